@@ -1,0 +1,24 @@
+#include "base/Bytes.h"
+
+void ByteReader::seek(size_t position) {
+  if (position > bytes_.size()) return fail();
+  position_ = position;
+}
+
+ByteView ByteReader::bytes(size_t count) {
+  if (count > left()) {
+    fail();
+    return {};
+  }
+  ByteView view = bytes_.subspan(position_, count);
+  position_ += count;
+  return view;
+}
+
+size_t ByteReader::count(int64_t stated, size_t recordSize) {
+  if (stated < 0 || uint64_t(stated) > left() / recordSize) {
+    fail();
+    return 0;
+  }
+  return size_t(stated);
+}

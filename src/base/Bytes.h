@@ -1,0 +1,101 @@
+#pragma once
+#include <cstdint>
+#include <cstring>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+using Bytes = std::vector<uint8_t>;
+using ByteView = std::span<const uint8_t>;
+
+inline ByteView bytesOf(std::string_view text) {
+  return {reinterpret_cast<const uint8_t*>(text.data()), text.size()};
+}
+inline std::string_view textOf(ByteView bytes) {
+  return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
+// Reads numbers from bytes that somebody else wrote. Past the end every read gives 0 and ok() turns false for
+// good, so a reader may read a whole record and ask once. Little-endian unless bigEndian is set.
+class ByteReader {
+ public:
+  explicit ByteReader(ByteView bytes, bool bigEndian = false) : bytes_(bytes), bigEndian_(bigEndian) {}
+
+  bool ok() const { return ok_; }
+  size_t position() const { return position_; }
+  size_t left() const { return bytes_.size() - position_; }
+  void seek(size_t position);
+  void fail() {
+    ok_ = false;
+    position_ = bytes_.size();
+  }
+
+  uint8_t u8() { return number<uint8_t>(); }
+  uint16_t u16() { return number<uint16_t>(); }
+  uint32_t u32() { return number<uint32_t>(); }
+  uint64_t u64() { return number<uint64_t>(); }
+  int16_t i16() { return static_cast<int16_t>(u16()); }
+  int32_t i32() { return static_cast<int32_t>(u32()); }
+  float f32() { return asReal<float>(u32()); }
+  double f64() { return asReal<double>(u64()); }
+  ByteView bytes(size_t count);  // empty when there are fewer
+  std::string_view text(size_t count) { return textOf(bytes(count)); }
+
+  // A count that the writer states for records of at least `recordSize` bytes each: 0 and a failed reader
+  // when so many cannot follow. Use it before every loop and every allocation.
+  size_t count(int64_t stated, size_t recordSize = 1);
+
+ private:
+  template <class T>
+  T number() {
+    ByteView b = bytes(sizeof(T));
+    T value = 0;
+    for (size_t i = 0; i < b.size(); ++i) value |= T(T(b[i]) << (8 * (bigEndian_ ? b.size() - 1 - i : i)));
+    return value;
+  }
+  template <class R, class U>
+  static R asReal(U bits) {
+    R real;
+    std::memcpy(&real, &bits, sizeof real);
+    return real;
+  }
+
+  ByteView bytes_;
+  size_t position_ = 0;
+  bool bigEndian_;
+  bool ok_ = true;
+};
+
+// Writes what ByteReader reads.
+class ByteWriter {
+ public:
+  explicit ByteWriter(bool bigEndian = false) : bigEndian_(bigEndian) {}
+
+  Bytes data;
+
+  void u8(uint8_t v) { data.push_back(v); }
+  void u16(uint16_t v) { number(v); }
+  void u32(uint32_t v) { number(v); }
+  void u64(uint64_t v) { number(v); }
+  void i16(int16_t v) { number(static_cast<uint16_t>(v)); }
+  void i32(int32_t v) { number(static_cast<uint32_t>(v)); }
+  void f32(float v) { u32(bitsOf<uint32_t>(v)); }
+  void f64(double v) { u64(bitsOf<uint64_t>(v)); }
+  void bytes(ByteView v) { data.insert(data.end(), v.begin(), v.end()); }
+  void text(std::string_view v) { bytes(bytesOf(v)); }
+
+ private:
+  template <class T>
+  void number(T v) {
+    for (size_t i = 0; i < sizeof(T); ++i) u8(uint8_t(v >> (8 * (bigEndian_ ? sizeof(T) - 1 - i : i))));
+  }
+  template <class U, class R>
+  static U bitsOf(R real) {
+    U bits;
+    std::memcpy(&bits, &real, sizeof bits);
+    return bits;
+  }
+
+  bool bigEndian_;
+};

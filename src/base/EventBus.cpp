@@ -1,0 +1,70 @@
+#include "base/EventBus.h"
+
+#include <algorithm>
+
+void EventVo::addfun(Ref<EventListener> listener) {
+  bool known = std::ranges::any_of(fun_, [&](auto& l) { return l->alive() && l->id() == listener->id(); });
+  if (!known) fun_.push_back(std::move(listener));
+}
+
+void EventVo::app(const EventArguments& arguments) {
+  ++depth_;
+  for (size_t i = 0; i < fun_.size();
+       ++i) {  // by index: a listener may add another, which is then called, too
+    Ref<EventListener> listener = fun_[i];
+    if (!listener->alive()) continue;
+    try {
+      if (!listener->call(arguments)) Log::warn("event with other arguments than its listener takes", name);
+    } catch (const std::exception& error) {
+      Log::warn("listener failed", name, error.what());
+    }
+  }
+  if (--depth_ == 0) std::erase_if(fun_, [](auto& listener) { return !listener->alive(); });
+}
+
+namespace {
+class ByName : public EventListener {
+ public:
+  explicit ByName(Handler<const Values&> handler) : handler_(std::move(handler)) {}
+  HandlerId id() const override { return handler_.id(); }
+  bool alive() const override { return bool(handler_); }
+  bool call(const EventArguments& arguments) override {
+    Values values;
+    if (!arguments.values(values)) return false;
+    handler_(values);
+    return true;
+  }
+
+ private:
+  Handler<const Values&> handler_;
+};
+}  // namespace
+
+void EventBus::pushMeagss(std::string_view name, Handler<const Values&> handler) {
+  add(name, make<ByName>(std::move(handler)));
+}
+
+void EventBus::add(std::string_view name, Ref<EventListener> listener) {
+  auto found = dic_.find(name);
+  if (found == dic_.end()) found = dic_.emplace(name, make<EventVo>(name)).first;
+  found->second->addfun(std::move(listener));
+}
+
+void EventBus::send(std::string_view name, const EventArguments& arguments) {
+  auto found = dic_.find(name);
+  if (found == dic_.end()) return;
+  Ref<EventVo> entry = found->second;  // a removal or reset does not stop the walk under way
+  entry->app(arguments);
+}
+
+void EventBus::removeEvent(std::string_view name) {
+  auto found = dic_.find(name);
+  if (found != dic_.end()) dic_.erase(found);
+}
+
+void EventBus::dispose() { dic_.clear(); }
+
+size_t EventBus::listeners(std::string_view name) const {
+  auto found = dic_.find(name);
+  return found == dic_.end() ? 0 : found->second->size();
+}

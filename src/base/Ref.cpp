@@ -1,0 +1,45 @@
+#include "base/Ref.h"
+
+#include <vector>
+
+namespace {
+std::vector<Counted*>& graves() {
+  static auto* list =
+      new std::vector<Counted*>;  // never destroyed: statics may still release objects at exit
+  return *list;
+}
+}  // namespace
+
+Counted::~Counted() {
+  silence();
+  if (life_ && --life_->watchers == 0) delete life_;
+}
+
+Counted::Life* Counted::life() {
+  if (!life_) life_ = new Life{silent_ ? nullptr : this, 1};
+  return life_;
+}
+
+void Counted::silence() {
+  silent_ = true;
+  if (life_) life_->object = nullptr;
+}
+
+void Counted::bury() {
+  silence();
+  if (buried_) return;
+  buried_ = true;
+  graves().push_back(this);
+}
+
+void Counted::sweep() {
+  std::vector<Counted*> dead;
+  while (!graves().empty()) {  // the dead release others
+    dead.swap(graves());
+    for (Counted* object : dead) {
+      object->buried_ = false;
+      if (object->refs_ == 0) delete object;  // else somebody picked it up again before the frame ended
+    }
+    dead.clear();
+  }
+}

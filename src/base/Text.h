@@ -1,0 +1,28 @@
+#pragma once
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+// Small tools for texts. Texts are UTF-8 everywhere.
+
+std::string_view trim(std::string_view text);
+std::vector<std::string_view> split(std::string_view text, std::string_view separator);  // "" gives one ""
+std::string lower(std::string_view text);                                                // ASCII letters only
+std::string replaceAll(std::string_view text, std::string_view from, std::string_view to);
+
+// The number that a text spells, decimal or hexadecimal after "0x", blanks around it allowed. "" is 0,
+// anything else is not a number.
+double toNumber(std::string_view text);
+
+// Puts the arguments for "{0}", "{1}", ...; places without an argument stay.
+std::string fill(std::string_view text, const std::vector<std::string>& arguments);
+
+// Takes the first code point off the text, which must not be empty. A broken sequence gives U+FFFD and one
+// byte.
+char32_t takeCodePoint(std::string_view& text);
+void appendCodePoint(std::string& text, char32_t code);
+size_t codePoints(std::string_view text);  // how many
+
+// Makes outside text safe inside markup: & < > " and ' become entities.
+std::string escapeMarkup(std::string_view text);

@@ -1,0 +1,109 @@
+#include "base/TimerManager.h"
+
+#include <exception>
+
+#include "base/Clock.h"
+#include "base/Log.h"
+
+namespace {
+constexpr int64_t longestPass = 1000;  // milliseconds; what is still due then waits for the next frame
+
+// An error of a callback costs only that call. One that fails again and again is reported once a minute.
+void callGuarded(const Handler<>& method) {
+  static auto* reported = new std::unordered_map<HandlerId, int64_t>;
+  auto report = [&](const char* what) {
+    int64_t& last = reported->try_emplace(method.id(), -60'000).first->second;
+    if (Clock::now() - last < 60'000) return;
+    last = Clock::now();
+    Log::warn("timer failed", what);
+  };
+  try {
+    method();
+  } catch (const std::exception& error) {
+    report(error.what());
+  } catch (...) {
+    report("unknown");
+  }
+}
+}  // namespace
+
+TimerManager::Key TimerManager::doOnce(int delay, Handler<> m, bool cover) {
+  return arm(delay, std::move(m), false, false, cover);
+}
+TimerManager::Key TimerManager::doLoop(int delay, Handler<> m, bool cover) {
+  return arm(delay, std::move(m), true, false, cover);
+}
+TimerManager::Key TimerManager::doFrameOnce(int delay, Handler<> m, bool cover) {
+  return arm(delay, std::move(m), false, true, cover);
+}
+TimerManager::Key TimerManager::doFrameLoop(int delay, Handler<> m, bool cover) {
+  return arm(delay, std::move(m), true, true, cover);
+}
+
+TimerManager::Key TimerManager::arm(int delay, Handler<> method, bool repeat, bool frames, bool cover) {
+  Key key = cover ? method.id() : Key{nullptr, reinterpret_cast<const void*>(++uncovered_)};
+  if (delay < 1) {
+    clearTimer(key);
+    callGuarded(method);
+    return {};
+  }
+  if (time_ == 0) time_ = Clock::now();  // before the first frame
+  timers_.insert_or_assign(key, Timer{delay + (frames ? frameCount_ : time_), delay, repeat, frames,
+                                      ++serial_, std::move(method)});
+  return key;
+}
+
+void TimerManager::clearTimer(const Key& key) { timers_.erase(key); }
+
+void TimerManager::activate() {
+  Log::log("activate");
+  time_ = Clock::now();
+  for (auto& [key, timer] : timers_)
+    if (timer.repeat) timer.due = timer.frames ? frameCount_ : time_;
+}
+
+void TimerManager::dispose() { timers_.clear(); }
+
+void TimerManager::frame() {
+  time_ = Clock::now();
+  timeDelay_ = int(time_ - lastFrame_);
+  lastFrame_ = time_;
+  ++frameCount_;
+
+  std::vector<std::pair<Key, unsigned>> due;
+  due.swap(due_);  // a callback may run a frame of its own, as a test does
+  due.clear();
+  for (auto& [key, timer] : timers_)
+    if ((timer.frames ? frameCount_ : time_) >= timer.due) due.emplace_back(key, timer.serial);
+
+  for (auto& [key, serial] : due) {
+    auto found = timers_.find(key);
+    if (found == timers_.end() || found->second.serial != serial)
+      continue;  // cleared or armed again meanwhile
+    if (found->second.repeat) {
+      runLoop(key, serial, found->second.frames ? frameCount_ : time_);
+      if (Clock::now() - time_ > longestPass) break;
+    } else {
+      Handler<> method = std::move(found->second.method);
+      timers_.erase(found);
+      callGuarded(method);
+    }
+  }
+  due_.swap(due);
+}
+
+// A timer that fell behind runs as often as it was due.
+void TimerManager::runLoop(const Key& key, unsigned serial, int64_t now) {
+  for (;;) {
+    auto found = timers_.find(key);
+    if (found == timers_.end() || found->second.serial != serial || now < found->second.due) return;
+    if (!found->second.method) {  // its owner is gone
+      timers_.erase(found);
+      return;
+    }
+    found->second.due += found->second.delay;
+    Handler<> method = found->second.method;
+    callGuarded(method);
+    if (Clock::now() - time_ > longestPass) return;
+  }
+}

@@ -1,0 +1,56 @@
+#pragma once
+#include <cstdint>
+#include <unordered_map>
+#include <vector>
+
+#include "base/Handler.h"
+
+// Everything delayed or periodic, in milliseconds or in frames, run at the start of a frame. A timer is found
+// by its handler: arming the same method of the same object again replaces the earlier timer.
+//
+//   App::timer.doOnce(500, on<&Bag::refresh>(this));
+//   App::timer.clearTimer(on<&Bag::refresh>(this));
+class TimerManager {
+ public:
+  using Key = HandlerId;
+
+  // What is armed without cover never replaces another timer and is cleared by the key that arming returned.
+  // A delay below 1 calls at once and arms nothing.
+  Key doOnce(int delay, Handler<> method, bool cover = true);  // milliseconds
+  Key doLoop(int delay, Handler<> method, bool cover = true);
+  Key doFrameOnce(int delay, Handler<> method, bool cover = true);  // frames
+  Key doFrameLoop(int delay, Handler<> method, bool cover = true);
+  void clearTimer(const Key& key);
+  void clearTimer(const Handler<>& method) { clearTimer(method.id()); }
+  bool armed(const Key& key) const { return timers_.contains(key); }
+
+  // The app is back in front: every repeating timer is due now.
+  void activate();
+  // Forgets all timers.
+  void dispose();
+
+  void frame();  // called by the main loop, once a frame
+
+  int timeDelay() const { return timeDelay_; }  // milliseconds between the last two frames
+
+ private:
+  struct Timer {
+    int64_t due;
+    int delay;
+    bool repeat;
+    bool frames;
+    unsigned serial;  // tells a re-armed timer from the one it replaced
+    Handler<> method;
+  };
+  Key arm(int delay, Handler<> method, bool repeat, bool frames, bool cover);
+  void runLoop(const Key& key, unsigned serial, int64_t now);
+
+  std::unordered_map<Key, Timer> timers_;
+  std::vector<std::pair<Key, unsigned>> due_;  // of the running pass, kept for its memory
+  int64_t frameCount_ = 0;
+  int64_t time_ = 0;
+  int64_t lastFrame_ = 0;
+  int timeDelay_ = 17;
+  unsigned serial_ = 0;
+  uintptr_t uncovered_ = 0;
+};

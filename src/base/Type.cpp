@@ -1,0 +1,70 @@
+#include "base/Type.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <unordered_map>
+
+namespace {
+struct Registry {
+  std::map<std::string, Type, std::less<>> byName;
+  std::unordered_map<std::type_index, const Type*> byClass;
+  std::unordered_map<std::type_index, const Type*> closest;  // answers of Type::of
+};
+Registry& registry() {
+  static auto* all = new Registry;
+  return *all;
+}
+}  // namespace
+
+const Type* Type::find(std::string_view name) {
+  auto found = registry().byName.find(name);
+  return found == registry().byName.end() ? nullptr : &found->second;
+}
+
+const Type* Type::of(const Counted& object) {
+  auto [answer, isNew] = registry().closest.try_emplace(typeid(object), nullptr);
+  if (!isNew) return answer->second;
+  const Type* best = nullptr;
+  auto depth = [](const Type* type) {
+    int steps = 0;
+    for (; type; ++steps) {
+      auto base = registry().byClass.find(type->base_);
+      type = base == registry().byClass.end() ? nullptr : base->second;
+    }
+    return steps;
+  };
+  for (auto& [own, type] : registry().byClass)
+    if (type->isOne_(object) && depth(type) > depth(best)) best = type;
+  return answer->second = best;
+}
+
+const Type::Member* Type::member(std::string_view name) const {
+  for (const Type* type = this; type;) {
+    auto found = type->members_.find(name);
+    if (found != type->members_.end()) return &found->second;
+    auto base = registry().byClass.find(type->base_);
+    type = base == registry().byClass.end() ? nullptr : base->second;
+  }
+  return nullptr;
+}
+
+Type& Type::add(std::string_view name) {
+  auto [entry, isNew] = registry().byName.try_emplace(std::string(name));
+  if (!isNew) {
+    std::fprintf(stderr, "two classes are registered as \"%s\"\n", entry->first.c_str());
+    std::abort();
+  }
+  entry->second.name_ = name;
+  return entry->second;
+}
+
+Type& Type::member(std::string_view name, Member member) {
+  members_.insert_or_assign(std::string(name), std::move(member));
+  return *this;
+}
+
+void Type::enter(const std::type_info& own, const std::type_info* base) {
+  if (base) base_ = *base;
+  registry().byClass[own] = this;
+  registry().closest.clear();
+}

@@ -1,0 +1,119 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <string>
+#include <string_view>
+#include <typeindex>
+
+#include "base/Convert.h"
+
+// What can be reached by name: classes with their makers, properties and operations, and settings. Layouts
+// make components and set their attributes through it, launch parameters set switches, hot-update scripts do
+// both and call. Nothing else is open to them.
+//
+//   static const Type& label = Type::add<Label, UIBase3D>("Label")
+//                                  .property<&Label::text, &Label::setText>("text")
+//                                  .field<&Label::leading>("leading");
+//   static const Type& config = Type::add("Config").setting("GAME_FPS", Config::GAME_FPS);
+class Type {
+ public:
+  struct Member {
+    std::function<Value(Counted*)> get;                         // empty: cannot be read
+    std::function<void(Counted*, const Value&)> set;            // empty: cannot be written
+    std::function<Value(Counted*, const Value*, size_t)> call;  // operations only
+  };
+
+  static const Type* find(std::string_view name);
+  // The closest registered class of an object, null when there is none.
+  static const Type* of(const Counted& object);
+
+  const std::string& name() const { return name_; }
+  const Member* member(std::string_view name) const;  // its own or its bases'; null when there is none
+  Ref<Counted> make() const { return maker_ ? maker_() : nullptr; }
+
+  // Registration. A name that is taken stops the program with a message.
+  static Type& add(std::string_view name);
+  template <class T, class Base = void>
+  static Type& add(std::string_view name) {
+    Type& type = add(name);
+    if constexpr (std::is_default_constructible_v<T>) type.maker_ = [] { return Ref<Counted>(::make<T>()); };
+    type.isOne_ = [](const Counted& object) { return dynamic_cast<const T*>(&object) != nullptr; };
+    type.enter(typeid(T),
+               std::is_void_v<Base> ? nullptr : &typeid(std::conditional_t<std::is_void_v<Base>, T, Base>));
+    return type;
+  }
+  template <auto Get, auto Set>
+  Type& property(std::string_view name) {
+    using T = typename Read<decltype(Get)>::Class;
+    using V = typename Read<decltype(Get)>::Result;
+    return member(name, {[](Counted* o) { return toValue(V((dynamic_cast<T*>(o)->*Get)())); },
+                         [](Counted* o, const Value& v) { (dynamic_cast<T*>(o)->*Set)(fromValue<V>(v)); },
+                         {}});
+  }
+  template <auto Field>
+  Type& field(std::string_view name) {
+    using T = typename Read<decltype(Field)>::Class;
+    using V = typename Read<decltype(Field)>::Result;
+    return member(name, {[](Counted* o) { return toValue(dynamic_cast<T*>(o)->*Field); },
+                         [](Counted* o, const Value& v) { dynamic_cast<T*>(o)->*Field = fromValue<V>(v); },
+                         {}});
+  }
+  template <Convertible V>
+  Type& setting(std::string_view name, V& variable) {
+    return member(name, {[&variable](Counted*) { return toValue(variable); },
+                         [&variable](Counted*, const Value& v) { variable = fromValue<V>(v); },
+                         {}});
+  }
+  template <auto Method>
+  Type& method(std::string_view name) {
+    return member(name, {{}, {}, Call<decltype(Method)>::template make<Method>()});
+  }
+  Type& member(std::string_view name, Member member);
+
+ private:
+  template <class>
+  struct Read;
+  template <class T, class R>
+  struct Read<R (T::*)() const> {
+    using Class = T;
+    using Result = std::decay_t<R>;
+  };
+  template <class T, class R>
+  requires(!std::is_function_v<R>) struct Read<R T::*> {
+    using Class = T;
+    using Result = R;
+  };
+  template <class>
+  struct Call;
+  template <class T, class R, class... Args>
+  struct Call<R (T::*)(Args...)> {
+    template <auto Method>
+    static auto make() {
+      return [](Counted* o, const Value* given, size_t count) -> Value {
+        auto argument = [&](size_t i) { return i < count ? given[i] : Value(); };
+        return [&]<size_t... I>(std::index_sequence<I...>)->Value {
+          auto call = [&] {
+            return (dynamic_cast<T*>(o)->*Method)(fromValue<std::decay_t<Args>>(argument(I))...);
+          };
+          if constexpr (std::is_void_v<R>) {
+            call();
+            return {};
+          } else {
+            return toValue<std::decay_t<R>>(call());
+          }
+        }
+        (std::index_sequence_for<Args...>());
+      };
+    }
+  };
+  template <class T, class R, class... Args>
+  struct Call<R (T::*)(Args...) const> : Call<R (T::*)(Args...)> {};
+
+  void enter(const std::type_info& own, const std::type_info* base);
+
+  std::string name_;
+  std::type_index base_ = typeid(void);  // by class, since a base may be registered later
+  std::function<Ref<Counted>()> maker_;
+  std::function<bool(const Counted&)> isOne_;
+  std::map<std::string, Member, std::less<>> members_;
+};

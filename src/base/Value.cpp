@@ -1,0 +1,422 @@
+#include "base/Value.h"
+
+#include <algorithm>
+#include <charconv>
+#include <cmath>
+#include <limits>
+#include <new>
+#include <unordered_map>
+
+#include "base/Text.h"
+
+struct Value::Heap {
+  uint32_t refs = 1;
+  Kind kind;
+};
+
+struct Value::Text : Heap {
+  uint32_t size;
+  uint32_t hash;
+  char* data() { return reinterpret_cast<char*>(this + 1); }
+  std::string_view view() { return {data(), size}; }
+
+  static uint32_t hashOf(std::string_view text) {
+    uint64_t h = std::hash<std::string_view>()(text);
+    return uint32_t(h ^ (h >> 32));
+  }
+  static Text* create(std::string_view text) {
+    auto* t = new (::operator new(sizeof(Text) + text.size())) Text;
+    t->kind = Kind::text;
+    t->size = uint32_t(text.size());
+    t->hash = hashOf(text);
+    std::copy(text.begin(), text.end(), t->data());
+    return t;
+  }
+};
+
+struct Value::Blob : Heap {
+  Bytes data;
+};
+
+struct Value::Native : Heap {
+  Ref<Counted> object;
+};
+
+// The names of an object's members, in order. Small ones are shared by all objects with the same names and
+// never change; an object that gets or loses a member takes a list of its own.
+struct Value::Shape {
+  static constexpr size_t mostShared = 64;
+  static constexpr size_t fewestIndexed = 9;  // below, comparing one by one is faster
+
+  uint32_t refs = 1;
+  bool shared = false;
+  size_t hash = 0;
+  std::vector<Value> names;
+  std::vector<uint32_t> index;  // open addressing, position + 1; 0 is free
+
+  static std::unordered_multimap<size_t, Shape*>& pool() {
+    static auto* shapes = new std::unordered_multimap<size_t, Shape*>;
+    return *shapes;
+  }
+
+  static Text* text(const Value& name) { return static_cast<Text*>(name.heap()); }
+
+  static Shape* of(const Value* names, size_t count) {
+    size_t hash = count;
+    for (size_t i = 0; i < count; ++i) hash = hash * 0x9E3779B97F4A7C15ull + text(names[i])->hash;
+    if (count <= mostShared) {
+      auto [from, to] = pool().equal_range(hash);
+      for (; from != to; ++from) {
+        Shape* shape = from->second;
+        if (std::equal(names, names + count, shape->names.begin(), shape->names.end())) {
+          ++shape->refs;
+          return shape;
+        }
+      }
+    }
+    auto* shape = new Shape;
+    shape->names.assign(names, names + count);
+    shape->reindex();
+    if (count <= mostShared) {
+      shape->shared = true;
+      shape->hash = hash;
+      pool().emplace(hash, shape);
+    }
+    return shape;
+  }
+
+  void release() {
+    if (--refs) return;
+    if (shared) {
+      auto [from, to] = pool().equal_range(hash);
+      pool().erase(std::find_if(from, to, [this](auto& entry) { return entry.second == this; }));
+    }
+    delete this;
+  }
+
+  // A copy that one object may change.
+  Shape* own() {
+    if (!shared) return this;
+    auto* copy = new Shape;
+    copy->names = names;
+    copy->index = index;
+    release();
+    return copy;
+  }
+
+  void reindex() {
+    index.clear();
+    if (names.size() < fewestIndexed) return;
+    size_t size = 16;
+    while (size < names.size() * 2) size *= 2;
+    index.assign(size, 0);
+    for (size_t i = 0; i < names.size(); ++i) enter(i);
+  }
+  void enter(size_t position) {
+    size_t mask = index.size() - 1, at = text(names[position])->hash & mask;
+    while (index[at]) at = (at + 1) & mask;
+    index[at] = uint32_t(position + 1);
+  }
+  void add(std::string_view name) {
+    names.push_back(Value(name));
+    if (index.size() < names.size() * 2)
+      reindex();
+    else
+      enter(names.size() - 1);
+  }
+
+  size_t find(std::string_view name) const {
+    if (index.empty()) {
+      for (size_t i = 0; i < names.size(); ++i)
+        if (text(names[i])->view() == name) return i;
+      return npos;
+    }
+    uint32_t hash = Text::hashOf(name);
+    size_t mask = index.size() - 1;
+    for (size_t at = hash & mask; index[at]; at = (at + 1) & mask) {
+      Text* t = text(names[index[at] - 1]);
+      if (t->hash == hash && t->view() == name) return index[at] - 1;
+    }
+    return npos;
+  }
+  static constexpr size_t npos = size_t(-1);
+};
+
+// A list, or an object's values: one block with the cells behind it, as long as nothing is added.
+struct Value::Cells : Heap {
+  uint32_t size = 0;
+  uint32_t room = 0;
+  Value* cells = nullptr;
+  Shape* shape = nullptr;  // objects only
+
+  Value* inner() { return reinterpret_cast<Value*>(this + 1); }
+
+  static Cells* create(Kind kind, size_t room) {
+    auto* c = new (::operator new(sizeof(Cells) + room * sizeof(Value))) Cells;
+    c->kind = kind;
+    c->room = uint32_t(room);
+    c->cells = c->inner();
+    return c;
+  }
+  void destroy() {
+    std::destroy_n(cells, size);
+    if (cells != inner()) ::operator delete(cells);
+    if (shape) shape->release();
+    this->~Cells();
+    ::operator delete(this);
+  }
+  void push(Value value) {
+    if (size == room) {
+      room = std::max(4u, room * 2);
+      auto* more = static_cast<Value*>(::operator new(room * sizeof(Value)));
+      std::uninitialized_move_n(cells, size, more);
+      if (cells != inner()) ::operator delete(cells);
+      cells = more;
+    }
+    new (cells + size++) Value(std::move(value));
+  }
+  void erase(size_t index) {
+    Value old = std::move(cells[index]);  // freed last: it may lead back here
+    std::move(cells + index + 1, cells + size, cells + index);
+    cells[--size].~Value();
+  }
+};
+
+static const Value nothing;
+
+Value::Value(double v) {
+  if (std::isnan(v)) v = std::numeric_limits<double>::quiet_NaN();  // the others would look like tags
+  std::memcpy(&bits_, &v, sizeof v);
+  if (std::isnan(v)) bits_ &= ~(1ull << 63);
+}
+
+Value::Value(std::string_view v) : Value(static_cast<Heap*>(Text::create(v))) {}
+
+Value::Value(Bytes v) {
+  auto* blob = new Blob;
+  blob->kind = Kind::bytes;
+  blob->data = std::move(v);
+  *this = Value(static_cast<Heap*>(blob));
+}
+
+Value::Value(Ref<Counted> object) {
+  if (!object) return;
+  auto* native = new Native;
+  native->kind = Kind::native;
+  native->object = std::move(object);
+  *this = Value(static_cast<Heap*>(native));
+}
+
+Value Value::list(std::initializer_list<Value> items) {
+  Value value(static_cast<Heap*>(Cells::create(Kind::list, items.size())));
+  for (const Value& item : items) value.push(item);
+  return value;
+}
+
+Value Value::listOf(Value* values, size_t count) {
+  Cells* cells = Cells::create(Kind::list, count);
+  std::uninitialized_move_n(values, count, cells->cells);
+  cells->size = uint32_t(count);
+  return Value(static_cast<Heap*>(cells));
+}
+
+Value Value::object(std::initializer_list<std::pair<std::string_view, Value>> members) {
+  Cells* cells = Cells::create(Kind::object, members.size());
+  cells->shape = Shape::of(nullptr, 0);
+  Value value(static_cast<Heap*>(cells));
+  for (auto& [key, member] : members) value.set(key, member);
+  return value;
+}
+
+Value Value::objectOf(const Value* names, Value* values, size_t count) {
+  Cells* cells = Cells::create(Kind::object, count);
+  cells->shape = Shape::of(names, count);
+  std::uninitialized_move_n(values, count, cells->cells);
+  cells->size = uint32_t(count);
+  return Value(static_cast<Heap*>(cells));
+}
+
+void Value::retain() const {
+  if (Heap* h = heap()) ++h->refs;
+}
+
+void Value::release() {
+  Heap* h = heap();
+  if (!h || --h->refs) return;
+  switch (h->kind) {
+    case Kind::text: ::operator delete(h); break;
+    case Kind::bytes: delete static_cast<Blob*>(h); break;
+    case Kind::native: delete static_cast<Native*>(h); break;
+    default: static_cast<Cells*>(h)->destroy();
+  }
+}
+
+Value::Kind Value::kind() const {
+  switch (bits_ & ~contentMask) {
+    case integerTag: return Kind::integer;
+    case booleanTag: return Kind::boolean;
+    case noneTag: return Kind::none;
+    case heapTag: return heap()->kind;
+    default: return Kind::number;
+  }
+}
+
+template <class T>
+T* Value::as(Kind kind) const {
+  Heap* h = heap();
+  return h && h->kind == kind ? static_cast<T*>(h) : nullptr;
+}
+
+template <class Whole>
+static Whole clamped(double v) {
+  if (std::isnan(v)) return 0;
+  if (v <= double(std::numeric_limits<Whole>::min())) return std::numeric_limits<Whole>::min();
+  if (v >= double(std::numeric_limits<Whole>::max())) return std::numeric_limits<Whole>::max();
+  return Whole(v);
+}
+
+int Value::i() const {
+  if ((bits_ & ~contentMask) == integerTag) return int(uint32_t(bits_));
+  return clamped<int>(d());
+}
+
+int64_t Value::l() const {
+  if ((bits_ & ~contentMask) == integerTag) return int(uint32_t(bits_));
+  return clamped<int64_t>(d());
+}
+
+double Value::d() const {
+  switch (kind()) {
+    case Kind::integer: return int(uint32_t(bits_));
+    case Kind::boolean: return double(bits_ & 1);
+    case Kind::text: {
+      double v = toNumber(text());
+      return std::isnan(v) ? 0 : v;
+    }
+    case Kind::number: {
+      double v;
+      std::memcpy(&v, &bits_, sizeof v);
+      return v;
+    }
+    default: return 0;
+  }
+}
+
+bool Value::b() const {
+  switch (kind()) {
+    case Kind::none: return false;
+    case Kind::text: return !text().empty();
+    case Kind::integer:
+    case Kind::boolean: return uint32_t(bits_) != 0;
+    case Kind::number: return d() != 0 && !std::isnan(d());
+    default: return true;
+  }
+}
+
+std::string Value::s() const {
+  switch (kind()) {
+    case Kind::text: return std::string(text());
+    case Kind::boolean: return b() ? "true" : "false";
+    case Kind::integer: return std::to_string(i());
+    case Kind::number: {
+      char buffer[32];
+      return {buffer, std::to_chars(buffer, buffer + sizeof buffer, d()).ptr};
+    }
+    default: return {};
+  }
+}
+
+std::string_view Value::text() const {
+  Text* t = as<Text>(Kind::text);
+  return t ? t->view() : std::string_view();
+}
+
+ByteView Value::bytes() const {
+  Blob* blob = as<Blob>(Kind::bytes);
+  return blob ? ByteView(blob->data) : ByteView();
+}
+
+Counted* Value::nativeObject() const {
+  Native* n = as<Native>(Kind::native);
+  return n ? n->object.get() : nullptr;
+}
+
+const Value& Value::operator[](std::string_view key) const {
+  Cells* c = as<Cells>(Kind::object);
+  size_t at = c ? c->shape->find(key) : Shape::npos;
+  return at == Shape::npos ? nothing : c->cells[at];
+}
+
+const Value& Value::operator[](int64_t index) const {
+  if (Cells* c = as<Cells>(Kind::list)) return index >= 0 && index < c->size ? c->cells[index] : nothing;
+  char buffer[24];
+  return (*this)[std::string_view(buffer, std::to_chars(buffer, buffer + sizeof buffer, index).ptr - buffer)];
+}
+
+bool Value::has(std::string_view key) const {
+  Cells* c = as<Cells>(Kind::object);
+  return c && c->shape->find(key) != Shape::npos;
+}
+
+size_t Value::size() const {
+  Kind k = kind();
+  return k == Kind::list || k == Kind::object ? static_cast<Cells*>(heap())->size : 0;
+}
+
+std::string_view Value::key(size_t index) const {
+  Cells* c = as<Cells>(Kind::object);
+  return c && index < c->size ? c->shape->names[index].text() : std::string_view();
+}
+
+const Value* Value::begin() const { return size() ? static_cast<Cells*>(heap())->cells : nullptr; }
+
+void Value::set(std::string_view key, Value value) {
+  Cells* c = as<Cells>(Kind::object);
+  if (!c) return;
+  size_t at = c->shape->find(key);
+  if (at != Shape::npos) {
+    c->cells[at] = std::move(value);
+    return;
+  }
+  c->shape = c->shape->own();
+  c->shape->add(key);
+  c->push(std::move(value));
+}
+
+void Value::set(size_t index, Value value) {
+  Cells* c = as<Cells>(Kind::list);
+  if (!c || index > c->size) return;
+  if (index == c->size)
+    c->push(std::move(value));
+  else
+    c->cells[index] = std::move(value);
+}
+
+void Value::push(Value value) {
+  if (Cells* c = as<Cells>(Kind::list)) c->push(std::move(value));
+}
+
+void Value::erase(std::string_view key) {
+  Cells* c = as<Cells>(Kind::object);
+  size_t at = c ? c->shape->find(key) : Shape::npos;
+  if (at == Shape::npos) return;
+  c->shape = c->shape->own();
+  c->shape->names.erase(c->shape->names.begin() + long(at));
+  c->shape->reindex();
+  c->erase(at);
+}
+
+void Value::erase(size_t index) {
+  Cells* c = as<Cells>(Kind::list);
+  if (c && index < c->size) c->erase(index);
+}
+
+bool Value::operator==(const Value& other) const {
+  if (bits_ == other.bits_) return kind() != Kind::number || !std::isnan(d());
+  if (isNumber() && other.isNumber()) return d() == other.d();
+  if (kind() != other.kind()) return false;
+  if (isText()) return text() == other.text();
+  if (kind() == Kind::bytes) return std::ranges::equal(bytes(), other.bytes());
+  if (kind() == Kind::native) return nativeObject() == other.nativeObject();
+  return false;
+}

@@ -1,0 +1,78 @@
+#include "base/Clock.h"
+#include "base/FrameTimer.h"
+#include "base/Loop.h"
+#include "support/support.h"
+
+struct Lamp : Counted {
+  void blink() { ++blinks; }
+  void once() {
+    ++blinks;
+    Loop::timer.clearTimer(on<&Lamp::once>(this));
+  }
+  int blinks = 0;
+};
+
+struct Timers : testing::Test {
+  Timers() { Loop::step(); }
+  void pass(int milliseconds) {
+    Clock::advance(milliseconds);
+    Loop::step();
+  }
+  Ref<Lamp> lamp = make<Lamp>();
+};
+
+TEST_F(Timers, armingAgainReplaces) {
+  Loop::timer.doLoop(1000, on<&Lamp::blink>(lamp.get()));
+  Loop::timer.doOnce(500, on<&Lamp::blink>(lamp.get()));
+  pass(500);
+  pass(1000);
+  EXPECT_EQ(lamp->blinks, 1);
+  auto first = Loop::timer.doOnce(500, on<&Lamp::blink>(lamp.get()), false);
+  Loop::timer.doOnce(500, on<&Lamp::blink>(lamp.get()), false);
+  Loop::timer.clearTimer(on<&Lamp::blink>(lamp.get()));  // clears neither
+  Loop::timer.clearTimer(first);
+  pass(500);
+  EXPECT_EQ(lamp->blinks, 2);
+}
+
+TEST_F(Timers, aLoopThatFellBehindCatchesUpAndKeepsItsPhase) {
+  Loop::timer.doLoop(100, on<&Lamp::blink>(lamp.get()));
+  pass(550);
+  EXPECT_EQ(lamp->blinks, 5);
+  pass(50);
+  EXPECT_EQ(lamp->blinks, 6);
+  Loop::timer.doLoop(100, on<&Lamp::once>(lamp.get()));
+  pass(1000);
+  EXPECT_EQ(lamp->blinks, 17);  // ten more, and one that ended itself
+}
+
+TEST_F(Timers, endWithTheirOwnerAndFailAlone) {
+  Loop::timer.doLoop(100, on<&Lamp::blink>(lamp.get()));
+  Ref<Lamp> other = make<Lamp>();
+  Loop::timer.doFrameLoop(1, on(other.get(), [] { throw std::runtime_error("broken"); }));
+  Loop::timer.doFrameOnce(1, on<&Lamp::blink>(other.get()));
+  expectWarning("broken");  // once, however often it fails
+  lamp = nullptr;
+  pass(100);
+  pass(100);
+  EXPECT_EQ(other->blinks, 1);
+}
+
+TEST_F(Timers, countdownsTickOnceASecond) {
+  FrameTimer& timer = FrameTimerManager::getTimer();
+  int over = 0;
+  timer.add(3, 1, on<&Lamp::blink>(lamp.get()), on(lamp.get(), [&] {
+              ++over;
+              if (over == 1) FrameTimerManager::getTimer().add(1, 1, on<&Lamp::blink>(lamp.get()));
+            }));
+  pass(2000);
+  EXPECT_EQ(lamp->blinks, 0);
+  pass(1000);
+  EXPECT_EQ(lamp->blinks, 1);
+  EXPECT_EQ(over, 1);
+  pass(1000);  // what the last call added anew is still there
+  EXPECT_EQ(lamp->blinks, 2);
+  FrameTimerManager::dispose();
+  pass(5000);
+  EXPECT_EQ(lamp->blinks, 2);
+}

@@ -1,0 +1,10 @@
+#pragma once
+#include <gtest/gtest.h>
+
+#include <string>
+
+// Each test starts with the clock standing at 1000 and ends by freeing the dead. A warning or error in the
+// log that the test did not announce fails it.
+
+// Announces a warning: the next one that holds this text is expected, and missing it fails the test.
+void expectWarning(std::string part);

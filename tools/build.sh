@@ -1,0 +1,39 @@
+# Sourced by ./run, ./test and ./bench: installs what is missing, configures and builds.
+# need PACKAGE ...   build FOLDER [CMAKE-OPTION ...] -- TARGET ...
+set -euo pipefail
+
+need() {
+  local missing=() package
+  for package in "$@"; do
+    dpkg-query -W -f='${db:Status-Status}' "$package" 2>/dev/null | grep -qx installed || missing+=("$package")
+  done
+  [ ${#missing[@]} -gt 0 ] || return 0
+  echo "Installing ${missing[*]}" >&2
+  local as=()
+  [ "$(id -u)" = 0 ] || as=(sudo)
+  "${as[@]}" apt-get update -q >&2
+  "${as[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -q --no-install-recommends "${missing[@]}" >&2
+}
+
+build() {
+  local folder=$1 options=()
+  shift
+  while [ "${1:---}" != -- ]; do options+=("$1"); shift; done
+  [ $# -eq 0 ] || shift
+  # shellcheck disable=SC2046
+  need $(cat tools/packages.txt)
+  export CCACHE_BASEDIR=${CCACHE_BASEDIR:-$PWD} CCACHE_NOHASHDIR=1
+  if [ ! -f "$folder/build.ninja" ] || [ "${options[*]:-}" != "$(cat "$folder/options" 2>/dev/null)" ]; then
+    cmake -S . -B "$folder" -G Ninja -DCMAKE_CXX_COMPILER_LAUNCHER=ccache -DCMAKE_C_COMPILER_LAUNCHER=ccache \
+      "${options[@]}" >&2
+    printf '%s\n' "${options[*]:-}" >"$folder/options"
+  fi
+  local log=$folder/log
+  # Quiet unless it fails or somebody watches.
+  if [ -t 2 ]; then
+    ninja -C "$folder" "$@" >&2
+  elif ! ninja -C "$folder" "$@" >"$log" 2>&1; then
+    cat "$log" >&2
+    return 1
+  fi
+}
