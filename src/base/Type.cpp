@@ -27,10 +27,7 @@ const Type* Type::of(const Counted& object) {
   const Type* best = nullptr;
   auto depth = [](const Type* type) {
     int steps = 0;
-    for (; type; ++steps) {
-      auto base = registry().byClass.find(type->base_);
-      type = base == registry().byClass.end() ? nullptr : base->second;
-    }
+    for (; type; type = type->base()) ++steps;
     return steps;
   };
   for (auto& [own, type] : registry().byClass)
@@ -39,14 +36,19 @@ const Type* Type::of(const Counted& object) {
 }
 
 const Type::Member* Type::member(std::string_view name) const {
-  for (const Type* type = this; type;) {
+  for (const Type* type = this; type; type = type->base()) {
     auto found = type->members_.find(name);
     if (found != type->members_.end()) return &found->second;
-    auto base = registry().byClass.find(type->base_);
-    type = base == registry().byClass.end() ? nullptr : base->second;
   }
   return nullptr;
 }
+
+const Type* Type::base() const {
+  auto found = registry().byClass.find(base_);
+  return found == registry().byClass.end() ? nullptr : found->second;
+}
+
+bool Type::openToScripts() const { return scripts_ || (base() && base()->openToScripts()); }
 
 Type& Type::add(std::string_view name) {
   auto [entry, isNew] = registry().byName.try_emplace(std::string(name));

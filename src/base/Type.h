@@ -9,7 +9,7 @@
 
 // What can be reached by name: classes with their makers, properties and operations, and settings. Layouts
 // make components and set their attributes through it, launch parameters set switches, hot-update scripts do
-// both and call. Nothing else is open to them.
+// both and call. Scripts reach only what is marked as open to them.
 //
 //   static const Type& label = Type::add<Label, UIBase3D>("Label")
 //                                  .property<&Label::text, &Label::setText>("text")
@@ -28,6 +28,8 @@ class Type {
   static const Type* of(const Counted& object);
 
   const std::string& name() const { return name_; }
+  bool openToScripts() const;  // it, or a base of it
+  bool isOne(const Counted& object) const { return isOne_ && isOne_(object); }
   const Member* member(std::string_view name) const;  // its own or its bases'; null when there is none
   Ref<Counted> make() const { return maker_ ? maker_() : nullptr; }
 
@@ -69,6 +71,10 @@ class Type {
     return member(name, {{}, {}, Call<decltype(Method)>::template make<Method>()});
   }
   Type& member(std::string_view name, Member member);
+  Type& scripts() {  // lets hot-update scripts use the class
+    scripts_ = true;
+    return *this;
+  }
 
  private:
   template <class>
@@ -111,7 +117,10 @@ class Type {
 
   void enter(const std::type_info& own, const std::type_info* base);
 
+  const Type* base() const;
+
   std::string name_;
+  bool scripts_ = false;
   std::type_index base_ = typeid(void);  // by class, since a base may be registered later
   std::function<Ref<Counted>()> maker_;
   std::function<bool(const Counted&)> isOne_;

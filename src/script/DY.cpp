@@ -1,0 +1,462 @@
+#include "script/DY.h"
+
+#include <cmath>
+
+#include "base/Log.h"
+#include "script/Members.h"
+#include "script/Script.h"
+#include "script/ScriptError.h"
+
+namespace {
+constexpr int deepest = 1000;         // nested evaluations, whatever the thread's stack
+constexpr int mostSteps = 2'000'000;  // between two returns to the program: well under a second
+int depth = 0;
+int steps = 0;
+
+void report(const std::string& text) { Log::warn("executeError=" + text); }
+}  // namespace
+
+// One evaluation within another.
+struct DY::Step {
+  Step() {
+    if (depth == 0) steps = mostSteps;
+    if (--steps < 0) throw ScriptRunaway("script takes too long");
+    if (depth >= deepest) throw ScriptError("script nests too deep");
+    ++depth;
+  }
+  ~Step() { --depth; }
+};
+
+// What a name chain leads to: a member of a scope, a call that is still to be made, or a value as it is.
+struct DY::Place {
+  Value scope;
+  Value key;
+  bool keyed = false;
+  Value function;  // to be called with the scope as its object
+  Values arguments;
+
+  Value read() const {
+    if (!function.none()) return Members::call(function, scope, arguments);
+    return keyed ? Members::get(scope, key) : scope;
+  }
+};
+
+DY::DY(Ref<GenTree> tree, Values arguments) : tree_(std::move(tree)) {
+  if (!tree_->baseClass.empty() && !tree_->callSuper) makeBase({});
+  for (const std::string& field : tree_->fieldOrder) {
+    GNode& declaration = *tree_->fields.at(field);
+    fields_.set(field, declaration.gtype == GNodeType::AssignStm ? value(*declaration.childs[1]) : Value(0));
+  }
+  if (tree_->motheds.contains(tree_->name)) call(tree_->name, arguments);
+}
+
+void DY::makeBase(const Values& arguments) {
+  if (GenTree::hasScript(tree_->baseClass)) {
+    super_ = Script::New(tree_->baseClass, arguments);
+    return;
+  }
+  Value found = tree_->API[tree_->baseClass];
+  if (found.none()) found = Script::getDef(tree_->baseClass);
+  if (auto* described = found.native<ClassValue>()) super_ = Members::construct(*described, arguments);
+}
+
+// Seen from outside
+// -----------------------------------------------------------------------------------------------
+
+Value DY::call(const std::string& method, const Values& arguments) {
+  try {
+    auto found = tree_->motheds.find(method);
+    if (found != tree_->motheds.end()) return run(*found->second, arguments);
+    if (Members::isFunction(fields_[method])) return Members::call(fields_[method], fields_, arguments);
+    if (Value inherited = Members::get(super_, method); Members::isFunction(inherited))
+      return Members::call(inherited, super_, arguments);
+    report(tree_->name + "的方法:" + method + " 未定义");
+  } catch (const ScriptRunaway& error) {
+    if (depth > 0) throw;  // the whole script ends, not only this method
+    report("调用>" + tree_->name + "类的" + method + "出错>" + error.what());
+  } catch (const std::exception& error) {
+    report("调用>" + tree_->name + "类的" + method + "出错>" + error.what());
+  }
+  return {};
+}
+
+Value DY::get(std::string_view name) {
+  if (tree_->motheds.contains(name)) return function(std::string(name));
+  if (tree_->fields.contains(name)) return fields_[name];
+  return Members::get(super_, name);
+}
+
+void DY::set(std::string_view name, const Value& value) {
+  if (tree_->fields.contains(name))
+    fields_.set(name, value);
+  else
+    Members::set(super_, name, value);
+}
+
+bool DY::has(std::string_view name) {
+  return tree_->motheds.contains(name) || tree_->fields.contains(name) || Members::has(super_, name);
+}
+
+bool DY::isA(std::string_view className) const {
+  if (tree_->name == className) return true;
+  auto* base = super_.native<DY>();
+  return base && base->isA(className);
+}
+
+Value DY::function(const std::string& method) {
+  Weak<Function>& known = functions_[method];
+  if (Function* function = known) return Ref<Function>(function);
+  auto made = make<Function>([self = Ref<DY>(this), method](const Value&, const Values& arguments) {
+    return self->call(method, arguments);
+  });
+  known = made.get();
+  return made;
+}
+
+// Methods and names
+// -----------------------------------------------------------------------------------------------
+
+Value DY::run(GNode& function, const Values& arguments) {
+  struct Frame {
+    explicit Frame(std::vector<Value>& frames) : frames(frames) { frames.push_back(Value::object()); }
+    ~Frame() { frames.pop_back(); }
+    std::vector<Value>& frames;
+  } locals(frames_);
+  GNode& parameters = *function.childs[0];
+  for (size_t i = 0; i < parameters.childs.size(); ++i)
+    frame().set(parameters.childs[i]->word, i < arguments.size() ? arguments[i] : Value());
+  Value result;
+  statement(*function.childs[1], result);
+  return result;
+}
+
+Value& DY::frame() {
+  static Value none;
+  return frames_.empty() ? none : frames_.back();
+}
+
+Value DY::execute(GNode& node) {
+  Value result;
+  statement(node, result);
+  return result;
+}
+
+// Where a bare name is looked up. `taken`: the name itself led there and is no member of it.
+Value DY::scopeOf(const std::string& name, bool& taken) {
+  taken = true;
+  if (name == "this") return Ref<DY>(this);
+  if (name == "super") return super_;
+  taken = false;
+  if (!frame()[name].none()) return frame();
+  if (has(name)) return Ref<DY>(this);
+  auto side = GenTree::staticBranch.find(tree_->name);
+  if (side != GenTree::staticBranch.end() && side->second->instance->has(name)) return side->second->instance;
+  if (tree_->API.has(name)) return tree_->API;
+  if (Script::globalAPI().has(name)) return Script::globalAPI();
+  taken = true;
+  side = GenTree::staticBranch.find(name);
+  if (side != GenTree::staticBranch.end()) return side->second->instance;
+  if (Value found = Script::getDef(name); !found.none()) return found;
+  taken = false;
+  return frame();
+}
+
+DY::Place DY::resolve(GNode& path) {
+  struct Link {
+    Value key;
+    Values arguments;
+    bool call = false;
+  };
+  // Every index and argument is known before anything is looked up or called.
+  std::vector<Link> links;
+  for (const Ref<GNode>& child : path.childs) {
+    if (child->gtype == GNodeType::FunCall)
+      links.push_back({{}, list(*child), true});
+    else
+      links.push_back(
+          {child->gtype == GNodeType::Index ? value(*child->childs[0]) : Value(child->word), {}, false});
+  }
+  const std::string& first = path.childs[0]->word;
+  if (first == "super" && links.size() == 2 && links[1].call) {
+    makeBase(links[1].arguments);
+    return {};
+  }
+  bool taken;
+  Value holder = scopeOf(first, taken), current = holder;
+  for (size_t i = taken ? 1 : 0; i < links.size(); ++i) {
+    Link& link = links[i];
+    bool last = i + 1 == links.size();
+    if (current.none()) return {};
+    if (link.call) {
+      if (!Members::isFunction(current)) throw ScriptError(path.toString() + "不存在方法");
+      if (last) return {holder, {}, false, current, std::move(link.arguments)};
+      current = Members::call(current, holder, link.arguments);
+      holder = current;
+    } else {
+      if (last) return {current, link.key, true, {}, {}};
+      holder = current;
+      current = Members::get(holder, link.key);
+    }
+  }
+  return {current, {}, false, {}, {}};
+}
+
+Values DY::list(const GNode& node) {
+  Values values;
+  if (node.childs.empty()) return values;
+  for (const Ref<GNode>& expression : node.childs[0]->childs) values.push_back(value(*expression));
+  return values;
+}
+
+// Statements
+// ------------------------------------------------------------------------------------------------------
+
+DY::Flow DY::statement(GNode& node, Value& result) {
+  Step step;
+  switch (node.gtype) {
+    case GNodeType::Stms: return statements(node, 0, result);
+    case GNodeType::AssignStm: assign(node); return Flow::next;
+    case GNodeType::VarDecl:
+      if (frames_.empty())
+        set(node.word, 0);
+      else
+        frame().set(node.word, 0);
+      return Flow::next;
+    case GNodeType::IfElseStm: return ifElse(node, result);
+    case GNodeType::SWITCH: return choose(node, result);
+    case GNodeType::WhileStm:
+    case GNodeType::ForStm: return repeat(node, result);
+    case GNodeType::ForInStm:
+    case GNodeType::ForEACHStm: return forIn(node, result);
+    case GNodeType::TRY: return guarded(node, result);
+    case GNodeType::ReturnStm:
+      result = node.childs.empty() ? Value() : value(*node.childs[0]);
+      return Flow::finished;
+    case GNodeType::BREAK: return Flow::leave;
+    case GNodeType::CONTINUE: return Flow::again;
+    case GNodeType::importStm: Script::importInto(tree_->API, node.word); return Flow::next;
+    case GNodeType::FunDecl: return Flow::next;  // a method of the class since it was parsed
+    default: value(node); return Flow::next;
+  }
+}
+
+DY::Flow DY::statements(GNode& node, size_t from, Value& result) {
+  for (size_t i = from; i < node.childs.size(); ++i)
+    if (Flow flow = statement(*node.childs[i], result); flow != Flow::next) return flow;
+  return Flow::next;
+}
+
+void DY::assign(GNode& node) {
+  GNode& target = *node.childs[0];
+  Place place;
+  if (target.gtype == GNodeType::VarDecl)
+    place = {frames_.empty() ? Value(Ref<DY>(this)) : frame(), target.word, true, {}, {}};
+  else
+    place = resolve(target);
+  if (!place.keyed || place.scope.none()) throw ScriptError("左值取值失败=" + target.toString());
+  Value next = value(*node.childs[1]);
+  if (node.word != "=") next = arithmetic(node.word.substr(0, 1), place.read(), next);
+  Members::set(place.scope, place.key, next);
+}
+
+DY::Flow DY::ifElse(GNode& node, Value& result) {
+  for (const Ref<GNode>& branch : node.childs) {
+    if (branch->gtype == GNodeType::ELSEIF) {
+      if (value(*branch->childs[0]).b()) return statement(*branch->childs[1], result);
+    } else if (Flow flow = statement(*branch, result); flow != Flow::next) {
+      return flow;
+    }
+  }
+  return Flow::next;
+}
+
+DY::Flow DY::choose(GNode& node, Value& result) {
+  Value subject = value(*node.childs[0]);
+  bool matching = false;
+  for (size_t i = 1; i < node.childs.size(); ++i) {
+    GNode& clause = *node.childs[i];
+    bool last = clause.gtype == GNodeType::DEFAULT;
+    matching = matching || last || Members::equal(value(*clause.childs[0]), subject);
+    if (!matching) continue;
+    Flow flow = statements(clause, last ? 0 : 1, result);
+    if (flow == Flow::leave) return Flow::next;
+    if (flow != Flow::next) return flow;  // a return, or a continue of the loop around
+  }
+  return Flow::next;
+}
+
+DY::Flow DY::repeat(GNode& node, Value& result) {
+  bool counting = node.gtype == GNodeType::ForStm;
+  if (counting) statement(*node.childs[0], result);
+  GNode& condition = *node.childs[counting ? 1 : 0];
+  while (value(condition).b()) {
+    Flow flow = statement(*node.childs.back(), result);
+    if (flow == Flow::finished) return flow;
+    if (flow == Flow::leave) break;
+    if (counting) statement(*node.childs[2], result);
+  }
+  return Flow::next;
+}
+
+DY::Flow DY::forIn(GNode& node, Value& result) {
+  if (frames_.empty()) throw ScriptError("a loop over an object needs a method around it");
+  Value object = value(*node.childs[1]);
+  // Of a copy: the block may change the object.
+  Values passes;
+  for (size_t i = 0; i < object.size(); ++i)
+    if (node.gtype == GNodeType::ForEACHStm)
+      passes.push_back(object.begin()[i]);
+    else
+      passes.push_back(object.isList() ? Value(i) : Value(object.key(i)));
+  for (const Value& pass : passes) {
+    frame().set(node.childs[0]->word, pass);
+    Flow flow = statement(*node.childs[2], result);
+    if (flow == Flow::finished) return flow;
+    if (flow == Flow::leave) break;
+  }
+  return Flow::next;
+}
+
+DY::Flow DY::guarded(GNode& node, Value& result) {
+  Flow flow = Flow::next;
+  auto last = [&] {  // a finally block that leaves on its own overrules what came before
+    if (node.childs.size() < 3) return flow;
+    Value own = result;
+    Flow ending = statement(*node.childs[2], own);
+    if (ending == Flow::next) return flow;
+    result = own;
+    return ending;
+  };
+  try {
+    try {
+      flow = statement(*node.childs[0], result);
+    } catch (const ScriptRunaway&) {
+      throw;
+    } catch (const std::exception& error) {
+      GNode& handler = *node.childs[1];
+      frame().set(handler.childs[0]->word, Value::object({{"message", error.what()}}));
+      flow = statement(*handler.childs[1], result);
+    }
+  } catch (const ScriptRunaway&) {
+    throw;
+  } catch (...) {
+    if (last() != Flow::next) return Flow::finished;
+    throw;
+  }
+  return last();
+}
+
+// Expressions
+// -----------------------------------------------------------------------------------------------------
+
+Value DY::value(GNode& node) {
+  Step step;
+  auto child = [&](size_t index) { return value(*node.childs[index]); };
+  switch (node.gtype) {
+    case GNodeType::IDENT: return resolve(node).read();
+    case GNodeType::VarID: return node.word;
+    case GNodeType::ConstID: return node.value;
+    case GNodeType::LOP: {
+      bool left = child(0).b();
+      return left == (node.word == "||") ? Value(left) : child(1);
+    }
+    case GNodeType::LOPNot: return !child(0).b();
+    case GNodeType::Nagtive: return arithmetic("-", 0, child(0));
+    case GNodeType::INCREMENT:
+    case GNodeType::PREINCREMENT: return increment(node);
+    case GNodeType::MOP: {
+      Value left = child(0);
+      return arithmetic(node.word, left, child(1));
+    }
+    case GNodeType::COP: {
+      Value left = child(0);
+      return compare(node.word, left, child(1));
+    }
+    case GNodeType::newArray: {
+      Value array = Value::list();
+      for (Value& item : list(node)) array.push(std::move(item));
+      return array;
+    }
+    case GNodeType::newObject: {
+      Value object = Value::object();
+      for (size_t i = 0; i + 1 < node.childs.size(); i += 2) object.set(node.childs[i]->word, child(i + 1));
+      return object;
+    }
+    case GNodeType::newClass: return create(node);
+    default: return {};
+  }
+}
+
+// A whole result stays a whole number, so that it prints and indexes as one.
+static Value whole(double number) {
+  return number == std::trunc(number) && std::abs(number) < 1e15 && !(number == 0 && std::signbit(number))
+             ? Value(int64_t(number))
+             : Value(number);
+}
+
+Value DY::arithmetic(std::string_view operation, const Value& left, const Value& right) {
+  auto isPlain = [](const Value& v) { return v.none() || v.isNumber() || v.kind() == Value::Kind::boolean; };
+  if (operation == "+" && !(isPlain(left) && isPlain(right))) {
+    std::string text = Members::text(left) + Members::text(right);
+    constexpr size_t longestText = 1 << 20;
+    if (text.size() > longestText) throw ScriptError("text too long");
+    return text;
+  }
+  double a = Members::number(left), b = Members::number(right);
+  auto bits = [](double number) {
+    return std::isfinite(number) ? int32_t(uint32_t(int64_t(std::fmod(std::trunc(number), 4294967296.0))))
+                                 : 0;
+  };
+  if (operation == "+") return whole(a + b);
+  if (operation == "-") return whole(a - b);
+  if (operation == "*") return whole(a * b);
+  if (operation == "/") return whole(a / b);
+  if (operation == "%") return whole(std::fmod(a, b));
+  if (operation == "&") return bits(a) & bits(b);
+  if (operation == "|") return bits(a) | bits(b);
+  if (operation == "<<") return int32_t(uint32_t(bits(a)) << (bits(b) & 31));
+  return bits(a) >> (bits(b) & 31);
+}
+
+Value DY::compare(std::string_view operation, const Value& left, const Value& right) {
+  if (operation == "==") return Members::equal(left, right);
+  if (operation == "!=") return !Members::equal(left, right);
+  if (operation == "in") return Members::has(right, left);
+  if (operation == "is" || operation == "instanceof" || operation == "as") {
+    auto* described = right.native<ClassValue>();
+    if (!described) throw ScriptError("no class to test against");
+    Counted* object = left.native();
+    bool fits = object && described->type.isOne(*object);
+    return operation == "as" ? (fits ? left : Value()) : Value(fits);
+  }
+  if (left.isText() && right.isText()) {
+    int order = left.text().compare(right.text());
+    return operation == "<"    ? order < 0
+           : operation == ">"  ? order > 0
+           : operation == "<=" ? order <= 0
+                               : order >= 0;
+  }
+  double a = Members::number(left), b = Members::number(right);
+  return operation == "<" ? a < b : operation == ">" ? a > b : operation == "<=" ? a <= b : a >= b;
+}
+
+Value DY::increment(GNode& node) {
+  Place place = node.childs[0]->gtype == GNodeType::IDENT ? resolve(*node.childs[0]) : Place();
+  if (!place.keyed) return 0;
+  Value before = place.read(), after = arithmetic(node.word.substr(0, 1), before, 1);
+  Members::set(place.scope, place.key, after);
+  return whole(Members::number(node.gtype == GNodeType::INCREMENT ? before : after));
+}
+
+Value DY::create(GNode& node) {
+  const std::string& name = node.childs[0]->word;
+  Value found = tree_->API[name.substr(name.rfind('.') + 1)];
+  if (found.none()) found = Script::getDef(name);
+  Values arguments;
+  if (node.childs.size() > 1)
+    for (const Ref<GNode>& expression : node.childs[1]->childs) arguments.push_back(value(*expression));
+  if (auto* described = found.native<ClassValue>()) return Members::construct(*described, arguments);
+  if (GenTree::hasScript(name)) return Script::New(name, arguments);
+  Log::warn("脚本类=" + name + "尚未定义");
+  return {};
+}

@@ -1,0 +1,63 @@
+#pragma once
+#include "base/EventBus.h"
+#include "script/Function.h"
+#include "script/GenTree.h"
+
+// One instance of a script class, or the static side of one. It keeps the fields, runs the methods and
+// decides what a name means. The program calls, reads and writes it by name. What it does not declare goes on
+// to its base object: an object of the program, or of another script class.
+//
+// An error ends only the method it happens in: it is logged, and the method gives none. A script that takes
+// too many steps in one go is stopped whole.
+class DY : public Counted {
+ public:
+  explicit DY(Ref<GenTree> tree, Values arguments = {});
+
+  Value call(const std::string& method, const Values& arguments = {});
+  Value get(std::string_view name);
+  void set(std::string_view name, const Value& value);  // throws when neither it nor its base has the name
+  bool has(std::string_view name);
+
+  const Value& base() const { return super_; }
+  const std::string& toString() const { return tree_->name; }
+  bool isA(std::string_view className) const;
+
+  // The method as a value; the same function for as long as anybody holds it.
+  Value function(const std::string& method);
+
+  // Runs a statement outside any method and gives what it returned.
+  Value execute(GNode& node);
+
+ private:
+  enum class Flow { next, leave, again, finished };  // after a statement: go on, break, continue, return
+  struct Place;
+  struct Step;
+
+  void makeBase(const Values& arguments);
+  Value run(GNode& function, const Values& arguments);
+
+  Flow statement(GNode& node, Value& result);
+  Flow statements(GNode& node, size_t from, Value& result);
+  Flow ifElse(GNode& node, Value& result);
+  Flow choose(GNode& node, Value& result);
+  Flow repeat(GNode& node, Value& result);
+  Flow forIn(GNode& node, Value& result);
+  Flow guarded(GNode& node, Value& result);
+  void assign(GNode& node);
+
+  Value value(GNode& node);
+  Values list(const GNode& node);  // of a node whose only child, if any, is an EXPS
+  Value arithmetic(std::string_view operation, const Value& left, const Value& right);
+  Value compare(std::string_view operation, const Value& left, const Value& right);
+  Value increment(GNode& node);
+  Value create(GNode& node);
+  Place resolve(GNode& path);
+  Value scopeOf(const std::string& name, bool& taken);
+  Value& frame();
+
+  Ref<GenTree> tree_;
+  Value fields_ = Value::object();
+  Value super_;
+  std::vector<Value> frames_;  // the locals of each running method
+  std::map<std::string, Weak<Function>> functions_;
+};

@@ -1,0 +1,276 @@
+#include "script/Members.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+#include "base/Text.h"
+#include "script/DY.h"
+#include "script/ScriptError.h"
+
+namespace {
+
+using Method = Value (*)(Value self, const Values& arguments);
+
+const Value& argument(const Values& arguments, size_t index) {
+  static const Value none;
+  return index < arguments.size() ? arguments[index] : none;
+}
+
+// A position counted from the front, or from the end when it is negative.
+size_t place(const Value& position, size_t size, size_t otherwise) {
+  if (position.none()) return otherwise;
+  int64_t at = position.l();
+  return size_t(std::clamp<int64_t>(at < 0 ? at + int64_t(size) : at, 0, int64_t(size)));
+}
+
+Value part(const Value& list, size_t from, size_t to) {
+  Value result = Value::list();
+  for (; from < to; ++from) result.push(list[from]);
+  return result;
+}
+
+const std::map<std::string, Method, std::less<>> listMethods = {
+    {"push",
+     [](Value self, const Values& arguments) {
+       for (const Value& value : arguments) self.push(value);
+       return Value(self.size());
+     }},
+    {"pop",
+     [](Value self, const Values&) {
+       Value last = self.size() ? self[self.size() - 1] : Value();
+       self.erase(self.size() - 1);
+       return last;
+     }},
+    {"shift",
+     [](Value self, const Values&) {
+       Value first = self[0];
+       self.erase(size_t(0));
+       return first;
+     }},
+    {"splice",
+     [](Value self, const Values& arguments) {
+       size_t size = self.size(), from = place(argument(arguments, 0), size, size);
+       size_t count =
+           arguments.size() < 2 ? size - from : std::min(size - from, size_t(std::max(0, arguments[1].i())));
+       Value removed = part(self, from, from + count), rest = part(self, from + count, size);
+       while (self.size() > from) self.erase(self.size() - 1);
+       for (size_t i = 2; i < arguments.size(); ++i) self.push(arguments[i]);
+       for (const Value& value : rest) self.push(value);
+       return removed;
+     }},
+    {"slice",
+     [](Value self, const Values& arguments) {
+       size_t size = self.size();
+       return part(self, place(argument(arguments, 0), size, 0), place(argument(arguments, 1), size, size));
+     }},
+    {"concat",
+     [](Value self, const Values& arguments) {
+       Value all = part(self, 0, self.size());
+       for (const Value& more : arguments)
+         if (more.isList())
+           for (const Value& value : more) all.push(value);
+         else
+           all.push(more);
+       return all;
+     }},
+    {"indexOf",
+     [](Value self, const Values& arguments) {
+       for (size_t i = 0; i < self.size(); ++i)
+         if (self[i] == argument(arguments, 0)) return Value(i);
+       return Value(-1);
+     }},
+    {"join",
+     [](Value self, const Values& arguments) {
+       std::string text, between = arguments.empty() ? "," : arguments[0].s();
+       for (size_t i = 0; i < self.size(); ++i)
+         text += (i ? between : "") + (self[i].none() ? "" : Members::text(self[i]));
+       return Value(text);
+     }},
+};
+
+// Positions in texts count characters.
+std::u32string wide(std::string_view text) {
+  std::u32string result;
+  while (!text.empty()) result.push_back(takeCodePoint(text));
+  return result;
+}
+Value narrow(std::u32string_view text) {
+  std::string result;
+  for (char32_t code : text) appendCodePoint(result, code);
+  return result;
+}
+
+const std::map<std::string, Method, std::less<>> textMethods = {
+    {"charAt",
+     [](Value self, const Values& arguments) {
+       std::u32string text = wide(self.text());
+       size_t at = size_t(argument(arguments, 0).i());
+       return at < text.size() ? narrow(text.substr(at, 1)) : Value("");
+     }},
+    {"indexOf",
+     [](Value self, const Values& arguments) {
+       size_t at = wide(self.text())
+                       .find(wide(Members::text(argument(arguments, 0))), size_t(argument(arguments, 1).i()));
+       return at == std::u32string::npos ? Value(-1) : Value(at);
+     }},
+    {"substr",
+     [](Value self, const Values& arguments) {
+       std::u32string text = wide(self.text());
+       size_t from = place(argument(arguments, 0), text.size(), 0);
+       return narrow(
+           text.substr(from, arguments.size() < 2 ? text.npos : size_t(std::max(0, arguments[1].i()))));
+     }},
+    {"substring",
+     [](Value self, const Values& arguments) {
+       std::u32string text = wide(self.text());
+       size_t a = std::min(size_t(std::max(0, argument(arguments, 0).i())), text.size());
+       size_t b =
+           arguments.size() < 2 ? text.size() : std::min(size_t(std::max(0, arguments[1].i())), text.size());
+       return narrow(text.substr(std::min(a, b), std::max(a, b) - std::min(a, b)));
+     }},
+    {"split",
+     [](Value self, const Values& arguments) {
+       Value parts = Value::list();
+       for (std::string_view part : split(self.text(), Members::text(argument(arguments, 0))))
+         parts.push(part);
+       return parts;
+     }},
+    {"replace",
+     [](Value self, const Values& arguments) {
+       std::string text = self.s(), from = Members::text(argument(arguments, 0));
+       if (size_t at = text.find(from); at != text.npos)
+         text.replace(at, from.size(), Members::text(argument(arguments, 1)));
+       return Value(text);
+     }},
+    {"toLowerCase", [](Value self, const Values&) { return Value(lower(self.text())); }},
+};
+
+Value bound(const Value& self, Method method) {
+  return make<Function>(
+      [self, method](const Value&, const Values& arguments) { return method(self, arguments); });
+}
+
+Value memberOf(const Type& type, Counted* object, std::string_view name) {
+  const Type::Member* member = type.member(name);
+  if (!member) return {};
+  if (member->get) return member->get(object);
+  if (!member->call) return {};
+  return make<Function>([member, keep = Ref<Counted>(object)](const Value&, const Values& arguments) {
+    return member->call(keep, arguments.data(), arguments.size());
+  });
+}
+
+// The class whose members an object of the program shows to scripts; null when it is not open to them.
+const Type* openType(const Value& value, Counted*& object) {
+  object = value.native();
+  if (auto* described = value.native<ClassValue>()) {
+    object = nullptr;
+    return &described->type;
+  }
+  const Type* type = object ? Type::of(*object) : nullptr;
+  return type && type->openToScripts() ? type : nullptr;
+}
+
+}  // namespace
+
+Value Members::get(const Value& object, const Value& key) {
+  if (auto* script = object.native<DY>()) return script->get(key.s());
+  if (object.kind() == Value::Kind::native) {
+    Counted* subject;
+    const Type* type = openType(object, subject);
+    return type ? memberOf(*type, subject, key.s()) : Value();
+  }
+  if (object.isObject()) return object[key.s()];
+  std::string name = key.s();
+  if (object.isList()) {
+    if (key.isNumber()) return object[key.l()];
+    if (name == "length") return object.size();
+    if (auto method = listMethods.find(name); method != listMethods.end())
+      return bound(object, method->second);
+    return object[int64_t(toNumber(name) >= 0 ? toNumber(name) : -1)];
+  }
+  if (object.isText()) {
+    if (name == "length") return codePoints(object.text());
+    if (auto method = textMethods.find(name); method != textMethods.end())
+      return bound(object, method->second);
+  }
+  return {};
+}
+
+void Members::set(const Value& object, const Value& key, const Value& value) {
+  if (auto* script = object.native<DY>()) return script->set(key.s(), value);
+  if (object.kind() == Value::Kind::native) {
+    Counted* subject;
+    const Type* type = openType(object, subject);
+    const Type::Member* member = type ? type->member(key.s()) : nullptr;
+    if (!member || !member->set) throw ScriptError("cannot be set: " + key.s());
+    return member->set(subject, value);
+  }
+  if (object.isObject()) {
+    Value target = object;
+    return target.set(key.s(), value);
+  }
+  if (!object.isList()) throw ScriptError("no object to set on: " + key.s());
+  Value list = object;
+  double index = number(key);
+  constexpr double longestList = 1'000'000;
+  if (!(index >= 0 && index < longestList)) throw ScriptError("no place in a list: " + key.s());
+  while (list.size() < size_t(index)) list.push({});
+  list.set(size_t(index), value);
+}
+
+bool Members::has(const Value& object, const Value& key) {
+  if (auto* script = object.native<DY>()) return script->has(key.s());
+  if (object.isObject()) return object.has(key.s());
+  if (object.isList()) return number(key) >= 0 && number(key) < double(object.size());
+  Counted* subject;
+  const Type* type = openType(object, subject);
+  return type && type->member(key.s());
+}
+
+bool Members::isFunction(const Value& value) { return value.native<Function>() != nullptr; }
+
+Value Members::call(const Value& function, const Value& self, const Values& arguments) {
+  Ref<Function> code = function.native<Function>();
+  return code ? code->call(self, arguments) : Value();
+}
+
+Value Members::construct(const ClassValue& described, const Values& arguments) {
+  const Type::Member* constructor = described.type.member("constructor");
+  if (constructor && constructor->call) return constructor->call(nullptr, arguments.data(), arguments.size());
+  return described.type.make();
+}
+
+std::string Members::text(const Value& value) {
+  if (value.none()) return "null";
+  if (value.kind() == Value::Kind::number) {
+    if (std::isnan(value.d())) return "NaN";
+    if (std::isinf(value.d())) return value.d() > 0 ? "Infinity" : "-Infinity";
+  }
+  if (value.isList()) return listMethods.find("join")->second(value, {}).s();
+  if (value.isObject()) return "[object Object]";
+  if (auto* script = value.native<DY>()) return script->toString();
+  return value.s();
+}
+
+double Members::number(const Value& value) {
+  switch (value.kind()) {
+    case Value::Kind::text: return toNumber(value.text());
+    case Value::Kind::none: return 0;
+    case Value::Kind::boolean:
+    case Value::Kind::integer:
+    case Value::Kind::number: return value.d();
+    default: return std::numeric_limits<double>::quiet_NaN();
+  }
+}
+
+bool Members::equal(const Value& left, const Value& right) {
+  if (left == right) return true;
+  if (left.none() || right.none()) return false;
+  auto plain = [](const Value& value) {
+    return value.isText() || value.isNumber() || value.kind() == Value::Kind::boolean;
+  };
+  if (!plain(left) || !plain(right) || (left.isText() && right.isText())) return false;
+  return number(left) == number(right);
+}

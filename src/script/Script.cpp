@@ -1,0 +1,196 @@
+#include "script/Script.h"
+
+#include <cmath>
+#include <unordered_map>
+
+#include "base/Log.h"
+#include "base/Text.h"
+#include "base/Type.h"
+#include "script/Members.h"
+#include "script/ScriptError.h"
+
+namespace {
+
+Value api;
+std::map<std::string, Value, std::less<>> classes;  // found so far; one value for each class
+Ref<DY> globalObject;
+std::unordered_map<std::string, Ref<GNode>> parsed;  // top-level texts run again and again are parsed once
+
+using Code = Value (*)(const Value&);
+
+std::string percent(const Value& value, std::string_view kept) {
+  std::string result;
+  for (char c : Members::text(value))
+    if (std::isalnum(uint8_t(c)) || kept.find(c) != kept.npos)
+      result += c;
+    else
+      result += {'%', "0123456789ABCDEF"[uint8_t(c) >> 4], "0123456789ABCDEF"[c & 15]};
+  return result;
+}
+
+std::string unpercent(const Value& value) {
+  std::string text = Members::text(value), result;
+  for (size_t i = 0; i < text.size(); ++i) {
+    double code = text[i] == '%' && i + 2 < text.size() ? toNumber("0x" + text.substr(i + 1, 2)) : NAN;
+    if (std::isnan(code)) {
+      result += text[i];
+    } else {
+      result += char(int(code));
+      i += 2;
+    }
+  }
+  return result;
+}
+
+// The number a text begins with.
+Value leadingNumber(const Value& value, bool fraction) {
+  std::string text(trim(Members::text(value)));
+  size_t end = text.find_first_not_of("0123456789", text.starts_with('-') || text.starts_with('+') ? 1 : 0);
+  if (fraction && end != text.npos && text[end] == '.') end = text.find_first_not_of("0123456789", end + 1);
+  text.resize(std::min(end, text.size()));
+  return text.find_first_of("0123456789") == text.npos ? Value(NAN) : Value(toNumber(text));
+}
+
+const std::pair<const char*, Code> baseAPI[] = {
+    {"trace", [](const Value& v) { return Log::log(Members::text(v)), Value(); }},
+    {"Number", [](const Value& v) { return Value(Members::number(v)); }},
+    {"int", [](const Value& v) { return Value(Value(Members::number(v)).i()); }},
+    {"String", [](const Value& v) { return Value(Members::text(v)); }},
+    {"parseInt", [](const Value& v) { return leadingNumber(v, false); }},
+    {"parseFloat", [](const Value& v) { return leadingNumber(v, true); }},
+    {"isNaN", [](const Value& v) { return Value(std::isnan(Members::number(v))); }},
+    {"encodeURIComponent", [](const Value& v) { return Value(percent(v, "-_.!~*'()")); }},
+    {"encodeURI", [](const Value& v) { return Value(percent(v, "-_.!~*'();/?:@&=+$,#")); }},
+    {"decodeURIComponent", [](const Value& v) { return Value(unpercent(v)); }},
+    {"decodeURI", [](const Value& v) { return Value(unpercent(v)); }},
+};
+
+DY& global() {
+  if (!globalObject) Script::init();
+  return *globalObject;
+}
+GenTree& globalTree() {
+  global();
+  return *GenTree::Branch.at(Script::globalClassName);
+}
+
+constexpr const char* nameless = "__niming";
+
+// Runs a body as a function of the global class, with the arguments as `args`.
+Value runWith(const std::string& body, const Values& args) {
+  std::string source = std::string("function ") + nameless + "(args){" + body + "}";
+  GenTree& tree = globalTree();
+  Ref<GNode>& node = parsed[source];
+  if (!node) node = tree.declare(Lex(source));
+  tree.motheds[nameless] = node;
+  Value list = Value::list();
+  for (const Value& argument : args) list.push(argument);
+  return global().call(nameless, {list});
+}
+
+}  // namespace
+
+void Script::init(Value root) {
+  api = Value::object({{"_root", root}});
+  for (auto [name, code] : baseAPI)
+    addAPI(name, make<Function>([code](const Value&, const Values& arguments) {
+             return code(arguments.empty() ? Value() : arguments[0]);
+           }));
+  LoadFromString(std::string("class ") + globalClassName + "{}");
+  globalObject = New(globalClassName);
+}
+
+void Script::dispose() {
+  globalObject = nullptr;
+  GenTree::Branch.clear();
+  GenTree::staticBranch.clear();
+  parsed.clear();
+  classes.clear();
+  api = {};
+}
+
+void Script::addAPI(const std::string& name, Value value) { api.set(name, std::move(value)); }
+Value Script::globalAPI() { return api; }
+
+Value Script::getDef(std::string_view name) {
+  name = name.substr(name.rfind('.') + 1);  // classes are known by their short names
+  auto found = classes.find(name);
+  if (found != classes.end()) return found->second;
+  const Type* type = Type::find(name);
+  if (!type || !type->openToScripts()) return {};  // asked again next time: the game's classes come later
+  return classes[std::string(name)] = make<ClassValue>(*type);
+}
+
+void Script::importInto(Value table, const std::string& name) {
+  table.set(name.substr(name.rfind('.') + 1), getDef(name));
+}
+
+Ref<GenTree> Script::LoadFromString(std::string_view source) {
+  std::string text(source);
+  for (const char* modifier : {"public ", "private ", "protected ", "override "})
+    text = replaceAll(text, modifier, "");
+  return GenTree::create(text);
+}
+
+Ref<DY> Script::New(const std::string& className, const Values& arguments) {
+  if (!GenTree::hasScript(className)) throw ScriptError("no script class " + className);
+  return make<DY>(GenTree::Branch.at(className), arguments);
+}
+
+Value Script::eval(const std::string& expression) { return execute("return " + expression + ";"); }
+Value Script::eval(const std::string& expression, const Values& args) {
+  return runWith("return " + expression + ";", args);
+}
+
+Value Script::execute(const std::string& statements) {
+  GenTree& tree = globalTree();
+  Ref<GNode>& node = parsed[statements];
+  if (!node) node = tree.declares(Lex(statements));
+  Ref<GNode> keep = node;
+  return global().execute(*keep);
+}
+Value Script::execute(const std::string& statements, const Values& args) { return runWith(statements, args); }
+
+Value Script::declare(const std::string& source, const std::string& className) {
+  global();
+  if (!GenTree::hasScript(className)) return {};
+  return global().execute(*GenTree::Branch.at(className)->declares(Lex(source)));
+}
+
+Value Script::decode(const std::string& literal) {
+  return global().execute(*globalTree().declare(Lex("return " + literal + ";", true)));
+}
+
+std::string Script::encode(const Value& value) {
+  if (value.none()) return "null";
+  if (value.isText()) {
+    std::string text = "\"";
+    for (char c : value.text()) {
+      constexpr std::string_view special = "\"\\\b\f\n\r\t", letters = "\"\\bfnrt";
+      if (size_t at = special.find(c); at != special.npos)
+        text += {'\\', letters[at]};
+      else
+        text += c;
+    }
+    return text + "\"";
+  }
+  std::string text;
+  if (value.isList()) {
+    for (const Value& item : value) text += (item.none() ? "" : encode(item)) + ",";
+    if (!text.empty()) text.pop_back();
+    return "[" + text + "]";
+  }
+  if (value.isObject()) {
+    for (auto [key, member] : value.items()) text += std::string(key) + ":" + encode(member) + ",";
+    if (!text.empty()) text.pop_back();
+    return "{" + text + "}";
+  }
+  return Members::text(value);
+}
+
+Value Script::getFunc(const std::string& method) { return global().function(method); }
+
+Value Script::getStaticFunc(const std::string& className, const std::string& member) {
+  auto side = GenTree::staticBranch.find(className);
+  return side == GenTree::staticBranch.end() ? Value() : side->second->instance->get(member);
+}

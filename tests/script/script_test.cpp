@@ -1,0 +1,160 @@
+#include "script/Script.h"
+
+#include <cmath>
+
+#include "base/Type.h"
+#include "script/Members.h"
+#include "script/ScriptError.h"
+#include "support/support.h"
+
+namespace {
+struct Lantern : Counted {
+  std::string colour = "red";
+  int lit = 0;
+  int light(int times) { return lit += times; }
+};
+struct Vault : Counted {
+  int gold = 5;
+};
+const Type& lantern = Type::add<Lantern>("Lantern")
+                          .field<&Lantern::colour>("colour")
+                          .method<&Lantern::light>("light")
+                          .scripts();
+const Type& vault = Type::add<Vault>("Vault").field<&Vault::gold>("gold");
+
+struct Scripts : testing::Test {
+  Scripts() { Script::init(); }
+  ~Scripts() override { Script::dispose(); }
+};
+}  // namespace
+
+TEST_F(Scripts, evaluate) {
+  struct Case {
+    const char* expression;
+    Value value;
+  } cases[] = {
+      {"1 + 2", 3},
+      {"1 + 2 << 3", 17},  // shifts bind like a product
+      {"2 - 3 - 4", -5},
+      {"2 * 3 - 8 / 4", 4},
+      {"-2 * 3", -6},
+      {"7 % 4 | 8", 11},
+      {"1 / 4", 0.25},
+      {"0x1F + #ff", 286},
+      {"'a' + 1 + null", "a1null"},
+      {"'it\\'s'", "it\\'s"},
+      {"\"a\\tb\"", "a\tb"},
+      {"5 || 6", true},
+      {"0 || 6", 6},
+      {"1 && 'x' && ''", ""},
+      {"'1' == 1 && null == null", true},
+      {"!0 == true", true},
+      {"'b' > 'a'", true},
+      {"'10' < 9", false},
+  };
+  for (auto& [expression, value] : cases) {
+    Value result = Script::eval(expression);
+    EXPECT_TRUE(result == value) << expression << " gave " << Script::encode(result);
+  }
+  EXPECT_EQ(Script::encode(Script::eval("[1, {a:2, b:}, 'x\"', null, 3]")), R"([1,{a:2,b:""},"x\"",,3])");
+  EXPECT_EQ(Script::eval("args[0] * 2", {21}).i(), 42);
+  EXPECT_TRUE(std::isnan(Script::eval("1.2.3").d()));
+}
+
+TEST_F(Scripts, keepTopLevelVariables) {
+  Script::execute("var n = 1; n = n + 1; function twice(x) { return x * 2; }");
+  EXPECT_EQ(Script::eval("twice(n) + 1").i(), 5);
+}
+
+TEST_F(Scripts, runLoopsAndBranchesAsWritten) {
+  Script::LoadFromString(R"(
+    package a.b { class Walk {
+      public function sum(list) { var s; for each (var x in list) { if (x < 0) { continue; } if (x > 9) { break; } s += x; } return s; }
+      function keys(o) { var t = ""; for (var k in o) { t += k; } return t; }
+      function count(n) { for (var i = 0; i < n; i++) { while (true) { if (i == 3) { return i; } break; } } return -1; }
+      function pick(x) {
+        var t = "";
+        for (var i = 0; i < 2; i++) {
+          switch (x) { case "1": t += "a"; case 2: t += "b"; if (i == 0) { continue; } break; default: t += "c"; }
+          t += ".";
+        }
+        return t;
+      }
+      function careful(o) { var t = "";
+        try { o.missing(); t += "never"; } catch (e:Error) { t += "caught"; } finally { t += "!"; } return t; }
+    } })");
+  auto walk = Script::New("Walk");
+  EXPECT_EQ(walk->call("sum", {Value::list({1, -5, 2, 10, 100})}).i(), 3);
+  EXPECT_EQ(walk->call("keys", {Value::object({{"a", 1}, {"b", 2}})}).s(), "ab");
+  EXPECT_EQ(walk->call("count", {10}).i(), 3);
+  EXPECT_EQ(walk->call("pick", {1}).s(), "abab.");
+  EXPECT_EQ(walk->call("pick", {7}).s(), "c.c.");
+  EXPECT_EQ(walk->call("careful", {Value::object({{"missing", 5}})}).s(), "caught!");
+}
+
+TEST_F(Scripts, inheritFromScriptsAndFromTheProgram) {
+  Script::LoadFromString(R"(class Lamp extends Lantern {
+    static var made = 0;
+    var name = "lamp"; var nothing;
+    function Lamp(c) { colour = c; made += 1; }
+    function light(n) { return super.light(n + 1); }
+  })");
+  Script::LoadFromString(
+      R"(class Torch extends Lamp { function Torch(c) { super(c + "!"); } function warm() { return light(1) + nothing; } })");
+  auto torch = Script::New("Torch", {"blue"});
+  EXPECT_EQ(torch->get("colour").s(), "blue!");
+  EXPECT_EQ(torch->call("warm").i(), 2);
+  EXPECT_EQ(Script::eval("Lamp.made").i(), 1);
+  EXPECT_TRUE(torch->base().native<DY>()->base().native<Lantern>());
+  EXPECT_EQ(torch->function("warm"), torch->function("warm"));  // so a listener can be taken back
+}
+
+TEST_F(Scripts, reachOnlyWhatIsOpenToThem) {
+  EXPECT_EQ(Script::execute("var lamp = new x.y.Lantern(); return lamp.colour;").s(), "red");
+  expectWarning("Vault尚未定义");
+  EXPECT_TRUE(Script::eval("new Vault()").none());
+  Value safe = make<Vault>();
+  EXPECT_TRUE(Script::eval("args[0].gold", {safe}).none());
+}
+
+TEST_F(Scripts, failAlone) {
+  Script::LoadFromString(R"(class Fool {
+    function deep() { return 1 + deep(); }
+    function forever() { while (true) { wait(); } }
+    function wait() { return 1; }
+    function broken() { a.b.c = 5; return 1; }
+    function calls() { broken(); return 2; }
+  })");
+  auto fool = Script::New("Fool");
+  expectWarning("nests too deep");
+  fool->call("deep");
+  expectWarning("takes too long");
+  EXPECT_TRUE(fool->call("forever").none());
+  expectWarning("左值取值失败");
+  EXPECT_EQ(fool->call("calls").i(), 2);
+}
+
+TEST_F(Scripts, refuseWhatTheGrammarDoesNotKnow) {
+  for (const char* source :
+       {"class A { function f() { }; }", "class A { var a = 1, b = 2; }", "class A extends b.C { }",
+        "class A { function f() { if (x) return; } }", "class A { function f() { x = 1;; } }",
+        "class A { function f() { for (k in o) { } } }", "class A { function f() { [1, 2]; } }",
+        "class A { function f() { x = {'a': 1}; } }", "class A { function f() { a === b; } }", "class A {"})
+    EXPECT_THROW(Script::LoadFromString(source), ScriptError) << source;
+  std::string nested(100000, '(');
+  EXPECT_THROW(Script::eval(nested), ScriptError);
+  std::string sum = "1";
+  for (int i = 0; i < 100000; ++i) sum += "+1";
+  EXPECT_THROW(Script::eval(sum), ScriptError);
+  EXPECT_FALSE(GenTree::Branch.contains("A"));
+}
+
+TEST(Lex, keepsLinesAndSkipsWhatItCannotRead) {
+  expectWarning("Unexpected");
+  Lex lex("a // x\r\n/* \n */ ? b\rx+++y 5px 1_000 岚");
+  std::string words;
+  for (const Token& token : lex.words) words += token.word + ":" + std::to_string(token.line) + " ";
+  EXPECT_EQ(words, "a:0 b:2 x:3 ++:3 +:3 y:3 5:3 px:3 1_000:3 岚:3 ");
+  expectWarning("Unterminated");
+  EXPECT_EQ(Lex("a 'b").words.size(), 1u);
+}
