@@ -1,0 +1,19 @@
+#include "format/ReadObj.h"
+
+#include "format/Amf3.h"
+#include "format/Packing.h"
+
+Value ReadObj::readOBJ(ByteView file) {
+  if (file.size() <= 3) return {};
+  std::string_view start = textOf(file.first(4));
+  if (start == "a2d3") {
+    if (auto value = readAmf3(file.subspan(4))) return *value;
+  } else if (start.starts_with("\x0A\x0B\x01")) {
+    if (auto value = readAmf3(file)) return *value;
+  }
+  auto plain = unpack(file, Packing::raw);
+  auto value = readAmf3(plain ? ByteView(*plain) : file);
+  return value ? *value : Value();
+}
+
+Bytes ReadObj::writeOBJ(const Value& value) { return pack(writeAmf3(value), Packing::raw); }

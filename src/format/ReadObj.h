@@ -1,0 +1,13 @@
+#pragma once
+#include "base/Value.h"
+
+namespace ReadObj {
+
+// A serialised-object file: particles, models, animations, the effect pack. None when it cannot be read,
+// which callers treat as a missing file.
+Value readOBJ(ByteView file);
+
+// What readOBJ reads, deflated.
+Bytes writeOBJ(const Value& value);
+
+}  // namespace ReadObj
