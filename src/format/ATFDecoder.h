@@ -1,0 +1,32 @@
+#pragma once
+#include <vector>
+
+#include "base/Bytes.h"
+#include "base/Result.h"
+
+// The compressed-texture container, ".atf" files and the pages of atlas packs; docs/formats.md describes it.
+namespace ATFDecoder {
+
+enum class Kind : uint8_t { rgba, dxt1, dxt5 };
+
+struct Texture {
+  Kind kind = Kind::rgba;
+  bool cube = false;
+  int width = 0;
+  int height = 0;
+  // The pixels, largest level first, a cube's six sides one after the other in each. They lie in the file's
+  // own bytes.
+  std::vector<ByteView> levels;
+};
+
+// Only the header is read, so a width is known before anything is uploaded: `levels` stays empty.
+Result<Texture> readHeader(ByteView file);
+Result<Texture> read(ByteView file);
+Bytes write(const Texture& texture);
+
+// The first data block, for containers that hold ordinary pictures; empty when it is no container.
+ByteView getJXRContent(ByteView file);
+
+size_t levelSize(Kind kind, int width, int height);  // in bytes
+
+}  // namespace ATFDecoder

@@ -1,0 +1,21 @@
+#pragma once
+#include <optional>
+#include <vector>
+
+#include "base/Value.h"
+
+// A mesh model, as JSON or as a serialised-object file: triangles for one drawable.
+namespace JSONModelDecoder {
+
+struct Mesh {
+  std::vector<float> xyz;    // three numbers a vertex
+  std::vector<float> uv;     // two
+  std::vector<float> color;  // one
+  std::vector<uint16_t> indices;
+};
+
+// None when the bytes hold no model, or one whose lists do not fit together.
+std::optional<Mesh> decode(ByteView file, bool isBin);
+std::optional<Mesh> decode(const Value& model);
+
+}  // namespace JSONModelDecoder

@@ -1,0 +1,124 @@
+#include "format/Json.h"
+
+#include <simdjson.h>
+
+#include <cmath>
+
+namespace {
+
+namespace dom = simdjson::dom;
+
+class Reader {
+ public:
+  Value read(dom::element element) {
+    switch (element.type()) {
+      case dom::element_type::ARRAY: {
+        size_t first = values_.size();
+        for (dom::element item : dom::array(element)) values_.push_back(read(item));
+        Value list = Value::listOf(values_.data() + first, values_.size() - first);
+        values_.resize(first);
+        return list;
+      }
+      case dom::element_type::OBJECT: {
+        size_t firstName = names_.size(), first = values_.size();
+        for (auto [name, member] : dom::object(element)) {
+          names_.push_back(std::string_view(name));
+          values_.push_back(read(member));
+        }
+        Value object =
+            Value::objectOf(names_.data() + firstName, values_.data() + first, values_.size() - first);
+        names_.resize(firstName);
+        values_.resize(first);
+        return object;
+      }
+      case dom::element_type::STRING: return std::string_view(element);
+      case dom::element_type::INT64: return int64_t(element);
+      case dom::element_type::UINT64: return uint64_t(element);
+      case dom::element_type::DOUBLE: return double(element);
+      case dom::element_type::BOOL: return bool(element);
+      default: return {};
+    }
+  }
+
+ private:
+  std::vector<Value> names_, values_;  // of the objects and lists being read
+};
+
+class Writer {
+ public:
+  explicit Writer(int indent) : indent_(indent) {}
+
+  void write(const Value& value) {
+    switch (value.kind()) {
+      case Value::Kind::boolean:
+      case Value::Kind::integer: text += value.s(); return;
+      case Value::Kind::number: text += std::isfinite(value.d()) ? value.s() : "null"; return;
+      case Value::Kind::text: return quote(value.text());
+      case Value::Kind::list: return members(value, '[', ']', [](size_t) {});
+      case Value::Kind::object:
+        return members(value, '{', '}', [&](size_t index) {
+          quote(value.key(index));
+          text += indent_ ? ": " : ":";
+        });
+      default: text += "null";
+    }
+  }
+
+  std::string text;
+
+ private:
+  template <class Name>
+  void members(const Value& value, char open, char close, Name name) {
+    text += open;
+    ++depth_;
+    for (size_t i = 0; i < value.size(); ++i) {
+      if (i) text += ',';
+      line();
+      name(i);
+      write(value.begin()[i]);
+    }
+    --depth_;
+    if (value.size()) line();
+    text += close;
+  }
+
+  void line() {
+    if (indent_) text.append("\n").append(size_t(indent_ * depth_), ' ');
+  }
+
+  void quote(std::string_view plain) {
+    text += '"';
+    for (char c : plain) {
+      if (c == '"' || c == '\\') {
+        text.append({'\\', c});
+      } else if (uint8_t(c) < 0x20) {
+        static constexpr char digits[] = "0123456789abcdef";
+        if (c == '\n')
+          text += "\\n";
+        else
+          text.append("\\u00").append({digits[c >> 4], digits[c & 15]});
+      } else {
+        text += c;
+      }
+    }
+    text += '"';
+  }
+
+  int indent_, depth_ = 0;
+};
+
+}  // namespace
+
+Result<Value> readJson(std::string_view text) {
+  dom::parser parser;
+  dom::element root;
+  if (auto error = parser.parse(text.data(), text.size()).get(root))
+    return Error{simdjson::error_message(error)};
+  return Reader().read(root);
+}
+
+std::string writeJson(const Value& value, int indent) {
+  Writer writer(indent);
+  writer.write(value);
+  return std::move(writer.text);
+}

@@ -1,0 +1,15 @@
+#pragma once
+#include "format/XmlNode.h"
+
+// Reads the markup of labels, which players and tables write: whatever comes in, something can be shown.
+//   for (const XmlNode& node : XMLParser(markup).rootNode.children) ...
+//
+// A "&" that begins no known entity and a "<" that opens no tag are text. An element that is never closed
+// ends with the element around it, or with the markup; a closing tag that does not fit is ignored. Runs of
+// text lose the white space at their ends, comments are dropped.
+class XMLParser {
+ public:
+  explicit XMLParser(std::string_view markup);
+
+  XmlNode rootNode;  // named "__root"; the markup's own nodes are its children
+};
