@@ -1,0 +1,12 @@
+#pragma once
+
+struct Point {
+  double x = 0, y = 0;
+  bool operator==(const Point&) const = default;
+};
+
+struct Rect {
+  double x = 0, y = 0, width = 0, height = 0;
+  bool contains(Point p) const { return p.x >= x && p.y >= y && p.x < x + width && p.y < y + height; }
+  bool operator==(const Rect&) const = default;
+};

@@ -1,0 +1,70 @@
+#include "engine/BasicDoTransform3D.h"
+
+#include <algorithm>
+#include <cmath>
+
+void BasicDoTransform3D::doTransform(const Scene3D& root, const Camera3D& camera,
+                                     std::array<Point, passes> targets) {
+  for (List& list : lists_) list.clear();
+  clips_.clear();
+  clip_.fill(-1);
+  targets_ = targets;
+  camera_ = &camera;
+  for (const Ref<Node3D>& node : root.children()) doTransformNode(*node, root, 0);
+}
+
+void BasicDoTransform3D::compose(Node3D& node, const Node3D& parent) {
+  if (!node.moved_ && node.parentVersion_ == parent.worldVersion_) return;
+  if (node.moved_) node.matrix_ = Matrix4::compose(node.position_, node.rotation_, node.scale_);
+  node.moved_ = false;
+  node.parentVersion_ = parent.worldVersion_;
+  node.worldMatrix_ = node.matrix_.then(parent.worldMatrix_);
+  ++node.worldVersion_;
+}
+
+void BasicDoTransform3D::doTransformNode(Node3D& node, const Node3D& parent, int pass) {
+  if (!node.visible_) return;
+  compose(node, parent);
+  pass = std::clamp(node.passIndex, pass, passes - 1);
+
+  int outer = clip_[pass];
+  if (node.scrollRect) {
+    int clip = addClip(node, pass);
+    if (clips_[clip].width <= 0 || clips_[clip].height <= 0) return;
+    clip_[pass] = clip;
+    lists_[pass].push_back({nullptr, clip});
+  }
+  if (node.drawable) lists_[pass].push_back({&node, -1});
+  for (const Ref<Node3D>& child : node.children_) doTransformNode(*child, node, pass);
+  if (node.scrollRect) {
+    clip_[pass] = outer;
+    lists_[pass].push_back({nullptr, outer});
+  }
+}
+
+// The node's rectangle on the target, cut by the one around it.
+int BasicDoTransform3D::addClip(const Node3D& node, int pass) {
+  const Rect& r = *node.scrollRect;
+  Matrix4 toScreen = node.worldMatrix_.then(camera_->viewProjection());
+  Vector3 a = toScreen.transform({r.x, r.y, 0}), b = toScreen.transform({r.x + r.width, r.y + r.height, 0});
+  auto [width, height] = targets_[pass];
+  auto across = [&](double x) { return int(std::lround((x / 2 + 0.5) * width)); };
+  auto down = [&](double y) { return int(std::lround((0.5 - y / 2) * height)); };
+  int left = across(std::min(a.x, b.x)), right = across(std::max(a.x, b.x));
+  int top = down(std::max(a.y, b.y)), bottom = down(std::min(a.y, b.y));
+  PixelRect around{0, 0, int(width), int(height)};
+  if (clip_[pass] >= 0) around = clips_[clip_[pass]];
+  left = std::max(left, around.x), right = std::min(right, around.x + around.width);
+  top = std::max(top, around.y), bottom = std::min(bottom, around.y + around.height);
+  clips_.push_back({left, top, right - left, bottom - top});
+  return int(clips_.size()) - 1;
+}
+
+void BasicDoTransform3D::doTransformCamera(Camera3D& camera) {
+  static const Ref<Node3D> nowhere = make<Node3D>();
+  compose(camera, *nowhere);
+  if (camera.viewVersion_ == camera.worldVersion()) return;
+  camera.viewVersion_ = camera.worldVersion();
+  camera.view_ = camera.worldMatrix().inverse();
+  camera.viewProjection_ = camera.view_.then(camera.projection_);
+}

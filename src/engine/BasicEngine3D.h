@@ -1,0 +1,24 @@
+#pragma once
+#include "engine/Engine3D.h"
+
+// The engine that the game makes, with its ten layers. In the order in which they are drawn:
+class BasicEngine3D : public Engine3D {
+ public:
+  explicit BasicEngine3D(Ref<Gpu> gpu);
+
+  const Ref<Layer> rootbg = make<Layer>();
+  const Ref<Layer> rootmap = make<Layer>();  // map tiles
+  const Ref<Layer> eff3d0 = make<Layer>();   // effects below the actors
+  const Ref<Layer> root3d = make<Layer>();   // actors
+  const Ref<Layer> eff3d = make<Layer>();    // effects above them
+  const Ref<Layer> screen = make<Layer>();   // what darkens or colours the world
+  const Ref<Layer> ui = make<Layer>();       // damage numbers
+  const Ref<Layer> top3d = make<Layer>();    // over the actors' heads
+  const Ref<Layer> newui = make<Layer>();    // health bars
+  const Ref<Layer> newui2 = make<Layer>();   // the whole interface
+
+  void update(double mouseX = 0, double mouseY = 0) override;
+
+  // Empties the layers and lets go of the context, for a new login.
+  void dispose();
+};

@@ -1,0 +1,28 @@
+#include "engine/BasicPass3D.h"
+
+#include "engine/Instance3D.h"
+
+void BasicPass3D::pass(Instance3D& instance, const BasicDoTransform3D& transform, int list) {
+  std::optional<PixelRect> scissor;
+  instance.setScissor(scissor);
+  for (const auto& [node, clip] : transform.passNodes(list)) {
+    if (node) {
+      draw(*node);
+      continue;
+    }
+    std::optional<PixelRect> next;
+    if (clip >= 0) next = transform.clip(clip);
+    if (next == scissor) continue;
+    quads.flush();
+    instance.setScissor(scissor = next);
+  }
+  quads.flush();
+  instance.setScissor({});
+}
+
+void BasicPass3D::draw(Node3D& node) {
+  MaterialBase* material = node.material;
+  if (!material) return;
+  if (!material->quads) quads.flush();
+  material->draw(&node, *this);
+}

@@ -1,0 +1,30 @@
+#include "engine/Engine3D.h"
+
+#include "base/Config.h"
+
+Engine3D::Engine3D(Ref<Gpu> gpu) : instance(make<Instance3D>(std::move(gpu))) {}
+
+bool Engine3D::SHADOWABLE() {
+  constexpr size_t most = 200, mostOnAndroid = 100;
+  return Instance3D::current->transform().passNodes(BasicDoTransform3D::world).size() <
+         (Config::platformType == 2 ? mostOnAndroid : most);
+}
+
+void Engine3D::addLayer(const Ref<Layer>& layer) {
+  layers_.push_back(layer);
+  instance->root->addChild(layer->node);
+}
+
+void Engine3D::update(double mouseX, double mouseY) {
+  if (!instance->begin()) return;
+  if (!ready3d) {
+    ready3d = true;
+    events.SendEvent(context3DCreate);
+  }
+  instance->updateTime();
+  // By position: objects come and go meanwhile.
+  for (size_t i = 0; i < layers_.size(); ++i)
+    for (size_t j = 0; j < layers_[i]->objs.size(); ++j)
+      Ref<GameObject3D>(layers_[i]->objs[j])->update(instance->time);
+  instance->render(mouseX, mouseY);
+}

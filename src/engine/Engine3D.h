@@ -1,0 +1,38 @@
+#pragma once
+#include "engine/IO.h"
+#include "engine/Instance3D.h"
+#include "engine/Layer.h"
+
+// The root of the engine: the device, the layers, the frame. BasicEngine3D is the one that the game makes.
+class Engine3D : public Counted {
+ public:
+  explicit Engine3D(Ref<Gpu> gpu);
+
+  static constexpr Event<> context3DCreate{
+      "context3DCreate"};  // on `events`: the engine can draw from now on
+  EventBus events;
+  inline static bool ready3d = false;  // that has happened
+
+  inline static IO io;  // everything that is loaded comes through it
+
+  // Draws the world gray, and the interface in other colours.
+  inline static bool GRAY = false;
+  inline static ColorMatrix GRAY_MATRIX = Quat::getColorMatrixFilter(0, 127, 0, 0);
+  inline static bool COLOR_UI = false;
+  inline static ColorMatrix COLOR_UI_MATRIX = Quat::getColorMatrixFilter(0, 127, 100, 1);
+
+  inline static size_t maxNumShadow = 200;
+  static bool SHADOWABLE();  // few enough things are drawn for shadows
+
+  const Ref<Instance3D> instance;
+  const std::vector<Ref<Layer>>& layers() const { return layers_; }
+  void addLayer(const Ref<Layer>& layer);
+  Camera3D& camera() const { return *instance->camera; }
+
+  void resize(int width, int height) { instance->resize(width, height); }
+  // One frame: what lives in the layers, then the picture. The pointer in pixels.
+  virtual void update(double mouseX = 0, double mouseY = 0);
+
+ private:
+  std::vector<Ref<Layer>> layers_;
+};

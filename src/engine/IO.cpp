@@ -1,0 +1,187 @@
+#include "engine/IO.h"
+
+#include <algorithm>
+#include <fstream>
+#include <iterator>
+
+#include "base/Log.h"
+#include "base/Loop.h"
+
+namespace {
+
+constexpr int gatherTime = 10;  // milliseconds in which requests gather, to be started by index
+
+void readFile(const std::string& path, const IO::Fetched& done) {
+  std::ifstream file(path, std::ios::binary);
+  Result<Bytes> bytes = Error{"no such file"};
+  if (file) bytes = Bytes(std::istreambuf_iterator<char>(file), {});
+  done(bytes);
+}
+
+bool isTexture(AssetLoader::Kind kind) { return kind >= AssetLoader::Kind::bitmapTexture; }
+
+// Asks the queue for the file again.
+class URLTexReLoader : public TexReLoader {
+ public:
+  URLTexReLoader(IO* io, AssetLoader& loader) : io_(io), key_(loader.key), index_(loader.index()) {}
+
+  void reload(TextureSet& texture) override {
+    texture_ = &texture;
+    io_->reload(key_, index_, on(this, [this](Result<Bytes>& bytes) {
+                  if (texture_) texture_->restore(bytes ? std::move(*bytes) : Bytes());
+                }));
+  }
+
+ private:
+  IO* io_;
+  std::string key_;
+  int index_;
+  Weak<TextureSet> texture_;
+};
+
+}  // namespace
+
+AssetLoader* IO::loadBin(const std::string& key, Callback callback, bool isCache, int index) {
+  return load(key, AssetLoader::Kind::bytes, std::move(callback), isCache, index);
+}
+AssetLoader* IO::loadObj(const std::string& key, Callback callback, bool isCache, int index) {
+  return load(key, AssetLoader::Kind::object, std::move(callback), isCache, index);
+}
+AssetLoader* IO::loadBmdTexture(const std::string& key, Callback callback, bool isCache, int index) {
+  return load(key, AssetLoader::Kind::bitmapTexture, std::move(callback), isCache, index);
+}
+AssetLoader* IO::loadAtfTexture(const std::string& key, Callback callback, bool isCache, int index) {
+  return load(key, AssetLoader::Kind::atfTexture, std::move(callback), isCache, index);
+}
+
+AssetLoader* IO::load(const std::string& key, AssetLoader::Kind kind, Callback callback, bool isCache,
+                      int index) {
+  if (key.empty() || refused_.contains(key)) return nullptr;
+  auto fits = [&](const Ref<AssetLoader>& loader) {
+    return loader->key == key && (loader->kind == kind || (isTexture(loader->kind) && isTexture(kind)));
+  };
+  if (auto found = pool_.find(key); found != pool_.end() && fits(found->second)) {
+    Ref<AssetLoader> loader = found->second;
+    loader->calbaks_.push_back(std::move(callback));
+    call(*loader);
+    return loader;
+  }
+  for (auto* list : {&loading_, &waits_})
+    if (auto found = std::find_if(list->begin(), list->end(), fits); found != list->end()) {
+      (*found)->calbaks_.push_back(std::move(callback));
+      return *found;
+    }
+  auto loader = make<AssetLoader>(key, kind, isCache, index);
+  loader->calbaks_.push_back(std::move(callback));
+  enqueue(loader);
+  return loader;
+}
+
+void IO::reload(const std::string& key, int index, Fetched done) {
+  auto loader = make<AssetLoader>(key, AssetLoader::Kind::bytes, false, index);
+  loader->reload_ = std::move(done);
+  enqueue(loader);
+}
+
+// Before the first that has a higher index.
+void IO::enqueue(const Ref<AssetLoader>& loader) {
+  auto later = [](int index, const Ref<AssetLoader>& other) { return index < other->index_; };
+  waits_.insert(std::upper_bound(waits_.begin(), waits_.end(), loader->index_, later), loader);
+  Loop::timer.doOnce(gatherTime, on<&IO::pump>(this));
+}
+
+void IO::setIndex(AssetLoader& loader, int index) {
+  loader.index_ = index;
+  auto found = std::find(waits_.begin(), waits_.end(), &loader);
+  if (found == waits_.end()) return;
+  Ref<AssetLoader> keep = *found;
+  waits_.erase(found);
+  enqueue(keep);
+}
+
+void IO::pump() {
+  while (!waits_.empty() && int(loading_.size()) < maxLoading) {
+    Ref<AssetLoader> loader = waits_.front();
+    waits_.erase(waits_.begin());
+    loading_.push_back(loader);
+    start(loader);
+  }
+}
+
+void IO::start(const Ref<AssetLoader>& loader) {
+  if (auto found = cache.find(loader->key); found != cache.end()) {
+    Result<Bytes> bytes = found->second;
+    return fetched(loader, bytes);
+  }
+  Fetched done = on(this, [this, loader, first = true](Result<Bytes>& bytes) mutable {
+    if (std::exchange(first, false)) fetched(loader, bytes);
+  });
+  std::string url = version ? version(loader->key) : loader->key;
+  fetch ? fetch(url, done) : readFile(url, done);
+}
+
+void IO::fetched(const Ref<AssetLoader>& loader, Result<Bytes>& bytes) {
+  std::string error = bytes.error();
+  if (loader->reload_) {
+    loader->reload_(bytes);
+  } else if (bytes && parse(*loader, std::move(*bytes), error)) {
+    call(*loader);
+  }
+  // Forgotten meanwhile: its callbacks ran, and that is all.
+  auto found = std::find(loading_.begin(), loading_.end(), loader);
+  bool forgotten = found == loading_.end();
+  if (!forgotten) loading_.erase(found);
+  if (!error.empty()) {
+    Log::warn(loader->key, "loadererror", error);
+    // One that was there before is asked for again later.
+    if (!forgotten && !loader->reload_) refused_.insert(loader->key);
+    for (const Callback& failed : std::exchange(loader->failed_, {})) failed(*loader);
+    loader->calbaks_.clear();
+  } else if (loader->isCache_ && !forgotten) {
+    pool_[loader->key] = loader;
+  }
+  pump();
+}
+
+bool IO::parse(AssetLoader& loader, Bytes bytes, std::string& error) {
+  switch (loader.kind) {
+    case AssetLoader::Kind::bytes: loader.data = std::move(bytes); break;
+    default: error = "not yet"; return false;
+  }
+  return true;
+}
+
+void IO::call(AssetLoader& loader) {
+  while (!loader.calbaks_.empty()) {
+    Callback callback = std::move(loader.calbaks_.front());
+    loader.calbaks_.erase(loader.calbaks_.begin());
+    callback(loader);
+  }
+}
+
+void IO::pushBmdTexture(const std::string& key, Bitmap bitmap) {
+  pool_.erase(key);
+  pushATFTexture(key, make<TextureSet>(std::move(bitmap), key));
+}
+
+void IO::pushATFTexture(const std::string& key, Ref<TextureSet> texture) {
+  if (pool_.contains(key)) return;
+  auto loader = make<AssetLoader>(key, AssetLoader::Kind::atfTexture, true, 0);
+  loader->texture = std::move(texture);
+  pool_[key] = loader;
+}
+
+AssetLoader* IO::pooled(const std::string& key) const {
+  auto found = pool_.find(key);
+  return found == pool_.end() ? nullptr : found->second.get();
+}
+
+void IO::disposeAsset(const std::string& key) {
+  if (auto found = pool_.find(key); found != pool_.end()) {
+    if (found->second->texture) found->second->texture->dispose();
+    pool_.erase(found);
+  }
+  auto same = [&](const Ref<AssetLoader>& loader) { return loader->key == key && !loader->reload_; };
+  std::erase_if(waits_, same);
+  std::erase_if(loading_, same);
+}

@@ -1,0 +1,173 @@
+#include "engine/Instance3D.h"
+
+#include "base/Clock.h"
+#include "engine/Engine3D.h"
+
+namespace {
+constexpr int purgeFrames = 3600;
+}
+
+Instance3D::Instance3D(Ref<Gpu> gpu)
+    : gpu(std::move(gpu)), root(make<Scene3D>()), camera(make<Camera3D>(400, 400)), rttNode_(make<Quat>()) {
+  current = this;
+}
+
+Instance3D::~Instance3D() {
+  for (TextureSet* texture : std::vector(textures_)) texture->dispose();
+  if (current == this) current = nullptr;
+}
+
+void Instance3D::updateTime() {
+  time = double(Clock::now());
+  frame = time * 30 / 1000;
+  ++frameCounter;
+}
+
+void Instance3D::resize(int width, int height) {
+  width_ = std::max(width, 32), height_ = std::max(height, 32);
+  camera->resize(int(width_ * cameraResizeScaleX), int(height_ * cameraResizeScaleY));
+}
+
+void Instance3D::dispose() { gpu->drop(); }
+
+bool Instance3D::begin() {
+  if (gpu->lost()) {
+    known_ = false;
+    if (!gpu->restore()) return false;
+  }
+  if (!known_) {
+    known_ = true;
+    state_ = {};
+    usedInputs_ = usedSamplers_ = 0;
+    events.SendEvent(context3DCreate);
+  }
+  return true;
+}
+
+void Instance3D::render(double mouseX, double mouseY) {
+  if (!begin()) return;
+  int worldWidth = int(width_ * cameraResizeScaleX), worldHeight = int(height_ * cameraResizeScaleY);
+  bool mapTexture = Engine3D::GRAY || (cameraResizeScaleX < 0.95 && cameraResizeScaleY < 0.95);
+  bool uiTexture = Engine3D::COLOR_UI;
+  drawCounter = drawTriangleCounter = 0;
+
+  Point screen{double(width_), double(height_)};
+  Point world = mapTexture ? Point{double(worldWidth), double(worldHeight)} : screen;
+  doTransform_.doTransformCamera(*camera);
+  doTransform_.doTransform(*root, *camera, {world, screen});
+  if (mouseMgr) mouseMgr->update(mouseX, mouseY);
+
+  pass_.quads.beginFrame();
+  auto into = [&](Ref<TextureSet>& target, int width, int height, int list) {
+    if (!target || target->textureWidth() != width || target->textureHeight() != height)
+      target = TextureSet::target(width, height);
+    if (!target->update(*this)) return;
+    setTarget(target);
+    gpu->clear(0, 0, 0, 0);
+    pass_.pass(*this, doTransform_, list);
+  };
+  if (mapTexture) into(mapRTT_, worldWidth, worldHeight, BasicDoTransform3D::world);
+  if (uiTexture) into(uiRTT_, width_, height_, BasicDoTransform3D::interface);
+
+  setTarget(nullptr);
+  gpu->clear(0, 0, 0, 0);
+  auto show = [&](bool texture, Ref<TextureSet>& target, const ColorMatrix* matrix, int list) {
+    if (!texture) return pass_.pass(*this, doTransform_, list);
+    rttNode_->tex = target;
+    rttNode_->colorMatrix = matrix ? std::optional(*matrix) : std::nullopt;
+    pass_.draw(*rttNode_);
+  };
+  show(mapTexture, mapRTT_, Engine3D::GRAY ? &Engine3D::GRAY_MATRIX : nullptr, BasicDoTransform3D::world);
+  show(uiTexture, uiRTT_, &Engine3D::COLOR_UI_MATRIX, BasicDoTransform3D::interface);
+  gpu->present();
+
+  if (frameCounter % purgeFrames == 0) {
+    clearTexture(purgeFrames);
+    pass_.quads.purge();
+  }
+}
+
+void Instance3D::clearTexture(int clearTime) {
+  if (!current) return;
+  for (TextureSet* texture : std::vector(current->textures_))
+    if (!texture->uploading() && current->frameCounter - texture->usedTime_ > clearTime) texture->dispose();
+}
+
+bool Instance3D::mayMakeProgram() {
+  if (programFrame_ == frameCounter) return false;
+  programFrame_ = frameCounter;
+  return true;
+}
+
+void Instance3D::setTarget(TextureSet* target) {
+  GpuId id = target ? target->texture() : 0;
+  if (state_.target == id) return;
+  state_.target = id;
+  gpu->setTarget(id, target ? target->textureWidth() : width_, target ? target->textureHeight() : height_);
+}
+
+void Instance3D::setScissor(std::optional<PixelRect> rect) {
+  if (state_.scissor != rect) gpu->setScissor(*(state_.scissor = rect));
+}
+
+void Instance3D::setProgram(GpuId program) {
+  if (state_.program != program) gpu->setProgram(*(state_.program = program));
+}
+
+void Instance3D::setBlend(Blend blend) {
+  if (state_.blend != blend) gpu->setBlend(*(state_.blend = blend));
+}
+
+void Instance3D::setCulling(Cull cull) {
+  if (state_.cull != cull) gpu->setCulling(*(state_.cull = cull));
+}
+
+void Instance3D::setDepthTest(bool write, Compare compare) {
+  std::pair depth(write, compare);
+  if (state_.depth == depth) return;
+  state_.depth = depth;
+  gpu->setDepthTest(write, compare);
+}
+
+void Instance3D::setTexture(int sampler, GpuId texture, Sampling sampling) {
+  usedSamplers_ |= 1u << sampler;
+  Sampler now{texture, sampling};
+  if (state_.samplers[sampler] == now) return;
+  state_.samplers[sampler] = now;
+  gpu->setTexture(sampler, texture, sampling);
+}
+
+void Instance3D::setVertexBuffer(int slot, GpuId buffer, VertexFormat format, int offset, int stride) {
+  usedInputs_ |= 1u << slot;
+  Input now{buffer, format, offset, stride};
+  if (state_.inputs[slot] == now) return;
+  state_.inputs[slot] = now;
+  gpu->setVertexBuffer(slot, buffer, format, offset, stride);
+}
+
+void Instance3D::setVertexConstants(int first, const float* values, int count) {
+  gpu->setVertexConstants(first, values, count);
+}
+void Instance3D::setVertexConstants(int first, const Matrix4& matrix) {
+  gpu->setVertexConstants(first, matrix.transposed().data(), 4);
+}
+void Instance3D::setFragmentConstants(int first, const float* values, int count) {
+  gpu->setFragmentConstants(first, values, count);
+}
+
+void Instance3D::drawTriangles(GpuId indices, int count) {
+  ++drawCounter;
+  drawTriangleCounter += count;
+  for (int i = 0; i < Gpu::slots; ++i) {
+    if (!(usedInputs_ >> i & 1) && state_.inputs[i].buffer) setVertexBuffer(i, 0, {}, 0, 0);
+    if (!(usedSamplers_ >> i & 1) && state_.samplers[i].texture) setTexture(i, 0, {});
+  }
+  usedInputs_ = usedSamplers_ = 0;
+  if (state_.program.value_or(0) && indices) gpu->drawTriangles(indices, 0, count);
+}
+
+void Instance3D::destroy(GpuId id) {
+  if (state_.program == id) state_.program.reset();
+  if (state_.target == id) state_.target.reset();
+  gpu->destroy(id);
+}

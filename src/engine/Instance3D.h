@@ -1,0 +1,110 @@
+#pragma once
+#include <array>
+#include <vector>
+
+#include "base/EventBus.h"
+#include "engine/BasicPass3D.h"
+#include "engine/MouseMgr.h"
+#include "engine/Quat.h"
+
+// The one way to the drawing device. It remembers what was set, so that only changes get there, and draws the
+// frame: the walk, the world, the interface.
+class Instance3D : public Counted {
+ public:
+  explicit Instance3D(Ref<Gpu> gpu);
+  ~Instance3D() override;
+  inline static Instance3D* current = nullptr;
+
+  static constexpr Event<> context3DCreate{
+      "context3DCreate"};  // on `events`, whenever there is a new context
+  EventBus events;
+
+  const Ref<Gpu> gpu;
+  const Ref<Scene3D> root;
+  Ref<Camera3D> camera;
+  Ref<MouseMgr> mouseMgr;
+
+  // Units of the world in a pixel. Below 0.95 the world is drawn in its own size and stretched.
+  double cameraResizeScaleX = 1, cameraResizeScaleY = 1;
+  void resize(int width, int height);  // the screen, in pixels
+  int width() const { return width_; }
+  int height() const { return height_; }
+
+  // The clock of a frame.
+  bool begin();  // false while there is no context; announces a new one
+  void updateTime();
+  double time = 0;       // milliseconds since the start
+  double frame = 0;      // thirty a second, with a fraction
+  int frameCounter = 0;  // frames drawn
+
+  void render(double mouseX, double mouseY);
+  const BasicDoTransform3D& transform() const { return doTransform_; }
+
+  // Of the last frame.
+  int drawCounter = 0;
+  int drawTriangleCounter = 0;
+
+  // Lets go of the context; the next frame asks for a new one.
+  void dispose();
+  // Frees the device's copies of textures that were not drawn for more than so many frames.
+  static void clearTexture(int clearTime);
+
+  // For materials. What equals the last setting does not reach the device. A draw uses the vertex inputs and
+  // samplers that were set since the last one.
+  void setProgram(GpuId program);
+  void setBlend(Blend blend);
+  void setCulling(Cull cull);
+  void setDepthTest(bool write, Compare compare);
+  void setTexture(int sampler, GpuId texture, Sampling sampling);
+  void setVertexBuffer(int slot, GpuId buffer, VertexFormat format, int offset, int stride);
+  void setVertexConstants(int first, const float* values, int count = 1);  // count: of four numbers each
+  void setVertexConstants(int first, const Matrix4& matrix);               // takes four
+  void setFragmentConstants(int first, const float* values, int count = 1);
+  void drawTriangles(GpuId indices, int count);  // for IndexBufferSet
+
+  void destroy(GpuId id);  // forgets it here as well
+  bool mayMakeProgram();   // for ProgramSet: the first one of a frame
+
+ private:
+  friend class TextureSet;
+  friend class BasicPass3D;
+
+  struct Input {
+    GpuId buffer = 0;
+    VertexFormat format{};
+    int offset = 0, stride = 0;
+    bool operator==(const Input&) const = default;
+  };
+  struct Sampler {
+    GpuId texture = 0;
+    Sampling sampling{};
+    bool operator==(const Sampler&) const = default;
+  };
+  // What the device was told last. Nothing is known of a new context.
+  struct State {
+    std::optional<GpuId> target;
+    std::optional<std::optional<PixelRect>> scissor;
+    std::optional<GpuId> program;
+    std::optional<Blend> blend;
+    std::optional<Cull> cull;
+    std::optional<std::pair<bool, Compare>> depth;
+    std::array<Input, Gpu::slots> inputs;
+    std::array<Sampler, Gpu::slots> samplers;
+  };
+
+  void setTarget(TextureSet* target);
+  void setScissor(std::optional<PixelRect> rect);
+  TextureSet& targetOf(Ref<TextureSet>& target, int width, int height);
+  void post(TextureSet& texture, const ColorMatrix* matrix);
+
+  int width_ = 400, height_ = 400;
+  bool known_ = false;     // this context was announced
+  int programFrame_ = -1;  // in which the last program was made
+  State state_;
+  unsigned usedInputs_ = 0, usedSamplers_ = 0;  // since the last draw, a bit each
+  BasicDoTransform3D doTransform_;
+  BasicPass3D pass_;
+  Ref<Quat> rttNode_;
+  Ref<TextureSet> mapRTT_, uiRTT_;
+  std::vector<TextureSet*> textures_;  // that are on the device
+};

@@ -1,0 +1,33 @@
+#include "engine/Layer.h"
+
+#include <algorithm>
+
+Layer::Layer() : node(make<Node3D>()) {}
+Layer::~Layer() {
+  for (const Ref<GameObject3D>& object : objs) object->setMaplayer(nullptr);
+}
+
+void Layer::add(const Ref<GameObject3D>& object) {
+  if (!object || object->maplayer()) return;
+  objs.push_back(object);
+  object->setMaplayer(this);
+  object->enter(*this);
+}
+
+void Layer::remove(GameObject3D* object) {
+  if (!object) return;
+  Ref<GameObject3D> keep = object;
+  object->setMaplayer(nullptr);
+  auto found = std::find(objs.begin(), objs.end(), object);
+  if (found != objs.end()) objs.erase(found);
+  if (object->parent()) object->parent()->removeChild(object);
+}
+
+void Layer::dispose() {
+  while (!objs.empty()) {
+    Ref<GameObject3D> object = objs.back();
+    remove(object);
+    object->dispose();
+  }
+  if (imagelayer) imagelayer->dispose();
+}

@@ -1,0 +1,23 @@
+#pragma once
+#include "engine/GameObject3D.h"
+
+// A slot of the scene: a node under the scene's root, and the objects that live in it.
+class Layer : public Counted {
+ public:
+  Layer();
+  ~Layer() override;
+
+  const Ref<Node3D> node;
+  std::vector<Ref<GameObject3D>> objs;  // updated every frame, in order of arrival
+  Ref<Node3D> imagelayer;  // the one node that draws the layer's map tiles; the first tile makes it
+
+  // Scrolls it; y grows downward.
+  double x() const { return node->x(); }
+  double y() const { return -node->y(); }
+  void setX(double x) { node->setX(x); }
+  void setY(double y) { node->setY(-y); }
+
+  void add(const Ref<GameObject3D>& object);  // nothing happens when it is on a layer already
+  void remove(GameObject3D* object);
+  void dispose();  // of all that is in it; the layer stays
+};

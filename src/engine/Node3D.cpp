@@ -1,0 +1,125 @@
+#include "engine/Node3D.h"
+
+#include <algorithm>
+#include <numbers>
+
+namespace {
+constexpr double radians = std::numbers::pi / 180;
+unsigned lastId = 0;
+}  // namespace
+
+struct Node3D::Inverse {
+  Matrix4 matrix;
+  int version;
+};
+
+Node3D::Node3D() : id(++lastId) {}
+
+Node3D::~Node3D() {
+  for (const Ref<Node3D>& child : children_) child->parent_ = nullptr;
+}
+
+double Node3D::rotationX() const { return rotation_.x / radians; }
+double Node3D::rotationY() const { return rotation_.y / radians; }
+double Node3D::rotationZ() const { return rotation_.z / radians; }
+void Node3D::setRotationX(double degrees) { rotation_.x = degrees * radians, moved_ = true; }
+void Node3D::setRotationY(double degrees) { rotation_.y = degrees * radians, moved_ = true; }
+void Node3D::setRotationZ(double degrees) { rotation_.z = degrees * radians, moved_ = true; }
+
+void Node3D::setPosition(double x, double y, double z) {
+  position_ = {x, y, z};
+  moved_ = true;
+}
+void Node3D::addPosition(double dx, double dy, double dz) {
+  setPosition(position_.x + dx, position_.y + dy, position_.z + dz);
+}
+void Node3D::setRotation(double x, double y, double z) {
+  rotation_ = {x * radians, y * radians, z * radians};
+  moved_ = true;
+}
+void Node3D::addRotation(double dx, double dy, double dz) {
+  setRotation(rotationX() + dx, rotationY() + dy, rotationZ() + dz);
+}
+void Node3D::setScale(double x, double y, double z) {
+  scale_ = {x, y, z};
+  moved_ = true;
+}
+
+void Node3D::addChildAt(const Ref<Node3D>& given, int index) {
+  if (!given) return;
+  Ref<Node3D> node = given;  // the caller's may be the very entry that moves
+  if (node->parent_ == this) return setChildIndex(node, index);
+  if (node->parent_) node->parent_->removeChild(node);
+  node->parent_ = this;
+  node->parentVersion_ = -1;
+  children_.insert(children_.begin() + std::clamp(index, 0, numChildren()), node);
+  node->setScene(scene_);
+}
+
+Ref<Node3D> Node3D::removeChild(Node3D* node) {
+  int index = getChildIndex(node);
+  if (index < 0) return nullptr;
+  Ref<Node3D> child = children_[index];
+  children_.erase(children_.begin() + index);
+  child->parent_ = nullptr;
+  child->setScene(nullptr);
+  return child;
+}
+
+Ref<Node3D> Node3D::removeChildAt(int index) { return removeChild(getChildAt(index)); }
+
+void Node3D::removeAllChild() {
+  while (!children_.empty()) removeChild(children_.front());
+}
+
+void Node3D::setChildIndex(Node3D* node, int index) {
+  int from = getChildIndex(node);
+  if (from < 0) return;
+  int to = std::clamp(index, 0, numChildren() - 1);
+  auto first = children_.begin();
+  if (from < to)
+    std::rotate(first + from, first + from + 1, first + to + 1);
+  else
+    std::rotate(first + to, first + from, first + from + 1);
+}
+
+int Node3D::getChildIndex(const Node3D* node) const {
+  if (!contains(node)) return -1;
+  // From the end: what leaves is mostly what came last.
+  for (int i = numChildren(); i-- > 0;)
+    if (children_[i].get() == node) return i;
+  return -1;
+}
+
+Node3D* Node3D::getChildAt(int index) const {
+  return index >= 0 && index < numChildren() ? children_[index].get() : nullptr;
+}
+
+Node3D* Node3D::getChildByName(std::string_view name) const {
+  for (const Ref<Node3D>& child : children_)
+    if (child->name == name) return child;
+  return nullptr;
+}
+
+void Node3D::setScene(Scene3D* scene) {
+  if (scene_ == scene) return;
+  scene_ = scene;
+  sendEvent(scene ? addedToStage : removedFromStage);
+  // A listener may change the children.
+  for (size_t i = 0; i < children_.size(); ++i) Ref<Node3D>(children_[i])->setScene(scene_);
+}
+
+void Node3D::dispose() {
+  while (!children_.empty()) removeChild(children_.back());
+}
+
+EventBus& Node3D::events() {
+  if (!events_) events_ = std::make_unique<EventBus>();
+  return *events_;
+}
+
+const Matrix4& Node3D::inv() const {
+  if (!inverse_) inverse_ = std::make_unique<Inverse>(Inverse{{}, worldVersion_ - 1});
+  if (inverse_->version != worldVersion_) *inverse_ = {worldMatrix_.inverse(), worldVersion_};
+  return inverse_->matrix;
+}

@@ -1,0 +1,130 @@
+#pragma once
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/EventBus.h"
+#include "base/Geometry.h"
+#include "engine/Drawable3D.h"
+#include "engine/MaterialBase.h"
+#include "engine/Matrix4.h"
+
+class Scene3D;
+
+// A node of the scene graph: everything that is placed, drawn or hit. Children are drawn in their order, a
+// later one over an earlier one. A node is drawn while it has a drawable, by its material; an empty drawable
+// serves those that draw something of their own.
+//
+//   auto hat = make<Image3D>(64, 64);
+//   hat->setPosition(0, 40);
+//   body->addChild(hat);
+class Node3D : public Counted {
+ public:
+  Node3D();
+  ~Node3D() override;
+
+  const unsigned id;  // grows with every node made
+  std::string name;
+  int passIndex = 0;                  // 1: drawn with the interface, and all below it, wherever it hangs
+  float r = 1, g = 1, b = 1, a = 1;   // multiplied into what the material draws
+  bool border = false;                // with an outline
+  uint32_t borderColor = 0xFFFF0000;  // alpha, red, green, blue
+  bool mouseEnabled = true;           // can be hit itself
+  bool mouseChildren = true;          // what is below it can be hit
+  Ref<Drawable3D> drawable;
+  Ref<MaterialBase> material;
+  std::optional<Rect> scrollRect;  // clips the node and all below it, in its own units
+
+  // Place, turn (degrees) and size within the parent.
+  double x() const { return position_.x; }
+  double y() const { return position_.y; }
+  double z() const { return position_.z; }
+  virtual void setX(double x) { position_.x = x, moved_ = true; }
+  virtual void setY(double y) { position_.y = y, moved_ = true; }
+  virtual void setZ(double z) { position_.z = z, moved_ = true; }
+  double rotationX() const;
+  double rotationY() const;
+  double rotationZ() const;
+  void setRotationX(double degrees);
+  void setRotationY(double degrees);
+  void setRotationZ(double degrees);
+  double scaleX() const { return scale_.x; }
+  double scaleY() const { return scale_.y; }
+  double scaleZ() const { return scale_.z; }
+  virtual void setScaleX(double scale) { scale_.x = scale, moved_ = true; }
+  virtual void setScaleY(double scale) { scale_.y = scale, moved_ = true; }
+  virtual void setScaleZ(double scale) { scale_.z = scale, moved_ = true; }
+  void setPosition(double x = 0, double y = 0, double z = 0);
+  void addPosition(double dx = 0, double dy = 0, double dz = 0);
+  void setRotation(double x = 0, double y = 0, double z = 0);
+  void addRotation(double dx = 0, double dy = 0, double dz = 0);
+  void setScale(double x = 1, double y = 1, double z = 1);
+
+  bool visible() const { return visible_; }
+  virtual void setVisible(bool visible) { visible_ = visible; }
+
+  // The tree. A child comes from wherever it was. Indices past the end append.
+  Node3D* parent() const { return parent_; }
+  const std::vector<Ref<Node3D>>& children() const { return children_; }
+  int numChildren() const { return int(children_.size()); }
+  void addChild(const Ref<Node3D>& node) { addChildAt(node, numChildren()); }
+  virtual void addChildAt(const Ref<Node3D>& node, int index);
+  virtual Ref<Node3D> removeChild(Node3D* node);  // null, and nothing happens, when it is no child
+  Ref<Node3D> removeChildAt(int index);
+  virtual void removeAllChild();
+  void setChildIndex(Node3D* node, int index);
+  int getChildIndex(const Node3D* node) const;          // -1 when it is no child
+  Node3D* getChildAt(int index) const;                  // null out of range
+  Node3D* getChildByName(std::string_view name) const;  // the first; null when there is none
+  bool contains(const Node3D* node) const { return node && node->parent_ == this; }  // direct children only
+
+  Scene3D* scene() const { return scene_; }  // null while the node is detached
+  virtual void setScene(Scene3D* scene);
+
+  // Called once a frame, with the milliseconds since the start, for what a layer lists and all below that.
+  virtual void update(double time) {}
+
+  // Ends the node's use of what it holds; the base lets go of the children. The node stays in its parent.
+  virtual void dispose();
+
+  // Listeners by event name, made when first asked for:
+  //   node->events().pushMeagss(Node3D::addedToStage, on<&Label::layout>(this));
+  EventBus& events();
+  template <class... Args, class... Given>
+  void sendEvent(const Event<Args...>& event, Given&&... given) {
+    if (events_) events_->SendEvent(event, std::forward<Given>(given)...);
+  }
+  static constexpr Event<> addedToStage{"addedToStage"};          // the node is in the scene from now on
+  static constexpr Event<> removedFromStage{"removedFromStage"};  // its children still are, when it is called
+
+  // As composed for the last drawn frame.
+  const Matrix4& worldMatrix() const { return worldMatrix_; }
+  int worldVersion() const { return worldVersion_; }  // changes with it
+  const Matrix4& inv() const;                         // its inverse
+
+ protected:
+  Vector3 position_, rotation_, scale_ = {1, 1, 1};  // rotation in radians
+  bool moved_ = true;                                // since the matrices were composed
+
+ private:
+  friend class BasicDoTransform3D;
+
+  bool visible_ = true;
+  int worldVersion_ = 0;
+  int parentVersion_ = -1;  // the parent's worldVersion that went into worldMatrix_; -1 for another parent's
+  Node3D* parent_ = nullptr;
+  Scene3D* scene_ = nullptr;
+  std::vector<Ref<Node3D>> children_;
+  Matrix4 matrix_, worldMatrix_;
+  struct Inverse;
+  mutable std::unique_ptr<Inverse> inverse_;
+  std::unique_ptr<EventBus> events_;
+};
+
+// The root of what is drawn.
+class Scene3D : public Node3D {
+ public:
+  Scene3D() { setScene(this); }
+};

@@ -1,0 +1,104 @@
+#pragma once
+#include <array>
+#include <vector>
+
+#include "base/Geometry.h"
+#include "engine/IndexBufferSet.h"
+#include "engine/Matrix4.h"
+#include "engine/ProgramSet.h"
+#include "engine/TextureSet.h"
+
+// A corner of a quad, as the device gets it.
+struct QuadVertex {
+  float x, y;      // in the world: from the upper left corner of the screen, y upward
+  float u, v;      // in the texture, v from the top
+  uint32_t color;  // QuadBatch::color()
+  uint32_t flags;  // by look
+};
+
+// What the pixels of a quad are made of.
+enum class QuadLook : uint8_t {
+  image,     // texel x colour. Flag `gray` makes it so
+  text,      // a glyph of the two-layered atlas with its dark edge. Flags: the layer, as bytes of a mask
+  outlined,  // an image with an outline of 2 texels around its opaque parts. Flags: the outline's colour
+};
+
+// Everything that is made of textured rectangles: sprites, tiles, texts, bars. Quads that follow each other
+// and share texture, look, blending and sampling are one draw call, whoever adds them; the painter's order
+// stays. Materials with `quads` set add to pass.quads and do nothing else to the device:
+//
+//   void BarMaterial::draw(Node3D* node, BasicPass3D& pass) {
+//     QuadVertex* quad = pass.quads.add(*texture, {.blend = blend});
+//     if (!quad) return;                                        // the texture is not there yet
+//     QuadBatch::place(quad, node->worldMatrix(), {0, 0, 60, -6});
+//     QuadBatch::window(quad, 1, 1, 0, 0);
+//     QuadBatch::paint(quad, QuadBatch::color(node->r, node->g, node->b, node->a));
+//   }
+//
+// A frame that adds what the last one did sends nothing to the device.
+class QuadBatch {
+ public:
+  struct Style {
+    QuadLook look = QuadLook::image;
+    Blend blend = Blend::layer2;  // all looks give colours that are multiplied by their alpha
+    Sampling sampling = Sampling::linear;
+    bool operator==(const Style&) const = default;
+  };
+  static constexpr uint32_t gray = 0xFF;
+
+  // The four corners of a new quad to fill in, left before right, upper before lower; valid until the next
+  // call. Null when the texture cannot be drawn with now.
+  QuadVertex* add(TextureSet& texture, const Style& style) {
+    if (&texture != texture_ || style != style_ || count_ == most) {
+      if (!begin(texture, style)) return nullptr;
+    }
+    return &vertices_[4 * count_++];
+  }
+  // One with QuadLook::outlined, which never looks outside of this part of the texture.
+  QuadVertex* addOutlined(TextureSet& texture, const std::array<float, 4>& window, const Style& style);
+
+  // Draws what is waiting. The passes do it before anything else is drawn.
+  void flush();
+
+  // Fill in the corners of a quad, each for itself, so that a material may do its own.
+  // The picture's upper left corner comes to (x, y) of the node, the lower right one to (x + width, y +
+  // height). Where y grows upward, in the world, the height is negative.
+  static void place(QuadVertex* quad, const Matrix4& world, const Rect& rect);
+  // The part of the texture: u runs from uOffset to uOffset + uScale.
+  static void window(QuadVertex* quad, float uScale, float vScale, float uOffset, float vOffset);
+  static void paint(QuadVertex* quad, uint32_t color, uint32_t flags = 0);
+  static uint32_t color(float red, float green, float blue, float alpha);
+
+  // By the renderer.
+  void beginFrame() { slot_ = 0; }
+  void purge();  // gives back all memory; the next frame takes what it needs
+
+ private:
+  static constexpr int most = 65536 / 4;
+
+  // What a draw call of the last frame had, for the same call of this one.
+  struct Slot {
+    std::vector<QuadVertex> vertices;
+    GpuId buffer = 0;
+    size_t size = 0;
+  };
+  // Buffers take turns: the device may still read the one of the last frame.
+  struct Spare {
+    GpuId buffer;
+    size_t size;
+    int frame;
+  };
+  bool begin(TextureSet& texture, const Style& style);
+  GpuId upload(Slot& slot);  // the buffer that holds what is waiting
+
+  Ref<TextureSet> texture_;
+  Style style_;
+  std::array<float, 4> window_{};
+  int count_ = 0;
+  size_t slot_ = 0;  // the next draw call of this frame
+  std::vector<QuadVertex> vertices_;
+  std::vector<Slot> slots_;
+  std::vector<Spare> spares_;
+  Ref<IndexBufferSet> indices_;
+  std::array<Ref<ProgramSet>, 3> programs_;  // by look
+};

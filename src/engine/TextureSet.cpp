@@ -1,0 +1,133 @@
+#include "engine/TextureSet.h"
+
+#include <algorithm>
+
+#include "base/Log.h"
+#include "engine/Instance3D.h"
+
+namespace {
+constexpr int retryFrames = 600;
+
+size_t sizeOf(TextureFormat format, int width, int height) {
+  size_t blocks = size_t((width + 3) / 4) * size_t((height + 3) / 4);
+  switch (format) {
+    case TextureFormat::rgba: return size_t(width) * size_t(height) * 4;
+    case TextureFormat::packed: return size_t(width) * size_t(height) * 2;
+    case TextureFormat::dxt1: return blocks * 8;
+    case TextureFormat::dxt5: return blocks * 16;
+  }
+  return 0;
+}
+}  // namespace
+
+void BinTexReLoader::reload(TextureSet& texture) { texture.restore(bytes_); }
+
+TextureSet::TextureSet(Bitmap bitmap, std::string name)
+    : name(std::move(name)),
+      imageWidth(bitmap.width),
+      imageHeight(bitmap.height),
+      source_(Source::bitmap),
+      width_(bitmap.width),
+      height_(bitmap.height),
+      data_(std::move(bitmap.rgba)) {}
+
+TextureSet::TextureSet(Bytes container, std::string name, Ref<TexReLoader> reloader)
+    : name(std::move(name)),
+      reloader(std::move(reloader)),
+      source_(Source::container),
+      data_(std::move(container)) {
+  readHeader();
+}
+
+TextureSet::TextureSet(Source source, int width, int height, TextureFormat format)
+    : imageWidth(width),
+      imageHeight(height),
+      source_(source),
+      format_(format),
+      width_(width),
+      height_(height) {}
+
+TextureSet::~TextureSet() { dispose(); }
+
+Ref<TextureSet> TextureSet::painted(int width, int height, TextureFormat format) {
+  auto texture = Ref<TextureSet>::adopt(new TextureSet(Source::painted, width, height, format));
+  texture->data_.resize(sizeOf(format, width, height));
+  return texture;
+}
+
+Ref<TextureSet> TextureSet::target(int width, int height) {
+  return Ref<TextureSet>::adopt(new TextureSet(Source::target, width, height, TextureFormat::rgba));
+}
+
+void TextureSet::changed(PixelRect part) {
+  if (changed_.width == 0) {
+    changed_ = part;
+  } else {
+    int right = std::max(changed_.x + changed_.width, part.x + part.width);
+    int bottom = std::max(changed_.y + changed_.height, part.y + part.height);
+    changed_.x = std::min(changed_.x, part.x), changed_.y = std::min(changed_.y, part.y);
+    changed_.width = right - changed_.x, changed_.height = bottom - changed_.y;
+  }
+}
+
+bool TextureSet::update(Instance3D& instance) {
+  usedTime_ = instance.frameCounter;
+  if (instance.gpu->alive(texture_) && changed_.width == 0) return true;
+  if (!instance.gpu->alive(texture_)) {
+    if (texture_) dispose();
+    if (source_ == Source::container && data_.empty()) {
+      if (uploading_ || !reloader || instance.frameCounter < retryTime_) return false;
+      uploading_ = true;
+      reloader->reload(*this);
+      if (data_.empty()) return false;
+    }
+  }
+  upload(instance);
+  return texture_ != 0;
+}
+
+void TextureSet::bind(Instance3D& instance, int sampler, Sampling sampling) {
+  instance.setTexture(sampler, texture_, sampling);
+}
+
+void TextureSet::restore(Bytes container) {
+  uploading_ = false;
+  data_ = std::move(container);
+  if (data_.empty()) retryTime_ = usedTime_ + retryFrames;
+}
+
+void TextureSet::dispose() {
+  if (!texture_ || !Instance3D::current) return;
+  std::erase(Instance3D::current->textures_, this);
+  Instance3D::current->destroy(texture_);
+  texture_ = 0;
+}
+
+void TextureSet::readHeader() {}
+
+void TextureSet::upload(Instance3D& instance) {
+  Gpu& gpu = *instance.gpu;
+  if (source_ == Source::container) return;
+  PixelRect part = changed_;
+  if (!texture_) {
+    texture_ = gpu.createTexture(width_, height_, format_, source_ == Source::target);
+    if (!texture_) return;
+    instance.textures_.push_back(this);
+    part = {0, 0, width_, height_};
+  }
+  changed_ = {};
+  if (source_ == Source::target) return;
+  if (part.width == width_) {
+    size_t row = sizeOf(format_, width_, 1);
+    gpu.uploadTexture(texture_, part,
+                      ByteView(data_).subspan(row * size_t(part.y), row * size_t(part.height)));
+    return;
+  }
+  size_t pixel = sizeOf(format_, 1, 1);
+  Bytes rows;
+  for (int y = part.y; y < part.y + part.height; ++y) {
+    auto first = data_.begin() + ptrdiff_t((size_t(y) * size_t(width_) + size_t(part.x)) * pixel);
+    rows.insert(rows.end(), first, first + ptrdiff_t(size_t(part.width) * pixel));
+  }
+  gpu.uploadTexture(texture_, part, rows);
+}

@@ -1,0 +1,79 @@
+#pragma once
+#include <string>
+
+#include "base/Bitmap.h"
+#include "gpu/Gpu.h"
+
+class Instance3D;
+class TextureSet;
+
+// Brings back the file of a texture whose bytes were dropped after the upload.
+class TexReLoader : public Counted {
+ public:
+  // Calls texture.restore(bytes), now or later; texture.uploading() is true until then.
+  virtual void reload(TextureSet& texture) = 0;
+};
+
+// Keeps the bytes.
+class BinTexReLoader : public TexReLoader {
+ public:
+  explicit BinTexReLoader(Bytes bytes) : bytes_(std::move(bytes)) {}
+  void reload(TextureSet& texture) override;
+
+ private:
+  Bytes bytes_;
+};
+
+// A texture of the engine. Nothing is on the device until it is first drawn with, and again nothing when it
+// was not for a minute; it comes back by itself. Draw with it only when update() says so.
+class TextureSet : public Counted {
+ public:
+  explicit TextureSet(Bitmap bitmap, std::string name = {});
+  // A compressed-texture file; its bytes are dropped once the device has them.
+  explicit TextureSet(Bytes container, std::string name = {}, Ref<TexReLoader> reloader = nullptr);
+  ~TextureSet() override;
+
+  // Pixels that the program paints itself, all 0 at first: write to pixels() and tell what changed().
+  static Ref<TextureSet> painted(int width, int height, TextureFormat format);
+  // A target of render passes.
+  static Ref<TextureSet> target(int width, int height);
+
+  const std::string name;  // its key, for messages
+  Ref<TexReLoader> reloader;
+  int imageWidth = 0, imageHeight = 0;  // of the picture, which may be smaller than the texture
+
+  int textureWidth() const { return width_; }
+  int textureHeight() const { return height_; }
+  TextureFormat format() const { return format_; }
+
+  Bytes& pixels() { return data_; }
+  void changed(PixelRect part);
+
+  // Marks it used in this frame and sends what is missing. False while it cannot be drawn with.
+  bool update(Instance3D& instance);
+  void bind(Instance3D& instance, int sampler, Sampling sampling = Sampling::linear);
+  GpuId texture() const { return texture_; }
+
+  bool uploading() const { return uploading_; }  // waits for its reloader
+  bool hasData() const { return !data_.empty(); }
+  void restore(Bytes container);  // for reloaders; empty: it failed, ask again after a while
+
+  void dispose();  // frees the device's copy
+
+ private:
+  friend class Instance3D;
+  enum class Source : uint8_t { bitmap, container, painted, target };
+  TextureSet(Source source, int width, int height, TextureFormat format);
+  void readHeader();
+  void upload(Instance3D& instance);
+
+  Source source_;
+  TextureFormat format_ = TextureFormat::rgba;
+  bool uploading_ = false;
+  int width_ = 0, height_ = 0;
+  int usedTime_ = 0;  // the frame it was last used in
+  int retryTime_ = 0;
+  GpuId texture_ = 0;
+  PixelRect changed_;
+  Bytes data_;
+};

@@ -1,0 +1,59 @@
+#pragma once
+#include <vector>
+
+#include "gpu/Gpu.h"
+
+// A device that draws nothing and remembers what it was asked: for tests, and for machines without a driver.
+class RecordingGpu : public Gpu {
+ public:
+  struct Draw {
+    GpuId target, program, texture;  // the texture of sampler 0
+    Blend blend;
+    std::optional<PixelRect> scissor;
+    int triangles;
+  };
+  std::vector<Draw> draws;  // since the last clearRecord()
+  int settings = 0;         // state changes
+  int created = 0;          // textures, buffers and programs
+  int uploads = 0;
+  size_t uploadedBytes = 0;
+  int frames = 0;
+  void clearRecord();
+  int living() const;  // textures, buffers and programs that exist now
+
+  bool lost() const override { return lost_; }
+  void drop() override;
+  bool restore() override;
+  std::string driver() const override { return "Recording"; }
+  bool alive(GpuId id) const override { return id < alive_.size() && alive_[id]; }
+
+  GpuId createTexture(int width, int height, TextureFormat format, bool target) override;
+  GpuId createBuffer(size_t size, bool indices, bool dynamic) override;
+  GpuId createProgram(std::string_view vertex, std::string_view fragment) override;
+  void uploadTexture(GpuId texture, PixelRect part, ByteView pixels) override;
+  void uploadBuffer(GpuId buffer, ByteView data) override;
+  void destroy(GpuId id) override;
+
+  void setTarget(GpuId texture, int width, int height) override;
+  void setScissor(std::optional<PixelRect> rect) override;
+  void setProgram(GpuId program) override;
+  void setBlend(Blend blend) override;
+  void setCulling(Cull cull) override;
+  void setDepthTest(bool write, Compare compare) override;
+  void setTexture(int sampler, GpuId texture, Sampling sampling) override;
+  void setVertexBuffer(int slot, GpuId buffer, VertexFormat format, int offset, int stride) override;
+  void setVertexConstants(int first, const float* values, int count) override;
+  void setFragmentConstants(int first, const float* values, int count) override;
+
+  void clear(float red, float green, float blue, float alpha) override;
+  void drawTriangles(GpuId indices, int first, int count) override;
+  void present() override;
+  Bytes read(PixelRect part) override;  // transparent black
+
+ private:
+  GpuId create();
+
+  bool lost_ = false;
+  std::vector<bool> alive_ = {false};
+  Draw now_{};
+};
