@@ -101,7 +101,8 @@ void QuadBatch::flush() {
     GpuId buffer = upload(slots_[slot_++]);
 
     instance.setProgram(program);
-    instance.setBlend(style_.blend);
+    // The looks give colours that are multiplied by their alpha already.
+    instance.setBlend(style_.blend == Blend::layer ? Blend::layer2 : style_.blend);
     instance.setCulling(Cull::none);
     instance.setDepthTest(false, Compare::always);
     instance.setVertexConstants(0, instance.camera->viewProjection());

@@ -40,7 +40,7 @@ class QuadBatch {
  public:
   struct Style {
     QuadLook look = QuadLook::image;
-    Blend blend = Blend::layer2;  // all looks give colours that are multiplied by their alpha
+    Blend blend = Blend::layer2;  // layer is the same here
     Sampling sampling = Sampling::linear;
     bool operator==(const Style&) const = default;
   };

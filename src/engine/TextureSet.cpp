@@ -4,6 +4,7 @@
 
 #include "base/Log.h"
 #include "engine/Instance3D.h"
+#include "format/ATFDecoder.h"
 
 namespace {
 constexpr int retryFrames = 600;
@@ -93,6 +94,7 @@ void TextureSet::bind(Instance3D& instance, int sampler, Sampling sampling) {
 void TextureSet::restore(Bytes container) {
   uploading_ = false;
   data_ = std::move(container);
+  if (!data_.empty()) readHeader();
   if (data_.empty()) retryTime_ = usedTime_ + retryFrames;
 }
 
@@ -103,11 +105,34 @@ void TextureSet::dispose() {
   texture_ = 0;
 }
 
-void TextureSet::readHeader() {}
+// The size is known before anything is sent.
+void TextureSet::readHeader() {
+  auto header = ATFDecoder::readHeader(data_);
+  if (!header || header->cube) {
+    Log::warn(header ? "a cube texture" : header.error(), name);
+    data_.clear();
+    return;
+  }
+  format_ = header->kind == ATFDecoder::Kind::dxt1   ? TextureFormat::dxt1
+            : header->kind == ATFDecoder::Kind::dxt5 ? TextureFormat::dxt5
+                                                     : TextureFormat::rgba;
+  width_ = header->width, height_ = header->height;
+  if (!imageWidth) imageWidth = width_, imageHeight = height_;
+}
 
 void TextureSet::upload(Instance3D& instance) {
   Gpu& gpu = *instance.gpu;
-  if (source_ == Source::container) return;
+  if (source_ == Source::container) {
+    auto file = ATFDecoder::read(data_);
+    if (file) texture_ = gpu.createTexture(width_, height_, format_);
+    if (texture_) {
+      instance.textures_.push_back(this);
+      gpu.uploadTexture(texture_, {0, 0, width_, height_}, file->levels[0]);
+    }
+    if (!file) Log::warn(file.error(), name);
+    data_ = {};
+    return;
+  }
   PixelRect part = changed_;
   if (!texture_) {
     texture_ = gpu.createTexture(width_, height_, format_, source_ == Source::target);

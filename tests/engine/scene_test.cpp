@@ -1,27 +1,8 @@
-#include "engine/BasicEngine3D.h"
+#include "Picture.h"
 #include "gpu/RecordingGpu.h"
 #include "support/support.h"
 
 namespace {
-
-struct Picture : Node3D {
-  struct Material : MaterialBase {
-    Material() { quads = true; }
-    void draw(Node3D* node, BasicPass3D& pass) override {
-      auto& picture = static_cast<Picture&>(*node);
-      QuadVertex* quad = pass.quads.add(*picture.texture, {});
-      if (!quad) return;
-      QuadBatch::place(quad, node->worldMatrix(), {0, 0, 32, 32});
-      QuadBatch::window(quad, 1, 1, 0, 0);
-      QuadBatch::paint(quad, QuadBatch::color(node->r, node->g, node->b, node->a));
-    }
-  };
-  explicit Picture(Ref<TextureSet> texture) : texture(std::move(texture)) {
-    drawable = Drawable3D::DEF;
-    material = make<Material>();
-  }
-  Ref<TextureSet> texture;
-};
 
 struct Scene : testing::Test {
   Ref<RecordingGpu> gpu = make<RecordingGpu>();

@@ -1,0 +1,374 @@
+#include "gpu/GlGpu.h"
+
+#include <GLES3/gl3.h>
+#include <SDL.h>
+
+#include <cstring>
+
+#include "base/Log.h"
+#include "format/Dxt.h"
+
+namespace {
+
+constexpr GLenum dxt1Format = 0x83F0, dxt5Format = 0x83F3;  // of GL_EXT_texture_compression_s3tc
+
+constexpr std::string_view vertexHead = R"(#version 300 es
+precision highp float;
+layout(location = 0) in vec4 a0;
+layout(location = 1) in vec4 a1;
+layout(location = 2) in vec4 a2;
+layout(location = 3) in vec4 a3;
+layout(location = 4) in vec4 a4;
+layout(location = 5) in vec4 a5;
+layout(location = 6) in vec4 a6;
+layout(location = 7) in vec4 a7;
+uniform vec4 vc[64];
+#define transform(first, point) ((point) * mat4(vc[first], vc[(first) + 1], vc[(first) + 2], vc[(first) + 3]))
+#define main place
+#line 1
+)";
+// This driver's clip depth runs from -1 to 1.
+constexpr std::string_view vertexTail = R"(
+#undef main
+void main() {
+  place();
+  gl_Position.z = 2.0 * gl_Position.z - gl_Position.w;
+}
+)";
+constexpr std::string_view fragmentHead = R"(#version 300 es
+precision highp float;
+uniform vec4 fc[32];
+uniform sampler2D s0, s1, s2, s3, s4, s5, s6, s7;
+out vec4 color;
+#line 1
+)";
+
+GLuint compile(GLenum stage, std::initializer_list<std::string_view> parts) {
+  GLuint shader = glCreateShader(stage);
+  std::vector<const char*> texts;
+  std::vector<GLint> lengths;
+  for (std::string_view part : parts) {
+    texts.push_back(part.data());
+    lengths.push_back(GLint(part.size()));
+  }
+  glShaderSource(shader, GLsizei(texts.size()), texts.data(), lengths.data());
+  glCompileShader(shader);
+  GLint good = 0;
+  glGetShaderiv(shader, GL_COMPILE_STATUS, &good);
+  if (!good) {
+    char report[2000] = "";
+    glGetShaderInfoLog(shader, sizeof report, nullptr, report);
+    Log::error("shader", report);
+  }
+  return shader;
+}
+
+ATFDecoder::Kind kindOf(TextureFormat format) {
+  return format == TextureFormat::dxt1 ? ATFDecoder::Kind::dxt1 : ATFDecoder::Kind::dxt5;
+}
+
+}  // namespace
+
+GlGpu::GlGpu(SDL_Window* window)
+    : window_(window), vertexConstants_(4 * vertexConstants), fragmentConstants_(4 * fragmentConstants) {}
+
+void GlGpu::drop() {
+  if (!context_) return;
+  SDL_GL_DeleteContext(context_);
+  context_ = nullptr;
+  things_.assign(things_.size(), {});  // all went with it; the names are never given again
+  programs_.clear();
+  targets_.clear();
+  program_ = nullptr;
+}
+
+bool GlGpu::restore() {
+  if (context_) return true;
+  context_ = SDL_GL_CreateContext(window_);
+  if (!context_) {
+    Log::warn("no drawing context", SDL_GetError());
+    return false;
+  }
+  SDL_GL_SetSwapInterval(1);
+  dxt_ = SDL_GL_ExtensionSupported("GL_EXT_texture_compression_s3tc");
+
+  GLint screen = 0;
+  glGetIntegerv(GL_FRAMEBUFFER_BINDING, &screen);
+  screen_ = GLuint(screen);
+  GLuint array = 0;
+  glGenVertexArrays(1, &array);
+  glBindVertexArray(array);
+  glGenSamplers(GLsizei(samplers_.size()), samplers_.data());
+  for (Sampling sampling :
+       {Sampling::linear, Sampling::nearest, Sampling::linearRepeat, Sampling::nearestRepeat}) {
+    GLuint sampler = samplers_[size_t(sampling)];
+    bool linear = sampling == Sampling::linear || sampling == Sampling::linearRepeat;
+    bool repeat = sampling == Sampling::linearRepeat || sampling == Sampling::nearestRepeat;
+    for (GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
+      glSamplerParameteri(sampler, filter, linear ? GL_LINEAR : GL_NEAREST);
+    for (GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
+      glSamplerParameteri(sampler, wrap, repeat ? GL_REPEAT : GL_CLAMP_TO_EDGE);
+  }
+  glFrontFace(GL_CW);
+  glEnable(GL_BLEND);
+  glEnable(GL_DEPTH_TEST);
+  glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
+  scissor_ = false;
+  depthWrite_ = true;
+  return true;
+}
+
+std::string GlGpu::driver() const {
+  return context_ ? reinterpret_cast<const char*>(glGetString(GL_RENDERER)) : "Disposed";
+}
+
+GpuId GlGpu::add(Kind kind, unsigned name, TextureFormat format) {
+  if (!name) return 0;
+  things_.push_back({kind, format, name});
+  return GpuId(things_.size() - 1);
+}
+
+GpuId GlGpu::createTexture(int width, int height, TextureFormat format, bool target) {
+  if (!context_) return 0;
+  GLint largest = 0;
+  glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest);
+  if (width < 1 || height < 1 || width > largest || height > largest) return 0;
+  GLuint name = 0;
+  glGenTextures(1, &name);
+  glActiveTexture(GL_TEXTURE0 + slots);  // one that no sampler reads
+  glBindTexture(GL_TEXTURE_2D, name);
+  GLenum inner = GL_RGBA8;
+  if (format == TextureFormat::packed) {
+    inner = GL_RGBA4;
+    // The driver's order from the highest bits on is red, green, blue, alpha; ours is alpha, red, green,
+    // blue.
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_R, GL_GREEN);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_G, GL_BLUE);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_B, GL_ALPHA);
+    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_A, GL_RED);
+  } else if (dxt_ && format != TextureFormat::rgba) {
+    inner = format == TextureFormat::dxt1 ? dxt1Format : dxt5Format;
+  }
+  glTexStorage2D(GL_TEXTURE_2D, 1, inner, width, height);
+  GpuId id = add(Kind::texture, name, format);
+  if (target) {
+    Target made{};
+    glGenFramebuffers(1, &made.frame);
+    glGenRenderbuffers(1, &made.depth);
+    glBindRenderbuffer(GL_RENDERBUFFER, made.depth);
+    glRenderbufferStorage(GL_RENDERBUFFER, GL_DEPTH_COMPONENT24, width, height);
+    GLint before = 0;
+    glGetIntegerv(GL_FRAMEBUFFER_BINDING, &before);
+    glBindFramebuffer(GL_FRAMEBUFFER, made.frame);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, name, 0);
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, made.depth);
+    glBindFramebuffer(GL_FRAMEBUFFER, GLuint(before));
+    targets_[id] = made;
+  }
+  return id;
+}
+
+void GlGpu::uploadTexture(GpuId texture, PixelRect part, ByteView pixels) {
+  if (!alive(texture)) return;
+  const Thing& thing = things_[texture];
+  glActiveTexture(GL_TEXTURE0 + slots);
+  glBindTexture(GL_TEXTURE_2D, thing.name);
+  auto [x, y, width, height] = part;
+  bool blocks = thing.format == TextureFormat::dxt1 || thing.format == TextureFormat::dxt5;
+  if (blocks && dxt_) {
+    glCompressedTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height,
+                              thing.format == TextureFormat::dxt1 ? dxt1Format : dxt5Format,
+                              GLsizei(pixels.size()), pixels.data());
+  } else if (blocks) {
+    Bitmap plain = decodeDxt(kindOf(thing.format), width, height, pixels);
+    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, plain.rgba.data());
+  } else {
+    GLenum type = thing.format == TextureFormat::packed ? GL_UNSIGNED_SHORT_4_4_4_4 : GL_UNSIGNED_BYTE;
+    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, GL_RGBA, type, pixels.data());
+  }
+}
+
+GpuId GlGpu::createBuffer(size_t size, bool indices, bool dynamic) {
+  if (!context_) return 0;
+  GLuint name = 0;
+  glGenBuffers(1, &name);
+  GLenum kind = indices ? GL_ELEMENT_ARRAY_BUFFER : GL_ARRAY_BUFFER;
+  glBindBuffer(kind, name);
+  glBufferData(kind, GLsizeiptr(size), nullptr, dynamic ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW);
+  return add(Kind::buffer, name);
+}
+
+void GlGpu::uploadBuffer(GpuId buffer, ByteView data) {
+  if (!alive(buffer)) return;
+  glBindBuffer(GL_COPY_WRITE_BUFFER, nameOf(buffer));
+  glBufferSubData(GL_COPY_WRITE_BUFFER, 0, GLsizeiptr(data.size()), data.data());
+}
+
+GpuId GlGpu::createProgram(std::string_view vertex, std::string_view fragment) {
+  if (!context_) return 0;
+  GLuint name = glCreateProgram();
+  for (GLuint shader : {compile(GL_VERTEX_SHADER, {vertexHead, vertex, vertexTail}),
+                        compile(GL_FRAGMENT_SHADER, {fragmentHead, fragment})}) {
+    glAttachShader(name, shader);
+    glDeleteShader(shader);  // goes with the program
+  }
+  glLinkProgram(name);
+  GLint good = 0;
+  glGetProgramiv(name, GL_LINK_STATUS, &good);
+  if (!good) {
+    char report[2000] = "";
+    glGetProgramInfoLog(name, sizeof report, nullptr, report);
+    Log::error("program", report);
+    glDeleteProgram(name);
+    return 0;
+  }
+  glUseProgram(name);
+  for (int i = 0; i < slots; ++i)
+    glUniform1i(glGetUniformLocation(name, ("s" + std::to_string(i)).c_str()), i);
+  GpuId id = add(Kind::program, name);
+  Program& program = programs_[id];
+  GLint uniforms = 0;
+  glGetProgramiv(name, GL_ACTIVE_UNIFORMS, &uniforms);
+  for (GLint i = 0; i < uniforms; ++i) {
+    char uniform[64] = "";
+    GLint size = 0;
+    GLenum type = 0;
+    glGetActiveUniform(name, GLuint(i), sizeof uniform, nullptr, &size, &type, uniform);
+    Stage* stage = !std::strcmp(uniform, "vc[0]")   ? &program.vertex
+                   : !std::strcmp(uniform, "fc[0]") ? &program.fragment
+                                                    : nullptr;
+    if (!stage) continue;
+    stage->location = glGetUniformLocation(name, uniform);
+    stage->sent.resize(4 * size_t(size));
+  }
+  program_ = nullptr;
+  return id;
+}
+
+void GlGpu::destroy(GpuId id) {
+  if (!alive(id)) return;
+  Thing thing = std::exchange(things_[id], {});
+  switch (thing.kind) {
+    case Kind::texture:
+      glDeleteTextures(1, &thing.name);
+      if (auto target = targets_.find(id); target != targets_.end()) {
+        glDeleteFramebuffers(1, &target->second.frame);
+        glDeleteRenderbuffers(1, &target->second.depth);
+        targets_.erase(target);
+      }
+      break;
+    case Kind::buffer: glDeleteBuffers(1, &thing.name); break;
+    case Kind::program:
+      if (program_ == &programs_[id]) program_ = nullptr;
+      programs_.erase(id);
+      glDeleteProgram(thing.name);
+      break;
+    case Kind::none: break;
+  }
+}
+
+void GlGpu::setTarget(GpuId texture, int width, int height) {
+  auto target = targets_.find(texture);
+  glBindFramebuffer(GL_FRAMEBUFFER, target == targets_.end() ? screen_ : target->second.frame);
+  glViewport(0, 0, width, height);
+  targetHeight_ = height;
+}
+
+void GlGpu::setScissor(std::optional<PixelRect> rect) {
+  scissor_ = rect.has_value();
+  scissor_ ? glEnable(GL_SCISSOR_TEST) : glDisable(GL_SCISSOR_TEST);
+  if (rect) glScissor(rect->x, targetHeight_ - rect->y - rect->height, rect->width, rect->height);
+}
+
+void GlGpu::setProgram(GpuId program) {
+  auto found = programs_.find(program);
+  program_ = found == programs_.end() ? nullptr : &found->second;
+  glUseProgram(nameOf(program));
+}
+
+// A target that is drawn on later keeps its own alpha right: what is drawn covers, and never uncovers.
+void GlGpu::setBlend(Blend blend) {
+  switch (blend) {
+    case Blend::normal: return glBlendFunc(GL_ONE, GL_ZERO);
+    case Blend::layer:
+      return glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    case Blend::layer2: return glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    case Blend::multiply: return glBlendFuncSeparate(GL_ZERO, GL_SRC_COLOR, GL_ZERO, GL_ONE);
+    case Blend::add: return glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE, GL_ZERO, GL_ONE);
+    case Blend::alpha: return glBlendFunc(GL_ZERO, GL_SRC_ALPHA);
+  }
+}
+
+void GlGpu::setCulling(Cull cull) {
+  cull == Cull::none ? glDisable(GL_CULL_FACE) : glEnable(GL_CULL_FACE);
+  if (cull != Cull::none) glCullFace(cull == Cull::front ? GL_FRONT : GL_BACK);
+}
+
+void GlGpu::setDepthTest(bool write, Compare compare) {
+  depthWrite_ = write;
+  glDepthMask(write);
+  glDepthFunc(compare == Compare::less ? GL_LESS : GL_ALWAYS);
+}
+
+void GlGpu::setTexture(int sampler, GpuId texture, Sampling sampling) {
+  glActiveTexture(GL_TEXTURE0 + GLenum(sampler));
+  glBindTexture(GL_TEXTURE_2D, nameOf(texture));
+  glBindSampler(GLuint(sampler), samplers_[size_t(sampling)]);
+}
+
+void GlGpu::setVertexBuffer(int slot, GpuId buffer, VertexFormat format, int offset, int stride) {
+  auto input = GLuint(slot);
+  if (!alive(buffer)) {
+    glDisableVertexAttribArray(input);
+    return;
+  }
+  glBindBuffer(GL_ARRAY_BUFFER, nameOf(buffer));
+  glEnableVertexAttribArray(input);
+  bool bytes = format == VertexFormat::bytes4;
+  glVertexAttribPointer(input, bytes ? 4 : int(format) + 1, bytes ? GL_UNSIGNED_BYTE : GL_FLOAT, bytes,
+                        stride, reinterpret_cast<const void*>(intptr_t(offset)));
+}
+
+void GlGpu::setVertexConstants(int first, const float* values, int count) {
+  std::copy_n(values, 4 * count, vertexConstants_.begin() + 4 * first);
+}
+
+void GlGpu::setFragmentConstants(int first, const float* values, int count) {
+  std::copy_n(values, 4 * count, fragmentConstants_.begin() + 4 * first);
+}
+
+void GlGpu::sendConstants(Stage& stage, const Constants& now) {
+  if (stage.location < 0 || std::equal(stage.sent.begin(), stage.sent.end(), now.begin())) return;
+  std::copy_n(now.begin(), stage.sent.size(), stage.sent.begin());
+  glUniform4fv(stage.location, GLsizei(stage.sent.size() / 4), stage.sent.data());
+}
+
+void GlGpu::clear(float red, float green, float blue, float alpha) {
+  if (scissor_) glDisable(GL_SCISSOR_TEST);
+  glDepthMask(true);
+  glClearColor(red, green, blue, alpha);
+  glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
+  glDepthMask(depthWrite_);
+  if (scissor_) glEnable(GL_SCISSOR_TEST);
+}
+
+void GlGpu::drawTriangles(GpuId indices, int first, int count) {
+  if (!program_ || !alive(indices)) return;
+  sendConstants(program_->vertex, vertexConstants_);
+  sendConstants(program_->fragment, fragmentConstants_);
+  glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, nameOf(indices));
+  glDrawElements(GL_TRIANGLES, 3 * count, GL_UNSIGNED_SHORT,
+                 reinterpret_cast<const void*>(intptr_t(first) * 6));
+}
+
+void GlGpu::present() { SDL_GL_SwapWindow(window_); }
+
+Bytes GlGpu::read(PixelRect part) {
+  auto [x, y, width, height] = part;
+  size_t row = size_t(width) * 4;
+  Bytes upward(row * size_t(height)), pixels;
+  glReadPixels(x, targetHeight_ - y - height, width, height, GL_RGBA, GL_UNSIGNED_BYTE, upward.data());
+  for (size_t end = upward.size(); end > 0; end -= row)
+    pixels.insert(pixels.end(), upward.begin() + ptrdiff_t(end - row), upward.begin() + ptrdiff_t(end));
+  return pixels;
+}

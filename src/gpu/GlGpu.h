@@ -1,0 +1,82 @@
+#pragma once
+#include <array>
+#include <unordered_map>
+#include <vector>
+
+#include "gpu/Gpu.h"
+
+struct SDL_Window;
+
+// OpenGL ES 3 in a window.
+class GlGpu : public Gpu {
+ public:
+  explicit GlGpu(SDL_Window* window);  // without a context until the first restore()
+  ~GlGpu() override { drop(); }
+
+  bool lost() const override { return !context_; }
+  void drop() override;
+  bool restore() override;
+  std::string driver() const override;
+  bool alive(GpuId id) const override { return id < things_.size() && things_[id].name; }
+
+  GpuId createTexture(int width, int height, TextureFormat format, bool target) override;
+  GpuId createBuffer(size_t size, bool indices, bool dynamic) override;
+  GpuId createProgram(std::string_view vertex, std::string_view fragment) override;
+  void uploadTexture(GpuId texture, PixelRect part, ByteView pixels) override;
+  void uploadBuffer(GpuId buffer, ByteView data) override;
+  void destroy(GpuId id) override;
+
+  void setTarget(GpuId texture, int width, int height) override;
+  void setScissor(std::optional<PixelRect> rect) override;
+  void setProgram(GpuId program) override;
+  void setBlend(Blend blend) override;
+  void setCulling(Cull cull) override;
+  void setDepthTest(bool write, Compare compare) override;
+  void setTexture(int sampler, GpuId texture, Sampling sampling) override;
+  void setVertexBuffer(int slot, GpuId buffer, VertexFormat format, int offset, int stride) override;
+  void setVertexConstants(int first, const float* values, int count) override;
+  void setFragmentConstants(int first, const float* values, int count) override;
+
+  void clear(float red, float green, float blue, float alpha) override;
+  void drawTriangles(GpuId indices, int first, int count) override;
+  void present() override;
+  Bytes read(PixelRect part) override;
+
+ private:
+  enum class Kind : uint8_t { none, texture, buffer, program };
+  struct Thing {
+    Kind kind = Kind::none;
+    TextureFormat format{};
+    unsigned name = 0;
+  };
+  // The constants of one stage. They belong to the context, as materials see it, and to the program, as the
+  // driver does: each program is told before it draws what changed since its last time.
+  using Constants = std::vector<float>;
+  struct Stage {
+    int location = -1;
+    Constants sent;
+  };
+  struct Program {
+    Stage vertex, fragment;
+  };
+  struct Target {
+    unsigned frame, depth;
+  };
+
+  GpuId add(Kind kind, unsigned name, TextureFormat format = {});
+  unsigned nameOf(GpuId id) const { return alive(id) ? things_[id].name : 0; }
+  void sendConstants(Stage& stage, const Constants& now);
+
+  SDL_Window* window_;
+  void* context_ = nullptr;
+  bool dxt_ = false;                       // the driver reads block-compressed textures itself
+  std::vector<Thing> things_ = {Thing()};  // by id
+  std::unordered_map<GpuId, Program> programs_;
+  std::unordered_map<GpuId, Target> targets_;
+  std::array<unsigned, 4> samplers_{};  // by Sampling
+  Constants vertexConstants_, fragmentConstants_;
+  Program* program_ = nullptr;
+  unsigned screen_ = 0;  // the window's frame buffer, which is not 0 everywhere
+  int targetHeight_ = 0;
+  bool scissor_ = false, depthWrite_ = true;
+};

@@ -1,0 +1,25 @@
+#pragma once
+#include <string>
+
+#include "base/Bitmap.h"
+#include "engine/BasicEngine3D.h"
+
+// A real device with a window that nobody sees, and the engine on it.
+struct Screen {
+  Screen(int width, int height);
+  ~Screen();
+
+  Ref<BasicEngine3D> engine;
+  Bitmap picture();  // of a new frame
+
+ private:
+  struct SDL_Window* window_;
+  int width_, height_;
+};
+
+// Compares with tests/engine/golden/NAME.png. What differs is left as build/NAME.new.png, to be looked at.
+// leaves what it got as NAME.new.png in the build folder.
+void expectGolden(const std::string& name, const Bitmap& picture);
+
+// How many pixels differ by more than `tolerance` in a channel.
+int differences(const Bitmap& a, const Bitmap& b, int tolerance = 3);

@@ -1,0 +1,101 @@
+#include <cmath>
+#include <cstdlib>
+
+#include "Picture.h"
+#include "Screen.h"
+#include "format/Dxt.h"
+#include "support/support.h"
+
+namespace {
+
+Ref<TextureSet> flat(uint8_t red, uint8_t green, uint8_t blue, uint8_t alpha = 255) {
+  return make<TextureSet>(Bitmap{1, 1, {red, green, blue, alpha}});
+}
+
+// A disc with a soft edge on nothing, red in the upper half, as a picture file or block-compressed.
+Bitmap disc() {
+  Bitmap disc{64, 64, {}};
+  for (int y = 0; y < 64; ++y)
+    for (int x = 0; x < 64; ++x) {
+      double distance = std::hypot(x - 31.5, y - 31.5);
+      auto alpha = uint8_t(std::clamp(28 - distance, 0.0, 1.0) * 255);
+      disc.rgba.insert(disc.rgba.end(), {uint8_t(y < 32 ? 230 : 40), 90, uint8_t(4 * x), alpha});
+    }
+  return disc;
+}
+
+Ref<TextureSet> compressed(const Bitmap& picture) {
+  Bytes blocks = encodeDxt(ATFDecoder::Kind::dxt5, picture);
+  Bytes file = ATFDecoder::write({ATFDecoder::Kind::dxt5, false, picture.width, picture.height, {blocks}});
+  return make<TextureSet>(file, "disc", make<BinTexReLoader>(file));
+}
+
+// A ground, sprites in every manner, clips within clips, and a bit of interface.
+void fill(BasicEngine3D& engine) {
+  engine.rootmap->add(
+      make<Picture>(flat(90, 110, 70), Rect{0, 0, 1024, -576}, QuadBatch::Style{.blend = Blend::normal}));
+  auto disc = compressed(::disc());
+  for (int i = 0; i < 6; ++i) {
+    auto sprite = make<Picture>(disc, Rect{0, 0, 128, -256});  // the world's tilt halves what runs up
+    sprite->setPosition(40 + 150 * i, -60);
+    if (i == 1) sprite->flags = QuadBatch::gray;
+    if (i == 2) sprite->a = 0.5f;
+    if (i == 3) sprite->style.blend = Blend::add;
+    if (i == 4) sprite->style.look = QuadLook::outlined, sprite->flags = 0xFF00FFFF;  // yellow
+    if (i == 5) sprite->setRotationZ(30);
+    engine.root3d->add(sprite);
+  }
+  // Half-transparent gray over the same gray must not show.
+  engine.ui->add(make<Picture>(flat(204, 204, 204), Rect{40, -250, 200, -100}));
+  engine.ui->add(make<Picture>(flat(204, 204, 204, 128), Rect{60, -270, 160, -60},
+                               QuadBatch::Style{.blend = Blend::layer}));
+
+  auto window = make<GameObject3D>();
+  window->passIndex = 1;
+  window->setPosition(300, 250);
+  window->scrollRect = Rect{0, 0, 300, 200};
+  window->addChild(make<Picture>(flat(40, 50, 90), Rect{-50, -50, 500, 500}));
+  auto list = make<GameObject3D>();
+  list->setPosition(200, 100);
+  list->scrollRect = Rect{0, 0, 300, 50};  // reaches out of the window
+  list->addChild(make<Picture>(flat(220, 180, 90), Rect{-50, -50, 500, 500}));
+  window->addChild(list);
+  auto after = make<Picture>(flat(200, 60, 60), Rect{250, 170, 100, 100});  // still clipped by the window
+  window->addChild(after);
+  engine.newui2->add(window);
+}
+
+Bitmap settled(Screen& screen) {
+  for (int i = 0; i < 6; ++i) screen.engine->update();  // a program a frame
+  return screen.picture();
+}
+
+TEST(Golden, drawnDirectly) {
+  Screen screen(1024, 576);
+  fill(*screen.engine);
+  expectGolden("direct", settled(screen));
+}
+
+TEST(Golden, drawnThroughATexture) {
+  Screen screen(1280, 720);
+  fill(*screen.engine);
+  expectGolden("texture", settled(screen));
+}
+
+// Many phones cannot read block-compressed textures; the picture is the same.
+TEST(Golden, withoutTheDriversDecoder) {
+  if (std::getenv("MESA_EXTENSION_OVERRIDE")) return;
+  EXPECT_EQ(std::system("MESA_EXTENSION_OVERRIDE=-GL_EXT_texture_compression_s3tc "
+                        "build/test_engine --gtest_filter=Golden.drawnDirectly >/dev/null 2>&1"),
+            0);
+}
+
+TEST(Golden, aLostContextComesBackWithTheSamePicture) {
+  Screen screen(1024, 576);
+  fill(*screen.engine);
+  Bitmap before = settled(screen);
+  screen.engine->instance->dispose();
+  EXPECT_EQ(differences(before, settled(screen), 0), 0);
+}
+
+}  // namespace
