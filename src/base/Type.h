@@ -48,8 +48,9 @@ class Type {
   Type& property(std::string_view name) {
     using T = typename Read<decltype(Get)>::Class;
     using V = typename Read<decltype(Get)>::Result;
+    using Setter = decltype(ownerOf(Set));  // may be a subclass
     return member(name, {[](Counted* o) { return toValue(V((dynamic_cast<T*>(o)->*Get)())); },
-                         [](Counted* o, const Value& v) { (dynamic_cast<T*>(o)->*Set)(fromValue<V>(v)); },
+                         [](Counted* o, const Value& v) { (dynamic_cast<Setter>(o)->*Set)(fromValue<V>(v)); },
                          {}});
   }
   template <auto Field>
@@ -77,6 +78,8 @@ class Type {
   }
 
  private:
+  template <class T, class F>
+  static T* ownerOf(F T::*);
   template <class>
   struct Read;
   template <class T, class R>

@@ -1,0 +1,44 @@
+#pragma once
+#include "base/Loop.h"
+#include "ui/DialogManager.h"
+#include "ui/DragManager.h"
+#include "ui/RenderManager.h"
+#include "ui/StageObj.h"
+#include "ui/TipManager.h"
+#include "ui/UI3D.h"
+#include "ui/UIMouseMgr.h"
+
+// Where everything of the interface is reached.
+//   App::timer.doOnce(500, on<&Bag::refresh>(this));
+//   App::dialog->closeAll();
+struct App {
+  // What happens to the screen as a whole, and the fingers that the interface left to the world:
+  // GLTouchEvent's names.
+  inline static EventBus stage;
+  static constexpr Event<> RESIZE{"resize"};  // StageObj has the new size, what sticks to an edge goes there
+
+  inline static TimerManager& timer = Loop::timer;
+  inline static RenderManager render;
+  // Made by the first init().
+  inline static Ref<UIMouseMgr> mouse;
+  inline static Ref<DialogManager> dialog;
+  inline static Ref<TipManager> tip;
+  inline static Ref<DragManager> drag;
+
+  inline static Ref<UIBase3D> main;  // the game's screens, above them the windows, above those the tips
+
+  // Starts the interface on the engine's top layer, and again after each dispose().
+  static void init(Layer& layer);
+  // Launch parameters set the switches of Config that have their names.
+  static void setParameters(const Value& parameters);
+  // Takes it down for a return to the login screen.
+  static void dispose();
+
+  static void resize(int width, int height);  // the screen, in pixels
+
+  // Above everything so far, the windows and tips included; with `unshift` below everything.
+  static void addChild(const Ref<Node3D>& node, bool unshift = false);
+
+  // The URL of a resource that is named in dotted form: "png.comp.btn".
+  static std::string getResPath(std::string_view name);
+};

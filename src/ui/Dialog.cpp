@@ -1,0 +1,31 @@
+#include "ui/Dialog.h"
+
+#include "base/Type.h"
+#include "ui/App.h"
+#include "ui/UIButton.h"
+
+namespace {
+const Type& type = Type::add<Dialog, View>("Dialog")
+                       .field<&Dialog::popupCenter>("popupCenter")
+                       .field<&Dialog::curIndex>("curIndex")
+                       .method<&Dialog::show>("show")
+                       .method<&Dialog::popup>("popup")
+                       .method<&Dialog::close>("close");
+}  // namespace
+
+Dialog::Dialog(std::string_view path, Nested nested) : View(path, std::move(nested)) {
+  if (auto button = dynamic_cast<UIButton*>(getChildByName(CLOSE)))
+    button->clickHandler = on<&Dialog::close>(this, std::string(CLOSE));
+}
+
+void Dialog::show(bool closeOther, int index) {
+  App::dialog->show(this, closeOther);
+  curIndex = index;
+}
+
+void Dialog::popup(double alpha, bool needMask) { App::dialog->popup(this, alpha, needMask); }
+
+void Dialog::close(const std::string& type) {
+  App::dialog->close(this);
+  closeHandler(type);
+}

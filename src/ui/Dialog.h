@@ -1,0 +1,25 @@
+#pragma once
+#include "ui/View.h"
+
+// A window. It is made once by its owner and comes and goes; closing keeps what it holds. A button of its
+// layout that is named "close" closes it.
+class Dialog : public View {
+ public:
+  static constexpr const char *CLOSE = "close", *CANCEL = "cancel", *SURE = "sure", *NO = "no", *OK = "ok",
+                              *YES = "yes";
+
+  Dialog() = default;
+  explicit Dialog(std::string_view path, Nested nested = {});
+
+  Handler<std::string> closeHandler;  // told how it was closed: one of the above, or "" when it just closed
+  bool popupCenter = true;            // in the middle of the screen whenever it is shown
+  bool closeing = false;              // from its closing until it is shown again
+  int curIndex = 0;                   // what the last show() was for: the tab that a window opens on
+
+  // Among the windows; the others close unless told otherwise.
+  void show(bool closeOther = true, int index = 0);
+  // Above all windows, with the screen dimmed below it if asked.
+  void popup(double alpha = 0.4, bool needMask = false);
+  void close(const std::string& type = {});
+  bool isPopup() const { return parent() && !closeing; }
+};

@@ -1,0 +1,65 @@
+#include "ui/DialogManager.h"
+
+#include <cmath>
+
+#include "ui/StageObj.h"
+#include "ui/Tween.h"
+
+DialogManager::DialogManager() : mask_(make<UIImage>("white")) {
+  addChild(normal_);
+  addChild(top_);
+  addChild(modal_);
+  mask_->setColor(0);
+  mask_->setAlpha(0.4);
+}
+
+void DialogManager::center(Dialog& dialog) {
+  dialog.setX(std::trunc((StageObj::stageWidth() - dialog.width()) / 2));
+  dialog.setY(std::trunc((StageObj::stageHeight() - dialog.height()) / 2));
+}
+
+void DialogManager::show(const Ref<Dialog>& dialog, bool closeOther) {
+  if (closeOther) normal_->removeAllChild();
+  dialog->closeing = false;
+  Tween::stop(dialog);
+  dialog->setAlpha(1);
+  dialog->setScale(1);
+  if (dialog->popupCenter) center(*dialog);
+  normal_->addChild(dialog);
+  std::erase(dialogArr, dialog);
+  dialogArr.push_back(dialog);
+}
+
+void DialogManager::popup(const Ref<Dialog>& dialog, double alpha, bool needMask) {
+  if (needMask) {
+    mask_->setAlpha(alpha);
+    mask_->setSize(StageObj::stageWidth(), StageObj::stageHeight());
+    modal_->addChild(mask_);
+  }
+  dialog->closeing = false;
+  dialog->setScale(1);
+  center(*dialog);
+  modal_->addChild(dialog);
+}
+
+void DialogManager::close(const Ref<Dialog>& dialog) {
+  dialog->closeing = true;
+  dialog->removeSelf();
+  std::erase(dialogArr, dialog);
+  sendEvent(DialogClose, dialog->name);
+  if (modal_->numChildren() == 1) modal_->removeChild(mask_);
+}
+
+void DialogManager::closeAll() {
+  normal_->removeAllChild();
+  modal_->removeAllChild();
+}
+
+void DialogManager::showMask(bool on) {
+  if (!on) {
+    modal_->removeChild(mask_);
+    return;
+  }
+  mask_->setSize(StageObj::stageWidth(), StageObj::stageHeight());
+  modal_->addChildAt(mask_, 0);
+}

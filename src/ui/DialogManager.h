@@ -1,0 +1,28 @@
+#pragma once
+#include "ui/Dialog.h"
+#include "ui/UIImage.h"
+
+// The layer of the windows, App::dialog: windows, above them the game's own things, above those what popped
+// up.
+class DialogManager : public Box {
+ public:
+  DialogManager();
+
+  static constexpr Event<std::string> DialogClose{
+      "DialogClose"};  // on events(): a dialog of that name has closed
+
+  std::vector<Ref<Dialog>> dialogArr;  // the windows on show, the first one opened first
+
+  void show(const Ref<Dialog>& dialog, bool closeOther = false);
+  void popup(const Ref<Dialog>& dialog, double alpha = 0.4, bool needMask = false);
+  void close(const Ref<Dialog>& dialog);  // its closeHandler is Dialog::close()'s
+  void closeAll();
+  Box& getTopBox() { return *top_; }
+  void showMask(bool on);  // dims what is below the modal box
+
+ private:
+  static void center(Dialog& dialog);
+
+  const Ref<Box> normal_ = make<Box>(), top_ = make<Box>(), modal_ = make<Box>();
+  const Ref<UIImage> mask_;
+};

@@ -1,0 +1,81 @@
+#include "ui/Layout.h"
+
+#include <cmath>
+
+#include "base/Text.h"
+#include "format/XmlNode.h"
+
+namespace {
+// As written, or as the number that it spells, so that building does not read it again.
+Value valueOf(std::string_view text) {
+  if (text == "true") return true;
+  if (text == "false") return false;
+  Value number = toNumber(text);
+  return number.s() == text ? number : Value(text);
+}
+
+// "game.ui.test.daojishiUI" shows "test/daojishi.xml".
+std::string pathOf(std::string_view runtime) {
+  if (runtime.starts_with("game.ui.")) runtime.remove_prefix(8);
+  if (runtime.ends_with("UI")) runtime.remove_suffix(2);
+  return runtime.empty() ? "" : replaceAll(runtime, ".", "/") + ".xml";
+}
+}  // namespace
+
+Layout::Layout(const XmlNode& element) : type_(Type::find(element.name)) {
+  for (const auto& [name, text] : element.attributes) {
+    if (name == "width")
+      width_ = std::trunc(Value(text).d());
+    else if (name == "height")
+      height_ = std::trunc(Value(text).d());
+    else if (name == "var")
+      var_ = text;
+    else if (name == "runtime")
+      path_ = pathOf(text);
+    else
+      attributes_.push_back({name, valueOf(text)});
+    if (name == "name") name_ = text;
+  }
+  for (const XmlNode& child : element.children)
+    if (!child.isText()) children_.push_back(make<Layout>(child));
+}
+
+Ref<UIBase3D> Layout::createComp(View* view, const Nested& nested) const {
+  Ref<UIBase3D> component;
+  if (const ItemRender* own = nested.find(path_))
+    component = (*own)();
+  else if (!path_.empty())
+    component = make<View>(path_);
+  else if (type_)
+    component = dynamic_cast<UIBase3D*>(type_->make().get());
+  if (!component) component = make<View>();
+  createView(*component, view, nested);
+  return component;
+}
+
+void Layout::createView(UIBase3D& component, View* view, const Nested& nested) const {
+  for (const Ref<Layout>& child : children_) {
+    auto list = child->name_ == "render" ? dynamic_cast<IRender*>(&component) : nullptr;
+    if (list)
+      list->setItemRender([child, nested] { return child->createComp(nullptr, nested); });
+    else
+      component.addChild(child->createComp(view, nested));
+  }
+  apply(component);
+  if (width_) component.setWidth(width_);
+  if (height_) component.setHeight(height_);
+  if (view && view != &component && !var_.empty())
+    view->vars_.insert_or_assign(var_, Ref<UIBase3D>(&component));
+  component.initItems();
+}
+
+void Layout::apply(UIBase3D& component) const {
+  const Type* type = Type::of(component);
+  if (type != resolved_) {
+    resolved_ = type;
+    members_.clear();
+    for (const Attribute& attribute : attributes_) members_.push_back(type->member(attribute.name));
+  }
+  for (size_t i = 0; i < attributes_.size(); ++i)
+    if (members_[i] && members_[i]->set) members_[i]->set(&component, attributes_[i].value);
+}

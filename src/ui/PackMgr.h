@@ -1,0 +1,50 @@
+#pragma once
+#include <string>
+#include <string_view>
+
+#include "base/Geometry.h"
+#include "base/Value.h"
+#include "engine/TextureSet.h"
+
+// Borders of a picture that keep their size when it is stretched; all 0: the whole picture stretches.
+struct SizeGrid {
+  double left = 0, top = 0, right = 0, bottom = 0;
+  explicit operator bool() const { return left || top || right || bottom; }
+  bool operator==(const SizeGrid&) const = default;
+};
+
+// The pictures of the interface. Each is a part of a texture page that it shares with others.
+namespace PackMgr {
+
+struct Page {
+  std::string key;  // of its texture in the asset queue
+  double width = 0, height = 0;
+  Ref<TextureSet> texture;  // null until a picture of a page of its own file is shown
+};
+
+// Stays where it is for the life of the program; a later pack may change what it says.
+struct Picture {
+  const Page* page = nullptr;
+  Rect rect;       // in pixels of the page
+  SizeGrid grid;   // the one it was drawn for
+  int states = 0;  // of a button, one below the other; 0: not told
+};
+
+// A pack file: pages of textures, and where on them the pictures lie. Later packs replace pictures of earlier
+// ones.
+void addPack(ByteView file, const std::string& name = "_ui");
+void addPack(const Value& pack, const std::string& name = "_ui");
+
+// A picture of its own, under a URL or another key; it serves as a skin as well.
+void addBMD(const std::string& key, Bitmap bitmap);
+void addTexture(const std::string& key, Ref<TextureSet> texture);
+
+// By key ("comp/tips.png"); null when there is none.
+const Picture* getAsset(std::string_view key);
+// By skin: "png.comp.tips" is the key "comp/tips.png"; whatever has fewer than two dots is a key itself.
+const Picture* getSkin(std::string_view skin);
+
+// Registers the picture shown for skins that do not exist, "testui", and "white".
+void init();
+
+}  // namespace PackMgr

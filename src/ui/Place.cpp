@@ -1,0 +1,24 @@
+#include "ui/Place.h"
+
+#include <cmath>
+#include <numbers>
+
+#include "engine/Node3D.h"
+
+namespace {
+Point turn(Point p, double degrees) {
+  if (degrees == 0) return p;
+  double angle = degrees * std::numbers::pi / 180, c = std::cos(angle), s = std::sin(angle);
+  return {p.x * c - p.y * s, p.x * s + p.y * c};
+}
+}  // namespace
+
+Point Place::into(const Node3D& node, Point p) {
+  p = turn({p.x - node.x(), p.y - node.y()}, -node.rotationZ());
+  return {p.x / node.scaleX(), p.y / node.scaleY()};  // nothing is within a node of size 0: infinite
+}
+
+Point Place::outOf(const Node3D& node, Point p) {
+  p = turn({p.x * node.scaleX(), p.y * node.scaleY()}, node.rotationZ());
+  return {p.x + node.x(), p.y + node.y()};
+}

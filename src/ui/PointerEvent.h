@@ -1,0 +1,31 @@
+#pragma once
+#include "base/EventBus.h"
+
+class UIBase3D;
+
+// What a finger (or the mouse) does. It reaches the component that was hit, then its parents up to the top.
+struct PointerEvent {
+  enum Kind {
+    down,
+    move,
+    up,         // to those who had its `down`, wherever the finger leaves the screen, and to those under it
+    tap,        // down and up on the same component, and nobody claimed the finger for a drag in between
+    doubleTap,  // the second of two quick taps, after its `tap`
+    over,       // the finger has come over the component
+    out,        // has left it, or belongs to another from now on
+  };
+  Kind kind = down;
+  int touch = 0;                    // tells the fingers apart
+  double x = 0, y = 0;              // in UI units from the upper left corner of the screen
+  double screenX = 0, screenY = 0;  // the same in pixels
+  UIBase3D* hit = nullptr;          // what was hit, also when its parents hear of it; null when nothing was
+};
+
+// The same for listeners, on a component or on the stages, where every finger is heard of wherever it is.
+namespace GLTouchEvent {
+inline constexpr Event<PointerEvent> TOUCH_BEGIN{"touchBegin"};
+inline constexpr Event<PointerEvent> TOUCH_MOVE{"touchMove"};
+inline constexpr Event<PointerEvent> TOUCH_END{"touchEnd"};
+inline constexpr Event<PointerEvent> TOUCH_TAB{"touchTap"};
+inline constexpr Event<PointerEvent> DOUBLE_CLICK{"doubleClick"};
+}  // namespace GLTouchEvent

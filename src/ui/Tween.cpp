@@ -1,0 +1,86 @@
+#include "ui/Tween.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "base/Clock.h"
+#include "base/Loop.h"
+#include "ui/UIBase3D.h"
+
+namespace {
+struct Track {
+  std::optional<double> goal;
+  double (UIBase3D::*get)() const;
+  void (UIBase3D::*set)(double);
+  double from = 0;
+};
+
+struct Run {
+  Weak<UIBase3D> component;
+  std::vector<Track> tracks;
+  int64_t start;
+  double length;
+  Tween::Ease ease;
+  Handler<> done;
+  bool begun = false;
+};
+
+// Steps all tweens once a frame, while there are any.
+class Runner : public Counted {
+ public:
+  std::vector<Run> runs;
+
+  void start() { Loop::timer.doFrameLoop(1, on<&Runner::frame>(this)); }
+
+ private:
+  void frame() {
+    std::vector<Handler<>> done;
+    for (Run& run : runs) {
+      int64_t passed = Clock::now() - run.start;
+      if (passed < 0 || !run.component) continue;
+      double t = run.length > 0 ? std::min(passed / run.length, 1.0) : 1;
+      for (Track& track : run.tracks) {
+        if (!run.begun) track.from = (run.component->*track.get)();
+        (run.component->*track.set)(t < 1 ? track.from + (*track.goal - track.from) * run.ease(t)
+                                          : *track.goal);
+      }
+      run.begun = true;
+      if (t < 1) continue;
+      done.push_back(std::move(run.done));
+      run.component = nullptr;
+    }
+    std::erase_if(runs, [](const Run& run) { return !run.component; });
+    if (runs.empty()) Loop::timer.clearTimer(on<&Runner::frame>(this));
+    for (const Handler<>& handler : done) handler();
+  }
+};
+
+Runner& runner() {
+  static Ref<Runner> all = make<Runner>();
+  return *all;
+}
+}  // namespace
+
+double Tween::linear(double t) { return t; }
+double Tween::out(double t) { return 1 - (1 - t) * (1 - t) * (1 - t); }
+double Tween::back(double t) { return 1 + 2.7 * (t - 1) * (t - 1) * (t - 1) + 1.7 * (t - 1) * (t - 1); }
+
+void Tween::to(UIBase3D* component, double seconds, Goal goal) {
+  Run run{component, {}, Clock::now() + int64_t(goal.delay * 1000), seconds * 1000, goal.ease, goal.done};
+  for (Track track :
+       {Track{goal.x, &UIBase3D::x, &UIBase3D::setX}, Track{goal.y, &UIBase3D::y, &UIBase3D::setY},
+        Track{goal.alpha, &UIBase3D::alpha, &UIBase3D::setAlpha},
+        Track{goal.scale, &UIBase3D::scale, &UIBase3D::setScale}}) {
+    if (!track.goal) continue;
+    for (Run& other : runner().runs)
+      if (other.component == component)
+        std::erase_if(other.tracks, [&](const Track& its) { return its.set == track.set; });
+    run.tracks.push_back(track);
+  }
+  runner().runs.push_back(std::move(run));
+  runner().start();
+}
+
+void Tween::stop(UIBase3D* component) {
+  std::erase_if(runner().runs, [&](const Run& run) { return run.component == component; });
+}

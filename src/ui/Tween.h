@@ -1,0 +1,30 @@
+#pragma once
+#include <optional>
+
+#include "base/Handler.h"
+
+class UIBase3D;
+
+// Movement of the interface. A component has one tween per property: a later one takes over from where the
+// earlier is, and its owner's end is its end.
+//
+//   Tween::to(dialog, 0.2, {.alpha = 1, .scale = 1});
+//   Tween::to(prize, 0.5, {.y = 40, .ease = Tween::back, .delay = 0.2, .done = on<&Draw::next>(this)});
+namespace Tween {
+
+using Ease = double (*)(double);  // from the part of the time that has passed to the part of the way
+double linear(double t);
+double out(double t);   // fast, then slow: answers to a finger
+double back(double t);  // a little beyond its goal and back: things that jump into view
+
+struct Goal {
+  std::optional<double> x, y, alpha, scale;
+  Ease ease = out;
+  double delay = 0;  // seconds
+  Handler<> done;
+};
+
+void to(UIBase3D* component, double seconds, Goal goal);
+void stop(UIBase3D* component);  // where it is; `done` is not called
+
+}  // namespace Tween

@@ -1,0 +1,22 @@
+#pragma once
+#include "ui/UIBase3D.h"
+
+class Layer;
+
+// The root of everything that a finger can hit: the HUD, and above it the windows. A piece of the HUD that is
+// built in code derives from it.
+class UI3D : public Counted {
+ public:
+  inline static Ref<GameObject3D> wrapperRoot;                     // null while nothing is shown
+  inline static const Ref<Node3D> wrapperMainui = make<Node3D>();  // the HUD
+
+  // Makes the root on the engine's top layer, with the windows in it. For App.
+  static void open(Layer& layer, const Ref<UIBase3D>& windows);
+  static void close();
+  static void fit();  // to the size of the screen
+
+  Ref<UIBase3D> rootui;  // what this piece shows
+
+  void addToStage();  // above the other pieces
+  void removeFromStage();
+};

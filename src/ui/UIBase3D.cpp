@@ -1,0 +1,167 @@
+#include "ui/UIBase3D.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/Type.h"
+#include "ui/App.h"
+#include "ui/Place.h"
+#include "ui/UI3D.h"
+
+namespace {
+const Type& type = Type::add<UIBase3D>("UIBase3D")
+                       .field<&UIBase3D::name>("name")
+                       .field<&UIBase3D::mouseEnabled>("mouseEnabled")
+                       .field<&UIBase3D::mouseChildren>("mouseChildren")
+                       .field<&UIBase3D::toggle>("toggle")
+                       .field<&UIBase3D::tag>("tag")
+                       .property<&UIBase3D::x, &UIBase3D::setX>("x")
+                       .property<&UIBase3D::y, &UIBase3D::setY>("y")
+                       .property<&UIBase3D::x, &UIBase3D::setX>("left")
+                       .property<&UIBase3D::y, &UIBase3D::setY>("top")
+                       .property<&UIBase3D::right, &UIBase3D::setRight>("right")
+                       .property<&UIBase3D::bottom, &UIBase3D::setBottom>("bottom")
+                       .property<&UIBase3D::width, &UIBase3D::setWidth>("width")
+                       .property<&UIBase3D::height, &UIBase3D::setHeight>("height")
+                       .property<&UIBase3D::scaleX, &UIBase3D::setScaleX>("scaleX")
+                       .property<&UIBase3D::scaleY, &UIBase3D::setScaleY>("scaleY")
+                       .property<&UIBase3D::scale, &UIBase3D::setScale>("scale")
+                       .property<&UIBase3D::visible, &UIBase3D::setVisible>("visible")
+                       .property<&UIBase3D::alpha, &UIBase3D::setAlpha>("alpha")
+                       .property<&UIBase3D::gray, &UIBase3D::setGray>("gray")
+                       .property<&UIBase3D::color, &UIBase3D::setColor>("color")
+                       .property<&UIBase3D::selected, &UIBase3D::setSelected>("selected")
+                       .property<&UIBase3D::disabled, &UIBase3D::setDisabled>("disabled")
+                       .property<&UIBase3D::toolTip, &UIBase3D::setToolTip>("toolTip")
+                       .property<&UIBase3D::dataSource, &UIBase3D::setDataSource>("dataSource")
+                       .method<&UIBase3D::removeSelf>("removeSelf");
+
+template <class F>
+void eachComponent(const Node3D& parent, F f) {
+  for (const Ref<Node3D>& child : parent.children())
+    if (auto component = dynamic_cast<UIBase3D*>(child.get())) f(*component);
+}
+}  // namespace
+
+double UIBase3D::measureWidth() const {
+  double most = 0;
+  eachComponent(*this, [&](UIBase3D& child) { most = std::max(most, child.width() * child.scaleX()); });
+  return most;
+}
+
+double UIBase3D::measureHeight() const {
+  double most = 0;
+  eachComponent(*this,
+                [&](UIBase3D& child) { most = std::max(most, child.y() + child.height() * child.scaleY()); });
+  return most;
+}
+
+double UIBase3D::width() const { return measureWidth(); }
+
+double UIBase3D::height() const {
+  double most = 0;
+  eachComponent(*this, [&](UIBase3D& child) { most = std::max(most, child.height() * child.scaleY()); });
+  return most;
+}
+
+void UIBase3D::setWidth(double width) {
+  if (double now = this->width()) setScaleX(width / now);
+}
+
+void UIBase3D::setHeight(double height) {
+  if (double now = this->height()) setScaleY(height / now);
+}
+
+void UIBase3D::setSize(double width, double height) {
+  setWidth(width);
+  setHeight(height);
+}
+
+void UIBase3D::setBottom(int distance) {
+  bottom_ = distance;
+  setY(StageObj::startHeight - height() - distance);
+}
+
+void UIBase3D::setRight(int distance) {
+  right_ = distance;
+  setX(StageObj::startWidth - width() - distance);
+}
+
+void UIBase3D::setAlpha(double alpha) {
+  a = float(alpha);
+  eachComponent(*this, [&](UIBase3D& child) { child.setAlpha(alpha); });
+}
+
+void UIBase3D::setGray(bool gray) {
+  gray_ = gray;
+  eachComponent(*this, [&](UIBase3D& child) { child.setGray(gray); });
+}
+
+void UIBase3D::setColor(uint32_t color) {
+  color_ = color;
+  eachComponent(*this, [&](UIBase3D& child) { child.setColor(color); });
+}
+
+void UIBase3D::setDisabled(bool disabled) {
+  disabled_ = disabled;
+  setGray(disabled);
+  mouseEnabled = mouseChildren = !disabled;
+}
+
+void UIBase3D::setToolTip(std::string text) {
+  if (text == toolTip_) return;
+  toolTip_ = std::move(text);
+  if (App::tip->target == this) showTip();
+}
+
+void UIBase3D::showTip() {
+  App::tip->target = this;
+  if (tipHandler)
+    tipHandler();
+  else
+    App::tip->show(toolTip_);
+}
+
+// From the parents up, not from the last drawn frame: a component that was just made has a place, too.
+Point UIBase3D::localToGlobal(Point point) const {
+  for (const Node3D* node = this; node && node != UI3D::wrapperRoot; node = node->parent())
+    point = Place::outOf(*node, point);
+  return point;
+}
+
+Point UIBase3D::globalToLocal(Point point) const {
+  std::vector<const Node3D*> line;
+  for (const Node3D* node = this; node && node != UI3D::wrapperRoot; node = node->parent())
+    line.push_back(node);
+  while (!line.empty()) {
+    point = Place::into(*line.back(), point);
+    line.pop_back();
+  }
+  return point;
+}
+
+double UIBase3D::mouseX() const { return globalToLocal(App::mouse->place()).x; }
+double UIBase3D::mouseY() const { return globalToLocal(App::mouse->place()).y; }
+
+void UIBase3D::removeSelf() {
+  if (parent()) parent()->removeChild(this);
+}
+
+void UIBase3D::callLater(Handler<> method) { App::render.callLater(std::move(method)); }
+void UIBase3D::exeCallLater(const Handler<>& method) { App::render.exeCallLater(method); }
+
+void UIBase3D::pointer(const PointerEvent& event) {
+  switch (event.kind) {
+    case PointerEvent::down: return sendEvent(GLTouchEvent::TOUCH_BEGIN, event);
+    case PointerEvent::move: return sendEvent(GLTouchEvent::TOUCH_MOVE, event);
+    case PointerEvent::up: return sendEvent(GLTouchEvent::TOUCH_END, event);
+    case PointerEvent::doubleTap: return sendEvent(GLTouchEvent::DOUBLE_CLICK, event);
+    case PointerEvent::tap: break;
+    default: return;
+  }
+  if (toggle) setSelected(!selected_);
+  if (!toggle && clickHandler) selected_ = true;
+  clickHandler(event);
+  if ((tipHandler || !toolTip_.empty()) && !App::tip->isShowTips()) showTip();
+  sendEvent(GLTouchEvent::TOUCH_TAB, event);
+}

@@ -1,0 +1,193 @@
+#include "ui/UIButton.h"
+
+#include <algorithm>
+
+#include "base/Text.h"
+#include "base/Type.h"
+
+namespace {
+constexpr double fingerSize = 48;
+
+const Type& button = Type::add<UIButton, UIBase3D>("Button")
+                         .property<&UIButton::skin, &UIButton::setSkin>("skin")
+                         .property<&UIButton::stateNum, &UIButton::setStateNum>("stateNum")
+                         .property<&UIButton::label, &UIButton::setLabel>("label")
+                         .property<&UIButton::labelSize, &UIButton::setLabelSize>("labelSize")
+                         .property<&UIButton::labelColors, &UIButton::setLabelColors>("labelColors")
+                         .field<&UIButton::labelOffsetY>("labelOffsetY")
+                         .field<&UIButton::scaleEffect>("scaleEffect")
+                         .member("sizeGrid", {{},
+                                              [](Counted* o, const Value& grid) {
+                                                auto image = dynamic_cast<UIButton*>(o)->image;
+                                                Type::of(*image)->member("sizeGrid")->set(image, grid);
+                                              },
+                                              {}});
+const Type& checkBox = Type::add<CheckBox, UIButton>("CheckBox");
+const Type& radioButton = Type::add<RadioButton, CheckBox>("RadioButton")
+                              .property<&RadioButton::value, &RadioButton::setValue>("value");
+const Type& linkButton = Type::add<LinkButton, UIButton>("LinkButton");
+}  // namespace
+
+UIButton::UIButton(std::string skin, std::string label) {
+  image->mouseEnabled = false;  // the button is hit as a whole
+  addChild(image);
+  if (!skin.empty()) UIButton::setSkin(std::move(skin));
+  if (!label.empty()) UIButton::setLabel(std::move(label));
+}
+
+void UIButton::setSkin(std::string skin) {
+  image->setSkin(std::move(skin));
+  int states = image->asset() ? image->asset()->states : 0;
+  setStateNum(states ? states : stateNum_);
+}
+
+void UIButton::setStateNum(int count) {
+  stateNum_ = std::max(count, 1);
+  scaleEffect = stateNum_ == 1;
+  updateBtnGraphics();
+}
+
+void UIButton::setWidth(double width) {
+  width_ = width;
+  updateBtnGraphics();
+}
+
+void UIButton::setHeight(double height) {
+  height_ = height;
+  updateBtnGraphics();
+}
+
+void UIButton::setSelected(bool selected) {
+  toggle = true;
+  UIBase3D::setSelected(selected);
+  updateBtnGraphics();
+}
+
+void UIButton::setGray(bool gray) {
+  UIBase3D::setGray(gray);
+  updateBtnGraphics();
+}
+
+void UIButton::setLabel(std::string label) {
+  label_ = std::move(label);
+  if (!uilabel) {
+    if (label_.empty()) return;
+    uilabel = makeLabel();
+    uilabel->mouseEnabled = uilabel->mouseChildren = false;
+    addChild(uilabel);
+  }
+  uilabel->setText(label_);
+  updateBtnGraphics();
+}
+
+Ref<UILabel> UIButton::makeLabel() {
+  auto label = make<UILabel>();
+  label->setAlign("center");
+  label->setSize(labelSize_);
+  return label;
+}
+
+void UIButton::setLabelSize(int size) {
+  labelSize_ = size;
+  if (uilabel) uilabel->setSize(size);
+  updateBtnGraphics();
+}
+
+void UIButton::setLabelColorsARR(std::vector<uint32_t> colors) {
+  labelColors_ = std::move(colors);
+  updateBtnGraphics();
+}
+
+std::string UIButton::labelColors() const {
+  std::string text;
+  for (uint32_t color : labelColors_) text += (text.empty() ? "" : ",") + std::to_string(color);
+  return text;
+}
+
+void UIButton::setLabelColors(std::string colors) {
+  std::vector<uint32_t> list;
+  for (std::string_view color : split(colors, ",")) list.push_back(uint32_t(toNumber(color)));
+  setLabelColorsARR(std::move(list));
+}
+
+void UIButton::updateBtnGraphics() {
+  bool down = toggle ? selected() : isDown_;
+  bool off = gray() && stateNum_ > 2;  // the skin has a picture for that
+  int state = off ? 2 : down ? std::min(1, stateNum_ - 1) : 0;
+  image->setUVRect({0, double(state) / stateNum_, 1, 1. / stateNum_});
+  if (off) image->setGray(false);
+
+  double grow = scaleEffect && isDown_ && width() > 0 ? 1 + 8 / width() : 1;
+  image->setSize(width() * grow, height() * grow);
+  image->setX(-width() * (grow - 1) / 2);
+  image->setY(-height() * (grow - 1) / 2);
+  if (!uilabel) return;
+  if (!labelColors_.empty()) uilabel->setColor(gray() ? labelColors_.back() : labelColors_.front());
+  uilabel->setScale(grow);
+  updatePos(grow, isDown_ && stateNum_ > 1 ? 2 : 0);
+}
+
+void UIButton::updatePos(double scale, double sink) {
+  uilabel->setWidth(width());
+  uilabel->setX(-width() * (scale - 1) / 2);
+  uilabel->setY((height() - uilabel->textHeight() * scale) / 2 + labelOffsetY + sink);
+}
+
+void UIButton::pointer(const PointerEvent& event) {
+  bool down = isDown_;
+  switch (event.kind) {
+    case PointerEvent::down:
+      if (touch_ < 0) touch_ = event.touch;
+      down = true;
+      break;
+    case PointerEvent::over: down = down || event.touch == touch_; break;
+    case PointerEvent::out: down = down && event.touch != touch_; break;
+    case PointerEvent::up:
+      if (event.touch != touch_) break;
+      touch_ = -1;
+      down = false;
+      break;
+    default: break;
+  }
+  if (down != isDown_) {
+    isDown_ = down;
+    updateBtnGraphics();
+  }
+  UIBase3D::pointer(event);
+}
+
+bool UIButton::hits(Point point) const {
+  Rect rect = hitRect();
+  if (rect.width <= 0 || rect.height <= 0) return false;
+  double x = std::max(0., fingerSize - rect.width) / 2, y = std::max(0., fingerSize - rect.height) / 2;
+  return Rect{rect.x - x, rect.y - y, rect.width + 2 * x, rect.height + 2 * y}.contains(point);
+}
+
+CheckBox::CheckBox(std::string skin, std::string label) : UIButton(std::move(skin)) {
+  toggle = true;
+  if (!label.empty()) setLabel(std::move(label));
+}
+
+void CheckBox::setDataSource(const Value& data) {
+  UIBase3D::setDataSource(data);
+  if (data.kind() == Value::Kind::boolean) setSelected(data.b());
+  if (data.isText()) setSelected(data.text() == "true");
+}
+
+void CheckBox::updatePos(double, double) {
+  uilabel->setAlign("left");
+  uilabel->setX(width() + 6);
+  uilabel->setY((height() - uilabel->textHeight()) / 2 + labelOffsetY);
+}
+
+Rect CheckBox::hitRect() const {
+  return {0, 0, width() + (uilabel ? 6 + uilabel->textWidth() : 0), height()};
+}
+
+LinkButton::LinkButton(std::string label) {
+  if (!label.empty()) setLabel(std::move(label));
+}
+
+Rect LinkButton::hitRect() const {
+  return uilabel ? Rect{0, 0, uilabel->textWidth(), uilabel->textHeight()} : Rect();
+}

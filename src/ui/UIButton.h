@@ -1,0 +1,96 @@
+#pragma once
+#include <vector>
+
+#include "ui/Styles.h"
+#include "ui/UIImage.h"
+#include "ui/UILabel.h"
+
+// A button: a picture, mostly with a caption. Its skin holds the states one below the other: as it lies
+// there, pressed or chosen, and switched off. A skin of one state grows a little under the finger instead.
+//
+// It answers in the frame in which it is touched. A finger that slides off lets go of it, and takes it up
+// again when it comes back. However small the picture is, 48 units each way can be hit.
+class UIButton : public UIBase3D {
+ public:
+  explicit UIButton(std::string skin = {}, std::string label = {});
+
+  const Ref<UIImage> image = make<UIImage>();
+  Ref<UILabel> uilabel;  // the caption; null until there is one
+
+  const std::string& skin() const { return image->skin(); }
+  virtual void setSkin(std::string skin);
+  int stateNum() const { return stateNum_; }
+  void setStateNum(int count);
+  bool scaleEffect = false;  // grow under the finger; set with the number of states
+
+  const std::string& label() const { return label_; }
+  virtual void setLabel(std::string label);
+  int labelSize() const { return labelSize_; }
+  void setLabelSize(int size);
+  int labelOffsetY = 0;  // moves the caption down
+  // As it lies there, ..., and last when it is switched off. As text: numbers with commas between them.
+  const std::vector<uint32_t>& labelColorsARR() const { return labelColors_; }
+  void setLabelColorsARR(std::vector<uint32_t> colors);
+  std::string labelColors() const;
+  void setLabelColors(std::string colors);
+
+  double width() const override { return width_ ? width_ : image->imageWidth(); }
+  double height() const override { return height_ ? height_ : image->imageHeight(); }
+  void setWidth(double width) override;  // 0: the picture's
+  void setHeight(double height) override;
+
+  void setSelected(bool selected) override;  // makes it a toggle for good
+  void setGray(bool gray) override;
+  bool isDown() const { return isDown_; }
+
+  void pointer(const PointerEvent& event) override;
+  bool hits(Point point) const override;
+
+ protected:
+  virtual void updateBtnGraphics();
+  virtual void updatePos(double scale, double sink);  // of the caption
+  virtual Ref<UILabel> makeLabel();
+  virtual Rect hitRect() const { return {0, 0, width(), height()}; }
+
+ private:
+  std::string label_;
+  int stateNum_ = Styles::buttonStateNum;
+  int labelSize_ = Styles::fontSize;
+  std::vector<uint32_t> labelColors_{Styles::buttonLabelColors.begin(), Styles::buttonLabelColors.end()};
+  double width_ = 0, height_ = 0;
+  bool isDown_ = false;
+  int touch_ = -1;  // the finger that pressed it
+};
+using Button = UIButton;
+
+// A box with a tick, and the caption on its right. A click flips it.
+class CheckBox : public UIButton {
+ public:
+  explicit CheckBox(std::string skin = {}, std::string label = {});
+  void setDataSource(const Value& data) override;  // true and "true" tick it
+
+ protected:
+  void updatePos(double scale, double sink) override;
+  Rect hitRect() const override;  // the caption, too
+};
+
+// One of several; its RadioGroup chooses.
+class RadioButton : public CheckBox {
+ public:
+  using CheckBox::CheckBox;
+  Value value() const { return value_.none() ? Value(label()) : value_; }
+  void setValue(const Value& value) { value_ = value; }
+
+ private:
+  Value value_;
+};
+
+// A text to tap.
+class LinkButton : public UIButton {
+ public:
+  explicit LinkButton(std::string label = {});
+
+ protected:
+  void updatePos(double scale, double sink) override {}
+  Rect hitRect() const override;
+};

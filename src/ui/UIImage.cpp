@@ -1,0 +1,173 @@
+#include "ui/UIImage.h"
+
+#include <algorithm>
+
+#include "base/Log.h"
+#include "base/Text.h"
+#include "base/Type.h"
+#include "engine/BasicPass3D.h"
+#include "engine/Engine3D.h"
+
+namespace {
+// One for all: the picture itself knows what to draw.
+struct Painter : MaterialBase {
+  Painter() { quads = true; }
+  void draw(Node3D* node, BasicPass3D& pass) override { static_cast<UIImage*>(node)->draw(pass.quads); }
+};
+const Ref<Painter>& painter() {
+  static auto* one = new Ref<Painter>(make<Painter>());
+  return *one;
+}
+
+Value toValue(const SizeGrid& grid) { return Value::list({grid.left, grid.top, grid.right, grid.bottom}); }
+SizeGrid toGrid(const Value& value) {  // four numbers, in a list or in a text
+  if (!value.isText()) return {value[0].d(), value[1].d(), value[2].d(), value[3].d()};
+  auto parts = split(value.text(), ",");
+  parts.resize(4);
+  return {toNumber(parts[0]), toNumber(parts[1]), toNumber(parts[2]), toNumber(parts[3])};
+}
+
+const Type& type =
+    Type::add<UIImage, UIBase3D>("Image")
+        .property<&UIImage::skin, &UIImage::setSkin>("skin")
+        .property<&UIImage::skin, &UIImage::setSkin>("url")
+        .property<&UIImage::offsetX, &UIImage::setOffsetX>("offsetX")
+        .property<&UIImage::offsetY, &UIImage::setOffsetY>("offsetY")
+        .member("sizeGrid",
+                {[](Counted* o) { return toValue(dynamic_cast<UIImage*>(o)->sizeGrid()); },
+                 [](Counted* o, const Value& v) { dynamic_cast<UIImage*>(o)->setSizeGrid(toGrid(v)); },
+                 {}});
+}  // namespace
+
+UIImage::UIImage(std::string skin) {
+  material = painter();
+  if (!skin.empty()) setSkin(std::move(skin));
+}
+
+void UIImage::setSkin(std::string skin) {
+  skin_ = std::move(skin);
+  picture_ = nullptr;
+  texture_ = nullptr;
+  drawable = nullptr;
+  uirect.reset();
+  if (skin_.empty()) return;
+  picture_ = PackMgr::getSkin(skin_);
+  if (!picture_) {
+    Log::warn("找不到资源", skin_);
+    if (!hideMissImage) picture_ = PackMgr::getAsset("testui");
+    if (!picture_) return;
+  }
+  changed();
+  texture_ = picture_->page->texture;
+  if (texture_)
+    drawable = Drawable3D::DEF;
+  else
+    Engine3D::io.loadAtfTexture(picture_->page->key, on<&UIImage::arrived>(this));
+}
+
+void UIImage::arrived(AssetLoader& loader) {
+  if (!picture_ || picture_->page->key != loader.key) return;  // it shows something else by now
+  texture_ = loader.texture;
+  drawable = Drawable3D::DEF;
+}
+
+void UIImage::loadSkin(const std::string& url, Handler<> loaded, Handler<> failed) {
+  skin_ = url;  // a skin set in the meantime wins
+  auto show = [this, url, loaded](AssetLoader& loader) {
+    PackMgr::addTexture(url, loader.texture);
+    if (skin_ == url) setSkin(url);
+    loaded();
+  };
+  AssetLoader* loader = Engine3D::io.loadBmdTexture(url, on(this, show));
+  if (!loader) return failed();
+  loader->onError(on(this, [failed] { failed(); }));
+}
+
+void UIImage::setWidth(double width) {
+  width_ = width;
+  changed();
+}
+
+void UIImage::setHeight(double height) {
+  height_ = height;
+  changed();
+}
+
+SizeGrid UIImage::sizeGrid() const { return ownGrid_ ? grid_ : picture_ ? picture_->grid : SizeGrid(); }
+
+void UIImage::setSizeGrid(const SizeGrid& grid) {
+  grid_ = grid;
+  ownGrid_ = true;
+  changed();
+}
+
+void UIImage::setUVRect(const Rect& part) {
+  if (part == uv_) return;
+  uv_ = part;
+  changed();
+}
+
+void UIImage::setOffsetX(double part) {
+  offset_.x = part;
+  changed();
+}
+
+void UIImage::setOffsetY(double part) {
+  offset_.y = part;
+  changed();
+}
+
+void UIImage::setColor(uint32_t color) {
+  UIBase3D::setColor(color);
+  r = float((color >> 16) & 255) / 255;
+  g = float((color >> 8) & 255) / 255;
+  b = float(color & 255) / 255;
+}
+
+void UIImage::changed() {
+  changed_ = true;
+  if (picture_) uirect = Rect{-offset_.x * width(), -offset_.y * height(), width(), height()};
+}
+
+void UIImage::layout() {
+  changed_ = false;
+  cells_.clear();
+  const Rect& all = picture_->rect;
+  const PackMgr::Page& page = *picture_->page;
+  Rect source{all.x + all.width * uv_.x, all.y + all.height * uv_.y, imageWidth(), imageHeight()};
+  // The middle of each axis stretches. Borders that do not fit, in the picture or on the screen, shrink.
+  struct Part {
+    double from, length, sourceFrom, sourceLength;
+  };
+  auto parts = [](double length, double source, double first, double last) {
+    double borders = first + last;
+    double cut = borders > source ? source / borders : 1;
+    first *= cut, last *= cut;
+    double fit = first + last > length ? std::max(length, 0.) / (first + last) : 1;
+    return std::array<Part, 3>{{{0, first * fit, 0, first},
+                                {first * fit, length - (first + last) * fit, first, source - first - last},
+                                {length - last * fit, last * fit, source - last, last}}};
+  };
+  SizeGrid grid = sizeGrid();
+  for (const Part& row : parts(height(), source.height, grid.top, grid.bottom))
+    for (const Part& column : parts(width(), source.width, grid.left, grid.right)) {
+      if (row.length <= 0 || column.length <= 0) continue;
+      cells_.push_back({{uirect->x + column.from, uirect->y + row.from, column.length, row.length},
+                        float(column.sourceLength / page.width),
+                        float(row.sourceLength / page.height),
+                        float((source.x + column.sourceFrom) / page.width),
+                        float((source.y + row.sourceFrom) / page.height)});
+    }
+}
+
+void UIImage::draw(QuadBatch& quads) {
+  if (changed_) layout();
+  uint32_t tint = QuadBatch::color(r, g, b, a);
+  for (const Cell& cell : cells_) {
+    QuadVertex* quad = quads.add(*texture_, {});
+    if (!quad) return;
+    QuadBatch::place(quad, worldMatrix(), cell.place);
+    QuadBatch::window(quad, cell.uScale, cell.vScale, cell.u, cell.v);
+    QuadBatch::paint(quad, tint, gray() ? QuadBatch::gray : 0);
+  }
+}

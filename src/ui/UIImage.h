@@ -1,0 +1,75 @@
+#pragma once
+#include <vector>
+
+#include "engine/IO.h"
+#include "ui/PackMgr.h"
+#include "ui/UIBase3D.h"
+
+class QuadBatch;
+
+// A picture. It has the size that it was given, else its own; a picture with borders keeps them when it is
+// stretched.
+class UIImage : public UIBase3D {
+ public:
+  explicit UIImage(std::string skin = {});
+
+  // "png.comp.tips", or the URL of a picture that was loaded. One that does not exist shows the placeholder
+  // and costs a line in the log.
+  const std::string& skin() const { return skin_; }
+  void setSkin(std::string skin);
+  inline static bool hideMissImage = false;  // show nothing instead
+
+  // Loads a picture by URL and makes it the skin. One of the two handlers is called, once.
+  void loadSkin(const std::string& url, Handler<> loaded = {}, Handler<> failed = {});
+
+  double width() const override { return width_ ? width_ : imageWidth(); }
+  double height() const override { return height_ ? height_ : imageHeight(); }
+  void setWidth(double width) override;  // 0: its own
+  void setHeight(double height) override;
+  double measureWidth() const override { return width(); }
+  double measureHeight() const override { return height(); }
+  double imageWidth() const { return picture_ ? picture_->rect.width * uv_.width : 0; }
+  double imageHeight() const { return picture_ ? picture_->rect.height * uv_.height : 0; }
+
+  // Borders that do not stretch; those that the picture was drawn with, unless set.
+  SizeGrid sizeGrid() const;
+  void setSizeGrid(const SizeGrid& grid);
+
+  // The part of the picture that is shown, in fractions of it: frames of clips, states of buttons.
+  const Rect& uvRect() const { return uv_; }
+  void setUVRect(const Rect& part);
+
+  // The point of the picture that lies on the component's place, in fractions of its size; 0, 0 is the upper
+  // left corner.
+  double offsetX() const { return offset_.x; }
+  double offsetY() const { return offset_.y; }
+  void setOffsetX(double part);
+  void setOffsetY(double part);
+
+  void setColor(uint32_t color) override;
+
+  // What the skin stands for; null without one.
+  const PackMgr::Picture* asset() const { return picture_; }
+
+  void draw(QuadBatch& quads);  // for its material
+
+ private:
+  struct Cell {
+    Rect place;                  // in the component's units
+    float uScale, vScale, u, v;  // in the texture
+  };
+  void changed();  // lays out again before it is next drawn
+  void layout();
+  void arrived(AssetLoader& loader);
+
+  std::string skin_;
+  const PackMgr::Picture* picture_ = nullptr;
+  Ref<TextureSet> texture_;
+  double width_ = 0, height_ = 0;
+  SizeGrid grid_;
+  bool ownGrid_ = false;
+  Rect uv_{0, 0, 1, 1};
+  Point offset_;
+  std::vector<Cell> cells_;
+  bool changed_ = false;
+};

@@ -1,0 +1,83 @@
+#pragma once
+#include <concepts>
+#include <functional>
+#include <map>
+#include <string>
+#include <string_view>
+
+#include "ui/Box.h"
+
+class Layout;
+
+// Makes a nested view, or a row of a list.
+using ItemRender = std::function<Ref<UIBase3D>()>;
+
+// Components that show many of one kind. The child named "render" of their layout is the pattern.
+struct IRender {
+  virtual ~IRender() = default;
+  virtual void setItemRender(ItemRender render) = 0;
+};
+
+// Which classes show the layouts that are nested in a view, and the rows of its lists: the generated ones,
+// unless the view names its own.
+//
+//   PrayView() : qifuUI(Nested().with<daojishiUI, CountdownView>()) {}
+class Nested {
+ public:
+  template <class Generated, std::derived_from<Generated> Own = Generated>
+  Nested&& with() && {
+    classes_.try_emplace(Generated::path, [] { return Ref<UIBase3D>(make<Own>()); });
+    return std::move(*this);
+  }
+  const ItemRender* find(std::string_view path) const {
+    auto found = classes_.find(path);
+    return found == classes_.end() ? nullptr : &found->second;
+  }
+
+ private:
+  std::map<std::string, ItemRender, std::less<>> classes_;  // by layout; the first entry stays
+};
+
+// What a layout describes. For each layout the pack builder writes a class that knows its named controls; a
+// window is that class plus behaviour. The controls are there when the constructor's body begins.
+//
+//   // Generated from "test/qifu.xml".
+//   class qifuUI : public Dialog {
+//    public:
+//     static constexpr const char* path = "test/qifu.xml";
+//     explicit qifuUI(Nested nested = {}) : Dialog(path, std::move(nested).with<daojishiUI>()) {}
+//
+//     const Ref<UIButton> btn_jb = control<UIButton>("btn_jb");
+//     const Ref<daojishiUI> clock = control<daojishiUI>("clock");
+//   };
+class View : public Box {
+ public:
+  View() = default;
+  explicit View(std::string_view path, Nested nested = {});
+
+  // A control by name; null when there is none.
+  UIBase3D* getComp(std::string_view name) const;
+
+  // The layout pack: documents by path. One that comes later takes the place of an earlier one, for the views
+  // that are made from then on.
+  static void addLayouts(const Value& pack);
+  static const Layout* getUIXML(std::string_view path);  // null when there is none
+
+ protected:
+  // For the fields of generated classes. A control that the layout lacks, or has as another class, costs a
+  // line in the log and is a detached one: no window has to look whether its controls are there.
+  template <std::derived_from<UIBase3D> T>
+  Ref<T> control(std::string_view name) const {
+    if (auto found = dynamic_cast<T*>(getComp(name))) return found;
+    missing(name);
+    return make<T>();
+  }
+
+ private:
+  friend class Layout;
+  void missing(std::string_view name) const;
+
+  std::string path_;
+  bool hasLayout_ = false;
+  std::map<std::string, Ref<UIBase3D>, std::less<>> vars_;
+};

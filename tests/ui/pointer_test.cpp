@@ -1,0 +1,103 @@
+#include "ui/UIButton.h"
+#include "ui/ui.h"
+
+namespace {
+
+struct Pointer : Interface {
+  std::string heard;
+  Ref<Box> window = make<Box>();
+  Ref<UIButton> left = button("left", 100), right = button("right", 300);
+
+  Pointer() {
+    App::addChild(window);
+    window->clickHandler = on([this] { heard += "window "; });
+    window->uirect = Rect{0, 0, 600, 400};
+    App::stage.pushMeagss(GLTouchEvent::TOUCH_TAB, on([this] { heard += "world "; }));
+  }
+  ~Pointer() override { App::stage.dispose(); }
+
+  Ref<UIButton> button(const std::string& name, double x) {
+    auto button = make<UIButton>("png.test.tall");
+    button->setX(x);
+    button->setY(100);
+    button->clickHandler = on([this, name](const PointerEvent& event) {
+      heard += name + " ";
+      EXPECT_EQ(event.hit->x(), name == "left" ? 100 : 300);
+    });
+    window->addChild(button);
+    return button;
+  }
+  std::string after(void (*act)()) {
+    heard.clear();
+    act();
+    return heard;
+  }
+};
+
+TEST_F(Pointer, tapsGoToWhatWasPressedAndReleasedAndToWhatItLiesIn) {
+  EXPECT_EQ(after([] { tap(120, 120); }), "left window ");
+  EXPECT_EQ(after([] { tap(220, 300); }), "window ");
+  EXPECT_EQ(after([] { tap(900, 500); }), "world ");
+  EXPECT_EQ(after([] { press(120, 120), release(320, 120); }), "window ");
+  EXPECT_EQ(after([] { press(900, 500), release(320, 120); }), "");
+  EXPECT_EQ(after([] { press(320, 120), release(900, 500); }), "");
+}
+
+TEST_F(Pointer, twoThumbsDoNotDisturbEachOther) {
+  EXPECT_EQ(after([] {
+              press(120, 120, 1);
+              press(320, 120, 2);
+              release(120, 120, 1);
+              release(320, 120, 2);
+            }),
+            "left window right window ");
+}
+
+TEST_F(Pointer, aButtonIsDownWhileItsFingerIsOnIt) {
+  press(120, 120);
+  EXPECT_TRUE(left->isDown());
+  EXPECT_EQ(left->image->uvRect().y, 0.5);  // at once, not in the next frame
+  move(250, 120);
+  EXPECT_FALSE(left->isDown());
+  move(130, 120);
+  EXPECT_TRUE(left->isDown());
+  release(900, 500);
+  EXPECT_FALSE(left->isDown());
+  move(120, 120);
+  EXPECT_FALSE(left->isDown());
+}
+
+TEST_F(Pointer, whoClaimsAFingerHasItAlone) {
+  press(120, 120);
+  EXPECT_TRUE(App::mouse->claim(0, window));
+  EXPECT_FALSE(App::mouse->claim(0, right));
+  EXPECT_FALSE(left->isDown());
+  EXPECT_EQ(after([] { release(120, 120); }), "");
+  EXPECT_EQ(after([] { tap(120, 120); }), "left window ");
+}
+
+TEST_F(Pointer, hiddenDisabledAndClippedThingsAreNotHit) {
+  left->setVisible(false);
+  EXPECT_EQ(after([] { tap(120, 120); }), "window ");
+  right->setDisabled(true);
+  EXPECT_EQ(after([] { tap(320, 120); }), "window ");
+  right->setDisabled(false);
+  window->scrollRect = Rect{0, 0, 310, 400};
+  EXPECT_EQ(after([] { tap(305, 120); }), "right window ");
+  EXPECT_EQ(after([] { tap(320, 120); }), "world ");
+}
+
+TEST_F(Pointer, aSmallButtonIsLargeEnoughForAFinger) {
+  right->setSize(20, 20);
+  EXPECT_EQ(after([] { tap(290, 130); }), "right window ");
+  EXPECT_EQ(after([] { tap(280, 130); }), "window ");
+}
+
+TEST_F(Pointer, aHandlerMayTakeDownWhatWasTapped) {
+  left->clickHandler = on([this] { window->removeSelf(), window = nullptr, left = nullptr; });
+  tap(120, 120);
+  frame();
+  EXPECT_EQ(after([] { tap(120, 120); }), "world ");
+}
+
+}  // namespace

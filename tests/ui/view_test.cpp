@@ -1,0 +1,110 @@
+#include "ui/ui.h"
+
+#include "ui/UIButton.h"
+#include "ui/UIClip.h"
+
+namespace {
+
+// As the pack builder writes them.
+class clockUI : public View {
+ public:
+  static constexpr const char* path = "test/clock.xml";
+  explicit clockUI(Nested nested = {}) : View(path, std::move(nested)) {}
+  const Ref<UILabel> time = control<UILabel>("time");
+};
+class prayUI : public Dialog {
+ public:
+  static constexpr const char* path = "test/pray.xml";
+  explicit prayUI(Nested nested = {}) : Dialog(path, std::move(nested).with<clockUI>()) {}
+  const Ref<UIButton> ok = control<UIButton>("ok");
+  const Ref<clockUI> clock = control<clockUI>("clock");
+  const Ref<UIClip> dot = control<UIClip>("dot");
+};
+
+struct Countdown : clockUI {
+  Countdown() { time->setText("9"); }
+};
+struct PrayView : prayUI {
+  PrayView() : prayUI(Nested().with<clockUI, Countdown>()) {}
+};
+
+struct Layouts : Interface {
+  Layouts() {
+    View::addLayouts(Value::object(
+        {{"test/clock.xml", R"(<View><Label var="time" text="0" x="5"/></View>)"}, {"test/pray.xml", R"(
+      <Dialog width="400" height="300">
+        <Button name="close" skin="png.test.tall" x="360"/>
+        <Button var="ok" x="10" width="120" skin="png.test.tall" label="007" visible="false" nonsense="1"/>
+        <View runtime="game.ui.test.clockUI" var="clock" x="30" y="0x10"/>
+        <Clip var="dot" skin="png.test.plain" clipX="5" clipY="2" index="6"/>
+      </Dialog>)"}}));
+  }
+};
+
+TEST_F(Layouts, bindTheirControls) {
+  auto view = make<prayUI>();
+  EXPECT_EQ(view->width(), 400);
+  EXPECT_EQ(view->ok->width(), 120);
+  EXPECT_EQ(view->ok->label(), "007");
+  EXPECT_FALSE(view->ok->visible());
+  EXPECT_EQ(view->clock->y(), 16);
+  EXPECT_EQ(view->clock->time->text(), "0");
+  EXPECT_EQ(view->dot->width(), 20);
+  EXPECT_EQ(view->dot->uvRect(), (Rect{0.2, 0.5, 0.2, 0.5}));
+}
+
+TEST_F(Layouts, aViewChoosesTheClassesOfWhatIsNestedInItAlone) {
+  EXPECT_EQ(make<PrayView>()->clock->time->text(), "9");
+  EXPECT_EQ(make<prayUI>()->clock->time->text(), "0");
+}
+
+TEST_F(Layouts, whatALayoutLacksIsDetached) {
+  View::addLayouts(Value::object({{"test/clock.xml", R"(<View><Button var="time"/></View>)"}}));
+  expectWarning("lacks a control");
+  auto view = make<clockUI>();
+  view->time->setText("1");
+  EXPECT_EQ(view->time->parent(), nullptr);
+}
+
+TEST_F(Layouts, dialogsCloseByTheirButtonAndTellHow) {
+  auto view = make<prayUI>();
+  view->name = "pray";
+  std::string heard;
+  App::dialog->events().pushMeagss(DialogManager::DialogClose,
+                                   on([&](std::string name) { heard += name + " "; }));
+  view->closeHandler = on([&](std::string how) { heard += how; });
+  view->show();
+  EXPECT_EQ(view->x(), 520);
+  EXPECT_EQ(view->y(), 255);
+  EXPECT_TRUE(view->isPopup());
+  tap(520 + 370, 255 + 10);
+  EXPECT_FALSE(view->isPopup());
+  EXPECT_EQ(heard, "pray close");
+  App::dialog->events().dispose();
+}
+
+TEST_F(Layouts, closingAllWithstandsWhatCloseHandlersDo) {
+  auto one = make<prayUI>(), two = make<prayUI>(), three = make<prayUI>();
+  for (const auto& view : {one, two, three}) view->show(false);
+  three->closeHandler = on([&] { two->close(); });
+  one->closeHandler =
+      on([&] { App::timer.doOnce(10, on([] { ADD_FAILURE() << "a timer after the reset"; })); });
+  App::dispose();
+  EXPECT_FALSE(one->isPopup() || two->isPopup() || three->isPopup());
+  App::init(*engine->newui2);
+  frame(20);
+}
+
+TEST_F(Layouts, theMaskStaysUntilTheLastPopupCloses) {
+  auto one = make<prayUI>(), two = make<prayUI>();
+  one->popup(0.4, true);
+  two->popup(0.6, true);
+  auto hit = [] { return App::mouse->hitTest(3, 3); };
+  EXPECT_NE(hit(), nullptr);
+  two->close();
+  EXPECT_NE(hit(), nullptr);
+  one->close();
+  EXPECT_EQ(hit(), nullptr);
+}
+
+}  // namespace
