@@ -1,7 +1,15 @@
 #include "format/Amf3.h"
 
+#include <fstream>
+
+#include "format/Json.h"
 #include "format/ReadObj.h"
 #include "support/support.h"
+
+static Bytes readSeed(const std::string& name) {
+  std::ifstream in("tests/fuzz/seeds/" + name, std::ios::binary);
+  return {std::istreambuf_iterator<char>(in), {}};
+}
 
 TEST(Amf3, writesWhatItReads) {
   Value table = Value::object({
@@ -61,4 +69,28 @@ TEST(ReadObj, readsThreeForms) {
   EXPECT_EQ(ReadObj::readOBJ(ReadObj::writeOBJ(value))["magic"].text(), "m3");
   EXPECT_TRUE(ReadObj::readOBJ(Bytes{0x0A, 0x0B, 0x01}).none());
   EXPECT_TRUE(ReadObj::readOBJ(bytesOf("not an object file")).none());
+}
+
+// Written by two other implementations, the npm packages amf3-ts and @astronautlabs/amf: all that the first
+// can write, and an object with fixed members by the second.
+TEST(Amf3, readsWhatOthersWrote) {
+  Value dynamic = ReadObj::readOBJ(readSeed("amf3/dynamic.amf"));
+  EXPECT_EQ(writeJson(dynamic["texts"]), R"(["a","赤岚","a","","赤岚"])");
+  EXPECT_EQ(writeJson(dynamic["numbers"]),
+            "[0,127,128,16383,16384,2097151,2097152,268435455,-268435456,268435456,0.1,-1]");
+  EXPECT_EQ(writeJson(dynamic["flags"]), "[true,false,null,null]");
+  EXPECT_TRUE(std::ranges::equal(dynamic["bytes"].bytes(), Bytes{0, 1, 255}));
+  EXPECT_EQ(dynamic["date"].l(), 1577934245000);
+  EXPECT_EQ(writeJson(dynamic["award"]), R"({"id":7,"money":[1,2.5,-3]})");
+  EXPECT_EQ(dynamic["same"]["id"].i(), 7);
+  EXPECT_EQ(writeJson(dynamic["rows"]),
+            R"([{"name":"赤岚","again":"赤岚"},{"name":"赤岚","again":"赤岚"},{"name":"b","again":"c"}])");
+  EXPECT_EQ(writeJson(dynamic["mixed"]), R"({"k":"z","0":"x","1":"y"})");
+  EXPECT_EQ(writeJson(dynamic["ints"]), "[1,2147483647]");
+  EXPECT_EQ(dynamic["reals"][1].d(), -1e300);
+
+  auto sealed = readAmf3(readSeed("amf3/sealed.amf"));
+  ASSERT_TRUE(sealed) << sealed.error();
+  EXPECT_EQ(writeJson(*sealed), R"({"id":7,"name":"赤岚","xml":"<View width=\"5\"/>","doc":"<a/>",)"
+                                R"("inner":{"x":1.5}})");
 }
