@@ -1,7 +1,6 @@
 #include "ui/App.h"
 
 #include "base/Config.h"
-#include "base/Text.h"
 #include "base/Type.h"
 #include "engine/Instance3D.h"
 #include "ui/PackMgr.h"
@@ -39,6 +38,10 @@ void App::dispose() {
 
 void App::resize(int width, int height) {
   StageObj::changeStage(width, height);
+  Instance3D& screen = *Instance3D::current;
+  screen.cameraResizeScaleX = StageObj::mobileWidth / width;
+  screen.cameraResizeScaleY = StageObj::mobileHeight / height;
+  screen.resize(width, height);
   UI3D::fit();
   UILayout::dolayout();
   stage.SendEvent(RESIZE);
@@ -46,15 +49,4 @@ void App::resize(int width, int height) {
 
 void App::addChild(const Ref<Node3D>& node, bool unshift) {
   main->addChildAt(node, unshift ? 0 : main->numChildren());
-}
-
-std::string App::getResPath(std::string_view name) {
-  if (name.empty() || name.starts_with("http://") || name.starts_with("https://")) return std::string(name);
-  auto parts = split(name, ".");
-  if (parts[0] == "jpg") parts[0] = "png";
-  if (parts[0] == "png" && !Config::pngPathName.empty()) parts[0] = Config::pngPathName;
-  std::string path = Config::resPath;
-  for (std::string_view part : parts)
-    path.append(part).append(part.data() == parts.back().data() ? ".jpg" : "/");
-  return path;
 }

@@ -29,7 +29,7 @@ struct App {
 
   // Starts the interface on the engine's top layer, and again after each dispose().
   static void init(Layer& layer);
-  // Launch parameters set the switches of Config that have their names.
+  // Launch parameters: those named like a switch of Config set it.
   static void setParameters(const Value& parameters);
   // Takes it down for a return to the login screen.
   static void dispose();
@@ -38,7 +38,4 @@ struct App {
 
   // Above everything so far, the windows and tips included; with `unshift` below everything.
   static void addChild(const Ref<Node3D>& node, bool unshift = false);
-
-  // The URL of a resource that is named in dotted form: "png.comp.btn".
-  static std::string getResPath(std::string_view name);
 };

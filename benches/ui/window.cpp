@@ -1,0 +1,67 @@
+#include <fmt/format.h>
+
+#include "engine/BasicEngine3D.h"
+#include "gpu/RecordingGpu.h"
+#include "support/bench.h"
+#include "ui/App.h"
+#include "ui/PackMgr.h"
+#include "ui/View.h"
+
+namespace {
+// Rows of a frame, a slot, three texts and a button: some 1,750 nodes, as the largest windows have.
+std::string layout(int rows) {
+  std::string text = R"(<Dialog width="1280" height="720">)";
+  for (int i = 0; i < rows; ++i)
+    text += fmt::format(R"(
+      <Box x="20" y="{}" width="600" height="96">
+        <Image skin="card" width="600" height="96"/>
+        <Image skin="slot" x="12" y="12" width="72" height="72" var="slot{}"/>
+        <Label x="96" y="12" width="300" size="26" text="云浅雪"/>
+        <Label x="96" y="48" width="300" size="18" color="0xc3b3a8" text="法师 {}级" var="level{}"/>
+        <Button skin="button" x="460" y="18" width="120" height="60" label="组队" var="invite{}"/>
+      </Box>)",
+                        i * 100 % 700, i, i, i, i);
+  return text + "</Dialog>";
+}
+
+struct Interface {
+  Ref<BasicEngine3D> engine = make<BasicEngine3D>(make<RecordingGpu>());
+  Interface() {
+    App::init(*engine->newui2);
+    App::resize(1280, 720);
+    for (const char* key : {"card", "slot", "button"})
+      PackMgr::addBMD(key, {64, 64, Bytes(64 * 64 * 4, 255)});
+    View::addLayouts(Value::object({{"large.xml", layout(194)}, {"small.xml", layout(10)}}));
+    open("small.xml")->close();
+    open("large.xml")->close();
+  }
+  ~Interface() {
+    App::dispose();
+    Counted::sweep();
+  }
+  Ref<Dialog> open(const char* path) {
+    auto dialog = make<Dialog>(path);
+    dialog->show();
+    frame();
+    return dialog;
+  }
+  void frame() {
+    Loop::step();
+    engine->update();
+  }
+};
+
+const Mark idle("an idle frame of a window of 1,750 nodes", "ms", 0.1, [] {
+  Interface ui;
+  auto window = ui.open("large.xml");
+  return medianOf(500, [&] { ui.frame(); });
+});
+const Mark large("a window of 1,750 nodes, from nothing to its first frame", "ms", 5, [] {
+  Interface ui;
+  return medianOf(50, [&] { ui.open("large.xml"); });
+});
+const Mark small("a small window, from nothing to its first frame", "ms", 1.5, [] {
+  Interface ui;
+  return medianOf(100, [&] { ui.open("small.xml"); });
+});
+}  // namespace
