@@ -48,12 +48,9 @@ void PackMgr::init() {
 }
 
 void PackMgr::addPack(ByteView file, const std::string& name) {
-  Result<Value> pack = readAmf3(file);
-  if (!pack) return Log::error("picture pack refused", name, pack.error());
-  addPack(*pack, name);
-}
-
-void PackMgr::addPack(const Value& pack, const std::string& name) {
+  Result<Value> read = readAmf3(file);
+  if (!read) return Log::error("picture pack refused", name, read.error());
+  const Value& pack = *read;
   // A page is the texture itself, or the size of one that is fetched when a picture on it is first shown.
   auto keyOfPage = [&](std::string_view page, const Value& content) {
     return content.isList() ? "assets/pc/" + std::string(page) + ".atf" : name + std::string(page);

@@ -3,7 +3,6 @@
 #include <string_view>
 
 #include "base/Geometry.h"
-#include "base/Value.h"
 #include "engine/TextureSet.h"
 
 // Borders of a picture that keep their size when it is stretched; all 0: the whole picture stretches.
@@ -33,7 +32,6 @@ struct Picture {
 // A pack file: pages of textures, and where on them the pictures lie. Later packs replace pictures of earlier
 // ones.
 void addPack(ByteView file, const std::string& name = "_ui");
-void addPack(const Value& pack, const std::string& name = "_ui");
 
 // A picture of its own, under a URL or another key; it serves as a skin as well.
 void addBMD(const std::string& key, Bitmap bitmap);

@@ -1,0 +1,75 @@
+#include "ui/ui.h"
+
+#include "format/ATFDecoder.h"
+#include "format/Amf3.h"
+#include "ui/UIImage.h"
+
+namespace {
+
+Bytes pack(int u) {
+  Bytes page = ATFDecoder::write({ATFDecoder::Kind::rgba, false, 64, 32, {Bytes(64 * 32 * 4)}});
+  return writeAmf3(Value::list(
+      {Value::object({{"0", Value(page)}, {"far", Value::list({1024, 512})}}),
+       Value::object(
+           {{"ui/card.png", Value::object({{"x", u}, {"y", 4}, {"w", 20}, {"h", 10}, {"u", "0"}})},
+            {"ui/map.png", Value::object({{"x", 0}, {"y", 0}, {"w", 9}, {"h", 9}, {"u", "far"}})}})}));
+}
+
+struct Packs : Interface {};
+
+TEST_F(Packs, laterOnesReplacePicturesButNotPages) {
+  PackMgr::addPack(pack(1));
+  auto card = PackMgr::getSkin("png.ui.card");
+  ASSERT_NE(card, nullptr);
+  Ref<TextureSet> texture = card->page->texture;
+  EXPECT_EQ(card->page->width, 64);
+  PackMgr::addPack(pack(7));
+  EXPECT_EQ(card->rect, (Rect{7, 4, 20, 10}));
+  EXPECT_EQ(card->page->texture, texture);
+  expectWarning("pack refused");
+  PackMgr::addPack(Bytes{99, 2, 3});
+}
+
+TEST_F(Packs, aPageOfItsOwnFileIsFetchedWhenItsPictureIsShown) {
+  PackMgr::addPack(pack(1));
+  std::string fetched;
+  Engine3D::io.fetch = [&](const std::string& url, IO::Fetched done) { fetched += url; };
+  auto map = make<UIImage>("png.ui.map");
+  App::addChild(map);
+  for (int i = 0; i < 5; ++i) frame();
+  EXPECT_EQ(fetched, "assets/pc/far.atf");
+  EXPECT_EQ(map->width(), 9);
+  Engine3D::io.fetch = nullptr;
+}
+
+TEST_F(Packs, aMissingSkinShowsThePlaceholderAndSaysSo) {
+  expectWarning("png.ui.nothing");
+  auto image = make<UIImage>("png.ui.nothing");
+  EXPECT_EQ(image->width(), 128);
+}
+
+TEST_F(Packs, bordersKeepTheirSizeAndShrinkOnlyWhereThereIsNoRoom) {
+  auto image = make<UIImage>("png.test.plain");
+  image->setSizeGrid({14, 14, 14, 14});
+  App::addChild(image);
+  auto triangles = [&] {
+    gpu->clearRecord();
+    engine->update();
+    int count = 0;
+    for (const auto& draw : gpu->draws) count += draw.triangles;
+    return count;
+  };
+  frame();
+  image->setVisible(false);
+  int others = triangles();
+  image->setVisible(true);
+  auto quads = [&](double width, double height) {
+    image->setSize(width, height);
+    return (triangles() - others) / 2;
+  };
+  EXPECT_EQ(quads(200, 200), 9);
+  EXPECT_EQ(quads(28, 200), 6);
+  EXPECT_EQ(quads(20, 20), 4);
+}
+
+}  // namespace
