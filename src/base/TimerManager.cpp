@@ -47,7 +47,7 @@ TimerManager::Key TimerManager::arm(int delay, Handler<> method, bool repeat, bo
     callGuarded(method);
     return {};
   }
-  if (time_ == 0) time_ = Clock::now();  // before the first frame
+  if (time_ == 0) time_ = Clock::now();  // no frame yet
   timers_.insert_or_assign(key, Timer{delay + (frames ? frameCount_ : time_), delay, repeat, frames,
                                       ++serial_, std::move(method)});
   return key;
@@ -62,7 +62,10 @@ void TimerManager::activate() {
     if (timer.repeat) timer.due = timer.frames ? frameCount_ : time_;
 }
 
-void TimerManager::dispose() { timers_.clear(); }
+void TimerManager::dispose() {
+  timers_.clear();
+  time_ = 0;
+}
 
 void TimerManager::frame() {
   time_ = Clock::now();

@@ -28,8 +28,8 @@ void TipManager::show(const std::string& html) {
   if (!background_->asset()) background_->setSkin("png.comp.tips");
   text_->setWidth(widest);
   text_->setText(html);
-  double width = std::min(text_->textWidth(), widest) + 2 * padding,
-         height = text_->textHeight() + 2 * padding;
+  text_->setWidth(std::min(std::ceil(text_->textWidth()), widest));
+  double width = text_->width() + 2 * padding, height = text_->textHeight() + 2 * padding;
   background_->setSize(width, height);
   addChild(background_);
   addChild(text_);

@@ -1,0 +1,170 @@
+#include "ui/ui.h"
+
+#include "ui/UIClip.h"
+#include "ui/UILayout.h"
+#include "ui/UIProgressBar.h"
+
+namespace {
+
+struct Components : Interface {
+  Ref<UIClip> clip(int clipX, int clipY) {
+    auto clip = make<UIClip>("png.test.plain", clipX, clipY);
+    App::addChild(clip);
+    return clip;
+  }
+};
+
+struct Lazy : UIBase3D {
+  std::string done;
+  void layout(int which) { done += std::to_string(which); }
+  void ask() {
+    done += "a";
+    callLater(on<&Lazy::layout>(this, 9));
+  }
+  void again() {
+    done += ".";
+    callLater(on<&Lazy::again>(this));
+  }
+  void fail() { throw std::runtime_error("no luck"); }
+};
+
+TEST_F(Components, workIsPutOffOnceToTheEndOfTheFrame) {
+  auto lazy = make<Lazy>();
+  for (int i = 1; i < 4; ++i) lazy->callLater(on<&Lazy::layout>(lazy.get(), i));
+  EXPECT_EQ(lazy->done, "");
+  frame();
+  EXPECT_EQ(lazy->done, "1");
+  lazy->callLater(on<&Lazy::layout>(lazy.get(), 2));
+  lazy->exeCallLater(on<&Lazy::layout>(lazy.get(), 0));
+  lazy->callLater(on<&Lazy::ask>(lazy.get()));  // asks for more while it runs
+  frame();
+  EXPECT_EQ(lazy->done, "12a9");
+}
+
+TEST_F(Components, workThatFailsOrNeverEndsHoldsUpNothingElse) {
+  auto lazy = make<Lazy>();
+  lazy->callLater(on<&Lazy::fail>(lazy.get()));
+  lazy->callLater(on<&Lazy::again>(lazy.get()));
+  lazy->callLater(on<&Lazy::layout>(lazy.get(), 1));
+  expectWarning("no luck");
+  expectWarning("asks for itself");
+  frame();
+  EXPECT_EQ(lazy->done.substr(0, 2), ".1");
+  lazy = nullptr;
+  frame();
+  frame();
+}
+
+TEST_F(Components, handTheirLookDown) {
+  auto box = make<Box>();
+  auto image = make<UIImage>("png.test.plain");
+  box->addChild(image);
+  image->setAlpha(0.5);
+  box->setAlpha(0.25);
+  box->setColor(0xFF8000);
+  box->setDisabled(true);
+  EXPECT_EQ(image->alpha(), 0.25);
+  EXPECT_EQ(image->r, 1);
+  EXPECT_EQ(image->b, 0);
+  EXPECT_TRUE(image->gray());
+  box->setDisabled(false);
+  EXPECT_FALSE(image->gray());
+}
+
+TEST_F(Components, stayWhereTheyWerePutOnAnyScreen) {
+  auto image = make<UIImage>("png.test.plain");
+  UILayout::layout(image, 0.5, 0, {-50, 0});
+  EXPECT_EQ(image->x(), 670);
+  App::resize(2340, 1080);
+  EXPECT_EQ(StageObj::startWidth, 1755);
+  EXPECT_EQ(StageObj::mobileWidth, 1248);
+  EXPECT_EQ(image->x(), 827.5);
+  App::resize(2048, 1536);
+  EXPECT_EQ(StageObj::startHeight, 1080);
+  image->setBottom(150);
+  EXPECT_EQ(image->y(), 890);
+}
+
+TEST_F(Components, clipsPlayOnlyOnTheScreen) {
+  auto light = make<UIClip>("png.test.plain", 5, 2);
+  light->play();
+  EXPECT_FALSE(light->isPlaying());
+  light->setAutoPlay(true);
+  App::addChild(light);
+  EXPECT_TRUE(light->isPlaying());
+  for (int i = 0; i < 12; ++i) frame(100);
+  EXPECT_EQ(light->index(), 12);
+  EXPECT_EQ(light->uvRect(), (Rect{0.4, 0, 0.2, 0.5}));
+  light->removeSelf();
+  EXPECT_FALSE(light->isPlaying());
+  light->setIndex(-1);
+  EXPECT_EQ(light->uvRect().width, 0);
+}
+
+TEST_F(Components, clipsEndWhereTheyWereTold) {
+  auto burst = clip(5, 2);
+  int ended = 0;
+  burst->playFromTo(-1, -1, on([&] { ++ended; }));
+  for (int i = 0; i < 20; ++i) frame(100);
+  EXPECT_EQ(burst->index(), 9);
+  EXPECT_EQ(ended, 1);
+  burst->playOnce(30);
+  for (int i = 0; i < 9; ++i) frame(30);
+  EXPECT_TRUE(burst->visible());
+  frame(30);
+  EXPECT_FALSE(burst->visible());
+}
+
+TEST_F(Components, barsShowWhatFitsInThem) {
+  picture("png.test.bar", 200, 20);
+  picture("png.test.bar$bar", 200, 20);
+  auto bar = make<UIProgressBar>("png.test.bar");
+  struct {
+    double value, width;
+  } cases[] = {{0.5, 100}, {1.5, 200}, {-0.2, 0}, {NAN, 0}};
+  for (auto [value, width] : cases) {
+    bar->setValue(value);
+    EXPECT_EQ(bar->bar->visible() ? bar->bar->width() : 0, width) << value;
+  }
+  EXPECT_EQ(bar->value(), -0.2);
+}
+
+TEST_F(Components, tipsStayOnTheScreenAndGoWithTheNextTouch) {
+  picture("png.comp.tips", 40, 40);
+  auto slot = make<UIImage>("png.test.plain");
+  slot->setToolTip("药水");
+  slot->setRight(0);
+  App::addChild(slot);
+  tap(1430, 10);
+  EXPECT_TRUE(App::tip->isShowTips());
+  EXPECT_GE(App::tip->y(), 0);
+  EXPECT_LE(App::tip->x() + App::tip->width(), 1440);
+  press(300, 300);
+  EXPECT_FALSE(App::tip->isShowTips());
+}
+
+TEST_F(Components, whatIsDraggedFallsOnTheNextOneThatTakesIt) {
+  auto panel = make<Box>();
+  auto slot = make<UIImage>("png.test.plain"), from = make<UIImage>("png.test.plain");
+  auto image = make<UIImage>("png.test.plain");
+  panel->setX(500);
+  panel->addChild(slot);
+  App::addChild(from);
+  App::addChild(panel);
+  std::string heard;
+  panel->events().pushMeagss(DragEvent::DRAG_DROP, on([&](Ref<UIBase3D> source, Value data) {
+                               EXPECT_EQ(source, from);
+                               heard += data.s() + " ";
+                             }));
+  from->events().pushMeagss(DragEvent::DRAG_COMPLETE, on([&] { heard += "over"; }));
+  from->clickHandler = on([&] { heard += "tapped"; });
+  press(10, 10);
+  App::drag->doDrag(from, image, 7);
+  move(520, 10);
+  EXPECT_EQ(image->x(), 500);
+  release(520, 10);
+  EXPECT_EQ(heard, "7 over");
+  EXPECT_EQ(image->parent(), nullptr);
+}
+
+}  // namespace
