@@ -10,42 +10,39 @@ void BasicDoTransform3D::doTransform(const Scene3D& root, const Camera3D& camera
   clip_.fill(-1);
   targets_ = targets;
   camera_ = &camera;
-  for (const Ref<Node3D>& node : root.children()) doTransformNode(*node, root, 0);
+  doTransformNodes(root.children(), world);
 }
 
-void BasicDoTransform3D::compose(Node3D& node, const Node3D& parent) {
-  if (!node.moved_ && node.parentVersion_ == parent.worldVersion_) return;
-  if (node.moved_) node.matrix_ = Matrix4::compose(node.position_, node.rotation_, node.scale_);
-  node.moved_ = false;
-  node.parentVersion_ = parent.worldVersion_;
-  node.worldMatrix_ = node.matrix_.then(parent.worldMatrix_);
-  ++node.worldVersion_;
-}
-
-void BasicDoTransform3D::doTransformNode(Node3D& node, const Node3D& parent, int pass) {
-  if (!node.visible_) return;
-  compose(node, parent);
-  pass = std::clamp(node.passIndex, pass, passes - 1);
-
-  int outer = clip_[pass];
-  if (node.scrollRect) {
-    int clip = addClip(node, pass);
-    if (clips_[clip].width <= 0 || clips_[clip].height <= 0) return;
-    clip_[pass] = clip;
-    lists_[pass].push_back({nullptr, clip});
+void BasicDoTransform3D::doTransformNodes(const std::vector<Ref<Node3D>>& nodes, int inherited) {
+  for (const Ref<Node3D>& node : nodes) {
+    if (!node->visible_) continue;
+    int pass = std::clamp(node->passIndex, inherited, passes - 1);
+    if (node->scrollRect) {
+      doTransformClipped(*node, pass);
+      continue;
+    }
+    if (node->drawable) lists_[pass].push_back({node, -1});
+    if (node->children_.empty()) continue;
+    node->worldMatrix();  // what is below builds on it
+    doTransformNodes(node->children_, pass);
   }
+}
+
+void BasicDoTransform3D::doTransformClipped(Node3D& node, int pass) {
+  int outer = clip_[pass], clip = addClip(node, pass);
+  if (clips_[clip].width <= 0 || clips_[clip].height <= 0) return;
+  clip_[pass] = clip;
+  lists_[pass].push_back({nullptr, clip});
   if (node.drawable) lists_[pass].push_back({&node, -1});
-  for (const Ref<Node3D>& child : node.children_) doTransformNode(*child, node, pass);
-  if (node.scrollRect) {
-    clip_[pass] = outer;
-    lists_[pass].push_back({nullptr, outer});
-  }
+  doTransformNodes(node.children_, pass);
+  clip_[pass] = outer;
+  lists_[pass].push_back({nullptr, outer});
 }
 
 // The node's rectangle on the target, cut by the one around it.
 int BasicDoTransform3D::addClip(const Node3D& node, int pass) {
   const Rect& r = *node.scrollRect;
-  Matrix4 toScreen = node.worldMatrix_.then(camera_->viewProjection());
+  Matrix4 toScreen = node.worldMatrix().then(camera_->viewProjection());
   Vector3 a = toScreen.transform({r.x, r.y, 0}), b = toScreen.transform({r.x + r.width, r.y + r.height, 0});
   auto [width, height] = targets_[pass];
   auto across = [&](double x) { return int(std::lround((x / 2 + 0.5) * width)); };
@@ -61,8 +58,6 @@ int BasicDoTransform3D::addClip(const Node3D& node, int pass) {
 }
 
 void BasicDoTransform3D::doTransformCamera(Camera3D& camera) {
-  static const Ref<Node3D> nowhere = make<Node3D>();
-  compose(camera, *nowhere);
   if (camera.viewVersion_ == camera.worldVersion()) return;
   camera.viewVersion_ = camera.worldVersion();
   camera.view_ = camera.worldMatrix().inverse();

@@ -4,7 +4,7 @@
 
 #include "engine/Camera3D.h"
 
-// Walks the scene once a frame: composes the matrices of what moved and lists what is to be drawn.
+// Walks the scene once a frame and lists what is to be drawn.
 class BasicDoTransform3D {
  public:
   // A node to draw, or where a clip begins or ends (no node).
@@ -23,8 +23,8 @@ class BasicDoTransform3D {
   const PixelRect& clip(int index) const { return clips_[index]; }
 
  private:
-  void doTransformNode(Node3D& node, const Node3D& parent, int pass);
-  static void compose(Node3D& node, const Node3D& parent);
+  void doTransformNodes(const std::vector<Ref<Node3D>>& nodes, int pass);
+  void doTransformClipped(Node3D& node, int pass);
   int addClip(const Node3D& node, int pass);
 
   std::array<List, passes> lists_;

@@ -19,10 +19,3 @@ void BasicPass3D::pass(Instance3D& instance, const BasicDoTransform3D& transform
   quads.flush();
   instance.setScissor({});
 }
-
-void BasicPass3D::draw(Node3D& node) {
-  MaterialBase* material = node.material;
-  if (!material) return;
-  if (!material->quads) quads.flush();
-  material->draw(&node, *this);
-}

@@ -10,5 +10,10 @@ class BasicPass3D {
   QuadBatch quads;  // for materials; see there
 
   void pass(Instance3D& instance, const BasicDoTransform3D& transform, int list);
-  void draw(Node3D& node);
+  void draw(Node3D& node) {
+    MaterialBase* material = node.material;
+    if (!material) return;
+    if (!material->quads) quads.flush();
+    material->draw(&node, *this);
+  }
 };

@@ -7,7 +7,7 @@ void IndexBufferSet::draw(Instance3D& instance) {
   size_t size = data.size() * sizeof(uint16_t);
   if (!gpu.alive(buffer_) || size != size_) {
     dispose();
-    buffer_ = gpu.createBuffer(size, true, dynamic_);
+    buffer_ = gpu.createBuffer(size, true, false);
     size_ = size;
     needUpload = true;
   }

@@ -8,8 +8,7 @@ class Instance3D;
 // The triangles of a mesh, three vertex numbers each.
 class IndexBufferSet : public Counted {
  public:
-  explicit IndexBufferSet(std::vector<uint16_t> data = {}, bool dynamic = false)
-      : data(std::move(data)), dynamic_(dynamic) {}
+  explicit IndexBufferSet(std::vector<uint16_t> data = {}) : data(std::move(data)) {}
   ~IndexBufferSet() override { dispose(); }
 
   std::vector<uint16_t> data;
@@ -23,5 +22,4 @@ class IndexBufferSet : public Counted {
  private:
   GpuId buffer_ = 0;
   size_t size_ = 0;
-  bool dynamic_;
 };

@@ -37,7 +37,7 @@ Matrix4 Matrix4::compose(const Vector3& position, const Vector3& rotation, const
            0,
            1};
   }
-  a.m[12] = float(position.x), a.m[13] = float(position.y), a.m[14] = float(position.z);
+  a.setPosition(position);
   return a;
 }
 
@@ -76,11 +76,6 @@ Matrix4 Matrix4::inverse() const {
   for (int row = 0; row < 4; ++row)
     for (int column = 0; column < 4; ++column) out.m[column * 4 + row] = float(a[row][4 + column]);
   return out;
-}
-
-Vector3 Matrix4::transform(const Vector3& p) const {
-  return {p.x * m[0] + p.y * m[4] + p.z * m[8] + m[12], p.x * m[1] + p.y * m[5] + p.z * m[9] + m[13],
-          p.x * m[2] + p.y * m[6] + p.z * m[10] + m[14]};
 }
 
 std::array<float, 16> Matrix4::transposed() const {

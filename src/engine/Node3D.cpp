@@ -22,27 +22,23 @@ Node3D::~Node3D() {
 double Node3D::rotationX() const { return rotation_.x / radians; }
 double Node3D::rotationY() const { return rotation_.y / radians; }
 double Node3D::rotationZ() const { return rotation_.z / radians; }
-void Node3D::setRotationX(double degrees) { rotation_.x = degrees * radians, moved_ = true; }
-void Node3D::setRotationY(double degrees) { rotation_.y = degrees * radians, moved_ = true; }
-void Node3D::setRotationZ(double degrees) { rotation_.z = degrees * radians, moved_ = true; }
+void Node3D::setRotationX(double degrees) { rotation_.x = degrees * radians, turned_ = true; }
+void Node3D::setRotationY(double degrees) { rotation_.y = degrees * radians, turned_ = true; }
+void Node3D::setRotationZ(double degrees) { rotation_.z = degrees * radians, turned_ = true; }
 
-void Node3D::setPosition(double x, double y, double z) {
-  position_ = {x, y, z};
-  moved_ = true;
-}
 void Node3D::addPosition(double dx, double dy, double dz) {
   setPosition(position_.x + dx, position_.y + dy, position_.z + dz);
 }
 void Node3D::setRotation(double x, double y, double z) {
   rotation_ = {x * radians, y * radians, z * radians};
-  moved_ = true;
+  turned_ = true;
 }
 void Node3D::addRotation(double dx, double dy, double dz) {
   setRotation(rotationX() + dx, rotationY() + dy, rotationZ() + dz);
 }
 void Node3D::setScale(double x, double y, double z) {
   scale_ = {x, y, z};
-  moved_ = true;
+  turned_ = true;
 }
 
 void Node3D::addChildAt(const Ref<Node3D>& given, int index) {
@@ -51,7 +47,7 @@ void Node3D::addChildAt(const Ref<Node3D>& given, int index) {
   if (node->parent_ == this) return setChildIndex(node, index);
   if (node->parent_) node->parent_->removeChild(node);
   node->parent_ = this;
-  node->parentVersion_ = -1;
+  node->parentVersion_ = node->parentTurnVersion_ = -1;
   children_.insert(children_.begin() + std::clamp(index, 0, numChildren()), node);
   node->setScene(scene_);
 }
@@ -118,8 +114,24 @@ EventBus& Node3D::events() {
   return *events_;
 }
 
+void Node3D::compose() const {
+  static const Node3D nowhere;
+  const Node3D& parent = parent_ ? *parent_ : nowhere;
+  if (turned_ || parentTurnVersion_ != parent.turnVersion_) {
+    worldMatrix_ = Matrix4::compose(position_, rotation_, scale_).then(parent.worldMatrix_);
+    ++turnVersion_;
+  } else {
+    worldMatrix_.setPosition(parent.worldMatrix_.transform(position_));
+  }
+  moved_ = turned_ = false;
+  parentVersion_ = parent.worldVersion_;
+  parentTurnVersion_ = parent.turnVersion_;
+  ++worldVersion_;
+}
+
 const Matrix4& Node3D::inv() const {
-  if (!inverse_) inverse_ = std::make_unique<Inverse>(Inverse{{}, worldVersion_ - 1});
-  if (inverse_->version != worldVersion_) *inverse_ = {worldMatrix_.inverse(), worldVersion_};
+  int version = worldVersion();
+  if (!inverse_) inverse_ = std::make_unique<Inverse>(Inverse{{}, version - 1});
+  if (inverse_->version != version) *inverse_ = {worldMatrix_.inverse(), version};
   return inverse_->matrix;
 }

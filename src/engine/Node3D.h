@@ -27,15 +27,15 @@ class Node3D : public Counted {
 
   const unsigned id;  // grows with every node made
   std::string name;
-  int passIndex = 0;                  // 1: drawn with the interface, and all below it, wherever it hangs
-  float r = 1, g = 1, b = 1, a = 1;   // multiplied into what the material draws
   bool border = false;                // with an outline
   uint32_t borderColor = 0xFFFF0000;  // alpha, red, green, blue
   bool mouseEnabled = true;           // can be hit itself
   bool mouseChildren = true;          // what is below it can be hit
+  std::optional<Rect> scrollRect;     // clips the node and all below it, in its own units
   Ref<Drawable3D> drawable;
   Ref<MaterialBase> material;
-  std::optional<Rect> scrollRect;  // clips the node and all below it, in its own units
+  float r = 1, g = 1, b = 1, a = 1;  // multiplied into what the material draws
+  int passIndex = 0;                 // 1: drawn with the interface, and all below it, wherever it hangs
 
   // Place, turn (degrees) and size within the parent.
   double x() const { return position_.x; }
@@ -53,10 +53,10 @@ class Node3D : public Counted {
   double scaleX() const { return scale_.x; }
   double scaleY() const { return scale_.y; }
   double scaleZ() const { return scale_.z; }
-  virtual void setScaleX(double scale) { scale_.x = scale, moved_ = true; }
-  virtual void setScaleY(double scale) { scale_.y = scale, moved_ = true; }
-  virtual void setScaleZ(double scale) { scale_.z = scale, moved_ = true; }
-  void setPosition(double x = 0, double y = 0, double z = 0);
+  virtual void setScaleX(double scale) { scale_.x = scale, turned_ = true; }
+  virtual void setScaleY(double scale) { scale_.y = scale, turned_ = true; }
+  virtual void setScaleZ(double scale) { scale_.z = scale, turned_ = true; }
+  void setPosition(double x = 0, double y = 0, double z = 0) { position_ = {x, y, z}, moved_ = true; }
   void addPosition(double dx = 0, double dy = 0, double dz = 0);
   void setRotation(double x = 0, double y = 0, double z = 0);
   void addRotation(double dx = 0, double dy = 0, double dz = 0);
@@ -99,25 +99,34 @@ class Node3D : public Counted {
   static constexpr Event<> addedToStage{"addedToStage"};          // the node is in the scene from now on
   static constexpr Event<> removedFromStage{"removedFromStage"};  // its children still are, when it is called
 
-  // As composed for the last drawn frame.
-  const Matrix4& worldMatrix() const { return worldMatrix_; }
-  int worldVersion() const { return worldVersion_; }  // changes with it
-  const Matrix4& inv() const;                         // its inverse
-
- protected:
-  Vector3 position_, rotation_, scale_ = {1, 1, 1};  // rotation in radians
-  bool moved_ = true;                                // since the matrices were composed
+  // From the node's own units to the world's, whose y grows upward. Right for all that is drawn; below a node
+  // that was moved and not drawn since, it is what it was.
+  const Matrix4& worldMatrix() const {
+    if (moved_ || turned_ || (parent_ && parentVersion_ != parent_->worldVersion_)) compose();
+    return worldMatrix_;
+  }
+  int worldVersion() const { return worldMatrix(), worldVersion_; }  // changes with it
+  const Matrix4& inv() const;                                        // its inverse
 
  private:
   friend class BasicDoTransform3D;
+  void compose() const;
 
+  // What is read of every node in every frame stands together, from `drawable` to here.
   bool visible_ = true;
-  int worldVersion_ = 0;
-  int parentVersion_ = -1;  // the parent's worldVersion that went into worldMatrix_; -1 for another parent's
-  Node3D* parent_ = nullptr;
-  Scene3D* scene_ = nullptr;
+  mutable bool moved_ = true;   // since the world matrix was composed
+  mutable bool turned_ = true;  // the same of rotation and scale
+  Vector3 position_;
   std::vector<Ref<Node3D>> children_;
-  Matrix4 matrix_, worldMatrix_;
+  Node3D* parent_ = nullptr;
+  // A change of the place alone, such as scrolling, leaves the other nine numbers of all matrices below as
+  // they are: turnVersion_ does not count it. The parent's versions are those that went into worldMatrix_.
+  mutable int worldVersion_ = 0, turnVersion_ = 0;
+  mutable int parentVersion_ = -1, parentTurnVersion_ = -1;  // -1: another parent's
+  mutable Matrix4 worldMatrix_;
+
+  Vector3 rotation_, scale_ = {1, 1, 1};  // rotation in radians
+  Scene3D* scene_ = nullptr;
   struct Inverse;
   mutable std::unique_ptr<Inverse> inverse_;
   std::unique_ptr<EventBus> events_;

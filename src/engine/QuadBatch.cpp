@@ -62,16 +62,24 @@ void main() {
   color = vec4(c.rgb * c.a, c.a);
 })";
 
+constexpr int least = 16;      // quads that there is room for at first
 constexpr int restFrames = 2;  // that a buffer waits until the device is sure to have drawn with it
 }  // namespace
 
 bool QuadBatch::begin(TextureSet& texture, const Style& style) {
-  flush();
-  texture_ = nullptr;
-  if (!texture.update(*Instance3D::current)) return false;
-  texture_ = &texture;
-  style_ = style;
-  if (vertices_.empty()) vertices_.resize(4 * most);
+  if (&texture != texture_ || style != style_ || count_ == most) {
+    flush();
+    texture_ = nullptr;
+    if (!texture.update(*Instance3D::current)) return false;
+    texture_ = &texture;
+    style_ = style;
+  }
+  if (slot_ == slots_.size()) slots_.emplace_back();
+  std::vector<QuadVertex>& vertices = slots_[slot_].vertices;
+  if (4 * size_t(count_) == vertices.size())
+    vertices.resize(std::max<size_t>(4 * least, 2 * vertices.size()));
+  vertices_ = vertices.data();
+  room_ = int(vertices.size() / 4);
   return true;
 }
 
@@ -97,7 +105,6 @@ void QuadBatch::flush() {
         for (int corner : {0, 1, 2, 2, 1, 3}) data.push_back(uint16_t(i + corner));
       indices_ = make<IndexBufferSet>(std::move(data));
     }
-    if (slot_ == slots_.size()) slots_.emplace_back();
     GpuId buffer = upload(slots_[slot_++]);
 
     instance.setProgram(program);
@@ -116,18 +123,19 @@ void QuadBatch::flush() {
     indices_->numTriangles = 2 * count_;
     indices_->draw(instance);
   }
-  count_ = 0;
+  count_ = room_ = 0;
 }
 
 GpuId QuadBatch::upload(Slot& slot) {
   Instance3D& instance = *Instance3D::current;
   Gpu& gpu = *instance.gpu;
-  size_t vertices = 4 * size_t(count_), size = vertices * sizeof(QuadVertex);
+  size_t size = 4 * size_t(count_) * sizeof(QuadVertex);
   bool alive = gpu.alive(slot.buffer);
-  if (alive && slot.vertices.size() == vertices && !std::memcmp(slot.vertices.data(), vertices_.data(), size))
+  if (alive && slot.count == count_ && !std::memcmp(slot.drawn.data(), slot.vertices.data(), size))
     return slot.buffer;
 
-  slot.vertices.assign(vertices_.begin(), vertices_.begin() + ptrdiff_t(vertices));
+  std::swap(slot.drawn, slot.vertices);
+  slot.count = count_;
   if (alive) spares_.push_back({slot.buffer, slot.size, instance.frameCounter});
   auto fits = [&](const Spare& spare) {
     return spare.size >= size && spare.size <= 4 * size && instance.frameCounter - spare.frame >= restFrames;
@@ -140,7 +148,7 @@ GpuId QuadBatch::upload(Slot& slot) {
     slot.size = size_t(MathUtil::getNextPow2(int(size)));
     slot.buffer = gpu.createBuffer(slot.size, false, true);
   }
-  gpu.uploadBuffer(slot.buffer, {reinterpret_cast<const uint8_t*>(slot.vertices.data()), size});
+  gpu.uploadBuffer(slot.buffer, {reinterpret_cast<const uint8_t*>(slot.drawn.data()), size});
   return slot.buffer;
 }
 
@@ -150,31 +158,4 @@ void QuadBatch::purge() {
   for (const Spare& spare : spares_) instance.destroy(spare.buffer);
   slots_.clear();
   spares_.clear();
-}
-
-uint32_t QuadBatch::color(float red, float green, float blue, float alpha) {
-  auto byte = [](float value) { return uint32_t(std::clamp(value, 0.0f, 1.0f) * 255 + 0.5f); };
-  return byte(red) | byte(green) << 8 | byte(blue) << 16 | byte(alpha) << 24;
-}
-
-void QuadBatch::place(QuadVertex* quad, const Matrix4& world, const Rect& rect) {
-  const auto& m = world.m;
-  auto x = float(rect.x), y = float(rect.y), width = float(rect.width), height = float(rect.height);
-  float left = x * m[0] + y * m[4] + m[12], top = x * m[1] + y * m[5] + m[13];
-  float acrossX = width * m[0], acrossY = width * m[1], downX = height * m[4], downY = height * m[5];
-  quad[0].x = left, quad[0].y = top;
-  quad[1].x = left + acrossX, quad[1].y = top + acrossY;
-  quad[2].x = left + downX, quad[2].y = top + downY;
-  quad[3].x = left + acrossX + downX, quad[3].y = top + acrossY + downY;
-}
-
-void QuadBatch::window(QuadVertex* quad, float uScale, float vScale, float uOffset, float vOffset) {
-  quad[0].u = quad[2].u = uOffset;
-  quad[1].u = quad[3].u = uOffset + uScale;
-  quad[0].v = quad[1].v = vOffset;
-  quad[2].v = quad[3].v = vOffset + vScale;
-}
-
-void QuadBatch::paint(QuadVertex* quad, uint32_t color, uint32_t flags) {
-  for (int i = 0; i < 4; ++i) quad[i].color = color, quad[i].flags = flags;
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <array>
 #include <vector>
 
@@ -49,10 +50,9 @@ class QuadBatch {
   // The four corners of a new quad to fill in, left before right, upper before lower; valid until the next
   // call. Null when the texture cannot be drawn with now.
   QuadVertex* add(TextureSet& texture, const Style& style) {
-    if (&texture != texture_ || style != style_ || count_ == most) {
-      if (!begin(texture, style)) return nullptr;
-    }
-    return &vertices_[4 * count_++];
+    if ((&texture != texture_ || style != style_ || count_ == room_) && !begin(texture, style))
+      return nullptr;
+    return vertices_ + 4 * count_++;
   }
   // One with QuadLook::outlined, which never looks outside of this part of the texture.
   QuadVertex* addOutlined(TextureSet& texture, const std::array<float, 4>& window, const Style& style);
@@ -78,7 +78,8 @@ class QuadBatch {
 
   // What a draw call of the last frame had, for the same call of this one.
   struct Slot {
-    std::vector<QuadVertex> vertices;
+    std::vector<QuadVertex> vertices, drawn;  // of this frame, and what the buffer holds
+    int count = 0;                            // of quads drawn
     GpuId buffer = 0;
     size_t size = 0;
   };
@@ -94,11 +95,40 @@ class QuadBatch {
   Ref<TextureSet> texture_;
   Style style_;
   std::array<float, 4> window_{};
+  QuadVertex* vertices_ = nullptr;  // of the slot, with room for so many quads
+  int room_ = 0;
   int count_ = 0;
   size_t slot_ = 0;  // the next draw call of this frame
-  std::vector<QuadVertex> vertices_;
   std::vector<Slot> slots_;
   std::vector<Spare> spares_;
   Ref<IndexBufferSet> indices_;
   std::array<Ref<ProgramSet>, 3> programs_;  // by look
 };
+
+inline void QuadBatch::place(QuadVertex* quad, const Matrix4& world, const Rect& rect) {
+  const auto& m = world.m;
+  auto x = float(rect.x), y = float(rect.y), width = float(rect.width), height = float(rect.height);
+  float left = x * m[0] + y * m[4] + m[12], top = x * m[1] + y * m[5] + m[13];
+  float acrossX = width * m[0], acrossY = width * m[1], downX = height * m[4], downY = height * m[5];
+  quad[0].x = left, quad[0].y = top;
+  quad[1].x = left + acrossX, quad[1].y = top + acrossY;
+  quad[2].x = left + downX, quad[2].y = top + downY;
+  quad[3].x = left + acrossX + downX, quad[3].y = top + acrossY + downY;
+}
+
+inline void QuadBatch::window(QuadVertex* quad, float uScale, float vScale, float uOffset, float vOffset) {
+  quad[0].u = quad[2].u = uOffset;
+  quad[1].u = quad[3].u = uOffset + uScale;
+  quad[0].v = quad[1].v = vOffset;
+  quad[2].v = quad[3].v = vOffset + vScale;
+}
+
+inline void QuadBatch::paint(QuadVertex* quad, uint32_t color, uint32_t flags) {
+  for (int i = 0; i < 4; ++i) quad[i].color = color, quad[i].flags = flags;
+}
+
+inline uint32_t QuadBatch::color(float red, float green, float blue, float alpha) {
+  if (int(red == 1) & int(green == 1) & int(blue == 1) & int(alpha == 1)) return 0xFFFFFFFF;
+  auto byte = [](float value) { return uint32_t(std::clamp(value, 0.0f, 1.0f) * 255 + 0.5f); };
+  return byte(red) | byte(green) << 8 | byte(blue) << 16 | byte(alpha) << 24;
+}

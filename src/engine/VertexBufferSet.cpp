@@ -7,7 +7,7 @@ void VertexBufferSet::bind(Instance3D& instance, int slot) {
   size_t size = data.size() * sizeof(float);
   if (!gpu.alive(buffer_) || size != size_) {
     dispose();
-    buffer_ = gpu.createBuffer(size, false, dynamic_);
+    buffer_ = gpu.createBuffer(size, false, false);
     size_ = size;
     needUpload = true;
   }

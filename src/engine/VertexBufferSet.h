@@ -9,8 +9,8 @@ class Instance3D;
 // again after a change that was told.
 class VertexBufferSet : public Counted {
  public:
-  explicit VertexBufferSet(int data32PerVertex, std::vector<float> data = {}, bool dynamic = false)
-      : data32PerVertex(data32PerVertex), data(std::move(data)), dynamic_(dynamic) {}
+  explicit VertexBufferSet(int data32PerVertex, std::vector<float> data = {})
+      : data32PerVertex(data32PerVertex), data(std::move(data)) {}
   ~VertexBufferSet() override { dispose(); }
 
   const int data32PerVertex;  // 1 to 4
@@ -25,5 +25,4 @@ class VertexBufferSet : public Counted {
  private:
   GpuId buffer_ = 0;
   size_t size_ = 0;  // of buffer_, in bytes
-  bool dynamic_;
 };

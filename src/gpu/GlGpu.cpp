@@ -188,20 +188,27 @@ void GlGpu::uploadTexture(GpuId texture, PixelRect part, ByteView pixels) {
   }
 }
 
-GpuId GlGpu::createBuffer(size_t size, bool indices, bool dynamic) {
+GpuId GlGpu::createBuffer(size_t size, bool indices, bool rotating) {
   if (!context_) return 0;
   GLuint name = 0;
   glGenBuffers(1, &name);
   GLenum kind = indices ? GL_ELEMENT_ARRAY_BUFFER : GL_ARRAY_BUFFER;
   glBindBuffer(kind, name);
-  glBufferData(kind, GLsizeiptr(size), nullptr, dynamic ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW);
-  return add(Kind::buffer, name);
+  glBufferData(kind, GLsizeiptr(size), nullptr, rotating ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW);
+  GpuId id = add(Kind::buffer, name);
+  things_[id].rotating = rotating;
+  return id;
 }
 
 void GlGpu::uploadBuffer(GpuId buffer, ByteView data) {
   if (!alive(buffer)) return;
   glBindBuffer(GL_COPY_WRITE_BUFFER, nameOf(buffer));
-  glBufferSubData(GL_COPY_WRITE_BUFFER, 0, GLsizeiptr(data.size()), data.data());
+  GLbitfield how = GL_MAP_WRITE_BIT | GL_MAP_INVALIDATE_BUFFER_BIT;
+  if (things_[buffer].rotating) how |= GL_MAP_UNSYNCHRONIZED_BIT;
+  if (void* to = glMapBufferRange(GL_COPY_WRITE_BUFFER, 0, GLsizeiptr(data.size()), how)) {
+    std::memcpy(to, data.data(), data.size());
+    glUnmapBuffer(GL_COPY_WRITE_BUFFER);
+  }
 }
 
 GpuId GlGpu::createProgram(std::string_view vertex, std::string_view fragment) {

@@ -20,7 +20,7 @@ class GlGpu : public Gpu {
   bool alive(GpuId id) const override { return id < things_.size() && things_[id].name; }
 
   GpuId createTexture(int width, int height, TextureFormat format, bool target) override;
-  GpuId createBuffer(size_t size, bool indices, bool dynamic) override;
+  GpuId createBuffer(size_t size, bool indices, bool rotating) override;
   GpuId createProgram(std::string_view vertex, std::string_view fragment) override;
   void uploadTexture(GpuId texture, PixelRect part, ByteView pixels) override;
   void uploadBuffer(GpuId buffer, ByteView data) override;
@@ -48,6 +48,7 @@ class GlGpu : public Gpu {
     Kind kind = Kind::none;
     TextureFormat format{};
     unsigned name = 0;
+    bool rotating = false;
   };
   // The constants of one stage. They belong to the context, as materials see it, and to the program, as the
   // driver does: each program is told before it draws what changed since its last time.

@@ -59,9 +59,10 @@ class Gpu : public Counted {
   virtual std::string driver() const = 0;
   virtual bool alive(GpuId id) const = 0;
 
-  // 0 when the device refuses.
+  // 0 when the device refuses. Who makes a rotating buffer writes to it only when the device has long drawn
+  // what was in it, so that writing never waits.
   virtual GpuId createTexture(int width, int height, TextureFormat format, bool target = false) = 0;
-  virtual GpuId createBuffer(size_t size, bool indices, bool dynamic) = 0;
+  virtual GpuId createBuffer(size_t size, bool indices, bool rotating) = 0;
   virtual GpuId createProgram(std::string_view vertex, std::string_view fragment) = 0;
   virtual void uploadTexture(GpuId texture, PixelRect part, ByteView pixels) = 0;
   virtual void uploadBuffer(GpuId buffer, ByteView data) = 0;  // from its start

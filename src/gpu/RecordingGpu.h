@@ -28,7 +28,7 @@ class RecordingGpu : public Gpu {
   bool alive(GpuId id) const override { return id < alive_.size() && alive_[id]; }
 
   GpuId createTexture(int width, int height, TextureFormat format, bool target) override;
-  GpuId createBuffer(size_t size, bool indices, bool dynamic) override;
+  GpuId createBuffer(size_t size, bool indices, bool rotating) override;
   GpuId createProgram(std::string_view vertex, std::string_view fragment) override;
   void uploadTexture(GpuId texture, PixelRect part, ByteView pixels) override;
   void uploadBuffer(GpuId buffer, ByteView data) override;

@@ -1,7 +1,8 @@
 #pragma once
 #include "engine/BasicEngine3D.h"
 
-// A textured rectangle, the simplest thing that can be drawn.
+// A textured rectangle, the simplest thing that can be drawn. Like a sprite it is placed in its parent's
+// units, so that moving it composes no matrix; its own turn and size do not count.
 class Picture : public GameObject3D {
  public:
   Picture(Ref<TextureSet> texture, Rect rect = {0, 0, 32, 32}, QuadBatch::Style style = {})
@@ -25,7 +26,9 @@ class Picture : public GameObject3D {
                              ? pass.quads.addOutlined(*picture.texture, {1, 1, 0, 0}, picture.style)
                              : pass.quads.add(*picture.texture, picture.style);
       if (!quad) return;
-      QuadBatch::place(quad, node->worldMatrix(), picture.rect);
+      const Rect& rect = picture.rect;
+      QuadBatch::place(quad, node->parent()->worldMatrix(),
+                       {node->x() + rect.x, node->y() + rect.y, rect.width, rect.height});
       QuadBatch::window(quad, 1, 1, 0, 0);
       QuadBatch::paint(quad, QuadBatch::color(node->r, node->g, node->b, node->a), picture.flags);
     }

@@ -18,7 +18,6 @@ struct Screen {
 };
 
 // Compares with tests/engine/golden/NAME.png. What differs is left as build/NAME.new.png, to be looked at.
-// leaves what it got as NAME.new.png in the build folder.
 void expectGolden(const std::string& name, const Bitmap& picture);
 
 // How many pixels differ by more than `tolerance` in a channel.

@@ -37,13 +37,15 @@ void fill(BasicEngine3D& engine) {
   auto disc = compressed(::disc());
   for (int i = 0; i < 6; ++i) {
     auto sprite = make<Picture>(disc, Rect{0, 0, 128, -256});  // the world's tilt halves what runs up
-    sprite->setPosition(40 + 150 * i, -60);
     if (i == 1) sprite->flags = QuadBatch::gray;
     if (i == 2) sprite->a = 0.5f;
     if (i == 3) sprite->style.blend = Blend::add;
     if (i == 4) sprite->style.look = QuadLook::outlined, sprite->flags = 0xFF00FFFF;  // yellow
-    if (i == 5) sprite->setRotationZ(30);
-    engine.root3d->add(sprite);
+    auto place = make<GameObject3D>();
+    place->setPosition(40 + 150 * i, -60);
+    if (i == 5) place->setRotationZ(30);
+    place->addChild(sprite);
+    engine.root3d->add(place);
   }
   // Half-transparent gray over the same gray must not show.
   engine.ui->add(make<Picture>(flat(204, 204, 204), Rect{40, -250, 200, -100}));
