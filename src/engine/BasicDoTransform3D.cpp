@@ -10,7 +10,9 @@ void BasicDoTransform3D::doTransform(const Scene3D& root, const Camera3D& camera
   clip_.fill(-1);
   targets_ = targets;
   camera_ = &camera;
+  Node3D::drawing = true;
   doTransformNodes(root.children(), world);
+  Node3D::drawing = false;
 }
 
 void BasicDoTransform3D::doTransformNodes(const std::vector<Ref<Node3D>>& nodes, int inherited) {

@@ -6,6 +6,7 @@
 
 #include "base/Log.h"
 #include "base/Loop.h"
+#include "format/ReadObj.h"
 
 namespace {
 
@@ -23,7 +24,7 @@ bool isTexture(AssetLoader::Kind kind) { return kind >= AssetLoader::Kind::bitma
 // Asks the queue for the file again.
 class URLTexReLoader : public TexReLoader {
  public:
-  URLTexReLoader(IO* io, AssetLoader& loader) : io_(io), key_(loader.key), index_(loader.index()) {}
+  URLTexReLoader(IO* io, std::string key, int index) : io_(io), key_(std::move(key)), index_(index) {}
 
   void reload(TextureSet& texture) override {
     texture_ = &texture;
@@ -146,9 +147,15 @@ void IO::fetched(const Ref<AssetLoader>& loader, Result<Bytes>& bytes) {
 bool IO::parse(AssetLoader& loader, Bytes bytes, std::string& error) {
   switch (loader.kind) {
     case AssetLoader::Kind::bytes: loader.data = std::move(bytes); break;
-    default: error = "not yet"; return false;
+    case AssetLoader::Kind::object: loader.asset = ReadObj::readOBJ(bytes); break;
+    case AssetLoader::Kind::atfTexture:
+      loader.texture = make<TextureSet>(std::move(bytes), loader.key,
+                                        make<URLTexReLoader>(this, loader.key, loader.index_));
+      if (!loader.texture->textureWidth()) error = "no texture";
+      break;
+    case AssetLoader::Kind::bitmapTexture: error = "not yet"; break;
   }
-  return true;
+  return error.empty();
 }
 
 void IO::call(AssetLoader& loader) {

@@ -57,6 +57,7 @@ void Instance3D::render(double mouseX, double mouseY) {
   doTransform_.doTransform(*root, *camera, {world, screen});
   if (mouseMgr) mouseMgr->update(mouseX, mouseY);
 
+  Node3D::drawing = true;
   pass_.quads.beginFrame();
   auto into = [&](Ref<TextureSet>& target, int width, int height, int list) {
     if (!target || target->textureWidth() != width || target->textureHeight() != height)
@@ -79,6 +80,7 @@ void Instance3D::render(double mouseX, double mouseY) {
   };
   show(mapTexture, mapRTT_, Engine3D::GRAY ? &Engine3D::GRAY_MATRIX : nullptr, BasicDoTransform3D::world);
   show(uiTexture, uiRTT_, &Engine3D::COLOR_UI_MATRIX, BasicDoTransform3D::interface);
+  Node3D::drawing = false;
   gpu->present();
 
   if (frameCounter % purgeFrames == 0) {

@@ -99,9 +99,9 @@ class Node3D : public Counted {
   static constexpr Event<> addedToStage{"addedToStage"};          // the node is in the scene from now on
   static constexpr Event<> removedFromStage{"removedFromStage"};  // its children still are, when it is called
 
-  // From the node's own units to the world's, whose y grows upward. Right for all that is drawn; below a node
-  // that was moved and not drawn since, it is what it was.
+  // From the node's own units to the world's, whose y grows upward.
   const Matrix4& worldMatrix() const {
+    if (parent_ && !drawing) parent_->worldMatrix();
     if (moved_ || turned_ || (parent_ && parentVersion_ != parent_->worldVersion_)) compose();
     return worldMatrix_;
   }
@@ -110,6 +110,8 @@ class Node3D : public Counted {
 
  private:
   friend class BasicDoTransform3D;
+  friend class Instance3D;
+  inline static bool drawing = false;  // nothing moves now, and the walk has seen to the parents
   void compose() const;
 
   // What is read of every node in every frame stands together, from `drawable` to here.

@@ -41,4 +41,145 @@ TEST_F(Scene, aSceneThatRestsSendsNothing) {
   EXPECT_EQ(gpu->uploads, 1);
 }
 
+TEST_F(Scene, theInterfaceIsDrawnOverTheWorldWhereverItHangs) {
+  auto title = make<GameObject3D>();
+  title->passIndex = 1;
+  title->addChild(make<Picture>(red));  // stays in the later pass
+  engine->rootmap->add(title);
+  add(blue, *engine->top3d);
+  frame();
+  ASSERT_EQ(gpu->draws.size(), 2u);
+  EXPECT_EQ(gpu->draws[0].texture, blue->texture());
+  EXPECT_EQ(gpu->draws[1].texture, red->texture());
+}
+
+TEST_F(Scene, clipsCutEachOtherAndEnd) {
+  engine->resize(400, 400);
+  auto outer = make<GameObject3D>(), inner = make<GameObject3D>(), hidden = make<GameObject3D>();
+  outer->scrollRect = Rect{10, 20, 100, 100};
+  inner->scrollRect = Rect{50, 50, 200, 200};
+  hidden->scrollRect = Rect{300, 300, 10, 10};
+  for (auto& clip : {inner, hidden}) {
+    clip->addChild(make<Picture>(red));
+    outer->addChild(clip);
+  }
+  outer->addChild(make<Picture>(blue));
+  engine->newui2->add(outer);
+  engine->newui2->add(make<Picture>(red));
+  frame();
+  std::vector<std::optional<PixelRect>> clips;
+  for (const auto& draw : gpu->draws) clips.push_back(draw.scissor);
+  EXPECT_EQ(clips, (std::vector<std::optional<PixelRect>>{PixelRect{50, 50, 60, 70},
+                                                          PixelRect{10, 20, 100, 100}, std::nullopt}));
+}
+
+TEST_F(Scene, whatIsShownAgainStandsWhereItsParentWentMeanwhile) {
+  auto parent = make<GameObject3D>(), middle = make<GameObject3D>();
+  auto picture = make<Picture>(red);
+  parent->addChild(middle);
+  middle->addChild(picture);
+  engine->ui->add(parent);
+  frame();
+  middle->setVisible(false);
+  parent->setX(100);
+  frame();
+  EXPECT_TRUE(gpu->draws.empty());
+  parent->setScale(2, 2);
+  frame();
+  middle->setVisible(true);
+  frame();
+  EXPECT_EQ(picture->worldMatrix().transform({3, 0, 0}).x, 106);
+}
+
+TEST_F(Scene, aLostContextIsMadeAnewAndTheEngineStartsOnce) {
+  int contexts = 0, starts = 0;
+  engine->instance->events.pushMeagss(Instance3D::context3DCreate, on([&] { ++contexts; }));
+  engine->events.pushMeagss(Engine3D::context3DCreate, on([&] { ++starts; }));
+  Engine3D::ready3d = false;
+  add(red, *engine->ui);
+  frame();
+  engine->instance->dispose();
+  EXPECT_EQ(gpu->living(), 0);
+  frame();
+  EXPECT_EQ(gpu->draws.size(), 1u);
+  EXPECT_EQ(contexts, 2);
+  EXPECT_EQ(starts, 1);
+}
+
+TEST_F(Scene, aLargerScreenDrawsTheWorldInItsOwnSize) {
+  for (auto [x, y, through] : {std::tuple(0.95, 0.5, false), {0.94, 0.94, true}}) {
+    engine->instance->cameraResizeScaleX = x, engine->instance->cameraResizeScaleY = y;
+    add(red, *engine->ui);
+    frame();
+    frame();  // a program a frame
+    EXPECT_EQ(gpu->draws.front().target != 0, through);
+    EXPECT_EQ(gpu->draws.back().target, 0u);
+  }
+}
+
+TEST_F(Scene, objectsMayLeaveWhileTheyAreUpdated) {
+  struct Leaver : GameObject3D {
+    int updates = 0;
+    void update(double time) override {
+      ++updates;
+      removeFromLayer();
+    }
+  };
+  auto inLayer = make<Leaver>(), below = make<Leaver>();
+  auto parent = make<GameObject3D>();
+  engine->eff3d->add(inLayer);
+  engine->eff3d->add(parent);
+  parent->addChild(below);
+  EXPECT_EQ(below->maplayer(), engine->eff3d);
+  engine->ui->add(below);  // lives on a layer already
+  frame(), frame(), frame();
+  EXPECT_EQ(inLayer->updates, 1);
+  EXPECT_EQ(below->updates, 1);
+  EXPECT_EQ(engine->eff3d->objs.size(), 1u);
+  EXPECT_FALSE(below->parent());
+}
+
+TEST(Node, childrenKeepTheirOrder) {
+  auto parent = make<Node3D>(), other = make<Node3D>();
+  std::string order;
+  for (const char* name : {"a", "b", "c"}) {
+    auto child = make<Node3D>();
+    child->name = name;
+    parent->addChild(child);
+  }
+  auto names = [&] {
+    std::string all;
+    for (auto& child : parent->children()) all += child->name;
+    return all;
+  };
+  parent->addChild(parent->getChildAt(0));
+  EXPECT_EQ(names(), "bca");
+  parent->setChildIndex(parent->getChildByName("a"), 1);
+  EXPECT_EQ(names(), "bac");
+  parent->addChildAt(parent->getChildAt(2), 0);
+  EXPECT_EQ(names(), "cba");
+  other->addChild(parent->getChildAt(1));
+  EXPECT_EQ(names(), "ca");
+  EXPECT_EQ(other->children()[0]->parent(), other.get());
+  EXPECT_FALSE(parent->removeChildAt(2));
+  EXPECT_FALSE(parent->removeChild(other));
+}
+
+TEST(Node, hearsOfTheSceneFromTheTopDown) {
+  auto scene = make<Scene3D>();
+  auto parent = make<Node3D>(), child = make<Node3D>();
+  std::string heard;
+  for (auto [node, name] : {std::pair(parent, "parent"), {child, "child"}}) {
+    node->events().pushMeagss(Node3D::addedToStage, on([&, name] { heard += std::string("+") + name; }));
+    node->events().pushMeagss(Node3D::removedFromStage, on([&, name] { heard += std::string("-") + name; }));
+  }
+  parent->addChild(child);
+  EXPECT_EQ(heard, "");
+  scene->addChild(parent);
+  parent->dispose();
+  EXPECT_EQ(heard, "+parent+child-child");
+  EXPECT_EQ(parent->scene(), scene.get());
+  EXPECT_FALSE(child->scene());
+}
+
 }  // namespace

@@ -1,0 +1,116 @@
+#include "engine/IO.h"
+
+#include "base/Clock.h"
+#include "base/Loop.h"
+#include "engine/Instance3D.h"
+#include "format/ATFDecoder.h"
+#include "gpu/RecordingGpu.h"
+#include "support/support.h"
+
+namespace {
+
+// A queue whose files arrive when the test says so.
+struct Queue : testing::Test {
+  Ref<IO> io = make<IO>();
+  std::vector<std::string> asked, called;
+  std::map<std::string, IO::Fetched> open;
+  struct Owner : Counted {};
+  Ref<Owner> owner = make<Owner>();
+
+  Queue() {
+    io->maxLoading = 1;
+    io->fetch = [this](const std::string& url, IO::Fetched done) {
+      asked.push_back(url);
+      open[url] = std::move(done);
+    };
+  }
+  IO::Callback note(std::string name) {
+    return on(owner, [this, name](AssetLoader& loader) { called.push_back(name + " " + loader.key); });
+  }
+  void pass() {
+    Clock::advance(20);
+    Loop::step();
+  }
+  void arrive(const std::string& key, Result<Bytes> bytes = Bytes{1}) {
+    IO::Fetched done = open.at(key);
+    done(bytes);
+  }
+};
+
+using Texts = std::vector<std::string>;
+
+TEST_F(Queue, requestsOfOneKeyShareALoad) {
+  AssetLoader* first = io->loadBin("a", note("1"));
+  EXPECT_EQ(io->loadBin("a", note("2")), first);
+  pass();
+  io->loadBin("a", note("3"));
+  EXPECT_EQ(asked, Texts{"a"});
+  arrive("a");
+  arrive("a");  // a second outcome changes nothing
+  EXPECT_EQ(called, (Texts{"1 a", "2 a", "3 a"}));
+  EXPECT_FALSE(io->pooled("a"));
+}
+
+TEST_F(Queue, lowerIndicesComeFirst) {
+  for (auto [key, index] : {std::pair("d", 5), {"b", 1}, {"e", 5}, {"a", 0}, {"f", 9}})
+    io->loadBin(key, {}, false, index);
+  io->setIndex(*io->loadBin("f", {}), 2);
+  pass();
+  for (const char* key : {"a", "b", "f", "d", "e"}) arrive(key);
+  EXPECT_EQ(asked, (Texts{"a", "b", "f", "d", "e"}));
+}
+
+TEST_F(Queue, aKeyThatFailedIsRefused) {
+  AssetLoader* loader = io->loadBin("a", note("done"));
+  loader->onError(note("failed"));
+  pass();
+  expectWarning("loadererror");
+  arrive("a", Error{"gone"});
+  EXPECT_EQ(called, Texts{"failed a"});
+  EXPECT_FALSE(io->loadBin("a", note("again")));
+}
+
+TEST_F(Queue, aForgottenKeyIsAskedForAgain) {
+  io->loadBin("a", note("early"), true);
+  pass();
+  io->disposeAsset("a");
+  arrive("a");
+  EXPECT_FALSE(io->pooled("a"));
+  io->loadBin("a", note("late"), true);
+  pass();
+  arrive("a");
+  ASSERT_TRUE(io->pooled("a"));
+  io->loadBin("a", note("at once"), true);
+  EXPECT_EQ(called, (Texts{"early a", "late a", "at once a"}));
+}
+
+// Its bytes are dropped after the upload, so a purge sends for the file; a failure is not for good.
+TEST_F(Queue, aTextureComesBackAfterAPurge) {
+  auto instance = make<Instance3D>(make<RecordingGpu>());
+  Bytes pixels(4 * 4 * 4);
+  Bytes file = ATFDecoder::write({ATFDecoder::Kind::rgba, false, 4, 4, {pixels}});
+  io->loadAtfTexture("t", note("done"));
+  pass();
+  arrive("t", file);
+  Ref<TextureSet> texture = io->pooled("t")->texture;
+  EXPECT_TRUE(texture->update(*instance));
+
+  for (int i = 0; i < 7; ++i) instance->updateTime();
+  Instance3D::clearTexture(5);
+  EXPECT_FALSE(texture->update(*instance));
+  pass();
+  expectWarning("loadererror");
+  arrive("t", Error{"no network"});
+  EXPECT_FALSE(texture->update(*instance));
+  EXPECT_FALSE(texture->uploading());  // rests before it asks again
+
+  for (int i = 0; i < 601; ++i) instance->updateTime();
+  EXPECT_FALSE(texture->update(*instance));
+  pass();
+  arrive("t", file);
+  EXPECT_TRUE(texture->update(*instance));
+  EXPECT_EQ(io->pooled("t")->texture, texture);
+  EXPECT_EQ(called, Texts{"done t"});
+}
+
+}  // namespace
