@@ -1,0 +1,37 @@
+#pragma once
+#include <string>
+
+#include "base/Bytes.h"
+
+// Cuts a resource pack into its files while it arrives. A pack is a sequence of records without a header: u16
+// length of the name, the name, u32 size, the content.
+class RBPDecoder {
+ public:
+  enum class Field { nameLength, name, size, content };
+
+  // `position` is the offset in the pack at which the bytes begin, always the start of a record.
+  explicit RBPDecoder(uint64_t position) : position_(position) {}
+
+  void push(ByteView bytes) { waiting_.insert(waiting_.end(), bytes.begin(), bytes.end()); }
+
+  // Reads the next field when all of it is there. After a size, `content` has not come yet: whoever does not
+  // want it can ask for the pack anew from nextRecord().
+  bool readLine();
+
+  Field done() const { return done_; }                       // what readLine() read last
+  const std::string& fileName() const { return fileName_; }  // as written, "\" included
+  const Bytes& content() const { return content_; }
+  uint64_t position() const { return position_; }  // just past the last field
+  uint64_t nextRecord() const { return position_ + (next_ == Field::content ? needLen_ : 0); }
+  uint64_t needs() const { return position_ + needLen_; }  // where the next field ends
+
+ private:
+  Field next_ = Field::nameLength;
+  Field done_ = Field::content;
+  uint64_t needLen_ = 2;
+  uint64_t position_;
+  std::string fileName_;
+  Bytes content_;
+  Bytes waiting_;
+  size_t used_ = 0;
+};
