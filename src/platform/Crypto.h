@@ -1,0 +1,30 @@
+#pragma once
+#include <optional>
+#include <string>
+
+#include "base/Bytes.h"
+
+namespace Crypto {
+
+std::string hex(ByteView bytes);  // lower case
+std::optional<Bytes> unhex(std::string_view text);
+std::string base64(ByteView bytes);
+std::optional<Bytes> unbase64(std::string_view text);
+
+// Digests as raw bytes. MD5 and SHA-1 are what files and peers speak; nothing new should rely on them.
+Bytes md5(ByteView bytes);
+Bytes sha256(ByteView bytes);
+Bytes hmacMd5(ByteView key, ByteView bytes);
+Bytes hmacSha1(ByteView key, ByteView bytes);
+
+Bytes random(size_t count);
+
+// Ed25519: keys of 32 bytes, signatures of 64.
+struct Keys {
+  Bytes secret, open;
+};
+Keys makeKeys();
+Bytes sign(ByteView secretKey, ByteView bytes);
+bool verify(ByteView openKey, ByteView bytes, ByteView signature);
+
+}  // namespace Crypto

@@ -1,0 +1,109 @@
+#include "platform/Font.h"
+
+#include <ft2build.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include FT_FREETYPE_H
+
+#include "base/Log.h"
+#include "platform/NRTUtils.h"
+
+struct Font::Faces {
+  struct One {
+    FT_Face face;
+    Bytes file;  // the face reads from it
+  };
+  FT_Library library = nullptr;
+  std::vector<One> all;
+
+  // The first face that has the character, set to the size.
+  FT_Face at(char32_t character, double size) const {
+    for (const One& one : all)
+      if (FT_Get_Char_Index(one.face, character)) return sized(one.face, size);
+    return all.empty() ? nullptr : sized(all[0].face, size);
+  }
+  static FT_Face sized(FT_Face face, double size) {
+    FT_Set_Char_Size(face, 0, FT_F26Dot6(std::lround(std::clamp(size, 1.0, 512.0) * 64)), 72, 72);
+    return face;
+  }
+};
+
+Font::Font(const std::string& file) : faces_(new Faces) {
+  FT_Init_FreeType(&faces_->library);
+  for (const std::string& path : {file, std::string("/usr/share/fonts/truetype/wqy/wqy-microhei.ttc"),
+                                  std::string("/system/fonts/NotoSansCJK-Regular.ttc")}) {
+    auto bytes = NRTUtils::readByte(path);
+    FT_Face face = nullptr;
+    if (!bytes || FT_New_Memory_Face(faces_->library, bytes->data(), FT_Long(bytes->size()), 0, &face) != 0)
+      continue;
+    faces_->all.push_back({face, std::move(*bytes)});
+  }
+  if (!good()) Log::error("no typeface", file);
+}
+
+Font::~Font() {
+  FT_Done_FreeType(faces_->library);
+  delete faces_;
+}
+
+bool Font::good() const { return !faces_->all.empty(); }
+
+Font& Font::standard() {
+  static auto font = make<Font>(NRTUtils::appDirResolvePath("assets/font.ttf"));
+  return *font;
+}
+
+Glyph Font::glyph(char32_t character, double size) const {
+  FT_Face face = faces_->at(character, size);
+  if (!face || FT_Load_Char(face, character, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT) != 0) return {};
+  const FT_GlyphSlot slot = face->glyph;
+  const FT_Bitmap& bitmap = slot->bitmap;
+  Glyph glyph{int(bitmap.width),
+              int(bitmap.rows),
+              slot->bitmap_left,
+              slot->bitmap_top,
+              double(slot->advance.x) / 64,
+              {}};
+  glyph.coverage.resize(size_t(glyph.width) * size_t(glyph.height));
+  for (int y = 0; y < glyph.height; ++y)
+    std::copy_n(bitmap.buffer + y * bitmap.pitch, glyph.width,
+                glyph.coverage.begin() + long(y) * glyph.width);
+  return glyph;
+}
+
+double Font::advance(char32_t character, double size) const {
+  FT_Face face = faces_->at(character, size);
+  if (!face || FT_Load_Char(face, character, FT_LOAD_TARGET_LIGHT) != 0) return 0;
+  return double(face->glyph->advance.x) / 64;
+}
+
+double Font::ascent(double size) const {
+  return good() ? double(Faces::sized(faces_->all[0].face, size)->size->metrics.ascender) / 64 : size;
+}
+double Font::descent(double size) const {
+  return good() ? -double(Faces::sized(faces_->all[0].face, size)->size->metrics.descender) / 64 : 0;
+}
+
+Glyph glow(const Glyph& glyph, int radius) {
+  int width = glyph.width + 2 * radius, height = glyph.height + 2 * radius;
+  Glyph soft{width, height, glyph.left - radius, glyph.top + radius, glyph.advance, {}};
+  // A box blur along the rows, then along the columns, strengthened so that thin strokes keep a full edge.
+  std::vector<int> rows(size_t(width) * size_t(glyph.height));
+  for (int y = 0; y < glyph.height; ++y)
+    for (int x = 0, sum = 0; x < width; ++x) {
+      if (x < glyph.width) sum += glyph.coverage[size_t(y * glyph.width + x)];
+      if (x > 2 * radius) sum -= glyph.coverage[size_t(y * glyph.width + x - 2 * radius - 1)];
+      rows[size_t(y * width + x)] = sum;
+    }
+  soft.coverage.resize(size_t(width) * size_t(height));
+  int strength = (2 * radius + 1) * (radius + 1);
+  for (int x = 0; x < width; ++x)
+    for (int y = 0, sum = 0; y < height; ++y) {
+      if (y < glyph.height) sum += rows[size_t(y * width + x)];
+      if (y > 2 * radius) sum -= rows[size_t((y - 2 * radius - 1) * width + x)];
+      soft.coverage[size_t(y * width + x)] = uint8_t(std::min(255, sum * 2 / strength));
+    }
+  return soft;
+}

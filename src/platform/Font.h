@@ -1,0 +1,36 @@
+#pragma once
+#include <string>
+
+#include "base/Bytes.h"
+#include "base/Ref.h"
+
+// A glyph as it is drawn into an atlas: one byte of coverage a pixel, rows from the top.
+struct Glyph {
+  int width = 0, height = 0;
+  int left = 0, top = 0;  // of the picture, from the pen on the base line; top is above it
+  double advance = 0;
+  Bytes coverage;
+};
+
+// The typeface of the game, drawn in any size. Characters that it lacks come from the fallback faces.
+class Font : public Counted {
+ public:
+  explicit Font(const std::string& file);  // tried first; the system's Chinese faces stand behind it
+  ~Font() override;
+
+  bool good() const;
+
+  Glyph glyph(char32_t character, double size) const;
+  double advance(char32_t character, double size) const;
+  double ascent(double size) const;   // above the base line, of a line of Chinese
+  double descent(double size) const;  // below it, positive
+
+  static Font& standard();
+
+ private:
+  struct Faces;
+  Faces* faces_;
+};
+
+// A soft edge around a glyph, for text over pictures: the coverage spread by `radius` pixels on every side.
+Glyph glow(const Glyph& glyph, int radius);

@@ -1,0 +1,24 @@
+#include "platform/GameTimer.h"
+
+#include "base/Clock.h"
+#include "base/Loop.h"
+
+void GameTimer::start() {
+  if (delay <= 0) return;
+  reset();
+  running_ = true;
+  Loop::add(Loop::Phase::input, on<&GameTimer::frame>(this));
+}
+
+void GameTimer::stop() {
+  if (running_) Loop::remove(on<&GameTimer::frame>(this));
+  running_ = false;
+}
+
+void GameTimer::reset() { startTime_ = Clock::now(); }
+
+void GameTimer::frame() {
+  if (Clock::now() - startTime_ < delay) return;
+  reset();
+  tick();
+}

@@ -1,0 +1,23 @@
+#pragma once
+#include "base/Handler.h"
+
+// A timer that ticks with the frames: at most once in each, without catching up after a long one. The
+// connections use it, so that a client that stood still does not take its server for dead.
+class GameTimer : public Counted {
+ public:
+  explicit GameTimer(int delay) : delay(delay) {}
+  ~GameTimer() override { stop(); }
+
+  int delay;  // milliseconds; 0 or less never ticks
+  Handler<> tick;
+
+  void start();
+  void stop();
+  void reset();  // the period begins anew
+  bool running() const { return running_; }
+
+ private:
+  void frame();
+  int64_t startTime_ = 0;
+  bool running_ = false;
+};

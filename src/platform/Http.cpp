@@ -1,0 +1,168 @@
+#include "platform/Http.h"
+
+#include <curl/curl.h>
+
+#include <algorithm>
+
+#include "base/Loop.h"
+#include "base/Text.h"
+
+namespace {
+
+class Call;
+
+// All requests of the program.
+struct Multi {
+  CURLM* handle = nullptr;
+  std::vector<Ref<Call>> calls;
+
+  Multi() {
+    curl_global_init(CURL_GLOBAL_DEFAULT);
+    handle = curl_multi_init();
+    Loop::add(Loop::Phase::input, on([this] { poll(); }));
+  }
+  void poll();
+};
+Multi& multi() {
+  static auto* all = new Multi;
+  return *all;
+}
+
+class Call : public HttpCall {
+ public:
+  Call(HttpRequest request, Handler<HttpReply&> done) : request_(std::move(request)), done_(std::move(done)) {
+    curl_ = curl_easy_init();
+    auto set = [this](CURLoption option, auto value) { curl_easy_setopt(curl_, option, value); };
+    set(CURLOPT_URL, request_.url.c_str());
+    set(CURLOPT_PRIVATE, this);
+    set(CURLOPT_PROTOCOLS_STR, "http,https");
+    set(CURLOPT_REDIR_PROTOCOLS_STR, "http,https");
+    set(CURLOPT_FOLLOWLOCATION, 1L);
+    set(CURLOPT_MAXREDIRS, 5L);
+    set(CURLOPT_NOSIGNAL, 1L);
+    set(CURLOPT_NOPROXY, "127.0.0.1,localhost");
+    set(CURLOPT_CONNECTTIMEOUT, 10L);
+    set(CURLOPT_LOW_SPEED_LIMIT, 1L);
+    set(CURLOPT_LOW_SPEED_TIME, long(request_.patience));
+    set(CURLOPT_ACCEPT_ENCODING, nullptr);
+    set(CURLOPT_ERRORBUFFER, problem_);
+    set(CURLOPT_WRITEDATA, this);
+    set(
+        CURLOPT_WRITEFUNCTION,
+        +[](char* data, size_t, size_t size, Call* call) { return call->write(data, size); });
+    set(CURLOPT_HEADERDATA, this);
+    set(
+        CURLOPT_HEADERFUNCTION,
+        +[](char* data, size_t, size_t size, Call* call) { return call->header(data, size); });
+    for (const std::string& line : request_.headers) lines_ = curl_slist_append(lines_, line.c_str());
+    if (request_.from > 0)
+      lines_ = curl_slist_append(lines_, ("Range: bytes=" + std::to_string(request_.from) + "-").c_str());
+    if (lines_) set(CURLOPT_HTTPHEADER, lines_);
+    if (!request_.post.empty()) {
+      set(CURLOPT_POSTFIELDS, request_.post.data());
+      set(CURLOPT_POSTFIELDSIZE, long(request_.post.size()));
+    }
+  }
+  ~Call() override {
+    curl_easy_cleanup(curl_);
+    curl_slist_free_all(lines_);
+  }
+
+  CURL* curl() const { return curl_; }
+  bool wanted() const { return bool(done_); }
+
+  void cancel() override {
+    done_ = nullptr;
+    request_.progress = nullptr;
+    request_.arrived = nullptr;
+  }
+
+  void end(CURLcode code) {
+    if (code != CURLE_OK && reply_.error.empty())
+      reply_.error = *problem_ ? problem_ : curl_easy_strerror(code);
+    if (reply_.error.empty() && reply_.status >= 400)
+      reply_.error = "status " + std::to_string(reply_.status);
+    Handler<HttpReply&> done = done_;
+    cancel();
+    done(reply_);
+  }
+
+ private:
+  size_t write(const char* data, size_t size) {
+    if (!wanted()) return 0;
+    received_ += int64_t(size);
+    if (received_ > request_.most) {
+      reply_.error = "reply too long";
+      return 0;
+    }
+    ByteView bytes = bytesOf({data, size});
+    // The page of an error is no piece of what was asked for.
+    if (request_.arrived && reply_.status < 300)
+      request_.arrived(reply_, bytes);
+    else
+      reply_.body.insert(reply_.body.end(), bytes.begin(), bytes.end());
+    curl_off_t expected = 0;
+    curl_easy_getinfo(curl_, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T, &expected);
+    request_.progress(received_, std::max<int64_t>(expected, 0));
+    return wanted() ? size : 0;
+  }
+
+  size_t header(const char* data, size_t size) {
+    std::string_view line = trim({data, size});
+    if (line.starts_with("HTTP/")) {  // a redirection brings a new set
+      long status = 0;
+      curl_easy_getinfo(curl_, CURLINFO_RESPONSE_CODE, &status);
+      reply_.status = int(status);
+      reply_.headers.clear();
+    } else if (size_t colon = line.find(':'); colon != line.npos) {
+      reply_.headers[lower(line.substr(0, colon))] = trim(line.substr(colon + 1));
+    }
+    return size;
+  }
+
+  HttpRequest request_;
+  Handler<HttpReply&> done_;
+  HttpReply reply_;
+  CURL* curl_;
+  curl_slist* lines_ = nullptr;
+  int64_t received_ = 0;
+  char problem_[CURL_ERROR_SIZE] = {};
+};
+
+void Multi::poll() {
+  for (size_t i = 0; i < calls.size();)
+    if (calls[i]->wanted()) {
+      ++i;
+    } else {
+      curl_multi_remove_handle(handle, calls[i]->curl());
+      calls.erase(calls.begin() + long(i));
+    }
+  if (calls.empty()) return;
+  int running = 0, left = 0;
+  curl_multi_perform(handle, &running);
+  while (CURLMsg* message = curl_multi_info_read(handle, &left)) {
+    if (message->msg != CURLMSG_DONE) continue;
+    CURLcode code = message->data.result;
+    Call* which = nullptr;
+    curl_easy_getinfo(message->easy_handle, CURLINFO_PRIVATE, &which);
+    Ref<Call> call = which;
+    curl_multi_remove_handle(handle, call->curl());
+    std::erase(calls, call);
+    call->end(code);
+  }
+}
+
+}  // namespace
+
+Ref<HttpCall> Http::send(HttpRequest request, Handler<HttpReply&> done) {
+  auto call = make<Call>(std::move(request), std::move(done));
+  curl_multi_add_handle(multi().handle, call->curl());
+  multi().calls.push_back(call);
+  return call;
+}
+
+Ref<HttpCall> Http::get(const std::string& url, Handler<HttpReply&> done) {
+  HttpRequest request;
+  request.url = url;
+  return send(std::move(request), std::move(done));
+}

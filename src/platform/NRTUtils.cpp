@@ -1,0 +1,107 @@
+#include "platform/NRTUtils.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <atomic>
+#include <filesystem>
+
+#include "base/Text.h"
+
+namespace fs = std::filesystem;
+
+namespace {
+std::string appFolder = "./", storageFolder = "./storage/", versionName = "1";
+
+std::string within(const std::string& folder, std::string_view path) {
+  return NRTUtils::isSafePath(path) ? folder + std::string(path) : std::string();
+}
+}  // namespace
+
+void NRTUtils::setFolders(std::string app, std::string storage, std::string version) {
+  appFolder = std::move(app);
+  storageFolder = std::move(storage);
+  versionName = std::move(version);
+}
+
+const std::string& NRTUtils::version() { return versionName; }
+const std::string& NRTUtils::storageRoot() { return storageFolder; }
+
+bool NRTUtils::isSafePath(std::string_view path) {
+  if (path.empty() || path.front() == '/' || path.find('\\') != path.npos || path.find('\0') != path.npos)
+    return false;
+  return std::ranges::none_of(split(path, "/"),
+                              [](std::string_view part) { return part == ".." || part.empty(); });
+}
+
+std::string NRTUtils::appStoResolvePath(std::string_view path) {
+  return within(storageFolder + versionName + "/", path);
+}
+std::string NRTUtils::appDirResolvePath(std::string_view path) { return within(appFolder, path); }
+
+std::string NRTUtils::appStoOrDirResolvePath(std::string_view path) {
+  if (std::string file = appStoResolvePath(path); exists(file)) return file;
+  if (std::string file = appDirResolvePath(path); exists(file)) return file;
+  return {};
+}
+
+std::optional<Bytes> NRTUtils::readByte(const std::string& file) {
+  int from = open(file.c_str(), O_RDONLY | O_CLOEXEC);
+  if (from < 0) return std::nullopt;
+  struct stat info {};
+  Bytes bytes;
+  if (fstat(from, &info) == 0 && S_ISREG(info.st_mode)) bytes.resize(size_t(info.st_size));
+  size_t got = 0;
+  for (ssize_t part; got < bytes.size() && (part = read(from, bytes.data() + got, bytes.size() - got)) > 0;)
+    got += size_t(part);
+  close(from);
+  if (got != bytes.size() || !S_ISREG(info.st_mode)) return std::nullopt;
+  return bytes;
+}
+
+std::optional<std::string> NRTUtils::readString(const std::string& file) {
+  auto bytes = readByte(file);
+  if (!bytes) return std::nullopt;
+  return std::string(textOf(*bytes));
+}
+
+bool NRTUtils::writeByte(const std::string& file, ByteView bytes) {
+  if (file.empty()) return false;
+  std::error_code error;
+  fs::create_directories(fs::path(file).parent_path(), error);
+  static std::atomic<unsigned> count = 0;  // two threads may write the same file
+  std::string beside = file + "." + std::to_string(++count) + ".part";
+  int to = open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
+  if (to < 0) return false;
+  size_t put = 0;
+  for (ssize_t part; put < bytes.size() && (part = write(to, bytes.data() + put, bytes.size() - put)) > 0;)
+    put += size_t(part);
+  bool good = put == bytes.size();
+  good = close(to) == 0 && good;
+  good = good && rename(beside.c_str(), file.c_str()) == 0;
+  if (!good) unlink(beside.c_str());
+  return good;
+}
+
+bool NRTUtils::writeString(const std::string& file, std::string_view text) {
+  return writeByte(file, bytesOf(text));
+}
+
+bool NRTUtils::exists(const std::string& file) {
+  struct stat info {};
+  return !file.empty() && stat(file.c_str(), &info) == 0 && S_ISREG(info.st_mode) && info.st_size > 0;
+}
+
+void NRTUtils::remove(const std::string& file) {
+  if (!file.empty()) unlink(file.c_str());
+}
+
+void NRTUtils::removeVersion(std::string_view name) {
+  bool plain = !name.empty() && name.find_first_not_of("0123456789.") == name.npos && name.front() != '.' &&
+               name.find("..") == name.npos;
+  std::string folder = storageFolder + std::string(name);
+  std::error_code error;
+  if (plain && name != versionName && !fs::is_symlink(folder, error)) fs::remove_all(folder, error);
+}

@@ -1,0 +1,38 @@
+#pragma once
+#include <optional>
+#include <string>
+
+#include "base/Bytes.h"
+
+// The two places where files live: the app folder as it was installed, read only, and the storage folder,
+// which is also the cache of downloads. In storage every version of the app has a folder of its own, so a new
+// one starts with an empty cache. A file in storage stands in front of the one with the same relative path in
+// the app folder.
+namespace NRTUtils {
+
+// Set by the program before anything else; they end in "/".
+void setFolders(std::string app, std::string storage, std::string version);
+const std::string& version();
+const std::string& storageRoot();  // the parent of all versions' folders
+
+// The one way from a relative path, which may come from a server, to a file. A path that is empty, absolute
+// or leads out of its folder gives "", which no file has.
+std::string appStoResolvePath(std::string_view path);
+std::string appDirResolvePath(std::string_view path);
+std::string appStoOrDirResolvePath(std::string_view path);  // the first that exists; "" when neither does
+bool isSafePath(std::string_view path);
+
+// Whole files, by their resolved names. A missing file gives none.
+std::optional<Bytes> readByte(const std::string& file);
+std::optional<std::string> readString(const std::string& file);
+
+// Written beside the file and then put in its place, so that nobody ever reads half of it. Missing folders
+// are made. False when it could not be done; the old file is then still there.
+bool writeByte(const std::string& file, ByteView bytes);
+bool writeString(const std::string& file, std::string_view text);
+
+bool exists(const std::string& file);  // and is not empty
+void remove(const std::string& file);
+void removeVersion(std::string_view name);  // the storage folder of another version: digits and single dots
+
+}  // namespace NRTUtils

@@ -1,0 +1,68 @@
+#include "platform/OS.h"
+
+#include <SDL.h>
+#include <sys/utsname.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <optional>
+
+#include "base/Text.h"
+#include "platform/Crypto.h"
+#include "platform/NRTUtils.h"
+
+namespace {
+std::optional<std::string> given;
+
+bool holds(std::string_view part) { return lower(OS::description()).find(part) != std::string::npos; }
+
+// The two numbers of "iPhone10,3".
+std::pair<int, int> model() {
+  std::string text = OS::description();
+  int first = 0, second = 0;
+  for (size_t at = text.find("iPhone"); at != text.npos; at = text.find("iPhone", at + 1))
+    if (std::sscanf(text.c_str() + at, "iPhone%d,%d", &first, &second) == 2) return {first, second};
+  return {0, 0};
+}
+}  // namespace
+
+std::string OS::description() {
+  static const std::string system = [] {
+    utsname name{};
+    uname(&name);
+    return std::string(name.sysname) + " " + name.release + " " + name.machine;
+  }();
+  return given ? *given : system;
+}
+void OS::setDescription(std::string text) { given = std::move(text); }
+
+bool OS::isIphone() { return holds("iphone"); }
+bool OS::isIpad() { return holds("ipad"); }
+bool OS::isAndroid() { return holds("android") || holds("linux"); }
+int OS::iphoneModel() { return model().first; }
+bool OS::isIphoneX() { return model().first == 10 && (model().second == 3 || model().second == 6); }
+
+std::string OS::deviceId() {
+  auto id = NRTUtils::readString("/etc/machine-id");
+  return id ? Crypto::hex(Crypto::sha256(bytesOf("chilan" + *id))).substr(0, 32) : "";
+}
+
+int OS::battery() {
+  int percent = -1;
+  SDL_GetPowerInfo(nullptr, &percent);
+  return percent < 0 ? 100 : percent;
+}
+
+bool OS::isWifi() {
+  std::error_code error;
+  for (auto& device : std::filesystem::directory_iterator("/sys/class/net", error))
+    if (std::filesystem::exists(device.path() / "wireless", error) &&
+        trim(NRTUtils::readString(device.path() / "operstate").value_or("")) == "up")
+      return true;
+  return false;
+}
+
+bool OS::openAddress(const std::string& url) {
+  bool web = url.starts_with("http://") || url.starts_with("https://");
+  return web && url.find_first_of(" \t\r\n\"'`") == url.npos && SDL_OpenURL(url.c_str()) == 0;
+}

@@ -1,0 +1,7 @@
+#pragma once
+#include "base/Bitmap.h"
+#include "base/Result.h"
+
+// JPEG and PNG files. They may come from strangers.
+Result<Bitmap> decodePicture(ByteView file);
+Bytes encodePng(const Bitmap& picture);

@@ -1,0 +1,181 @@
+#include "platform/Socket.h"
+
+#include <arpa/inet.h>
+#include <fcntl.h>
+#include <netdb.h>
+#include <netinet/tcp.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <memory>
+
+#include "base/Loop.h"
+#include "platform/Worker.h"
+
+namespace {
+
+// The first address of a host, as the system writes it; empty when there is none.
+Bytes resolve(const std::string& host, int port, int flags) {
+  addrinfo hints{};
+  hints.ai_socktype = SOCK_STREAM;
+  hints.ai_flags = flags;
+  addrinfo* found = nullptr;
+  if (getaddrinfo(host.c_str(), std::to_string(port).c_str(), &hints, &found) != 0) return {};
+  auto* bytes = reinterpret_cast<const uint8_t*>(found->ai_addr);
+  Bytes address(bytes, bytes + found->ai_addrlen);
+  freeaddrinfo(found);
+  return address;
+}
+
+void prepare(int socket) {
+  fcntl(socket, F_SETFL, fcntl(socket, F_GETFL) | O_NONBLOCK);
+  fcntl(socket, F_SETFD, FD_CLOEXEC);
+  int yes = 1;
+  setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &yes, sizeof yes);
+}
+
+int events(int socket, short wanted) {
+  pollfd one{socket, wanted, 0};
+  return ::poll(&one, 1, 0) > 0 ? one.revents : 0;
+}
+
+}  // namespace
+
+Socket::~Socket() { close(); }
+
+void Socket::connect(const std::string& host, int port) {
+  close();
+  state_ = State::resolving;
+  if (Bytes address = resolve(host == "localhost" ? "127.0.0.1" : host, port, AI_NUMERICHOST);
+      !address.empty())
+    return open(address);
+  auto address = std::make_shared<Bytes>();
+  Worker::run([host, port, address] { *address = resolve(host, port, AI_ADDRCONFIG); },
+              on(this, [this, address, attempt = attempt_] {
+                if (attempt != attempt_) return;
+                if (address->empty()) return fail("unknown host");
+                open(*address);
+              }));
+}
+
+void Socket::open(const Bytes& address) {
+  auto* to = reinterpret_cast<const sockaddr*>(address.data());
+  socket_ = ::socket(to->sa_family, SOCK_STREAM, 0);
+  prepare(socket_);
+  state_ = State::connecting;
+  if (::connect(socket_, to, socklen_t(address.size())) != 0 && errno != EINPROGRESS) {
+    ::close(socket_);
+    socket_ = -1;  // told in the next frame, like every other failure
+  }
+  watch();
+}
+
+void Socket::watch() { Loop::add(Loop::Phase::input, on<&Socket::poll>(this)); }
+
+void Socket::poll() {
+  if (state_ == State::connecting) {
+    if (socket_ < 0) return fail("no connection");
+    if (!events(socket_, POLLOUT)) return;
+    int error = 0;
+    socklen_t size = sizeof error;
+    getsockopt(socket_, SOL_SOCKET, SO_ERROR, &error, &size);
+    if (error) return fail("no connection");
+    state_ = State::connected;
+    connected();
+  }
+  if (state_ == State::connected) write();
+  if (state_ == State::connected) read();
+}
+
+void Socket::send(ByteView bytes) {
+  output_.insert(output_.end(), bytes.begin(), bytes.end());
+  if (state_ == State::connected) write();
+}
+
+void Socket::write() {
+  size_t sent = 0;
+  while (sent < output_.size()) {
+    ssize_t part = ::send(socket_, output_.data() + sent, output_.size() - sent, MSG_NOSIGNAL);
+    if (part <= 0) break;  // full, or broken: then reading tells
+    sent += size_t(part);
+  }
+  output_.erase(output_.begin(), output_.begin() + long(sent));
+}
+
+void Socket::read() {
+  constexpr size_t mostInAFrame = 1 << 20;
+  size_t before = input.size();
+  std::string reason;
+  bool over = false;
+  while (!over && input.size() - before < mostInAFrame) {
+    size_t size = input.size();
+    input.resize(size + 65536);
+    ssize_t part = recv(socket_, input.data() + size, 65536, 0);
+    input.resize(size + size_t(std::max<ssize_t>(part, 0)));
+    if (part > 0) continue;
+    if (part < 0 && (errno == EAGAIN || errno == EINTR)) break;
+    over = true;
+    if (part < 0) reason = "broken";
+  }
+  unsigned attempt = attempt_;
+  if (input.size() > before) received();
+  if (over && attempt == attempt_) fail(reason);  // unless the receiver closed or connected anew
+}
+
+void Socket::fail(std::string reason) {
+  close();
+  closed(std::move(reason));
+}
+
+void Socket::close() {
+  ++attempt_;
+  if (socket_ >= 0) ::close(socket_);
+  socket_ = -1;
+  if (state_ != State::idle) Loop::remove(on<&Socket::poll>(this));
+  state_ = State::idle;
+  output_.clear();
+  input.clear();
+}
+
+bool ListeningSocket::listen(int port) {
+  close();
+  socket_ = ::socket(AF_INET, SOCK_STREAM, 0);
+  prepare(socket_);
+  int yes = 1;
+  setsockopt(socket_, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+  sockaddr_in address{};
+  address.sin_family = AF_INET;
+  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+  address.sin_port = htons(uint16_t(port));
+  socklen_t size = sizeof address;
+  auto* as = reinterpret_cast<sockaddr*>(&address);
+  if (bind(socket_, as, size) != 0 || ::listen(socket_, 64) != 0 || getsockname(socket_, as, &size) != 0) {
+    close();
+    return false;
+  }
+  port_ = ntohs(address.sin_port);
+  Loop::add(Loop::Phase::input, on<&ListeningSocket::poll>(this));
+  return true;
+}
+
+void ListeningSocket::poll() {
+  while (socket_ >= 0) {
+    int taken = accept(socket_, nullptr, nullptr);
+    if (taken < 0) return;
+    prepare(taken);
+    auto socket = make<Socket>();
+    socket->socket_ = taken;
+    socket->state_ = Socket::State::connected;
+    socket->watch();
+    accepted(socket);
+  }
+}
+
+void ListeningSocket::close() {
+  if (socket_ < 0) return;
+  ::close(socket_);
+  socket_ = -1;
+  Loop::remove(on<&ListeningSocket::poll>(this));
+}

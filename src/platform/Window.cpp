@@ -1,0 +1,136 @@
+#include "platform/Window.h"
+
+#include <SDL.h>
+
+#include <algorithm>
+#include <optional>
+
+#include "base/Loop.h"
+
+namespace {
+// Offscreen and in a virtual screen there is only software; both give the same picture.
+void prepareVideo() {
+  SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
+  SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
+  SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
+  SDL_SetHint(SDL_HINT_ORIENTATIONS, "LandscapeLeft LandscapeRight");
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
+  SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 24);
+  SDL_GL_SetAttribute(SDL_GL_ALPHA_SIZE, 8);
+}
+
+std::optional<Key> keyOf(const SDL_Keysym& key) {
+  bool control = key.mod & (KMOD_CTRL | KMOD_GUI);
+  switch (key.sym) {
+    case SDLK_AC_BACK:
+    case SDLK_ESCAPE: return Key::back;
+    case SDLK_RETURN:
+    case SDLK_KP_ENTER: return Key::enter;
+    case SDLK_BACKSPACE: return Key::backspace;
+    case SDLK_DELETE: return Key::remove;
+    case SDLK_LEFT: return Key::left;
+    case SDLK_RIGHT: return Key::right;
+    case SDLK_HOME: return Key::home;
+    case SDLK_END: return Key::end;
+    case SDLK_a: return control ? std::optional(Key::selectAll) : std::nullopt;
+    case SDLK_c: return control ? std::optional(Key::copy) : std::nullopt;
+    case SDLK_x: return control ? std::optional(Key::cut) : std::nullopt;
+    case SDLK_v: return control ? std::optional(Key::paste) : std::nullopt;
+    default: return std::nullopt;
+  }
+}
+}  // namespace
+
+Window::Window(const std::string& title, int width, int height, bool hidden) {
+  prepareVideo();
+  if (SDL_Init(SDL_INIT_VIDEO) == 0) {
+    uint32_t flags = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
+    window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
+                               flags | (hidden ? SDL_WINDOW_HIDDEN : SDL_WINDOW_SHOWN));
+  }
+  if (!window_) {
+    error_ = SDL_GetError();
+    return;
+  }
+  SDL_StopTextInput();
+  SDL_DisableScreenSaver();
+  Loop::add(Loop::Phase::input, on<&Window::poll>(this));
+}
+
+Window::~Window() {
+  if (window_) SDL_DestroyWindow(window_);
+}
+
+int Window::width() const {
+  int width = 0;
+  SDL_GL_GetDrawableSize(window_, &width, nullptr);
+  return width;
+}
+int Window::height() const {
+  int height = 0;
+  SDL_GL_GetDrawableSize(window_, nullptr, &height);
+  return height;
+}
+
+void Window::poll() {
+  int units = 1;
+  SDL_GetWindowSize(window_, &units, nullptr);
+  double scale = double(width()) / std::max(units, 1);  // the mouse is told in window units
+  auto finger = [&](Touch::Kind kind, const SDL_TouchFingerEvent& at) {
+    touch({kind, int(at.fingerId % 1000) + 1, double(at.x) * width(), double(at.y) * height()});
+  };
+  SDL_Event event;
+  while (SDL_PollEvent(&event)) switch (event.type) {
+      case SDL_QUIT: quit(); break;
+      case SDL_FINGERDOWN: finger(Touch::begin, event.tfinger); break;
+      case SDL_FINGERMOTION: finger(Touch::move, event.tfinger); break;
+      case SDL_FINGERUP: finger(Touch::end, event.tfinger); break;
+      case SDL_MOUSEBUTTONDOWN:
+      case SDL_MOUSEBUTTONUP:
+        if (event.button.button != SDL_BUTTON_LEFT) break;
+        mouseDown_ = event.type == SDL_MOUSEBUTTONDOWN;
+        touch({mouseDown_ ? Touch::begin : Touch::end, 0, event.button.x * scale, event.button.y * scale});
+        break;
+      case SDL_MOUSEMOTION:
+        if (mouseDown_) touch({Touch::move, 0, event.motion.x * scale, event.motion.y * scale});
+        break;
+      case SDL_MOUSEWHEEL: wheel(event.wheel.preciseY); break;
+      case SDL_KEYDOWN:
+        if (auto which = keyOf(event.key.keysym)) key(*which, event.key.keysym.mod & KMOD_SHIFT);
+        break;
+      case SDL_TEXTINPUT: text(event.text.text); break;
+      case SDL_TEXTEDITING: compose(event.edit.text); break;
+      case SDL_APP_WILLENTERBACKGROUND: active(false); break;
+      case SDL_APP_DIDENTERFOREGROUND: active(true); break;
+      case SDL_WINDOWEVENT:
+        if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) resized(width(), height());
+        if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) active(false);
+        if (event.window.event == SDL_WINDOWEVENT_RESTORED) active(true);
+        break;
+      default: break;
+    }
+}
+
+void Window::startText(int x, int y, int width, int height) {
+  SDL_Rect place{x, y, width, height};
+  SDL_SetTextInputRect(&place);
+  SDL_StartTextInput();
+}
+void Window::stopText() { SDL_StopTextInput(); }
+
+std::string Window::clipboard() {
+  char* text = SDL_GetClipboardText();
+  std::string copy = text ? text : "";
+  SDL_free(text);
+  return copy;
+}
+void Window::setClipboard(const std::string& text) { SDL_SetClipboardText(text.c_str()); }
+
+void Window::pace(int framesPerSecond) {
+  uint64_t now = SDL_GetPerformanceCounter(), second = SDL_GetPerformanceFrequency();
+  if (now < nextFrame_) SDL_Delay(uint32_t((nextFrame_ - now) * 1000 / second));
+  // A frame that came late does not hurry the next ones.
+  nextFrame_ = std::max(nextFrame_, now) + second / uint64_t(std::clamp(framesPerSecond, 1, 240));
+}

@@ -1,0 +1,55 @@
+#pragma once
+#include <string>
+
+#include "base/Handler.h"
+
+struct SDL_Window;
+
+struct Touch {
+  enum Kind { begin, move, end, cancel } kind;
+  int id;       // tells the fingers apart; the mouse is finger 0
+  double x, y;  // pixels from the upper left corner
+};
+
+enum class Key { back, enter, backspace, remove, left, right, home, end, selectAll, copy, cut, paste };
+
+// The program's window, or the phone's whole screen. What happens to it is told in the input phase of the
+// frames; a test calls the handlers itself.
+class Window : public Counted {
+ public:
+  Window(const std::string& title, int width, int height, bool hidden = false);
+  ~Window() override;
+
+  bool good() const { return window_; }  // false without a display: see error()
+  std::string error() const { return error_; }
+  SDL_Window* handle() const { return window_; }
+
+  int width() const;  // pixels
+  int height() const;
+
+  Handler<Touch> touch;
+  Handler<double> wheel;         // lines, up is positive
+  Handler<Key, bool> key;        // with shift held
+  Handler<std::string> text;     // typed, or chosen by the input method
+  Handler<std::string> compose;  // shown at the caret until it is chosen; "" ends it
+  Handler<int, int> resized;
+  Handler<bool> active;  // in front, or not
+  Handler<> quit;
+
+  // Shows the phone's keyboard; the place of the caret, in pixels, lets the system keep it in view.
+  void startText(int x, int y, int width, int height);
+  void stopText();
+  static std::string clipboard();
+  static void setClipboard(const std::string& text);
+
+  // Waits until the next frame is due.
+  void pace(int framesPerSecond);
+
+ private:
+  void poll();
+
+  SDL_Window* window_ = nullptr;
+  std::string error_;
+  uint64_t nextFrame_ = 0;
+  bool mouseDown_ = false;
+};

@@ -1,0 +1,81 @@
+#include "platform/Worker.h"
+
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <thread>
+#include <unordered_map>
+
+#include "base/Loop.h"
+
+namespace {
+
+struct Pool {
+  std::mutex mutex;
+  std::condition_variable given, ended;
+  std::deque<std::pair<int, std::function<void()>>> jobs;
+  std::vector<int> finished;
+  // Of the main thread alone:
+  std::unordered_map<int, Handler<>> handlers;
+  int lastId = 0;
+
+  Pool() {
+    for (int i = 0; i < 2; ++i) std::thread([this] { serve(); }).detach();
+    Loop::add(Loop::Phase::input, on([this] { tell(); }));
+  }
+
+  void serve() {
+    for (;;) {
+      std::unique_lock lock(mutex);
+      given.wait(lock, [this] { return !jobs.empty(); });
+      auto [id, work] = std::move(jobs.front());
+      jobs.pop_front();
+      lock.unlock();
+      work();
+      work = nullptr;  // what it holds goes before its end is told
+      lock.lock();
+      finished.push_back(id);
+      ended.notify_all();
+    }
+  }
+
+  void tell() {
+    std::vector<int> ids;
+    {
+      std::lock_guard lock(mutex);
+      ids.swap(finished);
+    }
+    for (int id : ids) {
+      Handler<> done = std::move(handlers[id]);
+      handlers.erase(id);
+      done();
+    }
+  }
+};
+
+Pool& pool() {
+  static auto* all = new Pool;  // its threads outlive every static object
+  return *all;
+}
+
+}  // namespace
+
+void Worker::run(std::function<void()> work, Handler<> done) {
+  Pool& p = pool();
+  int id = ++p.lastId;
+  p.handlers[id] = std::move(done);
+  std::lock_guard lock(p.mutex);
+  p.jobs.emplace_back(id, std::move(work));
+  p.given.notify_one();
+}
+
+void Worker::wait() {
+  Pool& p = pool();
+  while (!p.handlers.empty()) {
+    {
+      std::unique_lock lock(p.mutex);
+      p.ended.wait(lock, [&] { return !p.finished.empty(); });
+    }
+    p.tell();
+  }
+}

@@ -1,0 +1,140 @@
+#include "base/Clock.h"
+#include "base/Loop.h"
+#include "platform/GameTimer.h"
+#include "platform/Http.h"
+#include "platform/Socket.h"
+#include "support/support.h"
+
+#include <unistd.h>
+
+namespace {
+
+// Steps the loop until it is so, for two seconds at most.
+template <class F>
+bool until(F done) {
+  for (int i = 0; i < 2000 && !done(); ++i) {
+    Loop::step();
+    usleep(1000);
+  }
+  return done();
+}
+
+// Answers every request with the same bytes.
+struct Server : Counted {
+  explicit Server(std::string answer, bool cut = false) : answer(std::move(answer)), cut(cut) {
+    EXPECT_TRUE(door->listen(0));
+    door->accepted = on(this, [this](Ref<Socket> guest) {
+      guests.push_back(guest);
+      guest->received = on(this, [this, guest = guest.get()] {
+        if (textOf(guest->input).find("\r\n\r\n") == std::string::npos) return;
+        request = textOf(guest->input);
+        guest->send(bytesOf(this->answer));
+        if (this->cut) guest->close();
+      });
+    });
+  }
+  std::string url() const { return "http://127.0.0.1:" + std::to_string(door->port()) + "/x"; }
+
+  std::string answer, request;
+  bool cut;
+  Ref<ListeningSocket> door = make<ListeningSocket>();
+  std::vector<Ref<Socket>> guests;
+};
+
+struct Asker : Counted {
+  void answered(HttpReply& r) {
+    reply = r;
+    ++answers;
+  }
+  HttpReply reply;
+  int answers = 0;
+};
+
+}  // namespace
+
+TEST(Http, tellsEveryOutcomeOnce) {
+  struct Case {
+    std::string answer;
+    bool cut;
+    bool ok;
+    int status;
+    std::string body;
+  } cases[] = {
+      {"HTTP/1.1 200 OK\r\nContent-Length: 5\r\nX-Kind: a: b\r\n\r\nhello", false, true, 200, "hello"},
+      {"HTTP/1.1 404 No\r\nContent-Length: 2\r\n\r\nno", false, false, 404, "no"},
+      {"HTTP/1.1 200 OK\r\nContent-Length: 50\r\n\r\nhello", true, false, 200, "hello"},  // cut off
+      {"HTTP/1.1 302 There\r\nLocation: file:///etc/passwd\r\nContent-Length: 0\r\n\r\n", false, false, 302,
+       ""},
+      {"rubbish\r\n\r\n", true, false, 0, ""},
+  };
+  for (const Case& c : cases) {
+    auto server = make<Server>(c.answer, c.cut);
+    auto asker = make<Asker>();
+    HttpRequest request;
+    request.url = server->url();
+    request.from = 10;
+    Http::send(std::move(request), on<&Asker::answered>(asker.get()));
+    ASSERT_TRUE(until([&] { return asker->answers > 0; })) << c.answer;
+    EXPECT_EQ(asker->reply.ok(), c.ok) << c.answer << asker->reply.error;
+    EXPECT_EQ(asker->reply.status, c.status) << c.answer;
+    EXPECT_EQ(textOf(asker->reply.body), c.body);
+    EXPECT_NE(server->request.find("Range: bytes=10-"), std::string::npos);
+    if (c.ok) EXPECT_EQ(asker->reply.header("x-kind"), "a: b");
+  }
+}
+
+TEST(Http, boundsTheReplyAndForgetsWhoLeft) {
+  auto server = make<Server>("HTTP/1.1 200 OK\r\n\r\n" + std::string(5000, 'x'));
+  auto asker = make<Asker>();
+  HttpRequest request;
+  request.url = server->url();
+  request.most = 1000;
+  Http::send(std::move(request), on<&Asker::answered>(asker.get()));
+  EXPECT_TRUE(until([&] { return asker->answers > 0; }));
+  EXPECT_EQ(asker->reply.error, "reply too long");
+
+  auto gone = make<Asker>();
+  Http::get(server->url(), on<&Asker::answered>(gone.get()));
+  gone = nullptr;
+  Http::get("http://127.0.0.1:1/", on<&Asker::answered>(asker.get()));
+  EXPECT_TRUE(until([&] { return asker->answers > 1; }));
+  EXPECT_EQ(asker->reply.status, 0);
+}
+
+TEST(Socket, carriesMoreThanTheSystemTakesAtOnce) {
+  auto door = make<ListeningSocket>();
+  ASSERT_TRUE(door->listen(0));
+  Ref<Socket> there;
+  door->accepted = on([&](Ref<Socket> guest) { there = guest; });
+  auto here = make<Socket>();
+  std::string events;
+  here->connected = on([&] { events += "c"; });
+  here->closed = on([&](std::string) { events += "x"; });
+  here->connect("localhost", door->port());
+  Bytes much(20'000'000, 7);
+  here->send(much);  // waits for the connection
+  ASSERT_TRUE(until([&] { return there && there->input.size() == much.size(); }));
+  EXPECT_EQ(here->unsent(), 0u);
+  there->close();
+  EXPECT_TRUE(until([&] { return events == "cx"; }));
+
+  door->close();
+  here->connect("127.0.0.1", door->port());  // nobody listens
+  EXPECT_TRUE(until([&] { return events == "cxx"; }));
+}
+
+TEST(GameTimer, ticksOnceAFrameAndNeverCatchesUp) {
+  auto timer = make<GameTimer>(5000);
+  int ticks = 0;
+  timer->tick = on([&] { ++ticks; });
+  timer->start();
+  for (int passed : {4999, 1, 12000, 4000, 1000}) {
+    Clock::advance(passed);
+    Loop::step();
+  }
+  EXPECT_EQ(ticks, 3);
+  timer->stop();
+  Clock::advance(9000);
+  Loop::step();
+  EXPECT_EQ(ticks, 3);
+}

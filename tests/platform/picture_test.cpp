@@ -1,0 +1,39 @@
+#include "platform/Picture.h"
+
+#include "platform/Font.h"
+#include "support/support.h"
+
+TEST(Picture, isTheSameAfterWritingAndReading) {
+  Bitmap picture{3, 2, Bytes(24)};
+  for (size_t i = 0; i < 24; ++i) picture.rgba[i] = uint8_t(i * 10);
+  auto again = decodePicture(encodePng(picture));
+  ASSERT_TRUE(again) << again.error();
+  EXPECT_EQ(again->rgba, picture.rgba);
+}
+
+TEST(Picture, refusesWhatClaimsMoreThanItHas) {
+  Bytes file = encodePng({3, 2, Bytes(24)});
+  Bytes huge = file;
+  huge[18] = huge[22] = 0xFF;  // the sides, big-endian at 16 and 20
+  EXPECT_FALSE(decodePicture(huge));
+  EXPECT_FALSE(decodePicture({}));
+  for (size_t size = 0; size < file.size() - 12; ++size)
+    EXPECT_FALSE(decodePicture(ByteView(file).first(size)));
+}
+
+TEST(Font, drawsChineseAndItsGlow) {
+  Font& font = Font::standard();
+  ASSERT_TRUE(font.good());
+  Glyph glyph = font.glyph(U'岚', 24);
+  EXPECT_NEAR(font.advance(U'岚', 24), 24, 1);
+  EXPECT_GT(glyph.width, 15);
+  Glyph soft = glow(glyph, 2);
+  EXPECT_EQ(soft.width, glyph.width + 4);
+  EXPECT_EQ(soft.left, glyph.left - 2);
+  int darker = 0;  // under the strokes the glow is at least half dense
+  for (int y = 0; y < glyph.height; ++y)
+    for (int x = 0; x < glyph.width; ++x)
+      darker += glyph.coverage[size_t(y * glyph.width + x)] > 200 &&
+                soft.coverage[size_t((y + 2) * soft.width + x + 2)] < 100;
+  EXPECT_EQ(darker, 0);
+}
