@@ -2,12 +2,7 @@
 # else one of the tests of test_fuzz, which feeds it the seeds.
 file(GLOB targets CONFIGURE_DEPENDS tests/fuzz/*.cpp)
 list(FILTER targets EXCLUDE REGEX seeds_test)
-set(readers "")
-foreach(floor platform format data net update script)
-  if(TARGET ${floor})
-    list(APPEND readers $<LINK_LIBRARY:WHOLE_ARCHIVE,${floor}>)
-  endif()
-endforeach()
+set(readers $<LINK_LIBRARY:WHOLE_ARCHIVE,${top_floor}>)
 
 if(FUZZ)
   add_custom_target(fuzz)
