@@ -1,6 +1,9 @@
 #include "engine/QuadBatch.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
+#include <bit>
 #include <cstring>
 
 #include "engine/Instance3D.h"
@@ -9,48 +12,33 @@ namespace {
 constexpr const char* vertex = R"(
 out vec2 uv;
 out vec4 tint;
-out vec4 flags;
+out vec3 flags;
+flat out int slot;
 void main() {
   gl_Position = transform(0, vec4(a0.xy, 0.0, 1.0));
   uv = a1.xy;
   tint = a2;
-  flags = a3;
+  flags = a3.xyz;
+  slot = int(a3.w * 255.0 + 0.5);
 })";
+
+constexpr const char* head = R"(
+in vec2 uv;
+in vec4 tint;
+in vec3 flags;
+flat in int slot;
+)";
 
 constexpr const char* image = R"(
-in vec2 uv;
-in vec4 tint;
-in vec4 flags;
 void main() {
-  vec4 texel = texture(s0, uv);
+  vec4 texel = pick();
   vec4 c = vec4(mix(texel.rgb, texel.rrr, flags.x), texel.a) * tint;
-  color = vec4(c.rgb * c.a, c.a);
-})";
-
-// Two glyphs share a place in the atlas, one in green (coverage) and blue (ink), one in alpha and red.
-constexpr const char* text = R"(
-in vec2 uv;
-in vec4 tint;
-in vec4 flags;
-float cover(float x, float y) {
-  vec4 texel = texture(s0, uv + vec2(x, y)) * flags;
-  return texel.g + texel.a;
-}
-void main() {
-  vec4 texel = texture(s0, uv) * flags;
-  float ink = texel.r + texel.b;
-  if (ink > 0.5) ink = 1.0;
-  vec4 c = vec4(ink, ink, ink, texel.g + texel.a) * tint;
-  float dx = dFdx(uv.x), dy = dFdy(uv.y);
-  float around = max(max(cover(dx, 0.0), cover(-dx, 0.0)), max(cover(0.0, dy), cover(0.0, -dy)));
-  c = mix(c, vec4(0.2, 0.2, 0.2, 1.0), around * (1.0 - c.a));
+  vec2 glyph = texel.gb * flags.y + texel.ar * flags.z;
+  c = mix(c, vec4(mix(vec3(0.2), tint.rgb, glyph.y), glyph.x * tint.a), flags.y + flags.z);
   color = vec4(c.rgb * c.a, c.a);
 })";
 
 constexpr const char* outlined = R"(
-in vec2 uv;
-in vec4 tint;
-in vec4 flags;
 vec4 near(vec2 way) {
   return texture(s0, clamp(uv + way / vec2(textureSize(s0, 0)), fc[0].zw, fc[0].zw + fc[0].xy));
 }
@@ -58,21 +46,37 @@ void main() {
   vec4 texel = texture(s0, uv);
   float around = max(max(near(vec2(2.0, 0.0)).a, near(vec2(-2.0, 0.0)).a),
                      max(near(vec2(0.0, 2.0)).a, near(vec2(0.0, -2.0)).a));
-  vec4 c = mix(texel, flags, around * (1.0 - texel.a)) * tint;
+  vec4 c = mix(texel, vec4(flags.zyx, 1.0), around * (1.0 - texel.a)) * tint;
   color = vec4(c.rgb * c.a, c.a);
 })";
+
+// Samplers cannot be chosen by number.
+std::string pick(int textures) {
+  std::string code = "vec4 pick() {\n";
+  for (int i = 0; i < textures - 1; ++i)
+    code += fmt::format("  if (slot == {0}) return texture(s{0}, uv);\n", i);
+  return code + fmt::format("  return texture(s{}, uv);\n}}", textures - 1);
+}
 
 constexpr int least = 16;      // quads that there is room for at first
 constexpr int restFrames = 2;  // that a buffer waits until the device is sure to have drawn with it
 }  // namespace
 
 bool QuadBatch::begin(TextureSet& texture, const Style& style) {
-  if (&texture != texture_ || style != style_ || count_ == most) {
-    flush();
+  if (style != style_ || count_ == most || window_) flush();
+  style_ = style;
+  if (&texture != texture_) {
     texture_ = nullptr;
     if (!texture.update(*Instance3D::current)) return false;
+    auto end = textures_.begin() + textureCount_;
+    auto found = std::find(textures_.begin(), end, &texture);
+    if (found == end) {
+      if (end == textures_.end()) flush();
+      found = textures_.begin() + textureCount_++;
+      *found = &texture;
+    }
     texture_ = &texture;
-    style_ = style;
+    sampler_ = uint32_t(found - textures_.begin()) << 24;
   }
   if (slot_ == slots_.size()) slots_.emplace_back();
   std::vector<QuadVertex>& vertices = slots_[slot_].vertices;
@@ -85,45 +89,55 @@ bool QuadBatch::begin(TextureSet& texture, const Style& style) {
 
 QuadVertex* QuadBatch::addOutlined(TextureSet& texture, const std::array<float, 4>& window,
                                    const Style& style) {
-  if (window != window_) flush(), texture_ = nullptr;
-  window_ = window;
-  Style outlined = style;
-  outlined.look = QuadLook::outlined;
-  return add(texture, outlined);
+  flush();
+  QuadVertex* quad = add(texture, style);
+  if (quad) window_ = window, room_ = 1;  // so that the next quad begins anew
+  return quad;
+}
+
+Ref<ProgramSet>& QuadBatch::program() {
+  if (window_) {
+    if (!outlined_) outlined_ = make<ProgramSet>(vertex, std::string(head) + outlined);
+    return outlined_;
+  }
+  size_t size = size_t(std::bit_width(unsigned(textureCount_ - 1)));
+  if (!programs_[size]) programs_[size] = make<ProgramSet>(vertex, head + pick(1 << size) + image);
+  return programs_[size];
 }
 
 void QuadBatch::flush() {
-  if (!count_) return;
-  Instance3D& instance = *Instance3D::current;
-  static constexpr const char* fragments[] = {image, text, outlined};
-  Ref<ProgramSet>& set = programs_[int(style_.look)];
-  if (!set) set = make<ProgramSet>(vertex, fragments[int(style_.look)]);
-  if (GpuId program = set->update(instance)) {
-    if (!indices_) {
-      std::vector<uint16_t> data;
-      for (int i = 0; i < 4 * most; i += 4)
-        for (int corner : {0, 1, 2, 2, 1, 3}) data.push_back(uint16_t(i + corner));
-      indices_ = make<IndexBufferSet>(std::move(data));
-    }
-    GpuId buffer = upload(slots_[slot_++]);
+  if (count_) {
+    Instance3D& instance = *Instance3D::current;
+    if (GpuId program = this->program()->update(instance)) {
+      if (!indices_) {
+        std::vector<uint16_t> data;
+        for (int i = 0; i < 4 * most; i += 4)
+          for (int corner : {0, 1, 2, 2, 1, 3}) data.push_back(uint16_t(i + corner));
+        indices_ = make<IndexBufferSet>(std::move(data));
+      }
+      GpuId buffer = upload(slots_[slot_++]);
 
-    instance.setProgram(program);
-    // The looks give colours that are multiplied by their alpha already.
-    instance.setBlend(style_.blend == Blend::layer ? Blend::layer2 : style_.blend);
-    instance.setCulling(Cull::none);
-    instance.setDepthTest(false, Compare::always);
-    instance.setVertexConstants(0, instance.camera->viewProjection());
-    if (style_.look == QuadLook::outlined) instance.setFragmentConstants(0, window_.data());
-    texture_->bind(instance, 0, style_.sampling);
-    constexpr int stride = sizeof(QuadVertex);
-    instance.setVertexBuffer(0, buffer, VertexFormat::float2, offsetof(QuadVertex, x), stride);
-    instance.setVertexBuffer(1, buffer, VertexFormat::float2, offsetof(QuadVertex, u), stride);
-    instance.setVertexBuffer(2, buffer, VertexFormat::bytes4, offsetof(QuadVertex, color), stride);
-    instance.setVertexBuffer(3, buffer, VertexFormat::bytes4, offsetof(QuadVertex, flags), stride);
-    indices_->numTriangles = 2 * count_;
-    indices_->draw(instance);
+      instance.setProgram(program);
+      // The colours are multiplied by their alpha already.
+      instance.setBlend(style_.blend == Blend::layer ? Blend::layer2 : style_.blend);
+      instance.setCulling(Cull::none);
+      instance.setDepthTest(false, Compare::always);
+      instance.setVertexConstants(0, instance.camera->viewProjection());
+      if (window_) instance.setFragmentConstants(0, window_->data());
+      for (int i = 0; i < textureCount_; ++i) textures_[size_t(i)]->bind(instance, i, style_.sampling);
+      constexpr int stride = sizeof(QuadVertex);
+      instance.setVertexBuffer(0, buffer, VertexFormat::float2, offsetof(QuadVertex, x), stride);
+      instance.setVertexBuffer(1, buffer, VertexFormat::float2, offsetof(QuadVertex, u), stride);
+      instance.setVertexBuffer(2, buffer, VertexFormat::bytes4, offsetof(QuadVertex, color), stride);
+      instance.setVertexBuffer(3, buffer, VertexFormat::bytes4, offsetof(QuadVertex, flags), stride);
+      indices_->numTriangles = 2 * count_;
+      indices_->draw(instance);
+    }
   }
-  count_ = room_ = 0;
+  std::fill_n(textures_.begin(), textureCount_, nullptr);
+  count_ = room_ = textureCount_ = 0;
+  texture_ = nullptr;
+  window_.reset();
 }
 
 GpuId QuadBatch::upload(Slot& slot) {

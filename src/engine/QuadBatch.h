@@ -14,19 +14,13 @@ struct QuadVertex {
   float x, y;      // in the world: from the upper left corner of the screen, y upward
   float u, v;      // in the texture, v from the top
   uint32_t color;  // QuadBatch::color()
-  uint32_t flags;  // by look
-};
-
-// What the pixels of a quad are made of.
-enum class QuadLook : uint8_t {
-  image,     // texel x colour. Flag `gray` makes it so
-  text,      // a glyph of the two-layered atlas with its dark edge. Flags: the layer, as bytes of a mask
-  outlined,  // an image with an outline of 2 texels around its opaque parts. Flags: the outline's colour
+  uint32_t flags;  // what QuadBatch::paint() took, and which of the batch's textures
 };
 
 // Everything that is made of textured rectangles: sprites, tiles, texts, bars. Quads that follow each other
-// and share texture, look, blending and sampling are one draw call, whoever adds them; the painter's order
-// stays. Materials with `quads` set add to pass.quads and do nothing else to the device:
+// and share blending and sampling are one draw call, whoever adds them, as long as they need no more than
+// eight textures; the painter's order stays. Materials with `quads` set add to pass.quads and do nothing else
+// to the device:
 //
 //   void BarMaterial::draw(Node3D* node, BasicPass3D& pass) {
 //     QuadVertex* quad = pass.quads.add(*texture, {.blend = blend});
@@ -40,21 +34,28 @@ enum class QuadLook : uint8_t {
 class QuadBatch {
  public:
   struct Style {
-    QuadLook look = QuadLook::image;
     Blend blend = Blend::layer2;  // layer is the same here
     Sampling sampling = Sampling::linear;
     bool operator==(const Style&) const = default;
   };
-  static constexpr uint32_t gray = 0xFF;
+
+  // What to make of the texels; ordinarily they are multiplied by the colour.
+  static constexpr uint32_t gray = 0xFF;  // red stands for green and blue, too
+  // A glyph. Two share each place of a TextureFormat::packed atlas, the first in green and blue, the second
+  // in alpha and red: how much of the pixel is covered, its dark edge included, and how much of that is ink.
+  static constexpr uint32_t glyph = 0xFF00, secondGlyph = 0xFF0000;
 
   // The four corners of a new quad to fill in, left before right, upper before lower; valid until the next
   // call. Null when the texture cannot be drawn with now.
   QuadVertex* add(TextureSet& texture, const Style& style) {
     if ((&texture != texture_ || style != style_ || count_ == room_) && !begin(texture, style))
       return nullptr;
-    return vertices_ + 4 * count_++;
+    QuadVertex* quad = vertices_ + 4 * count_++;
+    for (int i = 0; i < 4; ++i) quad[i].flags = sampler_;
+    return quad;
   }
-  // One with QuadLook::outlined, which never looks outside of this part of the texture.
+  // An image with an outline of 2 texels around its opaque parts, which never looks outside of this part of
+  // the texture. Its flags are the outline's colour, 0xRRGGBB.
   QuadVertex* addOutlined(TextureSet& texture, const std::array<float, 4>& window, const Style& style);
 
   // Draws what is waiting. The passes do it before anything else is drawn.
@@ -92,17 +93,23 @@ class QuadBatch {
   bool begin(TextureSet& texture, const Style& style);
   GpuId upload(Slot& slot);  // the buffer that holds what is waiting
 
-  Ref<TextureSet> texture_;
+  Ref<ProgramSet>& program();
+
+  const TextureSet* texture_ = nullptr;  // of the last quad
+  uint32_t sampler_ = 0;                 // its own, in the highest byte
   Style style_;
-  std::array<float, 4> window_{};
-  QuadVertex* vertices_ = nullptr;  // of the slot, with room for so many quads
+  std::array<Ref<TextureSet>, 4> textures_;  // of the batch
+  int textureCount_ = 0;
+  std::optional<std::array<float, 4>> window_;  // of an outlined quad, which is a batch of its own
+  QuadVertex* vertices_ = nullptr;              // of the slot, with room for so many quads
   int room_ = 0;
   int count_ = 0;
   size_t slot_ = 0;  // the next draw call of this frame
   std::vector<Slot> slots_;
   std::vector<Spare> spares_;
   Ref<IndexBufferSet> indices_;
-  std::array<Ref<ProgramSet>, 3> programs_;  // by look
+  std::array<Ref<ProgramSet>, 3> programs_;  // for 1, 2 and 4 textures
+  Ref<ProgramSet> outlined_;
 };
 
 inline void QuadBatch::place(QuadVertex* quad, const Matrix4& world, const Rect& rect) {
@@ -124,7 +131,7 @@ inline void QuadBatch::window(QuadVertex* quad, float uScale, float vScale, floa
 }
 
 inline void QuadBatch::paint(QuadVertex* quad, uint32_t color, uint32_t flags) {
-  for (int i = 0; i < 4; ++i) quad[i].color = color, quad[i].flags = flags;
+  for (int i = 0; i < 4; ++i) quad[i].color = color, quad[i].flags |= flags;
 }
 
 inline uint32_t QuadBatch::color(float red, float green, float blue, float alpha) {

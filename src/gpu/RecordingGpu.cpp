@@ -8,11 +8,11 @@ void RecordingGpu::clearRecord() {
   uploadedBytes = 0;
 }
 
-int RecordingGpu::living() const { return int(std::count(alive_.begin(), alive_.end(), true)); }
+int RecordingGpu::living() const { return int(std::count(alive_.begin(), alive_.end(), 1)); }
 
 void RecordingGpu::drop() {
   lost_ = true;
-  alive_.assign(alive_.size(), false);
+  alive_.assign(alive_.size(), 0);
   now_ = {};
 }
 
@@ -24,7 +24,7 @@ bool RecordingGpu::restore() {
 GpuId RecordingGpu::create() {
   if (lost_) return 0;
   ++created;
-  alive_.push_back(true);
+  alive_.push_back(1);
   return GpuId(alive_.size() - 1);
 }
 
@@ -43,7 +43,7 @@ void RecordingGpu::uploadBuffer(GpuId, ByteView data) {
 }
 
 void RecordingGpu::destroy(GpuId id) {
-  if (alive(id)) alive_[id] = false;
+  if (alive(id)) alive_[id] = 0;
 }
 
 void RecordingGpu::setTarget(GpuId texture, int, int) { ++settings, now_.target = texture; }

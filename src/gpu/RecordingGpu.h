@@ -54,6 +54,6 @@ class RecordingGpu : public Gpu {
   GpuId create();
 
   bool lost_ = false;
-  std::vector<bool> alive_ = {false};
+  std::vector<char> alive_ = {0};
   Draw now_{};
 };

@@ -22,7 +22,7 @@ class Picture : public GameObject3D {
     Material() { quads = true; }
     void draw(Node3D* node, BasicPass3D& pass) override {
       auto& picture = static_cast<Picture&>(*node);
-      QuadVertex* quad = picture.style.look == QuadLook::outlined
+      QuadVertex* quad = picture.border
                              ? pass.quads.addOutlined(*picture.texture, {1, 1, 0, 0}, picture.style)
                              : pass.quads.add(*picture.texture, picture.style);
       if (!quad) return;

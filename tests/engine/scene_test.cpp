@@ -21,13 +21,19 @@ struct Scene : testing::Test {
   }
 };
 
-TEST_F(Scene, neighboursThatShareATextureAreOneDraw) {
-  for (Ref<TextureSet> texture : {red, red, blue, blue, blue, red}) add(texture, *engine->root3d);
-  frame();
-  ASSERT_EQ(gpu->draws.size(), 3u);
-  EXPECT_EQ(gpu->draws[0].triangles, 4);
-  EXPECT_EQ(gpu->draws[1].triangles, 6);
-  EXPECT_EQ(gpu->draws[2].triangles, 2);
+TEST_F(Scene, neighboursAreOneDrawUpToFourTextures) {
+  auto draws = [&] {
+    frame(), frame(), frame();  // a program a frame
+    std::vector<int> triangles;
+    for (const auto& draw : gpu->draws) triangles.push_back(draw.triangles);
+    return triangles;
+  };
+  for (Ref<TextureSet> texture : {red, blue, red, blue}) add(texture, *engine->root3d);
+  EXPECT_EQ(draws(), std::vector{8});
+  for (int i = 0; i < 3; ++i) add(make<TextureSet>(Bitmap{1, 1, Bytes(4)}), *engine->root3d);
+  EXPECT_EQ(draws(), (std::vector{12, 2}));
+  add(red, *engine->root3d)->style.blend = Blend::add;
+  EXPECT_EQ(draws(), (std::vector{12, 2, 2}));
 }
 
 TEST_F(Scene, aSceneThatRestsSendsNothing) {

@@ -1,0 +1,142 @@
+#include <SDL.h>
+
+#include <cstdlib>
+#include <new>
+
+#include "../../tests/engine/Picture.h"
+#include "gpu/GlGpu.h"
+#include "gpu/RecordingGpu.h"
+#include "support/bench.h"
+
+namespace {
+size_t allocations = 0;
+}
+
+void* operator new(size_t size) {
+  ++allocations;
+  if (void* memory = std::malloc(size)) return memory;
+  throw std::bad_alloc();
+}
+void operator delete(void* memory) noexcept { std::free(memory); }
+void operator delete(void* memory, size_t) noexcept { std::free(memory); }
+
+namespace {
+
+constexpr int sprites = 10000, width = 1024, height = 576;
+
+struct Place {
+  float x, y, dx, dy;
+  void move() {
+    x += dx, y += dy;
+    if (x < 0 || x > width - 32) dx = -dx;
+    if (y < 0 || y > height - 32) dy = -dy;
+  }
+};
+
+std::vector<Place> places() {
+  std::vector<Place> all;
+  for (int i = 0; i < sprites; ++i)
+    all.push_back(
+        {float(i * 37 % (width - 32)), float(i * 91 % (height - 32)), float(i % 5 - 2), float(i % 3 - 1)});
+  return all;
+}
+
+std::vector<Ref<Picture>> fill(BasicEngine3D& engine) {
+  auto texture = make<TextureSet>(Bitmap{32, 32, Bytes(32 * 32 * 4, 200)});
+  std::vector<Ref<Picture>> pictures;
+  for (const Place& place : places()) {
+    pictures.push_back(make<Picture>(texture, Rect{0, 0, 32, -32}));
+    pictures.back()->setPosition(place.x, -place.y);
+    engine.rootmap->node->addChild(pictures.back());
+  }
+  return pictures;
+}
+
+SDL_Window* window() {
+  setenv("GALLIUM_NOOP", "1",
+         1);  // the driver takes every call and draws nothing: what is left is the caller's
+  setenv("SDL_VIDEODRIVER", "offscreen", 0);
+  SDL_Init(SDL_INIT_VIDEO);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
+  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+  return SDL_CreateWindow("", 0, 0, width, height, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
+}
+
+// The engine with its scene graph, against SDL's renderer: the sprites one by one, or put together by hand.
+double againstSdl(int spritesInACall) {
+  SDL_Window* screen = window();
+  auto engine = make<BasicEngine3D>(make<GlGpu>(screen));
+  engine->resize(width, height);
+  engine->update();
+  SDL_GLContext context = SDL_GL_GetCurrentContext();
+  auto pictures = fill(*engine);
+  auto ours = places(), theirs = ours;
+
+  SDL_SetHint(SDL_HINT_RENDER_DRIVER, "opengles2");
+  SDL_Window* other = window();
+  SDL_Renderer* renderer = SDL_CreateRenderer(other, -1, SDL_RENDERER_ACCELERATED);
+  SDL_Texture* texture =
+      SDL_CreateTexture(renderer, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_STATIC, 32, 32);
+  std::vector<SDL_Vertex> vertices(size_t(4 * spritesInACall));
+  std::vector<int> indices;
+  for (int i = 0; i < 4 * spritesInACall; i += 4)
+    for (int corner : {0, 1, 2, 2, 1, 3}) indices.push_back(i + corner);
+
+  constexpr int frames = 10;  // at a time, since changing between the two contexts takes its time
+  double ratio = ratioOf(
+      20,
+      [&] {
+        SDL_GL_MakeCurrent(screen, context);
+        for (int frame = 0; frame < frames; ++frame) {
+          for (size_t i = 0; i < sprites; ++i) {
+            ours[i].move();
+            pictures[i]->setPosition(ours[i].x, -ours[i].y);
+          }
+          engine->update();
+        }
+      },
+      [&] {
+        for (int frame = 0; frame < frames; ++frame) {
+          SDL_RenderClear(renderer);
+          for (size_t first = 0; first < sprites; first += size_t(spritesInACall)) {
+            SDL_Vertex* vertex = vertices.data();
+            for (size_t i = first; i < first + size_t(spritesInACall); ++i) {
+              auto [x, y, dx, dy] = theirs[i];
+              theirs[i].move();
+              for (auto [u, v] : {std::pair(0, 0), {1, 0}, {0, 1}, {1, 1}})
+                *vertex++ = {
+                    {x + float(32 * u), y + float(32 * v)}, {255, 255, 255, 255}, {float(u), float(v)}};
+            }
+            SDL_RenderGeometry(renderer, texture, vertices.data(), int(vertices.size()), indices.data(),
+                               int(indices.size()));
+          }
+          SDL_RenderPresent(renderer);
+        }
+      });
+  SDL_DestroyRenderer(renderer);
+  SDL_DestroyWindow(other);
+  SDL_GL_MakeCurrent(screen, context);
+  engine = nullptr;
+  pictures.clear();
+  Counted::sweep();
+  SDL_DestroyWindow(screen);
+  return ratio;
+}
+
+const Mark single("10,000 moving sprites, against SDL_RenderGeometry", "x", 0.5,
+                  [] { return againstSdl(1); });
+const Mark joined("the same, against a single call of it", "x", 1, [] { return againstSdl(sprites); });
+
+const Mark rest("a scene that rests: allocations and uploads", "", 0, [] {
+  auto gpu = make<RecordingGpu>();
+  auto engine = make<BasicEngine3D>(gpu);
+  auto pictures = fill(*engine);
+  for (int i = 0; i < 3; ++i) engine->update();
+  gpu->clearRecord();
+  gpu->draws.reserve(100);
+  size_t before = allocations;
+  for (int i = 0; i < 10; ++i) engine->update();
+  return double(allocations - before) + gpu->uploads;
+});
+
+}  // namespace
