@@ -52,19 +52,16 @@ std::vector<Ref<Picture>> fill(BasicEngine3D& engine) {
   return pictures;
 }
 
-SDL_Window* window() {
+Ref<Window> window() {
   setenv("GALLIUM_NOOP", "1",
          1);  // the driver takes every call and draws nothing: what is left is the caller's
   setenv("SDL_VIDEODRIVER", "offscreen", 0);
-  SDL_Init(SDL_INIT_VIDEO);
-  SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
-  SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
-  return SDL_CreateWindow("", 0, 0, width, height, SDL_WINDOW_OPENGL | SDL_WINDOW_HIDDEN);
+  return make<Window>("", width, height, true);
 }
 
 // The engine with its scene graph, against SDL's renderer: the sprites one by one, or put together by hand.
 double againstSdl(int spritesInACall) {
-  SDL_Window* screen = window();
+  Ref<Window> screen = window();
   auto engine = make<BasicEngine3D>(make<GlGpu>(screen));
   engine->resize(width, height);
   engine->update();
@@ -73,8 +70,8 @@ double againstSdl(int spritesInACall) {
   auto ours = places(), theirs = ours;
 
   SDL_SetHint(SDL_HINT_RENDER_DRIVER, "opengles2");
-  SDL_Window* other = window();
-  SDL_Renderer* renderer = SDL_CreateRenderer(other, -1, SDL_RENDERER_ACCELERATED);
+  Ref<Window> other = window();
+  SDL_Renderer* renderer = SDL_CreateRenderer(other->handle(), -1, SDL_RENDERER_ACCELERATED);
   SDL_Texture* texture =
       SDL_CreateTexture(renderer, SDL_PIXELFORMAT_RGBA32, SDL_TEXTUREACCESS_STATIC, 32, 32);
   std::vector<SDL_Vertex> vertices(size_t(4 * spritesInACall));
@@ -86,7 +83,7 @@ double againstSdl(int spritesInACall) {
   double ratio = ratioOf(
       20,
       [&] {
-        SDL_GL_MakeCurrent(screen, context);
+        SDL_GL_MakeCurrent(screen->handle(), context);
         for (int frame = 0; frame < frames; ++frame) {
           for (size_t i = 0; i < sprites; ++i) {
             ours[i].move();
@@ -114,12 +111,7 @@ double againstSdl(int spritesInACall) {
         }
       });
   SDL_DestroyRenderer(renderer);
-  SDL_DestroyWindow(other);
-  SDL_GL_MakeCurrent(screen, context);
-  engine = nullptr;
-  pictures.clear();
-  Counted::sweep();
-  SDL_DestroyWindow(screen);
+  SDL_GL_MakeCurrent(screen->handle(), context);
   return ratio;
 }
 

@@ -1,13 +1,13 @@
 #include "engine/Engine3D.h"
 
-#include "base/Config.h"
+#include "platform/OS.h"
 
 Engine3D::Engine3D(Ref<Gpu> gpu) : instance(make<Instance3D>(std::move(gpu))) {}
 
 bool Engine3D::SHADOWABLE() {
   constexpr size_t most = 200, mostOnAndroid = 100;
   return Instance3D::current->transform().passNodes(BasicDoTransform3D::world).size() <
-         (Config::platformType == 2 ? mostOnAndroid : most);
+         (OS::isAndroid() ? mostOnAndroid : most);
 }
 
 void Engine3D::addLayer(const Ref<Layer>& layer) {

@@ -1,21 +1,23 @@
 #include "engine/IO.h"
 
 #include <algorithm>
-#include <fstream>
-#include <iterator>
+#include <memory>
 
 #include "base/Log.h"
 #include "base/Loop.h"
+#include "format/AlphaJpg.h"
 #include "format/ReadObj.h"
+#include "platform/NRTUtils.h"
+#include "platform/Picture.h"
+#include "platform/Worker.h"
 
 namespace {
 
 constexpr int gatherTime = 10;  // milliseconds in which requests gather, to be started by index
 
 void readFile(const std::string& path, const IO::Fetched& done) {
-  std::ifstream file(path, std::ios::binary);
-  Result<Bytes> bytes = Error{"no such file"};
-  if (file) bytes = Bytes(std::istreambuf_iterator<char>(file), {});
+  std::optional<Bytes> file = NRTUtils::readByte(path);
+  Result<Bytes> bytes = file ? Result(std::move(*file)) : Error{"no such file"};
   done(bytes);
 }
 
@@ -122,19 +124,45 @@ void IO::start(const Ref<AssetLoader>& loader) {
 }
 
 void IO::fetched(const Ref<AssetLoader>& loader, Result<Bytes>& bytes) {
-  std::string error = bytes.error();
   if (loader->reload_) {
     loader->reload_(bytes);
-  } else if (bytes && parse(*loader, std::move(*bytes), error)) {
-    call(*loader);
+    return finish(loader, bytes.error());
   }
-  // Forgotten meanwhile: its callbacks ran, and that is all.
+  if (!bytes) return finish(loader, bytes.error());
+  switch (loader->kind) {
+    case AssetLoader::Kind::bytes: loader->data = std::move(*bytes); break;
+    case AssetLoader::Kind::object: loader->asset = ReadObj::readOBJ(*bytes); break;
+    case AssetLoader::Kind::atfTexture: {
+      auto reloader = make<URLTexReLoader>(this, loader->key, loader->index_);
+      loader->texture = make<TextureSet>(std::move(*bytes), loader->key, reloader);
+      if (!loader->texture->textureWidth()) return finish(loader, "no texture");
+      break;
+    }
+    case AssetLoader::Kind::bitmapTexture: {
+      auto file = std::make_shared<Bytes>(std::move(*bytes));
+      auto picture = std::make_shared<Result<Bitmap>>(Error{});
+      auto done = on(this, [this, loader, file, picture] {
+        if (*picture) {
+          Bitmap whole = AlphaJpg::decode2(std::move(**picture), AlphaJpg::decode1(*file));
+          loader->texture = make<TextureSet>(std::move(whole), loader->key);
+        }
+        finish(loader, picture->error());
+      });
+      return Worker::run([file, picture] { *picture = decodePicture(*file); }, done);
+    }
+  }
+  finish(loader, "");
+}
+
+void IO::finish(const Ref<AssetLoader>& loader, const std::string& error) {
+  if (error.empty()) call(*loader);
+  // One that was forgotten meanwhile has called back, and that is all.
   auto found = std::find(loading_.begin(), loading_.end(), loader);
   bool forgotten = found == loading_.end();
   if (!forgotten) loading_.erase(found);
   if (!error.empty()) {
     Log::warn(loader->key, "loadererror", error);
-    // One that was there before is asked for again later.
+    // What was there before is asked for again later.
     if (!forgotten && !loader->reload_) refused_.insert(loader->key);
     for (const Callback& failed : std::exchange(loader->failed_, {})) failed(*loader);
     loader->calbaks_.clear();
@@ -142,20 +170,6 @@ void IO::fetched(const Ref<AssetLoader>& loader, Result<Bytes>& bytes) {
     pool_[loader->key] = loader;
   }
   pump();
-}
-
-bool IO::parse(AssetLoader& loader, Bytes bytes, std::string& error) {
-  switch (loader.kind) {
-    case AssetLoader::Kind::bytes: loader.data = std::move(bytes); break;
-    case AssetLoader::Kind::object: loader.asset = ReadObj::readOBJ(bytes); break;
-    case AssetLoader::Kind::atfTexture:
-      loader.texture = make<TextureSet>(std::move(bytes), loader.key,
-                                        make<URLTexReLoader>(this, loader.key, loader.index_));
-      if (!loader.texture->textureWidth()) error = "no texture";
-      break;
-    case AssetLoader::Kind::bitmapTexture: error = "not yet"; break;
-  }
-  return error.empty();
 }
 
 void IO::call(AssetLoader& loader) {

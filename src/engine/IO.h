@@ -77,7 +77,7 @@ class IO : public Counted {
   void pump();  // starts what may start
   void start(const Ref<AssetLoader>& loader);
   void fetched(const Ref<AssetLoader>& loader, Result<Bytes>& bytes);
-  bool parse(AssetLoader& loader, Bytes bytes, std::string& error);
+  void finish(const Ref<AssetLoader>& loader, const std::string& error);  // "": it is loaded
   static void call(AssetLoader& loader);
 
   std::unordered_map<std::string, Ref<AssetLoader>> pool_;

@@ -69,12 +69,17 @@ ATFDecoder::Kind kindOf(TextureFormat format) {
 
 }  // namespace
 
-GlGpu::GlGpu(SDL_Window* window)
-    : window_(window), vertexConstants_(4 * vertexConstants), fragmentConstants_(4 * fragmentConstants) {}
+GlGpu::GlGpu(Ref<Window> window)
+    : window_(std::move(window)),
+      vertexConstants_(4 * vertexConstants),
+      fragmentConstants_(4 * fragmentConstants) {}
+
+// A phone may take the context while the program is in the background; the window then has another.
+bool GlGpu::lost() const { return !context_ || SDL_GL_GetCurrentContext() != context_; }
 
 void GlGpu::drop() {
   if (!context_) return;
-  SDL_GL_DeleteContext(context_);
+  SDL_GL_DeleteContext(SDL_GL_GetCurrentContext());
   context_ = nullptr;
   things_.assign(things_.size(), {});  // all went with it; the names are never given again
   programs_.clear();
@@ -83,12 +88,12 @@ void GlGpu::drop() {
 }
 
 bool GlGpu::restore() {
-  if (context_) return true;
-  context_ = SDL_GL_CreateContext(window_);
-  if (!context_) {
-    Log::warn("no drawing context", SDL_GetError());
-    return false;
-  }
+  if (!lost()) return true;
+  drop();
+  context_ = SDL_GL_CreateContext(window_->handle());
+  if (!context_ && !refused_) Log::warn("no drawing context", SDL_GetError());
+  refused_ = !context_;
+  if (refused_) return false;
   SDL_GL_SetSwapInterval(1);
   dxt_ = SDL_GL_ExtensionSupported("GL_EXT_texture_compression_s3tc");
 
@@ -368,7 +373,7 @@ void GlGpu::drawTriangles(GpuId indices, int first, int count) {
                  reinterpret_cast<const void*>(intptr_t(first) * 6));
 }
 
-void GlGpu::present() { SDL_GL_SwapWindow(window_); }
+void GlGpu::present() { SDL_GL_SwapWindow(window_->handle()); }
 
 Bytes GlGpu::read(PixelRect part) {
   auto [x, y, width, height] = part;

@@ -4,16 +4,15 @@
 #include <vector>
 
 #include "gpu/Gpu.h"
-
-struct SDL_Window;
+#include "platform/Window.h"
 
 // OpenGL ES 3 in a window.
 class GlGpu : public Gpu {
  public:
-  explicit GlGpu(SDL_Window* window);  // without a context until the first restore()
+  explicit GlGpu(Ref<Window> window);  // without a context until the first restore()
   ~GlGpu() override { drop(); }
 
-  bool lost() const override { return !context_; }
+  bool lost() const override;
   void drop() override;
   bool restore() override;
   std::string driver() const override;
@@ -68,8 +67,9 @@ class GlGpu : public Gpu {
   unsigned nameOf(GpuId id) const { return alive(id) ? things_[id].name : 0; }
   void sendConstants(Stage& stage, const Constants& now);
 
-  SDL_Window* window_;
+  Ref<Window> window_;
   void* context_ = nullptr;
+  bool refused_ = false;                   // the last try to get one failed
   bool dxt_ = false;                       // the driver reads block-compressed textures itself
   std::vector<Thing> things_ = {Thing()};  // by id
   std::unordered_map<GpuId, Program> programs_;

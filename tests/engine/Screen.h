@@ -3,18 +3,16 @@
 
 #include "base/Bitmap.h"
 #include "engine/BasicEngine3D.h"
+#include "platform/Window.h"
 
 // A real device with a window that nobody sees, and the engine on it.
 struct Screen {
   Screen(int width, int height);
   ~Screen();
 
+  Ref<Window> window;
   Ref<BasicEngine3D> engine;
   Bitmap picture();  // of a new frame
-
- private:
-  struct SDL_Window* window_;
-  int width_, height_;
 };
 
 // Compares with tests/engine/golden/NAME.png. What differs is left as build/NAME.new.png, to be looked at.

@@ -1,3 +1,5 @@
+#include <SDL.h>
+
 #include <cmath>
 #include <cstdlib>
 
@@ -120,7 +122,9 @@ TEST(Golden, aLostContextComesBackWithTheSamePicture) {
   Screen screen(1024, 576);
   fill(*screen.engine);
   Bitmap before = settled(screen);
-  screen.engine->instance->dispose();
+  screen.engine->instance->dispose();  // a return to the login
+  EXPECT_EQ(differences(before, settled(screen), 0), 0);
+  SDL_GL_CreateContext(screen.window->handle());  // what a phone does after it took the old one
   EXPECT_EQ(differences(before, settled(screen), 0), 0);
 }
 

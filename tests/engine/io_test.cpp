@@ -5,6 +5,8 @@
 #include "engine/Instance3D.h"
 #include "format/ATFDecoder.h"
 #include "gpu/RecordingGpu.h"
+#include "platform/Picture.h"
+#include "platform/Worker.h"
 #include "support/support.h"
 
 namespace {
@@ -82,6 +84,20 @@ TEST_F(Queue, aForgottenKeyIsAskedForAgain) {
   ASSERT_TRUE(io->pooled("a"));
   io->loadBin("a", note("at once"), true);
   EXPECT_EQ(called, (Texts{"early a", "late a", "at once a"}));
+}
+
+TEST_F(Queue, picturesAreDecodedBesideTheFrames) {
+  io->loadBmdTexture("p", note("done"));
+  io->loadBmdTexture("broken", note("done"))->onError(note("failed"));
+  pass();
+  arrive("p", encodePng({3, 2, Bytes(24, 9)}));
+  EXPECT_TRUE(called.empty());
+  Worker::wait();
+  expectWarning("loadererror");
+  arrive("broken", Bytes{1, 2, 3});
+  Worker::wait();
+  EXPECT_EQ(called, (Texts{"done p", "failed broken"}));
+  EXPECT_EQ(io->pooled("p")->texture->imageWidth, 3);
 }
 
 // Its bytes are dropped after the upload, so a purge sends for the file; a failure is not for good.
