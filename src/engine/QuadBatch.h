@@ -41,9 +41,8 @@ class QuadBatch {
 
   // What to make of the texels; ordinarily they are multiplied by the colour.
   static constexpr uint32_t gray = 0xFF;  // red stands for green and blue, too
-  // A glyph. Two share each place of a TextureFormat::packed atlas, the first in green and blue, the second
-  // in alpha and red: how much of the pixel is covered, its dark edge included, and how much of that is ink.
-  static constexpr uint32_t glyph = 0xFF00, secondGlyph = 0xFF0000;
+  // A letter of a TextureFormat::glyphs texture, and how dense the dark soft edge around it is.
+  static constexpr uint32_t letter(float edge) { return 0xFF00 | uint32_t(edge * 255) << 16; }
 
   // The four corners of a new quad to fill in, left before right, upper before lower; valid until the next
   // call. Null when the texture cannot be drawn with now.

@@ -13,7 +13,7 @@ size_t sizeOf(TextureFormat format, int width, int height) {
   size_t blocks = size_t((width + 3) / 4) * size_t((height + 3) / 4);
   switch (format) {
     case TextureFormat::rgba: return size_t(width) * size_t(height) * 4;
-    case TextureFormat::packed: return size_t(width) * size_t(height) * 2;
+    case TextureFormat::glyphs: return size_t(width) * size_t(height) * 2;
     case TextureFormat::dxt1: return blocks * 8;
     case TextureFormat::dxt5: return blocks * 16;
   }

@@ -143,14 +143,8 @@ GpuId GlGpu::createTexture(int width, int height, TextureFormat format, bool tar
   glActiveTexture(GL_TEXTURE0 + slots);  // one that no sampler reads
   glBindTexture(GL_TEXTURE_2D, name);
   GLenum inner = GL_RGBA8;
-  if (format == TextureFormat::packed) {
-    inner = GL_RGBA4;
-    // The driver's order from the highest bits on is red, green, blue, alpha; ours is alpha, red, green,
-    // blue.
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_R, GL_GREEN);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_G, GL_BLUE);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_B, GL_ALPHA);
-    glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_SWIZZLE_A, GL_RED);
+  if (format == TextureFormat::glyphs) {
+    inner = GL_RG8;
   } else if (dxt_ && format != TextureFormat::rgba) {
     inner = format == TextureFormat::dxt1 ? dxt1Format : dxt5Format;
   }
@@ -188,8 +182,10 @@ void GlGpu::uploadTexture(GpuId texture, PixelRect part, ByteView pixels) {
     Bitmap plain = decodeDxt(kindOf(thing.format), width, height, pixels);
     glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, plain.rgba.data());
   } else {
-    GLenum type = thing.format == TextureFormat::packed ? GL_UNSIGNED_SHORT_4_4_4_4 : GL_UNSIGNED_BYTE;
-    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, GL_RGBA, type, pixels.data());
+    bool glyphs = thing.format == TextureFormat::glyphs;
+    glPixelStorei(GL_UNPACK_ALIGNMENT, glyphs ? 2 : 4);
+    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, glyphs ? GL_RG : GL_RGBA, GL_UNSIGNED_BYTE,
+                    pixels.data());
   }
 }
 

@@ -13,7 +13,7 @@ using GpuId = uint32_t;
 
 enum class TextureFormat : uint8_t {
   rgba,    // 4 bytes a pixel: red, green, blue, alpha
-  packed,  // 2 bytes a pixel, 4 bits each, low to high: blue and green, then red and alpha
+  glyphs,  // 2 bytes a pixel: the ink of a letter, and the soft edge around it
   dxt1,    // 8 bytes a block of 4 x 4 pixels
   dxt5,    // 16 bytes a block
 };

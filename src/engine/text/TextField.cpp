@@ -1,0 +1,261 @@
+#include "engine/text/TextField.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/Text.h"
+#include "engine/BasicPass3D.h"
+#include "engine/Instance3D.h"
+#include "engine/text/GlyphAtlas.h"
+#include "format/XMLParser.h"
+
+namespace {
+constexpr double margin = 2;       // between the box and the first letter
+constexpr double baseLine = 0.86;  // of a line's height, from its top: Chinese letters fill it
+
+double pixelScale = 1;
+int scaleChanges = 0;
+
+// Letters move when the atlas was renewed or the screen has another size.
+int generation() { return 1 + GlyphAtlas::shared().generation() + scaleChanges; }
+
+uint32_t reversed(uint32_t rgb) { return (rgb & 0xFF) << 16 | (rgb & 0xFF00) | (rgb >> 16 & 0xFF); }
+}  // namespace
+
+struct TextField::Material : MaterialBase {
+  Material() { quads = true; }
+
+  void draw(Node3D* node, BasicPass3D& pass) override {
+    auto& field = static_cast<TextField&>(*node);
+    field.layout();
+    const Matrix4& world = field.worldMatrix();
+    // Letters are set on whole pixels, where they are sharp.
+    const Instance3D& instance = *Instance3D::current;
+    auto pixelsX = float(1 / instance.cameraResizeScaleX), pixelsY = float(1 / instance.cameraResizeScaleY);
+    auto scroll = float(field.scroll());
+    uint32_t tint = QuadBatch::color(field.r, field.g, field.b, field.a);
+    bool clips = field.autoSize_ == "none" && field.textHeight_ > field.height_;
+    for (const Placed& letter : field.placed_) {
+      const Line& line = field.lines_[size_t(letter.line)];
+      if (clips && (line.top + scroll + line.height < 0 || line.top + scroll > field.height_)) continue;
+      QuadVertex* quad = pass.quads.add(GlyphAtlas::shared().texture(), {});
+      if (!quad) return;
+      QuadBatch::place(quad, world, {letter.x + line.offset, letter.y + scroll, letter.width, letter.height});
+      float moveX = std::round(quad->x * pixelsX) / pixelsX - quad->x;
+      float moveY = std::round(quad->y * pixelsY) / pixelsY - quad->y;
+      for (int corner = 0; corner < 4; ++corner) quad[corner].x += moveX, quad[corner].y += moveY;
+      QuadBatch::window(quad, letter.uScale, letter.vScale, letter.u, letter.v);
+      uint32_t color = tint == 0xFFFFFFFF ? letter.color : (letter.color & 0xFFFFFF) | (tint & 0xFF000000);
+      QuadBatch::paint(quad, color, QuadBatch::letter(field.glow));
+    }
+  }
+};
+
+TextField::TextField() {
+  static const auto painter = make<Material>();
+  material = painter;
+}
+
+void TextField::setPixelScale(double scale) {
+  if (scale == pixelScale) return;
+  pixelScale = scale;
+  ++scaleChanges;
+}
+
+// What it says
+// -----------------------------------------------------------------------------------------------------
+
+void TextField::clear() {
+  text_.clear();
+  htmlText_.clear();
+  characters_.clear();
+  links_.clear();
+  drawable = nullptr;
+  changed();
+}
+
+void TextField::setText(std::string_view text) {
+  if (text == text_ && htmlText_.empty()) return;
+  std::string plain = replaceAll(text, "\\n", "\n");
+  clear();
+  append(plain, fontSize_, color_, -1);
+}
+
+void TextField::setHtmlText(std::string_view markup) {
+  if (markup == htmlText_ && !markup.empty()) return;
+  std::string whole = replaceAll(replaceAll(markup, "\\n", "<br/>"), "\n", "<br/>");
+  clear();
+  for (const XmlNode& node : XMLParser(whole).rootNode.children) visit(node, fontSize_, color_, -1);
+  htmlText_ = markup;
+}
+
+void TextField::visit(const XmlNode& node, int size, uint32_t color, int link) {
+  if (node.name == "br") append("\n", size, color, link);
+  if (node.name == "font") {
+    // Anyone may have written it: a size beyond reason is cut, an unreadable one changes nothing.
+    if (double asked = toNumber(node.attribute("size")); asked >= 1)
+      size = int(std::min<double>(asked, largestSize));
+    std::string_view value = node.attribute("color");
+    if (value.starts_with('#')) value.remove_prefix(1);
+    if (value.starts_with("0x")) value.remove_prefix(2);
+    if (double asked = toNumber("0x" + std::string(value)); !value.empty() && asked >= 0)
+      color = uint32_t(asked) & 0xFFFFFF;
+  }
+  if (node.name == "a" && !node.attribute("href").empty()) {
+    link = int(links_.size());
+    links_.emplace_back(node.attribute("href"));
+  }
+  if (node.isText()) append(node.text, size, color, link);
+  for (const XmlNode& child : node.children) visit(child, size, color, link);
+}
+
+void TextField::append(std::string_view text, int size, uint32_t color, int link) {
+  text_ += text;
+  while (!text.empty()) characters_.push_back({takeCodePoint(text), size, color, link});
+  if (!characters_.empty()) drawable = Drawable3D::DEF;
+  changed();
+}
+
+void TextField::setColor(uint32_t color) {
+  color_ = color & 0xFFFFFF;
+  for (Character& character : characters_) character.color = color_;
+  changed();
+}
+
+void TextField::setFontSize(int size) {
+  if (size == fontSize_) return;
+  fontSize_ = size;
+  for (Character& character : characters_) character.size = size;
+  changed();
+}
+
+void TextField::setSize(double width, double height) {
+  if (width != width_) changed();
+  width_ = width;
+  height_ = height;
+}
+void TextField::setWordWrap(bool wrap) {
+  if (wrap != wordWrap_) changed();
+  wordWrap_ = wrap;
+}
+void TextField::setAutoSize(std::string align) {
+  if (align != autoSize_) changed();
+  autoSize_ = std::move(align);
+}
+void TextField::setLeading(double units) {
+  if (units != leading_) changed();
+  leading_ = units;
+}
+void TextField::setLetterSpacing(double units) {
+  if (units != letterSpacing_) changed();
+  letterSpacing_ = units;
+}
+
+// Where it stands
+// --------------------------------------------------------------------------------------------------
+
+void TextField::layout() {
+  if (laidOut_ == generation()) return;
+  GlyphAtlas& atlas = GlyphAtlas::shared();
+  for (bool whole = false; !whole;) {  // anew when a letter made the atlas start over
+    int begun = generation();
+    lines_.assign(1, {margin, 0, 0, 0});
+    placed_.clear();
+    spots_.clear();
+    textWidth_ = 0;
+    double pen = margin;
+    bool cuts = !wordWrap_ && autoSize_ == "none";
+    auto breakLine = [&] {
+      Line& line = lines_.back();
+      textWidth_ = std::max(textWidth_, line.width);
+      lines_.push_back({line.top + line.height + leading_, 0, 0, 0});
+      pen = margin;
+    };
+    for (const Character& character : characters_) {
+      if (character.code == '\n') {
+        spots_.push_back({float(pen), 0, int(lines_.size()) - 1});
+        if (lines_.back().height == 0) lines_.back().height = character.size;
+        breakLine();
+        continue;
+      }
+      const GlyphAtlas::Letter& letter = atlas.letter(character.code, float(character.size * pixelScale));
+      auto unit = float(character.size / std::clamp(character.size * pixelScale, 4.0, 200.0));
+      double advance = letter.advance * unit + letterSpacing_;
+      if (pen + letter.advance * unit > width_ + 0.5) {
+        if (wordWrap_ && pen > margin) breakLine();
+        if (cuts) {
+          spots_.push_back({float(pen), 0, int(lines_.size()) - 1});
+          continue;
+        }
+      }
+      Line& line = lines_.back();
+      line.height = std::max<double>(line.height, character.size);
+      int index = int(lines_.size()) - 1;
+      spots_.push_back({float(pen), float(advance), index});
+      if (letter.width > 0)
+        placed_.push_back({float(pen) + letter.left * unit, -letter.top * unit, letter.width * unit,
+                           letter.height * unit, letter.u, letter.v, letter.uScale, letter.vScale,
+                           reversed(character.color) | 0xFF000000, index});
+      pen += advance;
+      line.width = pen - letterSpacing_;
+    }
+    textWidth_ = std::max(textWidth_, lines_.back().width);
+    textHeight_ = lines_.back().top + lines_.back().height;
+    whole = begun == generation();
+    laidOut_ = begun;
+  }
+  for (Line& line : lines_)
+    line.offset = autoSize_ == "center"  ? (width_ - line.width) / 2
+                  : autoSize_ == "right" ? width_ - line.width
+                                         : 0;
+  // Letters of all sizes stand on the line's base.
+  for (Placed& letter : placed_) {
+    const Line& line = lines_[size_t(letter.line)];
+    letter.y += float(line.top + line.height * baseLine);
+  }
+}
+
+double TextField::scroll() const { return std::min(0.0, (height_ - textHeight_) * scrollV_); }
+
+double TextField::textWidth() {
+  layout();
+  return textWidth_;
+}
+double TextField::textHeight() {
+  layout();
+  return textHeight_;
+}
+
+Rect TextField::placeOf(int character) {
+  layout();
+  if (spots_.empty()) return {margin, margin, 0, double(fontSize_)};
+  size_t index = size_t(std::clamp(character, 0, length()));
+  bool last = index == spots_.size();
+  Spot spot = spots_[last ? index - 1 : index];
+  if (last && characters_.back().code == '\n')
+    spot = {float(margin), 0, spot.line + 1};
+  else if (last)
+    spot = {spot.x + spot.advance, 0, spot.line};
+  const Line& line = lines_[size_t(spot.line)];
+  return {spot.x + line.offset, line.top + scroll(), spot.advance, std::max<double>(line.height, fontSize_)};
+}
+
+int TextField::characterAt(Point point) {
+  int best = length();
+  double nearest = 1e9;
+  for (int i = 0; i <= length(); ++i) {
+    Rect place = placeOf(i);
+    double above = std::max({0.0, place.y - point.y, point.y - place.y - place.height});
+    double away = std::abs(place.x - point.x) + above * 1000;
+    if (away < nearest) nearest = away, best = i;
+  }
+  return best;
+}
+
+const std::string* TextField::linkAt(Point point) {
+  if (!hasATag()) return nullptr;
+  for (int i = 0; i < length(); ++i)
+    if (characters_[size_t(i)].link >= 0 && placeOf(i).contains(point))
+      return &links_[size_t(characters_[size_t(i)].link)];
+  return nullptr;
+}

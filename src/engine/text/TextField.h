@@ -1,0 +1,103 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "base/Geometry.h"
+#include "engine/Node3D.h"
+
+struct XmlNode;
+
+// A text on the screen: every label of the interface draws with one. Plain, or with the markup of labels:
+// <font size color>, <a href>, <br/>. It is laid out when something about it changed, not when it moves.
+class TextField : public Node3D {
+ public:
+  TextField();
+
+  const std::string& text() const { return text_; }  // the characters, without markup
+  void setText(std::string_view text);               // "\n" and the two characters \ and n break the line
+  const std::string& htmlText() const { return htmlText_; }
+  void setHtmlText(std::string_view markup);
+
+  // For all of the text, also in place of what its markup says.
+  uint32_t color() const { return color_; }
+  void setColor(uint32_t color);  // 0xRRGGBB
+  int fontSize() const { return fontSize_; }
+  void setFontSize(int size);
+
+  double width() const { return width_; }  // the box that lines are aligned in and broken at
+  double height() const { return height_; }
+  void setSize(double width, double height);
+  bool wordWrap() const { return wordWrap_; }
+  void setWordWrap(bool wrap);
+  const std::string& autoSize() const { return autoSize_; }  // "none" cuts off what is outside the box
+  void setAutoSize(std::string align);                       // "left", "center", "right"
+  double leading() const { return leading_; }                // between the lines
+  void setLeading(double units);
+  double letterSpacing() const { return letterSpacing_; }
+  void setLetterSpacing(double units);
+  double scrollV() const { return scrollV_; }  // of a text higher than its box, 0 top to 1 bottom
+  void setScrollV(double part) { scrollV_ = part; }
+  float glow = 0;  // how dense a dark soft edge is, 0 to 1; for text over pictures
+
+  // As laid out now.
+  double textWidth();
+  double textHeight();
+
+  // Where a character stands, from the upper left corner of the box; the one past the last is the end of the
+  // text.
+  Rect placeOf(int character);
+  int characterAt(Point point);  // the gap between characters that is nearest, for a caret
+  int length() const { return int(characters_.size()); }
+
+  bool hasATag() const { return !links_.empty(); }
+  const std::string* linkAt(Point point);  // the target under the point, null when there is none
+
+  // How many pixels of the screen a unit of the interface has; letters are drawn for it.
+  static void setPixelScale(double scale);
+
+ private:
+  struct Material;
+  static constexpr int largestSize = 128;  // that markup may ask for
+
+  struct Character {
+    char32_t code;
+    int size;
+    uint32_t color;
+    int link;  // index in links_, -1 for none
+  };
+  struct Line {
+    double top, height, width, offset;
+  };
+  struct Placed {
+    float x, y, width, height;  // the letter's picture, in units
+    float u, v, uScale, vScale;
+    uint32_t color;
+    int line;
+  };
+  struct Spot {  // of every character, drawn or not
+    float x, advance;
+    int line;
+  };
+
+  void clear();
+  void append(std::string_view text, int size, uint32_t color, int link);
+  void visit(const XmlNode& node, int size, uint32_t color, int link);
+  void changed() { laidOut_ = 0; }
+  void layout();
+  double scroll() const;
+
+  std::string text_, htmlText_;
+  std::string autoSize_ = "none";
+  uint32_t color_ = 0;
+  int fontSize_ = 12;
+  double width_ = 100, height_ = 100, leading_ = 0, letterSpacing_ = 0, scrollV_ = 0;
+  bool wordWrap_ = false;
+  std::vector<Character> characters_;
+  std::vector<std::string> links_;
+
+  int laidOut_ = 0;  // the generation of letters that it was laid out with, 0 for never
+  double textWidth_ = 0, textHeight_ = 0;
+  std::vector<Line> lines_;
+  std::vector<Placed> placed_;
+  std::vector<Spot> spots_;
+};

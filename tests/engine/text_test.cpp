@@ -1,0 +1,72 @@
+#include "Picture.h"
+#include "Screen.h"
+#include "engine/text/TextField.h"
+#include "support/support.h"
+
+namespace {
+Ref<TextField> field(std::string_view markup, double width = 300, bool wrap = false) {
+  auto text = make<TextField>();
+  text->setFontSize(20);
+  text->setSize(width, 200);
+  text->setWordWrap(wrap);
+  text->setHtmlText(markup);
+  return text;
+}
+}  // namespace
+
+TEST(TextField, showsWhateverItsMarkupIs) {
+  struct Case {
+    const char* markup;
+    const char* text;
+  } cases[] = {
+      {"a<br>b\\nc\nd", "a\nb\nc\nd"},
+      {"HP & MP < 5", "HP & MP < 5"},
+      {"<font color='#ff0000'>HP</font>100", "HP100"},
+      {"<font size='9999'>大", "大"},
+      {"<a href='event:1,2,&&chuan'>去", "去"},
+  };
+  for (auto& [markup, text] : cases) EXPECT_EQ(field(markup)->text(), text) << markup;
+  EXPECT_LT(field("<font size='9999'>大")->textHeight(), 150);
+}
+
+TEST(TextField, breaksLinesAndStandsStill) {
+  auto text = field("一二三四五", 64, true);
+  EXPECT_NEAR(text->textHeight(), 2 + 2 * 20, 1);
+  EXPECT_NEAR(text->placeOf(3).x, 2, 0.1);
+  EXPECT_NEAR(text->placeOf(3).y, 22, 0.1);
+  EXPECT_NEAR(text->placeOf(5).x, 42, 1);
+  EXPECT_EQ(text->characterAt({25, 10}), 1);
+  EXPECT_EQ(text->characterAt({25, 30}), 4);
+  EXPECT_EQ(text->characterAt({500, 500}), 5);
+  text->setAutoSize("right");
+  EXPECT_NEAR(text->placeOf(5).x, 64, 1);
+}
+
+TEST(TextField, findsTheLinkUnderTheFinger) {
+  auto text = field("去<a href='event:fly,7'>青石镇</a>吧");
+  EXPECT_EQ(text->linkAt({10, 10}), nullptr);
+  ASSERT_NE(text->linkAt({50, 10}), nullptr);
+  EXPECT_EQ(*text->linkAt({50, 10}), "event:fly,7");
+}
+
+TEST(TextField, isDrawnSharp) {
+  Screen screen(1024, 576);
+  screen.engine->newui2->add(
+      make<Picture>(make<TextureSet>(Bitmap{1, 1, {0x32, 0x24, 0x2f, 255}}), Rect{0, 0, 2000, 900}));
+  auto text = field(
+      "<font color='#f3e9d6'>青石镇的雾 Mist 123<br/><font color='#f6cf7c' size='32'>背包</font> <a "
+      "href='x'>前往</a>");
+  screen.engine->newui2->node->addChild(text);
+  text->setPosition(10.4, 10.3);
+  auto world = field("沧澜");
+  world->setColor(0x9be8c6);
+  world->glow = 0.75f;
+  screen.engine->newui2->node->addChild(world);
+  world->setPosition(200, 40);
+  screen.picture();
+  Bitmap whole = screen.picture(), part{280, 100, {}};
+  for (int y = 0; y < part.height; ++y)
+    part.rgba.insert(part.rgba.end(), whole.rgba.begin() + 4096 * y,
+                     whole.rgba.begin() + 4096 * y + 4 * part.width);
+  expectGolden("text", part);
+}
