@@ -26,21 +26,6 @@ Bitmap disc() {
   return disc;
 }
 
-// Two glyphs in one place: a bar that lies and one that stands, each with a dark edge.
-Ref<TextureSet> glyphs() {
-  auto atlas = TextureSet::painted(32, 32, TextureFormat::packed);
-  auto texel = [](int along, int across) {
-    int far = std::max(std::abs(along - 16) - 10, std::abs(across - 16) - 4);
-    return far < 0 ? 0xFF : far < 2 ? 0xF0 : 0;  // ink, edge, nothing
-  };
-  for (int y = 0; y < 32; ++y)
-    for (int x = 0; x < 32; ++x) {
-      atlas->pixels()[size_t(2 * (32 * y + x))] = uint8_t(texel(x, y));
-      atlas->pixels()[size_t(2 * (32 * y + x) + 1)] = uint8_t(texel(y, x));
-    }
-  return atlas;
-}
-
 Ref<TextureSet> compressed(const Bitmap& picture) {
   Bytes blocks = encodeDxt(ATFDecoder::Kind::dxt5, picture);
   Bytes file = ATFDecoder::write({ATFDecoder::Kind::dxt5, false, picture.width, picture.height, {blocks}});
@@ -82,15 +67,6 @@ void fill(BasicEngine3D& engine) {
   auto after = make<Picture>(flat(200, 60, 60), Rect{250, 170, 100, 100});  // still clipped by the window
   window->addChild(after);
   engine.newui2->add(window);
-
-  auto atlas = glyphs();
-  for (auto glyph : {QuadBatch::glyph, QuadBatch::secondGlyph}) {
-    auto letter = make<Picture>(atlas, Rect{glyph == QuadBatch::glyph ? 320.0 : 360.0, 270, 32, 32});
-    letter->flags = glyph;
-    letter->g = 0.8f, letter->b = 0.2f;
-    letter->passIndex = 1;
-    engine.newui2->add(letter);
-  }
 }
 
 Bitmap settled(Screen& screen) {
