@@ -1,5 +1,7 @@
 #include "Screen.h"
 
+#include <SDL.h>
+
 #include <climits>
 #include <cstdlib>
 
@@ -9,6 +11,7 @@
 #include "support/support.h"
 
 Screen::Screen(int width, int height) : window(make<Window>("", width, height, true)) {
+  SDL_GL_LoadLibrary(nullptr);  // the driver stays, so that the leak checker can name what it keeps
   engine = make<BasicEngine3D>(make<GlGpu>(window));
   engine->instance->cameraResizeScaleX = 1024.0 / width;
   engine->instance->cameraResizeScaleY = 576.0 / height;
