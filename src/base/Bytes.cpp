@@ -5,16 +5,6 @@ void ByteReader::seek(size_t position) {
   position_ = position;
 }
 
-ByteView ByteReader::bytes(size_t count) {
-  if (count > left()) {
-    fail();
-    return {};
-  }
-  ByteView view = bytes_.subspan(position_, count);
-  position_ += count;
-  return view;
-}
-
 size_t ByteReader::count(int64_t stated, size_t recordSize) {
   if (stated < 0 || uint64_t(stated) > left() / recordSize) {
     fail();

@@ -39,7 +39,15 @@ class ByteReader {
   int32_t i32() { return static_cast<int32_t>(u32()); }
   float f32() { return asReal<float>(u32()); }
   double f64() { return asReal<double>(u64()); }
-  ByteView bytes(size_t count);  // empty when there are fewer
+  ByteView bytes(size_t count) {  // empty when there are fewer
+    if (count > left()) {
+      fail();
+      return {};
+    }
+    ByteView view = bytes_.subspan(position_, count);
+    position_ += count;
+    return view;
+  }
   std::string_view text(size_t count) { return textOf(bytes(count)); }
 
   // A count that the writer states for records of at least `recordSize` bytes each: 0 and a failed reader
@@ -49,9 +57,13 @@ class ByteReader {
  private:
   template <class T>
   T number() {
-    ByteView b = bytes(sizeof(T));
     T value = 0;
-    for (size_t i = 0; i < b.size(); ++i) value |= T(T(b[i]) << (8 * (bigEndian_ ? b.size() - 1 - i : i)));
+    ByteView b = bytes(sizeof(T));
+    if (b.empty()) return 0;
+    std::memcpy(&value, b.data(), sizeof(T));  // every device of ours is little-endian
+    if constexpr (sizeof(T) == 2) return bigEndian_ ? __builtin_bswap16(value) : value;
+    if constexpr (sizeof(T) == 4) return bigEndian_ ? __builtin_bswap32(value) : value;
+    if constexpr (sizeof(T) == 8) return bigEndian_ ? __builtin_bswap64(value) : value;
     return value;
   }
   template <class R, class U>

@@ -9,26 +9,21 @@
 
 #include "base/Text.h"
 
-struct Value::Heap {
-  uint32_t refs = 1;
-  Kind kind;
-};
-
 struct Value::Text : Heap {
   uint32_t size;
-  uint32_t hash;
+  uint32_t knownHash = 0;  // most texts are never looked up
   char* data() { return reinterpret_cast<char*>(this + 1); }
   std::string_view view() { return {data(), size}; }
+  uint32_t hash() { return knownHash ? knownHash : knownHash = hashOf(view()); }
 
   static uint32_t hashOf(std::string_view text) {
     uint64_t h = std::hash<std::string_view>()(text);
-    return uint32_t(h ^ (h >> 32));
+    return uint32_t(h ^ (h >> 32)) | 1;
   }
   static Text* create(std::string_view text) {
     auto* t = new (::operator new(sizeof(Text) + text.size())) Text;
     t->kind = Kind::text;
     t->size = uint32_t(text.size());
-    t->hash = hashOf(text);
     std::copy(text.begin(), text.end(), t->data());
     return t;
   }
@@ -61,9 +56,32 @@ struct Value::Shape {
 
   static Text* text(const Value& name) { return static_cast<Text*>(name.heap()); }
 
+  // Files repeat the same names, each as one and the same text: their shape is found without a look at the
+  // letters.
+  static Shape*& recent(const Value* names, size_t count) {
+    static Shape* shapes[256] = {};
+    uint64_t key = count ? names[count - 1].bits_ >> 4 ^ names[0].bits_ >> 8 ^ count : 0;
+    return shapes[key % 256];
+  }
+  bool isOf(const Value* other, size_t count) const {
+    return names.size() == count && std::equal(other, other + count, names.begin(),
+                                               [](auto& a, auto& b) { return a.bits_ == b.bits_; });
+  }
+
   static Shape* of(const Value* names, size_t count) {
+    Shape*& last = recent(names, count);
+    if (last && last->isOf(names, count)) {
+      ++last->refs;
+      return last;
+    }
+    Shape* shape = pooled(names, count);
+    if (shape->shared && shape->isOf(names, count)) last = shape;
+    return shape;
+  }
+
+  static Shape* pooled(const Value* names, size_t count) {
     size_t hash = count;
-    for (size_t i = 0; i < count; ++i) hash = hash * 0x9E3779B97F4A7C15ull + text(names[i])->hash;
+    for (size_t i = 0; i < count; ++i) hash = hash * 0x9E3779B97F4A7C15ull + text(names[i])->hash();
     if (count <= mostShared) {
       auto [from, to] = pool().equal_range(hash);
       for (; from != to; ++from) {
@@ -88,6 +106,7 @@ struct Value::Shape {
   void release() {
     if (--refs) return;
     if (shared) {
+      if (Shape*& last = recent(names.data(), names.size()); last == this) last = nullptr;
       auto [from, to] = pool().equal_range(hash);
       pool().erase(std::find_if(from, to, [this](auto& entry) { return entry.second == this; }));
     }
@@ -113,7 +132,7 @@ struct Value::Shape {
     for (size_t i = 0; i < names.size(); ++i) enter(i);
   }
   void enter(size_t position) {
-    size_t mask = index.size() - 1, at = text(names[position])->hash & mask;
+    size_t mask = index.size() - 1, at = text(names[position])->hash() & mask;
     while (index[at]) at = (at + 1) & mask;
     index[at] = uint32_t(position + 1);
   }
@@ -135,7 +154,7 @@ struct Value::Shape {
     size_t mask = index.size() - 1;
     for (size_t at = hash & mask; index[at]; at = (at + 1) & mask) {
       Text* t = text(names[index[at] - 1]);
-      if (t->hash == hash && t->view() == name) return index[at] - 1;
+      if (t->hash() == hash && t->view() == name) return index[at] - 1;
     }
     return npos;
   }
@@ -236,28 +255,12 @@ Value Value::objectOf(const Value* names, Value* values, size_t count) {
   return Value(static_cast<Heap*>(cells));
 }
 
-void Value::retain() const {
-  if (Heap* h = heap()) ++h->refs;
-}
-
-void Value::release() {
-  Heap* h = heap();
-  if (!h || --h->refs) return;
+void Value::free(Heap* h) {
   switch (h->kind) {
     case Kind::text: ::operator delete(h); break;
     case Kind::bytes: delete static_cast<Blob*>(h); break;
     case Kind::native: delete static_cast<Native*>(h); break;
     default: static_cast<Cells*>(h)->destroy();
-  }
-}
-
-Value::Kind Value::kind() const {
-  switch (bits_ & ~contentMask) {
-    case integerTag: return Kind::integer;
-    case booleanTag: return Kind::boolean;
-    case noneTag: return Kind::none;
-    case heapTag: return heap()->kind;
-    default: return Kind::number;
   }
 }
 

@@ -36,9 +36,13 @@ class Value {
   Value(Ref<Counted> object);  // an object of the program: a window's payload, a script's subject
   template <class T>
   Value(const Ref<T>& object) : Value(Ref<Counted>(object)) {}
-  Value(const Value& other) : bits_(other.bits_) { retain(); }
+  Value(const Value& other) : bits_(other.bits_) {
+    if (Heap* h = heap()) ++h->refs;
+  }
   Value(Value&& other) noexcept : bits_(std::exchange(other.bits_, noneTag)) {}
-  ~Value() { release(); }
+  ~Value() {
+    if (Heap* h = heap(); h && --h->refs == 0) free(h);
+  }
   Value& operator=(Value other) noexcept {
     std::swap(bits_, other.bits_);
     return *this;
@@ -47,7 +51,12 @@ class Value {
   static Value list(std::initializer_list<Value> items = {});
   static Value object(std::initializer_list<std::pair<std::string_view, Value>> members = {});
 
-  Kind kind() const;
+  Kind kind() const {
+    if (Heap* h = heap()) return h->kind;
+    if (bits_ < integerTag) return Kind::number;
+    if (bits_ < booleanTag) return Kind::integer;
+    return bits_ < noneTag ? Kind::boolean : Kind::none;
+  }
   bool none() const { return bits_ == noneTag; }
   bool isText() const { return kind() == Kind::text; }
   bool isNumber() const { return kind() == Kind::integer || kind() == Kind::number; }
@@ -99,7 +108,10 @@ class Value {
   static Value listOf(Value* values, size_t count);
 
  private:
-  struct Heap;
+  struct Heap {
+    uint32_t refs = 1;
+    Kind kind;
+  };
   struct Text;
   struct Blob;
   struct Native;
@@ -119,8 +131,7 @@ class Value {
   }
   template <class T>
   T* as(Kind kind) const;
-  void retain() const;
-  void release();
+  static void free(Heap* heap);
   Counted* nativeObject() const;
 
   uint64_t bits_ = noneTag;

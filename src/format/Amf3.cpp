@@ -72,8 +72,16 @@ class Reader {
     return value;
   }
 
+  // An empty name, which is always one byte.
+  bool endOfMembers() {
+    if (in_.u8() == 1) return true;
+    in_.seek(in_.position() - 1);
+    return false;
+  }
+
   Value any() {
-    switch (Marker(in_.u8())) {
+    uint8_t marker = in_.u8();
+    switch (marker) {
       case undefined:
       case null: return {};
       case no: return false;
@@ -81,30 +89,25 @@ class Reader {
       case integer: return int32_t(u29() << 3) >> 3;
       case number: return in_.f64();
       case text: return string();
-      default: break;
+      default: return shared(marker);
     }
-    in_.seek(in_.position() - 1);
-    return shared();
   }
 
   // Everything that a later value may refer to by its place in the order of beginnings.
-  Value shared() {
-    uint8_t marker = in_.u8();
+  Value shared(uint8_t marker) {
     if (marker > dictionary) return fail("an unknown marker");
     uint32_t head = u29();
     if (!(head & 1)) {
       size_t index = head >> 1;
-      if (index >= finished_.size()) return fail("an unknown object is referred to");
-      if (!finished_[index]) return fail("an object holds itself");
+      if (index >= objects_.size()) return fail("an unknown object is referred to");
+      if (objects_[index].none()) return fail("an object holds itself");
       return objects_[index];
     }
     if (++depth_ > deepest) return fail("nested too deeply");
     size_t place = objects_.size();
-    objects_.emplace_back();
-    finished_.push_back(false);
+    objects_.emplace_back();  // none until it is complete
     Value value = contents(marker, head >> 1);
     objects_[place] = value;
-    finished_[place] = true;
     --depth_;
     return value;
   }
@@ -148,15 +151,17 @@ class Reader {
 
   Value take(size_t first) {
     Value list = Value::listOf(values_.data() + first, values_.size() - first);
-    values_.resize(first);
+    values_.erase(values_.begin() + long(first), values_.end());
     return list;
   }
 
   Value list(uint32_t count) {
-    Value name = string();
-    if (name.text().empty()) return items(count);
+    if (endOfMembers()) return items(count);
     Value object = Value::object();
-    for (; in_.ok() && !name.text().empty(); name = string()) object.set(name.text(), any());
+    do {
+      Value name = string();
+      object.set(name.text(), any());
+    } while (in_.ok() && !endOfMembers());
     Value numbered = items(count);
     for (size_t i = 0; i < numbered.size(); ++i) object.set(std::to_string(i), numbered[i]);
     return object;
@@ -187,18 +192,16 @@ class Reader {
     bool dynamic = classes_[type].dynamic;
     names_.insert(names_.end(), classes_[type].names.begin(), classes_[type].names.end());
     for (size_t i = names_.size() - firstName; i > 0 && in_.ok(); --i) values_.push_back(any());
-    while (dynamic && in_.ok()) {
-      Value name = string();
-      if (name.text().empty()) break;
-      names_.push_back(std::move(name));
+    while (dynamic && in_.ok() && !endOfMembers()) {
+      names_.push_back(string());
       values_.push_back(any());
     }
     Value value;
     if (in_.ok())
       value =
           Value::objectOf(names_.data() + firstName, values_.data() + firstValue, names_.size() - firstName);
-    names_.resize(firstName);
-    values_.resize(firstValue);
+    names_.erase(names_.begin() + long(firstName), names_.end());
+    values_.erase(values_.begin() + long(firstValue), values_.end());
     return value;
   }
 
@@ -206,7 +209,6 @@ class Reader {
   const char* error_ = nullptr;
   int depth_ = 0;
   std::vector<Value> texts_, objects_;
-  std::vector<bool> finished_;
   std::vector<Class> classes_;
   std::vector<Value> names_, values_;  // of the objects and lists being read
 };

@@ -1,5 +1,6 @@
 #include "format/Json.h"
 
+#include <fmt/format.h>
 #include <simdjson.h>
 
 #include <cmath>
@@ -52,7 +53,7 @@ class Writer {
     switch (value.kind()) {
       case Value::Kind::boolean:
       case Value::Kind::integer: text += value.s(); return;
-      case Value::Kind::number: text += std::isfinite(value.d()) ? value.s() : "null"; return;
+      case Value::Kind::number: text += std::isfinite(value.d()) ? fmt::to_string(value.d()) : "null"; return;
       case Value::Kind::text: return quote(value.text());
       case Value::Kind::list: return members(value, '[', ']', [](size_t) {});
       case Value::Kind::object:
