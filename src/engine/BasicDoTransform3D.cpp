@@ -58,10 +58,3 @@ int BasicDoTransform3D::addClip(const Node3D& node, int pass) {
   clips_.push_back({left, top, right - left, bottom - top});
   return int(clips_.size()) - 1;
 }
-
-void BasicDoTransform3D::doTransformCamera(Camera3D& camera) {
-  if (camera.viewVersion_ == camera.worldVersion()) return;
-  camera.viewVersion_ = camera.worldVersion();
-  camera.view_ = camera.worldMatrix().inverse();
-  camera.viewProjection_ = camera.view_.then(camera.projection_);
-}

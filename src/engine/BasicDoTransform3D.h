@@ -17,7 +17,6 @@ class BasicDoTransform3D {
 
   // The rectangles of clips count in pixels of the target that the list is drawn into.
   void doTransform(const Scene3D& root, const Camera3D& camera, std::array<Point, passes> targets);
-  void doTransformCamera(Camera3D& camera);
 
   const List& passNodes(int pass) const { return lists_[pass]; }
   const PixelRect& clip(int index) const { return clips_[index]; }

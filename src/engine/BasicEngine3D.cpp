@@ -1,9 +1,6 @@
 #include "engine/BasicEngine3D.h"
 
 BasicEngine3D::BasicEngine3D(Ref<Gpu> gpu) : Engine3D(std::move(gpu)) {
-  instance->camera = make<EngineCamera3D>();
-  instance->camera->setZ(-100000);
-  instance->resize(instance->width(), instance->height());
   // The ground is seen at an angle, which halves what runs up the screen.
   for (const Ref<Layer>& layer : {root3d, eff3d, eff3d0, screen}) layer->node->setRotationX(60);
   // In the interface y grows downward.
@@ -11,8 +8,6 @@ BasicEngine3D::BasicEngine3D(Ref<Gpu> gpu) : Engine3D(std::move(gpu)) {
   for (const Ref<Layer>& layer : {rootbg, rootmap, eff3d0, root3d, eff3d, screen, ui, top3d, newui, newui2})
     addLayer(layer);
 }
-
-void BasicEngine3D::update(double mouseX, double mouseY) { Engine3D::update(mouseX, mouseY); }
 
 void BasicEngine3D::dispose() {
   instance->dispose();

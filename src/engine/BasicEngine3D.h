@@ -17,8 +17,6 @@ class BasicEngine3D : public Engine3D {
   const Ref<Layer> newui = make<Layer>();    // health bars
   const Ref<Layer> newui2 = make<Layer>();   // the whole interface
 
-  void update(double mouseX = 0, double mouseY = 0) override;
-
   // Empties the layers and lets go of the context, for a new login.
   void dispose();
 };

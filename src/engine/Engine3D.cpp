@@ -2,7 +2,7 @@
 
 #include "platform/OS.h"
 
-Engine3D::Engine3D(Ref<Gpu> gpu) : instance(make<Instance3D>(std::move(gpu))) {}
+Engine3D::Engine3D(Ref<Gpu> gpu) : instance(make<Instance3D>(std::move(gpu))) { ready3d = false; }
 
 bool Engine3D::SHADOWABLE() {
   constexpr size_t most = 200, mostOnAndroid = 100;
@@ -16,7 +16,7 @@ void Engine3D::addLayer(const Ref<Layer>& layer) {
 }
 
 void Engine3D::update(double mouseX, double mouseY) {
-  if (!instance->begin()) return;
+  if (!ready3d && !instance->begin()) return;
   if (!ready3d) {
     ready3d = true;
     events.SendEvent(context3DCreate);

@@ -31,7 +31,7 @@ class Engine3D : public Counted {
 
   void resize(int width, int height) { instance->resize(width, height); }
   // One frame: what lives in the layers, then the picture. The pointer in pixels.
-  virtual void update(double mouseX = 0, double mouseY = 0);
+  void update(double mouseX = 0, double mouseY = 0);
 
  private:
   std::vector<Ref<Layer>> layers_;

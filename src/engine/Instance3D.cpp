@@ -8,7 +8,7 @@ constexpr int purgeFrames = 3600;
 }
 
 Instance3D::Instance3D(Ref<Gpu> gpu)
-    : gpu(std::move(gpu)), root(make<Scene3D>()), camera(make<Camera3D>(400, 400)), rttNode_(make<Quat>()) {
+    : gpu(std::move(gpu)), root(make<Scene3D>()), camera(make<Camera3D>()), rttNode_(make<Quat>()) {
   current = this;
 }
 
@@ -25,6 +25,7 @@ void Instance3D::updateTime() {
 
 void Instance3D::resize(int width, int height) {
   width_ = std::max(width, 32), height_ = std::max(height, 32);
+  state_.target.reset();  // its size has changed
   camera->resize(int(width_ * cameraResizeScaleX), int(height_ * cameraResizeScaleY));
 }
 
@@ -53,7 +54,7 @@ void Instance3D::render(double mouseX, double mouseY) {
 
   Point screen{double(width_), double(height_)};
   Point world = mapTexture ? Point{double(worldWidth), double(worldHeight)} : screen;
-  doTransform_.doTransformCamera(*camera);
+  camera->update();
   doTransform_.doTransform(*root, *camera, {world, screen});
   if (mouseMgr) mouseMgr->update(mouseX, mouseY);
 

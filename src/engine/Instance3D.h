@@ -21,7 +21,7 @@ class Instance3D : public Counted {
 
   const Ref<Gpu> gpu;
   const Ref<Scene3D> root;
-  Ref<Camera3D> camera;
+  const Ref<Camera3D> camera;
   Ref<MouseMgr> mouseMgr;
 
   // Units of the world in a pixel. Below 0.95 the world is drawn in its own size and stretched.

@@ -55,8 +55,7 @@ class TextureSet : public Counted {
   GpuId texture() const { return texture_; }
 
   bool uploading() const { return uploading_; }  // waits for its reloader
-  bool hasData() const { return !data_.empty(); }
-  void restore(Bytes container);  // for reloaders; empty: it failed, ask again after a while
+  void restore(Bytes container);                 // for reloaders; empty: it failed, ask again after a while
 
   void dispose();  // frees the device's copy
 

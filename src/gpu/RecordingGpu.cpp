@@ -46,7 +46,10 @@ void RecordingGpu::destroy(GpuId id) {
   if (alive(id)) alive_[id] = 0;
 }
 
-void RecordingGpu::setTarget(GpuId texture, int, int) { ++settings, now_.target = texture; }
+void RecordingGpu::setTarget(GpuId texture, int width, int height) {
+  ++settings;
+  now_.target = texture, now_.width = width, now_.height = height;
+}
 void RecordingGpu::setScissor(std::optional<PixelRect> rect) { ++settings, now_.scissor = rect; }
 void RecordingGpu::setProgram(GpuId program) { ++settings, now_.program = program; }
 void RecordingGpu::setBlend(Blend blend) { ++settings, now_.blend = blend; }

@@ -11,6 +11,7 @@ class RecordingGpu : public Gpu {
     Blend blend;
     std::optional<PixelRect> scissor;
     int triangles;
+    int width, height;  // of the target
   };
   std::vector<Draw> draws;  // since the last clearRecord()
   int settings = 0;         // state changes

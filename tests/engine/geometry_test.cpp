@@ -1,6 +1,5 @@
 #include <cmath>
 
-#include "engine/BasicDoTransform3D.h"
 #include "engine/Camera3D.h"
 #include "engine/MeshUtils.h"
 #include "engine/Quat.h"
@@ -32,14 +31,13 @@ TEST(Geometry, nodesScaleThenTurnThenMove) {
 }
 
 TEST(Geometry, theGamesCameraStartsInTheUpperLeftCorner) {
-  EngineCamera3D camera;
-  camera.setZ(-100000);
+  Camera3D camera;
   camera.resize(1024, 768);
-  BasicDoTransform3D().doTransformCamera(camera);
+  camera.update();
   expectNear(camera.viewProjection().transform({0, 0, -100000}), {-1, 1, 0});
   expectNear(camera.viewProjection().transform({1024, -768, 300000}), {1, -1, 1});
   camera.resize(512, 768);
-  BasicDoTransform3D().doTransformCamera(camera);
+  camera.update();
   expectNear(camera.viewProjection().transform({512, 0, 0}), {1, 1, 0.25});
 }
 

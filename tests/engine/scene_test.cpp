@@ -101,7 +101,6 @@ TEST_F(Scene, aLostContextIsMadeAnewAndTheEngineStartsOnce) {
   int contexts = 0, starts = 0;
   engine->instance->events.pushMeagss(Instance3D::context3DCreate, on([&] { ++contexts; }));
   engine->events.pushMeagss(Engine3D::context3DCreate, on([&] { ++starts; }));
-  Engine3D::ready3d = false;
   add(red, *engine->ui);
   frame();
   engine->instance->dispose();
@@ -120,6 +119,16 @@ TEST_F(Scene, aLargerScreenDrawsTheWorldInItsOwnSize) {
     frame();  // a program a frame
     EXPECT_EQ(gpu->draws.front().target != 0, through);
     EXPECT_EQ(gpu->draws.back().target, 0u);
+  }
+}
+
+TEST_F(Scene, theScreenMayChangeItsSize) {
+  add(red, *engine->ui);
+  for (int width : {400, 500}) {
+    engine->resize(width, 300);
+    frame();
+    EXPECT_EQ(gpu->draws.front().width, width);
+    EXPECT_EQ(engine->camera().width(), width);
   }
 }
 
