@@ -8,8 +8,8 @@ class Engine3D : public Counted {
  public:
   explicit Engine3D(Ref<Gpu> gpu);
 
-  static constexpr Event<> context3DCreate{
-      "context3DCreate"};  // on `events`: the engine can draw from now on
+  // Sent once, when the engine can draw.
+  static constexpr Event<> context3DCreate{"context3DCreate"};
   EventBus events;
   inline static bool ready3d = false;  // that has happened
 
@@ -21,7 +21,6 @@ class Engine3D : public Counted {
   inline static bool COLOR_UI = false;
   inline static ColorMatrix COLOR_UI_MATRIX = Quat::getColorMatrixFilter(0, 127, 100, 1);
 
-  inline static size_t maxNumShadow = 200;
   static bool SHADOWABLE();  // few enough things are drawn for shadows
 
   const Ref<Instance3D> instance;

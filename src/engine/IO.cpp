@@ -187,6 +187,7 @@ void IO::pushBmdTexture(const std::string& key, Bitmap bitmap) {
 
 void IO::pushATFTexture(const std::string& key, Ref<TextureSet> texture) {
   if (pool_.contains(key)) return;
+  if (!texture->reloader) texture->reloader = make<URLTexReLoader>(this, key, 0);
   auto loader = make<AssetLoader>(key, AssetLoader::Kind::atfTexture, true, 0);
   loader->texture = std::move(texture);
   pool_[key] = loader;

@@ -69,8 +69,10 @@ class IO : public Counted {
   // versioning loader is installed.
   using Fetched = Handler<Result<Bytes>&>;
   std::function<void(const std::string& url, Fetched done)> fetch;
-  void reload(const std::string& key, int index, Fetched done);  // for textures: the bytes alone, from anew
-  std::function<std::string(const std::string& key)> version;    // the URL to fetch for a key; unset: the key
+  std::function<std::string(const std::string& key)> version;  // the URL to fetch for a key; unset: the key
+
+  // For textures that were loaded before: the bytes alone, fetched anew.
+  void reload(const std::string& key, int index, Fetched done);
 
  private:
   void enqueue(const Ref<AssetLoader>& loader);

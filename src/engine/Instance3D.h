@@ -15,8 +15,8 @@ class Instance3D : public Counted {
   ~Instance3D() override;
   inline static Instance3D* current = nullptr;
 
-  static constexpr Event<> context3DCreate{
-      "context3DCreate"};  // on `events`, whenever there is a new context
+  // Sent whenever there is a new context.
+  static constexpr Event<> context3DCreate{"context3DCreate"};
   EventBus events;
 
   const Ref<Gpu> gpu;
@@ -30,8 +30,10 @@ class Instance3D : public Counted {
   int width() const { return width_; }
   int height() const { return height_; }
 
+  // Sees to the context; false while there is none.
+  bool begin();
+
   // The clock of a frame.
-  bool begin();  // false while there is no context; announces a new one
   void updateTime();
   double time = 0;       // milliseconds since the start
   double frame = 0;      // thirty a second, with a fraction
@@ -94,8 +96,6 @@ class Instance3D : public Counted {
 
   void setTarget(TextureSet* target);
   void setScissor(std::optional<PixelRect> rect);
-  TextureSet& targetOf(Ref<TextureSet>& target, int width, int height);
-  void post(TextureSet& texture, const ColorMatrix* matrix);
 
   int width_ = 400, height_ = 400;
   bool known_ = false;     // this context was announced

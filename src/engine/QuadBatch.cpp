@@ -96,20 +96,20 @@ QuadVertex* QuadBatch::addOutlined(TextureSet& texture, const std::array<float, 
   return quad;
 }
 
-Ref<ProgramSet>& QuadBatch::program() {
+ProgramSet& QuadBatch::programSet() {
   if (window_) {
     if (!outlined_) outlined_ = make<ProgramSet>(vertex, std::string(head) + outlined);
-    return outlined_;
+    return *outlined_;
   }
   size_t size = size_t(std::bit_width(unsigned(textureCount_ - 1)));
   if (!programs_[size]) programs_[size] = make<ProgramSet>(vertex, head + pick(1 << size) + image);
-  return programs_[size];
+  return *programs_[size];
 }
 
 void QuadBatch::flush() {
   if (count_) {
     Instance3D& instance = *Instance3D::current;
-    if (GpuId program = this->program()->update(instance)) {
+    if (GpuId program = programSet().update(instance)) {
       if (!indices_) {
         std::vector<uint16_t> data;
         for (int i = 0; i < 4 * most; i += 4)
@@ -125,7 +125,10 @@ void QuadBatch::flush() {
       instance.setDepthTest(false, Compare::always);
       instance.setVertexConstants(0, instance.camera->viewProjection());
       if (window_) instance.setFragmentConstants(0, window_->data());
-      for (int i = 0; i < textureCount_; ++i) textures_[size_t(i)]->bind(instance, i, style_.sampling);
+      for (int i = 0; i < textureCount_; ++i) {
+        textures_[size_t(i)]->update(instance);  // letters may have come into the atlas since the first quad
+        textures_[size_t(i)]->bind(instance, i, style_.sampling);
+      }
       constexpr int stride = sizeof(QuadVertex);
       instance.setVertexBuffer(0, buffer, VertexFormat::float2, offsetof(QuadVertex, x), stride);
       instance.setVertexBuffer(1, buffer, VertexFormat::float2, offsetof(QuadVertex, u), stride);

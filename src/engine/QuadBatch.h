@@ -19,7 +19,7 @@ struct QuadVertex {
 
 // Everything that is made of textured rectangles: sprites, tiles, texts, bars. Quads that follow each other
 // and share blending and sampling are one draw call, whoever adds them, as long as they need no more than
-// eight textures; the painter's order stays. Materials with `quads` set add to pass.quads and do nothing else
+// four textures; the painter's order stays. Materials with `quads` set add to pass.quads and do nothing else
 // to the device:
 //
 //   void BarMaterial::draw(Node3D* node, BasicPass3D& pass) {
@@ -90,9 +90,8 @@ class QuadBatch {
     int frame;
   };
   bool begin(TextureSet& texture, const Style& style);
+  ProgramSet& programSet();
   GpuId upload(Slot& slot);  // the buffer that holds what is waiting
-
-  Ref<ProgramSet>& program();
 
   const TextureSet* texture_ = nullptr;  // of the last quad
   uint32_t sampler_ = 0;                 // its own, in the highest byte

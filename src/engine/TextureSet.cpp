@@ -130,6 +130,7 @@ void TextureSet::upload(Instance3D& instance) {
       gpu.uploadTexture(texture_, {0, 0, width_, height_}, file->levels[0]);
     }
     if (!file) Log::warn(file.error(), name);
+    if (!texture_) retryTime_ = instance.frameCounter + retryFrames;
     data_ = {};
     return;
   }

@@ -43,6 +43,8 @@ out vec4 color;
 #line 1
 )";
 
+static_assert(Gpu::vertexConstants == 64 && Gpu::fragmentConstants == 32, "as declared above");
+
 GLuint compile(GLenum stage, std::initializer_list<std::string_view> parts) {
   GLuint shader = glCreateShader(stage);
   std::vector<const char*> texts;
@@ -130,7 +132,7 @@ std::string GlGpu::driver() const {
 GpuId GlGpu::add(Kind kind, unsigned name, TextureFormat format) {
   if (!name) return 0;
   things_.push_back({kind, format, name});
-  return GpuId(things_.size() - 1);
+  return first_ + GpuId(things_.size() - 1);
 }
 
 GpuId GlGpu::createTexture(int width, int height, TextureFormat format, bool target) {
@@ -169,7 +171,7 @@ GpuId GlGpu::createTexture(int width, int height, TextureFormat format, bool tar
 
 void GlGpu::uploadTexture(GpuId texture, PixelRect part, ByteView pixels) {
   if (!alive(texture)) return;
-  const Thing& thing = things_[texture];
+  const Thing& thing = things_[texture - first_];
   glActiveTexture(GL_TEXTURE0 + slots);
   glBindTexture(GL_TEXTURE_2D, thing.name);
   auto [x, y, width, height] = part;
@@ -197,7 +199,7 @@ GpuId GlGpu::createBuffer(size_t size, bool indices, bool rotating) {
   glBindBuffer(kind, name);
   glBufferData(kind, GLsizeiptr(size), nullptr, rotating ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW);
   GpuId id = add(Kind::buffer, name);
-  things_[id].rotating = rotating;
+  things_[id - first_].rotating = rotating;
   return id;
 }
 
@@ -205,7 +207,7 @@ void GlGpu::uploadBuffer(GpuId buffer, ByteView data) {
   if (!alive(buffer)) return;
   glBindBuffer(GL_COPY_WRITE_BUFFER, nameOf(buffer));
   GLbitfield how = GL_MAP_WRITE_BIT | GL_MAP_INVALIDATE_BUFFER_BIT;
-  if (things_[buffer].rotating) how |= GL_MAP_UNSYNCHRONIZED_BIT;
+  if (things_[buffer - first_].rotating) how |= GL_MAP_UNSYNCHRONIZED_BIT;
   if (void* to = glMapBufferRange(GL_COPY_WRITE_BUFFER, 0, GLsizeiptr(data.size()), how)) {
     std::memcpy(to, data.data(), data.size());
     glUnmapBuffer(GL_COPY_WRITE_BUFFER);
@@ -255,7 +257,7 @@ GpuId GlGpu::createProgram(std::string_view vertex, std::string_view fragment) {
 
 void GlGpu::destroy(GpuId id) {
   if (!alive(id)) return;
-  Thing thing = std::exchange(things_[id], {});
+  Thing thing = std::exchange(things_[id - first_], {});
   switch (thing.kind) {
     case Kind::texture:
       glDeleteTextures(1, &thing.name);

@@ -16,7 +16,9 @@ class GlGpu : public Gpu {
   void drop() override;
   bool restore() override;
   std::string driver() const override;
-  bool alive(GpuId id) const override { return id < things_.size() && things_[id].name; }
+  bool alive(GpuId id) const override {
+    return GpuId(id - first_) < things_.size() && things_[id - first_].name;
+  }
 
   GpuId createTexture(int width, int height, TextureFormat format, bool target) override;
   GpuId createBuffer(size_t size, bool indices, bool rotating) override;
@@ -64,14 +66,14 @@ class GlGpu : public Gpu {
   };
 
   GpuId add(Kind kind, unsigned name, TextureFormat format = {});
-  unsigned nameOf(GpuId id) const { return alive(id) ? things_[id].name : 0; }
+  unsigned nameOf(GpuId id) const { return alive(id) ? things_[id - first_].name : 0; }
   void sendConstants(Stage& stage, const Constants& now);
 
   Ref<Window> window_;
   void* context_ = nullptr;
-  bool refused_ = false;                   // the last try to get one failed
-  bool dxt_ = false;                       // the driver reads block-compressed textures itself
-  std::vector<Thing> things_ = {Thing()};  // by id
+  bool refused_ = false;       // the last try to get one failed
+  bool dxt_ = false;           // the driver reads block-compressed textures itself
+  std::vector<Thing> things_;  // by id, from first_ on
   std::unordered_map<GpuId, Program> programs_;
   std::unordered_map<GpuId, Target> targets_;
   std::array<unsigned, 4> samplers_{};  // by Sampling

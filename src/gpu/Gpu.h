@@ -84,4 +84,11 @@ class Gpu : public Counted {
   virtual void drawTriangles(GpuId indices, int first, int count) = 0;      // in triangles; 16-bit indices
   virtual void present() = 0;
   virtual Bytes read(PixelRect part) = 0;  // of the current target, as rgba from the top
+
+ protected:
+  // Each device numbers from another start, so that it does not know the names of the one before.
+  const GpuId first_ = (devices_ = devices_ % 255 + 1) << 24;
+
+ private:
+  inline static GpuId devices_ = 0;
 };

@@ -25,7 +25,7 @@ GpuId RecordingGpu::create() {
   if (lost_) return 0;
   ++created;
   alive_.push_back(1);
-  return GpuId(alive_.size() - 1);
+  return first_ + GpuId(alive_.size() - 1);
 }
 
 GpuId RecordingGpu::createTexture(int, int, TextureFormat, bool) { return create(); }
@@ -43,7 +43,7 @@ void RecordingGpu::uploadBuffer(GpuId, ByteView data) {
 }
 
 void RecordingGpu::destroy(GpuId id) {
-  if (alive(id)) alive_[id] = 0;
+  if (alive(id)) alive_[id - first_] = 0;
 }
 
 void RecordingGpu::setTarget(GpuId texture, int width, int height) {

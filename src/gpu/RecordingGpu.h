@@ -26,7 +26,7 @@ class RecordingGpu : public Gpu {
   void drop() override;
   bool restore() override;
   std::string driver() const override { return "Recording"; }
-  bool alive(GpuId id) const override { return id < alive_.size() && alive_[id]; }
+  bool alive(GpuId id) const override { return GpuId(id - first_) < alive_.size() && alive_[id - first_]; }
 
   GpuId createTexture(int width, int height, TextureFormat format, bool target) override;
   GpuId createBuffer(size_t size, bool indices, bool rotating) override;
@@ -55,6 +55,6 @@ class RecordingGpu : public Gpu {
   GpuId create();
 
   bool lost_ = false;
-  std::vector<char> alive_ = {0};
+  std::vector<char> alive_;  // by name, from first_ on
   Draw now_{};
 };

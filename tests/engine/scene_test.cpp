@@ -47,6 +47,27 @@ TEST_F(Scene, aSceneThatRestsSendsNothing) {
   EXPECT_EQ(gpu->uploads, 1);
 }
 
+TEST_F(Scene, whatIsPaintedWhileQuadsWaitIsSentBeforeTheyAreDrawn) {
+  auto atlas = TextureSet::painted(8, 8, TextureFormat::rgba);
+  struct Painter : MaterialBase {
+    Ref<TextureSet> atlas;
+    Painter() { quads = true; }
+    void draw(Node3D*, BasicPass3D& pass) override {
+      atlas->changed({2, 2, 1, 1});
+      pass.quads.add(*atlas, {});
+    }
+  };
+  add(atlas, *engine->ui);
+  frame();
+  auto painter = make<Painter>();
+  painter->atlas = atlas;
+  add(atlas, *engine->ui)->material = painter;
+  frame();
+  EXPECT_EQ(gpu->draws.size(), 1u);
+  EXPECT_EQ(gpu->uploads, 2);  // the texel and the corners
+  engine->update();
+}
+
 TEST_F(Scene, theInterfaceIsDrawnOverTheWorldWhereverItHangs) {
   auto title = make<GameObject3D>();
   title->passIndex = 1;
