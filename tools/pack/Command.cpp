@@ -1,0 +1,38 @@
+#include "Command.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <fstream>
+
+#include "base/Text.h"
+
+static std::vector<const Command*>& list() {
+  static std::vector<const Command*> all;
+  return all;
+}
+
+Command::Command(const char* name, const char* arguments, const char* help, void (*run)(const Arguments&))
+    : name(name), arguments(arguments), help(help), run(run), needed(0) {
+  for (std::string_view word : split(arguments, " "))
+    if (!word.empty() && word != "..." && word[0] != '[') ++needed;
+  list().push_back(this);
+}
+
+const std::vector<const Command*>& commands() { return list(); }
+
+Bytes readFile(const std::string& name) {
+  std::ifstream in(name, std::ios::binary);
+  if (!in) throw Failure{name + ": cannot be read"};
+  return {std::istreambuf_iterator<char>(in), {}};
+}
+
+std::string readText(const std::string& name) { return std::string(textOf(readFile(name))); }
+
+void writeFile(const std::string& name, ByteView bytes) {
+  namespace fs = std::filesystem;
+  if (fs::exists(name) && std::ranges::equal(readFile(name), bytes)) return;
+  if (fs::path folder = fs::path(name).parent_path(); !folder.empty()) fs::create_directories(folder);
+  std::ofstream out(name, std::ios::binary);
+  out.write(reinterpret_cast<const char*>(bytes.data()), long(bytes.size()));
+  if (!out.flush()) throw Failure{name + ": cannot be written"};
+}

@@ -1,0 +1,37 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "base/Bytes.h"
+#include "base/Result.h"
+
+using Arguments = std::vector<std::string>;
+
+// Something that the pack builder can do. A command throws Failure with what the user should read.
+//   static const Command dump("dump", "FILE", "prints a resource file as JSON", [](const Arguments& a) { ...
+//   });
+struct Command {
+  Command(const char* name, const char* arguments, const char* help, void (*run)(const Arguments&));
+
+  const char *name, *arguments, *help;
+  void (*run)(const Arguments&);
+  size_t needed;  // arguments that are neither in [brackets] nor "..."
+};
+
+// "file:line: what is wrong", as compilers say it.
+struct Failure {
+  std::string text;
+};
+
+const std::vector<const Command*>& commands();
+
+Bytes readFile(const std::string& name);
+std::string readText(const std::string& name);
+// Makes the folders, and leaves a file alone that holds the same, so that nothing is built anew for it.
+void writeFile(const std::string& name, ByteView bytes);
+
+template <class T>
+T expect(Result<T> result, const std::string& about) {
+  if (!result) throw Failure{about + ": " + result.error()};
+  return std::move(*result);
+}
