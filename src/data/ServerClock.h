@@ -1,0 +1,15 @@
+#pragma once
+#include <cstdint>
+
+// The server's clock, as last told and run on by this device's. Two readings: differences with times that the
+// server states (mail, countdowns, sales) are taken from now(); what a calendar shows is read from
+// calendar(), which is ahead of it by the eight hours of the server's zone, so that its fields in UTC are the
+// server's local ones.
+namespace ServerClock {
+void set(int64_t milliseconds);  // since 1970, in UTC
+void reset();                    // the device's clock stands in until the server's next word
+
+int64_t now();
+int64_t calendar();
+int32_t lastSeconds();  // as last told, without running on; 0 when nothing was. The frame cipher's key
+}  // namespace ServerClock

@@ -1,0 +1,87 @@
+#pragma once
+#include <unordered_map>
+#include <vector>
+
+#include "base/EventBus.h"
+#include "net/SimpleCmd.h"
+#include "net/SimpleMsg.h"
+#include "platform/Socket.h"
+
+// What happens to connections and during the sign-in.
+namespace ConnectEvent {
+inline constexpr Event<> CONNECTTED{"connected"};
+inline constexpr Event<int> CONNECTION_ERROR{"connectError"};  // the code, 0 for a socket that broke
+inline constexpr Event<int> CONNECTPING{"connectping"};        // milliseconds until the server answered
+inline constexpr Event<> M_CONNECTTED{"mConnected"};           // the scene's line knows the character
+}  // namespace ConnectEvent
+
+// A connection to one game server. Messages go to whoever listens for their id, in the order of their
+// registration.
+//   connection->listen(500002, on<&Roles::created>(this));
+//   connection->Send(SimpleCmd(100002).writeStr(name));
+class Connection : public Counted {
+ public:
+  static constexpr int heartLost = -1555;  // the error code of a server that stopped answering
+
+  Connection();
+
+  EventBus events;  // ConnectEvent
+
+  void listen(int id, Handler<SimpleMsg&> handler);  // the same handler once
+  void forget(int id) { listeners_.erase(id); }
+
+  // False, and nothing happens, when it is connected to that very address.
+  bool connect(const std::string& host, int port);
+  void Send(const SimpleCmd& cmd);  // dropped while not connected
+  virtual void close();
+  bool IsConnect() const { return socket_->isConnected(); }
+
+  // Keeps asking the server whether it is there, five seconds after each answer.
+  void setAutoConnect(bool keepsHeart) { keepsHeart_ = keepsHeart; }
+  void sendHeart();
+  void check();  // asks now: the app was away
+
+ protected:
+  virtual void heard(SimpleMsg& message);  // every message but the heart's
+  virtual void failed(int code);
+  bool answersHeart_ = true;  // a server that never answers one is not lost for it
+
+ private:
+  void connected();
+  void received();
+  void frame();
+  void heartAnswered(const SimpleMsg& message);
+
+  Ref<Socket> socket_ = make<Socket>();
+  std::string host_;
+  int port_ = 0;
+  unsigned visit_ = 0;  // changes when the connection is closed while its messages are told
+  std::unordered_map<int, std::vector<Handler<SimpleMsg&>>> listeners_;
+  bool keepsHeart_ = false;
+  bool waits_ = false;     // for the heart's answer
+  double sinceHeart_ = 0;  // milliseconds of frames since the last question or answer
+  int64_t sentAt_ = 0;
+  int64_t lastFrame_ = 0;
+};
+
+// The connection to the gate. It also owns the one to the server of the scene the character is in, and tells
+// its messages as its own: features listen here alone. What they send goes to the gate.
+class MainConnection : public Connection {
+ public:
+  MainConnection() { setAutoConnect(true); }
+
+  Int64 roleId;  // the own character
+
+  // Makes the server of a scene the current one. False when it is connected already; else M_CONNECTTED
+  // follows.
+  bool mConnect(const std::string& host, int port);
+  void close() override;
+  void checkAll();
+
+ private:
+  class SceneConnection;
+  void bound();
+
+  Ref<Connection> scene_;
+  std::string sceneKey_;
+};

@@ -1,0 +1,52 @@
+#include "net/MobileConfig.h"
+
+#include "base/Log.h"
+#include "format/Json.h"
+#include "platform/NRTUtils.h"
+
+namespace {
+Value configuration, signIn, renamed;
+
+Value read(const std::string& path) {
+  for (auto resolve : {NRTUtils::appStoResolvePath, NRTUtils::appDirResolvePath}) {
+    auto text = NRTUtils::readString(resolve(path));
+    if (!text) continue;
+    auto json = readJson(*text);
+    if (json && json->isObject()) return *json;
+    Log::warn("not readable", path, json.error());
+  }
+  return Value::object();
+}
+
+const Value& once(Value& value, const char* path) {
+  if (value.none() || value.size() == 0) value = read(MobileConfig::checkMixURL(path));
+  return value;
+}
+}  // namespace
+
+const Value& MobileConfig::config() { return once(configuration, "assets/config/config.txt"); }
+const Value& MobileConfig::loginType() { return once(signIn, "assets/config/loginType.txt"); }
+
+std::string MobileConfig::appid() { return config()["appid"].s(); }
+std::string MobileConfig::version() { return NRTUtils::version(); }
+int MobileConfig::realPid() { return config()["pid"].i(); }
+std::string MobileConfig::server() { return config()["server"].s(); }
+
+std::string MobileConfig::checkMixURL(const std::string& address) {
+  if (renamed.none()) {
+    renamed = Value::object();
+    for (const Value& file : read("assets/mix_data.json")["files"])
+      renamed.set(file["old_name"].s(), file["new_name"]);
+  }
+  size_t at = address.find("assets");
+  if (at == address.npos) return address;
+  const Value& name = renamed[address.substr(at)];
+  return name.none() ? address : address.substr(0, at) + name.s();
+}
+
+void MobileConfig::reload() { configuration = signIn = renamed = {}; }
+
+void MobileConfig::set(std::string_view key, const Value& value) {
+  config();
+  configuration.set(key, value);
+}

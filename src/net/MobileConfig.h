@@ -1,0 +1,24 @@
+#pragma once
+#include <string>
+
+#include "base/Value.h"
+
+// What the app was shipped with: "assets/config/config.txt" and "assets/config/loginType.txt". A downloaded
+// copy in storage stands in front of the shipped one. Files may be shipped under other names, which a table
+// in "assets/mix_data.json" gives.
+namespace MobileConfig {
+
+const Value& config();  // an empty object when there is none
+const Value& loginType();
+std::string appid();
+std::string version();  // of the app
+int realPid();          // the channel
+std::string server();   // root of the web service, ends in "/"
+
+// The name under which a file of the assets is really shipped.
+std::string checkMixURL(const std::string& address);
+
+void reload();                                       // reads everything anew; for tests, and after an update
+void set(std::string_view key, const Value& value);  // launch parameters may replace entries
+
+}  // namespace MobileConfig

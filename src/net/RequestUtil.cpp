@@ -1,0 +1,52 @@
+#include "net/RequestUtil.h"
+
+#include "base/Log.h"
+#include "base/Text.h"
+#include "format/Json.h"
+#include "net/MobileConfig.h"
+
+namespace {
+// As the service reads it: characters beyond one byte travel as %uXXXX, by their 16-bit units.
+std::string escape(std::string_view text) {
+  constexpr std::string_view plain = "@*_+-./";
+  constexpr const char* digits = "0123456789ABCDEF";
+  std::string result;
+  auto unit = [&](uint32_t code) {
+    if (code < 0x80 && (std::isalnum(int(code)) || plain.find(char(code)) != plain.npos)) {
+      result += char(code);
+    } else {
+      result += code < 0x100 ? "%" : "%u";
+      for (int shift = code < 0x100 ? 4 : 12; shift >= 0; shift -= 4) result += digits[code >> shift & 15];
+    }
+  };
+  while (!text.empty()) {
+    char32_t code = takeCodePoint(text);
+    if (code < 0x10000) {
+      unit(code);
+    } else {
+      unit(0xD800 + ((code - 0x10000) >> 10));
+      unit(0xDC00 + ((code - 0x10000) & 0x3FF));
+    }
+  }
+  return result;
+}
+}  // namespace
+
+std::string RequestUtil::buildQuery(const Parameters& parameters) {
+  std::string query;
+  for (auto& [name, value] : parameters) query += (query.empty() ? "" : "&") + name + "=" + escape(value.s());
+  return query;
+}
+
+Ref<HttpCall> RequestUtil::reqInfo(const std::string& page, const Parameters& parameters,
+                                   Handler<const Value&> done, Handler<> failed) {
+  Log::log("web service", page);  // without the values: tokens and codes are among them
+  auto answered = [page, done, failed](HttpReply& reply) {
+    auto json = reply.ok() ? readJson(trim(textOf(reply.body))) : Result<Value>(Error{reply.error});
+    if (json) return done(*json);
+    Log::log("web service failed", page, json.error());
+    failed();
+  };
+  return Http::get(MobileConfig::server() + "phonetool/" + page + ".aspx?" + buildQuery(parameters),
+                   on(answered));
+}

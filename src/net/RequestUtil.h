@@ -1,0 +1,20 @@
+#pragma once
+#include "base/Value.h"
+#include "platform/Http.h"
+
+// The pages of the game's web service. They answer in JSON; `ret` 0 means success, and `msg` is the text for
+// a failure.
+//   RequestUtil::reqInfo("send", {{"phone", phone}}, on<&PhoneView::sent>(this),
+//   on<&PhoneView::offline>(this));
+namespace RequestUtil {
+
+using Parameters = std::vector<std::pair<std::string, Value>>;
+
+// "phonetool/" + page + ".aspx". One of the two handlers is called, once; an answer that is no JSON is a
+// failure.
+Ref<HttpCall> reqInfo(const std::string& page, const Parameters& parameters, Handler<const Value&> done,
+                      Handler<> failed = {});
+
+std::string buildQuery(const Parameters& parameters);
+
+}  // namespace RequestUtil

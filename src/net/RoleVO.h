@@ -1,0 +1,23 @@
+#pragma once
+#include <string>
+
+#include "base/Int64.h"
+#include "base/Text.h"
+
+// What is shown of "server.name": the name, or all of it when there is no name behind the dot.
+inline std::string shownName(std::string_view full) {
+  auto parts = split(full, ".");
+  return std::string(parts.size() > 1 && !parts[1].empty() ? parts[1] : parts[0]);
+}
+
+// A character of the account.
+struct RoleVO {
+  Int64 id;
+  std::string nickname;  // as shown
+  int lvl = 0;
+  int gender = 1;   // 1 man, 2 woman
+  int faction = 1;  // 1 warrior, 2 mage, 3 taoist
+  int sceneId = 0, px = 0, py = 0;
+  int lastLoginTime = 0;
+  int vip = 0;
+};

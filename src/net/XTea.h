@@ -1,0 +1,17 @@
+#pragma once
+#include <cstdint>
+#include <span>
+
+// The cipher of the frames. Key and salt travel beside the words, so it hides nothing from whoever has the
+// client, and nothing keeps a frame from being changed: whatever comes out of it is outside data.
+namespace XTea {
+
+// What client and servers share.
+inline constexpr int keyShift = 4;
+inline constexpr uint32_t keyFactors[4] = {3, 5, 7, 11};
+
+// In place. Fewer than two words stay as they are.
+void encrypt(std::span<uint32_t> words, int32_t key, int32_t salt);
+void decrypt(std::span<uint32_t> words, int32_t key, int32_t salt);
+
+}  // namespace XTea

@@ -1,0 +1,263 @@
+#include "net/ZRnet.h"
+
+#include <algorithm>
+#include <random>
+
+#include "base/Config.h"
+#include "base/Log.h"
+#include "base/Loop.h"
+#include "data/ServerClock.h"
+#include "net/MobileConfig.h"
+#include "net/SceneLine.h"
+#include "net/ServerConfig.h"
+#include "net/Setting.h"
+#include "platform/OS.h"
+
+namespace {
+constexpr int mostAttempts = 10;
+
+// Ever longer pauses, never the same for two clients: they all lost the server at the same moment.
+int pauseBefore(int attempt) {
+  static std::minstd_rand random{std::random_device()()};
+  return 700 + attempt * 150 + int(random() % 600);
+}
+}  // namespace
+
+ZRnet::ZRnet() {
+  login_->events.pushMeagss(ConnectEvent::CONNECTTED, on(this, [this] {
+                              ServerClock::reset();
+                              login_->sendHeart();
+                              events.SendEvent(ConnectEvent::CONNECTTED);
+                            }));
+  login_->events.pushMeagss(ConnectEvent::CONNECTION_ERROR, on<&ZRnet::loginBroke>(this));
+  login_->listen(500000, on<&ZRnet::loginAnswer>(this));
+
+  gate_->events.pushMeagss(ConnectEvent::CONNECTTED, on<&ZRnet::gateConnected>(this));
+  gate_->events.pushMeagss(ConnectEvent::CONNECTION_ERROR, on(this, [this](int code) {
+                             if (!relays_) return;
+                             ServerConfig::serverErr = true;
+                             events.SendEvent(ConnectEvent::CONNECTION_ERROR, code);
+                           }));
+  gate_->listen(500001, on<&ZRnet::roleList>(this));
+  gate_->listen(500005, on<&ZRnet::roleList>(this));
+  gate_->listen(500017, on<&ZRnet::addresses>(this));
+  gate_->listen(500008, on<&ZRnet::settings>(this));
+  gate_->listen(500013, on<&ZRnet::lines>(this));
+  gate_->listen(500014, on(this, [this](SimpleMsg& m) {
+                  events.SendEvent(LINE_SELECTED, m.ok() ? 0 : m.ErrorCode() ? m.ErrorCode() : m.head[2]);
+                }));
+  gate_->listen(500002, on<&ZRnet::created>(this));
+  gate_->listen(500003, on<&ZRnet::deleted>(this));
+  gate_->listen(500004, on<&ZRnet::selected>(this));
+  gate_->listen(999999, on<&ZRnet::thrownOut>(this));
+}
+
+// Login server
+// ------------------------------------------------------------------------------------------------------
+
+void ZRnet::connect(const std::string& host, int port) {
+  ++connetCount_;
+  loginHost_ = host;
+  loginPort_ = port;
+  login_->connect(host, port);
+}
+
+void ZRnet::loginBroke() {
+  if (connetCount_ >= mostAttempts) {
+    connetCount_ = 0;
+    return events.SendEvent(GAVE_UP);
+  }
+  Log::log("登录错误 重连", connetCount_);
+  Loop::timer.doOnce(pauseBefore(connetCount_), on<&ZRnet::connect>(this, loginHost_, loginPort_));
+  events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
+}
+
+void ZRnet::login() {
+  login_->Send(SimpleCmd(100000)
+                   .writeStr(ServerConfig::userID)
+                   .writeStr(ServerConfig::flag)
+                   .writeStr(ServerConfig::time)
+                   .writeInt(ServerConfig::isp)
+                   .writeInt(ServerConfig::vd));
+}
+
+void ZRnet::loginAnswer(SimpleMsg& m) {
+  if (!m.ok()) {
+    Log::log("login登录失败", m.ErrorCode());
+    login_->close();
+    return events.SendEvent(ConnectEvent::CONNECTION_ERROR, m.ErrorCode());
+  }
+  connetCount_ = 0;
+  std::string host = hostOf(m.readStr());
+  int port = m.readInt();
+  login_->close();
+  gate_->connect(host, port);
+}
+
+// "localhost" is the login server's own machine.
+std::string ZRnet::hostOf(std::string host) const {
+  std::erase_if(host, [](char c) { return std::isspace(uint8_t(c)); });
+  return host == "localhost" ? loginHost_ : host;
+}
+
+// Gate
+// --------------------------------------------------------------------------------------------------------------
+
+void ZRnet::gateConnected() {
+  relays_ = true;
+  gate_->Send(SimpleCmd(100001)
+                  .writeStr(ServerConfig::userID)
+                  .writeStr(ServerConfig::flag)
+                  .writeStr(ServerConfig::time)
+                  .writeInt(ServerConfig::isp)
+                  .writeInt(ServerConfig::vd)
+                  .writeInt(Config::platformType)
+                  .writeStr(OS::deviceId())
+                  .writeStr(MobileConfig::appid()));
+}
+
+void ZRnet::roleList(SimpleMsg& m) {
+  if (!m.ok()) {
+    Log::log("返回列表出错", m.ErrorCode());
+    int code = m.ErrorCode();
+    gate_->close();
+    return events.SendEvent(ConnectEvent::CONNECTION_ERROR, code);
+  }
+  roles_.clear();
+  for (int left = m.readCount(42); left > 0; --left) {
+    RoleVO role;
+    role.id = m.readInt64();
+    role.nickname = shownName(m.readStr());
+    role.lvl = m.readInt();
+    role.gender = m.readInt();
+    m.readInt();  // not used
+    role.sceneId = m.readInt();
+    role.px = m.readShort();
+    role.py = m.readShort();
+    role.lastLoginTime = m.readInt();
+    role.faction = m.readInt();
+    role.vip = m.readInt();
+    roles_.push_back(role);
+  }
+  gate_->Send(SimpleCmd(100017));
+  gate_->sendHeart();
+  gate_->Send(SimpleCmd(100008));
+  events.SendEvent(RET_ROLE_LIST);
+}
+
+void ZRnet::addresses(SimpleMsg& m) {
+  std::vector<SceneLineVO> all;
+  for (int left = m.readCount(14); left > 0; --left) {
+    SceneLineVO one;
+    one.line = m.readInt();
+    one.scene = m.readInt();
+    one.host = hostOf(m.readStr());
+    one.port = m.readInt();
+    all.push_back(one);
+  }
+  SceneLine::getInstance().set(all);
+  hasAddresses_ = true;
+  tellWhenReady();
+}
+
+void ZRnet::settings(SimpleMsg& m) {
+  auto yes = [&] { return m.readInt() == 1; };
+  Setting::level = m.readInt();
+  Setting::commonFight = yes();
+  Setting::team = m.readInt();
+  Setting::deal = yes();
+  Setting::challenge = yes();
+  Setting::volume = m.readInt();
+  Setting::musicVolume = m.readInt();
+  Setting::soundVolume = m.readInt();
+  Setting::otherHp = yes();
+  Setting::selfHp = yes();
+  Setting::effect = yes();
+  Setting::otherBody = yes();
+  Setting::soundOpen = m.readInt();
+  Setting::loaded = true;
+}
+
+// Characters
+// --------------------------------------------------------------------------------------------------------
+
+void ZRnet::createRole(const RoleVO& role) {
+  creating_ = role;
+  gate_->Send(SimpleCmd(100002).writeStr(role.nickname).writeInt(role.gender).writeInt(role.faction));
+}
+
+void ZRnet::created(SimpleMsg& m) {
+  if (!creating_) return;
+  RoleVO role = *creating_;
+  creating_.reset();
+  if (!m.ok()) return events.SendEvent(ROLE_CREATE_ERROR, m.ErrorCode());
+  role.sceneId = m.readInt();
+  role.px = m.readShort();
+  role.py = m.readShort();
+  roles_.push_back(role);
+  events.SendEvent(ROLE_CREATE_SUCCESS);
+}
+
+void ZRnet::deleteRole(int index) {
+  deleting_ = index;
+  gate_->Send(SimpleCmd(100003).writeInt(index));
+}
+
+void ZRnet::deleted(SimpleMsg& m) {
+  if (m.ok()) {
+    if (deleting_ < 0 || deleting_ >= int(roles_.size())) return;
+    roles_.erase(roles_.begin() + deleting_);
+    events.SendEvent(RET_ROLE_LIST);
+  }
+  events.SendEvent(DELE_ROLE_BACK, deleting_, m.ok() ? 0 : m.ErrorCode());
+}
+
+void ZRnet::selectRole(int index) {
+  if (index >= 0) selectedIndex_ = index;
+  gate_->Send(SimpleCmd(100013).writeInt(selectedIndex_));
+}
+
+void ZRnet::lines(SimpleMsg& m) {
+  auto& all = SceneLine::getInstance().lineData;
+  all.clear();
+  for (int left = m.readCount(8); left > 0; --left) {
+    int id = m.readInt();
+    all.push_back({id, m.readInt()});
+  }
+  events.SendEvent(LINE_LIST);
+}
+
+void ZRnet::enterLine(int line) {
+  selectedLine_ = line;
+  gate_->Send(SimpleCmd(100014).writeInt(line));
+}
+
+void ZRnet::selected(SimpleMsg& m) {
+  if (m.ErrorCode()) return events.SendEvent(ROLE_SELECTED_ERROR, m.ErrorCode());
+  selectedRole_.assign(m.body.begin(), m.body.end());
+  tellWhenReady();
+}
+
+void ZRnet::tellWhenReady() {
+  if (hasAddresses_ && !selectedRole_.empty()) events.SendEvent(ROLE_SELECTED);
+}
+
+// The end
+// -----------------------------------------------------------------------------------------------------------
+
+void ZRnet::thrownOut(SimpleMsg& m) {
+  relays_ = false;  // the socket's end, which follows, is no news
+  Log::log("服务器会主动断开客户端连接", m.ErrorCode());
+  events.SendEvent(ConnectEvent::CONNECTION_ERROR, m.ErrorCode());
+}
+
+void ZRnet::closeAll() {
+  Loop::timer.clearTimer(on<&ZRnet::connect>(this, std::string(), 0));
+  login_->close();
+  gate_->close();
+}
+
+void ZRnet::dispose() {
+  closeAll();
+  silence();
+}

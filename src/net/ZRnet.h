@@ -1,0 +1,73 @@
+#pragma once
+#include <optional>
+
+#include "net/Connection.h"
+#include "net/RoleVO.h"
+
+// Signs the player in: login server, gate, characters, line, and the chosen character's data. Each step is
+// told, and the screens decide on the next.
+class ZRnet : public Counted {
+ public:
+  ZRnet();
+
+  EventBus events;  // ConnectEvent::CONNECTTED (the login server), CONNECTION_ERROR with its code, and these:
+  static constexpr Event<> RET_ROLE_LIST{"retRoleList"};      // arrived, or changed
+  static constexpr Event<> LINE_LIST{"lineList"};             // in SceneLine
+  static constexpr Event<int> LINE_SELECTED{"lineSelected"};  // 0, or the error code
+  static constexpr Event<> ROLE_CREATE_SUCCESS{"roleCreateSuccess"};
+  static constexpr Event<int> ROLE_CREATE_ERROR{"roleCreateError"};   // the error code
+  static constexpr Event<int, int> DELE_ROLE_BACK{"DELE_ROLE_BACK"};  // index, error code
+  static constexpr Event<> ROLE_SELECTED{"roleSelected"};             // the game can be entered
+  static constexpr Event<int> ROLE_SELECTED_ERROR{"roleSelectedError"};
+  static constexpr Event<> GAVE_UP{"gaveUp"};  // ten attempts on the login server failed
+
+  static constexpr int nameTaken = -1103, listFull = -1102;  // codes of ROLE_CREATE_ERROR
+  static constexpr int maintenance = -1000;                  // of CONNECTION_ERROR
+
+  void connect(const std::string& host, int port);
+  void login();  // with the account and server of ServerConfig
+
+  const std::vector<RoleVO>& getRoleList() const { return roles_; }
+  void createRole(const RoleVO& role);
+  void deleteRole(int index);
+  void selectRole(int index);  // asks for its lines; -1: the same as before
+  void enterLine(int line);
+
+  // The own character's record as the server sent it; empty until ROLE_SELECTED.
+  const Bytes& getSelectedRole() const { return selectedRole_; }
+  void clearSelectRole() { selectedRole_.clear(); }
+  int getSelectedLine() const { return selectedLine_; }
+
+  MainConnection& gate() { return *gate_; }
+  void closeAll();  // until the next connect()
+  void dispose();
+
+ private:
+  void loginBroke();
+  void loginAnswer(SimpleMsg& m);
+  void gateConnected();
+  void roleList(SimpleMsg& m);
+  void addresses(SimpleMsg& m);
+  void settings(SimpleMsg& m);
+  void lines(SimpleMsg& m);
+  void created(SimpleMsg& m);
+  void deleted(SimpleMsg& m);
+  void selected(SimpleMsg& m);
+  void thrownOut(SimpleMsg& m);
+  void tellWhenReady();
+  std::string hostOf(std::string host) const;
+
+  Ref<Connection> login_ = make<Connection>();
+  Ref<MainConnection> gate_ = make<MainConnection>();
+  std::string loginHost_;
+  int loginPort_ = 0;
+  int connetCount_ = 0;  // attempts since the last good answer
+  bool relays_ = true;   // the gate's errors, until the server itself ended the connection
+  std::vector<RoleVO> roles_;
+  std::optional<RoleVO> creating_;
+  int deleting_ = 0;
+  int selectedIndex_ = 0;
+  int selectedLine_ = 0;
+  bool hasAddresses_ = false;
+  Bytes selectedRole_;
+};

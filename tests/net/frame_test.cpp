@@ -1,0 +1,95 @@
+#include "net/Frame.h"
+
+#include "net/SimpleMsg.h"
+#include "net/XTea.h"
+#include "support/support.h"
+
+TEST(XTea, agreesWithItsPeers) {
+  struct Case {
+    int32_t salt;
+    std::vector<uint32_t> plain, secret;
+  } cases[] = {
+      {12345,
+       {0x000F423F, 0, 0, 0, 0, 0},
+       {0x5FCEBFBD, 0xADE75741, 0x3C42AC65, 0x248596E7, 0xF9396CD0, 0xFB401FE7}},
+      {1, {0x000186AD, 0xFFFFFFFF}, {0x73A41158, 0x411FCC6D}},
+      {0, {1, 2, 3}, {0x25B96A29, 0x4B02B880, 0x32B0565C}},
+  };
+  for (const Case& c : cases) {
+    std::vector<uint32_t> words = c.plain;
+    XTea::encrypt(words, 1700000000, c.salt);
+    EXPECT_EQ(words, c.secret);
+    XTea::decrypt(words, 1700000000, c.salt);
+    EXPECT_EQ(words, c.plain);
+  }
+}
+
+TEST(Frame, hasTheSizesThatPeersExpect) {
+  for (auto [body, length] : {std::pair(0, 36), {1, 52}, {4, 52}, {5, 56}, {65484, 65532}}) {
+    SimpleCmd cmd(100001);
+    cmd.body.resize(size_t(body));
+    auto frame = Frame::write(cmd, 1700000000);
+    ASSERT_TRUE(frame);
+    EXPECT_EQ((*frame)[0] | (*frame)[1] << 8, length);
+    EXPECT_EQ(frame->size(), size_t(length) + 2);
+  }
+  SimpleCmd tooLong(1);
+  tooLong.body.resize(65485);
+  EXPECT_FALSE(Frame::write(tooLong, 1));
+}
+
+TEST(Frame, arrivesWholeHoweverItIsCut) {
+  Bytes sent;
+  for (int id : {999999, 100002, 100003}) {
+    SimpleCmd cmd(id);
+    if (id != 999999) cmd.writeStr("沧澜").writeInt(-id).writeInt64({5, 1});
+    auto frame = *Frame::write(cmd, id == 100003 ? 0 : 1700000000);
+    sent.insert(sent.end(), frame.begin(), frame.end());
+  }
+  Bytes stream;
+  std::string heard;
+  for (uint8_t byte : sent) {
+    stream.push_back(byte);
+    size_t used = 0;
+    std::optional<Frame::Message> message;
+    while (Frame::read(stream, used, message) == Frame::Next::frame) {
+      ASSERT_TRUE(message);
+      SimpleMsg msg(message->head, message->body);
+      heard += std::to_string(msg.TypeId());
+      if (msg.hasNext()) {
+        heard += msg.readStr();
+        heard += std::to_string(msg.readInt());
+        heard += msg.readInt64().toString() + ";";
+      }
+    }
+    stream.erase(stream.begin(), stream.begin() + long(used));
+  }
+  EXPECT_EQ(heard, "999999100002沧澜-1000021z141z9;100003沧澜-1000031z141z9;");
+}
+
+TEST(Frame, refusesWhatMakesNoSense) {
+  for (int length : {0, 35, 40, 65535}) {
+    Bytes stream = {uint8_t(length), uint8_t(length >> 8), 0, 0};
+    size_t used = 0;
+    std::optional<Frame::Message> message;
+    EXPECT_EQ(Frame::read(stream, used, message), Frame::Next::broken) << length;
+  }
+  // A body that belongs to another message is dropped, and the stream goes on behind it.
+  Bytes one = *Frame::write(SimpleCmd(1).writeInt(7), 5), two = *Frame::write(SimpleCmd(2).writeInt(7), 5);
+  std::copy(one.begin() + 2, one.begin() + 34, two.begin() + 2);
+  size_t used = 0;
+  std::optional<Frame::Message> message;
+  EXPECT_EQ(Frame::read(two, used, message), Frame::Next::frame);
+  EXPECT_FALSE(message);
+  EXPECT_EQ(used, two.size());
+}
+
+TEST(SimpleMsg, isNeverReadPastItsEnd) {
+  SimpleCmd cmd(500001);
+  cmd.writeInt(1000000).writeInt(3);
+  SimpleMsg msg({500001}, cmd.body);
+  expectWarning("message too short,500001");
+  EXPECT_EQ(msg.readCount(8), 0);  // a million records of eight bytes cannot follow
+  EXPECT_EQ(msg.readInt(), 0);
+  EXPECT_EQ(msg.readStr(), "");
+}

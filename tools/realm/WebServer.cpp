@@ -1,0 +1,84 @@
+#include "WebServer.h"
+
+#include <algorithm>
+
+#include "base/Loop.h"
+#include "base/Text.h"
+
+namespace {
+// Both "%20" and the service's own "%u5F20".
+std::string unescape(std::string_view text) {
+  std::string result;
+  for (size_t i = 0; i < text.size(); ++i) {
+    bool wide = text.substr(i).starts_with("%u");
+    std::string_view digits = text.substr(std::min(text.size(), i + (wide ? 2 : 1)), wide ? 4 : 2);
+    double code = text[i] == '%' ? toNumber("0x" + std::string(digits)) : -1;
+    if (code >= 0) {
+      if (wide)
+        appendCodePoint(result, char32_t(code));
+      else
+        result += char(int(code));
+      i += digits.size() + (wide ? 1 : 0);
+    } else {
+      result += text[i];
+    }
+  }
+  return result;
+}
+
+WebServer::Request parse(std::string_view head) {
+  WebServer::Request request;
+  auto lines = split(head, "\r\n");
+  auto words = split(lines[0], " ");
+  std::string_view address = words.size() > 1 ? words[1] : "/";
+  size_t mark = address.find('?');
+  request.path = unescape(address.substr(0, mark));
+  if (mark != address.npos)
+    for (std::string_view pair : split(address.substr(mark + 1), "&")) {
+      size_t equals = std::min(pair.find('='), pair.size());
+      request.query[std::string(pair.substr(0, equals))] =
+          unescape(pair.substr(std::min(equals + 1, pair.size())));
+    }
+  for (std::string_view line : lines)
+    if (lower(line).starts_with("range: bytes="))
+      request.from = int64_t(toNumber(split(line.substr(13), "-")[0]));
+  return request;
+}
+}  // namespace
+
+bool WebServer::listen(int port) {
+  door_->accepted = on<&WebServer::serve>(this);
+  return door_->listen(port);
+}
+
+void WebServer::serve(Ref<Socket> guest) {
+  std::erase_if(guests_, [](auto& other) { return !other->isConnected(); });
+  guests_.push_back(guest);
+  guest->received = on(this, [this, raw = guest.get()] {
+    size_t end = textOf(raw->input).find("\r\n\r\n");
+    if (end == std::string_view::npos || silent) return;
+    Request request = parse(textOf(raw->input).substr(0, end));
+    raw->input.clear();
+    ++requests;
+    Loop::timer.doOnce(delay, on(this, [this, guest = Ref<Socket>(raw), request] { reply(*guest, request); }),
+                       false);
+  });
+}
+
+void WebServer::reply(Socket& guest, const Request& request) {
+  Answer answer = this->answer ? this->answer(request) : Answer{404, {}};
+  int64_t size = int64_t(answer.body.size());
+  bool part = request.from > 0 && !ignoresRange && answer.status == 200;
+  if (part && request.from >= size) answer = {416, {}}, part = false;
+  if (part) answer.body.erase(answer.body.begin(), answer.body.begin() + request.from);
+  std::string head = "HTTP/1.1 " + std::to_string(part ? 206 : answer.status) +
+                     " x\r\nContent-Length: " + std::to_string(answer.body.size()) +
+                     "\r\nConnection: close\r\n";
+  if (part)
+    head += "Content-Range: bytes " + std::to_string(request.from) + "-" + std::to_string(size - 1) + "/" +
+            std::to_string(size) + "\r\n";
+  guest.send(bytesOf(head + "\r\n"));
+  bool cuts = cutAfter >= 0 && int64_t(answer.body.size()) > cutAfter;
+  guest.send(cuts ? ByteView(answer.body).first(size_t(cutAfter)) : ByteView(answer.body));
+  if (cuts) guest.close();
+}

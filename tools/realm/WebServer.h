@@ -1,0 +1,39 @@
+#pragma once
+#include <functional>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "platform/Socket.h"
+
+// Just enough of HTTP/1.1 for the client: GET, one answer a connection, ranges of files.
+class WebServer : public Counted {
+ public:
+  struct Request {
+    std::string path;                          // without the query
+    std::map<std::string, std::string> query;  // unescaped
+    int64_t from = 0;                          // of a Range header
+  };
+  struct Answer {
+    int status = 200;
+    Bytes body;
+  };
+  std::function<Answer(const Request&)> answer;
+
+  // How it misbehaves.
+  int delay = 0;          // milliseconds before each answer
+  bool silent = false;    // never answers
+  int64_t cutAfter = -1;  // bytes of a body, then the connection ends
+  bool ignoresRange = false;
+
+  bool listen(int port);
+  int port() const { return door_->port(); }
+  int requests = 0;  // so far
+
+ private:
+  void serve(Ref<Socket> guest);
+  void reply(Socket& guest, const Request& request);
+
+  Ref<ListeningSocket> door_ = make<ListeningSocket>();
+  std::vector<Ref<Socket>> guests_;
+};

@@ -1,0 +1,41 @@
+// The local realm as a program: realm [PORT] [--files FOLDER] [--state FILE]. It prints the web service's
+// address.
+#include <csignal>
+#include <cstdio>
+#include <string_view>
+
+#include <unistd.h>
+
+#include "Realm.h"
+#include "base/Loop.h"
+#include "base/Text.h"
+
+namespace {
+volatile std::sig_atomic_t over = 0;
+}
+
+int main(int count, char** arguments) {
+  auto realm = make<Realm>();
+  int port = 9200;
+  for (int i = 1; i < count; ++i) {
+    std::string_view argument = arguments[i];
+    if (argument == "--files" && i + 1 < count)
+      realm->files = std::string(arguments[++i]) + "/";
+    else if (argument == "--state" && i + 1 < count)
+      realm->stateFile = arguments[++i];
+    else
+      port = int(toNumber(argument));
+  }
+  if (!realm->start(port)) {
+    std::fprintf(stderr, "port %d or one of the next four is taken\n", port);
+    return 1;
+  }
+  std::printf("%s\n", realm->url().c_str());
+  std::fflush(stdout);
+  std::signal(SIGTERM, [](int) { over = 1; });
+  std::signal(SIGINT, [](int) { over = 1; });
+  while (!over) {
+    Loop::step();
+    usleep(2000);
+  }
+}
