@@ -50,7 +50,7 @@ class QuadBatch {
     if ((&texture != texture_ || style != style_ || count_ == room_) && !begin(texture, style))
       return nullptr;
     QuadVertex* quad = vertices_ + 4 * count_++;
-    for (int i = 0; i < 4; ++i) quad[i].flags = sampler_;
+    quad->flags = sampler_;  // paint() gives it to the others
     return quad;
   }
   // An image with an outline of 2 texels around its opaque parts, which never looks outside of this part of
@@ -129,7 +129,8 @@ inline void QuadBatch::window(QuadVertex* quad, float uScale, float vScale, floa
 }
 
 inline void QuadBatch::paint(QuadVertex* quad, uint32_t color, uint32_t flags) {
-  for (int i = 0; i < 4; ++i) quad[i].color = color, quad[i].flags |= flags;
+  flags |= quad->flags;
+  for (int i = 0; i < 4; ++i) quad[i].color = color, quad[i].flags = flags;
 }
 
 inline uint32_t QuadBatch::color(float red, float green, float blue, float alpha) {
