@@ -1,5 +1,6 @@
 #include "ui/PackMgr.h"
 
+#include <algorithm>
 #include <map>
 
 #include "base/Log.h"
@@ -51,6 +52,8 @@ void PackMgr::addPack(ByteView file, const std::string& name) {
   Result<Value> read = readAmf3(file);
   if (!read) return Log::error("picture pack refused", name, read.error());
   const Value& pack = *read;
+  // Pages may be drawn finer than the interface's units, in which everything else is told.
+  double density = std::max(pack[2]["density"].d(), 1.0);
   // A page is the texture itself, or the size of one that is fetched when a picture on it is first shown.
   auto keyOfPage = [&](std::string_view page, const Value& content) {
     return content.isList() ? "assets/pc/" + std::string(page) + ".atf" : name + std::string(page);
@@ -67,8 +70,8 @@ void PackMgr::addPack(ByteView file, const std::string& name) {
     if (page.texture) continue;  // the same pack again
     Bytes bytes(content.bytes().begin(), content.bytes().end());
     page.texture = make<TextureSet>(bytes, key, make<BinTexReLoader>(bytes));
-    page.width = page.texture->textureWidth();
-    page.height = page.texture->textureHeight();
+    page.width = page.texture->textureWidth() / density;
+    page.height = page.texture->textureHeight() / density;
     Engine3D::io.pushATFTexture(key, page.texture);
   }
   for (auto [key, record] : pack[1].items()) {

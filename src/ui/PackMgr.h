@@ -17,14 +17,14 @@ namespace PackMgr {
 
 struct Page {
   std::string key;  // of its texture in the asset queue
-  double width = 0, height = 0;
+  double width = 0, height = 0;  // in the units of the pictures on it
   Ref<TextureSet> texture;  // null until a picture of a page of its own file is shown
 };
 
 // Stays where it is for the life of the program; a later pack may change what it says.
 struct Picture {
   const Page* page = nullptr;
-  Rect rect;       // in pixels of the page
+  Rect rect;       // on the page, in units of the interface
   SizeGrid grid;   // the one it was drawn for
   int states = 0;  // of a button, one below the other; 0: not told
 };

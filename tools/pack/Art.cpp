@@ -1,0 +1,139 @@
+#include "Art.h"
+
+#include <librsvg/rsvg.h>
+
+#include <algorithm>
+#include <cmath>
+#include <filesystem>
+#include <numeric>
+
+#include "Command.h"
+#include "base/Text.h"
+#include "format/XmlNode.h"
+
+namespace {
+
+Bitmap draw(const std::string& file, int width, int height) {
+  Bytes source = readFile(file);
+  GError* error = nullptr;
+  RsvgHandle* handle = rsvg_handle_new_from_data(source.data(), source.size(), &error);
+  if (!handle) throw Failure{file + ": " + error->message};
+  cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height);
+  cairo_t* cairo = cairo_create(surface);
+  RsvgRectangle whole{0, 0, double(width), double(height)};
+  if (!rsvg_handle_render_document(handle, cairo, &whole, &error))
+    throw Failure{file + ": " + error->message};
+  cairo_surface_flush(surface);
+  const uint8_t* pixels = cairo_image_surface_get_data(surface);
+  Bitmap picture{width, height, Bytes(size_t(width) * size_t(height) * 4)};
+  for (int y = 0; y < height; ++y)
+    for (int x = 0; x < width; ++x) {
+      const uint8_t* from = pixels + long(y) * cairo_image_surface_get_stride(surface) + 4 * x;
+      uint8_t* to = &picture.rgba[(size_t(y) * size_t(width) + size_t(x)) * 4];
+      for (int channel = 0; channel < 3;
+           ++channel)  // cairo multiplies colours by alpha, and writes blue first
+        to[channel] = from[3] ? uint8_t(std::min(255, from[2 - channel] * 255 / from[3])) : uint8_t(0);
+      to[3] = from[3];
+    }
+  cairo_destroy(cairo);
+  cairo_surface_destroy(surface);
+  g_object_unref(handle);
+  return picture;
+}
+
+Bitmap cut(const Bitmap& sheet, int left, int top, int width, int height) {
+  Bitmap part{width, height, Bytes(size_t(width) * size_t(height) * 4)};
+  for (int y = 0; y < height && top + y < sheet.height; ++y)
+    for (int x = 0; x < width && left + x < sheet.width; ++x)
+      std::copy_n(&sheet.rgba[(size_t(top + y) * size_t(sheet.width) + size_t(left + x)) * 4], 4,
+                  &part.rgba[(size_t(y) * size_t(width) + size_t(x)) * 4]);
+  return part;
+}
+
+std::vector<double> numbers(std::string_view text) {
+  std::vector<double> all;
+  std::string plain(text);
+  for (char& c : plain)
+    if (c == ',' || c == '(' || c == ')') c = ' ';
+  for (std::string_view word : split(plain, " "))
+    if (double value = toNumber(word); !word.empty() && !std::isnan(value)) all.push_back(value);
+  return all;
+}
+
+}  // namespace
+
+std::map<std::string, Drawing> drawArt(const std::string& folder, double scale) {
+  std::map<std::string, Drawing> all;
+  std::vector<std::filesystem::path> files;
+  for (auto& entry : std::filesystem::directory_iterator(folder))
+    if (entry.path().extension() == ".svg") files.push_back(entry.path());
+  std::sort(files.begin(), files.end());
+  for (auto& path : files) {
+    XmlNode root = expect(readXml(readText(path)), path);
+    double width = toNumber(root.attribute("width")), height = toNumber(root.attribute("height"));
+    Bitmap sheet = draw(path, int(std::ceil(width * scale)), int(std::ceil(height * scale)));
+    for (const XmlNode& group : root.children) {
+      std::string id(group.attribute("id"));
+      if (group.name != "g" || id.empty() || group.children.empty()) continue;
+      const XmlNode& rect = group.children[0];
+      if (rect.name != "rect" || rect.attribute("fill") != "none") continue;
+      Drawing drawing;
+      drawing.family = path.stem();
+      drawing.width = toNumber(rect.attribute("width"));
+      drawing.height = toNumber(rect.attribute("height"));
+      std::vector<double> at = numbers(replaceAll(group.attribute("transform"), "translate", " "));
+      at.resize(2);
+      at[0] += toNumber(rect.attribute("x")), at[1] += toNumber(rect.attribute("y"));
+      if (auto slice = numbers(group.attribute("data-slice")); !slice.empty()) {
+        drawing.top = drawing.bottom = slice[0];
+        drawing.left = drawing.right = slice.back();
+      }
+      drawing.picture = cut(sheet, int(std::round(at[0] * scale)), int(std::round(at[1] * scale)),
+                            int(std::round(drawing.width * scale)), int(std::round(drawing.height * scale)));
+      auto [before, isNew] = all.emplace(id, std::move(drawing));
+      if (!isNew)
+        throw Failure{path.string() + ": " + id + " is drawn in " + before->second.family + ".svg, too"};
+    }
+  }
+  return all;
+}
+
+Sheet arrange(const std::vector<const Bitmap*>& pictures, int side) {
+  constexpr int margin = 2;  // filled with the picture's edge, so that nothing shines in from its neighbour
+  Sheet sheet;
+  sheet.places.resize(pictures.size());
+  std::vector<size_t> order(pictures.size());
+  std::iota(order.begin(), order.end(), 0);
+  std::stable_sort(order.begin(), order.end(),
+                   [&](size_t a, size_t b) { return pictures[a]->height > pictures[b]->height; });
+  int page = -1, x = 0, y = 0, row = 0;
+  std::vector<int> heights;
+  for (size_t index : order) {
+    const Bitmap& picture = *pictures[index];
+    int width = picture.width + 2 * margin, height = picture.height + 2 * margin;
+    if (width > side || height > side) throw Failure{"a picture is larger than a page"};
+    if (x + width > side) x = 0, y += row, row = 0;
+    if (page < 0 || y + height > side) ++page, x = y = row = 0, heights.push_back(0);
+    sheet.places[index] = {page, x + margin, y + margin};
+    x += width;
+    row = std::max(row, height);
+    heights[size_t(page)] = y + row;
+  }
+  for (int height : heights) {
+    int rounded = 1;
+    while (rounded < height) rounded *= 2;
+    sheet.pages.push_back({side, rounded, Bytes(size_t(side) * size_t(rounded) * 4)});
+  }
+  for (size_t i = 0; i < pictures.size(); ++i) {
+    const Bitmap& picture = *pictures[i];
+    auto [on, left, top] = sheet.places[i];
+    Bitmap& to = sheet.pages[size_t(on)];
+    for (int row = -margin; row < picture.height + margin; ++row)
+      for (int column = -margin; column < picture.width + margin; ++column) {
+        int fromX = std::clamp(column, 0, picture.width - 1), fromY = std::clamp(row, 0, picture.height - 1);
+        std::copy_n(&picture.rgba[(size_t(fromY) * size_t(picture.width) + size_t(fromX)) * 4], 4,
+                    &to.rgba[(size_t(top + row) * size_t(to.width) + size_t(left + column)) * 4]);
+      }
+  }
+  return sheet;
+}

@@ -1,0 +1,29 @@
+#pragma once
+#include <map>
+#include <string>
+#include <vector>
+
+#include "base/Bitmap.h"
+
+// The drawings of content/art. Each file is drawn once, whole, and its pictures are cut out: every <g
+// id="..."> whose first child is an empty <rect> of the picture's size. `data-slice` is the border that does
+// not stretch.
+struct Drawing {
+  std::string family;  // the file's name
+  Bitmap picture;
+  double width = 0, height = 0;                     // in the drawing's units
+  double left = 0, top = 0, right = 0, bottom = 0;  // the slice
+};
+
+// All drawings by id, with so many pixels to a unit. Two of one name end the program with both files.
+std::map<std::string, Drawing> drawArt(const std::string& folder, double scale);
+
+// Pictures side by side on pages whose sides are powers of two.
+struct Sheet {
+  struct Place {
+    int page, x, y;
+  };
+  std::vector<Bitmap> pages;
+  std::vector<Place> places;  // of each picture, in their order
+};
+Sheet arrange(const std::vector<const Bitmap*>& pictures, int side = 1024);
