@@ -1,9 +1,12 @@
 #include "ui/App.h"
 
+#include <cmath>
+
 #include "base/Config.h"
 #include "base/Type.h"
 #include "engine/Instance3D.h"
 #include "ui/PackMgr.h"
+#include "ui/TextInput.h"
 #include "ui/UILayout.h"
 
 void App::init(Layer& layer) {
@@ -36,12 +39,60 @@ void App::dispose() {
   timer.dispose();
 }
 
+namespace {
+Weak<Window> window;
+
+void touched(Touch touch) {
+  switch (touch.kind) {
+    case Touch::begin: return App::mouse->begin(touch.id, touch.x, touch.y);
+    case Touch::move: return App::mouse->move(touch.id, touch.x, touch.y);
+    case Touch::end: return App::mouse->end(touch.id, touch.x, touch.y);
+    case Touch::cancel: return App::mouse->cancel(touch.id);
+  }
+}
+void typed(std::string text) {
+  if (TextInput* input = TextInput::focused()) input->type(text);
+}
+void composed(std::string text) {
+  if (TextInput* input = TextInput::focused()) input->compose(text);
+}
+void pressed(Key key, bool shift) {
+  if (TextInput* input = TextInput::focused())
+    input->key(key, shift);
+  else if (key == Key::back)
+    App::stage.SendEvent(App::BACK);
+}
+void activated(bool active) {
+  if (active) App::timer.activate();
+}
+}  // namespace
+
+void App::attach(Window& its) {
+  window = &its;
+  its.touch = on<touched>();
+  its.text = on<typed>();
+  its.compose = on<composed>();
+  its.key = on<pressed>();
+  its.active = on<activated>();
+  its.resized = on<App::resize>();
+  resize(its.width(), its.height());
+}
+
+void App::showKeyboard(std::optional<Rect> caret) {
+  if (!window) return;
+  if (!caret) return window->stopText();
+  window->startText(int(caret->x * StageObj::scaleX), int(caret->y * StageObj::scaleY),
+                    int(std::ceil(caret->width * StageObj::scaleX)),
+                    int(std::ceil(caret->height * StageObj::scaleY)));
+}
+
 void App::resize(int width, int height) {
   StageObj::changeStage(width, height);
   Instance3D& screen = *Instance3D::current;
   screen.cameraResizeScaleX = StageObj::mobileWidth / width;
   screen.cameraResizeScaleY = StageObj::mobileHeight / height;
   screen.resize(width, height);
+  TextField::setPixelScale(StageObj::scaleX);
   UI3D::fit();
   UILayout::dolayout();
   stage.SendEvent(RESIZE);

@@ -1,5 +1,8 @@
 #pragma once
+#include <optional>
+
 #include "base/Loop.h"
+#include "platform/Window.h"
 #include "ui/DialogManager.h"
 #include "ui/DragManager.h"
 #include "ui/RenderManager.h"
@@ -16,6 +19,7 @@ struct App {
   // GLTouchEvent's names.
   inline static EventBus stage;
   static constexpr Event<> RESIZE{"resize"};  // StageObj has the new size, what sticks to an edge goes there
+  static constexpr Event<> BACK{"back"};      // the phone's back key, when no text is being typed
 
   inline static TimerManager& timer = Loop::timer;
   inline static RenderManager render;
@@ -34,7 +38,10 @@ struct App {
   // Takes it down for a return to the login screen.
   static void dispose();
 
-  static void resize(int width, int height);  // the screen, in pixels
+  // Takes touches, keys and the size from the program's window.
+  static void attach(Window& window);
+  static void resize(int width, int height);            // the screen, in pixels
+  static void showKeyboard(std::optional<Rect> caret);  // the phone's, with the caret in view; none: it goes
 
   // Above everything so far, the windows and tips included; with `unshift` below everything.
   static void addChild(const Ref<Node3D>& node, bool unshift = false);

@@ -3,6 +3,8 @@
 #include "ui/UIImage.h"
 #include "ui/UILabel.h"
 
+enum class Key;
+
 // A text that the player types. A tap puts the caret there and calls the phone's keyboard, a drag selects.
 class TextInput : public UILabel {
  public:
@@ -20,23 +22,24 @@ class TextInput : public UILabel {
   void setRestrict(std::string characters) { edit_.restrict = std::move(characters); }
   int maxChars() const { return edit_.maxChars; }  // 0: any number
   void setMaxChars(int count) { edit_.maxChars = count; }
+  bool multiline() const { return edit_.multiline; }
+  void setMultiline(bool lines);
   bool asPassword() const { return asPassword_; }
   void setAsPassword(bool hide);
   bool editable() const { return editable_; }
   void setEditable(bool editable);
-  std::string softKeyboardType;  // "number": the phone shows digits
 
-  // The one that the keyboard writes to; null when there is none.
+  // The one that is being typed in; null when there is none.
   static TextInput* focused();
   void focus();
   static void blur();
 
-  // From the keyboard, for the focused one.
-  enum class Key { left, right, home, end, backspace, erase, enter, selectAll, copy, cut, paste };
-  void key(Key key, bool select = false);
-  void type(std::string_view text);
-  void compose(std::string_view text);  // shown at the caret, and replaced by what follows
+  // From the window, for the focused one.
+  void key(Key key, bool shift);
+  void type(const std::string& text);
+  void compose(const std::string& text);  // what the input method shows until a word is chosen
 
+  void setSize(int size) override;
   void setWidth(double width) override;
   void setHeight(double height) override;
   void setScene(Scene3D* scene) override;
@@ -44,12 +47,20 @@ class TextInput : public UILabel {
   bool hits(Point point) const override { return Rect{0, 0, width(), height()}.contains(point); }
 
  private:
-  void changed();  // by the player
+  void changed(bool byPlayer);
   void layout();
   void blink();
+  void touchedElsewhere(const PointerEvent& event);
+  int characterAt(const PointerEvent& event) const;
 
   EditText edit_;
   bool asPassword_ = false, editable_ = true;
-  double scroll_ = 0;
-  const Ref<UIImage> selection_, caret_;
+  int touch_ = -1;  // the finger that selects
+  const Ref<UIImage> selection_ = make<UIImage>("white"), caret_ = make<UIImage>("white");
+};
+
+// One of several lines.
+class TextArea : public TextInput {
+ public:
+  TextArea() { setMultiline(true); }
 };

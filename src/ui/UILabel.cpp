@@ -1,7 +1,8 @@
 #include "ui/UILabel.h"
 
-#include "base/Text.h"
 #include "base/Type.h"
+#include "platform/OS.h"
+#include "ui/HeXie.h"
 #include "ui/Styles.h"
 
 namespace {
@@ -13,25 +14,60 @@ const Type& type = Type::add<UILabel, UIBase3D>("Label")
                        .property<&UILabel::align, &UILabel::setAlign>("autoSize")
                        .property<&UILabel::wordWrap, &UILabel::setWordWrap>("wordWrap")
                        .property<&UILabel::leading, &UILabel::setLeading>("leading")
-                       .property<&UILabel::scrollV, &UILabel::setScrollV>("scrollV");
+                       .property<&UILabel::letterSpacing, &UILabel::setLetterSpacing>("letterSpacing")
+                       .property<&UILabel::scrollV, &UILabel::setScrollV>("scrollV")
+                       .property<&UILabel::glow, &UILabel::setGlow>("glow");
 }  // namespace
 
 UILabel::UILabel(std::string text) {
-  setColor(Styles::labelColor);
-  setText(std::move(text));
+  nativeText->setAutoSize("left");
+  nativeText->setLeading(4);
+  addChild(nativeText);
+  UILabel::setColor(Styles::labelColor);
+  if (!text.empty()) UILabel::setText(std::move(text));
 }
 
-void UILabel::setText(std::string text) { text_ = std::move(text); }
-void UILabel::setIsHtml(bool html) { isHtml_ = html; }
-void UILabel::setSize(int size) { size_ = size; }
-void UILabel::setAlign(std::string align) { align_ = std::move(align); }
-void UILabel::setWordWrap(bool wrap) { wordWrap_ = wrap; }
-void UILabel::setLeading(double units) { leading_ = units; }
-void UILabel::setScrollV(double part) { scrollV_ = part; }
-void UILabel::setWidth(double width) { width_ = width; }
-void UILabel::setHeight(double height) { height_ = height; }
-void UILabel::setColor(uint32_t color) { UIBase3D::setColor(color); }
-double UILabel::textWidth() const { return codePoints(text_) * size_; }
-double UILabel::textHeight() const { return size_; }
-void UILabel::pointer(const PointerEvent& event) { UIBase3D::pointer(event); }
-bool UILabel::hits(Point point) const { return false; }
+void UILabel::setText(std::string text) {
+  text_ = HeXie::hexie(std::move(text));
+  if (isHtml_)
+    nativeText->setHtmlText(text_);
+  else
+    nativeText->setText(text_);
+}
+
+void UILabel::setIsHtml(bool html) {
+  if (html == isHtml_) return;
+  isHtml_ = html;
+  nativeText->setText("");
+  setText(text_);
+}
+
+void UILabel::setSize(int size) { nativeText->setFontSize(size); }
+void UILabel::setAlign(std::string align) { nativeText->setAutoSize(std::move(align)); }
+
+void UILabel::setColor(uint32_t color) {
+  UIBase3D::setColor(color);
+  nativeText->setColor(color);
+}
+
+void UILabel::setAlpha(double alpha) {
+  UIBase3D::setAlpha(alpha);
+  nativeText->a = float(alpha);
+}
+
+bool UILabel::hits(Point point) const {
+  return nativeText->hasATag() && Rect{0, 0, textWidth(), textHeight()}.contains(point);
+}
+
+void UILabel::pointer(const PointerEvent& event) {
+  const std::string* link =
+      event.kind == PointerEvent::tap ? nativeText->linkAt(globalToLocal({event.x, event.y})) : nullptr;
+  if (link) {
+    std::string target = *link;  // the handler may change the text
+    if (target.starts_with("event:"))
+      linkHandler(target.substr(6));
+    else
+      OS::openAddress(target);
+  }
+  UIBase3D::pointer(event);
+}

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/text/TextField.h"
 #include "ui/UIBase3D.h"
 
 // A text. It never scales: its size is the box that the lines are aligned in and wrapped at.
@@ -6,46 +7,51 @@ class UILabel : public UIBase3D {
  public:
   explicit UILabel(std::string text = {});
 
-  std::string text() const { return text_; }
+  virtual std::string text() const { return text_; }
   virtual void setText(std::string text);  // "\n" and the two characters \ and n break the line
   bool isHtml() const { return isHtml_; }
   void setIsHtml(bool html);  // the text is markup: font, a, br
 
-  int size() const { return size_; }
-  void setSize(int size);
-  const std::string& align() const {
-    return align_;
-  }  // "left", "center", "right"; "none" cuts off what is outside
-  void setAlign(std::string align);
-  bool wordWrap() const { return wordWrap_; }
-  void setWordWrap(bool wrap);
-  double leading() const { return leading_; }  // between the lines
-  void setLeading(double units);
-  double scrollV() const { return scrollV_; }  // how far a text that is too high is scrolled, 0 to 1
-  void setScrollV(double part);
+  int size() const { return nativeText->fontSize(); }
+  virtual void setSize(int size);
+  const std::string& align() const { return nativeText->autoSize(); }
+  void setAlign(std::string align);  // "left", "center", "right"; "none" cuts off what is outside of the box
+  bool wordWrap() const { return nativeText->wordWrap(); }
+  void setWordWrap(bool wrap) { nativeText->setWordWrap(wrap); }
+  double leading() const { return nativeText->leading(); }  // between the lines
+  void setLeading(double units) { nativeText->setLeading(units); }
+  double letterSpacing() const { return nativeText->letterSpacing(); }
+  void setLetterSpacing(double units) { nativeText->setLetterSpacing(units); }
+  double scrollV() const {
+    return nativeText->scrollV();
+  }  // how far a text that is too high is scrolled, 0 to 1
+  void setScrollV(double part) { nativeText->setScrollV(part); }
+  double glow() const {
+    return nativeText->glow;
+  }  // how dense the dark edge is that lifts it off a picture, 0 to 1
+  void setGlow(double density) { nativeText->glow = float(density); }
 
-  double width() const override { return width_; }
-  double height() const override { return height_; }
-  void setWidth(double width) override;
-  void setHeight(double height) override;
+  double width() const override { return nativeText->width(); }
+  double height() const override { return nativeText->height(); }
+  void setWidth(double width) override { nativeText->setSize(width, height()); }
+  void setHeight(double height) override { nativeText->setSize(width(), height); }
   double measureWidth() const override { return width(); }
   double measureHeight() const override { return textHeight() + 2; }
-  double textWidth() const;
-  double textHeight() const;
+  double textWidth() const { return nativeText->textWidth(); }
+  double textHeight() const { return nativeText->textHeight(); }
 
   void setColor(uint32_t color) override;
+  void setAlpha(double alpha) override;
 
-  // A link "event:..." was tapped: what follows the colon.
+  // A link "event:..." was tapped: what follows the colon. Other links open in the browser.
   Handler<std::string> linkHandler;
   void pointer(const PointerEvent& event) override;
-  bool hits(Point point) const override;  // only where there are links
+  bool hits(Point point) const override;  // only a text with links
+
+  const Ref<TextField> nativeText = make<TextField>();
 
  private:
   std::string text_;
-  std::string align_ = "left";
-  int size_ = 12;
-  double leading_ = 4, scrollV_ = 0;
-  double width_ = 100, height_ = 100;
-  bool isHtml_ = false, wordWrap_ = false;
+  bool isHtml_ = false;
 };
 using Label = UILabel;

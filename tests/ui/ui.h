@@ -19,7 +19,7 @@ struct Interface : testing::Test {
     picture("png.test.plain", 100, 40);
     picture("png.test.tall", 100, 80);  // two states of a button
   }
-  ~Interface() override { App::dispose(); }
+  void TearDown() override { App::dispose(); }
 
   static void picture(const std::string& skin, int width, int height) {
     PackMgr::addBMD(skin, {width, height, Bytes(width * height * 4, 255)});

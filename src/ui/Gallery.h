@@ -1,0 +1,21 @@
+#pragma once
+#include <functional>
+#include <string>
+
+#include "engine/BasicEngine3D.h"
+
+// Pictures of the game's windows to look at, made without a screen: ./run --gallery FOLDER
+//
+//   static const Gallery::Window pray("pray", [] { make<PrayView>()->show(); });
+namespace Gallery {
+
+struct Window {
+  // `show` opens the window on sample data; the gallery closes it.
+  Window(std::string name, std::function<void()> show);
+};
+
+// One PNG for each window and each kind of screen: a phone's, a long one with round corners, a tablet's.
+// Gives how many could not be written.
+int shoot(BasicEngine3D& engine, const std::string& folder);
+
+}  // namespace Gallery

@@ -1,0 +1,213 @@
+#include "ui/TextInput.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/Text.h"
+#include "base/Type.h"
+#include "ui/App.h"
+
+namespace {
+constexpr uint32_t gold = 0xF6CF7C;
+constexpr int blinkTime = 500;
+
+const Type& input = Type::add<TextInput, UILabel>("TextInput")
+                        .property<&TextInput::restrict, &TextInput::setRestrict>("restrict")
+                        .property<&TextInput::maxChars, &TextInput::setMaxChars>("maxChars")
+                        .property<&TextInput::multiline, &TextInput::setMultiline>("multiline")
+                        .property<&TextInput::asPassword, &TextInput::setAsPassword>("asPassword")
+                        .property<&TextInput::editable, &TextInput::setEditable>("editable");
+const Type& area = Type::add<TextArea, TextInput>("TextArea");
+
+Weak<TextInput> current;
+}  // namespace
+
+TextInput::TextInput(std::string text) {
+  selection_->setColor(gold);
+  selection_->setAlpha(0.35);
+  caret_->setColor(gold);
+  addChildAt(selection_, 0);
+  addChild(caret_);
+  for (const Ref<UIImage>& mark : {selection_, caret_}) {
+    mark->mouseEnabled = false;
+    mark->setVisible(false);
+  }
+  setText(std::move(text));
+}
+
+void TextInput::setText(std::string text) {
+  edit_.setText(text);
+  changed(false);
+}
+
+void TextInput::setMultiline(bool lines) {
+  edit_.multiline = lines;
+  setWordWrap(lines);
+  layout();
+}
+
+void TextInput::setAsPassword(bool hide) {
+  asPassword_ = hide;
+  changed(false);
+}
+
+void TextInput::setEditable(bool editable) {
+  editable_ = editable;
+  if (!editable && focused() == this) blur();
+}
+
+void TextInput::setSize(int size) {
+  UILabel::setSize(size);
+  layout();
+}
+
+void TextInput::setWidth(double width) {
+  UILabel::setWidth(width);
+  layout();
+}
+
+void TextInput::setHeight(double height) {
+  UILabel::setHeight(height);
+  layout();
+}
+
+TextInput* TextInput::focused() { return current; }
+
+void TextInput::focus() {
+  if (focused() == this || !editable_ || !scene()) return;
+  blur();
+  current = this;
+  UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on<&TextInput::touchedElsewhere>(this));
+  layout();
+  sendEvent(FOCUS_IN);
+}
+
+void TextInput::blur() {
+  Ref<TextInput> last = current.get();
+  current = nullptr;
+  if (!last) return;
+  last->edit_.compose("");
+  last->edit_.moveTo(last->edit_.caret());
+  last->changed(false);
+  App::showKeyboard(std::nullopt);
+  last->sendEvent(FOCUS_OUT);
+}
+
+void TextInput::touchedElsewhere(const PointerEvent& event) {
+  if (focused() == this && event.hit != this) blur();
+}
+
+void TextInput::setScene(Scene3D* scene) {
+  UILabel::setScene(scene);
+  if (!scene && focused() == this) blur();
+}
+
+void TextInput::key(Key key, bool shift) {
+  bool byPlayer = false;
+  // Without shift an arrow leaves the selection at that end of it.
+  bool collapse = edit_.selected() && !shift;
+  switch (key) {
+    case Key::left: edit_.moveTo(collapse ? edit_.selectionBegin() : edit_.caret() - 1, shift); break;
+    case Key::right: edit_.moveTo(collapse ? edit_.selectionEnd() : edit_.caret() + 1, shift); break;
+    case Key::home: edit_.moveTo(0, shift); break;
+    case Key::end: edit_.moveTo(edit_.size(), shift); break;
+    case Key::selectAll: edit_.selectAll(); break;
+    case Key::backspace: byPlayer = edit_.eraseBack(); break;
+    case Key::remove: byPlayer = edit_.eraseForward(); break;
+    case Key::enter:
+      if (!edit_.multiline) return blur();
+      byPlayer = edit_.insert("\n");
+      break;
+    case Key::paste: byPlayer = edit_.insert(Window::clipboard()); break;
+    case Key::copy:
+    case Key::cut:
+      if (asPassword_ || !edit_.selected()) return;
+      Window::setClipboard(edit_.selectedText());
+      if (key == Key::cut) byPlayer = edit_.eraseBack();
+      break;
+    case Key::back: return blur();
+  }
+  changed(byPlayer);
+}
+
+void TextInput::type(const std::string& text) { changed(edit_.insert(text)); }
+
+void TextInput::compose(const std::string& text) {
+  edit_.compose(text);
+  changed(false);
+}
+
+void TextInput::changed(bool byPlayer) {
+  std::string shown;
+  auto show = [&](const std::u32string& characters) {
+    for (char32_t character : characters) appendCodePoint(shown, asPassword_ ? U'●' : character);
+  };
+  show(edit_.characters().substr(0, edit_.caret()));
+  for (char32_t character : edit_.composing()) appendCodePoint(shown, character);
+  show(edit_.characters().substr(edit_.caret()));
+  nativeText->setText(shown);
+  layout();
+  if (byPlayer) sendEvent(CHANGE);
+}
+
+void TextInput::layout() {
+  // A single line stands in the middle of the box and moves so that the caret is in it.
+  bool focus = focused() == this;
+  scrollRect = Rect{0, 0, width(), height()};
+  int at = edit_.caret() + int(edit_.composing().size());
+  Rect place = nativeText->placeOf(at);
+  double y = edit_.multiline ? std::min(0., height() - place.y - place.height - 4)
+                             : std::round((height() - place.height) / 2 - place.y);
+  double x = 0;
+  if (!edit_.multiline && focus) x = std::min(0., width() - 4 - place.x);
+  nativeText->setX(x);
+  nativeText->setY(y);
+
+  Rect from = nativeText->placeOf(edit_.selectionBegin()), to = nativeText->placeOf(edit_.selectionEnd());
+  selection_->setVisible(focus && edit_.selected());
+  selection_->setX(from.x + x);
+  selection_->setY(from.y + y);
+  selection_->UIImage::setSize(std::max(1., to.x - from.x), to.y + to.height - from.y);
+  caret_->setVisible(focus);
+  caret_->setX(place.x + x);
+  caret_->setY(place.y + y);
+  caret_->UIImage::setSize(2, place.height);
+  if (!focus) return App::timer.clearTimer(on<&TextInput::blink>(this));
+  App::timer.doLoop(blinkTime, on<&TextInput::blink>(this));
+  Point corner = localToGlobal({place.x + x, place.y + y});
+  App::showKeyboard(Rect{corner.x, corner.y, 2, place.height});
+}
+
+void TextInput::blink() { caret_->setVisible(!caret_->visible()); }
+
+int TextInput::characterAt(const PointerEvent& event) const {
+  Point point = globalToLocal({event.x, event.y});
+  return nativeText->characterAt({point.x - nativeText->x(), point.y - nativeText->y()});
+}
+
+void TextInput::pointer(const PointerEvent& event) {
+  switch (event.kind) {
+    case PointerEvent::down:
+      if (focused() == this) edit_.moveTo(characterAt(event));
+      touch_ = event.touch;
+      break;
+    case PointerEvent::move:
+      if (event.touch != touch_ || focused() != this) break;
+      App::mouse->claim(touch_, this);
+      edit_.moveTo(characterAt(event), true);
+      layout();
+      break;
+    case PointerEvent::up: touch_ = -1; break;
+    case PointerEvent::tap:
+      focus();
+      edit_.moveTo(characterAt(event));
+      layout();
+      break;
+    case PointerEvent::doubleTap:
+      edit_.selectWord(characterAt(event));
+      layout();
+      break;
+    default: break;
+  }
+  UILabel::pointer(event);
+}

@@ -1,0 +1,89 @@
+#include "ui/HeXie.h"
+#include "ui/TextInput.h"
+#include "ui/UIButton.h"
+#include "ui/ui.h"
+
+namespace {
+
+struct Texts : Interface {
+  Ref<TextInput> input = make<TextInput>();
+  std::string heard;
+
+  Texts() {
+    input->setPosition(100, 100);
+    input->UIBase3D::setSize(200, 48);
+    UILabel& label = *input;
+    label.setSize(20);
+    App::addChild(input);
+    input->events().pushMeagss(TextInput::CHANGE, on([this] { heard += input->text() + " "; }));
+    input->events().pushMeagss(TextInput::FOCUS_OUT, on([this] { heard += "left"; }));
+  }
+};
+
+TEST_F(Texts, aTapPutsTheCaretWhereItIs) {
+  input->setText("赤岚江湖");
+  tap(103 + 40, 120);
+  ASSERT_EQ(TextInput::focused(), input);
+  input->type("x");
+  EXPECT_EQ(input->text(), "赤岚x江湖");
+  press(103, 120);
+  move(103 + 40, 120);
+  release(103 + 40, 120);
+  input->key(Key::backspace, false);
+  EXPECT_EQ(input->text(), "x江湖");
+  tap(700, 700);
+  EXPECT_EQ(TextInput::focused(), nullptr);
+  EXPECT_EQ(heard, "赤岚x江湖 x江湖 left");
+}
+
+TEST_F(Texts, theInputMethodShowsItsLettersBeforeItTypes) {
+  tap(110, 120);
+  input->compose("chi");
+  EXPECT_EQ(input->nativeText->text(), "chi");
+  EXPECT_EQ(input->text(), "");
+  input->type("赤");
+  input->setAsPassword(true);
+  EXPECT_EQ(input->text(), "赤");
+  EXPECT_EQ(input->nativeText->text(), "●");
+  input->key(Key::selectAll, false);
+  Window::setClipboard("before");
+  input->key(Key::copy, false);
+  EXPECT_EQ(Window::clipboard().find("赤"), std::string::npos);  // a password never leaves
+}
+
+TEST_F(Texts, aLongLineKeepsItsCaretInView) {
+  tap(110, 120);
+  input->type("一二三四五六七八九十一二三四五六七八九十");
+  Rect caret = input->nativeText->placeOf(20);
+  double x = caret.x + input->nativeText->x();
+  EXPECT_GT(x, 150);
+  EXPECT_LT(x, 200);
+}
+
+TEST_F(Texts, anInputThatLeavesTheScreenIsNotTypedInAnyMore) {
+  tap(110, 120);
+  input->removeSelf();
+  EXPECT_EQ(TextInput::focused(), nullptr);
+}
+
+TEST_F(Texts, linksTellTheirTarget) {
+  auto label = make<UILabel>();
+  label->setSize(20);
+  label->setIsHtml(true);
+  label->setText("去<a href='event:fly,3'>青石镇</a>吧");
+  label->linkHandler = on([&](std::string target) { heard += target; });
+  App::addChild(label);
+  tap(10, 12);
+  tap(50, 12);
+  EXPECT_EQ(heard, "fly,3");
+}
+
+TEST_F(Texts, someWordsAreReplaced) {
+  expectWarning("replaced word refused");
+  HeXie::read("赤.,**,(,x");
+  auto button = make<UIButton>("png.test.tall", "赤岚!");
+  EXPECT_EQ(button->uilabel->text(), "**!");
+  HeXie::read("");
+}
+
+}  // namespace
