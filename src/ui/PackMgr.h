@@ -16,9 +16,9 @@ struct SizeGrid {
 namespace PackMgr {
 
 struct Page {
-  std::string key;  // of its texture in the asset queue
+  std::string key;               // of its texture in the asset queue
   double width = 0, height = 0;  // in the units of the pictures on it
-  Ref<TextureSet> texture;  // null until a picture of a page of its own file is shown
+  Ref<TextureSet> texture;       // null until a picture of a page of its own file is shown
 };
 
 // Stays where it is for the life of the program; a later pack may change what it says.

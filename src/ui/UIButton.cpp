@@ -83,6 +83,7 @@ void UIButton::setLabel(std::string label) {
 Ref<UILabel> UIButton::makeLabel() {
   auto label = make<UILabel>();
   label->setAlign("center");
+  label->setLetterSpacing(3);
   label->setSize(labelSize_);
   return label;
 }
@@ -122,7 +123,8 @@ void UIButton::updateBtnGraphics() {
   image->setX(-width() * (grow - 1) / 2);
   image->setY(-height() * (grow - 1) / 2);
   if (!uilabel) return;
-  if (!labelColors_.empty()) uilabel->setColor(gray() ? labelColors_.back() : labelColors_.front());
+  if (!labelColors_.empty())
+    uilabel->setColor(gray() ? labelColors_.back() : labelColors_[down && labelColors_.size() > 1 ? 1 : 0]);
   uilabel->setScale(grow);
   updatePos(grow, isDown_ && stateNum_ > 1 ? 2 : 0);
 }
@@ -174,8 +176,14 @@ void CheckBox::setDataSource(const Value& data) {
   if (data.isText()) setSelected(data.text() == "true");
 }
 
+Ref<UILabel> CheckBox::makeLabel() {
+  auto label = UIButton::makeLabel();
+  label->setAlign("left");
+  label->setLetterSpacing(0);
+  return label;
+}
+
 void CheckBox::updatePos(double, double) {
-  uilabel->setAlign("left");
   uilabel->setX(width() + 6);
   uilabel->setY((height() - uilabel->textHeight()) / 2 + labelOffsetY);
 }

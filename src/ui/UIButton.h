@@ -27,8 +27,9 @@ class UIButton : public UIBase3D {
   virtual void setLabel(std::string label);
   int labelSize() const { return labelSize_; }
   void setLabelSize(int size);
-  int labelOffsetY = 0;  // moves the caption down
-  // As it lies there, ..., and last when it is switched off. As text: numbers with commas between them.
+  int labelOffsetY = -2;  // moves the caption down; buttons have a shadow below
+  // As it lies there, pressed or chosen, ..., and last when it is switched off. As text: with commas between
+  // them.
   const std::vector<uint32_t>& labelColorsARR() const { return labelColors_; }
   void setLabelColorsARR(std::vector<uint32_t> colors);
   std::string labelColors() const;
@@ -70,6 +71,7 @@ class CheckBox : public UIButton {
   void setDataSource(const Value& data) override;  // true and "true" tick it
 
  protected:
+  Ref<UILabel> makeLabel() override;
   void updatePos(double scale, double sink) override;
   Rect hitRect() const override;  // the caption, too
 };

@@ -75,7 +75,10 @@ const Command command("art", "CONTENT TARGET", "draws content/art and writes the
                             if (pressed == art.end()) continue;
                             Skin stacked{&drawing, drawing.picture, 2};
                             append(stacked.picture, pressed->second.picture);
-                            if (auto off = art.find(id + "-off"); off != art.end())
+                            auto off = art.find(id + "-off");
+                            // button-main is off as button is.
+                            if (off == art.end()) off = art.find(id.substr(0, id.rfind('-')) + "-off");
+                            if (off != art.end() && off->second.picture.height == drawing.picture.height)
                               append(stacked.picture, off->second.picture), ++stacked.states;
                             interface["states/" + id + ".png"] = std::move(stacked);
                           }
