@@ -14,8 +14,6 @@ void GameObject3D::removeFromLayer() {
   if (parent()) parent()->removeChild(this);
 }
 
-void GameObject3D::enter(Layer& layer) { layer.node->addChild(this); }
-
 void GameObject3D::update(double time) {
   // By position: children come and go meanwhile.
   for (int i = 0; i < numChildren(); ++i) Ref<Node3D>(getChildAt(i))->update(time);

@@ -12,7 +12,6 @@ class GameObject3D : public Node3D {
   // The layer that lists it, or a parent of it.
   Layer* maplayer() const;
   void setMaplayer(Layer* layer) { layer_ = layer; }  // for Layer
-  virtual void enter(Layer& layer);  // for Layer: a tile joins the node that draws all of them
 
   // Takes it off its layer and out of its parent.
   void removeFromLayer();

@@ -11,7 +11,7 @@ void Layer::add(const Ref<GameObject3D>& object) {
   if (!object || object->maplayer()) return;
   objs.push_back(object);
   object->setMaplayer(this);
-  object->enter(*this);
+  node->addChild(object);
 }
 
 void Layer::remove(GameObject3D* object) {
@@ -29,5 +29,4 @@ void Layer::dispose() {
     remove(object);
     object->dispose();
   }
-  if (imagelayer) imagelayer->dispose();
 }

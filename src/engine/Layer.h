@@ -9,7 +9,6 @@ class Layer : public Counted {
 
   const Ref<Node3D> node;
   std::vector<Ref<GameObject3D>> objs;  // updated every frame, in order of arrival
-  Ref<Node3D> imagelayer;  // the one node that draws the layer's map tiles; the first tile makes it
 
   // Scrolls it; y grows downward.
   double x() const { return node->x(); }

@@ -1,0 +1,74 @@
+#include "engine/sprite/Image3D.h"
+
+#include "engine/BasicPass3D.h"
+#include "engine/Engine3D.h"
+
+namespace {
+
+struct Painter : MaterialBase {
+  Painter() { quads = true; }
+  void draw(Node3D* node, BasicPass3D& pass) override { static_cast<Image3D*>(node)->draw(pass.quads); }
+};
+
+constexpr float faintest = 0.01f;  // alpha that is still drawn
+constexpr float lean = 0.3f;       // of a shadow, to the right and in height
+
+}  // namespace
+
+Image3D::Image3D(double width, double height, double imageScaleX, double imageScaleY)
+    : width(width), height(height), imageScaleX(imageScaleX), imageScaleY(imageScaleY) {
+  static const auto painter = make<Painter>();
+  material = painter;
+}
+
+void Image3D::loadImage(const std::string& key, bool useAtf) {
+  if (!key.empty() && key == key_) return sendEvent(complete);
+  key_ = key;
+  drawable = nullptr;
+  texture_ = nullptr;
+  if (key.empty()) return;
+  auto arrived = on<&Image3D::imageLoader_complete>(this);
+  useAtf ? Engine3D::io.loadAtfTexture(key, arrived) : Engine3D::io.loadBmdTexture(key, arrived);
+}
+
+void Image3D::imageLoader_complete(AssetLoader& loader) {
+  if (loader.key != key_) return;  // it shows something else by now
+  texture_ = loader.texture;
+  drawable = Drawable3D::DEF;
+  if (width == 0) width = texture_->imageWidth, height = texture_->imageHeight;
+  sendEvent(complete);
+}
+
+void Image3D::draw(QuadBatch& quads) {
+  if (a < faintest || twidth() == 0 || theight() == 0) return;
+  std::array<float, 4> window = {float(texture_->imageWidth) / float(texture_->textureWidth()),
+                                 float(texture_->imageHeight) / float(texture_->textureHeight()), 0, 0};
+  if (uv) window = *uv;
+
+  // From the parent's place on the screen. Its turn does not count: pictures stand upright.
+  const auto& parent = this->parent()->worldMatrix().m;
+  auto left = float(x() - twidth() * offsetX) * parent[0], right = left + float(twidth()) * parent[0];
+  auto top = float(y() + theight() * offsetY) * parent[5], bottom = top - float(theight()) * parent[5];
+  auto place = [&](QuadVertex* quad, float leanX, float scaleY) {
+    for (int i = 0; i < 4; ++i) {
+      float up = i < 2 ? top : bottom;
+      quad[i].x = parent[12] + (i % 2 ? right : left) + up * leanX;
+      quad[i].y = parent[13] + up * scaleY;
+    }
+    QuadBatch::window(quad, window[0], window[1], window[2], window[3]);
+  };
+
+  QuadBatch::Style style{.blend = blendMode};
+  if (shadow && Engine3D::SHADOWABLE())
+    if (QuadVertex* quad = quads.add(*texture_, style)) {
+      place(quad, lean, lean);
+      QuadBatch::paint(quad, QuadBatch::color(0, 0, 0, a / 2));
+    }
+  QuadVertex* quad = border ? quads.addOutlined(*texture_, window, style) : quads.add(*texture_, style);
+  if (!quad) return;
+  place(quad, 0, 1);
+  QuadBatch::paint(quad, QuadBatch::color(r, g, b, a),
+                   border ? borderColor & 0xFFFFFF
+                   : gray ? QuadBatch::gray
+                          : 0);
+}

@@ -1,0 +1,49 @@
+#include "engine/sprite/MovieClip3D.h"
+
+#include <algorithm>
+
+#include "engine/Engine3D.h"
+
+void MovieClip3D::setAnimation(std::vector<Rect> rects, std::string keyName) {
+  rects_ = std::move(rects);
+  keyName_ = std::move(keyName);
+  frame_ = 0;
+  lastTimer_ = 0;
+  isPlaying_ = ended_ = false;
+}
+
+void MovieClip3D::play() {
+  isPlaying_ = true;
+  lastTimer_ = Instance3D::current->time;
+  if (rects_.empty() || !Engine3D::io.pooled(keyName_)) return loadImage("");
+  loadImage(keyName_);
+  showFrame(std::min(frame_, frameLen() - 1));
+}
+
+void MovieClip3D::gotoAndPlay(int frame) {
+  if (frame == frame_) return;
+  frame_ = frame < frameLen() ? std::max(frame, 0) : 0;
+  play();
+}
+
+void MovieClip3D::update(double time) {
+  if (!isPlaying_ || time - lastTimer_ <= frameSpeed) return;
+  ended_ = ++frame_ >= frameLen();
+  if (ended_) frame_ = 0;
+  if (!ended_ || !frameloop) return play();
+  isPlaying_ = false;
+  loopfun(this);
+}
+
+void MovieClip3D::imageLoader_complete(AssetLoader& loader) {
+  Image3D::imageLoader_complete(loader);
+  if (texture() && !rects_.empty()) showFrame(std::min(frame_, frameLen() - 1));
+}
+
+void MovieClip3D::showFrame(int index) {
+  const Rect& rect = rects_[size_t(index)];
+  width = rect.width, height = rect.height;
+  auto across = [&](double x) { return float(x / texture()->textureWidth()); };
+  auto down = [&](double y) { return float(y / texture()->textureHeight()); };
+  uv = {across(rect.width), down(rect.height), across(rect.x), down(rect.y)};
+}

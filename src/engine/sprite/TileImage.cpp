@@ -1,0 +1,48 @@
+#include "engine/sprite/TileImage.h"
+
+#include "engine/BasicPass3D.h"
+#include "engine/Engine3D.h"
+
+namespace {
+struct Painter : MaterialBase {
+  Painter() { quads = true; }
+  void draw(Node3D* node, BasicPass3D& pass) override { static_cast<TileImage*>(node)->draw(pass.quads); }
+};
+}  // namespace
+
+TileImage::TileImage(double width, double height) : width(width), height(height) {
+  static const auto painter = make<Painter>();
+  material = painter;
+  drawable = Drawable3D::DEF;
+}
+
+void TileImage::loadImage(const std::string& key, bool useAtf, bool cache, int index) {
+  texture_ = nullptr;
+  auto done = on<&TileImage::arrived>(this);
+  testloader = useAtf ? Engine3D::io.loadAtfTexture(key, done, cache, index)
+                      : Engine3D::io.loadBmdTexture(key, done, cache, index);
+  if (testloader) testloader->onError(on(this, [this] { loadError = true; }));
+}
+
+void TileImage::arrived(AssetLoader& loader) { texture_ = loader.texture; }
+
+void TileImage::draw(QuadBatch& quads) {
+  if (!draw(quads, *this) && mosaicImage) mosaicImage->draw(quads, *this);
+}
+
+bool TileImage::draw(QuadBatch& quads, const Node3D& place) {
+  QuadVertex* quad = texture_ ? quads.add(*texture_, {.blend = Blend::normal}) : nullptr;
+  if (!quad) return false;
+  QuadBatch::place(quad, place.parent()->worldMatrix(),
+                   {place.x() - width / 2, height / 2 - place.y(), width, -height});
+  QuadBatch::window(quad, uv[0], uv[1], uv[2], uv[3]);
+  QuadBatch::paint(quad, 0xFFFFFFFF);
+  return true;
+}
+
+void TileImage::dispose() {
+  texture_ = nullptr;
+  testloader = nullptr;
+  mosaicImage = nullptr;
+  GameObject3D::dispose();
+}
