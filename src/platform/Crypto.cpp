@@ -4,6 +4,7 @@
 #include <openssl/hmac.h>
 #include <openssl/rand.h>
 
+#include <cstdlib>
 #include <memory>
 
 namespace {
@@ -18,7 +19,8 @@ Bytes digest(const EVP_MD* kind, ByteView bytes) {
 Bytes hmac(const EVP_MD* kind, ByteView key, ByteView bytes) {
   Bytes result(EVP_MAX_MD_SIZE);
   unsigned size = 0;
-  HMAC(kind, key.data(), int(key.size()), bytes.data(), bytes.size(), result.data(), &size);
+  HMAC(kind, key.empty() ? result.data() : key.data(), int(key.size()), bytes.data(), bytes.size(),
+       result.data(), &size);
   result.resize(size);
   return result;
 }
@@ -72,7 +74,7 @@ Bytes Crypto::hmacSha1(ByteView key, ByteView bytes) { return hmac(EVP_sha1(), k
 
 Bytes Crypto::random(size_t count) {
   Bytes bytes(count);
-  RAND_bytes(bytes.data(), int(count));
+  if (RAND_bytes(bytes.data(), int(count)) != 1) std::abort();  // better none than a key that can be guessed
   return bytes;
 }
 

@@ -132,7 +132,7 @@ class Call : public HttpCall {
 void Multi::poll() {
   for (size_t i = 0; i < calls.size();)
     if (calls[i]->wanted()) {
-      ++i;
+      curl_multi_add_handle(handle, calls[i++]->curl());  // does nothing when it is there already
     } else {
       curl_multi_remove_handle(handle, calls[i]->curl());
       calls.erase(calls.begin() + long(i));
@@ -156,8 +156,7 @@ void Multi::poll() {
 
 Ref<HttpCall> Http::send(HttpRequest request, Handler<HttpReply&> done) {
   auto call = make<Call>(std::move(request), std::move(done));
-  curl_multi_add_handle(multi().handle, call->curl());
-  multi().calls.push_back(call);
+  multi().calls.push_back(call);  // curl takes it in the next frame: this may be one of its own callbacks
   return call;
 }
 

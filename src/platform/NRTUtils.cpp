@@ -1,5 +1,6 @@
 #include "platform/NRTUtils.h"
 
+#include <SDL.h>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -16,7 +17,18 @@ namespace {
 std::string appFolder = "./", storageFolder = "./storage/", versionName = "1";
 
 std::string within(const std::string& folder, std::string_view path) {
-  return NRTUtils::isSafePath(path) ? folder + std::string(path) : std::string();
+  if (!NRTUtils::isSafePath(path)) return {};
+  std::string file = folder + std::string(path);
+  std::error_code error;
+  fs::path root = fs::weakly_canonical(fs::path(folder).parent_path(), error);
+  fs::path real = fs::weakly_canonical(file, error);  // without an answer it is empty, and so outside
+  return std::ranges::mismatch(root, real).in1 == root.end() ? file : std::string();
+}
+
+std::string taken(char* text) {
+  std::string copy = text ? text : "";
+  SDL_free(text);
+  return copy;
 }
 }  // namespace
 
@@ -24,6 +36,10 @@ void NRTUtils::setFolders(std::string app, std::string storage, std::string vers
   appFolder = std::move(app);
   storageFolder = std::move(storage);
   versionName = std::move(version);
+}
+
+void NRTUtils::useDeviceFolders(std::string version) {
+  setFolders(taken(SDL_GetBasePath()) + "app/", taken(SDL_GetPrefPath("", "chilan")), std::move(version));
 }
 
 const std::string& NRTUtils::version() { return versionName; }

@@ -12,11 +12,12 @@ namespace NRTUtils {
 
 // Set by the program before anything else; they end in "/".
 void setFolders(std::string app, std::string storage, std::string version);
+void useDeviceFolders(std::string version);  // "app" beside the program, and the system's place for its data
 const std::string& version();
 const std::string& storageRoot();  // the parent of all versions' folders
 
 // The one way from a relative path, which may come from a server, to a file. A path that is empty, absolute
-// or leads out of its folder gives "", which no file has.
+// or leads out of its folder, be it through a link, gives "", which no file has.
 std::string appStoResolvePath(std::string_view path);
 std::string appDirResolvePath(std::string_view path);
 std::string appStoOrDirResolvePath(std::string_view path);  // the first that exists; "" when neither does

@@ -8,6 +8,7 @@
 
 namespace {
 bool isOpen = false;
+bool tried = false;  // a machine without a device is not asked again for every effect
 double effectVolume = 1;
 Mix_Music* music = nullptr;
 Bytes musicFile;  // the decoder reads from it while it plays
@@ -17,13 +18,15 @@ int level(double part) { return int(std::clamp(part, 0.0, 1.0) * MIX_MAX_VOLUME)
 }  // namespace
 
 bool Sound::open() {
-  if (isOpen) return true;
+  if (tried) return isOpen;
+  tried = true;
   isOpen = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 && Mix_OpenAudio(44100, MIX_DEFAULT_FORMAT, 2, 1024) == 0;
   if (isOpen) Mix_AllocateChannels(24);
   return isOpen;
 }
 
 void Sound::close() {
+  tried = false;
   if (!isOpen) return;
   stopMusic();
   Mix_HaltChannel(-1);

@@ -13,6 +13,7 @@ void prepareVideo() {
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
   SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
+  SDL_SetHint(SDL_HINT_ANDROID_TRAP_BACK_BUTTON, "1");
   SDL_SetHint(SDL_HINT_ORIENTATIONS, "LandscapeLeft LandscapeRight");
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
@@ -45,7 +46,14 @@ std::optional<Key> keyOf(const SDL_Keysym& key) {
 
 Window::Window(const std::string& title, int width, int height, bool hidden) {
   prepareVideo();
-  if (SDL_Init(SDL_INIT_VIDEO) == 0) {
+  bool started = SDL_Init(SDL_INIT_VIDEO) == 0;
+  // Without a display SDL quietly draws into memory, where nobody would find the window.
+  if (started && !hidden && !SDL_getenv("SDL_VIDEODRIVER") &&
+      std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen") {
+    error_ = "there is no display";
+    return;
+  }
+  if (started) {
     uint32_t flags = SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI;
     window_ = SDL_CreateWindow(title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width, height,
                                flags | (hidden ? SDL_WINDOW_HIDDEN : SDL_WINDOW_SHOWN));

@@ -39,6 +39,12 @@ TEST_F(Files, refusePathsThatLeadOut) {
     EXPECT_FALSE(NRTUtils::writeString(NRTUtils::appStoResolvePath(path), "x"));
   }
   EXPECT_FALSE(NRTUtils::readByte(root));  // a folder is no file
+
+  NRTUtils::writeString(NRTUtils::appStoResolvePath("m/a"), "x");
+  std::filesystem::create_directory_symlink(root + "/app", root + "/storage/1.2/out");
+  std::filesystem::create_directory_symlink("m", root + "/storage/1.2/in");
+  EXPECT_EQ(NRTUtils::appStoResolvePath("out/a.txt"), "");
+  EXPECT_EQ(NRTUtils::readString(NRTUtils::appStoResolvePath("in/a")), "x");
 }
 
 TEST_F(Files, areWrittenInTheBackgroundEachOnce) {

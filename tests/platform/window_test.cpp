@@ -1,0 +1,49 @@
+#include "platform/Window.h"
+
+#include <SDL.h>
+
+#include "base/Loop.h"
+#include "support/support.h"
+
+TEST(Window, tellsWhatTheSystemReports) {
+  auto window = make<Window>("", 200, 100, true);
+  ASSERT_TRUE(window->good()) << window->error();
+  std::string heard;
+  auto note = [&](const std::string& what) { heard += what + " "; };
+  window->touch = on([&](Touch t) {
+    note(std::to_string(t.kind) + ":" + std::to_string(t.id) + "@" + std::to_string(int(t.x)) + "," +
+         std::to_string(int(t.y)));
+  });
+  window->key = on([&](Key key) { note(key == Key::back ? "back" : key == Key::paste ? "paste" : "key"); });
+  window->text = on([&](std::string text) { note(text); });
+  window->compose = on([&](std::string text) { note("(" + text + ")"); });
+  window->quit = on([&] { note("quit"); });
+
+  auto push = [](uint32_t type, auto fill) {
+    SDL_Event event{};
+    event.type = type;
+    fill(event);
+    SDL_PushEvent(&event);
+  };
+  auto mouse = [](int x) { return [x](SDL_Event& e) { e.motion.x = x, e.motion.y = 20; }; };
+  auto button = [](int which) {
+    return [which](SDL_Event& e) { e.button.button = uint8_t(which), e.button.x = 10, e.button.y = 20; };
+  };
+  auto press = [](SDL_Keycode code, int with) {
+    return [=](SDL_Event& e) { e.key.keysym.sym = code, e.key.keysym.mod = uint16_t(with); };
+  };
+  push(SDL_MOUSEMOTION, mouse(5));  // only a pressed mouse is a finger
+  push(SDL_MOUSEBUTTONDOWN, button(SDL_BUTTON_RIGHT));
+  push(SDL_MOUSEBUTTONDOWN, button(SDL_BUTTON_LEFT));
+  push(SDL_FINGERDOWN, [](SDL_Event& e) { e.tfinger.fingerId = 3, e.tfinger.x = 0.5f, e.tfinger.y = 0.5f; });
+  push(SDL_MOUSEMOTION, mouse(15));
+  push(SDL_MOUSEBUTTONUP, button(SDL_BUTTON_LEFT));
+  push(SDL_KEYDOWN, press(SDLK_AC_BACK, 0));
+  push(SDL_KEYDOWN, press(SDLK_v, 0));  // a letter arrives as text
+  push(SDL_KEYDOWN, press(SDLK_v, KMOD_LCTRL));
+  push(SDL_TEXTEDITING, [](SDL_Event& e) { SDL_strlcpy(e.edit.text, "lan", sizeof e.edit.text); });
+  push(SDL_TEXTINPUT, [](SDL_Event& e) { SDL_strlcpy(e.text.text, "岚", sizeof e.text.text); });
+  push(SDL_QUIT, [](SDL_Event&) {});
+  Loop::step();
+  EXPECT_EQ(heard, "0:0@10,20 0:4@100,50 1:0@15,20 2:0@10,20 back paste (lan) 岚 quit ");
+}
