@@ -1,27 +1,41 @@
 #include "net/Connection.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
+#include <limits>
 
 #include "base/Clock.h"
 #include "base/Log.h"
 #include "base/Loop.h"
 #include "data/ServerClock.h"
 #include "net/Frame.h"
+#include "net/NetConfig.h"
 
 namespace {
 constexpr int heartRequest = 999999, heartReply = 999998;
-constexpr double heartEvery = 5000, heartPatience = 10000;
-constexpr double longestFrame = 250;  // a longer one means that the app stood still, not the server
-constexpr int mostWork = 4;           // milliseconds of a frame for messages
+constexpr int heartEvery = 5, heartPatience = 10;  // seconds
+constexpr int mostWork = 4;                        // milliseconds of a frame for messages
+constexpr int attackRequest = 100103, attackReply = 500103;
+
+void trace(const char* label, const std::array<int32_t, 6>& head, ByteView body) {
+  if (!NetConfig::outputFun || (head[0] != attackRequest && head[0] != attackReply)) return;
+  std::string line = label;
+  for (int32_t word : head) line += fmt::format(" {} time {}", word, Clock::now());
+  NetConfig::outputFun(line);
+  if (head[0] == attackReply)
+    NetConfig::outputFun(fmt::format("Rec Body:({} B) {:02X}", body.size(), fmt::join(body, " ")));
+}
 }  // namespace
 
 Connection::Connection() {
   socket_->connected = on<&Connection::connected>(this);
-  socket_->received = on<&Connection::received>(this);
-  socket_->closed = on(this, [this](const std::string& reason) {
-    Log::warn("连接错误", host_ + "_" + std::to_string(port_), reason);
-    failed(0);
+  socket_->received = on(this, [this] {
+    stream_.insert(stream_.end(), socket_->input.begin(), socket_->input.end());
+    socket_->input.clear();
   });
+  socket_->closed = on<&Connection::closed>(this);
+  seconds_->tick = on<&Connection::second>(this);
 }
 
 void Connection::listen(int id, Handler<SimpleMsg&> handler) {
@@ -30,19 +44,40 @@ void Connection::listen(int id, Handler<SimpleMsg&> handler) {
   if (std::ranges::find(list, handler) == list.end()) list.push_back(std::move(handler));
 }
 
+void Connection::forget(int id, const Handler<SimpleMsg&>& handler) { std::erase(listeners_[id], handler); }
+
 bool Connection::connect(const std::string& host, int port) {
   if (IsConnect() && host == host_ && port == port_) return false;
   Log::log("连接服务器", host, port);
+  close();
   host_ = host;
   port_ = port;
   socket_->connect(host, port);
   return true;
 }
 
+void Connection::connected() {
+  waits_ = false;
+  quiet_ = 0;
+  if (keepsHeart_) seconds_->start();
+  Loop::add(Loop::Phase::input, on<&Connection::frame>(this));
+  events.SendEvent(ConnectEvent::CONNECTTED);
+}
+
 void Connection::close() {
   ++visit_;
   socket_->close();
+  stream_.clear();
+  used_ = 0;
+  seconds_->stop();
   Loop::remove(on<&Connection::frame>(this));
+}
+
+// What arrived before the end is still told: a server says why it closes.
+void Connection::closed(const std::string& reason) {
+  if (!tell(std::numeric_limits<int>::max())) return;
+  Log::warn("连接错误", host_ + "_" + std::to_string(port_), reason);
+  failed(0);
 }
 
 void Connection::failed(int code) {
@@ -52,79 +87,49 @@ void Connection::failed(int code) {
 
 void Connection::Send(const SimpleCmd& cmd) {
   if (!IsConnect()) return;
+  trace("Send Head:", cmd.head, cmd.body);
   if (auto frame = Frame::write(cmd, ServerClock::lastSeconds()))
     socket_->send(*frame);
   else
-    Log::error("request too long", cmd.TypeId(), cmd.body.size());
+    Log::error("数据包大小超过65535限制：", cmd.TypeId(), cmd.body.size());
 }
 
-void Connection::connected() {
-  waits_ = false;
-  sinceHeart_ = heartEvery;  // the first question goes out with the next frame
-  lastFrame_ = Clock::now();
-  Loop::add(Loop::Phase::input, on<&Connection::frame>(this));
-  events.SendEvent(ConnectEvent::CONNECTTED);
-}
+// Messages
 
-void Connection::frame() {
-  double passed = std::min<double>(double(Clock::now() - lastFrame_), longestFrame);
-  lastFrame_ = Clock::now();
-  if (!socket_->input.empty()) received();  // what an earlier frame had no time for
-  if (!keepsHeart_ || !IsConnect()) return;
-  sinceHeart_ += passed;
-  if (waits_ && sinceHeart_ > heartPatience) return failed(heartLost);
-  if (!waits_ && sinceHeart_ >= heartEvery) sendHeart();
-}
+void Connection::frame() { tell(mostWork); }
 
-void Connection::sendHeart() {
-  waits_ = keepsHeart_ && answersHeart_;
-  sinceHeart_ = 0;
-  sentAt_ = Clock::now();
-  Send(SimpleCmd(heartRequest));
-}
-
-void Connection::check() {
-  if (IsConnect() && !waits_) sendHeart();
-}
-
-void Connection::heartAnswered(const SimpleMsg& message) {
-  waits_ = false;
-  sinceHeart_ = 0;
-  if (message.head[2] > 0) ServerClock::set(int64_t(message.head[2]) * 1000);
-  events.SendEvent(ConnectEvent::CONNECTPING, int(Clock::now() - sentAt_));
-}
-
-void Connection::received() {
-  // Taken out of the socket: a handler may close it or connect it anew, and what is left here is then
-  // nobody's.
-  Bytes stream = std::move(socket_->input);
-  socket_->input.clear();
-  const unsigned visit = ++visit_;
-  int64_t start = Clock::now();
-  size_t used = 0;
-  std::optional<Frame::Message> message;
-  Frame::Next next = Frame::Next::wait;
-  while (Clock::now() - start < mostWork &&
-         (next = Frame::read(stream, used, message)) == Frame::Next::frame) {
+// The messages that arrived, for so long at most; the rest waits for the next frame. False when the
+// connection ended over it.
+bool Connection::tell(int64_t milliseconds) {
+  const unsigned visit = visit_;
+  const int64_t start = Clock::now();
+  Frame::Next next;
+  do {
+    std::optional<Frame::Message> message;
+    next = Frame::read(stream_, used_, message);
     if (!message) continue;
+    trace("Rec Head", message->head, message->body);
     SimpleMsg msg(message->head, message->body);
     if (msg.TypeId() == heartReply)
       heartAnswered(msg);
     else
       heard(msg);
-    if (visit != visit_) return;
-  }
+    if (visit != visit_) return false;
+  } while (next == Frame::Next::frame && Clock::now() - start < milliseconds);
   if (next == Frame::Next::broken) {
-    Log::warn("the server's words make no sense", host_, port_);
-    return failed(0);
+    Log::warn("连接错误", host_ + "_" + std::to_string(port_), "no frame has this length");
+    failed(0);
+    return false;
   }
-  socket_->input.assign(stream.begin() + long(used), stream.end());
+  stream_.erase(stream_.begin(), stream_.begin() + long(used_));
+  used_ = 0;
+  return true;
 }
 
 void Connection::heard(SimpleMsg& message) {
   auto found = listeners_.find(message.TypeId());
-  if (found == listeners_.end()) {
-    Log::log("网络消息", message.TypeId(), "没有被处理");
+  if (found == listeners_.end() || found->second.empty()) {
+    Log::error("网络消息", message.TypeId(), "没有被处理");
     return;
   }
   // Each reads the message from its start; a copy, since a handler may listen or forget.
@@ -138,6 +143,34 @@ void Connection::heard(SimpleMsg& message) {
   }
 }
 
+// Heart
+
+void Connection::second() {
+  ++quiet_;
+  if (waits_ && quiet_ > heartPatience) return failed(heartLost);
+  if (!waits_ && quiet_ >= heartEvery) sendHeart();
+}
+
+void Connection::sendHeart() {
+  waits_ = keepsHeart_ && answersHeart_;
+  quiet_ = 0;
+  sentAt_ = Clock::now();
+  Send(SimpleCmd(heartRequest));
+}
+
+void Connection::check() {
+  if (IsConnect() && !waits_) sendHeart();
+}
+
+void Connection::heartAnswered(const SimpleMsg& message) {
+  waits_ = false;
+  quiet_ = 0;
+  if (message.head[2] > 0) ServerClock::set(int64_t(message.head[2]) * 1000);
+  events.SendEvent(ConnectEvent::CONNECTPING, int(Clock::now() - sentAt_));
+}
+
+// Gate and scene
+
 class MainConnection::SceneConnection : public Connection {
  public:
   explicit SceneConnection(MainConnection& gate) : gate_(&gate) {
@@ -149,7 +182,7 @@ class MainConnection::SceneConnection : public Connection {
   void heard(SimpleMsg& message) override {
     if (gate_) gate_->heard(message);
   }
-  void failed(int code) override {
+  void failed(int) override {
     close();
     if (!gate_) return;
     gate_->close();
@@ -181,7 +214,7 @@ void MainConnection::close() {
   sceneKey_.clear();
 }
 
-void MainConnection::checkAll() {
-  check();
+void MainConnection::check() {
+  Connection::check();
   if (scene_) scene_->check();
 }

@@ -5,9 +5,10 @@
 #include "base/EventBus.h"
 #include "net/SimpleCmd.h"
 #include "net/SimpleMsg.h"
+#include "platform/GameTimer.h"
 #include "platform/Socket.h"
 
-// What happens to connections and during the sign-in.
+// What happens to connections.
 namespace ConnectEvent {
 inline constexpr Event<> CONNECTTED{"connected"};
 inline constexpr Event<int> CONNECTION_ERROR{"connectError"};  // the code, 0 for a socket that broke
@@ -28,18 +29,19 @@ class Connection : public Counted {
   EventBus events;  // ConnectEvent
 
   void listen(int id, Handler<SimpleMsg&> handler);  // the same handler once
-  void forget(int id) { listeners_.erase(id); }
+  void forget(int id, const Handler<SimpleMsg&>& handler);
 
   // False, and nothing happens, when it is connected to that very address.
   bool connect(const std::string& host, int port);
   void Send(const SimpleCmd& cmd);  // dropped while not connected
-  virtual void close();
+  virtual void close();             // tells nobody
   bool IsConnect() const { return socket_->isConnected(); }
 
-  // Keeps asking the server whether it is there, five seconds after each answer.
+  // Asks the server whether it is there, five seconds after each answer, and gives it up after ten without
+  // one.
   void setAutoConnect(bool keepsHeart) { keepsHeart_ = keepsHeart; }
   void sendHeart();
-  void check();  // asks now: the app was away
+  virtual void check();  // asks now: the app was away
 
  protected:
   virtual void heard(SimpleMsg& message);  // every message but the heart's
@@ -48,20 +50,25 @@ class Connection : public Counted {
 
  private:
   void connected();
-  void received();
+  void closed(const std::string& reason);
   void frame();
+  bool tell(int64_t milliseconds);
   void heartAnswered(const SimpleMsg& message);
+  void second();
 
   Ref<Socket> socket_ = make<Socket>();
   std::string host_;
   int port_ = 0;
+  Bytes stream_;        // arrived and not told yet
+  size_t used_ = 0;     // of the stream
   unsigned visit_ = 0;  // changes when the connection is closed while its messages are told
   std::unordered_map<int, std::vector<Handler<SimpleMsg&>>> listeners_;
+
   bool keepsHeart_ = false;
-  bool waits_ = false;     // for the heart's answer
-  double sinceHeart_ = 0;  // milliseconds of frames since the last question or answer
+  bool waits_ = false;                              // for the heart's answer
+  Ref<GameTimer> seconds_ = make<GameTimer>(1000);  // of running frames: an app that stood still lost nobody
+  int quiet_ = 0;                                   // seconds since the last question or answer
   int64_t sentAt_ = 0;
-  int64_t lastFrame_ = 0;
 };
 
 // The connection to the gate. It also owns the one to the server of the scene the character is in, and tells
@@ -76,7 +83,7 @@ class MainConnection : public Connection {
   // follows.
   bool mConnect(const std::string& host, int port);
   void close() override;
-  void checkAll();
+  void check() override;
 
  private:
   class SceneConnection;

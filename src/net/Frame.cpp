@@ -71,8 +71,8 @@ std::optional<Frame::Message> Frame::decode(ByteView blocks) {
   return message;
 }
 
-Frame::Next Frame::read(Bytes& stream, size_t& used, std::optional<Message>& message) {
-  ByteReader reader(ByteView(stream).subspan(used));
+Frame::Next Frame::read(ByteView stream, size_t& used, std::optional<Message>& message) {
+  ByteReader reader(stream.subspan(used));
   if (reader.left() < 2) return Next::wait;
   size_t length = reader.u16();
   if (length < headBlock + trailerSize ||

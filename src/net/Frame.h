@@ -17,9 +17,10 @@ struct Message {
 // `key` is the server's clock in seconds, 0 when it is not known. Nothing for a body that no frame can hold.
 std::optional<Bytes> write(const SimpleCmd& message, int32_t key);
 
-// Takes the next whole frame off the front of the bytes.
+// The next whole frame behind what is used of the stream already.
 enum class Next { frame, wait, broken };  // broken: the stream makes no sense from here on
-Next read(Bytes& stream, size_t& used, std::optional<Message>& message);  // no message: the frame was dropped
+Next read(ByteView stream, size_t& used,
+          std::optional<Message>& message);  // no message: the frame was dropped
 
 // The blocks of one frame, without length and trailer.
 std::optional<Message> decode(ByteView blocks);

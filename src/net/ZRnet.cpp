@@ -24,51 +24,59 @@ int pauseBefore(int attempt) {
 }  // namespace
 
 ZRnet::ZRnet() {
-  login_->events.pushMeagss(ConnectEvent::CONNECTTED, on(this, [this] {
-                              ServerClock::reset();
-                              login_->sendHeart();
-                              events.SendEvent(ConnectEvent::CONNECTTED);
-                            }));
+  login_->events.pushMeagss(ConnectEvent::CONNECTTED, on<&ZRnet::loginConnected>(this));
   login_->events.pushMeagss(ConnectEvent::CONNECTION_ERROR, on<&ZRnet::loginBroke>(this));
   login_->listen(500000, on<&ZRnet::loginAnswer>(this));
 
   gate_->events.pushMeagss(ConnectEvent::CONNECTTED, on<&ZRnet::gateConnected>(this));
-  gate_->events.pushMeagss(ConnectEvent::CONNECTION_ERROR, on(this, [this](int code) {
-                             if (!relays_) return;
-                             ServerConfig::serverErr = true;
-                             events.SendEvent(ConnectEvent::CONNECTION_ERROR, code);
-                           }));
+  gate_->events.pushMeagss(ConnectEvent::CONNECTION_ERROR, on<&ZRnet::gateBroke>(this));
+  gate_->events.pushMeagss(ConnectEvent::CONNECTPING,
+                           on([](int milliseconds) { SendEvent(EventControl::gamePing, milliseconds); }));
   gate_->listen(500001, on<&ZRnet::roleList>(this));
   gate_->listen(500005, on<&ZRnet::roleList>(this));
-  gate_->listen(500017, on<&ZRnet::addresses>(this));
   gate_->listen(500008, on<&ZRnet::settings>(this));
-  gate_->listen(500013, on<&ZRnet::lines>(this));
-  gate_->listen(500014, on(this, [this](SimpleMsg& m) {
-                  events.SendEvent(LINE_SELECTED, m.ok() ? 0 : m.ErrorCode() ? m.ErrorCode() : m.head[2]);
-                }));
   gate_->listen(500002, on<&ZRnet::created>(this));
   gate_->listen(500003, on<&ZRnet::deleted>(this));
   gate_->listen(500004, on<&ZRnet::selected>(this));
+  gate_->listen(500013, on<&ZRnet::lines>(this));
+  gate_->listen(500014, on<&ZRnet::lineSelected>(this));
+  gate_->listen(500017, on<&ZRnet::addresses>(this));
   gate_->listen(999999, on<&ZRnet::thrownOut>(this));
+  gate_->listen(800099, on(this, [this](SimpleMsg& m) {
+                  std::string name = m.readStr();
+                  int gender = m.readInt();
+                  events.SendEvent(USER_ENTER, name, gender, m.readInt());
+                }));
 }
 
 // Login server
-// ------------------------------------------------------------------------------------------------------
 
 void ZRnet::connect(const std::string& host, int port) {
-  ++connetCount_;
   loginHost_ = host;
   loginPort_ = port;
-  login_->connect(host, port);
+  attempt();
+}
+
+void ZRnet::attempt() {
+  Loop::timer.clearTimer(on<&ZRnet::attempt>(this));
+  ++connetCount_;
+  Log::log("连接到登陆服务器上", loginHost_, loginPort_);
+  login_->connect(loginHost_, loginPort_);
+}
+
+void ZRnet::loginConnected() {
+  ServerClock::reset();
+  login_->sendHeart();
+  events.SendEvent(ConnectEvent::CONNECTTED);
 }
 
 void ZRnet::loginBroke() {
   if (connetCount_ >= mostAttempts) {
     connetCount_ = 0;
-    return events.SendEvent(GAVE_UP);
+    return SendEvent(EventControl::restGame);
   }
   Log::log("登录错误 重连", connetCount_);
-  Loop::timer.doOnce(pauseBefore(connetCount_), on<&ZRnet::connect>(this, loginHost_, loginPort_));
+  Loop::timer.doOnce(pauseBefore(connetCount_), on<&ZRnet::attempt>(this));
   events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
 }
 
@@ -101,7 +109,6 @@ std::string ZRnet::hostOf(std::string host) const {
 }
 
 // Gate
-// --------------------------------------------------------------------------------------------------------------
 
 void ZRnet::gateConnected() {
   relays_ = true;
@@ -114,6 +121,12 @@ void ZRnet::gateConnected() {
                   .writeInt(Config::platformType)
                   .writeStr(OS::deviceId())
                   .writeStr(MobileConfig::appid()));
+}
+
+void ZRnet::gateBroke(int code) {
+  if (!relays_) return;
+  ServerConfig::serverErr = true;
+  events.SendEvent(ConnectEvent::CONNECTION_ERROR, code);
 }
 
 void ZRnet::roleList(SimpleMsg& m) {
@@ -141,7 +154,7 @@ void ZRnet::roleList(SimpleMsg& m) {
   }
   gate_->Send(SimpleCmd(100017));
   gate_->sendHeart();
-  gate_->Send(SimpleCmd(100008));
+  if (!inGame_) gate_->Send(SimpleCmd(100008));
   events.SendEvent(RET_ROLE_LIST);
 }
 
@@ -156,8 +169,7 @@ void ZRnet::addresses(SimpleMsg& m) {
     all.push_back(one);
   }
   SceneLine::getInstance().set(all);
-  hasAddresses_ = true;
-  tellWhenReady();
+  if (!std::exchange(hasAddresses_, true)) tellWhenReady();
 }
 
 void ZRnet::settings(SimpleMsg& m) {
@@ -179,7 +191,6 @@ void ZRnet::settings(SimpleMsg& m) {
 }
 
 // Characters
-// --------------------------------------------------------------------------------------------------------
 
 void ZRnet::createRole(const RoleVO& role) {
   creating_ = role;
@@ -204,12 +215,11 @@ void ZRnet::deleteRole(int index) {
 }
 
 void ZRnet::deleted(SimpleMsg& m) {
-  if (m.ok()) {
-    if (deleting_ < 0 || deleting_ >= int(roles_.size())) return;
-    roles_.erase(roles_.begin() + deleting_);
-    events.SendEvent(RET_ROLE_LIST);
-  }
-  events.SendEvent(DELE_ROLE_BACK, deleting_, m.ok() ? 0 : m.ErrorCode());
+  if (!m.ok()) return SendEvent(EventControl::DELE_ROLE_BACK, -1, m.ErrorCode());
+  if (deleting_ < 0 || deleting_ >= int(roles_.size())) return;
+  roles_.erase(roles_.begin() + deleting_);
+  events.SendEvent(RET_ROLE_LIST);
+  SendEvent(EventControl::DELE_ROLE_BACK, deleting_, 0);
 }
 
 void ZRnet::selectRole(int index) {
@@ -232,9 +242,20 @@ void ZRnet::enterLine(int line) {
   gate_->Send(SimpleCmd(100014).writeInt(line));
 }
 
+void ZRnet::lineSelected(SimpleMsg& m) {
+  events.SendEvent(LINE_SELECTED, m.ok() ? 0 : m.ErrorCode() ? m.ErrorCode() : m.head[2]);
+}
+
+// From here on the character is in the game. When the client signs in again by itself, the data that comes
+// once more is the game's, and settings and characters do not change under the player's hands.
 void ZRnet::selected(SimpleMsg& m) {
   if (m.ErrorCode()) return events.SendEvent(ROLE_SELECTED_ERROR, m.ErrorCode());
   selectedRole_.assign(m.body.begin(), m.body.end());
+  inGame_ = true;
+  gate_->forget(500002, on<&ZRnet::created>(this));
+  gate_->forget(500003, on<&ZRnet::deleted>(this));
+  gate_->forget(500004, on<&ZRnet::selected>(this));
+  gate_->forget(500005, on<&ZRnet::roleList>(this));
   tellWhenReady();
 }
 
@@ -243,7 +264,6 @@ void ZRnet::tellWhenReady() {
 }
 
 // The end
-// -----------------------------------------------------------------------------------------------------------
 
 void ZRnet::thrownOut(SimpleMsg& m) {
   relays_ = false;  // the socket's end, which follows, is no news
@@ -252,7 +272,7 @@ void ZRnet::thrownOut(SimpleMsg& m) {
 }
 
 void ZRnet::closeAll() {
-  Loop::timer.clearTimer(on<&ZRnet::connect>(this, std::string(), 0));
+  Loop::timer.clearTimer(on<&ZRnet::attempt>(this));
   login_->close();
   gate_->close();
 }

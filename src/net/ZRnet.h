@@ -1,11 +1,19 @@
 #pragma once
 #include <optional>
 
+#include "base/EventControl.h"
 #include "net/Connection.h"
 #include "net/RoleVO.h"
 
+namespace EventControl {
+inline constexpr Event<int> gamePing{"gamePing"};  // milliseconds until the gate answered
+// A character is gone: its index in the list and 0, or -1 and the error code.
+inline constexpr Event<int, int> DELE_ROLE_BACK{"DELE_ROLE_BACK"};
+}  // namespace EventControl
+
 // Signs the player in: login server, gate, characters, line, and the chosen character's data. Each step is
-// told, and the screens decide on the next.
+// told, and the screens decide on the next. A login server that does not answer is tried ten times, then the
+// game is sent back to its start with EventControl::restGame.
 class ZRnet : public Counted {
  public:
   ZRnet();
@@ -15,11 +23,10 @@ class ZRnet : public Counted {
   static constexpr Event<> LINE_LIST{"lineList"};             // in SceneLine
   static constexpr Event<int> LINE_SELECTED{"lineSelected"};  // 0, or the error code
   static constexpr Event<> ROLE_CREATE_SUCCESS{"roleCreateSuccess"};
-  static constexpr Event<int> ROLE_CREATE_ERROR{"roleCreateError"};   // the error code
-  static constexpr Event<int, int> DELE_ROLE_BACK{"DELE_ROLE_BACK"};  // index, error code
-  static constexpr Event<> ROLE_SELECTED{"roleSelected"};             // the game can be entered
+  static constexpr Event<int> ROLE_CREATE_ERROR{"roleCreateError"};  // the error code
+  static constexpr Event<> ROLE_SELECTED{"roleSelected"};            // the game can be entered
   static constexpr Event<int> ROLE_SELECTED_ERROR{"roleSelectedError"};
-  static constexpr Event<> GAVE_UP{"gaveUp"};  // ten attempts on the login server failed
+  static constexpr Event<std::string, int, int> USER_ENTER{"userEnter"};  // name, gender, class
 
   static constexpr int nameTaken = -1103, listFull = -1102;  // codes of ROLE_CREATE_ERROR
   static constexpr int maintenance = -1000;                  // of CONNECTION_ERROR
@@ -43,13 +50,17 @@ class ZRnet : public Counted {
   void dispose();
 
  private:
+  void attempt();
+  void loginConnected();
   void loginBroke();
   void loginAnswer(SimpleMsg& m);
   void gateConnected();
+  void gateBroke(int code);
   void roleList(SimpleMsg& m);
   void addresses(SimpleMsg& m);
   void settings(SimpleMsg& m);
   void lines(SimpleMsg& m);
+  void lineSelected(SimpleMsg& m);
   void created(SimpleMsg& m);
   void deleted(SimpleMsg& m);
   void selected(SimpleMsg& m);
@@ -69,5 +80,6 @@ class ZRnet : public Counted {
   int selectedIndex_ = 0;
   int selectedLine_ = 0;
   bool hasAddresses_ = false;
+  bool inGame_ = false;
   Bytes selectedRole_;
 };

@@ -30,7 +30,7 @@ struct SignIn : testing::Test {
     tell(ZRnet::ROLE_CREATE_SUCCESS, "created");
     tell(ZRnet::LINE_LIST, "lines");
     tell(ZRnet::ROLE_SELECTED, "ready");
-    tell(ZRnet::GAVE_UP, "gaveup");
+    pushMeagss(EventControl::restGame, on(net.get(), [this] { heard += "restGame "; }));
   }
   ~SignIn() override {
     net->dispose();
@@ -111,12 +111,12 @@ TEST_F(SignIn, givesUpAfterTenAttemptsWithPauses) {
   expectWarning("连接错误");
   for (int i = 0; i < 9; ++i) expectWarning("连接错误");
   net->connect("127.0.0.1", 1);
-  for (int i = 0; i < 4000 && !heard.ends_with("gaveup "); ++i) {
+  for (int i = 0; i < 4000 && !heard.ends_with("restGame "); ++i) {
     Loop::step();
     Clock::advance(10);
     usleep(50);
   }
-  EXPECT_EQ(heard, "error0 error0 error0 error0 error0 error0 error0 error0 error0 gaveup ");
+  EXPECT_EQ(heard, "error0 error0 error0 error0 error0 error0 error0 error0 error0 restGame ");
   EXPECT_GT(Clock::now() - start, 9000);
 }
 
@@ -128,7 +128,7 @@ TEST_F(SignIn, survivesWhateverTheServerDoes) {
     const char* warned;
   } cases[] = {
       {[&] { realm->trouble.cutAfter = 20; }, "error0 ", "连接错误"},
-      {[&] { realm->trouble.wrongLength = 40; }, "error0 ", "no sense"},
+      {[&] { realm->trouble.wrongLength = 40; }, "error0 ", "no frame has this length"},
       {[&] { realm->trouble.wrongLength = 60000; }, "error-1555 ",
        nullptr},  // waits for more, and asks in vain
       {[&] { realm->trouble.silent = true; }, "error-1555 ", nullptr},
