@@ -8,17 +8,17 @@
 #include "ui/View.h"
 
 namespace {
-// Rows of a frame, a slot, three texts and a button: some 1,750 nodes, as the largest windows have.
+// Rows of 11 nodes: a frame, a slot, two texts and a button.
 std::string layout(int rows) {
   std::string text = R"(<Dialog width="1280" height="720">)";
   for (int i = 0; i < rows; ++i)
     text += fmt::format(R"(
       <Box x="20" y="{}" width="600" height="96">
-        <Image skin="card" width="600" height="96"/>
+        <Image skin="card" sizeGrid="16,16,16,16" width="600" height="96"/>
         <Image skin="slot" x="12" y="12" width="72" height="72" var="slot{}"/>
         <Label x="96" y="12" width="300" size="26" text="云浅雪"/>
         <Label x="96" y="48" width="300" size="18" color="0xc3b3a8" text="法师 {}级" var="level{}"/>
-        <Button skin="button" x="460" y="18" width="120" height="60" label="组队" var="invite{}"/>
+        <Button skin="button" sizeGrid="16,16,16,16" x="460" y="18" width="120" height="60" label="组队" var="invite{}"/>
       </Box>)",
                         i * 100 % 700, i, i, i, i);
   return text + "</Dialog>";
@@ -31,7 +31,7 @@ struct Interface {
     App::resize(1280, 720);
     for (const char* key : {"card", "slot", "button"})
       PackMgr::addBMD(key, {64, 64, Bytes(64 * 64 * 4, 255)});
-    View::addLayouts(Value::object({{"large.xml", layout(194)}, {"small.xml", layout(10)}}));
+    View::addLayouts(Value::object({{"large.xml", layout(1750 / 11)}, {"small.xml", layout(10)}}));
     open("small.xml")->close();
     open("large.xml")->close();
   }

@@ -4,7 +4,7 @@
 
 #include "base/Config.h"
 #include "base/Type.h"
-#include "engine/Instance3D.h"
+#include "engine/Engine3D.h"
 #include "ui/PackMgr.h"
 #include "ui/TextInput.h"
 #include "ui/UILayout.h"
@@ -22,6 +22,8 @@ void App::init(Layer& layer) {
   main->addChild(tip);
   UI3D::open(layer, main);
   Instance3D::current->mouseMgr = mouse;
+  if (!Config::uiPath.empty())
+    Engine3D::io.loadBin(Config::uiPath, on([](AssetLoader& loader) { View::addPack(loader.data); }));
 }
 
 void App::setParameters(const Value& parameters) {

@@ -2,6 +2,8 @@
 
 #include "base/Log.h"
 #include "base/Type.h"
+#include "format/Amf3.h"
+#include "format/Packing.h"
 #include "format/XmlNode.h"
 #include "ui/Layout.h"
 
@@ -31,6 +33,15 @@ UIBase3D* View::getComp(std::string_view name) const {
 
 void View::missing(std::string_view name) const {
   if (hasLayout_) Log::warn("the layout lacks a control", path_, name);
+}
+
+void View::addPack(ByteView file) {
+  Result<Bytes> plain = unpack(file, Packing::zlib);
+  Result<Value> pack = readAmf3(plain ? *plain : file);  // it may be written without compression
+  if (pack)
+    addLayouts(*pack);
+  else
+    Log::error("layout pack refused", pack.error());
 }
 
 void View::addLayouts(const Value& pack) {

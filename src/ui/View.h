@@ -58,8 +58,9 @@ class View : public Box {
   // A control by name; null when there is none.
   UIBase3D* getComp(std::string_view name) const;
 
-  // The layout pack: documents by path. One that comes later takes the place of an earlier one, for the views
-  // that are made from then on.
+  // The layout pack, as a file or as an object of documents by path. A later document takes the place of an
+  // earlier one, for the views that are made from then on.
+  static void addPack(ByteView file);
   static void addLayouts(const Value& pack);
   static const Layout* getUIXML(std::string_view path);  // null when there is none
 
