@@ -207,6 +207,7 @@ Value::Value(double v) {
   if (std::isnan(v)) v = std::numeric_limits<double>::quiet_NaN();  // the others would look like tags
   std::memcpy(&bits_, &v, sizeof v);
   if (std::isnan(v)) bits_ &= ~(1ull << 63);
+  bits_ ^= turned;
 }
 
 Value::Value(std::string_view v) : Value(static_cast<Heap*>(Text::create(v))) {}
@@ -298,7 +299,8 @@ double Value::d() const {
     }
     case Kind::number: {
       double v;
-      std::memcpy(&v, &bits_, sizeof v);
+      uint64_t bits = bits_ ^ turned;
+      std::memcpy(&v, &bits, sizeof v);
       return v;
     }
     default: return 0;

@@ -53,7 +53,7 @@ class Value {
 
   Kind kind() const {
     if (Heap* h = heap()) return h->kind;
-    if (bits_ < integerTag) return Kind::number;
+    if (bits_ > (noneTag | contentMask)) return Kind::number;
     if (bits_ < booleanTag) return Kind::integer;
     return bits_ < noneTag ? Kind::boolean : Kind::none;
   }
@@ -118,17 +118,16 @@ class Value {
   struct Cells;
   struct Shape;
 
-  // Everything but a number lives in the space of the not-a-numbers: 16 bits tag, 48 bits content.
-  static constexpr uint64_t integerTag = 0xFFF9ull << 48;
-  static constexpr uint64_t booleanTag = 0xFFFAull << 48;
-  static constexpr uint64_t noneTag = 0xFFFBull << 48;
-  static constexpr uint64_t heapTag = 0xFFFCull << 48;
+  // Everything but a number lives in the space of the not-a-numbers: 16 bits tag, 48 bits content. The upper bits
+  // are turned over so that a pointer stands there as it is, where leak checkers and debuggers find it.
+  static constexpr uint64_t turned = 0xFFFCull << 48;
+  static constexpr uint64_t integerTag = 5ull << 48;
+  static constexpr uint64_t booleanTag = 6ull << 48;
+  static constexpr uint64_t noneTag = 7ull << 48;
   static constexpr uint64_t contentMask = (1ull << 48) - 1;
 
-  explicit Value(Heap* heap) : bits_(heapTag | (reinterpret_cast<uint64_t>(heap) & contentMask)) {}
-  Heap* heap() const {
-    return (bits_ & ~contentMask) == heapTag ? reinterpret_cast<Heap*>(bits_ & contentMask) : nullptr;
-  }
+  explicit Value(Heap* heap) : bits_(reinterpret_cast<uint64_t>(heap)) {}
+  Heap* heap() const { return bits_ <= contentMask ? reinterpret_cast<Heap*>(bits_) : nullptr; }
   template <class T>
   T* as(Kind kind) const;
   static void free(Heap* heap);
