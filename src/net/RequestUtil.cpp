@@ -5,9 +5,8 @@
 #include "format/Json.h"
 #include "net/MobileConfig.h"
 
-namespace {
 // As the service reads it: characters beyond one byte travel as %uXXXX, by their 16-bit units.
-std::string escape(std::string_view text) {
+std::string RequestUtil::escape(std::string_view text) {
   constexpr std::string_view plain = "@*_+-./";
   constexpr const char* digits = "0123456789ABCDEF";
   std::string result;
@@ -30,7 +29,6 @@ std::string escape(std::string_view text) {
   }
   return result;
 }
-}  // namespace
 
 std::string RequestUtil::buildQuery(const Parameters& parameters) {
   std::string query;

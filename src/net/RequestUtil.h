@@ -16,5 +16,6 @@ Ref<HttpCall> reqInfo(const std::string& page, const Parameters& parameters, Han
                       Handler<> failed = {});
 
 std::string buildQuery(const Parameters& parameters);
+std::string escape(std::string_view text);  // for addresses
 
 }  // namespace RequestUtil

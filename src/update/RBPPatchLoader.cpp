@@ -1,0 +1,100 @@
+#include "update/RBPPatchLoader.h"
+
+#include <algorithm>
+
+#include "base/Log.h"
+#include "base/Loop.h"
+#include "base/Text.h"
+#include "format/Json.h"
+#include "net/ServerConfig.h"
+#include "platform/NRTUtils.h"
+#include "update/VerLoader.h"
+
+std::string RBPPatchLoader::progressFile() const { return NRTUtils::appStoResolvePath(url_ + "_v.txt"); }
+
+void RBPPatchLoader::getProgress() {
+  auto json = readJson(NRTUtils::readString(progressFile()).value_or("[0,1]"));
+  byteLoaded = json ? std::max<int64_t>((*json)[0].l(), 0) : 0;
+  byteTotal = json ? std::max<int64_t>((*json)[1].l(), 1) : 1;
+}
+
+void RBPPatchLoader::save() {
+  NRTUtils::writeString(progressFile(),
+                        writeJson(Value::list({std::to_string(byteLoaded), std::to_string(byteTotal)})));
+}
+
+void RBPPatchLoader::load() {
+  pause();
+  getProgress();
+  if (byteTotal > 1 && byteLoaded >= byteTotal) return Log::log("已经完成", url_);
+  start_ = byteLoaded;
+  decoder_.emplace(uint64_t(start_));
+  HttpRequest request;
+  request.url = ServerConfig::res + url_;
+  request.from = byteLoaded;
+  request.most = INT64_MAX;
+  request.arrived = on<&RBPPatchLoader::arrived>(this);
+  call_ = Http::send(std::move(request), on<&RBPPatchLoader::ended>(this));
+}
+
+void RBPPatchLoader::pause() {
+  Loop::timer.clearTimer(on<&RBPPatchLoader::load>(this));
+  if (call_) call_->cancel();
+  call_ = nullptr;
+}
+
+// Asks for the pack again from another place, in a later frame: this one is still reading the old answer.
+void RBPPatchLoader::restart(int64_t from, int pauseBefore) {
+  pause();
+  byteLoaded = from;
+  save();
+  Loop::timer.doOnce(std::max(pauseBefore, 1), on<&RBPPatchLoader::load>(this));
+}
+
+void RBPPatchLoader::arrived(const HttpReply& reply, ByteView bytes) {
+  // A server may ignore where we want to begin; from the start on its bytes would be cut into nonsense.
+  std::string range = reply.header("content-range");
+  bool right = reply.status == 206 ? range.starts_with("bytes " + std::to_string(start_) + "-") : start_ == 0;
+  if (!right) {
+    Log::warn("the server does not continue packs", url_);
+    return restart(0);
+  }
+  int64_t total = reply.status == 206 ? int64_t(toNumber(range.substr(range.find('/') + 1)))
+                                      : int64_t(toNumber(reply.header("content-length")));
+  if (byteTotal > 1 && total != byteTotal) {  // another pack than the one we began with
+    byteTotal = 1;
+    return restart(0);
+  }
+  byteTotal = std::max<int64_t>(total, 1);
+  failures_ = 0;
+  decoder_->push(bytes);
+  while (call_ && decoder_->readLine()) record();
+  if (call_ && int64_t(decoder_->position()) < byteTotal && int64_t(decoder_->needs()) > byteTotal) {
+    Log::warn("pack damaged", url_);
+    return restart(0, 5000);
+  }
+  if (call_) progress(byteLoaded, byteTotal);
+}
+
+void RBPPatchLoader::record() {
+  std::string name = replaceAll(decoder_->fileName(), "\\", "/");
+  bool there = !NRTUtils::appStoOrDirResolvePath(name).empty();
+  constexpr uint64_t worthARequest = 65536;
+  if (decoder_->done() == RBPDecoder::Field::size && there &&
+      decoder_->nextRecord() - decoder_->position() > worthARequest &&
+      int64_t(decoder_->nextRecord()) < byteTotal)
+    return restart(int64_t(decoder_->nextRecord()));
+  if (decoder_->done() != RBPDecoder::Field::content) return;
+  if (!there && VerLoader::promised(name, decoder_->content()))
+    NRTUtils::writeByte(NRTUtils::appStoResolvePath(name), decoder_->content());
+  byteLoaded = int64_t(decoder_->position());
+  save();
+}
+
+void RBPPatchLoader::ended(HttpReply& reply) {
+  call_ = nullptr;
+  if (reply.ok() && byteLoaded >= byteTotal) return complete();
+  // Ever longer pauses, up to half a minute: a phone in a tunnel should not burn its battery.
+  failures_ = std::min(failures_ + 1, 6);
+  Loop::timer.doOnce(500 << failures_, on<&RBPPatchLoader::load>(this));
+}

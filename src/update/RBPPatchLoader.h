@@ -1,0 +1,37 @@
+#pragma once
+#include <optional>
+
+#include "platform/Http.h"
+#include "update/RBPDecoder.h"
+
+// Fetches one large pack of files and puts them into storage while it arrives. It can be paused, or
+// interrupted by anything, and goes on where the last whole file ended. Files that are on the device already
+// are not transferred.
+class RBPPatchLoader : public Counted {
+ public:
+  explicit RBPPatchLoader(std::string url) : url_(std::move(url)) {}  // relative to the resource root
+  ~RBPPatchLoader() override { pause(); }
+
+  Handler<int64_t, int64_t> progress;  // bytes done, bytes in all
+  Handler<> complete;
+
+  void load();
+  void pause();
+
+  int64_t byteLoaded = 0, byteTotal = 1;
+  void getProgress();  // from an earlier run; 0 of 1 when there was none
+
+ private:
+  void arrived(const HttpReply& reply, ByteView bytes);
+  void record();
+  void ended(HttpReply& reply);
+  void restart(int64_t from, int pause = 0);
+  void save();
+  std::string progressFile() const;
+
+  std::string url_;
+  std::optional<RBPDecoder> decoder_;
+  Ref<HttpCall> call_;
+  int64_t start_ = 0;  // of the present request
+  int failures_ = 0;
+};

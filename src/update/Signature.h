@@ -1,0 +1,18 @@
+#pragma once
+#include <optional>
+#include <string>
+
+#include "base/Bytes.h"
+
+// Who made a file: the game module, scripts and the manifest are signed by the publisher, each with 64 bytes
+// beside it in NAME.sig. The publisher's open key is "publisher.key" in the app folder, which no download can
+// replace.
+namespace Signature {
+
+bool verify(ByteView file, ByteView signature);
+
+// A file of the assets with its signature: the copy in storage, or the shipped one when that is missing or
+// not signed. None when neither is good.
+std::optional<Bytes> read(const std::string& path);
+
+}  // namespace Signature

@@ -1,0 +1,217 @@
+#include "update/VerLoader.h"
+
+#include "base/Log.h"
+#include "base/Loop.h"
+#include "base/Text.h"
+#include "net/MobileConfig.h"
+#include "net/RequestUtil.h"
+#include "platform/Crypto.h"
+#include "platform/NRTUtils.h"
+#include "platform/Worker.h"
+#include "update/Signature.h"
+
+namespace {
+
+constexpr const char *token = "v1.dat", *offered = "v2_new.dat", *present = "v2_cur.dat";
+constexpr int pauseBetweenTries = 300;  // milliseconds, more with each
+
+Manifest local, web;
+
+// 1: everything comes from the app folder. 3: the live game. 4: the same, but the module is never downloaded.
+int verType() { return MobileConfig::config()["verType"].i(); }
+
+std::optional<Manifest> readCopy(const char* name) {
+  auto file = NRTUtils::readByte(NRTUtils::appStoOrDirResolvePath(name));
+  if (!file) return std::nullopt;
+  auto manifest = readManifest(*file);
+  if (!manifest) Log::warn("manifest refused", name, manifest.error());
+  return manifest ? std::optional(std::move(*manifest)) : std::nullopt;
+}
+
+void saveLocal() {
+  std::string file = NRTUtils::appStoResolvePath(present);
+  Worker::run([file, bytes = writeManifest(local)] { NRTUtils::writeByte(file, bytes); }, {});
+}
+
+// The manifest check, one step after the other.
+class Check : public Counted {
+ public:
+  Check(Handler<> complete, VerLoader::Progress progress)
+      : complete_(std::move(complete)), progress_(std::move(progress)) {}
+
+  void start() {
+    self_ = this;
+    local = readCopy(present).value_or(Manifest());
+    web = {};
+    std::string hot = VerLoader::cdnUrl;
+    if (size_t at = hot.find("static"); at != hot.npos) hot.replace(at, 6, "hot");
+    Http::get(hot + token, on<&Check::told>(this));
+  }
+
+ private:
+  void told(HttpReply& reply) {
+    if (!reply.ok()) return end("no version token: " + reply.error);
+    token_ = trim(textOf(reply.body));
+    auto known = NRTUtils::readString(NRTUtils::appStoOrDirResolvePath(token));
+    if (auto copy = readCopy(offered); copy && known && trim(*known) == token_) {
+      web = std::move(*copy);
+      return end("");
+    }
+    HttpRequest request;
+    request.url = VerLoader::cdnUrl + "v2.dat?" + RequestUtil::escape(token_);
+    request.progress = progress_;
+    Http::send(std::move(request), on<&Check::arrived>(this));
+  }
+
+  void arrived(HttpReply& reply) {
+    if (!reply.ok()) return end("no manifest: " + reply.error);
+    file_ = std::move(reply.body);
+    Http::get(VerLoader::cdnUrl + "v2.dat.sig?" + RequestUtil::escape(token_), on<&Check::signedBy>(this));
+  }
+
+  void signedBy(HttpReply& reply) {
+    if (!reply.ok() || !Signature::verify(file_, reply.body))
+      return end("manifest not signed by the publisher");
+    auto manifest = readManifest(file_);
+    if (!manifest) return end(manifest.error());
+    // Old files are signed, too: nobody gets us back to them.
+    if (auto before = readCopy(offered); before && before->made > manifest->made)
+      return end("manifest is older than ours");
+    // In this order: a token without its manifest would hide the change for good.
+    if (NRTUtils::writeByte(NRTUtils::appStoResolvePath(offered), file_))
+      NRTUtils::writeString(NRTUtils::appStoResolvePath(token), token_);
+    web = std::move(*manifest);
+    end("");
+  }
+
+  void end(const std::string& error) {
+    if (!error.empty()) Log::warn("resource versions", error);
+    complete_();
+    self_ = nullptr;
+  }
+
+  Handler<> complete_;
+  VerLoader::Progress progress_;
+  std::string token_;
+  Bytes file_;
+  Ref<Check> self_;  // nobody else holds it
+};
+
+class Load : public Counted {
+ public:
+  Load(const std::string& address, VerLoader::Done done, VerLoader::Progress progress, int tries)
+      : path_(VerLoader::pathOf(address)),
+        done_(std::move(done)),
+        progress_(std::move(progress)),
+        tries_(tries) {}
+
+  void start() {
+    self_ = this;
+    if (verType() == 1)
+      return readFile(NRTUtils::appStoOrDirResolvePath(path_ == modulePath() ? VerLoader::module : path_),
+                      "");
+    const std::string &here = local.md5(path_), &there = web.md5(path_);
+    bool fixed = verType() == 4 && path_ == modulePath();
+    if (fixed || (!here.empty() && (there.empty() || here == there)))
+      readFile(NRTUtils::appStoOrDirResolvePath(path_), here);
+    else
+      download();
+  }
+
+ private:
+  static std::string modulePath() { return VerLoader::pathOf(VerLoader::module); }
+
+  // A copy that was torn or changed since it was written is fetched anew.
+  void readFile(const std::string& file, const std::string& md5) {
+    struct Read {
+      std::optional<Bytes> bytes;
+      bool good = false;
+    };
+    auto read = std::make_shared<Read>();
+    Worker::run(
+        [file, md5, read] {
+          read->bytes = NRTUtils::readByte(file);
+          read->good = read->bytes && (md5.empty() || Crypto::hex(Crypto::md5(*read->bytes)) == lower(md5));
+        },
+        on(this, [this, read, file] {
+          if (read->good) return end(std::move(*read->bytes));
+          if (read->bytes) {
+            Log::warn("damaged copy", path_);
+            NRTUtils::remove(NRTUtils::appStoResolvePath(path_));
+          }
+          if (verType() == 1) return end(Error{"no file " + path_});
+          download();
+        }));
+  }
+
+  void download() {
+    std::string there = web.md5(path_);
+    HttpRequest request;
+    request.url = (VerLoader::cdnUrl.empty() ? MobileConfig::config()["res"].s() : VerLoader::cdnUrl) +
+                  path_ + "?" + (there.empty() ? "null" : there);
+    request.progress = progress_;
+    Http::send(std::move(request), on<&Load::arrived>(this));
+  }
+
+  void arrived(HttpReply& reply) {
+    if (!reply.ok()) {
+      if (--tries_ <= 0) return end(Error{path_ + ": " + reply.error});
+      return void(Loop::timer.doOnce(pauseBetweenTries * ++tried_, on<&Load::download>(this)));
+    }
+    const std::string& there = web.md5(path_);
+    if (VerLoader::promised(path_, reply.body)) {
+      std::string file = NRTUtils::appStoResolvePath(path_);
+      auto written = std::make_shared<bool>(false);
+      Worker::run([file, bytes = reply.body, written] { *written = NRTUtils::writeByte(file, bytes); },
+                  on([path = path_, md5 = there, written] {
+                    if (!*written) return;
+                    local.files[path] = md5;
+                    Loop::timer.doOnce(1000, on<&saveLocal>());
+                  }));
+    } else if (!there.empty()) {
+      Log::warn("not what the manifest promises", path_);
+    }
+    end(std::move(reply.body));
+  }
+
+  void end(Result<Bytes> result) {
+    Ref<Load> self = std::move(self_);
+    if (result && VerLoader::obscure) VerLoader::obscure->decode(*result);
+    done_(result);
+  }
+
+  std::string path_;
+  VerLoader::Done done_;
+  VerLoader::Progress progress_;
+  int tries_, tried_ = 0;
+  Ref<Load> self_;
+};
+
+}  // namespace
+
+void VerLoader::LoadVer(Handler<> completeCall, Progress progCall) {
+  if (verType() == 1) return completeCall();
+  make<Check>(std::move(completeCall), std::move(progCall))->start();
+}
+
+void VerLoader::load(const std::string& address, Done done, Progress progress, int tries) {
+  make<Load>(address, std::move(done), std::move(progress), tries)->start();
+}
+
+bool VerLoader::promised(const std::string& path, ByteView bytes) {
+  const std::string& md5 = web.md5(path);
+  return !md5.empty() && Crypto::hex(Crypto::md5(bytes)) == lower(md5);
+}
+
+std::string VerLoader::pathOf(const std::string& address) {
+  size_t assets = address.find("assets");
+  std::string path = assets == address.npos ? address : address.substr(assets);
+  // These differ between apps that share a server.
+  for (auto [part, name] : {std::pair("res.dat", "res.dat"),
+                            {"assets/ui_android.dat", "ui_android.dat"},
+                            {"assets/ui_ios.dat", "ui_ios.dat"},
+                            {"ui_xml.dat", "ui_xml.dat"},
+                            {module, module}})
+    if (path.find(part) != path.npos) return "pw" + MobileConfig::appid() + "/" + name;
+  return path;
+}

@@ -1,0 +1,36 @@
+#pragma once
+#include <memory>
+#include <string>
+
+#include "base/Handler.h"
+#include "base/Result.h"
+#include "format/Manifest.h"
+#include "platform/Http.h"
+#include "update/Obscure.h"
+
+// Fetches the game's files. A file whose copy on the device is the one that the resource server offers is
+// read from the device; any other is downloaded, and kept when it is what the manifest promises. Every load
+// ends once, with the bytes or with an error, after its own retries.
+//   VerLoader::load("assets/config/res.dat", on<&Start::tables>(this));
+namespace VerLoader {
+
+using Done = Handler<Result<Bytes>&>;
+using Progress = Handler<int64_t, int64_t>;  // bytes received, bytes expected (0: unknown)
+
+inline std::string cdnUrl;                // the resource server's root, ends in "/"; set before LoadVer
+inline std::unique_ptr<Obscure> obscure;  // for scrambled files
+
+// Learns what the server offers. Ends in any case; without a manifest the copies on the device serve.
+void LoadVer(Handler<> completeCall, Progress progCall = {});
+
+void load(const std::string& address, Done done, Progress progress = {}, int tries = 3);
+
+// Whether the signed manifest has this very file. What comes in packs is kept only then.
+bool promised(const std::string& path, ByteView bytes);
+
+// The path under which a file is known, whatever address it is asked for with.
+std::string pathOf(const std::string& address);
+
+inline constexpr const char* module = "WebMain.gmod";  // the game
+
+}  // namespace VerLoader

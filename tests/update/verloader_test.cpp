@@ -1,0 +1,217 @@
+#include "update/VerLoader.h"
+
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "Realm.h"
+#include "base/Clock.h"
+#include "base/Loop.h"
+#include "format/Json.h"
+#include "net/MobileConfig.h"
+#include "net/ServerConfig.h"
+#include "platform/Crypto.h"
+#include "platform/NRTUtils.h"
+#include "platform/Worker.h"
+#include "support/support.h"
+#include "update/RBPPatchLoader.h"
+
+namespace {
+
+// A device and a publisher with a resource server.
+struct Updates : testing::Test {
+  Updates() {
+    std::filesystem::remove_all(root);
+    start();
+    NRTUtils::writeString(NRTUtils::appDirResolvePath("publisher.key"), Crypto::hex(keys.open));
+    NRTUtils::writeString(NRTUtils::appDirResolvePath("assets/config/config.txt"),
+                          R"({"appid":"7","verType":3})");
+    realm->files = root + "/server/";
+    EXPECT_TRUE(realm->start());
+    VerLoader::cdnUrl = ServerConfig::res = realm->url() + "res/";
+    offer("assets/a.txt", "first");
+    publish(100);
+  }
+  ~Updates() override { std::filesystem::remove_all(root); }
+
+  // As after the app was started anew.
+  void start() {
+    Worker::wait();
+    NRTUtils::setFolders(root + "/app/", root + "/storage/", "1.0");
+    MobileConfig::reload();
+  }
+  void offer(const std::string& path, const std::string& text) {
+    NRTUtils::writeString(root + "/server/" + path, text);
+    manifest.files[path] = Crypto::hex(Crypto::md5(bytesOf(text)));
+  }
+  void publish(int64_t made) {
+    manifest.made = made;
+    Bytes file = writeManifest(manifest);
+    NRTUtils::writeByte(root + "/server/v2.dat", file);
+    NRTUtils::writeByte(root + "/server/v2.dat.sig", Crypto::sign(keys.secret, file));
+    NRTUtils::writeString(root + "/server/v1.dat", "version " + std::to_string(made));
+  }
+  template <class F>
+  bool until(F done) {
+    for (int i = 0; i < 3000 && !done(); ++i) {
+      Loop::step();
+      Clock::advance(2);
+      usleep(300);
+    }
+    return done();
+  }
+  void check() {
+    bool over = false;
+    VerLoader::LoadVer(on([&] { over = true; }));
+    EXPECT_TRUE(until([&] { return over; }));
+  }
+  std::string load(const std::string& address) {
+    std::string got = "nothing";
+    int outcomes = 0;
+    VerLoader::load(address, on([&](Result<Bytes>& bytes) {
+                      got = bytes ? std::string(textOf(*bytes)) : "error";
+                      ++outcomes;
+                    }));
+    EXPECT_TRUE(until([&] { return outcomes > 0; }));
+    for (int i = 0; i < 20; ++i) Loop::step(), Clock::advance(100);
+    Worker::wait();
+    EXPECT_EQ(outcomes, 1);
+    return got;
+  }
+  // The number of questions that the server was asked for it.
+  int asked(const std::function<void()>& what) {
+    int before = realm->web->requests;
+    what();
+    return realm->web->requests - before;
+  }
+
+  std::string root = std::filesystem::temp_directory_path() / ("update" + std::to_string(getpid()));
+  Crypto::Keys keys = Crypto::makeKeys();
+  Manifest manifest;
+  Ref<Realm> realm = make<Realm>();
+};
+
+}  // namespace
+
+TEST_F(Updates, transferWhatChangedAndNothingElse) {
+  check();
+  EXPECT_EQ(asked([&] { EXPECT_EQ(load("http://x/assets/a.txt"), "first"); }), 1);
+  EXPECT_EQ(asked([&] { EXPECT_EQ(load("assets/a.txt"), "first"); }), 0);
+  start();
+  EXPECT_EQ(asked([&] { check(); }), 1);  // the token alone
+  EXPECT_EQ(asked([&] { EXPECT_EQ(load("assets/a.txt"), "first"); }), 0);
+  offer("assets/a.txt", "second");
+  publish(200);
+  start();
+  check();
+  EXPECT_EQ(load("assets/a.txt"), "second");
+}
+
+TEST_F(Updates, noticeATornOrChangedCopy) {
+  check();
+  load("assets/a.txt");
+  for (const char* damage : {"fir", "First"}) {
+    NRTUtils::writeString(NRTUtils::appStoResolvePath("assets/a.txt"), damage);
+    expectWarning("damaged copy");
+    EXPECT_EQ(load("assets/a.txt"), "first");
+  }
+}
+
+TEST_F(Updates, keepNothingThatNobodyVouchesFor) {
+  check();
+  NRTUtils::writeString(root + "/server/assets/a.txt", "forged");
+  expectWarning("not what the manifest promises");
+  EXPECT_EQ(load("assets/a.txt"), "forged");  // handed on, as a server in the middle of an update needs it
+  EXPECT_EQ(NRTUtils::appStoOrDirResolvePath("assets/a.txt"), "");
+
+  struct Case {
+    std::function<void()> trick;
+    const char* warning;
+  } cases[] = {
+      {[&] { NRTUtils::writeByte(root + "/server/v2.dat.sig", Bytes(64)); }, "not signed"},
+      {[&] { publish(50); }, "older than ours"},
+      {[&] { NRTUtils::remove(root + "/server/v2.dat"); }, "no manifest"},
+      {[&] { realm->web->answer = nullptr; }, "no version token"},
+  };
+  for (auto& [trick, warning] : cases) {
+    publish(300);
+    trick();
+    NRTUtils::writeString(root + "/server/v1.dat", warning);  // there seems to be news
+    expectWarning(warning);
+    check();
+  }
+}
+
+TEST_F(Updates, tryAgainAndThenSaySo) {
+  check();
+  realm->web->cutAfter = 2;
+  int64_t start = Clock::now();
+  EXPECT_EQ(asked([&] { EXPECT_EQ(load("assets/a.txt"), "error"); }), 3);
+  EXPECT_GT(Clock::now() - start, 600);
+  realm->web->cutAfter = -1;
+  EXPECT_EQ(load("assets/a.txt"), "first");
+}
+
+TEST_F(Updates, knowFilesByOneName) {
+  for (auto [address, path] : {std::pair("http://a/b/assets/config/res.dat", "pw7/res.dat"),
+                               {"assets/ui_android.dat", "pw7/ui_android.dat"},
+                               {"WebMain.gmod", "pw7/WebMain.gmod"},
+                               {"http://a/assets/config/chat.conf", "assets/config/chat.conf"}})
+    EXPECT_EQ(VerLoader::pathOf(address), path);
+}
+
+TEST_F(Updates, packsGoOnWhereTheyWereInterrupted) {
+  ByteWriter pack;
+  for (int i = 0; i < 20; ++i) {
+    std::string name = "assets\\p\\" + std::to_string(i), content(size_t(3000 * i), char('a' + i));
+    pack.u16(uint16_t(name.size()));
+    pack.text(name);
+    pack.u32(uint32_t(content.size()));
+    pack.text(content);
+    if (i != 7) manifest.files["assets/p/" + std::to_string(i)] = Crypto::hex(Crypto::md5(bytesOf(content)));
+  }
+  publish(400);
+  check();
+  NRTUtils::writeByte(root + "/server/assets/all.rbp", pack.data);
+  auto loader = make<RBPPatchLoader>("assets/all.rbp");
+  bool complete = false;
+  loader->complete = on([&] { complete = true; });
+  realm->web->cutAfter = 100000;  // again and again
+  loader->load();
+  EXPECT_TRUE(until([&] { return loader->byteLoaded > 50000; }));
+  loader = nullptr;  // the app ends
+
+  loader = make<RBPPatchLoader>("assets/all.rbp");
+  loader->complete = on([&] { complete = true; });
+  loader->load();
+  EXPECT_GT(loader->byteLoaded, 50000);
+  for (int i = 0; i < 40 && !complete; ++i) until([&] { return complete; });
+  EXPECT_TRUE(complete);
+  for (int i = 1; i < 20; ++i) {
+    auto file = NRTUtils::readByte(NRTUtils::appStoResolvePath("assets/p/" + std::to_string(i)));
+    EXPECT_EQ(file.has_value(), i != 7) << i;  // nobody vouches for the seventh
+    if (file) EXPECT_EQ(file->size(), size_t(3000 * i));
+  }
+  EXPECT_EQ(loader->byteLoaded, int64_t(pack.data.size()));
+}
+
+TEST_F(Updates, packsOfAServerThatIgnoresRanges) {
+  ByteWriter pack;
+  pack.u16(1);
+  pack.text("x");
+  pack.u32(3);
+  pack.text("abc");
+  manifest.files["x"] = Crypto::hex(Crypto::md5(bytesOf("abc")));
+  publish(500);
+  check();
+  NRTUtils::writeByte(root + "/server/assets/all.rbp", pack.data);
+  NRTUtils::writeString(NRTUtils::appStoResolvePath("assets/all.rbp_v.txt"), R"(["4","10"])");
+  realm->web->ignoresRange = true;
+  auto loader = make<RBPPatchLoader>("assets/all.rbp");
+  bool complete = false;
+  loader->complete = on([&] { complete = true; });
+  expectWarning("does not continue packs");
+  loader->load();
+  EXPECT_TRUE(until([&] { return complete; }));
+  EXPECT_EQ(NRTUtils::readString(NRTUtils::appStoResolvePath("x")), "abc");
+}
