@@ -89,7 +89,7 @@ const Command command("art", "CONTENT TARGET", "draws content/art and writes the
                           if (found == interface.end()) throw Failure{"pictures.json: no picture " + id.s()};
                           interface[std::string(name) + ".png"] = found->second;
                         }
-                        writePack(target + "assets/ui_android.dat", interface);
+                        writePack(target + "pw1000000004/ui_android.dat", interface);
                         writePack(target + "assets/icon/tool/ui_android.dat", icons);
 
                         // Those that stand alone, in their own size.

@@ -1,0 +1,344 @@
+#include "Flow.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "Command.h"
+#include "base/Text.h"
+#include "format/XMLParser.h"
+#include "platform/Font.h"
+
+namespace {
+
+constexpr const char* sides[] = {"width", "height"};
+constexpr const char* places[] = {"x", "y"};
+constexpr const char* ends[] = {"right", "bottom"};
+constexpr double finger = 54;     // 6 mm on a small phone
+constexpr double captionGap = 6;  // between a check box and its caption
+
+// What the builder itself understands, for groups and for everything in them.
+bool isFlow(std::string_view name, bool group) {
+  for (const char* known : {"x", "y", "right", "bottom", "grow", "var"})
+    if (name == known) return true;
+  if (!group) return false;
+  for (const char* known : {"gap", "padding", "justify", "align", "skin"})
+    if (name == known) return true;
+  return false;
+}
+
+std::string numeral(double number) { return std::to_string(std::lround(number)); }
+
+std::string plainText(const XmlNode& node) {
+  std::string text = node.name == "br" ? "\n" : node.text;
+  for (const XmlNode& child : node.children) text += plainText(child);
+  return text;
+}
+
+}  // namespace
+
+// One button for each of the labels, under the names of `var` with a number behind it.
+static XmlNode buttonsOf(XmlNode tabs) {
+  std::string labels(tabs.attribute("labels")), var(tabs.attribute("var"));
+  std::erase_if(tabs.attributes, [](auto& a) { return a.first == "labels" || a.first == "var"; });
+  tabs.name = "Row";
+  for (std::string_view label : split(labels, ",")) {
+    std::string name = var + std::to_string(tabs.children.size());
+    tabs.children.push_back(
+        {"Button", "", tabs.line, {{"kind", "tab"}, {"var", name}, {"label", std::string(label)}}, {}});
+  }
+  return tabs;
+}
+
+Flow::Flow(const XmlNode& source, const Context& context) : context_(&context), line_(source.line) {
+  XmlNode node = context.theme.expand(source);
+  if (node.name == "Tabs") node = buttonsOf(std::move(node));
+  element_ = node.name;
+  try {
+    attributes_ = context.theme.attributes(node);
+  } catch (const Failure& failure) {
+    refuse(failure.text);
+  }
+  if (element_ == "Repeat") {
+    makeList(node);
+    return;
+  }
+  kind_ = element_ == "Row"                          ? row
+          : element_ == "Col" || element_ == "Panel" ? column
+          : element_ == "Pile"                       ? pile
+                                                     : leaf;
+  component_ = Component::find(kind_ != leaf && element_ != "Panel" ? "Box" : element_);
+  if (kind_ == leaf && element_ != "Space") {
+    if (!component_) refuse("no such element: " + element_);
+    if (element_ == "View") {
+      nested_ = text("layout");
+      attributes_.erase("layout");
+      if (nested_.empty()) refuse("a View shows another layout: layout=\"...\"");
+    }
+    if (!node.children.empty()) refuse(element_ + " holds nothing");
+  }
+  check();
+  for (const XmlNode& child : node.children) {
+    if (child.isText()) fail(context.file, child.line, "text belongs into a Label");
+    children_.emplace_back(child, context);
+  }
+}
+
+void Flow::makeList(const XmlNode& source) {
+  component_ = Component::find("List");
+  if (source.children.size() != 1) refuse("Repeat holds the one thing that it repeats");
+  if (text("var").empty()) refuse("Repeat needs a var");
+  const XmlNode& pattern = source.children[0];
+  nested_ = pattern.name == "View" ? pattern.attribute("layout")
+                                   : context_->rowLayout(pattern, std::string(text("var")));
+  int columns = int(number("columns", 1)), rows = int(number("rows"));
+  if (!rows && !has("height")) attributes_.try_emplace("grow", "1");
+  std::string gap = numeral(number("gap"));
+  for (const char* own : {"gap", "columns", "rows"}) attributes_.erase(own);
+  attributes_["repeatX"] = std::to_string(columns);
+  attributes_["repeatY"] = std::to_string(rows);
+  attributes_["spaceX"] = attributes_["spaceY"] = gap;
+  check();
+}
+
+std::string_view Flow::text(std::string_view name) const {
+  auto found = attributes_.find(name);
+  return found == attributes_.end() ? std::string_view() : found->second;
+}
+
+double Flow::number(std::string_view name, double otherwise) const {
+  auto found = attributes_.find(name);
+  if (found == attributes_.end()) return otherwise;
+  double value = toNumber(found->second);
+  if (std::isnan(value)) refuse(std::string(name) + " is not a number: " + found->second);
+  return value;
+}
+
+void Flow::check() const {
+  for (auto& [name, value] : attributes_) {
+    if (isFlow(name, kind_ != leaf) || (component_ && component_->has(name))) continue;
+    if (kind_ == leaf && (name == "skin" || name == "inset" || name == "least")) continue;
+    if (element_ == "Space" && (name == "width" || name == "height")) continue;
+    refuse(element_ + " has no attribute " + name);
+  }
+}
+
+bool Flow::stands() const { return has("x") || has("y") || has("right") || has("bottom"); }
+
+double Flow::share(int axis) const {
+  if (has("grow")) return number("grow");
+  if (element_ == "Space") return 1;
+  bool open = element_ == "TextInput" || (element_ == "Label" && text("text").empty());
+  return axis == 0 && open && !has("width") ? 1 : 0;
+}
+
+double Flow::textWidth() const {
+  std::string shown(text(element_ == "Label" || element_ == "TextInput" ? "text" : "label"));
+  if (text("isHtml") == "true") shown = plainText(XMLParser(shown).rootNode);
+  double size = number(element_ == "Label" || element_ == "TextInput" ? "size" : "labelSize", 18);
+  double widest = 0;
+  for (std::string_view line : split(replaceAll(shown, "\\n", "\n"), "\n")) {
+    double width = 0;
+    while (!line.empty())
+      width += Font::standard().advance(takeCodePoint(line), size) + number("letterSpacing");
+    widest = std::max(widest, width);
+  }
+  return widest ? std::ceil(widest) + 2 : 0;
+}
+
+double Flow::textHeight() const {
+  double size = number("size", 18), leading = number("leading", 4);
+  std::string shown = replaceAll(text("text"), "\\n", "\n");
+  double lines = 1 + double(std::ranges::count(shown, '\n'));
+  if (text("wordWrap") == "true" && size_[0] > 0) lines = std::max(lines, std::ceil(textWidth() / size_[0]));
+  return lines * size + (lines - 1) * leading + 2;
+}
+
+double Flow::needOfLeaf(int axis) {
+  double own = number(sides[axis]);
+  if (!nested_.empty()) {
+    Theme::Size size = context_->sizeOf(nested_, line_);
+    double cell = axis ? size.height : size.width;
+    if (element_ != "Repeat") return own ? own : cell;
+    double count = number(axis ? "repeatY" : "repeatX"), gap = number("spaceX");
+    return own ? own : std::max(0., count * (cell + gap) - gap);
+  }
+  if (element_ == "Label") return own ? own : axis ? textHeight() : textWidth();
+  if (element_ == "CheckBox" || element_ == "RadioButton") {
+    drawn_[axis] = own;
+    if (axis) return std::max(finger, own);
+    return own + (text("label").empty() ? 0 : captionGap + textWidth());
+  }
+  if (element_ == "LinkButton") return axis ? std::max(finger, own) : std::max(own, textWidth());
+  if (element_ == "Space") return own;
+  if (element_ == "Button" && axis == 0 && !own && !text("label").empty())
+    own = std::max(number("least"), textWidth() + 2 * number("inset"));
+  if (!own && has("skin")) {
+    if (const Theme::Size* picture = context_->theme.picture(text("skin"))) {
+      own = axis ? picture->height / number("clipY", 1) : picture->width / number("clipX", 1);
+    } else {
+      refuse(std::string("no such picture: ") + std::string(text("skin")) +
+             "; give a width and a height, or draw it");
+    }
+  }
+  if (!component_ || !component_->touched || !axis || own >= finger) return own;
+  drawn_[axis] = own;
+  return finger;
+}
+
+double Flow::needOfChildren(int axis) {
+  double sum = 0, widest = 0;
+  int count = 0;
+  for (Flow& child : children_) {
+    double need = child.need(axis);
+    if (child.stands()) continue;
+    sum += need;
+    widest = std::max(widest, need);
+    ++count;
+  }
+  bool along = (kind_ == row) == (axis == 0) && kind_ != pile;
+  return 2 * number("padding") + (along ? sum + std::max(0, count - 1) * number("gap") : widest);
+}
+
+double Flow::need(int axis) {
+  if (kind_ == leaf) return need_[axis] = needOfLeaf(axis);
+  double content = needOfChildren(axis), own = number(sides[axis]);
+  if (element_ == "Panel" && axis) return need_[axis] = own;  // what is higher can be scrolled
+  if (own && content > own + 1)
+    refuse("its " + std::string(sides[axis]) + " is " + numeral(own) + ", but what is in it needs " +
+           numeral(content));
+  return need_[axis] = own ? own : content;
+}
+
+void Flow::lineUp(int axis, double room) {
+  double gap = number("gap"), left = room, shares = 0;
+  int count = 0;
+  for (Flow& child : children_) {
+    if (child.stands()) continue;
+    left -= child.need_[axis] + (count++ ? gap : 0);
+    shares += child.share(axis);
+  }
+  left = std::max(0., left);
+  std::string_view justify = shares ? "start" : text("justify");
+  double at = number("padding");
+  if (justify == "center") at += left / 2;
+  if (justify == "end") at += left;
+  if (justify == "between" && count > 1) gap += left / (count - 1);
+  for (Flow& child : children_) {
+    if (child.stands()) continue;
+    child.place_[axis] = at;
+    child.give(axis, child.need_[axis] + (shares ? left * child.share(axis) / shares : 0));
+    at += child.size_[axis] + gap;
+  }
+}
+
+// Whether a child takes all the room across: what has edges or lines of its own does, pictures and buttons
+// keep their size. Texts are aligned within it.
+bool Flow::fills(Flow& child, int axis, std::string_view align) const {
+  if (child.number(sides[axis])) return false;
+  if (kind_ == pile && child.share(axis) > 0) return true;
+  if (axis == 1 && kind_ == row)
+    return align == "stretch" || (align.empty() && child.kind_ != leaf && child.has("skin"));
+  if (child.element_ == "Label" && axis == 0) {
+    if (!align.empty() && align != "stretch")
+      child.attributes_.try_emplace("align", align == "end" ? "right" : align);
+    return true;
+  }
+  return (align.empty() || align == "stretch") &&
+         (child.kind_ != leaf || child.share(0) > 0 || child.element_ == "ProgressBar" ||
+          child.element_ == "Repeat");
+}
+
+void Flow::layAcross(int axis, double room) {
+  std::string_view align = text(kind_ == pile && axis == 0 ? "justify" : "align");
+  for (Flow& child : children_) {
+    if (child.stands()) continue;
+    child.give(axis, fills(child, axis, align) ? room : child.need_[axis]);
+    double left = room - child.size_[axis];
+    bool middle = align == "center" || (align.empty() && kind_ == row);
+    child.place_[axis] = number("padding") + (middle ? left / 2 : align == "end" ? left : 0);
+  }
+}
+
+void Flow::give(int axis, double size) {
+  size_[axis] = size;
+  if (kind_ == leaf) return;
+  double room = size - 2 * number("padding");
+  if (kind_ != pile && (kind_ == row) == (axis == 0))
+    lineUp(axis, room);
+  else
+    layAcross(axis, room);
+  for (Flow& child : children_) {
+    if (!child.stands()) continue;
+    bool atStart = child.has(places[axis]), atEnd = child.has(ends[axis]);
+    double start = child.number(places[axis]), end = child.number(ends[axis]);
+    child.give(axis, atStart && atEnd ? size - start - end : child.need_[axis]);
+    child.place_[axis] = atEnd && !atStart ? size - end - child.size_[axis] : start;
+  }
+}
+
+Theme::Size Flow::resolve() {
+  for (int axis : {0, 1}) give(axis, need(axis));
+  return {size_[0], size_[1]};
+}
+
+XmlNode Flow::component() const {
+  XmlNode node;
+  node.name = component_->element;
+  for (auto& [name, value] : attributes_)
+    if (name == "var" ||
+        (component_->has(name) && name != "width" && name != "height" && !isFlow(name, kind_ != leaf)))
+      node.attributes.emplace_back(name, value);
+  if (kind_ != leaf) {
+    writeChildren(node, 0, 0);
+  } else if (!nested_.empty()) {
+    std::pair<std::string, std::string> runtime("runtime", "game.ui.test." + nested_ + "UI");
+    if (element_ == "View")
+      node.attributes.push_back(runtime);
+    else
+      node.children.push_back({"View", "", 0, {{"name", "render"}, runtime}, {}});
+  }
+  return node;
+}
+
+static void setPlace(XmlNode& node, double x, double y, double width, double height) {
+  for (auto [name, value] : {std::pair("x", x), {"y", y}, {"width", width}, {"height", height}})
+    node.attributes.emplace_back(name, numeral(value));
+}
+
+void Flow::writeChildren(XmlNode& parent, double x, double y) const {
+  if (has("skin")) addPicture(parent, x, y);
+  for (const Flow& child : children_) child.write(parent, x + child.place_[0], y + child.place_[1]);
+}
+
+void Flow::addPicture(XmlNode& parent, double x, double y) const {
+  XmlNode back{"Image", "", 0, {{"skin", std::string(text("skin"))}}, {}};
+  setPlace(back, x, y, size_[0], size_[1]);
+  parent.children.push_back(std::move(back));
+}
+
+void Flow::write(XmlNode& parent, double x, double y) const {
+  if (element_ == "Space") return;
+  bool plain = kind_ != leaf && element_ != "Panel" && std::ranges::all_of(attributes_, [](auto& attribute) {
+                 const std::string& name = attribute.first;
+                 return name != "var" && (name == "width" || name == "height" || isFlow(name, true));
+               });
+  if (plain) return writeChildren(parent, x, y);
+
+  double width = size_[0], height = size_[1];
+  if (kind_ == leaf && component_->touched) {
+    if (has("skin") && !component_->has("skin")) {
+      addPicture(parent, x, y);
+      x += number("inset");
+      width -= 2 * number("inset");
+    }
+    if (drawn_[1]) {  // a small picture stands in the middle of what a finger needs
+      y += (height - drawn_[1]) / 2;
+      height = drawn_[1];
+    }
+    if (drawn_[0]) width = drawn_[0];
+  }
+  if (number("scaleX", 1) < 0) x += width;  // mirrored, it grows to the left
+  XmlNode node = component();
+  setPlace(node, x, y, width, height);
+  parent.children.push_back(std::move(node));
+}

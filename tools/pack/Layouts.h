@@ -1,0 +1,40 @@
+#pragma once
+#include <map>
+#include <set>
+
+#include "Theme.h"
+#include "base/Value.h"
+
+// All layouts of the game, and the classes that show them.
+class Layouts {
+ public:
+  explicit Layouts(const Theme& theme) : theme_(theme) {}
+
+  // A file's name is the layout's: pray.xml becomes "test/pray.xml" and the class prayUI.
+  void add(const std::string& file, XmlNode source);
+  void build();
+
+  Value pack() const;  // documents by path
+  // The header of each file, by its name. The rows of its lists are in it.
+  std::map<std::string, std::string> headers() const;
+
+ private:
+  struct Entry {
+    std::string file;
+    Entry* owner = nullptr;  // of the list whose rows these are
+    XmlNode source;
+    bool begun = false, done = false;
+    Theme::Size size;
+    std::string document;
+    std::set<std::string> includes;
+    std::string classes;
+  };
+
+  Theme::Size sizeOf(const std::string& name, const std::string& file, int line);
+  std::string addRow(const std::string& name, Entry& owner, const XmlNode& row, const std::string& list);
+  void build(const std::string& name, Entry& entry);
+  void writeClass(const std::string& name, Entry& entry, const XmlNode& document);
+
+  const Theme& theme_;
+  std::map<std::string, Entry> entries_;
+};
