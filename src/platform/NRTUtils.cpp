@@ -70,10 +70,12 @@ std::optional<Bytes> NRTUtils::readByte(const std::string& file) {
   Bytes bytes;
   if (fstat(from, &info) == 0 && S_ISREG(info.st_mode)) bytes.resize(size_t(info.st_size));
   size_t got = 0;
-  for (ssize_t part; got < bytes.size() && (part = read(from, bytes.data() + got, bytes.size() - got)) > 0;)
+  ssize_t part = 0;
+  while (got < bytes.size() && (part = read(from, bytes.data() + got, bytes.size() - got)) > 0)
     got += size_t(part);
   close(from);
-  if (got != bytes.size() || !S_ISREG(info.st_mode)) return std::nullopt;
+  if (part < 0 || !S_ISREG(info.st_mode)) return std::nullopt;
+  bytes.resize(got);  // the system's own files are shorter than they claim
   return bytes;
 }
 

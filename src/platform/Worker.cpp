@@ -20,7 +20,8 @@ struct Pool {
   int lastId = 0;
 
   Pool() {
-    for (int i = 0; i < 2; ++i) std::thread([this] { serve(); }).detach();
+    // A name server that does not answer may hold up one for each connection.
+    for (int i = 0; i < 4; ++i) std::thread([this] { serve(); }).detach();
     Loop::add(Loop::Phase::input, on([this] { tell(); }));
   }
 

@@ -72,6 +72,7 @@ TEST(Crypto, agreesWithTheirStandards) {
   EXPECT_EQ(Crypto::hex(Crypto::md5(bytesOf("abc"))), "900150983cd24fb0d6963f7d28e17f72");
   EXPECT_EQ(Crypto::hex(Crypto::hmacMd5(bytesOf("Jefe"), bytesOf("what do ya want for nothing?"))),
             "750c783e6ab0b503eaa86e310a5db738");
+  EXPECT_EQ(Crypto::hex(Crypto::hmacMd5({}, {})), "74e6f7298a9c2d168935f58c001bad88");
   EXPECT_EQ(Crypto::hex(Crypto::hmacSha1(bytesOf("Jefe"), bytesOf("what do ya want for nothing?"))),
             "effcdf6ae5eb2fa2d27416d5f184df9c259a7c79");
   for (const char* text : {"", "f", "fo", "foo", "foob"})
@@ -88,6 +89,10 @@ TEST(Crypto, agreesWithTheirStandards) {
   EXPECT_FALSE(Crypto::verify(open, bytesOf("x"), signature));
   EXPECT_FALSE(Crypto::verify(open, {}, ByteView(signature).subspan(1)));
   EXPECT_FALSE(Crypto::verify({}, {}, signature));
+}
+
+TEST_F(Files, ofTheSystemAreShorterThanTheyClaim) {
+  EXPECT_EQ(NRTUtils::readString("/sys/class/net/lo/operstate"), "unknown\n");
 }
 
 TEST(OS, readsThePhoneFromItsDescription) {

@@ -101,6 +101,21 @@ TEST(Http, boundsTheReplyAndForgetsWhoLeft) {
   EXPECT_EQ(asker->reply.status, 0);
 }
 
+TEST(Http, takesARequestFromWithinAnother) {
+  auto server = make<Server>("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhello");
+  auto asker = make<Asker>();
+  HttpRequest request;
+  request.url = server->url();
+  std::string pieces;
+  request.arrived = on([&](const HttpReply&, ByteView piece) {
+    pieces += textOf(piece);
+    Http::get(server->url(), on<&Asker::answered>(asker.get()));
+  });
+  Http::send(std::move(request), on<&Asker::answered>(asker.get()));
+  EXPECT_TRUE(until([&] { return asker->answers == 2; }));
+  EXPECT_EQ(pieces + "," + std::string(textOf(asker->reply.body)), "hello,hello");
+}
+
 TEST(Socket, carriesMoreThanTheSystemTakesAtOnce) {
   auto door = make<ListeningSocket>();
   ASSERT_TRUE(door->listen(0));

@@ -8,6 +8,7 @@
 TEST(Window, tellsWhatTheSystemReports) {
   auto window = make<Window>("", 200, 100, true);
   ASSERT_TRUE(window->good()) << window->error();
+  SDL_GL_LoadLibrary(nullptr);  // the driver stays, so that the leak checker can name what it keeps
   std::string heard;
   auto note = [&](const std::string& what) { heard += what + " "; };
   window->touch = on([&](Touch t) {
