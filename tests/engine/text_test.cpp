@@ -1,6 +1,6 @@
+#include "engine/text/Text.h"
 #include "Picture.h"
 #include "Screen.h"
-#include "engine/text/TextField.h"
 #include "support/support.h"
 
 namespace {
@@ -69,4 +69,42 @@ TEST(TextField, isDrawnSharp) {
     part.rgba.insert(part.rgba.end(), whole.rgba.begin() + 4096 * y,
                      whole.rgba.begin() + 4096 * y + 4 * part.width);
   expectGolden("text", part);
+}
+
+TEST(Text, drawsNamesAndNumbersOfHits) {
+  Screen screen(1280, 720);
+  BasicEngine3D& engine = *screen.engine;
+  engine.rootmap->add(
+      make<Picture>(make<TextureSet>(Bitmap{1, 1, {0x9a, 0x90, 0x98, 255}}), Rect{0, 0, 1024, -576}));
+  auto names = make<Text>(18, 0.9f), numbers = make<Text>(24);
+  names->passIndex = 1;
+  engine.top3d->add(names);
+  engine.top3d->add(numbers);
+  // Twelve cells in a row, the second row narrow.
+  Bitmap cells{288, 48, {}};
+  for (int y = 0; y < 48; ++y)
+    for (int x = 0; x < 288; ++x)
+      for (int value : {255, x % 24 * 10, 255, y % 24 > 2 && x % 24 > 5 && x % 24 < 18 ? 255 : 60})
+        cells.rgba.push_back(uint8_t(value));
+  numbers->addBmdFont(make<TextureSet>(cells), "闪避暴击+-抵挡威慑珍宝技0123456789");
+
+  double x = 10;
+  for (auto [name, color] :
+       {std::pair("云浅雪", 0x9be8c6), {"药师·白芷", 0xf6cf7c}, {"赤尾雾狐 38级", 0xffab93}}) {
+    auto line = make<TextLine>(name);
+    line->setColor(uint32_t(color));
+    names->addText(line);
+    line->setPosition(x, 10.3);
+    x += line->textWidth() + 12;
+  }
+  auto hit = make<TextLine>("暴击2486");
+  numbers->addText(hit);
+  hit->setPosition(10, 40);
+  EXPECT_NEAR(hit->textWidth(), 2 * 24 + 4 * 14, 0.01);
+  for (int i = 0; i < 4; ++i) screen.picture();
+  Bitmap whole = screen.picture(), part{400, 90, {}};
+  for (int y = 0; y < part.height; ++y)
+    part.rgba.insert(part.rgba.end(), whole.rgba.begin() + 5120 * y,
+                     whole.rgba.begin() + 5120 * y + 4 * part.width);
+  expectGolden("names", part);
 }

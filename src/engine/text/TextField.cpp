@@ -10,10 +10,9 @@
 #include "format/XMLParser.h"
 
 namespace {
-constexpr double margin = 2;       // between the box and the first letter
 constexpr double baseLine = 0.86;  // of a line's height, from its top: Chinese letters fill it
 
-double pixelScale = 1;
+double interfaceScale = 1;
 int scaleChanges = 0;
 
 // Letters move when the atlas was renewed or the screen has another size.
@@ -28,25 +27,25 @@ struct TextField::Material : MaterialBase {
   void draw(Node3D* node, BasicPass3D& pass) override {
     auto& field = static_cast<TextField&>(*node);
     field.layout();
-    const Matrix4& world = field.worldMatrix();
-    // Letters are set on whole pixels, where they are sharp.
+    // The letters stand on whole pixels within the text, where they are sharp; so must the text itself.
     const Instance3D& instance = *Instance3D::current;
-    auto pixelsX = float(1 / instance.cameraResizeScaleX), pixelsY = float(1 / instance.cameraResizeScaleY);
+    auto snap = [](double place, double unit) { return float(std::round(place / unit) * unit); };
+    Matrix4 world = field.worldMatrix();
+    world.m[12] = snap(world.m[12], instance.cameraResizeScaleX);
+    world.m[13] = snap(world.m[13] + field.scroll() * world.m[5], instance.cameraResizeScaleY);
     auto scroll = float(field.scroll());
     uint32_t tint = QuadBatch::color(field.r, field.g, field.b, field.a);
     bool clips = field.autoSize_ == "none" && field.textHeight_ > field.height_;
     for (const Placed& letter : field.placed_) {
       const Line& line = field.lines_[size_t(letter.line)];
       if (clips && (line.top + scroll + line.height < 0 || line.top + scroll > field.height_)) continue;
-      QuadVertex* quad = pass.quads.add(GlyphAtlas::shared().texture(), {});
+      TextureSet& texture = letter.picture ? *field.pictures->texture : GlyphAtlas::shared().texture();
+      QuadVertex* quad = pass.quads.add(texture, {});
       if (!quad) return;
-      QuadBatch::place(quad, world, {letter.x + line.offset, letter.y + scroll, letter.width, letter.height});
-      float moveX = std::round(quad->x * pixelsX) / pixelsX - quad->x;
-      float moveY = std::round(quad->y * pixelsY) / pixelsY - quad->y;
-      for (int corner = 0; corner < 4; ++corner) quad[corner].x += moveX, quad[corner].y += moveY;
+      QuadBatch::place(quad, world, {letter.x + line.offset, letter.y, letter.width, letter.height});
       QuadBatch::window(quad, letter.uScale, letter.vScale, letter.u, letter.v);
       uint32_t color = tint == 0xFFFFFFFF ? letter.color : (letter.color & 0xFFFFFF) | (tint & 0xFF000000);
-      QuadBatch::paint(quad, color, QuadBatch::letter(field.glow));
+      QuadBatch::paint(quad, color, letter.picture ? 0 : QuadBatch::letter(field.glow));
     }
   }
 };
@@ -57,10 +56,11 @@ TextField::TextField() {
 }
 
 void TextField::setPixelScale(double scale) {
-  if (scale == pixelScale) return;
-  pixelScale = scale;
+  if (scale == interfaceScale) return;
+  interfaceScale = scale;
   ++scaleChanges;
 }
+double TextField::pixelScale() const { return interfaceScale; }
 
 // What it says
 // -----------------------------------------------------------------------------------------------------
@@ -157,6 +157,8 @@ void TextField::setLetterSpacing(double units) {
 void TextField::layout() {
   if (laidOut_ == generation()) return;
   GlyphAtlas& atlas = GlyphAtlas::shared();
+  double pixels = pixelScale();
+  auto onPixel = [&](double units) { return float(std::round(units * pixels) / pixels); };
   for (bool whole = false; !whole;) {  // anew when a letter made the atlas start over
     int begun = generation();
     lines_.assign(1, {margin, 0, 0, 0});
@@ -178,8 +180,17 @@ void TextField::layout() {
         breakLine();
         continue;
       }
-      const GlyphAtlas::Letter& letter = atlas.letter(character.code, float(character.size * pixelScale));
-      auto unit = float(character.size / std::clamp(character.size * pixelScale, 4.0, 200.0));
+      BitmapFont::Cell cell = pictures ? pictures->cell(character.code) : BitmapFont::Cell();
+      auto size = float(character.size);
+      GlyphAtlas::Letter letter;
+      float unit = size;
+      if (cell.advance) {
+        letter = {cell.left, float(baseLine), cell.advance, 1,           cell.u,
+                  cell.v,    cell.uScale,     cell.vScale,  cell.advance};
+      } else {
+        letter = atlas.letter(character.code, float(size * pixels));
+        unit = float(size / std::clamp(size * pixels, 4.0, 200.0));
+      }
       double advance = letter.advance * unit + letterSpacing_;
       if (pen + letter.advance * unit > width_ + 0.5) {
         if (wordWrap_ && pen > margin) breakLine();
@@ -193,9 +204,9 @@ void TextField::layout() {
       int index = int(lines_.size()) - 1;
       spots_.push_back({float(pen), float(advance), index});
       if (letter.width > 0)
-        placed_.push_back({float(pen) + letter.left * unit, -letter.top * unit, letter.width * unit,
+        placed_.push_back({onPixel(pen) + letter.left * unit, -letter.top * unit, letter.width * unit,
                            letter.height * unit, letter.u, letter.v, letter.uScale, letter.vScale,
-                           reversed(character.color) | 0xFF000000, index});
+                           reversed(character.color) | 0xFF000000, index, cell.advance > 0});
       pen += advance;
       line.width = pen - letterSpacing_;
     }
@@ -205,13 +216,13 @@ void TextField::layout() {
     laidOut_ = begun;
   }
   for (Line& line : lines_)
-    line.offset = autoSize_ == "center"  ? (width_ - line.width) / 2
-                  : autoSize_ == "right" ? width_ - line.width
+    line.offset = autoSize_ == "center"  ? onPixel((width_ - line.width) / 2)
+                  : autoSize_ == "right" ? onPixel(width_ - line.width)
                                          : 0;
   // Letters of all sizes stand on the line's base.
   for (Placed& letter : placed_) {
     const Line& line = lines_[size_t(letter.line)];
-    letter.y += float(line.top + line.height * baseLine);
+    letter.y += onPixel(line.top + line.height * baseLine);
   }
 }
 

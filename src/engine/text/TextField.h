@@ -4,6 +4,7 @@
 
 #include "base/Geometry.h"
 #include "engine/Node3D.h"
+#include "engine/text/BitmapFont.h"
 
 struct XmlNode;
 
@@ -55,6 +56,12 @@ class TextField : public Node3D {
   // How many pixels of the screen a unit of the interface has; letters are drawn for it.
   static void setPixelScale(double scale);
 
+ protected:
+  virtual double pixelScale() const;  // of this text
+  double margin = 2;                  // between the box and the first letter
+  Ref<BitmapFont> pictures;           // for the characters that it has
+  void changed() { laidOut_ = 0; }    // lays out again before it is next drawn or measured
+
  private:
   struct Material;
   static constexpr int largestSize = 128;  // that markup may ask for
@@ -73,6 +80,7 @@ class TextField : public Node3D {
     float u, v, uScale, vScale;
     uint32_t color;
     int line;
+    bool picture;  // of the bitmap font
   };
   struct Spot {  // of every character, drawn or not
     float x, advance;
@@ -82,7 +90,6 @@ class TextField : public Node3D {
   void clear();
   void append(std::string_view text, int size, uint32_t color, int link);
   void visit(const XmlNode& node, int size, uint32_t color, int link);
-  void changed() { laidOut_ = 0; }
   void layout();
   double scroll() const;
 
