@@ -9,6 +9,7 @@
 #include "platform/Worker.h"
 #include "ui/App.h"
 #include "ui/Gallery.h"
+#include "ui/PackMgr.h"
 #include "ui/UILabel.h"
 
 // The program: a window, the engine in it, and the loop until somebody closes it.
@@ -29,6 +30,15 @@ void showVersion() {
   version->setY((StageObj::stageHeight() - version->textHeight()) / 2);
   App::main->removeAllChild();
   App::main->addChild(version);
+}
+
+// The pictures and layouts that come with the app.
+void loadPacks() {
+  auto shipped = [](const char* path) {
+    return NRTUtils::readByte(NRTUtils::appDirResolvePath(path)).value_or(Bytes());
+  };
+  PackMgr::addPack(shipped("assets/ui_android.dat"));
+  PackMgr::addPack(shipped("assets/icon/tool/ui_android.dat"), "_tool");
 }
 
 int shoot(BasicEngine3D& engine, const std::string& file) {
@@ -67,6 +77,7 @@ int main(int count, char** arguments) {
   if (task == "--shot") {
     status = shoot(*engine, arguments[2]);
   } else if (task == "--gallery") {
+    loadPacks();
     status = Gallery::shoot(*engine, arguments[2]) ? 1 : 0;
   } else {
     while (!over) {
