@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <concepts>
 #include <string_view>
 
 #include "base/Bytes.h"
@@ -19,11 +20,21 @@ class SimpleCmd {
   SimpleCmd& writeInt(int32_t value) { return append(uint32_t(value), 4); }
   SimpleCmd& writeShort(int32_t value) { return append(uint32_t(value), 2); }
   SimpleCmd& writeInt64(Int64 id) { return append(id.low, 4).append(id.high, 4); }
-  SimpleCmd& writeStr(std::string_view text) {  // a text beyond 65535 bytes is cut there
+  SimpleCmd& writeStr(std::string_view text) {  // cut at 65535 bytes; no frame would take the rest
     text = text.substr(0, 65535);
     append(uint32_t(text.size()), 2);
     body.insert(body.end(), text.begin(), text.end());
     return *this;
+  }
+
+  // By type: numbers and switches as whole words, texts, ids.
+  SimpleCmd& write(int32_t value) { return writeInt(value); }
+  SimpleCmd& write(int16_t value) { return writeShort(value); }
+  SimpleCmd& write(Int64 id) { return writeInt64(id); }
+  SimpleCmd& write(std::string_view text) { return writeStr(text); }
+  template <class T>
+  requires(std::is_enum_v<T> || std::same_as<T, bool>) SimpleCmd& write(T value) {
+    return writeInt(int32_t(value));
   }
 
  private:

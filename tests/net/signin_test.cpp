@@ -1,50 +1,33 @@
-#include <unistd.h>
-
-#include "Realm.h"
-#include "base/Clock.h"
-#include "base/Loop.h"
 #include "net/RequestUtil.h"
-#include "net/SceneLine.h"
-#include "net/ServerConfig.h"
-#include "net/ZRnet.h"
+#include "support/InGame.h"
 #include "support/support.h"
 
 namespace {
 
 // A player at the sign-in. `heard` is what was told, in order.
-struct SignIn : testing::Test {
+struct SignIn : OnRealm {
   SignIn() {
-    EXPECT_TRUE(realm->start());
-    ServerConfig::userID = "player";
     auto tell = [this](auto& event, const char* name) {
       net->events.pushMeagss(event, on([this, name] { heard += std::string(name) + " "; }));
     };
-    net->events.pushMeagss(ConnectEvent::CONNECTTED, on([this] { net->login(); }));
-    net->events.pushMeagss(ConnectEvent::CONNECTION_ERROR,
-                           on([this](int code) { heard += "error" + std::to_string(code) + " "; }));
-    net->events.pushMeagss(ZRnet::ROLE_CREATE_ERROR,
-                           on([this](int code) { heard += std::to_string(code) + " "; }));
-    net->events.pushMeagss(ZRnet::ROLE_SELECTED_ERROR,
-                           on([this](int code) { heard += std::to_string(code) + " "; }));
+    auto tellCode = [this](auto& event, const char* name) {
+      net->events.pushMeagss(event,
+                             on([this, name](int code) { heard += name + std::to_string(code) + " "; }));
+    };
+    tellCode(ConnectEvent::CONNECTION_ERROR, "error");
+    tellCode(ZRnet::ROLE_CREATE_ERROR, "");
+    tellCode(ZRnet::ROLE_SELECTED_ERROR, "");
     tell(ZRnet::RET_ROLE_LIST, "roles");
     tell(ZRnet::ROLE_CREATE_SUCCESS, "created");
     tell(ZRnet::LINE_LIST, "lines");
     tell(ZRnet::ROLE_SELECTED, "ready");
     pushMeagss(EventControl::restGame, on(net.get(), [this] { heard += "restGame "; }));
   }
-  ~SignIn() override {
-    net->dispose();
-    realm->closeAll();
-  }
 
-  bool until(std::string_view last) {
-    for (int i = 0; i < 3000 && !heard.ends_with(last); ++i) {
-      Loop::step();
-      Clock::advance(1);
-      usleep(200);
-    }
-    EXPECT_TRUE(heard.ends_with(last)) << heard;
-    return heard.ends_with(last);
+  bool until(std::string_view last, int millisecondsAFrame = 1) {
+    bool good = OnRealm::until([&] { return heard.ends_with(last); }, millisecondsAFrame);
+    EXPECT_TRUE(good) << heard;
+    return good;
   }
   void toRoles() {
     net->connect("127.0.0.1", realm->port(Realm::login));
@@ -59,8 +42,6 @@ struct SignIn : testing::Test {
     until("ready ");
   }
 
-  Ref<Realm> realm = make<Realm>();
-  Ref<ZRnet> net = make<ZRnet>();
   std::string heard;
 };
 
@@ -80,7 +61,7 @@ TEST_F(SignIn, leadsToTheGamesDoor) {
   bool bound = false;
   net->gate().events.pushMeagss(ConnectEvent::M_CONNECTTED, on([&] { bound = true; }));
   EXPECT_TRUE(net->gate().mConnect(scene->host, scene->port));
-  for (int i = 0; i < 1000 && !bound; ++i) Loop::step(), usleep(200);
+  OnRealm::until([&] { return bound; });
   EXPECT_TRUE(bound);
   EXPECT_FALSE(net->gate().mConnect(scene->host, scene->port));
 }
@@ -91,7 +72,7 @@ TEST_F(SignIn, tellsWhyItWasRefused) {
   until("created ");
   net->createRole({.nickname = "玄微子"});
   until("-1103 ");
-  realm->trouble.refuseRole = -1200;
+  realm->trouble.set("refuseRole", -1200);
   net->selectRole(0);
   until("lines ");
   net->enterLine(1);
@@ -100,7 +81,7 @@ TEST_F(SignIn, tellsWhyItWasRefused) {
   until("roles ");
   EXPECT_TRUE(net->getRoleList().empty());
 
-  realm->trouble.refuseLogin = ZRnet::maintenance;
+  realm->trouble.set("refuseLogin", ZRnet::maintenance);
   net->closeAll();
   net->connect("127.0.0.1", realm->port(Realm::login));
   until("error-1000 ");
@@ -108,14 +89,9 @@ TEST_F(SignIn, tellsWhyItWasRefused) {
 
 TEST_F(SignIn, givesUpAfterTenAttemptsWithPauses) {
   int64_t start = Clock::now();
-  expectWarning("连接错误");
-  for (int i = 0; i < 9; ++i) expectWarning("连接错误");
+  for (int i = 0; i < 10; ++i) expectWarning("连接错误");
   net->connect("127.0.0.1", 1);
-  for (int i = 0; i < 4000 && !heard.ends_with("restGame "); ++i) {
-    Loop::step();
-    Clock::advance(10);
-    usleep(50);
-  }
+  until("restGame ", 10);
   EXPECT_EQ(heard, "error0 error0 error0 error0 error0 error0 error0 error0 error0 restGame ");
   EXPECT_GT(Clock::now() - start, 9000);
 }
@@ -127,11 +103,10 @@ TEST_F(SignIn, survivesWhateverTheServerDoes) {
     const char* told;
     const char* warned;
   } cases[] = {
-      {[&] { realm->trouble.cutAfter = 20; }, "error0 ", "连接错误"},
-      {[&] { realm->trouble.wrongLength = 40; }, "error0 ", "no frame has this length"},
-      {[&] { realm->trouble.wrongLength = 60000; }, "error-1555 ",
-       nullptr},  // waits for more, and asks in vain
-      {[&] { realm->trouble.silent = true; }, "error-1555 ", nullptr},
+      {[&] { realm->trouble.set("cutAfter", 20); }, "error0 ", "连接错误"},
+      {[&] { realm->trouble.set("wrongLength", 40); }, "error0 ", "no frame has this length"},
+      {[&] { realm->trouble.set("wrongLength", 60000); }, "error-1555 ", nullptr},  // waits for more in vain
+      {[&] { realm->trouble.set("silent", true); }, "error-1555 ", nullptr},
       {[&] { realm->closeAll(-9902); }, "error-9902 ", "连接错误"},
   };
   for (const Case& c : cases) {
@@ -139,17 +114,42 @@ TEST_F(SignIn, survivesWhateverTheServerDoes) {
     if (c.warned) expectWarning(c.warned);
     c.trouble();
     net->selectRole(0);
-    for (int i = 0; i < 5000 && heard.empty(); ++i) {
-      Loop::step();
-      Clock::advance(10);
-      usleep(100);
-    }
+    OnRealm::until([&] { return !heard.empty(); }, 10);
+    for (int i = 0; i < 20; ++i) Loop::step();  // nothing is told twice
     EXPECT_EQ(heard, c.told);
-    for (int i = 0; i < 20; ++i) Loop::step(), usleep(100);
-    realm->trouble = {};
+    realm->trouble = Value::object();
     net->closeAll();
     toRoles();
   }
+}
+
+TEST_F(SignIn, doesNotHurryASlowServer) {
+  realm->trouble.set("slow", 3000);
+  net->connect("127.0.0.1", realm->port(Realm::login));
+  until("roles ", 20);
+  EXPECT_EQ(heard, "roles ");
+}
+
+// A burst of messages takes some milliseconds of a frame, and keeps its order over the next ones.
+TEST_F(SignIn, burstsDoNotStopThePicture) {
+  toRoles();
+  std::vector<int> order;
+  int most = 0, inFrame = 0;
+  net->gate().listen(800200, on([&](SimpleMsg& m) {
+                       order.push_back(m.readInt());
+                       most = std::max(most, ++inFrame);
+                       Clock::advance(1);
+                     }));
+  realm->on(100200, [](Guest& guest, SimpleMsg&) {
+    for (int i = 0; i < 40; ++i) guest.push(800200, i);
+  });
+  net->gate().Send(SimpleCmd(100200));
+  OnRealm::until([&] {
+    inFrame = 0;
+    return order.size() == 40;
+  });
+  EXPECT_TRUE(std::ranges::is_sorted(order));
+  EXPECT_LE(most, 5);
 }
 
 TEST_F(SignIn, theWebServiceKnowsItsPlayers) {
@@ -159,12 +159,11 @@ TEST_F(SignIn, theWebServiceKnowsItsPlayers) {
     Value reply;
     Http::get(realm->url() + "phonetool/" + page + ".aspx?" + RequestUtil::buildQuery(parameters),
               on([&](HttpReply& r) { reply = std::string(textOf(r.body)); }));
-    for (int i = 0; i < 2000 && reply.none(); ++i) Loop::step(), usleep(200);
+    OnRealm::until([&] { return !reply.none(); });
     return reply.s();
   };
-  std::string first = ask("yjauth", {{"account", "张三"}, {"password", "a&b"}});
+  std::string first = ask("quickauth", {{"quid", "张三"}, {"qtoken", "a&b"}});
   EXPECT_NE(first.find("\"ret\":0"), std::string::npos) << first;
-  EXPECT_EQ(ask("yjauth", {{"account", "张三"}, {"password", "a&b"}}), first);
-  EXPECT_NE(ask("yjauth", {{"account", "张三"}, {"password", "x"}}).find("账号或密码错误"),
-            std::string::npos);
+  EXPECT_EQ(ask("quickauth", {{"quid", "张三"}, {"qtoken", "a&b"}}), first);
+  EXPECT_NE(ask("quickauth", {{"quid", "张三"}, {"qtoken", "x"}}).find("账号或密码错误"), std::string::npos);
 }

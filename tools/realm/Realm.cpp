@@ -1,63 +1,24 @@
 #include "Realm.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "base/Clock.h"
 #include "base/Log.h"
 #include "base/Loop.h"
 #include "base/Text.h"
 #include "format/Json.h"
-#include "platform/Crypto.h"
 #include "platform/NRTUtils.h"
 
-Guest::Guest(Realm& realm, Ref<Socket> socket, int server)
-    : server(server), realm_(realm), socket_(std::move(socket)) {
-  socket_->received = on<&Guest::received>(this);
-}
-
-void Guest::received() {
-  size_t used = 0;
-  std::optional<Frame::Message> message;
-  Bytes stream = std::move(socket_->input);
-  socket_->input.clear();
-  Frame::Next next;
-  while ((next = Frame::read(stream, used, message)) == Frame::Next::frame) {
-    if (!message) continue;
-    SimpleMsg request(message->head, message->body);
-    realm_.heard(*this, request);
-    if (!here()) return;
-  }
-  if (next == Frame::Next::broken) return close();
-  socket_->input.assign(stream.begin() + long(used), stream.end());
-}
-
-SimpleCmd Guest::reply(const SimpleMsg& request, int code) {
-  SimpleCmd answer(request.TypeId() + (request.TypeId() >= 400000 ? 500000 : 400000));
-  answer.head[2] = code ? 1 : 0;
-  answer.head[5] = code;
-  return answer;
-}
-
-void Guest::send(SimpleCmd message) {
-  if (realm_.trouble.silent) return;
-  auto frame = Frame::write(message, int32_t(Clock::wall() / 1000));
-  if (!frame) return;
-  if (int length = std::exchange(realm_.trouble.wrongLength, -1); length >= 0)
-    (*frame)[0] = uint8_t(length), (*frame)[1] = uint8_t(length >> 8);
-  int cut = std::exchange(realm_.trouble.cutAfter, -1);
-  socket_->send(cut < 0 ? ByteView(*frame) : ByteView(*frame).first(std::min(size_t(cut), frame->size())));
-  if (cut >= 0) close();
-}
+Realm::Realm()
+    : newcomer(*readJson(R"({"lvl": 1, "scene": 10100, "x": 24, "y": 30, "items": [],
+                             "money": {"yb": 500, "bdyuanbao": 1000, "money": 5000, "gift": 20000}})")) {}
 
 bool Realm::start(int port) {
-  if (auto text = stateFile.empty() ? std::nullopt : NRTUtils::readString(stateFile)) {
-    auto json = readJson(*text);
-    if (json && (*json)["accounts"].isObject()) state = *json;
-  }
-  for (auto [name, account] : state["accounts"].items())
-    for (const Value& role : account["roles"]) lastId_ = std::max(lastId_, uint64_t(role["id"].l()));
   webRules();
-  gameRules();
+  signInRules();
+  worldRules();
+  readFiles();
   bool good = web->listen(port);
   for (int i = 0; i < 4; ++i) {
     doors_[i] = make<ListeningSocket>();
@@ -70,43 +31,24 @@ bool Realm::start(int port) {
   return good;
 }
 
-void Realm::closeAll(int code) {
-  for (auto& guest : std::exchange(guests_, {})) {
-    if (code) {
-      SimpleCmd last(999999);
-      last.head[5] = code;
-      guest->send(last);
-    }
-    guest->close();
+void Realm::readFiles() {
+  std::error_code none;
+  for (auto& folder : std::filesystem::directory_iterator(rules, none)) {
+    std::string file = folder.path() / "realm.json";
+    auto text = NRTUtils::readString(file);
+    if (!text) continue;
+    auto json = readJson(*text);
+    if (json)
+      addRules(*json);
+    else
+      Log::warn("rules not readable", file, json.error());
   }
-}
-
-void Realm::heard(Guest& guest, SimpleMsg& message) {
-  if (message.TypeId() == 999999) {
-    SimpleCmd beat(999998);
-    beat.head[2] = int32_t(Clock::wall() / 1000);
-    return guest.send(beat);
+  if (auto text = stateFile.empty() ? std::nullopt : NRTUtils::readString(stateFile)) {
+    auto json = readJson(*text);
+    if (json && (*json)["accounts"].isObject()) state = *json;
   }
-  auto rule = rules_.find(message.TypeId());
-  if (rule != rules_.end()) return rule->second(guest, message);
-  guest.send(Guest::reply(message));
-}
-
-void Realm::addReplies(const Value& replies) {
-  for (auto [id, fields] : replies.items()) {
-    Value copy = fields;
-    on(toNumber(id), [copy](Guest& guest, SimpleMsg& request) {
-      SimpleCmd answer = Guest::reply(request);
-      for (const Value& field : copy) {
-        std::string_view kind = field[0].text();
-        if (kind == "int") answer.writeInt(field[1].i());
-        if (kind == "short") answer.writeShort(field[1].i());
-        if (kind == "str") answer.writeStr(field[1].text());
-        if (kind == "id") answer.writeInt64({uint32_t(field[1].l()), uint32_t(field[1].l() >> 32)});
-      }
-      guest.send(answer);
-    });
-  }
+  for (const Value& account : state["accounts"])
+    for (const Value& role : account["roles"]) lastId_ = std::max(lastId_, role["id"].l());
 }
 
 Value Realm::account(const std::string& name) {
@@ -120,201 +62,89 @@ void Realm::changed() {
 }
 void Realm::write() { NRTUtils::writeString(stateFile, writeJson(state, 1)); }
 
-// Web service and resource server
-// -----------------------------------------------------------------------------------
-
-void Realm::webRules() {
-  web->answer = [this](const WebServer::Request& request) -> WebServer::Answer {
-    if (request.path.starts_with("/phonetool/") && request.path.ends_with(".aspx"))
-      return page(request.path.substr(11, request.path.size() - 16), request.query);
-    if (!request.path.starts_with("/res/")) return {404, {}};
-    std::string path = request.path.substr(5);
-    auto file = NRTUtils::isSafePath(path) ? NRTUtils::readByte(files + path) : std::nullopt;
-    return file ? WebServer::Answer{200, std::move(*file)} : WebServer::Answer{404, {}};
-  };
+void Realm::closeAll(int code) {
+  for (auto& guest : std::exchange(guests_, {})) {
+    if (code) {
+      SimpleCmd last(999999);
+      last.head[5] = code;
+      guest->send(last);
+    }
+    guest->close();
+  }
 }
 
-WebServer::Answer Realm::page(const std::string& name, const std::map<std::string, std::string>& query) {
-  auto asked = [&](const char* key) {
-    auto found = query.find(key);
-    return found == query.end() ? std::string() : found->second;
-  };
-  auto json = [](const Value& value) {
-    std::string text = writeJson(value);
-    return WebServer::Answer{200, Bytes(text.begin(), text.end())};
-  };
-  // The name of an account stands in its token, with a mark that only this realm can make.
-  auto tokenOf = [](const std::string& who) {
-    return who + "." + Crypto::hex(Crypto::hmacSha1(bytesOf("realm"), bytesOf(who))).substr(0, 16);
-  };
-  auto holder = [&](const std::string& token) {
-    std::string who = token.substr(0, token.rfind('.'));
-    return !token.empty() && tokenOf(who) == token ? who : std::string();
-  };
-
-  if (name == "ver") return json(Value::object({{"version", Value::object({{"verNum", "1.0.3"}})}}));
-  if (name == "GetServerList") {
-    Value list = Value::list();
-    for (const char* title : {"雾起青石", "云深不知处", "赤水渡"}) {
-      list.push(Value::object({{"Name", title},
-                               {"isp", int(list.size()) + 1},
-                               {"open_time", Clock::wall() - 86400000LL * (1 + int64_t(list.size()) * 30)},
-                               {"server_statue", list.size() ? 0 : trouble.serverState},
-                               {"login_type", "true"},
-                               {"my_service", list.size() == 0},
-                               {"server", "127.0.0.1"},
-                               {"port", port(login)},
-                               {"chatserver", "127.0.0.1"},
-                               {"chatport", port(chat)},
-                               {"res", files.empty() ? "" : url() + "res/"},
-                               {"flag", "key"},
-                               {"time", std::to_string(Clock::wall() / 1000)},
-                               {"cm", 1}}));
-    }
-    return json(list);
-  }
-  if (name == "Notice") {
-    std::string text =
-        trouble.notice.empty() ? "江湖初开，雾锁青石。<br/>愿诸位少侠，踏雾而行。" : trouble.notice;
-    return json(Value::list({Value::object({{"Title", "公告"}, {"Context", text}, {"time", "2026-12-22"}})}));
-  }
-  if (name == "yjauth" || name == "quickauth" || name == "quickauth2") {
-    std::string who = asked("quid").empty() ? asked("account") : asked("quid");
-    if (who.empty()) return json(Value::object({{"ret", 1}, {"msg", "请输入账号"}}));
-    Value known = account(who);
-    std::string given = asked("password");
-    if (known["password"].none() && !given.empty()) known.set("password", given), changed();
-    if (known["password"].s() != given) return json(Value::object({{"ret", 2}, {"msg", "账号或密码错误"}}));
-    return json(Value::object(
-        {{"ret", 0},
-         {"user", Value::object({{"account", who}, {"token", tokenOf(who)}, {"bindPhone", ""}})}}));
-  }
-  if (name == "check" || name == "getMSList") {
-    std::string who = holder(asked("token"));
-    if (who.empty()) return json(Value::object({{"ret", 3}, {"msg", "登录已过期，请重新登录"}}));
-    return json(Value::object({{"ret", 0}, {"is_test", 1}, {"sid", "1"}, {"list", Value::list()}}));
-  }
-  return json(Value::object({{"ret", 0}}));
+void Realm::heard(Guest& guest, SimpleMsg& message) {
+  auto rule = rules_.find(message.TypeId());
+  if (rule != rules_.end())
+    rule->second(guest, message);
+  else
+    guest.reply(message);
 }
 
-// Game servers
-// ------------------------------------------------------------------------------------------------------
+// Rules as data
 
-void Realm::gameRules() {
-  auto id = [](const Value& role) { return Int64{uint32_t(role["id"].l()), uint32_t(role["id"].l() >> 32)}; };
-  auto writeRoles = [id](SimpleCmd answer, const Value& roles) {
-    answer.writeInt(int(roles.size()));
-    for (const Value& role : roles)
-      answer.writeInt64(id(role))
-          .writeStr("s1." + role["name"].s())
-          .writeInt(role["lvl"].i())
-          .writeInt(role["gender"].i())
-          .writeInt(0)
-          .writeInt(firstScene)
-          .writeShort(role["x"].i())
-          .writeShort(role["y"].i())
-          .writeInt(role["last"].i())
-          .writeInt(role["faction"].i())
-          .writeInt(0);
-    return answer;
-  };
+namespace {
+constexpr int notEnough = -1407;  // money
 
-  on(100000, [this](Guest& guest, SimpleMsg& m) {
-    SimpleCmd answer = Guest::reply(m, trouble.refuseLogin);
-    if (!trouble.refuseLogin) answer.writeStr("localhost").writeInt(port(gate));
-    guest.send(answer);
-  });
-  on(100001, [=, this](Guest& guest, SimpleMsg& m) {
-    guest.account = m.readStr();
-    SimpleCmd answer = Guest::reply(m, trouble.refuseGate);
-    guest.send(trouble.refuseGate ? answer : writeRoles(answer, account(guest.account)["roles"]));
-  });
-  on(100017, [this](Guest& guest, SimpleMsg& m) {
-    SimpleCmd answer = Guest::reply(m).writeInt(2);
-    for (int number : {1, 2})
-      answer.writeInt(number).writeInt(firstScene).writeStr("localhost").writeInt(port(line));
-    guest.send(answer);
-  });
-  on(100008, [](Guest& guest, SimpleMsg& m) {
-    SimpleCmd answer = Guest::reply(m);
-    for (int value : {4, 1, 2, 1, 1, 1, 50, 50, 1, 1, 1, 1, 1}) answer.writeInt(value);
-    guest.send(answer);
-  });
-  on(100002, [this](Guest& guest, SimpleMsg& m) {
-    std::string name = m.readStr();
-    int gender = m.readInt(), faction = m.readInt(), code = trouble.refuseName;
-    Value roles = account(guest.account)["roles"];
-    for (auto [who, other] : state["accounts"].items())
-      for (const Value& role : other["roles"])
-        if (role["name"] == Value(name)) code = -1103;
-    if (roles.size() >= 3) code = -1102;
-    SimpleCmd answer = Guest::reply(m, code);
-    if (!code) {
-      roles.push(Value::object({{"id", ++lastId_},
-                                {"name", name},
-                                {"gender", gender},
-                                {"faction", faction},
-                                {"lvl", 1},
-                                {"x", 24},
-                                {"y", 30},
-                                {"last", Clock::wall() / 1000}}));
-      changed();
-      answer.writeInt(firstScene).writeShort(24).writeShort(30);
+// A number, a text, {"id": N} or {"short": N}; a list stands for its length and its items, and an item that
+// is a list itself for its fields.
+void writeField(SimpleCmd& to, const Value& field) {
+  if (field.isList()) {
+    to.writeInt(int(field.size()));
+    for (const Value& item : field) {
+      if (!item.isList()) writeField(to, item);
+      if (item.isList())
+        for (const Value& part : item) writeField(to, part);
     }
-    guest.send(answer);
-  });
-  on(100003, [this](Guest& guest, SimpleMsg& m) {
-    account(guest.account)["roles"];
-    Value roles = account(guest.account)["roles"];
-    int index = m.readInt();
-    bool there = index >= 0 && index < int(roles.size());
-    if (there) roles.erase(size_t(index)), changed();
-    guest.send(Guest::reply(m, there ? 0 : -1104));
-  });
-  on(100013, [this](Guest& guest, SimpleMsg& m) {
-    guest.role = m.readInt();
-    guest.send(Guest::reply(m).writeInt(2).writeInt(1).writeInt(120).writeInt(2).writeInt(8));
-  });
-  on(100014, [=, this](Guest& guest, SimpleMsg& m) {
-    guest.send(Guest::reply(m, trouble.refuseLine));
-    if (trouble.refuseLine) return;
-    Value me = role(guest);
-    SimpleCmd data(500004);
-    if (me.none() || trouble.refuseRole) {
-      data.head[5] = trouble.refuseRole ? trouble.refuseRole : -1105;
-      return guest.send(data);
+  } else if (field.has("id")) {
+    to.writeInt64({uint32_t(field["id"].l()), uint32_t(field["id"].l() >> 32)});
+  } else if (field.has("short")) {
+    to.writeShort(field["short"].i());
+  } else if (field.kind() == Value::Kind::text) {
+    to.writeStr(field.text());
+  } else {
+    to.writeInt(field.i());
+  }
+}
+
+void writeFields(SimpleCmd& to, const Value& fields) {
+  for (const Value& field : fields) writeField(to, field);
+}
+
+}  // namespace
+
+void Realm::addRules(const Value& rules) {
+  for (auto [name, found] : rules.items()) {
+    Value rule = found;
+    if (name == "newcomer") {
+      for (auto [member, value] : rule.items()) newcomer.set(member, value);
+    } else if (rule.none()) {
+      on(int(toNumber(name)), [](Guest&, SimpleMsg&) {});
+    } else if (rule.isList()) {
+      on(int(toNumber(name)), [rule](Guest& guest, SimpleMsg& request) {
+        SimpleCmd answer = Guest::answerTo(request);
+        writeFields(answer, rule);
+        guest.send(answer);
+      });
+    } else {
+      on(int(toNumber(name)), [this, rule](Guest& guest, SimpleMsg& request) {
+        Character me(*this, guest);
+        int code = rule["refuse"].i();
+        for (auto [kind, amount] : rule["pay"].items())
+          if (!code && !me.pay(kind, amount.i())) code = notEnough;
+        SimpleCmd answer = Guest::answerTo(request, code);
+        if (!code) writeFields(answer, rule["reply"]);
+        guest.send(answer);
+        if (code) return;
+        for (auto [kind, amount] : rule["earn"].items()) me.earn(kind, amount.i());
+        for (auto [item, count] : rule["give"].items()) me.give(int(toNumber(item)), count.i());
+        if (rule.has("level")) me.setLevel(rule["level"].i());
+        for (auto [id, fields] : rule["push"].items()) {
+          SimpleCmd push(int(toNumber(id)));
+          writeFields(push, fields);
+          guest.send(push);
+        }
+      });
     }
-    me.set("last", Clock::wall() / 1000);
-    changed();
-    int seconds = int(Clock::wall() / 1000);
-    data.writeInt64(id(me))
-        .writeStr("s1." + me["name"].s())
-        .writeInt(me["lvl"].i())
-        .writeInt(me["faction"].i());
-    data.writeInt64({uint32_t(me["exp"].i()), 0}).writeInt(me["gender"].i()).writeInt(0);
-    for (int value : {800, 800, 300, 300}) data.writeInt(value);  // health and mana
-    for (int i = 0; i < 9; ++i) data.writeInt(0);                 // what is worn, merit, crime
-    data.writeInt(firstScene).writeShort(me["x"].i()).writeShort(me["y"].i()).writeInt(4);
-    for (int value : {0, 500, 1000, 5000}) data.writeInt(value);  // the four kinds of money
-    data.writeInt(seconds)
-        .writeInt(0)
-        .writeInt(0)
-        .writeInt64({})
-        .writeInt(0)
-        .writeInt(50)
-        .writeInt(50)
-        .writeInt(0);
-    guest.send(data);
-  });
-  on(100018, [](Guest&, SimpleMsg&) {});
-  on(100101, [this](Guest& guest, SimpleMsg& m) {  // a step is remembered, and needs no answer
-    m.readInt();
-    m.readInt();
-    Value me = role(guest);
-    for (int left = m.readCount(4); left > 0 && !me.none(); --left) {
-      me.set("x", m.readShort());
-      me.set("y", m.readShort());
-    }
-    changed();
-  });
+  }
 }

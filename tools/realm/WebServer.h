@@ -9,10 +9,11 @@
 // Just enough of HTTP/1.1 for the client: GET, one answer a connection, ranges of files.
 class WebServer : public Counted {
  public:
+  using Query = std::map<std::string, std::string>;
   struct Request {
-    std::string path;                          // without the query
-    std::map<std::string, std::string> query;  // unescaped
-    int64_t from = 0;                          // of a Range header
+    std::string path;  // without the query
+    Query query;       // unescaped
+    int64_t from = 0;  // of a Range header
   };
   struct Answer {
     int status = 200;

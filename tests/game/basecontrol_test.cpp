@@ -1,0 +1,91 @@
+#include "game/BaseControl.h"
+
+#include "format/Json.h"
+#include "game/ErrAlert.h"
+
+#include "support/InGame.h"
+#include "support/support.h"
+
+namespace EventControl {
+inline constexpr Event<std::string, bool> trade{"test_trade"};
+}
+
+namespace {
+
+class Trade : public BaseControl {
+ public:
+  Trade() {
+    forward(EventControl::trade, 101801);
+    onReply(501801, on<&Trade::done>(this));
+    onReply(800123, on<&Trade::money>(this));
+    onReply(800121, on<&Trade::items>(this));
+    onMessage(501802,
+              on(this, [this](SimpleMsg& m) { heard += "raw" + std::to_string(m.ErrorCode()) + " "; }));
+  }
+  using BaseControl::send;
+  std::string heard;
+
+ private:
+  void done(SimpleMsg& m) { heard += "done" + std::to_string(m.readInt()) + " "; }
+  void money(SimpleMsg& m) {
+    m.readInt();
+    m.readInt();
+    heard += "gold" + std::to_string(m.readInt()) + " ";
+  }
+  void items(SimpleMsg& m) {
+    m.readInt();
+    m.readInt();
+    int cell = m.readInt();
+    heard += "item" + std::to_string(m.readInt()) + "@" + std::to_string(cell) + " ";
+  }
+};
+
+struct Control : InGame {
+  bool hears(std::string_view text) {
+    bool good = until([&] { return control->heard == text; });
+    EXPECT_EQ(control->heard, text);
+    return good;
+  }
+  Ref<Trade> control = make<Trade>();
+};
+
+}  // namespace
+
+TEST_F(Control, turnsEventsIntoRequestsAndAnswersIntoCalls) {
+  std::string asked;
+  realm->on(101801, [&](Guest& guest, SimpleMsg& m) {
+    asked = m.readStr();
+    asked += std::to_string(m.readInt());
+    guest.reply(m, 7);
+  });
+  SendEvent(EventControl::trade, "丹药", true);
+  hears("done7 ");
+  EXPECT_EQ(asked, "丹药1");
+
+  control = nullptr;  // and its handlers go with it
+  asked.clear();
+  SendEvent(EventControl::trade, "丹药", true);
+  EXPECT_FALSE(until([&] { return !asked.empty(); }));
+}
+
+TEST_F(Control, letsThePlayerReadARefusal) {
+  std::string notices;
+  pushMeagss(EventControl::notice,
+             on(control.get(), [&](const std::string& text) { notices += text + " "; }));
+  realm->addRules(*readJson(R"({"101801": {"refuse": -3601}, "101802": {"refuse": -5}})"));
+  control->send(101801);
+  control->send(101802);
+  hears("raw-5 ");
+  EXPECT_EQ(notices, "-3601 ");
+}
+
+TEST_F(Control, playsByTheRulesBesideAFeature) {
+  realm->addRules(
+      *readJson(R"({"101801": {"pay": {"money": 3000}, "reply": [1], "give": {"210200114": 2}}})"));
+  control->send(101801);
+  hears("gold2000 done1 item210200114@20001 ");
+  control->heard.clear();
+  control->send(101801);  // too little gold is left
+  control->send(101802);
+  hears("raw0 ");
+}

@@ -1,0 +1,51 @@
+#pragma once
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include "Realm.h"
+#include "base/Clock.h"
+#include "base/Loop.h"
+#include "net/ConnectionManager.h"
+#include "net/SceneLine.h"
+#include "net/ServerConfig.h"
+
+// A realm of its own, and a client that is not signed in yet.
+struct OnRealm : testing::Test {
+  OnRealm() {
+    EXPECT_TRUE(realm->start());
+    ServerConfig::userID = "player";
+    net->events.pushMeagss(ConnectEvent::CONNECTTED, on([this] { net->login(); }));
+  }
+  ~OnRealm() override {
+    net->dispose();
+    realm->closeAll();
+  }
+
+  // Frames until it is so, at most some thousands of them.
+  bool until(const std::function<bool()>& done, int millisecondsAFrame = 1) {
+    for (int i = 0; i < 5000 && !done(); ++i) {
+      Loop::step();
+      Clock::advance(millisecondsAFrame);
+      usleep(50);
+    }
+    return done();
+  }
+
+  Ref<Realm> realm = make<Realm>();
+  Ref<ZRnet> net = make<ZRnet>();
+};
+
+// A character in the game: what the test of a feature starts from. Its controllers find the connection, and
+// `realm` answers them by the feature's realm.json.
+struct InGame : OnRealm {
+  InGame() {
+    net->events.pushMeagss(ZRnet::RET_ROLE_LIST, on([this] { net->createRole({.nickname = "沧澜"}); }));
+    net->events.pushMeagss(ZRnet::ROLE_CREATE_SUCCESS, on([this] { net->selectRole(0); }));
+    net->events.pushMeagss(ZRnet::LINE_LIST,
+                           on([this] { net->enterLine(SceneLine::getInstance().getEnterLine()); }));
+    net->connect("127.0.0.1", realm->port(Realm::login));
+    EXPECT_TRUE(until([this] { return !net->getSelectedRole().empty(); }));
+    ConnectionManager::setManager(net);
+  }
+  ~InGame() override { ConnectionManager::dispose(); }
+};

@@ -1,0 +1,117 @@
+#include "Character.h"
+
+#include <algorithm>
+
+#include "Realm.h"
+#include "base/Clock.h"
+
+namespace {
+constexpr std::string_view kinds[] = {"yb", "bdyuanbao", "money", "gift"};
+
+int healthOf(int level) { return 700 + level * 100; }
+int manaOf(int level) { return 260 + level * 40; }
+
+void writeItem(SimpleCmd& to, const Value& item) {
+  to.write(item["seq"].i()).write(item["cid"].i()).write(item["count"].i());
+  bool equipment = item["cid"].s().starts_with('1');
+  // Bound or not, then: experience and uses; or enhancement, appraisal, luck and the like.
+  for (int left = equipment ? 8 : 4; left > 0; --left) to.writeInt(0);
+}
+}  // namespace
+
+Character::Character(Realm& realm, Guest& guest)
+    : data(realm.account(guest.account)["roles"][guest.role]), realm_(realm), guest_(guest) {}
+
+Int64 Character::id() const { return {uint32_t(data["id"].l()), uint32_t(data["id"].l() >> 32)}; }
+
+void Character::earn(std::string_view kind, int amount) {
+  Value money = data["money"];
+  money.set(kind, money[kind].i() + amount);
+  tellMoney();
+}
+
+bool Character::pay(std::string_view kind, int amount) {
+  if (data["money"][kind].i() < amount) return false;
+  earn(kind, -amount);
+  return true;
+}
+
+void Character::tellMoney() {
+  const Value& m = data["money"];
+  guest_.push(800123, m["yb"].i(), m["bdyuanbao"].i(), m["money"].i(), m["gift"].i());
+  realm_.changed();
+}
+
+void Character::give(int item, int count) {
+  constexpr int noReason = 0;
+  Value items = data["items"];
+  auto same = std::ranges::find_if(items, [&](const Value& i) { return i["cid"].i() == item; });
+  Value one = same == items.end() ? Value() : *same;
+  if (one.none()) {
+    int seq = bag + 1;
+    while (std::ranges::any_of(items, [&](const Value& i) { return i["seq"].i() == seq; })) ++seq;
+    one = Value::object({{"seq", seq}, {"cid", item}, {"count", 0}});
+    items.push(one);
+  }
+  one.set("count", one["count"].i() + count);
+  SimpleCmd push(800121);
+  push.write(1).write(noReason);
+  writeItem(push, one);
+  guest_.send(push.write(count));
+  realm_.changed();
+}
+
+bool Character::take(int item, int count) {
+  Value items = data["items"];
+  for (size_t i = 0; i < items.size(); ++i) {
+    Value one = items[i];
+    int left = one["count"].i() - count;
+    if (one["cid"].i() != item || one["seq"].i() / 1000 * 1000 != bag || left < 0) continue;
+    if (left)
+      one.set("count", left);
+    else
+      items.erase(i);
+    guest_.push(800122, 1, one["seq"].i(), count, 0);
+    realm_.changed();
+    return true;
+  }
+  return false;
+}
+
+void Character::sendContainer(const SimpleMsg& request, int base) {
+  std::vector<Value> inside;
+  for (const Value& item : data["items"])
+    if (item["seq"].i() / 1000 * 1000 == base) inside.push_back(item);
+  SimpleCmd answer = Guest::answerTo(request).write(base).write(cells).write(int(inside.size()));
+  for (const Value& item : inside) writeItem(answer, item);
+  guest_.send(answer);
+}
+
+void Character::setLevel(int level) {
+  constexpr int levelUp = 20, innerPower = 0;
+  data.set("lvl", level);
+  guest_.push(800309, id(), levelUp, level, Int64(), healthOf(level), manaOf(level), innerPower);
+  realm_.changed();
+}
+
+void Character::writeRecord(SimpleCmd& to) const {
+  to.write(id()).write("s1." + data["name"].s()).write(data["lvl"].i()).write(data["gender"].i()).write(0);
+  to.write(data["scene"].i()).writeShort(data["x"].i()).writeShort(data["y"].i());
+  to.write(data["last"].i()).write(data["faction"].i()).write(data["vip"].i());
+}
+
+void Character::writeAll(SimpleCmd& to) const {
+  int level = data["lvl"].i();
+  const Value& m = data["money"];
+  to.write(id()).write("s1." + data["name"].s()).write(level).write(data["faction"].i());
+  to.write(Int64()).write(data["gender"].i()).write(0);  // experience, gender, title
+  for (int value : {healthOf(level), healthOf(level), manaOf(level), manaOf(level)}) to.write(value);
+  for (int i = 0; i < 9; ++i) to.write(0);  // what it wears, merit, whom it fights
+  to.write(data["scene"].i()).writeShort(data["x"].i()).writeShort(data["y"].i()).write(4);
+  for (std::string_view kind : kinds) to.write(m[kind].i());
+  to.write(int(Clock::wall() / 1000)).write(0).write(0);  // the time, linked servers, the weapon's look
+  to.write(Int64()).write(data["vip"].i());               // no guild
+  for (int value : {50, 50, 0, 0}) to.write(value);       // when to drink, escort, away from the keys
+  to.write(level * 120).write(0).write(0).write(level);   // power, crime, revivals, the world's level
+  to.write(0).write(0).write(data["born"].i());           // titles, mining
+}

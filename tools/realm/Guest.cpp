@@ -1,0 +1,57 @@
+#include "Guest.h"
+
+#include "Realm.h"
+#include "base/Clock.h"
+#include "base/Loop.h"
+#include "net/Frame.h"
+
+Guest::Guest(Realm& realm, Ref<Socket> socket, int server)
+    : server(server), realm_(realm), socket_(std::move(socket)) {
+  socket_->received = on<&Guest::received>(this);
+}
+
+void Guest::received() {
+  int delay = realm_.trouble["slow"].i();
+  if (delay <= 0) return work();
+  if (Handler<> later = on<&Guest::work>(this); !Loop::timer.armed(later.id()))
+    Loop::timer.doOnce(delay, later);
+}
+
+void Guest::work() {
+  size_t used = 0;
+  std::optional<Frame::Message> message;
+  Frame::Next next;
+  const Bytes stream = std::exchange(socket_->input, {});
+  while ((next = Frame::read(stream, used, message)) == Frame::Next::frame) {
+    if (!message) continue;
+    SimpleMsg request(message->head, message->body);
+    realm_.heard(*this, request);
+    if (!here()) return;
+  }
+  if (next == Frame::Next::broken) return close();
+  socket_->input.assign(stream.begin() + long(used), stream.end());
+}
+
+SimpleCmd Guest::answerTo(const SimpleMsg& request, int code) {
+  SimpleCmd answer(request.TypeId() + (request.TypeId() < 400000 ? 400000 : 500000));
+  answer.head[2] = code ? 1 : 0;
+  answer.head[5] = code;
+  return answer;
+}
+
+void Guest::send(const SimpleCmd& message) {
+  Value& trouble = realm_.trouble;
+  auto frame = Frame::write(message, int32_t(Clock::wall() / 1000));
+  if (!frame || trouble["silent"].b()) return;
+  if (trouble.has("wrongLength")) {
+    int length = trouble["wrongLength"].i();
+    (*frame)[0] = uint8_t(length);
+    (*frame)[1] = uint8_t(length >> 8);
+    trouble.erase("wrongLength");
+  }
+  if (!trouble.has("cutAfter")) return socket_->send(*frame);
+  frame->resize(std::min(frame->size(), size_t(trouble["cutAfter"].i())));
+  trouble.erase("cutAfter");
+  socket_->send(*frame);
+  close();
+}

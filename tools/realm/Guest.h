@@ -1,0 +1,45 @@
+#pragma once
+#include "net/SimpleCmd.h"
+#include "net/SimpleMsg.h"
+#include "platform/Socket.h"
+
+class Realm;
+
+// One client on one of the game's servers.
+class Guest : public Counted {
+ public:
+  Guest(Realm& realm, Ref<Socket> socket, int server);
+
+  const int server;     // Realm::Server
+  std::string account;  // once it entered
+  int role = -1;        // index of its character in play
+
+  // The reply to a request is its id + 400000, or + 500000 on the chat server; fields are written by their
+  // types.
+  template <class... Fields>
+  void reply(const SimpleMsg& request, const Fields&... fields) {
+    SimpleCmd answer = answerTo(request);
+    (answer.write(fields), ...);
+    send(answer);
+  }
+  void refuse(const SimpleMsg& request, int code) { send(answerTo(request, code)); }
+  template <class... Fields>
+  void push(int id, const Fields&... fields) {
+    SimpleCmd message(id);
+    (message.write(fields), ...);
+    send(message);
+  }
+  // For bodies that take a loop.
+  static SimpleCmd answerTo(const SimpleMsg& request, int code = 0);
+  void send(const SimpleCmd& message);
+
+  void close() { socket_->close(); }
+  bool here() const { return socket_->isConnected(); }
+
+ private:
+  void received();
+  void work();
+
+  Realm& realm_;
+  Ref<Socket> socket_;
+};

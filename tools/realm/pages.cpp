@@ -1,0 +1,104 @@
+// Web service and resource server.
+#include "Realm.h"
+#include "base/Clock.h"
+#include "format/Json.h"
+#include "platform/Crypto.h"
+#include "platform/NRTUtils.h"
+
+namespace {
+
+WebServer::Answer json(const Value& value) {
+  std::string text = writeJson(value);
+  return {200, Bytes(text.begin(), text.end())};
+}
+WebServer::Answer refuse(int ret, const char* message) {
+  return json(Value::object({{"ret", ret}, {"msg", message}}));
+}
+
+// A mark that only this run of the realm can make: a token is an account's name with its mark.
+std::string markOf(const std::string& text) {
+  static const Bytes key = Crypto::random(16);
+  return Crypto::hex(Crypto::hmacSha1(key, bytesOf(text)));
+}
+std::string tokenOf(const std::string& account) { return account + "." + markOf(account); }
+std::string holderOf(const std::string& token) {
+  std::string account = token.substr(0, token.rfind('.'));
+  return !account.empty() && tokenOf(account) == token ? account : "";
+}
+
+std::string digestOf(const std::string& account, const std::string& password) {
+  return Crypto::hex(Crypto::sha256(bytesOf(account + "\n" + password)));
+}
+
+}  // namespace
+
+void Realm::webRules() {
+  web->answer = [this](const WebServer::Request& request) -> WebServer::Answer {
+    const std::string& path = request.path;
+    if (path.starts_with("/phonetool/") && path.ends_with(".aspx"))
+      return page(path.substr(11, path.size() - 16), request.query);
+    if (path == "/trouble") {
+      trouble = Value::object();
+      for (auto& [name, value] : request.query) trouble.set(name, value);
+      return json(trouble);
+    }
+    std::string name = path.starts_with("/res/") ? path.substr(5) : "";
+    auto file = NRTUtils::isSafePath(name) ? NRTUtils::readByte(files + name) : std::nullopt;
+    return file ? WebServer::Answer{200, std::move(*file)} : WebServer::Answer{404, {}};
+  };
+}
+
+WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& query) {
+  auto asked = [&](const char* key) {
+    auto found = query.find(key);
+    return found == query.end() ? std::string() : found->second;
+  };
+
+  if (name == "ver") return json(Value::object({{"version", Value::object({{"verNum", "1.0.3"}})}}));
+
+  if (name == "GetServerList") {
+    Value list = Value::list();
+    for (const char* title : {"雾起青石", "云深不知处", "赤水渡"}) {
+      bool first = list.size() == 0;
+      list.push(Value::object({{"Name", title},
+                               {"isp", int(list.size()) + 1},
+                               {"open_time", Clock::wall() - 86400000LL * (1 + int64_t(list.size()) * 30)},
+                               {"server_statue", first ? trouble["serverState"].i() : 0},
+                               {"login_type", "true"},
+                               {"my_service", first},
+                               {"server", "127.0.0.1"},
+                               {"port", port(login)},
+                               {"chatserver", "127.0.0.1"},
+                               {"chatport", port(chat)},
+                               {"res", files.empty() ? "" : url() + "res/"},
+                               {"flag", "key"},
+                               {"time", std::to_string(Clock::wall() / 1000)},
+                               {"cm", 1}}));
+    }
+    return json(list);
+  }
+
+  if (name == "Notice") {
+    std::string text = trouble["notice"].s();
+    if (text.empty()) text = "江湖初开，雾锁青石。<br/>愿诸位少侠，踏雾而行。";
+    return json(Value::list({Value::object({{"Title", "公告"}, {"Context", text}, {"time", "2026-12-22"}})}));
+  }
+
+  if (name == "yjauth" || name == "quickauth" ||
+      name == "quickauth2") {  // the first sign-in makes the account
+    std::string who = name == "quickauth2" ? asked("MemberId") : asked("quid");
+    if (who.empty()) return refuse(1, "请输入账号");
+    Value known = account(who);
+    std::string digest = digestOf(who, asked("qtoken"));  // what the channel gave the player for a password
+    if (!known.has("password")) known.set("password", digest), changed();
+    if (known["password"].text() != digest) return refuse(2, "账号或密码错误");
+    Value user = Value::object({{"account", who}, {"token", tokenOf(who)}, {"bindPhone", ""}});
+    return json(Value::object({{"ret", 0}, {"user", user}}));
+  }
+
+  if (name == "check" || name == "getMSList") {
+    if (holderOf(asked("token")).empty()) return refuse(3, "登录已过期，请重新登录");
+    return json(Value::object({{"ret", 0}, {"is_test", 1}, {"sid", "1"}, {"list", Value::list()}}));
+  }
+  return json(Value::object({{"ret", 0}}));
+}

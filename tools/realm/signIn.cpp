@@ -1,0 +1,92 @@
+// Login server and gate, up to the moment a character enters.
+#include "Realm.h"
+#include "base/Clock.h"
+#include "format/Json.h"
+#include "net/ZRnet.h"
+
+namespace {
+constexpr int noSuchRole = -1105;
+constexpr size_t mostRoles = 3;
+}  // namespace
+
+void Realm::signInRules() {
+  on(999999, [](Guest& guest, SimpleMsg&) {  // the heart
+    SimpleCmd beat(999998);
+    beat.head[2] = int32_t(Clock::wall() / 1000);
+    guest.send(beat);
+  });
+  on(100000, [this](Guest& guest, SimpleMsg& m) {
+    if (int code = trouble["refuseLogin"].i()) return guest.refuse(m, code);
+    guest.reply(m, "localhost", port(gate));
+  });
+
+  on(100001, [this](Guest& guest, SimpleMsg& m) {
+    if (int code = trouble["refuseGate"].i()) return guest.refuse(m, code);
+    guest.account = m.readStr();
+    size_t count = account(guest.account)["roles"].size();
+    SimpleCmd answer = Guest::answerTo(m).write(int(count));
+    for (size_t i = 0; i < count; ++i) {
+      guest.role = int(i);
+      Character(*this, guest).writeRecord(answer);
+    }
+    guest.role = -1;
+    guest.send(answer);
+  });
+  on(100017, [this](Guest& guest, SimpleMsg& m) {
+    SimpleCmd answer = Guest::answerTo(m).write(2);
+    for (int number : {1, 2}) answer.write(number).write(firstScene).write("localhost").write(port(line));
+    guest.send(answer);
+  });
+  on(100008, [](Guest& guest, SimpleMsg& m) {  // the settings
+    guest.reply(m, 4, 1, 2, 1, 1, 1, 50, 50, 1, 1, 1, 1, 1);
+  });
+
+  on(100002, [this](Guest& guest, SimpleMsg& m) {
+    std::string name = m.readStr();
+    int gender = m.readInt(), faction = m.readInt(), code = trouble["refuseName"].i();
+    Value roles = account(guest.account)["roles"];
+    for (const Value& other : state["accounts"])
+      for (const Value& role : other["roles"])
+        if (role["name"].text() == name) code = ZRnet::nameTaken;
+    if (roles.size() >= mostRoles) code = ZRnet::listFull;
+    if (code) return guest.refuse(m, code);
+
+    int64_t now = Clock::wall() / 1000;
+    Value role = *readJson(writeJson(newcomer));  // a copy, down to its items
+    role.set("id", ++lastId_);
+    role.set("name", name);
+    role.set("gender", gender);
+    role.set("faction", faction);
+    role.set("born", now);
+    role.set("last", now);
+    roles.push(role);
+    changed();
+    guest.reply(m, role["scene"].i(), int16_t(role["x"].i()), int16_t(role["y"].i()));
+  });
+  on(100003, [this](Guest& guest, SimpleMsg& m) {
+    Value roles = account(guest.account)["roles"];
+    int index = m.readInt();
+    if (index < 0 || index >= int(roles.size())) return guest.refuse(m, noSuchRole);
+    roles.erase(size_t(index));
+    changed();
+    guest.reply(m);
+  });
+
+  on(100013, [](Guest& guest, SimpleMsg& m) {  // two lines with so many players
+    guest.role = m.readInt();
+    guest.reply(m, 2, 1, 120, 2, 8);
+  });
+  on(100014, [this](Guest& guest, SimpleMsg& m) {
+    if (int code = trouble["refuseLine"].i()) return guest.refuse(m, code);
+    guest.reply(m);
+    Character me(*this, guest);
+    SimpleCmd record(500004);
+    record.head[5] = me.data.none() ? noSuchRole : trouble["refuseRole"].i();
+    if (!record.head[5]) {
+      me.data.set("last", Clock::wall() / 1000);
+      changed();
+      me.writeAll(record);
+    }
+    guest.send(record);
+  });
+}
