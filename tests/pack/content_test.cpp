@@ -1,0 +1,77 @@
+#include <filesystem>
+#include <fstream>
+
+#include "Command.h"
+#include "format/Json.h"
+#include "format/Manifest.h"
+#include "format/ReadObj.h"
+#include "platform/Crypto.h"
+#include "support/support.h"
+
+namespace {
+
+const std::string folder = testing::TempDir() + "/content/";
+
+// Runs a command and gives what it complains about.
+std::string run(const std::string& name, const Arguments& arguments) {
+  for (const Command* command : commands())
+    if (command->name == name) {
+      try {
+        command->run(arguments);
+        return "";
+      } catch (const Failure& failure) {
+        return failure.text;
+      }
+    }
+  return "no such command";
+}
+
+std::string source(const std::string& name, std::string_view text) {
+  writeFile(folder + name, bytesOf(text));
+  return folder + name;
+}
+
+}  // namespace
+
+TEST(Tables, joinWhatTheFeaturesSay) {
+  std::string words = source("words", "# comment\nab c\n坏话\n");
+  std::string first = source("a.json", R"({"item": {"1": {"name": "剑"}, "2": [1]}, "list": [5]})");
+  std::string second = source("b.json", R"({"item": {"3": 7, "2": [1]}})");
+  std::string wrong = source("c.json", R"({"item": {"1": {"name": "刀"}}})");
+  std::string pack = folder + "res.dat";
+  EXPECT_EQ(run("tables", {words, pack, first, second}), "");
+  EXPECT_EQ(writeJson(ReadObj::readOBJ(readFile(pack))),
+            R"({"chatmg":{"ab":{"c":{"islast":1}},"坏":{"话":{"islast":1}}},)"
+            R"("item":{"1":{"name":"剑"},"2":[1],"3":7},"list":[5]})");
+  EXPECT_EQ(run("tables", {words, pack, first, wrong}), wrong + ": item.1 says something else in " + first);
+}
+
+TEST(Texts, haveOneWordingForAKey) {
+  std::string first = source("a.json", R"({"1": "一\n二", "-5": "五"})");
+  std::string table = folder + "texts";
+  EXPECT_EQ(run("texts", {table, first, source("b.json", R"({"1": "一\n二"})")}), "");
+  EXPECT_EQ(readText(table), "-5=五\n1=一\\n二\n");
+  EXPECT_NE(run("texts", {table, first, source("b.json", R"({"1": "二"})")}).find("1 says something else"),
+            std::string::npos);
+  EXPECT_NE(run("texts", {table, first, source("b.json", R"({"2": "五"})")}).find("2 is worded like -5"),
+            std::string::npos);
+}
+
+TEST(Publisher, signsWhatItOffers) {
+  std::filesystem::remove_all(folder);
+  std::string secret = folder + "keys/secret", open = folder + "app/publisher.key";
+  source("app/assets/a.txt", "a");
+  EXPECT_EQ(run("key", {secret, open}), "");
+  Bytes key = readFile(open);
+  EXPECT_EQ(run("key", {secret, open}), "");
+  EXPECT_EQ(readFile(open), key);  // the pair stays
+
+  EXPECT_EQ(run("sign", {secret, folder + "app/assets/a.txt"}), "");
+  EXPECT_TRUE(
+      Crypto::verify(*Crypto::unhex(textOf(key)), bytesOf("a"), readFile(folder + "app/assets/a.txt.sig")));
+  EXPECT_EQ(run("manifest", {secret, folder + "app"}), "");
+  auto manifest = readManifest(readFile(folder + "app/v2.dat"));
+  ASSERT_TRUE(manifest) << manifest.error();
+  EXPECT_EQ(manifest->files.size(), 2u);
+  EXPECT_EQ(manifest->md5("assets/a.txt"), "0cc175b9c0f1b6a831c399e269772661");
+}

@@ -1,0 +1,54 @@
+#include <ctime>
+#include <filesystem>
+
+#include "Command.h"
+#include "base/Text.h"
+#include "format/Manifest.h"
+#include "platform/Crypto.h"
+
+namespace {
+
+Bytes readKey(const std::string& file) {
+  auto key = Crypto::unhex(trim(readText(file)));
+  if (!key || key->size() != 32) throw Failure{file + ": not a key"};
+  return *key;
+}
+
+const Command key(
+    "key", "SECRET OPEN",
+    "makes a pair of keys, unless there is one: SECRET stays with the publisher, OPEN goes into the app",
+    [](const Arguments& a) {
+      if (std::filesystem::exists(a[0]) && std::filesystem::exists(a[1])) return;
+      Crypto::Keys keys = Crypto::makeKeys();
+      writeFile(a[0], bytesOf(Crypto::hex(keys.secret)));
+      std::filesystem::permissions(a[0],
+                                   std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+      writeFile(a[1], bytesOf(Crypto::hex(keys.open)));
+    });
+
+const Command sign("sign", "SECRET FILE ...", "writes the signature of each file beside it, as FILE.sig",
+                   [](const Arguments& a) {
+                     Bytes secret = readKey(a[0]);
+                     for (size_t i = 1; i < a.size(); ++i)
+                       writeFile(a[i] + ".sig", Crypto::sign(secret, readFile(a[i])));
+                   });
+
+const Command manifest("manifest", "SECRET FOLDER",
+                       "writes what a resource server of the folder's files offers: v1.dat, v2.dat, signed",
+                       [](const Arguments& a) {
+                         namespace fs = std::filesystem;
+                         Manifest manifest;
+                         for (auto& file : fs::recursive_directory_iterator(a[1])) {
+                           std::string path = fs::relative(file.path(), a[1]).generic_string();
+                           bool own = path == "publisher.key" || path == "v1.dat" || path.starts_with("v2");
+                           if (file.is_regular_file() && !own)
+                             manifest.files[path] = Crypto::hex(Crypto::md5(readFile(file.path())));
+                         }
+                         manifest.made = std::time(nullptr);
+                         Bytes written = writeManifest(manifest);
+                         writeFile(a[1] + "/v2.dat", written);
+                         writeFile(a[1] + "/v2.dat.sig", Crypto::sign(readKey(a[0]), written));
+                         writeFile(a[1] + "/v1.dat", bytesOf(std::to_string(manifest.made)));
+                       });
+
+}  // namespace

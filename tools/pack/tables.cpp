@@ -1,0 +1,141 @@
+#include <algorithm>
+#include <map>
+
+#include "Command.h"
+#include "base/Text.h"
+#include "format/Amf3.h"
+#include "format/Json.h"
+#include "format/Packing.h"
+#include "format/ReadObj.h"
+
+namespace {
+
+Value readSource(const std::string& file) {
+  Value source = expect(readJson(readText(file)), file);
+  if (!source.isObject()) throw Failure{file + ": expected {\"name\": ...}"};
+  return source;
+}
+
+std::vector<std::string> linesOf(const std::string& file) {
+  std::vector<std::string> lines;
+  std::string text = readText(file);
+  for (std::string_view line : split(text, "\n"))
+    if (!trim(line).empty() && trim(line)[0] != '#') lines.emplace_back(trim(line));
+  return lines;
+}
+
+// Who said something first, so that a second wording names both files.
+class Said {
+ public:
+  // False when the very same was said before.
+  bool add(const std::string& key, const Value& value, const std::string& file) {
+    std::string wording = writeJson(value);
+    auto [earlier, isNew] = said_.try_emplace(key, file, wording);
+    if (isNew) return true;
+    if (earlier->second.second != wording)
+      throw Failure{file + ": " + key + " says something else in " + earlier->second.first};
+    return false;
+  }
+
+ private:
+  std::map<std::string, std::pair<std::string, std::string>> said_;  // file and wording, by key
+};
+
+// The words that nobody may say, as the tree that is walked through a text: letters in a row are one step,
+// every other character is one.
+Value wordTree(const std::vector<std::string>& words) {
+  Value root = Value::object();
+  for (std::string_view word : words) {
+    Value node = root;
+    while (!word.empty()) {
+      size_t letters =
+          size_t(std::ranges::find_if_not(word, [](char c) { return isalpha(uint8_t(c)); }) - word.begin());
+      std::string_view rest = word;
+      if (!letters) takeCodePoint(rest);
+      std::string_view step = word.substr(0, letters ? letters : word.size() - rest.size());
+      word.remove_prefix(step.size());
+      if (step == " ") continue;
+      if (!node.has(step)) node.set(step, Value::object());
+      node = node[step];
+    }
+    node.set("islast", 1);
+  }
+  return root;
+}
+
+const Command tables(
+    "tables", "WORDS TARGET FILE ...",
+    "writes the table pack: {\"table\": {\"id\": record}} from all files; WORDS are those of the word filter",
+    [](const Arguments& a) {
+      Value pack = Value::object({{"chatmg", wordTree(linesOf(a[0]))}});
+      Said said;
+      for (size_t i = 2; i < a.size(); ++i)
+        for (auto [name, records] : readSource(a[i]).items()) {
+          if (records.isList() || !records.isObject()) {  // a table that counts its records
+            if (said.add(std::string(name), records, a[i])) pack.set(name, records);
+            continue;
+          }
+          if (!pack.has(name)) pack.set(name, Value::object());
+          Value table = pack[name];
+          if (!table.isObject()) throw Failure{a[i] + ": " + std::string(name) + " is a list elsewhere"};
+          for (auto [id, record] : records.items())
+            if (said.add(std::string(name) + "." + std::string(id), record, a[i])) table.set(id, record);
+        }
+      writeFile(a[1], ReadObj::writeOBJ(pack));
+    });
+
+const Command texts("texts", "TARGET FILE ...", "writes the text table from {\"key\": \"text\"} in all files",
+                    [](const Arguments& a) {
+                      Said said;
+                      std::map<std::string, std::string> lines, keys;
+                      for (size_t i = 1; i < a.size(); ++i)
+                        for (auto [key, value] : readSource(a[i]).items()) {
+                          if (!said.add(std::string(key), value, a[i])) continue;
+                          std::string text = value.s();
+                          // The game complains of every text that stands there twice.
+                          if (auto [earlier, isNew] = keys.try_emplace(text, key); !isNew)
+                            throw Failure{a[i] + ": " + std::string(key) + " is worded like " +
+                                          earlier->second + ": " + text};
+                          for (auto [plain, escaped] : {std::pair("\n", "\\n"), {"\r", "\\r"}, {"\t", "\\t"}})
+                            text = replaceAll(text, plain, escaped);
+                          if (key.find('=') != key.npos || trim(text) != text)
+                            throw Failure{a[i] + ": " + std::string(key) +
+                                          " has a = in its key, or blanks around its text"};
+                          lines[std::string(key)] = text;
+                        }
+                      std::string table;
+                      for (auto& [key, text] : lines) table += key + "=" + text + "\n";
+                      writeFile(a[0], bytesOf(table));
+                    });
+
+// One file of the filter pack.
+void addMember(ByteWriter& out, std::string_view name, std::string_view content) {
+  Bytes packed = pack(bytesOf(content), Packing::raw);
+  ByteWriter member;
+  member.bytes(Bytes{0x2B, 0xFF, 0x0A, 0, 0, 0, 0, 0, 0, 0xFF});  // no time, no name
+  member.bytes(packed);
+  member.u32(0);  // a checksum that nobody reads
+  member.u32(uint32_t(content.size()));
+  out.u16(uint16_t(name.size()));
+  out.text(name);
+  out.u32(uint32_t(member.data.size()));
+  out.bytes(member.data);
+}
+
+const Command filter("filter", "WORDS TARGET", "writes the filter pack from a file with one word a line",
+                     [](const Arguments& a) {
+                       std::string patterns;
+                       for (const std::string& word : linesOf(a[0])) {
+                         for (char c : word) {
+                           if (std::string_view("\\^$.|?*+()[]{}").find(c) != std::string_view::npos)
+                             patterns += '\\';
+                           patterns += c;
+                         }
+                         patterns += '\n';
+                       }
+                       ByteWriter out(true);
+                       addMember(out, "data.xml", patterns);
+                       writeFile(a[1], out.data);
+                     });
+
+}  // namespace
