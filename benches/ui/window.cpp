@@ -4,7 +4,9 @@
 #include "gpu/RecordingGpu.h"
 #include "support/bench.h"
 #include "ui/App.h"
+#include "ui/List.h"
 #include "ui/PackMgr.h"
+#include "ui/UIButton.h"
 #include "ui/View.h"
 
 namespace {
@@ -63,5 +65,41 @@ const Mark large("a window of 1,750 nodes, from nothing to its first frame", "ms
 const Mark small("a small window, from nothing to its first frame", "ms", 1.5, [] {
   Interface ui;
   return medianOf(100, [&] { ui.open("small.xml"); });
+});
+
+struct Row : Box {
+  Ref<UILabel> name = make<UILabel>(), level = make<UILabel>();
+  Row() {
+    addChild(make<UIImage>("card"));
+    addChild(make<UIImage>("slot"));
+    addChild(name);
+    addChild(level);
+    addChild(make<UIButton>("button", "组队"));
+    setSize(600, 96);
+  }
+  void setDataSource(const Value& record) override {
+    name->setText(fmt::format("云浅雪{}", record.i()));
+    level->setText(fmt::format("法师 {}级", record.i() % 99));
+  }
+};
+const Mark fling("a frame of a flung list of 10,000 rows", "ms", 0.3, [] {
+  Interface ui;
+  auto list = make<List>();
+  list->setItemRender([] { return make<Row>(); });
+  list->setSize(600, 600);
+  list->setVScrollBarSkin("card");
+  Value records = Value::list();
+  for (int i = 0; i < 10000; ++i) records.push(i);
+  list->setArray(records);
+  App::addChild(list);
+  ui.frame();
+  constexpr int frames = 2000;
+  return timeOf([&] {  // every second one brings a new row
+           for (int i = 0; i < frames; ++i) {
+             list->scrollBar()->setValue(i * 50);  // as fast as a finger can make it
+             ui.frame();
+           }
+         }) /
+         frames;
 });
 }  // namespace

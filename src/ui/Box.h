@@ -10,6 +10,8 @@ class Box : public UIBase3D {
   double height() const override { return std::isnan(height_) ? measureHeight() : height_; }
   void setWidth(double width) override { width_ = width; }  // not-a-number: measure again
   void setHeight(double height) override { height_ = height; }
+  bool hasWidth() const { return !std::isnan(width_); }  // it was given one
+  bool hasHeight() const { return !std::isnan(height_); }
 
   void removeAllChild() override;  // closes the dialogs among them
 

@@ -28,4 +28,7 @@ inline constexpr Event<PointerEvent> TOUCH_MOVE{"touchMove"};
 inline constexpr Event<PointerEvent> TOUCH_END{"touchEnd"};
 inline constexpr Event<PointerEvent> TOUCH_TAB{"touchTap"};
 inline constexpr Event<PointerEvent> DOUBLE_CLICK{"doubleClick"};
+// Only components hear these.
+inline constexpr Event<PointerEvent> ROLL_OVER{"rollOver"};
+inline constexpr Event<PointerEvent> ROLL_OUT{"rollOut"};
 }  // namespace GLTouchEvent

@@ -156,8 +156,9 @@ void UIBase3D::pointer(const PointerEvent& event) {
     case PointerEvent::move: return sendEvent(GLTouchEvent::TOUCH_MOVE, event);
     case PointerEvent::up: return sendEvent(GLTouchEvent::TOUCH_END, event);
     case PointerEvent::doubleTap: return sendEvent(GLTouchEvent::DOUBLE_CLICK, event);
+    case PointerEvent::over: return sendEvent(GLTouchEvent::ROLL_OVER, event);
+    case PointerEvent::out: return sendEvent(GLTouchEvent::ROLL_OUT, event);
     case PointerEvent::tap: break;
-    default: return;
   }
   if (toggle) setSelected(!selected_);
   if (!toggle && clickHandler) selected_ = true;

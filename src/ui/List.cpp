@@ -1,0 +1,277 @@
+#include "ui/List.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/Type.h"
+#include "ui/UIClip.h"
+
+namespace {
+const Type& type = Type::add<List, Box>("List")
+                       .property<&List::repeatX, &List::setRepeatX>("repeatX")
+                       .property<&List::repeatY, &List::setRepeatY>("repeatY")
+                       .property<&List::spaceX, &List::setSpaceX>("spaceX")
+                       .property<&List::spaceY, &List::setSpaceY>("spaceY")
+                       .property<&List::scrollBarSkin, &List::setVScrollBarSkin>("vScrollBarSkin")
+                       .property<&List::scrollBarSkin, &List::setHScrollBarSkin>("hScrollBarSkin")
+                       .property<&List::array, &List::setArray>("array")
+                       .property<&List::startIndex, &List::setStartIndex>("startIndex")
+                       .property<&List::selectedIndex, &List::setSelectedIndex>("selectedIndex")
+                       .property<&List::page, &List::setPage>("page")
+                       .field<&List::selectEnable>("selectEnable")
+                       .field<&List::clickRest>("clickRest")
+                       .method<&List::refresh>("refresh")
+                       .method<&List::scrollTo>("scrollTo");
+}  // namespace
+
+List::List() { addChild(content_); }
+
+void List::setItemRender(ItemRender render) {
+  render_ = std::move(render);
+  for (const Ref<UIBase3D>& cell : cells_) cell->removeSelf();
+  cells_.clear();
+  later();
+}
+
+void List::setRepeatX(int count) {
+  repeatX_ = count;
+  later();
+}
+
+void List::setRepeatY(int count) {
+  repeatY_ = count;
+  later();
+}
+
+void List::setSpaceX(int units) {
+  spaceX_ = units;
+  later();
+}
+
+void List::setSpaceY(int units) {
+  spaceY_ = units;
+  later();
+}
+
+void List::setWidth(double width) {
+  Box::setWidth(width);
+  later();
+}
+
+void List::setHeight(double height) {
+  Box::setHeight(height);
+  later();
+}
+
+std::string List::scrollBarSkin() const {
+  auto bar = dynamic_cast<ScrollBar*>(getChildByName("scrollBar"));
+  return bar ? bar->skin() : "";
+}
+
+void List::addBar(const char* direction, std::string skin) {
+  if (auto old = getChildByName("scrollBar")) removeChild(old);
+  auto bar = make<ScrollBar>(std::move(skin), direction);
+  bar->name = "scrollBar";
+  addChild(bar);
+  later();
+}
+
+ScrollBar* List::scrollBar() {
+  exeCallLater(on<&List::changeCells>(this));
+  return scrollBar_;
+}
+
+// Ten changed properties cost one change of the cells. Who needs the cells at once makes it then.
+void List::later() { callLater(on<&List::changeCells>(this)); }
+
+void List::changeCells() {
+  if (!render_) return;
+  scrollBar_ = dynamic_cast<ScrollBar*>(getChildByName("scrollBar"));
+  vertical_ = !scrollBar_ || scrollBar_->vertical();
+  if (cells_.empty()) addCell(render_());
+
+  stepX_ = std::max(cells_[0]->width() + spaceX_, 1.);
+  stepY_ = std::max(cells_[0]->height() + spaceY_, 1.);
+  auto fit = [](double room, double step) { return std::max(int(std::floor(room / step + 0.5)), 1); };
+  fitX_ = hasWidth() ? fit(width(), stepX_) : 1;
+  fitY_ = hasHeight() ? fit(height(), stepY_) : 1;
+  content_->setWidth(hasWidth() ? width() : stepX_ * repeatX() - spaceX_);
+  content_->setHeight(hasHeight() ? height() : stepY_ * repeatY() - spaceY_);
+
+  int count = lines();
+  scrollRect.reset();
+  if (scrollBar_) {
+    // One more for the gap that a line leaves when it is half out of view.
+    count = std::max(count, int(std::ceil(extent() / step()))) + 1;
+    scrollRect = Rect{0, 0, content_->width(), content_->height()};
+    if (vertical_) {
+      scrollBar_->setPosition(content_->width() - scrollBar_->width(), 0);
+      scrollBar_->setHeight(content_->height());
+    } else {
+      scrollBar_->setPosition(0, content_->height() - scrollBar_->height());
+      scrollBar_->setWidth(content_->width());
+    }
+    scrollBar_->changeHandler = on<&List::scrolled>(this);
+  }
+  count *= line();
+  for (; int(cells_.size()) > count; cells_.pop_back()) cells_.back()->removeSelf();
+  while (int(cells_.size()) < count) addCell(render_());
+  for (int i = 0; i < count; ++i) place(i);
+  if (!array_.none()) refresh();
+}
+
+void List::addCell(const Ref<UIBase3D>& cell) {
+  auto touch = on(this, [this, cell = cell.get()](const PointerEvent& event) { touched(cell, event); });
+  for (const auto& event : {GLTouchEvent::TOUCH_BEGIN, GLTouchEvent::TOUCH_END, GLTouchEvent::TOUCH_TAB,
+                            GLTouchEvent::ROLL_OVER, GLTouchEvent::ROLL_OUT})
+    cell->events().pushMeagss(event, touch);
+  cells_.push_back(cell);
+  if (render_) content_->addChild(cell);
+}
+
+void List::place(int position) {
+  UIBase3D& cell = *cells_[position];
+  int across = position % line(), along = position / line();
+  cell.name = "item" + std::to_string(position);
+  cell.setX((vertical_ ? across : along) * stepX_);
+  cell.setY((vertical_ ? along : across) * stepY_);
+}
+
+void List::initItems() {
+  if (render_) return;
+  while (auto cell = dynamic_cast<UIBase3D*>(getChildByName("item" + std::to_string(cells_.size()))))
+    addCell(cell);
+}
+
+void List::setArray(const Value& records) {
+  exeCallLater(on<&List::changeCells>(this));
+  array_ = records.isList() ? records : Value::list();
+  totalPage_ = int(std::ceil(double(length()) / (repeatX() * repeatY())));
+  selectedIndex_ = std::min(selectedIndex_, length() - 1);
+  if (scrollBar_) {
+    int all = (length() + line() - 1) / line();
+    // One line of nothing tells that this is the end.
+    double end = all * step() - gap() > extent() ? (all + 1) * step() - extent() : 0;
+    scrollBar_->setThumbPercent(double(lines()) / std::max(all, 1));
+    scrollBar_->setScroll(0, end,
+                          scrollBar_->scrolling() ? scrollBar_->value() : startIndex_ / line() * step());
+  }
+  for (int i = 0; i < int(cells_.size()); ++i) render(i);
+}
+
+void List::addItemAt(const Value& record, int index) {
+  Value records = array_.none() ? Value::list() : array_;
+  records.push(record);
+  for (size_t i = records.size() - 1; int(i) > std::max(index, 0); --i) {
+    records.set(i, records[i - 1]);
+    records.set(i - 1, record);
+  }
+  setArray(records);
+}
+
+void List::deleteItem(int index) {
+  if (index < 0) return;
+  array_.erase(size_t(index));
+  refresh();
+}
+
+void List::changeItem(int index, const Value& record) {
+  if (index < 0 || index >= length()) return;
+  array_.set(size_t(index), record);
+  if (getCell(index)) render(index - startIndex_);
+}
+
+void List::render(int position) {
+  UIBase3D& cell = *cells_[position];
+  int index = startIndex_ + position;
+  cell.setVisible(index < length());
+  cell.setDataSource(array_[index]);
+  if (auto stripes = dynamic_cast<UIClip*>(cell.getChildByName("diwen"))) stripes->setIndex(index % 2);
+  mark(position);
+  renderHandler(&cell, index);
+}
+
+void List::mark(int position) {
+  if (Node3D* box = cells_[position]->getChildByName("selectBox"))
+    box->setVisible(startIndex_ + position == selectedIndex_);
+}
+
+void List::setStartIndex(int index) {
+  if (scrollBar()) return;
+  startIndex_ = std::max(index, 0);
+  for (int i = 0; i < int(cells_.size()); ++i) render(i);
+}
+
+void List::scrollTo(int index) {
+  if (scrollBar())
+    scrollBar_->setValue(index / line() * step());
+  else
+    setStartIndex(index);
+}
+
+void List::setPage(int page) {
+  page_ = array_.none() ? page : std::min(std::max(page, 0), totalPage_ - 1);
+  if (!array_.none()) setStartIndex(page_ * repeatX() * repeatY());
+}
+
+void List::scrolled() {
+  double value = scrollBar_->value(), lines = std::floor(value / step());
+  showFrom(int(lines) * line());
+  double shift = lines * step() - value;
+  vertical_ ? content_->setY(shift) : content_->setX(shift);
+}
+
+// Cells that stay in view keep their records, and go with them.
+void List::showFrom(int index) {
+  int count = int(cells_.size()), way = index - startIndex_;
+  startIndex_ = index;
+  if (way == 0) return;
+  int first = 0, last = count;
+  if (std::abs(way) < count) {
+    std::rotate(cells_.begin(), cells_.begin() + (way + count) % count, cells_.end());
+    for (int i = 0; i < count; ++i) place(i);
+    way > 0 ? first = count - way : last = -way;
+  }
+  for (int i = first; i < last; ++i) render(i);
+}
+
+void List::setSelectedIndex(int index) {
+  if (index == selectedIndex_ && !clickRest) return;
+  selectedIndex_ = index;
+  for (int i = 0; i < int(cells_.size()); ++i) mark(i);
+  selectHandler(index);
+}
+
+void List::setSelectedItem(const Value& record) {
+  auto found = std::find(array_.begin(), array_.end(), record);
+  setSelectedIndex(found == array_.end() ? -1 : int(found - array_.begin()));
+}
+
+const std::vector<Ref<UIBase3D>>& List::cells() {
+  exeCallLater(on<&List::changeCells>(this));
+  return cells_;
+}
+
+UIBase3D* List::getCell(int index) {
+  int count = int(cells().size()), position = index - startIndex_;
+  bool shown = index < length() && position >= 0 && position < count;
+  return shown ? cells_[position].get() : nullptr;
+}
+
+void List::touched(UIBase3D* cell, const PointerEvent& event) {
+  auto found = std::find(cells_.begin(), cells_.end(), cell);
+  if (found == cells_.end()) return;
+  int index = startIndex_ + int(found - cells_.begin());
+  if (event.kind == PointerEvent::tap && selectEnable) setSelectedIndex(index);
+  mouseHandler(event, index);
+}
+
+void List::pointer(const PointerEvent& event) {
+  if (scrollBar_) scrollBar_->follow(this, event);
+  Box::pointer(event);
+}
+
+bool List::hits(Point point) const {
+  bool scrolls = scrollBar_ && scrollBar_->max() > 0;
+  return (scrolls && scrollRect->contains(point)) || Box::hits(point);
+}

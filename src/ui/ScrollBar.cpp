@@ -1,0 +1,110 @@
+#include "ui/ScrollBar.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/Clock.h"
+#include "base/Config.h"
+#include "base/Type.h"
+#include "ui/App.h"
+
+namespace {
+constexpr double thickness = 6, shortest = 32;
+constexpr double fastest = 50, friction = 0.92, slowest = 0.5;  // in a 60th of a second
+constexpr int64_t memory = 100;  // milliseconds of a finger's way that tell its speed
+
+const Type& bar = Type::add<ScrollBar, UISlider>("ScrollBar")
+                      .property<&ScrollBar::skin, &ScrollBar::setSkin>("skin")
+                      .property<&ScrollBar::autoHide, &ScrollBar::setAutoHide>("autoHide")
+                      .field<&ScrollBar::aleft>("aleft");
+const Type& horizontal = Type::add<HScrollBar, ScrollBar>("HScrollBar");
+const Type& vertical = Type::add<VScrollBar, ScrollBar>("VScrollBar");
+}  // namespace
+
+ScrollBar::ScrollBar(std::string skin, std::string direction)
+    : UISlider(std::move(direction), thickness, thickness) {
+  mouseEnabled = mouseChildren = false;
+  addChild(thumb_);
+  setMax(0);
+  setSkin(std::move(skin));
+}
+
+void ScrollBar::setSkin(std::string skin) {
+  skin_ = std::move(skin);
+  thumb_->setSkin(PackMgr::getSkin(skin_) ? skin_ : "");
+  layout();
+}
+
+void ScrollBar::setThumbPercent(double part) {
+  thumbPercent_ = part;
+  layout();
+}
+
+void ScrollBar::setAutoHide(bool hide) {
+  autoHide_ = hide;
+  layout();
+}
+
+void ScrollBar::layout() {
+  double length = vertical() ? height() : width();
+  double thumb = std::max(length * std::clamp(thumbPercent_, 0., 1.), std::min(shortest, length));
+  double at = max() > min() ? (length - thumb) * (value() - min()) / (max() - min()) : 0;
+  thumb_->setVisible(max() > min() || !autoHide_);
+  vertical() ? thumb_->setPosition(0, at) : thumb_->setPosition(at, 0);
+  vertical() ? thumb_->setSize(width(), thumb) : thumb_->setSize(thumb, height());
+}
+
+void ScrollBar::follow(UIBase3D* target, const PointerEvent& event) {
+  if (event.kind == PointerEvent::down && Config::touchScrollEnable) {
+    touch_ = event.touch;
+    dragging_ = false;
+    from_ = target->globalToLocal({event.x, event.y});
+    trail_.assign(1, {Clock::now(), 0});
+    exact_ = value();
+    // Who stops a running list does not mean the row that happens to be there.
+    if (std::abs(speed_) > 2) dragging_ = App::mouse->claim(touch_, target);
+    speed_ = 0;
+    App::timer.clearTimer(on<&ScrollBar::run>(this));
+  }
+  if (event.touch != touch_) return;
+  drag(target, event);
+  if (event.kind == PointerEvent::up && dragging_) letGo();
+  // A finger that leaves before it drags has another aim.
+  if (event.kind == PointerEvent::up || (event.kind == PointerEvent::out && !dragging_)) touch_ = -1;
+}
+
+void ScrollBar::drag(UIBase3D* target, const PointerEvent& event) {
+  Point at = target->globalToLocal({event.x, event.y});
+  double x = at.x - from_.x, y = at.y - from_.y;
+  double along = vertical() ? y : x, across = vertical() ? x : y;
+  if (!dragging_) {
+    bool mine = std::abs(along) > UIMouseMgr::dragStart && std::abs(along) >= std::abs(across);
+    if (!mine || max() <= min() || !App::mouse->claim(touch_, target)) return;
+    dragging_ = true;
+  }
+  scroll(trail_.back().at - along);
+  std::erase_if(trail_, [](const Sample& old) { return old.time < Clock::now() - memory; });
+  trail_.push_back({Clock::now(), along});
+}
+
+void ScrollBar::scroll(double way) {
+  exact_ = std::clamp(exact_ + way, min(), max());
+  setValue(exact_);
+}
+
+void ScrollBar::letGo() {
+  dragging_ = false;
+  double time = std::max(trail_.back().time - trail_.front().time, int64_t(1));
+  double speed = (trail_.front().at - trail_.back().at) / time * 1000 / 60;
+  speed_ = std::clamp(speed, -fastest, fastest);
+  if (speed_ != 0) App::timer.doFrameLoop(1, on<&ScrollBar::run>(this));
+}
+
+void ScrollBar::run() {
+  double frames = App::timer.timeDelay() * 60 / 1000.;
+  speed_ *= std::pow(friction, frames);
+  scroll(speed_ * frames);
+  if (std::abs(speed_) > slowest && exact_ > min() && exact_ < max()) return;
+  speed_ = 0;
+  App::timer.clearTimer(on<&ScrollBar::run>(this));
+}

@@ -1,0 +1,71 @@
+#pragma once
+#include "ui/UIImage.h"
+
+// A value in a range, the base of sliders and scroll bars.
+class UISlider : public UIBase3D {
+ public:
+  static constexpr const char *HORIZONTAL = "horizontal", *VERTICAL = "vertical";
+  static constexpr Event<double> CHANGE{"change"};
+  Handler<double> changeHandler;  // after CHANGE
+
+  double value() const { return value_; }
+  void setValue(double value);  // within the range, on a step
+  double min() const { return min_; }
+  double max() const { return max_; }
+  double tick() const { return tick_; }  // a step; 0: any value
+  // These move a value that no longer fits, and tell nobody.
+  void setMin(double min);
+  void setMax(double max);
+  void setTick(double tick);
+  // All at once. Tells of a change even when there is none, so that who listens can lay out. A range whose
+  // end lies before its beginning is empty.
+  void setSlider(double min, double max, double value);
+
+  const std::string& direction() const { return direction_; }
+  void setDirection(std::string direction);
+  bool vertical() const { return direction_ == VERTICAL; }
+
+  double width() const override { return width_; }
+  double height() const override { return height_; }
+  void setWidth(double width) override;
+  void setHeight(double height) override;
+
+ protected:
+  UISlider(std::string direction, double width, double height)
+      : direction_(std::move(direction)), width_(width), height_(height) {}
+  virtual void layout() = 0;  // the value, the range or the size has changed
+
+ private:
+  double snapped(double value) const;
+  void changed();
+
+  double value_ = 0, min_ = 0, max_ = 100, tick_ = 1;
+  std::string direction_;
+  double width_, height_;
+};
+
+// A knob on a groove that is filled up to it. A finger may come down anywhere on the slider. The filling and
+// the knob are the skin's own name followed by "$bar" and "$knob".
+class Slider : public UISlider {
+ public:
+  explicit Slider(std::string skin = {}, std::string direction = VERTICAL);
+
+  const std::string& skin() const { return groove_->skin(); }
+  void setSkin(std::string skin);
+
+  void pointer(const PointerEvent& event) override;
+  bool hits(Point point) const override;
+
+ protected:
+  void layout() override;
+
+ private:
+  const Ref<UIImage> groove_ = make<UIImage>(), fill_ = make<UIImage>(), knob_ = make<UIImage>();
+  int touch_ = -1;
+};
+struct HSlider : Slider {
+  explicit HSlider(std::string skin = {}) : Slider(std::move(skin), HORIZONTAL) {}
+};
+struct VSlider : Slider {
+  explicit VSlider(std::string skin = {}) : Slider(std::move(skin), VERTICAL) {}
+};

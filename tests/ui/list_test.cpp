@@ -1,0 +1,213 @@
+#include "ui/List.h"
+
+#include "ui/UIClip.h"
+#include "ui/ui.h"
+
+namespace {
+
+// Rows of 100 x 50 that tell what they show.
+struct Row : Box {
+  inline static int made = 0;
+  std::string shows;
+  Row() {
+    ++made;
+    setSize(100, 50);
+    uirect = Rect{0, 0, 100, 50};
+    for (auto name : {"selectBox", "diwen"}) {
+      auto clip = make<UIClip>("png.test.plain", 2, 1);
+      clip->name = name;
+      clip->mouseEnabled = false;
+      addChild(clip);
+    }
+  }
+  void setDataSource(const Value& data) override {
+    Box::setDataSource(data);
+    shows = data.s();
+  }
+};
+
+Value records(int count) {
+  Value all = Value::list();
+  for (int i = 0; i < count; ++i) all.push("r" + std::to_string(i));
+  return all;
+}
+
+struct Lists : Interface {
+  Ref<List> list = make<List>();
+  std::string heard;
+
+  Lists() {
+    list->setItemRender([] { return make<Row>(); });
+    list->setPosition(200, 100);
+    list->setHeight(150);
+    list->selectHandler = on([this](int index) { heard += "s" + std::to_string(index) + " "; });
+    App::addChild(list);
+  }
+  void scrolling(int count, int gap = 0) {
+    list->setSpaceY(gap);
+    list->setVScrollBarSkin("png.test.plain");
+    list->setArray(records(count));
+  }
+  // What a player sees: the records with their places, those out of view left out.
+  std::string view() {
+    std::string all;
+    for (const Ref<UIBase3D>& cell : list->cells()) {
+      double y = cell->localToGlobal({}).y - list->y();
+      if (cell->visible() && y > -50 && y < list->height())
+        all += static_cast<Row&>(*cell).shows + "@" + std::to_string(int(y)) + " ";
+    }
+    return all;
+  }
+  bool chosen(int index) { return list->getCell(index)->getChildByName("selectBox")->visible(); }
+  void drag(double from, double to, int steps = 10) {  // 17 ms a step; the finger stays down
+    press(250, from);
+    for (int i = 1; i <= steps; ++i) {
+      frame();
+      move(250, from + (to - from) * i / steps);
+    }
+  }
+};
+
+TEST_F(Lists, holdWhatIsInViewAndOneMore) {
+  scrolling(10);
+  EXPECT_EQ(list->cells().size(), 4);
+  EXPECT_EQ(list->scrollBar()->max(), 400);
+  list->setArray(records(3));
+  EXPECT_EQ(list->scrollBar()->max(), 0);
+  EXPECT_EQ(view(), "r0@0 r1@50 r2@100 ");
+  list->setHeight(170);  // a part of a fourth row is always seen, and at times of a fifth
+  list->setArray(records(10));
+  EXPECT_EQ(list->cells().size(), 5);
+}
+
+TEST_F(Lists, followTheFingerToTheUnit) {
+  scrolling(10);
+  drag(240, 120);
+  EXPECT_EQ(view(), "r2@-20 r3@30 r4@80 r5@130 ");
+  move(250, 160);
+  EXPECT_EQ(view(), "r1@-30 r2@20 r3@70 r4@120 ");
+  EXPECT_EQ(heard, "");
+  for (int i = 0; i < 10; ++i) frame();  // it rests before it lets go: nothing runs on
+  release(250, 160);
+  frame();
+  EXPECT_EQ(list->scrollBar()->value(), 80);
+  EXPECT_EQ(heard, "");
+}
+
+TEST_F(Lists, aGapBetweenRowsDoesNotMakeThemJump) {
+  scrolling(10, 10);
+  list->scrollBar()->setValue(119);
+  EXPECT_EQ(view(), "r2@1 r3@61 r4@121 ");
+  list->scrollBar()->setValue(121);
+  EXPECT_EQ(view(), "r2@-1 r3@59 r4@119 ");
+  list->scrollBar()->setValue(10000);
+  EXPECT_EQ(view(), "r8@-30 r9@30 ");
+}
+
+TEST_F(Lists, runOnWhenTheFingerLetsGoAndMakeNoCells) {
+  scrolling(10000);
+  int made = Row::made;
+  drag(240, 140, 2);
+  release(250, 140);
+  double from = list->scrollBar()->value(), last = from;
+  int frames = 0;
+  for (; list->scrollBar()->scrolling(); last = list->scrollBar()->value(), ++frames) {
+    frame();
+    EXPECT_GE(list->scrollBar()->value(), last);
+  }
+  EXPECT_NEAR(last - from, 570, 12);
+  EXPECT_NEAR(frames, 56, 2);
+  EXPECT_EQ(Row::made, made);
+  EXPECT_EQ(list->getCell(list->startIndex())->dataSource(), list->getItem(list->startIndex()));
+}
+
+TEST_F(Lists, aTapStopsThemAndChoosesOnlyInARestingOne) {
+  scrolling(100);
+  drag(240, 140, 2);
+  release(250, 140);
+  frame();
+  double value = list->scrollBar()->value();
+  tap(250, 120);
+  frame();
+  EXPECT_EQ(list->scrollBar()->value(), value);
+  EXPECT_EQ(heard, "");
+  tap(250, 120);
+  EXPECT_NE(heard, "");
+}
+
+TEST_F(Lists, aTapChoosesARow) {
+  list->mouseHandler = on([this](const PointerEvent& event, int index) {
+    if (event.kind == PointerEvent::tap) heard += "m" + std::to_string(index) + " ";
+  });
+  list->clickHandler = on([this] { heard += "list "; });
+  list->setArray(records(3));
+  tap(250, 170);
+  EXPECT_EQ(heard, "s1 m1 list ");
+  EXPECT_TRUE(chosen(1));
+  EXPECT_FALSE(chosen(0));
+  heard.clear();
+  tap(250, 170);
+  EXPECT_EQ(heard, "m1 list ");
+  list->clickRest = true;
+  tap(250, 170);
+  list->selectEnable = false;
+  tap(250, 120);
+  EXPECT_EQ(heard, "m1 list s1 m1 list m0 list ");
+  EXPECT_EQ(list->selectedItem().s(), "r1");
+}
+
+TEST_F(Lists, theChoiceOutlivesNewRecords) {
+  list->setArray(records(6));
+  list->setSelectedIndex(5);
+  heard.clear();
+  list->setArray(records(2));
+  EXPECT_EQ(list->selectedIndex(), 1);
+  list->setArray(Value::list());
+  EXPECT_EQ(list->selectedIndex(), -1);
+  EXPECT_EQ(view(), "");
+  EXPECT_EQ(heard, "");
+}
+
+TEST_F(Lists, pagesAndLinesOfSeveralCells) {
+  list->setRepeatX(2);
+  list->setArray(records(8));
+  EXPECT_EQ(list->totalPage(), 2);
+  list->setPage(7);
+  EXPECT_EQ(list->page(), 1);
+  EXPECT_EQ(view(), "r6@0 r7@0 ");
+  EXPECT_EQ(list->getCell(0), nullptr);
+  scrolling(9);
+  list->scrollTo(4);
+  EXPECT_EQ(view(), "r4@0 r5@0 r6@50 r7@50 r8@100 ");
+}
+
+TEST_F(Lists, recordsComeAndGo) {
+  list->setArray(records(3));
+  list->addItemAt("new", 1);
+  EXPECT_EQ(view(), "r0@0 new@50 r1@100 ");
+  list->deleteItem(0);
+  list->changeItem(1, "changed");
+  EXPECT_EQ(view(), "new@0 changed@50 r2@100 ");
+}
+
+TEST_F(Lists, comeFromLayouts) {
+  View::addLayouts(Value::object({{"test/rank.xml", R"(
+    <View>
+      <List var="list" height="100" hScrollBarSkin="png.test.plain" width="320">
+        <Box name="render" width="100" height="50"><Label name="label"/></Box>
+      </List>
+      <List var="fixed"><Box name="item0" y="7"/><Box name="item1"/></List>
+    </View>)"}}));
+  auto view = make<View>("test/rank.xml");
+  auto list = dynamic_cast<List*>(view->getComp("list"));
+  list->setArray(records(30));
+  EXPECT_EQ(list->cells().size(), 10);
+  EXPECT_EQ(list->getCell(3)->x(), 100);
+  EXPECT_EQ(list->getCell(3)->y(), 50);
+  auto fixed = dynamic_cast<List*>(view->getComp("fixed"));
+  fixed->setArray(records(1));
+  EXPECT_EQ(fixed->getCell(0)->y(), 7);
+  EXPECT_FALSE(fixed->cells()[1]->visible());
+}
+
+}  // namespace
