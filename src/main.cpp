@@ -3,6 +3,7 @@
 #include <string_view>
 
 #include "base/Config.h"
+#include "engine/BasicEngine3D.h"
 #include "gpu/GlGpu.h"
 #include "platform/NRTUtils.h"
 #include "platform/Picture.h"
@@ -37,8 +38,9 @@ void loadPacks() {
   auto shipped = [](const char* path) {
     return NRTUtils::readByte(NRTUtils::appDirResolvePath(path)).value_or(Bytes());
   };
-  PackMgr::addPack(shipped("assets/ui_android.dat"));
+  PackMgr::addPack(shipped("pw1000000004/ui_android.dat"));
   PackMgr::addPack(shipped("assets/icon/tool/ui_android.dat"), "_tool");
+  View::addPack(shipped("pw1000000004/ui_xml.dat"));
 }
 
 int shoot(BasicEngine3D& engine, const std::string& file) {
@@ -68,7 +70,8 @@ int main(int count, char** arguments) {
   }
   auto engine = make<BasicEngine3D>(make<GlGpu>(window));
   App::init(*engine->newui2);
-  App::stage.pushMeagss(App::RESIZE, on<showVersion>());  // attaching sends the first one
+  if (task != "--gallery")
+    App::stage.pushMeagss(App::RESIZE, on<showVersion>());  // attaching sends the first one
   App::attach(*window);
   window->quit = on<quit>();
   Loop::add(Loop::Phase::draw, on(engine.get(), [&] { engine->update(); }));
@@ -78,7 +81,7 @@ int main(int count, char** arguments) {
     status = shoot(*engine, arguments[2]);
   } else if (task == "--gallery") {
     loadPacks();
-    status = Gallery::shoot(*engine, arguments[2]) ? 1 : 0;
+    status = Gallery::shoot(arguments[2]) ? 1 : 0;
   } else {
     while (!over) {
       Loop::step();

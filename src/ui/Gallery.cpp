@@ -4,6 +4,7 @@
 #include <map>
 
 #include "base/Log.h"
+#include "engine/Instance3D.h"
 #include "platform/NRTUtils.h"
 #include "platform/Picture.h"
 #include "ui/App.h"
@@ -40,18 +41,25 @@ Gallery::Window::Window(std::string name, std::function<void()> show) {
   std::abort();
 }
 
-int Gallery::shoot(BasicEngine3D& engine, const std::string& folder) {
+int Gallery::shoot(const std::string& folder) {
   int failed = 0;
+  // The windows lie over something, as in the game.
+  if (auto file = NRTUtils::readByte(NRTUtils::appDirResolvePath("assets/loadbg3.jpg")))
+    if (Result<Bitmap> picture = decodePicture(*file)) PackMgr::addBMD("backdrop", std::move(*picture));
+  auto backdrop = make<UIImage>("backdrop");
+  App::main->removeAllChild();
+  App::addChild(backdrop);
+  App::addChild(App::dialog);
+  App::addChild(App::tip);
   for (const auto& [name, show] : windows())
     for (const Kind& screen : screens) {
       App::resize(screen.width, screen.height);
+      double size = std::max(StageObj::stageWidth() / 1440, StageObj::stageHeight() / 810);
+      backdrop->setSize(1440 * size, 810 * size);
       show();
-      for (int i = 0; i < 30; ++i) {  // pictures arrive, tweens end
-        Loop::step();
-        engine.update();
-      }
+      for (int i = 0; i < 30; ++i) Loop::step();  // pictures arrive, tweens end
       Bitmap picture{screen.width, screen.height,
-                     engine.instance->gpu->read({0, 0, screen.width, screen.height})};
+                     Instance3D::current->gpu->read({0, 0, screen.width, screen.height})};
       for (size_t i = 3; i < picture.rgba.size(); i += 4) picture.rgba[i] = 255;
       roundCorners(picture.rgba, screen);
       std::string file = folder + "/" + name + "-" + screen.name + ".png";

@@ -2,8 +2,6 @@
 #include <functional>
 #include <string>
 
-#include "engine/BasicEngine3D.h"
-
 // Pictures of the game's windows to look at, made without a screen: ./run --gallery FOLDER
 //
 //   static const Gallery::Window pray("pray", [] { make<PrayView>()->show(); });
@@ -16,6 +14,6 @@ struct Window {
 
 // One PNG for each window and each kind of screen: a phone's, a long one with round corners, a tablet's.
 // Gives how many could not be written.
-int shoot(BasicEngine3D& engine, const std::string& folder);
+int shoot(const std::string& folder);
 
 }  // namespace Gallery

@@ -1,26 +1,45 @@
 #include "ui/ObjFilterUtil.h"
 
+#include <cmath>
+
+#include "base/Clock.h"
+#include "ui/App.h"
 #include "ui/UIButton.h"
-#include "ui/UIClip.h"
+
+namespace {
+
+// A light around the button that breathes.
+class Shine : public UIImage {
+ public:
+  Shine() : UIImage("png.comp.shine") { mouseEnabled = false; }
+
+  void setScene(Scene3D* scene) override {
+    UIImage::setScene(scene);
+    if (scene)
+      App::timer.doFrameLoop(1, on<&Shine::breathe>(this));
+    else
+      App::timer.clearTimer(on<&Shine::breathe>(this));
+  }
+
+ private:
+  void breathe() { setAlpha(0.65 + 0.35 * std::sin(double(Clock::now()) / 250)); }
+};
+
+}  // namespace
 
 void ObjFilterUtil::showEffect(Node3D* node, bool on) {
-  static const std::string name = "texiaoeff";
   auto button = dynamic_cast<UIButton*>(node);
   if (!button) return;
-  Ref<Node3D> old = button->getChildByName(name);
+  Ref<Shine> shine;
+  for (const Ref<Node3D>& child : button->children())
+    if (auto found = dynamic_cast<Shine*>(child.get())) shine = found;
   if (!on) {
-    button->removeChild(old);
+    button->removeChild(shine);
     return;
   }
-  auto clip =
-      old ? Ref<UIClip>(static_cast<UIClip*>(old.get())) : make<UIClip>("png.comp.effect.clip_anniu", 4, 3);
-  clip->name = name;
-  clip->mouseEnabled = clip->mouseChildren = false;
-  clip->setAutoPlay(true);
-  // The light runs round the outside of the button.
-  clip->setX(-(button->width() + 40) * 20 / 224);
-  clip->setY(-(button->height() + 54) * 27 / 110);
-  clip->setSize(button->width() + 40, button->height() + 54);
-  button->addChild(clip);
-  clip->play();
+  if (!shine) shine = make<Shine>();
+  constexpr double beyond = 9;  // the picture's margin
+  shine->setPosition(-beyond, -beyond);
+  shine->setSize(button->width() + 2 * beyond, button->height() + 2 * beyond);
+  button->addChild(shine);
 }

@@ -1,7 +1,9 @@
 #include "ui/App.h"
 #include "ui/Gallery.h"
+#include "ui/ObjFilterUtil.h"
 #include "ui/TextInput.h"
 #include "ui/UIButton.h"
+#include "ui/UIClipText.h"
 #include "ui/UIProgressBar.h"
 
 // Every component in every state, the first picture of the gallery.
@@ -58,6 +60,8 @@ class Sheet : public Dialog {
     states("png.states.button", "整理", 160, 138, 68, 27);
     states("png.states.button-small", "前往", 240, 100, 54, 24);
 
+    ObjFilterUtil::showEffect(put(make<UIButton>("png.states.button-small", "领取"), 390, 240, 90, 54), true);
+
     heading("选择", 40, 318, 440);
     const char* names[] = {"装备", "药品", "材料"};
     for (int i = 0; i < 3; ++i) {
@@ -99,6 +103,15 @@ class Sheet : public Dialog {
     html->setIsHtml(true);
     html->setText(
         "<font color='#9be8c6'>在线</font> · 前往<a href='event:go'><font color='#f6cf7c'>青石镇</font></a>");
+
+    const char* digits[] = {"dealt", "critical", "taken", "healed"};
+    for (int i = 0; i < 4; ++i) {
+      auto number = put(make<UIClipText>(), 516 + i * 100, 268);
+      number->setSkin(std::string("png.digits.") + digits[i], "0123456789", 1, 10);
+      number->setGap(-12);
+      number->setScale(0.75);
+      number->setText(i == 0 ? "1286" : i == 1 ? "2486" : i == 2 ? "705" : "930");
+    }
 
     heading("输入", 520, 318, 400);
     for (int i = 0; i < 2; ++i) {

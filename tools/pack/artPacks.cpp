@@ -83,6 +83,15 @@ const Command command("art", "CONTENT TARGET", "draws content/art and writes the
                             interface["states/" + id + ".png"] = std::move(stacked);
                           }
                         }
+                        // The ten digits of a kind, one below the other.
+                        for (auto& [id, zero] : art) {
+                          if (!id.ends_with("-0")) continue;
+                          std::string kind = id.substr(0, id.size() - 2);
+                          Skin digits{&zero, zero.picture};
+                          for (int i = 1; i < 10; ++i)
+                            append(digits.picture, art.at(kind + "-" + std::to_string(i)).picture);
+                          interface["digits/" + kind + ".png"] = std::move(digits);
+                        }
                         // Pictures under the names that the game asks for.
                         for (auto [name, id] : options["names"].items()) {
                           auto found = interface.find(id.s() + ".png");
