@@ -4,6 +4,7 @@
 #include "Command.h"
 #include "format/Json.h"
 #include "format/Manifest.h"
+#include "format/Packing.h"
 #include "format/ReadObj.h"
 #include "platform/Crypto.h"
 #include "support/support.h"
@@ -41,9 +42,26 @@ TEST(Tables, joinWhatTheFeaturesSay) {
   std::string pack = folder + "res.dat";
   EXPECT_EQ(run("tables", {words, pack, first, second}), "");
   EXPECT_EQ(writeJson(ReadObj::readOBJ(readFile(pack))),
-            R"({"chatmg":{"ab":{"c":{"islast":1}},"坏":{"话":{"islast":1}}},)"
+            R"({"chatmg":{"ab":{"c":{"islast":1}},"坏":{"话":{"islast":1}}},"mmp":{},)"
             R"("item":{"1":{"name":"剑"},"2":[1],"3":7},"list":[5]})");
   EXPECT_EQ(run("tables", {words, pack, first, wrong}), wrong + ": item.1 says something else in " + first);
+}
+
+TEST(Tables, holdTheGridsOfMaps) {
+  std::string map = source("101.txt", "#.o\n...\n"), pack = folder + "res.dat";
+  EXPECT_EQ(run("tables", {source("words", ""), pack, map}), "");
+  auto grid = unpack(ReadObj::readOBJ(readFile(pack))["mmp"]["s101.mmp"].bytes(), Packing::zlib);
+  ASSERT_TRUE(grid) << grid.error();
+  ByteReader in(*grid, true);
+  in.u32();
+  EXPECT_EQ(in.i32(), 3);
+  EXPECT_EQ(in.i32(), 2);
+  EXPECT_EQ(in.i32(), 180);
+  EXPECT_EQ(in.i32(), 80);
+  in.seek(64);
+  EXPECT_TRUE(std::ranges::equal(in.bytes(6), Bytes{1, 0, 0, 0, 2, 0}));  // column by column
+  EXPECT_EQ(run("tables", {source("words", ""), pack, source("102.txt", "##\n#\n")}),
+            folder + "102.txt:2: not as wide as the first row");
 }
 
 TEST(Texts, haveOneWordingForAKey) {

@@ -5,6 +5,7 @@
 #include <fstream>
 
 #include "base/Text.h"
+#include "format/Json.h"
 
 static std::vector<const Command*>& list() {
   static std::vector<const Command*> all;
@@ -27,6 +28,26 @@ Bytes readFile(const std::string& name) {
 }
 
 std::string readText(const std::string& name) { return std::string(textOf(readFile(name))); }
+
+static Value withFiles(const Value& value, const std::filesystem::path& folder) {
+  if (value.has("$file")) return readFile(folder / value["$file"].s());
+  if (value.isList()) {
+    Value list = Value::list();
+    for (const Value& item : value) list.push(withFiles(item, folder));
+    return list;
+  }
+  if (!value.isObject()) return value;
+  std::vector<Value> names, members;  // a name that stands there twice stays so: its reader complains
+  for (auto [name, member] : value.items()) {
+    names.push_back(name);
+    members.push_back(withFiles(member, folder));
+  }
+  return Value::objectOf(names.data(), members.data(), names.size());
+}
+
+Value readSource(const std::string& name) {
+  return withFiles(expect(readJson(readText(name)), name), std::filesystem::path(name).parent_path());
+}
 
 void writeFile(const std::string& name, ByteView bytes) {
   namespace fs = std::filesystem;

@@ -4,6 +4,7 @@
 
 #include "base/Bytes.h"
 #include "base/Result.h"
+#include "base/Value.h"
 
 using Arguments = std::vector<std::string>;
 
@@ -27,6 +28,8 @@ const std::vector<const Command*>& commands();
 
 Bytes readFile(const std::string& name);
 std::string readText(const std::string& name);
+// A JSON file, in which {"$file": "name"} stands for the bytes of a file beside it.
+Value readSource(const std::string& name);
 // Makes the folders, and leaves a file alone that holds the same, so that nothing is built anew for it.
 void writeFile(const std::string& name, ByteView bytes);
 

@@ -65,26 +65,9 @@ Value read(ByteView file) {
 const Command dump("dump", "FILE", "prints a resource file as JSON; byte arrays as their length and MD5",
                    [](const Arguments& a) { std::puts(writeJson(read(readFile(a[0])), 2).c_str()); });
 
-// {"$file": "name"} stands for the bytes of a file beside the source.
-Value withFiles(const Value& value, const std::filesystem::path& folder) {
-  if (value.has("$file")) return readFile(folder / value["$file"].s());
-  if (value.isList()) {
-    Value list = Value::list();
-    for (const Value& item : value) list.push(withFiles(item, folder));
-    return list;
-  }
-  if (!value.isObject()) return value;
-  Value object = Value::object();
-  for (auto [name, member] : value.items()) object.set(name, withFiles(member, folder));
-  return object;
-}
-
 const Command build(
     "build", "SOURCE TARGET",
     "writes an object file from JSON, where {\"$file\": \"name\"} stands for the bytes of a file",
-    [](const Arguments& a) {
-      Value value = expect(readJson(readText(a[0])), a[0]);
-      writeFile(a[1], ReadObj::writeOBJ(withFiles(value, std::filesystem::path(a[0]).parent_path())));
-    });
+    [](const Arguments& a) { writeFile(a[1], ReadObj::writeOBJ(readSource(a[0]))); });
 
 }  // namespace

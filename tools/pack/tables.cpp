@@ -1,20 +1,14 @@
 #include <algorithm>
+#include <filesystem>
 #include <map>
 
 #include "Command.h"
 #include "base/Text.h"
-#include "format/Amf3.h"
 #include "format/Json.h"
 #include "format/Packing.h"
 #include "format/ReadObj.h"
 
 namespace {
-
-Value readSource(const std::string& file) {
-  Value source = expect(readJson(readText(file)), file);
-  if (!source.isObject()) throw Failure{file + ": expected {\"name\": ...}"};
-  return source;
-}
 
 std::vector<std::string> linesOf(const std::string& file) {
   std::vector<std::string> lines;
@@ -63,26 +57,58 @@ Value wordTree(const std::vector<std::string>& words) {
   return root;
 }
 
-const Command tables(
-    "tables", "WORDS TARGET FILE ...",
-    "writes the table pack: {\"table\": {\"id\": record}} from all files; WORDS are those of the word filter",
-    [](const Arguments& a) {
-      Value pack = Value::object({{"chatmg", wordTree(linesOf(a[0]))}});
-      Said said;
-      for (size_t i = 2; i < a.size(); ++i)
-        for (auto [name, records] : readSource(a[i]).items()) {
-          if (records.isList() || !records.isObject()) {  // a table that counts its records
-            if (said.add(std::string(name), records, a[i])) pack.set(name, records);
-            continue;
-          }
-          if (!pack.has(name)) pack.set(name, Value::object());
-          Value table = pack[name];
-          if (!table.isObject()) throw Failure{a[i] + ": " + std::string(name) + " is a list elsewhere"};
-          for (auto [id, record] : records.items())
-            if (said.add(std::string(name) + "." + std::string(id), record, a[i])) table.set(id, record);
-        }
-      writeFile(a[1], ReadObj::writeOBJ(pack));
-    });
+// A map as people draw it, one character a cell: # blocked, o walkable and drawn over who stands there, all
+// else free. The game's file goes down the columns.
+Bytes walkGrid(const std::string& file) {
+  std::vector<std::string> rows;
+  std::string text = readText(file);
+  for (std::string_view line : split(text, "\n"))
+    if (!line.empty()) rows.emplace_back(line);
+  if (rows.empty()) throw Failure{file + ": an empty map"};
+  uint32_t columns = uint32_t(rows[0].size()), count = uint32_t(rows.size());
+  ByteWriter out(true);
+  for (uint32_t number : {0u, columns, count, columns * 60, count * 40, 0u}) out.u32(number);
+  for (int i = 0; i < 10; ++i) out.u32(0);
+  for (uint32_t x = 0; x < columns; ++x)
+    for (uint32_t y = 0; y < count; ++y) {
+      if (rows[y].size() != columns)
+        throw Failure{file + ":" + std::to_string(y + 1) + ": not as wide as the first row"};
+      out.u8(rows[y][x] == '#' ? 1 : rows[y][x] == 'o' ? 2 : 0);
+    }
+  return pack(out.data, Packing::zlib);
+}
+
+void addTables(const std::string& file, Value& pack, Said& said) {
+  for (auto [name, records] : readSource(file).items()) {
+    if (!records.isObject()) {  // a table that counts its records
+      if (said.add(std::string(name), records, file)) pack.set(name, records);
+      continue;
+    }
+    if (!pack.has(name)) pack.set(name, Value::object());
+    Value table = pack[name];
+    if (!table.isObject()) throw Failure{file + ": " + std::string(name) + " is a list elsewhere"};
+    for (auto [id, record] : records.items())
+      if (said.add(std::string(name) + "." + std::string(id), record, file)) table.set(id, record);
+  }
+}
+
+const Command tables("tables", "WORDS TARGET FILE ...",
+                     "writes the table pack: {\"table\": {\"id\": record}} from all files, and the grids of "
+                     "maps; WORDS are those of the "
+                     "word filter",
+                     [](const Arguments& a) {
+                       Value grids = Value::object();
+                       Value pack = Value::object({{"chatmg", wordTree(linesOf(a[0]))}, {"mmp", grids}});
+                       Said said;
+                       for (size_t i = 2; i < a.size(); ++i) {
+                         std::filesystem::path file = a[i];
+                         if (file.extension() == ".txt")
+                           grids.set("s" + file.stem().string() + ".mmp", walkGrid(file));
+                         else
+                           addTables(file, pack, said);
+                       }
+                       writeFile(a[1], ReadObj::writeOBJ(pack));
+                     });
 
 const Command texts("texts", "TARGET FILE ...", "writes the text table from {\"key\": \"text\"} in all files",
                     [](const Arguments& a) {
