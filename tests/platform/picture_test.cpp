@@ -1,6 +1,7 @@
 #include "platform/Picture.h"
 
 #include "platform/Font.h"
+#include "platform/NRTUtils.h"
 #include "support/support.h"
 
 TEST(Picture, isTheSameAfterWritingAndReading) {
@@ -9,6 +10,17 @@ TEST(Picture, isTheSameAfterWritingAndReading) {
   auto again = decodePicture(encodePng(picture));
   ASSERT_TRUE(again) << again.error();
   EXPECT_EQ(again->rgba, picture.rgba);
+}
+
+TEST(Picture, readsJpeg) {
+  auto orange = decodePicture(*NRTUtils::readByte("tests/fuzz/seeds/picture/orange.jpg"));
+  ASSERT_TRUE(orange) << orange.error();
+  EXPECT_EQ(orange->width, 16);
+  EXPECT_EQ(orange->height, 8);
+  int expected[] = {200, 100, 50, 255};
+  for (size_t i = 0; i < orange->rgba.size(); ++i) ASSERT_NEAR(orange->rgba[i], expected[i % 4], 3);
+  // Its code table claims more symbols than there are.
+  EXPECT_FALSE(decodePicture(*NRTUtils::readByte("tests/fuzz/seeds/picture/codes.jpg")));
 }
 
 TEST(Picture, refusesWhatClaimsMoreThanItHas) {
