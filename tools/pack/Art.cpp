@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <filesystem>
+#include <future>
 #include <numeric>
 
 #include "Command.h"
@@ -13,10 +14,27 @@
 
 namespace {
 
-Bitmap draw(const std::string& file, int width, int height) {
-  Bytes source = readFile(file);
+// A drawing with what the files named in its `data-parts` define.
+std::string source(const std::filesystem::path& file) {
+  std::string text = readText(file);
+  size_t end = text.find('>', text.find("<svg"));
+  std::string_view root = std::string_view(text).substr(0, end);
+  size_t from = root.find("data-parts=\"");
+  if (from == root.npos) return text;
+  from += 12;
+  std::string parts;
+  for (std::string_view name : split(root.substr(from, root.find('"', from) - from), " ")) {
+    std::string other = readText(file.parent_path() / (std::string(name) + ".svg"));
+    size_t start = other.find("<defs>");
+    parts += other.substr(start, other.find("</defs>") + 7 - start);
+  }
+  return text.insert(end + 1, parts);
+}
+
+Bitmap draw(const std::string& file, const std::string& source, int width, int height) {
   GError* error = nullptr;
-  RsvgHandle* handle = rsvg_handle_new_from_data(source.data(), source.size(), &error);
+  RsvgHandle* handle =
+      rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(source.data()), source.size(), &error);
   if (!handle) throw Failure{file + ": " + error->message};
   cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height);
   cairo_t* cairo = cairo_create(surface);
@@ -60,41 +78,50 @@ std::vector<double> numbers(std::string_view text) {
   return all;
 }
 
+std::vector<std::pair<std::string, Drawing>> drawFamily(const std::filesystem::path& path, double scale) {
+  std::string text = source(path);
+  XmlNode root = expect(readXml(text), path);
+  double width = toNumber(root.attribute("width")), height = toNumber(root.attribute("height"));
+  Bitmap sheet = draw(path, text, int(std::ceil(width * scale)), int(std::ceil(height * scale)));
+  std::vector<std::pair<std::string, Drawing>> family;
+  for (const XmlNode& group : root.children) {
+    std::string id(group.attribute("id"));
+    if (group.name != "g" || id.empty() || group.children.empty()) continue;
+    const XmlNode& rect = group.children[0];
+    if (rect.name != "rect" || rect.attribute("fill") != "none") continue;
+    Drawing drawing;
+    drawing.family = path.stem();
+    drawing.width = toNumber(rect.attribute("width"));
+    drawing.height = toNumber(rect.attribute("height"));
+    std::vector<double> at = numbers(replaceAll(group.attribute("transform"), "translate", " "));
+    at.resize(2);
+    if (at[0] + drawing.width > width || at[1] + drawing.height > height)
+      throw Failure{path.string() + ": " + id + " reaches out of the drawing"};
+    if (auto slice = numbers(group.attribute("data-slice")); !slice.empty()) {
+      drawing.top = drawing.bottom = slice[0];
+      drawing.left = drawing.right = slice.back();
+    }
+    drawing.picture = cut(sheet, int(std::round(at[0] * scale)), int(std::round(at[1] * scale)),
+                          int(std::round(drawing.width * scale)), int(std::round(drawing.height * scale)));
+    family.emplace_back(id, std::move(drawing));
+  }
+  return family;
+}
+
 }  // namespace
 
-std::map<std::string, Drawing> drawArt(const std::string& folder, double scale) {
-  std::map<std::string, Drawing> all;
-  std::vector<std::filesystem::path> files;
+std::map<std::string, Drawing> drawArt(const std::string& folder, double scale, const std::string& family) {
+  std::vector<std::future<std::vector<std::pair<std::string, Drawing>>>> families;
   for (auto& entry : std::filesystem::directory_iterator(folder))
-    if (entry.path().extension() == ".svg") files.push_back(entry.path());
-  std::sort(files.begin(), files.end());
-  for (auto& path : files) {
-    XmlNode root = expect(readXml(readText(path)), path);
-    double width = toNumber(root.attribute("width")), height = toNumber(root.attribute("height"));
-    Bitmap sheet = draw(path, int(std::ceil(width * scale)), int(std::ceil(height * scale)));
-    for (const XmlNode& group : root.children) {
-      std::string id(group.attribute("id"));
-      if (group.name != "g" || id.empty() || group.children.empty()) continue;
-      const XmlNode& rect = group.children[0];
-      if (rect.name != "rect" || rect.attribute("fill") != "none") continue;
-      Drawing drawing;
-      drawing.family = path.stem();
-      drawing.width = toNumber(rect.attribute("width"));
-      drawing.height = toNumber(rect.attribute("height"));
-      std::vector<double> at = numbers(replaceAll(group.attribute("transform"), "translate", " "));
-      at.resize(2);
-      at[0] += toNumber(rect.attribute("x")), at[1] += toNumber(rect.attribute("y"));
-      if (auto slice = numbers(group.attribute("data-slice")); !slice.empty()) {
-        drawing.top = drawing.bottom = slice[0];
-        drawing.left = drawing.right = slice.back();
-      }
-      drawing.picture = cut(sheet, int(std::round(at[0] * scale)), int(std::round(at[1] * scale)),
-                            int(std::round(drawing.width * scale)), int(std::round(drawing.height * scale)));
+    if (entry.path().extension() == ".svg" && (family.empty() || entry.path().stem() == family))
+      families.push_back(std::async(std::launch::async, drawFamily, entry.path(), scale));
+  std::map<std::string, Drawing> all;
+  for (auto& drawn : families)
+    for (auto& [id, drawing] : drawn.get()) {
+      std::string name = drawing.family;
       auto [before, isNew] = all.emplace(id, std::move(drawing));
-      if (!isNew)
-        throw Failure{path.string() + ": " + id + " is drawn in " + before->second.family + ".svg, too"};
+      if (!isNew) throw Failure{name + ".svg: " + id + " is drawn in " + before->second.family + ".svg, too"};
     }
-  }
   return all;
 }
 

@@ -5,9 +5,8 @@
 
 #include "base/Bitmap.h"
 
-// The drawings of content/art. Each file is drawn once, whole, and its pictures are cut out: every <g
-// id="..."> whose first child is an empty <rect> of the picture's size. `data-slice` is the border that does
-// not stretch.
+// The drawings of content/art; its README.md says how they are made. Each file is drawn once, whole, and its
+// pictures are cut out.
 struct Drawing {
   std::string family;  // the file's name
   Bitmap picture;
@@ -15,8 +14,9 @@ struct Drawing {
   double left = 0, top = 0, right = 0, bottom = 0;  // the slice
 };
 
-// All drawings by id, with so many pixels to a unit. Two of one name end the program with both files.
-std::map<std::string, Drawing> drawArt(const std::string& folder, double scale);
+// All drawings by id, or those of one file, with so many pixels to a unit. Two of one name are an error.
+std::map<std::string, Drawing> drawArt(const std::string& folder, double scale,
+                                       const std::string& family = {});
 
 // Pictures side by side on pages whose sides are powers of two.
 struct Sheet {

@@ -102,30 +102,16 @@ const Command command("art", "CONTENT TARGET", "draws content/art and writes the
                         writePack(target + "assets/icon/tool/ui_android.dat", icons);
 
                         // Those that stand alone, in their own size.
-                        std::map<double, std::map<std::string, Drawing>> scaled;
+                        std::map<std::pair<std::string, double>, std::map<std::string, Drawing>> scaled;
                         for (auto [file, what] : options["files"].items()) {
-                          double scale = what["scale"].d();
-                          auto& drawings = scaled[scale];
-                          if (drawings.empty()) drawings = drawArt(content + "art", scale);
-                          auto found = drawings.find(what["id"].s());
-                          if (found == drawings.end())
+                          auto found = art.find(what["id"].s());
+                          if (found == art.end())
                             throw Failure{"pictures.json: no picture " + what["id"].s()};
-                          writeFile(target + std::string(file), encodePng(found->second.picture));
+                          double scale = what["scale"].d();
+                          auto& family = scaled[{found->second.family, scale}];
+                          if (family.empty()) family = drawArt(content + "art", scale, found->second.family);
+                          writeFile(target + std::string(file), encodePng(family[found->first].picture));
                         }
                       });
-
-const Command sheet("sheet", "CONTENT FILE", "draws all pictures with their names into one PNG page each",
-                    [](const Arguments& arguments) {
-                      auto art = drawArt(arguments[0] + "/art", 1);
-                      std::vector<const Bitmap*> pictures;
-                      for (auto& [id, drawing] : art) pictures.push_back(&drawing.picture);
-                      Sheet pages = arrange(pictures);
-                      for (size_t i = 0; i < pages.pages.size(); ++i)
-                        writeFile(replaceAll(arguments[1], ".png", (i ? std::to_string(i) : "") + ".png"),
-                                  encodePng(pages.pages[i]));
-                      for (auto& [id, drawing] : art)
-                        std::printf("%-10s %-24s %g x %g%s\n", drawing.family.c_str(), id.c_str(),
-                                    drawing.width, drawing.height, drawing.left ? ", sliced" : "");
-                    });
 
 }  // namespace
