@@ -26,4 +26,4 @@ struct Sheet {
   std::vector<Bitmap> pages;
   std::vector<Place> places;  // of each picture, in their order
 };
-Sheet arrange(const std::vector<const Bitmap*>& pictures, int side = 1024);
+Sheet arrange(const std::vector<const Bitmap*>& pictures, int side = 2048);

@@ -1,4 +1,4 @@
-#include <filesystem>
+#include <set>
 
 #include "Art.h"
 #include "Command.h"
@@ -15,24 +15,61 @@ constexpr double interfaceUnits = 1.125;
 // Pixels in a unit of the interface: sharp on a screen of 1080 lines, and still small enough for one of 720.
 constexpr double density = 4 / 3.;
 
-// What a button looks like when it is pressed, chosen or on, and off, stands below it in one skin.
+// What a button looks like when it is pressed, chosen or on, and then when it is off.
 constexpr const char* second[] = {"-pressed", "-chosen", "-on"};
+constexpr const char* third = "-off";
 
+using Art = std::map<std::string, Drawing>;
+
+// Drawings that lie below each other in the atlas: one, the states of a button, or ten digits.
 struct Skin {
-  const Drawing* drawing;
+  std::vector<Art::const_iterator> parts;
+  std::string key;  // of all of them together
   Bitmap picture;
-  int states = 0;
 };
 
-void append(Bitmap& to, const Bitmap& below) {
-  to.rgba.insert(to.rgba.end(), below.rgba.begin(), below.rgba.end());
-  to.height += below.height;
+std::vector<Skin> skins(const Art& art, const Value& packs, const std::string& pack) {
+  std::vector<Skin> all;
+  std::set<std::string> stacked;
+  auto belongs = [&](auto& entry) { return packs[entry.second.family].text() == pack; };
+  for (auto first = art.begin(); first != art.end(); ++first) {
+    if (!belongs(*first)) continue;
+    const auto& [id, drawing] = *first;
+    Skin skin{{first}, "states/" + id, {}};
+    auto add = [&, &size = drawing](const std::string& next) {
+      auto found = art.find(next);  // one of another size is a frame around it
+      if (found != art.end() && found->second.width == size.width && found->second.height == size.height)
+        skin.parts.push_back(found);
+    };
+    if (id.ends_with("-0")) {
+      std::string kind = id.substr(0, id.size() - 2);
+      skin.key = "digits/" + kind;
+      for (char digit = '1'; digit <= '9'; ++digit) add(kind + "-" + digit);
+    } else {
+      for (const char* suffix : second) add(id + suffix);
+      if (skin.parts.size() > 1) add(id + third);
+    }
+    if (skin.parts.size() == 1) continue;
+    for (auto part : skin.parts) stacked.insert(part->first);
+    all.push_back(std::move(skin));
+  }
+  for (auto drawing = art.begin(); drawing != art.end(); ++drawing)
+    if (belongs(*drawing) && !stacked.contains(drawing->first)) all.push_back({{drawing}, {}, {}});
+  for (Skin& skin : all)
+    for (auto part : skin.parts) {
+      const Bitmap& next = part->second.picture;
+      skin.picture.width = next.width;
+      skin.picture.height += next.height;
+      skin.picture.rgba.insert(skin.picture.rgba.end(), next.rgba.begin(), next.rgba.end());
+    }
+  return all;
 }
 
-// An atlas pack of the skins, by their keys.
-void writePack(const std::string& file, const std::map<std::string, Skin>& skins) {
+// An atlas pack: comp/ID.png for each drawing, states/ID.png for those with several states, and other names
+// of them.
+void writePack(const std::string& file, const std::vector<Skin>& skins, const Value& names) {
   std::vector<const Bitmap*> pictures;
-  for (auto& [key, skin] : skins) pictures.push_back(&skin.picture);
+  for (const Skin& skin : skins) pictures.push_back(&skin.picture);
   Sheet sheet = arrange(pictures);
   Value pages = Value::object(), images = Value::object();
   for (size_t i = 0; i < sheet.pages.size(); ++i) {
@@ -40,78 +77,56 @@ void writePack(const std::string& file, const std::map<std::string, Skin>& skins
     pages.set(std::to_string(i),
               ATFDecoder::write({ATFDecoder::Kind::rgba, false, page.width, page.height, {page.rgba}}));
   }
-  size_t index = 0;
-  for (auto& [key, skin] : skins) {
-    auto [page, x, y] = sheet.places[index++];
-    auto units = [](double drawn) { return drawn * interfaceUnits; };
-    Value record = Value::object({{"u", std::to_string(page)},
-                                  {"x", x / density},
-                                  {"y", y / density},
-                                  {"w", skin.picture.width / density},
-                                  {"h", skin.picture.height / density}});
-    const Drawing& d = *skin.drawing;
-    if (d.left || d.top)
-      record.set("g", Value::list({units(d.left), units(d.top), units(d.right), units(d.bottom)}));
-    if (skin.states) record.set("s", skin.states);
-    images.set(key, record);
+  auto units = [](double drawn) { return drawn * interfaceUnits; };
+  for (size_t i = 0; i < skins.size(); ++i) {
+    auto& parts = skins[i].parts;
+    auto [page, x, y] = sheet.places[i];
+    auto record = [&, x = x, page = page](int top, int height) {
+      Value place = Value::object({{"u", std::to_string(page)},
+                                   {"x", x / density},
+                                   {"y", top / density},
+                                   {"w", skins[i].picture.width / density},
+                                   {"h", height / density}});
+      const Drawing& d = parts[0]->second;
+      if (d.left || d.top)
+        place.set("g", Value::list({units(d.left), units(d.top), units(d.right), units(d.bottom)}));
+      return place;
+    };
+    int height = parts[0]->second.picture.height;
+    for (size_t part = 0; part < parts.size(); ++part)
+      images.set("comp/" + parts[part]->first + ".png", record(y + int(part) * height, height));
+    if (parts.size() == 1) continue;
+    Value all = record(y, skins[i].picture.height);
+    if (skins[i].key.starts_with("states/")) all.set("s", int(parts.size()));
+    images.set(skins[i].key + ".png", all);
+  }
+  for (auto [name, id] : names.items()) {
+    if (!images.has(id.s() + ".png")) throw Failure{"pictures.json: no picture " + id.s()};
+    images.set(std::string(name) + ".png", images[id.s() + ".png"]);
   }
   writeFile(file, writeAmf3(Value::list({pages, images, Value::object({{"density", density}})})));
 }
 
-const Command command("art", "CONTENT TARGET", "draws content/art and writes the packs of pictures",
-                      [](const Arguments& arguments) {
-                        std::string content = arguments[0] + "/", target = arguments[1] + "/";
-                        auto art = drawArt(content + "art", interfaceUnits * density);
-                        Value options =
-                            expect(readJson(readText(content + "art/pictures.json")), "pictures.json");
+void packArt(const Arguments& arguments) {
+  std::string content = arguments[0] + "/", target = arguments[1] + "/";
+  Art art = drawArt(content + "art", interfaceUnits * density);
+  Value options = expect(readJson(readText(content + "art/pictures.json")), "pictures.json");
+  const Value& packs = options["packs"];
+  writePack(target + "pw1000000004/ui_android.dat", skins(art, packs, "interface"), options["names"]);
+  writePack(target + "assets/icon/tool/ui_android.dat", skins(art, packs, "icons"), {});
 
-                        std::map<std::string, Skin> interface, icons;
-                        for (auto& [id, drawing] : art) {
-                          if (!options["packs"].has(drawing.family)) continue;
-                          bool icon = options["packs"][drawing.family].text() == "icons";
-                          (icon ? icons : interface)["comp/" + id + ".png"] = {&drawing, drawing.picture};
-                          for (const char* suffix : second) {
-                            auto pressed = art.find(id + suffix);
-                            if (pressed == art.end()) continue;
-                            Skin stacked{&drawing, drawing.picture, 2};
-                            append(stacked.picture, pressed->second.picture);
-                            auto off = art.find(id + "-off");
-                            // button-main is off as button is.
-                            if (off == art.end()) off = art.find(id.substr(0, id.rfind('-')) + "-off");
-                            if (off != art.end() && off->second.picture.height == drawing.picture.height)
-                              append(stacked.picture, off->second.picture), ++stacked.states;
-                            interface["states/" + id + ".png"] = std::move(stacked);
-                          }
-                        }
-                        // The ten digits of a kind, one below the other.
-                        for (auto& [id, zero] : art) {
-                          if (!id.ends_with("-0")) continue;
-                          std::string kind = id.substr(0, id.size() - 2);
-                          Skin digits{&zero, zero.picture};
-                          for (int i = 1; i < 10; ++i)
-                            append(digits.picture, art.at(kind + "-" + std::to_string(i)).picture);
-                          interface["digits/" + kind + ".png"] = std::move(digits);
-                        }
-                        // Pictures under the names that the game asks for.
-                        for (auto [name, id] : options["names"].items()) {
-                          auto found = interface.find(id.s() + ".png");
-                          if (found == interface.end()) throw Failure{"pictures.json: no picture " + id.s()};
-                          interface[std::string(name) + ".png"] = found->second;
-                        }
-                        writePack(target + "pw1000000004/ui_android.dat", interface);
-                        writePack(target + "assets/icon/tool/ui_android.dat", icons);
+  // Those that stand alone, in their own size.
+  std::map<std::pair<std::string, double>, Art> scaled;
+  for (auto [file, what] : options["files"].items()) {
+    auto found = art.find(what["id"].s());
+    if (found == art.end()) throw Failure{"pictures.json: no picture " + what["id"].s()};
+    double scale = what["scale"].d();
+    Art& family = scaled[{found->second.family, scale}];
+    if (family.empty()) family = drawArt(content + "art", scale, found->second.family);
+    writeFile(target + std::string(file), encodePng(family[found->first].picture));
+  }
+}
 
-                        // Those that stand alone, in their own size.
-                        std::map<std::pair<std::string, double>, std::map<std::string, Drawing>> scaled;
-                        for (auto [file, what] : options["files"].items()) {
-                          auto found = art.find(what["id"].s());
-                          if (found == art.end())
-                            throw Failure{"pictures.json: no picture " + what["id"].s()};
-                          double scale = what["scale"].d();
-                          auto& family = scaled[{found->second.family, scale}];
-                          if (family.empty()) family = drawArt(content + "art", scale, found->second.family);
-                          writeFile(target + std::string(file), encodePng(family[found->first].picture));
-                        }
-                      });
+const Command command("art", "CONTENT TARGET", "draws content/art and writes the packs of pictures", packArt);
 
 }  // namespace
