@@ -2,13 +2,7 @@
 #include <string>
 
 #include "base/Int64.h"
-#include "base/Text.h"
-
-// What is shown of "server.name": the name, or all of it when there is no name behind the dot.
-inline std::string shownName(std::string_view full) {
-  auto parts = split(full, ".");
-  return std::string(parts.size() > 1 && !parts[1].empty() ? parts[1] : parts[0]);
-}
+#include "data/ServerName.h"
 
 // A character of the account.
 struct RoleVO {

@@ -1,0 +1,23 @@
+#include "data/AnKind.h"
+
+#include "data/PlayerData.h"
+#include "data/RunningGame.h"
+#include "data/Tables.h"
+
+static int bossOf(const TableKey& cid) { return Definitions::getRobot(cid).boss; }
+
+bool AnKind::isBoss(const TableKey& cid) { return bossOf(cid) != 0 && bossOf(cid) <= B_CangYan; }
+bool AnKind::isBoss3(const TableKey& cid) { return bossOf(cid) == B_KUILEI || bossOf(cid) == B_KuangGong; }
+bool AnKind::isBoss14(const TableKey& cid) { return bossOf(cid) == 14; }
+bool AnKind::isKanggong(const TableKey& cid) { return bossOf(cid) == B_KuangGong; }
+
+bool AnKind::isDiaoxiang(const TableKey& cid) {
+  const Value& statues = Definitions::getBRMEN(RunningGame::get().player().sceneId);
+  auto is = [&](const Value& id) {
+    return !id.none() && std::string_view(TableKey(id)) == std::string_view(cid);
+  };
+  if (is(statues["flag_id"])) return true;
+  for (const Value& id : statues["hw_id"])
+    if (is(id)) return true;
+  return false;
+}

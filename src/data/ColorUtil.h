@@ -1,0 +1,15 @@
+#pragma once
+#include <fmt/format.h>
+
+#include "data/ErrorUtil.h"
+
+// Colours of items by their quality, and colours as texts.
+namespace ColorUtil {
+
+inline constexpr uint32_t EQCOLOR[] = {0xFBFAF3, 0x55E714, 0x0DECFC, 0xF40AFD, 0xFD820A, 0xFF0000};
+inline const std::vector<std::string>& EQCOLORNAME() { return ErrorUtil::getArray(10117); }
+
+inline std::string getColorStr(uint32_t color) { return fmt::format("#{:x}", color); }
+inline std::string getColorStr1(uint32_t color) { return fmt::format("0x{:x}", color); }
+
+}  // namespace ColorUtil

@@ -1,0 +1,26 @@
+#pragma once
+
+// Where a piece of equipment is worn: `part` of its record. Some names share a place.
+namespace EqConst {
+enum Part {
+  WEAPON = 1,
+  CLOTHING,
+  HEAD,
+  RING,
+  SHOES,
+  SHOUZHUO,  // bracelet
+  NECK = 8,
+  TROUSERS = 8,
+  TRINKET = 10,
+  HUYU = 10,
+  MEDAL = 12,
+  WING = 14,
+  Mounts = 15,
+  XIEFU = 15,
+  HUNZHU = 16,  // soul bead
+  DUNPAI = 17,  // shield
+  BAOSHI = 18,  // gem
+  SHIZ = 29,    // fashion
+  HUANWU = 30
+};
+}

@@ -1,0 +1,34 @@
+#pragma once
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+#include "base/Bytes.h"
+#include "base/Pattern.h"
+
+// Finds the words that nobody may say, in names and in what goes to the chat. Neither white space nor
+// capitals hide a word. Most words are plain, some are regular expressions.
+class FilterText {
+ public:
+  static FilterText& getInstance();
+
+  void init(ByteView pack);  // adds the words of a filter pack
+  void addWord(std::string_view word);
+
+  std::string getFilterStr(std::string_view text) const;  // "*" for each letter of a word, and no white space
+  bool validate(std::string_view text) const;             // it holds a word
+
+ private:
+  size_t wordAt(std::u32string_view text) const;  // how long the word is that it begins with, 0 for none
+
+  // Plain words are ways through a tree: from a node, by a letter, to the next node.
+  std::unordered_map<uint64_t, uint32_t> ways_;
+  std::vector<int> ends_{0};  // by node: which word ends there, 0 none
+  int words_ = 0;
+
+  struct Rule {
+    char32_t begins;  // only texts with this letter can match; 0: any text
+    Pattern pattern;
+  };
+  std::vector<Rule> rules_;
+};

@@ -1,0 +1,27 @@
+#include "data/ItemUtil.h"
+
+#include "data/Definitions.h"
+#include "data/PlayerData.h"
+#include "data/RunningGame.h"
+
+static PlayerData& own() { return RunningGame::get().player(); }
+
+bool ItemUtil::canUse(const TableKey& cid) {
+  const ItemRow& item = Definitions::getItem(cid);
+  return item && CanuseLvl(item.lvl, own().lvl, own().trangeLvl);
+}
+bool ItemUtil::CanuseLvl(int itemlvl, int lvl, int tranLvl) {
+  return itemlvl > 1000 ? tranLvl >= itemlvl % 1000 : lvl >= itemlvl;
+}
+
+bool ItemUtil::isEquJob(const PropsVO& item) { return item.job && item.job != own().faction; }
+bool ItemUtil::isEqupetSex(const PropsVO& item) { return item.sex && item.sex != own().gender; }
+bool ItemUtil::isItemJopOrSex(const TableKey& cid) {
+  const ItemRow& item = Definitions::getItem(cid);
+  return !item || (item.job && item.job != own().faction) || (item.sex && item.sex != own().gender);
+}
+
+std::string ItemUtil::getProColorStr(int color, bool big) {
+  return color ? (big ? "tx_item60_" : "tx_item40_") + std::to_string(color - 1) : "";
+}
+int ItemUtil::getItemCool(const TableKey& cid) { return Definitions::getProp(cid).cool; }

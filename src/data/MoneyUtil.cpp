@@ -1,0 +1,78 @@
+#include "data/MoneyUtil.h"
+
+#include "data/ErrorUtil.h"
+#include "data/PlayerData.h"
+#include "data/RunningGame.h"
+
+namespace {
+// Keys of the text table; 0 for none.
+struct Purse {
+  int shortage = 0, word = 0;
+};
+Purse purse(int kind) {
+  switch (kind) {
+    case MoneyUtil::AllMoney: return {0, 10048};
+    case MoneyUtil::Yuanbao: return {-1407, 10049};
+    case MoneyUtil::YuanBaoBind: return {-1408, 100516};
+    case MoneyUtil::Money: return {100513, 10048};
+    case MoneyUtil::MoneyBind: return {-1409, 0};
+    case MoneyUtil::JIFEN: return {10137, 0};
+    case MoneyUtil::HanghuiMoney: return {0, 10132};
+    case MoneyUtil::Gongxian: return {-2638, 10131};
+    default: return {};
+  }
+}
+
+bool check(int64_t amount, int kind, bool tell) {
+  int shortage = purse(kind).shortage;
+  if (shortage && MoneyUtil::haveMoenyNum(kind) >= amount) return true;
+  if (shortage && tell) RunningGame::get().Alert(ErrorUtil::get(shortage));
+  return false;
+}
+}  // namespace
+
+int64_t MoneyUtil::haveMoenyNum(int kind) {
+  const PlayerData& player = RunningGame::get().player();
+  switch (kind) {
+    case Yuanbao: return player.yb;
+    case YuanBaoBind: return player.bdyuanbao;
+    case Money: return player.money;
+    case MoneyBind: return int64_t(player.money) + player.gift;
+    case JIFEN: return player.ChoujiangJifen;
+    case Gongxian: return RunningGame::get().gongxian();
+    default: return 0;
+  }
+}
+
+bool MoneyUtil::haveMoenyByType(int64_t amount, int kind, bool isTishi) {
+  return check(amount, kind, isTishi || kind != MoneyBind);
+}
+bool MoneyUtil::haveyb(int64_t amount, bool isTiShi) { return check(amount, Yuanbao, isTiShi); }
+bool MoneyUtil::haveAllMoney(int64_t amount, bool isTiShi) { return check(amount, MoneyBind, isTiShi); }
+
+bool MoneyUtil::haveNeedb(int64_t amount) {
+  int64_t missing = amount - haveMoenyNum(Yuanbao);
+  if (missing > 0) RunningGame::get().showMoney(int(missing));
+  return missing <= 0;
+}
+
+std::string MoneyUtil::getMoneyStr(int64_t amount, int kind, bool isShowMon) {
+  int word = purse(kind).word;
+  return (isShowMon ? std::to_string(amount) : "") + (word ? ErrorUtil::get(word) : "");
+}
+
+std::string MoneyUtil::getMoneyShowStr(int64_t amount) {
+  if (amount < 100000) return std::to_string(amount);
+  return std::to_string(amount / 10000) + ErrorUtil::get(10050) + (amount % 10000 ? "+" : "");
+}
+
+std::string MoneyUtil::showMoneyIcon(int kind) {
+  return kind == YuanBaoBind ? "png.comp.bangdingyuanbao" : "png.comp.yuanbao";
+}
+
+void MoneyUtil::chongzhi() {
+  if (RunningGame::get().disablePay())
+    RunningGame::get().Alert("暂未开放充值");
+  else
+    RunningGame::get().Open("buymoney");
+}

@@ -1,0 +1,91 @@
+#include "data/MoreUtil.h"
+
+#include "base/Text.h"
+#include "data/Definitions.h"
+#include "data/ItemConst.h"
+#include "data/PlayerData.h"
+#include "data/RunningGame.h"
+#include "data/SkillVO.h"
+
+Ref<DragVO> MoreUtil::getVobycid(const TableKey& cid) {
+  if (std::string_view(cid).empty()) return nullptr;
+  switch (ItemConst::getItemtype(cid)) {
+    case ItemConst::equipment: return make<EquipVO>(cid);
+    case ItemConst::props: return make<PropsVO>(cid);
+    case ItemConst::gem: return make<GemVO>(cid);
+    case ItemConst::skill: return make<SkillVO>(cid);
+    default: return nullptr;
+  }
+}
+
+Ref<DragVO> MoreUtil::getVobyStr(const TableKey& cid, std::string_view text) {
+  int type = ItemConst::getItemtype(cid);
+  if (type == ItemConst::props) return make<PropsVO>(cid);
+  if (type != ItemConst::equipment) return nullptr;
+
+  std::vector<std::string_view> fields = split(text, ",");
+  auto number = [&](size_t i) { return i < fields.size() ? Value(fields[i]).i() : 0; };
+  int lines = number(6);
+  if (fields.size() < 7 || lines < 0 || size_t(lines) > (fields.size() - 7) / 2) return nullptr;
+
+  auto vo = make<EquipVO>(cid);
+  size_t highest = 0;
+  for (const Value& levels : Definitions::getItem(cid).property_lvl)
+    highest = std::max(highest, levels.size());
+  vo->bind = number(0) != 0;
+  vo->regnum = std::clamp(number(1), 0, std::max(vo->regmaxnum, 0));
+  vo->setReglvl(std::clamp(number(2), 0, int(highest)));
+  vo->setJianding(std::clamp(number(3), 0, std::max(vo->maxzhul, 0)));
+  vo->naijiu = number(4);
+  vo->never = number(5) != 0;
+  for (int i = 0; i < lines; ++i)
+    if (int part = number(7 + 2 * i); part > 0) vo->chongzhu.push_back({part, number(8 + 2 * i)});
+  return vo;
+}
+
+std::vector<int> MoreUtil::equipproperty(const TableKey& cid, int reglvl, int zhulvl, bool add) {
+  const ItemRow& item = Definitions::getItem(cid);
+  int job = item.job ? item.job : RunningGame::get().player().faction;
+  std::vector<int> all;
+  for (size_t i = 0; i < item.property.size(); ++i) {
+    int value = item.property_lvl[i][reglvl - 1].i();
+    if (!add) {
+      const Value& base = item.property[i];
+      value += (base.isList() ? base[job - 1] : base).i() + item.property_zhul[i][zhulvl - 1].i();
+    }
+    all.push_back(value);
+  }
+  return all;
+}
+
+std::vector<int> MoreUtil::zhulProperty(const TableKey& cid, int zhulvl) {
+  const ItemRow& item = Definitions::getItem(cid);
+  std::vector<int> all;
+  for (size_t i = 0; i < item.property.size(); ++i) all.push_back(item.property_zhul[i][zhulvl - 1].i());
+  return all;
+}
+
+bool MoreUtil::canXilian(const TableKey& cid) {
+  const Value& item = Definitions::getItem(cid).row;
+  return item["xilian_index"].b() && item["xilian_value"].b();
+}
+
+void MoreUtil::robot(AnData& data, bool isMounst) {
+  const RobotRow& robot = Definitions::getRobot(data.cid);
+  if (!robot) return;
+  if (data.nickname().empty()) data.setNickname(robot.name);
+  data.lvl = robot.lvl;
+  if (isMounst) {
+    constexpr int allAtFullHealth = 35000;  // a scene whose monsters have the health that the server sends
+    if (RunningGame::get().player().sceneId == allAtFullHealth)
+      data.maxhp = data.hp;
+    else if (data.maxhp <= 0)
+      data.maxhp = robot.maxhp;
+  }
+  if (robot.yifu_id)
+    data.personCidArr = {robot.yifu_id + (data.gender == 2 ? 1 : 0), robot.wuqi_id,
+                         data.winId ? data.winId : robot.chibang_id};
+  if (robot.select_w) data.sizePoint = {double(robot.select_w), double(robot.select_h)};
+  data.npcKind = robot.kind;
+  data.boss = robot.boss;
+}

@@ -1,0 +1,19 @@
+#include "data/StateUtil.h"
+
+#include "data/ErrorUtil.h"
+
+std::vector<std::string> UserStateUtil::getDemonsValue(int value) {
+  struct Band {
+    int below;
+    const char* damage;
+  };
+  constexpr Band bands[] = {{15, "3%"},  {20, "6%"},  {25, "9%"},  {30, "12%"}, {35, "15%"}, {40, "20%"},
+                            {45, "25%"}, {50, "30%"}, {65, "35%"}, {70, "40%"}, {75, "45%"}};
+  const char* damage = "50%";
+  for (const Band& band : bands)
+    if (value < band.below) {
+      damage = band.damage;
+      break;
+    }
+  return {damage, value < 40 ? "" : "," + ErrorUtil::get(41038), ""};
+}

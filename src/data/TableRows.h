@@ -1,0 +1,86 @@
+#pragma once
+#include <string>
+
+#include "base/Value.h"
+
+// The records that many features read, with their fields by type. They are filled when first asked for and
+// never change; an id that has no record gives one that is false and whose fields are all 0 or empty. What a
+// single feature reads, it takes from `row`.
+
+struct TableRow {
+  explicit TableRow(const Value& row = {}) : row(row) {}
+  explicit operator bool() const { return !row.none(); }
+
+  Value row;
+
+ protected:
+  int i(std::string_view field) const { return row[field].i(); }
+  std::string s(std::string_view field) const { return row[field].s(); }
+};
+
+struct ItemRow : TableRow {
+  using TableRow::TableRow;
+  std::string name = s("name"), des = s("des");
+  std::string jid = s("jid");  // model and icon; "": those of the item's own id
+  int type = i("type");        // 7 an experience orb ...
+  int part = i("part");        // where it is worn, see EqConst
+  int lvl = i("lvl");          // needed to use it; above 1000 a rebirth level of lvl % 1000
+  int job = i("job");          // who may use it: 1 warrior, 2 mage, 3 taoist, 0 all
+  int sex = i("sex");          // 1 men, 2 women, 0 all
+  int color = i("color");      // quality, 0 none
+  int price = i("price");
+  Value property = row["property"];            // by attribute: a number, or a list of one for each class
+  Value property_lvl = row["property_lvl"];    // by attribute: what each enhancement level adds
+  Value property_zhul = row["property_zhul"];  // by attribute: what each infusion level adds
+};
+
+struct PropRow : TableRow {
+  using TableRow::TableRow;
+  int cool = row["limit"]["cool"].i() * 1000;           // milliseconds until the next use
+  int day_use_time = row["limit"]["day_use_time"].i();  // uses a day, 0 any number
+  std::string effect = row["effect"]["name"].s();       // "blood_magic", "skillbook" ...
+  Value value = row["effect"]["value"];                 // a number or a list; of a skill book [skill id]
+};
+
+struct SkillRow : TableRow {
+  using TableRow::TableRow;
+  std::string name = s("name"), remark = s("remark"), desc = s("desc");
+  int type = i("type");
+  int exp = i("exp");  // not 0: aimed at a point
+  int attacktype = i("attacktype");
+  int realm_level = i("realm_level");  // level needed
+  int faction = i("faction");
+  Value effect = row["effect"], effect_child = row["effect_child"];  // the states that it brings
+  Value limit = row["limit"];  // range, prepare, cool, distance, object, magic
+};
+
+struct RobotRow : TableRow {  // monsters and NPCs
+  using TableRow::TableRow;
+  std::string name = s("name"), kind = s("kind"), jid = s("jid");
+  int lvl = i("lvl");
+  int type = i("type");  // what an NPC is for
+  int boss = i("boss");  // see AnKind
+  int maxhp = row["property"][0].i();
+  int yifu_id = i("yifu_id"), wuqi_id = i("wuqi_id"), chibang_id = i("chibang_id");  // drawn as a player
+  int select_w = i("select_w"), select_h = i("select_h");
+};
+
+struct SceneRow : TableRow {
+  using TableRow::TableRow;
+  std::string name = s("name");
+  int lvl = i("lvl");
+  int loopTo = i("loopTo");        // the scene whose map and grid it uses, 0 its own
+  Value npc = row["npc"];          // by id: posX, posY, srcId
+  Value monster = row["monster"];  // by id: posX, posY
+  Value exits = row["exits"];      // list of id, posX, posY, show
+  bool safety = row["safety"].b(), change = row["change"].b(), kuafu = row["kuafu"].b();
+};
+
+struct StateRow : TableRow {
+  using TableRow::TableRow;
+  std::string des = s("des");      // its name
+  std::string src = s("src");      // effect shown on the body, "" none
+  bool cancel = i("cancel") == 1;  // by the player
+  std::string cid = s("cid");
+  int last = i("last");
+};

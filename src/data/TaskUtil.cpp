@@ -1,0 +1,189 @@
+#include "data/TaskUtil.h"
+
+#include <fmt/format.h>
+
+#include "base/Pattern.h"
+#include "base/Text.h"
+#include "data/DateUtil.h"
+#include "data/ErrorUtil.h"
+#include "data/HtmlString.h"
+#include "data/ItemConst.h"
+#include "data/PlayerData.h"
+#include "data/RunningGame.h"
+#include "data/Tables.h"
+
+namespace {
+const Pattern regTaget(R"(\((\d+),(\d+),(\d+),(\d+)\))");
+const Pattern regView(R"(<mb>([A-Za-z_]+),([^</]*),(\d+)</mb>)");
+constexpr std::string_view linkColor = "#82e895";
+constexpr int follower = 100, followersScene = 16001;  // an actor that only this client knows
+
+using Match = std::vector<std::string_view>;
+
+int number(std::string_view text) { return Value(text).i(); }
+
+template <class F>
+void eachMatch(const Pattern& pattern, std::string_view text, F f) {
+  for (Match m = pattern.find(text); !m.empty(); m = pattern.find(text, size_t(m[0].end() - text.begin())))
+    f(m);
+}
+
+std::string nameOf(int thing) {
+  if (thing == follower) return ErrorUtil::get(180201);
+  if (ItemConst::getItemtype(thing) == ItemConst::gathering) return Definitions::getGrass(thing)["name"].s();
+  return Definitions::getRobot(thing).name;
+}
+}  // namespace
+
+std::string TaskUtil::RegTrakName(std::string_view text, std::string_view color, bool links) {
+  return regTaget.replace(text, [&](const Match& m) {
+    int scene = number(m[1]), thing = number(m[2]);
+    std::string name = thing ? nameOf(thing) : Definitions::getScene(scene).name;
+    if (!links) return HtmlUtil::color(name, color);
+    std::string place = thing ? getThingpos(scene, thing) : fmt::format("{},0,{},{}", m[1], m[3], m[4]);
+    return HtmlUtil::hrefAndU(name, place, color);
+  });
+}
+
+std::string TaskUtil::genTrackHtml(std::string_view text, int value, int totalValue, std::string_view color) {
+  if (text.empty()) return "";
+  std::string html = RegTrakName(text, linkColor);
+  if (size_t at = html.find("$1"); at != html.npos && totalValue % 1000 > 0)
+    html.replace(at, 2, fmt::format(" {}/{}", value % 1000, totalValue % 1000));
+  html = regView.replace(html, [](const Match& m) {
+    return HtmlUtil::hrefAndU(m[2], fmt::format("open,{},{}", m[1], m[3]), linkColor);
+  });
+  return HtmlUtil::color(html, color);
+}
+
+void TaskUtil::exeStr(std::string_view text, int mode) {
+  if (Route target = getAutoVobyTaskStr(text))
+    flyByauto(target, mode);
+  else
+    exeOpenParams(text);
+}
+
+void TaskUtil::exeOpenParams(std::string_view text) {
+  eachMatch(regView, text, [](const Match& m) {
+    RunningGame& game = RunningGame::get();
+    std::string_view window = m[1];
+    if (window == "TaskGoLevelView") window = game.isFirstPayed() ? "beibao" : "shouci";
+    game.Open(window, number(m[3]));
+  });
+}
+
+std::vector<std::string> TaskUtil::getOpenVo(std::string_view text) {
+  std::vector<std::string> all;
+  eachMatch(regView, text, [&](const Match& m) {
+    all.emplace_back(m[1]);
+    all.emplace_back(m[3]);
+  });
+  return all;
+}
+
+TaskUtil::Route TaskUtil::getAutoVobyTaskStr(std::string_view text) {
+  // Of a text with two targets, the first line counts.
+  if (text.find("<br><two>") != text.npos) text = text.substr(0, text.find("<br>"));
+  Match last;
+  eachMatch(regTaget, text, [&](const Match& m) { last = m; });
+  if (last.empty()) return {};
+  int scene = number(last[1]), thing = number(last[2]);
+  if (thing) return getAutoVoByid(scene, thing);
+  if (!scene) return {};
+  return AutoRouteVO{.sceneId = scene, .cell = Point{double(number(last[3])), double(number(last[4]))}};
+}
+
+TaskUtil::Route TaskUtil::getAutoVoByid(int scene, int thing) {
+  std::string place = getThingpos(scene, thing);
+  if (place.empty()) return {};
+  auto fields = split(place, ",");
+  return AutoRouteVO{.sceneId = scene,
+                     .thingId = thing,
+                     .cell = Point{double(number(fields[2])), double(number(fields[3]))}};
+}
+
+std::string TaskUtil::getThingpos(int scene, int thing) {
+  const SceneRow& row = Definitions::getScene(scene);
+  if (!row) return "";
+  if (scene == followersScene && thing == follower) return "16001,100,25,40";
+  Value place;
+  switch (ItemConst::getItemtype(thing)) {
+    case ItemConst::monster:
+    case ItemConst::gathering:
+    case ItemConst::statue: place = row.monster[thing]; break;
+    case ItemConst::npc: place = row.npc[thing]; break;
+  }
+  if (place.none()) return "";
+  return fmt::format("{},{},{},{}", scene, thing, place["posX"].i(), place["posY"].i());
+}
+
+void TaskUtil::flyByauto(const Route& target, int mode, bool isNeedJiHuoTeJie) {
+  if (target)
+    RunningGame::get().Fly(*target, mode, isNeedJiHuoTeJie);
+  else
+    RunningGame::get().Alert("飞行错误");
+}
+
+std::string TaskUtil::regTaskCompTarget(std::string_view text, int npc) {
+  if (text.empty()) return "null";
+  return regTaget.replace(
+      text, [&](const Match& m) { return fmt::format("({},{},{},{})", m[1], npc, m[3], m[4]); });
+}
+
+std::string TaskUtil::TasktypeName(int kind) {
+  switch (kind) {
+    case TaskConfig::T_truck: return ErrorUtil::get(10025);
+    case TaskConfig::T_fuben: return ErrorUtil::get(10026);
+    case TaskConfig::T_routine: return ErrorUtil::get(10027);
+    case TaskConfig::T_tafang: return ErrorUtil::get(10028);
+    case TaskConfig::T_loop: return ErrorUtil::get(10149);
+    case TaskConfig::T_chargeDart: return ErrorUtil::get(10029);
+    case TaskConfig::T_huoyue: return "元宝";
+    default: return "";
+  }
+}
+
+std::string TaskUtil::StateName(int state) {
+  constexpr int names[] = {10030, 10032, 10033, 110049, 10035};
+  return state >= 0 && state < 5 ? ErrorUtil::get(names[state]) : "";
+}
+
+std::string TaskUtil::getTaskHeadtext(std::string_view name, int kind, int state, int num, int maxNum) {
+  std::string_view color = kind == TaskConfig::T_truck ? "#ecd35d" : "#f0edd1";
+  HtmlString text;
+  text.appendHtmlStr(std::string(name) + " ", color);
+  if (maxNum > 1) {
+    text.appendHtmlStr(fmt::format("({}/{})", num, maxNum), color);
+    if (kind == TaskConfig::T_tafang && state == TaskConfig::UNACCEPT)
+      text.appendHtmlStr(" " + ErrorUtil::get(17006), color);
+  } else if (std::string stateName = StateName(state); state != TaskConfig::UNACCEPT && !stateName.empty()) {
+    text.appendHtmlStr("[" + stateName + "]", color);
+  }
+  return text.toString();
+}
+
+bool TaskUtil::isSuperTask(int id, std::string_view name) {
+  std::string type = Definitions::getTask(id)["execute"]["other"][0]["type"].s();
+  return !type.empty() && split(type, ",")[0] == name;
+}
+
+bool TaskUtil::isOpen(std::string_view feature, int tab, bool tishi) {
+  int needed = Definitions::getsystemopen(feature)[tab].i();
+  const PlayerData& player = RunningGame::get().player();
+  bool open;
+  int shown = needed, why;
+  if (needed > 1000) {
+    shown = needed % 1000;
+    open = player.trangeLvl >= shown;
+    why = 140083;
+  } else if (needed < 0) {
+    shown = -needed;
+    open = DateUtil::isHeOrOpen() || DateUtil::openday() + 1 >= shown;
+    why = 20040;
+  } else {
+    open = player.lvl >= needed;
+    why = 140080;
+  }
+  if (!open && tishi) RunningGame::get().Alert(fill(ErrorUtil::get(why), {std::to_string(shown)}));
+  return open;
+}

@@ -1,0 +1,42 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "data/AutoRouteVO.h"
+#include "data/TaskConfig.h"
+
+// The markup of quests, NPCs, activities and notices. "(scene,thing,x,y)" is a route: to a thing, or to a
+// cell when thing is 0. "<mb>window,label,tab</mb>" opens a window. As links they carry "scene,thing,x,y" and
+// "open,window,tab".
+namespace TaskUtil {
+
+inline constexpr std::string_view GREEN = "#42cf1c";
+
+std::string genTrackHtml(std::string_view text, int value = 0, int totalValue = 0,
+                         std::string_view color = "#DCE0CB");  // with links, and "$1" as the progress
+std::string RegTrakName(std::string_view text, std::string_view color, bool links = true);  // routes as names
+
+// What a text does when it is followed: it leads to the place it names last, else it opens its windows.
+void exeStr(std::string_view text, int mode = 1);
+void exeOpenParams(std::string_view text);
+std::vector<std::string> getOpenVo(std::string_view text);  // window, tab, window, tab ...
+
+using Route = std::optional<AutoRouteVO>;
+Route getAutoVobyTaskStr(std::string_view text);
+Route getAutoVoByid(int scene, int thing);
+std::string getThingpos(int scene, int thing);  // "scene,thing,x,y", "" when it has no place there
+void flyByauto(const Route& target, int mode = 1, bool isNeedJiHuoTeJie = true);
+inline void flytoThing(int scene, int thing, int mode = 0) { flyByauto(getAutoVoByid(scene, thing), mode); }
+
+std::string regTaskCompTarget(std::string_view text, int npc);  // every route leads to the NPC; "null" for ""
+
+std::string TasktypeName(int kind);
+std::string StateName(int state);
+std::string getTaskHeadtext(std::string_view name, int kind, int state, int num, int maxNum);
+bool isSuperTask(int id, std::string_view name);
+
+// A tab of a feature is open to the own character. `tishi` tells the player what is missing.
+bool isOpen(std::string_view feature, int tab, bool tishi = false);
+
+}  // namespace TaskUtil

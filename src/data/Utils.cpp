@@ -1,0 +1,26 @@
+#include "data/Utils.h"
+
+#include <cmath>
+#include <numbers>
+
+// Where a direction from 0 to 360 meets the border of the square.
+static Point border(double angle, double h) {
+  double slope = std::tan(angle * std::numbers::pi / 180);
+  if (angle < 45 || angle > 315) return {h, h * slope};
+  if (angle < 135) return {h / slope, h};
+  if (angle < 225) return {-h, -h * slope};
+  return {-h / slope, -h};
+}
+
+std::vector<Point> Utils::drawCD(Point centre, double width, double startAngle, double endAngle) {
+  double h = width / 2;
+  double start = std::fmod(startAngle + 36000, 360), end = std::fmod(endAngle + 36000, 360);
+  std::vector<Point> shape{{0, 0}, border(start, h)};
+  Point last = border(end, h);
+  if (end < start) end += 360;
+  const Point corners[] = {{h, h}, {-h, h}, {-h, -h}, {h, -h}};
+  for (int k = int((start + 45) / 90); k < int((end + 45) / 90); ++k) shape.push_back(corners[k % 4]);
+  shape.push_back(last);
+  for (Point& p : shape) p = {p.x + centre.x, p.y + centre.y};
+  return shape;
+}

@@ -1,0 +1,22 @@
+#include "data/ZhanDouLi.h"
+
+#include "data/PlayerData.h"
+#include "data/RunningGame.h"
+
+int ZhanDouLi::equipZhanDouLi(std::vector<int> property, int faction, const std::vector<int>& regproperty,
+                              const std::vector<StrengthVO::Recast>& chongzhu) {
+  if (property.empty()) return 0;
+  if (regproperty.size() == property.size())
+    for (size_t i = 0; i < property.size(); ++i) property[i] -= regproperty[i];
+  property.resize(12);
+  for (auto& line : chongzhu)
+    if (line.part >= 1 && line.part <= 12) property[size_t(line.part - 1)] += line.value;
+
+  if (!faction) faction = RunningGame::get().player().faction;
+  if (faction < 1 || faction > 3) return 0;
+  constexpr double health[] = {1, 1 / 0.45, 1 / 0.6};
+  size_t attack = size_t(faction) * 2;
+  double power = property[0] * health[faction - 1] + 3.0 * (property[attack] + property[attack + 1]);
+  for (size_t i = 8; i < 12; ++i) power += 5.0 * property[i];
+  return int(power);
+}

@@ -1,0 +1,57 @@
+#pragma once
+#include <vector>
+
+#include "data/AutoRouteVO.h"
+#include "data/DateUtil.h"
+#include "data/Definitions.h"
+#include "data/ErrorUtil.h"
+#include "data/PlayerData.h"
+#include "data/RunningGame.h"
+#include "data/ServerClock.h"
+#include "format/Json.h"
+#include "support/support.h"
+
+// Replaces whole tables.
+inline void tables(std::string_view json) { Definitions::addAll(*readJson(json)); }
+
+// A game that runs, and notes what it is asked for.
+struct Game : testing::Test, RunningGame {
+  Game() { RunningGame::set(this); }
+  ~Game() override {
+    RunningGame::set(nullptr);
+    ServerClock::reset();
+  }
+
+  PlayerData& player() override { return *own; }
+  Value getOpenFunction(int group) override { return blocks[group]; }
+  Siege siege() override { return city; }
+  bool isFirstPayed() override { return paid; }
+  void Alert(const std::string& text) override { asked.push_back(text); }
+  void Open(std::string_view window, int tab) override {
+    asked.push_back(std::string(window) + ":" + std::to_string(tab));
+  }
+  void showMoney(int missing) override { asked.push_back("buy " + std::to_string(missing)); }
+  void Fly(const AutoRouteVO& to, int, bool) override {
+    asked.push_back("fly " + std::to_string(to.sceneId) + " " + std::to_string(int(to.cell->x)) + " " +
+                    std::to_string(int(to.cell->y)));
+  }
+
+  // Sets the server's clock to an hour of its zone.
+  static void now(int date, int hhmm, int seconds = 0) {
+    ServerClock::set(DateUtil::getActTime(date) + DateUtil::getSecByTime(seconds, hhmm % 100, hhmm / 100));
+  }
+  void server(int opened, int merged) {
+    blocks.set(
+        "1111",
+        Value::object({{"global_time", Value::object({{"open_date", opened}, {"merge_date", merged}})}}));
+  }
+  std::vector<std::string> takeAsked() { return std::exchange(asked, {}); }
+
+  Ref<PlayerData> own = make<PlayerData>();
+  Value blocks = Value::object();
+  Siege city;
+  bool paid = false;
+  std::vector<std::string> asked;
+};
+
+using Texts = std::vector<std::string>;

@@ -1,0 +1,124 @@
+#include "data/NextActivity.h"
+#include "game.h"
+
+using namespace DateUtil;
+
+TEST_F(Game, serverDaysBeginAtMidnightOfTheServer) {
+  now(20170102, 0);
+  EXPECT_EQ(openday(), 0);  // the server has not told its dates
+  EXPECT_EQ(getOpenKaifu(86400), "");
+
+  server(20170101, 0);
+  struct Case {
+    int date, hhmm, seconds, day;
+  };
+  for (auto [date, hhmm, seconds, day] :
+       {Case{20161231, 1200, 0, 0}, Case{20170101, 0, 0, 0}, Case{20170101, 2359, 59, 0},
+        Case{20170102, 0, 0, 1}, Case{20400301, 0, 0, 8460}}) {
+    now(date, hhmm, seconds);
+    EXPECT_EQ(openday(), day) << date;
+  }
+  now(20170101, 1200);
+  EXPECT_EQ(isDaojishi(3), 259200 - 43200);
+  EXPECT_FALSE(isHeOrOpen());
+
+  server(20170101, 20170301);
+  now(20170301, 800);
+  EXPECT_EQ(openday(), 0);
+  EXPECT_EQ(realOpenday(), 59);
+  EXPECT_TRUE(isHeOrOpen());
+  EXPECT_EQ(hefuOpen(2), getnianyueri(2017, 3, 3));
+  EXPECT_EQ(getSevertTime(), 20170301);
+}
+
+TEST_F(Game, spansAsTexts) {
+  ErrorUtil::init(bytesOf("10013=d\n10014=h\n10015=m\n10016=s"));
+  struct Case {
+    std::string (*text)(int64_t);
+    int64_t span;
+    const char* expected;
+  };
+  for (auto [text, span, expected] : {
+           Case{getPeriodTimes, 3725, "1:02:05"},
+           Case{getPeriodTimes, 59, "00:00:59"},
+           Case{getPeriodTimes, 3600, "1:00:00"},
+           Case{getPeriodTimes16, 3725, "1:02"},
+           Case{getPeriodTimes4, 3600, "60:00"},
+           Case{getPeriodTimes_b, 65, "01m05s"},
+           Case{getPeriodTimes_b, 3725, "1h02m05s"},
+           Case{getPeriodTimes2, 90000, "1d1:00:00"},
+           Case{getPeriodTimes3, 86460, "1d00h01m"},
+           Case{getPeriodTimes5, 59, ""},
+           Case{getPeriodTimes5, 3900, "1h05m"},
+           Case{getLeftTime, 3725, "0天01时02分"},
+       })
+    EXPECT_EQ(text(span), expected);
+  EXPECT_EQ(getShijianTime(905), "09h05m");
+  EXPECT_EQ(getTimeFormat2(1514737800000), "2018-01-01 00:30:00");
+}
+
+TEST_F(Game, dailyWindowsAndWeekdays) {
+  struct Case {
+    int hhmm, open, close, expected;
+  };
+  for (auto [hhmm, open, close, expected] :
+       {Case{2059, 2000, 2100, 0}, Case{2100, 2000, 2100, 2}, Case{1959, 2000, 2100, 1},
+        Case{2330, 2300, 100, 2}, Case{30, 2300, 100, 1}}) {
+    now(20170102, hhmm);
+    EXPECT_EQ(activityIsEnd(open, close), expected) << hhmm;
+  }
+  now(20170107, 1200);  // a Saturday
+  EXPECT_TRUE(isOpenDayActivity(Value::list({0}), 1));
+  EXPECT_FALSE(isOpenDayActivity(Value::list({0})));
+  EXPECT_FALSE(isOpenDayActivity(Value()));
+}
+
+TEST_F(Game, welfareTimeLeft) {
+  blocks.set("2100",
+             *readJson(R"({"2100": {"global_time": {"open_date": 20170101}, "OpenSvDuration": [172800]}})"));
+  using Left = std::pair<bool, std::string>;
+  now(20170102, 0);
+  EXPECT_EQ(getOpenFuliLeftTime(), Left(true, "24时0分"));
+  now(20170101, 2300);
+  EXPECT_EQ(getOpenFuliLeftTime(), Left(false, "1天1时"));
+  now(20170102, 2359, 30);
+  EXPECT_EQ(getOpenFuliLeftTime(), Left(false, ""));
+}
+
+TEST_F(Game, theActivityThatRunsOrComesNext) {
+  tables(R"({"activity": {
+    "1": {"sort": 1, "name": "noon", "open_week": [1, 2], "open_time": [1200, 1230]},
+    "2": {"sort": 2, "name": "evening", "open_week": [1], "open_time": [1930, 2000]},
+    "3": {"sort": 3, "name": "tuesday", "open_week": [2], "open_time": [900, 1000]}
+  }})");
+  auto at = [](int date, int hhmm) {
+    now(date, hhmm);
+    Value activity = getBeingOpenActivityData();
+    return activity["name"].s() + (activity["next"].b() ? " next" : "");
+  };
+  EXPECT_EQ(at(20170102, 1215), "noon");  // a Monday
+  EXPECT_EQ(at(20170102, 1300), "evening next");
+  EXPECT_EQ(at(20170102, 2100), "tuesday next");  // though it is not a Monday's
+  EXPECT_EQ(at(20170104, 1215), "");
+}
+
+TEST_F(Game, theSiegeFollowsItsOwnDays) {
+  tables(R"({
+    "activity": {"9": {"sort": 1000, "name": "siege", "open_week": [], "open_time": [2000, 2100]}},
+    "league_battle": {"42002": {"opensv_day": 4, "hefusv_day": 2}}
+  })");
+  server(20170101, 0);
+  auto at = [](int date, int hhmm) {
+    now(date, hhmm);
+    return getBeingOpenActivityData()["name"].s();
+  };
+  EXPECT_EQ(at(20170102, 2030), "");
+  EXPECT_EQ(at(20170104, 1200), "siege");
+  EXPECT_EQ(at(20170106, 2030), "siege");
+
+  city.gonghuiID = {7, 0};
+  EXPECT_EQ(at(20170106, 2030), "");
+  city.applyTimer = getActTime(20170105) / 1000 + 7200;
+  EXPECT_EQ(at(20170106, 2030), "siege");
+  EXPECT_EQ(at(20170107, 2030), "");
+}
