@@ -1,0 +1,87 @@
+#include "engine/effect/Effect.h"
+
+#include <algorithm>
+#include <cmath>
+#include <random>
+
+#include "base/Clock.h"
+#include "engine/Engine3D.h"
+#include "engine/effect/EffectUtil.h"
+
+namespace {
+std::string urlOf(const Value& name) { return EffectUtil::baseurl + "lizidata/" + name.s() + ".liz"; }
+}  // namespace
+
+Effect::Effect(const Value& names, bool remove) : names_(names), remove_(remove) {
+  for (const Value& name : names_)
+    if (!EffectUtil::lizi.has(name.text()))
+      Engine3D::io.loadObj(urlOf(name), on<&Effect::arrived>(this), false, 1);
+  create();
+}
+
+void Effect::arrived(AssetLoader& loader) {
+  for (const Value& name : names_)
+    if (urlOf(name) == loader.key) EffectUtil::lizi.set(name.text(), loader.asset);
+  create();
+}
+
+void Effect::create() {
+  if (created_) return;
+  for (const Value& name : names_)
+    if (!EffectUtil::lizi.has(name.text())) return;
+  created_ = true;
+  for (const Value& name : names_) {
+    Ref<Particle> particle = EffectUtil::particle(name.s());
+    if (!particle) continue;
+    const Value& record = EffectUtil::lizi[name.text()];
+    const Value& move = record["movedata"];
+    ParticleEffect& system = particles_.emplace_back();
+    system.particle = make<ParticleNode>(particle);
+    if (record["basedata"]["isPosAdder"].b())
+      system.particle->particlePosModifier = ParticlePosModifier::create(record["followdata"]);
+    system.sTimer = double(Clock::now());
+    system.delay = move["delay"].d();
+    system.liftTime = move["liftTime"].d();
+    if (system.liftTime == 0 && particle->loop != 0)
+      system.liftTime =
+          std::max(std::abs(particle->lifeTimeMin), std::abs(particle->lifeTimeMax)) * (particle->loop + 1);
+    if (system.liftTime == 0 && remove_) system.liftTime = 1;
+    system.posVelocity = toVector(move["posVelocity"]);
+    system.rotVelocity = toVector(move["rotVelocity"]);
+    system.startPos = toVector(move["startPos"]);
+    system.startRotation = toVector(move["startRotation"]);
+  }
+}
+
+void Effect::update(double time) {
+  if (!created_) return;
+  int index = 0;  // among the systems that are shown
+  for (ParticleEffect& system : particles_) {
+    system.updata(time);
+    if (system.state == ParticleEffect::started) addChildAt(system.particle, index);
+    if (system.state == ParticleEffect::finished) removeChild(system.particle);
+    if (system.particle->parent()) ++index;
+  }
+  std::erase_if(particles_,
+                [](const ParticleEffect& system) { return system.state == ParticleEffect::finished; });
+  if (particles_.empty()) removeFromLayer();
+}
+
+void Effect::ParticleEffect::updata(double time) {
+  ParticleNode& node = *particle;
+  if (state == started) state = running;
+  if (state == waiting && time - sTimer > delay) {
+    state = started;
+    sTimer = time;
+    node.setPosition(startPos.x, startPos.y, startPos.z);
+    node.setRotation(startRotation.x, startRotation.y, startRotation.z);
+    static std::minstd_rand chance(std::random_device{}());
+    const Particle& what = node.particle();
+    node.startTime =
+        time - what.lifeTimeMax * what.randomStartTime * std::uniform_real_distribution<>(0, 10)(chance);
+  }
+  if (state != running) return;
+  node.addPosition(posVelocity.x, posVelocity.y, posVelocity.z);
+  node.addRotation(rotVelocity.x, rotVelocity.y, rotVelocity.z);
+  if (liftTime != 0 && time - sTimer > liftTime) state = finished;
+}

@@ -1,0 +1,154 @@
+#include "engine/effect/Particle.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/Log.h"
+#include "engine/Engine3D.h"
+#include "engine/MeshUtils.h"
+#include "engine/effect/EffectUtil.h"
+#include "engine/effect/ParticleNode.h"
+#include "format/JSONModelDecoder.h"
+
+namespace {
+
+constexpr int longest = (1 << 20) - 1;  // milliseconds that a program counts, then from 0
+
+std::vector<float> numbers(const Value& list) {
+  std::vector<float> all;
+  for (const Value& number : list) all.push_back(float(number.d()));
+  return all;
+}
+
+Ref<Drawable3D> toDrawable(std::optional<JSONModelDecoder::Mesh> mesh) {
+  if (!mesh) return nullptr;
+  return MeshUtils::createDrawable(std::move(mesh->indices), std::move(mesh->xyz), std::move(mesh->uv), {},
+                                   std::move(mesh->color));
+}
+
+double factor(const Value& from, const Value& to) {
+  return from.d() != 0 && from.d() == to.d() ? from.d() : 1;
+}
+
+}  // namespace
+
+Particle::Particle(std::string given, const Value& record)
+    : name(std::move(given)),
+      isBillboard(record["basedata"]["isBillboard"].b()),
+      isAddRandomLifeTime(record["basedata"]["isAddRandomLifeTime"].b()),
+      count(std::clamp(record["basedata"]["count"].i(), 1, 10000)),
+      lifeTimeMin(record["basedata"]["lifeTimeMin"].d()),
+      lifeTimeMax(record["basedata"]["lifeTimeMax"].d()),
+      loop(record["basedata"]["loop"].d()),
+      randomStartTime(record["basedata"]["randomStartTime"].d()),
+      record_(record) {
+  const Value& base = record["basedata"];
+  setBlendModel(base["blend"].text());
+  std::string_view cull = base["culling"].text();
+  culling = cull == "front" ? Cull::front : cull == "back" ? Cull::back : Cull::none;
+  depthMask = base["depthMask"].b();
+  if (std::string file = base["diffuseTex"].s(); !file.empty()) EffectUtil::loadTexture(file, *this);
+
+  if (std::string model = record["movedata"]["meshKey"].s(); !model.empty()) {
+    if (const Value& mesh = EffectUtil::packobj["mesh"]; mesh.isObject()) {
+      shapeBase_ = toDrawable(JSONModelDecoder::decode(mesh[model]));
+      ready_ = shapeBase_ != nullptr;
+    } else {
+      ready_ = false;
+      std::string url = EffectUtil::baseurl + "model/" + model.substr(0, model.rfind('.')) + ".dat";
+      Engine3D::io.loadObj(url, on<&Particle::modelArrived>(this), false, 1);
+    }
+  }
+
+  program_ = EffectUtil::program(record["shader"][0].s());
+  if (!program_) {
+    Log::warn("no program for the particles", name);
+    return;
+  }
+  programSet = program_->shaders;
+  if (!isBillboard && EffectUtil::packobj["ver"].i() == 2) matrices_ = 4;
+  vertex_.assign(size_t(4 * matrices_), 0);
+  for (float number : numbers(record["shader"][1])) vertex_.push_back(number);
+  vertex_.resize(std::clamp(vertex_.size(), size_t(4 * matrices_ + 4), size_t(4 * Gpu::vertexConstants)));
+  fragment_ = numbers(record["shader"][2]);
+  fragment_.resize(std::min(fragment_.size(), size_t(4 * Gpu::fragmentConstants)) / 4 * 4);
+}
+
+void Particle::modelArrived(AssetLoader& loader) {
+  shapeBase_ = toDrawable(JSONModelDecoder::decode(loader.asset));
+  if (!shapeBase_) Log::warn("no model", loader.key);
+  ready_ = true;
+}
+
+bool Particle::createMesh() {
+  const Value& base = record_["basedata"];
+  ParticleShape shape(base["shape"]);
+  double scale =
+      factor(base["scaleMin"], base["scaleMax"]) * factor(base["timeScaleMin"], base["timeScaleMax"]);
+  shape.scale = {shape.scale.x * scale, shape.scale.y * scale, shape.scale.z * scale};
+  Ref<Drawable3D> one = shape.getDrawable(shapeBase_);
+  if (!one || !one->indexBufferSet || !one->uv) return false;
+  randomStep = one->xyz->num();
+  drawable = MeshUtils::mul(*one, count);
+  drawable->random = MeshUtils::computeRandom(*drawable, randomStep);
+
+  if (!base.has("velocityShape")) return true;
+  Ref<Drawable3D> directions = ParticleShape(base["velocityShape"]).getDrawable(nullptr, count);
+  if (!directions) return true;
+  const std::vector<float>& from = directions->xyz->data;
+  std::vector<float> velocity;
+  for (int i = 0; i < drawable->xyz->num(); ++i) {
+    auto direction = from.begin() + 3 * (i / randomStep % directions->xyz->num());
+    velocity.insert(velocity.end(), direction, direction + 3);
+  }
+  velocityShapeVSet_ = make<VertexBufferSet>(3, std::move(velocity));
+  return true;
+}
+
+const Ref<VertexBufferSet>& Particle::stream(ParticleProgram::Stream stream, const ParticleNode& node) const {
+  static const Ref<VertexBufferSet> none;
+  switch (stream) {
+    case ParticleProgram::pos: return drawable->xyz;
+    case ParticleProgram::norm: return drawable->norm;
+    case ParticleProgram::uv: return drawable->uv;
+    case ParticleProgram::random: return drawable->random;
+    case ParticleProgram::velocityShape: return velocityShapeVSet_;
+    case ParticleProgram::posadder:
+      return node.particlePosModifier ? node.particlePosModifier->positions : none;
+    case ParticleProgram::color: return drawable->color;
+  }
+  return none;
+}
+
+void Particle::draw(Node3D* given, BasicPass3D& pass) {
+  auto& node = static_cast<ParticleNode&>(*given);
+  Instance3D& i3d = *Instance3D::current;
+  if (!program_ || !diffuseTex || !ready_) return;
+  if (program_->time) {
+    auto time = std::trunc(std::fmod(i3d.time - node.startTime, longest));
+    if (loop > 0 && time / lifeTimeMin > loop) return;
+    vertex_[size_t(4 * matrices_)] = float(time);
+  }
+  if (!diffuseTex->update(i3d) || (!drawable && !createMesh()) || !bind()) return;
+  if (node.particlePosModifier) node.particlePosModifier->update(node);
+
+  diffuseTex->bind(i3d, 0);
+  for (size_t i = 0; i < program_->streams.size(); ++i)
+    if (const auto& buffer = stream(program_->streams[i], node)) buffer->bind(i3d, int(i));
+
+  // What a modifier moves lies in the units around the effect.
+  const Node3D* place = node.particlePosModifier ? node.parent()->parent() : &node;
+  const Camera3D& camera = *i3d.camera;
+  auto set = [&](int first, const Matrix4& matrix) {
+    std::ranges::copy(matrix.transposed(), vertex_.begin() + 4 * first);
+  };
+  if (matrices_ == 4) {
+    set(0, place->worldMatrix().then(camera.viewProjection()));
+  } else {
+    set(0, camera.projection());
+    set(4, place->worldMatrix().then(camera.view()));
+  }
+  i3d.setVertexConstants(0, vertex_.data(), int(vertex_.size() / 4));
+  if (!fragment_.empty()) i3d.setFragmentConstants(0, fragment_.data(), int(fragment_.size() / 4));
+  drawable->indexBufferSet->draw(i3d);
+}
