@@ -81,8 +81,8 @@ std::vector<double> numbers(const Value& value) {
   return all;
 }
 
-void put(Value& constants, const Constant& constant, const Value& value, const std::string& about) {
-  std::vector<double> given = numbers(value);
+void put(Value& constants, const Constant& constant, const std::vector<double>& given,
+         const std::string& about) {
   if (given.size() > constant.width) throw Failure{about + ": too many numbers"};
   while (constants.size() < (constant.index / 4 + 1) * 4) constants.push(0.0);
   for (size_t i = 0; i < given.size(); ++i) constants.set(constant.index + i, given[i]);
@@ -107,11 +107,17 @@ Value toRecord(const Value& system, const Program& program, const std::string& a
                               {"isAddRandomLifeTime", system["stagger"].d() > 0},
                               {"loop", std::ceil(lives * longest / shortest)}});
   Value move = Value::object({{"liftTime", lives * longest}}), follow;
+  // The device keeps the constants of others, so all are set.
   Value vertex = Value::list(), fragment = Value::list();
+  for (auto& [name, constant] : program.constants) {
+    bool factor = name == "grow" || name == "birth" || name == "death";
+    put(constant.kind == 'v' ? vertex : fragment, constant, std::vector<double>(constant.width, factor),
+        name);
+  }
   for (auto [name, value] : system.items()) {
     std::string where = about + ": " + std::string(name);
     if (auto constant = program.constants.find(std::string(name)); constant != program.constants.end()) {
-      put(constant->second.kind == 'v' ? vertex : fragment, constant->second, value, where);
+      put(constant->second.kind == 'v' ? vertex : fragment, constant->second, numbers(value), where);
     } else if (ofBase.contains(name)) {
       base.set(name, value);
     } else if (ofMove.contains(name)) {
@@ -147,7 +153,7 @@ Bytes toTexture(const Drawing& drawing, const std::string& name) {
 }
 
 const Command command(
-    "effects", "CONTENT TARGET", "writes the effect pack of content/effect", [](const Arguments& a) {
+    "effects", "CONTENT FILE", "writes the effect pack of content/effect", [](const Arguments& a) {
       std::string folder = a[0] + "/effect/";
       auto drawings = drawArt(folder, 1);
       std::map<std::string, Program> programs;
@@ -176,7 +182,7 @@ const Command command(
       }
       Value pack = Value::object(
           {{"ver", 2}, {"eff", effects}, {"part", parts}, {"texture", textures}, {"shader", shaders}});
-      writeFile(a[1] + "/assets/effect_simple/effect_win.dat", ReadObj::writeOBJ(pack));
+      writeFile(a[1], ReadObj::writeOBJ(pack));
     });
 
 }  // namespace

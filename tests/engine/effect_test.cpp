@@ -1,0 +1,83 @@
+#include "base/Clock.h"
+#include "engine/BasicEngine3D.h"
+#include "engine/effect/EffectUtil.h"
+#include "format/ATFDecoder.h"
+#include "format/Json.h"
+#include "gpu/RecordingGpu.h"
+#include "support/support.h"
+
+namespace {
+
+struct Effects : testing::Test {
+  Ref<BasicEngine3D> engine = make<BasicEngine3D>(make<RecordingGpu>());
+
+  // The systems by name, as basedata, movedata and followdata; effect "all" shows them in their order.
+  void install(std::string_view systems) {
+    Value parts = *readJson(systems), names = Value::list(), textures = Value::object();
+    Bytes pixel(4, 255);
+    textures.set("dot", ATFDecoder::write({ATFDecoder::Kind::rgba, false, 1, 1, {pixel}}));
+    for (auto [name, part] : parts.items()) {
+      Value record = part, base = part["basedata"];
+      base.set("diffuseTex", "dot");
+      record.set("shader", Value::list({"plain", Value::list(), Value::list()}));
+      names.push(name);
+    }
+    Value shader = Value::list({"", "", Value::list({"pos", "posadder"})});
+    Value pack = Value::object({{"part", parts},
+                                {"texture", textures},
+                                {"eff", Value::object({{"all", names}})},
+                                {"shader", Value::object({{"plain", shader}})}});
+    EffectUtil::setObj(pack, "");
+  }
+  void pass(int milliseconds = 20) {
+    Clock::advance(milliseconds);
+    engine->update();
+  }
+  static std::vector<std::string> shown(const Effect& effect) {
+    std::vector<std::string> names;
+    for (const Ref<Node3D>& node : effect.children())
+      names.push_back(static_cast<ParticleNode&>(*node).particle().name);
+    return names;
+  }
+};
+using Names = std::vector<std::string>;
+
+}  // namespace
+
+TEST_F(Effects, playTheirSystemsAndLeave) {
+  install(R"({"a": {"basedata": {"shape": {"w": 1, "h": 1}}, "movedata": {"delay": 50, "liftTime": 100}},
+              "b": {"basedata": {"shape": {"w": 1, "h": 1}, "lifeTimeMax": 20, "lifeTimeMin": 10, "loop": 3},
+                    "movedata": {"posVelocity": [1, 0, 0], "startPos": [5, 0, 0]}}})");
+  EXPECT_FALSE(EffectUtil::getEffect("none"));
+  Ref<Effect> effect = EffectUtil::getEffect("all");
+  engine->eff3d->add(effect);
+  pass();
+  EXPECT_EQ(shown(*effect), Names{"b"});
+  pass();
+  EXPECT_EQ(effect->getChildAt(0)->x(), 6);
+  pass();
+  EXPECT_EQ(shown(*effect), (Names{"a", "b"}));  // drawn in their order, whoever came first
+  pass(60);
+  EXPECT_EQ(shown(*effect), Names{"a"});  // three lives and one to fade
+  pass(60);
+  EXPECT_FALSE(effect->parent());
+  EXPECT_TRUE(engine->eff3d->objs.empty());
+}
+
+TEST_F(Effects, leaveTrails) {
+  install(R"({"chain": {"basedata": {"count": 4, "isPosAdder": true, "shape": {"w": 1, "h": 1}},
+                        "followdata": {"followspeed": 0.5}}})");
+  Ref<Effect> effect = EffectUtil::getEffect("all"), other = EffectUtil::getEffect("all");
+  engine->eff3d->add(effect);
+  engine->eff3d->add(other);
+  pass();
+  pass();
+  effect->setX(100);
+  pass();
+  auto places = [](const Effect& effect) {
+    const auto& data = static_cast<ParticleNode&>(*effect.getChildAt(0)).particlePosModifier->positions->data;
+    return std::array{data[0], data[12], data[24], data[36], data[45]};
+  };
+  EXPECT_EQ(places(*effect), (std::array{100.0f, 50.0f, 25.0f, 12.5f, 12.5f}));
+  EXPECT_EQ(places(*other), (std::array<float, 5>{}));  // each has its own
+}

@@ -1,0 +1,86 @@
+#include <SDL.h>
+
+#include "Command.h"
+#include "base/Clock.h"
+#include "base/Loop.h"
+#include "engine/BasicEngine3D.h"
+#include "engine/effect/EffectUtil.h"
+#include "format/ReadObj.h"
+#include "gpu/GlGpu.h"
+#include "platform/Picture.h"
+#include "support/support.h"
+
+namespace {
+
+constexpr int side = 240, frames = 8;
+
+struct Painter : MaterialBase {
+  Painter() { quads = true; }
+  void draw(Node3D* node, BasicPass3D& pass) override {
+    if (QuadVertex* quad = pass.quads.add(*ground, {.blend = Blend::normal})) {
+      QuadBatch::place(quad, node->worldMatrix(), {0, 0, side, -side});
+      QuadBatch::window(quad, 1, 1, 0, 0);
+      QuadBatch::paint(quad, 0xFFFFFFFF);
+    }
+  }
+  Ref<TextureSet> ground = make<TextureSet>(Bitmap{1, 1, {0x6d, 0x64, 0x74, 255}});
+};
+
+}  // namespace
+
+// Plays every effect on a piece of ground. What they look like is left in build/effects.
+TEST(Effects, canAllBeSeen) {
+  std::string file = testing::TempDir() + "/effects.dat";
+  for (const Command* command : commands())
+    if (command->name == std::string("effects")) command->run({"content", file});
+
+  auto window = make<Window>("", side, side, true);
+  SDL_GL_LoadLibrary(nullptr);  // the driver stays, so that the leak checker can name what it keeps
+  auto engine = make<BasicEngine3D>(make<GlGpu>(window));
+  engine->resize(side, side);
+  auto ground = make<GameObject3D>();
+  ground->material = make<Painter>();
+  ground->drawable = Drawable3D::DEF;
+  engine->rootmap->add(ground);
+  EffectUtil::setObj(ReadObj::readOBJ(readFile(file)), "");
+  auto picture = [&](int milliseconds) {
+    for (int passed = 0; passed < milliseconds; passed += 20) {
+      Clock::advance(20);
+      Loop::step();
+      engine->update();
+    }
+    return engine->instance->gpu->read({0, 0, side, side});
+  };
+  Bytes empty = picture(200);
+
+  for (auto [name, systems] : EffectUtil::packobj["eff"].items()) {
+    // The first time some programs are still made, one a frame.
+    for (int i = 0; i < 2; ++i) {
+      Ref<Effect> effect = EffectUtil::getEffect(name);
+      effect->setPosition(side / 2, -2 * (side * 2 / 3));
+      engine->eff3d->add(effect);
+      bool endless = false;
+      for (const Value& system : systems)
+        endless |= EffectUtil::lizi[system.text()]["basedata"]["loop"].d() == 0;
+      Bitmap strip{side * frames, side, Bytes(side * frames * side * 4)};
+      int seen = 0;
+      for (int frame = 0; frame < frames; ++frame) {
+        if (name == "trail") effect->addPosition(frame < 4 ? 14 : -14, 40);
+        Bytes pixels = picture(frame < 4 ? 60 : 180);
+        seen += pixels != empty;
+        for (int y = 0; y < side; ++y)
+          std::copy_n(&pixels[size_t(y * side * 4)], side * 4,
+                      &strip.rgba[size_t((y * frames + frame) * side * 4)]);
+      }
+      if (i == 0) {
+        effect->removeFromLayer();
+        continue;
+      }
+      EXPECT_GT(seen, 3) << name;
+      writeFile("build/effects/" + std::string(name) + ".png", encodePng(strip));
+      if (endless) effect->removeFromLayer();
+      EXPECT_EQ(picture(3000), empty) << name << " does not end";
+      EXPECT_FALSE(effect->parent());
+    }
+  }
+}
