@@ -16,13 +16,24 @@ namespace fs = std::filesystem;
 namespace {
 std::string appFolder = "./", storageFolder = "./storage/", versionName = "1";
 
+// Whether a link below the folder leads the file out of it.
+bool leadsOut(const std::string& folder, const std::string& file) {
+  std::error_code error;
+  bool linked = false;
+  for (size_t end = folder.size() - 1; end != file.npos && !linked;) {
+    end = file.find('/', end + 1);
+    linked = fs::is_symlink(file.substr(0, end), error);
+  }
+  if (!linked) return false;
+  fs::path root = fs::weakly_canonical(fs::path(folder).parent_path(), error);
+  fs::path real = fs::weakly_canonical(file, error);  // without an answer it is empty, and so outside
+  return std::ranges::mismatch(root, real).in1 != root.end();
+}
+
 std::string within(const std::string& folder, std::string_view path) {
   if (!NRTUtils::isSafePath(path)) return {};
   std::string file = folder + std::string(path);
-  std::error_code error;
-  fs::path root = fs::weakly_canonical(fs::path(folder).parent_path(), error);
-  fs::path real = fs::weakly_canonical(file, error);  // without an answer it is empty, and so outside
-  return std::ranges::mismatch(root, real).in1 == root.end() ? file : std::string();
+  return leadsOut(folder, file) ? std::string() : file;
 }
 
 std::string taken(char* text) {
