@@ -1,4 +1,5 @@
 #pragma once
+#include <climits>
 #include <cstdint>
 #include <memory>
 #include <optional>
@@ -69,7 +70,7 @@ class Node3D : public Counted {
   Node3D* parent() const { return parent_; }
   const std::vector<Ref<Node3D>>& children() const { return children_; }
   int numChildren() const { return int(children_.size()); }
-  void addChild(const Ref<Node3D>& node) { addChildAt(node, numChildren()); }
+  void addChild(const Ref<Node3D>& node) { addChildAt(node, INT_MAX); }
   virtual void addChildAt(const Ref<Node3D>& node, int index);
   virtual Ref<Node3D> removeChild(Node3D* node);  // null, and nothing happens, when it is no child
   Ref<Node3D> removeChildAt(int index);

@@ -111,7 +111,7 @@ void List::changeCells() {
       scrollBar_->setPosition(0, content_->height() - scrollBar_->height());
       scrollBar_->setWidth(content_->width());
     }
-    scrollBar_->changeHandler = on<&List::scrolled>(this);
+    scrollBar_->events().pushMeagss(ScrollBar::CHANGE, on<&List::scrolled>(this));
   }
   count *= line();
   for (; int(cells_.size()) > count; cells_.pop_back()) cells_.back()->removeSelf();

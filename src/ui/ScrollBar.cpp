@@ -88,6 +88,7 @@ void ScrollBar::drag(UIBase3D* target, const PointerEvent& event) {
 }
 
 void ScrollBar::scroll(double way) {
+  if (movedByOthers()) exact_ = value();
   exact_ = std::clamp(exact_ + way, min(), max());
   setValue(exact_);
 }
@@ -101,6 +102,7 @@ void ScrollBar::letGo() {
 }
 
 void ScrollBar::run() {
+  if (movedByOthers()) speed_ = 0;
   double frames = App::timer.timeDelay() * 60 / 1000.;
   speed_ *= std::pow(friction, frames);
   scroll(speed_ * frames);

@@ -35,6 +35,7 @@ class ScrollBar : public UISlider {
   };
   void drag(UIBase3D* target, const PointerEvent& event);
   void scroll(double way);
+  bool movedByOthers() const { return exact_ - value() > 1 || value() - exact_ > 1; }
   void letGo();
   void run();
 

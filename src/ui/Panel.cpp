@@ -1,0 +1,110 @@
+#include "ui/Panel.h"
+
+#include <algorithm>
+
+#include "base/Type.h"
+
+namespace {
+const Type& type = Type::add<Panel, Box>("Panel")
+                       .property<&Panel::vScrollBarSkin, &Panel::setVScrollBarSkin>("vScrollBarSkin")
+                       .property<&Panel::hScrollBarSkin, &Panel::setHScrollBarSkin>("hScrollBarSkin")
+                       .method<&Panel::scrollTo>("scrollTo")
+                       .method<&Panel::refresh>("refresh");
+}  // namespace
+
+Panel::Panel() {
+  Box::addChildAt(content_, 0);
+  setSize(100, 100);
+}
+
+void Panel::setVScrollBarSkin(std::string skin) {
+  if (!vScrollBar_) vScrollBar_ = addBar(ScrollBar::VERTICAL);
+  vScrollBar_->setSkin(std::move(skin));
+}
+
+void Panel::setHScrollBarSkin(std::string skin) {
+  if (!hScrollBar_) hScrollBar_ = addBar(ScrollBar::HORIZONTAL);
+  hScrollBar_->setSkin(std::move(skin));
+}
+
+ScrollBar* Panel::addBar(const char* direction) {
+  auto bar = make<ScrollBar>("", direction);
+  bar->events().pushMeagss(ScrollBar::CHANGE, on<&Panel::scrolled>(this));
+  Box::addChildAt(bar, numChildren());
+  refresh();
+  return bar;
+}
+
+void Panel::scrollTo(double x, double y) {
+  exeCallLater(on<&Panel::changeScroll>(this));
+  if (vScrollBar_) vScrollBar_->setValue(y);
+  if (hScrollBar_) hScrollBar_->setValue(x);
+}
+
+void Panel::refresh() { callLater(on<&Panel::changeScroll>(this)); }
+
+void Panel::changeScroll() {
+  scrollRect = Rect{0, 0, width(), height()};
+  content_->setSize(width(), height());
+  double right = 0, foot = 0;
+  for (const Ref<Node3D>& child : content_->children())
+    if (auto item = dynamic_cast<UIBase3D*>(child.get())) {
+      right = std::max(right, item->x() + item->width() * item->scaleX());
+      foot = std::max(foot, item->y() + item->measureHeight() * item->scaleY());
+    }
+  auto range = [](ScrollBar& bar, double view, double all) {
+    bar.setThumbPercent(all > 0 ? view / all : 1);
+    bar.setScroll(0, all - view, bar.value());
+  };
+  if (vScrollBar_) {
+    vScrollBar_->setPosition(vScrollBar_->aleft ? 0 : width() - vScrollBar_->width());
+    vScrollBar_->setHeight(height());
+    range(*vScrollBar_, height(), foot);
+  }
+  if (hScrollBar_) {
+    hScrollBar_->setPosition(0, height() - hScrollBar_->height());
+    hScrollBar_->setWidth(width());
+    range(*hScrollBar_, width(), right);
+  }
+}
+
+void Panel::scrolled() {
+  content_->setPosition(hScrollBar_ ? -hScrollBar_->value() : 0, vScrollBar_ ? -vScrollBar_->value() : 0);
+}
+
+void Panel::addChildAt(const Ref<Node3D>& node, int index) {
+  content_->addChildAt(node, index);
+  refresh();
+}
+
+Ref<Node3D> Panel::removeChild(Node3D* node) {
+  if (contains(node)) return Box::removeChild(node);  // its own parts, when it is disposed of
+  refresh();
+  return content_->removeChild(node);
+}
+
+void Panel::removeAllChild() {
+  content_->removeAllChild();
+  refresh();
+}
+
+void Panel::setWidth(double width) {
+  Box::setWidth(width);
+  refresh();
+}
+
+void Panel::setHeight(double height) {
+  Box::setHeight(height);
+  refresh();
+}
+
+void Panel::pointer(const PointerEvent& event) {
+  for (ScrollBar* bar : {vScrollBar(), hScrollBar()})
+    if (bar) bar->follow(this, event);
+  Box::pointer(event);
+}
+
+bool Panel::hits(Point point) const {
+  bool scrolls = (vScrollBar_ && vScrollBar_->max() > 0) || (hScrollBar_ && hScrollBar_->max() > 0);
+  return (scrolls && scrollRect->contains(point)) || Box::hits(point);
+}

@@ -1,0 +1,39 @@
+#pragma once
+#include "ui/Box.h"
+#include "ui/ScrollBar.h"
+
+// A window onto content that is larger than it: rules, records, long texts. What is added to the panel goes
+// into the content. A finger moves it wherever it comes down; for that the panel needs a scroll bar.
+class Panel : public Box {
+ public:
+  Panel();
+
+  // The skins give it its bars.
+  std::string vScrollBarSkin() const { return vScrollBar_ ? vScrollBar_->skin() : ""; }
+  std::string hScrollBarSkin() const { return hScrollBar_ ? hScrollBar_->skin() : ""; }
+  void setVScrollBarSkin(std::string skin);
+  void setHScrollBarSkin(std::string skin);
+  ScrollBar* vScrollBar() const { return vScrollBar_; }  // null: does not scroll that way
+  ScrollBar* hScrollBar() const { return hScrollBar_; }
+  void scrollTo(double x = 0, double y = 0);
+  void refresh();  // what is in the content has changed its size
+
+  Box* content() const { return content_; }
+  void addChildAt(const Ref<Node3D>& node, int index) override;
+  Ref<Node3D> removeChild(Node3D* node) override;
+  Ref<Node3D> removeChildAt(int index) { return removeChild(content_->getChildAt(index)); }
+  void removeAllChild() override;
+  void setWidth(double width) override;
+  void setHeight(double height) override;
+
+  void pointer(const PointerEvent& event) override;
+  bool hits(Point point) const override;  // anywhere, while there is something to scroll
+
+ private:
+  ScrollBar* addBar(const char* direction);
+  void changeScroll();
+  void scrolled();
+
+  const Ref<Box> content_ = make<Box>();
+  Ref<ScrollBar> vScrollBar_, hScrollBar_;
+};

@@ -1,0 +1,94 @@
+#include "ui/Panel.h"
+
+#include "ui/LayoutBox.h"
+#include "ui/ui.h"
+
+namespace {
+
+struct Panels : Interface {
+  Ref<Panel> panel = make<Panel>();
+  Panels() {
+    panel->setPosition(200, 100);
+    App::addChild(panel);
+  }
+  static Ref<UIImage> item(double width, double height) {
+    auto image = make<UIImage>("png.test.plain");
+    image->setSize(width, height);
+    return image;
+  }
+  template <class T>
+  static std::string places(const Ref<T>& box) {
+    std::string all;
+    for (const Ref<Node3D>& child : box->children())
+      all += std::to_string(int(child->x())) + "," + std::to_string(int(child->y())) + " ";
+    return all;
+  }
+};
+
+TEST_F(Panels, scrollWhatIsLargerThanThey) {
+  panel->setVScrollBarSkin("png.test.plain");
+  auto text = make<VBox>();
+  panel->addChild(text);
+  for (int i = 0; i < 5; ++i) text->addChild(item(60, 50));
+  frame();
+  EXPECT_EQ(panel->vScrollBar()->max(), 150);
+  press(290, 190);  // beside the pictures
+  move(290, 150);
+  EXPECT_EQ(panel->content()->y(), -40);
+  release(290, 150);
+  panel->scrollTo(0, 1000);
+  EXPECT_EQ(panel->content()->y(), -150);
+  text->removeChildAt(0);
+  panel->refresh();
+  frame();
+  EXPECT_EQ(panel->content()->y(), -100);
+  panel->removeAllChild();
+  frame();
+  EXPECT_EQ(panel->vScrollBar()->max(), 0);
+  EXPECT_EQ(panel->content()->y(), 0);
+}
+
+TEST_F(Panels, inEachOtherGoTheWayOfTheFinger) {
+  panel->setVScrollBarSkin("png.test.plain");
+  auto row = make<Panel>();
+  row->setHScrollBarSkin("png.test.plain");
+  row->addChild(item(400, 100));
+  panel->addChild(row);
+  panel->addChild(item(10, 300));
+  frame();
+  auto swipe = [&](double x, double y) {
+    press(290, 190);
+    move(290 - x / 2, 190 - y / 2);
+    move(290 - x, 190 - y);
+    for (int i = 0; i < 10; ++i) frame();
+    release(290 - x, 190 - y);
+    return std::pair(panel->vScrollBar()->value(), row->hScrollBar()->value());
+  };
+  EXPECT_EQ(swipe(60, 20), std::pair(0., 60.));
+  EXPECT_EQ(swipe(10, 50), std::pair(50., 60.));
+}
+
+TEST_F(Panels, boxesPutTheirItemsInARow) {
+  auto column = make<VBox>();
+  column->setSpace(5);
+  column->setAlign(VBox::CENTER);
+  for (auto [width, height] : {std::pair(100, 20), {60, 30}, {100, 10}})
+    column->addChild(item(width, height));
+  EXPECT_EQ(column->measureHeight(), 70);
+  EXPECT_EQ(places(column), "0,0 20,25 0,60 ");
+
+  auto row = make<HBox>();
+  row->autoWidth = true;
+  row->setSpace(4);
+  row->setAlign(HBox::BOTTOM);
+  for (double x : {50, 0, 20}) {
+    auto one = item(30, 20 + x);
+    one->setX(x);
+    row->addChild(one);
+  }
+  frame();
+  EXPECT_EQ(places(row), "68,0 0,50 34,30 ");
+  EXPECT_EQ(row->width(), 102);
+}
+
+}  // namespace
