@@ -1,4 +1,5 @@
 #include <cstdio>
+#include <filesystem>
 #include <string>
 #include <string_view>
 
@@ -20,6 +21,8 @@
 
 namespace {
 
+constexpr const char* layoutPack = "pw1000000004/ui_xml.dat";
+
 bool over = false;
 void quit() { over = true; }
 
@@ -40,7 +43,20 @@ void loadPacks() {
   };
   PackMgr::addPack(shipped("pw1000000004/ui_android.dat"));
   PackMgr::addPack(shipped("assets/icon/tool/ui_android.dat"), "_tool");
-  View::addPack(shipped("pw1000000004/ui_xml.dat"));
+  View::addPack(shipped(layoutPack));
+}
+
+// Who works on a layout sees it change in the open windows.
+void followLayouts() {
+  static std::filesystem::file_time_type known;
+  std::error_code none;
+  auto written = std::filesystem::last_write_time(NRTUtils::appDirResolvePath(layoutPack), none);
+  if (written == known) return;
+  if (known != std::filesystem::file_time_type()) {
+    loadPacks();
+    View::update(*App::main);
+  }
+  known = written;
 }
 
 int shoot(BasicEngine3D& engine, const std::string& file) {
@@ -83,6 +99,7 @@ int main(int count, char** arguments) {
     loadPacks();
     status = Gallery::shoot(arguments[2]) ? 1 : 0;
   } else {
+    App::timer.doLoop(500, on<followLayouts>());
     while (!over) {
       Loop::step();
       window->pace(Config::GAME_FPS);

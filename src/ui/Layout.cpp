@@ -1,5 +1,6 @@
 #include "ui/Layout.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/Text.h"
@@ -78,4 +79,24 @@ void Layout::apply(UIBase3D& component) const {
   }
   for (size_t i = 0; i < attributes_.size(); ++i)
     if (members_[i] && members_[i]->set) members_[i]->set(&component, attributes_[i].value);
+}
+
+bool Layout::update(UIBase3D& component, const Layout& old) const {
+  if (children_.size() != old.children_.size() || type_ != old.type_) return false;
+  bool same = true;
+  int index = 0;
+  for (size_t i = 0; i < children_.size(); ++i) {
+    if (children_[i]->name_ == "render") continue;
+    auto child = dynamic_cast<UIBase3D*>(component.getChildAt(index++));
+    same = child && children_[i]->update(*child, *old.children_[i]) && same;
+  }
+  const Type* type = Type::of(component);
+  for (const Attribute& attribute : attributes_) {
+    const Type::Member* member = type->member(attribute.name);
+    if (member && member->set && std::ranges::find(old.attributes_, attribute) == old.attributes_.end())
+      member->set(&component, attribute.value);
+  }
+  if (width_ != old.width_) component.setWidth(width_);
+  if (height_ != old.height_) component.setHeight(height_);
+  return same;
 }

@@ -17,12 +17,15 @@ class Layout : public Counted {
   Ref<UIBase3D> createComp(View* view, const Nested& nested) const;
   void createView(UIBase3D& component, View* view, const Nested& nested) const;
 
-  const std::string& name() const { return name_; }
+  // Brings a component that was built from `old` up to this one: sets what differs. False when they do not
+  // hold the same components.
+  bool update(UIBase3D& component, const Layout& old) const;
 
  private:
   struct Attribute {
     std::string name;
     Value value;
+    bool operator==(const Attribute&) const = default;
   };
   void apply(UIBase3D& component) const;
 

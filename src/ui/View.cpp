@@ -17,11 +17,13 @@ struct Document {
 std::map<std::string, Document, std::less<>> documents;
 }  // namespace
 
+View::View() = default;
+View::~View() = default;
+
 View::View(std::string_view path, Nested nested) : path_(path) {
-  const Layout* layout = getUIXML(path);
-  hasLayout_ = layout;
-  if (layout)
-    layout->createView(*this, this, nested);
+  layout_ = getUIXML(path);
+  if (layout_)
+    layout_->createView(*this, this, nested);
   else
     Log::warn("no such layout", path);
 }
@@ -32,7 +34,7 @@ UIBase3D* View::getComp(std::string_view name) const {
 }
 
 void View::missing(std::string_view name) const {
-  if (hasLayout_) Log::warn("the layout lacks a control", path_, name);
+  if (layout_) Log::warn("the layout lacks a control", path_, name);
 }
 
 void View::addPack(ByteView file) {
@@ -49,7 +51,7 @@ void View::addLayouts(const Value& pack) {
     documents.insert_or_assign(std::string(path), Document{text, nullptr});
 }
 
-const Layout* View::getUIXML(std::string_view path) {
+Ref<Layout> View::getUIXML(std::string_view path) {
   auto found = documents.find(path);
   if (found == documents.end()) return nullptr;
   Document& document = found->second;
@@ -62,4 +64,14 @@ const Layout* View::getUIXML(std::string_view path) {
     document.layout = make<Layout>(*root);
   }
   return document.layout;
+}
+
+void View::update(Node3D& root) {
+  for (const Ref<Node3D>& child : root.children()) update(*child);
+  auto view = dynamic_cast<View*>(&root);
+  Ref<Layout> now = view ? getUIXML(view->path_) : nullptr;
+  if (!now || now == view->layout_) return;
+  if (!now->update(*view, *view->layout_))
+    Log::warn("open it again to see all of its new layout", view->path_);
+  view->layout_ = now;
 }

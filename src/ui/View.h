@@ -52,8 +52,9 @@ class Nested {
 //   };
 class View : public Box {
  public:
-  View() = default;
+  View();
   explicit View(std::string_view path, Nested nested = {});
+  ~View() override;
 
   // A control by name; null when there is none.
   UIBase3D* getComp(std::string_view name) const;
@@ -62,7 +63,9 @@ class View : public Box {
   // earlier one, for the views that are made from then on.
   static void addPack(ByteView file);
   static void addLayouts(const Value& pack);
-  static const Layout* getUIXML(std::string_view path);  // null when there is none
+  static Ref<Layout> getUIXML(std::string_view path);  // null when there is none
+  // Brings the views below a node up to the layouts of now, while somebody works on them.
+  static void update(Node3D& root);
 
  protected:
   // For the fields of generated classes. A control that the layout lacks, or has as another class, costs a
@@ -79,6 +82,6 @@ class View : public Box {
   void missing(std::string_view name) const;
 
   std::string path_;
-  bool hasLayout_ = false;
+  Ref<Layout> layout_;
   std::map<std::string, Ref<UIBase3D>, std::less<>> vars_;
 };

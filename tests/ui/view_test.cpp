@@ -66,6 +66,19 @@ TEST_F(Layouts, whatALayoutLacksIsDetached) {
   EXPECT_EQ(view->time->parent(), nullptr);
 }
 
+TEST_F(Layouts, openWindowsFollowALayoutThatIsWorkedOn) {
+  auto view = make<clockUI>();
+  App::addChild(view);
+  view->time->setText("12:00");
+  View::addLayouts(Value::object({{"test/clock.xml", R"(<View><Label var="time" text="0" x="9"/></View>)"}}));
+  View::update(*App::main);
+  EXPECT_EQ(view->time->x(), 9);
+  EXPECT_EQ(view->time->text(), "12:00");  // what the game has set stays
+  View::addLayouts(Value::object({{"test/clock.xml", R"(<View/>)"}}));
+  expectWarning("open it again");
+  View::update(*App::main);
+}
+
 TEST_F(Layouts, dialogsCloseByTheirButtonAndTellHow) {
   auto view = make<prayUI>();
   view->name = "pray";
