@@ -12,11 +12,39 @@
 #include "base/Text.h"
 #include "format/XmlNode.h"
 
+Bitmap cut(const Bitmap& sheet, int left, int top, int width, int height) {
+  Bitmap part{width, height, Bytes(size_t(width) * size_t(height) * 4)};
+  for (int y = 0; y < height && top + y < sheet.height; ++y)
+    for (int x = 0; x < width && left + x < sheet.width; ++x)
+      std::copy_n(&sheet.rgba[(size_t(top + y) * size_t(sheet.width) + size_t(left + x)) * 4], 4,
+                  &part.rgba[(size_t(y) * size_t(width) + size_t(x)) * 4]);
+  return part;
+}
+
 namespace {
 
+// Numbers that swing, written {middle reach lead}: where they are at a moment between 0 and 1.
+std::string at(double moment, const std::string& text) {
+  std::string still;
+  size_t from = 0;
+  for (size_t open; (open = text.find('{', from)) != text.npos;) {
+    size_t close = text.find('}', open);
+    std::string_view inside = std::string_view(text).substr(open + 1, close - open - 1);
+    still.append(text, from, open - from);
+    auto parts = split(inside, " ");
+    if (double reach = parts.size() == 3 ? toNumber(parts[1]) : NAN; !std::isnan(reach))
+      still +=
+          std::to_string(toNumber(parts[0]) + reach * std::sin(2 * M_PI * (moment + toNumber(parts[2]))));
+    else  // braces of a style
+      still.append(text, open, close + 1 - open);
+    from = close + 1;
+  }
+  return still + text.substr(from);
+}
+
 // A drawing with what the files named in its `data-parts` define.
-std::string source(const std::filesystem::path& file) {
-  std::string text = readText(file);
+std::string source(const std::filesystem::path& file, double moment) {
+  std::string text = at(moment, readText(file));
   size_t end = text.find('>', text.find("<svg"));
   std::string_view root = std::string_view(text).substr(0, end);
   size_t from = root.find("data-parts=\"");
@@ -59,15 +87,6 @@ Bitmap draw(const std::string& file, const std::string& source, int width, int h
   return picture;
 }
 
-Bitmap cut(const Bitmap& sheet, int left, int top, int width, int height) {
-  Bitmap part{width, height, Bytes(size_t(width) * size_t(height) * 4)};
-  for (int y = 0; y < height && top + y < sheet.height; ++y)
-    for (int x = 0; x < width && left + x < sheet.width; ++x)
-      std::copy_n(&sheet.rgba[(size_t(top + y) * size_t(sheet.width) + size_t(left + x)) * 4], 4,
-                  &part.rgba[(size_t(y) * size_t(width) + size_t(x)) * 4]);
-  return part;
-}
-
 std::vector<double> numbers(std::string_view text) {
   std::vector<double> all;
   std::string plain(text);
@@ -78,8 +97,9 @@ std::vector<double> numbers(std::string_view text) {
   return all;
 }
 
-std::vector<std::pair<std::string, Drawing>> drawFamily(const std::filesystem::path& path, double scale) {
-  std::string text = source(path);
+std::vector<std::pair<std::string, Drawing>> drawFamily(const std::filesystem::path& path, double scale,
+                                                        double moment) {
+  std::string text = source(path, moment);
   XmlNode root = expect(readXml(text), path);
   double width = toNumber(root.attribute("width")), height = toNumber(root.attribute("height"));
   Bitmap sheet = draw(path, text, int(std::ceil(width * scale)), int(std::ceil(height * scale)));
@@ -110,11 +130,12 @@ std::vector<std::pair<std::string, Drawing>> drawFamily(const std::filesystem::p
 
 }  // namespace
 
-std::map<std::string, Drawing> drawArt(const std::string& folder, double scale, const std::string& family) {
+std::map<std::string, Drawing> drawArt(const std::string& folder, double scale, const std::string& family,
+                                       double moment) {
   std::vector<std::future<std::vector<std::pair<std::string, Drawing>>>> families;
   for (auto& entry : std::filesystem::directory_iterator(folder))
     if (entry.path().extension() == ".svg" && (family.empty() || entry.path().stem() == family))
-      families.push_back(std::async(std::launch::async, drawFamily, entry.path(), scale));
+      families.push_back(std::async(std::launch::async, drawFamily, entry.path(), scale, moment));
   std::map<std::string, Drawing> all;
   for (auto& drawn : families)
     for (auto& [id, drawing] : drawn.get()) {

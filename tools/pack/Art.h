@@ -14,9 +14,13 @@ struct Drawing {
   double left = 0, top = 0, right = 0, bottom = 0;  // the slice
 };
 
-// All drawings by id, or those of one file, with so many pixels to a unit. Two of one name are an error.
+// All drawings by id, or those of one file, with so many pixels to a unit. Two of one name are an error. What
+// moves is shown at a moment between 0 and 1.
 std::map<std::string, Drawing> drawArt(const std::string& folder, double scale,
-                                       const std::string& family = {});
+                                       const std::string& family = {}, double moment = 0);
+
+// A part of a picture; empty where it reaches over the edge.
+Bitmap cut(const Bitmap& sheet, int left, int top, int width, int height);
 
 // Pictures side by side on pages whose sides are powers of two.
 struct Sheet {
