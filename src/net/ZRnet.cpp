@@ -272,12 +272,12 @@ void ZRnet::thrownOut(SimpleMsg& m) {
 }
 
 void ZRnet::closeAll() {
-  Loop::timer.clearTimer(on<&ZRnet::attempt>(this));
   login_->close();
   gate_->close();
 }
 
 void ZRnet::dispose() {
   closeAll();
+  Loop::timer.clearTimer(on<&ZRnet::attempt>(this));
   silence();
 }

@@ -46,7 +46,7 @@ class ZRnet : public Counted {
   int getSelectedLine() const { return selectedLine_; }
 
   MainConnection& gate() { return *gate_; }
-  void closeAll();  // until the next connect()
+  void closeAll();  // a login server that did not answer is still tried again
   void dispose();
 
  private:

@@ -21,14 +21,20 @@ bool Realm::start(int port) {
   readFiles();
   bool good = web->listen(port);
   for (int i = 0; i < 4; ++i) {
-    doors_[i] = make<ListeningSocket>();
+    if (!doors_[i]) doors_[i] = make<ListeningSocket>();
     doors_[i]->accepted = ::on(this, [this, i](Ref<Socket> socket) {
       std::erase_if(guests_, [](auto& guest) { return !guest->here(); });
       guests_.push_back(make<Guest>(*this, socket, i));
     });
-    good = doors_[i]->listen(port ? port + 1 + i : 0) && good;
+    good = doors_[i]->listen(port ? port + 1 + i : doors_[i]->port()) && good;
   }
   return good;
+}
+
+void Realm::stop() {
+  web->stop();
+  for (auto& door : doors_) door->close();
+  closeAll();
 }
 
 void Realm::readFiles() {

@@ -23,8 +23,10 @@ class Realm : public Counted {
 
   Realm();
 
-  // Listens on port, port + 1 ... for web, login, gate, line and chat; 0: any free ones.
+  // Listens on port, port + 1 ... for web, login, gate, line and chat; 0: any free ones, after a stop() the
+  // same.
   bool start(int port = 0);
+  void stop();
   int port(Server server) const { return doors_[server]->port(); }
   std::string url() const { return "http://127.0.0.1:" + std::to_string(web->port()) + "/"; }
   void closeAll(int code = 0);  // ends every game connection; with a code that is told first

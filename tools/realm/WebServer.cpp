@@ -48,7 +48,7 @@ WebServer::Request parse(std::string_view head) {
 
 bool WebServer::listen(int port) {
   door_->accepted = on<&WebServer::serve>(this);
-  return door_->listen(port);
+  return door_->listen(port ? port : door_->port());
 }
 
 void WebServer::serve(Ref<Socket> guest) {

@@ -27,7 +27,8 @@ class WebServer : public Counted {
   int64_t cutAfter = -1;  // bytes of a body, then the connection ends
   bool ignoresRange = false;
 
-  bool listen(int port);
+  bool listen(int port);  // 0: any free one, or the same as before
+  void stop() { door_->close(); }
   int port() const { return door_->port(); }
   int requests = 0;  // so far
 
