@@ -127,6 +127,14 @@ void NRTUtils::remove(const std::string& file) {
   if (!file.empty()) unlink(file.c_str());
 }
 
+std::vector<std::string> NRTUtils::otherVersions() {
+  std::vector<std::string> names;
+  std::error_code error;
+  for (auto& entry : fs::directory_iterator(storageFolder, error))
+    if (entry.is_directory(error) && entry.path().filename() != versionName) names.push_back(entry.path().filename());
+  return names;
+}
+
 void NRTUtils::removeVersion(std::string_view name) {
   bool plain = !name.empty() && name.find_first_not_of("0123456789.") == name.npos && name.front() != '.' &&
                name.find("..") == name.npos;

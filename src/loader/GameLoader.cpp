@@ -1,0 +1,175 @@
+#include "loader/GameLoader.h"
+
+#include <dlfcn.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include <cmath>
+
+#include "base/Clock.h"
+#include "base/Config.h"
+#include "base/Log.h"
+#include "base/Text.h"
+#include "engine/BasicEngine3D.h"
+#include "loader/Malert.h"
+#include "net/MobileConfig.h"
+#include "net/RequestUtil.h"
+#include "net/ServerConfig.h"
+#include "platform/NRTUtils.h"
+#include "platform/OS.h"
+#include "platform/Window.h"
+#include "ui/App.h"
+#include "update/Signature.h"
+#include "update/VerLoader.h"
+
+namespace {
+constexpr int splashTime = 1500;
+
+int verType() { return MobileConfig::config()["verType"].i(); }
+
+// What the service wants to know of every client.
+RequestUtil::Parameters about() {
+  return {{"agentName", MobileConfig::realPid()},
+          {"appid", MobileConfig::appid()},
+          {"version", MobileConfig::version()},
+          {"platform", OS::isIphone() ? "ios" : "android"},
+          {"r", int(Clock::wall() % 16777215)}};
+}
+}  // namespace
+
+VersionOffer compareVersions(std::string_view own, std::string_view offered) {
+  auto number = [](std::string_view version) {
+    auto parts = split(version, ".");
+    return parts.size() < 2 ? std::nan("") : toNumber(std::string(parts[0]) + "." + std::string(parts[1]));
+  };
+  double a = number(own), b = number(offered);
+  return {b > a, b > a && int(b * 10 - a * 10) >= 2};
+}
+
+GameLoader::GameLoader(Window& window, BasicEngine3D& engine, Value parameters)
+    : window_(window), engine_(engine), parameters_(std::move(parameters)) {
+  Engine3D::io.fetch = [](const std::string& url, IO::Fetched done) {
+    VerLoader::load(url, std::move(done));
+  };
+}
+
+void GameLoader::start() { splash(0); }
+
+// Pictures of the publisher, each for a moment, when the app brings any.
+void GameLoader::splash(int number) {
+  if (splash_) splash_->removeSelf();
+  static constexpr const char* files[] = {"icons/1280_720.png", "icons/1280_720_0.png"};
+  std::string file = number < 2 ? files[number] : "";
+  if (file.empty() || OS::isIphone() || !NRTUtils::exists(NRTUtils::appDirResolvePath(file)))
+    return background();
+  splash_ = make<UIImage>();
+  App::addChild(splash_);
+  splash_->loadSkin(file,
+                    on(this,
+                       [this, number] {
+                         splash_->setWidth(StageObj::stageWidth());
+                         splash_->setHeight(StageObj::stageHeight());
+                         App::timer.doOnce(splashTime, on<&GameLoader::splash>(this, number + 1));
+                       }),
+                    on<&GameLoader::splash>(this, number + 1));
+}
+
+void GameLoader::background() {
+  lod_ = make<Mloading>();
+  App::addChild(lod_);
+  if (verType() == 1)
+    serverList();
+  else
+    checkVersion();
+}
+
+void GameLoader::show(const std::string& label, int percent) {
+  lod_->setLables(label);
+  lod_->setpercent(percent);
+}
+
+void GameLoader::progress(int64_t received, int64_t expected) {
+  lod_->setpercent(expected > 0 ? int(100 * received / expected) : 0);
+}
+
+void GameLoader::failed(const std::string& text, Handler<> again) {
+  show(text, 0);
+  App::addChild(make<Malert>(text, "重试", std::move(again)));
+}
+
+void GameLoader::checkVersion() {
+  show("检测版本更新", 100);
+  RequestUtil::reqInfo("ver", about(), on<&GameLoader::versionArrived>(this),
+                       on<&GameLoader::serverList>(this));
+}
+
+void GameLoader::versionArrived(const Value& reply) {
+  const Value& version = reply["version"];
+  VersionOffer offer = compareVersions(MobileConfig::version(), version["verNum"].s());
+  if (!offer.newer) return serverList();
+  bool forced = offer.forced || lower(version["forcedUpdate"].s()) == "true";
+  auto open = on(this, [this, reply] {
+    if (!OS::openAddress(reply["version"]["bundleUrl"].s())) Log::warn("no browser for the update");
+    versionArrived(reply);  // the box stays until the app is another one
+  });
+  std::string text = offer.forced ? "检查到有新版本更新,请前往下载" : "检查到有新版本更新,是否现在下载";
+  App::addChild(forced ? make<Malert>(text, "确定", open)
+                       : make<Malert>(text, "确定", open, "取消", on<&GameLoader::serverList>(this)));
+}
+
+void GameLoader::serverList() {
+  show("请求服务器数据", 0);
+  auto missing = on(this, [this] { failed("请求服务器数据失败", on<&GameLoader::serverList>(this)); });
+  RequestUtil::reqInfo("GetServerList", about(), on<&GameLoader::serversArrived>(this), missing);
+}
+
+void GameLoader::serversArrived(const Value& list) {
+  if (!list.isList() || list.size() == 0)
+    return failed("请求服务器数据失败", on<&GameLoader::serverList>(this));
+  servers_ = list;
+  Value chosen = list[list.size() - 1];
+  for (const Value& entry : list)
+    if (entry["my_service"].b()) chosen = entry;
+  VerLoader::cdnUrl = chosen["res"].s();
+  resourceVersions();
+}
+
+void GameLoader::resourceVersions() {
+  show("正在检测资源版本", 0);
+  VerLoader::LoadVer(on<&GameLoader::module>(this), on<&GameLoader::progress>(this));
+}
+
+void GameLoader::module() {
+  show("正在加载主程序", 0);
+  if (GameModule::start) return run();
+  VerLoader::load(VerLoader::module, on<&GameLoader::moduleArrived>(this), on<&GameLoader::progress>(this));
+}
+
+void GameLoader::moduleArrived(Result<Bytes>& bytes) {
+  auto again = on<&GameLoader::module>(this);
+  if (!bytes) return failed("资源下载失败,请检查网络并重试", again);
+  auto check = [this, again, module = std::make_shared<Bytes>(std::move(*bytes))](Result<Bytes>& signature) {
+    if (!signature || !Signature::verify(*module, *signature)) {
+      Log::error("the game module is not signed by the publisher");
+      return failed("资源下载失败,请检查网络并重试", again);
+    }
+    // Loaded from memory: the very bytes that were verified.
+    int file = memfd_create("game", MFD_CLOEXEC);
+    bool written = file >= 0 && write(file, module->data(), module->size()) == ssize_t(module->size());
+    if (!written || !dlopen(("/proc/self/fd/" + std::to_string(file)).c_str(), RTLD_NOW | RTLD_GLOBAL)) {
+      Log::error("加载主程序字节出错", written ? dlerror() : "no memory");
+      return failed("加载主程序字节出错", again);
+    }
+    run();
+  };
+  VerLoader::load(std::string(VerLoader::module) + ".sig", on(this, check));
+}
+
+void GameLoader::run() {
+  if (!GameModule::start) return failed("加载主程序字节出错", on<&GameLoader::module>(this));
+  done_ = true;
+  GameModule::start({window_, engine_, lod_, servers_, parameters_});
+  lod_ = nullptr;
+  // What older versions of the app left behind.
+  for (const std::string& name : NRTUtils::otherVersions()) NRTUtils::removeVersion(name);
+}

@@ -1,0 +1,43 @@
+#pragma once
+#include "loader/GameModule.h"
+#include "loader/Mloading.h"
+#include "platform/Http.h"
+
+// From the program's start to the game's: splash pictures, the app's own version, the list of servers, the
+// versions of the files, the game module. Whatever goes wrong ends in a text and a way on.
+class GameLoader : public Counted {
+ public:
+  GameLoader(Window& window, BasicEngine3D& engine, Value parameters);
+
+  void start();
+  bool done() const { return done_; }  // the game has taken over
+
+ private:
+  void splash(int number);
+  void background();
+  void checkVersion();
+  void versionArrived(const Value& reply);
+  void serverList();
+  void serversArrived(const Value& list);
+  void resourceVersions();
+  void module();
+  void moduleArrived(Result<Bytes>& bytes);
+  void run();
+  void failed(const std::string& text, Handler<> again);
+  void show(const std::string& label, int percent);
+  void progress(int64_t received, int64_t expected);
+
+  Window& window_;
+  BasicEngine3D& engine_;
+  Value parameters_, servers_;
+  Ref<Mloading> lod_;
+  Ref<UIImage> splash_;
+  bool done_ = false;
+};
+
+// Whether the service offers a newer app than this one: its first two numbers count, read as one with a
+// point, so 1.10 is older than 1.9. `forced`: two tenths or more behind.
+struct VersionOffer {
+  bool newer = false, forced = false;
+};
+VersionOffer compareVersions(std::string_view own, std::string_view offered);

@@ -1,0 +1,66 @@
+#include "loader/Malert.h"
+
+#include "ui/App.h"
+#include "ui/UIButton.h"
+
+namespace {
+constexpr double boxWidth = 560, boxHeight = 330, buttonWidth = 190, buttonHeight = 68;
+}
+
+Malert::Malert(const std::string& text, const std::string& ok, Handler<> sure, const std::string& cancel,
+               Handler<> cancelled) {
+  dim_->setColor(0x120D13);
+  dim_->setAlpha(0.6);
+  addChild(dim_);
+  addChild(box_);
+  auto panel = make<UIImage>();
+  panel->loadSkin("assets/loading_m/xiaoxi.wdp", on(panel.get(), [panel = panel.get()] {
+                    panel->setSizeGrid({54, 54, 54, 54});
+                    panel->setWidth(boxWidth);
+                    panel->setHeight(boxHeight);
+                  }));
+  box_->addChild(panel);
+  text_->setAlign("center");
+  text_->setWordWrap(true);
+  text_->setSize(26);
+  text_->setLeading(8);
+  text_->setColor(0xF3E9D6);
+  text_->setX(50);
+  text_->setWidth(boxWidth - 100);
+  setText(text);
+  text_->setY(std::max(44.0, (boxHeight - buttonHeight - 40 - text_->textHeight()) / 2));
+  text_->setHeight(text_->textHeight() + 4);
+  box_->addChild(text_);
+  double middle = (boxWidth - buttonWidth) / 2, apart = cancel.empty() ? 0 : buttonWidth / 2 + 24;
+  if (!cancel.empty()) addButton("assets/loading_m/butb.wdp", cancel, middle - apart, std::move(cancelled));
+  addButton("assets/loading_m/buta.wdp", ok, middle + apart, std::move(sure));
+  App::stage.pushMeagss(App::RESIZE, on<&Malert::place>(this));
+  place();
+}
+
+void Malert::addButton(const std::string& picture, const std::string& label, double x, Handler<> handler) {
+  auto button = make<UIButton>();
+  button->setX(x);
+  button->setY(boxHeight - buttonHeight - 36);
+  button->image->loadSkin(picture, on(button.get(), [button = button.get(), picture] {
+                            button->setSkin(picture);
+                            button->setStateNum(1);
+                            button->image->setSizeGrid({27, 27, 27, 27});
+                            button->setWidth(buttonWidth);
+                            button->setHeight(buttonHeight);
+                          }));
+  button->setLabelSize(27);
+  button->setLabel(label);
+  button->clickHandler = on(this, [this, handler] {
+    removeSelf();
+    handler();
+  });
+  box_->addChild(button);
+}
+
+void Malert::place() {
+  dim_->setWidth(StageObj::stageWidth());
+  dim_->setHeight(StageObj::stageHeight());
+  box_->setX((StageObj::stageWidth() - boxWidth) / 2);
+  box_->setY((StageObj::stageHeight() - boxHeight) / 2);
+}

@@ -1,0 +1,23 @@
+#pragma once
+#include "ui/UIImage.h"
+#include "ui/UILabel.h"
+
+// A message that keeps everything else from being touched. It needs no picture pack, so it can be shown when
+// nothing else works. Its owner adds it to the screen; a button takes it off and then tells.
+//   auto box = make<Malert>("资源下载失败,请检查网络并重试", "重试", on<&Start::again>(this));
+//   App::addChild(box);
+class Malert : public UIBase3D {
+ public:
+  Malert(const std::string& text, const std::string& ok, Handler<> sure, const std::string& cancel = {},
+         Handler<> cancelled = {});
+
+  void setText(const std::string& text) { text_->setText(text); }
+
+ private:
+  void addButton(const std::string& picture, const std::string& label, double x, Handler<> handler);
+  void place();
+
+  const Ref<UIImage> dim_ = make<UIImage>("white");
+  const Ref<UIBase3D> box_ = make<UIBase3D>();
+  const Ref<UILabel> text_ = make<UILabel>();
+};

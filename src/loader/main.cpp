@@ -1,0 +1,136 @@
+// The program. Without arguments it plays; see ./run for what it can do besides.
+#include <cstdio>
+#include <cstdlib>
+#include <filesystem>
+
+#include <unistd.h>
+
+#include "base/Config.h"
+#include "base/Log.h"
+#include "base/Loop.h"
+#include "base/Text.h"
+#include "engine/BasicEngine3D.h"
+#include "gpu/GlGpu.h"
+#include "loader/GameLoader.h"
+#include "net/MobileConfig.h"
+#include "platform/NRTUtils.h"
+#include "platform/Picture.h"
+#include "platform/Window.h"
+#include "script/ScriptApp.h"
+#include "ui/App.h"
+#include "ui/Gallery.h"
+#include "ui/PackMgr.h"
+#include "update/VerLoader.h"
+
+namespace {
+
+struct Arguments {
+  std::string shot, gallery, web;
+  int width = 1280, height = 720;
+  Value parameters = Value::object();
+};
+
+bool read(int count, char** words, Arguments& arguments) {
+  for (int i = 1; i < count; ++i) {
+    std::string name = words[i];
+    std::string value = i + 1 < count ? words[i + 1] : "";
+    if (value.empty()) return false;
+    ++i;
+    if (name == "--shot") {
+      arguments.shot = value;
+    } else if (name == "--gallery") {
+      arguments.gallery = value;
+    } else if (name == "--web") {
+      arguments.web = value;
+    } else if (name == "--size") {
+      if (std::sscanf(value.c_str(), "%dx%d", &arguments.width, &arguments.height) != 2) return false;
+    } else if (name == "--open") {
+      arguments.parameters.set("open", value);
+    } else if (name == "--user") {
+      arguments.parameters.set("userid", value);
+    } else if (name == "--server" || name == "--param") {
+      size_t cut = value.find(name == "--server" ? ':' : '=');
+      if (cut == value.npos) return false;
+      if (name == "--server") {
+        arguments.parameters.set("server", value.substr(0, cut));
+        arguments.parameters.set("port", value.substr(cut + 1));
+      } else {
+        arguments.parameters.set(value.substr(0, cut), value.substr(cut + 1));
+      }
+    } else {
+      return false;
+    }
+  }
+  return true;
+}
+
+std::string packFile(const char* name) { return NRTUtils::appDirResolvePath(VerLoader::pathOf(name)); }
+
+void loadPacks() {
+  auto shipped = [](const char* name) { return NRTUtils::readByte(packFile(name)).value_or(Bytes()); };
+  PackMgr::addPack(shipped("assets/ui_android.dat"));
+  PackMgr::addPack(shipped("assets/icon/tool/ui_android.dat"), "_tool");
+  View::addPack(shipped("assets/ui_xml.dat"));
+}
+
+// Who works on a layout sees it change in the open windows.
+void followLayouts() {
+  static std::filesystem::file_time_type known;
+  std::error_code none;
+  auto written = std::filesystem::last_write_time(packFile("assets/ui_xml.dat"), none);
+  if (written == known) return;
+  if (known != std::filesystem::file_time_type()) {
+    loadPacks();
+    View::update(*App::main);
+  }
+  known = written;
+}
+
+int fail(const std::string& reason) {
+  std::fprintf(stderr, "%s\n", reason.c_str());
+  return 1;
+}
+
+}  // namespace
+
+int main(int count, char** words) {
+  Arguments arguments;
+  if (!read(count, words, arguments)) return fail("see the head of ./run for what can be asked");
+  bool unseen = !arguments.shot.empty() || !arguments.gallery.empty();
+  if (unseen) setenv("SDL_VIDEODRIVER", "offscreen", 0), setenv("SDL_AUDIODRIVER", "dummy", 0);
+  NRTUtils::useDeviceFolders(CHILAN_VERSION);
+  if (!arguments.web.empty()) MobileConfig::set("server", arguments.web);
+
+  auto window = make<Window>("赤岚", arguments.width, arguments.height, unseen);
+  if (!window->good()) return fail("no window: " + window->error() + "\n./run --shot FILE.png needs none");
+  auto engine = make<BasicEngine3D>(make<GlGpu>(window));
+  App::init(*engine->newui2);
+  App::attach(*window);
+  Loop::add(Loop::Phase::draw, on(engine.get(), [&] { engine->update(); }));
+  if (!arguments.gallery.empty()) {
+    loadPacks();  // there is no server to ask
+    std::filesystem::create_directories(arguments.gallery);
+    return Gallery::shoot(*engine, arguments.gallery);
+  }
+
+  bool over = false;
+  window->quit = on([&] { over = true; });
+  ScriptApp::start();
+  auto loader = make<GameLoader>(*window, *engine, arguments.parameters);
+  loader->start();
+  App::timer.doLoop(500, on<followLayouts>());
+  int frames = 0;
+  while (!over) {
+    Loop::step();
+    window->pace(Config::GAME_FPS);
+    if (!arguments.shot.empty() && ++frames == 90) {
+      Bytes pixels = engine->instance->gpu->read({0, 0, arguments.width, arguments.height});
+      for (size_t i = 3; i < pixels.size(); i += 4) pixels[i] = 255;
+      if (!NRTUtils::writeByte(std::filesystem::absolute(arguments.shot),
+                               encodePng({arguments.width, arguments.height, pixels})))
+        return fail("cannot write " + arguments.shot);
+      break;
+    }
+  }
+  _exit(0);  // everything that must last is written when it changes
+}
