@@ -110,7 +110,7 @@ int main(int count, char** words) {
   if (!arguments.gallery.empty()) {
     loadPacks();  // there is no server to ask
     std::filesystem::create_directories(arguments.gallery);
-    return Gallery::shoot(*engine, arguments.gallery);
+    return Gallery::shoot(arguments.gallery) ? 1 : 0;
   }
 
   bool over = false;
