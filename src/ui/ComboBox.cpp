@@ -1,0 +1,81 @@
+#include "ui/ComboBox.h"
+
+#include <algorithm>
+
+#include "base/Type.h"
+#include "ui/App.h"
+
+namespace {
+constexpr int most = 6;  // names in view; the others scroll
+constexpr double padding = 8;
+
+const Type& type = Type::add<ComboBox, UIButton>("ComboBox")
+                       .property<&ComboBox::labels, &ComboBox::setLabels>("labels")
+                       .property<&ComboBox::selectedIndex, &ComboBox::setSelectedIndex>("selectedIndex");
+
+bool within(const Node3D* node, const Node3D* parent) {
+  while (node && node != parent) node = node->parent();
+  return node;
+}
+}  // namespace
+
+ComboBox::ComboBox(std::string skin, std::string labels) {
+  list_->addChild(frame_);
+  list_->addChild(panel_);
+  panel_->addChild(names_);
+  panel_->setPosition(padding, padding);
+  panel_->setVScrollBarSkin("");
+  arrow_->mouseEnabled = false;
+  arrow_->setRotationZ(90);
+  addChild(arrow_);
+  names_->setDirection("vertical");
+  names_->selectHandler = on<&ComboBox::chosen>(this);
+  names_->events().pushMeagss(GLTouchEvent::TOUCH_TAB, on<&ComboBox::close>(this));
+  events().pushMeagss(GLTouchEvent::TOUCH_TAB, on<&ComboBox::tapped>(this));
+  if (!skin.empty()) setSkin(std::move(skin));
+  setLabels(std::move(labels));
+}
+
+void ComboBox::setSkin(std::string skin) {
+  frame_->setSkin(skin + "$list");
+  names_->setSkin(skin + "$item");
+  arrow_->setSkin(skin + "$arrow");
+  UIButton::setSkin(std::move(skin));
+}
+
+void ComboBox::setLabels(std::string labels) {
+  names_->setLabels(std::move(labels));
+  auto name = dynamic_cast<UIButton*>(names_->selection());
+  setLabel(name ? name->label() : "");
+}
+
+void ComboBox::chosen(int index) {
+  auto name = dynamic_cast<UIButton*>(names_->selection());
+  setLabel(name ? name->label() : "");
+  selectHandler(index);
+}
+
+void ComboBox::tapped() { isOpen() ? close() : open(); }
+
+void ComboBox::open() {
+  int count = int(names_->items().size());
+  double step = std::max(height(), 48.), height = std::min(count, most) * step + 2 * padding;
+  names_->setLabelSize(labelSize());
+  names_->setSize(width() - 2 * padding, count * step);
+  panel_->setSize(width() - 2 * padding, height - 2 * padding);
+  frame_->setSize(width(), height);
+  Point place = localToGlobal({0, this->height()});
+  if (place.y + height > StageObj::stageHeight()) place.y = localToGlobal({0, -height}).y;
+  list_->setPosition(place.x, std::max(place.y, 0.));
+  App::addChild(list_);
+  UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on<&ComboBox::touched>(this));
+}
+
+void ComboBox::touched(const PointerEvent& event) {
+  if (!within(event.hit, list_) && !within(event.hit, this)) close();
+}
+
+void ComboBox::setScene(Scene3D* scene) {
+  UIButton::setScene(scene);
+  if (!scene) close();
+}

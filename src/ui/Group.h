@@ -1,0 +1,96 @@
+#pragma once
+#include <vector>
+
+#include "ui/Box.h"
+#include "ui/UIButton.h"
+
+// Buttons of which one is chosen: its children "item0", "item1" and so on. A tap on one chooses it.
+class Group : public Box {
+ public:
+  static constexpr Event<int> CHANGE{"change"}, SELECT{"select"};
+  Handler<int> selectHandler;  // another one is chosen; CHANGE and SELECT tell it, too
+
+  // -1: none. It stays when the items change.
+  int selectedIndex() const { return selectedIndex_; }
+  void setSelectedIndex(int index);
+  UIBase3D* selection() const { return item(selectedIndex_); }
+  void setSelection(const UIBase3D* item);
+
+  const std::vector<Ref<UIBase3D>>& items() const { return items_; }
+  void initItems() override;  // after children were added or removed by other ways than these two
+  int addItem(const Ref<UIBase3D>& item, bool autoLayOut = true);  // behind the others
+  void delItem(const Ref<UIBase3D>& item, bool autoLayOut = true);
+
+  const std::string& direction() const { return direction_; }  // "horizontal" or "vertical"
+  virtual void setDirection(std::string direction) { direction_ = std::move(direction); }
+  double space() const { return space_; }  // between the items
+  virtual void setSpace(double units) { space_ = units; }
+
+ protected:
+  // Moves an item by the size of another one and a space.
+  void moveBehind(UIBase3D& item, const UIBase3D& other, int way = 1) const;
+
+ private:
+  UIBase3D* item(int index) const { return size_t(index) < items_.size() ? items_[index].get() : nullptr; }
+  void choose(int index);
+
+  std::vector<Ref<UIBase3D>> items_;
+  int selectedIndex_ = -1;
+  std::string direction_ = "horizontal";
+  double space_ = 0;
+};
+
+// Buttons made from a list of names, all of one kind. They share a size that the tab is given; without one,
+// each has that of its skin.
+//
+//   tab->setLabels("装备,药品,材料");
+//   tab->selectHandler = on<&Bag::showKind>(this);
+class Tab : public Group {
+ public:
+  explicit Tab(std::string labels = {}, std::string skin = {});
+
+  const std::string& labels() const { return labels_; }  // with commas between them
+  void setLabels(std::string labels);
+  const std::string& skin() const { return skin_; }
+  void setSkin(std::string skin);
+  const std::string& labelColors() const { return labelColors_; }  // as those of a button
+  void setLabelColors(std::string colors);
+  int labelSize() const { return labelSize_; }
+  void setLabelSize(int size);
+  void setDirection(std::string direction) override;
+  void setSpace(double units) override;
+  void setWidth(double width) override;
+  void setHeight(double height) override;
+
+ private:
+  void changeLabels();
+
+  std::string labels_, skin_, labelColors_;
+  int labelSize_ = Styles::fontSize;
+};
+
+class RadioGroup : public Group {
+ public:
+  // That of the chosen RadioButton; a number and its text are the same. One that no button has changes
+  // nothing.
+  Value selectedValue() const;
+  void setSelectedValue(const Value& value);
+};
+
+// Shows one of its children "item0", "item1" and so on, and hides the others.
+//
+//   tab->selectHandler = on<&ViewStack::setSelectedIndex>(pages.get());
+class ViewStack : public Box {
+ public:
+  int selectedIndex() const { return selectedIndex_; }  // -1: shows none
+  void setSelectedIndex(int index);
+  UIBase3D* selection() const;
+  void setSelection(const UIBase3D* view);
+  const std::vector<Ref<UIBase3D>>& items() const { return items_; }
+  void initItems() override;
+  void addItem(const Ref<UIBase3D>& view);
+
+ private:
+  std::vector<Ref<UIBase3D>> items_;
+  int selectedIndex_ = 0;
+};

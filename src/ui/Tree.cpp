@@ -1,0 +1,60 @@
+#include "ui/Tree.h"
+
+#include "base/Type.h"
+
+namespace {
+const Type& type = Type::add<Tree, Box>("Tree")
+                       .field<&Tree::spaceLeft>("spaceLeft")
+                       .field<&Tree::keepOpenStatus>("keepOpenStatus")
+                       .property<&Tree::scrollBarSkin, &Tree::setScrollBarSkin>("scrollBarSkin");
+
+bool sameNames(const Value& a, const Value& b) {
+  if (a.none() || b.none()) return a.none() && b.none();
+  return a["label"] == b["label"] && sameNames(a["nodeParent"], b["nodeParent"]);
+}
+}  // namespace
+
+Tree::Tree() {
+  addChild(list);
+  setSize(200, 200);
+  list->mouseHandler = on<&Tree::touched>(this);
+}
+
+void Tree::setSource(const Value& nodes) {
+  if (keepOpenStatus)
+    for (Value node : nodes)
+      for (const Value& old : source_)
+        if (node["isDirectory"].b() && sameNames(node, old)) node.set("isOpen", old["isOpen"]);
+  source_ = nodes;
+  showRows();
+}
+
+void Tree::showRows() {
+  Value rows = Value::list();
+  for (Value node : source_) {
+    int depth = 0;
+    bool shown = true;
+    for (Value parent = node["nodeParent"]; !parent.none(); parent = parent["nodeParent"], ++depth)
+      shown = shown && parent["isOpen"].b();
+    node.set("x", depth * spaceLeft);
+    if (shown) rows.push(node);
+  }
+  list->setArray(rows);
+}
+
+void Tree::touched(const PointerEvent& event, int index) {
+  Value node = list->getItem(index);
+  if (event.kind != PointerEvent::tap || !node["isDirectory"].b()) return;
+  node.set("isOpen", !node["isOpen"].b());
+  showRows();
+}
+
+void Tree::setWidth(double width) {
+  Box::setWidth(width);
+  list->setWidth(width);
+}
+
+void Tree::setHeight(double height) {
+  Box::setHeight(height);
+  list->setHeight(height);
+}
