@@ -7,9 +7,11 @@ BasicEngine3D::BasicEngine3D(Ref<Gpu> gpu) : Engine3D(std::move(gpu)) {
   for (const Ref<Layer>& layer : {newui, newui2}) layer->node->setScaleY(-1);
   for (const Ref<Layer>& layer : {rootbg, rootmap, eff3d0, root3d, eff3d, screen, ui, top3d, newui, newui2})
     addLayer(layer);
+  screen->add(lowHpEffect);
 }
 
 void BasicEngine3D::dispose() {
   instance->dispose();
   for (const Ref<Layer>& layer : layers()) layer->dispose();
+  screen->add(lowHpEffect);
 }

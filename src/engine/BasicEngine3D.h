@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/Engine3D.h"
+#include "engine/effect/LowHPEffect.h"
 
 // The engine that the game makes, with its ten layers. In the order in which they are drawn:
 class BasicEngine3D : public Engine3D {
@@ -16,6 +17,8 @@ class BasicEngine3D : public Engine3D {
   const Ref<Layer> top3d = make<Layer>();    // over the actors' heads
   const Ref<Layer> newui = make<Layer>();    // health bars
   const Ref<Layer> newui2 = make<Layer>();   // the whole interface
+
+  const Ref<LowHPEffect> lowHpEffect = make<LowHPEffect>();  // on `screen`
 
   // Empties the layers and lets go of the context, for a new login.
   void dispose();
