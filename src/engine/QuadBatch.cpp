@@ -33,9 +33,10 @@ constexpr const char* image = R"(
 void main() {
   vec4 texel = pick();
   vec4 c = vec4(mix(texel.rgb, texel.rrr, flags.x), texel.a) * tint;
-  // A letter: ink in red, its soft edge in green.
-  float edge = texel.g * flags.z * (1.0 - texel.r);
-  vec4 letter = vec4(tint.rgb * texel.r + vec3(0.07, 0.05, 0.07) * edge, texel.r + edge) * tint.a;
+  // A letter: ink in red, its soft edge in green. With an edge it is set heavier.
+  float ink = mix(texel.r, sqrt(texel.r), flags.z);
+  float edge = texel.g * flags.z * (1.0 - ink);
+  vec4 letter = vec4(tint.rgb * ink + vec3(0.07, 0.05, 0.07) * edge, ink + edge) * tint.a;
   color = mix(vec4(c.rgb * c.a, c.a), letter, flags.y);
 })";
 
