@@ -25,5 +25,5 @@ void pushMeagss(const Event<Args...>& event, Handler<std::type_identity_t<Args>.
 namespace MainEventControl {
 inline EventBus bus;
 inline constexpr Event<Value> CMD_QUICK_REG_NOTIF{"CMD_QUICK_REG_NOTIF"};  // a notice of the channel
-inline Values quickFirstObjArr;  // every notice so far; the channel bridge takes them when it first starts
+inline Values quickFirstObjArr;  // those that came before the channel bridge listened
 }  // namespace MainEventControl

@@ -10,10 +10,11 @@ namespace MobileConfig {
 
 const Value& config();  // an empty object when there is none
 const Value& loginType();
-std::string appid();
-std::string version();  // of the app
-int realPid();          // the channel
-std::string server();   // root of the web service, ends in "/"
+inline constexpr const char* applicationId = "chilan";  // by which the device knows the app
+std::string appid();                                    // by which the web service knows it
+std::string version();                                  // of the app
+int realPid();                                          // the channel
+std::string server();                                   // root of the web service, ends in "/"
 
 // The name under which a file of the assets is really shipped.
 std::string checkMixURL(const std::string& address);

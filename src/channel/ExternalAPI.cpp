@@ -1,0 +1,34 @@
+#include "channel/ExternalAPI.h"
+
+#include <unordered_map>
+
+#include "format/Json.h"
+
+namespace {
+struct Waiting {
+  Handler<const Value&> callback;
+  bool once;
+};
+Ref<NativeHost> host;
+std::unordered_map<int, Waiting> waiting;
+int lastId = 0;
+}  // namespace
+
+void ExternalAPI::setHost(Ref<NativeHost> next) { host = std::move(next); }
+
+int ExternalAPI::call(int cmd, const Value& body, Handler<const Value&> callback, bool once) {
+  ++lastId;
+  int answers = callback ? lastId : 0;
+  if (answers) waiting[answers] = {std::move(callback), once};
+  if (host) host->sendMessageToPlatform(cmd, answers, body);
+  return lastId;
+}
+
+void ExternalAPI::answer(int cmdid, std::string_view text) {
+  auto found = waiting.find(cmdid);
+  if (found == waiting.end()) return;
+  Handler<const Value&> callback = found->second.callback;
+  if (found->second.once) waiting.erase(found);
+  auto json = readJson(text);
+  callback(json ? *json : Value(text));
+}

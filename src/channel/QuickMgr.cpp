@@ -1,0 +1,208 @@
+#include "channel/QuickMgr.h"
+
+#include <algorithm>
+
+#include "base/Loop.h"
+#include "channel/ExternalAPI.h"
+#include "channel/Logp.h"
+#include "format/Json.h"
+#include "net/LocalValueUtil.h"
+#include "net/MobileConfig.h"
+#include "platform/OS.h"
+
+namespace {
+constexpr int mostQuestions = 3;  // about an order
+
+void action(int function, const Value& arguments = {}) {
+  Value body = Value::object({{"func", function}});
+  if (!arguments.none()) body.set("args", arguments);
+  ExternalAPI::call(ExternalAPI::CMD_QUICK_ACTION, body);
+}
+}  // namespace
+
+QuickMgr& QuickMgr::Instance() {
+  static auto* one = new Ref<QuickMgr>(make<QuickMgr>());
+  return **one;
+}
+
+QuickMgr::QuickMgr()
+    : IS_PP(MobileConfig::config()["papa"].i() == 1),
+      IS_YJ(MobileConfig::config()["yijie"].i() == 1),
+      isQuickInitOk_(IS_PP) {}
+
+// Notices of the channel
+
+void QuickMgr::registerNotices() {
+  auto keep = [](const Value& notice) {
+    if (MainEventControl::bus.listeners(MainEventControl::CMD_QUICK_REG_NOTIF.name))
+      MainEventControl::bus.SendEvent(MainEventControl::CMD_QUICK_REG_NOTIF, notice);
+    else
+      MainEventControl::quickFirstObjArr.push_back(notice);
+  };
+  ExternalAPI::call(ExternalAPI::CMD_QUICK_REG_NOTIF, Value::object(), on(keep), false);
+}
+
+void QuickMgr::InitQuick(Handler<const Value&> logoutHandler) {
+  logoutHandler_ = std::move(logoutHandler);
+  for (const Value& notice : std::exchange(MainEventControl::quickFirstObjArr, {})) noticed(notice);
+  MainEventControl::bus.pushMeagss(MainEventControl::CMD_QUICK_REG_NOTIF, on<&QuickMgr::noticed>(this));
+}
+
+void QuickMgr::noticed(const Value& notice) {
+  int id = notice["id"].i(), state = notice["state"].i();
+  const Value& data = notice["data"];
+  Logp::we("channel " + std::to_string(id) + " " + std::to_string(state));
+  switch (id) {
+    case NOTIF_INIT:
+      if (state == STATE_SUCCESS) isQuickInitOk_ = true;
+      break;
+    case NOTIF_LOGIN: {
+      if (state != STATE_SUCCESS) break;
+      auto json = data.isObject() ? Result<Value>(data) : readJson(data.text());
+      if (json) loginData_ = *json;
+      break;
+    }
+    case NOTIF_LOGOUT:
+    case NOTIF_EXIT: signedOut(); break;
+    case NOTIF_SwitchAccount:
+      if (state == STATE_SUCCESS && !data.none()) switched(data);
+      if (state == STATE_FAILED) SendEvent(EventControl::channelNotice, "账号切换失败!");
+      break;
+    case NOTIF_PAY:
+      if (state != STATE_SUCCESS) return SendEvent(EventControl::channelNotice, "充值失败!");
+      if (!std::exchange(verifying_, true)) verify();
+      break;
+  }
+}
+
+// The reset starts the sign-in anew, which reads both values.
+void QuickMgr::signedOut() {
+  loginData_ = {};
+  LocalValueUtil::setValue(LocalValueUtil::loginType, -1);
+  SendEvent(EventControl::restGame);
+}
+
+void QuickMgr::switched(const Value& account) {
+  bool wasSignedIn = !loginData_.none();
+  if (wasSignedIn) {
+    SendEvent(EventControl::restGame);
+    LocalValueUtil::setValue(LocalValueUtil::loginType, -1);
+  }
+  loginData_ = account;
+  if (wasSignedIn) logoutHandler_(account);
+}
+
+// Sign-in
+
+bool QuickMgr::quickLogin() {
+  if (!OS::isPhone()) return false;
+  if (IS_PP) {
+    ExternalAPI::call(ExternalAPI::CMD_PAPA_LOGIN, Value::object(), on(this, [this](const Value& account) {
+                        if (!account.none()) loginData_ = account;
+                      }));
+    return true;
+  }
+  if (!IS_YJ && !isQuickInitOk_) return false;
+  loginData_ = {};
+  action(FUNC_LOGIN);
+  return true;
+}
+
+void QuickMgr::quickLoginOut() {
+  if (!OS::isPhone()) return;
+  loginData_ = {};
+  action(FUNC_LOGOUT);
+}
+
+void QuickMgr::SetGameRoleInfo(const Role& role, bool isCreat) {
+  if (!OS::isPhone()) return;
+  auto orOne = [](const std::string& text) { return text.empty() ? "1" : text; };
+  Value report = IS_YJ ? Value::object({{"roleName", role.roleName},
+                                        {"roleId", role.uid},
+                                        {"roleLevel", role.level},
+                                        {"zoneId", orOne(role.sid)},
+                                        {"zoneName", orOne(role.serverName)}})
+                       : Value::object({{"ServerID", role.sid},
+                                        {"ServerName", role.sid},
+                                        {"GameRoleName", role.roleName},
+                                        {"GameRoleID", role.uid},
+                                        {"GameRoleLevel", role.level},
+                                        {"VipLevel", role.vip}});
+  action(FUNC_SetGameRoleInfo, Value::list({report, isCreat}));
+}
+
+// Payment
+
+void QuickMgr::SetGamePayment(const Order& order, const Role& role) {
+  if (!OS::isPhone()) return;
+  if (IS_PP) {
+    ExternalAPI::call(ExternalAPI::CMD_PAPA_PAY,
+                      Value::object({{"Amt", order.amount},
+                                     {"Outorderno", order.orderID},
+                                     {"Orderno", order.goodsID},
+                                     {"ProductName", order.goodsName},
+                                     {"Submittime", order.count}}),
+                      on<&QuickMgr::paid>(this), false);
+    return;
+  }
+  Value what = IS_YJ ? Value::object({{"callBackInfo", order.orderID},
+                                      {"unitPrice", Value(order.amount).i() * 100},
+                                      {"count", 1},
+                                      {"itemName", order.count + order.goodsName},
+                                      {"callBackUrl", ""}})
+                     : Value::object({{"CpOrderID", order.orderID},
+                                      {"Amount", order.amount},
+                                      {"Count", order.count},
+                                      {"GoodsName", order.goodsName},
+                                      {"GoodsID", order.goodsID}});
+  Value who = Value::object({{"ServerID", role.sid},
+                             {"ServerName", role.serverName},
+                             {"GameRoleName", role.roleName},
+                             {"GameRoleID", role.uid},
+                             {"GameRoleLevel", role.level},
+                             {"VipLevel", role.vip}});
+  action(FUNC_PAY, Value::list({what, who}));
+}
+
+void QuickMgr::paid(const Value& answer) {
+  bool good = answer.isObject() && answer["ret"].i() == 0;
+  SendEvent(EventControl::channelNotice, good ? "支付成功" : "支付失败");
+}
+
+void QuickMgr::add_order_wv(const std::string& o_id) {
+  auto order = make<Paid>();
+  order->query = {{"appid", MobileConfig::appid()},
+                  {"token", LocalValueUtil::getValue(LocalValueUtil::token)},
+                  {"orderid", o_id}};
+  (verifying_ ? nextOrders_ : orders_).push_back(order);
+}
+
+// Asks about every order until each has arrived or was asked about often enough.
+void QuickMgr::verify() {
+  for (auto& order : orders_) {
+    if (order->state != Paid::waiting) continue;
+    if (order->asked == mostQuestions)
+      order->state = Paid::finished;
+    else
+      ask(order);
+  }
+  if (std::ranges::all_of(orders_, [](auto& order) { return order->state == Paid::finished; })) {
+    orders_ = std::exchange(nextOrders_, {});
+    verifying_ = false;
+  } else {
+    Loop::timer.doOnce(500, on<&QuickMgr::verify>(this));
+  }
+}
+
+void QuickMgr::ask(Ref<Paid> order) {
+  ++order->asked;
+  order->state = Paid::inFlight;
+  RequestUtil::reqInfo("getOrderStatus", order->query,
+                       on(this,
+                          [order](const Value& reply) {
+                            bool arrived = reply["issuccess"].i() == 1;
+                            order->state = arrived ? Paid::finished : Paid::waiting;
+                            if (arrived) SendEvent(EventControl::channelNotice, "充值成功!");
+                          }),
+                       on(this, [order] { order->state = Paid::waiting; }));
+}

@@ -1,0 +1,36 @@
+#pragma once
+#include <string>
+
+#include "base/Handler.h"
+#include "base/Int64.h"
+#include "base/Value.h"
+
+// What the services for statistics, advertising and installs are told about the game. Each kind of device
+// brings their libraries as one receiver; without it, or when it fails, nothing happens and the game goes on.
+namespace TDUtil {
+
+// (service, what happened, details)
+inline Handler<const std::string&, const std::string&, const Value&> receiver;
+
+void onStart();  // nothing is told before it
+void onActive();
+void onDeactivate();
+void onExit();
+
+void onLogin(Int64 role);
+void setAccount(int level, const std::string& name, const std::string& server);  // after onLogin()
+void onPurchase(const std::string& item, int count, int price);
+void onMessionBegin(const std::string& id);
+void onMissionCompleted(const std::string& id);
+
+struct Charge {
+  std::string orderID, iapID;
+  double currencyAmount = 0;
+  std::string currencyType = "CNY";
+  double virtualCurrencyAmout = 0;
+  std::string paymentType;
+};
+void onChargeRequest(const Charge& charge);
+void onChargeSuccess(const std::string& orderID);
+
+}  // namespace TDUtil

@@ -1,0 +1,167 @@
+#include "channel/LinuxHost.h"
+#include "channel/QuickMgr.h"
+#include "channel/TDUtil.h"
+#include "format/Json.h"
+#include "net/LocalValueUtil.h"
+#include "net/MobileConfig.h"
+#include "platform/NRTUtils.h"
+#include "support/InGame.h"
+#include "support/support.h"
+
+namespace {
+
+// A phone that only notes what it was asked.
+struct Phone : NativeHost {
+  struct Asked {
+    int cmd, cmdid;
+    Value body;
+  };
+  std::vector<Asked> asked;
+  void sendMessageToPlatform(int cmd, int cmdid, const Value& body) override {
+    if (cmd != ExternalAPI::deviceLog) asked.push_back({cmd, cmdid, body});
+  }
+};
+
+}  // namespace
+
+TEST(ExternalAPI, bringsEachAnswerToItsQuestion) {
+  auto phone = make<Phone>();
+  ExternalAPI::setHost(phone);
+  std::string heard;
+  auto hear = [&](const char* who) {
+    return on([&heard, who](const Value& answer) { heard += who + answer["level"].s() + answer.s() + " "; });
+  };
+  ExternalAPI::call(ExternalAPI::share);
+  ExternalAPI::call(ExternalAPI::battery, Value::object(), hear("once"));
+  ExternalAPI::call(ExternalAPI::CMD_QUICK_REG_NOTIF, Value::object(), hear("each"), false);
+  ASSERT_EQ(phone->asked.size(), 3u);
+  EXPECT_EQ(phone->asked[0].cmdid, 0);
+  int once = phone->asked[1].cmdid, each = phone->asked[2].cmdid;
+  EXPECT_EQ(each, once + 1);
+
+  ExternalAPI::answer(each, "no json");
+  ExternalAPI::answer(0, "{}");
+  ExternalAPI::answer(each + 1, "{}");
+  for (int i = 0; i < 2; ++i) ExternalAPI::answer(once, R"({"level":85})");
+  ExternalAPI::answer(each, "7");
+  EXPECT_EQ(heard, "eachno json once85 each7 ");
+}
+
+namespace {
+
+struct Channel : OnRealm {
+  Channel() {
+    NRTUtils::setFolders("/nowhere/", testing::TempDir() + "channel/", "1.0");
+    MobileConfig::reload();
+    MobileConfig::set("server", realm->url());
+    MobileConfig::set("devChannel", *readJson(R"({"UID":"player","Token":"secret"})"));
+    ExternalAPI::setHost(phone);
+    pushMeagss(EventControl::channelNotice,
+               on(phone.get(), [this](const std::string& text) { heard += text + " "; }));
+    pushMeagss(EventControl::restGame, on(phone.get(), [this] { heard += "reset "; }));
+  }
+  ~Channel() override {
+    MobileConfig::reload();
+    EventControl::bus.dispose();
+    MainEventControl::bus.dispose();
+  }
+  void frames(int count) {
+    while (count--) Loop::step();
+  }
+
+  Ref<LinuxHost> phone = make<LinuxHost>();
+  std::string heard;
+};
+
+}  // namespace
+
+TEST_F(Channel, signsInAndFollowsThePlayer) {
+  QuickMgr::registerNotices();
+  frames(3);  // told before anybody listens
+  auto channel = make<QuickMgr>();
+  EXPECT_FALSE(channel->quickLogin());
+  channel->InitQuick(on([&](const Value& account) { heard += "now " + account["UID"].s() + " "; }));
+  EXPECT_TRUE(channel->quickLogin());
+  frames(3);
+  EXPECT_EQ(channel->loginData()["Token"].s(), "secret");
+
+  phone->switchTo(*readJson(R"({"UID":"other"})"));
+  frames(3);
+  EXPECT_EQ(heard, "reset now other ");
+  EXPECT_EQ(channel->loginData()["UID"].s(), "other");
+
+  channel->quickLoginOut();
+  frames(3);
+  EXPECT_EQ(heard, "reset now other reset ");
+  EXPECT_TRUE(channel->loginData().none());
+  EXPECT_EQ(LocalValueUtil::getValue(LocalValueUtil::loginType).i(), -1);
+}
+
+TEST_F(Channel, believesInAPaymentWhenTheWebServiceSaysSo) {
+  QuickMgr::registerNotices();
+  auto channel = make<QuickMgr>();
+  channel->InitQuick({});
+  std::map<std::string, int> questions;
+  realm->web->answer = [&](const WebServer::Request& request) {
+    std::string order = request.query.at("orderid");
+    bool arrived = ++questions[order] == 2;
+    std::string reply = order == "lost" ? "oops" : arrived ? R"({"issuccess":1})" : "{}";
+    return WebServer::Answer{200, Bytes(reply.begin(), reply.end())};
+  };
+  channel->add_order_wv("good");
+  channel->add_order_wv("lost");
+  channel->SetGamePayment({.orderID = "good", .goodsID = "1", .amount = "6", .count = "6000"}, {});
+  frames(3);
+  EXPECT_EQ(heard, "充值失败! ");  // unless a test says otherwise
+  EXPECT_TRUE(questions.empty());
+
+  phone->pays = true;
+  for (int i = 0; i < 2; ++i)  // the second one starts no second check
+    channel->SetGamePayment({.orderID = "good", .goodsID = "1", .amount = "6", .count = "6000"}, {});
+  until([&] { return questions["lost"] == 3 && questions["good"] == 2; }, 5);
+  until([&] { return false; }, 1);
+  EXPECT_EQ(heard, "充值失败! 充值成功! ");
+  EXPECT_EQ(questions["lost"], 3);
+}
+
+TEST_F(Channel, speaksToEachKindInItsOwnWords) {
+  auto native = make<Phone>();
+  ExternalAPI::setHost(native);
+  QuickMgr::Role role{.roleName = "沧澜", .uid = "player", .level = "40"};
+  QuickMgr::Order order{.orderID = "77", .goodsID = "1", .amount = "6", .count = "6000"};
+  auto last = [&] { return writeJson(native->asked.back().body); };
+
+  MobileConfig::set("yijie", 1);
+  auto yijie = make<QuickMgr>();
+  EXPECT_TRUE(yijie->quickLogin());
+  yijie->SetGameRoleInfo(role, true);
+  EXPECT_EQ(last(), R"({"func":1,"args":[{"roleName":"沧澜","roleId":"player","roleLevel":"40",)"
+                    R"("zoneId":"1","zoneName":"1"},true]})");
+  yijie->SetGamePayment(order, role);
+  EXPECT_EQ(writeJson(native->asked.back().body["args"][0]),
+            R"({"callBackInfo":"77","unitPrice":600,"count":1,"itemName":"6000元宝","callBackUrl":""})");
+
+  MobileConfig::set("yijie", 0);
+  MobileConfig::set("papa", 1);
+  auto papa = make<QuickMgr>();
+  papa->SetGamePayment(order, role);
+  EXPECT_EQ(native->asked.back().cmd, int(ExternalAPI::CMD_PAPA_PAY));
+  ExternalAPI::answer(native->asked.back().cmdid, R"({"ret":0})");
+  EXPECT_EQ(heard, "支付成功 ");
+}
+
+TEST_F(Channel, statisticsNeverHurtTheGame) {
+  std::string paid;
+  auto receiver = [&](const std::string& service, const std::string& what, const Value& details) {
+    if (service == "ad.android") throw std::runtime_error("no library");
+    if (what == "paid") paid += service + writeJson(details) + " ";
+  };
+  TDUtil::receiver = on(phone.get(), receiver);
+  TDUtil::onStart();
+  TDUtil::onLogin({5, 1});
+  TDUtil::onChargeRequest({.orderID = "77", .currencyAmount = 6, .paymentType = "card"});
+  TDUtil::onChargeSuccess("77");
+  EXPECT_EQ(
+      paid,
+      R"(ad.ios["4294967301","77",6,"CNY"] second["77","chilan","CNY",6] install["77","card","CNY",6] )");
+}
