@@ -34,7 +34,8 @@ const Type& type = Type::add<UIBase3D>("UIBase3D")
                        .property<&UIBase3D::disabled, &UIBase3D::setDisabled>("disabled")
                        .property<&UIBase3D::toolTip, &UIBase3D::setToolTip>("toolTip")
                        .property<&UIBase3D::dataSource, &UIBase3D::setDataSource>("dataSource")
-                       .method<&UIBase3D::removeSelf>("removeSelf");
+                       .method<&UIBase3D::removeSelf>("removeSelf")
+                       .scripts();
 
 template <class F>
 void eachComponent(const Node3D& parent, F f) {

@@ -8,7 +8,11 @@
 #include "ui/Layout.h"
 
 namespace {
-const Type& type = Type::add<View, Box>("View");
+const Type& type = Type::add<View, Box>("View").member(
+    "getComp", {{}, {}, [](Counted* view, const Value* name, size_t count) -> Value {
+                  UIBase3D* found = count ? dynamic_cast<View*>(view)->getComp(name->text()) : nullptr;
+                  return found ? Value(Ref<Counted>(found)) : Value();
+                }});
 
 struct Document {
   Value text;

@@ -51,6 +51,25 @@ TEST_F(Texts, theInputMethodShowsItsLettersBeforeItTypes) {
   EXPECT_EQ(Window::clipboard().find("赤"), std::string::npos);  // a password never leaves
 }
 
+TEST_F(Texts, theWindowsFingersAndKeysArrive) {
+  auto window = make<Window>("", 1440, 810, true);
+  ASSERT_TRUE(window->good()) << window->error();
+  App::attach(*window);
+  window->touch({Touch::begin, 0, 110, 120});
+  window->touch({Touch::end, 0, 110, 120});
+  window->compose("lan");
+  window->text("岚");
+  window->text("1");
+  window->key(Key::backspace, false);
+  EXPECT_EQ(input->text(), "岚");
+  App::stage.pushMeagss(App::BACK, on([this] { heard = "back"; }));
+  window->key(Key::back, false);  // leaves the text first
+  EXPECT_NE(heard, "back");
+  window->key(Key::back, false);
+  EXPECT_EQ(heard, "back");
+  App::stage.removeEvent(App::BACK);
+}
+
 TEST_F(Texts, aLongLineKeepsItsCaretInView) {
   tap(110, 120);
   input->type("一二三四五六七八九十一二三四五六七八九十");
