@@ -22,7 +22,7 @@ void DialogManager::show(const Ref<Dialog>& dialog, bool closeOther) {
   if (closeOther) normal_->removeAllChild();
   dialog->closeing = false;
   Tween::stop(dialog);
-  dialog->setAlpha(1);
+  if (dialog->alpha() != 1) dialog->setAlpha(1);  // reaches all that is in it
   dialog->setScale(1);
   if (dialog->popupCenter) center(*dialog);
   normal_->addChild(dialog);

@@ -7,7 +7,7 @@
 #include "ui/Styles.h"
 
 namespace {
-constexpr double widest = 320, padding = 16, fingerRoom = 24;
+constexpr double widest = 360, padding = 16, fingerRoom = 24;
 }
 
 TipManager::TipManager() : background_(make<UIImage>()), text_(make<UILabel>()) {
@@ -15,7 +15,7 @@ TipManager::TipManager() : background_(make<UIImage>()), text_(make<UILabel>()) 
   text_->setIsHtml(true);
   text_->setWordWrap(true);
   text_->setColor(Styles::tipTextColor);
-  text_->setSize(18);
+  text_->setSize(20);
   text_->setX(padding);
   text_->setY(padding);
   UIMouseMgr::stage.pushMeagss(SHOW_TIP, on<&TipManager::show>(this));

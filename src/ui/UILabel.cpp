@@ -22,6 +22,7 @@ const Type& type = Type::add<UILabel, UIBase3D>("Label")
 UILabel::UILabel(std::string text) {
   nativeText->setAutoSize("left");
   nativeText->setLeading(4);
+  nativeText->setFontSize(20);
   addChild(nativeText);
   UILabel::setColor(Styles::labelColor);
   if (!text.empty()) UILabel::setText(std::move(text));

@@ -1,3 +1,5 @@
+#include <SDL.h>
+
 #include "ui/HeXie.h"
 #include "ui/TextInput.h"
 #include "ui/UIButton.h"
@@ -54,6 +56,7 @@ TEST_F(Texts, theInputMethodShowsItsLettersBeforeItTypes) {
 TEST_F(Texts, theWindowsFingersAndKeysArrive) {
   auto window = make<Window>("", 1440, 810, true);
   ASSERT_TRUE(window->good()) << window->error();
+  SDL_GL_LoadLibrary(nullptr);  // the driver stays, so that the leak checker can name what it keeps
   App::attach(*window);
   window->touch({Touch::begin, 0, 110, 120});
   window->touch({Touch::end, 0, 110, 120});
