@@ -7,7 +7,7 @@
 
 namespace {
 constexpr int most = 6;  // names in view; the others scroll
-constexpr double padding = 8;
+constexpr double padding = 12, gap = 6;
 
 const Type& type = Type::add<ComboBox, UIButton>("ComboBox")
                        .property<&ComboBox::labels, &ComboBox::setLabels>("labels")
@@ -26,12 +26,16 @@ ComboBox::ComboBox(std::string skin, std::string labels) {
   panel_->setPosition(padding, padding);
   panel_->setVScrollBarSkin("");
   arrow_->mouseEnabled = false;
+  arrow_->setOffsetX(0.5);
+  arrow_->setOffsetY(0.5);
   arrow_->setRotationZ(90);
   addChild(arrow_);
   names_->setDirection("vertical");
+  names_->setSpace(gap);
   names_->selectHandler = on<&ComboBox::chosen>(this);
   names_->events().pushMeagss(GLTouchEvent::TOUCH_TAB, on<&ComboBox::close>(this));
   events().pushMeagss(GLTouchEvent::TOUCH_TAB, on<&ComboBox::tapped>(this));
+  setStateNum(1);
   if (!skin.empty()) setSkin(std::move(skin));
   setLabels(std::move(labels));
 }
@@ -41,6 +45,11 @@ void ComboBox::setSkin(std::string skin) {
   names_->setSkin(skin + "$item");
   arrow_->setSkin(skin + "$arrow");
   UIButton::setSkin(std::move(skin));
+}
+
+void ComboBox::updateBtnGraphics() {
+  UIButton::updateBtnGraphics();
+  arrow_->setPosition(width() - height() / 2, height() / 2);
 }
 
 void ComboBox::setLabels(std::string labels) {
@@ -59,9 +68,10 @@ void ComboBox::tapped() { isOpen() ? close() : open(); }
 
 void ComboBox::open() {
   int count = int(names_->items().size());
-  double step = std::max(height(), 48.), height = std::min(count, most) * step + 2 * padding;
+  double step = std::max(height(), 48.) + gap;
+  double height = std::min(count, most) * step - gap + 2 * padding;
   names_->setLabelSize(labelSize());
-  names_->setSize(width() - 2 * padding, count * step);
+  names_->setSize(width() - 2 * padding, count * step - gap);
   panel_->setSize(width() - 2 * padding, height - 2 * padding);
   frame_->setSize(width(), height);
   Point place = localToGlobal({0, this->height()});

@@ -22,6 +22,9 @@ class ComboBox : public UIButton {
   void setSkin(std::string skin) override;
   void setScene(Scene3D* scene) override;
 
+ protected:
+  void updateBtnGraphics() override;
+
  private:
   void tapped();
   void chosen(int index);

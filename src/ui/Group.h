@@ -65,7 +65,8 @@ class Tab : public Group {
  private:
   void changeLabels();
 
-  std::string labels_, skin_, labelColors_;
+  std::string labels_, skin_;
+  std::string labelColors_ = "0xC3B3A8,0x3A2028,0x8D7C80";  // dark on the paper of the chosen one
   int labelSize_ = Styles::fontSize;
 };
 

@@ -1,3 +1,5 @@
+#include "ui/Sheet.h"
+
 #include "ui/App.h"
 #include "ui/Gallery.h"
 #include "ui/ObjFilterUtil.h"
@@ -6,42 +8,36 @@
 #include "ui/UIClipText.h"
 #include "ui/UIProgressBar.h"
 
+Sheet::Sheet() {
+  setSize(1380, 760);
+  put(make<UIImage>("png.comp.panel"), 0, 0, 1380, 760);
+}
+
+Ref<UILabel> Sheet::text(Node3D& parent, const std::string& text, double x, double y, int size,
+                         uint32_t color) {
+  auto label = put(parent, make<UILabel>(text), x, y, 500);
+  label->setSize(size);
+  label->setColor(color);
+  return label;
+}
+
+void Sheet::heading(const std::string& title, double x, double y, double width) {
+  text(title, x, y, 20, gold);
+  put(make<UIImage>("png.comp.rule"), x + 10, y + 30, width - 20);
+}
+
 // Every component in every state, the first picture of the gallery.
 namespace {
 
-class Sheet : public Dialog {
+class ComponentSheet : public Sheet {
  public:
-  Sheet() {
-    setSize(1380, 760);
-    put(make<UIImage>("png.comp.panel"), 0, 0, 1380, 760);
+  ComponentSheet() {
     buttons();
     texts();
     pictures();
   }
 
  private:
-  template <class T>
-  Ref<T> put(Ref<T> component, double x, double y, double width = 0, double height = 0) {
-    component->setX(x);
-    component->setY(y);
-    if (width) component->setWidth(width);
-    if (height) component->setHeight(height);
-    addChild(component);
-    return component;
-  }
-
-  Ref<UILabel> text(const std::string& text, double x, double y, int size = 22, uint32_t color = 0xF3E9D6) {
-    auto label = put(make<UILabel>(text), x, y, 500);
-    label->setSize(size);
-    label->setColor(color);
-    return label;
-  }
-
-  void heading(const std::string& title, double x, double y, double width) {
-    text(title, x, y, 20, gold);
-    put(make<UIImage>("png.comp.rule"), x + 10, y + 30, width - 20);
-  }
-
   // As it lies there, under a finger, and switched off.
   void states(const std::string& skin, const std::string& label, double y, double width, double height,
               int size) {
@@ -143,7 +139,6 @@ class Sheet : public Dialog {
     text("提示：点一下就会消失。", 984, 624, 20);
   }
 
-  static constexpr uint32_t gold = 0xF6CF7C;
   Ref<TextInput> input_;
 
  public:
@@ -153,6 +148,6 @@ class Sheet : public Dialog {
   }
 };
 
-const Gallery::Window sheet("0-components", [] { make<Sheet>()->show(); });
+const Gallery::Window sheet("0-components", [] { make<ComponentSheet>()->show(); });
 
 }  // namespace

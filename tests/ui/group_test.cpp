@@ -94,7 +94,7 @@ TEST_F(Groups, aComboBoxDropsItsNamesWhereThereIsRoom) {
   App::addChild(combo);
   tap(450, 770);
   EXPECT_TRUE(combo->isOpen());
-  tap(450, 740 - 8 - 30);
+  tap(450, 740 - 12 - 30);
   EXPECT_EQ(heard, "2 ");
   EXPECT_EQ(combo->label(), "C");
   EXPECT_FALSE(combo->isOpen());
