@@ -1,0 +1,16 @@
+#include <cstdlib>
+#include <filesystem>
+
+#include "support/bench.h"
+
+namespace {
+// All layouts are built anew when their theme changes. ./run looks for changes once a second, the game for
+// new layouts twice.
+const Mark change("a change to the layouts, until the open windows show it", "s", 5, [] {
+  std::filesystem::last_write_time("content/theme.xml", std::filesystem::file_time_type::clock::now());
+  bool built = false;
+  double milliseconds =
+      timeOf([&] { built = std::system("cmake --build build --target content >build/layouts.log") == 0; });
+  return built ? 1.5 + milliseconds / 1000 : 1e9;
+});
+}  // namespace
