@@ -174,35 +174,30 @@ const Mark time("its time, against SDL_RenderGeometry with as many quads", "x", 
   return ratio;
 });
 
-// A line of chat that nobody has written before, then the same again.
-std::string chat(char32_t first) {
-  std::string line = "<font color='#f6cf7c'>[世界]</font> ";
-  for (char32_t i = 0; i < 200; ++i) {
-    char32_t c = first + i;
-    line += {char(0xE0 | c >> 12), char(0x80 | (c >> 6 & 63)), char(0x80 | (c & 63))};
-  }
-  return line;
-}
-
+// Every size has letters of its own, so another one makes the line new.
 double showing(bool again) {
+  static const std::string line =
+      "<font color='#f6cf7c'>[行会]</font> "
+      "今晚八点雾谷首领刷新，行会在青石镇客栈门口集合，缺一位道士和两位法师，装备要求四十级以上，药水自备，没"
+      "有的来找我拿。掉落按出力分，上次的赤铁剑归沧澜，这次优先给没拿过的人。第一次去的看清楚：首领放火圈时往"
+      "外跑，不要站在水里，召唤的小狐狸先打掉，血少于三成会狂暴，法师留好冰冻。打完以后顺路去北边山洞采赤芝，"
+      "任务还差五个的可以一起交。有事来不了的提前说一声，我好找人替，别等到开打才不见人影。";
   auto engine = make<BasicEngine3D>(make<RecordingGpu>());
   engine->update();
-  static char32_t next = 0x4E00;
-  return medianOf(15, [&, first = true]() mutable {
-    static Ref<TextField> field;
-    if (!again || first) next += 200;
-    first = false;
-    field = make<TextField>();
-    field->setFontSize(20);
+  int size = 16;
+  return medianOf(15, [&] {
+    auto field = make<TextField>();
+    field->setFontSize(again ? 16 : size++);
     field->setSize(600, 300);
     field->setWordWrap(true);
-    field->setHtmlText(chat(next));
+    field->setHtmlText(line);
     engine->newui2->node->addChild(field);
     engine->update();
     engine->newui2->node->removeAllChild();
   });
 }
-const Mark unseen("a line of chat with 200 new characters", "ms", 3, [] { return showing(false); });
+const Mark unseen("a line of chat with 200 characters, for the first time", "ms", 3,
+                  [] { return showing(false); });
 const Mark seen("the same line again", "ms", 0.1, [] { return showing(true); });
 
 }  // namespace
