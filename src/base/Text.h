@@ -1,4 +1,5 @@
 #pragma once
+#include <concepts>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -8,7 +9,9 @@
 
 std::string_view trim(std::string_view text);
 std::vector<std::string_view> split(std::string_view text, std::string_view separator);  // "" gives one ""
-std::string lower(std::string_view text);                                                // ASCII letters only
+template <std::same_as<std::string> T>  // a passing text: its parts would be gone at once
+std::vector<std::string_view> split(T&& text, std::string_view separator) = delete;
+std::string lower(std::string_view text);  // ASCII letters only
 std::string replaceAll(std::string_view text, std::string_view from, std::string_view to);
 
 // The number that a text spells, decimal or hexadecimal after "0x", blanks around it allowed. "" is 0,

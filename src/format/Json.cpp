@@ -111,6 +111,7 @@ class Writer {
 }  // namespace
 
 Result<Value> readJson(std::string_view text) {
+  if (text.empty()) return Error{"nothing there"};
   dom::parser parser;
   dom::element root;
   if (auto error = parser.parse(text.data(), text.size()).get(root))

@@ -134,9 +134,10 @@ double Flow::share(int axis) const {
 double Flow::textWidth() const {
   std::string shown(text(element_ == "Label" || element_ == "TextInput" ? "text" : "label"));
   if (text("isHtml") == "true") shown = plainText(XMLParser(shown).rootNode);
+  shown = replaceAll(shown, "\\n", "\n");
   double size = number(element_ == "Label" || element_ == "TextInput" ? "size" : "labelSize", 18);
   double widest = 0;
-  for (std::string_view line : split(replaceAll(shown, "\\n", "\n"), "\n")) {
+  for (std::string_view line : split(shown, "\n")) {
     double width = 0;
     while (!line.empty())
       width += Font::standard().advance(takeCodePoint(line), size) + number("letterSpacing");
