@@ -59,16 +59,16 @@ const Mark memory("70,000 records in memory, to their size in the pack", "x", 4,
 });
 
 const Mark masking("a line of 200 letters masked against 5,000 words, the worst", "ms", 1, [] {
-  // Words that begin alike, a line that nearly holds them all, and some costly patterns.
-  FilterText similar, costly;
+  // Words that begin alike, a line that nearly holds them all, and some patterns that begin at every letter.
+  FilterText similar, mixed;
   for (int i = 0; i < 5000; ++i) {
     std::string word(size_t(i % 180 + 2), 'a');
     similar.addWord(word + std::to_string(i));
-    costly.addWord(i % 100 ? word + std::to_string(i) : "(a+)+b" + std::to_string(i));
+    mixed.addWord(i % 100 ? word + std::to_string(i) : "a.{0,2}[b" + std::to_string(i) + "]");
   }
   std::string line(200, 'a');
   return std::max(medianOf(50, [&] { (void)similar.getFilterStr(line); }),
-                  medianOf(50, [&] { (void)costly.getFilterStr(line); }));
+                  medianOf(50, [&] { (void)mixed.getFilterStr(line); }));
 });
 
 }  // namespace

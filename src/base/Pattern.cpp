@@ -34,6 +34,9 @@ std::vector<std::string_view> Pattern::find(std::string_view text, size_t from) 
   pcre2_match_data* match = pcre2_match_data_create_from_pattern(code, nullptr);
   auto subject = reinterpret_cast<PCRE2_SPTR>(text.data() ? text.data() : "");
   int count = pcre2_match(code, subject, text.size(), from, 0, match, limits);
+  if (count == PCRE2_ERROR_MATCHLIMIT || count == PCRE2_ERROR_DEPTHLIMIT ||
+      count == PCRE2_ERROR_JIT_STACKLIMIT)
+    tookTooLong_ = true;
   size_t* ends = pcre2_get_ovector_pointer(match);
   for (uint32_t i = 0; count > 0 && i < pcre2_get_ovector_count(match); ++i) {
     bool set = int(i) < count && ends[2 * i] != PCRE2_UNSET && ends[2 * i] <= ends[2 * i + 1];

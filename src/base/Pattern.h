@@ -16,6 +16,7 @@ class Pattern {
     return code_ != nullptr;
   }  // false when it is not well formed: it matches nothing
   const std::string& error() const { return error_; }
+  bool tookTooLong() const { return tookTooLong_; }  // a search of it did, once
 
   bool matches(std::string_view text) const;  // anywhere in it
   // The first match at or after `from`, then its groups; empty when there is none. A group that took no part
@@ -30,4 +31,5 @@ class Pattern {
  private:
   std::shared_ptr<void> code_;
   std::string error_;
+  mutable bool tookTooLong_ = false;
 };

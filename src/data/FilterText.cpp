@@ -61,7 +61,7 @@ void FilterText::addWord(std::string_view word) {
     if (!pattern || pattern.matches(""))
       Log::warn("a word of the filter is left out", word, pattern.error());
     else
-      rules_.push_back({isPlain(letters[0]) ? small(letters[0]) : 0, std::move(pattern)});
+      rules_.push_back({std::string(word), isPlain(letters[0]) ? small(letters[0]) : 0, std::move(pattern)});
     return;
   }
   uint32_t node = 0;
@@ -88,7 +88,7 @@ size_t FilterText::wordAt(std::u32string_view text) const {
   return length;
 }
 
-std::string FilterText::getFilterStr(std::string_view text) const {
+std::string FilterText::getFilterStr(std::string_view text) {
   std::u32string letters = withoutBlanks(text);
   for (size_t i = 0; i < letters.size();) {
     size_t length = wordAt(std::u32string_view(letters).substr(i));
@@ -100,13 +100,25 @@ std::string FilterText::getFilterStr(std::string_view text) const {
     if (!rule.begins || std::ranges::find(letters, rule.begins, small) != letters.end())
       masked =
           rule.pattern.replace(masked, [](auto& match) { return std::string(codePoints(match[0]), '*'); });
+  dropCostly();
   return masked;
 }
 
-bool FilterText::validate(std::string_view text) const {
+bool FilterText::validate(std::string_view text) {
   std::u32string letters = withoutBlanks(text);
   for (size_t i = 0; i < letters.size(); ++i)
     if (wordAt(std::u32string_view(letters).substr(i))) return true;
   std::string plain = utf8(letters);
-  return std::ranges::any_of(rules_, [&](const Rule& rule) { return rule.pattern.matches(plain); });
+  bool found = std::ranges::any_of(rules_, [&](const Rule& rule) { return rule.pattern.matches(plain); });
+  dropCostly();
+  return found;
+}
+
+// A pattern that keeps the game waiting does so once.
+void FilterText::dropCostly() {
+  std::erase_if(rules_, [](const Rule& rule) {
+    if (rule.pattern.tookTooLong())
+      Log::warn("a word of the filter takes too long and is left out", rule.word);
+    return rule.pattern.tookTooLong();
+  });
 }

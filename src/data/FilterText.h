@@ -15,10 +15,11 @@ class FilterText {
   void init(ByteView pack);  // adds the words of a filter pack
   void addWord(std::string_view word);
 
-  std::string getFilterStr(std::string_view text) const;  // "*" for each letter of a word, and no white space
-  bool validate(std::string_view text) const;             // it holds a word
+  std::string getFilterStr(std::string_view text);  // "*" for each letter of a word, and no white space
+  bool validate(std::string_view text);             // it holds a word
 
  private:
+  void dropCostly();
   size_t wordAt(std::u32string_view text) const;  // how long the word is that it begins with, 0 for none
 
   // Plain words are ways through a tree: from a node, by a letter, to the next node.
@@ -27,6 +28,7 @@ class FilterText {
   int words_ = 0;
 
   struct Rule {
+    std::string word;
     char32_t begins;  // only texts with this letter can match; 0: any text
     Pattern pattern;
   };

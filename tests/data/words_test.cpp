@@ -50,6 +50,16 @@ TEST(FilterText, aBadPartCostsOnlyItself) {
   cut.init(ByteView(bytes).first(bytes.size() - 3));
 }
 
+TEST(FilterText, aCostlyPatternKeepsNobodyWaitingTwice) {
+  FilterText filter;
+  filter.addWord("(a+)+[bc]");
+  filter.addWord("d.e");
+  expectWarning("takes too long and is left out,(a+)+[bc]");
+  std::string line(200, 'a');
+  EXPECT_EQ(filter.getFilterStr(line + "dxe"), line + "***");
+  EXPECT_FALSE(filter.validate(line));
+}
+
 TEST(TextShield, followsTheTreeOfWords) {
   tables(R"({"chatmg": {
     "ab": {"islast": 1, "c": {"islast": 1}},
