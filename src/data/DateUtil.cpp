@@ -14,7 +14,7 @@
 using namespace std::chrono;
 
 namespace {
-constexpr milliseconds zone = 8h;
+constexpr milliseconds zone(ServerClock::zone);
 constexpr int64_t aDay = 86400;
 
 std::string word(int key) { return ErrorUtil::get(key); }

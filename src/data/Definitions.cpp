@@ -8,8 +8,7 @@
 #include "data/DateUtil.h"
 #include "data/Tables.h"
 #include "data/TaskConfig.h"
-#include "format/Amf3.h"
-#include "format/Packing.h"
+#include "format/ReadObj.h"
 
 namespace {
 const Value nothing;
@@ -38,14 +37,13 @@ const Value& listOnly(const Value& value) { return value.isList() ? value : noth
 }  // namespace
 
 bool Definitions::onResCompleteHandlerOBJ(ByteView pack) {
-  Result<Bytes> plain = unpack(pack, Packing::raw);
-  Result<Value> root = readAmf3(plain ? ByteView(*plain) : pack);
-  if (!root || !root->isObject()) {
-    Log::warn("the table pack cannot be read", root.error());
+  Value root = ReadObj::readOBJ(pack);
+  if (!root.isObject()) {
+    Log::warn("the table pack cannot be read", pack.size());
     return false;
   }
-  for (auto [name, table] : root->items()) addAll(table, name);
-  if (double time = (*root)["timeStamp"].d()) {
+  for (auto [name, table] : root.items()) addAll(table, name);
+  if (double time = root["timeStamp"].d()) {
     builtAt = DateUtil::getTimeFormat2(int64_t(time));
     Log::warn("res生成时间", builtAt);
   }

@@ -4,7 +4,6 @@
 
 namespace {
 int64_t told = 0, toldAt = 0;
-constexpr int64_t zone = 8 * 3600 * 1000;
 }  // namespace
 
 void ServerClock::set(int64_t milliseconds) {

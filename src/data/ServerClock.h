@@ -6,6 +6,8 @@
 // calendar(), which is ahead of it by the eight hours of the server's zone, so that its fields in UTC are the
 // server's local ones.
 namespace ServerClock {
+inline constexpr int64_t zone = 8 * 3600 * 1000;
+
 void set(int64_t milliseconds);  // since 1970, in UTC
 void reset();                    // the device's clock stands in until the server's next word
 

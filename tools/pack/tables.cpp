@@ -4,6 +4,7 @@
 
 #include "Command.h"
 #include "base/Text.h"
+#include "format/FilterPack.h"
 #include "format/Json.h"
 #include "format/Packing.h"
 #include "format/ReadObj.h"
@@ -134,20 +135,6 @@ const Command texts("texts", "TARGET FILE ...", "writes the text table from {\"k
                       writeFile(a[0], bytesOf(table));
                     });
 
-// One file of the filter pack.
-void addMember(ByteWriter& out, std::string_view name, std::string_view content) {
-  Bytes packed = pack(bytesOf(content), Packing::raw);
-  ByteWriter member;
-  member.bytes(Bytes{0x2B, 0xFF, 0x0A, 0, 0, 0, 0, 0, 0, 0xFF});  // no time, no name
-  member.bytes(packed);
-  member.u32(0);  // a checksum that nobody reads
-  member.u32(uint32_t(content.size()));
-  out.u16(uint16_t(name.size()));
-  out.text(name);
-  out.u32(uint32_t(member.data.size()));
-  out.bytes(member.data);
-}
-
 const Command filter("filter", "WORDS TARGET", "writes the filter pack from a file with one word a line",
                      [](const Arguments& a) {
                        std::string patterns;
@@ -159,9 +146,8 @@ const Command filter("filter", "WORDS TARGET", "writes the filter pack from a fi
                          }
                          patterns += '\n';
                        }
-                       ByteWriter out(true);
-                       addMember(out, "data.xml", patterns);
-                       writeFile(a[1], out.data);
+                       Bytes file(patterns.begin(), patterns.end());
+                       writeFile(a[1], writeFilterPack({.files = {{"data.xml", file}}}));
                      });
 
 }  // namespace
