@@ -2,11 +2,11 @@
 #include <cmath>
 #include <filesystem>
 #include <map>
-#include <regex>
 #include <set>
 
 #include "Art.h"
 #include "Command.h"
+#include "base/Pattern.h"
 #include "base/Text.h"
 #include "format/ATFDecoder.h"
 #include "format/Json.h"
@@ -40,12 +40,14 @@ std::vector<std::string> said(const std::string& shader, const std::string& abou
 }
 
 void readConstants(const std::string& shader, Constants& all) {
-  static const std::regex pattern(R"(#define (\w+) ([vf])c\[(?:first)?(?: \+ )?(\d*)\](?:\.([xyzw]+))?)");
-  for (std::sregex_iterator found(shader.begin(), shader.end(), pattern), end; found != end; ++found) {
-    const std::smatch& match = *found;
-    std::string part = match[4].matched ? match[4].str() : "xyzw";
-    size_t vector = match[3].length() ? size_t(std::stoi(match[3])) : 0;
-    all[match[1]] = {match[2].str()[0], 4 * vector + std::string("xyzw").find(part[0]), part.size()};
+  static const Pattern pattern(R"(#define (\w+) ([vf])c\[(?:first)?(?: \+ )?(\d*)\](?:\.([xyzw]+))?)");
+  std::string_view text = shader;
+  for (auto match = pattern.find(text); !match.empty(); match = pattern.find(text)) {
+    std::string_view part = match[4].empty() ? "xyzw" : match[4];
+    size_t vector = size_t(Value(match[3]).i());
+    all[std::string(match[1])] = {match[2][0], 4 * vector + std::string_view("xyzw").find(part[0]),
+                                  part.size()};
+    text.remove_prefix(size_t(match[0].data() + match[0].size() - text.data()));
   }
 }
 
