@@ -9,8 +9,7 @@
 
 namespace {
 
-// Pictures are small, their names are not: whatever is narrower than this still gets so much room.
-constexpr int least = 84, gap = 16, line = 18, pageWidth = 1600;
+constexpr int gap = 16, line = 18, letter = 7, pageWidth = 1600;
 
 void paint(cairo_t* cairo, const Bitmap& picture, double x, double y) {
   cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, picture.width, picture.height);
@@ -42,7 +41,7 @@ const Command sheet(
       std::vector<Place> places;
       int x = gap, y = gap, row = 0;
       for (auto& [id, drawing] : order) {
-        int width = std::max(drawing->picture.width, least);
+        int width = std::max(drawing->picture.width, int(id.size()) * letter);
         if (x > gap && x + width > pageWidth) x = gap, y += row + gap, row = 0;
         places.push_back({x, y});
         x += width + gap;
