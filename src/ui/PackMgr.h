@@ -42,7 +42,11 @@ const Picture* getAsset(std::string_view key);
 // By skin: "png.comp.tips" is the key "comp/tips.png"; whatever has fewer than two dots is a key itself.
 const Picture* getSkin(std::string_view skin);
 
-// Registers the picture shown for skins that do not exist, "testui", and "white".
+// What is shown for a skin that does not exist: one of the pack's emblems, always the same for a name, else
+// "testui".
+const Picture* standIn(std::string_view skin);
+
+// Registers "testui" and "white".
 void init();
 
 }  // namespace PackMgr

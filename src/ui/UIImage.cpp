@@ -54,7 +54,7 @@ void UIImage::setSkin(std::string skin) {
   picture_ = PackMgr::getSkin(skin_);
   if (!picture_) {
     Log::warn("找不到资源", skin_);
-    if (!hideMissImage) picture_ = PackMgr::getAsset("testui");
+    if (!hideMissImage) picture_ = PackMgr::standIn(skin_);
     if (!picture_) return;
   }
   changed();
