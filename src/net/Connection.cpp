@@ -177,11 +177,11 @@ class MainConnection::SceneConnection : public Connection {
     setAutoConnect(true);
     answersHeart_ = false;
   }
-
- private:
   void heard(SimpleMsg& message) override {
     if (gate_) gate_->heard(message);
   }
+
+ private:
   void failed(int) override {
     close();
     if (!gate_) return;

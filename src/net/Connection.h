@@ -43,8 +43,9 @@ class Connection : public Counted {
   void sendHeart();
   virtual void check();  // asks now: the app was away
 
+  virtual void heard(SimpleMsg& message);  // tells it to its listeners; the server's messages come here
+
  protected:
-  virtual void heard(SimpleMsg& message);  // every message but the heart's
   virtual void failed(int code);
   bool answersHeart_ = true;  // a server that never answers one is not lost for it
 

@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <concepts>
 #include <string>
 
 #include "base/Bytes.h"
@@ -20,6 +21,7 @@ class SimpleMsg {
   int32_t ErrorCode() const { return head[5]; }
 
   int32_t readInt() { return checked(reader_.i32()); }
+  void readInts(std::same_as<int> auto&... fields) { ((fields = readInt()), ...); }
   int32_t readShort() { return checked(reader_.i16()); }
   std::string readStr() {
     size_t size = reader_.u16();
@@ -35,6 +37,7 @@ class SimpleMsg {
     return checked(int(reader_.count(stated, recordSize)));
   }
   bool hasNext() const { return reader_.left() > 0; }
+  bool whole() const { return reader_.ok(); }  // so far nothing was missing
 
  private:
   template <class T>

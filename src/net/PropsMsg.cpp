@@ -1,0 +1,38 @@
+#include "net/PropsMsg.h"
+
+#include "data/MoreUtil.h"
+
+Ref<PropsVO> PropsMsg::readALLprops(SimpleMsg& m) {
+  int id = m.readInt();
+  Ref<DragVO> made = MoreUtil::getVobycid(m.readInt());
+  Ref<PropsVO> item = dynamic_cast<PropsVO*>(made.get());
+  if (!item) return nullptr;
+  item->id = id;
+  readProps(m, *item);
+  return item;
+}
+
+void PropsMsg::readProps(SimpleMsg& m, PropsVO& item) {
+  item.counts = m.readInt();
+  item.bind = m.readInt() != 0;
+  auto* equip = dynamic_cast<EquipVO*>(&item);
+  if (!equip) {
+    constexpr int orb = 7;
+    item.exp_qiu = m.readInt();
+    item.exp_ci = m.readInt();
+    item.exp_vipci = m.readInt();
+    if (item.type == orb) item.qiu_san = item.exp_qiu >= item.item_exp ? 2 : item.exp_qiu > 0 ? 1 : 0;
+    return;
+  }
+  equip->setReglvl(m.readInt());
+  equip->regnum = m.readInt();
+  equip->setJianding(m.readInt());
+  equip->lucky = m.readInt();
+  equip->exp_ci = m.readInt();
+  equip->never = m.readInt() != 0;
+  equip->chongzhu.clear();
+  for (int left = m.readCount(8); left > 0; --left) {
+    int part = m.readInt(), value = m.readInt();
+    if (part > 0) equip->chongzhu.push_back({part, value});
+  }
+}

@@ -1,0 +1,14 @@
+#pragma once
+#include "data/EquipVO.h"
+#include "net/SimpleMsg.h"
+
+// The records of items that many messages carry.
+namespace PropsMsg {
+
+// The next one, completed from the tables; null when the id is no item's, and then nothing more can be read.
+Ref<PropsVO> readALLprops(SimpleMsg& m);
+
+// For messages that tell number and id by themselves: what is special about this copy.
+void readProps(SimpleMsg& m, PropsVO& item);
+
+}  // namespace PropsMsg
