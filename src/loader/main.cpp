@@ -96,6 +96,7 @@ int fail(const std::string& reason) {
 int main(int count, char** words) {
   Arguments arguments;
   if (!read(count, words, arguments)) return fail("see the head of ./run for what can be asked");
+  if (!arguments.gallery.empty()) arguments.width = Gallery::width, arguments.height = Gallery::height;
   bool unseen = !arguments.shot.empty() || !arguments.gallery.empty();
   if (unseen) setenv("SDL_VIDEODRIVER", "offscreen", 0), setenv("SDL_AUDIODRIVER", "dummy", 0);
   NRTUtils::useDeviceFolders(CHILAN_VERSION);

@@ -7,6 +7,8 @@
 //   static const Gallery::Window pray("pray", [] { make<PrayView>()->show(); });
 namespace Gallery {
 
+constexpr int width = 1600, height = 768;  // of the program's window, in which every kind of screen fits
+
 struct Window {
   // `show` opens the window on sample data; the gallery closes it.
   Window(std::string name, std::function<void()> show);
