@@ -1,6 +1,7 @@
-#include "engine/text/Text.h"
+#include "base/Text.h"
 #include "Picture.h"
 #include "Screen.h"
+#include "engine/text/Text.h"
 #include "support/support.h"
 
 namespace {
@@ -47,6 +48,16 @@ TEST(TextField, findsTheLinkUnderTheFinger) {
   EXPECT_EQ(text->linkAt({10, 10}), nullptr);
   ASSERT_NE(text->linkAt({50, 10}), nullptr);
   EXPECT_EQ(*text->linkAt({50, 10}), "event:fly,7");
+}
+
+// Players write such things, so it must neither hang nor take the letters of others.
+TEST(TextField, withMoreLettersThanTheDeviceHolds) {
+  std::string many = "<font size='128'>";
+  for (char32_t code = 0x4E00; code < 0x4E00 + 700; ++code) appendCodePoint(many, code);
+  auto before = field("大"), flood = field(many, 2000, true);
+  EXPECT_GT(before->textWidth(), 20);
+  EXPECT_GT(flood->textHeight(), 5000);
+  EXPECT_NEAR(before->textWidth(), 22, 1);
 }
 
 TEST(TextField, isDrawnSharp) {

@@ -1,32 +1,15 @@
 #pragma once
-#include <string>
+#include "engine/text/GlyphAtlas.h"
 
-#include "engine/TextureSet.h"
+// Characters that are pictures: twelve in a row, each in a square cell, in the order of `characters`. Those
+// in later rows than `numRow` are narrow.
+class BitmapFont : public Counted {
+ public:
+  BitmapFont(Ref<TextureSet> picture, std::string_view characters, int numRow);
 
-// A picture with twelve characters in a row, each in a square cell.
-struct BitmapFont : Counted {
-  struct Cell {
-    float left, advance;  // in parts of the cell's side; an advance of 0: it lacks the character
-    float u, v, uScale, vScale;
-  };
+  const Ref<TextureSet> texture;
+  const GlyphAtlas::Letter* letter(char32_t character) const;  // null when it lacks the character
 
-  Ref<TextureSet> texture;
-  std::u32string characters;  // in their order in the picture
-  int numRow = 0;             // characters in later rows than this one are narrow
-
-  Cell cell(char32_t character) const {
-    constexpr size_t columns = 12;
-    constexpr float margin = 5 / 24.0f;  // on both sides of a narrow one
-    size_t index = characters.find(character);
-    if (index == std::u32string::npos) return {};
-    float side = 1.0f / columns, across = side,
-          down = side * float(texture->textureWidth()) / float(texture->textureHeight());
-    float left = int(index / columns) > numRow ? margin : 0;
-    return {0,
-            1 - 2 * left,
-            (float(index % columns) + left) * across,
-            float(index / columns) * down,
-            (1 - 2 * left) * across,
-            down};
-  }
+ private:
+  std::unordered_map<char32_t, GlyphAtlas::Letter> letters_;
 };

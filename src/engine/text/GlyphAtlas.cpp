@@ -38,14 +38,14 @@ bool GlyphAtlas::place(int width, int height, int& x, int& y) {
 }
 
 const GlyphAtlas::Letter& GlyphAtlas::letter(char32_t character, float pixels) {
-  pixels =
-      std::clamp(std::round(pixels * 4) / 4, 4.0f, 200.0f);  // larger ones are stretched by who draws them
-  uint64_t key = uint64_t(character) << 32 | uint64_t(pixels * 4);
+  auto size = std::lround(std::clamp(pixels, 4.0f, largestLetter) * 64);  // as fine as letters are drawn
+  uint64_t key = uint64_t(character) << 32 | uint64_t(size);
   if (auto found = letters_.find(key); found != letters_.end()) return found->second;
 
-  Glyph glyph = Font::standard().glyph(character, pixels);
+  Glyph glyph = Font::standard().glyph(character, double(size) / 64);
   Letter letter{};
   letter.advance = float(glyph.advance);
+  letter.size = float(size) / 64;
   if (glyph.width == 0) return letters_[key] = letter;
 
   Glyph soft = glow(glyph, edge);

@@ -13,7 +13,10 @@ class GlyphAtlas {
     float width, height;  // of the picture, its soft edge included; 0 for a blank
     float u, v, uScale, vScale;
     float advance;
+    float size;  // of the type that it was drawn for; very large ones are stretched by who draws them
   };
+
+  static constexpr float baseLine = 0.86f;  // of a line's height, from its top: Chinese letters fill it
 
   static GlyphAtlas& shared();
 
@@ -25,6 +28,7 @@ class GlyphAtlas {
 
  private:
   static constexpr int smallest = 512, largest = 2048, edge = 2;
+  static constexpr float largestLetter = 96;
 
   GlyphAtlas() { renew(smallest); }
   void renew(int side);

@@ -1,6 +1,5 @@
 #include "engine/text/Text.h"
 
-#include "base/Text.h"
 #include "engine/Instance3D.h"
 
 TextLine::TextLine(std::string_view text) {
@@ -28,8 +27,5 @@ void Text::addText(const Ref<TextLine>& line) {
 }
 
 void Text::addBmdFont(Ref<TextureSet> picture, std::string_view characters, int numrow) {
-  font_ = make<BitmapFont>();
-  font_->texture = std::move(picture);
-  font_->numRow = numrow;
-  while (!characters.empty()) font_->characters += takeCodePoint(characters);
+  font_ = make<BitmapFont>(std::move(picture), characters, numrow);
 }

@@ -6,11 +6,9 @@
 #include "base/Text.h"
 #include "engine/BasicPass3D.h"
 #include "engine/Instance3D.h"
-#include "engine/text/GlyphAtlas.h"
 #include "format/XMLParser.h"
 
 namespace {
-constexpr double baseLine = 0.86;  // of a line's height, from its top: Chinese letters fill it
 
 double interfaceScale = 1;
 int scaleChanges = 0;
@@ -156,74 +154,75 @@ void TextField::setLetterSpacing(double units) {
 
 void TextField::layout() {
   if (laidOut_ == generation()) return;
-  GlyphAtlas& atlas = GlyphAtlas::shared();
+  for (int tries = 0; tries < 3 && !placeLetters(); ++tries) {
+  }
+  laidOut_ = generation();
   double pixels = pixelScale();
   auto onPixel = [&](double units) { return float(std::round(units * pixels) / pixels); };
-  for (bool whole = false; !whole;) {  // anew when a letter made the atlas start over
-    int begun = generation();
-    lines_.assign(1, {margin, 0, 0, 0});
-    placed_.clear();
-    spots_.clear();
-    textWidth_ = 0;
-    double pen = margin;
-    bool cuts = !wordWrap_ && autoSize_ == "none";
-    auto breakLine = [&] {
-      Line& line = lines_.back();
-      textWidth_ = std::max(textWidth_, line.width);
-      lines_.push_back({line.top + line.height + leading_, 0, 0, 0});
-      pen = margin;
-    };
-    for (const Character& character : characters_) {
-      if (character.code == '\n') {
-        spots_.push_back({float(pen), 0, int(lines_.size()) - 1});
-        if (lines_.back().height == 0) lines_.back().height = character.size;
-        breakLine();
-        continue;
-      }
-      BitmapFont::Cell cell = pictures ? pictures->cell(character.code) : BitmapFont::Cell();
-      auto size = float(character.size);
-      GlyphAtlas::Letter letter;
-      float unit = size;
-      if (cell.advance) {
-        letter = {cell.left, float(baseLine), cell.advance, 1,           cell.u,
-                  cell.v,    cell.uScale,     cell.vScale,  cell.advance};
-      } else {
-        letter = atlas.letter(character.code, float(size * pixels));
-        unit = float(size / std::clamp(size * pixels, 4.0, 200.0));
-      }
-      double advance = letter.advance * unit + letterSpacing_;
-      if (pen + letter.advance * unit > width_ + 0.5) {
-        if (wordWrap_ && pen > margin) breakLine();
-        if (cuts) {
-          spots_.push_back({float(pen), 0, int(lines_.size()) - 1});
-          continue;
-        }
-      }
-      Line& line = lines_.back();
-      line.height = std::max<double>(line.height, character.size);
-      int index = int(lines_.size()) - 1;
-      spots_.push_back({float(pen), float(advance), index});
-      if (letter.width > 0)
-        placed_.push_back({onPixel(pen) + letter.left * unit, -letter.top * unit, letter.width * unit,
-                           letter.height * unit, letter.u, letter.v, letter.uScale, letter.vScale,
-                           reversed(character.color) | 0xFF000000, index, cell.advance > 0});
-      pen += advance;
-      line.width = pen - letterSpacing_;
-    }
-    textWidth_ = std::max(textWidth_, lines_.back().width);
-    textHeight_ = lines_.back().top + lines_.back().height;
-    whole = begun == generation();
-    laidOut_ = begun;
-  }
   for (Line& line : lines_)
     line.offset = autoSize_ == "center"  ? onPixel((width_ - line.width) / 2)
                   : autoSize_ == "right" ? onPixel(width_ - line.width)
                                          : 0;
-  // Letters of all sizes stand on the line's base.
+  // Letters of all sizes stand on the line's base, on whole pixels.
   for (Placed& letter : placed_) {
     const Line& line = lines_[size_t(letter.line)];
-    letter.y += onPixel(line.top + line.height * baseLine);
+    letter.x += onPixel(letter.pen);
+    letter.y += onPixel(line.top + line.height * GlyphAtlas::baseLine);
   }
+}
+
+// False when the atlas started over meanwhile: the letters before that are lost. Only a text with more of
+// them than the largest atlas holds stays without some.
+bool TextField::placeLetters() {
+  lines_.assign(1, {margin, 0, 0, 0});
+  placed_.clear();
+  spots_.clear();
+  textWidth_ = 0;
+  double pen = margin;
+  double pixels = pixelScale();
+  int begun = generation(), now = begun;
+  bool cuts = !wordWrap_ && autoSize_ == "none";
+  auto breakLine = [&] {
+    Line& line = lines_.back();
+    textWidth_ = std::max(textWidth_, line.width);
+    lines_.push_back({line.top + line.height + leading_, 0, 0, 0});
+    pen = margin;
+  };
+  for (const Character& character : characters_) {
+    if (character.code == '\n') {
+      spots_.push_back({float(pen), 0, int(lines_.size()) - 1});
+      if (lines_.back().height == 0) lines_.back().height = character.size;
+      breakLine();
+      continue;
+    }
+    const GlyphAtlas::Letter* letter = pictures ? pictures->letter(character.code) : nullptr;
+    bool picture = letter;
+    if (!picture) letter = &GlyphAtlas::shared().letter(character.code, float(character.size * pixels));
+    if (now != generation()) now = generation(), placed_.clear();
+
+    float unit = float(character.size) / letter->size;
+    double width = letter->advance * unit;
+    if (pen + width > width_ + 0.5) {
+      if (wordWrap_ && pen > margin) breakLine();
+      if (cuts) {
+        spots_.push_back({float(pen), 0, int(lines_.size()) - 1});
+        continue;
+      }
+    }
+    Line& line = lines_.back();
+    line.height = std::max<double>(line.height, character.size);
+    int index = int(lines_.size()) - 1;
+    spots_.push_back({float(pen), float(width + letterSpacing_), index});
+    if (letter->width > 0)
+      placed_.push_back({float(pen), letter->left * unit, -letter->top * unit, letter->width * unit,
+                         letter->height * unit, letter->u, letter->v, letter->uScale, letter->vScale,
+                         reversed(character.color) | 0xFF000000, index, picture});
+    pen += width + letterSpacing_;
+    line.width = pen - letterSpacing_;
+  }
+  textWidth_ = std::max(textWidth_, lines_.back().width);
+  textHeight_ = lines_.back().top + lines_.back().height;
+  return now == begun;
 }
 
 double TextField::scroll() const { return std::min(0.0, (height_ - textHeight_) * scrollV_); }

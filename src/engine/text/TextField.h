@@ -76,7 +76,7 @@ class TextField : public Node3D {
     double top, height, width, offset;
   };
   struct Placed {
-    float x, y, width, height;  // the letter's picture, in units
+    float pen, x, y, width, height;  // the letter's picture, in units
     float u, v, uScale, vScale;
     uint32_t color;
     int line;
@@ -91,6 +91,7 @@ class TextField : public Node3D {
   void append(std::string_view text, int size, uint32_t color, int link);
   void visit(const XmlNode& node, int size, uint32_t color, int link);
   void layout();
+  bool placeLetters();
   double scroll() const;
 
   std::string text_, htmlText_;

@@ -1,0 +1,22 @@
+#include "engine/text/BitmapFont.h"
+
+#include "base/Text.h"
+
+BitmapFont::BitmapFont(Ref<TextureSet> picture, std::string_view characters, int numRow)
+    : texture(std::move(picture)) {
+  constexpr int columns = 12;
+  constexpr float narrow = 14 / 24.0f;  // of the cell, in its middle
+  float across = 1.0f / columns;
+  float down = across * float(texture->textureWidth()) / float(texture->textureHeight());
+  for (int i = 0; !characters.empty(); ++i) {
+    float width = i / columns > numRow ? narrow : 1;
+    float u = (float(i % columns) + (1 - width) / 2) * across, v = float(i / columns) * down;
+    letters_.try_emplace(takeCodePoint(characters), GlyphAtlas::Letter{0, GlyphAtlas::baseLine, width, 1, u,
+                                                                       v, width * across, down, width, 1});
+  }
+}
+
+const GlyphAtlas::Letter* BitmapFont::letter(char32_t character) const {
+  auto found = letters_.find(character);
+  return found == letters_.end() ? nullptr : &found->second;
+}
