@@ -95,7 +95,7 @@ void ScrollBar::scroll(double way) {
 
 void ScrollBar::letGo() {
   dragging_ = false;
-  double time = std::max(trail_.back().time - trail_.front().time, int64_t(1));
+  int64_t time = std::max(trail_.back().time - trail_.front().time, int64_t(16));  // a frame at least
   double speed = (trail_.front().at - trail_.back().at) / time * 1000 / 60;
   speed_ = std::clamp(speed, -fastest, fastest);
   if (speed_ != 0) App::timer.doFrameLoop(1, on<&ScrollBar::run>(this));

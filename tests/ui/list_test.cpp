@@ -210,4 +210,43 @@ TEST_F(Lists, comeFromLayouts) {
   EXPECT_FALSE(fixed->cells()[1]->visible());
 }
 
+// As the pack builder writes them: two windows show the same row layout, each with a class of its own.
+struct cellUI : View {
+  static constexpr const char* path = "test/cell.xml";
+  explicit cellUI(Nested nested = {}) : View(path, std::move(nested)) {}
+  const Ref<UILabel> label = control<UILabel>("label");
+};
+struct mailUI : View {
+  static constexpr const char* path = "test/mail.xml";
+  explicit mailUI(Nested nested = {}) : View(path, std::move(nested).with<cellUI>()) {}
+  const Ref<List> list = control<List>("list");
+};
+struct Unread : cellUI {
+  void setDataSource(const Value& data) override { label->setText("new " + data.s()); }
+};
+struct Read : cellUI {
+  void setDataSource(const Value& data) override { label->setText(data.s()); }
+};
+
+TEST_F(Lists, everyViewChoosesItsOwnRows) {
+  View::addLayouts(Value::object({{"test/cell.xml", R"(<View height="50"><Label var="label"/></View>)"},
+                                  {"test/mail.xml", R"(<View><List var="list" repeatY="2">
+                        <View name="render" runtime="game.ui.test.cellUI"/></List></View>)"}}));
+  struct Inbox : mailUI {
+    Inbox() : mailUI(Nested().with<cellUI, Unread>()) {}
+  };
+  struct Archive : mailUI {
+    Archive() : mailUI(Nested().with<cellUI, Read>()) {}
+  };
+  auto inbox = make<Inbox>();
+  auto archive = make<Archive>();
+  for (mailUI* view : {static_cast<mailUI*>(inbox), static_cast<mailUI*>(archive)}) {
+    view->list->setArray(records(1));
+    view->list->setRepeatY(3);  // makes cells later
+  }
+  auto shows = [](mailUI& view) { return dynamic_cast<cellUI&>(*view.list->getCell(0)).label->text(); };
+  EXPECT_EQ(shows(*inbox), "new r0");
+  EXPECT_EQ(shows(*archive), "r0");
+}
+
 }  // namespace
