@@ -105,6 +105,7 @@ void Tab::setLabels(std::string labels) {
     if (labels_.empty()) break;
     auto button = make<UIButton>(skin_, std::string(label));
     button->name = nameOf(made++);
+    button->setLabelColorsARR({0xC3B3A8, 0x3A2028, 0x8D7C80});  // dark on the paper of the chosen one
     addChild(button);
   }
   initItems();
@@ -157,7 +158,7 @@ void Tab::changeLabels() {
     if (!button) continue;
     if (!skin_.empty()) button->setSkin(skin_);
     if (!labelColors_.empty()) button->setLabelColors(labelColors_);
-    button->setLabelSize(labelSize_);
+    if (labelSize_) button->setLabelSize(labelSize_);
     if (labels_.empty()) continue;
     if (hasWidth()) button->setWidth(column ? width() : share(width()));
     if (hasHeight()) button->setHeight(column ? share(height()) : height());

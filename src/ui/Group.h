@@ -51,9 +51,10 @@ class Tab : public Group {
 
   const std::string& labels() const { return labels_; }  // with commas between them
   void setLabels(std::string labels);
+  // The look of all buttons; what is not set here is left to each of them.
   const std::string& skin() const { return skin_; }
   void setSkin(std::string skin);
-  const std::string& labelColors() const { return labelColors_; }  // as those of a button
+  const std::string& labelColors() const { return labelColors_; }
   void setLabelColors(std::string colors);
   int labelSize() const { return labelSize_; }
   void setLabelSize(int size);
@@ -65,9 +66,8 @@ class Tab : public Group {
  private:
   void changeLabels();
 
-  std::string labels_, skin_;
-  std::string labelColors_ = "0xC3B3A8,0x3A2028,0x8D7C80";  // dark on the paper of the chosen one
-  int labelSize_ = Styles::fontSize;
+  std::string labels_, skin_, labelColors_;
+  int labelSize_ = 0;
 };
 
 class RadioGroup : public Group {

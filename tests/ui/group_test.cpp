@@ -69,11 +69,19 @@ TEST_F(Groups, comeFromLayoutsAndTurnPages) {
         <RadioButton name="item0" skin="png.test.tall" label="流畅"/>
         <RadioButton name="item1" skin="png.test.tall" label="高清" value="5" x="200"/>
       </RadioGroup>
+      <Tab var="tab" width="300" selectedIndex="1">
+        <Button name="item0" skin="png.test.tall" labelSize="27" label="A"/>
+        <Button name="item1" skin="png.test.tall" x="120" label="B"/>
+      </Tab>
       <ViewStack var="pages"><Box name="item0"/><Box name="item1"/></ViewStack>
     </View>)"}}));
   auto view = make<View>("test/set.xml");
   Ref<RadioGroup> quality = dynamic_cast<RadioGroup*>(view->getComp("quality"));
   Ref<ViewStack> pages = dynamic_cast<ViewStack*>(view->getComp("pages"));
+  Ref<Tab> tab = dynamic_cast<Tab*>(view->getComp("tab"));
+  EXPECT_EQ(looks(tab), "01");
+  EXPECT_EQ(tab->items()[1]->x(), 120);
+  EXPECT_EQ(dynamic_cast<UIButton&>(*tab->items()[0]).labelSize(), 27);
   quality->selectHandler = on<&ViewStack::setSelectedIndex>(pages.get());
   EXPECT_TRUE(pages->items()[0]->visible());
   quality->setSelectedValue("5");
