@@ -43,6 +43,7 @@ struct Layout : testing::Test {
     try {
       own.add("pray.xml", expect(readXml(source), "pray"));
       own.build();
+      own.headers();
       return "";
     } catch (const Failure& failure) {
       return failure.text;

@@ -22,9 +22,15 @@ const std::vector<Component>& Component::all() {
       {"CheckBox", "CheckBox", "UIButton.h", button, true},
       {"RadioButton", "RadioButton", "UIButton.h", button, true},
       {"LinkButton", "LinkButton", "UIButton.h", button, true},
+      {"TextArea", "TextArea", "TextInput.h", "text size align letterSpacing restrict maxChars editable",
+       true},
+      {"HSlider", "HSlider", "UISlider.h", "skin value min max tick", true},
+      {"ComboBox", "ComboBox", "ComboBox.h", "skin labels labelColors labelSize selectedIndex", true},
       {"List", "List", "List.h", "repeatX repeatY spaceX spaceY vScrollBarSkin hScrollBarSkin selectEnable",
        false},
       {"Panel", "Panel", "Panel.h", "vScrollBarSkin hScrollBarSkin", false},
+      {"Tab", "Tab", "Group.h", "selectedIndex", false},
+      {"ViewStack", "ViewStack", "Group.h", "selectedIndex", false},
       {"ProgressBar", "UIProgressBar", "UIProgressBar.h", "skin value label", false},
   };
   return components;

@@ -36,22 +36,34 @@ std::string plainText(const XmlNode& node) {
 
 }  // namespace
 
-// One button for each of the labels, under the names of `var` with a number behind it.
-static XmlNode buttonsOf(XmlNode tabs) {
-  std::string labels(tabs.attribute("labels")), var(tabs.attribute("var"));
-  std::erase_if(tabs.attributes, [](auto& a) { return a.first == "labels" || a.first == "var"; });
-  tabs.name = "Row";
-  for (std::string_view label : split(labels, ",")) {
-    std::string name = var + std::to_string(tabs.children.size());
-    tabs.children.push_back(
-        {"Button", "", tabs.line, {{"kind", "tab"}, {"var", name}, {"label", std::string(label)}}, {}});
+// Elements that hold others. A Box is left out of the layout unless it is named or has properties.
+struct Flow::Group {
+  const char* element;
+  Kind kind;
+  const char* component;
+};
+const Flow::Group Flow::groups[] = {{"Row", row, "Box"},   {"Col", column, "Box"},
+                                    {"Pile", pile, "Box"}, {"Panel", column, "Panel"},
+                                    {"Tabs", row, "Tab"},  {"Pages", pile, "ViewStack"}};
+
+// Tabs have a button for each of their labels. Tabs and Pages know their children by number.
+static void numberChildren(XmlNode& node) {
+  if (node.name == "Tabs") {
+    std::string labels(node.attribute("labels"));
+    std::erase_if(node.attributes, [](auto& attribute) { return attribute.first == "labels"; });
+    for (std::string_view label : split(labels, ","))
+      node.children.push_back(
+          {"Button", "", node.line, {{"kind", "tab"}, {"label", std::string(label)}}, {}});
+  } else if (node.name != "Pages") {
+    return;
   }
-  return tabs;
+  for (size_t i = 0; i < node.children.size(); ++i)
+    node.children[i].attributes.emplace_back("name", "item" + std::to_string(i));
 }
 
 Flow::Flow(const XmlNode& source, const Context& context) : context_(&context), line_(source.line) {
   XmlNode node = context.theme.expand(source);
-  if (node.name == "Tabs") node = buttonsOf(std::move(node));
+  numberChildren(node);
   element_ = node.name;
   try {
     attributes_ = context.theme.attributes(node);
@@ -62,12 +74,12 @@ Flow::Flow(const XmlNode& source, const Context& context) : context_(&context), 
     makeList(node);
     return;
   }
-  kind_ = element_ == "Row"                          ? row
-          : element_ == "Col" || element_ == "Panel" ? column
-          : element_ == "Pile"                       ? pile
-                                                     : leaf;
-  component_ = Component::find(kind_ != leaf && element_ != "Panel" ? "Box" : element_);
-  if (kind_ == leaf && element_ != "Space") {
+  auto group = std::ranges::find(groups, element_, &Group::element);
+  if (group != std::end(groups)) {
+    kind_ = group->kind;
+    component_ = Component::find(group->component);
+  } else if (element_ != "Space") {
+    component_ = Component::find(element_);
     if (!component_) refuse("no such element: " + element_);
     if (element_ == "View") {
       nested_ = text("layout");
@@ -92,6 +104,8 @@ void Flow::makeList(const XmlNode& source) {
                                    : context_->rowLayout(pattern, std::string(text("var")));
   int columns = int(number("columns", 1)), rows = int(number("rows"));
   if (!rows && !has("height")) attributes_.try_emplace("grow", "1");
+  // What is all on the screen needs no scroll bar.
+  if (rows && source.attribute("vScrollBarSkin").empty()) attributes_.erase("vScrollBarSkin");
   std::string gap = numeral(number("gap"));
   for (const char* own : {"gap", "columns", "rows"}) attributes_.erase(own);
   attributes_["repeatX"] = std::to_string(columns);
@@ -232,13 +246,21 @@ void Flow::lineUp(int axis, double room) {
   }
 }
 
+// Whether something in it could use more height.
+bool Flow::wantsHeight() const {
+  return std::ranges::any_of(children_, [this](const Flow& child) {
+    return (kind_ == column && child.share(1) > 0) || child.wantsHeight();
+  });
+}
+
 // Whether a child takes all the room across: what has edges or lines of its own does, pictures and buttons
 // keep their size. Texts are aligned within it.
 bool Flow::fills(Flow& child, int axis, std::string_view align) const {
   if (child.number(sides[axis])) return false;
   if (kind_ == pile && child.share(axis) > 0) return true;
   if (axis == 1 && kind_ == row)
-    return align == "stretch" || (align.empty() && child.kind_ != leaf && child.has("skin"));
+    return align == "stretch" ||
+           (align.empty() && child.kind_ != leaf && (child.has("skin") || child.wantsHeight()));
   if (child.element_ == "Label" && axis == 0) {
     if (!align.empty() && align != "stretch")
       child.attributes_.try_emplace("align", align == "end" ? "right" : align);
@@ -262,6 +284,7 @@ void Flow::layAcross(int axis, double room) {
 
 void Flow::give(int axis, double size) {
   size_[axis] = size;
+  if (element_ == "Repeat" && axis == 0 && number("repeatX") == 1) context_->widenRow(nested_, size);
   if (kind_ == leaf) return;
   double room = size - 2 * number("padding");
   if (kind_ != pile && (kind_ == row) == (axis == 0))
@@ -319,7 +342,7 @@ void Flow::addPicture(XmlNode& parent, double x, double y) const {
 
 void Flow::write(XmlNode& parent, double x, double y) const {
   if (element_ == "Space") return;
-  bool plain = kind_ != leaf && element_ != "Panel" && std::ranges::all_of(attributes_, [](auto& attribute) {
+  bool plain = component_ == Component::find("Box") && std::ranges::all_of(attributes_, [](auto& attribute) {
                  const std::string& name = attribute.first;
                  return name != "var" && (name == "width" || name == "height" || isFlow(name, true));
                });

@@ -15,6 +15,8 @@ class Flow {
     std::function<Theme::Size(const std::string& name, int line)> sizeOf;
     // Makes a layout of the rows of a list, and gives its name.
     std::function<std::string(const XmlNode& row, const std::string& list)> rowLayout;
+    // Lays it out again as wide as its list, unless it has a width of its own.
+    std::function<void(const std::string& name, double width)> widenRow;
   };
 
   Flow(const XmlNode& source, const Context& context);
@@ -28,6 +30,8 @@ class Flow {
 
  private:
   enum Kind { row, column, pile, leaf };
+  struct Group;
+  static const Group groups[];
 
   std::string_view text(std::string_view name) const;  // "" when it is not there
   double number(std::string_view name, double otherwise = 0) const;
@@ -38,6 +42,7 @@ class Flow {
   void makeList(const XmlNode& source);
   bool stands() const;           // at a place of its own, out of the row
   double share(int axis) const;  // of the room that is left
+  bool wantsHeight() const;
   bool fills(Flow& child, int axis, std::string_view align) const;
 
   double need(int axis);

@@ -63,11 +63,19 @@ std::string Layouts::addRow(const std::string& name, Entry& owner, const XmlNode
                             const std::string& list) {
   std::string own = name + char(toupper(list[0])) + list.substr(1);
   auto [added, isNew] = entries_.try_emplace(own);
-  if (!isNew) fail(owner.file, row.line, "there is a layout of this name already: " + own);
-  added->second.file = owner.file;
-  added->second.owner = &owner;
-  added->second.source = row;
+  if (!isNew && added->second.owner != &owner)
+    fail(owner.file, row.line, "there is a layout of this name already: " + own);
+  added->second = {owner.file, &owner, row};
   return own;
+}
+
+void Layouts::widenRow(const std::string& name, double width) {
+  Entry& row = entries_.at(name);
+  bool isGroup = !Component::find(theme_.expand(row.source).name);
+  if (!row.owner || !isGroup || !row.source.attribute("width").empty()) return;
+  row.source.attributes.emplace_back("width", std::to_string(int(width)));
+  row.begun = row.done = false;
+  build(name, row);
 }
 
 void Layouts::build(const std::string& name, Entry& entry) {
@@ -75,37 +83,36 @@ void Layouts::build(const std::string& name, Entry& entry) {
   entry.begun = true;
   Flow::Context context{
       theme_, entry.file, [&](const std::string& other, int line) { return sizeOf(other, entry.file, line); },
-      [&](const XmlNode& row, const std::string& list) { return addRow(name, entry, row, list); }};
+      [&](const XmlNode& row, const std::string& list) { return addRow(name, entry, row, list); },
+      [&](const std::string& row, double width) { widenRow(row, width); }};
   // The outermost element stands for the view itself, which shows only what is in it.
   XmlNode whole{"Pile", "", entry.source.line, {}, {entry.source}};
   Flow flow(whole, context);
   entry.size = flow.resolve();
-  XmlNode document = flow.component();
-  document.attributes = {{"name", name},
-                         {"width", std::to_string(int(entry.size.width))},
-                         {"height", std::to_string(int(entry.size.height))}};
-  entry.document = writeXml(document);
-  writeClass(name, entry, document);
+  entry.document = flow.component();
+  entry.document.attributes = {{"name", name},
+                               {"width", std::to_string(int(entry.size.width))},
+                               {"height", std::to_string(int(entry.size.height))}};
   entry.done = true;
 }
 
-void Layouts::writeClass(const std::string& name, Entry& entry, const XmlNode& document) {
+void Layouts::writeClass(const std::string& name, const Entry& entry, Header& header) const {
+  for (auto& [row, own] : entries_)
+    if (own.owner == &entry) writeClass(row, own, header);
   std::string base = entry.source.name == "Window" ? "Dialog" : "View";
-  Entry* file = &entry;
-  while (file->owner) file = file->owner;
-  file->includes.insert("ui/" + base + ".h");
+  header.includes.insert("ui/" + base + ".h");
 
   std::vector<Part> parts;
-  collect(document, parts);
+  collect(entry.document, parts);
   std::set<std::string> names, nested;
   std::string members, classes;
   for (const Part& part : parts) {
     if (part.component) {
-      file->includes.insert(std::string("ui/") + part.component->header);
+      header.includes.insert(std::string("ui/") + part.component->header);
     } else {
       if (nested.insert(part.type).second) classes += ".with<" + part.type + ">()";
       if (!entries_.at(part.type.substr(0, part.type.size() - 2)).owner)
-        file->includes.insert("layout/" + part.type + ".h");
+        header.includes.insert("layout/" + part.type + ".h");
     }
     if (part.name.empty()) continue;
     if (!isIdentifier(part.name))
@@ -114,31 +121,33 @@ void Layouts::writeClass(const std::string& name, Entry& entry, const XmlNode& d
       fail(entry.file, entry.source.line, "two controls are named " + part.name);
     members += fmt::format("  const Ref<{0}> {1} = control<{0}>(\"{1}\");\n", part.type, part.name);
   }
-  file->classes += fmt::format(R"(
+  header.classes += fmt::format(R"(
 class {0}UI : public {1} {{
  public:
   static constexpr const char* path = "test/{0}.xml";
   explicit {0}UI(Nested nested = {{}}) : {1}(path, std::move(nested){2}) {{}}
 {3}{4}}};
 )",
-                               name, base, classes, members.empty() ? "" : "\n", members);
+                                name, base, classes, members.empty() ? "" : "\n", members);
 }
 
 std::map<std::string, std::string> Layouts::headers() const {
   std::map<std::string, std::string> headers;
   for (auto& [name, entry] : entries_) {
     if (entry.owner) continue;
+    Header header;
+    writeClass(name, entry, header);
     std::string& text = headers[name + "UI.h"];
     text = "// Generated from " + std::filesystem::path(entry.file).filename().string() + ".\n#pragma once\n";
-    for (const std::string& include : entry.includes) text += "#include \"" + include + "\"\n";
-    text += entry.classes;
+    for (const std::string& include : header.includes) text += "#include \"" + include + "\"\n";
+    text += header.classes;
   }
   return headers;
 }
 
 Value Layouts::pack() const {
   Value pack = Value::object();
-  for (auto& [name, entry] : entries_) pack.set("test/" + name + ".xml", entry.document);
+  for (auto& [name, entry] : entries_) pack.set("test/" + name + ".xml", writeXml(entry.document));
   return pack;
 }
 

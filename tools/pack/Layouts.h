@@ -25,15 +25,19 @@ class Layouts {
     XmlNode source;
     bool begun = false, done = false;
     Theme::Size size;
-    std::string document;
+    XmlNode document;
+  };
+  // What stands in the header of a file.
+  struct Header {
     std::set<std::string> includes;
     std::string classes;
   };
 
   Theme::Size sizeOf(const std::string& name, const std::string& file, int line);
   std::string addRow(const std::string& name, Entry& owner, const XmlNode& row, const std::string& list);
+  void widenRow(const std::string& name, double width);
   void build(const std::string& name, Entry& entry);
-  void writeClass(const std::string& name, Entry& entry, const XmlNode& document);
+  void writeClass(const std::string& name, const Entry& entry, Header& header) const;
 
   const Theme& theme_;
   std::map<std::string, Entry> entries_;
