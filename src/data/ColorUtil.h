@@ -6,7 +6,10 @@
 // Colours of items by their quality, and colours as texts.
 namespace ColorUtil {
 
-inline constexpr uint32_t EQCOLOR[] = {0xFBFAF3, 0x55E714, 0x0DECFC, 0xF40AFD, 0xFD820A, 0xFF0000};
+inline uint32_t EQCOLOR(int quality) {
+  constexpr uint32_t colors[] = {0xFBFAF3, 0x55E714, 0x0DECFC, 0xF40AFD, 0xFD820A, 0xFF0000};
+  return colors[quality > 0 && quality < 6 ? quality : 0];
+}
 inline const std::vector<std::string>& EQCOLORNAME() { return ErrorUtil::getArray(10117); }
 
 inline std::string getColorStr(uint32_t color) { return fmt::format("#{:x}", color); }

@@ -34,6 +34,12 @@ std::string regTaskCompTarget(std::string_view text, int npc);  // every route l
 std::string TasktypeName(int kind);
 std::string StateName(int state);
 std::string getTaskHeadtext(std::string_view name, int kind, int state, int num, int maxNum);
+// Of the first three kinds only one quest is tracked at a time, so two of them are the same line of the
+// tracker.
+inline bool equalTaskVo(int id, int other) {
+  int kind = TaskConfig::getTaskType(id);
+  return kind == TaskConfig::getTaskType(other) && (kind <= TaskConfig::T_routine || id == other);
+}
 bool isSuperTask(int id, std::string_view name);
 
 // A tab of a feature is open to the own character. `tishi` tells the player what is missing.
