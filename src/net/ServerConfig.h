@@ -12,6 +12,7 @@ struct ServerConfig {
   inline static int vd = 0;                          // 1: the entry of the small client
   inline static int cm = 0;                          // 0 not registered against addiction, 1 adult, 2 minor
   inline static int pid = 0;                         // the channel
+  inline static int lianfu = 0;                      // not 0: linked with other servers
   inline static std::string res, icon, map, player;  // roots of resources, each ends in "/"
   inline static std::string effect = "effect";       // folder of the effect pack
   inline static bool serverErr = false;      // the game server is lost and the client signs in by itself

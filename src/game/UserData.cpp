@@ -1,0 +1,91 @@
+#include "game/UserData.h"
+
+#include "data/EqConst.h"
+#include "data/ServerClock.h"
+#include "data/Tables.h"
+#include "game/GlobalVar.h"
+#include "net/ConnectionManager.h"
+#include "net/ServerConfig.h"
+#include "net/SimpleMsg.h"
+#include "ui/StageObj.h"
+
+UserData& UserData::getInstance() {
+  static UserData instance;
+  return instance;
+}
+
+void UserData::dispose() {
+  data = make<PlayerData>();
+  selectIndex = 0;
+}
+
+double AnUtil::getMaxExp(int lvl) { return Definitions::getTitleProperty(lvl)["exp"].d(); }
+
+bool AnUtil::parsePlayerData(PlayerData& data, ByteView record) {
+  UserData& own = UserData::getInstance();
+  SimpleMsg m({500004}, record);
+  data.self = true;
+  data.kind = AnKind::PLAYER;
+  data.fighting = false;
+  data.spd = 250;
+
+  data.id = m.readInt64();
+  data.setNickname(m.readStr());
+  data.lvl = m.readInt();
+  data.maxexp = getMaxExp(data.lvl);
+  data.faction = m.readInt();
+  data.exp = m.readInt64();
+  data.gender = m.readInt();
+  data.chenghao = m.readInt();
+  data.hp = m.readInt();
+  data.maxhp = m.readInt();
+  data.mp = m.readInt();
+  data.maxmp = m.readInt();
+  for (int part : {EqConst::WEAPON, EqConst::CLOTHING, EqConst::SHIZ, EqConst::WING})
+    data.equips[part] = m.readInt();
+  data.tejie1 = m.readInt();
+  data.tejie2 = m.readInt();
+  data.zhenbao = m.readInt();
+  data.gongxunzhi = m.readInt();
+  data.fightState = m.readInt();
+  data.sceneId = m.readInt();
+  data.px = m.readShort();
+  data.py = m.readShort();
+  data.dir = m.readInt();
+  data.yb = m.readInt();
+  data.bdyuanbao = m.readInt();
+  data.money = m.readInt();
+  data.gift = m.readInt();
+  ServerClock::set(m.readInt() * int64_t(1000));
+  ServerConfig::lianfu = m.readInt();
+  data.equips[EqConst::HUANWU] = m.readInt();
+  data.familyId = m.readInt64();
+  if (!data.familyId.isZero()) {
+    data.setFamilyName(m.readStr());
+    data.familyLvl = m.readInt();
+  }
+  data.vip = m.readInt();
+  data.hpHook = m.readInt();
+  data.mpHook = m.readInt();
+  data.dartState = m.readInt();
+  bool whole = m.whole();
+  // Older servers end here or at one of the next fields, which then keep what they had.
+  for (int* field : {&data.hook, &data.zhandou, &data.crime, &data.resvenum, &data.worldLevel})
+    if (m.hasNext()) *field = m.readInt();
+  if (m.hasNext()) {
+    data.chenghaoNum = m.readCount(4);
+    data.tilte.resize(std::max<size_t>(data.tilte.size(), data.chenghaoNum));
+    for (int i = 0; i < data.chenghaoNum; ++i) data.tilte[i] = m.readInt();
+  }
+  for (int* field : {&data.wakuangTime, &data.cttime})
+    if (m.hasNext()) *field = m.readInt();
+
+  own.userId = ConnectionManager::gate().roleId = data.id;
+  own.currPoint = {double(data.px), double(data.py)};
+  own.wallow = ServerConfig::cm != 1;
+  GlobalVar::isLvl = data.lvl;
+  return whole;
+}
+
+bool isLongScreen() { return StageObj::startWidth / StageObj::startHeight > 16.0 / 9; }
+int longScreemOffset() { return StageObj::startWidth / StageObj::startHeight >= 2.1 ? 100 : 65; }

@@ -1,0 +1,37 @@
+#pragma once
+#include "base/Bytes.h"
+#include "data/PlayerData.h"
+
+// The own character. Its record is filled from what the server sends when a character is chosen, and again
+// whenever it comes back to the game after a lost connection.
+struct UserData {
+  static UserData& getInstance();
+
+  Ref<PlayerData> data = make<PlayerData>();
+  Int64 userId;
+  int line = 0;         // of the scenes, as chosen at the sign-in
+  Point currPoint;      // the cell where it entered
+  bool wallow = false;  // the rules against addiction apply
+  bool isFirstPayed = true;
+  int selectIndex = 0;  // among the account's characters
+
+  bool checkEnoughMoney(int cost, int upLvl) const {
+    return data->gift + data->money >= cost && data->lvl >= upLvl;
+  }
+  bool isHuizhang() const {  // leads a guild, or is its leader's deputy
+    return !data->familyId.isZero() && (data->familyState == 0 || data->familyState == 1);
+  }
+
+  void dispose();  // the return to the login screen
+};
+
+namespace AnUtil {
+// Reads the character's record as the server sent it. False when it is cut short before what every record
+// has.
+bool parsePlayerData(PlayerData& data, ByteView record);
+double getMaxExp(int lvl);  // what fills the bar of experience at that level; 0 when the tables do not say
+}  // namespace AnUtil
+
+// On screens wider than 16:9 the frame of play keeps this far from the sides.
+bool isLongScreen();
+int longScreemOffset();

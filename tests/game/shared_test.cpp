@@ -1,0 +1,68 @@
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "net/SimpleCmd.h"
+
+#include "support/support.h"
+
+TEST(SharedState, theReturnToTheLoginForgetsSomeAndKeepsTheRest) {
+  GlobalVar::sceneReady = true;
+  GlobalVar::isMai = false;
+  GlobalVar::exp_ci = 7;
+  GlobalVar::isFimely = false;
+  GlobalVar::arrGem.push_back(nullptr);
+  GlobalVar::dispose();
+  EXPECT_FALSE(GlobalVar::sceneReady);
+  EXPECT_TRUE(GlobalVar::isMai);
+  EXPECT_EQ(GlobalVar::exp_ci, 0);
+  EXPECT_TRUE(GlobalVar::arrGem.empty());
+  EXPECT_FALSE(GlobalVar::isFimely);
+  GlobalVar::isFimely = true;
+}
+
+TEST(SharedState, flagsThatServersFightFor) {
+  for (const char* cid : {"500600410", "500600459"}) EXPECT_TRUE(GlobalVar::isKuaFuQiZhi(cid)) << cid;
+  for (const char* cid : {"", "5006004", "500600409", "500600460", "50060041", "5006004ab"})
+    EXPECT_FALSE(GlobalVar::isKuaFuQiZhi(cid)) << cid;
+}
+
+namespace {
+// Up to the escort's state; a guild's fields only with a guild.
+SimpleCmd record(Int64 guild) {
+  SimpleCmd to(500004);
+  to.write(Int64{5, 1}).write("s1.云海").write(42).write(2).write(Int64{900, 0}).write(1).write(0);
+  for (int value : {80, 100, 60, 70, 102101101, 102201101, 0, 103201412, 0, 0, 0, 3, 1}) to.write(value);
+  to.write(10100).writeShort(31).writeShort(-2).write(4);
+  for (int value : {1, 2, 3, 4, 1700000000, 0, 102101109}) to.write(value);
+  to.write(guild);
+  if (!guild.isZero()) to.write("s1.长风").write(3);
+  return to.write(5).write(50).write(50).write(0);
+}
+}  // namespace
+
+TEST(OwnCharacter, readsItsRecord) {
+  auto data = make<PlayerData>();
+  ASSERT_TRUE(AnUtil::parsePlayerData(*data, record({}).body));
+  EXPECT_EQ(data->nickname(), "云海");
+  EXPECT_EQ(data->lvl, 42);
+  EXPECT_EQ(data->equips[29], 0);
+  EXPECT_EQ(data->equips[14], 103201412);
+  EXPECT_EQ(data->equips[30], 102101109);
+  EXPECT_EQ(data->sceneId, 10100);
+  EXPECT_EQ(data->py, -2);
+  EXPECT_EQ(data->gift, 4);
+  EXPECT_EQ(data->vip, 5);
+  EXPECT_EQ(UserData::getInstance().userId, (Int64{5, 1}));
+
+  // What a shorter record does not carry stays.
+  data->zhandou = 999;
+  ASSERT_TRUE(AnUtil::parsePlayerData(*data, record({8, 0}).write(1).body));
+  EXPECT_EQ(data->familyName(), "长风");
+  EXPECT_EQ(data->vip, 5);
+  EXPECT_EQ(data->hook, 1);
+  EXPECT_EQ(data->zhandou, 999);
+
+  SimpleCmd torn = record({});
+  torn.body.resize(60);
+  expectWarning("message too short");
+  EXPECT_FALSE(AnUtil::parsePlayerData(*data, torn.body));
+}
