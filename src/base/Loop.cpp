@@ -35,6 +35,7 @@ void Loop::step() {
   std::erase_if(listeners, [](const Listener& listener) { return !listener.handler; });
   run(Phase::input);
   timer.frame();
+  run(Phase::timers);
   run(Phase::update);
   run(Phase::draw);
 }

@@ -7,6 +7,7 @@ namespace Loop {
 
 enum class Phase {
   input,   // window events, finished loads, network
+  timers,  // after `timer`
   update,  // after the timers: work put off to the end of the frame's logic
   draw,    // the engine updates its objects and draws
 };

@@ -11,6 +11,7 @@
 
 void App::init(Layer& layer) {
   if (!mouse) {
+    Loop::add(Loop::Phase::timers, on([] { timer.frame(); }));
     PackMgr::init();
     mouse = make<UIMouseMgr>();
     dialog = make<DialogManager>();
@@ -66,6 +67,7 @@ void pressed(Key key, bool shift) {
 }
 void activated(bool active) {
   if (active) App::timer.activate();
+  App::stage.SendEvent(App::ACTIVE, active);
 }
 }  // namespace
 

@@ -1,0 +1,32 @@
+#include "game/ScenceLoading.h"
+
+#include <random>
+
+#include "data/Definitions.h"
+#include "ui/App.h"
+
+void ScenceLoading::Show() {
+  if (isPopup()) return;
+  if (!screen) screen = make<Mloading>();
+  App::addChild(screen);
+  showProgress(0);
+  static std::minstd_rand random{std::random_device()()};
+  std::string tip = Definitions::getJson("xiaotishi")[int(random() % 11)].s();
+  if (!tip.empty()) screen->setMtishi(tip);
+}
+
+void ScenceLoading::showProgress(int percent, const std::string& label) {
+  showProgress2(percent, "正在加载" + label + " " + std::to_string(percent) + "/100 ");
+}
+
+void ScenceLoading::showProgress2(int percent, const std::string& label) {
+  if (!screen) return;
+  screen->setLables(label);
+  screen->setpercent(percent);
+}
+
+void ScenceLoading::close() {
+  if (screen) screen->removeSelf();
+}
+
+bool ScenceLoading::isPopup() { return screen && screen->parent(); }

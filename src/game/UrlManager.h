@@ -1,0 +1,58 @@
+#pragma once
+#include <string>
+
+#include "data/TableKey.h"
+
+// Where the files of the game lie on the resource server that the chosen server names. Whoever loads one gets
+// the device's copy when that is current.
+namespace UrlManager {
+
+std::string root(std::string_view folder);      // of general resources: root("img_m/other/")
+std::string iconRoot(std::string_view folder);  // of icons, which may lie elsewhere
+
+// Sounds and music, by name or scene
+std::string getAudioMusic(std::string_view name);
+std::string getScenceMusic(const TableKey& scene);
+
+// Icons
+std::string getIcon(std::string_view name);
+std::string getItemicon(std::string_view icon, const TableKey& cid);
+std::string getStateImg(const TableKey& state);
+std::string getBossHead(std::string_view name);
+std::string getToolImg(const TableKey& cid);  // lying on the ground
+std::string getNPCnameImg(const TableKey& cid);
+
+// Pictures
+std::string getLoginImg(std::string_view name);
+std::string getUIBgImg(std::string_view name);
+std::string getOtherImg(std::string_view name);
+std::string getZhenbaoSkill(std::string_view name);
+std::string getDescHeadImg(const TableKey& robot);
+std::string getDiyiImg(std::string_view name);
+std::string getShiZhuang(std::string_view name);
+std::string getCompPng(std::string_view name, bool jpg = false);
+std::string getDailyBoss(std::string_view id);
+std::string getHuoDongBg(std::string_view name);
+std::string getUserHead(int faction, int gender);  // a skin of the interface
+std::string getMaxmapurl(const TableKey& scene);   // a scene's overview
+
+// One movement of a body: AnCategory, its name there, AnConst's action.
+std::string getURL(std::string_view category, std::string_view name, int action,
+                   std::string_view extension = "dat");
+inline constexpr std::string_view actionlable[] = {"idle", "walk", "run", "die", "hit", "fight", "attack", "magic",
+    "chong", "chu", "attack", "vertigo", "idle_m", "walk_m", "run_m"};
+
+}  // namespace UrlManager
+
+// What the native side told of this copy of the app.
+namespace PlatformUtil {
+inline std::string curVer;  // the package's version
+
+inline std::string content;
+// The channel's code, "0" when there is none; web pages want it as `codeid`.
+inline std::string rb_content() { return content.empty() ? "0" : content; }
+}  // namespace PlatformUtil
+
+struct AppConfig {
+  static constexpr const char* mainVer = "20";  // the last part of the version that the settings show
+};

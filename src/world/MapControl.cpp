@@ -1,0 +1,32 @@
+#include "world/MapControl.h"
+
+#include "data/Definitions.h"
+#include "game/GlobalVar.h"
+#include "game/ScenceLoading.h"
+#include "net/SceneLine.h"
+
+MapControl::MapControl() {
+  pushMeagss(EventControl::sceneenter, on<&MapControl::sceneLineChange>(this));
+  con->events.pushMeagss(ConnectEvent::M_CONNECTTED, on<&MapControl::sceneChanged>(this));
+}
+
+void MapControl::sceneLineChange(int scene) {
+  std::string name = Definitions::getScene(scene).name;
+  if (name.empty()) name = std::to_string(scene);
+  auto show = [](const std::string& text) { ScenceLoading::showProgress2(100, text); };
+
+  const SceneLineVO* address = SceneLine::getInstance().get(getParentScene(scene));
+  if (!address) {
+    show("连接地图失败,没有配置 " + name);
+    return con->events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
+  }
+  show("开始连接" + name + ",请稍等...");
+  if (!con->mConnect(address->host, address->port)) sceneChanged();
+}
+
+void MapControl::sceneChanged() {
+  GlobalVar::sceneReady = true;
+  SendEvent(EventControl::sceneready);
+  SendEvent(EventControl::removeserveralert);
+  send(100009);
+}

@@ -1,0 +1,23 @@
+#pragma once
+#include "game/BaseControl.h"
+
+namespace EventControl {
+inline constexpr Event<int> sceneenter{"sceneenter"};  // a scene's map is there, now its server is wanted
+inline constexpr Event<> sceneready{"sceneready"};     // it is connected, and will tell who is there
+inline constexpr Event<> removeserveralert{"removeserveralert"};  // so nobody waits for a server any more
+inline constexpr Event<> connectchat{"connectchat"};              // the chat's server is wanted again
+}  // namespace EventControl
+
+// Each scene has a server of its own. Whenever the own character comes to a scene this one connects it, and
+// finishes the change.
+class MapControl : public BaseControl {
+ public:
+  MapControl();
+
+  // Scenes below 20000 belong to a base scene, which is the next lower hundred, and are served with it.
+  static int getParentScene(int scene) { return scene < 20000 ? scene / 100 * 100 : scene; }
+
+ private:
+  void sceneLineChange(int scene);
+  void sceneChanged();
+};
