@@ -62,7 +62,8 @@ class IO : public Counted {
   AssetLoader* pooled(const std::string& key) const;  // null unless it is loaded and kept
   void disposeAsset(const std::string& key);          // forgets it, loaded or on its way
 
-  int maxLoading = 8;                            // at once
+  int maxLoading = 8;  // at once
+  bool loading() const { return !waits_.empty() || !loading_.empty(); }
   std::unordered_map<std::string, Bytes> cache;  // bytes to take in place of a file
 
   // Fetches the bytes of a URL and tells the outcome once, now or later. Reads local files until the

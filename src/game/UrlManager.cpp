@@ -36,7 +36,9 @@ std::string getItemicon(std::string_view icon, const TableKey& cid) {
 std::string getStateImg(const TableKey& state) { return atf("state", state); }
 std::string getBossHead(std::string_view name) { return atf("boss", name); }
 std::string getToolImg(const TableKey& cid) { return iconRoot(join({"icon/tool/", cid, ".png"})); }
-std::string getNPCnameImg(const TableKey& cid) { return iconRoot(join({"icon_ajpg/npc_name/", cid, ".jpg"})); }
+std::string getNPCnameImg(const TableKey& cid) {
+  return iconRoot(join({"icon_ajpg/npc_name/", cid, ".jpg"}));
+}
 
 std::string getLoginImg(std::string_view name) { return root(join({"loading_m/", name, ".png"})); }
 std::string getUIBgImg(std::string_view name) { return root(join({"res/uibg/", name, ".png"})); }
@@ -66,8 +68,9 @@ std::string getURL(std::string_view category, std::string_view name, int action,
   bool player = category == AnCategory::USER;
   const std::string& jid = player ? std::string() : Definitions::getRobot(name).jid;
   if (!jid.empty() && jid != "0") name = jid;
-  return join({player ? ServerConfig::player : ServerConfig::icon, player ? "assets/" : "assets/icon/", category,
-               OS::isIphone() ? "/ios/" : "/android/", name, "/", actionlable[action], ".", extension});
+  return join({player ? ServerConfig::player : ServerConfig::icon, player ? "assets/" : "assets/icon/",
+               category, OS::isIphone() ? "/ios/" : "/android/", name, "/", actionlable[action], ".",
+               extension});
 }
 
 }  // namespace UrlManager

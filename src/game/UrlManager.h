@@ -39,8 +39,9 @@ std::string getMaxmapurl(const TableKey& scene);   // a scene's overview
 // One movement of a body: AnCategory, its name there, AnConst's action.
 std::string getURL(std::string_view category, std::string_view name, int action,
                    std::string_view extension = "dat");
-inline constexpr std::string_view actionlable[] = {"idle", "walk", "run", "die", "hit", "fight", "attack", "magic",
-    "chong", "chu", "attack", "vertigo", "idle_m", "walk_m", "run_m"};
+inline constexpr std::string_view actionlable[] = {"idle",   "walk",    "run",    "die",    "hit",
+                                                   "fight",  "attack",  "magic",  "chong",  "chu",
+                                                   "attack", "vertigo", "idle_m", "walk_m", "run_m"};
 
 }  // namespace UrlManager
 

@@ -58,6 +58,11 @@ void Malert::addButton(const std::string& picture, const std::string& label, dou
   box_->addChild(button);
 }
 
+void Malert::setScene(Scene3D* scene) {
+  UIBase3D::setScene(scene);
+  showing = scene ? text_->text() : "";
+}
+
 void Malert::place() {
   dim_->setWidth(StageObj::stageWidth());
   dim_->setHeight(StageObj::stageHeight());

@@ -13,6 +13,9 @@ class Malert : public UIBase3D {
 
   void setText(const std::string& text) { text_->setText(text); }
 
+  void setScene(Scene3D* scene) override;
+  inline static std::string showing;  // the text that waits for an answer, "" for none
+
  private:
   void addButton(const std::string& picture, const std::string& label, double x, Handler<> handler);
   void place();

@@ -48,6 +48,11 @@ void Mloading::setpercent(int percent) {
   fill_->setWidth(std::max(2 * edge, barWidth * percent_ / 100));
 }
 
+void Mloading::setScene(Scene3D* scene) {
+  UIBase3D::setScene(scene);
+  showing = scene;
+}
+
 void Mloading::place() {
   coverScreen(*background_);
   double left = (StageObj::stageWidth() - barWidth) / 2, top = StageObj::stageHeight() - 150;

@@ -12,6 +12,9 @@ class Mloading : public UIBase3D {
   void setpercent(int percent);
   void setMtishi(const std::string& tip) { tip_->setText(tip); }
 
+  void setScene(Scene3D* scene) override;
+  inline static bool showing = false;  // one is on the screen
+
  private:
   void place();
 

@@ -3,18 +3,22 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include <dlfcn.h>
 #include <unistd.h>
 
+#include "base/Clock.h"
 #include "base/Config.h"
 #include "base/Log.h"
 #include "base/Loop.h"
 #include "base/Text.h"
+#include "channel/LinuxHost.h"
+#include "channel/QuickMgr.h"
 #include "engine/BasicEngine3D.h"
 #include "gpu/GlGpu.h"
 #include "loader/GameLoader.h"
+#include "loader/Malert.h"
 #include "net/MobileConfig.h"
 #include "platform/NRTUtils.h"
-#include "platform/Picture.h"
 #include "platform/Window.h"
 #include "script/ScriptApp.h"
 #include "ui/App.h"
@@ -25,7 +29,7 @@
 namespace {
 
 struct Arguments {
-  std::string shot, gallery, web;
+  std::string shot, open, gallery, web;
   int width = 1280, height = 720;
   Value parameters = Value::object();
 };
@@ -45,7 +49,7 @@ bool read(int count, char** words, Arguments& arguments) {
     } else if (name == "--size") {
       if (std::sscanf(value.c_str(), "%dx%d", &arguments.width, &arguments.height) != 2) return false;
     } else if (name == "--open") {
-      arguments.parameters.set("open", value);
+      arguments.open = value;
     } else if (name == "--user") {
       arguments.parameters.set("userid", value);
     } else if (name == "--server" || name == "--param") {
@@ -91,6 +95,42 @@ int fail(const std::string& reason) {
   return 1;
 }
 
+int play(Window& window) {
+  bool over = false;
+  window.quit = on([&] { over = true; });
+  for (int frame = 0; !over; ++frame) {
+    if (frame % 30 == 0) followLayouts();
+    Loop::step();
+    window.pace(Config::GAME_FPS);
+  }
+  return 0;
+}
+
+// Plays until nothing is being loaded for half a second; false when somebody must be asked, or after a
+// minute.
+bool settle(const GameLoader& loader) {
+  int64_t start = Clock::now();
+  for (int still = 0; still < 30; ++still) {
+    Loop::step();
+    usleep(10000);
+    if (!loader.done() || Mloading::showing || Engine3D::io.loading()) still = 0;
+    if (!Malert::showing.empty() || Clock::now() - start > 60000) return false;
+  }
+  return true;
+}
+
+int shoot(const Arguments& arguments, const GameLoader& loader) {
+  bool settled = settle(loader);
+  if (settled && !arguments.open.empty()) {
+    if (!Gallery::open(arguments.open)) return fail("there is no window " + arguments.open);
+    settled = settle(loader);
+  }
+  if (!Gallery::photograph(std::filesystem::absolute(arguments.shot)))
+    return fail("cannot write " + arguments.shot);
+  if (!settled) return fail(Malert::showing.empty() ? "still loading after a minute" : Malert::showing);
+  return 0;
+}
+
 }  // namespace
 
 int main(int count, char** words) {
@@ -110,28 +150,17 @@ int main(int count, char** words) {
   Loop::add(Loop::Phase::draw, on(engine.get(), [&] { engine->update(); }));
   if (!arguments.gallery.empty()) {
     loadPacks();  // there is no server to ask
+    // Most windows are the game's. This copy came with the app and is not started.
+    if (!dlopen(packFile(VerLoader::module).c_str(), RTLD_NOW | RTLD_GLOBAL)) return fail(dlerror());
     std::filesystem::create_directories(arguments.gallery);
     return Gallery::shoot(arguments.gallery) ? 1 : 0;
   }
 
-  bool over = false;
-  window->quit = on([&] { over = true; });
+  ExternalAPI::setHost(make<LinuxHost>());
+  QuickMgr::registerNotices();
   ScriptApp::start();
   auto loader = make<GameLoader>(*window, *engine, arguments.parameters);
   loader->start();
-  App::timer.doLoop(500, on<followLayouts>());
-  int frames = 0;
-  while (!over) {
-    Loop::step();
-    window->pace(Config::GAME_FPS);
-    if (!arguments.shot.empty() && ++frames == 90) {
-      Bytes pixels = engine->instance->gpu->read({0, 0, arguments.width, arguments.height});
-      for (size_t i = 3; i < pixels.size(); i += 4) pixels[i] = 255;
-      if (!NRTUtils::writeByte(std::filesystem::absolute(arguments.shot),
-                               encodePng({arguments.width, arguments.height, pixels})))
-        return fail("cannot write " + arguments.shot);
-      break;
-    }
-  }
-  _exit(0);  // everything that must last is written when it changes
+  _exit(arguments.shot.empty() ? play(*window)
+                               : shoot(arguments, *loader));  // what must last is written when it changes
 }

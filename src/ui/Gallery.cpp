@@ -22,13 +22,13 @@ struct Kind {
 constexpr Kind screens[] = {{"phone", 1280, 720, 0}, {"long", 1600, 720, 60}, {"tablet", 1024, 768, 0}};
 
 // Some phones show nothing in the corners.
-void roundCorners(Bytes& pixels, const Kind& screen) {
-  for (int y = 0; y < screen.corner; ++y)
-    for (int x = 0; x < screen.corner; ++x) {
-      if (std::hypot(screen.corner - x, screen.corner - y) <= screen.corner) continue;
+void cutCorners(Bitmap& screen, int radius) {
+  for (int y = 0; y < radius; ++y)
+    for (int x = 0; x < radius; ++x) {
+      if (std::hypot(radius - x, radius - y) <= radius) continue;
       for (int row : {y, screen.height - 1 - y})
         for (int column : {x, screen.width - 1 - x}) {
-          uint8_t* pixel = &pixels[4 * (size_t(row) * screen.width + column)];
+          uint8_t* pixel = &screen.rgba[4 * (size_t(row) * screen.width + column)];
           pixel[0] = pixel[1] = pixel[2] = 0;
         }
     }
@@ -39,6 +39,23 @@ Gallery::Window::Window(std::string name, std::function<void()> show) {
   if (windows().try_emplace(name, std::move(show)).second) return;
   Log::error("two windows of the gallery are named", name);
   std::abort();
+}
+
+bool Gallery::open(const std::string& name) {
+  auto window = windows().find(name);
+  if (window == windows().end()) return false;
+  window->second();
+  return true;
+}
+
+bool Gallery::photograph(const std::string& file, int roundCorners) {
+  int width = StageObj::screenResolutionX, height = StageObj::screenResolutionY;
+  Bitmap picture{width, height, Instance3D::current->gpu->read({0, 0, width, height})};
+  for (size_t i = 3; i < picture.rgba.size(); i += 4) picture.rgba[i] = 255;
+  cutCorners(picture, roundCorners);
+  if (NRTUtils::writeByte(file, encodePng(picture))) return true;
+  Log::error("cannot write", file);
+  return false;
 }
 
 int Gallery::shoot(const std::string& folder) {
@@ -58,15 +75,7 @@ int Gallery::shoot(const std::string& folder) {
       backdrop->setSize(1440 * size, 810 * size);
       show();
       for (int i = 0; i < 30; ++i) Loop::step();  // pictures arrive, tweens end
-      Bitmap picture{screen.width, screen.height,
-                     Instance3D::current->gpu->read({0, 0, screen.width, screen.height})};
-      for (size_t i = 3; i < picture.rgba.size(); i += 4) picture.rgba[i] = 255;
-      roundCorners(picture.rgba, screen);
-      std::string file = folder + "/" + name + "-" + screen.name + ".png";
-      if (!NRTUtils::writeByte(file, encodePng(picture))) {
-        Log::error("cannot write", file);
-        ++failed;
-      }
+      if (!photograph(folder + "/" + name + "-" + screen.name + ".png", screen.corner)) ++failed;
       App::dialog->closeAll();
     }
   return failed;

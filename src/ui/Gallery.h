@@ -14,6 +14,12 @@ struct Window {
   Window(std::string name, std::function<void()> show);
 };
 
+// Opens the window of that name; false when there is none.
+bool open(const std::string& name);
+
+// Writes what is on the screen as a PNG.
+bool photograph(const std::string& file, int roundCorners = 0);
+
 // One PNG for each window and each kind of screen: a phone's, a long one with round corners, a tablet's.
 // Gives how many could not be written.
 int shoot(const std::string& folder);

@@ -107,11 +107,9 @@ class Load : public Counted {
 
   void start() {
     self_ = this;
-    if (verType() == 1)
-      return readFile(NRTUtils::appStoOrDirResolvePath(path_ == modulePath() ? VerLoader::module : path_),
-                      "");
+    if (verType() == 1) return readFile(NRTUtils::appStoOrDirResolvePath(path_), "");
     const std::string &here = local.md5(path_), &there = web.md5(path_);
-    bool fixed = verType() == 4 && path_ == modulePath();
+    bool fixed = verType() == 4 && path_.starts_with(VerLoader::pathOf(VerLoader::module));
     if (fixed || (!here.empty() && (there.empty() || here == there)))
       readFile(NRTUtils::appStoOrDirResolvePath(path_), here);
     else
@@ -119,8 +117,6 @@ class Load : public Counted {
   }
 
  private:
-  static std::string modulePath() { return VerLoader::pathOf(VerLoader::module); }
-
   // A copy that was torn or changed since it was written is fetched anew.
   void readFile(const std::string& file, const std::string& md5) {
     struct Read {
@@ -204,6 +200,9 @@ bool VerLoader::promised(const std::string& path, ByteView bytes) {
 }
 
 std::string VerLoader::pathOf(const std::string& address) {
+  constexpr std::string_view signature = ".sig";
+  if (address.ends_with(signature))
+    return pathOf(address.substr(0, address.size() - signature.size())) + std::string(signature);
   size_t assets = address.find("assets");
   std::string path = assets == address.npos ? address : address.substr(assets);
   // These differ between apps that share a server.

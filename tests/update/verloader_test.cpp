@@ -156,6 +156,7 @@ TEST_F(Updates, knowFilesByOneName) {
   for (auto [address, path] : {std::pair("http://a/b/assets/config/res.dat", "pw7/res.dat"),
                                {"assets/ui_android.dat", "pw7/ui_android.dat"},
                                {"WebMain.gmod", "pw7/WebMain.gmod"},
+                               {"WebMain.gmod.sig", "pw7/WebMain.gmod.sig"},
                                {"http://a/assets/config/chat.conf", "assets/config/chat.conf"}})
     EXPECT_EQ(VerLoader::pathOf(address), path);
 }

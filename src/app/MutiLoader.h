@@ -1,0 +1,26 @@
+#pragma once
+#include "base/Bytes.h"
+#include "base/Handler.h"
+#include "base/Result.h"
+
+// Loads what every later screen reads: texts, forbidden words, rule tables, effects. One file after the
+// other; one that cannot be had is passed over, and the game shows what it has.
+//   loader_ = make<MutiLoader>(on<&WebMain::progress>(this), on<&WebMain::dataComplete>(this));
+class MutiLoader : public Counted {
+ public:
+  MutiLoader(Handler<int> progress, Handler<> complete);  // percent of all; the data has reached its readers
+
+ private:
+  void next();
+  void loaded(Result<Bytes>& bytes);
+  void received(int64_t loaded, int64_t total);
+
+  struct File {
+    std::string name;
+    void (*reader)(ByteView);
+  };
+  const std::vector<File> files_;
+  size_t index_ = 0;
+  Handler<int> progress_;
+  Handler<> complete_;
+};

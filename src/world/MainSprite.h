@@ -1,0 +1,13 @@
+#pragma once
+#include "world/MapControl.h"
+#include "world/PlayerControl.h"
+
+// The world while somebody plays: what keeps it true to the server, and what shows it.
+class MainSprite : public Counted {
+ public:
+  MainSprite();  // into the scene of the own character
+
+ private:
+  const Ref<PlayerControl> player_ = make<PlayerControl>();
+  const Ref<MapControl> map_ = make<MapControl>();
+};
