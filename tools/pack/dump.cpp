@@ -1,12 +1,14 @@
 #include <cstdio>
-#include <filesystem>
+#include <map>
 
 #include "Command.h"
 #include "base/Text.h"
 #include "format/ATFDecoder.h"
 #include "format/AlphaJpg.h"
 #include "format/Amf3.h"
+#include "format/FilterPack.h"
 #include "format/Json.h"
+#include "format/Manifest.h"
 #include "format/Packing.h"
 #include "format/ReadObj.h"
 #include "platform/Crypto.h"
@@ -55,6 +57,16 @@ Value read(ByteView file) {
   if (isText(file)) {
     if (auto json = readJson(textOf(file))) return *json;
     return textOf(file);
+  }
+  if (auto manifest = readManifest(file); manifest && manifest->made) {
+    Value files = Value::object();
+    for (auto& [path, md5] : std::map(manifest->files.begin(), manifest->files.end())) files.set(path, md5);
+    return Value::object({{"made", manifest->made}, {"files", files}});
+  }
+  if (FilterPack filter = readFilterPack(file); filter.error.empty() && !filter.files.empty()) {
+    Value files = Value::object();
+    for (auto& [name, content] : filter.files) files.set(name, textOf(content));
+    return files;
   }
   if (Value value = ReadObj::readOBJ(file); !value.none()) return printable(value);
   if (auto plain = unpack(file, Packing::zlib))
