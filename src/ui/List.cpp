@@ -103,14 +103,7 @@ void List::changeCells() {
   if (scrollBar_) {
     // One more for the gap that a line leaves when it is half out of view.
     count = std::max(count, int(std::ceil(extent() / step()))) + 1;
-    scrollRect = Rect{0, 0, content_->width(), content_->height()};
-    if (vertical_) {
-      scrollBar_->setPosition(content_->width() - scrollBar_->width(), 0);
-      scrollBar_->setHeight(content_->height());
-    } else {
-      scrollBar_->setPosition(0, content_->height() - scrollBar_->height());
-      scrollBar_->setWidth(content_->width());
-    }
+    scrollRect = scrollBar_->standBy(content_->width(), content_->height());
     scrollBar_->events().pushMeagss(ScrollBar::CHANGE, on<&List::scrolled>(this));
   }
   count *= line();
@@ -273,5 +266,5 @@ void List::pointer(const PointerEvent& event) {
 
 bool List::hits(Point point) const {
   bool scrolls = scrollBar_ && scrollBar_->max() > 0;
-  return (scrolls && scrollRect->contains(point)) || Box::hits(point);
+  return (scrolls && Rect{0, 0, content_->width(), content_->height()}.contains(point)) || Box::hits(point);
 }

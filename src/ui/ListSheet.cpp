@@ -44,12 +44,12 @@ class ListSheet : public Sheet {
   };
 
   void friends() {
-    heading("列表", 40, 36, 490);
+    heading("列表", 40, 36, 470);
     auto list = make<List>();
     list->setItemRender([] { return make<Friend>(); });
     list->setSpaceY(9);
     list->setVScrollBarSkin("png.comp.vscroll");
-    put(list, 40, 84, 490, 400);
+    put(list, 40, 84, 470, 400);
     const char* online = " ·\u00A0<font color='#9be8c6'>在线</font>";
     Value all = Value::list();
     for (int i = 0; i < 8; ++i)
@@ -74,15 +74,15 @@ class ListSheet : public Sheet {
     tab->setLabelSize(27);
     tab->setSpace(8);
     tab->setSelectedIndex(0);
-    heading("页签与格子", 570, 36, 400);
-    put(tab, 570, 84, 400, 58);
+    heading("页签与格子", 570, 36, 390);
+    put(tab, 570, 84, 390, 58);
     auto list = make<List>();
     list->setItemRender([] { return make<Slot>(); });
     list->setRepeatX(4);
-    list->setSpaceX(18);
+    list->setSpaceX(22);
     list->setSpaceY(9);
     list->setVScrollBarSkin("png.comp.vscroll");
-    put(list, 570, 160, 400, 324);
+    put(list, 570, 160, 390, 324);
     const char* rims[] = {"orange", "violet", "blue", "green", "white"};
     Value all = Value::list();
     for (int i = 0; i < 40; ++i)
@@ -91,8 +91,8 @@ class ListSheet : public Sheet {
   }
 
   void rules() {
-    heading("面板", 570, 510, 400);
-    auto panel = put(make<Panel>(), 570, 554, 400, 160);
+    heading("面板", 570, 510, 390);
+    auto panel = put(make<Panel>(), 570, 554, 390, 160);
     panel->setVScrollBarSkin("png.comp.vscroll");
     auto all = put(*panel, make<VBox>(), 0, 0);
     all->setSpace(10);
@@ -149,7 +149,7 @@ class ListSheet : public Sheet {
   }
 
   void settings() {
-    heading("滑块", 40, 510, 490);
+    heading("滑块", 40, 510, 470);
     for (int i = 0; i < 2; ++i) {
       double y = 554 + i * 56;
       text(i ? "音效" : "音乐", 40, y + 10);

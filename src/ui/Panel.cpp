@@ -52,20 +52,15 @@ void Panel::changeScroll() {
       right = std::max(right, item->x() + item->width() * item->scaleX());
       foot = std::max(foot, item->y() + item->measureHeight() * item->scaleY());
     }
-  auto range = [](ScrollBar& bar, double view, double all) {
+  auto range = [this](ScrollBar& bar, double view, double all) {
+    Rect both = bar.standBy(width(), height());
+    scrollRect = Rect{std::min(scrollRect->x, both.x), 0, std::max(scrollRect->width, both.width),
+                      std::max(scrollRect->height, both.height)};
     bar.setThumbPercent(all > 0 ? view / all : 1);
     bar.setScroll(0, all - view, bar.value());
   };
-  if (vScrollBar_) {
-    vScrollBar_->setPosition(vScrollBar_->aleft ? 0 : width() - vScrollBar_->width());
-    vScrollBar_->setHeight(height());
-    range(*vScrollBar_, height(), foot);
-  }
-  if (hScrollBar_) {
-    hScrollBar_->setPosition(0, height() - hScrollBar_->height());
-    hScrollBar_->setWidth(width());
-    range(*hScrollBar_, width(), right);
-  }
+  if (vScrollBar_) range(*vScrollBar_, height(), foot);
+  if (hScrollBar_) range(*hScrollBar_, width(), right);
 }
 
 void Panel::scrolled() {
@@ -106,5 +101,5 @@ void Panel::pointer(const PointerEvent& event) {
 
 bool Panel::hits(Point point) const {
   bool scrolls = (vScrollBar_ && vScrollBar_->max() > 0) || (hScrollBar_ && hScrollBar_->max() > 0);
-  return (scrolls && scrollRect->contains(point)) || Box::hits(point);
+  return (scrolls && Rect{0, 0, width(), height()}.contains(point)) || Box::hits(point);
 }

@@ -9,7 +9,7 @@
 #include "ui/App.h"
 
 namespace {
-constexpr double thickness = 6, shortest = 32;
+constexpr double thickness = 6, margin = 11, shortest = 32;
 constexpr double fastest = 50, friction = 0.92, slowest = 0.5;  // in a 60th of a second
 constexpr int64_t memory = 100;  // milliseconds of a finger's way that tell its speed
 
@@ -52,6 +52,17 @@ void ScrollBar::layout() {
   thumb_->setVisible(max() > min() || !autoHide_);
   vertical() ? thumb_->setPosition(0, at) : thumb_->setPosition(at, 0);
   vertical() ? thumb_->setSize(width(), thumb) : thumb_->setSize(thumb, height());
+}
+
+Rect ScrollBar::standBy(double width, double height) {
+  if (vertical()) {
+    setPosition(aleft ? -margin : width + margin - thickness);
+    setHeight(height);
+    return {aleft ? -margin : 0, 0, width + margin, height};
+  }
+  setPosition(0, height + margin - thickness);
+  setWidth(width);
+  return {0, 0, width, height + margin};
 }
 
 void ScrollBar::follow(UIBase3D* target, const PointerEvent& event) {

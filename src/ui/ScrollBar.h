@@ -5,7 +5,7 @@
 
 // Scrolls a list or a panel: those make one, follow its value, and pass on to it what fingers do to them. A
 // finger moves the content with it, wherever it came down, and the content runs on when it lets go. The bar
-// itself is only a thin line that shows where one is; it lies over the content.
+// itself is only a thin line that shows where one is. It stands in the margin beside the content.
 class ScrollBar : public UISlider {
  public:
   explicit ScrollBar(std::string skin = {}, std::string direction = VERTICAL);
@@ -19,7 +19,10 @@ class ScrollBar : public UISlider {
   void setThumbPercent(double part);
   bool autoHide() const { return autoHide_; }  // no line while there is nothing to scroll
   void setAutoHide(bool hide);
-  bool aleft = false;  // a panel puts the bar on its left edge
+  bool aleft = false;  // on the left of the content
+
+  // Takes its place beside a view of that size. Gives what is to be seen of both.
+  Rect standBy(double width, double height);
 
   // What a finger does to `target`, or to something in it.
   void follow(UIBase3D* target, const PointerEvent& event);
