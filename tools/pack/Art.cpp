@@ -29,6 +29,7 @@ std::string at(double moment, const std::string& text) {
   size_t from = 0;
   for (size_t open; (open = text.find('{', from)) != text.npos;) {
     size_t close = text.find('}', open);
+    if (close == text.npos) break;
     std::string_view inside = std::string_view(text).substr(open + 1, close - open - 1);
     still.append(text, from, open - from);
     auto parts = split(inside, " ");
@@ -45,18 +46,16 @@ std::string at(double moment, const std::string& text) {
 // A drawing with what the files named in its `data-parts` define.
 std::string source(const std::filesystem::path& file, double moment) {
   std::string text = at(moment, readText(file));
-  size_t end = text.find('>', text.find("<svg"));
-  std::string_view root = std::string_view(text).substr(0, end);
-  size_t from = root.find("data-parts=\"");
-  if (from == root.npos) return text;
-  from += 12;
+  XmlNode root = expect(readXml(text), file);
   std::string parts;
-  for (std::string_view name : split(root.substr(from, root.find('"', from) - from), " ")) {
+  for (std::string_view name : split(root.attribute("data-parts"), " ")) {
+    if (name.empty()) continue;
     std::string other = readText(file.parent_path() / (std::string(name) + ".svg"));
-    size_t start = other.find("<defs>");
-    parts += other.substr(start, other.find("</defs>") + 7 - start);
+    size_t start = other.find("<defs>"), end = other.find("</defs>");
+    if (end == other.npos) throw Failure{file.string() + ": " + std::string(name) + ".svg defines nothing"};
+    parts += other.substr(start, end + 7 - start);
   }
-  return text.insert(end + 1, parts);
+  return text.insert(text.find('>', text.find("<svg")) + 1, parts);
 }
 
 Bitmap draw(const std::string& file, const std::string& source, int width, int height) {

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int frames = 8;
 // Pixels in a unit of the interface. A figure with all its frames fits on a page of 2048 x 1024.
-constexpr double density = 1.25;
+constexpr double density = 1.2;
 // Units of the interface in a unit of the drawing.
 constexpr double enlarged = 2.8;
 

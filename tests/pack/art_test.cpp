@@ -1,0 +1,95 @@
+#include "Art.h"
+
+#include <filesystem>
+
+#include "Command.h"
+#include "format/ATFDecoder.h"
+#include "format/Amf3.h"
+#include "support/support.h"
+
+namespace {
+
+struct Pictures : testing::Test {
+  const std::string content = testing::TempDir() + "/pictures/",
+                    target = testing::TempDir() + "/pictures-out/";
+
+  Pictures() { std::filesystem::remove_all(content); }
+
+  void add(const std::string& name, const std::string& body, const std::string& root = "") {
+    writeFile(content + "art/" + name,
+              bytesOf(R"(<svg xmlns="http://www.w3.org/2000/svg" width="40" height="40" )" + root + ">" +
+                      body + "</svg>"));
+  }
+
+  // An element of 8 x 8 units in one colour, so far to the right.
+  static std::string square(const std::string& id, const std::string& color, int x) {
+    return "<g id='" + id + "' data-slice='2' transform='translate(" + std::to_string(x) +
+           " 0)'><rect width='8' height='8' fill='none'/><rect width='8' height='8' fill='" + color +
+           "'/></g>";
+  }
+
+  std::string pack() {
+    writeFile(content + "art/pictures.json",
+              bytesOf(R"({"packs": {"a": "interface"}, "names": {"old/name": "states/key"}})"));
+    try {
+      for (const Command* command : commands())
+        if (command->name == std::string("art")) command->run({content, target});
+    } catch (const Failure& failure) {
+      return failure.text;
+    }
+    return "";
+  }
+};
+
+std::string colorAt(const Bitmap& picture, int x, int y) {
+  const uint8_t* pixel = &picture.rgba[size_t(y * picture.width + x) * 4];
+  return pixel[3] < 255 ? "clear" : pixel[0] > 200 ? "red" : pixel[1] > 200 ? "lime" : "blue";
+}
+
+}  // namespace
+
+TEST_F(Pictures, ofOneButtonLieBelowEachOther) {
+  add("a.svg", square("key", "red", 0) + square("key-off", "blue", 10) + square("key-pressed", "lime", 20));
+  ASSERT_EQ(pack(), "");
+  auto file = readAmf3(readFile(target + "pw1000000004/ui_android.dat"));
+  ASSERT_TRUE(file) << file.error();
+  const Value &records = (*file)[1], &all = records["states/key.png"];
+  double density = (*file)[2]["density"].d();
+  EXPECT_EQ(all["s"].i(), 3);
+  EXPECT_DOUBLE_EQ(all["h"].d(), 3 * all["w"].d());
+  EXPECT_DOUBLE_EQ(all["g"][0].d(), 2.25);  // in units of the interface, 9 for 8 of the drawing
+  EXPECT_EQ(records["old/name.png"]["y"].d(), all["y"].d());
+
+  Bytes page((*file)[0]["0"].bytes().begin(), (*file)[0]["0"].bytes().end());
+  auto texture = ATFDecoder::read(page);
+  ASSERT_TRUE(texture) << texture.error();
+  Bitmap pixels{texture->width, texture->height, {texture->levels[0].begin(), texture->levels[0].end()}};
+  std::string colors;
+  for (const char* name : {"key", "key-pressed", "key-off"}) {
+    const Value& record = records["comp/" + std::string(name) + ".png"];
+    int x = int(record["x"].d() * density + .5), y = int(record["y"].d() * density + .5);
+    colors += colorAt(pixels, x, y) + " ";
+  }
+  EXPECT_EQ(colors, "red lime blue ");
+  // The edge goes on around the picture, so that nothing else shines in when it is drawn between pixels.
+  int x = int(all["x"].d() * density + .5), y = int(all["y"].d() * density + .5);
+  EXPECT_EQ(colorAt(pixels, x - 1, y - 1), "red");
+}
+
+TEST_F(Pictures, borrowPartsAndMove) {
+  add("parts.svg", "<defs><rect id='part' width='8' height='8' fill='red'/></defs>");
+  add("b.svg",
+      "<style>.x{opacity:1}</style><g id='moving'><rect width='8' height='8' fill='none'/>"
+      "<use href='#part' x='{0 8 0}'/></g>",
+      "data-parts='parts'");
+  EXPECT_EQ(colorAt(drawArt(content + "art", 1, "b").at("moving").picture, 4, 4), "red");
+  EXPECT_EQ(colorAt(drawArt(content + "art", 1, "b", .25).at("moving").picture, 4, 4), "clear");
+}
+
+TEST_F(Pictures, mistakesAreTold) {
+  add("a.svg", square("twice", "red", 0));
+  add("b.svg", square("twice", "red", 0));
+  EXPECT_NE(pack().find("twice is drawn in"), std::string::npos);
+  add("b.svg", square("far", "red", 36));
+  EXPECT_NE(pack().find("b.svg: far reaches out of the drawing"), std::string::npos);
+}
