@@ -29,6 +29,7 @@ build() {
     printf '%s\n' "${options[*]:-}" >"$folder/options"
   fi
   local log=$folder/log
+  local -x ASAN_OPTIONS=detect_leaks=0  # of the programs that the build itself runs
   # Quiet unless it fails or somebody watches.
   if [ -t 2 ]; then
     ninja -C "$folder" "$@" >&2
