@@ -123,6 +123,28 @@ TEST_F(SignIn, survivesWhateverTheServerDoes) {
   }
 }
 
+// A strict gate drops whom it does not hear from, however much the server of the scene has to say.
+TEST_F(SignIn, eachServerIsAskedInItsOwnTime) {
+  toRoles();
+  enter();
+  std::map<int, std::vector<int64_t>> asked;
+  realm->on(999999, [&](Guest& guest, SimpleMsg&) {
+    asked[guest.server].push_back(Clock::now());
+    guest.push(999998);
+  });
+  const SceneLineVO* scene = SceneLine::getInstance().get(Realm::firstScene);
+  net->gate().mConnect(scene->host, scene->port);
+  OnRealm::until([&] { return asked[Realm::gate].size() == 8 && asked[Realm::line].size() >= 7; }, 16);
+  for (int server : {Realm::gate, Realm::line})
+    for (size_t i = 1; i < asked[server].size(); ++i)
+      EXPECT_NEAR(double(asked[server][i] - asked[server][i - 1]), 5000, 200) << server;
+
+  for (int i = 0; i < 20; ++i) Loop::step();  // the answer arrives
+  net->gate().check();                        // the app was away
+  OnRealm::until([&] { return asked[Realm::gate].size() == 9; });
+  EXPECT_LT(asked[Realm::gate][8] - asked[Realm::gate][7], 1000);
+}
+
 TEST_F(SignIn, doesNotHurryASlowServer) {
   realm->trouble.set("slow", 3000);
   net->connect("127.0.0.1", realm->port(Realm::login));

@@ -38,7 +38,8 @@ class Realm : public Counted {
   //   cutAfter         bytes of the next message, then the connection ends
   //   wrongLength      of the next message
   //   refuseLogin, refuseGate, refuseLine, refuseRole, refuseName     error codes
-  //   serverState      of the first server in the list: 0 open, 1 under maintenance
+  //   serverState      of the first server in the list: 0 open, 1 opens later
+  //   maintenance      text that refuses the first server's players
   //   notice           text of the notice board
   Value trouble = Value::object();
 

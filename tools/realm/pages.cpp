@@ -86,10 +86,12 @@ WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& q
 
   if (name == "yjauth" || name == "quickauth" ||
       name == "quickauth2") {  // the first sign-in makes the account
-    std::string who = name == "quickauth2" ? asked("MemberId") : asked("quid");
+    bool yijie = name == "yjauth";
+    std::string who = asked(yijie ? "UID" : name == "quickauth2" ? "MemberId" : "quid");
     if (who.empty()) return refuse(1, "请输入账号");
     Value known = account(who);
-    std::string digest = digestOf(who, asked("qtoken"));  // what the channel gave the player for a password
+    std::string digest =
+        digestOf(who, asked(yijie ? "Token" : "qtoken"));  // the password, or the channel's word
     if (!known.has("password")) known.set("password", digest), changed();
     if (known["password"].text() != digest) return refuse(2, "账号或密码错误");
     Value user = Value::object({{"account", who}, {"token", tokenOf(who)}, {"bindPhone", ""}});
@@ -98,7 +100,11 @@ WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& q
 
   if (name == "check" || name == "getMSList") {
     if (holderOf(asked("token")).empty()) return refuse(3, "登录已过期，请重新登录");
-    return json(Value::object({{"ret", 0}, {"is_test", 1}, {"sid", "1"}, {"list", Value::list()}}));
+    Value closed = Value::list();
+    if (trouble.has("maintenance"))
+      closed.push(Value::object(
+          {{"sid", 1}, {"endtime", Clock::wall() / 1000 + 600}, {"desc", trouble["maintenance"]}}));
+    return json(Value::object({{"ret", 0}, {"is_test", 0}, {"sid", "1"}, {"list", closed}}));
   }
   return json(Value::object({{"ret", 0}}));
 }
