@@ -2,6 +2,10 @@
 # need PACKAGE ...   build FOLDER [CMAKE-OPTION ...] -- TARGET ...
 set -euo pipefail
 
+# For every program that is built with sanitizers, the pack builder among them.
+export ASAN_OPTIONS=${ASAN_OPTIONS:-detect_leaks=1}
+export LSAN_OPTIONS=${LSAN_OPTIONS:-suppressions=$PWD/tests/support/leaks.txt:print_suppressions=0}
+
 need() {
   local missing=() package
   for package in "$@"; do
