@@ -4,6 +4,8 @@
 #include "data/MoneyUtil.h"
 #include "data/MoreUtil.h"
 #include "data/SkillVO.h"
+#include "data/Utils.h"
+#include "data/ValueRecords.h"
 #include "data/ZhanDouLi.h"
 #include "game.h"
 
@@ -184,4 +186,36 @@ TEST(LineGenerator, stepsFromCellToCell) {
     EXPECT_EQ(cells, c.cells);
   }
   EXPECT_EQ(line.count(), 8);
+}
+
+TEST(Utils, theWedgeOfACoolDown) {
+  auto area = [](double from, double to) {
+    std::vector<Point> shape = Utils::drawCD({50, 50}, 40, from, to);
+    double twice = 0;
+    for (size_t i = 0; i < shape.size(); ++i) {
+      Point a = shape[i], b = shape[(i + 1) % shape.size()];
+      twice += a.x * b.y - b.x * a.y;
+    }
+    return twice / 2;
+  };
+  EXPECT_NEAR(area(-90, -90), 0, 1e-6);  // nothing is left
+  EXPECT_NEAR(area(0, -90), 1200, 1e-6);
+  EXPECT_NEAR(area(180, -90), 400, 1e-6);
+  EXPECT_NEAR(area(-89.999, -90), 1600, 0.1);
+}
+
+TEST(FirstRechargeVo, tiersOfTheDay) {
+  struct Case {
+    std::vector<int> states;
+    bool over;
+    int award, next;
+  };
+  for (auto& [states, over, award, next] :
+       {Case{{2, 2, 2, 150}, true, -1, 0}, Case{{2, 1, 0, 80}, false, 1, 2}, Case{{5}, true, -1, 0},
+        Case{{}, false, -1, 0}}) {
+    FirstRechargeVo::S_stateArr = states;
+    EXPECT_EQ(FirstRechargeVo::OverAward(), over);
+    EXPECT_EQ(FirstRechargeVo::isAward(), award);
+    EXPECT_EQ(FirstRechargeVo::isJinri(), next);
+  }
 }
