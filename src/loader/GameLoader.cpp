@@ -17,7 +17,6 @@
 #include "net/ServerConfig.h"
 #include "platform/NRTUtils.h"
 #include "platform/OS.h"
-#include "platform/Window.h"
 #include "ui/App.h"
 #include "update/Signature.h"
 #include "update/VerLoader.h"
@@ -46,8 +45,8 @@ VersionOffer compareVersions(std::string_view own, std::string_view offered) {
   return {b > a, b > a && int(b * 10 - a * 10) >= 2};
 }
 
-GameLoader::GameLoader(Window& window, BasicEngine3D& engine, Value parameters)
-    : window_(window), engine_(engine), parameters_(std::move(parameters)) {
+GameLoader::GameLoader(BasicEngine3D& engine, Value parameters)
+    : engine_(engine), parameters_(std::move(parameters)) {
   Engine3D::io.fetch = [](const std::string& url, IO::Fetched done) {
     VerLoader::load(url, std::move(done));
   };
@@ -168,7 +167,7 @@ void GameLoader::moduleArrived(Result<Bytes>& bytes) {
 void GameLoader::run() {
   if (!GameModule::start) return failed("加载主程序字节出错", on<&GameLoader::module>(this));
   done_ = true;
-  GameModule::start({window_, engine_, lod_, servers_, parameters_});
+  GameModule::start({engine_, lod_, servers_, parameters_});
   lod_ = nullptr;
   // What older versions of the app left behind.
   for (const std::string& name : NRTUtils::otherVersions()) NRTUtils::removeVersion(name);

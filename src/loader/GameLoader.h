@@ -7,7 +7,7 @@
 // versions of the files, the game module. Whatever goes wrong ends in a text and a way on.
 class GameLoader : public Counted {
  public:
-  GameLoader(Window& window, BasicEngine3D& engine, Value parameters);
+  GameLoader(BasicEngine3D& engine, Value parameters);
 
   void start();
   bool done() const { return done_; }  // the game has taken over
@@ -27,7 +27,6 @@ class GameLoader : public Counted {
   void show(const std::string& label, int percent);
   void progress(int64_t received, int64_t expected);
 
-  Window& window_;
   BasicEngine3D& engine_;
   Value parameters_, servers_;
   Ref<Mloading> lod_;

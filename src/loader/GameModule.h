@@ -4,11 +4,9 @@
 
 class BasicEngine3D;
 class Mloading;
-class Window;
 
 // What the program hands to the game.
 struct GameStart {
-  Window& window;
   BasicEngine3D& engine;
   Ref<Mloading> loading;  // still on the screen; the game takes it away
   Value serverList;       // as the web service gave it

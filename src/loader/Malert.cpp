@@ -13,8 +13,11 @@ Malert::Malert(const std::string& text, const std::string& ok, Handler<> sure, c
   dim_->setAlpha(0.6);
   addChild(dim_);
   addChild(box_);
-  auto panel = make<UIImage>();
+  auto panel = make<UIImage>("white");
+  panel->setColor(0x241A24);
+  panel->setSize(boxWidth, boxHeight);
   panel->loadSkin("assets/loading_m/xiaoxi.wdp", on(panel.get(), [panel = panel.get()] {
+                    panel->setColor(0xFFFFFF);
                     panel->setSizeGrid({54, 54, 54, 54});
                     panel->setWidth(boxWidth);
                     panel->setHeight(boxHeight);
@@ -42,12 +45,17 @@ void Malert::addButton(const std::string& picture, const std::string& label, dou
   auto button = make<UIButton>();
   button->setX(x);
   button->setY(boxHeight - buttonHeight - 36);
-  button->image->loadSkin(picture, on(button.get(), [button = button.get(), picture] {
-                            button->setSkin(picture);
-                            button->setStateNum(1);
-                            button->image->setSizeGrid({27, 27, 27, 27});
-                            button->setWidth(buttonWidth);
-                            button->setHeight(buttonHeight);
+  auto draw = [button = button.get()](const std::string& skin, uint32_t color) {
+    button->setSkin(skin);
+    button->setStateNum(1);
+    button->image->setColor(color);
+    button->setWidth(buttonWidth);
+    button->setHeight(buttonHeight);
+  };
+  draw("white", 0x7A3B34);  // until the picture is there, and if it never comes
+  button->image->loadSkin(picture, on(button.get(), [draw, picture, image = button->image.get()] {
+                            draw(picture, 0xFFFFFF);
+                            image->setSizeGrid({27, 27, 27, 27});
                           }));
   button->setLabelSize(27);
   button->setLabel(label);

@@ -97,7 +97,9 @@ int fail(const std::string& reason) {
 
 int play(Window& window) {
   bool over = false;
-  window.quit = on([&] { over = true; });
+  auto quit = on(&window, [&] { over = true; });
+  window.quit = quit;
+  App::stage.pushMeagss(App::BACK, quit);
   for (int frame = 0; !over; ++frame) {
     if (frame % 30 == 0) followLayouts();
     Loop::step();
@@ -106,17 +108,18 @@ int play(Window& window) {
   return 0;
 }
 
-// Plays until nothing is being loaded for half a second; false when somebody must be asked, or after a
+// Plays until nothing has been loading for half a second. False when a box then asks something, or after a
 // minute.
 bool settle(const GameLoader& loader) {
   int64_t start = Clock::now();
   for (int still = 0; still < 30; ++still) {
     Loop::step();
     usleep(10000);
-    if (!loader.done() || Mloading::showing || Engine3D::io.loading()) still = 0;
-    if (!Malert::showing.empty() || Clock::now() - start > 60000) return false;
+    bool asks = !Malert::showing.empty(), starting = !loader.done() || Mloading::showing;
+    if (Engine3D::io.loading() || (starting && !asks)) still = 0;
+    if (Clock::now() - start > 60000) return false;
   }
-  return true;
+  return Malert::showing.empty();
 }
 
 int shoot(const Arguments& arguments, const GameLoader& loader) {
@@ -159,7 +162,7 @@ int main(int count, char** words) {
   ExternalAPI::setHost(make<LinuxHost>());
   QuickMgr::registerNotices();
   ScriptApp::start();
-  auto loader = make<GameLoader>(*window, *engine, arguments.parameters);
+  auto loader = make<GameLoader>(*engine, arguments.parameters);
   loader->start();
   _exit(arguments.shot.empty() ? play(*window)
                                : shoot(arguments, *loader));  // what must last is written when it changes

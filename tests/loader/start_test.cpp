@@ -1,0 +1,84 @@
+#include "loader/GameLoader.h"
+
+#include "loader/Malert.h"
+#include "platform/Picture.h"
+#include "support/Updates.h"
+#include "support/support.h"
+#include "ui/ui.h"
+
+namespace {
+
+int started = 0;
+
+// The program on a device that has nothing yet but what is shipped.
+struct Start : Updates {
+  struct Screen : Interface {
+    void TestBody() override {}
+  } screen;
+
+  Start() {
+    started = 0;
+    GameModule::start = [](const GameStart&) { ++started; };
+    std::string picture(textOf(encodePng({1, 1, Bytes(4, 255)})));
+    for (const char* name : {"loadbg3.jpg", "loading_m/title.wdp", "loading_m/jd.wdp", "loading_m/lan.wdp",
+                             "loading_m/xiaoxi.wdp", "loading_m/buta.wdp", "loading_m/butb.wdp"})
+      offer(std::string("assets/") + name, picture);
+    publish(100);
+  }
+  ~Start() override {
+    GameModule::start = nullptr;
+    screen.TearDown();
+  }
+
+  // Starts the program, until the game runs or a box asks; gives the box's text.
+  std::string run() {
+    start();
+    App::dispose();
+    App::init(*screen.engine->newui2);
+    MobileConfig::set("server", realm->url());
+    loader = make<GameLoader>(*screen.engine, Value::object());
+    loader->start();
+    return outcome();
+  }
+  std::string outcome() {
+    EXPECT_TRUE(until([] { return started || !Malert::showing.empty(); }));
+    return started ? "the game runs" : Malert::showing;
+  }
+  std::string again() {  // the box's only button
+    screen.tap(720, 405 + 165 - 60);
+    return outcome();
+  }
+  Ref<GameLoader> loader;
+};
+
+}  // namespace
+
+TEST_F(Start, endsInARunningGame) {
+  EXPECT_EQ(run(), "the game runs");
+  started = 0;
+  EXPECT_EQ(asked([&] { EXPECT_EQ(run(), "the game runs"); }),
+            3);  // the app's version, the servers, the token
+}
+
+TEST_F(Start, orInABoxThatOffersToTryAgain) {
+  realm->stop();
+  EXPECT_EQ(run(), "请求服务器数据失败");
+  EXPECT_EQ(again(), "请求服务器数据失败");
+  realm->start();
+  EXPECT_EQ(again(), "the game runs");
+}
+
+TEST_F(Start, runsNoGameThatThePublisherDidNotSign) {
+  GameModule::start = nullptr;
+  expectWarning("not signed by the publisher");
+  offer("pw7/WebMain.gmod", "a game of somebody else");
+  offer("pw7/WebMain.gmod.sig", std::string(64, 'x'));
+  publish(200);
+  EXPECT_EQ(run(), "资源下载失败,请检查网络并重试");
+
+  expectWarning("加载主程序字节出错");
+  Bytes good = Crypto::sign(keys.secret, bytesOf("a game of somebody else"));
+  offer("pw7/WebMain.gmod.sig", std::string(textOf(good)));
+  publish(300);
+  EXPECT_EQ(run(), "加载主程序字节出错");
+}
