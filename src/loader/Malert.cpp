@@ -4,7 +4,7 @@
 #include "ui/UIButton.h"
 
 namespace {
-constexpr double boxWidth = 560, boxHeight = 330, buttonWidth = 190, buttonHeight = 68;
+constexpr double boxWidth = 498, boxHeight = 395, heading = 90, buttonWidth = 190, buttonHeight = 68;
 }
 
 Malert::Malert(const std::string& text, const std::string& ok, Handler<> sure, const std::string& cancel,
@@ -16,12 +16,8 @@ Malert::Malert(const std::string& text, const std::string& ok, Handler<> sure, c
   auto panel = make<UIImage>("white");
   panel->setColor(0x241A24);
   panel->setSize(boxWidth, boxHeight);
-  panel->loadSkin("assets/loading_m/xiaoxi.wdp", on(panel.get(), [panel = panel.get()] {
-                    panel->setColor(0xFFFFFF);
-                    panel->setSizeGrid({54, 54, 54, 54});
-                    panel->setWidth(boxWidth);
-                    panel->setHeight(boxHeight);
-                  }));
+  panel->loadSkin("assets/loading_m/xiaoxi.wdp",
+                  on(panel.get(), [panel = panel.get()] { panel->setColor(0xFFFFFF); }));
   box_->addChild(panel);
   text_->setAlign("center");
   text_->setWordWrap(true);
@@ -31,7 +27,7 @@ Malert::Malert(const std::string& text, const std::string& ok, Handler<> sure, c
   text_->setX(50);
   text_->setWidth(boxWidth - 100);
   setText(text);
-  text_->setY(std::max(44.0, (boxHeight - buttonHeight - 40 - text_->textHeight()) / 2));
+  text_->setY(heading + std::max(0.0, (boxHeight - heading - buttonHeight - 40 - text_->textHeight()) / 2));
   text_->setHeight(text_->textHeight() + 4);
   box_->addChild(text_);
   double middle = (boxWidth - buttonWidth) / 2, apart = cancel.empty() ? 0 : buttonWidth / 2 + 24;

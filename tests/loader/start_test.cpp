@@ -45,7 +45,7 @@ struct Start : Updates {
     return started ? "the game runs" : Malert::showing;
   }
   std::string again() {  // the box's only button
-    screen.tap(720, 405 + 165 - 60);
+    screen.tap(720, 405 + 197 - 60);
     return outcome();
   }
   Ref<GameLoader> loader;
