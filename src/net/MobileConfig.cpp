@@ -19,7 +19,7 @@ Value read(const std::string& path) {
 }
 
 const Value& once(Value& value, const char* path) {
-  if (value.none() || value.size() == 0) value = read(MobileConfig::checkMixURL(path));
+  if (value.none()) value = read(MobileConfig::checkMixURL(path));
   return value;
 }
 }  // namespace

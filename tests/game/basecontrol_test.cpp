@@ -80,10 +80,10 @@ TEST_F(Control, letsThePlayerReadARefusal) {
 }
 
 TEST_F(Control, playsByTheRulesBesideAFeature) {
-  realm->addRules(
-      *readJson(R"({"101801": {"pay": {"money": 3000}, "reply": [1], "give": {"210200114": 2}}})"));
+  realm->addRules(*readJson(R"({"101801": {"pay": {"money": 3000}, "reply": [1], "give": {"210200114": 2},
+                      "push": [[800121, 1, 0, 20009, 110000001]]}})"));
   control->send(101801);
-  hears("gold2000 done1 item210200114@20001 ");
+  hears("gold2000 done1 item210200114@20001 item110000001@20009 ");
   control->heard.clear();
   control->send(101801);  // too little gold is left
   control->send(101802);

@@ -113,44 +113,39 @@ void writeField(SimpleCmd& to, const Value& field) {
   }
 }
 
-void writeFields(SimpleCmd& to, const Value& fields) {
-  for (const Value& field : fields) writeField(to, field);
-}
-
 }  // namespace
 
 void Realm::addRules(const Value& rules) {
   for (auto [name, found] : rules.items()) {
     Value rule = found;
-    if (name == "newcomer") {
+    if (name == "newcomer")
       for (auto [member, value] : rule.items()) newcomer.set(member, value);
-    } else if (rule.none()) {
-      on(int(toNumber(name)), [](Guest&, SimpleMsg&) {});
-    } else if (rule.isList()) {
-      on(int(toNumber(name)), [rule](Guest& guest, SimpleMsg& request) {
-        SimpleCmd answer = Guest::answerTo(request);
-        writeFields(answer, rule);
-        guest.send(answer);
-      });
-    } else {
-      on(int(toNumber(name)), [this, rule](Guest& guest, SimpleMsg& request) {
-        Character me(*this, guest);
-        int code = rule["refuse"].i();
-        for (auto [kind, amount] : rule["pay"].items())
-          if (!code && !me.pay(kind, amount.i())) code = notEnough;
-        SimpleCmd answer = Guest::answerTo(request, code);
-        if (!code) writeFields(answer, rule["reply"]);
-        guest.send(answer);
-        if (code) return;
-        for (auto [kind, amount] : rule["earn"].items()) me.earn(kind, amount.i());
-        for (auto [item, count] : rule["give"].items()) me.give(int(toNumber(item)), count.i());
-        if (rule.has("level")) me.setLevel(rule["level"].i());
-        for (auto [id, fields] : rule["push"].items()) {
-          SimpleCmd push(int(toNumber(id)));
-          writeFields(push, fields);
-          guest.send(push);
-        }
-      });
-    }
+    else
+      on(int(toNumber(name)),
+         [this, rule](Guest& guest, SimpleMsg& request) { follow(rule, guest, request); });
+  }
+}
+
+void Realm::follow(const Value& rule, Guest& guest, const SimpleMsg& request) {
+  if (rule.none()) return;
+  Character me(*this, guest);
+  int code = rule["refuse"].i();
+  for (auto [kind, amount] : rule["pay"].items())
+    if (!code && !me.pay(kind, amount.i())) code = notEnough;
+  if (code) return guest.refuse(request, code);
+
+  const Value& reply = rule.isList() ? rule : rule["reply"];
+  if (!reply.none() || !rule.has("reply")) {
+    SimpleCmd answer = Guest::answerTo(request);
+    for (const Value& field : reply) writeField(answer, field);
+    guest.send(answer);
+  }
+  for (auto [kind, amount] : rule["earn"].items()) me.earn(kind, amount.i());
+  for (auto [item, count] : rule["give"].items()) me.give(int(toNumber(item)), count.i());
+  if (rule.has("level")) me.setLevel(rule["level"].i());
+  for (const Value& message : rule["push"]) {
+    SimpleCmd push(message[0].i());
+    for (size_t i = 1; i < message.size(); ++i) writeField(push, message[i]);
+    guest.send(push);
   }
 }

@@ -65,6 +65,7 @@ class Realm : public Counted {
 
  private:
   void readFiles();
+  void follow(const Value& rule, Guest& guest, const SimpleMsg& request);
   void webRules();
   void signInRules();
   void worldRules();
