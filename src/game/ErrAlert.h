@@ -1,13 +1,28 @@
 #pragma once
 #include "base/EventControl.h"
-#include "data/ErrorUtil.h"
+#include "data/TableKey.h"
+#include "ui/Box.h"
 
 namespace EventControl {
-inline constexpr Event<std::string> notice{"notice"};  // a short text floats above the windows
+inline constexpr Event<> heroDied{"heroDied"};  // the server refused something because the player is dead
 }
 
-// Tells the player something short: a refusal of the server, a condition that is not met.
-namespace ErrAlert {
-inline void Alert(const std::string& text) { SendEvent(EventControl::notice, text); }
-inline void AlertCode(int code) { Alert(ErrorUtil::get(code)); }
-}  // namespace ErrAlert
+// Tells the player something short: a refusal of the server, a condition that is not met. The text floats
+// above the windows for two seconds, takes no touches, and may hold markup.
+//   ErrAlert::Alert("背包已满");
+class ErrAlert : public Box {
+ public:
+  static void Alert(const std::string& text);
+  static void AlertCode(const TableKey& code);  // the text of an error code, or of any other key
+  static void alertLanguage(const TableKey& key) { AlertCode(key); }
+
+  inline static std::string lastStr;  // the last text that was shown; once more within two seconds it is not
+
+  void setScene(Scene3D* scene) override;
+
+ private:
+  void add(const std::string& text);
+  void fade();
+
+  Weak<UIBase3D> fading_;  // the oldest line, waiting to fade or fading
+};

@@ -13,6 +13,8 @@
 #include "base/Text.h"
 #include "channel/LinuxHost.h"
 #include "channel/QuickMgr.h"
+#include "data/Definitions.h"
+#include "data/ErrorUtil.h"
 #include "engine/BasicEngine3D.h"
 #include "gpu/GlGpu.h"
 #include "loader/GameLoader.h"
@@ -70,8 +72,9 @@ bool read(int count, char** words, Arguments& arguments) {
 
 std::string packFile(const char* name) { return NRTUtils::appDirResolvePath(VerLoader::pathOf(name)); }
 
+Bytes shipped(const char* name) { return NRTUtils::readByte(packFile(name)).value_or(Bytes()); }
+
 void loadPacks() {
-  auto shipped = [](const char* name) { return NRTUtils::readByte(packFile(name)).value_or(Bytes()); };
   PackMgr::addPack(shipped("assets/ui_android.dat"));
   PackMgr::addPack(shipped("assets/icon/tool/ui_android.dat"), "_tool");
   View::addPack(shipped("assets/ui_xml.dat"));
@@ -155,6 +158,8 @@ int main(int count, char** words) {
     loadPacks();  // there is no server to ask
     // Most windows are the game's. This copy came with the app and is not started.
     if (!dlopen(packFile(VerLoader::module).c_str(), RTLD_NOW | RTLD_GLOBAL)) return fail(dlerror());
+    ErrorUtil::init(shipped("assets/resource/locale/zh_CN/error1000000004.dat"));
+    Definitions::onResCompleteHandlerOBJ(shipped("assets/res.dat"));
     std::filesystem::create_directories(arguments.gallery);
     return Gallery::shoot(arguments.gallery) ? 1 : 0;
   }

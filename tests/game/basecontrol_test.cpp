@@ -69,14 +69,11 @@ TEST_F(Control, turnsEventsIntoRequestsAndAnswersIntoCalls) {
 }
 
 TEST_F(Control, letsThePlayerReadARefusal) {
-  std::string notices;
-  pushMeagss(EventControl::notice,
-             on(control.get(), [&](const std::string& text) { notices += text + " "; }));
   realm->addRules(*readJson(R"({"101801": {"refuse": -3601}, "101802": {"refuse": -5}})"));
   control->send(101801);
   control->send(101802);
   hears("raw-5 ");
-  EXPECT_EQ(notices, "-3601 ");
+  EXPECT_EQ(ErrAlert::lastStr, "-3601");
 }
 
 TEST_F(Control, playsByTheRulesBesideAFeature) {

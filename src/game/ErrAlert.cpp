@@ -1,0 +1,91 @@
+#include "game/ErrAlert.h"
+
+#include "base/Clock.h"
+#include "data/ErrorUtil.h"
+#include "data/PlayerData.h"
+#include "data/RunningGame.h"
+#include "ui/App.h"
+#include "ui/Tween.h"
+#include "ui/UIImage.h"
+#include "ui/UILabel.h"
+
+namespace {
+constexpr int lifetime = 2000, mostLines = 4;
+constexpr double lineHeight = 35, edge = 150;
+
+int64_t lasttimer = 0;
+
+// Texts that come from too little money or rank lead to where both are had.
+void offerRecharge(const std::string& text) {
+  static constexpr std::pair<int, int> hints[] = {{20070, 2}, {-1407, 0}, {-3603, 1}, {-3601, 1}};
+  for (auto [key, mode] : hints)
+    if (text == ErrorUtil::get(key)) return RunningGame::get().Open("ChongZhiTiShi", mode);
+}
+
+class AlertTextItem : public UIBase3D {
+ public:
+  const int64_t born = Clock::now();
+
+  explicit AlertTextItem(const std::string& text) {
+    auto label = make<UILabel>();
+    label->setIsHtml(true);
+    label->setSize(22);
+    label->setText(text);
+    double width = label->textWidth();
+    label->setX(-width / 2);
+    auto band = make<UIImage>("png.comp.xiaoxibeijing");
+    band->setSize(std::max(400., width + 200), 32);
+    band->setX(-band->width() / 2);
+    band->setY((label->textHeight() - band->height()) / 2);
+    addChild(band);
+    addChild(label);
+  }
+};
+}  // namespace
+
+void ErrAlert::Alert(const std::string& text) {
+  if (text == "角色已死亡") {
+    RunningGame::get().player().hp = 0;
+    SendEvent(EventControl::heroDied);
+  }
+  if (text.empty() || (text == lastStr && Clock::now() - lasttimer < lifetime)) return;
+  lastStr = text;
+  lasttimer = Clock::now();
+  offerRecharge(text);
+  static const Ref<ErrAlert> area = make<ErrAlert>();
+  if (App::dialog) area->add(text);
+}
+
+void ErrAlert::AlertCode(const TableKey& code) { Alert(ErrorUtil::get(code)); }
+
+void ErrAlert::add(const std::string& text) {
+  mouseEnabled = mouseChildren = false;
+  Box& top = App::dialog->getTopBox();
+  if (!parent()) top.addChild(this);
+  top.setChildIndex(this, top.numChildren());
+  setX(StageObj::stageWidth() / 2);
+  setY(StageObj::stageHeight() - edge);
+  if (numChildren() == mostLines) removeChildAt(0);
+  addChild(make<AlertTextItem>(text));
+  for (int i = 0; i < numChildren(); ++i) getChildAt(i)->setY((i - numChildren()) * lineHeight);
+  fade();
+}
+
+// One line after the other.
+void ErrAlert::fade() {
+  if (fading_ || numChildren() == 0) return;
+  auto oldest = static_cast<AlertTextItem*>(getChildAt(0));
+  fading_ = oldest;
+  double delay = Clock::now() - oldest->born >= lifetime ? 0 : lifetime / 1000.;
+  Tween::to(oldest, 0.5, {.alpha = 0.1, .delay = delay, .done = on(this, [this] {
+                                                          if (fading_) fading_->removeSelf();
+                                                          fading_ = nullptr;
+                                                          fade();
+                                                        })});
+}
+
+// On the way back to the login screen all timers end.
+void ErrAlert::setScene(Scene3D* scene) {
+  Box::setScene(scene);
+  if (!scene) removeAllChild();
+}

@@ -1,0 +1,162 @@
+#include "game/MessageAlert.h"
+
+#include "data/DateUtil.h"
+#include "data/ErrorUtil.h"
+#include "game/ErrAlert.h"
+#include "ui/App.h"
+#include "ui/Gallery.h"
+
+namespace {
+template <class Box>
+Box& only() {
+  static const Ref<Box> box = make<Box>();
+  return *box;
+}
+std::string orOk(const std::string& label) { return label.empty() ? ErrorUtil::get(10063) : label; }
+std::string orCancel(const std::string& label) { return label.empty() ? ErrorUtil::get(10064) : label; }
+}  // namespace
+
+void AlertBox::ask(const std::string& text, const std::string& first, Handler<> ok) {
+  wenzi->setText(text);
+  double room = but_1->y() - top_;  // the tick, where there is one, takes the lower part
+  if (denglu->visible()) room = denglu->y() - top_;
+  wenzi->setY(top_ + std::max(0., (room - wenzi->textHeight()) / 2 - 9));
+  but_1->setLabel(first);
+  but_1->clickHandler = on(this, [this, ok] {
+    close(OK);
+    ok();
+  });
+  but_1->setX((left_ + right_) / 2);
+  but_2->setVisible(false);
+}
+
+void AlertBox::ask(const std::string& text, const std::string& first, Handler<> ok, const std::string& second,
+                   Handler<> no) {
+  ask(text, first, std::move(ok));
+  but_1->setX(right_);
+  but_2->setVisible(true);
+  but_2->setLabel(second);
+  but_2->clickHandler = on(this, [this, no] {
+    close(NO);
+    no();
+  });
+}
+
+MessageAlert& MessageAlert::Instance() { return only<MessageAlert>(); }
+
+MessageAlert::MessageAlert() { closeHandler = on<&MessageAlert::closed>(this); }
+
+void MessageAlert::alertText(const std::string& text) { alertText(text, {}); }
+
+void MessageAlert::alertText(const std::string& text, const Question& question) {
+  denglu->setVisible(question.isCi);
+  denglu->setSelected(false);
+  lab_tishi->setVisible(question.isCi);
+  getChildByName(CLOSE)->setVisible(question.isTruse);
+  no_ = question.no;
+  ask(text, orOk(question.lable1), question.ok);
+  show(false);
+}
+
+void MessageAlert::daojishiText(int seconds, Handler<> ended) {
+  seconds_ = seconds;
+  ended_ = std::move(ended);
+  App::timer.doLoop(1000, on<&MessageAlert::tick>(this));
+}
+
+void MessageAlert::tick() {
+  if (seconds_ <= 0) {
+    ended_();
+    return close();
+  }
+  lab_daojishi->setText(std::to_string(seconds_--) + ErrorUtil::get(10016));
+  lab_daojishi->setVisible(true);
+}
+
+void MessageAlert::closed(const std::string& type) {
+  App::timer.clearTimer(on<&MessageAlert::tick>(this));
+  lab_daojishi->setVisible(false);
+  Handler<> no = std::exchange(no_, {});
+  if (type != OK) no();
+}
+
+MyAlert& MyAlert::Instance() { return only<MyAlert>(); }
+
+void MyAlert::alertText(const std::string& text, Handler<> ok, const std::string& lable1,
+                        const std::string& lable2, Handler<> no) {
+  ask(text, orOk(lable1), std::move(ok), lable2, std::move(no));
+  show();
+}
+
+void MyAlert::alertText(const std::string& text, Handler<> ok, const std::string& lable1) {
+  ask(text, orOk(lable1), std::move(ok));
+  show();
+}
+
+HuiMangestAlert& HuiMangestAlert::Instance() { return only<HuiMangestAlert>(); }
+CommTipsAlert& CommTipsAlert::Instance() { return only<CommTipsAlert>(); }
+
+void HuiMangestAlert::alertText(const std::string& text, Handler<> ok, Handler<> no, const std::string& str1,
+                                const std::string& str2) {
+  ask(text, orOk(str1), std::move(ok), orCancel(str2), std::move(no));
+  show(false);
+}
+
+void HuiMangestAlert::alertOne(const std::string& text, Handler<> ok, const std::string& str1) {
+  ask(text, orOk(str1), std::move(ok));
+  show(false);
+}
+
+FlyPrompt& FlyPrompt::Instance() { return only<FlyPrompt>(); }
+
+FlyPrompt::FlyPrompt() {
+  ask(ErrorUtil::get(18062), orOk({}), on(this, [this] { han(); }), orCancel({}), {});
+}
+
+TradingTimer& TradingTimer::Instance() { return only<TradingTimer>(); }
+
+TradingTimer::TradingTimer() { closeHandler = on<&TradingTimer::closed>(this); }
+
+void TradingTimer::alertText(const std::string& text, Handler<> ok, const std::string& lable1, Handler<> no) {
+  ask(text, orOk(lable1), {});
+  but_1->clickHandler = on(this, [ok] { ok(); });  // it closes once the server has answered
+  close();                                         // refuses the request that was up
+  no_ = std::move(no);
+  show();
+}
+
+void TradingTimer::daojishiText(int seconds) {
+  seconds_ = seconds;
+  lab_daojishi->setText(DateUtil::getPeriodTimes4(seconds));
+  lab_daojishi->setVisible(true);
+  App::timer.doLoop(1000, on<&TradingTimer::tick>(this));
+}
+
+void TradingTimer::tick() {
+  if (seconds_ < 0) {
+    isTongYiJiaoYi = true;
+    return close();
+  }
+  lab_daojishi->setText(DateUtil::getPeriodTimes4(seconds_--));
+}
+
+void TradingTimer::closed() {
+  App::timer.clearTimer(on<&TradingTimer::tick>(this));
+  lab_daojishi->setVisible(false);
+  Handler<> no = std::exchange(no_, {});
+  if (!std::exchange(isTongYiJiaoYi, false)) no();
+}
+
+static const Gallery::Window message("message", [] {
+  MessageAlert::Instance().alertText("确定花费 <font color='#f6cf7c'>200 元宝</font> 立即完成任务吗？",
+                                     {.isCi = true});
+  MessageAlert::Instance().daojishiText(30);
+});
+static const Gallery::Window choice("message-choice", [] {
+  HuiMangestAlert::Instance().alertText("离开后将失去本次副本的奖励，确定离开吗？", {});
+});
+static const Gallery::Window notices("notices", [] {
+  for (const char* text :
+       {"背包已满，请先整理", "等级不足 <font color='#f6cf7c'>60</font> 级", "获得 仙露 x2"})
+    ErrAlert::Alert(text);
+});

@@ -1,0 +1,99 @@
+#pragma once
+#include "layout/xinxitishiUI.h"
+
+// The ground of the boxes that ask something: a text in the middle, below it one answer or two.
+class AlertBox : public xinxitishiUI {
+ protected:
+  // A button closes the box before its handler runs, which may ask the next question in the same box.
+  void ask(const std::string& text, const std::string& first, Handler<> ok);
+  void ask(const std::string& text, const std::string& first, Handler<> ok, const std::string& second,
+           Handler<> no);
+
+ private:
+  const double top_ = wenzi->y(), left_ = but_2->x(), right_ = but_1->x();
+};
+
+// Asks the player to confirm, or tells something that must be read. There is one box: a new question takes
+// the place of the one that is up.
+//   MessageAlert::Instance().alertText(text, {.ok = on<&Shop::buy>(this)});
+class MessageAlert : public AlertBox {
+ public:
+  static MessageAlert& Instance();
+  MessageAlert();
+
+  struct Question {
+    Handler<> ok = {};
+    std::string lable1 = {};  // "确定" unless it is set
+    Handler<> no = {};        // the box was closed in any other way
+    bool isTruse = true;      // it can be closed without an answer
+    bool isCi = false;        // with a tick, "not again": `ok` reads denglu->selected()
+  };
+  void alertText(const std::string& text, const Question& question);
+  void alertText(const std::string& text);
+
+  // Counts down in the box, then runs the handler and closes it without an answer. It goes on when the
+  // question changes.
+  void daojishiText(int seconds = 30, Handler<> ended = {});
+
+ private:
+  void closed(const std::string& type);
+  void tick();
+
+  Handler<> no_, ended_;
+  int seconds_ = 0;
+};
+
+// A choice between two answers; the windows close.
+class MyAlert : public AlertBox {
+ public:
+  static MyAlert& Instance();
+
+  void alertText(const std::string& text, Handler<> ok, const std::string& lable1, const std::string& lable2,
+                 Handler<> no = {});
+  void alertText(const std::string& text, Handler<> ok, const std::string& lable1 = {});  // one answer only
+};
+
+// A choice between two answers that leaves the windows open. The labels are "确定" and "取消" unless set.
+class HuiMangestAlert : public AlertBox {
+ public:
+  static HuiMangestAlert& Instance();
+
+  void alertText(const std::string& text, Handler<> ok, Handler<> no = {}, const std::string& str1 = {},
+                 const std::string& str2 = {});
+  void alertOne(const std::string& text, Handler<> ok, const std::string& str1 = {});  // the first alone
+  void closeThis() { close(); }
+};
+
+// A second one, which can be up at the same time.
+class CommTipsAlert : public HuiMangestAlert {
+ public:
+  static CommTipsAlert& Instance();
+};
+
+// Offers to fly to where one cannot walk.
+class FlyPrompt : public AlertBox {
+ public:
+  static FlyPrompt& Instance();
+  FlyPrompt();
+
+  Handler<> han;
+};
+
+// Another player wants to trade. Without an answer in time the box closes and refuses nothing.
+class TradingTimer : public AlertBox {
+ public:
+  static TradingTimer& Instance();
+  TradingTimer();
+
+  bool isTongYiJiaoYi = false;  // the player has accepted: closing the box does not refuse
+
+  void alertText(const std::string& text, Handler<> ok, const std::string& lable1, Handler<> no);
+  void daojishiText(int seconds = 30);
+
+ private:
+  void closed();
+  void tick();
+
+  Handler<> no_;
+  int seconds_ = 0;
+};
