@@ -16,6 +16,7 @@
 #include "data/Definitions.h"
 #include "data/ErrorUtil.h"
 #include "engine/BasicEngine3D.h"
+#include "engine/Engine3D.h"
 #include "gpu/GlGpu.h"
 #include "loader/GameLoader.h"
 #include "loader/Malert.h"
@@ -158,6 +159,11 @@ int main(int count, char** words) {
     loadPacks();  // there is no server to ask
     // Most windows are the game's. This copy came with the app and is not started.
     if (!dlopen(packFile(VerLoader::module).c_str(), RTLD_NOW | RTLD_GLOBAL)) return fail(dlerror());
+    Engine3D::io.fetch = [](const std::string& url, IO::Fetched done) {
+      auto file = NRTUtils::readByte(packFile(url.c_str()));
+      Result<Bytes> bytes = file ? Result<Bytes>(std::move(*file)) : Error{"no such file"};
+      done(bytes);
+    };
     ErrorUtil::init(shipped("assets/resource/locale/zh_CN/error1000000004.dat"));
     Definitions::onResCompleteHandlerOBJ(shipped("assets/res.dat"));
     std::filesystem::create_directories(arguments.gallery);

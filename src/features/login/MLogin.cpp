@@ -1,1 +1,237 @@
 #include "features/login/MLogin.h"
+
+#include <algorithm>
+
+#include "base/Text.h"
+#include "channel/QuickMgr.h"
+#include "data/DateUtil.h"
+#include "data/ServerClock.h"
+#include "game/DoraruUtil.h"
+#include "game/MessageAlert.h"
+#include "loader/Mloading.h"
+#include "net/LocalValueUtil.h"
+#include "net/MobileConfig.h"
+#include "net/ServerConfig.h"
+#include "ui/App.h"
+#include "ui/UILayout.h"
+
+namespace {
+constexpr const char* typedName = "typedName";  // kept on the device, to be typed only once
+constexpr const char* offline = "网络连接失败，请检查网络后重试";
+
+bool throughChannel() {
+  int kind = MobileConfig::config()["verType"].i();
+  return (kind != 1 && kind != 6) || MobileConfig::loginType()["type"].i() == 1;
+}
+
+// What the service wants to know of an account, under the names that each kind of channel gives it.
+std::pair<std::string, RequestUtil::Parameters> question(const Value& account, bool channel) {
+  RequestUtil::Parameters fields{{"duid", LocalValueUtil::getValue(LocalValueUtil::deviceID)},
+                                 {"ad", MobileConfig::realPid()},
+                                 {"appid", MobileConfig::appid()},
+                                 {"codeid", "0"}};
+  auto add = [&](std::string_view name, const Value& value) {
+    if (std::ranges::none_of(fields, [&](auto& field) { return field.first == name; }))
+      fields.emplace_back(name, value);
+  };
+  if (channel && QuickMgr::Instance().IS_YJ) {
+    for (auto [name, value] : account.items())
+      if (name != "appId") add(name, value);
+    return {"yjauth", fields};
+  }
+  add("qtoken", account["Token"]);
+  if (channel && QuickMgr::Instance().IS_PP) {
+    for (const char* name : {"MemberId", "MemberNo", "MemberNick", "MemberMobile"}) add(name, account[name]);
+    return {"quickauth2", fields};
+  }
+  add("pf", account["PlatformUid"]);
+  add("quid", account["UID"]);
+  add("nickname", account["UserName"]);
+  return {"quickauth", fields};
+}
+}  // namespace
+
+MLogin::MLogin(const Value& servers) : isPhone_(throughChannel()) {
+  DoraruUtil::gameServerData = servers;
+  ditu->loadSkin("assets/loading_m/beijing.png", on<&MLogin::place>(this));
+  App::stage.pushMeagss(App::RESIZE, on<&MLogin::place>(this));
+  UILayout::layout(middle, 0.5, 0.5, {-720, -405});
+  UILayout::layout(corner, 1, 0, {-120, 27});
+  UILayout::layout(txt_ver, 0, 1, {27, -43});
+  txt_ver->setText(MobileConfig::version());
+
+  denglu1->zhanghao->setText(LocalValueUtil::getValue(typedName).s());
+  denglu1->btn_denglu->clickHandler = on<&MLogin::typed>(this);
+  denglu2->clip_game->clickHandler = on<&MLogin::enter>(this);
+  btn_quickLogin->clickHandler = on<&MLogin::quickLogin>(this);
+  btn_zx->clickHandler = on<&MLogin::switchAccount>(this);
+  init();
+}
+
+void MLogin::place() { coverScreen(*ditu); }
+
+void MLogin::busy(bool waiting) {
+  clip_dengdai->setVisible(waiting);
+  for (UIButton* button : {denglu1->btn_denglu.get(), denglu2->clip_game.get()}) button->setDisabled(waiting);
+}
+
+void MLogin::tell(const std::string& text) { MessageAlert::Instance().alertText(text, {.lable1 = "确定"}); }
+
+// A sign-in that is still good leads to the servers at once.
+void MLogin::init() {
+  pushMeagss(EventControl::r_serverlist, on<&MLogin::showServers>(this));
+  pushMeagss(EventControl::channelNotice, on<&MLogin::tell>(this));
+  if (isPhone_) QuickMgr::Instance().InitQuick(on<&MLogin::quickauth>(this));
+  bool known = !LocalValueUtil::getValue(LocalValueUtil::token).none() &&
+               LocalValueUtil::getValue(LocalValueUtil::loginType).i() != -1;
+  known ? gotoLogin() : openNewLogin();
+}
+
+// Signing in
+
+void MLogin::openNewLogin() {
+  busy(false);
+  denglu1->setVisible(!isPhone_);
+  denglu2->setVisible(false);
+  btn_quickLogin->setVisible(isPhone_);
+  if (isPhone_) quickLogin();
+}
+
+void MLogin::quickLogin() {
+  if (!isPhone_ || denglu2->visible()) return;
+  bool asked = QuickMgr::Instance().quickLogin();
+  App::timer.clearTimer(on<&MLogin::waitForChannel>(this));
+  if (asked)
+    App::timer.doLoop(100, on<&MLogin::waitForChannel>(this));
+  else
+    App::timer.doOnce(100, on<&MLogin::quickLogin>(this));
+}
+
+void MLogin::waitForChannel() {
+  const Value& account = QuickMgr::Instance().loginData();
+  if (account.none()) return;
+  App::timer.clearTimer(on<&MLogin::waitForChannel>(this));
+  quickauth(account);
+}
+
+void MLogin::typed() {
+  std::string name(trim(denglu1->zhanghao->text()));
+  if (name.empty()) return tell("请输入用户名");
+  if (denglu1->mima->text().empty()) return tell("请输入密码");
+  LocalValueUtil::setValue(typedName, name);
+  quickauth(Value::object({{"UID", name}, {"Token", denglu1->mima->text()}}));
+}
+
+void MLogin::quickauth(const Value& account) {
+  busy(true);
+  auto [page, fields] = question(account, isPhone_);
+  RequestUtil::reqInfo(page, fields, on<&MLogin::answered>(this), on(this, [this] {
+                         openNewLogin();
+                         tell(offline);
+                       }));
+}
+
+void MLogin::answered(const Value& reply) {
+  busy(false);
+  if (reply["ret"].i() != 0 || !reply["user"].isObject()) {
+    std::string reason = reply["msg"].s();
+    return tell(reason.empty() ? "登陆数据请求失败,请重新登陆" : reason);
+  }
+  const Value& user = reply["user"];
+  denglu1->mima->setText("");
+  LocalValueUtil::setValue(LocalValueUtil::loginType, {});
+  LocalValueUtil::setValue(LocalValueUtil::account, user["account"]);
+  LocalValueUtil::setValue(LocalValueUtil::token, user["token"]);
+  ServerConfig::userID = user["account"].s();
+  LocalValueUtil::setValue(LocalValueUtil::own(LocalValueUtil::isBinded), user["bindPhone"].b());
+  gotoLogin();
+}
+
+void MLogin::gotoLogin() {
+  ServerConfig::userID = LocalValueUtil::getValue(LocalValueUtil::account).s();
+  busy(false);
+  denglu1->setVisible(false);
+  btn_quickLogin->setVisible(false);
+  denglu2->setVisible(true);
+  DoraruUtil::init();
+}
+
+void MLogin::switchAccount() {
+  LocalValueUtil::clean();
+  if (isPhone_) QuickMgr::Instance().quickLoginOut();
+  openNewLogin();
+}
+
+// Choosing a server
+
+void MLogin::showServers() {
+  if (!denglu2->visible()) return;
+  std::vector<Value> servers(DoraruUtil::gameServerData.begin(), DoraruUtil::gameServerData.end());
+  std::ranges::stable_sort(servers, {}, [](const Value& server) { return server["open_time"].l(); });
+  Value list = Value::list();
+  for (Value& server : servers) {
+    server.set("serverIndex", list.size());
+    list.push(server);
+  }
+  int wanted = preSelect_ ? preSelect_ : DoraruUtil::islastLoginSID;
+  auto found = std::ranges::find_if(list, [&](const Value& server) { return server["isp"].i() == wanted; });
+  setlogindata(found != list.end() ? *found : list[int(list.size()) - 1]);
+}
+
+void MLogin::setlogindata(const Value& server) {
+  selectData_ = server;
+  bool closed = !DoraruUtil::maintenance(server["isp"].i()).none();
+  denglu2->lab_fu->setText(server["Name"].s() + (closed ? "（维护中）" : ""));
+  int64_t wait = DoraruUtil::minServerOkTime * 1000 - ServerClock::now();
+  auto ask = on(this, [] { DoraruUtil::onGetMsList(); });
+  if (DoraruUtil::minServerOkTime > 0 && wait > 0)
+    App::timer.doOnce(int(std::min<int64_t>(wait, INT_MAX)), ask);
+}
+
+void MLogin::enter() {
+  if (!denglu2->checkBox->selected()) return tell("请先阅读并同意用户协议");
+  const Value& server = selectData_;
+  if (server.none()) return;
+  preSelect_ = server["isp"].i();
+  if (server["server_statue"].i() == 1)
+    return refuse("将于 " + DateUtil::getTimeFormat2(server["open_time"].l()) + " 开放，请耐心等待 ");
+  if (server["login_type"].s() == "false") return refuse("暂未开放,请耐心等待");
+  auto failed = on(this, [this] {
+    busy(false);
+    tell(offline);
+  });
+  busy(true);
+  if (!DoraruUtil::marksKnown) return DoraruUtil::onGetMsList(on<&MLogin::enter>(this), failed);
+  const Value& closed = DoraruUtil::maintenance(preSelect_);
+  if (!closed.none() && !DoraruUtil::isTestAccount) return refuse(closed["desc"].s());
+  RequestUtil::reqInfo("check",
+                       {{"appid", MobileConfig::appid()},
+                        {"token", LocalValueUtil::getValue(LocalValueUtil::token)},
+                        {"sid", preSelect_},
+                        {"ac", "selectserver"}},
+                       on<&MLogin::checked>(this), failed);
+}
+
+void MLogin::refuse(const std::string& text) {
+  busy(false);
+  DoraruUtil::init();
+  tell(text);
+}
+
+void MLogin::checked(const Value& reply) {
+  busy(false);
+  if (reply["ret"].i() != 0) {
+    switchAccount();
+    return tell(reply["msg"].s());
+  }
+  LocalValueUtil::setValue(LocalValueUtil::serversid, selectData_["isp"]);
+  complete(selectData_);
+}
+
+#include "ui/Gallery.h"
+static const Gallery::Window login("login", [] {
+  static Ref<MLogin> view;
+  if (view) view->removeSelf();
+  view = make<MLogin>(Value::list({Value::object({{"Name", "雾起青石"}, {"isp", 1}})}));
+  App::addChild(view, false);
+});

@@ -1,1 +1,39 @@
 #pragma once
+#include "layout/dengluUI.h"
+
+// The first screen of the game: signs the player in, by a typed account or through the channel that the app
+// was sold through, and lets him choose a server. It covers the whole screen and belongs below the windows.
+//   auto login = make<MLogin>(servers);
+//   login->complete = on<&MyGame::enter>(this);
+//   App::addChild(login, true);
+class MLogin : public dengluUI {
+ public:
+  explicit MLogin(const Value& servers);  // as the web service gave them
+
+  Handler<const Value&> complete;  // the account may enter this server
+  void init();                     // the start; again after each return from the game
+  void quickLogin();               // asks the channel to sign in; so does the phone's back key
+
+ private:
+  void place();
+  void busy(bool waiting);
+  void tell(const std::string& text);
+
+  void openNewLogin();
+  void waitForChannel();
+  void typed();
+  void quickauth(const Value& account);
+  void answered(const Value& reply);
+  void gotoLogin();
+  void switchAccount();
+
+  void showServers();
+  void setlogindata(const Value& server);
+  void enter();
+  void refuse(const std::string& text);
+  void checked(const Value& reply);
+
+  const bool isPhone_;  // signs in through the channel
+  Value selectData_;    // the chosen server
+  int preSelect_ = 0;   // where the player last tried to enter
+};

@@ -1,0 +1,81 @@
+#include "game/DoraruUtil.h"
+
+#include <map>
+
+#include "base/Clock.h"
+#include "game/ErrAlert.h"
+#include "net/LocalValueUtil.h"
+#include "net/MobileConfig.h"
+#include "net/RequestUtil.h"
+#include "net/ServerConfig.h"
+#include "platform/OS.h"
+
+namespace {
+std::map<int, Value> closed;  // by server
+
+void serversArrived(const Value& list) {
+  if (!list.isList()) return;
+  DoraruUtil::gameServerData = list;
+  DoraruUtil::init();
+}
+
+void marksArrived(const Value& reply) {
+  closed.clear();
+  DoraruUtil::marksKnown = true;
+  DoraruUtil::minServerOkTime = -1;
+  if (reply["ret"].i() != 0) return ErrAlert::Alert(reply["msg"].s());
+  DoraruUtil::isTestAccount = reply["is_test"].i() != 0;
+  DoraruUtil::islastLoginSID = reply["sid"].i();
+  for (const Value& entry : reply["list"]) {
+    closed[entry["sid"].i()] = entry;
+    int64_t end = entry["endtime"].l();
+    if (DoraruUtil::minServerOkTime < 0 || end < DoraruUtil::minServerOkTime)
+      DoraruUtil::minServerOkTime = end;
+  }
+  SendEvent(EventControl::r_serverlist);
+}
+}  // namespace
+
+void DoraruUtil::init() {
+  onGetMsList();
+  SendEvent(EventControl::r_serverlist);
+}
+
+void DoraruUtil::ReqServerData() {
+  RequestUtil::reqInfo("GetServerList",
+                       {{"agentName", MobileConfig::realPid()},
+                        {"appid", MobileConfig::appid()},
+                        {"version", MobileConfig::version()},
+                        {"platform", OS::isIphone() ? "ios" : "android"},
+                        {"r", int(Clock::wall() % 16777215)}},
+                       on<serversArrived>());
+}
+
+void DoraruUtil::onGetMsList(Handler<> answered, Handler<> failed) {
+  marksKnown = false;
+  RequestUtil::reqInfo("getMSList",
+                       {{"appid", MobileConfig::appid()},
+                        {"ad", MobileConfig::realPid()},
+                        {"token", LocalValueUtil::getValue(LocalValueUtil::token)}},
+                       on([answered](const Value& reply) {
+                         marksArrived(reply);
+                         answered();
+                       }),
+                       std::move(failed));
+}
+
+const Value& DoraruUtil::maintenance(int server) {
+  static const Value open;
+  auto found = closed.find(server);
+  return found == closed.end() ? open : found->second;
+}
+
+void DoraruUtil::sendCreateRole(const std::string& name) {
+  RequestUtil::reqInfo("create_log",
+                       {{"account", ServerConfig::userID},
+                        {"name", name},
+                        {"sid", ServerConfig::isp},
+                        {"oid", MobileConfig::realPid()},
+                        {"appid", MobileConfig::appid()}},
+                       {});
+}

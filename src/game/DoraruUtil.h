@@ -1,0 +1,28 @@
+#pragma once
+#include "base/EventControl.h"
+
+namespace EventControl {
+inline constexpr Event<> r_serverlist{"r_serverlist"};  // the servers, or what is known of them, have changed
+}
+
+// What the web service tells about the game servers: which there are, and which of them are closed for
+// maintenance. It lives for the whole run of the app.
+namespace DoraruUtil {
+
+inline Value gameServerData;  // the list, as the service gave it
+
+void init();           // tells of the list at once, and again when the maintenance is known
+void ReqServerData();  // fetches the list anew; when that fails the former one stays
+void onGetMsList(Handler<> answered = {}, Handler<> failed = {});
+
+// What is known since the last answer.
+inline bool marksKnown = false;        // false while it is being asked for
+const Value& maintenance(int server);  // {endtime, desc}, none when the server is open
+inline bool isTestAccount = false;     // may enter all the same
+inline int islastLoginSID = 0;         // where the account played last
+inline int64_t minServerOkTime = -1;   // the first maintenance to end, in seconds since 1970; -1: none
+
+// Reports to the service that a character was made.
+void sendCreateRole(const std::string& name);
+
+}  // namespace DoraruUtil
