@@ -3,6 +3,7 @@
 #include "data/DateUtil.h"
 #include "data/ErrorUtil.h"
 #include "game/ErrAlert.h"
+#include "game/GlobalVar.h"
 #include "ui/App.h"
 #include "ui/Gallery.h"
 
@@ -77,7 +78,9 @@ void MessageAlert::closed(const std::string& type) {
   App::timer.clearTimer(on<&MessageAlert::tick>(this));
   lab_daojishi->setVisible(false);
   Handler<> no = std::exchange(no_, {});
-  if (type != OK) no();
+  if (type == OK) return;
+  no();
+  GlobalVar::isBuyCId.clear();
 }
 
 MyAlert& MyAlert::Instance() { return only<MyAlert>(); }

@@ -8,6 +8,7 @@
 #include "data/ServerClock.h"
 #include "game/DoraruUtil.h"
 #include "game/MessageAlert.h"
+#include "game/UrlManager.h"
 #include "loader/Mloading.h"
 #include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
@@ -29,7 +30,7 @@ std::pair<std::string, RequestUtil::Parameters> question(const Value& account, b
   RequestUtil::Parameters fields{{"duid", LocalValueUtil::getValue(LocalValueUtil::deviceID)},
                                  {"ad", MobileConfig::realPid()},
                                  {"appid", MobileConfig::appid()},
-                                 {"codeid", "0"}};
+                                 {"codeid", PlatformUtil::rb_content()}};
   auto add = [&](std::string_view name, const Value& value) {
     if (std::ranges::none_of(fields, [&](auto& field) { return field.first == name; }))
       fields.emplace_back(name, value);
