@@ -26,7 +26,7 @@ Mloading::Mloading() {
   load(*title_, std::string(folder) + "title.wdp");
   load(*groove_, std::string(folder) + "jd.wdp");
   load(*fill_, std::string(folder) + "lan.wdp");
-  for (auto [label, size, color] : {std::tuple(status_.get(), 20, 0xF3E9D6), {tip_.get(), 22, 0x3A2028}}) {
+  for (auto [label, size, color] : {std::tuple(status_.get(), 20, 0xF3E9D6), {tip_.get(), 22, 0xF3E9D6}}) {
     label->setAlign("center");
     label->setSize(size);
     label->setColor(uint32_t(color));
