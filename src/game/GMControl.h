@@ -1,0 +1,24 @@
+#pragma once
+#include <map>
+#include <string>
+#include <vector>
+
+#include "game/BaseControl.h"
+
+// Lines of the chat that begin with "@" are commands. Some act here, for those who develop and test; every
+// other one goes to the game server, which decides what it means and who may give it.
+class GMControl : public BaseControl {
+ public:
+  GMControl();
+
+  // The chat hands each line over twice: as typed, and, when its own checks let the line through, to be sent.
+  // True when it was a command of this client.
+  bool Cheek(std::string line, bool clientPass);
+
+  using Words = std::vector<std::string>;  // what follows the command
+  using Command = Handler<const Words&>;
+  void add(const std::string& name, Command command) { commands_[name] = std::move(command); }
+
+ private:
+  std::map<std::string, Command> commands_;
+};

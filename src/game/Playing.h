@@ -1,0 +1,13 @@
+#pragma once
+#include "data/RunningGame.h"
+#include "game/ErrAlert.h"
+#include "game/UserData.h"
+#include "net/MobileConfig.h"
+
+// What the rules may ask of the running game.
+struct Playing : RunningGame {
+  PlayerData& player() override { return *UserData::getInstance().data; }
+  bool isFirstPayed() override { return UserData::getInstance().isFirstPayed; }
+  bool disablePay() override { return MobileConfig::config()["disablePay"].b(); }
+  void Alert(const std::string& text) override { ErrAlert::Alert(text); }
+};

@@ -1,0 +1,20 @@
+#include "game/GMControl.h"
+
+#include "base/Config.h"
+
+#include "support/InGame.h"
+
+using ChatCommands = InGame;
+
+TEST_F(ChatCommands, actHereOrGoToTheServer) {
+  auto gm = make<GMControl>();
+  std::string sent, used;
+  realm->on(199999, [&](Guest&, SimpleMsg& m) { sent += "[" + m.readStr() + "]"; });
+  gm->add("hook", on([&](const GMControl::Words& words) { used += words.at(1); }));
+  for (const char* line : {"@", "@hook  a b", "@give 210200114 5", "@ give"}) {
+    gm->Cheek(line, true);
+    gm->Cheek(line, false);
+  }
+  EXPECT_TRUE(until([&] { return sent == "[give 210200114 5][ give]"; })) << sent;
+  EXPECT_EQ(used, "b");
+}
