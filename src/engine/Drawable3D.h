@@ -10,7 +10,7 @@ class Drawable3D : public Counted {
   std::string name;
   Ref<IndexBufferSet> indexBufferSet;
   Ref<VertexBufferSet> xyz, norm, uv, color;
-  Ref<VertexBufferSet> random, posAdder;  // of particle shapes
+  Ref<VertexBufferSet> random;  // of particles
 
   void dispose();  // frees what the device holds; the next use sends it again
 

@@ -1,4 +1,5 @@
 #include "base/Clock.h"
+#include "base/Loop.h"
 #include "engine/BasicEngine3D.h"
 #include "engine/effect/EffectUtil.h"
 #include "format/ATFDecoder.h"
@@ -80,4 +81,18 @@ TEST_F(Effects, leaveTrails) {
   };
   EXPECT_EQ(places(*effect), (std::array{100.0f, 50.0f, 25.0f, 12.5f, 12.5f}));
   EXPECT_EQ(places(*other), (std::array<float, 5>{}));  // each has its own
+}
+
+// Or they would gather on the layer.
+TEST_F(Effects, whoseFilesAreMissingLeave) {
+  install("{}");
+  Value names = EffectUtil::packobj["eff"]["all"];
+  names.push("gone");
+  engine->eff3d->add(EffectUtil::getEffect("all"));
+  pass();
+  EXPECT_EQ(engine->eff3d->objs.size(), 1);
+  expectWarning("loadererror");
+  Loop::step();
+  pass();
+  EXPECT_TRUE(engine->eff3d->objs.empty());
 }

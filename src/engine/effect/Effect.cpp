@@ -13,12 +13,18 @@ std::string urlOf(const Value& name) { return EffectUtil::baseurl + "lizidata/" 
 }  // namespace
 
 Effect::Effect(const Value& names, bool remove) : names_(names), remove_(remove) {
-  for (const Value& name : names_)
-    if (!EffectUtil::lizi.has(name.text()))
-      Engine3D::io.loadObj(urlOf(name), on<&Effect::arrived>(this), false, 1);
+  for (const Value& name : names_) {
+    if (EffectUtil::lizi.has(name.text())) continue;
+    auto done = on<&Effect::arrived>(this);
+    if (AssetLoader* loader = Engine3D::io.loadObj(urlOf(name), done, false, 1))
+      loader->onError(done);
+    else
+      EffectUtil::lizi.set(name.text(), {});
+  }
   create();
 }
 
+// A system that cannot be had has no record; the others play.
 void Effect::arrived(AssetLoader& loader) {
   for (const Value& name : names_)
     if (urlOf(name) == loader.key) EffectUtil::lizi.set(name.text(), loader.asset);

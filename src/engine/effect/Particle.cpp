@@ -129,7 +129,12 @@ void Particle::draw(Node3D* given, BasicPass3D& pass) {
     if (loop > 0 && time / lifeTimeMin > loop) return;
     vertex_[size_t(4 * matrices_)] = float(time);
   }
-  if (!diffuseTex->update(i3d) || (!drawable && !createMesh()) || !bind()) return;
+  if (!diffuseTex->update(i3d)) return;
+  if (!drawable && !createMesh()) {
+    program_ = nullptr;  // nothing to draw, ever
+    return;
+  }
+  if (!bind()) return;
   if (node.particlePosModifier) node.particlePosModifier->update(node);
 
   diffuseTex->bind(i3d, 0);
