@@ -1,0 +1,87 @@
+#include "world/AStar.h"
+
+#include <algorithm>
+#include <climits>
+#include <cstdlib>
+
+#include "world/MapConfig.h"
+
+void AStar::load(int columns, int rows, ByteView flags) {
+  columns_ = columns, rows_ = rows;
+  nodes_.assign(size_t(columns + 2) * size_t(rows + 2), {.closed = INT_MAX});
+  for (int x = 0, i = 0; x < columns; ++x)
+    for (int y = 0; y < rows; ++y, ++i)
+      if (flags[size_t(i)] != MapConfig::FLAG_CLOSE) nodes_[size_t((x + 1) * (rows + 2) + y + 1)] = {};
+  version_ = 0;
+}
+
+int AStar::indexOf(Point cell) const {
+  bool inside = cell.x >= 0 && cell.y >= 0 && cell.x < columns_ && cell.y < rows_;
+  return inside ? (int(cell.x) + 1) * (rows_ + 2) + int(cell.y) + 1 : 0;
+}
+
+bool AStar::findPath(Point from, Point to, int limit, const std::vector<Point>& closed) {
+  path.clear();
+  if (nodes_.empty()) return false;
+  ++version_;
+  for (Point cell : closed)
+    if (Node& node = nodes_[size_t(indexOf(cell))]; node.closed < version_) node.closed = version_;
+
+  const int start = indexOf(from), column = rows_ + 2;
+  if (nodes_[size_t(start)].closed >= version_) return false;
+  const int endX = int(to.x) + 1, endY = int(to.y) + 1;
+  auto distance = [&](int x, int y) { return std::abs(x - endX) + std::abs(y - endY); };
+
+  int current = start, best = start, x = start / column, y = start % column;
+  int nearest = distance(x, y), looked = 0;
+  nodes_[size_t(start)] = {0, version_, nearest, 0};
+  open_.assign(1, 0);
+  while (x != endX || y != endY) {
+    const int g = nodes_[size_t(current)].f - distance(x, y) + 1;
+    for (int dy = -1; dy <= 1; ++dy)
+      for (int dx = -1; dx <= 1; ++dx) {
+        int next = current + dx * column + dy;
+        Node& node = nodes_[size_t(next)];
+        if (node.closed >= version_ || next == current) continue;
+        ++looked;
+        int h = distance(x + dx, y + dy), f = g + h;
+        if (node.version == version_) {
+          // It keeps its place in the heap: that costs a detour now and then, and saves most of the time.
+          if (node.f > f) node.f = f, node.parent = current;
+          continue;
+        }
+        node.version = version_, node.f = f, node.parent = current;
+        insert(next);
+        if (h < nearest) best = next, nearest = h;
+      }
+    if (open_.size() == 1 || (limit && looked > limit)) break;
+    current = takeFirst();
+    x = current / column, y = current % column;
+  }
+  bool reached = x == endX && y == endY;
+  for (int i = reached ? current : best; i; i = nodes_[size_t(i)].parent)
+    path.push_back({double(i / column - 1), double(i % column - 1)});
+  std::ranges::reverse(path);
+  return reached;
+}
+
+// Equal ones never change places, here and below: the walk that is found depends on it.
+void AStar::insert(int node) {
+  size_t at = open_.size();
+  open_.push_back(node);
+  for (int f = nodes_[size_t(node)].f; at > 1 && f < nodes_[size_t(open_[at / 2])].f; at /= 2)
+    std::swap(open_[at], open_[at / 2]);
+}
+
+int AStar::takeFirst() {
+  auto f = [&](size_t at) { return nodes_[size_t(open_[at])].f; };
+  int first = open_[1];
+  open_[1] = open_.back();
+  open_.pop_back();
+  for (size_t at = 1, child = 2; child < open_.size(); at = child, child *= 2) {
+    if (child + 1 < open_.size() && f(child + 1) < f(child)) ++child;
+    if (f(child) >= f(at)) break;
+    std::swap(open_[at], open_[child]);
+  }
+  return first;
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include "base/Geometry.h"
+#include "base/Ref.h"
+
+// A place on the map, in its pixels. Whatever stands there is one, and the camera follows one.
+class MapPoint : public Counted {
+ public:
+  explicit MapPoint(Point place = {}) : place_(place) {}
+
+  double x() const { return place_.x; }
+  double y() const { return place_.y; }
+  Point place() const { return place_; }
+  virtual void setPlace(Point place) { place_ = place; }
+
+ private:
+  Point place_;
+};
