@@ -95,6 +95,7 @@ TEST_F(Layout, refusesMistakesWithTheirPlace) {
        "pray.xml:3: its width is 150, but what is in it needs 200"},
       {"<Col><View layout=\"none\"/></Col>", "pray.xml:1: no such layout: none"},
       {"<Col><View layout=\"pray\"/></Col>", "pray.xml:1: a layout shows itself: pray"},
+      {"<Pile><Label var=\"a\" x=\"5\"/></Pile>", "pray.xml:1: a Label without a text needs a width here"},
       {"<Image skin=\"none\"/>", "pray.xml:1: no such picture: none"},
   };
   for (const Case& c : cases) EXPECT_EQ(refusal(c.source).substr(0, strlen(c.refusal)), c.refusal);

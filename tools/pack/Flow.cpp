@@ -349,6 +349,7 @@ void Flow::write(XmlNode& parent, double x, double y) const {
   if (plain) return writeChildren(parent, x, y);
 
   double width = size_[0], height = size_[1];
+  if (element_ == "Label" && width < 1) refuse("a Label without a text needs a width here");
   if (kind_ == leaf && component_->touched) {
     if (has("skin") && !component_->has("skin")) {
       addPicture(parent, x, y);
