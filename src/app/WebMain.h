@@ -1,0 +1,58 @@
+#pragma once
+#include "app/MutiLoader.h"
+#include "features/login/MLogin.h"
+#include "features/role/Role.h"
+#include "loader/GameModule.h"
+#include "loader/Malert.h"
+#include "ui/UIClip.h"
+#include "world/MainSprite.h"
+
+// The game from the loader's end on: its packs, the login, the characters, the world, and back to the login.
+// There is one for the life of the program.
+class WebMain : public Counted {
+ public:
+  explicit WebMain(const GameStart& with);
+
+ private:
+  void loadPack(size_t index);
+  void loadLayouts();
+  void login();
+  void signIn();
+
+  // What a sign-in waits for, in any order: the server's characters, and the data that every screen reads.
+  void connected();
+  void roleList();
+  void progress(int percent);
+  void dataComplete();
+  void showRoles();
+  void enterGame();
+
+  // A lost server
+  void connectError(int code);
+  void autoLogin();
+  void enterLine();
+  void lineList();
+  void lineSelected(int code);
+  void refused(const std::string& text);
+  void wait();
+  void removeserveralert();
+  void activated(bool active);
+
+  void listen();
+  void disposeGame();
+
+  BasicEngine3D& engine_;
+  const Value parameters_, serverList_;
+
+  Ref<MLogin> login_;  // null when the launch parameters name the account
+  Ref<ZRnet> net_;
+  Ref<MutiLoader> data_;
+  Ref<Role> role_;
+  Ref<MainSprite> game_;
+  Ref<Malert> alert_;
+  Ref<Clip> waiting_;
+
+  bool isLogined_ = false;    // the characters are in
+  bool isEnterGame_ = false;  // from the first time that one of them entered, to the return to the login
+  bool refused_ = false;      // the line that it was on would not have it back
+};
