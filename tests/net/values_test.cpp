@@ -1,0 +1,42 @@
+#include "net/LocalValueUtil.h"
+#include "net/RequestUtil.h"
+#include "net/SceneLine.h"
+#include "platform/NRTUtils.h"
+#include "support/support.h"
+
+TEST(RequestUtil, writesQueriesAsTheServiceReadsThem) {
+  EXPECT_EQ(
+      RequestUtil::buildQuery({{"nickname", "张三 a&b"}, {"m", 6}, {"b", true}, {"p", "+/@"}, {"x", "é𝄞"}}),
+      "nickname=%u5F20%u4E09%20a%26b&m=6&b=true&p=+/@&x=%E9%uD834%uDD1E");
+}
+
+TEST(SceneLine, leadsToTheFirstLineWithRoom) {
+  SceneLine lines;
+  using Populations = std::vector<SceneLine::Population>;
+  for (auto& [populations, chosen] :
+       {std::pair(Populations{{3, 10}, {1, 620}, {2, 480}}, 2), std::pair(Populations{{2, 700}, {1, 500}}, 1),
+        std::pair(Populations{}, 1)}) {
+    lines.lineData = populations;
+    EXPECT_EQ(lines.getEnterLine(), chosen);
+  }
+  lines.set({{1, 10100, "a", 1}, {2, 10100, "b", 1}, {2, 20501, "all", 1}});
+  EXPECT_EQ(lines.get(10100)->host, "a");
+  EXPECT_EQ(lines.get(20501)->host, "all");
+  lines.lastEnterLine = 2;
+  EXPECT_EQ(lines.get(10100)->host, "b");
+  lines.set({{1, 10100, "c", 1}});  // another server's
+  EXPECT_EQ(lines.get(10100), nullptr);
+}
+
+TEST(LocalValueUtil, keepsValuesButWritesNoSecret) {
+  std::string first = testing::TempDir() + "values/", second = testing::TempDir() + "other/";
+  NRTUtils::setFolders("/nowhere/", first, "1.0");
+  LocalValueUtil::setValue("hint", 7);
+  LocalValueUtil::setValue(LocalValueUtil::token, "secret");
+  NRTUtils::setFolders("/nowhere/", second, "1.0");
+  EXPECT_TRUE(LocalValueUtil::getValue("hint").none());
+  NRTUtils::setFolders("/nowhere/", first, "2.0");  // the next version of the app reads it anew
+  EXPECT_EQ(LocalValueUtil::getValue("hint").i(), 7);
+  EXPECT_EQ(LocalValueUtil::getValue(LocalValueUtil::token).s(), "secret");
+  EXPECT_EQ(NRTUtils::readString(first + "values.json")->find("secret"), std::string::npos);
+}
