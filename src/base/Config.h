@@ -7,7 +7,7 @@ struct Config {
   inline static int GAME_FPS = 60;
   inline static int MOVIE_INTERVAL = 100;         // milliseconds between two pictures of a clip
   inline static std::string resPath;              // root of the resources, ends in "assets/"
-  inline static std::string pngPathName = "png";  // the folder that a leading "png" of a skin path stands for
+  inline static std::string pngPathName = "png_m";  // the folder of pictures that are files of their own
   inline static std::string uiPath;               // a layout pack to use in place of the shipped one
   inline static bool touchScrollEnable = true;    // lists and panels follow a dragging finger
   inline static int platformType = 0;             // 0 other, 1 iPhone, 2 Android

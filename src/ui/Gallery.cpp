@@ -64,15 +64,15 @@ int Gallery::shoot(const std::string& folder) {
   if (auto file = NRTUtils::readByte(NRTUtils::appDirResolvePath("assets/loadbg3.jpg")))
     if (Result<Bitmap> picture = decodePicture(*file)) PackMgr::addBMD("backdrop", std::move(*picture));
   auto backdrop = make<UIImage>("backdrop");
-  App::main->removeAllChild();
-  App::addChild(backdrop);
-  App::addChild(App::dialog);
-  App::addChild(App::tip);
   for (const auto& [name, show] : windows())
     for (const Kind& screen : screens) {
       App::resize(screen.width, screen.height);
       double size = std::max(StageObj::stageWidth() / 1440, StageObj::stageHeight() / 810);
       backdrop->setSize(1440 * size, 810 * size);
+      App::main->removeAllChild();  // also what covered the whole screen
+      App::addChild(backdrop);
+      App::addChild(App::dialog);
+      App::addChild(App::tip);
       show();
       for (int i = 0; i < 30; ++i) Loop::step();  // pictures arrive, tweens end
       if (!photograph(folder + "/" + name + "-" + screen.name + ".png", screen.corner)) ++failed;

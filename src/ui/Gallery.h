@@ -10,7 +10,7 @@ namespace Gallery {
 constexpr int width = 1600, height = 768;  // of the program's window, in which every kind of screen fits
 
 struct Window {
-  // `show` opens the window on sample data; the gallery closes it.
+  // `show` opens the window on sample data; the gallery closes it. What is no window goes to App::main.
   Window(std::string name, std::function<void()> show);
 };
 

@@ -1,26 +1,22 @@
 #pragma once
-#include "net/SceneLine.h"
-#include "net/ServerConfig.h"
-#include "net/ZRnet.h"
-#include "ui/UIBase3D.h"
+#include "features/role/XuanJueOrChuangJueView.h"
 
-// Enters with the account's first character, and makes one when there is none.
-class Role : public UIBase3D {
+// The screen between the sign-in and the game. The game's start puts it below the windows once the account's
+// characters are known, and takes it off when one of them is in the game.
+class Role : public Box {
  public:
-  explicit Role(Ref<ZRnet> net) : net_(std::move(net)) {
-    net_->events.pushMeagss(ZRnet::LINE_LIST,
-                            on(this, [this] { net_->enterLine(SceneLine::getInstance().getEnterLine()); }));
-    net_->events.pushMeagss(ZRnet::ROLE_CREATE_SUCCESS, on(this, [this] { net_->selectRole(0); }));
-  }
-  void setScene(Scene3D* scene) override {
-    UIBase3D::setScene(scene);
-    if (!scene) return;
-    if (net_->getRoleList().empty())
-      net_->createRole({.nickname = ServerConfig::userID});
-    else
-      net_->selectRole(0);
-  }
+  explicit Role(Ref<ZRnet> net);
+
+  const Ref<XuanJueOrChuangJueView> view;
+
+  void setScene(Scene3D* scene) override;
 
  private:
+  void place();
+  void showRoles();
+  void enterLine();
+  void refused(int code);
+
   const Ref<ZRnet> net_;
+  const Ref<UIImage> background_ = make<UIImage>();
 };

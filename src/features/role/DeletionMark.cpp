@@ -1,0 +1,54 @@
+#include "features/role/DeletionMark.h"
+
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "net/LocalValueUtil.h"
+#include "net/ServerConfig.h"
+
+namespace {
+std::string server() { return std::to_string(ServerConfig::isp); }
+
+// When it was marked, in milliseconds since 1970; 0: it is not.
+int64_t markedAt(const RoleVO& role) {
+  return LocalValueUtil::getValue(LocalValueUtil::own(LocalValueUtil::deleCD))[server()][role.id.toString()]
+      .l();
+}
+
+void change(auto edit) {
+  std::string key = LocalValueUtil::own(LocalValueUtil::deleCD);
+  Value all = LocalValueUtil::getValue(key);
+  if (!all.isObject()) all = Value::object();
+  if (!all[server()].isObject()) all.set(server(), Value::object());
+  Value marks = all[server()];
+  edit(marks);
+  LocalValueUtil::setValue(key, all);
+}
+}  // namespace
+
+void DeletionMark::set(const RoleVO& role, bool marked) {
+  change([&](Value& marks) {
+    marked ? marks.set(role.id.toString(), Clock::wall()) : marks.erase(role.id.toString());
+  });
+}
+
+bool DeletionMark::has(const RoleVO& role) { return markedAt(role) > 0; }
+
+int DeletionMark::secondsLeft(const RoleVO& role) {
+  int64_t since = markedAt(role);
+  if (!since) return 0;
+  int64_t passed = (Clock::wall() - since) / 1000;
+  return int(std::clamp<int64_t>(seconds - passed, 0, seconds));  // the device's clock can be set back
+}
+
+void DeletionMark::keep(const std::vector<RoleVO>& roles) {
+  Value marks = LocalValueUtil::getValue(LocalValueUtil::own(LocalValueUtil::deleCD))[server()];
+  std::vector<std::string> gone;
+  for (auto [id, time] : marks.items())
+    if (std::ranges::none_of(roles, [&](const RoleVO& role) { return role.id.toString() == id; }))
+      gone.emplace_back(id);
+  if (gone.empty()) return;
+  change([&](Value& all) {
+    for (const std::string& id : gone) all.erase(id);
+  });
+}

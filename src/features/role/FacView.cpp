@@ -1,0 +1,27 @@
+#include "features/role/FacView.h"
+
+#include <algorithm>
+
+#include "base/Text.h"
+#include "data/ErrorUtil.h"
+
+void FacView::show(const RoleVO* role) {
+  btn_cj->setVisible(!role);
+  btn_role->setVisible(role);
+  view_name->setVisible(role);
+  if (!role) return;
+  constexpr const char* callings[] = {"warrior", "mage", "taoist"};
+  btn_role->setSkin(std::string("png.states.place-") + callings[std::clamp(role->faction, 1, 3) - 1] +
+                    (role->gender == 2 ? "-female" : "-male"));
+  std::string calling = ErrorUtil::get(10071 + role->faction);
+  bool exists = role->lvl > 0;
+  view_name->lab_name->setText(exists ? role->nickname : calling);
+  view_name->lab_lv->setText(exists ? fill(level_, {std::to_string(role->lvl)}) + " " + calling : "");
+  view_name->setY(exists ? top_ : top_ + 15);
+}
+
+void FacView::setSelect(bool on) {
+  btn_role->setSelected(on);
+  view_name->lab_name->setColor(on ? 0x3A2028 : 0xF3E9D6);
+  view_name->lab_lv->setColor(on ? 0x8C2328 : 0xC3B3A8);
+}

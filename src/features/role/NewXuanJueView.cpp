@@ -1,0 +1,101 @@
+#include "features/role/NewXuanJueView.h"
+
+#include "data/AnCategory.h"
+#include "data/DateUtil.h"
+#include "features/role/DeletionMark.h"
+#include "game/UserData.h"
+#include "net/MobileConfig.h"
+#include "ui/App.h"
+
+NewXuanJueView::NewXuanJueView() : dialog_chr_leftUI(Nested().with<dialog_btnUI, FacView>()) {
+  for (int i = 0; i < places; ++i) slot(i).clickHandler = on<&NewXuanJueView::setLastIndex>(this, i);
+  lab_banben->setText(MobileConfig::version());
+  figure_->frameSpeed = 200;
+  addChildAt(figure_, 0);
+  App::stage.pushMeagss(App::RESIZE, on<&NewXuanJueView::place>(this));
+  place();
+}
+
+FacView& NewXuanJueView::slot(int index) const {
+  const Ref<dialog_btnUI>* all[places] = {&view1, &view2, &view3};
+  return static_cast<FacView&>(**all[index]);
+}
+
+// The figure stands on the stone of the background, which covers the screen; the rest keeps to the edges.
+void NewXuanJueView::place() {
+  double width = StageObj::stageWidth(), height = StageObj::stageHeight();
+  double cover = std::max(width / StageObj::initWidth, height / StageObj::initHeight);
+  figure_->setScale(1.3 * 0.95 * cover);
+  figure_->setPosition(width / 2, height / 2 + 50 * cover);
+
+  double side = longScreemOffset();
+  corner->setPosition(side, 27);
+  slots->setPosition(side, (height - slots->height()) / 2 + 30);
+  clip_zuo->setPosition(width - side - clip_zuo->width(), height * 0.16);
+  clip_game->setPosition(width - side - 15 - clip_game->width(), height - 126);
+  lab_deleTime->setPosition((width - lab_deleTime->width()) / 2, height - 50);
+  lab_banben->setPosition(side, height - 40);
+}
+
+void NewXuanJueView::setArray(std::vector<RoleVO> list) {
+  list_ = std::move(list);
+  for (int i = 0; i < places; ++i) {
+    slot(i).show(at(i));
+    left_[size_t(i)] = at(i) ? DeletionMark::secondsLeft(*at(i)) : 0;
+  }
+}
+
+void NewXuanJueView::setLastIndex(int index) {
+  roleIndex_ = index;
+  for (int i = 0; i < places; ++i) slot(i).setSelect(i == index);
+  const RoleVO* role = getRoleInfo();
+  figure_->setVisible(role);
+  clip_zuo->setVisible(role);
+  if (role) {
+    figure_->setSourcedata(AnCategory::USER,
+                           "juese" + std::to_string(role->faction) + "_" + std::to_string(role->gender));
+    clip_zuo->setIndex(role->faction - 1);
+  }
+  showButtons();
+  changeSelectRoleIndexHandler(index);
+}
+
+void NewXuanJueView::showButtons() {
+  const RoleVO* role = getRoleInfo();
+  // One that was just created has no id before the next sign-in, and a mark needs one.
+  bool exists = role && role->lvl > 0 && !role->id.isZero();
+  bool marked = exists && DeletionMark::has(*role);
+  btn_dele->setVisible(exists && !marked);
+  btn_huifu->setVisible(marked);
+  btn_confimdele->setVisible(marked);
+  clip_game->setVisible(role && !marked);
+  showTime();
+}
+
+void NewXuanJueView::showTime() {
+  int left = getRoleInfo() ? left_[size_t(roleIndex_)] : 0;
+  lab_deleTime->setText(left ? "自动删除倒计时:" + DateUtil::getPeriodTimes3(left) : "");
+}
+
+void NewXuanJueView::isEnterCDState(bool start) {
+  const RoleVO* role = getRoleInfo();
+  if (!role) return;
+  DeletionMark::set(*role, start);
+  left_[size_t(roleIndex_)] = DeletionMark::secondsLeft(*role);
+  showButtons();
+}
+
+// Who was away for longer than the countdown, or never looked, still decides himself.
+void NewXuanJueView::tick() {
+  for (int i = 0; i < places; ++i)
+    if (left_[size_t(i)] && --left_[size_t(i)] == 0) SendEvent(EventControl::DELE_ROLE_AFTERCD, i);
+  showTime();
+}
+
+void NewXuanJueView::setScene(Scene3D* scene) {
+  dialog_chr_leftUI::setScene(scene);
+  if (scene)
+    App::timer.doLoop(1000, on<&NewXuanJueView::tick>(this));
+  else
+    App::timer.clearTimer(on<&NewXuanJueView::tick>(this));
+}

@@ -1,0 +1,44 @@
+#pragma once
+#include <array>
+#include <vector>
+
+#include "base/EventControl.h"
+#include "features/role/FacView.h"
+#include "game/GameClip2D.h"
+#include "layout/dialog_chr_leftUI.h"
+
+namespace EventControl {
+inline constexpr Event<int> DELE_ROLE_AFTERCD{"DELE_ROLE_AFTERCD"};  // that character's three days are over
+}
+
+// Three places on the left, in the middle the figure of the chosen one, and what can be done with it. Those
+// whose deletion was asked for count down as long as they are on the screen.
+class NewXuanJueView : public dialog_chr_leftUI {
+ public:
+  NewXuanJueView();
+
+  Handler<int> changeSelectRoleIndexHandler;  // another place was chosen
+
+  void setArray(std::vector<RoleVO> list);  // characters of the account, or callings to create one of
+  void setLastIndex(int index);             // chooses that place
+  int roleIndex() const { return roleIndex_; }
+  const RoleVO* getRoleInfo() const { return at(roleIndex_); }  // null: the place is free
+
+  void isEnterCDState(bool start);  // the countdown of the chosen one
+
+  void setScene(Scene3D* scene) override;
+
+ private:
+  static constexpr int places = 3;
+  const RoleVO* at(int index) const { return size_t(index) < list_.size() ? &list_[size_t(index)] : nullptr; }
+  FacView& slot(int index) const;
+  void place();
+  void showButtons();
+  void showTime();
+  void tick();
+
+  std::vector<RoleVO> list_;
+  std::array<int, places> left_{};  // seconds
+  int roleIndex_ = 0;
+  const Ref<GameClip2D> figure_ = make<GameClip2D>();
+};

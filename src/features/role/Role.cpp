@@ -1,0 +1,60 @@
+#include "features/role/Role.h"
+
+#include "data/ErrorUtil.h"
+#include "features/role/DeletionMark.h"
+#include "game/UrlManager.h"
+#include "loader/Mloading.h"
+#include "net/SceneLine.h"
+#include "ui/App.h"
+#include "ui/Gallery.h"
+
+Role::Role(Ref<ZRnet> net) : view(make<XuanJueOrChuangJueView>(net)), net_(std::move(net)) {
+  background_->loadSkin(UrlManager::getCompPng("beijingxin", true), on<&Role::place>(this));
+  addChild(background_);
+  App::stage.pushMeagss(App::RESIZE, on<&Role::place>(this));
+  net_->events.pushMeagss(ZRnet::RET_ROLE_LIST, on<&Role::showRoles>(this));
+  net_->events.pushMeagss(ZRnet::LINE_LIST, on<&Role::enterLine>(this));
+  net_->events.pushMeagss(ZRnet::LINE_SELECTED, on<&Role::refused>(this));
+  net_->events.pushMeagss(ZRnet::ROLE_SELECTED_ERROR, on<&Role::refused>(this));
+}
+
+void Role::place() { coverScreen(*background_); }
+
+void Role::setScene(Scene3D* scene) {
+  Box::setScene(scene);
+  if (scene) showRoles();
+}
+
+void Role::showRoles() {
+  if (!scene()) return;
+  view->setArray(net_->getRoleList());
+  addChild(view);
+}
+
+void Role::enterLine() {
+  if (scene()) net_->enterLine(SceneLine::getInstance().getEnterLine());
+}
+
+// The line or the character; 0 is the line's consent.
+void Role::refused(int code) {
+  if (!code || !scene()) return;
+  showRoles();
+  view->showerr(ErrorUtil::get(code));
+}
+
+namespace {
+void show(const std::vector<RoleVO>& roles) {
+  auto screen = make<Role>(make<ZRnet>());
+  App::main->addChildAt(screen, 1);
+  screen->view->setArray(roles);
+}
+const std::vector<RoleVO> two{
+    {.id = {1, 0}, .nickname = "云浅雪", .lvl = 42, .gender = 2, .faction = 2, .lastLoginTime = 9},
+    {.id = {2, 0}, .nickname = "沧澜", .lvl = 45, .gender = 1, .faction = 1}};
+const Gallery::Window samples[] = {
+    {"role-create", [] { show({}); }}, {"role", [] { show(two); }}, {"role-marked", [] {
+                                                                       DeletionMark::set(two[0], true);
+                                                                       show(two);
+                                                                       DeletionMark::set(two[0], false);
+                                                                     }}};
+}  // namespace

@@ -1,0 +1,10 @@
+#pragma once
+#include <string>
+
+// Names for players who would rather not think of one.
+namespace RoleName {
+
+int random(int count);               // from 0 to below the count
+std::string getRandomName(int sex);  // 1 a man's, else a woman's
+
+}  // namespace RoleName

@@ -1,0 +1,201 @@
+#include "features/role/XuanJueOrChuangJueView.h"
+
+#include <algorithm>
+
+#include "base/Text.h"
+#include "channel/QuickMgr.h"
+#include "data/ErrorUtil.h"
+#include "data/FilterText.h"
+#include "data/TextShield.h"
+#include "features/role/DeletionMark.h"
+#include "features/role/RoleName.h"
+#include "game/DoraruUtil.h"
+#include "game/ErrAlert.h"
+#include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
+#include "game/UserData.h"
+#include "net/ServerConfig.h"
+#include "ui/App.h"
+
+namespace {
+constexpr size_t longestName = 8;
+constexpr int badName = 13035, tooLong = -1105;  // texts
+constexpr int mostDraws = 50;
+
+void ask(const std::string& text, Handler<> ok) {
+  MessageAlert::Instance().alertText(text, {.ok = std::move(ok)});
+}
+}  // namespace
+
+XuanJueOrChuangJueView::XuanJueOrChuangJueView(Ref<ZRnet> net) : net_(std::move(net)) {
+  choice->changeSelectRoleIndexHandler = on<&XuanJueOrChuangJueView::listIndex>(this);
+  choice->clip_game->clickHandler = on<&XuanJueOrChuangJueView::enter>(this);
+  choice->btn_back->clickHandler = on<&XuanJueOrChuangJueView::back>(this);
+  choice->btn_dele->clickHandler = on<&XuanJueOrChuangJueView::askDelete>(this);
+  choice->btn_confimdele->clickHandler = on<&XuanJueOrChuangJueView::askDeleteNow>(this);
+  choice->btn_huifu->clickHandler = on<&XuanJueOrChuangJueView::askRestore>(this);
+  addChild(choice);
+
+  creation->sex->selectHandler = on<&XuanJueOrChuangJueView::setSex>(this);
+  creation->btn_random->clickHandler = on<&XuanJueOrChuangJueView::drawName>(this);
+  App::stage.pushMeagss(App::RESIZE, on<&XuanJueOrChuangJueView::place>(this));
+  place();
+
+  net_->events.pushMeagss(ZRnet::ROLE_CREATE_SUCCESS, on<&XuanJueOrChuangJueView::created>(this));
+  net_->events.pushMeagss(ZRnet::ROLE_CREATE_ERROR, on<&XuanJueOrChuangJueView::createError>(this));
+  pushMeagss(EventControl::DELE_ROLE_AFTERCD, on<&XuanJueOrChuangJueView::erase>(this));
+  pushMeagss(EventControl::DELE_ROLE_BACK, on<&XuanJueOrChuangJueView::erased>(this));
+}
+
+void XuanJueOrChuangJueView::place() {
+  creation->setX(StageObj::stageWidth() - longScreemOffset() - creation->width());
+  creation->setY(StageObj::stageHeight() * 0.45);
+}
+
+void XuanJueOrChuangJueView::setArray(const std::vector<RoleVO>& roles) {
+  DeletionMark::keep(roles);
+  roles_ = roles;
+  auto latest = std::ranges::max_element(roles_, {}, &RoleVO::lastLoginTime);
+  listIndex_ = int(latest - roles_.begin());
+  roles_.empty() ? create() : choose();
+}
+
+void XuanJueOrChuangJueView::showerr(const std::string& text, int code) {
+  if (creating_ && code != ZRnet::listFull) drawName();
+  choice->clip_game->setDisabled(false);
+  ErrAlert::Alert(text);
+}
+
+void XuanJueOrChuangJueView::back() {
+  if (creating_ && !roles_.empty())
+    choose();
+  else
+    SendEvent(EventControl::restGame);
+}
+
+void XuanJueOrChuangJueView::enter() {
+  if (creating_) return createRole();
+  if (!doomed_.empty()) return;  // the places are about to change
+  net_->selectRole(listIndex_);
+  removeSelf();
+}
+
+// Choosing
+
+void XuanJueOrChuangJueView::choose() {
+  creating_ = false;
+  creation->removeSelf();
+  choice->clip_game->setDisabled(false);
+  choice->setArray(roles_);
+  choice->setLastIndex(listIndex_);
+}
+
+void XuanJueOrChuangJueView::listIndex(int index) {
+  if (creating_)
+    faction_ = index + 1;
+  else if (choice->getRoleInfo())
+    listIndex_ = index;
+  else
+    create();
+}
+
+void XuanJueOrChuangJueView::askDelete() {
+  ask("您是否要删除" + choice->getRoleInfo()->nickname, on(this, [this] {
+        choice->isEnterCDState(true);
+        ask("您的角色给予三天待删除确认时间,也可以直接点击直接删除按钮", {});
+      }));
+}
+
+void XuanJueOrChuangJueView::askDeleteNow() {
+  ask("您是否直接彻底删除" + choice->getRoleInfo()->nickname + "(不可恢复)",
+      on<&XuanJueOrChuangJueView::erase>(this, choice->roleIndex()));
+}
+
+void XuanJueOrChuangJueView::askRestore() {
+  ask("您是否要取消删除并恢复角色" + choice->getRoleInfo()->nickname,
+      on(this, [this] { choice->isEnterCDState(false); }));
+}
+
+void XuanJueOrChuangJueView::erase(int index) {
+  doomed_.push_back(roles_[size_t(index)].id);
+  if (doomed_.size() == 1) eraseNext();
+}
+
+void XuanJueOrChuangJueView::eraseNext() {
+  auto role = std::ranges::find(roles_, doomed_[0], &RoleVO::id);
+  net_->deleteRole(int(role - roles_.begin()));
+}
+
+// The shorter list has already come.
+void XuanJueOrChuangJueView::erased(int index, int code) {
+  if (!doomed_.empty()) doomed_.erase(doomed_.begin());
+  ask(index < 0 ? ErrorUtil::get(code) : "删除角色成功!", {});
+  if (!doomed_.empty()) eraseNext();
+}
+
+// Creating
+
+void XuanJueOrChuangJueView::create() {
+  creating_ = true;
+  int drawn = (RoleName::random(10) + 1) / 2;
+  faction_ = drawn / 2 + 1;
+  sex_ = drawn % 2 + 1;
+  creation->sex->setSelectedIndex(sex_ - 1);
+  drawName();
+  showCallings();
+  addChild(creation);
+}
+
+void XuanJueOrChuangJueView::showCallings() {
+  std::vector<RoleVO> callings;
+  for (int faction : {1, 2, 3}) callings.push_back({.gender = sex_, .faction = faction});
+  choice->setArray(callings);
+  choice->setLastIndex(faction_ - 1);
+}
+
+void XuanJueOrChuangJueView::setSex(int tab) {
+  sex_ = tab + 1;
+  if (creating_) showCallings();
+}
+
+void XuanJueOrChuangJueView::drawName() {
+  std::string name;
+  for (int i = 0; i < mostDraws; ++i) {
+    name = RoleName::getRandomName(sex_);
+    if (!FilterText::getInstance().validate(name)) break;
+    Log::warn("被屏蔽", name);
+    name.clear();
+  }
+  creation->juesename->setText(name);
+}
+
+void XuanJueOrChuangJueView::createRole() {
+  std::string name = creation->juesename->text();
+  if (FilterText::getInstance().validate(name) || name.find_first_of(". ") != name.npos)
+    return showerr(ErrorUtil::get(badName));
+  if (codePoints(name) > longestName) return showerr(ErrorUtil::get(tooLong));
+  if (TextShield::checkHasShield(name)) return showerr(ErrorUtil::get(badName));
+  choice->clip_game->setDisabled(true);
+  net_->createRole({.nickname = name, .lvl = 1, .gender = sex_, .faction = faction_});
+}
+
+// It enters the game at once.
+void XuanJueOrChuangJueView::created() {
+  const std::vector<RoleVO>& roles = net_->getRoleList();
+  const std::string name = roles.back().nickname;
+  net_->selectRole(int(roles.size()) - 1);
+  QuickMgr::Instance().SetGameRoleInfo({.roleName = name,
+                                        .uid = ServerConfig::userID,
+                                        .level = "1",
+                                        .sid = std::to_string(ServerConfig::isp),
+                                        .serverName = GlobalVar::severObj["Name"].s()},
+                                       true);
+  DoraruUtil::sendCreateRole(name);
+}
+
+void XuanJueOrChuangJueView::createError(int code) {
+  showerr(code == ZRnet::nameTaken  ? "该用户名已经被注册"
+          : code == ZRnet::listFull ? "角色列表已满"
+                                    : "error" + std::to_string(code),
+          code);
+}

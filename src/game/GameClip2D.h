@@ -1,0 +1,28 @@
+#pragma once
+#include <string>
+
+#include "ui/UIImage.h"
+
+// A moving figure in a window: shows the pictures of an animation one after the other, over and over, while
+// it is on the screen. Its place is the middle of the animation's frame, and no finger reaches it.
+//   figure->setSourcedata(AnCategory::USER, "juese2_1");
+class GameClip2D : public UIImage {
+ public:
+  GameClip2D() { mouseEnabled = false; }
+
+  int frameSpeed = 130;  // milliseconds that a picture stays
+
+  // The former figure stands there until this one has arrived.
+  void setSourcedata(std::string_view category, std::string_view name);
+
+  void setScene(Scene3D* scene) override;
+
+ private:
+  void loaded(AssetLoader& file);
+  void start();
+  void showFrame();
+  void step();
+
+  std::string url_;
+  size_t frame_ = 0;
+};

@@ -1,0 +1,46 @@
+#pragma once
+#include <filesystem>
+
+#include "data/ErrorUtil.h"
+#include "engine/BasicEngine3D.h"
+#include "gpu/RecordingGpu.h"
+#include "platform/NRTUtils.h"
+#include "support/support.h"
+#include "ui/App.h"
+#include "ui/PackMgr.h"
+#include "ui/View.h"
+#include "update/VerLoader.h"
+
+// The interface with everything that the app ships, on a device that only records: what the tests of windows
+// stand on. A pixel is a unit.
+struct Screen {
+  Screen() {
+    static const bool loaded = (load(), true);
+    EXPECT_TRUE(loaded);
+    App::init(*engine->newui2);
+    App::resize(1440, 810);
+  }
+  ~Screen() { App::dispose(); }
+
+  static void tap(const UIBase3D& component) {
+    Point middle = component.localToGlobal({component.width() / 2, component.height() / 2});
+    App::mouse->begin(0, middle.x, middle.y);
+    App::mouse->end(0, middle.x, middle.y);
+  }
+
+  Ref<BasicEngine3D> engine = make<BasicEngine3D>(make<RecordingGpu>());
+
+ private:
+  static Bytes shipped(const std::string& file) {
+    return NRTUtils::readByte(NRTUtils::appDirResolvePath(file)).value_or(Bytes());
+  }
+  static void load() {
+    std::string storage = testing::TempDir() + "screen/";
+    std::filesystem::remove_all(storage);
+    NRTUtils::setFolders(std::filesystem::read_symlink("/proc/self/exe").parent_path().string() + "/app/",
+                         storage, "1");
+    PackMgr::addPack(shipped(VerLoader::pathOf("assets/ui_android.dat")));
+    View::addPack(shipped(VerLoader::pathOf("assets/ui_xml.dat")));
+    ErrorUtil::init(shipped("assets/resource/locale/zh_CN/error1000000004.dat"));
+  }
+};
