@@ -196,6 +196,18 @@ LinkButton::LinkButton(std::string label) {
   if (!label.empty()) setLabel(std::move(label));
 }
 
+Ref<UILabel> LinkButton::makeLabel() {
+  auto label = UIButton::makeLabel();
+  label->setAlign("left");
+  label->setLetterSpacing(0);
+  return label;
+}
+
+void LinkButton::updatePos(double, double) {
+  uilabel->setY(std::max(0., (height() - uilabel->textHeight()) / 2 + labelOffsetY));
+}
+
 Rect LinkButton::hitRect() const {
-  return uilabel ? Rect{0, 0, uilabel->textWidth(), uilabel->textHeight()} : Rect();
+  if (!uilabel) return {};
+  return {0, 0, uilabel->textWidth(), std::max(height(), uilabel->textHeight())};
 }

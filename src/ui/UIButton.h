@@ -93,6 +93,7 @@ class LinkButton : public UIButton {
   explicit LinkButton(std::string label = {});
 
  protected:
-  void updatePos(double scale, double sink) override {}
+  Ref<UILabel> makeLabel() override;
+  void updatePos(double scale, double sink) override;
   Rect hitRect() const override;
 };

@@ -1,11 +1,13 @@
 #include "features/login/MLogin.h"
 
+#include <fmt/format.h>
+
 #include <algorithm>
 
 #include "base/Text.h"
 #include "channel/QuickMgr.h"
-#include "data/DateUtil.h"
 #include "data/ServerClock.h"
+#include "features/login/DengluXieyi.h"
 #include "game/DoraruUtil.h"
 #include "game/MessageAlert.h"
 #include "game/UrlManager.h"
@@ -57,13 +59,17 @@ MLogin::MLogin(const Value& servers) : isPhone_(throughChannel()) {
   ditu->loadSkin("assets/loading_m/beijing.png", on<&MLogin::place>(this));
   App::stage.pushMeagss(App::RESIZE, on<&MLogin::place>(this));
   UILayout::layout(middle, 0.5, 0.5, {-720, -405});
-  UILayout::layout(corner, 1, 0, {-120, 27});
+  UILayout::layout(corner, 1, 0, {-99, 27});
   UILayout::layout(txt_ver, 0, 1, {27, -43});
   txt_ver->setText(MobileConfig::version());
 
   denglu1->zhanghao->setText(LocalValueUtil::getValue(typedName).s());
   denglu1->btn_denglu->clickHandler = on<&MLogin::typed>(this);
   denglu2->clip_game->clickHandler = on<&MLogin::enter>(this);
+  denglu2->but_di->clickHandler = on<&MLogin::openList>(this);
+  denglu2->xieyiLink->clickHandler = on<showAgreement>();
+  serverlist_->selectServer = on<&MLogin::setlogindata>(this);
+  btnGonggao->clickHandler = on<&GonggaoView::openAgain>(gonggao_.get());
   btn_quickLogin->clickHandler = on<&MLogin::quickLogin>(this);
   btn_zx->clickHandler = on<&MLogin::switchAccount>(this);
   init();
@@ -154,6 +160,7 @@ void MLogin::gotoLogin() {
   denglu1->setVisible(false);
   btn_quickLogin->setVisible(false);
   denglu2->setVisible(true);
+  gonggao_->updateView();
   DoraruUtil::init();
 }
 
@@ -169,20 +176,30 @@ void MLogin::showServers() {
   if (!denglu2->visible()) return;
   std::vector<Value> servers(DoraruUtil::gameServerData.begin(), DoraruUtil::gameServerData.end());
   std::ranges::stable_sort(servers, {}, [](const Value& server) { return server["open_time"].l(); });
-  Value list = Value::list();
+  serverlistData_ = Value::list();
   for (Value& server : servers) {
-    server.set("serverIndex", list.size());
-    list.push(server);
+    server.set("serverIndex", serverlistData_.size());
+    serverlistData_.push(server);
   }
   int wanted = preSelect_ ? preSelect_ : DoraruUtil::islastLoginSID;
-  auto found = std::ranges::find_if(list, [&](const Value& server) { return server["isp"].i() == wanted; });
-  setlogindata(found != list.end() ? *found : list[int(list.size()) - 1]);
+  Value chosen = serverlistData_[int(servers.size()) - 1];
+  for (const Value& server : servers)
+    if (server["isp"].i() == wanted) chosen = server;
+  setlogindata(chosen);
+}
+
+void MLogin::openList() {
+  serverlist_->setData(serverlistData_, selectData_);
+  serverlist_->show();
 }
 
 void MLogin::setlogindata(const Value& server) {
   selectData_ = server;
-  bool closed = !DoraruUtil::maintenance(server["isp"].i()).none();
-  denglu2->lab_fu->setText(server["Name"].s() + (closed ? "（维护中）" : ""));
+  ServerState state = serverState(server);
+  denglu2->lab_fu->setText(server["Name"].s());
+  denglu2->clip_yuan->setIndex(state.lamp);
+  denglu2->lab_state->setText(fmt::format("{} 区 · {}", server["serverIndex"].i() + 1, state.text));
+  denglu2->lab_state->setColor(state.lamp < 5 ? 0x9BE8C6 : 0xFFAB93);
   int64_t wait = DoraruUtil::minServerOkTime * 1000 - ServerClock::now();
   auto ask = on(this, [] { DoraruUtil::onGetMsList(); });
   if (DoraruUtil::minServerOkTime > 0 && wait > 0)
@@ -194,9 +211,7 @@ void MLogin::enter() {
   const Value& server = selectData_;
   if (server.none()) return;
   preSelect_ = server["isp"].i();
-  if (server["server_statue"].i() == 1)
-    return refuse("将于 " + DateUtil::getTimeFormat2(server["open_time"].l()) + " 开放，请耐心等待 ");
-  if (server["login_type"].s() == "false") return refuse("暂未开放,请耐心等待");
+  if (std::string reason = closedReason(server); !reason.empty()) return refuse(reason);
   auto failed = on(this, [this] {
     busy(false);
     tell(offline);
@@ -228,11 +243,3 @@ void MLogin::checked(const Value& reply) {
   LocalValueUtil::setValue(LocalValueUtil::serversid, selectData_["isp"]);
   complete(selectData_);
 }
-
-#include "ui/Gallery.h"
-static const Gallery::Window login("login", [] {
-  static Ref<MLogin> view;
-  if (view) view->removeSelf();
-  view = make<MLogin>(Value::list({Value::object({{"Name", "雾起青石"}, {"isp", 1}})}));
-  App::addChild(view, false);
-});

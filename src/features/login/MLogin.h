@@ -1,4 +1,6 @@
 #pragma once
+#include "features/login/GonggaoView.h"
+#include "features/login/ServerList.h"
 #include "layout/dengluUI.h"
 
 // The first screen of the game: signs the player in, by a typed account or through the channel that the app
@@ -28,12 +30,16 @@ class MLogin : public dengluUI {
   void switchAccount();
 
   void showServers();
+  void openList();
   void setlogindata(const Value& server);
   void enter();
   void refuse(const std::string& text);
   void checked(const Value& reply);
 
-  const bool isPhone_;  // signs in through the channel
-  Value selectData_;    // the chosen server
-  int preSelect_ = 0;   // where the player last tried to enter
+  const Ref<ServerList> serverlist_ = make<ServerList>();
+  const Ref<GonggaoView> gonggao_ = make<GonggaoView>();
+  const bool isPhone_;    // signs in through the channel
+  Value serverlistData_;  // oldest first
+  Value selectData_;      // the chosen server
+  int preSelect_ = 0;     // where the player last tried to enter
 };

@@ -1,0 +1,52 @@
+#include "features/login/GonggaoView.h"
+
+#include "net/MobileConfig.h"
+#include "net/RequestUtil.h"
+
+GonggaoView::GonggaoView() {
+  tab_->setSkin("png.states.tab");
+  tab_->setSpace(6);
+  tab_->setHeight(58);
+  tab_->selectHandler = on<&GonggaoView::showNotice>(this);
+  list_zuo->addChild(tab_);
+}
+
+void GonggaoView::updateView() {
+  hasShow_ = true;
+  getData();
+}
+
+void GonggaoView::openAgain() {
+  if (dataArry_.size() == 0) return updateView();
+  tab_->setSelectedIndex(0);
+  showNotice(0);
+  show();
+}
+
+void GonggaoView::getData() {
+  if (MobileConfig::realPid() == 0) return;
+  RequestUtil::reqInfo("Notice",
+                       {{"agentName", MobileConfig::realPid()},
+                        {"appid", MobileConfig::appid()},
+                        {"version", MobileConfig::version()}},
+                       on<&GonggaoView::updateData>(this));
+}
+
+void GonggaoView::updateData(const Value& notices) {
+  dataArry_ = notices.isList() ? notices : Value();
+  if (dataArry_.size() == 0) return close();
+  std::string titles;
+  for (const Value& notice : dataArry_) titles += (titles.empty() ? "" : ",") + notice["Title"].s();
+  tab_->setLabels(titles);
+  tab_->setWidth(std::min(list_zuo->width(), 160. * dataArry_.size()));
+  if (std::exchange(hasShow_, false)) openAgain();
+}
+
+void GonggaoView::showNotice(int tab) {
+  const Value& notice = dataArry_[tab];
+  lab_text->setText(notice["Context"].s());
+  lab_text->setHeight(lab_text->textHeight() + 4);
+  lab_time->setText(notice["time"].s());
+  contentBox->refresh();
+  contentBox->scrollTo();
+}

@@ -1,0 +1,92 @@
+#include "features/login/ServerList.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "data/DateUtil.h"
+#include "game/DoraruUtil.h"
+#include "game/MessageAlert.h"
+
+namespace {
+constexpr int PAGLEN = 12;
+
+class ServerListBut : public denglu3_list1UI {
+ public:
+  void setDataSource(const Value& server) override {
+    denglu3_list1UI::setDataSource(server);
+    if (server.none()) return;
+    bool newest = server["serverIndex"].i() + 1 == int(DoraruUtil::gameServerData.size());
+    lab_text->setText(serverName(server));
+    clip_yuan->setIndex(serverState(server).lamp);
+    xinfu->setVisible(newest);
+  }
+};
+}  // namespace
+
+std::string serverName(const Value& server) {
+  bool closed = !DoraruUtil::maintenance(server["isp"].i()).none();
+  return server["Name"].s() + (closed ? "（维护中）" : "");
+}
+
+ServerState serverState(const Value& server) {
+  static constexpr const char* texts[] = {"流畅", "流畅", "繁忙", "拥挤", "爆满"};
+  if (!DoraruUtil::maintenance(server["isp"].i()).none()) return {5, "维护中"};
+  int state = server["server_statue"].i();
+  if (state == 1 || server["login_type"].s() == "false") return {5, "即将开放"};
+  int lamp = server["serverIndex"].i() < PAGLEN ? 0 : std::clamp(state, 1, 4);
+  return {lamp, texts[lamp]};
+}
+
+std::string closedReason(const Value& server) {
+  if (server["server_statue"].i() == 1)
+    return "将于 " + DateUtil::getTimeFormat2(server["open_time"].l()) + " 开放，请耐心等待 ";
+  return server["login_type"].s() == "false" ? "暂未开放,请耐心等待" : "";
+}
+
+ServerList::ServerList() : denglu3UI(Nested().with<denglu3_list1UI, ServerListBut>()) {
+  for (const Ref<denglu3_list1UI>& slot : {btn_fu, btn_fu1})
+    slot->btn_fu->clickHandler = on(this, [this, slot = slot.get()] {
+      close();
+      selectServer(slot->dataSource());
+    });
+  list_you->clickRest = true;
+  list_you->selectHandler = on<&ServerList::pick>(this);
+  pages_->setSkin("png.states.tab");
+  pages_->setDirection("vertical");
+  pages_->setSpace(6);
+  pages_->setLabelSize(22);
+  pages_->setWidth(170);
+  pages_->selectHandler = on<&ServerList::showPage>(this);
+  list_zuo->addChild(pages_);
+}
+
+void ServerList::setData(const Value& servers, const Value& current) {
+  dataArr_ = servers;
+  std::string labels;
+  for (int first = int(servers.size() - 1) / PAGLEN * PAGLEN; first >= 0 && servers.size(); first -= PAGLEN)
+    labels += fmt::format("{}{} - {}服", labels.empty() ? "" : ",", first + 1, first + PAGLEN);
+  pages_->setLabels(labels);
+  list_zuo->refresh();
+  btn_fu->setDataSource(current);
+  btn_fu1->setDataSource(servers[int(servers.size()) - 1]);
+  pages_->setSelectedIndex(0);
+  showPage(0);
+}
+
+void ServerList::showPage(int tab) {
+  int start = (int(pages_->items().size()) - 1 - tab) * PAGLEN;
+  Value page = Value::list();
+  for (int i = start; i < start + PAGLEN && i < int(dataArr_.size()); ++i) page.push(dataArr_[i]);
+  list_you->setSelectedIndex(-1);
+  list_you->setArray(page);
+}
+
+void ServerList::pick(int cell) {
+  const Value& server = list_you->getItem(cell);
+  if (server.none()) return;
+  std::string reason = closedReason(server);
+  if (!reason.empty()) return MessageAlert::Instance().alertText(reason);
+  close();
+  selectServer(server);
+}

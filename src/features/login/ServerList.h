@@ -1,0 +1,30 @@
+#pragma once
+#include "layout/denglu3UI.h"
+#include "ui/Group.h"
+
+// One of the game's servers, in the list and on the login view.
+struct ServerState {
+  int lamp;  // frame of the picture: how full it is, the last one when nobody gets in
+  std::string text;
+};
+ServerState serverState(const Value& server);
+std::string serverName(const Value& server);    // and that it is under maintenance
+std::string closedReason(const Value& server);  // why nobody gets in yet; "" when it is open
+
+// Lets the player choose a server, from pages of twelve, the newest first.
+class ServerList : public denglu3UI {
+ public:
+  ServerList();
+
+  Handler<const Value&> selectServer;
+
+  // The servers, oldest first, and the one that is chosen now.
+  void setData(const Value& servers, const Value& current);
+
+ private:
+  void showPage(int tab);
+  void pick(int cell);
+
+  const Ref<Tab> pages_ = make<Tab>();
+  Value dataArr_;
+};

@@ -1,0 +1,52 @@
+// What the gallery shows of the login screen.
+#include "base/Clock.h"
+#include "features/login/DengluXieyi.h"
+#include "features/login/MLogin.h"
+#include "format/Json.h"
+#include "game/DoraruUtil.h"
+#include "net/LocalValueUtil.h"
+#include "ui/App.h"
+#include "ui/Gallery.h"
+
+namespace {
+
+Value servers() {
+  static constexpr const char* names[] = {"青石古道", "云深不知处", "赤水渡", "听雨楼",   "落霞峰",
+                                          "寒江雪",   "桃花坞",     "断魂崖", "碧波潭",   "醉仙居",
+                                          "紫竹林",   "天门关",     "雁荡山", "雾起青石", "龙吟谷"};
+  Value list = Value::list();
+  for (const char* name : names) {
+    int number = int(list.size()) + 1;
+    list.push(Value::object(
+        {{"Name", name}, {"isp", number}, {"serverIndex", number - 1}, {"server_statue", number % 5}}));
+  }
+  return list;
+}
+
+Ref<MLogin> view(bool signedIn) {
+  LocalValueUtil::setValue(LocalValueUtil::token, signedIn ? "sample" : "");
+  auto login = make<MLogin>(servers());
+  App::addChild(login, true);
+  App::main->setChildIndex(login, 1);
+  return login;
+}
+
+const Gallery::Window account("login-account", [] { view(false); });
+const Gallery::Window server("login-server", [] { view(true); });
+const Gallery::Window list("login-servers", [] {
+  static const Ref<ServerList> window = make<ServerList>();
+  DoraruUtil::gameServerData = servers();
+  window->setData(servers(), servers()[12]);
+  window->show();
+});
+const Gallery::Window agreement("login-agreement", [] { showAgreement(); });
+const Gallery::Window notice("login-notice", [] {
+  static const Ref<GonggaoView> window = make<GonggaoView>();
+  window->updateData(*readJson(R"([
+    {"Title": "开服公告", "time": "2026-12-22",
+     "Context": "各位少侠：<br/><br/>新服 <font color='#f6cf7c'>雾起青石</font> 已于今日十时开启。<br/>开服七日内登录，每日可领取 <font color='#9be8c6'>踏雾礼盒</font> 一份。<br/><br/>江湖路远，愿君踏雾而行。"},
+    {"Title": "更新说明", "time": "2026-12-20", "Context": ""}])"));
+  window->openAgain();
+});
+
+}  // namespace
