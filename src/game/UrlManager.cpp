@@ -1,5 +1,7 @@
 #include "game/UrlManager.h"
 
+#include <fmt/format.h>
+
 #include "base/Config.h"
 #include "data/AnCategory.h"
 #include "data/Definitions.h"
@@ -14,6 +16,7 @@ std::string join(std::initializer_list<std::string_view> parts) {
   return all;
 }
 // Compressed textures differ between the devices' graphics chips.
+std::string_view mapDir() { return OS::isIphone() ? "assets/map_ios" : "assets/map_android"; }
 std::string_view textures() { return OS::isIphone() ? "/etc2/" : "/android/"; }
 std::string atf(std::string_view folder, std::string_view name) {
   return UrlManager::iconRoot(join({"icon/", folder, textures(), name, ".atf"}));
@@ -60,9 +63,13 @@ std::string getUserHead(int faction, int gender) {
 }
 std::string getMaxmapurl(const TableKey& scene) {
   int same = Definitions::getScene(scene).loopTo;
-  return join({ServerConfig::map, "assets/", OS::isIphone() ? "map_ios" : "map_android", textures(), "s",
+  return join({ServerConfig::map, mapDir(), textures(), "s",
                same ? std::to_string(same) : std::string(std::string_view(scene)), "_s.atf"});
 }
+std::string getMaptile(int scene, int row, int col) {
+  return fmt::format("{0}{1}/s{2}/s{2}_{3}_{4}.atf", ServerConfig::map, mapDir(), scene, row, col);
+}
+std::string getMapgrid(int scene) { return fmt::format("{0}/s{1}/s{1}.mmp", mapDir(), scene); }
 
 std::string getURL(std::string_view category, std::string_view name, int action, std::string_view extension) {
   bool player = category == AnCategory::USER;

@@ -1,13 +1,12 @@
 #pragma once
 #include "world/MapControl.h"
+#include "world/MapSprite.h"
 #include "world/PlayerControl.h"
 
 // The world while somebody plays: what keeps it true to the server, and what shows it.
 class MainSprite : public Counted {
- public:
-  MainSprite();  // into the scene of the own character
-
  private:
   const Ref<PlayerControl> player_ = make<PlayerControl>();
   const Ref<MapControl> map_ = make<MapControl>();
+  const Ref<MapSprite> scene_ = make<MapSprite>();
 };

@@ -4,6 +4,7 @@
 #include "game/GlobalVar.h"
 #include "game/ScenceLoading.h"
 #include "net/SceneLine.h"
+#include "world/MapUtil.h"
 
 MapControl::MapControl() {
   pushMeagss(EventControl::sceneenter, on<&MapControl::sceneLineChange>(this));
@@ -15,7 +16,7 @@ void MapControl::sceneLineChange(int scene) {
   if (name.empty()) name = std::to_string(scene);
   auto show = [](const std::string& text) { ScenceLoading::showProgress2(100, text); };
 
-  const SceneLineVO* address = SceneLine::getInstance().get(getParentScene(scene));
+  const SceneLineVO* address = SceneLine::getInstance().get(MapUtil::getParentScene(scene));
   if (!address) {
     show("连接地图失败,没有配置 " + name);
     return con->events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);

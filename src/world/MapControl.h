@@ -14,9 +14,6 @@ class MapControl : public BaseControl {
  public:
   MapControl();
 
-  // Scenes below 20000 belong to a base scene, which is the next lower hundred, and are served with it.
-  static int getParentScene(int scene) { return scene < 20000 ? scene / 100 * 100 : scene; }
-
  private:
   void sceneLineChange(int scene);
   void sceneChanged();

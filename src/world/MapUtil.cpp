@@ -102,7 +102,9 @@ std::vector<Point> getpetendpoint(int dir, Point cell, int back, int followers, 
 
 Point GetMapOffPoint(double mapWidth, double mapHeight, Point focus, double viewWidth, double viewHeight) {
   auto offset = [](double map, double focus, double view) {
-    return map < view ? (view - map) / 2 : std::clamp(view / 2 - focus, view - map, 0.0);
+    // Whole numbers while the focus stands on one: the picture is sharpest then.
+    return map < view ? std::floor((view - map) / 2)
+                      : std::clamp(std::floor(view / 2) - focus, view - map, 0.0);
   };
   return {offset(mapWidth, focus.x, viewWidth), offset(mapHeight, focus.y, viewHeight)};
 }

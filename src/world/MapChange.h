@@ -1,0 +1,12 @@
+#pragma once
+#include "base/EventControl.h"
+
+namespace EventControl {
+inline constexpr Event<> s_exit_team{"s_exit_team"};
+inline constexpr Event<bool> MobileKuaFu{"MobileKuaFu"};  // whether the frame of play is shown whole
+}  // namespace EventControl
+
+// What a scene change means for the shared state, before anything of the scene is there.
+namespace MapChange {
+void change(int scene);
+}

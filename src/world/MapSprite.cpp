@@ -1,0 +1,153 @@
+#include "world/MapSprite.h"
+
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "data/MapConst.h"
+#include "data/Tables.h"
+#include "engine/BasicEngine3D.h"
+#include "game/GlobalVar.h"
+#include "game/ScenceLoading.h"
+#include "game/UrlManager.h"
+#include "game/UserData.h"
+#include "loader/Malert.h"
+#include "net/SceneLine.h"
+#include "platform/Sound.h"
+#include "ui/App.h"
+#include "update/VerLoader.h"
+#include "world/MapChange.h"
+#include "world/MapControl.h"
+#include "world/MapData.h"
+#include "world/MapUtil.h"
+
+namespace {
+constexpr int royalCity = 42002, everybody = 3;  // where a siege asks for a mode of attack
+constexpr int gridTries = 11;
+constexpr int openFrames = 10, openTries = 12;  // the view opens after two seconds at the latest
+constexpr int tapTime = 240;                    // milliseconds from one walk to the next
+}  // namespace
+
+MapSprite::MapSprite() {
+  current = this;
+  resize();
+  mapMove->setThing(own_);
+  App::stage.pushMeagss(App::RESIZE, on<&MapSprite::resize>(this));
+  App::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on<&MapSprite::touched>(this));
+  pushMeagss(EventControl::sceneready, on<&MapSprite::changeOver>(this));
+  sceneChange(UserData::getInstance().data->sceneId);
+}
+
+MapSprite::~MapSprite() {
+  if (current == this) current = nullptr;
+}
+
+void MapSprite::resize() { MapConst::setView(int(StageObj::mobileWidth), int(StageObj::mobileHeight)); }
+
+// From scene to scene
+
+void MapSprite::sceneChange(int scene, int line) {
+  MapChange::change(scene);
+  Sound::stopEffects();
+  SendEvent(EventControl::playersendmaxmap);
+  changePkState(scene);
+  UserData::getInstance().data->sceneId = scene;
+  if (line >= 0) changeLine(scene, line);
+  if (scene == lastid_) return SendEvent(EventControl::sceneenter, scene);
+
+  lastid_ = scene;
+  App::timer.clearTimer(on<&MapSprite::open>(this));
+  ScenceLoading::Show();
+  App::timer.doFrameOnce(2, on<&MapSprite::loadGrid>(this));
+}
+
+void MapSprite::changePkState(int scene) {
+  if (auto before = std::exchange(pkBefore_, {})) SendEvent(EventControl::ChangePkState, *before);
+  if (scene != royalCity) return;
+  pkBefore_ = UserData::getInstance().data->fightState;
+  SendEvent(EventControl::ChangePkState, everybody);
+}
+
+void MapSprite::changeLine(int scene, int line) {
+  if (!MapUtil::isChangeLineMap(scene)) line = 1;
+  int& last = SceneLine::getInstance().lastEnterLine;
+  if (std::exchange(last, line) == line) return;
+  lastid_ = -1;
+  send(100016, line);
+}
+
+void MapSprite::loadGrid() {
+  ScenceLoading::showProgress2(0, "正在加载地图配置...");
+  maplayer2->dispose();
+  int same = Definitions::getScene(lastid_).loopTo, grid = same ? same : lastid_;
+  if (ByteView file = Definitions::mmp("s" + std::to_string(grid) + ".mmp").bytes(); !file.empty())
+    return gridLoaded(file);
+
+  auto done = [this, scene = lastid_](Result<Bytes>& file) {
+    if (scene != lastid_) return;
+    if (file) return gridLoaded(*file);
+    Log::error("地图", scene, "没有资源");
+    App::addChild(make<Malert>("资源下载失败,请检查网络并重试", "重试", on<&MapSprite::loadGrid>(this)));
+  };
+  auto progress = [](int64_t got, int64_t all) {
+    if (all > 0) ScenceLoading::showProgress(int(got * 20 / all), "地图配置");
+  };
+  VerLoader::load(UrlManager::getMapgrid(grid), on(this, done), on(this, progress), gridTries);
+}
+
+void MapSprite::gridLoaded(ByteView file) {
+  if (!MapData::getInstance().setPathDataBa(file)) Log::error("a walk grid that cannot be read", lastid_);
+  own_->setPlace(MapUtil::getRealPosition(UserData::getInstance().currPoint));
+  maplayer2->changeID(lastid_);
+  ScenceLoading::showProgress2(100, "准备连接地图");
+  App::timer.doFrameOnce(2, on<&MapSprite::enter>(this));
+}
+
+void MapSprite::enter() { SendEvent(EventControl::sceneenter, lastid_); }
+
+void MapSprite::changeOver() {
+  SendEvent(EventControl::minmapChangeid, lastid_);
+  patience_ = openTries;
+  App::timer.doFrameLoop(openFrames, on<&MapSprite::open>(this));
+}
+
+// Better a little later than tile by tile.
+void MapSprite::open() {
+  if (!maplayer2->complete() && --patience_ > 0) return;
+  App::timer.clearTimer(on<&MapSprite::open>(this));
+  ScenceLoading::close();
+}
+
+// Taps
+
+Point MapSprite::getMousePoint(Point place) const {
+  Point offset = thingSprite->offset();
+  return MapUtil::getPosition(
+      {place.x / StageObj::BSIZEX() - offset.x, place.y / StageObj::BSIZEY() - offset.y});
+}
+
+void MapSprite::touched(const PointerEvent& event) {
+  const PlayerData& own = *UserData::getInstance().data;
+  if (own.stalling || own.hp <= 0 || GlobalVar::isOpenModule || !GlobalVar::sceneReady) return;
+  double corner = std::min(0.3 * StageObj::stageWidth(), 0.5 * StageObj::stageHeight());
+  if (event.x < corner && event.y > StageObj::stageHeight() - corner)
+    return SendEvent(EventControl::MoblieMouseDown, event);
+  if (Clock::now() - lastTap_ <= tapTime) return;
+  lastTap_ = Clock::now();
+  Point cell = getMousePoint({event.x, event.y});
+  mark(cell);
+  tapped(cell);
+}
+
+void MapSprite::mark(Point cell) {
+  if (!clickClip_) {
+    clickClip_ = make<UIClip>("png.comp.mouseAni", 2, 7);
+    clickClip_->setOffsetX(0.5);
+    clickClip_->setOffsetY(0.5);
+    clickClip_->setScaleY(-2);  // it lies on the ground, which halves heights
+  }
+  Point place = MapUtil::getRealPosition(cell);
+  clickClip_->setPosition(place.x, -2 * place.y);
+  GlobalVar::engine->eff3d0->add(clickClip_);
+  clickClip_->setVisible(true);
+  clickClip_->playOnce(30);
+}
