@@ -151,7 +151,6 @@ void WebMain::login() {
 void WebMain::listen() {
   pushMeagss(EventControl::restGame, on<&WebMain::disposeGame>(this));
   pushMeagss(EventControl::removeserveralert, on<&WebMain::removeserveralert>(this));
-  pushMeagss(EventControl::sceneready, on([] { ScenceLoading::close(); }));
 }
 
 // Signing in
