@@ -21,6 +21,34 @@ Bitmap cut(const Bitmap& sheet, int left, int top, int width, int height) {
   return part;
 }
 
+Bitmap drawSvg(const std::string& name, const std::string& source, int width, int height) {
+  GError* error = nullptr;
+  RsvgHandle* handle =
+      rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(source.data()), source.size(), &error);
+  if (!handle) throw Failure{name + ": " + error->message};
+  cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height);
+  cairo_t* cairo = cairo_create(surface);
+  RsvgRectangle whole{0, 0, double(width), double(height)};
+  if (!rsvg_handle_render_document(handle, cairo, &whole, &error))
+    throw Failure{name + ": " + error->message};
+  cairo_surface_flush(surface);
+  const uint8_t* pixels = cairo_image_surface_get_data(surface);
+  Bitmap picture{width, height, Bytes(size_t(width) * size_t(height) * 4)};
+  for (int y = 0; y < height; ++y)
+    for (int x = 0; x < width; ++x) {
+      const uint8_t* from = pixels + long(y) * cairo_image_surface_get_stride(surface) + 4 * x;
+      uint8_t* to = &picture.rgba[(size_t(y) * size_t(width) + size_t(x)) * 4];
+      for (int channel = 0; channel < 3;
+           ++channel)  // cairo multiplies colours by alpha, and writes blue first
+        to[channel] = from[3] ? uint8_t(std::min(255, from[2 - channel] * 255 / from[3])) : uint8_t(0);
+      to[3] = from[3];
+    }
+  cairo_destroy(cairo);
+  cairo_surface_destroy(surface);
+  g_object_unref(handle);
+  return picture;
+}
+
 namespace {
 
 // Numbers that swing, written {middle reach lead}: where they are at a moment between 0 and 1.
@@ -58,34 +86,6 @@ std::string source(const std::filesystem::path& file, double moment) {
   return text.insert(text.find('>', text.find("<svg")) + 1, parts);
 }
 
-Bitmap draw(const std::string& file, const std::string& source, int width, int height) {
-  GError* error = nullptr;
-  RsvgHandle* handle =
-      rsvg_handle_new_from_data(reinterpret_cast<const guint8*>(source.data()), source.size(), &error);
-  if (!handle) throw Failure{file + ": " + error->message};
-  cairo_surface_t* surface = cairo_image_surface_create(CAIRO_FORMAT_ARGB32, width, height);
-  cairo_t* cairo = cairo_create(surface);
-  RsvgRectangle whole{0, 0, double(width), double(height)};
-  if (!rsvg_handle_render_document(handle, cairo, &whole, &error))
-    throw Failure{file + ": " + error->message};
-  cairo_surface_flush(surface);
-  const uint8_t* pixels = cairo_image_surface_get_data(surface);
-  Bitmap picture{width, height, Bytes(size_t(width) * size_t(height) * 4)};
-  for (int y = 0; y < height; ++y)
-    for (int x = 0; x < width; ++x) {
-      const uint8_t* from = pixels + long(y) * cairo_image_surface_get_stride(surface) + 4 * x;
-      uint8_t* to = &picture.rgba[(size_t(y) * size_t(width) + size_t(x)) * 4];
-      for (int channel = 0; channel < 3;
-           ++channel)  // cairo multiplies colours by alpha, and writes blue first
-        to[channel] = from[3] ? uint8_t(std::min(255, from[2 - channel] * 255 / from[3])) : uint8_t(0);
-      to[3] = from[3];
-    }
-  cairo_destroy(cairo);
-  cairo_surface_destroy(surface);
-  g_object_unref(handle);
-  return picture;
-}
-
 std::vector<double> numbers(std::string_view text) {
   std::vector<double> all;
   std::string plain(text);
@@ -101,7 +101,7 @@ std::vector<std::pair<std::string, Drawing>> drawFamily(const std::filesystem::p
   std::string text = source(path, moment);
   XmlNode root = expect(readXml(text), path);
   double width = toNumber(root.attribute("width")), height = toNumber(root.attribute("height"));
-  Bitmap sheet = draw(path, text, int(std::ceil(width * scale)), int(std::ceil(height * scale)));
+  Bitmap sheet = drawSvg(path, text, int(std::ceil(width * scale)), int(std::ceil(height * scale)));
   std::vector<std::pair<std::string, Drawing>> family;
   for (const XmlNode& group : root.children) {
     std::string id(group.attribute("id"));

@@ -19,6 +19,9 @@ struct Drawing {
 std::map<std::string, Drawing> drawArt(const std::string& folder, double scale,
                                        const std::string& family = {}, double moment = 0);
 
+// An SVG document as a picture; `name` is for messages.
+Bitmap drawSvg(const std::string& name, const std::string& source, int width, int height);
+
 // A part of a picture; empty where it reaches over the edge.
 Bitmap cut(const Bitmap& sheet, int left, int top, int width, int height);
 

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "Command.h"
+#include "TownMap.h"
 #include "base/Text.h"
 #include "format/FilterPack.h"
 #include "format/Json.h"
@@ -58,24 +59,16 @@ Value wordTree(const std::vector<std::string>& words) {
   return root;
 }
 
-// A map as people draw it, one character a cell: # blocked, o walkable and drawn over who stands there, all
-// else free. The game's file goes down the columns.
+// The game's file goes down the columns.
 Bytes walkGrid(const std::string& file) {
-  std::vector<std::string> rows;
-  std::string text = readText(file);
-  for (std::string_view line : split(text, "\n"))
-    if (!line.empty()) rows.emplace_back(line);
-  if (rows.empty()) throw Failure{file + ": an empty map"};
-  uint32_t columns = uint32_t(rows[0].size()), count = uint32_t(rows.size());
+  TownMap map = readMap(file);
+  uint32_t columns = uint32_t(map.width()), rows = uint32_t(map.height());
   ByteWriter out(true);
-  for (uint32_t number : {0u, columns, count, columns * 60, count * 40, 0u}) out.u32(number);
+  for (uint32_t number : {0u, columns, rows, columns * map.cellWidth, rows * map.cellHeight, 0u})
+    out.u32(number);
   for (int i = 0; i < 10; ++i) out.u32(0);
-  for (uint32_t x = 0; x < columns; ++x)
-    for (uint32_t y = 0; y < count; ++y) {
-      if (rows[y].size() != columns)
-        throw Failure{file + ":" + std::to_string(y + 1) + ": not as wide as the first row"};
-      out.u8(rows[y][x] == '#' ? 1 : rows[y][x] == 'o' ? 2 : 0);
-    }
+  for (int x = 0; x < map.width(); ++x)
+    for (int y = 0; y < map.height(); ++y) out.u8(walkFlag(map.at(x, y)));
   return pack(out.data, Packing::zlib);
 }
 

@@ -1,0 +1,19 @@
+#pragma once
+#include <string>
+#include <vector>
+
+// A map as people draw it, one character a cell; content/map/README.md says what each of them means.
+struct TownMap {
+  static constexpr int cellWidth = 60, cellHeight = 40;  // in pixels of the map
+
+  std::vector<std::string> rows;
+
+  int width() const { return int(rows[0].size()); }
+  int height() const { return int(rows.size()); }
+  char at(int x, int y) const { return rows[size_t(y)][size_t(x)]; }  // inside the map
+};
+
+TownMap readMap(const std::string& file);
+
+// What the game's grid says of a cell: 1 nobody walks here, 2 who stands here is behind something, 0 free.
+uint8_t walkFlag(char cell);
