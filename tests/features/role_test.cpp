@@ -1,6 +1,7 @@
 #include "features/role/Role.h"
 
 #include "data/FilterText.h"
+#include "features/role/DeletionMark.h"
 #include "game/ErrAlert.h"
 #include "game/MessageAlert.h"
 #include "support/InGame.h"
@@ -10,23 +11,22 @@ namespace {
 
 // The account's characters are on the screen, and the player taps.
 struct RoleScreen : OnRealm, Screen {
+  RoleScreen() { ServerConfig::isp = 1; }
   ~RoleScreen() override { MessageAlert::Instance().close(); }
 
   void signIn(std::vector<std::string> names = {}) {
-    ServerConfig::isp = 1;
     Value roles = Value::list();
     for (const std::string& name : names) {
-      Value role =
-          Value::object({{"id", 100 + int(roles.size())}, {"name", name}, {"lvl", 7}, {"faction", 3}});
+      Value role = Value::object(
+          {{"id", 100 + int(roles.size())}, {"name", name}, {"lvl", 7}, {"gender", 2}, {"faction", 3}});
       for (auto [field, start] : realm->newcomer.items())
         if (!role.has(field)) role.set(field, start);
       roles.push(role);
     }
     realm->state.set("accounts", Value::object({{"player", Value::object({{"roles", roles}})}}));
-    bool listed = false;
-    net->events.pushMeagss(ZRnet::RET_ROLE_LIST, on([&] { listed = true; }));
+    net->events.pushMeagss(ZRnet::RET_ROLE_LIST, on([this] { listed = true; }));
     net->connect("127.0.0.1", realm->port(Realm::login));
-    EXPECT_TRUE(until([&] { return listed; }));
+    EXPECT_TRUE(until([this] { return listed; }));
     App::addChild(screen, true);
   }
   std::string names() const {
@@ -48,6 +48,7 @@ struct RoleScreen : OnRealm, Screen {
     }
   }
 
+  bool listed = false;
   Ref<Role> screen = make<Role>(net);
   NewXuanJueView& choice = *screen->view->choice;
   dialog_chr_downUI& creation = *screen->view->creation;
@@ -68,4 +69,116 @@ TEST_F(RoleScreen, createsACharacterAndEnters) {
   EXPECT_EQ(names(), "云浅雪 ");
   EXPECT_EQ(net->getRoleList().at(0).gender, 2);
   EXPECT_EQ(net->getRoleList().at(0).faction, 2);
+}
+
+TEST_F(RoleScreen, refusesNamesAndLetsThePlayerGoOn) {
+  FilterText::getInstance().addWord("坏话");
+  signIn({"沧澜"});
+  tap(*choice.view2);
+  ASSERT_TRUE(creation.scene());
+  struct Case {
+    const char *name, *told;
+    int refusal;
+    bool keepsName;
+  } cases[] = {
+      {"云 海", "名字里有不能使用的文字", 0, false},
+      {"云.海", "名字里有不能使用的文字", 0, false},
+      {"说坏话的", "名字里有不能使用的文字", 0, false},
+      {"一二三四五六七八九", "名字最多八个字", 0, false},
+      {"沧澜", "该用户名已经被注册", 0, false},
+      {"云海", "角色列表已满", ZRnet::listFull, true},
+      {"云海", "error-1200", -1200, false},
+  };
+  for (const Case& c : cases) {
+    realm->trouble.set("refuseName", c.refusal);
+    ErrAlert::lastStr.clear();
+    creation.juesename->setText(c.name);
+    tap(*choice.clip_game);
+    until([] { return !ErrAlert::lastStr.empty(); });
+    EXPECT_EQ(ErrAlert::lastStr, c.told) << c.name;
+    EXPECT_EQ(creation.juesename->text() == c.name, c.keepsName) << c.name;
+  }
+  realm->trouble = Value::object();
+  tap(*choice.btn_back);
+  EXPECT_FALSE(creation.scene());
+  tap(*choice.clip_game);
+  EXPECT_TRUE(until([&] { return !net->getSelectedRole().empty(); }));
+}
+
+TEST_F(RoleScreen, comesBackWhenTheCharacterOrItsLineIsRefused) {
+  signIn({"沧澜"});
+  for (const char* trouble : {"refuseRole", "refuseLine"}) {
+    realm->trouble = Value::object({{trouble, -1200}});
+    ErrAlert::lastStr.clear();
+    tap(*choice.clip_game);
+    EXPECT_FALSE(choice.scene());
+    EXPECT_TRUE(until([&] { return choice.scene(); })) << trouble;
+    EXPECT_EQ(ErrAlert::lastStr, "-1200");
+  }
+}
+
+TEST_F(RoleScreen, deletesAfterThreeDaysOrAtOnce) {
+  // Two were marked on another day: both countdowns end in the same second.
+  for (unsigned id : {100, 101}) DeletionMark::set({.id = {id, 0}}, true);
+  Clock::advance((DeletionMark::seconds - 3) * 1000ll);
+  signIn({"甲", "乙", "丙", "丁"});
+  EXPECT_FALSE(choice.clip_game->visible());
+  EXPECT_EQ(choice.lab_deleTime->text(), "自动删除倒计时:00小时00分");
+  pass(4);
+  ASSERT_TRUE(until([&] { return names() == "丙 丁 "; })) << names();
+  EXPECT_EQ(answer(), "删除角色成功!");
+
+  tap(*choice.btn_dele);
+  EXPECT_EQ(answer(), "您是否要删除丙");
+  EXPECT_EQ(answer(), "您的角色给予三天待删除确认时间,也可以直接点击直接删除按钮");
+  EXPECT_FALSE(choice.clip_game->visible());
+  tap(*choice.btn_huifu);
+  EXPECT_EQ(answer(), "您是否要取消删除并恢复角色丙");
+  EXPECT_TRUE(choice.clip_game->visible());
+  EXPECT_FALSE(choice.btn_confimdele->visible());
+
+  tap(*choice.btn_dele);
+  answer(), answer();
+  tap(*choice.btn_confimdele);
+  EXPECT_EQ(answer(), "您是否直接彻底删除丙(不可恢复)");
+  ASSERT_TRUE(until([&] { return names() == "丁 "; }));
+}
+
+TEST_F(RoleScreen, aMarkNeverMeansAnotherCharacter) {
+  ServerConfig::isp = 2;
+  DeletionMark::set({.id = {100, 0}}, true);  // the same id and place, on another server
+  ServerConfig::isp = 1;
+  DeletionMark::set({.id = {7, 0}}, true);  // the same place, another character
+  Clock::advance((DeletionMark::seconds - 3) * 1000ll);
+  signIn({"甲"});
+  EXPECT_TRUE(choice.clip_game->visible());
+  pass(5);
+  until([] { return false; });
+  EXPECT_EQ(names(), "甲 ");
+}
+
+TEST_F(RoleScreen, asksNobodyToDeleteOnceItIsGone) {
+  DeletionMark::set({.id = {100, 0}}, true);
+  Clock::advance((DeletionMark::seconds - 3) * 1000ll);
+  signIn({"甲"});
+  screen->removeSelf();
+  pass(5);
+  EXPECT_EQ(names(), "甲 ");
+  App::addChild(screen, true);  // too late for the countdown: the player decides
+  pass(5);
+  EXPECT_EQ(names(), "甲 ");
+  EXPECT_TRUE(choice.btn_huifu->visible());
+}
+
+TEST_F(RoleScreen, leadsBackToTheLogin) {
+  signIn({"甲"});
+  bool back = false;
+  pushMeagss(EventControl::restGame, on([&] {
+               back = true;
+               screen->removeSelf();
+               screen = nullptr;
+             }));
+  tap(*choice.btn_back);
+  EXPECT_TRUE(back);
+  EventControl::bus.dispose();
 }

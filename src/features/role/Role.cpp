@@ -1,7 +1,6 @@
 #include "features/role/Role.h"
 
 #include "data/ErrorUtil.h"
-#include "features/role/DeletionMark.h"
 #include "game/UrlManager.h"
 #include "loader/Mloading.h"
 #include "net/SceneLine.h"
@@ -43,18 +42,16 @@ void Role::refused(int code) {
 }
 
 namespace {
-void show(const std::vector<RoleVO>& roles) {
+Ref<Role> show(const std::vector<RoleVO>& roles) {
   auto screen = make<Role>(make<ZRnet>());
   App::main->addChildAt(screen, 1);
   screen->view->setArray(roles);
+  return screen;
 }
 const std::vector<RoleVO> two{
     {.id = {1, 0}, .nickname = "云浅雪", .lvl = 42, .gender = 2, .faction = 2, .lastLoginTime = 9},
     {.id = {2, 0}, .nickname = "沧澜", .lvl = 45, .gender = 1, .faction = 1}};
-const Gallery::Window samples[] = {
-    {"role-create", [] { show({}); }}, {"role", [] { show(two); }}, {"role-marked", [] {
-                                                                       DeletionMark::set(two[0], true);
-                                                                       show(two);
-                                                                       DeletionMark::set(two[0], false);
-                                                                     }}};
+const Gallery::Window creating("role-create", [] { show({}); });
+const Gallery::Window choosing("role", [] { show(two); });
+const Gallery::Window marked("role-marked", [] { show(two)->view->choice->isEnterCDState(true); });
 }  // namespace
