@@ -3,6 +3,7 @@
 
 #include "data/ErrorUtil.h"
 #include "engine/BasicEngine3D.h"
+#include "engine/Engine3D.h"
 #include "gpu/RecordingGpu.h"
 #include "platform/NRTUtils.h"
 #include "support/support.h"
@@ -41,6 +42,10 @@ struct Screen {
                          storage, "1");
     PackMgr::addPack(shipped(VerLoader::pathOf("assets/ui_android.dat")));
     View::addPack(shipped(VerLoader::pathOf("assets/ui_xml.dat")));
+    Engine3D::io.fetch = [](const std::string& url, IO::Fetched done) {
+      Result<Bytes> file = shipped(VerLoader::pathOf(url));
+      done(file);
+    };
     ErrorUtil::init(shipped("assets/resource/locale/zh_CN/error1000000004.dat"));
   }
 };

@@ -103,8 +103,9 @@ WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& q
     Value closed = Value::list();
     if (trouble.has("maintenance"))
       closed.push(Value::object(
-          {{"sid", 1}, {"endtime", Clock::wall() / 1000 + 600}, {"desc", trouble["maintenance"]}}));
-    return json(Value::object({{"ret", 0}, {"is_test", 0}, {"sid", "1"}, {"list", closed}}));
+          {{"sid", "1"}, {"endtime", Clock::wall() / 1000 + 3600}, {"desc", trouble["maintenance"]}}));
+    bool tester = trouble["tester"].b();
+    return json(Value::object({{"ret", 0}, {"is_test", tester}, {"sid", "1"}, {"list", closed}}));
   }
   return json(Value::object({{"ret", 0}}));
 }

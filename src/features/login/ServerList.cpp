@@ -52,13 +52,13 @@ ServerList::ServerList() : denglu3UI(Nested().with<denglu3_list1UI, ServerListBu
     });
   list_you->clickRest = true;
   list_you->selectHandler = on<&ServerList::pick>(this);
-  pages_->setSkin("png.states.tab");
-  pages_->setDirection("vertical");
-  pages_->setSpace(6);
-  pages_->setLabelSize(22);
-  pages_->setWidth(170);
-  pages_->selectHandler = on<&ServerList::showPage>(this);
-  list_zuo->addChild(pages_);
+  pages->setSkin("png.states.tab");
+  pages->setDirection("vertical");
+  pages->setSpace(6);
+  pages->setLabelSize(22);
+  pages->setWidth(170);
+  pages->selectHandler = on<&ServerList::showPage>(this);
+  list_zuo->addChild(pages);
 }
 
 void ServerList::setData(const Value& servers, const Value& current) {
@@ -66,16 +66,16 @@ void ServerList::setData(const Value& servers, const Value& current) {
   std::string labels;
   for (int first = int(servers.size() - 1) / PAGLEN * PAGLEN; first >= 0 && servers.size(); first -= PAGLEN)
     labels += fmt::format("{}{} - {}服", labels.empty() ? "" : ",", first + 1, first + PAGLEN);
-  pages_->setLabels(labels);
+  pages->setLabels(labels);
   list_zuo->refresh();
   btn_fu->setDataSource(current);
   btn_fu1->setDataSource(servers[int(servers.size()) - 1]);
-  pages_->setSelectedIndex(0);
+  pages->setSelectedIndex(0);
   showPage(0);
 }
 
 void ServerList::showPage(int tab) {
-  int start = (int(pages_->items().size()) - 1 - tab) * PAGLEN;
+  int start = (int(pages->items().size()) - 1 - tab) * PAGLEN;
   Value page = Value::list();
   for (int i = start; i < start + PAGLEN && i < int(dataArr_.size()); ++i) page.push(dataArr_[i]);
   list_you->setSelectedIndex(-1);

@@ -17,6 +17,7 @@ class ServerList : public denglu3UI {
   ServerList();
 
   Handler<const Value&> selectServer;
+  const Ref<Tab> pages = make<Tab>();
 
   // The servers, oldest first, and the one that is chosen now.
   void setData(const Value& servers, const Value& current);
@@ -25,6 +26,5 @@ class ServerList : public denglu3UI {
   void showPage(int tab);
   void pick(int cell);
 
-  const Ref<Tab> pages_ = make<Tab>();
   Value dataArr_;
 };

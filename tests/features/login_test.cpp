@@ -1,0 +1,160 @@
+#include "features/login/MLogin.h"
+
+#include "format/Json.h"
+#include "game/MessageAlert.h"
+#include "net/LocalValueUtil.h"
+#include "net/MobileConfig.h"
+#include "support/InGame.h"
+#include "support/Screen.h"
+
+namespace {
+
+// The first screen, and a player who taps.
+struct LoginScreen : OnRealm, Screen {
+  LoginScreen() {
+    MobileConfig::reload();
+    MobileConfig::set("server", realm->url());
+    LocalValueUtil::clean();
+    servers = *readJson(textOf(realm->web->answer({"/phonetool/GetServerList.aspx", {}}).body));
+    login = make<MLogin>(servers);
+    login->complete = on(login.get(), [this](const Value& server) { entered += server["Name"].s(); });
+    App::addChild(login, true);
+  }
+  ~LoginScreen() override { MessageAlert::Instance().close(); }
+
+  void signIn(const std::string& password = "secret") {
+    login->denglu1->zhanghao->setText("shen");
+    login->denglu1->mima->setText(password);
+    tap(*login->denglu1->btn_denglu);
+  }
+  // Waits for what the player gets to read, and closes it.
+  std::string told() {
+    until([] { return MessageAlert::Instance().isPopup(); });
+    std::string text = MessageAlert::Instance().wenzi->text();
+    tap(*MessageAlert::Instance().but_1);
+    return text;
+  }
+  bool choosing() {
+    return until([this] { return login->denglu2->visible(); });
+  }
+  // Signed in, the notice is read.
+  void choose() {
+    signIn();
+    ASSERT_TRUE(choosing());
+    ASSERT_TRUE(until([] { return !App::dialog->dialogArr.empty(); }));
+    App::dialog->closeAll();
+  }
+  void enter() { tap(*login->denglu2->clip_game); }
+
+  Value servers;
+  Ref<MLogin> login;
+  std::string entered;
+};
+
+}  // namespace
+
+TEST_F(LoginScreen, signsInAndEntersTheServerOfTheLastTime) {
+  signIn("");
+  EXPECT_EQ(told(), "请输入密码");
+  choose();
+  EXPECT_EQ(ServerConfig::userID, "shen");
+  EXPECT_EQ(login->denglu2->lab_fu->text(), "雾起青石");
+  tap(*login->denglu2->checkBox);
+  enter();
+  EXPECT_EQ(told(), "请先阅读并同意用户协议");
+  tap(*login->denglu2->checkBox);
+  enter();
+  enter();  // an impatient finger enters once
+  ASSERT_TRUE(until([this] { return !entered.empty(); }));
+  until([] { return false; });
+  EXPECT_EQ(entered, "雾起青石");
+
+  login->init();  // back from the game: still signed in
+  EXPECT_TRUE(login->denglu2->visible());
+}
+
+TEST_F(LoginScreen, refusesAWrongPasswordAndTakesTheRightOne) {
+  choose();
+  tap(*login->btn_zx);
+  EXPECT_TRUE(login->denglu1->visible());
+  signIn("wrong");
+  EXPECT_EQ(told(), "账号或密码错误");
+  EXPECT_FALSE(login->denglu2->visible());
+  signIn();
+  EXPECT_TRUE(choosing());
+}
+
+TEST_F(LoginScreen, tellsWhyAServerIsClosedAndLetsThePlayerGoElsewhere) {
+  realm->trouble = Value::object({{"maintenance", "正在更新，一小时后开放"}});
+  choose();
+  ASSERT_TRUE(until([this] { return login->denglu2->lab_state->text() == "3 区 · 维护中"; }));
+  enter();
+  EXPECT_EQ(told(), "正在更新，一小时后开放");
+
+  tap(*login->denglu2->but_di);
+  auto list = dynamic_cast<ServerList*>(App::dialog->dialogArr.at(0).get());
+  ASSERT_TRUE(list);
+  Loop::step();
+  tap(*list->list_you->getCell(0));
+  EXPECT_EQ(login->denglu2->lab_fu->text(), "赤水渡");
+  enter();
+  ASSERT_TRUE(until([this] { return !entered.empty(); }));
+  EXPECT_EQ(entered, "赤水渡");
+}
+
+TEST_F(LoginScreen, letsTestersInDuringMaintenance) {
+  realm->trouble = Value::object({{"maintenance", "正在更新"}, {"tester", 1}});
+  choose();
+  enter();
+  EXPECT_TRUE(until([this] { return !entered.empty(); }));
+}
+
+TEST_F(LoginScreen, outlivesALostNetwork) {
+  realm->web->stop();
+  signIn();
+  EXPECT_EQ(told(), "网络连接失败，请检查网络后重试");
+  realm->web->listen(0);
+  choose();
+  realm->web->stop();
+  enter();
+  EXPECT_EQ(told(), "网络连接失败，请检查网络后重试");
+  realm->web->listen(0);
+  enter();
+  EXPECT_TRUE(until([this] { return !entered.empty(); }));
+}
+
+TEST_F(LoginScreen, asksAgainWhenTheSignInHasExpired) {
+  choose();
+  LocalValueUtil::setValue(LocalValueUtil::token, "shen.old");
+  enter();
+  EXPECT_EQ(told(), "登录已过期，请重新登录");
+  EXPECT_TRUE(login->denglu1->visible());
+}
+
+// Pages of twelve, the newest first; a server that is not open yet keeps the list open.
+TEST_F(LoginScreen, listsServersInPages) {
+  Value many = Value::list();
+  for (int i = 0; i < 25; ++i)
+    many.push(Value::object({{"Name", std::to_string(i + 1)}, {"isp", i + 1}, {"serverIndex", i}}));
+  Value(many[12]).set("server_statue", 1);
+  std::string chosen;
+  auto list = make<ServerList>();
+  list->selectServer = on(list.get(), [&](const Value& server) { chosen = server["Name"].s(); });
+  list->setData(many, many[3]);
+  list->show();
+  auto shown = [&](int tab) {
+    tap(*list->pages->items().at(tab));
+    Loop::step();
+    return std::to_string(list->list_you->length()) + " from " + list->list_you->getItem(0)["Name"].s();
+  };
+  EXPECT_EQ(list->pages->labels(), "25 - 36服,13 - 24服,1 - 12服");
+  EXPECT_EQ(shown(2), "12 from 1");
+  EXPECT_EQ(shown(0), "1 from 25");
+  EXPECT_EQ(shown(1), "12 from 13");
+  tap(*list->list_you->getCell(0));
+  EXPECT_EQ(told().substr(0, 7), "将于 ");
+  EXPECT_TRUE(list->isPopup());
+  tap(*list->list_you->getCell(5));
+  EXPECT_EQ(chosen, "18");
+  EXPECT_FALSE(list->isPopup());
+}

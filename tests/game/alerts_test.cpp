@@ -1,0 +1,112 @@
+#include "base/Clock.h"
+#include "data/PlayerData.h"
+#include "data/RunningGame.h"
+#include "game/ErrAlert.h"
+#include "game/MessageAlert.h"
+#include "support/Screen.h"
+
+namespace {
+
+struct Alerts : testing::Test, Screen {
+  ~Alerts() override { pass(9000); }
+
+  static void pass(int milliseconds) {
+    for (; milliseconds > 0; milliseconds -= 50) {
+      Clock::advance(50);
+      Loop::step();
+    }
+  }
+  // How many notices float.
+  static int lines() {
+    Box& top = App::dialog->getTopBox();
+    return top.numChildren() ? top.getChildAt(0)->numChildren() : 0;
+  }
+};
+
+}  // namespace
+
+TEST_F(Alerts, noticesFloatOneAfterTheOther) {
+  ErrAlert::Alert("a");
+  pass(100);
+  ErrAlert::Alert("b");
+  pass(100);
+  ErrAlert::Alert("c");
+  ErrAlert::Alert("c");
+  ErrAlert::Alert("");
+  EXPECT_EQ(lines(), 3);
+  std::string left;
+  for (int after : {2450, 500, 500}) pass(after), left += std::to_string(lines());
+  EXPECT_EQ(left, "210");
+
+  for (const char* text : {"1", "2", "3", "4", "5"}) ErrAlert::Alert(text);
+  EXPECT_EQ(lines(), 4);
+}
+
+// Every refusal with this text counts, shown or not.
+TEST_F(Alerts, aDeadCharacterIsToldSo) {
+  int died = 0;
+  pushMeagss(EventControl::heroDied, on([&] { ++died; }));
+  RunningGame::get().player().hp = 50;
+  for (int i = 0; i < 2; ++i) ErrAlert::Alert("角色已死亡");
+  EXPECT_EQ(died, 2);
+  EXPECT_EQ(RunningGame::get().player().hp, 0);
+  EXPECT_EQ(lines(), 1);
+  EventControl::bus.dispose();
+}
+
+TEST_F(Alerts, aBoxClosesBeforeItsAnswerRuns) {
+  MessageAlert& box = MessageAlert::Instance();
+  std::string heard;
+  auto hear = [&](const char* what) { return on([&heard, what] { heard += what; }); };
+  auto next = on([&] { box.alertText("next", {.no = hear("no ")}); });
+  box.alertText("first", {.ok = next, .no = hear("wrong ")});
+  tap(*box.but_1);
+  EXPECT_TRUE(box.isPopup());
+  EXPECT_EQ(box.wenzi->text(), "next");
+  App::dialog->closeAll();
+  box.close();  // nothing is up: nobody hears it
+  EXPECT_EQ(heard, "no ");
+}
+
+TEST_F(Alerts, aBoxCountsDown) {
+  MessageAlert& box = MessageAlert::Instance();
+  int ended = 0;
+  box.alertText("leaving", {.isTruse = false});
+  box.daojishiText(2, on([&] { ++ended; }));
+  pass(1050);
+  EXPECT_EQ(box.lab_daojishi->text(), "2秒");
+  pass(1500);
+  EXPECT_EQ(ended, 0);
+  pass(500);
+  EXPECT_EQ(ended, 1);
+  EXPECT_FALSE(box.isPopup());
+
+  box.alertText("leaving");
+  box.daojishiText(1, on([&] { ++ended; }));
+  tap(*box.but_1);
+  pass(3000);
+  EXPECT_EQ(ended, 1);
+}
+
+TEST_F(Alerts, aTradeIsRefusedUnlessItWasAcceptedOrTheTimeRanOut) {
+  TradingTimer& box = TradingTimer::Instance();
+  int refused = 0;
+  auto ask = [&] {
+    box.alertText("trade?", on([&] { box.isTongYiJiaoYi = true; }), "", on([&] { ++refused; }));
+  };
+  ask();
+  ask();  // the next player
+  EXPECT_EQ(refused, 1);
+  tap(*box.but_1);
+  EXPECT_TRUE(box.isPopup());
+  box.close();
+  EXPECT_EQ(refused, 1);
+  ask();
+  box.daojishiText(2);
+  pass(4050);
+  EXPECT_FALSE(box.isPopup());
+  EXPECT_EQ(refused, 1);
+  ask();
+  box.close();
+  EXPECT_EQ(refused, 2);
+}
