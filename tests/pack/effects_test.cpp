@@ -83,4 +83,5 @@ TEST(Effects, canAllBeSeen) {
       EXPECT_FALSE(effect->parent());
     }
   }
+  engine->dispose();
 }
