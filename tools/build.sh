@@ -3,7 +3,8 @@
 set -euo pipefail
 
 # For every program that is built with sanitizers, the pack builder among them.
-export ASAN_OPTIONS=${ASAN_OPTIONS:-detect_leaks=1}
+# The leak checker crashes over the variables of threads when the drawing drivers have loaded many libraries.
+export ASAN_OPTIONS=${ASAN_OPTIONS:-detect_leaks=1:intercept_tls_get_addr=0}
 export LSAN_OPTIONS=${LSAN_OPTIONS:-suppressions=$PWD/tests/support/leaks.txt:print_suppressions=0}
 
 need() {
