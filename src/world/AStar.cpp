@@ -13,6 +13,38 @@ void AStar::load(int columns, int rows, ByteView flags) {
     for (int y = 0; y < rows; ++y, ++i)
       if (flags[size_t(i)] != MapConfig::FLAG_CLOSE) nodes_[size_t((x + 1) * (rows + 2) + y + 1)] = {};
   version_ = 0;
+  numberAreas();
+}
+
+void AStar::numberAreas() {
+  areas_.assign(nodes_.size(), 0);
+  int area = 0, column = rows_ + 2;
+  std::vector<int> open;
+  for (int i = 0; i < int(nodes_.size()); ++i) {
+    auto enter = [&](int node) {
+      if (areas_[size_t(node)] || nodes_[size_t(node)].closed) return;
+      areas_[size_t(node)] = area;
+      open.push_back(node);
+    };
+    ++area;
+    for (enter(i); !open.empty();) {
+      int node = open.back();
+      open.pop_back();
+      for (int side : {-column, 0, column})
+        for (int next : {-1, 0, 1}) enter(node + side + next);
+    }
+  }
+}
+
+int AStar::distanceTo(int area, int x, int y) const {
+  auto within = [&](int x, int y) {
+    return x > 0 && y > 0 && x <= columns_ && y <= rows_ && areas_[size_t(x * (rows_ + 2) + y)] == area;
+  };
+  for (int distance = 0;; ++distance)
+    for (int dx = -distance; dx <= distance; ++dx) {
+      int dy = distance - std::abs(dx);
+      if (within(x + dx, y + dy) || within(x + dx, y - dy)) return distance;
+    }
 }
 
 int AStar::indexOf(Point cell) const {
@@ -29,36 +61,41 @@ bool AStar::findPath(Point from, Point to, int limit, const std::vector<Point>& 
 
   const int start = indexOf(from), column = rows_ + 2;
   if (nodes_[size_t(start)].closed >= version_) return false;
-  const int endX = int(to.x) + 1, endY = int(to.y) + 1;
+  const int endX = int(std::clamp(to.x, 0.0, columns_ - 1.0)) + 1;
+  const int endY = int(std::clamp(to.y, 0.0, rows_ - 1.0)) + 1;
   auto distance = [&](int x, int y) { return std::abs(x - endX) + std::abs(y - endY); };
 
   int current = start, best = start, x = start / column, y = start % column;
   int nearest = distance(x, y), looked = 0;
+  const int reachable = distanceTo(areas_[size_t(start)], endX, endY);
   nodes_[size_t(start)] = {0, version_, nearest, 0};
   open_.assign(1, 0);
+  Node* const nodes = nodes_.data();
+  const int version = version_;
   while (x != endX || y != endY) {
-    const int g = nodes_[size_t(current)].f - distance(x, y) + 1;
+    const int g = nodes[current].f - distance(x, y) + 1;
     for (int dy = -1; dy <= 1; ++dy)
       for (int dx = -1; dx <= 1; ++dx) {
         int next = current + dx * column + dy;
-        Node& node = nodes_[size_t(next)];
-        if (node.closed >= version_ || next == current) continue;
+        Node& node = nodes[next];
+        if (node.closed >= version || next == current) continue;
         ++looked;
         int h = distance(x + dx, y + dy), f = g + h;
-        if (node.version == version_) {
+        if (node.version == version) {
           // It keeps its place in the heap: that costs a detour now and then, and saves most of the time.
           if (node.f > f) node.f = f, node.parent = current;
           continue;
         }
-        node.version = version_, node.f = f, node.parent = current;
+        node.version = version, node.f = f, node.parent = current;
         insert(next);
         if (h < nearest) best = next, nearest = h;
       }
+    if (reachable && nearest == reachable) break;
     if (open_.size() == 1 || (limit && looked > limit)) break;
     current = takeFirst();
     x = current / column, y = current % column;
   }
-  bool reached = x == endX && y == endY;
+  const bool reached = x == endX && y == endY;
   for (int i = reached ? current : best; i; i = nodes_[size_t(i)].parent)
     path.push_back({double(i / column - 1), double(i % column - 1)});
   std::ranges::reverse(path);

@@ -26,12 +26,15 @@ class AStar {
     int32_t parent = 0;
   };
   int indexOf(Point cell) const;  // 0, a wall, outside the grid
+  void numberAreas();
+  int distanceTo(int area, int x, int y) const;  // of its nearest cell, which is 0 within
   void insert(int node);
   int takeFirst();
 
   // The grid has a wall around it, so that every cell has eight neighbours.
   int columns_ = 0, rows_ = 0;
   std::vector<Node> nodes_;
+  std::vector<int> areas_;  // by node: cells with a way between them share a number, walls have 0
   std::vector<int> open_;  // a heap of nodes by f, from 1 on
   int version_ = 0;
 };

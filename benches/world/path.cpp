@@ -1,0 +1,79 @@
+#include <deque>
+#include <random>
+
+#include "format/Packing.h"
+#include "support/bench.h"
+#include "world/MapData.h"
+
+namespace {
+
+constexpr int size = 400, end = size - 2;
+
+// Halls with a door each, at one end and the other by turns, and rubble in them.
+Bytes maze() {
+  std::minstd_rand random(7);
+  Bytes flags(size * size);
+  for (int x = 0; x < size; ++x)
+    for (int y = 0; y < size; ++y) {
+      bool wall = x % 20 == 19 && (x % 40 < 20 ? y < size - 3 : y > 2);
+      flags[size_t(x * size + y)] = wall || (x % 20 > 2 && x % 20 < 17 && random() % 4 == 0);
+    }
+  return flags;
+}
+
+// The plainest search there is, without any aim.
+int flood(const Bytes& flags) {
+  std::vector<int> steps(flags.size());
+  std::deque<int> open = {0};
+  steps[0] = 1;
+  while (!open.empty()) {
+    int at = open.front(), x = at / size, y = at % size;
+    open.pop_front();
+    for (int dx = -1; dx <= 1; ++dx)
+      for (int dy = -1; dy <= 1; ++dy) {
+        if (x + dx < 0 || y + dy < 0 || x + dx >= size || y + dy >= size) continue;
+        int next = at + dx * size + dy;
+        if (flags[size_t(next)] || steps[size_t(next)]) continue;
+        steps[size_t(next)] = steps[size_t(at)] + 1;
+        open.push_back(next);
+      }
+  }
+  return steps[size_t(end * size + end)];
+}
+
+const Mark across("a walk through a maze of 400 x 400 cells, to a flood of it", "x", 5, [] {
+  Bytes flags = maze();
+  AStar finder;
+  finder.load(size, size, flags);
+  bool found = true;
+  double ratio = ratioOf(
+      15,
+      [&] {
+        found &= finder.findPath({0, 0}, {end, end});
+      },
+      [&] { found &= flood(flags) > 0; });
+  return found ? ratio : 1e9;
+});
+
+const Mark nowhere("a place behind walls, in a field of 400 x 400 cells", "ms", 0.5, [] {
+  Bytes flags(size * size);
+  for (int y = 0; y < size; ++y) flags[size_t((size - 5) * size + y)] = 1;
+  AStar finder;
+  finder.load(size, size, flags);
+  return medianOf(15, [&] { finder.findPath({0, 0}, {end, end}); });
+});
+
+const Mark change("the grid of a scene of 400 x 400 cells, from its file to the first walk", "ms", 8, [] {
+  ByteWriter out(true);
+  for (int number : {0, size, size, size * 60, size * 40, 0}) out.i32(number);
+  out.data.resize(64);
+  out.bytes(maze());
+  Bytes file = pack(out.data, Packing::zlib);
+  MapData& grid = MapData::getInstance();
+  return medianOf(15, [&] {
+    grid.setPathDataBa(file);
+    grid.findPath({0, 9}, {0, 0});
+  });
+});
+
+}  // namespace
