@@ -34,6 +34,7 @@ namespace {
 struct Arguments {
   std::string shot, open, gallery, web;
   int width = 1280, height = 720;
+  std::vector<Point> taps;  // in pixels
   Value parameters = Value::object();
 };
 
@@ -51,6 +52,9 @@ bool read(int count, char** words, Arguments& arguments) {
       arguments.web = value;
     } else if (name == "--size") {
       if (std::sscanf(value.c_str(), "%dx%d", &arguments.width, &arguments.height) != 2) return false;
+    } else if (name == "--tap") {
+      Point& at = arguments.taps.emplace_back();
+      if (std::sscanf(value.c_str(), "%lf,%lf", &at.x, &at.y) != 2) return false;
     } else if (name == "--open") {
       arguments.open = value;
     } else if (name == "--user") {
@@ -128,6 +132,11 @@ bool settle(const GameLoader& loader) {
 
 int shoot(const Arguments& arguments, const GameLoader& loader) {
   bool settled = settle(loader);
+  for (Point at : arguments.taps) {
+    App::mouse->begin(0, at.x, at.y);
+    App::mouse->end(0, at.x, at.y);
+    settled = settle(loader);
+  }
   if (settled && !arguments.open.empty()) {
     if (!Gallery::open(arguments.open)) return fail("there is no window " + arguments.open);
     settled = settle(loader);
