@@ -19,8 +19,8 @@ Dialog::Dialog(std::string_view path, Nested nested) : View(path, std::move(nest
 }
 
 void Dialog::show(bool closeOther, int index) {
-  App::dialog->show(this, closeOther);
   curIndex = index;
+  App::dialog->show(this, closeOther);
 }
 
 void Dialog::popup(double alpha, bool needMask) { App::dialog->popup(this, alpha, needMask); }

@@ -10,7 +10,7 @@
 namespace {
 
 // The account's characters are on the screen, and the player taps.
-struct RoleScreen : OnRealm, Screen {
+struct RoleScreen : Screen, OnRealm {
   RoleScreen() { ServerConfig::isp = 1; }
   ~RoleScreen() override { MessageAlert::Instance().close(); }
 

@@ -1,10 +1,12 @@
 #pragma once
 #include <filesystem>
 
+#include "data/Definitions.h"
 #include "data/ErrorUtil.h"
 #include "engine/BasicEngine3D.h"
 #include "engine/Engine3D.h"
 #include "gpu/RecordingGpu.h"
+#include "net/MobileConfig.h"
 #include "platform/NRTUtils.h"
 #include "support/support.h"
 #include "ui/App.h"
@@ -16,8 +18,8 @@
 // stand on. A pixel is a unit.
 struct Screen {
   Screen() {
-    static const bool loaded = (load(), true);
-    EXPECT_TRUE(loaded);
+    static bool loaded = false;
+    if (!std::exchange(loaded, true)) load();
     App::init(*engine->newui2);
     App::resize(1440, 810);
   }
@@ -40,12 +42,14 @@ struct Screen {
     std::filesystem::remove_all(storage);
     NRTUtils::setFolders(std::filesystem::read_symlink("/proc/self/exe").parent_path().string() + "/app/",
                          storage, "1");
+    MobileConfig::reload();  // somebody may have asked before there were files
     PackMgr::addPack(shipped(VerLoader::pathOf("assets/ui_android.dat")));
     View::addPack(shipped(VerLoader::pathOf("assets/ui_xml.dat")));
     Engine3D::io.fetch = [](const std::string& url, IO::Fetched done) {
       Result<Bytes> file = shipped(VerLoader::pathOf(url));
       done(file);
     };
+    Definitions::onResCompleteHandlerOBJ(shipped(VerLoader::pathOf("assets/config/res.dat")));
     ErrorUtil::init(shipped("assets/resource/locale/zh_CN/error1000000004.dat"));
   }
 };

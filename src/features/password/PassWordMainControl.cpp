@@ -1,0 +1,75 @@
+#include "features/password/PassWordMainControl.h"
+
+#include "data/ErrorUtil.h"
+#include "data/RunningGame.h"
+#include "game/ErrAlert.h"
+#include "game/MessageAlert.h"
+#include "game/PassWordState.h"
+
+using PassWordState::passWordStateData;
+
+PassWordMainControl::PassWordMainControl() {
+  forward(EventControl::S_passWordSet, 103408);
+  forward(EventControl::S_passWordInput, 103409);
+  forward(EventControl::S_passWordClear, 103410);
+  forward(EventControl::S_passWordReset, 103411);
+  forward(EventControl::S_PassWordClearReset, 103412);
+  onReply(503408, on(this, [] {
+            passWordStateData.state = PassWordState::isSet;
+            passWordStateData.isClearPassWord = false;
+            ErrAlert::AlertCode(21066);
+          }));
+  onReply(503409, on<&PassWordMainControl::entered>(this));
+  onMessage(503409, on(this, [] { SendEvent(EventControl::S_PassWordInputBack); }));
+  onReply(503410, on<&PassWordMainControl::cleared>(this));
+  onReply(503411, on(this, [] {
+            passWordStateData.state = PassWordState::removing;
+            ErrAlert::AlertCode(21061);
+          }));
+  onReply(503412, on(this, [] {
+            passWordStateData.state = PassWordState::isSet;
+            SendEvent(EventControl::closePassWordTwo);
+            ErrAlert::Alert(ErrorUtil::get(10064) + ErrorUtil::get(21061));
+          }));
+  onReply(503413, on<&PassWordMainControl::state>(this));
+  onReply(800254, on(this, [] { RunningGame::get().Open("PassWordTwo", 1); }));
+  send(103413);
+}
+
+void PassWordMainControl::state(SimpleMsg& m) {
+  auto& data = passWordStateData;
+  m.readInts(data.passWordErrorVal, data.state);
+  bool waits = data.state == PassWordState::removing || data.state == PassWordState::locked;
+  data.time = waits ? m.readInt() : -1;
+  if (std::exchange(refused_, false))
+    return data.state == PassWordState::locked ? PassWordState::passWordLockHint()
+                                               : PassWordState::PassWordErrorHint();
+  if (data.state != PassWordState::removing) return;
+  HuiMangestAlert::Instance().alertText(ErrorUtil::get(21069), {},
+                                        on([] { SendEvent(EventControl::S_PassWordClearReset); }),
+                                        ErrorUtil::get(10063), ErrorUtil::get(21070));
+}
+
+// The answer to a password: 1 it is right, 2 no more are taken for a while, else it is wrong.
+void PassWordMainControl::entered(SimpleMsg& m) {
+  int result = m.readInt();
+  if (result == 1 || result == 2) SendEvent(EventControl::closePassWordTwo);
+  if (result != 1) return refused();
+  passWordStateData.isClearPassWord = true;
+  ErrAlert::AlertCode(21067);
+}
+
+void PassWordMainControl::cleared(SimpleMsg& m) {
+  int result = m.readInt();
+  if (result == 1 || result == 2) SendEvent(EventControl::closePassWordTwo);
+  if (result != 1) return refused();
+  passWordStateData.isClearPassWord = true;
+  passWordStateData.state = PassWordState::none;
+  ErrAlert::AlertCode(21068);
+}
+
+// The answer tells neither how many tries are left nor how long the lock lasts.
+void PassWordMainControl::refused() {
+  refused_ = true;
+  send(103413);
+}

@@ -1,0 +1,81 @@
+#include "features/password/PassWordMainView.h"
+
+#include "data/ErrorUtil.h"
+#include "data/ServerClock.h"
+#include "features/password/PassWordMainControl.h"
+#include "game/ErrAlert.h"
+#include "game/MessageAlert.h"
+#include "game/PassWordState.h"
+#include "net/MobileConfig.h"
+#include "ui/Gallery.h"
+
+namespace {
+constexpr int nothingTyped = 21076, tooShort = 21079, different = 21065;
+constexpr size_t shortest = 4;
+}  // namespace
+
+PassWordMainView::PassWordMainView() {
+  for (const Ref<TextInput>& field : {lab_mima, lab_mima2, input_mima})
+    field->events().pushMeagss(TextInput::FOCUS_IN,
+                               on(field.get(), [field = field.get()] { field->setText(""); }));
+  set_qd->clickHandler = on<&PassWordMainView::sendSet>(this);
+  input_qd->clickHandler = on<&PassWordMainView::sendInput>(this);
+  clear_qd->clickHandler = on<&PassWordMainView::sendClear>(this);
+  lab_cz->clickHandler = on<&PassWordMainView::refresh>(this, int(menu));
+  lab_wj->clickHandler = on<&PassWordMainView::refresh>(this, int(message));
+  lab_qx->clickHandler = on<&PassWordMainView::refresh>(this, int(clear));
+  lab_qz->clickHandler = on<&PassWordMainView::askReset>(this);
+  msg_qd->clickHandler = on(this, [this] { close(); });
+  lab_qq->setText(MobileConfig::config()["qq"].s());
+  pushMeagss(EventControl::closePassWordTwo, on(this, [this] { close(); }));
+}
+
+void PassWordMainView::setScene(Scene3D* scene) {
+  PassWordTwoUI::setScene(scene);
+  if (scene) refresh(curIndex);
+}
+
+void PassWordMainView::refresh(int panel) {
+  for (const Ref<TextInput>& field : {lab_mima, lab_mima2, input_mima, clear_mima}) field->setText("");
+  pages->setSelectedIndex(panel < menu ? panel : panel - 1);
+}
+
+void PassWordMainView::sendSet() {
+  std::string password = lab_mima->text();
+  if (password.empty()) return ErrAlert::AlertCode(nothingTyped);
+  if (password.size() < shortest) return ErrAlert::AlertCode(tooShort);
+  if (password != lab_mima2->text()) return ErrAlert::AlertCode(different);
+  SendEvent(EventControl::S_passWordSet, password);
+  close();
+}
+
+void PassWordMainView::sendInput() {
+  switch (PassWordState::passWordStateData.state) {
+    case PassWordState::removing: return ErrAlert::AlertCode(21062);
+    case PassWordState::none: return ErrAlert::AlertCode(21063);
+    case PassWordState::locked:  // until the server says otherwise, which it does when it is asked after that
+                                 // time
+      if (PassWordState::passWordStateData.time * 1000ll > ServerClock::now())
+        return PassWordState::passWordLockHint();
+  }
+  if (input_mima->text().empty()) return ErrAlert::AlertCode(nothingTyped);
+  SendEvent(EventControl::S_passWordInput, input_mima->text());
+}
+
+void PassWordMainView::sendClear() {
+  if (clear_mima->text().empty()) return ErrAlert::AlertCode(nothingTyped);
+  SendEvent(EventControl::S_passWordClear, clear_mima->text());
+}
+
+void PassWordMainView::askReset() {
+  HuiMangestAlert::Instance().alertText(ErrorUtil::get(21075), on(this, [this] {
+                                          SendEvent(EventControl::S_passWordReset);
+                                          close();
+                                        }));
+}
+
+static const Gallery::Window setting("password-set", [] { make<PassWordMainView>()->show(); });
+static const Gallery::Window asking("password",
+                                    [] { make<PassWordMainView>()->show(true, PassWordMainView::input); });
+static const Gallery::Window forgotten("password-menu",
+                                       [] { make<PassWordMainView>()->show(true, PassWordMainView::menu); });

@@ -1,0 +1,41 @@
+#include "game/PassWordState.h"
+
+#include <algorithm>
+
+#include "base/Text.h"
+#include "data/DateUtil.h"
+#include "data/ErrorUtil.h"
+#include "data/Definitions.h"
+#include "data/RunningGame.h"
+#include "data/ServerClock.h"
+#include "game/ErrAlert.h"
+
+bool PassWordState::isClearPassWord() {
+  return passWordStateData.isClearPassWord || passWordStateData.state == none;
+}
+
+bool PassWordState::PassWordYanZheng() {
+  if (isClearPassWord()) return true;
+  if (passWordStateData.state == removing)
+    ErrAlert::AlertCode(21072);
+  else
+    RunningGame::get().Open("PassWordTwo", 1);
+  return false;
+}
+
+void PassWordState::passWordLockHint() {
+  int64_t left = std::max<int64_t>(passWordStateData.time * 1000ll - ServerClock::now(), 0);
+  ErrAlert::Alert(fill(ErrorUtil::get(21064), {std::to_string(DateUtil::getMinutes(left))}));
+}
+
+// The more wrong entries there were, the more are allowed until the next and longer lock.
+void PassWordState::PassWordErrorHint() {
+  const Value& tiers = Definitions::getJson("fight_sundry")[7];
+  const Value &most = tiers["num"], &allowed = tiers["cold_time"];
+  if (!most.size()) return;
+  size_t tier = 0;
+  while (tier + 1 < most.size() && most[tier].i() < passWordStateData.passWordErrorVal) ++tier;
+  int entries = allowed[tier].i();
+  ErrAlert::Alert(fill(ErrorUtil::get(21073), {std::to_string(entries - passWordStateData.passWordErrorVal),
+                                               std::to_string(entries)}));
+}

@@ -1,0 +1,25 @@
+#pragma once
+#include "game/GlobalVar.h"
+
+// A player may protect what its character owns with a second password. It is asked for before anything leaves
+// the character's hands, once after each sign-in. The server keeps it; this is what it told.
+//   if (!PassWordState::PassWordYanZheng()) return;  // the player has been asked for it
+namespace PassWordState {
+
+enum { isSet, removing, none, locked };
+struct Data {
+  int state = isSet;             // so that nothing is free before the server's word
+  int time = -1;                 // when the removal or the lock ends, in seconds since 1970
+  int passWordErrorVal = 0;      // wrong entries
+  bool isClearPassWord = false;  // it was entered or removed since the sign-in
+};
+inline Data& passWordStateData = GlobalVar::fresh<Data>();
+
+bool isClearPassWord();  // guarded actions are free
+bool PassWordYanZheng();
+
+// Notices
+void passWordLockHint();   // how long the lock lasts
+void PassWordErrorHint();  // how many wrong entries are left
+
+}  // namespace PassWordState

@@ -1,0 +1,111 @@
+#include "data/DateUtil.h"
+#include "data/Definitions.h"
+#include "data/ServerClock.h"
+#include "features/password/PassWordMainControl.h"
+#include "features/password/PassWordMainView.h"
+#include "game/ErrAlert.h"
+#include "game/MessageAlert.h"
+#include "game/PassWordState.h"
+#include "support/InGame.h"
+#include "support/Screen.h"
+
+using PassWordState::passWordStateData;
+
+namespace {
+
+struct Password : Screen, InGame {
+  Password() {
+    passWordStateData = {};
+    ErrAlert::lastStr.clear();
+    // The server knows "abcd", and takes three wrong ones.
+    for (int id : {103409, 103410})
+      realm->on(id, [this](Guest& guest, SimpleMsg& m) {
+        asked += std::to_string(m.TypeId()) + " ";
+        bool right = m.readStr() == "abcd";
+        if (!right) ++wrong;
+        guest.reply(m, right ? 1 : wrong > 2 ? 2 : 3);
+      });
+    realm->on(103413, [this](Guest& guest, SimpleMsg& m) {
+      wrong > 2 ? guest.reply(m, wrong, 3, int(ServerClock::now() / 1000) + 90) : guest.reply(m, wrong, 0);
+    });
+    realm->on(103408, [this](Guest& guest, SimpleMsg& m) {
+      asked += m.readStr() + " ";
+      guest.reply(m);
+    });
+    control = make<PassWordMainControl>();
+  }
+  std::string told() {
+    until([] { return !ErrAlert::lastStr.empty(); });
+    return std::exchange(ErrAlert::lastStr, {});
+  }
+  std::string enter(const std::string& password) {
+    window->show(true, PassWordMainView::input);
+    window->input_mima->setText(password);
+    tap(*window->input_qd);
+    return told();
+  }
+
+  std::string asked;
+  int wrong = 0;
+  Ref<PassWordMainControl> control;
+  Ref<PassWordMainView> window = make<PassWordMainView>();
+};
+
+}  // namespace
+
+TEST_F(Password, isSetOnlyWhenBothEntriesAgree) {
+  struct Case {
+    const char *first, *second, *told;
+  } cases[] = {
+      {"", "", "请输入密码"}, {"abc", "abc", "密码至少四位"}, {"abcd", "abce", "两次输入的密码不一致"}};
+  window->show();
+  for (const Case& c : cases) {
+    window->lab_mima->setText(c.first);
+    window->lab_mima2->setText(c.second);
+    tap(*window->set_qd);
+    EXPECT_EQ(told(), c.told);
+  }
+  EXPECT_TRUE(window->isPopup());
+  window->lab_mima2->setText("abcd");
+  tap(*window->set_qd);
+  EXPECT_FALSE(window->isPopup());
+  EXPECT_EQ(told(), "二级密码设置成功");
+  EXPECT_EQ(asked, "abcd ");
+}
+
+TEST_F(Password, freesGuardedActionsUntilTheNextSignIn) {
+  EXPECT_FALSE(PassWordState::PassWordYanZheng());
+  EXPECT_EQ(enter("abcd"), "二级密码验证成功");
+  EXPECT_FALSE(window->isPopup());
+  EXPECT_TRUE(PassWordState::PassWordYanZheng());
+  GlobalVar::dispose();
+  EXPECT_FALSE(PassWordState::PassWordYanZheng());
+}
+
+TEST_F(Password, tellsHowManyTriesAreLeftAndHowLongTheLockLasts) {
+  EXPECT_EQ(enter("aaaa"), "密码错误，还可输入2次，共3次");
+  EXPECT_EQ(enter("aaab"), "密码错误，还可输入1次，共3次");
+  EXPECT_EQ(enter("aaac"), "二级密码已锁定，请2分钟后再试");
+  EXPECT_FALSE(window->isPopup());
+  asked.clear();
+  EXPECT_EQ(enter("abcd"), "二级密码已锁定，请2分钟后再试");
+  EXPECT_EQ(asked, "");
+}
+
+TEST_F(Password, isRemovedByItselfOrByForce) {
+  window->show(true, PassWordMainView::menu);
+  tap(*window->lab_qz);
+  tap(*HuiMangestAlert::Instance().but_1);
+  EXPECT_EQ(told(), "强制解除申请成功");
+  EXPECT_EQ(enter("abcd"), "二级密码正在强制解除中");
+  SendEvent(EventControl::S_PassWordClearReset);
+  EXPECT_EQ(told(), "取消强制解除申请成功");
+  EXPECT_FALSE(window->isPopup());
+
+  window->show(true, PassWordMainView::menu);
+  tap(*window->lab_qx);
+  window->clear_mima->setText("abcd");
+  tap(*window->clear_qd);
+  EXPECT_EQ(told(), "二级密码已解除");
+  EXPECT_EQ(passWordStateData.state, PassWordState::none);
+}
