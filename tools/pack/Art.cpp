@@ -49,6 +49,16 @@ Bitmap drawSvg(const std::string& name, const std::string& source, int width, in
   return picture;
 }
 
+std::string drawnShapes(const std::string& folder, std::initializer_list<const char*> families) {
+  std::string all = "<defs>";
+  for (const char* family : families) {
+    std::string text = readText(folder + "/" + family + ".svg");
+    size_t start = text.find('>', text.find("<svg")) + 1;
+    all += text.substr(start, text.rfind("</svg>") - start);
+  }
+  return all + "</defs>";
+}
+
 namespace {
 
 // Numbers that swing, written {middle reach lead}: where they are at a moment between 0 and 1.

@@ -123,10 +123,8 @@ class Painting {
           if (numbers.size() == 2) piece.x += toNumber(numbers[0]), piece.y += toNumber(numbers[1]);
         }
       }
-      size_t start = text.find('>', text.find("<svg")) + 1;
-      out_ += text.substr(start, text.rfind("</svg>") - start);
     }
-    out_ = "<defs>" + out_ + "</defs>";
+    out_ = drawnShapes(content + "/art", {"world", "town"});
     paintGround();
     paintThings();
   }

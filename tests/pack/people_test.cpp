@@ -1,0 +1,34 @@
+#include <map>
+
+#include "Command.h"
+#include "format/ReadObj.h"
+#include "support/support.h"
+
+TEST(People, holdTheirWeaponsWhereTheyFace) {
+  std::string content = testing::TempDir() + "/people/", target = testing::TempDir() + "/people-out/";
+  writeFile(content + "art/figure.svg", bytesOf("<svg></svg>"));
+  writeFile(content + "art/people.svg",
+            bytesOf("<svg><path id='sword' fill='red' d='M-2 0H2V-60H-2Z'/></svg>"));
+  writeFile(content + "art/people.json", bytesOf(R"({
+    "movements": {"attack": {"frames": 2, "right": [90, 0], "blade": [90, 180]}},
+    "people": {},
+    "weapons": {"player/a": {"picture": "sword", "held": "blade", "also": "player/a_2"}}})"));
+  for (const Command* command : commands())
+    if (command->name == std::string("people")) command->run({content, target});
+
+  Value file = ReadObj::readOBJ(readFile(target + "assets/player/a/attack.dat"));
+  const Value& frames = file["ts"];
+  ASSERT_EQ(frames.size(), 10u) << "two for each of the five directions that are not mirrored";
+  auto middle = [&](size_t frame) {  // from where the body stands
+    const Value &part = frames[frame], &info = file["info"];
+    return std::pair(part["fx"].d() + part["w"].d() / 2 - info["w"].d() / 2,
+                     part["fy"].d() + part["h"].d() / 2 - info["h"].d() / 2);
+  };
+  EXPECT_EQ(frames[4]["n"].s(), "20");
+  EXPECT_GT(middle(4).first, 40) << "a blow to the right";
+  EXPECT_LT(middle(5).second, 0);
+  EXPECT_GT(middle(5).second, middle(4).second) << "the sword hangs down";
+  EXPECT_GT(middle(8).second, middle(0).second + 20) << "towards the viewer, and away";
+  EXPECT_EQ(readFile(target + "assets/player/a_2/attack.dat"),
+            readFile(target + "assets/player/a/attack.dat"));
+}

@@ -1,0 +1,241 @@
+#include <fmt/format.h>
+
+#include <array>
+#include <atomic>
+#include <cmath>
+#include <future>
+#include <numbers>
+#include <thread>
+
+#include "Art.h"
+#include "Command.h"
+#include "Frames.h"
+#include "platform/Picture.h"
+
+namespace {
+
+constexpr int directions = 5;  // up, and on clockwise to down; the others are mirrored
+constexpr double scale = .7;   // pixels of the world in a unit of the drawings
+constexpr int canvas = 320;
+constexpr double pitch = .45;  // how much of a step towards the viewer is seen as one down
+
+double radians(double degrees) { return degrees * std::numbers::pi / 180; }
+
+// Seen from the side: forward, to the figure's right, and up.
+struct Reach {
+  double forward, right, up;
+};
+struct Seen {
+  double x, y;      // as the drawing goes, y downwards
+  double near = 0;  // towards the viewer
+
+  double length() const { return std::hypot(x, y); }
+  double angle() const { return std::atan2(x, -y) * 180 / std::numbers::pi; }  // clockwise from up
+};
+
+class Heading {
+ public:
+  explicit Heading(int direction)
+      : direction(direction),
+        x_(std::sin(radians(45 * direction))),
+        near_(-std::cos(radians(45 * direction))) {}
+
+  const int direction;  // 0 up, 2 right, 4 down
+
+  Seen see(Reach reach) const {
+    double near = reach.forward * near_ + reach.right * x_;
+    return {reach.forward * x_ - reach.right * near_, near * pitch - reach.up, near};
+  }
+  double aside() const { return x_; }
+  bool fromBehind() const { return direction < 2; }
+
+ private:
+  double x_, near_;  // where forward is
+};
+
+// Numbers of a movement: one for each frame, or the same for all.
+class Pose {
+ public:
+  Pose(const Value& movement, int frame) : movement_(movement), frame_(frame) {}
+  double operator[](std::string_view what) const {
+    const Value& value = movement_[what];
+    return value.isList() ? value[size_t(frame_)].d() : value.d();
+  }
+
+ private:
+  const Value& movement_;
+  int frame_;
+};
+
+// How things hang on the body from each direction: halves of the distance between shoulders and between hips,
+// the width of the body, and its front, moved and narrowed.
+struct Build {
+  double shoulder, hip, width, front, frontWidth;
+};
+constexpr std::array<Build, directions> builds{
+    {{11, 6, 1, 0, 1}, {9, 5, .95, -3, .92}, {2, 1.5, .84, 8, .5}, {9, 5, .95, 4, .9}, {11, 6, 1, 0, 1}}};
+
+constexpr double armLength = 40, shoulderHeight = 82, hipHeight = 28;
+
+struct Limb {
+  double x, y;   // where it hangs
+  double angle;  // of the drawing, which hangs down
+  double length;
+  bool mirrored;
+  double near;
+};
+
+// A limb swings forward by an angle, and stands off to its side by another.
+Limb limb(const Heading& heading, bool right, double half, double height, double swing, double off) {
+  double side = right ? 1 : -1;
+  // Whoever goes to the right shows their right side, a little behind the left one.
+  double x = heading.direction == 2 ? -side * half : heading.see({0, side, 0}).x > 0 ? half : -half;
+  Seen seen =
+      heading.see({std::sin(radians(swing)), side * std::sin(radians(off)), -std::cos(radians(swing))});
+  return {x, -height, seen.angle() - 180, std::max(seen.length(), .55), x > 0, seen.near};
+}
+
+std::string use(const std::string& id, const std::string& transform = "") {
+  return id.empty() ? "" : fmt::format("<use href=\"#{}\" transform=\"{}\"/>", id, transform);
+}
+
+std::string hang(const std::string& id, const Limb& limb) {
+  return use(id, fmt::format("translate({:.2f} {:.2f}) rotate({:.2f}) scale({} {:.3f})", limb.x, limb.y,
+                             limb.angle, limb.mirrored ? -1 : 1, limb.length));
+}
+
+struct Body {
+  Limb rightArm, leftArm, rightLeg, leftLeg;
+  std::string whole, upper;  // how all of it, and what is above the hips, is moved
+
+  Body(const Heading& heading, const Pose& pose) {
+    const Build& build = builds[size_t(heading.direction)];
+    rightArm = limb(heading, true, build.shoulder, shoulderHeight, pose["right"], 8);
+    leftArm = limb(heading, false, build.shoulder, shoulderHeight, pose["left"], 8);
+    rightLeg = limb(heading, true, build.hip, hipHeight, pose["leg"], 0);
+    leftLeg = limb(heading, false, build.hip, hipHeight, -pose["leg"], 0);
+    double fall = pose["fall"];
+    whole = fmt::format("translate({:.2f} {:.2f}) rotate({:.2f})", fall * .5, -fall * .06, -fall);
+    upper = fmt::format("translate(0 {:.2f}) rotate({:.2f} 0 {})", -pose["rise"],
+                        pose["lean"] * heading.aside(), -hipHeight);
+  }
+};
+
+std::string person(const Value& wear, const Heading& heading, const Pose& pose) {
+  const Build& build = builds[size_t(heading.direction)];
+  Body body(heading, pose);
+  auto part = [&](const char* name) { return wear[name].s(); };
+  double width = build.width * (wear["woman"].i() ? .93 : 1);
+  std::string arms[2], cloth = fmt::format("scale({:.3f} 1)", width);  // behind the body and before it
+  for (const Limb* arm : {&body.leftArm, &body.rightArm}) {
+    bool isFar = heading.direction > 0 && heading.direction < 4 && arm == &body.leftArm;
+    arms[!isFar && arm->near > -.3] += hang(part("arm"), *arm);
+  }
+  std::string skirt = fmt::format("scale({:.3f} 1) skewX({:.2f})", width, pose["sway"] * heading.aside());
+  std::string front = fmt::format("translate({} 0) scale({:.3f} 1)", build.front, build.frontWidth * width);
+  std::string face = std::to_string(heading.direction + 1);
+  std::string legs = hang("leg", body.leftLeg) + hang("leg", body.rightLeg);
+  std::string upper =
+      arms[0] + use(part("body"), skirt) +
+      use(part(heading.fromBehind() ? "back" : "front"), heading.fromBehind() ? cloth : front) + arms[1] +
+      use(part("over"), cloth);
+  if (heading.fromBehind())
+    upper += use(part("behind")) + use(part("hat")) + use("head-" + face);
+  else
+    upper =
+        use(part("behind")) + upper + use(part("hat")) + use("face-" + face) + use(part("hair") + "-" + face);
+  return fmt::format("<g color=\"{}\" transform=\"{}\">{}<g transform=\"{}\">{}</g></g>", part("color"),
+                     body.whole, legs, body.upper, upper);
+}
+
+// The weapon alone, with the fist that holds it: it is drawn over the body, or behind it.
+std::string weapon(const Value& what, const Heading& heading, const Pose& pose) {
+  Body body(heading, pose);
+  const Limb& arm = body.rightArm;
+  double turned = radians(arm.angle), x = arm.mirrored ? 6 : -6, y = (armLength - 2) * arm.length;
+  double handX = arm.x + x * std::cos(turned) - y * std::sin(turned);
+  double handY = arm.y + x * std::sin(turned) + y * std::cos(turned);
+  double angle = radians(pose[what["held"].s()]);
+  Seen seen = heading.see({std::sin(angle), .3, std::cos(angle)});
+  return fmt::format(
+      "<g transform=\"{}\"><g transform=\"{}\"><g transform=\"translate({:.2f} {:.2f})\">"
+      "{}<circle r=\"3.6\" fill=\"url(#skin)\"/></g></g></g>",
+      body.whole, body.upper, handX, handY,
+      use(what["picture"].s(),
+          fmt::format("rotate({:.2f}) scale(1 {:.3f})", seen.angle(), std::clamp(seen.length(), .5, 1.))));
+}
+
+struct Drawn {
+  Bitmap sheet;  // a row for each direction
+  std::vector<Frame> frames;
+};
+
+using Figure = std::string (*)(const Value&, const Heading&, const Pose&);
+
+// Townsfolk stay where they are, and face the viewer.
+bool stands(const Value& what) { return what["stands"].i(); }
+
+struct Job {
+  std::vector<std::string> files;  // all of them hold the same
+  std::string shapes;              // a row for each direction
+  int rows, columns;
+};
+
+Job plan(bool isWeapon, const Value& what, const Value& movement) {
+  Job job{{}, {}, stands(what) ? 1 : directions, movement["frames"].i()};
+  for (int row = 0; row < job.rows; ++row)
+    for (int frame = 0; frame < job.columns; ++frame) {
+      Heading heading(stands(what) ? 4 : row);
+      Pose pose(movement, frame);
+      std::string one = isWeapon ? weapon(what, heading, pose) : person(what, heading, pose);
+      job.shapes += fmt::format("<g transform=\"translate({} {}) scale({})\" stroke-linejoin=\"round\">",
+                                (frame + .5) * canvas, (row + .5) * canvas, scale);
+      if (!isWeapon) job.shapes += "<ellipse rx=\"27\" ry=\"8\" fill=\"url(#foot-shadow)\"/>";
+      job.shapes += "<g class=\"ink\">" + one + "</g>" + one + "</g>";
+    }
+  return job;
+}
+
+void run(const Job& job, const std::string& defined, bool forPeople) {
+  int width = job.columns * canvas, height = job.rows * canvas;
+  Bitmap sheet = drawSvg("people.svg",
+                         fmt::format("<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"{0}\" height=\"{1}\" "
+                                     "viewBox=\"0 0 {0} {1}\">{2}{3}</svg>",
+                                     width, height, defined, job.shapes),
+                         width, height);
+  std::vector<Frame> frames;
+  for (int row = 0; row < job.rows; ++row)
+    for (int frame = 0; frame < job.columns; ++frame)
+      frames.push_back({std::to_string(row) + std::to_string(frame),
+                        cut(sheet, frame * canvas, row * canvas, canvas, canvas)});
+  Bytes file = packFrames(job.files[0], frames, 1, ATFDecoder::Kind::dxt5);
+  for (const std::string& name : job.files) writeFile(name + ".dat", file);
+  if (forPeople) writeFile(job.files[0] + ".png", encodePng(sheet));
+}
+
+const Command people(
+    "people", "CONTENT TARGET [png]",
+    "draws the bodies of the world and writes their movements; png: beside each a picture for you to look at",
+    [](const Arguments& a) {
+      Value all = readSource(a[0] + "/art/people.json");
+      std::vector<Job> jobs;
+      for (bool isWeapon : {false, true})
+        for (auto [folder, what] : all[isWeapon ? "weapons" : "people"].items())
+          for (auto [name, movement] : all["movements"].items()) {
+            if (stands(what) && name != "idle") continue;
+            jobs.push_back(plan(isWeapon, what, movement));
+            for (std::string path : {std::string(folder), what["also"].s()})
+              if (!path.empty())
+                jobs.back().files.push_back(fmt::format("{}/assets/{}/{}", a[1], path, name));
+          }
+      std::string defined = drawnShapes(a[0] + "/art", {"figure", "people"});
+      std::atomic<size_t> next = 0;
+      std::vector<std::future<void>> workers;
+      for (unsigned i = 0; i < std::thread::hardware_concurrency(); ++i)
+        workers.push_back(std::async(std::launch::async, [&] {
+          for (size_t index; (index = next++) < jobs.size();) run(jobs[index], defined, a.size() > 2);
+        }));
+      for (auto& worker : workers) worker.get();
+    });
+
+}  // namespace
