@@ -35,6 +35,6 @@ class AStar {
   int columns_ = 0, rows_ = 0;
   std::vector<Node> nodes_;
   std::vector<int> areas_;  // by node: cells with a way between them share a number, walls have 0
-  std::vector<int> open_;  // a heap of nodes by f, from 1 on
+  std::vector<int> open_;   // a heap of nodes by f, from 1 on
   int version_ = 0;
 };

@@ -30,7 +30,7 @@ constexpr int tapTime = 240;                    // milliseconds from one walk to
 MapSprite::MapSprite() {
   current = this;
   resize();
-  mapMove->setThing(own_);
+  mapMove->setThing(thingSprite->player);
   App::stage.pushMeagss(App::RESIZE, on<&MapSprite::resize>(this));
   App::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on<&MapSprite::touched>(this));
   pushMeagss(EventControl::sceneready, on<&MapSprite::changeOver>(this));
@@ -78,6 +78,7 @@ void MapSprite::changeLine(int scene, int line) {
 void MapSprite::loadGrid() {
   ScenceLoading::showProgress2(0, "正在加载地图配置...");
   maplayer2->dispose();
+  thingSprite->dispose();
   int same = Definitions::getScene(lastid_).loopTo, grid = same ? same : lastid_;
   if (ByteView file = Definitions::mmp("s" + std::to_string(grid) + ".mmp").bytes(); !file.empty())
     return gridLoaded(file);
@@ -96,7 +97,7 @@ void MapSprite::loadGrid() {
 
 void MapSprite::gridLoaded(ByteView file) {
   if (!MapData::getInstance().setPathDataBa(file)) Log::error("a walk grid that cannot be read", lastid_);
-  own_->setPlace(MapUtil::getRealPosition(UserData::getInstance().currPoint));
+  thingSprite->player->setPathPosition(UserData::getInstance().currPoint);
   maplayer2->changeID(lastid_);
   ScenceLoading::showProgress2(100, "准备连接地图");
   App::timer.doFrameOnce(2, on<&MapSprite::enter>(this));
@@ -105,6 +106,7 @@ void MapSprite::gridLoaded(ByteView file) {
 void MapSprite::enter() { SendEvent(EventControl::sceneenter, lastid_); }
 
 void MapSprite::changeOver() {
+  thingSprite->sceneChanged();
   SendEvent(EventControl::minmapChangeid, lastid_);
   patience_ = openTries;
   App::timer.doFrameLoop(openFrames, on<&MapSprite::open>(this));
@@ -121,8 +123,7 @@ void MapSprite::open() {
 
 Point MapSprite::getMousePoint(Point place) const {
   Point offset = thingSprite->offset();
-  return MapUtil::getPosition(
-      {place.x / StageObj::BSIZEX() - offset.x, place.y / StageObj::BSIZEY() - offset.y});
+  return {place.x / StageObj::BSIZEX() - offset.x, place.y / StageObj::BSIZEY() - offset.y};
 }
 
 void MapSprite::touched(const PointerEvent& event) {
@@ -133,9 +134,9 @@ void MapSprite::touched(const PointerEvent& event) {
     return SendEvent(EventControl::MoblieMouseDown, event);
   if (Clock::now() - lastTap_ <= tapTime) return;
   lastTap_ = Clock::now();
-  Point cell = getMousePoint({event.x, event.y});
-  mark(cell);
-  tapped(cell);
+  Point place = getMousePoint({event.x, event.y});
+  mark(MapUtil::getPosition(place));
+  thingSprite->player->playerGo(place);
 }
 
 void MapSprite::mark(Point cell) {

@@ -22,9 +22,8 @@ class MapSprite : public BaseControl {
   // player chose.
   void sceneChange(int scene, int line = -1);
 
-  // The cell at a place on the screen, in UI units.
+  // The place on the map at one on the screen, in UI units.
   Point getMousePoint(Point place) const;
-  Handler<Point> tapped;  // the player wants to go to that cell
 
   const Ref<MapLayer> maplayer2 = make<MapLayer>();
   const Ref<ThingSprite> thingSprite = make<ThingSprite>();
@@ -42,7 +41,6 @@ class MapSprite : public BaseControl {
   void touched(const PointerEvent& event);
   void mark(Point cell);
 
-  const Ref<MapPoint> own_ = make<MapPoint>();
   int lastid_ = 0;               // the scene that is shown or on its way; 0 none, -1 one to be loaded again
   int patience_ = 0;             // how often open() still waits for the ground
   std::optional<int> pkBefore_;  // the player's own mode, while a scene wants another

@@ -1,11 +1,18 @@
 #pragma once
+#include "base/Geometry.h"
 #include "game/BaseControl.h"
 
-// Keeps the own character's record true to the server.
+// Keeps the own character true to the server.
 class PlayerControl : public BaseControl {
  public:
   PlayerControl();
 
+  void playerGO(const std::vector<Point>& path);  // it walks there; the server only answers when it may not
+  void sceneChange(int scene);                    // it stands in the exit to that one
+
  private:
   void enteredAgain(SimpleMsg& m);
+  void walked(SimpleMsg& m);
+  void sceneChanged(SimpleMsg& m);
+  void place(int scene, Point cell);
 };

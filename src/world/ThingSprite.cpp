@@ -1,7 +1,198 @@
 #include "world/ThingSprite.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "data/AnKind.h"
+#include "data/MoreUtil.h"
+#include "data/Tables.h"
 #include "engine/BasicEngine3D.h"
 #include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "ui/App.h"
+#include "world/MapSprite.h"
+#include "world/MapUtil.h"
+#include "world/ThingUtil.h"
+
+namespace {
+
+constexpr int sortFrames = 10;
+constexpr int longestFrame = 250;  // milliseconds; longer ones were no frames: the app was away
+
+// These are never forgotten: nobody would tell of them again.
+bool ofTables(int kind) {
+  return kind == AnKind::NPC || kind == AnKind::EFFECT || kind == AnKind::EXIT || kind == AnKind::SHIBEI;
+}
+
+}  // namespace
+
+ThingSprite::ThingSprite() {
+  current = this;
+  for (GameObject3D* layer : {(GameObject3D*)bars.get(), (GameObject3D*)textLayer.get()}) {
+    layer->setScaleY(-1);
+    layer->passIndex = 1;
+    GlobalVar::engine->top3d->add(layer);
+  }
+  things.add(player);
+  MapData::getInstance().blockers = [this] { return blockers(); };
+  pushMeagss(EventControl::playersendmaxmap, on<&ThingSprite::updateInViewState>(this));
+  App::timer.doFrameLoop(1, on<&ThingSprite::frame>(this));
+  App::timer.doFrameLoop(sortFrames, on<&ThingSprite::sort>(this));
+}
+
+ThingSprite::~ThingSprite() {
+  MapData::getInstance().blockers = nullptr;
+  if (current == this) current = nullptr;
+}
+
+// Who comes and goes
+
+void ThingSprite::addThing(const Ref<Thing>& thing) {
+  if (Thing* before = things.get(thing->id())) removeThing(before);
+  things.add(thing);
+  thing->setPathPosition({double(thing->data->px), double(thing->data->py)});
+}
+
+void ThingSprite::addUser(Ref<UsData> data) {
+  auto user = make<User>(std::move(data));
+  bool friendly =
+      !user->usData().familyId.isZero() && user->usData().familyId == UserData::getInstance().data->familyId;
+  user->setVisible(GlobalVar::otherBody && (!friendly || GlobalVar::isFimely));
+  addThing(user);
+}
+
+void ThingSprite::addAnimal(Ref<AnData> data) {
+  auto animal = make<Animal>(std::move(data));
+  if (animal->data->kind == AnKind::MONSTER && !AnKind::isBoss(animal->data->cid))
+    animal->body->setVisible(GlobalVar::isShowMosters);
+  addThing(animal);
+}
+
+void ThingSprite::delAnimal(Int64 id) {
+  if (Thing* thing = ThingUtil::getThingById(id); thing && thing != player) removeThing(thing);
+}
+
+void ThingSprite::removeThing(Thing* thing) {
+  Ref<Thing> keep = thing;
+  thing->removed();
+  things.remove(*thing);
+  if (thing->onMap()) leaving_.push_back(keep);
+}
+
+void ThingSprite::addChildThing(Thing* thing) {
+  // People of the tables first: a tap is theirs before it is a monster's.
+  thingList_.insert(thing->data->kind == AnKind::NPC ? thingList_.begin() : thingList_.end(), thing);
+  GlobalVar::engine->root3d->add(thing->body);
+}
+
+void ThingSprite::removeChildThing(Thing* thing) { std::erase(thingList_, thing); }
+
+void ThingSprite::thingMove(Int64 id, const std::vector<Point>& cells, int speed) {
+  auto animal = dynamic_cast<Animal*>(ThingUtil::getThingById(id));
+  if (!animal || cells.empty()) return;
+  animal->anData().spd = speed;
+  animal->addWalkSteps(cells);
+}
+
+// The scene
+
+void ThingSprite::dispose() {
+  for (const Ref<Thing>& thing : std::vector(things.all()))
+    if (thing != player) removeThing(thing);
+  for (const Ref<Thing>& thing : std::exchange(leaving_, {})) thing->leaveMap();
+  GlobalVar::engine->eff3d0->dispose();
+  GlobalVar::engine->eff3d->dispose();
+}
+
+void ThingSprite::sceneChanged() {
+  dispose();
+  addNpcs();
+}
+
+void ThingSprite::addNpcs() {
+  for (const Value& place : Definitions::getScene(UserData::getInstance().data->sceneId).npc) {
+    std::string cid = place["srcId"].s();
+    const RobotRow& robot = Definitions::getRobot(cid);
+    if (!robot) continue;
+    auto npc = make<NpcData>();
+    npc->kind = AnKind::NPC;
+    npc->cid = cid;
+    npc->id = {uint32_t(place["srcId"].l())};
+    npc->npcType = robot.type;
+    npc->hp = 100;
+    MoreUtil::robot(*npc);
+    npc->px = place["posX"].i();
+    npc->py = place["posY"].i();
+    npc->dir = std::max(place["dir"].i(), 1);
+    addAnimal(npc);
+  }
+}
+
+bool ThingSprite::isInview(Point cell, int columns, int rows) {
+  Point own = UserData::getInstance().currPoint;
+  return MapUtil::isNotRemoveSc() || (std::abs(cell.x - own.x) < columns && std::abs(cell.y - own.y) < rows);
+}
+
+void ThingSprite::updateInViewState() {
+  for (const Ref<Thing>& thing : std::vector(things.all())) {
+    thing->updateInViewState();
+    if (!thing->inView() && !ofTables(thing->data->kind) &&
+        !isInview(thing->pathPosition(), GlobalVar::disposeRange, GlobalVar::disposeRange))
+      removeThing(thing);
+  }
+}
+
+std::vector<MapData::Blocker> ThingSprite::blockers() const {
+  std::vector<MapData::Blocker> all;
+  bool players = MapUtil::ISaddCLOSE(true), others = MapUtil::ISaddCLOSE(false);
+  if (!players && !others) return all;
+  for (const Ref<Thing>& thing : thingList_) {
+    auto animal = dynamic_cast<Animal*>(thing.get());
+    if (!animal || animal == player || animal->isDied()) continue;
+    if (animal->data->kind == AnKind::USER ? players : others)
+      all.push_back({animal->pathPosition(), animal->walkEnding()});
+  }
+  return all;
+}
+
+// A frame
+
+void ThingSprite::frame() {
+  double time = std::min(App::timer.timeDelay(), longestFrame);
+  // By position: they come and go meanwhile.
+  for (size_t i = 0; i < things.all().size(); ++i) Ref<Thing>(things.all()[i])->update(time);
+  std::erase_if(leaving_, [time](const Ref<Thing>& thing) {
+    thing->update(time);
+    return !thing->onMap();
+  });
+}
+
+// Who stands further up the map is behind the others. Most are in order since the last time.
+void ThingSprite::sort() {
+  auto down = [](const Node3D* node) {
+    auto body = dynamic_cast<const MulitBody*>(node);
+    return body ? body->down : 0;
+  };
+  auto behind = [&](const Node3D* a, const Node3D* b) {
+    int layer = down(a) - down(b), up = int(a->y() - b->y());
+    return layer ? layer > 0 : up ? up > 0 : a->id > b->id;
+  };
+  Node3D& bodies = *GlobalVar::engine->root3d->node;
+  for (int i = 1; i < bodies.numChildren(); ++i) {
+    Node3D* body = bodies.getChildAt(i);
+    int to = i;
+    while (to > 0 && behind(body, bodies.getChildAt(to - 1))) --to;
+    if (to != i) bodies.setChildIndex(body, to);
+  }
+}
+
+bool ThingSprite::onMouseDown(Point place) {
+  auto hit = std::ranges::find_if(
+      thingList_, [&](const Ref<Thing>& thing) { return thing != player && thing->hoverTest(place); });
+  if (hit == thingList_.end()) return false;
+  player->clickThing(Ref<Thing>(*hit));
+  return true;
+}
 
 void ThingSprite::setOffset(Point offset) {
   offset_ = offset;

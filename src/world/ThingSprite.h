@@ -1,15 +1,59 @@
 #pragma once
-#include "base/Geometry.h"
-#include "base/Ref.h"
+#include "engine/text/Text.h"
+#include "game/BaseControl.h"
+#include "world/MapData.h"
+#include "world/Player.h"
+#include "world/ThingMap.h"
 
-// The actors of the scene.
-class ThingSprite : public Counted {
+// The actors of the scene. All that the server or the tables put there are in `things`; those near the own
+// character are seen as well.
+class ThingSprite : public BaseControl {
  public:
+  ThingSprite();
+  ~ThingSprite() override;
+  inline static ThingSprite* current = nullptr;  // while somebody plays
+
+  const Ref<Player> player = make<Player>();  // it stays from scene to scene
+  ThingMap things;
+  const std::vector<Ref<Thing>>& thingList() const { return thingList_; }  // in view
+
+  // Puts a new actor where its record says, in place of one with the same id.
+  void addThing(const Ref<Thing>& thing);
+  void addUser(Ref<UsData> data);
+  void addAnimal(Ref<AnData> data);  // monsters and whoever is none of the others
+  void delAnimal(Int64 id);          // the server took it away; never the own character
+  void thingMove(Int64 id, const std::vector<Point>& cells, int speed);
+
+  void dispose();       // the scene is left: only the own character stays
+  void sceneChanged();  // brings who stands there by the tables
+
+  // Hands a tap at a place of the map to whoever is there. False when that is nobody.
+  bool onMouseDown(Point place);
+
+  // Fewer columns and rows away from the own character than that.
+  static bool isInview(Point cell, int columns, int rows);
+
   // Where the upper left corner of the map is on the screen, for all layers that move with it. The camera
   // sets it.
   Point offset() const { return offset_; }
   void setOffset(Point offset);
 
+  // Over the heads, in places of the map.
+  const Ref<Text> textLayer = make<Text>(16, 0.9f);  // names
+  const Ref<GameObject3D> bars = make<GameObject3D>();
+
  private:
+  friend class Thing;
+  void addChildThing(Thing* thing);
+  void removeChildThing(Thing* thing);
+  void removeThing(Thing* thing);
+  void updateInViewState();
+  void frame();
+  void sort();
+  void addNpcs();
+  std::vector<MapData::Blocker> blockers() const;
+
+  std::vector<Ref<Thing>> thingList_;
+  std::vector<Ref<Thing>> leaving_;  // not in the scene any more, and fading
   Point offset_;
 };

@@ -37,6 +37,7 @@ struct Scene : InGame {
     own.data->hp = 1;
     own.currPoint = {100, 100};
     Engine3D::io.fetch = [this](const std::string& url, IO::Fetched done) {
+      if (url.ends_with(".dat")) return;  // bodies stay on their way
       asked.push_back(url);
       Result<Bytes> file = url.ends_with(".atf") ? tile : encodePng({1, 1, Bytes(4)});
       done(file);
@@ -161,17 +162,17 @@ TEST_F(Scene, aTapIsAWalk) {
   start();
   std::vector<Point> walks;
   int joystick = 0;
-  view->tapped = on([&](Point cell) { walks.push_back(cell); });
+  pushMeagss(EventControl::playerstartmove, on([&](const std::vector<Point>& path) { walks.push_back(path.back()); }));
   pushMeagss(EventControl::MoblieMouseDown, on([&] { ++joystick; }));
   auto tap = [&](double x, double y) {
     App::mouse->begin(1, x, y);
     App::mouse->end(1, x, y);
   };
-  tap(512, 288);  // the middle, where one stands
+  tap(512, 288 - 40);  // the middle is where one stands
   tap(900, 100);  // too soon
   Clock::advance(300);
   tap(512 + 60, 288 - 40);
-  EXPECT_EQ(walks, (std::vector<Point>{{100, 100}, {101, 99}}));
+  EXPECT_EQ(walks, (std::vector<Point>{{100, 99}, {101, 99}}));
   Clock::advance(300);
   tap(20, 560);
   EXPECT_EQ(walks.size(), 2);

@@ -1,0 +1,47 @@
+#pragma once
+#include "data/AnData.h"
+#include "world/AnimalMove.h"
+#include "world/Thing.h"
+
+// An actor that lives: it looks somewhere, does something, and walks. Monsters, people of the tables and
+// stone tablets are plain ones.
+class Animal : public Thing {
+ public:
+  explicit Animal(Ref<AnData> data);
+  AnData& anData() const { return static_cast<AnData&>(*data); }
+  bool isDied() const { return anData().hp <= 0; }
+
+  // 1 up, then clockwise to 8.
+  int dir() const { return dir_; }
+  void setDir(int dir);
+
+  // AnConst's. The dead stay dead, whatever they are asked to do; `again` begins it anew.
+  int action() const { return action_; }
+  virtual void setAction(int action, bool again = false);
+
+  // The server's way of somebody else: cells to go to after those that are left.
+  void addWalkSteps(const std::vector<Point>& cells);
+  virtual void goPos(Point cell);  // the server's place
+  void clearWalkSteps();           // at once to where the walk would have ended
+  Point walkEnding() const;
+  AnimalMove animalMove{*this};
+
+  bool stop = false;  // petrified or frozen
+
+  virtual void LoadBody();
+  bool hoverTest(Point place) const override;
+  void update(double milliseconds) override;
+
+  // For AnimalMove.
+  using Thing::enterCell;
+  virtual void needsSteps() {}  // the last step is done: may queue the next
+  virtual void moveOver();      // there was none
+  bool isOwn() const { return anData().self; }
+
+ protected:
+  void onEnterView() override;
+  int getRemoveDis() const override;
+
+ private:
+  int dir_ = 0, action_ = 0;
+};

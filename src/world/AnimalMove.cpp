@@ -1,0 +1,105 @@
+#include "world/AnimalMove.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/AnConst.h"
+#include "world/Animal.h"
+#include "world/MapConfig.h"
+#include "world/MapUtil.h"
+
+namespace {
+constexpr double speedUnit = 66'000;  // milliseconds of a step, by the speed
+constexpr int mostSteps = 4;          // that may be left when more arrive
+constexpr int nearby = 3;             // cells that are walked or slid over, where others are jumped to
+constexpr double slideTime = 150;     // milliseconds
+// The ways of others arrive piece by piece, now a little earlier, now later. Who is behind by no more than
+// the slack does not hurry, and so has it in hand when the next piece is late; and runs on the spot for a
+// moment before it stands.
+constexpr double slack = 80, patience = 120;
+}  // namespace
+
+void AnimalMove::append(const std::vector<Point>& cells) {
+  late_ = std::max(left_ - slack, 0.0) / double(cells.size());
+  if (paths.size() > mostSteps) paths.clear();
+  paths.insert(paths.end(), cells.begin(), cells.end());
+}
+
+void AnimalMove::frameScript(double time) {
+  bool moved = left_ > 0;
+  while (time > 0) {
+    if (left_ <= 0) {
+      if (!nextStep()) break;
+      moved = true;
+      continue;
+    }
+    double part = std::min(time, left_);
+    time -= part;
+    left_ -= part;
+    courseLeft_ -= part;
+  }
+  if (moved) {
+    double way = courseTime_ > 0 ? 1 - std::max(courseLeft_, 0.0) / courseTime_ : 1;
+    animal_.setPlace({from_.x + (to_.x - from_.x) * way, from_.y + (to_.y - from_.y) * way});
+  }
+  if (left_ > 0 || !AnConst::isMoving(animal_.action())) return;
+  waited_ += time;
+  if (waited_ >= (animal_.isOwn() ? 0 : patience)) animal_.moveOver();
+}
+
+bool AnimalMove::nextStep() {
+  if (paths.empty()) animal_.needsSteps();
+  if (paths.empty() || (AnConst::isAttack(animal_.action()) && !animal_.isOwn())) return false;
+  Point cell = paths.front();
+  paths.erase(paths.begin());
+  waited_ = 0;
+  int far = int(MapUtil::getPathDistance(animal_.pathPosition(), cell));
+  if (far > nearby) {
+    animal_.setPathPosition(cell);
+    from_ = to_ = animal_.place();
+    return true;
+  }
+  Point place = animal_.place(), to = MapUtil::getRealPosition(cell);
+  if (place != to) animal_.setDir(MapUtil::getDirByPixel(place, to));
+  animal_.enterCell(cell);
+  animal_.setAction(AnConst::RUN);
+  left_ = cellTime();
+  if (!std::exchange(turned_, false) && far == 1)
+    left_ *= std::hypot(to.x - place.x, to.y - place.y) / MapConfig::walkStepDistance[animal_.dir()];
+  left_ = std::max(left_ - late_, 0.0);
+  course(to, left_);
+  return true;
+}
+
+double AnimalMove::cellTime() const {
+  int speed = animal_.anData().spd;
+  return speed > 0 ? speedUnit / speed : 0;
+}
+
+void AnimalMove::turnTo(Point cell) {
+  if (left_ <= 0) return;
+  turned_ = cell != animal_.pathPosition();
+  Point to = MapUtil::getRealPosition(cell);
+  if (to != animal_.place()) animal_.setDir(MapUtil::getDirByPixel(animal_.place(), to));
+  course(to, left_ + (turned_ ? cellTime() : 0));
+}
+
+void AnimalMove::settle(Point cell) {
+  paths.clear();
+  left_ = 0;
+  if (MapUtil::getPathDistance(animal_.pathPosition(), cell) > nearby) return animal_.setPathPosition(cell);
+  animal_.enterCell(cell);
+  left_ = slideTime;
+  course(MapUtil::getRealPosition(cell), slideTime);
+}
+
+void AnimalMove::dispose() {
+  paths.clear();
+  left_ = 0;
+}
+
+void AnimalMove::course(Point to, double time) {
+  from_ = animal_.place();
+  to_ = to;
+  courseTime_ = courseLeft_ = time;
+}

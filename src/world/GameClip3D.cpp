@@ -1,0 +1,91 @@
+#include "world/GameClip3D.h"
+
+#include "data/AnCategory.h"
+#include "data/AnConst.h"
+
+namespace {
+constexpr int miningTime = 160, castTime = 300, castFrame = 3;  // milliseconds; the one that is held
+}
+
+void GameClip3D::setSourcedata(std::string_view category, std::string_view cid) {
+  if (shows(category, cid)) return;
+  cate_ = category, cid_ = cid;
+  shown_ = nullptr;
+  load(currframe());
+}
+
+void GameClip3D::SetAction(int action, bool once, Handler<MovieClip3D*> fun, int speed) {
+  action_ = action;
+  frameloop = once;
+  loopfun = std::move(fun);
+  speed_ = speed;
+  load(0);
+}
+
+void GameClip3D::setDir(int dir) {
+  if (dir_ == dir) return;
+  dir_ = dir;
+  show(currframe());
+}
+
+void GameClip3D::pushNode(const Ref<GameClip3D>& child) {
+  child->follows_ = true;
+  ClipNode_.push_back(child);
+}
+
+void GameClip3D::setStopGary(bool stop) {
+  gray = stop;
+  stop ? MovieClip3D::stop() : play();
+}
+
+void GameClip3D::load(int frame) {
+  int files = action_ == AnConst::waKuang ? int(AnConst::ATTACK) : action_;
+  data_ = AnmationdataManger::getAnmationData(cate_, cid_, files);
+  if (data_) data_->load();
+  show(frame);
+}
+
+void GameClip3D::show(int frame) {
+  if (!data_ || data_->ready()) {
+    shown_ = data_;
+  } else if (loadBaseType && !shown_) {
+    auto bare =
+        AnmationdataManger::getAnmationData(AnCategory::USER, loadBaseType == 1 ? "u1" : "u2", action_);
+    if (bare->ready()) shown_ = bare;
+  }
+  bool mirror = false;
+  frames_ = shown_ ? shown_->frames(dir_, mirror) : std::span<const ActionData::Frame>();
+  imageScaleX = mirror ? -1 : 1;
+  std::vector<Rect> parts;
+  for (const ActionData::Frame& frame : frames_) parts.push_back(frame.part);
+  setAnimation(std::move(parts), shown_ ? shown_->key : "");
+  frame ? gotoAndPlay(frame) : play();
+}
+
+void GameClip3D::play() {
+  if (speed_)
+    frameSpeed = speed_;
+  else if (action_ == AnConst::waKuang)
+    frameSpeed = miningTime;
+  else if (action_ == AnConst::Magic && currframe() == castFrame)
+    frameSpeed = castTime;
+  else
+    frameSpeed = data_ ? data_->delayTime : AnConst::frameTime(cate_, action_);
+  MovieClip3D::play();
+  for (const Ref<GameClip3D>& child : ClipNode_) child->gotoAndPlay(currframe());
+}
+
+void GameClip3D::update(double time) {
+  if (data_ != shown_ && data_->ready()) show(currframe());
+  if (!follows_) MovieClip3D::update(time);
+}
+
+void GameClip3D::showFrame(int index) {
+  MovieClip3D::showFrame(index);
+  const ActionData::Frame& frame = frames_[size_t(index)];
+  width = frame.part.width / shown_->density;
+  height = frame.part.height / shown_->density;
+  // The quad's place is its middle, and the world's y grows upward.
+  setPosition((frame.offset.x / shown_->density + width / 2) * imageScaleX,
+              -frame.offset.y / shown_->density - height / 2);
+}

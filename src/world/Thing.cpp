@@ -1,0 +1,97 @@
+#include "world/Thing.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/AnKind.h"
+#include "data/MapConst.h"
+#include "data/Utils.h"
+#include "game/GlobalVar.h"
+#include "world/MapConfig.h"
+#include "world/MapData.h"
+#include "world/MapUtil.h"
+#include "world/ThingSprite.h"
+
+namespace {
+constexpr double faint = 0.1, halfHidden = 0.6;
+constexpr double fadeTime = 500, shadeTime = 150;  // milliseconds: to come or to go, into a shadow
+}  // namespace
+
+Thing::Thing(Ref<ThingData> data) : data(std::move(data)) {}
+
+std::string Thing::id() const { return Utils::getThingId(AnKind::getType(data->kind), data->id); }
+
+void Thing::setPlace(Point place) {
+  MapPoint::setPlace(place);
+  body->setPosition(place.x, -2 * place.y);
+  sprite->upDatePos();
+}
+
+void Thing::setPathPosition(Point cell) {
+  cell_ = cell;
+  setPlace(MapUtil::getRealPosition(cell));
+  cellChanged();
+}
+
+void Thing::enterCell(Point cell) {
+  cell_ = cell;
+  cellChanged();
+  if (inView_) fadeTo(getStandAlpha(), shadeTime);
+}
+
+int Thing::getRemoveDis() const { return GlobalVar::showRange; }
+
+bool Thing::isInView() const {
+  int columns = MapConst::V_WIDTH / 2 / MapConfig::cellWidth;
+  int rows = MapConst::V_HEIGHT / 2 / MapConfig::cellHeight;
+  return ThingSprite::isInview(cell_, std::min(columns, getRemoveDis()), std::min(rows, getRemoveDis()));
+}
+
+void Thing::updateInViewState() {
+  if (isInView() == inView_) return;
+  if (inView_) return removed();
+  inView_ = true;
+  if (!onMap()) setAlpha(faint);
+  ThingSprite::current->addChildThing(this);
+  fadeTo(getStandAlpha(), fadeTime);
+  onEnterView();
+  sprite->added();
+}
+
+void Thing::removed() {
+  if (!std::exchange(inView_, false)) return;
+  ThingSprite::current->removeChildThing(this);
+  fadeTo(0, fadeTime);
+}
+
+double Thing::getStandAlpha() const { return MapData::getInstance().isAlpha(cell_) ? halfHidden : 1; }
+
+void Thing::setAlpha(double alpha) {
+  alpha_ = alpha;
+  body->setAlpha(alpha);
+  sprite->setAlpha(alpha);
+}
+
+void Thing::setVisible(bool visible) {
+  body->setVisible(visible);
+  sprite->setVisible(visible);
+}
+
+void Thing::fadeTo(double alpha, double milliseconds) {
+  fadeGoal_ = alpha;
+  fadeSpeed_ = std::abs(alpha - alpha_) / milliseconds;
+}
+
+void Thing::update(double milliseconds) {
+  if (fadeSpeed_ == 0) return;
+  double step = fadeSpeed_ * milliseconds;
+  setAlpha(alpha_ + std::clamp(fadeGoal_ - alpha_, -step, step));
+  if (alpha_ != fadeGoal_) return;
+  fadeSpeed_ = 0;
+  if (!inView_) leaveMap();
+}
+
+void Thing::leaveMap() {
+  body->removeFromLayer();
+  sprite->removeTolayer();
+}

@@ -1,0 +1,175 @@
+#include "world/Thing2d.h"
+
+#include <algorithm>
+
+#include "data/AnKind.h"
+#include "data/ColorUtil.h"
+#include "data/PlayerData.h"
+#include "data/Tables.h"
+#include "engine/text/Text.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "world/MapUtil.h"
+#include "world/ThingSprite.h"
+#include "world/ThingUtil.h"
+
+namespace {
+
+constexpr uint32_t white = 0xFFFFFF, pale = 0x82E895, red = 0xFF0000, yellow = 0xFFFF00, green = 0x00FF00;
+constexpr int outlaw = 200;  // points of crime
+constexpr double lineHeight = 18, lineGap = 20, underFeet = 17;
+constexpr double barGap = 5, twoBarsGap = 7;  // below the head
+constexpr int firstItem = 3;                  // what has a lower id is money
+constexpr int redScene = 21201;               // all monsters there are after the player
+
+bool isOwn(const ThingData& data) { return data.kind == AnKind::PLAYER; }
+bool isPlayer(const ThingData& data) { return data.kind == AnKind::USER || isOwn(data); }
+
+uint32_t colorOf(const UsData& player) {
+  const PlayerData& own = *UserData::getInstance().data;
+  if (GlobalVar::isKuaFu && isOwn(player)) return white;
+  if (GlobalVar::isDifferentiateTeam) return player.teamNumber == own.teamNumber ? green : red;
+  if (GlobalVar::isKuaFu) return red;
+  return player.crime >= outlaw ? red : player.crime > 0 ? yellow : white;
+}
+
+uint32_t guildColor(const UsData& player) {
+  const PlayerData& own = *UserData::getInstance().data;
+  return !own.familyId.isZero() && own.familyId == player.familyId ? yellow : white;
+}
+
+uint32_t colorOf(const ThingData& thing) {
+  switch (thing.kind) {
+    case AnKind::USER:
+    case AnKind::PLAYER: return colorOf(static_cast<const UsData&>(thing));
+    case AnKind::NPC:
+    case AnKind::EXIT: return pale;
+    case AnKind::TOOL: return ColorUtil::EQCOLOR(Definitions::getItem(thing.cid).color);
+    case AnKind::MONSTER: return UserData::getInstance().data->sceneId == redScene ? red : white;
+    default: return white;
+  }
+}
+
+std::string nameOf(const ThingData& thing) {
+  const std::string& name = thing.nickname();
+  switch (thing.kind) {
+    case AnKind::MONSTER: {
+      const std::string& given = static_cast<const AnData&>(thing).monstername;
+      if (GlobalVar::isKuaFuQiZhi(thing.cid)) return given;
+      return given.empty() || !AnKind::isDiaoxiang(thing.cid) ? name : name + "(" + given + ")";
+    }
+    case AnKind::PET: return static_cast<const PetData&>(thing).ownerName + "的" + name;
+    case AnKind::DART: return static_cast<const DartData&>(thing).ownerName + "的" + name;
+    case AnKind::SHIBEI: return static_cast<const NpcShibeiData&>(thing).mosName;
+    case AnKind::TOOL:
+      return thing.actiontype > 1 && Value(thing.cid).i() < firstItem
+                 ? name + "x" + std::to_string(thing.actiontype)
+                 : name;
+    default: return name;
+  }
+}
+
+// In battles nobody is known by name but oneself and one's own.
+bool nameless(const ThingData& thing) {
+  const PlayerData& own = *UserData::getInstance().data;
+  if (GlobalVar::isKuaFu || MapUtil::getScenceType(own.sceneId) != MapUtil::MAP_WAR) return false;
+  return thing.kind == AnKind::USER ||
+         (thing.kind == AnKind::PET && static_cast<const PetData&>(thing).ownerId != own.id);
+}
+
+}  // namespace
+
+void Thing2d::added() {
+  if (!GlobalVar::thingSpvis) return;
+  if (isPlayer(*thing_.data) || ThingUtil::OnlyshowName(*thing_.data)) ShowName(true);
+  updataBar();
+}
+
+void Thing2d::removeTolayer() {
+  ShowName(false);
+  if (bar_) bar_->removeFromLayer();
+  bar_ = nullptr;
+}
+
+void Thing2d::ShowName(bool show) {
+  if (show) return upDateName();
+  for (Ref<TextLine>& line : lines_)
+    if (line) ThingSprite::current->textLayer->removeText(line), line = nullptr;
+}
+
+void Thing2d::upDateName() {
+  const ThingData& data = *thing_.data;
+  if (!thing_.inView()) return;
+  if (nameless(data)) return ShowName(false);
+  setLine(Name, nameOf(data), colorOf(data));
+  if (isPlayer(data)) {
+    auto& player = static_cast<const UsData&>(data);
+    setLine(Family, player.familyName(), guildColor(player));
+  } else if (data.kind == AnKind::NPC) {
+    setLine(Family, static_cast<const AnData&>(data).npcKind, white);
+  }
+  upDatePos();
+}
+
+void Thing2d::setLine(Line at, const std::string& text, uint32_t color) {
+  Ref<TextLine>& line = lines_[at];
+  if (text.empty()) {
+    if (line) ThingSprite::current->textLayer->removeText(line);
+    line = nullptr;
+    return;
+  }
+  if (!line) {
+    line = make<TextLine>();
+    line->setVisible(visible_);
+    ThingSprite::current->textLayer->addText(line);
+  }
+  line->setText(text);
+  line->setColor(color);
+  line->a = float(thing_.alpha());
+}
+
+void Thing2d::updataBar() {
+  const ThingData& data = *thing_.data;
+  bool living = data.kind == AnKind::MONSTER || data.kind == AnKind::PET || data.kind == AnKind::DART;
+  if (!isPlayer(data) && !living) return;
+  auto& animal = static_cast<const AnData&>(data);
+  bool hurt = animal.hp > 0 && animal.hp < animal.maxhp;
+  if (!isOwn(data) && (!hurt || AnKind::isBoss(data.cid))) {
+    if (bar_) bar_->removeFromLayer();
+    bar_ = nullptr;
+    return;
+  }
+  if (!bar_) {
+    bar_ = make<Bar2d>();
+    bar_->setVisible(visible_);
+    ThingSprite::current->bars->addChild(bar_);
+  }
+  bar_->setValue(animal.maxhp > 0 ? double(animal.hp) / animal.maxhp : 0);
+  if (isPlayer(data) && animal.maxNeiGongMP > 0)
+    bar_->setNgValue(double(animal.NeiGong) / animal.maxNeiGongMP);
+  upDatePos();
+}
+
+void Thing2d::upDatePos() {
+  double head = thing_.y() - thing_.outline.height;
+  double y = thing_.data->kind == AnKind::TOOL ? head + underFeet + lineHeight : head;
+  for (const Ref<TextLine>& line : lines_)
+    if (line) line->setPosition(thing_.x() - line->textWidth() / 2, y -= lineHeight);
+  if (bar_) bar_->setPosition(thing_.x(), head + (isPlayer(*thing_.data) ? twoBarsGap : barGap));
+}
+
+void Thing2d::setAlpha(double alpha) {
+  for (const Ref<TextLine>& line : lines_)
+    if (line) line->a = float(alpha);
+}
+
+void Thing2d::setVisible(bool visible) {
+  visible_ = visible;
+  for (const Ref<TextLine>& line : lines_)
+    if (line) line->setVisible(visible);
+  if (bar_) bar_->setVisible(visible);
+}
+
+double Thing2d::getNameheight() const {
+  return lineGap * double(std::ranges::count_if(lines_, [](auto& line) { return bool(line); }));
+}

@@ -1,0 +1,69 @@
+#include "world/ThingUtil.h"
+
+#include "data/AnKind.h"
+#include "data/Utils.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "world/MapUtil.h"
+#include "world/ThingSprite.h"
+
+namespace {
+Thing* find(int type, Int64 id) {
+  if (!ThingSprite::current || id.isZero()) return nullptr;
+  return ThingSprite::current->things.get(Utils::getThingId(type, id));
+}
+}  // namespace
+
+namespace ThingUtil {
+
+Thing* getThingById(Int64 id) { return find(AnKind::getType(AnKind::USER), id); }
+Thing* getExitById(Int64 id) { return find(AnKind::getType(AnKind::EXIT), id); }
+
+Thing* getThingByName(const std::string& nickname) {
+  return ThingSprite::current ? ThingSprite::current->things.getByName(nickname) : nullptr;
+}
+
+ThingData* getDataById(Int64 id) {
+  Thing* thing = getThingById(id);
+  return thing ? thing->data.get() : nullptr;
+}
+
+std::vector<Ref<Thing>> getThingsByKind(int kind) {
+  if (!ThingSprite::current) return {};
+  return ThingSprite::current->things.getListByKind(kind);
+}
+
+Animal* getMonster(const std::string& cid, bool all) {
+  if (!ThingSprite::current) return nullptr;
+  Animal* nearest = nullptr;
+  int least = 0;
+  for (const Ref<Thing>& thing : ThingSprite::current->thingList()) {
+    const ThingData& data = *thing->data;
+    if (data.kind != AnKind::MONSTER || (!all && data.cid != cid) || AnKind::isBoss3(data.cid) ||
+        Value(data.cid).i() == GlobalVar::shouweiBoss)
+      continue;
+    auto animal = static_cast<Animal*>(thing.get());
+    int far = int(MapUtil::getPathDistance(thing->pathPosition(), UserData::getInstance().currPoint));
+    if (animal->isDied() || far == 0 || (nearest && far >= least)) continue;
+    nearest = animal;
+    least = far;
+  }
+  return nearest;
+}
+
+bool OnlyshowName(const ThingData& data) {
+  switch (data.kind) {
+    case AnKind::NPC:
+    case AnKind::TOOL:
+    case AnKind::EXIT:
+    case AnKind::C_MONSTER:
+    case AnKind::DART:
+    case AnKind::SHIBEI: return true;
+    case AnKind::MONSTER:
+      return AnKind::isBoss(data.cid) || data.cid.starts_with('9') || AnKind::isBoss14(data.cid) ||
+             GlobalVar::isKuaFuQiZhi(data.cid);
+    default: return false;
+  }
+}
+
+}  // namespace ThingUtil

@@ -1,0 +1,21 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "world/Animal.h"
+
+// Finds actors of the scene, for everybody. Null when there is none, and while nobody plays.
+namespace ThingUtil {
+
+Thing* getThingById(Int64 id);  // whatever lives or lies there, the own character too
+Thing* getExitById(Int64 id);
+Thing* getThingByName(const std::string& nickname);  // a player
+ThingData* getDataById(Int64 id);
+std::vector<Ref<Thing>> getThingsByKind(int kind);
+
+// The nearest monster in view that one may aim at, of that kind or of any.
+Animal* getMonster(const std::string& cid, bool all = false);
+
+bool OnlyshowName(const ThingData& data);  // its name is always shown
+
+}  // namespace ThingUtil

@@ -1,0 +1,87 @@
+#include "world/User.h"
+
+#include "data/AnCategory.h"
+#include "data/EqConst.h"
+#include "net/SimpleMsg.h"
+#include "world/ThingSprite.h"
+
+namespace {
+constexpr int bareHanded[] = {103000001, 103000002};  // mounts on which no weapon is shown
+}
+
+User::User(Ref<UsData> data) : Animal(std::move(data)) {
+  outline = {-30, -90, 60, 100};
+  body->part(MulitBody::BODY).loadBaseType = usData().gender;
+}
+
+void User::LoadBody() {
+  UsData& own = usData();
+  auto wears = [&](int part) { return own.equips[part]; };
+  auto put = [&](MulitBody::Part part, const std::string& model) {
+    if (!model.empty() || body->getPart(part)) body->part(part).setSourcedata(AnCategory::USER, model);
+  };
+  auto look = [](int item) { return item ? AnCategory::getjid(item) : ""; };
+
+  int mount = wears(EqConst::SHIZ), clothes = wears(EqConst::CLOTHING);
+  put(MulitBody::BODY, mount ? look(mount) : clothes ? look(clothes) : "u" + std::to_string(own.gender));
+  // A weapon may look like another one.
+  int weapon = wears(EqConst::WEAPON), shown = wears(EqConst::HUANWU);
+  put(MulitBody::WUQI, std::ranges::count(bareHanded, mount) ? ""
+                       : shown                               ? look(shown)
+                       : weapon                              ? AnCategory::getUserEQ(weapon, own.gender)
+                                                             : "");
+  put(MulitBody::CHIB, look(wears(EqConst::WING)));
+  body->chengeTitle(own.tilte);
+  body->updateTitlePos(sprite->getNameheight());
+}
+
+void User::infoUpdate(int type, SimpleMsg& m) {
+  enum {
+    titles = 1,
+    looks,
+    name,
+    fightState = 5,
+    stall = 7,
+    guild = 9,
+    hook = 11,
+    team,
+    escort,
+    vip = 20,
+    soul = 22
+  };
+  UsData& own = usData();
+  switch (type) {
+    case titles:
+      own.chenghao = m.readInt();
+      own.tilte.resize(size_t(m.readCount(4)));
+      for (int& title : own.tilte) title = m.readInt();
+      return LoadBody();
+    case looks:
+      for (int part : {EqConst::WEAPON, EqConst::CLOTHING, EqConst::SHIZ, EqConst::WING})
+        own.equips[part] = m.hasNext() ? m.readInt() : 0;
+      for (int* field : {&own.tejie1, &own.tejie2, &own.zhenbao, &own.equips[EqConst::HUANWU]})
+        *field = m.hasNext() ? m.readInt() : 0;
+      return LoadBody();
+    case name: {
+      ThingMap& things = ThingSprite::current->things;
+      things.remove(*this);
+      own.setNickname(m.readStr());
+      things.add(this);
+      return sprite->upDateName();
+    }
+    case guild:
+      own.familyId = m.readInt64();
+      own.setFamilyName(m.readStr());
+      return sprite->upDateName();
+    case fightState: own.fightState = m.readInt(); return;
+    case stall: own.stalling = m.readInt(); return;
+    case hook: own.hook = m.readInt(); return;
+    case team:
+      own.teamKind = m.readInt();
+      own.leader = own.teamKind == 2;
+      return;
+    case escort: own.isDart = m.readInt(); return;
+    case vip: own.vip = m.readInt(); return;
+    case soul: own.fight_soul = m.readInt(); return;
+  }
+}

@@ -1,0 +1,16 @@
+#pragma once
+#include "data/UsData.h"
+#include "net/SimpleMsg.h"
+#include "world/Animal.h"
+
+// A player's character, somebody else's or the own one.
+class User : public Animal {
+ public:
+  explicit User(Ref<UsData> data);
+  UsData& usData() const { return static_cast<UsData&>(*data); }
+
+  void LoadBody() override;  // by what it wears
+
+  // What the server tells of a player while it is in view; `type` says what, and which fields follow.
+  virtual void infoUpdate(int type, SimpleMsg& m);
+};
