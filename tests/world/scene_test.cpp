@@ -162,14 +162,15 @@ TEST_F(Scene, aTapIsAWalk) {
   start();
   std::vector<Point> walks;
   int joystick = 0;
-  pushMeagss(EventControl::playerstartmove, on([&](const std::vector<Point>& path) { walks.push_back(path.back()); }));
+  pushMeagss(EventControl::playerstartmove,
+             on([&](const std::vector<Point>& path) { walks.push_back(path.back()); }));
   pushMeagss(EventControl::MoblieMouseDown, on([&] { ++joystick; }));
   auto tap = [&](double x, double y) {
     App::mouse->begin(1, x, y);
     App::mouse->end(1, x, y);
   };
   tap(512, 288 - 40);  // the middle is where one stands
-  tap(900, 100);  // too soon
+  tap(900, 100);       // too soon
   Clock::advance(300);
   tap(512 + 60, 288 - 40);
   EXPECT_EQ(walks, (std::vector<Point>{{100, 99}, {101, 99}}));
