@@ -206,6 +206,7 @@ void WebMain::enterGame() {
   role_->removeSelf();
   role_ = nullptr;
   game_ = make<MainSprite>();
+  wallow_ = make<WallowControl>();
   TDUtil::onLogin(own.userId);
   TDUtil::setAccount(own.data->lvl, own.data->nickname(), std::to_string(ServerConfig::isp));
 }
@@ -298,6 +299,7 @@ void WebMain::disposeGame() {
   data_ = nullptr;
   role_ = nullptr;
   game_ = nullptr;
+  wallow_ = nullptr;
   alert_ = nullptr;
   App::dispose();
   UserData::getInstance().dispose();

@@ -2,6 +2,7 @@
 #include "app/MutiLoader.h"
 #include "features/login/MLogin.h"
 #include "features/role/Role.h"
+#include "features/wallow/WallowControl.h"
 #include "loader/GameModule.h"
 #include "loader/Malert.h"
 #include "ui/UIClip.h"
@@ -49,6 +50,7 @@ class WebMain : public Counted {
   Ref<MutiLoader> data_;
   Ref<Role> role_;
   Ref<MainSprite> game_;
+  Ref<WallowControl> wallow_;
   Ref<Malert> alert_;
   Ref<Clip> waiting_;
 

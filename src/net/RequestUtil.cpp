@@ -1,5 +1,7 @@
 #include "net/RequestUtil.h"
 
+#include <fmt/format.h>
+
 #include "base/Log.h"
 #include "base/Text.h"
 #include "format/Json.h"
@@ -27,6 +29,15 @@ std::string RequestUtil::escape(std::string_view text) {
       unit(0xDC00 + ((code - 0x10000) & 0x3FF));
     }
   }
+  return result;
+}
+
+std::string RequestUtil::encodeComponent(std::string_view text) {
+  constexpr std::string_view plain = "-_.!~*'()";
+  std::string result;
+  for (unsigned char c : text)
+    result += c < 0x80 && (std::isalnum(c) || plain.find(char(c)) != plain.npos) ? std::string(1, char(c))
+                                                                                 : fmt::format("%{:02X}", c);
   return result;
 }
 

@@ -16,6 +16,7 @@ Ref<HttpCall> reqInfo(const std::string& page, const Parameters& parameters, Han
                       Handler<> failed = {});
 
 std::string buildQuery(const Parameters& parameters);
-std::string escape(std::string_view text);  // for addresses
+std::string escape(std::string_view text);           // for addresses of the service
+std::string encodeComponent(std::string_view text);  // for those of anybody else: UTF-8, as browsers do
 
 }  // namespace RequestUtil

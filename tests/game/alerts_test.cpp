@@ -3,6 +3,7 @@
 #include "data/RunningGame.h"
 #include "game/ErrAlert.h"
 #include "game/MessageAlert.h"
+#include "game/WaitingBox.h"
 #include "support/Screen.h"
 
 namespace {
@@ -109,4 +110,15 @@ TEST_F(Alerts, aTradeIsRefusedUnlessItWasAcceptedOrTheTimeRanOut) {
   ask();
   box.close();
   EXPECT_EQ(refused, 2);
+}
+
+TEST_F(Alerts, nobodyWaitsForEver) {
+  WaitingBox& box = WaitingBox::Instance();
+  box.showWaitingBox(3);
+  pass(2000);
+  box.showWaitingBox(3);
+  pass(2000);
+  EXPECT_TRUE(box.isPopup());
+  pass(1050);
+  EXPECT_FALSE(box.isPopup());
 }

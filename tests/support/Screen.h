@@ -1,4 +1,7 @@
 #pragma once
+#include <unistd.h>
+
+#include <cstdlib>
 #include <filesystem>
 
 #include "data/Definitions.h"
@@ -38,8 +41,8 @@ struct Screen {
     return NRTUtils::readByte(NRTUtils::appDirResolvePath(file)).value_or(Bytes());
   }
   static void load() {
-    std::string storage = testing::TempDir() + "screen/";
-    std::filesystem::remove_all(storage);
+    static const std::string storage = testing::TempDir() + "screen" + std::to_string(getpid()) + "/";
+    std::atexit([] { std::filesystem::remove_all(storage); });
     NRTUtils::setFolders(std::filesystem::read_symlink("/proc/self/exe").parent_path().string() + "/app/",
                          storage, "1");
     MobileConfig::reload();  // somebody may have asked before there were files

@@ -6,6 +6,7 @@
 #include "platform/NRTUtils.h"
 
 namespace {
+constexpr const char* textCode = "1234";  // what every phone would be sent
 
 WebServer::Answer json(const Value& value) {
   std::string text = writeJson(value);
@@ -94,7 +95,7 @@ WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& q
         digestOf(who, asked(yijie ? "Token" : "qtoken"));  // the password, or the channel's word
     if (!known.has("password")) known.set("password", digest), changed();
     if (known["password"].text() != digest) return refuse(2, "账号或密码错误");
-    Value user = Value::object({{"account", who}, {"token", tokenOf(who)}, {"bindPhone", ""}});
+    Value user = Value::object({{"account", who}, {"token", tokenOf(who)}, {"bindPhone", known["phone"].s()}});
     return json(Value::object({{"ret", 0}, {"user", user}}));
   }
 
@@ -106,6 +107,19 @@ WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& q
           {{"sid", "1"}, {"endtime", Clock::wall() / 1000 + 3600}, {"desc", trouble["maintenance"]}}));
     bool tester = trouble["tester"].b();
     return json(Value::object({{"ret", 0}, {"is_test", tester}, {"sid", "1"}, {"list", closed}}));
+  }
+
+  if (name == "identity") {  // "1" an adult, "2" a minor, by the date of birth in the number
+    std::string card = asked("card");
+    int born = std::atoi(card.size() == 18 ? card.substr(6, 4).c_str() : ("19" + card.substr(6, 2)).c_str());
+    return {200, {uint8_t(born <= 2008 ? '1' : '2')}};
+  }
+
+  if (name == "bind" || name == "unbind") {
+    Value known = account(holderOf(asked("token")));
+    if (asked("code") != textCode) return refuse(4, "验证码错误");
+    known.set("phone", name == "bind" ? asked("phone") : "");
+    changed();
   }
   return json(Value::object({{"ret", 0}}));
 }

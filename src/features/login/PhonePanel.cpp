@@ -1,0 +1,95 @@
+#include "features/login/PhonePanel.h"
+
+#include "game/ErrAlert.h"
+#include "net/LocalValueUtil.h"
+#include "net/MobileConfig.h"
+#include "net/RequestUtil.h"
+#include "ui/App.h"
+#include "ui/Gallery.h"
+
+namespace {
+constexpr const char* askLabel = "获取验证码";
+
+void tell(const Value& reply, const std::string& otherwise = {}) {
+  ErrAlert::Alert(reply["msg"].b() ? reply["msg"].s() : otherwise);
+}
+}  // namespace
+
+PhonePanel& PhonePanel::Instance() {
+  static const Ref<PhonePanel> one = make<PhonePanel>();
+  return *one;
+}
+
+PhonePanel::PhonePanel() {
+  btn_code->clickHandler = on<&PhonePanel::askCode>(this);
+  btn_phonelogin->clickHandler = on<&PhonePanel::confirm>(this);
+  closeHandler = on(this, [this] {
+    mode_ = closed;
+    std::exchange(close_, {})();
+  });
+}
+
+void PhonePanel::openPhonePanel(Mode mode, Handler<> ok, Handler<> close) {
+  if (mode_ != closed) return;
+  mode_ = mode;
+  ok_ = std::move(ok);
+  close_ = std::move(close);
+  phonenum->setText("");
+  code->setText("");
+  btn_phonelogin->setLabel(mode == bind ? "绑定" : "解绑");
+  busy(false);
+  if (left_ > 0) App::timer.doLoop(1000, on<&PhonePanel::tick>(this));  // a return to the login ends timers
+  show(false);
+}
+
+void PhonePanel::busy(bool waiting) {
+  this->waiting->setVisible(waiting);
+  btn_phonelogin->setDisabled(waiting);
+  btn_code->setDisabled(waiting || left_ > 0);
+}
+
+void PhonePanel::askCode() {
+  if (phonenum->text().size() != 11) return ErrAlert::Alert("请输入正确的手机号!");
+  busy(true);
+  auto sent = [this](const Value& reply) {
+    bool good = reply["ret"].i() == 0;
+    if (good) {
+      left_ = 60;
+      App::timer.doLoop(1000, on<&PhonePanel::tick>(this));
+    }
+    tell(good ? Value() : reply, good ? "请求验证码成功!" : "");
+    busy(false);
+  };
+  RequestUtil::reqInfo("send", {{"appid", MobileConfig::appid()}, {"phone", phonenum->text()}},
+                       on(this, sent), on<&PhonePanel::busy>(this, false));
+}
+
+void PhonePanel::tick() {
+  if (--left_ > 0) return btn_code->setLabel("(" + std::to_string(left_) + ")");
+  App::timer.clearTimer(on<&PhonePanel::tick>(this));
+  btn_code->setLabel(askLabel);
+  btn_code->setDisabled(waiting->visible());
+}
+
+void PhonePanel::confirm() {
+  LocalValueUtil::setValue(LocalValueUtil::loginType, 1);
+  busy(true);
+  RequestUtil::reqInfo(mode_ == bind ? "bind" : "unbind",
+                       {{"appid", MobileConfig::appid()},
+                        {"token", LocalValueUtil::getValue(LocalValueUtil::token)},
+                        {"phone", phonenum->text()},
+                        {"code", code->text()}},
+                       on<&PhonePanel::confirmed>(this, mode_), on<&PhonePanel::busy>(this, false));
+}
+
+void PhonePanel::confirmed(Mode asked, const Value& reply) {
+  busy(false);
+  if (reply["ret"].i() != 0) return tell(reply);
+  tell(reply, asked == bind ? "绑定成功!" : "解绑成功!");
+  LocalValueUtil::setValue(LocalValueUtil::own(LocalValueUtil::isBinded), asked == bind);
+  if (!ok_) return;
+  std::exchange(ok_, {})();
+  close();
+}
+
+static const Gallery::Window sample("phone", [] { PhonePanel::Instance().openPhonePanel(PhonePanel::bind); });

@@ -1,0 +1,24 @@
+#pragma once
+#include "layout/phonePanelUI.h"
+
+// Binds a phone number to the account, or takes it off again; a code that is sent to the phone confirms it.
+class PhonePanel : public phonePanelUI {
+ public:
+  static PhonePanel& Instance();
+  PhonePanel();
+
+  enum Mode { closed = -1, bind = 1, unbind = 2 };
+  // With `ok` the panel closes once it is done. Does nothing while it is open.
+  void openPhonePanel(Mode mode, Handler<> ok = {}, Handler<> close = {});
+
+ private:
+  void askCode();
+  void tick();
+  void confirm();
+  void confirmed(Mode asked, const Value& reply);
+  void busy(bool waiting);
+
+  Mode mode_ = closed;
+  Handler<> ok_, close_;
+  int left_ = 0;  // seconds until another code may be asked for
+};

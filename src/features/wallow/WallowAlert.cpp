@@ -1,0 +1,27 @@
+#include "features/wallow/WallowAlert.h"
+
+#include "data/ErrorUtil.h"
+#include "net/ServerConfig.h"
+#include "platform/OS.h"
+#include "ui/Gallery.h"
+
+WallowAlert& WallowAlert::Instance() {
+  static const Ref<WallowAlert> one = make<WallowAlert>();
+  return *one;
+}
+
+WallowAlert::WallowAlert() {
+  but_1->clickHandler = on(this, [this] { close(); });
+  but_2->clickHandler = on(this, [this] {
+    OS::openAddress(ServerConfig::Anti_addiction);
+    close();
+  });
+}
+
+void WallowAlert::alertText(const std::string& html) {
+  zt1->setText(html);
+  show();
+}
+
+static const Gallery::Window sample("wallow-alert",
+                                    [] { WallowAlert::Instance().alertText(ErrorUtil::get(400272)); });

@@ -1,0 +1,32 @@
+#include "features/wallow/WallowControl.h"
+
+#include "data/ErrorUtil.h"
+#include "features/wallow/WallowAlert.h"
+#include "game/UserData.h"
+
+namespace {
+std::string red(int key) { return "<font color='#ff0000'>" + ErrorUtil::get(key) + "</font>"; }
+}  // namespace
+
+WallowControl::WallowControl() {
+  pushMeagss(EventControl::s_wallow, on(this, [this](int state) {
+               state_ = state;
+               send(100019, state);
+             }));
+  onMessage(500019, on<&WallowControl::reported>(this));
+  onReply(800602, on<&WallowControl::remind>(this));
+}
+
+void WallowControl::reported(SimpleMsg& m) {
+  if (m.ok() && state_ == 1) UserData::getInstance().wallow = false;
+  if (state_ != 1) SendEvent(EventControl::addallchat, red(state_ == 0 ? 40026 : 400269));
+}
+
+void WallowControl::remind(SimpleMsg& m) {
+  int stage = m.readInt();
+  UserData::getInstance().wallow = stage != 0;
+  if (stage == std::exchange(stage_, stage) || stage < 1 || stage > 5) return;
+  std::string text = red((state_ == 0 ? 400270 : 400262) + stage - 1);
+  WallowAlert::Instance().alertText(text);
+  SendEvent(EventControl::addallchat, text);
+}

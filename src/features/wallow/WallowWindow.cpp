@@ -1,0 +1,68 @@
+#include "features/wallow/WallowWindow.h"
+
+#include <algorithm>
+
+#include "base/Text.h"
+#include "data/ErrorUtil.h"
+#include "features/wallow/WallowControl.h"
+#include "format/Json.h"
+#include "game/ErrAlert.h"
+#include "game/UserData.h"
+#include "net/MobileConfig.h"
+#include "net/RequestUtil.h"
+#include "net/ServerConfig.h"
+#include "platform/Http.h"
+#include "platform/NRTUtils.h"
+#include "ui/Gallery.h"
+
+namespace {
+// 15 digits, or 17 and a digit or an x.
+bool isIdentity(std::string_view number) {
+  bool last = number.size() == 18 && (number.back() == 'x' || number.back() == 'X');
+  std::string_view digits = number.substr(0, number.size() - last);
+  return (number.size() == 15 || number.size() == 18) &&
+         std::ranges::all_of(digits, [](char c) { return c >= '0' && c <= '9'; });
+}
+
+// "assets/config/wallow.conf" names the service; without a host it is the game's own.
+std::string serviceAddress() {
+  auto file = NRTUtils::readString(NRTUtils::appStoOrDirResolvePath("assets/config/wallow.conf"));
+  Result<Value> json = file ? readJson(*file) : Value();
+  std::string url = json ? (*json)["url"].s() : "";
+  return url.find("://") == url.npos ? MobileConfig::server() + url : url;
+}
+}  // namespace
+
+WallowWindow::WallowWindow() {
+  for (const Ref<TextInput>& input : {qqhao, youxian})
+    input->events().pushMeagss(TextInput::FOCUS_IN, on(this, [input = input.get()] { input->setText(""); }));
+  but_tijiao->clickHandler = on<&WallowWindow::submit>(this);
+}
+
+void WallowWindow::submit() {
+  std::string name(trim(qqhao->text()));
+  if (name.empty()) return ErrAlert::AlertCode(34010);
+  if (!isIdentity(youxian->text())) return ErrAlert::AlertCode(34007);
+  std::string url = fill(serviceAddress(), {RequestUtil::encodeComponent(ServerConfig::userID),
+                                            RequestUtil::encodeComponent(name), youxian->text(),
+                                            UserData::getInstance().userId.toString()});
+  Http::get(url, on(this, [this](HttpReply& reply) {
+              answered(std::string(reply.ok() ? textOf(reply.body) : "-99"));
+            }));
+}
+
+void WallowWindow::answered(const std::string& reply) {
+  int code = Value(reply).i();
+  if (code == 1 || code == 2) {
+    ErrAlert::AlertCode(34004);
+    SendEvent(EventControl::s_wallow, code);
+    UserData::getInstance().wallow = code == 2;
+    close();
+  } else if (code <= -1 && code >= -5) {
+    ErrAlert::AlertCode(34004 - code);
+  } else {
+    ErrAlert::Alert(ErrorUtil::get(34009) + " Error:" + reply);
+  }
+}
+
+static const Gallery::Window sample("wallow", [] { make<WallowWindow>()->show(); });

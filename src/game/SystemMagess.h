@@ -1,0 +1,14 @@
+#pragma once
+#include "game/ErrAlert.h"
+
+namespace EventControl {
+inline constexpr Event<std::string> receivePrompt{
+    "receivePrompt"};  // a line for the list of gains and changes
+}
+
+// What the own character gains and loses, and news of team, friends and guild.
+//   SystemMagess::push("经验 +500");
+namespace SystemMagess {
+inline void push(const std::string& text) { SendEvent(EventControl::receivePrompt, text); }
+inline void ShenluPush(const std::string& text) { ErrAlert::Alert(text); }
+}  // namespace SystemMagess

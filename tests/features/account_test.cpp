@@ -1,0 +1,104 @@
+// What belongs to the account behind the character: its phone number, and the rules against addiction.
+#include "data/ErrorUtil.h"
+#include "features/login/PhonePanel.h"
+#include "features/wallow/WallowAlert.h"
+#include "features/wallow/WallowControl.h"
+#include "features/wallow/WallowWindow.h"
+#include "format/Json.h"
+#include "game/ErrAlert.h"
+#include "game/UserData.h"
+#include "net/LocalValueUtil.h"
+#include "net/MobileConfig.h"
+#include "support/InGame.h"
+#include "support/Screen.h"
+
+namespace {
+
+struct Account : InGame, Screen {
+  Account() {
+    MobileConfig::reload();
+    MobileConfig::set("server", realm->url());
+  }
+  bool told(const std::string& text) {
+    return until([&] { return ErrAlert::lastStr == text; });
+  }
+  Value page(const std::string& name, const WebServer::Query& query) {
+    return *readJson(textOf(realm->web->answer({"/phonetool/" + name + ".aspx", query}).body));
+  }
+};
+
+}  // namespace
+
+TEST_F(Account, bindsAPhoneNumber) {
+  Value user = page("quickauth", {{"quid", "shen"}, {"qtoken", "secret"}})["user"];
+  LocalValueUtil::setValue(LocalValueUtil::token, user["token"]);
+  PhonePanel& panel = PhonePanel::Instance();
+  int bound = 0;
+  panel.openPhonePanel(PhonePanel::bind, on([&] { ++bound; }));
+  panel.phonenum->setText("1380013800");
+  tap(*panel.btn_code);
+  EXPECT_EQ(ErrAlert::lastStr, "请输入正确的手机号!");
+  panel.phonenum->setText("13800138000");
+  tap(*panel.btn_code);
+  EXPECT_TRUE(told("请求验证码成功!"));
+  EXPECT_TRUE(panel.btn_code->disabled());
+
+  panel.code->setText("0000");
+  tap(*panel.btn_phonelogin);
+  EXPECT_TRUE(told("验证码错误"));
+  panel.code->setText("1234");
+  tap(*panel.btn_phonelogin);
+  EXPECT_TRUE(told("绑定成功!"));
+  EXPECT_EQ(bound, 1);
+  EXPECT_FALSE(panel.isPopup());
+  EXPECT_TRUE(LocalValueUtil::getValue(LocalValueUtil::own(LocalValueUtil::isBinded)).b());
+  EXPECT_EQ(page("quickauth", {{"quid", "shen"}, {"qtoken", "secret"}})["user"]["bindPhone"].s(),
+            "13800138000");
+
+  panel.openPhonePanel(PhonePanel::unbind);
+  EXPECT_TRUE(panel.btn_code->disabled());
+  for (int i = 0; i < 61; ++i) Clock::advance(1000), Loop::step();
+  EXPECT_FALSE(panel.btn_code->disabled());
+  panel.close();
+}
+
+TEST_F(Account, remindsAMinorOncePerStage) {
+  auto control = make<WallowControl>();
+  int reported = -1;
+  realm->on(100019, [&](Guest& guest, SimpleMsg& m) {
+    reported = m.readInt();
+    guest.reply(m);
+    for (int stage : {3, 3, 0, 3}) guest.push(800602, stage, 0);
+  });
+  std::string chat;
+  pushMeagss(EventControl::addallchat, on(control.get(), [&](const std::string& text) { chat += text; }));
+  SendEvent(EventControl::s_wallow, 2);
+  std::string hint = "<font color='#ff0000'>" + ErrorUtil::get(400264) + "</font>";
+  std::string minor = "<font color='#ff0000'>" + ErrorUtil::get(400269) + "</font>";
+  EXPECT_TRUE(until([&] { return chat == minor + hint + hint; })) << chat;
+  EXPECT_EQ(reported, 2);
+  EXPECT_EQ(WallowAlert::Instance().zt1->text(), hint);
+  EXPECT_TRUE(UserData::getInstance().wallow);
+}
+
+TEST_F(Account, registersAName) {
+  auto window = make<WallowWindow>();
+  int state = 0;
+  pushMeagss(EventControl::s_wallow, on(window.get(), [&](int reported) { state = reported; }));
+  window->show();
+  auto submit = [&](const char* name, const char* number) {
+    window->qqhao->setText(name);
+    window->youxian->setText(number);
+    tap(*window->but_tijiao);
+    return ErrAlert::lastStr;
+  };
+  EXPECT_EQ(submit(" ", "11010519491231002X"), ErrorUtil::get(34010));
+  for (const char* number : {"1101051949123100", "11010519491231002Y", "X1010519491231002X"}) {
+    ErrAlert::lastStr.clear();
+    EXPECT_EQ(submit("沈&a=b", number), ErrorUtil::get(34007)) << number;
+  }
+  submit("沈&card=1", "11010519491231002X");
+  EXPECT_TRUE(told(ErrorUtil::get(34004)));
+  EXPECT_EQ(state, 1);
+  EXPECT_FALSE(window->isPopup());
+}
