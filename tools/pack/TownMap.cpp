@@ -17,5 +17,5 @@ TownMap readMap(const std::string& file) {
 
 uint8_t walkFlag(char cell) {
   if (cell == 'o') return 2;
-  return cell == '#' || cell == '~' || cell == '*' || (cell >= 'A' && cell <= 'Z') ? 1 : 0;
+  return cell == '#' || cell == '~' || cell == '*' || cell == '^' || (cell >= 'A' && cell <= 'Z') ? 1 : 0;
 }

@@ -29,32 +29,30 @@ double chance(int x, int y, int what) {
   return (n >> 8) / double(1 << 24);
 }
 
-// The ground of each cell: . paving, comma grass, ~ water. Below what stands there it is that of the nearest
-// cell which tells.
+// The ground of each cell: . paving, comma grass, ~ water. Under what stands there it is that of most
+// neighbours.
 std::vector<std::string> groundOf(const TownMap& map) {
+  constexpr std::string_view kinds = ".,~";
   auto ground = map.rows;
   for (std::string& row : ground)
     for (char& cell : row)
-      if (cell == '*')
-        cell = ',';
-      else if (cell != '.' && cell != ',' && cell != '~')
-        cell = ' ';
-  for (bool again = true; again;) {
-    again = false;
+      cell = cell == '*' || cell == '^' ? ',' : cell == '=' ? '~' : kinds.find(cell) < 3 ? cell : ' ';
+  for (bool isNew = true; isNew;) {
+    isNew = false;
     auto before = ground;
     for (int y = 0; y < map.height(); ++y)
       for (int x = 0; x < map.width(); ++x) {
         if (before[size_t(y)][size_t(x)] != ' ') continue;
-        again = true;
-        for (auto [dx, dy] : {std::pair(0, 1), {-1, 0}, {1, 0}, {0, -1}}) {
-          if (y + dy < 0 || y + dy >= map.height() || x + dx < 0 || x + dx >= map.width()) continue;
-          if (char next = before[size_t(y + dy)][size_t(x + dx)]; next != ' ') {
-            ground[size_t(y)][size_t(x)] = next;
-            break;
-          }
-        }
+        int neighbours[kinds.size()] = {};
+        for (int row = std::max(y - 1, 0); row <= std::min(y + 1, map.height() - 1); ++row)
+          for (int column = std::max(x - 1, 0); column <= std::min(x + 1, map.width() - 1); ++column)
+            if (size_t kind = kinds.find(before[size_t(row)][size_t(column)]); kind < kinds.size())
+              neighbours[kind] += row == y ? 3 : 1;  // most edges run along the rows
+        auto most = std::ranges::max_element(neighbours);
+        if (!*most) continue;
+        ground[size_t(y)][size_t(x)] = kinds[size_t(most - neighbours)];
+        isNew = true;
       }
-    if (ground == before) break;  // nothing tells of any ground
   }
   return ground;
 }
@@ -100,9 +98,10 @@ std::string outline(int width, int height, const std::function<bool(int, int)>& 
   return path;
 }
 
-// A drawing and where its foot is in it.
+// A drawing.
 struct Piece {
-  double x, y;
+  double x, y;  // its foot
+  bool isFlat;  // lies on the ground, below all that stands
 };
 
 // Puts the picture of a map together from the drawings in town.svg and world.svg, which also say how the
@@ -116,6 +115,7 @@ class Painting {
       for (const XmlNode& group : expect(readXml(text), file).children) {
         if (group.name != "g" || group.children.size() < 2) continue;
         Piece& piece = pieces_[std::string(group.attribute("id"))];
+        piece.isFlat = !group.attribute("data-flat").empty();
         for (auto* node :
              {&group, &group.children.back()}) {  // where it lies in the file, and the foot in it
           std::string move = replaceAll(node->attribute("transform"), "translate(", "");
@@ -172,6 +172,12 @@ class Painting {
         if (groundAt(x, y) == ',' && chance(x, y, 5) < .3)
           add("tuft", (x + chance(x, y, 6)) * cellWidth, (y + chance(x, y, 7)) * cellHeight,
               .6 + .5 * chance(x, y, 8), chance(x, y, 9) < .5);
+    add(R"(</g><g id="lilies">)");
+    for (int y = 1; y < map_.height(); ++y)
+      for (int x = 0; x < map_.width(); ++x)
+        if (groundAt(x, y) == '~' && groundAt(x, y - 1) == '~' && chance(x, y, 13) < .4)
+          add(chance(x, y, 14) < .3 ? "lotus" : "ripple", (x + chance(x, y, 15)) * cellWidth,
+              (y + chance(x, y, 16)) * cellHeight, .7 + .4 * chance(x, y, 17));
     add(R"(</g><g id="slabs">)");
     // Slabs of many widths, so that no joint meets one of the next row.
     std::string joints;
@@ -199,23 +205,22 @@ class Painting {
     std::vector<Thing> things;
     for (int y = 0; y < map_.height(); ++y)
       for (int x = 0; x < map_.width(); ++x) {
-        char cell = map_.at(x, y);
+        const Value& name = legend_[std::string(1, map_.at(x, y))];
         double footX = (x + .5) * cellWidth, footY = (y + .5) * cellHeight;
-        if (cell == '*') {  // a wood: trees of all kinds and sizes
-          if (chance(x, y, 20) < .45)
-            things.push_back({chance(x, y, 21) < .3 ? "maple" : "pine", footX + 50 * chance(x, y, 22) - 25,
-                              footY + 30 * chance(x, y, 23) - 15, .8 + .4 * chance(x, y, 24),
-                              chance(x, y, 25) < .5});
-        } else if (std::string letter(1, cell); legend_.has(letter)) {
-          std::string name = legend_[letter].s();
-          if (cell >= 'a')
-            add(name, footX, footY);
-          else
-            things.push_back({name, footX, footY, 1, false});
+        if (name.isList()) {  // grows wild
+          if (chance(x, y, 20) < .5)
+            things.push_back({name[size_t(chance(x, y, 21) * double(name.size()))].s(),
+                              footX + 50 * chance(x, y, 22) - 25, footY + 30 * chance(x, y, 23) - 15,
+                              .8 + .4 * chance(x, y, 24), chance(x, y, 25) < .5});
+        } else if (name.isText()) {
+          things.push_back({name.s(), footX, footY, 1, false});
         }
       }
-    std::ranges::stable_sort(things, {}, &Thing::y);
+    std::ranges::stable_sort(
+        things, {}, [&](const Thing& thing) { return std::pair(!pieces_[thing.name].isFlat, thing.y); });
     for (const Thing& thing : things) add(thing.name, thing.x, thing.y, thing.scale, thing.mirrored);
+    add(R"(<use href="#evening" transform="scale({} {}) "/>)", map_.width() * cellWidth,
+        map_.height() * cellHeight);
   }
 
   const TownMap& map_;
