@@ -150,12 +150,12 @@ Value DY::scopeOf(const std::string& name, bool& taken) {
   if (!frame()[name].none()) return frame();
   if (has(name)) return Ref<DY>(this);
   auto side = GenTree::staticBranch.find(tree_->name);
-  if (side != GenTree::staticBranch.end() && side->second->instance->has(name)) return side->second->instance;
+  if (side != GenTree::staticBranch.end() && side->second->has(name)) return side->second;
   if (tree_->API.has(name)) return tree_->API;
   if (Script::globalAPI().has(name)) return Script::globalAPI();
   taken = true;
   side = GenTree::staticBranch.find(name);
-  if (side != GenTree::staticBranch.end()) return side->second->instance;
+  if (side != GenTree::staticBranch.end()) return side->second;
   if (Value found = Script::getDef(name); !found.none()) return found;
   taken = false;
   return frame();

@@ -6,7 +6,7 @@
 #include "script/ScriptError.h"
 
 std::map<std::string, Ref<GenTree>, std::less<>> GenTree::Branch;
-std::map<std::string, Ref<GenTree>, std::less<>> GenTree::staticBranch;
+std::map<std::string, Ref<DY>, std::less<>> GenTree::staticBranch;
 
 // Bounds how deep blocks and expressions may stand in each other.
 struct GenTree::Nesting {
@@ -45,8 +45,7 @@ Ref<GenTree> GenTree::create(std::string_view source) {
 
   Branch[tree->name] = tree;
   if (tree->name != Script::globalClassName) Log::log("脚本类:" + tree->name + "解析完成,可以创建其实例了");
-  side->instance = make<DY>(side);
-  staticBranch[side->name] = side;
+  staticBranch[side->name] = make<DY>(side);
   return tree;
 }
 

@@ -8,7 +8,8 @@
 class DY;
 
 // The parser of scripts, and one parsed class: its methods and fields as syntax trees. A class has two sides,
-// each a GenTree: the instances' and the static one with the object that holds the static members.
+// each a GenTree: the instances' and the static one, which belongs to the object that holds the static
+// members.
 class GenTree : public Counted {
  public:
   std::string name;
@@ -20,15 +21,14 @@ class GenTree : public Counted {
   std::map<std::string, Ref<GNode>, std::less<>> motheds;
   std::map<std::string, Ref<GNode>, std::less<>> fields;
   std::vector<std::string> fieldOrder;  // as declared, which is the order of initialisation
-  Ref<DY> instance;                     // the static side's object
 
   // Parses a source and registers its class on both sides. Throws ScriptError; then nothing is registered.
   static Ref<GenTree> create(std::string_view source);
   // Whether the class is registered, after looking for its signed file.
   static bool hasScript(const std::string& name);
 
-  static std::map<std::string, Ref<GenTree>, std::less<>> Branch;        // the instances' side of each class
-  static std::map<std::string, Ref<GenTree>, std::less<>> staticBranch;  // its static side
+  static std::map<std::string, Ref<GenTree>, std::less<>> Branch;   // the instances' side of each class
+  static std::map<std::string, Ref<DY>, std::less<>> staticBranch;  // its static members
 
   // Parse a fragment into this class: functions become its methods, variables its fields.
   Ref<GNode> declares(Lex lex);  // all of it; gives the statements

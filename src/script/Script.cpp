@@ -192,5 +192,5 @@ Value Script::getFunc(const std::string& method) { return global().function(meth
 
 Value Script::getStaticFunc(const std::string& className, const std::string& member) {
   auto side = GenTree::staticBranch.find(className);
-  return side == GenTree::staticBranch.end() ? Value() : side->second->instance->get(member);
+  return side == GenTree::staticBranch.end() ? Value() : side->second->get(member);
 }
