@@ -6,7 +6,8 @@
 
 TEST(People, holdTheirWeaponsWhereTheyFace) {
   std::string content = testing::TempDir() + "/people/", target = testing::TempDir() + "/people-out/";
-  writeFile(content + "art/figure.svg", bytesOf("<svg></svg>"));
+  for (const char* empty : {"figure", "beast"})
+    writeFile(content + "art/" + empty + ".svg", bytesOf("<svg></svg>"));
   writeFile(content + "art/people.svg",
             bytesOf("<svg><path id='sword' fill='red' d='M-2 0H2V-60H-2Z'/></svg>"));
   writeFile(content + "art/people.json", bytesOf(R"({

@@ -172,6 +172,23 @@ struct Drawn {
 
 using Figure = std::string (*)(const Value&, const Heading&, const Pose&);
 
+// Beasts are drawn from their left side, and show the other one: who goes up or down turns a little.
+std::string beast(const Value& what, const Heading& heading, const Pose& pose) {
+  auto part = [&](const char* name, const Value& joint, double angle) {
+    return use(fmt::format("{}-{}", what["beast"].s(), name),
+               fmt::format("translate({} {}) rotate({:.2f})", joint[0].d(), joint[1].d(), angle));
+  };
+  auto legs = [&](const char* name, const Value& joints, double swing) {
+    return part(name, joints[0], swing + pose["spread"]) + part(name, joints[1], -swing - pose["spread"]);
+  };
+  std::string all = part("tail", what["tail"], pose["tail"]) + legs("far-leg", what["far"], pose["leg"]) +
+                    use(what["beast"].s() + "-trunk") + legs("near-leg", what["near"], -pose["leg"]) +
+                    part("head", what["head"], pose["head"]);
+  double turn = 7 * (heading.direction - 2);
+  return fmt::format("<g transform=\"scale({:.2f} 1) translate({:.2f} {:.2f}) rotate({:.2f} 0 -20)\">{}</g>",
+                     -.85 - .15 * heading.aside(), -pose["leap"], -pose["rise"], pose["lean"] - turn, all);
+}
+
 // Townsfolk stay where they are, and face the viewer.
 bool stands(const Value& what) { return what["stands"].i(); }
 
@@ -181,16 +198,25 @@ struct Job {
   int rows, columns;
 };
 
-Job plan(bool isWeapon, const Value& what, const Value& movement) {
+struct Source {
+  const char *figures, *movements;  // in people.json
+  std::string (*draw)(const Value&, const Heading&, const Pose&);
+  const char* shadow;  // its size
+};
+constexpr Source sources[] = {{"people", "movements", person, "rx=\"27\" ry=\"8\""},
+                              {"beasts", "gaits", beast, "rx=\"52\" ry=\"12\""},
+                              {"weapons", "movements", weapon, nullptr}};
+
+Job plan(const Source& source, const Value& what, const Value& movement) {
   Job job{{}, {}, stands(what) ? 1 : directions, movement["frames"].i()};
   for (int row = 0; row < job.rows; ++row)
     for (int frame = 0; frame < job.columns; ++frame) {
       Heading heading(stands(what) ? 4 : row);
       Pose pose(movement, frame);
-      std::string one = isWeapon ? weapon(what, heading, pose) : person(what, heading, pose);
+      std::string one = source.draw(what, heading, pose);
       job.shapes += fmt::format("<g transform=\"translate({} {}) scale({})\" stroke-linejoin=\"round\">",
                                 (frame + .5) * canvas, (row + .5) * canvas, scale);
-      if (!isWeapon) job.shapes += "<ellipse rx=\"27\" ry=\"8\" fill=\"url(#foot-shadow)\"/>";
+      if (source.shadow) job.shapes += fmt::format("<ellipse {} fill=\"url(#foot-shadow)\"/>", source.shadow);
       job.shapes += "<g class=\"ink\">" + one + "</g>" + one + "</g>";
     }
   return job;
@@ -219,16 +245,16 @@ const Command people(
     [](const Arguments& a) {
       Value all = readSource(a[0] + "/art/people.json");
       std::vector<Job> jobs;
-      for (bool isWeapon : {false, true})
-        for (auto [folder, what] : all[isWeapon ? "weapons" : "people"].items())
-          for (auto [name, movement] : all["movements"].items()) {
+      for (const Source& source : sources)
+        for (auto [folder, what] : all[source.figures].items())
+          for (auto [name, movement] : all[source.movements].items()) {
             if (stands(what) && name != "idle") continue;
-            jobs.push_back(plan(isWeapon, what, movement));
+            jobs.push_back(plan(source, what, movement));
             for (std::string path : {std::string(folder), what["also"].s()})
               if (!path.empty())
                 jobs.back().files.push_back(fmt::format("{}/assets/{}/{}", a[1], path, name));
           }
-      std::string defined = drawnShapes(a[0] + "/art", {"figure", "people"});
+      std::string defined = drawnShapes(a[0] + "/art", {"figure", "people", "beast"});
       std::atomic<size_t> next = 0;
       std::vector<std::future<void>> workers;
       for (unsigned i = 0; i < std::thread::hardware_concurrency(); ++i)
