@@ -14,7 +14,7 @@ namespace {
 std::map<int, Value> closed;  // by server
 
 void serversArrived(const Value& list) {
-  if (!list.isList()) return;
+  if (!list.isList() || list.size() == 0) return;
   DoraruUtil::gameServerData = list;
   DoraruUtil::init();
 }

@@ -4,6 +4,7 @@
 #include <map>
 
 #include "base/Log.h"
+#include "engine/Engine3D.h"
 #include "engine/Instance3D.h"
 #include "platform/NRTUtils.h"
 #include "platform/Picture.h"
@@ -74,7 +75,10 @@ int Gallery::shoot(const std::string& folder) {
       App::addChild(App::dialog);
       App::addChild(App::tip);
       show();
-      for (int i = 0; i < 30; ++i) Loop::step();  // pictures arrive, tweens end
+      for (int still = 0; still < 30; ++still) {  // pictures arrive, tweens end
+        Loop::step();
+        if (Engine3D::io.loading()) still = 0;
+      }
       if (!photograph(folder + "/" + name + "-" + screen.name + ".png", screen.corner)) ++failed;
       App::dialog->closeAll();
     }

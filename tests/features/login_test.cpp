@@ -1,5 +1,7 @@
 #include "features/login/MLogin.h"
 
+#include "channel/LinuxHost.h"
+#include "channel/QuickMgr.h"
 #include "format/Json.h"
 #include "game/MessageAlert.h"
 #include "net/LocalValueUtil.h"
@@ -87,7 +89,7 @@ TEST_F(LoginScreen, refusesAWrongPasswordAndTakesTheRightOne) {
 TEST_F(LoginScreen, tellsWhyAServerIsClosedAndLetsThePlayerGoElsewhere) {
   realm->trouble = Value::object({{"maintenance", "正在更新，一小时后开放"}});
   choose();
-  ASSERT_TRUE(until([this] { return login->denglu2->lab_state->text() == "3 区 · 维护中"; }));
+  ASSERT_TRUE(until([this] { return login->denglu2->lab_fu->text() == "雾起青石（维护中）"; }));
   enter();
   EXPECT_EQ(told(), "正在更新，一小时后开放");
 
@@ -112,7 +114,7 @@ TEST_F(LoginScreen, letsTestersInDuringMaintenance) {
 TEST_F(LoginScreen, outlivesALostNetwork) {
   realm->web->stop();
   signIn();
-  EXPECT_EQ(told(), "网络连接失败，请检查网络后重试");
+  EXPECT_EQ(told(), "登陆数据请求失败,请重新登陆");
   realm->web->listen(0);
   choose();
   realm->web->stop();
@@ -129,6 +131,22 @@ TEST_F(LoginScreen, asksAgainWhenTheSignInHasExpired) {
   enter();
   EXPECT_EQ(told(), "登录已过期，请重新登录");
   EXPECT_TRUE(login->denglu1->visible());
+}
+
+TEST_F(LoginScreen, signsInThroughTheChannel) {
+  MobileConfig::set("verType", 2);
+  MobileConfig::set("devChannel", *readJson(R"({"UID": "player", "Token": "wrong"})"));
+  realm->web->answer({"/phonetool/quickauth.aspx", {{"quid", "player"}, {"qtoken", "secret"}}});
+  ExternalAPI::setHost(make<LinuxHost>());
+  QuickMgr::registerNotices();
+  login = make<MLogin>(servers);
+  App::addChild(login, true);
+  EXPECT_FALSE(login->denglu1->visible());
+  EXPECT_TRUE(until([] { return MessageAlert::Instance().isPopup(); }, 20));
+  MobileConfig::set("devChannel", *readJson(R"({"UID": "player", "Token": "secret"})"));
+  EXPECT_EQ(told(), "账号或密码错误");  // and asks the channel again
+  EXPECT_TRUE(until([this] { return login->denglu2->visible(); }, 20));
+  EXPECT_EQ(ServerConfig::userID, "player");
 }
 
 // Pages of twelve, the newest first; a server that is not open yet keeps the list open.

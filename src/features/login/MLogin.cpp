@@ -20,6 +20,7 @@
 
 namespace {
 constexpr const char* typedName = "typedName";  // kept on the device, to be typed only once
+constexpr const char* notSignedIn = "登陆数据请求失败,请重新登陆";
 constexpr const char* offline = "网络连接失败，请检查网络后重试";
 
 bool throughChannel() {
@@ -68,7 +69,10 @@ MLogin::MLogin(const Value& servers) : isPhone_(throughChannel()) {
   denglu2->clip_game->clickHandler = on<&MLogin::enter>(this);
   denglu2->but_di->clickHandler = on<&MLogin::openList>(this);
   denglu2->xieyiLink->clickHandler = on<showAgreement>();
-  serverlist_->selectServer = on<&MLogin::setlogindata>(this);
+  serverlist_->selectServer = on(this, [this](const Value& server) {
+    preSelect_ = server["isp"].i();
+    setlogindata(server);
+  });
   btnGonggao->clickHandler = on<&GonggaoView::openAgain>(gonggao_.get());
   btn_quickLogin->clickHandler = on<&MLogin::quickLogin>(this);
   btn_zx->clickHandler = on<&MLogin::switchAccount>(this);
@@ -84,10 +88,17 @@ void MLogin::busy(bool waiting) {
 
 void MLogin::tell(const std::string& text) { MessageAlert::Instance().alertText(text, {.lable1 = "确定"}); }
 
+// The sign-in failed. A channel is asked once more.
+void MLogin::failed(const std::string& text) {
+  showSignIn();
+  MessageAlert::Instance().alertText(text, {.ok = on<&MLogin::quickLogin>(this), .lable1 = "确定"});
+}
+
 // A sign-in that is still good leads to the servers at once.
 void MLogin::init() {
   pushMeagss(EventControl::r_serverlist, on<&MLogin::showServers>(this));
   pushMeagss(EventControl::channelNotice, on<&MLogin::tell>(this));
+  if (!selectData_.none()) DoraruUtil::ReqServerData();  // a server may have opened during the game
   if (isPhone_) QuickMgr::Instance().InitQuick(on<&MLogin::quickauth>(this));
   bool known = !LocalValueUtil::getValue(LocalValueUtil::token).none() &&
                LocalValueUtil::getValue(LocalValueUtil::loginType).i() != -1;
@@ -96,12 +107,16 @@ void MLogin::init() {
 
 // Signing in
 
-void MLogin::openNewLogin() {
+void MLogin::showSignIn() {
   busy(false);
   denglu1->setVisible(!isPhone_);
   denglu2->setVisible(false);
   btn_quickLogin->setVisible(isPhone_);
-  if (isPhone_) quickLogin();
+}
+
+void MLogin::openNewLogin() {
+  showSignIn();
+  quickLogin();
 }
 
 void MLogin::quickLogin() {
@@ -132,18 +147,13 @@ void MLogin::typed() {
 void MLogin::quickauth(const Value& account) {
   busy(true);
   auto [page, fields] = question(account, isPhone_);
-  RequestUtil::reqInfo(page, fields, on<&MLogin::answered>(this), on(this, [this] {
-                         openNewLogin();
-                         tell(offline);
-                       }));
+  RequestUtil::reqInfo(page, fields, on<&MLogin::answered>(this),
+                       on<&MLogin::failed>(this, std::string(notSignedIn)));
 }
 
 void MLogin::answered(const Value& reply) {
-  busy(false);
-  if (reply["ret"].i() != 0 || !reply["user"].isObject()) {
-    std::string reason = reply["msg"].s();
-    return tell(reason.empty() ? "登陆数据请求失败,请重新登陆" : reason);
-  }
+  if (reply["ret"].i() != 0 || !reply["user"].isObject())
+    return failed(reply["msg"].b() ? reply["msg"].s() : notSignedIn);
   const Value& user = reply["user"];
   denglu1->mima->setText("");
   LocalValueUtil::setValue(LocalValueUtil::loginType, {});
@@ -196,14 +206,18 @@ void MLogin::openList() {
 void MLogin::setlogindata(const Value& server) {
   selectData_ = server;
   ServerState state = serverState(server);
-  denglu2->lab_fu->setText(server["Name"].s());
+  denglu2->lab_fu->setText(serverName(server));
   denglu2->clip_yuan->setIndex(state.lamp);
   denglu2->lab_state->setText(fmt::format("{} 区 · {}", server["serverIndex"].i() + 1, state.text));
   denglu2->lab_state->setColor(state.lamp < 5 ? 0x9BE8C6 : 0xFFAB93);
   int64_t wait = DoraruUtil::minServerOkTime * 1000 - ServerClock::now();
-  auto ask = on(this, [] { DoraruUtil::onGetMsList(); });
+  App::timer.clearTimer(on<&MLogin::refreshMarks>(this));
   if (DoraruUtil::minServerOkTime > 0 && wait > 0)
-    App::timer.doOnce(int(std::min<int64_t>(wait, INT_MAX)), ask);
+    App::timer.doOnce(int(std::min<int64_t>(wait, INT_MAX)), on<&MLogin::refreshMarks>(this));
+}
+
+void MLogin::refreshMarks() {
+  if (parent()) DoraruUtil::onGetMsList();
 }
 
 void MLogin::enter() {

@@ -21,6 +21,9 @@ class MLogin : public dengluUI {
   void busy(bool waiting);
   void tell(const std::string& text);
 
+  void failed(const std::string& text);
+
+  void showSignIn();
   void openNewLogin();
   void waitForChannel();
   void typed();
@@ -32,6 +35,7 @@ class MLogin : public dengluUI {
   void showServers();
   void openList();
   void setlogindata(const Value& server);
+  void refreshMarks();
   void enter();
   void refuse(const std::string& text);
   void checked(const Value& reply);
@@ -41,5 +45,5 @@ class MLogin : public dengluUI {
   const bool isPhone_;    // signs in through the channel
   Value serverlistData_;  // oldest first
   Value selectData_;      // the chosen server
-  int preSelect_ = 0;     // where the player last tried to enter
+  int preSelect_ = 0;     // the server that the player chose in this run
 };

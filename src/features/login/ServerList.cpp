@@ -31,7 +31,7 @@ std::string serverName(const Value& server) {
 
 ServerState serverState(const Value& server) {
   static constexpr const char* texts[] = {"流畅", "流畅", "繁忙", "拥挤", "爆满"};
-  if (!DoraruUtil::maintenance(server["isp"].i()).none()) return {5, "维护中"};
+  if (!DoraruUtil::maintenance(server["isp"].i()).none()) return {5, "暂停进入"};
   int state = server["server_statue"].i();
   if (state == 1 || server["login_type"].s() == "false") return {5, "即将开放"};
   int lamp = server["serverIndex"].i() < PAGLEN ? 0 : std::clamp(state, 1, 4);
