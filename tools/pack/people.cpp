@@ -110,7 +110,7 @@ struct Body {
 
   Body(const Heading& heading, const Pose& pose) {
     const Build& build = builds[size_t(heading.direction)];
-    rightArm = limb(heading, true, build.shoulder, shoulderHeight, pose["right"], 8);
+    rightArm = limb(heading, true, build.shoulder, shoulderHeight, pose["right"], 12);
     leftArm = limb(heading, false, build.shoulder, shoulderHeight, pose["left"], 8);
     rightLeg = limb(heading, true, build.hip, hipHeight, pose["leg"], 0);
     leftLeg = limb(heading, false, build.hip, hipHeight, -pose["leg"], 0);
@@ -137,8 +137,8 @@ std::string person(const Value& wear, const Heading& heading, const Pose& pose) 
   std::string legs = hang("leg", body.leftLeg) + hang("leg", body.rightLeg);
   std::string upper =
       arms[0] + use(part("body"), skirt) +
-      use(part(heading.fromBehind() ? "back" : "front"), heading.fromBehind() ? cloth : front) + arms[1] +
-      use(part("over"), cloth);
+      use(part(heading.fromBehind() ? "back" : "front"), heading.fromBehind() ? cloth : front) +
+      "<g class=\"over\">" + arms[1] + "</g>" + use(part("over"), cloth);
   if (heading.fromBehind())
     upper += use(part("behind")) + use(part("hat")) + use("head-" + face);
   else
@@ -156,7 +156,7 @@ std::string weapon(const Value& what, const Heading& heading, const Pose& pose) 
   double handX = arm.x + x * std::cos(turned) - y * std::sin(turned);
   double handY = arm.y + x * std::sin(turned) + y * std::cos(turned);
   double angle = radians(pose[what["held"].s()]);
-  Seen seen = heading.see({std::sin(angle), .3, std::cos(angle)});
+  Seen seen = heading.see({std::sin(angle), .42, std::cos(angle)});
   return fmt::format(
       "<g transform=\"{}\"><g transform=\"{}\"><g transform=\"translate({:.2f} {:.2f})\">"
       "{}<circle r=\"3.6\" fill=\"url(#skin)\"/></g></g></g>",
@@ -217,7 +217,7 @@ Job plan(const Source& source, const Value& what, const Value& movement) {
       job.shapes += fmt::format("<g transform=\"translate({} {}) scale({})\" stroke-linejoin=\"round\">",
                                 (frame + .5) * canvas, (row + .5) * canvas, scale);
       if (source.shadow) job.shapes += fmt::format("<ellipse {} fill=\"url(#foot-shadow)\"/>", source.shadow);
-      job.shapes += "<g class=\"ink\">" + one + "</g>" + one + "</g>";
+      job.shapes += "<g class=\"ink\">" + one + "</g><g class=\"plain\">" + one + "</g></g>";
     }
   return job;
 }
