@@ -79,6 +79,9 @@ WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& q
     return json(list);
   }
 
+  if (name == "Notice" && asked("type") == "2")  // what stands beside the login
+    return json(
+        Value::list({Value::object({{"Context", "新服 <font color='#f6cf7c'>雾起青石</font> 今日开启"}})}));
   if (name == "Notice") {
     std::string text = trouble["notice"].s();
     if (text.empty()) text = "江湖初开，雾锁青石。<br/>愿诸位少侠，踏雾而行。";
@@ -95,7 +98,8 @@ WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& q
         digestOf(who, asked(yijie ? "Token" : "qtoken"));  // the password, or the channel's word
     if (!known.has("password")) known.set("password", digest), changed();
     if (known["password"].text() != digest) return refuse(2, "账号或密码错误");
-    Value user = Value::object({{"account", who}, {"token", tokenOf(who)}, {"bindPhone", known["phone"].s()}});
+    Value user =
+        Value::object({{"account", who}, {"token", tokenOf(who)}, {"bindPhone", known["phone"].s()}});
     return json(Value::object({{"ret", 0}, {"user", user}}));
   }
 

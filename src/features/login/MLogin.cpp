@@ -98,11 +98,30 @@ void MLogin::failed(const std::string& text) {
 void MLogin::init() {
   pushMeagss(EventControl::r_serverlist, on<&MLogin::showServers>(this));
   pushMeagss(EventControl::channelNotice, on<&MLogin::tell>(this));
+  getOpenSeverInfo();
   if (!selectData_.none()) DoraruUtil::ReqServerData();  // a server may have opened during the game
   if (isPhone_) QuickMgr::Instance().InitQuick(on<&MLogin::quickauth>(this));
   bool known = !LocalValueUtil::getValue(LocalValueUtil::token).none() &&
                LocalValueUtil::getValue(LocalValueUtil::loginType).i() != -1;
   known ? gotoLogin() : openNewLogin();
+}
+
+// Up to three lines about servers that open soon.
+void MLogin::getOpenSeverInfo() {
+  txt_serverOpen->setText("");
+  auto arrived = [this](const Value& notices) {
+    std::string lines;
+    for (int i = 0; i < 3; ++i)
+      if (const Value& notice = notices[i]; notice["Context"].b()) lines += notice["Context"].s() + "<br/>";
+    txt_serverOpen->setText(lines);
+  };
+  if (MobileConfig::realPid())
+    RequestUtil::reqInfo("Notice",
+                         {{"agentName", MobileConfig::realPid()},
+                          {"appid", MobileConfig::appid()},
+                          {"version", MobileConfig::version()},
+                          {"type", 2}},
+                         on(this, arrived));
 }
 
 // Signing in
@@ -223,7 +242,7 @@ void MLogin::refreshMarks() {
 void MLogin::enter() {
   if (!denglu2->checkBox->selected()) return tell("请先阅读并同意用户协议");
   const Value& server = selectData_;
-  if (server.none()) return;
+  if (server.none() || !denglu2->visible()) return;  // the account was switched in the meantime
   preSelect_ = server["isp"].i();
   if (std::string reason = closedReason(server); !reason.empty()) return refuse(reason);
   auto failed = on(this, [this] {
@@ -249,6 +268,7 @@ void MLogin::refuse(const std::string& text) {
 }
 
 void MLogin::checked(const Value& reply) {
+  if (!denglu2->visible()) return;
   busy(false);
   if (reply["ret"].i() != 0) {
     switchAccount();

@@ -18,6 +18,7 @@ class MLogin : public dengluUI {
 
  private:
   void place();
+  void getOpenSeverInfo();
   void busy(bool waiting);
   void tell(const std::string& text);
 
