@@ -18,7 +18,7 @@ Animal::Animal(Ref<AnData> given) : Thing(std::move(given)) {
     if (size->x) outline.x = -size->x / 2, outline.width = size->x;
     if (size->y) outline.y = -size->y, outline.height = size->y;
   }
-  body->part(MulitBody::BODY).shadow = true;
+  body->part(MulitBody::BODY);
   setDir(data->dir);
 }
 
