@@ -8,7 +8,7 @@
 
 class Thing;
 
-// What stands over an actor's head: its name, below it its guild or what it is for, and its health.
+// What stands over an actor's head: its name, above it its guild or what it is for, and its health.
 class Thing2d : public Counted {
  public:
   explicit Thing2d(Thing& thing) : thing_(thing) {}
@@ -26,7 +26,7 @@ class Thing2d : public Counted {
   double getNameheight() const;  // titles stand above it
 
  private:
-  enum Line { Family, Name, lines };  // from the head up
+  enum Line { Name, Family, lines };  // from the head up
   void setLine(Line line, const std::string& text, uint32_t color);
 
   Thing& thing_;

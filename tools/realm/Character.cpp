@@ -8,7 +8,6 @@
 namespace {
 constexpr std::string_view kinds[] = {"yb", "bdyuanbao", "money", "gift"};
 
-int healthOf(int level) { return 700 + level * 100; }
 int manaOf(int level) { return 260 + level * 40; }
 
 void writeItem(SimpleCmd& to, const Value& item) {
@@ -106,7 +105,8 @@ void Character::writeAll(SimpleCmd& to) const {
   to.write(id()).write("s1." + data["name"].s()).write(level).write(data["faction"].i());
   to.write(Int64()).write(data["gender"].i()).write(0);  // experience, gender, title
   for (int value : {healthOf(level), healthOf(level), manaOf(level), manaOf(level)}) to.write(value);
-  for (int i = 0; i < 9; ++i) to.write(0);  // what it wears, merit, whom it fights
+  writeWorn(to, data);
+  for (int i = 0; i < 5; ++i) to.write(0);  // rings, treasure, merit, whom it fights
   to.write(data["scene"].i()).writeShort(data["x"].i()).writeShort(data["y"].i()).write(4);
   for (std::string_view kind : kinds) to.write(m[kind].i());
   to.write(int(Clock::wall() / 1000)).write(0).write(0);  // the time, linked servers, the weapon's look
@@ -114,4 +114,11 @@ void Character::writeAll(SimpleCmd& to) const {
   for (int value : {50, 50, 0, 0}) to.write(value);       // when to drink, escort, away from the keys
   to.write(level * 120).write(0).write(0).write(level);   // power, crime, revivals, the world's level
   to.write(0).write(0).write(data["born"].i());           // titles, mining
+}
+
+// Everybody wears the first things of his calling.
+void Character::writeWorn(SimpleCmd& to, const Value& role) {
+  constexpr int weapons = 102101000, clothes = 102201000;
+  int calling = role["faction"].i() * 100;
+  to.write(weapons + calling + 1).write(clothes + calling + role["gender"].i()).write(0).write(0);
 }

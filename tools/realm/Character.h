@@ -21,8 +21,10 @@ class Character {
 
   void setLevel(int level);
 
-  void writeRecord(SimpleCmd& to) const;  // its line in the role list
-  void writeAll(SimpleCmd& to) const;     // its own record when it enters the game
+  void writeRecord(SimpleCmd& to) const;                    // its line in the role list
+  void writeAll(SimpleCmd& to) const;                       // its own record when it enters the game
+  static void writeWorn(SimpleCmd& to, const Value& role);  // weapon, clothes, mount, wings
+  static int healthOf(int level) { return 700 + level * 100; }
 
   Int64 id() const;
 
