@@ -30,7 +30,7 @@ double chance(int x, int y, int what) {
 }
 
 // The ground of each cell: . paving, comma grass, ~ water. Under what stands there it is that of most
-// neighbours.
+// neighbours: rather of those in its row, since most edges run along the rows, and rather of dry ones.
 std::vector<std::string> groundOf(const TownMap& map) {
   constexpr std::string_view kinds = ".,~";
   auto ground = map.rows;
@@ -47,7 +47,7 @@ std::vector<std::string> groundOf(const TownMap& map) {
         for (int row = std::max(y - 1, 0); row <= std::min(y + 1, map.height() - 1); ++row)
           for (int column = std::max(x - 1, 0); column <= std::min(x + 1, map.width() - 1); ++column)
             if (size_t kind = kinds.find(before[size_t(row)][size_t(column)]); kind < kinds.size())
-              neighbours[kind] += row == y ? 3 : 1;  // most edges run along the rows
+              neighbours[kind] += (row == y ? 3 : 1) * (kinds[kind] == '~' ? 1 : 4);
         auto most = std::ranges::max_element(neighbours);
         if (!*most) continue;
         ground[size_t(y)][size_t(x)] = kinds[size_t(most - neighbours)];
@@ -97,6 +97,8 @@ std::string outline(int width, int height, const std::function<bool(int, int)>& 
   }
   return path;
 }
+
+constexpr double drawn = .86;  // pixels of a map in a unit of the drawings: people are drawn small, too
 
 // A drawing.
 struct Piece {
@@ -180,18 +182,19 @@ class Painting {
               (y + chance(x, y, 16)) * cellHeight, .7 + .4 * chance(x, y, 17));
     add(R"(</g><g id="slabs">)");
     // Slabs of many widths, so that no joint meets one of the next row.
+    constexpr int slabHeight = 32;
     std::string joints;
     int width = map_.width() * cellWidth;
-    for (int row = 0; row < map_.height(); ++row) {
-      double x = -90 * chance(0, row, 10);
+    for (int row = 0; row * slabHeight < map_.height() * cellHeight; ++row) {
+      double x = -70 * chance(0, row, 10);
       for (int slab = 0; x < width; ++slab) {
-        double slabWidth = 62 + 56 * chance(slab, row, 11);
-        add(R"(<rect x="{:.0f}" y="{}" width="{:.0f}" height="{}" class="slab-{}"/>)", x, row * cellHeight,
-            slabWidth, cellHeight, int(7 * chance(slab, row, 12)) + 1);
+        double slabWidth = 44 + 44 * chance(slab, row, 11);
+        add(R"(<rect x="{:.0f}" y="{}" width="{:.0f}" height="{}" class="slab-{}"/>)", x, row * slabHeight,
+            slabWidth, slabHeight, int(7 * chance(slab, row, 12)) + 1);
         x += slabWidth;
-        joints += fmt::format("M{:.0f} {}v{}", x, row * cellHeight, cellHeight);
+        joints += fmt::format("M{:.0f} {}v{}", x, row * slabHeight, slabHeight);
       }
-      joints += fmt::format("M0 {}h{}", row * cellHeight, width);
+      joints += fmt::format("M0 {}h{}", row * slabHeight, width);
     }
     add(R"(</g><path id="joints" d="{}"/></defs><use href="#ground"/>)", joints);
   }
@@ -218,7 +221,7 @@ class Painting {
       }
     std::ranges::stable_sort(
         things, {}, [&](const Thing& thing) { return std::pair(!pieces_[thing.name].isFlat, thing.y); });
-    for (const Thing& thing : things) add(thing.name, thing.x, thing.y, thing.scale, thing.mirrored);
+    for (const Thing& thing : things) add(thing.name, thing.x, thing.y, thing.scale * drawn, thing.mirrored);
     add(R"(<use href="#evening" transform="scale({} {}) "/>)", map_.width() * cellWidth,
         map_.height() * cellHeight);
   }
