@@ -24,6 +24,7 @@ std::string colorAt(const std::string& file, int x, int y) {
 TEST(Maps, arePaintedFromTheirCells) {
   writeFile(content + "art/world.svg", bytesOf(R"(<svg xmlns="http://www.w3.org/2000/svg">
     <g id="tuft"><rect/><g/></g><g id="lotus"><rect/><g/></g><g id="ripple"><rect/><g/></g>
+    <g id="fallen-leaves"><rect/><g/></g>
     <g id="hut" transform='translate(500 0)'><rect width="60" height="100" fill="none"/>
       <g transform='translate(30 100)'><rect x="-30" y="-100" width="60" height="100"/></g></g></svg>)"));
   writeFile(content + "art/town.svg", bytesOf(R"(<svg xmlns="http://www.w3.org/2000/svg"><defs><g id="ground">

@@ -158,6 +158,15 @@ class Painting {
     return outline(map_.width(), map_.height(), [&](int x, int y) { return groundAt(x, y) == kind; });
   }
 
+  // Something small that lies about on one kind of ground.
+  void scatter(char kind, const std::string& name, double often) {
+    for (int y = 0; y < map_.height(); ++y)
+      for (int x = 0; x < map_.width(); ++x)
+        if (groundAt(x, y) == kind && chance(x, y, 5) < often)
+          add(name, (x + chance(x, y, 6)) * cellWidth, (y + chance(x, y, 7)) * cellHeight,
+              .6 + .5 * chance(x, y, 8), chance(x, y, 9) < .5);
+  }
+
   // Only shapes: town.svg paints its `ground` with them.
   void paintGround() {
     add(R"(<defs><path id="paving" d="{}"/><path id="water" d="{}"/><g id="meadows">)", area('.'), area('~'));
@@ -169,11 +178,9 @@ class Painting {
             (x + 3 * chance(x, y, 2)) * cellWidth, (y + 3 * chance(x, y, 3)) * cellHeight, size, size * .5,
             int(3 * chance(x, y, 4)) + 1);
       }
-    for (int y = 0; y < map_.height(); ++y)
-      for (int x = 0; x < map_.width(); ++x)
-        if (groundAt(x, y) == ',' && chance(x, y, 5) < .3)
-          add("tuft", (x + chance(x, y, 6)) * cellWidth, (y + chance(x, y, 7)) * cellHeight,
-              .6 + .5 * chance(x, y, 8), chance(x, y, 9) < .5);
+    scatter(',', "tuft", .3);
+    add(R"(</g><g id="litter">)");
+    scatter('.', "fallen-leaves", .1);
     add(R"(</g><g id="lilies">)");
     for (int y = 1; y < map_.height(); ++y)
       for (int x = 0; x < map_.width(); ++x)
