@@ -26,20 +26,12 @@ void AnimalMove::append(const std::vector<Point>& cells) {
 }
 
 void AnimalMove::frameScript(double time) {
-  bool moved = left_ > 0;
-  while (time > 0) {
-    if (left_ <= 0) {
-      if (!nextStep()) break;
-      moved = true;
-      continue;
-    }
+  while (time > 0 && (left_ > 0 || nextStep())) {
     double part = std::min(time, left_);
     time -= part;
     left_ -= part;
     courseLeft_ -= part;
-  }
-  if (moved) {
-    double way = courseTime_ > 0 ? 1 - std::max(courseLeft_, 0.0) / courseTime_ : 1;
+    double way = courseLeft_ > 0 ? 1 - courseLeft_ / courseTime_ : 1;
     animal_.setPlace({from_.x + (to_.x - from_.x) * way, from_.y + (to_.y - from_.y) * way});
   }
   if (left_ > 0 || !AnConst::isMoving(animal_.action())) return;
@@ -56,7 +48,7 @@ bool AnimalMove::nextStep() {
   int far = int(MapUtil::getPathDistance(animal_.pathPosition(), cell));
   if (far > nearby) {
     animal_.setPathPosition(cell);
-    from_ = to_ = animal_.place();
+    course(animal_.place(), 0);
     return true;
   }
   Point place = animal_.place(), to = MapUtil::getRealPosition(cell);

@@ -38,10 +38,17 @@ void GameClip3D::setStopGary(bool stop) {
   stop ? MovieClip3D::stop() : play();
 }
 
+void GameClip3D::prepare(int action) { prepared_ = find(action); }
+
+Ref<ActionData> GameClip3D::find(int action) const {
+  int files = action == AnConst::waKuang ? int(AnConst::ATTACK) : action;
+  Ref<ActionData> data = AnmationdataManger::getAnmationData(cate_, cid_, files);
+  if (data) data->load();
+  return data;
+}
+
 void GameClip3D::load(int frame) {
-  int files = action_ == AnConst::waKuang ? int(AnConst::ATTACK) : action_;
-  data_ = AnmationdataManger::getAnmationData(cate_, cid_, files);
-  if (data_) data_->load();
+  data_ = find(action_);
   show(frame);
 }
 

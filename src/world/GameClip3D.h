@@ -16,8 +16,8 @@ class GameClip3D : public MovieClip3D {
   // Begins the movement anew. With `once` it stays on the last picture and calls. `speed` is the time of a
   // picture, 0 the movement's own.
   void SetAction(int action, bool once = false, Handler<MovieClip3D*> fun = {}, int speed = 0);
+  void prepare(int action);  // will be wanted at once some day
   void setDir(int dir);
-  int dir() const { return dir_; }
 
   int loadBaseType = 0;  // stands in for a model that has yet to arrive: 1 a man in his shirt, 2 a woman
 
@@ -30,6 +30,7 @@ class GameClip3D : public MovieClip3D {
   void update(double time) override;
 
  private:
+  Ref<ActionData> find(int action) const;
   void load(int frame);
   void show(int frame);
   void showFrame(int index) override;
@@ -38,6 +39,7 @@ class GameClip3D : public MovieClip3D {
   int action_ = 0, dir_ = 5, speed_ = 0;
   Ref<ActionData> data_;   // wanted
   Ref<ActionData> shown_;  // the same, or what stands in for it
+  Ref<ActionData> prepared_;
   std::span<const ActionData::Frame> frames_;
   bool follows_ = false;  // another clip
   std::vector<Ref<GameClip3D>> ClipNode_;

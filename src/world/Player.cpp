@@ -1,5 +1,6 @@
 #include "world/Player.h"
 
+#include "data/AnConst.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "world/MapConfig.h"
@@ -14,6 +15,12 @@ constexpr int tapLimit = 10'000, blockedLimit = 5000, stepLimit = 25;
 }  // namespace
 
 Player::Player() : User(UserData::getInstance().data) {}
+
+void Player::LoadBody() {
+  User::LoadBody();
+  for (MulitBody::Part part : {MulitBody::BODY, MulitBody::WUQI, MulitBody::CHIB})
+    if (GameClip3D* clip = body->getPart(part)) clip->prepare(AnConst::RUN);
+}
 
 void Player::playerGo(Point place) {
   if (!ThingSprite::current->onMouseDown(place)) moveTo(MapUtil::getPosition(place), tapLimit);

@@ -26,6 +26,7 @@ class Player : public User {
 
   bool stopAction = false;  // stands, whatever the player wants
 
+  void LoadBody() override;
   bool isInView() const override { return true; }
 
  private:

@@ -1,0 +1,76 @@
+#pragma once
+#include "data/MapConst.h"
+#include "data/Tables.h"
+#include "engine/BasicEngine3D.h"
+#include "format/ATFDecoder.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "gpu/RecordingGpu.h"
+#include "platform/Picture.h"
+#include "ui/App.h"
+#include "ui/PackMgr.h"
+#include "world/MapControl.h"
+#include "world/MapSprite.h"
+
+#include "support/InGame.h"
+#include "support/support.h"
+
+// An open grid.
+inline Value grid(int columns, int rows) {
+  ByteWriter out(true);
+  for (int number : {0, columns, rows, columns * 60, rows * 40, 0}) out.i32(number);
+  out.data.resize(size_t(64 + columns * rows));
+  return out.data;
+}
+
+// A player on a screen of 1024 x 576 pixels, which are as many of the world.
+struct Scene : InGame {
+  Scene() {
+    GlobalVar::engine = engine;
+    App::init(*engine->newui2);
+    App::resize(1024, 576);
+    for (const char* skin : {"mouseAni", "xiaokuang", "xiaohong"})
+      PackMgr::addBMD(std::string("png.comp.") + skin, {2, 7, Bytes(2 * 7 * 4)});
+    Definitions::addAll(Value::object({{"s10100.mmp", grid(500, 200)}, {"s10200.mmp", grid(10, 8)}}), "mmp");
+    EXPECT_TRUE(AnUtil::parsePlayerData(*own.data, net->getSelectedRole()));
+    own.currPoint = {100, 100};
+    Engine3D::io.fetch = [this](const std::string& url, IO::Fetched done) {
+      if (url.ends_with(".dat")) return;  // bodies stay on their way
+      asked.push_back(url);
+      Result<Bytes> file = url.ends_with(".atf") ? tile : encodePng({1, 1, Bytes(4)});
+      done(file);
+    };
+    pushMeagss(EventControl::sceneenter, on([this](int scene) {
+                 entered.push_back(scene);
+                 SendEvent(EventControl::sceneready);
+               }));
+  }
+  ~Scene() override {
+    view = nullptr;
+    EventControl::bus.dispose();
+    App::dispose();
+    Engine3D::io.fetch = nullptr;
+    own.dispose();
+    GlobalVar::dispose();
+  }
+  void frames(int count, int milliseconds = 17) {
+    for (int i = 0; i < count; ++i) {
+      Clock::advance(milliseconds);
+      Loop::step();
+    }
+  }
+  void start() {
+    view = make<MapSprite>();
+    frames(20);
+    GlobalVar::sceneReady = true;
+  }
+  Point ground() const { return {engine->rootmap->x(), engine->rootmap->y()}; }
+
+  const Bytes tile =
+      ATFDecoder::write({ATFDecoder::Kind::dxt1, false, 4, 4, {Bytes(ATFDecoder::levelSize({}, 4, 4))}});
+  UserData& own = UserData::getInstance();
+  Ref<BasicEngine3D> engine = make<BasicEngine3D>(make<RecordingGpu>());
+  std::vector<std::string> asked;
+  std::vector<int> entered;
+  Ref<MapSprite> view;
+};

@@ -1,0 +1,183 @@
+#include "data/AnConst.h"
+#include "world/MapUtil.h"
+#include "world/Scene.h"
+#include "world/ThingUtil.h"
+#include "world/ThinginfoControl.h"
+
+namespace {
+
+struct Actors : Scene {
+  Actors() {
+    realm->on(100101, [this](Guest& guest, SimpleMsg& m) {
+      server = &guest;
+      int speed = m.readInt(), mode = m.readInt(), count = m.readInt();
+      EXPECT_EQ(speed, 250);
+      EXPECT_EQ(mode, 2);
+      EXPECT_EQ(count, 1);
+      double x = m.readShort();
+      walked.push_back({x, double(m.readShort())});
+    });
+    start();
+  }
+  Player& player() { return *view->thingSprite->player; }
+  // The longest and the shortest way of a frame while so many pass.
+  std::pair<double, double> paces(Thing& thing, int count, int milliseconds) {
+    double least = 1e9, most = 0;
+    for (int i = 0; i < count; ++i) {
+      Point before = thing.place();
+      frames(1, milliseconds);
+      double way = std::hypot(thing.x() - before.x, thing.y() - before.y);
+      least = std::min(least, way), most = std::max(most, way);
+    }
+    return {least, most};
+  }
+
+  Weak<Guest> server;
+  std::vector<Point> walked;  // what the server was told
+};
+
+constexpr double pace = 60 / 264.0;  // pixels a millisecond along a row, at a speed of 250
+
+}  // namespace
+
+TEST_F(Actors, theOwnCharacterStartsWithTheTapAndGoesEvenly) {
+  for (int frameTime : {7, 17, 50}) {
+    Point from = player().pathPosition();
+    player().playerGo({player().x() + 600, player().y()});
+    auto [least, most] = paces(player(), 2600 / frameTime, frameTime);
+    EXPECT_NEAR(least, pace * frameTime, 1e-6);
+    EXPECT_NEAR(most, pace * frameTime, 1e-6);
+    EXPECT_EQ(player().dir(), 3);
+    EXPECT_EQ(player().action(), AnConst::RUN);
+    frames(2, 50);
+    EXPECT_EQ(player().action(), AnConst::STAND);
+    EXPECT_EQ(player().place(), MapUtil::getRealPosition({from.x + 10, from.y}));
+  }
+  EXPECT_TRUE(until([this] { return walked.size() == 30; }));
+  EXPECT_EQ(walked[0], (Point{101, 100}));
+}
+
+TEST_F(Actors, aTapOnTheWayTurnsItAtOnceAndTheServerHearsOfEachCellInItsTime) {
+  player().playerGo({player().x() + 600, player().y()});
+  frames(10);
+  player().playerGo({player().x(), player().y() - 400});
+  Point before = player().place();
+  frames(1);
+  EXPECT_LT(player().y(), before.y);
+  EXPECT_NEAR(player().dir(), 1.5, 0.5);
+  for (size_t told = 1; told < 5; ++told) {
+    EXPECT_TRUE(until([&] { return walked.size() == told; }, 0));
+    frames(15);
+  }
+  EXPECT_EQ(walked[1].y, 99);
+  // To where it is about to come: stops there.
+  player().playerGo(MapUtil::getRealPosition(player().pathPosition()));
+  frames(20);
+  EXPECT_EQ(player().place(), MapUtil::getRealPosition(player().pathPosition()));
+  EXPECT_EQ(player().action(), AnConst::STAND);
+}
+
+TEST_F(Actors, whatTheServerRefusesIsTakenBackWithoutAJump) {
+  player().playerGo({player().x() + 600, player().y()});
+  EXPECT_TRUE(until([this] { return walked.size() == 1; }));
+  SimpleCmd refusal(500101);
+  refusal.head[2] = 1;
+  server->send(refusal.write(10100).writeShort(100).writeShort(101));
+  EXPECT_TRUE(until([this] { return player().pathPosition() == Point{100, 101}; }));
+  auto [least, most] = paces(player(), 12, 17);
+  EXPECT_LT(most, 17);
+  EXPECT_EQ(player().place(), MapUtil::getRealPosition({100, 101}));
+  frames(30);
+  EXPECT_EQ(player().pathPosition(), (Point{100, 101}));
+}
+
+namespace {
+
+// Somebody else, as the server writes him.
+SimpleCmd playerAt(Int64 id, const char* name, int x, int y) {
+  SimpleCmd who(800001);
+  who.write(id).write(1).write(name).write(30).write(1);
+  for (int value : {0, 50, 100, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 250}) who.write(value);
+  who.writeShort(x).writeShort(y).write(5).write(0).write(Int64());
+  for (int i = 0; i < 11; ++i) who.write(0);
+  return who;
+}
+SimpleCmd walkOf(Int64 id, const std::vector<Point>& cells) {
+  SimpleCmd walk(800005);
+  walk.write(id).write(250).write(2).write(int(cells.size()));
+  for (Point cell : cells) walk.writeShort(int(cell.x)).writeShort(int(cell.y));
+  return walk;
+}
+
+}  // namespace
+
+TEST_F(Actors, othersComeWalkAndGoAsTheServerTells) {
+  auto control = make<ThinginfoControl>();
+  std::vector<Int64> asked;
+  realm->on(100009, [this](Guest& guest, SimpleMsg&) { server = &guest; });
+  realm->on(100010, [&](Guest&, SimpleMsg& m) { asked.push_back(m.readInt64()); });
+  MainConnection& gate = ConnectionManager::gate();
+  gate.Send(SimpleCmd(100009));
+  EXPECT_TRUE(until([this] { return bool(server); }));
+  const ThingSprite& scene = *view->thingSprite;
+  constexpr int last = 899999;
+  int heard = 0;
+  gate.listen(last, on([&] { ++heard; }));
+  auto told = [&](const SimpleCmd& message) {
+    server->send(message);
+    server->push(last);
+    EXPECT_TRUE(until([&, before = heard] { return heard > before; }));
+  };
+
+  const Int64 other{7}, far{8};
+  told(playerAt(other, "s1.玄微子", 103, 100));
+  told(playerAt(own.userId, "s1.沧澜", 103, 100));
+  Ref<Thing> first = ThingUtil::getThingById(other);
+  ASSERT_TRUE(first);
+  EXPECT_TRUE(first->inView());
+  EXPECT_EQ(ThingUtil::getThingByName("玄微子"), first);
+  EXPECT_EQ(scene.thingList().size(), 2);
+  EXPECT_EQ(player().pathPosition(), (Point{100, 100}));
+
+  told(playerAt(other, "s1.玄微子", 107, 100));  // once more: in his place
+  Ref<Thing> second = ThingUtil::getThingById(other);
+  EXPECT_NE(second, first);
+  EXPECT_EQ(scene.thingList().size(), 2);
+  told(walkOf(other, {{108, 100}, {109, 100}}));
+  frames(40);
+  EXPECT_EQ(second->pathPosition(), (Point{109, 100}));
+  EXPECT_FALSE(second->inView());
+  EXPECT_FALSE(second->onMap());  // it has faded
+
+  told(walkOf(far, {{100, 114}}));
+  told(walkOf(far, {}));
+  told(walkOf(far, {{100, 120}, {100, 113}}));
+  EXPECT_EQ(asked, std::vector{far});
+  told(SimpleCmd(800006).write(other));
+  EXPECT_FALSE(ThingUtil::getThingById(other));
+}
+
+TEST_F(Actors, whoeverTheServerTellsOfPieceByPieceWalksEvenly) {
+  auto data = make<UsData>();
+  data->kind = AnKind::USER;
+  data->id = {7};
+  data->hp = data->maxhp = 100;
+  data->px = data->py = 100;
+  ThingSprite& scene = *view->thingSprite;
+  scene.addUser(data);
+  auto walker = static_cast<Animal*>(ThingUtil::getThingById(data->id));
+  constexpr int late[] = {0, 30, -20, 40, 10, -30, 35, 0, 25, -10};
+  int time = 0, stood = 0;
+  double least = 1e9, most = 0;
+  for (int cell = 1; cell <= 40; ++cell) {
+    for (int due = cell * 264 + late[cell % 10]; time < due; time += 8) {
+      auto [way, same] = paces(*walker, 1, 8);
+      if (cell > 6) least = std::min(least, way), most = std::max(most, way);
+      stood += cell > 1 && walker->action() != AnConst::RUN;
+    }
+    scene.thingMove(data->id, {{100.0 + cell, 100}}, 250);
+  }
+  EXPECT_EQ(stood, 0);
+  EXPECT_GT(least, 0.8 * pace * 8);
+  EXPECT_LT(most, 1.25 * pace * 8);
+}
