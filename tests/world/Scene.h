@@ -3,6 +3,7 @@
 #include "data/Tables.h"
 #include "engine/BasicEngine3D.h"
 #include "format/ATFDecoder.h"
+#include "format/ReadObj.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "gpu/RecordingGpu.h"
@@ -23,6 +24,24 @@ inline Value grid(int columns, int rows) {
   return out.data;
 }
 
+// A movement in five directions, two pictures each: 20 x 40 units, from 50 above the foot down. The picture
+// of frame f in direction d begins at f, d of the texture.
+inline Bytes movement(const Bytes& texture) {
+  Value frames = Value::list();
+  for (int direction = 0; direction < 5; ++direction)
+    for (int frame = 0; frame < 2; ++frame)
+      frames.push(Value::object({{"x", frame},
+                                 {"y", direction},
+                                 {"w", 40},
+                                 {"h", 80},
+                                 {"fx", 80},
+                                 {"fy", 100},
+                                 {"n", std::to_string(direction) + "_" + std::to_string(frame)}}));
+  Value info =
+      Value::object({{"w", 200}, {"h", 400}, {"tw", 4}, {"th", 4}, {"density", 2}, {"tex", texture}});
+  return ReadObj::writeOBJ(Value::object({{"info", info}, {"ts", frames}}));
+}
+
 // A player on a screen of 1024 x 576 pixels, which are as many of the world.
 struct Scene : InGame {
   Scene() {
@@ -35,9 +54,9 @@ struct Scene : InGame {
     EXPECT_TRUE(AnUtil::parsePlayerData(*own.data, net->getSelectedRole()));
     own.currPoint = {100, 100};
     Engine3D::io.fetch = [this](const std::string& url, IO::Fetched done) {
-      if (url.ends_with(".dat")) return;  // bodies stay on their way
-      asked.push_back(url);
-      Result<Bytes> file = url.ends_with(".atf") ? tile : encodePng({1, 1, Bytes(4)});
+      bool body = url.ends_with(".dat");
+      if (!body) asked.push_back(url);
+      Result<Bytes> file = body ? movement(tile) : url.ends_with(".atf") ? tile : encodePng({1, 1, Bytes(4)});
       done(file);
     };
     pushMeagss(EventControl::sceneenter, on([this](int scene) {

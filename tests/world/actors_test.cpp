@@ -91,6 +91,26 @@ TEST_F(Actors, whatTheServerRefusesIsTakenBackWithoutAJump) {
   EXPECT_EQ(player().pathPosition(), (Point{100, 101}));
 }
 
+TEST_F(Actors, bodiesAreSeenFromEightSidesAndTheirPartsMoveTogether) {
+  auto &body = player().body->part(MulitBody::BODY), &weapon = player().body->part(MulitBody::WUQI);
+  auto seen = [](const GameClip3D& clip) { return Point{(*clip.uv)[2] * 4.0, (*clip.uv)[3] * 4.0}; };
+  int behind = 0;
+  for (int dir = 1; dir <= 8; ++dir) {
+    player().setDir(dir);
+    frames(30);
+    int stored = dir > 5 ? 10 - dir : dir;
+    for (const GameClip3D* clip : {&body, &weapon}) {
+      EXPECT_EQ(seen(*clip), (Point{double(body.currframe()), stored - 1.0}));
+      EXPECT_EQ(clip->imageScaleX, dir > 5 ? -1 : 1);
+      EXPECT_EQ(clip->x(), 0);
+      EXPECT_EQ(clip->y(), 50 - 20);
+      EXPECT_EQ(clip->height, 40);
+    }
+    behind += weapon.parent()->getChildIndex(&weapon) < weapon.parent()->getChildIndex(&body);
+  }
+  EXPECT_EQ(behind, 1);  // from the back only
+}
+
 namespace {
 
 // Somebody else, as the server writes him.
