@@ -9,6 +9,7 @@ GonggaoView::GonggaoView() {
   tab_->setHeight(58);
   tab_->selectHandler = on<&GonggaoView::showNotice>(this);
   list_zuo->addChild(tab_);
+  closeHandler = on(this, [this] { hasShow_ = false; });
 }
 
 void GonggaoView::updateView() {

@@ -275,5 +275,7 @@ void MLogin::checked(const Value& reply) {
     return tell(reply["msg"].s());
   }
   LocalValueUtil::setValue(LocalValueUtil::serversid, selectData_["isp"]);
+  App::dialog->closeAll();
+  gonggao_->close();  // notices that arrive now come too late
   complete(selectData_);
 }

@@ -19,6 +19,7 @@ class ServerListBut : public denglu3_list1UI {
     bool newest = server["serverIndex"].i() + 1 == int(DoraruUtil::gameServerData.size());
     lab_text->setText(serverName(server));
     clip_yuan->setIndex(serverState(server).lamp);
+    clip_yuan->setVisible(!newest);
     xinfu->setVisible(newest);
   }
 };

@@ -1,5 +1,4 @@
 // What the gallery shows of the login screen.
-#include "base/Clock.h"
 #include "features/login/DengluXieyi.h"
 #include "features/login/MLogin.h"
 #include "format/Json.h"
@@ -15,11 +14,11 @@ Value servers() {
                                           "寒江雪",   "桃花坞",     "断魂崖", "碧波潭",   "醉仙居",
                                           "紫竹林",   "天门关",     "雁荡山", "雾起青石", "龙吟谷"};
   Value list = Value::list();
-  for (const char* name : names) {
-    int number = int(list.size()) + 1;
-    list.push(Value::object(
-        {{"Name", name}, {"isp", number}, {"serverIndex", number - 1}, {"server_statue", number % 5}}));
-  }
+  for (int number = 1; number <= 22; ++number)
+    list.push(Value::object({{"Name", names[number % std::size(names)]},
+                             {"isp", number},
+                             {"serverIndex", number - 1},
+                             {"server_statue", number % 5}}));
   return list;
 }
 
