@@ -53,7 +53,13 @@ ActionData::~ActionData() {
 }
 
 void ActionData::load() {
-  if (!std::exchange(asked_, true)) Engine3D::io.loadObj(url_, on<&ActionData::loaded>(this), false, index_);
+  if (state_ != State::unasked) return;
+  state_ = State::loading;
+  AssetLoader* file = Engine3D::io.loadObj(url_, on<&ActionData::loaded>(this), false, index_);
+  if (!file)
+    state_ = State::failed;
+  else if (loading())
+    file->onError(on(this, [this] { state_ = State::failed; }));
 }
 
 void ActionData::loaded(AssetLoader& file) {
@@ -68,10 +74,13 @@ void ActionData::loaded(AssetLoader& file) {
   }
   itmelen_ = int(frames_.size()) / directions_;
   ByteView atlas = info["tex"].bytes();
-  if (!itmelen_ || atlas.empty()) return Log::warn("an animation that cannot be read", url_);
+  if (!itmelen_ || atlas.empty()) {
+    state_ = State::failed;
+    return Log::warn("an animation that cannot be read", url_);
+  }
   auto reloader = make<AnimTexReLoader>(url_, index_);
   Engine3D::io.pushATFTexture(key, make<TextureSet>(Bytes(atlas.begin(), atlas.end()), key, reloader));
-  ready_ = true;
+  state_ = State::ready;
 }
 
 std::span<const ActionData::Frame> ActionData::frames(int direction, bool& mirror) const {

@@ -26,7 +26,8 @@ class ActionData : public Counted {
   double density = 1;     // pixels in a unit
 
   void load();  // the first call asks for the file
-  bool ready() const { return ready_; }
+  bool loading() const { return state_ == State::loading; }
+  bool ready() const { return state_ == State::ready; }  // else the file cannot be had, or nobody asked
 
  private:
   void loaded(AssetLoader& file);
@@ -34,7 +35,7 @@ class ActionData : public Counted {
   const std::string url_;
   const bool directed_;  // it has directions
   const int index_;      // in the asset queue
-  bool asked_ = false, ready_ = false;
+  enum class State { unasked, loading, ready, failed } state_ = State::unasked;
   std::vector<Frame> frames_;
   int itmelen_ = 0;  // frames of a direction
   int directions_ = 1;

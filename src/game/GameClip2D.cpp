@@ -1,78 +1,40 @@
 #include "game/GameClip2D.h"
 
-#include <algorithm>
-#include <map>
-#include <vector>
-
+#include "data/AnConst.h"
 #include "engine/Engine3D.h"
-#include "engine/sprite/AnimTexReLoader.h"
-#include "game/UrlManager.h"
 #include "ui/App.h"
 
-namespace {
-struct Frame {
-  Rect part;             // of the texture, in fractions
-  double width, height;  // in units of the interface
-  Point offset;          // of the frame's middle, in fractions of the picture
-};
-// Of all files that were loaded. Their textures are the engine's, which keeps those that are drawn.
-std::map<std::string, std::vector<Frame>, std::less<>> animations;
-
-std::vector<Frame> framesOf(const Value& animation) {
-  const Value& info = animation["info"];
-  double width = info["tw"].d(), height = info["th"].d();
-  double density = std::max(info["density"].d(), 1.);  // pixels in a unit
-  std::vector<Frame> frames;
-  if (width <= 0 || height <= 0) return frames;
-  for (const Value& frame : animation["ts"]) {
-    double w = frame["w"].d(), h = frame["h"].d();
-    if (w <= 0 || h <= 0) continue;
-    Rect part{frame["x"].d() / width, frame["y"].d() / height, w / width, h / height};
-    Point offset{(info["w"].d() / 2 - frame["fx"].d()) / w, (info["h"].d() / 2 - frame["fy"].d()) / h};
-    frames.push_back({part, w / density, h / density, offset});
-  }
-  return frames;
-}
-}  // namespace
-
 void GameClip2D::setSourcedata(std::string_view category, std::string_view name) {
-  std::string url = UrlManager::getURL(category, name, 0);
-  if (url == url_) return;
-  url_ = std::move(url);
-  if (animations.contains(url_)) return start();
-  AssetLoader* file = Engine3D::io.loadObj(url_, on<&GameClip2D::loaded>(this));
-  if (!file) return setSkin("");
-  file->onError(on(this, [this](AssetLoader& failed) {
-    if (failed.key == url_) setSkin("");
-  }));
+  Ref<ActionData> data = AnmationdataManger::getAnmationData(category, name, AnConst::STAND);
+  if (data == wanted_) return;
+  wanted_ = data;
+  if (data) data->load();
+  arrive();
 }
 
-void GameClip2D::loaded(AssetLoader& file) {
-  if (!animations.contains(file.key)) {
-    ByteView atlas = file.asset["info"]["tex"].bytes();
-    auto texture = make<TextureSet>(Bytes(atlas.begin(), atlas.end()), file.key,
-                                    make<AnimTexReLoader>(file.key, file.index()));
-    PackMgr::addTexture(file.key, texture);
-    animations[file.key] = framesOf(file.asset);
+void GameClip2D::arrive() {
+  if (wanted_ && wanted_->loading()) {
+    App::timer.doFrameOnce(1, on<&GameClip2D::arrive>(this));
+    return;
   }
-  if (file.key == url_) start();
-}
-
-void GameClip2D::start() {
+  shown_ = wanted_ && wanted_->ready() ? wanted_ : nullptr;
+  if (!shown_) return setSkin("");
+  if (!PackMgr::getAsset(shown_->key))
+    PackMgr::addTexture(shown_->key, Engine3D::io.pooled(shown_->key)->texture);
+  setSkin(shown_->key);
   frame_ = 0;
-  setSkin(animations[url_].empty() ? "" : url_);
   showFrame();
   if (scene()) App::timer.doLoop(frameSpeed, on<&GameClip2D::step>(this));
 }
 
 void GameClip2D::showFrame() {
-  const std::vector<Frame>& frames = animations[skin()];
-  if (frames.empty()) return;
-  const Frame& frame = frames[frame_ % frames.size()];
-  setUVRect(frame.part);
-  setSize(frame.width, frame.height);
-  setOffsetX(frame.offset.x);
-  setOffsetY(frame.offset.y);
+  if (!shown_) return;
+  const ActionData::Frame& frame = shown_->frames()[frame_ % shown_->frames().size()];
+  const Rect &part = frame.part, &page = asset()->rect;
+  setUVRect({part.x / page.width, part.y / page.height, part.width / page.width, part.height / page.height});
+  setSize(part.width / shown_->density, part.height / shown_->density);
+  setOffsetX(-frame.offset.x / part.width);
+  setOffsetY(-frame.offset.y / part.height);
 }
 
 void GameClip2D::step() {

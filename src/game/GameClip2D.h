@@ -1,6 +1,7 @@
 #pragma once
 #include <string>
 
+#include "game/AnmationdataManger.h"
 #include "ui/UIImage.h"
 
 // A moving figure in a window: shows the pictures of an animation one after the other, over and over, while
@@ -18,11 +19,10 @@ class GameClip2D : public UIImage {
   void setScene(Scene3D* scene) override;
 
  private:
-  void loaded(AssetLoader& file);
-  void start();
+  void arrive();
   void showFrame();
   void step();
 
-  std::string url_;
+  Ref<ActionData> wanted_, shown_;
   size_t frame_ = 0;
 };
