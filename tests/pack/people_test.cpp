@@ -11,7 +11,7 @@ TEST(People, holdTheirWeaponsWhereTheyFace) {
   writeFile(content + "art/people.svg",
             bytesOf("<svg><path id='sword' fill='red' d='M-2 0H2V-60H-2Z'/></svg>"));
   writeFile(content + "art/people.json", bytesOf(R"({
-    "movements": {"attack": {"frames": 2, "right": [90, 0], "blade": [90, 180]}},
+    "movements": {"attack": {"frames": 2, "right": [90, 0], "blade": [90, 180]}, "idle": {"frames": 1}},
     "people": {},
     "weapons": {"player/a": {"picture": "sword", "held": "blade", "also": "player/a_2"}}})"));
   for (const Command* command : commands())

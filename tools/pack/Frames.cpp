@@ -41,7 +41,9 @@ Bytes packFrames(const std::string& name, const std::vector<Frame>& frames, doub
   if (sheet.pages.size() > 1) throw Failure{name + " does not fit on a page"};
   auto area = [](const Sheet& one) { return one.pages[0].rgba.size(); };
   for (int side = 1024; side >= 128; side /= 2) {
-    if (std::ranges::any_of(pictures, [&](auto* picture) { return picture->width + 4 > side; })) break;
+    if (std::ranges::any_of(
+            pictures, [&](auto* picture) { return std::max(picture->width, picture->height) + 4 > side; }))
+      break;
     Sheet narrow = arrange(pictures, side);
     if (narrow.pages.size() == 1 && area(narrow) < area(sheet)) sheet = std::move(narrow);
   }

@@ -15,8 +15,6 @@
 namespace {
 
 constexpr int directions = 5;  // up, and on clockwise to down; the others are mirrored
-constexpr double scale = .7;   // pixels of the world in a unit of the drawings
-constexpr int canvas = 320;
 constexpr double pitch = .45;  // how much of a step towards the viewer is seen as one down
 
 double radians(double degrees) { return degrees * std::numbers::pi / 180; }
@@ -165,13 +163,6 @@ std::string weapon(const Value& what, const Heading& heading, const Pose& pose) 
           fmt::format("rotate({:.2f}) scale(1 {:.3f})", seen.angle(), std::clamp(seen.length(), .5, 1.))));
 }
 
-struct Drawn {
-  Bitmap sheet;  // a row for each direction
-  std::vector<Frame> frames;
-};
-
-using Figure = std::string (*)(const Value&, const Heading&, const Pose&);
-
 // Beasts are drawn from their left side, and show the other one: who goes up or down turns a little.
 std::string beast(const Value& what, const Heading& heading, const Pose& pose) {
   auto part = [&](const char* name, const Value& joint, double angle) {
@@ -184,19 +175,10 @@ std::string beast(const Value& what, const Heading& heading, const Pose& pose) {
   std::string all = part("tail", what["tail"], pose["tail"]) + legs("far-leg", what["far"], pose["leg"]) +
                     use(what["beast"].s() + "-trunk") + legs("near-leg", what["near"], -pose["leg"]) +
                     part("head", what["head"], pose["head"]);
-  double turn = 7 * (heading.direction - 2);
+  double turn = 4 * (heading.direction - 2);
   return fmt::format("<g transform=\"scale({:.2f} 1) translate({:.2f} {:.2f}) rotate({:.2f} 0 -20)\">{}</g>",
                      -.85 - .15 * heading.aside(), -pose["leap"], -pose["rise"], pose["lean"] - turn, all);
 }
-
-// Townsfolk stay where they are, and face the viewer.
-bool stands(const Value& what) { return what["stands"].i(); }
-
-struct Job {
-  std::vector<std::string> files;  // all of them hold the same
-  std::string shapes;              // a row for each direction
-  int rows, columns;
-};
 
 struct Source {
   const char *figures, *movements;  // in people.json
@@ -207,15 +189,30 @@ constexpr Source sources[] = {{"people", "movements", person, "rx=\"27\" ry=\"8\
                               {"beasts", "gaits", beast, "rx=\"52\" ry=\"12\""},
                               {"weapons", "movements", weapon, nullptr}};
 
-Job plan(const Source& source, const Value& what, const Value& movement) {
-  Job job{{}, {}, stands(what) ? 1 : directions, movement["frames"].i()};
+// Where figures are seen.
+struct View {
+  double scale;    // pixels in a unit of the drawings
+  double density;  // pixels in a unit of the game
+  int canvas;      // the side of a frame, in pixels
+};
+constexpr View world{.7, 1, 320}, window{3, 4 / 3., 960};
+
+struct Job {
+  std::vector<std::string> files;  // all of them hold the same
+  View view;
+  std::string shapes;  // a row for each direction
+  int rows, columns;
+};
+
+// isFront: only from the front, as townsfolk stand, and everybody in a window.
+Job plan(const Source& source, const Value& what, const Value& movement, const View& view, bool isFront) {
+  Job job{{}, view, {}, isFront ? 1 : directions, movement["frames"].i()};
+  if (job.columns < 1) throw Failure{"people.json: a movement has no frames"};
   for (int row = 0; row < job.rows; ++row)
     for (int frame = 0; frame < job.columns; ++frame) {
-      Heading heading(stands(what) ? 4 : row);
-      Pose pose(movement, frame);
-      std::string one = source.draw(what, heading, pose);
+      std::string one = source.draw(what, Heading(isFront ? 4 : row), Pose(movement, frame));
       job.shapes += fmt::format("<g transform=\"translate({} {}) scale({})\" stroke-linejoin=\"round\">",
-                                (frame + .5) * canvas, (row + .5) * canvas, scale);
+                                (frame + .5) * view.canvas, (row + .5) * view.canvas, view.scale);
       if (source.shadow) job.shapes += fmt::format("<ellipse {} fill=\"url(#foot-shadow)\"/>", source.shadow);
       job.shapes += "<g class=\"ink\">" + one + "</g><g class=\"plain\">" + one + "</g></g>";
     }
@@ -223,7 +220,7 @@ Job plan(const Source& source, const Value& what, const Value& movement) {
 }
 
 void run(const Job& job, const std::string& defined, bool forPeople) {
-  int width = job.columns * canvas, height = job.rows * canvas;
+  int side = job.view.canvas, width = job.columns * side, height = job.rows * side;
   Bitmap sheet = drawSvg("people.svg",
                          fmt::format("<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"{0}\" height=\"{1}\" "
                                      "viewBox=\"0 0 {0} {1}\">{2}{3}</svg>",
@@ -232,9 +229,9 @@ void run(const Job& job, const std::string& defined, bool forPeople) {
   std::vector<Frame> frames;
   for (int row = 0; row < job.rows; ++row)
     for (int frame = 0; frame < job.columns; ++frame)
-      frames.push_back({std::to_string(row) + std::to_string(frame),
-                        cut(sheet, frame * canvas, row * canvas, canvas, canvas)});
-  Bytes file = packFrames(job.files[0], frames, 1, ATFDecoder::Kind::dxt5);
+      frames.push_back(
+          {std::to_string(row) + std::to_string(frame), cut(sheet, frame * side, row * side, side, side)});
+  Bytes file = packFrames(job.files[0], frames, job.view.density, ATFDecoder::Kind::dxt5);
   for (const std::string& name : job.files) writeFile(name + ".dat", file);
   if (forPeople) writeFile(job.files[0] + ".png", encodePng(sheet));
 }
@@ -246,14 +243,20 @@ const Command people(
       Value all = readSource(a[0] + "/art/people.json");
       std::vector<Job> jobs;
       for (const Source& source : sources)
-        for (auto [folder, what] : all[source.figures].items())
-          for (auto [name, movement] : all[source.movements].items()) {
-            if (stands(what) && name != "idle") continue;
-            jobs.push_back(plan(source, what, movement));
-            for (std::string path : {std::string(folder), what["also"].s()})
-              if (!path.empty())
-                jobs.back().files.push_back(fmt::format("{}/assets/{}/{}", a[1], path, name));
-          }
+        for (auto [folder, what] : all[source.figures].items()) {
+          std::vector<std::string> folders{std::string(folder)};
+          if (what.has("also")) folders.push_back(what["also"].s());
+          auto add = [&](std::string_view name, const View& view, bool isFront) {
+            jobs.push_back(plan(source, what, all[source.movements][name], view, isFront));
+            for (const std::string& path : folders)
+              jobs.back().files.push_back(fmt::format("{}/assets/{}/{}", a[1], path, name));
+          };
+          bool stands = what["stands"].i();
+          for (auto [name, movement] : all[source.movements].items())
+            if (!stands || name == "idle") add(name, world, stands);
+          for (std::string& path : folders) path = "icon/neiguan/android" + path.substr(path.rfind('/'));
+          add("idle", window, true);
+        }
       std::string defined = drawnShapes(a[0] + "/art", {"figure", "people", "beast"});
       std::atomic<size_t> next = 0;
       std::vector<std::future<void>> workers;
