@@ -1,7 +1,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <cmath>
+#include <cctype>
 #include <filesystem>
 #include <functional>
 #include <future>
@@ -118,8 +118,8 @@ class Painting {
         if (group.name != "g" || group.children.size() < 2) continue;
         Piece& piece = pieces_[std::string(group.attribute("id"))];
         piece.isFlat = !group.attribute("data-flat").empty();
-        for (auto* node :
-             {&group, &group.children.back()}) {  // where it lies in the file, and the foot in it
+        // Where it lies in the file, and the foot in it.
+        for (auto* node : {&group, &group.children.back()}) {
           std::string move = replaceAll(node->attribute("transform"), "translate(", "");
           auto numbers = split(std::string_view(move).substr(0, move.find(')')), " ");
           if (numbers.size() == 2) piece.x += toNumber(numbers[0]), piece.y += toNumber(numbers[1]);
@@ -224,6 +224,8 @@ class Painting {
                               .8 + .4 * chance(x, y, 24), chance(x, y, 25) < .5});
         } else if (name.isText()) {
           things.push_back({name.s(), footX, footY, 1, false});
+        } else if (char cell = map_.at(x, y); std::isalpha(uint8_t(cell)) && cell != 'o') {
+          throw Failure{fmt::format("legend.json: no drawing for {}", cell)};
         }
       }
     std::ranges::stable_sort(
