@@ -175,9 +175,10 @@ std::string beast(const Value& what, const Heading& heading, const Pose& pose) {
   std::string all = part("tail", what["tail"], pose["tail"]) + legs("far-leg", what["far"], pose["leg"]) +
                     use(what["beast"].s() + "-trunk") + legs("near-leg", what["near"], -pose["leg"]) +
                     part("head", what["head"], pose["head"]);
-  double turn = 4 * (heading.direction - 2);
-  return fmt::format("<g transform=\"scale({:.2f} 1) translate({:.2f} {:.2f}) rotate({:.2f} 0 -20)\">{}</g>",
-                     -.85 - .15 * heading.aside(), -pose["leap"], -pose["rise"], pose["lean"] - turn, all);
+  double turn = 4 * (heading.direction - 2), size = what["size"].d();
+  return fmt::format(
+      "<g transform=\"scale({:.3f} {:.3f}) translate({:.2f} {:.2f}) rotate({:.2f} 0 -20)\">{}</g>",
+      -size * (.85 + .15 * heading.aside()), size, -pose["leap"], -pose["rise"], pose["lean"] - turn, all);
 }
 
 struct Source {
@@ -186,7 +187,7 @@ struct Source {
   const char* shadow;  // its size
 };
 constexpr Source sources[] = {{"people", "movements", person, "rx=\"27\" ry=\"8\""},
-                              {"beasts", "gaits", beast, "rx=\"52\" ry=\"12\""},
+                              {"beasts", "gaits", beast, "rx=\"43\" ry=\"10\""},
                               {"weapons", "movements", weapon, nullptr}};
 
 // Where figures are seen.
