@@ -97,7 +97,7 @@ void MapSprite::loadGrid() {
 
 void MapSprite::gridLoaded(ByteView file) {
   if (!MapData::getInstance().setPathDataBa(file)) Log::error("a walk grid that cannot be read", lastid_);
-  thingSprite->player->setPathPosition(UserData::getInstance().currPoint);
+  thingSprite->player->onEnterScene(UserData::getInstance().currPoint);
   maplayer2->changeID(lastid_);
   ScenceLoading::showProgress2(100, "准备连接地图");
   App::timer.doFrameOnce(2, on<&MapSprite::enter>(this));

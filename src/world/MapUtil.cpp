@@ -5,8 +5,10 @@
 #include <numbers>
 
 #include "base/Text.h"
+#include "data/ErrorUtil.h"
 #include "data/LineGenerator.h"
 #include "data/Tables.h"
+#include "game/ErrAlert.h"
 #include "game/UserData.h"
 #include "world/MapConfig.h"
 #include "world/MapData.h"
@@ -132,6 +134,19 @@ std::string getMapmusic() {
 }
 
 bool ISaddCLOSE(bool players) { return !scene(current())[players ? "is_player" : "is_monster"].b(); }
+
+bool canEnterScence(int id) {
+  constexpr int rebirth = 1000;  // from there on levels are counted anew
+  constexpr int noSuchScene = -1211;
+  const PlayerData& own = *UserData::getInstance().data;
+  const SceneRow& to = Definitions::getScene(id);
+  if (!to) return ErrAlert::AlertCode(noSuchScene), false;
+  bool reborn = to.lvl >= rebirth;
+  int needed = reborn ? to.lvl % rebirth : to.lvl;
+  if ((reborn ? own.trangeLvl : own.lvl) >= needed) return true;
+  ErrAlert::Alert(fill(ErrorUtil::get(reborn ? 140040 : 10133), {std::to_string(needed)}));
+  return false;
+}
 
 int getParentScene(int scene) { return isBaseScene(scene) ? scene / 100 * 100 : scene; }
 bool isDuplicate(int scene) { return getScenceType(scene ? scene : current()) == MAP_DUPLICATE; }

@@ -37,6 +37,9 @@ bool isShowLight();             // it is dark around the own character
 std::string getMapmusic();      // of the part that it is in; "" when that has none of its own
 bool ISaddCLOSE(bool players);  // other players, or monsters and the like, are in the way
 
+// Whether the own character is experienced enough for a scene; else the player is told.
+bool canEnterScence(int scene);
+
 // Kinds of scenes
 enum Type { MAP_DUPLICATE = 2, MAP_WAR, MAP_FACTION };
 inline int getScenceType(int scene) { return scene / 10000; }

@@ -59,6 +59,9 @@ void Player::cancelAllPath() {
 
 void Player::needsSteps() {
   if (pendingPath_.empty() || stopAction || !GlobalVar::sceneReady) return;
+  // A way that leads over an exit leads through it.
+  for (const Ref<SceneExit>& exit : ThingSprite::current->exits)
+    if (exit->pathPosition() == pathPosition() && leave(*exit)) return;
   animalMove.paths.push_back(pendingPath_.front());
   pendingPath_.erase(pendingPath_.begin());
   control_->playerGO(animalMove.paths);
@@ -72,10 +75,28 @@ void Player::cellChanged() {
 
 void Player::moveOver() {
   User::moveOver();
-  if (pendingPath_.empty()) SendEvent(EventControl::player_cancemove);
+  if (!pendingPath_.empty()) return;  // it only has to wait
+  SendEvent(EventControl::player_cancemove);
+  for (const Ref<SceneExit>& exit : ThingSprite::current->exits)
+    if (exit->outline.contains({x() - exit->x(), y() - exit->y()})) return void(leave(*exit));
+}
+
+bool Player::leave(const SceneExit& exit) {
+  if (!MapUtil::canEnterScence(exit.scene())) return false;
+  cancelAllPath();
+  setAction(AnConst::STAND);
+  control_->sceneChange(exit.scene());
+  return true;
 }
 
 void Player::goPosauto(Point cell) {
   cancelAllPath();
   goPos(cell);
+}
+
+void Player::onEnterScene(Point cell) {
+  cancelAllPath();
+  animalMove.dispose();
+  setAction(AnConst::STAND);
+  setPathPosition(cell);
 }

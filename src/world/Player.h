@@ -1,5 +1,6 @@
 #pragma once
 #include "world/PlayerControl.h"
+#include "world/SceneExit.h"
 #include "world/User.h"
 
 namespace EventControl {
@@ -22,7 +23,8 @@ class Player : public User {
   const std::vector<Point>& pendingPath() const { return pendingPath_; }
   void cancelAllPath();  // stops on that cell
 
-  void goPosauto(Point cell);  // the server wants it there
+  void goPosauto(Point cell);     // the server wants it there
+  void onEnterScene(Point cell);  // it comes to another scene
 
   bool stopAction = false;  // stands, whatever the player wants
 
@@ -33,6 +35,7 @@ class Player : public User {
   void cellChanged() override;
   void needsSteps() override;
   void moveOver() override;
+  bool leave(const SceneExit& exit);
 
   const Ref<PlayerControl> control_ = make<PlayerControl>();
   std::vector<Point> pendingPath_;

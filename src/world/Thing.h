@@ -13,7 +13,8 @@ class Thing : public MapPoint {
   const Ref<ThingData> data;
   std::string id() const;  // by which it is found among all actors
 
-  Rect outline{-30, -80, 60, 100};  // what a finger hits, from where it stands; as high as its head
+  Rect outline{-30, -80, 60, 100};  // what a finger hits, from where it stands
+  virtual double headHeight() const { return outline.height; }
 
   const Ref<MulitBody> body = make<MulitBody>();
   const Ref<Thing2d> sprite = make<Thing2d>(*this);  // over its head

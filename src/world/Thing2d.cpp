@@ -151,7 +151,7 @@ void Thing2d::updataBar() {
 }
 
 void Thing2d::upDatePos() {
-  double head = thing_.y() - thing_.outline.height;
+  double head = thing_.y() - thing_.headHeight();
   double y = thing_.data->kind == AnKind::TOOL ? head + underFeet + lineHeight : head;
   for (const Ref<TextLine>& line : lines_)
     if (line) line->setPosition(thing_.x() - line->textWidth() / 2, y -= lineHeight);

@@ -100,6 +100,7 @@ void ThingSprite::dispose() {
   for (const Ref<Thing>& thing : std::vector(things.all()))
     if (thing != player) removeThing(thing);
   for (const Ref<Thing>& thing : std::exchange(leaving_, {})) thing->leaveMap();
+  exits.clear();
   GlobalVar::engine->eff3d0->dispose();
   GlobalVar::engine->eff3d->dispose();
 }
@@ -107,6 +108,7 @@ void ThingSprite::dispose() {
 void ThingSprite::sceneChanged() {
   dispose();
   addNpcs();
+  addExits();
 }
 
 void ThingSprite::addNpcs() {
@@ -125,6 +127,22 @@ void ThingSprite::addNpcs() {
     npc->py = place["posY"].i();
     npc->dir = std::max(place["dir"].i(), 1);
     addAnimal(npc);
+  }
+}
+
+void ThingSprite::addExits() {
+  uint32_t number = 0;
+  for (const Value& exit : Definitions::getScene(UserData::getInstance().data->sceneId).exits) {
+    if (exit["show"].b()) continue;
+    auto way = make<ThingData>();
+    way->kind = AnKind::EXIT;
+    way->cid = "pw_csm";
+    way->id = {uint32_t(exit["id"].i()), ++number};
+    way->setNickname(Definitions::getScene(exit["id"]).name);
+    way->px = exit["posX"].i();
+    way->py = exit["posY"].i();
+    exits.push_back(make<SceneExit>(way));
+    addThing(exits.back());
   }
 }
 

@@ -3,6 +3,7 @@
 #include "game/BaseControl.h"
 #include "world/MapData.h"
 #include "world/Player.h"
+#include "world/SceneExit.h"
 #include "world/ThingMap.h"
 
 // The actors of the scene. All that the server or the tables put there are in `things`; those near the own
@@ -26,6 +27,8 @@ class ThingSprite : public BaseControl {
 
   void dispose();       // the scene is left: only the own character stays
   void sceneChanged();  // brings who stands there by the tables
+
+  std::vector<Ref<SceneExit>> exits;
 
   // Hands a tap at a place of the map to whoever is there. False when that is nobody.
   bool onMouseDown(Point place);
@@ -51,6 +54,7 @@ class ThingSprite : public BaseControl {
   void frame();
   void sort();
   void addNpcs();
+  void addExits();
   std::vector<MapData::Blocker> blockers() const;
 
   std::vector<Ref<Thing>> thingList_;

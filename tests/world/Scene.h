@@ -48,7 +48,7 @@ struct Scene : InGame {
     GlobalVar::engine = engine;
     App::init(*engine->newui2);
     App::resize(1024, 576);
-    for (const char* skin : {"mouseAni", "xiaokuang", "xiaohong"})
+    for (const char* skin : {"mouseAni", "xiaokuang", "xiaohong", "xiaoxibeijing"})
       PackMgr::addBMD(std::string("png.comp.") + skin, {2, 7, Bytes(2 * 7 * 4)});
     Definitions::addAll(Value::object({{"s10100.mmp", grid(500, 200)}, {"s10200.mmp", grid(10, 8)}}), "mmp");
     EXPECT_TRUE(AnUtil::parsePlayerData(*own.data, net->getSelectedRole()));

@@ -201,3 +201,32 @@ TEST_F(Actors, whoeverTheServerTellsOfPieceByPieceWalksEvenly) {
   EXPECT_GT(least, 0.8 * pace * 8);
   EXPECT_LT(most, 1.25 * pace * 8);
 }
+
+TEST_F(Actors, exitsLeadOnWhoIsExperiencedEnough) {
+  auto exit = [](int to, int x, int y) { return Value::object({{"id", to}, {"posX", x}, {"posY", y}}); };
+  Definitions::addAll(
+      Value::object(
+          {{"10100", Value::object({{"exits", Value::list({exit(10200, 102, 100), exit(10300, 100, 102)})}})},
+           {"10200", Value::object({{"lvl", 1}})},
+           {"10300", Value::object({{"lvl", 1001}})}}),
+      "scene");
+  view->thingSprite->sceneChanged();
+  std::vector<int> left;
+  realm->on(100102, [&](Guest& guest, SimpleMsg& m) {
+    left.push_back(m.readInt());
+    guest.reply(m, left.back(), int16_t(5), int16_t(6));
+  });
+  auto walk = [&](double x, double y) {
+    player().playerGo(MapUtil::getRealPosition({x, y}));
+    frames(100);
+  };
+  walk(100, 104);  // over the exit: no word of it but a notice, since the character was never born again
+  EXPECT_TRUE(left.empty());
+  EXPECT_EQ(player().pathPosition(), (Point{100, 104}));
+  walk(100, 100);
+  walk(104, 100);  // over the other one, which takes it
+  EXPECT_TRUE(until([this] { return own.data->sceneId == 10200; }));
+  frames(20);
+  EXPECT_EQ(left, std::vector{10200});
+  EXPECT_EQ(player().place(), MapUtil::getRealPosition({5, 6}));
+}

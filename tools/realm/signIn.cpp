@@ -33,8 +33,10 @@ void Realm::signInRules() {
     guest.send(answer);
   });
   on(100017, [this](Guest& guest, SimpleMsg& m) {
-    SimpleCmd answer = Guest::answerTo(m).write(2);
-    for (int number : {1, 2}) answer.write(number).write(firstScene).write("localhost").write(port(line));
+    constexpr int scenes[] = {firstScene, 10200}, lines[] = {1, 2};
+    SimpleCmd answer = Guest::answerTo(m).write(int(std::size(scenes) * std::size(lines)));
+    for (int scene : scenes)
+      for (int number : lines) answer.write(number).write(scene).write("localhost").write(port(line));
     guest.send(answer);
   });
   on(100008, [](Guest& guest, SimpleMsg& m) {  // the settings
