@@ -13,16 +13,18 @@ MapData& MapData::getInstance() {
 }
 
 bool MapData::setPathDataBa(ByteView file) {
-  constexpr int unread = 40;  // bytes of the header
-  Result<Bytes> unpacked = unpack(file, Packing::zlib);
+  constexpr int unread = 40;           // bytes of the header
+  constexpr size_t largest = 4 << 20;  // a hundred times the largest scene
+  Result<Bytes> unpacked = unpack(file, Packing::zlib, largest);
   ByteReader in(unpacked ? ByteView(*unpacked) : file, true);
   in.u32();
   int columns = in.i32(), rows = in.i32(), width = in.i32(), height = in.i32();
   in.u32();
   in.bytes(unread);
-  if (columns <= 0 || rows <= 0 || width < 0 || height < 0) return false;
+  for (int length : {columns, rows, width, height})
+    if (length <= 0 || length > int(largest)) return false;
   ByteView flags = in.bytes(size_t(columns) * size_t(rows));
-  if (!in.ok()) return false;
+  if (!in.ok() || flags.size() > largest) return false;
   flags_.assign(flags.begin(), flags.end());
   MapConfig::xLen = columns, MapConfig::yLen = rows;
   MapConst::update(width, height);
