@@ -1,28 +1,42 @@
 #include "features/role/Role.h"
 
+#include "base/Clock.h"
 #include "data/ErrorUtil.h"
+#include "engine/effect/EffectUtil.h"
 #include "game/UrlManager.h"
 #include "loader/Mloading.h"
 #include "net/SceneLine.h"
 #include "ui/App.h"
 #include "ui/Gallery.h"
 
-Role::Role(Ref<ZRnet> net) : view(make<XuanJueOrChuangJueView>(net)), net_(std::move(net)) {
+Role::Role(Ref<ZRnet> net)
+    : view(make<XuanJueOrChuangJueView>(net)), net_(std::move(net)), petals_(EffectUtil::getEffect("bj")) {
   background_->loadSkin(UrlManager::getCompPng("beijingxin", true), on<&Role::place>(this));
   addChild(background_);
+  if (petals_) addChild(petals_);
   App::stage.pushMeagss(App::RESIZE, on<&Role::place>(this));
+  place();
   net_->events.pushMeagss(ZRnet::RET_ROLE_LIST, on<&Role::showRoles>(this));
   net_->events.pushMeagss(ZRnet::LINE_LIST, on<&Role::enterLine>(this));
   net_->events.pushMeagss(ZRnet::LINE_SELECTED, on<&Role::refused>(this));
   net_->events.pushMeagss(ZRnet::ROLE_SELECTED_ERROR, on<&Role::refused>(this));
 }
 
-void Role::place() { coverScreen(*background_); }
+void Role::place() {
+  coverScreen(*background_);
+  if (petals_) petals_->setPosition(StageObj::stageWidth() / 2, StageObj::stageHeight() / 2);
+}
 
 void Role::setScene(Scene3D* scene) {
   Box::setScene(scene);
-  if (scene) showRoles();
+  App::timer.clearTimer(on<&Role::blow>(this));
+  if (!scene) return;
+  if (petals_) App::timer.doFrameLoop(1, on<&Role::blow>(this));
+  showRoles();
 }
+
+// Nothing else updates what lies in the interface.
+void Role::blow() { petals_->update(double(Clock::now())); }
 
 void Role::showRoles() {
   if (!scene()) return;

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/effect/Effect.h"
 #include "features/role/XuanJueOrChuangJueView.h"
 
 // The screen between the sign-in and the game. The game's start puts it below the windows once the account's
@@ -13,10 +14,12 @@ class Role : public Box {
 
  private:
   void place();
+  void blow();
   void showRoles();
   void enterLine();
   void refused(int code);
 
   const Ref<ZRnet> net_;
   const Ref<UIImage> background_ = make<UIImage>();
+  const Ref<Effect> petals_;  // null when the app has no such effect
 };
