@@ -207,6 +207,7 @@ void WebMain::enterGame() {
   role_ = nullptr;
   game_ = make<MainSprite>();
   wallow_ = make<WallowControl>();
+  password_ = make<PassWordMainControl>();
   TDUtil::onLogin(own.userId);
   TDUtil::setAccount(own.data->lvl, own.data->nickname(), std::to_string(ServerConfig::isp));
 }
@@ -300,6 +301,7 @@ void WebMain::disposeGame() {
   role_ = nullptr;
   game_ = nullptr;
   wallow_ = nullptr;
+  password_ = nullptr;
   alert_ = nullptr;
   App::dispose();
   UserData::getInstance().dispose();

@@ -1,6 +1,7 @@
 #pragma once
 #include "app/MutiLoader.h"
 #include "features/login/MLogin.h"
+#include "features/password/PassWordMainControl.h"
 #include "features/role/Role.h"
 #include "features/wallow/WallowControl.h"
 #include "loader/GameModule.h"
@@ -51,6 +52,7 @@ class WebMain : public Counted {
   Ref<Role> role_;
   Ref<MainSprite> game_;
   Ref<WallowControl> wallow_;
+  Ref<PassWordMainControl> password_;
   Ref<Malert> alert_;
   Ref<Clip> waiting_;
 

@@ -27,12 +27,13 @@ PassWordMainView::PassWordMainView() {
   lab_qz->clickHandler = on<&PassWordMainView::askReset>(this);
   msg_qd->clickHandler = on(this, [this] { close(); });
   lab_qq->setText(MobileConfig::config()["qq"].s());
-  pushMeagss(EventControl::closePassWordTwo, on(this, [this] { close(); }));
 }
 
 void PassWordMainView::setScene(Scene3D* scene) {
   PassWordTwoUI::setScene(scene);
-  if (scene) refresh(curIndex);
+  if (!scene) return;
+  pushMeagss(EventControl::closePassWordTwo, on<&Dialog::close>(this, std::string()));
+  refresh(curIndex);
 }
 
 void PassWordMainView::refresh(int panel) {
