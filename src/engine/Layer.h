@@ -13,8 +13,12 @@ class Layer : public Counted {
   // Scrolls it; y grows downward.
   double x() const { return node->x(); }
   double y() const { return -node->y(); }
-  void setX(double x) { node->setX(x); }
-  void setY(double y) { node->setY(-y); }
+  void setX(double x) {
+    if (x != this->x()) node->setX(x);  // whatever is in it would have to be placed again
+  }
+  void setY(double y) {
+    if (y != this->y()) node->setY(-y);
+  }
 
   void add(const Ref<GameObject3D>& object);  // nothing happens when it is on a layer already
   void remove(GameObject3D* object);

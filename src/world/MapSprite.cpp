@@ -130,7 +130,8 @@ void MapSprite::touched(const PointerEvent& event) {
   const PlayerData& own = *UserData::getInstance().data;
   if (own.stalling || own.hp <= 0 || GlobalVar::isOpenModule || !GlobalVar::sceneReady) return;
   double corner = std::min(0.3 * StageObj::stageWidth(), 0.5 * StageObj::stageHeight());
-  if (event.x < corner && event.y > StageObj::stageHeight() - corner)
+  bool joystick = EventControl::bus.listeners(EventControl::MoblieMouseDown.name);
+  if (joystick && event.x < corner && event.y > StageObj::stageHeight() - corner)
     return SendEvent(EventControl::MoblieMouseDown, event);
   if (Clock::now() - lastTap_ <= tapTime) return;
   lastTap_ = Clock::now();

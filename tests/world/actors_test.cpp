@@ -57,6 +57,15 @@ TEST_F(Actors, theOwnCharacterStartsWithTheTapAndGoesEvenly) {
   EXPECT_EQ(walked[0], (Point{101, 100}));
 }
 
+TEST_F(Actors, theOwnCharacterStaysInTheMiddleOfTheScreenWhileItWalks) {
+  player().playerGo({player().x() + 600, player().y() + 400});
+  for (int i = 0; i < 200; ++i) {
+    frames(1, 5 + i % 23);
+    EXPECT_NEAR(player().x() + ground().x, 512, 0.01);
+    EXPECT_NEAR(player().y() + ground().y, 288, 0.01);
+  }
+}
+
 TEST_F(Actors, aTapOnTheWayTurnsItAtOnceAndTheServerHearsOfEachCellInItsTime) {
   player().playerGo({player().x() + 600, player().y()});
   frames(10);
