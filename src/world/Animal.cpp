@@ -1,16 +1,9 @@
 #include "world/Animal.h"
 
-#include <algorithm>
-
 #include "data/AnCategory.h"
 #include "data/AnConst.h"
 #include "data/AnKind.h"
-#include "game/GlobalVar.h"
 #include "world/MapUtil.h"
-
-namespace {
-constexpr int npcRange = 15;
-}  // namespace
 
 Animal::Animal(Ref<AnData> given) : Thing(std::move(given)) {
   outline = {-30, -80, 60, 90};
@@ -78,8 +71,6 @@ void Animal::onEnterView() {
 bool Animal::hoverTest(Point at) const {
   return !isDied() && visible() && outline.contains({at.x - x(), at.y - y()});
 }
-
-int Animal::getRemoveDis() const { return data->kind == AnKind::NPC ? npcRange : GlobalVar::showRange; }
 
 void Animal::update(double milliseconds) {
   Thing::update(milliseconds);

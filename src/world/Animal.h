@@ -40,7 +40,6 @@ class Animal : public Thing {
 
  protected:
   void onEnterView() override;
-  int getRemoveDis() const override;
 
  private:
   int dir_ = 0, action_ = 0;

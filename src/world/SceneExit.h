@@ -8,7 +8,4 @@ class SceneExit : public Thing {
 
   int scene() const { return int(data->id.low); }
   double headHeight() const override { return 100; }
-
- private:
-  int getRemoveDis() const override { return 10; }
 };

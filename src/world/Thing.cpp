@@ -6,13 +6,13 @@
 #include "data/AnKind.h"
 #include "data/MapConst.h"
 #include "data/Utils.h"
-#include "game/GlobalVar.h"
-#include "world/MapConfig.h"
+#include "game/UserData.h"
 #include "world/MapData.h"
 #include "world/MapUtil.h"
 #include "world/ThingSprite.h"
 
 namespace {
+constexpr double bodyWidth = 60, bodyHeight = 100;
 constexpr double faint = 0.1, halfHidden = 0.6;
 constexpr double fadeTime = 500, shadeTime = 150;  // milliseconds: to come or to go, into a shadow
 }  // namespace
@@ -39,12 +39,16 @@ void Thing::enterCell(Point cell) {
   if (inView_) fadeTo(getStandAlpha(), shadeTime);
 }
 
-int Thing::getRemoveDis() const { return GlobalVar::showRange; }
-
 bool Thing::isInView() const {
-  int columns = MapConst::V_WIDTH / 2 / MapConfig::cellWidth;
-  int rows = MapConst::V_HEIGHT / 2 / MapConfig::cellHeight;
-  return ThingSprite::isInview(cell_, std::min(columns, getRemoveDis()), std::min(rows, getRemoveDis()));
+  // Where it will be on the screen, once the camera has followed the own character.
+  Point own = MapUtil::getRealPosition(UserData::getInstance().currPoint),
+        here = MapUtil::getRealPosition(cell_);
+  Point offset =
+      MapUtil::GetMapOffPoint(MapConst::width, MapConst::height, own, MapConst::V_WIDTH, MapConst::V_HEIGHT);
+  // Who stands a little outside still reaches in, and nobody shall come or go before the player's eyes.
+  const Rect screen{-bodyWidth, -bodyWidth, MapConst::V_WIDTH + 2 * bodyWidth,
+                    MapConst::V_HEIGHT + bodyWidth + bodyHeight};
+  return MapUtil::isNotRemoveSc() || screen.contains({here.x + offset.x, here.y + offset.y});
 }
 
 void Thing::updateInViewState() {

@@ -42,9 +42,8 @@ class Thing : public MapPoint {
  protected:
   void enterCell(Point cell);  // walks there
   virtual void cellChanged() { updateInViewState(); }
-  virtual void onEnterView() {}      // for the first time, or again
-  virtual int getRemoveDis() const;  // in cells
-  double getStandAlpha() const;      // half hidden on some cells
+  virtual void onEnterView() {}  // for the first time, or again
+  double getStandAlpha() const;  // half hidden on some cells
   void fadeTo(double alpha, double seconds);
 
  private:

@@ -146,16 +146,16 @@ void ThingSprite::addExits() {
   }
 }
 
-bool ThingSprite::isInview(Point cell, int columns, int rows) {
+bool ThingSprite::isInview(Point cell, int range) {
   Point own = UserData::getInstance().currPoint;
-  return MapUtil::isNotRemoveSc() || (std::abs(cell.x - own.x) < columns && std::abs(cell.y - own.y) < rows);
+  return MapUtil::isNotRemoveSc() || (std::abs(cell.x - own.x) < range && std::abs(cell.y - own.y) < range);
 }
 
 void ThingSprite::updateInViewState() {
   for (const Ref<Thing>& thing : std::vector(things.all())) {
     thing->updateInViewState();
     if (!thing->inView() && !ofTables(thing->data->kind) &&
-        !isInview(thing->pathPosition(), GlobalVar::disposeRange, GlobalVar::disposeRange))
+        !isInview(thing->pathPosition(), GlobalVar::disposeRange))
       removeThing(thing);
   }
 }

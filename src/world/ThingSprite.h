@@ -33,8 +33,7 @@ class ThingSprite : public BaseControl {
   // Hands a tap at a place of the map to whoever is there. False when that is nobody.
   bool onMouseDown(Point place);
 
-  // Fewer columns and rows away from the own character than that.
-  static bool isInview(Point cell, int columns, int rows);
+  static bool isInview(Point cell, int range);  // less than so many cells away from the own character
 
   // Where the upper left corner of the map is on the screen, for all layers that move with it. The camera
   // sets it.

@@ -44,7 +44,7 @@ void ThinginfoControl::thingMoveHandler(SimpleMsg& m) {
   if (move.id.isZero() || isOwn(move.id) || move.pathArr.empty()) return;
   if (ThingUtil::getThingById(move.id))
     ThingSprite::current->thingMove(move.id, move.pathArr, move.spd);
-  else if (ThingSprite::isInview(move.pathArr.back(), GlobalVar::disposeRange, GlobalVar::disposeRange))
+  else if (ThingSprite::isInview(move.pathArr.back(), GlobalVar::disposeRange))
     SendEvent(EventControl::s_thing_init, move.id);
 }
 

@@ -172,9 +172,9 @@ TEST_F(Actors, othersComeWalkAndGoAsTheServerTells) {
   Ref<Thing> second = ThingUtil::getThingById(other);
   EXPECT_NE(second, first);
   EXPECT_EQ(scene.thingList().size(), 2);
-  told(walkOf(other, {{108, 100}, {109, 100}}));
-  frames(40);
-  EXPECT_EQ(second->pathPosition(), (Point{109, 100}));
+  told(walkOf(other, {{108, 100}, {109, 100}, {110, 100}}));
+  frames(80);
+  EXPECT_EQ(second->pathPosition(), (Point{110, 100}));
   EXPECT_FALSE(second->inView());
   EXPECT_FALSE(second->onMap());  // it has faded
 

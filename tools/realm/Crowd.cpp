@@ -9,7 +9,7 @@
 namespace {
 
 constexpr int tickTime = 100, speedUnit = 66'000;  // milliseconds; of a step, by the speed
-constexpr int comesAt = 12, goesAt = 14;           // cells
+constexpr int comesAt = 13, goesAt = 14;           // cells
 
 Int64 idOf(const Value& role) { return {uint32_t(role["id"].l()), uint32_t(role["id"].l() >> 32)}; }
 
