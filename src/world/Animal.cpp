@@ -1,8 +1,12 @@
 #include "world/Animal.h"
 
+#include <algorithm>
+
 #include "data/AnCategory.h"
 #include "data/AnConst.h"
 #include "data/AnKind.h"
+#include "data/MoreUtil.h"
+#include "ui/App.h"
 #include "world/MapUtil.h"
 
 Animal::Animal(Ref<AnData> given) : Thing(std::move(given)) {
@@ -40,10 +44,11 @@ void Animal::goPos(Point cell) {
   setAction(AnConst::STAND);
 }
 
-void Animal::clearWalkSteps() {
-  Point end = walkEnding();
-  animalMove.dispose();
-  if (end != pathPosition() || MapUtil::getRealPosition(end) != place()) setPathPosition(end);
+void Animal::fly(Point cell, bool charge) {
+  Point from = place(), to = MapUtil::getRealPosition(cell);
+  if (from != to) setDir(charge ? MapUtil::getDirByPixel(from, to) : MapUtil::getDirByPixel(to, from));
+  if (charge) setAction(AnConst::RUN);
+  animalMove.flyto(cell);
 }
 
 Point Animal::walkEnding() const {
@@ -75,4 +80,60 @@ bool Animal::hoverTest(Point at) const {
 void Animal::update(double milliseconds) {
   Thing::update(milliseconds);
   if (!stop) animalMove.frameScript(milliseconds);
+}
+
+void Animal::fightUpdate(int type, const std::vector<int>& values) {
+  enum { health = 1, mana, flight, most = 8, fighting = 11, model = 19, wings = 23 };
+  constexpr int risesIn = 300, blowTime = 80;  // milliseconds; the latter for each who is thrown with it
+  AnData& own = anData();
+  auto value = [&](size_t i) { return i < values.size() ? values[i] : 0; };
+  switch (type) {
+    case health: {
+      bool died = isDied();
+      own.hp = value(2);
+      if (isDied()) Died();
+      if (died && !isDied()) setAction(AnConst::STAND, true), fadeTo(getStandAlpha(), risesIn);
+      sprite->updataBar();
+      break;
+    }
+    case mana: own.mp = value(2); break;
+    case flight: {
+      Point cell{double(value(3)), double(value(4))};
+      bool charge = value(0);
+      int delay = charge || value(5) < 2 ? 0 : blowTime * value(5);
+      return void(App::timer.doOnce(delay, on<&Animal::fly>(this, cell, charge)));
+    }
+    case most:
+      own.maxhp = value(0), own.maxmp = value(1), own.maxNeiGongMP = value(2);
+      own.hp = std::min(own.hp, own.maxhp);
+      sprite->updataBar();
+      break;
+    case fighting:
+      own.fighting = value(0) > 0;
+      if (!own.fighting && action_ == AnConst::TOFIGHT) setAction(AnConst::STAND);
+      return;
+    case model:
+      own.cid = std::to_string(value(0));
+      MoreUtil::robot(own);
+      LoadBody();
+      break;
+    case wings:
+      if (!own.personCidArr) break;
+      (*own.personCidArr)[2] = own.winId = value(0);
+      LoadBody();
+      break;
+  }
+  if (isOwn()) SendEvent(EventControl::playerhpmpchange);
+}
+
+void Animal::Died() {
+  constexpr int lies = 1000, fades = 2000;  // milliseconds
+  animalMove.dispose();
+  anData().attacking = {};
+  setAction(AnConst::DIE, true);
+  if (data->kind != AnKind::MONSTER) return;
+  App::timer.doOnce(lies, on(this, [this] {
+                      if (isDied()) fadeTo(0, fades);
+                    }));
+  SendEvent(EventControl::animalDied, data->cid);
 }

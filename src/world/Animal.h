@@ -1,7 +1,13 @@
 #pragma once
+#include "base/EventControl.h"
 #include "data/AnData.h"
 #include "world/AnimalMove.h"
 #include "world/Thing.h"
+
+namespace EventControl {
+inline constexpr Event<> playerhpmpchange{"playerhpmpchange"};  // health and the like of the own character
+inline constexpr Event<std::string> animalDied{"animalDied"};   // a monster, by its kind
+}  // namespace EventControl
 
 // An actor that lives: it looks somewhere, does something, and walks. Monsters, people of the tables and
 // stone tablets are plain ones.
@@ -21,12 +27,16 @@ class Animal : public Thing {
 
   // The server's way of somebody else: cells to go to after those that are left.
   void addWalkSteps(const std::vector<Point>& cells);
-  virtual void goPos(Point cell);  // the server's place
-  void clearWalkSteps();           // at once to where the walk would have ended
+  void goPos(Point cell);  // the server's place
   Point walkEnding() const;
+  // Thrown back, or charging ahead.
+  virtual void fly(Point cell, bool charge);
   AnimalMove animalMove{*this};
 
   bool stop = false;  // petrified or frozen
+
+  // What fighting changes, as the server tells it: `type` says what, and what the values are.
+  virtual void fightUpdate(int type, const std::vector<int>& values);
 
   virtual void LoadBody();
   bool hoverTest(Point place) const override;
@@ -40,6 +50,7 @@ class Animal : public Thing {
 
  protected:
   void onEnterView() override;
+  virtual void Died();
 
  private:
   int dir_ = 0, action_ = 0;

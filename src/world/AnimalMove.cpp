@@ -13,6 +13,7 @@ constexpr double speedUnit = 66'000;  // milliseconds of a step, by the speed
 constexpr int mostSteps = 4;          // that may be left when more arrive
 constexpr int nearby = 3;             // cells that are walked or slid over, where others are jumped to
 constexpr double slideTime = 150;     // milliseconds
+constexpr double flyTime = 67;        // for each cell
 // The ways of others arrive piece by piece, now a little earlier, now later. Who is behind by no more than
 // the slack does not hurry, and so has it in hand when the next piece is late; and runs on the spot for a
 // moment before it stands.
@@ -77,17 +78,26 @@ void AnimalMove::turnTo(Point cell) {
 }
 
 void AnimalMove::settle(Point cell) {
-  paths.clear();
-  left_ = 0;
+  dispose();
   if (MapUtil::getPathDistance(animal_.pathPosition(), cell) > nearby) return animal_.setPathPosition(cell);
+  slide(cell, slideTime);
+}
+
+void AnimalMove::flyto(Point cell) {
+  dispose();
+  slide(cell, flyTime * std::floor(MapUtil::getPathDistance(animal_.pathPosition(), cell)));
+}
+
+void AnimalMove::slide(Point cell, double time) {
   animal_.enterCell(cell);
-  left_ = slideTime;
-  course(MapUtil::getRealPosition(cell), slideTime);
+  left_ = time;
+  course(MapUtil::getRealPosition(cell), time);
 }
 
 void AnimalMove::dispose() {
   paths.clear();
   left_ = 0;
+  turned_ = false;
 }
 
 void AnimalMove::course(Point to, double time) {

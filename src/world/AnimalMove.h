@@ -20,6 +20,7 @@ class AnimalMove {
   void turnTo(Point cell);
   // The server wants it there: slides, or jumps when that is far.
   void settle(Point cell);
+  void flyto(Point cell);  // is thrown there, or charges
 
   bool stepping() const { return left_ > 0; }
   void dispose();  // stops where it is
@@ -27,6 +28,7 @@ class AnimalMove {
  private:
   bool nextStep();
   double cellTime() const;
+  void slide(Point cell, double milliseconds);
   void course(Point to, double milliseconds);
 
   Animal& animal_;

@@ -1,6 +1,7 @@
 #include "world/Player.h"
 
 #include "data/AnConst.h"
+#include "data/AnKind.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "world/MapConfig.h"
@@ -10,6 +11,7 @@
 #include "world/ThingSprite.h"
 
 namespace {
+constexpr int talkRange = 2;  // cells
 // How many cells a search may look at: for a tap, for one that cannot be walked on, for one step.
 constexpr int tapLimit = 10'000, blockedLimit = 5000, stepLimit = 25;
 }  // namespace
@@ -23,10 +25,36 @@ void Player::LoadBody() {
 }
 
 void Player::playerGo(Point place) {
-  if (!ThingSprite::current->onMouseDown(place)) moveTo(MapUtil::getPosition(place), tapLimit);
+  if (ThingSprite::current->onMouseDown(place)) return;
+  approach_ = {};  // it is not about anybody
+  moveTo(MapUtil::getPosition(place), tapLimit);
 }
 
-void Player::clickThing(Ref<Thing> thing) { moveTo(thing->pathPosition(), tapLimit); }
+void Player::clickThing(const Ref<Thing>& thing) {
+  Handler<> talk;
+  if (thing->data->kind == AnKind::NPC)
+    talk = on(this, [id = int(thing->data->id.low)] { SendEvent(EventControl::reachNpc, id); });
+  moveToObject(thing, talkRange, talk);
+}
+
+void Player::moveToObject(const Ref<Thing>& target, int range, Handler<> arrived) {
+  approach_ = {target, range, std::move(arrived), target->pathPosition()};
+  if (!MapUtil::canReach(pathPosition(), approach_.cell, range) && !moveTo(approach_.cell)) cancelAllPath();
+}
+
+// At each cell: he may have moved on, or come near.
+void Player::follow() {
+  Approach now = approach_;
+  if (!now.target) return;
+  Point cell = now.target->pathPosition();
+  bool there = MapUtil::canReach(pathPosition(), cell, now.range);
+  if (!there && cell != now.cell) return moveToObject(now.target.get(), now.range, now.arrived);
+  if (!there && !pendingPath_.empty()) return;
+  approach_ = {};
+  cancelAllPath();
+  if (cell != pathPosition()) setDir(MapUtil::getDirection(pathPosition(), cell));
+  if (there) now.arrived();
+}
 
 bool Player::moveTo(Point cell, int limit) {
   const UsData& own = usData();
@@ -51,6 +79,7 @@ void Player::moveBydir(int dir) {
 }
 
 void Player::cancelAllPath() {
+  approach_ = {};
   if (pendingPath_.empty()) return;
   pendingPath_.clear();
   animalMove.turnTo(walkEnding());
@@ -58,6 +87,7 @@ void Player::cancelAllPath() {
 }
 
 void Player::needsSteps() {
+  follow();
   if (pendingPath_.empty() || stopAction || !GlobalVar::sceneReady) return;
   // A way that leads over an exit leads through it.
   for (const Ref<SceneExit>& exit : ThingSprite::current->exits)
@@ -87,6 +117,11 @@ bool Player::leave(const SceneExit& exit) {
   setAction(AnConst::STAND);
   control_->sceneChange(exit.scene());
   return true;
+}
+
+void Player::fly(Point cell, bool charge) {
+  cancelAllPath();
+  User::fly(cell, charge);
 }
 
 void Player::goPosauto(Point cell) {

@@ -6,6 +6,7 @@
 namespace EventControl {
 inline constexpr Event<std::vector<Point>> playerstartmove{"playerstartmove"};  // by these cells
 inline constexpr Event<> player_cancemove{"player_cancemove"};                  // it is there, or gave up
+inline constexpr Event<int> reachNpc{"reachNpc"};  // it stands before that one, and wants to talk
 }  // namespace EventControl
 
 // The own character. It goes where the player taps, cell by cell, and tells the server of each.
@@ -13,8 +14,10 @@ class Player : public User {
  public:
   Player();
 
-  void playerGo(Point place);         // the player tapped there
-  void clickThing(Ref<Thing> thing);  // or somebody
+  void playerGo(Point place);                // the player tapped there
+  void clickThing(const Ref<Thing>& thing);  // or somebody
+  // Goes after somebody until he is no more than so many cells away, turns to him and calls.
+  void moveToObject(const Ref<Thing>& target, int range, Handler<> arrived = {});
   // `limit` bounds the search for a way, 0 does not. False when there is none.
   bool moveTo(Point cell, int limit = 0);
   void moveBydir(int dir);  // a cell at a time, for the joystick
@@ -29,14 +32,22 @@ class Player : public User {
   bool stopAction = false;  // stands, whatever the player wants
 
   void LoadBody() override;
+  void fly(Point cell, bool charge) override;
   bool isInView() const override { return true; }
 
  private:
   void cellChanged() override;
   void needsSteps() override;
   void moveOver() override;
+  void follow();
   bool leave(const SceneExit& exit);
 
   const Ref<PlayerControl> control_ = make<PlayerControl>();
   std::vector<Point> pendingPath_;
+  struct Approach {
+    Weak<Thing> target;
+    int range = 0;
+    Handler<> arrived;
+    Point cell;  // where the target was when the way was planned
+  } approach_;
 };

@@ -18,6 +18,7 @@ ThinginfoControl::ThinginfoControl() {
   onReply(800005, on<&ThinginfoControl::thingMoveHandler>(this));
   onReply(800006, on<&ThinginfoControl::thingExitHandler>(this));
   onReply(800009, on<&ThinginfoControl::onThingInit>(this));
+  onReply(800309, on<&ThinginfoControl::onThingFightAttr>(this));
   forward(EventControl::s_thing_init, 100010);  // whoever it is then comes like all others
 }
 
@@ -52,4 +53,18 @@ void ThinginfoControl::thingExitHandler(SimpleMsg& m) { ThingSprite::current->de
 
 void ThinginfoControl::onThingInit(SimpleMsg& m) {
   if (Int64 id = m.readInt64(); !ThingUtil::getThingById(id)) SendEvent(EventControl::s_thing_init, id);
+}
+
+void ThinginfoControl::onThingFightAttr(SimpleMsg& m) {
+  auto animal = dynamic_cast<Animal*>(ThingUtil::getThingById(m.readInt64()));
+  int type = m.readInt();
+  if (!animal) return;
+  if (constexpr int owner = 12; type == owner) {  // of a monster's death
+    animal->anData().killer = m.readInt64();
+    animal->anData().customDesc = m.readStr();
+    return;
+  }
+  std::vector<int> values;
+  while (m.hasNext() && m.whole()) values.push_back(m.readInt());
+  animal->fightUpdate(type, values);
 }

@@ -18,4 +18,5 @@ class ThinginfoControl : public BaseControl {
   void thingMoveHandler(SimpleMsg& m);
   void thingExitHandler(SimpleMsg& m);
   void onThingInit(SimpleMsg& m);
+  void onThingFightAttr(SimpleMsg& m);
 };

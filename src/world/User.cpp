@@ -2,7 +2,7 @@
 
 #include "data/AnCategory.h"
 #include "data/EqConst.h"
-#include "net/SimpleMsg.h"
+#include "engine/effect/EffectUtil.h"
 #include "world/ThingSprite.h"
 
 namespace {
@@ -84,4 +84,25 @@ void User::infoUpdate(int type, SimpleMsg& m) {
     case vip: own.vip = m.readInt(); return;
     case soul: own.fight_soul = m.readInt(); return;
   }
+}
+
+void User::fightUpdate(int type, const std::vector<int>& values) {
+  enum { crime = 7, level = 20, innerPower = 27 };
+  UsData& own = usData();
+  auto value = [&](size_t i) { return i < values.size() ? values[i] : 0; };
+  if (type == crime) {
+    own.crime = value(0);
+    sprite->upDateName();
+  } else if (type == level) {
+    body->addeffect(EffectUtil::getEffect("sj"));
+    own.lvl = value(0);
+    own.hp = own.maxhp = value(3);
+    own.mp = own.maxmp = value(4);
+    own.NeiGong = own.maxNeiGongMP = value(5);
+    sprite->updataBar();
+  } else if (type == innerPower) {
+    own.NeiGong = value(2);
+    sprite->updataBar();
+  }
+  Animal::fightUpdate(type, values);
 }

@@ -13,4 +13,5 @@ class User : public Animal {
 
   // What the server tells of a player while it is in view; `type` says what, and which fields follow.
   virtual void infoUpdate(int type, SimpleMsg& m);
+  void fightUpdate(int type, const std::vector<int>& values) override;
 };

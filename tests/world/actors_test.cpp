@@ -215,11 +215,12 @@ TEST_F(Actors, exitsLeadOnWhoIsExperiencedEnough) {
   auto exit = [](int to, int x, int y) { return Value::object({{"id", to}, {"posX", x}, {"posY", y}}); };
   Definitions::addAll(
       Value::object(
-          {{"10100", Value::object({{"exits", Value::list({exit(10200, 102, 100), exit(10300, 100, 102)})}})},
+          {{"10100", Value::object({{"exits", Value::list({exit(10200, 202, 100), exit(10300, 200, 102)})}})},
            {"10200", Value::object({{"lvl", 1}})},
            {"10300", Value::object({{"lvl", 1001}})}}),
       "scene");
   view->thingSprite->sceneChanged();
+  player().onEnterScene({200, 100});
   std::vector<int> left;
   realm->on(100102, [&](Guest& guest, SimpleMsg& m) {
     left.push_back(m.readInt());
@@ -229,13 +230,77 @@ TEST_F(Actors, exitsLeadOnWhoIsExperiencedEnough) {
     player().playerGo(MapUtil::getRealPosition({x, y}));
     frames(100);
   };
-  walk(100, 104);  // over the exit: no word of it but a notice, since the character was never born again
+  walk(200, 104);  // over the exit: no word of it but a notice, since the character was never born again
   EXPECT_TRUE(left.empty());
-  EXPECT_EQ(player().pathPosition(), (Point{100, 104}));
-  walk(100, 100);
-  walk(104, 100);  // over the other one, which takes it
+  EXPECT_EQ(player().pathPosition(), (Point{200, 104}));
+  walk(200, 100);
+  walk(204, 100);  // over the other one, which takes it
   EXPECT_TRUE(until([this] { return own.data->sceneId == 10200; }));
   frames(20);
   EXPECT_EQ(left, std::vector{10200});
   EXPECT_EQ(player().place(), MapUtil::getRealPosition({5, 6}));
+}
+
+TEST_F(Actors, woundsShowOverTheHeadAndTheDeadFade) {
+  auto fox = make<AnData>();
+  fox->kind = AnKind::MONSTER;
+  fox->id = {9};
+  fox->hp = fox->maxhp = 100;
+  fox->px = 103, fox->py = 100;
+  ThingSprite& scene = *view->thingSprite;
+  scene.addAnimal(fox);
+  auto animal = static_cast<Animal*>(ThingUtil::getThingById(fox->id));
+  std::string died = "nobody";
+  pushMeagss(EventControl::animalDied, on([&](std::string kind) { died = kind; }));
+  constexpr int ownBar = 1, health = 1, flight = 3;
+  auto hit = [&](int left) { animal->fightUpdate(health, {100 - left, 0, left}); };
+  EXPECT_EQ(scene.bars->numChildren(), ownBar);
+  hit(60);
+  EXPECT_EQ(scene.bars->numChildren(), ownBar + 1);
+  animal->fightUpdate(flight, {0, 0, 0, 106, 100, 1});
+  frames(5);
+  EXPECT_GT(animal->x(), MapUtil::getRealPosition({103, 100}).x);
+  EXPECT_EQ(animal->dir(), 7);  // looks back at who threw it
+  frames(10);
+  EXPECT_EQ(animal->place(), MapUtil::getRealPosition({106, 100}));
+
+  hit(0);
+  EXPECT_EQ(died, "");
+  EXPECT_EQ(scene.bars->numChildren(), ownBar);
+  animal->setAction(AnConst::RUN);
+  EXPECT_EQ(animal->action(), AnConst::DIE);
+  frames(50);
+  EXPECT_EQ(animal->alpha(), 1);
+  frames(150);
+  EXPECT_EQ(animal->alpha(), 0);
+  hit(50);
+  frames(50);
+  EXPECT_EQ(animal->action(), AnConst::STAND);
+  EXPECT_EQ(animal->alpha(), 1);
+}
+
+TEST_F(Actors, aTapOnSomebodyLeadsToHimWhereverHeGoes) {
+  auto elder = make<NpcData>();
+  elder->kind = AnKind::NPC;
+  elder->id = {800500001};
+  elder->hp = 100;
+  elder->px = 106, elder->py = 100;
+  ThingSprite& scene = *view->thingSprite;
+  scene.addAnimal(elder);
+  std::vector<int> met;
+  pushMeagss(EventControl::reachNpc, on([&](int id) { met.push_back(id); }));
+  Point feet = MapUtil::getRealPosition({106, 100});
+  player().playerGo({feet.x, feet.y - 70});  // at his head
+  frames(10);
+  scene.thingMove(elder->id, {{107, 99}, {108, 98}, {109, 97}}, 250);
+  frames(150);
+  EXPECT_EQ(met, std::vector{800500001});
+  EXPECT_TRUE(MapUtil::canReach(player().pathPosition(), {109, 97}, 2));
+  EXPECT_EQ(player().dir(), MapUtil::getDirection(player().pathPosition(), {109, 97}));
+  EXPECT_EQ(player().action(), AnConst::STAND);
+  size_t steps = walked.size();
+  player().playerGo(MapUtil::getRealPosition({109, 97}));  // near enough already
+  frames(2);
+  EXPECT_EQ(met.size(), 2);
+  EXPECT_EQ(walked.size(), steps);
 }
