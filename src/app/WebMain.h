@@ -7,7 +7,7 @@
 #include "loader/GameModule.h"
 #include "loader/Malert.h"
 #include "ui/UIClip.h"
-#include "world/MainSprite.h"
+#include "hud/MainSprite.h"
 
 // The game from the loader's end on: its packs, the login, the characters, the world, and back to the login.
 // There is one for the life of the program.

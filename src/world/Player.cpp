@@ -72,9 +72,15 @@ bool Player::moveTo(Point cell, int limit) {
 }
 
 void Player::moveBydir(int dir) {
-  if (animalMove.stepping()) return;
+  if (dir == moveDir_) return;
+  moveDir_ = dir;
   cancelAllPath();
-  Point step = MapConfig::STEPS[dir], from = walkEnding();
+  goOn();
+}
+
+void Player::goOn() {
+  if (!moveDir_) return;
+  Point step = MapConfig::STEPS[moveDir_], from = walkEnding();
   moveTo({from.x + step.x, from.y + step.y}, stepLimit);
 }
 
@@ -88,6 +94,7 @@ void Player::cancelAllPath() {
 
 void Player::needsSteps() {
   follow();
+  if (pendingPath_.empty()) goOn();
   if (pendingPath_.empty() || stopAction || !GlobalVar::sceneReady) return;
   // A way that leads over an exit leads through it.
   for (const Ref<SceneExit>& exit : ThingSprite::current->exits)

@@ -20,7 +20,7 @@ class Player : public User {
   void moveToObject(const Ref<Thing>& target, int range, Handler<> arrived = {});
   // `limit` bounds the search for a way, 0 does not. False when there is none.
   bool moveTo(Point cell, int limit = 0);
-  void moveBydir(int dir);  // a cell at a time, for the joystick
+  void moveBydir(int dir);  // goes on that way until it is told another one; 0 stops
 
   // What is still to be walked, without the cell that it walks to.
   const std::vector<Point>& pendingPath() const { return pendingPath_; }
@@ -40,10 +40,12 @@ class Player : public User {
   void needsSteps() override;
   void moveOver() override;
   void follow();
+  void goOn();
   bool leave(const SceneExit& exit);
 
   const Ref<PlayerControl> control_ = make<PlayerControl>();
   std::vector<Point> pendingPath_;
+  int moveDir_ = 0;
   struct Approach {
     Weak<Thing> target;
     int range = 0;

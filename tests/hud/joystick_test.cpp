@@ -1,0 +1,35 @@
+#include "data/AnConst.h"
+#include "hud/GamePidView.h"
+#include "world/Scene.h"
+
+TEST_F(Scene, theJoystickLeadsUntilTheThumbIsGone) {
+  for (const char* skin : {"btn.pidbg", "btn.pidbut"})
+    PackMgr::addBMD(std::string("png.comp.") + skin, {2, 2, Bytes(16)});
+  start();
+  Player& player = *view->thingSprite->player;
+  auto joystick = make<GamePidView>();
+  // A screen of 1024 x 576 pixels: the corner is some 280 wide.
+  App::mouse->begin(1, 100, 500);
+  App::mouse->move(1, 103, 500);  // a thumb is never quite still
+  frames(30);
+  EXPECT_EQ(player.pathPosition(), (Point{100, 100}));
+  App::mouse->move(1, 150, 500);
+  Point before = player.place();
+  frames(1);
+  EXPECT_GT(player.x(), before.x);
+  frames(70);
+  EXPECT_EQ(player.pathPosition().y, 100);
+  EXPECT_GE(player.pathPosition().x, 104);
+  App::mouse->move(1, 100, 400);
+  before = player.place();
+  frames(1);
+  EXPECT_LT(player.y(), before.y);  // in the middle of a cell
+  frames(70);
+  EXPECT_LE(player.pathPosition().y, 96);
+  App::mouse->end(1, 100, 400);
+  frames(40);
+  EXPECT_EQ(player.action(), AnConst::STAND);
+  before = player.place();
+  frames(40);
+  EXPECT_EQ(player.place(), before);
+}
