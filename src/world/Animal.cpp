@@ -7,6 +7,7 @@
 #include "data/AnKind.h"
 #include "data/MoreUtil.h"
 #include "ui/App.h"
+#include "world/FightConfig.h"
 #include "world/MapUtil.h"
 
 Animal::Animal(Ref<AnData> given) : Thing(std::move(given)) {
@@ -131,6 +132,7 @@ void Animal::Died() {
   animalMove.dispose();
   anData().attacking = {};
   setAction(AnConst::DIE, true);
+  if (data->id == FightConfig::selectID()) FightConfig::clearSelectID();
   if (data->kind != AnKind::MONSTER) return;
   App::timer.doOnce(lies, on(this, [this] {
                       if (isDied()) fadeTo(0, fades);

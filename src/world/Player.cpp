@@ -4,6 +4,7 @@
 #include "data/AnKind.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
+#include "world/FightConfig.h"
 #include "world/MapConfig.h"
 #include "world/MapData.h"
 #include "world/MapSprite.h"
@@ -31,6 +32,10 @@ void Player::playerGo(Point place) {
 }
 
 void Player::clickThing(const Ref<Thing>& thing) {
+  // The first tap on those whom one may fight only chooses them.
+  bool chosen = thing->data->id == FightConfig::selectID(), fights = thing->data->kind != AnKind::NPC;
+  FightConfig::select(thing->data->id);
+  if (fights && !chosen) return;
   Handler<> talk;
   if (thing->data->kind == AnKind::NPC)
     talk = on(this, [id = int(thing->data->id.low)] { SendEvent(EventControl::reachNpc, id); });

@@ -77,22 +77,30 @@ bool nameless(const ThingData& thing) {
          (thing.kind == AnKind::PET && static_cast<const PetData&>(thing).ownerId != own.id);
 }
 
+bool alwaysNamed(const ThingData& thing) { return isPlayer(thing) || ThingUtil::OnlyshowName(thing); }
+
 }  // namespace
 
 void Thing2d::added() {
   if (!GlobalVar::thingSpvis) return;
-  if (isPlayer(*thing_.data) || ThingUtil::OnlyshowName(*thing_.data)) ShowName(true);
+  if (alwaysNamed(*thing_.data)) upDateName();
   updataBar();
 }
 
 void Thing2d::removeTolayer() {
-  ShowName(false);
+  removeLines();
   if (bar_) bar_->removeFromLayer();
   bar_ = nullptr;
 }
 
 void Thing2d::ShowName(bool show) {
-  if (show) return upDateName();
+  if (show)
+    upDateName();
+  else if (!alwaysNamed(*thing_.data))
+    removeLines();
+}
+
+void Thing2d::removeLines() {
   for (Ref<TextLine>& line : lines_)
     if (line) ThingSprite::current->textLayer->removeText(line), line = nullptr;
 }
@@ -100,7 +108,7 @@ void Thing2d::ShowName(bool show) {
 void Thing2d::upDateName() {
   const ThingData& data = *thing_.data;
   if (!thing_.inView()) return;
-  if (nameless(data)) return ShowName(false);
+  if (nameless(data)) return removeLines();
   setLine(Name, nameOf(data), colorOf(data));
   if (isPlayer(data)) {
     auto& player = static_cast<const UsData&>(data);

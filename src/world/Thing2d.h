@@ -16,9 +16,9 @@ class Thing2d : public Counted {
   void added();  // the actor came into view
   void removeTolayer();
 
-  void ShowName(bool show);
-  void upDateName();  // something that it says has changed
-  void updataBar();   // health or inner power has
+  void ShowName(bool show);  // most monsters have theirs shown only while they are selected
+  void upDateName();         // something that it says has changed
+  void updataBar();          // health or inner power has
   void upDatePos();
 
   void setAlpha(double alpha);
@@ -27,6 +27,7 @@ class Thing2d : public Counted {
 
  private:
   enum Line { Name, Family, lines };  // from the head up
+  void removeLines();
   void setLine(Line line, const std::string& text, uint32_t color);
 
   Thing& thing_;

@@ -10,6 +10,7 @@
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "ui/App.h"
+#include "world/FightConfig.h"
 #include "world/MapSprite.h"
 #include "world/MapUtil.h"
 #include "world/ThingUtil.h"
@@ -85,7 +86,11 @@ void ThingSprite::addChildThing(Thing* thing) {
   GlobalVar::engine->root3d->add(thing->body);
 }
 
-void ThingSprite::removeChildThing(Thing* thing) { std::erase(thingList_, thing); }
+void ThingSprite::removeChildThing(Thing* thing) {
+  std::erase(thingList_, thing);
+  if (thing->data->kind != AnKind::USER && thing->data->id == FightConfig::selectID())
+    FightConfig::clearSelectID();
+}
 
 void ThingSprite::thingMove(Int64 id, const std::vector<Point>& cells, int speed) {
   auto animal = dynamic_cast<Animal*>(ThingUtil::getThingById(id));

@@ -1,4 +1,5 @@
 #include "data/AnConst.h"
+#include "world/FightConfig.h"
 #include "world/MapUtil.h"
 #include "world/Scene.h"
 #include "world/ThingUtil.h"
@@ -303,4 +304,42 @@ TEST_F(Actors, aTapOnSomebodyLeadsToHimWhereverHeGoes) {
   frames(2);
   EXPECT_EQ(met.size(), 2);
   EXPECT_EQ(walked.size(), steps);
+}
+
+TEST_F(Actors, aFirstTapOnAFoeOnlyChoosesIt) {
+  auto fox = make<AnData>();
+  fox->kind = AnKind::MONSTER;
+  fox->id = {9};
+  fox->hp = fox->maxhp = 100;
+  fox->px = 105, fox->py = 100;
+  fox->setNickname("赤尾雾狐");
+  auto other = make<UsData>();
+  other->kind = AnKind::USER;
+  other->id = {7};
+  other->hp = 100;
+  other->px = 95, other->py = 100;
+  ThingSprite& scene = *view->thingSprite;
+  scene.addAnimal(fox);
+  scene.addUser(other);
+  std::vector<Ref<UsData>> shown;
+  pushMeagss(EventControl::Click_other, on([&](Ref<UsData> player) { shown.push_back(player); }));
+  auto tap = [&](int x) {
+    player().playerGo(MapUtil::getRealPosition({double(x), 100}));
+    frames(2);
+  };
+  int lines = scene.textLayer->numChildren();
+  tap(105);
+  EXPECT_EQ(FightConfig::selectID(), fox->id);
+  EXPECT_EQ(scene.textLayer->numChildren(), lines + 1);  // now it tells its name
+  EXPECT_EQ(player().action(), AnConst::STAND);
+  tap(105);
+  EXPECT_EQ(player().action(), AnConst::RUN);
+  tap(95);
+  EXPECT_EQ(scene.textLayer->numChildren(), lines);
+  scene.delAnimal(other->id);
+  EXPECT_EQ(FightConfig::selectID(), other->id);  // he may come back
+  FightConfig::select(own.userId);
+  EXPECT_EQ(FightConfig::selectID(), other->id);
+  FightConfig::clearSelectID();
+  EXPECT_EQ(shown, (std::vector<Ref<UsData>>{nullptr, other, nullptr}));
 }
