@@ -180,8 +180,19 @@ std::vector<MapData::Blocker> ThingSprite::blockers() const {
 
 // A frame
 
+// Frames are measured in whole milliseconds, and now and then a little late. Steps of 16 and 17 by turns
+// would shake whoever walks, so the difference is spread over the next ones.
+double ThingSprite::frameTime() {
+  constexpr double hiccup = 3, share = 0.1;  // milliseconds; of the difference, a frame
+  passed_ += std::min(App::timer.timeDelay(), longestFrame);
+  double late = passed_ - frameTime_;
+  frameTime_ = std::abs(late) > hiccup ? passed_ : frameTime_ + late * share;
+  passed_ -= frameTime_;
+  return frameTime_;
+}
+
 void ThingSprite::frame() {
-  double time = std::min(App::timer.timeDelay(), longestFrame);
+  double time = frameTime();
   // By position: they come and go meanwhile.
   for (size_t i = 0; i < things.all().size(); ++i) Ref<Thing>(things.all()[i])->update(time);
   std::erase_if(leaving_, [time](const Ref<Thing>& thing) {

@@ -50,6 +50,7 @@ class ThingSprite : public BaseControl {
   void removeChildThing(Thing* thing);
   void removeThing(Thing* thing);
   void updateInViewState();
+  double frameTime();
   void frame();
   void sort();
   void addNpcs();
@@ -59,4 +60,5 @@ class ThingSprite : public BaseControl {
   std::vector<Ref<Thing>> thingList_;
   std::vector<Ref<Thing>> leaving_;  // not in the scene any more, and fading
   Point offset_;
+  double passed_ = 0, frameTime_ = 0;  // milliseconds that the actors have yet to live; of the last frame
 };

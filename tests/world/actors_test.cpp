@@ -67,6 +67,17 @@ TEST_F(Actors, theOwnCharacterStaysInTheMiddleOfTheScreenWhileItWalks) {
   }
 }
 
+TEST_F(Actors, framesThatVaryByAMillisecondDoNotShakeTheWalk) {
+  frames(60);
+  player().playerGo({player().x() + 600, player().y()});
+  double least = 1e9, most = 0;
+  for (int i = 0; i < 120; ++i) {
+    auto [way, same] = paces(player(), 1, 16 + (i % 3 != 0));
+    if (i > 30) least = std::min(least, way), most = std::max(most, way);
+  }
+  EXPECT_LT(most - least, 0.2 * pace);
+}
+
 TEST_F(Actors, aTapOnTheWayTurnsItAtOnceAndTheServerHearsOfEachCellInItsTime) {
   player().playerGo({player().x() + 600, player().y()});
   frames(10);
