@@ -5,10 +5,17 @@
 #include "data/AnCategory.h"
 #include "data/AnConst.h"
 #include "data/AnKind.h"
+#include "data/Definitions.h"
+#include "data/ItemConst.h"
 #include "data/MoreUtil.h"
+#include "game/UserData.h"
 #include "ui/App.h"
+#include "world/ArrowEffect.h"
 #include "world/FightConfig.h"
+#include "world/FightPlay.h"
+#include "world/Hurteff.h"
 #include "world/MapUtil.h"
+#include "world/ThingUtil.h"
 
 Animal::Animal(Ref<AnData> given) : Thing(std::move(given)) {
   outline = {-30, -80, 60, 90};
@@ -80,7 +87,44 @@ bool Animal::hoverTest(Point at) const {
 
 void Animal::update(double milliseconds) {
   Thing::update(milliseconds);
-  if (!stop) animalMove.frameScript(milliseconds);
+  if (stop) return;
+  animalMove.frameScript(milliseconds);
+  if (attacking_) fight(milliseconds);
+}
+
+void Animal::attack(const ThingAttackVO& attack) {
+  anData().attacking = attack;
+  attacking_ = true;
+  attackTime_ = 0;
+  skill_ = attack.skillId;
+  setDir(attack.dir);
+  int type = Definitions::getSkill(skill_).type, warrior = 1;
+  bool hand = type == warrior || anData().faction == warrior ||
+              ItemConst::getItemtype(skill_) == ItemConst::monsterSkill;
+  setAction(hand ? AnConst::ATTACK : AnConst::Magic, true);
+  FightPlay::PlaySelfEffect(*this, attack.gongsha ? FightPlay::GONGSHA : skill_);
+}
+
+void Animal::fight(double milliseconds) {
+  attackTime_ += milliseconds;
+  std::optional<ThingAttackVO>& waiting = anData().attacking;
+  if (waiting && attackTime_ >= waiting->atimer) {
+    ThingAttackVO attack = *std::exchange(waiting, {});
+    Thing* target = attack.targets.empty() ? nullptr : ThingUtil::getThingById(attack.targets[0]);
+    Point to = target ? target->place() : MapUtil::getRealPosition(attack.targetPoint);
+    if (attack.isFire)
+      ArrowEffect::play(skill_, place(), to, on(this, [this, attack] { onAttacking(attack); }));
+    else
+      onAttacking(attack);
+  }
+  if (!waiting && attackTime_ >= getYingZhi(skill_)) attover();
+}
+
+void Animal::onAttacking(const ThingAttackVO& attack) { FightPlay::PlayEffect(*this, attack); }
+
+void Animal::attover() {
+  attacking_ = false;
+  setAction(AnConst::STAND);
 }
 
 void Animal::fightUpdate(int type, const std::vector<int>& values) {
@@ -92,6 +136,7 @@ void Animal::fightUpdate(int type, const std::vector<int>& values) {
     case health: {
       bool died = isDied();
       own.hp = value(2);
+      wound(value(0), value(3), {uint32_t(value(4)), uint32_t(value(5))});
       if (isDied()) Died();
       if (died && !isDied()) setAction(AnConst::STAND, true), fadeTo(getStandAlpha(), risesIn);
       sprite->updataBar();
@@ -127,10 +172,22 @@ void Animal::fightUpdate(int type, const std::vector<int>& values) {
   if (isOwn()) SendEvent(EventControl::playerhpmpchange);
 }
 
+// The player sees what he does and what is done to him.
+void Animal::wound(int amount, int kind, Int64 attacker) {
+  constexpr int dodged = 6, flash = 120;  // milliseconds
+  if (amount > 0 && data->kind == AnKind::MONSTER) {
+    body->setRGB(1, 0.4f, 0.4f);
+    App::timer.doOnce(flash, on(this, [this] { body->setRGB(1, 1, 1); }));
+  }
+  bool concerns = isOwn() || attacker == UserData::getInstance().userId;
+  if (concerns && kind > 0 && (amount || kind == dodged)) Hurteff::play(*this, amount, kind);
+}
+
 void Animal::Died() {
   constexpr int lies = 1000, fades = 2000;  // milliseconds
   animalMove.dispose();
   anData().attacking = {};
+  attacking_ = false;
   setAction(AnConst::DIE, true);
   if (data->id == FightConfig::selectID()) FightConfig::clearSelectID();
   if (data->kind != AnKind::MONSTER) return;

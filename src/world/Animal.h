@@ -35,6 +35,9 @@ class Animal : public Thing {
 
   bool stop = false;  // petrified or frozen
 
+  void attack(const ThingAttackVO& attack);  // winds up, strikes, and recovers
+  bool isAttack() const { return attacking_; }
+
   // What fighting changes, as the server tells it: `type` says what, and what the values are.
   virtual void fightUpdate(int type, const std::vector<int>& values);
 
@@ -51,7 +54,16 @@ class Animal : public Thing {
  protected:
   void onEnterView() override;
   virtual void Died();
+  virtual void onAttacking(const ThingAttackVO& attack);    // it strikes, or what was thrown arrives
+  virtual void attover();                                   // and has recovered
+  virtual int getYingZhi(int skill) const { return 1000; }  // milliseconds from the begin until then
 
  private:
+  void fight(double milliseconds);
+  void wound(int amount, int kind, Int64 attacker);
+
   int dir_ = 0, action_ = 0;
+  bool attacking_ = false;
+  double attackTime_ = 0;  // milliseconds since the attack began
+  int skill_ = 0;          // of it
 };

@@ -2,6 +2,7 @@
 
 #include "data/AnConst.h"
 #include "data/AnKind.h"
+#include "data/Definitions.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "world/FightConfig.h"
@@ -26,6 +27,7 @@ void Player::LoadBody() {
 }
 
 void Player::playerGo(Point place) {
+  cancelAttack();
   if (ThingSprite::current->onMouseDown(place)) return;
   approach_ = {};  // it is not about anybody
   moveTo(MapUtil::getPosition(place), tapLimit);
@@ -36,6 +38,7 @@ void Player::clickThing(const Ref<Thing>& thing) {
   bool chosen = thing->data->id == FightConfig::selectID(), fights = thing->data->kind != AnKind::NPC;
   FightConfig::select(thing->data->id);
   if (fights && !chosen) return;
+  if (FightControl::canAttack(*thing)) return fight_->attack(thing);
   Handler<> talk;
   if (thing->data->kind == AnKind::NPC)
     talk = on(this, [id = int(thing->data->id.low)] { SendEvent(EventControl::reachNpc, id); });
@@ -79,6 +82,7 @@ bool Player::moveTo(Point cell, int limit) {
 void Player::moveBydir(int dir) {
   if (dir == moveDir_) return;
   moveDir_ = dir;
+  cancelAttack();
   cancelAllPath();
   goOn();
 }
@@ -98,6 +102,7 @@ void Player::cancelAllPath() {
 }
 
 void Player::needsSteps() {
+  if (isAttack()) return;
   follow();
   if (pendingPath_.empty()) goOn();
   if (pendingPath_.empty() || stopAction || !GlobalVar::sceneReady) return;
@@ -141,7 +146,24 @@ void Player::goPosauto(Point cell) {
   goPos(cell);
 }
 
+void Player::onAttacking(const ThingAttackVO& attack) {
+  User::onAttacking(attack);
+  control_->playerAttacking(attack);
+}
+
+void Player::attover() {
+  User::attover();
+  fight_->attover();
+}
+
+int Player::getYingZhi(int skill) const {
+  constexpr int usual[] = {500, 800, 800, 500}, least = 200;  // milliseconds
+  int told = Definitions::getSkill(skill).row["yingzhi"].i(), faction = anData().faction;
+  return told >= least ? told : usual[faction > 0 && faction < 4 ? faction : 0];
+}
+
 void Player::onEnterScene(Point cell) {
+  cancelAttack();
   cancelAllPath();
   animalMove.dispose();
   setAction(AnConst::STAND);

@@ -1,4 +1,5 @@
 #pragma once
+#include "world/FightControl.h"
 #include "world/PlayerControl.h"
 #include "world/SceneExit.h"
 #include "world/User.h"
@@ -31,11 +32,16 @@ class Player : public User {
 
   bool stopAction = false;  // stands, whatever the player wants
 
+  void cancelAttack() { fight_->cancelAttack(); }
+
   void LoadBody() override;
   void fly(Point cell, bool charge) override;
   bool isInView() const override { return true; }
 
  private:
+  void onAttacking(const ThingAttackVO& attack) override;
+  void attover() override;
+  int getYingZhi(int skill) const override;
   void cellChanged() override;
   void needsSteps() override;
   void moveOver() override;
@@ -44,6 +50,7 @@ class Player : public User {
   bool leave(const SceneExit& exit);
 
   const Ref<PlayerControl> control_ = make<PlayerControl>();
+  const Ref<FightControl> fight_ = make<FightControl>(*this, *control_);
   std::vector<Point> pendingPath_;
   int moveDir_ = 0;
   struct Approach {

@@ -1,5 +1,8 @@
 #include "world/PlayerControl.h"
 
+#include <algorithm>
+
+#include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "net/ServerConfig.h"
@@ -10,6 +13,7 @@
 PlayerControl::PlayerControl() {
   onReply(500004, on<&PlayerControl::enteredAgain>(this));
   onMessage(500101, on<&PlayerControl::walked>(this));
+  for (int id : {500103, 500104}) onMessage(id, on<&PlayerControl::attacked>(this));
   onReply(500102, on<&PlayerControl::sceneChanged>(this));
 }
 
@@ -32,7 +36,10 @@ void PlayerControl::enteredAgain(SimpleMsg& m) {
 }
 
 void PlayerControl::walked(SimpleMsg& m) {
-  if (m.ok()) return;
+  if (!m.ok()) placed(m);
+}
+
+void PlayerControl::placed(SimpleMsg& m) {
   int scene = m.readInt(), x = m.readShort(), y = m.readShort();
   if (m.whole()) place(scene, {double(x), double(y)});
 }
@@ -47,4 +54,28 @@ void PlayerControl::place(int scene, Point cell) {
   ThingSprite::current->player->cancelAllPath();
   UserData::getInstance().currPoint = cell;
   MapSprite::current->sceneChange(scene);
+}
+
+void PlayerControl::playerAttack(const ThingAttackVO& attack) { sendAttack(100103, attack); }
+void PlayerControl::playerAttacking(const ThingAttackVO& attack) { sendAttack(100104, attack); }
+
+void PlayerControl::sendAttack(int id, const ThingAttackVO& attack) {
+  constexpr size_t most = 30;  // targets
+  SimpleCmd cmd(id);
+  cmd.write(attack.skillId).write(attack.skillLvl);
+  for (Point point : {attack.targetPoint, UserData::getInstance().currPoint, attack.piexPoint})
+    cmd.writeShort(int(point.x)).writeShort(int(point.y));
+  size_t count = std::min(attack.targets.size(), most);
+  cmd.write(attack.dir).write(int(count));
+  for (size_t i = 0; i < count; ++i) cmd.write(attack.targets[i]);
+  con->Send(cmd);
+}
+
+// When the server does not let it strike, it may be because the character stands somewhere else.
+void PlayerControl::attacked(SimpleMsg& m) {
+  if (m.ok()) return ThingSprite::current->delAnimal(m.readInt64());  // mostly nobody
+  constexpr int elsewhere = -1010;
+  ThingSprite::current->player->cancelAttack();
+  if (m.ErrorCode() == elsewhere) return placed(m);
+  if (m.TypeId() == 500103) ErrAlert::AlertCode(m.ErrorCode());
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "base/Geometry.h"
+#include "data/ThingAttackVO.h"
 #include "game/BaseControl.h"
 
 // Keeps the own character true to the server.
@@ -7,12 +8,17 @@ class PlayerControl : public BaseControl {
  public:
   PlayerControl();
 
-  void playerGO(const std::vector<Point>& path);  // it walks there; the server only answers when it may not
-  void sceneChange(int scene);                    // it stands in the exit to that one
+  void playerGO(const std::vector<Point>& path);   // it walks there; the server only answers when it may not
+  void sceneChange(int scene);                     // it stands in the exit to that one
+  void playerAttack(const ThingAttackVO& attack);  // it begins to strike
+  void playerAttacking(const ThingAttackVO& attack);  // it has
 
  private:
   void enteredAgain(SimpleMsg& m);
   void walked(SimpleMsg& m);
+  void placed(SimpleMsg& m);
+  void attacked(SimpleMsg& m);
   void sceneChanged(SimpleMsg& m);
   void place(int scene, Point cell);
+  void sendAttack(int id, const ThingAttackVO& attack);
 };

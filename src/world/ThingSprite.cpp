@@ -8,6 +8,7 @@
 #include "data/Tables.h"
 #include "engine/BasicEngine3D.h"
 #include "game/GlobalVar.h"
+#include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "ui/App.h"
 #include "world/FightConfig.h"
@@ -29,11 +30,15 @@ bool ofTables(int kind) {
 
 ThingSprite::ThingSprite() {
   current = this;
-  for (GameObject3D* layer : {(GameObject3D*)bars.get(), (GameObject3D*)textLayer.get()}) {
+  for (const Ref<GameObject3D>& layer : {bars, Ref<GameObject3D>(textLayer), Ref<GameObject3D>(textLayer2)}) {
     layer->setScaleY(-1);
     layer->passIndex = 1;
     GlobalVar::engine->top3d->add(layer);
   }
+  auto drawn = [this](AssetLoader& digits) {
+    textLayer2->addBmdFont(digits.texture, "闪避暴击+-抵挡威慑珍宝技0123456789");
+  };
+  Engine3D::io.loadBmdTexture(UrlManager::getCompPng("baoji2", true), on(this, drawn));
   things.add(player);
   MapData::getInstance().blockers = [this] { return blockers(); };
   pushMeagss(EventControl::playersendmaxmap, on<&ThingSprite::updateInViewState>(this));

@@ -42,6 +42,7 @@ class ThingSprite : public BaseControl {
 
   // Over the heads, in places of the map.
   const Ref<Text> textLayer = make<Text>(16, 0.9f);  // names
+  const Ref<Text> textLayer2 = make<Text>(24);       // numbers of hits
   const Ref<GameObject3D> bars = make<GameObject3D>();
 
  private:

@@ -3,6 +3,7 @@
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "net/WorldMsg.h"
+#include "world/FightPlay.h"
 #include "world/ThingSprite.h"
 #include "world/ThingUtil.h"
 
@@ -18,6 +19,7 @@ ThinginfoControl::ThinginfoControl() {
   onReply(800005, on<&ThinginfoControl::thingMoveHandler>(this));
   onReply(800006, on<&ThinginfoControl::thingExitHandler>(this));
   onReply(800009, on<&ThinginfoControl::onThingInit>(this));
+  onReply(800307, on<&ThinginfoControl::thingAttackHandler>(this));
   onReply(800309, on<&ThinginfoControl::onThingFightAttr>(this));
   forward(EventControl::s_thing_init, 100010);  // whoever it is then comes like all others
 }
@@ -53,6 +55,20 @@ void ThinginfoControl::thingExitHandler(SimpleMsg& m) { ThingSprite::current->de
 
 void ThinginfoControl::onThingInit(SimpleMsg& m) {
   if (Int64 id = m.readInt64(); !ThingUtil::getThingById(id)) SendEvent(EventControl::s_thing_init, id);
+}
+
+void ThinginfoControl::thingAttackHandler(SimpleMsg& m) {
+  auto point = [&m] {
+    double x = m.readShort();
+    return Point{x, double(m.readShort())};
+  };
+  ThingAttackVO attack{.attackId = m.readInt64(), .skillId = m.readInt(), .skillLvl = m.readInt()};
+  attack.targetPoint = point();
+  attack.piexPoint = point();
+  attack.dir = m.readInt();
+  attack.gongsha = m.readInt();
+  for (int left = m.readCount(8); left > 0; --left) attack.targets.push_back(m.readInt64());
+  if (m.whole()) FightPlay::playAttack(std::move(attack));
 }
 
 void ThinginfoControl::onThingFightAttr(SimpleMsg& m) {

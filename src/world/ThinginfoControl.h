@@ -18,5 +18,6 @@ class ThinginfoControl : public BaseControl {
   void thingMoveHandler(SimpleMsg& m);
   void thingExitHandler(SimpleMsg& m);
   void onThingInit(SimpleMsg& m);
+  void thingAttackHandler(SimpleMsg& m);
   void onThingFightAttr(SimpleMsg& m);
 };

@@ -1,8 +1,10 @@
 #include "world/User.h"
 
 #include "data/AnCategory.h"
+#include "data/AnConst.h"
 #include "data/EqConst.h"
 #include "engine/effect/EffectUtil.h"
+#include "ui/App.h"
 #include "world/ThingSprite.h"
 
 namespace {
@@ -105,4 +107,13 @@ void User::fightUpdate(int type, const std::vector<int>& values) {
     sprite->updataBar();
   }
   Animal::fightUpdate(type, values);
+}
+
+void User::attover() {
+  constexpr int ready = 1500;  // milliseconds
+  Animal::attover();
+  setAction(AnConst::TOFIGHT);
+  App::timer.doOnce(ready, on(this, [this] {
+                      if (action() == AnConst::TOFIGHT) setAction(AnConst::STAND);
+                    }));
 }

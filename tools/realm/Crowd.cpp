@@ -9,6 +9,7 @@
 namespace {
 
 constexpr int tickTime = 100, speedUnit = 66'000;  // milliseconds; of a step, by the speed
+constexpr int lies = 3500;                         // milliseconds that the dead are seen
 constexpr int comesAt = 13, goesAt = 14;           // cells
 
 Int64 idOf(const Value& role) { return {uint32_t(role["id"].l()), uint32_t(role["id"].l() >> 32)}; }
@@ -19,7 +20,7 @@ SimpleCmd arrival(const Value& role) {
   SimpleCmd who(monster ? 800003 : 800001);
   who.write(idOf(role));
   if (monster) {
-    who.write(role["model"].i()).write(health).write(health);
+    who.write(role["model"].i()).write(role.has("hp") ? role["hp"].i() : health).write(health);
     who.write(Int64()).write("").write("");  // nobody has killed it, it has no name of its own
     return who.writeShort(role["x"].i()).writeShort(role["y"].i()).write(5);
   }
@@ -47,9 +48,8 @@ Crowd::Crowd(Realm& realm) : realm_(realm) {
   auto add = [&](int scene, Rect home, int speed, Value role) {
     role.set("id", ++id);
     role.set("scene", scene);
-    role.set("x", home.x + double(chance_() % int(home.width)));
-    role.set("y", home.y + double(chance_() % int(home.height)));
     all_.push_back({role, speed, {}, {}, home});
+    place(all_.back());
   };
   auto person = [](const char* name, int faction, int gender, int level) {
     return Value::object({{"name", name}, {"faction", faction}, {"gender", gender}, {"lvl", level}});
@@ -85,8 +85,15 @@ void Crowd::tick() {
   for (Somebody& one : all_)
     if (one.guest)
       look(one);
-    else if (Clock::now() >= one.rests)
-      stroll(one);
+    else if (one.died)
+      rise(one);
+    else if (Clock::now() >= one.rests) {
+      Somebody* foe = one.foe ? find(one.foe) : nullptr;
+      if (foe && near(one.role, foe->role, 8))
+        defend(one, *foe);
+      else
+        one.foe = 0, stroll(one);
+    }
 }
 
 void Crowd::look(Somebody& player) {
@@ -94,12 +101,27 @@ void Crowd::look(Somebody& player) {
   for (const Somebody& one : all_) {
     int64_t id = one.role["id"].l();
     bool known = before.contains(id);
-    if (&one == &player || !near(one.role, player.role, known ? goesAt : comesAt)) continue;
+    bool gone = one.died && Clock::now() > one.died + lies;
+    if (&one == &player || gone || !near(one.role, player.role, known ? goesAt : comesAt)) continue;
     if (!known) player.guest->send(arrival(one.role));
     player.sees.insert(id);
     before.erase(id);
   }
   for (int64_t id : before) player.guest->push(800006, Int64{uint32_t(id), uint32_t(id >> 32)});
+}
+
+// The dead come back somewhere else.
+void Crowd::rise(Somebody& one) {
+  constexpr int away = 9000;
+  if (Clock::now() < one.died + away) return;
+  one.died = one.foe = 0;
+  one.role.erase("hp");
+  place(one);
+}
+
+void Crowd::place(Somebody& one) {
+  one.role.set("x", int(one.home.x) + int(chance_() % int(one.home.width)));
+  one.role.set("y", int(one.home.y) + int(chance_() % int(one.home.height)));
 }
 
 // A few cells in one direction, then a rest.
@@ -128,6 +150,94 @@ void Crowd::walk(Somebody& one, const std::vector<Point>& cells) {
   SimpleCmd way(800005);
   way.write(idOf(one.role)).write(one.speed).write(runs).write(int(cells.size()));
   for (Point cell : cells) way.writeShort(int(cell.x)).writeShort(int(cell.y));
-  for (const Somebody& other : all_)
-    if (other.guest && other.sees.contains(one.role["id"].l())) other.guest->send(way);
+  tell(one.role["id"].l(), way);
+}
+
+// To all who see him.
+void Crowd::tell(int64_t about, const SimpleCmd& message) {
+  for (const Somebody& one : all_)
+    if (one.guest && (one.sees.contains(about) || one.role["id"].l() == about)) one.guest->send(message);
+}
+
+Crowd::Somebody* Crowd::find(int64_t id) {
+  auto found = std::ranges::find_if(all_, [id](const Somebody& one) { return one.role["id"].l() == id; });
+  return found == all_.end() ? nullptr : &*found;
+}
+
+// Fights
+
+namespace {
+SimpleCmd blow(const Value& by, const Value& at, int skill, int dir) {
+  SimpleCmd blow(800307);
+  blow.write(idOf(by)).write(skill).write(0);
+  blow.writeShort(at["x"].i())
+      .writeShort(at["y"].i())
+      .writeShort(by["x"].i() * 60 + 30)
+      .writeShort(by["y"].i() * 40 + 20);
+  return blow.write(dir).write(0).write(1).write(idOf(at));
+}
+int directionOf(const Value& from, const Value& to) {
+  constexpr int directions[3][3] = {{8, 1, 2}, {7, 2, 3}, {6, 5, 4}};
+  auto sign = [](int from, int to) { return (to > from) - (to < from) + 1; };
+  return directions[sign(from["y"].i(), to["y"].i())][sign(from["x"].i(), to["x"].i())];
+}
+}  // namespace
+
+void Crowd::strike(Guest& guest, SimpleMsg& m, bool hits) {
+  int skill = m.readInt();
+  m.readInt();                                // how it is strengthened
+  for (int i = 0; i < 6; ++i) m.readShort();  // places
+  int dir = m.readInt();
+  for (int left = m.readCount(8); left > 0; --left) {
+    Somebody* target = find(int64_t(m.readInt64().value()));
+    auto me = std::ranges::find_if(all_, [&](const Somebody& one) { return one.guest == &guest; });
+    if (!target || me == all_.end() || target->guest || target->died) continue;
+    if (hits)
+      wound(*target, *me, 120 + int(chance_() % 160) + me->role["lvl"].i() * 10);
+    else
+      for (const Somebody& one : all_)
+        if (one.guest && one.guest != &guest && one.sees.contains(me->role["id"].l()))
+          one.guest->send(blow(me->role, target->role, skill, dir));
+  }
+}
+
+void Crowd::wound(Somebody& one, Somebody& by, int amount) {
+  constexpr int health = 1, plain = 1, critical = 2;
+  bool lucky = chance_() % 6 == 0;
+  if (lucky) amount *= 2;
+  int whole = Character::healthOf(one.role["lvl"].i()),
+      left = one.role.has("hp") ? one.role["hp"].i() : whole;
+  left = std::max(left - amount, one.guest ? whole / 5 : 0);  // nobody dies of a fox
+  one.role.set("hp", left);
+  Int64 attacker = idOf(by.role);
+  SimpleCmd change(800309);
+  change.write(idOf(one.role))
+      .write(health)
+      .write(amount)
+      .write(0)
+      .write(left)
+      .write(lucky ? critical : plain);
+  tell(one.role["id"].l(), change.write(int(attacker.low)).write(int(attacker.high)));
+  if (one.guest) return;
+  one.foe = by.role["id"].l();
+  one.rests = std::max(one.rests, Clock::now() + 700);
+  if (left) return;
+  one.died = Clock::now();
+  int kills = by.role["kills"].i() + 1;
+  by.role.set("kills", kills);
+  if (by.guest && kills % 3 == 0) Character(realm_, *by.guest).setLevel(by.role["lvl"].i() + 1);
+}
+
+void Crowd::defend(Somebody& beast, Somebody& foe) {
+  constexpr int bite = 491000001, pause = 1600;
+  int dx = foe.role["x"].i() - beast.role["x"].i(), dy = foe.role["y"].i() - beast.role["y"].i();
+  if (std::max(std::abs(dx), std::abs(dy)) > 1) {
+    auto step = [](int way) { return (way > 0) - (way < 0); };
+    walk(beast, {{beast.role["x"].d() + step(dx), beast.role["y"].d() + step(dy)}});
+    beast.rests = Clock::now() + speedUnit / beast.speed;
+    return;
+  }
+  tell(beast.role["id"].l(), blow(beast.role, foe.role, bite, directionOf(beast.role, foe.role)));
+  wound(foe, beast, 15 + int(chance_() % 20));
+  beast.rests = Clock::now() + pause;
 }

@@ -42,5 +42,10 @@ void Realm::worldRules() {
     }
     guest.refuse(m, -1211);
   });
+  for (int id : {100103, 100104})
+    on(id, [crowd](Guest& guest, SimpleMsg& m) {
+      guest.reply(m, Int64());
+      crowd->strike(guest, m, m.TypeId() == 100104);
+    });
   on(100301, [this](Guest& guest, SimpleMsg& m) { Character(*this, guest).sendContainer(m, m.readInt()); });
 }

@@ -1,0 +1,39 @@
+#include "world/ArrowEffect.h"
+
+#include <cmath>
+
+#include "data/Definitions.h"
+#include "engine/BasicEngine3D.h"
+#include "engine/effect/EffectUtil.h"
+#include "game/GlobalVar.h"
+#include "world/MapUtil.h"
+
+namespace {
+constexpr double shortest = 60;     // pixels; nobody would see less
+constexpr double speedUnit = 1500;  // pixels a millisecond, by the skill's speed
+}  // namespace
+
+void ArrowEffect::play(int skill, Point from, Point to, Handler<> arrived) {
+  const SkillRow& row = Definitions::getSkill(skill);
+  double far = std::hypot(to.x - from.x, to.y - from.y), speed = row.row["speed"].d() / speedUnit;
+  if (far <= shortest || speed <= 0) return arrived();
+  auto arrow = make<ArrowEffect>(from, to, far / speed, std::move(arrived));
+  if (Ref<Effect> effect = EffectUtil::getEffect(row.row["jid"].s())) arrow->addChild(effect);
+  GlobalVar::engine->eff3d->add(arrow);
+}
+
+ArrowEffect::ArrowEffect(Point from, Point to, double flight, Handler<> arrived)
+    : from_(from), to_(to), flight_(flight), arrived_(std::move(arrived)) {
+  setRotationZ(MapUtil::getArrowRotation(from, to));
+  setPosition(from.x, -2 * from.y);
+}
+
+void ArrowEffect::update(double time) {
+  GameObject3D::update(time);
+  if (start_ == 0) start_ = time;
+  double part = (time - start_) / flight_;
+  if (part < 1)
+    return setPosition(from_.x + (to_.x - from_.x) * part, -2 * (from_.y + (to_.y - from_.y) * part));
+  removeFromLayer();
+  arrived_();
+}

@@ -1,0 +1,82 @@
+#include "world/FightPlay.h"
+
+#include "data/AnKind.h"
+#include "data/Definitions.h"
+#include "engine/BasicEngine3D.h"
+#include "engine/effect/EffectUtil.h"
+#include "game/GlobalVar.h"
+#include "world/MapUtil.h"
+#include "world/ThingUtil.h"
+
+namespace {
+
+constexpr int windUp = 300;  // milliseconds, of skills that do not say
+
+// `effectinfo` of a skill: names of effects, and how they are placed.
+enum Info { start, turns, onAttacker, onGround, onTarget, targetGround, startGround, startBehind, hitBehind };
+const Value& infoOf(int skill) { return Definitions::getSkill(skill).row["effectinfo"]; }
+
+double turnOf(int dir) { return -45 * (dir - 1); }
+bool seenFromBehind(int dir) { return dir == 1 || dir == 7 || dir == 8; }
+
+// `dir` 0: it is not turned.
+void onActor(Animal& animal, const std::string& name, bool behind, int dir = 0) {
+  Ref<Effect> effect = EffectUtil::getEffect(name, true);
+  if (!effect) return;
+  if (dir) effect->setRotationZ(turnOf(dir)), behind = seenFromBehind(dir);
+  animal.body->addeffect(effect, behind);
+}
+
+void onScene(Point place, const std::string& name, bool below) {
+  Ref<Effect> effect = EffectUtil::getEffect(name, true);
+  if (!effect) return;
+  effect->setPosition(place.x, -2 * place.y);
+  (below ? GlobalVar::engine->eff3d0 : GlobalVar::engine->eff3d)->add(effect);
+}
+
+}  // namespace
+
+void FightPlay::playAttack(ThingAttackVO attack) {
+  const SkillRow& skill = Definitions::getSkill(attack.skillId);
+  auto attacker = dynamic_cast<Animal*>(ThingUtil::getThingById(attack.attackId));
+  if (!skill || !attacker || !attacker->inView()) return;
+  attack.isMulit = skill.limit["object"].i() > 1;
+  attack.isFire = skill.limit["move_speed"].i();
+  attack.skillName = skill.name;
+  attack.atimer = skill.limit["prepare"].i() ? skill.limit["prepare"].i() : windUp;
+  if (attacker->data->kind == AnKind::USER)
+    attacker->animalMove.settle(MapUtil::getPosition(attack.piexPoint));
+  attacker->attack(attack);
+}
+
+void FightPlay::PlaySelfEffect(Animal& attacker, int skill) {
+  const Value& info = infoOf(skill);
+  std::string name = info[start].s();
+  if (!GlobalVar::isShowSkill || name.empty()) return;
+  if (info[startGround].b())
+    onScene(attacker.place(), name, info[startBehind].b());
+  else
+    onActor(attacker, name, info[startBehind].b(), info[turns].b() ? attacker.dir() : 0);
+}
+
+void FightPlay::PlayEffect(Animal& attacker, const ThingAttackVO& attack) {
+  const Value& info = infoOf(attack.gongsha ? GONGSHA : attack.skillId);
+  if (!GlobalVar::isShowSkill) return;
+  bool behind = info[hitBehind].b();
+  auto has = [&](Info entry) { return !info[entry].s().empty(); };
+  if (has(onAttacker)) return onActor(attacker, info[onAttacker].s(), false);
+  Thing* first =
+      attack.targets.empty() || attack.isMulit ? nullptr : ThingUtil::getThingById(attack.targets[0]);
+  Point place = first ? first->place() : MapUtil::getRealPosition(attack.targetPoint);
+  if (has(onGround)) return onScene(place, info[onGround].s(), behind);
+  if (!has(onTarget)) return;
+  if (attack.targets.empty()) return onScene(place, info[onTarget].s(), behind);
+  for (Int64 id : attack.targets) {
+    auto target = dynamic_cast<Animal*>(ThingUtil::getThingById(id));
+    if (!target) continue;
+    if (info[targetGround].b())
+      onScene(target->place(), info[onTarget].s(), behind);
+    else
+      onActor(*target, info[onTarget].s(), behind);
+  }
+}

@@ -1,0 +1,15 @@
+#pragma once
+#include "data/ThingAttackVO.h"
+#include "world/Animal.h"
+
+// Shows fights: who strikes, what flies, what it does where it hits.
+namespace FightPlay {
+
+void playAttack(ThingAttackVO attack);  // nothing when the attacker is not in view
+
+// For actors: the attack begins; it strikes, or what was thrown arrives.
+void PlaySelfEffect(Animal& attacker, int skill);
+void PlayEffect(Animal& attacker, const ThingAttackVO& attack);
+
+constexpr int GONGSHA = 411000004;  // what a warrior's extra strike looks like
+}  // namespace FightPlay
