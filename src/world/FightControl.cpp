@@ -55,8 +55,8 @@ void FightControl::sendAttack() {
                        .targets = {target_->data->id},
                        .targetPoint = cell,
                        .piexPoint = player_.place()};
-  attack.dir =
-      cell == player_.pathPosition() ? player_.dir() : MapUtil::getDirection(player_.pathPosition(), cell);
+  attack.dir = cell == player_.pathPosition() ? player_.dir()
+                                              : MapUtil::getDirByPixel(player_.place(), target_->place());
   server_.playerAttack(attack);
   FightPlay::playAttack(attack);
 }

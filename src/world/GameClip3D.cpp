@@ -8,17 +8,15 @@ constexpr int miningTime = 160, castTime = 300, castFrame = 3;  // milliseconds;
 }
 
 void GameClip3D::setSourcedata(std::string_view category, std::string_view cid) {
-  if (shows(category, cid)) return;
+  if (category == cate_ && cid == cid_) return;
   cate_ = category, cid_ = cid;
   shown_ = nullptr;
   load(currframe());
 }
 
-void GameClip3D::SetAction(int action, bool once, Handler<MovieClip3D*> fun, int speed) {
+void GameClip3D::SetAction(int action, bool once) {
   action_ = action;
   frameloop = once;
-  loopfun = std::move(fun);
-  speed_ = speed;
   load(0);
 }
 
@@ -70,9 +68,7 @@ void GameClip3D::show(int frame) {
 }
 
 void GameClip3D::play() {
-  if (speed_)
-    frameSpeed = speed_;
-  else if (action_ == AnConst::waKuang)
+  if (action_ == AnConst::waKuang)
     frameSpeed = miningTime;
   else if (action_ == AnConst::Magic && currframe() == castFrame)
     frameSpeed = castTime;

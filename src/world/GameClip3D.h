@@ -2,21 +2,16 @@
 #include "engine/sprite/MovieClip3D.h"
 #include "game/AnmationdataManger.h"
 
-// One part of an actor's body, or an effect of pictures: shows a movement of a model, seen from one side.
+// One part of an actor's body: shows a movement of a model, seen from one side.
 //   clip->setSourcedata(AnCategory::USER, "u1");
 //   clip->SetAction(AnConst::RUN);
 // What it shows stays until the next movement has arrived.
 class GameClip3D : public MovieClip3D {
  public:
   void setSourcedata(std::string_view category, std::string_view cid);  // "" shows nothing
-  bool shows(std::string_view category, std::string_view cid) const {
-    return cate_ == category && cid_ == cid;
-  }
 
-  // Begins the movement anew. With `once` it stays on the last picture and calls. `speed` is the time of a
-  // picture, 0 the movement's own.
-  void SetAction(int action, bool once = false, Handler<MovieClip3D*> fun = {}, int speed = 0);
-  void prepare(int action);  // will be wanted at once some day
+  void SetAction(int action, bool once = false);  // begins it anew; with `once` it stays on the last picture
+  void prepare(int action);                       // will be wanted at once some day
   void setDir(int dir);
 
   int loadBaseType = 0;  // stands in for a model that has yet to arrive: 1 a man in his shirt, 2 a woman
@@ -36,7 +31,7 @@ class GameClip3D : public MovieClip3D {
   void showFrame(int index) override;
 
   std::string cate_, cid_;
-  int action_ = 0, dir_ = 5, speed_ = 0;
+  int action_ = 0, dir_ = 5;
   Ref<ActionData> data_;   // wanted
   Ref<ActionData> shown_;  // the same, or what stands in for it
   Ref<ActionData> prepared_;

@@ -1,14 +1,9 @@
 #include "world/MulitBody.h"
 
-#include "data/AnCategory.h"
 #include "engine/effect/EffectUtil.h"
-#include "ui/App.h"
 
 namespace {
-constexpr int longestEffect = 2000;  // milliseconds
 constexpr double titleHeight = 140, titleFoot = 20;
-
-void leave(MovieClip3D* clip) { clip->removeFromLayer(); }
 }  // namespace
 
 MulitBody::MulitBody() {
@@ -77,20 +72,6 @@ void MulitBody::setAlpha(double alpha) {
 
 void MulitBody::addeffect(const Ref<GameObject3D>& effect, bool behind) {
   if (effect) addChildAt(effect, behind ? 0 : numChildren());
-}
-
-Ref<GameClip3D> MulitBody::addEffdat(std::string_view name, bool once, bool behind, int dir, int speed) {
-  auto clip = make<GameClip3D>();
-  if (dir != -1) clip->setDir(dir);
-  clip->setSourcedata(AnCategory::USER, name);
-  clip->SetAction(0, once, once ? on<leave>() : Handler<MovieClip3D*>(), speed);
-  if (once) App::timer.doOnce(longestEffect, on(clip.get(), [clip = clip.get()] { leave(clip); }));
-  addclipeff(clip, behind);
-  return clip;
-}
-
-void MulitBody::addclipeff(const Ref<GameClip3D>& clip, bool behind) {
-  bodyNode_->addChildAt(clip, behind ? 0 : bodyNode_->numChildren());
 }
 
 void MulitBody::chengeTitle(const std::vector<int>& ids) {

@@ -22,12 +22,7 @@ class MulitBody : public GameObject3D {
   void setRGB(float r, float g, float b);
   void setAlpha(double alpha) override;
 
-  // Effects in front of the body or behind it. Those by name are pictures of AnCategory::USER; with `once`
-  // they leave when they are over.
-  void addeffect(const Ref<GameObject3D>& effect, bool behind = false);
-  Ref<GameClip3D> addEffdat(std::string_view name, bool once = true, bool behind = false, int dir = -1,
-                            int speed = 80);
-  void addclipeff(const Ref<GameClip3D>& clip, bool behind = false);
+  void addeffect(const Ref<GameObject3D>& effect, bool behind = false);  // in front of the body, or behind it
 
   void chengeTitle(const std::vector<int>& ids);
   void setTitleVis(bool visible);

@@ -60,7 +60,7 @@ void Player::follow() {
   if (!there && !pendingPath_.empty()) return;
   approach_ = {};
   cancelAllPath();
-  if (cell != pathPosition()) setDir(MapUtil::getDirection(pathPosition(), cell));
+  if (cell != pathPosition()) setDir(MapUtil::getDirByPixel(place(), now.target->place()));
   if (there) now.arrived();
 }
 

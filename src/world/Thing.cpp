@@ -28,15 +28,15 @@ void Thing::setPlace(Point place) {
 }
 
 void Thing::setPathPosition(Point cell) {
-  cell_ = cell;
   setPlace(MapUtil::getRealPosition(cell));
-  cellChanged();
+  enterCell(cell);
 }
 
 void Thing::enterCell(Point cell) {
+  bool seen = inView_;
   cell_ = cell;
   cellChanged();
-  if (inView_) fadeTo(getStandAlpha(), shadeTime);
+  if (seen && inView_) fadeTo(getStandAlpha(), shadeTime);
 }
 
 bool Thing::isInView() const {
@@ -87,12 +87,11 @@ void Thing::fadeTo(double alpha, double milliseconds) {
 }
 
 void Thing::update(double milliseconds) {
-  if (fadeSpeed_ == 0) return;
   double step = fadeSpeed_ * milliseconds;
-  setAlpha(alpha_ + std::clamp(fadeGoal_ - alpha_, -step, step));
-  if (alpha_ != fadeGoal_) return;
-  fadeSpeed_ = 0;
-  if (!inView_) leaveMap();
+  if (alpha_ != fadeGoal_)
+    setAlpha(alpha_ + std::clamp(fadeGoal_ - alpha_, -step, step));
+  else if (!inView_ && onMap())
+    leaveMap();
 }
 
 void Thing::leaveMap() {

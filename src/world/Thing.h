@@ -44,7 +44,7 @@ class Thing : public MapPoint {
   virtual void cellChanged() { updateInViewState(); }
   virtual void onEnterView() {}  // for the first time, or again
   double getStandAlpha() const;  // half hidden on some cells
-  void fadeTo(double alpha, double seconds);
+  void fadeTo(double alpha, double milliseconds);
 
  private:
   Point cell_;

@@ -12,7 +12,7 @@ class User : public Animal {
   void LoadBody() override;  // by what it wears
 
   // What the server tells of a player while it is in view; `type` says what, and which fields follow.
-  virtual void infoUpdate(int type, SimpleMsg& m);
+  void infoUpdate(int type, SimpleMsg& m);
   void attover() override;  // stands ready for a while
   void fightUpdate(int type, const std::vector<int>& values) override;
 };

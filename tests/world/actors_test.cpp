@@ -289,6 +289,12 @@ TEST_F(Actors, woundsShowOverTheHeadAndTheDeadFade) {
   frames(50);
   EXPECT_EQ(animal->action(), AnConst::STAND);
   EXPECT_EQ(animal->alpha(), 1);
+  hit(0);
+  frames(200);
+  Weak<MulitBody> body = animal->body;
+  scene.delAnimal(fox->id);
+  frames(3);
+  EXPECT_FALSE(body);  // it faded long ago
 }
 
 TEST_F(Actors, aTapOnSomebodyLeadsToHimWhereverHeGoes) {
@@ -308,7 +314,7 @@ TEST_F(Actors, aTapOnSomebodyLeadsToHimWhereverHeGoes) {
   frames(150);
   EXPECT_EQ(met, std::vector{800500001});
   EXPECT_TRUE(MapUtil::canReach(player().pathPosition(), {109, 97}, 2));
-  EXPECT_EQ(player().dir(), MapUtil::getDirection(player().pathPosition(), {109, 97}));
+  EXPECT_EQ(player().dir(), MapUtil::getDirByPixel(player().place(), MapUtil::getRealPosition({109, 97})));
   EXPECT_EQ(player().action(), AnConst::STAND);
   size_t steps = walked.size();
   player().playerGo(MapUtil::getRealPosition({109, 97}));  // near enough already
