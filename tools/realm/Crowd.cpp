@@ -65,7 +65,9 @@ Crowd::Crowd(Realm& realm) : realm_(realm) {
 
 void Crowd::enter(Guest& guest) {
   leave(guest);
-  all_.push_back({Character(realm_, guest).data, 250, &guest});
+  Value role = Character(realm_, guest).data;
+  role.erase("hp");  // its client believes it whole
+  all_.push_back({role, 250, &guest});
   look(all_.back());
 }
 
@@ -84,7 +86,7 @@ void Crowd::tick() {
   if (std::ranges::none_of(all_, [](const Somebody& one) { return bool(one.guest); })) return;
   for (Somebody& one : all_)
     if (one.guest)
-      look(one);
+      look(one), heal(one);
     else if (one.died)
       rise(one);
     else if (Clock::now() >= one.rests) {
@@ -226,6 +228,21 @@ void Crowd::wound(Somebody& one, Somebody& by, int amount) {
   int kills = by.role["kills"].i() + 1;
   by.role.set("kills", kills);
   if (by.guest && kills % 3 == 0) Character(realm_, *by.guest).setLevel(by.role["lvl"].i() + 1);
+}
+
+void Crowd::heal(Somebody& player) {
+  constexpr int health = 1, quietly = 0, pause = 2000;
+  int whole = Character::healthOf(player.role["lvl"].i()), left = player.role["hp"].i();
+  if (!player.role.has("hp") || Clock::now() < player.rests) return;
+  player.rests = Clock::now() + pause;
+  int more = std::min(whole / 25, whole - left);
+  if (left + more == whole)
+    player.role.erase("hp");
+  else
+    player.role.set("hp", left + more);
+  SimpleCmd change(800309);
+  change.write(idOf(player.role)).write(health).write(-more).write(0).write(left + more).write(quietly);
+  tell(player.role["id"].l(), change.write(0).write(0));
 }
 
 void Crowd::defend(Somebody& beast, Somebody& foe) {

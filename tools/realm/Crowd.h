@@ -26,7 +26,7 @@ class Crowd : public Counted {
     Weak<Guest> guest;          // of a player
     std::set<int64_t> sees;     // who the player was told of
     Rect home;                  // free cells, where the others stroll
-    int64_t rests = 0;          // until then
+    int64_t rests = 0;          // until then; a player until it heals on
     int64_t died = 0, foe = 0;  // when, and whom it fights
   };
   void tick();
@@ -35,6 +35,7 @@ class Crowd : public Counted {
   void rise(Somebody& one);
   void stroll(Somebody& one);
   void walk(Somebody& one, const std::vector<Point>& cells);
+  void heal(Somebody& player);
   void defend(Somebody& beast, Somebody& foe);
   void wound(Somebody& one, Somebody& by, int amount);
   void tell(int64_t about, const SimpleCmd& message);
