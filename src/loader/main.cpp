@@ -151,7 +151,7 @@ int shoot(const Arguments& arguments, const GameLoader& loader) {
 
 int main(int count, char** words) {
   Arguments arguments;
-  if (!read(count, words, arguments)) return fail("see the head of ./run for what can be asked");
+  if (!read(count, words, arguments)) return 2;  // ./run tells what can be asked
   if (!arguments.gallery.empty()) arguments.width = Gallery::width, arguments.height = Gallery::height;
   bool unseen = !arguments.shot.empty() || !arguments.gallery.empty();
   if (unseen) setenv("SDL_VIDEODRIVER", "offscreen", 0), setenv("SDL_AUDIODRIVER", "dummy", 0);
@@ -175,7 +175,6 @@ int main(int count, char** words) {
     };
     ErrorUtil::init(shipped("assets/resource/locale/zh_CN/error1000000004.dat"));
     Definitions::onResCompleteHandlerOBJ(shipped("assets/res.dat"));
-    std::filesystem::create_directories(arguments.gallery);
     return Gallery::shoot(arguments.gallery) ? 1 : 0;
   }
 
