@@ -1,0 +1,125 @@
+#pragma once
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "Realm.h"
+#include "base/Clock.h"
+#include "base/EventControl.h"
+#include "engine/BasicEngine3D.h"
+#include "gpu/RecordingGpu.h"
+#include "loader/GameLoader.h"
+#include "loader/Malert.h"
+#include "net/LocalValueUtil.h"
+#include "net/MobileConfig.h"
+#include "platform/NRTUtils.h"
+#include "platform/Worker.h"
+#include "support/support.h"
+#include "ui/App.h"
+#include "ui/TextInput.h"
+
+// Somebody who plays: sees the screen, touches it, types. The whole client runs on a device that only
+// records, with a game server of its own.
+struct Player : testing::Test {
+  Player() {
+    std::filesystem::remove_all(storage);
+    NRTUtils::setFolders(APP_FOLDER, storage + "/", "1.0.3");
+    realm->files = APP_FOLDER;
+    EXPECT_TRUE(realm->start());
+    MobileConfig::reload();
+    MobileConfig::set("server", realm->url());
+    LocalValueUtil::clean();
+    App::init(*engine->newui2);
+    App::resize(1280, 720);
+    loader = make<GameLoader>(*engine, Value::object());
+    loader->start();
+  }
+  ~Player() override {
+    SendEvent(EventControl::restGame);
+    frames(5);
+    realm->closeAll();
+    Worker::wait();
+    std::filesystem::remove_all(storage);
+  }
+
+  void frames(int count) {
+    for (; count > 0; --count) {
+      Clock::advance(17);
+      Loop::step();
+      engine->update();
+      usleep(100);
+    }
+  }
+  bool until(const std::function<bool()>& so) {
+    for (int i = 0; i < 4000 && !so(); ++i) frames(1);
+    return so();
+  }
+
+  // What is on the screen: a control by its name in the layout, or whatever shows this text.
+  UIBase3D* seen(const std::string& what, Node3D* in = UI3D::wrapperRoot) {
+    if (!in || !in->visible()) return nullptr;
+    for (auto child = in->children().rbegin(); child != in->children().rend(); ++child)
+      if (UIBase3D* found = seen(what, *child)) return found;
+    if (auto* view = dynamic_cast<View*>(in))
+      if (UIBase3D* control = view->getComp(what); control && onScreen(*control)) return control;
+    auto* label = dynamic_cast<UILabel*>(in);
+    return label && label->text().find(what) != std::string::npos ? label : nullptr;
+  }
+  bool sees(const std::string& what) {
+    return until([&] { return seen(what) != nullptr; });
+  }
+
+  std::string texts(Node3D* in = UI3D::wrapperRoot) {
+    std::string all;
+    if (!in || !in->visible()) return all;
+    if (auto* label = dynamic_cast<UILabel*>(in)) all = label->text() + " ";
+    for (auto& child : in->children()) all += texts(child);
+    return all;
+  }
+
+  void tap(const std::string& what) {
+    UIBase3D* component = nullptr;
+    // Like anybody, waits until it is there and can be touched.
+    bool there = until([&] {
+      component = seen(what);
+      return component && !component->disabled() && reachable(*component);
+    });
+    ASSERT_TRUE(there) << what << (component ? " cannot be touched" : " is not to be seen")
+                       << ", but this: " << texts();
+    Point place = middle(*component);
+    App::mouse->begin(0, place.x * StageObj::scaleX, place.y * StageObj::scaleY);
+    frames(3);
+    App::mouse->end(0, place.x * StageObj::scaleX, place.y * StageObj::scaleY);
+    frames(1);
+  }
+  void type(const std::string& where, const std::string& text) {
+    tap(where);
+    ASSERT_TRUE(TextInput::focused()) << where;
+    TextInput::focused()->setText("");
+    TextInput::focused()->type(text);
+  }
+
+  std::string storage = std::filesystem::temp_directory_path() / ("player" + std::to_string(getpid()));
+  Ref<Realm> realm = make<Realm>();
+  Ref<BasicEngine3D> engine = make<BasicEngine3D>(make<RecordingGpu>());
+  Ref<GameLoader> loader;
+
+ private:
+  static bool onScreen(const Node3D& node) {
+    for (const Node3D* above = &node; above; above = above->parent()) {
+      if (!above->visible()) return false;
+      if (above == UI3D::wrapperRoot) return true;
+    }
+    return false;
+  }
+  static Point middle(const UIBase3D& component) {
+    return component.localToGlobal({component.width() / 2, component.height() / 2});
+  }
+  static bool reachable(const UIBase3D& component) {
+    Point place = middle(component);
+    for (Node3D* hit = App::mouse->hitTest(place.x, place.y); hit; hit = hit->parent())
+      if (hit == &component) return true;
+    return false;
+  }
+};
