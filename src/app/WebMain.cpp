@@ -33,10 +33,7 @@ constexpr std::pair<const char*, const char*> packs[] = {{"assets/ui_android.dat
                                                          {"assets/icon/tool/ui_android.dat", "_tool"}};
 constexpr int firstAttempt = 500, nextAttempt = 3000;  // milliseconds until the client signs in by itself
 
-void start(const GameStart& with) {
-  static Ref<WebMain> game;
-  game = make<WebMain>(with);
-}
+Ref<Counted> start(const GameStart& with) { return make<WebMain>(with); }
 [[maybe_unused]] const bool known = (GameModule::start = start, true);
 
 Value together(std::initializer_list<Value> objects) {  // the later ones win

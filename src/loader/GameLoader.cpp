@@ -166,8 +166,7 @@ void GameLoader::moduleArrived(Result<Bytes>& bytes) {
 
 void GameLoader::run() {
   if (!GameModule::start) return failed("加载主程序字节出错", on<&GameLoader::module>(this));
-  done_ = true;
-  GameModule::start({engine_, lod_, servers_, parameters_});
+  game_ = GameModule::start({engine_, lod_, servers_, parameters_});
   lod_ = nullptr;
   // What older versions of the app left behind.
   for (const std::string& name : NRTUtils::otherVersions()) NRTUtils::removeVersion(name);

@@ -10,7 +10,7 @@ class GameLoader : public Counted {
   GameLoader(BasicEngine3D& engine, Value parameters);
 
   void start();
-  bool done() const { return done_; }  // the game has taken over
+  bool done() const { return game_; }  // the game has taken over
 
  private:
   void splash(int number);
@@ -31,7 +31,7 @@ class GameLoader : public Counted {
   Value parameters_, servers_;
   Ref<Mloading> lod_;
   Ref<UIImage> splash_;
-  bool done_ = false;
+  Ref<Counted> game_;
 };
 
 // Whether the service offers a newer app than this one: its first two numbers count, read as one with a

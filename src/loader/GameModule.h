@@ -16,5 +16,5 @@ struct GameStart {
 // How the program finds the game. The module fills it when it is loaded; a program that has the game built
 // in, as on phones that forbid loaded code and in tests, has it filled from the start.
 struct GameModule {
-  inline static void (*start)(const GameStart& with) = nullptr;
+  inline static Ref<Counted> (*start)(const GameStart& with) = nullptr;  // gives the running game
 };

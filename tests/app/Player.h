@@ -37,7 +37,9 @@ struct Player : testing::Test {
   }
   ~Player() override {
     SendEvent(EventControl::restGame);
-    frames(5);
+    loader = nullptr;
+    App::dispose();
+    frames(2);
     realm->closeAll();
     Worker::wait();
     std::filesystem::remove_all(storage);
@@ -63,8 +65,10 @@ struct Player : testing::Test {
       if (UIBase3D* found = seen(what, *child)) return found;
     if (auto* view = dynamic_cast<View*>(in))
       if (UIBase3D* control = view->getComp(what); control && onScreen(*control)) return control;
+    auto* component = dynamic_cast<UIBase3D*>(in);
     auto* label = dynamic_cast<UILabel*>(in);
-    return label && label->text().find(what) != std::string::npos ? label : nullptr;
+    bool says = label && label->text().find(what) != std::string::npos;
+    return says || (component && component->name == what) ? component : nullptr;
   }
   bool sees(const std::string& what) {
     return until([&] { return seen(what) != nullptr; });
@@ -116,10 +120,12 @@ struct Player : testing::Test {
   static Point middle(const UIBase3D& component) {
     return component.localToGlobal({component.width() / 2, component.height() / 2});
   }
+  // A text is touched through what it stands on.
   static bool reachable(const UIBase3D& component) {
     Point place = middle(component);
+    const Node3D* wanted = dynamic_cast<const UILabel*>(&component) ? component.parent() : &component;
     for (Node3D* hit = App::mouse->hitTest(place.x, place.y); hit; hit = hit->parent())
-      if (hit == &component) return true;
+      if (hit == wanted) return true;
     return false;
   }
 };

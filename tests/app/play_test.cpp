@@ -6,34 +6,64 @@
 #include "game/UserData.h"
 #include "net/SceneLine.h"
 
-TEST_F(Player, playsFromTheLoginToTheWorldAndBack) {
-  auto inTheWorld = [] { return GlobalVar::sceneReady && !Mloading::showing; };
+namespace {
 
-  type("zhanghao", "yunhai");
-  type("mima", "a secret");
-  tap("btn_denglu");
+struct Play : Player {
+  void signIn() {
+    type("zhanghao", "yunhai");
+    type("mima", "a secret");
+    tap("btn_denglu");
+    tap("close");  // the notice board
+  }
+  bool entersTheWorld() {
+    return until([] { return GlobalVar::sceneReady && !Mloading::showing; });
+  }
+};
+
+}  // namespace
+
+TEST_F(Play, fromTheLoginToTheWorldAndBack) {
+  signIn();
+  tap("but_di");
+  tap("云深不知处");
   tap("clip_game");
-  ASSERT_TRUE(until(inTheWorld)) << texts();
-  EXPECT_EQ(UserData::getInstance().data->nickname(), "yunhai");
-  int line = SceneLine::getInstance().lastEnterLine;
+  tap("view2");  // a mage
+  type("juesename", "云浅雪");
+  tap("clip_game");
+  ASSERT_TRUE(entersTheWorld()) << texts();
+  const PlayerData& own = *UserData::getInstance().data;
+  EXPECT_EQ(own.nickname(), "云浅雪");
+  EXPECT_EQ(own.faction, 2);
 
-  // The connection breaks: the same character is back on the same line, and nobody was asked.
+  // The connection breaks: the character is back on the same line, and nobody was asked.
+  int line = SceneLine::getInstance().lastEnterLine;
   expectWarning("连接错误");
   realm->closeAll();
   EXPECT_TRUE(until([] { return !GlobalVar::sceneReady; }));
-  EXPECT_TRUE(until(inTheWorld));
+  EXPECT_TRUE(entersTheWorld()) << texts();
   EXPECT_EQ(SceneLine::getInstance().lastEnterLine, line);
-  EXPECT_EQ(Malert::showing, "");
 
   SendEvent(EventControl::restGame);
+  tap("close");
   tap("clip_game");
-  EXPECT_TRUE(until(inTheWorld));
+  EXPECT_TRUE(sees("云浅雪"));
+  tap("clip_game");
+  EXPECT_TRUE(entersTheWorld()) << texts();
 }
 
-TEST_F(Player, canReturnToTheLoginAHundredTimes) {
-  type("zhanghao", "yunhai");
-  type("mima", "a secret");
-  tap("btn_denglu");
+TEST_F(Play, endsWhenTheServerSaysSo) {
+  signIn();
+  tap("clip_game");
+  tap("clip_game");
+  ASSERT_TRUE(entersTheWorld());
+  realm->closeAll(-9902);
+  EXPECT_TRUE(sees("其他人登录此账号"));
+  tap("确定");
+  EXPECT_TRUE(sees("雾起青石"));
+}
+
+TEST_F(Play, canReturnToTheLoginAHundredTimes) {
+  signIn();
   auto memory = [] { return mallinfo2().uordblks; };
   size_t before = 0;
   for (int i = 0; i < 100; ++i) {

@@ -18,7 +18,10 @@ struct Start : Updates {
 
   Start() {
     started = 0;
-    GameModule::start = [](const GameStart&) { ++started; };
+    GameModule::start = [](const GameStart&) {
+      ++started;
+      return make<Counted>();
+    };
     std::string picture(textOf(encodePng({1, 1, Bytes(4, 255)})));
     for (const char* name : {"loadbg3.jpg", "loading_m/title.wdp", "loading_m/jd.wdp", "loading_m/lan.wdp",
                              "loading_m/xiaoxi.wdp", "loading_m/buta.wdp", "loading_m/butb.wdp"})

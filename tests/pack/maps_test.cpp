@@ -39,7 +39,8 @@ TEST(Maps, arePaintedFromTheirCells) {
   EXPECT_EQ(colorAt("s7/s7_0_0.atf", 100, 100), "red");
   EXPECT_EQ(colorAt("s7/s7_0_1.atf", 100, 20), "lime");
   EXPECT_EQ(colorAt("s7/s7_1_2.atf", 60, 40), "blue");  // row before column
-  EXPECT_EQ(colorAt("s7/s7_0_1.atf", 194, 170), "black") << "the hut stands with its foot in the cell's middle";
+  EXPECT_EQ(colorAt("s7/s7_0_1.atf", 194, 170), "black")
+      << "the hut stands with its foot in the cell's middle";
   EXPECT_EQ(colorAt("s7/s7_0_1.atf", 194, 190), "lime");
   EXPECT_EQ(colorAt("android/s7_s.atf", 1000, 500), "blue") << "the small picture holds the whole map";
 }
