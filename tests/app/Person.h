@@ -21,8 +21,8 @@
 
 // Somebody who plays: sees the screen, touches it, types. The whole client runs on a device that only
 // records, with a game server of its own.
-struct Player : testing::Test {
-  Player() {
+struct Person : testing::Test {
+  Person() {
     std::filesystem::remove_all(storage);
     NRTUtils::setFolders(APP_FOLDER, storage + "/", "1.0.3");
     realm->files = APP_FOLDER;
@@ -35,7 +35,7 @@ struct Player : testing::Test {
     loader = make<GameLoader>(*engine, Value::object());
     loader->start();
   }
-  ~Player() override {
+  ~Person() override {
     SendEvent(EventControl::restGame);
     loader = nullptr;
     App::dispose();
