@@ -8,6 +8,14 @@
 #include "ui/PackMgr.h"
 #include "ui/TextInput.h"
 #include "ui/UILayout.h"
+#include "ui/View.h"
+
+// For scripts that change a window of the running game: App.getView("test/denglu.xml").
+static const Type& type = Type::add("App").scripts().member(
+    "getView", {{}, {}, [](Counted*, const Value* path, size_t count) -> Value {
+                  View* view = count ? View::shown(path->text(), *App::main) : nullptr;
+                  return view ? Value(Ref<Counted>(view)) : Value();
+                }});
 
 void App::init(Layer& layer) {
   if (!mouse) {

@@ -32,6 +32,13 @@ View::View(std::string_view path, Nested nested) : path_(path) {
     Log::warn("no such layout", path);
 }
 
+View* View::shown(std::string_view path, Node3D& root) {
+  for (size_t i = root.children().size(); i-- > 0;)
+    if (View* view = shown(path, *root.children()[i])) return view;
+  auto* view = dynamic_cast<View*>(&root);
+  return view && view->path_ == path ? view : nullptr;
+}
+
 UIBase3D* View::getComp(std::string_view name) const {
   auto found = vars_.find(name);
   return found == vars_.end() ? nullptr : found->second.get();

@@ -64,6 +64,8 @@ class View : public Box {
   static void addPack(ByteView file);
   static void addLayouts(const Value& pack);
   static Ref<Layout> getUIXML(std::string_view path);  // null when there is none
+  // The view of a layout that is shown somewhere below a node, the top-most one; null when there is none.
+  static View* shown(std::string_view path, Node3D& root);
   // Brings the views below a node up to the layouts of now, while somebody works on them.
   static void update(Node3D& root);
 

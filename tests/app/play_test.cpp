@@ -5,6 +5,8 @@
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "net/SceneLine.h"
+#include "platform/Crypto.h"
+#include "script/ScriptApp.h"
 
 namespace {
 
@@ -74,4 +76,26 @@ TEST_F(Play, canReturnToTheLoginAHundredTimes) {
   }
   frames(5);
   EXPECT_LT(memory(), before + 300000);
+}
+
+// A script that comes with an update, until a new version of the game does.
+TEST_F(Play, aStartScriptChangesAWindow) {
+  const std::string source = R"(class ScriptMain {
+    function ScriptMain() { EventControl.pushMeagss("r_serverlist", servers); }
+    function servers() {
+      var view = App.getView("test/denglu2.xml");
+      if (!view) { return; }
+      view.getComp("clip_game").label = "今日停服";
+      view.getComp("but_di").visible = false;
+    }
+  })";
+  auto secret = NRTUtils::readString(APP_FOLDER "../keys/publisher.secret");
+  ASSERT_TRUE(secret);
+  std::string file = NRTUtils::appStoResolvePath("assets/script/ScriptMain.as");
+  NRTUtils::writeString(file, source);
+  NRTUtils::writeByte(file + ".sig", Crypto::sign(*Crypto::unhex(*secret), bytesOf(source)));
+  ScriptApp::start();
+  signIn();
+  EXPECT_TRUE(sees("今日停服"));
+  EXPECT_FALSE(seen("but_di"));
 }
