@@ -9,7 +9,9 @@
 #include "engine/BasicEngine3D.h"
 #include "format/Json.h"
 #include "game/DoraruUtil.h"
+#include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
 #include "game/Playing.h"
 #include "game/ScenceLoading.h"
 #include "game/UrlManager.h"
@@ -203,8 +205,8 @@ void WebMain::enterGame() {
   role_->removeSelf();
   role_ = nullptr;
   game_ = make<MainSprite>();
-  wallow_ = make<WallowControl>();
-  password_ = make<PassWordMainControl>();
+  controls_ = Feature::enter();
+  DoraruUtil::setRoleData(own.data->nickname(), own.data->lvl);
   TDUtil::onLogin(own.userId);
   TDUtil::setAccount(own.data->lvl, own.data->nickname(), std::to_string(ServerConfig::isp));
 }
@@ -253,7 +255,7 @@ void WebMain::autoLogin() {
 }
 
 void WebMain::enterLine() {
-  refused_ = false;
+  lineRefused_ = false;
   ServerConfig::serverRest = true;
   net_->clearSelectRole();
   net_->closeAll();
@@ -266,7 +268,7 @@ void WebMain::lineList() {
 
 void WebMain::lineSelected(int code) {
   if (!isEnterGame_) return;
-  if (code && std::exchange(refused_, true)) return connectError(code);
+  if (code && std::exchange(lineRefused_, true)) return connectError(code);
   if (code) return net_->enterLine(SceneLine::getInstance().getEnterLine());
   ServerConfig::serverErr = false;
   SendEvent(EventControl::connectchat);  // the character follows, see PlayerControl
@@ -275,7 +277,11 @@ void WebMain::lineSelected(int code) {
 void WebMain::activated(bool active) {
   if (active) {
     TDUtil::onActive();
-    if (ServerConfig::serverErr) enterLine();
+    if (!net_) return;
+    if (ServerConfig::serverErr)
+      enterLine();
+    else
+      net_->gate().check();
   } else {
     TDUtil::onDeactivate();
   }
@@ -284,6 +290,7 @@ void WebMain::activated(bool active) {
 // The return to the login. It may be asked for from inside anything that it takes down: everything is
 // detached and closed here, and its memory goes at the top of the next frame.
 void WebMain::disposeGame() {
+  bool gaveUp = waiting_ && waiting_->parent();  // nobody chose it: no server answers any more
   removeserveralert();
   isLogined_ = isEnterGame_ = false;
   ConnectionManager::dispose();
@@ -291,14 +298,11 @@ void WebMain::disposeGame() {
   engine_.dispose();
   Sound::stopMusic();
   Sound::stopEffects();
-  for (Counted* part : {(Counted*)data_.get(), (Counted*)role_.get(), (Counted*)game_.get()})
-    if (part) part->silence();
   net_ = nullptr;
   data_ = nullptr;
   role_ = nullptr;
   game_ = nullptr;
-  wallow_ = nullptr;
-  password_ = nullptr;
+  controls_.clear();
   alert_ = nullptr;
   App::dispose();
   UserData::getInstance().dispose();
@@ -310,4 +314,5 @@ void WebMain::disposeGame() {
   if (!login_) return signIn();
   App::addChild(login_, true);
   login_->init();
+  if (gaveUp) MessageAlert::Instance().alertText("连接服务器失败,请检查网络并重试");
 }

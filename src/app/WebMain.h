@@ -1,13 +1,12 @@
 #pragma once
 #include "app/MutiLoader.h"
 #include "features/login/MLogin.h"
-#include "features/password/PassWordMainControl.h"
 #include "features/role/Role.h"
-#include "features/wallow/WallowControl.h"
+#include "game/BaseControl.h"
+#include "hud/MainSprite.h"
 #include "loader/GameModule.h"
 #include "loader/Malert.h"
 #include "ui/UIClip.h"
-#include "hud/MainSprite.h"
 
 // The game from the loader's end on: its packs, the login, the characters, the world, and back to the login.
 // There is one for the life of the program.
@@ -51,12 +50,11 @@ class WebMain : public Counted {
   Ref<MutiLoader> data_;
   Ref<Role> role_;
   Ref<MainSprite> game_;
-  Ref<WallowControl> wallow_;
-  Ref<PassWordMainControl> password_;
+  std::vector<Ref<BaseControl>> controls_;  // of the features, while somebody plays
   Ref<Malert> alert_;
   Ref<Clip> waiting_;
 
   bool isLogined_ = false;    // the characters are in
   bool isEnterGame_ = false;  // from the first time that one of them entered, to the return to the login
-  bool refused_ = false;      // the line that it was on would not have it back
+  bool lineRefused_ = false;  // the one that it was on would not have it back
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 void EventVo::addfun(Ref<EventListener> listener) {
+  if (!depth_) std::erase_if(fun_, [](auto& l) { return !l->alive(); });
   bool known = std::ranges::any_of(fun_, [&](auto& l) { return l->alive() && l->id() == listener->id(); });
   if (!known) fun_.push_back(std::move(listener));
 }

@@ -57,6 +57,7 @@ void FilterText::addWord(std::string_view word) {
   for (std::string_view rest = word; !rest.empty();) letters += takeCodePoint(rest);
 
   if (!std::ranges::all_of(letters, isPlain)) {
+    if (std::ranges::any_of(rules_, [&](const Rule& rule) { return rule.word == word; })) return;
     Pattern pattern(word, Pattern::ignoreCase | Pattern::multiline);
     if (!pattern || pattern.matches(""))
       Log::warn("a word of the filter is left out", word, pattern.error());

@@ -3,7 +3,9 @@
 #include <map>
 
 #include "base/Clock.h"
+#include "channel/QuickMgr.h"
 #include "game/ErrAlert.h"
+#include "game/GlobalVar.h"
 #include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
 #include "net/RequestUtil.h"
@@ -68,6 +70,15 @@ const Value& DoraruUtil::maintenance(int server) {
   static const Value open;
   auto found = closed.find(server);
   return found == closed.end() ? open : found->second;
+}
+
+void DoraruUtil::setRoleData(const std::string& name, int level, bool isCreat) {
+  QuickMgr::Instance().SetGameRoleInfo({.roleName = name,
+                                        .uid = ServerConfig::userID,
+                                        .level = std::to_string(level),
+                                        .sid = std::to_string(ServerConfig::isp),
+                                        .serverName = GlobalVar::severObj["Name"].s()},
+                                       isCreat);
 }
 
 void DoraruUtil::sendCreateRole(const std::string& name) {

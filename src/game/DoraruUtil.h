@@ -22,6 +22,8 @@ inline bool isTestAccount = false;     // may enter all the same
 inline int islastLoginSID = 0;         // where the account played last
 inline int64_t minServerOkTime = -1;   // the first maintenance to end, in seconds since 1970; -1: none
 
+// Reports the own character to the channel: when it was made, when it enters, when it has grown.
+void setRoleData(const std::string& name, int level, bool isCreat = false);
 // Reports to the service that a character was made.
 void sendCreateRole(const std::string& name);
 

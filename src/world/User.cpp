@@ -4,6 +4,7 @@
 #include "data/AnConst.h"
 #include "data/EqConst.h"
 #include "engine/effect/EffectUtil.h"
+#include "game/DoraruUtil.h"
 #include "ui/App.h"
 #include "world/ThingSprite.h"
 
@@ -102,6 +103,7 @@ void User::fightUpdate(int type, const std::vector<int>& values) {
     own.mp = own.maxmp = value(4);
     own.NeiGong = own.maxNeiGongMP = value(5);
     sprite->updataBar();
+    if (own.self) DoraruUtil::setRoleData(own.nickname(), own.lvl);
   } else if (type == innerPower) {
     own.NeiGong = value(2);
     sprite->updataBar();

@@ -49,6 +49,7 @@ struct Person : testing::Test {
     for (; count > 0; --count) {
       Clock::advance(17);
       Loop::step();
+      gpu->clearRecord();
       engine->update();
       usleep(100);
     }
@@ -106,7 +107,8 @@ struct Person : testing::Test {
 
   std::string storage = std::filesystem::temp_directory_path() / ("player" + std::to_string(getpid()));
   Ref<Realm> realm = make<Realm>();
-  Ref<BasicEngine3D> engine = make<BasicEngine3D>(make<RecordingGpu>());
+  Ref<RecordingGpu> gpu = make<RecordingGpu>();
+  Ref<BasicEngine3D> engine = make<BasicEngine3D>(gpu);
   Ref<GameLoader> loader;
 
  private:

@@ -64,6 +64,17 @@ TEST_F(Play, endsWhenTheServerSaysSo) {
   EXPECT_TRUE(sees("雾起青石"));
 }
 
+TEST_F(Play, isToldThatNoServerAnswers) {
+  signIn();
+  tap("clip_game");
+  tap("clip_game");
+  ASSERT_TRUE(entersTheWorld());
+  expectWarning("连接错误", true);
+  realm->stop();
+  EXPECT_TRUE(sees("连接服务器失败"));
+  EXPECT_TRUE(seen("clip_game"));
+}
+
 TEST_F(Play, canReturnToTheLoginAHundredTimes) {
   signIn();
   auto memory = [] { return mallinfo2().uordblks; };
@@ -75,7 +86,7 @@ TEST_F(Play, canReturnToTheLoginAHundredTimes) {
     SendEvent(EventControl::restGame);
   }
   frames(5);
-  EXPECT_LT(memory(), before + 300000);
+  EXPECT_LT(memory(), before + 100000);
 }
 
 // A script that comes with an update, until a new version of the game does.

@@ -7,15 +7,20 @@
 #include "base/Loop.h"
 
 namespace {
-std::vector<std::string> expected;
+struct Expected {
+  std::string text;
+  bool often;
+  bool seen = false;
+};
+std::vector<Expected> expected;
 
 void judge(Log::Kind kind, std::string_view line) {
   if (kind == Log::Kind::log) return;
-  for (auto text = expected.begin(); text != expected.end(); ++text)
-    if (line.find(*text) != line.npos) {
-      expected.erase(text);
-      return;
-    }
+  for (Expected& one : expected) {
+    if ((one.seen && !one.often) || line.find(one.text) == line.npos) continue;
+    one.seen = true;
+    return;
+  }
   ADD_FAILURE() << "unexpected in the log: " << line;
 }
 
@@ -27,13 +32,14 @@ class EachTest : public testing::EmptyTestEventListener {
   }
   void OnTestEnd(const testing::TestInfo&) override {
     Counted::sweep();
-    for (const std::string& text : expected) ADD_FAILURE() << "missing in the log: " << text;
+    for (const Expected& one : expected)
+      if (!one.seen) ADD_FAILURE() << "missing in the log: " << one.text;
     Loop::timer.dispose();
   }
 };
 }  // namespace
 
-void expectWarning(std::string part) { expected.push_back(std::move(part)); }
+void expectWarning(std::string part, bool often) { expected.push_back({std::move(part), often}); }
 
 int main(int count, char** arguments) {
   testing::InitGoogleTest(&count, arguments);

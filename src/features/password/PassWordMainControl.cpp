@@ -3,10 +3,13 @@
 #include "data/ErrorUtil.h"
 #include "data/RunningGame.h"
 #include "game/ErrAlert.h"
+#include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/PassWordState.h"
 
 using PassWordState::passWordStateData;
+
+static const Feature password = Feature().data<PassWordMainControl>();
 
 PassWordMainControl::PassWordMainControl() {
   forward(EventControl::S_passWordSet, 103408);

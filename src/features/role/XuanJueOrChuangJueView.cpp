@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/Text.h"
-#include "channel/QuickMgr.h"
 #include "data/ErrorUtil.h"
 #include "data/FilterText.h"
 #include "data/TextShield.h"
@@ -11,10 +10,8 @@
 #include "features/role/RoleName.h"
 #include "game/DoraruUtil.h"
 #include "game/ErrAlert.h"
-#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
-#include "net/ServerConfig.h"
 #include "ui/App.h"
 
 namespace {
@@ -184,12 +181,7 @@ void XuanJueOrChuangJueView::created() {
   const std::vector<RoleVO>& roles = net_->getRoleList();
   const std::string name = roles.back().nickname;
   net_->selectRole(int(roles.size()) - 1);
-  QuickMgr::Instance().SetGameRoleInfo({.roleName = name,
-                                        .uid = ServerConfig::userID,
-                                        .level = "1",
-                                        .sid = std::to_string(ServerConfig::isp),
-                                        .serverName = GlobalVar::severObj["Name"].s()},
-                                       true);
+  DoraruUtil::setRoleData(name, 1, true);
   DoraruUtil::sendCreateRole(name);
 }
 

@@ -2,11 +2,14 @@
 
 #include "data/ErrorUtil.h"
 #include "features/wallow/WallowAlert.h"
+#include "game/Feature.h"
 #include "game/UserData.h"
 
 namespace {
 std::string red(int key) { return "<font color='#ff0000'>" + ErrorUtil::get(key) + "</font>"; }
 }  // namespace
+
+static const Feature wallow = Feature().data<WallowControl>();
 
 WallowControl::WallowControl() {
   pushMeagss(EventControl::s_wallow, on(this, [this](int state) {

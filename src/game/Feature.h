@@ -1,0 +1,22 @@
+#pragma once
+#include "game/BaseControl.h"
+
+// What a feature brings to the game, beside its own code, so that adding one touches its folder and nothing
+// else.
+//   static const Feature password = Feature().data<PassWordMainControl>();
+class Feature {
+ public:
+  // A controller that lives while somebody plays.
+  template <std::derived_from<BaseControl> T>
+  Feature& data() {
+    makers().push_back([] { return Ref<BaseControl>(make<T>()); });
+    return *this;
+  }
+
+  // The controllers of all features, for as long as the character is in the game.
+  static std::vector<Ref<BaseControl>> enter();
+
+ private:
+  using Maker = Ref<BaseControl> (*)();
+  static std::vector<Maker>& makers();
+};
