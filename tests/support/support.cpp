@@ -16,9 +16,10 @@ std::vector<Expected> expected;
 
 void judge(Log::Kind kind, std::string_view line) {
   if (kind == Log::Kind::log) return;
-  for (Expected& one : expected) {
-    if ((one.seen && !one.often) || line.find(one.text) == line.npos) continue;
-    one.seen = true;
+  for (auto one = expected.begin(); one != expected.end(); ++one) {
+    if (line.find(one->text) == line.npos) continue;
+    one->seen = true;
+    if (!one->often) expected.erase(one);
     return;
   }
   ADD_FAILURE() << "unexpected in the log: " << line;
