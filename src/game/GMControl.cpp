@@ -9,54 +9,61 @@
 #include "data/ServerClock.h"
 #include "engine/Engine3D.h"
 #include "game/ErrAlert.h"
+#include "game/Feature.h"
 #include "ui/App.h"
 #include "ui/Stats.h"
 
 namespace {
 
 using Words = GMControl::Words;
+using Command = GMControl::Command;
 
-std::string first(const Words& words) { return words.empty() ? "" : words[0]; }
-
-void show() {
-  ErrAlert::Alert("客户端:1 服务器:" + DateUtil::getTimeFormat2(ServerClock::now()));
-  ErrAlert::Alert("客户端Res:" + Definitions::v());
+std::map<std::string, void (*)(const Words&)>& commands() {
+  static std::map<std::string, void (*)(const Words&)> all;
+  return all;
 }
 
-void showfight(const Words& words) {
-  const Value& value = Definitions::getJson("fight_sundry")[first(words)];
-  ErrAlert::Alert(value.none() ? "表不对" : value.s());
-}
-
-void showStats() {
+void showStats(const Words&) {
   static const Ref<Stats> stats = make<Stats>();
   App::addChild(stats);
 }
 
-void tint(const Words& words) {
+const Command show("show", [](const Words&) {
+  ErrAlert::Alert("客户端:1 服务器:" + DateUtil::getTimeFormat2(ServerClock::now()));
+  ErrAlert::Alert("客户端Res:" + Definitions::v());
+});
+const Command showfight("showfight", [](const Words& words) {
+  const Value& value = Definitions::getJson("fight_sundry")[words.empty() ? "" : words[0]];
+  ErrAlert::Alert(value.none() ? "表不对" : value.s());
+});
+const Command fps("fps", showStats), fps2("fps2", showStats);
+const Command color("color", [](const Words& words) {
   Engine3D::COLOR_UI = true;
-  Engine3D::COLOR_UI_MATRIX = Quat::getColorMatrixFilter(0, 127, toNumber(first(words)), 1);
-}
-
-// Bounded, so that a slip of the thumb does not stop the game.
-void setfps(const Words& words) { Config::GAME_FPS = std::clamp(int(toNumber(first(words))), 5, 120); }
-void addmem(const Words& words) {
+  Engine3D::COLOR_UI_MATRIX = Quat::getColorMatrixFilter(0, 127, number(words, 0, 0, 360), 1);
+});
+const Command gray("gray", [](const Words&) { Engine3D::GRAY = true; });
+const Command setfps("setfps", [](const Words& words) { Config::GAME_FPS = number(words, 60, 5, 120); });
+const Command addmem("addmem", [](const Words& words) {
   static std::vector<std::vector<char>> blocks;
-  blocks.emplace_back(size_t(std::clamp(toNumber(first(words)), 0.0, 512.0)) << 20, 1);
-}
+  blocks.emplace_back(size_t(number(words, 0, 0, 512)) << 20, 1);
+});
+const Command login("login", [](const Words&) { SendEvent(EventControl::restGame); });
+
+const Feature gm = Feature().data<GMControl>();
 
 }  // namespace
 
+int number(const Words& words, int usual, int least, int most) {
+  int given = words.empty() ? 0 : int(toNumber(words[0]));
+  return std::clamp(given ? given : usual, least, most);
+}
+
+GMControl::Command::Command(std::string name, void (*act)(const Words&)) {
+  commands()[std::move(name)] = act;
+}
+
 GMControl::GMControl() {
-  add("show", on<show>());
-  add("showfight", on<showfight>());
-  add("fps", on<showStats>());
-  add("fps2", on<showStats>());
-  add("color", on<tint>());
-  add("gray", on([] { Engine3D::GRAY = true; }));
-  add("setfps", on<setfps>());
-  add("addmem", on<addmem>());
-  add("login", on([] { SendEvent(EventControl::restGame); }));
+  instance = this;
   onReply(500015, on([](SimpleMsg& m) {
             int sum = 0, lines = m.readCount(8);
             for (int left = lines; left > 0; --left) {
@@ -75,13 +82,12 @@ bool GMControl::Cheek(std::string line, bool clientPass) {
     words.emplace_back(rest.substr(0, end));
     rest.remove_prefix(std::min(rest.find_first_not_of(" \t", end), rest.size()));
   }
-  std::string name = first(words);
-  auto command = commands_.find(name);
-  if (command != commands_.end()) {
+  auto command = commands().find(words.empty() ? "" : words[0]);
+  if (command != commands().end()) {
     words.erase(words.begin());
     if (clientPass) command->second(words);
     return true;
   }
-  if (!clientPass && !line.empty()) name == "shownum" ? send(100015) : send(199999, line);
+  if (!clientPass && !line.empty()) words[0] == "shownum" ? send(100015) : send(199999, line);
   return false;
 }

@@ -10,15 +10,18 @@
 class GMControl : public BaseControl {
  public:
   GMControl();
+  inline static Weak<GMControl> instance;  // while somebody plays
 
   // The chat hands each line over twice: as typed, and, when its own checks let the line through, to be sent.
   // True when it was a command of this client.
   bool Cheek(std::string line, bool clientPass);
 
   using Words = std::vector<std::string>;  // what follows the command
-  using Command = Handler<const Words&>;
-  void add(const std::string& name, Command command) { commands_[name] = std::move(command); }
-
- private:
-  std::map<std::string, Command> commands_;
+  //   static const GMControl::Command who("who", [](const Words& words) { ... });
+  struct Command {
+    Command(std::string name, void (*act)(const Words& words));
+  };
 };
+
+// A number among the words, within these bounds; what is missing or none reads as `usual`.
+int number(const GMControl::Words& words, int usual, int least, int most);

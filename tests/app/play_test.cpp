@@ -2,11 +2,13 @@
 
 #include <malloc.h>
 
+#include "game/GMControl.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "net/SceneLine.h"
 #include "platform/Crypto.h"
 #include "script/ScriptApp.h"
+#include "world/ThingSprite.h"
 
 namespace {
 
@@ -87,6 +89,22 @@ TEST_F(Play, canReturnToTheLoginAHundredTimes) {
   }
   frames(5);
   EXPECT_LT(memory(), before + 100000);
+}
+
+TEST_F(Play, triesTheSceneWithCommands) {
+  signIn();
+  tap("clip_game");
+  tap("clip_game");
+  ASSERT_TRUE(entersTheWorld());
+  auto test = [] {
+    return std::ranges::count_if(ThingSprite::current->things.all(),
+                                 [](auto& thing) { return thing->data->nickname().starts_with("test"); });
+  };
+  for (const char* line : {"@adduser 30", "@adduser", "@max", "@mapdata", "@addeff 5", "@vis2d", "@vis2d"}) {
+    GMControl::instance->Cheek(line, true);
+    frames(120);
+  }
+  EXPECT_EQ(test(), 50);
 }
 
 // A script that comes with an update, until a new version of the game does.

@@ -8,9 +8,10 @@ using ChatCommands = InGame;
 
 TEST_F(ChatCommands, actHereOrGoToTheServer) {
   auto gm = make<GMControl>();
-  std::string sent, used;
+  std::string sent;
+  static std::string used;
   realm->on(199999, [&](Guest&, SimpleMsg& m) { sent += "[" + m.readStr() + "]"; });
-  gm->add("hook", on([&](const GMControl::Words& words) { used += words.at(1); }));
+  static const GMControl::Command hook("hook", [](const GMControl::Words& words) { used += words.at(1); });
   for (const char* line : {"@", "@hook  a b", "@give 210200114 5", "@ give"}) {
     gm->Cheek(line, true);
     gm->Cheek(line, false);
