@@ -311,8 +311,9 @@ void WebMain::disposeGame() {
 
   App::init(*engine_.newui2);
   listen();
-  if (!login_) return signIn();
+  const char* text = "连接服务器失败,请检查网络并重试";
+  if (!login_) return gaveUp ? refused(text) : signIn();
   App::addChild(login_, true);
   login_->init();
-  if (gaveUp) MessageAlert::Instance().alertText("连接服务器失败,请检查网络并重试");
+  if (gaveUp) MessageAlert::Instance().alertText(text);
 }
