@@ -39,9 +39,9 @@ std::vector<float> numbers(const Value& list) {
 std::optional<Mesh> byLists(const Value& lists) {
   Mesh mesh{numbers(lists[0]), numbers(lists[1]), numbers(lists[2]), {}};
   size_t vertices = mesh.xyz.size() / 3;
-  if (mesh.uv.size() / 2 < vertices || mesh.color.size() < vertices) return {};
+  if (vertices > mostVertices || mesh.uv.size() / 2 < vertices || mesh.color.size() < vertices) return {};
   for (const Value& index : lists[3]) {
-    if (index.i() < 0 || size_t(index.i()) >= std::min(vertices, mostVertices)) return {};
+    if (index.i() < 0 || size_t(index.i()) >= vertices) return {};
     mesh.indices.push_back(uint16_t(index.i()));
   }
   return mesh;
@@ -56,10 +56,10 @@ std::optional<Mesh> JSONModelDecoder::decode(ByteView file, bool isBin) {
 }
 
 std::optional<Mesh> JSONModelDecoder::decode(const Value& model) {
-  if (!model.isObject() && !model.isList()) return {};
   std::string_view magic = model["magic"].text();
-  if (magic != "m3" && magic != "m4") return byLists(model);
   const Value& meshes = model["mesh"];
-  if (!meshes.size()) return {};
-  return byCorners(meshes[meshes.size() - 1], magic == "m4");  // of several the last one is drawn
+  auto mesh = magic == "m3" || magic == "m4"
+                  ? byCorners(meshes[meshes.size() - 1], magic == "m4")  // of several the last one is drawn
+                  : byLists(model);
+  return mesh && !mesh->indices.empty() ? mesh : std::nullopt;
 }

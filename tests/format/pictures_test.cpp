@@ -128,4 +128,5 @@ TEST(Model, readsBothForms) {
   EXPECT_FALSE(decode("[[0,0,0,1,1,1],[0,0,1,1],[1,1],[1,0,2]]"));  // there is no third vertex
   EXPECT_FALSE(decode(R"({"magic":"m3","mesh":[{"v":[0,0,0],"vt":[0,0],"va":[],"f":[[0,0,0]]}]})"));
   EXPECT_FALSE(decode("no model"));
+  EXPECT_FALSE(decode("{}"));
 }
