@@ -9,12 +9,6 @@ namespace {
 constexpr size_t deepest = 64;  // elements below that hold nothing
 constexpr std::string_view blanks = " \t\r\n";
 
-std::string_view trimBlanks(std::string_view text) {
-  size_t first = text.find_first_not_of(blanks);
-  if (first == text.npos) return {};
-  return text.substr(first, text.find_last_not_of(blanks) - first + 1);
-}
-
 // The code point of an entity's name, or 0.
 char32_t entity(std::string_view name) {
   if (name == "amp") return '&';
@@ -58,14 +52,15 @@ std::vector<std::pair<std::string, std::string>> attributes(std::string_view tex
   while (true) {
     size_t equals = text.find('=');
     if (equals == text.npos) return found;
-    std::string_view name = trimBlanks(text.substr(0, equals));
+    std::string_view name = trim(text.substr(0, equals));
     name.remove_prefix(name.find_last_of(" \t\r\n\"'") + 1);
     text.remove_prefix(equals + 1);
-    size_t quote = text.find_first_not_of(blanks);
-    if (quote == text.npos) return found;
-    if (text[quote] != '"' && text[quote] != '\'') continue;
-    text.remove_prefix(quote + 1);
-    size_t end = text.find(text.data()[-1]);
+    size_t start = text.find_first_not_of(blanks);
+    if (start == text.npos) return found;
+    char quote = text[start];
+    if (quote != '"' && quote != '\'') continue;
+    text.remove_prefix(start + 1);
+    size_t end = text.find(quote);
     if (end == text.npos) end = text.find_first_of("\"'");  // opened with one kind, closed with the other
     if (end == text.npos) return found;
     if (!name.empty()) found.emplace_back(name, decode(text.substr(0, end)));
@@ -81,9 +76,10 @@ XMLParser::XMLParser(std::string_view markup) {
   std::vector<XmlNode*> nodes{&rootNode};
   std::string_view run = markup;  // from the end of the last tag
   size_t at = 0;
+  bool commentsEnd = true;  // somewhere behind; not looked for again and again when a player opens thousands
 
   auto text = [&](std::string_view raw) {
-    raw = trimBlanks(raw);
+    raw = trim(raw);
     if (raw.empty()) return;
     XmlNode& node = nodes.back()->children.emplace_back();
     node.text = decode(raw);
@@ -96,9 +92,10 @@ XMLParser::XMLParser(std::string_view markup) {
 
   while ((at = run.find('<', at)) != run.npos) {
     std::string_view rest = run.substr(at);
-    if (rest.starts_with("<!--")) {
+    if (commentsEnd && rest.starts_with("<!--")) {
       size_t end = rest.find("-->");
-      if (end != rest.npos) {
+      commentsEnd = end != rest.npos;
+      if (commentsEnd) {
         skip(at + end + 3);
         continue;
       }

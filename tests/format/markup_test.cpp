@@ -26,11 +26,12 @@ TEST(XMLParser, showsSomethingWhateverComesIn) {
   }
 }
 
-TEST(XMLParser, bearsEndlessNesting) {
-  std::string markup;
-  for (int i = 0; i < 100000; ++i) markup += "<a>";
-  XMLParser parser(markup + "x");
-  EXPECT_EQ(parser.rootNode.children.size(), 1u);
+TEST(XMLParser, bearsEndlessOpenings) {
+  for (const char* opening : {"<a>", "<!--"}) {
+    std::string markup;
+    for (int i = 0; i < 100000; ++i) markup += opening;
+    EXPECT_EQ(XMLParser(markup + "x").rootNode.children.size(), 1u);
+  }
 }
 
 TEST(Xml, readsADocumentAndTellsWhereItIsBroken) {
