@@ -23,8 +23,8 @@ void FilesWriter::next() {
 void FilesWriter::finished(size_t index, bool good) {
   --running_;
   if (!good) {
-    closed_ = true;
-    return ioError(files_[index].name);
+    if (!std::exchange(closed_, true)) ioError(files_[index].name);  // one tells for all under way
+    return;
   }
   progress(int(begun_) - running_, int(files_.size()));
   next();

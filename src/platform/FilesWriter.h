@@ -17,7 +17,8 @@ class FilesWriter : public Counted {
 
   Handler<int, int> progress;  // files finished, files in all
   Handler<> complete;
-  Handler<std::string> ioError;  // the file; nothing more is started, and `complete` does not come
+  Handler<std::string>
+      ioError;  // the first file that failed; no more are started, and `complete` never comes
 
   void start();
   void close() { closed_ = true; }  // what is under way is still finished

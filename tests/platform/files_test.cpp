@@ -60,7 +60,7 @@ TEST_F(Files, areWrittenInTheBackgroundEachOnce) {
   EXPECT_EQ(heard, "25/25!");
   EXPECT_EQ(NRTUtils::readByte(NRTUtils::appStoResolvePath("m/24"))->size(), 100u);
 
-  auto broken = make<FilesWriter>(std::vector<FilesWriter::File>{{"", {}}, {"", {}}}, 1);
+  auto broken = make<FilesWriter>(std::vector<FilesWriter::File>{{"", {}}, {"", {}}}, 2);
   broken->ioError = on([&](std::string) { heard += "?"; });
   broken->complete = writer->complete;
   broken->start();
