@@ -10,6 +10,9 @@
 #include "base/Log.h"
 #include "platform/NRTUtils.h"
 
+// Some typefaces bring small sizes as ready pictures, of other kinds than glyph() copies.
+static constexpr FT_Int32 howToLoad = FT_LOAD_TARGET_LIGHT | FT_LOAD_NO_BITMAP;
+
 struct Font::Faces {
   struct One {
     FT_Face face;
@@ -57,7 +60,7 @@ Font& Font::standard() {
 
 Glyph Font::glyph(char32_t character, double size) const {
   FT_Face face = faces_->at(character, size);
-  if (!face || FT_Load_Char(face, character, FT_LOAD_RENDER | FT_LOAD_TARGET_LIGHT) != 0) return {};
+  if (!face || FT_Load_Char(face, character, FT_LOAD_RENDER | howToLoad) != 0) return {};
   const FT_GlyphSlot slot = face->glyph;
   const FT_Bitmap& bitmap = slot->bitmap;
   Glyph glyph{int(bitmap.width),
@@ -75,15 +78,8 @@ Glyph Font::glyph(char32_t character, double size) const {
 
 double Font::advance(char32_t character, double size) const {
   FT_Face face = faces_->at(character, size);
-  if (!face || FT_Load_Char(face, character, FT_LOAD_TARGET_LIGHT) != 0) return 0;
+  if (!face || FT_Load_Char(face, character, howToLoad) != 0) return 0;
   return double(face->glyph->advance.x) / 64;
-}
-
-double Font::ascent(double size) const {
-  return good() ? double(Faces::sized(faces_->all[0].face, size)->size->metrics.ascender) / 64 : size;
-}
-double Font::descent(double size) const {
-  return good() ? -double(Faces::sized(faces_->all[0].face, size)->size->metrics.descender) / 64 : 0;
 }
 
 Glyph glow(const Glyph& glyph, int radius) {

@@ -22,8 +22,6 @@ class Font : public Counted {
 
   Glyph glyph(char32_t character, double size) const;
   double advance(char32_t character, double size) const;
-  double ascent(double size) const;   // above the base line, of a line of Chinese
-  double descent(double size) const;  // below it, positive
 
   static Font& standard();
 
