@@ -8,6 +8,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <array>
 #include <cerrno>
 #include <memory>
 
@@ -106,15 +107,16 @@ void Socket::write() {
 
 void Socket::read() {
   constexpr size_t mostInAFrame = 1 << 20;
+  static std::array<uint8_t, 65536> piece;
   size_t before = input.size();
   std::string reason;
   bool over = false;
   while (!over && input.size() - before < mostInAFrame) {
-    size_t size = input.size();
-    input.resize(size + 65536);
-    ssize_t part = recv(socket_, input.data() + size, 65536, 0);
-    input.resize(size + size_t(std::max<ssize_t>(part, 0)));
-    if (part > 0) continue;
+    ssize_t part = recv(socket_, piece.data(), piece.size(), 0);
+    if (part > 0) {
+      input.insert(input.end(), piece.begin(), piece.begin() + part);
+      continue;
+    }
     if (part < 0 && (errno == EAGAIN || errno == EINTR)) break;
     over = true;
     if (part < 0) reason = "broken";

@@ -20,7 +20,6 @@ class Socket : public Counted {
   void send(ByteView bytes);
   void close();  // at once; what could not be sent yet is lost
   bool isConnected() const { return state_ == State::connected; }
-  size_t unsent() const { return output_.size(); }
 
  private:
   friend class ListeningSocket;

@@ -129,7 +129,6 @@ TEST(Socket, carriesMoreThanTheSystemTakesAtOnce) {
   Bytes much(20'000'000, 7);
   here->send(much);  // waits for the connection
   ASSERT_TRUE(until([&] { return there && there->input.size() == much.size(); }));
-  EXPECT_EQ(here->unsent(), 0u);
   there->close();
   EXPECT_TRUE(until([&] { return events == "cx"; }));
 
