@@ -20,10 +20,6 @@ void Clock::set(int64_t now) {
   fixedWall = wall();
   fixedNow = now;
 }
-void Clock::setWall(int64_t wall) {
-  fixedNow = now();
-  fixedWall = wall;
-}
 void Clock::advance(int64_t ms) {
   fixedWall = wall() + ms;
   fixedNow = now() + ms;

@@ -9,7 +9,6 @@ int64_t wall();  // milliseconds since 1970 in UTC, as this device believes
 
 // From the first call on, time stands still and moves only by these. For tests.
 void set(int64_t now);
-void setWall(int64_t wall);
 void advance(int64_t milliseconds);  // both
 void run();                          // back to the real time
 

@@ -67,7 +67,6 @@ class EventVo : public Counted {
 
   void addfun(Ref<EventListener> listener);  // each listener once
   void app(const EventArguments& arguments);
-  void dispose() { fun_.clear(); }
   size_t size() const { return fun_.size(); }
 
  private:

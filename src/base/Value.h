@@ -118,8 +118,8 @@ class Value {
   struct Cells;
   struct Shape;
 
-  // Everything but a number lives in the space of the not-a-numbers: 16 bits tag, 48 bits content. The upper bits
-  // are turned over so that a pointer stands there as it is, where leak checkers and debuggers find it.
+  // Everything but a number lives in the space of the not-a-numbers: 16 bits tag, 48 bits content. The upper
+  // bits are turned over so that a pointer stands there as it is, where leak checkers and debuggers find it.
   static constexpr uint64_t turned = 0xFFFCull << 48;
   static constexpr uint64_t integerTag = 5ull << 48;
   static constexpr uint64_t booleanTag = 6ull << 48;

@@ -6,7 +6,6 @@
 class GameTimer : public Counted {
  public:
   explicit GameTimer(int delay) : delay(delay) {}
-  ~GameTimer() override { stop(); }
 
   int delay;  // milliseconds; 0 or less never ticks
   Handler<> tick;

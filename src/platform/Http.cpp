@@ -44,7 +44,6 @@ class Call : public HttpCall {
     set(CURLOPT_CONNECTTIMEOUT, 10L);
     set(CURLOPT_LOW_SPEED_LIMIT, 1L);
     set(CURLOPT_LOW_SPEED_TIME, long(request_.patience));
-    set(CURLOPT_ACCEPT_ENCODING, nullptr);
     set(CURLOPT_ERRORBUFFER, problem_);
     set(CURLOPT_WRITEDATA, this);
     set(

@@ -131,7 +131,8 @@ std::vector<std::string> NRTUtils::otherVersions() {
   std::vector<std::string> names;
   std::error_code error;
   for (auto& entry : fs::directory_iterator(storageFolder, error))
-    if (entry.is_directory(error) && entry.path().filename() != versionName) names.push_back(entry.path().filename());
+    if (entry.is_directory(error) && entry.path().filename() != versionName)
+      names.push_back(entry.path().filename());
   return names;
 }
 

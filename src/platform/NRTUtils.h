@@ -35,7 +35,7 @@ bool writeString(const std::string& file, std::string_view text);
 
 bool exists(const std::string& file);  // and is not empty
 void remove(const std::string& file);
-std::vector<std::string> otherVersions();  // that have a folder in storage
+std::vector<std::string> otherVersions();   // that have a folder in storage
 void removeVersion(std::string_view name);  // the storage folder of another version: digits and single dots
 
 }  // namespace NRTUtils

@@ -8,7 +8,6 @@
 #include "base/Loop.h"
 
 namespace {
-// Offscreen and in a virtual screen there is only software; both give the same picture.
 void prepareVideo() {
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
