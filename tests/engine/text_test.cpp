@@ -28,6 +28,11 @@ TEST(TextField, showsWhateverItsMarkupIs) {
   };
   for (auto& [markup, text] : cases) EXPECT_EQ(field(markup)->text(), text) << markup;
   EXPECT_LT(field("<font size='9999'>大")->textHeight(), 150);
+
+  auto text = field("&lt;b&gt;HP&lt;/b&gt;");
+  text->setHtmlText(text->text());
+  EXPECT_EQ(text->text(), "HP");
+  EXPECT_EQ(text->htmlText(), "<b>HP</b>");
 }
 
 TEST(TextField, breaksLinesAndStandsStill) {

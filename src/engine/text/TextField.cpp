@@ -81,10 +81,11 @@ void TextField::setText(std::string_view text) {
 
 void TextField::setHtmlText(std::string_view markup) {
   if (markup == htmlText_ && !markup.empty()) return;
+  std::string given(markup);  // which may be this field's own text
   std::string whole = replaceAll(replaceAll(markup, "\\n", "<br/>"), "\n", "<br/>");
   clear();
   for (const XmlNode& node : XMLParser(whole).rootNode.children) visit(node, fontSize_, color_, -1);
-  htmlText_ = markup;
+  htmlText_ = std::move(given);
 }
 
 void TextField::visit(const XmlNode& node, int size, uint32_t color, int link) {
