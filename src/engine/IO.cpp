@@ -66,7 +66,7 @@ AssetLoader* IO::load(const std::string& key, AssetLoader::Kind kind, Callback c
   if (auto found = pool_.find(key); found != pool_.end() && fits(found->second)) {
     Ref<AssetLoader> loader = found->second;
     loader->calbaks_.push_back(std::move(callback));
-    call(*loader);
+    call(*loader, loader->calbaks_);
     return loader;
   }
   for (auto* list : {&loading_, &waits_})
@@ -155,7 +155,7 @@ void IO::fetched(const Ref<AssetLoader>& loader, Result<Bytes>& bytes) {
 }
 
 void IO::finish(const Ref<AssetLoader>& loader, const std::string& error) {
-  if (error.empty()) call(*loader);
+  if (error.empty()) call(*loader, loader->calbaks_);
   // One that was forgotten meanwhile has called back, and that is all.
   auto found = std::find(loading_.begin(), loading_.end(), loader);
   bool forgotten = found == loading_.end();
@@ -164,7 +164,7 @@ void IO::finish(const Ref<AssetLoader>& loader, const std::string& error) {
     Log::warn(loader->key, "loadererror", error);
     // What was there before is asked for again later.
     if (!forgotten && !loader->reload_) refused_.insert(loader->key);
-    for (const Callback& failed : std::exchange(loader->failed_, {})) failed(*loader);
+    call(*loader, loader->failed_);
     loader->calbaks_.clear();
   } else if (loader->isCache_ && !forgotten) {
     pool_[loader->key] = loader;
@@ -172,11 +172,15 @@ void IO::finish(const Ref<AssetLoader>& loader, const std::string& error) {
   pump();
 }
 
-void IO::call(AssetLoader& loader) {
-  while (!loader.calbaks_.empty()) {
-    Callback callback = std::move(loader.calbaks_.front());
-    loader.calbaks_.erase(loader.calbaks_.begin());
-    callback(loader);
+void IO::call(AssetLoader& loader, std::vector<Callback>& callbacks) {
+  while (!callbacks.empty()) {
+    Callback callback = std::move(callbacks.front());
+    callbacks.erase(callbacks.begin());
+    try {
+      callback(loader);
+    } catch (const std::exception& error) {
+      Log::warn("callback failed", loader.key, error.what());
+    }
   }
 }
 

@@ -37,7 +37,7 @@ class AssetLoader : public Counted {
 
 // The queue through which every file of the game is loaded, by key: its URL or path. Requests for one key
 // share one load. A request returns the loader, or null when the key has failed before: it never calls back
-// then. A callback may come before the request returns.
+// then. A callback may come before the request returns; one that fails costs a warning and only its own call.
 //
 //   Engine3D::io.loadAtfTexture("png.comp.btn", on<&Image3D::imageLoader_complete>(this));
 class IO : public Counted {
@@ -80,8 +80,8 @@ class IO : public Counted {
   void pump();  // starts what may start
   void start(const Ref<AssetLoader>& loader);
   void fetched(const Ref<AssetLoader>& loader, Result<Bytes>& bytes);
-  void finish(const Ref<AssetLoader>& loader, const std::string& error);  // "": it is loaded
-  static void call(AssetLoader& loader);
+  void finish(const Ref<AssetLoader>& loader, const std::string& error);    // "": it is loaded
+  static void call(AssetLoader& loader, std::vector<Callback>& callbacks);  // each once
 
   std::unordered_map<std::string, Ref<AssetLoader>> pool_;
   std::unordered_set<std::string> refused_;  // keys that failed, for good

@@ -76,8 +76,9 @@ bool TextureSet::update(Instance3D& instance) {
   if (instance.gpu->alive(texture_) && changed_.width == 0) return true;
   if (!instance.gpu->alive(texture_)) {
     if (texture_) dispose();
+    if (instance.frameCounter < retryTime_) return false;
     if (source_ == Source::container && data_.empty()) {
-      if (uploading_ || !reloader || instance.frameCounter < retryTime_) return false;
+      if (uploading_ || !reloader) return false;
       uploading_ = true;
       reloader->reload(*this);
       if (data_.empty()) return false;
@@ -120,25 +121,33 @@ void TextureSet::readHeader() {
   if (!imageWidth) imageWidth = width_, imageHeight = height_;
 }
 
+bool TextureSet::create(Instance3D& instance) {
+  texture_ = instance.gpu->createTexture(width_, height_, format_, source_ == Source::target);
+  if (texture_) {
+    instance.textures_.push_back(this);
+  } else if (!instance.gpu->lost()) {
+    Log::warn("the device refuses a texture", name, width_, height_);
+    retryTime_ = usedTime_ + retryFrames;
+  }
+  return texture_ != 0;
+}
+
 void TextureSet::upload(Instance3D& instance) {
   Gpu& gpu = *instance.gpu;
   if (source_ == Source::container) {
     auto file = ATFDecoder::read(data_);
-    if (file) texture_ = gpu.createTexture(width_, height_, format_);
-    if (texture_) {
-      instance.textures_.push_back(this);
+    if (!file) {
+      Log::warn(file.error(), name);
+      retryTime_ = usedTime_ + retryFrames;
+    } else if (create(instance)) {
       gpu.uploadTexture(texture_, {0, 0, width_, height_}, file->levels[0]);
     }
-    if (!file) Log::warn(file.error(), name);
-    if (!texture_) retryTime_ = instance.frameCounter + retryFrames;
     data_ = {};
     return;
   }
   PixelRect part = changed_;
   if (!texture_) {
-    texture_ = gpu.createTexture(width_, height_, format_, source_ == Source::target);
-    if (!texture_) return;
-    instance.textures_.push_back(this);
+    if (!create(instance)) return;
     part = {0, 0, width_, height_};
   }
   changed_ = {};

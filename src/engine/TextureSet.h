@@ -65,6 +65,7 @@ class TextureSet : public Counted {
   TextureSet(Source source, int width, int height, TextureFormat format);
   void readHeader();
   void upload(Instance3D& instance);
+  bool create(Instance3D& instance);  // on the device; false when it refuses
 
   Source source_;
   TextureFormat format_ = TextureFormat::rgba;

@@ -72,6 +72,17 @@ TEST_F(Queue, aKeyThatFailedIsRefused) {
   EXPECT_FALSE(io->loadBin("a", note("again")));
 }
 
+TEST_F(Queue, aFailingCallbackHoldsUpNobody) {
+  io->loadBin("a", on([](AssetLoader&) { throw std::runtime_error("no mood"); }));
+  io->loadBin("a", note("1"));
+  io->loadBin("b", note("2"));
+  pass();
+  expectWarning("no mood");
+  arrive("a");
+  arrive("b");
+  EXPECT_EQ(called, (Texts{"1 a", "2 b"}));
+}
+
 TEST_F(Queue, aForgottenKeyIsAskedForAgain) {
   io->loadBin("a", note("early"), true);
   pass();
@@ -127,6 +138,22 @@ TEST_F(Queue, aTextureComesBackAfterAPurge) {
   EXPECT_TRUE(texture->update(*instance));
   EXPECT_EQ(io->pooled("t")->texture, texture);
   EXPECT_EQ(called, Texts{"done t"});
+}
+
+// Or it would be asked for in every frame, and nobody knew why a picture is missing.
+TEST(Texture, thatTheDeviceRefusesRests) {
+  struct Small : RecordingGpu {
+    int refused = 0;
+    GpuId createTexture(int width, int height, TextureFormat format, bool target) override {
+      return width > 8 ? ++refused, 0 : RecordingGpu::createTexture(width, height, format, target);
+    }
+  };
+  auto gpu = make<Small>();
+  auto instance = make<Instance3D>(gpu);
+  auto texture = make<TextureSet>(Bitmap{9, 1, Bytes(36)}, "wide");
+  expectWarning("wide");
+  for (int i = 0; i < 3; ++i) EXPECT_FALSE(texture->update(*instance));
+  EXPECT_EQ(gpu->refused, 1);
 }
 
 }  // namespace
