@@ -5,9 +5,8 @@
 Engine3D::Engine3D(Ref<Gpu> gpu) : instance(make<Instance3D>(std::move(gpu))) { ready3d = false; }
 
 bool Engine3D::SHADOWABLE() {
-  constexpr size_t most = 200, mostOnAndroid = 100;
-  return Instance3D::current->transform().passNodes(BasicDoTransform3D::world).size() <
-         (OS::isAndroid() ? mostOnAndroid : most);
+  static const size_t most = OS::isAndroid() ? 100 : 200;
+  return Instance3D::current->transform().passNodes(BasicDoTransform3D::world).size() < most;
 }
 
 void Engine3D::addLayer(const Ref<Layer>& layer) {

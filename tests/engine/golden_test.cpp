@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <cstdlib>
+#include <filesystem>
 
 #include "Picture.h"
 #include "Screen.h"
@@ -89,8 +90,10 @@ TEST(Golden, drawnThroughATexture) {
 // Many phones cannot read block-compressed textures; the picture is the same.
 TEST(Golden, withoutTheDriversDecoder) {
   if (std::getenv("MESA_EXTENSION_OVERRIDE")) return;
-  EXPECT_EQ(std::system("MESA_EXTENSION_OVERRIDE=-GL_EXT_texture_compression_s3tc "
-                        "build/test_engine --gtest_filter=Golden.drawnDirectly >/dev/null 2>&1"),
+  std::string self = std::filesystem::read_symlink("/proc/self/exe");
+  EXPECT_EQ(std::system(("MESA_EXTENSION_OVERRIDE=-GL_EXT_texture_compression_s3tc " + self +
+                         " --gtest_filter=Golden.drawnDirectly >/dev/null 2>&1")
+                            .c_str()),
             0);
 }
 

@@ -17,7 +17,7 @@ void MovieClip3D::play() {
   lastTimer_ = Instance3D::current->time;
   if (rects_.empty() || !Engine3D::io.pooled(keyName_)) return loadImage("");
   loadImage(keyName_);
-  showFrame(std::min(frame_, frameLen() - 1));
+  if (texture()) showFrame(std::min(frame_, frameLen() - 1));
 }
 
 void MovieClip3D::gotoAndPlay(int frame) {
@@ -37,7 +37,7 @@ void MovieClip3D::update(double time) {
 
 void MovieClip3D::imageLoader_complete(AssetLoader& loader) {
   Image3D::imageLoader_complete(loader);
-  if (texture() && !rects_.empty()) showFrame(std::min(frame_, frameLen() - 1));
+  if (!rects_.empty()) showFrame(std::min(frame_, frameLen() - 1));
 }
 
 void MovieClip3D::showFrame(int index) {
