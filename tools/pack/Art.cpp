@@ -38,8 +38,8 @@ Bitmap drawSvg(const std::string& name, const std::string& source, int width, in
     for (int x = 0; x < width; ++x) {
       const uint8_t* from = pixels + long(y) * cairo_image_surface_get_stride(surface) + 4 * x;
       uint8_t* to = &picture.rgba[(size_t(y) * size_t(width) + size_t(x)) * 4];
-      for (int channel = 0; channel < 3;
-           ++channel)  // cairo multiplies colours by alpha, and writes blue first
+      // Cairo multiplies colours by alpha, and writes blue first.
+      for (int channel = 0; channel < 3; ++channel)
         to[channel] = from[3] ? uint8_t(std::min(255, from[2 - channel] * 255 / from[3])) : uint8_t(0);
       to[3] = from[3];
     }

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <fstream>
 
 #include "base/Text.h"
 #include "format/Json.h"
+#include "platform/NRTUtils.h"
 
 static std::vector<const Command*>& list() {
   static std::vector<const Command*> all;
@@ -22,9 +22,9 @@ Command::Command(const char* name, const char* arguments, const char* help, void
 const std::vector<const Command*>& commands() { return list(); }
 
 Bytes readFile(const std::string& name) {
-  std::ifstream in(name, std::ios::binary);
-  if (!in) throw Failure{name + ": cannot be read"};
-  return {std::istreambuf_iterator<char>(in), {}};
+  auto bytes = NRTUtils::readByte(name);
+  if (!bytes) throw Failure{name + ": cannot be read"};
+  return std::move(*bytes);
 }
 
 std::string readText(const std::string& name) { return std::string(textOf(readFile(name))); }
@@ -50,10 +50,6 @@ Value readSource(const std::string& name) {
 }
 
 void writeFile(const std::string& name, ByteView bytes) {
-  namespace fs = std::filesystem;
-  if (fs::exists(name) && std::ranges::equal(readFile(name), bytes)) return;
-  if (fs::path folder = fs::path(name).parent_path(); !folder.empty()) fs::create_directories(folder);
-  std::ofstream out(name, std::ios::binary);
-  out.write(reinterpret_cast<const char*>(bytes.data()), long(bytes.size()));
-  if (!out.flush()) throw Failure{name + ": cannot be written"};
+  if (auto old = NRTUtils::readByte(name); old && std::ranges::equal(*old, bytes)) return;
+  if (!NRTUtils::writeByte(name, bytes)) throw Failure{name + ": cannot be written"};
 }

@@ -9,8 +9,7 @@
 using Arguments = std::vector<std::string>;
 
 // Something that the pack builder can do. A command throws Failure with what the user should read.
-//   static const Command dump("dump", "FILE", "prints a resource file as JSON", [](const Arguments& a) { ...
-//   });
+//   static const Command dump("dump", "FILE", "prints a file as JSON", [](const Arguments& a) { ... });
 struct Command {
   Command(const char* name, const char* arguments, const char* help, void (*run)(const Arguments&));
 

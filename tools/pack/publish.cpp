@@ -1,3 +1,5 @@
+#include <sys/stat.h>
+
 #include <ctime>
 #include <filesystem>
 
@@ -20,9 +22,9 @@ const Command key(
     [](const Arguments& a) {
       if (std::filesystem::exists(a[0]) && std::filesystem::exists(a[1])) return;
       Crypto::Keys keys = Crypto::makeKeys();
+      mode_t usual = umask(0077);  // only the publisher may ever read it
       writeFile(a[0], bytesOf(Crypto::hex(keys.secret)));
-      std::filesystem::permissions(a[0],
-                                   std::filesystem::perms::owner_read | std::filesystem::perms::owner_write);
+      umask(usual);
       writeFile(a[1], bytesOf(Crypto::hex(keys.open)));
     });
 
