@@ -10,8 +10,8 @@ void EventVo::addfun(Ref<EventListener> listener) {
 
 void EventVo::app(const EventArguments& arguments) {
   ++depth_;
-  for (size_t i = 0; i < fun_.size();
-       ++i) {  // by index: a listener may add another, which is then called, too
+  // By index: a listener may add another, which is then called, too.
+  for (size_t i = 0; i < fun_.size(); ++i) {
     Ref<EventListener> listener = fun_[i];
     if (!listener->alive()) continue;
     try {

@@ -12,9 +12,8 @@ class Pattern {
   enum Flag { none = 0, ignoreCase = 1, multiline = 2 };  // multiline: ^ and $ match at line breaks, too
 
   explicit Pattern(std::string_view pattern, int flags = none);
-  explicit operator bool() const {
-    return code_ != nullptr;
-  }  // false when it is not well formed: it matches nothing
+  // False when it is not well formed: it matches nothing.
+  explicit operator bool() const { return code_ != nullptr; }
   const std::string& error() const { return error_; }
   bool tookTooLong() const { return tookTooLong_; }  // a search of it did, once
 

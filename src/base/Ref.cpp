@@ -4,8 +4,7 @@
 
 namespace {
 std::vector<Counted*>& graves() {
-  static auto* list =
-      new std::vector<Counted*>;  // never destroyed: statics may still release objects at exit
+  static auto* list = new std::vector<Counted*>;  // for good: statics may still release objects at exit
   return *list;
 }
 }  // namespace

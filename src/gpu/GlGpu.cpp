@@ -119,7 +119,6 @@ bool GlGpu::restore() {
   glFrontFace(GL_CW);
   glEnable(GL_BLEND);
   glEnable(GL_DEPTH_TEST);
-  glPixelStorei(GL_UNPACK_ALIGNMENT, 1);
   scissor_ = false;
   depthWrite_ = true;
   return true;

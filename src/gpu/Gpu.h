@@ -41,9 +41,8 @@ struct PixelRect {
 // The drawing device. Materials go through Instance3D, which keeps repeated settings from getting here.
 //
 // Programs are the bodies of GLSL ES 3 shaders; the device puts the declarations before them:
-//   vertex:    in vec4 a0 .. a7;  uniform vec4 vc[];  vec4 transform(int first, vec4 point)  multiplies by
-//   the
-//              matrix in vc[first] .. vc[first + 3]; clip depth runs from 0 to 1
+//   vertex:    in vec4 a0 .. a7;  uniform vec4 vc[];  vec4 transform(int first, vec4 point)
+//              multiplies by the matrix in vc[first] .. vc[first + 3]; clip depth runs from 0 to 1
 //   fragment:  uniform vec4 fc[];  uniform sampler2D s0 .. s7;  out vec4 color;
 // "in" and "out" between the two are theirs to declare. Constants keep their values when the program changes.
 class Gpu : public Counted {

@@ -11,6 +11,6 @@ class ParticleNode : public Node3D {
 
   Particle& particle() const;
   double startTime;  // when its clock showed 0, in the engine's milliseconds
-  Ref<ParticlePosModifier>
-      particlePosModifier;  // for particles that stay behind; null: they go with the node
+  // For particles that stay behind; null: they go with the node.
+  Ref<ParticlePosModifier> particlePosModifier;
 };
