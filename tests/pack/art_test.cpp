@@ -2,9 +2,9 @@
 
 #include <filesystem>
 
-#include "Command.h"
 #include "format/ATFDecoder.h"
 #include "format/Amf3.h"
+#include "run.h"
 #include "support/support.h"
 
 namespace {
@@ -31,13 +31,7 @@ struct Pictures : testing::Test {
   std::string pack() {
     writeFile(content + "art/pictures.json",
               bytesOf(R"({"packs": {"a": "interface"}, "names": {"old/name": "states/key"}})"));
-    try {
-      for (const Command* command : commands())
-        if (command->name == std::string("art")) command->run({content, target});
-    } catch (const Failure& failure) {
-      return failure.text;
-    }
-    return "";
+    return run("art", {content, target});
   }
 };
 

@@ -1,31 +1,17 @@
 #include <filesystem>
 #include <fstream>
 
-#include "Command.h"
 #include "format/Json.h"
 #include "format/Manifest.h"
 #include "format/Packing.h"
 #include "format/ReadObj.h"
 #include "platform/Crypto.h"
+#include "run.h"
 #include "support/support.h"
 
 namespace {
 
 const std::string folder = testing::TempDir() + "/content/";
-
-// Runs a command and gives what it complains about.
-std::string run(const std::string& name, const Arguments& arguments) {
-  for (const Command* command : commands())
-    if (command->name == name) {
-      try {
-        command->run(arguments);
-        return "";
-      } catch (const Failure& failure) {
-        return failure.text;
-      }
-    }
-  return "no such command";
-}
 
 std::string source(const std::string& name, std::string_view text) {
   writeFile(folder + name, bytesOf(text));

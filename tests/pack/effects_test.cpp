@@ -1,6 +1,5 @@
 #include <SDL.h>
 
-#include "Command.h"
 #include "base/Clock.h"
 #include "base/Loop.h"
 #include "engine/BasicEngine3D.h"
@@ -8,6 +7,7 @@
 #include "format/ReadObj.h"
 #include "gpu/GlGpu.h"
 #include "platform/Picture.h"
+#include "run.h"
 #include "support/support.h"
 
 namespace {
@@ -31,8 +31,7 @@ struct Painter : MaterialBase {
 // Plays every effect on a piece of ground. What they look like is left in build/effects.
 TEST(Effects, canAllBeSeen) {
   std::string file = testing::TempDir() + "/effects.dat";
-  for (const Command* command : commands())
-    if (command->name == std::string("effects")) command->run({"content", file});
+  ASSERT_EQ(run("effects", {"content", file}), "");
 
   auto window = make<Window>("", side, side, true);
   SDL_GL_LoadLibrary(nullptr);  // the driver stays, so that the leak checker can name what it keeps

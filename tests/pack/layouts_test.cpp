@@ -105,7 +105,7 @@ TEST_F(Layout, refusesMistakesWithTheirPlace) {
 TEST(Components, areThoseOfTheInterface) {
   for (const Component& component : Component::all()) {
     const Type* type = Type::find(component.element);
-    if (!type) continue;
+    ASSERT_TRUE(type) << component.element;
     for (std::string_view name : component.names())
       EXPECT_TRUE(type->member(name)) << component.element << " " << name;
   }

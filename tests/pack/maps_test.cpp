@@ -1,8 +1,8 @@
 #include <filesystem>
 
-#include "Command.h"
 #include "format/ATFDecoder.h"
 #include "format/Dxt.h"
+#include "run.h"
 #include "support/support.h"
 
 namespace {
@@ -33,8 +33,7 @@ TEST(Maps, arePaintedFromTheirCells) {
   writeFile(content + "map/legend.json", bytesOf(R"({"H": "hut"})"));
   writeFile(content + "map/7.txt", bytesOf("....,,,,,,\n....,,,,,,\n....,,,,,,\n....,,,#,,\n....,,,H,,\n"
                                            "....,,,,,,\n....,,,,~~\n....,,,,~~\n"));
-  for (const Command* command : commands())
-    if (command->name == std::string("maps")) command->run({content, target, content + "map/7.txt"});
+  ASSERT_EQ(run("maps", {content, target, content + "map/7.txt"}), "");
 
   EXPECT_EQ(colorAt("s7/s7_0_0.atf", 100, 100), "red");
   EXPECT_EQ(colorAt("s7/s7_0_1.atf", 100, 20), "lime");

@@ -1,7 +1,7 @@
 #include <map>
 
-#include "Command.h"
 #include "format/ReadObj.h"
+#include "run.h"
 #include "support/support.h"
 
 TEST(People, holdTheirWeaponsWhereTheyFace) {
@@ -14,8 +14,7 @@ TEST(People, holdTheirWeaponsWhereTheyFace) {
     "movements": {"attack": {"frames": 2, "right": [90, 0], "blade": [90, 180]}, "idle": {"frames": 1}},
     "people": {},
     "weapons": {"player/a": {"picture": "sword", "held": "blade", "also": "player/a_2"}}})"));
-  for (const Command* command : commands())
-    if (command->name == std::string("people")) command->run({content, target});
+  ASSERT_EQ(run("people", {content, target}), "");
 
   Value file = ReadObj::readOBJ(readFile(target + "assets/player/a/attack.dat"));
   const Value& frames = file["ts"];
