@@ -40,6 +40,7 @@ struct Person : testing::Test {
     loader = nullptr;
     App::dispose();
     frames(2);
+    App::timer.dispose();  // forgets the time, too: the next test's clock starts anew
     realm->closeAll();
     Worker::wait();
     std::filesystem::remove_all(storage);
