@@ -8,17 +8,20 @@
 #include "base/Loop.h"
 
 namespace {
-void prepareVideo() {
+bool startVideo() {
   SDL_SetHint(SDL_HINT_TOUCH_MOUSE_EVENTS, "0");
   SDL_SetHint(SDL_HINT_MOUSE_TOUCH_EVENTS, "0");
   SDL_SetHint(SDL_HINT_IME_SHOW_UI, "1");
   SDL_SetHint(SDL_HINT_ANDROID_TRAP_BACK_BUTTON, "1");
   SDL_SetHint(SDL_HINT_ORIENTATIONS, "LandscapeLeft LandscapeRight");
+  if (SDL_Init(SDL_INIT_VIDEO) != 0) return false;
+  // Only now: the start forgets what was asked for before.
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_ES);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
   SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 0);
   SDL_GL_SetAttribute(SDL_GL_DEPTH_SIZE, 24);
   SDL_GL_SetAttribute(SDL_GL_ALPHA_SIZE, 8);
+  return true;
 }
 
 std::optional<Key> keyOf(const SDL_Keysym& key) {
@@ -44,8 +47,7 @@ std::optional<Key> keyOf(const SDL_Keysym& key) {
 }  // namespace
 
 Window::Window(const std::string& title, int width, int height, bool hidden) {
-  prepareVideo();
-  bool started = SDL_Init(SDL_INIT_VIDEO) == 0;
+  bool started = startVideo();
   // Without a display SDL quietly draws into memory, where nobody would find the window.
   if (started && !hidden && !SDL_getenv("SDL_VIDEODRIVER") &&
       std::string_view(SDL_GetCurrentVideoDriver()) == "offscreen") {

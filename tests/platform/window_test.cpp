@@ -9,6 +9,9 @@ TEST(Window, tellsWhatTheSystemReports) {
   auto window = make<Window>("", 200, 100, true);
   ASSERT_TRUE(window->good()) << window->error();
   SDL_GL_LoadLibrary(nullptr);  // the driver stays, so that the leak checker can name what it keeps
+  int profile = 0;
+  SDL_GL_GetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, &profile);
+  EXPECT_EQ(profile, SDL_GL_CONTEXT_PROFILE_ES);
   std::string heard;
   auto note = [&](const std::string& what) { heard += what + " "; };
   window->touch = on([&](Touch t) {
