@@ -1,7 +1,7 @@
 #include "base/Bytes.h"
 
 void ByteReader::seek(size_t position) {
-  if (position > bytes_.size()) return fail();
+  if (!ok_ || position > bytes_.size()) return fail();
   position_ = position;
 }
 
