@@ -33,6 +33,14 @@ std::string utf8(std::u32string_view letters) {
   return text;
 }
 
+// The letter that whatever the pattern matches begins with; 0 when there is none for sure.
+char32_t beginningOf(std::u32string_view pattern) {
+  constexpr std::u32string_view optional = U"?*{";
+  bool sure = isPlain(pattern[0]) && (pattern.size() < 2 || optional.find(pattern[1]) == optional.npos) &&
+              pattern.find('|') == pattern.npos;
+  return sure ? small(pattern[0]) : 0;
+}
+
 uint64_t way(uint32_t node, char32_t letter) { return uint64_t(node) << 32 | small(letter); }
 }  // namespace
 
@@ -62,7 +70,7 @@ void FilterText::addWord(std::string_view word) {
     if (!pattern || pattern.matches(""))
       Log::warn("a word of the filter is left out", word, pattern.error());
     else
-      rules_.push_back({std::string(word), isPlain(letters[0]) ? small(letters[0]) : 0, std::move(pattern)});
+      rules_.push_back({std::string(word), beginningOf(letters), std::move(pattern)});
     return;
   }
   uint32_t node = 0;

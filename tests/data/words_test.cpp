@@ -9,13 +9,13 @@ static Bytes file(std::string_view text) { return Bytes(text.begin(), text.end()
 
 TEST(FilterText, masksWordsWhateverHidesThem) {
   FilterText filter;
-  for (const char* word : {"abc", "ab", "坏人", "赌.{0,2}场"}) filter.addWord(word);
+  for (const char* word : {"abc", "ab", "坏人", "赌.{0,2}场", "假?药方", "私服|外挂"}) filter.addWord(word);
   struct Case {
     const char *text, *masked;
   };
-  for (auto [text, masked] :
-       {Case{"x a b c y", "x***y"}, Case{"ABCa", "***a"}, Case{"abd", "**d"}, Case{"大坏　人", "大**"},
-        Case{"赌一一场", "****"}, Case{"hello world", "helloworld"}, Case{"", ""}}) {
+  for (auto [text, masked] : {Case{"x a b c y", "x***y"}, Case{"ABCa", "***a"}, Case{"abd", "**d"},
+                              Case{"大坏　人", "大**"}, Case{"赌一一场", "****"}, Case{"给药方", "给**"},
+                              Case{"用外挂", "用**"}, Case{"hello world", "helloworld"}, Case{"", ""}}) {
     EXPECT_EQ(filter.getFilterStr(text), masked);
     EXPECT_EQ(filter.validate(text), std::string_view(masked).find('*') != std::string_view::npos) << text;
   }
