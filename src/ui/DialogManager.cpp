@@ -47,7 +47,10 @@ void DialogManager::close(const Ref<Dialog>& dialog) {
   dialog->removeSelf();
   std::erase(dialogArr, dialog);
   sendEvent(DialogClose, dialog->name);
-  if (modal_->numChildren() == 1) modal_->removeChild(mask_);
+  // The mask is there for the popups: without one it goes, and none of them is left below it, out of reach.
+  int last = modal_->numChildren() - 1;
+  if (last == 0) modal_->removeChild(mask_);
+  if (last > 0 && modal_->getChildAt(last) == mask_) modal_->setChildIndex(mask_, last - 1);
 }
 
 void DialogManager::closeAll() {

@@ -108,7 +108,7 @@ TEST_F(Layouts, closingAllWithstandsWhatCloseHandlersDo) {
   frame(20);
 }
 
-TEST_F(Layouts, theMaskStaysUntilTheLastPopupCloses) {
+TEST_F(Layouts, theMaskStaysBelowTheLastPopupUntilItCloses) {
   auto one = make<prayUI>(), two = make<prayUI>();
   one->popup(0.4, true);
   two->popup(0.6, true);
@@ -116,7 +116,8 @@ TEST_F(Layouts, theMaskStaysUntilTheLastPopupCloses) {
   EXPECT_NE(hit(), nullptr);
   two->close();
   EXPECT_NE(hit(), nullptr);
-  one->close();
+  tap(520 + 370, 255 + 10);  // the close button of what lay below
+  EXPECT_FALSE(one->isPopup());
   EXPECT_EQ(hit(), nullptr);
 }
 
