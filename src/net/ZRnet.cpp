@@ -16,6 +16,7 @@
 
 namespace {
 constexpr int mostAttempts = 10;
+constexpr int patience = 20'000;  // milliseconds for the login server's answer: a full one takes its time
 
 // Ever longer pauses, never the same for two clients: they all lost the server at the same moment.
 int pauseBefore(int attempt) {
@@ -63,6 +64,12 @@ void ZRnet::attempt() {
   ++connetCount_;
   Log::log("连接到登陆服务器上", loginHost_, loginPort_);
   login_->connect(loginHost_, loginPort_);
+  Loop::timer.doOnce(patience, on<&ZRnet::loginSilent>(this));
+}
+
+void ZRnet::loginSilent() {
+  login_->close();
+  loginBroke();
 }
 
 void ZRnet::loginConnected() {
@@ -72,6 +79,7 @@ void ZRnet::loginConnected() {
 }
 
 void ZRnet::loginBroke() {
+  Loop::timer.clearTimer(on<&ZRnet::loginSilent>(this));
   if (connetCount_ >= mostAttempts) {
     connetCount_ = 0;
     return SendEvent(EventControl::restGame);
@@ -91,6 +99,7 @@ void ZRnet::login() {
 }
 
 void ZRnet::loginAnswer(SimpleMsg& m) {
+  Loop::timer.clearTimer(on<&ZRnet::loginSilent>(this));
   if (!m.ok()) {
     Log::log("login登录失败", m.ErrorCode());
     login_->close();
@@ -273,6 +282,7 @@ void ZRnet::thrownOut(SimpleMsg& m) {
 }
 
 void ZRnet::closeAll() {
+  Loop::timer.clearTimer(on<&ZRnet::loginSilent>(this));
   login_->close();
   gate_->close();
 }

@@ -53,6 +53,7 @@ class ZRnet : public Counted {
   void attempt();
   void loginConnected();
   void loginBroke();
+  void loginSilent();
   void loginAnswer(SimpleMsg& m);
   void gateConnected();
   void gateBroke(int code);

@@ -96,6 +96,16 @@ TEST_F(SignIn, givesUpAfterTenAttemptsWithPauses) {
   EXPECT_GT(Clock::now() - start, 9000);
 }
 
+TEST_F(SignIn, triesAgainWhenTheLoginServerSaysNothing) {
+  realm->trouble.set("silent", true);
+  net->connect("127.0.0.1", realm->port(Realm::login));
+  until("error0 ", 10);
+  realm->trouble = Value::object();
+  until("roles ");
+  OnRealm::until([] { return false; }, 10);  // the answer has ended the wait
+  EXPECT_EQ(heard, "error0 roles ");
+}
+
 TEST_F(SignIn, survivesWhateverTheServerDoes) {
   toRoles();
   struct Case {
