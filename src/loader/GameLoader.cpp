@@ -155,7 +155,10 @@ void GameLoader::moduleArrived(Result<Bytes>& bytes) {
     // Loaded from memory: the very bytes that were verified.
     int file = memfd_create("game", MFD_CLOEXEC);
     bool written = file >= 0 && write(file, module->data(), module->size()) == ssize_t(module->size());
-    if (!written || !dlopen(("/proc/self/fd/" + std::to_string(file)).c_str(), RTLD_NOW | RTLD_GLOBAL)) {
+    bool loaded =
+        written && dlopen(("/proc/self/fd/" + std::to_string(file)).c_str(), RTLD_NOW | RTLD_GLOBAL);
+    if (file >= 0) close(file);
+    if (!loaded) {
       Log::error("加载主程序字节出错", written ? dlerror() : "no memory");
       return failed("加载主程序字节出错", again);
     }

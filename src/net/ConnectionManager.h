@@ -1,6 +1,4 @@
 #pragma once
-#include <map>
-
 #include "net/ZRnet.h"
 
 // Where features find their connections: the gate's, which also brings the messages of the scene, and the

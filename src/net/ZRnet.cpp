@@ -226,10 +226,11 @@ void ZRnet::deleteRole(int index) {
 
 void ZRnet::deleted(SimpleMsg& m) {
   if (!m.ok()) return SendEvent(EventControl::DELE_ROLE_BACK, -1, m.ErrorCode());
-  if (deleting_ < 0 || deleting_ >= int(roles_.size())) return;
-  roles_.erase(roles_.begin() + deleting_);
+  int index = std::exchange(deleting_, -1);
+  if (index < 0 || index >= int(roles_.size())) return;
+  roles_.erase(roles_.begin() + index);
   events.SendEvent(RET_ROLE_LIST);
-  SendEvent(EventControl::DELE_ROLE_BACK, deleting_, 0);
+  SendEvent(EventControl::DELE_ROLE_BACK, index, 0);
 }
 
 void ZRnet::selectRole(int index) {

@@ -77,7 +77,7 @@ class ZRnet : public Counted {
   bool relays_ = true;   // the gate's errors, until the server itself ended the connection
   std::vector<RoleVO> roles_;
   std::optional<RoleVO> creating_;
-  int deleting_ = 0;
+  int deleting_ = -1;
   int selectedIndex_ = 0;
   int selectedLine_ = 0;
   bool hasAddresses_ = false;

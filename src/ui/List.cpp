@@ -203,7 +203,7 @@ void List::scrollTo(int index) {
 }
 
 void List::setPage(int page) {
-  page_ = array_.none() ? page : std::min(std::max(page, 0), totalPage_ - 1);
+  page_ = array_.none() ? page : std::clamp(page, 0, std::max(totalPage_ - 1, 0));
   if (!array_.none()) setStartIndex(page_ * repeatX() * repeatY());
 }
 
