@@ -117,6 +117,18 @@ size_t codePoints(std::string_view text) {
   return count;
 }
 
+std::u32string decodeUtf8(std::string_view text) {
+  std::u32string characters;
+  while (!text.empty()) characters += takeCodePoint(text);
+  return characters;
+}
+
+std::string encodeUtf8(std::u32string_view characters) {
+  std::string text;
+  for (char32_t character : characters) appendCodePoint(text, character);
+  return text;
+}
+
 std::string escapeMarkup(std::string_view text) {
   std::string result;
   for (char c : text) switch (c) {

@@ -27,5 +27,9 @@ char32_t takeCodePoint(std::string_view& text);
 void appendCodePoint(std::string& text, char32_t code);
 size_t codePoints(std::string_view text);  // how many
 
+// Whole texts, for who must reach into their middle.
+std::u32string decodeUtf8(std::string_view text);
+std::string encodeUtf8(std::u32string_view characters);
+
 // Makes outside text safe inside markup: & < > " and ' become entities.
 std::string escapeMarkup(std::string_view text);

@@ -21,16 +21,9 @@ bool isPlain(char32_t c) {
 char32_t small(char32_t c) { return c >= 'A' && c <= 'Z' ? c + 32 : c; }
 
 std::u32string withoutBlanks(std::string_view text) {
-  std::u32string letters;
-  while (!text.empty())
-    if (char32_t c = takeCodePoint(text); !isBlank(c)) letters += c;
+  std::u32string letters = decodeUtf8(text);
+  std::erase_if(letters, isBlank);
   return letters;
-}
-
-std::string utf8(std::u32string_view letters) {
-  std::string text;
-  for (char32_t c : letters) appendCodePoint(text, c);
-  return text;
 }
 
 // The letter that whatever the pattern matches begins with; 0 when there is none for sure.
@@ -61,8 +54,7 @@ void FilterText::init(ByteView bytes) {
 
 void FilterText::addWord(std::string_view word) {
   if (word.empty()) return;
-  std::u32string letters;
-  for (std::string_view rest = word; !rest.empty();) letters += takeCodePoint(rest);
+  std::u32string letters = decodeUtf8(word);
 
   if (!std::ranges::all_of(letters, isPlain)) {
     if (std::ranges::any_of(rules_, [&](const Rule& rule) { return rule.word == word; })) return;
@@ -104,7 +96,7 @@ std::string FilterText::getFilterStr(std::string_view text) {
     std::fill_n(letters.begin() + long(i), length, U'*');
     i += std::max<size_t>(length, 1);
   }
-  std::string masked = utf8(letters);
+  std::string masked = encodeUtf8(letters);
   for (const Rule& rule : rules_)
     if (!rule.begins || std::ranges::find(letters, rule.begins, small) != letters.end())
       masked =
@@ -117,7 +109,7 @@ bool FilterText::validate(std::string_view text) {
   std::u32string letters = withoutBlanks(text);
   for (size_t i = 0; i < letters.size(); ++i)
     if (wordAt(std::u32string_view(letters).substr(i))) return true;
-  std::string plain = utf8(letters);
+  std::string plain = encodeUtf8(letters);
   bool found = std::ranges::any_of(rules_, [&](const Rule& rule) { return rule.pattern.matches(plain); });
   dropCostly();
   return found;

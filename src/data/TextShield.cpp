@@ -5,12 +5,6 @@
 
 static bool isEnglish(char32_t c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); }
 
-static std::u32string lettersOf(std::string_view text) {
-  std::u32string letters;
-  while (!text.empty()) letters += takeCodePoint(text);
-  return letters;
-}
-
 std::vector<std::vector<size_t>> TextShield::checkText(std::u32string_view text) {
   std::vector<std::vector<size_t>> words;
   const Value& tree = Definitions::getTextShield();
@@ -42,12 +36,10 @@ std::vector<std::vector<size_t>> TextShield::checkText(std::u32string_view text)
 }
 
 std::string TextShield::RecoverShieldText(std::string_view text) {
-  std::u32string letters = lettersOf(text);
+  std::u32string letters = decodeUtf8(text);
   for (auto& word : checkText(letters))
     for (size_t place : word) letters[place] = '*';
-  std::string masked;
-  for (char32_t c : letters) appendCodePoint(masked, c);
-  return masked;
+  return encodeUtf8(letters);
 }
 
-bool TextShield::checkHasShield(std::string_view text) { return !checkText(lettersOf(text)).empty(); }
+bool TextShield::checkHasShield(std::string_view text) { return !checkText(decodeUtf8(text)).empty(); }

@@ -52,9 +52,8 @@ void Lex::fail(std::string_view message) const {
 }
 
 std::string Lex::slice(size_t from, size_t to) const {
-  std::string part;
-  for (size_t i = from; i < std::min(to, text_.size()); ++i) appendCodePoint(part, text_[i]);
-  return part;
+  from = std::min(from, text_.size());
+  return encodeUtf8(std::u32string_view(text_).substr(from, to - from));
 }
 
 bool Lex::letter(char32_t c) const {

@@ -90,44 +90,33 @@ const std::map<std::string, Method, std::less<>> listMethods = {
 };
 
 // Positions in texts count characters.
-std::u32string wide(std::string_view text) {
-  std::u32string result;
-  while (!text.empty()) result.push_back(takeCodePoint(text));
-  return result;
-}
-Value narrow(std::u32string_view text) {
-  std::string result;
-  for (char32_t code : text) appendCodePoint(result, code);
-  return result;
-}
-
 const std::map<std::string, Method, std::less<>> textMethods = {
     {"charAt",
      [](Value self, const Values& arguments) {
-       std::u32string text = wide(self.text());
+       std::u32string text = decodeUtf8(self.text());
        size_t at = size_t(argument(arguments, 0).i());
-       return at < text.size() ? narrow(text.substr(at, 1)) : Value("");
+       return at < text.size() ? encodeUtf8(text.substr(at, 1)) : Value("");
      }},
     {"indexOf",
      [](Value self, const Values& arguments) {
-       size_t at = wide(self.text())
-                       .find(wide(Members::text(argument(arguments, 0))), size_t(argument(arguments, 1).i()));
+       std::u32string part = decodeUtf8(Members::text(argument(arguments, 0)));
+       size_t at = decodeUtf8(self.text()).find(part, size_t(argument(arguments, 1).i()));
        return at == std::u32string::npos ? Value(-1) : Value(at);
      }},
     {"substr",
      [](Value self, const Values& arguments) {
-       std::u32string text = wide(self.text());
+       std::u32string text = decodeUtf8(self.text());
        size_t from = place(argument(arguments, 0), text.size(), 0);
-       return narrow(
-           text.substr(from, arguments.size() < 2 ? text.npos : size_t(std::max(0, arguments[1].i()))));
+       size_t count = arguments.size() < 2 ? text.npos : size_t(std::max(0, arguments[1].i()));
+       return Value(encodeUtf8(text.substr(from, count)));
      }},
     {"substring",
      [](Value self, const Values& arguments) {
-       std::u32string text = wide(self.text());
+       std::u32string text = decodeUtf8(self.text());
        size_t a = std::min(size_t(std::max(0, argument(arguments, 0).i())), text.size());
        size_t b =
            arguments.size() < 2 ? text.size() : std::min(size_t(std::max(0, arguments[1].i())), text.size());
-       return narrow(text.substr(std::min(a, b), std::max(a, b) - std::min(a, b)));
+       return Value(encodeUtf8(text.substr(std::min(a, b), std::max(a, b) - std::min(a, b))));
      }},
     {"split",
      [](Value self, const Values& arguments) {

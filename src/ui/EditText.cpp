@@ -5,34 +5,23 @@
 #include "base/Text.h"
 
 namespace {
-std::u32string decode(std::string_view text) {
-  std::u32string characters;
-  while (!text.empty()) characters += takeCodePoint(text);
-  return characters;
-}
-
-std::string encode(std::u32string_view characters) {
-  std::string text;
-  for (char32_t character : characters) appendCodePoint(text, character);
-  return text;
-}
-
 // Letters and digits make words; a Chinese character is one by itself.
 bool inWord(char32_t c) {
   return (c >= '0' && c <= '9') || (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_';
 }
 }  // namespace
 
-std::string EditText::text() const { return encode(characters_); }
+std::string EditText::text() const { return encodeUtf8(characters_); }
 
 void EditText::setText(std::string_view text) {
-  characters_ = decode(text);
+  characters_ = decodeUtf8(text);
   composing_.clear();
   caret_ = anchor_ = size();
 }
 
 std::string EditText::selectedText() const {
-  return encode(std::u32string_view(characters_).substr(selectionBegin(), selectionEnd() - selectionBegin()));
+  return encodeUtf8(
+      std::u32string_view(characters_).substr(selectionBegin(), selectionEnd() - selectionBegin()));
 }
 
 void EditText::moveTo(int position, bool select) {
@@ -58,7 +47,7 @@ void EditText::selectWord(int position) {
 bool EditText::allowed(char32_t character) const {
   if (character == '\n') return multiline;
   if (character < ' ' || character == 0x7f) return false;
-  std::u32string rules = decode(restrict);
+  std::u32string rules = decodeUtf8(restrict);
   if (rules.empty()) return true;
   bool allow = true, found = rules[0] == '^';
   for (size_t i = 0; i < rules.size(); ++i) {
@@ -81,7 +70,7 @@ bool EditText::allowed(char32_t character) const {
 bool EditText::insert(std::string_view text) {
   composing_.clear();
   std::u32string typed;
-  for (char32_t character : decode(text))
+  for (char32_t character : decodeUtf8(text))
     if (allowed(character)) typed += character;
   int room = maxChars ? maxChars - size() + selectionEnd() - selectionBegin() : int(typed.size());
   typed.resize(std::clamp<int>(typed.size(), 0, std::max(room, 0)));
@@ -116,6 +105,6 @@ bool EditText::eraseForward() {
 }
 
 void EditText::compose(std::string_view text) {
-  composing_ = decode(text);
+  composing_ = decodeUtf8(text);
   if (!composing_.empty()) eraseSelection();
 }

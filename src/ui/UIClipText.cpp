@@ -5,8 +5,7 @@
 
 void UIClipText::setSkin(std::string skin, std::string_view characters, int clipX, int clipY) {
   skin_ = std::move(skin);
-  characters_.clear();
-  while (!characters.empty()) characters_ += takeCodePoint(characters);
+  characters_ = decodeUtf8(characters);
   clipX_ = clipX;
   clipY_ = clipY;
   build();
