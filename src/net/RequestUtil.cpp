@@ -32,12 +32,11 @@ std::string RequestUtil::escape(std::string_view text) {
   return result;
 }
 
-std::string RequestUtil::encodeComponent(std::string_view text) {
-  constexpr std::string_view plain = "-_.!~*'()";
+std::string RequestUtil::encodeComponent(std::string_view text, std::string_view kept) {
   std::string result;
   for (unsigned char c : text)
-    result += c < 0x80 && (std::isalnum(c) || plain.find(char(c)) != plain.npos) ? std::string(1, char(c))
-                                                                                 : fmt::format("%{:02X}", c);
+    result += c < 0x80 && (std::isalnum(c) || kept.find(char(c)) != kept.npos) ? std::string(1, char(c))
+                                                                               : fmt::format("%{:02X}", c);
   return result;
 }
 

@@ -16,7 +16,8 @@ Ref<HttpCall> reqInfo(const std::string& page, const Parameters& parameters, Han
                       Handler<> failed = {});
 
 std::string buildQuery(const Parameters& parameters);
-std::string escape(std::string_view text);           // for addresses of the service
-std::string encodeComponent(std::string_view text);  // for those of anybody else: UTF-8, as browsers do
+std::string escape(std::string_view text);  // for addresses of the service
+// For addresses of anybody else: UTF-8, as browsers do. Letters, digits and `kept` stay.
+std::string encodeComponent(std::string_view text, std::string_view kept = "-_.!~*'()");
 
 }  // namespace RequestUtil

@@ -6,6 +6,7 @@
 #include "base/Log.h"
 #include "base/Text.h"
 #include "base/Type.h"
+#include "net/RequestUtil.h"
 #include "script/Members.h"
 #include "script/ScriptError.h"
 
@@ -17,16 +18,6 @@ Ref<DY> globalObject;
 std::unordered_map<std::string, Ref<GNode>> parsed;  // top-level texts run again and again are parsed once
 
 using Code = Value (*)(const Value&);
-
-std::string percent(const Value& value, std::string_view kept) {
-  std::string result;
-  for (char c : Members::text(value))
-    if (std::isalnum(uint8_t(c)) || kept.find(c) != kept.npos)
-      result += c;
-    else
-      result += {'%', "0123456789ABCDEF"[uint8_t(c) >> 4], "0123456789ABCDEF"[c & 15]};
-  return result;
-}
 
 std::string unpercent(const Value& value) {
   std::string text = Members::text(value), result;
@@ -59,8 +50,12 @@ const std::pair<const char*, Code> baseAPI[] = {
     {"parseInt", [](const Value& v) { return leadingNumber(v, false); }},
     {"parseFloat", [](const Value& v) { return leadingNumber(v, true); }},
     {"isNaN", [](const Value& v) { return Value(std::isnan(Members::number(v))); }},
-    {"encodeURIComponent", [](const Value& v) { return Value(percent(v, "-_.!~*'()")); }},
-    {"encodeURI", [](const Value& v) { return Value(percent(v, "-_.!~*'();/?:@&=+$,#")); }},
+    {"encodeURIComponent",
+     [](const Value& v) { return Value(RequestUtil::encodeComponent(Members::text(v))); }},
+    {"encodeURI",
+     [](const Value& v) {
+       return Value(RequestUtil::encodeComponent(Members::text(v), "-_.!~*'();/?:@&=+$,#"));
+     }},
     {"decodeURIComponent", [](const Value& v) { return Value(unpercent(v)); }},
     {"decodeURI", [](const Value& v) { return Value(unpercent(v)); }},
 };
