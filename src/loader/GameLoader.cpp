@@ -24,8 +24,6 @@
 namespace {
 constexpr int splashTime = 1500;
 
-int verType() { return MobileConfig::config()["verType"].i(); }
-
 // What the service wants to know of every client.
 RequestUtil::Parameters about() {
   return {{"agentName", MobileConfig::realPid()},
@@ -76,7 +74,7 @@ void GameLoader::splash(int number) {
 void GameLoader::background() {
   lod_ = make<Mloading>();
   App::addChild(lod_);
-  if (verType() == 1)
+  if (MobileConfig::verType() == 1)
     serverList();
   else
     checkVersion();

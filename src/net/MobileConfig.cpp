@@ -29,6 +29,7 @@ const Value& MobileConfig::loginType() { return once(signIn, "assets/config/logi
 
 std::string MobileConfig::appid() { return config()["appid"].s(); }
 std::string MobileConfig::version() { return NRTUtils::version(); }
+int MobileConfig::verType() { return config()["verType"].i(); }
 int MobileConfig::realPid() { return config()["pid"].i(); }
 std::string MobileConfig::server() { return config()["server"].s(); }
 

@@ -13,8 +13,11 @@ const Value& loginType();
 inline constexpr const char* applicationId = "chilan";  // by which the device knows the app
 std::string appid();                                    // by which the web service knows it
 std::string version();                                  // of the app
-int realPid();                                          // the channel
-std::string server();                                   // root of the web service, ends in "/"
+// Where the game's files come from. 1: the app folder alone. 3: the live game. 4: the same, but its module is
+// never downloaded. 6: a developer's server.
+int verType();
+int realPid();         // the channel
+std::string server();  // root of the web service, ends in "/"
 
 // The name under which a file of the assets is really shipped.
 std::string checkMixURL(const std::string& address);

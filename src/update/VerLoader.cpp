@@ -17,9 +17,6 @@ constexpr int pauseBetweenTries = 300;  // milliseconds, more with each
 
 Manifest local, web;
 
-// 1: everything comes from the app folder. 3: the live game. 4: the same, but the module is never downloaded.
-int verType() { return MobileConfig::config()["verType"].i(); }
-
 std::optional<Manifest> readCopy(const char* name) {
   auto file = NRTUtils::readByte(NRTUtils::appStoOrDirResolvePath(name));
   if (!file) return std::nullopt;
@@ -107,9 +104,9 @@ class Load : public Counted {
 
   void start() {
     self_ = this;
-    if (verType() == 1) return readFile(NRTUtils::appStoOrDirResolvePath(path_), "");
+    if (MobileConfig::verType() == 1) return readFile(NRTUtils::appStoOrDirResolvePath(path_), "");
     const std::string &here = local.md5(path_), &there = web.md5(path_);
-    bool fixed = verType() == 4 && path_.starts_with(VerLoader::pathOf(VerLoader::module));
+    bool fixed = MobileConfig::verType() == 4 && path_.starts_with(VerLoader::pathOf(VerLoader::module));
     if (fixed || (!here.empty() && (there.empty() || here == there)))
       readFile(NRTUtils::appStoOrDirResolvePath(path_), here);
     else
@@ -135,7 +132,7 @@ class Load : public Counted {
             Log::warn("damaged copy", path_);
             NRTUtils::remove(NRTUtils::appStoResolvePath(path_));
           }
-          if (verType() == 1) return end(Error{"no file " + path_});
+          if (MobileConfig::verType() == 1) return end(Error{"no file " + path_});
           download();
         }));
   }
@@ -186,7 +183,7 @@ class Load : public Counted {
 }  // namespace
 
 void VerLoader::LoadVer(Handler<> completeCall, Progress progCall) {
-  if (verType() == 1) return completeCall();
+  if (MobileConfig::verType() == 1) return completeCall();
   make<Check>(std::move(completeCall), std::move(progCall))->start();
 }
 

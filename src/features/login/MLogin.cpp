@@ -24,7 +24,7 @@ constexpr const char* notSignedIn = "登陆数据请求失败,请重新登陆";
 constexpr const char* offline = "网络连接失败，请检查网络后重试";
 
 bool throughChannel() {
-  int kind = MobileConfig::config()["verType"].i();
+  int kind = MobileConfig::verType();
   return (kind != 1 && kind != 6) || MobileConfig::loginType()["type"].i() == 1;
 }
 
