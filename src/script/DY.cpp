@@ -61,7 +61,6 @@ void DY::makeBase(const Values& arguments) {
 }
 
 // Seen from outside
-// -----------------------------------------------------------------------------------------------
 
 Value DY::call(const std::string& method, const Values& arguments) {
   try {
@@ -97,12 +96,6 @@ bool DY::has(std::string_view name) {
   return tree_->motheds.contains(name) || tree_->fields.contains(name) || Members::has(super_, name);
 }
 
-bool DY::isA(std::string_view className) const {
-  if (tree_->name == className) return true;
-  auto* base = super_.native<DY>();
-  return base && base->isA(className);
-}
-
 Value DY::function(const std::string& method) {
   Weak<Function>& known = functions_[method];
   if (Function* function = known) return Ref<Function>(function);
@@ -114,7 +107,6 @@ Value DY::function(const std::string& method) {
 }
 
 // Methods and names
-// -----------------------------------------------------------------------------------------------
 
 Value DY::run(GNode& function, const Values& arguments) {
   struct Frame {
@@ -209,7 +201,6 @@ Values DY::list(const GNode& node) {
 }
 
 // Statements
-// ------------------------------------------------------------------------------------------------------
 
 DY::Flow DY::statement(GNode& node, Value& result) {
   Step step;
@@ -347,7 +338,6 @@ DY::Flow DY::guarded(GNode& node, Value& result) {
 }
 
 // Expressions
-// -----------------------------------------------------------------------------------------------------
 
 Value DY::value(GNode& node) {
   Step step;

@@ -20,7 +20,6 @@ class DY : public Counted {
 
   const Value& base() const { return super_; }
   const std::string& toString() const { return tree_->name; }
-  bool isA(std::string_view className) const;
 
   // The method as a value; the same function for as long as anybody holds it.
   Value function(const std::string& method);

@@ -57,7 +57,6 @@ bool GenTree::hasScript(const std::string& name) {
 }
 
 // Reading words
-// ------------------------------------------------------------------------------------------------
 
 void GenTree::start(Lex lex) {
   words_ = std::move(lex.words);
@@ -97,7 +96,6 @@ void GenTree::error() const {
 }
 
 // Classes
-// ------------------------------------------------------------------------------------------------------
 
 void GenTree::parse(std::string_view source) {
   start(Lex(source));
@@ -234,7 +232,6 @@ Ref<GNode> GenTree::declare(Lex lex) {
 }
 
 // Statements
-// ---------------------------------------------------------------------------------------------------
 
 Ref<GNode> GenTree::block() {
   Nesting nesting(*this);
@@ -388,9 +385,9 @@ Ref<GNode> GenTree::switchStatement() {
 }
 
 // Expressions
-// -------------------------------------------------------------------------------------------------- From the
-// loosest to the tightest: && and || (one level), comparisons, + and -, the other arithmetic, one operand.
 
+// From the loosest to the tightest: && and || (one level), comparisons, + and -, the other arithmetic, one
+// operand.
 Ref<GNode> GenTree::EXP() {
   Nesting nesting(*this);
   if (take(TokenType::LBRACKET)) {

@@ -40,6 +40,7 @@ class Realm : public Counted {
   //   refuseLogin, refuseGate, refuseLine, refuseRole, refuseName     error codes
   //   serverState      of the first server in the list: 0 open, 1 opens later
   //   maintenance      text that refuses the first server's players
+  //   tester           the account may enter all the same
   //   notice           text of the notice board
   Value trouble = Value::object();
 
