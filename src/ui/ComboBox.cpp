@@ -4,6 +4,7 @@
 
 #include "base/Type.h"
 #include "ui/App.h"
+#include "ui/Place.h"
 
 namespace {
 constexpr int most = 6;  // names in view; the others scroll
@@ -12,11 +13,6 @@ constexpr double padding = 12, gap = 6;
 const Type& type = Type::add<ComboBox, UIButton>("ComboBox")
                        .property<&ComboBox::labels, &ComboBox::setLabels>("labels")
                        .property<&ComboBox::selectedIndex, &ComboBox::setSelectedIndex>("selectedIndex");
-
-bool within(const Node3D* node, const Node3D* parent) {
-  while (node && node != parent) node = node->parent();
-  return node;
-}
 }  // namespace
 
 ComboBox::ComboBox(std::string skin, std::string labels) {
@@ -82,7 +78,7 @@ void ComboBox::open() {
 }
 
 void ComboBox::touched(const PointerEvent& event) {
-  if (!within(event.hit, list_) && !within(event.hit, this)) close();
+  if (!Place::within(event.hit, list_) && !Place::within(event.hit, this)) close();
 }
 
 void ComboBox::setScene(Scene3D* scene) {

@@ -22,3 +22,8 @@ Point Place::outOf(const Node3D& node, Point p) {
   p = turn({p.x * node.scaleX(), p.y * node.scaleY()}, node.rotationZ());
   return {p.x + node.x(), p.y + node.y()};
 }
+
+bool Place::within(const Node3D* node, const Node3D* parent) {
+  while (node && node != parent) node = node->parent();
+  return node;
+}

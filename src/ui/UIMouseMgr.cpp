@@ -19,13 +19,8 @@ Line line(Node3D* node) {
   return all;
 }
 
-bool within(Node3D* node, Node3D* parent) {
-  while (node && node != parent) node = node->parent();
-  return node;
-}
-
 Line without(Line all, Node3D* node) {  // those that `node` does not lie in
-  std::erase_if(all, [&](const Ref<UIBase3D>& component) { return within(node, component); });
+  std::erase_if(all, [&](const Ref<UIBase3D>& component) { return Place::within(node, component); });
   return all;
 }
 
@@ -100,7 +95,7 @@ void UIMouseMgr::end(int touch, double screenX, double screenY) {
     Line pressed = line(its.down), under = line(event.hit), over = line(its.over);
     // The tap is for the deepest component that was both pressed and released, and for those it lies in.
     for (const Ref<UIBase3D>& component : pressed)
-      if (within(event.hit, component)) tapped.push_back(component);
+      if (Place::within(event.hit, component)) tapped.push_back(component);
     send(pressed, event, PointerEvent::up);
     send(without(under, its.down), event, PointerEvent::up);
     send(over, event, PointerEvent::out);
