@@ -160,6 +160,8 @@ void WebMain::signIn() {
   ConnectionManager::setManager(net_);
   net_->events.pushMeagss(ConnectEvent::CONNECTTED, on(net_.get(), [net = net_.get()] { net->login(); }));
   net_->events.pushMeagss(ConnectEvent::CONNECTION_ERROR, on<&WebMain::connectError>(this));
+  for (auto& step : {ConnectEvent::CONNECTTED, ZRnet::RET_ROLE_LIST, ZRnet::LINE_LIST})
+    net_->events.pushMeagss(step, on<&WebMain::advanced>(this));
   net_->events.pushMeagss(ZRnet::RET_ROLE_LIST, on<&WebMain::roleList>(this));
   net_->events.pushMeagss(ZRnet::ROLE_SELECTED, on<&WebMain::enterGame>(this));
   net_->events.pushMeagss(ZRnet::LINE_LIST, on<&WebMain::lineList>(this));
@@ -220,7 +222,7 @@ void WebMain::connectError(int code) {
   net_->closeAll();
   if (std::string text = reason(code); !text.empty()) return refused(text);
   wait();
-  if (code == -9903) ServerConfig::serverErr = true;
+  if (code == -9901 || code == -9903) ServerConfig::serverErr = true;
   App::timer.doOnce(code == -9903 ? nextAttempt : firstAttempt, on<&WebMain::autoLogin>(this));
 }
 
@@ -252,6 +254,11 @@ void WebMain::autoLogin() {
   if (!ServerConfig::serverErr) return;
   enterLine();
   App::timer.doOnce(nextAttempt, on<&WebMain::autoLogin>(this));
+}
+
+// Over a slow line a sign-in takes longer than that: each step that it makes gives it the whole time again.
+void WebMain::advanced() {
+  if (ServerConfig::serverErr) App::timer.doOnce(nextAttempt, on<&WebMain::autoLogin>(this));
 }
 
 void WebMain::enterLine() {

@@ -39,13 +39,18 @@ TEST_F(Play, fromTheLoginToTheWorldAndBack) {
   EXPECT_EQ(own.nickname(), "云浅雪");
   EXPECT_EQ(own.faction, 2);
 
-  // The connection breaks: the character is back on the same line, and nobody was asked.
+  // The connection breaks, or the server has not heard of a sleeping phone for too long: the character is
+  // back on the same line, and nobody was asked. Also where every answer takes its time.
   int line = SceneLine::getInstance().lastEnterLine;
-  expectWarning("连接错误");
-  realm->closeAll();
-  EXPECT_TRUE(until([] { return !GlobalVar::sceneReady; }));
-  EXPECT_TRUE(entersTheWorld()) << texts();
-  EXPECT_EQ(SceneLine::getInstance().lastEnterLine, line);
+  for (auto [code, slow] : {std::pair(0, 0), {-9901, 0}, {0, 1200}}) {
+    if (!code) expectWarning("连接错误");
+    realm->trouble.set("slow", slow);
+    realm->closeAll(code);
+    EXPECT_TRUE(until([] { return !GlobalVar::sceneReady; }));
+    EXPECT_TRUE(entersTheWorld()) << code << " " << slow << texts();
+    EXPECT_EQ(SceneLine::getInstance().lastEnterLine, line);
+  }
+  realm->trouble = Value::object();
 
   SendEvent(EventControl::restGame);
   tap("close");
