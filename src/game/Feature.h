@@ -1,15 +1,25 @@
 #pragma once
 #include "game/BaseControl.h"
+#include "game/UIopenManager.h"
 
 // What a feature brings to the game, beside its own code, so that adding one touches its folder and nothing
 // else.
-//   static const Feature password = Feature().data<PassWordMainControl>();
+//   static const Feature password = Feature().window<PassWordMainView>("PassWordTwo");
+//   static const Feature control = Feature().data<PassWordMainControl>();
 class Feature {
  public:
   // A controller that lives while somebody plays.
   template <std::derived_from<BaseControl> T>
   Feature& data() {
     makers().push_back([] { return Ref<BaseControl>(make<T>()); });
+    return *this;
+  }
+
+  // A window, for UIopenManager::Open. A module window leaves the frame of play as it is.
+  template <std::derived_from<Dialog> T>
+  Feature& window(const std::string& name, bool module = false) {
+    UIopenManager::add(
+        name, [] { return Ref<Dialog>(make<T>()); }, module);
     return *this;
   }
 

@@ -38,8 +38,10 @@ inline bool isDifferentiateTeam = false;   // it is the 3 against 3: the own tea
 inline bool& isIntoFuBen = fresh(false);   // a dungeon with the lean frame of play
 inline bool& isOpenModule = fresh(false);  // a window hides the sides of that frame
 inline bool& isJingJian = fresh(false);    // the player asked for the lean frame
-inline bool isInTruck = false;      // a quest is followed by itself: scene changes do not stop the fight
-inline bool selfClick = false;      // the player opened the upper right buttons
+inline bool isInTruck = false;  // a quest is followed by itself: scene changes do not stop the fight
+inline bool selfClick = false;  // the player opened the upper right buttons
+inline int& mainTask =
+    fresh(1'000'000'000);           // the quest of the main line that is tracked; as now: it is done
 inline int& isLvl = fresh(0);       // the own level as last told, to notice a rise
 inline int& autoback = fresh(0);    // the item that returns home by itself: 0 210200010, 1 210200011
 inline bool& caiji = fresh(false);  // something is being gathered: no skills meanwhile

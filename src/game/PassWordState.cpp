@@ -6,12 +6,16 @@
 #include "data/DateUtil.h"
 #include "data/Definitions.h"
 #include "data/ErrorUtil.h"
-#include "data/RunningGame.h"
 #include "data/ServerClock.h"
 #include "game/ErrAlert.h"
+#include "game/UIopenManager.h"
 
 bool PassWordState::isClearPassWord() {
   return passWordStateData.isClearPassWord || passWordStateData.state == none;
+}
+
+void PassWordState::ask() {
+  UIopenManager::Open({.type = "PassWordTwo", .index = 1, .action = MenuParams::OPEN, .isCloseOther = false});
 }
 
 bool PassWordState::PassWordYanZheng() {
@@ -19,7 +23,7 @@ bool PassWordState::PassWordYanZheng() {
   if (passWordStateData.state == removing)
     ErrAlert::AlertCode(21072);
   else
-    RunningGame::get().Open("PassWordTwo", 1);
+    ask();
   return false;
 }
 

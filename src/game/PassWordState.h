@@ -17,6 +17,7 @@ inline Data& passWordStateData = GlobalVar::fresh<Data>();
 
 bool isClearPassWord();  // guarded actions are free
 bool PassWordYanZheng();
+void ask();  // over whatever is open
 
 // Notices
 void passWordLockHint();   // how long the lock lasts

@@ -1,7 +1,6 @@
 #include "features/password/PassWordMainControl.h"
 
 #include "data/ErrorUtil.h"
-#include "data/RunningGame.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
@@ -35,7 +34,7 @@ PassWordMainControl::PassWordMainControl() {
             ErrAlert::Alert(ErrorUtil::get(10064) + ErrorUtil::get(21061));
           }));
   onReply(503413, on<&PassWordMainControl::state>(this));
-  onReply(800254, on(this, [] { RunningGame::get().Open("PassWordTwo", 1); }));
+  onReply(800254, on<PassWordState::ask>());
   send(103413);
 }
 

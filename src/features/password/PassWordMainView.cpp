@@ -4,6 +4,7 @@
 #include "data/ServerClock.h"
 #include "features/password/PassWordMainControl.h"
 #include "game/ErrAlert.h"
+#include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/PassWordState.h"
 #include "net/MobileConfig.h"
@@ -74,6 +75,8 @@ void PassWordMainView::askReset() {
                                           close();
                                         }));
 }
+
+static const Feature feature = Feature().window<PassWordMainView>("PassWordTwo");
 
 static const Gallery::Window setting("password-set", [] { make<PassWordMainView>()->show(); });
 static const Gallery::Window asking("password",

@@ -7,6 +7,7 @@
 #include "features/wallow/WallowControl.h"
 #include "format/Json.h"
 #include "game/ErrAlert.h"
+#include "game/Feature.h"
 #include "game/UserData.h"
 #include "net/MobileConfig.h"
 #include "net/RequestUtil.h"
@@ -64,5 +65,7 @@ void WallowWindow::answered(const std::string& reply) {
     ErrAlert::Alert(ErrorUtil::get(34009) + " Error:" + reply);
   }
 }
+
+static const Feature feature = Feature().window<WallowWindow>("wallow");
 
 static const Gallery::Window sample("wallow", [] { make<WallowWindow>()->show(); });

@@ -1,0 +1,90 @@
+#include "game/GongnengIsOpen.h"
+
+#include "base/Text.h"
+#include "data/ErrorUtil.h"
+#include "data/Tables.h"
+#include "game/ErrAlert.h"
+#include "game/GlobalVar.h"
+#include "game/UIopenManager.h"
+#include "game/UserData.h"
+
+namespace {
+
+// The id of a row says what it takes: up to 999 a level, from 1001 a rebirth, from 10000 nothing, and the id
+// of a quest of the main line that one has come to it.
+enum class Needs { level, rebirth, nothing, quest, unknown };
+Needs needs(int id) {
+  if (id < 1000) return Needs::level;
+  if (id > 1000 && id < 10'000) return Needs::rebirth;
+  if (id >= 10'000 && id < 100'000) return Needs::nothing;
+  return id > 100'000'000 ? Needs::quest : Needs::unknown;
+}
+
+bool has(int id) {
+  const PlayerData& own = *UserData::getInstance().data;
+  switch (needs(id)) {
+    case Needs::level: return own.lvl >= id;
+    case Needs::rebirth: return own.trangeLvl >= id % 1000;
+    case Needs::nothing: return true;
+    case Needs::quest: return GlobalVar::mainTask >= id;
+    case Needs::unknown: break;
+  }
+  return false;
+}
+
+// The lowest id among the rows that fit; 0 without one.
+template <class Fits>
+int lowest(Fits fits) {
+  int id = 0;
+  for (const Value& row : Definitions::getnewdialog())
+    if (fits(row) && (!id || row["id"].i() < id)) id = row["id"].i();
+  return id;
+}
+bool isFor(const Value& row, std::string_view window) {
+  std::string names = row["mokuai_name"].s();
+  return split(names, ",")[0] == window;
+}
+
+void tell(int key, const std::string& lacks) { ErrAlert::Alert(fill(ErrorUtil::get(key), {lacks})); }
+constexpr int needsLevel = 15007, needsQuest = 15008, needsRebirth = 15009;
+
+}  // namespace
+
+bool GongnengIsOpen::isOpenlvl(std::string_view window) {
+  int id = lowest([&](const Value& row) {
+    return needs(row["id"].i()) == Needs::level && (row["exe"].s() == window || isFor(row, window));
+  });
+  if (has(id)) return true;
+  tell(needsLevel, std::to_string(id));
+  return false;
+}
+
+void GongnengIsOpen::OpenModler(std::string_view window, int tab) {
+  int id = lowest([&](const Value& row) { return isFor(row, window); });
+  if (!id) return;
+  Needs needed = needs(id);
+  if (has(id)) {
+    bool stays = needed == Needs::level || needed == Needs::quest;
+    UIopenManager::Open({.type = std::string(window),
+                         .index = tab,
+                         .action = stays ? MenuParams::OPEN : MenuParams::ACTION_AUTO});
+  } else if (needed == Needs::level) {
+    tell(needsLevel, std::to_string(id));
+  } else if (needed == Needs::rebirth) {
+    tell(needsRebirth, std::to_string(id % 1000));
+  } else if (needed == Needs::quest) {
+    tell(needsQuest, Definitions::getLineTask(id)["name"].s());
+  }
+}
+
+bool GongnengIsOpen::isYijingkaiqi(std::string_view button) {
+  int id = lowest([&](const Value& row) { return row["type"].i() == 1 && row["exe"].s() == button; });
+  return id && has(id);
+}
+
+bool GongnengIsOpen::IssystemOpen(std::string_view window, int tab) {
+  const Value& needed = Definitions::getsystemopen(window)[tab];
+  const PlayerData& own = *UserData::getInstance().data;
+  if (needed.none()) return false;
+  return needed.i() > 1000 ? own.trangeLvl >= needed.i() % 1000 : own.lvl >= needed.i();
+}

@@ -1,0 +1,92 @@
+#include "game/UIopenManager.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "game/GlobalVar.h"
+#include "game/GongnengIsOpen.h"
+#include "ui/App.h"
+#include "ui/Tween.h"
+
+namespace {
+
+struct Known {
+  UIopenManager::Maker maker;
+  bool module;
+};
+std::map<std::string, Known, std::less<>>& known() {
+  static std::map<std::string, Known, std::less<>> all;
+  return all;
+}
+
+using Dialogs = std::map<std::string, Ref<Dialog>, std::less<>>;
+Dialogs& DialogDic = GlobalVar::fresh<Dialogs>();
+
+// The frame of play makes room for windows.
+void changed() {
+  bool open = std::ranges::any_of(DialogDic, [](const auto& entry) {
+    return entry.second->isPopup() && !known().find(entry.first)->second.module;
+  });
+  if (std::exchange(GlobalVar::isOpenModule, open) != open) SendEvent(EventControl::mobiletask_show, !open);
+}
+
+void center() {
+  constexpr double glide = 0.6;  // seconds
+  for (auto& [name, dialog] : DialogDic)
+    if (dialog->isPopup() && dialog->popupCenter)
+      Tween::to(dialog, glide,
+                {.x = std::trunc((StageObj::stageWidth() - dialog->width()) / 2),
+                 .y = std::trunc((StageObj::stageHeight() - dialog->height()) / 2)});
+}
+
+void show(Dialog& dialog, const MenuParams& want) {
+  if (dialog.isPopup()) dialog.close();  // so that it opens anew, on its tab
+  dialog.setDataSource(want.tag);
+  dialog.show(want.isCloseOther, want.index);
+  changed();
+}
+
+}  // namespace
+
+void UIopenManager::add(const std::string& name, Maker maker, bool module) {
+  if (known().try_emplace(name, Known{maker, module}).second) return;
+  Log::error("two windows are named", name);
+  std::abort();
+}
+
+void UIopenManager::Open(const MenuParams& want) {
+  auto window = known().find(want.type);
+  if (window == known().end() || !GongnengIsOpen::isOpenlvl(want.type)) return;
+  App::dialog->events().pushMeagss(DialogManager::DialogClose, on<changed>());
+  App::stage.pushMeagss(App::RESIZE, on<center>());
+
+  Ref<Dialog>& dialog = DialogDic[want.type];
+  if (!dialog) {
+    dialog = window->second.maker();
+    dialog->name = want.type;
+  }
+  bool shown = dialog->isPopup();
+  switch (want.action) {
+    case MenuParams::CLOSE: return closeDialog(want.type);
+    case MenuParams::ACTION_AUTO:
+      if (shown && dialog->curIndex == want.index) return dialog->close();
+      return show(*dialog, want);
+    case MenuParams::OPEN:
+      if (!shown) return show(*dialog, want);
+      if (want.tag.b()) dialog->setDataSource(want.tag);
+  }
+}
+
+void UIopenManager::closeDialog(std::string_view name) {
+  if (isOpen(name)) getDiaog(name)->close();
+}
+
+bool UIopenManager::isOpen(std::string_view name) {
+  Dialog* dialog = getDiaog(name);
+  return dialog && dialog->isPopup();
+}
+
+Dialog* UIopenManager::getDiaog(std::string_view name) {
+  auto found = DialogDic.find(name);
+  return found == DialogDic.end() ? nullptr : found->second.get();
+}

@@ -1,0 +1,121 @@
+#include <fmt/format.h>
+
+#include "base/Clock.h"
+#include "data/Definitions.h"
+#include "format/Json.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/GongnengIsOpen.h"
+#include "game/UserData.h"
+#include "support/Screen.h"
+
+namespace {
+
+struct Bag : Dialog {
+  Bag() { ++made; }
+  inline static int made = 0;
+};
+struct Forge : Dialog {};
+struct Greeting : Dialog {};
+const Feature windows =
+    Feature().window<Bag>("bag").window<Forge>("forge").window<Greeting>("greeting", true);
+
+struct Windows : testing::Test, Screen {
+  Windows() {
+    pushMeagss(EventControl::mobiletask_show, on([this](bool visible) { frameOfPlay = visible; }));
+    UserData::getInstance().data->lvl = 39;
+    ErrAlert::lastStr.clear();
+  }
+  ~Windows() override {
+    EventControl::bus.dispose();
+    App::dispose();
+    GlobalVar::dispose();
+    UserData::getInstance().dispose();
+    App::init(*engine->newui2);
+  }
+  static std::string open() {
+    std::string names;
+    for (auto& dialog : App::dialog->dialogArr)
+      names += dialog->name + std::to_string(dialog->curIndex) + " ";
+    return names;
+  }
+
+  bool frameOfPlay = true;
+};
+
+}  // namespace
+
+TEST_F(Windows, openToggleAndClose) {
+  using P = MenuParams;
+  Bag::made = 0;
+  struct Case {
+    P want;
+    std::string open;
+    bool frameOfPlay;
+  } cases[] = {
+      {{.type = "bag", .action = P::CLOSE}, "", true},
+      {{.type = "bag"}, "bag0 ", false},
+      {{.type = "bag", .index = 1}, "bag1 ", false},
+      {{.type = "forge", .isCloseOther = false}, "bag1 forge0 ", false},
+      {{.type = "bag", .index = 1}, "forge0 ", false},
+      {{.type = "nobody's"}, "forge0 ", false},
+      {{.type = "bag", .action = P::OPEN}, "bag0 ", false},
+      {{.type = "bag", .index = 1, .action = P::OPEN, .tag = "sword"}, "bag0 ", false},
+      {{.type = "greeting"}, "greeting0 ", true},
+      {{.type = "greeting"}, "", true},
+  };
+  for (const Case& c : cases) {
+    UIopenManager::Open(c.want);
+    EXPECT_EQ(open(), c.open) << &c - cases;
+    EXPECT_EQ(frameOfPlay, c.frameOfPlay) << &c - cases;
+    EXPECT_EQ(GlobalVar::isOpenModule, !c.frameOfPlay);
+  }
+  EXPECT_EQ(Bag::made, 1);
+  EXPECT_EQ(UIopenManager::getDiaog("bag")->dataSource(), Value("sword"));
+
+  UIopenManager::Open({"bag"});
+  App::dispose();
+  GlobalVar::dispose();
+  App::init(*engine->newui2);
+  EXPECT_EQ(UIopenManager::getDiaog("bag"), nullptr);
+}
+
+TEST_F(Windows, staysInTheMiddleOfTheScreen) {
+  UIopenManager::Open({"bag"});
+  Dialog& bag = *UIopenManager::getDiaog("bag");
+  bag.setSize(400, 200);
+  App::resize(1800, 810);
+  for (int i = 0; i < 70; ++i) Clock::advance(10), Loop::step();
+  EXPECT_EQ(bag.x(), 700);
+  EXPECT_EQ(bag.y(), 305);
+}
+
+// What a row of "newdialog" asks for is in its id.
+TEST_F(Windows, openWhenTheCharacterHasUnlockedThem) {
+  struct Case {
+    int id;
+    const char* refused;
+  } cases[] = {{39, ""},   {40, "40级开启"}, {1002, ""},        {1003, "3转后开启"},
+               {1000, ""}, {10'000, ""},     {500'000'005, ""}, {500'000'007, "完成主线任务“采药人”后开启"}};
+  UserData::getInstance().data->trangeLvl = 2;
+  GlobalVar::mainTask = 500'000'005;
+  Definitions::addAll(*readJson(R"({"t_truck": {"500000007": {"name": "采药人"}}})"));
+  for (const Case& c : cases) {
+    Definitions::addAll(*readJson(fmt::format(
+        R"({{"newdialog": {{"1": {{"id": {}, "mokuai_name": "forge,1", "type": 1, "exe": "btn"}}}}}})",
+        c.id)));
+    GongnengIsOpen::OpenModler("forge", 1);
+    bool opens = c.id != 1000 && !*c.refused;
+    EXPECT_EQ(open(), opens ? "forge1 " : "") << c.id;
+    EXPECT_EQ(std::exchange(ErrAlert::lastStr, {}), c.refused);
+    EXPECT_EQ(GongnengIsOpen::isYijingkaiqi("btn"), opens);
+    // Only levels stop those who ask for the window itself.
+    App::dialog->closeAll();
+    UIopenManager::Open({"forge"});
+    EXPECT_EQ(open(), c.id == 40 ? "" : "forge0 ");
+    ErrAlert::lastStr.clear();
+    App::dialog->closeAll();
+  }
+  Definitions::addAll(*readJson(R"({"newdialog": null, "t_truck": null})"));
+}
