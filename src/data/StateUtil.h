@@ -26,9 +26,8 @@ enum Id {
 };
 inline bool isVip(int id) { return id == VIP_EXPE || (id >= 172 && id <= 180); }
 
-inline const std::string& getSource(int id) {
-  return Definitions::getState(id).src;
-}  // its effect on the body
+// Its effect on the body.
+inline const std::string& getSource(int id) { return Definitions::getState(id).src; }
 inline std::string getEffectId(Int64 target, int id) { return target.toString() + "_" + std::to_string(id); }
 
 }  // namespace StateUtil

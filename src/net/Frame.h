@@ -19,8 +19,8 @@ std::optional<Bytes> write(const SimpleCmd& message, int32_t key);
 
 // The next whole frame behind what is used of the stream already.
 enum class Next { frame, wait, broken };  // broken: the stream makes no sense from here on
-Next read(ByteView stream, size_t& used,
-          std::optional<Message>& message);  // no message: the frame was dropped
+// No message: the frame was dropped.
+Next read(ByteView stream, size_t& used, std::optional<Message>& message);
 
 // The blocks of one frame, without length and trailer.
 std::optional<Message> decode(ByteView blocks);

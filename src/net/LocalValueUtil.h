@@ -8,8 +8,8 @@
 namespace LocalValueUtil {
 
 inline constexpr const char* deviceID = "mydeviceID";
-inline constexpr const char* loginType =
-    "loginType";  // 0 device, 1 phone number, 2 guest; none: nobody signed in
+// 0 device, 1 phone number, 2 guest, -1 the channel signed the player out; none: nobody signed in.
+inline constexpr const char* loginType = "loginType";
 inline constexpr const char* token = "token";
 inline constexpr const char* serversid = "serversid";
 inline constexpr const char* account = "account";

@@ -4,8 +4,7 @@
 
 // The pages of the game's web service. They answer in JSON; `ret` 0 means success, and `msg` is the text for
 // a failure.
-//   RequestUtil::reqInfo("send", {{"phone", phone}}, on<&PhoneView::sent>(this),
-//   on<&PhoneView::offline>(this));
+//   RequestUtil::reqInfo("send", {{"phone", phone}}, on<&Phone::sent>(this), on<&Phone::offline>(this));
 namespace RequestUtil {
 
 using Parameters = std::vector<std::pair<std::string, Value>>;

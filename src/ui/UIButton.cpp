@@ -107,7 +107,7 @@ std::string UIButton::labelColors() const {
 
 void UIButton::setLabelColors(std::string colors) {
   std::vector<uint32_t> list;
-  for (std::string_view color : split(colors, ",")) list.push_back(uint32_t(toNumber(color)));
+  for (std::string_view color : split(colors, ",")) list.push_back(uint32_t(Value(color).l()));
   setLabelColorsARR(std::move(list));
 }
 

@@ -22,13 +22,11 @@ class UILabel : public UIBase3D {
   void setLeading(double units) { nativeText->setLeading(units); }
   double letterSpacing() const { return nativeText->letterSpacing(); }
   void setLetterSpacing(double units) { nativeText->setLetterSpacing(units); }
-  double scrollV() const {
-    return nativeText->scrollV();
-  }  // how far a text that is too high is scrolled, 0 to 1
+  // How far a text that is too high is scrolled, 0 to 1.
+  double scrollV() const { return nativeText->scrollV(); }
   void setScrollV(double part) { nativeText->setScrollV(part); }
-  double glow() const {
-    return nativeText->glow;
-  }  // how dense the dark edge is that lifts it off a picture, 0 to 1
+  // How dense the dark edge is that lifts it off a picture, 0 to 1.
+  double glow() const { return nativeText->glow; }
   void setGlow(double density) { nativeText->glow = float(density); }
 
   double width() const override { return nativeText->width(); }

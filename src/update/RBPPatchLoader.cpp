@@ -59,8 +59,8 @@ void RBPPatchLoader::arrived(const HttpReply& reply, ByteView bytes) {
     Log::warn("the server does not continue packs", url_);
     return restart(0);
   }
-  int64_t total = reply.status == 206 ? int64_t(toNumber(range.substr(range.find('/') + 1)))
-                                      : int64_t(toNumber(reply.header("content-length")));
+  int64_t total =
+      Value(reply.status == 206 ? range.substr(range.find('/') + 1) : reply.header("content-length")).l();
   if (byteTotal > 1 && total != byteTotal) {  // another pack than the one we began with
     byteTotal = 1;
     return restart(0);
