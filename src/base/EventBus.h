@@ -1,9 +1,9 @@
 #pragma once
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
+#include "base/ByText.h"
 #include "base/Convert.h"
 #include "base/Handler.h"
 #include "base/Log.h"
@@ -138,8 +138,5 @@ class EventBus {
   void add(std::string_view name, Ref<EventListener> listener);
   void send(std::string_view name, const EventArguments& arguments);
 
-  struct Hash : std::hash<std::string_view> {
-    using is_transparent = void;
-  };
-  std::unordered_map<std::string, Ref<EventVo>, Hash, std::equal_to<>> dic_;
+  ByText<Ref<EventVo>> dic_;
 };

@@ -1,8 +1,8 @@
 #include "data/Definitions.h"
 
 #include <random>
-#include <unordered_map>
 
+#include "base/ByText.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "data/DateUtil.h"
@@ -16,14 +16,10 @@ Value tables = Value::object();
 int changes = 0;  // rows filled before the last change are filled again
 std::string builtAt;
 
-struct Hash : std::hash<std::string_view> {
-  using is_transparent = void;
-};
-
 template <class Row>
 const Row& rowOf(const char* table, const TableKey& id) {
   static const Row none;
-  static std::unordered_map<std::string, Row, Hash, std::equal_to<>> rows;
+  static ByText<Row> rows;
   static int filled = 0;
   if (filled != changes) rows.clear();
   filled = changes;

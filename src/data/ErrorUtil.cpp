@@ -1,17 +1,10 @@
 #include "data/ErrorUtil.h"
 
-#include <unordered_map>
-
+#include "base/ByText.h"
 #include "base/Log.h"
 #include "base/Text.h"
 
 namespace {
-struct Hash : std::hash<std::string_view> {
-  using is_transparent = void;
-};
-template <class T>
-using ByText = std::unordered_map<std::string, T, Hash, std::equal_to<>>;
-
 ByText<std::string> texts;
 ByText<std::vector<std::string>> lists;
 }  // namespace
