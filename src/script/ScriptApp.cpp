@@ -5,6 +5,7 @@
 #include "base/Type.h"
 #include "platform/NRTUtils.h"
 #include "script/Script.h"
+#include "ui/View.h"
 #include "update/Signature.h"
 
 namespace {
@@ -47,6 +48,9 @@ const Type& bus =
 
 void ScriptApp::start() {
   Script::findSource = getScript;
+  View::findText = [](std::string_view path) {  // "test/extra.xml" is "game/ui/test/extraUI"
+    return getXML("game/ui/" + std::string(path.substr(0, path.rfind('.'))) + "UI");
+  };
   std::string source = getScript("ScriptMain");
   if (source.empty()) return;
   Log::log("拥有mainclass");

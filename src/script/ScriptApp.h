@@ -10,5 +10,6 @@
 namespace ScriptApp {
 void start();                              // "ScriptMain"
 Value runScript(const std::string& name);  // a new object of that script's class; none when it cannot be had
-std::string getXML(const std::string& name);  // the text of a script's own layout, "" when there is none
+// The text of a script's own layout, "assets/script/xml/NAME.xml"; "" when there is none.
+std::string getXML(const std::string& name);
 }  // namespace ScriptApp

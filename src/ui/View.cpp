@@ -64,7 +64,11 @@ void View::addLayouts(const Value& pack) {
 
 Ref<Layout> View::getUIXML(std::string_view path) {
   auto found = documents.find(path);
-  if (found == documents.end()) return nullptr;
+  if (found == documents.end()) {
+    std::string text = findText ? findText(path) : "";
+    if (text.empty()) return nullptr;
+    found = documents.emplace(path, Document{text, nullptr}).first;
+  }
   Document& document = found->second;
   if (!document.layout) {
     Result<XmlNode> root = readXml(document.text.text());

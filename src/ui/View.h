@@ -64,6 +64,9 @@ class View : public Box {
   static void addPack(ByteView file);
   static void addLayouts(const Value& pack);
   static Ref<Layout> getUIXML(std::string_view path);  // null when there is none
+  // Gives the text of a layout that no pack has, or "". Set by the host of the scripts, which bring their
+  // own.
+  inline static std::function<std::string(std::string_view path)> findText;
   // The view of a layout that is shown somewhere below a node, the top-most one; null when there is none.
   static View* shown(std::string_view path, Node3D& root);
   // Brings the views below a node up to the layouts of now, while somebody works on them.

@@ -3,9 +3,12 @@
 #include <cmath>
 
 #include "base/Type.h"
+#include "platform/NRTUtils.h"
 #include "script/Members.h"
+#include "script/ScriptApp.h"
 #include "script/ScriptError.h"
 #include "support/support.h"
+#include "ui/Layout.h"
 
 namespace {
 struct Lantern : Counted {
@@ -157,4 +160,12 @@ TEST(Lex, keepsLinesAndSkipsWhatItCannotRead) {
   EXPECT_EQ(words, "a:0 b:2 x:3 ++:3 +:3 y:3 5:3 px:3 1_000:3 岚:3 ");
   expectWarning("Unterminated");
   EXPECT_EQ(Lex("a 'b").words.size(), 1u);
+}
+
+TEST(ScriptApp, findsTheLayoutsThatScriptsBring) {
+  NRTUtils::setFolders("/nowhere/", testing::TempDir() + "layouts/", "1.0");
+  NRTUtils::writeString(NRTUtils::appStoResolvePath("assets/script/xml/game/ui/test/extraUI.xml"), "<View/>");
+  ScriptApp::start();
+  EXPECT_TRUE(View::getUIXML("test/extra.xml"));
+  EXPECT_FALSE(View::getUIXML("test/nothing.xml"));
 }
