@@ -17,8 +17,8 @@ class Node3D;
 //     plane->indexBufferSet->draw(*Instance3D::current);
 //   }
 //
-// What is made of textured rectangles does none of that: it sets `quads` and adds them to pass.quads, where
-// neighbours that share a texture become one draw call.
+// What consists of textured rectangles does none of that: it takes a QuadPainter, and neighbours that share a
+// texture become one draw call.
 class MaterialBase : public Counted {
  public:
   bool quads = false;  // draws through pass.quads only

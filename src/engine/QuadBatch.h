@@ -17,17 +17,16 @@ struct QuadVertex {
   uint32_t flags;  // what QuadBatch::paint() took, and which of the batch's textures
 };
 
-// Everything that is made of textured rectangles: sprites, tiles, texts, bars. Quads that follow each other
+// Everything that consists of textured rectangles: sprites, tiles, texts, bars. Quads that follow each other
 // and share blending and sampling are one draw call, whoever adds them, as long as they need no more than
-// four textures; the painter's order stays. Materials with `quads` set add to pass.quads and do nothing else
-// to the device:
+// four textures; the painter's order stays. A node whose material is a QuadPainter adds its own:
 //
-//   void BarMaterial::draw(Node3D* node, BasicPass3D& pass) {
-//     QuadVertex* quad = pass.quads.add(*texture, {.blend = blend});
+//   void Bar::draw(QuadBatch& quads) {
+//     QuadVertex* quad = quads.add(*texture, {.blend = blend});
 //     if (!quad) return;                                        // the texture is not there yet
-//     QuadBatch::place(quad, node->worldMatrix(), {0, 0, 60, -6});
+//     QuadBatch::place(quad, worldMatrix(), {0, 0, 60, -6});
 //     QuadBatch::window(quad, 1, 1, 0, 0);
-//     QuadBatch::paint(quad, QuadBatch::color(node->r, node->g, node->b, node->a));
+//     QuadBatch::paint(quad, QuadBatch::color(r, g, b, a));
 //   }
 //
 // A frame that adds what the last one did sends nothing to the device.

@@ -5,20 +5,10 @@
 #include "base/Log.h"
 #include "base/Text.h"
 #include "base/Type.h"
-#include "engine/BasicPass3D.h"
 #include "engine/Engine3D.h"
+#include "engine/QuadPainter.h"
 
 namespace {
-// One for all: the picture itself knows what to draw.
-struct Painter : MaterialBase {
-  Painter() { quads = true; }
-  void draw(Node3D* node, BasicPass3D& pass) override { static_cast<UIImage*>(node)->draw(pass.quads); }
-};
-const Ref<Painter>& painter() {
-  static auto* one = new Ref<Painter>(make<Painter>());
-  return *one;
-}
-
 Value toValue(const SizeGrid& grid) { return Value::list({grid.left, grid.top, grid.right, grid.bottom}); }
 SizeGrid toGrid(const Value& value) {  // four numbers, in a list or in a text
   if (!value.isText()) return {value[0].d(), value[1].d(), value[2].d(), value[3].d()};
@@ -40,7 +30,7 @@ const Type& type =
 }  // namespace
 
 UIImage::UIImage(std::string skin) {
-  material = painter();
+  material = QuadPainter<UIImage>::shared();
   if (!skin.empty()) setSkin(std::move(skin));
 }
 

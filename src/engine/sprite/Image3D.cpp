@@ -1,14 +1,9 @@
 #include "engine/sprite/Image3D.h"
 
-#include "engine/BasicPass3D.h"
 #include "engine/Engine3D.h"
+#include "engine/QuadPainter.h"
 
 namespace {
-
-struct Painter : MaterialBase {
-  Painter() { quads = true; }
-  void draw(Node3D* node, BasicPass3D& pass) override { static_cast<Image3D*>(node)->draw(pass.quads); }
-};
 
 constexpr float faintest = 0.01f;  // alpha that is still drawn
 constexpr float lean = 0.3f;       // of a shadow, to the right and in height
@@ -17,8 +12,7 @@ constexpr float lean = 0.3f;       // of a shadow, to the right and in height
 
 Image3D::Image3D(double width, double height, double imageScaleX, double imageScaleY)
     : width(width), height(height), imageScaleX(imageScaleX), imageScaleY(imageScaleY) {
-  static const auto painter = make<Painter>();
-  material = painter;
+  material = QuadPainter<Image3D>::shared();
 }
 
 void Image3D::loadImage(const std::string& key, bool useAtf) {

@@ -1,18 +1,10 @@
 #include "engine/sprite/TileImage.h"
 
-#include "engine/BasicPass3D.h"
 #include "engine/Engine3D.h"
-
-namespace {
-struct Painter : MaterialBase {
-  Painter() { quads = true; }
-  void draw(Node3D* node, BasicPass3D& pass) override { static_cast<TileImage*>(node)->draw(pass.quads); }
-};
-}  // namespace
+#include "engine/QuadPainter.h"
 
 TileImage::TileImage(double width, double height) : width(width), height(height) {
-  static const auto painter = make<Painter>();
-  material = painter;
+  material = QuadPainter<TileImage>::shared();
   drawable = Drawable3D::DEF;
 }
 

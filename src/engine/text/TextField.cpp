@@ -4,8 +4,8 @@
 #include <cmath>
 
 #include "base/Text.h"
-#include "engine/BasicPass3D.h"
 #include "engine/Instance3D.h"
+#include "engine/QuadPainter.h"
 #include "format/XMLParser.h"
 
 namespace {
@@ -19,39 +19,7 @@ int generation() { return 1 + GlyphAtlas::shared().generation() + scaleChanges; 
 uint32_t reversed(uint32_t rgb) { return (rgb & 0xFF) << 16 | (rgb & 0xFF00) | (rgb >> 16 & 0xFF); }
 }  // namespace
 
-struct TextField::Material : MaterialBase {
-  Material() { quads = true; }
-
-  void draw(Node3D* node, BasicPass3D& pass) override {
-    auto& field = static_cast<TextField&>(*node);
-    field.layout();
-    // The letters stand on whole pixels within the text, where they are sharp; so must the text itself.
-    const Instance3D& instance = *Instance3D::current;
-    auto snap = [](double place, double unit) { return float(std::round(place / unit) * unit); };
-    Matrix4 world = field.worldMatrix();
-    world.m[12] = snap(world.m[12], instance.cameraResizeScaleX);
-    world.m[13] = snap(world.m[13] + field.scroll() * world.m[5], instance.cameraResizeScaleY);
-    auto scroll = float(field.scroll());
-    uint32_t tint = QuadBatch::color(field.r, field.g, field.b, field.a);
-    bool clips = field.autoSize_ == "none" && field.textHeight_ > field.height_;
-    for (const Placed& letter : field.placed_) {
-      const Line& line = field.lines_[size_t(letter.line)];
-      if (clips && (line.top + scroll + line.height < 0 || line.top + scroll > field.height_)) continue;
-      TextureSet& texture = letter.picture ? *field.pictures->texture : GlyphAtlas::shared().texture();
-      QuadVertex* quad = pass.quads.add(texture, {});
-      if (!quad) return;
-      QuadBatch::place(quad, world, {letter.x + line.offset, letter.y, letter.width, letter.height});
-      QuadBatch::window(quad, letter.uScale, letter.vScale, letter.u, letter.v);
-      uint32_t color = tint == 0xFFFFFFFF ? letter.color : (letter.color & 0xFFFFFF) | (tint & 0xFF000000);
-      QuadBatch::paint(quad, color, letter.picture ? 0 : QuadBatch::letter(field.glow));
-    }
-  }
-};
-
-TextField::TextField() {
-  static const auto painter = make<Material>();
-  material = painter;
-}
+TextField::TextField() { material = QuadPainter<TextField>::shared(); }
 
 void TextField::setPixelScale(double scale) {
   if (scale == interfaceScale) return;
@@ -224,6 +192,30 @@ bool TextField::placeLetters() {
   textWidth_ = std::max(textWidth_, lines_.back().width);
   textHeight_ = lines_.back().top + lines_.back().height;
   return now == begun;
+}
+
+void TextField::draw(QuadBatch& quads) {
+  layout();
+  // The letters stand on whole pixels within the text, where they are sharp; so must the text itself.
+  const Instance3D& instance = *Instance3D::current;
+  auto snap = [](double place, double unit) { return float(std::round(place / unit) * unit); };
+  double scrolled = scroll();
+  Matrix4 world = worldMatrix();
+  world.m[12] = snap(world.m[12], instance.cameraResizeScaleX);
+  world.m[13] = snap(world.m[13] + scrolled * world.m[5], instance.cameraResizeScaleY);
+  uint32_t tint = QuadBatch::color(r, g, b, a);
+  bool clips = autoSize_ == "none" && textHeight_ > height_;
+  for (const Placed& letter : placed_) {
+    const Line& line = lines_[size_t(letter.line)];
+    double top = line.top + scrolled;
+    if (clips && (top + line.height < 0 || top > height_)) continue;
+    QuadVertex* quad = quads.add(letter.picture ? *pictures->texture : GlyphAtlas::shared().texture(), {});
+    if (!quad) return;
+    QuadBatch::place(quad, world, {letter.x + line.offset, letter.y, letter.width, letter.height});
+    QuadBatch::window(quad, letter.uScale, letter.vScale, letter.u, letter.v);
+    uint32_t color = tint == 0xFFFFFFFF ? letter.color : (letter.color & 0xFFFFFF) | (tint & 0xFF000000);
+    QuadBatch::paint(quad, color, letter.picture ? 0 : QuadBatch::letter(glow));
+  }
 }
 
 double TextField::scroll() const { return std::min(0.0, (height_ - textHeight_) * scrollV_); }

@@ -6,6 +6,7 @@
 #include "engine/Node3D.h"
 #include "engine/text/BitmapFont.h"
 
+class QuadBatch;
 struct XmlNode;
 
 // A text on the screen: every label of the interface draws with one. Plain, or with the markup of labels:
@@ -53,6 +54,8 @@ class TextField : public Node3D {
   bool hasATag() const { return !links_.empty(); }
   const std::string* linkAt(Point point);  // the target under the point, null when there is none
 
+  void draw(QuadBatch& quads);  // for its material
+
   // How many pixels of the screen a unit of the interface has; letters are drawn for it.
   static void setPixelScale(double scale);
 
@@ -63,7 +66,6 @@ class TextField : public Node3D {
   void changed() { laidOut_ = 0; }    // lays out again before it is next drawn or measured
 
  private:
-  struct Material;
   static constexpr int largestSize = 128;  // that markup may ask for
 
   struct Character {
