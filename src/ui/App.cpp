@@ -101,6 +101,8 @@ void App::showKeyboard(std::optional<Rect> caret) {
 void App::resize(int width, int height) {
   StageObj::changeStage(width, height);
   Instance3D& screen = *Instance3D::current;
+  width = StageObj::screenResolutionX;  // never 0, as a hidden window's may be
+  height = StageObj::screenResolutionY;
   screen.cameraResizeScaleX = StageObj::mobileWidth / width;
   screen.cameraResizeScaleY = StageObj::mobileHeight / height;
   screen.resize(width, height);

@@ -71,7 +71,8 @@ void RBPPatchLoader::arrived(const HttpReply& reply, ByteView bytes) {
   while (call_ && decoder_->readLine()) record();
   if (call_ && int64_t(decoder_->position()) < byteTotal && int64_t(decoder_->needs()) > byteTotal) {
     Log::warn("pack damaged", url_);
-    return restart(0, 5000);
+    constexpr int mostTries = 3;  // to get all of it, which the player may pay for
+    return ++damaged_ < mostTries ? restart(0, 5000) : pause();
   }
   if (call_) progress(byteLoaded, byteTotal);
 }

@@ -33,5 +33,6 @@ class RBPPatchLoader : public Counted {
   std::optional<RBPDecoder> decoder_;
   Ref<HttpCall> call_;
   int64_t start_ = 0;  // of the present request
-  int failures_ = 0;
+  int failures_ = 0;   // since something last arrived
+  int damaged_ = 0;    // how often the pack was
 };

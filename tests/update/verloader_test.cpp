@@ -126,3 +126,19 @@ TEST_F(Updates, packsOfAServerThatIgnoresRanges) {
   EXPECT_TRUE(until([&] { return complete; }));
   EXPECT_EQ(NRTUtils::readString(NRTUtils::appStoResolvePath("x")), "abc");
 }
+
+TEST_F(Updates, aDamagedPackIsNotFetchedForEver) {
+  ByteWriter pack;
+  pack.u16(1);
+  pack.text("x");
+  pack.u32(300);
+  pack.text("abc");
+  NRTUtils::writeByte(root + "/server/assets/all.rbp", pack.data);
+  auto loader = make<RBPPatchLoader>("assets/all.rbp");
+  for (int i = 0; i < 3; ++i) expectWarning("pack damaged");
+  EXPECT_EQ(asked([&] {
+              loader->load();
+              for (int i = 0; i < 4; ++i) until([] { return false; });
+            }),
+            3);
+}
