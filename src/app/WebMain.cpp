@@ -12,6 +12,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "game/NewSoundControl.h"
 #include "game/Playing.h"
 #include "game/ScenceLoading.h"
 #include "game/UrlManager.h"
@@ -23,7 +24,6 @@
 #include "net/ServerConfig.h"
 #include "platform/NRTUtils.h"
 #include "platform/OS.h"
-#include "platform/Sound.h"
 #include "ui/App.h"
 #include "ui/UILayout.h"
 #include "update/VerLoader.h"
@@ -90,6 +90,7 @@ WebMain::WebMain(const GameStart& with)
   ScenceLoading::screen = with.loading;
   Config::platformType = OS::isIphone() ? 1 : 2;
   Engine3D::io.maxLoading = 4;
+  App::sound = on<&NewSoundControl::playAudio>(&NewSoundControl::getInstance());
   const Value& config = MobileConfig::config();
   if (int key = config["obscure"].i())
     VerLoader::obscure =
@@ -282,6 +283,7 @@ void WebMain::lineSelected(int code) {
 }
 
 void WebMain::activated(bool active) {
+  NewSoundControl::getInstance().setOpen(active);
   if (active) {
     TDUtil::onActive();
     if (!net_) return;
@@ -303,8 +305,7 @@ void WebMain::disposeGame() {
   ConnectionManager::dispose();
   EventControl::bus.dispose();
   engine_.dispose();
-  Sound::stopMusic();
-  Sound::stopEffects();
+  NewSoundControl::getInstance().closeAll();
   net_ = nullptr;
   data_ = nullptr;
   role_ = nullptr;

@@ -7,6 +7,7 @@
 #include <unordered_map>
 
 namespace {
+constexpr int mostEffects = 29;  // at once
 bool isOpen = false;
 bool tried = false;  // a machine without a device is not asked again for every effect
 double effectVolume = 1;
@@ -21,7 +22,7 @@ bool Sound::open() {
   if (tried) return isOpen;
   tried = true;
   isOpen = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 && Mix_OpenAudio(44100, MIX_DEFAULT_FORMAT, 2, 1024) == 0;
-  if (isOpen) Mix_AllocateChannels(24);
+  if (isOpen) Mix_AllocateChannels(mostEffects);
   return isOpen;
 }
 
@@ -36,12 +37,12 @@ void Sound::close() {
   isOpen = false;
 }
 
-void Sound::playMusic(Bytes file, int loops) {
+int Sound::playMusic(Bytes file) {
   stopMusic();
-  if (!open()) return;
+  if (!open()) return 0;
   musicFile = std::move(file);
   music = Mix_LoadMUS_RW(SDL_RWFromConstMem(musicFile.data(), int(musicFile.size())), 1);
-  if (music) Mix_FadeInMusic(music, loops, 500);
+  return music && Mix_PlayMusic(music, 0) == 0 ? int(1000 * Mix_MusicDuration(music)) : 0;
 }
 
 void Sound::stopMusic() {
@@ -49,17 +50,30 @@ void Sound::stopMusic() {
   music = nullptr;
 }
 
-void Sound::playEffect(const std::string& key, ByteView file) {
-  if (!open()) return;
-  Mix_Chunk*& chunk = effects[key];
-  if (!chunk) chunk = Mix_LoadWAV_RW(SDL_RWFromConstMem(file.data(), int(file.size())), 1);
-  if (!chunk) return;
-  Mix_VolumeChunk(chunk, level(effectVolume));
-  Mix_PlayChannel(-1, chunk, 0);
+bool Sound::playEffect(const std::string& key, ByteView file) {
+  if (!open()) return false;
+  if (!knows(key) && !file.empty())
+    if (Mix_Chunk* chunk = Mix_LoadWAV_RW(SDL_RWFromConstMem(file.data(), int(file.size())), 1))
+      effects[key] = chunk;
+  auto effect = effects.find(key);
+  if (effect == effects.end()) return false;
+  Mix_VolumeChunk(effect->second, level(effectVolume));
+  return Mix_PlayChannel(-1, effect->second, 0) >= 0;
 }
 
-void Sound::stopEffects() {
-  if (isOpen) Mix_HaltChannel(-1);
+bool Sound::knows(const std::string& key) { return effects.contains(key); }
+
+void Sound::forgetEffects() {
+  auto heard = [](Mix_Chunk* chunk) {
+    for (int channel = 0; channel < mostEffects; ++channel)
+      if (Mix_Playing(channel) && Mix_GetChunk(channel) == chunk) return true;
+    return false;
+  };
+  std::erase_if(effects, [&](auto& effect) {
+    if (heard(effect.second)) return false;
+    Mix_FreeChunk(effect.second);
+    return true;
+  });
 }
 
 void Sound::setMusicVolume(double part) {

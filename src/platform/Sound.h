@@ -9,10 +9,15 @@ namespace Sound {
 bool open();  // false when there is nothing to hear it with
 void close();
 
-void playMusic(Bytes file, int loops = -1);  // in place of what plays; -1: without end
+// Once, in place of what plays. Its length in milliseconds, 0 when nobody can hear it.
+int playMusic(Bytes file);
 void stopMusic();
-void playEffect(const std::string& key, ByteView file);  // decoded once for each key
-void stopEffects();
+
+// An effect is decoded when it is first played with its file, and known from then on. False when it is not
+// known, or when too many are heard already.
+bool playEffect(const std::string& key, ByteView file = {});
+bool knows(const std::string& key);
+void forgetEffects();  // those that nobody hears now
 
 void setMusicVolume(double part);  // 0 to 1
 void setEffectVolume(double part);

@@ -24,6 +24,9 @@ struct App {
 
   inline static TimerManager timer;  // of the game: all of them end with the return to the login screen
   inline static RenderManager render;
+  // Plays a short sound; the game sets it.
+  inline static Handler<std::string_view> sound;
+
   // Made by the first init().
   inline static Ref<UIMouseMgr> mouse;
   inline static Ref<DialogManager> dialog;

@@ -4,6 +4,7 @@
 
 #include "base/Text.h"
 #include "base/Type.h"
+#include "ui/App.h"
 
 namespace {
 const Type& group = Type::add<Group, Box>("Group")
@@ -47,6 +48,7 @@ void Group::initItems() {
 // The tap has flipped the button already, also one that was chosen and stays so.
 void Group::choose(int index) {
   if (UIBase3D* tapped = item(index)) tapped->setSelected(index == selectedIndex_);
+  if (index != selectedIndex_) App::sound("tabclick");
   setSelectedIndex(index);
 }
 

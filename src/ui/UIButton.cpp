@@ -4,6 +4,7 @@
 
 #include "base/Text.h"
 #include "base/Type.h"
+#include "ui/App.h"
 
 namespace {
 constexpr double fingerSize = 48;
@@ -148,6 +149,9 @@ void UIButton::pointer(const PointerEvent& event) {
       if (event.touch != touch_) break;
       touch_ = -1;
       down = false;
+      break;
+    case PointerEvent::tap:
+      if (!toggle) App::sound("tabclick");
       break;
     default: break;
   }

@@ -7,12 +7,12 @@
 #include "data/Tables.h"
 #include "engine/BasicEngine3D.h"
 #include "game/GlobalVar.h"
+#include "game/NewSoundControl.h"
 #include "game/ScenceLoading.h"
 #include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "loader/Malert.h"
 #include "net/SceneLine.h"
-#include "platform/Sound.h"
 #include "ui/App.h"
 #include "update/VerLoader.h"
 #include "world/MapChange.h"
@@ -47,7 +47,6 @@ void MapSprite::resize() { MapConst::setView(int(StageObj::mobileWidth), int(Sta
 
 void MapSprite::sceneChange(int scene, int line) {
   MapChange::change(scene);
-  Sound::stopEffects();
   SendEvent(EventControl::playersendmaxmap);
   changePkState(scene);
   UserData::getInstance().data->sceneId = scene;
@@ -55,6 +54,7 @@ void MapSprite::sceneChange(int scene, int line) {
   if (scene == lastid_) return SendEvent(EventControl::sceneenter, scene);
 
   lastid_ = scene;
+  NewSoundControl::getInstance().closeAll();
   App::timer.clearTimer(on<&MapSprite::open>(this));
   ScenceLoading::Show();
   App::timer.doFrameOnce(2, on<&MapSprite::loadGrid>(this));

@@ -4,7 +4,10 @@
 #include "data/AnKind.h"
 #include "data/Definitions.h"
 #include "game/GlobalVar.h"
+#include "game/NewSoundControl.h"
+#include "game/UrlManager.h"
 #include "game/UserData.h"
+#include "ui/App.h"
 #include "world/FightConfig.h"
 #include "world/MapConfig.h"
 #include "world/MapData.h"
@@ -13,12 +16,28 @@
 #include "world/ThingSprite.h"
 
 namespace {
-constexpr int talkRange = 2;  // cells
+constexpr int talkRange = 2;   // cells
+constexpr int stepTime = 260;  // milliseconds
 // How many cells a search may look at: for a tap, for one that cannot be walked on, for one step.
 constexpr int tapLimit = 10'000, blockedLimit = 5000, stepLimit = 25;
 }  // namespace
 
-Player::Player() : User(UserData::getInstance().data) {}
+Player::Player() : User(UserData::getInstance().data) {
+  App::timer.doLoop(stepTime, on<&Player::footstep>(this));
+}
+
+void Player::footstep() {
+  foot_ = 3 - foot_;
+  if (animalMove.stepping()) NewSoundControl::getInstance().playAudio("run" + std::to_string(foot_));
+}
+
+void Player::upDateMusic() {
+  constexpr int betting = 35000;  // has music of its own
+  if (UserData::getInstance().data->sceneId == betting) return;
+  std::string music = MapUtil::getMapmusic();
+  if (music.empty()) return NewSoundControl::getInstance().closeMousic();
+  NewSoundControl::getInstance().playMusic(UrlManager::getScenceMusic(music));
+}
 
 void Player::LoadBody() {
   User::LoadBody();
@@ -117,6 +136,7 @@ void Player::needsSteps() {
 void Player::cellChanged() {
   UserData::getInstance().currPoint = pathPosition();
   User::cellChanged();
+  upDateMusic();
   SendEvent(EventControl::playersendmaxmap);
 }
 

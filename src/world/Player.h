@@ -32,6 +32,8 @@ class Player : public User {
 
   bool stopAction = false;  // stands, whatever the player wants
 
+  void upDateMusic();  // plays that of the part of the scene where it is
+
   void cancelAttack() { fight_->cancelAttack(); }
 
   void LoadBody() override;
@@ -45,6 +47,7 @@ class Player : public User {
   void cellChanged() override;
   void needsSteps() override;
   void moveOver() override;
+  void footstep();
   void follow();
   void goOn();
   bool leave(const SceneExit& exit);
@@ -53,6 +56,7 @@ class Player : public User {
   const Ref<FightControl> fight_ = make<FightControl>(*this, *control_);
   std::vector<Point> pendingPath_;
   int moveDir_ = 0;
+  int foot_ = 1;  // or 2
   struct Approach {
     Weak<Thing> target;
     int range = 0;

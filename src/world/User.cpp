@@ -3,8 +3,10 @@
 #include "data/AnCategory.h"
 #include "data/AnConst.h"
 #include "data/EqConst.h"
+#include "data/Soundconfig.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/DoraruUtil.h"
+#include "game/NewSoundControl.h"
 #include "ui/App.h"
 #include "world/ThingSprite.h"
 
@@ -98,6 +100,7 @@ void User::fightUpdate(int type, const std::vector<int>& values) {
     sprite->upDateName();
   } else if (type == level) {
     body->addeffect(EffectUtil::getEffect("sj"));
+    NewSoundControl::getInstance().playAudio(Soundconfig::lvlup);
     own.lvl = value(0);
     own.hp = own.maxhp = value(3);
     own.mp = own.maxmp = value(4);

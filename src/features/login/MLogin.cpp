@@ -10,6 +10,7 @@
 #include "features/login/DengluXieyi.h"
 #include "game/DoraruUtil.h"
 #include "game/MessageAlert.h"
+#include "game/NewSoundControl.h"
 #include "game/UrlManager.h"
 #include "loader/Mloading.h"
 #include "net/LocalValueUtil.h"
@@ -96,6 +97,7 @@ void MLogin::failed(const std::string& text) {
 
 // A sign-in that is still good leads to the servers at once.
 void MLogin::init() {
+  NewSoundControl::getInstance().playMusic(UrlManager::getScenceMusic("bg"));
   pushMeagss(EventControl::r_serverlist, on<&MLogin::showServers>(this));
   pushMeagss(EventControl::channelNotice, on<&MLogin::tell>(this));
   getOpenSeverInfo();

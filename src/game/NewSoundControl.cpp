@@ -1,0 +1,79 @@
+#include "game/NewSoundControl.h"
+
+#include "engine/Engine3D.h"
+#include "game/UrlManager.h"
+#include "net/Setting.h"
+#include "platform/Sound.h"
+#include "ui/App.h"
+
+namespace {
+constexpr int afterAllElse = 100'000;  // in the queue of files
+constexpr int rest = 1000;             // milliseconds until the music comes again
+}  // namespace
+
+NewSoundControl& NewSoundControl::getInstance() {
+  static Ref<NewSoundControl> instance = make<NewSoundControl>();
+  return *instance;
+}
+
+NewSoundControl::NewSoundControl() : openMusic_(Setting::volume > 0), openSound_(openMusic_) {
+  Sound::setMusicVolume(Setting::musicVolume * 0.01);
+  Sound::setEffectVolume(Setting::soundVolume * 0.01);
+}
+
+void NewSoundControl::playAudio(std::string_view name) {
+  std::string url = UrlManager::getAudioMusic(name);
+  if (!openSound_) return;
+  if (Sound::knows(url))
+    Sound::playEffect(url);
+  else
+    Engine3D::io.loadBin(url, on<&NewSoundControl::effectLoaded>(this), false, afterAllElse);
+}
+
+// However often it was asked for meanwhile, it is heard once.
+void NewSoundControl::effectLoaded(AssetLoader& file) {
+  if (Bytes sound = std::exchange(file.data, {}); !sound.empty()) Sound::playEffect(file.key, sound);
+}
+
+void NewSoundControl::playMusic(const std::string& url) {
+  if (url == lastMusic_) return;
+  closeMousic();
+  lastMusic_ = url;
+  loadMusic();
+}
+
+void NewSoundControl::loadMusic() {
+  if (openMusic_ && !lastMusic_.empty())
+    Engine3D::io.loadBin(lastMusic_, on<&NewSoundControl::musicLoaded>(this), false, afterAllElse);
+}
+
+void NewSoundControl::musicLoaded(AssetLoader& file) {
+  if (file.key != lastMusic_ || !openMusic_) return;
+  track_ = file.data;
+  startMusic();
+}
+
+void NewSoundControl::startMusic() {
+  if (int length = Sound::playMusic(track_))
+    App::timer.doOnce(length + rest, on<&NewSoundControl::startMusic>(this));
+}
+
+void NewSoundControl::closeMousic() {
+  lastMusic_.clear();
+  App::timer.clearTimer(on<&NewSoundControl::startMusic>(this));
+  Sound::stopMusic();
+}
+
+void NewSoundControl::setOpen(bool on) {
+  openSound_ = on;
+  if (std::exchange(openMusic_, on) == on) return;
+  std::string music = lastMusic_;
+  closeMousic();
+  lastMusic_ = music;
+  loadMusic();
+}
+
+void NewSoundControl::closeAll() {
+  closeMousic();
+  Sound::forgetEffects();
+}

@@ -1,0 +1,31 @@
+#pragma once
+#include <string>
+
+#include "engine/IO.h"
+
+// What the player hears: one piece of music, which comes again after a moment's silence, and short effects.
+//   NewSoundControl::getInstance().playAudio(Soundconfig::buy);
+class NewSoundControl : public Counted {
+ public:
+  NewSoundControl();
+  static NewSoundControl& getInstance();
+
+  void playAudio(std::string_view name);   // an effect; Soundconfig has the names
+  void playMusic(const std::string& url);  // the one that plays already goes on
+  void closeMousic();
+
+  void setOpen(bool on);  // music and effects; the music begins anew
+  void setSoundOpen(bool on) { openSound_ = on; }
+
+  void closeAll();  // another scene, or the return to the login screen
+
+ private:
+  void loadMusic();
+  void musicLoaded(AssetLoader& file);
+  void startMusic();
+  void effectLoaded(AssetLoader& file);
+
+  bool openMusic_, openSound_;
+  std::string lastMusic_;  // "": none is wanted
+  Bytes track_;
+};
