@@ -1,10 +1,13 @@
 #include "world/Player.h"
 
+#include "base/Text.h"
 #include "data/AnConst.h"
 #include "data/AnKind.h"
 #include "data/Definitions.h"
+#include "data/ErrorUtil.h"
 #include "game/GlobalVar.h"
 #include "game/NewSoundControl.h"
+#include "game/SystemMagess.h"
 #include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "ui/App.h"
@@ -188,4 +191,26 @@ void Player::onEnterScene(Point cell) {
   animalMove.dispose();
   setAction(AnConst::STAND);
   setPathPosition(cell);
+}
+
+void Player::fightUpdate(int type, const std::vector<int>& values) {
+  enum { experience = 5, level = 20 };
+  PlayerData& own = *UserData::getInstance().data;
+  auto value = [&](size_t i) { return i < values.size() ? uint32_t(values[i]) : 0; };
+  if (type == level) GlobalVar::isLvl = own.lvl;
+  User::fightUpdate(type, values);
+  if (type == level) {
+    own.maxexp = AnUtil::getMaxExp(own.lvl);
+    own.exp = {value(1), value(2)};
+    SendEvent(EventControl::playerlvlup);
+    SendEvent(EventControl::playerexpchange, true);
+    SystemMagess::push(fill(ErrorUtil::get(10221), {std::to_string(own.lvl)}));
+  } else if (type == experience) {
+    // What comes right after a new level is still counted in the old one.
+    if (std::exchange(GlobalVar::isLvl, own.lvl) >= own.lvl) {
+      own.exp = {value(2), value(3)};
+      SendEvent(EventControl::playerexpchange, false);
+    }
+    SystemMagess::push(fill(ErrorUtil::get(14006), {std::to_string(value(0))}));
+  }
 }

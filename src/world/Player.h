@@ -38,6 +38,7 @@ class Player : public User {
 
   void LoadBody() override;
   void fly(Point cell, bool charge) override;
+  void fightUpdate(int type, const std::vector<int>& values) override;
   bool isInView() const override { return true; }
 
  private:

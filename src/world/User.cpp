@@ -78,7 +78,10 @@ void User::infoUpdate(int type, SimpleMsg& m) {
       own.familyId = m.readInt64();
       own.setFamilyName(m.readStr());
       return sprite->upDateName();
-    case fightState: own.fightState = m.readInt(); return;
+    case fightState:
+      own.fightState = m.readInt();
+      if (isOwn()) SendEvent(EventControl::player_fightstate, own.fightState);
+      return;
     case stall: own.stalling = m.readInt(); return;
     case hook: own.hook = m.readInt(); return;
     case team:

@@ -3,6 +3,12 @@
 #include "net/SimpleMsg.h"
 #include "world/Animal.h"
 
+namespace EventControl {  // of the own character
+inline constexpr Event<> playerlvlup{"playerlvlup"};
+inline constexpr Event<bool> playerexpchange{"playerexpchange"};     // whether with a new level
+inline constexpr Event<int> player_fightstate{"player_fightstate"};  // whom it fights
+}  // namespace EventControl
+
 // A player's character, somebody else's or the own one.
 class User : public Animal {
  public:

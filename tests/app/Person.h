@@ -121,7 +121,9 @@ struct Person : testing::Test {
     return false;
   }
   static Point middle(const UIBase3D& component) {
-    return component.localToGlobal({component.width() / 2, component.height() / 2});
+    auto label = dynamic_cast<const UILabel*>(&component);
+    return component.localToGlobal(
+        {component.width() / 2, (label ? label->textHeight() : component.height()) / 2});
   }
   // A text is touched through what it stands on.
   static bool reachable(const UIBase3D& component) {

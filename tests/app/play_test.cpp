@@ -112,6 +112,31 @@ TEST_F(Play, triesTheSceneWithCommands) {
   EXPECT_EQ(test(), 50);
 }
 
+TEST_F(Play, usesTheFrameOfPlay) {
+  signIn();
+  tap("clip_game");
+  tap("clip_game");
+  ASSERT_TRUE(entersTheWorld());
+  const PlayerData& own = *UserData::getInstance().data;
+  tap("combo_pindao");
+  tap("全体");
+  EXPECT_TRUE(until([&] { return own.fightState == 1; }));
+  EXPECT_TRUE(sees("全体"));
+
+  tap("menu");
+  frames(15);  // they slide out
+  tap("password");
+  EXPECT_TRUE(sees("lab_mima2"));
+  EXPECT_TRUE(GlobalVar::isOpenModule);
+  tap("close");
+  EXPECT_FALSE(GlobalVar::isOpenModule);
+  tap("menu");
+  frames(15);  // they slide out
+  tap("leave");
+  tap("确定");
+  EXPECT_TRUE(sees("clip_game"));
+}
+
 // A script that comes with an update, until a new version of the game does.
 TEST_F(Play, aStartScriptChangesAWindow) {
   const std::string source = R"(class ScriptMain {

@@ -89,7 +89,15 @@ void Character::sendContainer(const SimpleMsg& request, int base) {
 void Character::setLevel(int level) {
   constexpr int levelUp = 20, innerPower = 0;
   data.set("lvl", level);
+  data.erase("exp");
   guest_.push(800309, id(), levelUp, level, Int64(), healthOf(level), manaOf(level), innerPower);
+  realm_.changed();
+}
+
+void Character::learn(int experience) {
+  constexpr int type = 5, ofAFight = 0;
+  data.set("exp", data["exp"].i() + experience);
+  guest_.push(800309, id(), type, experience, 0, data["exp"].i(), 0, ofAFight);
   realm_.changed();
 }
 
@@ -103,7 +111,7 @@ void Character::writeAll(SimpleCmd& to) const {
   int level = data["lvl"].i();
   const Value& m = data["money"];
   to.write(id()).write("s1." + data["name"].s()).write(level).write(data["faction"].i());
-  to.write(Int64()).write(data["gender"].i()).write(0);  // experience, gender, title
+  to.write(Int64{uint32_t(data["exp"].i())}).write(data["gender"].i()).write(0);  // no title
   for (int value : {healthOf(level), healthOf(level), manaOf(level), manaOf(level)}) to.write(value);
   writeWorn(to, data);
   for (int i = 0; i < 5; ++i) to.write(0);  // rings, treasure, merit, whom it fights

@@ -20,6 +20,7 @@ class Character {
   void sendContainer(const SimpleMsg& request, int base);
 
   void setLevel(int level);
+  void learn(int experience);
 
   void writeRecord(SimpleCmd& to) const;                    // its line in the role list
   void writeAll(SimpleCmd& to) const;                       // its own record when it enters the game

@@ -227,7 +227,11 @@ void Crowd::wound(Somebody& one, Somebody& by, int amount) {
   one.died = Clock::now();
   int kills = by.role["kills"].i() + 1;
   by.role.set("kills", kills);
-  if (by.guest && kills % 3 == 0) Character(realm_, *by.guest).setLevel(by.role["lvl"].i() + 1);
+  if (!by.guest) return;
+  int level = by.role["lvl"].i();
+  Character killer(realm_, *by.guest);
+  if (kills % 3 == 0) killer.setLevel(level + 1);
+  killer.learn(30 * level * level);
 }
 
 void Crowd::heal(Somebody& player) {

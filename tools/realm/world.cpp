@@ -47,5 +47,11 @@ void Realm::worldRules() {
       guest.reply(m, Int64());
       crowd->strike(guest, m, m.TypeId() == 100104);
     });
+  on(100206, [this](Guest& guest, SimpleMsg& m) {  // whom it fights
+    constexpr int fights = 5;
+    int mode = m.readInt();
+    guest.reply(m);
+    guest.push(800004, Character(*this, guest).id(), fights, mode);
+  });
   on(100301, [this](Guest& guest, SimpleMsg& m) { Character(*this, guest).sendContainer(m, m.readInt()); });
 }

@@ -1,0 +1,82 @@
+#include "hud/MRoleView3D.h"
+
+#include <algorithm>
+
+#include "data/ErrorUtil.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "ui/App.h"
+#include "world/MapSprite.h"
+#include "world/Player.h"
+
+namespace {
+
+PlayerData& own() { return *UserData::getInstance().data; }
+
+// Tells the server whom the character fights. Its word comes back as player_fightstate.
+class Role3DControl : public BaseControl {
+ public:
+  Role3DControl() {
+    pushMeagss(EventControl::ChangePkState, on(this, [this](int mode) {
+                 if (mode >= 0 && mode != own().fightState) send(100206, mode);
+               }));
+    onRefusal(500206);
+  }
+};
+const Feature control = Feature().data<Role3DControl>();
+
+void show(UIProgressBar& bar, int left, int most) {
+  bar.setValue(most > 0 ? double(left) / most : 0);
+  bar.setLabel(std::to_string(std::max(left, 0)) + "/" + std::to_string(most));
+}
+
+}  // namespace
+
+MRoleView3D::MRoleView3D() : PKmoshi_(make<Tab>()) {
+  rootui = view_;
+  view_->rolebg->setSkin("png.zuoshang." + std::to_string(own().faction) + "_" +
+                         std::to_string(own().gender));
+  PKmoshi_->setDirection("vertical");
+  PKmoshi_->setSkin("png.states.tab");
+  PKmoshi_->setLabelSize(24);
+  PKmoshi_->setLabelColors("0xc3b3a8,0x3a2028,0x3a2028,0x8d7c80");
+  PKmoshi_->setSpace(6);
+  PKmoshi_->setLabels(ErrorUtil::get(10040));
+  PKmoshi_->setPosition(view_->combo_pindao->x(),
+                        view_->combo_pindao->y() + view_->combo_pindao->height() + 8);
+  PKmoshi_->selectHandler = on(this, [this](int mode) {
+    PKmoshi_->removeSelf();
+    SendEvent(EventControl::ChangePkState, mode);
+  });
+  view_->combo_pindao->clickHandler = on<&MRoleView3D::showModes>(this);
+  pushMeagss(EventControl::playerhpmpchange, on<&MRoleView3D::refresh>(this));
+  pushMeagss(EventControl::playerlvlup, on<&MRoleView3D::refresh>(this));
+  pushMeagss(EventControl::player_fightstate, on<&MRoleView3D::ChangePackState>(this));
+  App::stage.pushMeagss(App::RESIZE, on<&MRoleView3D::place>(this));
+  App::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [this] { PKmoshi_->removeSelf(); }));
+  refresh();
+  ChangePackState(own().fightState);
+  place();
+  addToStage();
+}
+
+void MRoleView3D::place() { rootui->setX(isLongScreen() ? longScreemOffset() - 3 : 0); }
+
+void MRoleView3D::refresh() {
+  view_->txt_name->setText(own().nickname());
+  view_->level->setText(std::to_string(own().lvl));
+  view_->zhandou->setText(own().zhandou ? "战力 " + std::to_string(own().zhandou) : "");
+  show(*view_->hp, own().hp, own().maxhp);
+  show(*view_->mp, own().mp, own().maxmp);
+}
+
+void MRoleView3D::showModes() {
+  if (PKmoshi_->parent()) return PKmoshi_->removeSelf();
+  PKmoshi_->setSelectedIndex(own().fightState);
+  view_->addChild(PKmoshi_);
+}
+
+void MRoleView3D::ChangePackState(int mode) {
+  const std::vector<std::string>& modes = ErrorUtil::getArray(10040);
+  view_->combo_pindao->setLabel(size_t(mode) < modes.size() ? modes[mode] : "");
+}

@@ -1,0 +1,60 @@
+#include "hud/MobileReceivePromptView.h"
+
+#include "game/SystemMagess.h"
+#include "ui/App.h"
+#include "ui/Tween.h"
+#include "ui/UILabel.h"
+#include "ui/UILayout.h"
+
+namespace {
+constexpr int most = 3, bottom = 100, line = 28;
+constexpr int apart = 15;                     // frames between two lines
+constexpr int stays = 5000, nextGoes = 1000;  // milliseconds, once there is nothing new
+constexpr double rise = 0.3;                  // seconds
+}  // namespace
+
+MobileReceivePromptView::MobileReceivePromptView() {
+  rootui = make<Box>();
+  rootui->mouseEnabled = false;
+  pushMeagss(EventControl::receivePrompt, on<&MobileReceivePromptView::push>(this));
+  UILayout::layout(rootui, 0.25, 0.75);
+  addToStage();
+}
+
+void MobileReceivePromptView::push(const std::string& text) {
+  if (std::exchange(idle_, false))
+    show(text);
+  else
+    waiting_.push_back(text);
+}
+
+void MobileReceivePromptView::show(const std::string& text) {
+  if (rootui->numChildren() == most) rootui->removeChildAt(0);
+  auto label = make<UILabel>();
+  label->setIsHtml(true);
+  label->setText(text);
+  label->setSize(22);
+  label->setColor(0x9be8c6);
+  label->setGlow(0.7);
+  label->setY(bottom);
+  rootui->addChild(label);
+  for (int i = 0, count = rootui->numChildren(); i < count; ++i)
+    Tween::to(static_cast<UIBase3D*>(rootui->getChildAt(i)), rise, {.y = bottom - line * (count - i)});
+  App::timer.doFrameOnce(apart, on<&MobileReceivePromptView::next>(this));
+}
+
+void MobileReceivePromptView::next() {
+  if (waiting_.empty()) {
+    idle_ = true;
+    return void(App::timer.doOnce(stays, on<&MobileReceivePromptView::remove>(this)));
+  }
+  std::string text = waiting_.front();
+  waiting_.pop_front();
+  show(text);
+}
+
+void MobileReceivePromptView::remove() {
+  if (!rootui->numChildren()) return;
+  rootui->removeChildAt(0);
+  App::timer.doOnce(nextGoes, on<&MobileReceivePromptView::remove>(this));
+}

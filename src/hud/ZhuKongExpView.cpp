@@ -1,0 +1,78 @@
+#include "hud/ZhuKongExpView.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/Clock.h"
+#include "game/UserData.h"
+#include "ui/App.h"
+#include "ui/Tween.h"
+#include "world/Player.h"
+
+namespace {
+constexpr double height = 12, duration = 800;  // milliseconds
+constexpr int tenths = 10;
+
+double part() {
+  const PlayerData& own = *UserData::getInstance().data;
+  return own.maxexp > 0 ? std::min(own.exp.value() / own.maxexp, 0.9999) : 0;
+}
+}  // namespace
+
+ZhuKongExpView::ZhuKongExpView() : shown_(UserData::getInstance().data->lvl + part()) {
+  rootui = make<UIBase3D>();
+  ground_->setColor(0x120d13);
+  bar_->setColor(0xcfa762);
+  rootui->addChild(ground_);
+  rootui->addChild(bar_);
+  for (int i = 1; i < tenths; ++i) {
+    spaces_.push_back(make<UIImage>("white"));
+    spaces_.back()->setColor(0x120d13);
+    rootui->addChild(spaces_.back());
+  }
+  expLabel_->setSize(18);
+  expLabel_->setColor(0xf3e9d6);
+  expLabel_->setGlow(0.7);
+  expLabel_->setAlign("center");
+  rootui->addChild(expLabel_);
+  pushMeagss(EventControl::playerexpchange, on<&ZhuKongExpView::playerexpchange>(this));
+  App::stage.pushMeagss(App::RESIZE, on<&ZhuKongExpView::place>(this));
+  place();
+  playerexpchange();
+  addToStage();
+}
+
+void ZhuKongExpView::place() {
+  double width = StageObj::stageWidth();
+  rootui->setPosition(0, StageObj::stageHeight() - height);
+  ground_->setSize(width, height);
+  for (int i = 1; i < tenths; ++i) {
+    spaces_[i - 1]->setX(width * i / tenths - 1);
+    spaces_[i - 1]->setSize(2, height);
+  }
+  expLabel_->setPosition(0, -24);
+  expLabel_->setWidth(width);
+  step();
+}
+
+void ZhuKongExpView::playerexpchange() {
+  const PlayerData& own = *UserData::getInstance().data;
+  expLabel_->setText(fmt::format("{}/{:.0f}({:.2f}%)", own.exp.value(), own.maxexp, part() * 100));
+  from_ = shown_;
+  to_ = own.lvl + part();
+  start_ = Clock::now();
+  App::timer.doFrameLoop(1, on<&ZhuKongExpView::step>(this));
+}
+
+// A new level fills the bar to its end, and it begins again.
+void ZhuKongExpView::step() {
+  double time = std::min((Clock::now() - start_) / duration, 1.0);
+  shown_ = from_ + (to_ - from_) * Tween::out(time);
+  double filled = shown_ - std::floor(shown_);
+  bar_->setVisible(filled > 0);
+  bar_->setSize(std::max(StageObj::stageWidth() * filled, 1.0), height - 3);
+  bar_->setY(3);
+  if (time == 1) App::timer.clearTimer(on<&ZhuKongExpView::step>(this));
+}

@@ -1,0 +1,46 @@
+#include "game/SystemMagess.h"
+#include "hud/MobileReceivePromptView.h"
+#include "hud/ZhuKongExpView.h"
+#include "world/Scene.h"
+
+TEST_F(Scene, experienceFillsTheBarThroughNewLevels) {
+  Definitions::addAll(Value::object({{"level", Value::object({{"1", Value::object({{"exp", 100}})},
+                                                              {"2", Value::object({{"exp", 400}})}})}}),
+                      "title");
+  own.data->maxexp = 100;
+  start();
+  Player& player = *view->thingSprite->player;
+  auto experience = make<ZhuKongExpView>();
+  UIBase3D& bar = *static_cast<UIBase3D*>(experience->rootui->getChildAt(1));
+  auto filled = [&] { return std::lround(100 * bar.width() / StageObj::stageWidth()); };
+  frames(60);
+  EXPECT_FALSE(bar.visible());
+  player.fightUpdate(5, {60, 0, 60, 0, 0});
+  frames(60);
+  EXPECT_EQ(filled(), 60);
+  player.fightUpdate(20, {2, 0, 0, 900, 300, 0});
+  player.fightUpdate(5, {60, 0, 120, 0, 0});  // still counted in the old level
+  long most = 0;
+  for (int i = 0; i < 60; ++i) frames(1), most = std::max(most, filled());
+  EXPECT_GT(most, 90);
+  EXPECT_FALSE(bar.visible());
+  player.fightUpdate(5, {100, 0, 100, 0, 0});
+  frames(60);
+  EXPECT_EQ(filled(), 25);
+}
+
+TEST_F(Scene, gainsRiseOneAfterTheOther) {
+  auto lines = make<MobileReceivePromptView>();
+  auto seen = [&] {
+    std::string all;
+    for (auto& line : lines->rootui->children()) all += static_cast<UILabel*>(line.get())->text();
+    return all;
+  };
+  for (const char* text : {"a", "b", "c", "d"}) SystemMagess::push(text);
+  std::string steps = seen();
+  for (int i = 0; i < 3; ++i) frames(16), steps += " " + seen();
+  EXPECT_EQ(steps, "a ab abc bcd");
+  frames(16);
+  for (int milliseconds : {4800, 400, 1000, 1000}) frames(milliseconds / 20, 20), steps += " " + seen();
+  EXPECT_EQ(steps, "a ab abc bcd bcd cd d ");
+}
