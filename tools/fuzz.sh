@@ -23,7 +23,7 @@ for name in "${names[@]}"; do
   log=build-fuzz/fuzz_$name.log
   if "build-fuzz/fuzz_$name" -max_total_time="$seconds" -rss_limit_mb=2048 -timeout=5 -max_len=65536 \
     -artifact_prefix="build-fuzz/crashes/$name-" "build-fuzz/corpus/$name" "tests/fuzz/seeds/$name" >"$log" 2>&1; then
-    echo "$name: $(grep -c . "$log" >/dev/null && sed -n 's/^Done \(.*\)$/\1/p' "$log")"
+    echo "$name: $(sed -n 's/^Done //p' "$log")"
   else
     status=1
     echo "$name: FAILED, whole log in $log"
