@@ -190,8 +190,9 @@ class Reader {
     if (type >= classes_.size()) return fail("an unknown class is referred to");
     size_t firstName = names_.size(), firstValue = values_.size();
     bool dynamic = classes_[type].dynamic;
+    for (size_t i = classes_[type].names.size(); i > 0 && in_.ok(); --i) values_.push_back(any());
+    // Not before: objects within each other would pile up the names of a huge class.
     names_.insert(names_.end(), classes_[type].names.begin(), classes_[type].names.end());
-    for (size_t i = names_.size() - firstName; i > 0 && in_.ok(); --i) values_.push_back(any());
     while (dynamic && in_.ok() && !endOfMembers()) {
       names_.push_back(string());
       values_.push_back(any());
