@@ -3,14 +3,14 @@
 
 #include "engine/IO.h"
 
-// What the player hears: one piece of music, which comes again after a moment's silence, and short effects.
-//   NewSoundControl::getInstance().playAudio(Soundconfig::buy);
+// What the player hears: one piece of music, which comes again after a moment's silence, and short effects:
+//   App::sound(Soundconfig::buy);
 class NewSoundControl : public Counted {
  public:
   NewSoundControl();
   static NewSoundControl& getInstance();
 
-  void playAudio(std::string_view name);   // an effect; Soundconfig has the names
+  void playAudio(std::string_view name);   // an effect; see App::sound
   void playMusic(const std::string& url);  // the one that plays already goes on
   void closeMousic();
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "data/Soundconfig.h"
 #include "game/GlobalVar.h"
 #include "game/GongnengIsOpen.h"
 #include "ui/App.h"
@@ -40,7 +41,10 @@ void center() {
 }
 
 void show(Dialog& dialog, const MenuParams& want) {
-  if (dialog.isPopup()) dialog.close();  // so that it opens anew, on its tab
+  if (dialog.isPopup())
+    dialog.close();  // so that it opens anew, on its tab
+  else
+    App::sound(Soundconfig::open);
   dialog.setDataSource(want.tag);
   dialog.show(want.isCloseOther, want.index);
   changed();

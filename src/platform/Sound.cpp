@@ -63,14 +63,17 @@ bool Sound::playEffect(const std::string& key, ByteView file) {
 
 bool Sound::knows(const std::string& key) { return effects.contains(key); }
 
+bool Sound::isHeard(const std::string& key) {
+  auto effect = effects.find(key);
+  if (effect == effects.end()) return false;
+  for (int channel = 0; channel < mostEffects; ++channel)
+    if (Mix_Playing(channel) && Mix_GetChunk(channel) == effect->second) return true;
+  return false;
+}
+
 void Sound::forgetEffects() {
-  auto heard = [](Mix_Chunk* chunk) {
-    for (int channel = 0; channel < mostEffects; ++channel)
-      if (Mix_Playing(channel) && Mix_GetChunk(channel) == chunk) return true;
-    return false;
-  };
-  std::erase_if(effects, [&](auto& effect) {
-    if (heard(effect.second)) return false;
+  std::erase_if(effects, [](auto& effect) {
+    if (isHeard(effect.first)) return false;
     Mix_FreeChunk(effect.second);
     return true;
   });

@@ -17,7 +17,8 @@ void stopMusic();
 // known, or when too many are heard already.
 bool playEffect(const std::string& key, ByteView file = {});
 bool knows(const std::string& key);
-void forgetEffects();  // those that nobody hears now
+bool isHeard(const std::string& key);  // now
+void forgetEffects();                  // those that nobody hears now
 
 void setMusicVolume(double part);  // 0 to 1
 void setEffectVolume(double part);

@@ -24,7 +24,7 @@ struct App {
 
   inline static TimerManager timer;  // of the game: all of them end with the return to the login screen
   inline static RenderManager render;
-  // Plays a short sound; the game sets it.
+  // Plays a short sound, which Soundconfig names; the game sets it.
   inline static Handler<std::string_view> sound;
 
   // Made by the first init().

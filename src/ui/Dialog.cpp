@@ -26,6 +26,7 @@ void Dialog::show(bool closeOther, int index) {
 void Dialog::popup(double alpha, bool needMask) { App::dialog->popup(this, alpha, needMask); }
 
 void Dialog::close(const std::string& type) {
+  if (isPopup()) App::sound("close");
   App::dialog->close(this);
   closeHandler(type);
 }

@@ -10,6 +10,7 @@
 #include "data/MoreUtil.h"
 #include "game/UserData.h"
 #include "ui/App.h"
+#include "world/AnimalSonudControl.h"
 #include "world/ArrowEffect.h"
 #include "world/FightConfig.h"
 #include "world/FightPlay.h"
@@ -78,6 +79,7 @@ void Animal::LoadBody() {
 
 void Animal::onEnterView() {
   LoadBody();
+  if (data->kind == AnKind::MONSTER) AnimalSonudControl::play(data->cid, AnimalSonudControl::LoadBody);
   if (isDied()) setAction(AnConst::DIE);
 }
 
@@ -176,6 +178,7 @@ void Animal::fightUpdate(int type, const std::vector<int>& values) {
 void Animal::wound(int amount, int kind, Int64 attacker) {
   constexpr int dodged = 6, flash = 120;  // milliseconds
   if (amount > 0 && data->kind == AnKind::MONSTER) {
+    if (action_ == AnConst::STAND) AnimalSonudControl::play(data->cid, AnimalSonudControl::HURT);
     body->setRGB(1, 0.4f, 0.4f);
     App::timer.doOnce(flash, on(this, [this] { body->setRGB(1, 1, 1); }));
   }
@@ -191,6 +194,7 @@ void Animal::Died() {
   setAction(AnConst::DIE, true);
   if (data->id == FightConfig::selectID()) FightConfig::clearSelectID();
   if (data->kind != AnKind::MONSTER) return;
+  AnimalSonudControl::play(data->cid, AnimalSonudControl::DIED);
   App::timer.doOnce(lies, on(this, [this] {
                       if (isDied()) fadeTo(0, fades);
                     }));

@@ -1,20 +1,30 @@
 #include "world/FightPlay.h"
 
+#include <cstdlib>
+
 #include "data/AnKind.h"
 #include "data/Definitions.h"
 #include "engine/BasicEngine3D.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/GlobalVar.h"
+#include "ui/App.h"
+#include "world/AnimalSonudControl.h"
 #include "world/MapUtil.h"
 #include "world/ThingUtil.h"
 
 namespace {
 
+constexpr int plainAttack = 411000001;
 constexpr int windUp = 300;  // milliseconds, of skills that do not say
 
 // `effectinfo` of a skill: names of effects, and how they are placed.
 enum Info { start, turns, onAttacker, onGround, onTarget, targetGround, startGround, startBehind, hitBehind };
 const Value& infoOf(int skill) { return Definitions::getSkill(skill).row["effectinfo"]; }
+
+// Of the others one hears the voice.
+bool skillIsHeard(const Animal& animal) {
+  return animal.data->kind == AnKind::USER || AnKind::isBoss3(animal.data->cid);
+}
 
 double turnOf(int dir) { return -45 * (dir - 1); }
 bool seenFromBehind(int dir) { return dir == 1 || dir == 7 || dir == 8; }
@@ -47,12 +57,20 @@ void FightPlay::playAttack(ThingAttackVO attack) {
   if (attacker->data->kind == AnKind::USER)
     attacker->animalMove.settle(MapUtil::getPosition(attack.piexPoint));
   attacker->attack(attack);
+  if (!skillIsHeard(*attacker)) AnimalSonudControl::play(attacker->data->cid, AnimalSonudControl::Attack);
 }
 
 void FightPlay::PlaySelfEffect(Animal& attacker, int skill) {
   const Value& info = infoOf(skill);
   std::string name = info[start].s();
-  if (!GlobalVar::isShowSkill || name.empty()) return;
+  if (!GlobalVar::isShowSkill || info.none()) return;
+  if (skillIsHeard(attacker)) {
+    std::string id = std::to_string(skill);
+    App::sound(skill == plainAttack ? "akt" + std::to_string(1 + std::rand() % 2)
+               : skill == GONGSHA   ? id + "_" + std::to_string(attacker.anData().gender)
+                                    : id);
+  }
+  if (name.empty()) return;
   if (info[startGround].b())
     onScene(attacker.place(), name, info[startBehind].b());
   else
@@ -62,6 +80,7 @@ void FightPlay::PlaySelfEffect(Animal& attacker, int skill) {
 void FightPlay::PlayEffect(Animal& attacker, const ThingAttackVO& attack) {
   const Value& info = infoOf(attack.gongsha ? GONGSHA : attack.skillId);
   if (!GlobalVar::isShowSkill) return;
+  if (attack.isFire && skillIsHeard(attacker)) App::sound(std::to_string(attack.skillId) + "_1");
   bool behind = info[hitBehind].b();
   auto has = [&](Info entry) { return !info[entry].s().empty(); };
   if (has(onAttacker)) return onActor(attacker, info[onAttacker].s(), false);

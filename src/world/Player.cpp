@@ -31,7 +31,7 @@ Player::Player() : User(UserData::getInstance().data) {
 
 void Player::footstep() {
   foot_ = 3 - foot_;
-  if (animalMove.stepping()) NewSoundControl::getInstance().playAudio("run" + std::to_string(foot_));
+  if (animalMove.stepping()) App::sound("run" + std::to_string(foot_));
 }
 
 void Player::upDateMusic() {

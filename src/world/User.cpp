@@ -1,12 +1,12 @@
 #include "world/User.h"
 
+#include "base/Clock.h"
 #include "data/AnCategory.h"
 #include "data/AnConst.h"
 #include "data/EqConst.h"
 #include "data/Soundconfig.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/DoraruUtil.h"
-#include "game/NewSoundControl.h"
 #include "ui/App.h"
 #include "world/ThingSprite.h"
 
@@ -102,8 +102,11 @@ void User::fightUpdate(int type, const std::vector<int>& values) {
     own.crime = value(0);
     sprite->upDateName();
   } else if (type == level) {
-    body->addeffect(EffectUtil::getEffect("sj"));
-    NewSoundControl::getInstance().playAudio(Soundconfig::lvlup);
+    if (Clock::now() >= showsLevel_) {  // several at once are shown once
+      body->addeffect(EffectUtil::getEffect("sj"));
+      App::sound(Soundconfig::lvlup);
+      showsLevel_ = Clock::now() + 1000;
+    }
     own.lvl = value(0);
     own.hp = own.maxhp = value(3);
     own.mp = own.maxmp = value(4);

@@ -21,4 +21,7 @@ class User : public Animal {
   void infoUpdate(int type, SimpleMsg& m);
   void attover() override;  // stands ready for a while
   void fightUpdate(int type, const std::vector<int>& values) override;
+
+ private:
+  int64_t showsLevel_ = 0;  // from when on another rise is shown
 };

@@ -1,0 +1,76 @@
+#include "base/Clock.h"
+#include "game/NewSoundControl.h"
+#include "support/Heard.h"
+#include "support/Screen.h"
+
+namespace {
+
+struct Sounds : testing::Test, Screen {
+  Sounds() {
+    shipped = Engine3D::io.fetch;
+    Engine3D::io.fetch = [this](const std::string& url, IO::Fetched done) {
+      ++fetched;
+      Result<Bytes> file = Heard::wave();
+      if (url.find("lost") != url.npos) file = Error{"lost"};
+      done(file);
+    };
+  }
+  ~Sounds() override {
+    control.closeAll();
+    Engine3D::io.fetch = shipped;
+  }
+  static void pass(int milliseconds) {
+    for (; milliseconds > 0; milliseconds -= 50) {
+      Clock::advance(50);
+      Loop::step();
+    }
+  }
+
+  Heard heard;
+  NewSoundControl& control = NewSoundControl::getInstance();
+  std::function<void(const std::string&, IO::Fetched)> shipped;
+  int fetched = 0;
+};
+
+}  // namespace
+
+TEST_F(Sounds, musicComesAgainAfterAMomentOfSilence) {
+  control.playMusic("a");
+  pass(100);
+  EXPECT_EQ(heard.sounds(1), std::vector{4000});
+  control.playMusic("a");
+  pass(1000);
+  EXPECT_EQ(heard.sounds(1).size(), 1);
+  pass(200);
+  EXPECT_EQ(heard.sounds(2).size(), 2);
+
+  // In the background there is none; what was asked for meanwhile is heard afterwards.
+  control.setOpen(false);
+  control.playMusic("b");
+  pass(5000);
+  EXPECT_EQ(heard.sounds(2).size(), 2);
+  control.setOpen(true);
+  pass(100);
+  EXPECT_EQ(heard.sounds(3).size(), 3);
+  control.closeMousic();
+  pass(5000);
+  EXPECT_EQ(heard.sounds(3).size(), 3);
+}
+
+TEST_F(Sounds, anEffectIsLoadedOnce) {
+  control.playAudio("hit");
+  control.playAudio("hit");
+  pass(100);
+  EXPECT_EQ(heard.sounds(1), std::vector{4000});  // two at once would be louder
+  control.playAudio("hit");
+  EXPECT_EQ(heard.sounds(2).size(), 2);
+  EXPECT_EQ(fetched, 1);
+
+  expectWarning("loadererror");
+  for (int i = 0; i < 3; ++i) control.playAudio("lost"), pass(100);
+  EXPECT_EQ(fetched, 2);
+  control.setSoundOpen(false);
+  control.playAudio("hit");
+  EXPECT_EQ(heard.sounds(2).size(), 2);
+  control.setSoundOpen(true);
+}

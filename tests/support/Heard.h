@@ -1,0 +1,65 @@
+#pragma once
+#include <unistd.h>
+
+#include <cstdlib>
+#include <filesystem>
+#include <vector>
+
+#include "platform/NRTUtils.h"
+#include "platform/Sound.h"
+
+// What would be heard: the sound device writes it to a file, faster than it plays.
+struct Heard {
+  Heard() {
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", file.c_str(), 1);
+    setenv("SDL_DISKAUDIODELAY", "2", 1);
+  }
+  ~Heard() {
+    Sound::close();
+    std::filesystem::remove(file);
+    setenv("SDL_AUDIODRIVER", before.c_str(), 1);
+  }
+
+  // How loud each sound was, those with a moment of silence between them.
+  std::vector<int> sounds() const {
+    constexpr int silence = 2000;  // samples
+    std::vector<int> all;
+    int quiet = silence;
+    Bytes heard = NRTUtils::readByte(file).value_or(Bytes());
+    for (size_t i = 0; i + 1 < heard.size(); i += 2) {
+      int level = std::abs(int16_t(heard[i] | heard[i + 1] << 8));
+      if (level < 10) {
+        ++quiet;
+        continue;
+      }
+      if (quiet >= silence) all.push_back(0);
+      quiet = 0;
+      all.back() = std::max(all.back(), level);
+    }
+    return all;
+  }
+  // Waits for that many, and a little longer.
+  std::vector<int> sounds(size_t count) const {
+    for (int i = 0; i < 300 && sounds().size() < count; ++i) usleep(10000);
+    usleep(40000);
+    return sounds();
+  }
+
+  // A fifth of a second at a steady level of 8000, in one channel of 16 bits.
+  static Bytes wave() {
+    Bytes file;
+    auto number = [&](uint32_t value, int size) {
+      for (int i = 0; i < size; ++i) file.push_back(uint8_t(value >> 8 * i));
+    };
+    auto word = [&](std::string_view text) { file.insert(file.end(), text.begin(), text.end()); };
+    constexpr int samples = 8820;
+    word("RIFF"), number(36 + samples * 2, 4), word("WAVEfmt "), number(16, 4), number(1, 2), number(1, 2);
+    number(44100, 4), number(88200, 4), number(2, 2), number(16, 2), word("data"), number(samples * 2, 4);
+    for (int i = 0; i < samples; ++i) number(8000, 2);
+    return file;
+  }
+
+  const std::string file = std::filesystem::temp_directory_path() / ("sound" + std::to_string(getpid()));
+  const std::string before = getenv("SDL_AUDIODRIVER") ? getenv("SDL_AUDIODRIVER") : "dummy";
+};
