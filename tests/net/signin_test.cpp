@@ -1,3 +1,4 @@
+#include "net/MobileConfig.h"
 #include "net/RequestUtil.h"
 #include "support/InGame.h"
 #include "support/support.h"
@@ -185,17 +186,22 @@ TEST_F(SignIn, burstsDoNotStopThePicture) {
 }
 
 TEST_F(SignIn, theWebServiceKnowsItsPlayers) {
-  // In place of the shipped configuration.
-  std::string answers;
-  auto ask = [&](const std::string& page, const RequestUtil::Parameters& parameters) {
-    Value reply;
-    Http::get(realm->url() + "phonetool/" + page + ".aspx?" + RequestUtil::buildQuery(parameters),
-              on([&](HttpReply& r) { reply = std::string(textOf(r.body)); }));
-    OnRealm::until([&] { return !reply.none(); });
-    return reply.s();
+  MobileConfig::set("server", realm->url());
+  auto ask = [&](const char* token) {
+    std::string told;
+    RequestUtil::reqInfo("quickauth", {{"quid", "张三"}, {"qtoken", token}}, on([&](const Value& reply) {
+                           told += reply["user"]["account"].s() + reply["msg"].s();
+                         }),
+                         on([&] { told += "failed"; }));
+    OnRealm::until([&] { return !told.empty(); });
+    return told;
   };
-  std::string first = ask("quickauth", {{"quid", "张三"}, {"qtoken", "a&b"}});
-  EXPECT_NE(first.find("\"ret\":0"), std::string::npos) << first;
-  EXPECT_EQ(ask("quickauth", {{"quid", "张三"}, {"qtoken", "a&b"}}), first);
-  EXPECT_NE(ask("quickauth", {{"quid", "张三"}, {"qtoken", "x"}}).find("账号或密码错误"), std::string::npos);
+  EXPECT_EQ(ask("a&b"), "张三");
+  EXPECT_EQ(ask("a&b"), "张三");
+  EXPECT_EQ(ask("x"), "账号或密码错误");
+  realm->web->answer = [](auto&) { return WebServer::Answer{200, {'o', 'o', 'p', 's'}}; };
+  EXPECT_EQ(ask("a&b"), "failed");
+  realm->web->stop();
+  EXPECT_EQ(ask("a&b"), "failed");
+  MobileConfig::reload();
 }
