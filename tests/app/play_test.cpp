@@ -92,8 +92,7 @@ TEST_F(Play, canReturnToTheLoginAHundredTimes) {
     frames(i % 20);  // at whatever moment
     SendEvent(EventControl::restGame);
   }
-  frames(5);
-  EXPECT_LT(memory(), before + 100000);
+  EXPECT_LT(memory(), before + 100000);  // measured at the same moment of a return
 }
 
 TEST_F(Play, triesTheSceneWithCommands) {
