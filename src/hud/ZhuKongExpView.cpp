@@ -21,7 +21,7 @@ double part() {
 }
 }  // namespace
 
-ZhuKongExpView::ZhuKongExpView() : shown_(UserData::getInstance().data->lvl + part()) {
+ZhuKongExpView::ZhuKongExpView() : from_(UserData::getInstance().data->lvl + part()) {
   rootui = make<UIBase3D>();
   ground_->setColor(0x120d13);
   bar_->setColor(0xcfa762);

@@ -17,6 +17,6 @@ class ZhuKongExpView : public UI3D {
   const Ref<UILabel> expLabel_ = make<UILabel>();
   std::vector<Ref<UIImage>> spaces_;  // between the tenths
   // Levels, and the part of the next one.
-  double shown_, from_ = 0, to_ = 0;
+  double from_, to_ = from_, shown_ = from_;
   int64_t start_ = 0;
 };

@@ -7,15 +7,15 @@ TEST_F(Scene, experienceFillsTheBarThroughNewLevels) {
   Definitions::addAll(Value::object({{"level", Value::object({{"1", Value::object({{"exp", 100}})},
                                                               {"2", Value::object({{"exp", 400}})}})}}),
                       "title");
+  own.data->exp = {30};
   own.data->maxexp = 100;
   start();
   Player& player = *view->thingSprite->player;
   auto experience = make<ZhuKongExpView>();
   UIBase3D& bar = *static_cast<UIBase3D*>(experience->rootui->getChildAt(1));
   auto filled = [&] { return std::lround(100 * bar.width() / StageObj::stageWidth()); };
-  frames(60);
-  EXPECT_FALSE(bar.visible());
-  player.fightUpdate(5, {60, 0, 60, 0, 0});
+  EXPECT_EQ(filled(), 30);
+  player.fightUpdate(5, {30, 0, 60, 0, 0});
   frames(60);
   EXPECT_EQ(filled(), 60);
   player.fightUpdate(20, {2, 0, 0, 900, 300, 0});
