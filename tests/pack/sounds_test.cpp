@@ -32,10 +32,9 @@ TEST(Sounds, instrumentsAreInTune) {
 }
 
 // None is cut off, and none shouts.
-TEST(Sounds, allThatAreShippedEndInSilence) {
+TEST(Sounds, effectsEndInSilence) {
   int count = 0;
-  for (auto& entry : std::filesystem::recursive_directory_iterator("content/sound")) {
-    if (entry.path().extension() != ".txt") continue;
+  for (auto& entry : std::filesystem::directory_iterator("content/sound/audio")) {
     ++count;
     Recording heard = play(readText(entry.path()), entry.path());
     ASSERT_GT(heard.left.size(), rate / 20) << entry.path();

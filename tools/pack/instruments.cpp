@@ -35,7 +35,7 @@ Samples pluck(const Note& note, double bright, double ring) {
   Samples out = silence(seconds), loop(std::bit_ceil(size_t(period) + 8));
   const size_t mask = loop.size() - 1;
   // The nail stands at a seventh of the string; the harder it plucks, the sharper the wave.
-  double soft = 0, edge = std::clamp(0.5 * bright * note.force, 0.1, 0.9);
+  double soft = 0, edge = std::clamp(0.65 * bright * note.force, 0.1, 0.9);
   auto saw = [&](double place) { return 1 - 2 * (place - std::floor(place)); };
   for (size_t i = 0; i < loop.size(); ++i) {
     double place = double(i) / period;
@@ -44,11 +44,15 @@ Samples pluck(const Note& note, double bright, double ring) {
   }
 
   const double loss = std::pow(0.001, period / rate / seconds), damp = 0.5 * (1 - bright);
-  double last = 0;
+  double last = 0, whole = 0, x = 0;
   for (size_t i = 0; i < out.size(); ++i) {
-    double time = double(i) / rate, bent = std::clamp((time - 0.35) * 2, 0., 1.);
-    double bend = 9 * bent * std::sin(turn * 5.2 * time) + 14 * std::exp(-time * 30);
-    double back = period / cents(bend) - damp, whole = std::floor(back), x = back - whole;
+    double time = double(i) / rate;
+    if (i % 32 == 0) {  // a finger is slower than that
+      double bent = std::clamp((time - 0.35) * 2, 0., 1.);
+      double bend = 9 * bent * std::sin(turn * 5.2 * time) + 14 * std::exp(-time * 30);
+      double back = period / cents(bend) - damp;
+      whole = std::floor(back), x = back - whole;
+    }
     auto tap = [&](int more) { return double(loop[(i - size_t(whole) - size_t(more)) & mask]); };
     // Through the four samples around that place.
     double sample = tap(-1) * -x * (x - 1) * (x - 2) / 6 + tap(0) * (x + 1) * (x - 1) * (x - 2) / 2 +
@@ -61,8 +65,8 @@ Samples pluck(const Note& note, double bright, double ring) {
   return out;
 }
 
-Samples zheng(const Note& note) { return pluck(note, 0.72, 4.5); }
-Samples pipa(const Note& note) { return pluck(note, 0.5, 1.6); }
+Samples zheng(const Note& note) { return pluck(note, 0.84, 4.5); }
+Samples pipa(const Note& note) { return pluck(note, 0.66, 1.6); }
 
 // A bamboo flute: few overtones, breath, and a tone that begins to live when it is held.
 Samples xiao(const Note& note) {

@@ -12,7 +12,7 @@ namespace {
 Bytes toMp3(const Recording& sound, bool effect) {
   std::unique_ptr<lame_global_flags, int (*)(lame_global_flags*)> coder(lame_init(), lame_close);
   lame_set_in_samplerate(coder.get(), int(rate));
-  lame_set_out_samplerate(coder.get(), 32000);
+  lame_set_out_samplerate(coder.get(), int(rate));
   lame_set_mode(coder.get(), effect ? MONO : JOINT_STEREO);
   lame_set_VBR(coder.get(), vbr_default);
   lame_set_VBR_quality(coder.get(), 8);
