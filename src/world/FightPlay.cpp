@@ -11,6 +11,7 @@
 #include "world/AnimalSonudControl.h"
 #include "world/MapUtil.h"
 #include "world/ThingUtil.h"
+#include "world/User.h"
 
 namespace {
 
@@ -23,7 +24,7 @@ const Value& infoOf(int skill) { return Definitions::getSkill(skill).row["effect
 
 // Of the others one hears the voice.
 bool skillIsHeard(const Animal& animal) {
-  return animal.data->kind == AnKind::USER || AnKind::isBoss3(animal.data->cid);
+  return dynamic_cast<const User*>(&animal) || AnKind::isBoss3(animal.data->cid);
 }
 
 double turnOf(int dir) { return -45 * (dir - 1); }
@@ -63,7 +64,7 @@ void FightPlay::playAttack(ThingAttackVO attack) {
 void FightPlay::PlaySelfEffect(Animal& attacker, int skill) {
   const Value& info = infoOf(skill);
   std::string name = info[start].s();
-  if (!GlobalVar::isShowSkill || info.none()) return;
+  if (!GlobalVar::isShowSkill || !Definitions::getSkill(skill)) return;
   if (skillIsHeard(attacker)) {
     std::string id = std::to_string(skill);
     App::sound(skill == plainAttack ? "akt" + std::to_string(1 + std::rand() % 2)

@@ -1,0 +1,79 @@
+#include "data/AnConst.h"
+#include "format/Json.h"
+#include "world/FightPlay.h"
+#include "world/Scene.h"
+#include "world/ThingUtil.h"
+
+namespace {
+
+struct Audible : Scene {
+  Audible() {
+    Definitions::addAll(*readJson(R"({
+      "skill": {"411000001": {"type": 1}, "421000002": {"type": 2}},
+      "robot": {"7": {"sound_jid": "comes,,bites,yelps,dies"}, "8": {"sound_jid": "comes,,bites,yelps"}},
+      "scene": {"10100": {"range_music": [{"posX": 100, "posY": 100, "rangeX": 5, "rangeY": 5, "music": "inn"}]}}
+    })"));
+    App::sound = on([this](std::string_view name) { heard += std::string(name) + " "; });
+    start();
+  }
+  ~Audible() override { App::sound = nullptr; }
+  std::string take() { return std::exchange(heard, ""); }
+  std::string heard;
+};
+
+}  // namespace
+
+TEST_F(Audible, stepsSkillsAndARiseOfTheLevel) {
+  Player& player = *view->thingSprite->player;
+  player.playerGo({player.x() + 240, player.y()});
+  frames(120, 10);
+  std::string steps = take();
+  EXPECT_TRUE(steps == "run1 run2 run1 run2 " || steps == "run2 run1 run2 run1 ") << steps;
+
+  std::string blow;
+  for (int i = 0; i < 40; ++i) FightPlay::PlaySelfEffect(player, 411000001), blow += take();
+  EXPECT_NE(blow.find("akt1"), blow.npos);
+  EXPECT_NE(blow.find("akt2"), blow.npos);
+  FightPlay::PlaySelfEffect(player, 421000002);
+  EXPECT_EQ(take(), "421000002 ");
+
+  constexpr int level = 20;
+  for (int i = 0; i < 3; ++i) player.fightUpdate(level, {2 + i, 0, 0, 100, 100, 0});
+  EXPECT_EQ(take(), "shengji ");
+  frames(101, 10);
+  player.fightUpdate(level, {5, 0, 0, 100, 100, 0});
+  EXPECT_EQ(take(), "shengji ");
+}
+
+TEST_F(Audible, theVoicesOfMonsters) {
+  constexpr int health = 1;
+  for (auto [kind, voice] : {std::pair("7", "comes yelps dies "), {"8", ""}}) {
+    auto fox = make<AnData>();
+    fox->kind = AnKind::MONSTER;
+    fox->cid = kind;
+    fox->id = {uint32_t(kind[0])};
+    fox->hp = fox->maxhp = 100;
+    fox->px = 103, fox->py = 100;
+    view->thingSprite->addAnimal(fox);
+    auto animal = static_cast<Animal*>(ThingUtil::getThingById(fox->id));
+    animal->fightUpdate(health, {40, 0, 60});
+    animal->setAction(AnConst::RUN);
+    animal->fightUpdate(health, {40, 0, 20});  // it has no time for that
+    animal->fightUpdate(health, {20, 0, 0});
+    EXPECT_EQ(take(), voice);
+  }
+}
+
+TEST_F(Audible, eachPlaceHasItsMusic) {
+  auto asks = [this] {
+    frames(5, 10);
+    return std::ranges::count_if(asked, [](auto& url) { return url.ends_with("sound/inn.mp3"); });
+  };
+  Player& player = *view->thingSprite->player;
+  EXPECT_EQ(asks(), 1);
+  player.goPosauto({104, 100});
+  EXPECT_EQ(asks(), 1);
+  player.goPosauto({120, 100});  // there is none there
+  player.goPosauto({104, 100});
+  EXPECT_EQ(asks(), 2);
+}
