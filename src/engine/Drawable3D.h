@@ -1,13 +1,10 @@
 #pragma once
-#include <string>
-
 #include "engine/IndexBufferSet.h"
 #include "engine/VertexBufferSet.h"
 
 // A mesh. Every part may be missing.
 class Drawable3D : public Counted {
  public:
-  std::string name;
   Ref<IndexBufferSet> indexBufferSet;
   Ref<VertexBufferSet> xyz, norm, uv, color;
   Ref<VertexBufferSet> random;  // of particles

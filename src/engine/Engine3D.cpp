@@ -14,7 +14,7 @@ void Engine3D::addLayer(const Ref<Layer>& layer) {
   instance->root->addChild(layer->node);
 }
 
-void Engine3D::update(double mouseX, double mouseY) {
+void Engine3D::update() {
   if (!ready3d && !instance->begin()) return;
   if (!ready3d) {
     ready3d = true;
@@ -25,5 +25,5 @@ void Engine3D::update(double mouseX, double mouseY) {
   for (size_t i = 0; i < layers_.size(); ++i)
     for (size_t j = 0; j < layers_[i]->objs.size(); ++j)
       Ref<GameObject3D>(layers_[i]->objs[j])->update(instance->time);
-  instance->render(mouseX, mouseY);
+  instance->render();
 }

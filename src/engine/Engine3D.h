@@ -29,8 +29,8 @@ class Engine3D : public Counted {
   Camera3D& camera() const { return *instance->camera; }
 
   void resize(int width, int height) { instance->resize(width, height); }
-  // One frame: what lives in the layers, then the picture. The pointer in pixels.
-  void update(double mouseX = 0, double mouseY = 0);
+  // One frame: what lives in the layers, then the picture.
+  void update();
 
  private:
   std::vector<Ref<Layer>> layers_;

@@ -19,7 +19,6 @@ Instance3D::~Instance3D() {
 
 void Instance3D::updateTime() {
   time = double(Clock::now());
-  frame = time * 30 / 1000;
   ++frameCounter;
 }
 
@@ -45,7 +44,7 @@ bool Instance3D::begin() {
   return true;
 }
 
-void Instance3D::render(double mouseX, double mouseY) {
+void Instance3D::render() {
   if (!begin()) return;
   int worldWidth = int(width_ * cameraResizeScaleX), worldHeight = int(height_ * cameraResizeScaleY);
   bool mapTexture = Engine3D::GRAY || (cameraResizeScaleX < 0.95 && cameraResizeScaleY < 0.95);
@@ -56,7 +55,6 @@ void Instance3D::render(double mouseX, double mouseY) {
   Point world = mapTexture ? Point{double(worldWidth), double(worldHeight)} : screen;
   camera->update();
   doTransform_.doTransform(*root, *camera, {world, screen});
-  if (mouseMgr) mouseMgr->update(mouseX, mouseY);
 
   Node3D::drawing = true;
   pass_.quads.beginFrame();

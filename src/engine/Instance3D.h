@@ -4,7 +4,6 @@
 
 #include "base/EventBus.h"
 #include "engine/BasicPass3D.h"
-#include "engine/MouseMgr.h"
 #include "engine/Quat.h"
 
 // The one way to the drawing device. It remembers what was set, so that only changes get there, and draws the
@@ -22,7 +21,6 @@ class Instance3D : public Counted {
   const Ref<Gpu> gpu;
   const Ref<Scene3D> root;
   const Ref<Camera3D> camera;
-  Ref<MouseMgr> mouseMgr;
 
   // Units of the world in a pixel. Below 0.95 the world is drawn in its own size and stretched.
   double cameraResizeScaleX = 1, cameraResizeScaleY = 1;
@@ -36,10 +34,9 @@ class Instance3D : public Counted {
   // The clock of a frame.
   void updateTime();
   double time = 0;       // milliseconds since the start
-  double frame = 0;      // thirty a second, with a fraction
   int frameCounter = 0;  // frames drawn
 
-  void render(double mouseX, double mouseY);
+  void render();
   const BasicDoTransform3D& transform() const { return doTransform_; }
 
   // Of the last frame.

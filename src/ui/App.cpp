@@ -30,7 +30,6 @@ void App::init(Layer& layer) {
   main->addChild(dialog);
   main->addChild(tip);
   UI3D::open(layer, main);
-  Instance3D::current->mouseMgr = mouse;
   if (!Config::uiPath.empty())
     Engine3D::io.loadBin(Config::uiPath, on([](AssetLoader& loader) { View::addPack(loader.data); }));
 }

@@ -2,11 +2,11 @@
 #include <vector>
 
 #include "base/Geometry.h"
-#include "engine/MouseMgr.h"
+#include "engine/Node3D.h"
 #include "ui/PointerEvent.h"
 
 // Leads every finger to the component under it. There is one, App::mouse.
-class UIMouseMgr : public MouseMgr {
+class UIMouseMgr : public Counted {
  public:
   // A finger that has moved further than this, in UI units, drags: lists and panels claim it then.
   static constexpr double dragStart = 8;
@@ -33,7 +33,7 @@ class UIMouseMgr : public MouseMgr {
   // The top-most component at a place on the screen, in UI units.
   UIBase3D* hitTest(double x, double y) const;
   // Everything hit under the finger, from the top down, each followed by its parents.
-  std::vector<Node3D*> getObjectsUnderPoint() const override;
+  std::vector<Node3D*> getObjectsUnderPoint() const;
 
  private:
   struct Touch {
