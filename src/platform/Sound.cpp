@@ -15,6 +15,11 @@ Mix_Music* music = nullptr;
 Bytes musicFile;  // the decoder reads from it while it plays
 std::unordered_map<std::string, Mix_Chunk*> effects;
 
+// The mixer is a thread that reads all this; it ends first.
+struct Closing {
+  ~Closing() { Sound::close(); }
+} closing;
+
 int level(double part) { return int(std::clamp(part, 0.0, 1.0) * MIX_MAX_VOLUME); }
 }  // namespace
 
