@@ -21,7 +21,6 @@ class WebMain : public Counted {
   void signIn();
 
   // What a sign-in waits for, in any order: the server's characters, and the data that every screen reads.
-  void connected();
   void roleList();
   void progress(int percent);
   void dataComplete();

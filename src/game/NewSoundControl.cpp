@@ -22,8 +22,8 @@ NewSoundControl::NewSoundControl() : openMusic_(Setting::volume > 0), openSound_
 }
 
 void NewSoundControl::playAudio(std::string_view name) {
-  std::string url = UrlManager::getAudioMusic(name);
   if (!openSound_) return;
+  std::string url = UrlManager::getAudioMusic(name);
   if (Sound::knows(url))
     Sound::playEffect(url);
   else

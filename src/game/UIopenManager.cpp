@@ -61,6 +61,7 @@ void UIopenManager::add(const std::string& name, Maker maker, bool module) {
 void UIopenManager::Open(const MenuParams& want) {
   auto window = known().find(want.type);
   if (window == known().end() || !GongnengIsOpen::isOpenlvl(want.type)) return;
+  if (want.action == MenuParams::CLOSE) return closeDialog(want.type);
   App::dialog->events().pushMeagss(DialogManager::DialogClose, on<changed>());
   App::stage.pushMeagss(App::RESIZE, on<center>());
 
@@ -69,16 +70,10 @@ void UIopenManager::Open(const MenuParams& want) {
     dialog = window->second.maker();
     dialog->name = want.type;
   }
-  bool shown = dialog->isPopup();
-  switch (want.action) {
-    case MenuParams::CLOSE: return closeDialog(want.type);
-    case MenuParams::ACTION_AUTO:
-      if (shown && dialog->curIndex == want.index) return dialog->close();
-      return show(*dialog, want);
-    case MenuParams::OPEN:
-      if (!shown) return show(*dialog, want);
-      if (want.tag.b()) dialog->setDataSource(want.tag);
-  }
+  bool shown = dialog->isPopup(), toggles = want.action == MenuParams::ACTION_AUTO;
+  if (toggles && shown && dialog->curIndex == want.index) return dialog->close();
+  if (toggles || !shown) return show(*dialog, want);
+  if (want.tag.b()) dialog->setDataSource(want.tag);
 }
 
 void UIopenManager::closeDialog(std::string_view name) {

@@ -16,7 +16,6 @@
 #include "data/Definitions.h"
 #include "data/ErrorUtil.h"
 #include "engine/BasicEngine3D.h"
-#include "engine/Engine3D.h"
 #include "gpu/GlGpu.h"
 #include "loader/GameLoader.h"
 #include "loader/Malert.h"
@@ -183,6 +182,6 @@ int main(int count, char** words) {
   ScriptApp::start();
   auto loader = make<GameLoader>(*engine, arguments.parameters);
   loader->start();
-  _exit(arguments.shot.empty() ? play(*window)
-                               : shoot(arguments, *loader));  // what must last is written when it changes
+  // What must last is written when it changes: nothing is left to do.
+  _exit(arguments.shot.empty() ? play(*window) : shoot(arguments, *loader));
 }

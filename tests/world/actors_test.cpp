@@ -37,6 +37,16 @@ struct Actors : Scene {
   std::vector<Point> walked;  // what the server was told
 };
 
+// In the row of the own character, which stands at 100.
+Ref<AnData> foxAt(int column) {
+  auto fox = make<AnData>();
+  fox->kind = AnKind::MONSTER;
+  fox->id = {9};
+  fox->hp = fox->maxhp = 100;
+  fox->px = column, fox->py = 100;
+  return fox;
+}
+
 constexpr double pace = 60 / 264.0;  // pixels a millisecond along a row, at a speed of 250
 
 }  // namespace
@@ -254,11 +264,7 @@ TEST_F(Actors, exitsLeadOnWhoIsExperiencedEnough) {
 }
 
 TEST_F(Actors, woundsShowOverTheHeadAndTheDeadFade) {
-  auto fox = make<AnData>();
-  fox->kind = AnKind::MONSTER;
-  fox->id = {9};
-  fox->hp = fox->maxhp = 100;
-  fox->px = 103, fox->py = 100;
+  Ref<AnData> fox = foxAt(103);
   ThingSprite& scene = *view->thingSprite;
   scene.addAnimal(fox);
   auto animal = static_cast<Animal*>(ThingUtil::getThingById(fox->id));
@@ -324,11 +330,7 @@ TEST_F(Actors, aTapOnSomebodyLeadsToHimWhereverHeGoes) {
 }
 
 TEST_F(Actors, aFirstTapOnAFoeOnlyChoosesIt) {
-  auto fox = make<AnData>();
-  fox->kind = AnKind::MONSTER;
-  fox->id = {9};
-  fox->hp = fox->maxhp = 100;
-  fox->px = 105, fox->py = 100;
+  Ref<AnData> fox = foxAt(105);
   fox->setNickname("赤尾雾狐");
   auto other = make<UsData>();
   other->kind = AnKind::USER;
@@ -368,11 +370,7 @@ TEST_F(Actors, theOwnCharacterStrikesInItsTimeUntilTheFoeIsDead) {
             Value::object({{"type", 1}, {"limit", Value::object({{"distance", 1}, {"prepare", 300}})}})}}),
       "skill");
   own.data->faction = 1;
-  auto fox = make<AnData>();
-  fox->kind = AnKind::MONSTER;
-  fox->id = {9};
-  fox->hp = fox->maxhp = 100;
-  fox->px = 103, fox->py = 100;
+  Ref<AnData> fox = foxAt(103);
   ThingSprite& scene = *view->thingSprite;
   scene.addAnimal(fox);
   std::vector<std::pair<int64_t, int>> told;  // when, and which request
