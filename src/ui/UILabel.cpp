@@ -34,6 +34,7 @@ void UILabel::setText(std::string text) {
     nativeText->setHtmlText(text_);
   else
     nativeText->setText(text_);
+  resized();
 }
 
 void UILabel::setIsHtml(bool html) {

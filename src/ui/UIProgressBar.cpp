@@ -64,7 +64,6 @@ void UIProgressBar::setHeight(double height) {
 
 void UIProgressBar::layout() {
   double part = std::clamp(value_, 0., 1.);
-  bar->setVisible(part > 0);
   // A picture with borders keeps its round end, any other is cut.
   if (!bar->sizeGrid()) bar->setUVRect({0, 0, part, 1});
   bar->setSize(width() * part, height());

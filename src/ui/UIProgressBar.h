@@ -24,6 +24,8 @@ class UIProgressBar : public UIBase3D {
   double height() const override { return bg->height(); }
   void setWidth(double width) override;
   void setHeight(double height) override;
+  double measureWidth() const override { return width(); }
+  double measureHeight() const override { return height(); }
 
  private:
   void layout();

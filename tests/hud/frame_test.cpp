@@ -23,7 +23,7 @@ TEST_F(Scene, experienceFillsTheBarThroughNewLevels) {
   long most = 0;
   for (int i = 0; i < 60; ++i) frames(1), most = std::max(most, filled());
   EXPECT_GT(most, 90);
-  EXPECT_FALSE(bar.visible());
+  EXPECT_EQ(filled(), 0);
   player.fightUpdate(5, {100, 0, 100, 0, 0});
   frames(60);
   EXPECT_EQ(filled(), 25);

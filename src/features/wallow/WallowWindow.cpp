@@ -67,5 +67,3 @@ void WallowWindow::answered(const std::string& reply) {
 }
 
 static const Feature feature = Feature().window<WallowWindow>("wallow");
-
-static const Gallery::Window sample("wallow", [] { make<WallowWindow>()->show(); });
