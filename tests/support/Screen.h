@@ -4,6 +4,8 @@
 #include <cstdlib>
 #include <filesystem>
 
+#include "base/Clock.h"
+#include "base/Loop.h"
 #include "data/Definitions.h"
 #include "data/ErrorUtil.h"
 #include "engine/BasicEngine3D.h"
@@ -32,6 +34,14 @@ struct Screen {
     Point middle = component.localToGlobal({component.width() / 2, component.height() / 2});
     App::mouse->begin(0, middle.x, middle.y);
     App::mouse->end(0, middle.x, middle.y);
+  }
+
+  // Time goes by, in frames of 50 ms.
+  static void pass(int milliseconds) {
+    for (; milliseconds > 0; milliseconds -= 50) {
+      Clock::advance(50);
+      Loop::step();
+    }
   }
 
   Ref<BasicEngine3D> engine = make<BasicEngine3D>(make<RecordingGpu>());

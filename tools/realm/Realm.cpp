@@ -41,8 +41,9 @@ void Realm::stop() {
 void Realm::readFiles() {
   written_.clear();
   std::error_code none;
-  for (auto& folder : std::filesystem::directory_iterator(rules, none)) {
-    std::string file = folder.path() / "realm.json";
+  for (auto& entry : std::filesystem::recursive_directory_iterator(rules, none)) {
+    if (entry.path().filename() != "realm.json") continue;
+    std::string file = entry.path();
     auto text = NRTUtils::readString(file);
     if (!text) continue;
     auto json = readJson(*text);

@@ -1,8 +1,8 @@
 #include "data/DateUtil.h"
-#include "game/Awards.h"
-#include "game/Countdown.h"
 #include "game/Feature.h"
 #include "layout/fuliUI.h"
+#include "widgets/Awards.h"
+#include "widgets/Countdown.h"
 
 namespace {
 constexpr int online = 1004;

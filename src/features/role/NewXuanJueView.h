@@ -4,8 +4,8 @@
 
 #include "base/EventControl.h"
 #include "features/role/FacView.h"
-#include "game/GameClip2D.h"
 #include "layout/dialog_chr_leftUI.h"
+#include "widgets/GameClip2D.h"
 
 namespace EventControl {
 inline constexpr Event<int> DELE_ROLE_AFTERCD{"DELE_ROLE_AFTERCD"};  // that character's three days are over

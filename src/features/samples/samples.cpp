@@ -2,11 +2,11 @@
 #include "base/Text.h"
 #include "data/AnCategory.h"
 #include "format/Json.h"
-#include "game/GameClip2D.h"
 #include "ui/Dialog.h"
 #include "ui/Gallery.h"
 #include "ui/List.h"
 #include "ui/StageObj.h"
+#include "widgets/GameClip2D.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "game/WaitingBox.h"
+#include "widgets/WaitingBox.h"
 
 #include "ui/App.h"
 #include "ui/Gallery.h"

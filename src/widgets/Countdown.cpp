@@ -1,4 +1,4 @@
-#include "game/Countdown.h"
+#include "widgets/Countdown.h"
 
 #include "base/Clock.h"
 #include "data/ServerClock.h"

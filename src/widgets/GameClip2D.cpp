@@ -1,4 +1,4 @@
-#include "game/GameClip2D.h"
+#include "widgets/GameClip2D.h"
 
 #include "data/AnConst.h"
 #include "engine/Engine3D.h"

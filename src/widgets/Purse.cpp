@@ -1,4 +1,4 @@
-#include "game/Purse.h"
+#include "widgets/Purse.h"
 
 #include "game/MessageAlert.h"
 
