@@ -63,18 +63,12 @@ inline bool& isSeteff = fresh(false);   // effects of the scene show their names
 inline constexpr int showRange = 10, disposeRange = 14;  // in cells: who is shown, and who is forgotten
 
 // Items
-using Items = std::vector<Ref<PropsVO>>;
-inline Items& arrGem = fresh<Items>();                // treasures and gems, from 11000
-inline Items& arrhun = fresh<Items>();                // soul stones worn, from 12000
-inline Items& arrhunbag = fresh<Items>();             // and carried, from 21000
-inline Items tejieArr;                                // special rings, from 14000
 inline int& arrhunpart = fresh(1);                    // the place for a soul stone that is chosen, from 1
 inline Value& EquptPartArr = fresh<Value>();          // how far each part of the body is enhanced
 inline Value& arrTejie = fresh<Value>();              // {id, lvl} of the hero road's suit
 inline int& exp_ci = fresh(0);                        // experience orbs used today
 inline bool& exp_First = fresh(true);                 // the server has yet to tell that number
 inline std::string& isBuyCId = fresh<std::string>();  // bought to be used as soon as it is there
-inline std::vector<int>& zhenbaoSkill = fresh<std::vector<int>>();
 inline Value& zhenbaoCool = fresh<Value>();
 inline int& jianCDcool = fresh(0);       // milliseconds that the rings take off each treasure skill
 inline int& isZhenbao = fresh(0);        // a treasure waits for the bag's list

@@ -9,12 +9,12 @@ TEST(SharedState, theReturnToTheLoginForgetsSomeAndKeepsTheRest) {
   GlobalVar::isMai = false;
   GlobalVar::exp_ci = 7;
   GlobalVar::isFimely = false;
-  GlobalVar::arrGem.push_back(nullptr);
+  GlobalVar::ZiziRuviZiNum.push_back(1);
   GlobalVar::dispose();
   EXPECT_FALSE(GlobalVar::sceneReady);
   EXPECT_TRUE(GlobalVar::isMai);
   EXPECT_EQ(GlobalVar::exp_ci, 0);
-  EXPECT_TRUE(GlobalVar::arrGem.empty());
+  EXPECT_TRUE(GlobalVar::ZiziRuviZiNum.empty());
   EXPECT_FALSE(GlobalVar::isFimely);
   GlobalVar::isFimely = true;
 }

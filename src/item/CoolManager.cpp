@@ -1,0 +1,30 @@
+#include "item/CoolManager.h"
+
+#include "base/ByText.h"
+#include "base/Clock.h"
+#include "game/GlobalVar.h"
+
+namespace {
+struct Cool {
+  int64_t start = 0;
+  int length = 0;
+  int left() const { return std::max(0, int(start + length - Clock::now())); }
+};
+ByText<Cool>& all = GlobalVar::fresh<ByText<Cool>>();
+
+Cool of(std::string_view id) {
+  auto found = all.find(id);
+  return found == all.end() ? Cool() : found->second;
+}
+}  // namespace
+
+void CoolManager::StartCool(const TableKey& id, int milliseconds) {
+  if (milliseconds > 0) all[std::string(std::string_view(id))] = {Clock::now(), milliseconds};
+}
+bool CoolManager::isCool(const TableKey& id) { return left(id) > 0; }
+int CoolManager::left(const TableKey& id) { return of(id).left(); }
+double CoolManager::percent(const TableKey& id) {
+  Cool cool = of(id);
+  return cool.left() ? 1 - double(cool.left()) / cool.length : 1;
+}
+void CoolManager::clearCool(const TableKey& id) { all[std::string(std::string_view(id))] = {}; }

@@ -1,0 +1,39 @@
+#pragma once
+#include "data/DragVO.h"
+#include "net/ConnectionManager.h"
+
+// An item that somebody has to remember for longer than a handler runs: while a box asks about it, or a
+// window is open. The server moves items at any time, so the record itself is never kept, only where it lay
+// and what was special about it.
+//   ItemAt chosen = *record;
+//   ...
+//   chosen.send(100305);   // it is thrown away, unless something else lies there by now
+class ItemAt {
+ public:
+  ItemAt() = default;
+  ItemAt(const DragVO& item) : seq(item.id), cid(item.cid), copy_(item.toString()) {}
+
+  int seq = 0;  // see SequenceUtil
+  std::string cid;
+
+  // That very item; null when it lies there no longer.
+  PropsVO* item() const;
+
+  // A request that begins with the place. False, and the player reads why, when the item is gone.
+  template <class... Fields>
+  bool send(int request, const Fields&... fields) const {
+    if (!there()) return false;
+    SimpleCmd cmd(request);
+    cmd.write(seq);
+    (cmd.write(fields), ...);
+    ConnectionManager::gate().Send(cmd);
+    return true;
+  }
+  // For requests that name it in another way: item(), and the player reads it when that is null.
+  PropsVO* there() const;
+
+  bool operator==(const ItemAt&) const = default;
+
+ private:
+  std::string copy_;  // attempts, levels and recast lines of equipment
+};

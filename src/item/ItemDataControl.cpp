@@ -1,0 +1,94 @@
+// What the server tells of items.
+#include "data/ErrorUtil.h"
+#include "game/Feature.h"
+#include "game/SystemMagess.h"
+#include "item/ItemDataManager.h"
+#include "item/UseItem.h"
+#include "net/PropsMsg.h"
+
+using namespace SequenceUtil;
+
+namespace {
+constexpr int lists[] = {sBody, sBag, sbaozang, sZhenbao, hunshicang, hunshi, sTejie, sLinShiBag};
+constexpr size_t leastRecord = 28;  // bytes
+
+class ItemDataControl : public BaseControl {
+ public:
+  ItemDataControl() {
+    forward(EventControl::s_itemlistbuyseq, 100301);
+    onMessage(500301, on<&ItemDataControl::listed>(this));
+    onReply(800121, on<&ItemDataControl::added>(this));
+    onReply(800122, on<&ItemDataControl::removed>(this));
+    onReply(800124, on<&ItemDataControl::opened>(this));
+    onReply(800226, on(this, [](SimpleMsg& m) {
+              if (Ref<PropsVO> item = PropsMsg::readALLprops(m)) ItemDataManager::put(item, moved);
+            }));
+    onReply(800227, on(this, [](SimpleMsg& m) { ItemDataManager::take(m.readInt(), 0); }));
+    onReply(500004,
+            on<&ItemDataControl::ask>(this));  // back after a lost connection: anything may have moved
+    ask();
+  }
+
+ private:
+  static constexpr int moved = 9;
+
+  void ask() {
+    for (int where : lists) send(100301, where);
+    if (!ItemDataManager::items(sCangKu).empty()) send(100301, int(sCangKu));
+  }
+
+  void listed(SimpleMsg& m) {
+    int where = m.readInt(), cells = std::clamp(m.readInt(), 0, ItemDataManager::bagMaxLen);
+    ItemDataManager::Items all{size_t(cells)};
+    for (int left = m.readCount(leastRecord); left > 0; --left) {
+      Ref<PropsVO> item = PropsMsg::readALLprops(m);
+      if (!item) break;
+      size_t index = size_t(item->id - where - 1);
+      if (index >= size_t(ItemDataManager::bagMaxLen)) continue;
+      if (index >= all.size()) all.resize(index + 1);
+      all[index] = item;
+      UseItem::told(*item);
+    }
+    ItemDataManager::setList(where, std::move(all), cells);
+  }
+
+  void added(SimpleMsg& m) {
+    if (int left = m.readCount(leastRecord)) {
+      for (int reason = m.readInt(); left > 0; --left) {
+        Ref<PropsVO> item = PropsMsg::readALLprops(m);
+        if (!item) break;
+        tell(10171, reason, *item, m.readInt());
+        UseItem::told(*item);
+        ItemDataManager::put(item, reason);
+      }
+    }
+    SendEvent(EventControl::UPDATE_AFTER_ITEMCHANGE);
+  }
+
+  void removed(SimpleMsg& m) {
+    for (int left = m.readCount(12); left > 0; --left) {
+      int seq = m.readInt(), count = m.readInt(), reason = m.readInt();
+      if (PropsVO* item = ItemDataManager::getVobyseq(seq); item && reason) tell(10172, reason, *item, count);
+      ItemDataManager::take(seq, count);
+    }
+    SendEvent(EventControl::UPDATE_AFTER_ITEMCHANGE);
+  }
+
+  // A line among gains and changes; the text's parts say what happened, by the reason.
+  void tell(int key, int reason, const PropsVO& item, int count) {
+    const std::vector<std::string>& words = ErrorUtil::getArray(key);
+    if (reason < 0 || reason >= moved || size_t(reason) >= words.size() || words[size_t(reason)].empty())
+      return;
+    SystemMagess::push(words[size_t(reason)] + " " + item.name + "x" + std::to_string(count));
+  }
+
+  void opened(SimpleMsg& m) {
+    constexpr int bag = 1;
+    int what = m.readInt();
+    m.readInt();
+    m.readInt();
+    if (int cells = m.readInt(); what == bag) ItemDataManager::upDatebagLen(cells);
+  }
+};
+const Feature feature = Feature().data<ItemDataControl>();
+}  // namespace

@@ -1,0 +1,278 @@
+#include "item/ItemDataManager.h"
+
+#include <algorithm>
+
+#include "data/Definitions.h"
+#include "data/ErrorUtil.h"
+#include "data/ItemConst.h"
+#include "data/ItemUtil.h"
+#include "data/Tables.h"
+#include "data/ZhanDouLi.h"
+#include "game/ErrAlert.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "item/Skills.h"
+
+using namespace EventControl;
+using namespace SequenceUtil;
+
+namespace {
+constexpr int fewCells = 35;  // that every bag has
+
+std::map<int, ItemDataManager::Items>& lists = GlobalVar::fresh<std::map<int, ItemDataManager::Items>>();
+int& open = GlobalVar::fresh(fewCells);
+bool& loaded = GlobalVar::fresh(false);
+
+// What the server tells of single items there, and who hears it.
+struct Place {
+  int where;
+  enum { told, whole, stacks } changes;  // told: only the list counts; whole: what goes, goes entirely
+  Event<> listed;
+  Event<int> added, removed;  // without a name the first one is sent
+};
+constexpr Place places[] = {
+    {sBody, Place::whole, r_bodyListdata, add_bodyitem, delete_bodyitem},
+    {sZhenbao, Place::told, r_zhenbaoshuju},
+    {hunshi, Place::whole, r_hunshishuzu},
+    {sTejie, Place::told, upDateTejie},
+    {sBag, Place::stacks, r_bagListdata, add_bagitem, delete_bagitem},
+    {hunshicang, Place::stacks, r_hunshishuju},
+    {sLinShiBag, Place::whole, r_LinShiBag, Add_LinShiBagitem, Delete_LinShiBagitem},
+    {sCangKu, Place::stacks, setWareHouse, addwarehouse, SubWareHouseItem},
+    {sbaozang, Place::stacks, baozanglistData, baozangupdate, baozangupdate},
+    {sTrading, Place::whole, {}, add_trading_item, delete_trading_item},
+    {sOtherTrading, Place::whole, {}, other_add_trading_item, other_delete_trading_item},
+    {shcCangku, Place::stacks, setCangkulist, addchangku, delchangku},
+};
+const Place* placeOf(int seq) {
+  auto found = std::ranges::find(places, GetType(seq), &Place::where);
+  return found != std::end(places) && seq > found->where ? found : nullptr;
+}
+
+PlayerData& own() { return *UserData::getInstance().data; }
+bool is(const DragVO& item, int type) { return ItemConst::getItemtype(item.cid) == type; }
+
+// Puts a record where it belongs, or nothing.
+void store(int seq, const Ref<PropsVO>& item) {
+  size_t index = size_t(seq - GetType(seq) - 1);
+  auto into = [&](auto& list, auto record) {
+    if (index >= list.size()) list.resize(index + 1);
+    list[index] = record;
+  };
+  if (GetType(seq) == sBody)
+    into(own().eqvoarr, Ref<EquipVO>(dynamic_cast<EquipVO*>(item.get())));
+  else
+    into(lists[GetType(seq)], item);
+}
+
+void announce(const Place& place, int seq, bool added) {
+  const Event<int>& event = added ? place.added : place.removed;
+  if (event.name.empty()) return SendEvent(place.listed);
+  SendEvent(event, place.where == sBody ? getBodyPart(seq) : seq - place.where - 1);
+}
+
+// The first skill in a book's row, which begins with a 4 as all skills do.
+int taught(const PropRow& row) {
+  int skill = (row.value.isList() ? row.value[0] : row.value).i();
+  return ItemConst::getItemtype(skill) == ItemConst::skill ? skill : 0;
+}
+}  // namespace
+
+PropsVO* ItemAt::item() const {
+  PropsVO* lies = ItemDataManager::getVobyseq(seq);
+  return lies && ItemAt(*lies) == *this ? lies : nullptr;
+}
+PropsVO* ItemAt::there() const {
+  constexpr int gone = -1403;
+  PropsVO* lies = item();
+  if (!lies) ErrAlert::AlertCode(gone);
+  return lies;
+}
+
+const ItemDataManager::Items& ItemDataManager::items(int where) { return lists[where]; }
+std::vector<Ref<EquipVO>>& ItemDataManager::EQarr() { return own().eqvoarr; }
+
+PropsVO* ItemDataManager::getVobyseq(int seq) {
+  auto at = [index = size_t(seq - GetType(seq) - 1)](auto& list) -> PropsVO* {
+    return index < list.size() ? list[index].get() : nullptr;
+  };
+  return GetType(seq) == sBody ? at(EQarr()) : at(lists[GetType(seq)]);
+}
+EquipVO* ItemDataManager::getDataByPart(int part) {
+  return static_cast<EquipVO*>(getVobyseq(getBodySeq(part)));
+}
+
+int ItemDataManager::baglen() { return open; }
+void ItemDataManager::upDatebagLen(int cells) {
+  Items& bag = lists[sBag];
+  for (size_t i = size_t(open); i < bag.size() && int(i) < cells; ++i)
+    if (bag[i] && bag[i]->cid == Lock) bag[i] = nullptr;
+  open = std::clamp(cells, 0, bagMaxLen);
+  SendEvent(bagitemlenchange);
+}
+int ItemDataManager::userItemNum() {
+  return int(std::ranges::count_if(itemarr(), [](auto& item) { return item && item->cid != Lock; }));
+}
+bool ItemDataManager::IsBagfall(int more) {
+  const Items& bag = itemarr();
+  auto end = bag.begin() + std::min<long>(open, long(bag.size()));
+  return std::count_if(bag.begin(), end, [](auto& item) { return bool(item); }) + more >= open;
+}
+bool ItemDataManager::isBagfallAndMessage(int more) {
+  constexpr int full = -1406;
+  if (!IsBagfall(more)) return false;
+  ErrAlert::AlertCode(full);
+  return true;
+}
+
+static auto first(auto& list, const TableKey& cid) {
+  std::string_view id = cid;
+  auto found = std::ranges::find_if(list, [&](auto& item) { return item && item->cid == id; });
+  return found == list.end() ? nullptr : found->get();
+}
+PropsVO* ItemDataManager::getVoByCid(const TableKey& cid) { return first(itemarr(), cid); }
+PropsVO* ItemDataManager::getBagItemVoByCid(const TableKey& cid) {
+  PropsVO* item = first(items(sLinShiBag), cid);
+  return item ? item : getVoByCid(cid);
+}
+EquipVO* ItemDataManager::getBodyEquipByCid(const TableKey& cid) { return first(EQarr(), cid); }
+std::vector<EquipVO*> ItemDataManager::bagEquip() {
+  std::vector<EquipVO*> all;
+  for (auto& item : itemarr())
+    if (auto* equipment = dynamic_cast<EquipVO*>(item.get())) all.push_back(equipment);
+  return all;
+}
+
+int ItemDataManager::count(const std::function<bool(const PropsVO&)>& fits) {
+  int sum = 0;
+  for (auto& item : itemarr())
+    if (item && fits(*item)) sum += item->counts;
+  return sum;
+}
+int ItemDataManager::getItemCntByItemCid(const TableKey& cid) {
+  return count([id = std::string_view(cid)](const PropsVO& item) { return item.cid == id; });
+}
+
+static int enhanced(const PropsVO& item) {
+  auto* equipment = dynamic_cast<const EquipVO*>(&item);
+  return equipment ? equipment->reglvl() : 0;
+}
+int ItemDataManager::getItemHeItemCid(const TableKey& cid, int reglvl) {
+  return count([&, id = std::string_view(cid)](const PropsVO& item) {
+    return item.cid == id && enhanced(item) <= reglvl;
+  });
+}
+int ItemDataManager::getItemEQLvl(int fromLevel, int toLevel, int reglvl) {
+  return count([=](const PropsVO& item) {
+    return is(item, ItemConst::equipment) && item.uselvl >= fromLevel && item.uselvl < toLevel &&
+           enhanced(item) <= reglvl;
+  });
+}
+int ItemDataManager::getItemBaoshiNum(const TableKey& cid) {
+  if (ItemConst::getItemtype(cid) != ItemConst::gem) return 0;
+  auto grade = [](const TableKey& gem) { return Definitions::getItem(gem).row["equip_lvl"].i(); };
+  return count([&, wanted = grade(cid)](const PropsVO& item) {
+    return is(item, ItemConst::gem) && grade(item.cid) == wanted;
+  });
+}
+bool ItemDataManager::zhenbaoEQ() {
+  return std::ranges::any_of(EQarr(), [](auto& item) { return item && isTreasure(item->part); });
+}
+
+int ItemDataManager::getSkill_JN(const TableKey& cid) {
+  const PropRow& row = Definitions::getProp(cid);
+  return row.effect == "skillbook" ? taught(row) : 0;
+}
+
+// Who may use what
+
+bool ItemDataManager::canUserEq(const PropsVO& item, bool tell) {
+  constexpr int otherClass = -1329, otherSex = -1332, lowLevel = -1305, rebirth = 100521;
+  std::string why;
+  if (ItemUtil::isEquJob(item))
+    why = ErrorUtil::get(otherClass);
+  else if (ItemUtil::isEqupetSex(item))
+    why = ErrorUtil::get(otherSex);
+  else if (!ItemUtil::CanuseLvl(item.uselvl, own().lvl, own().trangeLvl))
+    why = item.tranLvl() ? ErrorUtil::get(rebirth, item.tranLvl()) : ErrorUtil::get(lowLevel);
+  if (tell) ErrAlert::Alert(why);
+  const PropRow& row = Definitions::getProp(item.cid);
+  SkillVO* skill = row.value.size() < 2 ? Skills::getSkillvo(taught(row)) : nullptr;
+  return why.empty() && !(skill && skill->lvl() > 0);
+}
+
+bool ItemDataManager::isChuanDai(const PropsVO& item) {
+  return !ItemUtil::isEqupetJop(item) && ItemUtil::CanuseLvl(item.uselvl, own().lvl, own().trangeLvl);
+}
+
+int ItemDataManager::power(const StrengthVO& it) {
+  return ZhanDouLi::equipZhanDouLi(it.property, it.job, it.regproperty, it.chongzhu);
+}
+
+bool ItemDataManager::isEquipZhanli(const EquipVO& equipment) {
+  auto beats = [mine = power(equipment)](const EquipVO* worn) { return !worn || mine > power(*worn); };
+  const EquipVO* worn = getDataByPart(equipment.part);
+  if (isPair(equipment.part)) return beats(worn) || beats(getDataByPart(equipment.part + 1));
+  if (isTreasure(equipment.part)) return !worn || equipment.reglvl() > worn->reglvl();
+  return beats(worn);
+}
+
+std::vector<EquipVO*> ItemDataManager::getEquipByPart(int part) {
+  std::vector<EquipVO*> best = bagEquip();
+  std::erase_if(best, [=](EquipVO* it) { return it->part != part || !isChuanDai(*it) || power(*it) <= 0; });
+  std::ranges::stable_sort(best, std::greater(), [](EquipVO* it) { return power(*it); });
+  best.resize(std::min<size_t>(best.size(), isPair(part) ? 2 : 1));
+  return best;
+}
+
+// Changes
+
+void ItemDataManager::setList(int where, Items all, int cells) {
+  const Place* place = placeOf(where + 1);
+  if (!place) return;
+  if (where == sBody) {
+    EQarr().clear();
+    for (size_t i = 0; i < all.size(); ++i) store(where + int(i) + 1, all[i]);
+  } else {
+    lists[where] = std::move(all);
+  }
+  if (where == sBag) upDatebagLen(cells);
+  SendEvent(place->listed);
+  if (where == sBag && !std::exchange(loaded, true)) SendEvent(BagDataLoadFinish);
+  if (where == sBag || where == sBody) SendEvent(eqdata_update);
+  SendEvent(UPDATE_AFTER_ITEMCHANGE);
+}
+
+void ItemDataManager::put(const Ref<PropsVO>& item, int reason) {
+  constexpr int moved = 9;  // from here on nothing has come or gone: it only lies elsewhere
+  const Place* place = placeOf(item->id);
+  if (!place || place->changes == Place::told) return;
+  if (item->counts <= 0) return take(item->id, 0);
+  store(item->id, item);
+  announce(*place, item->id, true);
+  bool inBag = place->where == sBag;
+  if ((inBag || place->where == sBody) && is(*item, ItemConst::equipment)) SendEvent(eqdata_update);
+  if (reason >= moved) return;
+  if (inBag) SendEvent(updateproconts, item->cid);
+  if (inBag || place->where == sLinShiBag) SendEvent(item_arrived, ItemAt(*item), reason);
+}
+
+void ItemDataManager::take(int seq, int count) {
+  const Place* place = placeOf(seq);
+  Ref<PropsVO> item = getVobyseq(seq);
+  if (!place || place->changes == Place::told || !item) return;
+  bool left = count > 0 && place->changes == Place::stacks && item->counts > count;
+  if (left)
+    item->counts -= count;
+  else
+    store(seq, nullptr);
+  announce(*place, seq, left);
+  if (place->where == sBag) SendEvent(updateproconts, item->cid);
+  if ((place->where == sBag || place->where == sBody) && is(*item, ItemConst::equipment))
+    SendEvent(eqdata_update);
+}
+
+void ItemDataManager::refresh(int seq) {
+  if (const Place* place = placeOf(seq)) announce(*place, seq, true);
+  SendEvent(eqdata_update);
+}

@@ -1,0 +1,80 @@
+// What the server tells of the own character's money, attributes and combat power.
+#include "item/PlayerProControl.h"
+
+#include "data/ErrorUtil.h"
+#include "game/Feature.h"
+#include "game/SystemMagess.h"
+#include "game/UserData.h"
+
+using namespace EventControl;
+
+namespace {
+// In the order of all messages that hold them: three attacks and two defences, most before least, then the
+// others.
+constexpr int AnData::*attributes[] = {
+    &AnData::attmax,    &AnData::attmin,    &AnData::magicmax, &AnData::magicmin,
+    &AnData::daomax,    &AnData::daomin,    &AnData::defmax,   &AnData::defmin,
+    &AnData::magdefmax, &AnData::magdefmin, &AnData::zq,       &AnData::mj,
+    &AnData::lucky,     &AnData::cirt,      &AnData::cirtlv,   &AnData::kangbao};
+constexpr size_t ranges = 10;  // of these are halves of ranges
+
+class PlayerProControl : public BaseControl {
+ public:
+  PlayerProControl() {
+    onReply(800123, on<&PlayerProControl::money>(this));
+    onReply(800907, on<&PlayerProControl::power>(this));
+    onReply(800309, on<&PlayerProControl::changed>(this));
+  }
+
+ private:
+  static PlayerData& own() { return *UserData::getInstance().data; }
+
+  void money(SimpleMsg& m) {
+    const std::vector<std::string>& names = ErrorUtil::getArray(14008);
+    int* purses[] = {&own().yb, &own().bdyuanbao, &own().money, &own().gift};
+    for (size_t i = 0; i < std::size(purses); ++i) {
+      int more = m.readInt() - *purses[i];
+      *purses[i] += more;
+      if (more && i < names.size())
+        SystemMagess::push(names[i] + (more > 0 ? " +" : " ") + std::to_string(more));
+    }
+    SendEvent(player_money_update);
+  }
+
+  void power(SimpleMsg& m) {
+    own().zhandou = m.readInt();
+    for (int& part : own().fenZdl) part = m.readInt();
+    SendEvent(playerprochange);
+  }
+
+  void changed(SimpleMsg& m) {
+    enum { properties = 9, rebirth = 30 };
+    if (m.readInt64() != UserData::getInstance().userId) return;
+    int type = m.readInt();
+    if (type == properties) return grow(m);
+    if (type != rebirth) return;
+    int unused;
+    m.readInts(own().currTranXW, unused, own().trangeXW, own().trangeLvl, own().tranNum);
+    SendEvent(renturnchangetranlvl);
+  }
+
+  void grow(SimpleMsg& m) {
+    std::vector<int> more;
+    for (auto attribute : attributes) {
+      int value = m.readInt();
+      more.push_back(value - own().*attribute);
+      own().*attribute = value;
+    }
+    std::vector<PlayerProVo> grown;
+    for (size_t i = 0; i < more.size(); ++i) {
+      bool range = i < ranges;
+      if (int least = range ? more[i + 1] : 0; more[i] > 0 || least > 0)
+        grown.push_back({int(range ? i / 2 : i - 3), range ? least : more[i], more[i]});
+      if (range) ++i;
+    }
+    if (!grown.empty()) SendEvent(changeProterpy, grown);
+    SendEvent(playerprochange);
+  }
+};
+const Feature feature = Feature().data<PlayerProControl>();
+}  // namespace

@@ -1,0 +1,10 @@
+#pragma once
+#include "base/EventControl.h"
+#include "data/ValueRecords.h"
+
+namespace EventControl {  // of the own character
+inline constexpr Event<> player_money_update{"player_money_update"};
+inline constexpr Event<> playerprochange{"playerprochange"};  // attributes or combat power
+inline constexpr Event<std::vector<PlayerProVo>> changeProterpy{"changeProterpy"};  // those that have grown
+inline constexpr Event<> renturnchangetranlvl{"renturnchangetranlvl"};              // rebirth
+}  // namespace EventControl

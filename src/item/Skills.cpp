@@ -1,0 +1,128 @@
+#include "item/Skills.h"
+
+#include <algorithm>
+#include <deque>
+
+#include "data/Definitions.h"
+#include "data/ItemConst.h"
+#include "data/ValueRecords.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "item/ZhenBao.h"
+
+using namespace EventControl;
+
+namespace {
+constexpr int basic = 411000001;  // every class has it from the start
+constexpr int advances = 100;     // from a skill's id to that of its advanced form
+constexpr int passive[] = {411000004, 411000104};
+constexpr Event<HotkeyVO> wish{"s_addhotkey"};
+
+std::vector<Ref<SkillVO>>& skills = GlobalVar::fresh<std::vector<Ref<SkillVO>>>();
+
+SkillVO* exactly(const TableKey& cid) {
+  auto found = std::ranges::find(Skills::all(), std::string_view(cid),
+                                 [](auto& skill) { return std::string_view(skill->cid); });
+  return found == skills.end() ? nullptr : found->get();
+}
+int slotOf(int id) {
+  auto found = std::ranges::find(Skills::shortItemIndexarr, id);
+  return !id || found == Skills::shortItemIndexarr.end() ? -1
+                                                         : int(found - Skills::shortItemIndexarr.begin());
+}
+int freeSlot() {
+  for (int slot = Skills::firstSlot; slot <= Skills::lastSkillSlot; ++slot)
+    if (!Skills::shortItemIndexarr[size_t(slot)]) return slot;
+  return -1;
+}
+
+// Saves the slots. Its replies say nothing but in which order they come.
+class HotkeyControl : public BaseControl {
+ public:
+  HotkeyControl() {
+    pushMeagss(wish, on<&HotkeyControl::add>(this));
+    onMessage(500012, on<&HotkeyControl::added>(this));
+    onMessage(500004, on(this, [this] { asked_.clear(); }));  // after a lost connection nobody answers those
+  }
+
+ private:
+  void add(const HotkeyVO& key) {
+    if (key.index < 0 || key.index >= int(Skills::shortItemIndexarr.size())) return;
+    if (key.index < Skills::treasureSlot && ZhenBao::isZhenbaoSkillId(ZhenBao::isZhenBaoZhuanJin(key.id)))
+      return;
+    asked_.push_back(key);
+    send(100012, key.index, key.id);
+  }
+  void added(SimpleMsg& m) {
+    if (!m.ok()) ErrAlert::AlertCode(m.ErrorCode());
+    if (asked_.empty()) return;
+    HotkeyVO key = asked_.front();
+    asked_.pop_front();
+    if (!m.ok()) return;
+    Skills::shortItemIndexarr[size_t(key.index)] = key.id;
+    SendEvent(add_hotkey, key.index, key.id);
+  }
+  std::deque<HotkeyVO> asked_;
+};
+const Feature feature = Feature().data<HotkeyControl>();
+}  // namespace
+
+Skills::Slots& Skills::shortItemIndexarr = GlobalVar::fresh<Slots>();
+
+std::vector<Ref<SkillVO>>& Skills::all() {
+  if (!skills.empty()) return skills;
+  for (auto [id, row] : Definitions::getJson("skill").items()) {
+    int type = row["type"].i();
+    if (type && type != UserData::getInstance().data->faction && Value(id).i() != basic) continue;
+    if (ItemConst::getItemtype(id) != ItemConst::monsterSkill) skills.push_back(make<SkillVO>(id));
+  }
+  std::ranges::sort(skills, {}, [](auto& skill) { return skill->id; });
+  for (auto& skill : skills) skill->setLvl(skill->id == basic);
+  return skills;
+}
+
+SkillVO* Skills::getSkillvo(const TableKey& cid) {
+  int id = Value(std::string_view(cid)).i();
+  auto found = std::ranges::find_if(all(), [=](auto& it) { return it->id == id || it->id == id + advances; });
+  return !id || found == skills.end() ? nullptr : found->get();
+}
+
+void Skills::changeskill(const TableKey& cid, int lvl, int exp) {
+  SkillVO* skill = exactly(cid);
+  if (!skill) return;
+  changeskillZhenbao(cid, lvl, exp);
+  SendEvent(skill_isuplevel);
+}
+
+void Skills::changeskillZhenbao(const TableKey& cid, int lvl, int exp) {
+  SkillVO* known = exactly(cid);
+  Ref<SkillVO> skill = known ? Ref<SkillVO>(known) : make<SkillVO>(cid);
+  skill->setLvl(lvl);
+  skill->exp = exp;
+  if (!known) return skills.push_back(skill);
+  SendEvent(skill_change);
+  if (ZhenBao::isZhenbaoSkillId(ZhenBao::isZhenBaoZhuanJin(skill->id))) SendEvent(r_zhenbaoskill);
+}
+
+void Skills::s_addhotkey(int slot, int id) { SendEvent(wish, HotkeyVO{slot, id}); }
+
+int Skills::AddSkillHotkey(int id) {
+  int slot = std::ranges::count(passive, id) ? -1 : freeSlot();
+  if (slot > 0) s_addhotkey(slot, id);
+  return slot;
+}
+
+void Skills::S_deleteHotkey(int id) {
+  if (int slot = slotOf(id); slot >= 0) s_addhotkey(slot, 0);
+}
+
+void Skills::getHotKeyIndex(int id, int advanced) {
+  int slot = slotOf(id);
+  if (slot < 0) return;
+  if (freeSlot() > 0)
+    S_deleteHotkey(id);
+  else
+    SendEvent(refreshgj_jineng, slot, advanced);
+}

@@ -1,0 +1,33 @@
+#pragma once
+#include <array>
+
+#include "base/EventControl.h"
+#include "data/SkillVO.h"
+
+namespace EventControl {
+inline constexpr Event<> skill_change{"skill_change"};  // one has another level
+inline constexpr Event<> skill_isuplevel{
+    "skill_isuplevel"};                                     // the same, after that: which can be raised now?
+inline constexpr Event<> r_zhenbaoskill{"r_zhenbaoskill"};  // one of a treasure
+inline constexpr Event<int, int> add_hotkey{"add_hotkey"};  // what lies in a slot now
+inline constexpr Event<int, int> refreshgj_jineng{"refreshgj_jineng"};  // that slot wants this skill
+}  // namespace EventControl
+
+// The skills of the own character, and the slots that it uses skills and items from.
+namespace Skills {
+
+std::vector<Ref<SkillVO>>& all();          // those of its class, by id; level 0: not learned yet
+SkillVO* getSkillvo(const TableKey& cid);  // or of its advanced form, once that has taken its place
+void changeskill(const TableKey& cid, int lvl, int exp);
+void changeskillZhenbao(const TableKey& cid, int lvl, int exp);  // that of a treasure may be new
+
+// 1 to 8 are for skills, 9 and 10 for items, 11 for a treasure's skill; 0: nothing is there.
+constexpr int firstSlot = 1, lastSkillSlot = 8, treasureSlot = 11;
+using Slots = std::array<int, 20>;
+extern Slots& shortItemIndexarr;            // as the server has saved them
+void s_addhotkey(int slot, int id);         // asks for it; 0 clears the slot
+int AddSkillHotkey(int id);                 // in the first free slot: which one, or -1
+void S_deleteHotkey(int id);                // wherever it is
+void getHotKeyIndex(int id, int advanced);  // that has taken its place
+
+}  // namespace Skills

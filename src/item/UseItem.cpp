@@ -1,0 +1,201 @@
+#include "item/UseItem.h"
+
+#include <algorithm>
+#include <deque>
+
+#include "data/DateUtil.h"
+#include "data/ErrorUtil.h"
+#include "data/ItemConst.h"
+#include "data/ItemUtil.h"
+#include "data/Tables.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/GongnengIsOpen.h"
+#include "game/MessageAlert.h"
+#include "game/Playing.h"
+#include "item/CoolManager.h"
+#include "item/ItemDataManager.h"
+#include "item/ZhenBao.h"
+
+using namespace EventControl;
+
+namespace {
+constexpr int renameCard = 210200075, guildItems[] = {210200140, 210200360, 210200141};
+constexpr int potionPacks[] = {210200004, 210200023}, inAPack = 6;
+enum Type { gift = 5, orb = 7 };
+
+PlayerData& own() { return *UserData::getInstance().data; }
+void alert(const TableKey& key) { ErrAlert::AlertCode(key); }
+bool isOne(const DragVO& item, auto& ids) { return std::ranges::count(ids, Value(item.cid).i()); }
+
+struct Uses {
+  int day = 0;
+  std::map<std::string, int> today;  // by item; of those that have a limit
+  struct Asked {
+    std::string cid;
+    int count;
+  };
+  std::deque<Asked> asked;  // in the order of their replies
+};
+Uses& kept = GlobalVar::fresh<Uses>();
+Uses& uses() {
+  if (int day = DateUtil::getSevertTime(); std::exchange(kept.day, day) != day) kept.today.clear();
+  return kept;
+}
+
+int allowed(const PropsVO& item) {
+  const PropRow& row = Definitions::getProp(item.cid);
+  if (row.day_use_time <= 0 || row.effect != "bind_copper") return row.day_use_time;
+  return row.day_use_time + Definitions::getVIP("vip_item")[own().vip - 1]["jinzhuan_num"].i();
+}
+
+// "(scene,actor,x,y,kind)" in a text that goes around it.
+void fly(std::string_view open) {
+  size_t from = open.find('(') + 1;
+  std::vector<std::string_view> words = split(open.substr(from, open.find(')', from) - from), ",");
+  auto number = [&](size_t i) { return i < words.size() ? int(toNumber(words[i])) : 0; };
+  AutoRouteVO to{
+      .sceneId = number(0), .thingId = number(1), .cell = Point{double(number(2)), double(number(3))}};
+  RunningGame::get().Fly(to, number(4), false);
+}
+
+// Opens the window that belongs to the item. True when the item is used as well.
+bool open(const PropsVO& item, std::string_view text) {
+  constexpr int noHero = -1502;
+  std::vector<std::string_view> words = split(text, ",");
+  if (words.size() > 1) {
+    GongnengIsOpen::OpenModler(words[0], int(toNumber(words[1])));
+    return words.size() < 3 || toNumber(words[2]) != 0;
+  }
+  if (text == "zhuanzhi" && !ZhenBao::heroClass)
+    alert(noHero);
+  else
+    UIopenManager::Open({.type = std::string(text), .action = MenuParams::OPEN, .tag = item.cid});
+  return false;
+}
+
+void callBoss(const ItemAt& item) {
+  constexpr int notHere = 103121, question = 20044, label = 10063, firstDungeon = 20000;
+  if (own().sceneId >= firstDungeon) return alert(notHere);
+  MessageAlert::Instance().alertText(
+      ErrorUtil::get(question),
+      {.ok = on([item] { UseItem::s_useitem(item); }), .lable1 = ErrorUtil::get(label)});
+}
+
+// A window in which the player says more about it.
+void ask(const char* window, const PropsVO& item) {
+  Ref<PropsVO> record = ItemDataManager::getVobyseq(item.id);
+  UIopenManager::Open({.type = window, .action = MenuParams::OPEN, .tag = record});
+}
+
+void usePro(const PropsVO& item) {
+  constexpr int level = 100524, noGuild = 11306, guild = -1404, noStone = -3005, notFull = 101222,
+                useless = 18068;
+  constexpr int teleports = 102;
+  const ItemRow& row = Definitions::getItem(item.cid);
+  const PropRow& effect = Definitions::getProp(item.cid);
+  if (!ItemUtil::CanuseLvl(item.uselvl, own().lvl, own().trangeLvl)) return alert(level);
+  if (item.cid == std::to_string(renameCard)) return UIopenManager::Open({"gaiming"});
+  std::string window = row.row["open"].s();
+  if (row.row["equip_lvl"].i() == teleports) return fly(window);
+  if (!window.empty() && !open(item, window)) return;
+  if (isOne(item, guildItems) && own().familyId.isZero())
+    return ErrAlert::Alert(ErrorUtil::get(noGuild) + ErrorUtil::get(guild));
+  if (effect.effect == "call_boss") return callBoss(item);
+  bool dungeon = own().sceneId / 10000 == 2 || (own().sceneId >= 11600 && own().sceneId <= 11612);
+  if (dungeon && (effect.effect == "town" || effect.effect == "rand_pos")) return alert(noStone);
+  if (item.type == orb) return item.qiu_san < 2 ? alert(notFull) : ask("chaojijingyan", item);
+  if (const Value& place = Definitions::getStortAward(item.cid)["pos"]; !place.none())
+    return SendEvent(player_automove,
+                     AutoRouteVO{.sceneId = place[0].i(), .cell = Point{place[1].d(), place[2].d()}});
+  if (effect.effect.empty()) return alert(useless);
+
+  int count = item.batch ? item.counts : 1;
+  if (int most = UseItem::left(item); most >= 0) {
+    constexpr int ofMoney = 100517, ofOthers = 100523;
+    count = std::min(count, most);
+    ErrAlert::Alert(
+        ErrorUtil::get(effect.effect == "bind_copper" ? ofMoney : ofOthers, item.name, most - count));
+    if (!most) return;
+  }
+  constexpr int choice = 2;
+  if (item.type == gift && Definitions::getGAMEGIFT(item.cid)["award"][0]["type"].i() == choice)
+    return ask("SelectGiftAward", item);
+  if (effect.effect == "xingyun") return ask("UseZhufuyou", item);
+  UseItem::s_useitem(item, {.count = count});
+}
+
+class UseControl : public BaseControl {
+ public:
+  UseControl() {
+    onMessage(500304, on<&UseControl::used>(this));
+    for (int id : {500305, 500313}) onRefusal(id);
+    onMessage(500004, on(this, [] { kept.asked.clear(); }));  // nobody answers those any more
+    pushMeagss(item_arrived, on<&UseControl::arrived>(this));
+  }
+
+ private:
+  void used(SimpleMsg& m) {
+    Uses& all = uses();
+    Uses::Asked asked;
+    if (!all.asked.empty()) asked = all.asked.front(), all.asked.pop_front();
+    if (!m.ok()) return ErrAlert::AlertCode(m.ErrorCode());
+    std::string cid = std::to_string(m.readInt());
+    if (asked.cid == cid && Definitions::getProp(cid).day_use_time > 0) all.today[cid] += asked.count;
+    CoolManager::StartCool(cid, ItemUtil::getItemCool(cid));
+    SendEvent(item_used, cid);
+  }
+
+  // Some things are used as soon as they are there.
+  void arrived(const ItemAt& at) {
+    constexpr int usedAtOnce = 170013;
+    PropsVO* item = at.item();
+    if (!item || !Definitions::getItem(item->cid).row["auto_use"].b()) return;
+    if (ItemConst::getItemtype(item->cid) != ItemConst::props || !ItemDataManager::canUserEq(*item)) return;
+    ErrAlert::Alert(ErrorUtil::get(usedAtOnce, item->name));
+    UseItem::userItem(*item);
+  }
+};
+const Feature feature = Feature().data<UseControl>();
+}  // namespace
+
+void UseItem::userItem(const PropsVO& item, bool cd) {
+  constexpr int cooling = -1492, noTreasure = 1900167;
+  if (cd && CoolManager::isCool(item.cid)) return alert(cooling);
+  switch (ItemConst::getItemtype(item.cid)) {
+    case ItemConst::equipment:
+      if (ItemDataManager::canUserEq(item, true)) SendEvent(s_addequip, ItemAt(item));
+      return;
+    case ItemConst::props: return usePro(item);
+    case ItemConst::gem:
+      return ItemDataManager::zhenbaoEQ() ? UIopenManager::Open({"ZhenBaoJiNeng"}) : alert(noTreasure);
+  }
+}
+
+void UseItem::useDrug(const PropsVO& potion, bool toTemporaryBag) {
+  constexpr int level = 100524;
+  if (!ItemUtil::CanuseLvl(potion.uselvl, own().lvl, own().trangeLvl)) return alert(level);
+  if (isOne(potion, potionPacks)) toTemporaryBag &= ItemDataManager::IsBagfall(inAPack);
+  s_useitem(potion, {.toTemporaryBag = toTemporaryBag});
+}
+
+void UseItem::s_useitem(const ItemAt& item, const How& how) {
+  if (item.send(100304, how.count, how.toTemporaryBag, how.choice))
+    uses().asked.push_back({item.cid, how.count});
+}
+void UseItem::s_diuqi(const ItemAt& item) { item.send(100305); }
+void UseItem::useAll() { ConnectionManager::gate().Send(SimpleCmd(100313)); }
+void UseItem::sort(int where) { ConnectionManager::gate().Send(SimpleCmd(100302).write(where)); }
+
+int UseItem::left(const PropsVO& item) {
+  int most = allowed(item);
+  if (most <= 0) return -1;
+  int used = uses().today[item.cid];
+  for (const Uses::Asked& asked : kept.asked)
+    if (asked.cid == item.cid) used += asked.count;
+  return std::max(0, most - used);
+}
+void UseItem::told(const PropsVO& item) {
+  if (Definitions::getProp(item.cid).day_use_time > 0) uses().today[item.cid] = item.exp_ci;
+}

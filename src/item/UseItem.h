@@ -1,0 +1,33 @@
+#pragma once
+#include "base/EventControl.h"
+#include "data/AutoRouteVO.h"
+#include "item/ItemAt.h"
+
+namespace EventControl {
+inline constexpr Event<ItemAt> s_addequip{"s_addequip"};                 // it shall be worn
+inline constexpr Event<std::string> item_used{"item_used"};              // the server says so
+inline constexpr Event<AutoRouteVO> player_automove{"player_automove"};  // the own character shall go there
+}  // namespace EventControl
+
+// What the player does with an item of the bag. Whatever stands against it he reads, and nothing is sent.
+namespace UseItem {
+
+// Uses it in whatever way it is used: wears it, opens its window, goes where it leads.
+void userItem(const PropsVO& item, bool cd = true);  // false: though it was used a moment ago
+void useDrug(const PropsVO& potion, bool toTemporaryBag = false);
+
+struct How {
+  int count = 1;
+  bool toTemporaryBag = false;  // what comes out of it
+  int choice = -1;              // of the things in a gift, from 0
+};
+void s_useitem(const ItemAt& item, const How& how = {});
+void useAll();                     // whatever in the bag can be used at once
+void sort(int where);              // SequenceUtil::Where
+void s_diuqi(const ItemAt& item);  // throws it away, all of it
+
+// Many items can be used a few times a day only.
+int left(const PropsVO& item);   // as often still today; -1 any number
+void told(const PropsVO& item);  // the server's count comes with each record
+
+}  // namespace UseItem

@@ -1,0 +1,194 @@
+#include <fmt/format.h>
+
+#include "Bag.h"
+#include "base/Clock.h"
+#include "game/SystemMagess.h"
+#include "item/CoolManager.h"
+#include "item/PlayerProControl.h"
+#include "item/Skills.h"
+#include "item/UseItem.h"
+
+using namespace ItemDataManager;
+
+// What lies in the bag and on the body.
+static std::string lies() {
+  std::string all;
+  for (auto& it : itemarr()) all += it ? fmt::format("{}x{} ", it->name, it->counts) : "- ";
+  for (auto& it : EQarr())
+    if (it) all += fmt::format("{}+{} ", it->name, it->reglvl());
+  return all;
+}
+
+TEST_F(Bag, followsTheServer) {
+  list(20000, 3, {{20001, 210200003, 5}, {20003, 102101001}});
+  list(10000, 33, {{10001, 102101002, 1, 2}});
+  EXPECT_EQ(lies(), "仙露x5 - 剑x1 长剑+2 ");
+  remove(20001, 2);
+  add({20002, 210200003, 7});
+  EXPECT_EQ(lies(), "仙露x3 仙露x7 剑x1 长剑+2 ");
+  EXPECT_EQ(getItemCntByItemCid(210200003), 10);
+  EXPECT_TRUE(IsBagfall());
+  remove(20001, 3);
+  add({20002, 210200003, 0});  // nothing is left of it
+  add({10001, 102101001, 1, 5});
+  remove(20003);
+  EXPECT_EQ(lies(), "- - - 剑+5 ");
+
+  // Places that nobody has, and messages that end too early.
+  for (int seq : {0, 20000, 11005, 70001, -5}) add({seq, 210200003});
+  remove(20500);
+  expectWarning("too short,800121");
+  expectWarning("too short,500301");
+  tell(SimpleCmd(800121).write(1).write(0).write(20001));
+  tell(SimpleCmd(500301).write(20000).write(9999).write(-1));
+  EXPECT_EQ(int(itemarr().size()), bagMaxLen);
+}
+
+TEST_F(Bag, opensLockedCells) {
+  list(20000, 2, {{20003, 8}, {20004, 8}});
+  EXPECT_EQ(userItemNum(), 0);
+  tell(SimpleCmd(800124).write(1).write(0).write(0).write(3));
+  EXPECT_EQ(lies(), "- - - 锁x1 ");
+  EXPECT_EQ(baglen(), 3);
+}
+
+TEST_F(Bag, anItemIsOnlyItselfWhereItLay) {
+  struct Case {
+    const char* name;
+    std::function<void()> happens;
+    bool there;
+  };
+  for (auto& [name, happens, there] : {
+           Case{"nothing", [] {}, true},
+           Case{"the list came anew",
+                [] {
+                  list(20000, 5, {{20001, 102101001, 1, 3}});
+                },
+                true},
+           Case{"sorted",
+                [] {
+                  list(20000, 5, {{20002, 102101001, 1, 3}});
+                },
+                false},
+           Case{"gone", [] { remove(20001); }, false},
+           Case{"its plain twin",
+                [] {
+                  add({20001, 102101001, 1, 0});
+                },
+                false},
+           Case{"something else",
+                [] {
+                  add({20001, 210200003});
+                },
+                false},
+       }) {
+    list(20000, 5, {{20001, 102101001, 1, 3}});
+    ItemAt sword = *getVobyseq(20001);
+    happens();
+    ErrAlert::lastStr.clear();
+    EXPECT_EQ(sword.send(100305), there) << name;
+    EXPECT_EQ(ErrAlert::lastStr, there ? "" : "-1403") << name;
+  }
+}
+
+TEST_F(Bag, tellsWhoMayUseWhat) {
+  struct Case {
+    int cid;
+    bool can;
+    const char* told;
+  };
+  Skills::changeskill(411000003, 1, 0);
+  for (auto [cid, can, told] :
+       {Case{102101001, true, ""}, Case{102101201, false, "-1329"}, Case{102201002, false, "-1332"},
+        Case{102101003, false, "100521"}, Case{210301003, false, ""}}) {
+    ErrAlert::lastStr.clear();
+    EXPECT_EQ(canUserEq(*make<PropsVO>(cid), true), can) << cid;
+    EXPECT_EQ(ErrAlert::lastStr, told) << cid;
+  }
+}
+
+TEST_F(Bag, findsBetterEquipment) {
+  list(20000, 9,
+       {{20001, 102401001},
+        {20002, 102401003},
+        {20003, 102401002},
+        {20004, 102101003},
+        {20005, 102101001, 1, 5}});
+  auto names = [](int part) {
+    std::string all;
+    for (EquipVO* it : getEquipByPart(part)) all += it->name;
+    return all;
+  };
+  EXPECT_EQ(names(4), "妙戒好戒");
+  EXPECT_EQ(names(1), "剑");  // the better one asks for a rebirth
+  auto better = [](int seq) { return isEquipZhanli(static_cast<EquipVO&>(*getVobyseq(seq))); };
+  EXPECT_TRUE(better(20001));
+  list(10000, 33, {{10001, 102101002}, {10004, 102401002}});
+  EXPECT_FALSE(better(20005));  // enhancement can be handed on, and does not count
+  EXPECT_TRUE(better(20001));   // there is room for a second ring
+  add({10005, 102401002});
+  EXPECT_FALSE(better(20001));
+  EXPECT_TRUE(better(20002));
+}
+
+TEST_F(Bag, somethingsCanBeUsedAFewTimesADayOnly) {
+  list(20000, 5, {{20001, 210200003, 5}});
+  auto left = [] { return UseItem::left(*getVobyseq(20001)); };
+  EXPECT_EQ(left(), 3);
+  UseItem::s_useitem(*getVobyseq(20001), {.count = 2});
+  EXPECT_EQ(left(), 1);  // before it is answered
+  tell(SimpleCmd(500304).write(210200003));
+  EXPECT_EQ(left(), 1);
+  EXPECT_TRUE(CoolManager::isCool(210200003));
+  SimpleCmd refused(500304);
+  refused.head[2] = 1, refused.head[5] = -7;
+  UseItem::s_useitem(*getVobyseq(20001));
+  tell(refused);
+  EXPECT_EQ(left(), 1);
+  UseItem::userItem(*getVobyseq(20001), false);  // the whole stack, as far as it may be
+  EXPECT_EQ(left(), 0);
+  Clock::advance(86'400'000);
+  tell(refused);
+  EXPECT_EQ(left(), 3);
+  EXPECT_FALSE(CoolManager::isCool(210200003));
+}
+
+TEST_F(Bag, arrivalsAreToldUnlessTheyOnlyMoved) {
+  std::string heard;
+  pushMeagss(EventControl::item_arrived,
+             on([&](const ItemAt& item, int why) { heard += item.cid + ":" + std::to_string(why) + " "; }));
+  pushMeagss(EventControl::receivePrompt, on([&](const std::string& line) { heard += line + " "; }));
+  add({20001, 210200003, 2}, 3);
+  add({20002, 210200011}, 9);
+  EXPECT_EQ(heard, "210200003:3 ");  // texts come with the app
+}
+
+TEST_F(Bag, attributesThatGrowAreTold) {
+  std::string heard;
+  pushMeagss(EventControl::changeProterpy, on([&](const std::vector<PlayerProVo>& grown) {
+               for (auto& it : grown) heard += std::to_string(it.proType) + ":" + it.toString() + " ";
+             }));
+  SimpleCmd message(800309);
+  message.write(Int64{}).write(9);
+  for (int value : {30, 20, 0, 0, 0, 0, 9, 0, 0, 0, 5, 0, 0, 0, 0, 1}) message.write(value);
+  tell(message);
+  tell(message);
+  EXPECT_EQ(heard, "0:20-30 3:0-9 7:5 12:1 ");
+}
+
+TEST_F(Bag, skillsAreThoseOfTheClass) {
+  auto levels = [] {
+    std::string all;
+    for (auto& skill : Skills::all()) all += fmt::format("{}:{} ", skill->cid, skill->lvl());
+    return all;
+  };
+  EXPECT_EQ(levels(), "411000001:1 411000003:0 ");
+  Skills::changeskill(411000003, 2, 0);
+  Skills::changeskill(421000002, 2, 0);
+  EXPECT_EQ(levels(), "411000001:1 411000003:2 ");
+  EXPECT_EQ(Skills::getSkillvo(410999903)->cid, "411000003");
+  EXPECT_EQ(Skills::AddSkillHotkey(411000003), 1);
+  tell(SimpleCmd(500012));
+  EXPECT_EQ(Skills::shortItemIndexarr[1], 411000003);
+  EXPECT_EQ(Skills::AddSkillHotkey(411000004), -1);  // nobody can cast it
+}
