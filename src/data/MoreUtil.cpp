@@ -43,9 +43,9 @@ Ref<DragVO> MoreUtil::getVobyStr(const TableKey& cid, std::string_view text) {
   return vo;
 }
 
-std::vector<int> MoreUtil::equipproperty(const TableKey& cid, int reglvl, int zhulvl, bool add) {
+std::vector<int> MoreUtil::equipproperty(const TableKey& cid, int reglvl, int zhulvl, bool add, int faction) {
   const ItemRow& item = Definitions::getItem(cid);
-  int job = item.job ? item.job : RunningGame::get().player().faction;
+  int job = item.job ? item.job : faction ? faction : RunningGame::get().player().faction;
   std::vector<int> all;
   for (size_t i = 0; i < item.property.size(); ++i) {
     int value = item.property_lvl[i][reglvl - 1].i();

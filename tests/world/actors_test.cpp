@@ -1,4 +1,5 @@
 #include "data/AnConst.h"
+#include "data/EqConst.h"
 #include "world/FightConfig.h"
 #include "world/MapUtil.h"
 #include "world/Scene.h"
@@ -126,6 +127,9 @@ TEST_F(Actors, bodiesAreSeenFromEightSidesAndTheirPartsMoveTogether) {
   auto &body = player().body->part(MulitBody::BODY), &weapon = player().body->part(MulitBody::WUQI);
   auto seen = [](const GameClip3D& clip) { return Point{(*clip.uv)[2] * 4.0, (*clip.uv)[3] * 4.0}; };
   int behind = 0;
+  player().usData().equips[EqConst::WEAPON] = 102101101;
+  player().LoadBody();
+  frames(30);
   for (int dir = 1; dir <= 8; ++dir) {
     player().setDir(dir);
     frames(30);

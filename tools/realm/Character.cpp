@@ -4,17 +4,30 @@
 
 #include "Realm.h"
 #include "base/Clock.h"
+#include "data/DateUtil.h"
+#include "data/Definitions.h"
+#include "data/EqConst.h"
+#include "data/MoreUtil.h"
+#include "data/ZhanDouLi.h"
 
 namespace {
 constexpr std::string_view kinds[] = {"yb", "bdyuanbao", "money", "gift"};
 
-int manaOf(int level) { return 260 + level * 40; }
+using namespace SequenceUtil;
 
-void writeItem(SimpleCmd& to, const Value& item) {
-  to.write(item["seq"].i()).write(item["cid"].i()).write(item["count"].i());
-  bool equipment = item["cid"].s().starts_with('1');
-  // Bound or not, then: experience and uses; or enhancement, appraisal, luck and the like.
-  for (int left = equipment ? 8 : 4; left > 0; --left) to.writeInt(0);
+constexpr int mostInAStack = 999;
+
+bool isEquipment(const Value& item) { return item["cid"].s().starts_with('1'); }
+
+// Copies that can lie in one cell: all but their place and number is equal.
+bool alike(const Value& a, const Value& b) {
+  return !isEquipment(a) && a["cid"].i() == b["cid"].i() && a["bind"].i() == b["bind"].i() &&
+         a["exp"].i() == b["exp"].i();
+}
+Value copyOf(const Value& item) {
+  Value copy = Value::object();
+  for (auto [name, value] : item.items()) copy.set(name, value);
+  return copy;
 }
 }  // namespace
 
@@ -41,56 +54,243 @@ void Character::tellMoney() {
   realm_.changed();
 }
 
-void Character::give(int item, int count) {
-  constexpr int noReason = 0;
-  Value items = data["items"];
-  auto same = std::ranges::find_if(items, [&](const Value& i) { return i["cid"].i() == item; });
-  Value one = same == items.end() ? Value() : *same;
-  if (one.none()) {
-    int seq = bag + 1;
-    while (std::ranges::any_of(items, [&](const Value& i) { return i["seq"].i() == seq; })) ++seq;
-    one = Value::object({{"seq", seq}, {"cid", item}, {"count", 0}});
-    items.push(one);
+// Items
+
+void Character::write(SimpleCmd& to, const Value& item) const {
+  to.write(item["seq"].i()).write(item["cid"].i()).write(item["count"].i()).write(item["bind"].i());
+  if (!isEquipment(item)) return void(to.write(item["exp"].i()).write(usedToday(item["cid"].i())).write(0));
+  int fresh = Definitions::getItem(item["cid"]).row["level_num"].i();
+  to.write(item["reglvl"].i()).write(item.has("regnum") ? item["regnum"].i() : fresh);
+  to.write(item["jianding"].i()).write(item["lucky"].i()).write(item["exp"].i()).write(0);
+  to.write(int(item["recast"].size()));
+  for (const Value& line : item["recast"]) to.write(line[0].i()).write(line[1].i());
+}
+
+int Character::usedToday(int item) const {
+  const Value& today = data["today"];
+  return today["day"].i() == DateUtil::getSevertTime() ? today["uses"][item].i() : 0;
+}
+void Character::use(int item, int count) {
+  int used = usedToday(item) + count, day = DateUtil::getSevertTime();
+  if (data["today"]["day"].i() != day)
+    data.set("today", Value::object({{"day", day}, {"uses", Value::object()}}));
+  Value(data["today"]["uses"]).set(std::to_string(item), used);
+}
+
+int Character::cells(int where) {
+  switch (where) {
+    case sBag: return 35;
+    case sCangKu: return 90;
+    case sBody: return 33;
+    default: return 200;
   }
-  one.set("count", one["count"].i() + count);
+}
+
+Value Character::at(int seq) const {
+  const Value& items = data["items"];
+  auto found = std::ranges::find_if(items, [=](const Value& item) { return item["seq"].i() == seq; });
+  return found == items.end() ? Value() : *found;
+}
+
+int Character::count(int item) const {
+  int sum = 0;
+  for (const Value& one : data["items"])
+    if (one["cid"].i() == item && GetType(one["seq"].i()) == bag) sum += one["count"].i();
+  return sum;
+}
+
+int Character::room(int where) const {
+  for (int seq = where + 1; seq <= where + cells(where); ++seq)
+    if (at(seq).none()) return seq;
+  return 0;
+}
+
+std::vector<std::pair<int, int>> Character::places(int where, const Value& like, int count) const {
+  int most = isEquipment(like) ? 1 : mostInAStack;
+  std::vector<std::pair<int, int>> into;
+  for (bool begun : {true, false})  // what is begun is filled first
+    for (int seq = where + 1; seq <= where + cells(where) && count > 0; ++seq) {
+      Value there = at(seq);
+      if (there.none() == begun || (begun && !alike(there, like))) continue;
+      int more = std::min(count, most - there["count"].i());
+      if (more > 0) into.push_back({seq, more}), count -= more;
+    }
+  if (count > 0) into.clear();
+  return into;
+}
+
+bool Character::add(int where, const Value& like, int count, int reason) {
+  auto into = places(where, like, count);
+  for (auto [seq, more] : into) {
+    Value there = at(seq);
+    if (there.none()) {
+      there = copyOf(like);
+      there.set("seq", seq);
+      there.set("count", 0);
+      Value(data["items"]).push(there);
+    }
+    there.set("count", there["count"].i() + more);
+    tell(seq, reason, more);
+  }
+  return !into.empty();
+}
+
+bool Character::hasRoom(int item, int count) const {
+  return !places(bag, Value::object({{"cid", item}}), count).empty();
+}
+
+void Character::unloadOverflow() {
+  for (int seq = sLinShiBag + 1; seq <= sLinShiBag + cells(sLinShiBag); ++seq)
+    if (int all = at(seq)["count"].i()) move(seq, all, bag);
+}
+
+void Character::give(int item, int count, int reason) {
+  Value like = Value::object({{"cid", item}});
+  if (!add(bag, like, count, reason)) add(sLinShiBag, like, count, reason);
+}
+
+bool Character::take(int item, int left) {
+  if (count(item) < left) return false;
+  for (int seq = bag + 1; seq <= bag + cells(bag) && left > 0; ++seq) {
+    Value there = at(seq);
+    if (there["cid"].i() != item) continue;
+    int some = std::min(left, there["count"].i());
+    takeAt(seq, some, unsaid);
+    left -= some;
+  }
+  return true;
+}
+
+bool Character::takeAt(int seq, int count, int reason) {
+  Value items = data["items"], there = at(seq);
+  int left = there["count"].i() - count;
+  if (there.none() || count <= 0 || left < 0) return false;
+  there.set("count", left);
+  for (size_t i = 0; i < items.size() && !left; ++i)
+    if (items[i]["seq"].i() == seq) items.erase(i--);
+  guest_.push(800122, 1, seq, count, reason);
+  realm_.changed();
+  return true;
+}
+
+bool Character::move(int seq, int count, int where) {
+  Value there = at(seq);
+  if (there.none() || count <= 0 || count > there["count"].i()) return false;
+  return add(where, copyOf(there), count, moved) && takeAt(seq, count, moved);
+}
+
+void Character::swap(int seq, int other) {
+  Value one = at(seq), two = at(other);
+  if (!one.none()) one.set("seq", other);
+  if (!two.none()) two.set("seq", seq);
+  for (int place : {seq, other})
+    if (at(place).none()) guest_.push(800122, 1, place, 1, int(moved));
+  for (int place : {seq, other})
+    if (!at(place).none()) tell(place);
+}
+
+void Character::tell(int seq, int reason, int more) {
+  Value there = at(seq);
   SimpleCmd push(800121);
-  push.write(1).write(noReason);
-  writeItem(push, one);
-  guest_.send(push.write(count));
+  push.write(1).write(reason);
+  write(push, there);
+  guest_.send(push.write(more));
   realm_.changed();
 }
 
-bool Character::take(int item, int count) {
-  Value items = data["items"];
-  for (size_t i = 0; i < items.size(); ++i) {
-    Value one = items[i];
-    int left = one["count"].i() - count;
-    if (one["cid"].i() != item || one["seq"].i() / 1000 * 1000 != bag || left < 0) continue;
-    if (left)
-      one.set("count", left);
-    else
-      items.erase(i);
-    guest_.push(800122, 1, one["seq"].i(), count, 0);
-    realm_.changed();
-    return true;
+void Character::sort(int where) {
+  std::vector<Value> all;
+  Value items = data["items"], rest = Value::list();
+  for (const Value& item : items) {
+    if (GetType(item["seq"].i()) != where) {
+      rest.push(item);
+      continue;
+    }
+    for (Value& one : all) {
+      if (!alike(one, item)) continue;
+      int more = std::min(item["count"].i(), mostInAStack - one["count"].i());
+      one.set("count", one["count"].i() + more);
+      Value(item).set("count", item["count"].i() - more);
+    }
+    if (item["count"].i()) all.push_back(item);
   }
-  return false;
+  std::ranges::stable_sort(all, {}, [](const Value& item) { return item["cid"].i(); });
+  for (size_t i = 0; i < all.size(); ++i) all[i].set("seq", where + int(i) + 1), rest.push(all[i]);
+  data.set("items", rest);
+  realm_.changed();
+  sendContainer(where);
 }
 
-void Character::sendContainer(const SimpleMsg& request, int base) {
+void Character::sendContainer(int where) {
   std::vector<Value> inside;
   for (const Value& item : data["items"])
-    if (item["seq"].i() / 1000 * 1000 == base) inside.push_back(item);
-  SimpleCmd answer = Guest::answerTo(request).write(base).write(cells).write(int(inside.size()));
-  for (const Value& item : inside) writeItem(answer, item);
-  guest_.send(answer);
+    if (GetType(item["seq"].i()) == where) inside.push_back(item);
+  SimpleCmd list(500301);
+  list.write(where).write(cells(where)).write(int(inside.size()));
+  for (const Value& item : inside) write(list, item);
+  guest_.send(list);
+}
+
+// What it can do
+
+// Half of a blow comes from what is worn, and blows vary by 15%.
+std::vector<int> Character::property(const Value& role) {
+  int level = role["lvl"].i(), faction = std::clamp(role["faction"].i(), 1, 3);
+  enum { health, mana, attack = 2, defence = 8, accuracy = 12, dodge, criticalRate = 16, toughness = 18 };
+  constexpr double healthy[] = {1, 0.45, 0.6}, strong[] = {1, 1.2, 1};
+  std::vector<int> all(20);
+  all[health] = int((700 + level * 100) * healthy[faction - 1]);
+  all[mana] = 260 + level * 40;
+  double blow = (75 + level * 15) * strong[faction - 1];
+  all[size_t(faction) * 2] = int(blow * 0.85);
+  all[size_t(faction) * 2 + 1] = int(blow * 1.15);
+  for (size_t i = defence; i < accuracy; ++i) all[i] = 4 + level;
+  all[accuracy] = 10 + level, all[dodge] = 5 + level / 2;
+  all[criticalRate] = 1667;  // one in six is double
+  for (const Value& item : role["items"]) {
+    if (GetType(item["seq"].i()) != sBody) continue;
+    std::vector<int> more =
+        MoreUtil::equipproperty(item["cid"], item["reglvl"].i(), item["jianding"].i(), false, faction);
+    for (size_t i = 0; i < std::min(more.size(), all.size()); ++i) all[i] += more[i];
+    for (const Value& line : item["recast"])
+      if (size_t part = size_t(line[0].i() - 1); part < all.size()) all[part] += line[1].i();
+  }
+  return all;
+}
+
+std::vector<int> Character::attributes(const Value& role) {
+  constexpr size_t order[] = {3, 2, 5, 4, 7, 6, 9, 8, 11, 10, 12, 13, 17, 15, 16, 18};
+  std::vector<int> all = property(role), some;
+  for (size_t i : order) some.push_back(all[i]);
+  return some;
+}
+
+int Character::power(const Value& role) {
+  return ZhanDouLi::equipZhanDouLi(property(role), role["faction"].i());
+}
+int Character::healthOf(const Value& role) {
+  return role.has("model") ? 700 + role["lvl"].i() * 100 : property(role)[0];
+}
+
+void Character::tellAttributes() {
+  enum { most = 8, properties = 9 };
+  std::vector<int> all = property(data);
+  guest_.push(800309, id(), int(most), all[0], all[1], 0);
+  SimpleCmd change(800309), strength(800907);
+  change.write(id()).write(properties);
+  for (int value : attributes(data)) change.write(value);
+  guest_.send(change);
+  strength.write(power(data));
+  for (int i = 0; i < 16; ++i) strength.write(0);
+  guest_.send(strength);
 }
 
 void Character::setLevel(int level) {
   constexpr int levelUp = 20, innerPower = 0;
   data.set("lvl", level);
   data.erase("exp");
-  guest_.push(800309, id(), levelUp, level, Int64(), healthOf(level), manaOf(level), innerPower);
+  guest_.push(800309, id(), levelUp, level, Int64(), property(data)[0], property(data)[1], innerPower);
+  tellAttributes();
   realm_.changed();
 }
 
@@ -112,7 +312,8 @@ void Character::writeAll(SimpleCmd& to) const {
   const Value& m = data["money"];
   to.write(id()).write("s1." + data["name"].s()).write(level).write(data["faction"].i());
   to.write(Int64{uint32_t(data["exp"].i())}).write(data["gender"].i()).write(0);  // no title
-  for (int value : {healthOf(level), healthOf(level), manaOf(level), manaOf(level)}) to.write(value);
+  std::vector<int> most = property(data);
+  for (int value : {most[0], most[0], most[1], most[1]}) to.write(value);
   writeWorn(to, data);
   for (int i = 0; i < 5; ++i) to.write(0);  // rings, treasure, merit, whom it fights
   to.write(data["scene"].i()).writeShort(data["x"].i()).writeShort(data["y"].i()).write(4);
@@ -120,13 +321,15 @@ void Character::writeAll(SimpleCmd& to) const {
   to.write(int(Clock::wall() / 1000)).write(0).write(0);  // the time, linked servers, the weapon's look
   to.write(Int64()).write(data["vip"].i());               // no guild
   for (int value : {50, 50, 0, 0}) to.write(value);       // when to drink, escort, away from the keys
-  to.write(level * 120).write(0).write(0).write(level);   // power, crime, revivals, the world's level
+  to.write(power(data)).write(0).write(0).write(level);   // power, crime, revivals, the world's level
   to.write(0).write(0).write(data["born"].i());           // titles, mining
 }
 
-// Everybody wears the first things of his calling.
 void Character::writeWorn(SimpleCmd& to, const Value& role) {
-  constexpr int weapons = 102101000, clothes = 102201000;
-  int calling = role["faction"].i() * 100;
-  to.write(weapons + calling + 1).write(clothes + calling + role["gender"].i()).write(0).write(0);
+  for (int part : {EqConst::WEAPON, EqConst::CLOTHING, EqConst::SHIZ, EqConst::WING}) {
+    const Value& items = role["items"];
+    auto worn =
+        std::ranges::find_if(items, [=](const Value& item) { return item["seq"].i() == getBodySeq(part); });
+    to.write(worn == items.end() ? 0 : (*worn)["cid"].i());
+  }
 }

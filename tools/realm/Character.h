@@ -1,6 +1,7 @@
 #pragma once
 #include "Guest.h"
 #include "base/Value.h"
+#include "data/SequenceUtil.h"
 
 // A character in play: what it owns, kept in the realm's state. Every change is told to its client at once.
 class Character {
@@ -13,24 +14,51 @@ class Character {
   void earn(std::string_view kind, int amount);
   bool pay(std::string_view kind, int amount);  // false when there is too little, and nothing is taken
 
-  // Items lie in containers, by their sequence numbers: 20001 is the bag's first cell.
-  static constexpr int bag = 20000, cells = 35;
-  void give(int item, int count = 1);
-  bool take(int item, int count = 1);  // from the bag
-  void sendContainer(const SimpleMsg& request, int base);
+  // Items lie in places by their numbers, see SequenceUtil: 20001 is the bag's first cell. Each is {seq, cid,
+  // count} and what is special about it: bind, reglvl, regnum, jianding, lucky, exp, uses, recast.
+  static constexpr int bag = SequenceUtil::sBag;
+  enum Reason { unsaid, bought = 2, got = 3, used = 1, destroyed = 2, recycled = 6, moved = 9 };
+  static int cells(int where);
+  Value at(int seq) const;                  // none when nothing lies there
+  int count(int item) const;                // in the bag
+  int room(int where) const;                // the first free place; 0: it is full
+  bool hasRoom(int item, int count) const;  // in the bag
+  // What the bag has no room for comes into the temporary one, and from there as soon as it fits.
+  void unloadOverflow();
+  void give(int item, int count = 1, int reason = unsaid);
+  bool take(int item, int count = 1);  // from the bag; false when there is less, and nothing is taken
+  bool takeAt(int seq, int count, int reason);
+  // False when there is no room for all of it, and then nothing has moved.
+  bool move(int seq, int count, int where);
+  void swap(int seq, int other);                         // what lies in two places
+  void tell(int seq, int reason = moved, int more = 0);  // that something about it has changed
+  void sort(int where);
+  int usedToday(int item) const;
+  void use(int item, int count);  // counts it
+  void sendContainer(int where);
 
   void setLevel(int level);
   void learn(int experience);
 
+  // By class and level, and by what is worn: health, mana, then as in the tables of items.
+  static std::vector<int> property(const Value& role);
+  static std::vector<int> attributes(const Value& role);  // as messages have them
+  static int power(const Value& role);
+  void tellAttributes();
+
   void writeRecord(SimpleCmd& to) const;                    // its line in the role list
   void writeAll(SimpleCmd& to) const;                       // its own record when it enters the game
-  static void writeWorn(SimpleCmd& to, const Value& role);  // weapon, clothes, mount, wings
-  static int healthOf(int level) { return 700 + level * 100; }
+  static void writeWorn(SimpleCmd& to, const Value& role);  // weapon, clothes, fashion, wings
+  static int healthOf(const Value& role);
 
   Int64 id() const;
 
  private:
   void tellMoney();
+  void write(SimpleCmd& to, const Value& item) const;
+  // Where so many would go, and how many into each place; nothing when there is no room for all.
+  std::vector<std::pair<int, int>> places(int where, const Value& like, int count) const;
+  bool add(int where, const Value& like, int count, int reason);
   Realm& realm_;
   Guest& guest_;
 };

@@ -15,7 +15,7 @@ constexpr int comesAt = 13, goesAt = 14;           // cells
 Int64 idOf(const Value& role) { return {uint32_t(role["id"].l()), uint32_t(role["id"].l() >> 32)}; }
 
 SimpleCmd arrival(const Value& role) {
-  int level = role["lvl"].i(), health = Character::healthOf(level);
+  int level = role["lvl"].i(), health = Character::healthOf(role);
   bool monster = role.has("model");
   SimpleCmd who(monster ? 800003 : 800001);
   who.write(idOf(role));
@@ -52,7 +52,13 @@ Crowd::Crowd(Realm& realm) : realm_(realm) {
     place(all_.back());
   };
   auto person = [](const char* name, int faction, int gender, int level) {
-    return Value::object({{"name", name}, {"faction", faction}, {"gender", gender}, {"lvl", level}});
+    Value worn = Value::list();  // the first things of the calling
+    for (int part : {1, 2})
+      worn.push(Value::object(
+          {{"seq", SequenceUtil::getBodySeq(part)},
+           {"cid", 102'000'000 + part * 100'000 + 1000 + faction * 100 + (part == 2 ? gender : 1)}}));
+    return Value::object(
+        {{"name", name}, {"faction", faction}, {"gender", gender}, {"lvl", level}, {"items", worn}});
   };
   const Rect market{29, 17, 6, 7}, quay{27, 28, 10, 3}, clearing{24, 21, 11, 6}, meadow{33, 8, 20, 7};
   add(Realm::firstScene, market, 250, person("玄微子", 3, 1, 41));
@@ -155,7 +161,6 @@ void Crowd::walk(Somebody& one, const std::vector<Point>& cells) {
   tell(one.role["id"].l(), way);
 }
 
-// To all who see him.
 void Crowd::tell(int64_t about, const SimpleCmd& message) {
   for (const Somebody& one : all_)
     if (one.guest && (one.sees.contains(about) || one.role["id"].l() == about)) one.guest->send(message);
@@ -207,8 +212,7 @@ void Crowd::wound(Somebody& one, Somebody& by, int amount) {
   constexpr int health = 1, plain = 1, critical = 2;
   bool lucky = chance_() % 6 == 0;
   if (lucky) amount *= 2;
-  int whole = Character::healthOf(one.role["lvl"].i()),
-      left = one.role.has("hp") ? one.role["hp"].i() : whole;
+  int whole = Character::healthOf(one.role), left = one.role.has("hp") ? one.role["hp"].i() : whole;
   left = std::max(left - amount, one.guest ? whole / 5 : 0);  // nobody dies of a fox
   one.role.set("hp", left);
   Int64 attacker = idOf(by.role);
@@ -236,7 +240,7 @@ void Crowd::wound(Somebody& one, Somebody& by, int amount) {
 
 void Crowd::heal(Somebody& player) {
   constexpr int health = 1, quietly = 0, pause = 2000;
-  int whole = Character::healthOf(player.role["lvl"].i()), left = player.role["hp"].i();
+  int whole = Character::healthOf(player.role), left = player.role["hp"].i();
   if (!player.role.has("hp") || Clock::now() < player.rests) return;
   player.rests = Clock::now() + pause;
   int more = std::min(whole / 25, whole - left);

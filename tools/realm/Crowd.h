@@ -18,6 +18,7 @@ class Crowd : public Counted {
   void walk(Guest& guest, const std::vector<Point>& cells);
   void tellOf(Guest& guest, int64_t id);                    // who is that?
   void strike(Guest& guest, SimpleMsg& attack, bool hits);  // it winds up, then it hits
+  void tell(int64_t about, const SimpleCmd& message);       // to all who see him, and to himself
 
  private:
   struct Somebody {
@@ -38,7 +39,6 @@ class Crowd : public Counted {
   void heal(Somebody& player);
   void defend(Somebody& beast, Somebody& foe);
   void wound(Somebody& one, Somebody& by, int amount);
-  void tell(int64_t about, const SimpleCmd& message);
   Somebody* find(int64_t id);
 
   Realm& realm_;

@@ -7,6 +7,7 @@
 #include "base/Log.h"
 #include "base/Loop.h"
 #include "base/Text.h"
+#include "data/Definitions.h"
 #include "data/ServerClock.h"
 #include "format/Json.h"
 #include "platform/NRTUtils.h"
@@ -58,6 +59,19 @@ void Realm::readFiles() {
   }
   for (const Value& account : state["accounts"])
     for (const Value& role : account["roles"]) lastId_ = std::max(lastId_, role["id"].l());
+}
+
+void Realm::readTables() {
+  auto read = [](const std::filesystem::path& file) {
+    auto text = NRTUtils::readString(file);
+    auto json = text ? readJson(*text) : Result<Value>(Error{"cannot be read"});
+    if (!json) return Log::warn("table", file.string(), json.error());
+    for (auto [table, records] : json->items()) Definitions::addAll(records, table);
+  };
+  std::error_code none;
+  for (auto& entry : std::filesystem::directory_iterator("content/table", none)) read(entry.path());
+  for (auto& entry : std::filesystem::recursive_directory_iterator("src", none))
+    if (entry.path().filename() == "tables.json") read(entry.path());
 }
 
 Value Realm::account(const std::string& name) {

@@ -15,6 +15,7 @@ volatile std::sig_atomic_t over = 0;
 }
 
 int main(int count, char** arguments) {
+  Realm::readTables();
   auto realm = make<Realm>();
   int port = 9200;
   for (int i = 1; i < count; ++i) {

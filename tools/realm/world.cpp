@@ -53,5 +53,5 @@ void Realm::worldRules() {
     guest.reply(m);
     guest.push(800004, Character(*this, guest).id(), fights, mode);
   });
-  on(100301, [this](Guest& guest, SimpleMsg& m) { Character(*this, guest).sendContainer(m, m.readInt()); });
+  itemRules(crowd);
 }

@@ -1,0 +1,120 @@
+#include <fmt/format.h>
+
+#include <random>
+
+#include "Bag.h"
+#include "item/Skills.h"
+#include "item/UseItem.h"
+#include "support/InGame.h"
+
+using namespace ItemDataManager;
+
+namespace {
+
+// The same character on a realm that keeps his things.
+struct Owner : InGame, Carrier {
+  Owner() {
+    Definitions::addAll(*readJson(R"({"shop": {"1": [{"id": 210200003, "price": 10}]},
+      "gamegift": {"210400001": {"award": [{"type": 2, "award_item": [102101001, 320000010], "award_num": [1, 2]}]}}})"));
+    Definitions::addAll(*readJson(R"({"210400001": {"name": "选匣", "type": 5}})"), "item");
+    controls.clear();  // those that found no connection
+  }
+  void own(std::initializer_list<Lies> things) {
+    Value items = Value::list();
+    for (const Lies& it : things)
+      items.push(
+          Value::object({{"seq", it.seq}, {"cid", it.cid}, {"count", it.count}, {"reglvl", it.level}}));
+    role().set("items", items);
+    role().set("lvl", 30);
+    controls = Feature::enter();
+    EXPECT_TRUE(until([] { return !itemarr().empty() && !EQarr().empty(); }));
+  }
+  Value role() { return realm->account("player")["roles"][0]; }
+
+  static std::string lies() {
+    std::string all;
+    for (int where : {SequenceUtil::sBag, SequenceUtil::sLinShiBag, SequenceUtil::sCangKu})
+      for (auto& it : items(where))
+        if (it) all += fmt::format("{}:{}x{} ", it->id, it->name, it->counts);
+    for (auto& it : EQarr())
+      if (it) all += fmt::format("{}:{}+{} ", it->id, it->name, it->reglvl());
+    return all;
+  }
+  void becomes(const std::string& expected) {
+    until([&] { return lies() == expected; });
+    EXPECT_EQ(lies(), expected);
+  }
+};
+
+}  // namespace
+
+TEST_F(Owner, aChosenGiftComesThoughTheBagIsFull) {
+  own({{20001, 210400001}, {10001, 102101002}});
+  Value items = role()["items"];
+  for (int seq = 20002; seq <= 20035; ++seq)
+    items.push(Value::object({{"seq", seq}, {"cid", 102101002}, {"count", 1}}));
+  SendEvent(EventControl::s_itemlistbuyseq, int(SequenceUtil::sBag));
+  EXPECT_TRUE(until([] { return IsBagfall(); }));
+  UseItem::s_useitem(*getVobyseq(20001), {.choice = 1});
+  EXPECT_TRUE(until([] { return getItemCntByItemCid(320000010) == 2; }));
+  EXPECT_EQ(getVobyseq(20001)->cid, "320000010");
+}
+
+// Whatever happens in whatever order: what the client followed is what the server has.
+TEST_F(Owner, keepsTheSameBooksAsTheServer) {
+  expectWarning("没有被处理", true);  // who wears and stores has a controller elsewhere
+  own({{20001, 102101001, 1, 4},
+       {20002, 210200003, 90},
+       {20003, 102401001},
+       {20004, 102401002},
+       {20005, 102401003},
+       {20006, 102101002},
+       {20009, 320000010, 7},
+       {20011, 210200003, 9}});
+  SendEvent(EventControl::s_itemlistbuyseq, int(SequenceUtil::sCangKu));
+  std::minstd_rand chance(7);
+  auto one = [&](int where) -> PropsVO* {
+    std::vector<PropsVO*> all;
+    auto take = [&](auto& list) {
+      for (auto& it : list)
+        if (it) all.push_back(it);
+    };
+    where == SequenceUtil::sBody ? take(EQarr()) : take(items(where));
+    return all.empty() ? nullptr : all[chance() % all.size()];
+  };
+  int done = 0;
+  for (int i = 0; i < 300; ++i) {
+    int deed = int(chance() % 8);
+    PropsVO* it = one(deed == 6   ? SequenceUtil::sCangKu
+                      : deed == 7 ? SequenceUtil::sBody
+                                  : SequenceUtil::sBag);
+    if (!it && deed != 1) continue;
+    int some = it ? 1 + int(chance() % size_t(it->counts)) : 1;
+    switch (deed) {
+      case 0: UseItem::sort(SequenceUtil::sBag); break;
+      case 1:
+        ConnectionManager::gate().Send(SimpleCmd(100307).write(1).write(210200003).write(some).write(0));
+        break;
+      case 2: UseItem::s_useitem(*it); break;
+      case 3:
+        ConnectionManager::gate().Send(SimpleCmd(100252).write(Value(it->cid).i()).write(it->id).write(0));
+        break;
+      case 4:
+        if (i % 10 == 0) UseItem::s_diuqi(*it);
+        break;
+      case 5: ItemAt(*it).send(100318, some); break;
+      case 6: ItemAt(*it).send(100317, some); break;
+      case 7: ItemAt(*it).send(100251); break;
+    }
+    if (i % 3 == 0) until([n = 0]() mutable { return ++n > 5; });  // sometimes the answers are late
+    ++done;
+  }
+  until([n = 0]() mutable { return ++n > 100; });
+  std::string followed = lies();
+  EXPECT_GT(done, 200);
+  for (int where : {SequenceUtil::sBag, SequenceUtil::sBody, SequenceUtil::sCangKu, SequenceUtil::sLinShiBag})
+    SendEvent(EventControl::s_itemlistbuyseq, int(where));
+  until([n = 0]() mutable { return ++n > 100; });
+  EXPECT_EQ(followed, lies());
+  EXPECT_NE(followed, "");
+}

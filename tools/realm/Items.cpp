@@ -1,0 +1,276 @@
+// What one does with the things that one owns.
+#include <algorithm>
+
+#include "Crowd.h"
+#include "Realm.h"
+#include "data/EqConst.h"
+#include "data/ItemUtil.h"
+#include "data/MoneyUtil.h"
+#include "data/MoreUtil.h"
+#include "data/Tables.h"
+#include "data/ZhanDouLi.h"
+
+using namespace SequenceUtil;
+
+namespace {
+
+enum Refusal {
+  otherClass = -1329,
+  otherSex = -1332,
+  lowLevel = -1305,
+  gone = -1403,
+  full = -1406,
+  poor = -1407,
+  useless = 18068,
+  spent = 100524
+};
+
+int valueOf(const Value& value, size_t index = 0) { return (value.isList() ? value[index] : value).i(); }
+
+// Why this character cannot use it; 0: he can.
+int misfit(const Character& me, const ItemRow& item) {
+  if (item.job && item.job != me.data["faction"].i()) return otherClass;
+  return item.sex && item.sex != me.data["gender"].i() ? otherSex : 0;
+}
+int unfit(const Character& me, const ItemRow& item) {
+  if (int code = misfit(me, item)) return code;
+  return ItemUtil::CanuseLvl(item.lvl, me.data["lvl"].i(), me.data["rebirth"].i()) ? 0 : lowLevel;
+}
+
+// From whose purse; bound gold is spent first.
+bool pay(Character& me, int kind, int amount) {
+  constexpr const char* purses[] = {"", "yb", "bdyuanbao", "money"};
+  if (kind != MoneyUtil::MoneyBind) return kind > 0 && kind < 4 && me.pay(purses[kind], amount);
+  int bound = std::min(me.data["money"]["gift"].i(), amount);
+  return me.pay("money", amount - bound) && me.pay("gift", bound);
+}
+
+int buy(Character& me, const Value& row, int item, int count, int kind) {
+  constexpr int most = 999;
+  int64_t price = row["price"].l() * count;
+  if (row.none() || count < 1 || count > most) return gone;
+  if (!me.hasRoom(item, count)) return full;
+  if (price < 0 || price > INT32_MAX || !pay(me, kind, int(price))) return poor;
+  me.give(item, count, Character::bought);
+  return 0;
+}
+Value goodsOf(const Value& shop, const char* field, int item) {
+  auto found = std::ranges::find_if(shop, [=](const Value& row) { return row[field].i() == item; });
+  return found == shop.end() ? Value() : *found;
+}
+
+// Two places are for such a piece: the free one, or that of the weaker.
+int placeFor(const Character& me, int part) {
+  int place = getBodySeq(part);
+  if (part != EqConst::RING && part != EqConst::SHOUZHUO) return place;
+  auto power = [&](int seq) {
+    Value worn = me.at(seq);
+    if (worn.none()) return -1;
+    return ZhanDouLi::equipZhanDouLi(
+        MoreUtil::equipproperty(worn["cid"], worn["reglvl"].i(), 0, false, me.data["faction"].i()),
+        me.data["faction"].i());
+  };
+  return power(place + 1) < power(place) ? place + 1 : place;
+}
+
+// A box gives all, one by choice or one by chance.
+int unpack(Character& me, int box, int count, int choice) {
+  enum { all = 1, chosen, byChance };
+  std::vector<std::pair<int, int>> things;
+  for (const Value& award : Definitions::getGAMEGIFT(box)["award"]) {
+    const Value &items = award["award_item"], &numbers = award["award_num"];
+    int type = award["type"].i(), only = type == chosen     ? choice
+                                         : type == byChance ? rand() % int(items.size())
+                                                            : -1;
+    if (type == chosen && (choice < 0 || choice >= int(items.size()))) return gone;
+    for (size_t i = 0; i < items.size(); ++i)
+      if ((only < 0 || only == int(i)) && !misfit(me, Definitions::getItem(items[i])))
+        things.push_back({items[i].i(), std::max(1, numbers[i].i()) * count});
+  }
+  if (things.empty()) return useless;
+  for (auto [item, number] : things) me.give(item, number, Character::got);
+  return 0;
+}
+
+// Whom it concerns, and what he looks like now.
+SimpleCmd looks(const Character& me) {
+  constexpr int kind = 2;
+  SimpleCmd message(800004);
+  message.write(me.id()).write(kind);
+  Character::writeWorn(message, me.data);
+  for (int part : {0, 0, 0, int(EqConst::HUANWU)})
+    message.write(me.at(getBodySeq(part))["cid"].i());  // rings
+  return message;
+}
+
+}  // namespace
+
+void Realm::itemRules(Ref<Crowd> crowd) {
+  // A rule that is given the character, and an error code to refuse with or 0. What had no room comes into
+  // the bag as soon as there is some.
+  auto rule = [this](int id, std::function<int(Character&, Guest&, SimpleMsg&)> act) {
+    on(id, [this, act](Guest& guest, SimpleMsg& m) {
+      Character me(*this, guest);
+      if (int code = act(me, guest, m)) return guest.refuse(m, code);
+      me.unloadOverflow();
+    });
+  };
+  auto dressed = [crowd](Character& me) {
+    crowd->tell(me.data["id"].l(), looks(me));
+    me.tellAttributes();
+  };
+
+  on(100301, [this](Guest& guest, SimpleMsg& m) { Character(*this, guest).sendContainer(m.readInt()); });
+  on(100302, [this](Guest& guest, SimpleMsg& m) { Character(*this, guest).sort(m.readInt()); });
+  rule(100305, [](Character& me, Guest& guest, SimpleMsg& m) {  // thrown away
+    int seq = m.readInt(), count = me.at(seq)["count"].i();
+    if (GetType(seq) != sBag || !count) return int(gone);
+    guest.reply(m);
+    me.takeAt(seq, count, Character::destroyed);
+    return 0;
+  });
+  for (auto [id, from, to] : {std::array{100318, int(sBag), int(sCangKu)}, {100317, int(sCangKu), int(sBag)}})
+    rule(id, [from, to](Character& me, Guest& guest, SimpleMsg& m) {  // stored, fetched
+      int seq = m.readInt(), count = m.readInt();
+      if (GetType(seq) != from || count < 1 || me.at(seq)["count"].i() < count) return int(gone);
+      if (!me.move(seq, count, to)) return int(full);
+      guest.reply(m);
+      return 0;
+    });
+
+  // Wearing
+  rule(100252, [dressed](Character& me, Guest& guest, SimpleMsg& m) {
+    int cid = m.readInt(), seq = m.readInt();
+    const ItemRow& item = Definitions::getItem(cid);
+    if (GetType(seq) != sBag || me.at(seq)["cid"].i() != cid || !item.part) return int(gone);
+    if (int code = unfit(me, item)) return code;
+    guest.reply(m);
+    me.swap(seq, placeFor(me, item.part));
+    dressed(me);
+    return 0;
+  });
+  rule(100251, [dressed](Character& me, Guest& guest, SimpleMsg& m) {
+    int seq = m.readInt(), cell = me.room(Character::bag);
+    if (GetType(seq) != sBody || me.at(seq).none()) return int(gone);
+    if (!cell) return int(full);
+    guest.reply(m);
+    me.swap(seq, cell);
+    dressed(me);
+    return 0;
+  });
+  rule(100201, [](Character& me, Guest& guest, SimpleMsg& m) {
+    SimpleCmd answer = Guest::answerTo(m);
+    for (int value : Character::attributes(me.data)) answer.write(value);
+    guest.send(answer);
+    return 0;
+  });
+
+  // Using
+  auto use = [this](Character& me, Guest& guest, int seq, int count, int choice) {
+    int cid = me.at(seq)["cid"].i();
+    const PropRow& prop = Definitions::getProp(cid);
+    if (!cid || count < 1 || me.at(seq)["count"].i() < count) return int(gone);
+    if (int code = unfit(me, Definitions::getItem(cid))) return code;
+    if (prop.day_use_time > 0 && me.usedToday(cid) + count > prop.day_use_time) return int(spent);
+    auto effect = effects_.find(prop.effect);
+    int code = Definitions::getGAMEGIFT(cid).none()
+                   ? effect == effects_.end() ? int(useless) : effect->second(guest, prop.value, count)
+                   : unpack(me, cid, count, choice);
+    if (code) return code;
+    if (prop.day_use_time > 0) me.use(cid, count);
+    return 0;
+  };
+  rule(100304, [use](Character& me, Guest& guest, SimpleMsg& m) {
+    int seq = m.readInt(), count = m.readInt(), temporary = m.readInt(), choice = m.readInt();
+    (void)temporary;
+    int cid = me.at(seq)["cid"].i();
+    if (int code = use(me, guest, seq, count, choice)) return code;
+    guest.reply(m, cid);
+    me.takeAt(seq, count, Character::used);
+    return 0;
+  });
+  rule(100313, [use](Character& me, Guest& guest, SimpleMsg& m) {  // all that can be used
+    for (int seq = Character::bag + 1; seq <= Character::bag + Character::cells(Character::bag); ++seq) {
+      int count = me.at(seq)["count"].i();
+      if (count && Definitions::getItem(me.at(seq)["cid"]).row["batch"].b() &&
+          !use(me, guest, seq, count, -1))
+        me.takeAt(seq, count, Character::used);
+    }
+    guest.reply(m);
+    return 0;
+  });
+  effect("blood_magic", [this, crowd](Guest& guest, const Value& value, int count) {
+    constexpr int health = 1;
+    Character me(*this, guest);
+    int whole = Character::healthOf(me.data), before = me.data.has("hp") ? me.data["hp"].i() : whole;
+    int now = std::min(whole, before + valueOf(value) * count);
+    me.data.set("hp", now);
+    SimpleCmd change(800309);
+    change.write(me.id()).write(health).write(before - now).write(0).write(now).write(0);
+    crowd->tell(me.data["id"].l(), change.write(0).write(0));
+    return 0;
+  });
+  for (auto [name, purse] :
+       {std::pair("bind_copper", "gift"), {"copper", "money"}, {"bind_gold", "bdyuanbao"}})
+    effect(name, [this, purse](Guest& guest, const Value& value, int count) {
+      Character(*this, guest).earn(purse, valueOf(value) * count);
+      return 0;
+    });
+  effect("exp", [this](Guest& guest, const Value& value, int count) {
+    Character(*this, guest).learn(valueOf(value) * count);
+    return 0;
+  });
+
+  // Buying
+  rule(100307, [](Character& me, Guest& guest, SimpleMsg& m) {
+    int shop = m.readInt(), item = m.readInt(), count = m.readInt();
+    Value row = goodsOf(Definitions::getShop(shop), "id", item);
+    if (int code = buy(me, row, item, count, MoneyUtil::MoneyBind)) return code;
+    guest.reply(m);
+    return 0;
+  });
+  rule(102902, [](Character& me, Guest& guest, SimpleMsg& m) {
+    int item = m.readInt(), tab = m.readInt(), count = m.readInt(), kind = m.readInt();
+    Value row = goodsOf(Definitions::getMallAll(tab), "item_id", item);
+    if (row["pay_type"].i() != kind) return int(gone);
+    if (int code = buy(me, row, item, count, kind)) return code;
+    guest.reply(m);
+    return 0;
+  });
+
+  // Recycling: equipment for experience, ores for gold
+  constexpr int experience = 101106;  // what that gave today, counted like uses of an item
+  auto most = [](const Character& me) { return Definitions::getRecieve(me.data["vip"].i())["max"].i(); };
+  auto left = [most](const Character& me) {
+    return most(me) > 0 ? std::max(0, most(me) - me.usedToday(experience)) : INT32_MAX;
+  };
+  rule(101129, [most, left](Character& me, Guest& guest, SimpleMsg& m) {
+    guest.reply(m, 1, most(me) > 0 ? left(me) : -1);
+    return 0;
+  });
+  for (auto [id, field] : {std::pair(101106, "item_exp"), {101104, "item_copper"}})
+    rule(id, [id, field, left](Character& me, Guest& guest, SimpleMsg& m) {
+      int sum = 0;
+      std::vector<std::pair<int, int>> things;
+      for (int n = m.readCount(8); n > 0; --n) {
+        int seq = m.readInt(), count = m.readInt();
+        int worth = Definitions::getItem(me.at(seq)["cid"]).row[field].i();
+        if (GetType(seq) != sBag || count < 1 || me.at(seq)["count"].i() < count || worth <= 0)
+          return int(gone);
+        things.push_back({seq, count});
+        sum += worth * count;
+      }
+      if (id != 101106) {
+        guest.reply(m);
+        me.earn("gift", sum);
+      } else {
+        int bonus = int(sum * Definitions::getVIP("vip_item")[me.data["vip"].i() - 1]["huishou"].d());
+        int gained = std::min(sum + bonus, left(me));
+        guest.reply(m, gained, 0, std::min(bonus, gained));
+        me.use(experience, gained);
+        if (gained) me.learn(gained);
+      }
+      for (auto [seq, count] : things) me.takeAt(seq, count, Character::recycled);
+      return 0;
+    });
+}
