@@ -1,52 +1,9 @@
-#include <fmt/format.h>
-
 #include <random>
 
-#include "Bag.h"
-#include "item/Skills.h"
+#include "Owner.h"
 #include "item/UseItem.h"
-#include "support/InGame.h"
 
 using namespace ItemDataManager;
-
-namespace {
-
-// The same character on a realm that keeps his things.
-struct Owner : InGame, Carrier {
-  Owner() {
-    Definitions::addAll(*readJson(R"({"shop": {"1": [{"id": 210200003, "price": 10}]},
-      "gamegift": {"210400001": {"award": [{"type": 2, "award_item": [102101001, 320000010], "award_num": [1, 2]}]}}})"));
-    Definitions::addAll(*readJson(R"({"210400001": {"name": "选匣", "type": 5}})"), "item");
-    controls.clear();  // those that found no connection
-  }
-  void own(std::initializer_list<Lies> things) {
-    Value items = Value::list();
-    for (const Lies& it : things)
-      items.push(
-          Value::object({{"seq", it.seq}, {"cid", it.cid}, {"count", it.count}, {"reglvl", it.level}}));
-    role().set("items", items);
-    role().set("lvl", 30);
-    controls = Feature::enter();
-    EXPECT_TRUE(until([] { return !itemarr().empty() && !EQarr().empty(); }));
-  }
-  Value role() { return realm->account("player")["roles"][0]; }
-
-  static std::string lies() {
-    std::string all;
-    for (int where : {SequenceUtil::sBag, SequenceUtil::sLinShiBag, SequenceUtil::sCangKu})
-      for (auto& it : items(where))
-        if (it) all += fmt::format("{}:{}x{} ", it->id, it->name, it->counts);
-    for (auto& it : EQarr())
-      if (it) all += fmt::format("{}:{}+{} ", it->id, it->name, it->reglvl());
-    return all;
-  }
-  void becomes(const std::string& expected) {
-    until([&] { return lies() == expected; });
-    EXPECT_EQ(lies(), expected);
-  }
-};
-
-}  // namespace
 
 TEST_F(Owner, aChosenGiftComesThoughTheBagIsFull) {
   own({{20001, 210400001}, {10001, 102101002}});

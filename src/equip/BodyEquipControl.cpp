@@ -1,0 +1,104 @@
+// Wears things and takes them off.
+#include "equip/BodyEquipControl.h"
+
+#include <deque>
+
+#include "data/ErrorUtil.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/MessageAlert.h"
+#include "item/ItemDataManager.h"
+#include "item/Skills.h"
+
+using namespace EventControl;
+
+namespace {
+
+class BodyEquipControl : public BaseControl {
+ public:
+  BodyEquipControl() {
+    pushMeagss(s_addequip, on<&BodyEquipControl::add>(this));
+    pushMeagss(s_deletequip, on(this, [](const ItemAt& worn) { worn.send(100251); }));
+    pushMeagss(S_Tejieaddequip, on(this, [this](int ring) { wear({}, ring, 0, 0); }));
+    onMessage(500252, on<&BodyEquipControl::added>(this));
+    onRefusal(500251);
+    onMessage(500004, on(this, [this] {  // after a lost connection nobody answers any more
+                while (!asked_.empty()) answered();
+              }));
+  }
+
+ private:
+  // What is to be worn, and the piece that makes room for it. Their levels are gone from the records by the
+  // time of the answer.
+  struct Change {
+    std::string cid, old;
+    bool offers = false;  // the old one's enhancement can be handed on
+  };
+
+  void add(const ItemAt& item, int flag) {
+    auto* equipment = dynamic_cast<EquipVO*>(item.there());
+    bool worn = equipment && ItemDataManager::isTreasure(equipment->part) &&
+                ItemDataManager::getDataByPart(equipment->part);
+    if (!equipment || worn) return SendEvent(r_addequip);
+    Change change{item.cid};
+    if (EquipVO* old = replaced(*equipment)) {
+      change.old = old->cid;
+      change.offers = !equipment->reglvl() && old->reglvl() && old->regmaxnum <= equipment->regmaxnum &&
+                      ItemDataManager::power(*old) < ItemDataManager::power(*equipment);
+    }
+    wear(change, Value(item.cid).i(), item.seq, flag);
+  }
+  void wear(const Change& change, int cid, int seq, int flag) {
+    asked_.push_back(change);
+    send(100252, cid, seq, flag);
+  }
+
+  // The weaker one of a pair, unless there is room for both.
+  static EquipVO* replaced(const EquipVO& equipment) {
+    using namespace ItemDataManager;
+    EquipVO* old = getDataByPart(equipment.part);
+    if (!isPair(equipment.part)) return old;
+    EquipVO* other = getDataByPart(equipment.part + 1);
+    if (!old || !other) return nullptr;
+    auto strength = [](EquipVO* it) { return std::pair(power(*it), it->reglvl()); };
+    return strength(other) < strength(old) ? other : old;
+  }
+
+  void added(SimpleMsg& m) {
+    if (!m.ok()) ErrAlert::AlertCode(m.ErrorCode());
+    if (asked_.empty()) return;
+    Change change = asked_.front();
+    answered();
+    if (!m.ok()) return;
+    Skills::S_deleteHotkey(Value(change.cid).i());
+    if (change.offers) offer(change);
+  }
+  void answered() {
+    asked_.pop_front();
+    SendEvent(r_addequip);
+  }
+
+  // The forge hands enhancement on, on its second tab. It is told both pieces: by then the old one lies in
+  // the bag, and of several copies it is the one that was worked on most.
+  static void offer(const Change& change) {
+    constexpr int question = 102940;
+    constexpr const char* forge = "zb_zhuzao";
+    if (!UIopenManager::isKnown(forge)) return;
+    auto open = [change] {
+      EquipVO *old = nullptr, *now = ItemDataManager::getBodyEquipByCid(change.cid);
+      for (EquipVO* it : ItemDataManager::bagEquip())
+        if (it->cid == change.old && (!old || it->reglvl() > old->reglvl())) old = it;
+      if (old && now)
+        UIopenManager::Open({.type = forge,
+                             .index = 1,
+                             .action = MenuParams::OPEN,
+                             .tag = Value::list({Ref<EquipVO>(old), Ref<EquipVO>(now)})});
+    };
+    HuiMangestAlert::Instance().alertText(ErrorUtil::get(question), on(open));
+  }
+
+  std::deque<Change> asked_;  // in the order of their answers
+};
+const Feature feature = Feature().data<BodyEquipControl>();
+
+}  // namespace

@@ -1,0 +1,45 @@
+#include "equip/BodyEquipControl.h"
+#include "item/Owner.h"
+
+using namespace EventControl;
+using namespace ItemDataManager;
+
+TEST_F(Owner, wearsAndTakesOff) {
+  own({{20001, 102101002, 1, 2}, {20002, 102401001}, {20003, 102401002}, {20004, 102401003}});
+  int& power = UserData::getInstance().data->zhandou;
+  SendEvent(s_addequip, ItemAt(*getVobyseq(20001)));
+  becomes("20002:戒x1 20003:好戒x1 20004:妙戒x1 10001:长剑+2 ");
+  EXPECT_TRUE(until([&] { return power > 0; }));
+  int armed = power;
+
+  for (int seq : {20002, 20003}) SendEvent(s_addequip, ItemAt(*getVobyseq(seq)));  // each has a place
+  becomes("20004:妙戒x1 10001:长剑+2 10004:戒+0 10005:好戒+0 ");
+  SendEvent(s_addequip, ItemAt(*getVobyseq(20004)));  // that of the weaker one
+  becomes("20004:戒x1 10001:长剑+2 10004:妙戒+0 10005:好戒+0 ");
+
+  ItemAt sword = *getVobyseq(10001);
+  SendEvent(s_deletequip, sword);
+  becomes("20001:长剑x1 20004:戒x1 10004:妙戒+0 10005:好戒+0 ");
+  EXPECT_TRUE(until([&] { return power < armed; }));
+  SendEvent(s_deletequip, sword);  // a second tap
+  EXPECT_EQ(ErrAlert::lastStr, "-1403");
+}
+
+// Whoever waits for the answer goes on, whatever it is.
+TEST_F(Owner, eachWishToWearIsAnswered) {
+  own({{20001, 102101001}, {20002, 102101201}});
+  int answers = 0;
+  pushMeagss(r_addequip, on([&] { ++answers; }));
+  ItemAt gone = *getVobyseq(20001);
+  SendEvent(s_addequip, gone);
+  EXPECT_TRUE(until([&] { return answers == 1; }));
+  SendEvent(s_addequip, gone);
+  EXPECT_EQ(answers, 2);
+  SendEvent(s_addequip, ItemAt(*getVobyseq(20002)));  // another class's
+  EXPECT_TRUE(until([&] { return answers == 3; }));
+  EXPECT_EQ(ErrAlert::lastStr, "-1329");
+  realm->on(100252, [](Guest&, SimpleMsg&) {});
+  SendEvent(s_addequip, ItemAt(*getVobyseq(20002)));
+  Bag::tell(SimpleCmd(500004));
+  EXPECT_EQ(answers, 4);
+}
