@@ -28,6 +28,7 @@
 #include "ui/UILayout.h"
 #include "update/VerLoader.h"
 #include "world/MapControl.h"
+#include "world/MapSprite.h"
 
 namespace {
 
@@ -209,6 +210,7 @@ void WebMain::enterGame() {
   role_ = nullptr;
   game_ = make<MainSprite>();
   controls_ = Feature::enter();
+  MapSprite::current->start();
   DoraruUtil::setRoleData(own.data->nickname(), own.data->lvl);
   TDUtil::onLogin(own.userId);
   TDUtil::setAccount(own.data->lvl, own.data->nickname(), std::to_string(ServerConfig::isp));
@@ -218,7 +220,6 @@ void WebMain::enterGame() {
 
 void WebMain::connectError(int code) {
   Log::log("connection lost", code);
-  GlobalVar::sceneReady = false;
   ConnectionManager::chat().close();
   net_->closeAll();
   if (std::string text = reason(code); !text.empty()) return refused(text);

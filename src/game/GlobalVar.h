@@ -32,7 +32,6 @@ inline BasicEngine3D* engine = nullptr;
 inline Value& severObj = fresh<Value>();  // the chosen entry of the server list
 
 // The scene and the mode of play
-inline bool& sceneReady = fresh(false);    // its line is connected: attacks, skills, routes wait for it
 inline bool& isKuaFu = fresh(false);       // it is shared by several servers
 inline bool isDifferentiateTeam = false;   // it is the 3 against 3: the own team is told apart
 inline bool& isIntoFuBen = fresh(false);   // a dungeon with the lean frame of play

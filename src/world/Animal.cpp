@@ -18,6 +18,10 @@
 #include "world/MapUtil.h"
 #include "world/ThingUtil.h"
 
+namespace {
+constexpr int dodged = 6;  // among the kinds of wounds
+}
+
 Animal::Animal(Ref<AnData> given) : Thing(std::move(given)) {
   outline = {-30, -80, 60, 90};
   if (auto size = anData().sizePoint) {
@@ -79,7 +83,7 @@ void Animal::LoadBody() {
 
 void Animal::onEnterView() {
   LoadBody();
-  if (data->kind == AnKind::MONSTER) AnimalSonudControl::play(data->cid, AnimalSonudControl::LoadBody);
+  if (kind().beast) AnimalSonudControl::play(data->cid, AnimalSonudControl::LoadBody);
   if (isDied()) setAction(AnConst::DIE);
 }
 
@@ -130,7 +134,7 @@ void Animal::attover() {
 }
 
 void Animal::fightUpdate(int type, const std::vector<int>& values) {
-  enum { health = 1, mana, flight, most = 8, fighting = 11, model = 19, wings = 23 };
+  enum { health = 1, mana, flight, dodge = 6, most = 8, fighting = 11, model = 19, wings = 23 };
   constexpr int risesIn = 300, blowTime = 80;  // milliseconds; the latter for each who is thrown with it
   AnData& own = anData();
   auto value = [&](size_t i) { return i < values.size() ? values[i] : 0; };
@@ -138,12 +142,14 @@ void Animal::fightUpdate(int type, const std::vector<int>& values) {
     case health: {
       bool died = isDied();
       own.hp = value(2);
-      wound(value(0), value(3), {uint32_t(value(4)), uint32_t(value(5))});
+      attacker_ = {uint32_t(value(4)), uint32_t(value(5))};
+      wound(value(0), value(3), attacker_);
       if (isDied()) Died();
-      if (died && !isDied()) setAction(AnConst::STAND, true), fadeTo(getStandAlpha(), risesIn);
+      if (died && !isDied()) setAction(AnConst::STAND, true), fadeTo(1, risesIn);
       sprite->updataBar();
       break;
     }
+    case dodge: return wound(0, dodged, attacker_);  // the last one's: it does not say whose
     case mana: own.mp = value(2); break;
     case flight: {
       Point cell{double(value(3)), double(value(4))};
@@ -175,15 +181,13 @@ void Animal::fightUpdate(int type, const std::vector<int>& values) {
 }
 
 // The player sees what he does and what is done to him.
-void Animal::wound(int amount, int kind, Int64 attacker) {
-  constexpr int dodged = 6, flash = 120;  // milliseconds
-  if (amount > 0 && data->kind == AnKind::MONSTER) {
+void Animal::wound(int amount, int how, Int64 attacker) {
+  if (amount > 0 && kind().beast) {
     if (action_ == AnConst::STAND) AnimalSonudControl::play(data->cid, AnimalSonudControl::HURT);
-    body->setRGB(1, 0.4f, 0.4f);
-    App::timer.doOnce(flash, on(this, [this] { body->setRGB(1, 1, 1); }));
+    flash();
   }
   bool concerns = isOwn() || attacker == UserData::getInstance().userId;
-  if (concerns && kind > 0 && (amount || kind == dodged)) Hurteff::play(*this, amount, kind);
+  if (concerns && how > 0 && (amount || how == dodged)) Hurteff::play(*this, amount, how);
 }
 
 void Animal::Died() {
@@ -193,7 +197,7 @@ void Animal::Died() {
   attacking_ = false;
   setAction(AnConst::DIE, true);
   if (data->id == FightConfig::selectID()) FightConfig::clearSelectID();
-  if (data->kind != AnKind::MONSTER) return;
+  if (!kind().beast) return;
   AnimalSonudControl::play(data->cid, AnimalSonudControl::DIED);
   App::timer.doOnce(lies, on(this, [this] {
                       if (isDied()) fadeTo(0, fades);

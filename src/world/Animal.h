@@ -60,10 +60,11 @@ class Animal : public Thing {
 
  private:
   void fight(double milliseconds);
-  void wound(int amount, int kind, Int64 attacker);
+  void wound(int amount, int how, Int64 attacker);
 
   int dir_ = 0, action_ = 0;
   bool attacking_ = false;
   double attackTime_ = 0;  // milliseconds since the attack began
   int skill_ = 0;          // of it
+  Int64 attacker_;         // who wounded it last
 };

@@ -6,6 +6,7 @@
 #include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
+#include "world/ThingKind.h"
 #include "world/ThingUtil.h"
 
 namespace {
@@ -14,7 +15,7 @@ Int64& selected = GlobalVar::fresh<Int64>();
 Ref<Effect>& ring = GlobalVar::fresh<Ref<Effect>>();
 
 bool peaceful(const ThingData& thing) {
-  return thing.kind == AnKind::NPC || thing.kind == AnKind::PRODUCE ||
+  return ThingKind::of(thing).friendly ||
          (thing.kind == AnKind::PET &&
           static_cast<const PetData&>(thing).ownerId == UserData::getInstance().userId);
 }

@@ -19,12 +19,11 @@ void Hurteff::play(const Animal& animal, int value, int kind) {
                    : kind == awe                   ? orange
                    : kind == treasure              ? white
                                                    : red;
-  bool player = animal.data->kind == AnKind::USER || animal.data->kind == AnKind::PLAYER;
   if (kind == dodged)
     text = "闪避", color = white;
   else if (value < 0)
     text += "+" + std::to_string(-value), color = green;
-  else if (value < 2 && player)
+  else if (value < 2 && animal.kind().player)
     text = "抵挡", color = white;
   else
     text += "-" + std::to_string(value);

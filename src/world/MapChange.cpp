@@ -5,7 +5,6 @@
 #include "game/UserData.h"
 
 void MapChange::change(int scene) {
-  GlobalVar::sceneReady = false;
   GlobalVar::isDifferentiateTeam = scene == GlobalVar::KuaFu3V3ID;
   bool shared = scene == GlobalVar::KuaFu3V3ID || scene == GlobalVar::KuaFuDouZhanID;
   if (!shared)

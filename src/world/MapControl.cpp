@@ -1,17 +1,28 @@
 #include "world/MapControl.h"
 
 #include "data/Definitions.h"
-#include "game/GlobalVar.h"
 #include "game/ScenceLoading.h"
+#include "net/ConnectionManager.h"
 #include "net/SceneLine.h"
+#include "net/ServerConfig.h"
 #include "world/MapUtil.h"
+#include "world/SceneState.h"
 
 MapControl::MapControl() {
   pushMeagss(EventControl::sceneenter, on<&MapControl::sceneLineChange>(this));
   con->events.pushMeagss(ConnectEvent::M_CONNECTTED, on<&MapControl::sceneChanged>(this));
+  ConnectionManager::getManager()->events.pushMeagss(ConnectEvent::CONNECTION_ERROR,
+                                                     on<&MapControl::lost>(this));
+}
+
+void MapControl::lost() {
+  if (sceneReady()) SceneState::set(SceneState::connecting);
 }
 
 void MapControl::sceneLineChange(int scene) {
+  // While the client signs in again nobody knows where the character is: it comes by itself, and says so.
+  if (ServerConfig::serverErr || ServerConfig::serverRest) return;
+  change_ = SceneState::change();
   std::string name = Definitions::getScene(scene).name;
   if (name.empty()) name = std::to_string(scene);
   auto show = [](const std::string& text) { ScenceLoading::showProgress2(100, text); };
@@ -26,7 +37,8 @@ void MapControl::sceneLineChange(int scene) {
 }
 
 void MapControl::sceneChanged() {
-  GlobalVar::sceneReady = true;
+  if (SceneState::step() != SceneState::connecting || change_ != SceneState::change()) return;
+  SceneState::set(SceneState::ready);
   SendEvent(EventControl::sceneready);
   SendEvent(EventControl::removeserveralert);
   send(100009);

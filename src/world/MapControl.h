@@ -17,4 +17,7 @@ class MapControl : public BaseControl {
  private:
   void sceneLineChange(int scene);
   void sceneChanged();
+  void lost();
+
+  int change_ = 0;  // whose scene's server is wanted, see SceneState
 };

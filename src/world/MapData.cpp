@@ -51,7 +51,8 @@ bool MapData::isWalkpoint(Point cell) const {
 std::vector<Point> MapData::findPath(Point end, Point start, int limit) {
   std::vector<Point> closed;
   for (const Blocker& other : blockers ? blockers() : std::vector<Blocker>())
-    if (other.walkEnding != end && other.walkEnding != UserData::getInstance().currPoint)
+    if (other.walkEnding != end && other.walkEnding != start &&
+        other.walkEnding != UserData::getInstance().currPoint)
       closed.push_back(other.walkEnding);
   finder_.findPath(start, end, limit, closed);
   return std::move(finder_.path);

@@ -19,12 +19,13 @@
 #include "world/MapControl.h"
 #include "world/MapData.h"
 #include "world/MapUtil.h"
+#include "world/SceneState.h"
 
 namespace {
 constexpr int royalCity = 42002, everybody = 3;  // where a siege asks for a mode of attack
 constexpr int gridTries = 11;
-constexpr int openFrames = 10, openTries = 12;  // the view opens after two seconds at the latest
-constexpr int tapTime = 240;                    // milliseconds from one walk to the next
+constexpr int openTime = 2000;  // milliseconds until the view opens at the latest
+constexpr int tapTime = 240;    // from one walk to the next
 }  // namespace
 
 MapSprite::MapSprite() {
@@ -34,8 +35,9 @@ MapSprite::MapSprite() {
   App::stage.pushMeagss(App::RESIZE, on<&MapSprite::resize>(this));
   App::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on<&MapSprite::touched>(this));
   pushMeagss(EventControl::sceneready, on<&MapSprite::changeOver>(this));
-  sceneChange(UserData::getInstance().data->sceneId);
 }
+
+void MapSprite::start() { sceneChange(UserData::getInstance().data->sceneId); }
 
 MapSprite::~MapSprite() {
   if (current == this) current = nullptr;
@@ -51,13 +53,18 @@ void MapSprite::sceneChange(int scene, int line) {
   changePkState(scene);
   UserData::getInstance().data->sceneId = scene;
   if (line >= 0) changeLine(scene, line);
-  if (scene == lastid_) return SendEvent(EventControl::sceneenter, scene);
+  if (scene == lastid_) {
+    if (SceneState::step() == SceneState::loading) return;  // it will come to the newest place by itself
+    SceneState::set(SceneState::connecting);
+    return SendEvent(EventControl::sceneenter, scene);
+  }
 
   lastid_ = scene;
+  SceneState::begin();
   NewSoundControl::getInstance().closeAll();
   App::timer.clearTimer(on<&MapSprite::open>(this));
   ScenceLoading::Show();
-  App::timer.doFrameOnce(2, on<&MapSprite::loadGrid>(this));
+  App::timer.doFrameOnce(1, on<&MapSprite::loadGrid>(this, SceneState::change()));
 }
 
 void MapSprite::changePkState(int scene) {
@@ -75,7 +82,8 @@ void MapSprite::changeLine(int scene, int line) {
   send(100016, line);
 }
 
-void MapSprite::loadGrid() {
+void MapSprite::loadGrid(int change) {
+  if (change != SceneState::change()) return;
   ScenceLoading::showProgress2(0, "正在加载地图配置...");
   maplayer2->dispose();
   thingSprite->dispose();
@@ -83,11 +91,12 @@ void MapSprite::loadGrid() {
   if (ByteView file = Definitions::mmp("s" + std::to_string(grid) + ".mmp").bytes(); !file.empty())
     return gridLoaded(file);
 
-  auto done = [this, scene = lastid_](Result<Bytes>& file) {
-    if (scene != lastid_) return;
+  auto done = [this, change](Result<Bytes>& file) {
+    if (change != SceneState::change()) return;
     if (file) return gridLoaded(*file);
-    Log::error("地图", scene, "没有资源");
-    App::addChild(make<Malert>("资源下载失败,请检查网络并重试", "重试", on<&MapSprite::loadGrid>(this)));
+    Log::error("地图", lastid_, "没有资源");
+    App::addChild(
+        make<Malert>("资源下载失败,请检查网络并重试", "重试", on<&MapSprite::loadGrid>(this, change)));
   };
   auto progress = [](int64_t got, int64_t all) {
     if (all > 0) ScenceLoading::showProgress(int(got * 20 / all), "地图配置");
@@ -100,21 +109,20 @@ void MapSprite::gridLoaded(ByteView file) {
   thingSprite->player->onEnterScene(UserData::getInstance().currPoint);
   maplayer2->changeID(lastid_);
   ScenceLoading::showProgress2(100, "准备连接地图");
-  App::timer.doFrameOnce(2, on<&MapSprite::enter>(this));
+  SceneState::set(SceneState::connecting);
+  SendEvent(EventControl::sceneenter, lastid_);
 }
-
-void MapSprite::enter() { SendEvent(EventControl::sceneenter, lastid_); }
 
 void MapSprite::changeOver() {
   thingSprite->sceneChanged();
   SendEvent(EventControl::minmapChangeid, lastid_);
-  patience_ = openTries;
-  App::timer.doFrameLoop(openFrames, on<&MapSprite::open>(this));
+  patience_ = Clock::now() + openTime;
+  App::timer.doFrameLoop(1, on<&MapSprite::open>(this));
 }
 
 // Better a little later than tile by tile.
 void MapSprite::open() {
-  if (!maplayer2->complete() && --patience_ > 0) return;
+  if (!maplayer2->complete() && Clock::now() < patience_) return;
   App::timer.clearTimer(on<&MapSprite::open>(this));
   ScenceLoading::close();
 }
@@ -128,7 +136,7 @@ Point MapSprite::getMousePoint(Point place) const {
 
 void MapSprite::touched(const PointerEvent& event) {
   const PlayerData& own = *UserData::getInstance().data;
-  if (own.stalling || own.hp <= 0 || GlobalVar::isOpenModule || !GlobalVar::sceneReady) return;
+  if (own.stalling || own.hp <= 0 || GlobalVar::isOpenModule || !sceneReady()) return;
   double corner = std::min(0.3 * StageObj::stageWidth(), 0.5 * StageObj::stageHeight());
   bool joystick = EventControl::bus.listeners(EventControl::MoblieMouseDown.name);
   if (joystick && event.x < corner && event.y > StageObj::stageHeight() - corner)

@@ -18,9 +18,13 @@ class MapSprite : public BaseControl {
   ~MapSprite() override;
   inline static MapSprite* current = nullptr;  // while somebody plays
 
+  // To the scene that the own character enters the game in. Call it when everything that listens is there.
+  void start();
+
   // To the scene that the own character is in from now on, on UserData's currPoint. A line is one that the
   // player chose.
   void sceneChange(int scene, int line = -1);
+  int scene() const { return lastid_; }  // that is shown or on its way
 
   // The place on the map at one on the screen, in UI units.
   Point getMousePoint(Point place) const;
@@ -33,16 +37,15 @@ class MapSprite : public BaseControl {
   void resize();
   void changePkState(int scene);
   void changeLine(int scene, int line);
-  void loadGrid();
+  void loadGrid(int change);
   void gridLoaded(ByteView file);
-  void enter();
   void changeOver();
   void open();
   void touched(const PointerEvent& event);
   void mark(Point cell);
 
-  int lastid_ = 0;               // the scene that is shown or on its way; 0 none, -1 one to be loaded again
-  int patience_ = 0;             // how often open() still waits for the ground
+  int lastid_ = 0;               // 0 none, -1 one to be loaded again
+  int64_t patience_ = 0;         // until when open() waits for the ground
   std::optional<int> pkBefore_;  // the player's own mode, while a scene wants another
   int64_t lastTap_ = 0;
   Ref<UIClip> clickClip_;

@@ -16,6 +16,7 @@
 #include "world/MapData.h"
 #include "world/MapSprite.h"
 #include "world/MapUtil.h"
+#include "world/SceneState.h"
 #include "world/ThingSprite.h"
 
 namespace {
@@ -57,7 +58,7 @@ void Player::playerGo(Point place) {
 
 void Player::clickThing(const Ref<Thing>& thing) {
   // The first tap on those whom one may fight only chooses them.
-  bool chosen = thing->data->id == FightConfig::selectID(), fights = thing->data->kind != AnKind::NPC;
+  bool chosen = thing->data->id == FightConfig::selectID(), fights = !thing->kind().friendly;
   FightConfig::select(thing->data->id);
   if (fights && !chosen) return;
   if (FightControl::canAttack(*thing)) return fight_->attack(thing);
@@ -88,7 +89,7 @@ void Player::follow() {
 
 bool Player::moveTo(Point cell, int limit) {
   const UsData& own = usData();
-  if (own.hook || own.stalling || isDied() || !GlobalVar::sceneReady) return false;
+  if (own.hook || own.stalling || isDied() || !sceneReady()) return false;
   if (cell == walkEnding()) return cancelAllPath(), false;
   MapData& map = MapData::getInstance();
   if (limit != stepLimit && !map.isWalk(cell)) limit = blockedLimit;
@@ -124,10 +125,10 @@ void Player::cancelAllPath() {
 }
 
 void Player::needsSteps() {
-  if (isAttack()) return;
+  if (isAttack() || isDied() || control_->leaving()) return;
   follow();
   if (pendingPath_.empty()) goOn();
-  if (pendingPath_.empty() || stopAction || !GlobalVar::sceneReady) return;
+  if (pendingPath_.empty() || stopAction || !sceneReady()) return;
   // A way that leads over an exit leads through it.
   for (const Ref<SceneExit>& exit : ThingSprite::current->exits)
     if (exit->pathPosition() == pathPosition() && leave(*exit)) return;
@@ -136,8 +137,15 @@ void Player::needsSteps() {
   control_->playerGO(animalMove.paths);
 }
 
+void Player::Died() {
+  cancelAttack();
+  cancelAllPath();
+  User::Died();
+}
+
 void Player::cellChanged() {
   UserData::getInstance().currPoint = pathPosition();
+  if (tried_ != pathPosition()) tried_.reset();
   User::cellChanged();
   upDateMusic();
   SendEvent(EventControl::playersendmaxmap);
@@ -152,6 +160,9 @@ void Player::moveOver() {
 }
 
 bool Player::leave(const SceneExit& exit) {
+  if (!sceneReady() || isDied()) return false;
+  // Once each time that it comes here: who was refused may go on.
+  if (std::exchange(tried_, exit.pathPosition()) == exit.pathPosition()) return false;
   if (!MapUtil::canEnterScence(exit.scene())) return false;
   cancelAllPath();
   setAction(AnConst::STAND);
@@ -190,6 +201,7 @@ void Player::onEnterScene(Point cell) {
   cancelAllPath();
   animalMove.dispose();
   setAction(AnConst::STAND);
+  tried_ = cell;  // where it came out it does not go back in
   setPathPosition(cell);
 }
 

@@ -45,6 +45,7 @@ class Player : public User {
   void onAttacking(const ThingAttackVO& attack) override;
   void attover() override;
   int getYingZhi(int skill) const override;
+  void Died() override;
   void cellChanged() override;
   void needsSteps() override;
   void moveOver() override;
@@ -57,7 +58,8 @@ class Player : public User {
   const Ref<FightControl> fight_ = make<FightControl>(*this, *control_);
   std::vector<Point> pendingPath_;
   int moveDir_ = 0;
-  int foot_ = 1;  // or 2
+  int foot_ = 1;                // or 2
+  std::optional<Point> tried_;  // the exit where it stands, once it wanted to leave there
   struct Approach {
     Weak<Thing> target;
     int range = 0;

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "game/ErrAlert.h"
-#include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "net/ServerConfig.h"
 #include "net/WorldMsg.h"
@@ -14,7 +13,7 @@ PlayerControl::PlayerControl() {
   onReply(500004, on<&PlayerControl::enteredAgain>(this));
   onMessage(500101, on<&PlayerControl::walked>(this));
   for (int id : {500103, 500104}) onMessage(id, on<&PlayerControl::attacked>(this));
-  onReply(500102, on<&PlayerControl::sceneChanged>(this));
+  onMessage(500102, on<&PlayerControl::sceneChanged>(this));
 }
 
 void PlayerControl::playerGO(const std::vector<Point>& path) {
@@ -23,7 +22,8 @@ void PlayerControl::playerGO(const std::vector<Point>& path) {
 }
 
 void PlayerControl::sceneChange(int scene) {
-  if (GlobalVar::sceneReady) send(100102, scene);
+  leaving_ = true;
+  send(100102, scene);
 }
 
 // After a lost connection the client has signed in by itself, and the character comes once more.
@@ -31,7 +31,11 @@ void PlayerControl::enteredAgain(SimpleMsg& m) {
   PlayerData& own = *UserData::getInstance().data;
   AnUtil::parsePlayerData(own, m.body);
   if (!std::exchange(ServerConfig::serverRest, false)) return;
-  SendEvent(EventControl::sceneenter, own.sceneId);
+  leaving_ = false;
+  // It may be somewhere else by now.
+  if (own.sceneId == MapSprite::current->scene())
+    ThingSprite::current->player->goPosauto(UserData::getInstance().currPoint);
+  MapSprite::current->sceneChange(own.sceneId);
   send(100905);
 }
 
@@ -45,12 +49,14 @@ void PlayerControl::placed(SimpleMsg& m) {
 }
 
 void PlayerControl::sceneChanged(SimpleMsg& m) {
+  leaving_ = false;
+  if (!m.ok()) return ErrAlert::AlertCode(m.ErrorCode());
   SceneChangeMsg to(m);
   if (m.whole()) place(to.sceneId, {double(to.posX), double(to.posY)});
 }
 
 void PlayerControl::place(int scene, Point cell) {
-  if (scene == UserData::getInstance().data->sceneId) return ThingSprite::current->player->goPosauto(cell);
+  if (scene == MapSprite::current->scene()) return ThingSprite::current->player->goPosauto(cell);
   ThingSprite::current->player->cancelAllPath();
   UserData::getInstance().currPoint = cell;
   MapSprite::current->sceneChange(scene);

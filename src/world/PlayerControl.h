@@ -10,6 +10,7 @@ class PlayerControl : public BaseControl {
 
   void playerGO(const std::vector<Point>& path);   // it walks there; the server only answers when it may not
   void sceneChange(int scene);                     // it stands in the exit to that one
+  bool leaving() const { return leaving_; }        // until the server has answered
   void playerAttack(const ThingAttackVO& attack);  // it begins to strike
   void playerAttacking(const ThingAttackVO& attack);  // it has
 
@@ -21,4 +22,6 @@ class PlayerControl : public BaseControl {
   void sceneChanged(SimpleMsg& m);
   void place(int scene, Point cell);
   void sendAttack(int id, const ThingAttackVO& attack);
+
+  bool leaving_ = false;
 };

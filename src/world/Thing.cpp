@@ -5,7 +5,9 @@
 
 #include "data/AnKind.h"
 #include "data/MapConst.h"
+#include "data/UsData.h"
 #include "data/Utils.h"
+#include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "world/MapData.h"
 #include "world/MapUtil.h"
@@ -14,10 +16,11 @@
 namespace {
 constexpr double bodyWidth = 60, bodyHeight = 100;
 constexpr double faint = 0.1, halfHidden = 0.6;
-constexpr double fadeTime = 500, shadeTime = 150;  // milliseconds: to come or to go, into a shadow
+// Milliseconds: to come or to go, into a shadow, of a blow.
+constexpr double fadeTime = 500, shadeTime = 150, flashTime = 120;
 }  // namespace
 
-Thing::Thing(Ref<ThingData> data) : data(std::move(data)) {}
+Thing::Thing(Ref<ThingData> given) : data(std::move(given)) { body->down = kind().down; }
 
 std::string Thing::id() const { return Utils::getThingId(AnKind::getType(data->kind), data->id); }
 
@@ -33,10 +36,10 @@ void Thing::setPathPosition(Point cell) {
 }
 
 void Thing::enterCell(Point cell) {
-  bool seen = inView_;
   cell_ = cell;
+  double shade = MapData::getInstance().isAlpha(cell_) ? halfHidden : 1;
+  inView_ ? shade_.to(shade, shadeTime) : void(shade_ = {shade, shade});
   cellChanged();
-  if (seen && inView_) fadeTo(getStandAlpha(), shadeTime);
 }
 
 bool Thing::isInView() const {
@@ -55,11 +58,12 @@ void Thing::updateInViewState() {
   if (isInView() == inView_) return;
   if (inView_) return removed();
   inView_ = true;
-  if (!onMap()) setAlpha(faint);
+  if (!onMap()) presence_.now = faint;
   ThingSprite::current->addChildThing(this);
-  fadeTo(getStandAlpha(), fadeTime);
+  fadeTo(1, fadeTime);
   onEnterView();
   sprite->added();
+  upDateLook();
 }
 
 void Thing::removed() {
@@ -68,28 +72,65 @@ void Thing::removed() {
   fadeTo(0, fadeTime);
 }
 
-double Thing::getStandAlpha() const { return MapData::getInstance().isAlpha(cell_) ? halfHidden : 1; }
+// Looks
 
-void Thing::setAlpha(double alpha) {
-  alpha_ = alpha;
-  body->setAlpha(alpha);
-  sprite->setAlpha(alpha);
+void Thing::Fade::to(double value, double milliseconds) {
+  goal = value;
+  speed = std::abs(value - now) / milliseconds;
 }
+
+bool Thing::Fade::step(double milliseconds) {
+  if (now == goal) return false;
+  double most = speed * milliseconds;
+  now += std::clamp(goal - now, -most, most);
+  return true;
+}
+
+void Thing::fadeTo(double presence, double milliseconds) { presence_.to(presence, milliseconds); }
+
+double Thing::alpha() const { return presence_.now * shade_.now * stateAlpha_; }
+bool Thing::visible() const { return !hidden_ && (!kind().player || wanted()); }
 
 void Thing::setVisible(bool visible) {
-  body->setVisible(visible);
-  sprite->setVisible(visible);
+  hidden_ = !visible;
+  upDateLook();
 }
 
-void Thing::fadeTo(double alpha, double milliseconds) {
-  fadeGoal_ = alpha;
-  fadeSpeed_ = std::abs(alpha - alpha_) / milliseconds;
+void Thing::setStateLook(double alpha, Color color) {
+  stateAlpha_ = alpha;
+  stateColor_ = color;
+  upDateLook();
+}
+
+void Thing::flash() {
+  flash_ = flashTime;
+  upDateLook();
+}
+
+// What the player chose to see. Bosses and the own character always show.
+bool Thing::wanted() const {
+  if (kind().beast) return GlobalVar::isShowMosters || AnKind::isBoss(data->cid);
+  if (data->kind == AnKind::PET) return GlobalVar::isShowPets;
+  if (data->kind != AnKind::USER) return true;
+  Int64 guild = static_cast<const UsData&>(*data).familyId;
+  bool friendly = !guild.isZero() && guild == UserData::getInstance().data->familyId;
+  return GlobalVar::otherBody && (!friendly || GlobalVar::isFimely);
+}
+
+void Thing::upDateLook() {
+  auto [r, g, b] = flash_ > 0 ? Color{1, 0.4f, 0.4f} : stateColor_;
+  body->setRGB(r, g, b);
+  body->setAlpha(alpha());
+  body->setVisible(!hidden_ && wanted());
+  sprite->setAlpha(alpha());
+  sprite->setVisible(visible() && GlobalVar::thingSpvis);
 }
 
 void Thing::update(double milliseconds) {
-  double step = fadeSpeed_ * milliseconds;
-  if (alpha_ != fadeGoal_)
-    setAlpha(alpha_ + std::clamp(fadeGoal_ - alpha_, -step, step));
+  bool shades = shade_.step(milliseconds), fades = presence_.step(milliseconds), flashes = flash_ > 0;
+  flash_ = std::max(flash_ - milliseconds, 0.0);
+  if (shades || fades || flashes)
+    upDateLook();
   else if (!inView_ && onMap())
     leaveMap();
 }

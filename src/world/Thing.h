@@ -3,6 +3,7 @@
 #include "world/MapPoint.h"
 #include "world/MulitBody.h"
 #include "world/Thing2d.h"
+#include "world/ThingKind.h"
 
 // Whatever stands on the map: its record, its cell and place, its body, and whether it is near enough to the
 // own character to be seen. ThingSprite makes and keeps them.
@@ -12,6 +13,7 @@ class Thing : public MapPoint {
 
   const Ref<ThingData> data;
   std::string id() const;  // by which it is found among all actors
+  const ThingKind& kind() const { return ThingKind::of(*data); }
 
   Rect outline{-30, -80, 60, 100};  // what a finger hits, from where it stands
   virtual double headHeight() const { return outline.height; }
@@ -30,10 +32,15 @@ class Thing : public MapPoint {
   void leaveMap();                // at once
   bool onMap() const { return body->maplayer(); }
 
-  double alpha() const { return alpha_; }
-  void setAlpha(double alpha);
-  bool visible() const { return body->visible(); }
+  // How it looks follows from all that has a say in it: whether it comes or goes, the cell, its states, a
+  // blow, and what the player wants to see. upDateLook() alone works it out.
+  double alpha() const;
+  bool visible() const;  // and may be tapped; of beasts and pets the player only hides the bodies
   void setVisible(bool visible);
+  using Color = std::array<float, 3>;  // factors of red, green and blue
+  void setStateLook(double alpha, Color color = {1, 1, 1});
+  void flash();       // it was hit
+  void upDateLook();  // after what the player wants to see has changed
 
   virtual bool hoverTest(Point place) const { return false; }  // a finger there means this one
 
@@ -42,12 +49,20 @@ class Thing : public MapPoint {
  protected:
   void enterCell(Point cell);  // walks there
   virtual void cellChanged() { updateInViewState(); }
-  virtual void onEnterView() {}  // for the first time, or again
-  double getStandAlpha() const;  // half hidden on some cells
-  void fadeTo(double alpha, double milliseconds);
+  virtual void onEnterView() {}                       // for the first time, or again
+  void fadeTo(double presence, double milliseconds);  // 0 gone, 1 there
 
  private:
+  struct Fade {
+    double now = 1, goal = 1, speed = 0;  // the speed in parts a millisecond
+    void to(double value, double milliseconds);
+    bool step(double milliseconds);  // false when it is there
+  };
+  bool wanted() const;
+
   Point cell_;
-  bool inView_ = false;
-  double alpha_ = 1, fadeGoal_ = 1, fadeSpeed_ = 0;  // the speed in parts a millisecond
+  bool inView_ = false, hidden_ = false;
+  Fade presence_, shade_;  // how much it is there; how much of it a crown or an awning leaves to see
+  double stateAlpha_ = 1, flash_ = 0;  // of the blow, the milliseconds that are left
+  Color stateColor_{1, 1, 1};
 };

@@ -23,7 +23,7 @@ constexpr int firstItem = 3;                  // what has a lower id is money
 constexpr int redScene = 21201;               // all monsters there are after the player
 
 bool isOwn(const ThingData& data) { return data.kind == AnKind::PLAYER; }
-bool isPlayer(const ThingData& data) { return data.kind == AnKind::USER || isOwn(data); }
+bool isPlayer(const ThingData& data) { return ThingKind::of(data).player; }
 
 uint32_t colorOf(const UsData& player) {
   const PlayerData& own = *UserData::getInstance().data;
@@ -39,15 +39,11 @@ uint32_t guildColor(const UsData& player) {
 }
 
 uint32_t colorOf(const ThingData& thing) {
-  switch (thing.kind) {
-    case AnKind::USER:
-    case AnKind::PLAYER: return colorOf(static_cast<const UsData&>(thing));
-    case AnKind::NPC:
-    case AnKind::EXIT: return pale;
-    case AnKind::TOOL: return ColorUtil::EQCOLOR(Definitions::getItem(thing.cid).color);
-    case AnKind::MONSTER: return UserData::getInstance().data->sceneId == redScene ? red : white;
-    default: return white;
-  }
+  const ThingKind& kind = ThingKind::of(thing);
+  if (kind.player) return colorOf(static_cast<const UsData&>(thing));
+  if (thing.kind == AnKind::TOOL) return ColorUtil::EQCOLOR(Definitions::getItem(thing.cid).color);
+  if (kind.beast && UserData::getInstance().data->sceneId == redScene) return red;
+  return kind.pale ? pale : white;
 }
 
 std::string nameOf(const ThingData& thing) {
@@ -77,13 +73,10 @@ bool nameless(const ThingData& thing) {
          (thing.kind == AnKind::PET && static_cast<const PetData&>(thing).ownerId != own.id);
 }
 
-bool alwaysNamed(const ThingData& thing) { return isPlayer(thing) || ThingUtil::OnlyshowName(thing); }
-
 }  // namespace
 
 void Thing2d::added() {
-  if (!GlobalVar::thingSpvis) return;
-  if (alwaysNamed(*thing_.data)) upDateName();
+  if (ThingUtil::OnlyshowName(*thing_.data)) upDateName();
   updataBar();
 }
 
@@ -96,7 +89,7 @@ void Thing2d::removeTolayer() {
 void Thing2d::ShowName(bool show) {
   if (show)
     upDateName();
-  else if (!alwaysNamed(*thing_.data))
+  else if (!ThingUtil::OnlyshowName(*thing_.data))
     removeLines();
 }
 
@@ -138,8 +131,7 @@ void Thing2d::setLine(Line at, const std::string& text, uint32_t color) {
 
 void Thing2d::updataBar() {
   const ThingData& data = *thing_.data;
-  bool living = data.kind == AnKind::MONSTER || data.kind == AnKind::PET || data.kind == AnKind::DART;
-  if (!isPlayer(data) && !living) return;
+  if (!thing_.kind().bar) return;
   auto& animal = static_cast<const AnData&>(data);
   bool hurt = animal.hp > 0 && animal.hp < animal.maxhp;
   if (!isOwn(data) && (!hurt || AnKind::isBoss(data.cid))) {

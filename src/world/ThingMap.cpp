@@ -1,11 +1,6 @@
 #include "world/ThingMap.h"
 
-#include "data/AnKind.h"
-
 namespace {
-bool isPlayer(const Thing& thing) {
-  return thing.data->kind == AnKind::USER || thing.data->kind == AnKind::PLAYER;
-}
 template <class Map, class Key>
 Thing* find(const Map& map, const Key& key) {
   auto found = map.find(key);
@@ -20,11 +15,18 @@ void ThingMap::add(const Ref<Thing>& thing) {
   if (Thing* before = get(thing->id())) remove(*before);
   all_.push_back(thing);
   idDic_[thing->id()] = thing.get();
-  if (isPlayer(*thing)) names_[thing->data->nickname()] = thing.get();
+  if (thing->kind().player) names_[thing->data->nickname()] = thing.get();
+}
+
+void ThingMap::rename(const Thing& thing, std::string nickname) {
+  Ref<Thing> same = get(thing.id());
+  if (same == &thing) names_.erase(thing.data->nickname());
+  thing.data->setNickname(std::move(nickname));
+  if (same == &thing) names_[thing.data->nickname()] = same.get();
 }
 
 void ThingMap::remove(const Thing& thing) {
-  if (isPlayer(thing)) names_.erase(thing.data->nickname());
+  if (getByName(thing.data->nickname()) == &thing) names_.erase(thing.data->nickname());
   idDic_.erase(thing.id());
   std::erase(all_, &thing);
 }

@@ -12,6 +12,7 @@ class ThingMap {
   Thing* getByName(const std::string& nickname) const;
   void add(const Ref<Thing>& thing);  // in place of one with the same id
   void remove(const Thing& thing);
+  void rename(const Thing& player, std::string nickname);
 
   const std::vector<Ref<Thing>>& all() const { return all_; }  // in order of arrival
   std::vector<Ref<Thing>> getListByKind(int kind) const;

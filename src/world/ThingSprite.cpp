@@ -21,11 +21,6 @@ namespace {
 constexpr int sortFrames = 10;
 constexpr int longestFrame = 250;  // milliseconds; longer ones were no frames: the app was away
 
-// These are never forgotten: nobody would tell of them again.
-bool ofTables(int kind) {
-  return kind == AnKind::NPC || kind == AnKind::EFFECT || kind == AnKind::EXIT || kind == AnKind::SHIBEI;
-}
-
 }  // namespace
 
 ThingSprite::ThingSprite() {
@@ -59,20 +54,9 @@ void ThingSprite::addThing(const Ref<Thing>& thing) {
   thing->setPathPosition({double(thing->data->px), double(thing->data->py)});
 }
 
-void ThingSprite::addUser(Ref<UsData> data) {
-  auto user = make<User>(std::move(data));
-  bool friendly =
-      !user->usData().familyId.isZero() && user->usData().familyId == UserData::getInstance().data->familyId;
-  user->setVisible(GlobalVar::otherBody && (!friendly || GlobalVar::isFimely));
-  addThing(user);
-}
+void ThingSprite::addUser(Ref<UsData> data) { addThing(make<User>(std::move(data))); }
 
-void ThingSprite::addAnimal(Ref<AnData> data) {
-  auto animal = make<Animal>(std::move(data));
-  if (animal->data->kind == AnKind::MONSTER && !AnKind::isBoss(animal->data->cid))
-    animal->body->setVisible(GlobalVar::isShowMosters);
-  addThing(animal);
-}
+void ThingSprite::addAnimal(Ref<AnData> data) { addThing(make<Animal>(std::move(data))); }
 
 void ThingSprite::delAnimal(Int64 id) {
   if (Thing* thing = ThingUtil::getThingById(id); thing && thing != player) removeThing(thing);
@@ -87,14 +71,13 @@ void ThingSprite::removeThing(Thing* thing) {
 
 void ThingSprite::addChildThing(Thing* thing) {
   // People of the tables first: a tap is theirs before it is a monster's.
-  thingList_.insert(thing->data->kind == AnKind::NPC ? thingList_.begin() : thingList_.end(), thing);
+  thingList_.insert(thing->kind().first ? thingList_.begin() : thingList_.end(), thing);
   GlobalVar::engine->root3d->add(thing->body);
 }
 
 void ThingSprite::removeChildThing(Thing* thing) {
   std::erase(thingList_, thing);
-  if (thing->data->kind != AnKind::USER && thing->data->id == FightConfig::selectID())
-    FightConfig::clearSelectID();
+  if (!thing->kind().kept && thing->data->id == FightConfig::selectID()) FightConfig::clearSelectID();
 }
 
 void ThingSprite::thingMove(Int64 id, const std::vector<Point>& cells, int speed) {
@@ -164,8 +147,7 @@ bool ThingSprite::isInview(Point cell, int range) {
 void ThingSprite::updateInViewState() {
   for (const Ref<Thing>& thing : std::vector(things.all())) {
     thing->updateInViewState();
-    if (!thing->inView() && !ofTables(thing->data->kind) &&
-        !isInview(thing->pathPosition(), GlobalVar::disposeRange))
+    if (!thing->inView() && !thing->kind().stays && !isInview(thing->pathPosition(), GlobalVar::disposeRange))
       removeThing(thing);
   }
 }
@@ -177,7 +159,7 @@ std::vector<MapData::Blocker> ThingSprite::blockers() const {
   for (const Ref<Thing>& thing : thingList_) {
     auto animal = dynamic_cast<Animal*>(thing.get());
     if (!animal || animal == player || animal->isDied()) continue;
-    if (animal->data->kind == AnKind::USER ? players : others)
+    if (animal->kind().player ? players : others)
       all.push_back({animal->pathPosition(), animal->walkEnding()});
   }
   return all;

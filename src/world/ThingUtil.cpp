@@ -39,7 +39,7 @@ Animal* getMonster(const std::string& cid, bool all) {
   int least = 0;
   for (const Ref<Thing>& thing : ThingSprite::current->thingList()) {
     const ThingData& data = *thing->data;
-    if (data.kind != AnKind::MONSTER || (!all && data.cid != cid) || AnKind::isBoss3(data.cid) ||
+    if (!thing->kind().beast || (!all && data.cid != cid) || AnKind::isBoss3(data.cid) ||
         Value(data.cid).i() == GlobalVar::shouweiBoss)
       continue;
     auto animal = static_cast<Animal*>(thing.get());
@@ -52,18 +52,9 @@ Animal* getMonster(const std::string& cid, bool all) {
 }
 
 bool OnlyshowName(const ThingData& data) {
-  switch (data.kind) {
-    case AnKind::NPC:
-    case AnKind::TOOL:
-    case AnKind::EXIT:
-    case AnKind::C_MONSTER:
-    case AnKind::DART:
-    case AnKind::SHIBEI: return true;
-    case AnKind::MONSTER:
-      return AnKind::isBoss(data.cid) || data.cid.starts_with('9') || AnKind::isBoss14(data.cid) ||
-             GlobalVar::isKuaFuQiZhi(data.cid);
-    default: return false;
-  }
+  const ThingKind& kind = ThingKind::of(data);
+  return kind.named || (kind.beast && (AnKind::isBoss(data.cid) || data.cid.starts_with('9') ||
+                                       AnKind::isBoss14(data.cid) || GlobalVar::isKuaFuQiZhi(data.cid)));
 }
 
 }  // namespace ThingUtil

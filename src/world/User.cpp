@@ -67,13 +67,7 @@ void User::infoUpdate(int type, SimpleMsg& m) {
       for (int* field : {&own.tejie1, &own.tejie2, &own.zhenbao, &own.equips[EqConst::HUANWU]})
         *field = m.hasNext() ? m.readInt() : 0;
       return LoadBody();
-    case name: {
-      ThingMap& things = ThingSprite::current->things;
-      things.remove(*this);
-      own.setNickname(m.readStr());
-      things.add(this);
-      return sprite->upDateName();
-    }
+    case name: ThingSprite::current->things.rename(*this, m.readStr()); return sprite->upDateName();
     case guild:
       own.familyId = m.readInt64();
       own.setFamilyName(m.readStr());

@@ -41,7 +41,7 @@ void dressUp(User& user, int faction) {
 
 void toggleActors(const Words&) {
   GlobalVar::thingSpvis = !GlobalVar::thingSpvis;
-  for (const Ref<Thing>& thing : ThingSprite::current->things.all()) thing->setVisible(GlobalVar::thingSpvis);
+  for (const Ref<Thing>& thing : ThingSprite::current->things.all()) thing->upDateLook();
 }
 
 // Players that only this client knows, with something new to do every few seconds.

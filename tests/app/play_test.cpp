@@ -8,6 +8,7 @@
 #include "net/SceneLine.h"
 #include "platform/Crypto.h"
 #include "script/ScriptApp.h"
+#include "world/SceneState.h"
 #include "world/ThingSprite.h"
 
 namespace {
@@ -20,7 +21,7 @@ struct Play : Person {
     tap("close");  // the notice board
   }
   bool entersTheWorld() {
-    return until([] { return GlobalVar::sceneReady && !Mloading::showing; });
+    return until([] { return sceneReady() && !Mloading::showing; });
   }
 };
 
@@ -46,7 +47,7 @@ TEST_F(Play, fromTheLoginToTheWorldAndBack) {
     if (!code) expectWarning("连接错误");
     realm->trouble.set("slow", slow);
     realm->closeAll(code);
-    EXPECT_TRUE(until([] { return !GlobalVar::sceneReady; }));
+    EXPECT_TRUE(until([] { return !sceneReady(); }));
     EXPECT_TRUE(entersTheWorld()) << code << " " << slow << texts();
     EXPECT_EQ(SceneLine::getInstance().lastEnterLine, line);
   }

@@ -5,13 +5,13 @@
 #include "support/support.h"
 
 TEST(SharedState, theReturnToTheLoginForgetsSomeAndKeepsTheRest) {
-  GlobalVar::sceneReady = true;
+  GlobalVar::caiji = true;
   GlobalVar::isMai = false;
   GlobalVar::exp_ci = 7;
   GlobalVar::isFimely = false;
   GlobalVar::ZiziRuviZiNum.push_back(1);
   GlobalVar::dispose();
-  EXPECT_FALSE(GlobalVar::sceneReady);
+  EXPECT_FALSE(GlobalVar::caiji);
   EXPECT_TRUE(GlobalVar::isMai);
   EXPECT_EQ(GlobalVar::exp_ci, 0);
   EXPECT_TRUE(GlobalVar::ZiziRuviZiNum.empty());

@@ -12,6 +12,7 @@
 #include "ui/PackMgr.h"
 #include "world/MapControl.h"
 #include "world/MapSprite.h"
+#include "world/SceneState.h"
 
 #include "support/InGame.h"
 #include "support/support.h"
@@ -61,6 +62,7 @@ struct Scene : InGame {
     };
     pushMeagss(EventControl::sceneenter, on([this](int scene) {
                  entered.push_back(scene);
+                 SceneState::set(SceneState::ready);
                  SendEvent(EventControl::sceneready);
                }));
   }
@@ -80,8 +82,8 @@ struct Scene : InGame {
   }
   void start() {
     view = make<MapSprite>();
+    view->start();
     frames(20);
-    GlobalVar::sceneReady = true;
   }
   Point ground() const { return {engine->rootmap->x(), engine->rootmap->y()}; }
 

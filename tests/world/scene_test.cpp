@@ -4,7 +4,8 @@
 
 TEST_F(Scene, onlyTheLastOfTwoQuickChangesIsLoaded) {
   view = make<MapSprite>();
-  frames(1);
+  view->start();
+  frames(0);
   EXPECT_TRUE(ScenceLoading::isPopup());
   view->sceneChange(10200);
   frames(6);
@@ -29,7 +30,7 @@ TEST_F(Scene, anotherLineIsEnteredWhereTheSceneHasLines) {
   view->sceneChange(10100, 2);  // that is where one is by now
   EXPECT_TRUE(ScenceLoading::isPopup());
   view->sceneChange(10200, 3);
-  EXPECT_TRUE(until([&] { return lines.size() == 2 && entered.size() == 2; }));
+  EXPECT_TRUE(until([&] { return lines.size() == 2 && entered.size() == 1; }));
   EXPECT_EQ(lines, (std::vector{2, 1}));
   EXPECT_EQ(SceneLine::getInstance().lastEnterLine, 1);
 }
