@@ -11,12 +11,10 @@ inline constexpr std::string_view NEIGUAN = "neiguan";  // bodies inside windows
 
 inline bool isJXR(std::string_view category) { return category == EFFECT || category == NEIGUAN; }
 
-std::string getjid(const TableKey& cid);  // the model of an item
+std::string getjid(const TableKey& cid);  // the model of an item: its own, or another's that it looks like
 
 // Women's models end in "_2". These two differ in what they take an unknown sex, 0, for.
-std::string getUserEQ(const TableKey& cid, int sex = 1);  // a woman's
-std::string getUserEQ_b(const TableKey& cid, int sex = 1,
-                        bool jid = false);  // a man's; `jid`: cid is an item
-inline std::string getUserShiZhuang(const TableKey& cid, int sex = 1) { return getUserEQ_b(cid, sex, true); }
+std::string getUserEQ(const TableKey& cid, int sex = 1);    // a woman's
+std::string getUserEQ_b(const TableKey& cid, int sex = 1);  // a man's
 
 }  // namespace AnCategory

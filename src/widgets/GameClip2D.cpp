@@ -38,8 +38,13 @@ void GameClip2D::showFrame() {
 }
 
 void GameClip2D::step() {
+  if (led_) return;
   ++frame_;
   showFrame();
+  for (auto& clip : clips_) {
+    clip->frame_ = frame_;
+    clip->showFrame();
+  }
 }
 
 void GameClip2D::setScene(Scene3D* scene) {

@@ -16,6 +16,12 @@ class GameClip2D : public UIImage {
   // The former figure stands there until this one has arrived.
   void setSourcedata(std::string_view category, std::string_view name);
 
+  // One that moves with this one, picture by picture: what it holds, or wings on its back.
+  void AddClip(const Ref<GameClip2D>& clip) {
+    clip->led_ = true;
+    clips_.push_back(clip);
+  }
+
   void setScene(Scene3D* scene) override;
 
  private:
@@ -24,5 +30,7 @@ class GameClip2D : public UIImage {
   void step();
 
   Ref<ActionData> wanted_, shown_;
+  std::vector<Ref<GameClip2D>> clips_;
+  bool led_ = false;  // by another one
   size_t frame_ = 0;
 };

@@ -57,6 +57,7 @@ struct Screen {
                          storage, "1");
     MobileConfig::reload();  // somebody may have asked before there were files
     PackMgr::addPack(shipped(VerLoader::pathOf("assets/ui_android.dat")));
+    PackMgr::addPack(shipped(VerLoader::pathOf("assets/icon/tool/ui_android.dat")), "_tool");
     View::addPack(shipped(VerLoader::pathOf("assets/ui_xml.dat")));
     Engine3D::io.fetch = [](const std::string& url, IO::Fetched done) {
       Result<Bytes> file = shipped(VerLoader::pathOf(url));

@@ -1,0 +1,102 @@
+#include "equip/User_eq.h"
+
+#include "data/AnCategory.h"
+#include "data/EqConst.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "item/PlayerProControl.h"
+
+namespace {
+const bool known = Nested::everywhere<user_eqUI, User_eq>();
+
+using Place = User_eq::Place;
+constexpr Place left[] = {{1, "sword"},    {2, "armour"}, {3, "helmet"},
+                          {8, "necklace"}, {6, "bracer"}, {7, "bracer"}},
+                right[] = {{9, "belt"}, {11, "boots"}, {4, "ring"}, {5, "ring"}, {12, "gem"}, {31, "ring"}},
+                lamps[] = {{15, "lamp-life"}, {16, "lamp-dread"}, {17, "lamp-ward"}, {18, "lamp-edge"}};
+
+EquipVO* at(const UsData& player, int part) {
+  size_t index = size_t(part - 1);
+  return index < player.eqvoarr.size() ? player.eqvoarr[index].get() : nullptr;
+}
+}  // namespace
+
+User_eq::User_eq() {
+  for (auto& [list, places] : lists()) {
+    constexpr double slot = 84, size = 60, edge = (slot - size) / 2;
+    bool row = list->repeatX() > 1;
+    Point at{list->x() + edge, list->y() + edge};
+    for (const Place& place : places) {
+      Ref<UIImage>& picture = empty_[place.part] = make<UIImage>("png.comp." + std::string(place.picture));
+      picture->setSize(size, size);
+      picture->setPosition(at.x, at.y);
+      picture->setAlpha(0.2);
+      picture->mouseEnabled = false;
+      addChild(picture);
+      (row ? at.x : at.y) += slot + (row ? list->spaceX() : list->spaceY());
+    }
+  }
+  for (auto& clip : {wings_, body_, weapon_}) {
+    clip->frameSpeed = 140;
+    figure->addChild(clip);
+  }
+  figure->setScale(1.15);
+  wings_->setScale(1.5);
+  body_->AddClip(wings_);
+  body_->AddClip(weapon_);
+  for (auto& event : {EventControl::eqdata_update, EventControl::playerprochange})
+    whileShown(event, on<&User_eq::appeared>(this));
+}
+
+std::array<std::pair<List*, std::span<const Place>>, 3> User_eq::lists() const {
+  return {{{left, ::left}, {right, ::right}, {lamps, ::lamps}}};
+}
+
+void User_eq::appeared() {
+  if (!player_) show();
+}
+
+void User_eq::setusdata(const Ref<UsData>& player) {
+  player_ = player;
+  show();
+}
+
+void User_eq::show() {
+  const UsData& who = player_ ? *player_ : *UserData::getInstance().data;
+  name->setText(who.nickname());
+  guild->setText(who.familyName());
+  power->setText(std::to_string(who.zhandou));
+  for (auto& [list, places] : lists()) {
+    Value all = Value::list();
+    for (const Place& place : places) {
+      EquipVO* worn = at(who, place.part);
+      all.push(worn ? Value(Ref<EquipVO>(worn)) : Value());
+      empty_[place.part]->setVisible(!worn);
+    }
+    list->setArray(all);
+  }
+  resetGameClip();
+}
+
+// Fashion hides the clothes, and a phantom weapon the one in hand.
+void User_eq::resetGameClip() {
+  const UsData& who = player_ ? *player_ : *UserData::getInstance().data;
+  auto look = [](GameClip2D& clip, const std::string& model) {
+    clip.setSourcedata(AnCategory::NEIGUAN, model);
+  };
+  EquipVO *clothes = at(who, EqConst::CLOTHING), *fashion = at(who, EqConst::SHIZ);
+  EquipVO *held = at(who, EqConst::WEAPON), *phantom = at(who, EqConst::HUANWU),
+          *wings = at(who, EqConst::WING);
+  look(*body_, fashion   ? AnCategory::getjid(fashion->cid)
+               : clothes ? AnCategory::getjid(clothes->cid)
+                         : who.gender == 2 ? "u2" : "u1");
+  look(*weapon_, phantom ? AnCategory::getjid(phantom->cid)
+                 : held  ? AnCategory::getUserEQ_b(held->cid, who.gender)
+                         : "");
+  look(*wings_, wings ? AnCategory::getjid(wings->cid) : "");
+}
+
+void User_eq::changeGameClip(const TableKey& item, int part) {
+  GameClip2D& clip = part == EqConst::SHIZ ? *body_ : *weapon_;
+  clip.setSourcedata(AnCategory::NEIGUAN, AnCategory::getjid(item));
+}

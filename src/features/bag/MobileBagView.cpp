@@ -1,0 +1,77 @@
+#include "data/ErrorUtil.h"
+#include "data/MoneyUtil.h"
+#include "data/Tables.h"
+#include "data/TaskUtil.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "item/PlayerProControl.h"
+#include "item/UseItem.h"
+#include "layout/beibaoUI.h"
+
+namespace {
+
+// Those without the privilege go to somebody who does it for them.
+void recycle() {
+  constexpr int privileged = 2, question = 102036;
+  if (UserData::getInstance().data->vip >= privileged) return UIopenManager::Open({"mobileReceive"});
+  HuiMangestAlert::Instance().alertText(ErrorUtil::get(question, privileged + GlobalVar::MinVipLvl),
+                                        on([] { TaskUtil::exeStr("(10300,800500323,0,0)"); }),
+                                        on<MoneyUtil::chongzhi>(), "前往", "充值");
+}
+
+// The bag. What can be done with a thing is told by its tip.
+class MobileBagView : public beibaoUI {
+ public:
+  MobileBagView() {
+    but_zl->clickHandler = on([] { UseItem::sort(SequenceUtil::sBag); });
+    btn_yjsy->clickHandler = on([] { UseItem::useAll(); });
+    btn_huishou->clickHandler = on<recycle>();
+    btn_hecheng->clickHandler = on([] { UIopenManager::Open({"mobileHeCheng"}); });
+    btn_hc->clickHandler = on<&MobileBagView::auction>(this);
+    btn_hecheng->setVisible(UIopenManager::isKnown("mobileHeCheng"));
+    btn_hc->setVisible(UIopenManager::isKnown("paimaihang"));
+    for (auto& event : {EventControl::UPDATE_AFTER_ITEMCHANGE, EventControl::bagitemlenchange})
+      whileShown(event, on<&MobileBagView::showItems>(this));
+    whileShown(EventControl::player_money_update, on<&MobileBagView::showMoney>(this));
+  }
+
+ private:
+  void appeared() override {
+    showItems();
+    showMoney();
+  }
+
+  void showItems() {
+    Value all = Value::list();
+    const ItemDataManager::Items& bag = ItemDataManager::itemarr();
+    for (int i = 0; i < ItemDataManager::baglen(); ++i)
+      all.push(size_t(i) < bag.size() && bag[size_t(i)] ? Value(bag[size_t(i)]) : Value());
+    cells->setArray(all);
+    lab_value->setText(std::to_string(ItemDataManager::userItemNum()) + "/" +
+                       std::to_string(ItemDataManager::baglen()));
+  }
+
+  void showMoney() {
+    const PlayerData& own = *UserData::getInstance().data;
+    for (auto [label, amount] : {std::pair(yb_lab, own.yb),
+                                 {money_lab, own.bdyuanbao},
+                                 {money_text, own.money},
+                                 {bold_money, own.gift}})
+      label->setText(MoneyUtil::getMoneyShowStr(amount));
+  }
+
+  void auction() {
+    constexpr int opensAt = 15007;
+    int level = Definitions::getZaXiang("paimai")["value"].i();
+    if (UserData::getInstance().data->lvl < level) return ErrAlert::Alert(ErrorUtil::get(opensAt, level));
+    UIopenManager::Open({"paimaihang"});
+  }
+};
+
+const Feature feature = Feature().window<MobileBagView>("beibao");
+
+}  // namespace

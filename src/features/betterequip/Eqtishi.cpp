@@ -1,0 +1,127 @@
+#include <algorithm>
+#include <deque>
+#include <set>
+
+#include "data/ColorUtil.h"
+#include "equip/BodyEquipControl.h"
+#include "game/Feature.h"
+#include "item/ItemDataManager.h"
+#include "item/PlayerProControl.h"
+#include "layout/shengjiUI.h"
+#include "ui/App.h"
+#include "world/User.h"
+
+using namespace ItemDataManager;
+
+namespace {
+
+// Shows one piece, and puts it on after three seconds, or when it is tapped or pushed aside by another
+// window.
+class Eqtishi : public Dialog {
+ public:
+  Eqtishi() {
+    popupCenter = false;
+    addChild(view_);
+    setSize(view_->width(), view_->height());
+    for (UIBase3D* touched :
+         {static_cast<UIBase3D*>(this), static_cast<UIBase3D*>(view_->but_zhuangbei.get())})
+      touched->clickHandler = on<&Eqtishi::putOnEquip>(this);
+    closeHandler = on(this, [this] { putOnEquip(); });
+  }
+
+  void setData(const EquipVO& equipment) {
+    constexpr int waits = 3000;  // milliseconds
+    vo_ = equipment;
+    const EquipVO* worn = getDataByPart(equipment.part);
+    view_->img_zb->setDataSource(Ref<EquipVO>(const_cast<EquipVO*>(&equipment)));
+    view_->lab_name->setText(equipment.name);
+    view_->lab_name->setColor(ColorUtil::EQCOLOR(equipment.color));
+    view_->gain->setText(std::to_string(power(equipment) - (worn ? power(*worn) : 0)));
+    setDisabled(false);
+    if (!isPopup()) show(false);
+    place();
+    App::timer.doOnce(waits, on<&Eqtishi::putOnEquip>(this));
+  }
+
+  void hide() {
+    vo_ = {};
+    if (isPopup()) close();
+  }
+
+ private:
+  void place() override {
+    constexpr double aside = 200, above = 200;
+    setPosition((StageObj::stageWidth() - width()) / 2 + aside, StageObj::stageHeight() - above - height());
+  }
+
+  void putOnEquip() {
+    App::timer.clearTimer(on<&Eqtishi::putOnEquip>(this));
+    ItemAt item = std::exchange(vo_, {});
+    auto* equipment = dynamic_cast<EquipVO*>(item.item());
+    if (!equipment) return;
+    setDisabled(true);
+    const EquipVO* worn = getDataByPart(equipment->part);
+    bool losesLevels = worn && worn->reglvl() && !equipment->reglvl();
+    SendEvent(EventControl::s_addequip, item, int(losesLevels));
+  }
+
+  const Ref<shengjiUI> view_ = make<shengjiUI>();
+  ItemAt vo_;  // until it was asked for
+};
+
+// What came into the bag and is better than what is worn, one after the other.
+class EqtishiControl : public BaseControl {
+ public:
+  EqtishiControl() {
+    pushMeagss(EventControl::item_arrived, on<&EqtishiControl::arrived>(this));
+    pushMeagss(EventControl::r_addequip, on<&EqtishiControl::next>(this));
+    for (auto& event : {EventControl::playerlvlup, EventControl::renturnchangetranlvl})
+      pushMeagss(event, on<&EqtishiControl::offerAll>(this));
+  }
+  ~EqtishiControl() override {
+    if (shown_) shown_->hide();
+  }
+
+ private:
+  void arrived(const ItemAt& at) {
+    auto* equipment = dynamic_cast<EquipVO*>(at.item());
+    if (!equipment || !canUserEq(*equipment)) return;
+    if (isTreasure(equipment->part)) return SendEvent(EventControl::s_addequip, at);
+    offer(equipment->part);
+  }
+  void offerAll() {
+    std::set<int> parts;
+    for (EquipVO* equipment : bagEquip()) parts.insert(equipment->part);
+    for (int part : parts) offer(part);
+  }
+
+  void offer(int part) {
+    constexpr int rings = 51;  // special ones are put on elsewhere
+    if (part >= rings) return;
+    for (EquipVO* equipment : getEquipByPart(part))
+      if (ItemAt at = *equipment; isEquipZhanli(*equipment) && !std::ranges::count(waiting_, at))
+        waiting_.push_back(at);
+    if (!busy_) next();
+  }
+
+  // The first that still lies there, and is still better.
+  void next() {
+    busy_ = false;
+    while (!waiting_.empty() && !busy_) {
+      auto* equipment = dynamic_cast<EquipVO*>(waiting_.front().item());
+      waiting_.pop_front();
+      if (!equipment || !isChuanDai(*equipment) || !isEquipZhanli(*equipment)) continue;
+      busy_ = true;
+      if (!shown_) shown_ = make<Eqtishi>();
+      shown_->setData(*equipment);
+    }
+    if (!busy_ && shown_) shown_->hide();
+  }
+
+  std::deque<ItemAt> waiting_;
+  bool busy_ = false;  // one is shown, or about to be worn
+  Ref<Eqtishi> shown_;
+};
+const Feature feature = Feature().data<EqtishiControl>();
+
+}  // namespace

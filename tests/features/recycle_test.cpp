@@ -1,0 +1,47 @@
+#include "item/Owner.h"
+#include "layout/huishouUI.h"
+#include "support/Screen.h"
+
+using namespace ItemDataManager;
+
+namespace {
+
+struct Recycling : Screen, Owner {
+  Recycling() {
+    Value items = Definitions::getJson("item");
+    for (const char* cid : {"102101001", "102101002", "102401001"}) Value(items[cid]).set("item_exp", 50);
+    Definitions::addAll(items, "item");
+  }
+  void open() {
+    UIopenManager::Open({"mobileReceive"});
+    window = dynamic_cast<huishouUI*>(UIopenManager::getDiaog("mobileReceive"));
+  }
+  static std::string shown(List& list) {
+    std::string all;
+    for (const Value& it : list.array())
+      if (auto* item = it.native<PropsVO>()) all += item->name;
+    return all;
+  }
+  Ref<huishouUI> window;
+};
+
+}  // namespace
+
+TEST_F(Recycling, whatIsOpenFollowsTheBag) {
+  own({{20001, 102101001},
+       {20002, 102101001, 1, 3},
+       {20003, 102101001},
+       {20004, 102401001},
+       {10001, 102101002}});
+  open();
+  EXPECT_EQ(shown(*window->goes), "剑剑");
+  EXPECT_EQ(shown(*window->stays), "剑戒");  // worked on, and better than nothing
+  // Somebody puts the first one on. What it replaced lies in its cell now, enhanced.
+  role().set("items",
+             Value::list({Value::object({{"seq", 20001}, {"cid", 102101002}, {"count", 1}, {"reglvl", 5}}),
+                          Value::object({{"seq", 20003}, {"cid", 102101001}, {"count", 1}})}));
+  SendEvent(EventControl::s_itemlistbuyseq, int(SequenceUtil::sBag));
+  EXPECT_TRUE(until([&] { return shown(*window->goes) == "剑"; }));
+  tap(*window->but_1);
+  becomes("20001:长剑x1 10001:长剑+0 ");
+}
