@@ -1,6 +1,6 @@
 #pragma once
 #include "base/EventControl.h"
-#include "net/Connection.h"
+#include "game/Request.h"
 
 // The talk of one feature with the game's servers, written once: what the bus asks for becomes a request, and
 // what the server answers becomes state, which the bus then announces.
@@ -27,6 +27,14 @@ class BaseControl : public Counted {
     SimpleCmd cmd(id);
     (cmd.write(fields), ...);
     con->Send(cmd);
+  }
+
+  // The reply finds the one who asked, with what he asked for; see Request.
+  template <class... Fields>
+  Request& ask(int id, const Fields&... fields) {
+    SimpleCmd cmd(id);
+    (cmd.write(fields), ...);
+    return Request::send(*con, cmd);
   }
 
   // Each time the event is sent, the request is, with the event's arguments for its fields.

@@ -4,6 +4,7 @@
 #include "data/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
+#include "game/Request.h"
 #include "ui/App.h"
 #include "ui/Gallery.h"
 
@@ -23,9 +24,9 @@ void AlertBox::ask(const std::string& text, const std::string& first, Handler<> 
   if (denglu->visible()) room = denglu->y() - top_;
   wenzi->setY(top_ + std::max(0., (room - wenzi->textHeight()) / 2 - 9));
   but_1->setLabel(first);
-  but_1->clickHandler = on(this, [this, ok] {
+  but_1->clickHandler = on(this, [this, ok, button = Request::button()] {
     close(OK);
-    ok();
+    Request::by(button, ok);
   });
   but_1->setX((left_ + right_) / 2);
   but_2->setVisible(false);

@@ -1,5 +1,6 @@
 #pragma once
 #include "base/EventControl.h"
+#include "base/Int64.h"
 #include "ui/Dialog.h"
 
 namespace EventControl {
@@ -19,6 +20,19 @@ struct MenuParams {
   Action action = ACTION_AUTO;
   Value tag;  // what it is to show: the window's dataSource
   bool isCloseOther = true;
+  Int64 actor = {};  // whom it is about: it closes when he is gone, or the player has walked away from him
+};
+
+// What is special about a window. Whoever brings it says so.
+struct WindowRules {
+  bool module = false;  // leaves the frame of play as it is, and so does closing it
+  // Whoever of these is open stands beside it, on that side. One of the two names the other.
+  std::vector<std::string> left = {}, right = {};
+  bool fixed = false;    // stays where it is when others come and go
+  bool lasts = false;    // while it is open, no other window closes those that are
+  bool anew = false;     // asked for again, it opens again, with its sound and its page
+  bool inScene = false;  // closes when the player leaves the scene
+  int distance = 8;      // cells from its actor, see MenuParams
 };
 
 // The windows of the game by name. Features bring them, see Feature::window. Each is made when it is first
@@ -27,7 +41,7 @@ struct MenuParams {
 //   UIopenManager::Open({.type = "juese", .index = 2, .action = MenuParams::OPEN});
 namespace UIopenManager {
 
-void Open(const MenuParams& want);
+void Open(MenuParams want);
 void closeDialog(std::string_view name);
 bool isOpen(std::string_view name);
 Dialog* getDiaog(std::string_view name);  // null until it was first wanted
@@ -35,8 +49,16 @@ Dialog* getDiaog(std::string_view name);  // null until it was first wanted
 bool isKnown(std::string_view name);  // some feature has brought it
 std::vector<std::string> names();     // of all that features brought
 
+// The window is about somebody: as MenuParams::actor, for one that is open.
+void addDisclose(Int64 actor, const std::string& name);
+// The world tells whether an actor stands within so many cells of the own character.
+inline bool (*isNear)(Int64 actor, int cells) = nullptr;
+
+void sceneChange();  // the player leaves it
+void closeAll();     // whatever is open, with no word to it
+
 using Maker = Ref<Dialog> (*)();
-// A module window leaves the frame of play as it is.
-void add(const std::string& name, Maker maker, bool module);
+void add(const std::string& name, Maker maker, WindowRules rules, const std::string& owner);
+void addGate(const std::string& name, void (*gate)(MenuParams& want), const std::string& owner);
 
 }  // namespace UIopenManager

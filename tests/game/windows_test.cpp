@@ -19,7 +19,7 @@ struct Bag : Dialog {
 struct Forge : Dialog {};
 struct Greeting : Dialog {};
 const Feature windows =
-    Feature().window<Bag>("bag").window<Forge>("forge").window<Greeting>("greeting", true);
+    Feature().window<Bag>("bag").window<Forge>("forge").window<Greeting>("greeting", {.module = true});
 
 struct Windows : testing::Test, Screen {
   Windows() {

@@ -1,0 +1,28 @@
+#include "game/RedDot.h"
+
+#include <set>
+
+#include "base/EventControl.h"
+#include "game/GlobalVar.h"
+
+namespace {
+std::set<std::string>& reasons = GlobalVar::fresh<std::set<std::string>>();
+constexpr Event<> changed{"up_reddot"};
+}  // namespace
+
+void RedDot::set(const std::string& reason, bool on) {
+  if (on ? reasons.insert(reason).second : reasons.erase(reason) > 0) SendEvent(changed);
+}
+
+bool RedDot::lit(const std::string& place) {
+  auto first = reasons.lower_bound(place);
+  if (first != reasons.end() && *first == place) return true;
+  first = reasons.lower_bound(place + ".");
+  return first != reasons.end() && first->starts_with(place + ".");
+}
+
+void RedDot::follow(UIBase3D& dot, const std::string& place) {
+  auto show = [&dot, place] { dot.setVisible(lit(place)); };
+  show();
+  pushMeagss(changed, on(&dot, show));
+}

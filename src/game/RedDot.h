@@ -1,0 +1,17 @@
+#pragma once
+#include <string>
+
+#include "ui/UIBase3D.h"
+
+// Red dots: something waits behind a button, a tab, an entry. Each reason is a path that begins with the
+// window it is in, and every place on that path is lit as long as any reason below it holds.
+//
+//   RedDot::set("juese.3.talent", canLearn);   // lights the tab 3 of "juese", and the button that opens it
+//   RedDot::follow(*news, "juese.3");
+//
+// Places of windows are their pages' numbers. All go out at the return to the login.
+namespace RedDot {
+void set(const std::string& reason, bool on);
+bool lit(const std::string& place);
+void follow(UIBase3D& dot, const std::string& place);  // shows it while the place is lit
+}  // namespace RedDot

@@ -1,0 +1,89 @@
+#include "game/Request.h"
+
+#include <deque>
+#include <map>
+
+#include "game/ErrAlert.h"
+#include "ui/App.h"
+
+namespace {
+UIButton* asking = nullptr;       // its memory lasts longer than the handler
+constexpr int patience = 10'000;  // milliseconds until a button comes back without an answer
+}  // namespace
+
+// The open requests on a connection.
+class Request::Line : public Counted {
+ public:
+  static Line& of(MainConnection& con) {
+    static Ref<Line> current;
+    if (!current || current->con_.get() != &con) current = make<Line>(con);
+    return *current;
+  }
+  explicit Line(MainConnection& con) : con_(&con) {
+    con.events.pushMeagss(ConnectEvent::CONNECTION_ERROR, on<&Line::lost>(this));
+    con.events.pushMeagss(ConnectEvent::CONNECTTED, on<&Line::lost>(this));  // one that was closed before
+  }
+
+  void add(int id, Request* request) {
+    constexpr int answer = 400'000;  // a reply's id, from that of its request
+    con_->listen(id + answer, on<&Line::heard>(this));
+    open_[id + answer].push_back(request);
+    if (!con_->IsConnect()) App::timer.doFrameOnce(1, on<&Line::lost>(this));
+  }
+
+ private:
+  void heard(SimpleMsg& m) {
+    auto& open = open_[m.TypeId()];
+    if (open.empty()) return;
+    Ref<Request> request = open.front();
+    open.pop_front();
+    if (!m.ok()) return request->refuse(m.ErrorCode());
+    request->giveBack();
+    request->reply_(m);
+  }
+  void lost() {
+    for (auto& [id, requests] : std::exchange(open_, {}))
+      for (const Ref<Request>& request : requests) request->refuse(0);
+  }
+
+  Weak<MainConnection> con_;
+  std::map<int, std::deque<Ref<Request>>> open_;  // by the id of the reply
+};
+
+Request& Request::send(MainConnection& con, const SimpleCmd& cmd) {
+  auto request = make<Request>();
+  request->button_ = asking;
+  if (asking) {
+    asking->setDisabled(true);
+    App::timer.doOnce(patience, on<&Request::giveBack>(request.get()));
+  }
+  con.Send(cmd);
+  Line::of(con).add(cmd.TypeId(), request);
+  return *request;
+}
+
+void Request::giveBack() {
+  App::timer.clearTimer(on<&Request::giveBack>(this));
+  if (UIButton* button = std::exchange(button_, {}).get()) button->setDisabled(false);
+}
+
+void Request::refuse(int code) {
+  giveBack();
+  if (code && !quiet_) ErrAlert::AlertCode(code);
+  refused_(code);
+}
+
+Weak<UIButton> Request::button() { return asking; }
+
+void Request::by(UIButton* button, const Handler<>& act) {
+  struct Restore {
+    UIButton* before = asking;
+    ~Restore() { asking = before; }
+  } restore;
+  asking = button;
+  act();
+}
+
+void asks(UIButton& button, Handler<> tap) {
+  button.clickHandler = on(&button, [&button, tap] { Request::by(&button, tap); });
+}

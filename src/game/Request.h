@@ -1,0 +1,38 @@
+#pragma once
+#include "net/Connection.h"
+#include "ui/UIButton.h"
+
+// A request on its way to the game's servers that remembers what it was for. Replies name only the kind of
+// request, so each goes to the oldest one of its kind that is still open. Whoever asks for something in this
+// way lets everybody else ask for it so, too.
+//
+//   ask(100640, activity, row, 0).then(on<&FuliDataControl::claimed>(this, activity, row));
+//
+// A lost connection refuses all that are open.
+class Request : public Counted {
+ public:
+  static Request& send(MainConnection& con, const SimpleCmd& cmd);  // see BaseControl::ask
+
+  Request& then(Handler<SimpleMsg&> reply) { return reply_ = std::move(reply), *this; }
+  Request& orElse(Handler<int> refused) { return refused_ = std::move(refused), *this; }  // 0: it was lost
+  Request& quiet() { return quiet_ = true, *this; }  // the player does not read why it was refused
+
+  // What the handler asks for belongs to the button: it is off until the answer. A question that the handler
+  // puts first (MessageAlert.h) belongs to it, too.
+  static void by(UIButton* button, const Handler<>& act);
+  static Weak<UIButton> button();  // whose handler runs
+
+ private:
+  class Line;
+  void giveBack();
+  void refuse(int code);
+
+  Handler<SimpleMsg&> reply_;
+  Handler<int> refused_;
+  bool quiet_ = false;
+  Weak<UIButton> button_;
+};
+
+// A tap on the button asks the server for something, once until it has answered.
+//   asks(*but_lingqu, on<&MailView::take>(this));
+void asks(UIButton& button, Handler<> tap);
