@@ -1,6 +1,7 @@
 #pragma once
 #include <optional>
 
+#include "base/EventControl.h"
 #include "base/Geometry.h"
 
 // Where a route leads, or one step of it.
@@ -8,5 +9,11 @@ struct AutoRouteVO {
   int sceneId = -1;
   int thingId = -1;  // whom it is about, 0 nobody, -1 any monster, 100 the follower of the client
   std::optional<Point> cell;
-  int exitId = -1;  // above 0: a step through the exit to this scene
+  bool mayFly = false;  // where no way leads the player is asked whether to fly
+  bool operator==(const AutoRouteVO&) const = default;
 };
+
+namespace EventControl {
+// The own character shall go there on foot, however many scenes are between.
+inline constexpr Event<AutoRouteVO> player_automove{"player_automove"};
+}  // namespace EventControl

@@ -72,6 +72,12 @@ void TaskUtil::exeOpenParams(std::string_view text) {
   });
 }
 
+void TaskUtil::follow(const std::string& link) {
+  auto fields = split(link, ",");
+  if (fields.size() > 2 && fields[0] == "open") return RunningGame::get().Open(fields[1], number(fields[2]));
+  if (Route target = getAutoVobyTaskStr("(" + link + ")")) SendEvent(EventControl::player_automove, *target);
+}
+
 std::vector<std::string> TaskUtil::getOpenVo(std::string_view text) {
   std::vector<std::string> all;
   eachMatch(regView, text, [&](const Match& m) {

@@ -20,6 +20,9 @@ std::string RegTrakName(std::string_view text, std::string_view color, bool link
 // What a text does when it is followed: it leads to the place it names last, else it opens its windows.
 void exeStr(std::string_view text, int mode = 1);
 void exeOpenParams(std::string_view text);
+// What a tap on a link of such a text does: it leads there on foot, or opens the window.
+//   label->linkHandler = on<TaskUtil::follow>();
+void follow(const std::string& link);
 std::vector<std::string> getOpenVo(std::string_view text);  // window, tab, window, tab ...
 
 using Route = std::optional<AutoRouteVO>;

@@ -8,7 +8,6 @@ inline constexpr Event<ItemAt, int> s_addequip{
     "s_addequip"};                                            // it shall be worn; 1: by its prompt, see there
 inline constexpr Event<ItemAt> s_deletequip{"s_deletequip"};  // it shall be taken off
 inline constexpr Event<std::string> item_used{"item_used"};   // the server says so
-inline constexpr Event<AutoRouteVO> player_automove{"player_automove"};  // the own character shall go there
 }  // namespace EventControl
 
 // What the player does with an item of the bag. Whatever stands against it he reads, and nothing is sent.

@@ -148,6 +148,30 @@ bool canEnterScence(int id) {
   return false;
 }
 
+std::optional<std::vector<int>> findMapPath(int from, int to) {
+  std::vector<int> scenes = {from}, before = {-1};  // found so far, and from where
+  for (size_t i = 0; i < scenes.size(); ++i) {
+    if (scenes[i] == to) {
+      std::vector<int> way;
+      for (int at = int(i); at > 0; at = before[size_t(at)]) way.insert(way.begin(), scenes[size_t(at)]);
+      return way;
+    }
+    for (const Value& exit : Definitions::getScene(scenes[i]).exits) {
+      int next = exit["id"].i();
+      if (exit["show"].b() || std::ranges::count(scenes, next)) continue;
+      scenes.push_back(next);
+      before.push_back(int(i));
+    }
+  }
+  return {};
+}
+
+std::optional<Point> getExitPoint(int to, int scene) {
+  for (const Value& exit : Definitions::getScene(scene).exits)
+    if (exit["id"].i() == to) return Point{exit["posX"].d(), exit["posY"].d()};
+  return {};
+}
+
 int getParentScene(int scene) { return isBaseScene(scene) ? scene / 100 * 100 : scene; }
 bool isDuplicate(int scene) { return getScenceType(scene ? scene : current()) == MAP_DUPLICATE; }
 bool isBoosMap(int scene) { return oneOf(scene / 100, {130, 197}); }

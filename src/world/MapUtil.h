@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -39,6 +40,10 @@ bool ISaddCLOSE(bool players);  // other players, or monsters and the like, are 
 
 // Whether the own character is experienced enough for a scene; else the player is told.
 bool canEnterScence(int scene);
+
+// The scenes to pass from one to another, with the last and without the first; none when no exits lead there.
+std::optional<std::vector<int>> findMapPath(int from, int to);
+std::optional<Point> getExitPoint(int to, int scene);  // the cell of that exit of the scene
 
 // Kinds of scenes
 enum Type { MAP_DUPLICATE = 2, MAP_WAR, MAP_FACTION };

@@ -20,7 +20,6 @@
 #include "world/ThingSprite.h"
 
 namespace {
-constexpr int talkRange = 2;   // cells
 constexpr int stepTime = 260;  // milliseconds
 // How many cells a search may look at: for a tap, for one that cannot be walked on, for one step.
 constexpr int tapLimit = 10'000, blockedLimit = 5000, stepLimit = 25;
@@ -50,41 +49,50 @@ void Player::LoadBody() {
 }
 
 void Player::playerGo(Point place) {
+  if (route->running() && !std::exchange(warned_, true)) return SystemMagess::push(ErrorUtil::get(10081));
+  route->forget();
   cancelAttack();
   if (ThingSprite::current->onMouseDown(place)) return;
-  approach_ = {};  // it is not about anybody
+  approach_.reset();  // it is not about anybody
   moveTo(MapUtil::getPosition(place), tapLimit);
 }
 
 void Player::clickThing(const Ref<Thing>& thing) {
-  // The first tap on those whom one may fight only chooses them.
-  bool chosen = thing->data->id == FightConfig::selectID(), fights = !thing->kind().friendly;
-  FightConfig::select(thing->data->id);
-  if (fights && !chosen) return;
-  if (FightControl::canAttack(*thing)) return fight_->attack(thing);
-  Handler<> talk;
-  if (thing->data->kind == AnKind::NPC)
-    talk = on(this, [id = int(thing->data->id.low)] { SendEvent(EventControl::reachNpc, id); });
-  moveToObject(thing, talkRange, talk);
+  route->forget();
+  click_->clickThing(thing);
 }
 
 void Player::moveToObject(const Ref<Thing>& target, int range, Handler<> arrived) {
-  approach_ = {target, range, std::move(arrived), target->pathPosition()};
-  if (!MapUtil::canReach(pathPosition(), approach_.cell, range) && !moveTo(approach_.cell)) cancelAllPath();
+  approach_ = {target->id(), target->pathPosition(), range, std::move(arrived)};
+  approach();
+}
+
+void Player::moveToCell(Point cell, Handler<> arrived, Handler<> lost) {
+  approach_ = {"", cell, 0, std::move(arrived), std::move(lost)};
+  approach();
+}
+
+void Player::approach() {
+  Approach now = *approach_;
+  if (MapUtil::canReach(pathPosition(), now.cell, now.range) || moveTo(now.cell)) return;
+  cancelAllPath();
+  now.lost();
 }
 
 // At each cell: he may have moved on, or come near.
 void Player::follow() {
-  Approach now = approach_;
-  if (!now.target) return;
-  Point cell = now.target->pathPosition();
+  if (route->running() && route->lookAround()) return;
+  if (!approach_) return;
+  Approach now = *approach_;
+  Thing* target = ThingSprite::current->things.get(now.target);
+  if (!target && !now.target.empty()) return cancelAllPath();
+  Point cell = target ? target->pathPosition() : now.cell;
   bool there = MapUtil::canReach(pathPosition(), cell, now.range);
-  if (!there && cell != now.cell) return moveToObject(now.target.get(), now.range, now.arrived);
+  if (!there && cell != now.cell) return moveToObject(target, now.range, now.arrived);
   if (!there && !pendingPath_.empty()) return;
-  approach_ = {};
   cancelAllPath();
-  if (cell != pathPosition()) setDir(MapUtil::getDirByPixel(place(), now.target->place()));
-  if (there) now.arrived();
+  if (cell != pathPosition()) setDir(MapUtil::getDirByPixel(place(), MapUtil::getRealPosition(cell)));
+  there ? now.arrived() : now.lost();
 }
 
 bool Player::moveTo(Point cell, int limit) {
@@ -105,6 +113,7 @@ bool Player::moveTo(Point cell, int limit) {
 void Player::moveBydir(int dir) {
   if (dir == moveDir_) return;
   moveDir_ = dir;
+  if (dir) route->forget();
   cancelAttack();
   cancelAllPath();
   goOn();
@@ -112,12 +121,16 @@ void Player::moveBydir(int dir) {
 
 void Player::goOn() {
   if (!moveDir_) return;
-  Point step = MapConfig::STEPS[moveDir_], from = walkEnding();
-  moveTo({from.x + step.x, from.y + step.y}, stepLimit);
+  // A single blocked cell is passed at its side.
+  for (int aside : {0, 1, -1}) {
+    Point step = MapConfig::STEPS[(moveDir_ + aside + 7) % 8 + 1], from = walkEnding();
+    Point cell{from.x + step.x, from.y + step.y};
+    if (MapData::getInstance().isWalk(cell)) return void(moveTo(cell, stepLimit));
+  }
 }
 
 void Player::cancelAllPath() {
-  approach_ = {};
+  approach_.reset();
   if (pendingPath_.empty()) return;
   pendingPath_.clear();
   animalMove.turnTo(walkEnding());
@@ -159,6 +172,15 @@ void Player::moveOver() {
     if (exit->outline.contains({x() - exit->x(), y() - exit->y()})) return void(leave(*exit));
 }
 
+bool Player::leave(int scene) {
+  for (const Ref<SceneExit>& exit : ThingSprite::current->exits) {
+    if (exit->scene() != scene || exit->pathPosition() != pathPosition()) continue;
+    tried_.reset();
+    return leave(*exit);
+  }
+  return false;
+}
+
 bool Player::leave(const SceneExit& exit) {
   if (!sceneReady() || isDied()) return false;
   // Once each time that it comes here: who was refused may go on.
@@ -176,8 +198,10 @@ void Player::fly(Point cell, bool charge) {
 }
 
 void Player::goPosauto(Point cell) {
+  constexpr int pause = 500;  // milliseconds
   cancelAllPath();
   goPos(cell);
+  route->resumeIn(pause);
 }
 
 void Player::onAttacking(const ThingAttackVO& attack) {

@@ -1,5 +1,7 @@
 #pragma once
+#include "world/AutoRoute.h"
 #include "world/FightControl.h"
+#include "world/PlayerClick.h"
 #include "world/PlayerControl.h"
 #include "world/SceneExit.h"
 #include "world/User.h"
@@ -7,7 +9,6 @@
 namespace EventControl {
 inline constexpr Event<std::vector<Point>> playerstartmove{"playerstartmove"};  // by these cells
 inline constexpr Event<> player_cancemove{"player_cancemove"};                  // it is there, or gave up
-inline constexpr Event<int> reachNpc{"reachNpc"};  // it stands before that one, and wants to talk
 }  // namespace EventControl
 
 // The own character. It goes where the player taps, cell by cell, and tells the server of each.
@@ -17,15 +18,21 @@ class Player : public User {
 
   void playerGo(Point place);                // the player tapped there
   void clickThing(const Ref<Thing>& thing);  // or somebody
+  void actOn(const Ref<Thing>& thing) { click_->actOn(thing); }
   // Goes after somebody until he is no more than so many cells away, turns to him and calls.
   void moveToObject(const Ref<Thing>& target, int range, Handler<> arrived = {});
+  // The same with a cell. `lost`: it came no nearer.
+  void moveToCell(Point cell, Handler<> arrived, Handler<> lost);
   // `limit` bounds the search for a way, 0 does not. False when there is none.
   bool moveTo(Point cell, int limit = 0);
   void moveBydir(int dir);  // goes on that way until it is told another one; 0 stops
 
   // What is still to be walked, without the cell that it walks to.
   const std::vector<Point>& pendingPath() const { return pendingPath_; }
-  void cancelAllPath();  // stops on that cell
+  void cancelAllPath();   // stops on that cell
+  bool leave(int scene);  // through the exit on its cell; false when it may not
+
+  const Ref<AutoRoute> route = make<AutoRoute>(*this);
 
   void goPosauto(Point cell);     // the server wants it there
   void onEnterScene(Point cell);  // it comes to another scene
@@ -50,20 +57,24 @@ class Player : public User {
   void needsSteps() override;
   void moveOver() override;
   void footstep();
+  void approach();
   void follow();
   void goOn();
   bool leave(const SceneExit& exit);
 
   const Ref<PlayerControl> control_ = make<PlayerControl>();
   const Ref<FightControl> fight_ = make<FightControl>(*this, *control_);
+  const Ref<PlayerClick> click_ = make<PlayerClick>(*this, *fight_);
   std::vector<Point> pendingPath_;
   int moveDir_ = 0;
+  bool warned_ = false;         // that a tap ends the route
   int foot_ = 1;                // or 2
   std::optional<Point> tried_;  // the exit where it stands, once it wanted to leave there
   struct Approach {
-    Weak<Thing> target;
+    std::string target;  // its id, "" for a cell
+    Point cell;          // where it was when the way was planned
     int range = 0;
-    Handler<> arrived;
-    Point cell;  // where the target was when the way was planned
-  } approach_;
+    Handler<> arrived, lost;
+  };
+  std::optional<Approach> approach_;
 };

@@ -1,5 +1,7 @@
 #include "world/ThingUtil.h"
 
+#include <algorithm>
+
 #include "data/AnKind.h"
 #include "data/Utils.h"
 #include "game/GlobalVar.h"
@@ -46,6 +48,29 @@ Animal* getMonster(const std::string& cid, bool all) {
     int far = int(MapUtil::getPathDistance(thing->pathPosition(), UserData::getInstance().currPoint));
     if (animal->isDied() || far == 0 || (nearest && far >= least)) continue;
     nearest = animal;
+    least = far;
+  }
+  return nearest;
+}
+
+namespace {
+std::vector<Int64>& canNotProArr = GlobalVar::fresh<std::vector<Int64>>();
+}
+void refuseProduce(Int64 id) { canNotProArr.push_back(id); }
+void forgetRefused() { canNotProArr.clear(); }
+
+Thing* getProBase(const std::string& cid) {
+  if (!ThingSprite::current) return nullptr;
+  Point own = UserData::getInstance().currPoint;
+  Thing* nearest = nullptr;
+  int least = 0;
+  for (const Ref<Thing>& thing : ThingSprite::current->thingList()) {
+    int far = int(MapUtil::getPathDistance(thing->pathPosition(), own));
+    if (thing->data->kind != AnKind::PRODUCE || (!cid.empty() && thing->data->cid != cid) ||
+        std::ranges::count(canNotProArr, thing->data->id) || (nearest && far >= least) ||
+        MapUtil::issafety(thing->pathPosition()) != MapUtil::issafety(own))
+      continue;
+    nearest = thing.get();
     least = far;
   }
   return nearest;

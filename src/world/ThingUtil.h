@@ -16,6 +16,12 @@ std::vector<Ref<Thing>> getThingsByKind(int kind);
 // The nearest monster in view that one may aim at, of that kind or of any.
 Animal* getMonster(const std::string& cid, bool all = false);
 
+// The nearest node in view that may be gathered, of that kind or with "" of any.
+Thing* getProBase(const std::string& cid);
+// Those that the server refused are no longer offered in this scene.
+void refuseProduce(Int64 id);
+void forgetRefused();
+
 bool OnlyshowName(const ThingData& data);  // its name is always shown
 
 }  // namespace ThingUtil

@@ -1,7 +1,10 @@
 #include "Character.h"
 #include "data/AnConst.h"
 #include "data/EqConst.h"
+#include "data/TaskUtil.h"
+#include "format/Json.h"
 #include "world/FightConfig.h"
+#include "world/MapConfig.h"
 #include "world/MapUtil.h"
 #include "world/Scene.h"
 #include "world/ThingUtil.h"
@@ -364,6 +367,60 @@ TEST_F(Actors, aNewNameIsKnownOfThoseOutOfView) {
   size_t all = scene.things.all().size();
   scene.delAnimal(data->id);
   EXPECT_EQ(scene.things.all().size(), all - 1);
+}
+
+TEST_F(Actors, aNameInATextLeadsThroughScenesToWhoeverItNames) {
+  Definitions::addAll(*readJson(R"({
+      "10100": {"exits": [{"id": 10200, "posX": 104, "posY": 100}]},
+      "10200": {"exits": [{"id": 10300, "posX": 3, "posY": 3}, {"id": 10100, "posX": 9, "posY": 7}]},
+      "10300": {"npc": {"800500010": {"srcId": 800500010, "posX": 8, "posY": 6}}}
+    })"),
+                      "scene");
+  Definitions::addAll(Value::object({{"s10300.mmp", grid(20, 20)}}), "mmp");
+  Definitions::addAll(*readJson(R"({"800500010": {"name": "冯一槌"}})"), "robot");
+  view->thingSprite->sceneChanged();
+  std::vector<int> left, met;
+  realm->on(100102, [&](Guest& guest, SimpleMsg& m) {
+    left.push_back(m.readInt());
+    guest.reply(m, left.back(), int16_t(2), int16_t(1));
+  });
+  pushMeagss(EventControl::reachNpc, on([&](int id) { met.push_back(id); }));
+  auto until = [this](auto done) { return OnRealm::until(done, 5); };
+  TaskUtil::follow("10300,800500010,0,0");
+  EXPECT_TRUE(until([&] { return walked.size() == 2; }));
+  player().goPosauto({102, 103});                          // the server has it somewhere else
+  player().playerGo(MapUtil::getRealPosition({90, 100}));  // a first tap by mistake
+  EXPECT_TRUE(until([&] { return !met.empty(); }));
+  EXPECT_EQ(left, (std::vector{10200, 10300}));
+  EXPECT_EQ(met, std::vector{800500010});
+  EXPECT_TRUE(MapUtil::canReach(player().pathPosition(), {8, 6}, 2));
+
+  SendEvent(EventControl::player_automove, AutoRouteVO{.sceneId = 10500, .thingId = 0});
+  frames(10);
+  EXPECT_FALSE(player().route->running());
+}
+
+TEST(Routes, takeTheFewestScenes) {
+  Definitions::addAll(*readJson(R"({
+      "1": {"exits": [{"id": 5, "show": 1}, {"id": 2}, {"id": 3}]}, "2": {"exits": [{"id": 1}, {"id": 4}]},
+      "3": {"exits": [{"id": 4}, {"id": 77}]}, "4": {"exits": [{"id": 5}]}, "5": {"lvl": 1}
+    })"),
+                      "scene");
+  auto way = [](int from, int to) { return MapUtil::findMapPath(from, to).value_or(std::vector{-1}); };
+  EXPECT_EQ(way(1, 1), std::vector<int>());
+  EXPECT_EQ(way(1, 4), (std::vector{2, 4}));
+  EXPECT_EQ(way(1, 5), (std::vector{2, 4, 5}));
+  EXPECT_EQ(way(5, 1), std::vector{-1});
+}
+
+TEST_F(Actors, theStickLeadsAroundASingleBlockedCell) {
+  Value open = grid(500, 200);
+  Bytes file(open.bytes().begin(), open.bytes().end());
+  file[64 + 100 * 200 + 98] = MapConfig::FLAG_CLOSE;
+  MapData::getInstance().setPathDataBa(file);
+  player().moveBydir(1);
+  frames(120);
+  EXPECT_LT(player().pathPosition().y, 96);
 }
 
 TEST_F(Actors, woundsShowOverTheHeadAndTheDeadFade) {

@@ -1,0 +1,97 @@
+#include "world/AutoRoute.h"
+
+#include "data/ItemConst.h"
+#include "data/RunningGame.h"
+#include "data/TaskUtil.h"
+#include "game/MessageAlert.h"
+#include "game/UserData.h"
+#include "ui/App.h"
+#include "world/MapSprite.h"
+#include "world/MapUtil.h"
+#include "world/Player.h"
+#include "world/SceneState.h"
+#include "world/ThingUtil.h"
+
+namespace {
+constexpr int anyMonster = -1;
+constexpr int soon = 50, afterFight = 1000;  // milliseconds
+bool lives(int thing) { return thing == anyMonster || ItemConst::getItemtype(thing) == ItemConst::monster; }
+}  // namespace
+
+AutoRoute::AutoRoute(Player& player) : player_(player) {
+  pushMeagss(EventControl::player_automove, on<&AutoRoute::go>(this));
+  pushMeagss(EventControl::minmapChangeid, on<&AutoRoute::resume>(this));
+}
+
+void AutoRoute::go(const AutoRouteVO& target) {
+  target_ = target;
+  if (!target.cell && target.thingId > 0)
+    if (auto place = TaskUtil::getAutoVoByid(target.sceneId, target.thingId)) target_->cell = place->cell;
+  resumeIn(soon);
+}
+
+void AutoRoute::forget() {
+  App::timer.clearTimer(on<&AutoRoute::resume>(this));
+  if (std::exchange(target_, {})) SendEvent(EventControl::onAutoing, false);
+}
+
+void AutoRoute::resumeIn(int milliseconds) {
+  if (target_) App::timer.doOnce(milliseconds, on<&AutoRoute::resume>(this));
+}
+
+// Towards the exit to the next scene, or to the place itself.
+void AutoRoute::resume() {
+  if (!target_ || !sceneReady() || player_.isDied()) return;  // each of them ends in a scene that is ready
+  if (player_.isAttack()) return resumeIn(afterFight);
+  int here = UserData::getInstance().data->sceneId;
+  auto scenes = MapUtil::findMapPath(here, target_->sceneId);
+  if (!scenes) return noWay();
+  SendEvent(EventControl::onAutoing, true);
+  if (scenes->empty()) {
+    if (!lookAround())
+      player_.moveToCell(target_->cell.value_or(player_.pathPosition()), on<&AutoRoute::arrive>(this),
+                         on<&AutoRoute::arrive>(this));
+  } else if (auto exit = MapUtil::getExitPoint(scenes->front(), here)) {
+    player_.moveToCell(*exit, on<&AutoRoute::leave>(this, scenes->front()), on<&AutoRoute::noWay>(this));
+  }
+}
+
+void AutoRoute::leave(int scene) {
+  if (!player_.leave(scene)) forget();
+}
+
+bool AutoRoute::lookAround() {
+  if (!target_ || target_->sceneId != UserData::getInstance().data->sceneId) return false;
+  Ref<Thing> thing = find();
+  if (!thing) return false;
+  forget();
+  player_.actOn(thing);
+  return true;
+}
+
+Thing* AutoRoute::find() const {
+  int thing = target_->thingId;
+  if (thing == anyMonster) return ThingUtil::getMonster("", true);
+  if (thing <= 0) return nullptr;
+  switch (ItemConst::getItemtype(thing)) {
+    case ItemConst::monster: return ThingUtil::getMonster(std::to_string(thing));
+    case ItemConst::gathering: return ThingUtil::getProBase(std::to_string(thing));
+    case ItemConst::npc: return ThingUtil::getThingById({uint32_t(thing)});
+    default: return nullptr;
+  }
+}
+
+void AutoRoute::arrive() {
+  int thing = target_ ? target_->thingId : 0;
+  forget();
+  if (lives(thing)) SendEvent(EventControl::reachMonster, thing);
+}
+
+void AutoRoute::noWay() {
+  AutoRouteVO target = *target_;
+  forget();
+  if (!target.mayFly) return;
+  FlyPrompt& prompt = FlyPrompt::Instance();
+  prompt.han = on([target] { RunningGame::get().Fly(target, 1, false); });
+  prompt.show();
+}

@@ -1,0 +1,35 @@
+#pragma once
+#include "data/AutoRouteVO.h"
+
+class Player;
+class Thing;
+
+namespace EventControl {
+inline constexpr Event<bool> onAutoing{"onAutoing"};  // the own character follows a route, or no longer
+// It stands where beasts of this kind live, to fight them; -1 any.
+inline constexpr Event<int> reachMonster{"reachMonster"};
+}  // namespace EventControl
+
+// Takes the own character to a place, a person or a beast, however many scenes are between. Whatever comes
+// in between, a fight, a teleport or a lost connection, the way is looked for anew from where it stands then.
+class AutoRoute : public Counted {
+ public:
+  explicit AutoRoute(Player& player);
+
+  void go(const AutoRouteVO& target);
+  void forget();                    // the player wants something else
+  void resumeIn(int milliseconds);  // there is one such timer
+  bool running() const { return bool(target_); }
+
+  bool lookAround();  // at each cell on the way: goes on to whom it is about as soon as he is in view
+
+ private:
+  void resume();
+  void leave(int scene);
+  void arrive();
+  void noWay();
+  Thing* find() const;
+
+  Player& player_;
+  std::optional<AutoRouteVO> target_;
+};

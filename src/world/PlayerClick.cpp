@@ -1,0 +1,44 @@
+#include "world/PlayerClick.h"
+
+#include "data/AnKind.h"
+#include "data/UsData.h"
+#include "game/UIopenManager.h"
+#include "game/UserData.h"
+#include "world/FightConfig.h"
+#include "world/FightControl.h"
+#include "world/Player.h"
+
+namespace {
+// How near it has to come, in cells.
+int reachOf(int kind) {
+  switch (kind) {
+    case AnKind::TOOL: return 0;
+    case AnKind::PRODUCE:
+    case AnKind::C_MONSTER: return 1;
+    default: return 2;
+  }
+}
+}  // namespace
+
+void PlayerClick::clickThing(const Ref<Thing>& thing) {
+  bool chosen = thing->data->id == FightConfig::selectID();
+  FightConfig::select(thing->data->id);
+  if (chosen || thing->kind().friendly) actOn(thing);
+}
+
+void PlayerClick::actOn(const Ref<Thing>& thing) {
+  const ThingData& data = *thing->data;
+  if (auto user = dynamic_cast<const UsData*>(&data); user && user->stalling)
+    return UIopenManager::Open(
+        {.type = "baitan", .tag = Value::object({{"id", user->id.toString()}, {"name", user->stallName}})});
+  auto cart = dynamic_cast<const DartData*>(&data);
+  bool own = cart && cart->ownerId == UserData::getInstance().userId;
+  if (!own && !thing->kind().friendly) return fight_.attack(thing);
+  auto arrived = [kind = data.kind, id = data.id] {
+    if (kind == AnKind::NPC)
+      SendEvent(EventControl::reachNpc, int(id.low));
+    else
+      SendEvent(EventControl::reachThing, kind, id);
+  };
+  player_.moveToObject(thing, reachOf(data.kind), on(this, arrived));
+}
