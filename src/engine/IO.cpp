@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 
+#include "base/Clock.h"
 #include "base/Log.h"
 #include "base/Loop.h"
 #include "format/AlphaJpg.h"
@@ -14,10 +15,11 @@
 namespace {
 
 constexpr int gatherTime = 10;  // milliseconds in which requests gather, to be started by index
+constexpr int shortestRest = 1000, longestRest = 32'000;  // after a failure
 
 void readFile(const std::string& path, const IO::Fetched& done) {
   std::optional<Bytes> file = NRTUtils::readByte(path);
-  Result<Bytes> bytes = file ? Result(std::move(*file)) : Error{"no such file"};
+  Result<Bytes> bytes = file ? Result(std::move(*file)) : Error{"no such file", true};
   done(bytes);
 }
 
@@ -75,6 +77,7 @@ AssetLoader* IO::load(const std::string& key, AssetLoader::Kind kind, Callback c
       return *found;
     }
   auto loader = make<AssetLoader>(key, kind, isCache, index);
+  loader->missed_ = restsUntil(key) > 0;
   loader->calbaks_.push_back(std::move(callback));
   enqueue(loader);
   return loader;
@@ -102,13 +105,39 @@ void IO::setIndex(AssetLoader& loader, int index) {
   enqueue(keep);
 }
 
+int64_t IO::restsUntil(const std::string& key) const {
+  auto found = failures_.find(key);
+  return found != failures_.end() && found->second.until > Clock::now() ? found->second.until : 0;
+}
+
+bool IO::loading() const {
+  auto resting = [this](const Ref<AssetLoader>& loader) { return restsUntil(loader->key) > 0; };
+  return !loading_.empty() || !std::ranges::all_of(waits_, resting);
+}
+
 void IO::pump() {
-  while (!waits_.empty() && int(loading_.size()) < maxLoading) {
-    Ref<AssetLoader> loader = waits_.front();
-    waits_.erase(waits_.begin());
+  int64_t next = 0;
+  for (size_t i = 0; i < waits_.size() && int(loading_.size()) < maxLoading;) {
+    Ref<AssetLoader> loader = waits_[i];
+    if (int64_t until = loader->reload_ ? 0 : restsUntil(loader->key)) {
+      next = next ? std::min(next, until) : until;
+      ++i;
+      continue;
+    }
+    waits_.erase(waits_.begin() + long(i));
+    if (loader->missed_ && std::ranges::none_of(loader->calbaks_, [](auto& wants) { return bool(wants); }))
+      continue;
     loading_.push_back(loader);
     start(loader);
+    i = 0;  // the list may be another one
   }
+  if (next) Loop::timer.doOnce(int(std::max<int64_t>(next - Clock::now(), gatherTime)), on<&IO::pump>(this));
+}
+
+void IO::forgetFailures() {
+  failures_.clear();
+  refused_.clear();
+  Loop::timer.doOnce(gatherTime, on<&IO::pump>(this));
 }
 
 void IO::start(const Ref<AssetLoader>& loader) {
@@ -126,16 +155,19 @@ void IO::start(const Ref<AssetLoader>& loader) {
 void IO::fetched(const Ref<AssetLoader>& loader, Result<Bytes>& bytes) {
   if (loader->reload_) {
     loader->reload_(bytes);
-    return finish(loader, bytes.error());
+    return finish(loader, bytes.why());
   }
-  if (!bytes) return finish(loader, bytes.error());
+  if (!bytes) return finish(loader, bytes.why());
   switch (loader->kind) {
     case AssetLoader::Kind::bytes: loader->data = std::move(*bytes); break;
-    case AssetLoader::Kind::object: loader->asset = ReadObj::readOBJ(*bytes); break;
+    case AssetLoader::Kind::object:
+      loader->asset = ReadObj::readOBJ(*bytes);
+      if (loader->asset.none()) return finish(loader, {"no object"});
+      break;
     case AssetLoader::Kind::atfTexture: {
       auto reloader = make<URLTexReLoader>(this, loader->key, loader->index_);
       loader->texture = make<TextureSet>(std::move(*bytes), loader->key, reloader);
-      if (!loader->texture->textureWidth()) return finish(loader, "no texture");
+      if (!loader->texture->textureWidth()) return finish(loader, {"no texture"});
       break;
     }
     case AssetLoader::Kind::bitmapTexture: {
@@ -146,30 +178,42 @@ void IO::fetched(const Ref<AssetLoader>& loader, Result<Bytes>& bytes) {
           Bitmap whole = AlphaJpg::decode2(std::move(**picture), AlphaJpg::decode1(*file));
           loader->texture = make<TextureSet>(std::move(whole), loader->key);
         }
-        finish(loader, picture->error());
+        finish(loader, picture->why());
       });
       return Worker::run([file, picture] { *picture = decodePicture(*file); }, done);
     }
   }
-  finish(loader, "");
+  finish(loader);
 }
 
-void IO::finish(const Ref<AssetLoader>& loader, const std::string& error) {
-  if (error.empty()) call(*loader, loader->calbaks_);
+void IO::finish(const Ref<AssetLoader>& loader, const Error& error) {
+  if (error.text.empty()) call(*loader, loader->calbaks_);
   // One that was forgotten meanwhile has called back, and that is all.
   auto found = std::find(loading_.begin(), loading_.end(), loader);
   bool forgotten = found == loading_.end();
   if (!forgotten) loading_.erase(found);
-  if (!error.empty()) {
-    Log::warn(loader->key, "loadererror", error);
-    // What was there before is asked for again later.
-    if (!forgotten && !loader->reload_) refused_.insert(loader->key);
+  if (!error.text.empty()) {
+    if (!loader->missed_) Log::warn(loader->key, "loadererror", error.text);
+    // The texture whose file was asked for again looks after it itself.
+    if (!forgotten && !loader->reload_) failed(loader, error);
     call(*loader, loader->failed_);
-    loader->calbaks_.clear();
-  } else if (loader->isCache_ && !forgotten) {
-    pool_[loader->key] = loader;
+  } else if (!forgotten) {
+    failures_.erase(loader->key);
+    if (loader->isCache_) pool_[loader->key] = loader;
   }
   pump();
+}
+
+void IO::failed(const Ref<AssetLoader>& loader, const Error& error) {
+  if (error.lasting) {
+    refused_.insert(loader->key);
+    loader->calbaks_.clear();
+    return;
+  }
+  Failure& failure = failures_[loader->key];
+  failure.until = Clock::now() + std::min(shortestRest << std::min(failure.times++, 8), longestRest);
+  loader->missed_ = true;
+  enqueue(loader);
 }
 
 void IO::call(AssetLoader& loader, std::vector<Callback>& callbacks) {

@@ -19,8 +19,12 @@ class AssetLoader : public Counted {
   Value asset;              // of loadObj; none when the file does not hold one
   Ref<TextureSet> texture;  // of loadBmdTexture and loadAtfTexture
 
-  // Called once when the file cannot be had; the callbacks of the request are not called then.
-  void onError(Handler<AssetLoader&> handler) { failed_.push_back(std::move(handler)); }
+  // Called once when the file cannot be had, at once when that is known already. Unless it does not exist, it
+  // is asked for again as long as somebody waits for it, and may still arrive.
+  void onError(Handler<AssetLoader&> handler) {
+    if (missed_) return handler(*this);
+    failed_.push_back(std::move(handler));
+  }
 
   int index() const { return index_; }
 
@@ -31,13 +35,15 @@ class AssetLoader : public Counted {
   friend class IO;
   bool isCache_;
   int index_;
+  bool missed_ = false;  // the last try failed
   std::vector<Handler<AssetLoader&>> calbaks_, failed_;
   Handler<Result<Bytes>&> reload_;  // set: brings back the file of a texture that was loaded before
 };
 
 // The queue through which every file of the game is loaded, by key: its URL or path. Requests for one key
-// share one load. A request returns the loader, or null when the key has failed before: it never calls back
-// then. A callback may come before the request returns; one that fails costs a warning and only its own call.
+// share one load. A request returns the loader, or null when there is no such file: it never calls back then.
+// A file that failed for another reason is tried again after a pause, a longer one each time. A callback may
+// come before the request returns; one that fails costs a warning and only its own call.
 //
 //   Engine3D::io.loadAtfTexture("png.comp.btn", on<&Image3D::imageLoader_complete>(this));
 class IO : public Counted {
@@ -62,8 +68,9 @@ class IO : public Counted {
   AssetLoader* pooled(const std::string& key) const;  // null unless it is loaded and kept
   void disposeAsset(const std::string& key);          // forgets it, loaded or on its way
 
-  int maxLoading = 8;  // at once
-  bool loading() const { return !waits_.empty() || !loading_.empty(); }
+  int maxLoading = 8;                            // at once
+  bool loading() const;                          // or about to; what rests after a failure does not count
+  void forgetFailures();                         // the network may be another one by now
   std::unordered_map<std::string, Bytes> cache;  // bytes to take in place of a file
 
   // Fetches the bytes of a URL and tells the outcome once, now or later. Reads local files until the
@@ -80,10 +87,17 @@ class IO : public Counted {
   void pump();  // starts what may start
   void start(const Ref<AssetLoader>& loader);
   void fetched(const Ref<AssetLoader>& loader, Result<Bytes>& bytes);
-  void finish(const Ref<AssetLoader>& loader, const std::string& error);    // "": it is loaded
+  void finish(const Ref<AssetLoader>& loader, const Error& error = {});  // without a text it is loaded
+  void failed(const Ref<AssetLoader>& loader, const Error& error);
+  int64_t restsUntil(const std::string& key) const;
   static void call(AssetLoader& loader, std::vector<Callback>& callbacks);  // each once
 
   std::unordered_map<std::string, Ref<AssetLoader>> pool_;
-  std::unordered_set<std::string> refused_;  // keys that failed, for good
+  struct Failure {
+    int times = 0;
+    int64_t until = 0;
+  };
+  std::unordered_map<std::string, Failure> failures_;
+  std::unordered_set<std::string> refused_;  // keys of no file
   std::vector<Ref<AssetLoader>> waits_, loading_;
 };

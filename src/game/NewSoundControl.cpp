@@ -1,5 +1,6 @@
 #include "game/NewSoundControl.h"
 
+#include "base/Clock.h"
 #include "engine/Engine3D.h"
 #include "game/UrlManager.h"
 #include "net/Setting.h"
@@ -8,6 +9,7 @@
 
 namespace {
 constexpr int afterAllElse = 100'000;  // in the queue of files
+constexpr int latest = 1000;           // milliseconds until an effect is not worth hearing
 constexpr int rest = 1000;             // milliseconds until the music comes again
 }  // namespace
 
@@ -27,11 +29,12 @@ void NewSoundControl::playAudio(std::string_view name) {
   if (Sound::knows(url))
     Sound::playEffect(url);
   else
-    Engine3D::io.loadBin(url, on<&NewSoundControl::effectLoaded>(this), false, afterAllElse);
+    Engine3D::io.loadBin(url, on<&NewSoundControl::effectLoaded>(this, Clock::now()), false, afterAllElse);
 }
 
-// However often it was asked for meanwhile, it is heard once.
-void NewSoundControl::effectLoaded(AssetLoader& file) {
+// However often it was asked for meanwhile, it is heard once; after a while nobody knows what it belonged to.
+void NewSoundControl::effectLoaded(int64_t asked, AssetLoader& file) {
+  if (Clock::now() - asked > latest) return;
   if (Bytes sound = std::exchange(file.data, {}); !sound.empty()) Sound::playEffect(file.key, sound);
 }
 

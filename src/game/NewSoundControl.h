@@ -23,7 +23,7 @@ class NewSoundControl : public Counted {
   void loadMusic();
   void musicLoaded(AssetLoader& file);
   void startMusic();
-  void effectLoaded(AssetLoader& file);
+  void effectLoaded(int64_t asked, AssetLoader& file);
 
   bool openMusic_, openSound_;
   std::string lastMusic_;  // "": none is wanted

@@ -36,7 +36,8 @@ std::string MobileConfig::server() { return config()["server"].s(); }
 std::string MobileConfig::checkMixURL(const std::string& address) {
   if (renamed.none()) {
     renamed = Value::object();
-    for (const Value& file : read("assets/mix_data.json")["files"])
+    Value table = read("assets/mix_data.json");
+    for (const Value& file : table["files"])
       renamed.set(file["old_name"].s(), file["new_name"]);
   }
   size_t at = address.find("assets");

@@ -63,14 +63,17 @@ void UIImage::arrived(AssetLoader& loader) {
 
 void UIImage::loadSkin(const std::string& url, Handler<> loaded, Handler<> failed) {
   skin_ = url;  // a skin set in the meantime wins
-  auto show = [this, url, loaded](AssetLoader& loader) {
+  auto told = std::make_shared<bool>(false);
+  auto show = [this, url, loaded, told](AssetLoader& loader) {
     PackMgr::addTexture(url, loader.texture);
     if (skin_ == url) setSkin(url);
-    loaded();
+    if (!std::exchange(*told, true)) loaded();
   };
   AssetLoader* loader = Engine3D::io.loadBmdTexture(url, on(this, show));
   if (!loader) return failed();
-  loader->onError(on(this, [failed] { failed(); }));
+  loader->onError(on(this, [failed, told] {
+    if (!std::exchange(*told, !!failed)) failed();
+  }));
 }
 
 void UIImage::setWidth(double width) {

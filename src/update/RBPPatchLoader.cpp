@@ -2,11 +2,13 @@
 
 #include <algorithm>
 
+#include "base/Clock.h"
 #include "base/Log.h"
 #include "base/Loop.h"
 #include "base/Text.h"
 #include "format/Json.h"
 #include "net/ServerConfig.h"
+#include "platform/Crypto.h"
 #include "platform/NRTUtils.h"
 #include "update/VerLoader.h"
 
@@ -27,10 +29,14 @@ void RBPPatchLoader::load() {
   pause();
   getProgress();
   if (byteTotal > 1 && byteLoaded >= byteTotal) return Log::log("已经完成", url_);
+  // Without the manifest nothing that arrives may be kept.
+  if (!VerLoader::asked())
+    return VerLoader::LoadVer(on(this, [this] { VerLoader::asked() ? load() : again(); }));
   start_ = byteLoaded;
   decoder_.emplace(uint64_t(start_));
   HttpRequest request;
-  request.url = ServerConfig::res + url_;
+  request.url =
+      ServerConfig::res + url_ + "?v=" + std::to_string(Clock::wall());  // no cache has a part of it
   request.from = byteLoaded;
   request.most = INT64_MAX;
   request.arrived = on<&RBPPatchLoader::arrived>(this);
@@ -79,15 +85,17 @@ void RBPPatchLoader::arrived(const HttpReply& reply, ByteView bytes) {
 
 void RBPPatchLoader::record() {
   std::string name = replaceAll(decoder_->fileName(), "\\", "/");
-  bool there = !NRTUtils::appStoOrDirResolvePath(name).empty();
+  bool there = VerLoader::current(name) && !NRTUtils::appStoOrDirResolvePath(name).empty();
   constexpr uint64_t worthARequest = 65536;
   if (decoder_->done() == RBPDecoder::Field::size && there &&
       decoder_->nextRecord() - decoder_->position() > worthARequest &&
       int64_t(decoder_->nextRecord()) < byteTotal)
     return restart(int64_t(decoder_->nextRecord()));
   if (decoder_->done() != RBPDecoder::Field::content) return;
-  if (!there && VerLoader::promised(name, decoder_->content()))
-    NRTUtils::writeByte(NRTUtils::appStoResolvePath(name), decoder_->content());
+  const Bytes& content = decoder_->content();
+  if (!there && VerLoader::promised(name, content) &&
+      NRTUtils::writeByte(NRTUtils::appStoResolvePath(name), content))
+    VerLoader::kept(name, Crypto::hex(Crypto::md5(content)));
   byteLoaded = int64_t(decoder_->position());
   save();
 }
@@ -95,6 +103,10 @@ void RBPPatchLoader::record() {
 void RBPPatchLoader::ended(HttpReply& reply) {
   call_ = nullptr;
   if (reply.ok() && byteLoaded >= byteTotal) return complete();
+  again();
+}
+
+void RBPPatchLoader::again() {
   // Ever longer pauses, up to half a minute: a phone in a tunnel should not burn its battery.
   failures_ = std::min(failures_ + 1, 6);
   Loop::timer.doOnce(500 << failures_, on<&RBPPatchLoader::load>(this));

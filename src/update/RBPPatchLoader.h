@@ -25,6 +25,7 @@ class RBPPatchLoader : public Counted {
   void arrived(const HttpReply& reply, ByteView bytes);
   void record();
   void ended(HttpReply& reply);
+  void again();
   void restart(int64_t from, int pause = 0);
   void save();
   std::string progressFile() const;

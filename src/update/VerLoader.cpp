@@ -15,7 +15,7 @@ namespace {
 constexpr const char *token = "v1.dat", *offered = "v2_new.dat", *present = "v2_cur.dat";
 constexpr int pauseBetweenTries = 300;  // milliseconds, more with each
 
-Manifest local, web;
+Manifest web;
 
 std::optional<Manifest> readCopy(const char* name) {
   auto file = NRTUtils::readByte(NRTUtils::appStoOrDirResolvePath(name));
@@ -25,9 +25,17 @@ std::optional<Manifest> readCopy(const char* name) {
   return manifest ? std::optional(std::move(*manifest)) : std::nullopt;
 }
 
+// What the device has. It is known before the publisher is asked for news: the first pictures come from it.
+std::optional<Manifest> localFiles;
+
+Manifest& local() {
+  if (!localFiles) localFiles = readCopy(present).value_or(Manifest());
+  return *localFiles;
+}
+
 void saveLocal() {
   std::string file = NRTUtils::appStoResolvePath(present);
-  Worker::run([file, bytes = writeManifest(local)] { NRTUtils::writeByte(file, bytes); }, {});
+  Worker::run([file, bytes = writeManifest(local())] { NRTUtils::writeByte(file, bytes); }, {});
 }
 
 // The manifest check, one step after the other.
@@ -38,8 +46,8 @@ class Check : public Counted {
 
   void start() {
     self_ = this;
-    local = readCopy(present).value_or(Manifest());
     web = {};
+    if (!Loop::timer.armed(Handler<>(on<&saveLocal>()).id())) localFiles.reset();
     std::string hot = VerLoader::cdnUrl;
     if (size_t at = hot.find("static"); at != hot.npos) hot.replace(at, 6, "hot");
     Http::get(hot + token, on<&Check::told>(this));
@@ -97,7 +105,7 @@ class Check : public Counted {
 class Load : public Counted {
  public:
   Load(const std::string& address, VerLoader::Done done, VerLoader::Progress progress, int tries)
-      : path_(VerLoader::pathOf(address)),
+      : path_(VerLoader::pathOf(MobileConfig::checkMixURL(address))),
         done_(std::move(done)),
         progress_(std::move(progress)),
         tries_(tries) {}
@@ -105,10 +113,9 @@ class Load : public Counted {
   void start() {
     self_ = this;
     if (MobileConfig::verType() == 1) return readFile(NRTUtils::appStoOrDirResolvePath(path_), "");
-    const std::string &here = local.md5(path_), &there = web.md5(path_);
     bool fixed = MobileConfig::verType() == 4 && path_.starts_with(VerLoader::pathOf(VerLoader::module));
-    if (fixed || (!here.empty() && (there.empty() || here == there)))
-      readFile(NRTUtils::appStoOrDirResolvePath(path_), here);
+    if (fixed || VerLoader::current(path_))
+      readFile(NRTUtils::appStoOrDirResolvePath(path_), local().md5(path_));
     else
       download();
   }
@@ -132,7 +139,8 @@ class Load : public Counted {
             Log::warn("damaged copy", path_);
             NRTUtils::remove(NRTUtils::appStoResolvePath(path_));
           }
-          if (MobileConfig::verType() == 1) return end(Error{"no file " + path_});
+          if (MobileConfig::verType() == 1) return end(Error{"no file " + path_, true});
+          if (old_) return end(why_);
           download();
         }));
   }
@@ -148,7 +156,8 @@ class Load : public Counted {
 
   void arrived(HttpReply& reply) {
     if (!reply.ok()) {
-      if (--tries_ <= 0) return end(Error{path_ + ": " + reply.error});
+      bool gone = reply.status == 404 || reply.status == 410;
+      if (gone || --tries_ <= 0) return useOld({path_ + ": " + reply.error, gone});
       return void(Loop::timer.doOnce(pauseBetweenTries * ++tried_, on<&Load::download>(this)));
     }
     const std::string& there = web.md5(path_);
@@ -157,14 +166,23 @@ class Load : public Counted {
       auto written = std::make_shared<bool>(false);
       Worker::run([file, bytes = reply.body, written] { *written = NRTUtils::writeByte(file, bytes); },
                   on([path = path_, md5 = there, written] {
-                    if (!*written) return;
-                    local.files[path] = md5;
-                    Loop::timer.doOnce(1000, on<&saveLocal>());
+                    if (*written) VerLoader::kept(path, md5);
                   }));
     } else if (!there.empty()) {
       Log::warn("not what the manifest promises", path_);
     }
     end(std::move(reply.body));
+  }
+
+  // Yesterday's texts and tables are better than none. A module and its layouts only fit each other.
+  void useOld(Error why) {
+    std::string file = NRTUtils::appStoOrDirResolvePath(path_);
+    if (file.empty() || path_.find(VerLoader::module) != path_.npos || path_.ends_with("ui_xml.dat"))
+      return end(std::move(why));
+    Log::warn("the copy on the device has to do", why.text);
+    old_ = true;
+    why_ = std::move(why);
+    readFile(file, local().md5(path_));
   }
 
   void end(Result<Bytes> result) {
@@ -177,6 +195,8 @@ class Load : public Counted {
   VerLoader::Done done_;
   VerLoader::Progress progress_;
   int tries_, tried_ = 0;
+  bool old_ = false;  // the last resort
+  Error why_;         // of the download
   Ref<Load> self_;
 };
 
@@ -194,6 +214,18 @@ void VerLoader::load(const std::string& address, Done done, Progress progress, i
 bool VerLoader::promised(const std::string& path, ByteView bytes) {
   const std::string& md5 = web.md5(path);
   return !md5.empty() && Crypto::hex(Crypto::md5(bytes)) == lower(md5);
+}
+
+bool VerLoader::asked() { return !web.files.empty(); }
+
+bool VerLoader::current(const std::string& path) {
+  const std::string &here = local().md5(path), &there = web.md5(path);
+  return !here.empty() && (there.empty() || lower(here) == lower(there));
+}
+
+void VerLoader::kept(const std::string& path, const std::string& md5) {
+  local().files[path] = md5;
+  Loop::timer.doOnce(1000, on<&saveLocal>());
 }
 
 std::string VerLoader::pathOf(const std::string& address) {

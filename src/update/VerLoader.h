@@ -10,7 +10,8 @@
 
 // Fetches the game's files. A file whose copy on the device is the one that the resource server offers is
 // read from the device; any other is downloaded, and kept when it is what the manifest promises. Every load
-// ends once, with the bytes or with an error, after its own retries.
+// ends once, with the bytes or with an error, after its own retries. What cannot be had is taken from an
+// older copy, except for the game module and its layouts.
 //   VerLoader::load("assets/config/res.dat", on<&Start::tables>(this));
 namespace VerLoader {
 
@@ -25,8 +26,13 @@ void LoadVer(Handler<> completeCall, Progress progCall = {});
 
 void load(const std::string& address, Done done, Progress progress = {}, int tries = 3);
 
-// Whether the signed manifest has this very file. What comes in packs is kept only then.
+bool asked();  // the server has told what it offers
+
+// For whoever brings files in another way, as packs do. Whether the signed manifest has this very file: only
+// then it may be kept; that it was; and whether the device has it already, as the server offers it.
 bool promised(const std::string& path, ByteView bytes);
+void kept(const std::string& path, const std::string& md5);
+bool current(const std::string& path);
 
 // The path under which a file is known, whatever address it is asked for with.
 std::string pathOf(const std::string& address);

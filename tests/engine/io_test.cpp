@@ -62,14 +62,54 @@ TEST_F(Queue, lowerIndicesComeFirst) {
   EXPECT_EQ(asked, (Texts{"a", "b", "f", "d", "e"}));
 }
 
-TEST_F(Queue, aKeyThatFailedIsRefused) {
+TEST_F(Queue, whatDoesNotExistIsRefused) {
   AssetLoader* loader = io->loadBin("a", note("done"));
   loader->onError(note("failed"));
   pass();
   expectWarning("loadererror");
-  arrive("a", Error{"gone"});
+  arrive("a", Error{"gone", true});
   EXPECT_EQ(called, Texts{"failed a"});
   EXPECT_FALSE(io->loadBin("a", note("again")));
+  io->forgetFailures();
+  EXPECT_TRUE(io->loadBin("a", note("again")));
+}
+
+// The phone was in a tunnel: everything comes back by itself, and nothing is asked for all the time.
+TEST_F(Queue, aFailureIsTriedAgainAfterEverLongerPauses) {
+  io->loadBin("a", note("done"))->onError(note("failed"));
+  pass();
+  expectWarning("loadererror");
+  arrive("a", Error{"no network"});
+  EXPECT_FALSE(io->loading());
+  auto second = make<Owner>();
+  io->loadBin("a", on(second, [] {}))->onError(note("known"));
+  EXPECT_EQ(called, (Texts{"failed a", "known a"}));
+  io->loadBin("b", note("done"));  // held up by nobody
+  pass();
+  arrive("b");
+
+  Texts before = asked;
+  int64_t start = Clock::now();
+  std::vector<int64_t> at;
+  while (Clock::now() - start < 10000) {
+    pass();
+    if (asked.size() == before.size() + at.size()) continue;
+    at.push_back((Clock::now() - start + 500) / 1000);
+    arrive("a", Error{"no network"});
+  }
+  EXPECT_EQ(at, (std::vector<int64_t>{1, 3, 7}));
+  for (int i = 0; i < 400; ++i) pass();
+  arrive("a");
+  EXPECT_EQ(called.back(), "done a");
+
+  io->loadBin("c", on(second, [] {}));
+  pass();
+  expectWarning("loadererror");
+  arrive("c", Error{"no network"});
+  second = nullptr;  // nobody wants it any more
+  before = asked;
+  for (int i = 0; i < 100; ++i) pass();
+  EXPECT_EQ(asked, before);
 }
 
 TEST_F(Queue, aFailingCallbackHoldsUpNobody) {

@@ -62,6 +62,46 @@ TEST_F(Updates, tryAgainAndThenSaySo) {
   EXPECT_EQ(load("assets/a.txt"), "first");
 }
 
+// Yesterday's texts are better than none; a module and layouts of two versions are not.
+TEST_F(Updates, useTheOldCopyWhenTheNewOneCannotBeHad) {
+  offer("pw7/ui_xml.dat", "layouts");
+  publish(110);
+  check();
+  EXPECT_EQ(load("assets/a.txt") + load("assets/ui_xml.dat"), "firstlayouts");
+  for (bool gone : {false, true}) {
+    offer("assets/a.txt", "second");
+    offer("pw7/ui_xml.dat", "others");
+    publish(200 + gone);
+    start();
+    check();
+    if (gone) std::filesystem::remove(root + "/server/assets/a.txt");
+    realm->web->cutAfter = gone ? -1 : 2;
+    expectWarning("has to do");
+    EXPECT_EQ(asked([&] { EXPECT_EQ(load("assets/a.txt"), "first"); }), gone ? 1 : 3);
+    if (!gone) EXPECT_EQ(load("assets/ui_xml.dat"), "error");
+    realm->web->cutAfter = -1;
+  }
+}
+
+TEST_F(Updates, aFreshInstallationHasWhatItBrought) {
+  NRTUtils::writeString(root + "/app/assets/a.txt", "first");
+  NRTUtils::writeByte(root + "/app/v2_cur.dat", writeManifest(manifest));
+  start();
+  VerLoader::LoadVer({});                                                  // the loading page comes first
+  EXPECT_EQ(asked([&] { EXPECT_EQ(load("assets/a.txt"), "first"); }), 3);  // token, manifest, signature
+  check();
+  EXPECT_EQ(asked([&] { EXPECT_EQ(load("assets/a.txt"), "first"); }), 0);
+}
+
+TEST_F(Updates, findFilesThatWereShippedUnderOtherNames) {
+  offer("assets/x1.bin", "renamed");
+  NRTUtils::writeString(root + "/app/assets/mix_data.json",
+                        R"({"files":[{"old_name":"assets/ui_xml.dat","new_name":"assets/x1.bin"}]})");
+  start();
+  check();
+  EXPECT_EQ(load("http://x/assets/ui_xml.dat"), "renamed");
+}
+
 TEST_F(Updates, knowFilesByOneName) {
   for (auto [address, path] : {std::pair("http://a/b/assets/config/res.dat", "pw7/res.dat"),
                                {"assets/ui_android.dat", "pw7/ui_android.dat"},
@@ -103,6 +143,7 @@ TEST_F(Updates, packsGoOnWhereTheyWereInterrupted) {
     EXPECT_EQ(file.has_value(), i != 7) << i;  // nobody vouches for the seventh
     if (file) EXPECT_EQ(file->size(), size_t(3000 * i));
   }
+  EXPECT_EQ(asked([&] { load("assets/p/3"); }), 0);
   EXPECT_EQ(loader->byteLoaded, int64_t(pack.data.size()));
 }
 

@@ -35,22 +35,25 @@ const Command sign("sign", "SECRET FILE ...", "writes the signature of each file
                        writeFile(a[i] + ".sig", Crypto::sign(secret, readFile(a[i])));
                    });
 
-const Command manifest("manifest", "SECRET FOLDER",
-                       "writes what a resource server of the folder's files offers: v1.dat, v2.dat, signed",
-                       [](const Arguments& a) {
-                         namespace fs = std::filesystem;
-                         Manifest manifest;
-                         for (auto& file : fs::recursive_directory_iterator(a[1])) {
-                           std::string path = fs::relative(file.path(), a[1]).generic_string();
-                           bool own = path == "publisher.key" || path == "v1.dat" || path.starts_with("v2");
-                           if (file.is_regular_file() && !own)
-                             manifest.files[path] = Crypto::hex(Crypto::md5(readFile(file.path())));
-                         }
-                         manifest.made = std::time(nullptr);
-                         Bytes written = writeManifest(manifest);
-                         writeFile(a[1] + "/v2.dat", written);
-                         writeFile(a[1] + "/v2.dat.sig", Crypto::sign(readKey(a[0]), written));
-                         writeFile(a[1] + "/v1.dat", bytesOf(std::to_string(manifest.made)));
-                       });
+const Command manifest(
+    "manifest", "SECRET FOLDER",
+    "writes what a resource server of the folder's files offers: v1.dat, v2.dat, signed; and "
+    "v2_cur.dat, by which an app with the folder in it knows that it has them",
+    [](const Arguments& a) {
+      namespace fs = std::filesystem;
+      Manifest manifest;
+      for (auto& file : fs::recursive_directory_iterator(a[1])) {
+        std::string path = fs::relative(file.path(), a[1]).generic_string();
+        bool own = path == "publisher.key" || path == "v1.dat" || path.starts_with("v2");
+        if (file.is_regular_file() && !own)
+          manifest.files[path] = Crypto::hex(Crypto::md5(readFile(file.path())));
+      }
+      manifest.made = std::time(nullptr);
+      Bytes written = writeManifest(manifest);
+      writeFile(a[1] + "/v2.dat", written);
+      writeFile(a[1] + "/v2_cur.dat", written);
+      writeFile(a[1] + "/v2.dat.sig", Crypto::sign(readKey(a[0]), written));
+      writeFile(a[1] + "/v1.dat", bytesOf(std::to_string(manifest.made)));
+    });
 
 }  // namespace

@@ -15,26 +15,28 @@ std::string urlOf(const Value& name) { return EffectUtil::baseurl + "lizidata/" 
 Effect::Effect(const Value& names, bool remove) : names_(names), remove_(remove) {
   for (const Value& name : names_) {
     if (EffectUtil::lizi.has(name.text())) continue;
-    auto done = on<&Effect::arrived>(this);
-    if (AssetLoader* loader = Engine3D::io.loadObj(urlOf(name), done, false, 1))
-      loader->onError(done);
-    else
-      EffectUtil::lizi.set(name.text(), {});
+    AssetLoader* loader = Engine3D::io.loadObj(urlOf(name), on<&Effect::arrived>(this), false, 1);
+    if (!loader) continue;
+    awaited_.push_back(loader->key);
+    loader->onError(on<&Effect::passedOver>(this));
   }
   create();
 }
 
-// A system that cannot be had has no record; the others play.
 void Effect::arrived(AssetLoader& loader) {
   for (const Value& name : names_)
     if (urlOf(name) == loader.key) EffectUtil::lizi.set(name.text(), loader.asset);
+  passedOver(loader);
+}
+
+// The other systems play without one that cannot be had now; the next effect asks for it again.
+void Effect::passedOver(AssetLoader& loader) {
+  std::erase(awaited_, loader.key);
   create();
 }
 
 void Effect::create() {
-  if (created_) return;
-  for (const Value& name : names_)
-    if (!EffectUtil::lizi.has(name.text())) return;
+  if (created_ || !awaited_.empty()) return;
   created_ = true;
   for (const Value& name : names_) {
     Ref<Particle> particle = EffectUtil::particle(name.s());

@@ -29,10 +29,12 @@ class Effect : public GameObject3D {
     void updata(double time);
   };
   void arrived(AssetLoader& loader);
+  void passedOver(AssetLoader& loader);
   void create();
 
   Value names_;
   bool remove_;
   bool created_ = false;
+  std::vector<std::string> awaited_;       // files of systems
   std::vector<ParticleEffect> particles_;  // drawn in this order
 };

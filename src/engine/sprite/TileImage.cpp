@@ -16,7 +16,10 @@ void TileImage::loadImage(const std::string& key, bool useAtf, bool cache, int i
   if (testloader) testloader->onError(on(this, [this] { loadError = true; }));
 }
 
-void TileImage::arrived(AssetLoader& loader) { texture_ = loader.texture; }
+void TileImage::arrived(AssetLoader& loader) {
+  texture_ = loader.texture;
+  loadError = false;
+}
 
 void TileImage::draw(QuadBatch& quads) {
   if (!draw(quads, *this) && mosaicImage) mosaicImage->draw(quads, *this);

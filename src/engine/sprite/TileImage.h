@@ -13,7 +13,7 @@ class TileImage : public GameObject3D {
   TileImage(double width, double height);
 
   void loadImage(const std::string& key, bool useAtf = true, bool cache = false, int index = 0);
-  bool loadError = false;       // the picture cannot be had
+  bool loadError = false;       // the picture cannot be had for now
   Ref<AssetLoader> testloader;  // to move the request within the queue; null when there is none
 
   double width, height;
