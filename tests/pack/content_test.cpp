@@ -79,3 +79,35 @@ TEST(Publisher, signsWhatItOffers) {
   EXPECT_EQ(manifest->files.size(), 2u);
   EXPECT_EQ(manifest->md5("assets/a.txt"), "0cc175b9c0f1b6a831c399e269772661");
 }
+
+TEST(Tables, makeThingsByTheirRules) {
+  std::string pack = folder + "res.dat", file = source("things.json", R"({"$item": [{
+    "makes": {"1": {"name": "青石", "lvl": 1, "color": 0}, "6": {"name": "流霞", "lvl": 40, "color": 3}},
+    "kinds": {
+      "102101200": {"name": "*法杖", "job": 2, "gives": {"attack": [45, 9]}},
+      "102201300": {"name": "*道衣", "look": 102201300, "sexes": 1, "gives": {"defence": [2, 0.4]}},
+      "102401000": {"name": "*戒", "gives": {"attack": [6, 1.2]}}},
+    "all": {"level_num": 2}}], "item": {"5": {"name": "经验"}}})");
+  EXPECT_EQ(run("tables", {source("words", ""), pack, file}), "");
+  Value items = ReadObj::readOBJ(readFile(pack))["item"];
+  EXPECT_EQ(items.size(), 2u * 4 + 1);
+  struct Case {
+    const char *id, *name;
+    int at;
+    const char *property, *steps;
+  };
+  // (45 + 9 x 40) x 1.35 x 1.2 of a mage, 15% less at least
+  for (const Case& c :
+       {Case{"102101206", "流霞法杖", 4, "558", "[56,112]"}, Case{"102201312", "流霞道衣", 9, "28", "[3,6]"},
+        Case{"102401001", "青石戒", 6, "[0,0,6]", "[1,2]"}}) {
+    const Value& row = items[c.id];
+    EXPECT_EQ(row["name"].s(), c.name);
+    EXPECT_EQ(writeJson(row["property"][c.at]), c.property) << c.name;
+    EXPECT_EQ(writeJson(row["property_lvl"][c.at]), c.steps) << c.name;
+  }
+  EXPECT_EQ(items["102201312"]["sex"].i(), 2);
+  EXPECT_EQ(items["102201312"]["look"].i(), 102201302);
+  std::string twice = source("twice.json", R"({"$item": [{"makes": {"1": {}}, "kinds": {"10": {}, "11": {}}},
+                                                          {"makes": {"2": {}}, "kinds": {"9": {"name": "剑"}}}]})");
+  EXPECT_EQ(run("tables", {source("words", ""), pack, twice}), twice + ": 剑 has the id of another, 11");
+}

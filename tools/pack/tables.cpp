@@ -3,6 +3,7 @@
 #include <map>
 
 #include "Command.h"
+#include "Rules.h"
 #include "TownMap.h"
 #include "base/Text.h"
 #include "format/FilterPack.h"
@@ -73,7 +74,7 @@ Bytes walkGrid(const std::string& file) {
 }
 
 void addTables(const std::string& file, Value& pack, Said& said) {
-  for (auto [name, records] : readSource(file).items()) {
+  for (auto [name, records] : byRule(readSource(file), file).items()) {
     if (!records.isObject()) {  // a table that counts its records
       if (said.add(std::string(name), records, file)) pack.set(name, records);
       continue;

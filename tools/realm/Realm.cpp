@@ -61,17 +61,12 @@ void Realm::readFiles() {
     for (const Value& role : account["roles"]) lastId_ = std::max(lastId_, role["id"].l());
 }
 
-void Realm::readTables() {
-  auto read = [](const std::filesystem::path& file) {
-    auto text = NRTUtils::readString(file);
-    auto json = text ? readJson(*text) : Result<Value>(Error{"cannot be read"});
-    if (!json) return Log::warn("table", file.string(), json.error());
-    for (auto [table, records] : json->items()) Definitions::addAll(records, table);
-  };
+void Realm::readTables(const std::string& app) {
   std::error_code none;
-  for (auto& entry : std::filesystem::directory_iterator("content/table", none)) read(entry.path());
-  for (auto& entry : std::filesystem::recursive_directory_iterator("src", none))
-    if (entry.path().filename() == "tables.json") read(entry.path());
+  for (auto& entry : std::filesystem::directory_iterator(app, none))
+    if (auto pack = NRTUtils::readByte(entry.path() / "res.dat"))
+      return void(Definitions::onResCompleteHandlerOBJ(*pack));
+  Log::warn("no tables in", app);
 }
 
 Value Realm::account(const std::string& name) {

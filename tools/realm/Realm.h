@@ -18,8 +18,8 @@ class Realm : public Counted {
   enum Server { login, gate, line, chat };
   static constexpr int firstScene = 10100;
 
-  // The rule tables of the game as their sources have them. Not in a program that has the game's own.
-  static void readTables();
+  // The rule tables of an app folder. Not in a program that has the game's own.
+  static void readTables(const std::string& app);
 
   // Set these before start().
   std::string files;          // folder that the resource server hands out under "/res/"

@@ -15,7 +15,6 @@ volatile std::sig_atomic_t over = 0;
 }
 
 int main(int count, char** arguments) {
-  Realm::readTables();
   auto realm = make<Realm>();
   int port = 9200;
   for (int i = 1; i < count; ++i) {
@@ -27,6 +26,7 @@ int main(int count, char** arguments) {
     else
       port = int(toNumber(argument));
   }
+  Realm::readTables(realm->files.empty() ? "build/app" : realm->files);
   if (!realm->start(port)) {
     std::fprintf(stderr, "port %d or one of the next four is taken\n", port);
     return 1;

@@ -1,0 +1,127 @@
+#include "Rules.h"
+
+#include <cmath>
+#include <map>
+
+#include "Command.h"
+#include "base/Text.h"
+
+namespace {
+
+constexpr double quality[] = {1, 1.1, 1.2, 1.35, 1.5, 1.7};
+constexpr double strength[] = {1, 1.2, 1};  // of a warrior's, mage's and taoist's blow
+constexpr double lowest = 0.85, highest = 1.15;
+constexpr int attack = 2;
+
+// What is given by one name: pairs are the least and the most.
+struct Gift {
+  std::vector<int> at;
+  bool pair = false;
+};
+const std::map<std::string_view, Gift> gifts = {
+    {"health", {{0}}},     {"mana", {{1}}},          {"defence", {{8, 10}, true}},
+    {"accuracy", {{12}}},  {"dodge", {{13}}},        {"physicalDefence", {{8}, true}},
+    {"critical", {{15}}},  {"criticalRate", {{16}}}, {"magicDefence", {{10}, true}},
+    {"toughness", {{18}}}, {"inner", {{19}}},        {"attack", {{attack, attack + 2, attack + 4}, true}}};
+
+int rounded(double value) { return int(std::lround(value)); }
+
+struct Make {
+  int number;
+  Value fields;
+};
+std::vector<Make> makesOf(const Value& rule) {
+  std::vector<Make> all;
+  for (auto [key, fields] : rule["makes"].items()) {
+    auto range = split(key, "-");
+    int first = int(toNumber(range[0])), last = int(toNumber(range.back()));
+    for (int number = first; number <= last; ++number) {
+      Value own = Value::object();
+      for (auto [name, value] : fields.items()) own.set(name, value.s() == "*" ? Value(number) : value);
+      all.push_back({number, own});
+    }
+  }
+  return all;
+}
+
+// Its attributes, and what they are worth at each step of strengthening.
+void give(Value& row, const Value& gives, double level) {
+  constexpr int count = 20;
+  std::vector<Value> property(count, 0);
+  std::vector<int> own(count);
+  double worth = quality[row["color"].i()];
+  int job = row["job"].i();
+  for (auto [name, amount] : gives.items()) {
+    auto gift = gifts.find(name);
+    if (gift == gifts.end()) throw Failure{row["name"].s() + " gives " + std::string(name) + "?"};
+    double base = (amount[0].d() + amount[1].d() * level) * worth;
+    for (int at : gift->second.at) {
+      int calling = gift->first == "attack" ? (at - attack) / 2 : -1;
+      if (calling >= 0 && job && calling + 1 != job) continue;
+      for (int most = 0; most <= int(gift->second.pair); ++most) {
+        size_t index = size_t(at + most);
+        double part = gift->second.pair ? base * (most ? highest : lowest) : base;
+        own[index] = std::max(1, rounded(part * (calling < 0 ? 1 : strength[calling])));
+        property[index] = own[index];
+        if (calling < 0 || job) continue;
+        property[index] = Value::list();
+        for (int i = 0; i < 3; ++i) property[index].push(i == calling ? own[index] : 0);
+      }
+    }
+  }
+  auto steps = [&](int number, double each) {
+    Value all = Value::list();
+    for (int value : own) {
+      Value more = Value::list();
+      for (int step = 1; value && step <= number; ++step)
+        more.push(std::max(step, rounded(value * each * step)));
+      all.push(more);
+    }
+    return all;
+  };
+  Value list = Value::list();
+  for (const Value& value : property) list.push(value);
+  row.set("property", list);
+  if (int most = row["level_num"].i()) row.set("property_lvl", steps(most, 0.1));
+  if (int most = row["zhul_num"].i()) row.set("property_zhul", steps(most, 0.05));
+  if (!row.has("level_num")) return;
+  auto coins = [&](double amount) { return std::max(10, rounded(amount * worth / 10) * 10); };
+  row.set("suit_lvl", row["lvl"]);
+  row.set("price", coins(200 + level * 100));
+  row.set("item_copper", coins(20 + level * 10));
+  row.set("item_exp", coins(20 * std::pow(level, 1.5)));  // as much as two beasts of its level
+  row.set("sell_exp", rounded((1 + level / 5) * worth));
+  row.set("buy_exp", rounded((2 + level / 2) * worth));
+}
+
+void addItems(const Value& rule, Value& rows, const std::string& file) {
+  for (auto [first, kind] : rule["kinds"].items())
+    for (const Make& make : makesOf(rule))
+      for (int sex = kind["sexes"].i() ? 1 : 0; sex <= (kind["sexes"].i() ? 2 : 0); ++sex) {
+        Value row = Value::object();
+        for (const Value& from : {rule["all"], kind, make.fields})
+          for (auto [name, value] : from.items())
+            if (name != "gives" && name != "power" && name != "sexes") row.set(name, value);
+        row.set("name", replaceAll(kind["name"].s(), "*", make.fields["name"].s()));
+        int id = int(toNumber(first)) + (sex ? 2 * make.number - 2 + sex : make.number);
+        if (sex) row.set("sex", sex), row.set("look", kind["look"].i() + sex);
+        const Value &power = make.fields["power"], &level = make.fields["lvl"];
+        give(row, kind["gives"], power.none() ? level.none() ? make.number : level.d() : power.d());
+        if (rows.has(std::to_string(id)))
+          throw Failure{file + ": " + row["name"].s() + " has the id of another, " + std::to_string(id)};
+        rows.set(std::to_string(id), row);
+      }
+}
+
+}  // namespace
+
+Value byRule(const Value& source, const std::string& file) {
+  if (!source.has("$item")) return source;
+  Value rows = Value::object(), tables = Value::object();
+  for (auto [name, table] : source.items())
+    if (name != "$item") tables.set(name, table);
+  for (const Value& rule : source["$item"]) addItems(rule, rows, file);
+  for (auto [id, row] : source["item"].items()) rows.set(id, row);
+  tables.set("item", rows);
+  return tables;
+}

@@ -1,0 +1,18 @@
+#pragma once
+#include "base/Value.h"
+
+// Rows that follow a rule, from what a source says under "$item":
+//
+//   {"$item": [{"makes": {"1": {"name": "青石", "lvl": 1}, ...},
+//               "kinds": {"102101100": {"name": "*剑", "gives": {"attack": [45, 9]}}, ...},
+//               "all": {"type": 1}}]}
+//
+// Each kind comes in each make. The row's id is the sum of both keys, and its fields are those of both and of
+// `all`; the make's name takes the place of "*". Makes "1-20" are twenty, in whose fields "*" is the number.
+// With `sexes` there is one for men and one for women, side by side.
+// `gives` becomes the attributes: so much, and so much more for each level (`power`, else `lvl`, else the
+// number of the make), times what the quality is worth. Equipment that can be strengthened also gets what
+// each step adds, and its worth.
+//
+// Gives the source with the rows in place of the rules.
+Value byRule(const Value& source, const std::string& file);
