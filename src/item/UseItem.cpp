@@ -21,8 +21,9 @@
 using namespace EventControl;
 
 namespace {
-constexpr int renameCard = 210200075, guildItems[] = {210200140, 210200360, 210200141};
-constexpr int potionPacks[] = {210200004, 210200023}, inAPack = 6;
+using namespace ItemConst;
+constexpr int guildItems[] = {hanghuizijin, hanghuizijin1, hanghuigongxian};
+constexpr int potionPacks[] = {WanNianXueShuangBao_CID, TaiYangShuiBao_CID}, inAPack = 6;
 enum Type { gift = 5, orb = 7 };
 
 PlayerData& own() { return *UserData::getInstance().data; }
@@ -96,7 +97,7 @@ void usePro(const PropsVO& item) {
   const ItemRow& row = Definitions::getItem(item.cid);
   const PropRow& effect = Definitions::getProp(item.cid);
   if (!ItemUtil::CanuseLvl(item.uselvl, own().lvl, own().trangeLvl)) return alert(level);
-  if (item.cid == std::to_string(renameCard)) return UIopenManager::Open({"gaiming"});
+  if (item.cid == std::to_string(Gaiming)) return UIopenManager::Open({"gaiming"});
   std::string window = row.row["open"].s();
   if (row.row["equip_lvl"].i() == teleports) return fly(window);
   if (!window.empty() && !open(item, window)) return;

@@ -7,6 +7,7 @@
 #include "data/Soundconfig.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/DoraruUtil.h"
+#include "item/Forged.h"
 #include "ui/App.h"
 #include "world/ThingSprite.h"
 
@@ -66,6 +67,7 @@ void User::infoUpdate(int type, SimpleMsg& m) {
         own.equips[part] = m.hasNext() ? m.readInt() : 0;
       for (int* field : {&own.tejie1, &own.tejie2, &own.zhenbao, &own.equips[EqConst::HUANWU]})
         *field = m.hasNext() ? m.readInt() : 0;
+      if (isOwn() && own.equips[EqConst::WING]) Forged::changeChibang(own.equips[EqConst::WING]);
       return LoadBody();
     case name: ThingSprite::current->things.rename(*this, m.readStr()); return sprite->upDateName();
     case guild:

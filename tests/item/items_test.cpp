@@ -4,6 +4,7 @@
 #include "base/Clock.h"
 #include "game/SystemMagess.h"
 #include "item/CoolManager.h"
+#include "item/Forged.h"
 #include "item/PlayerProControl.h"
 #include "item/Skills.h"
 #include "item/UseItem.h"
@@ -191,4 +192,29 @@ TEST_F(Bag, skillsAreThoseOfTheClass) {
   tell(SimpleCmd(500012));
   EXPECT_EQ(Skills::shortItemIndexarr[1], 411000003);
   EXPECT_EQ(Skills::AddSkillHotkey(411000004), -1);  // nobody can cast it
+}
+
+TEST_F(Bag, enhancementGoesOverToAnotherPiece) {
+  list(20000, 5, {{20001, 102101001, 1, 3}, {20002, 102101002}});
+  auto& from = static_cast<EquipVO&>(*getVobyseq(20001));
+  auto& to = static_cast<EquipVO&>(*getVobyseq(20002));
+  from.regnum = 2;
+  Forged::czreturn(20001, {{3, 12}});
+  Forged::ccreturn(20001, 20002);
+  EXPECT_EQ(to.toString(), "0,2,3,0,0,0,1,3,12");
+  EXPECT_EQ(from.toString(), "0,12,0,0,0,0,0");
+
+  Definitions::addAll(*readJson(R"({"equip_refine": {"5": {"star_down": 1}}})"));
+  for (bool ok : {false, true, false})
+    Forged::regreturn(20002, ok);  // only the last one costs something more
+  EXPECT_EQ(to.toString(), "0,0,4,0,0,0,1,3,12");
+  Forged::ccreturn(20002, 20009);
+  EXPECT_EQ(to.reglvl(), 4);
+}
+
+TEST_F(Bag, aNewMedalKeepsTheLevelsOfTheLast) {
+  add({10012, 102101001, 1, 3});
+  tell(SimpleCmd(800908).write(102101002));
+  EXPECT_EQ(getDataByPart(12)->name, "长剑");
+  EXPECT_EQ(getDataByPart(12)->reglvl(), 3);
 }

@@ -1,0 +1,95 @@
+#include "item/Forged.h"
+
+#include "data/EqConst.h"
+#include "data/MoreUtil.h"
+#include "data/Tables.h"
+#include "game/Feature.h"
+#include "item/ItemDataManager.h"
+#include "ui/App.h"
+
+namespace {
+
+EquipVO* equipment(int seq) { return dynamic_cast<EquipVO*>(ItemDataManager::getVobyseq(seq)); }
+
+// Changes a piece, and tells it to all who show one.
+void change(int seq, const std::function<void(EquipVO&)>& deed) {
+  EquipVO* piece = equipment(seq);
+  if (!piece) return;
+  deed(*piece);
+  ItemDataManager::refresh(seq);
+}
+
+void put(int cid, int part, bool keepsLevels) {
+  constexpr int moved = 9;
+  Ref<DragVO> made = MoreUtil::getVobycid(cid);
+  Ref<EquipVO> fresh = dynamic_cast<EquipVO*>(made.get());
+  if (!fresh) return;
+  if (EquipVO* before = keepsLevels ? ItemDataManager::getDataByPart(part) : nullptr) {
+    fresh->setReglvl(before->reglvl());
+    fresh->setJianding(before->jianding());
+    fresh->regnum = before->regnum, fresh->regmaxnum = before->regmaxnum;
+  }
+  fresh->id = SequenceUtil::getBodySeq(part);
+  ItemDataManager::put(fresh, moved);
+}
+
+class MedalControl : public BaseControl {
+ public:
+  MedalControl() {
+    onReply(800908, on(this, [](SimpleMsg& m) { Forged::changeMedal(m.readInt()); }));
+  }
+};
+const Feature feature = Feature().data<MedalControl>();
+
+}  // namespace
+
+void Forged::ccreturn(int from, int to) {
+  EquipVO *source = equipment(from), *target = equipment(to);
+  if (!source || !target || source == target) return;
+  target->chongzhu = std::exchange(source->chongzhu, {});
+  target->setReglvl(source->reglvl());
+  target->regnum = source->regnum;
+  source->setReglvl(0);
+  source->regnum = source->regmaxnum;
+  ItemDataManager::refresh(from);
+  ItemDataManager::refresh(to);
+}
+
+void Forged::czreturn(int seq, const std::vector<StrengthVO::Recast>& lines) {
+  change(seq, [&](EquipVO& piece) { piece.chongzhu = lines; });
+}
+
+void Forged::regreturn(int seq, bool ok) {
+  App::sound(ok ? "regok" : "regerr");
+  change(seq, [&](EquipVO& piece) {
+    bool costs = ok || Definitions::getEquipOBJ(piece.reglvl() + 1)["star_down"].b();
+    if (costs) --piece.regnum;
+    if (ok) piece.setReglvl(piece.reglvl() + 1);
+  });
+}
+
+void Forged::zhulingReturn(int seq) {
+  change(seq, [](EquipVO& piece) { piece.setJianding(piece.jianding() + 1); });
+}
+void Forged::zhulingback(int seq) {
+  change(seq, [](EquipVO& piece) { piece.setJianding(0); });
+}
+
+void Forged::addExp(int seq, int exp) {
+  constexpr int tool = 6, orb = 7;
+  PropsVO* item = ItemDataManager::getVobyseq(seq);
+  if (!item || (item->type != tool && item->type != orb)) return;
+  item->exp_qiu = exp;
+  if (item->type == orb) item->qiu_san = exp >= item->item_exp ? 2 : exp > 0 ? 1 : 0;
+  ItemDataManager::refresh(seq);
+}
+
+void Forged::changeChibang(int cid) {
+  EquipVO* worn = ItemDataManager::getDataByPart(EqConst::WING);
+  if (!worn || worn->cid != std::to_string(cid)) put(cid, EqConst::WING, false);
+}
+void Forged::changeMedal(int cid) { put(cid, EqConst::MEDAL, true); }
+void Forged::addEquByCid(int cid, int index) {
+  constexpr int parts[] = {15, 16, 17, 18, 10};
+  if (index >= 0 && index < 5) put(cid, parts[index], true);
+}
