@@ -1,5 +1,6 @@
 #pragma once
 #include "data/DragVO.h"
+#include "game/Request.h"
 #include "net/ConnectionManager.h"
 
 // An item that somebody has to remember for longer than a handler runs: while a box asks about it, or a
@@ -19,15 +20,14 @@ class ItemAt {
   // That very item; null when it lies there no longer.
   PropsVO* item() const;
 
-  // A request that begins with the place. False, and the player reads why, when the item is gone.
+  // A request that begins with the place. Null, and the player reads why, when the item is gone.
   template <class... Fields>
-  bool send(int request, const Fields&... fields) const {
-    if (!there()) return false;
+  Request* send(int request, const Fields&... fields) const {
+    if (!there()) return nullptr;
     SimpleCmd cmd(request);
     cmd.write(seq);
     (cmd.write(fields), ...);
-    ConnectionManager::gate().Send(cmd);
-    return true;
+    return &Request::send(ConnectionManager::gate(), cmd);
   }
   // For requests that name it in another way: item(), and the player reads it when that is null.
   PropsVO* there() const;

@@ -1,16 +1,14 @@
 #include "item/Skills.h"
 
 #include <algorithm>
-#include <deque>
 
 #include "data/Definitions.h"
 #include "data/ItemConst.h"
-#include "data/ValueRecords.h"
-#include "game/ErrAlert.h"
-#include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/Request.h"
 #include "game/UserData.h"
 #include "item/ZhenBao.h"
+#include "net/ConnectionManager.h"
 
 using namespace EventControl;
 
@@ -18,7 +16,6 @@ namespace {
 constexpr int basic = 411000001;  // every class has it from the start
 constexpr int advances = 100;     // from a skill's id to that of its advanced form
 constexpr int passive[] = {411000004, 411000104};
-constexpr Event<HotkeyVO> wish{"s_addhotkey"};
 
 std::vector<Ref<SkillVO>>& skills = GlobalVar::fresh<std::vector<Ref<SkillVO>>>();
 
@@ -38,35 +35,6 @@ int freeSlot() {
   return -1;
 }
 
-// Saves the slots. Its replies say nothing but in which order they come.
-class HotkeyControl : public BaseControl {
- public:
-  HotkeyControl() {
-    pushMeagss(wish, on<&HotkeyControl::add>(this));
-    onMessage(500012, on<&HotkeyControl::added>(this));
-    onMessage(500004, on(this, [this] { asked_.clear(); }));  // after a lost connection nobody answers those
-  }
-
- private:
-  void add(const HotkeyVO& key) {
-    if (key.index < 0 || key.index >= int(Skills::shortItemIndexarr.size())) return;
-    if (key.index < Skills::treasureSlot && ZhenBao::isZhenbaoSkillId(ZhenBao::isZhenBaoZhuanJin(key.id)))
-      return;
-    asked_.push_back(key);
-    send(100012, key.index, key.id);
-  }
-  void added(SimpleMsg& m) {
-    if (!m.ok()) ErrAlert::AlertCode(m.ErrorCode());
-    if (asked_.empty()) return;
-    HotkeyVO key = asked_.front();
-    asked_.pop_front();
-    if (!m.ok()) return;
-    Skills::shortItemIndexarr[size_t(key.index)] = key.id;
-    SendEvent(add_hotkey, key.index, key.id);
-  }
-  std::deque<HotkeyVO> asked_;
-};
-const Feature feature = Feature().data<HotkeyControl>();
 }  // namespace
 
 Skills::Slots& Skills::shortItemIndexarr = GlobalVar::fresh<Slots>();
@@ -106,7 +74,14 @@ void Skills::changeskillZhenbao(const TableKey& cid, int lvl, int exp) {
   if (ZhenBao::isZhenbaoSkillId(ZhenBao::isZhenBaoZhuanJin(skill->id))) SendEvent(r_zhenbaoskill);
 }
 
-void Skills::s_addhotkey(int slot, int id) { SendEvent(wish, HotkeyVO{slot, id}); }
+void Skills::s_addhotkey(int slot, int id) {
+  if (slot < 0 || slot >= int(shortItemIndexarr.size())) return;
+  if (slot < treasureSlot && ZhenBao::isZhenbaoSkillId(ZhenBao::isZhenBaoZhuanJin(id))) return;
+  Request::send(ConnectionManager::gate(), SimpleCmd(100012).write(slot).write(id)).then(on([=] {
+    shortItemIndexarr[size_t(slot)] = id;
+    SendEvent(add_hotkey, slot, id);
+  }));
+}
 
 int Skills::AddSkillHotkey(int id) {
   int slot = std::ranges::count(passive, id) ? -1 : freeSlot();

@@ -1,7 +1,6 @@
 #include "item/UseItem.h"
 
 #include <algorithm>
-#include <deque>
 
 #include "data/DateUtil.h"
 #include "data/ErrorUtil.h"
@@ -32,12 +31,7 @@ bool isOne(const DragVO& item, auto& ids) { return std::ranges::count(ids, Value
 
 struct Uses {
   int day = 0;
-  std::map<std::string, int> today;  // by item; of those that have a limit
-  struct Asked {
-    std::string cid;
-    int count;
-  };
-  std::deque<Asked> asked;  // in the order of their replies
+  std::map<std::string, int> today, asked;  // by item; not answered yet
 };
 Uses& kept = GlobalVar::fresh<Uses>();
 Uses& uses() {
@@ -127,38 +121,21 @@ void usePro(const PropsVO& item) {
   UseItem::s_useitem(item, {.count = count});
 }
 
-class UseControl : public BaseControl {
+// Some things are used as soon as they are there.
+class ArrivalControl : public BaseControl {
  public:
-  UseControl() {
-    onMessage(500304, on<&UseControl::used>(this));
-    for (int id : {500305, 500313}) onRefusal(id);
-    onMessage(500004, on(this, [] { kept.asked.clear(); }));  // nobody answers those any more
-    pushMeagss(item_arrived, on<&UseControl::arrived>(this));
-  }
-
- private:
-  void used(SimpleMsg& m) {
-    Uses& all = uses();
-    Uses::Asked asked;
-    if (!all.asked.empty()) asked = all.asked.front(), all.asked.pop_front();
-    if (!m.ok()) return ErrAlert::AlertCode(m.ErrorCode());
-    std::string cid = std::to_string(m.readInt());
-    if (asked.cid == cid && Definitions::getProp(cid).day_use_time > 0) all.today[cid] += asked.count;
-    CoolManager::StartCool(cid, ItemUtil::getItemCool(cid));
-    SendEvent(item_used, cid);
-  }
-
-  // Some things are used as soon as they are there.
-  void arrived(const ItemAt& at) {
-    constexpr int usedAtOnce = 170013;
-    PropsVO* item = at.item();
-    if (!item || !Definitions::getItem(item->cid).row["auto_use"].b()) return;
-    if (ItemConst::getItemtype(item->cid) != ItemConst::props || !ItemDataManager::canUserEq(*item)) return;
-    ErrAlert::Alert(ErrorUtil::get(usedAtOnce, item->name));
-    UseItem::userItem(*item);
+  ArrivalControl() {
+    pushMeagss(item_arrived, on([](const ItemAt& at) {
+                 constexpr int usedAtOnce = 170013;
+                 PropsVO* item = at.item();
+                 if (!item || !Definitions::getItem(item->cid).row["auto_use"].b()) return;
+                 if (getItemtype(item->cid) != props || !ItemDataManager::canUserEq(*item)) return;
+                 ErrAlert::Alert(ErrorUtil::get(usedAtOnce, item->name));
+                 UseItem::userItem(*item);
+               }));
   }
 };
-const Feature feature = Feature().data<UseControl>();
+const Feature feature = Feature().data<ArrivalControl>();
 }  // namespace
 
 void UseItem::userItem(const PropsVO& item, bool cd) {
@@ -182,19 +159,27 @@ void UseItem::useDrug(const PropsVO& potion, bool toTemporaryBag) {
 }
 
 void UseItem::s_useitem(const ItemAt& item, const How& how) {
-  if (item.send(100304, how.count, how.toTemporaryBag, how.choice))
-    uses().asked.push_back({item.cid, how.count});
+  Request* request = item.send(100304, how.count, how.toTemporaryBag, how.choice);
+  if (!request) return;
+  uses().asked[item.cid] += how.count;
+  auto answered = [cid = item.cid, count = how.count](bool used) {
+    Uses& all = uses();
+    all.asked[cid] -= count;
+    if (!used) return;
+    if (Definitions::getProp(cid).day_use_time > 0) all.today[cid] += count;
+    CoolManager::StartCool(cid, ItemUtil::getItemCool(cid));
+    SendEvent(item_used, cid);
+  };
+  request->then(on([answered] { answered(true); })).orElse(on([answered] { answered(false); }));
 }
 void UseItem::s_diuqi(const ItemAt& item) { item.send(100305); }
-void UseItem::useAll() { ConnectionManager::gate().Send(SimpleCmd(100313)); }
+void UseItem::useAll() { Request::send(ConnectionManager::gate(), SimpleCmd(100313)); }
 void UseItem::sort(int where) { ConnectionManager::gate().Send(SimpleCmd(100302).write(where)); }
 
 int UseItem::left(const PropsVO& item) {
   int most = allowed(item);
   if (most <= 0) return -1;
-  int used = uses().today[item.cid];
-  for (const Uses::Asked& asked : kept.asked)
-    if (asked.cid == item.cid) used += asked.count;
+  int used = uses().today[item.cid] + kept.asked[item.cid];
   return std::max(0, most - used);
 }
 void UseItem::told(const PropsVO& item) {

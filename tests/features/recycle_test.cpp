@@ -36,6 +36,9 @@ TEST_F(Recycling, whatIsOpenFollowsTheBag) {
   open();
   EXPECT_EQ(shown(*window->goes), "剑剑");
   EXPECT_EQ(shown(*window->stays), "剑戒");  // worked on, and better than nothing
+  tap(*window->goes->getCell(0));
+  EXPECT_EQ(shown(*window->stays), "剑剑戒");
+  tap(*window->stays->getCell(0));
   // Somebody puts the first one on. What it replaced lies in its cell now, enhanced.
   role().set("items",
              Value::list({Value::object({{"seq", 20001}, {"cid", 102101002}, {"count", 1}, {"reglvl", 5}}),

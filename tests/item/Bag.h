@@ -1,4 +1,5 @@
 #pragma once
+#include "base/Loop.h"
 #include "data/Definitions.h"
 #include "data/RunningGame.h"
 #include "format/Json.h"
@@ -38,6 +39,7 @@ struct Carrier {
   }
   ~Carrier() {
     controls.clear();
+    Loop::step();  // what was asked for is given up
     EventControl::bus.dispose();
     GlobalVar::dispose();
     UserData::getInstance().dispose();

@@ -87,7 +87,7 @@ TEST_F(Bag, anItemIsOnlyItselfWhereItLay) {
     ItemAt sword = *getVobyseq(20001);
     happens();
     ErrAlert::lastStr.clear();
-    EXPECT_EQ(sword.send(100305), there) << name;
+    EXPECT_EQ(bool(sword.send(100305)), there) << name;
     EXPECT_EQ(ErrAlert::lastStr, there ? "" : "-1403") << name;
   }
 }

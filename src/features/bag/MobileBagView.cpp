@@ -72,6 +72,7 @@ class MobileBagView : public beibaoUI {
   }
 };
 
-const Feature feature = Feature().window<MobileBagView>("beibao");
+const Feature feature = Feature().window<MobileBagView>("beibao").button(
+    {.name = "btn_bag", .skin = "png.states.round-bag", .label = "背包", .window = "beibao"});
 
 }  // namespace

@@ -2,29 +2,20 @@
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
 #include "layout/npc_cangkuUI.h"
+#include "widgets/onTap.h"
 
 using namespace SequenceUtil;
 
 namespace {
 
-class NpcWareHouseControl : public BaseControl {
- public:
-  NpcWareHouseControl() {
-    for (int id : {500317, 500318}) onRefusal(id);
-  }
-};
-
 // What one does not carry, at an innkeeper's.
 class NpcCangKuView : public npc_cangkuUI {
  public:
   NpcCangKuView() {
-    for (List* list : {store.get(), bag.get()}) {
-      list->clickRest = true;
-      list->selectHandler = on(this, [this, list](int index) {
-        list->setSelectedIndex(-1);
+    for (List* list : {store.get(), bag.get()})
+      onTap(*list, on(this, [this, list](int index) {
         if (auto* item = list->getItem(index).native<PropsVO>()) move(*item);
-      });
-    }
+      }));
     but_zl->clickHandler = on([] { UseItem::sort(sCangKu); });
     but_zl2->clickHandler = on([] { UseItem::sort(sBag); });
     for (auto& event : {EventControl::UPDATE_AFTER_ITEMCHANGE, EventControl::bagitemlenchange})
@@ -62,7 +53,6 @@ class NpcCangKuView : public npc_cangkuUI {
 };
 
 constexpr int keeper = 10;  // his trade
-const Feature feature =
-    Feature().data<NpcWareHouseControl>().window<NpcCangKuView>("cangku").npc(keeper, "cangku");
+const Feature feature = Feature().window<NpcCangKuView>("cangku").npc(keeper, "cangku");
 
 }  // namespace
