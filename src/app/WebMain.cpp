@@ -9,7 +9,6 @@
 #include "engine/BasicEngine3D.h"
 #include "format/Json.h"
 #include "game/DoraruUtil.h"
-#include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/NewSoundControl.h"
@@ -28,7 +27,6 @@
 #include "ui/UILayout.h"
 #include "update/VerLoader.h"
 #include "world/MapControl.h"
-#include "world/MapSprite.h"
 
 namespace {
 
@@ -209,8 +207,7 @@ void WebMain::enterGame() {
   role_->removeSelf();
   role_ = nullptr;
   game_ = make<MainSprite>();
-  controls_ = Feature::enter();
-  MapSprite::current->start();
+  game_->start();
   DoraruUtil::setRoleData(own.data->nickname(), own.data->lvl);
   TDUtil::onLogin(own.userId);
   TDUtil::setAccount(own.data->lvl, own.data->nickname(), std::to_string(ServerConfig::isp));
@@ -311,7 +308,6 @@ void WebMain::disposeGame() {
   data_ = nullptr;
   role_ = nullptr;
   game_ = nullptr;
-  controls_.clear();
   alert_ = nullptr;
   App::dispose();
   UserData::getInstance().dispose();

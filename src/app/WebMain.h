@@ -2,7 +2,6 @@
 #include "app/MutiLoader.h"
 #include "features/login/MLogin.h"
 #include "features/role/Role.h"
-#include "game/BaseControl.h"
 #include "hud/MainSprite.h"
 #include "loader/GameModule.h"
 #include "loader/Malert.h"
@@ -50,7 +49,6 @@ class WebMain : public Counted {
   Ref<MutiLoader> data_;
   Ref<Role> role_;
   Ref<MainSprite> game_;
-  std::vector<Ref<BaseControl>> controls_;  // of the features, while somebody plays
   Ref<Malert> alert_;
   Ref<Clip> waiting_;
 

@@ -86,6 +86,16 @@ std::vector<MenuButton> Feature::buttons(MenuButton::Where where) {
   return all;
 }
 
+static std::set<int>& wantedBlocks() {
+  static std::set<int> all;
+  return all;
+}
+Feature& Feature::block(int group) {
+  wantedBlocks().insert(group);
+  return *this;
+}
+const std::set<int>& Feature::blocks() { return wantedBlocks(); }
+
 Feature& Feature::notice(Notice notice) {
   notices().add(notice.type, std::move(notice), file_);
   return *this;

@@ -1,4 +1,5 @@
 #pragma once
+#include <set>
 #include <source_location>
 
 #include "game/BaseControl.h"
@@ -24,6 +25,11 @@ struct MenuButton {
   int order = 0;                             // from the middle outwards, from the corner inwards
   bool (*there)() = nullptr;                 // none: always
 };
+
+namespace EventControl {
+inline constexpr Event<int, Value> zhutishi{"zhutishi"};   // the type of a notice, and what it is about
+inline constexpr Event<int> guanzhutishi{"guanzhutishi"};  // nothing waits any more
+}  // namespace EventControl
 
 // An icon that says that something waits. It comes with EventControl::zhutishi.
 struct Notice {
@@ -94,6 +100,10 @@ class Feature {
 
   Feature& button(MenuButton button);
   static std::vector<MenuButton> buttons(MenuButton::Where where);  // by order
+
+  // A block of the server's settings that the feature reads, see game/JionPanel.h.
+  Feature& block(int group);
+  static const std::set<int>& blocks();
 
   Feature& notice(Notice notice);
   static const Notice* noticeOf(int type);

@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "data/ErrorUtil.h"
+#include "data/ItemUtil.h"
 #include "data/Tables.h"
 #include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
@@ -46,7 +47,18 @@ bool isFor(const Value& row, std::string_view window) {
 }
 
 void tell(int key, const std::string& lacks) { ErrAlert::Alert(fill(ErrorUtil::get(key), {lacks})); }
-constexpr int needsLevel = 15007, needsQuest = 15008, needsRebirth = 15009;
+void tellNeeds(int id) {
+  constexpr int needsLevel = 15007, needsQuest = 15008, needsRebirth = 15009;
+  switch (needs(id)) {
+    case Needs::level: return tell(needsLevel, std::to_string(id));
+    case Needs::rebirth: return tell(needsRebirth, std::to_string(id % 1000));
+    case Needs::quest: return tell(needsQuest, Definitions::getLineTask(id)["name"].s());
+    default: return;
+  }
+}
+int rowOf(std::string_view button) {
+  return lowest([&](const Value& row) { return row["type"].i() == 1 && row["exe"].s() == button; });
+}
 
 }  // namespace
 
@@ -55,7 +67,7 @@ bool GongnengIsOpen::isOpenlvl(std::string_view window) {
     return needs(row["id"].i()) == Needs::level && (row["exe"].s() == window || isFor(row, window));
   });
   if (has(id)) return true;
-  tell(needsLevel, std::to_string(id));
+  tellNeeds(id);
   return false;
 }
 
@@ -68,23 +80,26 @@ void GongnengIsOpen::OpenModler(std::string_view window, int tab) {
     UIopenManager::Open({.type = std::string(window),
                          .index = tab,
                          .action = stays ? MenuParams::OPEN : MenuParams::ACTION_AUTO});
-  } else if (needed == Needs::level) {
-    tell(needsLevel, std::to_string(id));
-  } else if (needed == Needs::rebirth) {
-    tell(needsRebirth, std::to_string(id % 1000));
-  } else if (needed == Needs::quest) {
-    tell(needsQuest, Definitions::getLineTask(id)["name"].s());
+  } else {
+    tellNeeds(id);
   }
 }
 
 bool GongnengIsOpen::isYijingkaiqi(std::string_view button) {
-  int id = lowest([&](const Value& row) { return row["type"].i() == 1 && row["exe"].s() == button; });
+  int id = rowOf(button);
   return id && has(id);
+}
+
+bool GongnengIsOpen::mayPress(std::string_view button) {
+  int id = rowOf(button);
+  if (!id || has(id)) return true;
+  tellNeeds(id);
+  return false;
 }
 
 bool GongnengIsOpen::IssystemOpen(std::string_view window, int tab) {
   const Value& needed = Definitions::getsystemopen(window)[tab];
   const PlayerData& own = *UserData::getInstance().data;
   if (needed.none()) return false;
-  return needed.i() > 1000 ? own.trangeLvl >= needed.i() % 1000 : own.lvl >= needed.i();
+  return ItemUtil::CanuseLvl(needed.i(), own.lvl, own.trangeLvl);
 }

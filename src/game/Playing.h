@@ -1,6 +1,7 @@
 #pragma once
 #include "data/RunningGame.h"
 #include "game/ErrAlert.h"
+#include "game/JionPanel.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
 #include "net/MobileConfig.h"
@@ -10,6 +11,7 @@ struct Playing : RunningGame {
   PlayerData& player() override { return *UserData::getInstance().data; }
   bool isFirstPayed() override { return UserData::getInstance().isFirstPayed; }
   bool disablePay() override { return MobileConfig::config()["disablePay"].b(); }
+  Value getOpenFunction(int group) override { return JionPanel::getOpenFunction(group); }
   void Alert(const std::string& text) override { ErrAlert::Alert(text); }
   void Open(std::string_view window, int tab) override {
     UIopenManager::Open({.type = std::string(window), .index = tab});

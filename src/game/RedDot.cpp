@@ -2,16 +2,14 @@
 
 #include <set>
 
-#include "base/EventControl.h"
 #include "game/GlobalVar.h"
 
 namespace {
 std::set<std::string>& reasons = GlobalVar::fresh<std::set<std::string>>();
-constexpr Event<> changed{"up_reddot"};
 }  // namespace
 
 void RedDot::set(const std::string& reason, bool on) {
-  if (on ? reasons.insert(reason).second : reasons.erase(reason) > 0) SendEvent(changed);
+  if (on ? reasons.insert(reason).second : reasons.erase(reason) > 0) SendEvent(EventControl::up_reddot);
 }
 
 bool RedDot::lit(const std::string& place) {
@@ -24,5 +22,5 @@ bool RedDot::lit(const std::string& place) {
 void RedDot::follow(UIBase3D& dot, const std::string& place) {
   auto show = [&dot, place] { dot.setVisible(lit(place)); };
   show();
-  pushMeagss(changed, on(&dot, show));
+  pushMeagss(EventControl::up_reddot, on(&dot, show));
 }

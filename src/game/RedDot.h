@@ -1,7 +1,12 @@
 #pragma once
 #include <string>
 
+#include "base/EventControl.h"
 #include "ui/UIBase3D.h"
+
+namespace EventControl {
+inline constexpr Event<> up_reddot{"up_reddot"};  // some have come or gone
+}
 
 // Red dots: something waits behind a button, a tab, an entry. Each reason is a path that begins with the
 // window it is in, and every place on that path is lit as long as any reason below it holds.

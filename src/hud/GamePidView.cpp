@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "data/Definitions.h"
+#include "game/Feature.h"
 #include "game/UserData.h"
 #include "ui/App.h"
 #include "world/MapSprite.h"
@@ -11,6 +12,7 @@
 namespace {
 constexpr double radius = 70, deadZone = 0.1 * radius;  // in UI units
 constexpr double restX = 180, restBottom = 160, restAlpha = 0.6;
+const Feature feature = Feature().hud<GamePidView>();
 }  // namespace
 
 GamePidView::GamePidView() {
@@ -58,6 +60,7 @@ void GamePidView::end(const PointerEvent& finger) {
 
 void GamePidView::push(Point way) {
   btn_->setPosition(way.x, way.y);
+  if (!MapSprite::current) return;
   bool leads = std::hypot(way.x, way.y) >= deadZone;
   MapSprite::current->thingSprite->player->moveBydir(leads ? MapUtil::getDirByPixel({}, way) : 0);
 }

@@ -23,7 +23,7 @@ class Role3DControl : public BaseControl {
     onRefusal(500206);
   }
 };
-const Feature control = Feature().data<Role3DControl>();
+const Feature feature = Feature().data<Role3DControl>().hud<MRoleView3D>();
 
 void show(UIProgressBar& bar, int left, int most) {
   bar.setValue(most > 0 ? double(left) / most : 0);

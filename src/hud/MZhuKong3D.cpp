@@ -1,64 +1,52 @@
 #include "hud/MZhuKong3D.h"
 
+#include <algorithm>
+
 #include "game/MessageAlert.h"
-#include "game/PassWordState.h"
-#include "game/UIopenManager.h"
+#include "game/RedDot.h"
+#include "hud/MenuButtons.h"
 #include "ui/App.h"
 #include "ui/Tween.h"
 
 namespace {
 
 constexpr double size = 72, apart = 116, aboveEdge = 128;  // from the lower edge to the top of the buttons
+constexpr int inRow = 8;
 
-void password() {
-  constexpr int set = 0, change = 4;  // its panels
-  bool none = PassWordState::passWordStateData.state == PassWordState::none;
-  UIopenManager::Open({.type = "PassWordTwo", .index = none ? set : change});
-}
 void leave() {
   MessageAlert::Instance().alertText("确定返回登录吗？",
                                      {.ok = on([] { SendEvent(EventControl::restGame); })});
 }
-
-struct Entry {
-  const char *name, *skin, *label;
-  void (*open)();
-};
-// From the middle outwards, on the left and on the right in turn.
-constexpr Entry entries[] = {{"password", "png.states.round-lock", "二级密码", password},
-                             {"leave", "png.states.round-back", "返回登录", leave}};
+const Feature feature = Feature().hud<MZhuKong3D>().button(
+    {.name = "leave", .skin = "png.states.round-back", .label = "返回登录", .tapped = leave, .order = 1000});
 
 }  // namespace
 
 MZhuKong3D::MZhuKong3D() {
   rootui = make<UIBase3D>();
-  for (const Entry& entry : entries) {
-    auto button = make<UIButton>(entry.skin);
-    button->name = entry.name;
-    button->setSize(size, size);
-    button->setVisible(false);
-    button->clickHandler = on(this, [this, open = entry.open] {
+  for (const MenuButton& entry : Feature::buttons(MenuButton::menu)) {
+    if (entry.there && !entry.there()) continue;
+    Ref<UIButton> button = menuButton(entry, size);
+    button->clickHandler = on(this, [this, open = button->clickHandler](const PointerEvent& finger) {
       hideMenu();
-      open();
+      open(finger);
     });
-    auto label = make<UILabel>(entry.label);
-    label->setSize(20);
-    label->setColor(0xf3e9d6);
-    label->setGlow(0.7);
-    label->setAlign("center");
-    label->setWidth(apart);
-    label->setPosition((size - apart) / 2, size - 4);
-    button->addChild(label);
+    button->setVisible(false);
     rootui->addChild(button);
     buttons_.push_back(button);
+    windows_.push_back(entry.window);
   }
   btn_hpmp_->name = "menu";
   btn_hpmp_->setSize(size, size);
   btn_hpmp_->clickHandler = on<&MZhuKong3D::slide>(this);
+  btn_hpmp_->addChild(news_);
+  news_->setX(size - 26);
   rootui->addChild(btn_hpmp_);
+  pushMeagss(EventControl::up_reddot, on<&MZhuKong3D::mark>(this));
   App::stage.pushMeagss(App::RESIZE, on<&MZhuKong3D::place>(this));
   App::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on<&MZhuKong3D::hideMenu>(this));
   place();
+  mark();
   addToStage();
 }
 
@@ -66,15 +54,20 @@ void MZhuKong3D::place() {
   rootui->setPosition((StageObj::stageWidth() - size) / 2, StageObj::stageHeight() - aboveEdge);
 }
 
+void MZhuKong3D::mark() { news_->setVisible(!open_ && std::ranges::any_of(windows_, RedDot::lit)); }
+
+// From the middle outwards, on the left and on the right in turn; more than fit stand in a row above.
 void MZhuKong3D::slide() {
   constexpr double time = 0.2;
   open_ = !open_;
+  mark();
   for (int i = 0; i < int(buttons_.size()); ++i) {
     UIButton* button = buttons_[i];
-    double x = apart * (i / 2 + 1) * (i % 2 ? 1 : -1);
+    double x = apart * (i % inRow / 2 + 1) * (i % 2 ? 1 : -1), y = -apart * (i / inRow);
     if (open_) button->setVisible(true);
-    Tween::to(button, time,
-              {.x = open_ ? x : 0, .done = on(button, [this, button] { button->setVisible(open_); })});
+    Tween::to(button, time, {.x = open_ ? x : 0, .y = open_ ? y : 0, .done = on(button, [this, button] {
+                                                                       button->setVisible(open_);
+                                                                     })});
   }
 }
 

@@ -2,8 +2,8 @@
 #include "ui/UI3D.h"
 #include "ui/UIButton.h"
 
-// The menu at the middle of the lower edge. Its button slides those that lead to the windows out to both
-// sides; a tap on the map takes them back.
+// The menu at the middle of the lower edge. Its button slides those that features have brought out to both
+// sides; a tap on the map takes them back. While it is closed it shows the red dot of any of them.
 class MZhuKong3D : public UI3D {
  public:
   MZhuKong3D();
@@ -12,8 +12,11 @@ class MZhuKong3D : public UI3D {
   void place();
   void slide();
   void hideMenu();
+  void mark();
 
   const Ref<UIButton> btn_hpmp_ = make<UIButton>("png.states.round-menu");
+  const Ref<UIImage> news_ = make<UIImage>("png.comp.red-dot");
   std::vector<Ref<UIButton>> buttons_;
+  std::vector<std::string> windows_;  // those behind the buttons
   bool open_ = false;
 };

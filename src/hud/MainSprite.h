@@ -1,23 +1,21 @@
 #pragma once
-#include "hud/GamePidView.h"
-#include "hud/MRoleView3D.h"
-#include "hud/MZhuKong3D.h"
-#include "hud/MobileReceivePromptView.h"
-#include "hud/ZhuKongExpView.h"
+#include "game/Feature.h"
 #include "world/MapControl.h"
 #include "world/MapSprite.h"
 #include "world/ThinginfoControl.h"
 
-// The game while somebody plays: what keeps the world true to the server, what shows it, and the frame of
-// play around it.
+// The game while somebody plays: what keeps the world true to the server, what shows it, the frame of play
+// around it, and the controllers of all features. Both of these come from whoever registers them, see
+// game/Feature.h.
 class MainSprite : public Counted {
+ public:
+  // To the own character's scene. Everything that wants to hear of it is there by now.
+  void start() { scene_->start(); }
+
  private:
   const Ref<MapControl> map_ = make<MapControl>();
   const Ref<MapSprite> scene_ = make<MapSprite>();
   const Ref<ThinginfoControl> things_ = make<ThinginfoControl>();
-  const Ref<MZhuKong3D> menu_ = make<MZhuKong3D>();
-  const Ref<ZhuKongExpView> experience_ = make<ZhuKongExpView>();
-  const Ref<MobileReceivePromptView> receivePrompt_ = make<MobileReceivePromptView>();
-  const Ref<GamePidView> joystick_ = make<GamePidView>();
-  const Ref<MRoleView3D> role_ = make<MRoleView3D>();
+  const std::vector<Ref<UI3D>> frame_ = Feature::showFrame();
+  const std::vector<Ref<BaseControl>> controls_ = Feature::enter();
 };

@@ -1,5 +1,6 @@
 #include "hud/MobileReceivePromptView.h"
 
+#include "game/Feature.h"
 #include "game/SystemMagess.h"
 #include "ui/App.h"
 #include "ui/Tween.h"
@@ -11,6 +12,7 @@ constexpr int most = 3, bottom = 100, line = 28;
 constexpr int apart = 15;                     // frames between two lines
 constexpr int stays = 5000, nextGoes = 1000;  // milliseconds, once there is nothing new
 constexpr double rise = 0.3;                  // seconds
+const Feature feature = Feature().hud<MobileReceivePromptView>();
 }  // namespace
 
 MobileReceivePromptView::MobileReceivePromptView() {

@@ -6,6 +6,7 @@
 #include <cmath>
 
 #include "base/Clock.h"
+#include "game/Feature.h"
 #include "game/UserData.h"
 #include "ui/App.h"
 #include "ui/Tween.h"
@@ -19,6 +20,7 @@ double part() {
   const PlayerData& own = *UserData::getInstance().data;
   return own.maxexp > 0 ? std::min(own.exp.value() / own.maxexp, 0.9999) : 0;
 }
+const Feature feature = Feature().hud<ZhuKongExpView>();
 }  // namespace
 
 ZhuKongExpView::ZhuKongExpView() : from_(UserData::getInstance().data->lvl + part()) {

@@ -1,10 +1,7 @@
 // What the gallery shows of the frame of play.
+#include "game/Feature.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
-#include "hud/MRoleView3D.h"
-#include "hud/MZhuKong3D.h"
-#include "hud/MobileReceivePromptView.h"
-#include "hud/ZhuKongExpView.h"
 #include "ui/App.h"
 #include "ui/Gallery.h"
 
@@ -19,7 +16,8 @@ static const Gallery::Window frame("frame-of-play", [] {
   own.exp = {158'000};
   own.maxexp = 250'000;
   static std::vector<Ref<UI3D>> parts;
-  parts = {make<MRoleView3D>(), make<MZhuKong3D>(), make<ZhuKongExpView>(), make<MobileReceivePromptView>()};
-  for (const Ref<UI3D>& part : parts) App::addChild(part->rootui);  // above the gallery's backdrop
+  parts = Feature::showFrame();
+  for (const Ref<UI3D>& part : parts)
+    if (part->rootui) App::addChild(part->rootui);  // above the gallery's backdrop
   SystemMagess::push("经验 +2400");
 });

@@ -18,8 +18,14 @@ struct Bag : Dialog {
 };
 struct Forge : Dialog {};
 struct Greeting : Dialog {};
-const Feature windows =
-    Feature().window<Bag>("bag").window<Forge>("forge").window<Greeting>("greeting", {.module = true});
+struct Shop : Dialog {};
+const Feature windows = Feature()
+                            .window<Bag>("bag")
+                            .window<Forge>("forge")
+                            .window<Greeting>("greeting", {.module = true})
+                            .window<Shop>("shop", {.left = {"bag"}, .inScene = true})
+                            .gate("old name", [](MenuParams& want) { want.type = "forge"; })
+                            .gate("closed today", [](MenuParams& want) { want.type.clear(); });
 
 struct Windows : testing::Test, Screen {
   Windows() {
@@ -118,4 +124,45 @@ TEST_F(Windows, openWhenTheCharacterHasUnlockedThem) {
     App::dialog->closeAll();
   }
   Definitions::addAll(*readJson(R"({"newdialog": null, "t_truck": null})"));
+}
+
+// Features say at registration what is special about theirs.
+TEST_F(Windows, keepToTheirRules) {
+  auto shown = [](const char* name) -> Dialog& {
+    UIopenManager::Open({.type = name, .action = MenuParams::OPEN, .isCloseOther = false});
+    Dialog& dialog = *UIopenManager::getDiaog(name);
+    dialog.setSize(400, 200);
+    return dialog;
+  };
+  auto settle = [] {
+    for (int i = 0; i < 70; ++i) Clock::advance(10), Loop::step();
+  };
+  Dialog &bag = shown("bag"), &shop = shown("shop");
+  App::resize(1440, 810);
+  settle();
+  EXPECT_EQ((Point{bag.x(), shop.x()}),
+            (Point{320, 720}));  // the shop wants to stand on the right of the bag
+  shop.close();
+  settle();
+  EXPECT_EQ(bag.x(), 520);
+
+  UIopenManager::Open({"old name", 3});
+  EXPECT_EQ(open(), "forge3 ");
+  UIopenManager::Open({"closed today"});
+  EXPECT_EQ(open(), "forge3 ");
+
+  static int distance = 5;
+  UIopenManager::isNear = [](Int64 actor, int cells) { return actor.low == 7 && distance <= cells; };
+  for (auto [actor, cells, stays] : {std::tuple(7u, 8, true), {7u, 9, false}, {6u, 1, false}}) {
+    distance = cells;
+    UIopenManager::Open({.type = "shop", .action = MenuParams::OPEN, .actor = {actor, 0}});
+    for (int i = 0; i < 61; ++i) Clock::advance(10), Loop::step();
+    EXPECT_EQ(UIopenManager::isOpen("shop"), stays) << actor << " " << cells;
+  }
+  shown("bag");
+  shown("shop");
+  UIopenManager::sceneChange();
+  EXPECT_EQ(open(), "bag0 ");
+  UIopenManager::closeAll();
+  EXPECT_TRUE(frameOfPlay);
 }

@@ -76,7 +76,15 @@ void PassWordMainView::askReset() {
                                         }));
 }
 
-static const Feature feature = Feature().window<PassWordMainView>("PassWordTwo");
+static void open() {
+  bool none = PassWordState::passWordStateData.state == PassWordState::none;
+  UIopenManager::Open(
+      {.type = "PassWordTwo", .index = none ? PassWordMainView::set : PassWordMainView::menu});
+}
+static const Feature feature =
+    Feature()
+        .window<PassWordMainView>("PassWordTwo")
+        .button({.name = "password", .skin = "png.states.round-lock", .label = "二级密码", .tapped = open});
 
 static const Gallery::Window setting("password-set", [] { make<PassWordMainView>()->show(); });
 static const Gallery::Window asking("password",

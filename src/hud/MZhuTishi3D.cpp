@@ -1,0 +1,59 @@
+#include <algorithm>
+
+#include "game/Feature.h"
+#include "ui/App.h"
+#include "ui/UIButton.h"
+
+namespace {
+constexpr double size = 64, apart = 76, aboveEdge = 214;
+
+// What waits for the player, as icons above the menu, in the order in which it came: friend requests, mail,
+// private words. A tap opens what each is about.
+class MZhuTishi3D : public UI3D {
+ public:
+  MZhuTishi3D() {
+    rootui = make<UIBase3D>();
+    pushMeagss(EventControl::zhutishi, on<&MZhuTishi3D::Tishi>(this));
+    pushMeagss(EventControl::guanzhutishi, on<&MZhuTishi3D::removeTishi>(this));
+    App::stage.pushMeagss(App::RESIZE, on<&MZhuTishi3D::place>(this));
+    addToStage();
+  }
+
+ private:
+  struct Icon {
+    int type;
+    Ref<UIButton> button;
+  };
+
+  void Tishi(int type, const Value& about) {
+    const Notice* notice = Feature::noticeOf(type);
+    if (!notice || std::ranges::count(icons_, type, &Icon::type)) return;
+    auto button = make<UIButton>(notice->skin);
+    button->name = "notice" + std::to_string(type);
+    button->setSize(size, size);
+    button->clickHandler = on(this, [this, notice, about] {
+      if (!notice->stays) removeTishi(notice->type);
+      notice->tapped(about);
+    });
+    rootui->addChild(button);
+    icons_.push_back({type, button});
+    place();
+  }
+  void removeTishi(int type) {
+    std::erase_if(icons_, [&](const Icon& icon) {
+      if (icon.type != type) return false;
+      icon.button->removeSelf();
+      return true;
+    });
+    place();
+  }
+  void place() {
+    rootui->setPosition(StageObj::stageWidth() / 2, StageObj::stageHeight() - aboveEdge);
+    for (size_t i = 0; i < icons_.size(); ++i)
+      icons_[i].button->setX(apart * (double(i) - icons_.size() / 2.0) + (apart - size) / 2);
+  }
+
+  std::vector<Icon> icons_;
+};
+const Feature feature = Feature().hud<MZhuTishi3D>();
+}  // namespace

@@ -1,0 +1,46 @@
+#include "data/ErrorUtil.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "hud/Overlays.h"
+#include "world/MapControl.h"
+#include "world/MapSprite.h"
+#include "world/MapUtil.h"
+#include "world/ThingUtil.h"
+
+namespace {
+
+// What a change of the scene means for windows and for the frame of play.
+class SceneChange : public UI3D {
+ public:
+  SceneChange() {
+    UIopenManager::isNear = [](Int64 actor, int cells) {
+      Thing* thing = ThingUtil::getThingById(actor);
+      return thing && MapUtil::isInview(thing->pathPosition(), cells, cells);
+    };
+    pushMeagss(EventControl::sceneenter, on<&SceneChange::leave>(this));
+    pushMeagss(EventControl::minmapChangeid, on<&SceneChange::enter>(this));
+  }
+
+ private:
+  void leave(int scene) {
+    if (std::exchange(scene_, scene) == scene) return;
+    UIopenManager::sceneChange();
+    Overlays::sceneChange(scene);
+  }
+  void enter(int scene) {
+    if (std::exchange(entered_, scene) == scene) return;  // the connection was lost and is there again
+    if (MapUtil::isDuplicate(scene) && !GlobalVar::isKuaFu) UIopenManager::closeAll();
+    if (tracker_) tracker_->removeFromStage();
+    Feature::TrackerMaker make = Feature::trackerOf(scene);
+    tracker_ = make ? make() : nullptr;
+    constexpr int mayBeAttacked = 1700201;
+    if (!MapUtil::isNoPKditu(scene)) ErrAlert::AlertCode(mayBeAttacked);
+  }
+
+  int scene_ = 0, entered_ = 0;
+  Ref<UI3D> tracker_;
+};
+const Feature feature = Feature().hud<SceneChange>();
+
+}  // namespace

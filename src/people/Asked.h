@@ -1,0 +1,17 @@
+#pragma once
+#include <string>
+
+#include "base/Handler.h"
+
+// Other players want something: to team up, to be friends, to trade. One question after the other, when the
+// box for questions is free.
+//   Asked::ask({.text = "云浅雪 邀请你组队", .yes = on(...), .no = on(...)});
+namespace Asked {
+struct Question {
+  std::string text;
+  Handler<> yes, no = {};
+  std::string yesLabel = {}, noLabel = {};  // "确定" and "取消" unless set
+  int seconds = 30;                         // then nobody waits for the answer any more, and `no` is given
+};
+void ask(Question question);
+}  // namespace Asked

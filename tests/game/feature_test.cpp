@@ -1,0 +1,80 @@
+#include "game/Feature.h"
+
+#include <stdexcept>
+
+#include "base/Log.h"
+#include "data/ServerClock.h"
+#include "game/RedDot.h"
+#include "game/ZeroClear.h"
+#include "support/Screen.h"
+
+namespace {
+
+std::string made;
+template <char name>
+struct Part : BaseControl {
+  Part() { made += name; }
+};
+struct Broken : BaseControl {
+  Broken() { throw std::runtime_error("no table"); }
+};
+const Feature parts =
+    Feature().data<Part<'c'>>(Feature::last).data<Broken>().data<Part<'b'>>().data<Part<'a'>>(Feature::state);
+
+struct Panel : UI3D {};
+const Feature trackers =
+    Feature().tracker<Panel>(0, 99999).tracker<Panel>(20000, 29999).tracker<Panel>(20900, 20910);
+
+}  // namespace
+
+TEST(Features, enterInTheirOrderAndWithoutThoseThatFail) {
+  expectWarning("no table");
+  made.clear();
+  size_t count = Feature::enter().size();
+  EXPECT_EQ(made, "abc");
+  EXPECT_GE(count, 3u);
+}
+
+TEST(Features, twoClaimsOnOneNameStopTheProgram) {
+  auto twice = [] {
+    Log::setSink({});
+    Feature().notice({.type = 901}).notice({.type = 901});
+  };
+  EXPECT_DEATH(twice(), "notice,901.*feature_test.*feature_test");
+}
+
+TEST(Features, lightAPlaceWhileAnyReasonHolds) {
+  auto lit = [] {
+    std::string places;
+    for (const char* place : {"juese", "juese.3", "juese.30", "jue"})
+      places += RedDot::lit(place) ? "1" : "0";
+    return places;
+  };
+  RedDot::set("juese.3.talent", true);
+  RedDot::set("juese.3.skill", true);
+  EXPECT_EQ(lit(), "1100");
+  RedDot::set("juese.3.talent", false);
+  EXPECT_EQ(lit(), "1100");
+  RedDot::set("juese.3.skill", false);
+  EXPECT_EQ(lit(), "0000");
+}
+
+struct OnScreen : testing::Test, Screen {};
+
+// However the clock gets there.
+TEST_F(OnScreen, hearOfANewDayAMinuteAfterMidnight) {
+  int days = 0;
+  auto owner = make<Counted>();
+  pushMeagss(EventControl::zeroClear, on(owner.get(), [&] { ++days; }));
+  constexpr int64_t midnight = 1'700'064'000'000;  // in the server's zone
+  ServerClock::set(midnight - 30'000);
+  expectWarning("no table");
+  auto controls = Feature::enter();
+  Screen::pass(85'000);
+  EXPECT_EQ(days, 0);
+  Screen::pass(10'000);
+  EXPECT_EQ(days, 1);
+  ServerClock::set(midnight + 86'400'000 + 120'000);  // the phone slept
+  Screen::pass(2000);
+  EXPECT_EQ(days, 2);
+}

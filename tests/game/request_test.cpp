@@ -1,0 +1,65 @@
+#include <fmt/format.h>
+
+#include "game/BaseControl.h"
+#include "game/ErrAlert.h"
+#include "game/MessageAlert.h"
+#include "support/InGame.h"
+#include "support/Screen.h"
+
+namespace {
+
+struct Shop : BaseControl {
+  void buy(int item) {
+    ask(100777, item)
+        .then(on(this, [this, item](SimpleMsg& m) { told += fmt::format("{}={} ", item, m.readInt()); }))
+        .orElse(on(this, [this, item](int code) { told += fmt::format("{}!{} ", item, code); }));
+  }
+  std::string told;
+};
+
+struct Asking : Screen, InGame {
+  Asking() {
+    realm->on(100777, [](Guest& guest, SimpleMsg& m) {
+      int item = m.readInt();
+      item == 2 ? guest.refuse(m, -1407) : guest.reply(m, item * 10);
+    });
+  }
+  Ref<Shop> shop = make<Shop>();
+};
+
+}  // namespace
+
+TEST_F(Asking, eachReplyFindsTheOneWhoAsked) {
+  for (int item : {1, 2, 3}) shop->buy(item);
+  EXPECT_TRUE(until([&] { return shop->told == "1=10 2!-1407 3=30 "; })) << shop->told;
+  EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(-1407));
+}
+
+TEST_F(Asking, aLostConnectionRefuses) {
+  expectWarning("连接错误");
+  realm->on(100777, [](Guest&, SimpleMsg&) {});
+  shop->buy(1);
+  realm->closeAll();
+  EXPECT_TRUE(until([&] { return shop->told == "1!0 "; }));
+  shop->buy(2);  // nobody is there
+  EXPECT_TRUE(until([&] { return shop->told == "1!0 2!0 "; }));
+}
+
+TEST_F(Asking, theButtonIsOffUntilTheAnswer) {
+  auto button = make<UIButton>("png.states.button");
+  App::addChild(button);
+  asks(*button, on([&] { shop->buy(1); }));
+  tap(*button);
+  tap(*button);
+  EXPECT_TRUE(button->disabled());
+  EXPECT_TRUE(until([&] { return !button->disabled(); }));
+  EXPECT_EQ(shop->told, "1=10 ");
+
+  // A question first: the button waits for what comes of it.
+  asks(*button, on([&] { MessageAlert::Instance().alertText("2？", {.ok = on([&] { shop->buy(2); })}); }));
+  tap(*button);
+  EXPECT_FALSE(button->disabled());
+  tap(*MessageAlert::Instance().but_1);
+  EXPECT_TRUE(button->disabled());
+  EXPECT_TRUE(until([&] { return !button->disabled(); }));
+}

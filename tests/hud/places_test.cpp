@@ -1,0 +1,61 @@
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "hud/Overlays.h"
+#include "support/Screen.h"
+
+namespace {
+std::string opened;
+const Feature mail =
+    Feature().notice({.type = 904, .skin = "png.states.round-note", .tapped = [](const Value& about) {
+                        opened += about.s();
+                      }});
+
+struct Frame : testing::Test, Screen {
+  Frame() {
+    PlayerData& own = *UserData::getInstance().data;
+    own.faction = own.gender = 1;
+    parts = Feature::showFrame();
+  }
+  ~Frame() override {
+    EventControl::bus.dispose();
+    UserData::getInstance().dispose();
+  }
+  std::vector<Ref<UI3D>> parts;
+};
+}  // namespace
+
+TEST_F(Frame, aNoticeStaysUntilItIsTappedOrTakenBack) {
+  auto icon = []() -> UIBase3D* {
+    for (auto& part : UI3D::wrapperMainui->children())
+      for (auto& child : part->children())
+        if (auto found = dynamic_cast<UIBase3D*>(child.get()); found && found->name == "notice904")
+          return found;
+    return nullptr;
+  };
+  SendEvent(EventControl::zhutishi, 903, "nobody's");
+  SendEvent(EventControl::zhutishi, 904, "first");
+  SendEvent(EventControl::zhutishi, 904, "second");
+  ASSERT_TRUE(icon());
+  tap(*icon());
+  EXPECT_EQ(opened, "first");
+  EXPECT_FALSE(icon());
+  SendEvent(EventControl::zhutishi, 904, "third");
+  SendEvent(EventControl::guanzhutishi, 904);
+  EXPECT_FALSE(icon());
+}
+
+TEST_F(Frame, whatStandsOverTheSceneGoesWithIt) {
+  auto banner = make<UIImage>("white"), second = make<UIImage>("white"), strip = make<UIImage>("white");
+  for (UIImage* it : {banner.get(), second.get(), strip.get()}) it->setSize(200, 40);
+  Overlays::show(banner, Overlays::banner);
+  Overlays::show(second, Overlays::banner, [](int scene) { return scene == 30100; });
+  Overlays::show(strip, Overlays::strip);
+  Overlays::show(banner, Overlays::banner);
+  EXPECT_EQ(banner->x(), 620);
+  EXPECT_EQ(second->y(), banner->y() + 48);
+  Overlays::sceneChange(30100);
+  EXPECT_FALSE(Overlays::isShown(banner) || Overlays::isShown(strip));
+  EXPECT_EQ(second->y(), 96);
+  Overlays::sceneChange(10100);
+  EXPECT_FALSE(Overlays::isShown(second));
+}
