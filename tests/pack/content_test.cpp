@@ -111,3 +111,20 @@ TEST(Tables, makeThingsByTheirRules) {
                                                           {"makes": {"2": {}}, "kinds": {"9": {"name": "剑"}}}]})");
   EXPECT_EQ(run("tables", {source("words", ""), pack, twice}), twice + ": 剑 has the id of another, 11");
 }
+
+TEST(Tables, makeSkillsWithTheirLevelsAndBooks) {
+  std::string pack = folder + "res.dat", file = source("skills.json", R"({"$skill": {"411000003": {
+    "name": "扫叶", "type": 1, "level": 12, "hurt": [80, 5], "tells": "伤害*%", "limit": {"object": 8}}}})");
+  EXPECT_EQ(run("tables", {source("words", ""), pack, file}), "");
+  Value tables = ReadObj::readOBJ(readFile(pack)), levels = tables["skill_prop"]["411000003"];
+  ASSERT_EQ(levels.size(), 7u);
+  EXPECT_EQ(levels[0]["up_lv"].i(), 12);
+  EXPECT_EQ(levels[6]["desc"].s(), "伤害110%");
+  EXPECT_GT(levels[6]["up_num"][0].i(), levels[5]["up_num"][0].i());
+  EXPECT_EQ(tables["skill"]["411000003"]["pre_skill"].i(), 411000103);
+  EXPECT_EQ(tables["skill"]["411000103"]["name"].s(), "扫叶·极");
+  EXPECT_EQ(tables["skill"]["411000103"]["limit"]["object"].i(), 8);
+  EXPECT_GT(tables["skill_prop"]["411000103"][0]["hurt"].i(), 110);
+  EXPECT_EQ(tables["item"]["210301003"]["name"].s(), "《扫叶》");
+  EXPECT_EQ(tables["prop"]["210301003"]["effect"]["value"][0].i(), 411000003);
+}

@@ -1,5 +1,6 @@
 #include "Rules.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 
@@ -113,15 +114,86 @@ void addItems(const Value& rule, Value& rows, const std::string& file) {
       }
 }
 
+constexpr int lastLevel = 7, breakthrough = 100;
+
+Value copyOf(const Value& row, std::initializer_list<std::string_view> without) {
+  Value copy = Value::object();
+  for (auto [name, value] : row.items())
+    if (std::ranges::find(without, name) == without.end()) copy.set(name, value);
+  return copy;
+}
+
+// What a level does, and what one needs to reach it.
+Value skillLevel(const Value& rule, int level) {
+  const Value& amount = rule.has("chance") ? rule["chance"] : rule["hurt"];
+  int number = amount[0].i() + amount[1].i() * (level - 1), from = rule["level"].i();
+  Value row = Value::object(
+      {{"desc", replaceAll(rule["tells"].s(), "*", std::to_string(number))}, {"up_id", Value::list({1})}});
+  row.set(rule.has("chance") ? "per_attack" : "hurt",
+          rule.has("chance") ? Value::list({number}) : Value(number));
+  int needed = level == 1 ? from : std::max(from, 3) + 3 * (level - 1);
+  int price = level == 1 ? 0 : rounded(std::pow(needed, 1.5) * (level - 1)) * 10;
+  row.set("up_lv", needed);
+  row.set("up_num", Value::list({price}));
+  return row;
+}
+
+void addSkill(int id, const Value& rule, Value& tables) {
+  constexpr int pages = 250300060, needed = 20;
+  auto table = [&](const char* name) {
+    if (!tables.has(name)) tables.set(name, Value::object());
+    return tables[name];
+  };
+  auto set = [&](const char* name, int key, const Value& row) { table(name).set(std::to_string(key), row); };
+  Value row = copyOf(rule, {"hurt", "chance", "tells", "level"}), levels = Value::list();
+  int from = rule["level"].i(), number = id % 1000, calling = rule["type"].i();
+  std::string name = rule["name"].s(), level = std::to_string(from);
+  row.set("realm_level", from);
+  row.set("desc", from > 1 ? level + "级，研读《" + name + "》" : "生来就会");
+  Value last = copyOf(row, {});
+  row.set("pre_skill", id + breakthrough);
+  last.set("name", name + "·极");
+  last.set("desc", name + "满级后突破");
+  last.set("item_id", pages);
+  last.set("item_num", Value::list({needed}));
+  set("skill", id, row);
+  set("skill", id + breakthrough, last);
+  for (int i = 1; i <= lastLevel; ++i) levels.push(skillLevel(rule, i));
+  set("skill_prop", id, levels);
+  Value top = skillLevel(rule, lastLevel + 3);
+  top.set("up_num", Value::list({needed}));
+  top.set("up_lv", 0);
+  set("skill_prop", id + breakthrough, Value::list({top}));
+  if (from == 1) return;
+  int book = 210300000 + calling * 1000 + number;
+  set("item", book,
+      Value::object({{"name", "《" + name + "》"},
+                     {"type", 6},
+                     {"jid", "book-" + std::to_string(calling)},
+                     {"job", calling},
+                     {"lvl", from},
+                     {"color", from < 12   ? 1
+                               : from < 24 ? 2
+                                           : 3},
+                     {"price", from * 300},
+                     {"des", "学会" + name},
+                     {"way", "商城、怪物"}}));
+  set("prop", book,
+      Value::object({{"effect", Value::object({{"name", "skillbook"}, {"value", Value::list({id})}})}}));
+  constexpr int boundGold = 4;
+  Value mall = table("mall");
+  if (!mall.has("5")) mall.set("5", Value::list());
+  Value(mall["5"]).push(Value::object({{"item_id", book}, {"pay_type", boundGold}, {"price", from * 300}}));
+}
+
 }  // namespace
 
 Value byRule(const Value& source, const std::string& file) {
-  if (!source.has("$item")) return source;
-  Value rows = Value::object(), tables = Value::object();
-  for (auto [name, table] : source.items())
-    if (name != "$item") tables.set(name, table);
+  if (!source.has("$item") && !source.has("$skill")) return source;
+  Value tables = copyOf(source, {"$item", "$skill"});
+  Value rows = tables.has("item") ? tables["item"] : Value::object();
   for (const Value& rule : source["$item"]) addItems(rule, rows, file);
-  for (auto [id, row] : source["item"].items()) rows.set(id, row);
   tables.set("item", rows);
+  for (auto [id, rule] : source["$skill"].items()) addSkill(int(toNumber(id)), rule, tables);
   return tables;
 }

@@ -14,5 +14,10 @@
 // number of the make), times what the quality is worth. Equipment that can be strengthened also gets what
 // each step adds, and its worth.
 //
+// Skills are written under "$skill", by id: {"name", "type" (whose), "level" at which one learns it, "remark",
+// "hurt": [percent of a blow, more for each level] or "chance", "tells": what a level does, "*" being that
+// number, ...}; all else is the row's own. Out of each come its seven levels, its breakthrough under id + 100,
+// and the book that teaches it, for sale on the fifth shelf of the mall.
+//
 // Gives the source with the rows in place of the rules.
 Value byRule(const Value& source, const std::string& file);
