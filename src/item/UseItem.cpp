@@ -104,7 +104,7 @@ void usePro(const PropsVO& item) {
   if (const Value& place = Definitions::getStortAward(item.cid)["pos"]; !place.none())
     return SendEvent(player_automove,
                      AutoRouteVO{.sceneId = place[0].i(), .cell = Point{place[1].d(), place[2].d()}});
-  if (effect.effect.empty()) return alert(useless);
+  if (effect.effect.empty() && Definitions::getGAMEGIFT(item.cid).none()) return alert(useless);
 
   int count = item.batch ? item.counts : 1;
   if (int most = UseItem::left(item); most >= 0) {

@@ -17,6 +17,13 @@ TEST_F(Owner, aChosenGiftComesThoughTheBagIsFull) {
   EXPECT_EQ(getVobyseq(20001)->cid, "320000010");
 }
 
+TEST_F(Owner, looksIntoItsPlacesAgainAfterALostConnection) {
+  own({{20001, 102101001}, {10001, 102101002}});
+  role().set("items", Value::list({Value::object({{"seq", 20004}, {"cid", 320000010}, {"count", 2}})}));
+  Bag::tell(SimpleCmd(500004));
+  becomes("20004:魂石x2 ");
+}
+
 // Whatever happens in whatever order: what the client followed is what the server has.
 TEST_F(Owner, keepsTheSameBooksAsTheServer) {
   expectWarning("没有被处理", true);  // who wears and stores has a controller elsewhere

@@ -216,6 +216,11 @@ void Realm::itemRules(Ref<Crowd> crowd) {
       Character(*this, guest).earn(purse, valueOf(value) * count);
       return 0;
     });
+  effect("level", [this](Guest& guest, const Value& value, int count) {
+    Character me(*this, guest);
+    me.setLevel(me.data["lvl"].i() + valueOf(value) * count);
+    return 0;
+  });
   effect("exp", [this](Guest& guest, const Value& value, int count) {
     Character(*this, guest).learn(valueOf(value) * count);
     return 0;
