@@ -1,7 +1,6 @@
 #include "data/ErrorUtil.h"
 
 #include "base/ByText.h"
-#include "base/Log.h"
 #include "base/Text.h"
 
 namespace {
@@ -13,7 +12,6 @@ void ErrorUtil::init(ByteView pack) {
   lists.clear();
   std::string_view rest = textOf(pack);
   if (rest.starts_with("\xEF\xBB\xBF")) rest.remove_prefix(3);
-  ByText<std::string> keys;  // by text, to find what is worded twice
   while (!rest.empty()) {
     size_t end = std::min(rest.find_first_of("\r\n"), rest.size());
     std::string_view line = rest.substr(0, end);
@@ -23,10 +21,6 @@ void ErrorUtil::init(ByteView pack) {
     std::string key(trim(line.substr(0, equals)));
     std::string text(trim(line.substr(equals + 1)));
     text = replaceAll(replaceAll(replaceAll(text, "\\n", "\n"), "\\r", "\r"), "\\t", "\t");
-    if (auto [earlier, added] = keys.try_emplace(text, key); !added) {
-      Log::error("语言包重复,请清理 id:" + earlier->second + "," + key + " value:" + text);
-      earlier->second = key;
-    }
     texts[key] = std::move(text);
   }
 }

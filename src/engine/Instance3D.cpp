@@ -45,7 +45,8 @@ bool Instance3D::begin() {
 }
 
 void Instance3D::render() {
-  if (!begin()) return;
+  if (!begin() || unseen) return;
+  whole = true;
   int worldWidth = int(width_ * cameraResizeScaleX), worldHeight = int(height_ * cameraResizeScaleY);
   bool mapTexture = Engine3D::GRAY || (cameraResizeScaleX < 0.95 && cameraResizeScaleY < 0.95);
   bool uiTexture = Engine3D::COLOR_UI;
@@ -95,6 +96,7 @@ void Instance3D::clearTexture(int clearTime) {
 }
 
 bool Instance3D::mayMakeProgram() {
+  whole = false;
   if (programFrame_ == frameCounter) return false;
   programFrame_ = frameCounter;
   return true;

@@ -39,7 +39,10 @@ class Instance3D : public Counted {
   void render();
   const BasicDoTransform3D& transform() const { return doTransform_; }
 
+  bool unseen = false;  // frames are lived through, but not drawn
+
   // Of the last frame.
+  bool whole = false;  // nothing was left out that is still on its way
   int drawCounter = 0;
   int drawTriangleCounter = 0;
 

@@ -78,10 +78,12 @@ bool TextureSet::update(Instance3D& instance) {
     if (texture_) dispose();
     if (instance.frameCounter < retryTime_) return false;
     if (source_ == Source::container && data_.empty()) {
-      if (uploading_ || !reloader) return false;
-      uploading_ = true;
-      reloader->reload(*this);
-      if (data_.empty()) return false;
+      if (!reloader) return false;
+      if (!std::exchange(uploading_, true)) reloader->reload(*this);
+      if (data_.empty()) {
+        instance.whole &= !uploading_;
+        return false;
+      }
     }
   }
   upload(instance);

@@ -37,8 +37,8 @@ class Runner : public Counted {
     std::vector<Handler<>> done;
     for (Run& run : runs) {
       int64_t passed = Clock::now() - run.start;
-      if (passed < 0 || !run.component) continue;
-      double t = run.length > 0 ? std::min(passed / run.length, 1.0) : 1;
+      if (!run.component || (passed < 0 && !Tween::atOnce)) continue;
+      double t = run.length > 0 && !Tween::atOnce ? std::min(passed / run.length, 1.0) : 1;
       for (Track& track : run.tracks) {
         if (!run.begun) track.from = (run.component->*track.get)();
         (run.component->*track.set)(t < 1 ? track.from + (*track.goal - track.from) * run.ease(t)

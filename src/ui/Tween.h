@@ -27,4 +27,6 @@ struct Goal {
 void to(UIBase3D* component, double seconds, Goal goal);
 void stop(UIBase3D* component);  // where it is; `done` is not called
 
+inline bool atOnce = false;  // each is over in the next frame: for pictures of what stands still
+
 }  // namespace Tween

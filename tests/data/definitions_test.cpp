@@ -64,7 +64,6 @@ TEST(ErrorUtil, linesAreKeysAndTexts) {
   EXPECT_EQ(ErrorUtil::getArray(90004), (Texts{"1", "2", "", "4"}));
   EXPECT_EQ(ErrorUtil::getArray(90009), (Texts{"90009"}));
 
-  expectWarning("id:90010,90011 value:twice");
   ErrorUtil::init(bytesOf("90010=twice\n90011=twice\n90004=5,6"));
   EXPECT_EQ(ErrorUtil::get(90010) + ErrorUtil::get(90011), "twicetwice");
   EXPECT_EQ(ErrorUtil::getArray(90004), (Texts{"5", "6"}));

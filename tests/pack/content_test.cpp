@@ -57,8 +57,7 @@ TEST(Texts, haveOneWordingForAKey) {
   EXPECT_EQ(readText(table), "-5=五\n1=一\\n二\n");
   EXPECT_NE(run("texts", {table, first, source("b.json", R"({"1": "二"})")}).find("1 says something else"),
             std::string::npos);
-  EXPECT_NE(run("texts", {table, first, source("b.json", R"({"2": "五"})")}).find("2 is worded like -5"),
-            std::string::npos);
+  EXPECT_EQ(run("texts", {table, first, source("b.json", R"({"2": "五"})")}), "");  // two may say the same
 }
 
 TEST(Publisher, signsWhatItOffers) {

@@ -108,15 +108,11 @@ const Command tables("tables", "WORDS TARGET FILE ...",
 const Command texts("texts", "TARGET FILE ...", "writes the text table from {\"key\": \"text\"} in all files",
                     [](const Arguments& a) {
                       Said said;
-                      std::map<std::string, std::string> lines, keys;
+                      std::map<std::string, std::string> lines;
                       for (size_t i = 1; i < a.size(); ++i)
                         for (auto [key, value] : readSource(a[i]).items()) {
                           if (!said.add(std::string(key), value, a[i])) continue;
                           std::string text = value.s();
-                          // The game complains of every text that stands there twice.
-                          if (auto [earlier, isNew] = keys.try_emplace(text, key); !isNew)
-                            throw Failure{a[i] + ": " + std::string(key) + " is worded like " +
-                                          earlier->second + ": " + text};
                           for (auto [plain, escaped] : {std::pair("\n", "\\n"), {"\r", "\\r"}, {"\t", "\\t"}})
                             text = replaceAll(text, plain, escaped);
                           if (key.find('=') != key.npos || trim(text) != text)
