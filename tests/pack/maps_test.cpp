@@ -1,5 +1,7 @@
 #include <filesystem>
+#include <set>
 
+#include "TownMap.h"
 #include "format/ATFDecoder.h"
 #include "format/Dxt.h"
 #include "run.h"
@@ -42,4 +44,41 @@ TEST(Maps, arePaintedFromTheirCells) {
       << "the hut stands with its foot in the cell's middle";
   EXPECT_EQ(colorAt("s7/s7_0_1.atf", 194, 190), "lime");
   EXPECT_EQ(colorAt("android/s7_s.atf", 1000, 500), "blue") << "the small picture holds the whole map";
+}
+
+// Who comes into a place by any way reaches everybody in it, every beast, plant and exit; and each way leads
+// back.
+TEST(Maps, leadEverywhere) {
+  Value places = readSource("content/table/places.json")["scene"], robots = Value::object();
+  for (const char* kind : {"people", "beasts"})
+    for (auto [id, row] : readSource(std::string("content/table/") + kind + ".json")["robot"].items())
+      robots.set(id, row);
+  for (auto [id, place] : places.items()) {
+    TownMap map = readMap("content/map/" + std::string(id) + ".txt");
+    auto isFree = [&](int x, int y) {
+      return x >= 0 && y >= 0 && x < map.width() && y < map.height() && walkFlag(map.at(x, y)) != 1;
+    };
+    auto cellOf = [](const Value& there) { return std::pair(there["posX"].i(), there["posY"].i()); };
+    std::vector<std::pair<int, int>> way{cellOf(place["exits"][0])};
+    std::set<std::pair<int, int>> seen(way.begin(), way.end());
+    while (!way.empty()) {
+      auto [x, y] = way.back();
+      way.pop_back();
+      for (int dx = -1; dx <= 1; ++dx)
+        for (int dy = -1; dy <= 1; ++dy)
+          if (isFree(x + dx, y + dy) && seen.emplace(x + dx, y + dy).second) way.emplace_back(x + dx, y + dy);
+    }
+    for (const Value& exit : place["exits"]) {
+      EXPECT_TRUE(seen.contains(cellOf(exit)) && isFree(exit["posX"].i(), exit["posY"].i()))
+          << id << " to " << exit["id"].i();
+      bool leadsBack = false;
+      for (const Value& back : places[exit["id"].s()]["exits"]) leadsBack |= back["id"].s() == id;
+      EXPECT_TRUE(leadsBack) << id << " to " << exit["id"].i();
+    }
+    for (const char* kind : {"npc", "monster"})
+      for (auto [who, there] : place[kind].items()) {
+        EXPECT_TRUE(seen.contains(cellOf(there))) << who << " in " << id;
+        EXPECT_TRUE(who.starts_with("509") || robots.has(who)) << who << " in " << id << " has no row";
+      }
+  }
 }
