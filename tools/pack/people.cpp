@@ -140,10 +140,12 @@ std::string person(const Value& wear, const Heading& heading, const Pose& pose) 
   if (heading.fromBehind())
     upper += use(part("behind")) + use(part("hat")) + use("head-" + face);
   else
-    upper =
-        use(part("behind")) + upper + use(part("hat")) + use("face-" + face) + use(part("hair") + "-" + face);
-  return fmt::format("<g color=\"{}\" transform=\"{}\">{}<g transform=\"{}\">{}</g></g>", part("color"),
-                     body.whole, legs, body.upper, upper);
+    upper = use(part("behind")) + upper + use(part("hat")) + use("face-" + face) + use(part("beard")) +
+            use(part("hair") + "-" + face) + use(part("brim"));
+  bool stone = wear["stone"].i();
+  return fmt::format("<g color=\"{}\" transform=\"{}\" {}>{}<g transform=\"{}\">{}</g></g>", part("color"),
+                     body.whole, stone ? "filter=\"url(#petrify)\"" : "", use(stone ? "pedestal" : "") + legs,
+                     body.upper, upper);
 }
 
 // The weapon alone, with the fist that holds it: it is drawn over the body, or behind it.
@@ -213,7 +215,8 @@ Job plan(const Source& source, const Value& what, const Value& movement, const V
     for (int frame = 0; frame < job.columns; ++frame) {
       std::string one = source.draw(what, Heading(isFront ? 4 : row), Pose(movement, frame));
       job.shapes += fmt::format("<g transform=\"translate({} {}) scale({})\" stroke-linejoin=\"round\">",
-                                (frame + .5) * view.canvas, (row + .5) * view.canvas, view.scale);
+                                (frame + .5) * view.canvas, (row + .5) * view.canvas,
+                                view.scale * (what["child"].i() ? .74 : 1));
       if (source.shadow) job.shapes += fmt::format("<ellipse {} fill=\"url(#foot-shadow)\"/>", source.shadow);
       job.shapes += "<g class=\"ink\">" + one + "</g><g class=\"plain\">" + one + "</g></g>";
     }
@@ -237,12 +240,24 @@ void run(const Job& job, const std::string& defined, bool forPeople) {
   if (forPeople) writeFile(job.files[0] + ".png", encodePng(sheet));
 }
 
+// Somebody who talks, from the hips up.
+void drawPortrait(const std::string& file, const std::string& one, const std::string& defined) {
+  constexpr int width = 270, height = 340;
+  constexpr double density = 1.5;
+  std::string all = fmt::format(
+      R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 {} {}">{}<g class="talks" stroke-linejoin="round" )"
+      R"(transform="translate(135 462) scale(3.25) "><g class="ink">{}</g><g class="plain">{}</g></g></svg>)",
+      width, height, defined, one, one);
+  writeFile(file, encodePng(drawSvg(file, all, int(width * density), int(height * density))));
+}
+
 const Command people(
     "people", "CONTENT TARGET [png]",
     "draws the bodies of the world and writes their movements; png: beside each a picture for you to look at",
     [](const Arguments& a) {
       Value all = readSource(a[0] + "/art/people.json");
       std::vector<Job> jobs;
+      std::vector<std::pair<std::string, std::string>> portraits;  // file and shapes
       for (const Source& source : sources)
         for (auto [folder, what] : all[source.figures].items()) {
           std::vector<std::string> folders{std::string(folder)};
@@ -255,6 +270,11 @@ const Command people(
           bool stands = what["stands"].i();
           for (auto [name, movement] : all[source.movements].items())
             if (!stands || name == "idle") add(name, world, stands);
+          if (stands) {
+            portraits.emplace_back(a[1] + "/assets/folk" + folders[0].substr(folders[0].rfind('/')) + ".png",
+                                   person(what, Heading(4), Pose(all["movements"]["idle"], 0)));
+            continue;
+          }
           for (std::string& path : folders) path = "icon/neiguan/android" + path.substr(path.rfind('/'));
           add("idle", window, true);
         }
@@ -263,7 +283,12 @@ const Command people(
       std::vector<std::future<void>> workers;
       for (unsigned i = 0; i < std::thread::hardware_concurrency(); ++i)
         workers.push_back(std::async(std::launch::async, [&] {
-          for (size_t index; (index = next++) < jobs.size();) run(jobs[index], defined, a.size() > 2);
+          for (size_t index; (index = next++) < jobs.size() + portraits.size();)
+            if (index < jobs.size())
+              run(jobs[index], defined, a.size() > 2);
+            else
+              drawPortrait(portraits[index - jobs.size()].first, portraits[index - jobs.size()].second,
+                           defined);
         }));
       for (auto& worker : workers) worker.get();
     });
