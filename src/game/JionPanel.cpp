@@ -2,9 +2,10 @@
 
 #include "format/Json.h"
 #include "game/Feature.h"
+#include "game/GlobalVar.h"
 
 namespace {
-constexpr int today = GlobalVar::LUA_FACEID_JINRISHOUCHONG;
+constexpr int welfare = JionPanel::LUA_FULIDATING_DATA, today = 1008;
 
 std::map<int, Value>& blocks = GlobalVar::fresh<std::map<int, Value>>();
 
@@ -23,13 +24,14 @@ class BlockControl : public BaseControl {
     Result<Value> block = readJson(m.readStr());
     if (!block || !group) return;
     if (group == today)  // the day's part of the welfare block
-      blocks[GlobalVar::LUA_FULIDATING_DATA].set(std::to_string(today), (*block)[today]);
+      blocks[welfare].set(std::to_string(today), (*block)[today]);
     else
       blocks[group] = *block;
-    SendEvent(EventControl::upopentimedata, group == today ? int(GlobalVar::LUA_FULIDATING_DATA) : group);
+    SendEvent(EventControl::upopentimedata, group == today ? welfare : group);
   }
 };
-const Feature feature = Feature().data<BlockControl>(Feature::state);
+const Feature feature =
+    Feature().data<BlockControl>(Feature::state).block(JionPanel::LUA_INITYOUSHANGBTNDATA);
 }  // namespace
 
 const Value& JionPanel::getOpenFunction(int group) { return blocks[group]; }

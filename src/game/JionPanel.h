@@ -1,6 +1,5 @@
 #pragma once
 #include "base/EventControl.h"
-#include "game/GlobalVar.h"
 
 namespace EventControl {
 inline constexpr Event<int> sendawardgiftdata{"sendawardgiftdata"};  // asks for a block again
@@ -11,11 +10,27 @@ inline constexpr Event<int> upopentimedata{"upopentimedata"};        // a block 
 // names those that it reads, `Feature().block(group)`, and they are asked for as the character enters the
 // game. A block or an entry that has not come is none.
 namespace JionPanel {
+enum Group {
+  LUA_FULIDATING_DATA = 1000,      // welfare, by activity
+  LUA_INITYOUSHANGBTNDATA = 1111,  // when the server was opened and merged, and its switches
+  LUA_KAIFUOPEND = 2000,           // events of the opening
+  LUA_KAIFUFULI = 2100,            // its welfare
+  LUA_HEFUDATA = 3000,
+  LUA_NPC = 4000,  // what NPCs are for today
+  LUA_TEHUI = 8000,
+  LUA_HEFU = 8100,
+  LUA_GONGNENGYUGAO = 9000,  // what comes next
+  LUA_JIERI = 9999,          // festivals
+  LUA_KAIFUMUBIAO = 10999,
+  LUA_ZiziRuviZi = 20000,
+  LUA_YUANBAO = 29999
+};
+
 const Value& getOpenFunction(int group);  // all of a block
 const Value& entry(int group, int id);
 
-inline const Value& getAwardObj(int activity) { return entry(GlobalVar::LUA_FULIDATING_DATA, activity); }
-inline const Value& getOpenKaifu(int event) { return entry(GlobalVar::LUA_KAIFUOPEND, event); }
-inline const Value& getOpenKaifuFuli(int event) { return entry(GlobalVar::LUA_KAIFUFULI, event); }
-inline const Value& getJieRiById(int event) { return entry(GlobalVar::LUA_ACTIVITY[2], event); }
+inline const Value& getAwardObj(int activity) { return entry(LUA_FULIDATING_DATA, activity); }
+inline const Value& getOpenKaifu(int event) { return entry(LUA_KAIFUOPEND, event); }
+inline const Value& getOpenKaifuFuli(int event) { return entry(LUA_KAIFUFULI, event); }
+inline const Value& getJieRiById(int event) { return entry(LUA_JIERI, event); }
 }  // namespace JionPanel

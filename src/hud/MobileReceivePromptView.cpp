@@ -20,6 +20,9 @@ MobileReceivePromptView::MobileReceivePromptView() {
   rootui->mouseEnabled = false;
   pushMeagss(EventControl::receivePrompt, on<&MobileReceivePromptView::push>(this));
   UILayout::layout(rootui, 0.25, 0.75);
+  // Windows leave the lower edge free.
+  pushMeagss(EventControl::mobiletask_show,
+             on(this, [this](bool free) { UILayout::layout(rootui, 0.25, free ? 0.75 : 0.85); }));
   addToStage();
 }
 

@@ -20,6 +20,9 @@ class SceneChange : public UI3D {
     };
     pushMeagss(EventControl::sceneenter, on<&SceneChange::leave>(this));
     pushMeagss(EventControl::minmapChangeid, on<&SceneChange::enter>(this));
+    pushMeagss(EventControl::mobiletask_show, on(this, [this](bool free) {
+                 if (tracker_ && tracker_->rootui) tracker_->rootui->setVisible(free);
+               }));
   }
 
  private:

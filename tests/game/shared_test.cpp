@@ -9,12 +9,10 @@ TEST(SharedState, theReturnToTheLoginForgetsSomeAndKeepsTheRest) {
   GlobalVar::isMai = false;
   GlobalVar::exp_ci = 7;
   GlobalVar::isFimely = false;
-  GlobalVar::ZiziRuviZiNum.push_back(1);
   GlobalVar::dispose();
   EXPECT_FALSE(GlobalVar::caiji);
   EXPECT_TRUE(GlobalVar::isMai);
   EXPECT_EQ(GlobalVar::exp_ci, 0);
-  EXPECT_TRUE(GlobalVar::ZiziRuviZiNum.empty());
   EXPECT_FALSE(GlobalVar::isFimely);
   GlobalVar::isFimely = true;
 }

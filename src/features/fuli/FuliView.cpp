@@ -15,5 +15,5 @@ const Feature feature =
     Feature()
         .window<FuliView>("fuli")
         .gate("kaifu", [](MenuParams& want) { want.type = "fuli"; })
-        .button({.name = "btn_fuli", .skin = "png.states.round-menu", .label = "福利", .window = "fuli"});
+        .button({.name = "btn_fuli", .skin = "png.states.round-note", .label = "福利", .window = "fuli"});
 }  // namespace
