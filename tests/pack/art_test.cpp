@@ -2,6 +2,7 @@
 
 #include <filesystem>
 
+#include "base/Text.h"
 #include "format/ATFDecoder.h"
 #include "format/Amf3.h"
 #include "run.h"
@@ -78,6 +79,23 @@ TEST_F(Pictures, borrowPartsAndMove) {
       "data-parts='parts'");
   EXPECT_EQ(colorAt(drawArt(content + "art", 1, "b").at("moving").picture, 4, 4), "red");
   EXPECT_EQ(colorAt(drawArt(content + "art", 1, "b", .25).at("moving").picture, 4, 4), "clear");
+}
+
+TEST_F(Pictures, ofOneKindComeInAllMakes) {
+  add("a.svg",
+      R"(<defs><g id="make-1" color="red" fill="blue"></g><g id="make-7" color="lime" fill="red"></g></defs>
+  <g id="sword-*"><rect width="8" height="8" fill="none"/>
+    <path d="M0 0H8V4H0Z" fill="currentColor"/><path d="M0 4H8V8H0Z"/>
+  </g>
+)");
+  std::string text = readText(content + "art/a.svg");
+  writeFile(content + "art/a.svg", bytesOf(replaceAll(text, "width=\"40\"", "width=\"100\"")));
+  auto art = drawArt(content + "art", 1);
+  ASSERT_EQ(art.size(), 2u);
+  EXPECT_EQ(colorAt(art.at("sword-1").picture, 4, 2), "red");
+  EXPECT_EQ(colorAt(art.at("sword-1").picture, 4, 6), "blue");
+  EXPECT_EQ(colorAt(art.at("sword-7").picture, 4, 2), "lime");
+  EXPECT_EQ(colorAt(art.at("sword-7").picture, 4, 6), "red");
 }
 
 TEST_F(Pictures, mistakesAreTold) {

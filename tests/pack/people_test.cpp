@@ -6,8 +6,7 @@
 
 TEST(People, holdTheirWeaponsWhereTheyFace) {
   std::string content = testing::TempDir() + "/people/", target = testing::TempDir() + "/people-out/";
-  for (const char* empty : {"figure", "beast"})
-    writeFile(content + "art/" + empty + ".svg", bytesOf("<svg></svg>"));
+  writeFile(content + "art/figure.svg", bytesOf("<svg></svg>"));
   writeFile(content + "art/people.svg",
             bytesOf("<svg><path id='sword' fill='red' d='M-2 0H2V-60H-2Z'/></svg>"));
   writeFile(content + "art/people.json", bytesOf(R"({
@@ -31,4 +30,26 @@ TEST(People, holdTheirWeaponsWhereTheyFace) {
   EXPECT_GT(middle(8).second, middle(0).second + 20) << "towards the viewer, and away";
   EXPECT_EQ(readFile(target + "assets/player/a_2/attack.dat"),
             readFile(target + "assets/player/a/attack.dat"));
+}
+
+TEST(Beasts, moveTheirPartsByTheirManner) {
+  std::string content = testing::TempDir() + "/beasts/", target = testing::TempDir() + "/beasts-out/";
+  writeFile(content + "art/beast.svg", bytesOf("<svg><path id='leg' fill='red' d='M-2 0H2V30H-2Z'/></svg>"));
+  auto draw = [&](const std::string& manner) {
+    writeFile(
+        content + "art/beasts.json",
+        bytesOf(R"({"manners": {"walks": {"idle": {"frames": 1}, "walk": {"frames": 2, "leg": [40, -40]}}},
+                "beasts": {"5": {"size": 1, "light": 1, "manner": ")" +
+                manner + R"(", "parts": [["leg", -20, -30, "far-front"]]}}})"));
+    return run("beasts", {content, target});
+  };
+  EXPECT_EQ(draw("flies"), "beasts.json: 5 has no manner");
+  ASSERT_EQ(draw("walks"), "");
+  Value file = ReadObj::readOBJ(readFile(target + "assets/icon/npc/android/5/walk.dat"));
+  const Value& frames = file["ts"];
+  ASSERT_EQ(frames.size(), 10u) << "in all directions";
+  EXPECT_EQ(frames[9]["n"].s(), "41");
+  EXPECT_EQ(frames[0]["x"], frames[8]["x"]) << "drawn once";
+  auto left = [&](size_t frame) { return frames[frame]["fx"].d() - file["info"]["w"].d() / 2; };
+  EXPECT_GT(left(0), left(1) + 5) << "first forward, then back";
 }

@@ -83,7 +83,7 @@ std::string at(double moment, const std::string& text) {
 
 // A drawing with what the files named in its `data-parts` define.
 std::string source(const std::filesystem::path& file, double moment) {
-  std::string text = at(moment, readText(file));
+  std::string text = inEachMake(at(moment, readText(file)));
   XmlNode root = expect(readXml(text), file);
   std::string parts;
   for (std::string_view name : split(root.attribute("data-parts"), " ")) {

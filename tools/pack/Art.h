@@ -22,6 +22,9 @@ std::map<std::string, Drawing> drawArt(const std::string& folder, double scale,
 // An SVG document as a picture; `name` is for messages.
 Bitmap drawSvg(const std::string& name, const std::string& source, int width, int height);
 
+// A family in which each kind of thing, "sword-*", is drawn in all its makes; see content/art/README.md.
+std::string inEachMake(const std::string& drawing);
+
 // What files of drawings hold, to be referred to by id in a document of one's own.
 std::string drawnShapes(const std::string& folder, std::initializer_list<const char*> families);
 

@@ -31,7 +31,7 @@ Part trim(const Bitmap& whole) {
 }  // namespace
 
 Bytes packFrames(const std::string& name, const std::vector<Frame>& frames, double density,
-                 ATFDecoder::Kind kind) {
+                 ATFDecoder::Kind kind, int directions) {
   std::vector<Part> parts;
   std::vector<const Bitmap*> pictures;
   for (const Frame& frame : frames) parts.push_back(trim(frame.picture));
@@ -60,14 +60,15 @@ Bytes packFrames(const std::string& name, const std::vector<Frame>& frames, doub
   {
     std::lock_guard lock(oneThread);
     Value list = Value::list();
-    for (size_t i = 0; i < parts.size(); ++i)
-      list.push(Value::object({{"n", frames[i].name},
-                               {"x", sheet.places[i].x},
-                               {"y", sheet.places[i].y},
-                               {"w", parts[i].picture.width},
-                               {"h", parts[i].picture.height},
-                               {"fx", parts[i].x},
-                               {"fy", parts[i].y}}));
+    for (int direction = 0; direction < std::max(directions, 1); ++direction)
+      for (size_t i = 0; i < parts.size(); ++i)
+        list.push(Value::object({{"n", (directions ? std::to_string(direction) : "") + frames[i].name},
+                                 {"x", sheet.places[i].x},
+                                 {"y", sheet.places[i].y},
+                                 {"w", parts[i].picture.width},
+                                 {"h", parts[i].picture.height},
+                                 {"fx", parts[i].x},
+                                 {"fy", parts[i].y}}));
     Value info = Value::object({{"t", 2},
                                 {"w", frames[0].picture.width},
                                 {"h", frames[0].picture.height},

@@ -104,6 +104,7 @@ void addItems(const Value& rule, Value& rows, const std::string& file) {
           for (auto [name, value] : from.items())
             if (name != "gives" && name != "power" && name != "sexes") row.set(name, value);
         row.set("name", replaceAll(kind["name"].s(), "*", make.fields["name"].s()));
+        if (row.has("jid")) row.set("jid", replaceAll(row["jid"].s(), "*", std::to_string(make.number)));
         int id = int(toNumber(first)) + (sex ? 2 * make.number - 2 + sex : make.number);
         if (sex) row.set("sex", sex), row.set("look", kind["look"].i() + sex);
         const Value &power = make.fields["power"], &level = make.fields["lvl"];

@@ -65,6 +65,16 @@ std::vector<Skin> skins(const Art& art, const Value& packs, const std::string& p
   return all;
 }
 
+// A skill's drawing bears its id; the same is shown for what it breaks through to.
+std::vector<std::string> namesOf(const Art::value_type& drawing) {
+  const std::string& id = drawing.first;
+  std::vector<std::string> names{"comp/" + id};
+  if (drawing.second.family == "skill" && isdigit(uint8_t(id[0])))
+    for (const std::string& skill : {id, std::to_string(std::stoi(id) + 100)})
+      names.push_back("skill/" + skill + "_2");
+  return names;
+}
+
 // An atlas pack: comp/ID.png for each drawing, states/ID.png for those with several states, and other names
 // of them.
 void writePack(const std::string& file, const std::vector<Skin>& skins, const Value& names) {
@@ -94,7 +104,8 @@ void writePack(const std::string& file, const std::vector<Skin>& skins, const Va
     };
     int height = parts[0]->second.picture.height;
     for (size_t part = 0; part < parts.size(); ++part)
-      images.set("comp/" + parts[part]->first + ".png", record(y + int(part) * height, height));
+      for (const std::string& name : namesOf(*parts[part]))
+        images.set(name + ".png", record(y + int(part) * height, height));
     if (parts.size() == 1) continue;
     Value all = record(y, skins[i].picture.height);
     if (skins[i].key.starts_with("states/")) all.set("s", int(parts.size()));

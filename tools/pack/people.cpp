@@ -165,31 +165,12 @@ std::string weapon(const Value& what, const Heading& heading, const Pose& pose) 
           fmt::format("rotate({:.2f}) scale(1 {:.3f})", seen.angle(), std::clamp(seen.length(), .5, 1.))));
 }
 
-// Beasts are drawn from their left side, and show the other one: who goes up or down turns a little.
-std::string beast(const Value& what, const Heading& heading, const Pose& pose) {
-  auto part = [&](const char* name, const Value& joint, double angle) {
-    return use(fmt::format("{}-{}", what["beast"].s(), name),
-               fmt::format("translate({} {}) rotate({:.2f})", joint[0].d(), joint[1].d(), angle));
-  };
-  auto legs = [&](const char* name, const Value& joints, double swing) {
-    return part(name, joints[0], swing + pose["spread"]) + part(name, joints[1], -swing - pose["spread"]);
-  };
-  std::string all = part("tail", what["tail"], pose["tail"]) + legs("far-leg", what["far"], pose["leg"]) +
-                    use(what["beast"].s() + "-trunk") + legs("near-leg", what["near"], -pose["leg"]) +
-                    part("head", what["head"], pose["head"]);
-  double turn = 4 * (heading.direction - 2), size = what["size"].d();
-  return fmt::format(
-      "<g transform=\"scale({:.3f} {:.3f}) translate({:.2f} {:.2f}) rotate({:.2f} 0 -20)\">{}</g>",
-      -size * (.85 + .15 * heading.aside()), size, -pose["leap"], -pose["rise"], pose["lean"] - turn, all);
-}
-
 struct Source {
   const char *figures, *movements;  // in people.json
   std::string (*draw)(const Value&, const Heading&, const Pose&);
   const char* shadow;  // its size
 };
 constexpr Source sources[] = {{"people", "movements", person, "rx=\"27\" ry=\"8\""},
-                              {"beasts", "gaits", beast, "rx=\"43\" ry=\"10\""},
                               {"weapons", "movements", weapon, nullptr}};
 
 // Where figures are seen.
@@ -278,7 +259,7 @@ const Command people(
           for (std::string& path : folders) path = "icon/neiguan/android" + path.substr(path.rfind('/'));
           add("idle", window, true);
         }
-      std::string defined = drawnShapes(a[0] + "/art", {"figure", "people", "beast"});
+      std::string defined = drawnShapes(a[0] + "/art", {"figure", "people"});
       std::atomic<size_t> next = 0;
       std::vector<std::future<void>> workers;
       for (unsigned i = 0; i < std::thread::hardware_concurrency(); ++i)
