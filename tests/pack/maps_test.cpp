@@ -25,13 +25,12 @@ std::string colorAt(const std::string& file, int x, int y) {
 
 TEST(Maps, arePaintedFromTheirCells) {
   writeFile(content + "art/world.svg", bytesOf(R"(<svg xmlns="http://www.w3.org/2000/svg">
-    <g id="tuft"><rect/><g/></g><g id="lotus"><rect/><g/></g><g id="ripple"><rect/><g/></g>
-    <g id="fallen-leaves"><rect/><g/></g>
     <g id="hut" transform='translate(500 0)'><rect width="60" height="100" fill="none"/>
       <g transform='translate(30 100)'><rect x="-30" y="-100" width="60" height="100"/></g></g></svg>)"));
   writeFile(content + "art/town.svg", bytesOf(R"(<svg xmlns="http://www.w3.org/2000/svg"><defs><g id="ground">
     <rect width="999" height="999" fill="lime"/><use href="#paving" fill="red"/><use href="#water" fill="blue"/>
     </g></defs></svg>)"));
+  writeFile(content + "art/land.svg", bytesOf("<svg></svg>"));
   writeFile(content + "map/legend.json", bytesOf(R"({"H": "hut"})"));
   writeFile(content + "map/7.txt", bytesOf("....,,,,,,\n....,,,,,,\n....,,,,,,\n....,,,#,,\n....,,,H,,\n"
                                            "....,,,,,,\n....,,,,~~\n....,,,,~~\n"));
@@ -55,8 +54,8 @@ TEST(Maps, leadEverywhere) {
       robots.set(id, row);
   for (auto [id, place] : places.items()) {
     TownMap map = readMap("content/map/" + std::string(id) + ".txt");
-    auto isFree = [&](int x, int y) {
-      return x >= 0 && y >= 0 && x < map.width() && y < map.height() && walkFlag(map.at(x, y)) != 1;
+    auto canStand = [&](int x, int y) {
+      return x >= 0 && y >= 0 && x < map.width() && y < map.height() && isFree(map.at(x, y));
     };
     auto cellOf = [](const Value& there) { return std::pair(there["posX"].i(), there["posY"].i()); };
     std::vector<std::pair<int, int>> way{cellOf(place["exits"][0])};
@@ -66,10 +65,11 @@ TEST(Maps, leadEverywhere) {
       way.pop_back();
       for (int dx = -1; dx <= 1; ++dx)
         for (int dy = -1; dy <= 1; ++dy)
-          if (isFree(x + dx, y + dy) && seen.emplace(x + dx, y + dy).second) way.emplace_back(x + dx, y + dy);
+          if (canStand(x + dx, y + dy) && seen.emplace(x + dx, y + dy).second)
+            way.emplace_back(x + dx, y + dy);
     }
     for (const Value& exit : place["exits"]) {
-      EXPECT_TRUE(seen.contains(cellOf(exit)) && isFree(exit["posX"].i(), exit["posY"].i()))
+      EXPECT_TRUE(seen.contains(cellOf(exit)) && canStand(exit["posX"].i(), exit["posY"].i()))
           << id << " to " << exit["id"].i();
       bool leadsBack = false;
       for (const Value& back : places[exit["id"].s()]["exits"]) leadsBack |= back["id"].s() == id;

@@ -1,10 +1,12 @@
 #include "TownMap.h"
 
+#include <filesystem>
+
 #include "Command.h"
 #include "base/Text.h"
 
 TownMap readMap(const std::string& file) {
-  TownMap map;
+  TownMap map{std::filesystem::path(file).stem(), {}};
   std::string text = readText(file);
   for (std::string_view line : split(text, "\n"))
     if (!line.empty()) map.rows.emplace_back(line);
@@ -15,7 +17,4 @@ TownMap readMap(const std::string& file) {
   return map;
 }
 
-uint8_t walkFlag(char cell) {
-  if (cell == 'o') return 2;
-  return cell == '#' || cell == '~' || cell == '*' || cell == '^' || (cell >= 'A' && cell <= 'Z') ? 1 : 0;
-}
+bool isFree(char cell) { return cell == '.' || cell == ',' || cell == '=' || (cell >= 'a' && cell <= 'z'); }

@@ -6,6 +6,7 @@
 struct TownMap {
   static constexpr int cellWidth = 60, cellHeight = 40;  // in pixels of the map
 
+  std::string name;  // of its file: the scene
   std::vector<std::string> rows;
 
   int width() const { return int(rows[0].size()); }
@@ -15,5 +16,4 @@ struct TownMap {
 
 TownMap readMap(const std::string& file);
 
-// What the game's grid says of a cell: 1 nobody walks here, 2 who stands here is behind something, 0 free.
-uint8_t walkFlag(char cell);
+bool isFree(char cell);  // for everybody to walk there

@@ -1,0 +1,51 @@
+#pragma once
+#include <map>
+#include <string>
+#include <vector>
+
+#include "TownMap.h"
+#include "base/Value.h"
+
+// The same number between 0 and 1 for the same place, whoever builds.
+double chance(int x, int y, int what);
+
+// What stands and lies on the maps. map/legend.json names the drawing of each letter, art/world.svg, town.svg
+// and land.svg hold the drawings.
+class Scenery {
+ public:
+  explicit Scenery(const std::string& content);
+
+  struct Piece {
+    double x, y;                      // its foot in the file
+    double left, top, width, height;  // its picture, from its foot
+    bool isFlat;                      // lies on the ground, below all that stands
+  };
+  const Piece& piece(const std::string& name) const;
+  const std::string& shapes() const { return shapes_; }  // of all files, to be used by their ids
+
+  // What the legend says for this map, or else for all.
+  const Value& legend(const TownMap& map, std::string_view key) const;
+
+  struct Thing {
+    std::string name;
+    double x, y, scale;  // its foot, in the map's pixels
+    bool mirrored;
+  };
+  std::vector<Thing> things(const TownMap& map) const;  // from back to front
+
+  // For each cell, row by row, whether somebody who stands there is mostly behind something.
+  std::vector<bool> hidden(const TownMap& map);
+
+ private:
+  struct Mask {
+    int width, height;
+    std::vector<bool> full;
+  };
+  void drawMasks();
+  bool covers(const Thing& thing, double x, double y) const;
+
+  std::string shapes_;
+  Value legend_;
+  std::map<std::string, Piece> pieces_;
+  std::map<std::string, Mask> masks_;
+};
