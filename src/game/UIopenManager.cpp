@@ -1,6 +1,7 @@
 #include "game/UIopenManager.h"
 
 #include <algorithm>
+#include <set>
 
 #include "data/Soundconfig.h"
 #include "game/Claims.h"
@@ -39,6 +40,9 @@ bool anyOpen(Fits fits) {
 
 // Places
 
+std::set<std::string>& paired =
+    GlobalVar::fresh<std::set<std::string>>();  // beside a partner, or just left alone
+
 void glide(Dialog& dialog, Point to, double seconds) {
   if (dialog.x() != to.x || dialog.y() != to.y) Tween::to(&dialog, seconds, {.x = to.x, .y = to.y});
 }
@@ -47,6 +51,7 @@ void glide(Dialog& dialog, Point to, double seconds) {
 // other.
 void pair(Dialog& left, Dialog& right) {
   constexpr double time = 0.4;
+  paired.insert({left.name, right.name});
   double wide = StageObj::stageWidth(), x = (wide - left.width() - right.width()) / 2;
   double y = (StageObj::stageHeight() - left.height()) / 2;
   glide(left, {std::max(x, 0.), y}, time);
@@ -59,8 +64,8 @@ Dialog* firstOpen(const std::vector<std::string>& names) {
   return nullptr;
 }
 
-// Beside its partner, else in the middle.
-void place(const std::string& name, Dialog& dialog) {
+// Beside its partner, else in the middle. There it only goes when something has changed for it.
+void place(const std::string& name, Dialog& dialog, bool newScreen) {
   constexpr double time = 0.6;
   const WindowRules& rules = rulesOf(name);
   if (rules.fixed || !dialog.popupCenter) return;
@@ -71,6 +76,7 @@ void place(const std::string& name, Dialog& dialog) {
     if (std::ranges::count(rulesOf(other).left, name)) return pair(dialog, *window);
     if (std::ranges::count(rulesOf(other).right, name)) return pair(*window, dialog);
   }
+  if (!paired.erase(name) && !newScreen) return;
   Point from{dialog.x(), dialog.y()};
   dialog.place();
   Point middle{dialog.x(), dialog.y()};
@@ -78,16 +84,17 @@ void place(const std::string& name, Dialog& dialog) {
   glide(dialog, middle, time);
 }
 
-void placeAll() {
+void placeAll(bool newScreen) {
   for (const auto& [name, dialog] : DialogDic)
-    if (dialog->isPopup()) place(name, *dialog);
+    if (dialog->isPopup()) place(name, *dialog, newScreen);
 }
+void resized() { placeAll(true); }
 
 // The frame of play makes room for windows, and those that belong together for each other.
 void changed() {
   bool open = anyOpen([](const WindowRules& rules) { return !rules.module; });
   if (std::exchange(GlobalVar::isOpenModule, open) != open) SendEvent(EventControl::mobiletask_show, !open);
-  placeAll();
+  placeAll(false);
 }
 
 // Windows about somebody
@@ -102,7 +109,7 @@ void checkDistance() {
   std::vector<Near> all = std::exchange(about, {});
   for (const Near& one : all) {
     if (!UIopenManager::isOpen(one.window)) continue;
-    if (UIopenManager::isNear && UIopenManager::isNear(one.actor, rulesOf(one.window).distance))
+    if (!UIopenManager::isNear || UIopenManager::isNear(one.actor, rulesOf(one.window).distance))
       about.push_back(one);
     else
       UIopenManager::closeDialog(one.window);
@@ -142,7 +149,7 @@ void UIopenManager::Open(MenuParams want) {
   if (!window || !GongnengIsOpen::isOpenlvl(want.type)) return;
   if (want.action == MenuParams::CLOSE) return closeDialog(want.type);
   App::dialog->events().pushMeagss(DialogManager::DialogClose, on<changed>());
-  App::stage.pushMeagss(App::RESIZE, on<placeAll>());
+  App::stage.pushMeagss(App::RESIZE, on<resized>());
 
   Ref<Dialog>& dialog = DialogDic[want.type];
   if (!dialog) {

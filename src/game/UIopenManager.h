@@ -51,7 +51,7 @@ std::vector<std::string> names();     // of all that features brought
 
 // The window is about somebody: as MenuParams::actor, for one that is open.
 void addDisclose(Int64 actor, const std::string& name);
-// The world tells whether an actor stands within so many cells of the own character.
+// The world tells whether an actor stands within so many cells of the own character. Without one all do.
 inline bool (*isNear)(Int64 actor, int cells) = nullptr;
 
 void sceneChange();  // the player leaves it

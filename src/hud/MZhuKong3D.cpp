@@ -4,7 +4,6 @@
 
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
-#include "hud/MenuButtons.h"
 #include "ui/App.h"
 #include "ui/Tween.h"
 
@@ -25,7 +24,6 @@ const Feature feature = Feature().hud<MZhuKong3D>().button(
 MZhuKong3D::MZhuKong3D() {
   rootui = make<UIBase3D>();
   for (const MenuButton& entry : Feature::buttons(MenuButton::menu)) {
-    if (entry.there && !entry.there()) continue;
     Ref<UIButton> button = menuButton(entry, size);
     button->clickHandler = on(this, [this, open = button->clickHandler](const PointerEvent& finger) {
       hideMenu();
@@ -33,8 +31,7 @@ MZhuKong3D::MZhuKong3D() {
     });
     button->setVisible(false);
     rootui->addChild(button);
-    buttons_.push_back(button);
-    windows_.push_back(entry.window);
+    buttons_.emplace_back(entry, button);
   }
   btn_hpmp_->name = "menu";
   btn_hpmp_->setSize(size, size);
@@ -54,20 +51,26 @@ void MZhuKong3D::place() {
   rootui->setPosition((StageObj::stageWidth() - size) / 2, StageObj::stageHeight() - aboveEdge);
 }
 
-void MZhuKong3D::mark() { news_->setVisible(!open_ && std::ranges::any_of(windows_, RedDot::lit)); }
+void MZhuKong3D::mark() {
+  auto lit = [](const auto& button) { return RedDot::lit(button.first.window); };
+  news_->setVisible(!open_ && std::ranges::any_of(buttons_, lit));
+}
 
 // From the middle outwards, on the left and on the right in turn; more than fit stand in a row above.
 void MZhuKong3D::slide() {
   constexpr double time = 0.2;
   open_ = !open_;
   mark();
-  for (int i = 0; i < int(buttons_.size()); ++i) {
-    UIButton* button = buttons_[i];
+  int i = 0;
+  for (const auto& [entry, shown] : buttons_) {
+    if (entry.there && !entry.there() && open_) continue;
+    UIButton* button = shown;
     double x = apart * (i % inRow / 2 + 1) * (i % 2 ? 1 : -1), y = -apart * (i / inRow);
     if (open_) button->setVisible(true);
     Tween::to(button, time, {.x = open_ ? x : 0, .y = open_ ? y : 0, .done = on(button, [this, button] {
                                                                        button->setVisible(open_);
                                                                      })});
+    ++i;
   }
 }
 

@@ -1,6 +1,5 @@
 #pragma once
-#include "ui/UI3D.h"
-#include "ui/UIButton.h"
+#include "hud/MenuButtons.h"
 
 // The menu at the middle of the lower edge. Its button slides those that features have brought out to both
 // sides; a tap on the map takes them back. While it is closed it shows the red dot of any of them.
@@ -16,7 +15,6 @@ class MZhuKong3D : public UI3D {
 
   const Ref<UIButton> btn_hpmp_ = make<UIButton>("png.states.round-menu");
   const Ref<UIImage> news_ = make<UIImage>("png.comp.red-dot");
-  std::vector<Ref<UIButton>> buttons_;
-  std::vector<std::string> windows_;  // those behind the buttons
+  std::vector<std::pair<MenuButton, Ref<UIButton>>> buttons_;
   bool open_ = false;
 };

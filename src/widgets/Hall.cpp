@@ -20,6 +20,7 @@ void Hall::show(int index) {
 }
 
 void Hall::mark() {
+  if (!entries_.scene()) return;  // until it appears
   Value rows = Value::list();
   for (const Page& page : pages_)
     rows.push(Value::object(
