@@ -62,7 +62,7 @@ struct Crowd {
       data->spd = 250;
       data->equips = {{1, 1000 + i % 3}, {2, 2000 + i % 12}, {14, 3000 + i % 2}};
       data->px = 94 + i % 13, data->py = 95 + i / 13;
-      scene->addUser(data);
+      scene->add(data);
     }
     for (int i = 0; i < 60; ++i) frame();
   }

@@ -19,7 +19,7 @@ struct QuadVertex {
 
 // Everything that consists of textured rectangles: sprites, tiles, texts, bars. Quads that follow each other
 // and share blending and sampling are one draw call, whoever adds them, as long as they need no more than
-// four textures; the painter's order stays. A node whose material is a QuadPainter adds its own:
+// eight textures; the painter's order stays. A node whose material is a QuadPainter adds its own:
 //
 //   void Bar::draw(QuadBatch& quads) {
 //     QuadVertex* quad = quads.add(*texture, {.blend = blend});
@@ -95,7 +95,7 @@ class QuadBatch {
   const TextureSet* texture_ = nullptr;  // of the last quad
   uint32_t sampler_ = 0;                 // its own, in the highest byte
   Style style_;
-  std::array<Ref<TextureSet>, 4> textures_;  // of the batch
+  std::array<Ref<TextureSet>, 8> textures_;  // of the batch
   int textureCount_ = 0;
   std::optional<std::array<float, 4>> window_;  // of an outlined quad, which is a batch of its own
   QuadVertex* vertices_ = nullptr;              // of the slot, with room for so many quads
@@ -105,7 +105,7 @@ class QuadBatch {
   std::vector<Slot> slots_;
   std::vector<Spare> spares_;
   Ref<IndexBufferSet> indices_;
-  std::array<Ref<ProgramSet>, 3> programs_;  // for 1, 2 and 4 textures
+  std::array<Ref<ProgramSet>, 4> programs_;  // for 1, 2, 4 and 8 textures
   Ref<ProgramSet> outlined_;
 };
 

@@ -8,6 +8,7 @@
 #include "data/Definitions.h"
 #include "data/ItemConst.h"
 #include "data/MoreUtil.h"
+#include "engine/effect/EffectUtil.h"
 #include "game/UserData.h"
 #include "ui/App.h"
 #include "world/AnimalSonudControl.h"
@@ -16,6 +17,7 @@
 #include "world/FightPlay.h"
 #include "world/Hurteff.h"
 #include "world/MapUtil.h"
+#include "world/ThingSprite.h"
 #include "world/ThingUtil.h"
 
 namespace {
@@ -66,6 +68,20 @@ void Animal::fly(Point cell, bool charge) {
 
 Point Animal::walkEnding() const {
   return animalMove.paths.empty() ? pathPosition() : animalMove.paths.back();
+}
+
+void Animal::updateTask(int state) {
+  constexpr int none = -1, inProgress = 3, done = 4;
+  constexpr double overTheHead = 250;
+  if (std::exchange(taskState_, state) == state) return;
+  if (mark_) mark_->removeFromLayer();
+  mark_ = state == none ? nullptr
+                        : EffectUtil::getEffect(state == inProgress ? "wenhao-hui"
+                                                : state == done     ? "wenhao"
+                                                                    : "tanhao");
+  if (!mark_) return;
+  mark_->setY(overTheHead);
+  body->addeffect(mark_);
 }
 
 void Animal::moveOver() { setAction(AnConst::STAND); }
@@ -196,6 +212,7 @@ void Animal::Died() {
   anData().attacking = {};
   attacking_ = false;
   setAction(AnConst::DIE, true);
+  SendEvent(EventControl::thingDied, data);
   if (data->id == FightConfig::selectID()) FightConfig::clearSelectID();
   if (!kind().beast) return;
   AnimalSonudControl::play(data->cid, AnimalSonudControl::DIED);

@@ -1,6 +1,7 @@
 #pragma once
 #include "base/EventControl.h"
 #include "data/AnData.h"
+#include "engine/effect/Effect.h"
 #include "world/AnimalMove.h"
 #include "world/Thing.h"
 
@@ -41,6 +42,8 @@ class Animal : public Thing {
   // What fighting changes, as the server tells it: `type` says what, and what the values are.
   virtual void fightUpdate(int type, const std::vector<int>& values);
 
+  void updateTask(int state);  // the mark of a quest's state over an NPC, see TaskConfig; -1 none
+
   virtual void LoadBody();
   bool hoverTest(Point place) const override;
   void update(double milliseconds) override;
@@ -66,5 +69,7 @@ class Animal : public Thing {
   bool attacking_ = false;
   double attackTime_ = 0;  // milliseconds since the attack began
   int skill_ = 0;          // of it
-  Int64 attacker_;         // who wounded it last
+  int taskState_ = -1;
+  Ref<Effect> mark_;
+  Int64 attacker_;  // who wounded it last
 };

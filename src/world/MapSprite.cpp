@@ -107,6 +107,7 @@ void MapSprite::loadGrid(int change) {
 void MapSprite::gridLoaded(ByteView file) {
   if (!MapData::getInstance().setPathDataBa(file)) Log::error("a walk grid that cannot be read", lastid_);
   thingSprite->player->onEnterScene(UserData::getInstance().currPoint);
+  showCell({});
   maplayer2->changeID(lastid_);
   ScenceLoading::showProgress2(100, "准备连接地图");
   SceneState::set(SceneState::connecting);
@@ -125,6 +126,15 @@ void MapSprite::open() {
   if (!maplayer2->complete() && Clock::now() < patience_) return;
   App::timer.clearTimer(on<&MapSprite::open>(this));
   ScenceLoading::close();
+}
+
+void MapSprite::showCell(std::optional<Point> cell) {
+  Player& player = *thingSprite->player;
+  player.stopAction = bool(cell);
+  if (cell)
+    mapMove->setThing(make<MapPoint>(MapUtil::getRealPosition(*cell)), true);
+  else
+    mapMove->setThing(&player, true);
 }
 
 // Taps

@@ -111,6 +111,7 @@ void Thing::flash() {
 bool Thing::wanted() const {
   if (kind().beast) return GlobalVar::isShowMosters || AnKind::isBoss(data->cid);
   if (data->kind == AnKind::PET) return GlobalVar::isShowPets;
+  if (data->kind == AnKind::EFFECT) return GlobalVar::isShowScene;
   if (data->kind != AnKind::USER) return true;
   Int64 guild = static_cast<const UsData&>(*data).familyId;
   bool friendly = !guild.isZero() && guild == UserData::getInstance().data->familyId;

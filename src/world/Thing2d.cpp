@@ -78,12 +78,34 @@ bool nameless(const ThingData& thing) {
 void Thing2d::added() {
   if (ThingUtil::OnlyshowName(*thing_.data)) upDateName();
   updataBar();
+  for (auto& [name, sign] : signs_) ThingSprite::current->signs->addChild(sign.first);
 }
 
 void Thing2d::removeTolayer() {
   removeLines();
   if (bar_) bar_->removeFromLayer();
   bar_ = nullptr;
+  for (auto& [name, sign] : signs_) sign.first->removeFromLayer();
+}
+
+void Thing2d::setSign(const std::string& name, const Ref<UIBase3D>& sign, Point place) {
+  if (auto before = signs_.extract(name)) before.mapped().first->removeFromLayer();
+  if (!sign) return;
+  signs_[name] = {sign, place};
+  sign->setVisible(visible_);
+  if (thing_.inView()) ThingSprite::current->signs->addChild(sign);
+  upDatePos();
+}
+
+bool Thing2d::tapSign(Point at) const {
+  for (const auto& [name, entry] : signs_) {
+    const auto& [sign, place] = entry;
+    Rect area{sign->x(), sign->y(), sign->width(), sign->height()};
+    if (!visible_ || !sign->clickHandler || !area.contains(at)) continue;
+    sign->clickHandler(PointerEvent());
+    return true;
+  }
+  return false;
 }
 
 void Thing2d::ShowName(bool show) {
@@ -156,6 +178,7 @@ void Thing2d::upDatePos() {
   for (const Ref<TextLine>& line : lines_)
     if (line) line->setPosition(thing_.x() - line->textWidth() / 2, y -= lineHeight);
   if (bar_) bar_->setPosition(thing_.x(), head + (isPlayer(*thing_.data) ? twoBarsGap : barGap));
+  for (auto& [name, sign] : signs_) sign.first->setPosition(thing_.x() + sign.second.x, head + sign.second.y);
 }
 
 void Thing2d::setAlpha(double alpha) {
@@ -168,6 +191,7 @@ void Thing2d::setVisible(bool visible) {
   for (const Ref<TextLine>& line : lines_)
     if (line) line->setVisible(visible);
   if (bar_) bar_->setVisible(visible);
+  for (auto& [name, sign] : signs_) sign.first->setVisible(visible);
 }
 
 double Thing2d::getNameheight() const {

@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <map>
 #include <string>
 
 #include "base/Ref.h"
@@ -21,6 +22,11 @@ class Thing2d : public Counted {
   void updataBar();          // health or inner power has
   void upDatePos();
 
+  // Something else there: the sign of a camp, a button to tap. `place` counts from the head, upward below 0;
+  // null takes it away.
+  void setSign(const std::string& name, const Ref<UIBase3D>& sign, Point place = {});
+  bool tapSign(Point place) const;  // a tap at this place of the map was for one of them
+
   void setAlpha(double alpha);
   void setVisible(bool visible);
   double getNameheight() const;  // titles stand above it
@@ -33,5 +39,6 @@ class Thing2d : public Counted {
   Thing& thing_;
   std::array<Ref<TextLine>, lines> lines_;  // null where there is nothing to say
   Ref<Bar2d> bar_;                          // null while it is hidden
+  std::map<std::string, std::pair<Ref<UIBase3D>, Point>> signs_;
   bool visible_ = true;
 };

@@ -11,10 +11,15 @@
 #include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "ui/App.h"
+#include "world/ClinetAnimal.h"
 #include "world/FightConfig.h"
+#include "world/MapEffectControl.h"
 #include "world/MapSprite.h"
 #include "world/MapUtil.h"
+#include "world/Pet.h"
+#include "world/Produce.h"
 #include "world/ThingUtil.h"
+#include "world/ToolThing.h"
 
 namespace {
 
@@ -25,7 +30,8 @@ constexpr int longestFrame = 250;  // milliseconds; longer ones were no frames: 
 
 ThingSprite::ThingSprite() {
   current = this;
-  for (const Ref<GameObject3D>& layer : {bars, Ref<GameObject3D>(textLayer), Ref<GameObject3D>(textLayer2)}) {
+  for (const Ref<GameObject3D>& layer :
+       {bars, signs, Ref<GameObject3D>(textLayer), Ref<GameObject3D>(textLayer2)}) {
     layer->setScaleY(-1);
     layer->passIndex = 1;
     GlobalVar::engine->top3d->add(layer);
@@ -52,11 +58,53 @@ void ThingSprite::addThing(const Ref<Thing>& thing) {
   if (Thing* before = things.get(thing->id())) removeThing(before);
   things.add(thing);
   thing->setPathPosition({double(thing->data->px), double(thing->data->py)});
+  SendEvent(EventControl::thingCame, thing->data);
 }
 
-void ThingSprite::addUser(Ref<UsData> data) { addThing(make<User>(std::move(data))); }
+Ref<Thing> ThingSprite::add(Ref<ThingData> data) {
+  auto as = [&]<class Actor, class Record>() -> Ref<Thing> {
+    return make<Actor>(Ref<Record>(static_cast<Record*>(data.get())));
+  };
+  Ref<Thing> thing;
+  switch (data->kind) {
+    case AnKind::USER:
+    case AnKind::C_USER: thing = as.operator()<User, UsData>(); break;
+    case AnKind::PET: thing = as.operator()<Pet, PetData>(); break;
+    case AnKind::C_PET: thing = as.operator()<ClinetAnimal, AnData>(); break;
+    case AnKind::PRODUCE: thing = make<Produce>(data); break;
+    case AnKind::TOOL: thing = make<ToolThing>(data); break;
+    case AnKind::EXIT: thing = make<SceneExit>(data); break;
+    case AnKind::EFFECT:
+    case AnKind::ANQUAN:
+    case AnKind::HUOQIANG: thing = make<SceneEffect>(data); break;
+    default: thing = as.operator()<Animal, AnData>();
+  }
+  addThing(thing);
+  return thing;
+}
 
-void ThingSprite::addAnimal(Ref<AnData> data) { addThing(make<Animal>(std::move(data))); }
+Ref<Thing> ThingSprite::addClientAnimal(const TableKey& cid, Point cell, int kind, int faction) {
+  static uint32_t lastId = 10'000;
+  auto data = make<AnData>();
+  data->kind = kind;
+  data->cid = std::string_view(cid);
+  data->id = {++lastId};
+  data->faction = faction;
+  data->spd = 200;
+  MoreUtil::robot(*data);
+  data->hp = data->maxhp = 100;
+  data->px = int(cell.x), data->py = int(cell.y);
+  Ref<Thing> thing = add(data);
+  if (kind != AnKind::C_PET) return thing;
+  static_cast<ClinetAnimal&>(*thing).index = int(followers_.size());
+  followers_.push_back(data->cid);
+  return thing;
+}
+
+void ThingSprite::removeClientAnimal() {
+  followers_.clear();
+  for (const Ref<Thing>& follower : things.getListByKind(AnKind::C_PET)) removeThing(follower.get());
+}
 
 void ThingSprite::delAnimal(Int64 id) {
   if (Thing* thing = ThingUtil::getThingById(id); thing && thing != player) removeThing(thing);
@@ -66,6 +114,7 @@ void ThingSprite::removeThing(Thing* thing) {
   Ref<Thing> keep = thing;
   thing->removed();
   things.remove(*thing);
+  SendEvent(EventControl::thingWent, thing->data);
   if (thing->onMap()) leaving_.push_back(keep);
 }
 
@@ -94,6 +143,8 @@ void ThingSprite::dispose() {
     if (thing != player) removeThing(thing);
   for (const Ref<Thing>& thing : std::exchange(leaving_, {})) thing->leaveMap();
   exits.clear();
+  weather_ = nullptr;
+  ThingUtil::forgetRefused();
   GlobalVar::engine->eff3d0->dispose();
   GlobalVar::engine->eff3d->dispose();
 }
@@ -102,6 +153,32 @@ void ThingSprite::sceneChanged() {
   dispose();
   addNpcs();
   addExits();
+  addSafeMarks();
+  addFollowers();
+  if (!MapEffectControl::rainsIn(UserData::getInstance().data->sceneId)) return;
+  weather_ = make<MapEffectControl>();
+  GlobalVar::engine->eff3d->add(weather_);
+}
+
+void ThingSprite::addSafeMarks() {
+  uint32_t number = 500;
+  for (Point cell : MapUtil::getAnquan()) {
+    auto mark = make<ThingData>();
+    mark->kind = AnKind::ANQUAN;
+    mark->cid = "anquanqu";
+    mark->id = {number++};
+    mark->px = int(cell.x), mark->py = int(cell.y);
+    add(mark);
+  }
+}
+
+void ThingSprite::addFollowers() {
+  double aside = 0;
+  for (const std::string& cid : std::exchange(followers_, {})) {
+    Point own = player->pathPosition(), cell{own.x + aside, own.y + aside};
+    addClientAnimal(cid, MapData::getInstance().isWalk(cell) ? cell : own, AnKind::C_PET);
+    aside += 2;
+  }
 }
 
 void ThingSprite::addNpcs() {
@@ -119,7 +196,7 @@ void ThingSprite::addNpcs() {
     npc->px = place["posX"].i();
     npc->py = place["posY"].i();
     npc->dir = std::max(place["dir"].i(), 1);
-    addAnimal(npc);
+    add(npc);
   }
 }
 
@@ -134,8 +211,7 @@ void ThingSprite::addExits() {
     way->setNickname(Definitions::getScene(exit["id"]).name);
     way->px = exit["posX"].i();
     way->py = exit["posY"].i();
-    exits.push_back(make<SceneExit>(way));
-    addThing(exits.back());
+    exits.push_back(static_cast<SceneExit*>(add(way).get()));
   }
 }
 
@@ -208,6 +284,8 @@ void ThingSprite::sort() {
 }
 
 bool ThingSprite::onMouseDown(Point place) {
+  for (const Ref<Thing>& thing : std::vector(thingList_))
+    if (thing->sprite->tapSign(place)) return true;
   auto hit = std::ranges::find_if(
       thingList_, [&](const Ref<Thing>& thing) { return thing != player && thing->hoverTest(place); });
   if (hit == thingList_.end()) return false;

@@ -6,6 +6,11 @@
 #include "world/SceneExit.h"
 #include "world/ThingMap.h"
 
+namespace EventControl {
+// Somebody or something is in the scene from now on, is no longer, or has died.
+inline constexpr Event<Ref<ThingData>> thingCame{"thingCame"}, thingWent{"thingWent"}, thingDied{"thingDied"};
+}  // namespace EventControl
+
 // The actors of the scene. All that the server or the tables put there are in `things`; those near the own
 // character are seen as well.
 class ThingSprite : public BaseControl {
@@ -18,12 +23,16 @@ class ThingSprite : public BaseControl {
   ThingMap things;
   const std::vector<Ref<Thing>>& thingList() const { return thingList_; }  // in view
 
-  // Puts a new actor where its record says, in place of one with the same id.
+  // Puts a new actor where its record says, in place of one with the same id. Its kind says what it becomes.
+  Ref<Thing> add(Ref<ThingData> data);
   void addThing(const Ref<Thing>& thing);
-  void addUser(Ref<UsData> data);
-  void addAnimal(Ref<AnData> data);  // monsters and whoever is none of the others
-  void delAnimal(Int64 id);          // the server took it away; never the own character
+  void delAnimal(Int64 id);  // the server took it away; never the own character
   void thingMove(Int64 id, const std::vector<Point>& cells, int speed);
+
+  // Somebody whom only this client knows. Followers (C_PET) go after the own character, through all scenes
+  // until they are sent away.
+  Ref<Thing> addClientAnimal(const TableKey& cid, Point cell, int kind, int faction = 0);
+  void removeClientAnimal();
 
   void dispose();       // the scene is left: only the own character stays
   void sceneChanged();  // brings who stands there by the tables
@@ -44,6 +53,7 @@ class ThingSprite : public BaseControl {
   const Ref<Text> textLayer = make<Text>(16, 0.9f);  // names
   const Ref<Text> textLayer2 = make<Text>(24);       // numbers of hits
   const Ref<GameObject3D> bars = make<GameObject3D>();
+  const Ref<GameObject3D> signs = make<GameObject3D>();  // see Thing2d::setSign
 
  private:
   friend class Thing;
@@ -56,10 +66,14 @@ class ThingSprite : public BaseControl {
   void sort();
   void addNpcs();
   void addExits();
+  void addSafeMarks();
+  void addFollowers();
   std::vector<MapData::Blocker> blockers() const;
 
   std::vector<Ref<Thing>> thingList_;
   std::vector<Ref<Thing>> leaving_;  // not in the scene any more, and fading
+  std::vector<std::string> followers_;
+  Ref<GameObject3D> weather_;
   Point offset_;
   double passed_ = 0, frameTime_ = 0;  // milliseconds that the actors have yet to live; of the last frame
 };

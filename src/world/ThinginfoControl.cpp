@@ -1,9 +1,13 @@
 #include "world/ThinginfoControl.h"
 
+#include "data/AnConst.h"
+#include "data/Tables.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "net/WorldMsg.h"
 #include "world/FightPlay.h"
+#include "world/MapUtil.h"
+#include "world/Produce.h"
 #include "world/ThingSprite.h"
 #include "world/ThingUtil.h"
 
@@ -21,20 +25,101 @@ ThinginfoControl::ThinginfoControl() {
   onReply(800009, on<&ThinginfoControl::onThingInit>(this));
   onReply(800307, on<&ThinginfoControl::thingAttackHandler>(this));
   onReply(800309, on<&ThinginfoControl::onThingFightAttr>(this));
+  onReply(801191, on<&ThinginfoControl::returnStartproduce>(this));
+  onReply(801199, on<&ThinginfoControl::produceMoveHandler>(this));
+  onReply(801706, on<&ThinginfoControl::onThingMoveHandler>(this));
+  onReply(801709, on<&ThinginfoControl::SKiLLhuoqiang>(this));
+  onReply(802201, on<&ThinginfoControl::dartMoveHandler>(this));
   forward(EventControl::s_thing_init, 100010);  // whoever it is then comes like all others
 }
 
 void ThinginfoControl::userMoveHandler(SimpleMsg& m) {
-  if (UserMoveMsg user(m); user.data && !isOwn(user.data->id)) ThingSprite::current->addUser(user.data);
+  if (UserMoveMsg user(m); user.data && !isOwn(user.data->id)) ThingSprite::current->add(user.data);
 }
 
 void ThinginfoControl::petMoveHandler(SimpleMsg& m) {
   if (PetMoveMsg pet(m); pet.data && !ThingUtil::getThingById(pet.data->id))
-    ThingSprite::current->addAnimal(pet.data);
+    ThingSprite::current->add(pet.data);
 }
 
 void ThinginfoControl::monsterMoveHandler(SimpleMsg& m) {
-  if (MonsterMoveMsg monster(m); monster.anData) ThingSprite::current->addAnimal(monster.anData);
+  if (MonsterMoveMsg monster(m); monster.anData) ThingSprite::current->add(monster.anData);
+}
+
+// What is there already stays as it is.
+void ThinginfoControl::addNew(const Ref<ThingData>& data) {
+  if (!ThingUtil::getThingById(data->id)) ThingSprite::current->add(data);
+}
+
+void ThinginfoControl::produceMoveHandler(SimpleMsg& m) {
+  if (ProduceMoveMsg node(m); node.proData) addNew(node.proData);
+}
+
+// While somebody gathers there, the node shows his name.
+void ThinginfoControl::returnStartproduce(SimpleMsg& m) {
+  auto user = dynamic_cast<User*>(ThingUtil::getThingById(m.readInt64()));
+  auto node = dynamic_cast<Produce*>(ThingUtil::getThingById(m.readInt64()));
+  std::string name = m.readStr();
+  if (!user || !node || !m.whole()) return;
+  if (name.empty()) {
+    if (user->action() == AnConst::waKuang) user->setAction(AnConst::STAND);
+    name = Definitions::getGrass(node->data->cid)["name"].s();
+  } else {
+    user->setDir(MapUtil::getDirection(user->pathPosition(), node->pathPosition()));
+    user->setAction(AnConst::waKuang);
+  }
+  node->data->setNickname(name);
+  node->sprite->upDateName();
+}
+
+void ThinginfoControl::onThingMoveHandler(SimpleMsg& m) {
+  auto drop = make<ThingData>();
+  drop->kind = AnKind::TOOL;
+  drop->id = m.readInt64();
+  drop->px = m.readShort();
+  drop->py = m.readShort();
+  drop->cid = std::to_string(m.readInt());
+  drop->actiontype = m.readInt();
+  drop->pickID = m.readInt64();
+  drop->index = m.readInt();
+  drop->time = m.readInt();
+  const ItemRow& item = Definitions::getItem(drop->cid);
+  drop->setNickname(item.name);
+  if (m.whole() && item) addNew(drop);
+}
+
+void ThinginfoControl::SKiLLhuoqiang(SimpleMsg& m) {
+  auto fire = make<ThingData>();
+  fire->kind = AnKind::HUOQIANG;
+  fire->cid = "FS_huoqiang";
+  fire->id = m.readInt64();
+  fire->px = m.readShort();
+  fire->py = m.readShort();
+  if (m.whole()) addNew(fire);
+}
+
+void ThinginfoControl::dartMoveHandler(SimpleMsg& m) {
+  auto cart = make<DartData>();
+  cart->kind = AnKind::DART;
+  cart->id = m.readInt64();
+  cart->cid = std::to_string(m.readInt());
+  cart->hp = m.readInt();
+  cart->maxhp = m.readInt();
+  cart->px = m.readShort();
+  cart->py = m.readShort();
+  cart->dir = m.readInt();
+  bool ofGuild = m.readInt();
+  (ofGuild ? cart->familyName : cart->ownerName) = m.readStr();
+  cart->ownerId = m.readInt64();
+  cart->familyId = m.readInt64();
+  cart->dartColor = m.readStr();
+  if (ofGuild) cart->ownerName = cart->dartColor;
+  cart->lvl = m.readInt();
+  cart->setNickname(Definitions::getRobot(cart->cid).name);
+  cart->sceneId = UserData::getInstance().data->sceneId;
+  if (!m.whole()) return;
+  if (cart->ownerId == UserData::getInstance().userId) GlobalVar::playerDart = cart;
+  ThingSprite::current->add(cart);
 }
 
 void ThinginfoControl::thingInfoHandler(SimpleMsg& m) {

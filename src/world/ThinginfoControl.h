@@ -1,4 +1,5 @@
 #pragma once
+#include "data/ThingData.h"
 #include "game/BaseControl.h"
 
 namespace EventControl {
@@ -14,6 +15,12 @@ class ThinginfoControl : public BaseControl {
   void userMoveHandler(SimpleMsg& m);
   void petMoveHandler(SimpleMsg& m);
   void monsterMoveHandler(SimpleMsg& m);
+  void addNew(const Ref<ThingData>& data);
+  void produceMoveHandler(SimpleMsg& m);
+  void returnStartproduce(SimpleMsg& m);
+  void onThingMoveHandler(SimpleMsg& m);
+  void SKiLLhuoqiang(SimpleMsg& m);
+  void dartMoveHandler(SimpleMsg& m);
   void thingInfoHandler(SimpleMsg& m);
   void thingMoveHandler(SimpleMsg& m);
   void thingExitHandler(SimpleMsg& m);

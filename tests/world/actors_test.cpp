@@ -1,5 +1,6 @@
 #include "Character.h"
 #include "data/AnConst.h"
+#include "data/AnKind.h"
 #include "data/EqConst.h"
 #include "data/TaskUtil.h"
 #include "format/Json.h"
@@ -216,6 +217,80 @@ TEST_F(Actors, othersComeWalkAndGoAsTheServerTells) {
   EXPECT_FALSE(ThingUtil::getThingById(other));
 }
 
+TEST_F(Actors, whatLiesGrowsBurnsAndRollsComesOnceUntilItGoes) {
+  auto control = make<ThinginfoControl>();
+  Definitions::addAll(*readJson(R"({"210200003": {"name": "仙露", "jid": "xiaohong"}})"), "item");
+  int came = 0, went = 0;
+  pushMeagss(EventControl::thingCame, on([&] { ++came; }));
+  pushMeagss(EventControl::thingWent, on([&] { ++went; }));
+  auto hears = [](const SimpleCmd& message) {
+    SimpleMsg m(message.head, message.body);
+    ConnectionManager::gate().heard(m);
+  };
+  auto begin = [](int message, Int64 id) { return SimpleCmd(message).write(id); };
+  const Int64 id{77};
+  SimpleCmd drop = begin(801706, id).writeShort(103).writeShort(100).write(210200003).write(1);
+  SimpleCmd cart = begin(802201, id).write(5).write(9).write(9).writeShort(103).writeShort(100).write(5);
+  const std::pair<int, SimpleCmd> all[] = {
+      {AnKind::TOOL, drop.write(Int64()).write(0).write(0)},
+      {AnKind::PRODUCE, begin(801199, id).write(509010001).write("赤芝").writeShort(103).writeShort(100)},
+      {AnKind::HUOQIANG, begin(801709, id).writeShort(103).writeShort(100)},
+      {AnKind::DART, cart.write(0).write("雷大嗓").write(Int64{5}).write(Int64()).write("").write(3)}};
+  for (auto& [kind, message] : all) {
+    came = went = 0;
+    hears(message);
+    Ref<Thing> thing = ThingUtil::getThingById(id);
+    ASSERT_TRUE(thing) << kind;
+    EXPECT_EQ(thing->data->kind, kind);
+    EXPECT_EQ(thing->pathPosition(), (Point{103, 100}));
+    EXPECT_TRUE(thing->inView());
+    if (kind != AnKind::DART) hears(message);
+    EXPECT_EQ(came, 1);
+    frames(3);
+    hears(begin(800006, id));
+    EXPECT_EQ(went, 1);
+    EXPECT_FALSE(ThingUtil::getThingById(id));
+  }
+  SimpleCmd unknown = begin(801706, id).writeShort(103).writeShort(100).write(1234567).write(1);
+  hears(unknown.write(Int64()).write(0).write(0));
+  EXPECT_FALSE(ThingUtil::getThingById(id));
+}
+
+TEST_F(Actors, aFollowerGoesAlongThroughAllScenes) {
+  ThingSprite& scene = *view->thingSprite;
+  scene.addClientAnimal("5", {99, 100}, AnKind::C_PET);
+  player().playerGo({player().x() + 600, player().y()});
+  frames(260);
+  auto follower = [&] { return scene.things.getListByKind(AnKind::C_PET).at(0); };
+  EXPECT_EQ(player().pathPosition().x, 110);
+  EXPECT_TRUE(MapUtil::canReach(follower()->pathPosition(), player().pathPosition(), 3));
+  own.currPoint = {5, 5};
+  view->sceneChange(10200);
+  frames(10);
+  EXPECT_TRUE(MapUtil::canReach(follower()->pathPosition(), {5, 5}, 3));
+  scene.removeClientAnimal();
+  EXPECT_TRUE(scene.things.getListByKind(AnKind::C_PET).empty());
+}
+
+TEST_F(Actors, aSignOverAHeadGoesAlongAndTakesTaps) {
+  Ref<AnData> fox = foxAt(103);
+  Ref<Thing> thing = view->thingSprite->add(fox);
+  auto sign = make<UIImage>("png.comp.xiaohong");
+  int taps = 0;
+  sign->setSize(40, 20);
+  sign->clickHandler = on([&] { ++taps; });
+  thing->sprite->setSign("camp", sign, {-20, -60});
+  auto tap = [&] { view->thingSprite->onMouseDown({thing->x(), thing->y() - thing->headHeight() - 50}); };
+  tap();
+  static_cast<Animal&>(*thing).goPos({104, 100});
+  frames(20);
+  tap();
+  EXPECT_EQ(taps, 2);
+  thing->sprite->setSign("camp", nullptr);
+  tap();
+  EXPECT_EQ(taps, 2);
+}
+
 TEST_F(Actors, whoeverTheServerTellsOfPieceByPieceWalksEvenly) {
   auto data = make<UsData>();
   data->kind = AnKind::USER;
@@ -223,7 +298,7 @@ TEST_F(Actors, whoeverTheServerTellsOfPieceByPieceWalksEvenly) {
   data->hp = data->maxhp = 100;
   data->px = data->py = 100;
   ThingSprite& scene = *view->thingSprite;
-  scene.addUser(data);
+  scene.add(data);
   auto walker = static_cast<Animal*>(ThingUtil::getThingById(data->id));
   constexpr int late[] = {0, 30, -20, 40, 10, -30, 35, 0, 25, -10};
   int time = 0, stood = 0;
@@ -332,7 +407,7 @@ TEST_F(Actors, theDeadWalkNoFurther) {
 
 TEST_F(Actors, aBlowAndAStepLeaveWhatStatesMakeOfALook) {
   Ref<AnData> fox = foxAt(103);
-  view->thingSprite->addAnimal(fox);
+  view->thingSprite->add(fox);
   auto animal = static_cast<Animal*>(ThingUtil::getThingById(fox->id));
   frames(60);
   animal->setStateLook(0.5, {0.2f, 1, 0.2f});
@@ -357,7 +432,7 @@ TEST_F(Actors, aNewNameIsKnownOfThoseOutOfView) {
   data->px = 112, data->py = 100;
   data->setNickname("玄微子");
   ThingSprite& scene = *view->thingSprite;
-  scene.addUser(data);
+  scene.add(data);
   constexpr int name = 3;
   SimpleCmd told = SimpleCmd(800004).write("s1.长风");
   SimpleMsg m(told.head, told.body);
@@ -426,7 +501,7 @@ TEST_F(Actors, theStickLeadsAroundASingleBlockedCell) {
 TEST_F(Actors, woundsShowOverTheHeadAndTheDeadFade) {
   Ref<AnData> fox = foxAt(103);
   ThingSprite& scene = *view->thingSprite;
-  scene.addAnimal(fox);
+  scene.add(fox);
   auto animal = static_cast<Animal*>(ThingUtil::getThingById(fox->id));
   std::string died = "nobody";
   pushMeagss(EventControl::animalDied, on([&](std::string kind) { died = kind; }));
@@ -470,7 +545,7 @@ TEST_F(Actors, aTapOnSomebodyLeadsToHimWhereverHeGoes) {
   elder->hp = 100;
   elder->px = 106, elder->py = 100;
   ThingSprite& scene = *view->thingSprite;
-  scene.addAnimal(elder);
+  scene.add(elder);
   std::vector<int> met;
   pushMeagss(EventControl::reachNpc, on([&](int id) { met.push_back(id); }));
   Point feet = MapUtil::getRealPosition({106, 100});
@@ -498,8 +573,8 @@ TEST_F(Actors, aFirstTapOnAFoeOnlyChoosesIt) {
   other->hp = 100;
   other->px = 95, other->py = 100;
   ThingSprite& scene = *view->thingSprite;
-  scene.addAnimal(fox);
-  scene.addUser(other);
+  scene.add(fox);
+  scene.add(other);
   std::vector<Ref<UsData>> shown;
   pushMeagss(EventControl::Click_other, on([&](Ref<UsData> player) { shown.push_back(player); }));
   auto tap = [&](int x) {
@@ -532,7 +607,7 @@ TEST_F(Actors, theOwnCharacterStrikesInItsTimeUntilTheFoeIsDead) {
   own.data->faction = 1;
   Ref<AnData> fox = foxAt(103);
   ThingSprite& scene = *view->thingSprite;
-  scene.addAnimal(fox);
+  scene.add(fox);
   std::vector<std::pair<int64_t, int>> told;  // when, and which request
   for (int id : {100103, 100104})
     realm->on(id, [&, id](Guest& guest, SimpleMsg& m) {

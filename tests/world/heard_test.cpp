@@ -54,7 +54,7 @@ TEST_F(Audible, theVoicesOfMonsters) {
     fox->id = {uint32_t(kind[0])};
     fox->hp = fox->maxhp = 100;
     fox->px = 103, fox->py = 100;
-    view->thingSprite->addAnimal(fox);
+    view->thingSprite->add(fox);
     auto animal = static_cast<Animal*>(ThingUtil::getThingById(fox->id));
     animal->fightUpdate(health, {40, 0, 60});
     animal->setAction(AnConst::RUN);

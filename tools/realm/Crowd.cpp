@@ -2,9 +2,14 @@
 
 #include <algorithm>
 
+#include "Ground.h"
 #include "Realm.h"
 #include "base/Clock.h"
 #include "base/Loop.h"
+#include "base/Text.h"
+#include "data/ItemConst.h"
+#include "data/ServerClock.h"
+#include "data/Tables.h"
 
 namespace {
 
@@ -12,68 +17,153 @@ constexpr int tickTime = 100, speedUnit = 66'000;  // milliseconds; of a step, b
 constexpr int lies = 3500;                         // milliseconds that the dead are seen
 constexpr int comesAt = 13, goesAt = 14;           // cells
 
-Int64 idOf(const Value& role) { return {uint32_t(role["id"].l()), uint32_t(role["id"].l() >> 32)}; }
+Int64 wide(int64_t id) { return {uint32_t(id), uint32_t(id >> 32)}; }
+Int64 idOf(const Value& role) { return wide(role["id"].l()); }
 
-SimpleCmd arrival(const Value& role) {
-  int level = role["lvl"].i(), health = Character::healthOf(role);
-  bool monster = role.has("model");
-  SimpleCmd who(monster ? 800003 : 800001);
-  who.write(idOf(role));
-  if (monster) {
-    who.write(role["model"].i()).write(role.has("hp") ? role["hp"].i() : health).write(health);
-    who.write(Int64()).write("").write("");  // nobody has killed it, it has no name of its own
-    return who.writeShort(role["x"].i()).writeShort(role["y"].i()).write(5);
+SimpleCmd& writeCell(SimpleCmd& to, const Value& role) {
+  return to.writeShort(role["x"].i()).writeShort(role["y"].i());
+}
+
+}  // namespace
+
+SimpleCmd Crowd::arrival(const Somebody& one) {
+  const Value& role = one.role;
+  std::string kind = role["kind"].s();
+  constexpr int down = 5;
+  if (kind == "node") {
+    SimpleCmd node(801199);
+    node.write(idOf(role)).write(role["model"].i()).write("");
+    return writeCell(node, role);
   }
-  who.write(role["faction"].i()).write("s1." + role["name"].s()).write(level).write(role["gender"].i());
+  if (kind == "drop") {
+    SimpleCmd drop(801706);
+    writeCell(drop.write(idOf(role)), role).write(role["model"].i()).write(role["count"].i());
+    return drop.write(wide(role["owner"].l())).write(0).write(int(ServerClock::now() / 1000));
+  }
+  int level = role["lvl"].i(), health = Character::healthOf(role);
+  int left = role.has("hp") ? role["hp"].i() : health;
+  if (kind == "pet") {
+    SimpleCmd pet(800002);
+    pet.write(idOf(role)).write(role["ownerName"].s()).write(role["model"].i()).write(wide(one.master));
+    for (int value : {left, health, level, 1}) pet.write(value);
+    return writeCell(pet, role).write(down);
+  }
+  if (kind == "beast") {
+    SimpleCmd beast(800003);
+    beast.write(idOf(role)).write(role["model"].i()).write(left).write(health);
+    beast.write(Int64()).write("").write("");  // nobody has killed it, it has no name of its own
+    return writeCell(beast, role).write(down);
+  }
+  SimpleCmd who(800001);
+  who.write(idOf(role)).write(role["faction"].i()).write("s1." + role["name"].s()).write(level);
+  who.write(role["gender"].i());
   for (int value : {0, health, health, 0, 0, 0, 0, 0})
     who.write(value);  // title, mana, inner power, whom it fights
   Character::writeWorn(who, role);
   for (int value : {0, 0, 0, 0, 250}) who.write(value);  // soul bead, rings, treasure; its speed
-  who.writeShort(role["x"].i()).writeShort(role["y"].i()).write(5);
+  writeCell(who, role).write(down);
   who.write(0).write(Int64());                // no stall, no guild
   for (int i = 0; i < 11; ++i) who.write(0);  // team, crime, titles, privileges
   return who;
 }
 
-bool near(const Value& a, const Value& b, int cells) {
-  return a["scene"] == b["scene"] && std::abs(a["x"].i() - b["x"].i()) < cells &&
-         std::abs(a["y"].i() - b["y"].i()) < cells;
+bool Crowd::near(const Somebody& a, const Somebody& b, int cells) {
+  return a.room == b.room && a.role["scene"] == b.role["scene"] &&
+         std::abs(a.role["x"].i() - b.role["x"].i()) < cells &&
+         std::abs(a.role["y"].i() - b.role["y"].i()) < cells;
 }
 
-}  // namespace
+// Who is there
 
-Crowd::Crowd(Realm& realm) : realm_(realm) {
-  constexpr int fox = 500500001, valley = 10200;
-  int64_t id = 900000;
-  auto add = [&](int scene, Rect home, int speed, Value role) {
-    role.set("id", ++id);
-    role.set("scene", scene);
-    all_.push_back({role, speed, {}, {}, home});
-    place(all_.back());
-  };
-  auto person = [](const char* name, int faction, int gender, int level) {
+Crowd::Crowd(Realm& realm) : realm_(realm) { Loop::timer.doLoop(tickTime, on<&Crowd::tick>(this)); }
+
+Crowd::Somebody& Crowd::add(const char* kind, int model, int scene, Rect home) {
+  Value role = Value::object({{"kind", kind}, {"model", model}, {"id", ++lastId_}, {"scene", scene}});
+  if (const RobotRow& robot = Definitions::getRobot(model)) role.set("lvl", std::max(robot.lvl, 1));
+  constexpr int slow = 120;
+  all_.push_back({role, slow, {}, {}, home});
+  place(all_.back());
+  return all_.back();
+}
+
+void Crowd::people() {
+  auto person = [this](const char* name, int faction, int gender, int level, int scene, Rect home) {
     Value worn = Value::list();  // the first things of the calling
     for (int part : {1, 2})
       worn.push(Value::object(
           {{"seq", SequenceUtil::getBodySeq(part)},
            {"cid", 102'000'000 + part * 100'000 + 1000 + faction * 100 + (part == 2 ? gender : 1)}}));
-    return Value::object(
-        {{"name", name}, {"faction", faction}, {"gender", gender}, {"lvl", level}, {"items", worn}});
+    Somebody& one = add("person", 0, scene, home);
+    one.speed = 250;
+    for (auto [field, value] : std::initializer_list<std::pair<const char*, Value>>{
+             {"name", name}, {"faction", faction}, {"gender", gender}, {"lvl", level}, {"items", worn}})
+      one.role.set(field, value);
+    return one.role["id"].l();
   };
-  const Rect market{29, 17, 6, 7}, quay{27, 28, 10, 3}, clearing{24, 21, 11, 6}, meadow{33, 8, 20, 7};
-  add(Realm::firstScene, market, 250, person("玄微子", 3, 1, 41));
-  add(Realm::firstScene, quay, 250, person("云浅雪", 2, 2, 42));
-  add(valley, clearing, 250, person("燕听松", 1, 1, 39));
-  for (int i = 0; i < 9; ++i)
-    add(valley, i < 4 ? clearing : meadow, 120, Value::object({{"model", fox}, {"lvl", 5}}));
-  Loop::timer.doLoop(tickTime, on<&Crowd::tick>(this));
+  constexpr int valley = 10200, fox = 500500001;
+  int64_t taoist = person("玄微子", 3, 1, 41, Realm::firstScene, {29, 17, 6, 7});
+  person("云浅雪", 2, 2, 42, Realm::firstScene, {27, 28, 10, 3});
+  person("燕听松", 1, 1, 39, valley, {24, 21, 11, 6});
+  Somebody& pet = add("pet", fox, Realm::firstScene, {29, 17, 6, 7});
+  pet.speed = 250;
+  pet.master = taoist;
+  pet.role.set("ownerName", "玄微子");
+}
+
+// What the tables place in a scene: a pack of each beast, a patch of each plant; a chief is alone.
+void Crowd::tables() {
+  constexpr int pack = 6, range = 6;
+  for (auto [id, record] : Definitions::getJson("scene").items()) {
+    int scene = int(toNumber(id));
+    if (scene >= 20000) continue;  // those that belong to somebody are filled by their plans
+    for (auto [cid, spot] : record["monster"].items()) {
+      int model = int(toNumber(cid));
+      bool grows = ItemConst::getItemtype(model) == ItemConst::gathering;
+      bool alone = Definitions::getRobot(model).boss;
+      Rect home{spot["posX"].d() - range, spot["posY"].d() - range, 2 * range + 1, 2 * range + 1};
+      if (alone) home = Rect{spot["posX"].d(), spot["posY"].d(), 1, 1};
+      for (int i = alone ? 1 : pack; i > 0; --i) add(grows ? "node" : "beast", model, scene, home);
+    }
+  }
+}
+
+void Crowd::place(Somebody& one) {
+  int scene = one.role["scene"].i();
+  Point cell;
+  for (int tries = 20; tries > 0; --tries) {
+    cell = {one.home.x + double(chance_() % unsigned(one.home.width)),
+            one.home.y + double(chance_() % unsigned(one.home.height))};
+    if (Ground::free(scene, cell)) break;
+  }
+  cell = Ground::nearest(scene, cell);
+  one.role.set("x", int(cell.x));
+  one.role.set("y", int(cell.y));
+}
+
+Crowd::Somebody* Crowd::find(int64_t id) {
+  auto found = std::ranges::find_if(all_, [id](const Somebody& one) { return one.role["id"].l() == id; });
+  return found == all_.end() ? nullptr : &*found;
+}
+Crowd::Somebody* Crowd::find(const Guest& guest) {
+  auto found = std::ranges::find_if(all_, [&](const Somebody& one) { return one.guest == &guest; });
+  return found == all_.end() ? nullptr : &*found;
+}
+
+void Crowd::remove(int64_t id) {
+  for (Somebody& one : all_)
+    if (one.guest && one.sees.erase(id)) one.guest->push(800006, wide(id));
+  std::erase_if(all_, [id](const Somebody& one) { return one.role["id"].l() == id; });
 }
 
 void Crowd::enter(Guest& guest) {
+  if (all_.empty()) people(), tables();  // those are there by now
   leave(guest);
   Value role = Character(realm_, guest).data;
   role.erase("hp");  // its client believes it whole
+  int64_t room = role["room"].l();
+  if (room && !rooms_.contains(room)) return goBack(guest);  // it ended while he was away
   all_.push_back({role, 250, &guest});
+  all_.back().room = room;
   look(all_.back());
 }
 
@@ -81,27 +171,49 @@ void Crowd::leave(Guest& guest) {
   std::erase_if(all_, [&](const Somebody& one) { return one.guest == &guest; });
 }
 
+void Crowd::send(Guest& guest, int scene, Point cell) {
+  leave(guest);
+  Value me = Character(realm_, guest).data;
+  me.set("scene", scene);
+  me.set("x", int(cell.x));
+  me.set("y", int(cell.y));
+  realm_.changed();
+  constexpr int changeScene = 500102;
+  guest.push(changeScene, scene, int16_t(cell.x), int16_t(cell.y));
+}
+
 void Crowd::tellOf(Guest& guest, int64_t id) {
-  for (const Somebody& one : all_)
-    if (one.role["id"].l() == id) guest.send(arrival(one.role));
+  if (Somebody* one = find(id)) guest.send(arrival(*one));
 }
 
 void Crowd::tick() {
-  std::erase_if(all_,
-                [](const Somebody& one) { return one.home == Rect() && !(one.guest && one.guest->here()); });
+  std::erase_if(
+      all_, [](const Somebody& one) { return !one.role.has("kind") && !(one.guest && one.guest->here()); });
+  for (auto at = rooms_.begin(); at != rooms_.end();) {
+    auto [id, room] = *at++;
+    next(id, rooms_[id]);
+  }
   if (std::ranges::none_of(all_, [](const Somebody& one) { return bool(one.guest); })) return;
-  for (Somebody& one : all_)
+  std::vector<int64_t> over;  // drops that nobody wanted
+  for (Somebody& one : all_) {
+    std::string kind = one.role["kind"].s();
     if (one.guest)
       look(one), heal(one);
+    else if (kind == "drop" && Clock::now() >= one.rests)
+      over.push_back(one.role["id"].l());
     else if (one.died)
       rise(one);
-    else if (Clock::now() >= one.rests) {
+    else if (one.master)
+      follows(one);
+    else if (kind != "node" && kind != "drop" && Clock::now() >= one.rests) {
       Somebody* foe = one.foe ? find(one.foe) : nullptr;
-      if (foe && near(one.role, foe->role, 8))
+      if (foe && near(one, *foe, 8))
         defend(one, *foe);
       else
         one.foe = 0, stroll(one);
     }
+  }
+  for (int64_t id : over) remove(id);
 }
 
 void Crowd::look(Somebody& player) {
@@ -110,26 +222,21 @@ void Crowd::look(Somebody& player) {
     int64_t id = one.role["id"].l();
     bool known = before.contains(id);
     bool gone = one.died && Clock::now() > one.died + lies;
-    if (&one == &player || gone || !near(one.role, player.role, known ? goesAt : comesAt)) continue;
-    if (!known) player.guest->send(arrival(one.role));
+    if (&one == &player || gone || !near(one, player, known ? goesAt : comesAt)) continue;
+    if (!known) player.guest->send(arrival(one));
     player.sees.insert(id);
     before.erase(id);
   }
-  for (int64_t id : before) player.guest->push(800006, Int64{uint32_t(id), uint32_t(id >> 32)});
+  for (int64_t id : before) player.guest->push(800006, wide(id));
 }
 
-// The dead come back somewhere else.
+// The dead come back somewhere else, and plants grow again; not in a private scene.
 void Crowd::rise(Somebody& one) {
   constexpr int away = 9000;
-  if (Clock::now() < one.died + away) return;
+  if (one.room || Clock::now() < one.died + away) return;
   one.died = one.foe = 0;
   one.role.erase("hp");
   place(one);
-}
-
-void Crowd::place(Somebody& one) {
-  one.role.set("x", int(one.home.x) + int(chance_() % int(one.home.width)));
-  one.role.set("y", int(one.home.y) + int(chance_() % int(one.home.height)));
 }
 
 // A few cells in one direction, then a rest.
@@ -139,16 +246,28 @@ void Crowd::stroll(Somebody& one) {
   Point cell{one.role["x"].d(), one.role["y"].d()};
   for (int left = 2 + int(chance_() % 4); (dx || dy) && left > 0; --left) {
     cell = {cell.x + dx, cell.y + dy};
-    if (!one.home.contains(cell)) break;
+    if (!one.home.contains(cell) || !Ground::free(one.role["scene"].i(), cell)) break;
     cells.push_back(cell);
   }
   one.rests = Clock::now() + int(cells.size()) * speedUnit / one.speed + int(chance_() % 3000);
   if (!cells.empty()) walk(one, cells);
 }
 
+void Crowd::follows(Somebody& one) {
+  Somebody* master = find(one.master);
+  if (!master || Clock::now() < one.rests) return;
+  auto step = [&](const char* axis) {
+    int way = master->role[axis].i() - one.role[axis].i();
+    return std::abs(way) > 1 ? (way > 0) - (way < 0) : 0;
+  };
+  int dx = step("x"), dy = step("y");
+  if (!dx && !dy) return;
+  one.rests = Clock::now() + speedUnit / one.speed;
+  walk(one, {{one.role["x"].d() + dx, one.role["y"].d() + dy}});
+}
+
 void Crowd::walk(Guest& guest, const std::vector<Point>& cells) {
-  for (Somebody& one : all_)
-    if (one.guest == &guest) return walk(one, cells);
+  if (Somebody* one = find(guest)) walk(*one, cells);
 }
 
 void Crowd::walk(Somebody& one, const std::vector<Point>& cells) {
@@ -166,9 +285,117 @@ void Crowd::tell(int64_t about, const SimpleCmd& message) {
     if (one.guest && (one.sees.contains(about) || one.role["id"].l() == about)) one.guest->send(message);
 }
 
-Crowd::Somebody* Crowd::find(int64_t id) {
-  auto found = std::ranges::find_if(all_, [id](const Somebody& one) { return one.role["id"].l() == id; });
-  return found == all_.end() ? nullptr : &*found;
+// What lies and grows there
+
+void Crowd::drop(const Somebody& beast) {
+  constexpr int things[] = {210200003, 210200011, 250300073};
+  constexpr int stays = 60'000;
+  if (chance_() % 2) return;
+  Value role = beast.role;
+  Somebody& one = add("drop", things[chance_() % std::size(things)], role["scene"].i(),
+                      {role["x"].d() - 1, role["y"].d() - 1, 3, 3});
+  one.role.set("count", 1);
+  one.rests = Clock::now() + stays;
+}
+
+int Crowd::pick(Guest& guest, int64_t id) {
+  constexpr int gone = -1403, full = -1406;
+  Somebody *thing = find(id), *me = find(guest);
+  if (!thing || !me || thing->role["kind"].s() != "drop" || !near(*thing, *me, 3)) return gone;
+  Character character(realm_, guest);
+  int item = thing->role["model"].i(), count = thing->role["count"].i();
+  if (!character.hasRoom(item, count)) return full;
+  character.give(item, count, Character::got);
+  remove(id);
+  return 0;
+}
+
+int Crowd::gather(Guest& guest, int64_t id, bool has) {
+  constexpr int gone = -1403, full = -1406;
+  Somebody *node = find(id), *me = find(guest);
+  if (!node || !me || node->died || node->role["kind"].s() != "node" || !near(*node, *me, 3)) return gone;
+  std::string name = has ? "" : me->role["name"].s();
+  tell(id, SimpleCmd(801191).write(idOf(me->role)).write(wide(id)).write(name));
+  if (!has) return 0;
+  int item = Definitions::getGrass(node->role["model"].i())["item"].i();
+  Character character(realm_, guest);
+  if (item && !character.hasRoom(item, 1)) return full;
+  if (item) character.give(item, 1, Character::got);
+  node->died = Clock::now() - lies;
+  return 0;
+}
+
+// Private scenes
+
+void Crowd::open(const std::vector<Ref<Guest>>& players, const Value& plan) {
+  int64_t id = ++lastId_;
+  Room& room = rooms_[id];
+  room.plan = plan;
+  if (int seconds = plan["seconds"].i()) room.ends = Clock::now() + seconds * 1000;
+  Point door{plan["x"].d(), plan["y"].d()};
+  for (const Ref<Guest>& guest : players) {
+    Value me = Character(realm_, *guest).data;
+    if (!me.has("back"))
+      me.set("back", Value::object({{"scene", me["scene"]}, {"x", me["x"]}, {"y", me["y"]}}));
+    me.set("room", id);
+    send(*guest, plan["scene"].i(), Ground::nearest(plan["scene"].i(), door));
+  }
+}
+
+void Crowd::goBack(Guest& guest) {
+  Value me = Character(realm_, guest).data, back = me["back"];
+  if (back.none()) return;
+  me.erase("back");
+  me.erase("room");
+  send(guest, back["scene"].i(), {back["x"].d(), back["y"].d()});
+}
+
+void Crowd::next(int64_t id, Room& room) {
+  constexpr int patience = 30'000;  // milliseconds for the first to arrive
+  bool alive = false, players = false;
+  for (const Somebody& one : all_) {
+    if (one.room != id) continue;
+    if (one.guest) players = true;
+    if (one.role["kind"].s() == "beast" && !one.died) alive = true;
+  }
+  if (!players) {
+    if (!room.empty) room.empty = Clock::now();
+    if (Clock::now() < room.empty + patience) return;
+    std::erase_if(all_, [id](const Somebody& one) { return one.room == id; });
+    rooms_.erase(id);
+    return;
+  }
+  room.empty = 0;
+  if (room.goesBack) {
+    if (Clock::now() < room.goesBack) return;
+    std::vector<Ref<Guest>> left;
+    for (const Somebody& one : all_)
+      if (one.room == id && one.guest) left.push_back(one.guest.get());
+    for (const Ref<Guest>& guest : left) goBack(*guest);
+    return;
+  }
+  if (room.ends && Clock::now() >= room.ends) return end(id, room, false);
+  if (alive) return;
+  const Value& waves = room.plan["waves"];
+  if (room.wave == waves.size()) return end(id, room, true);
+  for (const Value& pack : waves[room.wave++]) {
+    int range = std::max(pack["range"].i(), 0);
+    for (int left = std::max(pack["count"].i(), 1); left > 0; --left)
+      add("beast", pack["beast"].i(), room.plan["scene"].i(),
+          {pack["x"].d() - range, pack["y"].d() - range, 2.0 * range + 1, 2.0 * range + 1})
+          .room = id;
+  }
+}
+
+void Crowd::end(int64_t id, Room& room, bool won) {
+  constexpr int looksAround = 5000;
+  room.goesBack = Clock::now() + looksAround;
+  const Value rule = room.plan[won ? "won" : "lost"];
+  std::vector<Ref<Guest>> there;
+  for (const Somebody& one : all_)
+    if (one.room == id && one.guest) there.push_back(one.guest.get());
+  for (const Ref<Guest>& guest : there)
+    if (!rule.none()) follow(rule, *guest);
 }
 
 // Fights
@@ -197,8 +424,8 @@ void Crowd::strike(Guest& guest, SimpleMsg& m, bool hits) {
   int dir = m.readInt();
   for (int left = m.readCount(8); left > 0; --left) {
     Somebody* target = find(int64_t(m.readInt64().value()));
-    auto me = std::ranges::find_if(all_, [&](const Somebody& one) { return one.guest == &guest; });
-    if (!target || me == all_.end() || target->guest || target->died) continue;
+    Somebody* me = find(guest);
+    if (!target || !me || target->guest || target->died || target->role["kind"].s() != "beast") continue;
     if (hits)
       wound(*target, *me, 120 + int(chance_() % 160) + me->role["lvl"].i() * 10);
     else

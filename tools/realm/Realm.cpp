@@ -202,6 +202,8 @@ void Realm::follow(const Value& written, Guest& guest, const SimpleMsg& request)
   for (auto [kind, amount] : rule["earn"].items()) me.earn(kind, amount.i());
   for (auto [item, count] : rule["give"].items()) me.give(int(toNumber(item)), count.i());
   if (rule.has("level")) me.setLevel(rule["level"].i());
+  for (auto& [name, deed] : deeds_)
+    if (rule.has(name)) deed(guest, rule[name]);
   for (const Value& message : rule["push"]) {
     SimpleCmd push(message[0].i());
     for (size_t i = 1; i < message.size(); ++i) writeField(push, message[i]);

@@ -1,6 +1,10 @@
 // What every character in the game can do.
+#include <algorithm>
+
 #include "Crowd.h"
+#include "Ground.h"
 #include "Realm.h"
+#include "data/Tables.h"
 
 void Realm::worldRules() {
   // Heard, and not answered: settings, who stands on the line, kind of device, back again.
@@ -25,23 +29,39 @@ void Realm::worldRules() {
     changed();
   });
   on(100102, [this, crowd](Guest& guest, SimpleMsg& m) {  // through an exit
-    struct Door {
-      int from, to, x, y;
-    };
-    constexpr Door doors[] = {{10100, 10200, 28, 7}, {10200, 10100, 32, 34}};
-    Value me = Character(*this, guest).data;
-    int to = m.readInt();
-    for (const Door& door : doors) {
-      if (door.from != me["scene"].i() || door.to != to) continue;
-      crowd->leave(guest);
-      me.set("scene", to);
-      me.set("x", door.x);
-      me.set("y", door.y);
-      changed();
-      return guest.reply(m, to, int16_t(door.x), int16_t(door.y));
-    }
-    guest.refuse(m, -1211);
+    int from = Character(*this, guest).data["scene"].i(), to = m.readInt();
+    constexpr int noSuchScene = -1211;
+    const Value& exits = Definitions::getScene(from).exits;
+    if (std::ranges::none_of(exits, [=](const Value& exit) { return exit["id"].i() == to; }))
+      return guest.refuse(m, noSuchScene);
+    crowd->send(guest, to, Ground::entry(from, to));
   });
+  on(100141, [crowd](Guest& guest, SimpleMsg& m) {  // it flies
+    int scene = m.readInt();
+    double x = m.readShort();
+    Point cell = Ground::nearest(scene, {x, double(m.readShort())});
+    guest.reply(m);
+    crowd->send(guest, scene, cell);
+  });
+  auto answer = [](Guest& guest, SimpleMsg& m, int code) { code ? guest.refuse(m, code) : guest.reply(m); };
+  on(100191, [=](Guest& guest, SimpleMsg& m) {
+    answer(guest, m, crowd->pick(guest, int64_t(m.readInt64().value())));
+  });
+  for (int id : {102313, 102314})  // it begins to gather, it has
+    on(id, [=](Guest& guest, SimpleMsg& m) {
+      int64_t node = int64_t(m.readInt64().value());
+      bool stops = id == 102313 && m.readInt();
+      answer(guest, m, stops ? 0 : crowd->gather(guest, node, id == 102314));
+    });
+
+  deed("enter", [crowd](Guest& guest, const Value& plan) { crowd->open({&guest}, plan); });
+  deed("leave", [crowd](Guest& guest, const Value&) { crowd->goBack(guest); });
+  crowd->follow = [this](const Value& rule, Guest& guest) {
+    Value quietly = rule;
+    quietly.set("reply", Value());  // nobody has asked
+    follow(quietly, guest, SimpleMsg({}, {}));
+  };
+
   for (int id : {100103, 100104})
     on(id, [crowd](Guest& guest, SimpleMsg& m) {
       guest.reply(m, Int64());

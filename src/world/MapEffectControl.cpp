@@ -1,0 +1,26 @@
+#include "world/MapEffectControl.h"
+
+#include <random>
+
+#include "engine/effect/EffectUtil.h"
+#include "world/ThingSprite.h"
+
+namespace {
+constexpr double least = 5000, most = 10'000;  // milliseconds from one lightning to the next
+}
+
+bool MapEffectControl::rainsIn(int scene) { return scene == 20701 || scene == 34000; }
+
+MapEffectControl::MapEffectControl() {
+  if (Ref<Effect> rain = EffectUtil::getEffect("xiayu")) addChild(rain);
+}
+
+void MapEffectControl::update(double time) {
+  Point own = ThingSprite::current->player->place();
+  setPosition(own.x, -2 * own.y);
+  GameObject3D::update(time);
+  if (time < strikesAt_) return;
+  static std::minstd_rand random{std::random_device()()};
+  strikesAt_ = time + std::uniform_real_distribution(least, most)(random);
+  if (Ref<Effect> lightning = EffectUtil::getEffect("dalei", true)) addChild(lightning);
+}

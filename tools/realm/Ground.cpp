@@ -1,0 +1,57 @@
+#include "Ground.h"
+
+#include <cstdlib>
+#include <map>
+#include <string>
+#include <vector>
+
+#include "base/Text.h"
+#include "data/Tables.h"
+#include "platform/NRTUtils.h"
+
+namespace {
+const std::vector<std::string>& rowsOf(int scene) {
+  static std::map<int, std::vector<std::string>> all;
+  auto [found, isNew] = all.try_emplace(scene);
+  if (isNew) {
+    int same = Definitions::getScene(scene).loopTo;
+    auto text = NRTUtils::readString("content/map/" + std::to_string(same ? same : scene) + ".txt");
+    if (text)
+      for (std::string_view row : split(*text, "\n")) found->second.emplace_back(row);
+  }
+  return found->second;
+}
+}  // namespace
+
+bool Ground::free(int scene, Point cell) {
+  const auto& rows = rowsOf(scene);
+  if (rows.empty()) return true;
+  if (cell.x < 0 || cell.y < 0 || size_t(cell.y) >= rows.size()) return false;
+  const std::string& row = rows[size_t(cell.y)];
+  if (size_t(cell.x) >= row.size()) return false;
+  char what = row[size_t(cell.x)];
+  return (what >= 'a' && what <= 'z') || what == '.' || what == ',' || what == '=';
+}
+
+Point Ground::nearest(int scene, Point cell) {
+  constexpr int farthest = 12;
+  for (int far = 0; far <= farthest; ++far)
+    for (int dx = -far; dx <= far; ++dx)
+      for (int dy = -far; dy <= far; ++dy)
+        if (Point at{cell.x + dx, cell.y + dy};
+            (std::abs(dx) == far || std::abs(dy) == far) && free(scene, at))
+          return at;
+  return cell;
+}
+
+Point Ground::entry(int from, int to) {
+  constexpr int away = 3;  // cells, so that one does not stand in it
+  for (const Value& exit : Definitions::getScene(to).exits) {
+    if (exit["id"].i() != from) continue;
+    Point door{exit["posX"].d(), exit["posY"].d()};
+    for (Point side : {Point{0, away}, {0, -away}, {away, 0}, {-away, 0}, {away, away}, {-away, -away}})
+      if (Point at{door.x + side.x, door.y + side.y}; free(to, at)) return at;
+    return door;
+  }
+  return nearest(to, {20, 20});
+}
