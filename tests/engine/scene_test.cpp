@@ -21,7 +21,7 @@ struct Scene : testing::Test {
   }
 };
 
-TEST_F(Scene, neighboursAreOneDrawUpToFourTextures) {
+TEST_F(Scene, neighboursAreOneDrawUpToEightTextures) {
   auto draws = [&] {
     frame(), frame(), frame();  // a program a frame
     std::vector<int> triangles;
@@ -30,10 +30,10 @@ TEST_F(Scene, neighboursAreOneDrawUpToFourTextures) {
   };
   for (Ref<TextureSet> texture : {red, blue, red, blue}) add(texture, *engine->root3d);
   EXPECT_EQ(draws(), std::vector{8});
-  for (int i = 0; i < 3; ++i) add(make<TextureSet>(Bitmap{1, 1, Bytes(4)}), *engine->root3d);
-  EXPECT_EQ(draws(), (std::vector{12, 2}));
+  for (int i = 0; i < 7; ++i) add(make<TextureSet>(Bitmap{1, 1, Bytes(4)}), *engine->root3d);
+  EXPECT_EQ(draws(), (std::vector{20, 2}));
   add(red, *engine->root3d)->style.blend = Blend::add;
-  EXPECT_EQ(draws(), (std::vector{12, 2, 2}));
+  EXPECT_EQ(draws(), (std::vector{20, 2, 2}));
 }
 
 TEST_F(Scene, aSceneThatRestsSendsNothing) {
