@@ -13,35 +13,79 @@
 #include "support/bench.h"
 #include "ui/App.h"
 #include "ui/View.h"
+#include "world/SceneState.h"
 
 namespace {
 
-bool loginShown() {
-  return !Mloading::showing && !Engine3D::io.loading() && View::shown("test/denglu.xml", *App::main);
-}
-
-const Mark start("from the start to the login, with all files on the device", "ms", 1000, [] {
-  std::string app = std::filesystem::absolute("build/app"),
-              storage = std::filesystem::temp_directory_path() / "start";
-  NRTUtils::setFolders(app + "/", storage + "/", "1");
-  auto realm = make<Realm>();
-  realm->files = app + "/";
-  if (!realm->start()) return 1e9;
-  MobileConfig::set("server", realm->url());
-  double milliseconds = timeOf([] {
-    auto window = make<Window>("", 1280, 720, true);
-    auto engine = make<BasicEngine3D>(make<GlGpu>(window));
+// The whole game with all files on the device, and a realm of its own.
+struct Game {
+  Game() {
+    std::string app = std::filesystem::absolute("build/app");
+    NRTUtils::setFolders(app + "/", storage + "/", "1");
+    realm->files = app + "/";
+    good = realm->start();
+    MobileConfig::set("server", realm->url());
+  }
+  ~Game() { std::filesystem::remove_all(storage); }
+  void start(const Value& parameters) {
+    window = make<Window>("", 1280, 720, true);
+    engine = make<BasicEngine3D>(make<GlGpu>(window));
     App::init(*engine->newui2);
     App::attach(*window);
-    auto loader = make<GameLoader>(*engine, Value::object());
+    loader = make<GameLoader>(*engine, parameters);
     loader->start();
-    for (int64_t begun = Clock::now(); !loginShown() && Clock::now() - begun < 20000; usleep(1000)) {
+  }
+  // Plays until it is so and nothing is on its way any more.
+  void until(const std::function<bool()>& so) {
+    constexpr int patience = 20'000;  // milliseconds
+    for (int64_t begun = Clock::now(); Clock::now() - begun < patience; usleep(1000)) {
+      if (!Mloading::showing && !Engine3D::io.loading() && so()) return;
       Loop::step();
       engine->update();
     }
+    good = false;
+  }
+
+  const std::string storage = std::filesystem::temp_directory_path() / "start";
+  const Ref<Realm> realm = make<Realm>();
+  Ref<Window> window;
+  Ref<BasicEngine3D> engine;
+  Ref<GameLoader> loader;
+  bool good;
+};
+
+View* shown(const char* layout) { return View::shown(layout, *App::main); }
+
+const Mark start("from the start to the login, with all files on the device", "ms", 1000, [] {
+  Game game;
+  double milliseconds = timeOf([&] {
+    game.start(Value::object());
+    game.until([] { return shown("test/denglu.xml"); });
   });
-  std::filesystem::remove_all(storage);
-  return milliseconds;
+  return game.good ? milliseconds : 1e9;
+});
+
+const Mark enter("from the tap on a character to a world that stands still", "ms", 800, [] {
+  Game game;
+  Value role = game.realm->newcomer;
+  for (auto [field, value] :
+       std::initializer_list<std::pair<const char*, int>>{{"id", 7}, {"gender", 1}, {"faction", 1}})
+    role.set(field, value);
+  role.set("name", "沧澜");
+  game.realm->account("bench")["roles"].push(role);
+  game.start(Value::object({{"userid", "bench"}}));
+  UIBase3D* enter = nullptr;
+  game.until([&] {
+    View* choice = shown("test/dialog_chr_left.xml");
+    enter = choice ? choice->getComp("clip_game") : nullptr;
+    return enter && !enter->disabled();
+  });
+  if (!enter) return 1e9;
+  double milliseconds = timeOf([&] {
+    enter->clickHandler(PointerEvent());
+    game.until(sceneReady);
+  });
+  return game.good ? milliseconds : 1e9;
 });
 
 }  // namespace

@@ -12,12 +12,14 @@
 #include "ui/PackMgr.h"
 #include "world/MapData.h"
 #include "world/ThingSprite.h"
+#include "world/ThingUtil.h"
 
-// A hundred players around the own character, armed, winged and hurt, who run to and fro.
+// Two hundred players around the own character, armed, winged and hurt, and a hundred beasts among them. They
+// run to and fro, strike, and are hit.
 
 namespace {
 
-constexpr int actors = 100, columns = 200, rows = 200;
+constexpr int players = 200, beasts = 100, columns = 200, rows = 200;
 
 Bytes body() {
   Value frames = Value::list();
@@ -52,17 +54,21 @@ struct Crowd {
     UserData::getInstance().currPoint = {100, 100};
     scene = make<ThingSprite>();
     scene->setOffset({512 - 6030, 288 - 4020});
-    for (int i = 0; i < actors; ++i) {
+    for (int i = 0; i < players; ++i) {
       auto data = make<UsData>();
       data->id = {uint32_t(i + 1)};
       data->kind = AnKind::USER;
       data->setNickname("路人" + std::to_string(i));
-      data->hp = 50, data->maxhp = 100;
       data->NeiGong = 5, data->maxNeiGongMP = 10;
-      data->spd = 250;
       data->equips = {{1, 1000 + i % 3}, {2, 2000 + i % 12}, {14, 3000 + i % 2}};
-      data->px = 94 + i % 13, data->py = 95 + i / 13;
-      scene->add(data);
+      add(data);
+    }
+    for (int i = players; i < players + beasts; ++i) {
+      auto data = make<AnData>();
+      data->id = {uint32_t(i + 1)};
+      data->kind = AnKind::MONSTER;
+      data->cid = std::to_string(500 + i % 6);
+      add(data);
     }
     for (int i = 0; i < 60; ++i) frame();
   }
@@ -71,13 +77,29 @@ struct Crowd {
     App::dispose();
     GlobalVar::engine = nullptr;
   }
+  static Point cellOf(int i) { return {93.0 + i % 16, 93.0 + i / 16 % 14}; }
+  void add(const Ref<AnData>& data) {
+    data->hp = 50, data->maxhp = 100;
+    data->spd = 250;
+    Point cell = cellOf(int(data->id.low));
+    data->px = int(cell.x), data->py = int(cell.y);
+    scene->add(data);
+  }
+  // Each does something once a second: two of three run, the third strikes his neighbour.
+  void act(int i) {
+    constexpr int health = 1;
+    Point cell = cellOf(i);
+    int to = step / 60 % 2;
+    if (i % 3)
+      return scene->thingMove({uint32_t(i)}, {{cell.x + to, cell.y}, {cell.x + 1 - to, cell.y}}, 250);
+    auto animal = static_cast<Animal*>(ThingUtil::getThingById({uint32_t(i)}));
+    animal->attack({.skillId = 411000001, .targetPoint = cell, .dir = 1 + i % 8});
+    if (auto other = static_cast<Animal*>(ThingUtil::getThingById({uint32_t(i - 1)})))
+      other->fightUpdate(health, {10, 0, 40 + step % 20, 1, i, 0});
+  }
   void frame() {
-    if (++step % 60 == 0)
-      for (int i = 0; i < actors; ++i) {
-        int x = 94 + i % 13, y = 95 + i / 13, to = step / 60 % 2;
-        scene->thingMove({uint32_t(i + 1)}, {{double(x + to), double(y)}, {double(x + 1 - to), double(y)}},
-                         250);
-      }
+    ++step;
+    for (int i = 1 + step % 60; i <= players + beasts; i += 60) act(i);
     Clock::advance(17);
     Loop::step();
     engine->update();
@@ -89,11 +111,11 @@ struct Crowd {
   int step = 0;
 };
 
-const Mark time("a hundred players who run: a frame", "ms", 0.5, [] {
+const Mark time("200 players and 100 beasts who walk and fight: a frame", "ms", 1, [] {
   Crowd crowd;
   return medianOf(200, [&] { crowd.frame(); });
 });
-const Mark calls("their draw calls", "", 120, [] {
+const Mark calls("their draw calls", "", 90, [] {
   Crowd crowd;
   crowd.gpu->clearRecord();
   crowd.frame();

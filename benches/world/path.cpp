@@ -1,9 +1,11 @@
 #include <deque>
 #include <random>
 
+#include "data/Definitions.h"
 #include "format/Packing.h"
 #include "support/bench.h"
 #include "world/MapData.h"
+#include "world/MapUtil.h"
 
 namespace {
 
@@ -55,12 +57,33 @@ const Mark across("a walk through a maze of 400 x 400 cells, to a flood of it", 
   return found ? ratio : 1e9;
 });
 
-const Mark nowhere("a place behind walls, in a field of 400 x 400 cells", "ms", 0.5, [] {
-  Bytes flags(size * size);
-  for (int y = 0; y < size; ++y) flags[size_t((size - 5) * size + y)] = 1;
+// An island in the largest scene there can be, all ways around it blocked.
+const Mark nowhere("a place that cannot be reached, in a scene of 546 x 819 cells", "ms", 0.1, [] {
+  constexpr int columns = 546, rows = 819;
+  Bytes flags(columns * rows);
+  for (int x = 0; x < columns; ++x)
+    for (int y = 0; y < rows; ++y) {
+      int far = std::max(std::abs(x - 400), std::abs(y - 600));
+      flags[size_t(x * rows + y)] = far == 40 || (far > 60 && (x * 7 + y * 13) % 11 == 0);
+    }
   AStar finder;
-  finder.load(size, size, flags);
-  return medianOf(15, [&] { finder.findPath({0, 0}, {end, end}); });
+  finder.load(columns, rows, flags);
+  return medianOf(15, [&] { finder.findPath({300, 500}, {400, 600}); });
+});
+
+const Mark route("a route through eight scenes, among a hundred", "ms", 1, [] {
+  Value scenes = Value::object();
+  for (int i = 0; i < 100; ++i) {
+    Value exits = Value::list();
+    for (int next : {i + 1, i - 1, (i * 7 + 3) % 100}) exits.push(Value::object({{"id", 50'000 + next}}));
+    scenes.set(std::to_string(50'000 + i), Value::object({{"exits", exits}}));
+  }
+  Definitions::addAll(scenes, "scene");
+  size_t most = 0;
+  int farthest = 0;
+  for (int to = 50'000; to < 50'100; ++to)
+    if (size_t way = MapUtil::findMapPath(50'000, to)->size(); way > most) most = way, farthest = to;
+  return most < 8 ? 1e9 : medianOf(15, [&] { MapUtil::findMapPath(50'000, farthest); });
 });
 
 const Mark change("the grid of a scene of 400 x 400 cells, from its file to the first walk", "ms", 8, [] {

@@ -1,4 +1,5 @@
 #pragma once
+#include "data/AutoRouteVO.h"
 #include "data/RunningGame.h"
 #include "game/ErrAlert.h"
 #include "game/JionPanel.h"
@@ -13,6 +14,9 @@ struct Playing : RunningGame {
   bool disablePay() override { return MobileConfig::config()["disablePay"].b(); }
   Value getOpenFunction(int group) override { return JionPanel::getOpenFunction(group); }
   void Alert(const std::string& text) override { ErrAlert::Alert(text); }
+  void Fly(const AutoRouteVO& target, int mode, bool) override {
+    SendEvent(EventControl::player_fly, target, mode);
+  }
   void Open(std::string_view window, int tab) override {
     UIopenManager::Open({.type = std::string(window), .index = tab});
   }

@@ -36,15 +36,21 @@ void AStar::numberAreas() {
   }
 }
 
-int AStar::distanceTo(int area, int x, int y) const {
-  auto within = [&](int x, int y) {
-    return x > 0 && y > 0 && x <= columns_ && y <= rows_ && areas_[size_t(x * (rows_ + 2) + y)] == area;
+int AStar::nearestIn(int area, int node, int from) const {
+  const int column = rows_ + 2, x = node / column, y = node % column;
+  int nearest = 0, least = INT_MAX;
+  auto look = [&](int x, int y) {
+    if (x < 1 || y < 1 || x > columns_ || y > rows_ || areas_[size_t(x * column + y)] != area) return;
+    int far = std::abs(x - from / column) + std::abs(y - from % column);
+    if (far < least) least = far, nearest = x * column + y;
   };
-  for (int distance = 0;; ++distance)
+  for (int distance = 0; !nearest; ++distance)
     for (int dx = -distance; dx <= distance; ++dx) {
       int dy = distance - std::abs(dx);
-      if (within(x + dx, y + dy) || within(x + dx, y - dy)) return distance;
+      look(x + dx, y + dy);
+      look(x + dx, y - dy);
     }
+  return nearest;
 }
 
 int AStar::indexOf(Point cell) const {
@@ -61,13 +67,14 @@ bool AStar::findPath(Point from, Point to, int limit, const std::vector<Point>& 
 
   const int start = indexOf(from), column = rows_ + 2;
   if (nodes_[size_t(start)].closed >= version_) return false;
-  const int endX = int(std::clamp(to.x, 0.0, columns_ - 1.0)) + 1;
-  const int endY = int(std::clamp(to.y, 0.0, rows_ - 1.0)) + 1;
+  const int wanted = indexOf({std::clamp(to.x, 0.0, columns_ - 1.0), std::clamp(to.y, 0.0, rows_ - 1.0)});
+  const int area = areas_[size_t(start)],
+            end = areas_[size_t(wanted)] == area ? wanted : nearestIn(area, wanted, start);
+  const int endX = end / column, endY = end % column;
   auto distance = [&](int x, int y) { return std::abs(x - endX) + std::abs(y - endY); };
 
   int current = start, best = start, x = start / column, y = start % column;
   int nearest = distance(x, y), looked = 0;
-  const int reachable = distanceTo(areas_[size_t(start)], endX, endY);
   nodes_[size_t(start)] = {0, version_, nearest, 0};
   open_.assign(1, 0);
   Node* const nodes = nodes_.data();
@@ -90,7 +97,6 @@ bool AStar::findPath(Point from, Point to, int limit, const std::vector<Point>& 
         insert(next);
         if (h < nearest) best = next, nearest = h;
       }
-    if (reachable && nearest == reachable) break;
     if (open_.size() == 1 || (limit && looked > limit)) break;
     current = takeFirst();
     x = current / column, y = current % column;
@@ -99,7 +105,7 @@ bool AStar::findPath(Point from, Point to, int limit, const std::vector<Point>& 
   for (int i = reached ? current : best; i; i = nodes_[size_t(i)].parent)
     path.push_back({double(i / column - 1), double(i % column - 1)});
   std::ranges::reverse(path);
-  return reached;
+  return reached && end == wanted;
 }
 
 // Equal ones never change places, here and below: the walk that is found depends on it.

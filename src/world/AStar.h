@@ -27,7 +27,8 @@ class AStar {
   };
   int indexOf(Point cell) const;  // 0, a wall, outside the grid
   void numberAreas();
-  int distanceTo(int area, int x, int y) const;  // of its nearest cell, which is 0 within
+  // The node of an area that is nearest to one elsewhere, and of those the one nearest to `from`.
+  int nearestIn(int area, int node, int from) const;
   void insert(int node);
   int takeFirst();
 

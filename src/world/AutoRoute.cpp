@@ -3,6 +3,7 @@
 #include "data/ItemConst.h"
 #include "data/RunningGame.h"
 #include "data/TaskUtil.h"
+#include "game/ErrAlert.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "ui/App.h"
@@ -20,6 +21,8 @@ bool lives(int thing) { return thing == anyMonster || ItemConst::getItemtype(thi
 
 AutoRoute::AutoRoute(Player& player) : player_(player) {
   pushMeagss(EventControl::player_automove, on<&AutoRoute::go>(this));
+  pushMeagss(EventControl::player_fly, on<&AutoRoute::fly>(this));
+  onMessage(500141, on<&AutoRoute::flown>(this));
   pushMeagss(EventControl::minmapChangeid, on<&AutoRoute::resume>(this));
 }
 
@@ -28,6 +31,22 @@ void AutoRoute::go(const AutoRouteVO& target) {
   if (!target.cell && target.thingId > 0)
     if (auto place = TaskUtil::getAutoVoByid(target.sceneId, target.thingId)) target_->cell = place->cell;
   resumeIn(soon);
+}
+
+void AutoRoute::fly(const AutoRouteVO& target, int mode) {
+  if (!sceneReady() || player_.isDied() || !MapUtil::canEnterScence(target.sceneId)) return;
+  player_.cancelAttack();
+  player_.cancelAllPath();
+  forget();
+  flight_ = target;
+  Point cell = target.cell.value_or(Point());
+  send(100141, target.sceneId, int16_t(cell.x), int16_t(cell.y), mode);
+}
+
+void AutoRoute::flown(SimpleMsg& m) {
+  auto target = std::exchange(flight_, {});
+  if (!m.ok()) return ErrAlert::AlertCode(m.ErrorCode());
+  if (target && target->thingId) target_ = target;  // to whom one flew one still has to walk
 }
 
 void AutoRoute::forget() {

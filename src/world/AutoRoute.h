@@ -1,5 +1,6 @@
 #pragma once
 #include "data/AutoRouteVO.h"
+#include "game/BaseControl.h"
 
 class Player;
 class Thing;
@@ -12,24 +13,26 @@ inline constexpr Event<int> reachMonster{"reachMonster"};
 
 // Takes the own character to a place, a person or a beast, however many scenes are between. Whatever comes
 // in between, a fight, a teleport or a lost connection, the way is looked for anew from where it stands then.
-class AutoRoute : public Counted {
+class AutoRoute : public BaseControl {
  public:
   explicit AutoRoute(Player& player);
 
   void go(const AutoRouteVO& target);
-  void forget();                    // the player wants something else
-  void resumeIn(int milliseconds);  // there is one such timer
+  void fly(const AutoRouteVO& target, int mode);  // and goes on from there
+  void forget();                                  // the player wants something else
+  void resumeIn(int milliseconds);                // there is one such timer
   bool running() const { return bool(target_); }
 
   bool lookAround();  // at each cell on the way: goes on to whom it is about as soon as he is in view
 
  private:
   void resume();
+  void flown(SimpleMsg& m);
   void leave(int scene);
   void arrive();
   void noWay();
   Thing* find() const;
 
   Player& player_;
-  std::optional<AutoRouteVO> target_;
+  std::optional<AutoRouteVO> target_, flight_;
 };

@@ -107,7 +107,8 @@ void MapSprite::loadGrid(int change) {
 void MapSprite::gridLoaded(ByteView file) {
   if (!MapData::getInstance().setPathDataBa(file)) Log::error("a walk grid that cannot be read", lastid_);
   thingSprite->player->onEnterScene(UserData::getInstance().currPoint);
-  showCell({});
+  thingSprite->player->stopAction = false;
+  mapMove->setThing(thingSprite->player);
   maplayer2->changeID(lastid_);
   ScenceLoading::showProgress2(100, "准备连接地图");
   SceneState::set(SceneState::connecting);

@@ -152,6 +152,7 @@ void ThingSprite::dispose() {
 void ThingSprite::sceneChanged() {
   dispose();
   addNpcs();
+  upDateNpcDiyi(std::move(firsts_));
   addExits();
   addSafeMarks();
   addFollowers();
@@ -182,14 +183,14 @@ void ThingSprite::addFollowers() {
 }
 
 void ThingSprite::addNpcs() {
-  for (const Value& place : Definitions::getScene(UserData::getInstance().data->sceneId).npc) {
-    std::string cid = place["srcId"].s();
+  for (auto [key, place] : Definitions::getScene(UserData::getInstance().data->sceneId).npc.items()) {
+    std::string cid = place["srcId"].b() ? place["srcId"].s() : std::string(key);
     const RobotRow& robot = Definitions::getRobot(cid);
     if (!robot) continue;
     auto npc = make<NpcData>();
     npc->kind = AnKind::NPC;
     npc->cid = cid;
-    npc->id = {uint32_t(place["srcId"].l())};
+    npc->id = {uint32_t(Value(cid).l())};
     npc->npcType = robot.type;
     npc->hp = 100;
     MoreUtil::robot(*npc);
@@ -197,6 +198,22 @@ void ThingSprite::addNpcs() {
     npc->py = place["posY"].i();
     npc->dir = std::max(place["dir"].i(), 1);
     add(npc);
+  }
+}
+
+void ThingSprite::upDateNpcDiyi(std::vector<First> firsts) {
+  constexpr int statues = 501;
+  constexpr const char* looks[][2] = {
+      {"800500425", "800500426"}, {"800500427", "800500428"}, {"800500429", "800500432"}};
+  firsts_ = std::move(firsts);
+  for (const Ref<Thing>& thing : things.getListByKind(AnKind::NPC)) {
+    auto& npc = static_cast<Animal&>(*thing);
+    size_t place = size_t(npc.anData().npcType - statues);
+    if (place >= std::min(firsts_.size(), std::size(looks)) || !firsts_[place].gender) continue;
+    npc.anData().cid = looks[place][firsts_[place].gender == 2];
+    npc.anData().npcKind = firsts_[place].name;
+    if (npc.inView()) npc.LoadBody();
+    npc.sprite->upDateName();
   }
 }
 

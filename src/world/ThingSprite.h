@@ -34,6 +34,13 @@ class ThingSprite : public BaseControl {
   Ref<Thing> addClientAnimal(const TableKey& cid, Point cell, int kind, int faction = 0);
   void removeClientAnimal();
 
+  // The statues of the first of each class (NPCs of type 501 and on) look like them and tell their names.
+  struct First {
+    std::string name;
+    int gender = 0;
+  };
+  void upDateNpcDiyi(std::vector<First> firsts);
+
   void dispose();       // the scene is left: only the own character stays
   void sceneChanged();  // brings who stands there by the tables
 
@@ -73,6 +80,7 @@ class ThingSprite : public BaseControl {
   std::vector<Ref<Thing>> thingList_;
   std::vector<Ref<Thing>> leaving_;  // not in the scene any more, and fading
   std::vector<std::string> followers_;
+  std::vector<First> firsts_;
   Ref<GameObject3D> weather_;
   Point offset_;
   double passed_ = 0, frameTime_ = 0;  // milliseconds that the actors have yet to live; of the last frame

@@ -30,6 +30,8 @@ ThinginfoControl::ThinginfoControl() {
   onReply(801706, on<&ThinginfoControl::onThingMoveHandler>(this));
   onReply(801709, on<&ThinginfoControl::SKiLLhuoqiang>(this));
   onReply(802201, on<&ThinginfoControl::dartMoveHandler>(this));
+  onReply(800909, on<&ThinginfoControl::firstsHandler>(this));
+  onReply(500100, on<&ThinginfoControl::placeHandler>(this));
   forward(EventControl::s_thing_init, 100010);  // whoever it is then comes like all others
 }
 
@@ -120,6 +122,32 @@ void ThinginfoControl::dartMoveHandler(SimpleMsg& m) {
   if (!m.whole()) return;
   if (cart->ownerId == UserData::getInstance().userId) GlobalVar::playerDart = cart;
   ThingSprite::current->add(cart);
+}
+
+void ThinginfoControl::firstsHandler(SimpleMsg& m) {
+  std::vector<ThingSprite::First> firsts(3);
+  for (ThingSprite::First& first : firsts) {
+    m.readInt64();
+    first.name = m.readStr();
+    first.gender = m.readInt();
+  }
+  if (m.whole()) ThingSprite::current->upDateNpcDiyi(std::move(firsts));
+}
+
+// Where somebody is, if he is.
+void ThinginfoControl::placeHandler(SimpleMsg& m) {
+  Int64 id = m.readInt64();
+  bool here = m.readInt() == 1;
+  here = m.readInt() == UserData::getInstance().data->sceneId && here;
+  double x = m.readShort(), y = m.readShort();
+  if (!m.whole() || isOwn(id)) return;
+  auto animal = dynamic_cast<Animal*>(ThingUtil::getThingById(id));
+  if (!here)
+    ThingSprite::current->delAnimal(id);
+  else if (animal)
+    animal->goPos({x, y});
+  else if (ThingSprite::isInview({x, y}, GlobalVar::showRange))
+    SendEvent(EventControl::s_thing_init, id);
 }
 
 void ThinginfoControl::thingInfoHandler(SimpleMsg& m) {

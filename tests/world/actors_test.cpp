@@ -475,6 +475,21 @@ TEST_F(Actors, aNameInATextLeadsThroughScenesToWhoeverItNames) {
   EXPECT_FALSE(player().route->running());
 }
 
+TEST_F(Actors, whoFliesToSomebodyTalksToHim) {
+  Definitions::addAll(*readJson(R"({"10200": {"npc": {"800500011": {"posX": 8, "posY": 6}}}})"), "scene");
+  Definitions::addAll(*readJson(R"({"800500011": {"name": "柳四娘"}})"), "robot");
+  realm->on(100141, [&](Guest& guest, SimpleMsg& m) {
+    int scene = m.readInt();
+    EXPECT_EQ(scene, 10200);
+    guest.reply(m);
+    guest.push(500102, scene, int16_t(4), int16_t(6));
+  });
+  int met = 0;
+  pushMeagss(EventControl::reachNpc, on([&](int id) { met = id; }));
+  SendEvent(EventControl::player_fly, AutoRouteVO{10200, 800500011, Point{8, 6}}, 1);
+  EXPECT_TRUE(until([&] { return met == 800500011; }, 5));
+}
+
 TEST(Routes, takeTheFewestScenes) {
   Definitions::addAll(*readJson(R"({
       "1": {"exits": [{"id": 5, "show": 1}, {"id": 2}, {"id": 3}]}, "2": {"exits": [{"id": 1}, {"id": 4}]},
