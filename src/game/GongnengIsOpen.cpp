@@ -90,10 +90,10 @@ bool GongnengIsOpen::isYijingkaiqi(std::string_view button) {
   return id && has(id);
 }
 
-bool GongnengIsOpen::mayPress(std::string_view button) {
+bool GongnengIsOpen::mayPress(std::string_view button, bool tell) {
   int id = rowOf(button);
   if (!id || has(id)) return true;
-  tellNeeds(id);
+  if (tell) tellNeeds(id);
   return false;
 }
 

@@ -10,7 +10,8 @@ bool isOpenlvl(std::string_view window);  // by its level; else the player is to
 // table does not know stays closed.
 void OpenModler(std::string_view window, int tab = 0);
 bool isYijingkaiqi(std::string_view button);
-bool mayPress(std::string_view button);  // else the player reads what it takes; one without a row: always
+// One without a row may always be pressed. Else the player reads what it takes.
+bool mayPress(std::string_view button, bool tell = true);
 bool IssystemOpen(std::string_view window, int tab);
 
 }  // namespace GongnengIsOpen

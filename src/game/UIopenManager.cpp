@@ -90,10 +90,12 @@ void placeAll(bool newScreen) {
 }
 void resized() { placeAll(true); }
 
+bool& sides = GlobalVar::fresh(true);
+
 // The frame of play makes room for windows, and those that belong together for each other.
 void changed() {
-  bool open = anyOpen([](const WindowRules& rules) { return !rules.module; });
-  if (std::exchange(GlobalVar::isOpenModule, open) != open) SendEvent(EventControl::mobiletask_show, !open);
+  GlobalVar::isOpenModule = anyOpen([](const WindowRules& rules) { return !rules.module; });
+  UIopenManager::showSides();
   placeAll(false);
 }
 
@@ -168,6 +170,11 @@ void UIopenManager::addDisclose(Int64 actor, const std::string& name) {
   constexpr int frames = 60;
   if (!App::timer.armed(Handler<>(on<checkDistance>()).id()))
     App::timer.doFrameLoop(frames, on<checkDistance>());
+}
+
+void UIopenManager::showSides() {
+  bool there = !GlobalVar::isOpenModule && !GlobalVar::isKuaFu && !GlobalVar::isJingJian;
+  if (std::exchange(sides, there) != there) SendEvent(EventControl::mobiletask_show, there);
 }
 
 void UIopenManager::sceneChange() {

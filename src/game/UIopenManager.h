@@ -4,9 +4,10 @@
 #include "ui/Dialog.h"
 
 namespace EventControl {
-inline constexpr Event<bool> mobiletask_show{
-    "mobiletask_show"};  // the sides of the frame of play, while no window is open
-}
+inline constexpr Event<bool> mobiletask_show{"mobiletask_show"};  // the sides of the frame of play come or go
+inline constexpr Event<bool> MobileJingJianMoShi{
+    "MobileJingJianMoShi"};  // the player wants little of that frame
+}  // namespace EventControl
 
 // What somebody wants of a window.
 struct MenuParams {
@@ -53,6 +54,10 @@ std::vector<std::string> names();     // of all that features brought
 void addDisclose(Int64 actor, const std::string& name);
 // The world tells whether an actor stands within so many cells of the own character. Without one all do.
 inline bool (*isNear)(Int64 actor, int cells) = nullptr;
+
+// The sides of the frame of play make room for windows. In scenes that servers share, and when the player
+// wants little of the frame, they stay away: who changes that in GlobalVar calls this.
+void showSides();
 
 void sceneChange();  // the player leaves it
 void closeAll();     // whatever is open, with no word to it

@@ -49,6 +49,10 @@ MRoleView3D::MRoleView3D() : PKmoshi_(make<Tab>()) {
     SendEvent(EventControl::ChangePkState, mode);
   });
   view_->combo_pindao->clickHandler = on<&MRoleView3D::showModes>(this);
+  for (UIProgressBar* bar : {view_->hp.get(), view_->mp.get()}) {
+    bar->setLableColor(0xf3e9d6, 20);
+    bar->uilabel->setGlow(0.9);
+  }
   pushMeagss(EventControl::playerhpmpchange, on<&MRoleView3D::refresh>(this));
   pushMeagss(EventControl::playerlvlup, on<&MRoleView3D::refresh>(this));
   pushMeagss(EventControl::player_fightstate, on<&MRoleView3D::ChangePackState>(this));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "game/GongnengIsOpen.h"
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
 #include "ui/App.h"
@@ -66,7 +67,10 @@ void MZhuKong3D::slide() {
     if (entry.there && !entry.there() && open_) continue;
     UIButton* button = shown;
     double x = apart * (i % inRow / 2 + 1) * (i % 2 ? 1 : -1), y = -apart * (i / inRow);
-    if (open_) button->setVisible(true);
+    if (open_) {
+      button->setVisible(true);
+      button->setAlpha(GongnengIsOpen::mayPress(entry.name, false) ? 1 : 0.5);
+    }
     Tween::to(button, time, {.x = open_ ? x : 0, .y = open_ ? y : 0, .done = on(button, [this, button] {
                                                                        button->setVisible(open_);
                                                                      })});

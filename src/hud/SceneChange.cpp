@@ -3,6 +3,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "hud/Overlays.h"
+#include "world/MapChange.h"
 #include "world/MapControl.h"
 #include "world/MapSprite.h"
 #include "world/MapUtil.h"
@@ -20,6 +21,11 @@ class SceneChange : public UI3D {
     };
     pushMeagss(EventControl::sceneenter, on<&SceneChange::leave>(this));
     pushMeagss(EventControl::minmapChangeid, on<&SceneChange::enter>(this));
+    pushMeagss(EventControl::MobileKuaFu, on<UIopenManager::showSides>());
+    pushMeagss(EventControl::MobileJingJianMoShi, on([](bool little) {
+                 GlobalVar::isJingJian = little;
+                 UIopenManager::showSides();
+               }));
     pushMeagss(EventControl::mobiletask_show, on(this, [this](bool free) {
                  if (tracker_ && tracker_->rootui) tracker_->rootui->setVisible(free);
                }));

@@ -34,7 +34,7 @@ ZhuKongExpView::ZhuKongExpView() : from_(UserData::getInstance().data->lvl + par
     spaces_.back()->setColor(0x120d13);
     rootui->addChild(spaces_.back());
   }
-  expLabel_->setSize(18);
+  expLabel_->setSize(20);
   expLabel_->setColor(0xf3e9d6);
   expLabel_->setGlow(0.7);
   expLabel_->setAlign("center");
@@ -54,7 +54,7 @@ void ZhuKongExpView::place() {
     spaces_[i - 1]->setX(width * i / tenths - 1);
     spaces_[i - 1]->setSize(2, height);
   }
-  expLabel_->setPosition(0, -24);
+  expLabel_->setPosition(0, -26);
   expLabel_->setWidth(width);
   step();
 }
