@@ -82,7 +82,7 @@ TEST(Publisher, signsWhatItOffers) {
 
 TEST(Tables, makeThingsByTheirRules) {
   std::string pack = folder + "res.dat", file = source("things.json", R"({"$item": [{
-    "makes": {"1": {"name": "青石", "lvl": 1, "color": 0}, "6": {"name": "流霞", "lvl": 40, "color": 3}},
+    "makes": {"1": {"name": "青石", "lvl": 1, "color": 0}, "6": {"name": "流霞", "lvl": 40, "color": 3, "look": 4}},
     "kinds": {
       "102101200": {"name": "*法杖", "job": 2, "gives": {"attack": [45, 9]}},
       "102201300": {"name": "*道衣", "look": 102201300, "sexes": 1, "gives": {"defence": [2, 0.4]}},
@@ -106,7 +106,7 @@ TEST(Tables, makeThingsByTheirRules) {
     EXPECT_EQ(writeJson(row["property_lvl"][c.at]), c.steps) << c.name;
   }
   EXPECT_EQ(items["102201312"]["sex"].i(), 2);
-  EXPECT_EQ(items["102201312"]["look"].i(), 102201302);
+  EXPECT_EQ(items["102201312"]["look"].i(), 102201308);
   std::string twice = source("twice.json", R"({"$item": [{"makes": {"1": {}}, "kinds": {"10": {}, "11": {}}},
                                                           {"makes": {"2": {}}, "kinds": {"9": {"name": "剑"}}}]})");
   EXPECT_EQ(run("tables", {source("words", ""), pack, twice}), twice + ": 剑 has the id of another, 11");

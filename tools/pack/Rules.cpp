@@ -105,8 +105,11 @@ void addItems(const Value& rule, Value& rows, const std::string& file) {
             if (name != "gives" && name != "power" && name != "sexes") row.set(name, value);
         row.set("name", replaceAll(kind["name"].s(), "*", make.fields["name"].s()));
         if (row.has("jid")) row.set("jid", replaceAll(row["jid"].s(), "*", std::to_string(make.number)));
-        int id = int(toNumber(first)) + (sex ? 2 * make.number - 2 + sex : make.number);
-        if (sex) row.set("sex", sex), row.set("look", kind["look"].i() + sex);
+        auto from = [sex](int kind, int make) { return kind + (sex ? 2 * make - 2 + sex : make); };
+        int id = from(int(toNumber(first)), make.number);
+        if (sex) row.set("sex", sex);
+        row.erase("look");
+        if (kind.has("look")) row.set("look", from(kind["look"].i(), make.fields["look"].i()));
         const Value &power = make.fields["power"], &level = make.fields["lvl"];
         give(row, kind["gives"], power.none() ? level.none() ? make.number : level.d() : power.d());
         if (rows.has(std::to_string(id)))

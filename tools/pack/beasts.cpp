@@ -56,6 +56,7 @@ struct View {
   double density;  // pixels in a unit of the game
 };
 constexpr View world{.7, 1}, window{2.2, 4 / 3.};
+constexpr double lineWidth = 2.6;
 constexpr double reach = 180;  // units from its feet to the edge of a frame
 
 struct Job {
@@ -73,7 +74,9 @@ Job plan(const std::string& file, const Value& beast, const Value& movement, con
     job.shapes += fmt::format("<g transform=\"translate({} {}) scale({:.3f})\" stroke-linejoin=\"round\">",
                               (frame + .5) * job.side, job.side / 2, scale);
     if (!beast["light"].b()) job.shapes += "<use href=\"#beast-shadow\"/>";
-    job.shapes += "<g class=\"ink\">" + one + "</g>" + one + "</g>";
+    // The line of a great one is not much thicker.
+    job.shapes += fmt::format("<g class=\"ink\" style=\"stroke-width:{:.2f}\">{}</g>{}</g>",
+                              lineWidth / std::sqrt(std::max(size, 1.)), one, one);
   }
   return job;
 }

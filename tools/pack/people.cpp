@@ -158,11 +158,24 @@ std::string weapon(const Value& what, const Heading& heading, const Pose& pose) 
   double angle = radians(pose[what["held"].s()]);
   Seen seen = heading.see({std::sin(angle), .42, std::cos(angle)});
   return fmt::format(
-      "<g transform=\"{}\"><g transform=\"{}\"><g transform=\"translate({:.2f} {:.2f})\">"
+      "<g color=\"{}\" transform=\"{}\"><g transform=\"{}\"><g transform=\"translate({:.2f} {:.2f})\">"
       "{}<circle r=\"3.6\" fill=\"url(#skin)\"/></g></g></g>",
-      body.whole, body.upper, handX, handY,
+      what["color"].s(), body.whole, body.upper, handX, handY,
       use(what["picture"].s(),
           fmt::format("rotate({:.2f}) scale(1 {:.3f})", seen.angle(), std::clamp(seen.length(), .5, 1.))));
+}
+
+// A pair of wings on the back; who is seen from the side shows one. They beat with the steps.
+std::string wings(const Value& what, const Heading& heading, const Pose& pose) {
+  Body body(heading, pose);
+  double beat = 4 * pose["rise"], wide = 1 - .3 * std::abs(heading.aside());
+  std::string pair;
+  for (double side : {-1., 1.})
+    if (heading.direction != 2 || side < 0)
+      pair +=
+          use(what["picture"].s(), fmt::format("scale({:.2f} 1) rotate({:.2f} 0 -70)", side * wide, -beat));
+  return fmt::format("<g color=\"{}\" fill=\"{}\" transform=\"{}\"><g transform=\"{}\">{}</g></g>",
+                     what["color"].s(), what["fill"].s(), body.whole, body.upper, pair);
 }
 
 struct Source {
@@ -171,7 +184,8 @@ struct Source {
   const char* shadow;  // its size
 };
 constexpr Source sources[] = {{"people", "movements", person, "rx=\"27\" ry=\"8\""},
-                              {"weapons", "movements", weapon, nullptr}};
+                              {"weapons", "movements", weapon, nullptr},
+                              {"wings", "movements", wings, nullptr}};
 
 // Where figures are seen.
 struct View {
