@@ -1,3 +1,4 @@
+#include "data/DateUtil.h"
 #include "game/JionPanel.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
@@ -8,6 +9,17 @@
 namespace {
 constexpr double size = 64, apart = 100, rowHeight = 104, top = 14, edge = 300;  // the map lies in the corner
 constexpr int inRow = 6;
+
+// The server may say which buttons there are, from which level and from which day after its opening.
+bool listed(const std::string& name) {
+  const Value& list = JionPanel::getOpenFunction(JionPanel::LUA_INITYOUSHANGBTNDATA)["func_open"];
+  if (list.none()) return true;
+  for (size_t i = 0; i < list["open"].size(); ++i)
+    if (list["open"][i].text() == name)
+      return UserData::getInstance().data->lvl >= list["level"][i].i() &&
+             DateUtil::openday() + 1 >= list["kaifu_day"][i].i();
+  return false;
+}
 
 // The events that go on, and halls that are always open, in rows from the upper right corner inwards. They
 // make room for windows.
@@ -32,7 +44,7 @@ class MURightUp3D : public UI3D {
     double x = StageObj::stageWidth() - edge - (isLongScreen() ? longScreemOffset() : 0);
     int count = 0;
     for (const auto& [entry, button] : buttons_) {
-      bool there = !entry.there || entry.there();
+      bool there = listed(entry.name) && (!entry.there || entry.there());
       button->setVisible(there);
       if (!there) continue;
       button->setPosition(x - apart * (count % inRow + 1), top + rowHeight * (count / inRow));

@@ -22,3 +22,11 @@ TEST_F(EveryWindow, opensOnTheScreenAndClosesAgain) {
     EXPECT_FALSE(window->isPopup());
   }
 }
+
+TEST_F(EveryWindow, isWhereTheButtonsLead) {
+  for (MenuButton::Where where : {MenuButton::menu, MenuButton::corner})
+    for (const MenuButton& button : Feature::buttons(where)) {
+      EXPECT_TRUE(button.tapped || UIopenManager::isKnown(button.window)) << button.name;
+      make<UIButton>(button.skin);  // a missing picture is logged
+    }
+}

@@ -1,6 +1,8 @@
 #include "game/Feature.h"
+#include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "hud/Overlays.h"
+#include "net/ConnectionManager.h"
 #include "support/Screen.h"
 
 namespace {
@@ -10,13 +12,25 @@ const Feature mail =
                         opened += about.s();
                       }});
 
+const Feature events =
+    Feature()
+        .button({.name = "btn_a", .skin = "png.states.round-note", .where = MenuButton::corner})
+        .button({.name = "btn_b", .skin = "png.states.round-note", .where = MenuButton::corner});
+
 struct Frame : testing::Test, Screen {
   Frame() {
     PlayerData& own = *UserData::getInstance().data;
     own.faction = own.gender = 1;
     parts = Feature::showFrame();
   }
+  static UIBase3D* find(const std::string& name) {
+    for (auto& part : UI3D::wrapperMainui->children())
+      for (auto& child : part->children())
+        if (auto found = dynamic_cast<UIBase3D*>(child.get()); found && found->name == name) return found;
+    return nullptr;
+  }
   ~Frame() override {
+    GlobalVar::dispose();
     EventControl::bus.dispose();
     UserData::getInstance().dispose();
   }
@@ -25,13 +39,7 @@ struct Frame : testing::Test, Screen {
 }  // namespace
 
 TEST_F(Frame, aNoticeStaysUntilItIsTappedOrTakenBack) {
-  auto icon = []() -> UIBase3D* {
-    for (auto& part : UI3D::wrapperMainui->children())
-      for (auto& child : part->children())
-        if (auto found = dynamic_cast<UIBase3D*>(child.get()); found && found->name == "notice904")
-          return found;
-    return nullptr;
-  };
+  auto icon = [] { return find("notice904"); };
   SendEvent(EventControl::zhutishi, 903, "nobody's");
   SendEvent(EventControl::zhutishi, 904, "first");
   SendEvent(EventControl::zhutishi, 904, "second");
@@ -42,6 +50,21 @@ TEST_F(Frame, aNoticeStaysUntilItIsTappedOrTakenBack) {
   SendEvent(EventControl::zhutishi, 904, "third");
   SendEvent(EventControl::guanzhutishi, 904);
   EXPECT_FALSE(icon());
+}
+
+TEST_F(Frame, theServerSaysWhichEventsAreInTheCorner) {
+  UIBase3D *a = find("btn_a"), *b = find("btn_b");
+  ASSERT_TRUE(a && b);
+  EXPECT_TRUE(a->visible() && b->visible());
+  UserData::getInstance().data->lvl = 30;
+  auto controls = Feature::enter();
+  SimpleCmd block(500639);
+  block.write(1111).write(
+      R"({"func_open": {"open": ["btn_a", "btn_b"], "level": [31, 30], "kaifu_day": [1, 1]}})");
+  SimpleMsg m(block.head, block.body);
+  ConnectionManager::gate().heard(m);
+  EXPECT_FALSE(a->visible());
+  EXPECT_TRUE(b->visible());
 }
 
 TEST_F(Frame, whatStandsOverTheSceneGoesWithIt) {
