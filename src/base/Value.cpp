@@ -325,7 +325,10 @@ std::string Value::s() const {
     case Kind::integer: return std::to_string(i());
     case Kind::number: {
       char buffer[32];
-      return {buffer, std::to_chars(buffer, buffer + sizeof buffer, d()).ptr};
+      bool whole = std::abs(d()) < 1e21 && d() == std::trunc(d());  // ids, accounts, times
+      auto end = whole ? std::to_chars(buffer, buffer + sizeof buffer, d(), std::chars_format::fixed)
+                       : std::to_chars(buffer, buffer + sizeof buffer, d());
+      return {buffer, end.ptr};
     }
     default: return {};
   }
@@ -347,6 +350,12 @@ Counted* Value::nativeObject() const {
 }
 
 const Value& Value::operator[](std::string_view key) const {
+  if (Cells* items = as<Cells>(Kind::list)) {  // "3" is the fourth item
+    size_t index = 0;
+    auto [end, error] = std::from_chars(key.data(), key.data() + key.size(), index);
+    bool found = error == std::errc() && end == key.data() + key.size() && index < items->size;
+    return found ? items->cells[index] : nothing;
+  }
   Cells* c = as<Cells>(Kind::object);
   size_t at = c ? c->shape->find(key) : Shape::npos;
   return at == Shape::npos ? nothing : c->cells[at];

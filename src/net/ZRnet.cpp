@@ -62,7 +62,7 @@ void ZRnet::connect(const std::string& host, int port) {
 void ZRnet::attempt() {
   Loop::timer.clearTimer(on<&ZRnet::attempt>(this));
   ++connetCount_;
-  Log::log("连接到登陆服务器上", loginHost_, loginPort_);
+  Log::log("连接到登录服务器上", loginHost_, loginPort_);
   login_->connect(loginHost_, loginPort_);
   Loop::timer.doOnce(patience, on<&ZRnet::loginSilent>(this));
 }
@@ -146,8 +146,8 @@ void ZRnet::roleList(SimpleMsg& m) {
     gate_->close();
     return events.SendEvent(ConnectEvent::CONNECTION_ERROR, code);
   }
-  roles_.clear();
-  for (int left = m.readCount(42); left > 0; --left) {
+  std::vector<RoleVO> roles;
+  for (int left = m.readInt(); left > 0 && m.whole(); --left) {
     RoleVO role;
     role.id = m.readInt64();
     role.nickname = shownName(m.readStr());
@@ -160,11 +160,16 @@ void ZRnet::roleList(SimpleMsg& m) {
     role.lastLoginTime = m.readInt();
     role.faction = m.readInt();
     role.vip = m.readInt();
-    roles_.push_back(role);
+    roles.push_back(role);
   }
+  if (!m.whole()) {  // nobody is asked to create a character because half of a list is missing
+    gate_->close();
+    return gateBroke(0);
+  }
+  roles_ = std::move(roles);
   gate_->Send(SimpleCmd(100017));
   gate_->sendHeart();
-  if (!inGame_) gate_->Send(SimpleCmd(100008));
+  gate_->Send(SimpleCmd(100008));
   events.SendEvent(RET_ROLE_LIST);
 }
 
@@ -183,6 +188,7 @@ void ZRnet::addresses(SimpleMsg& m) {
 }
 
 void ZRnet::settings(SimpleMsg& m) {
+  if (inGame_) return;
   auto yes = [&] { return m.readInt() == 1; };
   Setting::level = m.readInt();
   Setting::commonFight = yes();

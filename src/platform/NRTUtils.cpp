@@ -2,6 +2,7 @@
 
 #include <SDL.h>
 #include <fcntl.h>
+#include <signal.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -36,6 +37,19 @@ std::string within(const std::string& folder, std::string_view path) {
   return leadsOut(folder, file) ? std::string() : file;
 }
 
+// Files on their way into storage. Those of a program that ended over it are nobody's.
+std::string partsFolder() { return storageFolder + "parts/"; }
+
+void removeLeftovers() {
+  std::error_code error;
+  std::vector<fs::path> left;
+  for (auto& part : fs::directory_iterator(partsFolder(), error)) {
+    int writer = std::atoi(part.path().filename().c_str());
+    if (writer <= 0 || kill(writer, 0) != 0) left.push_back(part.path());
+  }
+  for (const fs::path& part : left) fs::remove(part, error);
+}
+
 std::string taken(char* text) {
   std::string copy = text ? text : "";
   SDL_free(text);
@@ -47,6 +61,7 @@ void NRTUtils::setFolders(std::string app, std::string storage, std::string vers
   appFolder = std::move(app);
   storageFolder = std::move(storage);
   versionName = std::move(version);
+  removeLeftovers();
 }
 
 void NRTUtils::useDeviceFolders(std::string version) {
@@ -101,7 +116,11 @@ bool NRTUtils::writeByte(const std::string& file, ByteView bytes) {
   std::error_code error;
   fs::create_directories(fs::path(file).parent_path(), error);
   static std::atomic<unsigned> count = 0;  // two threads may write the same file
-  std::string beside = file + "." + std::to_string(++count) + ".part";
+  std::string number = std::to_string(++count), beside = file + "." + number + ".part";
+  if (file.starts_with(storageFolder)) {
+    fs::create_directories(partsFolder(), error);
+    beside = partsFolder() + std::to_string(getpid()) + "." + number;
+  }
   int to = open(beside.c_str(), O_WRONLY | O_CREAT | O_TRUNC | O_CLOEXEC, 0644);
   if (to < 0) return false;
   size_t put = 0;

@@ -16,6 +16,9 @@ Result<Bitmap> decodePng(ByteView file) {
   std::unique_ptr<png_image, decltype(&png_image_free)> freed(&image, png_image_free);
   if (!png_image_begin_read_from_memory(&image, file.data(), file.size())) return Error{image.message};
   if (tooLarge(image.width, image.height)) return Error{"picture too large"};
+  constexpr size_t depth = 24, interlaced = 28;  // in the header
+  if (file.size() > interlaced && file[depth] == 16 && file[interlaced])
+    return Error{"interlaced, of 16 bits"};
   image.format = PNG_FORMAT_RGBA;
   image.flags |= PNG_IMAGE_FLAG_16BIT_sRGB;
   Bitmap picture{int(image.width), int(image.height), Bytes(PNG_IMAGE_SIZE(image))};

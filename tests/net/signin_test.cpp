@@ -88,6 +88,19 @@ TEST_F(SignIn, tellsWhyItWasRefused) {
   until("error-1000 ");
 }
 
+// A server that is cut off in the middle of the list: nobody is asked to create a character.
+TEST_F(SignIn, halfAListIsNone) {
+  realm->on(100001, [](Guest& guest, SimpleMsg& m) {
+    SimpleCmd list(500001);
+    list.writeInt(2).writeInt64({1, 0}).writeStr("s1.沧澜");
+    guest.send(list);
+  });
+  expectWarning("message too short");
+  net->connect("127.0.0.1", realm->port(Realm::login));
+  until("error0 ");
+  EXPECT_EQ(heard, "error0 ");
+}
+
 TEST_F(SignIn, givesUpAfterTenAttemptsWithPauses) {
   int64_t start = Clock::now();
   for (int i = 0; i < 10; ++i) expectWarning("连接错误");

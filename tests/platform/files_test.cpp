@@ -1,6 +1,7 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <fstream>
 
 #include "platform/Crypto.h"
 #include "platform/FilesWriter.h"
@@ -31,6 +32,17 @@ TEST_F(Files, storageStandsInFrontUntilTheNextVersion) {
   NRTUtils::removeVersion("1.2");
   EXPECT_FALSE(std::filesystem::exists(root + "/storage/1.2"));
   EXPECT_TRUE(std::filesystem::exists(root + "/app/a.txt"));
+}
+
+// The phone was switched off while something was written.
+TEST_F(Files, thatWereNeverFinishedGoAtTheNextStart) {
+  NRTUtils::writeString(NRTUtils::appStoResolvePath("a.txt"), "stored");
+  std::string theirs = root + "/storage/parts/999999999.7";
+  std::string ours = root + "/storage/parts/" + std::to_string(getpid()) + ".7";
+  for (const std::string& part : {theirs, ours}) std::ofstream(part) << "half";
+  NRTUtils::setFolders(root + "/app/", root + "/storage/", "1.2");
+  EXPECT_FALSE(std::filesystem::exists(theirs));
+  EXPECT_TRUE(std::filesystem::exists(ours));
 }
 
 TEST_F(Files, refusePathsThatLeadOut) {
