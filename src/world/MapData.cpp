@@ -48,8 +48,9 @@ bool MapData::isWalkpoint(Point cell) const {
          std::ranges::none_of(blockers(), [&](const Blocker& other) { return other.cell == cell; });
 }
 
-std::vector<Point> MapData::findPath(Point end, Point start, int limit) {
-  std::vector<Point> closed;
+std::vector<Point> MapData::findPath(Point end, Point start, int limit, std::vector<Point> closed) {
+  std::erase(closed, end);
+  std::erase(closed, start);
   for (const Blocker& other : blockers ? blockers() : std::vector<Blocker>())
     if (other.walkEnding != end && other.walkEnding != start &&
         other.walkEnding != UserData::getInstance().currPoint)

@@ -20,8 +20,8 @@ class MapData {
 
   // From cell to cell, both in it. Where the end cannot be reached it leads as near as the search got; it is
   // empty when there is no way at all. `limit` bounds the search: 0 does not, a thousand are quickly looked
-  // at.
-  std::vector<Point> findPath(Point end, Point start, int limit = 0);
+  // at. It avoids the `closed` cells, unless it shall end on one.
+  std::vector<Point> findPath(Point end, Point start, int limit = 0, std::vector<Point> closed = {});
 
   // Who is in the way. The actor manager tells of the living actors in view whose kind the scene lets block,
   // without the own character.

@@ -101,7 +101,10 @@ bool Player::moveTo(Point cell, int limit) {
   if (cell == walkEnding()) return cancelAllPath(), false;
   MapData& map = MapData::getInstance();
   if (limit != stepLimit && !map.isWalk(cell)) limit = blockedLimit;
-  std::vector<Point> path = map.findPath(cell, walkEnding(), limit);
+  std::vector<Point> others;  // a route leads through no exit but its own
+  if (route->running())
+    for (const Ref<SceneExit>& exit : ThingSprite::current->exits) others.push_back(exit->pathPosition());
+  std::vector<Point> path = map.findPath(cell, walkEnding(), limit, std::move(others));
   if (path.size() < 2) return false;
   path.erase(path.begin());
   pendingPath_ = path;

@@ -2,6 +2,7 @@
 
 #include <malloc.h>
 
+#include "data/TaskUtil.h"
 #include "game/GMControl.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
@@ -94,6 +95,18 @@ TEST_F(Play, canReturnToTheLoginAHundredTimes) {
     SendEvent(EventControl::restGame);
   }
   EXPECT_LT(memory(), before + 100000);  // measured at the same moment of a return
+}
+
+TEST_F(Play, aNameLeadsOnFootIntoTheNextScene) {
+  signIn();
+  tap("clip_game");
+  tap("clip_game");
+  ASSERT_TRUE(entersTheWorld());
+  int met = 0;
+  pushMeagss(EventControl::reachNpc, on([&](int id) { met = id; }));
+  TaskUtil::follow("10200,800500008,0,0");
+  EXPECT_TRUE(until([&] { return met == 800500008; })) << texts();
+  EXPECT_EQ(UserData::getInstance().data->sceneId, 10200);
 }
 
 TEST_F(Play, triesTheSceneWithCommands) {

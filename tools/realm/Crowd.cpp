@@ -24,6 +24,12 @@ SimpleCmd& writeCell(SimpleCmd& to, const Value& role) {
   return to.writeShort(role["x"].i()).writeShort(role["y"].i());
 }
 
+// A beast's is in its table.
+int healthOf(const Value& role) {
+  int told = role["kind"].s() == "beast" ? Definitions::getRobot(role["model"].i()).maxhp : 0;
+  return told ? told : Character::healthOf(role);
+}
+
 }  // namespace
 
 SimpleCmd Crowd::arrival(const Somebody& one) {
@@ -40,7 +46,7 @@ SimpleCmd Crowd::arrival(const Somebody& one) {
     writeCell(drop.write(idOf(role)), role).write(role["model"].i()).write(role["count"].i());
     return drop.write(wide(role["owner"].l())).write(0).write(int(ServerClock::now() / 1000));
   }
-  int level = role["lvl"].i(), health = Character::healthOf(role);
+  int level = role["lvl"].i(), health = healthOf(role);
   int left = role.has("hp") ? role["hp"].i() : health;
   if (kind == "pet") {
     SimpleCmd pet(800002);
@@ -439,7 +445,7 @@ void Crowd::wound(Somebody& one, Somebody& by, int amount) {
   constexpr int health = 1, plain = 1, critical = 2;
   bool lucky = chance_() % 6 == 0;
   if (lucky) amount *= 2;
-  int whole = Character::healthOf(one.role), left = one.role.has("hp") ? one.role["hp"].i() : whole;
+  int whole = healthOf(one.role), left = one.role.has("hp") ? one.role["hp"].i() : whole;
   left = std::max(left - amount, one.guest ? whole / 5 : 0);  // nobody dies of a fox
   one.role.set("hp", left);
   Int64 attacker = idOf(by.role);
@@ -467,7 +473,7 @@ void Crowd::wound(Somebody& one, Somebody& by, int amount) {
 
 void Crowd::heal(Somebody& player) {
   constexpr int health = 1, quietly = 0, pause = 2000;
-  int whole = Character::healthOf(player.role), left = player.role["hp"].i();
+  int whole = healthOf(player.role), left = player.role["hp"].i();
   if (!player.role.has("hp") || Clock::now() < player.rests) return;
   player.rests = Clock::now() + pause;
   int more = std::min(whole / 25, whole - left);
