@@ -72,7 +72,8 @@ const Mark enter("from the tap on a character to a world that stands still", "ms
        std::initializer_list<std::pair<const char*, int>>{{"id", 7}, {"gender", 1}, {"faction", 1}})
     role.set(field, value);
   role.set("name", "沧澜");
-  game.realm->account("bench")["roles"].push(role);
+  Value roles = game.realm->account("bench")["roles"];
+  roles.push(role);
   game.start(Value::object({{"userid", "bench"}}));
   UIBase3D* enter = nullptr;
   game.until([&] {

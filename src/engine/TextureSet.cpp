@@ -144,7 +144,7 @@ void TextureSet::upload(Instance3D& instance) {
     } else if (create(instance)) {
       gpu.uploadTexture(texture_, {0, 0, width_, height_}, file->levels[0]);
     }
-    data_ = {};
+    data_ = Bytes();  // not {}, which would keep the memory
     return;
   }
   PixelRect part = changed_;

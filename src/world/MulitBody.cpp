@@ -67,7 +67,9 @@ void MulitBody::setAlpha(double alpha) {
   GameObject3D::setAlpha(alpha);
   for (const Ref<GameClip3D>& clip : bodyDic_)
     if (clip) clip->setAlpha(alpha);
-  for (const Ref<GameObject3D>& title : titleArr_) title->setAlpha(alpha);
+  for (const auto& child : children())
+    if (auto hung = dynamic_cast<GameObject3D*>(child.get()); hung && hung != bodyNode_)
+      hung->setAlpha(alpha);
 }
 
 void MulitBody::addeffect(const Ref<GameObject3D>& effect, bool behind) {
