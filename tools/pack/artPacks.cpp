@@ -5,6 +5,7 @@
 #include "base/Text.h"
 #include "format/ATFDecoder.h"
 #include "format/Amf3.h"
+#include "format/Dxt.h"
 #include "format/Json.h"
 #include "platform/Picture.h"
 
@@ -134,7 +135,13 @@ void packArt(const Arguments& arguments) {
     double scale = what["scale"].d();
     Art& family = scaled[{found->second.family, scale}];
     if (family.empty()) family = drawArt(content + "art", scale, found->second.family);
-    writeFile(target + std::string(file), encodePng(family[found->first].picture));
+    const Bitmap& picture = family[found->first].picture;
+    constexpr ATFDecoder::Kind kind = ATFDecoder::Kind::dxt5;
+    writeFile(
+        target + std::string(file),
+        file.ends_with(".atf")
+            ? ATFDecoder::write({kind, false, picture.width, picture.height, {encodeDxt(kind, picture)}})
+            : encodePng(picture));
   }
 }
 

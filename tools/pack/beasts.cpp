@@ -8,6 +8,7 @@
 #include "Art.h"
 #include "Command.h"
 #include "Frames.h"
+#include "format/Dxt.h"
 #include "platform/Picture.h"
 
 namespace {
@@ -94,12 +95,37 @@ void run(const Job& job, const std::string& defined, bool forPeople) {
   if (forPeople) writeFile(job.file + ".png", encodePng(sheet));
 }
 
+// Its portrait: all of it, as large as a square picture allows.
+void paint(const std::string& file, const std::string& one, const std::string& defined, bool forPeople) {
+  constexpr int side = 128, probe = int(2 * reach);
+  auto draw = [&](double x, double y, double units, int pixels) {
+    return drawSvg("beast.svg",
+                   fmt::format("<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"{} {} {} {}\">{}<g "
+                               "stroke-linejoin=\"round\"><g class=\"ink\">{}</g>{}</g></svg>",
+                               x, y, units, units, defined, one, one),
+                   pixels, pixels);
+  };
+  Bitmap all = draw(-reach, -reach, probe, probe);
+  int left = probe, top = probe, right = 0, bottom = 0;
+  for (int i = 0; i < probe * probe; ++i) {
+    if (!all.rgba[size_t(i) * 4 + 3]) continue;
+    left = std::min(left, i % probe), right = std::max(right, i % probe + 1);
+    top = std::min(top, i / probe), bottom = std::max(bottom, i / probe + 1);
+  }
+  double size = std::max(right - left, bottom - top) + 2;
+  Bitmap picture = draw((left + right - size) / 2 - reach, bottom - size - reach, size, side);
+  constexpr ATFDecoder::Kind kind = ATFDecoder::Kind::dxt5;
+  writeFile(file + ".atf", ATFDecoder::write({kind, false, side, side, {encodeDxt(kind, picture)}}));
+  if (forPeople) writeFile(file + ".png", encodePng(picture));
+}
+
 const Command beasts(
     "beasts", "CONTENT TARGET [png]",
     "draws the beasts of the world and writes their movements; png: beside each a picture for you to look at",
     [](const Arguments& a) {
       Value all = readSource(a[0] + "/art/beasts.json");
       std::vector<Job> jobs;
+      std::vector<std::pair<std::string, std::string>> portraits;  // file and shapes
       for (auto [id, beast] : all["beasts"].items()) {
         const Value& manner = all["manners"][beast["manner"].s()];
         if (manner.none()) throw Failure{"beasts.json: " + std::string(id) + " has no manner"};
@@ -107,6 +133,8 @@ const Command beasts(
         for (auto [name, movement] : manner.items())
           jobs.push_back(plan(a[1] + "/assets/icon/npc" + folder + std::string(name), beast, movement, world,
                               beast["size"].d()));
+        portraits.emplace_back(fmt::format("{}/assets/icon/boss/android/{}", a[1], id),
+                               draw(beast, Pose(manner["idle"], 0)));
         // In a window all are equally large.
         jobs.push_back(
             plan(a[1] + "/assets/icon/neiguan" + folder + "idle", beast, manner["idle"], window, 1));
@@ -116,7 +144,12 @@ const Command beasts(
       std::vector<std::future<void>> workers;
       for (unsigned i = 0; i < std::thread::hardware_concurrency(); ++i)
         workers.push_back(std::async(std::launch::async, [&] {
-          for (size_t index; (index = next++) < jobs.size();) run(jobs[index], defined, a.size() > 2);
+          for (size_t index; (index = next++) < jobs.size() + portraits.size();)
+            if (index < jobs.size())
+              run(jobs[index], defined, a.size() > 2);
+            else
+              paint(portraits[index - jobs.size()].first, portraits[index - jobs.size()].second, defined,
+                    a.size() > 2);
         }));
       for (auto& worker : workers) worker.get();
     });
