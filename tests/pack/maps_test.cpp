@@ -1,7 +1,7 @@
 #include <filesystem>
 #include <set>
 
-#include "TownMap.h"
+#include "Scenery.h"
 #include "format/ATFDecoder.h"
 #include "format/Dxt.h"
 #include "run.h"
@@ -52,8 +52,10 @@ TEST(Maps, leadEverywhere) {
   for (const char* kind : {"people", "beasts"})
     for (auto [id, row] : readSource(std::string("content/table/") + kind + ".json")["robot"].items())
       robots.set(id, row);
+  Scenery scenery("content");
   for (auto [id, place] : places.items()) {
     TownMap map = readMap("content/map/" + std::string(id) + ".txt");
+    std::vector<bool> hidden = scenery.hidden(map);
     auto canStand = [&](int x, int y) {
       return x >= 0 && y >= 0 && x < map.width() && y < map.height() && isFree(map.at(x, y));
     };
@@ -75,6 +77,9 @@ TEST(Maps, leadEverywhere) {
       for (const Value& back : places[exit["id"].s()]["exits"]) leadsBack |= back["id"].s() == id;
       EXPECT_TRUE(leadsBack) << id << " to " << exit["id"].i();
     }
+    for (auto [who, there] : place["npc"].items())
+      EXPECT_FALSE(hidden[size_t(there["posY"].i() * map.width() + there["posX"].i())])
+          << who << " stands behind something in " << id;
     for (const char* kind : {"npc", "monster"})
       for (auto [who, there] : place[kind].items()) {
         EXPECT_TRUE(seen.contains(cellOf(there))) << who << " in " << id;

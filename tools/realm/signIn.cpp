@@ -1,6 +1,10 @@
 // Login server and gate, up to the moment a character enters.
+#include <set>
+
 #include "Realm.h"
 #include "base/Clock.h"
+#include "base/Text.h"
+#include "data/Definitions.h"
 #include "format/Json.h"
 #include "net/ZRnet.h"
 
@@ -33,8 +37,11 @@ void Realm::signInRules() {
     guest.send(answer);
   });
   on(100017, [this](Guest& guest, SimpleMsg& m) {
-    constexpr int scenes[] = {firstScene, 10200}, lines[] = {1, 2};
-    SimpleCmd answer = Guest::answerTo(m).write(int(std::size(scenes) * std::size(lines)));
+    constexpr int lines[] = {1, 2};
+    std::set<int> scenes{firstScene, 10200};
+    for (auto [id, scene] : Definitions::getJson("scene").items())  // each speaks for its hundred
+      scenes.insert(int(toNumber(id)) / 100 * 100);
+    SimpleCmd answer = Guest::answerTo(m).write(int(scenes.size() * std::size(lines)));
     for (int scene : scenes)
       for (int number : lines) answer.write(number).write(scene).write("localhost").write(port(line));
     guest.send(answer);
