@@ -48,6 +48,7 @@ void DoraruUtil::ReqServerData() {
                        {{"agentName", MobileConfig::realPid()},
                         {"appid", MobileConfig::appid()},
                         {"version", MobileConfig::version()},
+                        {"aid", MobileConfig::applicationId},
                         {"platform", OS::isIphone() ? "ios" : "android"},
                         {"r", int(Clock::wall() % 16777215)}},
                        on<serversArrived>());
@@ -82,11 +83,9 @@ void DoraruUtil::setRoleData(const std::string& name, int level, bool isCreat) {
 }
 
 void DoraruUtil::sendCreateRole(const std::string& name) {
-  RequestUtil::reqInfo("create_log",
-                       {{"account", ServerConfig::userID},
-                        {"name", name},
-                        {"sid", ServerConfig::isp},
-                        {"oid", MobileConfig::realPid()},
-                        {"appid", MobileConfig::appid()}},
-                       {});
+  RequestUtil::report("create_log", {{"account", ServerConfig::userID},
+                                     {"name", name},
+                                     {"sid", ServerConfig::isp},
+                                     {"oid", MobileConfig::realPid()},
+                                     {"appid", MobileConfig::appid()}});
 }

@@ -68,6 +68,7 @@ void MRoleView3D::place() { rootui->setX(isLongScreen() ? longScreemOffset() - 3
 
 void MRoleView3D::refresh() {
   view_->txt_name->setText(own().nickname());
+  view_->zhandou->setX(view_->txt_name->x() + std::max(128., view_->txt_name->textWidth() + 12));
   view_->level->setText(std::to_string(own().lvl));
   view_->zhandou->setText(own().zhandou ? "战力 " + std::to_string(own().zhandou) : "");
   show(*view_->hp, own().hp, own().maxhp);

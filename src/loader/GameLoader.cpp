@@ -45,6 +45,7 @@ VersionOffer compareVersions(std::string_view own, std::string_view offered) {
 
 GameLoader::GameLoader(BasicEngine3D& engine, Value parameters)
     : engine_(engine), parameters_(std::move(parameters)) {
+  Config::isJingJianBan = false;
   Engine3D::io.fetch = [](const std::string& url, IO::Fetched done) {
     VerLoader::load(url, std::move(done));
   };

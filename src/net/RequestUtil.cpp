@@ -46,6 +46,13 @@ std::string RequestUtil::buildQuery(const Parameters& parameters) {
   return query;
 }
 
+void RequestUtil::report(const std::string& page, const Parameters& parameters) {
+  std::string address = MobileConfig::server() + "phonetool/" + page + ".aspx";
+  for (char mark = '?'; auto& [name, value] : parameters)
+    address += std::exchange(mark, '&') + name + "=" + encodeComponent(value.s());
+  Http::get(address, {});
+}
+
 Ref<HttpCall> RequestUtil::reqInfo(const std::string& page, const Parameters& parameters,
                                    Handler<const Value&> done, Handler<> failed) {
   Log::log("web service", page);  // without the values: tokens and codes are among them

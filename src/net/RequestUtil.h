@@ -14,6 +14,9 @@ using Parameters = std::vector<std::pair<std::string, Value>>;
 Ref<HttpCall> reqInfo(const std::string& page, const Parameters& parameters, Handler<const Value&> done,
                       Handler<> failed = {});
 
+// Tells the service of something, in the plain encoding of the web. Nobody waits for an answer.
+void report(const std::string& page, const Parameters& parameters);
+
 std::string buildQuery(const Parameters& parameters);
 std::string escape(std::string_view text);  // for addresses of the service
 // For addresses of anybody else: UTF-8, as browsers do. Letters, digits and `kept` stay.

@@ -1,5 +1,6 @@
 #include "script/Script.h"
 
+#include <algorithm>
 #include <cmath>
 #include <unordered_map>
 
@@ -49,6 +50,13 @@ const std::pair<const char*, Code> baseAPI[] = {
     {"String", [](const Value& v) { return Value(Members::text(v)); }},
     {"parseInt", [](const Value& v) { return leadingNumber(v, false); }},
     {"parseFloat", [](const Value& v) { return leadingNumber(v, true); }},
+    {"isXMLName",
+     [](const Value& v) {
+       std::string name = Members::text(v);
+       auto starts = [](unsigned char c) { return std::isalpha(c) || c == '_' || c >= 0x80; };
+       auto goesOn = [&](unsigned char c) { return starts(c) || std::isdigit(c) || c == '-' || c == '.'; };
+       return Value(!name.empty() && starts(uint8_t(name[0])) && std::ranges::all_of(name, goesOn));
+     }},
     {"isNaN", [](const Value& v) { return Value(std::isnan(Members::number(v))); }},
     {"encodeURIComponent",
      [](const Value& v) { return Value(RequestUtil::encodeComponent(Members::text(v))); }},

@@ -5,14 +5,25 @@
 #include "base/Type.h"
 #include "platform/NRTUtils.h"
 #include "script/Script.h"
+#include "ui/App.h"
 #include "ui/View.h"
 #include "update/Signature.h"
 
 namespace {
 
-std::string getScript(const std::string& name) {
-  auto file = Signature::read("assets/script/" + name + ".as");
+std::string signedText(const std::string& path) {
+  auto file = Signature::read(path);
   return file ? std::string(textOf(*file)) : std::string();
+}
+// What the program runs by itself, and the classes that scripts name.
+std::string getScript(const std::string& name) { return signedText("assets/script/" + name + ".as"); }
+std::string getClass(const std::string& name) { return signedText("script/" + name + ".ysc"); }
+
+// Lists are of any kind here; the program's functions take those of numbers as they are.
+Value numbers(const Value& list, bool whole) {
+  Value all = Value::list();
+  for (const Value& item : list) all.push(whole ? Value(uint32_t(item.l())) : Value(item.d()));
+  return all;
 }
 
 Value keysOf(const Value& object) {
@@ -47,17 +58,26 @@ const Type& bus =
 }  // namespace
 
 void ScriptApp::start() {
-  Script::findSource = getScript;
+  Script::findSource = getClass;
   View::findText = [](std::string_view path) {  // "test/extra.xml" is "game/ui/test/extraUI"
     return getXML("game/ui/" + std::string(path.substr(0, path.rfind('.'))) + "UI");
   };
   std::string source = getScript("ScriptMain");
   if (source.empty()) return;
   Log::log("拥有mainclass");
-  Script::init();
+  Script::init(Ref<UIBase3D>(App::main));
   Script::addAPI("trace", function([](const Value&, const Values&) { return Value(); }));
   Script::addAPI("runScript", function([](const Value&, const Values& a) {
                    return a.empty() ? Value() : runScript(a[0].s());
+                 }));
+  Script::addAPI("getXML", function([](const Value&, const Values& a) {
+                   return a.empty() ? Value() : Value(getXML(a[0].s()));
+                 }));
+  Script::addAPI("getVecNumber", function([](const Value&, const Values& a) {
+                   return a.empty() ? Value() : numbers(a[0], false);
+                 }));
+  Script::addAPI("getVecUInt", function([](const Value&, const Values& a) {
+                   return a.empty() ? Value() : numbers(a[0], true);
                  }));
   Script::addAPI("getObjectKeys",
                  function([](const Value&, const Values& a) { return a.empty() ? Value() : keysOf(a[0]); }));

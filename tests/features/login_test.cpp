@@ -114,7 +114,7 @@ TEST_F(LoginScreen, letsTestersInDuringMaintenance) {
 TEST_F(LoginScreen, outlivesALostNetwork) {
   realm->web->stop();
   signIn();
-  EXPECT_EQ(told(), "登陆数据请求失败,请重新登陆");
+  EXPECT_EQ(told(), "登录失败，请重新登录");
   realm->web->listen(0);
   choose();
   realm->web->stop();
@@ -155,6 +155,8 @@ TEST_F(LoginScreen, listsServersInPages) {
   for (int i = 0; i < 25; ++i)
     many.push(Value::object({{"Name", std::to_string(i + 1)}, {"isp", i + 1}, {"serverIndex", i}}));
   Value(many[12]).set("server_statue", 1);
+  for (auto [state, lamp] : {std::pair(0, 1), {2, 1}, {3, 3}, {4, 4}, {9, 4}})
+    EXPECT_EQ(serverState(Value::object({{"serverIndex", 12}, {"server_statue", state}})).lamp, lamp);
   std::string chosen;
   auto list = make<ServerList>();
   list->selectServer = on(list.get(), [&](const Value& server) { chosen = server["Name"].s(); });

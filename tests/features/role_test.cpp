@@ -130,7 +130,7 @@ TEST_F(RoleScreen, deletesAfterThreeDaysOrAtOnce) {
 
   tap(*choice.btn_dele);
   EXPECT_EQ(answer(), "您是否要删除丙");
-  EXPECT_EQ(answer(), "您的角色给予三天待删除确认时间,也可以直接点击直接删除按钮");
+  EXPECT_EQ(answer(), "您的角色给予三天待删除确认时间，也可以直接点击直接删除按钮");
   EXPECT_FALSE(choice.clip_game->visible());
   tap(*choice.btn_huifu);
   EXPECT_EQ(answer(), "您是否要取消删除并恢复角色丙");

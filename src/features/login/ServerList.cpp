@@ -31,18 +31,18 @@ std::string serverName(const Value& server) {
 }
 
 ServerState serverState(const Value& server) {
-  static constexpr const char* texts[] = {"流畅", "流畅", "繁忙", "拥挤", "爆满"};
+  static constexpr const char* texts[] = {"流畅", "流畅", "", "拥挤", "爆满"};  // by lamp
   if (!DoraruUtil::maintenance(server["isp"].i()).none()) return {5, "暂停进入"};
   int state = server["server_statue"].i();
   if (state == 1 || server["login_type"].s() == "false") return {5, "即将开放"};
-  int lamp = server["serverIndex"].i() < PAGLEN ? 0 : std::clamp(state, 1, 4);
+  int lamp = server["serverIndex"].i() < PAGLEN ? 0 : state < 3 ? 1 : std::min(state, 4);
   return {lamp, texts[lamp]};
 }
 
 std::string closedReason(const Value& server) {
   if (server["server_statue"].i() == 1)
     return "将于 " + DateUtil::getTimeFormat2(server["open_time"].l()) + " 开放，请耐心等待 ";
-  return server["login_type"].s() == "false" ? "暂未开放,请耐心等待" : "";
+  return server["login_type"].s() == "false" ? "暂未开放，请耐心等待" : "";
 }
 
 ServerList::ServerList() : denglu3UI(Nested().with<denglu3_list1UI, ServerListBut>()) {

@@ -15,7 +15,10 @@ void FacView::show(const RoleVO* role) {
                     (role->gender == 2 ? "-female" : "-male"));
   std::string calling = ErrorUtil::get(10071 + role->faction);
   bool exists = role->lvl > 0;
-  view_name->lab_name->setText(exists ? role->nickname : calling);
+  UILabel& name = *view_name->lab_name;
+  name.setText(exists ? role->nickname : calling);
+  name.setSize(25);
+  if (name.textWidth() > name.width()) name.setSize(20);  // eight wide characters
   view_name->lab_lv->setText(exists ? fill(level_, {std::to_string(role->lvl)}) + " " + calling : "");
   view_name->setY(exists ? top_ : top_ + 15);
 }

@@ -99,7 +99,7 @@ void XuanJueOrChuangJueView::listIndex(int index) {
 void XuanJueOrChuangJueView::askDelete() {
   ask("您是否要删除" + choice->getRoleInfo()->nickname, on(this, [this] {
         choice->isEnterCDState(true);
-        ask("您的角色给予三天待删除确认时间,也可以直接点击直接删除按钮", {});
+        ask("您的角色给予三天待删除确认时间，也可以直接点击直接删除按钮", {});
       }));
 }
 
