@@ -2,6 +2,7 @@
 
 #include <malloc.h>
 
+#include "data/AnKind.h"
 #include "data/TaskUtil.h"
 #include "game/GMControl.h"
 #include "game/GlobalVar.h"
@@ -11,6 +12,7 @@
 #include "script/ScriptApp.h"
 #include "world/SceneState.h"
 #include "world/ThingSprite.h"
+#include "world/ThingUtil.h"
 
 namespace {
 
@@ -107,6 +109,19 @@ TEST_F(Play, aNameLeadsOnFootIntoTheNextScene) {
   TaskUtil::follow("10200,800500008,0,0");
   EXPECT_TRUE(until([&] { return met == 800500008; })) << texts();
   EXPECT_EQ(UserData::getInstance().data->sceneId, 10200);
+}
+
+TEST_F(Play, gathersWhatGrowsUntilItIsGone) {
+  signIn();
+  tap("clip_game");
+  tap("clip_game");
+  ASSERT_TRUE(entersTheWorld());
+  TaskUtil::follow("10200,509010001,0,0");  // a red mushroom
+  EXPECT_TRUE(until([&] { return GlobalVar::caiji; })) << texts();
+  auto near = [] { return ThingUtil::getThingsByKind(AnKind::PRODUCE).size(); };
+  size_t before = near();
+  EXPECT_TRUE(until([&] { return !GlobalVar::caiji; }));
+  EXPECT_EQ(near(), before - 1);
 }
 
 TEST_F(Play, triesTheSceneWithCommands) {

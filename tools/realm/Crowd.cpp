@@ -327,7 +327,9 @@ int Crowd::gather(Guest& guest, int64_t id, bool has) {
   Character character(realm_, guest);
   if (item && !character.hasRoom(item, 1)) return full;
   if (item) character.give(item, 1, Character::got);
-  node->died = Clock::now() - lies;
+  node->died = Clock::now() - lies - 1;  // nobody sees it any more
+  for (Somebody& one : all_)
+    if (one.guest && one.sees.erase(id)) one.guest->push(800006, wide(id));
   return 0;
 }
 

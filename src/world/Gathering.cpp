@@ -1,0 +1,106 @@
+// What the own character does with what grows and lies in the scenes, once it stands there.
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "data/AnConst.h"
+#include "data/AnKind.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "ui/App.h"
+#include "ui/UIImage.h"
+#include "world/ThingSprite.h"
+#include "world/ThingUtil.h"
+
+namespace {
+
+constexpr int passTime = 5000;  // milliseconds
+constexpr double width = 80, height = 6, aboveHead = 32;
+
+// Gathers from a node, one pass after the other, until it is empty or the player wants something else.
+class Gathering : public BaseControl {
+ public:
+  Gathering() {
+    pushMeagss(EventControl::reachThing, on<&Gathering::reached>(this));
+    pushMeagss(EventControl::playerstartmove, on<&Gathering::stop>(this));
+    onMessage(500191, on<&Gathering::picked>(this));
+    onMessage(502313, on<&Gathering::begun>(this));
+    onMessage(502314, on<&Gathering::passed>(this));
+  }
+
+ private:
+  void reached(int kind, Int64 id) {
+    if (kind == AnKind::TOOL) send(100191, id);
+    if (kind != AnKind::PRODUCE) return;
+    stop();
+    node_ = id;
+    ask();
+  }
+  void picked(SimpleMsg& m) {
+    if (!m.ok()) return ErrAlert::AlertCode(m.ErrorCode());
+    App::sound("shiqu");
+  }
+
+  void ask() {
+    App::sound("wakuang");
+    send(102313, node_, 0);
+  }
+  void begun(SimpleMsg& m) {
+    if (node_.isZero()) return;  // given up meanwhile
+    if (!m.ok()) {
+      ErrAlert::AlertCode(m.ErrorCode());
+      ThingUtil::refuseProduce(node_);
+      return end();
+    }
+    since_ = Clock::now();
+    GlobalVar::caiji = true;
+    player().setAction(AnConst::waKuang);
+    player().sprite->setSign("gather", bar_, {-width / 2, -aboveHead});
+    App::timer.doFrameLoop(1, on<&Gathering::tick>(this));
+  }
+  void tick() {
+    if (player().isAttack() || player().isDied() || !ThingUtil::getThingById(node_)) return stop();
+    double part = double(Clock::now() - since_) / passTime;
+    fill_->setWidth(width * std::min(part, 1.0));
+    if (part < 1) return;
+    App::timer.clearTimer(on<&Gathering::tick>(this));
+    send(102314, node_);
+  }
+  void passed(SimpleMsg& m) {
+    if (!m.ok()) ErrAlert::AlertCode(m.ErrorCode());
+    if (node_.isZero()) return;
+    m.ok() && ThingUtil::getThingById(node_) ? ask() : end();
+  }
+
+  void stop() {
+    constexpr int givesUp = 1;
+    if (GlobalVar::caiji && !node_.isZero()) send(102313, node_, givesUp);
+    end();
+  }
+  void end() {
+    node_ = {};
+    App::timer.clearTimer(on<&Gathering::tick>(this));
+    if (!std::exchange(GlobalVar::caiji, false)) return;
+    player().sprite->setSign("gather", nullptr);
+    if (player().action() == AnConst::waKuang) player().setAction(AnConst::STAND);
+  }
+
+  static Player& player() { return *ThingSprite::current->player; }
+  Ref<UIImage> add(const char* skin, double rim) {
+    auto picture = make<UIImage>(skin);
+    picture->setSizeGrid({});
+    picture->setPosition(-rim, -rim);
+    picture->setSize(width + 2 * rim, height + 2 * rim);
+    bar_->addChild(picture);
+    return picture;
+  }
+
+  Int64 node_;  // zero: none
+  int64_t since_ = 0;
+  const Ref<UIBase3D> bar_ = make<UIBase3D>();
+  const Ref<UIImage> ground_ = add("png.comp.xiaokuang", 1), fill_ = add("png.comp.xiaohuang", 0);
+};
+
+const Feature feature = Feature().data<Gathering>();
+
+}  // namespace
