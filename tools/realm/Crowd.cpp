@@ -294,14 +294,15 @@ void Crowd::tell(int64_t about, const SimpleCmd& message) {
 // What lies and grows there
 
 void Crowd::drop(const Somebody& beast) {
-  constexpr int things[] = {210200003, 210200011, 250300073};
   constexpr int stays = 60'000;
-  if (chance_() % 2) return;
-  Value role = beast.role;
-  Somebody& one = add("drop", things[chance_() % std::size(things)], role["scene"].i(),
-                      {role["x"].d() - 1, role["y"].d() - 1, 3, 3});
-  one.role.set("count", 1);
-  one.rests = Clock::now() + stays;
+  Value role = beast.role, all = Definitions::getDrop(role["model"].i());
+  for (size_t i = 0; i < all["show_item"].size(); ++i) {
+    if (int(chance_() % 100) >= all["rate"][i].i()) continue;
+    Somebody& one =
+        add("drop", all["show_item"][i].i(), role["scene"].i(), {role["x"].d() - 1, role["y"].d() - 1, 3, 3});
+    one.role.set("count", 1);
+    one.rests = Clock::now() + stays;
+  }
 }
 
 int Crowd::pick(Guest& guest, int64_t id) {

@@ -1,0 +1,81 @@
+#include <filesystem>
+#include <functional>
+#include <set>
+
+#include "Art.h"
+#include "base/Text.h"
+#include "format/Json.h"
+#include "format/ReadObj.h"
+#include "run.h"
+#include "support/support.h"
+
+namespace {
+
+using Names = std::set<std::string, std::less<>>;
+
+Names filesOf(const std::string& folder, const char* extension) {
+  Names names;
+  for (auto& entry : std::filesystem::directory_iterator(folder))
+    if (entry.path().extension() == extension) names.insert(entry.path().stem());
+  return names;
+}
+
+}  // namespace
+
+// A thing without a picture, a gift that nobody knows, a blow that is neither seen nor heard: the game shows
+// nothing in their place, so nobody would be told.
+TEST(Things, areAllThere) {
+  Arguments sources{"content/filter.txt", testing::TempDir() + "/things.dat"};
+  for (const char* folder : {"content/table", "src"})
+    for (auto& entry : std::filesystem::recursive_directory_iterator(folder))
+      if (entry.path().extension() == ".json" && (*folder == 'c' || entry.path().filename() == "tables.json"))
+        sources.push_back(entry.path());
+  ASSERT_EQ(run("tables", sources), "");
+  Value tables = ReadObj::readOBJ(readFile(sources[1]));
+
+  Names drawings, sounds = filesOf("content/sound/audio", ".txt"),
+                  effects = filesOf("content/effect", ".json");
+  for (const std::string& family : filesOf("content/art", ".svg")) {
+    std::string text = inEachMake(readText("content/art/" + family + ".svg"));
+    constexpr std::string_view sign = "<g id=\"";
+    for (size_t at = 0; (at = text.find(sign, at)) != text.npos;) {
+      at += sign.size();
+      drawings.insert(text.substr(at, text.find('"', at) - at));
+    }
+  }
+  for (const std::string& file : filesOf("content/effect", ".json"))
+    for (const Value& name : (*readJson(readText("content/effect/" + file + ".json")))["names"])
+      effects.insert(name.s());
+
+  auto known = [](const Names& names, const std::string& name, const std::string& by) {
+    EXPECT_TRUE(name.empty() || names.contains(name)) << by << " names " << name;
+  };
+  for (auto [id, item] : tables["item"].items()) known(drawings, item["jid"].s(), item["name"].s());
+  for (auto [id, skill] : tables["skill"].items()) {
+    std::string name = skill["name"].s();
+    for (int entry : {0, 2, 3, 4}) known(effects, skill["effectinfo"][entry].s(), name);
+    known(effects, skill["jid"].s(), name);
+    for (const Value& state : skill["effect"]) {
+      EXPECT_TRUE(tables["state"].has(state.s())) << name;
+      known(effects, tables["state"][state.s()]["src"].s(), name);
+    }
+  }
+  for (auto [id, robot] : tables["robot"].items()) {
+    std::string voices = robot["sound_jid"].s();
+    for (std::string_view sound : split(voices, ",")) known(sounds, std::string(sound), robot["name"].s());
+  }
+
+  std::function<void(const Value&, const std::string&)> look = [&](const Value& value,
+                                                                   const std::string& where) {
+    if (value.isList())
+      for (const Value& one : value) look(one, where);
+    if (!value.isObject()) return;
+    for (auto [name, inside] : value.items()) {
+      bool gives = name == "award_item" || name == "show_item";
+      for (const Value& item : gives ? inside : Value::list())
+        EXPECT_TRUE(tables["item"].has(item.s())) << where << " gives " << item.s();
+      look(inside, where + "." + std::string(name));
+    }
+  };
+  look(tables, "");
+}
