@@ -2,6 +2,7 @@
 
 #include <random>
 
+#include "data/Definitions.h"
 #include "engine/effect/EffectUtil.h"
 #include "world/ThingSprite.h"
 
@@ -11,15 +12,19 @@ constexpr double least = 5000, most = 10'000;  // milliseconds from one lightnin
 
 bool MapEffectControl::rainsIn(int scene) { return scene == 20701 || scene == 34000; }
 
-MapEffectControl::MapEffectControl() {
-  if (Ref<Effect> rain = EffectUtil::getEffect("xiayu")) addChild(rain);
+std::string MapEffectControl::weatherOf(int scene) {
+  return rainsIn(scene) ? "xiayu" : Definitions::getScene(scene).row["weather"].s();
+}
+
+MapEffectControl::MapEffectControl(int scene) : strikes_(rainsIn(scene)) {
+  if (Ref<Effect> weather = EffectUtil::getEffect(weatherOf(scene))) addChild(weather);
 }
 
 void MapEffectControl::update(double time) {
   Point own = ThingSprite::current->player->place();
   setPosition(own.x, -2 * own.y);
   GameObject3D::update(time);
-  if (time < strikesAt_) return;
+  if (!strikes_ || time < strikesAt_) return;
   static std::minstd_rand random{std::random_device()()};
   strikesAt_ = time + std::uniform_real_distribution(least, most)(random);
   if (Ref<Effect> lightning = EffectUtil::getEffect("dalei", true)) addChild(lightning);

@@ -156,8 +156,9 @@ void ThingSprite::sceneChanged() {
   addExits();
   addSafeMarks();
   addFollowers();
-  if (!MapEffectControl::rainsIn(UserData::getInstance().data->sceneId)) return;
-  weather_ = make<MapEffectControl>();
+  int scene = UserData::getInstance().data->sceneId;
+  if (MapEffectControl::weatherOf(scene).empty()) return;
+  weather_ = make<MapEffectControl>(scene);
   GlobalVar::engine->eff3d->add(weather_);
 }
 

@@ -57,7 +57,8 @@ TEST(Effects, canAllBeSeen) {
     for (int i = 0; i < 2; ++i) {
       Ref<Effect> effect = EffectUtil::getEffect(name);
       effect->setPosition(side / 2, -2 * (side * 2 / 3));
-      if (name == "bj") effect->setScale(0.15, 0.15, 0.15);  // leaves all over a screen
+      if (name == "bj" || name.starts_with("weather"))
+        effect->setScale(0.15, 0.15, 0.15);  // all over a screen
       engine->eff3d->add(effect);
       bool endless = false;
       for (const Value& system : systems)
