@@ -45,12 +45,12 @@ struct Notice {
 //   const Feature feature = Feature()
 //                               .data<FriendDataControl>()
 //                               .window<FriendView>("haoyou", {.right = {"mobileChat"}})
-//                               .button({.name = "but_hy", .skin = "...", .label = "好友", .window =
-//                               "haoyou"});
+//                               .button({.name = "but_hy", .label = "好友", .window = "haoyou"});
 //
 // Two claims on one name stop the program at its start.
 class Feature {
  public:
+  // `here` is who it belongs to.
   explicit Feature(std::source_location here = std::source_location::current());
 
   // When something is made as a character enters the game. Within a step it goes by the files' names.
@@ -83,7 +83,7 @@ class Feature {
   // wanted, and refuses by clearing its `type`.
   Feature& gate(const std::string& name, void (*gate)(MenuParams& want));
 
-  // A page of a window that shows what features bring to it, see `widgets/Pages.h`. Those of "renwu" are for
+  // A page of a window that shows what features bring to it, see `widgets/Hall.h`. Those of "renwu" are for
   // NPCs, by their type; they are told {type, npcid}.
   template <std::derived_from<View> T>
   Feature& page(const std::string& window, Page page) {

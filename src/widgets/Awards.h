@@ -1,4 +1,6 @@
 #pragma once
+#include <source_location>
+
 #include "game/BaseControl.h"
 #include "ui/View.h"
 
@@ -26,7 +28,7 @@ struct Cells {
   std::string window = "fuli";  // where its page is, under its id
 };
 struct Activity {
-  explicit Activity(Cells cells);
+  explicit Activity(Cells cells, std::source_location here = std::source_location::current());
 };
 
 const Value& getAwardObj(int activity);              // its settings
