@@ -2,11 +2,9 @@
 
 #include "engine/Engine3D.h"
 #include "game/GlobalVar.h"
-#include "game/UIopenManager.h"
 #include "game/UserData.h"
 
 void MapChange::change(int scene) {
-  UIopenManager::sceneChange();
   GlobalVar::isDifferentiateTeam = scene == GlobalVar::KuaFu3V3ID;
   bool shared = scene == GlobalVar::KuaFu3V3ID || scene == GlobalVar::KuaFuDouZhanID;
   if (!shared)

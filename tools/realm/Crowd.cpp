@@ -54,6 +54,13 @@ SimpleCmd Crowd::arrival(const Somebody& one) {
     for (int value : {left, health, level, 1}) pet.write(value);
     return writeCell(pet, role).write(down);
   }
+  if (kind == "cart") {
+    constexpr int ofOne = 0;  // not of a guild
+    SimpleCmd cart(802201);
+    writeCell(cart.write(idOf(role)).write(role["model"].i()).write(left).write(health), role);
+    cart.write(down).write(ofOne).write(role["ownerName"].s()).write(wide(one.master)).write(Int64());
+    return cart.write("").write(level);
+  }
   if (kind == "beast") {
     SimpleCmd beast(800003);
     beast.write(idOf(role)).write(role["model"].i()).write(left).write(health);
@@ -106,14 +113,19 @@ void Crowd::people() {
       one.role.set(field, value);
     return one.role["id"].l();
   };
-  constexpr int valley = 10200, fox = 500500001;
+  constexpr int valley = 10200, paperDog = 500600001, dartCart = 500600090;
   int64_t taoist = person("玄微子", 3, 1, 41, Realm::firstScene, {29, 17, 6, 7});
   person("云浅雪", 2, 2, 42, Realm::firstScene, {27, 28, 10, 3});
-  person("燕听松", 1, 1, 39, valley, {24, 21, 11, 6});
-  Somebody& pet = add("pet", fox, Realm::firstScene, {29, 17, 6, 7});
-  pet.speed = 250;
-  pet.master = taoist;
-  pet.role.set("ownerName", "玄微子");
+  int64_t guard = person("燕听松", 1, 1, 39, valley, {24, 21, 11, 6});
+  auto led = [this](const char* kind, int model, int64_t master) {
+    Value leader = find(master)->role;
+    Somebody& one = add(kind, model, leader["scene"].i(), {leader["x"].d() + 1, leader["y"].d(), 1, 1});
+    one.speed = 200;
+    one.master = master;
+    one.role.set("ownerName", leader["name"]);
+  };
+  led("pet", paperDog, taoist);
+  led("cart", dartCart, guard);
 }
 
 // What the tables place in a scene: a pack of each beast, a patch of each plant; a chief is alone.
