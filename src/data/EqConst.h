@@ -23,4 +23,7 @@ enum Part {
   SHIZ = 29,    // fashion
   HUANWU = 30
 };
-}
+inline bool isLamp(int part) { return part >= XIEFU && part <= BAOSHI; }  // of the furnace
+// These have grades in place of a level.
+inline bool isGraded(int part) { return isLamp(part) || part == HUYU || part == MEDAL; }
+}  // namespace EqConst

@@ -13,7 +13,8 @@ StrengthVO::StrengthVO(const TableKey& id) : PropsVO(id) {
   const Value& item = Definitions::getItem(cid).row;
   regnum = regmaxnum = item["level_num"].i();
   maxzhul = item["zhul_num"].i();
-  if (int grade = item["equip_lvl"].i()) jielvl = grade;
+  equip_lvl = item["equip_lvl"].i();
+  if (equip_lvl) jielvl = equip_lvl;
   neigong = item["neigong"];
   chongzhuMaxnum = item["randnum"].i();
   strengthen(0, 0);

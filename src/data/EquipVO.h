@@ -14,6 +14,7 @@ struct StrengthVO : PropsVO {
   int regnum = 0, regmaxnum = 0;  // attempts to enhance it: left, and of a fresh copy
   int maxzhul = 0;                // highest infusion
   int jielvl = 1;                 // grade
+  int equip_lvl = 0;              // the same as the table has it; 0: it has none
   Value neigong;                  // inner power: a number, of gems a list
 
   struct Recast {

@@ -67,7 +67,13 @@ std::string MoneyUtil::getMoneyShowStr(int64_t amount) {
 }
 
 std::string MoneyUtil::showMoneyIcon(int kind) {
-  return kind == YuanBaoBind ? "png.comp.bangdingyuanbao" : "png.comp.yuanbao";
+  switch (kind) {
+    case YuanBaoBind: return "png.comp.bangdingyuanbao";
+    case Money: return "png.comp.coin";
+    case AllMoney:
+    case MoneyBind: return "png.comp.coin-bound";
+    default: return "png.comp.yuanbao";
+  }
 }
 
 void MoneyUtil::chongzhi() {

@@ -182,6 +182,11 @@ bool TaskUtil::isOpen(std::string_view feature, int tab, bool tishi) {
     shown = needed % 1000;
     open = player.trangeLvl >= shown;
     why = 140083;
+    // Soul stones and rebirth wait for a day of the server, too.
+    int day = Definitions::getZaXiang("ziziruvizi")["value"].i();
+    if (open && tab == 4 && (feature == "zb_zhuzao" || feature == "juese") && !DateUtil::isHeOrOpen() &&
+        DateUtil::openday() + 1 < day)
+      open = false, shown = day, why = 20040;
   } else if (needed < 0) {
     shown = -needed;
     open = DateUtil::isHeOrOpen() || DateUtil::openday() + 1 >= shown;

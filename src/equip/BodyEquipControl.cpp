@@ -41,7 +41,7 @@ class BodyEquipControl : public BaseControl {
                 ItemDataManager::getDataByPart(equipment->part);
     if (!equipment || worn) return SendEvent(r_addequip);
     Change change{item.cid};
-    if (EquipVO* old = replaced(*equipment)) {
+    if (EquipVO* old = ItemDataManager::replaced(*equipment)) {
       change.old = old->cid;
       change.offers = !equipment->reglvl() && old->reglvl() && old->regmaxnum <= equipment->regmaxnum &&
                       ItemDataManager::power(*old) < ItemDataManager::power(*equipment);
@@ -51,17 +51,6 @@ class BodyEquipControl : public BaseControl {
   void wear(const Change& change, int cid, int seq, int flag) {
     asked_.push_back(change);
     send(100252, cid, seq, flag);
-  }
-
-  // The weaker one of a pair, unless there is room for both.
-  static EquipVO* replaced(const EquipVO& equipment) {
-    using namespace ItemDataManager;
-    EquipVO* old = getDataByPart(equipment.part);
-    if (!isPair(equipment.part)) return old;
-    EquipVO* other = getDataByPart(equipment.part + 1);
-    if (!old || !other) return nullptr;
-    auto strength = [](EquipVO* it) { return std::pair(power(*it), it->reglvl()); };
-    return strength(other) < strength(old) ? other : old;
   }
 
   void added(SimpleMsg& m) {

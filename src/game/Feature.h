@@ -83,8 +83,8 @@ class Feature {
   // wanted, and refuses by clearing its `type`.
   Feature& gate(const std::string& name, void (*gate)(MenuParams& want));
 
-  // A page of a window that shows what features bring to it, see `widgets/Hall.h`. Those of "renwu" are for
-  // NPCs, by their type; they are told {type, npcid}.
+  // A page of a window that shows what features bring to it, see `widgets/Hall.h` and
+  // `widgets/TabPane.h`. Those of "renwu" are for NPCs, by their type; they are told {type, npcid}.
   template <std::derived_from<View> T>
   Feature& page(const std::string& window, Page page) {
     page.make = [] { return Ref<View>(make<T>()); };

@@ -209,12 +209,19 @@ int ItemDataManager::power(const StrengthVO& it) {
   return ZhanDouLi::equipZhanDouLi(it.property, it.job, it.regproperty, it.chongzhu);
 }
 
+EquipVO* ItemDataManager::replaced(const EquipVO& equipment) {
+  EquipVO* old = getDataByPart(equipment.part);
+  if (!isPair(equipment.part)) return old;
+  EquipVO* other = getDataByPart(equipment.part + 1);
+  if (!old || !other) return nullptr;
+  auto strength = [](EquipVO* it) { return std::pair(power(*it), it->reglvl()); };
+  return strength(other) < strength(old) ? other : old;
+}
+
 bool ItemDataManager::isEquipZhanli(const EquipVO& equipment) {
-  auto beats = [mine = power(equipment)](const EquipVO* worn) { return !worn || mine > power(*worn); };
-  const EquipVO* worn = getDataByPart(equipment.part);
-  if (isPair(equipment.part)) return beats(worn) || beats(getDataByPart(equipment.part + 1));
-  if (isTreasure(equipment.part)) return !worn || equipment.reglvl() > worn->reglvl();
-  return beats(worn);
+  const EquipVO* worn = replaced(equipment);
+  if (worn && isTreasure(equipment.part)) return equipment.reglvl() > worn->reglvl();
+  return !worn || power(equipment) > power(*worn);
 }
 
 std::vector<EquipVO*> ItemDataManager::getEquipByPart(int part) {

@@ -82,7 +82,8 @@ int getSkill_JN(const TableKey& cid);
 bool canUserEq(const PropsVO& item, bool tell = false);
 bool isChuanDai(const PropsVO& item);
 int power(const StrengthVO& equipment);
-bool isEquipZhanli(const EquipVO& equipment);    // it is better than what is worn
+EquipVO* replaced(const EquipVO& equipment);  // the worn one that it takes the place of, the weaker of a pair
+bool isEquipZhanli(const EquipVO& equipment);    // it is better than that, or there is room
 std::vector<EquipVO*> getEquipByPart(int part);  // the best in the bag, the two best for a pair
 inline bool isPair(int part) { return part == 4 || part == 6; }  // the next part is the other one
 inline bool isTreasure(int part) { return part >= 19 && part <= 23; }

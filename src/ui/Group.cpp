@@ -48,6 +48,7 @@ void Group::initItems() {
 // The tap has flipped the button already, also one that was chosen and stays so.
 void Group::choose(int index) {
   if (UIBase3D* tapped = item(index)) tapped->setSelected(index == selectedIndex_);
+  if (mayChoose && !mayChoose(index)) return;
   if (index != selectedIndex_) App::sound("tabclick");
   setSelectedIndex(index);
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <vector>
 
 #include "ui/Box.h"
@@ -8,7 +9,8 @@
 class Group : public Box {
  public:
   static constexpr Event<int> CHANGE{"change"}, SELECT{"select"};
-  Handler<int> selectHandler;  // another one is chosen; CHANGE and SELECT tell it, too
+  Handler<int> selectHandler;          // another one is chosen; CHANGE and SELECT tell it, too
+  std::function<bool(int)> mayChoose;  // asked before a tap does so; none: always
 
   // -1: none. It stays when the items change.
   int selectedIndex() const { return selectedIndex_; }

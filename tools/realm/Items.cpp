@@ -1,5 +1,6 @@
 // What one does with the things that one owns.
 #include <algorithm>
+#include <random>
 
 #include "Crowd.h"
 #include "Realm.h"
@@ -226,6 +227,18 @@ void Realm::itemRules(Ref<Crowd> crowd) {
     return 0;
   });
 
+  effect("xingyun", [this](Guest& guest, const Value& value, int) {  // of the weapon, which may lose some
+    static std::minstd_rand chance{std::random_device()()};
+    constexpr int best = 9, worst = -9;
+    Value weapon = Character(*this, guest).at(getBodySeq(EqConst::WEAPON));
+    if (weapon.none()) return int(useless);
+    int roll = int(chance() % 10), change = roll < 6 ? 1 : roll < 8 || valueOf(value) > 1 ? 0 : -1;
+    int lucky = std::clamp(weapon["lucky"].i() + change, worst, best);
+    weapon.set("lucky", lucky);
+    guest.push(801601, lucky, change);
+    return 0;
+  });
+
   // Buying
   rule(100307, [](Character& me, Guest& guest, SimpleMsg& m) {
     int shop = m.readInt(), item = m.readInt(), count = m.readInt();
@@ -234,11 +247,31 @@ void Realm::itemRules(Ref<Crowd> crowd) {
     guest.reply(m);
     return 0;
   });
-  rule(102902, [](Character& me, Guest& guest, SimpleMsg& m) {
+  // Some things can be had a few times a day only; that is counted below their own uses.
+  auto leftOf = [](const Character& me, const Value& row) {
+    return std::max(0, row["remain_amount"].i() - me.usedToday(-row["item_id"].i()));
+  };
+  rule(102901, [leftOf](Character& me, Guest& guest, SimpleMsg& m) {
+    int tab = m.readInt();
+    std::vector<Value> rows;
+    for (const Value& row : Definitions::getMallAll(tab))
+      if (row.has("remain_amount")) rows.push_back(row);
+    SimpleCmd answer = Guest::answerTo(m);
+    answer.write(tab).write(int(rows.size()));
+    for (const Value& row : rows) {
+      answer.write(0).write(row["item_id"].i()).write(row["pay_type"].i());
+      answer.write(row["price"].i()).write(0).write(leftOf(me, row));
+    }
+    guest.send(answer);
+    return 0;
+  });
+  rule(102902, [leftOf](Character& me, Guest& guest, SimpleMsg& m) {
     int item = m.readInt(), tab = m.readInt(), count = m.readInt(), kind = m.readInt();
     Value row = goodsOf(Definitions::getMallAll(tab), "item_id", item);
-    if (row["pay_type"].i() != kind) return int(gone);
+    bool few = row.has("remain_amount");
+    if (row["pay_type"].i() != kind || (few && count > leftOf(me, row))) return int(gone);
     if (int code = buy(me, row, item, count, kind)) return code;
+    if (few) me.use(-item, count);
     guest.reply(m);
     return 0;
   });

@@ -11,6 +11,7 @@
 #include "item/PlayerProControl.h"
 #include "item/UseItem.h"
 #include "layout/beibaoUI.h"
+#include "widgets/Basebox.h"
 
 namespace {
 
@@ -23,10 +24,14 @@ void recycle() {
                                         on<MoneyUtil::chongzhi>(), "前往", "充值");
 }
 
+struct BagSlot : Basebox {
+  BagSlot() { isShowJianTou = isShowRed = canDrag = true; }
+};
+
 // The bag. What can be done with a thing is told by its tip.
 class MobileBagView : public beibaoUI {
  public:
-  MobileBagView() {
+  MobileBagView() : beibaoUI(Nested().with<slotUI, BagSlot>()) {
     but_zl->clickHandler = on([] { UseItem::sort(SequenceUtil::sBag); });
     btn_yjsy->clickHandler = on([] { UseItem::useAll(); });
     btn_huishou->clickHandler = on<recycle>();

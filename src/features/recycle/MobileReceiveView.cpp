@@ -13,6 +13,7 @@
 #include "item/ItemDataManager.h"
 #include "layout/huishouUI.h"
 #include "ui/App.h"
+#include "widgets/Basebox.h"
 #include "widgets/onTap.h"
 
 namespace {
@@ -38,7 +39,7 @@ bool isWaste(const PropsVO& item) {
 // Gives equipment back for experience, and ores for gold.
 class MobileReveiveView : public huishouUI {
  public:
-  MobileReveiveView() {
+  MobileReveiveView() : huishouUI(Nested().with<slotUI, MovingSlot>()) {
     onTap(*goes, on<&MobileReveiveView::cross>(this, true));
     onTap(*stays, on<&MobileReveiveView::cross>(this, false));
     asks(*but_1, on<&MobileReveiveView::recycle>(this));

@@ -2,16 +2,21 @@
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
 #include "layout/npc_cangkuUI.h"
+#include "tips/TipsButView.h"
+#include "widgets/Basebox.h"
 #include "widgets/onTap.h"
 
 using namespace SequenceUtil;
 
 namespace {
 
-// What one does not carry, at an innkeeper's.
+void deposit(const ItemAt& item, int count) { item.send(100318, count); }
+void fetch(const ItemAt& item, int count) { item.send(100317, count); }
+
+// What one does not carry, at an innkeeper's. A tap moves all of a thing; its tip asks how many.
 class NpcCangKuView : public npc_cangkuUI {
  public:
-  NpcCangKuView() {
+  NpcCangKuView() : npc_cangkuUI(Nested().with<slotUI, MovingSlot>()) {
     for (List* list : {store.get(), bag.get()})
       onTap(*list, on(this, [this, list](int index) {
         if (auto* item = list->getItem(index).native<PropsVO>()) move(*item);
@@ -46,12 +51,11 @@ class NpcCangKuView : public npc_cangkuUI {
     count.setText(std::to_string(filled) + "/" + std::to_string(cells));
   }
 
-  void move(const PropsVO& item) {
-    constexpr int fetch = 100317, deposit = 100318;
-    ItemAt(item).send(GetType(item.id) == sCangKu ? fetch : deposit, item.counts);
-  }
+  void move(const PropsVO& item) { (GetType(item.id) == sCangKu ? fetch : deposit)(item, item.counts); }
 };
 
+[[maybe_unused]] const bool store =
+    TipsButView::add({sCangKu, [] { return UIopenManager::isOpen("cangku"); }, deposit, fetch});
 constexpr int keeper = 10;  // his trade
 const Feature feature = Feature().window<NpcCangKuView>("cangku").npc(keeper, "cangku");
 

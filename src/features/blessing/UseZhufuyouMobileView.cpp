@@ -1,0 +1,151 @@
+#include <algorithm>
+
+#include "data/EqConst.h"
+#include "data/ErrorUtil.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "item/PlayerProControl.h"
+#include "item/UseItem.h"
+#include "layout/zhufuyou_shiyongUI.h"
+#include "ui/App.h"
+
+namespace {
+
+constexpr Event<int> blessed{"blessed"};                 // how the luck of the weapon has changed
+constexpr Event<> blessing_refused{"blessing_refused"};  // nothing more comes of the last bottle
+
+int luckOf() {
+  EquipVO* weapon = ItemDataManager::getDataByPart(EqConst::WEAPON);
+  return weapon ? weapon->lucky : 0;
+}
+
+class BlessingControl : public BaseControl {
+ public:
+  BlessingControl() {
+    onReply(801601, on(this, [](SimpleMsg& m) {
+              int luck = m.readInt(), result = m.readInt();
+              EquipVO* weapon = ItemDataManager::getDataByPart(EqConst::WEAPON);
+              if (!weapon) return;
+              weapon->lucky = luck;
+              UserData::getInstance().data->lucky = luck;
+              SendEvent(EventControl::playerprochange);
+              SendEvent(blessed, result);
+            }));
+    onMessage(500304, on(this, [](SimpleMsg& m) {
+                if (!m.ok()) SendEvent(blessing_refused);
+              }));
+    onMessage(500004, on(this, [] { SendEvent(blessing_refused); }));  // after a lost connection
+  }
+};
+
+// Uses oil on the weapon until it has the luck that the player wants, or there is none left.
+class UseZhufuyouMobileView : public zhufuyou_shiyongUI {
+ public:
+  UseZhufuyouMobileView() {
+    for (int i = 0; i < 2; ++i)
+      checks_[size_t(i)]->clickHandler = on<&UseZhufuyouMobileView::choose>(this, i);
+    less->clickHandler = on(this, [this] { aim(goal_ - 1); });
+    more->clickHandler = on(this, [this] { aim(goal_ + 1); });
+    lab_zdzf->clickHandler = on<&UseZhufuyouMobileView::press>(this);
+    whileShown(blessed, on<&UseZhufuyouMobileView::told>(this));
+    whileShown(blessing_refused, on<&UseZhufuyouMobileView::stop>(this));
+    whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&UseZhufuyouMobileView::show>(this));
+    whileShown(EventControl::updateproconts, on<&UseZhufuyouMobileView::used>(this));
+    choose(0);
+    aim(goal_);
+  }
+
+  // Opened by one of the oils, it begins with that.
+  void setDataSource(const Value& oil) override {
+    if (auto* record = oil.native<PropsVO>()) choose(record->cid == oils[1]);
+  }
+
+ private:
+  static constexpr const char* oils[] = {"210200082", "210200083"};
+
+  void appeared() override { show(); }
+  void vanished() override {
+    stop();
+    log_ = Value::list();
+    list_sm->setArray(log_);
+  }
+
+  void show() {
+    EquipVO* worn = ItemDataManager::getDataByPart(EqConst::WEAPON);
+    img_zb->setDataSource(worn ? Value(Ref<EquipVO>(worn)) : Value());
+    weapon->setText(worn ? worn->name : "没拿武器");
+    luck->setText("幸运 " + std::to_string(luckOf()));
+    for (size_t i = 0; i < 2; ++i)
+      counts_[i]->setText("×" + std::to_string(ItemDataManager::getItemCntByItemCid(oils[i])));
+  }
+
+  void choose(int oil) {
+    oil_ = oil;
+    for (int i = 0; i < 2; ++i) checks_[size_t(i)]->setSelected(i == oil);
+  }
+  void aim(int luck) {
+    constexpr int most = 9;
+    goal_ = std::clamp(luck, 1, most);
+    goal->setText("+" + std::to_string(goal_));
+  }
+
+  void press() {
+    if (running_) return stop();
+    EquipVO* worn = ItemDataManager::getDataByPart(EqConst::WEAPON);
+    if (!worn) return ErrAlert::Alert("先拿上武器");
+    if (!ItemDataManager::getVoByCid(oils[oil_]))
+      return ErrAlert::Alert(checks_[size_t(oil_)]->label() + "用完了");
+    if (luckOf() >= goal_) return note("武器幸运已有" + std::to_string(luckOf()));
+    weapon_ = *worn;
+    running_ = true;
+    settle();
+    next();
+  }
+
+  // The luck that the last bottle brought is known by now, and another weapon ends it.
+  void next() {
+    PropsVO* oil = ItemDataManager::getVoByCid(oils[oil_]);
+    if (!running_ || !oil || !weapon_.item() || luckOf() >= goal_) return stop();
+    UseItem::s_useitem(*oil);
+  }
+  void used(const std::string& cid) {
+    constexpr int pause = 500;  // milliseconds
+    if (running_ && cid == oils[oil_]) App::timer.doOnce(pause, on<&UseZhufuyouMobileView::next>(this));
+  }
+  void stop() {
+    App::timer.clearTimer(on<&UseZhufuyouMobileView::next>(this));
+    running_ = false;
+    settle();
+  }
+  void settle() {
+    lab_zdzf->setLabel(running_ ? "停止祝福" : "自动祝福");
+    for (UIBase3D* control : std::initializer_list<UIBase3D*>{less, more, check_ds, check_ds1})
+      control->setDisabled(running_);
+  }
+
+  void told(int result) {
+    constexpr int useless = 160121, better = 16010, worse = 16011, same = 16012, none = -2;
+    int text = result == none ? useless : result > 0 ? better : result < 0 ? worse : same;
+    note(ErrorUtil::get(text, luckOf()));
+    show();
+  }
+  void note(const std::string& text) {
+    constexpr size_t lines = 4;
+    log_.push(Value::object({{"text", text}}));
+    while (log_.size() > lines) log_.erase(size_t(0));
+    list_sm->setArray(log_);
+  }
+
+  const std::array<Ref<CheckBox>, 2> checks_{check_ds, check_ds1};
+  const std::array<Ref<Label>, 2> counts_{lab_num, lab_num1};
+  int oil_ = 0, goal_ = 5;
+  bool running_ = false;
+  ItemAt weapon_;  // what it is for
+  Value log_ = Value::list();
+};
+
+const Feature feature = Feature().data<BlessingControl>().window<UseZhufuyouMobileView>("UseZhufuyou");
+
+}  // namespace

@@ -1,0 +1,115 @@
+// Two small shops: what one needs for mining, and what an apothecary sells.
+#include <algorithm>
+
+#include "data/MoneyUtil.h"
+#include "data/Tables.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "layout/kuaisugoumaiUI.h"
+#include "layout/suishenshangdianUI.h"
+#include "shop/Shop.h"
+
+namespace {
+
+Value rowOf(const ShopVo& good) {
+  return Value::object({{"item", Value::object({{"cid", good.cid()}, {"count", good.conts}})},
+                        {"lab_name", good.name},
+                        {"clip1", MoneyUtil::showMoneyIcon(good.MoneyType)},
+                        {"lab_jiage", std::to_string(good.money * std::max(good.conts, 1))}});
+}
+
+// A shop whose rows sell what `goods` holds in their place.
+template <class Layout, class Row>
+class SmallShop : public Layout {
+ public:
+  SmallShop() {
+    this->shop_listy->renderHandler = on(this, [this](UIBase3D* cell, int index) {
+      auto* row = static_cast<Row*>(cell);
+      row->but_buy->clickHandler = on(row, [this, index] {
+        if (size_t(index) < goods_.size()) buy(goods_[size_t(index)]);
+      });
+    });
+  }
+
+ protected:
+  virtual void buy(const ShopVo& good) = 0;
+  void sell(std::vector<ShopVo> goods) {
+    std::ranges::stable_sort(goods, {}, &ShopVo::type);
+    goods_ = std::move(goods);
+    Value rows = Value::list();
+    for (const ShopVo& good : goods_) rows.push(rowOf(good));
+    this->shop_listy->setArray(rows);
+  }
+
+ private:
+  std::vector<ShopVo> goods_;
+};
+
+class Kuaisugoumai : public SmallShop<kuaisugoumaiUI, kuaisugoumaiShop_listyUI> {
+  void appeared() override {
+    std::vector<ShopVo> goods;
+    for (const Value& cid : Definitions::getLoopAward()["hzc_item"])
+      if (auto good = Shop::find(cid)) goods.push_back(*good);
+    sell(goods);
+  }
+  void buy(const ShopVo& good) override { Shop::offer(good); }
+};
+
+// One potion, the best for the level, and what else the apothecary has.
+class SuishenshangdianView : public SmallShop<suishenshangdianUI, suishenshangdianShop_listyUI> {
+ public:
+  SuishenshangdianView() {
+    whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&SuishenshangdianView::showTemporary>(this));
+  }
+
+ private:
+  enum Type { equipment = 1, potion };
+  static constexpr int apothecary = 1;
+
+  void appeared() override {
+    constexpr const char *given = "210200003", *sheaf = "210200011";  // those for nothing, those by fifty
+    constexpr int inASheaf = 50;
+    const int level = UserData::getInstance().data->lvl;
+    std::vector<ShopVo> goods;
+    int best = -1;  // the potion among them
+    for (const Value& row : Definitions::getShop(apothecary)) {
+      const ItemRow& item = Definitions::getItem(row["id"]);
+      if (!item || item.type <= equipment || row["id"].s() == given) continue;
+      if (item.type == potion && item.lvl > level) continue;
+      ShopVo good;
+      good.setCid(row["id"].i());
+      good.money = row["price"].i();
+      good.MoneyType = MoneyUtil::MoneyBind;
+      good.npcid = apothecary;
+      good.type = item.type;
+      good.conts = row["id"].s() == sheaf ? inASheaf : 1;
+      if (item.type != potion) {
+        goods.push_back(good);
+      } else if (best < 0) {
+        best = int(goods.size());
+        goods.push_back(good);
+      } else if (item.lvl > Definitions::getItem(goods[size_t(best)].cid()).lvl) {
+        goods[size_t(best)] = good;
+      }
+    }
+    sell(goods);
+    showTemporary();
+  }
+
+  void buy(const ShopVo& good) override {
+    if (MoneyUtil::haveMoenyByType(good.money, good.MoneyType)) Shop::buy(good);
+  }
+
+  void showTemporary() {
+    constexpr size_t places = 6;
+    const ItemDataManager::Items& all = ItemDataManager::items(SequenceUtil::sLinShiBag);
+    Value records = Value::list();
+    for (size_t i = 0; i < places; ++i) records.push(i < all.size() && all[i] ? Value(all[i]) : Value());
+    temporary->setArray(records);
+  }
+};
+
+const Feature feature = Feature().window<Kuaisugoumai>("kuaisu").window<SuishenshangdianView>("suishen");
+
+}  // namespace

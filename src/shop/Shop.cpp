@@ -1,0 +1,187 @@
+#include "shop/Shop.h"
+
+#include <algorithm>
+
+#include "data/ErrorUtil.h"
+#include "data/MoneyUtil.h"
+#include "data/Tables.h"
+#include "data/TaskUtil.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "item/ItemDataManager.h"
+#include "item/UseItem.h"
+#include "layout/waysUI.h"
+#include "ui/App.h"
+#include "widgets/Purse.h"
+#include "widgets/Quantity.h"
+#include "widgets/onTap.h"
+
+using namespace EventControl;
+
+namespace {
+constexpr int soldOut = 10130, bought = 10037, question = 10039, today = 10038;
+
+std::map<int, std::vector<ShopVo>>& limits = GlobalVar::fresh<std::map<int, std::vector<ShopVo>>>();
+
+// What the server has told of it; null: nothing.
+ShopVo* told(const ShopVo& good) {
+  std::vector<ShopVo>& all = limits[good.type];
+  auto found = std::ranges::find(all, good.cid(), &ShopVo::cid);
+  return found == all.end() ? nullptr : &*found;
+}
+
+// As many as the purse pays for: one at least, which it is then said to be short of.
+int most(const ShopVo& good, int left) {
+  constexpr int many = 99;
+  int64_t paid = good.money > 0 ? MoneyUtil::haveMoenyNum(good.MoneyType) / good.money : 0;
+  return int(std::clamp<int64_t>(paid, 1, left < 0 ? many : left));
+}
+
+// Where else it is to be had.
+class Ways : public waysUI {
+ public:
+  Ways() {
+    onTap(*ways, on(this, [this](int index) {
+      std::string target = ways->getItem(index)["target"].s();
+      App::dialog->closeAll();
+      TaskUtil::exeStr(target);
+    }));
+  }
+  void show(const ShopVo& good) {
+    Value rows = Value::list();
+    for (size_t i = 0; i < good.lianjie_name.size() && i < good.lianjie_target.size(); ++i)
+      rows.push(Value::object({{"name", good.lianjie_name[i]}, {"target", good.lianjie_target[i]}}));
+    ways->setArray(rows);
+    Dialog::show(false);
+  }
+};
+Ref<Ways>& ways = GlobalVar::fresh<Ref<Ways>>();
+
+void confirm(const ShopVo& good, const Shop::Deal& deal) {
+  auto pay = [good, deal] {
+    const ShopVo* now = told(good);
+    int left = Shop::left(good);
+    if (now && now->money && now->money != good.money) return Shop::offer(*now, deal);
+    left >= 0 && left < good.conts ? Shop::offer(good, deal) : Shop::buy(good, deal);
+  };
+  int64_t price = int64_t(good.money) * good.conts;
+  Purse::spend(good.MoneyType, price,
+               ErrorUtil::get(question, MoneyUtil::getMoneyStr(price, good.MoneyType), good.conts, good.name),
+               on(pay));
+}
+
+class ShopControl : public BaseControl {
+ public:
+  ShopControl() {
+    now = this;
+    pushMeagss(s_shenmilist, on(this, [this](int shop) {
+                 ask(102901, shop, 0).quiet().then(on<&ShopControl::listed>(this));
+               }));
+    pushMeagss(item_arrived, on<&ShopControl::arrived>(this));
+    SendEvent(s_shenmilist, int(Shop::bound));
+  }
+
+  inline static Weak<ShopControl> now;
+
+  void buy(const ShopVo& good, const Shop::Deal& deal) {
+    bool overflows = ItemDataManager::IsBagfall();
+    Request& request = good.npcid
+                           ? ask(100307, good.npcid, good.cid(), good.conts, overflows)
+                           : ask(102902, good.cid(), good.type, good.conts, good.MoneyType, 0, overflows);
+    request.then(on(this, [this, good, deal] {
+      App::sound("buy");
+      if (ShopVo* now = told(good); now && now->cnt > 0) now->cnt = std::max(0, now->cnt - good.conts);
+      if (good.npcid) ErrAlert::AlertCode(bought);
+      if (deal.use) use(std::to_string(good.cid()));
+      SendEvent(BangYuanShopReturn, good);
+      deal.bought();
+    }));
+  }
+
+ private:
+  void listed(SimpleMsg& m) {
+    int shop = m.readInt();
+    std::vector<ShopVo>& all = limits[shop];
+    all.clear();
+    for (int n = m.readCount(24); n > 0; --n) {
+      ShopVo good;
+      good.type = shop;
+      good.id = m.readInt();
+      good.setCid(m.readInt());
+      m.readInts(good.MoneyType, good.money, good.time, good.conts);
+      good.cnt = shop == Shop::bound || shop == 5 ? good.conts : -1;
+      all.push_back(good);
+    }
+    std::ranges::sort(all, {}, &ShopVo::cid);
+    SendEvent(updateBangYuanShangCheng, shop, all);
+  }
+
+  // What was bought comes right before the word of it, or right after that.
+  void use(const std::string& cid) {
+    PropsVO* item = ItemDataManager::getBagItemVoByCid(cid);
+    used_ = item ? "" : cid;
+    if (item) UseItem::userItem(*item);
+  }
+  void arrived(const ItemAt& item) {
+    if (item.cid == used_) use(item.cid);
+  }
+
+  std::string used_;
+};
+const Feature feature = Feature().data<ShopControl>();
+}  // namespace
+
+std::vector<ShopVo> Shop::goods(int tab) {
+  std::vector<ShopVo> all;
+  for (const Value& row : Definitions::getMallAll(tab)) {
+    ShopVo good;
+    good.type = good.npcType = tab;
+    good.setCid(row["item_id"].i());
+    good.MoneyType = row["pay_type"].i();
+    good.money = row["price"].i();
+    good.cnt = row.has("remain_amount") ? row["remain_amount"].i() : -1;
+    for (const Value& name : row["lianjie_name"]) good.lianjie_name.push_back(name.s());
+    for (const Value& target : row["lianjie_target"]) good.lianjie_target.push_back(target.s());
+    all.push_back(good);
+  }
+  return all;
+}
+
+std::optional<ShopVo> Shop::find(const TableKey& cid) {
+  int id = Value(std::string_view(cid)).i();
+  for (int tab : {hot, supplies, bound})
+    for (const ShopVo& good : goods(tab))
+      if (good.cid() == id) return good;
+  return {};
+}
+
+int Shop::left(const ShopVo& good) {
+  const ShopVo* now = told(good);
+  return now ? now->cnt : good.cnt;
+}
+
+void Shop::offer(const ShopVo& good, const Deal& deal) {
+  int left = Shop::left(good);
+  if (!left) return ErrAlert::AlertCode(soldOut);
+  Quantity::ask({.deed = "购买",
+                 .item = good.cid(),
+                 .title = good.name,
+                 .text = left < 0 ? "" : ErrorUtil::get(today, left),
+                 .most = most(good, left),
+                 .price = good.money,
+                 .money = good.MoneyType,
+                 .ok = on([good, deal](int count) {
+                   ShopVo wanted = good;
+                   wanted.conts = count;
+                   confirm(wanted, deal);
+                 }),
+                 .ways = good.lianjie_name.empty() ? Handler<>() : Handler<>(on([good] {
+                   if (!ways) ways = make<Ways>();
+                   ways->show(good);
+                 }))});
+}
+
+void Shop::buy(const ShopVo& good, const Deal& deal) {
+  if (Ref<ShopControl> control = ShopControl::now.get()) control->buy(good, deal);
+}

@@ -1,0 +1,33 @@
+#pragma once
+#include <optional>
+
+#include "base/EventControl.h"
+#include "data/ValueRecords.h"
+
+namespace EventControl {
+inline constexpr Event<int> s_shenmilist{"s_shenmilist"};  // asks for what a shop has, see Shop::Tab
+inline constexpr Event<int, std::vector<ShopVo>> updateBangYuanShangCheng{
+    "updateBangYuanShangCheng"};                                          // that
+inline constexpr Event<ShopVo> BangYuanShopReturn{"BangYuanShopReturn"};  // it was bought
+}  // namespace EventControl
+
+// Buying anything, anywhere: whoever misses something offers it.
+//   if (auto oil = Shop::find(210200092)) Shop::offer(*oil, {.use = true});
+namespace Shop {
+
+enum Tab { hot = 1, supplies, bound, mystery = 7 };  // ShopVo::type; some sell a thing a few times only
+
+std::vector<ShopVo> goods(int tab);               // of the table "mall", in its order
+std::optional<ShopVo> find(const TableKey& cid);  // by the first of the first three tabs that has it
+int left(const ShopVo& good);                     // may still be bought; -1 any number
+
+struct Deal {
+  bool use = false;       // as soon as it is there
+  Handler<> bought = {};  // the server says so
+};
+// How many, and for that price? Number and price are those that the player agreed to, or he is asked anew.
+void offer(const ShopVo& good, const Deal& deal = {});
+// At once: `conts` of it, from the shop of `npcid` if there is one.
+void buy(const ShopVo& good, const Deal& deal = {});
+
+}  // namespace Shop

@@ -1,0 +1,270 @@
+#include "tips/TipUIManager.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/ColorUtil.h"
+#include "data/DateUtil.h"
+#include "data/EqConst.h"
+#include "data/ErrorUtil.h"
+#include "data/HtmlUtil.h"
+#include "data/ItemConst.h"
+#include "data/ItemUtil.h"
+#include "data/MoreUtil.h"
+#include "data/ServerClock.h"
+#include "data/SkillVO.h"
+#include "data/Tables.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "layout/tipsUI.h"
+#include "tips/TipsButView.h"
+#include "tips/TooTipsUtil.h"
+#include "ui/App.h"
+#include "widgets/Basebox.h"
+#include "widgets/onTap.h"
+
+namespace {
+constexpr const char *good = "#9be8c6", *danger = "#ffab93", *gold = "#f6cf7c", *blue = "#8fd0f2";
+
+std::string joined(const std::vector<std::string>& parts, const char* between) {
+  std::string all;
+  for (const std::string& part : parts)
+    if (!part.empty()) all += (all.empty() ? "" : between) + part;
+  return all;
+}
+std::string unless(bool fits, const std::string& text) { return fits ? text : HtmlUtil::color(text, danger); }
+const std::string& word(const TableKey& list, int index) {  // one of a text's words
+  static const std::string none;
+  const std::vector<std::string>& words = ErrorUtil::getArray(list);
+  return index > 0 && size_t(index) < words.size() ? words[size_t(index)] : none;
+}
+
+// "物理攻击 +12–18，生命 +40"
+std::string sentence(const std::vector<int>& property) {
+  std::vector<std::string> all;
+  for (const Value& row : TooTipsUtil::getNeedProArr(property))
+    all.push_back(row["name"].s() + " +" + row["value"].s());
+  return joined(all, "，");
+}
+
+class TipView : public tipUI {
+ public:
+  TipView() {
+    kind->setIsHtml(true);
+    item->tipHandler = nullptr;
+  }
+
+  void show(const DragVO& record, const EquipVO* rival) {
+    for (UIBase3D* part :
+         std::initializer_list<UIBase3D*>{worth, stars, infusion, base, bonus, washed, story, rest})
+      part->setVisible(false);
+    if (auto* skill = dynamic_cast<const SkillVO*>(&record)) return showSkill(*skill);
+    auto* props = dynamic_cast<const PropsVO*>(&record);
+    auto* strong = dynamic_cast<const StrengthVO*>(&record);
+    if (!props) return;
+    int level = strong ? std::max(strong->reglvl(), 0) : 0;
+    begin(record, props->name + (level ? fmt::format(" +{}", level) : ""), props->color);
+    kind->setText(kindOf(*props));
+    if (strong) showEquipment(*strong, rival);
+    describe(*props);
+  }
+
+ private:
+  void begin(const DragVO& record, const std::string& title, int quality) {
+    item->setDataSource(Ref<DragVO>(const_cast<DragVO*>(&record)));
+    name->setText(title);
+    name->setColor(ColorUtil::quality(quality));
+    head->setColor(ColorUtil::quality(quality));
+  }
+  static void say(UILabel& label, const std::string& text) {
+    label.setVisible(!text.empty());
+    label.setText(text);
+  }
+
+  static std::string kindOf(const PropsVO& it) {
+    constexpr int types = 10115, parts = 10116, ring = 31;
+    const PlayerData& own = *UserData::getInstance().data;
+    auto* strong = dynamic_cast<const StrengthVO*>(&it);
+    bool gem = ItemConst::getItemtype(it.cid) == ItemConst::gem;
+    bool graded = EqConst::isGraded(it.part);
+    std::string level = graded && strong ? TooTipsUtil::gradeName(it, strong->equip_lvl)
+                        : it.uselvl      ? TooTipsUtil::levelName(it.uselvl)
+                                         : "";
+    return joined({gem      ? "宝石"
+                   : strong ? word(parts, it.part > 50 ? ring : it.part)
+                            : word(types, it.type),
+                   it.job ? unless(!ItemUtil::isEquJob(it), ErrorUtil::get(10071 + it.job)) : "",
+                   it.sex ? unless(!ItemUtil::isEqupetSex(it), ErrorUtil::get(10003 + it.sex)) : "",
+                   unless(graded || ItemUtil::CanuseLvl(it.uselvl, own.lvl, own.trangeLvl), level)},
+                  " · ");
+  }
+
+  // Is it better than what is worn? What enhancement makes of it does not count, since that can be handed on.
+  void judge(const StrengthVO& it, const EquipVO* rival) {
+    bool worn = SequenceUtil::Check(it.id, SequenceUtil::sBody, 1000);
+    int power = ItemDataManager::power(it), gain = power - (rival ? ItemDataManager::power(*rival) : 0);
+    worth->setVisible(worn || power);
+    mark->setSkin(worn ? "png.comp.tick" : gain < 0 ? "png.comp.down" : "png.comp.up");
+    mark->setVisible(worn || (rival && gain));
+    state->setText(worn    ? HtmlUtil::color("已穿戴", good)
+                   : rival ? HtmlUtil::color(fmt::format("战力 {:+}", gain), gain < 0 ? danger : good)
+                           : fmt::format("战力 {}", power));
+  }
+
+  void showEquipment(const StrengthVO& it, const EquipVO* rival) {
+    Ref<DragVO> plain = MoreUtil::getVobycid(it.cid);
+    judge(it, rival);
+    if (it.regmaxnum > 0) {
+      Value row = Value::list();
+      for (int i = 0; i < it.regmaxnum; ++i)
+        row.push(Value::object(
+            {{"star", Value::object({{"skin", i < it.reglvl() ? "png.comp.star" : "png.comp.star-empty"},
+                                     {"alpha", i < it.reglvl() + it.regnum ? 1 : 0.4}})}}));
+      stars->setArray(row);
+      stars->setVisible(true);
+    }
+    if (it.maxzhul > 0) {
+      infused->setValue(double(it.jianding()) / it.maxzhul);
+      infusedText->setText(fmt::format("{}/{}", it.jianding(), it.maxzhul));
+      infusion->setVisible(true);
+    }
+    Value rows = rival ? TooTipsUtil::compared(plain->property, MoreUtil::getVobycid(rival->cid)->property)
+                       : TooTipsUtil::compared(plain->property, plain->property);
+    if (auto* equipment = dynamic_cast<const EquipVO*>(&it); equipment && equipment->hp_baifenbi)
+      rows.push(Value::object({{"name", ErrorUtil::get(10109)},
+                               {"value", fmt::format("+{}%", equipment->hp_baifenbi)},
+                               {"up", false},
+                               {"gain", ""}}));
+    baseRows->setArray(rows);
+    base->setVisible(rows.size());
+    auto gives = [](const char* what, int level, const std::vector<int>& property, const char* color) {
+      return level > 0
+                 ? HtmlUtil::color(fmt::format("{} +{}", what, level), color) + "　" + sentence(property)
+                 : "";
+    };
+    std::string luck =
+        it.lucky
+            ? HtmlUtil::color(fmt::format("{} {:+}", ErrorUtil::get(it.lucky > 0 ? 10106 : 101061), it.lucky),
+                              it.lucky > 0 ? gold : danger)
+            : "";
+    say(*bonus, joined({luck, gives("强化", it.reglvl(), it.regproperty, gold),
+                        gives("注灵", it.jianding(), it.zhulingProperty, blue)},
+                       "\n"));
+    washedRows->setArray(TooTipsUtil::getEqXlStr(it.chongzhu));
+    washed->setVisible(!it.chongzhu.empty());
+  }
+
+  // What anything has: its story, how long it lasts, what it is worth, where it comes from.
+  void describe(const PropsVO& it) {
+    constexpr int timed = 8, left = 10020, from = 21090, recycled = 10161, given = 10158;
+    std::string title;
+    for (const Value& row : Definitions::getTitletitle())
+      if (row["cid"].s() == it.cid)
+        title = HtmlUtil::color(sentence(TooTipsUtil::getproperArrByFac(row["property"])), gold);
+    say(*story, joined({title, it.des}, "\n"));
+
+    std::string ends;
+    if (auto* equipment = dynamic_cast<const EquipVO*>(&it)) ends = equipment->usetimeDesc();
+    if (it.type == timed && it.lastTime > 0 && it.exp_qiu > 0)
+      ends = HtmlUtil::color(DateUtil::getPeriodTimes(std::max<int64_t>(
+                                 0, int64_t(it.exp_qiu) + it.lastTime - ServerClock::now() / 1000)),
+                             good);
+    say(*rest, joined({ends.empty() ? "" : ErrorUtil::get(left, ends),
+                       it.chanchutujing.empty() ? "" : ErrorUtil::get(from, it.chanchutujing),
+                       it.item_exp ? ErrorUtil::get(recycled, it.item_exp) : "",
+                       it.sell_exp ? ErrorUtil::get(given, it.sell_exp) : ""},
+                      "\n"));
+  }
+
+  void showSkill(const SkillVO& it) {
+    constexpr int cost = 10122, pause = 101226;
+    begin(it, it.name, 0);
+    kind->setText(it.lvl() ? TooTipsUtil::levelName(it.lvl()) : "未学会");
+    say(*story, it.lvl() ? it.desc : Definitions::getSkillprop(it.cid)[0]["desc"].s());
+    say(*rest, joined({it.needmp ? ErrorUtil::get(cost, it.needmp) : "",
+                       it.cool ? ErrorUtil::get(pause, fmt::format("{:g}", it.cool / 1000.)) : ""},
+                      "\n"));
+  }
+};
+
+class Tips : public tipsUI {
+ public:
+  Tips() : tipsUI(Nested().with<tipUI, TipView>()) {
+    for (UIBase3D* tip : {worn.get(), shown.get()}) tip->setHeight(NAN);  // that of what it tells
+    onTap(*actions, on<&Tips::act>(this));
+    UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [this] { touched_ = true; }));
+    UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_END, on(this, [this] {
+                                   if (touched_ && isPopup()) close();
+                                 }));
+  }
+
+  void tell(const DragVO& record, bool buttons) {
+    auto* props = dynamic_cast<const PropsVO*>(&record);
+    auto* equipment = dynamic_cast<const EquipVO*>(&record);
+    bool worn = SequenceUtil::Check(record.id, SequenceUtil::sBody);
+    const EquipVO* rival = equipment && !worn && !ItemUtil::isEqupetJop(*equipment)
+                               ? ItemDataManager::replaced(*equipment)
+                               : nullptr;
+    view(*shown).show(record, rival);
+    this->worn->setVisible(rival);
+    if (rival) view(*this->worn).show(*rival, nullptr);
+
+    chosen_ = record;
+    deeds_ = props && buttons ? TipsButView::offered(*props) : std::vector<TipsButView::Deed>();
+    Value rows = Value::list();
+    for (TipsButView::Deed deed : deeds_)
+      rows.push(Value::object(
+          {{"deed",
+            Value::object({{"label", TipsButView::name(deed)},
+                           {"skin", deed == deeds_[0] ? "png.states.button-main" : "png.states.button"}})}}));
+    actions->setArray(rows);
+    actions->setVisible(!deeds_.empty());
+    touched_ = false;
+    popup(0.55, true);
+  }
+
+  // It is as high as what its lists turn out to hold.
+  void resized() override {
+    tipsUI::resized();
+    if (isPopup()) callLater(on<&Tips::place>(this));
+  }
+  // Whole on every screen, however much there is to tell.
+  void place() override {
+    constexpr double margin = 12;
+    double wide = StageObj::stageWidth() - 2 * margin, high = StageObj::stageHeight() - 2 * margin;
+    double size = std::min({1., wide / width(), high / height()});
+    setScale(size);
+    setPosition(margin + (wide - width() * size) / 2, margin + (high - height() * size) / 2);
+  }
+
+ private:
+  static TipView& view(tipUI& tip) { return static_cast<TipView&>(tip); }
+
+  void act(int index) {
+    if (size_t(index) >= deeds_.size()) return;
+    TipsButView::Deed deed = deeds_[size_t(index)];
+    ItemAt item = chosen_;
+    close();
+    TipsButView::click(deed, item);
+  }
+
+  std::vector<TipsButView::Deed> deeds_;
+  ItemAt chosen_;
+  bool touched_ = false;  // since it has been shown
+};
+Ref<Tips>& tips = GlobalVar::fresh<Ref<Tips>>();
+
+[[maybe_unused]] const bool known = (Basebox::showTips = TipUIManager::show, true);
+}  // namespace
+
+void TipUIManager::show(const Ref<DragVO>& record, bool buttons) {
+  if (!record) return;
+  if (!tips) tips = make<Tips>();
+  tips->tell(*record, buttons);
+}
+void TipUIManager::removeTips() {
+  if (tips && tips->isPopup()) tips->close();
+}

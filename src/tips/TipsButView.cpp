@@ -1,0 +1,155 @@
+#include "tips/TipsButView.h"
+
+#include <algorithm>
+
+#include "data/EqConst.h"
+#include "data/ErrorUtil.h"
+#include "data/ItemConst.h"
+#include "data/MoreUtil.h"
+#include "data/ServerClock.h"
+#include "data/TaskUtil.h"
+#include "game/ErrAlert.h"
+#include "game/MessageAlert.h"
+#include "game/PassWordState.h"
+#include "game/UIopenManager.h"
+#include "item/ItemDataManager.h"
+#include "item/UseItem.h"
+#include "widgets/Quantity.h"
+
+using namespace EventControl;
+using namespace SequenceUtil;
+
+namespace {
+constexpr const char *forge = "zb_zhuzao", *furnace = "shenlu", *rings = "tejie", *chat = "mobileChat";
+constexpr int infuse = 2, wash = 5;  // tabs of the forge
+
+std::vector<TipsButView::Store>& stores() {
+  static std::vector<TipsButView::Store> all;
+  return all;
+}
+const TipsButView::Store* openStore() {
+  auto found = std::ranges::find_if(stores(), [](auto& store) { return store.open(); });
+  return found == stores().end() ? nullptr : &*found;
+}
+
+bool isRing(const PropsVO& item) { return item.part > 50 && item.part <= 90; }
+// Some pieces stay on until another takes their place.
+bool comesOff(int part) {
+  return (part > 0 && part < EqConst::MEDAL) || (part >= 25 && part <= 28) || part == 31 || part == 32 ||
+         ItemDataManager::isTreasure(part);
+}
+
+void open(const char* window, int tab, PropsVO* item = nullptr) {
+  UIopenManager::Open({.type = window,
+                       .index = tab,
+                       .action = MenuParams::OPEN,
+                       .tag = item ? Value(Ref<PropsVO>(item)) : Value()});
+}
+
+void use(PropsVO& item) {
+  constexpr int over = 21088;
+  auto* equipment = dynamic_cast<EquipVO*>(&item);
+  if (isRing(item)) return UIopenManager::Open({.type = rings});
+  if (equipment && equipment->exp_ci &&
+      int64_t(equipment->exp_ci) + equipment->lastTime < ServerClock::now() / 1000)
+    return ErrAlert::AlertCode(over);
+  UseItem::userItem(item);
+}
+
+void ask(int question, const ItemAt& item, const std::string& name, Handler<> ok) {
+  MessageAlert::Instance().alertText(ErrorUtil::get(question, name),
+                                     {.ok = on([item, ok] {
+                                        if (item.there()) ok();
+                                      }),
+                                      .lable1 = TipsButView::name(TipsButView::CUIHUI)});
+}
+
+void destroy(const ItemAt& item, const PropsVO& record) {
+  constexpr int question = 100522;
+  if (const TipsButView::Store* store = openStore())
+    return ask(question, item, record.name,
+               on([item, store, count = record.counts] { store->destroy(item, count); }));
+  if (record.bind && PassWordState::PassWordYanZheng())
+    ask(question, item, record.name, on([item] { UseItem::s_diuqi(item); }));
+}
+
+// A single piece goes at once, of several the player says how many.
+void move(const TipsButView::Store& store, const ItemAt& item, PropsVO& record, bool put) {
+  int most = !put && store.most ? std::min(store.most(record), record.counts) : record.counts;
+  if (!most || (!put && ItemDataManager::isBagfallAndMessage())) return;
+  auto go = [item, act = put ? store.put : store.take](int count) {
+    if (item.there()) act(item, count);
+  };
+  if (most == 1) return go(1);
+  Quantity::ask({.deed = TipsButView::name(put ? TipsButView::CUNRU : TipsButView::QUCHU),
+                 .item = Ref<PropsVO>(&record),
+                 .title = record.name,
+                 .most = most,
+                 .count = most,
+                 .ok = on(go)});
+}
+}  // namespace
+
+bool TipsButView::add(const Store& store) {
+  stores().push_back(store);
+  return true;
+}
+
+const char* TipsButView::name(Deed deed) {
+  constexpr const char* names[] = {"使用", "穿戴", "强化", "注灵", "升级", "洗练", "卸下",
+                                   "",     "展示", "摧毁", "丢弃", "存入", "取出"};
+  return names[deed];
+}
+
+std::vector<TipsButView::Deed> TipsButView::offered(const PropsVO& item) {
+  if (!ItemAt(item).item()) return {};  // a reward, something for sale, another player's
+  bool inBag = Check(item.id, sBag), worn = Check(item.id, sBody);
+  if (const Store* store = openStore()) {
+    if (GetType(item.id) == sBag) return {CUNRU};
+    if (GetType(item.id) != store->where) return {};
+    if (store->mayDestroy && store->mayDestroy()) return {QUCHU, CUIHUI};
+    return {QUCHU};
+  }
+  if (UIopenManager::isOpen(chat)) return {XUANYAO};
+  std::vector<Deed> all;
+  auto* equipment = dynamic_cast<const EquipVO*>(&item);
+  if (!equipment && inBag) all.push_back(USEPRO);
+  if (equipment && (inBag || worn)) {
+    if (inBag) all.push_back(ZHUANGBEI);
+    bool forged = UIopenManager::isKnown(forge);
+    if (forged && equipment->regmaxnum) all.push_back(FORGE);
+    if (forged && equipment->maxzhul > 0) all.push_back(ZHULING);
+    if (EqConst::isLamp(item.part) && UIopenManager::isKnown(furnace)) all.push_back(SHENGJI);
+    if (forged && MoreUtil::canXilian(item.cid)) all.push_back(XILIAN);
+    if (!inBag && comesOff(item.part)) all.push_back(XIEXIA);
+  }
+  if (inBag) all.push_back(item.bind ? CUIHUI : DIUQI);
+  return all;
+}
+
+void TipsButView::click(Deed deed, const ItemAt& item) {
+  constexpr int lampTabs[] = {0, 3, 1, 2};
+  Ref<PropsVO> record = item.there();
+  if (!record) return;
+  switch (deed) {
+    case USEPRO:
+    case ZHUANGBEI: return use(*record);
+    case FORGE: return open(forge, 0, record.get());
+    case ZHULING:
+    case XILIAN: {
+      int tab = deed == ZHULING ? infuse : wash;
+      if (TaskUtil::isOpen(forge, tab, true)) open(forge, tab, record.get());
+      return;
+    }
+    case SHENGJI: return open(furnace, lampTabs[record->part - EqConst::XIEFU]);
+    case XIEXIA: return SendEvent(s_deletequip, item);
+    case XUANYAO: return SendEvent(flauntpro, Ref<DragVO>(record));
+    case CUIHUI: return destroy(item, *record);
+    case DIUQI:
+      if (PassWordState::PassWordYanZheng()) UseItem::s_diuqi(item);
+      return;
+    case CUNRU:
+    case QUCHU:
+      if (const Store* store = openStore()) move(*store, item, *record, deed == CUNRU);
+  }
+}

@@ -1,0 +1,43 @@
+#pragma once
+#include "item/ItemAt.h"
+
+namespace EventControl {
+inline constexpr Event<Ref<DragVO>> flauntpro{"flauntpro"};  // the next line of the chat shows it
+}
+
+// What can be done with an item, in the order in which it is offered.
+namespace TipsButView {
+
+enum Deed {
+  USEPRO,
+  ZHUANGBEI,
+  FORGE,
+  ZHULING,
+  SHENGJI,
+  XILIAN,
+  XIEXIA,
+  XUANYAO = 8,
+  CUIHUI,
+  DIUQI,
+  CUNRU,
+  QUCHU
+};
+const char* name(Deed deed);
+
+std::vector<Deed> offered(const PropsVO& item);  // by where it lies and which windows are open
+void click(Deed deed, const ItemAt& item);       // unless something else lies there by now
+
+// Where things go from the bag and come back from: a warehouse, a trade. Whoever has its window brings it,
+// and while that is open, nothing else is offered.
+struct Store {
+  int where;                                   // see SequenceUtil
+  bool (*open)();                              // its window
+  void (*put)(const ItemAt& item, int count);  // the player has said how many
+  void (*take)(const ItemAt& item, int count);
+  int (*most)(const PropsVO& item) = nullptr;  // can be taken out; 0: the player has read why
+  void (*destroy)(const ItemAt& item, int count) = nullptr;
+  bool (*mayDestroy)() = nullptr;
+};
+bool add(const Store& store);
+
+}  // namespace TipsButView

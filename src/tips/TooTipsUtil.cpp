@@ -1,0 +1,210 @@
+#include "tips/TooTipsUtil.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <set>
+
+#include "data/EqConst.h"
+#include "data/ErrorUtil.h"
+#include "data/Tables.h"
+#include "game/UserData.h"
+
+namespace {
+constexpr int classes = 3;
+
+struct Attribute {
+  int name;            // its text
+  int place, last;     // a range has two
+  int faction = 0;     // whose attack it is
+  bool share = false;  // hundredths of a percent
+};
+constexpr Attribute attributes[] = {{10109, 0, 0},    {10111, 1, 1},
+                                    {10079, 2, 3, 1}, {10100, 4, 5, 2},
+                                    {10101, 6, 7, 3}, {10075, 8, 9},
+                                    {10076, 10, 11},  {10099, 12, 12},
+                                    {10103, 13, 13},  {10105, 14, 14},
+                                    {10104, 15, 15},  {10107, 16, 16, 0, true},
+                                    {10106, 17, 17},  {101041, 18, 18, 0, true},
+                                    {102871, 19, 19}};
+
+const Attribute* find(int place) {
+  auto found = std::ranges::find(attributes, place, &Attribute::place);
+  return found == std::end(attributes) ? nullptr : found;
+}
+int at(const std::vector<int>& list, int index) {
+  return size_t(index) < list.size() ? list[size_t(index)] : 0;
+}
+
+std::string text(const Attribute& it, const std::vector<int>& property) {
+  int least = at(property, it.place), most = at(property, it.last);
+  std::string value = TooTipsUtil::valueOf(it.place, least);
+  return it.last == it.place ? value : value + "–" + std::to_string(most);
+}
+
+int own(int faction) { return faction < 0 ? UserData::getInstance().data->faction : faction; }
+
+// The stages of a table by their number, lowest first.
+std::vector<int> stages(const Value& table) {
+  std::vector<int> all;
+  for (auto [key, row] : table.items()) all.push_back(Value(key).i());
+  std::ranges::sort(all);
+  return all;
+}
+
+int level(const TooTipsUtil::Worn& worn, int part) {  // of a lamp
+  auto found = std::ranges::find_if(worn, [=](auto& it) { return it && it->part == part; });
+  return found == worn.end() ? 0 : (*found)->equip_lvl;
+}
+
+using Bonus = TooTipsUtil::SuitSummaryVO;
+void describe(Bonus& bonus, const Value& table, int faction) {
+  auto gives = [&](int stage) {
+    return TooTipsUtil::getNeedProArr(
+        TooTipsUtil::getproperArrByFac(table[std::to_string(stage)]["property"], faction), faction);
+  };
+  bonus.proArr = gives(bonus.lvl);
+  if (bonus.nextlvl > 0) bonus.nextProArr = gives(bonus.nextlvl);
+}
+
+// What is collected is the lowest stage that too few pieces have reached, or the last one.
+template <class Level, class Name>
+Bonus collected(int title, const Value& table, const TooTipsUtil::Worn& worn, int faction, Level level,
+                Name name) {
+  Bonus bonus{.str1 = ErrorUtil::get(title)};
+  std::vector<int> all = stages(table);
+  if (all.empty()) return bonus;
+  std::multiset<int> reached;  // their parts
+  for (int stage : all) {
+    reached.clear();
+    for (auto& it : worn)
+      if (it && it->part < EqConst::MEDAL && it->part != EqConst::TRINKET && level(*it) >= stage)
+        reached.insert(it->part);
+    bonus.lvl = stage;
+    bonus.maxnum = table[std::to_string(stage)]["count"].i();
+    if (int(reached.size()) < bonus.maxnum) break;
+  }
+  bonus.num = int(reached.size());
+  if (auto next = std::ranges::upper_bound(all, bonus.lvl); next != all.end()) bonus.nextlvl = *next;
+  bonus.str2 = fmt::format("{} ({}/{})", name(bonus.lvl), bonus.num, bonus.maxnum);
+  if (bonus.nextlvl > 0) bonus.str3 = name(bonus.nextlvl);
+  for (int part : {1, 2, 3, 4, 5, 6, 7, 8, 9, 11}) {
+    bool second = part == 5 || part == 7;  // of a pair
+    bonus.tabArr.push(Value::object({{"name", ErrorUtil::getArray(10116)[size_t(part)]},
+                                     {"ishave", reached.count(part - second) > size_t(second)}}));
+  }
+  describe(bonus, table, faction);
+  return bonus;
+}
+}  // namespace
+
+std::string TooTipsUtil::needDesc(int attribute) {
+  const Attribute* found = find(attribute);
+  return found ? ErrorUtil::get(found->name) : "";
+}
+
+std::string TooTipsUtil::eqdescArr(int part) {
+  constexpr int firstEnd = 100871, step = 10;  // texts of the ten ends of ranges
+  int place = part - 1;
+  return place >= 2 && place < 12 ? ErrorUtil::get(firstEnd + (place - 2) * step) : needDesc(place);
+}
+
+std::string TooTipsUtil::valueOf(int attribute, int value) {
+  const Attribute* found = find(attribute);
+  return found && found->share ? fmt::format("{:g}%", value / 100.) : std::to_string(value);
+}
+
+Value TooTipsUtil::getNeedProArr(const std::vector<int>& property, int faction) {
+  Value rows = Value::list();
+  for (const Attribute& it : attributes)
+    if ((at(property, it.place) || at(property, it.last)) &&
+        (!faction || !it.faction || it.faction == own(faction)))
+      rows.push(Value::object(
+          {{"part", it.place}, {"name", ErrorUtil::get(it.name)}, {"value", text(it, property)}}));
+  return rows;
+}
+
+Value TooTipsUtil::compared(const std::vector<int>& property, const std::vector<int>& other) {
+  Value rows = Value::list();
+  for (const Attribute& it : attributes) {
+    int now = at(property, it.last), before = at(other, it.last);
+    if (!now && !before) continue;
+    int gain = now - before;
+    Value row = Value::object({{"part", it.place},
+                               {"name", ErrorUtil::get(it.name)},
+                               {"value", text(it, property)},
+                               {"up", false},
+                               {"gain", ""}});
+    if (gain) {
+      row.set("up", gain > 0 ? "png.comp.up" : "png.comp.down");
+      row.set("gain", Value::object({{"text", (gain > 0 ? "+" : "") + valueOf(it.place, gain)},
+                                     {"color", gain > 0 ? "0x9be8c6" : "0xffab93"}}));
+    }
+    rows.push(row);
+  }
+  return rows;
+}
+
+Value TooTipsUtil::getEqXlStr(const std::vector<StrengthVO::Recast>& lines) {
+  Value rows = Value::list();
+  for (const StrengthVO::Recast& line : lines)
+    rows.push(
+        Value::object({{"name", eqdescArr(line.part)}, {"value", "+" + valueOf(line.part - 1, line.value)}}));
+  return rows;
+}
+
+std::vector<int> TooTipsUtil::getproperArrByFac(const Value& property, int faction) {
+  std::vector<int> all;
+  for (const Value& entry : property)
+    all.push_back((entry.isList() ? entry[std::clamp(own(faction), 1, classes) - 1] : entry).i());
+  return all;
+}
+
+std::string TooTipsUtil::levelName(int lvl) {
+  constexpr int rebirth = 14004, plain = 10006;
+  return lvl > 1000 ? std::to_string(lvl % 1000) + ErrorUtil::get(rebirth)
+                    : std::to_string(lvl) + ErrorUtil::get(plain);
+}
+
+std::string TooTipsUtil::gradeName(const PropsVO& item, int grade) {
+  constexpr int text = 100712, stars = 10;
+  if (!grade) return "";
+  if (item.part == EqConst::MEDAL) return ErrorUtil::get(text, grade);
+  return ErrorUtil::get(text, (grade - 1) / stars + 1) + std::to_string((grade - 1) % stars + 1) + "星";
+}
+
+TooTipsUtil::SuitSummaryVO TooTipsUtil::newTaoZhuangTips(const Worn& worn, int faction) {
+  return collected(
+      101239, Definitions::getLevelsuit(), worn, faction, [](const EquipVO& it) { return it.suitlvl; },
+      [](int grade) { return ErrorUtil::get(101240, levelName(grade)); });
+}
+
+TooTipsUtil::SuitSummaryVO TooTipsUtil::newQianghuaTips(const Worn& worn, int faction) {
+  return collected(
+      10060, Definitions::getEqlvlsuit(), worn, faction, [](const EquipVO& it) { return it.reglvl(); },
+      [](int lvl) { return ErrorUtil::get(10061, lvl); });
+}
+
+TooTipsUtil::SuitSummaryVO TooTipsUtil::getSLobj(const Worn& worn, int faction) {
+  constexpr int lamps[] = {EqConst::XIEFU, EqConst::HUNZHU, EqConst::DUNPAI, EqConst::BAOSHI};
+  SuitSummaryVO bonus{.str1 = ErrorUtil::get(102800), .maxnum = std::size(lamps)};
+  const Value& table = Definitions::getShenLuEX();
+  std::vector<int> all = stages(table);
+  if (all.empty()) return {};
+  int lowest = level(worn, lamps[0]);
+  for (int part : lamps) lowest = std::min(lowest, level(worn, part));
+  auto stage = std::ranges::upper_bound(all, lowest);
+  if (stage == all.end()) --stage;
+  bonus.lvl = *stage;
+  if (++stage != all.end()) bonus.nextlvl = *stage;
+  for (int part : lamps) {
+    bool has = level(worn, part) >= bonus.lvl;
+    bonus.num += has;
+    bonus.tabArr.push(Value::object({{"name", ErrorUtil::getArray(10116)[size_t(part)]}, {"ishave", has}}));
+  }
+  auto name = [&](int lvl) { return ErrorUtil::get(102801, lvl / 10 + 1, bonus.num); };
+  bonus.str2 = name(bonus.lvl);
+  if (bonus.nextlvl > 0) bonus.str3 = name(bonus.nextlvl);
+  describe(bonus, table, faction);
+  return bonus;
+}

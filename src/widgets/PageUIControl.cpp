@@ -1,0 +1,73 @@
+#include "widgets/PageUIControl.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/Clock.h"
+#include "ui/App.h"
+
+PageUIControl::PageUIControl(List& list) : list_(&list) {
+  list.events().pushMeagss(GLTouchEvent::TOUCH_BEGIN, on<&PageUIControl::touched>(this));
+  list.events().pushMeagss(GLTouchEvent::TOUCH_MOVE, on<&PageUIControl::moved>(this));
+}
+
+void PageUIControl::buttons(UIButton& back, UILabel& page, UIButton& next) {
+  back.clickHandler = on<&PageUIControl::turn>(this, -1);
+  next.clickHandler = on<&PageUIControl::turn>(this, 1);
+  label_ = &page;
+  refresh();
+}
+
+void PageUIControl::dots(List& dots) {
+  dots_ = &dots;
+  refresh();
+}
+
+void PageUIControl::setData(const Value& records) {
+  int cells = std::max(1, list_->repeatX() * list_->repeatY());
+  list_->setArray(records);
+  setMaxlen((int(records.size()) + cells - 1) / cells);
+  remote_ = false;
+  setIndex(page_);
+}
+
+void PageUIControl::setMaxlen(int pages) {
+  remote_ = true;
+  pages_ = std::max(pages, 1);
+  page_ = std::min(page_, pages_ - 1);
+  refresh();
+}
+
+void PageUIControl::setIndex(int page) {
+  page_ = std::clamp(page, 0, pages_ - 1);
+  if (!remote_) list_->setPage(page_);
+  refresh();
+}
+
+void PageUIControl::turn(int by) {
+  int before = page_;
+  setIndex(page_ + by);
+  if (page_ != before) handler(page_);
+}
+
+void PageUIControl::refresh() {
+  if (Ref<UILabel> label = label_.get())
+    label->setText(std::to_string(page_ + 1) + "/" + std::to_string(pages_));
+  if (Ref<List> dots = dots_.get()) {
+    Value row = Value::list();
+    for (int i = 0; i < pages_; ++i) row.push(i == page_ ? "png.comp.page-dot-chosen" : "png.comp.page-dot");
+    dots->setArray(row);
+  }
+}
+
+void PageUIControl::touched(const PointerEvent& event) { swipe_ = {event.touch, event.x, Clock::now()}; }
+
+void PageUIControl::moved(const PointerEvent& event) {
+  constexpr double far = 80;
+  constexpr int64_t quick = 200;  // milliseconds; held for longer, an item is dragged
+  double way = event.x - swipe_.x;
+  if (event.touch != swipe_.touch || std::abs(way) <= far || Clock::now() - swipe_.time > quick) return;
+  swipe_.touch = -1;
+  App::mouse->claim(event.touch, list_);  // no tap
+  turn(way < 0 ? 1 : -1);
+}

@@ -1,0 +1,40 @@
+#pragma once
+#include "ui/Group.h"
+#include "ui/List.h"
+
+// Which page of a list is shown. It stands as "2/5" between two buttons (`Pager`) or as dots below a grid
+// (`Dots`), and a quick swipe over the list turns it.
+//   const Ref<PageUIControl> pages_ = make<PageUIControl>(*bag);
+//   pages_->dots(*dots);
+//   pages_->setData(cells);
+class PageUIControl : public Counted {
+ public:
+  explicit PageUIControl(List& list);
+  void buttons(UIButton& back, UILabel& page, UIButton& next);
+  void dots(List& dots);
+
+  Handler<int> handler;  // the player has turned to that page, counted from 0
+
+  void setData(const Value& records);      // all of them; it stays on its page as long as there is one
+  void setMaxlen(int pages);               // of a list that the server sends page by page
+  int maxIndex() const { return pages_; }  // at least 1
+  int index() const { return page_; }
+  void setIndex(int page);
+
+ private:
+  void turn(int by);
+  void touched(const PointerEvent& event);
+  void moved(const PointerEvent& event);
+  void refresh();
+
+  List* list_;  // its window has both
+  Weak<UILabel> label_;
+  Weak<List> dots_;
+  bool remote_ = false;  // the list holds one page only
+  int page_ = 0, pages_ = 1;
+  struct Swipe {
+    int touch = -1;
+    double x = 0;
+    int64_t time = 0;
+  } swipe_;
+};

@@ -1,0 +1,59 @@
+#include "widgets/Quantity.h"
+
+#include <algorithm>
+
+#include "data/MoneyUtil.h"
+#include "game/GlobalVar.h"
+
+static Ref<Quantity>& only = GlobalVar::fresh<Ref<Quantity>>();
+
+void Quantity::ask(const Question& question) {
+  if (!only) only = make<Quantity>();
+  only->show(question);
+}
+bool Quantity::isAsking() { return only && only->isPopup(); }
+void Quantity::dismiss() {
+  if (isAsking()) only->close();
+}
+
+Quantity::Quantity() {
+  less->clickHandler = on(this, [this] { setNum(num_ - 1); });
+  more->clickHandler = on(this, [this] { setNum(num_ + 1); });
+  most->clickHandler = on(this, [this] { setNum(question_.most); });
+  count->events().pushMeagss(TextInput::CHANGE, on<&Quantity::typed>(this));
+  count->events().pushMeagss(TextInput::FOCUS_OUT, on(this, [this] { setNum(num_); }));
+  cancel->clickHandler = on<&Dialog::close>(this, std::string(CANCEL));
+  ways->clickHandler = on(this, [this] { question_.ways(); });
+  ok->clickHandler = on(this, [this] {
+    close(OK);
+    question_.ok(num_);
+  });
+}
+
+void Quantity::show(const Question& question) {
+  question_ = question;
+  question_.most = std::max(question.most, 1);
+  deed->setText(question.deed);
+  ok->setLabel(question.deed);
+  item->setDataSource(question.item);
+  title->setText(question.title);
+  text->setText(question.text);
+  cost->setVisible(question.price);
+  money->setSkin(MoneyUtil::showMoneyIcon(question.money));
+  ways->setVisible(bool(question.ways));
+  setNum(question.count);
+  Dialog::show(false);
+}
+
+// While somebody types, the field may be empty.
+void Quantity::typed() {
+  std::string text = count->text();
+  setNum(Value(text).i());
+  if (text.empty()) count->setText("");
+}
+
+void Quantity::setNum(int number) {
+  num_ = std::clamp(number, 1, question_.most);
+  count->setText(std::to_string(num_));
+  sum->setText(std::to_string(int64_t(question_.price) * num_));
+}

@@ -1,0 +1,44 @@
+#include "widgets/ShaiXuan.h"
+
+#include "data/Definitions.h"
+#include "data/ErrorUtil.h"
+
+namespace {
+constexpr int anyClass = 21082, anyLevel = 115016, rebirth = 14004;
+constexpr int firstRebirth = 1000;
+
+std::string level(int lvl, bool isDown) {
+  if (lvl < 0) return ErrorUtil::get(anyLevel);
+  if (lvl > firstRebirth) return ErrorUtil::get(isDown ? 115015 : 115018, lvl % firstRebirth);
+  return ErrorUtil::get(isDown ? 115014 : 115017, lvl);
+}
+
+std::string range(int from, int to) {
+  if (from < 0) return level(from, false);
+  if (!from || !to) return level(firstRebirth + (from + to) % firstRebirth, !from);
+  auto lives = [](int lvl) { return std::to_string(lvl % firstRebirth) + ErrorUtil::get(rebirth); };
+  return lives(from) + " - " + lives(to);
+}
+}  // namespace
+
+std::string ShaiXuan::name(const Value& row) {
+  if (row.has("job")) return ErrorUtil::get(row["job"].i() ? 10071 + row["job"].i() : anyClass);
+  if (row.has("cid")) return Definitions::getItem(row["cid"]).name;
+  if (row.has("qujian")) return range(row["lvl"][0].i(), row["lvl"][1].i());
+  return level(row["lvl"].i(), row["isDown"].b());
+}
+
+void ShaiXuan::offer(ComboBox& box, Value rows, Handler<Value> chosen) {
+  const Value& last = rows[rows.size() - 1];
+  if (last.has("isDown") && last["lvl"].i() >= 0)
+    rows.push(Value::object({{"lvl", -1}, {"isDown", last["isDown"]}}));
+  std::string names;
+  for (Value row : rows) {
+    row.set("str", name(row));
+    names += (names.empty() ? "" : ",") + row["str"].s();
+  }
+  box.setLabels(names);
+  box.selectHandler = on(&box, [rows, chosen](int index) {
+    if (index >= 0) chosen(rows[index]);
+  });
+}

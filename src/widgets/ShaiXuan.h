@@ -1,0 +1,14 @@
+#pragma once
+#include "ui/ComboBox.h"
+
+// Choices that narrow a list down. A row is one of
+//   {job}             a class, 0 all
+//   {cid}             an item
+//   {lvl}             -1 any level, else from that level on, or with `isDown` below it
+//   {qujian, lvl: [from, below]}   rebirth levels; -1 any, 0 an open end
+// Levels above 1000 are rebirth levels.
+namespace ShaiXuan {
+std::string name(const Value& row);
+// The rows get their name as `str`. Those of `isDown` end with one for any level.
+void offer(ComboBox& box, Value rows, Handler<Value> chosen);
+}  // namespace ShaiXuan

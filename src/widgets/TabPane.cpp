@@ -1,0 +1,63 @@
+#include "widgets/TabPane.h"
+
+#include "base/Log.h"
+#include "data/Definitions.h"
+#include "data/ItemUtil.h"
+#include "data/TaskUtil.h"
+#include "game/UserData.h"
+
+TabPane::TabPane(Tab& tabs, std::string window, Box* page)
+    : tabs_(&tabs), holder_(page), window_(std::move(window)) {
+  std::vector<Page> pages = page ? Feature::pages(window_) : std::vector<Page>();
+  if (pages.size() > tabs.items().size()) Log::error("too few tabs for the pages of", window_);
+  for (size_t i = 0; i < tabs.items().size(); ++i) {
+    auto* button = dynamic_cast<UIButton*>(tabs.items()[i].get());
+    bool has = !page || i < pages.size();
+    if (has && page) button->setLabel(pages[i].title);
+    entries_.push_back({button, !has ? -1 : page ? pages[i].index : int(i)});
+  }
+  tabs.mayChoose = [this](int button) {
+    return TaskUtil::isOpen(window_, entries_[size_t(button)].place, true);
+  };
+  tabs.selectHandler = on<&TabPane::choose>(this);
+}
+
+void TabPane::refresh() {
+  const PlayerData& own = *UserData::getInstance().data;
+  double x = 0, gap = 0;
+  if (entries_.size() > 1) gap = tabs_->space();
+  for (Entry& entry : entries_) {
+    int from = Definitions::getSystemVisible(window_)[entry.place].i();
+    const Page* page = holder_ ? Feature::page(window_, entry.place) : nullptr;
+    bool there = entry.place >= 0 && ItemUtil::CanuseLvl(from, own.lvl, own.trangeLvl) &&
+                 (!page || !page->open || page->open());
+    entry.button->setVisible(there);
+    if (!there) continue;
+    entry.button->setX(x);
+    x += entry.button->width() + gap;
+  }
+}
+
+void TabPane::open(int place) {
+  refresh();
+  int first = -1, wanted = -1;
+  for (size_t i = 0; i < entries_.size(); ++i) {
+    if (!entries_[i].button->visible()) continue;
+    if (first < 0) first = int(i);
+    if (entries_[i].place == place) wanted = int(i);
+  }
+  tabs_->setSelectedIndex(wanted < 0 ? first : wanted);
+}
+
+void TabPane::choose(int button) {
+  index_ = button < 0 ? -1 : entries_[size_t(button)].place;
+  if (holder_) {
+    const Page* page = Feature::page(window_, index_);
+    if (page_) page_->removeSelf();
+    Ref<View>& view = pages_[index_];
+    if (!view && page) view = page->make();
+    page_ = view;
+    if (page_) holder_->addChild(page_);
+  }
+  handler(index_);
+}

@@ -1,0 +1,40 @@
+#pragma once
+#include "game/Feature.h"
+#include "ui/Group.h"
+
+// The tabs of a window, and which of them are there and open to the own character by now: the table
+// "system_open" says so, by the window's name and the tab's place. A tap on a closed one tells what it needs.
+//
+//   const Ref<TabPane> pane_ = make<TabPane>(*tabs, "zb_zhuzao");          // pages of the window's own
+//   layout pane_->handler = on<&ViewStack::setSelectedIndex>(pages.get());
+//
+//   const Ref<TabPane> pane_ = make<TabPane>(*tabs, "juese", page.get());  // those that features bring
+//   void appeared() override { pane_->open(curIndex); }
+//
+// The layout has a button for each of the window's own tabs, or as many as there can be pages.
+class TabPane : public Counted {
+ public:
+  TabPane(Tab& tabs, std::string window, Box* page = nullptr);
+
+  Handler<int> handler;  // another one is shown; places count from 0
+
+  void open(int place);  // also a closed one; one that is not there gives way to the first
+  void refresh();        // some may be there now that were not before
+  int index() const { return index_; }
+  View* shown() const { return page_; }  // what a feature brought; null: nothing
+
+ private:
+  struct Entry {
+    UIBase3D* button;
+    int place;
+  };
+  void choose(int button);
+
+  Tab* tabs_;  // its window has all three
+  Box* holder_;
+  std::string window_;
+  std::vector<Entry> entries_;
+  std::map<int, Ref<View>> pages_;  // each is made when it is first shown
+  Ref<View> page_;
+  int index_ = -1;
+};

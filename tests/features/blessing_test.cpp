@@ -1,0 +1,39 @@
+#include "item/Owner.h"
+#include "item/UseItem.h"
+#include "layout/xiaoxi_renxuanUI.h"
+#include "layout/zhufuyou_shiyongUI.h"
+#include "support/Screen.h"
+
+struct Gifts : Screen, Owner {
+  template <class Layout>
+  static Layout& window() {
+    return dynamic_cast<Layout&>(*View::shown(Layout::path, *App::dialog));
+  }
+};
+
+TEST_F(Gifts, oilIsUsedUntilThereIsEnoughLuckAndNoLonger) {
+  Definitions::addAll(*readJson(R"({"210200083": {"effect": {"name": "xingyun", "value": 2}}})"), "prop");
+  own({{20001, 210200083, 60}, {10001, 102101001}});
+  UseItem::userItem(*ItemDataManager::getVobyseq(20001));
+  auto& blessing = window<zhufuyou_shiyongUI>();
+  for (int i = 0; i < 3; ++i) tap(*blessing.less);
+  EXPECT_EQ(blessing.goal->text(), "+2");
+  tap(*blessing.lab_zdzf);
+  auto luck = [] { return ItemDataManager::getDataByPart(1)->lucky; };
+  EXPECT_TRUE(until([&] { return luck() == 2 && blessing.lab_zdzf->label() == "自动祝福"; }, 20));
+  int left = ItemDataManager::getItemCntByItemCid(210200083);
+  for (int i = 0; i < 200; ++i) Loop::step(), Clock::advance(20), usleep(50);
+  EXPECT_EQ(ItemDataManager::getItemCntByItemCid(210200083), left);
+  EXPECT_EQ(luck(), 2);
+}
+
+TEST_F(Gifts, theChosenThingComesOutOfTheGiftThatWasOpened) {
+  own({{20001, 210400001}, {20002, 210400001}});
+  UseItem::userItem(*ItemDataManager::getVobyseq(20002));
+  auto& choice = window<xiaoxi_renxuanUI>();
+  EXPECT_EQ(choice.txt_desc->text(), "剑 ×1");
+  tap(*choice.list_gezi->cells()[1]);
+  tap(*choice.but_cz);
+  EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(320000010) == 2; }));
+  EXPECT_EQ(ItemDataManager::getItemCntByItemCid(210400001), 1);
+}

@@ -1,0 +1,70 @@
+#include "shop/Shop.h"
+#include "game/MessageAlert.h"
+#include "item/Owner.h"
+#include "support/Screen.h"
+#include "widgets/Quantity.h"
+
+// Somebody with 1000 ingots at the realm's shops.
+struct Buyer : Screen, Owner {
+  Buyer() {
+    own({{20001, 210200003, 1}});
+    Value(role()["money"]).set("yb", 1000);
+    me().yb = 1000;
+    until([] { return Shop::left(*rename()) == 1; });
+  }
+  static PlayerData& me() { return *UserData::getInstance().data; }
+  static std::optional<ShopVo> rename() { return Shop::find(210200075); }  // sold once a day
+  static Quantity& box() { return dynamic_cast<Quantity&>(*View::shown(quantityUI::path, *App::dialog)); }
+  static MessageAlert& question() { return MessageAlert::Instance(); }
+  static int has(const TableKey& cid) { return ItemDataManager::getItemCntByItemCid(cid); }
+};
+
+TEST_F(Buyer, paysWhatHeAgreedTo) {
+  int told = 0;
+  ShopVo good = *Shop::find(210200012);
+  Shop::offer(good, {.bought = on([&] { ++told; })});
+  for (int i = 0; i < 2; ++i) tap(*box().more);
+  tap(*box().ok);
+  EXPECT_NE(question().wenzi->text().find(std::to_string(3 * good.money)), std::string::npos);
+  tap(*question().but_1);
+  EXPECT_TRUE(until([&] { return told == 1; }));
+  EXPECT_TRUE(until([&] { return has(good.cid()) == 3; }));
+  EXPECT_TRUE(until([&] { return me().yb == 1000 - 3 * good.money; }));
+
+  me().yb = good.money * 2;
+  Shop::offer(good);
+  tap(*box().most);
+  EXPECT_EQ(box().count->text(), "2");
+  tap(*box().ok);
+  me().yb = 0;  // spent on something else meanwhile
+  tap(*question().but_1);
+  EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(-1407));
+}
+
+TEST_F(Buyer, isAskedAnewWhenThereIsLessThanHeAgreedTo) {
+  Shop::offer(*rename());
+  tap(*box().ok);
+  Shop::buy([] {
+    ShopVo good = *rename();
+    good.conts = 1;
+    return good;
+  }());
+  EXPECT_TRUE(until([] { return has(210200075) == 1; }));
+  tap(*question().but_1);
+  EXPECT_EQ(ErrAlert::lastStr, "已售完");
+  Shop::offer(*rename());
+  EXPECT_FALSE(Quantity::isAsking());
+}
+
+TEST_F(Buyer, usesAtOnceOnlyWhatHeBoughtForThat) {
+  Definitions::addAll(*readJson(R"({"210200012": {"effect": {"name": "bind_copper", "value": 10}}})"),
+                      "prop");
+  ShopVo purse = *Shop::find(210200012);
+  purse.conts = 1;
+  int before = me().gift;
+  Shop::buy(purse);
+  EXPECT_TRUE(until([&] { return has(purse.cid()) == 1; }));
+  Shop::buy(purse, {.use = true});
+  EXPECT_TRUE(until([&] { return me().gift > before; }));
+  EXPECT_TRUE(until([&] { return has(purse.cid()) < 2; }));
+}

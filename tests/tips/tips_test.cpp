@@ -1,0 +1,120 @@
+#include "data/MoreUtil.h"
+#include "game/MessageAlert.h"
+#include "item/Bag.h"
+#include "support/Screen.h"
+#include "tips/TipUIManager.h"
+#include "tips/TipsButView.h"
+#include "tips/TooTipsUtil.h"
+#include "ui/List.h"
+#include "widgets/Quantity.h"
+
+struct Tips : testing::Test, Screen, Carrier {
+  static std::string offered(int seq) {
+    std::string all;
+    for (TipsButView::Deed deed : TipsButView::offered(*ItemDataManager::getVobyseq(seq)))
+      all += TipsButView::name(deed);
+    return all;
+  }
+  static std::string lines(const Value& rows) {
+    std::string all;
+    for (const Value& row : rows) all += row["name"].s() + row["value"].s() + row["gain"]["text"].s() + " ";
+    return all;
+  }
+};
+
+namespace {
+std::string moved;
+bool storeIsOpen = false;
+const bool store = TipsButView::add({
+    .where = SequenceUtil::sCangKu,
+    .open = [] { return storeIsOpen; },
+    .put = [](const ItemAt& item, int count) { moved = item.cid + " in " + std::to_string(count); },
+    .take = [](const ItemAt& item, int count) { moved = item.cid + " out " + std::to_string(count); },
+});
+}  // namespace
+
+TEST_F(Tips, offerWhatCanBeDoneWhereTheItemLies) {
+  list(20000, 9, {{20001, 102101001}, {20002, 210200003, 5}, {20003, 210200011}});
+  list(10000, 33, {{10001, 102101002}, {10014, 102401001}});
+  list(30000, 90, {{30001, 210200003, 1}});
+  ItemDataManager::getVobyseq(20003)->bind = true;
+  struct Case {
+    int seq;
+    const char *usually, *besideAStore;
+  };
+  for (auto [seq, usually, besideAStore] :
+       {Case{20001, "穿戴丢弃", "存入"}, Case{20002, "使用丢弃", "存入"}, Case{20003, "使用摧毁", "存入"},
+        Case{10001, "卸下", ""}, Case{30001, "", "取出"}}) {
+    EXPECT_EQ(offered(seq), usually) << seq;
+    storeIsOpen = true;
+    EXPECT_EQ(offered(seq), besideAStore) << seq;
+    storeIsOpen = false;
+  }
+  EXPECT_TRUE(TipsButView::offered(*make<PropsVO>(210200003)).empty());  // a reward that is only shown
+}
+
+TEST_F(Tips, nothingHappensToWhatHasTakenTheItemsPlace) {
+  list(20000, 9, {{20001, 210200003, 5}});
+  storeIsOpen = true;
+  moved.clear();
+  TipsButView::click(TipsButView::CUNRU, *ItemDataManager::getVobyseq(20001));
+  auto* box = dynamic_cast<Quantity*>(View::shown(quantityUI::path, *App::dialog));
+  ASSERT_TRUE(box);
+  add({20001, 210200011});  // meanwhile
+  tap(*box->ok);
+  EXPECT_EQ(moved, "");
+  EXPECT_EQ(ErrAlert::lastStr, "东西已不在原处");
+  add({20001, 210200003, 5});
+  TipsButView::click(TipsButView::CUNRU, *ItemDataManager::getVobyseq(20001));
+  tap(*box->less);
+  tap(*box->ok);
+  EXPECT_EQ(moved, "210200003 in 4");
+  storeIsOpen = false;
+}
+
+TEST_F(Tips, compareWithWhatIsWorn) {
+  std::vector<int> now(19), before(19);
+  now[0] = 120, now[2] = 12, now[3] = 20, now[16] = 250;
+  before[0] = 100, before[3] = 22, before[12] = 5;
+  EXPECT_EQ(lines(TooTipsUtil::compared(now, before)), "生命120+20 物理攻击12–20-2 准确0-5 暴击率2.5%+2.5% ");
+  EXPECT_EQ(lines(TooTipsUtil::getNeedProArr(now, 2)), "生命120 暴击率2.5% ");
+  list(20000, 9, {{20001, 102101001}});
+  list(10000, 33, {{10001, 102101002}});
+  TipUIManager::show(ItemDataManager::getVobyseq(20001));
+  Loop::step();
+  auto* tips = View::shown("test/tips.xml", *App::dialog);
+  ASSERT_TRUE(tips);
+  EXPECT_TRUE(tips->getComp("worn")->visible());
+  pass(200);
+  EXPECT_NEAR(2 * tips->y() + tips->height(), 810, 2);
+  App::mouse->begin(0, 5, 5);  // beside it
+  App::mouse->end(0, 5, 5);
+  EXPECT_FALSE(View::shown("test/tips.xml", *App::dialog));
+}
+
+TEST_F(Tips, tellWhichCommonBonusIsCollected) {
+  Definitions::addAll(*readJson(
+      R"({"level_suit": {"1": {"count": 3, "property": [10]}, "2": {"count": 3, "property": [[20, 30, 40]]},
+    "1003": {"count": 3, "property": [50]}}, "shenlu_ex": {"10": {}, "20": {}, "30": {}}})"));
+  auto piece = [](int part, int grade, int lamp = 0) {
+    auto it = make<EquipVO>(102101001);
+    it->part = part, it->suitlvl = grade, it->equip_lvl = lamp;
+    return it;
+  };
+  struct Case {
+    TooTipsUtil::Worn worn;
+    int now, next, reached;
+  };
+  for (auto& [worn, now, next, reached] :
+       {Case{{}, 1, 2, 0}, Case{{piece(1, 2), piece(4, 2), nullptr, piece(4, 1)}, 2, 1003, 2},
+        Case{{piece(1, 2), piece(4, 2), piece(4, 2), piece(10, 1003)}, 1003, -1, 0},
+        Case{{piece(1, 1003), piece(4, 1003), piece(4, 1003)}, 1003, -1, 3}}) {
+    auto bonus = TooTipsUtil::newTaoZhuangTips(worn, 2);
+    EXPECT_EQ(std::tuple(bonus.lvl, bonus.nextlvl, bonus.num), std::tuple(now, next, reached));
+    EXPECT_EQ(bonus.tabArr[4]["ishave"].b(), reached == 3);  // the second ring
+  }
+  EXPECT_EQ(lines(TooTipsUtil::newTaoZhuangTips({piece(1, 1)}, 2).nextProArr), "生命30 ");
+  auto lamps =
+      TooTipsUtil::getSLobj({piece(15, 0, 20), piece(16, 0, 25), piece(17, 0, 30), piece(18, 0, 40)}, 1);
+  EXPECT_EQ(std::tuple(lamps.lvl, lamps.nextlvl, lamps.num), std::tuple(30, -1, 2));
+}

@@ -1,0 +1,147 @@
+#include "data/MoreUtil.h"
+#include "item/Bag.h"
+#include "support/Screen.h"
+#include "ui/Group.h"
+#include "widgets/Basebox.h"
+#include "widgets/PageUIControl.h"
+#include "widgets/Quantity.h"
+#include "widgets/TabPane.h"
+
+struct Slots : testing::Test, Screen, Carrier {
+  // What a slot shows, but for its ground.
+  static std::string shown(Basebox& slot) {
+    std::string all = slot.count->text();
+    for (const Ref<Node3D>& child : slot.children()) {
+      auto image = dynamic_cast<UIImage*>(child.get());
+      if (image && image->visible() && image != slot.frame && !image->skin().empty())
+        all += " " + image->skin().substr(image->skin().rfind('.') + 1);
+    }
+    return all;
+  }
+};
+
+TEST_F(Slots, tellHowManyAndHowGood) {
+  Definitions::addAll(
+      *readJson(R"({"102101001": {"jid": "sword", "part": 1, "job": 1, "level_num": 12, "property": [100]},
+    "102101002": {"jid": "staff", "part": 1, "job": 2, "property": [100]}, "210200003": {"jid": "potion"}})"),
+      "item");
+  list(10000, 33, {{10001, 102101001, 1, 2}});
+  auto slot = make<Basebox>();
+  slot->isShowJianTou = true;
+  struct Case {
+    int cid, count, level, health;
+    bool bind;
+    const char* shows;
+  };
+  for (auto [cid, count, level, health, bind, shows] :
+       {Case{210200003, 1, 0, 0, false, " potion"},
+        Case{210200003, 999999, 0, 0, true, "999999 potion bound"},
+        Case{210200003, 1234567, 0, 0, false, "123万+ potion"},
+        Case{102101001, 1, 7, 100, false, "+7 sword zhan"},
+        Case{102101001, 1, 0, 101, false, " sword zhan tisheng2"},
+        Case{102101001, 1, 9, 99, false, "+9 sword zhan tisheng_3"},
+        Case{102101002, 1, 0, 900, false, " staff fa"}}) {
+    Ref<DragVO> record = MoreUtil::getVobycid(cid);
+    record->counts = count, record->bind = bind;
+    if (auto* equipment = dynamic_cast<EquipVO*>(record.get())) {
+      equipment->setReglvl(level);
+      equipment->property = {health};
+    }
+    slot->setDataSource(record);
+    EXPECT_EQ(shown(*slot), shows) << cid;
+  }
+  slot->setDataSource({});
+  EXPECT_EQ(shown(*slot), "");
+}
+
+TEST_F(Slots, pagesTurnByAQuickSwipe) {
+  auto grid = make<List>();
+  grid->setItemRender([] { return make<Basebox>(); });
+  grid->setRepeatX(3), grid->setRepeatY(2);
+  App::main->addChild(grid);
+  auto pages = make<PageUIControl>(*grid);
+  auto dots = make<List>();
+  pages->dots(*dots);
+  std::string turned;
+  pages->handler = on([&](int page) { turned += std::to_string(page); });
+  Value items = Value::list();
+  for (int i = 0; i < 13; ++i) items.push(210200003);
+  pages->setData(items);
+  Loop::step();
+  auto swipe = [&](double by, int milliseconds) {
+    App::mouse->begin(0, 130, 40);
+    Clock::advance(milliseconds);
+    App::mouse->move(0, 130 + by, 40);
+    App::mouse->end(0, 130 + by, 40);
+  };
+  swipe(81, 100);   // there is no page before the first
+  swipe(-79, 100);  // too short
+  swipe(-81, 250);  // too slow
+  EXPECT_EQ(turned, "");
+  for (int i = 0; i < 3; ++i) swipe(-81, 100);
+  EXPECT_EQ(turned, "12");
+  EXPECT_EQ(dots->getItem(2), "png.comp.page-dot-chosen");
+  EXPECT_EQ(grid->startIndex(), 12);
+  pages->setData(Value::list());
+  EXPECT_EQ(pages->maxIndex(), 1);
+  EXPECT_EQ(pages->index(), 0);
+}
+
+TEST_F(Slots, howManyStaysWithinWhatThereIs) {
+  int bought = 0;
+  Quantity::ask({.deed = "购买",
+                 .item = 210200003,
+                 .most = 5,
+                 .count = 3,
+                 .price = 100'000'000,
+                 .ok = on([&](int count) { bought = count; })});
+  auto* box = dynamic_cast<Quantity*>(View::shown(quantityUI::path, *App::dialog));
+  ASSERT_TRUE(box);
+  EXPECT_EQ(box->sum->text(), "300000000");
+  struct Case {
+    const char* typed;
+    int bought;
+  };
+  for (auto [typed, count] : {Case{"2", 2}, Case{"99", 5}, Case{"0", 1}, Case{"", 1}}) {
+    Quantity::ask(
+        {.deed = "购买", .item = 210200003, .most = 5, .ok = on([&](int count) { bought = count; })});
+    box->count->focus();
+    box->count->setText("");
+    box->count->type(typed);
+    tap(*box->ok);
+    EXPECT_EQ(bought, count) << typed;
+    EXPECT_FALSE(Quantity::isAsking());
+  }
+  Quantity::ask({.deed = "购买", .item = 210200003, .most = 2, .ok = on([&](int count) { bought = count; })});
+  for (int i = 0; i < 4; ++i) tap(*box->more);
+  tap(*box->ok);
+  EXPECT_EQ(bought, 2);
+}
+
+TEST_F(Slots, closedTabsTellWhatTheyNeed) {
+  Definitions::addAll(
+      *readJson(R"({"system_open": {"tower": {"open_realm": [0, 60, 1005], "show": [0, 0, 0, 90]}}})"));
+  auto tabs = make<Tab>("a,b,c,d", "png.states.tab");
+  App::main->addChild(tabs);
+  auto pane = make<TabPane>(*tabs, "tower");
+  std::string shown;
+  pane->handler = on([&](int tab) { shown += std::to_string(tab); });
+  PlayerData& own = *UserData::getInstance().data;
+  struct Case {
+    int level, rebirth, tapped;
+    const char *shown, *told;
+  };
+  for (auto [level, rebirth, tapped, now, told] :
+       {Case{59, 0, 1, "0", "需要达到60级"}, Case{60, 0, 1, "01", ""}, Case{60, 4, 2, "0", "需要达到5转"},
+        Case{60, 5, 2, "02", ""}}) {
+    own.lvl = level, own.trangeLvl = rebirth;
+    shown.clear(), ErrAlert::lastStr.clear();
+    tabs->setSelectedIndex(-1);
+    shown.clear();
+    pane->open(3);  // not there yet
+    tap(*tabs->items()[size_t(tapped)]);
+    EXPECT_EQ(shown, now);
+    EXPECT_EQ(ErrAlert::lastStr, told);
+    EXPECT_FALSE(tabs->items()[3]->visible());
+  }
+}
