@@ -1,4 +1,5 @@
 // The program. Without arguments it plays; see ./run for what it can do besides.
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -87,14 +88,19 @@ void loadPacks() {
   View::addPack(shipped("assets/ui_xml.dat"));
 }
 
-// Who works on a layout sees it change in the open windows.
-void followLayouts() {
+// Who works on a layout or a drawing sees it change in the open windows.
+void followContent() {
   static std::filesystem::file_time_type known;
-  std::error_code none;
-  auto written = std::filesystem::last_write_time(packFile("assets/ui_xml.dat"), none);
+  auto written = std::filesystem::file_time_type::min();
+  for (const char* name :
+       {"assets/ui_xml.dat", "assets/ui_android.dat", "assets/icon/tool/ui_android.dat", "assets/pc"}) {
+    std::error_code none;
+    written = std::max(written, std::filesystem::last_write_time(packFile(name), none));
+  }
   if (written == known) return;
   if (known != std::filesystem::file_time_type()) {
     loadPacks();
+    PackMgr::renew();
     View::update(*App::main);
   }
   known = written;
@@ -111,7 +117,7 @@ int play(Window& window) {
   window.quit = quit;
   App::stage.pushMeagss(App::BACK, quit);
   for (int frame = 0; !over; ++frame) {
-    if (frame % 30 == 0) followLayouts();
+    if (frame % 30 == 0) followContent();
     Loop::step();
     window.pace(Config::GAME_FPS);
   }
@@ -163,10 +169,9 @@ int shoot(const Arguments& arguments, const GameLoader& loader) {
   }
   int after = int(arguments.after * 1000);
   if (settled) Gallery::rest(after, after);
-  if (!Gallery::photograph(std::filesystem::absolute(arguments.shot)))
-    return fail("cannot write " + arguments.shot);
+  std::string wrong = Gallery::photograph(std::filesystem::absolute(arguments.shot));
   if (!settled) return fail(Malert::showing.empty() ? "still loading after a minute" : Malert::showing);
-  return 0;
+  return wrong.empty() ? 0 : fail(wrong);
 }
 
 }  // namespace

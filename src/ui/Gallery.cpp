@@ -94,7 +94,15 @@ bool Gallery::rest(int quiet, int longest, const std::function<bool()>& busy) {
   return Clock::now() - still >= quiet;
 }
 
-bool Gallery::photograph(const std::string& file) { return write(screen(), file); }
+std::string Gallery::photograph(const std::string& file) {
+  Bitmap picture = screen();
+  size_t black = 0;
+  for (size_t i = 0; i < picture.rgba.size(); i += 4)
+    black += std::max({picture.rgba[i], picture.rgba[i + 1], picture.rgba[i + 2]}) < 8;
+  bool isBlack = black > picture.rgba.size() / 8;  // half of it
+  if (!write(std::move(picture), file)) return "cannot write " + file;
+  return isBlack ? "the picture is black" : "";
+}
 
 int Gallery::shoot(const std::string& folder, const std::vector<std::string>& names) {
   auto chosen = [&](const std::string& name) {

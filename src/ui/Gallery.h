@@ -24,8 +24,8 @@ bool open(const std::string& name);
 // that takes longer than `longest`.
 bool rest(int quiet, int longest, const std::function<bool()>& busy = {});
 
-// Writes what is on the screen as a PNG, once all of it is there.
-bool photograph(const std::string& file);
+// Writes what is on the screen as a PNG, once all of it is there. Gives what is wrong with it, or "".
+std::string photograph(const std::string& file);
 
 // One PNG for each window and each kind of screen: a phone's, a long one with round corners, a tablet's.
 // `names` chooses windows; "login" also those that begin with "login-". Gives how many are missing.

@@ -67,8 +67,12 @@ void PackMgr::addPack(ByteView file, const std::string& name) {
       page.height = content[1].d();
       continue;
     }
-    if (page.texture) continue;  // the same pack again
     Bytes bytes(content.bytes().begin(), content.bytes().end());
+    if (page.texture) {  // the same pack again, or a newer one
+      page.texture->reloader = make<BinTexReLoader>(std::move(bytes));
+      page.texture->dispose();
+      continue;
+    }
     page.texture = make<TextureSet>(bytes, key, make<BinTexReLoader>(bytes));
     page.width = page.texture->textureWidth() / density;
     page.height = page.texture->textureHeight() / density;
@@ -83,6 +87,11 @@ void PackMgr::addPack(ByteView file, const std::string& name) {
                                       {grid[0].d(), grid[1].d(), grid[2].d(), grid[3].d()},
                                       record["s"].i()});
   }
+}
+
+void PackMgr::renew() {
+  for (auto& [key, page] : pages)
+    if (AssetLoader* loaded = page.texture ? nullptr : Engine3D::io.pooled(key)) loaded->texture->dispose();
 }
 
 void PackMgr::addBMD(const std::string& key, Bitmap bitmap) {

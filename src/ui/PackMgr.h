@@ -33,6 +33,9 @@ struct Picture {
 // ones.
 void addPack(ByteView file, const std::string& name = "_ui");
 
+// Fetches the pages anew that are files of their own, while somebody works on them.
+void renew();
+
 // A picture of its own, under a URL or another key; it serves as a skin as well.
 void addBMD(const std::string& key, Bitmap bitmap);
 void addTexture(const std::string& key, Ref<TextureSet> texture);

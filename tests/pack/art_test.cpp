@@ -12,7 +12,8 @@ namespace {
 
 struct Pictures : testing::Test {
   const std::string content = testing::TempDir() + "/pictures/",
-                    target = testing::TempDir() + "/pictures-out/";
+                    target = testing::TempDir() + "/pictures-out/",
+                    folder = testing::TempDir() + "/pictures-drawn/";
 
   Pictures() { std::filesystem::remove_all(content); }
 
@@ -30,9 +31,22 @@ struct Pictures : testing::Test {
   }
 
   std::string pack() {
-    writeFile(content + "art/pictures.json",
-              bytesOf(R"({"packs": {"a": "interface"}, "names": {"old/name": "states/key"}})"));
-    return run("art", {content, target});
+    writeFile(
+        content + "art/pictures.json",
+        bytesOf(R"({"packs": {"a": "interface", "far": "windows"}, "names": {"old/name": "states/key"}})"));
+    Arguments gather{content, folder}, pack{content, target};
+    std::vector<std::string> families;
+    for (auto& file : std::filesystem::directory_iterator(content + "art"))
+      if (file.path().extension() == ".svg") {
+        gather.push_back(file.path());
+        families.push_back(folder + file.path().stem().string());
+      }
+    std::string wrong = run("drawings", gather);
+    for (const std::string& family : families) {
+      if (wrong.empty()) wrong = run("draw", {family + ".json", family + ".art", target});
+      pack.push_back(family + ".art");
+    }
+    return wrong.empty() ? run("art", pack) : wrong;
   }
 };
 
@@ -71,6 +85,22 @@ TEST_F(Pictures, ofOneButtonLieBelowEachOther) {
   EXPECT_EQ(colorAt(pixels, x - 1, y - 1), "red");
 }
 
+TEST_F(Pictures, ofWindowsLieOnPagesOfTheirOwn) {
+  add("a.svg", square("key", "red", 0) + square("key-off", "red", 10) + square("key-on", "red", 20));
+  add("far.svg", square("map", "blue", 0) + square("map-off", "lime", 10));
+  ASSERT_EQ(pack(), "");
+  auto file = readAmf3(readFile(target + "pw1000000004/ui_android.dat"));
+  ASSERT_TRUE(file) << file.error();
+  const Value &map = (*file)[1]["comp/map.png"], &size = (*file)[0][map["u"].text()];
+  auto page = ATFDecoder::readHeader(readFile(target + "assets/pc/" + map["u"].s() + ".atf"));
+  ASSERT_TRUE(page) << page.error();
+  EXPECT_DOUBLE_EQ(size[0].d() * (*file)[2]["density"].d(), page->width);
+  // What nothing shows any more is not shipped.
+  std::filesystem::remove(content + "art/far.svg");
+  ASSERT_EQ(pack(), "");
+  EXPECT_TRUE(std::filesystem::is_empty(target + "assets/pc"));
+}
+
 TEST_F(Pictures, borrowPartsAndMove) {
   add("parts.svg", "<defs><rect id='part' width='8' height='8' fill='red'/></defs>");
   add("b.svg",
@@ -102,6 +132,7 @@ TEST_F(Pictures, mistakesAreTold) {
   add("a.svg", square("twice", "red", 0));
   add("b.svg", square("twice", "red", 0));
   EXPECT_NE(pack().find("twice is drawn in"), std::string::npos);
-  add("b.svg", square("far", "red", 36));
-  EXPECT_NE(pack().find("b.svg: far reaches out of the drawing"), std::string::npos);
+  std::filesystem::remove(content + "art/b.svg");
+  add("a.svg", square("far", "red", 36));
+  EXPECT_NE(pack().find("a.svg: far reaches out of the drawing"), std::string::npos);
 }

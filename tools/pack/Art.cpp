@@ -61,7 +61,8 @@ std::string drawnShapes(const std::string& folder, std::initializer_list<const c
 
 namespace {
 
-// Numbers that swing, written {middle reach lead}: where they are at a moment between 0 and 1.
+// Numbers that swing, written {middle reach lead}: where they are at a moment
+// between 0 and 1.
 std::string at(double moment, const std::string& text) {
   std::string still;
   size_t from = 0;
@@ -81,21 +82,6 @@ std::string at(double moment, const std::string& text) {
   return still + text.substr(from);
 }
 
-// A drawing with what the files named in its `data-parts` define.
-std::string source(const std::filesystem::path& file, double moment) {
-  std::string text = inEachMake(at(moment, readText(file)));
-  XmlNode root = expect(readXml(text), file);
-  std::string parts;
-  for (std::string_view name : split(root.attribute("data-parts"), " ")) {
-    if (name.empty()) continue;
-    std::string other = readText(file.parent_path() / (std::string(name) + ".svg"));
-    size_t start = other.find("<defs>"), end = other.find("</defs>");
-    if (end == other.npos) throw Failure{file.string() + ": " + std::string(name) + ".svg defines nothing"};
-    parts += other.substr(start, end + 7 - start);
-  }
-  return text.insert(text.find('>', text.find("<svg")) + 1, parts);
-}
-
 std::vector<double> numbers(std::string_view text) {
   std::vector<double> all;
   std::string plain(text);
@@ -106,46 +92,60 @@ std::vector<double> numbers(std::string_view text) {
   return all;
 }
 
-std::vector<std::pair<std::string, Drawing>> drawFamily(const std::filesystem::path& path, double scale,
-                                                        double moment) {
-  std::string text = source(path, moment);
-  XmlNode root = expect(readXml(text), path);
+}  // namespace
+
+std::string drawingSource(const std::string& file, const std::string& folder, double moment) {
+  std::string text = inEachMake(at(moment, readText(file)));
+  XmlNode root = expect(readXml(text), file);
+  std::string parts;
+  for (std::string_view name : split(root.attribute("data-parts"), " ")) {
+    if (name.empty()) continue;
+    std::string other = readText(folder + "/" + std::string(name) + ".svg");
+    size_t start = other.find("<defs>"), end = other.find("</defs>");
+    if (end == other.npos) throw Failure{file + ": " + std::string(name) + ".svg defines nothing"};
+    parts += other.substr(start, end + 7 - start);
+  }
+  return text.insert(text.find('>', text.find("<svg")) + 1, parts);
+}
+
+Art drawFamily(const std::string& name, const std::string& text, double scale) {
+  std::string file = name + ".svg";
+  XmlNode root = expect(readXml(text), file);
   double width = toNumber(root.attribute("width")), height = toNumber(root.attribute("height"));
-  Bitmap sheet = drawSvg(path, text, int(std::ceil(width * scale)), int(std::ceil(height * scale)));
-  std::vector<std::pair<std::string, Drawing>> family;
+  Bitmap sheet = drawSvg(file, text, int(std::ceil(width * scale)), int(std::ceil(height * scale)));
+  Art family;
   for (const XmlNode& group : root.children) {
     std::string id(group.attribute("id"));
     if (group.name != "g" || id.empty() || group.children.empty()) continue;
     const XmlNode& rect = group.children[0];
     if (rect.name != "rect" || rect.attribute("fill") != "none") continue;
     Drawing drawing;
-    drawing.family = path.stem();
+    drawing.family = name;
     drawing.width = toNumber(rect.attribute("width"));
     drawing.height = toNumber(rect.attribute("height"));
     std::vector<double> at = numbers(replaceAll(group.attribute("transform"), "translate", " "));
     at.resize(2);
     if (at[0] + drawing.width > width || at[1] + drawing.height > height)
-      throw Failure{path.string() + ": " + id + " reaches out of the drawing"};
+      throw Failure{file + ": " + id + " reaches out of the drawing"};
     if (auto slice = numbers(group.attribute("data-slice")); !slice.empty()) {
       drawing.top = drawing.bottom = slice[0];
       drawing.left = drawing.right = slice.back();
     }
     drawing.picture = cut(sheet, int(std::round(at[0] * scale)), int(std::round(at[1] * scale)),
                           int(std::round(drawing.width * scale)), int(std::round(drawing.height * scale)));
-    family.emplace_back(id, std::move(drawing));
+    family.emplace(id, std::move(drawing));
   }
   return family;
 }
 
-}  // namespace
-
-std::map<std::string, Drawing> drawArt(const std::string& folder, double scale, const std::string& family,
-                                       double moment) {
-  std::vector<std::future<std::vector<std::pair<std::string, Drawing>>>> families;
+Art drawArt(const std::string& folder, double scale, const std::string& family, double moment) {
+  std::vector<std::future<Art>> families;
   for (auto& entry : std::filesystem::directory_iterator(folder))
     if (entry.path().extension() == ".svg" && (family.empty() || entry.path().stem() == family))
-      families.push_back(std::async(std::launch::async, drawFamily, entry.path(), scale, moment));
-  std::map<std::string, Drawing> all;
+      families.push_back(std::async(std::launch::async, [=, file = entry.path()] {
+        return drawFamily(file.stem(), drawingSource(file, folder, moment), scale);
+      }));
+  Art all;
   for (auto& drawn : families)
     for (auto& [id, drawing] : drawn.get()) {
       std::string name = drawing.family;
@@ -156,7 +156,8 @@ std::map<std::string, Drawing> drawArt(const std::string& folder, double scale, 
 }
 
 Sheet arrange(const std::vector<const Bitmap*>& pictures, int side) {
-  constexpr int margin = 2;  // filled with the picture's edge, so that nothing shines in from its neighbour
+  constexpr int margin = 2;  // filled with the picture's edge, so that nothing
+                             // shines in from its neighbour
   Sheet sheet;
   sheet.places.resize(pictures.size());
   std::vector<size_t> order(pictures.size());

@@ -5,8 +5,8 @@
 
 #include "base/Bitmap.h"
 
-// The drawings of content/art; its README.md says how they are made. Each file is drawn once, whole, and its
-// pictures are cut out.
+// The drawings of content/art; its README.md says how they are made. Each file
+// is drawn once, whole, and its pictures are cut out.
 struct Drawing {
   std::string family;  // the file's name
   Bitmap picture;
@@ -14,10 +14,17 @@ struct Drawing {
   double left = 0, top = 0, right = 0, bottom = 0;  // the slice
 };
 
-// All drawings by id, or those of one file, with so many pixels to a unit. Two of one name are an error. What
-// moves is shown at a moment between 0 and 1.
-std::map<std::string, Drawing> drawArt(const std::string& folder, double scale,
-                                       const std::string& family = {}, double moment = 0);
+using Art = std::map<std::string, Drawing>;  // by id
+
+// A file of drawings as one document: with what the files of the folder named
+// in its `data-parts` define. What moves is shown at a moment between 0 and 1.
+std::string drawingSource(const std::string& file, const std::string& folder, double moment = 0);
+// What is in such a document, with so many pixels to a unit.
+Art drawFamily(const std::string& name, const std::string& source, double scale);
+
+// All drawings by id, or those of one file, with so many pixels to a unit. Two
+// of one name are an error. What moves is shown at a moment between 0 and 1.
+Art drawArt(const std::string& folder, double scale, const std::string& family = {}, double moment = 0);
 
 // An SVG document as a picture; `name` is for messages.
 Bitmap drawSvg(const std::string& name, const std::string& source, int width, int height);

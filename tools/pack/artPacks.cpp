@@ -1,3 +1,5 @@
+#include <algorithm>
+#include <filesystem>
 #include <set>
 
 #include "Art.h"
@@ -7,64 +9,32 @@
 #include "format/Amf3.h"
 #include "format/Dxt.h"
 #include "format/Json.h"
+#include "format/XmlNode.h"
 #include "platform/Picture.h"
 
 namespace {
 
-// The drawings are made for a screen of 1280 x 720 units, the interface is laid out on 1440 x 810.
+// The drawings are made for a screen of 1280 x 720 units, the interface is laid
+// out on 1440 x 810.
 constexpr double interfaceUnits = 1.125;
-// Pixels in a unit of the interface: sharp on a screen of 1080 lines, and still small enough for one of 720.
+// Pixels in a unit of the interface: sharp on a screen of 1080 lines, and still
+// small enough for one of 720.
 constexpr double density = 4 / 3.;
 
-// What a button looks like when it is pressed, chosen or on, and then when it is off.
+// What a button looks like when it is pressed, chosen or on, and then when it
+// is off.
 constexpr const char* second[] = {"-pressed", "-chosen", "-on"};
 constexpr const char* third = "-off";
 
-using Art = std::map<std::string, Drawing>;
+constexpr const char* pageFolder = "assets/pc/";
 
-// Drawings that lie below each other in the atlas: one, the states of a button, or ten digits.
+// Drawings that lie below each other in the atlas: one, the states of a button,
+// or ten digits.
 struct Skin {
-  std::vector<Art::const_iterator> parts;
-  std::string key;  // of all of them together
   Bitmap picture;
+  Value images = Value::object();  // records by key; "y" counts from the upper
+                                   // edge of this one
 };
-
-std::vector<Skin> skins(const Art& art, const Value& packs, const std::string& pack) {
-  std::vector<Skin> all;
-  std::set<std::string> stacked;
-  auto belongs = [&](auto& entry) { return packs[entry.second.family].text() == pack; };
-  for (auto first = art.begin(); first != art.end(); ++first) {
-    if (!belongs(*first)) continue;
-    const auto& [id, drawing] = *first;
-    Skin skin{{first}, "states/" + id, {}};
-    auto add = [&, &size = drawing](const std::string& next) {
-      auto found = art.find(next);  // one of another size is a frame around it
-      if (found != art.end() && found->second.width == size.width && found->second.height == size.height)
-        skin.parts.push_back(found);
-    };
-    if (id.ends_with("-0")) {
-      std::string kind = id.substr(0, id.size() - 2);
-      skin.key = "digits/" + kind;
-      for (char digit = '1'; digit <= '9'; ++digit) add(kind + "-" + digit);
-    } else {
-      for (const char* suffix : second) add(id + suffix);
-      if (skin.parts.size() > 1) add(id + third);
-    }
-    if (skin.parts.size() == 1) continue;
-    for (auto part : skin.parts) stacked.insert(part->first);
-    all.push_back(std::move(skin));
-  }
-  for (auto drawing = art.begin(); drawing != art.end(); ++drawing)
-    if (belongs(*drawing) && !stacked.contains(drawing->first)) all.push_back({{drawing}, {}, {}});
-  for (Skin& skin : all)
-    for (auto part : skin.parts) {
-      const Bitmap& next = part->second.picture;
-      skin.picture.width = next.width;
-      skin.picture.height += next.height;
-      skin.picture.rgba.insert(skin.picture.rgba.end(), next.rgba.begin(), next.rgba.end());
-    }
-  return all;
-}
 
 // A skill's drawing bears its id; the same is shown for what it breaks through to.
 std::vector<std::string> namesOf(const Art::value_type& drawing) {
@@ -76,42 +46,181 @@ std::vector<std::string> namesOf(const Art::value_type& drawing) {
   return names;
 }
 
-// An atlas pack: comp/ID.png for each drawing, states/ID.png for those with several states, and other names
-// of them.
-void writePack(const std::string& file, const std::vector<Skin>& skins, const Value& names) {
+Skin stack(const std::vector<Art::const_iterator>& parts, const std::string& key) {
+  Skin skin;
+  const Drawing& first = parts[0]->second;
+  auto add = [&](const std::string& name, int y, int height, int states) {
+    Value image = Value::object({{"y", y}, {"h", height / density}, {"w", first.picture.width / density}});
+    auto units = [](double drawn) { return drawn * interfaceUnits; };
+    if (first.left || first.top)
+      image.set("g",
+                Value::list({units(first.left), units(first.top), units(first.right), units(first.bottom)}));
+    if (states) image.set("s", states);
+    skin.images.set(name + ".png", image);
+  };
+  for (auto part : parts) {
+    const Bitmap& next = part->second.picture;
+    for (const std::string& name : namesOf(*part)) add(name, skin.picture.height, next.height, 0);
+    skin.picture.width = next.width;
+    skin.picture.height += next.height;
+    skin.picture.rgba.insert(skin.picture.rgba.end(), next.rgba.begin(), next.rgba.end());
+  }
+  if (parts.size() > 1) add(key, 0, skin.picture.height, key.starts_with("states/") ? int(parts.size()) : 0);
+  return skin;
+}
+
+std::vector<Skin> skins(const Art& art) {
+  std::vector<Skin> all;
+  std::set<std::string> stacked;
+  for (auto first = art.begin(); first != art.end(); ++first) {
+    const auto& [id, drawing] = *first;
+    std::vector parts{first};
+    std::string key = "states/" + id;
+    auto add = [&, &size = drawing](const std::string& next) {
+      auto found = art.find(next);  // one of another size is a frame around it
+      if (found != art.end() && found->second.width == size.width && found->second.height == size.height)
+        parts.push_back(found);
+    };
+    if (id.ends_with("-0")) {
+      std::string kind = id.substr(0, id.size() - 2);
+      key = "digits/" + kind;
+      for (char digit = '1'; digit <= '9'; ++digit) add(kind + "-" + digit);
+    } else {
+      for (const char* suffix : second) add(id + suffix);
+      if (parts.size() > 1) add(id + third);
+    }
+    if (parts.size() == 1) continue;
+    for (auto part : parts) stacked.insert(part->first);
+    all.push_back(stack(parts, key));
+  }
+  for (auto drawing = art.begin(); drawing != art.end(); ++drawing)
+    if (!stacked.contains(drawing->first)) all.push_back(stack({drawing}, ""));
+  return all;
+}
+
+// Skins on pages named NAME0, NAME1 ...; their records join `images`.
+std::vector<Bitmap> lay(const std::vector<Skin>& skins, const std::string& name, int side, Value& images) {
   std::vector<const Bitmap*> pictures;
   for (const Skin& skin : skins) pictures.push_back(&skin.picture);
-  Sheet sheet = arrange(pictures);
-  Value pages = Value::object(), images = Value::object();
-  for (size_t i = 0; i < sheet.pages.size(); ++i) {
-    const Bitmap& page = sheet.pages[i];
-    pages.set(std::to_string(i),
-              ATFDecoder::write({ATFDecoder::Kind::rgba, false, page.width, page.height, {page.rgba}}));
-  }
-  auto units = [](double drawn) { return drawn * interfaceUnits; };
+  Sheet sheet = arrange(pictures, side);
   for (size_t i = 0; i < skins.size(); ++i) {
-    auto& parts = skins[i].parts;
     auto [page, x, y] = sheet.places[i];
-    auto record = [&, x = x, page = page](int top, int height) {
-      Value place = Value::object({{"u", std::to_string(page)},
-                                   {"x", x / density},
-                                   {"y", top / density},
-                                   {"w", skins[i].picture.width / density},
-                                   {"h", height / density}});
-      const Drawing& d = parts[0]->second;
-      if (d.left || d.top)
-        place.set("g", Value::list({units(d.left), units(d.top), units(d.right), units(d.bottom)}));
-      return place;
-    };
-    int height = parts[0]->second.picture.height;
-    for (size_t part = 0; part < parts.size(); ++part)
-      for (const std::string& name : namesOf(*parts[part]))
-        images.set(name + ".png", record(y + int(part) * height, height));
-    if (parts.size() == 1) continue;
-    Value all = record(y, skins[i].picture.height);
-    if (skins[i].key.starts_with("states/")) all.set("s", int(parts.size()));
-    images.set(skins[i].key + ".png", all);
+    for (auto [key, image] : skins[i].images.items()) {
+      Value placed = image;
+      placed.set("u", name + std::to_string(page));
+      placed.set("x", x / density);
+      placed.set("y", (y + image["y"].i()) / density);
+      images.set(key, placed);
+    }
   }
+  return std::move(sheet.pages);
+}
+
+// The smallest page that may hold all.
+int sideFor(const std::vector<Skin>& skins) {
+  constexpr int least = 64, most = 2048, margin = 4;
+  int64_t area = 0, longest = 0;
+  for (const Skin& skin : skins) {
+    int64_t width = skin.picture.width + margin, height = skin.picture.height + margin;
+    area += width * height;
+    longest = std::max({longest, width, height});
+  }
+  int side = least;
+  while (side < most && (side < longest || int64_t(side) * side < area)) side *= 2;
+  return side;
+}
+
+Bytes texture(const Bitmap& page) {
+  return ATFDecoder::write({ATFDecoder::Kind::rgba, false, page.width, page.height, {page.rgba}});
+}
+
+// FOLDER/NAME.json for each NAME.svg: its own and borrowed drawings in one
+// document, and what becomes of them. Only those that say something new are
+// written, and drawn.
+void gather(const Arguments& a) {
+  std::string art = a[0] + "/art";
+  Value options = expect(readJson(readText(art + "/pictures.json")), "pictures.json");
+  std::map<std::string, std::string> families;  // by picture
+  std::map<std::string, Value> files;           // by family
+  std::map<std::string, std::string> sources;
+  for (size_t i = 2; i < a.size(); ++i) {
+    std::string family = std::filesystem::path(a[i]).stem();
+    files[family] = Value::object();
+    sources[family] = drawingSource(a[i], art);
+    for (const XmlNode& group : expect(readXml(sources[family]), a[i]).children) {
+      std::string id(group.attribute("id"));
+      if (group.name != "g" || id.empty()) continue;
+      auto [before, isNew] = families.emplace(id, family);
+      if (!isNew) throw Failure{family + ".svg: " + id + " is drawn in " + before->second + ".svg, too"};
+    }
+  }
+  for (auto [file, what] : options["files"].items()) {
+    auto found = families.find(what["id"].s());
+    if (found == families.end()) throw Failure{"pictures.json: no picture " + what["id"].s()};
+    files[found->second].set(file, what);
+  }
+  for (auto& [family, svg] : sources) {
+    Value all = Value::object({{"pack", options["packs"][family]}, {"files", files[family]}, {"svg", svg}});
+    writeFile(a[1] + "/" + family + ".json", bytesOf(writeJson(all)));
+  }
+}
+
+void draw(const Arguments& a) {
+  std::string name = std::filesystem::path(a[0]).stem(), app = a[2] + "/";
+  Value source = expect(readJson(readText(a[0])), a[0]);
+  Value family = Value::object({{"pack", source["pack"]}});
+  if (std::string_view pack = source["pack"].text(); !pack.empty()) {
+    auto all = skins(drawFamily(name, source["svg"].s(), interfaceUnits * density));
+    Value images = Value::object(), pages = Value::object(), kept = Value::list();
+    if (pack != "windows") {
+      for (const Skin& skin : all)
+        kept.push(Value::object({{"width", skin.picture.width},
+                                 {"height", skin.picture.height},
+                                 {"rgba", skin.picture.rgba},
+                                 {"images", skin.images}}));
+    } else {
+      auto drawn = lay(all, name, sideFor(all), images);
+      for (size_t i = 0; i < drawn.size(); ++i) {
+        std::string page = name + std::to_string(i);
+        pages.set(page, Value::list({drawn[i].width / density, drawn[i].height / density}));
+        writeFile(app + pageFolder + page + ".atf", texture(drawn[i]));
+      }
+    }
+    family = Value::object({{"pack", pack}, {"skins", kept}, {"pages", pages}, {"images", images}});
+  }
+  // Those that stand alone, in their own size.
+  std::map<double, Art> scaled;
+  for (auto [file, what] : source["files"].items()) {
+    double scale = what["scale"].d();
+    Art& art = scaled[scale];
+    if (art.empty()) art = drawFamily(name, source["svg"].s(), scale);
+    const Bitmap& picture = art[what["id"].s()].picture;
+    constexpr ATFDecoder::Kind kind = ATFDecoder::Kind::dxt5;
+    writeFile(
+        app + std::string(file),
+        file.ends_with(".atf")
+            ? ATFDecoder::write({kind, false, picture.width, picture.height, {encodeDxt(kind, picture)}})
+            : encodePng(picture));
+  }
+  writeFile(a[1], writeAmf3(family));
+}
+
+// An atlas pack: comp/ID.png for each drawing, states/ID.png for those with several states. Pages of
+// "windows" are files of their own, which it tells of.
+void writePack(const std::string& file, const std::vector<Value>& families, const Value& names) {
+  std::vector<Skin> kept;
+  Value pages = Value::object(), images = Value::object();
+  for (const Value& family : families) {
+    for (const Value& skin : family["skins"]) {
+      ByteView pixels = skin["rgba"].bytes();
+      kept.push_back(
+          {{skin["width"].i(), skin["height"].i(), Bytes(pixels.begin(), pixels.end())}, skin["images"]});
+    }
+    for (auto [name, size] : family["pages"].items()) pages.set(name, size);
+    for (auto [key, image] : family["images"].items()) images.set(key, image);
+  }
+  auto drawn = lay(kept, "", 2048, images);
+  for (size_t i = 0; i < drawn.size(); ++i) pages.set(std::to_string(i), texture(drawn[i]));
   for (auto [name, id] : names.items()) {
     if (!images.has(id.s() + ".png")) throw Failure{"pictures.json: no picture " + id.s()};
     images.set(std::string(name) + ".png", images[id.s() + ".png"]);
@@ -119,32 +228,29 @@ void writePack(const std::string& file, const std::vector<Skin>& skins, const Va
   writeFile(file, writeAmf3(Value::list({pages, images, Value::object({{"density", density}})})));
 }
 
-void packArt(const Arguments& arguments) {
-  std::string content = arguments[0] + "/", target = arguments[1] + "/";
-  Art art = drawArt(content + "art", interfaceUnits * density);
-  Value options = expect(readJson(readText(content + "art/pictures.json")), "pictures.json");
-  const Value& packs = options["packs"];
-  writePack(target + "pw1000000004/ui_android.dat", skins(art, packs, "interface"), options["names"]);
-  writePack(target + "assets/icon/tool/ui_android.dat", skins(art, packs, "icons"), {});
-
-  // Those that stand alone, in their own size.
-  std::map<std::pair<std::string, double>, Art> scaled;
-  for (auto [file, what] : options["files"].items()) {
-    auto found = art.find(what["id"].s());
-    if (found == art.end()) throw Failure{"pictures.json: no picture " + what["id"].s()};
-    double scale = what["scale"].d();
-    Art& family = scaled[{found->second.family, scale}];
-    if (family.empty()) family = drawArt(content + "art", scale, found->second.family);
-    const Bitmap& picture = family[found->first].picture;
-    constexpr ATFDecoder::Kind kind = ATFDecoder::Kind::dxt5;
-    writeFile(
-        target + std::string(file),
-        file.ends_with(".atf")
-            ? ATFDecoder::write({kind, false, picture.width, picture.height, {encodeDxt(kind, picture)}})
-            : encodePng(picture));
+void packArt(const Arguments& a) {
+  Value options = expect(readJson(readText(a[0] + "/art/pictures.json")), "pictures.json");
+  std::vector<Value> interface, icons;
+  std::set<std::string> pages;
+  for (size_t i = 2; i < a.size(); ++i) {
+    Value family = expect(readAmf3(readFile(a[i])), a[i]);
+    std::string_view pack = family["pack"].text();
+    if (!pack.empty()) (pack == "icons" ? icons : interface).push_back(family);
+    for (auto [page, size] : family["pages"].items()) pages.insert(std::string(page) + ".atf");
   }
+  writePack(a[1] + "/pw1000000004/ui_android.dat", interface, options["names"]);
+  writePack(a[1] + "/assets/icon/tool/ui_android.dat", icons, {});
+  std::error_code none;
+  for (auto& old : std::filesystem::directory_iterator(a[1] + "/" + pageFolder, none))
+    if (!pages.contains(old.path().filename())) std::filesystem::remove(old);
 }
 
-const Command command("art", "CONTENT TARGET", "draws content/art and writes the packs of pictures", packArt);
+const Command gathering("drawings", "CONTENT FOLDER FILE ...",
+                        "writes into the folder what has to be drawn for each file of drawings", gather);
+const Command drawing("draw", "SOURCE DRAWN TARGET",
+                      "draws one of those, writes the pictures that are files "
+                      "and keeps the others for the packs",
+                      draw);
+const Command packing("art", "CONTENT TARGET DRAWN ...", "writes the packs of pictures", packArt);
 
 }  // namespace
