@@ -1,10 +1,12 @@
 #include "world/AutoRoute.h"
 
+#include "data/ErrorUtil.h"
 #include "data/ItemConst.h"
 #include "data/RunningGame.h"
 #include "data/TaskUtil.h"
 #include "game/ErrAlert.h"
 #include "game/MessageAlert.h"
+#include "game/SystemMagess.h"
 #include "game/UserData.h"
 #include "ui/App.h"
 #include "world/MapSprite.h"
@@ -28,6 +30,7 @@ AutoRoute::AutoRoute(Player& player) : player_(player) {
 
 void AutoRoute::go(const AutoRouteVO& target) {
   target_ = target;
+  tapped_ = false;
   if (!target.cell && target.thingId > 0)
     if (auto place = TaskUtil::getAutoVoByid(target.sceneId, target.thingId)) target_->cell = place->cell;
   resumeIn(soon);
@@ -52,6 +55,12 @@ void AutoRoute::flown(SimpleMsg& m) {
 void AutoRoute::forget() {
   App::timer.clearTimer(on<&AutoRoute::resume>(this));
   if (std::exchange(target_, {})) SendEvent(EventControl::onAutoing, false);
+}
+
+bool AutoRoute::outlivesTap() {
+  if (!target_ || std::exchange(tapped_, true)) return false;
+  SystemMagess::push(ErrorUtil::get(10081));
+  return true;
 }
 
 void AutoRoute::resumeIn(int milliseconds) {

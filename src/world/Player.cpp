@@ -49,7 +49,7 @@ void Player::LoadBody() {
 }
 
 void Player::playerGo(Point place) {
-  if (route->running() && !std::exchange(warned_, true)) return SystemMagess::push(ErrorUtil::get(10081));
+  if (route->outlivesTap()) return;
   route->forget();
   cancelAttack();
   if (ThingSprite::current->onMouseDown(place)) return;

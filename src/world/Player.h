@@ -67,7 +67,6 @@ class Player : public User {
   const Ref<PlayerClick> click_ = make<PlayerClick>(*this, *fight_);
   std::vector<Point> pendingPath_;
   int moveDir_ = 0;
-  bool warned_ = false;         // that a tap ends the route
   int foot_ = 1;                // or 2
   std::optional<Point> tried_;  // the exit where it stands, once it wanted to leave there
   struct Approach {

@@ -506,10 +506,15 @@ void Crowd::defend(Somebody& beast, Somebody& foe) {
   int dx = foe.role["x"].i() - beast.role["x"].i(), dy = foe.role["y"].i() - beast.role["y"].i();
   if (std::max(std::abs(dx), std::abs(dy)) > 1) {
     auto step = [](int way) { return (way > 0) - (way < 0); };
-    walk(beast, {{beast.role["x"].d() + step(dx), beast.role["y"].d() + step(dy)}});
+    Point cell{beast.role["x"].d() + step(dx), beast.role["y"].d() + step(dy)};
+    if (Ground::free(beast.role["scene"].i(), cell)) walk(beast, {cell});
     beast.rests = Clock::now() + speedUnit / beast.speed;
     return;
   }
+  // One sees nothing of a beast that stands in one's own place.
+  if (Point aside{beast.role["x"].d() + 1, beast.role["y"].d()};
+      !dx && !dy && Ground::free(beast.role["scene"].i(), aside))
+    walk(beast, {aside});
   tell(beast.role["id"].l(), blow(beast.role, foe.role, bite, directionOf(beast.role, foe.role)));
   wound(foe, beast, 15 + int(chance_() % 20));
   beast.rests = Clock::now() + pause;
