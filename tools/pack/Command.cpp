@@ -1,7 +1,10 @@
 #include "Command.h"
 
 #include <algorithm>
+#include <atomic>
 #include <filesystem>
+#include <future>
+#include <thread>
 
 #include "base/Text.h"
 #include "format/Json.h"
@@ -52,4 +55,14 @@ Value readSource(const std::string& name) {
 void writeFile(const std::string& name, ByteView bytes) {
   if (auto old = NRTUtils::readByte(name); old && std::ranges::equal(*old, bytes)) return;
   if (!NRTUtils::writeByte(name, bytes)) throw Failure{name + ": cannot be written"};
+}
+
+void atOnce(size_t jobs, const std::function<void(size_t)>& run) {
+  std::atomic<size_t> next = 0;
+  std::vector<std::future<void>> workers;
+  for (unsigned i = 0; i < std::thread::hardware_concurrency(); ++i)
+    workers.push_back(std::async(std::launch::async, [&] {
+      for (size_t job; (job = next++) < jobs;) run(job);
+    }));
+  for (auto& worker : workers) worker.get();
 }

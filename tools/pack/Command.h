@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -31,6 +32,9 @@ std::string readText(const std::string& name);
 Value readSource(const std::string& name);
 // Makes the folders, and leaves a file alone that holds the same, so that nothing is built anew for it.
 void writeFile(const std::string& name, ByteView bytes);
+
+// Runs so many jobs, as many at a time as there are cores.
+void atOnce(size_t jobs, const std::function<void(size_t)>& run);
 
 template <class T>
 T expect(Result<T> result, const std::string& about) {

@@ -1,9 +1,6 @@
 #include <fmt/format.h>
 
-#include <atomic>
 #include <cmath>
-#include <future>
-#include <thread>
 
 #include "Art.h"
 #include "Command.h"
@@ -140,18 +137,13 @@ const Command beasts(
             plan(a[1] + "/assets/icon/neiguan" + folder + "idle", beast, manner["idle"], window, 1));
       }
       std::string defined = drawnShapes(a[0] + "/art", {"beast"});
-      std::atomic<size_t> next = 0;
-      std::vector<std::future<void>> workers;
-      for (unsigned i = 0; i < std::thread::hardware_concurrency(); ++i)
-        workers.push_back(std::async(std::launch::async, [&] {
-          for (size_t index; (index = next++) < jobs.size() + portraits.size();)
-            if (index < jobs.size())
-              run(jobs[index], defined, a.size() > 2);
-            else
-              paint(portraits[index - jobs.size()].first, portraits[index - jobs.size()].second, defined,
-                    a.size() > 2);
-        }));
-      for (auto& worker : workers) worker.get();
+      atOnce(jobs.size() + portraits.size(), [&](size_t index) {
+        if (index < jobs.size())
+          run(jobs[index], defined, a.size() > 2);
+        else
+          paint(portraits[index - jobs.size()].first, portraits[index - jobs.size()].second, defined,
+                a.size() > 2);
+      });
     });
 
 }  // namespace

@@ -1,11 +1,8 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <atomic>
 #include <functional>
-#include <future>
 #include <map>
-#include <thread>
 
 #include "Art.h"
 #include "Command.h"
@@ -253,15 +250,9 @@ void writeMap(const Scenery& scenery, const std::string& file, const std::string
 
 const Command maps("maps", "CONTENT TARGET FILE ...",
                    "draws the maps and writes their tiles and their small pictures", [](const Arguments& a) {
-                     std::atomic<size_t> next = 2;
-                     std::vector<std::future<void>> workers;
-                     for (unsigned i = 0; i < std::thread::hardware_concurrency(); ++i)
-                       workers.push_back(std::async(std::launch::async, [&] {
-                         Scenery scenery(a[0]);
-                         for (size_t index; (index = next++) < a.size();)
-                           writeMap(scenery, a[index], a[1] + "/assets/map_android/");
-                       }));
-                     for (auto& worker : workers) worker.get();
+                     atOnce(a.size() - 2, [&](size_t index) {
+                       writeMap(Scenery(a[0]), a[index + 2], a[1] + "/assets/map_android/");
+                     });
                    });
 
 }  // namespace

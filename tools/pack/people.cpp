@@ -1,11 +1,8 @@
 #include <fmt/format.h>
 
 #include <array>
-#include <atomic>
 #include <cmath>
-#include <future>
 #include <numbers>
-#include <thread>
 
 #include "Art.h"
 #include "Command.h"
@@ -274,18 +271,12 @@ const Command people(
           add("idle", window, true);
         }
       std::string defined = drawnShapes(a[0] + "/art", {"figure", "people"});
-      std::atomic<size_t> next = 0;
-      std::vector<std::future<void>> workers;
-      for (unsigned i = 0; i < std::thread::hardware_concurrency(); ++i)
-        workers.push_back(std::async(std::launch::async, [&] {
-          for (size_t index; (index = next++) < jobs.size() + portraits.size();)
-            if (index < jobs.size())
-              run(jobs[index], defined, a.size() > 2);
-            else
-              drawPortrait(portraits[index - jobs.size()].first, portraits[index - jobs.size()].second,
-                           defined);
-        }));
-      for (auto& worker : workers) worker.get();
+      atOnce(jobs.size() + portraits.size(), [&](size_t index) {
+        if (index < jobs.size())
+          run(jobs[index], defined, a.size() > 2);
+        else
+          drawPortrait(portraits[index - jobs.size()].first, portraits[index - jobs.size()].second, defined);
+      });
     });
 
 }  // namespace
