@@ -21,7 +21,11 @@ void showBeside(const Ref<EquipVO>& shown, const Ref<EquipVO>& worn) {
   auto before = body;
   body.resize(std::max<size_t>(body.size(), size_t(worn->part)));
   body[size_t(worn->part - 1)] = worn;
+  constexpr int moved = 9;
+  shown->id = SequenceUtil::sBag + 1;
+  ItemDataManager::put(shown, moved);
   TipUIManager::show(shown);
+  ItemDataManager::take(shown->id, 0);
   body = before;
 }
 

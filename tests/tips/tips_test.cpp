@@ -6,6 +6,7 @@
 #include "tips/TipsButView.h"
 #include "tips/TooTipsUtil.h"
 #include "ui/List.h"
+#include "widgets/Basebox.h"
 #include "widgets/Quantity.h"
 
 struct Tips : testing::Test, Screen, Carrier {
@@ -80,7 +81,10 @@ TEST_F(Tips, compareWithWhatIsWorn) {
   EXPECT_EQ(lines(TooTipsUtil::getNeedProArr(now, 2)), "生命120 暴击率2.5% ");
   list(20000, 9, {{20001, 102101001}});
   list(10000, 33, {{10001, 102101002}});
-  TipUIManager::show(ItemDataManager::getVobyseq(20001));
+  auto slot = make<Basebox>();
+  App::main->addChildAt(slot, 0);
+  slot->setDataSource(Ref<PropsVO>(ItemDataManager::getVobyseq(20001)));
+  tap(*slot);
   Loop::step();
   auto* tips = View::shown("test/tips.xml", *App::dialog);
   ASSERT_TRUE(tips);

@@ -2,7 +2,9 @@
 #include "item/Bag.h"
 #include "support/Screen.h"
 #include "ui/Group.h"
+#include "ui/UIClip.h"
 #include "widgets/Basebox.h"
+#include "widgets/NewbieControl.h"
 #include "widgets/PageUIControl.h"
 #include "widgets/Quantity.h"
 #include "widgets/TabPane.h"
@@ -144,4 +146,28 @@ TEST_F(Slots, closedTabsTellWhatTheyNeed) {
     EXPECT_EQ(ErrAlert::lastStr, told);
     EXPECT_FALSE(tabs->items()[3]->visible());
   }
+}
+
+TEST_F(Slots, theHandPointsAtWhatCanBeTapped) {
+  Definitions::addAll(*readJson(R"({"newbie": {"100000003": [{"type": "bag", "but": ["sort"]}]}})"));
+  auto button = make<UIButton>("png.states.button", "sort"), above = make<UIButton>("png.states.button", "");
+  button->setPosition(300, 300), above->setPosition(300, 300);
+  App::main->addChild(button);
+  EXPECT_FALSE(NewbieControl::show(nullptr, "bag", button.get()));  // that quest has no steps
+  NewbieControl::upDateTaskid(100000003);
+  EXPECT_FALSE(NewbieControl::show(nullptr, "forge", button.get()));
+  EXPECT_TRUE(NewbieControl::show(nullptr, "bag", button.get()));
+  auto hand = [] { return dynamic_cast<UIClip*>(App::main->children().back().get()); };
+  Ref<UIClip> shown = hand();
+  ASSERT_TRUE(shown);
+  EXPECT_TRUE(shown->visible());
+  App::main->addChildAt(above, App::main->numChildren() - 1);  // the hand stays above it
+  pass(100);
+  EXPECT_FALSE(shown->visible());
+  above->removeSelf();
+  pass(100);
+  EXPECT_TRUE(shown->visible());
+  button->removeSelf();
+  pass(100);
+  EXPECT_FALSE(shown->parent());
 }

@@ -1,0 +1,82 @@
+#include <deque>
+
+#include "data/ErrorUtil.h"
+#include "game/Feature.h"
+#include "item/PlayerProControl.h"
+#include "tips/TooTipsUtil.h"
+#include "ui/App.h"
+#include "ui/Tween.h"
+#include "ui/UILabel.h"
+
+namespace {
+
+// What the own character has gained: a line for each attribute rises, stays for a moment and leaves to the
+// right. What is gained meanwhile waits.
+class ChangePropertyClip : public UI3D {
+ public:
+  ChangePropertyClip() {
+    rootui = make<UIBase3D>();
+    rootui->mouseEnabled = rootui->mouseChildren = false;
+    pushMeagss(EventControl::changeProterpy, on<&ChangePropertyClip::needShowProperty>(this));
+    addToStage();
+  }
+
+ private:
+  using Gains = std::vector<PlayerProVo>;
+
+  // The attributes that messages count, as their places in the records of items.
+  static std::string lineOf(const PlayerProVo& gain) {
+    constexpr int places[] = {2, 4, 6, 8, 10, 0, 1, 12, 13, 17, 15, 16, 18}, share = 11;
+    if (gain.proType < 0 || size_t(gain.proType) >= std::size(places)) return "";
+    int place = places[gain.proType];
+    return TooTipsUtil::needDesc(place) + " +" +
+           (gain.proType == share ? TooTipsUtil::valueOf(place, gain.proMin) : gain.toString());
+  }
+
+  void needShowProperty(const Gains& gains) {
+    waiting_.push_back(gains);
+    if (!rootui->numChildren()) next();
+  }
+
+  void next() {
+    constexpr double line = 38, rise = 60, quick = 0.4, apart = 0.2, stays = 0.5;
+    if (waiting_.empty()) return;
+    Gains gains = std::move(waiting_.front());
+    waiting_.pop_front();
+    double x = StageObj::stageWidth() * 0.6, y = 210;
+    int made = 0;
+    for (const PlayerProVo& gain : gains) {
+      auto label = make<UILabel>(lineOf(gain));
+      label->setSize(28);
+      label->setColor(0x9BE8C6);
+      label->setGlow(1);
+      label->setPosition(x, y + rise + line * made);
+      label->setAlpha(0);
+      rootui->addChild(label);
+      Tween::to(label.get(), quick,
+                {.y = y + line * made,
+                 .alpha = 1,
+                 .delay = apart * made,
+                 .done = on(this, [this, shown = label.get(), pause = stays * double(gains.size())] {
+                   constexpr double away = 200;
+                   Tween::to(shown, quick,
+                             {.x = shown->x() + away,
+                              .alpha = 0,
+                              .delay = pause,
+                              .done = on<&ChangePropertyClip::gone>(this, shown)});
+                 })});
+      ++made;
+    }
+    if (!made) next();
+  }
+
+  void gone(UILabel* label) {
+    label->removeSelf();
+    if (!rootui->numChildren()) next();
+  }
+
+  std::deque<Gains> waiting_;
+};
+const Feature feature = Feature().hud<ChangePropertyClip>();
+
+}  // namespace

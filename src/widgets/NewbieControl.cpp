@@ -1,0 +1,74 @@
+#include "widgets/NewbieControl.h"
+
+#include "data/Tables.h"
+#include "game/GlobalVar.h"
+#include "ui/App.h"
+#include "ui/Place.h"
+#include "ui/UIClip.h"
+
+namespace {
+
+class Hand : public UIClip {
+ public:
+  Hand() : UIClip("png.comp.clip_zhiyin", 3, 4) {
+    mouseEnabled = false;
+    setInterval(90);
+    setAutoPlay(true);
+  }
+
+  void point(UIBase3D& control) {
+    target_ = &control;
+    App::addChild(Ref<Hand>(this));
+    follow();
+    App::timer.doFrameLoop(1, on<&Hand::follow>(this));
+  }
+  void leave() {
+    App::timer.clearTimer(on<&Hand::follow>(this));
+    removeSelf();
+  }
+
+ private:
+  void follow() {
+    constexpr double tip = 45;  // of its finger, in each frame
+    Ref<UIBase3D> target = target_.get();
+    if (!target || !target->scene()) return leave();
+    Point middle = target->localToGlobal({target->width() / 2, target->height() / 2});
+    setPosition(middle.x - tip, middle.y - tip);
+    setVisible(Place::within(App::mouse->hitTest(middle.x, middle.y), target));
+  }
+
+  Weak<UIBase3D> target_;
+};
+
+Ref<Hand>& hand = GlobalVar::fresh<Ref<Hand>>();
+Value& steps = GlobalVar::fresh<Value>();
+std::string& lastTarget = GlobalVar::fresh<std::string>();
+
+}  // namespace
+
+void NewbieControl::upDateTaskid(int quest) { steps = Definitions::getnewbieObj(quest); }
+
+bool NewbieControl::show(View* window, std::string_view step, UIBase3D* control, int index) {
+  for (const Value& row : steps) {
+    if (row["type"].s() != step) continue;
+    if (!control && window) control = window->getComp(row["but"][index].s());
+    if (!control) return false;
+    point(*control);
+    lastTarget = step;
+    return true;
+  }
+  return false;
+}
+
+void NewbieControl::point(UIBase3D& control) {
+  if (!hand) hand = make<Hand>();
+  lastTarget.clear();
+  hand->point(control);
+}
+
+void NewbieControl::remove() {
+  if (hand) hand->leave();
+}
+void NewbieControl::removeFormlast(std::string_view step) {
+  if (lastTarget == step) remove();
+}
