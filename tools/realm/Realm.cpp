@@ -13,7 +13,7 @@
 #include "platform/NRTUtils.h"
 
 Realm::Realm()
-    : newcomer(*readJson(R"({"lvl": 1, "scene": 10100, "x": 32, "y": 23, "items": [],
+    : newcomer(*readJson(R"({"lvl": 1, "scene": 10100, "x": 32, "y": 29, "items": [],
                              "money": {"yb": 500, "bdyuanbao": 1000, "money": 5000, "gift": 20000}})")) {}
 
 bool Realm::start(int port) {
