@@ -155,9 +155,10 @@ Art drawArt(const std::string& folder, double scale, const std::string& family, 
   return all;
 }
 
-Sheet arrange(const std::vector<const Bitmap*>& pictures, int side) {
-  constexpr int margin = 2;  // filled with the picture's edge, so that nothing
-                             // shines in from its neighbour
+// Around each picture, filled with its edge, so that nothing shines in from its neighbour.
+static constexpr int margin = 2;
+
+Sheet layOut(const std::vector<const Bitmap*>& pictures, int side) {
   Sheet sheet;
   sheet.places.resize(pictures.size());
   std::vector<size_t> order(pictures.size());
@@ -180,8 +181,14 @@ Sheet arrange(const std::vector<const Bitmap*>& pictures, int side) {
   for (int height : heights) {
     int rounded = 1;
     while (rounded < height) rounded *= 2;
-    sheet.pages.push_back({side, rounded, Bytes(size_t(side) * size_t(rounded) * 4)});
+    sheet.pages.push_back({side, rounded, {}});
   }
+  return sheet;
+}
+
+Sheet arrange(const std::vector<const Bitmap*>& pictures, int side) {
+  Sheet sheet = layOut(pictures, side);
+  for (Bitmap& page : sheet.pages) page.rgba.resize(size_t(page.width) * size_t(page.height) * 4);
   for (size_t i = 0; i < pictures.size(); ++i) {
     const Bitmap& picture = *pictures[i];
     auto [on, left, top] = sheet.places[i];

@@ -47,3 +47,5 @@ struct Sheet {
   std::vector<Place> places;  // of each picture, in their order
 };
 Sheet arrange(const std::vector<const Bitmap*>& pictures, int side = 2048);
+// Only where they would lie: the pages have sizes and no pixels.
+Sheet layOut(const std::vector<const Bitmap*>& pictures, int side);

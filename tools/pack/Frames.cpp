@@ -37,16 +37,18 @@ Bytes packFrames(const std::string& name, const std::vector<Frame>& frames, doub
   for (const Frame& frame : frames) parts.push_back(trim(frame.picture));
   for (const Part& part : parts) pictures.push_back(&part.picture);
   // The smallest page on which all of them lie.
-  Sheet sheet = arrange(pictures);
-  if (sheet.pages.size() > 1) throw Failure{name + " does not fit on a page"};
-  auto area = [](const Sheet& one) { return one.pages[0].rgba.size(); };
-  for (int side = 1024; side >= 128; side /= 2) {
+  int best = 0;
+  int64_t least = INT64_MAX;
+  for (int side = 2048; side >= 128; side /= 2) {
     if (std::ranges::any_of(
             pictures, [&](auto* picture) { return std::max(picture->width, picture->height) + 4 > side; }))
       break;
-    Sheet narrow = arrange(pictures, side);
-    if (narrow.pages.size() == 1 && area(narrow) < area(sheet)) sheet = std::move(narrow);
+    auto pages = layOut(pictures, side).pages;
+    if (int64_t area = int64_t(side) * pages[0].height; pages.size() == 1 && area < least)
+      best = side, least = area;
   }
+  if (!best) throw Failure{name + " does not fit on a page"};
+  Sheet sheet = arrange(pictures, best);
   const Bitmap& page = sheet.pages[0];
 
   Bytes texture = ATFDecoder::write({kind,

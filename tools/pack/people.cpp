@@ -190,7 +190,7 @@ struct View {
   double density;  // pixels in a unit of the game
   int canvas;      // the side of a frame, in pixels
 };
-constexpr View world{.7, 1, 320}, window{3, 4 / 3., 960};
+constexpr View body{.7, 1, 224}, arms{.7, 1, 320}, window{3, 4 / 3., 960};  // weapons and wings reach further
 
 struct Job {
   std::vector<std::string> files;  // all of them hold the same
@@ -261,7 +261,7 @@ const Command people(
           };
           bool stands = what["stands"].i();
           for (auto [name, movement] : all[source.movements].items())
-            if (!stands || name == "idle") add(name, world, stands);
+            if (!stands || name == "idle") add(name, source.draw == person ? body : arms, stands);
           if (stands) {
             portraits.emplace_back(a[1] + "/assets/folk" + folders[0].substr(folders[0].rfind('/')) + ".png",
                                    person(what, Heading(4), Pose(all["movements"]["idle"], 0)));
