@@ -4,6 +4,8 @@
 
 #include "Realm.h"
 #include "base/Clock.h"
+#include "base/EventControl.h"
+#include "base/Loop.h"
 #include "engine/BasicEngine3D.h"
 #include "gpu/GlGpu.h"
 #include "loader/GameLoader.h"
@@ -26,7 +28,15 @@ struct Game {
     good = realm->start();
     MobileConfig::set("server", realm->url());
   }
-  ~Game() { std::filesystem::remove_all(storage); }
+  ~Game() {
+    SendEvent(EventControl::restGame);  // nothing is left for the next one
+    loader = nullptr;
+    App::dispose();
+    Loop::step();
+    App::timer.dispose();
+    realm->closeAll();
+    std::filesystem::remove_all(storage);
+  }
   void start(const Value& parameters) {
     window = make<Window>("", 1280, 720, true);
     engine = make<BasicEngine3D>(make<GlGpu>(window));
