@@ -5,6 +5,8 @@
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
+#include "item/UseItem.h"
+#include "ui/DragManager.h"
 
 namespace {
 const bool known = Nested::everywhere<user_eqUI, User_eq>();
@@ -44,6 +46,7 @@ User_eq::User_eq() {
   wings_->setScale(1.5);
   body_->AddClip(wings_);
   body_->AddClip(weapon_);
+  events().pushMeagss(DragEvent::DRAG_DROP, on<&User_eq::dropped>(this));
   for (auto& event : {EventControl::eqdata_update, EventControl::playerprochange})
     whileShown(event, on<&User_eq::appeared>(this));
 }
@@ -54,6 +57,13 @@ std::array<std::pair<List*, std::span<const Place>>, 3> User_eq::lists() const {
 
 void User_eq::appeared() {
   if (!player_) show();
+}
+
+// Out of the bag onto the own figure: it is put on.
+void User_eq::dropped(const Ref<UIBase3D>&, const Value& what) {
+  auto* equipment = what.native<EquipVO>();
+  if (!player_ && equipment && SequenceUtil::GetType(equipment->id) == SequenceUtil::sBag)
+    UseItem::userItem(*equipment);
 }
 
 void User_eq::setusdata(const Ref<UsData>& player) {
@@ -87,9 +97,10 @@ void User_eq::resetGameClip() {
   EquipVO *clothes = at(who, EqConst::CLOTHING), *fashion = at(who, EqConst::SHIZ);
   EquipVO *held = at(who, EqConst::WEAPON), *phantom = at(who, EqConst::HUANWU),
           *wings = at(who, EqConst::WING);
-  look(*body_, fashion   ? AnCategory::getjid(fashion->cid)
-               : clothes ? AnCategory::getjid(clothes->cid)
-                         : who.gender == 2 ? "u2" : "u1");
+  look(*body_, fashion           ? AnCategory::getjid(fashion->cid)
+               : clothes         ? AnCategory::getjid(clothes->cid)
+               : who.gender == 2 ? "u2"
+                                 : "u1");
   look(*weapon_, phantom ? AnCategory::getjid(phantom->cid)
                  : held  ? AnCategory::getUserEQ_b(held->cid, who.gender)
                          : "");
