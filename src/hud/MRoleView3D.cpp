@@ -5,6 +5,7 @@
 #include "data/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
+#include "item/PlayerProControl.h"
 #include "ui/App.h"
 #include "world/MapSprite.h"
 #include "world/Player.h"
@@ -55,6 +56,7 @@ MRoleView3D::MRoleView3D() : PKmoshi_(make<Tab>()) {
   }
   pushMeagss(EventControl::playerhpmpchange, on<&MRoleView3D::refresh>(this));
   pushMeagss(EventControl::playerlvlup, on<&MRoleView3D::refresh>(this));
+  pushMeagss(EventControl::playerprochange, on<&MRoleView3D::refresh>(this));
   pushMeagss(EventControl::player_fightstate, on<&MRoleView3D::ChangePackState>(this));
   App::stage.pushMeagss(App::RESIZE, on<&MRoleView3D::place>(this));
   App::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [this] { PKmoshi_->removeSelf(); }));
