@@ -53,8 +53,13 @@ class MobileBagView : public beibaoUI {
   void showItems() {
     Value all = Value::list();
     const ItemDataManager::Items& bag = ItemDataManager::itemarr();
-    for (int i = 0; i < ItemDataManager::baglen(); ++i)
-      all.push(size_t(i) < bag.size() && bag[size_t(i)] ? Value(bag[size_t(i)]) : Value());
+    constexpr int seen = 42;  // places
+    const Value locked = Value::object({{"frame", "png.comp.slot-locked"}, {"icon", ""}, {"count", ""}});
+    int open = ItemDataManager::baglen();
+    for (int i = 0; i < std::max(open, seen); ++i)
+      all.push(i >= open                                  ? locked
+               : size_t(i) < bag.size() && bag[size_t(i)] ? Value(bag[size_t(i)])
+                                                          : Value());
     cells->setArray(all);
     lab_value->setText(std::to_string(ItemDataManager::userItemNum()) + "/" +
                        std::to_string(ItemDataManager::baglen()));

@@ -5,9 +5,11 @@
 #include "data/ColorUtil.h"
 #include "equip/BodyEquipControl.h"
 #include "game/Feature.h"
+#include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "layout/shengjiUI.h"
+#include "tips/TooTipsUtil.h"
 #include "ui/App.h"
 #include "world/User.h"
 
@@ -32,11 +34,11 @@ class Eqtishi : public Dialog {
   void setData(const EquipVO& equipment) {
     constexpr int waits = 3000;  // milliseconds
     vo_ = equipment;
-    const EquipVO* worn = getDataByPart(equipment.part);
     view_->img_zb->setDataSource(Ref<EquipVO>(const_cast<EquipVO*>(&equipment)));
     view_->lab_name->setText(equipment.name);
-    view_->lab_name->setColor(ColorUtil::EQCOLOR(equipment.color));
-    view_->gain->setText(std::to_string(power(equipment) - (worn ? power(*worn) : 0)));
+    view_->lab_name->setColor(ColorUtil::quality(equipment.color));
+    view_->item->setArray(
+        TooTipsUtil::getNeedProArr(equipment.property, UserData::getInstance().data->faction));
     setDisabled(false);
     if (!isPopup()) show(false);
     place();

@@ -1,0 +1,123 @@
+#include "Person.h"
+#include "game/GlobalVar.h"
+#include "game/UIopenManager.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "layout/beibaoUI.h"
+#include "layout/npc_cangkuUI.h"
+#include "layout/suishenshangdianUI.h"
+#include "layout/xiaoxi_renxuanUI.h"
+#include "ui/List.h"
+#include "world/SceneState.h"
+
+using namespace ItemDataManager;
+
+namespace {
+
+constexpr int ring = 102401006, plainRing = 102401001, helmet = 102301001, potion = 210200003,
+              choice = 210400003;
+
+// Somebody with a few things, who has just come into the game.
+struct Owner : Person {
+  Owner() {
+    auto item = [](int seq, int cid, int count) {
+      return Value::object({{"seq", seq}, {"cid", cid}, {"count", count}});
+    };
+    realm->newcomer.set("lvl", 42);
+    realm->newcomer.set("vip", 2);
+    realm->newcomer.set(
+        "items", Value::list({item(20001, ring, 1), item(20002, potion, 5), item(20003, choice, 1),
+                              item(20004, helmet, 1), item(10004, plainRing, 1), item(10005, plainRing, 1),
+                              item(10003, 102301006, 1)}));
+    type("zhanghao", "yunhai");
+    type("mima", "a secret");
+    tap("btn_denglu");
+    tap("close");
+    tap("clip_game");
+    tap("clip_game");
+    EXPECT_TRUE(until([] { return sceneReady() && !Mloading::showing; }));
+  }
+
+  template <class Layout>
+  Layout& window(const char* name) {
+    EXPECT_TRUE(until([&] { return UIopenManager::isOpen(name); })) << name << texts();
+    frames(3);
+    return dynamic_cast<Layout&>(*UIopenManager::getDiaog(name));
+  }
+  void touch(const UIBase3D& component) {
+    Point place = component.localToGlobal({component.width() / 2, component.height() / 2});
+    App::mouse->begin(0, place.x * StageObj::scaleX, place.y * StageObj::scaleY);
+    frames(3);
+    App::mouse->end(0, place.x * StageObj::scaleX, place.y * StageObj::scaleY);
+    frames(3);
+  }
+  // Where a list shows that item.
+  UIBase3D& cell(List& list, int cid) {
+    int found = -1;
+    EXPECT_TRUE(until([&] {
+      for (int i = 0; i < list.length(); ++i)
+        if (auto* item = list.getItem(i).native<PropsVO>(); item && item->cid == std::to_string(cid))
+          found = i;
+      return found >= 0;
+    })) << cid;
+    return *list.getCell(std::max(found, 0));
+  }
+  bool has(int cid, int count) {
+    return until([=] { return getItemCntByItemCid(cid) == count; });
+  }
+};
+
+}  // namespace
+
+TEST_F(Owner, doesEverythingWithThingsByTaps) {
+  const PlayerData& own = *UserData::getInstance().data;
+  tap("menu");
+  frames(15);
+  tap("btn_bag");
+  auto& bag = window<beibaoUI>("beibao");
+
+  int before = own.zhandou;
+  touch(cell(*bag.cells, ring));
+  tap("穿戴");
+  EXPECT_TRUE(has(ring, 0));
+  EXPECT_TRUE(until([&] { return own.zhandou > before; }));
+  EXPECT_TRUE(sees(std::to_string(own.zhandou)));
+  touch(cell(*bag.user_eqview->right, ring));
+  tap("卸下");
+  EXPECT_TRUE(has(ring, 1));
+
+  touch(cell(*bag.cells, potion));
+  tap("使用");
+  EXPECT_TRUE(has(potion, 4));
+  touch(cell(*bag.cells, choice));
+  tap("使用");
+  auto& gift = window<xiaoxi_renxuanUI>("SelectGiftAward");
+  touch(cell(*gift.list_gezi, 102301002));
+  touch(*gift.but_cz);
+  EXPECT_TRUE(has(102301002, 1));
+  EXPECT_TRUE(has(choice, 0));
+
+  UIopenManager::Open({"beibao"});
+  touch(cell(*bag.cells, 102301002));
+  tap("丢弃");
+  EXPECT_TRUE(has(102301002, 0));
+  tap("btn_huishou");
+  window<Dialog>("mobileReceive");
+  tap("but_1");
+  EXPECT_TRUE(has(helmet, 0));
+
+  UIopenManager::Open({"cangku"});
+  auto& warehouse = window<npc_cangkuUI>("cangku");
+  touch(cell(*warehouse.bag, potion));
+  EXPECT_TRUE(has(potion, 0));
+  touch(cell(*warehouse.store, potion));
+  EXPECT_TRUE(has(potion, 4));
+
+  constexpr int soup = 210200005;  // the best that his level allows
+  int purse = own.gift;
+  UIopenManager::Open({"suishen"});
+  auto& shop = window<suishenshangdianUI>("suishen");
+  touch(*dynamic_cast<suishenshangdianShop_listyUI&>(*shop.shop_listy->getCell(0)).but_buy);
+  EXPECT_TRUE(has(soup, 1));
+  EXPECT_LT(own.gift, purse);
+}
