@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <list>
 #include <map>
 
 #include "Art.h"
@@ -237,10 +238,8 @@ const Command map("map", "CONTENT FILE PNG", "draws a map into a PNG", [](const 
   writeFile(a[2], encodePng(Painting(Scenery(a[0]), readMap(a[1])).draw()));
 });
 
-void writeMap(const Scenery& scenery, const std::string& file, const std::string& folder) {
-  TownMap map = readMap(file);
-  std::string scene = "s" + map.name;
-  Bitmap picture = Painting(scenery, map).draw();
+void writeMap(const Painting& painting, const std::string& scene, const std::string& folder) {
+  Bitmap picture = painting.draw();
   for (int row = 0; row * tile < picture.height; ++row)
     for (int column = 0; column * tile < picture.width; ++column)
       writeFile(fmt::format("{}{}/{}_{}_{}.atf", folder, scene, scene, row, column),
@@ -250,8 +249,17 @@ void writeMap(const Scenery& scenery, const std::string& file, const std::string
 
 const Command maps("maps", "CONTENT TARGET FILE ...",
                    "draws the maps and writes their tiles and their small pictures", [](const Arguments& a) {
-                     atOnce(a.size() - 2, [&](size_t index) {
-                       writeMap(Scenery(a[0]), a[index + 2], a[1] + "/assets/map_android/");
+                     Scenery scenery(a[0]);
+                     std::list<TownMap> all;
+                     std::vector<Painting> paintings;  // composed here: values know one thread only
+                     for (size_t i = 2; i < a.size(); ++i) {
+                       all.push_back(readMap(a[i]));
+                       paintings.emplace_back(scenery, all.back());
+                     }
+                     std::vector<std::string> names;
+                     for (const TownMap& map : all) names.push_back("s" + map.name);
+                     atOnce(paintings.size(), [&](size_t index) {
+                       writeMap(paintings[index], names[index], a[1] + "/assets/map_android/");
                      });
                    });
 
