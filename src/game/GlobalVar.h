@@ -59,7 +59,6 @@ inline constexpr int showRange = 10, disposeRange = 14;  // in cells: who is sho
 
 // Items
 inline int& exp_ci = fresh(0);                        // experience orbs used today
-inline std::string& isBuyCId = fresh<std::string>();  // bought to be used as soon as it is there
 inline int& isZhenbao = fresh(0);                     // a treasure waits for the bag's list
 
 inline Ref<DartData>& playerDart = fresh<Ref<DartData>>();  // the own cart; null: none

@@ -3,7 +3,6 @@
 #include "data/DateUtil.h"
 #include "data/ErrorUtil.h"
 #include "game/ErrAlert.h"
-#include "game/GlobalVar.h"
 #include "game/Request.h"
 #include "ui/App.h"
 #include "ui/Gallery.h"
@@ -81,7 +80,6 @@ void MessageAlert::closed(const std::string& type) {
   Handler<> no = std::exchange(no_, {});
   if (type == OK) return;
   no();
-  GlobalVar::isBuyCId.clear();
 }
 
 MyAlert& MyAlert::Instance() { return only<MyAlert>(); }

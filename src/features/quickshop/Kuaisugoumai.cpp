@@ -110,6 +110,12 @@ class SuishenshangdianView : public SmallShop<suishenshangdianUI, suishenshangdi
   }
 };
 
-const Feature feature = Feature().window<Kuaisugoumai>("kuaisu").window<SuishenshangdianView>("suishen");
+const Feature feature =
+    Feature().window<Kuaisugoumai>("kuaisu").window<SuishenshangdianView>("suishen").button(
+        {.name = "btn_suishen",
+         .skin = "png.states.round-shop",
+         .label = "随身商店",
+         .window = "suishen",
+         .order = 1});
 
 }  // namespace
