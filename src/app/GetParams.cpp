@@ -36,6 +36,7 @@ void GetParams(const Value& p) {
   ServerConfig::isp = orElse(p["isp"], 50);
   ServerConfig::cm = p["cm"].none() ? 1 : p["cm"].i();
   ServerConfig::vd = p["vd"].i();
+  if (!p["agentbanben"].none()) AgentConfig::banben = p["agentbanben"].i();
   ServerConfig::res = p["res"].s();
   ServerConfig::icon = orElse(p["icon"], ServerConfig::res);
   ServerConfig::map = orElse(p["map"], ServerConfig::res);

@@ -1,12 +1,15 @@
 #include "app/MutiLoader.h"
 
 #include "base/Log.h"
+#include "base/Text.h"
 #include "data/Definitions.h"
 #include "data/ErrorUtil.h"
 #include "data/FilterText.h"
 #include "engine/effect/EffectUtil.h"
 #include "format/ReadObj.h"
+#include "loader/Malert.h"
 #include "net/ServerConfig.h"
+#include "ui/App.h"
 #include "update/VerLoader.h"
 
 namespace {
@@ -14,18 +17,25 @@ constexpr int tries = 6;
 
 std::string effectFolder() { return ServerConfig::res + "assets/" + ServerConfig::effect + "/"; }
 
-void readEffects(ByteView bytes) {
-  if (Value pack = ReadObj::readOBJ(bytes); !pack.none()) EffectUtil::setObj(pack, effectFolder());
+bool readTexts(ByteView bytes) {
+  // With such a page a hotel's network answers everything.
+  bool page = trim(textOf(bytes)).starts_with('<');
+  if (!page) ErrorUtil::init(bytes);
+  return !page;
 }
-void readWords(ByteView bytes) { FilterText::getInstance().init(bytes); }
-void readTables(ByteView bytes) { Definitions::onResCompleteHandlerOBJ(bytes); }
+bool readEffects(ByteView bytes) {
+  Value pack = ReadObj::readOBJ(bytes);
+  if (!pack.none()) EffectUtil::setObj(pack, effectFolder());
+  return !pack.none();
+}
+bool readWords(ByteView bytes) { return FilterText::getInstance().init(bytes), true; }
 }  // namespace
 
 MutiLoader::MutiLoader(Handler<int> progress, Handler<> complete)
-    : files_{{"resource/locale/zh_CN/error1000000004.dat", &ErrorUtil::init},
-             {"config/chat.conf", &readWords},
-             {"config/res.dat", &readTables},
-             {ServerConfig::effect + "/effect_win.dat", &readEffects}},
+    : files_{{"resource/locale/zh_CN/error1000000004.dat", &readTexts, true},
+             {"config/chat.conf", &readWords, false},
+             {"config/res.dat", &Definitions::onResCompleteHandlerOBJ, true},
+             {ServerConfig::effect + "/effect_win.dat", &readEffects, false}},
       progress_(std::move(progress)),
       complete_(std::move(complete)) {
   next();
@@ -40,10 +50,12 @@ void MutiLoader::next() {
 
 void MutiLoader::loaded(Result<Bytes>& bytes) {
   const File& file = files_[index_];
-  if (bytes)
-    file.reader(*bytes);
-  else
-    Log::warn("the game starts without", file.name, bytes.error());
+  if (!bytes || !file.reader(*bytes)) {
+    Log::warn("missing", file.name, bytes.error());
+    if (file.needed)
+      return App::addChild(
+          make<Malert>("资源下载失败，请检查网络并重试", "重试", on<&MutiLoader::next>(this)));
+  }
   ++index_;
   next();
 }

@@ -3,8 +3,9 @@
 #include "base/Handler.h"
 #include "base/Result.h"
 
-// Loads what every later screen reads: texts, forbidden words, rule tables, effects. One file after the
-// other; one that cannot be had is passed over, and the game shows what it has.
+// Loads what every later screen reads: texts, forbidden words, rule tables, effects, one file after the
+// other. Without texts and tables there is no game, and the player is asked to try again; the others are
+// passed over.
 //   loader_ = make<MutiLoader>(on<&WebMain::progress>(this), on<&WebMain::dataComplete>(this));
 class MutiLoader : public Counted {
  public:
@@ -17,7 +18,8 @@ class MutiLoader : public Counted {
 
   struct File {
     std::string name;
-    void (*reader)(ByteView);
+    bool (*reader)(ByteView);  // false: it is something else
+    bool needed;
   };
   const std::vector<File> files_;
   size_t index_ = 0;

@@ -2,8 +2,9 @@
 
 #include "app/GetParams.h"
 #include "base/Config.h"
+#include "base/FrameTimer.h"
 #include "base/Log.h"
-#include "channel/ExternalAPI.h"
+#include "channel/PlatformUtil.h"
 #include "channel/TDUtil.h"
 #include "data/ErrorUtil.h"
 #include "engine/BasicEngine3D.h"
@@ -17,7 +18,6 @@
 #include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "net/ConnectionManager.h"
-#include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
 #include "net/SceneLine.h"
 #include "net/ServerConfig.h"
@@ -33,6 +33,8 @@ namespace {
 constexpr std::pair<const char*, const char*> packs[] = {{"assets/ui_android.dat", "_ui"},
                                                          {"assets/icon/tool/ui_android.dat", "_tool"}};
 constexpr int firstAttempt = 500, nextAttempt = 3000;  // milliseconds until the client signs in by itself
+constexpr int patience = 6000;                         // until it offers the way back to the login
+constexpr const char* notLoaded = "资源下载失败，请检查网络并重试";
 
 Ref<Counted> start(const GameStart& with) { return make<WebMain>(with); }
 [[maybe_unused]] const bool known = (GameModule::start = start, true);
@@ -51,34 +53,27 @@ Value launchParameters(const Value& given) {
   return together({shipped ? *shipped : Value(), given});
 }
 
-// Why a server ended the connection for good; "" when it is worth another try.
+bool isPassing(int code) {
+  constexpr int noAnswer = -9901, tooManyRequests = -9903;
+  return code == 0 || code == noAnswer || code == Connection::heartLost || code == tooManyRequests;
+}
+
+// Why a server ended the connection for good. Most reasons are in the table of texts.
 std::string reason(int code) {
   switch (code) {
-    case 0:
-    case -9901:  // no answer in time
-    case -1555:  // the same, as the client found
-    case -9903:  // too many requests
-      return "";
     case -9902: return "游戏连接断开\n[其他人登录此账号]\n";
     case -1007: return "游戏连接断开\n[此IP已封]\n";
     case -1012: return "游戏连接断开\n[此账号已封]\n";
     case -1011: return "游戏连接断开[此设备已封]\n";
-    case -1008: return "游戏连接断开\n本游戏禁止使用加速,多次使用将会长期封号";
+    case -1008: return "游戏连接断开\n本游戏禁止使用加速，多次使用将会长期封号";
     case -1111: return "游戏连接断开\n[防沉迷下线时间不足]\n";
     case -1112: return "游戏连接断开\n[防沉迷在线满5小时]\n";
     case ZRnet::maintenance: return "游戏正在维护中请稍候";
-    default: return ErrorUtil::get(code);
+    default: {
+      std::string text = ErrorUtil::get(code), number = std::to_string(code);
+      return text == number ? "登录失败，请稍后再试（" + number + "）" : text;
+    }
   }
-}
-
-void told(const Value& device) {
-  LocalValueUtil::setValue(LocalValueUtil::deviceID, device["duid"]);
-  PlatformUtil::curVer = device["ver"].s();
-  const Value& channel = device["apk_channel"];
-  if (OS::isIphone())
-    PlatformUtil::content = channel.s();
-  else if (auto json = readJson(channel.s()))
-    PlatformUtil::content = (*json)["rb_content"].s();
 }
 
 }  // namespace
@@ -95,8 +90,9 @@ WebMain::WebMain(const GameStart& with)
     VerLoader::obscure =
         std::make_unique<Obscure>(key, config.has("obscure2") ? config["obscure2"].i() : key);
   GetParams(parameters_);
-  ExternalAPI::call(ExternalAPI::deviceInfo, Value::object(), on<told>());
+  PlatformUtil::ask();
   TDUtil::onStart();
+  App::stage.pushMeagss(App::BACK, on<&WebMain::back>(this));
   static Playing playing;
   RunningGame::set(&playing);
   ScenceLoading::showProgress2(0, "正在连接服务器");
@@ -108,18 +104,16 @@ WebMain::WebMain(const GameStart& with)
 void WebMain::loadPack(size_t index) {
   if (index == std::size(packs)) return loadLayouts();
   auto loaded = [this, index](Result<Bytes>& file) {
-    if (file) PackMgr::addPack(*file, packs[index].second);
-    loadPack(index + 1);
+    if (file && PackMgr::addPack(*file, packs[index].second)) return loadPack(index + 1);
+    App::addChild(make<Malert>(notLoaded, "重试", on<&WebMain::loadPack>(this, index)));
   };
   VerLoader::load(packs[index].first, on(this, loaded));
 }
 
 void WebMain::loadLayouts() {
   auto loaded = [this](Result<Bytes>& file) {
-    if (!file)
-      return App::addChild(
-          make<Malert>("资源下载失败,请检查网络并重试", "重试", on<&WebMain::loadLayouts>(this)));
-    View::addPack(*file);
+    if (!file || !View::addPack(*file))
+      return App::addChild(make<Malert>(notLoaded, "重试", on<&WebMain::loadLayouts>(this)));
     // The login's background first: the screen would be empty for a moment.
     auto picture = make<UIImage>();
     auto shown = on(this, [this, picture] { login(); });
@@ -129,6 +123,7 @@ void WebMain::loadLayouts() {
 }
 
 void WebMain::login() {
+  Log::level = 0;  // from here on only what is wrong
   listen();
   App::stage.pushMeagss(App::ACTIVE, on<&WebMain::activated>(this));
   if (parameters_["userid"].b()) {  // nobody asks; without an address the newest server will do
@@ -171,13 +166,15 @@ void WebMain::signIn() {
 }
 
 void WebMain::progress(int percent) {
-  ScenceLoading::showProgress2(percent, "正在启动,请稍候... " + std::to_string(percent) + "%");
+  ScenceLoading::showProgress2(percent, "正在启动，请稍候... " + std::to_string(percent) + "%");
 }
 
 void WebMain::dataComplete() {
   ScenceLoading::showProgress2(100, "正在启动游戏");
   role_ = make<Role>(net_);
-  if (isLogined_) showRoles();
+  role_->ready = on<&WebMain::showRoles>(this);
+  if (refusal_) return refused(reason(std::exchange(refusal_, 0)));
+  showRoles();
 }
 
 void WebMain::roleList() {
@@ -189,7 +186,9 @@ void WebMain::roleList() {
     showRoles();
 }
 
+// Not before its backdrop is there: the screen would be black for a moment.
 void WebMain::showRoles() {
+  if (!isLogined_ || !role_ || !role_->isReady()) return;
   ServerConfig::serverRest = ServerConfig::serverErr = false;
   if (role_->parent()) return;
   App::addChild(role_, true);
@@ -201,7 +200,8 @@ void WebMain::enterGame() {
   if (isEnterGame_) return;
   UserData& own = UserData::getInstance();
   own.line = net_->getSelectedLine();
-  if (!AnUtil::parsePlayerData(*own.data, net_->getSelectedRole())) return refused("进入游戏失败,请重新登录");
+  if (!AnUtil::parsePlayerData(*own.data, net_->getSelectedRole()))
+    return refused("进入游戏失败，请重新登录");
   isEnterGame_ = true;
   ScenceLoading::Show();
   role_->removeSelf();
@@ -219,9 +219,13 @@ void WebMain::connectError(int code) {
   Log::log("connection lost", code);
   ConnectionManager::chat().close();
   net_->closeAll();
-  if (std::string text = reason(code); !text.empty()) return refused(text);
+  if (!isPassing(code)) {
+    bool hasTexts = role_ || isEnterGame_;
+    return hasTexts ? refused(reason(code)) : void(refusal_ = code);
+  }
   wait();
   if (code == -9901 || code == -9903) ServerConfig::serverErr = true;
+  if (net_->retries()) return;
   App::timer.doOnce(code == -9903 ? nextAttempt : firstAttempt, on<&WebMain::autoLogin>(this));
 }
 
@@ -233,6 +237,8 @@ void WebMain::refused(const std::string& text) {
 }
 
 void WebMain::wait() {
+  if (waiting_ && waiting_->parent()) return;
+  App::timer.doOnce(patience, on<&WebMain::offerReturn>(this));
   if (!waiting_) {
     waiting_ = make<Clip>("png.denglu.clip_dengdai", 6, 2);
     waiting_->setOffsetX(0.5);
@@ -243,7 +249,19 @@ void WebMain::wait() {
   UILayout::layout(waiting_, 0.5, 0.5);
 }
 
+void WebMain::offerReturn() {
+  if (alert_ && alert_->parent()) return;
+  alert_ = make<Malert>("正在重新连接，请稍等...", "返回登录", on(this, [this] {
+                          removeserveralert();
+                          SendEvent(EventControl::restGame);
+                        }));
+  App::addChild(alert_);
+  UILayout::layout(waiting_, 0.5, 0.15);
+  App::addChild(waiting_);
+}
+
 void WebMain::removeserveralert() {
+  App::timer.clearTimer(on<&WebMain::offerReturn>(this));
   if (alert_) alert_->removeSelf();
   if (waiting_) waiting_->removeSelf();
 }
@@ -251,7 +269,7 @@ void WebMain::removeserveralert() {
 // As long as the server is away, each attempt takes the place of the one before.
 void WebMain::autoLogin() {
   if (!ServerConfig::serverErr) return;
-  enterLine();
+  if (!net_->retries()) enterLine();
   App::timer.doOnce(nextAttempt, on<&WebMain::autoLogin>(this));
 }
 
@@ -294,12 +312,25 @@ void WebMain::activated(bool active) {
   }
 }
 
+// The upper window closes. Without one the player is asked, where a question can be seen.
+void WebMain::back() {
+  if (Dialog* upper = App::dialog->upper()) return upper->close(Dialog::CLOSE);
+  auto leave = on([] {
+    TDUtil::onExit();
+    App::quit();
+  });
+  if (!Malert::showing.empty()) return Handler<>(leave)();
+  if (!Mloading::showing)
+    HuiMangestAlert::Instance().alertText("确定要退出游戏吗？", leave, {}, "退出", "取消");
+}
+
 // The return to the login. It may be asked for from inside anything that it takes down: everything is
 // detached and closed here, and its memory goes at the top of the next frame.
 void WebMain::disposeGame() {
   bool gaveUp = waiting_ && waiting_->parent();  // nobody chose it: no server answers any more
   removeserveralert();
   isLogined_ = isEnterGame_ = false;
+  refusal_ = 0;
   ConnectionManager::dispose();
   EventControl::bus.dispose();
   engine_.dispose();
@@ -312,11 +343,12 @@ void WebMain::disposeGame() {
   App::dispose();
   UserData::getInstance().dispose();
   GlobalVar::dispose();
+  FrameTimerManager::dispose();
   ServerConfig::serverErr = ServerConfig::serverRest = false;
 
   App::init(*engine_.newui2);
   listen();
-  const char* text = "连接服务器失败,请检查网络并重试";
+  const char* text = "连接服务器失败，请检查网络并重试";
   if (!login_) return gaveUp ? refused(text) : signIn();
   App::addChild(login_, true);
   login_->init();

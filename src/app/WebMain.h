@@ -35,8 +35,10 @@ class WebMain : public Counted {
   void lineSelected(int code);
   void refused(const std::string& text);
   void wait();
+  void offerReturn();
   void removeserveralert();
   void activated(bool active);
+  void back();
 
   void listen();
   void disposeGame();
@@ -54,5 +56,6 @@ class WebMain : public Counted {
 
   bool isLogined_ = false;    // the characters are in
   bool isEnterGame_ = false;  // from the first time that one of them entered, to the return to the login
+  int refusal_ = 0;           // told by a server before there were texts
   bool lineRefused_ = false;  // the one that it was on would not have it back
 };

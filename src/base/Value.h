@@ -77,7 +77,8 @@ class Value {
     return dynamic_cast<T*>(nativeObject());
   }
 
-  // Members and items; none where there is nothing. A number finds an object's member of that name, too.
+  // Members and items; none where there is nothing. A number finds an object's member of that name, too,
+  // and a text the item of a list.
   const Value& operator[](std::string_view key) const;
   const Value& operator[](const char* key) const { return (*this)[std::string_view(key)]; }
   const Value& operator[](int64_t index) const;

@@ -49,15 +49,6 @@ inline constexpr std::string_view actionlable[] = {"idle",   "walk",    "run",  
 
 }  // namespace UrlManager
 
-// What the native side told of this copy of the app.
-namespace PlatformUtil {
-inline std::string curVer;  // the package's version
-
-inline std::string content;
-// The channel's code, "0" when there is none; web pages want it as `codeid`.
-inline std::string rb_content() { return content.empty() ? "0" : content; }
-}  // namespace PlatformUtil
-
 struct AppConfig {
   static constexpr const char* mainVer = "20";  // the last part of the version that the settings show
 };

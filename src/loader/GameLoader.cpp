@@ -10,6 +10,7 @@
 #include "base/Config.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "channel/PlatformUtil.h"
 #include "engine/BasicEngine3D.h"
 #include "loader/Malert.h"
 #include "net/MobileConfig.h"
@@ -24,13 +25,16 @@
 namespace {
 constexpr int splashTime = 1500;
 
-// What the service wants to know of every client.
-RequestUtil::Parameters about() {
-  return {{"agentName", MobileConfig::realPid()},
-          {"appid", MobileConfig::appid()},
-          {"version", MobileConfig::version()},
-          {"platform", OS::isIphone() ? "ios" : "android"},
-          {"r", int(Clock::wall() % 16777215)}};
+constexpr int deviceTime = 3000;  // milliseconds for the native side to tell the channel's code
+
+// What the service wants to know of every client, and some of what it wants to know besides.
+RequestUtil::Parameters about(RequestUtil::Parameters more) {
+  RequestUtil::Parameters all = {{"agentName", MobileConfig::realPid()},
+                                 {"appid", MobileConfig::appid()},
+                                 {"platform", OS::isIphone() ? "ios" : "android"},
+                                 {"r", int(Clock::wall() % 16777215)}};
+  all.insert(all.end(), more.begin(), more.end());
+  return all;
 }
 }  // namespace
 
@@ -78,7 +82,16 @@ void GameLoader::background() {
   if (MobileConfig::verType() == 1)
     serverList();
   else
-    checkVersion();
+    askDevice();
+}
+
+void GameLoader::askDevice() {
+  App::timer.doOnce(deviceTime, on<&GameLoader::checkVersion>(this));
+  PlatformUtil::ask(on<&GameLoader::deviceTold>(this));
+}
+
+void GameLoader::deviceTold() {
+  if (App::timer.armed(Handler<>(on<&GameLoader::checkVersion>(this)).id())) checkVersion();
 }
 
 void GameLoader::show(const std::string& label, int percent) {
@@ -96,9 +109,12 @@ void GameLoader::failed(const std::string& text, Handler<> again) {
 }
 
 void GameLoader::checkVersion() {
+  App::timer.clearTimer(on<&GameLoader::checkVersion>(this));
   show("检测版本更新", 100);
-  RequestUtil::reqInfo("ver", about(), on<&GameLoader::versionArrived>(this),
-                       on<&GameLoader::serverList>(this));
+  RequestUtil::reqInfo(
+      "ver",
+      about({{"codeid", PlatformUtil::rb_content()}, {"npf", 1}, {"bundleid", MobileConfig::applicationId}}),
+      on<&GameLoader::versionArrived>(this), on<&GameLoader::serverList>(this));
 }
 
 void GameLoader::versionArrived(const Value& reply) {
@@ -110,7 +126,7 @@ void GameLoader::versionArrived(const Value& reply) {
     if (!OS::openAddress(reply["version"]["bundleUrl"].s())) Log::warn("no browser for the update");
     versionArrived(reply);  // the box stays until the app is another one
   });
-  std::string text = offer.forced ? "检查到有新版本更新,请前往下载" : "检查到有新版本更新,是否现在下载";
+  std::string text = offer.forced ? "检查到有新版本更新，请前往下载" : "检查到有新版本更新，是否现在下载";
   App::addChild(forced ? make<Malert>(text, "确定", open)
                        : make<Malert>(text, "确定", open, "取消", on<&GameLoader::serverList>(this)));
 }
@@ -118,7 +134,9 @@ void GameLoader::versionArrived(const Value& reply) {
 void GameLoader::serverList() {
   show("请求服务器数据", 0);
   auto missing = on(this, [this] { failed("请求服务器数据失败", on<&GameLoader::serverList>(this)); });
-  RequestUtil::reqInfo("GetServerList", about(), on<&GameLoader::serversArrived>(this), missing);
+  RequestUtil::reqInfo("GetServerList",
+                       about({{"version", MobileConfig::version()}, {"aid", MobileConfig::applicationId}}),
+                       on<&GameLoader::serversArrived>(this), missing);
 }
 
 void GameLoader::serversArrived(const Value& list) {
@@ -145,11 +163,11 @@ void GameLoader::module() {
 
 void GameLoader::moduleArrived(Result<Bytes>& bytes) {
   auto again = on<&GameLoader::module>(this);
-  if (!bytes) return failed("资源下载失败,请检查网络并重试", again);
+  if (!bytes) return failed("资源下载失败，请检查网络并重试", again);
   auto check = [this, again, module = std::make_shared<Bytes>(std::move(*bytes))](Result<Bytes>& signature) {
     if (!signature || !Signature::verify(*module, *signature)) {
       Log::error("the game module is not signed by the publisher");
-      return failed("资源下载失败,请检查网络并重试", again);
+      return failed("资源下载失败，请检查网络并重试", again);
     }
     // Loaded from memory: the very bytes that were verified.
     int file = memfd_create("game", MFD_CLOEXEC);

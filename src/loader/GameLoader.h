@@ -15,6 +15,8 @@ class GameLoader : public Counted {
  private:
   void splash(int number);
   void background();
+  void askDevice();
+  void deviceTold();
   void checkVersion();
   void versionArrived(const Value& reply);
   void serverList();

@@ -165,6 +165,7 @@ void Connection::check() {
 void Connection::heartAnswered(const SimpleMsg& message) {
   waits_ = false;
   quiet_ = 0;
+  seconds_->reset();  // a server takes hurried questions for those of a speed-up tool
   if (message.head[2] > 0) ServerClock::set(int64_t(message.head[2]) * 1000);
   events.SendEvent(ConnectEvent::CONNECTPING, int(Clock::now() - sentAt_));
 }

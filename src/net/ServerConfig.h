@@ -20,3 +20,8 @@ struct ServerConfig {
   inline static std::string viduan;          // where the small client is to be had
   inline static std::string Anti_addiction;  // the page about it
 };
+
+// The edition of a platform: 1 shows its privileges, yellow and blue diamonds, beside names.
+struct AgentConfig {
+  inline static int banben = 0;
+};

@@ -36,8 +36,8 @@ class SimpleMsg {
     int32_t stated = readInt();
     return checked(int(reader_.count(stated, recordSize)));
   }
-  bool hasNext() const { return reader_.left() > 0; }
-  bool whole() const { return reader_.ok(); }  // so far nothing was missing
+  bool hasNext() const { return reader_.left() > 3; }  // up to three bytes fill the last word
+  bool whole() const { return reader_.ok(); }          // so far nothing was missing
 
  private:
   template <class T>

@@ -67,6 +67,10 @@ void ZRnet::attempt() {
   Loop::timer.doOnce(patience, on<&ZRnet::loginSilent>(this));
 }
 
+bool ZRnet::retries() const {
+  return Loop::timer.armed(Handler<>(on<&ZRnet::attempt>(const_cast<ZRnet*>(this))).id());
+}
+
 void ZRnet::loginSilent() {
   login_->close();
   loginBroke();

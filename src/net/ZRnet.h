@@ -46,7 +46,8 @@ class ZRnet : public Counted {
   int getSelectedLine() const { return selectedLine_; }
 
   MainConnection& gate() { return *gate_; }
-  void closeAll();  // a login server that did not answer is still tried again
+  void closeAll();       // a login server that did not answer is still tried again,
+  bool retries() const;  // after ever longer pauses
   void dispose();
 
  private:

@@ -20,6 +20,7 @@ struct App {
   inline static EventBus stage;
   static constexpr Event<> RESIZE{"resize"};  // StageObj has the new size, what sticks to an edge goes there
   static constexpr Event<> BACK{"back"};      // the phone's back key, when no text is being typed
+  inline static Handler<> quit;               // ends the program; set by it
   static constexpr Event<bool> ACTIVE{"active"};  // the app came to the front, or left it
 
   inline static TimerManager timer;  // of the game: all of them end with the return to the login screen

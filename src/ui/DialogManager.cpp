@@ -69,6 +69,13 @@ void DialogManager::closeAll() {
   shade();
 }
 
+Dialog* DialogManager::upper() const {
+  for (const Ref<Box>& box : {modal_, normal_})
+    for (int i = box->numChildren() - 1; i >= 0; --i)
+      if (auto* dialog = dynamic_cast<Dialog*>(box->getChildAt(i))) return dialog;
+  return nullptr;
+}
+
 void DialogManager::showMask(bool on) {
   if (!on) {
     modal_->removeChild(mask_);

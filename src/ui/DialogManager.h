@@ -17,6 +17,7 @@ class DialogManager : public Box {
   void popup(const Ref<Dialog>& dialog, double alpha = 0.4, bool needMask = false);
   void close(const Ref<Dialog>& dialog);  // its closeHandler is Dialog::close()'s
   void closeAll();
+  Dialog* upper() const;  // the one that the back key closes; null when none is open
   Box& getTopBox() { return *top_; }
   void showMask(bool on);  // dims what is below the modal box
 

@@ -48,9 +48,9 @@ void PackMgr::init() {
   addBMD("white", {4, 4, Bytes(4 * 4 * 4, 255)});
 }
 
-void PackMgr::addPack(ByteView file, const std::string& name) {
+bool PackMgr::addPack(ByteView file, const std::string& name) {
   Result<Value> read = readAmf3(file);
-  if (!read) return Log::error("picture pack refused", name, read.error());
+  if (!read || !(*read)[0].isObject()) return Log::error("picture pack refused", name, read.error()), false;
   const Value& pack = *read;
   // Pages may be drawn finer than the interface's units, in which everything else is told.
   double density = std::max(pack[2]["density"].d(), 1.0);
@@ -87,6 +87,7 @@ void PackMgr::addPack(ByteView file, const std::string& name) {
                                       {grid[0].d(), grid[1].d(), grid[2].d(), grid[3].d()},
                                       record["s"].i()});
   }
+  return true;
 }
 
 void PackMgr::renew() {

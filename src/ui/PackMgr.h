@@ -31,7 +31,7 @@ struct Picture {
 
 // A pack file: pages of textures, and where on them the pictures lie. Later packs replace pictures of earlier
 // ones.
-void addPack(ByteView file, const std::string& name = "_ui");
+bool addPack(ByteView file, const std::string& name = "_ui");  // false: it is no pack
 
 // Fetches the pages anew that are files of their own, while somebody works on them.
 void renew();

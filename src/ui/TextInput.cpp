@@ -78,6 +78,7 @@ void TextInput::focus() {
   blur();
   current = this;
   UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on<&TextInput::touchedElsewhere>(this));
+  light(true);
   layout();
   sendEvent(FOCUS_IN);
 }
@@ -86,11 +87,20 @@ void TextInput::blur() {
   Ref<TextInput> last = current.get();
   current = nullptr;
   if (!last) return;
+  last->light(false);
   last->edit_.compose("");
   last->edit_.moveTo(last->edit_.caret());
   last->changed(false);
   App::showKeyboard(std::nullopt);
   last->sendEvent(FOCUS_OUT);
+}
+
+// The box that a layout puts behind it has a pale rim while somebody types.
+void TextInput::light(bool on) {
+  auto* box =
+      parent() ? dynamic_cast<UIImage*>(parent()->getChildAt(parent()->getChildIndex(this) - 1)) : nullptr;
+  const std::string dark = "png.comp.input", lit = dark + "-focus";
+  if (box && box->skin() == (on ? dark : lit)) box->setSkin(on ? lit : dark);
 }
 
 void TextInput::touchedElsewhere(const PointerEvent& event) {

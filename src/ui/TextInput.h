@@ -50,6 +50,7 @@ class TextInput : public UILabel {
   void changed(bool byPlayer);
   void layout();
   void blink();
+  void light(bool on);
   void touchedElsewhere(const PointerEvent& event);
   int characterAt(const PointerEvent& event) const;
 

@@ -83,13 +83,12 @@ void View::missing(std::string_view name) const {
   if (layout_) Log::warn("the layout lacks a control", path_, name);
 }
 
-void View::addPack(ByteView file) {
+bool View::addPack(ByteView file) {
   Result<Bytes> plain = unpack(file, Packing::zlib);
   Result<Value> pack = readAmf3(plain ? *plain : file);  // it may be written without compression
-  if (pack)
-    addLayouts(*pack);
-  else
-    Log::error("layout pack refused", pack.error());
+  if (pack && pack->isObject()) return addLayouts(*pack), true;
+  Log::error("layout pack refused", pack.error());
+  return false;
 }
 
 void View::addLayouts(const Value& pack) {

@@ -86,7 +86,7 @@ class View : public Box {
 
   // The layout pack, as a file or as an object of documents by path. A later document takes the place of an
   // earlier one, for the views that are made from then on.
-  static void addPack(ByteView file);
+  static bool addPack(ByteView file);  // false: it is none
   static void addLayouts(const Value& pack);
   static Ref<Layout> getUIXML(std::string_view path);  // null when there is none
   // Gives the text of a layout that no pack has, or "". Set by the host of the scripts, which bring their

@@ -1,6 +1,7 @@
 #include "world/User.h"
 
 #include "base/Clock.h"
+#include "channel/TDUtil.h"
 #include "data/AnCategory.h"
 #include "data/AnConst.h"
 #include "data/EqConst.h"
@@ -8,6 +9,7 @@
 #include "engine/effect/EffectUtil.h"
 #include "game/DoraruUtil.h"
 #include "item/Forged.h"
+#include "net/ServerConfig.h"
 #include "ui/App.h"
 #include "world/ThingSprite.h"
 
@@ -108,7 +110,10 @@ void User::fightUpdate(int type, const std::vector<int>& values) {
     own.mp = own.maxmp = value(4);
     own.NeiGong = own.maxNeiGongMP = value(5);
     sprite->updataBar();
-    if (own.self) DoraruUtil::setRoleData(own.nickname(), own.lvl);
+    if (own.self) {
+      DoraruUtil::setRoleData(own.nickname(), own.lvl);
+      TDUtil::setAccount(own.lvl, own.nickname(), std::to_string(ServerConfig::isp));
+    }
   } else if (type == innerPower) {
     own.NeiGong = value(2);
     sprite->updataBar();

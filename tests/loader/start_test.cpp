@@ -77,7 +77,7 @@ TEST_F(Start, runsNoGameThatThePublisherDidNotSign) {
   offer("pw7/WebMain.gmod", "a game of somebody else");
   offer("pw7/WebMain.gmod.sig", std::string(64, 'x'));
   publish(200);
-  EXPECT_EQ(run(), "资源下载失败,请检查网络并重试");
+  EXPECT_EQ(run(), "资源下载失败，请检查网络并重试");
 
   expectWarning("加载主程序字节出错");
   Bytes good = Crypto::sign(keys.secret, bytesOf("a game of somebody else"));

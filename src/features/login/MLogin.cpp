@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/Text.h"
+#include "channel/PlatformUtil.h"
 #include "channel/QuickMgr.h"
 #include "data/ServerClock.h"
 #include "features/login/DengluXieyi.h"

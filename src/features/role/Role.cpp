@@ -11,7 +11,12 @@
 
 Role::Role(Ref<ZRnet> net)
     : view(make<XuanJueOrChuangJueView>(net)), net_(std::move(net)), petals_(EffectUtil::getEffect("bj")) {
-  background_->loadSkin(UrlManager::getCompPng("beijingxin", true), on<&Role::place>(this));
+  auto arrived = on(this, [this] {
+    isReady_ = true;
+    place();
+    ready();
+  });
+  background_->loadSkin(UrlManager::getCompPng("beijingxin", true), arrived, arrived);
   addChild(background_);
   if (petals_) addChild(petals_);
   App::stage.pushMeagss(App::RESIZE, on<&Role::place>(this));

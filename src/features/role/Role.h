@@ -8,6 +8,8 @@ class Role : public Box {
  public:
   explicit Role(Ref<ZRnet> net);
 
+  Handler<> ready;  // the backdrop is there, or cannot be had
+  bool isReady() const { return isReady_; }
   const Ref<XuanJueOrChuangJueView> view;
 
   void setScene(Scene3D* scene) override;
@@ -19,6 +21,7 @@ class Role : public Box {
   void enterLine();
   void refused(int code);
 
+  bool isReady_ = false;
   const Ref<ZRnet> net_;
   const Ref<UIImage> background_ = make<UIImage>();
   const Ref<Effect> petals_;  // null when the app has no such effect

@@ -1,0 +1,20 @@
+#include "channel/PlatformUtil.h"
+
+#include "channel/ExternalAPI.h"
+#include "format/Json.h"
+#include "net/LocalValueUtil.h"
+#include "platform/OS.h"
+
+void PlatformUtil::ask(Handler<> answered) {
+  auto told = [answered](const Value& device) {
+    LocalValueUtil::setValue(LocalValueUtil::deviceID, device["duid"]);
+    curVer = device["ver"].s();
+    const Value& channel = device["apk_channel"];
+    if (OS::isIphone())
+      content = channel.s();
+    else if (auto json = readJson(channel.s()))
+      content = (*json)["rb_content"].s();
+    answered();
+  };
+  ExternalAPI::call(ExternalAPI::deviceInfo, Value::object(), on(told));
+}

@@ -1,0 +1,17 @@
+#pragma once
+#include <string>
+
+#include "base/Handler.h"
+
+// What the native side tells of this copy of the app.
+namespace PlatformUtil {
+
+inline std::string curVer;  // the package's version
+
+inline std::string content;
+// The channel's code, "0" when there is none; web pages want it as `codeid`.
+inline std::string rb_content() { return content.empty() ? "0" : content; }
+
+void ask(Handler<> answered = {});  // may never be answered
+
+}  // namespace PlatformUtil
