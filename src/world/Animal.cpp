@@ -12,13 +12,13 @@
 #include "game/UserData.h"
 #include "ui/App.h"
 #include "world/AnimalSonudControl.h"
-#include "world/ArrowEffect.h"
-#include "world/FightConfig.h"
-#include "world/FightPlay.h"
-#include "world/Hurteff.h"
 #include "world/MapUtil.h"
 #include "world/ThingSprite.h"
 #include "world/ThingUtil.h"
+#include "world/fight/ArrowEffect.h"
+#include "world/fight/FightConfig.h"
+#include "world/fight/FightPlay.h"
+#include "world/fight/Hurteff.h"
 
 namespace {
 constexpr int dodged = 6;  // among the kinds of wounds
@@ -124,7 +124,12 @@ void Animal::attack(const ThingAttackVO& attack) {
   bool hand = type == warrior || anData().faction == warrior ||
               ItemConst::getItemtype(skill_) == ItemConst::monsterSkill;
   setAction(hand ? AnConst::ATTACK : AnConst::Magic, true);
-  FightPlay::PlaySelfEffect(*this, attack.gongsha ? FightPlay::GONGSHA : skill_);
+  FightPlay::PlaySelfEffect(*this, FightPlay::shownAs(attack));
+}
+
+void Animal::stopAttack() {
+  anData().attacking.reset();
+  if (std::exchange(attacking_, false)) setAction(AnConst::STAND);
 }
 
 void Animal::fight(double milliseconds) {
@@ -209,8 +214,7 @@ void Animal::wound(int amount, int how, Int64 attacker) {
 void Animal::Died() {
   constexpr int lies = 1000, fades = 2000;  // milliseconds
   animalMove.dispose();
-  anData().attacking = {};
-  attacking_ = false;
+  stopAttack();
   setAction(AnConst::DIE, true);
   SendEvent(EventControl::thingDied, data);
   if (data->id == FightConfig::selectID()) FightConfig::clearSelectID();

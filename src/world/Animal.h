@@ -38,6 +38,7 @@ class Animal : public Thing {
 
   void attack(const ThingAttackVO& attack);  // winds up, strikes, and recovers
   bool isAttack() const { return attacking_; }
+  void stopAttack();  // nothing comes of it
 
   // What fighting changes, as the server tells it: `type` says what, and what the values are.
   virtual void fightUpdate(int type, const std::vector<int>& values);

@@ -11,13 +11,13 @@
 #include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "ui/App.h"
-#include "world/FightConfig.h"
 #include "world/MapConfig.h"
 #include "world/MapData.h"
 #include "world/MapSprite.h"
 #include "world/MapUtil.h"
 #include "world/SceneState.h"
 #include "world/ThingSprite.h"
+#include "world/fight/FightConfig.h"
 
 namespace {
 constexpr int stepTime = 260;  // milliseconds
@@ -62,13 +62,13 @@ void Player::clickThing(const Ref<Thing>& thing) {
   click_->clickThing(thing);
 }
 
-void Player::moveToObject(const Ref<Thing>& target, int range, Handler<> arrived) {
-  approach_ = {target->id(), target->pathPosition(), range, std::move(arrived)};
+void Player::moveToObject(const Ref<Thing>& target, int range, Handler<> arrived, Handler<> lost) {
+  approach_ = {target->id(), target->pathPosition(), range, std::move(arrived), std::move(lost)};
   approach();
 }
 
-void Player::moveToCell(Point cell, Handler<> arrived, Handler<> lost) {
-  approach_ = {"", cell, 0, std::move(arrived), std::move(lost)};
+void Player::moveToCell(Point cell, Handler<> arrived, Handler<> lost, int range) {
+  approach_ = {"", cell, range, std::move(arrived), std::move(lost)};
   approach();
 }
 
@@ -85,10 +85,10 @@ void Player::follow() {
   if (!approach_) return;
   Approach now = *approach_;
   Thing* target = ThingSprite::current->things.get(now.target);
-  if (!target && !now.target.empty()) return cancelAllPath();
+  if (!target && !now.target.empty()) return cancelAllPath(), now.lost();
   Point cell = target ? target->pathPosition() : now.cell;
   bool there = MapUtil::canReach(pathPosition(), cell, now.range);
-  if (!there && cell != now.cell) return moveToObject(target, now.range, now.arrived);
+  if (!there && cell != now.cell) return moveToObject(target, now.range, now.arrived, now.lost);
   if (!there && !pendingPath_.empty()) return;
   cancelAllPath();
   if (cell != pathPosition()) setDir(MapUtil::getDirByPixel(place(), MapUtil::getRealPosition(cell)));
@@ -154,7 +154,7 @@ void Player::needsSteps() {
 }
 
 void Player::Died() {
-  cancelAttack();
+  fight_->dropBlow();
   cancelAllPath();
   User::Died();
 }
@@ -205,11 +205,13 @@ void Player::goPosauto(Point cell) {
   cancelAllPath();
   goPos(cell);
   route->resumeIn(pause);
+  fight_->resumeIn(pause);
 }
 
 void Player::onAttacking(const ThingAttackVO& attack) {
-  User::onAttacking(attack);
-  control_->playerAttacking(attack);
+  ThingAttackVO now = attack;
+  fight_->struck(now);
+  User::onAttacking(now);
 }
 
 void Player::attover() {
@@ -224,7 +226,7 @@ int Player::getYingZhi(int skill) const {
 }
 
 void Player::onEnterScene(Point cell) {
-  cancelAttack();
+  fight_->dropBlow();
   cancelAllPath();
   animalMove.dispose();
   setAction(AnConst::STAND);

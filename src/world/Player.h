@@ -1,10 +1,10 @@
 #pragma once
 #include "world/AutoRoute.h"
-#include "world/FightControl.h"
 #include "world/PlayerClick.h"
 #include "world/PlayerControl.h"
 #include "world/SceneExit.h"
 #include "world/User.h"
+#include "world/fight/FightControl.h"
 
 namespace EventControl {
 inline constexpr Event<std::vector<Point>> playerstartmove{"playerstartmove"};  // by these cells
@@ -19,10 +19,10 @@ class Player : public User {
   void playerGo(Point place);                // the player tapped there
   void clickThing(const Ref<Thing>& thing);  // or somebody
   void actOn(const Ref<Thing>& thing) { click_->actOn(thing); }
-  // Goes after somebody until he is no more than so many cells away, turns to him and calls.
-  void moveToObject(const Ref<Thing>& target, int range, Handler<> arrived = {});
-  // The same with a cell. `lost`: it came no nearer.
-  void moveToCell(Point cell, Handler<> arrived, Handler<> lost);
+  // Goes after somebody until he is no more than so many cells away, turns to him and calls. `lost`: he is
+  // gone, or it came no nearer.
+  void moveToObject(const Ref<Thing>& target, int range, Handler<> arrived = {}, Handler<> lost = {});
+  void moveToCell(Point cell, Handler<> arrived, Handler<> lost, int range = 0);
   // `limit` bounds the search for a way, 0 does not. False when there is none.
   bool moveTo(Point cell, int limit = 0);
   void moveBydir(int dir);  // goes on that way until it is told another one; 0 stops

@@ -4,9 +4,9 @@
 #include "data/UsData.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
-#include "world/FightConfig.h"
-#include "world/FightControl.h"
 #include "world/Player.h"
+#include "world/fight/FightConfig.h"
+#include "world/fight/FightControl.h"
 
 namespace {
 // How near it has to come, in cells.

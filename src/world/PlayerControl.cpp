@@ -4,10 +4,12 @@
 
 #include "game/ErrAlert.h"
 #include "game/UserData.h"
+#include "item/CoolManager.h"
 #include "net/ServerConfig.h"
 #include "net/WorldMsg.h"
 #include "world/MapControl.h"
 #include "world/MapSprite.h"
+#include "world/fight/SkillUtil.h"
 
 PlayerControl::PlayerControl() {
   onReply(500004, on<&PlayerControl::enteredAgain>(this));
@@ -81,7 +83,9 @@ void PlayerControl::sendAttack(int id, const ThingAttackVO& attack) {
 void PlayerControl::attacked(SimpleMsg& m) {
   if (m.ok()) return ThingSprite::current->delAnimal(m.readInt64());  // mostly nobody
   constexpr int elsewhere = -1010;
-  ThingSprite::current->player->cancelAttack();
+  FightControl::current->dropBlow();
   if (m.ErrorCode() == elsewhere) return placed(m);
-  if (m.TypeId() == 500103) ErrAlert::AlertCode(m.ErrorCode());
+  if (m.TypeId() != 500103) return;
+  if (m.ErrorCode() == SkillUtil::cools && m.hasNext()) CoolManager::clearCool(m.readInt());
+  ErrAlert::AlertCode(m.ErrorCode());
 }

@@ -12,7 +12,6 @@
 #include "game/UserData.h"
 #include "ui/App.h"
 #include "world/ClinetAnimal.h"
-#include "world/FightConfig.h"
 #include "world/MapEffectControl.h"
 #include "world/MapSprite.h"
 #include "world/MapUtil.h"
@@ -20,6 +19,7 @@
 #include "world/Produce.h"
 #include "world/ThingUtil.h"
 #include "world/ToolThing.h"
+#include "world/fight/FightConfig.h"
 
 namespace {
 

@@ -5,11 +5,11 @@
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "net/WorldMsg.h"
-#include "world/FightPlay.h"
 #include "world/MapUtil.h"
 #include "world/Produce.h"
 #include "world/ThingSprite.h"
 #include "world/ThingUtil.h"
+#include "world/fight/FightPlay.h"
 
 namespace {
 bool isOwn(Int64 id) { return id == UserData::getInstance().userId; }

@@ -4,12 +4,12 @@
 #include "data/EqConst.h"
 #include "data/TaskUtil.h"
 #include "format/Json.h"
-#include "world/FightConfig.h"
 #include "world/MapConfig.h"
 #include "world/MapUtil.h"
 #include "world/Scene.h"
 #include "world/ThingUtil.h"
 #include "world/ThinginfoControl.h"
+#include "world/fight/FightConfig.h"
 
 namespace {
 
@@ -580,6 +580,7 @@ TEST_F(Actors, aTapOnSomebodyLeadsToHimWhereverHeGoes) {
 }
 
 TEST_F(Actors, aFirstTapOnAFoeOnlyChoosesIt) {
+  Definitions::addAll(*readJson(R"({"411000001": {"target": "1", "limit": {"distance": 1}}})"), "skill");
   Ref<AnData> fox = foxAt(105);
   fox->setNickname("赤尾雾狐");
   auto other = make<UsData>();
@@ -611,51 +612,4 @@ TEST_F(Actors, aFirstTapOnAFoeOnlyChoosesIt) {
   EXPECT_EQ(FightConfig::selectID(), other->id);
   FightConfig::clearSelectID();
   EXPECT_EQ(shown, (std::vector<Ref<UsData>>{nullptr, other, nullptr}));
-}
-
-TEST_F(Actors, theOwnCharacterStrikesInItsTimeUntilTheFoeIsDead) {
-  Definitions::addAll(
-      Value::object(
-          {{"411000001",
-            Value::object({{"type", 1}, {"limit", Value::object({{"distance", 1}, {"prepare", 300}})}})}}),
-      "skill");
-  own.data->faction = 1;
-  Ref<AnData> fox = foxAt(103);
-  ThingSprite& scene = *view->thingSprite;
-  scene.add(fox);
-  std::vector<std::pair<int64_t, int>> told;  // when, and which request
-  for (int id : {100103, 100104})
-    realm->on(id, [&, id](Guest& guest, SimpleMsg& m) {
-      EXPECT_EQ(m.readInt(), 411000001);
-      told.emplace_back(Clock::now(), id);
-      guest.reply(m, Int64());
-    });
-  Point foe = MapUtil::getRealPosition({103, 100});
-  player().playerGo(foe);
-  Clock::advance(300);
-  player().playerGo(foe);
-  EXPECT_TRUE(until([&] { return told.size() == 4; }));
-  EXPECT_EQ(player().pathPosition(), (Point{102, 100}));
-  for (int i : {0, 2}) {
-    EXPECT_EQ(told[size_t(i)].second, 100103);
-    EXPECT_EQ(told[size_t(i + 1)].second, 100104);
-    EXPECT_NEAR(double(told[size_t(i + 1)].first - told[size_t(i)].first), 300, 40);
-  }
-  EXPECT_NEAR(double(told[2].first - told[0].first), 800, 40);
-
-  // A tap elsewhere while it strikes: it goes there as soon as it can.
-  EXPECT_TRUE(until([&] { return told.size() == 5; }));
-  player().playerGo(MapUtil::getRealPosition({98, 100}));
-  frames(10);
-  EXPECT_EQ(player().pathPosition(), (Point{102, 100}));
-  frames(150);
-  EXPECT_EQ(player().pathPosition(), (Point{98, 100}));
-  EXPECT_TRUE(until([&] { return told.size() == 6; }));
-
-  player().clickThing(ThingUtil::getThingById(fox->id));
-  EXPECT_TRUE(until([&] { return told.size() == 8; }));
-  fox->hp = 0;
-  frames(150);
-  EXPECT_EQ(told.size(), 8);
-  EXPECT_EQ(player().action(), AnConst::STAND);
 }

@@ -1,8 +1,8 @@
 #include "data/AnConst.h"
 #include "format/Json.h"
-#include "world/FightPlay.h"
 #include "world/Scene.h"
 #include "world/ThingUtil.h"
+#include "world/fight/FightPlay.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "world/ArrowEffect.h"
+#include "world/fight/ArrowEffect.h"
 
 #include <cmath>
 

@@ -11,5 +11,5 @@ void playAttack(ThingAttackVO attack);  // nothing when the attacker is not in v
 void PlaySelfEffect(Animal& attacker, int skill);
 void PlayEffect(Animal& attacker, const ThingAttackVO& attack);
 
-constexpr int GONGSHA = 411000004;  // what a warrior's extra strike looks like
+int shownAs(const ThingAttackVO& attack);  // the skill whose looks it has: an armed blow, an extra strike
 }  // namespace FightPlay

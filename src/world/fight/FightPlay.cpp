@@ -1,9 +1,12 @@
-#include "world/FightPlay.h"
+#include "world/fight/FightPlay.h"
 
 #include <cstdlib>
 
 #include "data/AnKind.h"
 #include "data/Definitions.h"
+#include "data/ItemConst.h"
+#include "data/SkillConst.h"
+#include "data/StateUtil.h"
 #include "engine/BasicEngine3D.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/GlobalVar.h"
@@ -15,7 +18,7 @@
 
 namespace {
 
-constexpr int plainAttack = 411000001;
+constexpr int treasures = 462;
 constexpr int windUp = 300;  // milliseconds, of skills that do not say
 
 // `effectinfo` of a skill: names of effects, and how they are placed.
@@ -47,6 +50,16 @@ void onScene(Point place, const std::string& name, bool below) {
 
 }  // namespace
 
+int FightPlay::shownAs(const ThingAttackVO& attack) {
+  if (attack.gongsha) return SkillConst::GONGSHA;
+  if (SkillConst::plainOf(attack.skillId) == SkillConst::ChongZhuang ||
+      ItemConst::getItemtype(attack.skillId) != ItemConst::skill || attack.skillId / 1'000'000 == treasures)
+    return attack.skillId;
+  return attack.skillLvl == StateUtil::LieHuo  ? SkillConst::LIEHUO
+         : attack.skillLvl == StateUtil::ZHURI ? SkillConst::ZHURI
+                                               : attack.skillId;
+}
+
 void FightPlay::playAttack(ThingAttackVO attack) {
   const SkillRow& skill = Definitions::getSkill(attack.skillId);
   auto attacker = dynamic_cast<Animal*>(ThingUtil::getThingById(attack.attackId));
@@ -67,9 +80,9 @@ void FightPlay::PlaySelfEffect(Animal& attacker, int skill) {
   if (!GlobalVar::isShowSkill || !Definitions::getSkill(skill)) return;
   if (skillIsHeard(attacker)) {
     std::string id = std::to_string(skill);
-    App::sound(skill == plainAttack ? "akt" + std::to_string(1 + std::rand() % 2)
-               : skill == GONGSHA   ? id + "_" + std::to_string(attacker.anData().gender)
-                                    : id);
+    App::sound(skill == SkillConst::BASIC_SKILL ? "akt" + std::to_string(1 + std::rand() % 2)
+               : skill == SkillConst::GONGSHA   ? id + "_" + std::to_string(attacker.anData().gender)
+                                                : id);
   }
   if (name.empty()) return;
   if (info[startGround].b())
@@ -79,7 +92,7 @@ void FightPlay::PlaySelfEffect(Animal& attacker, int skill) {
 }
 
 void FightPlay::PlayEffect(Animal& attacker, const ThingAttackVO& attack) {
-  const Value& info = infoOf(attack.gongsha ? GONGSHA : attack.skillId);
+  const Value& info = infoOf(shownAs(attack));
   if (!GlobalVar::isShowSkill) return;
   if (attack.isFire && skillIsHeard(attacker)) App::sound(std::to_string(attack.skillId) + "_1");
   bool behind = info[hitBehind].b();

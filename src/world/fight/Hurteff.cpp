@@ -1,4 +1,4 @@
-#include "world/Hurteff.h"
+#include "world/fight/Hurteff.h"
 
 #include <algorithm>
 

@@ -1,0 +1,44 @@
+#pragma once
+
+// Skills that code knows by name.
+namespace SkillConst {
+
+enum Id {
+  PRODUCE_SKILL = 410000006,  // gathers
+  BASIC_SKILL = 411000001,    // everybody's
+  BANYUE = 411000003,         // sweeps half a circle
+  GONGSHA,                    // a warrior's extra strike
+  CISHA,                      // reaches two cells in line
+  LIEHUO,                     // arms the next blow
+  ChongZhuang,                // charges
+  ZHURI,                      // arms the next blow along a line
+  LEIDIAN = 421000002,
+  MOFADUN,   // a shield
+  HUOQIANG,  // burning cells
+  DIYULEIGUANG,
+  JGDY,  // along a line
+  BINGPAOXIAO = 421000008,
+  HUOFU = 431000001,
+  SHIDU,         // poisons
+  ZHAOHUANXIAO,  // summons
+  FANGYU = 431000005,
+  QUNTISHIDU = 431000008,
+  ZHAOHUANSHU
+};
+
+// The advanced form of a skill has its id and this.
+constexpr int advanced = 100;
+constexpr int plainOf(int skill) { return skill % 1000 > advanced ? skill - advanced : skill; }
+
+// Questions about either form.
+constexpr bool isBaseAttack(int skill) {  // a warrior chooses one of them for all his blows
+  int plain = plainOf(skill);
+  return plain == BASIC_SKILL || plain == BANYUE || plain == CISHA;
+}
+constexpr bool arms(int skill) { return plainOf(skill) == LIEHUO || plainOf(skill) == ZHURI; }
+constexpr bool hitsInLine(int skill) {
+  int plain = plainOf(skill);
+  return plain == CISHA || plain == BASIC_SKILL || plain == JGDY || arms(skill);
+}
+
+}  // namespace SkillConst

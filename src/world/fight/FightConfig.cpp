@@ -1,0 +1,134 @@
+#include "world/fight/FightConfig.h"
+
+#include "data/AnKind.h"
+#include "data/ErrorUtil.h"
+#include "data/SkillConst.h"
+#include "data/StateUtil.h"
+#include "engine/effect/EffectUtil.h"
+#include "game/ErrAlert.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "item/Skills.h"
+#include "item/ZhenBao.h"
+#include "world/MapConfig.h"
+#include "world/MapUtil.h"
+#include "world/ThingKind.h"
+#include "world/ThingSprite.h"
+#include "world/ThingUtil.h"
+
+namespace {
+
+Int64& selected = GlobalVar::fresh<Int64>();
+Ref<Effect>& ring = GlobalVar::fresh<Ref<Effect>>();
+
+// Who had his turn already, of those that are chosen by themselves.
+std::vector<Int64>& cycle = GlobalVar::fresh<std::vector<Int64>>();
+int& lastKind = GlobalVar::fresh(-1);
+
+bool peaceful(const ThingData& thing) {
+  return ThingKind::of(thing).friendly ||
+         (thing.kind == AnKind::PET &&
+          static_cast<const PetData&>(thing).ownerId == UserData::getInstance().userId);
+}
+
+}  // namespace
+
+Int64 FightConfig::selectID() { return selected; }
+
+void FightConfig::clearSelectID() {
+  select({});
+  cycle.clear();
+}
+
+void FightConfig::select(Int64 id) {
+  if (id == selected || id == UserData::getInstance().userId) return;
+  Thing* thing = ThingUtil::getThingById(id);
+  if (thing && GlobalVar::isDifferentiateTeam) {
+    constexpr int ofTheOwnTeam = 20112, petOfTheOwnTeam = 201120;
+    auto pet = dynamic_cast<const PetData*>(thing->data.get());
+    auto player = dynamic_cast<const UsData*>(pet ? ThingUtil::getDataById(pet->ownerId) : thing->data.get());
+    if (player && player->teamNumber == UserData::getInstance().data->teamNumber)
+      return ErrAlert::alertLanguage(pet ? petOfTheOwnTeam : ofTheOwnTeam);
+  }
+  if (Thing* before = ThingUtil::getThingById(std::exchange(selected, id))) before->sprite->ShowName(false);
+  if (ring) ring->removeFromLayer();
+  ring = nullptr;
+  Ref<UsData> player;
+  Ref<AnData> boss;
+  if (thing) {
+    ring = EffectUtil::getEffect(peaceful(*thing->data) ? "npcSelect" : "anSelect");
+    thing->body->addeffect(ring, true);
+    thing->sprite->ShowName(true);
+    if (thing->data->kind == AnKind::USER) player = static_cast<UsData*>(thing->data.get());
+    if (AnKind::isBoss(thing->data->cid)) boss = static_cast<AnData*>(thing->data.get());
+  }
+  SendEvent(EventControl::Click_other, player);
+  SendEvent(EventControl::Click_Boss, boss);
+}
+
+void FightConfig::autoSelectThing(Kind kind) {
+  struct Candidate {
+    int rank, far;
+    Int64 id;
+    auto operator<=>(const Candidate&) const = default;
+  };
+  constexpr int player = -2, chief = -1, beast = 0, nobodyThere = 200143;
+  constexpr size_t most = 30;
+  if (std::exchange(lastKind, int(kind)) != kind) cycle.clear();
+  std::vector<Candidate> all;
+  for (const Ref<Thing>& thing : ThingSprite::current->thingList()) {
+    const ThingData& data = *thing->data;
+    bool isPlayer = data.kind == AnKind::USER;
+    if ((!isPlayer && data.kind != AnKind::MONSTER) || kind == (isPlayer ? monsters : players)) continue;
+    if (static_cast<const AnData&>(data).hp <= 0 || std::ranges::count(cycle, data.id)) continue;
+    if (isPlayer && !FightControl::canAttack(*thing, SkillConst::BASIC_SKILL)) continue;
+    int far = int(MapUtil::getPathDistance(thing->pathPosition(), UserData::getInstance().currPoint));
+    all.push_back({isPlayer ? player : AnKind::isBoss(data.cid) ? chief : beast, far, data.id});
+  }
+  if (all.empty()) {
+    cycle.clear();
+    return ErrAlert::alertLanguage(nobodyThere);
+  }
+  ThingSprite::current->player->cancelAttack();
+  Int64 next = std::ranges::min(all).id;
+  select(next);
+  cycle.push_back(next);
+  if (cycle.size() > std::min(all.size(), most)) cycle.clear();
+}
+
+bool FightConfig::isLIne(Point cell, Point other, int dir, int steps) {
+  Point step = MapConfig::STEPS[dir];
+  for (int i = 0; i <= steps; ++i)
+    if (other == Point{cell.x + step.x * i, cell.y + step.y * i}) return true;
+  return false;
+}
+
+void FightConfig::getCanattanimal(Point cell, const SkillVO& skill, std::vector<Int64>& targets, int most) {
+  const Player& own = *ThingSprite::current->player;
+  const SkillVO* shape = &skill;  // an armed blow hits as the skill that armed it
+  int armed = FightControl::current->stateId();
+  if (armed && SkillConst::plainOf(skill.id) != SkillConst::ChongZhuang &&
+      !ZhenBao::isZhenbaoSkillId(skill.id))
+    if (const SkillVO* by =
+            Skills::getSkillvo(armed == StateUtil::ZHURI ? SkillConst::ZHURI : SkillConst::LIEHUO))
+      shape = by, most = by->num;
+  int plain = SkillConst::plainOf(shape->id);
+  bool straight = plain == SkillConst::CISHA || plain == SkillConst::ZHURI;
+  int radius = !skill.isnear() || straight ? shape->range : skill.attackDis + skill.range;
+  for (const Ref<Thing>& thing : ThingSprite::current->thingList()) {
+    if (int(targets.size()) >= most) return;
+    const Thing& other = *thing;
+    Int64 id = other.data->id;
+    if (int(MapUtil::getPathDistance(cell, other.pathPosition())) > radius ||
+        std::ranges::count(targets, id) || !FightControl::canAttack(other, skill.id, true))
+      continue;
+    if (SkillConst::hitsInLine(shape->id) &&
+        !isLIne(own.pathPosition(), other.pathPosition(), own.dir(), radius))
+      continue;
+    if (shape->id == SkillConst::BANYUE) {
+      std::array<int, 4> half = MapUtil::getCanAttackDir(own.dir());
+      if (!std::ranges::count(half, MapUtil::getDirByPixel(own.place(), other.place()))) continue;
+    }
+    targets.push_back(id);
+  }
+}

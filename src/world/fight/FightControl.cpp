@@ -1,0 +1,243 @@
+#include "world/fight/FightControl.h"
+
+#include "base/Clock.h"
+#include "data/ErrorUtil.h"
+#include "data/StateUtil.h"
+#include "data/Tables.h"
+#include "game/ErrAlert.h"
+#include "game/UserData.h"
+#include "item/Skills.h"
+#include "ui/App.h"
+#include "world/MapUtil.h"
+#include "world/Player.h"
+#include "world/SceneState.h"
+#include "world/ThingUtil.h"
+#include "world/fight/FightConfig.h"
+#include "world/fight/FightPlay.h"
+#include "world/fight/FightRules.h"
+#include "world/fight/SkillUtil.h"
+#include "world/fight/StateMap.h"
+
+using namespace SkillConst;
+
+namespace {
+constexpr int warrior = 1;
+
+bool isAlive(const Thing* thing) {
+  auto animal = dynamic_cast<const Animal*>(thing);
+  return animal && !animal->isDied();
+}
+}  // namespace
+
+FightControl::FightControl(Player& player, PlayerControl& server) : player_(player), server_(server) {
+  current = this;
+  pushMeagss(EventControl::player1attackbuf, on(this, [this](int on, int state, int seconds) {
+               armed_ = on ? state : 0;
+               armedUntil_ = Clock::now() + seconds * 1000;
+             }));
+}
+
+// What it can do
+
+int FightControl::baseSkill() const {
+  constexpr int ofClass[] = {BASIC_SKILL, BASIC_SKILL, LEIDIAN, HUOFU};
+  int faction = player_.anData().faction;
+  for (int skill : {baseSkill_, ofClass[faction > 0 && faction < 4 ? faction : 0]})
+    if (skill && SkillUtil::canuseSkill(skill) == SkillUtil::usable) return SkillUtil::haveSkillMax(skill);
+  return BASIC_SKILL;
+}
+
+int FightControl::stateId() const { return Clock::now() < armedUntil_ ? armed_ : 0; }
+
+int FightControl::interval() const {
+  constexpr int usual[] = {1000, 800, 1050, 1050};  // milliseconds
+  int faction = player_.anData().faction, told = Definitions::getSundryOBJ(9)[faction].i();
+  return told ? told : usual[faction > 0 && faction < 4 ? faction : 0];
+}
+
+bool FightControl::canAttTime() const { return Clock::now() - lastAtttimer_ > interval(); }
+
+bool FightControl::canAttack(const Thing& target, const TableKey& skill, bool safety) {
+  return FightRules::refusal(FightRules::caseOf(target, skill, safety)) == FightRules::allowed;
+}
+
+// What the player wants
+
+void FightControl::attack(const Ref<Thing>& foe) {
+  int skill = baseSkill();
+  if (int why = FightRules::refusal(FightRules::caseOf(*foe, skill, true)))
+    return ErrAlert::alertLanguage(why);
+  begin({skill, foe->data->id});
+}
+
+void FightControl::setAttackSkill(const SkillVO& skill) {
+  if (skill.isclick) return setPointSkill(pointSkill_ == skill.id ? 0 : skill.id);
+  if (player_.anData().faction != warrior || !isBaseAttack(skill.id)) return useSkill(skill.id);
+  if (int code = SkillUtil::canuseSkill(skill.id); code < SkillUtil::usable)
+    return ErrAlert::alertLanguage(code);
+  if (skill.id != baseSkill()) {
+    constexpr int chosen = 10193, asEver = 10194;
+    baseSkill_ = skill.id;
+    return ErrAlert::Alert(skill.name + ErrorUtil::get(skill.id == BASIC_SKILL ? asEver : chosen));
+  }
+  if (Thing* foe = ThingUtil::getThingById(FightConfig::selectID()); foe && canAttack(*foe, skill.id))
+    attack(foe);
+}
+
+void FightControl::setPointSkill(int skill) {
+  pointSkill_ = skill;
+  clickPoint_.reset();
+  SendEvent(EventControl::clearMobileSelectskill, skill);
+}
+
+bool FightControl::exeSkillPoint(Point cell) {
+  if (!pointSkill_) return false;
+  clickPoint_ = cell;
+  useSkill(pointSkill_);
+  setPointSkill(0);
+  return true;
+}
+
+void FightControl::useSkill(int id, const Ref<Thing>& target) {
+  constexpr int nobodyThere = 200143;
+  const UsData& own = player_.usData();
+  if (own.stalling || own.hook || player_.isDied()) return;
+  if (int code = SkillUtil::canuseSkill(id); code < SkillUtil::usable) return ErrAlert::alertLanguage(code);
+  if (arms(id)) return arm(id);
+  auto action = aim(*Skills::getSkillvo(id), target.get());
+  action ? begin(*action) : ErrAlert::alertLanguage(nobodyThere);
+}
+
+// It strikes with the next blow.
+void FightControl::arm(int id) {
+  ask(100113, id).then(on(this, [this, id] {
+    const SkillVO* skill = Skills::getSkillvo(id);
+    if (!skill || !skill->bufid.size()) return;
+    int state = skill->bufid[0].i();
+    SkillUtil::startCool(id);
+    SendEvent(EventControl::Start3DCool, id);
+    SendEvent(EventControl::player1attackbuf, 1, state, Definitions::getState(state).last);
+  }));
+}
+
+std::optional<FightControl::Action> FightControl::aim(const SkillVO& skill, Thing* target) const {
+  int aim = FightRules::getType(skill.id);
+  Action self{skill.id, player_.data->id}, here{skill.id, {}, player_.pathPosition()};
+  auto at = [&](const Thing& thing) { return Action{skill.id, thing.data->id}; };
+  if (aim == FightRules::self) return self;
+  if (!target) target = ThingUtil::getThingById(FightConfig::selectID());
+  if (!isAlive(target)) target = nullptr;
+  bool helps = aim == FightRules::beneficial;
+  if (helps && !skill.multi()) return target && canAttack(*target, skill.id) ? at(*target) : self;
+  if (skill.isnear()) return here;
+  if (skill.multi()) {
+    if (helps) return here;
+    if (target && plainOf(skill.id) != HUOQIANG) return Action{skill.id, {}, target->pathPosition()};
+    if (clickPoint_) return Action{skill.id, {}, *clickPoint_};
+  }
+  if (!target || target->data->kind == AnKind::NPC) target = ThingUtil::getMonster("", true);
+  if (!target) return {};
+  return at(*target);
+}
+
+void FightControl::cancelAttack() {
+  action_.reset();
+  next_.reset();
+  App::timer.clearTimer(on<&FightControl::go>(this));
+  if (!isFighting()) state_ = idle;
+}
+
+void FightControl::dropBlow() {
+  player_.stopAttack();
+  state_ = idle;
+  cancelAttack();
+}
+
+// What it does
+
+void FightControl::begin(const Action& action) {
+  if (isFighting()) return void(next_ = action);
+  action_ = action;
+  go();
+}
+
+bool FightControl::inRange(Point cell, const SkillVO& skill) const {
+  Point own = player_.pathPosition();
+  bool burning = stateId() == StateUtil::LieHuo;
+  if (plainOf(skill.id) != CISHA || burning)
+    return MapUtil::canReach(own, cell, burning ? 1 : skill.attackDis);
+  return own == cell || FightConfig::isLIne(own, cell, MapUtil::getDirection(own, cell));
+}
+
+void FightControl::go() {
+  App::timer.clearTimer(on<&FightControl::go>(this));
+  if (!action_ || isFighting()) return;
+  Thing* target = ThingUtil::getThingById(action_->target);
+  if (!sceneReady() || (!isAlive(target) && !action_->target.isZero())) return cancelAttack();
+  if (SkillUtil::canuseSkill(action_->skill) < SkillUtil::usable) action_->skill = baseSkill();
+  const SkillVO& skill = *Skills::getSkillvo(action_->skill);
+  Point cell = target ? target->pathPosition() : action_->cell;
+  if (!inRange(cell, skill)) {
+    state_ = approach;
+    int near = plainOf(skill.id) == CISHA || stateId() == StateUtil::LieHuo ? 1 : skill.attackDis;
+    Handler<> there = on<&FightControl::go>(this), lost = on<&FightControl::cancelAttack>(this);
+    return target ? player_.moveToObject(target, near, there, lost)
+                  : player_.moveToCell(cell, there, lost, near);
+  }
+  state_ = wait;
+  int64_t rest = lastAtttimer_ + interval() + 1 - Clock::now();
+  if (rest > 0) return void(App::timer.doOnce(int(rest), on<&FightControl::go>(this)));
+  strike(target, cell, skill);
+}
+
+// It begins at once, even between two cells: the step ends meanwhile.
+void FightControl::strike(Thing* target, Point cell, const SkillVO& skill) {
+  Point own = player_.pathPosition();
+  bool around = skill.isnear() && skill.multi() && !isBaseAttack(skill.id);
+  if (cell != own) player_.setDir(MapUtil::getDirection(own, cell));
+  ThingAttackVO attack{.attackId = player_.data->id,
+                       .skillId = skill.id,
+                       .skillLvl = stateId(),
+                       .targetPoint = around ? own : cell,
+                       .piexPoint = MapUtil::getRealPosition(own),
+                       .selfPostion = own,
+                       .dir = player_.dir()};
+  if (!attack.skillLvl && player_.anData().faction == warrior) attack.skillLvl = SkillUtil::isCisha();
+  attack.gongsha = attack.skillLvl == 1;
+  if (target && canAttack(*target, skill.id, true)) attack.targets = {target->data->id};
+  FightConfig::getCanattanimal(attack.targetPoint, skill, attack.targets, skill.num);
+
+  player_.cancelAllPath();
+  state_ = inFlight;
+  lastAtttimer_ = Clock::now();
+  server_.playerAttack(attack);
+  FightPlay::playAttack(attack);
+  SkillUtil::startCool(skill.id);
+  SendEvent(EventControl::Start3DCool, skill.id);
+}
+
+void FightControl::struck(ThingAttackVO& attack) {
+  if (state_ == inFlight) state_ = recover;
+  const SkillVO* skill = Skills::getSkillvo(attack.skillId);
+  if (skill && skill->multi()) {  // whoever is there now
+    if (attack.targets.size() > 1) attack.targets.resize(1);
+    FightConfig::getCanattanimal(attack.targetPoint, *skill, attack.targets, skill->num);
+  }
+  server_.playerAttacking(attack);
+  if (attack.skillLvl > 1) SendEvent(EventControl::player1attackbuf, 0, attack.skillLvl, 0);
+}
+
+void FightControl::attover() {
+  state_ = idle;
+  if (next_) return begin(*std::exchange(next_, {}));
+  if (decides && decides()) return;
+  Int64 foe = action_ ? action_->target : Int64();
+  if (foe == player_.data->id) foe = FightConfig::selectID();
+  Thing* target = ThingUtil::getThingById(foe);
+  if (!target || !canAttack(*target, baseSkill(), true)) return cancelAttack();
+  begin({baseSkill(), foe});
+}
+
+void FightControl::resumeIn(int milliseconds) {
+  if (action_ && !isFighting()) App::timer.doOnce(milliseconds, on<&FightControl::go>(this));
+}

@@ -1,0 +1,88 @@
+#pragma once
+#include <functional>
+#include <optional>
+
+#include "data/SkillVO.h"
+#include "game/BaseControl.h"
+#include "world/Animal.h"
+
+class Player;
+class PlayerControl;
+
+namespace EventControl {
+inline constexpr Event<int> Start3DCool{"Start3DCool"};  // that skill was used
+inline constexpr Event<int> clearMobileSelectskill{
+    "clearMobileSelectskill"};  // waits to be aimed; 0: none does
+}  // namespace EventControl
+
+// Whom the own character attacks, and with what. It goes after its target, strikes as soon as it may, and
+// then does what the player wanted meanwhile, or strikes again, until the foe is dead.
+class FightControl : public BaseControl {
+ public:
+  FightControl(Player& player, PlayerControl& server);
+  inline static Weak<FightControl> current;  // while somebody plays
+
+  enum State {
+    idle,
+    approach,  // it is on its way to the target
+    wait,      // it is there, but the last blow was only a moment ago
+    inFlight,  // a blow begins, and hits
+    recover    // from that
+  };
+  State state() const { return state_; }
+  // A blow cannot be called back: what one wants now comes after it. The latest wish counts.
+  bool isFighting() const { return state_ >= inFlight; }
+  bool canAttTime() const;  // the last blow is long enough ago
+
+  void attack(const Ref<Thing>& foe);  // with the base attack
+  // Without a target the skill looks for one by itself: whom it is for, who is selected, who is near. The
+  // player reads why it cannot be used.
+  void useSkill(int skill, const Ref<Thing>& target = {});
+  void setAttackSkill(const SkillVO& skill);  // a tap on its slot
+  bool exeSkillPoint(Point cell);             // a tap on the map aims the skill that waits for it
+  int pointSkillid() const { return pointSkill_; }
+  void cancelAttack();  // the one way out: only a blow that began still ends
+  void dropBlow();      // and not even that: the server refused it, or the character is dead or elsewhere
+
+  int currSkill() const { return action_ ? action_->skill : baseSkill(); }
+  int baseSkill() const;  // what it strikes with as long as the player wants nothing else
+  void setBaseID(int skill) { baseSkill_ = skill; }
+  int stateId() const;  // the state that arms a warrior's next blow, or 0
+
+  // Whoever lets the character fight by itself decides after each blow on which nothing else follows; true:
+  // it has something to do.
+  std::function<bool()> decides;
+
+  static bool canAttack(const Thing& target, const TableKey& skill, bool safety = false);
+
+  // For the own character
+  void resumeIn(int milliseconds);     // it was put somewhere else
+  void struck(ThingAttackVO& attack);  // the blow hits
+  void attover();                      // and is over
+
+ private:
+  struct Action {
+    int skill = 0;
+    Int64 target;  // zero: it is about the cell
+    Point cell;
+  };
+  void begin(const Action& action);
+  void go();
+  void strike(Thing* target, Point cell, const SkillVO& skill);
+  void arm(int skill);
+  std::optional<Action> aim(const SkillVO& skill, Thing* target) const;
+  bool inRange(Point cell, const SkillVO& skill) const;
+  int interval() const;
+  void setPointSkill(int skill);
+
+  Player& player_;
+  PlayerControl& server_;
+  State state_ = idle;
+  std::optional<Action> action_, next_;
+  int baseSkill_ = 0;
+  int pointSkill_ = 0;
+  std::optional<Point> clickPoint_;
+  int armed_ = 0;
+  int64_t armedUntil_ = 0;
+  int64_t lastAtttimer_ = -10'000;  // when the last blow began
+};

@@ -1,0 +1,147 @@
+#include "world/fight/FightRules.h"
+
+#include <set>
+
+#include "data/DateUtil.h"
+#include "data/StateUtil.h"
+#include "data/Tables.h"
+#include "game/UserData.h"
+#include "people/Sides.h"
+#include "people/WarVar.h"
+#include "world/Animal.h"
+#include "world/MapUtil.h"
+#include "world/Pet.h"
+#include "world/ThingUtil.h"
+#include "world/fight/StateMap.h"
+
+namespace {
+
+constexpr int grownUp = 55;  // who is above it fights other players
+constexpr int oldCity = 10800, betting = 35000, contest = 30400, treasure = 30100, invasion = 30200;
+constexpr int mazeOfAll = 30511, siege = 42002, siegeHall = 42003, camps = 34000, camps2 = 340001;
+
+std::set<int>& battles = GlobalVar::fresh<std::set<int>>();
+
+bool isCampBattle(int scene) { return scene == camps || scene == camps2; }
+bool isSiege(int scene) { return scene == siege || scene == siegeHall; }
+bool hasBattle(int scene) { return scene == contest || scene == treasure || scene == invasion; }
+
+}  // namespace
+
+bool& FightRules::middleTaken = GlobalVar::fresh(false);
+
+void FightRules::setBattle(int scene, bool runs) {
+  runs ? void(battles.insert(scene)) : void(battles.erase(scene));
+}
+
+int FightRules::getType(const TableKey& skill) {
+  int aim = 0;
+  for (char digit : Definitions::getSkill(skill).row["target"].s()) aim = aim * 2 + (digit == '1');
+  return aim;
+}
+
+bool FightRules::hostile(const Case& c) {
+  if (!c.present) return false;
+  if (c.scene == mazeOfAll) return true;
+  if (MapUtil::isMofang(c.scene)) return false;
+  if (isCampBattle(c.scene)) return c.battle && !c.ownSide;
+  if (isSiege(c.scene) ? !c.ownGuild : hasBattle(c.scene)) return c.battle;
+  if (c.scene == GlobalVar::KuaFu3V3ID) return !c.ownTeam;
+  if (c.mode == PK_Family && c.allied) return false;
+  if (c.mode != PK_PEACE && c.atWar) return true;
+  switch (c.mode) {
+    case PK_ALL: return true;
+    case PK_Team: return !c.ownTeam;
+    case PK_Family: return !c.ownGuild;
+    case Pk_shane: return c.killer;
+    default: return false;
+  }
+}
+
+FightRules::Refusal FightRules::refusal(const Case& c) {
+  auto only = [&](int aim) { return c.aim & aim ? allowed : notThat; };
+  bool beast = c.kind == AnKind::MONSTER || c.kind == AnKind::DART;
+  bool pet = c.kind == AnKind::PET, player = c.kind == AnKind::USER;
+  bool young = c.scene != oldCity && c.level <= grownUp;
+
+  if (c.dead) return noTarget;
+  if (c.kind == AnKind::PLAYER) return only(self);
+  if (!beast && !pet && !player) return notThat;
+
+  if (beast) {
+    if (c.kind == AnKind::DART && young) return tooYoung;
+    if (c.own) return ownPeople;
+    if (c.scene == betting || c.puppet) return notThat;
+    if (c.closed) return notNow;
+    if (isCampBattle(c.scene)) {
+      if (!c.battle) return notNow;
+      return c.ownFlag ? ownPeople : c.campFlag && !c.middleTaken ? notNow : allowed;
+    }
+    if (hasBattle(c.scene)) return c.battle ? allowed : notNow;
+    return only(monster);
+  }
+
+  if (c.safe) return safeZone;
+  if (pet && c.own) return c.aim == ownPet ? allowed : ownPeople;
+  if (c.scene == betting || c.hero) return notThat;
+  if (player && (young || (c.scene != oldCity && c.theirLevel <= grownUp))) return tooYoung;
+  if (hostile(c)) return only(pet ? foesPets : foes);
+  if (c.aim & (pet ? theirPets : friends)) return allowed;
+  bool waits = isCampBattle(c.scene) || isSiege(c.scene) || hasBattle(c.scene);
+  if (!c.present) return notThat;
+  return waits && !c.battle ? notNow : c.mode == PK_PEACE ? peaceful : ownPeople;
+}
+
+FightRules::Case FightRules::caseOf(const Thing& target, const TableKey& skill, bool safety) {
+  const PlayerData& me = *UserData::getInstance().data;
+  const ThingData& data = *target.data;
+  Case c{
+      .aim = getType(skill), .scene = me.sceneId, .level = me.lvl, .kind = data.kind, .mode = me.fightState};
+  auto animal = dynamic_cast<const Animal*>(&target);
+  c.dead = animal && animal->isDied();
+  c.battle = battles.contains(c.scene);
+  c.safe = safety &&
+           (MapUtil::issafety(UserData::getInstance().currPoint) || MapUtil::issafety(target.pathPosition()));
+
+  if (auto cart = dynamic_cast<const DartData*>(&data)) c.own = cart->ownerId == me.id;
+  if (data.kind == AnKind::MONSTER) {
+    c.puppet = AnKind::isBoss3(data.cid) ||
+               (GlobalVar::shouweiBoss && Value(data.cid).i() == GlobalVar::shouweiBoss);
+    auto beyond = [](int from, int to) { return !DateUtil::isOpenActivity(from, to); };
+    if (AnKind::isDiaoxiang(data.cid)) {
+      const Value& hours = Definitions::getBRMEN(c.scene);
+      c.own = animal && animal->anData().monstername == me.nickname();
+      c.closed =
+          DateUtil::openday() + 1 < hours["day"].i() ||
+          (hours["open_time"].size() > 1 && beyond(hours["open_time"][0].i(), hours["open_time"][1].i()));
+    }
+    constexpr const char* seal = "906000001";
+    const Value& war = Definitions::getJson("league_battle")[siege];
+    if (data.cid == seal) c.closed = beyond(war["war_begin"][0].i(), war["war_end"][0].i());
+    if (isCampBattle(c.scene)) {
+      const Value& flags = Definitions::getBattle(camps)["flag_id"];
+      auto is = [&](int camp) { return flags[camp].s() == data.cid; };
+      c.ownFlag = is(WarVar::myCamp), c.campFlag = is(WarVar::WAR_XIAN) || is(WarVar::WAR_MO);
+      c.middleTaken = middleTaken;
+    }
+  }
+
+  const UsData* player = dynamic_cast<const UsData*>(&data);
+  if (auto pet = dynamic_cast<const PetData*>(&data)) {
+    constexpr uint64_t firstHero = 40'000'000'000, lastHero = 50'000'000'000;
+    c.own = pet->ownerId == me.id;
+    c.hero = pet->PetType == Pet::hero || (pet->id.value() > firstHero && pet->id.value() < lastHero);
+    player = dynamic_cast<const UsData*>(ThingUtil::getDataById(pet->ownerId));
+  }
+  c.present = player;
+  if (!player) return c;
+  c.theirLevel = player->lvl;
+  c.ownSide = WarVar::inMyCamp(player->id);
+  c.ownGuild = !me.familyId.isZero() && player->familyId == me.familyId;
+  c.allied = !me.familyId.isZero() && Sides::allies.contains(player->familyId);
+  c.atWar = Sides::enemies.contains(player->familyId);
+  c.ownTeam = c.scene == GlobalVar::KuaFu3V3ID ? player->teamNumber == me.teamNumber
+                                               : Sides::team.contains(player->id);
+  c.killer = player->crime > 0 || StateMap::hasState(player->id, StateUtil::HUI);
+  return c;
+}

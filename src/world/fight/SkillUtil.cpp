@@ -1,0 +1,45 @@
+#include "world/fight/SkillUtil.h"
+
+#include <cstdlib>
+
+#include "data/Tables.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "item/CoolManager.h"
+#include "item/ItemDataManager.h"
+#include "item/Skills.h"
+#include "item/ZhenBao.h"
+
+int SkillUtil::haveSkillMax(int skill) {
+  int best = SkillConst::plainOf(skill) + SkillConst::advanced;
+  const SkillVO* own = Skills::getSkillvo(best);
+  return own && own->id == best && own->lvl() > 0 ? best : skill;
+}
+
+int SkillUtil::canuseSkill(int id) {
+  id = ZhenBao::isZhenBaoZhuanJin(id);
+  if (ZhenBao::isZhenbaoSkillId(id)) {
+    const EquipVO* worn = ItemDataManager::getBodyEquipByCid(ZhenBao::isZhenbao(id));
+    if (!worn || GlobalVar::returnZhenBaoObj(*worn)["skill_lvl"].i() <= 0) return noTreasure;
+    return CoolManager::isCool(id) ? cools : usable;
+  }
+  const SkillVO* skill = Skills::getSkillvo(id);
+  if (!skill || skill->lvl() <= 0) return notLearned;
+  if (skill->needmp > UserData::getInstance().data->mp) return noMana;
+  return CoolManager::isCool(id) ? cools : usable;
+}
+
+bool SkillUtil::isCisha() {
+  const SkillVO* skill = Skills::getSkillvo(SkillConst::GONGSHA);
+  if (!skill || skill->lvl() <= 0) return false;
+  return std::rand() % 100 < Definitions::getSkillprop(skill->cid)[skill->lvl() - 1]["per_attack"][0].i();
+}
+
+void SkillUtil::startCool(int id) {
+  const SkillVO* skill = Skills::getSkillvo(id);
+  if (!skill) return;
+  if (!ZhenBao::isZhenbaoSkillId(ZhenBao::isZhenBaoZhuanJin(id)))
+    return CoolManager::StartCool(id, skill->cool);
+  for (const Value& rows : Definitions::getGemCompose()["shuxing"])
+    if (int treasure = rows[0]["skill_id"].i()) CoolManager::StartCool(treasure, skill->cool);
+}

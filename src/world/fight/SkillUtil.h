@@ -1,0 +1,17 @@
+#pragma once
+#include "data/SkillConst.h"
+#include "data/TableKey.h"
+
+// What the own character can do with its skills.
+namespace SkillUtil {
+
+int haveSkillMax(int skill);  // the advanced form, once it is learned
+
+// Above 0: it can be used now. Else the key of the text that says why not.
+enum { usable = 1, notLearned = 0, noMana = -1310, cools = -1354, noTreasure = -1351 };
+int canuseSkill(int skill);
+
+bool isCisha();             // by chance a warrior strikes once more
+void startCool(int skill);  // all treasures cool together
+
+}  // namespace SkillUtil

@@ -1,0 +1,152 @@
+#include "world/fight/StateMap.h"
+
+#include "base/Clock.h"
+#include "data/AnConst.h"
+#include "engine/effect/EffectUtil.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "ui/App.h"
+#include "world/ThingSprite.h"
+#include "world/ThingUtil.h"
+
+namespace {
+
+constexpr int betting = 35000;  // only there the stunned are seen to be
+
+bool isOwn(Int64 target) { return target == UserData::getInstance().userId; }
+bool over(const StateVO& state) { return Clock::now() - state.setTime >= state.leftTime * 1000.0; }
+StateVO read(SimpleMsg& m, Int64 target) {
+  StateVO state{.targetId = target, .id = m.readInt()};
+  state.value = m.readInt(), state.value1 = m.readInt(), state.value2 = m.readInt();
+  state.leftTime = m.readInt();
+  state.setTime = double(Clock::now());
+  return state;
+}
+
+const Feature feature = Feature().data<StateMap>(Feature::state);
+
+}  // namespace
+
+StateMap::StateMap() {
+  constexpr int checks = 5000;  // milliseconds
+  current_ = this;
+  onReply(800305, on<&StateMap::toldSelf>(this));
+  onReply(800306, on<&StateMap::told>(this, TOOL));
+  onReply(800308, on<&StateMap::told>(this, FIGHT));
+  pushMeagss(EventControl::thingWent, on(this, [this](const Ref<ThingData>& data) { all_.erase(data->id); }));
+  App::timer.doLoop(checks, on<&StateMap::expire>(this));
+}
+
+// Questions
+
+bool StateMap::hasState(Int64 target, int state) {
+  if (!current_) return false;
+  auto entry = current_->all_.find(target);
+  return entry != current_->all_.end() &&
+         std::ranges::any_of(entry->second.lists, [=](auto& list) { return list.contains(state); });
+}
+
+bool StateMap::hasStates(Int64 target, const Value& states) {
+  return std::ranges::any_of(states, [&](const Value& state) { return hasState(target, state.i()); });
+}
+
+std::vector<StateVO> StateMap::getStates(Int64 target) {
+  std::vector<StateVO> all;
+  if (!current_ || !current_->all_.contains(target)) return all;
+  for (const auto& list : current_->all_[target].lists)
+    for (const auto& [id, state] : list) all.push_back(state);
+  return all;
+}
+
+// What the server tells
+
+void StateMap::told(List kind, SimpleMsg& m) {
+  constexpr double hundredths = 0.01;
+  Int64 target = m.readInt64();
+  if (!ThingUtil::getThingById(target)) return;
+  std::map<int, StateVO> now;
+  for (int left = m.readCount(20); left > 0; --left) {
+    StateVO state = read(m, target);
+    if (kind == FIGHT) state.value *= hundredths;
+    state.value1 *= hundredths;
+    now[state.id] = state;
+  }
+  if (m.whole()) update(target, kind, std::move(now));
+}
+
+void StateMap::toldSelf(SimpleMsg& m) {
+  StateVO state = read(m, UserData::getInstance().userId);
+  if (m.whole()) state.value > 0 ? begin(state) : end(state);
+}
+
+void StateMap::update(Int64 target, List kind, std::map<int, StateVO> now) {
+  std::map<int, StateVO>& list = all_[target].lists[kind];
+  std::map<int, StateVO> before = std::exchange(list, now);
+  for (const auto& [id, state] : before)
+    if (!now.contains(id)) show(target, id, false), end(state);
+  for (const auto& [id, state] : now) {
+    if (!before.contains(id)) show(target, id, true);
+    begin(state);
+  }
+}
+
+void StateMap::expire() {
+  for (auto& [target, entry] : std::map(all_))
+    for (int kind : {FIGHT, TOOL}) {
+      std::map<int, StateVO> left = entry.lists[kind];
+      if (std::erase_if(left, [](const auto& state) { return over(state.second); }))
+        update(target, List(kind), left);
+    }
+}
+
+// What comes of it
+
+void StateMap::begin(const StateVO& state) {
+  if (!isOwn(state.targetId)) return;
+  if (StateUtil::isVip(state.id)) {
+    UserData::getInstance().data->vipLeftTime = 1;
+    changeVIP(int(state.value2));
+  }
+  if (state.id != StateUtil::LieHuo && state.id != StateUtil::ZHURI) SendEvent(EventControl::AddState, state);
+}
+
+void StateMap::end(const StateVO& state) {
+  if (!isOwn(state.targetId)) return;
+  if (state.id == StateUtil::LieHuo || state.id == StateUtil::ZHURI)
+    return SendEvent(EventControl::player1attackbuf, 0, state.id, 0);
+  SendEvent(EventControl::DelState, state.id);
+  if (!StateUtil::isVip(state.id) || !std::exchange(UserData::getInstance().data->vipLeftTime, 0)) return;
+  changeVIP(0);
+  constexpr double soon = 5000;
+  if (state.leftTime * 1000.0 - (double(Clock::now()) - state.setTime) <= soon)
+    UIopenManager::Open({.type = "chengweivip"});
+}
+
+void StateMap::changeVIP(int level) {
+  constexpr int bonus = 151;
+  UserData::getInstance().data->vip = level;
+  if (level > 0)
+    SendEvent(EventControl::AddState, StateVO{.targetId = UserData::getInstance().userId, .id = bonus});
+  else
+    SendEvent(EventControl::DelState, bonus);
+}
+
+void StateMap::show(Int64 target, int state, bool on) {
+  auto animal = dynamic_cast<Animal*>(ThingUtil::getThingById(target));
+  if (!animal) return;
+  bool stunned = state == StateUtil::YUNXUAN, shown = UserData::getInstance().data->sceneId == betting;
+  Ref<Effect>& effect = all_[target].effects[state];
+  if (effect) effect->removeFromLayer();
+  effect = on && (!stunned || shown) ? EffectUtil::getEffect(StateUtil::getSource(state)) : nullptr;
+  if (effect) animal->body->addeffect(effect);
+
+  auto has = [&](int id) { return hasState(target, id); };
+  if (stunned && shown) animal->setAction(on ? AnConst::YUNXUAN : AnConst::STAND);
+  if (state == StateUtil::HUI) animal->sprite->upDateName();
+  if (state == StateUtil::SHIHUA) animal->body->setStop(on);
+  animal->stop = has(StateUtil::SHIHUA) || has(StateUtil::BINGDONG);
+  constexpr Thing::Color poisoned{0.2f, 1, 0.2f}, burning{1, 0.2f, 0.2f}, usual{1, 1, 1};
+  animal->setStateLook(has(StateUtil::YING) ? 0.5 : 1, has(StateUtil::DU)    ? poisoned
+                                                       : has(StateUtil::HUO) ? burning
+                                                                             : usual);
+}

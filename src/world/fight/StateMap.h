@@ -1,0 +1,45 @@
+#pragma once
+#include <map>
+
+#include "data/StateUtil.h"
+#include "data/ValueRecords.h"
+#include "engine/effect/Effect.h"
+#include "game/BaseControl.h"
+
+namespace EventControl {
+// States of the own character, for its icons: one begins or has other values, one ends.
+inline constexpr Event<StateVO> AddState{"AddState"};
+inline constexpr Event<int> DelState{"DelState"};
+// A warrior's next blow is armed, for so many seconds, or no longer: 0 or 1, the state, the seconds.
+inline constexpr Event<int, int, int> player1attackbuf{"player1attackbuf"};
+}  // namespace EventControl
+
+// The states of all actors in the scene, as the server lists them, and what one sees of them. A state ends
+// when its list comes without it, or when its time is over.
+class StateMap : public BaseControl {
+ public:
+  StateMap();
+
+  static bool hasState(Int64 target, int state);
+  static bool hasStates(Int64 target, const Value& states);  // any of them
+  static std::vector<StateVO> getStates(Int64 target);
+
+  enum List { FIGHT, TOOL, lists };
+  void update(Int64 target, List list, std::map<int, StateVO> now);
+
+ private:
+  struct Entry {
+    std::map<int, StateVO> lists[StateMap::lists];
+    std::map<int, Ref<Effect>> effects;
+  };
+  void told(List list, SimpleMsg& m);
+  void toldSelf(SimpleMsg& m);
+  void expire();
+  void begin(const StateVO& state);
+  void end(const StateVO& state);
+  void show(Int64 target, int state, bool on);
+  void changeVIP(int level);
+
+  std::map<Int64, Entry> all_;
+  inline static Weak<StateMap> current_;
+};

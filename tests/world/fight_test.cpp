@@ -1,0 +1,169 @@
+#include "data/AnConst.h"
+#include "data/AnKind.h"
+#include "format/Json.h"
+#include "item/Skills.h"
+#include "world/MapUtil.h"
+#include "world/Scene.h"
+#include "world/ThingUtil.h"
+#include "world/fight/FightConfig.h"
+#include "world/fight/FightRules.h"
+
+namespace {
+
+// A warrior among beasts, in the row where he stands, at 100.
+struct Fights : Scene {
+  Fights() {
+    Definitions::addAll(*readJson(R"({
+        "411000001": {"type": 1, "target": "1100001", "limit": {"distance": 1, "object": 1, "prepare": 300}},
+        "411000007": {"type": 1, "target": "1100001", "limit": {"distance": 4, "object": 1, "cool": 8000}}
+      })"),
+                        "skill");
+    own.data->faction = 1;
+    start();
+    Skills::changeskill(411000007, 1, 0);
+  }
+  Player& player() { return *view->thingSprite->player; }
+  FightControl& fight() { return *FightControl::current; }
+  Ref<AnData> foxAt(int column, uint32_t id = 9) {
+    auto fox = make<AnData>();
+    fox->kind = AnKind::MONSTER;
+    fox->id = {id};
+    fox->hp = fox->maxhp = 100;
+    fox->px = column, fox->py = 100;
+    return fox;
+  }
+};
+
+}  // namespace
+
+TEST(FightRules, theFirstRuleThatHasASayDecides) {
+  using namespace FightRules;
+  constexpr int strikes = monster | foes | foesPets;
+  constexpr int beast = AnKind::MONSTER, user = AnKind::USER, pet = AnKind::PET, cart = AnKind::DART;
+  const struct {
+    const char* about;
+    Case all;
+    Refusal expected;
+  } cases[] = {
+      {"a beast", {.kind = beast}, allowed},
+      {"a dead one", {.kind = beast, .dead = true}, noTarget},
+      {"a beast in a safe zone", {.kind = beast, .safe = true}, allowed},
+      {"oneself", {.kind = AnKind::PLAYER}, notThat},
+      {"oneself, to heal", {.aim = beneficial, .kind = AnKind::PLAYER}, allowed},
+      {"a shopkeeper", {.kind = AnKind::NPC}, notThat},
+      {"somebody in peace", {.kind = user}, peaceful},
+      {"somebody, against all", {.kind = user, .mode = PK_ALL}, allowed},
+      {"a friend, to heal him", {.aim = beneficial, .kind = user}, allowed},
+      {"a foe, to heal him", {.aim = beneficial, .kind = user, .mode = PK_ALL}, notThat},
+      {"a young one", {.kind = user, .theirLevel = 55, .mode = PK_ALL}, tooYoung},
+      {"a young one in the old city",
+       {.scene = 10800, .kind = user, .theirLevel = 55, .mode = PK_ALL},
+       allowed},
+      {"somebody in a safe zone", {.kind = user, .safe = true, .mode = PK_ALL}, safeZone},
+      {"one of the own team", {.kind = user, .mode = PK_Team, .ownTeam = true}, ownPeople},
+      {"one of the own guild", {.kind = user, .mode = PK_Family, .ownGuild = true}, ownPeople},
+      {"an ally", {.kind = user, .mode = PK_Family, .allied = true}, ownPeople},
+      {"one of a guild at war", {.kind = user, .mode = PK_Team, .atWar = true, .ownTeam = true}, allowed},
+      {"a killer", {.kind = user, .mode = Pk_shane, .killer = true}, allowed},
+      {"the own cart", {.kind = cart, .own = true}, ownPeople},
+      {"a cart, too early", {.level = 55, .kind = cart}, tooYoung},
+      {"the own pet", {.kind = pet, .own = true, .mode = PK_ALL}, ownPeople},
+      {"the own pet, to mend it", {.aim = ownPet, .kind = pet, .own = true}, allowed},
+      {"a foe's pet", {.kind = pet, .mode = PK_ALL}, allowed},
+      {"a pet without its master", {.kind = pet, .present = false, .mode = PK_ALL}, notThat},
+      {"a companion", {.kind = pet, .hero = true, .mode = PK_ALL}, notThat},
+      {"a puppet", {.kind = beast, .puppet = true}, notThat},
+      {"a seal outside its hours", {.kind = beast, .closed = true}, notNow},
+      {"where one only bets", {.scene = 35000, .kind = beast}, notThat},
+      {"before the contest", {.scene = 30400, .kind = user, .mode = PK_ALL}, notNow},
+      {"in the contest", {.scene = 30400, .kind = user, .battle = true}, allowed},
+      {"the own camp",
+       {.scene = 34000, .kind = user, .mode = PK_ALL, .battle = true, .ownSide = true},
+       ownPeople},
+      {"a camp's flag", {.scene = 34000, .campFlag = true, .battle = true}, notNow},
+      {"once the middle is taken",
+       {.scene = 34000, .campFlag = true, .middleTaken = true, .battle = true},
+       allowed},
+      {"the own flag", {.scene = 34000, .ownFlag = true, .middleTaken = true, .battle = true}, ownPeople},
+      {"in the siege", {.scene = 42002, .kind = user, .battle = true}, allowed},
+      {"the own guild there", {.scene = 42002, .kind = user, .battle = true, .ownGuild = true}, peaceful},
+  };
+  for (auto [about, all, expected] : cases) {
+    if (!all.aim) all.aim = strikes;
+    EXPECT_EQ(refusal(all), expected) << about;
+  }
+}
+
+TEST_F(Fights, aTapIsABlowInTheSameFrame) {
+  std::vector<std::pair<int, int>> told;  // which request, with what
+  for (int id : {100103, 100104})
+    realm->on(id, [&, id](Guest& guest, SimpleMsg& m) {
+      told.emplace_back(id, m.readInt());
+      guest.reply(m, Int64());
+    });
+  view->thingSprite->add(foxAt(104));
+  FightConfig::select({9});
+  player().playerGo(MapUtil::getRealPosition({90, 100}));
+  frames(5);
+  EXPECT_EQ(player().action(), AnConst::RUN);  // between two cells
+  fight().useSkill(411000007);
+  EXPECT_EQ(fight().state(), FightControl::approach);
+  EXPECT_TRUE(until([&] { return fight().isFighting(); }, 5));
+  EXPECT_EQ(player().pathPosition(), (Point{100, 100}));
+  fight().useSkill(411000007);  // it cools
+  EXPECT_TRUE(until([&] { return told.size() == 3; }, 5));
+  EXPECT_EQ(told[0], (std::pair{100103, 411000007}));
+  EXPECT_EQ(told[2], (std::pair{100103, 411000001}));
+
+  fight().cancelAttack();
+  EXPECT_TRUE(until([&] { return fight().state() == FightControl::idle; }, 5));
+  frames(60);
+  player().playerGo(MapUtil::getRealPosition({90, 100}));
+  frames(5);
+  EXPECT_NE(player().action(), AnConst::ATTACK);
+  view->thingSprite->add(foxAt(int(player().pathPosition().x) + 1, 10));
+  fight().attack(ThingUtil::getThingById({10}));
+  EXPECT_EQ(fight().state(), FightControl::inFlight);
+  EXPECT_EQ(player().action(), AnConst::ATTACK);
+}
+
+TEST_F(Fights, theOwnCharacterStrikesInItsTimeUntilTheFoeIsDead) {
+  Ref<AnData> fox = foxAt(103);
+  ThingSprite& scene = *view->thingSprite;
+  scene.add(fox);
+  std::vector<std::pair<int64_t, int>> told;  // when, and which request
+  for (int id : {100103, 100104})
+    realm->on(id, [&, id](Guest& guest, SimpleMsg& m) {
+      EXPECT_EQ(m.readInt(), 411000001);
+      told.emplace_back(Clock::now(), id);
+      guest.reply(m, Int64());
+    });
+  Point foe = MapUtil::getRealPosition({103, 100});
+  player().playerGo(foe);
+  Clock::advance(300);
+  player().playerGo(foe);
+  EXPECT_TRUE(until([&] { return told.size() == 4; }));
+  EXPECT_EQ(player().pathPosition(), (Point{102, 100}));
+  for (int i : {0, 2}) {
+    EXPECT_EQ(told[size_t(i)].second, 100103);
+    EXPECT_EQ(told[size_t(i + 1)].second, 100104);
+    EXPECT_NEAR(double(told[size_t(i + 1)].first - told[size_t(i)].first), 300, 40);
+  }
+  EXPECT_NEAR(double(told[2].first - told[0].first), 800, 40);
+
+  // A tap elsewhere while it strikes: it goes there as soon as it can.
+  EXPECT_TRUE(until([&] { return told.size() == 5; }));
+  player().playerGo(MapUtil::getRealPosition({98, 100}));
+  frames(10);
+  EXPECT_EQ(player().pathPosition(), (Point{102, 100}));
+  frames(150);
+  EXPECT_EQ(player().pathPosition(), (Point{98, 100}));
+  EXPECT_TRUE(until([&] { return told.size() == 6; }));
+
+  player().clickThing(ThingUtil::getThingById(fox->id));
+  EXPECT_TRUE(until([&] { return told.size() == 8; }));
+  fox->hp = 0;
+  frames(150);
+  EXPECT_EQ(told.size(), 8);
+  EXPECT_EQ(player().action(), AnConst::STAND);
+}
