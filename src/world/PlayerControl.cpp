@@ -38,7 +38,6 @@ void PlayerControl::enteredAgain(SimpleMsg& m) {
   if (own.sceneId == MapSprite::current->scene())
     ThingSprite::current->player->goPosauto(UserData::getInstance().currPoint);
   MapSprite::current->sceneChange(own.sceneId);
-  send(100905);
 }
 
 void PlayerControl::walked(SimpleMsg& m) {

@@ -5,9 +5,9 @@
 #include "Realm.h"
 #include "base/Clock.h"
 #include "data/DateUtil.h"
-#include "data/Definitions.h"
 #include "data/EqConst.h"
 #include "data/MoreUtil.h"
+#include "data/Tables.h"
 #include "data/ZhanDouLi.h"
 
 namespace {
@@ -103,6 +103,12 @@ int Character::room(int where) const {
   for (int seq = where + 1; seq <= where + cells(where); ++seq)
     if (at(seq).none()) return seq;
   return 0;
+}
+
+int Character::freeCells() const {
+  int free = 0;
+  for (int seq = bag + 1; seq <= bag + cells(bag); ++seq) free += at(seq).none();
+  return free;
 }
 
 std::vector<std::pair<int, int>> Character::places(int where, const Value& like, int count) const {
@@ -285,18 +291,24 @@ void Character::tellAttributes() {
   guest_.send(strength);
 }
 
-void Character::setLevel(int level) {
+void Character::setLevel(int level, int experience) {
   constexpr int levelUp = 20, innerPower = 0;
   data.set("lvl", level);
-  data.erase("exp");
-  guest_.push(800309, id(), levelUp, level, Int64(), property(data)[0], property(data)[1], innerPower);
+  data.set("exp", experience);
+  guest_.push(800309, id(), levelUp, level, Int64{uint32_t(experience)}, property(data)[0], property(data)[1],
+              innerPower);
   tellAttributes();
   realm_.changed();
+  realm_.did(guest_, "level");
 }
 
 void Character::learn(int experience) {
   constexpr int type = 5, ofAFight = 0;
-  data.set("exp", data["exp"].i() + experience);
+  int level = data["lvl"].i(), rest = data["exp"].i() + experience;
+  auto needed = [&] { return Definitions::getTitleProperty(level)["exp"].i(); };
+  for (; needed() > 0 && rest >= needed(); ++level) rest -= needed();
+  if (level != data["lvl"].i()) setLevel(level, rest);
+  data.set("exp", rest);
   guest_.push(800309, id(), type, experience, 0, data["exp"].i(), 0, ofAFight);
   realm_.changed();
 }

@@ -22,6 +22,7 @@ class Character {
   Value at(int seq) const;                  // none when nothing lies there
   int count(int item) const;                // in the bag
   int room(int where) const;                // the first free place; 0: it is full
+  int freeCells() const;                    // of the bag
   bool hasRoom(int item, int count) const;  // in the bag
   // What the bag has no room for comes into the temporary one, and from there as soon as it fits.
   void unloadOverflow();
@@ -37,8 +38,8 @@ class Character {
   void use(int item, int count);  // counts it
   void sendContainer(int where);
 
-  void setLevel(int level);
-  void learn(int experience);
+  void setLevel(int level, int experience = 0);
+  void learn(int experience);  // from which it rises as the table of levels says
 
   // By class and level, and by what is worn: health, mana, then as in the tables of items.
   static std::vector<int> property(const Value& role);

@@ -1,6 +1,7 @@
 #include "Crowd.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "Ground.h"
 #include "Realm.h"
@@ -340,6 +341,7 @@ int Crowd::gather(Guest& guest, int64_t id, bool has) {
   Character character(realm_, guest);
   if (item && !character.hasRoom(item, 1)) return full;
   if (item) character.give(item, 1, Character::got);
+  realm_.did(guest, "gather", node->role["model"].i());
   node->died = Clock::now() - lies - 1;  // nobody sees it any more
   for (Somebody& one : all_)
     if (one.guest && one.sees.erase(id)) one.guest->push(800006, wide(id));
@@ -477,13 +479,9 @@ void Crowd::wound(Somebody& one, Somebody& by, int amount) {
   one.rests = std::max(one.rests, Clock::now() + 700);
   if (left) return;
   one.died = Clock::now();
-  int kills = by.role["kills"].i() + 1;
-  by.role.set("kills", kills);
   if (!by.guest) return;
-  int level = by.role["lvl"].i();
-  Character killer(realm_, *by.guest);
-  if (kills % 3 == 0) killer.setLevel(level + 1);
-  killer.learn(30 * level * level);
+  Character(realm_, *by.guest).learn(int(10 * std::pow(one.role["lvl"].d(), 1.5)));
+  realm_.did(*by.guest, "kill", one.role["model"].i());
 }
 
 void Crowd::heal(Somebody& player) {

@@ -116,9 +116,10 @@ void Realm::itemRules(Ref<Crowd> crowd) {
       me.unloadOverflow();
     });
   };
-  auto dressed = [crowd](Character& me) {
+  auto dressed = [this, crowd](Character& me, Guest& guest) {
     crowd->tell(me.data["id"].l(), looks(me));
     me.tellAttributes();
+    did(guest, "wear");
   };
 
   on(100301, [this](Guest& guest, SimpleMsg& m) { Character(*this, guest).sendContainer(m.readInt()); });
@@ -147,7 +148,7 @@ void Realm::itemRules(Ref<Crowd> crowd) {
     if (int code = unfit(me, item)) return code;
     guest.reply(m);
     me.swap(seq, placeFor(me, item.part));
-    dressed(me);
+    dressed(me, guest);
     return 0;
   });
   rule(100251, [dressed](Character& me, Guest& guest, SimpleMsg& m) {
@@ -156,7 +157,7 @@ void Realm::itemRules(Ref<Crowd> crowd) {
     if (!cell) return int(full);
     guest.reply(m);
     me.swap(seq, cell);
-    dressed(me);
+    dressed(me, guest);
     return 0;
   });
   rule(100201, [](Character& me, Guest& guest, SimpleMsg& m) {

@@ -66,6 +66,10 @@ class Realm : public Counted {
   using Deed = std::function<void(Guest&, const Value& how)>;
   void deed(const std::string& name, Deed deed) { deeds_[name] = std::move(deed); }
 
+  // Somebody did what a quest may want: "kill" a beast, "gather" a plant, "learn" a skill; "" for what can be
+  // read from the character, what it wears and its level.
+  void did(Guest& guest, std::string_view deed, int what = 0);
+
   // What a new character starts with; a "newcomer" among the rules replaces members of it.
   Value newcomer;
 
@@ -85,6 +89,7 @@ class Realm : public Counted {
   void signInRules();
   void worldRules();
   void itemRules(Ref<Crowd> crowd);
+  void questRules();
   WebServer::Answer page(const std::string& name, const WebServer::Query& query);
   void write();
 

@@ -8,7 +8,7 @@
 
 void Realm::worldRules() {
   // Heard, and not answered: settings, who stands on the line, kind of device, back again.
-  for (int id : {100007, 100018, 100687, 100905}) on(id, [](Guest&, SimpleMsg&) {});
+  for (int id : {100007, 100018, 100687}) on(id, [](Guest&, SimpleMsg&) {});
 
   auto crowd = make<Crowd>(*this);
   on(100009, [crowd](Guest& guest, SimpleMsg&) { crowd->enter(guest); });  // its scene is ready
@@ -74,4 +74,5 @@ void Realm::worldRules() {
     guest.push(800004, Character(*this, guest).id(), fights, mode);
   });
   itemRules(crowd);
+  questRules();
 }

@@ -1,0 +1,118 @@
+#include "data/ErrorUtil.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "layout/renwuyindao_anniuUI.h"
+#include "layout/renwuyindao_liteUI.h"
+#include "quest/TaskDataManager.h"
+#include "ui/App.h"
+#include "ui/Tween.h"
+#include "widgets/NewbieControl.h"
+#include "widgets/TabPane.h"
+#include "widgets/onTap.h"
+#include "world/MapSprite.h"
+
+using namespace TaskConfig;
+
+namespace {
+
+constexpr const char* tracker = "renwuyindao";
+
+// A quest in the tracker.
+class MobileTaskItem : public renwuyindao_shijianUI {
+ public:
+  void setDataSource(const Value& id) override {
+    auto task = TaskDataManager::getTaskByID(id.i());
+    if (!task) return;
+    int kind = task->typeindex();
+    lab_3->setText(TaskUtil::TasktypeName(kind));
+    // What it counts says more than its state.
+    lab_1->setText(task->maxNum > 1 ? task->taskname() + " " + std::to_string(task->num) + "/" +
+                                          std::to_string(task->maxNum)
+                                    : task->taskname());
+    constexpr int opensAt = 20083;
+    lab_2->setText(task->tState == UNACCEPT && kind != T_tafang
+                       ? ErrorUtil::get(opensAt, task->acceptLvl())
+                       : TaskUtil::genTrackHtml(task->trackText(), task->value, task->totalValue));
+    ready->setVisible(task->tState == DELIVER || (kind == T_tafang && task->tState == UNACCEPT));
+  }
+};
+
+// What is followed: the main line first, then what each day brings, and last what is done for today.
+class TasktrckList : public renwuyindao_liteUI {
+ public:
+  TasktrckList() : renwuyindao_liteUI(Nested().with<renwuyindao_shijianUI, MobileTaskItem>()) {
+    onTap(*list,
+          on(this, [this](int row) { SendEvent(EventControl::exeTruckTask, list->getItem(row).i()); }));
+    whileShown(EventControl::taskupdate, on<&TasktrckList::appeared>(this));
+    whileShown(EventControl::settasktrckdata, on<&TasktrckList::appeared>(this));
+  }
+
+ private:
+  static int rank(const TaskTrackItemVO& task) {
+    int kind = task.typeindex();
+    bool over = kind == T_routine && task.tState <= ACCEPT && task.num == task.maxNum;
+    return kind == T_truck ? 0 : kind == T_huoyue ? 1 : over ? 9 : kind == T_routine ? 2 : 3;
+  }
+  void appeared() override {
+    std::vector<TaskTrackItemVO> all;
+    for (auto& [kind, tasks] : TaskDataManager::all())
+      if (kind != T_fuben) all.insert(all.end(), tasks.begin(), tasks.end());  // bounties have their own page
+    std::ranges::stable_sort(all, {}, rank);
+    Value ids = Value::list();
+    for (const TaskTrackItemVO& task : all) ids.push(task.tID);
+    constexpr int rows = 3, height = 86;
+    list->setHeight(std::min(int(all.size()), rows) * height);  // below it the world is touched
+    list->setArray(ids);
+    if (!all.empty() && all[0].tState == ACCEPTED) NewbieControl::show(this, tracker, list->getCell(0));
+  }
+};
+
+// The tracker slides out of the way when the player wants it to, and gives way to windows and to what some
+// scenes have to tell in its place.
+class MobileTaskView : public UI3D {
+ public:
+  MobileTaskView() {
+    rootui = view_;
+    for (auto& tab : view_->taskTab->items()) tab->setVisible(false);
+    view_->but_2->clickHandler = on<&MobileTaskView::setVis>(this, false);
+    view_->but_1->clickHandler = on<&MobileTaskView::setVis>(this, true);
+    pushMeagss(EventControl::mobiletask_show, on(this, [this](bool free) {
+                 free_ = free;
+                 show();
+               }));
+    pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
+                 ownScene_ = !Feature::trackerOf(scene);
+                 show();
+               }));
+    App::stage.pushMeagss(App::RESIZE, on<&MobileTaskView::place>(this));
+    if (Feature::pages(tracker).size() < 2)
+      view_->page->setY(0), view_->but_1->setY(0), view_->but_2->setY(0);
+    tabs_->open(0);
+    view_->taskTab->setVisible(Feature::pages(tracker).size() > 1);
+    view_->but_1->setVisible(false);
+    place();
+    addToStage();
+  }
+
+ private:
+  double left() const { return 14 + (isLongScreen() ? longScreemOffset() : 0); }
+  void place() { rootui->setPosition(out_ ? left() - away : left(), 150); }
+  void show() { rootui->setVisible(free_ && ownScene_); }
+
+  void setVis(bool in) {
+    out_ = !in;
+    view_->but_1->setVisible(out_);
+    view_->but_2->setVisible(in);
+    Tween::to(rootui.get(), 0.3, {.x = in ? left() : left() - away});
+  }
+
+  static constexpr double away = 298;
+  const Ref<renwuyindao_anniuUI> view_ = make<renwuyindao_anniuUI>();
+  const Ref<TabPane> tabs_ = make<TabPane>(*view_->taskTab, tracker, view_->page.get());
+  bool free_ = true, ownScene_ = true, out_ = false;
+};
+
+const Feature feature = Feature().hud<MobileTaskView>().page<TasktrckList>(tracker, {0, "任务"});
+
+}  // namespace

@@ -1,0 +1,97 @@
+#include "data/ItemConst.h"
+#include "game/Feature.h"
+#include "quest/TaskDataManager.h"
+#include "ui/App.h"
+#include "widgets/NewbieControl.h"
+
+using namespace TaskConfig;
+
+namespace {
+
+constexpr int soon = 600;  // milliseconds to see what has changed, before the character sets off
+
+// What the server tells of quests, and how the own character goes on with them by itself: after each step of
+// the main line to the next, after each beast and each plant to another one.
+class TaskDataControl : public BaseControl {
+ public:
+  TaskDataControl() {
+    onMessage(500905, on<&TaskDataControl::listed>(this));
+    onMessage(800404, on<&TaskDataControl::changed>(this));
+    onMessage(500004, on(this, [this] { send(100905); }));  // back after a lost connection
+    pushMeagss(EventControl::s_accpet,
+               on(this, [this](int id) { ask(100907, id).then(on<&TaskDataControl::goOn>(this, id)); }));
+    pushMeagss(EventControl::s_task_complete, on(this, [this](int id, int part) {
+                 ask(100909, id, part).orElse(on([id] { SendEvent(EventControl::r_track_complete, id); }));
+               }));
+    forward(EventControl::S_quitPrestigeTask, 100908);
+    onRefusal(500908);
+    pushMeagss(EventControl::exeTruckTask, on<&TaskDataControl::exeTruckTask>(this));
+    pushMeagss(EventControl::player_automove,
+               on(this, [this] { next_ = 0; }));  // the player wants to go there
+    send(100905);
+  }
+
+ private:
+  void listed(SimpleMsg& m) {
+    constexpr size_t record = 16;  // bytes
+    if (!m.ok()) return;
+    TaskDataManager::Tasks all;
+    for (int left = m.readCount(record); left > 0; --left) all.push_back(read(m));
+    TaskDataManager::setTaskdata(all);
+    if (auto main = TaskDataManager::getTruckTask()) {
+      NewbieControl::upDateTaskid(main->tID);
+      goOn(main->tID);
+    }
+  }
+
+  static TaskTrackItemVO read(SimpleMsg& m) {
+    int id = m.readInt(), state = m.readInt(), value = m.readInt();
+    return TaskTrackItemVO(id, state, value, m.readInt());
+  }
+
+  void changed(SimpleMsg& m) {
+    int change = m.readInt();
+    TaskTrackItemVO task = change == U_DEL ? TaskTrackItemVO(m.readInt()) : read(m);
+    task.exeType = change;
+    bool main = task.typeindex() == T_truck;
+    if (main && change == U_ADD) NewbieControl::upDateTaskid(task.tID);
+    TaskDataManager::updateTask(task);
+    bool another = task.tState == ACCEPTED && change == U_UPD && hunts(task);
+    if (change != U_DEL &&
+        (another || (main && task.tState >= ACCEPTED && (change == U_ADD || task.tState == DELIVER))))
+      goOn(task.tID);
+  }
+  static bool hunts(const TaskTrackItemVO& task) {
+    auto route = task.autoRoute();
+    int kind = route ? ItemConst::getItemtype(route->thingId) : 0;
+    return kind == ItemConst::monster || kind == ItemConst::gathering;
+  }
+
+  // The last order counts.
+  void goOn(int id) {
+    next_ = id;
+    App::timer.doOnce(soon, on<&TaskDataControl::go>(this));
+  }
+  void go() {
+    if (!next_) return;
+    if (!App::dialog->dialogArr.empty()) return goOn(next_);  // nobody is led away while he reads
+    auto task = TaskDataManager::getTaskByID(std::exchange(next_, 0));
+    if (!task) return;
+    if (auto route = task->autoRoute()) SendEvent(EventControl::player_automove, *route);
+  }
+
+  void exeTruckTask(int id) {
+    auto task = TaskDataManager::getTaskByID(id);
+    if (!task) return;
+    if (auto route = task->autoRoute())
+      SendEvent(EventControl::player_automove, *route);
+    else
+      TaskUtil::exeOpenParams(task->trackText());
+  }
+
+  int next_ = 0;  // the quest that it will go on with
+};
+
+const Feature feature = Feature().data<TaskDataControl>(Feature::last);
+
+}  // namespace

@@ -1,0 +1,43 @@
+#include "game/Feature.h"
+#include "quest/TaskDataManager.h"
+#include "world/ThingSprite.h"
+#include "world/ThingUtil.h"
+
+using namespace TaskConfig;
+
+namespace {
+
+// Over the heads of people: whether they have something to do, or wait for it.
+class TaskMarks : public BaseControl {
+ public:
+  TaskMarks() {
+    pushMeagss(EventControl::thingCame, on([](const Ref<ThingData>& data) {
+                 if (data->kind == AnKind::NPC) mark(int(data->id.low));
+               }));
+    pushMeagss(EventControl::taskupdate, on([](const TaskTrackItemVO& task) {
+                 mark(task.acceptid());
+                 mark(task.completeid());
+               }));
+    pushMeagss(EventControl::settasktrckdata, on([] {
+                 for (const Ref<Thing>& npc : ThingUtil::getThingsByKind(AnKind::NPC))
+                   mark(int(npc->data->id.low));
+               }));
+  }
+
+ private:
+  static void mark(int npc) {
+    auto animal = dynamic_cast<Animal*>(ThingUtil::getThingById({uint32_t(npc)}));
+    if (!animal) return;
+    int state = TaskTrackItemVO::deleted;
+    if (auto task = TaskDataManager::getTaskByNpcID(npc))
+      state = task->tState;
+    else if (auto main = TaskDataManager::getTruckTask();
+             main && main->tState == ACCEPTED && main->completeid() == npc)
+      state = ACCEPTED;
+    animal->updateTask(state);
+  }
+};
+
+const Feature feature = Feature().data<TaskMarks>();
+
+}  // namespace

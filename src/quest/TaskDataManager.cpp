@@ -1,0 +1,89 @@
+#include "quest/TaskDataManager.h"
+
+#include <algorithm>
+
+#include "game/GlobalVar.h"
+
+using namespace TaskConfig;
+
+namespace {
+
+std::map<int, TaskDataManager::Tasks>& store = GlobalVar::fresh<std::map<int, TaskDataManager::Tasks>>();
+
+// Only one quest of most kinds is followed at a time.
+bool many(int kind) { return kind == T_fuben || kind == T_tafang; }
+
+void add(TaskDataManager::Tasks& tasks, const TaskTrackItemVO& task) {
+  if (!many(task.typeindex())) return void(tasks = {task});
+  auto same = std::ranges::find(tasks, task.tID, &TaskTrackItemVO::tID);
+  if (same == tasks.end())
+    tasks.push_back(task);
+  else
+    *same = task;
+}
+
+void update(TaskDataManager::Tasks& tasks, const TaskTrackItemVO& task) {
+  int kind = task.typeindex();
+  bool any = kind == T_truck || kind == T_routine;  // whichever it was
+  for (TaskTrackItemVO& old : tasks)
+    if (any || old.tID == task.tID) return void(old = task);
+  if (kind == T_fuben) tasks.push_back(task);
+}
+
+void note() { GlobalVar::mainTask = TaskDataManager::getTaskid(); }
+
+}  // namespace
+
+std::map<int, TaskDataManager::Tasks> TaskDataManager::all() { return store; }
+TaskDataManager::Tasks TaskDataManager::getTaskType(int kind) {
+  auto found = store.find(kind);
+  return found == store.end() ? Tasks() : found->second;
+}
+
+TaskDataManager::Found TaskDataManager::getTaskByID(int id) {
+  for (const TaskTrackItemVO& task : TaskDataManager::getTaskType(TaskConfig::getTaskType(id)))
+    if (task.tID == id) return task;
+  return {};
+}
+
+TaskDataManager::Found TaskDataManager::getTruckTask() {
+  Tasks line = TaskDataManager::getTaskType(T_truck);
+  return line.empty() ? Found() : line.front();
+}
+
+int TaskDataManager::getTaskid() {
+  constexpr int beyond = 1'000'000'000;
+  Found task = getTruckTask();
+  return task ? task->tID : beyond;
+}
+
+TaskDataManager::Found TaskDataManager::getTaskByNpcID(int npc) {
+  for (auto& [kind, tasks] : store)
+    for (const TaskTrackItemVO& task : tasks)
+      if ((task.tState < ACCEPTED && task.acceptid() == npc) ||
+          (task.tState > ACCEPTED && task.completeid() == npc))
+        return task;
+  return {};
+}
+
+void TaskDataManager::setTaskdata(const Tasks& tasks) {
+  store.clear();
+  for (const TaskTrackItemVO& task : tasks) store[task.typeindex()].push_back(task);
+  note();
+  SendEvent(EventControl::settasktrckdata);
+}
+
+void TaskDataManager::updateTask(TaskTrackItemVO change) {
+  Tasks& tasks = store[change.typeindex()];
+  if (change.exeType == U_ADD) add(tasks, change);
+  if (change.exeType == U_UPD) update(tasks, change);
+  if (change.exeType == U_DEL) {
+    std::erase_if(tasks, [&](const TaskTrackItemVO& task) { return task.tID == change.tID; });
+    change.tState = TaskTrackItemVO::deleted;
+  }
+  // Between two quests of the main line it is still at the former one.
+  if (change.exeType != U_DEL || change.isLast()) note();
+  SendEvent(EventControl::taskupdate, change);
+}
+
+void TaskDataManager::dispose() { store.clear(); }

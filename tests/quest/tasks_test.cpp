@@ -1,0 +1,105 @@
+#include <fmt/format.h>
+
+#include <array>
+
+#include "format/Json.h"
+#include "game/GlobalVar.h"
+#include "quest/TaskDataManager.h"
+#include "support/support.h"
+
+using namespace TaskConfig;
+
+namespace {
+
+struct Quests : testing::Test {
+  Quests() {
+    Definitions::addAll(*readJson(R"json({
+      "scene": {"1": {"npc": {"800000001": {"posX": 3, "posY": 4}, "800000002": {"posX": 5, "posY": 6}}}},
+      "robot": {"800000001": {"name": "甲"}, "800000002": {"name": "乙"}},
+      "t_truck": {
+        "100000001": {
+          "target": "去找(1,800000001,0,0)", "accept": {"talk": 800000001}, "complete": {"talk": 800000002},
+          "track": {"exec": "<mb>beibao,穿上,0</mb>", "comp": "去找(1,800000001,0,0)"},
+          "postcondition": [100000002]},
+        "100000002": {"accept": {"talk": 800000002}, "complete": {"talk": 800000002}, "track": {"comp": ""}}},
+      "t_branch": {"200000001": {"accept": {"talk": 800000002}}, "200000002": {}}
+    })json"));
+    pushMeagss(EventControl::taskupdate,
+               on(heard.get(), [this](const TaskTrackItemVO& task) { last = task.tState; }));
+  }
+  ~Quests() override { GlobalVar::dispose(); }
+
+  static void change(Update how, int id, int state = ACCEPTED) {
+    TaskTrackItemVO task(id, state);
+    task.exeType = how;
+    TaskDataManager::updateTask(task);
+  }
+  static std::string followed() {
+    std::string all;
+    for (auto& [kind, tasks] : TaskDataManager::all())
+      for (auto& task : tasks) all += fmt::format("{}:{} ", task.tID % 100000000 + kind * 100, task.tState);
+    return all;
+  }
+
+  Ref<Counted> heard = make<Counted>();  // listens as long as the test runs
+  int last = 0;
+};
+
+}  // namespace
+
+TEST_F(Quests, followTheServer) {
+  TaskDataManager::setTaskdata({TaskTrackItemVO(100000001, ACCEPTED)});
+  struct {
+    Update how;
+    int id, state;
+    const char* then;
+  } changes[] = {
+      {U_UPD, 100000001, DELIVER, "101:4 "},
+      {U_ADD, 200000001, ACCEPTED, "101:4 201:3 "},
+      {U_ADD, 200000002, ACCEPTED, "101:4 201:3 202:3 "},
+      {U_ADD, 200000001, DELIVER, "101:4 201:4 202:3 "},  // there already
+      {U_DEL, 200000001, 0, "101:4 202:3 "},
+      {U_DEL, 200000001, 0, "101:4 202:3 "},
+      {U_DEL, 100000001, 0, "202:3 "},
+      {U_ADD, 100000002, ACCEPTED, "102:3 202:3 "},
+      {U_ADD, 100000001, ACCEPTED, "101:3 202:3 "},  // only one of the main line
+      {U_UPD, 100000002, DELIVER, "102:4 202:3 "},
+      {U_UPD, 900000004, ACCEPTED, "102:4 202:3 "},  // was never there
+  };
+  for (auto& [how, id, state, then] : changes) {
+    SCOPED_TRACE(then);
+    change(how, id, state);
+    EXPECT_EQ(followed(), then);
+    EXPECT_EQ(last, how == U_DEL ? TaskTrackItemVO::deleted : state);
+  }
+}
+
+TEST_F(Quests, theMainLineCountsUntilItsEnd) {
+  change(U_ADD, 100000001);
+  EXPECT_EQ(GlobalVar::mainTask, 100000001);
+  change(U_DEL, 100000001);
+  EXPECT_EQ(GlobalVar::mainTask, 100000001);  // the next one is on its way
+  change(U_ADD, 100000002);
+  change(U_DEL, 100000002);
+  EXPECT_GT(GlobalVar::mainTask, 100000002);
+}
+
+TEST_F(Quests, leadToWhomTheyAreAbout) {
+  auto at = [](int state) {
+    auto route = TaskTrackItemVO(100000001, state).autoRoute();
+    return route ? route->thingId % 10 : 0;
+  };
+  EXPECT_EQ((std::array{at(ACCEPT), at(ACCEPTED), at(DELIVER)}), (std::array{1, 0, 2}));
+  EXPECT_EQ(TaskTrackItemVO(100000002, DELIVER).trackText(), "");
+
+  // Somebody with a bounty does not hide that he takes back the main one, and nobody waits for one under way.
+  auto waits = [](int npc) {
+    auto task = TaskDataManager::getTaskByNpcID(800000000 + npc);
+    return task ? task->tID : 0;
+  };
+  TaskDataManager::setTaskdata({TaskTrackItemVO(200000001, ACCEPT), TaskTrackItemVO(100000001, DELIVER)});
+  EXPECT_EQ(waits(2), 100000001);
+  EXPECT_EQ(waits(1), 0);
+  change(U_UPD, 100000001, ACCEPTED);
+  EXPECT_EQ(waits(2), 200000001);
+}
