@@ -15,7 +15,7 @@ using namespace ItemDataManager;
 namespace {
 
 constexpr int ring = 102401006, plainRing = 102401001, helmet = 102301001, potion = 210200003,
-              choice = 210400003;
+              choice = 210400003, wayHome = 210200010;
 
 // Somebody with a few things, who has just come into the game.
 struct Owner : Person {
@@ -27,8 +27,8 @@ struct Owner : Person {
     realm->newcomer.set("vip", 2);
     realm->newcomer.set(
         "items", Value::list({item(20001, ring, 1), item(20002, potion, 5), item(20003, choice, 1),
-                              item(20004, helmet, 1), item(10004, plainRing, 1), item(10005, plainRing, 1),
-                              item(10003, 102301006, 1)}));
+                              item(20004, helmet, 1), item(20005, wayHome, 1), item(10004, plainRing, 1),
+                              item(10005, plainRing, 1), item(10003, 102301006, 1)}));
     type("zhanghao", "yunhai");
     type("mima", "a secret");
     tap("btn_denglu");
@@ -120,4 +120,15 @@ TEST_F(Owner, doesEverythingWithThingsByTaps) {
   touch(*dynamic_cast<suishenshangdianShop_listyUI&>(*shop.shop_listy->getCell(0)).but_buy);
   EXPECT_TRUE(has(soup, 1));
   EXPECT_LT(own.gift, purse);
+}
+
+TEST_F(Owner, aScrollLeadsHome) {
+  constexpr int city = 10300;
+  const PlayerData& own = *UserData::getInstance().data;
+  ASSERT_NE(own.sceneId, city);
+  UIopenManager::Open({"beibao"});
+  touch(cell(*window<beibaoUI>("beibao").cells, wayHome));
+  tap("使用");
+  EXPECT_TRUE(until([&] { return own.sceneId == city && sceneReady(); }));
+  EXPECT_TRUE(has(wayHome, 0));
 }

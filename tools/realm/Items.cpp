@@ -3,6 +3,7 @@
 #include <random>
 
 #include "Crowd.h"
+#include "Ground.h"
 #include "Realm.h"
 #include "data/EqConst.h"
 #include "data/ItemUtil.h"
@@ -226,6 +227,26 @@ void Realm::itemRules(Ref<Crowd> crowd) {
   effect("exp", [this](Guest& guest, const Value& value, int count) {
     Character(*this, guest).learn(valueOf(value) * count);
     return 0;
+  });
+
+  // Somewhere one can walk away from: beside somebody who stands there.
+  auto fly = [crowd](Guest& guest, int scene) {
+    static std::minstd_rand chance{std::random_device()()};
+    std::vector<Value> all;
+    for (const Value& who : {Definitions::getScene(scene).npc, Definitions::getScene(scene).monster})
+      all.insert(all.end(), who.begin(), who.end());
+    if (all.empty()) return int(useless);
+    const Value& beside = all[chance() % all.size()];
+    crowd->send(guest, scene, Ground::nearest(scene, {beside["posX"].d(), beside["posY"].d() + 1}));
+    return 0;
+  };
+  effect("town", [this, fly](Guest& guest, const Value&, int) {
+    constexpr int firstTown = 10100, city = 10300;
+    return fly(guest,
+               Character(*this, guest).data["lvl"].i() < Definitions::getScene(city).lvl ? firstTown : city);
+  });
+  effect("rand_pos", [this, fly](Guest& guest, const Value&, int) {
+    return fly(guest, Character(*this, guest).data["scene"].i());
   });
 
   effect("xingyun", [this](Guest& guest, const Value& value, int) {  // of the weapon, which may lose some
