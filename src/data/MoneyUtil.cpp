@@ -39,7 +39,7 @@ int64_t MoneyUtil::haveMoenyNum(int kind) {
     case Money: return player.money;
     case MoneyBind: return int64_t(player.money) + player.gift;
     case JIFEN: return player.ChoujiangJifen;
-    case Gongxian: return RunningGame::get().gongxian();
+    case Gongxian: return player.gongxian;
     default: return 0;
   }
 }

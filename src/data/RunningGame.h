@@ -20,7 +20,6 @@ class RunningGame {
   virtual ~RunningGame() = default;
 
   virtual PlayerData& player();
-  virtual int gongxian() { return 0; }                     // the own contribution to the guild
   virtual bool isFirstPayed() { return false; }            // something was bought once
   virtual Value getOpenFunction(int group) { return {}; }  // a block of settings that the server sent
   virtual Siege siege() { return {}; }

@@ -99,6 +99,7 @@ class Instance3D : public Counted {
 
   int width_ = 400, height_ = 400;
   bool known_ = false;     // this context was announced
+  double keepUntil_ = 0;   // after a loss: the screen keeps what it shows
   int programFrame_ = -1;  // in which the last program was made
   State state_;
   unsigned usedInputs_ = 0, usedSamplers_ = 0;  // since the last draw, a bit each

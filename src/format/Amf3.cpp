@@ -32,8 +32,9 @@ class Reader {
  public:
   explicit Reader(ByteView bytes) : in_(bytes, true) {}
 
-  Result<Value> read() {
+  Result<Value> read(size_t* size) {
     Value value = any();
+    if (size) *size = in_.position();
     if (in_.ok()) return value;
     return Error{error_ ? error_ : "the data ends too early"};
   }
@@ -287,6 +288,6 @@ class Writer {
 
 }  // namespace
 
-Result<Value> readAmf3(ByteView bytes) { return Reader(bytes).read(); }
+Result<Value> readAmf3(ByteView bytes, size_t* size) { return Reader(bytes).read(size); }
 
 Bytes writeAmf3(const Value& value) { return Writer().write(value); }

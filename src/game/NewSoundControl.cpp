@@ -24,7 +24,7 @@ NewSoundControl::NewSoundControl() : openMusic_(Setting::volume > 0), openSound_
 }
 
 void NewSoundControl::playAudio(std::string_view name) {
-  if (!openSound_) return;
+  if (!openSound_ || silences_) return;
   std::string url = UrlManager::getAudioMusic(name);
   if (Sound::knows(url))
     Sound::playEffect(url);
@@ -46,12 +46,12 @@ void NewSoundControl::playMusic(const std::string& url) {
 }
 
 void NewSoundControl::loadMusic() {
-  if (openMusic_ && !lastMusic_.empty())
+  if (hasMusic() && !lastMusic_.empty())
     Engine3D::io.loadBin(lastMusic_, on<&NewSoundControl::musicLoaded>(this), false, afterAllElse);
 }
 
 void NewSoundControl::musicLoaded(AssetLoader& file) {
-  if (file.key != lastMusic_ || !openMusic_) return;
+  if (file.key != lastMusic_ || !hasMusic()) return;
   track_ = file.data;
   startMusic();
 }
@@ -69,7 +69,23 @@ void NewSoundControl::closeMousic() {
 
 void NewSoundControl::setOpen(bool on) {
   openSound_ = on;
-  if (std::exchange(openMusic_, on) == on) return;
+  if (std::exchange(openMusic_, on) != on) changeMusic();
+}
+
+Ref<Counted> NewSoundControl::silence() {
+  struct Silence : Counted {
+    NewSoundControl& sound = getInstance();
+    Silence() {
+      if (!sound.silences_++) sound.changeMusic();
+    }
+    ~Silence() override {
+      if (!--sound.silences_) sound.changeMusic();
+    }
+  };
+  return make<Silence>();
+}
+
+void NewSoundControl::changeMusic() {
   std::string music = lastMusic_;
   closeMousic();
   lastMusic_ = music;

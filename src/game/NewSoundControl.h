@@ -17,15 +17,21 @@ class NewSoundControl : public Counted {
   void setOpen(bool on);  // music and effects; the music begins anew
   void setSoundOpen(bool on) { openSound_ = on; }
 
+  // Nothing is heard as long as somebody keeps this, whatever the switches say: who speaks, or listens.
+  Ref<Counted> silence();
+
   void closeAll();  // another scene, or the return to the login screen
 
  private:
   void loadMusic();
   void musicLoaded(AssetLoader& file);
   void startMusic();
+  bool hasMusic() const { return openMusic_ && !silences_; }
+  void changeMusic();
   void effectLoaded(int64_t asked, AssetLoader& file);
 
   bool openMusic_, openSound_;
+  int silences_ = 0;
   std::string lastMusic_;  // "": none is wanted
   Bytes track_;
 };

@@ -14,6 +14,12 @@ struct Playing : RunningGame {
   bool disablePay() override { return MobileConfig::config()["disablePay"].b(); }
   Value getOpenFunction(int group) override { return JionPanel::getOpenFunction(group); }
   void Alert(const std::string& text) override { ErrAlert::Alert(text); }
+  void showMoney(int missing) override {
+    constexpr int tooFewIngots = -1407;
+    if (UIopenManager::isKnown("ChongZhiTiShi"))
+      return UIopenManager::Open({.type = "ChongZhiTiShi", .action = MenuParams::OPEN, .tag = missing});
+    ErrAlert::AlertCode(tooFewIngots);
+  }
   void Fly(const AutoRouteVO& target, int mode, bool) override {
     SendEvent(EventControl::player_fly, target, mode);
   }

@@ -184,7 +184,11 @@ int main(int count, char** words) {
   bool unseen = !arguments.shot.empty() || !arguments.gallery.empty();
   if (unseen) setenv("SDL_VIDEODRIVER", "offscreen", 0), setenv("SDL_AUDIODRIVER", "dummy", 0);
   NRTUtils::useDeviceFolders(CHILAN_VERSION);
-  if (!arguments.web.empty()) MobileConfig::set("server", arguments.web);
+  if (!arguments.web.empty()) {  // with all that it offers
+    MobileConfig::set("server", arguments.web);
+    Value(MobileConfig::config()["voice"])
+        .set("upload_endpoint", arguments.web.substr(0, arguments.web.size() - 1));
+  }
 
   auto window = make<Window>("赤岚", arguments.width, arguments.height, unseen);
   if (!window->good()) return fail("no window: " + window->error() + "\n./run --shot FILE.png needs none");

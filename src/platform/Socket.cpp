@@ -42,7 +42,16 @@ int events(int socket, short wanted) {
   return ::poll(&one, 1, 0) > 0 ? one.revents : 0;
 }
 
+int portOf(int socket, int (*side)(int, sockaddr*, socklen_t*)) {
+  sockaddr_in address{};
+  socklen_t size = sizeof address;
+  return side(socket, reinterpret_cast<sockaddr*>(&address), &size) == 0 ? ntohs(address.sin_port) : 0;
+}
+
 }  // namespace
+
+int Socket::port() const { return portOf(socket_, getsockname); }
+int Socket::peerPort() const { return portOf(socket_, getpeername); }
 
 Socket::~Socket() { close(); }
 

@@ -20,6 +20,8 @@ class Socket : public Counted {
   void send(ByteView bytes);
   void close();  // at once; what could not be sent yet is lost
   bool isConnected() const { return state_ == State::connected; }
+  int port() const;      // on this side, 0 while there is none
+  int peerPort() const;  // on the other
 
  private:
   friend class ListeningSocket;

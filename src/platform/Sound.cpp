@@ -4,7 +4,10 @@
 #include <SDL_mixer.h>
 
 #include <algorithm>
+#include <memory>
 #include <unordered_map>
+
+#include "platform/Worker.h"
 
 namespace {
 constexpr int mostEffects = 29;  // at once
@@ -21,6 +24,16 @@ struct Closing {
 } closing;
 
 int level(double part) { return int(std::clamp(part, 0.0, 1.0) * MIX_MAX_VOLUME); }
+Mix_Chunk* decode(ByteView file) {
+  return Mix_LoadWAV_RW(SDL_RWFromConstMem(file.data(), int(file.size())), 1);
+}
+
+bool play(const std::string& key, double volume) {
+  auto effect = effects.find(key);
+  if (effect == effects.end()) return false;
+  Mix_VolumeChunk(effect->second, level(volume));
+  return Mix_PlayChannel(-1, effect->second, 0) >= 0;
+}
 }  // namespace
 
 bool Sound::open() {
@@ -58,12 +71,24 @@ void Sound::stopMusic() {
 bool Sound::playEffect(const std::string& key, ByteView file) {
   if (!open()) return false;
   if (!knows(key) && !file.empty())
-    if (Mix_Chunk* chunk = Mix_LoadWAV_RW(SDL_RWFromConstMem(file.data(), int(file.size())), 1))
-      effects[key] = chunk;
-  auto effect = effects.find(key);
-  if (effect == effects.end()) return false;
-  Mix_VolumeChunk(effect->second, level(effectVolume));
-  return Mix_PlayChannel(-1, effect->second, 0) >= 0;
+    if (Mix_Chunk* chunk = decode(file)) effects[key] = chunk;
+  return play(key, effectVolume);
+}
+
+void Sound::prepare(const std::string& key, Bytes file, Handler<> done) {
+  if (!open()) return done();
+  auto chunk = std::make_shared<Mix_Chunk*>(nullptr);
+  Worker::run([file = std::move(file), chunk] { *chunk = decode(file); }, on([key, chunk, done] {
+                forget(key);
+                if (*chunk) effects[key] = *chunk;
+                done();
+              }));
+}
+bool Sound::playVoice(const std::string& key) { return play(key, 1); }
+
+void Sound::forget(const std::string& key) {
+  auto effect = effects.extract(key);
+  if (effect) Mix_FreeChunk(effect.mapped());  // the mixer stops playing it
 }
 
 bool Sound::knows(const std::string& key) { return effects.contains(key); }

@@ -2,6 +2,7 @@
 #include <string>
 
 #include "base/Bytes.h"
+#include "base/Handler.h"
 
 // Music and effects, from the bytes of MP3, OGG or WAV files. A machine without a sound device plays on,
 // silent.
@@ -16,6 +17,11 @@ void stopMusic();
 // An effect is decoded when it is first played with its file, and known from then on. False when it is not
 // known, or when too many are heard already.
 bool playEffect(const std::string& key, ByteView file = {});
+
+// A long one is decoded beside the frames, and then known.
+void prepare(const std::string& key, Bytes file, Handler<> done);
+bool playVoice(const std::string& key);  // a known one, always at full volume
+void forget(const std::string& key);     // and ends it
 bool knows(const std::string& key);
 bool isHeard(const std::string& key);  // now
 void forgetEffects();                  // those that nobody hears now

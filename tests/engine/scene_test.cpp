@@ -1,4 +1,6 @@
 #include "Picture.h"
+#include "base/Clock.h"
+#include "format/ATFDecoder.h"
 #include "gpu/RecordingGpu.h"
 #include "support/support.h"
 
@@ -130,6 +132,26 @@ TEST_F(Scene, aLostContextIsMadeAnewAndTheEngineStartsOnce) {
   EXPECT_EQ(gpu->draws.size(), 1u);
   EXPECT_EQ(contexts, 2);
   EXPECT_EQ(starts, 1);
+}
+
+// The screen would be black for a moment, at each return to the login.
+TEST_F(Scene, theLastPictureStaysUntilItsFilesAreThereAgain) {
+  struct Slow : TexReLoader {
+    void reload(TextureSet&) override {}
+  };
+  Bytes file = ATFDecoder::write({ATFDecoder::Kind::rgba, false, 1, 1, {Bytes(4)}});
+  auto texture = make<TextureSet>(file, "backdrop", make<Slow>());
+  add(texture, *engine->ui);
+  frame();
+  for (bool comes : {true, false}) {
+    engine->instance->dispose();
+    int shown = gpu->frames;
+    engine->update();
+    EXPECT_EQ(gpu->frames, shown);
+    comes ? texture->restore(file) : Clock::advance(500);
+    engine->update(), engine->update();  // a program a frame
+    EXPECT_GT(gpu->frames, shown);
+  }
 }
 
 TEST_F(Scene, aLargerScreenDrawsTheWorldInItsOwnSize) {

@@ -47,6 +47,7 @@ class Realm : public Counted {
   //   maintenance      text that refuses the first server's players
   //   tester           the account may enter all the same
   //   notice           text of the notice board
+  //   refuseClips      the store takes no spoken words
   Value trouble = Value::object();
 
   // Answers requests with an id. A later rule replaces an earlier one; a request without a rule gets an empty
@@ -79,6 +80,8 @@ class Realm : public Counted {
   void changed();                          // the state is written soon
 
   Ref<WebServer> web = make<WebServer>();
+  std::map<std::string, Bytes> clips;               // spoken words, by path
+  static constexpr const char* clipKey = "chilan";  // who stores them signs with it
 
   void heard(Guest& guest, SimpleMsg& message);
 
@@ -90,6 +93,7 @@ class Realm : public Counted {
   void worldRules();
   void itemRules(Ref<Crowd> crowd);
   void questRules();
+  WebServer::Answer clip(const std::string& path, const WebServer::Request& request);
   WebServer::Answer page(const std::string& name, const WebServer::Query& query);
   void write();
 

@@ -26,6 +26,13 @@ std::string unescape(std::string_view text) {
   return result;
 }
 
+// What stands behind the name in a line of its own.
+std::string_view header(std::string_view head, std::string_view name) {
+  for (std::string_view line : split(head, "\r\n"))
+    if (lower(line).starts_with(name)) return line.substr(name.size());
+  return {};
+}
+
 WebServer::Request parse(std::string_view head) {
   WebServer::Request request;
   auto lines = split(head, "\r\n");
@@ -39,9 +46,9 @@ WebServer::Request parse(std::string_view head) {
       request.query[std::string(pair.substr(0, equals))] =
           unescape(pair.substr(std::min(equals + 1, pair.size())));
     }
-  for (std::string_view line : lines)
-    if (lower(line).starts_with("range: bytes="))
-      request.from = int64_t(toNumber(split(line.substr(13), "-")[0]));
+  if (std::string_view range = header(head, "range: bytes="); !range.empty())
+    request.from = int64_t(toNumber(split(range, "-")[0]));
+  request.authorization = header(head, "authorization: ");
   return request;
 }
 }  // namespace
@@ -55,9 +62,13 @@ void WebServer::serve(Ref<Socket> guest) {
   std::erase_if(guests_, [](auto& other) { return !other->isConnected(); });
   guests_.push_back(guest);
   guest->received = on(this, [this, raw = guest.get()] {
-    size_t end = textOf(raw->input).find("\r\n\r\n");
-    if (end == std::string_view::npos || silent) return;
-    Request request = parse(textOf(raw->input).substr(0, end));
+    std::string_view input = textOf(raw->input);
+    size_t end = input.find("\r\n\r\n");
+    if (end == input.npos || silent) return;
+    auto length = size_t(toNumber(header(input.substr(0, end), "content-length: ")));
+    if (input.size() < end + 4 + length) return;
+    Request request = parse(input.substr(0, end));
+    request.body = input.substr(end + 4, length);
     raw->input.clear();
     ++requests;
     Loop::timer.doOnce(delay, on(this, [this, guest = Ref<Socket>(raw), request] { reply(*guest, request); }),

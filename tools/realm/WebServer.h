@@ -6,7 +6,7 @@
 
 #include "platform/Socket.h"
 
-// Just enough of HTTP/1.1 for the client: GET, one answer a connection, ranges of files.
+// Just enough of HTTP/1.1 for the client: GET and POST, one answer a connection, ranges of files.
 class WebServer : public Counted {
  public:
   using Query = std::map<std::string, std::string>;
@@ -14,6 +14,7 @@ class WebServer : public Counted {
     std::string path;  // without the query
     Query query;       // unescaped
     int64_t from = 0;  // of a Range header
+    std::string authorization, body;
   };
   struct Answer {
     int status = 200;

@@ -43,10 +43,32 @@ void Realm::webRules() {
       for (auto& [name, value] : request.query) trouble.set(name, value);
       return json(trouble);
     }
+    if (path.starts_with("/files/v1/")) return clip(path, request);
     std::string name = path.starts_with("/res/") ? path.substr(5) : "";
     auto file = NRTUtils::isSafePath(name) ? NRTUtils::readByte(files + name) : std::nullopt;
     return file ? WebServer::Answer{200, std::move(*file)} : WebServer::Answer{404, {}};
   };
+}
+
+// The store of spoken words. It wants to know who brings one.
+WebServer::Answer Realm::clip(const std::string& path, const WebServer::Request& request) {
+  if (request.body.empty()) {
+    auto found = clips.find(path);
+    return found == clips.end() ? WebServer::Answer{404, {}} : WebServer::Answer{200, found->second};
+  }
+  auto proof = Crypto::unbase64(request.authorization);
+  constexpr size_t digest = 20;
+  if (!proof || proof->size() < digest) return {403, {}};
+  ByteView about = ByteView(*proof).subspan(digest);
+  bool ours = textOf(about).ends_with("&f=" + path.substr(9)) &&
+              Crypto::hmacSha1(bytesOf(clipKey), about) == Bytes(proof->begin(), proof->begin() + digest);
+  if (!ours || trouble.has("refuseClips")) return json(Value::object({{"message", "ERROR"}}));
+  constexpr std::string_view type = "application/octet-stream\r\n\r\n", end = "\r\n--";
+  std::string_view file = std::string_view(request.body).substr(request.body.find(type) + type.size());
+  file = file.substr(0, file.rfind(end, file.size() - 3));
+  clips[path] = Bytes(file.begin(), file.end());
+  return json(Value::object(
+      {{"message", "SUCCESS"}, {"data", Value::object({{"source_url", url() + path.substr(1)}})}}));
 }
 
 WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& query) {

@@ -1,0 +1,24 @@
+#include "chat/Recorder.h"
+
+bool Recorder::start() {
+  microphone_->frame = on<&Recorder::heard>(this);
+  if (!server_->listen() || !microphone_->start()) return false;
+  server_->accepts = [this](const RtmpClient& client) { return client.port() == publisher_->port(); };
+  server_->streams->closeRecordStream = on<&Recorder::ended>(this);
+  publisher_->lost = on(this, [this] { lost(); });
+  publisher_->publish(server_->port(), "fla");
+  return true;
+}
+
+void Recorder::heard(ByteView frame) {
+  Bytes tag{Flv::speech};
+  tag.insert(tag.end(), frame.begin(), frame.end());
+  publisher_->audio(tag);
+}
+
+void Recorder::stop() {
+  microphone_->stop();
+  publisher_->stop();
+}
+
+void Recorder::ended(FlvWriter& file) { done(file); }

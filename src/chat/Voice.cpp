@@ -1,0 +1,88 @@
+#include "chat/Voice.h"
+
+#include "base/Loop.h"
+#include "chat/Recorder.h"
+#include "game/ErrAlert.h"
+#include "game/GlobalVar.h"
+#include "game/NewSoundControl.h"
+
+namespace {
+constexpr int hesitation = 100, patience = 30'000;  // milliseconds: of the finger, and of the player
+Ref<Voice>& current = GlobalVar::fresh<Ref<Voice>>();
+}  // namespace
+
+Voice& Voice::getInstance() {
+  if (!current) current = make<Voice>();
+  return *current;
+}
+
+void Voice::set(State state) {
+  state_ = state;
+  if (state != pressed && state != recording) silence_ = nullptr;
+  if (state == idle) {
+    Loop::timer.clearTimer(on<&Voice::failed>(this));
+    recorder_ = nullptr;
+    if (upload_) upload_->cancel();
+    upload_ = nullptr;
+  }
+  SendEvent(EventControl::voiceState, int(state));
+}
+
+bool Voice::press(const VoiceTarget& to) {
+  if (state_ != idle || !ClipStore::isConfigured()) return false;
+  to_ = to;
+  silence_ = NewSoundControl::getInstance().silence();
+  ++attempt_;
+  Loop::timer.doOnce(hesitation, on<&Voice::ask>(this));
+  set(pressed);
+  return true;
+}
+
+void Voice::ask() {
+  if (state_ != pressed) return;
+  Handler<bool> answer = on<&Voice::answered>(this, attempt_);
+  Microphone::permission ? Microphone::permission(answer) : answer(true);
+}
+
+// Perhaps long after the finger has left.
+void Voice::answered(int attempt, bool allowed) {
+  if (!allowed || attempt != attempt_ || state_ != pressed) return;
+  recorder_ = make<Recorder>();
+  recorder_->done = on<&Voice::recorded>(this);
+  recorder_->lost = on<&Voice::failed>(this);
+  if (recorder_->start()) set(recording);
+}
+
+void Voice::leave() {
+  if (state_ == recording) ErrAlert::Alert("取消发送语音");
+  if (state_ == recording || state_ == pressed) set(idle);
+}
+
+void Voice::release() {
+  if (state_ == pressed) {
+    set(idle);
+    return ErrAlert::Alert("说话时间太短");
+  }
+  if (state_ != recording) return;
+  set(uploading);
+  Loop::timer.doOnce(patience, on<&Voice::failed>(this));
+  recorder_->stop();
+}
+
+void Voice::recorded(FlvWriter& file) {
+  if (state_ != uploading) return failed();  // it ended by itself
+  upload_ = ClipStore::put(file.mByteArray, on<&Voice::stored>(this, int(file.mDuration * 1000)));
+}
+
+void Voice::stored(int milliseconds, const std::string& url) {
+  if (url.empty()) return failed();
+  VoiceTarget to = to_;
+  set(idle);
+  SendEvent(EventControl::voiceClip, VoiceClip{url, milliseconds}, to);
+}
+
+void Voice::failed() {
+  if (state_ == idle) return;
+  set(idle);
+  ErrAlert::Alert("语音发送失败，请重试");
+}

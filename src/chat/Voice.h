@@ -1,0 +1,58 @@
+#pragma once
+#include "base/EventControl.h"
+#include "base/Int64.h"
+#include "chat/ClipStore.h"
+#include "format/Flv.h"
+
+class Recorder;
+
+// Who will hear it.
+struct VoiceTarget {
+  int channel = 0;
+  Int64 id = {};          // the partner of a whisper
+  std::string name = {};  // his, as the server knows him
+};
+
+namespace EventControl {
+inline constexpr Event<int> voiceState{"voiceState"};  // Voice::State
+// A clip is in the store. Whoever sends lines sends its content() to the target, whatever is typed and shown
+// by then.
+inline constexpr Event<VoiceClip, VoiceTarget> voiceClip{"voiceClip"};
+}  // namespace EventControl
+
+// Speaking, from the press of a button to the clip in the store. Every button for it tells what its finger
+// does, and hears the state on the bus. Where the clip goes is settled when the finger comes down.
+//   mine_ = Voice::getInstance().press({.channel = 3});  // a finger came down
+//   if (mine_) Voice::getInstance().leave();             // it slid off
+//   if (mine_) Voice::getInstance().release();           // it was lifted
+class Voice : public Counted {
+ public:
+  enum State {
+    idle,
+    pressed,  // soon it records, if the player allows it
+    recording,
+    uploading,  // half a minute at most; no button works meanwhile
+  };
+
+  static Voice& getInstance();  // another one after the return to the login
+
+  bool press(const VoiceTarget& to);  // false: somebody speaks already, or the last clip is on its way
+  void leave();                       // nothing is sent
+  void release();
+  State state() const { return state_; }
+
+ private:
+  void ask();
+  void answered(int attempt, bool allowed);
+  void recorded(FlvWriter& file);
+  void stored(int milliseconds, const std::string& url);
+  void failed();
+  void set(State state);
+
+  State state_ = idle;
+  int attempt_ = 0;
+  VoiceTarget to_;
+  Ref<Recorder> recorder_;
+  Ref<HttpCall> upload_;
+  Ref<Counted> silence_;
+};

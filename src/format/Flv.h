@@ -1,0 +1,27 @@
+#pragma once
+#include "base/Bytes.h"
+#include "base/Result.h"
+
+// A recording in the FLV format, in memory. Its times are those at which the pieces came.
+struct FlvWriter {
+  enum Tag { audio = 8, video = 9 };
+
+  Bytes mByteArray;      // the file, whole after close()
+  double mDuration = 0;  // in seconds, after close()
+
+  FlvWriter();
+  void write(int tag, ByteView data);
+  void close();
+
+ private:
+  int64_t created_, start_ = -1;
+  uint32_t mPreTagSize_ = 0;
+  bool mHasAudio_ = false, mHasVideo_ = false;
+};
+
+namespace Flv {
+inline constexpr uint8_t speech = 0x2A;  // before each frame of sound: MP3, 22,050 Hz, 16 bits, mono
+
+// The sound of a recording, as a file of MP3.
+Result<Bytes> sound(ByteView file);
+}  // namespace Flv

@@ -1,0 +1,76 @@
+#pragma once
+#include <cstdint>
+#include <unordered_map>
+
+#include "base/Bytes.h"
+#include "base/Value.h"
+
+// One message between media programs.
+struct RtmpPacket {
+  enum Type : uint8_t {
+    acknowledgement = 3,
+    audio = 8,
+    video = 9,
+    command3 = 17,  // for peers that announced the encoding 3: one byte more in front
+    command = 20,
+  };
+
+  uint32_t rtmpChannel = 3;  // the chunk stream: 0 to 63
+  uint32_t rtmpBodyType = 0;
+  uint32_t streamTimeStamp = 0;
+  uint32_t streamChannel = 0;  // the media stream that it is about; 0: the connection
+  uint32_t objectEncoding = 0;
+  Bytes rtmpBody;
+
+  // The next value of the body; none behind the last. One that cannot be read turns `whole` false for good.
+  Value readObject();
+  size_t position = 0;
+  bool whole = true;
+};
+
+// Cuts a stream of bytes into messages. Their pieces are 65 bytes long for sound and 128 for all else.
+class RtmpDecoder {
+ public:
+  void push(ByteView bytes) { input_.insert(input_.end(), bytes.begin(), bytes.end()); }
+  bool read(RtmpPacket& packet, uint32_t encoding = 0);  // false: more bytes are needed
+
+ private:
+  struct Assembly {
+    RtmpPacket packet;
+    uint32_t rtmpBodySize = 0, chunkSize = 0, remaining = 0;
+  };
+  size_t left() const { return input_.size() - used_; }
+  void readHeader(int type);
+
+  Bytes input_;
+  size_t used_ = 0;
+  std::unordered_map<uint32_t, Assembly> streams_;
+  enum { firstByte, header, chunk } waitsFor_ = firstByte;
+  uint8_t first_ = 0;
+};
+
+// The other way round. It leaves out of a header what the last one on the same chunk stream said.
+class RtmpEncoder {
+ public:
+  Bytes process(const RtmpPacket& packet);
+
+ private:
+  struct Last {
+    uint32_t type = 0, size = 0, time = 0;
+    int64_t stream = -1;
+  };
+  std::unordered_map<uint32_t, Last> last_;
+};
+
+// How a connection begins: 1,537 bytes from the client, which come back twice, and 1,536 more from it.
+class ClientHandShake {
+ public:
+  static constexpr size_t block = 1536;
+
+  // Takes its bytes off the input, and gives what to answer.
+  Bytes process(Bytes& input);
+  bool over() const { return step_ == 3; }
+
+ private:
+  int step_ = 1;
+};

@@ -1,0 +1,147 @@
+#include "chat/Voice.h"
+
+#include <cmath>
+#include <fstream>
+
+#include "base/Log.h"
+#include "chat/StreamPlayer.h"
+#include "game/ErrAlert.h"
+#include "game/GlobalVar.h"
+#include "net/MobileConfig.h"
+#include "platform/Microphone.h"
+#include "support/Heard.h"
+#include "support/InGame.h"
+#include "support/support.h"
+
+namespace {
+
+// A player whose microphone hears a tone for ever, and whose loudspeaker is a file.
+struct Speaker : OnRealm {
+  Speaker() {
+    std::ofstream tone(file, std::ios::binary);
+    for (int i = 0; i < 22050 * 60; ++i) {
+      auto sample = int16_t(12000 * std::sin(i * 0.1));
+      tone.write(reinterpret_cast<char*>(&sample), 2);
+    }
+    setenv("SDL_DISKAUDIOFILEIN", file.c_str(), 1);
+    MobileConfig::set("voice",
+                      Value::object({{"appid", 1},
+                                     {"bucket", "vex"},
+                                     {"secret_id", "me"},
+                                     {"secret_key", Realm::clipKey},
+                                     {"upload_endpoint", realm->url().substr(0, realm->url().size() - 1)}}));
+    EventControl::bus.pushMeagss(EventControl::voiceClip,
+                                 on([this](const VoiceClip& clip, const VoiceTarget& to) {
+                                   clips.push_back(clip);
+                                   channel = to.channel;
+                                 }));
+  }
+  ~Speaker() override {
+    GlobalVar::dispose();
+    EventControl::bus.dispose();
+    Microphone::permission = nullptr;
+    MobileConfig::set("voice", {});
+    std::filesystem::remove(file);
+  }
+  // Sounds take their time, whatever the clock says.
+  bool until(const std::function<bool()>& done, int millisecondsAFrame = 1) {
+    for (int i = 0; i < 10'000 && !done(); ++i) {
+      Loop::step();
+      Clock::advance(millisecondsAFrame);
+      usleep(500);
+    }
+    return done();
+  }
+  void pass(int milliseconds) {
+    until([end = Clock::now() + milliseconds] { return Clock::now() >= end; });
+  }
+  bool reaches(Voice::State state) {
+    return until([state] { return Voice::getInstance().state() == state; });
+  }
+  Voice& voice() { return Voice::getInstance(); }
+
+  Heard heard;
+  const std::string file = heard.file + ".in";
+  std::vector<VoiceClip> clips;
+  int channel = 0;
+};
+
+}  // namespace
+
+TEST_F(Speaker, isHeardByOthers) {
+  ASSERT_TRUE(voice().press({.channel = 3}));
+  EXPECT_FALSE(voice().press({.channel = 1}));
+  ASSERT_TRUE(reaches(Voice::recording));
+  pass(900);
+  voice().release();
+  EXPECT_EQ(voice().state(), Voice::uploading);
+  ASSERT_TRUE(until([&] { return !clips.empty(); }));
+  EXPECT_EQ(channel, 3);
+  EXPECT_EQ(voice().state(), Voice::idle);
+  EXPECT_NEAR(clips[0].milliseconds, 900, 50);
+
+  auto line = VoiceClip::read(clips[0].content());
+  ASSERT_TRUE(line);
+  int ends = 0;
+  auto player = make<StreamPlayer>();
+  player->complete = on([&] { ++ends; });
+  player->play(line->url, 2);
+  EXPECT_TRUE(until([&] { return ends == 1; }, 20));
+  ASSERT_FALSE(heard.sounds().empty());
+  EXPECT_NEAR(heard.sounds()[0], 12000, 2000);
+}
+
+// Words that nobody wanted to send, and a permission that comes when the finger is gone.
+TEST_F(Speaker, sendsOnlyWhatHeHeldTheButtonFor) {
+  Handler<bool> answer;
+  Microphone::permission = on([&](const Handler<bool>& ask) { answer = ask; });
+  voice().press({});
+  ASSERT_TRUE(until([&] { return bool(answer); }));
+  voice().release();
+  EXPECT_EQ(ErrAlert::lastStr, "说话时间太短");
+  answer(true);
+  EXPECT_EQ(voice().state(), Voice::idle);
+
+  Microphone::permission = nullptr;
+  voice().press({});
+  ASSERT_TRUE(reaches(Voice::recording));
+  pass(300);
+  voice().leave();
+  EXPECT_EQ(ErrAlert::lastStr, "取消发送语音");
+  pass(500);
+  EXPECT_TRUE(clips.empty() && realm->clips.empty());
+  EXPECT_TRUE(voice().press({}));
+  voice().leave();
+}
+
+TEST_F(Speaker, mayTryAgainWhenTheStoreFails) {
+  expectWarning("not stored", true);
+  realm->trouble.set("refuseClips", true);
+  for (bool silent : {false, true}) {
+    realm->web->silent = silent;
+    ASSERT_TRUE(voice().press({}));
+    ASSERT_TRUE(reaches(Voice::recording));
+    voice().release();
+    EXPECT_TRUE(until([&] { return voice().state() == Voice::idle; }, 20));
+    EXPECT_EQ(ErrAlert::lastStr, "语音发送失败，请重试");
+  }
+  EXPECT_TRUE(clips.empty());
+}
+
+TEST_F(Speaker, clipsAreWholeLinesFromTheStore) {
+  std::string root = MobileConfig::config()["voice"]["upload_endpoint"].s();
+  for (auto [line, good] : {std::pair("!@#record$true$" + root + "/a.flv$3000", true),
+                            {"hello !@#record$true$" + root + "/a.flv$3000", false},
+                            {"!@#record$true$" + root + "/a.flv$3000$1", false},
+                            {"!@#record$true$" + root + "/a.flv$-1", false},
+                            {"!@#record$true$" + root + ".elsewhere.example/a.flv$3000", false},
+                            {"!@#record$true$http://elsewhere.example/a.flv$3000", false}})
+    EXPECT_EQ(bool(VoiceClip::read(line)), good) << line;
+}
+
+TEST_F(Speaker, provesWhoHeIs) {
+  // HMAC-SHA1 of the text behind it, by OpenSSL's command.
+  EXPECT_EQ(
+      ClipStore::authorization("/1/vex/12/7/9.flv", 1000, 42),
+      "TWn8zKsk6vESlFSUaaGNuSL1TYdhPTEmYj12ZXgmaz1tZSZlPTEwNjAmdD0xMDAwJnI9NDImZj0vMS92ZXgvMTIvNy85LmZsdg==");
+}

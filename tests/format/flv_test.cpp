@@ -1,0 +1,57 @@
+#include "format/Flv.h"
+
+#include "base/Clock.h"
+#include "format/Amf0.h"
+#include "format/Json.h"
+#include "platform/Crypto.h"
+#include "support/support.h"
+
+TEST(Amf0, readsWhatItWritesAndWhatOthersWrite) {
+  Value value = *readJson(R"({"app":"voice","n":-2.5,"yes":true,"list":[1,"",null,{"a":{}}]})");
+  ByteWriter out(true);
+  writeAmf0(out, value);
+  writeAmf0(out, std::string(70'000, 'x'));
+  ByteReader in(out.data, true);
+  EXPECT_EQ(writeJson(readAmf0(in)), writeJson(value));
+  EXPECT_EQ(readAmf0(in).text().size(), 70'000u);
+  EXPECT_TRUE(in.ok() && in.left() == 0);
+
+  for (auto [bytes, json] : {std::pair("020003666c61", "\"fla\""),
+                             {"003ff0000000000000", "1"},
+                             {"080000000100016105000009", R"({"a":null})"},
+                             {"10000250750001610101000009", R"({"a":true})"},
+                             {"0b40590000000000000000", "100"},
+                             {"0a7fffffff05", ""},
+                             {"070001", ""},
+                             {"030001610101", ""}}) {
+    Bytes file = *Crypto::unhex(bytes);
+    ByteReader reader(file, true);
+    Value read = readAmf0(reader);
+    EXPECT_EQ(reader.ok() ? writeJson(read) : "", json) << bytes;
+  }
+}
+
+TEST(Flv, recordsByTheClock) {
+  FlvWriter file;
+  Clock::advance(250);
+  for (size_t size : {20, 20, 30}) {
+    file.write(FlvWriter::audio, Bytes(size, Flv::speech));
+    file.write(18, Bytes(5));
+    Clock::advance(1500);
+  }
+  file.close();
+  EXPECT_EQ(file.mDuration, 4.75);
+  ASSERT_EQ(file.mByteArray.size(), 124u);
+  EXPECT_EQ(Crypto::hex(ByteView(file.mByteArray).first(24)),
+            "464c56010400000009000000000800001400000000000000");
+  EXPECT_EQ(Crypto::hex(ByteView(file.mByteArray).subspan(44, 15)), "0000001f080000140005dc00000000");
+
+  EXPECT_EQ(Flv::sound(file.mByteArray)->size(), 19u + 19 + 29);
+  EXPECT_EQ(Flv::sound(ByteView(file.mByteArray).first(100))->size(), 19u + 19);  // cut off
+  FlvWriter empty, other;
+  empty.close();
+  EXPECT_EQ(empty.mByteArray[4], 0);
+  EXPECT_FALSE(Flv::sound(empty.mByteArray));
+  other.write(FlvWriter::audio, Bytes(9, 0xB2));  // another coding
+  EXPECT_FALSE(Flv::sound(other.mByteArray));
+}

@@ -1,0 +1,126 @@
+#include <unistd.h>
+
+#include "base/Loop.h"
+#include "format/Amf0.h"
+#include "net/rtmp/Publisher.h"
+#include "net/rtmp/RtmpServer.h"
+#include "platform/Crypto.h"
+#include "support/support.h"
+
+namespace {
+
+RtmpPacket message(uint32_t type, size_t size, uint32_t time = 0, uint32_t stream = 0, uint32_t channel = 3) {
+  return {.rtmpChannel = channel,
+          .rtmpBodyType = type,
+          .streamTimeStamp = time,
+          .streamChannel = stream,
+          .rtmpBody = Bytes(size, 7)};
+}
+
+struct Recording : testing::Test {
+  Recording() {
+    EXPECT_TRUE(server->listen(0));
+    server->streams->closeRecordStream = on([this](FlvWriter& file) { files.push_back(file.mByteArray); });
+  }
+  template <class F>
+  bool until(F done) {
+    for (int i = 0; i < 2000 && !done(); ++i) Loop::step(), usleep(200);
+    return done();
+  }
+  void wait() {
+    for (int i = 0; i < 100; ++i) Loop::step(), usleep(200);
+  }
+  Ref<Publisher> publisher() {
+    auto made = make<Publisher>();
+    made->lost = on([this] { ++lost; });
+    made->publish(server->port(), "fla");
+    return made;
+  }
+
+  Ref<RtmpServer> server = make<RtmpServer>();
+  std::vector<Bytes> files;
+  int lost = 0;
+};
+
+}  // namespace
+
+TEST(Rtmp, leavesOutOfAHeaderWhatTheOtherSideKnows) {
+  RtmpEncoder encoder;
+  for (auto [packet, header] : {std::pair(message(20, 2, 1, 300), "03000001000002142c010000"),
+                                {message(20, 2, 5, 300), "83000005"},
+                                {message(20, 2, 5, 300), "c3"},
+                                {message(20, 3, 5, 300), "4300000500000314"},
+                                {message(3, 4, 0, 0, 2), "020000000000040300000000"},
+                                {message(3, 4, 0, 0, 2), "020000000000040300000000"}}) {
+    Bytes sent = encoder.process(packet);
+    EXPECT_EQ(Crypto::hex(ByteView(sent).first(sent.size() - packet.rtmpBody.size())), header);
+  }
+}
+
+TEST(Rtmp, cutsMessagesIntoPiecesThatArriveAnyhow) {
+  constexpr size_t header = 12;
+  for (auto [type, size, pieces] : {std::tuple(8, 130, 2), {8, 131, 3}, {9, 300, 3}, {20, 0, 1}}) {
+    Bytes sent = RtmpEncoder().process(message(uint32_t(type), size_t(size)));
+    EXPECT_EQ(sent.size(), header + size_t(size) + size_t(pieces) - 1);
+    RtmpDecoder decoder;
+    RtmpPacket packet;
+    for (size_t i = 0; i < sent.size(); ++i) {
+      EXPECT_FALSE(decoder.read(packet));
+      decoder.push(ByteView(sent).subspan(i, 1));
+    }
+    ASSERT_TRUE(decoder.read(packet));
+    EXPECT_EQ(packet.rtmpBody, Bytes(size_t(size), 7));
+    EXPECT_EQ(packet.rtmpBodyType, uint32_t(type));
+  }
+}
+
+TEST_F(Recording, isWholeWhenItsPublisherStopsOrIsGone) {
+  Ref<Publisher> speaker = publisher();
+  for (int i = 0; i < 3; ++i) speaker->audio(Bytes(105, Flv::speech));  // frames of sound are all alike
+  speaker->stop();
+  ASSERT_TRUE(until([&] { return files.size() == 1; }));
+  EXPECT_EQ(Flv::sound(files[0])->size(), 3 * 104u);
+
+  Ref<Publisher> second = publisher(), third;
+  second->audio(Bytes(50, Flv::speech));
+  wait();
+  third = publisher();  // the name is taken
+  EXPECT_TRUE(until([&] { return lost == 1; }));
+  second = nullptr;
+  ASSERT_TRUE(until([&] { return files.size() == 2; }));
+  EXPECT_EQ(Flv::sound(files[1])->size(), 49u);
+}
+
+TEST_F(Recording, ofStrangersIsRefused) {
+  expectWarning("a stranger");
+  server->accepts = [](const RtmpClient&) { return false; };
+  Ref<Publisher> stranger = publisher();
+  stranger->audio(Bytes(50, Flv::speech));
+  EXPECT_TRUE(until([&] { return lost == 1; }));
+  EXPECT_TRUE(files.empty());
+}
+
+// What any program on the device may try: commands without "connect", and on streams of others.
+TEST_F(Recording, isNotTouchedByOthers) {
+  Ref<Publisher> speaker = publisher();
+  speaker->audio(Bytes(50, Flv::speech));
+  auto socket = make<Socket>();
+  auto command = [&](RtmpEncoder& encoder, const char* name, uint32_t stream) {
+    ByteWriter out(true);
+    for (const Value& value : {Value(name), Value(1), Value(), Value(2)}) writeAmf0(out, value);
+    socket->send(encoder.process(
+        {.rtmpBodyType = RtmpPacket::command, .streamChannel = stream, .rtmpBody = std::move(out.data)}));
+  };
+  for (bool connects : {false, true}) {
+    socket->connect("127.0.0.1", server->port());
+    socket->send(Bytes(1 + 2 * ClientHandShake::block));
+    RtmpEncoder encoder;
+    if (connects) command(encoder, "connect", 0);
+    command(encoder, "closeStream", 2);
+    command(encoder, "deleteStream", 0);
+    wait();
+  }
+  EXPECT_TRUE(files.empty());
+  speaker->stop();
+  EXPECT_TRUE(until([&] { return files.size() == 1; }));
+}
