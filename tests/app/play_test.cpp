@@ -100,7 +100,21 @@ TEST_F(Play, canReturnToTheLoginAHundredTimes) {
   EXPECT_LT(memory(), before + 100000);  // measured at the same moment of a return
 }
 
+TEST_F(Play, aNewcomerIsGreetedAndLedToTheFirstWhoCares) {
+  signIn();
+  tap("clip_game");
+  tap("clip_game");
+  int met = 0;
+  ASSERT_TRUE(entersTheWorld());
+  pushMeagss(EventControl::reachNpc, on([&](int id) { met = id; }));
+  tap("btn_ks");
+  EXPECT_TRUE(until([&] { return met; })) << texts();
+  EXPECT_EQ(met, 800500001);
+  EXPECT_FALSE(seen("btn_ks"));
+}
+
 TEST_F(Play, aNameLeadsOnFootIntoTheNextScene) {
+  realm->newcomer.set("quests", Value::object());  // it stays where it is
   signIn();
   tap("clip_game");
   tap("clip_game");
@@ -113,6 +127,7 @@ TEST_F(Play, aNameLeadsOnFootIntoTheNextScene) {
 }
 
 TEST_F(Play, gathersWhatGrowsUntilItIsGone) {
+  realm->newcomer.set("quests", Value::object());  // it stays where it is
   signIn();
   tap("clip_game");
   tap("clip_game");

@@ -1,0 +1,53 @@
+#include "game/Feature.h"
+#include "layout/huanyingUI.h"
+#include "quest/TaskDataManager.h"
+#include "ui/App.h"
+#include "world/MapSprite.h"
+
+namespace {
+
+constexpr const char* window = "huanying";
+constexpr int firstQuest = 100000001;
+
+// Greets who has just come into the world, and leads him to the first one he is to talk to.
+class HuanyingView : public huanyingUI {
+ public:
+  HuanyingView() {
+    uirect = Rect{0, 0, width(), height()};
+    clickHandler = btn_ks->clickHandler = on<&HuanyingView::start>(this);
+  }
+
+ private:
+  void appeared() override {
+    constexpr int patience = 5000;  // milliseconds
+    App::timer.doOnce(patience, on<&HuanyingView::start>(this));
+  }
+  void vanished() override { App::timer.clearTimer(on<&HuanyingView::start>(this)); }
+
+  void start() {
+    if (!isPopup()) return;
+    close();
+    SendEvent(EventControl::exeTruckTask, firstQuest);
+  }
+};
+
+// Once for each entry into the game: when the first scene and the quests are there, whichever comes last.
+class Greeter : public BaseControl {
+ public:
+  Greeter() {
+    pushMeagss(EventControl::minmapChangeid, on(this, [this] { arrived_ = true, greet(); }));
+    pushMeagss(EventControl::settasktrckdata, on(this, [this] { told_ = true, greet(); }));
+  }
+
+ private:
+  void greet() {
+    if (!arrived_ || !told_ || std::exchange(done_, true)) return;
+    auto quest = TaskDataManager::getTaskByID(firstQuest);
+    if (quest && quest->autoRoute()) UIopenManager::Open({.type = window, .action = MenuParams::OPEN});
+  }
+  bool arrived_ = false, told_ = false, done_ = false;
+};
+
+const Feature feature = Feature().data<Greeter>().window<HuanyingView>(window);
+
+}  // namespace
