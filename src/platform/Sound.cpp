@@ -7,6 +7,7 @@
 #include <memory>
 #include <unordered_map>
 
+#include "base/Loop.h"
 #include "platform/Worker.h"
 
 namespace {
@@ -14,8 +15,11 @@ constexpr int mostEffects = 29;  // at once
 bool isOpen = false;
 bool tried = false;  // a machine without a device is not asked again for every effect
 double effectVolume = 1;
-Mix_Music* music = nullptr;
-Bytes musicFile;  // the decoder reads from it while it plays
+struct Track {
+  Mix_Music* music = nullptr;
+  Bytes file;  // the decoder reads from it while it plays
+};
+Track track, next;  // the next one begins when the one before has faded out
 std::unordered_map<std::string, Mix_Chunk*> effects;
 
 // The mixer is a thread that reads all this; it ends first.
@@ -26,6 +30,19 @@ struct Closing {
 int level(double part) { return int(std::clamp(part, 0.0, 1.0) * MIX_MAX_VOLUME); }
 Mix_Chunk* decode(ByteView file) {
   return Mix_LoadWAV_RW(SDL_RWFromConstMem(file.data(), int(file.size())), 1);
+}
+
+void end(Track& one) {
+  if (one.music) Mix_FreeMusic(one.music);
+  one = {};
+}
+
+void changeTrack() {
+  if (Mix_PlayingMusic()) return;
+  Loop::timer.clearTimer(on<changeTrack>());
+  end(track);
+  track = std::exchange(next, {});
+  if (track.music) Mix_PlayMusic(track.music, 0);
 }
 
 bool play(const std::string& key, double volume) {
@@ -47,7 +64,9 @@ bool Sound::open() {
 void Sound::close() {
   tried = false;
   if (!isOpen) return;
-  stopMusic();
+  Loop::timer.clearTimer(on<changeTrack>());
+  Mix_HaltMusic();
+  end(track), end(next);
   Mix_HaltChannel(-1);
   for (auto& [key, chunk] : effects) Mix_FreeChunk(chunk);
   effects.clear();
@@ -58,14 +77,20 @@ void Sound::close() {
 int Sound::playMusic(Bytes file) {
   stopMusic();
   if (!open()) return 0;
-  musicFile = std::move(file);
-  music = Mix_LoadMUS_RW(SDL_RWFromConstMem(musicFile.data(), int(musicFile.size())), 1);
-  return music && Mix_PlayMusic(music, 0) == 0 ? int(1000 * Mix_MusicDuration(music)) : 0;
+  next.file = std::move(file);
+  next.music = Mix_LoadMUS_RW(SDL_RWFromConstMem(next.file.data(), int(next.file.size())), 1);
+  int length = next.music ? int(1000 * Mix_MusicDuration(next.music)) : 0;
+  changeTrack();
+  return length;
 }
 
+// Cut off, it would click.
 void Sound::stopMusic() {
-  if (music) Mix_FreeMusic(music);
-  music = nullptr;
+  constexpr int fade = 150, often = 20;  // milliseconds
+  if (!isOpen) return;
+  end(next);
+  if (!Mix_FadeOutMusic(fade)) return changeTrack();
+  Loop::timer.doLoop(often, on<changeTrack>());
 }
 
 bool Sound::playEffect(const std::string& key, ByteView file) {

@@ -89,6 +89,12 @@ TEST_F(Speaker, isHeardByOthers) {
   EXPECT_TRUE(until([&] { return ends == 1; }, 20));
   ASSERT_FALSE(heard.sounds().empty());
   EXPECT_NEAR(heard.sounds()[0], 12000, 2000);
+
+  // Clips that play by themselves are four at a time.
+  int before = realm->web->requests;
+  for (int i = 0; i < 9; ++i) StreamPlayer::hear(line->url);
+  pass(300);
+  EXPECT_EQ(realm->web->requests, before + 4);
 }
 
 // Words that nobody wanted to send, and a permission that comes when the finger is gone.

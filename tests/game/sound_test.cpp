@@ -57,6 +57,19 @@ TEST_F(Sounds, musicComesAgainAfterAMomentOfSilence) {
   EXPECT_EQ(heard.sounds(3).size(), 3);
 }
 
+TEST_F(Sounds, nothingIsHeardWhileAnybodySpeaks) {
+  Ref<Counted> mine = control.silence(), his = control.silence();
+  for (Ref<Counted>* one : {&mine, &his}) {
+    control.playMusic("a");
+    control.playAudio("hit");
+    pass(100);
+    EXPECT_TRUE(heard.sounds().empty());
+    *one = nullptr;
+  }
+  pass(100);
+  EXPECT_EQ(heard.sounds(1).size(), 1);
+}
+
 TEST_F(Sounds, anEffectIsLoadedOnce) {
   control.playAudio("hit");
   control.playAudio("hit");

@@ -69,7 +69,7 @@ Ref<Role> show(const std::vector<RoleVO>& roles) {
 }
 const std::vector<RoleVO> two{
     {.id = {1, 0}, .nickname = "云浅雪", .lvl = 42, .gender = 2, .faction = 2, .lastLoginTime = 9},
-    {.id = {2, 0}, .nickname = "沧澜", .lvl = 45, .gender = 1, .faction = 1}};
+    {.id = {2, 0}, .nickname = "踏雪寻梅听风煮酒", .lvl = 45, .gender = 1, .faction = 1}};
 const Gallery::Window creating("role-create", [] { show({}); });
 const Gallery::Window choosing("role", [] { show(two); });
 const Gallery::Window marked("role-marked", [] { show(two)->view->choice->isEnterCDState(true); });
