@@ -56,7 +56,10 @@ struct Person : testing::Test {
     }
   }
   bool until(const std::function<bool()>& so) {
-    for (int i = 0; i < 4000 && !so(); ++i) frames(1);
+    for (int i = 0; i < 4000 && !so(); ++i) {
+      frames(1);
+      if (i % 100 == 99) Worker::wait();  // on a busy machine the clock runs ahead of the files
+    }
     return so();
   }
 
