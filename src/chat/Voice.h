@@ -20,11 +20,8 @@ inline constexpr Event<int> voiceState{"voiceState"};  // Voice::State
 inline constexpr Event<VoiceClip, VoiceTarget> voiceClip{"voiceClip"};
 }  // namespace EventControl
 
-// Speaking, from the press of a button to the clip in the store. Every button for it tells what its finger
-// does, and hears the state on the bus. Where the clip goes is settled when the finger comes down.
-//   mine_ = Voice::getInstance().press({.channel = 3});  // a finger came down
-//   if (mine_) Voice::getInstance().leave();             // it slid off
-//   if (mine_) Voice::getInstance().release();           // it was lifted
+// Speaking, from the press of a button to the clip in the store. Where the clip goes is settled when the
+// finger comes down. VoiceButton.h makes buttons for it.
 class Voice : public Counted {
  public:
   enum State {
@@ -37,7 +34,7 @@ class Voice : public Counted {
   static Voice& getInstance();  // another one after the return to the login
 
   bool press(const VoiceTarget& to);  // false: somebody speaks already, or the last clip is on its way
-  void leave();                       // nothing is sent
+  void leave();                       // the finger slid off: nothing is sent
   void release();
   State state() const { return state_; }
 

@@ -5,6 +5,7 @@
 
 #include "base/Log.h"
 #include "chat/StreamPlayer.h"
+#include "chat/VoiceButton.h"
 #include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
 #include "net/MobileConfig.h"
@@ -118,6 +119,40 @@ TEST_F(Speaker, sendsOnlyWhatHeHeldTheButtonFor) {
   EXPECT_TRUE(clips.empty() && realm->clips.empty());
   EXPECT_TRUE(voice().press({}));
   voice().leave();
+}
+
+// Of two buttons and many fingers one speaks, to whom it was meant when it came down.
+TEST_F(Speaker, holdsAButton) {
+  int channel = 5;
+  auto to = [&] { return channel ? std::optional(VoiceTarget{.channel = channel}) : std::nullopt; };
+  auto button = make<UIBase3D>(), other = make<UIBase3D>();
+  auto first = make<VoiceButton>(*button, to), second = make<VoiceButton>(*other, to);
+  auto finger = [](UIBase3D& on, PointerEvent::Kind kind, int touch) {
+    on.pointer({.kind = kind, .touch = touch});
+  };
+
+  finger(*button, PointerEvent::down, 1);
+  ASSERT_TRUE(reaches(Voice::recording));
+  channel = 1;
+  finger(*other, PointerEvent::down, 2);
+  finger(*button, PointerEvent::down, 3);
+  finger(*other, PointerEvent::up, 2);
+  finger(*button, PointerEvent::out, 3);
+  pass(300);
+  EXPECT_EQ(voice().state(), Voice::recording);
+  finger(*button, PointerEvent::up, 1);
+  finger(*button, PointerEvent::out, 1);
+  EXPECT_TRUE(button->disabled() && other->disabled());
+  EXPECT_TRUE(until([&] { return !clips.empty(); }));
+  EXPECT_EQ(this->channel, 5);
+  EXPECT_FALSE(button->disabled() || other->disabled());
+
+  finger(*other, PointerEvent::down, 1);
+  finger(*other, PointerEvent::out, 1);
+  EXPECT_EQ(voice().state(), Voice::idle);
+  channel = 0;
+  finger(*other, PointerEvent::down, 1);
+  EXPECT_EQ(voice().state(), Voice::idle);
 }
 
 TEST_F(Speaker, mayTryAgainWhenTheStoreFails) {
