@@ -9,7 +9,7 @@
 #include "platform/Sound.h"
 
 namespace {
-constexpr int longest = 1 << 20;  // bytes: some four minutes
+constexpr int second = 4000;  // bytes; a stranger's file may hold anything
 constexpr size_t mostUnasked = 4;
 auto& unasked = GlobalVar::fresh<std::vector<Ref<StreamPlayer>>>();
 }  // namespace
@@ -25,7 +25,7 @@ void StreamPlayer::play(const std::string& url, int loop) {
   if (!ClipStore::holds(url)) return end();
   HttpRequest request;
   request.url = url;
-  request.most = longest;
+  request.most = longest_ * second;
   call_ = Http::send(std::move(request), on<&StreamPlayer::loaded>(this));
 }
 
@@ -67,6 +67,7 @@ void StreamPlayer::close() {
 void StreamPlayer::hear(const std::string& url) {
   if (unasked.size() >= mostUnasked) return;
   auto player = make<StreamPlayer>();
+  player->longest_ = 60;
   unasked.push_back(player);
   player->complete = on([raw = player.get()] { std::erase(unasked, raw); });
   player->play(url);

@@ -13,7 +13,7 @@ class StreamPlayer : public Counted {
   void play(const std::string& url, int loop = 1);  // 0: until close()
   void close();
 
-  // Plays what nobody tapped. Four are heard at once, the next one is passed over.
+  // Plays what nobody tapped, up to a minute of it. Four are heard at once, the next one is passed over.
   static void hear(const std::string& url);
 
  private:
@@ -24,6 +24,7 @@ class StreamPlayer : public Counted {
 
   std::string key_;  // of its sound
   int loop_ = 1, counter_ = 0;
+  int longest_ = 300;  // seconds
   Ref<HttpCall> call_;
   Ref<Counted> silence_;
 };

@@ -7,7 +7,8 @@
 #include "game/NewSoundControl.h"
 
 namespace {
-constexpr int hesitation = 100, patience = 30'000;  // milliseconds: of the finger, and of the player
+// Milliseconds: of the finger, of the player, and of those who are to hear it.
+constexpr int hesitation = 100, patience = 30'000, longest = 240'000;
 Ref<Voice>& current = GlobalVar::fresh<Ref<Voice>>();
 }  // namespace
 
@@ -19,6 +20,7 @@ Voice& Voice::getInstance() {
 void Voice::set(State state) {
   state_ = state;
   if (state != pressed && state != recording) silence_ = nullptr;
+  if (state != recording) Loop::timer.clearTimer(on<&Voice::release>(this));
   if (state == idle) {
     Loop::timer.clearTimer(on<&Voice::failed>(this));
     recorder_ = nullptr;
@@ -50,7 +52,9 @@ void Voice::answered(int attempt, bool allowed) {
   recorder_ = make<Recorder>();
   recorder_->done = on<&Voice::recorded>(this);
   recorder_->lost = on<&Voice::failed>(this);
-  if (recorder_->start()) set(recording);
+  if (!recorder_->start()) return;
+  set(recording);
+  Loop::timer.doOnce(longest, on<&Voice::release>(this));
 }
 
 void Voice::leave() {

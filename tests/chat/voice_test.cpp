@@ -147,6 +147,13 @@ TEST_F(Speaker, holdsAButton) {
   EXPECT_EQ(this->channel, 5);
   EXPECT_FALSE(button->disabled() || other->disabled());
 
+  // Nobody listens for longer than four minutes.
+  finger(*button, PointerEvent::down, 1);
+  ASSERT_TRUE(reaches(Voice::recording));
+  Clock::advance(240'000);
+  EXPECT_TRUE(until([&] { return clips.size() == 2; }));
+  finger(*button, PointerEvent::up, 1);
+
   finger(*other, PointerEvent::down, 1);
   finger(*other, PointerEvent::out, 1);
   EXPECT_EQ(voice().state(), Voice::idle);
