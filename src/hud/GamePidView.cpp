@@ -11,7 +11,7 @@
 
 namespace {
 constexpr double radius = 70, deadZone = 0.1 * radius;  // in UI units
-constexpr double restX = 180, restBottom = 160, restAlpha = 0.6;
+constexpr double restX = 180, restBottom = 210, restAlpha = 0.6;
 const Feature feature = Feature().hud<GamePidView>();
 }  // namespace
 

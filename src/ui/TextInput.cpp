@@ -125,7 +125,7 @@ void TextInput::key(Key key, bool shift) {
     case Key::backspace: byPlayer = edit_.eraseBack(); break;
     case Key::remove: byPlayer = edit_.eraseForward(); break;
     case Key::enter:
-      if (!edit_.multiline) return blur();
+      if (!edit_.multiline) return blur(), events().SendEvent(ENTER);
       byPlayer = edit_.insert("\n");
       break;
     case Key::paste: byPlayer = edit_.insert(Window::clipboard()); break;

@@ -14,6 +14,7 @@ class TextInput : public UILabel {
   static constexpr Event<> CHANGE{"change"};  // the player changed the text
   static constexpr Event<> FOCUS_IN{"focusIn"};
   static constexpr Event<> FOCUS_OUT{"focusOut"};
+  static constexpr Event<> ENTER{"enter"};  // the player is done with its one line
 
   std::string text() const override { return edit_.text(); }
   void setText(std::string text) override;

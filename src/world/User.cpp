@@ -75,6 +75,7 @@ void User::infoUpdate(int type, SimpleMsg& m) {
     case guild:
       own.familyId = m.readInt64();
       own.setFamilyName(m.readStr());
+      if (isOwn()) SendEvent(EventControl::s_familychange);
       return sprite->upDateName();
     case fightState:
       own.fightState = m.readInt();
@@ -85,6 +86,7 @@ void User::infoUpdate(int type, SimpleMsg& m) {
     case team:
       own.teamKind = m.readInt();
       own.leader = own.teamKind == 2;
+      if (isOwn()) SendEvent(EventControl::team_userupdate);
       return;
     case escort: own.isDart = m.readInt(); return;
     case vip: own.vip = m.readInt(); return;

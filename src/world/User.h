@@ -7,6 +7,8 @@ namespace EventControl {  // of the own character
 inline constexpr Event<> playerlvlup{"playerlvlup"};
 inline constexpr Event<bool> playerexpchange{"playerexpchange"};     // whether with a new level
 inline constexpr Event<int> player_fightstate{"player_fightstate"};  // whom it fights
+inline constexpr Event<> s_familychange{"s_familychange"};           // it belongs to another guild, or to none
+inline constexpr Event<> team_userupdate{"team_userupdate"};         // the same of its team
 }  // namespace EventControl
 
 // A player's character, somebody else's or the own one.

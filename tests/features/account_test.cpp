@@ -1,4 +1,5 @@
 // What belongs to the account behind the character: its phone number, and the rules against addiction.
+#include "chat/ChatUtil.h"
 #include "data/ErrorUtil.h"
 #include "features/login/PhonePanel.h"
 #include "features/wallow/WallowAlert.h"

@@ -168,6 +168,12 @@ Crowd::Somebody* Crowd::find(const Guest& guest) {
   return found == all_.end() ? nullptr : &*found;
 }
 
+Value Crowd::stroller(const std::function<bool(const Value& role)>& fits) {
+  auto found = std::ranges::find_if(
+      all_, [&](const Somebody& one) { return one.role["kind"].s() == "person" && fits(one.role); });
+  return found == all_.end() ? Value() : found->role;
+}
+
 void Crowd::remove(int64_t id) {
   for (Somebody& one : all_)
     if (one.guest && one.sees.erase(id)) one.guest->push(800006, wide(id));

@@ -25,6 +25,9 @@ class Crowd : public Counted {
   // To another place, of whatever scene; the client follows.
   void send(Guest& guest, int scene, Point cell);
 
+  // The record of one of the people; none: there is no such.
+  Value stroller(const std::function<bool(const Value& role)>& fits);
+
   int pick(Guest& guest, int64_t drop);              // 0, or why not
   int gather(Guest& guest, int64_t node, bool has);  // it begins, then it has
 

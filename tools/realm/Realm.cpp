@@ -75,6 +75,14 @@ Value Realm::account(const std::string& name) {
   return accounts[name];
 }
 
+Guest* Realm::player(int64_t id) {
+  for (const Ref<Guest>& guest : guests_)
+    if (guest->server == gate && guest->role >= 0 && guest->here() &&
+        Character(*this, *guest).data["id"].l() == id)
+      return guest;
+  return nullptr;
+}
+
 void Realm::changed() {
   if (!stateFile.empty()) Loop::timer.doOnce(500, ::on<&Realm::write>(this));
 }

@@ -78,6 +78,7 @@ class Realm : public Counted {
   Value state = Value::object({{"accounts", Value::object()}});
   Value account(const std::string& name);  // made when it is new
   void changed();                          // the state is written soon
+  Guest* player(int64_t id);               // the gate's guest who plays that character; null: nobody does
 
   Ref<WebServer> web = make<WebServer>();
   std::map<std::string, Bytes> clips;               // spoken words, by path
@@ -94,6 +95,8 @@ class Realm : public Counted {
   void itemRules(Ref<Crowd> crowd);
   void questRules();
   WebServer::Answer clip(const std::string& path, const WebServer::Request& request);
+  void chatRules(Ref<Crowd> crowd);
+  void friendRules(Ref<Crowd> crowd);
   WebServer::Answer page(const std::string& name, const WebServer::Query& query);
   void write();
 

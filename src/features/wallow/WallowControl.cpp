@@ -1,5 +1,6 @@
 #include "features/wallow/WallowControl.h"
 
+#include "chat/ChatUtil.h"
 #include "data/ErrorUtil.h"
 #include "features/wallow/WallowAlert.h"
 #include "game/Feature.h"

@@ -3,7 +3,6 @@
 
 namespace EventControl {
 inline constexpr Event<int> s_wallow{"s_wallow"};  // the account is 0 unregistered, 1 adult, 2 minor
-inline constexpr Event<std::string> addallchat{"addallchat"};  // a line under every tab of the chat
 }  // namespace EventControl
 
 // The rules against addiction, as the server watches over them: it reminds those who are not registered as

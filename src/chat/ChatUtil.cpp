@@ -1,0 +1,164 @@
+#include "chat/ChatUtil.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "base/Text.h"
+#include "data/ColorUtil.h"
+#include "data/ErrorUtil.h"
+#include "data/HtmlUtil.h"
+#include "data/Tables.h"
+#include "format/XMLParser.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+
+namespace {
+
+constexpr const char *place_ = "#58bfe6", *name_ = "#f3e9d6";
+
+struct Row {
+  int request;
+  const char* color;
+};
+constexpr Row rows[] = {{401000, "#f5a347"}, {401001, "#f6cf7c"}, {401003, "#9be8c6"}, {401004, "#58bfe6"},
+                        {401007, "#c3b3a8"}, {401005, "#e9a5d8"}, {401006, "#f5a347"}, {0, "#ffab93"}};
+static_assert(std::size(rows) == ChatUtil::channels);
+
+using Channels = std::vector<ChatUtil::Lines>;
+Channels& all = GlobalVar::fresh<Channels>(Channels(ChatUtil::channels));
+
+// As it is, whatever it holds. A backslash and an n would break the line.
+std::string escape(std::string_view text) {
+  return replaceAll(replaceAll(escapeMarkup(text), "\\", "&#92;"), "\n", " ");
+}
+
+bool isNumber(std::string_view text) {
+  return !text.empty() && text.size() < 10 && text.find_first_not_of("0123456789") == text.npos;
+}
+
+// "10200,40,31,&&chuan", in a scene that there is.
+bool isPlace(std::string_view link) {
+  auto fields = split(link, ",");
+  return fields.size() == 4 && std::all_of(fields.begin(), fields.begin() + 3, isNumber) &&
+         (fields[3] == "&&chuan" || fields[3] == "&&chuansong") && Definitions::getScene(fields[0]);
+}
+std::string toPlace(std::string_view text, std::string_view scene, std::string_view x, std::string_view y) {
+  std::string link = fmt::format("{},{},{},&&chuan", scene, x, y);
+  return isPlace(link) ? HtmlUtil::href(escape(text), link, place_) : escape(text);
+}
+std::string placeName(std::string_view scene, std::string_view x, std::string_view y) {
+  return fmt::format("{} {},{}", Definitions::getScene(scene).name, x, y);
+}
+
+// "look at my [Sword]"
+std::string withItems(std::string_view text, const std::vector<FlauntVo>& shown) {
+  std::string line;
+  for (size_t at; (at = text.find('[')) != text.npos;) {
+    line += escape(text.substr(0, at));
+    text.remove_prefix(at);
+    size_t end = text.find(']');
+    std::string_view name = end == text.npos ? "" : text.substr(1, end - 1);
+    auto item = std::ranges::find_if(shown, [&](auto& one) { return !name.empty() && one.name() == name; });
+    if (item == shown.end()) {
+      line += '[';
+      text.remove_prefix(1);
+      continue;
+    }
+    uint32_t color = ColorUtil::quality(Definitions::getItem(item->cid).color);
+    line += HtmlUtil::href("[" + escape(name) + "]", std::to_string(item->id), ColorUtil::getColorStr(color));
+    text.remove_prefix(end + 1);
+  }
+  return line + escape(text);
+}
+
+void visit(const XmlNode& node, const std::vector<FlauntVo>& shown, std::string& line) {
+  std::string_view link = node.name == "a" ? node.attribute("href") : "";
+  bool leads = link.starts_with("event:") && isPlace(link.substr(6));
+  if (node.isText()) line += withItems(node.text, shown);
+  std::string inner;
+  for (const XmlNode& child : node.children) visit(child, shown, leads ? inner : line);
+  if (leads) line += HtmlUtil::href(inner, link.substr(6), place_);
+}
+
+std::string head(const ChatObjVO& said) {
+  if (said.center) return "";
+  std::string channel = "[" + ChatUtil::chatTypestr(said.type) + "]";
+  std::string line = HtmlUtil::color(channel, ChatUtil::TypeColor(said.type));
+  if (said.id.isZero()) return line;
+  if (said.vip > 0) line += HtmlUtil::color(fmt::format(" VIP{}", said.vip), "#f6cf7c");
+  std::string who = escape(said.sendName.shown());
+  constexpr int toOther = 101921, toMe = 101924;
+  if (said.type != ChatUtil::PRIVATE) return line + " " + HtmlUtil::href(who, "user", name_);
+  if (said.own()) return line + " " + ErrorUtil::get(toOther, escape(shownName(said.otherName)));
+  return line + " " + HtmlUtil::href(who, "user", name_) + " " + ErrorUtil::get(toMe);
+}
+
+}  // namespace
+
+std::string FlauntVo::name() const { return Definitions::getItem(cid).name; }
+
+bool ChatObjVO::own() const { return !id.isZero() && id == UserData::getInstance().userId; }
+
+static int lastNumber = 0;
+ChatVO::ChatVO(const ChatObjVO& said)
+    : data(said), msgHead(head(said)), msg(said.cont), number(++lastNumber) {}
+
+const std::string& ChatUtil::chatTypestr(int channel) {
+  constexpr int names = 10187;
+  static const std::string none;
+  const std::vector<std::string>& all = ErrorUtil::getArray(names);
+  return size_t(channel) < all.size() ? all[size_t(channel)] : none;
+}
+const char* ChatUtil::TypeColor(int channel) {
+  return rows[channel >= 0 && channel < channels ? channel : 0].color;
+}
+int ChatUtil::SendCmd(int channel) { return channel >= 0 && channel < channels ? rows[channel].request : 0; }
+int ChatUtil::channelOf(int request) {
+  auto row = std::ranges::find(rows, request, &Row::request);
+  return request && row != std::end(rows) ? int(row - rows) : -1;
+}
+
+std::string ChatUtil::typed(std::string_view text) { return escape(text); }
+
+std::string ChatUtil::place(int scene, int x, int y) {
+  std::string sx = std::to_string(x), sy = std::to_string(y), id = std::to_string(scene);
+  return toPlace(placeName(id, sx, sy), id, sx, sy);
+}
+
+std::string ChatUtil::heard(std::string_view content, const std::vector<FlauntVo>& shown) {
+  // Calls that the game itself writes for a player: "10200,40,31,&&chenhui,..." and
+  // "...%%chenhui10200,40,31,..."
+  constexpr std::string_view here = "&&chenhui", come = "%%chenhui";
+  auto fields = split(content, ",");
+  if (fields.size() > 3 && fields[3] == here)
+    return toPlace(placeName(fields[0], fields[1], fields[2]), fields[0], fields[1], fields[2]) +
+           (fields.size() > 4 ? escape(fields[4]) : "");
+  if (size_t at = content.find(come); at != content.npos) {
+    fields = split(content.substr(at + come.size()), ",");
+    if (fields.size() > 3)
+      return escape(content.substr(0, at)) + toPlace(fields[3], fields[0], fields[1], fields[2]);
+  }
+  std::string line;
+  for (const XmlNode& node : XMLParser(content).rootNode.children) visit(node, shown, line);
+  return line;
+}
+
+const ChatUtil::Lines& ChatUtil::lines(int channel) {
+  static const Lines none;
+  return size_t(channel) < all.size() ? all[size_t(channel)] : none;
+}
+
+void ChatUtil::add(const ChatObjVO& said) {
+  constexpr size_t most = 61, ofGuild = 121;
+  if (said.type < 0 || said.type >= channels) return;
+  auto line = make<ChatVO>(said);
+  auto keep = [&](int channel) {
+    Lines& lines = all[size_t(channel)];
+    if (lines.size() >= (channel == FAMILY ? ofGuild : most)) lines.pop_front();
+    lines.push_back(line);
+  };
+  keep(said.type);
+  if (said.type != All && said.type != FIGHT) keep(All);
+  SendEvent(EventControl::MobileZhuKongChat, line);
+}

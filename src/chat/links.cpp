@@ -1,0 +1,63 @@
+// What happens when a link in the chat is tapped.
+#include <algorithm>
+#include <map>
+
+#include "base/Text.h"
+#include "chat/ChatUtil.h"
+#include "data/MoreUtil.h"
+#include "data/Tables.h"
+#include "data/TaskUtil.h"
+#include "game/ErrAlert.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "tips/TipUIManager.h"
+
+namespace {
+
+using Shown = std::map<int, Ref<DragVO>>;
+Shown& looked = GlobalVar::fresh<Shown>();
+
+// The servant who leads to a scene stands in one of the cities; null: one goes there by oneself.
+const Value* servantFor(int scene) {
+  for (const Value& post : Definitions::getJson("post"))
+    for (const Value& led : post["scene"])
+      if (led.i() == scene / 100 * 100) return &post;
+  return nullptr;
+}
+
+void goTo(int scene, int x, int y) {
+  constexpr int notThatWay = -1009, mine = 16003, cities[] = {10200, 10300};
+  auto fly = [&] {
+    TaskUtil::flyByauto(AutoRouteVO{.sceneId = scene, .cell = Point{double(x), double(y)}}, 0);
+  };
+  bool here = UserData::getInstance().data->sceneId == scene;
+  if ((here && scene != mine) || std::ranges::count(cities, scene)) return fly();
+  if (scene / 100 == 116 || scene / 10000 == 3 || scene == mine) return ErrAlert::AlertCode(notThatWay);
+  const Value* post = servantFor(scene);
+  if (!post) return fly();
+  for (int city : cities)
+    for (auto [id, npc] : Definitions::getScene(city).npc.items())
+      if (int type = Definitions::getRobot(id).type; type && type == (*post)["npc_id"].i())
+        return TaskUtil::flytoThing(city, int(toNumber(id)), 1);
+}
+
+}  // namespace
+
+void ChatUtil::AddflauntVo(int id, const Ref<DragVO>& item) { looked[id] = item; }
+
+void ChatUtil::follow(const std::string& link, const ChatVO& line) {
+  auto fields = split(link, ",");
+  auto number = [&](size_t i) { return i < fields.size() ? Value(fields[i]).i() : 0; };
+  if (link == "user") return SendEvent(EventControl::chatPlayer, line.data);
+  if (fields.size() == 1) {
+    if (!std::ranges::count(line.data.Flauntarr, number(0), &FlauntVo::id)) return;
+    auto known = looked.find(number(0));
+    if (known == looked.end()) return SendEvent(EventControl::s_flauntinfo, number(0));
+    return TipUIManager::show(known->second, false);
+  }
+  if (fields[0] == "pro") return TipUIManager::show(MoreUtil::getVobycid(fields[1]), false);
+  if (fields[0] == "hongbao") return SendEvent(EventControl::s_gethongbaojie, number(1));
+  if (fields[0] == "open") return TaskUtil::follow(link);
+  if (fields.back().starts_with("&&chuan")) return goTo(number(0), number(1), number(2));
+  if (TaskUtil::Route target = TaskUtil::getAutoVobyTaskStr("(" + link + ")")) TaskUtil::flyByauto(target);
+}

@@ -1,0 +1,187 @@
+#include "features/chat/ChatControl.h"
+
+#include "data/ErrorUtil.h"
+#include "data/HtmlUtil.h"
+#include "data/MoreUtil.h"
+#include "features/chat/ServerNotice.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "net/ConnectionManager.h"
+#include "net/ServerConfig.h"
+#include "net/WorldMsg.h"
+#include "people/Friends.h"
+#include "tips/TipUIManager.h"
+#include "ui/App.h"
+#include "world/MapControl.h"
+#include "world/User.h"
+
+using namespace EventControl;
+
+namespace {
+
+constexpr int toReply = 500'000;
+const char *good = "#9be8c6", *danger = "#ffab93";
+
+PlayerData& own() { return *UserData::getInstance().data; }
+
+// Level, VIP level and line in one number. A trial's VIP level doesn't count.
+int flag() {
+  return own().lvl * 1000 + (own().vipLeftTime ? 0 : own().vip) * 10 + UserData::getInstance().line;
+}
+
+void readSender(const SimpleMsg& m, ChatObjVO& said) {
+  said.id = {uint32_t(m.head[2]), uint32_t(m.head[3])};
+  said.lvl = m.head[4] / 1000;
+  said.vip = m.head[4] % 1000 / 10;
+}
+void add(ChatObjVO& said) {
+  if (said.own()) said.lvl = own().lvl, said.vip = own().vip;
+  ChatUtil::add(said);
+}
+void tell(const std::string& text, const char* color) {
+  ChatUtil::add({.cont = HtmlUtil::color(text, color)});
+}
+
+// Level or VIP level are too low: the message says which are needed.
+std::string needed(int flag) {
+  constexpr int level = 101930, both = 101932, toSpeak = 101931;
+  int lvl = flag / 1000, vip = flag % 1000 / 10;
+  if (!lvl && !vip) return "";
+  std::string text = lvl ? ErrorUtil::get(level, lvl) : "";
+  if (lvl && vip) text += ErrorUtil::get(both);
+  if (vip) text += "VIP" + std::to_string(vip);
+  return text + ErrorUtil::get(toSpeak);
+}
+
+const Feature feature = Feature().data<ChatControl>();
+
+}  // namespace
+
+ChatControl::ChatControl() : chat_(&ConnectionManager::chat()) {
+  chat_->events.pushMeagss(ConnectEvent::CONNECTTED, on<&ChatControl::connected>(this));
+  chat_->events.pushMeagss(ConnectEvent::CONNECTION_ERROR, on<&ChatControl::lost>(this));
+  chat_->listen(900001, on<&ChatControl::entered>(this));
+  chat_->listen(901000, on<&ChatControl::refused>(this));
+  for (int channel = ChatUtil::WORLD; channel <= ChatUtil::VOICE; ++channel)
+    chat_->listen(ChatUtil::SendCmd(channel) + toReply, on<&ChatControl::line>(this));
+  chat_->listen(902001, on<&ChatControl::shown>(this));
+  chat_->listen(902002, on<&ChatControl::looked>(this));
+  chat_->listen(950001, on<ServerNotice::received>());
+  onReply(800249, on<ServerNotice::statue>());
+
+  auto now = [this](int id, auto value) { chat_->Send(SimpleCmd(id).write(value)); };
+  pushMeagss(connectchat, on<&ChatControl::init>(this));
+  pushMeagss(sceneenter, on(this, [now](int scene) { now(400004, scene); }));
+  pushMeagss(team_userupdate, on<&ChatControl::tellTeam>(this));
+  pushMeagss(s_familychange, on(this, [now] { now(400006, own().qufufamilyName()); }));
+  pushMeagss(playerlvlup,
+             on(this, [this] { chat_->Send(SimpleCmd(400007).writeInt(1).writeInt(own().lvl)); }));
+
+  pushMeagss(startSendChat, on<&ChatControl::sendChat>(this));
+  pushMeagss(addchat, on<ChatUtil::add>());
+  pushMeagss(addallchat, on([](const std::string& text) { ChatUtil::add({.cont = text}); }));
+  pushMeagss(FightMsgUpdate,
+             on([](const std::string& text) { ChatUtil::add({.type = ChatUtil::FIGHT, .cont = text}); }));
+  pushMeagss(s_flauntinfo, on(this, [this, now](int id) {
+               asked_.push_back(id);
+               now(402002, id);
+             }));
+  init();
+}
+
+void ChatControl::init() {
+  if (!ServerConfig::chatServer.empty()) chat_->connect(ServerConfig::chatServer, ServerConfig::chatPort);
+}
+
+void ChatControl::connected() {
+  asked_.clear();
+  chat_->Send(ChatEnterGameCmd(own()));
+}
+
+void ChatControl::entered(SimpleMsg& m) {
+  constexpr int here = 10189;
+  if (m.ErrorCode()) return;
+  tellTeam();
+  tell(ErrorUtil::get(here), good);
+}
+
+void ChatControl::lost() {
+  constexpr int away = 10188, patience = 10'000;
+  tell(ErrorUtil::get(away), good);
+  // When the game's server is lost, too, it comes back first.
+  if (!ServerConfig::serverErr) App::timer.doOnce(patience, on<&ChatControl::init>(this));
+}
+
+void ChatControl::tellTeam() { chat_->Send(SimpleCmd(400005).writeStr(own().teamname)); }
+
+void ChatControl::sendChat(const ChatObjVO& said) {
+  int channel = ChatUtil::SendCmd(said.type);
+  if (!channel) return;
+  SimpleCmd cmd(said.Flauntarr.empty() ? channel : 402001);
+  cmd.head[4] = flag();
+  if (!said.Flauntarr.empty()) cmd.writeInt(channel);
+  if (said.type == ChatUtil::PRIVATE) cmd.writeStr(said.otherName);
+  cmd.writeStr(said.cont);
+  if (!said.Flauntarr.empty()) cmd.writeInt(int(said.Flauntarr.size()));
+  for (const FlauntVo& item : said.Flauntarr) cmd.writeInt(item.cid).writeStr(item.cont);
+  chat_->Send(cmd);
+}
+
+void ChatControl::line(SimpleMsg& m) {
+  if (m.ErrorCode()) return refused(m);
+  ChatObjVO said{.type = ChatUtil::channelOf(m.TypeId() - toReply)};
+  readSender(m, said);
+  m.readInts(said.faction, said.sex);
+  said.sendName.set(m.readStr());
+  if (said.type == ChatUtil::PRIVATE) said.otherName = m.readStr();
+  said.cont = ChatUtil::heard(m.readStr());
+  if (!FriendDataControl::isBlocked(said.id)) add(said);
+}
+
+void ChatControl::refused(SimpleMsg& m) {
+  constexpr int notYet = -104, quietly = -103;
+  int code = m.ErrorCode();
+  bool ofAll = m.TypeId() == 901000;
+  if (code == notYet) {
+    if (std::string text = needed(m.head[4]); !text.empty()) ErrAlert::Alert(text);
+  } else if (ofAll ? code < 0 : code != quietly) {
+    ErrAlert::AlertCode(code);
+    if (ofAll) tell(ErrorUtil::get(code), danger);
+  }
+}
+
+void ChatControl::shown(SimpleMsg& m) {
+  if (m.ErrorCode()) return;
+  ChatObjVO said{.type = ChatUtil::channelOf(m.readInt() - toReply)};
+  if (said.type < 0) return Log::warn("chat", "shown items of no channel");
+  readSender(m, said);
+  if (said.type == ChatUtil::PRIVATE) {
+    m.readInt();
+    m.readInt();  // the partner's sex
+    said.otherName = m.readStr();
+  }
+  if (said.type == ChatUtil::VOICE) said.type = ChatUtil::WORLD;
+  m.readInt();
+  said.sex = m.readInt();
+  said.sendName.set(m.readStr());
+  std::string content = m.readStr();
+  for (int left = m.readCount(8); left > 0; --left) {
+    int id = m.readInt();
+    said.Flauntarr.push_back({.id = id, .cid = m.readInt()});
+  }
+  said.cont = ChatUtil::heard(content, said.Flauntarr);
+  add(said);
+}
+
+void ChatControl::looked(SimpleMsg& m) {
+  if (asked_.empty()) return;
+  int id = asked_.front();
+  asked_.pop_front();
+  if (m.ErrorCode()) return;
+  int cid = m.readInt();
+  Ref<DragVO> item = MoreUtil::getVobyStr(cid, m.readStr());
+  if (!item) return;
+  ChatUtil::AddflauntVo(id, item);
+  TipUIManager::show(item, false);
+}

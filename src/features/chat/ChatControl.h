@@ -1,0 +1,25 @@
+#pragma once
+#include "chat/ChatUtil.h"
+#include "game/BaseControl.h"
+
+// The talk with the chat's own server, from the entry into the game on, whether a window shows it or not.
+class ChatControl : public BaseControl {
+ public:
+  ChatControl();
+
+ private:
+  void init();
+  void connected();
+  void entered(SimpleMsg& m);
+  void lost();
+  void tellTeam();
+  void sendChat(const ChatObjVO& said);
+
+  void line(SimpleMsg& m);
+  void refused(SimpleMsg& m);
+  void shown(SimpleMsg& m);
+  void looked(SimpleMsg& m);
+
+  const Ref<Connection> chat_;
+  std::deque<int> asked_;  // the shown items whose descriptions are on their way
+};

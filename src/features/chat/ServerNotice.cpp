@@ -1,0 +1,155 @@
+#include "features/chat/ServerNotice.h"
+
+#include <algorithm>
+
+#include "base/Pattern.h"
+#include "base/Text.h"
+#include "chat/ChatUtil.h"
+#include "data/ColorUtil.h"
+#include "data/HtmlUtil.h"
+#include "data/Tables.h"
+#include "data/TaskUtil.h"
+
+namespace {
+
+enum Id {
+  bossCame = 101,
+  itemGot = 103,
+  itemWon = 220,
+  siegeAsked = 309,
+  siegeWon = 313,
+  guildCart = 630,
+  statueWon = 674,
+  silent = 690
+};
+
+std::string sceneName(int scene) {
+  std::string name = Definitions::getScene(scene).name;
+  return name.empty() ? std::to_string(scene) : name;
+}
+std::string piece(int texts, int number) {
+  const std::vector<std::string>& all = ErrorUtil::getArray(texts);
+  return size_t(number - 1) < all.size() ? all[size_t(number - 1)] : "";
+}
+
+// Only the rare things among those that players find are worth the bar.
+bool isRare(int notice, int item) {
+  const Value& rows = Definitions::getJson("zaxiang");
+  int least = rows[notice == itemWon ? "lv" : "lv2"]["value"].i();
+  if (!least) least = notice == itemWon ? 1006 : 1004;
+  std::string always = rows["rmb"]["value"].s();
+  auto ids = split(always, ",");
+  return item && (Definitions::getItem(item).lvl >= least || std::ranges::count(ids, std::to_string(item)));
+}
+
+// Whose servant leads to the scene where it was found.
+std::string way(int scene) {
+  switch (scene / 100 * 100) {
+    case 13000: return "立即传送:【(10300,800500360,0,0)】";
+    case 19700: return "立即传送:【(10300,800500361,0,0)】";
+    case 19800: return "立即传送:【(10300,800500302,0,0)】";
+  }
+  return "";
+}
+
+}  // namespace
+
+ServerNotice::Filled ServerNotice::checkSeverStr(std::string_view sentence, SimpleMsg& m,
+                                                 const Given& given) {
+  static const Pattern place(R"(\{([A-Za-z]+)\})");
+  Filled filled;
+  auto number = [&] {
+    int value = m.readInt();
+    filled.fields.push(value);
+    return value;
+  };
+  auto one = [&](std::string_view kind) -> std::string {
+    using HtmlUtil::color;
+    bool scened = given.notice == bossCame || given.notice == itemGot;
+    if (kind == "scid") return color(sceneName(scened ? given.scene : number()), "#f6cf7c");
+    if (kind == "mcid")
+      return color(Definitions::getRobot(given.notice == bossCame ? given.boss : number()).name, "#ffab93");
+    if (kind == "cid") {
+      const ItemRow& item = Definitions::getItem(filled.item = number());
+      if (item.name.empty()) return "";
+      return HtmlUtil::href("[" + item.name + "]", "pro," + std::to_string(filled.item),
+                            ColorUtil::getColorStr(ColorUtil::quality(item.color)));
+    }
+    if (kind == "str") {
+      std::string text = given.notice == statueWon ? given.name : m.readStr();
+      if (given.notice != statueWon) filled.fields.push(text);
+      return color(ChatUtil::typed(text), "#9be8c6");
+    }
+    if (kind == "chuan") {
+      int scene = given.notice == statueWon ? given.scene : number();
+      return scene == 10200   ? "10200,800500484,164,90"
+             : scene == 10201 ? "10201,800500486,83,78"
+             : scene == 10300 ? "10300,800500485,128,120"
+                              : "";
+    }
+    if (kind == "paihang") return color(piece(10186, number()), "#f6cf7c");
+    if (kind == "chenghao") return Definitions::getTitle(number());
+    if (kind == "kcid") return Definitions::getSkill(number()).name;
+    if (kind == "tid") return piece(170033, number());
+    if (kind == "chengjiuname")
+      return color(Definitions::getJson("achievement")[number()]["name"].s(), "#9be8c6");
+    if (kind == "weiwang") return number(), "";
+    if (kind == "gongxun") {
+      std::string titles = Definitions::getTitle(number());
+      auto names = split(titles, ",");
+      size_t which = size_t(number() - 1);
+      return which < names.size() ? std::string(names[which]) : "";
+    }
+    std::string text = std::to_string(number());
+    return kind == "int" || kind == "num" ? color(text, "#f6cf7c") : text;
+  };
+  filled.text =
+      place.replace(sentence, [&](const std::vector<std::string_view>& found) { return one(found[1]); });
+  return filled;
+}
+
+void ServerNotice::received(SimpleMsg& m) {
+  constexpr int literal = 5, barOnly = 10;
+  int kind = m.readInt();
+  Given given{.notice = kind > literal ? m.readInt() : 0};
+  const Value& row = Definitions::getJson("language_client")[given.notice];
+  std::string sentence = kind > literal ? row["str"].s() : m.readStr();
+  Value before = Value::list();
+  auto number = [&](int& to) { before.push(to = m.readInt()); };
+  std::string tail;
+  int unused;
+  switch (given.notice) {
+    case siegeWon: {
+      constexpr int won = 180701;
+      before.push(m.readStr());
+      before.push(m.readStr());
+      sentence = ErrorUtil::get(won, ChatUtil::typed(before[1].s()));
+      break;
+    }
+    case siegeAsked: number(unused); break;
+    case guildCart: number(unused), number(unused); break;
+    case bossCame: number(given.boss), number(given.scene); break;
+    case itemGot: number(given.scene), tail = way(given.scene); break;
+    case statueWon:
+      before.push(given.name = m.readStr());
+      number(given.scene), number(unused), number(unused);
+      break;
+  }
+  if (sentence.empty()) return SendEvent(EventControl::serverNotice, given.notice, before);
+  Filled filled = checkSeverStr(sentence, m, given);
+  for (const Value& field : filled.fields) before.push(field);
+  SendEvent(EventControl::serverNotice, given.notice, before);
+  if (given.notice == silent) return;
+
+  std::string line = TaskUtil::genTrackHtml(HtmlUtil::color(filled.text, "#f3e9d6") + tail);
+  bool bar = row["type"].i() > 0;
+  if (given.notice == itemWon || given.notice == itemGot) bar = bar && isRare(given.notice, filled.item);
+  if (bar || kind <= literal || given.notice == siegeAsked) SendEvent(EventControl::sendsevergonggao, line);
+  if (kind % 100 != barOnly) ChatUtil::add({.cont = line});
+}
+
+void ServerNotice::statue(SimpleMsg& m) {
+  constexpr int won = 673;
+  std::string text = checkSeverStr(Definitions::getLanguage(won), m, {}).text;
+  ChatUtil::add({.cont = TaskUtil::RegTrakName(text, "#9be8c6")});
+}

@@ -1,0 +1,28 @@
+#pragma once
+#include "base/EventControl.h"
+#include "net/SimpleMsg.h"
+
+namespace EventControl {
+inline constexpr Event<std::string> sendsevergonggao{"sendsevergonggao"};  // markup for the bar at the top
+// The server tells everybody that something happened, with the numbers and texts of its notice in order. For
+// features that have more to do than to let it be read.
+inline constexpr Event<int, Value> serverNotice{"serverNotice"};
+}  // namespace EventControl
+
+// What the server tells everybody: who beat whom, what begins where. The table "language_client" has the
+// sentences, with places for what the message brings, "{str}击败{mcid}".
+namespace ServerNotice {
+void received(SimpleMsg& m);
+void statue(SimpleMsg& m);  // somebody has won a statue
+
+struct Given {  // what was read before the sentence's own fields
+  int notice = 0, boss = 0, scene = 0;
+  std::string name = {};
+};
+struct Filled {
+  std::string text;
+  Value fields = Value::list();
+  int item = 0;  // that it names last
+};
+Filled checkSeverStr(std::string_view sentence, SimpleMsg& m, const Given& given);
+}  // namespace ServerNotice

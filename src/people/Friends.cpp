@@ -1,0 +1,98 @@
+#include "people/Friends.h"
+
+#include <algorithm>
+
+#include "data/ErrorUtil.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/SystemMagess.h"
+
+using namespace EventControl;
+
+namespace {
+
+FriendDataControl::Lists& lists = GlobalVar::fresh<FriendDataControl::Lists>();
+
+const Feature feature = Feature().data<FriendDataControl>(Feature::state);
+
+bool holds(FriendVO::Priority kind, Int64 id) { return std::ranges::count(lists[kind], id, &FriendVO::id); }
+void leave(FriendVO::Priority kind, Int64 id) {
+  std::erase_if(lists[kind], [id](const FriendVO& one) { return one.id == id; });
+}
+
+FriendVO read(SimpleMsg& m, FriendVO::Priority kind) {
+  FriendVO one{.id = m.readInt64()};
+  one.name.set(m.readStr());
+  m.readInts(one.gender, one.faction, one.lvl, one.place, one.line);
+  one.priority = kind;
+  return one;
+}
+
+// Who is there comes first; lines go by their text.
+void sort(std::vector<FriendVO>& list) {
+  std::ranges::stable_sort(list, std::greater(), [](auto& one) { return std::to_string(one.line); });
+}
+
+}  // namespace
+
+FriendDataControl::FriendDataControl() {
+  onReply(500701, on<&FriendDataControl::listed>(this, FriendVO::friends));
+  onReply(500702, on<&FriendDataControl::listed>(this, FriendVO::blocked));
+  onReply(500703, on<&FriendDataControl::listed>(this, FriendVO::enemies));
+  onReply(500705, on<&FriendDataControl::blocked>(this));
+  onReply(801803, on<&FriendDataControl::news>(this));
+  // The server tells the lists again after each change.
+  for (int reply : {500704, 500706, 500707, 500709, 500717}) onRefusal(reply);
+
+  pushMeagss(s_addfriend, on(this, [this](const std::vector<Int64>& ids) {
+               SimpleCmd cmd(100704);
+               cmd.writeInt(int(ids.size()));
+               for (Int64 id : ids) cmd.writeInt64(id);
+               con->Send(cmd);
+             }));
+  forward(s_addblack, 100705);
+  forward(s_delfriend, 100706);
+  forward(s_delblack, 100707);
+  forward(s_addfriend_name, 100709);
+  forward(s_friendaddinfo, 100717);
+  pushMeagss(s_friendsAll, on<&FriendDataControl::askAll>(this));
+  askAll();
+}
+
+void FriendDataControl::askAll() {
+  for (int id : {100701, 100702, 100703}) send(id);
+}
+
+const FriendDataControl::Lists& FriendDataControl::getAllData() { return lists; }
+bool FriendDataControl::isBlocked(Int64 id) { return holds(FriendVO::blocked, id); }
+bool FriendDataControl::isFriend(Int64 id) { return holds(FriendVO::friends, id); }
+
+void FriendDataControl::listed(FriendVO::Priority kind, SimpleMsg& m) {
+  constexpr size_t recordSize = 8 + 2 + 10 * 4;
+  std::vector<FriendVO> list;
+  for (int left = m.readCount(recordSize); left > 0; --left) {
+    list.push_back(read(m, kind));
+    m.readInts(list.back().teamKind);
+    for (int i = 0; i < 4; ++i) m.readInt();  // privileges of the platform
+    if (kind == FriendVO::friends) leave(FriendVO::blocked, list.back().id);
+  }
+  sort(list);
+  lists[kind] = std::move(list);
+  SendEvent(friendupdate);
+}
+
+void FriendDataControl::blocked(SimpleMsg& m) {
+  FriendVO one = read(m, FriendVO::blocked);
+  if (isBlocked(one.id)) return;
+  leave(FriendVO::friends, one.id);
+  lists[FriendVO::blocked].push_back(std::move(one));
+  sort(lists[FriendVO::blocked]);
+  SendEvent(friendupdate);
+}
+
+void FriendDataControl::news(SimpleMsg& m) {
+  constexpr int texts = 10185;
+  int kind = m.readInt();
+  const std::vector<std::string>& all = ErrorUtil::getArray(texts);
+  if (size_t(kind) < all.size()) SystemMagess::push(fill(all[size_t(kind)], {m.readStr()}));
+}

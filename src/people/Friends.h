@@ -1,0 +1,50 @@
+#pragma once
+#include <array>
+#include <string>
+#include <vector>
+
+#include "base/EventControl.h"
+#include "base/Int64.h"
+#include "data/ServerName.h"
+#include "game/BaseControl.h"
+
+// Somebody whom the player has befriended, blocked, or been beaten by.
+struct FriendVO {
+  enum Priority { friends, enemies, blocked };
+
+  Int64 id;
+  ServerName name;
+  int gender = 0, faction = 0, lvl = 0;
+  int place = 0, line = 0;  // the scene, and its line; 0: not there
+  int teamKind = 0;         // as that of UsData
+  Priority priority = friends;
+};
+
+namespace EventControl {
+inline constexpr Event<> s_friendsAll{"s_friendsAll"};
+inline constexpr Event<std::vector<Int64>> s_addfriend{"s_addfriend"};
+inline constexpr Event<std::string> s_addfriend_name{"s_addfriend_name"};
+inline constexpr Event<Int64> s_addblack{"s_addblack"};
+inline constexpr Event<Int64> s_delfriend{"s_delfriend"};
+inline constexpr Event<Int64, int> s_delblack{"s_delblack"};  // 1 from the blocked, 0 from the enemies
+inline constexpr Event<int, Int64> s_friendaddinfo{
+    "s_friendaddinfo"};                                 // 0 yes, 1 no; whose request, zero: all
+inline constexpr Event<> friendupdate{"friendupdate"};  // the lists have changed
+}  // namespace EventControl
+
+// Keeps the three lists as the server tells them.
+class FriendDataControl : public BaseControl {
+ public:
+  FriendDataControl();
+
+  using Lists = std::array<std::vector<FriendVO>, 3>;
+  static const Lists& getAllData();  // by FriendVO::Priority; empty while nobody plays
+  static bool isBlocked(Int64 id);
+  static bool isFriend(Int64 id);
+
+ private:
+  void askAll();
+  void listed(FriendVO::Priority kind, SimpleMsg& m);
+  void blocked(SimpleMsg& m);
+  void news(SimpleMsg& m);
+};

@@ -1,0 +1,66 @@
+#include "chat/ChatUtil.h"
+#include "data/Definitions.h"
+#include "format/Json.h"
+#include "format/XMLParser.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "support/support.h"
+
+namespace {
+
+// "text {link: its text}"
+std::string read(const XmlNode& node) {
+  std::string text = node.text;
+  for (const XmlNode& child : node.children) text += read(child);
+  return node.name == "a" ? "{" + std::string(node.attribute("href")) + ": " + text + "}" : text;
+}
+
+struct Lines : testing::Test {
+  Lines() {
+    Definitions::addAll(
+        *readJson(R"({"scene": {"10200": {"name": "雾谷"}}, "item": {"102101107": {"name": "赤霄剑"}}})"));
+  }
+  ~Lines() override { GlobalVar::dispose(), UserData::getInstance().dispose(); }
+};
+
+}  // namespace
+
+TEST_F(Lines, whatOthersWroteIsTextWithPlacesAndShownItems) {
+  struct {
+    const char *wrote, *reads;
+  } cases[] = {
+      {"<a href='http://else.where'>[沧澜]:</a> hi", "[沧澜]: hi"},
+      {"<a href=\"event:open,beibao,0\">gift</a>", "gift"},
+      {"<a href=\"event:user\">沧澜</a><font size='128'>!</font>", "沧澜!"},
+      {"a < b && c\\nd", "a < b && c\\nd"},
+      {"&lt;a href='http://else.where'&gt;x", "<a href='http://else.where'>x"},
+      {"in <a href=\"event:10200,4,5,&&chuansong\">雾谷 <b>4</b></a>",
+       "in {event:10200,4,5,&&chuansong: 雾谷 4}"},
+      {"<a href=\"event:10200,4,5,&&chuan,open\">x</a>", "x"},
+      {"<a href=\"event:99999,4,5,&&chuan\">x</a>", "x"},
+      {"10200,4,5,&&chenhui,来", "{event:10200,4,5,&&chuan: 雾谷 4,5}来"},
+      {"沧澜求助%%chenhui10200,4,5,前往", "沧澜求助{event:10200,4,5,&&chuan: 前往}"},
+      {"%%chenhui<a href='http://x'>,1,2,前往", "前往"},
+      {"看 [赤霄剑] [x] [赤霄剑", "看 {event:7: [赤霄剑]} [x] [赤霄剑"},
+  };
+  for (auto [wrote, reads] : cases)
+    EXPECT_EQ(read(XMLParser(ChatUtil::heard(wrote, {{.id = 7, .cid = 102101107}})).rootNode), reads)
+        << wrote;
+  for (const char* text : {"<b>&amp;</b>", "\\n", "a  b", "'\""})
+    EXPECT_EQ(read(XMLParser(ChatUtil::heard(ChatUtil::typed(text))).rootNode), text);
+}
+
+TEST_F(Lines, areKeptByChannelUpToANumber) {
+  int told = 0;
+  pushMeagss(EventControl::MobileZhuKongChat, on([&] { ++told; }));
+  for (int i = 0; i < 200; ++i)
+    for (int channel : {ChatUtil::WORLD, ChatUtil::FAMILY, ChatUtil::FIGHT})
+      ChatUtil::add({.type = channel, .cont = std::to_string(i)});
+  EXPECT_EQ(told, 600);
+  EXPECT_EQ(ChatUtil::lines(ChatUtil::WORLD).size(), 61u);
+  EXPECT_EQ(ChatUtil::lines(ChatUtil::WORLD).front()->msg, "139");
+  EXPECT_EQ(ChatUtil::lines(ChatUtil::FAMILY).size(), 121u);
+  EXPECT_EQ(ChatUtil::lines(ChatUtil::All).back()->data.type,
+            ChatUtil::FAMILY);  // what fights tell stays apart
+  EXPECT_TRUE(ChatUtil::lines(ChatUtil::TEAM).empty());
+}

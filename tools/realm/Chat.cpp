@@ -1,0 +1,188 @@
+// The chat's server: who hears whom.
+#include <algorithm>
+
+#include "Crowd.h"
+#include "Realm.h"
+#include "base/Loop.h"
+#include "base/Text.h"
+
+namespace {
+
+enum Channel {
+  world = 401001,
+  guild = 401003,
+  team = 401004,
+  whisper = 401005,
+  loud = 401006,
+  near = 401007
+};
+
+struct Talker {
+  Weak<Guest> guest;
+  int64_t id = 0;
+  int scene = 0, sex = 0, calling = 0;
+  std::string name, guild, team;
+};
+
+Int64 wide(int64_t id) { return {uint32_t(id), uint32_t(id >> 32)}; }
+
+class Talk : public Counted {
+ public:
+  Talk(Realm& realm, Ref<Crowd> crowd) : realm_(realm), crowd_(std::move(crowd)) {}
+
+  void enter(Guest& guest, SimpleMsg& m) {
+    constexpr int notHere = -1105;
+    Talker one{.guest = &guest, .id = int64_t(m.readInt64().value())};
+    m.readInt();  // its level
+    one.scene = m.readInt();
+    m.readShort(), m.readShort();
+    m.readInts(one.sex, one.calling);
+    one.name = m.readStr();
+    m.readStr();
+    one.guild = m.readStr();
+    if (!realm_.player(one.id)) return guest.refuse(m, notHere);
+    std::erase_if(all_, [&](const Talker& other) { return !other.guest || other.id == one.id; });
+    all_.push_back(one);
+    guest.reply(m);
+  }
+  Talker* of(Guest& guest) {
+    auto found = std::ranges::find_if(all_, [&](const Talker& one) { return one.guest == &guest; });
+    return found == all_.end() ? nullptr : &*found;
+  }
+
+  void say(Guest& guest, SimpleMsg& m) {
+    Talker* who = of(guest);
+    if (!who) return;
+    const Talker by = *who;
+    std::string to = m.TypeId() == whisper ? m.readStr() : "";
+    std::string content = m.readStr();
+    if (int code = refusal(by, m.TypeId(), to)) return guest.refuse(m, code);
+    tell(by, m.TypeId(), to, line(by, m.TypeId(), m.head[4], to, content));
+    if (m.TypeId() == whisper) answer(by, to);
+  }
+
+  void show(Guest& guest, SimpleMsg& m) {
+    Talker* who = of(guest);
+    if (!who) return;
+    const Talker by = *who;
+    int channel = m.readInt();
+    std::string to = channel == whisper ? m.readStr() : "";
+    std::string content = m.readStr();
+    if (int code = refusal(by, channel, to)) return guest.refuse(m, code);
+    SimpleCmd said = signedBy(by, 902001, m.head[4]).writeInt(channel + 500'000);
+    if (channel == whisper) said.writeInt(0).writeInt(0).writeStr(to);
+    said.writeInt(0).writeInt(by.sex).writeStr("s1." + by.name).writeStr(content);
+    int count = m.readCount(6);
+    said.writeInt(count);
+    for (; count > 0; --count) {
+      int cid = m.readInt();
+      shown_.emplace_back(cid, m.readStr());
+      said.writeInt(int(shown_.size())).writeInt(cid);
+    }
+    tell(by, channel, to, said);
+  }
+  void look(Guest& guest, SimpleMsg& m) {
+    constexpr int gone = -1403;
+    size_t id = size_t(m.readInt() - 1);
+    if (id >= shown_.size()) return guest.refuse(m, gone);
+    guest.reply(m, shown_[id].first, shown_[id].second);
+  }
+
+  // "notice 220 沧澜 500500013 102101107": tells everybody the notice of that number, with these fields.
+  void notice(std::string_view line) {
+    constexpr int plain = 12;
+    SimpleCmd told = SimpleCmd(950001).writeInt(plain);
+    auto words = split(line, " ");
+    for (size_t i = 1; i < words.size(); ++i) {
+      double number = toNumber(words[i]);
+      number == number ? told.writeInt(int(number)) : told.writeStr(words[i]);
+    }
+    for (const Talker& one : all_)
+      if (one.guest) one.guest->send(told);
+  }
+
+ private:
+  int refusal(const Talker& by, int channel, const std::string& to) {
+    constexpr int noGuild = 101925, noTeam = -1906, away = -105, noHorn = -106, horn = 250300210;
+    auto called = [&](const Talker& one) { return one.guest && one.name == to; };
+    if (channel == ::guild && by.guild.empty()) return noGuild;
+    if (channel == ::team && by.team.empty()) return noTeam;
+    if (channel == whisper && std::ranges::none_of(all_, called) && stroller(to).none()) return away;
+    if (channel != loud) return 0;
+    Guest* player = realm_.player(by.id);
+    return player && Character(realm_, *player).take(horn) ? 0 : noHorn;
+  }
+
+  static SimpleCmd signedBy(const Talker& by, int id, int flag) {
+    SimpleCmd message(id);
+    message.head = {id, 0, int(wide(by.id).low), int(wide(by.id).high), flag, 0};
+    return message;
+  }
+  static SimpleCmd line(const Talker& by, int channel, int flag, const std::string& to,
+                        const std::string& content) {
+    SimpleCmd said = signedBy(by, channel + 500'000, flag);
+    said.writeInt(by.calling).writeInt(by.sex).writeStr("s1." + by.name);
+    if (channel == whisper) said.writeStr(to);
+    return said.writeStr(content);
+  }
+
+  void tell(const Talker& by, int channel, const std::string& to, const SimpleCmd& said) {
+    for (const Talker& one : all_) {
+      bool hears = channel == ::guild     ? one.guild == by.guild
+                   : channel == ::team    ? one.team == by.team
+                   : channel == ::near    ? one.scene == by.scene
+                   : channel == ::whisper ? one.name == to
+                                          : true;
+      if (one.guest && (hears || one.id == by.id)) one.guest->send(said);
+    }
+  }
+
+  Value stroller(const std::string& name) {
+    return crowd_->stroller([&](const Value& role) { return role["name"].text() == name; });
+  }
+  // Who strolls by has a word for everybody.
+  void answer(const Talker& by, const std::string& to) {
+    constexpr int moment = 1500;
+    constexpr const char* words[] = {"嗯，我在看灯。", "雾大，慢点走。", "你也是岚还回来的？",
+                                     "大黄刚跑过去。"};
+    Value role = stroller(to);
+    if (role.none()) return;
+    Talker one{.id = role["id"].l(), .sex = role["gender"].i(), .calling = role["faction"].i(), .name = to};
+    int flag = role["lvl"].i() * 1000 + 1;
+    const char* text = words[++words_ % std::size(words)];
+    Loop::timer.doOnce(moment, on(this, [=, this, to = by.name] {
+                         tell(one, whisper, to, line(one, whisper, flag, to, text));
+                       }));
+  }
+
+  Realm& realm_;
+  const Ref<Crowd> crowd_;
+  std::vector<Talker> all_;
+  size_t words_ = 0;
+  std::vector<std::pair<int, std::string>> shown_;  // items, and what is special about them
+};
+
+}  // namespace
+
+void Realm::chatRules(Ref<Crowd> crowd) {
+  auto talk = make<Talk>(*this, std::move(crowd));
+  on(400001, [talk](Guest& guest, SimpleMsg& m) { talk->enter(guest, m); });
+  auto about = [this, talk](int id, auto change) {
+    on(id, [talk, change](Guest& guest, SimpleMsg& m) {
+      if (Talker* one = talk->of(guest)) change(*one, m);
+    });
+  };
+  about(400004, [](Talker& one, SimpleMsg& m) { one.scene = m.readInt(); });
+  about(400005, [](Talker& one, SimpleMsg& m) { one.team = m.readStr(); });
+  about(400006, [](Talker& one, SimpleMsg& m) { one.guild = m.readStr(); });
+  about(400007, [](Talker&, SimpleMsg&) {});  // its level comes with each line
+  for (int channel : {::world, ::guild, ::team, ::whisper, ::loud, ::near})
+    on(channel, [talk](Guest& guest, SimpleMsg& m) { talk->say(guest, m); });
+  on(402001, [talk](Guest& guest, SimpleMsg& m) { talk->show(guest, m); });
+  on(402002, [talk](Guest& guest, SimpleMsg& m) { talk->look(guest, m); });
+  on(199999, [talk](Guest& guest, SimpleMsg& m) {  // what testers type behind an "@"
+    std::string line = m.readStr();
+    if (line.starts_with("notice ")) talk->notice(line);
+    guest.reply(m);
+  });
+}
