@@ -17,7 +17,7 @@ void BasicDoTransform3D::doTransform(const Scene3D& root, const Camera3D& camera
 
 void BasicDoTransform3D::doTransformNodes(const std::vector<Ref<Node3D>>& nodes, int inherited) {
   for (const Ref<Node3D>& node : nodes) {
-    if (!node->visible_) continue;
+    if (!node->visible_ || node->awaited) continue;
     int pass = std::clamp(node->passIndex, inherited, passes - 1);
     if (node->scrollRect) {
       doTransformClipped(*node, pass);

@@ -65,6 +65,7 @@ class Node3D : public Counted {
 
   bool visible() const { return visible_; }
   virtual void setVisible(bool visible) { visible_ = visible; }
+  bool awaited = false;  // not drawn yet, but there for everybody else
 
   // The tree. A child comes from wherever it was. Indices past the end append.
   Node3D* parent() const { return parent_; }

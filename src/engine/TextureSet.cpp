@@ -21,7 +21,10 @@ size_t sizeOf(TextureFormat format, int width, int height) {
 }
 }  // namespace
 
-void BinTexReLoader::reload(TextureSet& texture) { texture.restore(bytes_); }
+void BinTexReLoader::reload(TextureSet& texture) {
+  ByteView bytes = bytes_.bytes();
+  texture.restore({bytes.begin(), bytes.end()});
+}
 
 TextureSet::TextureSet(Bitmap bitmap, std::string name)
     : name(std::move(name)),
@@ -37,7 +40,12 @@ TextureSet::TextureSet(Bytes container, std::string name, Ref<TexReLoader> reloa
       reloader(std::move(reloader)),
       source_(Source::container),
       data_(std::move(container)) {
-  readHeader();
+  readHeader(data_);
+}
+
+TextureSet::TextureSet(ByteView header, Ref<TexReLoader> reloader, std::string name)
+    : name(std::move(name)), reloader(std::move(reloader)), source_(Source::container) {
+  readHeader(header);
 }
 
 TextureSet::TextureSet(Source source, int width, int height, TextureFormat format)
@@ -77,17 +85,18 @@ bool TextureSet::update(Instance3D& instance) {
   if (!instance.gpu->alive(texture_)) {
     if (texture_) dispose();
     if (instance.frameCounter < retryTime_) return false;
-    if (source_ == Source::container && data_.empty()) {
-      if (!reloader) return false;
-      if (!std::exchange(uploading_, true)) reloader->reload(*this);
-      if (data_.empty()) {
-        instance.whole &= !uploading_;
-        return false;
-      }
-    }
+    instance.whole &= prepare(instance);
+    if (source_ == Source::container && data_.empty()) return false;
   }
   upload(instance);
   return texture_ != 0;
+}
+
+bool TextureSet::prepare(const Instance3D& instance) {
+  if (source_ != Source::container || !data_.empty() || instance.gpu->alive(texture_)) return true;
+  if (!reloader || instance.frameCounter < retryTime_) return true;
+  if (!std::exchange(uploading_, true)) reloader->reload(*this);
+  return !uploading_;
 }
 
 void TextureSet::bind(Instance3D& instance, int sampler, Sampling sampling) {
@@ -97,7 +106,7 @@ void TextureSet::bind(Instance3D& instance, int sampler, Sampling sampling) {
 void TextureSet::restore(Bytes container) {
   uploading_ = false;
   data_ = std::move(container);
-  if (!data_.empty()) readHeader();
+  if (!data_.empty()) readHeader(data_);
   if (data_.empty()) retryTime_ = usedTime_ + retryFrames;
 }
 
@@ -109,8 +118,8 @@ void TextureSet::dispose() {
 }
 
 // The size is known before anything is sent.
-void TextureSet::readHeader() {
-  auto header = ATFDecoder::readHeader(data_);
+void TextureSet::readHeader(ByteView container) {
+  auto header = ATFDecoder::readHeader(container);
   if (!header || header->cube) {
     Log::warn(header ? "a cube texture" : header.error(), name);
     data_.clear();

@@ -2,6 +2,7 @@
 #include <string>
 
 #include "base/Bitmap.h"
+#include "base/Value.h"
 #include "gpu/Gpu.h"
 
 class Instance3D;
@@ -14,14 +15,14 @@ class TexReLoader : public Counted {
   virtual void reload(TextureSet& texture) = 0;
 };
 
-// Keeps the bytes.
+// Keeps the bytes; as a Value they are shared with the file that they came in.
 class BinTexReLoader : public TexReLoader {
  public:
-  explicit BinTexReLoader(Bytes bytes) : bytes_(std::move(bytes)) {}
+  explicit BinTexReLoader(Value bytes) : bytes_(std::move(bytes)) {}
   void reload(TextureSet& texture) override;
 
  private:
-  Bytes bytes_;
+  Value bytes_;
 };
 
 // A texture of the engine. Nothing is on the device until it is first drawn with, and again nothing when it
@@ -31,6 +32,8 @@ class TextureSet : public Counted {
   explicit TextureSet(Bitmap bitmap, std::string name = {});
   // A compressed-texture file; its bytes are dropped once the device has them.
   explicit TextureSet(Bytes container, std::string name = {}, Ref<TexReLoader> reloader = nullptr);
+  // The same, whose bytes are asked for when they are first needed.
+  TextureSet(ByteView header, Ref<TexReLoader> reloader, std::string name = {});
   ~TextureSet() override;
 
   // Pixels that the program paints itself, all 0 at first: write to pixels() and tell what changed().
@@ -54,6 +57,8 @@ class TextureSet : public Counted {
   void bind(Instance3D& instance, int sampler, Sampling sampling = Sampling::linear);
   GpuId texture() const { return texture_; }
 
+  // True when it can be drawn with at once, or never; else what is missing is on its way from now on.
+  bool prepare(const Instance3D& instance);
   bool uploading() const { return uploading_; }  // waits for its reloader
   void restore(Bytes container);                 // for reloaders; empty: it failed, ask again after a while
 
@@ -63,7 +68,7 @@ class TextureSet : public Counted {
   friend class Instance3D;
   enum class Source : uint8_t { bitmap, container, painted, target };
   TextureSet(Source source, int width, int height, TextureFormat format);
-  void readHeader();
+  void readHeader(ByteView container);
   void upload(Instance3D& instance);
   bool create(Instance3D& instance);  // on the device; false when it refuses
 

@@ -108,6 +108,7 @@ void App::resize(int width, int height) {
   TextField::setPixelScale(StageObj::scaleX);
   UI3D::fit();
   UILayout::dolayout();
+  if (dialog) dialog->fit();
   stage.SendEvent(RESIZE);
 }
 

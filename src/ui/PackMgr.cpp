@@ -53,6 +53,7 @@ bool PackMgr::addPack(ByteView file, const std::string& name) {
   if (!read || !(*read)[0].isObject()) return Log::error("picture pack refused", name, read.error()), false;
   const Value& pack = *read;
   // Pages may be drawn finer than the interface's units, in which everything else is told.
+  ++packs;
   double density = std::max(pack[2]["density"].d(), 1.0);
   // A page is the texture itself, or the size of one that is fetched when a picture on it is first shown.
   auto keyOfPage = [&](std::string_view page, const Value& content) {
@@ -67,13 +68,12 @@ bool PackMgr::addPack(ByteView file, const std::string& name) {
       page.height = content[1].d();
       continue;
     }
-    Bytes bytes(content.bytes().begin(), content.bytes().end());
     if (page.texture) {  // the same pack again, or a newer one
-      page.texture->reloader = make<BinTexReLoader>(std::move(bytes));
+      page.texture->reloader = make<BinTexReLoader>(content);
       page.texture->dispose();
       continue;
     }
-    page.texture = make<TextureSet>(bytes, key, make<BinTexReLoader>(bytes));
+    page.texture = make<TextureSet>(content.bytes(), make<BinTexReLoader>(content), key);
     page.width = page.texture->textureWidth() / density;
     page.height = page.texture->textureHeight() / density;
     Engine3D::io.pushATFTexture(key, page.texture);

@@ -63,17 +63,29 @@ void UIImage::arrived(AssetLoader& loader) {
 
 void UIImage::loadSkin(const std::string& url, Handler<> loaded, Handler<> failed) {
   skin_ = url;  // a skin set in the meantime wins
+  loading_ = true;
   auto told = std::make_shared<bool>(false);
   auto show = [this, url, loaded, told](AssetLoader& loader) {
+    loading_ = false;
     PackMgr::addTexture(url, loader.texture);
     if (skin_ == url) setSkin(url);
     if (!std::exchange(*told, true)) loaded();
   };
   AssetLoader* loader = Engine3D::io.loadBmdTexture(url, on(this, show));
-  if (!loader) return failed();
-  loader->onError(on(this, [failed, told] {
+  if (!loader) {
+    loading_ = false;
+    return failed();
+  }
+  loader->onError(on(this, [this, failed, told] {
+    loading_ = false;
     if (!std::exchange(*told, !!failed)) failed();
   }));
+}
+
+bool UIImage::ready() const {
+  if (loading_) return false;
+  if (texture_) return texture_->prepare(*Instance3D::current);
+  return !picture_ || !Engine3D::io.loading();
 }
 
 void UIImage::setWidth(double width) {
@@ -124,6 +136,7 @@ void UIImage::changed() {
 
 void UIImage::layout() {
   changed_ = false;
+  packs_ = PackMgr::packs;
   cells_.clear();
   const Rect& all = picture_->rect;
   const PackMgr::Page& page = *picture_->page;
@@ -154,6 +167,7 @@ void UIImage::layout() {
 }
 
 void UIImage::draw(QuadBatch& quads) {
+  if (packs_ != PackMgr::packs) changed();
   if (changed_) layout();
   uint32_t tint = QuadBatch::color(r, g, b, a);
   for (const Cell& cell : cells_) {

@@ -49,6 +49,9 @@ class UIImage : public UIBase3D {
 
   void setColor(uint32_t color) override;
 
+  // Whether nothing is on its way that it needs to be seen; what was let go is fetched again.
+  bool ready() const;
+
   // What the skin stands for; null without one.
   const PackMgr::Picture* asset() const { return picture_; }
 
@@ -73,4 +76,6 @@ class UIImage : public UIBase3D {
   Point offset_;
   std::vector<Cell> cells_;
   bool changed_ = false;
+  bool loading_ = false;  // the picture of a URL
+  int packs_ = 0;         // that there were when it was laid out
 };
