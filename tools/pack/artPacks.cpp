@@ -98,11 +98,21 @@ std::vector<Skin> skins(const Art& art) {
   return all;
 }
 
-// Skins on pages named NAME0, NAME1 ...; their records join `images`.
-std::vector<Bitmap> lay(const std::vector<Skin>& skins, const std::string& name, int side, Value& images) {
+size_t sizeOf(const Sheet& sheet) {
+  size_t bytes = 0;
+  for (const Bitmap& page : sheet.pages) bytes += page.rgba.size();
+  return bytes;
+}
+
+// Skins on pages named NAME0, NAME1 ..., as wide as needs the fewest bytes; their records join `images`.
+std::vector<Bitmap> lay(const std::vector<Skin>& skins, const std::string& name,
+                        std::initializer_list<int> widths, Value& images) {
   std::vector<const Bitmap*> pictures;
   for (const Skin& skin : skins) pictures.push_back(&skin.picture);
-  Sheet sheet = arrange(pictures, side);
+  Sheet sheet;
+  for (int width : widths)
+    if (Sheet other = arrange(pictures, width); sheet.pages.empty() || sizeOf(other) < sizeOf(sheet))
+      sheet = std::move(other);
   for (size_t i = 0; i < skins.size(); ++i) {
     auto [page, x, y] = sheet.places[i];
     for (auto [key, image] : skins[i].images.items()) {
@@ -116,9 +126,9 @@ std::vector<Bitmap> lay(const std::vector<Skin>& skins, const std::string& name,
   return std::move(sheet.pages);
 }
 
-// The smallest page that may hold all.
+// The smallest page that may hold all, or the longest of those that several share.
 int sideFor(const std::vector<Skin>& skins) {
-  constexpr int least = 64, most = 2048, margin = 4;
+  constexpr int least = 64, most = 1024, margin = 4;
   int64_t area = 0, longest = 0;
   for (const Skin& skin : skins) {
     int64_t width = skin.picture.width + margin, height = skin.picture.height + margin;
@@ -126,7 +136,7 @@ int sideFor(const std::vector<Skin>& skins) {
     longest = std::max({longest, width, height});
   }
   int side = least;
-  while (side < most && (side < longest || int64_t(side) * side < area)) side *= 2;
+  while (side < longest || (side < most && int64_t(side) * side < area)) side *= 2;
   return side;
 }
 
@@ -172,14 +182,14 @@ void draw(const Arguments& a) {
   if (std::string_view pack = source["pack"].text(); !pack.empty()) {
     auto all = skins(drawFamily(name, source["svg"].s(), interfaceUnits * density));
     Value images = Value::object(), pages = Value::object(), kept = Value::list();
-    if (pack != "windows") {
+    if (pack == "interface") {
       for (const Skin& skin : all)
         kept.push(Value::object({{"width", skin.picture.width},
                                  {"height", skin.picture.height},
                                  {"rgba", skin.picture.rgba},
                                  {"images", skin.images}}));
     } else {
-      auto drawn = lay(all, name, sideFor(all), images);
+      auto drawn = lay(all, name, {sideFor(all)}, images);
       for (size_t i = 0; i < drawn.size(); ++i) {
         std::string page = name + std::to_string(i);
         pages.set(page, Value::list({drawn[i].width / density, drawn[i].height / density}));
@@ -205,8 +215,8 @@ void draw(const Arguments& a) {
   writeFile(a[1], writeAmf3(family));
 }
 
-// An atlas pack: comp/ID.png for each drawing, states/ID.png for those with several states. Pages of
-// "windows" are files of their own, which it tells of.
+// An atlas pack: comp/ID.png for each drawing, states/ID.png for those with several states. Only pages of the
+// "interface" lie in it; the others are files of their own, which it tells of.
 void writePack(const std::string& file, const std::vector<Value>& families, const Value& names) {
   std::vector<Skin> kept;
   Value pages = Value::object(), images = Value::object();
@@ -219,7 +229,7 @@ void writePack(const std::string& file, const std::vector<Value>& families, cons
     for (auto [name, size] : family["pages"].items()) pages.set(name, size);
     for (auto [key, image] : family["images"].items()) images.set(key, image);
   }
-  auto drawn = lay(kept, "", 2048, images);
+  auto drawn = lay(kept, "", {2048, 1024}, images);
   for (size_t i = 0; i < drawn.size(); ++i) pages.set(std::to_string(i), texture(drawn[i]));
   for (auto [name, id] : names.items()) {
     if (!images.has(id.s() + ".png")) throw Failure{"pictures.json: no picture " + id.s()};
