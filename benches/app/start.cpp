@@ -7,6 +7,8 @@
 #include "base/EventControl.h"
 #include "base/Loop.h"
 #include "engine/BasicEngine3D.h"
+#include "format/Amf3.h"
+#include "game/UIopenManager.h"
 #include "gpu/GlGpu.h"
 #include "loader/GameLoader.h"
 #include "net/MobileConfig.h"
@@ -14,6 +16,7 @@
 #include "platform/Window.h"
 #include "support/bench.h"
 #include "ui/App.h"
+#include "ui/PackMgr.h"
 #include "ui/View.h"
 #include "world/SceneState.h"
 
@@ -66,17 +69,33 @@ struct Game {
 
 View* shown(const char* layout) { return View::shown(layout, *App::main); }
 
-const Mark start("from the start to the login, with all files on the device", "ms", 1000, [] {
+// What the pictures of so many more windows add to the start: where they lie.
+Bytes windows(int count) {
+  constexpr int pictures = 20;  // of each
+  Value pages = Value::object(), all = Value::object();
+  for (int window = 0; window < count; ++window) {
+    std::string page = "window" + std::to_string(window);
+    pages.set(page, Value::list({768, 768}));
+    for (int i = 0; i < pictures; ++i)
+      all.set(page + "/" + std::to_string(i) + ".png",
+              Value::object({{"u", page}, {"x", 30 * i}, {"y", 0}, {"w", 30}, {"h", 30}}));
+  }
+  return writeAmf3(Value::list({pages, all}));
+}
+
+const Mark start("from the start to the login, with all files and the art of 300 windows", "ms", 500, [] {
   Game game;
+  Bytes more = windows(300);
   double milliseconds = timeOf([&] {
     game.start(Value::object());
+    PackMgr::addPack(more, "_more");
     game.until([] { return shown("test/denglu.xml"); });
   });
   return game.good ? milliseconds : 1e9;
 });
 
-const Mark enter("from the tap on a character to a world that stands still", "ms", 800, [] {
-  Game game;
+// The button that leads a character of some age into the world; null when it did not come.
+UIBase3D* choose(Game& game) {
   Value role = game.realm->newcomer;
   for (auto [field, value] :
        std::initializer_list<std::pair<const char*, int>>{{"id", 7}, {"gender", 1}, {"faction", 1}})
@@ -91,10 +110,29 @@ const Mark enter("from the tap on a character to a world that stands still", "ms
     enter = choice ? choice->getComp("clip_game") : nullptr;
     return enter && !enter->disabled();
   });
+  return enter;
+}
+
+const Mark enter("from the tap on a character to a world that stands still", "ms", 800, [] {
+  Game game;
+  UIBase3D* enter = choose(game);
   if (!enter) return 1e9;
   double milliseconds = timeOf([&] {
     enter->clickHandler(PointerEvent());
     game.until(sceneReady);
+  });
+  return game.good ? milliseconds : 1e9;
+});
+
+const Mark window("from the tap to a window whose pictures were not there, whole", "ms", 200, [] {
+  Game game;
+  UIBase3D* enter = choose(game);
+  if (!enter) return 1e9;
+  enter->clickHandler(PointerEvent());
+  game.until(sceneReady);
+  double milliseconds = timeOf([&] {
+    UIopenManager::Open({"beibao"});
+    game.until([] { return !App::dialog->dialogArr.empty() && !App::dialog->dialogArr.back()->awaited; });
   });
   return game.good ? milliseconds : 1e9;
 });

@@ -16,6 +16,7 @@ namespace {
 const Pattern regTaget(R"(\((\d+),(\d+),(\d+),(\d+)\))");
 const Pattern regView(R"(<mb>([A-Za-z_]+),([^</]*),(\d+)</mb>)");
 constexpr std::string_view linkColor = "#82e895";
+constexpr std::string_view two = "<br><two>";          // ends a text of two lines, each with its own target
 constexpr int follower = 100, followersScene = 16001;  // an actor that only this client knows
 
 using Match = std::vector<std::string_view>;
@@ -45,9 +46,23 @@ std::string TaskUtil::RegTrakName(std::string_view text, std::string_view color,
   });
 }
 
-std::string TaskUtil::genTrackHtml(std::string_view text, int value, int totalValue, std::string_view color) {
+std::string TaskUtil::genTrackHtml(std::string_view text, bool flies, int value, int totalValue,
+                                   std::string_view color) {
   if (text.empty()) return "";
-  std::string html = RegTrakName(text, linkColor);
+  std::string html(text);
+  if (flies) {
+    auto add = [&](size_t lineEnd, std::string_view link) {
+      html.insert(std::min(lineEnd, html.size()), " " + HtmlUtil::hrefAndU("[传]", link, linkColor));
+    };
+    if (size_t end = html.find(two); end != html.npos) {
+      html.replace(end, two.size(), "<br>");
+      add(end, "fly2");
+      add(html.find("<br>"), "fly1");
+    } else {
+      add(html.find("<br>"), "fly");
+    }
+  }
+  html = RegTrakName(html, linkColor);
   if (size_t at = html.find("$1"); at != html.npos && totalValue % 1000 > 0)
     html.replace(at, 2, fmt::format(" {}/{}", value % 1000, totalValue % 1000));
   html = regView.replace(html, [](const Match& m) {
@@ -78,6 +93,17 @@ void TaskUtil::follow(const std::string& link) {
   if (Route target = getAutoVobyTaskStr("(" + link + ")")) SendEvent(EventControl::player_automove, *target);
 }
 
+void TaskUtil::followIn(const std::string& text, const std::string& link) {
+  if (link == "fly" || link == "fly1") return flyByauto(getAutoVobyTaskStr(text));
+  if (link == "fly2") {
+    std::string_view lines = std::string_view(text).substr(0, text.find(two));
+    return flyByauto(getAutoVobyTaskStr(lines.substr(lines.find("<br>") + 4)));
+  }
+  bool leads = link.starts_with("open,") || getAutoVobyTaskStr("(" + link + ")");
+  if (leads) return follow(link);
+  if (Route target = getAutoVobyTaskStr(text)) SendEvent(EventControl::player_automove, *target);
+}
+
 std::vector<std::string> TaskUtil::getOpenVo(std::string_view text) {
   std::vector<std::string> all;
   eachMatch(regView, text, [&](const Match& m) {
@@ -89,7 +115,7 @@ std::vector<std::string> TaskUtil::getOpenVo(std::string_view text) {
 
 TaskUtil::Route TaskUtil::getAutoVobyTaskStr(std::string_view text) {
   // Of a text with two targets, the first line counts.
-  if (text.find("<br><two>") != text.npos) text = text.substr(0, text.find("<br>"));
+  if (text.find(two) != text.npos) text = text.substr(0, text.find("<br>"));
   Match last;
   eachMatch(regTaget, text, [&](const Match& m) { last = m; });
   if (last.empty()) return {};

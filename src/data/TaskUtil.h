@@ -13,8 +13,10 @@ namespace TaskUtil {
 
 inline constexpr std::string_view GREEN = "#42cf1c";
 
-std::string genTrackHtml(std::string_view text, int value = 0, int totalValue = 0,
-                         std::string_view color = "#DCE0CB");  // with links, and "$1" as the progress
+// With links, and "$1" as the progress. `flies` adds "[传]" behind each place to go to: the links "fly", or
+// "fly1" and "fly2" in a text of two lines that ends with "<br><two>".
+std::string genTrackHtml(std::string_view text, bool flies = false, int value = 0, int totalValue = 0,
+                         std::string_view color = "#DCE0CB");
 std::string RegTrakName(std::string_view text, std::string_view color, bool links = true);  // routes as names
 
 // What a text does when it is followed: it leads to the place it names last, else it opens its windows.
@@ -23,6 +25,9 @@ void exeOpenParams(std::string_view text);
 // What a tap on a link of such a text does: it leads there on foot, or opens the window.
 //   label->linkHandler = on<TaskUtil::follow>();
 void follow(const std::string& link);
+// The same in a text whose links fly, too; what has no place of its own leads where the text does.
+//   label->linkHandler = on([text](const std::string& link) { TaskUtil::followIn(text, link); });
+void followIn(const std::string& text, const std::string& link);
 std::vector<std::string> getOpenVo(std::string_view text);  // window, tab, window, tab ...
 
 using Route = std::optional<AutoRouteVO>;

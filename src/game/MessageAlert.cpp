@@ -15,6 +15,10 @@ Box& only() {
 }
 std::string orOk(const std::string& label) { return label.empty() ? ErrorUtil::get(10063) : label; }
 std::string orCancel(const std::string& label) { return label.empty() ? ErrorUtil::get(10064) : label; }
+bool isQuestion(std::string_view html) {
+  while (html.ends_with('>')) html = html.substr(0, html.rfind('<'));
+  return html.ends_with("？");
+}
 }  // namespace
 
 void AlertBox::ask(const std::string& text, const std::string& first, Handler<> ok) {
@@ -29,11 +33,16 @@ void AlertBox::ask(const std::string& text, const std::string& first, Handler<> 
   });
   but_1->setX((left_ + right_) / 2);
   but_2->setVisible(false);
+  if (isQuestion(text) && getChildByName(CLOSE)->visible()) offer(orCancel({}), {});
 }
 
 void AlertBox::ask(const std::string& text, const std::string& first, Handler<> ok, const std::string& second,
                    Handler<> no) {
   ask(text, first, std::move(ok));
+  offer(second, std::move(no));
+}
+
+void AlertBox::offer(const std::string& second, Handler<> no) {
   but_1->setX(right_);
   but_2->setVisible(true);
   but_2->setLabel(second);

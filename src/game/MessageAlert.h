@@ -3,13 +3,19 @@
 
 // The ground of the boxes that ask something: a text in the middle, below it one answer or two.
 class AlertBox : public xinxitishiUI {
+ public:
+  AlertBox() { holdsPage = true; }
+
  protected:
   // A button closes the box before its handler runs, which may ask the next question in the same box.
+  // What ends in "？" can be refused, too.
   void ask(const std::string& text, const std::string& first, Handler<> ok);
   void ask(const std::string& text, const std::string& first, Handler<> ok, const std::string& second,
            Handler<> no);
 
  private:
+  void offer(const std::string& second, Handler<> no);
+
   const double top_ = wenzi->y(), left_ = but_2->x(), right_ = but_1->x();
 };
 

@@ -11,12 +11,10 @@ class ZhuKongExpView : public UI3D {
  private:
   void place();
   void playerexpchange();
-  void step();
+  void show(double level);
 
   const Ref<UIImage> ground_ = make<UIImage>("white"), bar_ = make<UIImage>("white");
   const Ref<UILabel> expLabel_ = make<UILabel>();
   std::vector<Ref<UIImage>> spaces_;  // between the tenths
-  // Levels, and the part of the next one.
-  double from_, to_ = from_, shown_ = from_;
-  int64_t start_ = 0;
+  double shown_;                      // the level, and the part of the next one
 };

@@ -16,13 +16,17 @@ struct Track {
 };
 
 struct Run {
-  Weak<UIBase3D> component;
+  Weak<UIBase3D> component;  // of the tracks
   std::vector<Track> tracks;
   int64_t start;
   double length;
   Tween::Ease ease;
   Handler<> done;
   bool begun = false;
+  double from = 0, to = 0;  // a number that is told
+  Handler<double> tell = {};
+
+  bool over() const { return !component && !tell; }
 };
 
 // Steps all tweens once a frame, while there are any.
@@ -35,9 +39,10 @@ class Runner : public Counted {
  private:
   void frame() {
     std::vector<Handler<>> done;
+    std::vector<std::pair<Handler<double>, double>> told;  // after the others: they may start more
     for (Run& run : runs) {
       int64_t passed = Clock::now() - run.start;
-      if (!run.component || (passed < 0 && !Tween::atOnce)) continue;
+      if (run.over() || (passed < 0 && !Tween::atOnce)) continue;
       double t = run.length > 0 && !Tween::atOnce ? std::min(passed / run.length, 1.0) : 1;
       for (Track& track : run.tracks) {
         if (!run.begun) track.from = (run.component->*track.get)();
@@ -45,12 +50,16 @@ class Runner : public Counted {
                                           : *track.goal);
       }
       run.begun = true;
+      if (run.tell)
+        told.emplace_back(run.tell, t < 1 ? run.from + (run.to - run.from) * run.ease(t) : run.to);
       if (t < 1) continue;
       done.push_back(std::move(run.done));
       run.component = nullptr;
+      run.tell = {};
     }
-    std::erase_if(runs, [](const Run& run) { return !run.component; });
+    std::erase_if(runs, [](const Run& run) { return run.over(); });
     if (runs.empty()) Loop::timer.clearTimer(on<&Runner::frame>(this));
+    for (const auto& [tell, value] : told) tell(value);
     for (const Handler<>& handler : done) handler();
   }
 };
@@ -77,6 +86,14 @@ void Tween::to(UIBase3D* component, double seconds, Goal goal) {
         std::erase_if(other.tracks, [&](const Track& its) { return its.set == track.set; });
     run.tracks.push_back(track);
   }
+  runner().runs.push_back(std::move(run));
+  runner().start();
+}
+
+void Tween::number(double from, double to, double seconds, Handler<double> tell, Ease ease) {
+  std::erase_if(runner().runs, [&](const Run& run) { return run.tell && run.tell == tell; });
+  Run run{{}, {}, Clock::now(), seconds * 1000, ease, {}};
+  run.from = from, run.to = to, run.tell = std::move(tell);
   runner().runs.push_back(std::move(run));
   runner().start();
 }

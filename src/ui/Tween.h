@@ -25,6 +25,9 @@ struct Goal {
 };
 
 void to(UIBase3D* component, double seconds, Goal goal);
+// Any number, such as what a bar shows. A later one for the same handler takes its place.
+//   Tween::number(bar->value(), 0.8, 0.3, on<&UIProgressBar::setValue>(bar.get()));
+void number(double from, double to, double seconds, Handler<double> tell, Ease ease = out);
 void stop(UIBase3D* component);  // where it is; `done` is not called
 
 inline bool atOnce = false;  // each is over in the next frame: for pictures of what stands still

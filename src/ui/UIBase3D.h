@@ -78,6 +78,11 @@ class UIBase3D : public GameObject3D {
   //   map->events().pushMeagss(GLTouchEvent::TOUCH_BEGIN, on<&MiniMap::grab>(this));
   virtual void pointer(const PointerEvent& event);
   virtual bool hits(Point point) const { return uirect && uirect->contains(point); }
+  // Around it, where a finger means it if nothing else answers there.
+  virtual bool reaches(Point point) const { return false; }
+
+  // Whether a finger there can mean something of that size: 48 units each way can always be hit.
+  static bool near(const Rect& rect, Point finger);
 
   // The layout builder calls it when the component has all that its layout says.
   virtual void initItems() {}

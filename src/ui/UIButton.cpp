@@ -7,7 +7,6 @@
 #include "ui/App.h"
 
 namespace {
-constexpr double fingerSize = 48;
 
 const Type& button = Type::add<UIButton, UIBase3D>("Button")
                          .property<&UIButton::skin, &UIButton::setSkin>("skin")
@@ -162,12 +161,7 @@ void UIButton::pointer(const PointerEvent& event) {
   UIBase3D::pointer(event);
 }
 
-bool UIButton::hits(Point point) const {
-  Rect rect = hitRect();
-  if (rect.width <= 0 || rect.height <= 0) return false;
-  double x = std::max(0., fingerSize - rect.width) / 2, y = std::max(0., fingerSize - rect.height) / 2;
-  return Rect{rect.x - x, rect.y - y, rect.width + 2 * x, rect.height + 2 * y}.contains(point);
-}
+bool UIButton::reaches(Point point) const { return near(hitRect(), point); }
 
 CheckBox::CheckBox(std::string skin, std::string label) : UIButton(std::move(skin)) {
   toggle = true;

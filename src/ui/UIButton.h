@@ -47,7 +47,8 @@ class UIButton : public UIBase3D {
   bool isDown() const { return isDown_; }
 
   void pointer(const PointerEvent& event) override;
-  bool hits(Point point) const override;
+  bool hits(Point point) const override { return hitRect().contains(point); }
+  bool reaches(Point point) const override;
 
  protected:
   virtual void updateBtnGraphics();

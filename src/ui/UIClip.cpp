@@ -63,6 +63,10 @@ void UIClip::setAutoPlay(bool play) {
     stop();
 }
 
+void UIClip::play() {
+  if (scene() || !autoStopAtRemoved) gotoAndPlay(0);
+}
+
 void UIClip::stop() {
   Loop::timer.clearTimer(on<&UIClip::step>(this));
   playing_ = false;

@@ -26,7 +26,7 @@ class UIClip : public UIImage {
   bool autoStopAtRemoved = true;  // stops when it leaves the screen, and plays only there
   bool isPlaying() const { return playing_; }
 
-  void play() { gotoAndPlay(0); }
+  void play();
   void stop();
   void gotoAndStop(int frame);
   void gotoAndPlay(int frame);

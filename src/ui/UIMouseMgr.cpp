@@ -5,6 +5,7 @@
 #include "base/Clock.h"
 #include "ui/App.h"
 #include "ui/Place.h"
+#include "ui/UIImage.h"
 
 namespace {
 constexpr int64_t doubleTapTime = 300;
@@ -158,17 +159,18 @@ bool enter(const Node3D& node, Point& point) {
   return !node.scrollRect || node.scrollRect->contains(point);
 }
 
-bool hit(Node3D& node, Point point) {
+bool hit(Node3D& node, Point point, bool near = false) {
   auto component = dynamic_cast<UIBase3D*>(&node);
-  return component && component->mouseEnabled && component->hits(point);
+  return component && component->mouseEnabled &&
+         (component->hits(point) || (near && component->reaches(point)));
 }
 
-UIBase3D* topMost(Node3D& node, Point point) {
+UIBase3D* topMost(Node3D& node, Point point, bool near) {
   if (!enter(node, point)) return nullptr;
   if (node.mouseChildren)
     for (int i = node.numChildren(); i-- > 0;)
-      if (UIBase3D* found = topMost(*node.getChildAt(i), point)) return found;
-  return hit(node, point) ? static_cast<UIBase3D*>(&node) : nullptr;
+      if (UIBase3D* found = topMost(*node.getChildAt(i), point, near)) return found;
+  return hit(node, point, near) ? static_cast<UIBase3D*>(&node) : nullptr;
 }
 
 void all(Node3D& node, Point point, std::vector<Node3D*>& found) {
@@ -180,12 +182,27 @@ void all(Node3D& node, Point point, std::vector<Node3D*>& found) {
 }
 }  // namespace
 
+namespace {
+// Something is to be tapped here, beside the other component: more than the ground that it lies on.
+bool answers(UIBase3D* found, UIBase3D* other) {
+  if (found && found != other && !dynamic_cast<UIImage*>(found) && !Place::within(other, found)) return true;
+  for (Node3D* node = found; node && !Place::within(other, node); node = node->parent())
+    if (auto component = dynamic_cast<UIBase3D*>(node); component && component->clickHandler) return true;
+  return false;
+}
+}  // namespace
+
 // The wrapper's own place only fits the interface to the screen; below it everything is in UI units.
 UIBase3D* UIMouseMgr::hitTest(double x, double y) const {
   Node3D* root = UI3D::wrapperRoot;
-  for (int i = root ? root->numChildren() : 0; i-- > 0;)
-    if (UIBase3D* found = topMost(*root->getChildAt(i), {x, y})) return found;
-  return nullptr;
+  auto find = [&](bool near) -> UIBase3D* {
+    for (int i = root ? root->numChildren() : 0; i-- > 0;)
+      if (UIBase3D* found = topMost(*root->getChildAt(i), {x, y}, near)) return found;
+    return nullptr;
+  };
+  // Small things reach further than they are seen, but not into what is seen there.
+  UIBase3D *seen = find(false), *meant = find(true);
+  return answers(seen, meant) ? seen : meant;
 }
 
 std::vector<Node3D*> UIMouseMgr::getObjectsUnderPoint() const {

@@ -18,7 +18,8 @@ UIProgressBar::UIProgressBar(std::string skin) {
   addChild(bg);
   addChild(bar);
   addChild(uilabel);
-  uilabel->setSize(16);
+  uilabel->setSize(20);
+  uilabel->setGlow(0.9);  // it stands on light and dark
   uilabel->setAlign("center");
   if (!skin.empty()) setSkin(std::move(skin));
 }

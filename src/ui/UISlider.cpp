@@ -106,11 +106,6 @@ void Slider::layout() {
   put(*knob_, at, knob, knob_->imageHeight());
 }
 
-bool Slider::hits(Point point) const {
-  double x = std::max(0., 48 - width()) / 2, y = std::max(0., 48 - height()) / 2;
-  return Rect{-x, -y, width() + 2 * x, height() + 2 * y}.contains(point);
-}
-
 // The finger is the slider's from the beginning: a list that it lies in does not scroll.
 void Slider::pointer(const PointerEvent& event) {
   if (event.kind == PointerEvent::down && App::mouse->claim(event.touch, this)) touch_ = event.touch;

@@ -54,7 +54,8 @@ class Slider : public UISlider {
   void setSkin(std::string skin);
 
   void pointer(const PointerEvent& event) override;
-  bool hits(Point point) const override;
+  bool hits(Point point) const override { return Rect{0, 0, width(), height()}.contains(point); }
+  bool reaches(Point point) const override { return near({0, 0, width(), height()}, point); }
 
  protected:
   void layout() override;

@@ -128,6 +128,9 @@ TEST_F(Tasks, textsLeadToPlacesOrOpenWindows) {
     TaskUtil::exeStr(c.text);
     EXPECT_EQ(takeAsked(), c.asked) << c.text;
   }
+  for (const char* link : {"fly", "fly1", "fly2"})
+    TaskUtil::followIn("(10300,0,1,1)<br>(10300,0,2,2)<br><two>(10300,0,3,3)", link);
+  EXPECT_EQ(takeAsked(), (Texts{"fly 10300 1 1", "fly 10300 1 1", "fly 10300 2 2"}));
   TaskUtil::flytoThing(10300, 999);
   EXPECT_EQ(takeAsked(), (Texts{"飞行错误"}));
 }
@@ -136,10 +139,16 @@ TEST_F(Tasks, textsOfQuestsBecomeLinks) {
   auto link = [](const char* label, const char* data) { return HtmlUtil::hrefAndU(label, data, "#82e895"); };
   auto all = [](std::string text) { return HtmlUtil::color(text, "#DCE0CB"); };
   EXPECT_EQ(TaskUtil::genTrackHtml(""), "");
-  EXPECT_EQ(TaskUtil::genTrackHtml("杀(10300,500001,0,0)$1", 1003, 1005),
+  EXPECT_EQ(TaskUtil::genTrackHtml("杀(10300,500001,0,0)$1", false, 1003, 1005),
             all("杀" + link("虎", "10300,500001,1,2") + " 3/5"));
-  EXPECT_EQ(TaskUtil::genTrackHtml("(10300,0,3,4)$1", 0, 2000), all(link("皇城", "10300,0,3,4") + "$1"));
+  EXPECT_EQ(TaskUtil::genTrackHtml("(10300,0,3,4)$1", false, 0, 2000),
+            all(link("皇城", "10300,0,3,4") + "$1"));
   EXPECT_EQ(TaskUtil::genTrackHtml("<mb>zb_zhuzao,打造,2</mb>"), all(link("打造", "open,zb_zhuzao,2")));
+  auto fly = [&](const char* data) { return " " + link("[传]", data); };
+  EXPECT_EQ(TaskUtil::genTrackHtml("a", true), all("a" + fly("fly")));
+  EXPECT_EQ(TaskUtil::genTrackHtml("a<br>b", true), all("a" + fly("fly") + "<br>b"));
+  EXPECT_EQ(TaskUtil::genTrackHtml("a<br>b<br><two>c", true),
+            all("a" + fly("fly1") + "<br>b" + fly("fly2") + "<br>c"));
   EXPECT_EQ(TaskUtil::regTaskCompTarget("a(1,2,3,4)b", 9), "a(1,9,3,4)b");
   EXPECT_EQ(TaskUtil::regTaskCompTarget("", 9), "null");
 }

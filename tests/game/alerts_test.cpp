@@ -62,6 +62,36 @@ TEST_F(Alerts, aBoxClosesBeforeItsAnswerRuns) {
   EXPECT_EQ(heard, "no ");
 }
 
+TEST_F(Alerts, aQuestionCanBeRefused) {
+  MessageAlert& box = MessageAlert::Instance();
+  int refused = 0;
+  box.alertText("<font color='#f6cf7c'>leave？</font>", {.no = on([&] { ++refused; })});
+  ASSERT_TRUE(box.but_2->visible());
+  tap(*box.but_2);
+  EXPECT_EQ(refused, 1);
+  box.alertText("left");
+  EXPECT_FALSE(box.but_2->visible());
+  box.close();
+}
+
+// A tap beside the box would open what nobody means.
+TEST_F(Alerts, aPageWaitsThatABoxHalfCovers) {
+  auto page = make<UIBase3D>();
+  auto button = make<UIButton>("white");
+  button->setSize(2000, 60);
+  button->setY(StageObj::stageHeight() / 2);
+  page->addChild(button);
+  App::addChild(page, true);
+  auto hit = [] { return App::mouse->hitTest(3, StageObj::stageHeight() / 2 + 3); };
+  EXPECT_EQ(hit(), button);
+  MessageAlert::Instance().alertText("wait");
+  EXPECT_NE(hit(), button);
+  EXPECT_NE(hit(), nullptr);
+  MessageAlert::Instance().close();
+  EXPECT_EQ(hit(), button);
+  page->removeSelf();
+}
+
 TEST_F(Alerts, aBoxCountsDown) {
   MessageAlert& box = MessageAlert::Instance();
   int ended = 0;

@@ -1,11 +1,16 @@
+#include <turbojpeg.h>
+#include <zlib.h>
+
 #include <filesystem>
 #include <fstream>
+#include <memory>
 
 #include "format/Json.h"
 #include "format/Manifest.h"
 #include "format/Packing.h"
 #include "format/ReadObj.h"
 #include "platform/Crypto.h"
+#include "platform/Picture.h"
 #include "run.h"
 #include "support/support.h"
 
@@ -127,4 +132,24 @@ TEST(Tables, makeSkillsWithTheirLevelsAndBooks) {
   EXPECT_GT(tables["skill_prop"]["411000103"][0]["hurt"].i(), 110);
   EXPECT_EQ(tables["item"]["210301003"]["name"].s(), "《扫叶》");
   EXPECT_EQ(tables["prop"]["210301003"]["effect"]["value"][0].i(), 411000003);
+}
+
+TEST(Content, picturesThatTheGameCannotShowAreNotShipped) {
+  std::unique_ptr<void, decltype(&tjDestroy)> coder(tjInitCompress(), tjDestroy);
+  Bytes pixels(8 * 8 * 4, 90);
+  for (auto [format, fault] : {std::pair(TJPF_RGBA, false), {TJPF_CMYK, true}}) {
+    unsigned char* jpeg = nullptr;
+    unsigned long size = 0;
+    ASSERT_EQ(tjCompress2(coder.get(), pixels.data(), 8, 0, 8, format, &jpeg, &size, TJSAMP_444, 90, 0), 0);
+    writeFile(folder + "a.jpg", ByteView(jpeg, size));
+    tjFree(jpeg);
+    EXPECT_EQ(run("ship", {folder + "a.jpg", folder + "shipped/a.jpg"}) != "", fault);
+  }
+  // The header of an interlaced PNG of 16 bits.
+  Bytes png = encodePng({8, 8, Bytes(8 * 8 * 4, 90)});
+  EXPECT_EQ(run("ship", {source("a.png", textOf(png)), folder + "shipped/a.png"}), "");
+  png[24] = 16, png[28] = 1;
+  uint32_t sum = uint32_t(crc32(0, &png[12], 17));
+  for (int i = 0; i < 4; ++i) png[size_t(29 + i)] = uint8_t(sum >> (24 - 8 * i));
+  EXPECT_NE(run("ship", {source("a.png", textOf(png)), folder + "shipped/a.png"}), "");
 }

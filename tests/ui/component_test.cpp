@@ -1,5 +1,6 @@
 #include "ui/ui.h"
 
+#include "ui/Tween.h"
 #include "ui/UIClip.h"
 #include "ui/UILayout.h"
 #include "ui/UIProgressBar.h"
@@ -97,8 +98,25 @@ TEST_F(Components, clipsPlayOnlyOnTheScreen) {
   EXPECT_EQ(light->uvRect(), (Rect{0.4, 0, 0.2, 0.5}));
   light->removeSelf();
   EXPECT_FALSE(light->isPlaying());
+  light->play();
+  EXPECT_EQ(light->index(), 12);
   light->setIndex(-1);
   EXPECT_EQ(light->uvRect().width, 0);
+}
+
+TEST_F(Components, aNumberGoesToItsGoal) {
+  auto owner = make<UIBase3D>();
+  std::string shown;
+  Handler<double> show = on(owner.get(), [&](double value) { shown += std::to_string(int(value)) + " "; });
+  Tween::number(0, 10, 0.1, show, Tween::linear);
+  frame(50);
+  Tween::number(5, 0, 0.1, show, Tween::linear);  // in its place
+  for (int i = 0; i < 4; ++i) frame(50);
+  EXPECT_EQ(shown, "5 2 0 ");
+  Tween::number(0, 10, 0.1, show);
+  owner = nullptr;
+  frame(50);
+  EXPECT_EQ(shown, "5 2 0 ");
 }
 
 TEST_F(Components, clipsEndWhereTheyWereTold) {

@@ -2,6 +2,7 @@
 
 #include "format/ATFDecoder.h"
 #include "format/Amf3.h"
+#include "ui/Dialog.h"
 #include "ui/UIImage.h"
 
 namespace {
@@ -39,6 +40,32 @@ TEST_F(Packs, aPageOfItsOwnFileIsFetchedWhenItsPictureIsShown) {
   for (int i = 0; i < 5; ++i) frame();
   EXPECT_EQ(fetched, "assets/pc/far.atf");
   EXPECT_EQ(map->width(), 9);
+  Engine3D::io.fetch = nullptr;
+}
+
+TEST_F(Packs, aWindowComesWithAllItsPictures) {
+  PackMgr::addPack(pack(1));
+  std::vector<IO::Fetched> waiting;
+  Engine3D::io.disposeAsset("assets/pc/far.atf");
+  Engine3D::io.fetch = [&](const std::string&, IO::Fetched done) { waiting.push_back(done); };
+  auto window = make<Dialog>();
+  window->addChild(make<UIImage>("png.test.plain"));
+  window->addChild(make<UIImage>("png.ui.map"));
+  auto drawn = [&] {
+    gpu->clearRecord();
+    frame();
+    int triangles = 0;
+    for (const auto& draw : gpu->draws) triangles += draw.triangles;
+    return triangles;
+  };
+  int before = drawn();
+  window->show();
+  EXPECT_EQ(drawn(), before);
+  ASSERT_EQ(waiting.size(), 1);
+  Result<Bytes> page = ATFDecoder::write({ATFDecoder::Kind::rgba, false, 4, 4, {Bytes(4 * 4 * 4)}});
+  waiting[0](page);
+  frame();
+  EXPECT_EQ(drawn(), before + 4);
   Engine3D::io.fetch = nullptr;
 }
 

@@ -91,6 +91,9 @@ TEST_F(Pointer, aSmallButtonIsLargeEnoughForAFinger) {
   right->setSize(20, 20);
   EXPECT_EQ(after([] { tap(290, 130); }), "right window ");
   EXPECT_EQ(after([] { tap(280, 130); }), "window ");
+  left->setWidth(192);  // up to 292: its own picture is its own
+  EXPECT_EQ(after([] { tap(290, 130); }), "left window ");
+  EXPECT_EQ(after([] { tap(296, 130); }), "right window ");
 }
 
 TEST_F(Pointer, aHandlerMayTakeDownWhatWasTapped) {

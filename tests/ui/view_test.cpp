@@ -121,6 +121,16 @@ TEST_F(Layouts, closingAllWithstandsWhatCloseHandlersDo) {
   frame(20);
 }
 
+TEST_F(Layouts, popupsAreSeenAndFollowTheScreen) {
+  auto view = make<prayUI>();
+  view->setAlpha(0);  // it faded when it was last there
+  view->popup(0.4, true);
+  EXPECT_EQ(view->alpha(), 1);
+  App::resize(3240, 1620);
+  EXPECT_EQ(view->x(), (StageObj::stageWidth() - 400) / 2);
+  EXPECT_NE(App::mouse->hitTest(StageObj::stageWidth() - 3, 3), nullptr);  // the mask
+}
+
 TEST_F(Layouts, theMaskStaysBelowTheLastPopupUntilItCloses) {
   auto one = make<prayUI>(), two = make<prayUI>();
   one->popup(0.4, true);

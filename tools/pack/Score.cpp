@@ -86,16 +86,17 @@ void answer(Recording& sound, double part, double seconds) {
   }
 }
 
-// As the ear takes it: over a fifth of a second, and deaf to the lowest tones.
+// As it is heard from a phone: over a fifth of a second, and without what so small a speaker leaves out.
 double loudest(const Recording& sound) {
   const size_t window = size_t(rate / 5);
+  const double passed = 1 - std::exp(-2 * M_PI * 500 / rate);  // above 500 Hz
   std::vector<double> energy(sound.left.size() + 1);
   double low[2] = {};
   for (size_t i = 0; i < sound.left.size(); ++i) {
     double sum = 0;
     for (int side = 0; side < 2; ++side) {
       double sample = (side ? sound.right : sound.left)[i];
-      low[side] += 0.025 * (sample - low[side]);
+      low[side] += passed * (sample - low[side]);
       sum += (sample - low[side]) * (sample - low[side]) / 2;
     }
     energy[i + 1] = energy[i] + sum;

@@ -7,6 +7,7 @@
 #include "base/Text.h"
 #include "format/Manifest.h"
 #include "platform/Crypto.h"
+#include "platform/Picture.h"
 
 namespace {
 
@@ -33,6 +34,16 @@ const Command sign("sign", "SECRET FILE ...", "writes the signature of each file
                      Bytes secret = readKey(a[0]);
                      for (size_t i = 1; i < a.size(); ++i)
                        writeFile(a[i] + ".sig", Crypto::sign(secret, readFile(a[i])));
+                   });
+
+const Command ship("ship", "FILE TARGET",
+                   "copies a file that is shipped as it stands; a picture only if the game can show it",
+                   [](const Arguments& a) {
+                     Bytes file = readFile(a[0]);
+                     std::string kind = std::filesystem::path(a[0]).extension();
+                     if (kind == ".jpg" || kind == ".png" || kind == ".wdp")
+                       expect(decodePicture(file), a[0]);
+                     writeFile(a[1], file);
                    });
 
 const Command manifest(

@@ -116,6 +116,7 @@ const Ref<VertexBufferSet>& Particle::stream(ParticleProgram::Stream stream, con
     case ParticleProgram::posadder:
       return node.particlePosModifier ? node.particlePosModifier->positions : none;
     case ParticleProgram::color: return drawable->color;
+    case ParticleProgram::unknown: break;
   }
   return none;
 }

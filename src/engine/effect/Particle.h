@@ -12,7 +12,7 @@ class ParticleNode;
 // The pack's program of a particle system. It is told what it reads: `streams` are the vertex inputs in their
 // order.
 struct ParticleProgram : Counted {
-  enum Stream { pos, norm, uv, random, velocityShape, posadder, color };
+  enum Stream { pos, norm, uv, random, velocityShape, posadder, color, unknown };
   Ref<ProgramSet> shaders;
   std::vector<Stream> streams;
   bool time = true;  // the first constant after the matrices is the time
