@@ -65,6 +65,15 @@ TEST_F(Effects, playTheirSystemsAndLeave) {
   EXPECT_TRUE(engine->eff3d->objs.empty());
 }
 
+// A program reads its inputs by their places.
+TEST_F(Effects, anInputThatNobodyKnowsMovesNoOther) {
+  Value shader = Value::list({"", "", Value::list({"pos", "tangent", "uv"})});
+  EffectUtil::setObj(Value::object({{"shader", Value::object({{"bent", shader}})}}), "");
+  auto program = EffectUtil::program("bent");
+  ASSERT_EQ(program->streams.size(), 3u);
+  EXPECT_EQ(program->streams[2], ParticleProgram::uv);
+}
+
 TEST_F(Effects, leaveTrails) {
   install(R"({"chain": {"basedata": {"count": 4, "isPosAdder": true, "shape": {"w": 1, "h": 1}},
                         "followdata": {"followspeed": 0.5}}})");
