@@ -29,6 +29,17 @@ struct Play : Person {
   }
 };
 
+// Texts that are too small for a phone, as they are shown.
+std::string small(const Node3D& node, double scale = 1) {
+  constexpr double least = 20;  // units of the interface
+  if (!node.visible()) return "";
+  std::string all;
+  auto label = dynamic_cast<const UILabel*>(&node);
+  if (label && !label->text().empty() && label->size() * scale < least) all = label->text() + " ";
+  for (const Ref<Node3D>& child : node.children()) all += small(*child, scale * child->scaleX());
+  return all;
+}
+
 }  // namespace
 
 TEST_F(Play, fromTheLoginToTheWorldAndBack) {
@@ -43,6 +54,7 @@ TEST_F(Play, fromTheLoginToTheWorldAndBack) {
   const PlayerData& own = *UserData::getInstance().data;
   EXPECT_EQ(own.nickname(), "云浅雪");
   EXPECT_EQ(own.faction, 2);
+  EXPECT_EQ(small(*UI3D::wrapperMainui), "");
 
   // The connection breaks, or the server has not heard of a sleeping phone for too long: the character is
   // back on the same line, and nobody was asked. Also where every answer takes its time.
