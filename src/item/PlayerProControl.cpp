@@ -24,6 +24,9 @@ class PlayerProControl : public BaseControl {
     onReply(800123, on<&PlayerProControl::money>(this));
     onReply(800907, on<&PlayerProControl::power>(this));
     onReply(800309, on<&PlayerProControl::changed>(this));
+    onReply(500201, on<&PlayerProControl::attributesTold>(this));
+    onReply(500004, on(this, [this] { send(100201); }));  // back after a lost connection
+    send(100201);
   }
 
  private:
@@ -56,6 +59,11 @@ class PlayerProControl : public BaseControl {
     int unused;
     m.readInts(own().currTranXW, unused, own().trangeXW, own().trangeLvl, own().tranNum);
     SendEvent(renturnchangetranlvl);
+  }
+
+  void attributesTold(SimpleMsg& m) {
+    for (auto attribute : attributes) own().*attribute = m.readInt();
+    SendEvent(playerprochange);
   }
 
   void grow(SimpleMsg& m) {

@@ -4,7 +4,7 @@
 
 namespace EventControl {  // of the own character
 inline constexpr Event<> player_money_update{"player_money_update"};
-inline constexpr Event<> playerprochange{"playerprochange"};  // attributes or combat power
+inline constexpr Event<> playerprochange{"playerprochange"};  // attributes, power, name, titles
 inline constexpr Event<std::vector<PlayerProVo>> changeProterpy{"changeProterpy"};  // those that have grown
 inline constexpr Event<> renturnchangetranlvl{"renturnchangetranlvl"};              // rebirth
 }  // namespace EventControl

@@ -4,7 +4,9 @@
 #include "data/Definitions.h"
 #include "data/ItemUtil.h"
 #include "data/TaskUtil.h"
+#include "game/RedDot.h"
 #include "game/UserData.h"
+#include "ui/UIImage.h"
 
 TabPane::TabPane(Tab& tabs, std::string window, Box* page)
     : tabs_(&tabs), holder_(page), window_(std::move(window)) {
@@ -13,7 +15,16 @@ TabPane::TabPane(Tab& tabs, std::string window, Box* page)
   for (size_t i = 0; i < tabs.items().size(); ++i) {
     auto* button = dynamic_cast<UIButton*>(tabs.items()[i].get());
     bool has = !page || i < pages.size();
-    if (has && page) button->setLabel(pages[i].title);
+    if (has && page) {
+      button->setLabel(pages[i].title);
+      constexpr double dot = 22;
+      auto news = make<UIImage>("png.comp.red-dot");
+      news->mouseEnabled = false;
+      news->setSize(dot, dot);
+      news->setX(button->width() - dot);
+      button->addChild(news);
+      RedDot::follow(*news, window_ + "." + std::to_string(pages[i].index));
+    }
     entries_.push_back({button, !has ? -1 : page ? pages[i].index : int(i)});
   }
   tabs.mayChoose = [this](int button) {

@@ -9,6 +9,7 @@
 #include "engine/effect/EffectUtil.h"
 #include "game/DoraruUtil.h"
 #include "item/Forged.h"
+#include "item/PlayerProControl.h"
 #include "net/ServerConfig.h"
 #include "ui/App.h"
 #include "world/ThingSprite.h"
@@ -63,6 +64,7 @@ void User::infoUpdate(int type, SimpleMsg& m) {
       own.chenghao = m.readInt();
       own.tilte.resize(size_t(m.readCount(4)));
       for (int& title : own.tilte) title = m.readInt();
+      if (isOwn()) SendEvent(EventControl::playerprochange);
       return LoadBody();
     case looks:
       for (int part : {EqConst::WEAPON, EqConst::CLOTHING, EqConst::SHIZ, EqConst::WING})
@@ -71,7 +73,10 @@ void User::infoUpdate(int type, SimpleMsg& m) {
         *field = m.hasNext() ? m.readInt() : 0;
       if (isOwn() && own.equips[EqConst::WING]) Forged::changeChibang(own.equips[EqConst::WING]);
       return LoadBody();
-    case name: ThingSprite::current->things.rename(*this, m.readStr()); return sprite->upDateName();
+    case name:
+      ThingSprite::current->things.rename(*this, m.readStr());
+      if (isOwn()) SendEvent(EventControl::playerprochange);
+      return sprite->upDateName();
     case guild:
       own.familyId = m.readInt64();
       own.setFamilyName(m.readStr());

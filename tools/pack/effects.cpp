@@ -158,6 +158,7 @@ const Command command(
     "effects", "CONTENT FILE", "writes the effect pack of content/effect", [](const Arguments& a) {
       std::string folder = a[0] + "/effect/";
       auto drawings = drawArt(folder, 1);
+      drawings.merge(drawArt(a[0] + "/art", 1, "honour"));  // titles stand over heads, too
       std::map<std::string, Program> programs;
       Value effects = Value::object(), parts = Value::object(), textures = Value::object(),
             shaders = Value::object();

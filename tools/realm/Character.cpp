@@ -56,14 +56,20 @@ void Character::tellMoney() {
 
 // Items
 
-void Character::write(SimpleCmd& to, const Value& item) const {
-  to.write(item["seq"].i()).write(item["cid"].i()).write(item["count"].i()).write(item["bind"].i());
-  if (!isEquipment(item)) return void(to.write(item["exp"].i()).write(usedToday(item["cid"].i())).write(0));
+static void writeEquipment(SimpleCmd& to, const Value& item) {
   int fresh = Definitions::getItem(item["cid"]).row["level_num"].i();
   to.write(item["reglvl"].i()).write(item.has("regnum") ? item["regnum"].i() : fresh);
   to.write(item["jianding"].i()).write(item["lucky"].i()).write(item["exp"].i()).write(0);
   to.write(int(item["recast"].size()));
   for (const Value& line : item["recast"]) to.write(line[0].i()).write(line[1].i());
+}
+static SimpleCmd& writePlace(SimpleCmd& to, const Value& item) {
+  return to.write(item["seq"].i()).write(item["cid"].i()).write(item["count"].i()).write(item["bind"].i());
+}
+void Character::write(SimpleCmd& to, const Value& item) const {
+  writePlace(to, item);
+  if (isEquipment(item)) return writeEquipment(to, item);
+  to.write(item["exp"].i()).write(usedToday(item["cid"].i())).write(0);
 }
 
 int Character::usedToday(int item) const {
@@ -261,7 +267,23 @@ std::vector<int> Character::property(const Value& role) {
     for (const Value& line : item["recast"])
       if (size_t part = size_t(line[0].i() - 1); part < all.size()) all[part] += line[1].i();
   }
+  for (int title : titles(role)) {
+    const Value& gives = Definitions::getTitletitle(title)["property"];
+    for (size_t i = 0; i < std::min(gives.size(), all.size()); ++i) all[i] += gives[i][faction - 1].i();
+  }
   return all;
+}
+
+// Everybody came with the first one.
+std::vector<int> Character::titles(const Value& role) {
+  std::vector<int> all{1};
+  for (const Value& title : role["titles"]) all.push_back(title.i());
+  return all;
+}
+void Character::writeTitles(SimpleCmd& to, const Value& role) {
+  int worn = role["title"].i();
+  to.write(int(worn > 0));
+  if (worn > 0) to.write(worn);
 }
 
 std::vector<int> Character::attributes(const Value& role) {
@@ -334,7 +356,8 @@ void Character::writeAll(SimpleCmd& to) const {
   to.write(Int64()).write(data["vip"].i());               // no guild
   for (int value : {50, 50, 0, 0}) to.write(value);       // when to drink, escort, away from the keys
   to.write(power(data)).write(0).write(0).write(level);   // power, crime, revivals, the world's level
-  to.write(0).write(0).write(data["born"].i());           // titles, mining
+  writeTitles(to, data);
+  to.write(0).write(data["born"].i());  // mining
 }
 
 void Character::writeWorn(SimpleCmd& to, const Value& role) {
@@ -343,5 +366,26 @@ void Character::writeWorn(SimpleCmd& to, const Value& role) {
     auto worn =
         std::ranges::find_if(items, [=](const Value& item) { return item["seq"].i() == getBodySeq(part); });
     to.write(worn == items.end() ? 0 : (*worn)["cid"].i());
+  }
+}
+
+void Character::writeLook(SimpleCmd& to, const Value& role) {
+  int64_t id = role["id"].l();
+  std::vector<int> all = property(role);
+  to.write(Int64{uint32_t(id), uint32_t(id >> 32)}).write("s1." + role["name"].s());
+  for (int value :
+       {role["faction"].i(), role["gender"].i(), power(role), role["lvl"].i(), 0, role["vip"].i()})
+    to.write(value);
+  to.write(all[0]).write(0).write(all[1]);  // health, inner power, mana
+  for (int value : attributes(role)) to.write(value);
+  for (int i = 0; i < 16; ++i) to.write(0);  // where the power comes from
+  to.write(Int64());                         // no guild
+  std::vector<Value> worn;
+  for (const Value& item : role["items"])
+    if (GetType(item["seq"].i()) == sBody) worn.push_back(item);
+  to.write(int(worn.size()));
+  for (const Value& item : worn) {
+    writePlace(to, item);
+    writeEquipment(to, item);
   }
 }

@@ -47,9 +47,12 @@ class Character {
   static int power(const Value& role);
   void tellAttributes();
 
-  void writeRecord(SimpleCmd& to) const;                    // its line in the role list
-  void writeAll(SimpleCmd& to) const;                       // its own record when it enters the game
-  static void writeWorn(SimpleCmd& to, const Value& role);  // weapon, clothes, fashion, wings
+  void writeRecord(SimpleCmd& to) const;                      // its line in the role list
+  void writeAll(SimpleCmd& to) const;                         // its own record when it enters the game
+  static void writeWorn(SimpleCmd& to, const Value& role);    // weapon, clothes, fashion, wings
+  static std::vector<int> titles(const Value& role);          // that it has
+  static void writeTitles(SimpleCmd& to, const Value& role);  // that it wears
+  static void writeLook(SimpleCmd& to, const Value& role);    // what others see when they look at it
   static int healthOf(const Value& role);
 
   Int64 id() const;

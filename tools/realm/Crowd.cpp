@@ -76,8 +76,10 @@ SimpleCmd Crowd::arrival(const Somebody& one) {
   Character::writeWorn(who, role);
   for (int value : {0, 0, 0, 0, 250}) who.write(value);  // soul bead, rings, treasure; its speed
   writeCell(who, role).write(down);
-  who.write(0).write(Int64());                // no stall, no guild
-  for (int i = 0; i < 11; ++i) who.write(0);  // team, crime, titles, privileges
+  who.write(0).write(Int64());               // no stall, no guild
+  for (int i = 0; i < 5; ++i) who.write(0);  // team, crime, VIP
+  Character::writeTitles(who, role);
+  for (int i = 0; i < 5; ++i) who.write(0);  // privileges
   return who;
 }
 
@@ -116,7 +118,8 @@ void Crowd::people() {
   };
   constexpr int valley = 10200, paperDog = 500600001, dartCart = 500600090;
   int64_t taoist = person("玄微子", 3, 1, 41, Realm::firstScene, {29, 17, 6, 7});
-  person("云浅雪", 2, 2, 42, Realm::firstScene, {27, 28, 10, 3});
+  int64_t mage = person("云浅雪", 2, 2, 42, Realm::firstScene, {27, 28, 10, 3});
+  find(mage)->role.set("title", 2);
   int64_t guard = person("燕听松", 1, 1, 39, valley, {24, 21, 11, 6});
   auto led = [this](const char* kind, int model, int64_t master) {
     Value leader = find(master)->role;
@@ -162,6 +165,10 @@ void Crowd::place(Somebody& one) {
 Crowd::Somebody* Crowd::find(int64_t id) {
   auto found = std::ranges::find_if(all_, [id](const Somebody& one) { return one.role["id"].l() == id; });
   return found == all_.end() ? nullptr : &*found;
+}
+Value Crowd::who(int64_t id) {
+  Somebody* one = find(id);
+  return one && one->role["kind"].s() == "person" ? one->role : Value();
 }
 Crowd::Somebody* Crowd::find(const Guest& guest) {
   auto found = std::ranges::find_if(all_, [&](const Somebody& one) { return one.guest == &guest; });

@@ -19,6 +19,7 @@ class Crowd : public Counted {
   void leave(Guest& guest);
   void walk(Guest& guest, const std::vector<Point>& cells);
   void tellOf(Guest& guest, int64_t id);                    // who is that?
+  Value who(int64_t id);                                    // of those who stroll; none: nobody
   void strike(Guest& guest, SimpleMsg& attack, bool hits);  // it winds up, then it hits
   void tell(int64_t about, const SimpleCmd& message);       // to all who see him, and to himself
 

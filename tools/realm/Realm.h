@@ -97,6 +97,7 @@ class Realm : public Counted {
   WebServer::Answer clip(const std::string& path, const WebServer::Request& request);
   void chatRules(Ref<Crowd> crowd);
   void friendRules(Ref<Crowd> crowd);
+  void whoRules(Ref<Crowd> crowd);
   WebServer::Answer page(const std::string& name, const WebServer::Query& query);
   void write();
 

@@ -92,7 +92,9 @@ void Realm::signInRules() {
     SimpleCmd record(500004);
     record.head[5] = me.data.none() ? noSuchRole : trouble["refuseRole"].i();
     if (!record.head[5]) {
-      me.data.set("last", Clock::wall() / 1000);
+      int64_t now = Clock::wall() / 1000;
+      if (me.data.has("seen")) me.data.set("away", me.data["away"].l() + now - me.data["seen"].l());
+      me.data.set("last", now);
       changed();
       me.writeAll(record);
     }

@@ -4,6 +4,7 @@
 #include "Crowd.h"
 #include "Ground.h"
 #include "Realm.h"
+#include "base/Clock.h"
 #include "data/Tables.h"
 
 void Realm::worldRules() {
@@ -25,6 +26,7 @@ void Realm::worldRules() {
     if (cells.empty()) return;
     me.data.set("x", int(cells.back().x));
     me.data.set("y", int(cells.back().y));
+    me.data.set("seen", Clock::wall() / 1000);
     crowd->walk(guest, cells);
     changed();
   });
@@ -77,4 +79,5 @@ void Realm::worldRules() {
   questRules();
   chatRules(crowd);
   friendRules(crowd);
+  whoRules(crowd);
 }

@@ -7,17 +7,16 @@
 #include "data/FilterText.h"
 #include "data/TextShield.h"
 #include "features/role/DeletionMark.h"
-#include "features/role/RoleName.h"
 #include "game/DoraruUtil.h"
 #include "game/ErrAlert.h"
 #include "game/MessageAlert.h"
+#include "game/RoleName.h"
 #include "game/UserData.h"
 #include "ui/App.h"
 
 namespace {
 constexpr size_t longestName = 8;
 constexpr int badName = 13035, tooLong = -1105;  // texts
-constexpr int mostDraws = 50;
 
 void ask(const std::string& text, Handler<> ok) {
   MessageAlert::Instance().alertText(text, {.ok = std::move(ok)});
@@ -155,16 +154,7 @@ void XuanJueOrChuangJueView::setSex(int tab) {
   if (creating_) showCallings();
 }
 
-void XuanJueOrChuangJueView::drawName() {
-  std::string name;
-  for (int i = 0; i < mostDraws; ++i) {
-    name = RoleName::getRandomName(sex_);
-    if (!FilterText::getInstance().validate(name)) break;
-    Log::warn("被屏蔽", name);
-    name.clear();
-  }
-  creation->juesename->setText(name);
-}
+void XuanJueOrChuangJueView::drawName() { creation->juesename->setText(RoleName::getRandomName(sex_)); }
 
 void XuanJueOrChuangJueView::createRole() {
   std::string name = creation->juesename->text();

@@ -1,9 +1,11 @@
-#include "features/role/RoleName.h"
+#include "game/RoleName.h"
 
 #include <random>
 
+#include "base/Log.h"
 #include "base/Text.h"
 #include "data/ErrorUtil.h"
+#include "data/FilterText.h"
 
 int RoleName::random(int count) {
   static std::minstd_rand source{std::random_device()()};
@@ -16,6 +18,12 @@ std::string RoleName::getRandomName(int sex) {
     return replaceAll(all[size_t(random(int(all.size())))], "\"", "");
   };
   int first = sex == 1 ? 20008 : 20010;
-  std::string name = part(first);
-  return name + part(first + 1);
+  constexpr int mostDraws = 20;
+  for (int i = 0; i < mostDraws; ++i) {
+    std::string name = part(first);
+    name += part(first + 1);
+    if (!FilterText::getInstance().validate(name)) return name;
+    Log::warn("被屏蔽", name);
+  }
+  return "";
 }

@@ -1,0 +1,59 @@
+#include "equip/attributes.h"
+
+#include <algorithm>
+
+#include "data/ErrorUtil.h"
+#include "tips/TooTipsUtil.h"
+
+namespace {
+
+// As the tables of items count them; one more has no place there.
+enum { physical = 2, magic = 4, taoist = 6, defence = 8, magicDefence = 10 };
+enum { accuracy = 12, dodge, criticals = 15, criticalRate, luck, toughness };
+
+Value line(const std::string& name, const std::string& value) {
+  return Value::object({{"name", name}, {"value", value}});
+}
+Value range(int place, int least, int most) {
+  return line(TooTipsUtil::needDesc(place), std::to_string(least) + "–" + std::to_string(most));
+}
+Value plain(int place, int value) {
+  return line(TooTipsUtil::needDesc(place), TooTipsUtil::valueOf(place, value));
+}
+
+// Of other players the server tells one value, and the bar is full.
+struct Bar {
+  Bar(int now, int most)
+      : text(std::to_string(now) + (most > 0 ? "/" + std::to_string(most) : "")),
+        part(most > 0 ? std::clamp(double(now) / most, 0., 1.) : double(now > 0)) {}
+  std::string text;
+  double part;
+};
+
+}  // namespace
+
+Value attributesOf(const UsData& who) {
+  constexpr int classes = 10071, noGuild = 10139, curse = 101061, crime = 101062;
+  Bar health(who.hp, who.maxhp), mana(who.mp, who.maxmp), inner(who.NeiGong, who.maxNeiGongMP);
+  std::string level = TooTipsUtil::levelName(who.lvl);
+  if (who.trangeLvl > 0) level += " " + TooTipsUtil::levelName(1000 + who.trangeLvl);
+  return Value::object(
+      {{"lab_1", level},
+       {"lab_2", ErrorUtil::get(classes + who.faction)},
+       {"hanghui", who.familyId.isZero() ? ErrorUtil::get(noGuild) : who.familyName()},
+       {"lab_sm", health.text},
+       {"hpbar", health.part},
+       {"lab_mf", mana.text},
+       {"mpbar", mana.part},
+       {"lab_ng", inner.text},
+       {"ngbar", inner.part},
+       {"base",
+        Value::list({range(physical, who.attmin, who.attmax), range(magic, who.magicmin, who.magicmax),
+                     range(taoist, who.daomin, who.daomax), range(defence, who.defmin, who.defmax),
+                     range(magicDefence, who.magdefmin, who.magdefmax), plain(accuracy, who.zq)})},
+       {"special",
+        Value::list({plain(dodge, who.mj), plain(criticals, who.cirt), plain(criticalRate, who.cirtlv),
+                     plain(toughness, who.kangbao), plain(luck, std::max(0, who.lucky)),
+                     line(ErrorUtil::get(curse), std::to_string(std::max(0, -who.lucky))),
+                     line(ErrorUtil::get(crime), std::to_string(who.crime))})}});
+}

@@ -1,0 +1,6 @@
+#pragma once
+#include "data/UsData.h"
+
+// What somebody amounts to, as a record for the layout `juese_you`.
+//   shuxing->setDataSource(attributesOf(*player));
+Value attributesOf(const UsData& player);

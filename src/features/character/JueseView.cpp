@@ -1,0 +1,16 @@
+#include "layout/jueseUI.h"
+#include "widgets/TabPane.h"
+
+namespace {
+
+// The own character's window. What stands in it is brought by features.
+class JueseView : public jueseUI {
+  void appeared() override { pane_->open(curIndex); }
+
+  const Ref<TabPane> pane_ = make<TabPane>(*tabs, "juese", page.get());
+};
+
+const Feature feature = Feature().window<JueseView>("juese").button(
+    {.name = "but_juese", .skin = "png.states.round-user", .label = "角色", .window = "juese", .order = 1});
+
+}  // namespace

@@ -1,0 +1,91 @@
+#include <algorithm>
+
+#include "data/DateUtil.h"
+#include "data/Tables.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "layout/lixianUI.h"
+#include "widgets/Basebox.h"
+#include "world/MapControl.h"
+
+namespace {
+
+constexpr Event<> hook_claim{"hook_claim"};
+constexpr Event<> hook_time{"hook_time"};  // another time was told
+
+int& hooked = GlobalVar::fresh(0);  // seconds
+
+PlayerData& own() { return *UserData::getInstance().data; }
+
+// The server counts the time in which nobody played, and gives something for it.
+class HookViewControl : public BaseControl {
+ public:
+  HookViewControl() {
+    onReply(502701, on<&HookViewControl::told>(this));
+    pushMeagss(hook_claim, on(this, [this] {
+                 ask(102704).then(on([] {
+                   own().hook = hooked = 0;
+                   SendEvent(hook_time);
+                 }));
+               }));
+    pushMeagss(EventControl::sceneready, on([] {
+                 if (own().hook) UIopenManager::Open({.type = "offline", .action = MenuParams::OPEN});
+               }));
+    send(102701);
+  }
+
+ private:
+  void told(SimpleMsg& m) {
+    hooked = std::max(0, m.readInt());
+    own().hook = hooked > 0;
+    SendEvent(hook_time);
+  }
+};
+
+// Shows what was earned. Closing it takes that, too: nothing is lost, and nothing stands in the way.
+class OffLineHookView : public lixianUI {
+ public:
+  OffLineHookView() {
+    btn_jb->clickHandler = on(this, [this] { close(); });
+    closeHandler = on(this, [] {
+      if (own().hook) SendEvent(hook_claim);
+    });
+    whileShown(hook_time, on<&OffLineHookView::appeared>(this));
+  }
+
+ private:
+  // With nothing earned it shows what a period would give.
+  void appeared() override {
+    const Value& table = Definitions::getJson("offline");
+    int period = std::max(1, table["add_time"].i());
+    bool earned = hooked > 0;
+    time->setText(earned ? "离线时间" : "下线以后，每" + std::to_string(period / 60) + "分钟得");
+    lab_time->setText(earned ? DateUtil::getPeriodTimes(hooked) : "");
+    awards->setArray(gains(table["award"], earned ? double(hooked) / period : 1));
+    btn_jb->setLabel(earned ? "领取" : "知道了");
+  }
+
+  static Value gains(const Value& rows, double periods) {
+    Value row = rows[rows.size() - 1];
+    for (const Value& one : rows)
+      if (own().lvl >= one["award_level"][0].i() && own().lvl <= one["award_level"][1].i()) {
+        row = one;
+        break;
+      }
+    double bonus = own().vip > 0 ? Definitions::getVIP("vip_item")[own().vip - 1]["huishou"].d() : 0;
+    Value counts = Value::list();
+    for (const Value& number : row["award_num"]) counts.push(int(number.i() * periods * (1 + bonus) + 1e-9));
+    return Items::fitting(row["award_item"], counts);
+  }
+};
+
+const Feature feature = Feature().data<HookViewControl>().window<OffLineHookView>("offline").button(
+    {.name = "btn_guaji",
+     .skin = "png.states.round-note",
+     .label = "离线挂机",
+     .window = "offline",
+     .where = MenuButton::corner,
+     .order = 90});
+
+}  // namespace

@@ -1,0 +1,50 @@
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "layout/otherman_itemUI.h"
+#include "people/OtherPlayer.h"
+#include "platform/Window.h"
+#include "widgets/onTap.h"
+
+namespace {
+
+// What can be done with another player who was tapped, wherever that was.
+class MobileOtherView : public otherman_itemUI {
+ public:
+  MobileOtherView() { onTap(*actions, on<&MobileOtherView::act>(this)); }
+
+  void ask(const OtherPlayer& who) {
+    who_ = who;
+    name_lab->setText(who.name);
+    offered_ = OtherActions::of(who);
+    Value rows = Value::list();
+    for (const OtherAction& action : offered_) rows.push(action.label);
+    actions->setArray(rows);
+    if (!isPopup()) popup(0.3, true);
+  }
+
+ private:
+  void act(int row) {
+    close();
+    if (size_t(row) < offered_.size()) offered_[size_t(row)].act(who_);
+  }
+
+  OtherPlayer who_;
+  std::vector<OtherAction> offered_;
+};
+
+class MenuControl : public BaseControl {
+ public:
+  MenuControl() {
+    pushMeagss(EventControl::other_menu, on(this, [this](const OtherPlayer& who) {
+                 if (!menu_) menu_ = make<MobileOtherView>();
+                 menu_->ask(who);
+               }));
+  }
+
+ private:
+  Ref<MobileOtherView> menu_;
+};
+
+const Feature feature = Feature().data<MenuControl>();
+
+}  // namespace

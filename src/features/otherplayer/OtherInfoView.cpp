@@ -1,0 +1,44 @@
+#include "equip/User_eq.h"
+#include "equip/attributes.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "layout/otherman_jueseUI.h"
+#include "people/OtherPlayer.h"
+
+namespace {
+
+// Another player as the server tells of him: what he wears, and what that amounts to.
+class OtherInfoView : public otherman_jueseUI {
+ public:
+  void setDataSource(const Value& player) override {
+    Ref<UsData> who = player.native<UsData>();
+    if (!who) return;
+    dynamic_cast<User_eq&>(*user_view).setusdata(who);
+    shuxing->setDataSource(attributesOf(*who));
+  }
+};
+
+void show(const Ref<UsData>& who) {
+  UIopenManager::Open({.type = "otherinfo", .action = MenuParams::OPEN, .tag = Value(who)});
+}
+
+class LookControl : public BaseControl {
+ public:
+  LookControl() {
+    pushMeagss(EventControl::s_lookother, on([](Int64 id) { OtherActions::look(id, on<&show>()); }));
+  }
+};
+
+// On battlefields nobody shows what he wears.
+bool canLook(const OtherPlayer&) {
+  constexpr int battlefields = 3, scenes = 10'000;
+  return UserData::getInstance().data->sceneId / scenes != battlefields;
+}
+
+const bool known =
+    OtherActions::add({.label = "查看装备", .fits = canLook, .act = [](const OtherPlayer& who) {
+                         SendEvent(EventControl::s_lookother, who.id);
+                       }});
+const Feature feature = Feature().data<LookControl>().window<OtherInfoView>("otherinfo", {.anew = true});
+
+}  // namespace

@@ -1,0 +1,54 @@
+#include "data/ErrorUtil.h"
+#include "data/FilterText.h"
+#include "data/HtmlUtil.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/RoleName.h"
+#include "game/UserData.h"
+#include "layout/gaimingUI.h"
+
+namespace {
+
+constexpr Event<std::string> s_changname{"s_changname"};
+
+class GaiMingControl : public BaseControl {
+ public:
+  GaiMingControl() {
+    pushMeagss(s_changname, on(this, [this](const std::string& name) {
+                 ask(100254, name).then(on([] { UIopenManager::closeDialog("gaiming"); }));
+               }));
+  }
+};
+
+// Another name for the own character, for a name board. It stays open until the server agrees.
+class GaiMingView : public gaimingUI {
+ public:
+  GaiMingView() {
+    juesename->events().pushMeagss(TextInput::CHANGE, on<&GaiMingView::shorten>(this));
+    btn_random->clickHandler = on<&GaiMingView::draw>(this);
+    asks(*but_2, on<&GaiMingView::confirm>(this));
+  }
+
+ private:
+  void appeared() override {
+    lab_name->setText("现在叫 " + UserData::getInstance().data->nickname());
+    draw();
+  }
+  void shorten() {
+    constexpr int width = 16;  // of plain letters; others are twice as wide
+    std::string name = juesename->text(), fitting = HtmlUtil::nameSub(name, width);
+    if (fitting != name) juesename->setText(fitting);
+  }
+  void draw() { juesename->setText(RoleName::getRandomName(UserData::getInstance().data->gender)); }
+  void confirm() {
+    constexpr int forbidden = 13035;
+    std::string name = juesename->text();
+    if (FilterText::getInstance().validate(name) || name.find_first_of(". ") != std::string::npos)
+      return ErrAlert::Alert(ErrorUtil::get(forbidden));
+    SendEvent(s_changname, name);
+  }
+};
+
+const Feature feature = Feature().data<GaiMingControl>().window<GaiMingView>("gaiming");
+
+}  // namespace

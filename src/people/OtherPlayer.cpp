@@ -1,0 +1,67 @@
+#include "people/OtherPlayer.h"
+
+#include <algorithm>
+
+#include "data/SequenceUtil.h"
+#include "game/Request.h"
+#include "game/UserData.h"
+#include "net/ConnectionManager.h"
+#include "net/PropsMsg.h"
+
+namespace {
+
+std::vector<OtherAction>& actions() {
+  static std::vector<OtherAction> all;
+  return all;
+}
+
+// The attributes come in the order of the own ones.
+Ref<UsData> readPlayer(SimpleMsg& m) {
+  auto who = make<UsData>();
+  who->id = m.readInt64();
+  who->setNickname(m.readStr());
+  m.readInts(who->faction, who->gender, who->zhandou, who->lvl, who->weiMingLvl, who->vip, who->hp,
+             who->NeiGong, who->mp);
+  m.readInts(who->attmax, who->attmin, who->magicmax, who->magicmin, who->daomax, who->daomin, who->defmax,
+             who->defmin, who->magdefmax, who->magdefmin);
+  m.readInts(who->zq, who->mj, who->lucky, who->cirt, who->cirtlv, who->kangbao);
+  for (int& part : who->fenZdl) part = m.readInt();
+  who->familyId = m.readInt64();
+  if (!who->familyId.isZero()) who->setFamilyName(m.readStr());
+  constexpr size_t leastRecord = 28, parts = 33;
+  who->eqvoarr.resize(parts);
+  for (int left = m.readCount(leastRecord); left > 0; --left) {
+    Ref<PropsVO> item = PropsMsg::readALLprops(m);
+    if (!item) break;
+    item->other = 1;
+    size_t place = size_t(item->id - SequenceUtil::sBody - 1);
+    if (place < parts) who->eqvoarr[place] = dynamic_cast<EquipVO*>(item.get());
+  }
+  return m.whole() ? who : nullptr;
+}
+
+}  // namespace
+
+bool OtherPlayer::isMe() const { return id == UserData::getInstance().userId; }
+
+bool OtherActions::add(OtherAction action) {
+  actions().push_back(std::move(action));
+  return true;
+}
+
+std::vector<OtherAction> OtherActions::of(const OtherPlayer& who) {
+  std::vector<OtherAction> fitting;
+  std::ranges::copy_if(actions(), std::back_inserter(fitting), [&](const OtherAction& action) {
+    return action.fits ? action.fits(who) : !who.isMe();
+  });
+  std::ranges::stable_sort(fitting, {}, &OtherAction::order);
+  return fitting;
+}
+
+void OtherActions::look(Int64 id, Handler<const Ref<UsData>&> shown) {
+  SimpleCmd cmd(100241);
+  cmd.write(id);
+  Request::send(ConnectionManager::gate(), cmd).then(on([shown](SimpleMsg& m) {
+    if (Ref<UsData> who = readPlayer(m)) shown(who);
+  }));
+}

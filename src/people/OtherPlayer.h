@@ -1,0 +1,37 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "base/EventControl.h"
+#include "base/Int64.h"
+#include "data/UsData.h"
+
+// Another player, as whoever shows him knows him.
+struct OtherPlayer {
+  Int64 id;
+  std::string name;
+
+  bool isMe() const;
+};
+
+namespace EventControl {
+inline constexpr Event<OtherPlayer> other_menu{"other_menu"};  // he was tapped: what can be done with him?
+inline constexpr Event<Int64> s_lookother{"s_lookother"};      // shows what he wears
+}  // namespace EventControl
+
+// What can be done with another player. Each feature brings its own, and the menu shows those that fit him.
+//   const bool known = OtherActions::add({.label = "加好友", .fits = isNoFriend, .act = befriend, .order =
+//   2});
+struct OtherAction {
+  std::string label;
+  bool (*fits)(const OtherPlayer& who) = nullptr;  // none: always, but not with oneself
+  void (*act)(const OtherPlayer& who) = nullptr;
+  int order = 0;
+};
+namespace OtherActions {
+bool add(OtherAction action);
+std::vector<OtherAction> of(const OtherPlayer& who);  // by order
+
+// Asks the server for what somebody is and wears, for windows that show him themselves.
+void look(Int64 id, Handler<const Ref<UsData>&> shown);
+}  // namespace OtherActions

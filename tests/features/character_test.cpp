@@ -1,0 +1,132 @@
+#include "data/ErrorUtil.h"
+#include "item/Owner.h"
+#include "item/PlayerProControl.h"
+#include "layout/chenghao_chUI.h"
+#include "layout/chenghao_szUI.h"
+#include "layout/gaimingUI.h"
+#include "layout/jueseUI.h"
+#include "layout/juese_jueseUI.h"
+#include "layout/juese_youUI.h"
+#include "layout/otherman_itemUI.h"
+#include "layout/otherman_jueseUI.h"
+#include "people/OtherPlayer.h"
+#include "support/Screen.h"
+
+// Somebody who looks at himself.
+struct Myself : Screen, Owner {
+  Myself() {
+    Definitions::addAll(*readJson(R"({
+      "102201101": {"name": "战甲", "part": 2, "sex": 1, "property": [100]},
+      "102501001": {"name": "上元灯衣", "part": 29, "sex": 1, "property": [100]},
+      "210200075": {"name": "改名木牌", "type": 4}})"),
+                        "item");
+  }
+  void open() {
+    UIopenManager::Open({.type = "juese", .action = MenuParams::OPEN});
+    Loop::step();
+  }
+  static PlayerData& me() { return *UserData::getInstance().data; }
+  template <class Page>
+  static Page& page() {
+    return dynamic_cast<Page&>(*View::shown(Page::path, *App::dialog));
+  }
+  static void turn(int place) {
+    Tab& tabs = *page<juese_jueseUI>().tabs;
+    tap(*tabs.items()[size_t(place)]);
+  }
+};
+
+TEST_F(Myself, followsWhatTheServerTellsOfHisAttributes) {
+  own({{10001, 102101101, 1}});
+  me().lucky = 0;
+  open();
+  auto value = [](const Ref<List>& list, int row) { return list->getItem(row)["value"].s(); };
+  juese_youUI& shown = page<juese_youUI>();
+  std::string attack = std::to_string(me().attmin) + "–" + std::to_string(me().attmax);
+  EXPECT_TRUE(until([&] { return value(shown.base, 0) == attack && me().attmax > 0; }));
+  me().lucky = -3;
+  me().kangbao = 250;
+  SendEvent(EventControl::playerprochange);
+  EXPECT_EQ(value(shown.special, 3), "2.5%");
+  EXPECT_EQ(value(shown.special, 4), "0");
+  EXPECT_EQ(value(shown.special, 5), "3");
+}
+
+TEST_F(Myself, wearsATitleThatHeHasAndNoOther) {
+  role().set("titles", Value::list({3}));
+  own({{10001, 102101101, 1}});
+  open();
+  turn(2);
+  auto& page = Myself::page<chenghao_chUI>();
+  EXPECT_TRUE(until([&] { return page.list_ch->getItem(1)["has"].b(); }));
+  auto choose = [&](int title) {
+    for (int row = 0; row < page.list_ch->length(); ++row)
+      if (page.list_ch->getItem(row)["id"].i() == title) page.list_ch->setSelectedIndex(row);
+  };
+  choose(2);
+  EXPECT_TRUE(page.info->but_pd->disabled());
+  choose(3);
+  tap(*page.info->but_pd);
+  EXPECT_TRUE(until([&] { return role()["title"].i() == 3; }));
+  me().tilte = {3};  // as the world hears
+  SendEvent(EventControl::playerprochange);
+  EXPECT_EQ(page.list_ch->getItem(0)["id"].i(), 3);
+  EXPECT_EQ(page.info->but_pd->label(), "卸下");
+  until([&] { return !page.info->but_pd->disabled(); });
+  tap(*page.info->but_pd);
+  EXPECT_TRUE(until([&] { return role()["title"].i() == 0; }));
+}
+
+TEST_F(Myself, putsFashionOnAndTakesItOff) {
+  own({{20001, 102501001, 1}});
+  open();
+  turn(3);
+  auto& page = Myself::page<chenghao_szUI>();
+  EXPECT_EQ(page.list_ch->length(), 1);  // not what women wear
+  EXPECT_TRUE(page.info->but_pd->disabled());
+  page.list_ch->setSelectedIndex(0);
+  tap(*page.info->but_pd);
+  EXPECT_TRUE(until([&] { return page.info->but_pd->label() == "卸下"; }));
+  EXPECT_EQ(lies(), "10029:上元灯衣+0 ");
+  tap(*page.info->but_pd);
+  EXPECT_TRUE(until([&] { return page.info->but_pd->label() == "穿戴"; }));
+}
+
+TEST_F(Myself, keepsTheNameWindowUntilTheServerAgrees) {
+  own({{20001, 210200075, 1}});
+  UIopenManager::Open({"gaiming"});
+  auto& window = Myself::page<gaimingUI>();
+  for (auto [typed, stays] : {std::pair("沧.澜", "沧.澜"), {"一二三四五六七八九十", "一二三四五六七八"}}) {
+    window.juesename->setText("");
+    window.juesename->focus();
+    window.juesename->type(typed);
+    EXPECT_EQ(window.juesename->text(), stays);
+  }
+  window.juesename->setText("沧 澜");
+  tap(*window.but_2);
+  EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(13035));
+  window.juesename->setText("沧澜");  // his own: it is taken
+  tap(*window.but_2);
+  EXPECT_TRUE(until([&] { return !window.but_2->disabled(); }));
+  EXPECT_TRUE(UIopenManager::isOpen("gaiming"));
+  window.juesename->setText("听松");
+  tap(*window.but_2);
+  EXPECT_TRUE(until([] { return !UIopenManager::isOpen("gaiming"); }));
+  EXPECT_EQ(role()["name"].s(), "听松");
+}
+
+TEST_F(Myself, isWhatOthersSeeOfHim) {
+  own({{10001, 102101101, 1, 7}, {10002, 102201101}});
+  SendEvent(EventControl::other_menu, OtherPlayer{me().id, "沧澜"});
+  auto& menu = Myself::page<otherman_itemUI>();
+  EXPECT_EQ(menu.actions->length(), 1);  // nobody befriends himself
+  menu.close();
+  Ref<UsData> seen;
+  OtherActions::look(me().id, on([&](const Ref<UsData>& who) { seen = who; }));
+  until([&] { return bool(seen); });
+  ASSERT_TRUE(seen);
+  EXPECT_EQ(seen->nickname(), "沧澜");
+  EXPECT_EQ(seen->eqvoarr[0]->reglvl(), 7);
+  EXPECT_EQ(seen->eqvoarr[1]->cid, "102201101");
+  EXPECT_GT(seen->attmax, seen->attmin);
+}
