@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/ErrorUtil.h"
+#include "data/MoneyUtil.h"
 #include "tips/TooTipsUtil.h"
 
 namespace {
@@ -24,7 +25,7 @@ Value plain(int place, int value) {
 // Of other players the server tells one value, and the bar is full.
 struct Bar {
   Bar(int now, int most)
-      : text(std::to_string(now) + (most > 0 ? "/" + std::to_string(most) : "")),
+      : text(MoneyUtil::getMoneyShowStr(now) + (most > 0 ? "/" + MoneyUtil::getMoneyShowStr(most) : "")),
         part(most > 0 ? std::clamp(double(now) / most, 0., 1.) : double(now > 0)) {}
   std::string text;
   double part;

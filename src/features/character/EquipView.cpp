@@ -16,21 +16,23 @@ namespace {
 class EquipView : public juese_jueseUI {
  public:
   EquipView() {
-    pane_->handler = on<&EquipView::dress>(this);
     title->mouseEnabled = false;
-    whileShown(try_on, on<&User_eq::changeGameClip>(figure_.get()));
+    whileShown(try_on, on(this, [this](const std::string& item, int part) {
+                 figure_->resetGameClip();
+                 if (!item.empty()) figure_->changeGameClip(item, part);
+               }));
     whileShown(try_title, on<&EquipView::showTitle>(this));
   }
 
  private:
   void appeared() override { pane_->open(0); }
 
-  void dress() {
-    figure_->resetGameClip();
-    showTitle(0);
-  }
+  // It stands between the name and the head, which makes room for it.
   void showTitle(int id) {
+    constexpr double whole = 1.15, below = 0.95;
     title->setVisible(id > 0);
+    figure_->guild->setVisible(id <= 0);
+    figure_->figure->setScale(id > 0 ? below : whole);
     if (id > 0) title->loadSkin(UrlManager::getDiyiImg(std::to_string(id)));
   }
 

@@ -34,14 +34,13 @@ class JueSeTaoZhuangView : public juese_taozhuangUI {
     for (const Value& piece : bonus.tabArr)
       pieces.push(Value::object({{"name", lit(piece["name"].s(), piece["ishave"].b())}}));
     bool reached = bonus.maxnum > 0 && bonus.num >= bonus.maxnum, more = bonus.nextProArr.size() > 0;
-    block.setDataSource(Value::object(
-        {{"title", bonus.str1},
-         {"stage", bonus.str2 + "  " + std::to_string(bonus.num) + "/" + std::to_string(bonus.maxnum)},
-         {"reached", lit(reached ? "已达成" : "未达成", reached)},
-         {"pieces", pieces},
-         {"now", bonus.proArr},
-         {"next", more ? "下一阶  " + bonus.str3 : ""},
-         {"then", more ? bonus.nextProArr : Value::list()}}));
+    block.setDataSource(Value::object({{"title", bonus.str1},
+                                       {"stage", bonus.str2},
+                                       {"reached", lit(reached ? "已达成" : "未达成", reached)},
+                                       {"pieces", pieces},
+                                       {"now", bonus.proArr},
+                                       {"next", more ? "下一阶  " + bonus.str3 : ""},
+                                       {"then", more ? bonus.nextProArr : Value::list()}}));
   }
 
   const std::array<Ref<juese_taozhuang_ztUI>, 3> blocks_{

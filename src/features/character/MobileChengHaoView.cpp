@@ -66,6 +66,8 @@ class MobileChengHaoView : public chenghao_chUI {
     showTitles();
   }
 
+  void vanished() override { SendEvent(try_title, 0); }
+
   void showTitles() {
     std::vector<Value> rows;
     for (auto [key, title] : Definitions::getJson("title")["title"].items()) {

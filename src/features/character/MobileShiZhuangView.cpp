@@ -40,7 +40,10 @@ class MobileShiZhuangView : public chenghao_szUI {
     showPieces();
     App::timer.doLoop(1000, on<&MobileShiZhuangView::showTimes>(this));
   }
-  void vanished() override { App::timer.clearTimer(on<&MobileShiZhuangView::showTimes>(this)); }
+  void vanished() override {
+    App::timer.clearTimer(on<&MobileShiZhuangView::showTimes>(this));
+    SendEvent(try_on, std::string(), int(part));
+  }
   void showTimes() {
     if (worn() && !worn()->usetimeDesc_2().empty()) showPieces();
   }
