@@ -4,6 +4,7 @@
 #include "data/ErrorUtil.h"
 #include "data/PlayerData.h"
 #include "data/RunningGame.h"
+#include "game/UIopenManager.h"
 #include "ui/App.h"
 #include "ui/Tween.h"
 #include "ui/UIImage.h"
@@ -17,6 +18,7 @@ int64_t lasttimer = 0;
 
 // Texts that come from too little money or rank lead to where both are had.
 void offerRecharge(const std::string& text) {
+  if (!UIopenManager::isKnown("buymoney")) return;
   static constexpr std::pair<int, int> hints[] = {{20070, 2}, {-1407, 0}, {-3603, 1}, {-3601, 1}};
   for (auto [key, mode] : hints)
     if (text == ErrorUtil::get(key)) return RunningGame::get().Open("ChongZhiTiShi", mode);

@@ -16,7 +16,7 @@ struct Playing : RunningGame {
   void Alert(const std::string& text) override { ErrAlert::Alert(text); }
   void showMoney(int missing) override {
     constexpr int tooFewIngots = -1407;
-    if (UIopenManager::isKnown("ChongZhiTiShi"))
+    if (UIopenManager::isKnown("buymoney"))
       return UIopenManager::Open({.type = "ChongZhiTiShi", .action = MenuParams::OPEN, .tag = missing});
     ErrAlert::AlertCode(tooFewIngots);
   }

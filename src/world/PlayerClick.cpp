@@ -1,12 +1,15 @@
 #include "world/PlayerClick.h"
 
 #include "data/AnKind.h"
+#include "data/SkillConst.h"
 #include "data/UsData.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
+#include "people/OtherPlayer.h"
 #include "world/Player.h"
 #include "world/fight/FightConfig.h"
 #include "world/fight/FightControl.h"
+#include "world/fight/FightRules.h"
 
 namespace {
 // How near it has to come, in cells.
@@ -31,6 +34,9 @@ void PlayerClick::actOn(const Ref<Thing>& thing) {
   if (auto user = dynamic_cast<const UsData*>(&data); user && user->stalling)
     return UIopenManager::Open(
         {.type = "baitan", .tag = Value::object({{"id", user->id.toString()}, {"name", user->stallName}})});
+  constexpr int plainBlow = SkillConst::BASIC_SKILL;
+  if (data.kind == AnKind::USER && !FightRules::hostile(FightRules::caseOf(*thing, plainBlow)))
+    return SendEvent(EventControl::other_menu, OtherPlayer{data.id, data.nickname()});
   auto cart = dynamic_cast<const DartData*>(&data);
   bool own = cart && cart->ownerId == UserData::getInstance().userId;
   if (!own && !thing->kind().friendly) return fight_.attack(thing);

@@ -79,6 +79,8 @@ WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& q
 
   if (name == "ver") return json(Value::object({{"version", Value::object({{"verNum", "1.0.3"}})}}));
 
+  if (name == "feedback") return json(Value::object({{"ret", 0}}));
+
   if (name == "GetServerList") {
     Value list = Value::list();
     for (const char* title : {"雾起青石", "云深不知处", "赤水渡"}) {

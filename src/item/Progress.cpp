@@ -1,0 +1,100 @@
+#include "item/Progress.h"
+
+#include <algorithm>
+
+#include "data/DateUtil.h"
+#include "data/EqConst.h"
+#include "data/Tables.h"
+#include "game/Feature.h"
+#include "game/RedDot.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "item/PlayerProControl.h"
+
+using namespace EventControl;
+
+namespace {
+
+PlayerData& own() { return *UserData::getInstance().data; }
+
+class ProgressControl : public BaseControl {
+ public:
+  ProgressControl() {
+    forward(shieldData, 101119);
+    forward(S_shenluData, 101102);
+    forward(s_vipdata, 103202);
+    pushMeagss(s_tequandata, on<&ProgressControl::askCards>(this));
+    onReply(501119, on<&ProgressControl::innerPower>(this));
+    onReply(501102, on<&ProgressControl::furnace>(this));
+    onReply(503202, on<&ProgressControl::vip>(this));
+    onReply(500004, on<&ProgressControl::askAll>(this));  // back after a lost connection
+    pushMeagss(UPDATE_AFTER_ITEMCHANGE,
+               on([] { RedDot::set("juese.5.better", Progress::canImproveWings()); }));
+    askAll();
+  }
+
+ private:
+  void askAll() {
+    for (auto& event : {shieldData, S_shenluData, s_vipdata}) SendEvent(event);
+    askCards(0);
+  }
+
+  void innerPower(SimpleMsg& m) {
+    m.readInts(own().NeiGongLvl, own().NeiGong, own().NeiGongExp, own().maxNeiGongMP);
+    SendEvent(shield_data);
+    SendEvent(playerprochange);
+  }
+  void furnace(SimpleMsg& m) {
+    for (int& points : Progress::furnace) points = m.readInt();
+    SendEvent(shenluData);
+  }
+
+  void askCards(int card) {
+    ask(100327, card).then(on(this, [this, card](SimpleMsg& m) { card ? askCards(0) : cards(m); }));
+  }
+  void cards(SimpleMsg& m) {
+    int* flags[] = {&own().teQuanJingYing, &own().teQuanGuiZhu, &own().teQuanZhiZhun};
+    for (int* flag : flags) *flag = 0;
+    Progress::cards.clear();
+    for (int left = m.readCount(8); left > 0; --left) {
+      int id = m.readInt();
+      Progress::cards.push_back({id, m.readInt() != 0});
+      if (id >= 1 && id <= 3) *flags[id - 1] = 1;
+    }
+    RedDot::set("tequan.reward", !std::ranges::all_of(Progress::cards, &Progress::Card::taken));
+    SendEvent(updateTeQuanData);
+  }
+
+  void vip(SimpleMsg& m) {
+    Progress::Vip& vip = Progress::vip;
+    vip.recharged = m.readInt();
+    vip.daily = m.readInt();
+    vip.gifts.clear();
+    for (int left = m.readCount(4); left > 0; --left) vip.gifts.push_back(m.readInt());
+    bool real = own().vip > GlobalVar::MinVipLvl && !own().vipLeftTime, waits = false;
+    for (size_t level = 0; real && level < std::min(vip.gifts.size(), size_t(own().vip)); ++level)
+      waits = waits || !vip.gifts[level];
+    RedDot::set("vip.gift", waits);
+    RedDot::set("vip.daily", (real || own().vipLeftTime) && !vip.daily);
+    SendEvent(sendVipData);
+  }
+};
+
+const Feature feature = Feature().data<ProgressControl>(Feature::state);
+
+}  // namespace
+
+bool Progress::canImproveWings() {
+  constexpr const char* none = "103201400";
+  const EquipVO* worn = ItemDataManager::getDataByPart(EqConst::WING);
+  const Value& next = Definitions::getWingObj(worn ? worn->cid : none);
+  return next["item_id"].i() && ItemDataManager::getItemCntByItemCid(next["item_id"]) >= next["item_num"].i();
+}
+
+int Progress::isOpenNum(std::string_view feature) {
+  int day = Definitions::getZaXiang(feature)["value"].i();
+  return DateUtil::openday() + 1 < day ? day : 0;
+}
+bool Progress::isOpen(std::string_view feature) {
+  return DateUtil::isHeOrOpen() || (Definitions::getZaXiang(feature).has("value") && !isOpenNum(feature));
+}

@@ -1,0 +1,136 @@
+#include "quest/Achievements.h"
+
+#include <algorithm>
+
+#include "data/EqConst.h"
+#include "data/Tables.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/RedDot.h"
+#include "item/ItemDataManager.h"
+#include "quest/TaskDataManager.h"
+
+using namespace Achievements;
+
+namespace {
+
+struct Known {
+  bool told = false;
+  int points = 0;
+  std::map<int, Group> groups = {};
+};
+Known& known = GlobalVar::fresh<Known>();
+
+// The one that the tracker shows: what can be taken, else the first that still runs.
+void track() {
+  constexpr int line = 400'000'005;
+  static const Group none;
+  auto open = known.groups.find(current());
+  const Group& group = open == known.groups.end() ? none : open->second;
+  TaskTrackItemVO shown(line, TaskConfig::ACCEPTED);
+  shown.exeType = TaskConfig::U_DEL;
+  State best = running;
+  for (const Value& row : Definitions::getAchievementObj(current())["detail"]) {
+    auto found = group.all.find(row["child_id"].i());
+    One one = found == group.all.end() ? One() : found->second;
+    if (one.state == taken || (!shown.desc.empty() && one.state <= best)) continue;
+    best = one.state;
+    shown.exeType = TaskConfig::U_ADD;
+    shown.desc = row["desc"].s();
+    shown.totalValue = row["amount"].i();
+    shown.value = one.progress < 0 ? shown.totalValue : one.progress;
+  }
+  if (shown.exeType == TaskConfig::U_ADD || TaskDataManager::getTaskByID(line))
+    TaskDataManager::updateTask(shown);
+}
+
+void changed() {
+  track();
+  RedDot::set("chengjiu.0.reward", waits());
+  RedDot::set("chengjiu.0.medal", canRaiseMedal());
+  SendEvent(EventControl::r_chengjiu);
+}
+
+class AchievementControl : public BaseControl {
+ public:
+  AchievementControl() {
+    forward(EventControl::achievement_info, 102501);
+    onReply(502501, on<&AchievementControl::told>(this));
+    onReply(800905, on<&AchievementControl::progress>(this));
+    onReply(800906, on(this, [](SimpleMsg& m) {
+              known.points = m.readInt();
+              changed();
+            }));
+    onReply(500004, on(this, [this] { send(102501); }));  // back after a lost connection
+    send(102501);
+  }
+
+ private:
+  static State stateOf(int value) { return State(std::clamp(value, int(running), int(taken))); }
+
+  void told(SimpleMsg& m) {
+    known = {.told = true, .points = m.readInt()};
+    for (int left = m.readCount(12); left > 0 && m.whole(); --left) {
+      int id = m.readInt();
+      Group group{stateOf(m.readInt())};
+      for (int ones = m.readCount(12); ones > 0; --ones) {
+        int one = m.readInt(), progress = m.readInt();
+        State state = stateOf(m.readInt());
+        group.all[one] = {progress < 0 && state == running ? done : state, progress};
+      }
+      if (!Definitions::getAchievementObj(id).none()) known.groups[id] = group;
+    }
+    changed();
+  }
+  void progress(SimpleMsg& m) {
+    int group = m.readInt(), id = m.readInt(), progress = m.readInt();
+    if (progress) update(group, id, progress);
+  }
+};
+
+const Feature feature = Feature().data<AchievementControl>();
+
+}  // namespace
+
+int Achievements::points() { return known.points; }
+const std::map<int, Group>& Achievements::groups() { return known.groups; }
+
+int Achievements::current() {
+  auto first = std::ranges::find_if(known.groups, [](auto& group) { return group.second.reward != taken; });
+  return first == known.groups.end() ? 0 : first->first;
+}
+
+bool Achievements::isOver(int group) {
+  auto found = known.groups.find(group);
+  return found != known.groups.end() && found->second.reward != running;
+}
+
+bool Achievements::waits() {
+  for (auto& [id, group] : known.groups) {
+    if (std::ranges::any_of(group.all, [](auto& one) { return one.second.state == done; })) return true;
+    if (group.reward != taken) return group.reward == done;  // those behind it are closed
+  }
+  return false;
+}
+
+bool Achievements::canRaiseMedal() {
+  const EquipVO* worn = ItemDataManager::getDataByPart(EqConst::MEDAL);
+  if (!worn) return false;
+  const Value& row = Definitions::getMeadl(worn->cid);
+  return isOver(row["achieve"].i()) && known.points >= row["score"].i() && row["next_id"].i() &&
+         !Definitions::getMeadl(row["next_id"]).none();
+}
+
+void Achievements::update(int group, int id, int progress, State state) {
+  if (!known.told || Definitions::getAchievementObj(group).none()) return;
+  One& one = known.groups[group].all[id];
+  bool finished = progress < 0 && state == running && one.state != taken;
+  one = {finished ? done : state, progress};
+  changed();
+}
+
+void Achievements::tookReward(int group) {
+  if (!known.told) return;
+  known.groups[group].reward = taken;
+  changed();
+}

@@ -1,0 +1,44 @@
+#include "quest/Achievements.h"
+
+#include "item/ItemDataManager.h"
+#include "item/Owner.h"
+#include "quest/TaskDataManager.h"
+
+using namespace Achievements;
+
+struct Achiever : Owner {
+  Achiever() {
+    Definitions::addAll(*readJson(R"({"achievement": {
+      "10001": {"detail": [{"child_id": 1, "amount": 5, "desc": "打狗"}]},
+      "10002": {"detail": [{"child_id": 1, "amount": 3, "desc": "点灯"}, {"child_id": 2, "amount": 8, "desc": "寻人"}]},
+      "10003": {"detail": [{"child_id": 1, "amount": 1, "desc": "回家"}]}},
+      "achievement_award": {"103001401": {"achieve": 10001, "score": 20, "next_id": 103001402}, "103001402": {"score": 90}}})"));
+    Definitions::addAll(*readJson(R"({"103001401": {"name": "木勋章", "part": 12}})"), "item");
+    // Points; the first group's reward is taken, the third has something that nobody can take yet.
+    realm->on(102501, [](Guest& guest, SimpleMsg& m) {
+      guest.reply(m, 20, 3, 10001, 2, 1, 1, -1, 2, 10002, 0, 2, 1, 2, 0, 2, 0, 0, 10003, 0, 1, 1, -1, 0);
+    });
+    own({{10012, 103001401}});
+    until([] { return !groups().empty(); });
+  }
+  static std::string tracked() {
+    auto line = TaskDataManager::getTaskByID(400000005);
+    return line ? line->desc + std::to_string(line->value) + "/" + std::to_string(line->totalValue) : "";
+  }
+};
+
+TEST_F(Achiever, opensOneGroupAfterTheOther) {
+  EXPECT_EQ(current(), 10002);
+  EXPECT_FALSE(waits());
+  EXPECT_TRUE(canRaiseMedal());
+  EXPECT_EQ(tracked(), "点灯2/3");
+  update(10002, 2);
+  EXPECT_TRUE(waits());
+  EXPECT_EQ(tracked(), "寻人8/8");
+  update(10002, 2, -1, taken);
+  EXPECT_EQ(tracked(), "点灯2/3");
+  EXPECT_FALSE(waits());
+  tookReward(10002);
+  EXPECT_EQ(current(), 10003);
+  EXPECT_TRUE(waits());
+}
