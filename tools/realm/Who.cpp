@@ -92,4 +92,31 @@ void Realm::whoRules(Ref<Crowd> crowd) {
       break;
     }
   });
+
+  // Talents. There is no tower yet: each rebirth counts as twenty of its floors.
+  auto tower = [this](Guest& guest) {
+    Character me(*this, guest);
+    return std::max(me.data["tower"].i(), me.data["rebirth"].i() * 20);
+  };
+  on(103414, [tower](Guest& guest, SimpleMsg& m) { guest.reply(m, tower(guest) / 5, 0); });
+  on(103108, [this, tower](Guest& guest, SimpleMsg& m) {
+    SimpleCmd answer = Guest::answerTo(m);
+    answer.write(tower(guest)).write(tower(guest));
+    for (int i = 0; i < 6; ++i) answer.write(0);
+    const Value& had = Character(*this, guest).data["talents"];
+    answer.write(int(had.size()));
+    for (const Value& talent : had) answer.write(talent.i());
+    guest.send(answer);
+  });
+  on(103113, [this, tower](Guest& guest, SimpleMsg& m) {
+    Character me(*this, guest);
+    const Value& step = Definitions::getTongGuan("info")[m.readInt()];
+    Value had = me.data.has("talents") ? me.data["talents"] : Value::list();
+    if (step.none() || step["guankayaoqiu"].i() > tower(guest) || step["cost_talent"].i() > tower(guest) / 5)
+      return guest.refuse(m, gone);
+    had.push(step["keji_id"]);
+    me.data.set("talents", had);
+    changed();
+    guest.reply(m);
+  });
 }

@@ -79,7 +79,7 @@ WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& q
 
   if (name == "ver") return json(Value::object({{"version", Value::object({{"verNum", "1.0.3"}})}}));
 
-  if (name == "feedback") return json(Value::object({{"ret", 0}}));
+  if (name == "feedback" || name == "myCode") return json(Value::object({{"ret", 0}}));
 
   if (name == "GetServerList") {
     Value list = Value::list();

@@ -49,4 +49,9 @@ struct OnPage : Gallery::Window {
 const OnPage attributes("juese-attributes", 0), sets("juese-sets", 1), titles("juese-titles", 2),
     fashion("juese-fashion", 3), phantoms("juese-phantoms", 4);
 
+const Gallery::Window talents("juese-talents", [] {
+  dress();
+  UIopenManager::Open({.type = "juese", .index = 4, .action = MenuParams::OPEN});
+});
+
 }  // namespace

@@ -1,0 +1,38 @@
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "net/LocalValueUtil.h"
+#include "net/RequestUtil.h"
+
+namespace {
+
+constexpr Event<> UPDATE_BIND_STATE{"UPDATE_BIND_STATE"};  // the player has just named who brought him
+
+// Who brought a player into the game, he says on the web service; the game's server hears it from here.
+class PlayerInfoControl : public BaseControl {
+ public:
+  PlayerInfoControl() {
+    onReply(500020, on(this, [this](SimpleMsg& m) {
+              known_ = m.readInt();
+              compare();
+            }));
+    pushMeagss(UPDATE_BIND_STATE, on<&PlayerInfoControl::compare>(this));
+    send(100020);
+  }
+
+ private:
+  void compare() {
+    RequestUtil::reqInfo("myCode", {{"token", LocalValueUtil::getValue(LocalValueUtil::token)}},
+                         on<&PlayerInfoControl::told>(this));
+  }
+  void told(const Value& reply) {
+    if (reply["ret"].i()) return ErrAlert::Alert(reply["msg"].s());
+    int code = reply["top_codeid"].i();
+    if (code > 0 && !known_) ask(100021, code).then(on(this, [this] { known_ = true; }));
+  }
+
+  bool known_ = true;  // to the game's server
+};
+
+const Feature feature = Feature().data<PlayerInfoControl>();
+
+}  // namespace

@@ -1,0 +1,172 @@
+#include <algorithm>
+
+#include "data/ErrorUtil.h"
+#include "data/Tables.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/GongnengIsOpen.h"
+#include "game/RedDot.h"
+#include "item/Progress.h"
+#include "layout/juese_tianfuUI.h"
+#include "widgets/PageUIControl.h"
+
+namespace {
+
+constexpr int tab = 4;
+constexpr const char* tower = "ZiziRuviZi";
+
+constexpr Event<> S_ziziruviziData{"S_ziziruviziData"};    // asks for them anew
+constexpr Event<int> s_tongtianjihuo{"s_tongtianjihuo"};   // learns that of the step
+constexpr Event<> s_tongtiankejihuo{"s_tongtiankejihuo"};  // something about them has changed
+
+struct Known {
+  int points = 0;
+  int best = 0;               // floor of the tower
+  std::vector<int> had = {};  // talents
+};
+Known& known = GlobalVar::fresh<Known>();
+
+// A step of the table: one talent, what it costs, and the floor that one must have seen.
+struct Step {
+  int number = 0, talent = 0, cost = 0, floor = 0;
+  const Value& row() const { return Definitions::getTongGuan("property")[talent]; }
+  bool had() const { return std::ranges::count(known.had, talent) > 0; }
+};
+std::vector<Step> steps() {
+  std::vector<Step> all;
+  for (auto [number, row] : Definitions::getTongGuan("info").items())
+    if (row["keji_id"].i() > 0)
+      all.push_back(
+          {int(toNumber(number)), row["keji_id"].i(), row["cost_talent"].i(), row["guankayaoqiu"].i()});
+  std::erase_if(all, [](const Step& step) {
+    return Definitions::getTongGuan("client")[step.row()["type"].i()]["show"].i() <= 0;
+  });
+  std::ranges::sort(all, {}, &Step::number);
+  return all;
+}
+// Null when all were learned.
+const Step* next(const std::vector<Step>& all) {
+  auto found = std::ranges::find_if(all, [](const Step& step) { return !step.had(); });
+  return found == all.end() ? nullptr : &*found;
+}
+
+class TianFuControl : public BaseControl {
+ public:
+  TianFuControl() {
+    pushMeagss(S_ziziruviziData, on<&TianFuControl::askAll>(this));
+    pushMeagss(s_tongtianjihuo, on<&TianFuControl::learn>(this));
+    onReply(503414, on(this, [this](SimpleMsg& m) {
+              known.points = m.readInt();
+              changed();
+            }));
+    onReply(503108, on<&TianFuControl::seen>(this));
+    askAll();
+  }
+
+ private:
+  void askAll() { send(103414), send(103108); }
+  void seen(SimpleMsg& m) {
+    m.readInt();  // the floor that it is on
+    known.best = m.readInt();
+    for (int i = 0; i < 6; ++i) m.readInt();  // how the tower goes on
+    known.had.clear();
+    for (int left = m.readCount(4); left > 0; --left) known.had.push_back(m.readInt());
+    changed();
+  }
+  void learn(int step) {
+    ask(103113, step).then(on(this, [this, step] {
+      known.had.push_back(Definitions::getTongGuan("info")[step]["keji_id"].i());
+      changed();
+    }));
+  }
+  static void changed() {
+    std::vector<Step> all = steps();
+    const Step* step = next(all);
+    RedDot::set("juese.4.talent", step && GongnengIsOpen::IssystemOpen("juese", tab) &&
+                                      Progress::isOpen("ziziruvizi") && known.points >= step->cost &&
+                                      known.best >= step->floor);
+    SendEvent(s_tongtiankejihuo);
+  }
+};
+
+// What the floors of the tower have taught, one after the other.
+class TianfuView : public juese_tianfuUI {
+ public:
+  TianfuView() {
+    pages_->buttons(*back, *this->page, *this->next);
+    asks(*btn_jh, on<&TianfuView::learn>(this));
+    but_qw->clickHandler = on([] { UIopenManager::Open({.type = tower, .action = MenuParams::OPEN}); });
+    but_qw->setVisible(UIopenManager::isKnown(tower));
+    whileShown(s_tongtiankejihuo, on<&TianfuView::show>(this));
+  }
+
+ private:
+  void appeared() override {
+    SendEvent(S_ziziruviziData);
+    show();
+  }
+
+  static std::string amount(int type, int value) {
+    constexpr int points = 10, tenThousands = 11;
+    if (type == points) return std::to_string(value) + "点";
+    return type == tenThousands ? std::to_string(value / 10000) + "万" : std::to_string(value) + "%";
+  }
+  static std::string iconOf(const Step& step) {
+    constexpr const char* icons[] = {"gem", "boots", "scroll", "coin", "helmet", "sword", "armour"};
+    size_t type = size_t(step.row()["type"].i());
+    return std::string("png.comp.") + icons[type < std::size(icons) ? type : 0];
+  }
+
+  void show() {
+    std::vector<Step> all = steps();
+    const Step* following = ::next(all);
+    std::vector<std::pair<int, int>> sums;  // by type, in the order of the talents
+    Value rows = Value::list(), lines = Value::list();
+    for (const Step& step : all) {
+      int type = step.row()["type"].i();
+      auto sum = std::ranges::find(sums, type, &std::pair<int, int>::first);
+      if (sum == sums.end()) sum = sums.insert(sums.end(), {type, 0});
+      if (step.had()) sum->second += step.row()["value"].i();
+      rows.push(Value::object({{"lit", following == &step},
+                               {"icon", Value::object({{"skin", iconOf(step)}, {"gray", !step.had()}})},
+                               {"name", step.row()["name"].s()},
+                               {"desc", step.row()["desc"].s()}}));
+    }
+    for (auto [type, sum] : sums)
+      lines.push(Value::object(
+          {{"name", Definitions::getTongGuan("client")[type]["name"].s()}, {"value", amount(type, sum)}}));
+    pages_->setData(rows);
+    if (following) pages_->setIndex(int(following - all.data()) / perPage);
+    this->sums->setArray(lines);
+    describe(following);
+  }
+  void describe(const Step* step) {
+    for (UIBase3D* part : {static_cast<UIBase3D*>(btn_1.get()), static_cast<UIBase3D*>(btn_jh.get())})
+      part->setVisible(step);
+    lab_name->setText(step ? step->row()["name"].s() : "都学会了");
+    lab_sm->setText(step ? step->row()["desc"].s() : "");
+    bold_money->setText(std::to_string(known.points) + (step ? "/" + std::to_string(step->cost) : ""));
+    weiwangtiao->setValue(!step || step->cost <= known.points ? 1 : double(known.points) / step->cost);
+    if (!step) return;
+    btn_1->setSkin(iconOf(*step));
+    btn_jh->setDisabled(known.points < step->cost);
+  }
+
+  void learn() {
+    constexpr int floorNeeded = 21099;
+    std::vector<Step> all = steps();
+    const Step* step = ::next(all);
+    if (!step) return;
+    if (known.best < step->floor) return ErrAlert::Alert(ErrorUtil::get(floorNeeded, step->floor));
+    SendEvent(s_tongtianjihuo, step->number);
+  }
+
+  static constexpr int perPage = 10;
+  const Ref<PageUIControl> pages_ = make<PageUIControl>(*talents);
+};
+
+const Feature feature =
+    Feature().data<TianFuControl>().page<TianfuView>("juese", {.index = tab, .title = "天赋"});
+
+}  // namespace

@@ -1,0 +1,44 @@
+// What can be done with another player as long as one knows who he is. Teams, guilds and trade bring theirs.
+#include "chat/ChatUtil.h"
+#include "game/Feature.h"
+#include "people/Friends.h"
+#include "people/OtherPlayer.h"
+#include "platform/Window.h"
+
+using namespace EventControl;
+
+namespace {
+
+bool isFriend(const OtherPlayer& who) { return FriendDataControl::isFriend(who.id); }
+bool isBlocked(const OtherPlayer& who) { return FriendDataControl::isBlocked(who.id); }
+bool isStranger(const OtherPlayer& who) { return !who.isMe() && !isFriend(who) && !isBlocked(who); }
+bool isOther(const OtherPlayer& who) { return !who.isMe() && !isBlocked(who); }
+
+void whisper(const OtherPlayer& who) {
+  UIopenManager::Open(
+      {.type = "mobileChat", .action = MenuParams::OPEN, .tag = Value::object({{"name", who.name}})});
+}
+
+const OtherAction all[] = {
+    {"私聊", isOther, whisper, 1},
+    {"加好友", isStranger, [](const OtherPlayer& who) { SendEvent(s_addfriend, std::vector{who.id}); }, 2},
+    {"删除好友", isFriend, [](const OtherPlayer& who) { SendEvent(s_delfriend, who.id); }, 7},
+    {"拉黑", isOther, [](const OtherPlayer& who) { SendEvent(s_addblack, who.id); }, 8},
+    {"移出黑名单", isBlocked, [](const OtherPlayer& who) { SendEvent(s_delblack, who.id, 1); }, 8},
+    {"复制名字", nullptr, [](const OtherPlayer& who) { Window::setClipboard(who.name); }, 9}};
+
+class ChatTaps : public BaseControl {
+ public:
+  ChatTaps() {
+    pushMeagss(chatPlayer, on([](const ChatObjVO& said) {
+                 SendEvent(other_menu, OtherPlayer{said.id, said.sendName.shown()});
+               }));
+  }
+};
+
+const Feature feature = [] {
+  for (const OtherAction& action : all) OtherActions::add(action);
+  return Feature().data<ChatTaps>();
+}();
+
+}  // namespace
