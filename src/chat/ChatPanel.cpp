@@ -28,7 +28,11 @@ Ref<View> chatText(const Ref<ChatVO>& line) {
   auto show = [&](auto& view) {
     view.face->setSkin(faceOf(said));
     view.text->setText(line->msg);
-    follow(*view.text);
+    // A clip is heard by a tap anywhere on its bubble.
+    if (auto* bubble = dynamic_cast<UIBase3D*>(view.text->parent()); bubble && said.clip)
+      bubble->clickHandler = on([line] { ChatUtil::follow("voice", *line); });
+    else
+      follow(*view.text);
   };
   if (said.own()) {
     auto mine = make<saidByMeUI>();

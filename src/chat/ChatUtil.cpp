@@ -94,6 +94,11 @@ std::string head(const ChatObjVO& said) {
   return line + " " + HtmlUtil::href(who, "user", name_) + " " + ErrorUtil::get(toMe);
 }
 
+std::string spoken(const VoiceClip& clip) {
+  int seconds = std::max(1, (clip.milliseconds + 999) / 1000);
+  return HtmlUtil::href(ErrorUtil::get(101926, seconds), "voice", "#9be8c6");
+}
+
 }  // namespace
 
 std::string FlauntVo::name() const { return Definitions::getItem(cid).name; }
@@ -102,7 +107,10 @@ bool ChatObjVO::own() const { return !id.isZero() && id == UserData::getInstance
 
 static int lastNumber = 0;
 ChatVO::ChatVO(const ChatObjVO& said)
-    : data(said), msgHead(head(said)), msg(said.cont), number(++lastNumber) {}
+    : data(said),
+      msgHead(head(said)),
+      msg(said.clip ? spoken(*said.clip) : said.cont),
+      number(++lastNumber) {}
 
 const std::string& ChatUtil::chatTypestr(int channel) {
   constexpr int names = 10187;
@@ -121,9 +129,11 @@ int ChatUtil::channelOf(int request) {
 
 std::string ChatUtil::typed(std::string_view text) { return escape(text); }
 
-std::string ChatUtil::place(int scene, int x, int y) {
-  std::string sx = std::to_string(x), sy = std::to_string(y), id = std::to_string(scene);
-  return toPlace(placeName(id, sx, sy), id, sx, sy);
+std::string ChatUtil::Place::name() const {
+  return fmt::format("{} {},{}", Definitions::getScene(scene).name, x, y);
+}
+std::string ChatUtil::Place::link() const {
+  return toPlace(name(), std::to_string(scene), std::to_string(x), std::to_string(y));
 }
 
 std::string ChatUtil::heard(std::string_view content, const std::vector<FlauntVo>& shown) {

@@ -5,6 +5,7 @@
 
 #include "base/EventControl.h"
 #include "base/Int64.h"
+#include "chat/ClipStore.h"
 #include "data/DragVO.h"
 #include "data/ServerName.h"
 
@@ -26,7 +27,8 @@ struct ChatObjVO {
   int sex = 0, faction = 0, lvl = 0, vip = 0;
   std::string otherName;  // of a whisper: to whom
   std::vector<FlauntVo> Flauntarr;
-  bool center = false;  // news that stand in the middle
+  bool center = false;                 // news that stand in the middle
+  std::optional<VoiceClip> clip = {};  // he speaks it
 
   bool own() const;
 };
@@ -66,7 +68,11 @@ int channelOf(int request);  // -1: no channel's
 
 // What a player wrote becomes text that shows as it was typed, with the places and items that links name.
 std::string typed(std::string_view text);
-std::string place(int scene, int x, int y);  // the link to one
+struct Place {
+  int scene = 0, x = 0, y = 0;
+  std::string name() const;  // 雾谷 40,31
+  std::string link() const;
+};
 // What somebody else wrote: whatever it claims to be, it is text. "[name]" of a shown item becomes its link.
 std::string heard(std::string_view content, const std::vector<FlauntVo>& shown = {});
 
@@ -78,6 +84,7 @@ void add(const ChatObjVO& said);  // MobileZhuKongChat tells it
 
 // A link of a line was tapped:
 //   user                        who says it
+//   voice                       hears it, or no longer
 //   17                          the shown item of that number
 //   pro,102101107               an item of the tables
 //   open,beibao,0               a window

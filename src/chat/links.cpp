@@ -4,6 +4,7 @@
 
 #include "base/Text.h"
 #include "chat/ChatUtil.h"
+#include "chat/StreamPlayer.h"
 #include "data/MoreUtil.h"
 #include "data/Tables.h"
 #include "data/TaskUtil.h"
@@ -16,6 +17,20 @@ namespace {
 
 using Shown = std::map<int, Ref<DragVO>>;
 Shown& looked = GlobalVar::fresh<Shown>();
+
+struct Heard {
+  int line = 0;  // its number; 0: none
+  Ref<StreamPlayer> player;
+};
+Heard& heard = GlobalVar::fresh<Heard>();
+
+void hear(const ChatVO& line) {
+  if (heard.player) heard.player->close();
+  if (std::exchange(heard.line, 0) == line.number) return;
+  heard = {line.number, make<StreamPlayer>()};
+  heard.player->complete = on([] { heard.line = 0; });
+  heard.player->play(line.data.clip->url);
+}
 
 // The servant who leads to a scene stands in one of the cities; null: one goes there by oneself.
 const Value* servantFor(int scene) {
@@ -48,7 +63,8 @@ void ChatUtil::AddflauntVo(int id, const Ref<DragVO>& item) { looked[id] = item;
 void ChatUtil::follow(const std::string& link, const ChatVO& line) {
   auto fields = split(link, ",");
   auto number = [&](size_t i) { return i < fields.size() ? Value(fields[i]).i() : 0; };
-  if (link == "user") return SendEvent(EventControl::chatPlayer, line.data);
+  if (link == "voice" && line.data.clip) return hear(line);
+  if (link == "user" && !line.data.own()) return SendEvent(EventControl::chatPlayer, line.data);
   if (fields.size() == 1) {
     if (!std::ranges::count(line.data.Flauntarr, number(0), &FlauntVo::id)) return;
     auto known = looked.find(number(0));

@@ -1,22 +1,32 @@
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/wait.h>
+
 #include "chat/ChatUtil.h"
 #include "data/ErrorUtil.h"
-#include "game/ErrAlert.h"
+#include "data/MoreUtil.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "people/Friends.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
+#include "tips/TipUIManager.h"
 #include "world/User.h"
 
 namespace {
 
 struct Chat : Screen, InGame {
-  Chat() {
-    realm->newcomer.set("kept", Value::object());
-    AnUtil::parsePlayerData(*UserData::getInstance().data, net->getSelectedRole());
+  Chat() { enter(realm->port(Realm::chat)); }
+  Chat(const std::string& name, int login, int chat) : InGame(name, login) { enter(chat); }
+  void enter(int port) {
+    PlayerData& own = *UserData::getInstance().data;
+    AnUtil::parsePlayerData(own, net->getSelectedRole());
+    own.familyId = {7, 0};
+    own.setFamilyName("s1.拾灯人");
+    own.teamname = "沧澜";
     ServerConfig::chatServer = "127.0.0.1";
-    ServerConfig::chatPort = realm->port(Realm::chat);
+    ServerConfig::chatPort = port;
     controls = Feature::enter();
     EXPECT_TRUE(heard("聊天已连上"));
   }
@@ -40,6 +50,33 @@ struct Chat : Screen, InGame {
   std::vector<Ref<BaseControl>> controls;
 };
 
+void say(int channel, const std::string& text, const std::string& to = {}, std::vector<FlauntVo> shown = {}) {
+  SendEvent(
+      EventControl::startSendChat,
+      ChatObjVO{
+          .type = channel, .cont = ChatUtil::typed(text), .otherName = to, .Flauntarr = std::move(shown)});
+}
+
+// Somebody else, in a process of his own.
+constexpr const char* ports = "CHAT_PARTNER";  // the realm's, for login and chat
+struct Partner {
+  explicit Partner(Realm& realm) : pid(fork()) {
+    if (pid) return;
+    std::string at = std::to_string(realm.port(Realm::login)) + " " + std::to_string(realm.port(Realm::chat));
+    setenv(ports, at.c_str(), 1);
+    for (int file : {1, 2}) dup2(open("/dev/null", O_WRONLY), file);
+    for (int file = 3; file < 1000; ++file) close(file);
+    execl("/proc/self/exe", "partner", "--gtest_also_run_disabled_tests", "--gtest_filter=*DISABLED_partner",
+          nullptr);
+    _exit(1);
+  }
+  ~Partner() {
+    kill(pid, SIGKILL);
+    waitpid(pid, nullptr, 0);
+  }
+  const pid_t pid;
+};
+
 }  // namespace
 
 TEST_F(Chat, whispersAndIsAnsweredUntilThePartnerIsBlocked) {
@@ -47,8 +84,7 @@ TEST_F(Chat, whispersAndIsAnsweredUntilThePartnerIsBlocked) {
   ConnectionManager::gate().Send(SimpleCmd(100009));  // with its people
   const ChatUtil::Lines& lines = ChatUtil::lines(ChatUtil::PRIVATE);
   auto whisper = [&](const std::string& text) {
-    SendEvent(EventControl::startSendChat,
-              ChatObjVO{.type = ChatUtil::PRIVATE, .cont = ChatUtil::typed(text), .otherName = "云浅雪"});
+    say(ChatUtil::PRIVATE, text, "云浅雪");
     EXPECT_TRUE(heard(ChatUtil::typed(text), ChatUtil::PRIVATE));
     EXPECT_TRUE(lines.back()->data.own());
     pass(3000);  // she takes her time
@@ -81,4 +117,51 @@ TEST_F(Chat, comesBackWhenItsServerWasLost) {
   pass(9000);
   EXPECT_EQ(entered(), 1);
   EXPECT_TRUE(until([&] { return entered() > 1; }, 20));
+}
+
+// Answers whoever says something, in the same channel, and shows a sword to the world.
+TEST(Chat2, DISABLED_partner) {
+  auto at = split(getenv(ports), " ");
+  struct Other : Chat {
+    using Chat::Chat;
+    void TestBody() override {}
+  } other("小满", int(toNumber(at[0])), int(toNumber(at[1])));
+  pushMeagss(EventControl::MobileZhuKongChat, on([](const Ref<ChatVO>& line) {
+               const ChatObjVO& said = line->data;
+               if (said.own() || said.id.isZero()) return;
+               std::vector<FlauntVo> shown;
+               if (said.type == ChatUtil::WORLD)
+                 shown.push_back({.cid = 102101107, .cont = MoreUtil::getVobycid(102101107)->toString()});
+               say(said.type, "听见了 [赤霄剑]", said.sendName.shown(), shown);
+             }));
+  say(ChatUtil::PRIVATE, "我来了", "沧澜");
+  for (;;) other.pass(1000);
+}
+
+TEST_F(Chat, twoClientsTalkInAllChannelsAndShowWhatTheyHave) {
+  Partner partner(*realm);
+  for (int i = 0; i < 30 && !heard("我来了", ChatUtil::PRIVATE); ++i) {
+  }
+  Int64 who;
+  for (int channel : {ChatUtil::WORLD, ChatUtil::FAMILY, ChatUtil::TEAM, ChatUtil::NEAR, ChatUtil::PRIVATE}) {
+    SCOPED_TRACE(channel);
+    say(channel, "有人吗？", "小满");
+    ASSERT_TRUE(heard("听见了", channel));
+    const ChatVO& answer = *ChatUtil::lines(channel).back();
+    EXPECT_EQ(answer.data.sendName.shown(), "小满");
+    who = answer.data.id;
+  }
+
+  const ChatVO& shown = *ChatUtil::lines(ChatUtil::WORLD).back();
+  ASSERT_EQ(shown.data.Flauntarr.size(), 1u);
+  ChatUtil::follow(std::to_string(shown.data.Flauntarr[0].id), shown);
+  EXPECT_TRUE(until([] { return View::shown("test/tips.xml", *UI3D::wrapperRoot); }));
+  TipUIManager::removeTips();
+
+  SendEvent(EventControl::s_addblack, who);
+  EXPECT_TRUE(until([&] { return FriendDataControl::isBlocked(who); }));
+  size_t before = ChatUtil::lines(ChatUtil::TEAM).size();
+  say(ChatUtil::TEAM, "还在吗？");
+  pass(1000);
+  EXPECT_EQ(ChatUtil::lines(ChatUtil::TEAM).size(), before + 1);
 }

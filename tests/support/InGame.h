@@ -38,12 +38,15 @@ struct OnRealm : testing::Test {
 // A character in the game: what the test of a feature starts from. Its controllers find the connection, and
 // `realm` answers them by the feature's realm.json.
 struct InGame : OnRealm {
-  InGame() {
-    net->events.pushMeagss(ZRnet::RET_ROLE_LIST, on([this] { net->createRole({.nickname = "沧澜"}); }));
+  InGame() : InGame("沧澜", 0) {}
+  // With a port: on somebody else's realm, by an account of that name.
+  InGame(const std::string& name, int login) {
+    if (login) ServerConfig::userID = name;
+    net->events.pushMeagss(ZRnet::RET_ROLE_LIST, on([this, name] { net->createRole({.nickname = name}); }));
     net->events.pushMeagss(ZRnet::ROLE_CREATE_SUCCESS, on([this] { net->selectRole(0); }));
     net->events.pushMeagss(ZRnet::LINE_LIST,
                            on([this] { net->enterLine(SceneLine::getInstance().getEnterLine()); }));
-    net->connect("127.0.0.1", realm->port(Realm::login));
+    net->connect("127.0.0.1", login ? login : realm->port(Realm::login));
     EXPECT_TRUE(until([this] { return !net->getSelectedRole().empty(); }));
     ConnectionManager::setManager(net);
   }

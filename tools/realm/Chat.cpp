@@ -28,7 +28,10 @@ Int64 wide(int64_t id) { return {uint32_t(id), uint32_t(id >> 32)}; }
 
 class Talk : public Counted {
  public:
-  Talk(Realm& realm, Ref<Crowd> crowd) : realm_(realm), crowd_(std::move(crowd)) {}
+  Talk(Realm& realm, Ref<Crowd> crowd) : realm_(realm), crowd_(std::move(crowd)) {
+    constexpr int pause = 20'000;
+    if (realm.lively) Loop::timer.doLoop(pause, on<&Talk::chat>(this));
+  }
 
   void enter(Guest& guest, SimpleMsg& m) {
     constexpr int notHere = -1105;
@@ -140,15 +143,36 @@ class Talk : public Counted {
   Value stroller(const std::string& name) {
     return crowd_->stroller([&](const Value& role) { return role["name"].text() == name; });
   }
-  // Who strolls by has a word for everybody.
+  // Those who stroll have something on their minds, too.
+  void chat() {
+    struct Words {
+      const char *who, *says;
+    };
+    constexpr Words all[] = {
+        {"玄微子", "雾谷首领缺一位道士，来的带伞"}, {"云浅雪", "谁的灯落在桥头了？还亮着"},
+        {"燕听松", "大黄又追狐狸去了，帮忙喊一声"}, {"玄微子", "今晚八点，青石镇桥头集合"},
+        {"云浅雪", "捡到一把伞，它说它姓獾"},       {"燕听松", "谷中驿的马今天心情不好，绕着走"}};
+    const Words& words = all[said_++ % std::size(all)];
+    Value role = stroller(words.who);
+    if (!role.none()) tell(talker(role), world, "", line(talker(role), world, flagOf(role), "", words.says));
+  }
+  static Talker talker(const Value& role) {
+    return {.id = role["id"].l(),
+            .sex = role["gender"].i(),
+            .calling = role["faction"].i(),
+            .name = role["name"].s()};
+  }
+  static int flagOf(const Value& role) { return role["lvl"].i() * 1000 + 1; }
+
+  // And a word for everybody.
   void answer(const Talker& by, const std::string& to) {
     constexpr int moment = 1500;
     constexpr const char* words[] = {"嗯，我在看灯。", "雾大，慢点走。", "你也是岚还回来的？",
                                      "大黄刚跑过去。"};
     Value role = stroller(to);
     if (role.none()) return;
-    Talker one{.id = role["id"].l(), .sex = role["gender"].i(), .calling = role["faction"].i(), .name = to};
-    int flag = role["lvl"].i() * 1000 + 1;
+    Talker one = talker(role);
+    int flag = flagOf(role);
     const char* text = words[++words_ % std::size(words)];
     Loop::timer.doOnce(moment, on(this, [=, this, to = by.name] {
                          tell(one, whisper, to, line(one, whisper, flag, to, text));
@@ -158,7 +182,7 @@ class Talk : public Counted {
   Realm& realm_;
   const Ref<Crowd> crowd_;
   std::vector<Talker> all_;
-  size_t words_ = 0;
+  size_t words_ = 0, said_ = 0;
   std::vector<std::pair<int, std::string>> shown_;  // items, and what is special about them
 };
 

@@ -24,6 +24,7 @@ class Realm : public Counted {
   // Set these before start().
   std::string files;          // folder that the resource server hands out under "/res/"
   std::string stateFile;      // the state is read from it, and written when something changed
+  bool lively = false;        // the people who stroll talk by themselves
   std::string rules = "src";  // folder whose realm.json files are read, see addRules()
 
   Realm();

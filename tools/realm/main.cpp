@@ -16,6 +16,7 @@ volatile std::sig_atomic_t over = 0;
 
 int main(int count, char** arguments) {
   auto realm = make<Realm>();
+  realm->lively = true;
   int port = 9200;
   for (int i = 1; i < count; ++i) {
     std::string_view argument = arguments[i];

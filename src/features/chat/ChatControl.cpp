@@ -1,5 +1,6 @@
 #include "features/chat/ChatControl.h"
 
+#include "base/Clock.h"
 #include "data/ErrorUtil.h"
 #include "data/HtmlUtil.h"
 #include "data/MoreUtil.h"
@@ -79,6 +80,7 @@ ChatControl::ChatControl() : chat_(&ConnectionManager::chat()) {
              on(this, [this] { chat_->Send(SimpleCmd(400007).writeInt(1).writeInt(own().lvl)); }));
 
   pushMeagss(startSendChat, on<&ChatControl::sendChat>(this));
+  pushMeagss(voiceClip, on<&ChatControl::sendClip>(this));
   pushMeagss(addchat, on<ChatUtil::add>());
   pushMeagss(addallchat, on([](const std::string& text) { ChatUtil::add({.cont = text}); }));
   pushMeagss(FightMsgUpdate,
@@ -126,6 +128,15 @@ void ChatControl::sendChat(const ChatObjVO& said) {
   if (!said.Flauntarr.empty()) cmd.writeInt(int(said.Flauntarr.size()));
   for (const FlauntVo& item : said.Flauntarr) cmd.writeInt(item.cid).writeStr(item.cont);
   chat_->Send(cmd);
+  sent_ = Clock::now();
+}
+
+// The server wants a second between two lines.
+void ChatControl::sendClip(const VoiceClip& clip, const VoiceTarget& to) {
+  constexpr int pause = 1000;
+  ChatObjVO said{.type = to.channel, .cont = clip.content(), .otherName = to.name};
+  App::timer.doOnce(int(std::max<int64_t>(0, sent_ + pause - Clock::now())),
+                    on(this, [this, said] { sendChat(said); }));
 }
 
 void ChatControl::line(SimpleMsg& m) {
@@ -135,7 +146,9 @@ void ChatControl::line(SimpleMsg& m) {
   m.readInts(said.faction, said.sex);
   said.sendName.set(m.readStr());
   if (said.type == ChatUtil::PRIVATE) said.otherName = m.readStr();
-  said.cont = ChatUtil::heard(m.readStr());
+  std::string content = m.readStr();
+  said.clip = VoiceClip::read(content);
+  if (!said.clip) said.cont = ChatUtil::heard(content);
   if (!FriendDataControl::isBlocked(said.id)) add(said);
 }
 

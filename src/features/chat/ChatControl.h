@@ -1,5 +1,6 @@
 #pragma once
 #include "chat/ChatUtil.h"
+#include "chat/Voice.h"
 #include "game/BaseControl.h"
 
 // The talk with the chat's own server, from the entry into the game on, whether a window shows it or not.
@@ -14,6 +15,7 @@ class ChatControl : public BaseControl {
   void lost();
   void tellTeam();
   void sendChat(const ChatObjVO& said);
+  void sendClip(const VoiceClip& clip, const VoiceTarget& to);
 
   void line(SimpleMsg& m);
   void refused(SimpleMsg& m);
@@ -21,5 +23,6 @@ class ChatControl : public BaseControl {
   void looked(SimpleMsg& m);
 
   const Ref<Connection> chat_;
+  int64_t sent_ = -10'000;
   std::deque<int> asked_;  // the shown items whose descriptions are on their way
 };

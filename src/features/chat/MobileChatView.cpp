@@ -1,8 +1,10 @@
 #include <algorithm>
+#include <map>
 
 #include "base/Clock.h"
 #include "base/Text.h"
 #include "chat/ChatPanel.h"
+#include "chat/VoiceButton.h"
 #include "data/ErrorUtil.h"
 #include "data/FilterText.h"
 #include "data/HtmlUtil.h"
@@ -10,8 +12,11 @@
 #include "game/Feature.h"
 #include "game/GMControl.h"
 #include "game/UserData.h"
+#include "item/ItemDataManager.h"
 #include "layout/liaotianUI.h"
+#include "tips/TipsButView.h"
 #include "ui/App.h"
+#include "widgets/onTap.h"
 
 namespace {
 
@@ -29,6 +34,21 @@ class MobileChatView : public liaotianUI {
  public:
   MobileChatView() {
     channels->selectHandler = on<&MobileChatView::choose>(this);
+    onTap(*faces, on(this, [this](int row) { write(smileys[row]); }));
+    Value all = Value::list();
+    for (const char* face : smileys) all.push(Value::object({{"face", face}}));
+    faces->setArray(all);
+    tab->selectHandler = on<&ViewStack::setSelectedIndex>(pages.get());
+    tab->setSelectedIndex(0);
+    tray->setVisible(false);
+    but_biaoqing->clickHandler = on<&MobileChatView::toggleTray>(this);
+    but_dingwei->clickHandler = on<&MobileChatView::addPlace>(this);
+    pushMeagss(EventControl::flauntpro, on<&MobileChatView::Xuanyao>(this));
+    if (!btn_yuyin->visible()) {
+      double more = box->x();
+      box->setX(0);
+      text_input->setWidth(text_input->width() + more);
+    }
     list_name->selectHandler = on(this, [this](int row) {
       if (row >= 0) partner_ = partners_[size_t(row)];
     });
@@ -52,6 +72,7 @@ class MobileChatView : public liaotianUI {
     more_ = StageObj::stageHeight() - StageObj::initHeight;
     channels->setHeight(690 + more_);
     foot->setY(726 + more_);
+    tray->setY(382 + more_);
     makeRoom();
   }
 
@@ -138,13 +159,74 @@ class MobileChatView : public liaotianUI {
 
   void showHint() { hint->setVisible(text_input->text().empty() && TextInput::focused() != text_input); }
 
+  // What goes into the line besides words: faces, the own place, items to show
+  void toggleTray() {
+    tray->setVisible(!tray->visible());
+    if (!tray->visible()) return;
+    Value all = Value::list();  // what is worn, then the bag
+    for (const Ref<EquipVO>& item : ItemDataManager::EQarr())
+      if (item) all.push(Value(Ref<DragVO>(item)));
+    for (const Ref<PropsVO>& item : ItemDataManager::itemarr())
+      if (item && item->cid != ItemDataManager::Lock) all.push(Value(Ref<DragVO>(item)));
+    items->setArray(all);
+  }
+  void write(const std::string& more) {
+    text_input->setText(text_input->text() + more);
+    showHint();
+  }
+  void addPlace() {
+    const PlayerData& own = *UserData::getInstance().data;
+    place_ = ChatUtil::Place{own.sceneId, own.px, own.py};
+    write(place_.name());
+  }
+  void Xuanyao(const Ref<DragVO>& item) {
+    if (codePoints(text_input->text()) >= size_t(text_input->maxChars())) return;
+    items_.push_back({.cid = Value(item->cid).i(), .cont = item->toString()});
+    write("[" + items_.back().name() + "]");
+  }
+
+  // Names of places and items stay whole; the rest goes through the filter.
+  ChatObjVO composed(std::string_view text) {
+    ChatObjVO said;
+    std::map<std::string, std::string> whole;  // to what stands for it
+    if (place_.scene) whole[place_.name()] = place_.link();
+    for (const FlauntVo& item : items_) {
+      std::string name = "[" + item.name() + "]";
+      whole[name] = ChatUtil::typed(name);
+      if (text.find(name) != text.npos) said.Flauntarr.push_back(item);
+    }
+    while (!text.empty()) {
+      size_t first = text.npos;
+      const std::pair<const std::string, std::string>* next = nullptr;
+      for (const auto& one : whole)
+        if (size_t at = text.find(one.first); at < first) first = at, next = &one;
+      said.cont += ChatUtil::typed(masked(text.substr(0, first)));
+      if (!next) break;
+      said.cont += next->second;
+      text.remove_prefix(first + next->first.size());
+    }
+    return said;
+  }
+
   void refuse(int text) {
     ChatUtil::add({.type = channel_, .cont = HtmlUtil::color(ErrorUtil::get(text), "#ffab93")});
   }
 
+  // Where words go that are said now; none: nobody would hear them, and the player has read why.
+  std::optional<VoiceTarget> target() {
+    constexpr int noGuild = 101925, noTeam = -1906, nobody = 101922;
+    const PlayerData& own = *UserData::getInstance().data;
+    int channel = channel_ == ChatUtil::All || channel_ == ChatUtil::FIGHT ? ChatUtil::WORLD : channel_;
+    int why = channel == ChatUtil::FAMILY && own.familyId.isZero() ? noGuild
+              : channel == ChatUtil::TEAM && own.teamKind <= 0     ? noTeam
+              : channel == ChatUtil::PRIVATE && partner_.empty()   ? nobody
+                                                                   : 0;
+    if (why) return refuse(why), std::nullopt;
+    return VoiceTarget{.channel = channel, .name = partner_};
+  }
+
   void SendChat() {
-    constexpr int noGuild = 101925, noTeam = -1906, nobody = 101922, tooFast = -102;
-    constexpr int pause = 1000, hasty = 300;  // milliseconds
+    constexpr int tooFast = -102, pause = 1000, hasty = 300;  // milliseconds
     std::string text(trim(text_input->text()));
     if (text.empty()) return;
     if (text[0] == '@') {
@@ -152,24 +234,32 @@ class MobileChatView : public liaotianUI {
         if (!console->Cheek(text, true)) console->Cheek(text, false);
       return clear();
     }
-    const PlayerData& own = *UserData::getInstance().data;
-    int channel = channel_ == ChatUtil::All || channel_ == ChatUtil::FIGHT ? ChatUtil::WORLD : channel_;
-    if (channel == ChatUtil::FAMILY && own.familyId.isZero()) return refuse(noGuild);
-    if (channel == ChatUtil::TEAM && own.teamKind <= 0) return refuse(noTeam);
-    if (channel == ChatUtil::PRIVATE && partner_.empty()) return refuse(nobody);
+    auto to = target();
+    if (!to) return;
     int64_t elapsed = Clock::now() - sent_;
     if (elapsed < hasty) refuse(tooFast);
     if (elapsed < pause) return;
     sent_ = Clock::now();
-    SendEvent(EventControl::startSendChat,
-              ChatObjVO{.type = channel, .cont = ChatUtil::typed(masked(text)), .otherName = partner_});
+    ChatObjVO said = composed(text);
+    said.type = to->channel;
+    said.otherName = to->name;
+    SendEvent(EventControl::startSendChat, said);
     clear();
   }
   void clear() {
     text_input->setText("");
+    tray->setVisible(false);
+    items_.clear();
+    place_ = {};
     showHint();
   }
 
+  static constexpr const char* smileys[] = {
+      "^_^", "^o^", "^_~", ">_<", "T_T", "=_=", "o_O", "-_-#", "*^_^*", "orz", "233", "……"};
+
+  const Ref<VoiceButton> talk_ = make<VoiceButton>(*btn_yuyin, [this] { return target(); });
+  std::vector<FlauntVo> items_;  // that the typed line shows
+  ChatUtil::Place place_;        // that it names
   const Ref<ChatPanel> said_ = make<ChatPanel>(*lines);
   int channel_ = ChatUtil::All;
   std::vector<int> shown_;  // by row
