@@ -75,7 +75,7 @@ TEST_F(Alerts, aQuestionCanBeRefused) {
 }
 
 // A tap beside the box would open what nobody means.
-TEST_F(Alerts, aPageWaitsThatABoxHalfCovers) {
+TEST_F(Alerts, thePageBelowABoxWaits) {
   auto page = make<UIBase3D>();
   auto button = make<UIButton>("white");
   button->setSize(2000, 60);
