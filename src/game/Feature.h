@@ -21,8 +21,8 @@ struct MenuButton {
   std::string window;  // what it opens, and whose red dot it shows
   int tab = 0;
   void (*tapped)() = nullptr;                // instead of opening the window
-  enum Where { menu, corner } where = menu;  // the menu at the lower edge; the upper right corner
-  int order = 0;                             // from the middle outwards, from the corner inwards
+  enum Where { menu, corner } where = menu;  // the menu at the right edge; the upper right corner
+  int order = 0;                             // inwards; below 0 it is always at hand beside the menu
   bool (*there)() = nullptr;                 // none: always
 };
 

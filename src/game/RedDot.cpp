@@ -1,5 +1,6 @@
 #include "game/RedDot.h"
 
+#include <cstdlib>
 #include <set>
 
 #include "game/GlobalVar.h"
@@ -17,6 +18,16 @@ bool RedDot::lit(const std::string& place) {
   if (first != reasons.end() && *first == place) return true;
   first = reasons.lower_bound(place + ".");
   return first != reasons.end() && first->starts_with(place + ".");
+}
+
+int RedDot::first(const std::string& window) {
+  int lowest = -1;
+  for (auto reason = reasons.lower_bound(window + "."); reason != reasons.end(); ++reason) {
+    if (!reason->starts_with(window + ".")) break;
+    int page = std::atoi(reason->c_str() + window.size() + 1);
+    if (lowest < 0 || page < lowest) lowest = page;
+  }
+  return lowest;
 }
 
 void RedDot::follow(UIBase3D& dot, const std::string& place) {

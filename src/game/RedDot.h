@@ -18,5 +18,6 @@ inline constexpr Event<> up_reddot{"up_reddot"};  // some have come or gone
 namespace RedDot {
 void set(const std::string& reason, bool on);
 bool lit(const std::string& place);
+int first(const std::string& window);                  // the first page that is lit; -1: none
 void follow(UIBase3D& dot, const std::string& place);  // shows it while the place is lit
 }  // namespace RedDot

@@ -4,7 +4,8 @@
 
 #include "data/ErrorUtil.h"
 #include "game/Feature.h"
-#include "game/UserData.h"
+#include "game/RedDot.h"
+#include "hud/sideInset.h"
 #include "item/PlayerProControl.h"
 #include "ui/App.h"
 #include "world/MapSprite.h"
@@ -26,6 +27,14 @@ class Role3DControl : public BaseControl {
 };
 const Feature feature = Feature().data<Role3DControl>().hud<MRoleView3D>();
 
+std::string power(int value) {
+  constexpr int wan = 10'000, many = 10 * wan, yi = 100'000'000;
+  if (value < many) return std::to_string(value);
+  int unit = value < yi ? wan : yi;
+  return std::to_string(value / unit) + "." + std::to_string(value % unit * 10LL / unit) +
+         (unit == wan ? "万" : "亿");
+}
+
 void show(UIProgressBar& bar, int left, int most) {
   bar.setValue(most > 0 ? double(left) / most : 0);
   bar.setLabel(std::to_string(std::max(left, 0)) + "/" + std::to_string(most));
@@ -35,6 +44,13 @@ void show(UIProgressBar& bar, int left, int most) {
 
 MRoleView3D::MRoleView3D() : PKmoshi_(make<Tab>()) {
   rootui = view_;
+  view_->face->name = "face";
+  view_->face->uirect = Rect{0, 0, 120, 128};
+  view_->face->clickHandler = on([] {
+    constexpr const char* character = "juese";
+    UIopenManager::Open({.type = character, .index = std::max(RedDot::first(character), 0)});
+  });
+  RedDot::follow(*view_->juese, "juese");
   view_->rolebg->setSkin("png.zuoshang." + std::to_string(own().faction) + "_" +
                          std::to_string(own().gender));
   PKmoshi_->setDirection("vertical");
@@ -66,13 +82,13 @@ MRoleView3D::MRoleView3D() : PKmoshi_(make<Tab>()) {
   addToStage();
 }
 
-void MRoleView3D::place() { rootui->setX(isLongScreen() ? longScreemOffset() - 3 : 0); }
+void MRoleView3D::place() { rootui->setX(sideInset()); }
 
 void MRoleView3D::refresh() {
   view_->txt_name->setText(own().nickname());
   view_->zhandou->setX(view_->txt_name->x() + std::max(128., view_->txt_name->textWidth() + 12));
   view_->level->setText(std::to_string(own().lvl));
-  view_->zhandou->setText(own().zhandou ? "战力 " + std::to_string(own().zhandou) : "");
+  view_->zhandou->setText(own().zhandou ? "战力 " + power(own().zhandou) : "");
   show(*view_->hp, own().hp, own().maxhp);
   show(*view_->mp, own().mp, own().maxmp);
 }

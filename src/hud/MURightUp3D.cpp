@@ -1,28 +1,38 @@
+#include <algorithm>
+
 #include "data/DateUtil.h"
 #include "game/JionPanel.h"
-#include "game/UserData.h"
 #include "game/ZeroClear.h"
+#include "hud/MURightUp3D.h"
 #include "hud/MenuButtons.h"
+#include "hud/sideInset.h"
+#include "item/PlayerProControl.h"
+#include "quest/TaskDataManager.h"
 #include "ui/App.h"
-#include "world/Player.h"
+#include "world/User.h"
 
 namespace {
-constexpr double size = 64, apart = 100, rowHeight = 104, top = 14, edge = 300;  // the map lies in the corner
-constexpr int inRow = 6;
+constexpr double size = 64, apart = 88, rowHeight = 94, top = 10, edge = 216;  // the map lies in the corner
+constexpr int inRow = 5;
 
-// The server may say which buttons there are, from which level and from which day after its opening.
-bool listed(const std::string& name) {
+// What the server says of a button: whether it is there, from which level and from which day after its
+// opening, and whether it stays when others make room. Without a word all are there.
+struct Listed {
+  bool there = true, stays = false;
+};
+Listed listed(const std::string& name) {
   const Value& list = JionPanel::getOpenFunction(JionPanel::LUA_INITYOUSHANGBTNDATA)["func_open"];
-  if (list.none()) return true;
+  if (list.none()) return {};
   for (size_t i = 0; i < list["open"].size(); ++i)
     if (list["open"][i].text() == name)
-      return UserData::getInstance().data->lvl >= list["level"][i].i() &&
-             DateUtil::openday() + 1 >= list["kaifu_day"][i].i();
-  return false;
+      return {UserData::getInstance().data->lvl >= list["level"][i].i() &&
+                  DateUtil::openday() + 1 >= list["kaifu_day"][i].i(),
+              list["changzhu"][i].i() == 1};
+  return {false, false};
 }
 
 // The events that go on, and halls that are always open, in rows from the upper right corner inwards. They
-// make room for windows.
+// make room for windows, for whoever is aimed at, and when the player wants it.
 class MURightUp3D : public UI3D {
  public:
   MURightUp3D() {
@@ -30,10 +40,20 @@ class MURightUp3D : public UI3D {
     for (const MenuButton& entry : Feature::buttons(MenuButton::corner))
       buttons_.emplace_back(entry, menuButton(entry, size));
     for (const auto& [entry, button] : buttons_) rootui->addChild(button);
+    fold_->name = "btn_shousuo";
+    fold_->setSize(54, 54);
+    fold_->clickHandler = on(this, [this] { SendEvent(EventControl::MObileHideRightUp, folded_); });
+    rootui->addChild(fold_);
     pushMeagss(EventControl::upopentimedata, on<&MURightUp3D::place>(this));
-    pushMeagss(EventControl::playerlvlup, on<&MURightUp3D::place>(this));
-    pushMeagss(EventControl::zeroClear, on<&MURightUp3D::place>(this));
+    for (auto& event :
+         {EventControl::playerlvlup, EventControl::renturnchangetranlvl, EventControl::zeroClear})
+      pushMeagss(event, on<&MURightUp3D::place>(this));
+    pushMeagss(EventControl::taskupdate, on<&MURightUp3D::place>(this));
     pushMeagss(EventControl::mobiletask_show, on<&UIBase3D::setVisible>(rootui.get()));
+    pushMeagss(EventControl::MObileHideRightUp, on(this, [this](bool all) {
+                 folded_ = !all;
+                 place();
+               }));
     App::stage.pushMeagss(App::RESIZE, on<&MURightUp3D::place>(this));
     place();
     addToStage();
@@ -41,18 +61,28 @@ class MURightUp3D : public UI3D {
 
  private:
   void place() {
-    double x = StageObj::stageWidth() - edge - (isLongScreen() ? longScreemOffset() : 0);
-    int count = 0;
+    double x = StageObj::stageWidth() - edge - sideInset();
+    int count = 0, folds = 0;
     for (const auto& [entry, button] : buttons_) {
-      bool there = listed(entry.name) && (!entry.there || entry.there());
+      Listed server = listed(entry.name);
+      bool there = server.there && isThere(entry);
+      folds += there && !server.stays;
+      there = there && (!folded_ || server.stays);
       button->setVisible(there);
       if (!there) continue;
-      button->setPosition(x - apart * (count % inRow + 1), top + rowHeight * (count / inRow));
+      button->setPosition(x - apart * (count % inRow + 1) + (apart - size) / 2,
+                          top + rowHeight * (count / inRow));
       ++count;
     }
+    // It stands behind the first row.
+    fold_->setVisible(folds > 1);
+    fold_->setSkin(folded_ ? "png.states.page-back" : "png.states.page-next");
+    fold_->setPosition(x - apart * std::min(count, inRow) - 54, top + 5);
   }
 
   std::vector<std::pair<MenuButton, Ref<UIButton>>> buttons_;
+  const Ref<UIButton> fold_ = make<UIButton>("png.states.page-next");
+  bool folded_ = false;
 };
 const Feature feature = Feature().hud<MURightUp3D>();
 }  // namespace

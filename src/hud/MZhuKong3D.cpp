@@ -2,16 +2,18 @@
 
 #include <algorithm>
 
-#include "game/GongnengIsOpen.h"
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
+#include "hud/sideInset.h"
 #include "ui/App.h"
 #include "ui/Tween.h"
+#include "world/User.h"
 
 namespace {
 
-constexpr double size = 72, apart = 116, aboveEdge = 128;  // from the lower edge to the top of the buttons
-constexpr int inRow = 8;
+constexpr double size = 72, apart = 104, edge = 14;
+constexpr double aboveEdge = 540;  // from the lower edge to the top of the menu's button
+constexpr int inRow = 5;
 
 void leave() {
   MessageAlert::Instance().alertText("确定返回登录吗？",
@@ -25,6 +27,11 @@ const Feature feature = Feature().hud<MZhuKong3D>().button(
 MZhuKong3D::MZhuKong3D() {
   rootui = make<UIBase3D>();
   for (const MenuButton& entry : Feature::buttons(MenuButton::menu)) {
+    if (entry.order < 0) {
+      side_.emplace_back(entry, menuButton(entry, size));
+      rootui->addChild(side_.back().second);
+      continue;
+    }
     Ref<UIButton> button = menuButton(entry, size);
     button->clickHandler = on(this, [this, open = button->clickHandler](const PointerEvent& finger) {
       hideMenu();
@@ -40,7 +47,8 @@ MZhuKong3D::MZhuKong3D() {
   btn_hpmp_->addChild(news_);
   news_->setX(size - 26);
   rootui->addChild(btn_hpmp_);
-  pushMeagss(EventControl::up_reddot, on<&MZhuKong3D::mark>(this));
+  for (auto& event : {EventControl::up_reddot, EventControl::playerlvlup})
+    pushMeagss(event, on<&MZhuKong3D::mark>(this));
   App::stage.pushMeagss(App::RESIZE, on<&MZhuKong3D::place>(this));
   App::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on<&MZhuKong3D::hideMenu>(this));
   place();
@@ -49,28 +57,32 @@ MZhuKong3D::MZhuKong3D() {
 }
 
 void MZhuKong3D::place() {
-  rootui->setPosition((StageObj::stageWidth() - size) / 2, StageObj::stageHeight() - aboveEdge);
+  rootui->setPosition(StageObj::stageWidth() - size - edge - sideInset(),
+                      StageObj::stageHeight() - aboveEdge);
 }
 
 void MZhuKong3D::mark() {
-  auto lit = [](const auto& button) { return RedDot::lit(button.first.window); };
+  auto lit = [](const auto& button) { return isThere(button.first) && RedDot::lit(button.first.window); };
   news_->setVisible(!open_ && std::ranges::any_of(buttons_, lit));
+  int count = 0;
+  for (const auto& [entry, button] : side_) {
+    button->setVisible(isThere(entry));
+    if (button->visible()) button->setX(-apart * ++count);
+  }
 }
 
-// From the middle outwards, on the left and on the right in turn; more than fit stand in a row above.
+// Row by row, from the edge of the screen inwards.
 void MZhuKong3D::slide() {
   constexpr double time = 0.2;
   open_ = !open_;
   mark();
+  SendEvent(EventControl::mobileskill_visible, !open_);
   int i = 0;
   for (const auto& [entry, shown] : buttons_) {
-    if (entry.there && !entry.there() && open_) continue;
-    UIButton* button = shown;
-    double x = apart * (i % inRow / 2 + 1) * (i % 2 ? 1 : -1), y = -apart * (i / inRow);
-    if (open_) {
-      button->setVisible(true);
-      button->setAlpha(GongnengIsOpen::mayPress(entry.name, false) ? 1 : 0.5);
-    }
+    if (open_ && !isThere(entry)) continue;
+    Ref<UIButton> button = shown;
+    double x = -apart * (i % inRow), y = apart * (1 + i / inRow);
+    if (open_) button->setVisible(true);
     Tween::to(button, time, {.x = open_ ? x : 0, .y = open_ ? y : 0, .done = on(button, [this, button] {
                                                                        button->setVisible(open_);
                                                                      })});

@@ -1,8 +1,14 @@
 #pragma once
 #include "hud/MenuButtons.h"
 
-// The menu at the middle of the lower edge. Its button slides those that features have brought out to both
-// sides; a tap on the map takes them back. While it is closed it shows the red dot of any of them.
+namespace EventControl {
+inline constexpr Event<bool> mobileskill_visible{
+    "mobileskill_visible"};  // the menu leaves room for the skills
+}
+
+// The menu at the right edge, and beside its button those that are always at hand. It unfolds those that
+// features have brought over the lower right corner, where the skills make room; a tap on the map takes them
+// back. While it is closed it shows the red dot of any of them.
 class MZhuKong3D : public UI3D {
  public:
   MZhuKong3D();
@@ -15,6 +21,6 @@ class MZhuKong3D : public UI3D {
 
   const Ref<UIButton> btn_hpmp_ = make<UIButton>("png.states.round-menu");
   const Ref<UIImage> news_ = make<UIImage>("png.comp.red-dot");
-  std::vector<std::pair<MenuButton, Ref<UIButton>>> buttons_;
+  std::vector<std::pair<MenuButton, Ref<UIButton>>> buttons_, side_;
   bool open_ = false;
 };

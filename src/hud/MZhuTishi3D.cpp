@@ -1,13 +1,15 @@
 #include <algorithm>
 
 #include "game/Feature.h"
+#include "hud/sideInset.h"
 #include "ui/App.h"
 #include "ui/UIButton.h"
 
 namespace {
-constexpr double size = 64, apart = 76, aboveEdge = 214;
+constexpr double size = 64, apart = 74, left = 330, aboveEdge = 182;  // beside the joystick, above the chat
+constexpr int inRow = 3;
 
-// What waits for the player, as icons above the menu, in the order in which it came: friend requests, mail,
+// What waits for the player, as icons above the chat, in the order in which it came: friend requests, mail,
 // private words. A tap opens what each is about.
 class MZhuTishi3D : public UI3D {
  public:
@@ -48,9 +50,9 @@ class MZhuTishi3D : public UI3D {
     place();
   }
   void place() {
-    rootui->setPosition(StageObj::stageWidth() / 2, StageObj::stageHeight() - aboveEdge);
-    for (size_t i = 0; i < icons_.size(); ++i)
-      icons_[i].button->setX(apart * (double(i) - icons_.size() / 2.0) + (apart - size) / 2);
+    rootui->setPosition(left + sideInset(), StageObj::stageHeight() - aboveEdge);
+    for (int i = 0; i < int(icons_.size()); ++i)
+      icons_[size_t(i)].button->setPosition(apart * (i % inRow), -apart * (i / inRow));
   }
 
   std::vector<Icon> icons_;

@@ -4,14 +4,15 @@
 #include "game/RedDot.h"
 
 Ref<UIButton> menuButton(const MenuButton& entry, double size) {
-  constexpr double captionWidth = 116, dot = 26;
+  constexpr double captionWidth = 104, dot = 26;
   auto button = make<UIButton>(entry.skin);
   button->name = entry.name;
   button->setSize(size, size);
   button->clickHandler = on([entry] {
     if (!GongnengIsOpen::mayPress(entry.name)) return;
     if (entry.tapped) return entry.tapped();
-    UIopenManager::Open({.type = entry.window, .index = entry.tab});
+    int news = RedDot::first(entry.window);
+    UIopenManager::Open({.type = entry.window, .index = entry.tab || news < 0 ? entry.tab : news});
   });
   auto label = make<UILabel>(entry.label);
   label->setSize(20);
@@ -26,4 +27,22 @@ Ref<UIButton> menuButton(const MenuButton& entry, double size) {
   button->addChild(news);
   RedDot::follow(*news, entry.window);
   return button;
+}
+
+bool isThere(const MenuButton& entry) {
+  return (entry.window.empty() || UIopenManager::isKnown(entry.window)) &&
+         GongnengIsOpen::mayPress(entry.name, false) && (!entry.there || entry.there());
+}
+
+UIBase3D* shownButton(const std::string& name) {
+  auto find = [](const std::string& name) -> UIBase3D* {
+    for (auto& part : UI3D::wrapperMainui->children())
+      for (auto& child : part->children())
+        if (auto* found = dynamic_cast<UIBase3D*>(child.get());
+            found && found->name == name && found->visible())
+          return found;
+    return nullptr;
+  };
+  UIBase3D* button = find(name);
+  return button ? button : find("menu");
 }

@@ -1,11 +1,12 @@
 #include "hud/MobileReceivePromptView.h"
 
 #include "game/Feature.h"
+#include "game/GlobalVar.h"
 #include "game/SystemMagess.h"
+#include "hud/sideInset.h"
 #include "ui/App.h"
 #include "ui/Tween.h"
 #include "ui/UILabel.h"
-#include "ui/UILayout.h"
 
 namespace {
 constexpr int most = 3, bottom = 100, line = 28;
@@ -19,11 +20,16 @@ MobileReceivePromptView::MobileReceivePromptView() {
   rootui = make<Box>();
   rootui->mouseEnabled = false;
   pushMeagss(EventControl::receivePrompt, on<&MobileReceivePromptView::push>(this));
-  UILayout::layout(rootui, 0.25, 0.75);
-  // Windows leave the lower edge free.
-  pushMeagss(EventControl::mobiletask_show,
-             on(this, [this](bool free) { UILayout::layout(rootui, 0.25, free ? 0.75 : 0.85); }));
+  pushMeagss(EventControl::mobiletask_show, on<&MobileReceivePromptView::place>(this));
+  App::stage.pushMeagss(App::RESIZE, on(this, [this] { place(!GlobalVar::isOpenModule); }));
+  place(true);
   addToStage();
+}
+
+// Above what waits for the player; windows leave the lower edge free.
+void MobileReceivePromptView::place(bool free) {
+  constexpr double left = 330, above = 372, aboveWhileOpen = 122;
+  rootui->setPosition(left + sideInset(), StageObj::stageHeight() - (free ? above : aboveWhileOpen));
 }
 
 void MobileReceivePromptView::push(const std::string& text) {

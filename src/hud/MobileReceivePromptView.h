@@ -11,6 +11,7 @@ class MobileReceivePromptView : public UI3D {
   MobileReceivePromptView();
 
  private:
+  void place(bool free);
   void push(const std::string& text);
   void show(const std::string& text);
   void next();

@@ -21,3 +21,8 @@ static const Gallery::Window frame("frame-of-play", [] {
     if (part->rootui) App::addChild(part->rootui);  // above the gallery's backdrop
   SystemMagess::push("经验 +2400");
 });
+
+static const Gallery::Window country("worldmap-country", [] {
+  UserData::getInstance().data->sceneId = 10200;
+  UIopenManager::Open({.type = "worldmap", .index = 1, .action = MenuParams::OPEN});
+});

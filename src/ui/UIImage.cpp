@@ -71,7 +71,8 @@ void UIImage::loadSkin(const std::string& url, Handler<> loaded, Handler<> faile
     if (skin_ == url) setSkin(url);
     if (!std::exchange(*told, true)) loaded();
   };
-  AssetLoader* loader = Engine3D::io.loadBmdTexture(url, on(this, show));
+  AssetLoader* loader = url.ends_with(".atf") ? Engine3D::io.loadAtfTexture(url, on(this, show))
+                                              : Engine3D::io.loadBmdTexture(url, on(this, show));
   if (!loader) {
     loading_ = false;
     return failed();

@@ -83,6 +83,6 @@ class MobileBagView : public beibaoUI {
 };
 
 const Feature feature = Feature().window<MobileBagView>("beibao").button(
-    {.name = "btn_bag", .skin = "png.states.round-bag", .label = "背包", .window = "beibao"});
+    {.name = "btn_bag", .skin = "png.states.round-bag", .label = "背包", .window = "beibao", .order = -1});
 
 }  // namespace

@@ -1,0 +1,59 @@
+#pragma once
+#include <filesystem>
+
+#include "data/Definitions.h"
+#include "data/ErrorUtil.h"
+#include "engine/BasicEngine3D.h"
+#include "engine/Engine3D.h"
+#include "gpu/RecordingGpu.h"
+#include "platform/NRTUtils.h"
+#include "support/bench.h"
+#include "ui/App.h"
+#include "ui/PackMgr.h"
+#include "update/VerLoader.h"
+
+// The interface on all that the app ships, on a device that only records.
+struct Shipped {
+  Shipped() {
+    static const bool loaded = [] {
+      NRTUtils::setFolders(std::filesystem::absolute("build/app").string() + "/", "/tmp/", "1");
+      PackMgr::addPack(file("assets/ui_android.dat"));
+      PackMgr::addPack(file("assets/icon/tool/ui_android.dat"), "_tool");
+      View::addPack(file("assets/ui_xml.dat"));
+      Definitions::onResCompleteHandlerOBJ(file("assets/config/res.dat"));
+      ErrorUtil::init(file("assets/resource/locale/zh_CN/error1000000004.dat"));
+      return true;
+    }();
+    (void)loaded;
+    Engine3D::io.fetch = [](const std::string& url, IO::Fetched done) {
+      Result<Bytes> bytes = file(url);
+      done(bytes);
+    };
+    App::init(*engine->newui2);
+    App::resize(1440, 810);
+  }
+  ~Shipped() {
+    App::dispose();
+    Counted::sweep();
+  }
+
+  void frame() {
+    Loop::step();
+    engine->update();
+  }
+  // Draw calls of a frame, when all pictures have come.
+  double draws() {
+    for (int i = 0; i < 30; ++i) frame();
+    gpu->clearRecord();
+    frame();
+    return double(gpu->draws.size());
+  }
+
+  Ref<RecordingGpu> gpu = make<RecordingGpu>();
+  Ref<BasicEngine3D> engine = make<BasicEngine3D>(gpu);
+
+ private:
+  static Bytes file(const std::string& name) {
+    return NRTUtils::readByte("build/app/" + VerLoader::pathOf(name)).value_or(Bytes());
+  }
+};

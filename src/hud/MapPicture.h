@@ -1,0 +1,18 @@
+#pragma once
+#include "ui/UIImage.h"
+
+// The small picture of a scene, or a part of it, as on paper in mist. Places are the map's, in its pixels.
+class MapPicture : public UIBase3D {
+ public:
+  MapPicture(double width, double height);
+
+  void setScene(int scene);
+  void show(const Rect& part, Point map);  // of a map of that size
+  Point at(Point place) const;             // where it is in the picture
+  Point placeAt(Point point) const;        // and the other way round
+
+ private:
+  const Point size_;
+  const Ref<UIImage> picture_ = make<UIImage>();
+  Rect part_;
+};

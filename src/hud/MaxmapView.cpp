@@ -1,0 +1,212 @@
+#include <algorithm>
+#include <cmath>
+
+#include "data/Definitions.h"
+#include "data/ErrorUtil.h"
+#include "data/ItemConst.h"
+#include "data/MapConst.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "hud/MapPicture.h"
+#include "item/ItemDataManager.h"
+#include "item/UseItem.h"
+#include "layout/worldmapUI.h"
+#include "ui/App.h"
+#include "widgets/onTap.h"
+#include "world/MapSprite.h"
+#include "world/MapUtil.h"
+
+namespace {
+
+constexpr double wide = 830, high = 510;
+constexpr uint32_t paper = 0xf3e9d6, gold = 0xf6cf7c, good = 0x9be8c6, danger = 0xffab93;
+
+Ref<UILabel> caption(const std::string& text, uint32_t color, double width, Point middle) {
+  auto label = make<UILabel>(text);
+  label->setSize(20);
+  label->setColor(color);
+  label->setGlow(1);
+  label->setAlign("center");
+  label->setWidth(width);
+  label->setPosition(middle.x - width / 2, middle.y);
+  return label;
+}
+Ref<UIImage> mark(const char* skin, Point middle) {
+  auto image = make<UIImage>(skin);
+  image->setOffsetX(0.5);
+  image->setOffsetY(0.5);
+  image->mouseEnabled = false;
+  image->setPosition(middle.x, middle.y);
+  return image;
+}
+Point cellOf(const Value& row) { return {double(row["posX"].i()), double(row["posY"].i())}; }
+
+// The scene that the own character is in: who lives there, the ways out, and its own way. A tap leads there.
+class SceneMap : public UIBase3D {
+ public:
+  SceneMap() {
+    addChild(map_);
+    for (auto& layer : {marks_, path_}) map_->addChild(layer);
+    map_->addChild(own_);
+    map_->clickHandler = on(this, [this](const PointerEvent& finger) {
+      Point cell = MapUtil::getPosition(map_->placeAt(map_->globalToLocal({finger.x, finger.y})));
+      if (MapData::getInstance().getFlag(cell) >= 0 && MapData::getInstance().isWalk(cell))
+        SendEvent(EventControl::player_automove, AutoRouteVO{here(), 0, cell});
+    });
+  }
+
+  static int here() { return UserData::getInstance().data->sceneId; }
+
+  // Gives what can be gone to: the name of each, and the way.
+  std::vector<std::pair<std::string, AutoRouteVO>> setBitdata() {
+    Point all{double(MapConst::width), double(MapConst::height)};
+    map_->setScene(here());
+    map_->show({0, 0, all.x, all.y}, all);
+    marks_->removeAllChild();
+    std::vector<std::pair<std::string, AutoRouteVO>> ways;
+    const SceneRow& scene = Definitions::getScene(here());
+    for (const Value& npc : scene.npc) {
+      const RobotRow& robot = Definitions::getRobot(npc["srcId"].i());
+      if (robot.kind.empty() || robot.kind == "0") continue;
+      put("png.comp.lv", robot.name, gold, cellOf(npc));
+      ways.emplace_back(robot.name, AutoRouteVO{here(), npc["srcId"].i(), cellOf(npc)});
+    }
+    for (auto [id, beast] : scene.monster.items()) {
+      const RobotRow& robot = Definitions::getRobot(std::string(id));
+      if (robot.name.empty()) continue;
+      bool grows = ItemConst::getItemtype(std::stoi(std::string(id))) == ItemConst::gathering;
+      put(grows ? "png.comp.zi" : "png.comp.hong",
+          grows ? robot.name : robot.name + " " + std::to_string(robot.lvl), grows ? good : danger,
+          cellOf(beast));
+    }
+    for (const Value& exit : scene.exits) {
+      if (exit["show"].b()) continue;
+      const std::string& name = Definitions::getScene(exit["id"].i()).name;
+      put("png.comp.chukou", name, paper, cellOf(exit));
+      if (!name.empty()) ways.emplace_back(name, AutoRouteVO{exit["id"].i(), 0, {}});
+    }
+    playerMove();
+    return ways;
+  }
+
+  void playerMove() {
+    if (!MapSprite::current) return;
+    const Player& player = *MapSprite::current->thingSprite->player;
+    Point at = map_->at(player.place());
+    own_->setPosition(at.x, at.y);
+    path_->removeAllChild();
+    constexpr size_t apart = 3;
+    for (size_t i = 1; i < player.pendingPath().size(); i += apart)
+      path_->addChild(mark("png.comp.lan", map_->at(MapUtil::getRealPosition(player.pendingPath()[i]))));
+  }
+
+ private:
+  void put(const char* skin, const std::string& name, uint32_t color, Point cell) {
+    constexpr double below = 6, above = 30, width = 160;
+    Point at = map_->at(MapUtil::getRealPosition(cell));
+    marks_->addChild(mark(skin, {at.x, std::clamp(at.y, 24., high - 24)}));
+    double y = at.y + below + 24 > high ? at.y - above - 16 : at.y + below;
+    marks_->addChild(caption(name, color, width, {std::clamp(at.x, width / 2, wide - width / 2), y}));
+  }
+
+  const Ref<MapPicture> map_ = make<MapPicture>(wide, high);
+  const Ref<UIBase3D> marks_ = make<UIBase3D>(), path_ = make<UIBase3D>();
+  const Ref<UIImage> own_ = mark("png.comp.myjiantou", {});
+};
+
+// The whole country: a small map of each place, and the ways between them. A tap leads there, through as many
+// scenes as it takes.
+class CountryMap : public UIBase3D {
+ public:
+  void show() {
+    removeAllChild();
+    const Value& places = Definitions::getJson("worldmap");
+    for (auto [id, place] : places.items())
+      for (const Value& exit : Definitions::getScene(std::string(id)).exits)
+        if (const Value& other = places[exit["id"].text()];
+            other.b() && exit["id"].i() > std::stoi(std::string(id)))
+          trail(middle(place), middle(other));
+    for (auto [id, place] : places.items()) put(std::stoi(std::string(id)), {place["x"].d(), place["y"].d()});
+  }
+
+ private:
+  static constexpr double width = 164, height = 84;  // of a place's map
+
+  static Point middle(const Value& place) {
+    return {place["x"].d() + width / 2, place["y"].d() + height / 2};
+  }
+  void trail(Point from, Point to) {
+    constexpr double apart = 16;
+    double far = std::hypot(to.x - from.x, to.y - from.y);
+    for (double way = apart; way < far; way += apart)
+      addChild(mark("png.comp.page-dot",
+                    {from.x + (to.x - from.x) * way / far, from.y + (to.y - from.y) * way / far}));
+  }
+  void put(int scene, Point corner) {
+    const SceneRow& row = Definitions::getScene(scene);
+    const PlayerData& own = *UserData::getInstance().data;
+    auto map = make<MapPicture>(width, height);
+    map->name = "scene" + std::to_string(scene);
+    map->setPosition(corner.x, corner.y);
+    map->setScene(scene);
+    auto rim = make<UIImage>("png.comp.map-rim");
+    rim->setPosition(-7, -7);
+    rim->setSize(width + 14, height + 14);
+    map->addChild(rim);
+    bool open = own.lvl >= row.lvl;
+    map->addChild(caption(open ? row.name : row.name + " " + std::to_string(row.lvl) + "级",
+                          open ? paper : danger, width + 40, {width / 2, height + 4}));
+    if (scene == own.sceneId) map->addChild(mark("png.comp.myjiantou", {width / 2, height / 2}));
+    map->clickHandler = on([scene] {
+      if (MapUtil::canEnterScence(scene)) SendEvent(EventControl::player_automove, AutoRouteVO{scene, 0, {}});
+    });
+    addChild(map);
+  }
+};
+
+class MaxmapView : public worldmapUI {
+ public:
+  MaxmapView() {
+    name1->setAlign("center");
+    here->addChild(scene_);
+    country->addChild(country_);
+    tab->selectHandler = on(this, [this](int page) {
+      pages->setSelectedIndex(page);
+      if (page == 1) country_->show();
+    });
+    onTap(*list_xz,
+          on(this, [this](int row) { SendEvent(EventControl::player_automove, ways_[size_t(row)].second); }));
+    btn_suiji->clickHandler = on([] {
+      constexpr int none = 170018;
+      if (auto scroll = ItemDataManager::getBagItemVoByCid(std::to_string(ItemConst::RandomCS_CID)))
+        return UseItem::userItem(*scroll);
+      ErrAlert::alertLanguage(none);
+    });
+    whileShown(EventControl::minmapChangeid, on<&MaxmapView::setBitdata>(this));
+    for (auto& event : {EventControl::playersendmaxmap, EventControl::player_cancemove})
+      whileShown(event, on<&SceneMap::playerMove>(scene_.get()));
+    whileShown(EventControl::playerstartmove, on<&SceneMap::playerMove>(scene_.get()));
+  }
+
+ private:
+  void appeared() override {
+    tab->setSelectedIndex(curIndex);
+    setBitdata();
+  }
+  void setBitdata() {
+    name1->setText(Definitions::getScene(SceneMap::here()).name);
+    ways_ = scene_->setBitdata();
+    Value names = Value::list();
+    for (auto& [name, way] : ways_) names.push(Value::object({{"combo_wp", name}}));
+    list_xz->setArray(names);
+    if (tab->selectedIndex() == 1) country_->show();
+  }
+
+  const Ref<SceneMap> scene_ = make<SceneMap>();
+  const Ref<CountryMap> country_ = make<CountryMap>();
+  std::vector<std::pair<std::string, AutoRouteVO>> ways_;
+};
+const Feature feature = Feature().window<MaxmapView>("worldmap");
+
+}  // namespace

@@ -1,0 +1,82 @@
+#include <deque>
+#include <set>
+
+#include "data/Soundconfig.h"
+#include "hud/MenuButtons.h"
+#include "item/PlayerProControl.h"
+#include "quest/TaskDataManager.h"
+#include "ui/App.h"
+#include "ui/Tween.h"
+#include "world/User.h"
+
+namespace {
+
+// What the own character has unlocked shows above its head, one after the other, and flies to its place.
+class OpenFunction : public UI3D {
+ public:
+  OpenFunction() {
+    rootui = make<UIBase3D>();
+    rootui->mouseEnabled = false;
+    unlocked();
+    for (auto& event : {EventControl::playerlvlup, EventControl::renturnchangetranlvl})
+      pushMeagss(event, on<&OpenFunction::check>(this));
+    pushMeagss(EventControl::taskupdate, on<&OpenFunction::check>(this));
+    addToStage();
+  }
+
+ private:
+  std::vector<MenuButton> unlocked() {
+    std::vector<MenuButton> opened;
+    for (auto where : {MenuButton::menu, MenuButton::corner})
+      for (const MenuButton& entry : Feature::buttons(where))
+        if (isThere(entry) && known_.insert(entry.name).second) opened.push_back(entry);
+    return opened;
+  }
+
+  void check() {
+    for (MenuButton& entry : unlocked()) waiting_.push_back(std::move(entry));
+    if (!icon_) next();
+  }
+
+  void next() {
+    constexpr double size = 96, jump = 0.4;
+    constexpr int stays = 1400;  // milliseconds
+    rootui->removeAllChild();
+    icon_ = nullptr;
+    if (waiting_.empty()) return;
+    const MenuButton entry = waiting_.front();
+    waiting_.pop_front();
+    icon_ = make<UIImage>(entry.skin);
+    icon_->setUVRect({0, 0, 1, 0.5});  // as it lies there, not pressed
+    icon_->setSize(size, size);
+    icon_->setPosition((StageObj::stageWidth() - size) / 2, StageObj::stageHeight() * 0.26);
+    auto text = make<UILabel>("新开启 " + entry.label);
+    text->setSize(26);
+    text->setColor(0xf6cf7c);
+    text->setGlow(0.9);
+    text->setAlign("center");
+    text->setWidth(StageObj::stageWidth());
+    text->setY(icon_->y() + size + 4);
+    rootui->addChild(icon_);
+    rootui->addChild(text);
+    icon_->setAlpha(0);
+    Tween::to(icon_, jump, {.alpha = 1});
+    App::sound(Soundconfig::open);
+    App::timer.doOnce(stays, on(this, [this, text, name = entry.name] { fly(*text, name); }));
+  }
+
+  void fly(UIBase3D& text, const std::string& name) {
+    constexpr double time = 0.5;
+    text.removeSelf();
+    UIBase3D* button = shownButton(name);
+    Point to = button ? button->localToGlobal({}) : Point{icon_->x(), icon_->y()};
+    Tween::to(icon_, time, {.x = to.x, .y = to.y, .scale = 0.7, .done = on<&OpenFunction::next>(this)});
+  }
+
+  std::set<std::string> known_;  // what is there
+  std::deque<MenuButton> waiting_;
+  Ref<UIImage> icon_;
+};
+const Feature feature = Feature().hud<OpenFunction>(Feature::last);
+
+}  // namespace

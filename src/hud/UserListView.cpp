@@ -1,0 +1,81 @@
+#include "data/AnKind.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "hud/MZhuKong3D.h"
+#include "hud/sideInset.h"
+#include "layout/fujinwanjiaUI.h"
+#include "ui/App.h"
+#include "ui/UIButton.h"
+#include "widgets/onTap.h"
+#include "world/ThingSprite.h"
+#include "world/ThingUtil.h"
+#include "world/fight/FightConfig.h"
+
+namespace {
+
+// Other players in view, by name, for whoever does not hit them in a crowd.
+class UserListView : public UI3D {
+ public:
+  UserListView() {
+    rootui = make<UIBase3D>();
+    btn_xun_->name = "btn_xun";
+    btn_xun_->setSize(size, size);
+    btn_xun_->clickHandler = on<&UserListView::toggle>(this);
+    rootui->addChild(btn_xun_);
+    view_->setPosition(size - 300, -340);
+    view_->setVisible(false);
+    rootui->addChild(view_);
+    onTap(*view_->list_shenqing, on<&UserListView::choose>(this));
+    pushMeagss(EventControl::mobileskill_visible, on<&UIBase3D::setVisible>(rootui.get()));
+    App::stage.pushMeagss(App::RESIZE, on<&UserListView::place>(this));
+    place();
+    addToStage();
+  }
+
+ private:
+  static constexpr double size = 64;
+
+  void place() {
+    constexpr double edge = 174, aboveEdge = 436;
+    rootui->setPosition(StageObj::stageWidth() - edge - sideInset(), StageObj::stageHeight() - aboveEdge);
+  }
+
+  bool refresh() {
+    ids_.clear();
+    Value names = Value::list();
+    for (const Ref<Thing>& thing : ThingSprite::current->thingList())
+      if (thing->kind().player && thing != ThingSprite::current->player) {
+        ids_.push_back(thing->data->id);
+        names.push(Value::object({{"lab_1", thing->data->nickname()}}));
+      }
+    view_->list_shenqing->setArray(names);
+    return !ids_.empty();
+  }
+
+  void tick() { refresh(); }
+
+  void toggle() {
+    constexpr int nobody = 11201, often = 1000;
+    bool anybody = ThingSprite::current && refresh();
+    if (!anybody) ErrAlert::alertLanguage(nobody);
+    view_->setVisible(anybody && !view_->visible());
+    if (view_->visible())
+      App::timer.doLoop(often, on<&UserListView::tick>(this));
+    else
+      App::timer.clearTimer(on<&UserListView::tick>(this));
+  }
+
+  void choose(int row) {
+    Thing* player = size_t(row) < ids_.size() ? ThingUtil::getThingById(ids_[size_t(row)]) : nullptr;
+    if (!player || !player->inView()) return ErrAlert::Alert("玩家不存在");
+    FightConfig::select(player->data->id);
+    toggle();
+  }
+
+  const Ref<UIButton> btn_xun_ = make<UIButton>("png.states.round-user");
+  const Ref<fujinwanjiaUI> view_ = make<fujinwanjiaUI>();
+  std::vector<Int64> ids_;
+};
+const Feature feature = Feature().hud<UserListView>();
+
+}  // namespace

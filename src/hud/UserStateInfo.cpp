@@ -1,0 +1,131 @@
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "base/Text.h"
+#include "data/DateUtil.h"
+#include "data/ErrorUtil.h"
+#include "game/Feature.h"
+#include "game/UrlManager.h"
+#include "hud/sideInset.h"
+#include "ui/App.h"
+#include "world/fight/StateMap.h"
+
+namespace {
+
+constexpr int year = 31'536'000, ending = 10;  // seconds
+
+int leftTime(const StateVO& state) {
+  return std::max(0, int(state.leftTime - (double(Clock::now()) - state.setTime) / 1000));
+}
+
+std::string describe(const StateVO& state) {
+  constexpr int demons = 27, endsIn = 10020;
+  std::string name = fill(
+      UserStateUtil::getSName(state.id),
+      state.id == demons ? UserStateUtil::getDemonsValue(int(state.value))
+                         : std::vector{std::to_string(int(state.value)), std::to_string(int(state.value1)),
+                                       std::to_string(int(state.value2))});
+  int left = leftTime(state);
+  return left > 0 && left <= year ? name + "  " + ErrorUtil::get(endsIn, DateUtil::getPeriodTimes2(left))
+                                  : name;
+}
+
+// The states of the own character below its bars, as small pictures, which blink before they end. A tap tells
+// what each is and how long it lasts.
+class UserStateInfo : public UI3D {
+ public:
+  UserStateInfo() {
+    rootui = make<UIBase3D>();
+    row_->name = "states";
+    row_->uirect = Rect{0, 0, icon * most + 34, 54};
+    row_->clickHandler = on<&UserStateInfo::toggle>(this);
+    rootui->addChild(row_);
+    more_->setSize(20);
+    more_->setGlow(0.8);
+    more_->setPosition(icon * most + 2, 14);
+    row_->addChild(more_);
+    panel_->setVisible(false);
+    panel_->addChild(ground_);
+    panel_->addChild(text_);
+    text_->setSize(22);
+    text_->setLeading(8);
+    text_->setPosition(padding, padding);
+    rootui->addChild(panel_);
+    pushMeagss(EventControl::AddState, on(this, [this](const StateVO& state) {
+                 if (state.id != StateUtil::LieHuo && state.id != StateUtil::ZHURI) states_[state.id] = state;
+                 refresh();
+               }));
+    pushMeagss(EventControl::DelState, on(this, [this](int id) {
+                 states_.erase(id);
+                 refresh();
+               }));
+    for (const StateVO& state : StateMap::getStates(UserData::getInstance().userId))
+      if (state.id != StateUtil::LieHuo && state.id != StateUtil::ZHURI) states_[state.id] = state;
+    App::stage.pushMeagss(App::RESIZE, on<&UserStateInfo::place>(this));
+    App::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [this] { panel_->setVisible(false); }));
+    place();
+    refresh();
+    addToStage();
+  }
+
+ private:
+  static constexpr int most = 3;  // pictures; the panel tells of all
+  static constexpr double icon = 38, padding = 16;
+
+  void place() { rootui->setPosition(356 + sideInset(), 98); }
+
+  void toggle() {
+    panel_->setVisible(!panel_->visible());
+    tick();
+  }
+
+  void refresh() {
+    size_t i = 0;
+    for (const auto& [id, state] : states_) {
+      if (i == most) break;
+      if (i == icons_.size()) {
+        icons_.push_back(make<UIImage>());
+        icons_[i]->setPosition(icon * double(i), 9);
+        icons_[i]->mouseEnabled = false;
+        row_->addChild(icons_[i]);
+      }
+      std::string url = UrlManager::getStateImg(id);
+      if (icons_[i]->skin() != url) icons_[i]->loadSkin(url);
+      icons_[i]->setSize(icon - 4, icon - 4);
+      icons_[i++]->setVisible(true);
+    }
+    for (; i < icons_.size(); ++i) icons_[i]->setVisible(false);
+    more_->setText(states_.size() > most ? "+" + std::to_string(states_.size() - most) : "");
+    row_->setVisible(!states_.empty());
+    if (states_.empty()) {
+      panel_->setVisible(false);
+      return App::timer.clearTimer(on<&UserStateInfo::tick>(this));
+    }
+    App::timer.doLoop(1000, on<&UserStateInfo::tick>(this));
+    tick();
+  }
+
+  void tick() {
+    size_t i = 0;
+    std::string all;
+    for (const auto& [id, state] : states_) {
+      if (int left = leftTime(state); i < icons_.size() && i < most)
+        icons_[i]->setAlpha(left > 0 && left <= ending && left % 2 == 0 ? 0.5 : 1);
+      ++i;
+      if (panel_->visible()) all += (all.empty() ? "" : "\n") + describe(state);
+    }
+    if (!panel_->visible()) return;
+    text_->setText(all);
+    ground_->setSize(text_->textWidth() + 2 * padding, text_->textHeight() + 2 * padding);
+    panel_->setY(60);
+  }
+
+  std::map<int, StateVO> states_;
+  std::vector<Ref<UIImage>> icons_;
+  const Ref<UIBase3D> row_ = make<UIBase3D>(), panel_ = make<UIBase3D>();
+  const Ref<UIImage> ground_ = make<UIImage>("png.comp.tip");
+  const Ref<UILabel> more_ = make<UILabel>(), text_ = make<UILabel>();
+};
+const Feature feature = Feature().hud<UserStateInfo>(Feature::last);
+
+}  // namespace

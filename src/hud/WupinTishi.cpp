@@ -1,0 +1,69 @@
+#include "data/ColorUtil.h"
+#include "data/Definitions.h"
+#include "data/ItemConst.h"
+#include "game/Feature.h"
+#include "item/ItemDataManager.h"
+#include "item/UseItem.h"
+#include "layout/shiyongwupingUI.h"
+#include "ui/App.h"
+#include "widgets/Basebox.h"
+
+namespace {
+
+// Offers to use what has just come into the bag, and goes after some seconds when the player does not care.
+class WupinTishi : public Dialog {
+ public:
+  WupinTishi() {
+    addChild(view_);
+    setSize(view_->width(), view_->height());
+    view_->shiyong->clickHandler = on<&WupinTishi::use>(this);
+  }
+
+  void showItem(const PropsVO& item) {
+    constexpr int waits = 6000;  // milliseconds
+    item_ = item;
+    view_->item_img->setDataSource(Ref<PropsVO>(const_cast<PropsVO*>(&item)));
+    view_->wupinmingzi->setText(item.name);
+    view_->wupinmingzi->setColor(ColorUtil::quality(item.color));
+    if (isPopup()) return;  // the time goes on
+    show(false);
+    App::timer.doOnce(waits, on(this, [this] { close(); }));
+  }
+
+ private:
+  void place() override {
+    constexpr double aside = 200, above = 220;
+    setPosition((StageObj::stageWidth() - width()) / 2 + aside, StageObj::stageHeight() - above - height());
+  }
+  void use() {
+    if (auto* item = item_.item()) UseItem::userItem(*item);
+    close();
+  }
+
+  const Ref<shiyongwupingUI> view_ = make<shiyongwupingUI>();
+  ItemAt item_;
+};
+
+// The table of items says which of them are offered.
+class WupinTishiControl : public BaseControl {
+ public:
+  WupinTishiControl() {
+    pushMeagss(EventControl::item_arrived, on(this, [this](const ItemAt& at) {
+                 PropsVO* item = at.item();
+                 if (!item || !Definitions::getItem(item->cid).row["use_show"].b()) return;
+                 if (SequenceUtil::GetType(item->id) != SequenceUtil::sBag) return;
+                 if (!ItemDataManager::canUserEq(*item)) return;
+                 if (!prompt_) prompt_ = make<WupinTishi>();
+                 prompt_->showItem(*item);
+               }));
+  }
+  ~WupinTishiControl() override {
+    if (prompt_ && prompt_->isPopup()) prompt_->close();
+  }
+
+ private:
+  Ref<WupinTishi> prompt_;
+};
+const Feature feature = Feature().data<WupinTishiControl>();
+
+}  // namespace

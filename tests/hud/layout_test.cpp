@@ -1,0 +1,135 @@
+#include <algorithm>
+#include <cmath>
+
+#include "base/Clock.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "hud/MenuButtons.h"
+#include "hud/sideInset.h"
+#include "item/PlayerProControl.h"
+#include "net/SceneLine.h"
+#include "support/Screen.h"
+#include "world/MapSprite.h"
+#include "world/fight/StateMap.h"
+
+// The whole frame of play with the most that it ever has to tell, on phones, long phones and tablets: nothing
+// covers anything else, and everything can be read and hit.
+
+namespace {
+
+const Feature many = [] {
+  Feature feature;
+  for (char name = 'a'; name < 'k'; ++name)
+    feature.button({.name = std::string("layout_") + name,
+                    .skin = "png.states.round-note",
+                    .label = "开服活动",
+                    .where = MenuButton::corner});
+  for (int type = 920; type < 925; ++type)
+    feature.notice({.type = type, .skin = "png.states.round-note", .tapped = [](const Value&) {}});
+  return feature;
+}();
+
+struct Piece {
+  const Node3D* owner;  // whoever is tapped, or the text itself
+  std::string name;
+  Rect place;
+  bool touched;
+};
+
+void collect(const Node3D& node, const Node3D* owner, std::vector<Piece>& all) {
+  if (!node.visible()) return;
+  if (auto* part = dynamic_cast<const UIBase3D*>(&node)) {
+    Point corner = part->localToGlobal({});
+    if (auto* label = dynamic_cast<const UILabel*>(part)) {
+      if (!label->text().empty()) {
+        double spare = std::max(label->width() - label->textWidth(), 0.);
+        double x = label->align() == "center" ? spare / 2 : label->align() == "right" ? spare : 0;
+        all.push_back({owner ? owner : label,
+                       label->text(),
+                       {corner.x + x, corner.y, label->textWidth(), label->textHeight()},
+                       false});
+        EXPECT_GE(label->size(), 20) << label->text();
+      }
+    } else if (part->clickHandler && part->mouseEnabled) {
+      owner = part;
+      Rect hit = part->uirect.value_or(Rect{0, 0, part->width(), part->height()});
+      all.push_back({part,
+                     part->name.empty() ? "?" : part->name,
+                     {corner.x + hit.x, corner.y + hit.y, hit.width, hit.height},
+                     true});
+    }
+  }
+  for (const auto& child : node.children()) collect(*child, owner, all);
+}
+
+double overlap(const Rect& a, const Rect& b) {
+  double x = std::min(a.x + a.width, b.x + b.width) - std::max(a.x, b.x);
+  double y = std::min(a.y + a.height, b.y + b.height) - std::max(a.y, b.y);
+  return std::min(x, y);
+}
+
+struct WholeFrame : testing::TestWithParam<Point>, Screen {
+  WholeFrame() {
+    App::resize(int(GetParam().x), int(GetParam().y));
+    PlayerData& own = *UserData::getInstance().data;
+    own.faction = own.gender = 1;
+    own.setNickname("s1.云浅雪沧澜玄微子");
+    own.lvl = 120;
+    own.sceneId = 10100;
+    own.zhandou = own.hp = own.maxhp = own.mp = own.maxmp = INT32_MAX;
+    own.fightState = 3;
+    SceneLine::getInstance().lineData = {{1, 3}, {2, 3}};
+    SceneLine::getInstance().lastEnterLine = 10;
+    parts = Feature::showFrame();
+    SendEvent(EventControl::minmapChangeid, 10100);
+    for (int state : {9, 10, 14, 56, 57})
+      SendEvent(EventControl::AddState,
+                StateVO{.id = state, .leftTime = 3600, .setTime = double(Clock::now())});
+    for (int type = 920; type < 925; ++type) SendEvent(EventControl::zhutishi, type, 0);
+    pass(3000);
+  }
+  ~WholeFrame() override {
+    parts.clear();
+    GlobalVar::dispose();
+    EventControl::bus.dispose();
+    UserData::getInstance().dispose();
+    SceneLine::getInstance().lineData.clear();
+  }
+
+  void check() {
+    std::vector<Piece> all;
+    for (const auto& part : UI3D::wrapperMainui->children()) collect(*part, nullptr, all);
+    EXPECT_GT(all.size(), 20u);
+    double side = sideInset(), wide = StageObj::stageWidth(), high = StageObj::stageHeight();
+    Rect middle{wide / 2 - 130, high * 0.3, 260, high * 0.7 - 44};  // where the own character can be
+    for (size_t i = 0; i < all.size(); ++i) {
+      const Piece& a = all[i];
+      if (a.touched) EXPECT_GE(std::min(a.place.width, a.place.height), 54) << a.name;
+      EXPECT_GE(a.place.x, side) << a.name;
+      EXPECT_LE(a.place.x + a.place.width, wide - side) << a.name;
+      EXPECT_GE(a.place.y, 0) << a.name;
+      EXPECT_LE(a.place.y + a.place.height, high) << a.name;
+      EXPECT_LE(overlap(a.place, middle), 0) << a.name << " covers the own character";
+      for (size_t j = 0; j < i; ++j)
+        if (a.owner != all[j].owner)
+          EXPECT_LE(overlap(a.place, all[j].place), 1) << a.name << " and " << all[j].name;
+    }
+  }
+
+  std::vector<Ref<UI3D>> parts;
+};
+
+}  // namespace
+
+TEST_P(WholeFrame, nothingCoversAnythingElse) {
+  check();
+  UIBase3D* menu = shownButton("menu");
+  ASSERT_TRUE(menu);
+  tap(*menu);
+  pass(1000);
+  EXPECT_EQ(shownButton("leave")->name, "leave");
+  check();
+}
+
+INSTANTIATE_TEST_SUITE_P(Screens, WholeFrame,
+                         testing::Values(Point{1440, 810}, Point{1800, 810}, Point{1440, 1080}));
