@@ -124,8 +124,8 @@ class CountryMap : public UIBase3D {
     const Value& places = Definitions::getJson("worldmap");
     for (auto [id, place] : places.items())
       for (const Value& exit : Definitions::getScene(std::string(id)).exits)
-        if (const Value& other = places[exit["id"].text()];
-            other.b() && exit["id"].i() > std::stoi(std::string(id)))
+        if (const Value& other = places[exit["id"].i()];
+            !other.none() && exit["id"].i() > std::stoi(std::string(id)))
           trail(middle(place), middle(other));
     for (auto [id, place] : places.items()) put(std::stoi(std::string(id)), {place["x"].d(), place["y"].d()});
   }
@@ -139,9 +139,13 @@ class CountryMap : public UIBase3D {
   void trail(Point from, Point to) {
     constexpr double apart = 16;
     double far = std::hypot(to.x - from.x, to.y - from.y);
-    for (double way = apart; way < far; way += apart)
-      addChild(mark("png.comp.page-dot",
-                    {from.x + (to.x - from.x) * way / far, from.y + (to.y - from.y) * way / far}));
+    for (double way = apart; way < far; way += apart) {
+      Ref<UIImage> dot =
+          mark("white", {from.x + (to.x - from.x) * way / far, from.y + (to.y - from.y) * way / far});
+      dot->setSize(6, 6);
+      dot->setColor(gold);
+      addChild(dot);
+    }
   }
   void put(int scene, Point corner) {
     const SceneRow& row = Definitions::getScene(scene);
