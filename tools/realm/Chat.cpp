@@ -204,9 +204,8 @@ void Realm::chatRules(Ref<Crowd> crowd) {
     on(channel, [talk](Guest& guest, SimpleMsg& m) { talk->say(guest, m); });
   on(402001, [talk](Guest& guest, SimpleMsg& m) { talk->show(guest, m); });
   on(402002, [talk](Guest& guest, SimpleMsg& m) { talk->look(guest, m); });
-  on(199999, [talk](Guest& guest, SimpleMsg& m) {  // what testers type behind an "@"
+  on(199999, [talk](Guest&, SimpleMsg& m) {  // what testers type behind an "@"
     std::string line = m.readStr();
     if (line.starts_with("notice ")) talk->notice(line);
-    guest.reply(m);
   });
 }

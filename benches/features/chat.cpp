@@ -1,0 +1,60 @@
+#include <malloc.h>
+
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "chat/ChatUtil.h"
+#include "game/GlobalVar.h"
+#include "game/UIopenManager.h"
+#include "game/UserData.h"
+#include "support/Shipped.h"
+
+// A busy channel, with the chat open.
+
+namespace {
+
+struct BusyChat : Shipped {
+  BusyChat() {
+    UIopenManager::Open({"mobileChat"});
+    for (int i = 0; i < 60; ++i) frame();  // its pictures have come
+  }
+  ~BusyChat() {
+    GlobalVar::dispose();
+    UserData::getInstance().dispose();
+  }
+  void hear(const std::string& text) {
+    ChatObjVO said{
+        .type = ChatUtil::WORLD, .cont = ChatUtil::heard(text), .id = {9, 0}, .sex = 1, .faction = 1};
+    said.sendName.set("s1.沧澜");
+    ChatUtil::add(said);
+    Loop::step();
+  }
+  void hear(int lines) {
+    for (; lines > 0; --lines) hear("雾谷首领缺一位道士，来的带伞");
+  }
+};
+
+const Mark known("a line of the chat, its characters drawn before", "ms", 0.3, [] {
+  BusyChat chat;
+  chat.hear(100);
+  return medianOf(300, [&] { chat.hear(1); });
+});
+const Mark strange("another one", "ms", 3, [] {
+  BusyChat chat;
+  chat.hear(100);
+  char32_t next = 0x4E00;
+  return medianOf(50, [&] {
+    std::string text;
+    for (int i = 0; i < 20; ++i) appendCodePoint(text, next++);
+    chat.hear(text);
+  });
+});
+const Mark growth("what nine minutes with 50 lines a second leave behind", "kB", 64, [] {
+  BusyChat chat;
+  chat.hear(50 * 60);
+  size_t before = mallinfo2().uordblks;
+  chat.hear(50 * 540);
+  return std::max(0., (double(mallinfo2().uordblks) - double(before)) / 1000);
+});
+
+}  // namespace
