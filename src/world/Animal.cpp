@@ -10,6 +10,8 @@
 #include "data/MoreUtil.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/UserData.h"
+#include "item/PlayerProControl.h"
+#include "item/ZhenBao.h"
 #include "ui/App.h"
 #include "world/AnimalSonudControl.h"
 #include "world/MapUtil.h"
@@ -155,7 +157,7 @@ void Animal::attover() {
 }
 
 void Animal::fightUpdate(int type, const std::vector<int>& values) {
-  enum { health = 1, mana, flight, dodge = 6, most = 8, fighting = 11, model = 19, wings = 23 };
+  enum { health = 1, mana, flight, dodge = 6, most = 8, fighting = 11, ring = 17, model = 19, wings = 23 };
   constexpr int risesIn = 300, blowTime = 80;  // milliseconds; the latter for each who is thrown with it
   AnData& own = anData();
   auto value = [&](size_t i) { return i < values.size() ? values[i] : 0; };
@@ -165,9 +167,11 @@ void Animal::fightUpdate(int type, const std::vector<int>& values) {
       own.hp = value(2);
       attacker_ = {uint32_t(value(4)), uint32_t(value(5))};
       wound(value(0), value(3), attacker_);
+      if (isDied() && isOwn()) own.killer = attacker_;
       if (isDied()) Died();
       if (died && !isDied()) setAction(AnConst::STAND, true), fadeTo(1, risesIn);
       sprite->updataBar();
+      FightConfig::changed(data->id);
       break;
     }
     case dodge: return wound(0, dodged, attacker_);  // the last one's: it does not say whose
@@ -178,11 +182,27 @@ void Animal::fightUpdate(int type, const std::vector<int>& values) {
       int delay = charge || value(5) < 2 ? 0 : blowTime * value(5);
       return void(App::timer.doOnce(delay, on<&Animal::fly>(this, cell, charge)));
     }
-    case most:
+    case most: {
+      enum { health = 5, mana };
+      std::vector<PlayerProVo> grown;
+      for (auto [kind, more] :
+           {std::pair(int(health), value(0) - own.maxhp), {int(mana), value(1) - own.maxmp}})
+        if (isOwn() && more > 0) grown.push_back({kind, more, more});
       own.maxhp = value(0), own.maxmp = value(1), own.maxNeiGongMP = value(2);
       own.hp = std::min(own.hp, own.maxhp);
       sprite->updataBar();
+      FightConfig::changed(data->id);
+      if (!grown.empty()) SendEvent(EventControl::changeProterpy, grown);
       break;
+    }
+    case ring: {
+      if (ZhenBao::isHejiSkill(value(0))) {
+        FightPlay::PlaySelfEffect(*this, value(0));
+      } else if (Ref<Effect> effect = EffectUtil::getEffect("tj_" + std::to_string(value(0)), true)) {
+        body->addeffect(effect);
+      }
+      break;
+    }
     case fighting:
       own.fighting = value(0) > 0;
       if (!own.fighting && action_ == AnConst::TOFIGHT) setAction(AnConst::STAND);
@@ -207,7 +227,12 @@ void Animal::wound(int amount, int how, Int64 attacker) {
     if (action_ == AnConst::STAND) AnimalSonudControl::play(data->cid, AnimalSonudControl::HURT);
     flash();
   }
-  bool concerns = isOwn() || attacker == UserData::getInstance().userId;
+  auto ofOwn = [](const ThingData* who) {
+    auto pet = dynamic_cast<const PetData*>(who);
+    return pet && pet->ownerId == UserData::getInstance().userId;
+  };
+  bool concerns = isOwn() || attacker == UserData::getInstance().userId || ofOwn(data.get()) ||
+                  ofOwn(ThingUtil::getDataById(attacker));
   if (concerns && how > 0 && (amount || how == dodged)) Hurteff::play(*this, amount, how);
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/AnConst.h"
 #include "game/ErrAlert.h"
 #include "game/UserData.h"
 #include "item/CoolManager.h"
@@ -16,6 +17,8 @@ PlayerControl::PlayerControl() {
   onMessage(500101, on<&PlayerControl::walked>(this));
   for (int id : {500103, 500104}) onMessage(id, on<&PlayerControl::attacked>(this));
   onMessage(500102, on<&PlayerControl::sceneChanged>(this));
+  onReply(801306, on([](SimpleMsg& m) { UserData::getInstance().data->resvenum = m.readInt(); }));
+  pushMeagss(EventControl::player_fuhuo, on<&PlayerControl::revive>(this));
 }
 
 void PlayerControl::playerGO(const std::vector<Point>& path) {
@@ -54,6 +57,22 @@ void PlayerControl::sceneChanged(SimpleMsg& m) {
   if (!m.ok()) return ErrAlert::AlertCode(m.ErrorCode());
   SceneChangeMsg to(m);
   if (m.whole()) place(to.sceneId, {double(to.posX), double(to.posY)});
+}
+
+void PlayerControl::revive(int way) {
+  ask(100107, way).then(on(this, [this, way](SimpleMsg& m) {
+    PlayerData& own = *UserData::getInstance().data;
+    int scene = m.readInt(), x = m.readShort(), y = m.readShort();
+    m.readInts(own.hp, own.mp, own.NeiGong);
+    if (!m.whole()) return;
+    if (way) --own.resvenum;
+    place(scene, {double(x), double(y)});
+    Player& player = *ThingSprite::current->player;
+    player.setAction(AnConst::STAND);
+    player.sprite->updataBar();
+    SendEvent(EventControl::playerhpmpchange);
+    SendEvent(EventControl::player_revived);
+  }));
 }
 
 void PlayerControl::place(int scene, Point cell) {

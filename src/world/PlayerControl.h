@@ -3,6 +3,11 @@
 #include "data/ThingAttackVO.h"
 #include "game/BaseControl.h"
 
+namespace EventControl {
+inline constexpr Event<int> player_fuhuo{"player_fuhuo"};   // it shall live again: 0 in town, 1 where it lies
+inline constexpr Event<> player_revived{"player_revived"};  // it does
+}  // namespace EventControl
+
 // Keeps the own character true to the server.
 class PlayerControl : public BaseControl {
  public:
@@ -20,6 +25,7 @@ class PlayerControl : public BaseControl {
   void placed(SimpleMsg& m);
   void attacked(SimpleMsg& m);
   void sceneChanged(SimpleMsg& m);
+  void revive(int way);
   void place(int scene, Point cell);
   void sendAttack(int id, const ThingAttackVO& attack);
 

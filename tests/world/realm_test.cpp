@@ -16,11 +16,18 @@ struct RealmScenes : InGame {
                                       "20600": {"loopTo": 77, "monster": {}}})"),
                         "scene");
     Definitions::addAll(*readJson(R"({"500500001": {"lvl": 1}})"), "robot");
-    constexpr int others[] = {500104, 504001, 800907, 800001, 800002, 800005,
-                              800006, 800121, 800307, 800309, 801706};
+    Definitions::addAll(*readJson(R"({"411000001": {"target": "1"}})"), "skill");
+    constexpr int others[] = {500103, 500104, 504001, 800907, 800001, 800002, 800005,
+                              800006, 800121, 800307, 800308, 801706, 801709, 802201};
     for (int id : others) gate().listen(id, on([] {}));
     gate().listen(800003, on([this](SimpleMsg& m) {
                     if (MonsterMoveMsg beast(m); beast.anData) beasts.push_back(beast.anData);
+                  }));
+    gate().listen(800309, on([this](SimpleMsg& m) {
+                    constexpr int health = 1;
+                    Int64 who = m.readInt64();
+                    if (int type = m.readInt(), lost = m.readInt(); type == health)
+                      wounds[who].push_back(lost), left[who] = (m.readInt(), m.readInt());
                   }));
     gate().listen(500102, on([this](SimpleMsg& m) {
                     scene = SceneChangeMsg(m).sceneId;
@@ -28,13 +35,18 @@ struct RealmScenes : InGame {
                   }));
   }
   static MainConnection& gate() { return ConnectionManager::gate(); }
+  void strike(int skill, const AnData& target, int id = 100104) {
+    SimpleCmd hit(id);
+    hit.write(skill).write(0).writeShort(target.px).writeShort(target.py);
+    for (int i = 0; i < 4; ++i) hit.writeShort(0);
+    gate().Send(hit.write(1).write(1).write(target.id));
+  }
   void kill(const AnData& beast) {
-    SimpleCmd hit(100104);
-    hit.write(411000001).write(0);
-    for (int i = 0; i < 6; ++i) hit.writeShort(0);
-    for (int i = 0; i < 40; ++i) gate().Send(SimpleCmd(hit).write(1).write(1).write(beast.id));
+    for (int i = 0; i < 40; ++i) strike(411000001, beast);
   }
   std::vector<Ref<AnData>> beasts;
+  std::map<Int64, std::vector<int>> wounds;  // by whom they hurt, those of a heal below 0
+  std::map<Int64, int> left;                 // of his health
   int scene = 0;
 };
 
@@ -57,4 +69,59 @@ TEST_F(RealmScenes, aSceneOfOnesOwnComesInWavesAndLeadsBack) {
   EXPECT_TRUE(until([&] { return won == 7; }, 5));
   EXPECT_EQ(scene, 20600);
   EXPECT_TRUE(until([&] { return scene == 10100; }, 10));
+}
+
+TEST_F(RealmScenes, beastsBiteBackAndTheDeadComeBackToTown) {
+  Definitions::addAll(*readJson(R"({"500500001": {"lvl": 70}})"), "robot");
+  Definitions::addAll(*readJson(R"({"10200": {"monster": {"500500001": {"posX": 20, "posY": 20}}}})"),
+                      "scene");
+  Value me = realm->account("player")["roles"][0];
+  me.set("scene", 10200), me.set("x", 20), me.set("y", 21);
+  Int64 own{uint32_t(me["id"].l())};
+  gate().Send(SimpleCmd(100009));
+  EXPECT_TRUE(until([&] { return !beasts.empty(); }, 5));
+  strike(411000001, *beasts[0]);
+  EXPECT_TRUE(until([&] { return left.contains(own) && !left[own]; }, 20));
+  EXPECT_GT(wounds[own].size(), 1);
+  int back = 0, healthy = 0;
+  gate().listen(500107, on([&](SimpleMsg& m) {
+                  back = m.readInt(), m.readShort(), m.readShort();
+                  healthy = m.readInt();
+                }));
+  gate().Send(SimpleCmd(100107).write(0));
+  EXPECT_TRUE(until([&] { return back != 0; }, 5));
+  EXPECT_EQ(back, 10100);
+  EXPECT_GT(healthy, 0);
+}
+
+TEST_F(RealmScenes, skillsCostManaCoolBurnAndPoison) {
+  Definitions::addAll(*readJson(R"({
+      "421000004": {"target": "1", "lasts": 20, "limit": {"magic": 120, "cool": 5000}},
+      "431000002": {"target": "1", "effect": [14], "lasts": 3, "limit": {"magic": 120}}
+    })"),
+                      "skill");
+  Definitions::addAll(*readJson(R"({"10200": {"monster": {"500500001": {"posX": 20, "posY": 20}}}})"),
+                      "scene");
+  Value me = realm->account("player")["roles"][0];
+  me.set("scene", 10200), me.set("x", 20), me.set("y", 21);
+  me.set("skills", Value::object({{"421000004", 1}, {"431000002", 1}}));
+  std::vector<int> answers;
+  gate().listen(500103, on([&](SimpleMsg& m) { answers.push_back(m.ok() ? 0 : m.ErrorCode()); }));
+  gate().Send(SimpleCmd(100009));
+  EXPECT_TRUE(until([&] { return !beasts.empty(); }, 5));
+  const AnData& beast = *beasts[0];
+  for (int skill : {421000004, 421000004, 431000002, 431000002, 421000002}) strike(skill, beast, 100103);
+  EXPECT_TRUE(until([&] { return answers.size() == 5; }, 5));
+  constexpr int cools = -1354, noMana = -1310, notLearned = -1352;
+  EXPECT_EQ(answers, (std::vector{0, cools, 0, noMana, notLearned}));
+  auto hurts = [&](size_t times) {
+    size_t before = wounds[beast.id].size();
+    return until([&] { return wounds[beast.id].size() >= before + times; }, 5);
+  };
+  strike(431000002, beast);
+  EXPECT_TRUE(hurts(2));  // each second
+  Ref<AnData> ground = make<AnData>();
+  ground->px = 20, ground->py = 21;
+  strike(421000004, *ground);  // it comes to bite
+  EXPECT_TRUE(hurts(1));
 }

@@ -48,6 +48,11 @@ bool Character::pay(std::string_view kind, int amount) {
   return true;
 }
 
+bool Character::payGold(int amount) {
+  int bound = std::min(data["money"]["gift"].i(), amount);
+  return pay("money", amount - bound) && pay("gift", bound);
+}
+
 void Character::tellMoney() {
   const Value& m = data["money"];
   guest_.push(800123, m["yb"].i(), m["bdyuanbao"].i(), m["money"].i(), m["gift"].i());

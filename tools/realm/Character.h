@@ -13,6 +13,11 @@ class Character {
   // Money is "yb" (ingots), "bdyuanbao" (bound ingots), "money" (gold) or "gift" (bound gold).
   void earn(std::string_view kind, int amount);
   bool pay(std::string_view kind, int amount);  // false when there is too little, and nothing is taken
+  bool payGold(int amount);                     // bound gold first
+
+  // Skills by id, see Skills.cpp; level 0: it has not learned that one.
+  int skill(int id) const;
+  void setSkill(int id, int level);
 
   // Items lie in places by their numbers, see SequenceUtil: 20001 is the bag's first cell. Each is {seq, cid,
   // count} and what is special about it: bind, reglvl, regnum, jianding, lucky, exp, uses, recast.

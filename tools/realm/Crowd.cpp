@@ -1,7 +1,6 @@
 #include "Crowd.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "Ground.h"
 #include "Realm.h"
@@ -14,24 +13,21 @@
 
 namespace {
 
-constexpr int tickTime = 100, speedUnit = 66'000;  // milliseconds; of a step, by the speed
-constexpr int lies = 3500;                         // milliseconds that the dead are seen
-constexpr int comesAt = 13, goesAt = 14;           // cells
-
-Int64 wide(int64_t id) { return {uint32_t(id), uint32_t(id >> 32)}; }
-Int64 idOf(const Value& role) { return wide(role["id"].l()); }
+constexpr int tickTime = 100;             // milliseconds
+constexpr int lies = 3500;                // milliseconds that the dead are seen
+constexpr int comesAt = 13, goesAt = 14;  // cells
 
 SimpleCmd& writeCell(SimpleCmd& to, const Value& role) {
   return to.writeShort(role["x"].i()).writeShort(role["y"].i());
 }
 
+}  // namespace
+
 // A beast's is in its table.
-int healthOf(const Value& role) {
-  int told = role["kind"].s() == "beast" ? Definitions::getRobot(role["model"].i()).maxhp : 0;
+int Crowd::healthOf(const Value& role) {
+  int told = role.has("model") ? Definitions::getRobot(role["model"].i()).maxhp : 0;
   return told ? told : Character::healthOf(role);
 }
-
-}  // namespace
 
 SimpleCmd Crowd::arrival(const Somebody& one) {
   const Value& role = one.role;
@@ -47,6 +43,7 @@ SimpleCmd Crowd::arrival(const Somebody& one) {
     writeCell(drop.write(idOf(role)), role).write(role["model"].i()).write(role["count"].i());
     return drop.write(wide(role["owner"].l())).write(0).write(int(ServerClock::now() / 1000));
   }
+  if (kind == "fire") return writeCell(SimpleCmd(801709).write(idOf(role)), role);
   int level = role["lvl"].i(), health = healthOf(role);
   int left = role.has("hp") ? role["hp"].i() : health;
   if (kind == "pet") {
@@ -71,7 +68,7 @@ SimpleCmd Crowd::arrival(const Somebody& one) {
   SimpleCmd who(800001);
   who.write(idOf(role)).write(role["faction"].i()).write("s1." + role["name"].s()).write(level);
   who.write(role["gender"].i());
-  for (int value : {0, health, health, 0, 0, 0, 0, 0})
+  for (int value : {0, left, health, 0, 0, 0, 0, 0})
     who.write(value);  // title, mana, inner power, whom it fights
   Character::writeWorn(who, role);
   for (int value : {0, 0, 0, 0, 250}) who.write(value);  // soul bead, rings, treasure; its speed
@@ -229,18 +226,22 @@ void Crowd::tick() {
   std::vector<int64_t> over;  // drops that nobody wanted
   for (Somebody& one : all_) {
     std::string kind = one.role["kind"].s();
+    if (!one.died) suffer(one);
     if (one.guest)
       look(one), heal(one);
-    else if (kind == "drop" && Clock::now() >= one.rests)
+    else if ((kind == "drop" || kind == "fire") && Clock::now() >= one.rests)
       over.push_back(one.role["id"].l());
+    else if (kind == "fire")
+      burns(one);
     else if (one.died)
-      rise(one);
-    else if (one.master)
-      follows(one);
+      one.master&& Clock::now() > one.died + lies ? over.push_back(one.role["id"].l()) : rise(one);
     else if (kind != "node" && kind != "drop" && Clock::now() >= one.rests) {
-      Somebody* foe = one.foe ? find(one.foe) : nullptr;
-      if (foe && near(one, *foe, 8))
+      const Somebody* master = one.master ? find(one.master) : nullptr;
+      Somebody* foe = find(master ? master->foe : one.foe);
+      if (foe && foe != &one && !foe->died && near(one, *foe, 8))
         defend(one, *foe);
+      else if (one.master)
+        master ? follows(one) : over.push_back(one.role["id"].l());
       else
         one.foe = 0, stroll(one);
     }
@@ -255,7 +256,10 @@ void Crowd::look(Somebody& player) {
     bool known = before.contains(id);
     bool gone = one.died && Clock::now() > one.died + lies;
     if (&one == &player || gone || !near(one, player, known ? goesAt : comesAt)) continue;
-    if (!known) player.guest->send(arrival(one));
+    if (!known) {
+      player.guest->send(arrival(one));
+      if (!one.states.empty()) player.guest->send(statesOf(one));
+    }
     player.sees.insert(id);
     before.erase(id);
   }
@@ -286,8 +290,11 @@ void Crowd::stroll(Somebody& one) {
 }
 
 void Crowd::follows(Somebody& one) {
-  Somebody* master = find(one.master);
-  if (!master || Clock::now() < one.rests) return;
+  const Somebody* master = find(one.master);
+  if (!near(one, *master, goesAt)) {  // he went through a door
+    one.room = master->room;
+    for (const char* field : {"scene", "x", "y"}) one.role.set(field, master->role[field]);
+  }
   auto step = [&](const char* axis) {
     int way = master->role[axis].i() - one.role[axis].i();
     return std::abs(way) > 1 ? (way > 0) - (way < 0) : 0;
@@ -319,7 +326,7 @@ void Crowd::tell(int64_t about, const SimpleCmd& message) {
 
 // What lies and grows there
 
-void Crowd::drop(const Somebody& beast) {
+void Crowd::drop(const Somebody& beast, int64_t owner) {
   constexpr int stays = 60'000;
   Value role = beast.role, all = Definitions::getDrop(role["model"].i());
   for (size_t i = 0; i < all["show_item"].size(); ++i) {
@@ -327,6 +334,7 @@ void Crowd::drop(const Somebody& beast) {
     Somebody& one =
         add("drop", all["show_item"][i].i(), role["scene"].i(), {role["x"].d() - 1, role["y"].d() - 1, 3, 3});
     one.role.set("count", 1);
+    one.role.set("owner", owner);
     one.rests = Clock::now() + stays;
   }
 }
@@ -432,101 +440,4 @@ void Crowd::end(int64_t id, Room& room, bool won) {
     if (one.room == id && one.guest) there.push_back(one.guest.get());
   for (const Ref<Guest>& guest : there)
     if (!rule.none()) follow(rule, *guest);
-}
-
-// Fights
-
-namespace {
-SimpleCmd blow(const Value& by, const Value& at, int skill, int dir) {
-  SimpleCmd blow(800307);
-  blow.write(idOf(by)).write(skill).write(0);
-  blow.writeShort(at["x"].i())
-      .writeShort(at["y"].i())
-      .writeShort(by["x"].i() * 60 + 30)
-      .writeShort(by["y"].i() * 40 + 20);
-  return blow.write(dir).write(0).write(1).write(idOf(at));
-}
-int directionOf(const Value& from, const Value& to) {
-  constexpr int directions[3][3] = {{8, 1, 2}, {7, 2, 3}, {6, 5, 4}};
-  auto sign = [](int from, int to) { return (to > from) - (to < from) + 1; };
-  return directions[sign(from["y"].i(), to["y"].i())][sign(from["x"].i(), to["x"].i())];
-}
-}  // namespace
-
-void Crowd::strike(Guest& guest, SimpleMsg& m, bool hits) {
-  int skill = m.readInt();
-  m.readInt();                                // how it is strengthened
-  for (int i = 0; i < 6; ++i) m.readShort();  // places
-  int dir = m.readInt();
-  for (int left = m.readCount(8); left > 0; --left) {
-    Somebody* target = find(int64_t(m.readInt64().value()));
-    Somebody* me = find(guest);
-    if (!target || !me || target->guest || target->died || target->role["kind"].s() != "beast") continue;
-    if (hits)
-      wound(*target, *me, 120 + int(chance_() % 160) + me->role["lvl"].i() * 10);
-    else
-      for (const Somebody& one : all_)
-        if (one.guest && one.guest != &guest && one.sees.contains(me->role["id"].l()))
-          one.guest->send(blow(me->role, target->role, skill, dir));
-  }
-}
-
-void Crowd::wound(Somebody& one, Somebody& by, int amount) {
-  constexpr int health = 1, plain = 1, critical = 2;
-  bool lucky = chance_() % 6 == 0;
-  if (lucky) amount *= 2;
-  int whole = healthOf(one.role), left = one.role.has("hp") ? one.role["hp"].i() : whole;
-  left = std::max(left - amount, one.guest ? whole / 5 : 0);  // nobody dies of a fox
-  one.role.set("hp", left);
-  Int64 attacker = idOf(by.role);
-  SimpleCmd change(800309);
-  change.write(idOf(one.role))
-      .write(health)
-      .write(amount)
-      .write(0)
-      .write(left)
-      .write(lucky ? critical : plain);
-  tell(one.role["id"].l(), change.write(int(attacker.low)).write(int(attacker.high)));
-  if (one.guest) return;
-  one.foe = by.role["id"].l();
-  one.rests = std::max(one.rests, Clock::now() + 700);
-  if (left) return;
-  one.died = Clock::now();
-  if (!by.guest) return;
-  Character(realm_, *by.guest).learn(int(10 * std::pow(one.role["lvl"].d(), 1.5)));
-  realm_.did(*by.guest, "kill", one.role["model"].i());
-}
-
-void Crowd::heal(Somebody& player) {
-  constexpr int health = 1, quietly = 0, pause = 2000;
-  int whole = healthOf(player.role), left = player.role["hp"].i();
-  if (!player.role.has("hp") || Clock::now() < player.rests) return;
-  player.rests = Clock::now() + pause;
-  int more = std::min(whole / 25, whole - left);
-  if (left + more == whole)
-    player.role.erase("hp");
-  else
-    player.role.set("hp", left + more);
-  SimpleCmd change(800309);
-  change.write(idOf(player.role)).write(health).write(-more).write(0).write(left + more).write(quietly);
-  tell(player.role["id"].l(), change.write(0).write(0));
-}
-
-void Crowd::defend(Somebody& beast, Somebody& foe) {
-  constexpr int bite = 491000001, pause = 1600;
-  int dx = foe.role["x"].i() - beast.role["x"].i(), dy = foe.role["y"].i() - beast.role["y"].i();
-  if (std::max(std::abs(dx), std::abs(dy)) > 1) {
-    auto step = [](int way) { return (way > 0) - (way < 0); };
-    Point cell{beast.role["x"].d() + step(dx), beast.role["y"].d() + step(dy)};
-    if (Ground::free(beast.role["scene"].i(), cell)) walk(beast, {cell});
-    beast.rests = Clock::now() + speedUnit / beast.speed;
-    return;
-  }
-  // One sees nothing of a beast that stands in one's own place.
-  if (Point aside{beast.role["x"].d() + 1, beast.role["y"].d()};
-      !dx && !dy && Ground::free(beast.role["scene"].i(), aside))
-    walk(beast, {aside});
-  tell(beast.role["id"].l(), blow(beast.role, foe.role, bite, directionOf(beast.role, foe.role)));
-  wound(foe, beast, 15 + int(chance_() % 20));
-  beast.rests = Clock::now() + pause;
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <list>
 #include <map>
 #include <random>
 #include <set>
@@ -18,10 +19,12 @@ class Crowd : public Counted {
   void enter(Guest& guest);  // it is ready to see a scene
   void leave(Guest& guest);
   void walk(Guest& guest, const std::vector<Point>& cells);
-  void tellOf(Guest& guest, int64_t id);                    // who is that?
-  Value who(int64_t id);                                    // of those who stroll; none: nobody
-  void strike(Guest& guest, SimpleMsg& attack, bool hits);  // it winds up, then it hits
-  void tell(int64_t about, const SimpleCmd& message);       // to all who see him, and to himself
+  void tellOf(Guest& guest, int64_t id);               // who is that?
+  Value who(int64_t id);                               // of those who stroll; none: nobody
+  void strike(Guest& guest, SimpleMsg& attack);        // it begins, or it hits
+  int arm(Guest& guest, int skill);                    // for the next blow; 0, or why not
+  int revive(Guest& guest, SimpleMsg& request);        // the same, and answers
+  void tell(int64_t about, const SimpleCmd& message);  // to all who see him, and to himself
 
   // To another place, of whatever scene; the client follows.
   void send(Guest& guest, int scene, Point cell);
@@ -39,6 +42,11 @@ class Crowd : public Counted {
   std::function<void(const Value& rule, Guest& guest)> follow;  // what a plan's end brings
 
  private:
+  struct State {
+    int64_t ends = 0, next = 0;  // when it acts again
+    int value = 0;
+    int64_t by = 0;
+  };
   struct Somebody {
     Value role;  // as characters are kept; what is no player has a `kind`
     int speed = 250;
@@ -49,6 +57,11 @@ class Crowd : public Counted {
     int64_t died = 0, foe = 0;  // when, and whom it fights
     int64_t room = 0;           // the private scene that it is in
     int64_t master = 0;         // whom it follows
+    int percent = 100;          // of his blows
+    int64_t next = 0;           // when it burns or heals on
+    int spent = 0;              // of its mana
+    std::map<int, State> states;
+    std::map<int, int64_t> cools;  // skills, until then
   };
   struct Room {
     Value plan;
@@ -57,6 +70,16 @@ class Crowd : public Counted {
     int64_t goesBack = 0;  // when it is over; until then one may look around
     int64_t empty = 0;     // since when nobody is there
   };
+  struct Blow {
+    int skill = 0, armed = 0;
+    Point cell;
+    int dir = 0;
+    std::vector<int64_t> targets;
+  };
+  static constexpr int speedUnit = 66'000;  // milliseconds of a step, by the speed
+  static Int64 wide(int64_t id) { return {uint32_t(id), uint32_t(id >> 32)}; }
+  static Int64 idOf(const Value& role) { return wide(role["id"].l()); }
+  static int healthOf(const Value& role);
   static SimpleCmd arrival(const Somebody& one);
   static bool near(const Somebody& a, const Somebody& b, int cells);
   Somebody& add(const char* kind, int model, int scene, Rect home);
@@ -69,18 +92,39 @@ class Crowd : public Counted {
   void stroll(Somebody& one);
   void follows(Somebody& one);
   void walk(Somebody& one, const std::vector<Point>& cells);
-  void heal(Somebody& player);
-  void defend(Somebody& beast, Somebody& foe);
-  void wound(Somebody& one, Somebody& by, int amount);
-  void drop(const Somebody& beast);
+  void drop(const Somebody& beast, int64_t owner);
   void remove(int64_t id);
   void next(int64_t id, Room& room);
   void end(int64_t id, Room& room, bool won);
   Somebody* find(int64_t id);
   Somebody* find(const Guest& guest);
 
+  // Fights.cpp
+  int random(int least, int most);
+  int strength(const Somebody& one);
+  int defence(const Somebody& one, bool magic);
+  int powerOf(const Somebody& one, int skill);
+  static int manaOf(const Somebody& one);
+  void setMana(Somebody& one, int left);
+  static SimpleCmd blow(const Value& by, const Blow& blow);
+  static SimpleCmd statesOf(const Somebody& one);
+  int use(Somebody& me, int skill);
+  void hit(Somebody& me, const Blow& blow);
+  void attack(Somebody& by, Somebody& one, int percent, bool magic);
+  void wound(Somebody& one, Somebody& by, int amount, int how);
+  void dies(Somebody& one, Somebody& by);
+  void give(Somebody& one, int state, int seconds, int value, int64_t by);
+  void suffer(Somebody& one);
+  void charge(Somebody& me, const Somebody& foe);
+  void fly(Somebody& one, Point cell, bool charges);
+  void summon(Somebody& me, int model, int percent);
+  void burn(Somebody& me, Point middle, int percent, int seconds);
+  void burns(Somebody& fire);
+  void defend(Somebody& one, Somebody& foe);
+  void heal(Somebody& player);
+
   Realm& realm_;
-  std::vector<Somebody> all_;
+  std::list<Somebody> all_;  // nobody moves when another comes
   std::map<int64_t, Room> rooms_;
   int64_t lastId_ = 900000;
   std::mt19937 chance_;

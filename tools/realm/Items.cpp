@@ -39,12 +39,10 @@ int unfit(const Character& me, const ItemRow& item) {
   return ItemUtil::CanuseLvl(item.lvl, me.data["lvl"].i(), me.data["rebirth"].i()) ? 0 : lowLevel;
 }
 
-// From whose purse; bound gold is spent first.
 bool pay(Character& me, int kind, int amount) {
   constexpr const char* purses[] = {"", "yb", "bdyuanbao", "money"};
-  if (kind != MoneyUtil::MoneyBind) return kind > 0 && kind < 4 && me.pay(purses[kind], amount);
-  int bound = std::min(me.data["money"]["gift"].i(), amount);
-  return me.pay("money", amount - bound) && me.pay("gift", bound);
+  if (kind == MoneyUtil::MoneyBind) return me.payGold(amount);
+  return kind > 0 && kind < 4 && me.pay(purses[kind], amount);
 }
 
 int buy(Character& me, const Value& row, int item, int count, int kind) {

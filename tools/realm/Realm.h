@@ -93,6 +93,7 @@ class Realm : public Counted {
   void webRules();
   void signInRules();
   void worldRules();
+  void skillRules();
   void itemRules(Ref<Crowd> crowd);
   void questRules();
   WebServer::Answer clip(const std::string& path, const WebServer::Request& request);

@@ -64,17 +64,21 @@ void Realm::worldRules() {
     follow(quietly, guest, SimpleMsg({}, {}));
   };
 
-  for (int id : {100103, 100104})
-    on(id, [crowd](Guest& guest, SimpleMsg& m) {
-      guest.reply(m, Int64());
-      crowd->strike(guest, m, m.TypeId() == 100104);
-    });
+  for (int id : {100103, 100104}) on(id, [crowd](Guest& guest, SimpleMsg& m) { crowd->strike(guest, m); });
+  on(100113, [crowd](Guest& guest, SimpleMsg& m) {
+    int skill = m.readInt(), code = crowd->arm(guest, skill);
+    code ? guest.refuse(m, code) : guest.reply(m, skill);
+  });
+  on(100107, [crowd](Guest& guest, SimpleMsg& m) {
+    if (int code = crowd->revive(guest, m)) guest.refuse(m, code);
+  });
   on(100206, [this](Guest& guest, SimpleMsg& m) {  // whom it fights
     constexpr int fights = 5;
     int mode = m.readInt();
     guest.reply(m);
     guest.push(800004, Character(*this, guest).id(), fights, mode);
   });
+  skillRules();
   itemRules(crowd);
   questRules();
   chatRules(crowd);

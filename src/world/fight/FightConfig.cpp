@@ -31,6 +31,17 @@ bool peaceful(const ThingData& thing) {
           static_cast<const PetData&>(thing).ownerId == UserData::getInstance().userId);
 }
 
+void tell(const Thing* thing) {
+  constexpr int towers = 209;  // hundreds of scenes; their chiefs come in crowds
+  Ref<UsData> player;
+  Ref<AnData> boss;
+  if (thing && thing->data->kind == AnKind::USER) player = static_cast<UsData*>(thing->data.get());
+  if (thing && AnKind::isBoss(thing->data->cid) && UserData::getInstance().data->sceneId / 100 != towers)
+    boss = static_cast<AnData*>(thing->data.get());
+  SendEvent(EventControl::Click_other, player);
+  SendEvent(EventControl::Click_Boss, boss);
+}
+
 }  // namespace
 
 Int64 FightConfig::selectID() { return selected; }
@@ -53,17 +64,16 @@ void FightConfig::select(Int64 id) {
   if (Thing* before = ThingUtil::getThingById(std::exchange(selected, id))) before->sprite->ShowName(false);
   if (ring) ring->removeFromLayer();
   ring = nullptr;
-  Ref<UsData> player;
-  Ref<AnData> boss;
   if (thing) {
     ring = EffectUtil::getEffect(peaceful(*thing->data) ? "npcSelect" : "anSelect");
     thing->body->addeffect(ring, true);
     thing->sprite->ShowName(true);
-    if (thing->data->kind == AnKind::USER) player = static_cast<UsData*>(thing->data.get());
-    if (AnKind::isBoss(thing->data->cid)) boss = static_cast<AnData*>(thing->data.get());
   }
-  SendEvent(EventControl::Click_other, player);
-  SendEvent(EventControl::Click_Boss, boss);
+  tell(thing);
+}
+
+void FightConfig::changed(Int64 id) {
+  if (id == selected) tell(ThingUtil::getThingById(id));
 }
 
 void FightConfig::autoSelectThing(Kind kind) {

@@ -17,6 +17,7 @@ namespace FightConfig {
 Int64 selectID();       // zero: nobody. He wears a ring at his feet
 void select(Int64 id);  // anybody in the scene but oneself
 void clearSelectID();
+void changed(Int64 id);  // what the portraits show of him
 
 // Chooses the next of those in view, chiefs first, then by distance. Each time another one, until all had
 // their turn.

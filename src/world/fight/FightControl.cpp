@@ -158,6 +158,7 @@ void FightControl::dropBlow() {
 void FightControl::begin(const Action& action) {
   if (isFighting()) return void(next_ = action);
   action_ = action;
+  if (action.target != player_.data->id && !action.target.isZero()) foe_ = action.target;
   go();
 }
 
@@ -232,7 +233,9 @@ void FightControl::attover() {
   if (next_) return begin(*std::exchange(next_, {}));
   if (decides && decides()) return;
   Int64 foe = action_ ? action_->target : Int64();
-  if (foe == player_.data->id) foe = FightConfig::selectID();
+  // A skill on oneself or on the ground does not end the fight that one was in.
+  bool aside = action_ && foe.isZero() && foe_ == FightConfig::selectID();
+  if (aside || foe == player_.data->id) foe = FightConfig::selectID();
   Thing* target = ThingUtil::getThingById(foe);
   if (!target || !canAttack(*target, baseSkill(), true)) return cancelAttack();
   begin({baseSkill(), foe});

@@ -79,6 +79,7 @@ class FightControl : public BaseControl {
   PlayerControl& server_;
   State state_ = idle;
   std::optional<Action> action_, next_;
+  Int64 foe_;  // whom it fought last
   int baseSkill_ = 0;
   int pointSkill_ = 0;
   std::optional<Point> clickPoint_;

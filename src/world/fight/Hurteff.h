@@ -14,5 +14,7 @@ class Hurteff : public TextLine {
 
  private:
   const Point place_;
-  double start_ = 0;  // 0 until the first frame
+  bool left_ = false;  // of that place
+  double time_ = 1;    // how many times as long as usual
+  double start_ = 0;   // 0 until the first frame
 };

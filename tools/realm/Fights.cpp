@@ -1,0 +1,370 @@
+// Who fights whom in the scenes, and what comes of it.
+#include <algorithm>
+#include <cmath>
+
+#include "Crowd.h"
+#include "Ground.h"
+#include "Realm.h"
+#include "base/Clock.h"
+#include "data/EqConst.h"
+#include "data/SkillConst.h"
+#include "data/StateUtil.h"
+#include "data/Tables.h"
+
+namespace {
+
+constexpr int second = 1000, strikesEvery = 1600;  // milliseconds
+constexpr int treasures = 462;
+enum Push { health = 1, mana, flight };
+enum Wound { quietly, plain, critical, dodged = 6 };
+enum Refusal { gone = -1403, noMana = -1310, cools = -1354, notLearned = -1352, poor = -1407 };
+
+int distance(const Value& a, const Value& b) {
+  return std::max(std::abs(a["x"].i() - b["x"].i()), std::abs(a["y"].i() - b["y"].i()));
+}
+int sign(int way) { return (way > 0) - (way < 0); }
+int directionOf(const Value& from, const Value& to) {
+  constexpr int directions[3][3] = {{8, 1, 2}, {7, 2, 3}, {6, 5, 4}};
+  auto way = [&](const char* axis) { return sign(to[axis].i() - from[axis].i()) + 1; };
+  return directions[way("y")][way("x")];
+}
+int familyOf(int skill) { return skill / 1'000'000; }
+
+}  // namespace
+
+// How strong one is
+
+int Crowd::random(int least, int most) {
+  return std::uniform_int_distribution(least, std::max(least, most))(chance_);
+}
+
+// A blow before luck and defence. Beasts bite by their level, chiefs of a whole place three times as hard.
+int Crowd::strength(const Somebody& one) {
+  int level = one.role["lvl"].i();
+  if (one.role["kind"].s() == "beast") {
+    int bite = 28 + 4 * level;
+    bool rulesThePlace = healthOf(one.role) > 10 * (900 + 180 * level);
+    return random(bite * 85, bite * 115) / 100 * (rulesThePlace ? 3 : 1);
+  }
+  if (const Somebody* master = one.master ? find(one.master) : nullptr)
+    return strength(*master) * std::max(one.percent, 30) / 100;
+  std::vector<int> all = Character::property(one.role);
+  size_t own = size_t(std::clamp(one.role["faction"].i(), 1, 3)) * 2;
+  return random(all[own], all[own + 1]);
+}
+
+int Crowd::defence(const Somebody& one, bool magic) {
+  constexpr size_t physical = 8, magical = 10;
+  if (one.role["kind"].s() == "beast" || one.master) return 0;
+  std::vector<int> all = Character::property(one.role);
+  size_t from = magic ? magical : physical;
+  int usual = (all[from] + all[from + 1]) / 2;
+  auto seal = one.states.find(StateUtil::FANGYU);
+  return seal == one.states.end() ? usual : usual * (100 + seal->second.value) / 100;
+}
+
+// In percent of a blow.
+int Crowd::powerOf(const Somebody& one, int skill) {
+  if (familyOf(skill) == treasures) return 200;
+  int level = one.guest ? Character(realm_, *one.guest).skill(skill) : 1;
+  const Value& row = Definitions::getSkillprop(skill)[std::max(level, 1) - 1];
+  return row.has("hurt") ? row["hurt"].i() : 100;
+}
+
+// Blows
+
+SimpleCmd Crowd::blow(const Value& by, const Blow& blow) {
+  SimpleCmd told(800307);
+  told.write(idOf(by)).write(blow.skill).write(blow.armed);
+  told.writeShort(int(blow.cell.x)).writeShort(int(blow.cell.y));
+  told.writeShort(by["x"].i() * 60 + 30).writeShort(by["y"].i() * 40 + 20);
+  told.write(blow.dir).write(int(blow.armed == 1)).write(int(blow.targets.size()));
+  for (int64_t target : blow.targets) told.write(wide(target));
+  return told;
+}
+
+void Crowd::strike(Guest& guest, SimpleMsg& m) {
+  constexpr int begins = 100103;
+  Blow blow{.skill = m.readInt(), .armed = m.readInt()};
+  double x = m.readShort();
+  blow.cell = {x, double(m.readShort())};
+  for (int i = 0; i < 4; ++i) m.readShort();  // where it stands
+  blow.dir = m.readInt();
+  for (int left = m.readCount(8); left > 0; --left) blow.targets.push_back(int64_t(m.readInt64().value()));
+  Somebody* me = find(guest);
+  if (!me || me->died) return guest.refuse(m, gone);
+  if (m.TypeId() != begins) {
+    guest.reply(m, Int64());
+    return hit(*me, blow);
+  }
+  if (int code = use(*me, blow.skill)) return guest.send(Guest::answerTo(m, code).write(blow.skill));
+  guest.reply(m, Int64());
+  for (const Somebody& one : all_)
+    if (one.guest && &one != me && one.sees.contains(me->role["id"].l()))
+      one.guest->send(Crowd::blow(me->role, blow));
+  if (SkillConst::plainOf(blow.skill) == SkillConst::ChongZhuang && !blow.targets.empty())
+    if (Somebody* foe = find(blow.targets[0])) charge(*me, *foe);
+}
+
+int Crowd::arm(Guest& guest, int skill) {
+  Somebody* me = find(guest);
+  return me && !me->died ? use(*me, skill) : int(gone);
+}
+
+// It costs mana, and has to rest.
+int Crowd::use(Somebody& me, int skill) {
+  const Value& limit = Definitions::getSkill(skill).limit;
+  constexpr int spare = 200;  // milliseconds, so that both clocks agree
+  if (familyOf(skill) != treasures && !Character(realm_, *me.guest).skill(skill)) return notLearned;
+  if (Clock::now() + spare < me.cools[skill]) return cools;
+  int left = manaOf(me) - limit["magic"].i();
+  if (left < 0) return noMana;
+  me.cools[skill] = Clock::now() + limit["cool"].i();
+  if (limit["magic"].i()) setMana(me, left);
+  return 0;
+}
+
+int Crowd::manaOf(const Somebody& one) { return Character::property(one.role)[1] - one.spent; }
+void Crowd::setMana(Somebody& one, int left) {
+  one.spent = std::max(Character::property(one.role)[1] - left, 0);
+  if (one.guest) one.guest->push(800309, idOf(one.role), int(mana), 0, 0, left);
+}
+
+// Up to the foe, who is thrown back when it arrives.
+void Crowd::charge(Somebody& me, const Somebody& foe) {
+  int dx = sign(foe.role["x"].i() - me.role["x"].i()), dy = sign(foe.role["y"].i() - me.role["y"].i());
+  fly(me, {foe.role["x"].d() - dx, foe.role["y"].d() - dy}, true);
+}
+
+void Crowd::fly(Somebody& one, Point cell, bool charges) {
+  if (!Ground::free(one.role["scene"].i(), cell)) return;
+  int dir = directionOf(one.role, Value::object({{"x", int(cell.x)}, {"y", int(cell.y)}}));
+  one.role.set("x", int(cell.x));
+  one.role.set("y", int(cell.y));
+  SimpleCmd told(800309);
+  told.write(idOf(one.role)).write(int(flight)).write(int(charges)).write(0).write(dir);
+  tell(one.role["id"].l(), told.write(int(cell.x)).write(int(cell.y)).write(1));
+}
+
+void Crowd::hit(Somebody& me, const Blow& blow) {
+  const SkillRow& skill = Definitions::getSkill(blow.skill);
+  int armedBy = blow.armed == StateUtil::LieHuo  ? int(SkillConst::LIEHUO)
+                : blow.armed == StateUtil::ZHURI ? int(SkillConst::ZHURI)
+                                                 : blow.skill;
+  int percent = powerOf(me, armedBy), lasts = skill.row["lasts"].i();
+  bool magic = me.role["faction"].i() != 1;
+  if (blow.armed == 1) percent = percent * 3 / 2;  // the extra strike
+  if (int model = skill.row["summon"].i()) return summon(me, model, percent);
+  if (SkillConst::plainOf(blow.skill) == SkillConst::HUOQIANG) return burn(me, blow.cell, percent, lasts);
+
+  int aim = 0;
+  for (char digit : skill.row["target"].s()) aim = aim * 2 + (digit == '1');
+  constexpr int monsters = 1;
+  bool poisons =
+      std::ranges::any_of(skill.effect, [](const Value& state) { return state.i() == StateUtil::DU; });
+  for (int64_t id : blow.targets) {
+    Somebody* target = find(id);
+    if (!target || target->died || !near(me, *target, 10)) continue;
+    for (const Value& state : skill.effect)
+      if (state.i() != StateUtil::LieHuo && state.i() != StateUtil::ZHURI)
+        give(*target, state.i(), lasts, state.i() == StateUtil::DU ? strength(me) * percent / 100 : percent,
+             me.role["id"].l());
+    bool heals = !(aim & monsters) && !skill.effect.size();
+    if (heals) {
+      wound(*target, me, -strength(me) * percent / 100, plain);
+    } else if (aim & monsters) {
+      me.foe = id;
+      if (!poisons) attack(me, *target, percent, magic);
+      if (SkillConst::plainOf(blow.skill) == SkillConst::ChongZhuang && !target->died) {
+        int dx = sign(target->role["x"].i() - me.role["x"].i()),
+            dy = sign(target->role["y"].i() - me.role["y"].i());
+        fly(*target, {target->role["x"].d() + dx, target->role["y"].d() + dy}, false);
+      }
+    }
+  }
+}
+
+// With luck and defence: one blow in six is double, one in twenty-five misses, and players hurt each other a
+// quarter as much.
+void Crowd::attack(Somebody& by, Somebody& one, int percent, bool magic) {
+  auto isPerson = [this](const Somebody& who) {
+    const Somebody* master = who.master ? find(who.master) : nullptr;
+    return (master ? *master : who).role.has("faction");
+  };
+  if (random(1, 25) == 1) return wound(one, by, 0, dodged);
+  int amount = strength(by) * percent / 100;
+  bool lucky = random(1, 6) == 1;
+  if (lucky) amount *= 2;
+  if (isPerson(by) && isPerson(one)) amount /= 4;
+  amount = std::max({amount - defence(one, magic), amount / 5, 1});
+  constexpr int mist = 10;  // mana suffers in the place of health
+  if (auto shield = one.states.find(mist); shield != one.states.end()) {
+    int taken = std::min(amount * std::min(shield->second.value, 90) / 100, manaOf(one));
+    setMana(one, manaOf(one) - taken);
+    amount -= taken;
+  }
+  wound(one, by, amount, lucky ? critical : plain);
+}
+
+void Crowd::wound(Somebody& one, Somebody& by, int amount, int how) {
+  int whole = healthOf(one.role), before = one.role.has("hp") ? one.role["hp"].i() : whole;
+  int left = std::clamp(before - amount, 0, whole);
+  one.role.set("hp", left);
+  Int64 attacker = idOf(by.role);
+  SimpleCmd change(800309);
+  change.write(idOf(one.role)).write(int(health)).write(amount).write(0).write(left).write(how);
+  tell(one.role["id"].l(), change.write(int(attacker.low)).write(int(attacker.high)));
+  if (amount < 0) return;
+  constexpr int staggers = 700, heals = 6000;
+  one.rests = std::max(one.rests, Clock::now() + (one.guest ? heals : staggers));
+  if (!one.foe && &one != &by) one.foe = by.role["id"].l();
+  if (!left) dies(one, by);
+}
+
+void Crowd::dies(Somebody& one, Somebody& by) {
+  one.died = Clock::now();
+  one.foe = 0;
+  one.states.clear();
+  Somebody* killer = by.master ? find(by.master) : &by;
+  if (!killer || !killer->guest || one.role["kind"].s() != "beast") return;
+  Character(realm_, *killer->guest).learn(int(10 * std::pow(one.role["lvl"].d(), 1.5)));
+  realm_.did(*killer->guest, "kill", one.role["model"].i());
+  drop(one, killer->role["id"].l());
+}
+
+// States
+
+void Crowd::give(Somebody& one, int state, int seconds, int value, int64_t by) {
+  one.states[state] = {Clock::now() + seconds * second, Clock::now() + second, value, by};
+  tell(one.role["id"].l(), statesOf(one));
+}
+
+SimpleCmd Crowd::statesOf(const Somebody& one) {
+  constexpr int hundredths = 100;
+  SimpleCmd list(800308);
+  list.write(idOf(one.role)).write(int(one.states.size()));
+  for (const auto& [id, state] : one.states) {
+    list.write(id).write(state.value * hundredths).write(0).write(0);
+    list.write(int((state.ends - Clock::now()) / second));
+  }
+  return list;
+}
+
+void Crowd::suffer(Somebody& one) {
+  if (std::erase_if(one.states, [](const auto& state) { return Clock::now() >= state.second.ends; }))
+    tell(one.role["id"].l(), statesOf(one));
+  auto poison = one.states.find(StateUtil::DU);
+  if (poison == one.states.end() || Clock::now() < poison->second.next) return;
+  poison->second.next += second;
+  int amount = poison->second.value;
+  if (Somebody* by = find(poison->second.by)) wound(one, *by, amount, plain);
+}
+
+// Those who fight along
+
+void Crowd::summon(Somebody& me, int model, int percent) {
+  int64_t id = me.role["id"].l();
+  std::vector<int64_t> before;
+  for (const Somebody& one : all_)
+    if (one.master == id && one.role["kind"].s() == "pet") before.push_back(one.role["id"].l());
+  for (int64_t pet : before) remove(pet);
+  Somebody& pet = add("pet", model, me.role["scene"].i(), {me.role["x"].d() + 1, me.role["y"].d(), 1, 1});
+  pet.speed = 250;
+  pet.master = id;
+  pet.room = me.room;
+  pet.percent = percent;
+  pet.role.set("ownerName", me.role["name"]);
+  pet.role.set("lvl", me.role["lvl"]);
+}
+
+void Crowd::burn(Somebody& me, Point middle, int percent, int seconds) {
+  for (int x = -1; x <= 1; ++x)
+    for (int y = -1; y <= 1; ++y) {
+      Point cell{middle.x + x, middle.y + y};
+      if (!Ground::free(me.role["scene"].i(), cell)) continue;
+      Somebody& fire = add("fire", 0, me.role["scene"].i(), {cell.x, cell.y, 1, 1});
+      fire.master = me.role["id"].l();
+      fire.room = me.room;
+      fire.percent = percent;
+      fire.rests = Clock::now() + seconds * second;
+    }
+}
+
+void Crowd::burns(Somebody& fire) {
+  Somebody* by = find(fire.master);
+  if (!by || Clock::now() < fire.next) return;
+  fire.next = Clock::now() + second;
+  for (Somebody& one : all_)
+    if (one.role["kind"].s() == "beast" && !one.died && one.room == fire.room &&
+        one.role["scene"] == fire.role["scene"] && !distance(one.role, fire.role))
+      wound(one, *by, strength(*by) * fire.percent / 100, plain);
+}
+
+// Goes after its foe and strikes. A pet's is its master's.
+void Crowd::defend(Somebody& one, Somebody& foe) {
+  constexpr int bite = 491000001;
+  constexpr int ofClass[] = {bite, SkillConst::BASIC_SKILL, SkillConst::LEIDIAN, SkillConst::HUOFU};
+  int skill = ofClass[std::clamp(one.role["faction"].i(), 0, 3)];
+  int dx = foe.role["x"].i() - one.role["x"].i(), dy = foe.role["y"].i() - one.role["y"].i();
+  int scene = one.role["scene"].i(),
+      speed = one.states.contains(StateUtil::JIANSU) ? one.speed / 2 : one.speed;
+  if (distance(one.role, foe.role) > std::max(Definitions::getSkill(skill).limit["distance"].i(), 1)) {
+    Point cell{one.role["x"].d() + sign(dx), one.role["y"].d() + sign(dy)};
+    if (Ground::free(scene, cell)) walk(one, {cell});
+    one.rests = Clock::now() + speedUnit / speed;
+    return;
+  }
+  // One sees nothing of a beast that stands in one's own place.
+  if (Point aside{one.role["x"].d() + 1, one.role["y"].d()}; !dx && !dy && Ground::free(scene, aside))
+    walk(one, {aside});
+  Point cell{foe.role["x"].d(), foe.role["y"].d()};
+  tell(one.role["id"].l(),
+       blow(one.role, {skill, 0, cell, directionOf(one.role, foe.role), {foe.role["id"].l()}}));
+  one.rests = Clock::now() + strikesEvery;
+  attack(one, foe, 100, one.role["faction"].i() > 1);
+}
+
+// Peace
+
+void Crowd::heal(Somebody& player) {
+  constexpr int pause = 2000, part = 25;
+  if (player.died || Clock::now() < player.next) return;
+  player.next = Clock::now() + pause;
+  if (player.spent > 0) setMana(player, manaOf(player) + std::min(player.spent, manaOf(player) / part + 5));
+  if (!player.role.has("hp") || Clock::now() < player.rests) return;
+  wound(player, player, -healthOf(player.role) / part, quietly);
+  if (player.role["hp"].i() == healthOf(player.role)) player.role.erase("hp");
+}
+
+// Back to the last town, or for ingots on the spot, which costs more each time.
+int Crowd::revive(Guest& guest, SimpleMsg& m) {
+  constexpr int firstTown = 10100, city = 10300, valley = 10200, dearer = 50;
+  Somebody* me = find(guest);
+  if (!me || !me->died) return gone;
+  Character character(realm_, guest);
+  Value role = character.data;
+  int scene = role["scene"].i();
+  Point cell{role["x"].d(), role["y"].d()};
+  if (m.readInt()) {
+    int before = role["revived"].i();
+    if (!character.pay("yb", Definitions::getSundryOBJ(3)["gold"].i() + before * dearer)) return poor;
+    role.set("revived", before + 1);
+  } else if (!me->room) {
+    int town = scene <= valley ? firstTown : city;
+    cell = Ground::entry(scene, town);
+    scene = town;
+  }
+  bool away = scene != role["scene"].i();
+  role.erase("hp");
+  role.set("scene", scene);
+  role.set("x", int(cell.x));
+  role.set("y", int(cell.y));
+  std::vector<int> most = Character::property(role);
+  me->died = me->spent = me->foe = 0;
+  SimpleCmd answer = Guest::answerTo(m);
+  answer.write(scene).writeShort(int(cell.x)).writeShort(int(cell.y)).write(most[0]).write(most[1]).write(0);
+  guest.send(answer);
+  away ? leave(guest) : wound(*me, *me, -most[0], quietly);
+  realm_.changed();
+  return 0;
+}
