@@ -9,6 +9,7 @@
 #include "engine/text/Text.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
+#include "people/Sides.h"
 #include "world/MapUtil.h"
 #include "world/ThingSprite.h"
 #include "world/ThingUtil.h"
@@ -35,7 +36,11 @@ uint32_t colorOf(const UsData& player) {
 
 uint32_t guildColor(const UsData& player) {
   const PlayerData& own = *UserData::getInstance().data;
-  return !own.familyId.isZero() && own.familyId == player.familyId ? yellow : white;
+  if (own.familyId.isZero() || player.familyId.isZero()) return white;
+  if (own.familyId == player.familyId) return yellow;
+  return Sides::enemies.contains(player.familyId)  ? red
+         : Sides::allies.contains(player.familyId) ? green
+                                                   : white;
 }
 
 uint32_t colorOf(const ThingData& thing) {

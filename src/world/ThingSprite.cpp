@@ -10,6 +10,7 @@
 #include "game/GlobalVar.h"
 #include "game/UrlManager.h"
 #include "game/UserData.h"
+#include "people/Guild.h"
 #include "ui/App.h"
 #include "world/ClinetAnimal.h"
 #include "world/MapEffectControl.h"
@@ -43,6 +44,10 @@ ThingSprite::ThingSprite() {
   things.add(player);
   MapData::getInstance().blockers = [this] { return blockers(); };
   pushMeagss(EventControl::playersendmaxmap, on<&ThingSprite::updateInViewState>(this));
+  for (auto& event : {EventControl::s_familychange, EventControl::r_relations})
+    pushMeagss(event, on(this, [this] {  // the names of guilds have the colour of their side
+                 for (const Ref<Thing>& user : things.getListByKind(AnKind::USER)) user->sprite->upDateName();
+               }));
   App::timer.doFrameLoop(1, on<&ThingSprite::frame>(this));
   App::timer.doFrameLoop(sortFrames, on<&ThingSprite::sort>(this));
 }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "Realm.h"
+#include "Guilds.h"
 #include "base/Clock.h"
 #include "data/DateUtil.h"
 #include "data/EqConst.h"
@@ -276,6 +276,11 @@ std::vector<int> Character::property(const Value& role) {
     const Value& gives = Definitions::getTitletitle(title)["property"];
     for (size_t i = 0; i < std::min(gives.size(), all.size()); ++i) all[i] += gives[i][faction - 1].i();
   }
+  for (size_t i = 0; i < role["built"].size(); ++i) {  // by its guild
+    const Value& gains = Definitions::getLEAGUEBUILD(int(i) + 1)[role["built"][i].i() - 1]["property"];
+    for (size_t at = 0; at < std::min(gains.size(), all.size()); ++at)
+      all[at] += (gains[at].isList() ? gains[at][faction - 1] : gains[at]).i();
+  }
   return all;
 }
 
@@ -358,9 +363,11 @@ void Character::writeAll(SimpleCmd& to) const {
   to.write(data["scene"].i()).writeShort(data["x"].i()).writeShort(data["y"].i()).write(4);
   for (std::string_view kind : kinds) to.write(m[kind].i());
   to.write(int(Clock::wall() / 1000)).write(0).write(0);  // the time, linked servers, the weapon's look
-  to.write(Int64()).write(data["vip"].i());               // no guild
-  for (int value : {50, 50, 0, 0}) to.write(value);       // when to drink, escort, away from the keys
-  to.write(power(data)).write(0).write(0).write(level);   // power, crime, revivals, the world's level
+  writeGuild(to, data);
+  if (data["guild"].l()) to.write(1);  // the guild's level is told with the rest about it
+  to.write(data["vip"].i());
+  for (int value : {50, 50, 0, 0}) to.write(value);      // when to drink, escort, away from the keys
+  to.write(power(data)).write(0).write(0).write(level);  // power, crime, revivals, the world's level
   writeTitles(to, data);
   to.write(0).write(data["born"].i());  // mining
 }

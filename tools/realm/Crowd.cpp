@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "Ground.h"
-#include "Realm.h"
+#include "Guilds.h"
 #include "base/Clock.h"
 #include "base/Loop.h"
 #include "base/Text.h"
@@ -73,7 +73,8 @@ SimpleCmd Crowd::arrival(const Somebody& one) {
   Character::writeWorn(who, role);
   for (int value : {0, 0, 0, 0, 250}) who.write(value);  // soul bead, rings, treasure; its speed
   writeCell(who, role).write(down);
-  who.write(0).write(Int64());               // no stall, no guild
+  who.write(0);  // no stall
+  writeGuild(who, role);
   for (int i = 0; i < 5; ++i) who.write(0);  // team, crime, VIP
   Character::writeTitles(who, role);
   for (int i = 0; i < 5; ++i) who.write(0);  // privileges
@@ -178,6 +179,13 @@ Value Crowd::stroller(const std::function<bool(const Value& role)>& fits) {
   return found == all_.end() ? Value() : found->role;
 }
 
+Value Crowd::person(const std::function<bool(const Value& role)>& fits) {
+  for (const Value& account : realm_.state["accounts"])
+    for (const Value& role : account["roles"])
+      if (fits(role)) return role;
+  return stroller(fits);
+}
+
 void Crowd::remove(int64_t id) {
   for (Somebody& one : all_)
     if (one.guest && one.sees.erase(id)) one.guest->push(800006, wide(id));
@@ -185,7 +193,7 @@ void Crowd::remove(int64_t id) {
 }
 
 void Crowd::enter(Guest& guest) {
-  if (all_.empty()) people(), tables();  // those are there by now
+  if (all_.empty()) people(), tables(), settled();  // those are there by now
   leave(guest);
   Value role = Character(realm_, guest).data;
   role.erase("hp");  // its client believes it whole

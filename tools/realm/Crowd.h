@@ -16,6 +16,8 @@ class Crowd : public Counted {
  public:
   explicit Crowd(Realm& realm);
 
+  Handler<> settled;  // the people are there, and nobody has seen them yet
+
   void enter(Guest& guest);  // it is ready to see a scene
   void leave(Guest& guest);
   void walk(Guest& guest, const std::vector<Point>& cells);
@@ -31,6 +33,7 @@ class Crowd : public Counted {
 
   // The record of one of the people; none: there is no such.
   Value stroller(const std::function<bool(const Value& role)>& fits);
+  Value person(const std::function<bool(const Value& role)>& fits);  // or of a player, there or not
 
   int pick(Guest& guest, int64_t drop);              // 0, or why not
   int gather(Guest& guest, int64_t node, bool has);  // it begins, then it has

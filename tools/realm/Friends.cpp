@@ -74,20 +74,13 @@ class Friends : public Counted {
   }
 
   Value person(int64_t id) {
-    return find([id](const Value& role) { return role["id"].l() == id; });
+    return crowd_->person([id](const Value& role) { return role["id"].l() == id; });
   }
   Value person(const std::string& name) {
-    return find([&](const Value& role) { return role["name"].text() == name; });
+    return crowd_->person([&](const Value& role) { return role["name"].text() == name; });
   }
 
  private:
-  template <class Fits>
-  Value find(Fits fits) {
-    for (const Value& account : realm_.state["accounts"])
-      for (const Value& role : account["roles"])
-        if (fits(role)) return role;
-    return crowd_->stroller(fits);
-  }
   static Value of(Value role, const char* list) {
     if (!role.has(list)) role.set(list, Value::list());
     return role[list];

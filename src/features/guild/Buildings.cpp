@@ -1,0 +1,120 @@
+#include <algorithm>
+
+#include "data/ErrorUtil.h"
+#include "data/MoneyUtil.h"
+#include "data/Tables.h"
+#include "features/guild/Hanghui.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "layout/hanghui_kejiUI.h"
+#include "tips/TooTipsUtil.h"
+
+using namespace EventControl;
+using namespace Hanghui;
+
+namespace {
+
+constexpr int count = 7;
+constexpr Event<> s_h_tuteng{"s_h_tuteng"};
+constexpr Event<std::vector<int>> r_h_tuteng{"r_h_tuteng"};       // the level of each building
+constexpr Event<int> s_h_jianzhu_shengji{"s_h_jianzhu_shengji"};  // its type, from 1
+
+class BuildingControl : public BaseControl {
+ public:
+  BuildingControl() {
+    onReply(501122, on(this, [](SimpleMsg& m) {
+              for (int i = 0; i < 4; ++i) m.readInt();  // totems, which are gone
+              std::vector<int> levels;
+              for (int left = std::min(m.readCount(4), count); left > 0; --left)
+                levels.push_back(m.readInt());
+              SendEvent(r_h_tuteng, levels);
+            }));
+    pushMeagss(s_h_tuteng, on(this, [this] {
+                 if (inGuild()) send(101122);
+               }));
+    pushMeagss(s_h_jianzhu_shengji, on(this, [this](int type) {
+                 ask(101105, type).then(on([](SimpleMsg&) { SendEvent(s_h_tuteng); }));
+               }));
+  }
+};
+
+// What the guild has built. Everybody can spend his contribution on it.
+class HangHuiJianZhuNew : public hanghui_kejiUI {
+ public:
+  HangHuiJianZhuNew() {
+    buildings->selectHandler = on<&HangHuiJianZhuNew::isXuanZheShu>(this);
+    btn_sj->clickHandler = on<&HangHuiJianZhuNew::shengjiup>(this);
+    whileShown(r_h_tuteng, on(this, [this](const std::vector<int>& levels) {
+                 arrshu_ = levels;
+                 isChongzhi();
+               }));
+    whileShown(r_myfamilyinfo, on<&HangHuiJianZhuNew::isChongzhi>(this));
+  }
+
+ private:
+  static const Value& rows(int building) { return Definitions::getLEAGUEBUILD(building + 1); }
+  static int guildLevel() { return HanghuiControl::hcData().lvl; }
+  int level(int building) const {
+    return size_t(building) < arrshu_.size()
+               ? std::clamp(arrshu_[size_t(building)], 0, int(rows(building).size()))
+               : 0;
+  }
+
+  void appeared() override {
+    SendEvent(s_h_tuteng);
+    isChongzhi();
+  }
+  void isChongzhi() {
+    constexpr int names = 101640, levelText = 101641, opens = 101642;
+    Value all = Value::list();
+    for (int i = 0; i < count; ++i) {
+      int needed = rows(i)[0]["level"].i();
+      bool open = guildLevel() >= needed;
+      all.push(Value::object(
+          {{"clip_name", coloured(ErrorUtil::getArray(names)[size_t(i)], open ? white : off)},
+           {"lab_dj", coloured(open ? ErrorUtil::get(levelText, level(i)) : ErrorUtil::get(opens, needed),
+                               open ? gold : off)}}));
+    }
+    buildings->setArray(all);
+    if (buildings->selectedIndex() < 0) return buildings->setSelectedIndex(0);
+    isXuanZheShu(buildings->selectedIndex());
+  }
+
+  void isXuanZheShu(int building) {
+    constexpr int names = 101640, levelText = 101641, highest = 10055;
+    if (building < 0 || building >= count) return;
+    int reached = level(building);
+    const Value& now = rows(building)[reached - 1]["property"];
+    const Value& next = rows(building)[reached];
+    title->setText(ErrorUtil::getArray(names)[size_t(building)]);
+    clip_num->setText(ErrorUtil::get(levelText, reached));
+    std::vector<int> has = TooTipsUtil::getproperArrByFac(now);
+    gains->setArray(
+        TooTipsUtil::compared(has, next.none() ? has : TooTipsUtil::getproperArrByFac(next["property"])));
+    int own = UserData::getInstance().data->gongxian, cost = next["gongxian"].i();
+    setDataSource(Value::object(
+        {{"lab_xh", next.none() ? coloured(ErrorUtil::get(highest), white)
+                                : coloured(std::to_string(own) + "/" + std::to_string(cost),
+                                           own >= cost ? good : danger)},
+         {"lab_lvhh", coloured(std::to_string(guildLevel()) + "/" + std::to_string(next["level"].i()),
+                               guildLevel() >= next["level"].i() ? good : danger)}}));
+    btn_sj->setDisabled(next.none());
+  }
+  void shengjiup() {
+    constexpr int highest = 10055, guildTooLow = -2639;
+    int building = buildings->selectedIndex();
+    const Value& next = rows(building)[level(building)];
+    if (next.none()) return ErrAlert::AlertCode(highest);
+    if (guildLevel() < next["level"].i()) return ErrAlert::AlertCode(guildTooLow);
+    if (MoneyUtil::haveGongxian(next["gongxian"].i())) SendEvent(s_h_jianzhu_shengji, building + 1);
+  }
+  std::vector<int> arrshu_;  // empty until the server has told
+};
+
+constexpr int place = 3;
+const Feature feature = Feature().data<BuildingControl>().page<HangHuiJianZhuNew>(
+    window, {.index = place, .title = "建筑", .open = inGuild});
+
+}  // namespace

@@ -1,0 +1,24 @@
+#pragma once
+#include "base/Value.h"
+#include "people/Guild.h"
+
+// What the pages of the guild's window share.
+namespace Hanghui {
+
+inline constexpr const char* window = "hanghui";
+enum Pages { info, list, join = 9 };  // by their places in the window
+
+bool inGuild();
+std::string calling(int faction);                  // 战士
+Value coloured(std::string text, uint32_t color);  // for a label in a row
+Value members(const Hhvo& guild);                  // 12/30, red when it is full
+bool isFull(const Hhvo& guild);
+
+inline constexpr uint32_t gold = 0xf6cf7c, white = 0xf3e9d6, off = 0x8d7c80, good = 0x9be8c6,
+                          danger = 0xffab93;
+
+void menu(const H_uservo& member);  // what the player can do with somebody of the own guild
+void donate();                      // gold for the funds
+void found(int kind);               // the dialog that founds a guild; 1: from the invitation
+
+}  // namespace Hanghui

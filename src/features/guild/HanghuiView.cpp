@@ -1,0 +1,72 @@
+#include "data/ErrorUtil.h"
+#include "features/guild/Hanghui.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "layout/hanghuiUI.h"
+#include "people/Asked.h"
+#include "widgets/Hall.h"
+#include "world/User.h"
+
+using namespace EventControl;
+
+bool Hanghui::inGuild() { return !UserData::getInstance().data->familyId.isZero(); }
+
+std::string Hanghui::calling(int faction) {
+  constexpr int names[] = {10110, 10072, 10073, 10074};
+  return faction >= 0 && faction < 4 ? ErrorUtil::get(names[faction]) : "";
+}
+Value Hanghui::coloured(std::string text, uint32_t color) {
+  return Value::object({{"text", text}, {"color", color}});
+}
+bool Hanghui::isFull(const Hhvo& guild) { return guild.user_num >= HanghuiControl::capacity(guild.lvl); }
+Value Hanghui::members(const Hhvo& guild) {
+  return coloured(std::to_string(guild.user_num) + "/" + std::to_string(HanghuiControl::capacity(guild.lvl)),
+                  isFull(guild) ? danger : good);
+}
+
+namespace {
+
+class HanghuiView : public hanghuiUI {
+ public:
+  HanghuiView() {
+    whileShown(s_familychange, on(this, [this] {
+                 if (inGuild_ != Hanghui::inGuild()) choose(0);
+               }));
+  }
+
+ private:
+  void appeared() override { choose(curIndex); }
+  void choose(int index) {
+    inGuild_ = Hanghui::inGuild();
+    hall_->show(index);
+  }
+
+  const Ref<Hall> hall_ = make<Hall>(Hanghui::window, *entries, *page);
+  bool inGuild_ = false;
+};
+
+// Another guild wants an alliance; the leaders decide.
+void decide(const Value& about) {
+  Int64 id{uint32_t(about["low"].l()), uint32_t(about["high"].l())};
+  auto answer = [id](bool yes) { return on([=] { SendEvent(S_tongmengDone, yes, id); }); };
+  Asked::ask({.text = "“" + about["hname"].s() + "”想和我们结盟",
+              .yes = answer(true),
+              .no = answer(false),
+              .yesLabel = "结盟",
+              .noLabel = "谢绝"});
+}
+
+const Feature feature =
+    Feature()
+        .window<HanghuiView>(Hanghui::window)
+        .button(
+            {.name = "but_hh", .skin = "png.states.round-user", .label = "行会", .window = Hanghui::window})
+        .notice({.type = HanghuiControl::notice,
+                 .skin = "png.states.round-user",
+                 .tapped =
+                     [](const Value&) {
+                       UIopenManager::Open({.type = Hanghui::window, .action = MenuParams::OPEN});
+                     }})
+        .notice({.type = HanghuiControl::alliance, .skin = "png.states.round-note", .tapped = decide});
+
+}  // namespace

@@ -1,0 +1,188 @@
+#include <algorithm>
+
+#include "data/ErrorUtil.h"
+#include "data/HtmlUtil.h"
+#include "data/MoneyUtil.h"
+#include "features/guild/Hanghui.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "layout/chengweihuizhangUI.h"
+#include "layout/chuanghui_chuanghuiUI.h"
+#include "layout/chuanghui_xinjianUI.h"
+#include "layout/tishi_hanghuituijianUI.h"
+#include "ui/App.h"
+#include "widgets/PageUIControl.h"
+#include "world/User.h"
+
+using namespace EventControl;
+using namespace Hanghui;
+
+namespace {
+
+// The guild is there, and the player leads it.
+class HanghuiSeccess : public chengweihuizhangUI {
+ public:
+  HanghuiSeccess() {
+    but_quereng->clickHandler = on(this, [this] { close(); });
+  }
+  void setDataSource(const Value& name) override { lab_hanghui->setText(name.s()); }
+};
+
+class HcreatView : public chuanghui_chuanghuiUI {
+ public:
+  HcreatView() {
+    yb1->setText(std::to_string(HanghuiControl::cost()));
+    text_name->events().pushMeagss(TextInput::FOCUS_IN, on(this, [this] { rename(""); }));
+    text_name->events().pushMeagss(TextInput::CHANGE,
+                                   on(this, [this] { rename(HtmlUtil::nameSub(text_name->text())); }));
+    btn_2->clickHandler = on<&HcreatView::create>(this);
+    pushMeagss(s_creathanghui1, on(this, [this](const std::string& name) {
+                 close();
+                 UIopenManager::Open({.type = "chengweihuizhang", .action = MenuParams::OPEN, .tag = name});
+               }));
+  }
+
+ private:
+  void appeared() override {
+    kind_ = curIndex;
+    rename("");
+  }
+  void rename(const std::string& name) {
+    if (name != text_name->text()) text_name->setText(name);
+    tip1->setText(fault());
+  }
+  std::string fault() const {
+    constexpr int prefix = 101613;
+    return HtmlUtil::nameTip(text_name->text(), ErrorUtil::get(prefix), "#ffab93");
+  }
+  void create() {
+    constexpr int noName = 1016248;
+    std::string name = text_name->text();
+    if (name.empty()) return ErrAlert::AlertCode(noName);
+    if (std::string text = fault(); !text.empty()) return ErrAlert::Alert(text);
+    if (MoneyUtil::haveyb(HanghuiControl::cost())) SendEvent(s_creathanghui, name, kind_);
+  }
+  int kind_ = 0;
+};
+
+// All guilds, for who has none.
+class Hcreat : public chuanghui_xinjianUI {
+ public:
+  Hcreat() {
+    pager_->buttons(*back, *page, *next);
+    pager_->handler = on<&Hcreat::appeared>(this);
+    list_hanghui->selectHandler = on<&Hcreat::select>(this);
+    an1->clickHandler = on([] { found(0); });
+    an2->clickHandler = on(this, [this] {
+      SendEvent(s_jionhc, "", 0);
+      for (Hhvo& guild : guilds_) guild.shenqing = true;
+      select(list_hanghui->selectedIndex());
+    });
+    an3->clickHandler = on<&Hcreat::apply>(this);
+    whileShown(r_jionhc, on<&Hcreat::appeared>(this));
+  }
+
+ private:
+  void appeared() override {
+    constexpr int rows = 8;
+    SendEvent(s_h_list, pager_->index() + 1, rows, on<&Hcreat::setListData>(this));
+  }
+  void setListData(const GuildPage<Hhvo>& told) {
+    guilds_ = told.rows;
+    pager_->setMaxlen(told.pages);
+    Value rows = Value::list();
+    for (const Hhvo& guild : guilds_)
+      rows.push(Value::object({{"lab_name", guild.name.shown()},
+                               {"lab_num", guild.lvl},
+                               {"lab_manname", guild.huleader.shown()},
+                               {"lab_renshu", members(guild)}}));
+    list_hanghui->setArray(rows);
+    auto chosen = std::ranges::find(guilds_, chosen_, &Hhvo::id);
+    list_hanghui->setSelectedIndex(chosen == guilds_.end() ? -1 : int(chosen - guilds_.begin()));
+    select(list_hanghui->selectedIndex());
+  }
+  void select(int row) {
+    constexpr int apply = 101614, applied = 101615;
+    const Hhvo* guild = size_t(row) < guilds_.size() ? &guilds_[size_t(row)] : nullptr;
+    chosen_ = guild ? guild->id : Int64();
+    bool asked = guild && guild->shenqing;
+    an3->setLabel(ErrorUtil::get(asked ? applied : apply));
+    an3->setDisabled(asked);
+  }
+  void apply() {
+    constexpr int none = -26181, full = -2618;
+    size_t row = size_t(list_hanghui->selectedIndex());
+    if (row >= guilds_.size()) return ErrAlert::AlertCode(none);
+    Hhvo& guild = guilds_[row];
+    if (isFull(guild)) return ErrAlert::AlertCode(full);
+    guild.shenqing = true;
+    select(int(row));
+    SendEvent(s_jionhc, guild.name.shown(), 0);
+  }
+
+  const Ref<PageUIControl> pager_ = make<PageUIControl>(*list_hanghui);
+  std::vector<Hhvo> guilds_;
+  Int64 chosen_;
+};
+
+// Proposes the smallest guild to who has come far alone.
+class Hanghuituijian : public tishi_hanghuituijianUI {
+ public:
+  Hanghuituijian() {
+    but_1->clickHandler = on(this, [this] {
+      close();
+      guild_.empty() ? found(1) : SendEvent(s_jionhc, guild_, 1);
+    });
+    but_2->clickHandler = on(this, [this] { close(); });
+  }
+
+ private:
+  void appeared() override {
+    constexpr int rows = 10;
+    label_1->setVisible(false);
+    label_2->setVisible(false);
+    SendEvent(s_h_list, 1, rows, on<&Hanghuituijian::setListData>(this));
+  }
+  void setListData(const GuildPage<Hhvo>& told) {
+    guild_.clear();
+    label_2->setVisible(told.rows.empty());
+    if (told.rows.empty()) return;
+    int fewest = told.rows.front().user_num;
+    for (const Hhvo& guild : told.rows)
+      if (!guild.chou && guild.user_num < fewest) fewest = guild.user_num, guild_ = guild.name.shown();
+    if (guild_.empty()) return close();
+    label_1->setVisible(true);
+    label_1->setText(fill(proposal_, {guild_}));
+  }
+  const std::string proposal_ = label_1->text();
+  std::string guild_;  // empty: there is none yet
+};
+
+// Once, when the character comes to that level without a guild.
+class HanghuituijianControl : public BaseControl {
+ public:
+  HanghuituijianControl() {
+    pushMeagss(playerlvlup, on([] {
+                 constexpr int level = 70;
+                 if (UserData::getInstance().data->lvl == level && !inGuild())
+                   UIopenManager::Open({.type = "tuijian", .action = MenuParams::OPEN});
+               }));
+  }
+};
+
+const Feature feature =
+    Feature()
+        .data<HanghuituijianControl>()
+        .window<HcreatView>("chuanghui")
+        .window<HanghuiSeccess>("chengweihuizhang")
+        .window<Hanghuituijian>("tuijian")
+        .gate("chuanghui", [](MenuParams& want) { want.isCloseOther = false; })
+        .page<Hcreat>(window, {.index = join, .title = "加入行会", .open = [] { return !inGuild(); }});
+
+}  // namespace
+
+void Hanghui::found(int kind) {
+  UIopenManager::Open({.type = "chuanghui", .index = kind, .action = MenuParams::OPEN});
+}

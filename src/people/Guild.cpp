@@ -1,0 +1,262 @@
+#include "people/Guild.h"
+
+#include <algorithm>
+
+#include "data/ErrorUtil.h"
+#include "data/ServerClock.h"
+#include "data/Tables.h"
+#include "game/Feature.h"
+#include "game/RedDot.h"
+#include "game/SystemMagess.h"
+#include "game/UserData.h"
+#include "people/Sides.h"
+
+using namespace EventControl;
+
+namespace {
+
+constexpr Event<> s_familychange{"s_familychange"};  // the world tells it, too
+
+Hhvo& guild = GlobalVar::fresh<Hhvo>();
+
+const Feature feature = Feature().data<HanghuiControl>(Feature::state);
+
+PlayerData& own() { return *UserData::getInstance().data; }
+bool inGuild() { return !own().familyId.isZero(); }
+
+constexpr int ofRules = 100001;
+const Value& levels() { return Definitions::getLeague(ofRules)[0]["update"]; }
+
+// Rows of a page; behind them stand the number of pages and one more number.
+template <class Row>
+Handler<SimpleMsg&> page(const Handler<const GuildPage<Row>&>& wanted, size_t size, Row (*read)(SimpleMsg&)) {
+  return on([=](SimpleMsg& m) {
+    GuildPage<Row> page;
+    for (int left = m.readCount(size); left > 0; --left) page.rows.push_back(read(m));
+    page.pages = std::max(m.readInt(), 1);
+    wanted(page);
+  });
+}
+
+H_uservo readMember(SimpleMsg& m) {
+  H_uservo one{.id = m.readInt64()};
+  one.name.set(m.readStr());
+  m.readInts(one.state, one.faction, one.lvl, one.gongxian, one.zhanli, one.scid, one.line, one.vips, one.sex,
+             one.offLineTime);
+  return one;
+}
+Hhvo readGuild(SimpleMsg& m) {
+  Hhvo one{.id = m.readInt64()};
+  one.name.set(m.readStr());
+  one.huleader.set(m.readStr());
+  m.readInt();  // its server
+  m.readInts(one.user_num, one.lvl);
+  one.lvl = std::max(one.lvl, 1);
+  for (bool* mark : {&one.chou, &one.shenqing, &one.tmReq}) *mark = m.readInt();
+  return one;
+}
+GuildRecord readRecord(SimpleMsg& m) {
+  std::string desc = m.readStr();
+  return {desc, m.readInt()};
+}
+
+}  // namespace
+
+const Hhvo& HanghuiControl::hcData() { return guild; }
+int HanghuiControl::capacity(int lvl) { return lvl > 0 ? levels()[lvl][1].i() : 0; }
+int HanghuiControl::needed(int lvl) { return lvl > 0 ? levels()[lvl][2].i() : 0; }
+int HanghuiControl::cost() { return levels()[0][1].i(); }
+
+HanghuiControl::HanghuiControl() {
+  onReply(500554, on<&HanghuiControl::told>(this));
+  onReply(800223, on<&HanghuiControl::joined>(this));
+  onReply(800225, on<&HanghuiControl::earned>(this));
+  onReply(800236, on(this, [](SimpleMsg& m) {
+            own().familyState = m.readInt();
+            SendEvent(r_myfamilyinfo);
+            SendEvent(r_members);
+          }));
+  onReply(800224, on(this, [](SimpleMsg& m) {
+            own().familyLvl = guild.lvl = m.readInt();
+            SendEvent(r_myfamilyinfo);
+          }));
+  onReply(800229, on(this, [](SimpleMsg& m) {
+            m.readInt64();  // who gave it
+            m.readInt();
+            guild.money = m.readInt();
+            SendEvent(r_myfamilyinfo);
+          }));
+  onReply(800245, on(this, [](SimpleMsg&) {
+            RedDot::set("hanghui.0.request", true);
+            SendEvent(zhutishi, notice, Value());
+            SendEvent(r_h_sqlist);
+          }));
+  pushMeagss(s_familychange, on<&HanghuiControl::familyChanged>(this));
+  pushMeagss(s_myfamilyinfo, on(this, [this] {
+               if (inGuild()) send(100554);
+             }));
+
+  // Wars and alliances
+  onReply(500539, on(this, [this](SimpleMsg& m) { relations(Sides::enemies, m); }));
+  onReply(500536, on(this, [this](SimpleMsg& m) { relations(Sides::allies, m); }));
+  onReply(500523, on<&HanghuiControl::pending>(this));
+  onReply(800242, on<&HanghuiControl::war>(this));
+  onReply(800250, on(this, [this](SimpleMsg&) { send(100536); }));
+  onReply(800239, on(this, [this](SimpleMsg&) {
+            if (UserData::getInstance().isHuizhang()) send(100523);
+          }));
+  pushMeagss(s_xuanzhan, on(this, [this](Int64 id) { ask(100535, id); }));
+  pushMeagss(s_tongmeng, on(this, [this](Int64 id) {
+               ask(100524, id).then(on([](SimpleMsg&) { SendEvent(r_relations); }));
+             }));
+  pushMeagss(S_tongmengDone, on(this, [this](bool yes, Int64 id) {
+               if (UserData::getInstance().isHuizhang()) ask(yes ? 100525 : 100526, id);
+             }));
+
+  // Lists
+  pushMeagss(s_huser_list, on(this, [this](int number, bool there, const auto& wanted) {
+               ask(100566, number, int(there), 0).then(page(wanted, 50, readMember));
+             }));
+  pushMeagss(s_h_list, on(this, [this](int number, int rows, const auto& wanted) {
+               ask(100559, number, 1, 0, rows).then(page(wanted, 36, readGuild));
+             }));
+  pushMeagss(s_hjulu, on(this, [this](int number, const auto& wanted) {
+               ask(100594, number).then(page(wanted, 6, readRecord));
+             }));
+  pushMeagss(s_h_sqlist, on(this, [this](const auto& wanted) {
+               ask(100564).then(on([wanted](SimpleMsg& m) {
+                 std::vector<HcSqvo> all;
+                 for (int left = m.readCount(18); left > 0; --left) {
+                   HcSqvo one{.id = m.readInt()};
+                   one.name.set(m.readStr());
+                   m.readInts(one.faction, one.lvl, one.time);
+                   all.push_back(one);
+                 }
+                 RedDot::set("hanghui.0.request", !all.empty());
+                 if (all.empty()) SendEvent(guanzhutishi, notice);
+                 wanted(all);
+               }));
+             }));
+
+  // Founding and joining
+  pushMeagss(s_creathanghui, on(this, [this](const std::string& name, int kind) {
+               ask(100551, name, kind).then(on([name](SimpleMsg&) { SendEvent(s_creathanghui1, name); }));
+             }));
+  pushMeagss(
+      s_jionhc, on(this, [this](const std::string& name, int kind) {
+        constexpr int applied = 10148, toAll = 101481;
+        std::string text = name.empty() ? ErrorUtil::get(toAll) : ErrorUtil::get(applied, shownName(name));
+        ask(100552, name, kind).then(on([text](SimpleMsg&) { SystemMagess::push(text); })).orElse(on([](int) {
+          SendEvent(r_jionhc);
+        }));
+      }));
+
+  // What changes the people in it; the lists are asked for again.
+  auto changes = [this](const auto& event, int id, const Event<>& told) {
+    pushMeagss(event, on(this, [this, id, &told](const auto&... fields) {
+                 ask(id, fields...).then(on([&told](SimpleMsg&) { SendEvent(told); }));
+               }));
+  };
+  changes(s_tongyiadd, 100569, r_h_sqlist);
+  changes(s_jujueadd, 100565, r_h_sqlist);
+  changes(s_fuhuizhang, 100558, r_members);
+  changes(s_zhuangrang, 100563, r_members);
+  changes(s_out_user, 100556, r_members);
+  pushMeagss(s_changedesc, on(this, [this](const std::string& text) {
+               ask(100560, text).then(on([text](SimpleMsg&) {
+                 guild.desc = text;
+                 SendEvent(r_myfamilyinfo);
+               }));
+             }));
+  pushMeagss(s_zidongfamily, on(this, [this](bool yes) {
+               ask(100430, int(!yes)).then(on([yes](SimpleMsg&) { guild.zidong = yes; })).orElse(on([](int) {
+                 SendEvent(r_myfamilyinfo);
+               }));
+             }));
+  auto left = on([](SimpleMsg&) {
+    own().familyId = {};
+    own().setFamilyName("");
+    SendEvent(s_familychange);
+  });
+  pushMeagss(s_exitfamily, on(this, [this, left] { ask(100568).then(left); }));
+  pushMeagss(s_delfamily, on(this, [this, left] { ask(100557, "").then(left); }));
+  pushMeagss(s_juanxianmoney, on(this, [this](int gold) { ask(100586, gold); }));
+  askAll();
+}
+
+void HanghuiControl::askAll() {
+  if (!inGuild()) return;
+  for (int id : {100554, 100539, 100536, 100523}) send(id);
+}
+
+void HanghuiControl::familyChanged() {
+  if (inGuild()) return askAll();
+  guild = {};
+  own().familyState = PlayerData().familyState;
+  own().familyLvl = own().gongxian = 0;
+  Sides::allies.clear();
+  Sides::enemies.clear();
+  RedDot::set("hanghui.0.request", false);
+  for (int icon : {notice, alliance}) SendEvent(guanzhutishi, icon);
+  SendEvent(r_relations);
+}
+
+void HanghuiControl::told(SimpleMsg& m) {
+  if (!inGuild()) return;  // the character left meanwhile
+  PlayerData& me = own();
+  guild.id = me.familyId;
+  std::string name = m.readStr();
+  guild.name.set(name);
+  guild.huleader.set(m.readStr());
+  m.readInts(guild.user_num, guild.lvl, guild.money, me.familyState, me.gongxian);
+  guild.desc = m.readStr();
+  m.readInt();  // a reward that is gone
+  guild.zidong = !m.readInt();
+  me.familyLvl = guild.lvl;
+  if (guild.name.shown() != me.familyName()) {
+    me.setFamilyName(name);
+    SendEvent(s_familychange);
+  }
+  SendEvent(r_myfamilyinfo);
+}
+
+void HanghuiControl::joined(SimpleMsg& m) {
+  Int64 id = m.readInt64();
+  if (id == own().familyId) return;  // those around have heard it first
+  own().familyId = id;
+  if (id.isZero()) own().setFamilyName("");
+  SendEvent(s_familychange);
+}
+
+void HanghuiControl::earned(SimpleMsg& m) {
+  constexpr int more = 10128, less = 10129;
+  int change = m.readInt();
+  own().gongxian = m.readInt();
+  SystemMagess::push(ErrorUtil::get(change > 0 ? more : less, std::abs(change)));
+  SendEvent(r_myfamilyinfo);
+}
+
+void HanghuiControl::relations(std::map<Int64, int>& all, SimpleMsg& m) {
+  all.clear();
+  for (int left = m.readCount(12); left > 0; --left) {
+    Int64 id = m.readInt64();
+    all[id] = m.readInt();
+  }
+  SendEvent(r_relations);
+}
+
+void HanghuiControl::war(SimpleMsg& m) {
+  Int64 id = m.readInt64();
+  if (m.readInt())
+    Sides::enemies[id] = int(ServerClock::now() / 1000);
+  else
+    Sides::enemies.erase(id);
+  SendEvent(r_relations);
+}
+
+void HanghuiControl::pending(SimpleMsg& m) {
+  if (m.readCount(10) == 0) return SendEvent(guanzhutishi, alliance);
+  Int64 id = m.readInt64();
+  SendEvent(zhutishi, alliance,
+            Value::object({{"low", id.low}, {"high", id.high}, {"hname", shownName(m.readStr())}}));
+}

@@ -1,0 +1,110 @@
+#pragma once
+#include <map>
+#include <string>
+#include <vector>
+
+#include "base/EventControl.h"
+#include "data/ServerName.h"
+#include "game/BaseControl.h"
+
+// A guild, as the list of all of them tells it. Of the own one more is known, see HanghuiControl::hcData().
+struct Hhvo {
+  Int64 id;
+  ServerName name, huleader;
+  int user_num = 0, lvl = 1;
+  bool chou = false;      // an enemy of old: nobody is sent there
+  bool shenqing = false;  // the own character has applied
+  bool tmReq = false;     // the own guild has asked it for an alliance
+  int money = 0;          // the funds
+  std::string desc;       // the notice
+  bool zidong = false;    // who applies is taken at once
+};
+
+// One of the own guild. Posts: 0 the leader, 1 the deputy, 2 an elder, 3 a member.
+struct H_uservo {
+  Int64 id;
+  ServerName name;
+  int state = 3, faction = 0, lvl = 0, gongxian = 0, zhanli = 0;
+  int scid = 0, line = 0;  // the scene and its line; 0: not there
+  int vips = 0, sex = 0;
+  int offLineTime = 0;  // since when, in seconds
+};
+
+// Somebody who wants to join.
+struct HcSqvo {
+  int id = 0;
+  ServerName name;
+  int faction = 0, lvl = 0, time = 0;
+};
+
+struct GuildRecord {
+  std::string desc;  // the server's markup
+  int time = 0;
+};
+
+// A page of a list, and how many there are.
+template <class Row>
+struct GuildPage {
+  std::vector<Row> rows;
+  int pages = 1;
+};
+
+namespace EventControl {
+// Of the own guild
+inline constexpr Event<> s_myfamilyinfo{"s_myfamilyinfo"};
+inline constexpr Event<> r_myfamilyinfo{"r_myfamilyinfo"};  // something about it has changed
+inline constexpr Event<> r_relations{"r_relations"};        // it has other allies or enemies
+inline constexpr Event<> r_members{"r_members"};            // somebody has another post, came or went
+inline constexpr Event<> r_h_sqlist{"r_h_sqlist"};          // other people want to join
+
+// What answers a question comes to who asked it: the page, counted from 1, and the handler.
+inline constexpr Event<int, bool, Handler<const GuildPage<H_uservo>&>> s_huser_list{
+    "s_huser_list"};  // true: who is there
+inline constexpr Event<int, int, Handler<const GuildPage<Hhvo>&>> s_h_list{
+    "s_h_list"};  // and how many on a page
+inline constexpr Event<int, Handler<const GuildPage<GuildRecord>&>> s_hjulu{"s_hjulu"};
+inline constexpr Event<Handler<const std::vector<HcSqvo>&>> s_h_sqlist{"s_h_sqlist"};
+
+// Founding and joining
+inline constexpr Event<std::string, int> s_creathanghui{"s_creathanghui"};  // the name; 1 from the invitation
+inline constexpr Event<std::string> s_creathanghui1{"s_creathanghui1"};     // it is founded
+inline constexpr Event<std::string, int> s_jionhc{"s_jionhc"};              // "": to all of them
+inline constexpr Event<> r_jionhc{"r_jionhc"};                              // it was refused
+
+// What leaders do, and members
+inline constexpr Event<int> s_tongyiadd{"s_tongyiadd"}, s_jujueadd{"s_jujueadd"};  // who wants to join
+inline constexpr Event<Int64, int> s_fuhuizhang{"s_fuhuizhang"};  // 0 a member, 1 the deputy, 2 an elder
+inline constexpr Event<Int64> s_zhuangrang{"s_zhuangrang"}, s_out_user{"s_out_user"};
+inline constexpr Event<std::string> s_changedesc{"s_changedesc"};
+inline constexpr Event<bool> s_zidongfamily{"s_zidongfamily"};
+inline constexpr Event<int> s_juanxianmoney{"s_juanxianmoney"};  // gold for the funds
+inline constexpr Event<> s_exitfamily{"s_exitfamily"}, s_delfamily{"s_delfamily"};
+inline constexpr Event<Int64> s_xuanzhan{"s_xuanzhan"}, s_tongmeng{"s_tongmeng"};
+inline constexpr Event<bool, Int64> S_tongmengDone{"S_tongmengDone"};  // yes or no, to the guild that asked
+}  // namespace EventControl
+
+// Keeps the own guild and its relations, from the entry into the game on. Post and contribution stand in the
+// own character's record.
+class HanghuiControl : public BaseControl {
+ public:
+  HanghuiControl();
+
+  static const Hhvo& hcData();  // the own guild; nothing when there is none
+
+  // What a guild of that level can hold, and what it needs to rise; 0: the tables do not say.
+  static int capacity(int lvl);
+  static int needed(int lvl);
+  static int cost();  // of founding one, in ingots
+
+  static constexpr int notice = 3, alliance = 14;  // icons: somebody wants to join, or an alliance
+
+ private:
+  void askAll();
+  void familyChanged();
+  void told(SimpleMsg& m);
+  void joined(SimpleMsg& m);
+  void earned(SimpleMsg& m);
+  void war(SimpleMsg& m);
+  void relations(std::map<Int64, int>& all, SimpleMsg& m);
+  void pending(SimpleMsg& m);
+};

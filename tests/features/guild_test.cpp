@@ -1,0 +1,141 @@
+#include "people/Guild.h"
+#include "data/ErrorUtil.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "layout/chuanghui_liebiaoUI.h"
+#include "layout/chuanghui_xinjianUI.h"
+#include "layout/hanghuiUI.h"
+#include "layout/hanghui_xinxiUI.h"
+#include "layout/hanghuilist_1UI.h"
+#include "layout/xinxitishiUI.h"
+#include "people/Sides.h"
+#include "support/InGame.h"
+#include "support/Screen.h"
+
+using namespace EventControl;
+
+namespace {
+
+struct Guilds : Screen, InGame {
+  Guilds() {
+    role().set("lvl", 30);  // who founds one needs that
+    AnUtil::parsePlayerData(*UserData::getInstance().data, net->getSelectedRole());
+    controls = Feature::enter();
+    UIopenManager::Open({"hanghui"});
+  }
+  ~Guilds() override {
+    controls.clear();
+    bus.dispose();
+    GlobalVar::dispose();
+    UserData::getInstance().dispose();
+  }
+  Value role() { return realm->state["accounts"]["player"]["roles"][0]; }
+  PlayerData& me() { return *UserData::getInstance().data; }
+
+  // The page of that class, as soon as it is on the screen.
+  template <class Page>
+  Page* shown() {
+    View* found = nullptr;
+    until([&] { return (found = View::shown(Page::path, *UI3D::wrapperRoot)); });
+    return dynamic_cast<Page*>(found);
+  }
+  bool soon(const std::function<bool()>& done) { return until(done, 20); }
+  void choose(int entry) {
+    hanghuiUI* window = shown<hanghuiUI>();
+    tap(*window->entries->getCell(entry));
+  }
+
+  std::vector<Ref<BaseControl>> controls;
+};
+
+struct Founders : Guilds {
+  Founders() {
+    SendEvent(s_creathanghui, "长明", 0);
+    EXPECT_TRUE(soon([&] { return me().familyName() == "长明" && me().familyState == 0; }));
+  }
+};
+
+}  // namespace
+
+TEST_F(Guilds, takeInWhoAppliesAndLetHimGo) {
+  auto* page = shown<chuanghui_xinjianUI>();
+  ASSERT_TRUE(page);
+  ASSERT_TRUE(soon([&] { return page->list_hanghui->length() == 3; }));
+  tap(*page->an3);  // none is chosen
+  EXPECT_EQ(ErrAlert::lastStr, "先选一个行会");
+  tap(*page->list_hanghui->getCell(0));
+  std::string name = page->list_hanghui->getItem(0)["lab_name"].s();
+  tap(*page->an3);
+  EXPECT_EQ(page->an3->label(), "已申请");
+  ASSERT_TRUE(soon([&] { return me().familyName() == name; }));
+
+  auto* own = shown<hanghui_xinxiUI>();  // the window turns to the guild
+  ASSERT_TRUE(own);
+  EXPECT_TRUE(soon([&] { return own->userList->list_chengyuan->length() > 3; }));
+  EXPECT_TRUE(soon([&] { return own->lab_hhname->text() == name; }));
+  EXPECT_FALSE(own->dest_text->editable());
+  EXPECT_FALSE(own->but_ruhui->visible());
+  SendEvent(s_exitfamily);
+  ASSERT_TRUE(soon([&] { return me().familyId.isZero(); }));
+  EXPECT_TRUE(HanghuiControl::hcData().name.shown().empty());
+  EXPECT_TRUE(shown<chuanghui_xinjianUI>());
+}
+
+TEST_F(Guilds, costTheFounderWhatTheBookSays) {
+  SendEvent(s_creathanghui, "拾灯人", 0);
+  EXPECT_TRUE(soon([] { return ErrAlert::lastStr == "这个行会名有人用了"; }));
+  int before = me().yb;
+  SendEvent(s_creathanghui, "长明", 0);
+  EXPECT_TRUE(soon([&] { return me().familyName() == "长明"; }));
+  EXPECT_TRUE(soon([&] { return HanghuiControl::hcData().user_num == 1; }));
+  EXPECT_EQ(role()["money"]["yb"].i(), before - HanghuiControl::cost());
+}
+
+TEST_F(Founders, acceptWhoWantsToJoinAndGiveHimAPost) {
+  auto* page = shown<hanghui_xinxiUI>();
+  ASSERT_TRUE(soon([&] { return page->news->visible(); }));  // somebody has asked
+  tap(*page->but_ruhui);
+  List& wanting = *page->sjoin->list_shenqing;
+  ASSERT_TRUE(soon([&] { return wanting.length() == 1; }));
+  tap(*dynamic_cast<View*>(wanting.getCell(0))->getComp("btn_tongguo"));
+  ASSERT_TRUE(soon([&] { return wanting.length() == 0; }));
+  tap(*page->but_ruhui);
+  List& people = *page->userList->list_chengyuan;
+  ASSERT_TRUE(soon([&] { return people.length() == 2; }));
+  auto post = [&](int row) { return people.getItem(row)["lab_zhiwei"]["text"].s(); };
+  int other = post(0) == "会长";
+  tap(*people.getCell(other));
+  auto* menu = shown<hanghuilist_1UI>();
+  ASSERT_TRUE(menu);
+  List& deeds = *menu->tab_hanghui1;
+  int appoint = 0;
+  while (appoint < deeds.length() && deeds.getItem(appoint).s() != "任命副会长") ++appoint;
+  ASSERT_LT(appoint, deeds.length());
+  tap(*deeds.getCell(appoint));
+  EXPECT_TRUE(soon([&] { return post(0) == "副会长" || post(1) == "副会长"; }));
+}
+
+TEST_F(Founders, declareWarsAndMakeAllies) {
+  choose(1);
+  auto* page = shown<chuanghui_liebiaoUI>();
+  ASSERT_TRUE(page);
+  ASSERT_TRUE(soon([&] { return page->list_hanghui->length() == 4; }));
+  auto row = [&](const char* name) -> chuanghui_liebiaoList_hanghuiUI* {
+    for (int i = 0; i < 4; ++i)
+      if (auto* cell = dynamic_cast<chuanghui_liebiaoList_hanghuiUI*>(page->list_hanghui->getCell(i));
+          cell && cell->lab_name->text() == name)
+        return cell;
+    return nullptr;
+  };
+  EXPECT_FALSE(row("长明")->link_zc->visible());
+  tap(*row("听雨楼")->link_zc);
+  tap(*shown<xinxitishiUI>()->but_1);
+  ASSERT_TRUE(soon([&] { return Sides::enemies.size() == 1; }));
+  EXPECT_TRUE(soon([&] { return row("听雨楼")->xuze_lab->text().starts_with("47:59"); }));
+  EXPECT_FALSE(row("听雨楼")->link_zc->visible());
+  tap(*row("拾灯人")->link_tm);
+  tap(*shown<xinxitishiUI>()->but_1);
+  ASSERT_TRUE(soon([&] { return Sides::allies.size() == 1; }));
+}
