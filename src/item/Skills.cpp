@@ -29,15 +29,23 @@ int slotOf(int id) {
   return !id || found == Skills::shortItemIndexarr.end() ? -1
                                                          : int(found - Skills::shortItemIndexarr.begin());
 }
+bool& slotsKnown = GlobalVar::fresh(false);
+Skills::Slots& asked = GlobalVar::fresh<Skills::Slots>();  // what the server has not answered yet
 int freeSlot() {
-  for (int slot = Skills::firstSlot; slot <= Skills::lastSkillSlot; ++slot)
-    if (!Skills::shortItemIndexarr[size_t(slot)]) return slot;
+  for (size_t slot = Skills::firstSlot; slotsKnown && slot <= Skills::lastSkillSlot; ++slot)
+    if (!Skills::shortItemIndexarr[slot] && !asked[slot]) return int(slot);
   return -1;
 }
 
 }  // namespace
 
 Skills::Slots& Skills::shortItemIndexarr = GlobalVar::fresh<Slots>();
+
+void Skills::setSlots(const Slots& saved) {
+  shortItemIndexarr = saved;
+  slotsKnown = true;
+  SendEvent(Hotkeyinit);
+}
 
 std::vector<Ref<SkillVO>>& Skills::all() {
   if (!skills.empty()) return skills;
@@ -77,10 +85,16 @@ void Skills::changeskillZhenbao(const TableKey& cid, int lvl, int exp) {
 void Skills::s_addhotkey(int slot, int id) {
   if (slot < 0 || slot >= int(shortItemIndexarr.size())) return;
   if (slot < treasureSlot && ZhenBao::isZhenbaoSkillId(ZhenBao::isZhenBaoZhuanJin(id))) return;
-  Request::send(ConnectionManager::gate(), SimpleCmd(100012).write(slot).write(id)).then(on([=] {
+  auto answered = [=](bool saved) {
+    asked[size_t(slot)] = 0;
+    if (!saved) return;
     shortItemIndexarr[size_t(slot)] = id;
     SendEvent(add_hotkey, slot, id);
-  }));
+  };
+  asked[size_t(slot)] = id;
+  Request::send(ConnectionManager::gate(), SimpleCmd(100012).write(slot).write(id))
+      .then(on([answered] { answered(true); }))
+      .orElse(on([answered] { answered(false); }));
 }
 
 int Skills::AddSkillHotkey(int id) {

@@ -9,6 +9,7 @@ inline constexpr Event<> skill_change{"skill_change"};  // one has another level
 inline constexpr Event<> skill_isuplevel{
     "skill_isuplevel"};                                     // the same, after that: which can be raised now?
 inline constexpr Event<> r_zhenbaoskill{"r_zhenbaoskill"};  // one of a treasure
+inline constexpr Event<> Hotkeyinit{"Hotkeyinit"};          // the slots are known
 inline constexpr Event<int, int> add_hotkey{"add_hotkey"};  // what lies in a slot now
 inline constexpr Event<int, int> refreshgj_jineng{"refreshgj_jineng"};  // that slot wants this skill
 }  // namespace EventControl
@@ -25,6 +26,7 @@ void changeskillZhenbao(const TableKey& cid, int lvl, int exp);  // that of a tr
 constexpr int firstSlot = 1, lastSkillSlot = 8, treasureSlot = 11;
 using Slots = std::array<int, 20>;
 extern Slots& shortItemIndexarr;            // as the server has saved them
+void setSlots(const Slots& saved);          // it tells; before that no slot counts as free
 void s_addhotkey(int slot, int id);         // asks for it; 0 clears the slot
 int AddSkillHotkey(int id);                 // in the first free slot: which one, or -1
 void S_deleteHotkey(int id);                // wherever it is

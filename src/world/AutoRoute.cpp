@@ -92,6 +92,7 @@ bool AutoRoute::lookAround() {
   if (!target_ || target_->sceneId != UserData::getInstance().data->sceneId) return false;
   Ref<Thing> thing = find();
   if (!thing) return false;
+  if (lives(target_->thingId)) return arrive(), true;
   forget();
   player_.actOn(thing);
   return true;

@@ -18,6 +18,7 @@
 #include "world/SceneState.h"
 #include "world/ThingSprite.h"
 #include "world/fight/FightConfig.h"
+#include "world/hook/HookDataControl.h"
 
 namespace {
 constexpr int stepTime = 260;  // milliseconds
@@ -49,7 +50,7 @@ void Player::LoadBody() {
 }
 
 void Player::playerGo(Point place) {
-  if (route->outlivesTap()) return;
+  if (route->outlivesTap() || HookDataControl::outlivesTap()) return;
   route->forget();
   cancelAttack();
   if (ThingSprite::current->onMouseDown(place)) return;
@@ -58,6 +59,7 @@ void Player::playerGo(Point place) {
 }
 
 void Player::clickThing(const Ref<Thing>& thing) {
+  HookDataControl::stophook();
   route->forget();
   click_->clickThing(thing);
 }
@@ -101,8 +103,8 @@ bool Player::moveTo(Point cell, int limit) {
   if (cell == walkEnding()) return cancelAllPath(), false;
   MapData& map = MapData::getInstance();
   if (limit != stepLimit && !map.isWalk(cell)) limit = blockedLimit;
-  std::vector<Point> others;  // a route leads through no exit but its own
-  if (route->running())
+  std::vector<Point> others;  // a route leads through no exit but its own, and who fights by himself stays
+  if (route->running() || HookDataControl::hooking())
     for (const Ref<SceneExit>& exit : ThingSprite::current->exits) others.push_back(exit->pathPosition());
   std::vector<Point> path = map.findPath(cell, walkEnding(), limit, std::move(others));
   if (path.size() < 2) return false;
@@ -116,7 +118,7 @@ bool Player::moveTo(Point cell, int limit) {
 void Player::moveBydir(int dir) {
   if (dir == moveDir_) return;
   moveDir_ = dir;
-  if (dir) route->forget();
+  if (dir) route->forget(), HookDataControl::stophook();
   cancelAttack();
   cancelAllPath();
   goOn();
@@ -154,6 +156,7 @@ void Player::needsSteps() {
 }
 
 void Player::Died() {
+  HookDataControl::stophook();
   fight_->dropBlow();
   cancelAllPath();
   User::Died();
@@ -186,6 +189,7 @@ bool Player::leave(int scene) {
 
 bool Player::leave(const SceneExit& exit) {
   if (!sceneReady() || isDied()) return false;
+  if (HookDataControl::hooking()) return false;  // it only came near after a beast
   // Once each time that it comes here: who was refused may go on.
   if (std::exchange(tried_, exit.pathPosition()) == exit.pathPosition()) return false;
   if (!MapUtil::canEnterScence(exit.scene())) return false;

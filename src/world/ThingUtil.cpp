@@ -35,7 +35,7 @@ std::vector<Ref<Thing>> getThingsByKind(int kind) {
   return ThingSprite::current->things.getListByKind(kind);
 }
 
-Animal* getMonster(const std::string& cid, bool all) {
+Animal* getMonster(const std::string& cid, bool all, const Fits& fits) {
   if (!ThingSprite::current) return nullptr;
   Animal* nearest = nullptr;
   int least = 0;
@@ -46,7 +46,7 @@ Animal* getMonster(const std::string& cid, bool all) {
       continue;
     auto animal = static_cast<Animal*>(thing.get());
     int far = int(MapUtil::getPathDistance(thing->pathPosition(), UserData::getInstance().currPoint));
-    if (animal->isDied() || far == 0 || (nearest && far >= least)) continue;
+    if (animal->isDied() || far == 0 || (nearest && far >= least) || (fits && !fits(*animal))) continue;
     nearest = animal;
     least = far;
   }

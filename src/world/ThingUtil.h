@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -14,7 +15,8 @@ ThingData* getDataById(Int64 id);
 std::vector<Ref<Thing>> getThingsByKind(int kind);
 
 // The nearest monster in view that one may aim at, of that kind or of any.
-Animal* getMonster(const std::string& cid, bool all = false);
+using Fits = std::function<bool(const Animal&)>;
+Animal* getMonster(const std::string& cid, bool all = false, const Fits& fits = {});
 
 // The nearest node in view that may be gathered, of that kind or with "" of any.
 Thing* getProBase(const std::string& cid);

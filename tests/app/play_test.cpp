@@ -5,6 +5,7 @@
 #include "data/AnKind.h"
 #include "data/TaskUtil.h"
 #include "format/Json.h"
+#include "game/FuzhuDatacontrol.h"
 #include "game/GMControl.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
@@ -203,6 +204,7 @@ TEST_F(Play, aQuestGoesOnAfterALostConnection) {
   tap("clip_game");
   tap("clip_game");
   ASSERT_TRUE(entersTheWorld());
+  FuzhuDatacontrol::set({{FuzhuDatacontrol::autoHp, 0}});  // he does not drink his reward
   auto me = [this] { return realm->account("yunhai")["roles"][0]; };
   auto beaten = [&] { return me()["quests"][rats]["value"].i(); };
   EXPECT_TRUE(until([&] { return beaten() == 2; })) << texts();

@@ -188,6 +188,8 @@ TEST_F(Bag, skillsAreThoseOfTheClass) {
   Skills::changeskill(421000002, 2, 0);
   EXPECT_EQ(levels(), "411000001:1 411000003:2 ");
   EXPECT_EQ(Skills::getSkillvo(410999903)->cid, "411000003");
+  EXPECT_EQ(Skills::AddSkillHotkey(411000003), -1);  // nobody knows yet what is free
+  Skills::setSlots({});
   EXPECT_EQ(Skills::AddSkillHotkey(411000003), 1);
   tell(SimpleCmd(500012));
   EXPECT_EQ(Skills::shortItemIndexarr[1], 411000003);

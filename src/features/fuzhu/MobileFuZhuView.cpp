@@ -1,0 +1,133 @@
+#include "data/ErrorUtil.h"
+#include "game/Feature.h"
+#include "game/FuzhuDatacontrol.h"
+#include "game/MessageAlert.h"
+#include "game/UserData.h"
+#include "layout/fuzhuUI.h"
+#include "net/MobileConfig.h"
+
+using namespace FuzhuDatacontrol;
+
+namespace {
+
+enum Class { warrior = 1, mage, taoist };
+
+// The assist settings. Each tap is kept at once, the sliders when the page or the window is left.
+class MobileFuZhuView : public fuzhuUI {
+ public:
+  MobileFuZhuView() {
+    for (auto [box, index] : boxes_)
+      box->clickHandler = on(this, [this, box = box, index = index] { change(index, box->selected()); });
+    for (UISlider* slider : sliders_) slider->changeHandler = on<&MobileFuZhuView::showWords>(this);
+    check_zdlh->clickHandler = on<&MobileFuZhuView::change>(this, autoSkill, 1);
+    check_zdzr->clickHandler = on<&MobileFuZhuView::change>(this, autoSkill, 0);
+    text_level->selectHandler = on(this, [this](int row) {
+      int level = levels[std::max(row, 0)];
+      if (level != std::max(get(pickLevel), 1)) change(pickLevel, level);
+    });
+    btn_all->clickHandler = on<&MobileFuZhuView::hideAll>(this);
+    but_fh->clickHandler = on([] {
+      MessageAlert::Instance().alertText("确定返回登录吗？",
+                                         {.ok = on([] { SendEvent(EventControl::restGame); })});
+    });
+    but_erjisuo->clickHandler = on([] { UIopenManager::Open({"PassWordTwo"}); });
+    txt_ver->setText("版本号 " + MobileConfig::version());
+    tabs->selectHandler = on(this, [this](int page) {
+      saveSliders();
+      pages->setSelectedIndex(page);
+    });
+    whileShown(EventControl::setfuzhudata, on<&MobileFuZhuView::showAll>(this));
+  }
+
+ private:
+  static constexpr int levels[] = {1, 60, 70, 80};
+  static constexpr int values[] = {HpValue, MpValue, autobackHp};
+
+  void appeared() override {
+    showSliders();  // before the tab saves them
+    showAll();
+    tabs->setSelectedIndex(0);
+  }
+  void vanished() override { saveSliders(); }
+
+  void change(int index, int value) {
+    set({{index, value}});
+    showAll();  // whatever the tap did to its box
+  }
+  void hideAll() {
+    int on = btn_all->selected(), i = XiaoGuoIndex;
+    set({{i, on},
+         {i + 1, on},
+         {i + 2, on},
+         {i + 3, on},
+         {i + 4, on},
+         {i + 5, on},
+         {i + 6, on},
+         {i + 7, on},
+         {i + 8, on}});
+  }
+
+  void showAll() {
+    for (auto [box, index] : boxes_) box->setSelected(get(index));
+    bool all = true;
+    for (int i = XiaoGuoIndex; i < count; ++i) all &= get(i) != 0;
+    btn_all->setSelected(all);
+    for (int i = 0; i < int(std::size(levels)); ++i)
+      if (levels[i] <= std::max(get(pickLevel), 1)) text_level->setSelectedIndex(i);
+
+    int faction = UserData::getInstance().data->faction;
+    first->setVisible(faction != mage);
+    first->setLabel(faction == warrior ? "自动蓄势" : "自动定山符");
+    check_zdlh->setLabel(faction == warrior ? "用燃锋" : faction == mage ? "保持岚罩" : "保持召唤");
+    check_zdzr->setLabel(faction == warrior ? "用贯虹" : faction == mage ? "不开岚罩" : "不召唤");
+    check_zdlh->setSelected(get(autoSkill));
+    check_zdzr->setSelected(!get(autoSkill));
+  }
+
+  // The sliders
+
+  void showSliders() {
+    for (size_t i = 0; i < sliders_.size(); ++i) sliders_[i]->setValue(get(values[i]));
+    showWords();
+  }
+  void showWords() {
+    Label* words[] = {lab_1, lab_2, lab_3};
+    for (int i = 0; i < 3; ++i)
+      words[i]->setText(ErrorUtil::get(20080 + i, int(sliders_[size_t(i)]->value())));
+  }
+  void saveSliders() {
+    auto value = [this](size_t i) { return int(sliders_[i]->value()); };
+    set({{HpValue, value(0)}, {MpValue, value(1)}, {autobackHp, value(2)}});
+  }
+
+  const std::array<UISlider*, 3> sliders_{slider_1, slider_2, slider_3};
+  const std::vector<std::pair<CheckBox*, int>> boxes_{{check_hp, autoHp},
+                                                      {check_mp, autoMp},
+                                                      {check_hc, autoback},
+                                                      {check_qungong, SKILLmuit},
+                                                      {check_heji, autoZhenBaoSkill},
+                                                      {check_1, autoBuyDrug},
+                                                      {first, autoShift},
+                                                      {check_jb, pickMoney},
+                                                      {check_zb, pickMoney + 1},
+                                                      {check_yp2, pickMoney + 2},
+                                                      {check_cl, pickMoney + 3},
+                                                      {check_qt, pickMoney + 4},
+                                                      {btn_allplayer, XiaoGuoIndex},
+                                                      {btn_faction, XiaoGuoIndex + 1},
+                                                      {btn_monster, XiaoGuoIndex + 2},
+                                                      {btn_zhao, XiaoGuoIndex + 3},
+                                                      {btn_cheng, XiaoGuoIndex + 4},
+                                                      {btn_chibang, XiaoGuoIndex + 5},
+                                                      {btn_jineng, XiaoGuoIndex + 6},
+                                                      {btn_changjing, XiaoGuoIndex + 7},
+                                                      {btn_tejie, XiaoGuoIndex + 8},
+                                                      {check_pb12, music},
+                                                      {check_pb13, FuzhuDatacontrol::soundOpen},
+                                                      {check_zhendong, PingMuZhenDong}};
+};
+
+const Feature feature = Feature().window<MobileFuZhuView>("shiqu").button(
+    {.name = "but_fz", .skin = "png.states.round-gear", .label = "设置", .window = "shiqu", .order = 900});
+
+}  // namespace

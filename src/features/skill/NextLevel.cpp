@@ -1,0 +1,29 @@
+#include "features/skill/NextLevel.h"
+
+#include "data/Tables.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+
+NextLevel::NextLevel(const SkillVO& now) {
+  const Value* row = &Definitions::getSkill(now.cid).row;
+  int better = (*row)["pre_skill"].i();
+  bool breaksThrough = now.lvl() >= last && (*row)["item_id"].i() <= 0 && better;
+  skill = breaksThrough ? better : now.id;
+  if (breaksThrough) row = &Definitions::getSkill(skill).row;
+  int next = breaksThrough ? 1 : now.lvl() + 1;
+  const Value& props = Definitions::getSkillprop(skill)[next - 1];
+  if (props.none() || next > last) return;
+  level = next;
+  desc = props["desc"].s();
+  item = std::max((*row)["item_id"].i(), 0);
+  cost = props["up_num"][0].i();
+  needed = props["up_lv"].i();
+  open = (*row)["canlvlto"].i() <= 0;
+}
+
+int NextLevel::owned() const {
+  const PlayerData& own = *UserData::getInstance().data;
+  return item ? ItemDataManager::getItemCntByItemCid(item) : own.money + own.gift;
+}
+bool NextLevel::mature() const { return level && open && UserData::getInstance().data->lvl >= needed; }
+bool NextLevel::ready() const { return mature() && owned() >= cost; }

@@ -1,0 +1,63 @@
+#include <algorithm>
+#include <deque>
+
+#include "features/skill/NextLevel.h"
+#include "game/Feature.h"
+#include "hud/Overlays.h"
+#include "item/Skills.h"
+#include "layout/xinjinengUI.h"
+#include "ui/App.h"
+#include "world/fight/SkillUtil.h"
+
+namespace {
+
+// Shows each skill that the character learns, and puts it into the first free slot: at a tap, or by itself.
+class SkillAlert : public BaseControl {
+ public:
+  SkillAlert() {
+    view_->clickHandler = on<&SkillAlert::accept>(this);
+    pushMeagss(EventControl::skill_learned, on<&SkillAlert::addSkill>(this));
+  }
+
+ private:
+  void addSkill(int id) {
+    constexpr int lastClass = 43;
+    if (id / 10'000'000 > lastClass || SkillConst::plainOf(id) == SkillConst::GONGSHA)
+      return;  // it is passive
+    if (id == shown_ || std::ranges::count(queue_, id)) return;
+    queue_.push_back(id);
+    if (!shown_) next();
+  }
+
+  void next() {
+    constexpr int stays = 3000;  // milliseconds
+    App::timer.clearTimer(on<&SkillAlert::accept>(this));
+    shown_ = 0;
+    if (queue_.empty()) return Overlays::close(view_);
+    shown_ = SkillUtil::haveSkillMax(queue_.front());
+    queue_.pop_front();
+    const SkillVO* skill = Skills::getSkillvo(shown_);
+    if (!skill) return next();
+    view_->img_skill->setSkin("png.skill." + skill->cid + "_2");
+    view_->skill_name->setText(skill->name);
+    view_->lab_sm->setText(skill->desc);
+    Overlays::show(view_, Overlays::strip, [](int) { return true; });
+    App::timer.doOnce(stays, on<&SkillAlert::accept>(this));
+  }
+
+  void accept() {
+    // One that broke through has its place already.
+    bool there = std::ranges::any_of(Skills::shortItemIndexarr, [this](int id) {
+      return id && SkillConst::plainOf(id) == SkillConst::plainOf(shown_);
+    });
+    if (!there) Skills::AddSkillHotkey(shown_);
+    next();
+  }
+
+  const Ref<xinjinengUI> view_ = make<xinjinengUI>();
+  std::deque<int> queue_;
+  int shown_ = 0;
+};
+const Feature feature = Feature().data<SkillAlert>();
+
+}  // namespace

@@ -1,0 +1,115 @@
+// Keeps the skills of the own character and their slots as the server has them.
+#include <algorithm>
+
+#include "base/Log.h"
+#include "data/SkillConst.h"
+#include "data/Tables.h"
+#include "features/skill/NextLevel.h"
+#include "game/Feature.h"
+#include "game/RedDot.h"
+#include "game/UserData.h"
+#include "item/CoolManager.h"
+#include "item/ItemDataManager.h"
+#include "item/PlayerProControl.h"
+#include "item/Skills.h"
+#include "item/ZhenBao.h"
+#include "world/User.h"
+#include "world/fight/FightControl.h"
+
+using namespace SkillConst;
+
+namespace {
+
+constexpr int lastClass = 43;  // skills of treasures and beasts have higher families
+
+SkillVO* exactly(int id) {
+  SkillVO* skill = Skills::getSkillvo(id);
+  return skill && skill->id == id ? skill : nullptr;
+}
+
+class SkillDataControl : public BaseControl {
+ public:
+  SkillDataControl() {
+    onReply(500004, on<&SkillDataControl::load>(this));  // back after a lost connection
+    onReply(800311, on<&SkillDataControl::learned>(this));
+    onReply(800309, on<&SkillDataControl::raised>(this));
+    pushMeagss(EventControl::upgrade_skilllevel, on(this, [this](int skill) { ask(100208, skill); }));
+    for (auto& event : {EventControl::skill_isuplevel, EventControl::playerlvlup,
+                        EventControl::player_money_update, EventControl::UPDATE_AFTER_ITEMCHANGE})
+      pushMeagss(event, on<&SkillDataControl::mark>(this));
+    load();
+  }
+
+ private:
+  void load() {
+    ask(100207).then(on<&SkillDataControl::listed>(this));
+    ask(100011).then(on<&SkillDataControl::slots>(this));
+  }
+
+  void listed(SimpleMsg& m) {
+    constexpr int treasures = 462, soon = 100;  // milliseconds
+    for (int left = m.readCount(16); left > 0; --left) {
+      int id, level, experience, cool;
+      m.readInts(id, level, experience, cool);
+      if (cool > soon && id / 1'000'000 == treasures) CoolManager::StartCool(id, cool);
+      SkillVO* skill = exactly(id);
+      if (!skill) continue;
+      skill->setLvl(level);
+      skill->exp = experience;
+    }
+    chooseBase();
+    SendEvent(EventControl::skill_change);
+    mark();
+  }
+
+  void slots(SimpleMsg& m) {
+    Skills::Slots saved{};
+    for (int left = m.readCount(8); left > 0; --left) {
+      int slot, id;
+      m.readInts(slot, id);
+      if (slot < 0 || size_t(slot) >= saved.size()) return Log::warn("快捷键数据接收出错", slot);
+      saved[size_t(slot)] = id;
+    }
+    Skills::setSlots(saved);
+  }
+
+  // What each class strikes with, once it has learned that.
+  void chooseBase() {
+    constexpr int ofClass[] = {BASIC_SKILL, CISHA, LEIDIAN, HUOFU};
+    int faction = std::clamp(UserData::getInstance().data->faction, 0, 3);
+    SkillVO* base = Skills::getSkillvo(ofClass[faction]);
+    if (FightControl::current)
+      FightControl::current->setBaseID(base && base->lvl() > 0 ? base->id : BASIC_SKILL);
+  }
+
+  void learned(SimpleMsg& m) {
+    int id = m.readInt(), plain = plainOf(id);
+    Skills::changeskill(id, 1, 0);
+    if (plain == CISHA || plain == LEIDIAN || plain == HUOFU) chooseBase();
+    if (!ZhenBao::isZhenbaoSkillId(ZhenBao::isZhenBaoZhuanJin(id)))
+      SendEvent(EventControl::skill_learned, id);
+  }
+  void raised(SimpleMsg& m) {
+    constexpr int skillLevel = 15;
+    if (m.readInt64() != UserData::getInstance().userId || m.readInt() != skillLevel) return;
+    int id, unused, level, experience;
+    m.readInts(id, unused, level, experience);
+    Skills::changeskill(id, level, experience);
+  }
+
+  // What has broken through gives its place to the advanced form. Some skill may be raised now.
+  void mark() {
+    auto replaced = [](const Ref<SkillVO>& skill) {
+      SkillVO* better = exactly(Definitions::getSkill(skill->cid).row["pre_skill"].i());
+      return better && better->lvl() > 0;
+    };
+    auto& all = Skills::all();
+    for (size_t i = 0; i < all.size();) replaced(all[i]) ? void(all.erase(all.begin() + long(i))) : void(++i);
+    RedDot::set("juese.1.skill", std::ranges::any_of(all, [](auto& skill) {
+                  return skill->lvl() > 0 && skill->id / 10'000'000 <= lastClass && NextLevel(*skill).ready();
+                }));
+  }
+};
+const Feature feature = Feature().data<SkillDataControl>();
+
+}  // namespace

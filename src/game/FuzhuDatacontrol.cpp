@@ -1,0 +1,67 @@
+#include "game/FuzhuDatacontrol.h"
+
+#include <vector>
+
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/NewSoundControl.h"
+#include "net/ConnectionManager.h"
+#include "net/Setting.h"
+
+namespace {
+
+using List = std::vector<int>;
+const List usual = {1, 80, 1, 80, 0, 0, 1, 1, 411000009, 1, 0, 1, 0, 1, 1, 0, 1, 1,
+                    1, 1,  1, 1,  0, 0, 0, 0, 0,         0, 0, 0, 0, 0, 0, 0, 0};
+List& arr = GlobalVar::fresh<List>(usual);
+bool& known = GlobalVar::fresh(false);  // before that nothing is saved
+
+// What each number from XiaoGuoIndex on hides.
+bool* const shown[] = {&GlobalVar::otherBody,   &GlobalVar::isFimely,    &GlobalVar::isShowMosters,
+                       &GlobalVar::isShowPets,  &GlobalVar::isCheng,     &GlobalVar::isShowChibang,
+                       &GlobalVar::isShowSkill, &GlobalVar::isShowScene, &GlobalVar::isTejie};
+
+void apply() {
+  using namespace FuzhuDatacontrol;
+  for (size_t i = 0; i < std::size(shown); ++i) *shown[i] = !get(XiaoGuoIndex + int(i));
+  // The music begins anew whenever it is switched on.
+  if (int on = get(music); std::exchange(Setting::volume, on) != on)
+    NewSoundControl::getInstance().setOpen(on);
+  Setting::soundOpen = get(FuzhuDatacontrol::soundOpen);
+  NewSoundControl::getInstance().setSoundOpen(Setting::soundOpen);
+  SendEvent(EventControl::setfuzhudata);
+}
+
+class FuzhuControl : public BaseControl {
+ public:
+  FuzhuControl() {
+    ask(101304).then(on([](SimpleMsg& m) {
+      arr.clear();
+      for (int left = m.readCount(4); left > 0; --left) arr.push_back(m.readInt());
+      known = true;
+      apply();
+    }));
+  }
+};
+const Feature feature = Feature().data<FuzhuControl>();
+
+}  // namespace
+
+int FuzhuDatacontrol::get(int index) { return size_t(index) < arr.size() ? arr[size_t(index)] : 0; }
+
+void FuzhuDatacontrol::set(std::initializer_list<std::pair<int, int>> values) {
+  bool changed = false;
+  for (auto [index, value] : values) {
+    if (get(index) == value) continue;
+    if (size_t(index) >= arr.size()) arr.resize(size_t(index) + 1);
+    arr[size_t(index)] = value;
+    changed = true;
+  }
+  if (!changed) return;
+  apply();
+  if (!known) return;
+  SimpleCmd all(101301);
+  all.write(int(arr.size()));
+  for (int value : arr) all.write(value);
+  ConnectionManager::gate().Send(all);
+}

@@ -1,0 +1,182 @@
+#include "data/AnKind.h"
+#include "data/ItemConst.h"
+#include "data/SkillConst.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "hud/MSkillItem3D.h"
+#include "hud/MZhuKong3D.h"
+#include "hud/sideInset.h"
+#include "item/Skills.h"
+#include "layout/mobileSkillUI.h"
+#include "ui/App.h"
+#include "ui/Tween.h"
+#include "world/ThingUtil.h"
+#include "world/fight/FightConfig.h"
+#include "world/fight/FightControl.h"
+#include "world/hook/HookDataControl.h"
+
+namespace {
+
+constexpr int wheel = 4;       // slots that are seen
+constexpr int lastClass = 43;  // skills of treasures and beasts have higher families
+
+// The lower right corner of the frame of play: the attack button, four skills, and what is used in a hurry.
+class MSkill3D : public UI3D {
+ public:
+  MSkill3D() {
+    rootui = view_;
+    UIBase3D* places[wheel] = {view_->bg_img4, view_->bg_img3, view_->bg_img2, view_->bg_img1};
+    for (int i = 0; i < wheel; ++i) {
+      slots_[i] = put(*places[i], 0);
+      slots_[i]->name = "skill" + std::to_string(i + 1);
+      slots_[i]->used = on<&MSkill3D::showBaseAttack>(this);
+      slots_[i]->empty = on([] {
+        iskuaijie = true;
+        UIopenManager::Open({.type = "juese", .index = 1});
+      });
+    }
+    view_->btn_shiqu->clickHandler = on([] { HookDataControl::current->startPick(); });
+    view_->btn_auto->clickHandler = on([] {
+      HookDataControl::hooking() ? HookDataControl::stophook() : HookDataControl::current->startHook();
+    });
+    pushMeagss(EventControl::hooking,
+               on(this, [this](bool runs) { view_->btn_auto->setLabel(runs ? "停手" : "自动"); }));
+    attackButton();
+    quickUse();
+    pushMeagss(EventControl::Hotkeyinit, on<&MSkill3D::setHotkeyData>(this));
+    pushMeagss(EventControl::skill_change, on<&MSkill3D::setHotkeyData>(this));  // it may have broken through
+    pushMeagss(EventControl::add_hotkey, on<&MSkill3D::setHotkeyData>(this));
+    pushMeagss(EventControl::clearMobileSelectskill, on<&MSkill3D::setSelect>(this));
+    pushMeagss(EventControl::mobileskill_visible, on<&MSkill3D::setSkillVisible>(this));
+    App::stage.pushMeagss(App::RESIZE, on<&MSkill3D::place>(this));
+    place();
+    setHotkeyData();
+    addToStage();
+  }
+
+ private:
+  static Ref<MSkillItem3D> put(UIBase3D& place, int id) {
+    auto button = make<MSkillItem3D>(place.width());
+    button->show(id);
+    place.addChild(button);
+    return button;
+  }
+
+  void place() {
+    constexpr double side = 460;
+    chuX_ = StageObj::stageWidth() - side - sideInset();
+    rootui->setPosition(chuX_, StageObj::stageHeight() - side);
+    setSkillVisible(true);
+  }
+
+  // It slides out of the menu's way.
+  void setSkillVisible(bool visible) {
+    constexpr double time = 0.2, delay = 0.3, away = 500;
+    if (GlobalVar::isKuaFu) return;
+    if (visible) rootui->setVisible(true);
+    Tween::to(rootui, time,
+              {.x = visible ? chuX_ : chuX_ + away,
+               .alpha = visible,
+               .delay = visible && rootui->x() != chuX_ ? delay : 0,
+               .done = on(this, [this, visible] { rootui->setVisible(visible); })});
+  }
+
+  // The wheel
+
+  void setHotkeyData() {
+    constexpr const char* skins[] = {"attack", "attack", "attack-mage", "attack-taoist"};
+    int faction = std::clamp(UserData::getInstance().data->faction, 0, 3);
+    view_->skill_but->setSkin(std::string("png.comp.") + skins[faction]);
+    for (int i = 0; i < wheel; ++i) {
+      int id = Skills::shortItemIndexarr[size_t(i + Skills::firstSlot)];
+      slots_[i]->show(id / 10'000'000 > lastClass ? 0 : id);
+    }
+    showBaseAttack();
+  }
+  void setSelect(int skill) {
+    for (auto& slot : slots_) slot->setSelect(slot->skill() && slot->skill()->id == skill);
+  }
+  // A warrior strikes with one of his skills until he chooses another one.
+  void showBaseAttack() {
+    for (auto& slot : slots_) {
+      const SkillVO* skill = slot->skill();
+      bool rests = skill && FightControl::current && SkillConst::isBaseAttack(skill->id) &&
+                   skill->id != FightControl::current->baseSkill();
+      slot->setAlpha(rests ? 0.7 : 1);
+    }
+  }
+
+  // The attack button. A short drag chooses whom it is about: down the next beast, up the next player.
+
+  void attackButton() {
+    view_->guaiwu->setVisible(false);
+    view_->wanjia->setVisible(false);
+    view_->skill_but->events().pushMeagss(GLTouchEvent::TOUCH_BEGIN,
+                                          on(this, [this](const PointerEvent& finger) {
+                                            if (touch_ != nobody) return;
+                                            touch_ = finger.touch;
+                                            from_ = finger.y;
+                                          }));
+    App::mouse->stage.pushMeagss(GLTouchEvent::TOUCH_END, on<&MSkill3D::released>(this));
+  }
+  void released(const PointerEvent& finger) {
+    constexpr double drag = 10;
+    if (finger.touch != touch_) return;
+    touch_ = nobody;
+    double way = finger.y - from_;
+    if (std::abs(way) <= drag) return tapped();
+    FightConfig::autoSelectThing(way > 0 ? FightConfig::monsters : FightConfig::players);
+    UIBase3D* word = way > 0 ? view_->guaiwu : view_->wanjia;
+    word->setVisible(true);
+    word->setAlpha(1);
+    Tween::to(word, 1, {.alpha = 0, .done = on(word, [word] { word->setVisible(false); })});
+  }
+  void tapped() {
+    constexpr int nobody = 200143;
+    FightControl& fight = *FightControl::current;
+    if (!fight.canAttTime() || fight.isFighting()) return;
+    if (Ref<Thing> target = ThingUtil::getThingById(FightConfig::selectID())) return attack(target);
+    ThingUtil::getMonster("", true) ? HookDataControl::current->startHook() : ErrAlert::alertLanguage(nobody);
+  }
+  void attack(const Ref<Thing>& target) {
+    constexpr int friendly = 20100, ownTeam = 20112;
+    const PlayerData& own = *UserData::getInstance().data;
+    const ThingData& data = *target->data;
+    if (data.kind == AnKind::NPC || data.kind == AnKind::TOOL) return ErrAlert::alertLanguage(friendly);
+    if (auto other = dynamic_cast<const UsData*>(&data);
+        other && GlobalVar::isKuaFu && GlobalVar::isDifferentiateTeam && other->teamNumber == own.teamNumber)
+      return ErrAlert::alertLanguage(ownTeam);
+    target->kind().beast ? HookDataControl::current->startHook() : FightControl::current->attack(target);
+  }
+
+  // Scrolls, for those who must be elsewhere at once
+
+  void quickUse() {
+    auto& quick = *view_->quick;
+    chosen_ = put(*quick.btn_1, ItemConst::CHUANSONG_CID);
+    for (auto [place, id] : {std::pair<UIBase3D*, int>{quick.btn_hc, ItemConst::CHUANSONG_CID},
+                             {quick.btn_sj, ItemConst::RandomCS_CID}})
+      put(*place, id)->clickHandler = on(this, [this, id = id] {
+        chosen_->show(id);
+        view_->quick->vie_zk->setVisible(false);
+      });
+    quick.vie_zk->setVisible(false);
+    quick.arrow->mouseEnabled = false;
+    quick.btn_zhankai->clickHandler =
+        on(this, [this] { view_->quick->vie_zk->setVisible(!view_->quick->vie_zk->visible()); });
+  }
+
+  const Ref<mobileSkillUI> view_ = make<mobileSkillUI>();
+  std::array<Ref<MSkillItem3D>, wheel> slots_;
+  Ref<MSkillItem3D> chosen_;
+  double chuX_ = 0;
+  static constexpr int nobody = -1;
+  int touch_ = nobody;  // the finger on the attack button
+  double from_ = 0;     // where it came down
+};
+
+const Feature feature = Feature().hud<MSkill3D>();
+
+}  // namespace

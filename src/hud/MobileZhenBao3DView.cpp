@@ -1,0 +1,102 @@
+#include <algorithm>
+
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "hud/MSkillItem3D.h"
+#include "hud/MZhuKong3D.h"
+#include "hud/sideInset.h"
+#include "item/ItemDataManager.h"
+#include "item/Skills.h"
+#include "item/ZhenBao.h"
+#include "ui/App.h"
+
+namespace {
+
+constexpr double size = 80, right = 480, bottom = 408, apart = 92;
+
+// The skills of the treasures that are worn, by their parts.
+std::vector<int> wornSkills() {
+  std::vector<int> all;
+  for (int part = 1; ItemDataManager::EQarr().size() >= size_t(part); ++part) {
+    const EquipVO* worn = ItemDataManager::isTreasure(part) ? ItemDataManager::getDataByPart(part) : nullptr;
+    if (!worn) continue;
+    const Value& row = GlobalVar::returnZhenBaoObj(*worn);
+    if (row["skill_lvl"].i() > 0) all.push_back(row["skill_id"].i());
+  }
+  return all;
+}
+
+// The skill of a treasure, beside the others. A finger that comes down on it and slides off chooses that of
+// another treasure.
+class MobileZhenBao3DView : public UI3D {
+ public:
+  MobileZhenBao3DView() {
+    rootui = make<UIBase3D>();
+    items_->name = "treasure";
+    rootui->addChild(items_);
+    items_->events().pushMeagss(GLTouchEvent::TOUCH_BEGIN,
+                                on(this, [this](const PointerEvent& finger) { touch_ = finger.touch; }));
+    items_->events().pushMeagss(GLTouchEvent::ROLL_OUT, on<&MobileZhenBao3DView::open>(this));
+    App::mouse->stage.pushMeagss(GLTouchEvent::TOUCH_END, on<&MobileZhenBao3DView::released>(this));
+    for (auto& event : {EventControl::Hotkeyinit, EventControl::r_bodyListdata, EventControl::eqdata_update})
+      pushMeagss(event, on<&MobileZhenBao3DView::zhenbaoshu>(this));
+    pushMeagss(EventControl::add_hotkey, on<&MobileZhenBao3DView::show>(this));
+    pushMeagss(EventControl::mobileskill_visible, on<&UIBase3D::setVisible>(rootui.get()));
+    App::stage.pushMeagss(App::RESIZE, on<&MobileZhenBao3DView::place>(this));
+    place();
+    show();
+    addToStage();
+  }
+
+ private:
+  static int chosen() { return Skills::shortItemIndexarr[Skills::treasureSlot]; }
+
+  void place() {
+    rootui->setPosition(StageObj::stageWidth() - right - sideInset(), StageObj::stageHeight() - bottom);
+  }
+  void show() {
+    items_->show(ZhenBao::isZhenBaoJin(chosen()));
+    items_->setVisible(chosen());
+  }
+
+  // What was chosen may be gone with its treasure.
+  void zhenbaoshu() {
+    std::vector<int> worn = wornSkills();
+    int skill = worn.empty() ? 0 : std::ranges::count(worn, chosen()) ? chosen() : worn[0];
+    if (skill != chosen() && std::exchange(asked_, skill) != skill)
+      Skills::s_addhotkey(Skills::treasureSlot, skill);
+    show();
+  }
+
+  void open() {
+    std::vector<int> worn = wornSkills();
+    if (touch_ == nobody || worn.size() < 2 || !options_.empty()) return;
+    for (size_t i = 0; i < worn.size(); ++i) {
+      auto option = make<MSkillItem3D>(size);
+      option->show(worn[i]);
+      option->setPosition(-apart * double(i % 3), -apart * double(1 + i / 3));
+      rootui->addChild(option);
+      options_.emplace_back(worn[i], option);
+    }
+  }
+  void released(const PointerEvent& finger) {
+    if (finger.touch != touch_) return;
+    touch_ = nobody;
+    for (auto& [skill, option] : std::exchange(options_, {})) {
+      Point at = option->globalToLocal({finger.x, finger.y});
+      if (Rect{0, 0, size, size}.contains(at) && skill != chosen())
+        Skills::s_addhotkey(Skills::treasureSlot, skill);
+      option->removeSelf();
+    }
+  }
+
+  const Ref<MSkillItem3D> items_ = make<MSkillItem3D>(size);
+  std::vector<std::pair<int, Ref<MSkillItem3D>>> options_;  // while the finger chooses
+  static constexpr int nobody = -1;
+  int touch_ = nobody;
+  int asked_ = -1;
+};
+const Feature feature = Feature().hud<MobileZhenBao3DView>();
+
+}  // namespace

@@ -1,0 +1,112 @@
+// Drinks by itself, and gets away when that is no help.
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "data/ItemConst.h"
+#include "data/Tables.h"
+#include "game/Feature.h"
+#include "game/FuzhuDatacontrol.h"
+#include "game/UserData.h"
+#include "item/CoolManager.h"
+#include "item/ItemDataManager.h"
+#include "item/UseItem.h"
+#include "shop/Shop.h"
+#include "ui/App.h"
+#include "world/MapUtil.h"
+#include "world/hook/ChiyaoControl.h"
+
+using namespace FuzhuDatacontrol;
+
+namespace {
+
+PlayerData& own() { return *UserData::getInstance().data; }
+
+int strengthOf(const PropsVO& potion, ChiyaoControl::Kind kind) {
+  const Value& value = Definitions::getProp(potion.cid).value;
+  return value.isList() ? value[size_t(kind)].i() : kind == ChiyaoControl::AddHp ? value.i() : 0;
+}
+
+class Care : public BaseControl {
+ public:
+  Care() {
+    constexpr int time = 300;  // milliseconds
+    App::timer.doLoop(time, on<&Care::look>(this));
+  }
+
+ private:
+  static bool below(int now, int most, int on, int percent) {
+    return get(on) && most > 0 && now * 100.0 / most < get(percent);
+  }
+
+  void look() {
+    if (own().hp <= 0 || Clock::now() < next_ || MapUtil::getScenceType(own().sceneId) == MapUtil::MAP_WAR)
+      return;
+    if (below(own().hp, own().maxhp, autoback, autobackHp) && flee()) return;
+    if (below(own().hp, own().maxhp, autoHp, HpValue))
+      drink(ChiyaoControl::AddHp);
+    else if (below(own().mp, own().maxmp, autoMp, MpValue))
+      drink(ChiyaoControl::AddMp);
+  }
+
+  // One use at a time: the answer begins the cool-down.
+  void use(const PropsVO& item) {
+    constexpr int answer = 1000;
+    next_ = Clock::now() + answer;
+    UseItem::useDrug(item);
+  }
+  void drink(ChiyaoControl::Kind kind) {
+    if (auto potions = ChiyaoControl::getYao(kind); !potions.empty()) return use(*potions.front());
+    if (kind == ChiyaoControl::AddHp && !ChiyaoControl::owns(kind)) refill();
+  }
+  // From a pack, else from the shop.
+  void refill() {
+    constexpr int packs[] = {ItemConst::TaiYangShuiBao_CID, ItemConst::WanNianXueShuangBao_CID};
+    for (int pack : packs)
+      if (PropsVO* item = ItemDataManager::getVoByCid(pack); item && ItemDataManager::canUserEq(*item))
+        return use(*item);
+    constexpr int pause = 20'000;
+    auto dew = get(autoBuyDrug) ? Shop::find(ItemConst::WanNianXueShuang_CID) : std::nullopt;
+    if (!dew || own().money + own().gift < dew->money) return;
+    next_ = Clock::now() + pause;
+    dew->conts = 1;
+    Shop::buy(*dew);
+  }
+  bool flee() {
+    constexpr int pause = 10'000;
+    PropsVO* scroll = ItemDataManager::getVoByCid(ItemConst::RandomCS_CID);
+    if (!scroll || !MapUtil::isBaseScene(own().sceneId) ||
+        MapUtil::issafety(UserData::getInstance().currPoint))
+      return false;
+    next_ = Clock::now() + pause;
+    UseItem::userItem(*scroll);
+    return true;
+  }
+
+  int64_t next_ = 0;
+};
+const Feature feature = Feature().data<Care>();
+
+template <class Take>
+void eachPotion(ChiyaoControl::Kind kind, Take take) {
+  for (const Ref<PropsVO>& item : ItemDataManager::itemarr())
+    if (item && Definitions::getProp(item->cid).effect == "blood_magic" && strengthOf(*item, kind) > 0 &&
+        ItemDataManager::canUserEq(*item))
+      take(item);
+}
+
+}  // namespace
+
+std::vector<PropsVO*> ChiyaoControl::getYao(Kind kind) {
+  std::vector<PropsVO*> all;
+  eachPotion(kind, [&](PropsVO* item) {
+    if (!CoolManager::isCool(item->cid)) all.push_back(item);
+  });
+  std::ranges::stable_sort(all, std::greater(), [=](PropsVO* item) { return strengthOf(*item, kind); });
+  return all;
+}
+
+bool ChiyaoControl::owns(Kind kind) {
+  bool any = false;
+  eachPotion(kind, [&](PropsVO*) { any = true; });
+  return any;
+}

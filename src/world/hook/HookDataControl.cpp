@@ -1,0 +1,311 @@
+#include "world/hook/HookDataControl.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "base/Clock.h"
+#include "data/AnKind.h"
+#include "data/ItemConst.h"
+#include "data/ServerClock.h"
+#include "data/SkillConst.h"
+#include "data/StateUtil.h"
+#include "data/Tables.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/FuzhuDatacontrol.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "item/Skills.h"
+#include "item/ZhenBao.h"
+#include "people/Sides.h"
+#include "ui/App.h"
+#include "world/MapData.h"
+#include "world/MapSprite.h"
+#include "world/MapUtil.h"
+#include "world/SceneState.h"
+#include "world/ThingSprite.h"
+#include "world/ThingUtil.h"
+#include "world/fight/FightConfig.h"
+#include "world/fight/SkillUtil.h"
+#include "world/fight/StateMap.h"
+#include "world/hook/HookRules.h"
+
+using namespace FuzhuDatacontrol;
+
+namespace {
+
+constexpr int tickTime = 200, pickTime = 400, patience = 6000, avoided = 20'000;  // milliseconds
+constexpr int reach = 9;                                                          // cells to what lies there
+constexpr int strolls = 7;  // cells, where no beasts live
+
+PlayerData& own() { return *UserData::getInstance().data; }
+Point here() { return UserData::getInstance().currPoint; }
+
+// Somebody else's is his for half a minute.
+bool isFree(const ThingData& drop) {
+  constexpr int protection = 31;  // seconds
+  return drop.pickID.isZero() || drop.pickID == own().id || Sides::team.contains(drop.pickID) ||
+         double(ServerClock::now()) / 1000 - drop.time > protection;
+}
+
+bool isWanted(const ThingData& drop) {
+  constexpr int money = 10, equipment = 1, others = 4;
+  int id = Value(drop.cid).i();
+  if (id < money) return id <= 2 || get(pickMoney);
+  const ItemRow& item = Definitions::getItem(drop.cid);
+  if (!item || ItemDataManager::IsBagfall()) return false;
+  if (item.type < equipment || item.type > others) return true;
+  return get(pickMoney + item.type) && (item.type != equipment || item.lvl >= get(pickLevel));
+}
+
+std::function<bool(int)> usable() {
+  return
+      [](int skill) { return SkillUtil::canuseSkill(SkillUtil::haveSkillMax(skill)) == SkillUtil::usable; };
+}
+
+// One that acts together with the companion is the player's own affair.
+int treasure() {
+  int skill = Skills::shortItemIndexarr[Skills::treasureSlot];
+  bool alone = skill && ZhenBao::isZhenBaoJin(skill) == skill;
+  return alone && get(autoZhenBaoSkill) && SkillUtil::canuseSkill(skill) == SkillUtil::usable ? skill : 0;
+}
+
+const Feature feature = Feature().data<HookDataControl>();
+
+}  // namespace
+
+HookDataControl::HookDataControl() {
+  current = this;
+  pushMeagss(EventControl::reachMonster, on(this, [this](int kind) { startHook(std::max(kind, 0)); }));
+  pushMeagss(EventControl::player_automove, on<&HookDataControl::stophook>());
+  // A route that leads to beasts may have begun to hunt in the new scene by now.
+  pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
+               if (scene != scene_) stophook();
+             }));
+}
+
+Player& HookDataControl::player() const { return *ThingSprite::current->player; }
+
+void HookDataControl::startHook(int mountsCid) {
+  mountsCid_ = mountsCid;
+  if (hooking_ || !FightControl::current) return;
+  hooking_ = true;
+  scene_ = own().sceneId;
+  spot_ = 0, tapped_ = 0;
+  foe_ = drop_ = {};
+  baseSkill_ = FightControl::current->baseSkill();
+  FightControl::current->decides = [this] { return hooking_ && tick(); };
+  App::timer.doLoop(tickTime, on<&HookDataControl::tick>(this));
+  SendEvent(EventControl::hooking, true);
+  tick();
+}
+
+void HookDataControl::stophook() {
+  if (!hooking()) return;
+  HookDataControl& hook = *current;
+  hook.hooking_ = false;
+  App::timer.clearTimer(on<&HookDataControl::tick>(&hook));
+  if (FightControl* fight = FightControl::current.get()) {
+    fight->decides = {};
+    fight->cancelAttack();
+    fight->setBaseID(hook.baseSkill_);
+  }
+  SendEvent(EventControl::hooking, false);
+}
+
+bool HookDataControl::outlivesTap() {
+  constexpr int window = 3000, once = 100811;
+  if (!hooking()) return false;
+  int64_t before = std::exchange(current->tapped_, Clock::now());
+  if (before && Clock::now() < before + window) return stophook(), false;
+  ErrAlert::alertLanguage(once);
+  return true;
+}
+
+// True when it has something to do; then it does it.
+bool HookDataControl::tick() {
+  if (!sceneReady() || !ThingSprite::current || !FightControl::current) return false;
+  FightControl& fight = *FightControl::current;
+  HookRules::Case now;
+  now.dead = player().isDied();
+  now.held = player().stopAction || GlobalVar::caiji;
+  if (now.dead || now.held) return false;
+  now.striking = fight.isFighting() || player().isAttack();
+  Ref<Thing> lies = drop(), foe;
+  now.drop = lies;
+  now.wantsAll = wantsAll_;
+  now.hunts = hunts();
+  if (!now.drop) wantsAll_ = false;
+  int aid = now.drop || now.striking ? 0 : this->aid();
+  now.aid = aid;
+  if (!now.drop && !now.hunts) foe = this->foe();
+  now.foe = foe;
+  now.walks = !player().pendingPath().empty();
+  switch (HookRules::next(now)) {
+    case HookRules::rest: return now.hunts && !now.striking;
+    case HookRules::pickUp: return pickUp(lies), true;
+    case HookRules::strengthen: return fight.useSkill(SkillUtil::haveSkillMax(aid)), true;
+    case HookRules::fight: return this->fight(static_cast<Animal*>(foe.get())), true;
+    case HookRules::search: return search();
+  }
+  return false;
+}
+
+void HookDataControl::leaveAlone(Int64 id) { left_[id.value()] = Clock::now() + avoided; }
+bool HookDataControl::isLeft(Int64 id) const {
+  auto found = left_.find(id.value());
+  return found != left_.end() && Clock::now() < found->second;
+}
+
+// What lies there
+
+Thing* HookDataControl::drop() const {
+  Thing* best = nullptr;
+  double least = reach + 0.1;
+  for (const Ref<Thing>& thing : ThingSprite::current->thingList()) {
+    const ThingData& data = *thing->data;
+    if (data.kind != AnKind::TOOL || isLeft(data.id)) continue;
+    double far = MapUtil::getPathDistance(thing->pathPosition(), here());
+    if (far < least && MapData::getInstance().isWalk(thing->pathPosition()) && isFree(data) && isWanted(data))
+      best = thing, least = far;
+  }
+  return best;
+}
+
+// Whoever does not get it in time leaves it alone.
+void HookDataControl::pickUp(const Ref<Thing>& drop) {
+  Int64 id = drop->data->id;
+  if (drop_.id == id) {
+    if (Clock::now() > drop_.patience) leaveAlone(id);
+    return;
+  }
+  drop_ = {id, Clock::now() + patience};
+  FightControl::current->cancelAttack();
+  player().moveToObject(drop, 0, on([id] { SendEvent(EventControl::reachThing, int(AnKind::TOOL), id); }),
+                        on<&HookDataControl::leaveAlone>(this, id));
+}
+
+void HookDataControl::startPick() {
+  constexpr int nothing = 11202;
+  wantsAll_ = true;
+  if (hooking_) return;
+  if (!ThingSprite::current || !drop()) return ErrAlert::alertLanguage(nothing);
+  App::timer.doLoop(pickTime, on<&HookDataControl::pickStep>(this));
+  pickStep();
+}
+void HookDataControl::pickStep() {
+  Ref<Thing> lies = hooking_ || player().isDied() ? nullptr : drop();
+  if (lies) return pickUp(lies);
+  App::timer.clearTimer(on<&HookDataControl::pickStep>(this));
+  if (!hooking_) wantsAll_ = false;
+}
+
+// Foes
+
+// The player's own choice goes first.
+Animal* HookDataControl::foe() const {
+  std::string kind = mountsCid_ ? std::to_string(mountsCid_) : "";
+  auto fits = [&](const Animal& one) {
+    constexpr int harmless = 2;
+    return !isLeft(one.data->id) && Definitions::getRobot(one.data->cid).type != harmless &&
+           FightControl::canAttack(one, SkillConst::BASIC_SKILL);
+  };
+  auto chosen = dynamic_cast<Animal*>(ThingUtil::getThingById(FightConfig::selectID()));
+  if (chosen && chosen->kind().beast && !chosen->isDied() && (kind.empty() || chosen->data->cid == kind) &&
+      fits(*chosen))
+    return chosen;
+  Animal* nearest = ThingUtil::getMonster(kind, kind.empty(), fits);
+  bool any = !nearest && !kind.empty() && MapUtil::isBoosMap(own().sceneId);
+  return any ? ThingUtil::getMonster("", true, fits) : nearest;
+}
+
+// It is after somebody, and comes nearer.
+bool HookDataControl::hunts() {
+  auto foe = dynamic_cast<Animal*>(ThingUtil::getThingById(foe_.id));
+  if (!foe || foe->isDied()) return foe_ = {}, false;
+  FightControl::State state = FightControl::current->state();
+  int far = int(MapUtil::getPathDistance(foe->pathPosition(), here())), health = foe->anData().hp;
+  if (far < foe_.far || health < foe_.health) foe_.patience = Clock::now() + patience;
+  foe_.far = std::min(far, foe_.far), foe_.health = health;
+  if (Clock::now() > foe_.patience) {
+    leaveAlone(foe_.id);
+    FightControl::current->cancelAttack();
+    return foe_ = {}, false;
+  }
+  return state != FightControl::idle;
+}
+
+int HookDataControl::around(Point cell) const {
+  return int(std::ranges::count_if(ThingSprite::current->thingList(), [&](const Ref<Thing>& thing) {
+    return thing->kind().beast && !static_cast<Animal&>(*thing).isDied() &&
+           MapUtil::getPathDistance(thing->pathPosition(), cell) < 2;
+  }));
+}
+
+void HookDataControl::fight(const Ref<Animal>& foe) {
+  constexpr int fireLasts = 20'000;
+  FightControl& fight = *FightControl::current;
+  Int64 id = foe->data->id;
+  HookRules::Arms arms{.faction = own().faction,
+                       .usable = usable(),
+                       .treasure = treasure(),
+                       .groups = bool(get(SKILLmuit)),
+                       .around = around(here()),
+                       .aroundFoe = around(foe->pathPosition()),
+                       .poisoned = StateMap::hasState(id, StateUtil::DU),
+                       .fireDue = !fire_ || Clock::now() > fire_ + fireLasts};
+  int skill = HookRules::skillFor(arms), best = SkillUtil::haveSkillMax(skill);
+  if (skill == SkillConst::HUOQIANG) fire_ = Clock::now();
+  if (foe_.id != id) foe_ = {id, Clock::now() + patience, reach * reach, foe->anData().hp};
+  FightConfig::select(id);
+  if (skill && !SkillConst::isBaseAttack(skill)) return fight.useSkill(best, foe);
+  if (skill) fight.setBaseID(best);
+  fight.attack(foe);
+  if (fight.state() == FightControl::idle) leaveAlone(id);  // no way leads there
+}
+
+int HookDataControl::aid() const {
+  auto accompanies = [](const Ref<Thing>& thing) {
+    constexpr int summoned = 1;
+    auto& pet = static_cast<const PetData&>(*thing->data);
+    return pet.ownerId == own().id && pet.PetType == summoned && pet.hp > 0;
+  };
+  constexpr int shield = 10;
+  return HookRules::aidFor(
+      {.faction = own().faction,
+       .usable = usable(),
+       .first = bool(get(autoShift)),
+       .second = bool(get(autoSkill)),
+       .guarded = StateMap::hasState(own().id, StateUtil::FANGYU),
+       .shielded = StateMap::hasState(own().id, shield),
+       .armed = FightControl::current->stateId() != 0,
+       .accompanied = std::ranges::any_of(ThingUtil::getThingsByKind(AnKind::PET), accompanies)});
+}
+
+// Where beasts live, one place after the other; then anywhere near.
+bool HookDataControl::search() {
+  std::vector<Point> spots;
+  for (auto [kind, spot] : Definitions::getScene(own().sceneId).row["monster"].items()) {
+    if (ItemConst::getItemtype(kind) != ItemConst::monster) continue;
+    if (mountsCid_ && Value(kind).i() != mountsCid_) continue;
+    spots.push_back({spot["posX"].d(), spot["posY"].d()});
+  }
+  if (!spots.empty()) {
+    Point spot = spots[spot_ % spots.size()];
+    if (!MapUtil::canReach(here(), spot, strolls - 1)) {
+      if (player().moveTo(spot)) return true;
+      ++spot_;
+    } else if (spots.size() > 1) {
+      ++spot_;
+      return player().moveTo(spots[spot_ % spots.size()]);
+    }
+  }
+  constexpr int tries = 20;
+  auto step = [] { return std::rand() % (2 * strolls + 1) - strolls; };
+  for (int i = 0; i < tries; ++i) {
+    Point cell{here().x + step(), here().y + step()};
+    if (cell != here() && MapData::getInstance().isWalk(cell) && player().moveTo(cell, 1000)) return true;
+  }
+  return false;
+}

@@ -1,0 +1,60 @@
+#pragma once
+#include <map>
+
+#include "game/BaseControl.h"
+#include "world/Animal.h"
+#include "world/fight/FightControl.h"
+
+class Player;
+
+namespace EventControl {
+inline constexpr Event<bool> hooking{"hooking"};  // the own character fights by itself, or no longer
+}
+
+// Fights by itself: picks up what lies near, chooses a foe and what to strike with, and looks for others
+// where they live. What it cannot reach it leaves alone for a while. Whatever the player does himself ends
+// it.
+class HookDataControl : public BaseControl {
+ public:
+  HookDataControl();
+  inline static Weak<HookDataControl> current;  // while somebody plays
+  static bool hooking() { return current && current->hooking_; }
+
+  void startHook(int mountsCid = 0);  // hunts that kind; 0 any
+  static void stophook();             // does nothing while it does not run
+  // A tap on the ground may be a mistake: the first one only warns. False: it is over.
+  static bool outlivesTap();
+
+  void startPick();  // picks up whatever lies near, also while it does not fight
+
+ private:
+  struct Goal {
+    Int64 id;
+    int64_t patience = 0;  // until when it has to get there, or nearer, or hurt it
+    int far = 0, health = 0;
+  };
+  bool tick();
+  Player& player() const;
+  void leaveAlone(Int64 id);
+  bool isLeft(Int64 id) const;
+
+  Thing* drop() const;
+  void pickUp(const Ref<Thing>& drop);
+  void pickStep();
+
+  Animal* foe() const;
+  bool hunts();
+  void fight(const Ref<Animal>& foe);
+  int around(Point cell) const;
+  int aid() const;
+  bool search();
+
+  bool hooking_ = false;
+  int mountsCid_ = 0, scene_ = 0;
+  int baseSkill_ = 0;  // the player's own choice, for afterwards
+  Goal foe_, drop_;
+  std::map<uint64_t, int64_t> left_;  // whom it leaves alone, until when
+  bool wantsAll_ = false;
+  int64_t tapped_ = 0, fire_ = 0;  // when; 0: never
+  size_t spot_ = 0;                // of the scene's table, where it looks next
+};

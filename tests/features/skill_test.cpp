@@ -1,0 +1,81 @@
+#include "format/Json.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/RedDot.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "item/Skills.h"
+#include "item/UseItem.h"
+#include "layout/jinengUI.h"
+#include "net/WorldMsg.h"
+#include "support/InGame.h"
+#include "support/Screen.h"
+
+namespace {
+
+constexpr int thrust = 411000005, book = 210301005, pages = 250300060;
+
+// A warrior of level 40 with a book, pages and gold.
+struct Learner : Screen, InGame {
+  Learner() {
+    GlobalVar::dispose();  // others leave their skills behind
+    auto add = [](const char* table, const char* rows) { Definitions::addAll(*readJson(rows), table); };
+    add("skill", R"({"411000005": {"name": "穿巷", "type": 1, "realm_level": 4, "pre_skill": 411000105},
+                     "411000105": {"name": "穿巷·极", "type": 1, "item_id": 250300060, "item_num": [20]}})");
+    add("skill_prop", R"({"411000005": [{}, {"up_num": [300], "up_lv": 6}, {}, {}, {}, {}, {}],
+                          "411000105": [{"up_num": [20]}]})");
+    add("item",
+        R"({"210301005": {"name": "《穿巷》", "type": 6}, "250300060": {"name": "残页", "type": 3}})");
+    add("prop", R"({"210301005": {"effect": {"name": "skillbook", "value": [411000005]}}})");
+    own().set("lvl", 40);
+    own().set("faction", 1);
+    own().set("money", Value::object({{"yb", 0}, {"bdyuanbao", 0}, {"money", 100}, {"gift", 100'000}}));
+    own().set("items", Value::list({Value::object({{"seq", 20001}, {"cid", book}, {"count", 1}}),
+                                    Value::object({{"seq", 20002}, {"cid", pages}, {"count", 20}})}));
+    PlayerData& data = *UserData::getInstance().data;
+    AnUtil::parsePlayerData(data, net->getSelectedRole());
+    data.lvl = 40, data.faction = 1, data.money = 100, data.gift = 100'000;
+    controls = Feature::enter();
+    EXPECT_TRUE(until([] { return ItemDataManager::getVoByCid(book); }));
+  }
+  ~Learner() override {
+    GlobalVar::dispose();
+    UserData::getInstance().dispose();
+  }
+  Value own() { return realm->account("player")["roles"][0]; }
+  static int level() { return Skills::getSkillvo(thrust)->lvl(); }
+
+  std::vector<Ref<BaseControl>> controls;
+};
+
+}  // namespace
+
+TEST_F(Learner, aSkillIsLearnedFromItsBookRaisedForGoldAndBrokenThroughWithPages) {
+  UseItem::s_useitem(*ItemDataManager::getVoByCid(book));
+  EXPECT_TRUE(until([] { return level() == 1; }));
+  EXPECT_TRUE(until([] { return Skills::shortItemIndexarr[1] == thrust; }, 5));  // by itself, after a moment
+  EXPECT_TRUE(RedDot::lit("juese"));
+
+  UIopenManager::Open({.type = "juese", .index = 1});
+  Ref<jinengUI> window = dynamic_cast<jinengUI*>(View::shown("test/jineng.xml", *App::main));
+  ASSERT_TRUE(window);
+  for (int i = 0; i < window->list_xz->length(); ++i)
+    if (window->list_xz->getItem(i)["id"].i() == thrust) window->list_xz->setSelectedIndex(i);
+  tap(*window->btn_shengji);
+  EXPECT_TRUE(until([] { return level() == 2; }));
+  EXPECT_TRUE(until([] { return UserData::getInstance().data->gift == 99'700; }));
+
+  // The server's word counts: it is asked again after a lost connection.
+  Value(own()["skills"]).set(std::to_string(thrust), 7);
+  SimpleCmd back(500004);
+  SimpleMsg m(back.head, back.body);
+  ConnectionManager::gate().heard(m);
+  EXPECT_TRUE(until([] { return level() == 7; }));
+  EXPECT_EQ(window->btn_shengji->label(), "突破");
+  tap(*window->btn_shengji);
+  EXPECT_TRUE(until([] { return Skills::getSkillvo(thrust)->id == thrust + 100; }));
+  EXPECT_EQ(ItemDataManager::getItemCntByItemCid(pages), 0);
+  EXPECT_EQ(level(), 1);
+  until([] { return false; }, 1);  // its slot is the old one
+  EXPECT_EQ(Skills::shortItemIndexarr[2], 0);
+}
