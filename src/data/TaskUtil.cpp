@@ -46,7 +46,7 @@ std::string TaskUtil::RegTrakName(std::string_view text, std::string_view color,
   });
 }
 
-std::string TaskUtil::genTrackHtml(std::string_view text, bool flies, int value, int totalValue,
+std::string TaskUtil::genTrackHtml(std::string_view text, int value, int totalValue, bool flies,
                                    std::string_view color) {
   if (text.empty()) return "";
   std::string html(text);

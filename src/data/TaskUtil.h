@@ -15,7 +15,7 @@ inline constexpr std::string_view GREEN = "#42cf1c";
 
 // With links, and "$1" as the progress. `flies` adds "[传]" behind each place to go to: the links "fly", or
 // "fly1" and "fly2" in a text of two lines that ends with "<br><two>".
-std::string genTrackHtml(std::string_view text, bool flies = false, int value = 0, int totalValue = 0,
+std::string genTrackHtml(std::string_view text, int value = 0, int totalValue = 0, bool flies = false,
                          std::string_view color = "#DCE0CB");
 std::string RegTrakName(std::string_view text, std::string_view color, bool links = true);  // routes as names
 

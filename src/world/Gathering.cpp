@@ -31,7 +31,7 @@ class Gathering : public BaseControl {
  private:
   void reached(int kind, Int64 id) {
     if (kind == AnKind::TOOL) send(100191, id);
-    if (kind != AnKind::PRODUCE) return;
+    if (kind != AnKind::PRODUCE || id == node_) return;  // an impatient finger ends no pass
     stop();
     node_ = id;
     ask();

@@ -7,7 +7,9 @@
 #include "Realm.h"
 #include "base/Clock.h"
 #include "base/EventControl.h"
+#include "data/DragVO.h"
 #include "engine/BasicEngine3D.h"
+#include "game/UIopenManager.h"
 #include "gpu/RecordingGpu.h"
 #include "loader/GameLoader.h"
 #include "loader/Malert.h"
@@ -17,6 +19,7 @@
 #include "platform/Worker.h"
 #include "support/support.h"
 #include "ui/App.h"
+#include "ui/List.h"
 #include "ui/TextInput.h"
 
 // Somebody who plays: sees the screen, touches it, types. The whole client runs on a device that only
@@ -87,6 +90,14 @@ struct Person : testing::Test {
     return all;
   }
 
+  // A text is touched through what it stands on.
+  static bool reachable(const UIBase3D& component) {
+    Point place = middle(component);
+    const Node3D* wanted = dynamic_cast<const UILabel*>(&component) ? component.parent() : &component;
+    for (Node3D* hit = App::mouse->hitTest(place.x, place.y); hit; hit = hit->parent())
+      if (hit == wanted) return true;
+    return false;
+  }
   void tap(const std::string& what) {
     UIBase3D* component = nullptr;
     // Like anybody, waits until it is there and can be touched.
@@ -101,6 +112,30 @@ struct Person : testing::Test {
     frames(3);
     App::mouse->end(0, place.x * StageObj::scaleX, place.y * StageObj::scaleY);
     frames(1);
+  }
+  template <class Layout>
+  Layout& window(const char* name) {
+    EXPECT_TRUE(until([&] { return UIopenManager::isOpen(name); })) << name << texts();
+    frames(3);
+    return dynamic_cast<Layout&>(*UIopenManager::getDiaog(name));
+  }
+  void touch(const UIBase3D& component) {
+    Point place = component.localToGlobal({component.width() / 2, component.height() / 2});
+    App::mouse->begin(0, place.x * StageObj::scaleX, place.y * StageObj::scaleY);
+    frames(3);
+    App::mouse->end(0, place.x * StageObj::scaleX, place.y * StageObj::scaleY);
+    frames(3);
+  }
+  // Where a list shows that item.
+  UIBase3D& cell(List& list, int cid) {
+    int found = -1;
+    EXPECT_TRUE(until([&] {
+      for (int i = 0; i < list.length(); ++i)
+        if (auto* item = list.getItem(i).native<PropsVO>(); item && item->cid == std::to_string(cid))
+          found = i;
+      return found >= 0;
+    })) << cid;
+    return *list.getCell(std::max(found, 0));
   }
   void type(const std::string& where, const std::string& text) {
     tap(where);
@@ -127,13 +162,5 @@ struct Person : testing::Test {
     auto label = dynamic_cast<const UILabel*>(&component);
     return component.localToGlobal(
         {component.width() / 2, (label ? label->textHeight() : component.height()) / 2});
-  }
-  // A text is touched through what it stands on.
-  static bool reachable(const UIBase3D& component) {
-    Point place = middle(component);
-    const Node3D* wanted = dynamic_cast<const UILabel*>(&component) ? component.parent() : &component;
-    for (Node3D* hit = App::mouse->hitTest(place.x, place.y); hit; hit = hit->parent())
-      if (hit == wanted) return true;
-    return false;
   }
 };

@@ -1,13 +1,11 @@
 #include "Person.h"
 #include "game/GlobalVar.h"
-#include "game/UIopenManager.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "layout/beibaoUI.h"
 #include "layout/npc_cangkuUI.h"
 #include "layout/suishenshangdianUI.h"
 #include "layout/xiaoxi_renxuanUI.h"
-#include "ui/List.h"
 #include "world/SceneState.h"
 
 using namespace ItemDataManager;
@@ -38,30 +36,6 @@ struct Owner : Person {
     EXPECT_TRUE(until([] { return sceneReady() && !Mloading::showing; }));
   }
 
-  template <class Layout>
-  Layout& window(const char* name) {
-    EXPECT_TRUE(until([&] { return UIopenManager::isOpen(name); })) << name << texts();
-    frames(3);
-    return dynamic_cast<Layout&>(*UIopenManager::getDiaog(name));
-  }
-  void touch(const UIBase3D& component) {
-    Point place = component.localToGlobal({component.width() / 2, component.height() / 2});
-    App::mouse->begin(0, place.x * StageObj::scaleX, place.y * StageObj::scaleY);
-    frames(3);
-    App::mouse->end(0, place.x * StageObj::scaleX, place.y * StageObj::scaleY);
-    frames(3);
-  }
-  // Where a list shows that item.
-  UIBase3D& cell(List& list, int cid) {
-    int found = -1;
-    EXPECT_TRUE(until([&] {
-      for (int i = 0; i < list.length(); ++i)
-        if (auto* item = list.getItem(i).native<PropsVO>(); item && item->cid == std::to_string(cid))
-          found = i;
-      return found >= 0;
-    })) << cid;
-    return *list.getCell(std::max(found, 0));
-  }
   bool has(int cid, int count) {
     return until([=] { return getItemCntByItemCid(cid) == count; });
   }

@@ -139,15 +139,14 @@ TEST_F(Tasks, textsOfQuestsBecomeLinks) {
   auto link = [](const char* label, const char* data) { return HtmlUtil::hrefAndU(label, data, "#82e895"); };
   auto all = [](std::string text) { return HtmlUtil::color(text, "#DCE0CB"); };
   EXPECT_EQ(TaskUtil::genTrackHtml(""), "");
-  EXPECT_EQ(TaskUtil::genTrackHtml("杀(10300,500001,0,0)$1", false, 1003, 1005),
+  EXPECT_EQ(TaskUtil::genTrackHtml("杀(10300,500001,0,0)$1", 1003, 1005),
             all("杀" + link("虎", "10300,500001,1,2") + " 3/5"));
-  EXPECT_EQ(TaskUtil::genTrackHtml("(10300,0,3,4)$1", false, 0, 2000),
-            all(link("皇城", "10300,0,3,4") + "$1"));
+  EXPECT_EQ(TaskUtil::genTrackHtml("(10300,0,3,4)$1", 0, 2000), all(link("皇城", "10300,0,3,4") + "$1"));
   EXPECT_EQ(TaskUtil::genTrackHtml("<mb>zb_zhuzao,打造,2</mb>"), all(link("打造", "open,zb_zhuzao,2")));
   auto fly = [&](const char* data) { return " " + link("[传]", data); };
-  EXPECT_EQ(TaskUtil::genTrackHtml("a", true), all("a" + fly("fly")));
-  EXPECT_EQ(TaskUtil::genTrackHtml("a<br>b", true), all("a" + fly("fly") + "<br>b"));
-  EXPECT_EQ(TaskUtil::genTrackHtml("a<br>b<br><two>c", true),
+  EXPECT_EQ(TaskUtil::genTrackHtml("a", 0, 0, true), all("a" + fly("fly")));
+  EXPECT_EQ(TaskUtil::genTrackHtml("a<br>b", 0, 0, true), all("a" + fly("fly") + "<br>b"));
+  EXPECT_EQ(TaskUtil::genTrackHtml("a<br>b<br><two>c", 0, 0, true),
             all("a" + fly("fly1") + "<br>b" + fly("fly2") + "<br>c"));
   EXPECT_EQ(TaskUtil::regTaskCompTarget("a(1,2,3,4)b", 9), "a(1,9,3,4)b");
   EXPECT_EQ(TaskUtil::regTaskCompTarget("", 9), "null");

@@ -1,0 +1,104 @@
+// The first chapter, as a player goes through it: with the eyes on the screen and a thumb that taps.
+#include "Person.h"
+#include "data/PlayerData.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "layout/beibaoUI.h"
+#include "quest/TaskDataManager.h"
+#include "world/SceneState.h"
+
+namespace {
+
+constexpr int line = 100000000;  // its quests are the next ten numbers
+
+struct Chapter : Person {
+  static const PlayerData& own() { return *UserData::getInstance().data; }
+  static int quest() {
+    auto now = TaskDataManager::getTruckTask();
+    return now ? now->tID - line : 0;
+  }
+
+  void signIn() {
+    type("zhanghao", "yunhai");
+    type("mima", "a secret");
+    tap("btn_denglu");
+    tap("close");
+    tap("clip_game");
+  }
+  bool touches(const std::string& what) {
+    UIBase3D* control = seen(what);
+    if (!control || control->disabled() || !reachable(*control)) return false;
+    tap(what);
+    return true;
+  }
+  // The bag came up: there is something to learn.
+  bool opensABook() {
+    if (!UIopenManager::isOpen("beibao")) return false;
+    for (auto& item : ItemDataManager::itemarr())
+      if (item && ItemDataManager::getSkill_JN(item->cid)) {
+        touch(cell(*window<beibaoUI>("beibao").cells, Value(item->cid).i()));
+        tap("使用");
+        return true;
+      }
+    return touches("close");
+  }
+  void startAnew() {
+    SendEvent(EventControl::restGame);
+    loader = nullptr;
+    App::dispose();
+    frames(2);
+    App::init(*engine->newui2);
+    App::resize(1280, 720);
+    loader = make<GameLoader>(*engine, Value::object());
+    loader->start();
+  }
+  // A beast meets somebody who has hardly any health left.
+  void die() {
+    ASSERT_TRUE(playsUntil([this] {
+      Value(realm->account("yunhai")["roles"][0]).set("hp", 1);
+      return own().hp <= 0;
+    })) << texts();
+    tap("回城复活");
+    EXPECT_TRUE(until([] { return own().hp > 0 && sceneReady(); })) << texts();
+  }
+  // Does what the screen asks for; where it asks for nothing and nothing happens, follows the tracker.
+  bool playsUntil(const std::function<bool()>& so, int minutes = 10) {
+    constexpr int look = 30, bored = 6;  // frames between two looks; looks without anything new
+    int same = 0;
+    std::string before;
+    for (int left = minutes * 60 * 60 / look; left > 0 && !so(); --left) {
+      frames(look);
+      if (touches("btn_ks") || touches("but_send") || touches("穿戴") || opensABook()) continue;
+      std::string now = std::to_string(own().exp.value()) + " " + std::to_string(quest());
+      same = now == before ? same + 1 : 0;
+      before = now;
+      if (same % bored == bored - 1) touches("lab_2");
+    }
+    return so();
+  }
+};
+
+}  // namespace
+
+TEST_F(Chapter, isPlayedFromTheFirstTapToTheLast) {
+  signIn();
+  tap("clip_game");
+  ASSERT_TRUE(playsUntil([] { return sceneReady() && quest() == 1; })) << texts();
+  const int purse = own().gift;
+  int paid = 0;
+  for (int number = 1; number <= 10; ++number) {
+    if (number == 3) {  // the line is lost
+      expectWarning("连接错误");
+      realm->closeAll();
+    }
+    if (number == 5) {  // the program ends and is started again
+      startAnew();
+      for (const char* control : {"close", "clip_game", "clip_game"}) tap(control);
+    }
+    if (number == 7) die();
+    ASSERT_TRUE(playsUntil([=] { return quest() != number && sceneReady(); })) << number << ": " << texts();
+    EXPECT_EQ(own().lvl, number + 1);
+    EXPECT_EQ(own().gift - purse, paid += 1000 * number);
+  }
+  EXPECT_LT(Clock::now(), 40 * 60 * 1000);
+}
