@@ -3,10 +3,15 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/Playing.h"
 #include "game/UserData.h"
 #include "layout/chuanghui_liebiaoUI.h"
 #include "layout/chuanghui_xinjianUI.h"
 #include "layout/hanghuiUI.h"
+#include "layout/hanghui_fahongbaoUI.h"
+#include "layout/hanghui_kejiUI.h"
+#include "layout/hanghui_liaotianUI.h"
+#include "layout/hanghui_qianghongbaoUI.h"
 #include "layout/hanghui_xinxiUI.h"
 #include "layout/hanghuilist_1UI.h"
 #include "layout/xinxitishiUI.h"
@@ -20,12 +25,14 @@ namespace {
 
 struct Guilds : Screen, InGame {
   Guilds() {
+    RunningGame::set(&playing);
     role().set("lvl", 30);  // who founds one needs that
     AnUtil::parsePlayerData(*UserData::getInstance().data, net->getSelectedRole());
     controls = Feature::enter();
     UIopenManager::Open({"hanghui"});
   }
   ~Guilds() override {
+    RunningGame::set(nullptr);
     controls.clear();
     bus.dispose();
     GlobalVar::dispose();
@@ -47,6 +54,7 @@ struct Guilds : Screen, InGame {
     tap(*window->entries->getCell(entry));
   }
 
+  Playing playing;
   std::vector<Ref<BaseControl>> controls;
 };
 
@@ -138,4 +146,42 @@ TEST_F(Founders, declareWarsAndMakeAllies) {
   tap(*row("拾灯人")->link_tm);
   tap(*shown<xinxitishiUI>()->but_1);
   ASSERT_TRUE(soon([&] { return Sides::allies.size() == 1; }));
+}
+
+TEST_F(Founders, wrapIngotsAndOpenThem) {
+  Value(role()["money"]).set("yb", 50);
+  me().yb = 50;
+  choose(2);
+  auto* page = shown<hanghui_liaotianUI>();
+  ASSERT_TRUE(page);
+  tap(*page->but_fhb);
+  auto* wrap = shown<hanghui_fahongbaoUI>();
+  ASSERT_TRUE(wrap);
+  wrap->lab_zo->setText("80");  // more than there are
+  tap(*wrap->btn_peiyan);
+  EXPECT_EQ(wrap->lab_zo->text(), "50");
+  tap(*shown<xinxitishiUI>()->but_1);
+  ASSERT_TRUE(soon([&] { return page->list_hongbao->length() == 1; }));
+  EXPECT_EQ(role()["money"]["yb"].i(), 0);
+  tap(*page->list_hongbao->getCell(0));
+  auto* packet = shown<hanghui_qianghongbaoUI>();
+  ASSERT_TRUE(packet);
+  tap(*packet->btn_peiyan);
+  EXPECT_TRUE(soon([&] { return packet->lab_qiandao->text() == "50元宝"; }));
+  EXPECT_TRUE(soon([&] { return page->list_hongbao->length() == 0; }));
+  EXPECT_EQ(role()["money"]["yb"].i(), 50);
+}
+
+TEST_F(Founders, buildForWhatTheyHaveGiven) {
+  choose(3);
+  auto* page = shown<hanghui_kejiUI>();
+  ASSERT_TRUE(page);
+  tap(*page->btn_sj);
+  EXPECT_EQ(ErrAlert::lastStr, "行会贡献不足");
+  Value(realm->state["guilds"][3]["people"][0]).set("gongxian", 150);
+  SendEvent(s_myfamilyinfo);
+  ASSERT_TRUE(soon([&] { return page->lab_xh->text() == "150/100"; }));
+  tap(*page->btn_sj);
+  EXPECT_TRUE(soon([&] { return page->clip_num->text() == "1级 → 2级"; }));
+  EXPECT_TRUE(soon([&] { return me().gongxian == 50; }));
 }

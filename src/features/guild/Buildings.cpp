@@ -89,10 +89,11 @@ class HangHuiJianZhuNew : public hanghui_kejiUI {
     const Value& now = rows(building)[reached - 1]["property"];
     const Value& next = rows(building)[reached];
     title->setText(ErrorUtil::getArray(names)[size_t(building)]);
-    clip_num->setText(ErrorUtil::get(levelText, reached));
+    clip_num->setText(ErrorUtil::get(levelText, reached) +
+                      (next.none() ? "" : " → " + ErrorUtil::get(levelText, reached + 1)));
     std::vector<int> has = TooTipsUtil::getproperArrByFac(now);
     gains->setArray(
-        TooTipsUtil::compared(has, next.none() ? has : TooTipsUtil::getproperArrByFac(next["property"])));
+        TooTipsUtil::compared(next.none() ? has : TooTipsUtil::getproperArrByFac(next["property"]), has));
     int own = UserData::getInstance().data->gongxian, cost = next["gongxian"].i();
     setDataSource(Value::object(
         {{"lab_xh", next.none() ? coloured(ErrorUtil::get(highest), white)
