@@ -5,6 +5,7 @@
 #include "data/Definitions.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
+#include "hud/sideInset.h"
 #include "ui/App.h"
 #include "world/MapSprite.h"
 #include "world/MapUtil.h"
@@ -34,7 +35,7 @@ GamePidView::GamePidView() {
 void GamePidView::restPos() {
   touch_ = nobody;
   rootui->setAlpha(restAlpha);
-  rootui->setPosition(restX, StageObj::stageHeight() - restBottom);
+  rootui->setPosition(restX + sideInset(), StageObj::stageHeight() - restBottom);
   push({});
 }
 

@@ -27,7 +27,7 @@ struct Carrier {
       "102401001": {"name": "戒", "part": 4, "lvl": 1, "property": [10]},
       "102401002": {"name": "好戒", "part": 4, "lvl": 1, "property": [20]},
       "102401003": {"name": "妙戒", "part": 4, "lvl": 1, "property": [30]},
-      "210200003": {"name": "仙露", "type": 2, "batch": 1}, "210200011": {"name": "符", "type": 4},
+      "210200003": {"name": "仙露", "type": 2, "batch": 1}, "210200011": {"name": "符", "type": 4, "jid": "slip-wind"},
       "210301003": {"name": "《扫叶》", "type": 6}, "320000010": {"name": "魂石"}, "8": {"name": "锁"}
     }, "prop": {
       "210200003": {"effect": {"name": "blood_magic", "value": 500}, "limit": {"day_use_time": 3, "cool": 5}},

@@ -97,7 +97,7 @@ class MobileTaskView : public UI3D {
 
  private:
   double left() const { return 14 + (isLongScreen() ? longScreemOffset() : 0); }
-  void place() { rootui->setPosition(out_ ? left() - away : left(), 150); }
+  void place() { rootui->setPosition(out_ ? left() - away : left(), 154); }
   void show() { rootui->setVisible(free_ && ownScene_); }
 
   void setVis(bool in) {

@@ -1,12 +1,15 @@
 #include "base/Clock.h"
+#include "chat/ChatUtil.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
+#include "item/Skills.h"
+#include "quest/TaskDataManager.h"
 #include "support/Shipped.h"
 #include "world/MapSprite.h"
 #include "world/fight/StateMap.h"
 
-// The frame of play with some states and all its buttons.
+// The frame of play with some states, quests, skills and words, and all its buttons.
 
 namespace {
 
@@ -17,6 +20,10 @@ struct Frame : Shipped {
     own.setNickname("s1.云浅雪");
     own.sceneId = 10100;
     own.hp = own.maxhp = own.mp = own.maxmp = own.zhandou = 123'456;
+    TaskDataManager::setTaskdata(
+        {TaskTrackItemVO(100000001), TaskTrackItemVO(200000011), TaskTrackItemVO(200000022)});
+    Skills::setSlots({0, 411000005, 411000004, 411000003, 411000006});
+    for (int i = 0; i < 2; ++i) ChatUtil::add({.type = ChatUtil::WORLD, .cont = "今晚八点集合"});
     parts = Feature::showFrame();
     SendEvent(EventControl::minmapChangeid, 10100);
     for (int state : {9, 10, 14})
@@ -25,6 +32,7 @@ struct Frame : Shipped {
   }
   ~Frame() {
     parts.clear();
+    TaskDataManager::dispose();
     GlobalVar::dispose();
     EventControl::bus.dispose();
     UserData::getInstance().dispose();

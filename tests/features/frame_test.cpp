@@ -2,12 +2,15 @@
 #include <cmath>
 
 #include "base/Clock.h"
+#include "chat/ChatUtil.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "hud/MenuButtons.h"
 #include "hud/sideInset.h"
 #include "item/PlayerProControl.h"
+#include "item/Skills.h"
 #include "net/SceneLine.h"
+#include "quest/TaskDataManager.h"
 #include "support/Screen.h"
 #include "world/MapSprite.h"
 #include "world/fight/StateMap.h"
@@ -23,6 +26,7 @@ const Feature many = [] {
     feature.button({.name = std::string("layout_") + name,
                     .skin = "png.states.round-note",
                     .label = "开服活动",
+                    .tapped = [] {},
                     .where = MenuButton::corner});
   for (int type = 920; type < 925; ++type)
     feature.notice({.type = type, .skin = "png.states.round-note", .tapped = [](const Value&) {}});
@@ -42,11 +46,13 @@ void collect(const Node3D& node, const Node3D* owner, std::vector<Piece>& all) {
     Point corner = part->localToGlobal({});
     if (auto* label = dynamic_cast<const UILabel*>(part)) {
       if (!label->text().empty()) {
-        double spare = std::max(label->width() - label->textWidth(), 0.);
+        double seen =
+            label->align() == "none" ? std::min(label->width(), label->textWidth()) : label->textWidth();
+        double spare = std::max(label->width() - seen, 0.);
         double x = label->align() == "center" ? spare / 2 : label->align() == "right" ? spare : 0;
         all.push_back({owner ? owner : label,
                        label->text(),
-                       {corner.x + x, corner.y, label->textWidth(), label->textHeight()},
+                       {corner.x + x, corner.y, seen, label->textHeight()},
                        false});
         EXPECT_GE(label->size(), 20) << label->text();
       }
@@ -68,6 +74,11 @@ double overlap(const Rect& a, const Rect& b) {
   return std::min(x, y);
 }
 
+std::string at(const Rect& place) {
+  return " at " + std::to_string(int(place.x)) + "," + std::to_string(int(place.y)) + " " +
+         std::to_string(int(place.width)) + "x" + std::to_string(int(place.height));
+}
+
 struct WholeFrame : testing::TestWithParam<Point>, Screen {
   WholeFrame() {
     App::resize(int(GetParam().x), int(GetParam().y));
@@ -80,16 +91,24 @@ struct WholeFrame : testing::TestWithParam<Point>, Screen {
     own.fightState = 3;
     SceneLine::getInstance().lineData = {{1, 3}, {2, 3}};
     SceneLine::getInstance().lastEnterLine = 10;
+    TaskDataManager::setTaskdata({TaskTrackItemVO(100000010),
+                                  TaskTrackItemVO(200000011, TaskConfig::ACCEPTED),
+                                  TaskTrackItemVO(200000033), TaskTrackItemVO(200000045)});
+    Skills::setSlots({0, 411000005, 411000004, 411000003, 411000006, 0, 0, 0, 0, 0, 0, 411000007});
     parts = Feature::showFrame();
     SendEvent(EventControl::minmapChangeid, 10100);
     for (int state : {9, 10, 14, 56, 57})
       SendEvent(EventControl::AddState,
                 StateVO{.id = state, .leftTime = 3600, .setTime = double(Clock::now())});
     for (int type = 920; type < 925; ++type) SendEvent(EventControl::zhutishi, type, 0);
+    ChatObjVO said{.type = ChatUtil::WORLD, .cont = "今晚八点在候归城北门外的老槐树下集合，迟到的自己走"};
+    said.sendName.set("s1.云浅雪沧澜玄微子");
+    for (int i = 0; i < 2; ++i) ChatUtil::add(said);
     pass(3000);
   }
   ~WholeFrame() override {
     parts.clear();
+    TaskDataManager::dispose();
     GlobalVar::dispose();
     EventControl::bus.dispose();
     UserData::getInstance().dispose();
@@ -112,7 +131,8 @@ struct WholeFrame : testing::TestWithParam<Point>, Screen {
       EXPECT_LE(overlap(a.place, middle), 0) << a.name << " covers the own character";
       for (size_t j = 0; j < i; ++j)
         if (a.owner != all[j].owner)
-          EXPECT_LE(overlap(a.place, all[j].place), 1) << a.name << " and " << all[j].name;
+          EXPECT_LE(overlap(a.place, all[j].place), 1)
+              << a.name << at(a.place) << " and " << all[j].name << at(all[j].place);
     }
   }
 
