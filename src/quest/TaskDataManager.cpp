@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "game/GlobalVar.h"
+#include "game/UserData.h"
 
 using namespace TaskConfig;
 
@@ -84,6 +85,17 @@ void TaskDataManager::updateTask(TaskTrackItemVO change) {
   // Between two quests of the main line it is still at the former one.
   if (change.exeType != U_DEL || change.isLast()) note();
   SendEvent(EventControl::taskupdate, change);
+}
+
+void TaskDataManager::upDateOtherTask(int id, int change, int done, int allowed, int state,
+                                      const std::string& desc) {
+  TaskTrackItemVO task(id, state, done, allowed);
+  if (task.row().none() || UserData::getInstance().data->lvl < task.acceptLvl()) return;
+  task.num = done;
+  task.maxNum = allowed;
+  task.desc = desc;
+  task.exeType = change;
+  updateTask(task);
 }
 
 void TaskDataManager::dispose() { store.clear(); }

@@ -1,10 +1,13 @@
 // What people ask of a character, what it has done of that, and what it gets. All of it is read from the
 // tables of the client, so one row says what a quest tells and what it wants.
 #include <algorithm>
+#include <random>
 
 #include "Realm.h"
 #include "base/Text.h"
-#include "data/Definitions.h"
+#include "data/DateUtil.h"
+#include "data/ServerClock.h"
+#include "data/Tables.h"
 #include "data/TaskConfig.h"
 #include "data/TaskUtil.h"
 
@@ -13,7 +16,7 @@ using namespace TaskConfig;
 namespace {
 
 constexpr int firstQuest = 100000001;
-enum Refusal { notDone = -1433, full = -1406 };
+enum Refusal { notDone = -1433, full = -1406, poor = -1407, spent = 30123 };
 enum Award { boundGold = 4, experience = 5, things = 10 };  // ids up to there are no things
 
 // What a quest wants: a deed, at what or whom (0: any), and how often.
@@ -98,6 +101,39 @@ class Quests {
     }
   }
 
+  // The board: three bounties, and another three whenever one wants. `dealt` tells which were handed in.
+  Value board() {
+    constexpr int interval = 6 * 3600, most = 3;
+    int now = int(ServerClock::now() / 1000), day = DateUtil::getSevertTime();
+    Value board = me.data["board"];
+    if (board["day"].i() != day) {
+      board =
+          Value::object({{"day", day}, {"free", most}, {"since", now / interval}, {"paid", 0}, {"done", 0}});
+      me.data.set("board", board);
+      deal();
+    }
+    board.set("free", std::min(most, board["free"].i() + now / interval - board["since"].i()));
+    board.set("since", now / interval);
+    if (!board["dealt"].size()) deal();
+    return board;
+  }
+  void deal() {
+    constexpr size_t places = 3;
+    Value dealt = Value::object();
+    std::vector<int> ids;
+    for (auto [id, quest] : all().items())
+      if (getTaskType(int(toNumber(id))) == T_fuben) ids.push_back(int(toNumber(id)));
+    for (int id : ids) end(id);
+    ids.clear();
+    for (auto [id, row] : Definitions::getJson("t_branch").items())
+      if (me.data["lvl"].i() >= row["accept"]["min_level"].i()) ids.push_back(int(toNumber(id)));
+    static std::minstd_rand chance{std::random_device()()};
+    std::ranges::shuffle(ids, chance);
+    ids.resize(std::min(ids.size(), places));
+    for (int id : ids) begin(id), dealt.set(std::to_string(id), false);
+    Value(me.data["board"]).set("dealt", dealt);
+  }
+
   SimpleCmd& write(SimpleCmd& to, int id) const {
     const Value& quest = all()[id];
     to.write(id).write(quest["state"].i());
@@ -156,6 +192,12 @@ void Realm::questRules() {
     auto awards = quests.awards(id);
     if (std::ranges::count_if(awards, [](auto& one) { return one.first > things; }) > quests.me.freeCells())
       return guest.refuse(m, full);
+    if (getTaskType(id) == T_fuben) {
+      Value board = quests.board();
+      if (board["done"].i() >= Definitions::getToken("comp_cnt").i()) return guest.refuse(m, spent);
+      board.set("done", board["done"].i() + 1);
+      Value(board["dealt"]).set(std::to_string(id), true);
+    }
     guest.reply(m, 0);
     quests.end(id);
     for (auto [item, count] : awards) {
@@ -164,5 +206,30 @@ void Realm::questRules() {
       if (item == experience) quests.me.learn(count);
     }
     if (int next = Definitions::getTask(id)["postcondition"][0].i()) quests.begin(next);
+  });
+
+  on(101700, [this](Guest& guest, SimpleMsg& m) {
+    Quests quests(*this, guest);
+    Value board = quests.board();
+    SimpleCmd answer = Guest::answerTo(m);
+    answer.write(board["free"].i()).write(board["paid"].i()).write(board["done"].i());
+    answer.write(int(board["dealt"].size()));
+    for (auto [id, over] : board["dealt"].items())
+      answer.write(int(toNumber(id))).write(over.b() ? int(DELIVERED) : quests.all()[id]["state"].i());
+    guest.send(answer);
+  });
+  on(101605, [this](Guest& guest, SimpleMsg& m) {
+    Quests quests(*this, guest);
+    Value board = quests.board();
+    int paid = board["paid"].i();
+    int price = Definitions::getToken("gold").i() + paid * Definitions::getToken("add_gold").i();
+    if (board["free"].i() > 0)
+      board.set("free", board["free"].i() - 1);
+    else if (quests.me.pay("yb", price))
+      board.set("paid", paid + 1);
+    else
+      return guest.refuse(m, poor);
+    quests.deal();
+    guest.reply(m);
   });
 }

@@ -5,7 +5,11 @@
 #include "Ground.h"
 #include "Guilds.h"
 #include "base/Clock.h"
+#include "data/ItemUtil.h"
+#include "data/ServerClock.h"
 #include "data/Tables.h"
+
+constexpr int noSuchScene = -1211;
 
 void Realm::worldRules() {
   // Heard, and not answered: settings, who stands on the line, kind of device, back again.
@@ -32,7 +36,6 @@ void Realm::worldRules() {
   });
   on(100102, [this, crowd](Guest& guest, SimpleMsg& m) {  // through an exit
     int from = Character(*this, guest).data["scene"].i(), to = m.readInt();
-    constexpr int noSuchScene = -1211;
     const Value& exits = Definitions::getScene(from).exits;
     if (std::ranges::none_of(exits, [=](const Value& exit) { return exit["id"].i() == to; }))
       return guest.refuse(m, noSuchScene);
@@ -44,6 +47,20 @@ void Realm::worldRules() {
     Point cell = Ground::nearest(scene, {x, double(m.readShort())});
     guest.reply(m);
     crowd->send(guest, scene, cell);
+  });
+  on(100132, [this, crowd](Guest& guest, SimpleMsg& m) {  // through a post
+    constexpr int lowLevel = -1305, gone = -1403, poor = -1409;
+    const Value& post = Definitions::getPost(m.readInt());
+    int scene = post["scene"][m.readInt()].i(), item = m.readInt();
+    const SceneRow& to = Definitions::getScene(scene);
+    Character me(*this, guest);
+    if (!to) return guest.refuse(m, noSuchScene);
+    if (!ItemUtil::CanuseLvl(to.lvl, me.data["lvl"].i(), me.data["rebirth"].i()))
+      return guest.refuse(m, lowLevel);
+    if (item && !me.take(item)) return guest.refuse(m, gone);
+    if (!item && !me.payGold(post["copper"].i())) return guest.refuse(m, poor);
+    guest.reply(m, int(ServerClock::now() / 1000));
+    crowd->send(guest, scene, Ground::entry(to.exits[0]["id"].i(), scene));
   });
   auto answer = [](Guest& guest, SimpleMsg& m, int code) { code ? guest.refuse(m, code) : guest.reply(m); };
   on(100191, [=](Guest& guest, SimpleMsg& m) {

@@ -14,7 +14,6 @@
 namespace {
 
 constexpr int patience = 4000;  // milliseconds until it is taken without a tap
-constexpr int things = 10;      // ids up to there are money and experience
 
 // Somebody thanks for a quest of the main line. The next tap hands it in, wherever it is; a finger that was
 // down when he began to talk does not.
@@ -45,7 +44,9 @@ class NpcView : public npc_renwuUI {
     renwu_name->setText("“" + task->taskname() + "”");
     bool done = task->tState == TaskConfig::DELIVER;
     renwuduihua->setText(task->row()[done ? "complete" : "accept"]["detail"].s());
-    showAwards(task->row()["award"]["goods"]);
+    const Value& award = task->row()["award"]["goods"];
+    gains->setText(Items::gains(award));
+    goods->setArray(Items::things(award));
     offer();
   }
 
@@ -54,21 +55,6 @@ class NpcView : public npc_renwuUI {
   void vanished() override {
     tid_ = 0;
     App::timer.clearTimer(on<&NpcView::handIn>(this));
-  }
-
-  void showAwards(const Value& awards) {
-    Value items = Value::list();
-    std::string more;
-    for (const Value& award : Items::fitting(awards["award_item"], awards["award_num"])) {
-      if (award["cid"].i() > things)
-        items.push(award);
-      else
-        more +=
-            (more.empty() ? "" : "　") + Definitions::getItem(award["cid"]).name + " +" + award["count"].s();
-    }
-    gains->setText(more);
-    goods->setArray(items);
-    needs_ = int(items.size());
   }
 
   void offer() {
@@ -82,7 +68,7 @@ class NpcView : public npc_renwuUI {
     constexpr int bagIsFull = 101352;
     App::timer.clearTimer(on<&NpcView::handIn>(this));
     if (!tid_ || taken_) return;
-    if (ItemDataManager::baglen() - ItemDataManager::userItemNum() < needs_)
+    if (ItemDataManager::baglen() - ItemDataManager::userItemNum() < goods->length())
       return ErrAlert::AlertCode(bagIsFull);
     taken_ = true;
     but_send->setDisabled(true);
@@ -102,7 +88,7 @@ class NpcView : public npc_renwuUI {
     return false;
   }
 
-  int tid_ = 0, needs_ = 0;
+  int tid_ = 0;
   bool taken_ = false;
   std::set<int> fingers_;  // those that came down since
 };

@@ -9,6 +9,7 @@
 #include "layout/kuaisugoumaiUI.h"
 #include "layout/suishenshangdianUI.h"
 #include "shop/Shop.h"
+#include "widgets/Basebox.h"
 
 namespace {
 
@@ -102,11 +103,8 @@ class SuishenshangdianView : public SmallShop<suishenshangdianUI, suishenshangdi
   }
 
   void showTemporary() {
-    constexpr size_t places = 6;
-    const ItemDataManager::Items& all = ItemDataManager::items(SequenceUtil::sLinShiBag);
-    Value records = Value::list();
-    for (size_t i = 0; i < places; ++i) records.push(i < all.size() && all[i] ? Value(all[i]) : Value());
-    temporary->setArray(records);
+    constexpr int places = 6;
+    temporary->setArray(Items::lying(SequenceUtil::sLinShiBag, places));
   }
 };
 

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "data/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
@@ -85,6 +87,8 @@ class MobileTaskView : public UI3D {
                  ownScene_ = !Feature::trackerOf(scene);
                  show();
                }));
+    pushMeagss(EventControl::settasktrckdata, on<&MobileTaskView::show>(this));
+    pushMeagss(EventControl::taskupdate, on<&MobileTaskView::show>(this));
     App::stage.pushMeagss(App::RESIZE, on<&MobileTaskView::place>(this));
     if (Feature::pages(tracker).size() < 2)
       view_->page->setY(0), view_->but_1->setY(0), view_->but_2->setY(0);
@@ -92,13 +96,18 @@ class MobileTaskView : public UI3D {
     view_->taskTab->setVisible(Feature::pages(tracker).size() > 1);
     view_->but_1->setVisible(false);
     place();
+    show();
     addToStage();
   }
 
  private:
   double left() const { return 14 + (isLongScreen() ? longScreemOffset() : 0); }
   void place() { rootui->setPosition(out_ ? left() - away : left(), 154); }
-  void show() { rootui->setVisible(free_ && ownScene_); }
+  void show() {
+    auto follows = [](auto& tasks) { return tasks.first != T_fuben && !tasks.second.empty(); };
+    bool any = Feature::pages(tracker).size() > 1 || std::ranges::any_of(TaskDataManager::all(), follows);
+    rootui->setVisible(free_ && ownScene_ && any);
+  }
 
   void setVis(bool in) {
     out_ = !in;

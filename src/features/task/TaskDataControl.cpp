@@ -1,8 +1,13 @@
 #include "data/ItemConst.h"
+#include "data/Tables.h"
 #include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
 #include "quest/TaskDataManager.h"
 #include "ui/App.h"
 #include "widgets/NewbieControl.h"
+#include "world/SceneState.h"
+#include "world/ThingSprite.h"
 
 using namespace TaskConfig;
 
@@ -28,6 +33,7 @@ class TaskDataControl : public BaseControl {
     pushMeagss(EventControl::exeTruckTask, on<&TaskDataControl::exeTruckTask>(this));
     pushMeagss(EventControl::player_automove,
                on(this, [this] { next_ = 0; }));  // the player wants to go there
+    App::timer.doLoop(1000, on<&TaskDataControl::second>(this));
     send(100905);
   }
 
@@ -89,7 +95,23 @@ class TaskDataControl : public BaseControl {
       TaskUtil::exeOpenParams(task->trackText());
   }
 
+  // Newcomers who stand about are shown what comes next.
+  void second() {
+    auto main = TaskDataManager::getTruckTask();
+    int wait = Definitions::getZaXiang("timer")["value"].i();
+    if (!main || !wait || !ThingSprite::current || !sceneReady()) return;
+    if (UserData::getInstance().data->lvl >= Definitions::getZaXiang("zhongduan")["value"].i()) return;
+    const Player& own = *ThingSprite::current->player;
+    bool busy = own.animalMove.stepping() || own.isAttack() || own.isDied() || own.route->running() ||
+                GlobalVar::caiji || !App::dialog->dialogArr.empty();
+    idle_ = busy ? 0 : idle_ + 1;
+    if (idle_ < wait) return;
+    idle_ = 0;
+    exeTruckTask(main->tID);
+  }
+
   int next_ = 0;  // the quest that it will go on with
+  int idle_ = 0;  // seconds
 };
 
 const Feature feature = Feature().data<TaskDataControl>(Feature::last);

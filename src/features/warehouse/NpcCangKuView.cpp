@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "game/Feature.h"
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
@@ -39,15 +41,8 @@ class NpcCangKuView : public npc_cangkuUI {
     fill(*bag, *carried, sBag, ItemDataManager::baglen());
   }
   static void fill(List& list, UILabel& count, int where, int cells) {
-    const ItemDataManager::Items& all = ItemDataManager::items(where);
-    Value records = Value::list();
-    int filled = 0;
-    for (int i = 0; i < cells; ++i) {
-      Ref<PropsVO> item = size_t(i) < all.size() ? all[size_t(i)] : nullptr;
-      records.push(item ? Value(item) : Value());
-      filled += bool(item);
-    }
-    list.setArray(records);
+    list.setArray(Items::lying(where, cells));
+    auto filled = std::ranges::count_if(list.array(), [](const Value& item) { return !item.none(); });
     count.setText(std::to_string(filled) + "/" + std::to_string(cells));
   }
 

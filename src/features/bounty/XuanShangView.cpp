@@ -1,0 +1,180 @@
+#include <algorithm>
+
+#include "data/ErrorUtil.h"
+#include "data/MoneyUtil.h"
+#include "data/ServerClock.h"
+#include "data/Tables.h"
+#include "game/Feature.h"
+#include "game/MessageAlert.h"
+#include "game/RedDot.h"
+#include "game/UrlManager.h"
+#include "game/UserData.h"
+#include "game/ZeroClear.h"
+#include "layout/xuanshangUI.h"
+#include "quest/TaskDataManager.h"
+#include "widgets/Awards.h"
+#include "widgets/Basebox.h"
+#include "widgets/Countdown.h"
+#include "widgets/Purse.h"
+
+using namespace TaskConfig;
+
+namespace {
+
+constexpr int hintType = 8, gold = 5;
+
+struct Deal {
+  int free = 0, paid = 0, done = 0;  // new deals left for nothing, bought today; bounties handed in today
+  std::vector<TaskTrackItemVO> tasks;
+  int price() const {
+    return Definitions::getToken("gold").i() + paid * Definitions::getToken("add_gold").i();
+  }
+};
+constexpr Event<> s_xuanshang{"s_xuanshang"};                  // asks for the deal
+constexpr Event<> upforgeequiplvlshua{"upforgeequiplvlshua"};  // wants another one
+constexpr Event<Deal> r_xuanshang{"r_xuanshang"};
+
+// What hangs on the board. The quests themselves are followed like all others.
+class XuanshangControl : public BaseControl {
+ public:
+  XuanshangControl() {
+    forward(s_xuanshang, 101700);
+    onReply(501700, on<&XuanshangControl::told>(this));
+    pushMeagss(upforgeequiplvlshua, on(this, [this] {
+                 auto look = [] { SendEvent(s_xuanshang); };
+                 ask(101605).then(on(look)).orElse(on(look));
+               }));
+    pushMeagss(EventControl::taskupdate, on(this, [this](const TaskTrackItemVO& task) {
+                 if (task.typeindex() != T_fuben) return;
+                 if (task.exeType == U_UPD && task.tState == DELIVER)
+                   SendEvent(EventControl::zhutishi, hintType, Value());
+                 if (task.exeType != U_UPD || task.tState == DELIVER) SendEvent(s_xuanshang);
+               }));
+    pushMeagss(EventControl::zeroClear, on([] { SendEvent(s_xuanshang); }));
+    send(101700);
+  }
+
+ private:
+  void told(SimpleMsg& m) {
+    Deal deal;
+    m.readInts(deal.free, deal.paid, deal.done);
+    for (int left = m.readCount(8); left > 0; --left) {
+      int id = m.readInt(), state = m.readInt();
+      if (state == DELIVERED)
+        deal.tasks.emplace_back(id, state);
+      else if (auto task = TaskDataManager::getTaskByID(id))
+        deal.tasks.push_back(*task);
+    }
+    std::ranges::sort(deal.tasks, {}, &TaskTrackItemVO::tID);
+    RedDot::set("xuanshang.done", std::ranges::count(deal.tasks, int(DELIVER), &TaskTrackItemVO::tState));
+    SendEvent(r_xuanshang, deal);
+  }
+};
+
+int opensAt() {
+  int lowest = INT32_MAX;
+  for (const Value& row : Definitions::getJson("t_branch"))
+    lowest = std::min(lowest, row["accept"]["min_level"].i());
+  return lowest;
+}
+
+// The board with the bounties of today.
+class XuanShangView : public xuanshangUI {
+ public:
+  XuanShangView() {
+    list_xz->selectEnable = false;
+    list_xz->renderHandler = on<&XuanShangView::render>(this);
+    but_lingqu->clickHandler = on<&XuanShangView::refresh>(this);
+    whileShown(r_xuanshang, on<&XuanShangView::show>(this));
+  }
+
+ private:
+  void appeared() override {
+    SendEvent(s_xuanshang);
+    SendEvent(EventControl::guanzhutishi, hintType);
+  }
+  void vanished() override { next_->stop(); }
+
+  void show(const Deal& deal) {
+    deal_ = deal;
+    bool free = deal.free > 0;
+    lab_num->setText(ErrorUtil::get(30121, deal.free));
+    shuaxinmoney->setText(std::to_string(deal.price()));
+    lab_num->setVisible(free);
+    shuaxin->setVisible(!free);
+    none->setText(deal.tasks.empty() ? ErrorUtil::get(30124, opensAt()) : "");
+    lab_cishu->setText(ErrorUtil::get(30120, std::max(0, Definitions::getToken("comp_cnt").i() - deal.done)));
+    but_lingqu->setDisabled(false);
+    Value rows = Value::list();
+    for (const TaskTrackItemVO& task : deal.tasks) rows.push(task.tID);
+    list_xz->setArray(rows);
+    // Another one is free at six, at twelve ...
+    constexpr int64_t interval = 6 * 3600, most = 3;
+    next_->stop();
+    if (deal.free < most)
+      next_->start(interval - ServerClock::now() / 1000 % interval, {}, on([] { SendEvent(s_xuanshang); }));
+  }
+
+  void render(UIBase3D* cell, int index) {
+    auto* row = static_cast<xuanshangList_xzUI*>(cell);
+    if (size_t(index) >= deal_.tasks.size()) return;
+    const TaskTrackItemVO& task = deal_.tasks[size_t(index)];
+    constexpr const char* colors[] = {"0xd8cec4", "0x72cf7e", "0x58bfe6", "0xbf7cec", "0xf5a347"};
+    row->title->setText(task.taskname());
+    row->title->setColor(uint32_t(Value(colors[std::clamp(task.tID % 10, 1, gold) - 1]).l()));
+    row->head->loadSkin(UrlManager::getBossHead(task.row()["extend"]["open"].s()));
+    row->showinfo->setText(task.row()[task.tState >= DELIVER ? "complete" : "accept"]["detail"].s());
+    row->lab_gj->setText(
+        TaskUtil::genTrackHtml(task.row()["track"]["exec"].s(), task.value, task.totalValue));
+    const Value& award = task.row()["award"]["goods"];
+    std::string gains = Items::gains(award);
+    for (const Value& item : Items::things(award))
+      gains += "　" + Definitions::getItem(item["cid"]).name + " +" + item["count"].s();
+    row->gains->setText(gains);
+    row->state->setSelectedIndex(task.tState == DELIVERED ? Awards::had
+                                 : task.tState == DELIVER ? Awards::take
+                                                          : Awards::go);
+    row->but_jiangli->clickHandler = on([id = task.tID] { SendEvent(EventControl::s_task_complete, id, 0); });
+    row->but_shengji->clickHandler = on(this, [this, id = task.tID] {
+      close();
+      SendEvent(EventControl::exeTruckTask, id);
+    });
+  }
+
+  void refresh() {
+    if (deal_.free > 0) return sure();
+    Purse::spend(MoneyUtil::Yuanbao, deal_.price(), ErrorUtil::get(1012252, deal_.price()),
+                 on<&XuanShangView::sure>(this));
+  }
+  // Gold ones are not thrown away by mistake.
+  void sure() {
+    bool golden = std::ranges::any_of(
+        deal_.tasks, [](auto& task) { return task.tID % 10 == gold && task.tState != DELIVERED; });
+    if (!golden) return deal();
+    MessageAlert::Instance().alertText(ErrorUtil::get(30122), {.ok = on<&XuanShangView::deal>(this)});
+  }
+  void deal() {
+    but_lingqu->setDisabled(true);
+    SendEvent(upforgeequiplvlshua);
+  }
+
+  Deal deal_;
+  const Ref<Countdown> next_ = make<Countdown>();
+};
+
+const Feature feature =
+    Feature()
+        .data<XuanshangControl>()
+        .window<XuanShangView>("xuanshang")
+        .button({.name = "btn_xuanshang",
+                 .skin = "png.states.round-note",
+                 .label = "悬赏",
+                 .window = "xuanshang",
+                 .where = MenuButton::corner,
+                 .order = 6,
+                 .there = [] { return UserData::getInstance().data->lvl >= opensAt(); }})
+        .notice({.type = hintType, .skin = "png.states.round-note", .tapped = [](const Value&) {
+                   UIopenManager::Open({.type = "xuanshang"});
+                 }});
+
+}  // namespace

@@ -1,0 +1,59 @@
+#include "data/Tables.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "layout/npc_chuansongUI.h"
+#include "world/FlyControl.h"
+
+namespace {
+
+constexpr int ferrymen = 4, firstPost = 101, lastPost = 130;
+
+// Somebody who knows ways to other places.
+class NpcCsView : public npc_chuansongUI {
+ public:
+  NpcCsView() {
+    places->renderHandler = on(this, [this](UIBase3D* cell, int index) {
+      int post = places->getItem(index)["post"].i();
+      static_cast<npc_chuansongPlacesUI*>(cell)->go->clickHandler = on(this, [this, post] {
+        close();
+        FlyControl::chuansong(post);
+        UIopenManager::closeDialog("worldmap");
+      });
+    });
+  }
+
+  void setDataSource(const Value& npcid) override {
+    const RobotRow& npc = Definitions::getRobot(npcid);
+    if (npc) folk->loadSkin("assets/folk/" + npcid.s() + ".png");
+    npcname->setText(npc.name);
+    npckind->setText(npc.row["kind"].s());
+    words->setText(npc.row["desc"].s());
+  }
+
+ private:
+  void appeared() override {
+    Value rows = Value::list();
+    for (int id = firstPost; id <= lastPost; ++id) {
+      const Value& post = Definitions::getPost(id);
+      int scene = post["scene"][0].i();
+      const SceneRow& to = Definitions::getScene(scene);
+      if (!to || scene == UserData::getInstance().data->sceneId) continue;
+      std::string from = to.lvl > 1000 ? std::to_string(to.lvl - 1000) + "转" : std::to_string(to.lvl) + "级";
+      std::string price = post["copper"].b() ? "，" + post["copper"].s() + "金币" : "";
+      rows.push(Value::object({{"post", id}, {"go", to.name}, {"cost", from + price}}));
+    }
+    places->setArray(rows);
+  }
+};
+
+const Feature feature =
+    Feature()
+        .window<NpcCsView>("mobileNpcChuanSong", {.module = true, .anew = true, .inScene = true})
+        .npc(ferrymen, [](int npc) {
+          UIopenManager::Open({.type = "mobileNpcChuanSong",
+                               .action = MenuParams::OPEN,
+                               .tag = npc,
+                               .actor = {uint32_t(npc)}});
+        });
+
+}  // namespace

@@ -1,0 +1,66 @@
+#include "data/MoneyUtil.h"
+#include "data/Tables.h"
+#include "game/Feature.h"
+#include "item/ItemDataManager.h"
+#include "layout/npc_shangdianUI.h"
+#include "shop/Shop.h"
+#include "widgets/Basebox.h"
+#include "widgets/Purse.h"
+
+namespace {
+
+constexpr int seller = 1;
+
+// What somebody sells, beside the bag. A tap buys one, for gold of either kind.
+class NpcShopView : public npc_shangdianUI {
+ public:
+  NpcShopView() {
+    Purse::follow(*money, MoneyUtil::Money);
+    Purse::follow(*gift, MoneyUtil::MoneyBind);
+    shop_listy->renderHandler = on(this, [this](UIBase3D* cell, int index) {
+      static_cast<npc_shangdianShop_listyUI*>(cell)->buy->clickHandler = on<&NpcShopView::buy>(this, index);
+    });
+    for (auto& event : {EventControl::UPDATE_AFTER_ITEMCHANGE, EventControl::bagitemlenchange})
+      whileShown(event, on<&NpcShopView::showBag>(this));
+  }
+
+  void setDataSource(const Value& npcid) override {
+    const RobotRow& npc = Definitions::getRobot(npc_ = npcid.i());
+    title->setAlign("center");
+    title->setText(npc.name);
+    words->setText(npc.row["desc"].s());
+    Value rows = Value::list();
+    for (const Value& good : Definitions::getShop(npc_))
+      rows.push(Value::object({{"item", good["id"]},
+                               {"title", Definitions::getItem(good["id"]).name},
+                               {"limit", ""},
+                               {"price", good["price"].s()}}));
+    shop_listy->setArray(rows);
+    showBag();
+  }
+
+ private:
+  void buy(int index) {
+    ShopVo good;
+    good.setCid(shop_listy->getItem(index)["item"].i());
+    good.money = shop_listy->getItem(index)["price"].i();
+    good.MoneyType = MoneyUtil::MoneyBind;
+    good.npcid = npc_;
+    good.conts = 1;
+    if (MoneyUtil::haveMoenyByType(good.money, good.MoneyType)) Shop::buy(good);
+  }
+  void showBag() {
+    int cells = ItemDataManager::baglen();
+    bag->setArray(Items::lying(SequenceUtil::sBag, cells));
+    carried->setText(std::to_string(ItemDataManager::userItemNum()) + "/" + std::to_string(cells));
+  }
+
+  int npc_ = 0;
+};
+
+const Feature feature = Feature().window<NpcShopView>("npc_shangdian").npc(seller, [](int npc) {
+  UIopenManager::Open(
+      {.type = "npc_shangdian", .action = MenuParams::OPEN, .tag = npc, .actor = {uint32_t(npc)}});
+});
+
+}  // namespace

@@ -1,0 +1,88 @@
+#include "world/FlyControl.h"
+
+#include <algorithm>
+
+#include "data/DateUtil.h"
+#include "data/ErrorUtil.h"
+#include "data/MoneyUtil.h"
+#include "data/Tables.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "widgets/Purse.h"
+#include "world/MapUtil.h"
+#include "world/ThingSprite.h"
+
+namespace {
+
+constexpr Event<int, int, int> throughPost{"chuansong"};
+
+class FlyControlData : public BaseControl {
+ public:
+  FlyControlData() {
+    forward(throughPost, 100132);
+    onReply(500132, on([](SimpleMsg& m) {
+              UserData::getInstance().data->wakuangTime = m.readInt();
+              ThingSprite::current->player->cancelAllPath();
+            }));
+  }
+};
+const Feature feature = Feature().data<FlyControlData>();
+
+void refuse(int text, const std::string& what) { ErrAlert::Alert(fill(ErrorUtil::get(text), {what})); }
+
+// Of a list, what holds on this day: lists follow the server's days.
+int today(const Value& value) {
+  if (!value.isList()) return value.i();
+  return value.size() ? value[std::min(size_t(DateUtil::openday()), value.size() - 1)].i() : 0;
+}
+
+// The power that it takes rises with the age of the server, or of the merged one.
+int powerFor(const Value& post) {
+  const Value& power = post["fight"];
+  if (!power.isList()) return power.i();
+  bool merged = DateUtil::isHeOrOpen();
+  const Value& days = post[merged ? "hefu_zhiqian" : "kaifu_zhiqian"];
+  int last = post[merged ? "hefu_zhihou" : "kaifu_zhihou"].i(), now = DateUtil::openday();
+  size_t count = std::min(days.size(), power.size()), first = merged ? power.size() - count : 0;
+  if (!count) return 0;
+  for (size_t i = 0; i < count && !(last > 0 && now >= last); ++i)
+    if (days[i].i() - 1 == now) return power[first + i].i();
+  return power[first + count - 1].i();
+}
+
+void go(int id, int index, int item) {
+  Player& own = *ThingSprite::current->player;
+  own.route->forget();
+  own.cancelAttack();
+  own.cancelAllPath();
+  SendEvent(throughPost, id, index, item);
+}
+
+}  // namespace
+
+void FlyControl::chuansong(int id, int index, int item) {
+  constexpr int tooWeak = 180181, lacks = 18042, lacksLevel = -3603, darkHall = 353;
+  if (!ThingSprite::current) return;
+  const Value& post = Definitions::getPost(id);
+  const PlayerData& own = *UserData::getInstance().data;
+  if (post.none()) return go(id, index, item);
+  if (int scene = post["scene"][index].i(); scene && !MapUtil::canEnterScence(scene)) return;
+  if (own.zhandou < powerFor(post)) return ErrAlert::AlertCode(tooWeak);
+  if (int price = post["bindgold"].i(); price > 0 && id != darkHall && !MoneyUtil::haveBDyb(price)) return;
+  if (int price = post["copper"].i(); price > 0 && !MoneyUtil::haveAllMoney(price)) return;
+  if (int needed = today(post["item_id"]); needed > 0 && !post["panduan_type"].i()) {
+    int missing = today(post["item_num"]) - ItemDataManager::getItemCntByItemCid(needed);
+    if (missing > 0) return refuse(lacks, Definitions::getItem(needed).name);
+  }
+  constexpr int minVip = 4;
+  if (int vip = post["vip_level"].i(); vip > minVip && own.vip < vip) {
+    int price = post["boss_gold"].i();
+    if (price <= 0 || own.vip <= minVip) return ErrAlert::AlertCode(lacksLevel);
+    constexpr int insteadOfRank = 15001;
+    return Purse::spend(MoneyUtil::Yuanbao, price, ErrorUtil::get(insteadOfRank, price),
+                        on([=] { go(id, index, 0); }));
+  }
+  go(id, index, item);
+}

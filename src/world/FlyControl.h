@@ -1,0 +1,10 @@
+#pragma once
+
+// Ways that take no time, through the posts of the table "post": people, events and scrolls offer them.
+namespace FlyControl {
+
+// To the scene of that post, or to another one of its list. Who lacks something that it takes is told what.
+// `item` is a scroll that is spent for it.
+void chuansong(int id, int index = 0, int item = 0);
+
+}  // namespace FlyControl
