@@ -218,7 +218,8 @@ TEST_F(Play, aQuestGoesOnAfterALostConnection) {
   EXPECT_TRUE(until([&] { return met == lamps; })) << texts();
   tap("交付任务");
   EXPECT_TRUE(sees("学一手"));
-  EXPECT_EQ(me()["quests"].size(), 1u);
+  EXPECT_FALSE(me()["quests"].has(std::to_string(rats)));
+  EXPECT_TRUE(me()["quests"].has(std::to_string(rats + 1)));
   EXPECT_EQ(me()["money"]["gift"].i(), 23000);
   int potions = 0;
   for (const Value& item : me()["items"])

@@ -1,6 +1,8 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
 #include "game/Playing.h"
+#include "game/UserData.h"
 #include "layout/xuanshangUI.h"
 #include "quest/TaskDataManager.h"
 #include "support/InGame.h"
@@ -45,4 +47,23 @@ TEST_F(Bounty, isHandedInOnceAndStaysOnTheBoard) {
   EXPECT_EQ(id(0), first);
   EXPECT_FALSE(TaskDataManager::getTaskByID(first));
   EXPECT_EQ(me()["board"]["done"].i(), 1);
+}
+
+// When those for nothing are used up, it costs more each time.
+TEST_F(Bounty, anotherDealHasItsPrice) {
+  Value(me()["board"]).set("free", 0);
+  int before = me()["money"]["yb"].i();
+  UserData::getInstance().data->yb = before;
+  for (int price : {20, 30}) {
+    UIopenManager::closeDialog("xuanshang");
+    UIopenManager::Open({"xuanshang"});
+    ASSERT_TRUE(until(
+        [&] { return !board->lab_num->visible() && board->shuaxinmoney->text() == std::to_string(price); }));
+    pass(500);  // it has grown to its size
+    tap(*board->but_lingqu);
+    pass(500);
+    tap(*MessageAlert::Instance().but_1);
+    EXPECT_TRUE(until([&] { return me()["money"]["yb"].i() == before - price; }));
+    before -= price;
+  }
 }
