@@ -71,6 +71,7 @@ void Sound::close() {
   for (auto& [key, chunk] : effects) Mix_FreeChunk(chunk);
   effects.clear();
   Mix_CloseAudio();
+  SDL_QuitSubSystem(SDL_INIT_AUDIO);
   isOpen = false;
 }
 

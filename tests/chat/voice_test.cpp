@@ -1,8 +1,5 @@
 #include "chat/Voice.h"
 
-#include <cmath>
-#include <fstream>
-
 #include "base/Log.h"
 #include "chat/StreamPlayer.h"
 #include "chat/VoiceButton.h"
@@ -10,27 +7,16 @@
 #include "game/GlobalVar.h"
 #include "net/MobileConfig.h"
 #include "platform/Microphone.h"
+#include "support/CanSpeak.h"
 #include "support/Heard.h"
 #include "support/InGame.h"
 #include "support/support.h"
 
 namespace {
 
-// A player whose microphone hears a tone for ever, and whose loudspeaker is a file.
+// A player with a microphone, whose loudspeaker is a file.
 struct Speaker : OnRealm {
   Speaker() {
-    std::ofstream tone(file, std::ios::binary);
-    for (int i = 0; i < 22050 * 60; ++i) {
-      auto sample = int16_t(12000 * std::sin(i * 0.1));
-      tone.write(reinterpret_cast<char*>(&sample), 2);
-    }
-    setenv("SDL_DISKAUDIOFILEIN", file.c_str(), 1);
-    MobileConfig::set("voice",
-                      Value::object({{"appid", 1},
-                                     {"bucket", "vex"},
-                                     {"secret_id", "me"},
-                                     {"secret_key", Realm::clipKey},
-                                     {"upload_endpoint", realm->url().substr(0, realm->url().size() - 1)}}));
     EventControl::bus.pushMeagss(EventControl::voiceClip,
                                  on([this](const VoiceClip& clip, const VoiceTarget& to) {
                                    clips.push_back(clip);
@@ -41,8 +27,6 @@ struct Speaker : OnRealm {
     GlobalVar::dispose();
     EventControl::bus.dispose();
     Microphone::permission = nullptr;
-    MobileConfig::set("voice", {});
-    std::filesystem::remove(file);
   }
   // Sounds take their time, whatever the clock says.
   bool until(const std::function<bool()>& done, int millisecondsAFrame = 1) {
@@ -62,7 +46,7 @@ struct Speaker : OnRealm {
   Voice& voice() { return Voice::getInstance(); }
 
   Heard heard;
-  const std::string file = heard.file + ".in";
+  const CanSpeak speaks{realm->url()};
   std::vector<VoiceClip> clips;
   int channel = 0;
 };

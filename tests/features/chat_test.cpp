@@ -3,20 +3,36 @@
 #include <sys/wait.h>
 
 #include "chat/ChatUtil.h"
+#include "chat/StreamPlayer.h"
+#include "chat/Voice.h"
 #include "data/ErrorUtil.h"
 #include "data/MoreUtil.h"
 #include "features/chat/ServerNotice.h"
 #include "format/Json.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/UIopenManager.h"
 #include "game/UserData.h"
+#include "layout/liaotianUI.h"
 #include "people/Friends.h"
+#include "support/CanSpeak.h"
+#include "support/Heard.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
 #include "tips/TipUIManager.h"
 #include "world/User.h"
 
 namespace {
+
+// Sounds take their time, whatever the clock says.
+bool soon(const std::function<bool()>& done) {
+  for (int i = 0; i < 10'000 && !done(); ++i) {
+    Loop::step();
+    Clock::advance(1);
+    usleep(500);
+  }
+  return done();
+}
 
 struct Chat : Screen, InGame {
   Chat() { enter(realm->port(Realm::chat)); }
@@ -49,6 +65,7 @@ struct Chat : Screen, InGame {
   void pass(int milliseconds) {
     until([&, end = Clock::now() + milliseconds] { return Clock::now() >= end; }, 10);
   }
+  static liaotianUI& window() { return dynamic_cast<liaotianUI&>(*UIopenManager::getDiaog("mobileChat")); }
   std::vector<Ref<BaseControl>> controls;
 };
 
@@ -60,11 +77,12 @@ void say(int channel, const std::string& text, const std::string& to = {}, std::
 }
 
 // Somebody else, in a process of his own.
-constexpr const char* ports = "CHAT_PARTNER";  // the realm's, for login and chat
+constexpr const char* ports = "CHAT_PARTNER";  // the realm's, for login and chat, and its address
 struct Partner {
   explicit Partner(Realm& realm) : pid(fork()) {
     if (pid) return;
-    std::string at = std::to_string(realm.port(Realm::login)) + " " + std::to_string(realm.port(Realm::chat));
+    std::string at = std::to_string(realm.port(Realm::login)) + " " +
+                     std::to_string(realm.port(Realm::chat)) + " " + realm.url();
     setenv(ports, at.c_str(), 1);
     for (int file : {1, 2}) dup2(open("/dev/null", O_WRONLY), file);
     for (int file = 3; file < 1000; ++file) close(file);
@@ -82,6 +100,8 @@ struct Partner {
 }  // namespace
 
 TEST_F(Chat, whispersAndIsAnsweredUntilThePartnerIsBlocked) {
+  Value about;
+  pushMeagss(EventControl::zhutishi, on([&](int, const Value& whom) { about = whom; }));
   expectWarning("没有被处理", true);                  // nobody shows the scene
   ConnectionManager::gate().Send(SimpleCmd(100009));  // with its people
   const ChatUtil::Lines& lines = ChatUtil::lines(ChatUtil::PRIVATE);
@@ -95,6 +115,18 @@ TEST_F(Chat, whispersAndIsAnsweredUntilThePartnerIsBlocked) {
   ASSERT_EQ(lines.size(), 2u);
   EXPECT_EQ(lines.back()->data.sendName.shown(), "云浅雪");
 
+  // The notice leads to her.
+  Feature::noticeOf(2)->tapped(about);
+  liaotianUI& chat = window();
+  chat.text_input->setText("我来了");
+  tap(*chat.but_6);
+  ASSERT_TRUE(heard("我来了", ChatUtil::PRIVATE));
+  EXPECT_EQ(lines.back()->data.otherName, "云浅雪");
+  bool seen = false;
+  pushMeagss(EventControl::guanzhutishi, on([&](int) { seen = true; }));
+  pass(3000);
+  EXPECT_TRUE(seen);
+
   Int64 her = lines.back()->data.id;
   const auto& [friends, enemies, blocked] = FriendDataControl::getAllData();
   SendEvent(EventControl::s_addfriend, std::vector{her});
@@ -103,7 +135,7 @@ TEST_F(Chat, whispersAndIsAnsweredUntilThePartnerIsBlocked) {
   EXPECT_TRUE(until([&] { return blocked.size() == 1; }));
   EXPECT_TRUE(friends.empty());
   whisper("还在吗？");
-  EXPECT_EQ(lines.size(), 3u);
+  EXPECT_EQ(lines.size(), 5u);
 }
 
 TEST_F(Chat, newsReachTheChatAndWhatIsRareTheBar) {
@@ -141,23 +173,34 @@ TEST_F(Chat, comesBackWhenItsServerWasLost) {
   EXPECT_TRUE(until([&] { return entered() > 1; }, 20));
 }
 
-// Answers whoever says something, in the same channel, and shows a sword to the world.
+// Answers whoever says something, in the same channel, and shows a sword to the world. Of spoken words it
+// tells how loud they were.
 TEST(Chat2, DISABLED_partner) {
   auto at = split(getenv(ports), " ");
   struct Other : Chat {
     using Chat::Chat;
     void TestBody() override {}
   } other("小满", int(toNumber(at[0])), int(toNumber(at[1])));
-  pushMeagss(EventControl::MobileZhuKongChat, on([](const Ref<ChatVO>& line) {
+  Heard loud;
+  CanSpeak store{std::string(at[2])};
+  auto player = make<StreamPlayer>();
+  pushMeagss(EventControl::MobileZhuKongChat, on([&](const Ref<ChatVO>& line) {
                const ChatObjVO& said = line->data;
                if (said.own() || said.id.isZero()) return;
+               if (said.clip) {
+                 player->complete = on([&loud, type = said.type] {
+                   auto sounds = loud.sounds(1);
+                   say(type, "响度" + std::to_string(sounds.empty() ? 0 : (sounds.back() + 2000) / 4000));
+                 });
+                 return player->play(said.clip->url);
+               }
                std::vector<FlauntVo> shown;
                if (said.type == ChatUtil::WORLD)
                  shown.push_back({.cid = 102101107, .cont = MoreUtil::getVobycid(102101107)->toString()});
                say(said.type, "听见了 [赤霄剑]", said.sendName.shown(), shown);
              }));
   say(ChatUtil::PRIVATE, "我来了", "沧澜");
-  for (;;) other.pass(1000);
+  for (;;) soon([] { return false; });
 }
 
 TEST_F(Chat, twoClientsTalkInAllChannelsAndShowWhatTheyHave) {
@@ -186,4 +229,26 @@ TEST_F(Chat, twoClientsTalkInAllChannelsAndShowWhatTheyHave) {
   say(ChatUtil::TEAM, "还在吗？");
   pass(1000);
   EXPECT_EQ(ChatUtil::lines(ChatUtil::TEAM).size(), before + 1);
+}
+
+TEST_F(Chat, spokenWordsGoWhereTheWindowStoodWhenTheFingerCameDown) {
+  Heard loud;
+  CanSpeak speaks(realm->url());
+  Partner partner(*realm);
+  for (int i = 0; i < 30 && !heard("我来了", ChatUtil::PRIVATE); ++i) {
+  }
+  auto open = [](int channel) {
+    UIopenManager::Open({.type = "mobileChat", .index = channel, .action = MenuParams::OPEN});
+  };
+  open(ChatUtil::FAMILY);
+  Screen::pass(500);
+  Point button = window().btn_yuyin->localToGlobal({30, 30});
+  App::mouse->begin(0, button.x, button.y);
+  ASSERT_TRUE(soon([] { return Voice::getInstance().state() == Voice::recording; }));
+  soon([end = Clock::now() + 700] { return Clock::now() >= end; });
+  App::mouse->end(0, button.x, button.y);
+  open(ChatUtil::WORLD);
+  const ChatUtil::Lines& lines = ChatUtil::lines(ChatUtil::FAMILY);
+  EXPECT_TRUE(soon([&] { return lines.size() == 2; }));
+  EXPECT_EQ(lines.back()->msg, "响度3");
 }

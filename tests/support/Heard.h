@@ -11,6 +11,7 @@
 // What would be heard: the sound device writes it to a file, faster than it plays.
 struct Heard {
   Heard() {
+    Sound::close();  // one that is open writes elsewhere
     setenv("SDL_AUDIODRIVER", "disk", 1);
     setenv("SDL_DISKAUDIOFILE", file.c_str(), 1);
     setenv("SDL_DISKAUDIODELAY", "2", 1);

@@ -37,7 +37,10 @@ void readSender(const SimpleMsg& m, ChatObjVO& said) {
   said.vip = m.head[4] % 1000 / 10;
 }
 void add(ChatObjVO& said) {
-  if (said.own()) said.lvl = own().lvl, said.vip = own().vip;
+  if (said.own())
+    said.lvl = own().lvl, said.vip = own().vip;
+  else if (said.type == ChatUtil::PRIVATE)
+    SendEvent(zhutishi, ChatControl::whispers, Value::object({{"name", said.sendName.shown()}}));
   ChatUtil::add(said);
 }
 void tell(const std::string& text, const char* color) {

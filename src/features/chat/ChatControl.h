@@ -8,6 +8,8 @@ class ChatControl : public BaseControl {
  public:
   ChatControl();
 
+  static constexpr int whispers = 2;  // the notice that somebody wants to talk alone
+
  private:
   void init();
   void connected();
