@@ -14,5 +14,6 @@ void BasicEngine3D::dispose() {
   io.forgetFailures();
   instance->dispose();
   for (const Ref<Layer>& layer : layers()) layer->dispose();
+  lowHpEffect->setVisible(false);
   screen->add(lowHpEffect);
 }

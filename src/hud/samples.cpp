@@ -4,8 +4,9 @@
 #include "game/UserData.h"
 #include "ui/App.h"
 #include "ui/Gallery.h"
+#include "world/fight/FightConfig.h"
 
-static const Gallery::Window frame("frame-of-play", [] {
+static void showFrame(const std::function<void()>& also) {
   PlayerData& own = *UserData::getInstance().data;
   own.setNickname("s1.云浅雪");
   own.faction = own.gender = 2;
@@ -17,9 +18,36 @@ static const Gallery::Window frame("frame-of-play", [] {
   own.maxexp = 250'000;
   static std::vector<Ref<UI3D>> parts;
   parts = Feature::showFrame();
+  also();
   for (const Ref<UI3D>& part : parts)
-    if (part->rootui) App::addChild(part->rootui);  // above the gallery's backdrop
+    if (part->rootui && part->rootui->parent()) App::addChild(part->rootui);  // above the gallery's backdrop
   SystemMagess::push("经验 +2400");
+}
+
+static const Gallery::Window frame("frame-of-play", [] { showFrame([] {}); });
+
+static const Gallery::Window chief("frame-of-play-chief", [] {
+  auto boss = make<AnData>();
+  boss->cid = "500500004";
+  boss->setNickname("大黄");
+  boss->customDesc = "云浅雪";
+  boss->lvl = 8;
+  boss->hp = 7200, boss->maxhp = 11'700;
+  showFrame([&] {
+    SendEvent(EventControl::Click_Boss, boss);
+    boss->hp -= 2000;
+    SendEvent(EventControl::Click_Boss, boss);
+  });
+});
+
+static const Gallery::Window other("frame-of-play-other", [] {
+  auto player = make<UsData>();
+  player->setNickname("s1.云浅雪沧澜玄微子");
+  player->faction = player->gender = 1;
+  player->lvl = 120;
+  player->hp = 7200, player->maxhp = 11'700;
+  player->mp = player->maxmp = 500;
+  showFrame([&] { SendEvent(EventControl::Click_other, player); });
 });
 
 static const Gallery::Window country("worldmap-country", [] {

@@ -7,15 +7,35 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "layout/caijizhongUI.h"
 #include "ui/App.h"
-#include "ui/UIImage.h"
+#include "ui/UI3D.h"
 #include "world/ThingSprite.h"
 #include "world/ThingUtil.h"
 
 namespace {
 
 constexpr int passTime = 5000;  // milliseconds
-constexpr double width = 80, height = 6, aboveHead = 32;
+
+// Below the own character, for as long as it gathers.
+class ProduceingView : public UI3D {
+ public:
+  ProduceingView() {
+    rootui = view_;
+    view_->mouseEnabled = false;
+  }
+  void show() {
+    constexpr double aboveEdge = 200;
+    view_->setPosition((StageObj::stageWidth() - view_->width()) / 2,
+                       StageObj::stageHeight() - aboveEdge - view_->height());
+    upDate(0);
+    addToStage();
+  }
+  void upDate(double part) { view_->bar_jindu->setValue(std::min(part, 1.0)); }
+
+ private:
+  const Ref<caijizhongUI> view_ = make<caijizhongUI>();
+};
 
 // Gathers from a node, one pass after the other, until it is empty or the player wants something else.
 class Gathering : public BaseControl {
@@ -55,13 +75,13 @@ class Gathering : public BaseControl {
     since_ = Clock::now();
     GlobalVar::caiji = true;
     player().setAction(AnConst::waKuang);
-    player().sprite->setSign("gather", bar_, {-width / 2, -aboveHead});
+    bar_->show();
     App::timer.doFrameLoop(1, on<&Gathering::tick>(this));
   }
   void tick() {
     if (player().isAttack() || player().isDied() || !ThingUtil::getThingById(node_)) return stop();
     double part = double(Clock::now() - since_) / passTime;
-    fill_->setWidth(width * std::min(part, 1.0));
+    bar_->upDate(part);
     if (part < 1) return;
     App::timer.clearTimer(on<&Gathering::tick>(this));
     send(102314, node_);
@@ -81,24 +101,15 @@ class Gathering : public BaseControl {
     node_ = {};
     App::timer.clearTimer(on<&Gathering::tick>(this));
     if (!std::exchange(GlobalVar::caiji, false)) return;
-    player().sprite->setSign("gather", nullptr);
+    bar_->removeFromStage();
     if (player().action() == AnConst::waKuang) player().setAction(AnConst::STAND);
   }
 
   static Player& player() { return *ThingSprite::current->player; }
-  Ref<UIImage> add(const char* skin, double rim) {
-    auto picture = make<UIImage>(skin);
-    picture->setSizeGrid({});
-    picture->setPosition(-rim, -rim);
-    picture->setSize(width + 2 * rim, height + 2 * rim);
-    bar_->addChild(picture);
-    return picture;
-  }
 
   Int64 node_;  // zero: none
   int64_t since_ = 0;
-  const Ref<UIBase3D> bar_ = make<UIBase3D>();
-  const Ref<UIImage> ground_ = add("png.comp.xiaokuang", 1), fill_ = add("png.comp.xiaohuang", 0);
+  const Ref<ProduceingView> bar_ = make<ProduceingView>();
 };
 
 const Feature feature = Feature().data<Gathering>();

@@ -5,6 +5,7 @@
 #include "data/AnKind.h"
 #include "data/Definitions.h"
 #include "data/ErrorUtil.h"
+#include "engine/BasicEngine3D.h"
 #include "game/GlobalVar.h"
 #include "game/NewSoundControl.h"
 #include "game/SystemMagess.h"
@@ -28,6 +29,15 @@ constexpr int tapLimit = 10'000, blockedLimit = 5000, stepLimit = 25;
 
 Player::Player() : User(UserData::getInstance().data) {
   App::timer.doLoop(stepTime, on<&Player::footstep>(this));
+  pushMeagss(EventControl::playerhpmpchange, on<&Player::warn>(this));
+  warn();
+}
+
+// The rim of the screen is red while little health is left.
+void Player::warn() {
+  constexpr double little = 0.2;
+  const UsData& own = usData();
+  GlobalVar::engine->lowHpEffect->setVisible(own.maxhp > 0 && own.hp < own.maxhp * little);
 }
 
 void Player::footstep() {

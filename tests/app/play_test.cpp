@@ -147,9 +147,11 @@ TEST_F(Play, gathersWhatGrowsUntilItIsGone) {
   ASSERT_TRUE(entersTheWorld());
   TaskUtil::follow("10200,509010001,0,0");  // a red mushroom
   EXPECT_TRUE(until([&] { return GlobalVar::caiji; })) << texts();
+  EXPECT_TRUE(seen("bar_jindu"));
   auto near = [] { return ThingUtil::getThingsByKind(AnKind::PRODUCE).size(); };
   size_t before = near();
   EXPECT_TRUE(until([&] { return !GlobalVar::caiji; }));
+  EXPECT_FALSE(seen("bar_jindu"));
   EXPECT_EQ(near(), before - 1);
 }
 

@@ -13,6 +13,7 @@
 #include "quest/TaskDataManager.h"
 #include "support/Screen.h"
 #include "world/MapSprite.h"
+#include "world/fight/FightConfig.h"
 #include "world/fight/StateMap.h"
 
 // The whole frame of play with the most that it ever has to tell, on phones, long phones and tablets: nothing
@@ -149,6 +150,45 @@ TEST_P(WholeFrame, nothingCoversAnythingElse) {
   pass(1000);
   EXPECT_EQ(shownButton("leave")->name, "leave");
   check();
+}
+
+TEST_P(WholeFrame, whoeverIsChosenTakesThePlaceOfTheButtonsInTheCorner) {
+  auto corner = [] { return shownButton("layout_a")->name == "layout_a"; };
+  auto player = make<UsData>();
+  player->setNickname("s1.云浅雪沧澜玄微子");
+  player->faction = player->gender = 1;
+  player->lvl = 120;
+  player->hp = player->maxhp = player->mp = player->maxmp = INT32_MAX;
+  auto chief = make<AnData>();
+  chief->cid = "500500004";
+  chief->setNickname("欠饷大将军");
+  chief->customDesc = "云浅雪沧澜玄微子";
+  chief->lvl = 120;
+  chief->hp = chief->maxhp = INT32_MAX;
+
+  SendEvent(EventControl::Click_other, player);
+  EXPECT_FALSE(corner());
+  check();
+  SendEvent(EventControl::Click_other, Ref<UsData>());
+  EXPECT_TRUE(corner());
+  SendEvent(EventControl::Click_Boss, chief);
+  EXPECT_FALSE(corner());
+  check();
+  SendEvent(EventControl::Click_other, player);  // right after the chief
+  SendEvent(EventControl::Click_Boss, Ref<AnData>());
+  EXPECT_FALSE(corner());
+  check();
+  SendEvent(EventControl::Click_other, Ref<UsData>());
+  SendEvent(EventControl::Click_Boss, chief);
+
+  // Who wants the buttons has them, also when the next blow falls.
+  tap(*shownButton("btn_shousuo"));
+  SendEvent(EventControl::Click_Boss, chief);
+  EXPECT_TRUE(corner());
+  check();
+  chief->hp = 0;
+  SendEvent(EventControl::Click_Boss, chief);
+  EXPECT_TRUE(corner());
 }
 
 INSTANTIATE_TEST_SUITE_P(Screens, WholeFrame,

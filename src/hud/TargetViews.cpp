@@ -1,0 +1,149 @@
+// Whom the player has chosen, at the top of the frame of play.
+#include <algorithm>
+
+#include "data/AnKind.h"
+#include "data/Tables.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "hud/MURightUp3D.h"
+#include "layout/boss_xuetiaoUI.h"
+#include "layout/othermanUI.h"
+#include "people/OtherPlayer.h"
+#include "ui/App.h"
+#include "ui/UI3D.h"
+#include "world/MapUtil.h"
+#include "world/fight/FightConfig.h"
+
+namespace {
+
+double part(int left, int most) { return most > 0 ? std::clamp(double(left) / most, 0.0, 1.0) : 0; }
+
+class Mother3DView : public othermanUI {
+ public:
+  Mother3DView() {
+    btn_gb->clickHandler = on<&FightConfig::clearSelectID>();
+    face->uirect = Rect{0, 0, face->width(), face->height()};
+    face->clickHandler = on<&Mother3DView::ask>(this);
+  }
+  void setData(const Ref<UsData>& player) {
+    if (!player) return setVisible(false);
+    bool nameless = !GlobalVar::isKuaFu && MapUtil::getScenceType(own().sceneId) == MapUtil::MAP_WAR;
+    player_ = player->id, name_ = player->nickname();
+    name_lab->setText(nameless ? "?" : player->nickname());
+    level->setText(std::to_string(player->lvl));
+    hp_bar->setValue(part(player->hp, player->maxhp));
+    bar_lan->setValue(part(player->mp, player->maxmp));
+    head->setSkin("png.zuoshang." + std::to_string(player->faction) + "_" + std::to_string(player->gender));
+    setVisible(true);
+  }
+
+ private:
+  static const PlayerData& own() { return *UserData::getInstance().data; }
+  // What one can do with him.
+  void ask() {
+    if (!GlobalVar::isKuaFu) SendEvent(EventControl::other_menu, OtherPlayer{player_, name_});
+  }
+
+  Int64 player_;
+  std::string name_;
+};
+
+class MbossShow3DView : public boss_xuetiaoUI {
+ public:
+  MbossShow3DView() {
+    boss_xue->bg->setVisible(false);  // the bar that follows lies behind
+  }
+  void setdata(const Ref<AnData>& boss) {
+    if (!boss || !AnKind::isBoss(boss->cid) || boss->hp <= 0) return setVisible(false);
+    bool another = std::exchange(boss_, boss->id) != boss->id || !visible();
+    double left = part(boss->hp, boss->maxhp);
+    hp->setText(std::to_string(boss->hp) + "/" + std::to_string(boss->maxhp));
+    boss_xue->setValue(left);
+    // What a few blows took is seen for a moment.
+    constexpr int waits = 500;
+    Handler<> follow = on(this, [this, left, id = boss_] {
+      if (id == boss_) boss_liang->setValue(left);
+    });
+    another ? follow() : void(App::timer.doOnce(waits, follow));
+    boss_lvl->setText(std::to_string(boss->lvl));
+    showName(*boss);
+    if (another) showDrops(*boss);
+    setVisible(true);
+  }
+
+ private:
+  void showName(const AnData& boss) {
+    int kind = Definitions::getRobot(boss.cid).boss;
+    std::string name = escapeMarkup(boss.nickname());
+    if (!boss.customDesc.empty() && kind != AnKind::B_SUPER && kind != 6)
+      name += "<font color='#9be8c6'>(" + escapeMarkup(boss.customDesc) + ")</font>";
+    name_lab->setText(name);
+  }
+  void showDrops(const AnData& boss) {
+    constexpr size_t most = 6;
+    Value all = Value::list();
+    for (const Value& id : Definitions::getDrop(boss.cid)["show_item"]) {
+      const ItemRow& item = Definitions::getItem(id);
+      int job = item.row["job"].i();
+      if (item && (!job || job == UserData::getInstance().data->faction) && all.size() < most)
+        all.push(Value::object({{"cid", id}}));
+    }
+    drops->setArray(all);
+  }
+
+  Int64 boss_;
+};
+
+// The buttons in the corner make room for them; a player who wants the buttons back has them, in their place.
+class TargetViews : public UI3D {
+ public:
+  TargetViews() {
+    rootui = make<UIBase3D>();
+    for (UIBase3D* view : {static_cast<UIBase3D*>(player_.get()), static_cast<UIBase3D*>(chief_.get())}) {
+      view->setVisible(false);
+      rootui->addChild(view);
+    }
+    pushMeagss(EventControl::Click_other, on(this, [this](const Ref<UsData>& player) {
+                 player_->setData(player);
+                 show(player_->visible() || chief_->visible());
+               }));
+    pushMeagss(EventControl::Click_Boss, on(this, [this](const Ref<AnData>& boss) {
+                 chief_->setdata(boss);
+                 show(player_->visible() || chief_->visible());
+               }));
+    pushMeagss(EventControl::MObileHideRightUp, on(this, [this](bool all) {
+                 folded_ = !all;
+                 refresh();
+               }));
+    pushMeagss(EventControl::mobiletask_show, on<&UIBase3D::setVisible>(rootui.get()));
+    App::stage.pushMeagss(App::RESIZE, on<&TargetViews::place>(this));
+    place();
+  }
+
+ private:
+  void show(bool there) {
+    if (std::exchange(shown_, there) == there) return;
+    if (there) unfolds_ = !folded_;
+    if (there || (unfolds_ && folded_)) SendEvent(EventControl::MObileHideRightUp, !there);
+    refresh();
+  }
+  void refresh() {
+    if (shown_ && folded_)
+      addToStage();
+    else
+      removeFromStage();
+  }
+  void place() {
+    constexpr double top = 10;
+    rootui->setPosition(StageObj::stageWidth() * 0.35, top);
+  }
+
+  const Ref<Mother3DView> player_ = make<Mother3DView>();
+  const Ref<MbossShow3DView> chief_ = make<MbossShow3DView>();
+  bool shown_ = false, folded_ = false, unfolds_ = false;
+};
+
+const Feature feature = Feature().hud<TargetViews>();
+
+}  // namespace
