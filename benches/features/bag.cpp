@@ -49,7 +49,12 @@ const Mark time("the full bag, from the tap to its first frame", "ms", 16, [] {
   for (int i = 0; i < 15; ++i) {
     FullBag bag;
     bag.frame();
-    times.push_back(timeOf([&] { bag.open(); }));
+    double own = timeOf([&] { bag.open(); });
+    while (UIopenManager::getDiaog("beibao")->awaited) {  // its pictures come from other threads
+      Worker::wait();
+      own += timeOf([&] { bag.frame(); });
+    }
+    times.push_back(own);
   }
   std::ranges::sort(times);
   return times[times.size() / 2];

@@ -7,6 +7,7 @@
 #include "engine/Engine3D.h"
 #include "gpu/RecordingGpu.h"
 #include "platform/NRTUtils.h"
+#include "platform/Worker.h"
 #include "support/bench.h"
 #include "ui/App.h"
 #include "ui/PackMgr.h"
@@ -43,7 +44,10 @@ struct Shipped {
   }
   // Draw calls of a frame, when all pictures have come.
   double draws() {
-    for (int i = 0; i < 30; ++i) frame();
+    for (int i = 0; i < 30; ++i) {
+      frame();
+      Worker::wait();
+    }
     gpu->clearRecord();
     frame();
     return double(gpu->draws.size());
