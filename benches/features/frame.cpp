@@ -21,7 +21,7 @@ struct Frame : Shipped {
     own.sceneId = 10100;
     own.hp = own.maxhp = own.mp = own.maxmp = own.zhandou = 123'456;
     TaskDataManager::setTaskdata(
-        {TaskTrackItemVO(100000001), TaskTrackItemVO(200000011), TaskTrackItemVO(200000022)});
+        {TaskTrackItemVO(100000010), TaskTrackItemVO(200000011), TaskTrackItemVO(200000022)});
     Skills::setSlots({0, 411000005, 411000004, 411000003, 411000006});
     for (int i = 0; i < 2; ++i) ChatUtil::add({.type = ChatUtil::WORLD, .cont = "今晚八点集合"});
     parts = Feature::showFrame();

@@ -56,8 +56,11 @@ void tellNeeds(int id) {
     default: return;
   }
 }
-int rowOf(std::string_view button) {
-  return lowest([&](const Value& row) { return row["type"].i() == 1 && row["exe"].s() == button; });
+constexpr int menu = 1, corner = 2;  // where a row's button is
+int rowOf(std::string_view button, int lastPlace) {
+  return lowest([&](const Value& row) {
+    return row["type"].i() >= menu && row["type"].i() <= lastPlace && row["exe"].s() == button;
+  });
 }
 
 }  // namespace
@@ -86,12 +89,12 @@ void GongnengIsOpen::OpenModler(std::string_view window, int tab) {
 }
 
 bool GongnengIsOpen::isYijingkaiqi(std::string_view button) {
-  int id = rowOf(button);
+  int id = rowOf(button, menu);
   return id && has(id);
 }
 
 bool GongnengIsOpen::mayPress(std::string_view button, bool tell) {
-  int id = rowOf(button);
+  int id = rowOf(button, corner);
   if (!id || has(id)) return true;
   if (tell) tellNeeds(id);
   return false;

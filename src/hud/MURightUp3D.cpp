@@ -49,6 +49,7 @@ class MURightUp3D : public UI3D {
          {EventControl::playerlvlup, EventControl::renturnchangetranlvl, EventControl::zeroClear})
       pushMeagss(event, on<&MURightUp3D::place>(this));
     pushMeagss(EventControl::taskupdate, on<&MURightUp3D::place>(this));
+    pushMeagss(EventControl::settasktrckdata, on<&MURightUp3D::place>(this));
     pushMeagss(EventControl::mobiletask_show, on<&UIBase3D::setVisible>(rootui.get()));
     pushMeagss(EventControl::MObileHideRightUp, on(this, [this](bool all) {
                  folded_ = !all;

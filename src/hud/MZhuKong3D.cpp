@@ -5,6 +5,7 @@
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
 #include "hud/sideInset.h"
+#include "quest/TaskDataManager.h"
 #include "ui/App.h"
 #include "ui/Tween.h"
 #include "world/User.h"
@@ -49,6 +50,8 @@ MZhuKong3D::MZhuKong3D() {
   rootui->addChild(btn_hpmp_);
   for (auto& event : {EventControl::up_reddot, EventControl::playerlvlup})
     pushMeagss(event, on<&MZhuKong3D::mark>(this));
+  pushMeagss(EventControl::taskupdate, on<&MZhuKong3D::mark>(this));
+  pushMeagss(EventControl::settasktrckdata, on<&MZhuKong3D::mark>(this));
   App::stage.pushMeagss(App::RESIZE, on<&MZhuKong3D::place>(this));
   App::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on<&MZhuKong3D::hideMenu>(this));
   place();

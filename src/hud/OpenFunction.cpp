@@ -21,6 +21,8 @@ class OpenFunction : public UI3D {
     for (auto& event : {EventControl::playerlvlup, EventControl::renturnchangetranlvl})
       pushMeagss(event, on<&OpenFunction::check>(this));
     pushMeagss(EventControl::taskupdate, on<&OpenFunction::check>(this));
+    // Who enters the game has had all this before.
+    pushMeagss(EventControl::settasktrckdata, on(this, [this] { known_.clear(), unlocked(); }));
     addToStage();
   }
 

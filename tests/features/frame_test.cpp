@@ -191,5 +191,27 @@ TEST_P(WholeFrame, whoeverIsChosenTakesThePlaceOfTheButtonsInTheCorner) {
   EXPECT_TRUE(corner());
 }
 
+// The main line unlocks them one by one. What somebody had before he entered the game is no news.
+TEST_P(WholeFrame, buttonsAppearAsTheCharacterGrows) {
+  auto news = [] {
+    std::string all;
+    std::vector<Piece> pieces;
+    for (const auto& part : UI3D::wrapperMainui->children()) collect(*part, nullptr, pieces);
+    for (const Piece& piece : pieces)
+      if (piece.name.starts_with("新开启")) all += piece.name;
+    return all;
+  };
+  TaskDataManager::setTaskdata({TaskTrackItemVO(100000007)});
+  EXPECT_EQ(shownButton("btn_fuli")->name, "btn_fuli");
+  EXPECT_EQ(shownButton("btn_guaji")->name, "menu");
+  EXPECT_EQ(news(), "");
+  TaskTrackItemVO next(100000008);
+  next.exeType = TaskConfig::U_ADD;
+  TaskDataManager::updateTask(next);
+  pass(500);
+  EXPECT_EQ(shownButton("btn_guaji")->name, "btn_guaji");
+  EXPECT_EQ(news(), "新开启 离线挂机");
+}
+
 INSTANTIATE_TEST_SUITE_P(Screens, WholeFrame,
                          testing::Values(Point{1440, 810}, Point{1800, 810}, Point{1440, 1080}));

@@ -15,7 +15,7 @@ const Feature feature = Feature()
                             .window<FuliView>("fuli")
                             .gate("kaifu", [](MenuParams& want) { want.type = "fuli"; })
                             .button({.name = "btn_fuli",
-                                     .skin = "png.states.round-note",
+                                     .skin = "png.states.round-gift",
                                      .label = "福利",
                                      .window = "fuli",
                                      .where = MenuButton::corner});

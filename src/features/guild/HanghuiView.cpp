@@ -60,7 +60,7 @@ const Feature feature =
     Feature()
         .window<HanghuiView>(Hanghui::window)
         .button(
-            {.name = "but_hh", .skin = "png.states.round-user", .label = "行会", .window = Hanghui::window})
+            {.name = "but_hh", .skin = "png.states.round-banner", .label = "行会", .window = Hanghui::window})
         .notice({.type = HanghuiControl::notice,
                  .skin = "png.states.round-user",
                  .tapped =

@@ -82,7 +82,7 @@ class OffLineHookView : public lixianUI {
 
 const Feature feature = Feature().data<HookViewControl>().window<OffLineHookView>("offline").button(
     {.name = "btn_guaji",
-     .skin = "png.states.round-note",
+     .skin = "png.states.round-moon",
      .label = "离线挂机",
      .window = "offline",
      .where = MenuButton::corner,
