@@ -226,7 +226,8 @@ void WebMain::connectError(int code) {
   wait();
   if (code == -9901 || code == -9903) ServerConfig::serverErr = true;
   if (net_->retries()) return;
-  App::timer.doOnce(code == -9903 ? nextAttempt : firstAttempt, on<&WebMain::autoLogin>(this));
+  int turn = int(UserData::getInstance().userId.low % 1000);  // a server that comes back is not stormed
+  App::timer.doOnce((code == -9903 ? nextAttempt : firstAttempt) + turn, on<&WebMain::autoLogin>(this));
 }
 
 // Only the return to the login is left.

@@ -88,12 +88,12 @@ void MapSprite::loadGrid(int change) {
   maplayer2->dispose();
   thingSprite->dispose();
   int same = Definitions::getScene(lastid_).loopTo, grid = same ? same : lastid_;
-  if (ByteView file = Definitions::mmp("s" + std::to_string(grid) + ".mmp").bytes(); !file.empty())
-    return gridLoaded(file);
+  ByteView known = Definitions::mmp("s" + std::to_string(grid) + ".mmp").bytes();
+  if (!known.empty() && MapData::getInstance().setPathDataBa(known)) return gridLoaded();
 
   auto done = [this, change](Result<Bytes>& file) {
     if (change != SceneState::change()) return;
-    if (file) return gridLoaded(*file);
+    if (file && MapData::getInstance().setPathDataBa(*file)) return gridLoaded();
     Log::error("地图", lastid_, "没有资源");
     App::addChild(
         make<Malert>("资源下载失败,请检查网络并重试", "重试", on<&MapSprite::loadGrid>(this, change)));
@@ -104,8 +104,7 @@ void MapSprite::loadGrid(int change) {
   VerLoader::load(UrlManager::getMapgrid(grid), on(this, done), on(this, progress), gridTries);
 }
 
-void MapSprite::gridLoaded(ByteView file) {
-  if (!MapData::getInstance().setPathDataBa(file)) Log::error("a walk grid that cannot be read", lastid_);
+void MapSprite::gridLoaded() {
   thingSprite->player->onEnterScene(UserData::getInstance().currPoint);
   thingSprite->player->stopAction = false;
   mapMove->setThing(thingSprite->player);

@@ -41,7 +41,7 @@ class MapSprite : public BaseControl {
   void changePkState(int scene);
   void changeLine(int scene, int line);
   void loadGrid(int change);
-  void gridLoaded(ByteView file);
+  void gridLoaded();
   void changeOver();
   void open();
   void touched(const PointerEvent& event);

@@ -123,6 +123,8 @@ void Thing::upDateLook() {
   body->setRGB(r, g, b);
   body->setAlpha(alpha());
   body->setVisible(!hidden_ && wanted());
+  body->setTitleVis(GlobalVar::isCheng);
+  if (GameClip3D* wings = body->getPart(MulitBody::CHIB)) wings->setVisible(GlobalVar::isShowChibang);
   sprite->setAlpha(alpha());
   sprite->setVisible(visible() && GlobalVar::thingSpvis);
 }

@@ -7,6 +7,7 @@
 #include "data/MoreUtil.h"
 #include "data/Tables.h"
 #include "engine/BasicEngine3D.h"
+#include "game/FuzhuDatacontrol.h"
 #include "game/GlobalVar.h"
 #include "game/UrlManager.h"
 #include "game/UserData.h"
@@ -48,6 +49,9 @@ ThingSprite::ThingSprite() {
     pushMeagss(event, on(this, [this] {  // the names of guilds have the colour of their side
                  for (const Ref<Thing>& user : things.getListByKind(AnKind::USER)) user->sprite->upDateName();
                }));
+  pushMeagss(EventControl::setfuzhudata, on(this, [this] {  // what the player wants to see
+               for (const Ref<Thing>& thing : thingList_) thing->upDateLook();
+             }));
   App::timer.doFrameLoop(1, on<&ThingSprite::frame>(this));
   App::timer.doFrameLoop(sortFrames, on<&ThingSprite::sort>(this));
 }
