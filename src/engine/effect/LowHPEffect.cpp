@@ -8,14 +8,14 @@
 namespace {
 
 constexpr const char* vertex = R"(
-out vec2 place;
+out vec2 spot;
 void main() {
-  place = a0.xy;
-  gl_Position = vec4(place, 0.0, 1.0);
+  spot = a0.xy;
+  gl_Position = vec4(spot, 0.0, 1.0);
 })";
 constexpr const char* fragment = R"(
-in vec2 place;
-void main() { color = vec4(fc[0].rgb, max(0.0, length(place) - 0.8) * fc[0].a); })";
+in vec2 spot;
+void main() { color = vec4(fc[0].rgb, max(0.0, length(spot) - 0.8) * fc[0].a); })";
 
 class LowHPMaterial : public MaterialBase {
  public:
