@@ -10,6 +10,7 @@
 #include "features/chat/ServerNotice.h"
 #include "format/Json.h"
 #include "game/Feature.h"
+#include "game/FuzhuDatacontrol.h"
 #include "game/GlobalVar.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
@@ -242,6 +243,7 @@ TEST_F(Chat, spokenWordsGoWhereTheWindowStoodWhenTheFingerCameDown) {
   };
   open(ChatUtil::FAMILY);
   Screen::pass(500);
+  FuzhuDatacontrol::set({{FuzhuDatacontrol::RecordFAMILY, 1}});  // plays them by itself, the own ones, too
   Point button = window().btn_yuyin->localToGlobal({30, 30});
   App::mouse->begin(0, button.x, button.y);
   ASSERT_TRUE(soon([] { return Voice::getInstance().state() == Voice::recording; }));
@@ -251,4 +253,6 @@ TEST_F(Chat, spokenWordsGoWhereTheWindowStoodWhenTheFingerCameDown) {
   const ChatUtil::Lines& lines = ChatUtil::lines(ChatUtil::FAMILY);
   EXPECT_TRUE(soon([&] { return lines.size() == 2; }));
   EXPECT_EQ(lines.back()->msg, "响度3");
+  auto own = loud.sounds(1);
+  EXPECT_TRUE(!own.empty() && own.back() > 10000);
 }

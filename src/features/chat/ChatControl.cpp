@@ -1,12 +1,14 @@
 #include "features/chat/ChatControl.h"
 
 #include "base/Clock.h"
+#include "chat/StreamPlayer.h"
 #include "data/ErrorUtil.h"
 #include "data/HtmlUtil.h"
 #include "data/MoreUtil.h"
 #include "features/chat/ServerNotice.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/FuzhuDatacontrol.h"
 #include "game/UserData.h"
 #include "net/ConnectionManager.h"
 #include "net/ServerConfig.h"
@@ -35,6 +37,16 @@ void readSender(const SimpleMsg& m, ChatObjVO& said) {
   said.id = {uint32_t(m.head[2]), uint32_t(m.head[3])};
   said.lvl = m.head[4] / 1000;
   said.vip = m.head[4] % 1000 / 10;
+}
+bool playsByItself(int channel) {
+  using namespace FuzhuDatacontrol;
+  switch (channel) {
+    case ChatUtil::WORLD: return get(RecordWorld);
+    case ChatUtil::FAMILY: return get(RecordFAMILY);
+    case ChatUtil::TEAM: return get(RecordTeam);
+    case ChatUtil::NEAR: return get(RecordNearby);
+  }
+  return false;
 }
 void add(ChatObjVO& said) {
   if (said.own())
@@ -152,7 +164,9 @@ void ChatControl::line(SimpleMsg& m) {
   std::string content = m.readStr();
   said.clip = VoiceClip::read(content);
   if (!said.clip) said.cont = ChatUtil::heard(content);
-  if (!FriendDataControl::isBlocked(said.id)) add(said);
+  if (FriendDataControl::isBlocked(said.id)) return;
+  add(said);
+  if (said.clip && playsByItself(said.type)) StreamPlayer::hear(said.clip->url);
 }
 
 void ChatControl::refused(SimpleMsg& m) {
