@@ -2,6 +2,7 @@
 #include "data/Definitions.h"
 #include "data/ItemConst.h"
 #include "game/Feature.h"
+#include "hud/sideInset.h"
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
 #include "layout/shiyongwupingUI.h"
@@ -32,8 +33,9 @@ class WupinTishi : public Dialog {
 
  private:
   void place() override {
-    constexpr double aside = 200, above = 220;
-    setPosition((StageObj::stageWidth() - width()) / 2 + aside, StageObj::stageHeight() - above - height());
+    constexpr double skills = 336, aboveEdge = 206;  // beside them, below that of a treasure
+    setPosition(StageObj::stageWidth() - skills - sideInset() - width(),
+                StageObj::stageHeight() - aboveEdge - height());
   }
   void use() {
     if (auto* item = item_.item()) UseItem::userItem(*item);
