@@ -1,3 +1,4 @@
+#include "game/MessageAlert.h"
 #include "item/Owner.h"
 #include "layout/huishouUI.h"
 #include "support/Screen.h"
@@ -47,4 +48,14 @@ TEST_F(Recycling, whatIsOpenFollowsTheBag) {
   EXPECT_TRUE(until([&] { return shown(*window->goes) == "剑"; }));
   tap(*window->but_1);
   becomes("20001:长剑x1 10001:长剑+0 ");
+}
+
+TEST_F(Recycling, onePieceGoesByItselfAfterAQuestion) {
+  own({{20001, 102101001}, {20002, 102101001, 1, 3}, {10001, 102101002}});
+  open();
+  tap(*window->but_2);
+  tap(*window->stays->getCell(0));
+  EXPECT_EQ(shown(*window->stays), "剑");
+  tap(*MessageAlert::Instance().but_1);
+  becomes("20001:剑x1 10001:长剑+0 ");
 }

@@ -61,7 +61,7 @@ class MobileReveiveView : public huishouUI {
   }
   void ask() {
     auto told = [this](SimpleMsg& m) {
-      m.readInt();  // days since the server opened
+      day_ = std::clamp(m.readInt(), 1, 15);  // since the server opened
       upDateSellNum(m.readInt());
     };
     Request::send(ConnectionManager::gate(), SimpleCmd(101129)).then(on(this, told));
@@ -82,9 +82,22 @@ class MobileReveiveView : public huishouUI {
   void cross(bool from, int index) {
     for (Thing& thing : things_)
       if (thing.goes == from && index-- == 0) {
+        if (PropsVO* item = thing.at.item(); but_2->selected() && item && isEquipment(*item))
+          return single(*item);
         thing.goes = !from;
         return show();
       }
+  }
+  // One piece by itself, whatever else is marked. In a server's first days not of every level.
+  void single(const PropsVO& item) {
+    constexpr int tooEarly = 21111, question = 21112;
+    int limit = Definitions::getRecieve(day_)["lvl"].i();
+    if (limit && item.uselvl > limit) return ErrAlert::AlertCode(tooEarly);
+    auto agreed = [this, at = ItemAt(item)] {
+      if (at.there()) give({at});
+    };
+    MessageAlert::Instance().alertText(ErrorUtil::get(question, item.name, item.item_exp),
+                                       {.ok = on(this, agreed)});
   }
   void oresOnly() {
     for (Thing& thing : things_) thing.goes = thing.at.item() && isOre(*thing.at.item());
@@ -121,18 +134,23 @@ class MobileReveiveView : public huishouUI {
 
   void recycle() {
     constexpr int tooMuch = 21109;
-    if (left_ < 0 || exp_ <= left_) return give();
-    CommTipsAlert::Instance().alertText(ErrorUtil::get(tooMuch), on<&MobileReveiveView::give>(this));
+    if (left_ < 0 || exp_ <= left_) return giveMarked();
+    CommTipsAlert::Instance().alertText(ErrorUtil::get(tooMuch), on<&MobileReveiveView::giveMarked>(this));
+  }
+  void giveMarked() {
+    std::vector<ItemAt> marked;
+    for (const Thing& thing : things_)
+      if (thing.goes) marked.push_back(thing.at);
+    give(marked);
   }
 
-  // What is marked and still there.
-  void give() {
+  // What of these is still there.
+  void give(const std::vector<ItemAt>& things) {
     constexpr int equipment = 101106, ores = 101104, refused = 102032;
     for (int id : {equipment, ores}) {
       std::vector<PropsVO*> items;
-      for (const Thing& thing : things_)
-        if (PropsVO* item = thing.goes ? thing.at.item() : nullptr; item && isOre(*item) == (id == ores))
-          items.push_back(item);
+      for (const ItemAt& thing : things)
+        if (PropsVO* item = thing.item(); item && isOre(*item) == (id == ores)) items.push_back(item);
       if (items.empty()) continue;
       SimpleCmd cmd(id);
       cmd.write(int(items.size()));
@@ -153,7 +171,8 @@ class MobileReveiveView : public huishouUI {
 
   std::vector<Thing> things_;
   int64_t exp_ = 0;  // what goes is worth, with the bonus
-  int left_ = -1;    // experience that can be had today; -1 any
+  int day_ = 1;
+  int left_ = -1;  // experience that can be had today; -1 any
 };
 
 constexpr int returner = 30;  // his trade
