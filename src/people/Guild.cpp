@@ -15,8 +15,6 @@ using namespace EventControl;
 
 namespace {
 
-constexpr Event<> s_familychange{"s_familychange"};  // the world tells it, too
-
 Hhvo& guild = GlobalVar::fresh<Hhvo>();
 
 const Feature feature = Feature().data<HanghuiControl>(Feature::state);

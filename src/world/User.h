@@ -1,14 +1,14 @@
 #pragma once
 #include "data/UsData.h"
 #include "net/SimpleMsg.h"
+#include "people/Guild.h"
 #include "world/Animal.h"
 
 namespace EventControl {  // of the own character
 inline constexpr Event<> playerlvlup{"playerlvlup"};
 inline constexpr Event<bool> playerexpchange{"playerexpchange"};     // whether with a new level
 inline constexpr Event<int> player_fightstate{"player_fightstate"};  // whom it fights
-inline constexpr Event<> s_familychange{"s_familychange"};           // it belongs to another guild, or to none
-inline constexpr Event<> team_userupdate{"team_userupdate"};         // the same of its team
+inline constexpr Event<> team_userupdate{"team_userupdate"};         // it belongs to another team, or to none
 }  // namespace EventControl
 
 // A player's character, somebody else's or the own one.
