@@ -117,6 +117,7 @@ void AutoRoute::arrive() {
 }
 
 void AutoRoute::noWay() {
+  if (!target_) return;  // given up on the way
   AutoRouteVO target = *target_;
   forget();
   if (!target.mayFly) return;

@@ -5,6 +5,7 @@
 #include "Art.h"
 #include "Command.h"
 #include "Frames.h"
+#include "Pose.h"
 #include "format/Dxt.h"
 #include "platform/Picture.h"
 
@@ -12,33 +13,18 @@ namespace {
 
 constexpr int directions = 5;  // a beast shows its side to all of them; the others are mirrored
 
-// Numbers of a movement: one for each frame, or the same for all.
-class Pose {
- public:
-  Pose(const Value& movement, int frame) : movement_(movement), frame_(frame) {}
-
-  double operator[](std::string_view what) const {
-    const Value& value = movement_[what];
-    return value.isList() ? value[size_t(frame_)].d() : value.d();
-  }
-
-  // Legs go against each other, and spread when it leaps.
-  double turn(std::string_view joint) const {
-    bool isFar = joint.starts_with("far-"), isBack = joint.ends_with("-back");
-    if (!isFar && !joint.starts_with("near-")) return (*this)[joint];
-    return (isFar != isBack ? 1 : -1) * (*this)["leg"] + (isBack ? -1 : 1) * (*this)["spread"];
-  }
-
- private:
-  const Value& movement_;
-  int frame_;
-};
+// Legs go against each other, and spread when it leaps.
+double turn(const Pose& pose, std::string_view joint) {
+  bool isFar = joint.starts_with("far-"), isBack = joint.ends_with("-back");
+  if (!isFar && !joint.starts_with("near-")) return pose[joint];
+  return (isFar != isBack ? 1 : -1) * pose["leg"] + (isBack ? -1 : 1) * pose["spread"];
+}
 
 std::string draw(const Value& beast, const Pose& pose) {
   std::string all;
   for (const Value& part : beast["parts"])
     all += fmt::format("<use href=\"#{}\" transform=\"translate({} {}) rotate({:.2f})\"/>", part[0].s(),
-                       part[1].d(), part[2].d(), pose.turn(part[3].s()) + part[4].d());
+                       part[1].d(), part[2].d(), turn(pose, part[3].s()) + part[4].d());
   double flat = pose["flat"];
   return fmt::format(
       "<g color=\"{}\" fill=\"{}\" transform=\"scale({:.3f} {:.3f}) translate({:.2f} {:.2f}) rotate({:.2f} 0 "

@@ -7,6 +7,7 @@
 #include "Art.h"
 #include "Command.h"
 #include "Frames.h"
+#include "Pose.h"
 #include "platform/Picture.h"
 
 namespace {
@@ -46,20 +47,6 @@ class Heading {
 
  private:
   double x_, near_;  // where forward is
-};
-
-// Numbers of a movement: one for each frame, or the same for all.
-class Pose {
- public:
-  Pose(const Value& movement, int frame) : movement_(movement), frame_(frame) {}
-  double operator[](std::string_view what) const {
-    const Value& value = movement_[what];
-    return value.isList() ? value[size_t(frame_)].d() : value.d();
-  }
-
- private:
-  const Value& movement_;
-  int frame_;
 };
 
 // How things hang on the body from each direction: halves of the distance between shoulders and between hips,
