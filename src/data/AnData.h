@@ -63,6 +63,6 @@ struct DartData : AnData {
 };
 
 struct NpcShibeiData : AnData {
-  int mosId = 0, msState = 0;  // the monster that the tablet stands for
+  int mosId = 0, msState = 0;  // the monster that the tablet stands for, and the seconds until it is back
   std::string mosName;
 };

@@ -8,7 +8,9 @@
 #include "data/Definitions.h"
 #include "data/ItemConst.h"
 #include "data/MoreUtil.h"
+#include "engine/BasicEngine3D.h"
 #include "engine/effect/EffectUtil.h"
+#include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "item/PlayerProControl.h"
 #include "item/ZhenBao.h"
@@ -86,6 +88,17 @@ void Animal::updateTask(int state) {
   body->addeffect(mark_);
 }
 
+// Whoever bears that title does.
+void Animal::leaveFootprint() {
+  constexpr int title = 1000200, eighth = 45;  // degrees
+  if (!inView() || GlobalVar::isKuaFu || !std::ranges::count(anData().tilte, title)) return;
+  Ref<Effect> print = EffectUtil::getEffect("jiaoyin1", true);
+  if (!print) return;
+  print->setPosition(x(), -2 * y());
+  print->setRotationZ(-eighth * (dir_ - 1));
+  GlobalVar::engine->eff3d0->add(print);
+}
+
 void Animal::moveOver() { setAction(AnConst::STAND); }
 
 void Animal::LoadBody() {
@@ -99,8 +112,13 @@ void Animal::LoadBody() {
   if (wings) body->part(MulitBody::CHIB).setSourcedata(AnCategory::USER, std::to_string(wings));
 }
 
+std::string Animal::entrance() const {
+  return kind().beast ? Definitions::getRobot(data->cid).row["enter_effect"].s() : "";
+}
+
 void Animal::onEnterView() {
   LoadBody();
+  if (!std::exchange(appeared_, true)) body->addeffect(EffectUtil::getEffect(entrance(), true));
   if (kind().beast) AnimalSonudControl::play(data->cid, AnimalSonudControl::LoadBody);
   if (isDied()) setAction(AnConst::DIE);
 }
@@ -146,7 +164,8 @@ void Animal::fight(double milliseconds) {
     else
       onAttacking(attack);
   }
-  if (!waiting && attackTime_ >= getYingZhi(skill_)) attover();
+  bool walksOn = !isOwn() && kind().player && !animalMove.paths.empty();  // the server says that he is done
+  if (!waiting && (walksOn || attackTime_ >= getYingZhi(skill_))) attover();
 }
 
 void Animal::onAttacking(const ThingAttackVO& attack) { FightPlay::PlayEffect(*this, attack); }

@@ -51,12 +51,14 @@ class Animal : public Thing {
 
   // For AnimalMove.
   using Thing::enterCell;
+  void leaveFootprint();
   virtual void needsSteps() {}  // the last step is done: may queue the next
   virtual void moveOver();      // there was none
   bool isOwn() const { return anData().self; }
 
  protected:
   void onEnterView() override;
+  virtual std::string entrance() const;  // the effect with which it first appears, "" for none
   virtual void Died();
   virtual void onAttacking(const ThingAttackVO& attack);    // it strikes, or what was thrown arrives
   virtual void attover();                                   // and has recovered
@@ -71,6 +73,7 @@ class Animal : public Thing {
   double attackTime_ = 0;  // milliseconds since the attack began
   int skill_ = 0;          // of it
   int taskState_ = -1;
+  bool appeared_ = false;
   Ref<Effect> mark_;
   Int64 attacker_;  // who wounded it last
 };

@@ -7,6 +7,7 @@
 #include "world/Animal.h"
 #include "world/MapConfig.h"
 #include "world/MapUtil.h"
+#include "world/fight/StateMap.h"
 
 namespace {
 constexpr double speedUnit = 66'000;  // milliseconds of a step, by the speed
@@ -54,6 +55,7 @@ bool AnimalMove::nextStep() {
   }
   Point place = animal_.place(), to = MapUtil::getRealPosition(cell);
   if (place != to) animal_.setDir(MapUtil::getDirByPixel(place, to));
+  animal_.leaveFootprint();
   animal_.enterCell(cell);
   animal_.setAction(AnConst::RUN);
   left_ = cellTime();
@@ -66,7 +68,8 @@ bool AnimalMove::nextStep() {
 
 double AnimalMove::cellTime() const {
   int speed = animal_.anData().spd;
-  return speed > 0 ? speedUnit / speed : 0;
+  bool slowed = StateMap::hasState(animal_.data->id, StateUtil::JIANSU);
+  return speed > 0 ? speedUnit / speed * (slowed ? 2 : 1) : 0;
 }
 
 void AnimalMove::turnTo(Point cell) {

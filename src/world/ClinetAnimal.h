@@ -10,6 +10,7 @@ class ClinetAnimal : public Animal {
   int index = 0;  // his place among those who follow
 
  private:
+  std::string entrance() const override { return "yidaoguang"; }
   void onTargetMoved(const Animal& leader);
   Point leaderCell_{-1, -1};
 };

@@ -1,4 +1,5 @@
 #pragma once
+#include "game/UserData.h"
 #include "world/Animal.h"
 
 // A beast that serves a player, or his companion; taps on the latter go through it.
@@ -9,4 +10,10 @@ class Pet : public Animal {
   bool hoverTest(Point place) const override { return petData().PetType != hero && Animal::hoverTest(place); }
 
   static constexpr int hero = 2;  // PetType
+
+ private:
+  std::string entrance() const override {
+    bool own = petData().ownerId == UserData::getInstance().userId;
+    return own && petData().PetType == hero ? "yidaoguang" : "";
+  }
 };

@@ -4,6 +4,8 @@
 
 #include "data/AnKind.h"
 #include "data/ColorUtil.h"
+#include "data/DateUtil.h"
+#include "data/ErrorUtil.h"
 #include "data/PlayerData.h"
 #include "data/Tables.h"
 #include "engine/text/Text.h"
@@ -13,10 +15,12 @@
 #include "world/MapUtil.h"
 #include "world/ThingSprite.h"
 #include "world/ThingUtil.h"
+#include "world/fight/StateMap.h"
 
 namespace {
 
-constexpr uint32_t white = 0xFFFFFF, pale = 0x82E895, red = 0xFF0000, yellow = 0xFFFF00, green = 0x00FF00;
+constexpr uint32_t white = 0xFFFFFF, pale = 0x82E895, red = 0xFF0000, yellow = 0xFFFF00, green = 0x00FF00,
+                   gray = 0x666666;
 constexpr int outlaw = 200;  // points of crime
 constexpr double lineHeight = 18, lineGap = 20, underFeet = 17;
 constexpr double barGap = 5, twoBarsGap = 7;  // below the head
@@ -31,16 +35,18 @@ uint32_t colorOf(const UsData& player) {
   if (GlobalVar::isKuaFu && isOwn(player)) return white;
   if (GlobalVar::isDifferentiateTeam) return player.teamNumber == own.teamNumber ? green : red;
   if (GlobalVar::isKuaFu) return red;
-  return player.crime >= outlaw ? red : player.crime > 0 ? yellow : white;
+  if (player.crime > 0) return player.crime >= outlaw ? red : yellow;
+  return StateMap::hasState(player.id, StateUtil::HUI) ? gray : white;
 }
 
 uint32_t guildColor(const UsData& player) {
   const PlayerData& own = *UserData::getInstance().data;
   if (own.familyId.isZero() || player.familyId.isZero()) return white;
   if (own.familyId == player.familyId) return yellow;
-  return Sides::enemies.contains(player.familyId)  ? red
-         : Sides::allies.contains(player.familyId) ? green
-                                                   : white;
+  constexpr int oldCity = 10800, siege = 42002;  // who is no enemy there is a friend
+  if (Sides::enemies.contains(player.familyId)) return red;
+  bool friends = Sides::allies.contains(player.familyId) || own.sceneId == oldCity || own.sceneId == siege;
+  return friends ? green : white;
 }
 
 uint32_t colorOf(const ThingData& thing) {
@@ -135,7 +141,12 @@ void Thing2d::upDateName() {
     setLine(Family, player.familyName(), guildColor(player));
   } else if (data.kind == AnKind::NPC) {
     setLine(Family, static_cast<const AnData&>(data).npcKind, white);
+  } else if (data.kind == AnKind::SHIBEI) {
+    constexpr int comesBack = 20067;
+    int left = static_cast<const NpcShibeiData&>(data).msState;
+    setLine(Family, left ? ErrorUtil::get(comesBack) + ":" + DateUtil::getPeriodTimes(left) : "", red);
   }
+  thing_.body->updateTitlePos(getNameheight());
   upDatePos();
 }
 

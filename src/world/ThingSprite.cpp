@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "data/AnKind.h"
+#include "data/DateUtil.h"
 #include "data/MoreUtil.h"
 #include "data/Tables.h"
 #include "engine/BasicEngine3D.h"
@@ -19,6 +20,7 @@
 #include "world/MapUtil.h"
 #include "world/Pet.h"
 #include "world/Produce.h"
+#include "world/Shibei.h"
 #include "world/ThingUtil.h"
 #include "world/ToolThing.h"
 #include "world/fight/FightConfig.h"
@@ -26,7 +28,13 @@
 namespace {
 
 constexpr int sortFrames = 10;
+constexpr int visitor = 378;       // NPCs of this type are only there on some of the server's days
 constexpr int longestFrame = 250;  // milliseconds; longer ones were no frames: the app was away
+
+bool isDay(const Value& post) {
+  const Value& days = post[DateUtil::isHeOrOpen() ? "hefu_zhiqian" : "kaifu_zhiqian"];
+  return std::ranges::any_of(days, [](const Value& day) { return day.i() == DateUtil::openday() + 1; });
+}
 
 }  // namespace
 
@@ -86,6 +94,7 @@ Ref<Thing> ThingSprite::add(Ref<ThingData> data) {
     case AnKind::EFFECT:
     case AnKind::ANQUAN:
     case AnKind::HUOQIANG: thing = make<SceneEffect>(data); break;
+    case AnKind::SHIBEI: thing = as.operator()<Shibei, NpcShibeiData>(); break;
     default: thing = as.operator()<Animal, AnData>();
   }
   addThing(thing);
@@ -163,12 +172,44 @@ void ThingSprite::sceneChanged() {
   addNpcs();
   upDateNpcDiyi(std::move(firsts_));
   addExits();
+  addEffects();
   addSafeMarks();
+  addTablets();
   addFollowers();
   int scene = UserData::getInstance().data->sceneId;
   if (MapEffectControl::weatherOf(scene).empty()) return;
   weather_ = make<MapEffectControl>(scene);
   GlobalVar::engine->eff3d->add(weather_);
+}
+
+void ThingSprite::addEffects() {
+  uint32_t number = 0;
+  for (const Value& row : Definitions::getEffects(UserData::getInstance().data->sceneId)) {
+    Point place{row["px"].d(), row["py"].d()}, cell = MapUtil::getPosition(place);
+    auto effect = make<ThingData>();
+    effect->kind = AnKind::EFFECT;
+    effect->cid = row["cid"].s();
+    effect->id = {++number};
+    effect->px = int(cell.x), effect->py = int(cell.y);
+    if (effect->cid != "anquanqu") add(effect)->setPlace(place);
+  }
+}
+
+// Where the chiefs live.
+void ThingSprite::addTablets() {
+  constexpr int first = 20;
+  const Value& chiefs = Definitions::getscene_elite(UserData::getInstance().data->sceneId);
+  std::string look = chiefs["shibei"].s();
+  for (int i = 0; i < int(chiefs["id"].size()) && !look.empty(); ++i) {
+    auto tablet = make<NpcShibeiData>();
+    tablet->kind = AnKind::SHIBEI;
+    tablet->cid = look;
+    tablet->id = {uint32_t(first + i)};
+    tablet->mosId = chiefs["id"][i].i();
+    tablet->mosName = Definitions::getRobot(tablet->mosId).name;
+    tablet->px = chiefs["path"][i][0].i(), tablet->py = chiefs["path"][i][1].i();
+    add(tablet);
+  }
 }
 
 void ThingSprite::addSafeMarks() {
@@ -196,7 +237,7 @@ void ThingSprite::addNpcs() {
   for (auto [key, place] : Definitions::getScene(UserData::getInstance().data->sceneId).npc.items()) {
     std::string cid = place["srcId"].b() ? place["srcId"].s() : std::string(key);
     const RobotRow& robot = Definitions::getRobot(cid);
-    if (!robot) continue;
+    if (!robot || (robot.type == visitor && !isDay(Definitions::getPost(visitor)))) continue;
     auto npc = make<NpcData>();
     npc->kind = AnKind::NPC;
     npc->cid = cid;
@@ -228,9 +269,11 @@ void ThingSprite::upDateNpcDiyi(std::vector<First> firsts) {
 }
 
 void ThingSprite::addExits() {
+  constexpr int ladder = 236;  // scenes between which one only goes up, in hundreds
   uint32_t number = 0;
-  for (const Value& exit : Definitions::getScene(UserData::getInstance().data->sceneId).exits) {
-    if (exit["show"].b()) continue;
+  int scene = UserData::getInstance().data->sceneId;
+  for (const Value& exit : Definitions::getScene(scene).exits) {
+    if (exit["show"].b() || (scene / 100 == ladder && exit["id"].i() < scene)) continue;
     auto way = make<ThingData>();
     way->kind = AnKind::EXIT;
     way->cid = "pw_csm";

@@ -73,7 +73,9 @@ class ThingSprite : public BaseControl {
   void sort();
   void addNpcs();
   void addExits();
+  void addEffects();
   void addSafeMarks();
+  void addTablets();
   void addFollowers();
   std::vector<MapData::Blocker> blockers() const;
 

@@ -23,25 +23,65 @@ User::User(Ref<UsData> data) : Animal(std::move(data)) {
   body->part(MulitBody::BODY).loadBaseType = usData().gender;
 }
 
-void User::LoadBody() {
-  UsData& own = usData();
-  auto wears = [&](int part) { return own.equips[part]; };
-  auto put = [&](MulitBody::Part part, const std::string& model) {
-    if (!model.empty() || body->getPart(part)) body->part(part).setSourcedata(AnCategory::USER, model);
-  };
-  auto look = [](int item) { return item ? AnCategory::getjid(item) : ""; };
+void User::put(MulitBody::Part part, const std::string& model) {
+  if (!model.empty() || body->getPart(part)) body->part(part).setSourcedata(AnCategory::USER, model);
+}
 
-  int mount = wears(EqConst::SHIZ), clothes = wears(EqConst::CLOTHING);
-  put(MulitBody::BODY, mount ? look(mount) : clothes ? look(clothes) : "u" + std::to_string(own.gender));
-  // A weapon may look like another one.
-  int weapon = wears(EqConst::WEAPON), shown = wears(EqConst::HUANWU);
-  put(MulitBody::WUQI, std::ranges::count(bareHanded, mount) ? ""
-                       : shown                               ? look(shown)
-                       : weapon                              ? AnCategory::getUserEQ(weapon, own.gender)
-                                                             : "");
-  put(MulitBody::CHIB, look(wears(EqConst::WING)));
-  body->chengeTitle(own.tilte);
+void User::LoadBody() {
+  const std::map<int, int>& wears = usData().equips;
+  auto look = [&](int part) {
+    auto worn = wears.find(part);
+    return worn == wears.end() || !worn->second ? "" : AnCategory::getjid(worn->second);
+  };
+  std::string mount = look(EqConst::SHIZ), clothes = look(EqConst::CLOTHING);
+  put(MulitBody::BODY, !mount.empty()     ? mount
+                       : !clothes.empty() ? clothes
+                                          : "u" + std::to_string(usData().gender));
+  put(MulitBody::CHIB, look(EqConst::WING));
+  showWeapon();
+  showLights();
+  body->chengeTitle(usData().tilte);
   body->updateTitlePos(sprite->getNameheight());
+}
+
+// Who gathers holds a pickaxe. A weapon may look like another one.
+void User::showWeapon() {
+  constexpr int pickaxe = 999999999;
+  UsData& own = usData();
+  int weapon = own.equips[EqConst::WEAPON], shown = own.equips[EqConst::HUANWU];
+  put(MulitBody::WUQI, action() == AnConst::waKuang ? AnCategory::getUserEQ(pickaxe, own.gender)
+                       : std::ranges::count(bareHanded, own.equips[EqConst::SHIZ]) ? ""
+                       : shown                                                     ? AnCategory::getjid(shown)
+                       : weapon ? AnCategory::getUserEQ(weapon, own.gender)
+                                : "");
+}
+
+void User::showLights() {
+  constexpr double speed = 0.18;  // degrees a millisecond
+  constexpr int brightest = 5;    // among treasures
+  const UsData& own = usData();
+  auto show = [](Light& light, const std::string& name, double speed) {
+    if (std::exchange(light.name, name) != name)
+      light.ring = name.empty() ? nullptr : make<TejieEff>(name, speed);
+  };
+  show(rings_[0], own.tejie1 ? "yinyang" : "", -speed);
+  show(rings_[1], own.tejie2 ? "mabi_" + std::to_string(own.faction) : "", speed);
+  if (bool(treasure_) == (own.zhenbao == brightest)) return;
+  if (treasure_) treasure_->removeFromLayer();
+  treasure_ = own.zhenbao == brightest ? EffectUtil::getEffect("zbb") : nullptr;
+  body->addeffect(treasure_, true);
+}
+
+void User::setAction(int action, bool again) {
+  bool gathered = this->action() == AnConst::waKuang;
+  Animal::setAction(action, again);
+  if (gathered != (this->action() == AnConst::waKuang)) showWeapon();
+}
+
+void User::update(double milliseconds) {
+  Animal::update(milliseconds);
+  for (const Light& light : rings_)
+    if (light.ring) light.ring->upDate(*this, milliseconds);
 }
 
 void User::infoUpdate(int type, SimpleMsg& m) {

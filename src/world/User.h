@@ -3,6 +3,7 @@
 #include "net/SimpleMsg.h"
 #include "people/Guild.h"
 #include "world/Animal.h"
+#include "world/TejieEff.h"
 
 namespace EventControl {  // of the own character
 inline constexpr Event<> playerlvlup{"playerlvlup"};
@@ -23,7 +24,19 @@ class User : public Animal {
   void infoUpdate(int type, SimpleMsg& m);
   void attover() override;  // stands ready for a while
   void fightUpdate(int type, const std::vector<int>& values) override;
+  void setAction(int action, bool again = false) override;
+  void update(double milliseconds) override;
 
  private:
+  void put(MulitBody::Part part, const std::string& model);
+  void showWeapon();
+  void showLights();
+
+  struct Light {
+    std::string name;
+    Ref<TejieEff> ring;
+  };
+  std::array<Light, 2> rings_;
+  Ref<Effect> treasure_;
   int64_t showsLevel_ = 0;  // from when on another rise is shown
 };

@@ -3,13 +3,16 @@
 #include "data/AnKind.h"
 #include "data/EqConst.h"
 #include "data/TaskUtil.h"
+#include "engine/effect/EffectUtil.h"
 #include "format/Json.h"
 #include "world/MapConfig.h"
 #include "world/MapUtil.h"
 #include "world/Scene.h"
+#include "world/Shibei.h"
 #include "world/ThingUtil.h"
 #include "world/ThinginfoControl.h"
 #include "world/fight/FightConfig.h"
+#include "world/fight/StateMap.h"
 
 namespace {
 
@@ -612,4 +615,72 @@ TEST_F(Actors, aFirstTapOnAFoeOnlyChoosesIt) {
   EXPECT_EQ(FightConfig::selectID(), other->id);
   FightConfig::clearSelectID();
   EXPECT_EQ(shown, (std::vector<Ref<UsData>>{nullptr, other, nullptr}));
+}
+
+TEST_F(Actors, aTabletStandsInForAChiefWhoIsAway) {
+  Definitions::addAll(
+      *readJson(R"({"10100": {"shibei": "shibei", "id": [500500004], "path": [[103, 100]]}})"),
+      "scene_elite");
+  Definitions::addAll(*readJson(R"({"500500004": {"name": "大黄"}})"), "robot");
+  auto elites = make<Elites>();
+  int wait = 0;
+  realm->on(100131, [&](Guest& guest, SimpleMsg& m) { guest.reply(m, 0, 1, 500500004, wait); });
+  view->thingSprite->sceneChanged();
+  Ref<Thing> tablet = ThingUtil::getThingsByKind(AnKind::SHIBEI).at(0);
+  EXPECT_EQ(tablet->pathPosition(), (Point{103, 100}));
+  EXPECT_FALSE(tablet->visible());
+
+  Ref<AnData> dog = foxAt(103);
+  dog->cid = "500500004";
+  view->thingSprite->add(dog);
+  wait = 40;
+  constexpr int health = 1;
+  static_cast<Animal*>(ThingUtil::getThingById(dog->id))->fightUpdate(health, {100, 0, 0});
+  EXPECT_TRUE(until([&] { return tablet->visible(); }));
+  EXPECT_FALSE(tablet->hoverTest(tablet->place()));
+  auto left = [&] { return static_cast<NpcShibeiData&>(*tablet->data).msState; };
+  frames(1);
+  int before = left();
+  frames(60);
+  EXPECT_EQ(left(), before - 1);
+  dog->hp = 100;
+  view->thingSprite->add(dog);  // back earlier than told
+  EXPECT_FALSE(tablet->visible());
+}
+
+TEST_F(Actors, theSlowedTakeTwiceTheTime) {
+  auto states = make<StateMap>();
+  Ref<AnData> fox = foxAt(103);
+  fox->spd = 250;
+  auto& animal = static_cast<Animal&>(*view->thingSprite->add(fox));
+  auto walks = [&](double to) {
+    animal.addWalkSteps({{to, 100}});
+    int milliseconds = 0;
+    while (animal.animalMove.stepping() || animal.x() != MapUtil::getRealPosition({to, 100}).x)
+      frames(1, 4), milliseconds += 4;
+    return milliseconds;
+  };
+  int usual = walks(104);
+  states->update(fox->id, StateMap::FIGHT, {{StateUtil::JIANSU, {.targetId = fox->id, .leftTime = 60}}});
+  EXPECT_NEAR(walks(105), 2 * usual, 12);
+}
+
+TEST_F(Actors, ringsCircleWhoeverWearsThemUntilTheyAreTakenOff) {
+  EffectUtil::setObj(Value::object({{"eff", Value::object({{"yinyang", Value::list()}})}}), "");
+  Layer& lights = *engine->eff3d;
+  UsData& record = player().usData();
+  record.tejie1 = 1;
+  for (int i = 0; i < 2; ++i) player().LoadBody(), frames(2);
+  ASSERT_EQ(lights.objs.size(), 1);
+  Ref<GameObject3D> light = lights.objs[0];
+  Point before{light->x(), light->y()};
+  frames(30);
+  EXPECT_NE(light->x(), before.x);
+  view->thingSprite->dispose();  // another scene
+  frames(1);
+  EXPECT_TRUE(light->maplayer());
+  record.tejie1 = 0;
+  player().LoadBody();
+  frames(1);
+  EXPECT_FALSE(light->maplayer());
 }

@@ -71,7 +71,8 @@ SimpleCmd Crowd::arrival(const Somebody& one) {
   for (int value : {0, left, health, 0, 0, 0, 0, 0})
     who.write(value);  // title, mana, inner power, whom it fights
   Character::writeWorn(who, role);
-  for (int value : {0, 0, 0, 0, 250}) who.write(value);  // soul bead, rings, treasure; its speed
+  for (int value : {0, role["ring1"].i(), role["ring2"].i(), role["treasure"].i(), 250})
+    who.write(value);  // a soul bead before them, its speed behind
   writeCell(who, role).write(down);
   who.write(0);  // no stall
   writeGuild(who, role);
@@ -117,8 +118,13 @@ void Crowd::people() {
   constexpr int valley = 10200, paperDog = 500600001, dartCart = 500600090;
   int64_t taoist = person("玄微子", 3, 1, 41, Realm::firstScene, {29, 17, 6, 7});
   int64_t mage = person("云浅雪", 2, 2, 42, Realm::firstScene, {27, 28, 10, 3});
+  constexpr int footprints = 1000200, brightest = 5;
   find(mage)->role.set("title", 2);
+  find(mage)->role.set("treasure", brightest);
+  find(taoist)->role.set("title", footprints);
+  find(taoist)->role.set("ring1", 1);
   int64_t guard = person("燕听松", 1, 1, 39, valley, {24, 21, 11, 6});
+  find(guard)->role.set("ring2", 1);
   auto led = [this](const char* kind, int model, int64_t master) {
     Value leader = find(master)->role;
     Somebody& one = add(kind, model, leader["scene"].i(), {leader["x"].d() + 1, leader["y"].d(), 1, 1});
@@ -274,10 +280,27 @@ void Crowd::look(Somebody& player) {
   for (int64_t id : before) player.guest->push(800006, wide(id));
 }
 
+int64_t Crowd::backAt(const Somebody& dead) {
+  constexpr int away = 9000, chief = 45'000;
+  return dead.died + (Definitions::getRobot(dead.role["model"].i()).boss ? chief : away);
+}
+
+SimpleCmd& Crowd::writeChiefs(SimpleCmd& to, int scene) {
+  const Value& chiefs = Definitions::getscene_elite(scene)["id"];
+  to.write(int(chiefs.size()));
+  for (const Value& id : chiefs) {
+    auto chief = std::ranges::find_if(all_, [&](const Somebody& one) {
+      return one.role["model"] == id && one.role["scene"].i() == scene && !one.room;
+    });
+    bool gone = chief != all_.end() && chief->died;
+    to.write(id.i()).write(gone ? int((backAt(*chief) - Clock::now()) / 1000) + 1 : 0);
+  }
+  return to;
+}
+
 // The dead come back somewhere else, and plants grow again; not in a private scene.
 void Crowd::rise(Somebody& one) {
-  constexpr int away = 9000;
-  if (one.room || Clock::now() < one.died + away) return;
+  if (one.room || Clock::now() < backAt(one)) return;
   one.died = one.foe = 0;
   one.role.erase("hp");
   place(one);

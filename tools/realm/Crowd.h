@@ -35,6 +35,8 @@ class Crowd : public Counted {
   Value stroller(const std::function<bool(const Value& role)>& fits);
   Value person(const std::function<bool(const Value& role)>& fits);  // or of a player, there or not
 
+  SimpleCmd& writeChiefs(SimpleCmd& to, int scene);  // who they are, and the seconds until each is back
+
   int pick(Guest& guest, int64_t drop);              // 0, or why not
   int gather(Guest& guest, int64_t node, bool has);  // it begins, then it has
 
@@ -91,6 +93,7 @@ class Crowd : public Counted {
   void tick();
   void look(Somebody& player);
   void place(Somebody& one);
+  static int64_t backAt(const Somebody& dead);
   void rise(Somebody& one);
   void stroll(Somebody& one);
   void follows(Somebody& one);

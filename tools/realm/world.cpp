@@ -62,6 +62,12 @@ void Realm::worldRules() {
     guest.reply(m, int(ServerClock::now() / 1000));
     crowd->send(guest, scene, Ground::entry(to.exits[0]["id"].i(), scene));
   });
+  on(100131, [this, crowd](Guest& guest, SimpleMsg& m) {
+    int asked = m.hasNext() ? m.readInt() : 0;  // none: the own one
+    SimpleCmd answer = Guest::answerTo(m);
+    guest.send(
+        crowd->writeChiefs(answer.write(asked), asked ? asked : Character(*this, guest).data["scene"].i()));
+  });
   auto answer = [](Guest& guest, SimpleMsg& m, int code) { code ? guest.refuse(m, code) : guest.reply(m); };
   on(100191, [=](Guest& guest, SimpleMsg& m) {
     answer(guest, m, crowd->pick(guest, int64_t(m.readInt64().value())));

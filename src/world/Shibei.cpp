@@ -1,0 +1,59 @@
+#include "world/Shibei.h"
+
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "data/AnCategory.h"
+#include "data/Tables.h"
+#include "game/Feature.h"
+#include "world/MapSprite.h"
+#include "world/ThingUtil.h"
+
+namespace {
+
+Shibei* tabletOf(const std::string& beast) {
+  for (const Ref<Thing>& tablet : ThingUtil::getThingsByKind(AnKind::SHIBEI))
+    if (std::to_string(static_cast<NpcShibeiData&>(*tablet->data).mosId) == beast)
+      return static_cast<Shibei*>(tablet.get());
+  return nullptr;
+}
+
+const Feature feature = Feature().data<Elites>();
+
+}  // namespace
+
+Elites::Elites() {
+  constexpr int when = 100131;
+  pushMeagss(EventControl::minmapChangeid, on(this, [this] {
+               if (!ThingUtil::getThingsByKind(AnKind::SHIBEI).empty()) send(when);
+             }));
+  pushMeagss(EventControl::thingDied, on(this, [this](const Ref<ThingData>& who) {
+               if (tabletOf(who->cid)) send(when);
+             }));
+  pushMeagss(EventControl::thingCame, on([](const Ref<ThingData>& who) {
+               if (Shibei* tablet = tabletOf(who->cid)) tablet->setWait(0);
+             }));
+  onReply(500131, on([](SimpleMsg& m) {
+            int scene = m.readInt();  // 0: the own one
+            for (int left = m.readCount(8); left > 0; --left) {
+              Shibei* tablet = tabletOf(std::to_string(m.readInt()));
+              int wait = m.readInt();
+              if (tablet && !scene) tablet->setWait(wait);
+            }
+          }));
+}
+
+Shibei::Shibei(Ref<NpcShibeiData> given) : Thing(std::move(given)) { setVisible(false); }
+
+void Shibei::onEnterView() { body->part(MulitBody::BODY).setSourcedata(AnCategory::NPC, data->cid); }
+
+void Shibei::setWait(int seconds) {
+  back_ = Clock::now() + seconds * 1000;
+  setVisible(seconds > 0);
+}
+
+void Shibei::update(double milliseconds) {
+  Thing::update(milliseconds);
+  int left = int(std::max<int64_t>(back_ - Clock::now(), 0) / 1000);
+  if (std::exchange(record().msState, left) != left) sprite->upDateName();
+}

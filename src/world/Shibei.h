@@ -1,0 +1,24 @@
+#pragma once
+#include "data/AnData.h"
+#include "game/BaseControl.h"
+#include "world/Thing.h"
+
+// A stone tablet. It stands where a chief lives while he is away, and tells when he comes back.
+class Shibei : public Thing {
+ public:
+  explicit Shibei(Ref<NpcShibeiData> data);
+  void setWait(int seconds);  // 0: he is there
+  void update(double milliseconds) override;
+
+ private:
+  NpcShibeiData& record() const { return static_cast<NpcShibeiData&>(*data); }
+  void onEnterView() override;
+
+  int64_t back_ = 0;  // when he comes
+};
+
+// Asks when the chiefs of the scene come back, whenever that may have changed, and tells their tablets.
+class Elites : public BaseControl {
+ public:
+  Elites();
+};
