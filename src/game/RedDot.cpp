@@ -3,13 +3,22 @@
 #include <cstdlib>
 #include <set>
 
+#include "base/Text.h"
+#include "game/Feature.h"
 #include "game/GlobalVar.h"
 
 namespace {
 std::set<std::string>& reasons = GlobalVar::fresh<std::set<std::string>>();
+
+// Its page is there, or its window has none of others.
+bool leads(const std::string& reason) {
+  std::vector<std::string_view> path = split(reason, ".");
+  return path.size() < 3 || Feature::pages(path[0]).empty() || Feature::page(path[0], int(toNumber(path[1])));
+}
 }  // namespace
 
 void RedDot::set(const std::string& reason, bool on) {
+  on = on && leads(reason);
   if (on ? reasons.insert(reason).second : reasons.erase(reason) > 0) SendEvent(EventControl::up_reddot);
 }
 

@@ -11,10 +11,11 @@ inline constexpr Event<> up_reddot{"up_reddot"};  // some have come or gone
 // Red dots: something waits behind a button, a tab, an entry. Each reason is a path that begins with the
 // window it is in, and every place on that path is lit as long as any reason below it holds.
 //
-//   RedDot::set("juese.3.talent", canLearn);   // lights the tab 3 of "juese", and the button that opens it
-//   RedDot::follow(*news, "juese.3");
+//   RedDot::set("juese.4.talent", canLearn);   // lights the tab 4 of "juese", and the button that opens it
+//   RedDot::follow(*news, "juese.4");
 //
-// Places of windows are their pages' numbers. All go out at the return to the login.
+// Places of windows are their pages' numbers. A page that nobody has brought to its window (see
+// Feature::page) lights nothing. All go out at the return to the login.
 namespace RedDot {
 void set(const std::string& reason, bool on);
 bool lit(const std::string& place);

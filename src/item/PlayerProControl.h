@@ -7,4 +7,8 @@ inline constexpr Event<> player_money_update{"player_money_update"};
 inline constexpr Event<> playerprochange{"playerprochange"};  // attributes, power, name, titles
 inline constexpr Event<std::vector<PlayerProVo>> changeProterpy{"changeProterpy"};  // those that have grown
 inline constexpr Event<> renturnchangetranlvl{"renturnchangetranlvl"};              // rebirth
+inline constexpr Event<> r_gongxun{"r_gongxun"};                                    // merit, or its title
+
+// What the player wants: to be reborn, and to give a level for cultivation.
+inline constexpr Event<> changezhuanshenglevel{"changezhuanshenglevel"}, conversionlevel{"conversionlevel"};
 }  // namespace EventControl

@@ -5,6 +5,7 @@
 #include "data/DateUtil.h"
 #include "data/EqConst.h"
 #include "data/Tables.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
@@ -23,10 +24,20 @@ class ProgressControl : public BaseControl {
     forward(shieldData, 101119);
     forward(S_shenluData, 101102);
     forward(s_vipdata, 103202);
+    forward(s_shieldState, 100456);
+    forward(S_ZiYuanZhaoHuiData, 101805);
     pushMeagss(s_tequandata, on<&ProgressControl::askCards>(this));
     onReply(501119, on<&ProgressControl::innerPower>(this));
     onReply(501102, on<&ProgressControl::furnace>(this));
     onReply(503202, on<&ProgressControl::vip>(this));
+    onReply(500456, on<&ProgressControl::shieldTold>(this));
+    onReply(501805, on<&ProgressControl::missedTold>(this));
+    pushMeagss(S_ZiYuanZhaoHui, on<&ProgressControl::buyBack>(this));
+    pushMeagss(shenlusuipian, on([](int more, int lamp) {
+                 if (lamp < 0 || lamp >= Progress::lamps) return;
+                 Progress::furnace[size_t(lamp)] += more;
+                 SendEvent(shenluData);
+               }));
     onReply(500004, on<&ProgressControl::askAll>(this));  // back after a lost connection
     pushMeagss(UPDATE_AFTER_ITEMCHANGE,
                on([] { RedDot::set("juese.5.better", Progress::canImproveWings()); }));
@@ -35,7 +46,8 @@ class ProgressControl : public BaseControl {
 
  private:
   void askAll() {
-    for (auto& event : {shieldData, S_shenluData, s_vipdata}) SendEvent(event);
+    for (auto& event : {shieldData, S_shenluData, s_vipdata, S_ZiYuanZhaoHuiData}) SendEvent(event);
+    SendEvent(s_shieldState, 0);
     askCards(0);
   }
 
@@ -47,6 +59,38 @@ class ProgressControl : public BaseControl {
   void furnace(SimpleMsg& m) {
     for (int& points : Progress::furnace) points = m.readInt();
     SendEvent(shenluData);
+  }
+
+  // The first time it is no news.
+  void shieldTold(SimpleMsg& m) {
+    constexpr int off = 10222, on = 10223;
+    int now = m.readInt(), before = std::exchange(Progress::shield, now);
+    if (before >= 0 && before != now) ErrAlert::AlertCode(now ? on : off);
+    SendEvent(shieldState, now);
+  }
+
+  void missedTold(SimpleMsg& m) {
+    Progress::missed.clear();
+    for (int left = m.readCount(12); left > 0; --left) {
+      Progress::Missed one;
+      m.readInts(one.id, one.times, one.quest);
+      Progress::missed.push_back(one);
+    }
+    missedChanged();
+  }
+  void buyBack(int id, int purse) {
+    ask(101804, id, purse).then(on(this, [this](SimpleMsg& m) {
+      int which = m.readInt(), times = m.readInt();
+      auto one = std::ranges::find(Progress::missed, which, &Progress::Missed::id);
+      if (one != Progress::missed.end()) one->times = times;
+      missedChanged();
+    }));
+  }
+  static void missedChanged() {
+    constexpr int page = 1;  // of the welfare hall
+    RedDot::set("fuli." + std::to_string(page) + ".missed",
+                std::ranges::any_of(Progress::missed, [](auto& one) { return one.times > 0; }));
+    SendEvent(ziyuanzhaohuiUpdate);
   }
 
   void askCards(int card) {

@@ -8,15 +8,22 @@
 // What many windows read of how far the own character has come. The server tells it as the character enters,
 // and again after a lost connection. Inner power and privilege cards are in the own record.
 namespace EventControl {
-inline constexpr Event<> shieldData{"shieldData"};      // asks for the inner power anew
-inline constexpr Event<> shield_data{"shield_data"};    // it has been told
-inline constexpr Event<> S_shenluData{"S_shenluData"};  // asks for the furnace's points
-inline constexpr Event<> shenluData{"shenluData"};      // they have changed
+inline constexpr Event<> shieldData{"shieldData"};                // asks for the inner power anew
+inline constexpr Event<> shield_data{"shield_data"};              // it has been told
+inline constexpr Event<int> s_shieldState{"s_shieldState"};       // asks how the shield is; 0
+inline constexpr Event<int> shieldState{"shieldState"};           // 0 it is off
+inline constexpr Event<> S_shenluData{"S_shenluData"};            // asks for the furnace's points
+inline constexpr Event<int, int> shenlusuipian{"shenlusuipian"};  // so many more, for that lamp
+inline constexpr Event<> shenluData{"shenluData"};                // they have changed
 inline constexpr Event<int> s_tequandata{
     "s_tequandata"};  // 0 asks for the cards, else takes that one's reward
 inline constexpr Event<> updateTeQuanData{"updateTeQuanData"};
 inline constexpr Event<> s_vipdata{"s_vipdata"};
 inline constexpr Event<> sendVipData{"sendVipData"};
+inline constexpr Event<> S_ZiYuanZhaoHuiData{"S_ZiYuanZhaoHuiData"};  // asks for what was missed
+inline constexpr Event<int, int> S_ZiYuanZhaoHui{
+    "S_ZiYuanZhaoHui"};  // buys that back, for gold (1) or what is bound (2)
+inline constexpr Event<> ziyuanzhaohuiUpdate{"ziyuanzhaohuiUpdate"};  // other things were missed
 }  // namespace EventControl
 
 namespace Progress {
@@ -36,6 +43,14 @@ struct Vip {
   std::vector<bool> gifts = {};  // taken, by level - 1
 };
 inline Vip& vip = GlobalVar::fresh<Vip>();
+
+// Of what can be done every day, what the character let go by; it can be bought back, see the table "back".
+struct Missed {
+  int id = 0, times = 0, quest = 0;
+};
+inline std::vector<Missed>& missed = GlobalVar::fresh<std::vector<Missed>>();
+
+inline int& shield = GlobalVar::fresh(-1);  // 0 off; -1 not told yet
 
 bool canImproveWings();  // what the next ones take is in the bag
 

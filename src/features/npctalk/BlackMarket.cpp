@@ -1,0 +1,36 @@
+#include "data/ErrorUtil.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+
+namespace {
+
+constexpr int merchant = 359;
+constexpr Event<> S_HeiShiShangRen{"S_HeiShiShangRen"};  // asks whether he is there, and with what
+
+// A merchant who comes and goes. What he offers is a page of the window in which people talk.
+class BlackMarketControl : public BaseControl {
+ public:
+  BlackMarketControl() {
+    pushMeagss(S_HeiShiShangRen, on(this, [this] { ask(100641).then(on<&BlackMarketControl::told>(this)); }));
+  }
+
+ private:
+  void told(SimpleMsg& m) {
+    constexpr int away = 18009;
+    int id = m.readInt(), value = m.readInt();
+    Value goods = Value::list();
+    for (int left = m.readCount(2); left > 0; --left) goods.push(m.readStr());
+    if (!id || !Feature::page("renwu", merchant)) return ErrAlert::AlertCode(away);
+    UIopenManager::Open(
+        {.type = "renwu",
+         .index = merchant,
+         .action = MenuParams::OPEN,
+         .tag = Value::object({{"type", merchant}, {"id", id}, {"val", value}, {"arr", goods}})});
+  }
+};
+
+const Feature feature = Feature().data<BlackMarketControl>().npc(merchant, [](int) {
+  if (!UIopenManager::isOpen("renwu")) SendEvent(S_HeiShiShangRen);
+});
+
+}  // namespace

@@ -1,0 +1,73 @@
+#include "item/Progress.h"
+
+#include "Owner.h"
+#include "data/ErrorUtil.h"
+#include "game/RedDot.h"
+#include "item/PlayerProControl.h"
+
+using namespace EventControl;
+
+namespace {
+PlayerData& me() { return *UserData::getInstance().data; }
+}  // namespace
+
+TEST_F(Bag, offersVipGiftsOnlyToThoseWhoAreVips) {
+  struct Case {
+    int level, trial, taken;
+    std::vector<int> gifts;
+    std::string waits;
+  };
+  for (const auto& [level, trial, taken, gifts, waits] :
+       {Case{5, 0, 0, {1, 1, 1, 1, 0, 0}, "gift daily"}, Case{5, 0, 1, {1, 1, 1, 1, 1, 0}, ""},
+        Case{4, 0, 0, {0, 0, 0, 0}, ""}, Case{5, 1, 0, {0, 0, 0, 0, 0}, "daily"}}) {
+    me().vip = level, me().vipLeftTime = trial;
+    SimpleCmd told(503202);
+    told.write(100).write(taken).write(int(gifts.size()));
+    for (int gift : gifts) told.write(gift);
+    tell(told);
+    std::string lit = RedDot::lit("vip.gift") ? "gift daily" : RedDot::lit("vip.daily") ? "daily" : "";
+    EXPECT_EQ(lit, waits) << level;
+  }
+}
+
+TEST_F(Bag, countsWhatTheFurnaceGets) {
+  tell(SimpleCmd(501102).write(1).write(2).write(3).write(4).write(5));
+  auto change = [](int more, int lamp) {
+    SimpleCmd message(800309);
+    tell(message.write(UserData::getInstance().userId).write(18).write(more).write(0).write(lamp));
+  };
+  change(10, 0), change(-2, 4), change(100, 5);
+  EXPECT_EQ(Progress::furnace, (std::array{11, 2, 3, 4, 3}));
+}
+
+TEST_F(Owner, buysBackWhatHeMissed) {
+  realm->on(101805, [](Guest& guest, SimpleMsg& m) { guest.reply(m, 2, 7, 2, 0, 8, 0, 0); });
+  realm->on(101804, [](Guest& guest, SimpleMsg& m) {
+    int id = m.readInt(), purse = m.readInt();
+    guest.reply(m, id, purse == 1 ? 0 : 2);
+  });
+  own({{10001, 102101001}});
+  EXPECT_TRUE(until([] { return RedDot::lit("fuli.1"); }));
+  SendEvent(S_ZiYuanZhaoHui, 7, 1);
+  EXPECT_TRUE(until([] { return !RedDot::lit("fuli.1"); }));
+  EXPECT_EQ(Progress::missed[0].times, 0);
+}
+
+TEST_F(Owner, isRebornWhenTheServerAgrees) {
+  Definitions::addAll(*readJson(R"({"transmigration": {"data_base": [
+      {"level": 80, "cultivation": 1000}, {"level": 82, "cultivation": 3000}]}})"));
+  own({{10001, 102101001}});
+  auto become = [](int cultivation, int level) {
+    SimpleCmd told(800309);
+    tell(told.write(me().id).write(30).write(0).write(0).write(cultivation).write(level).write(0));
+  };
+  become(999, 0);
+  EXPECT_FALSE(RedDot::lit("juese.3"));
+  become(1000, 0);
+  EXPECT_TRUE(RedDot::lit("juese.3"));
+  realm->on(100108, [](Guest& guest, SimpleMsg& m) { guest.refuse(m, -1305); });
+  SendEvent(changezhuanshenglevel);
+  EXPECT_TRUE(until([] { return ErrAlert::lastStr == ErrorUtil::get(-3808, 1, 80); }));
+  become(5000, 1);  // the last one
+  EXPECT_FALSE(RedDot::lit("juese.3"));
+}
