@@ -127,6 +127,15 @@ WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& q
     return json(Value::object({{"ret", 0}, {"user", user}}));
   }
 
+  if (name == "payorder") {  // whoever orders has paid
+    constexpr int perYuan = 1000;
+    Guest* payer = player(std::atoll(asked("role_id").c_str()));
+    if (!payer) return refuse(5, "角色不在线");
+    Character(*this, *payer).earn("yb", std::atoi(asked("money").c_str()) * perYuan);
+    return json(
+        Value::object({{"ret", 0}, {"data", Value::object({{"orderid", std::to_string(Clock::wall())}})}}));
+  }
+
   if (name == "check" || name == "getMSList") {
     if (holderOf(asked("token")).empty()) return refuse(3, "登录已过期，请重新登录");
     Value closed = Value::list();

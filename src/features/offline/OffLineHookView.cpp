@@ -4,34 +4,35 @@
 #include "data/Tables.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/RedDot.h"
 #include "game/UserData.h"
 #include "layout/lixianUI.h"
 #include "widgets/Basebox.h"
 #include "world/MapControl.h"
+#include "world/ThingSprite.h"
+#include "world/hook/HookDataControl.h"
 
 namespace {
 
 constexpr Event<> hook_claim{"hook_claim"};
 constexpr Event<> hook_time{"hook_time"};  // another time was told
 
-int& hooked = GlobalVar::fresh(0);  // seconds
+int& hooked = GlobalVar::fresh(0);  // seconds, while something can be had for them
 
 PlayerData& own() { return *UserData::getInstance().data; }
 
-// The server counts the time in which nobody played, and gives something for it.
+// The server counts the time in which nobody played, and gives something for it. Until that is taken, the
+// character stands.
 class HookViewControl : public BaseControl {
  public:
   HookViewControl() {
     onReply(502701, on<&HookViewControl::told>(this));
-    pushMeagss(hook_claim, on(this, [this] {
-                 ask(102704).then(on([] {
-                   own().hook = hooked = 0;
-                   SendEvent(hook_time);
-                 }));
-               }));
+    pushMeagss(hook_claim, on<&HookViewControl::claim>(this));
     pushMeagss(EventControl::sceneready, on([] {
-                 if (own().hook) UIopenManager::Open({.type = "offline", .action = MenuParams::OPEN});
+                 if (own().hook || hooked)
+                   UIopenManager::Open({.type = "offline", .action = MenuParams::OPEN});
                }));
+    onReply(500004, on(this, [this] { send(102701); }));  // back after a lost connection
     send(102701);
   }
 
@@ -39,8 +40,31 @@ class HookViewControl : public BaseControl {
   void told(SimpleMsg& m) {
     hooked = std::max(0, m.readInt());
     own().hook = hooked > 0;
+    if (hooked && ThingSprite::current) {
+      HookDataControl::stophook();
+      ThingSprite::current->player->cancelAllPath();
+    }
+    changed();
+  }
+  // Whoever has no room for it walks on, and can have it later.
+  void claim() {
+    if (!hooked || std::exchange(claiming_, true)) return;
+    own().hook = 0;
+    ask(102704)
+        .then(on(this,
+                 [this] {
+                   claiming_ = false;
+                   hooked = 0;
+                   changed();
+                 }))
+        .orElse(on(this, [this](int) { claiming_ = false; }));
+  }
+  static void changed() {
+    RedDot::set("offline.reward", hooked > 0);
     SendEvent(hook_time);
   }
+
+  bool claiming_ = false;
 };
 
 // Shows what was earned. Closing it takes that, too: nothing is lost, and nothing stands in the way.
@@ -48,9 +72,7 @@ class OffLineHookView : public lixianUI {
  public:
   OffLineHookView() {
     btn_jb->clickHandler = on(this, [this] { close(); });
-    closeHandler = on(this, [] {
-      if (own().hook) SendEvent(hook_claim);
-    });
+    closeHandler = on(this, [] { SendEvent(hook_claim); });
     whileShown(hook_time, on<&OffLineHookView::appeared>(this));
   }
 

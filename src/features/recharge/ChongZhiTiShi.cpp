@@ -2,13 +2,15 @@
 #include "data/MoneyUtil.h"
 #include "game/Feature.h"
 #include "layout/chongzhitishiUI.h"
+#include "widgets/Awards.h"
 
 namespace {
 
-constexpr const char* firstGift = "shouci";
+constexpr int firstRecharge = 1007, today = 1008;  // what the server gives for them
+const Awards::Activity first{{.id = firstRecharge, .window = "shouci"}};
 
-// Too few ingots for something: how many are missing, and the way to more. The tab says what the player
-// lacks.
+// Too few ingots, or too low a rank, for something, and the way to more. The tab says what the player lacks,
+// the record how many ingots.
 class ChongZhiTiShi : public chongzhitishiUI {
  public:
   ChongZhiTiShi() {
@@ -16,17 +18,30 @@ class ChongZhiTiShi : public chongzhitishiUI {
       close();
       MoneyUtil::chongzhi();
     });
-    but_huodong->clickHandler =
-        on([] { UIopenManager::Open({.type = firstGift, .action = MenuParams::OPEN}); });
+    but_huodong->clickHandler = on(this, [this] { UIopenManager::Open(gift()); });
   }
 
  private:
   void appeared() override {
-    constexpr int texts = 200520, missing = 200530;
+    constexpr int missing = 20053, lacks[] = {20052, 20069, 20070};
     int amount = dataSource().i();
     lab_txt->setText(amount > 0 ? ErrorUtil::get(missing, amount)
-                                : ErrorUtil::getArray(texts)[size_t(curIndex) % 3]);
-    but_huodong->setVisible(UIopenManager::isKnown(firstGift));
+                                : ErrorUtil::get(lacks[size_t(curIndex) % std::size(lacks)]));
+    constexpr int ofToday = 18038115, ofTheFirst = 18038116;
+    but_huodong->setLabel(ErrorUtil::get(state() ? ofToday : ofTheFirst));
+    MenuParams wanted = gift();
+    but_huodong->setVisible(UIopenManager::isKnown(wanted.type) &&
+                            (wanted.type != "fuli" || Feature::page(wanted.type, wanted.index)));
+  }
+
+  static int state() {
+    const std::vector<int>& states = Awards::getAwardData(firstRecharge);
+    return states.empty() ? Awards::later : states[0];
+  }
+  // Once the first gift was taken, there is one for each day.
+  static MenuParams gift() {
+    if (state() == Awards::taken) return {.type = "fuli", .index = today, .action = MenuParams::OPEN};
+    return {.type = "shouci", .action = MenuParams::OPEN};
   }
 };
 

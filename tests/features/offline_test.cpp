@@ -1,0 +1,39 @@
+#include "item/Owner.h"
+#include "layout/lixianUI.h"
+#include "support/Screen.h"
+#include "world/MapControl.h"
+
+// Somebody who was away for twenty minutes.
+struct Sleeper : Screen, Owner {
+  Sleeper() {
+    Definitions::addAll(*readJson(R"({"4": {"name": "绑定金币"}, "5": {"name": "经验"}})"), "item");
+    role().set("away", 1200);
+    own({{10001, 102101001}});
+    EXPECT_TRUE(until([] { return me().hook != 0; }));
+    SendEvent(EventControl::sceneready);
+  }
+  static PlayerData& me() { return *UserData::getInstance().data; }
+  static lixianUI& window() { return dynamic_cast<lixianUI&>(*UIopenManager::getDiaog("offline")); }
+};
+
+TEST_F(Sleeper, findsWhatHeEarnedAndTakesItByClosing) {
+  ASSERT_TRUE(UIopenManager::isOpen("offline"));
+  EXPECT_EQ(window().lab_time->text(), "00:20:00");
+  EXPECT_EQ(window().awards->length(), 2);
+  EXPECT_EQ(window().awards->getItem(1)["count"].s(), "600");
+  int before = me().gift;
+  window().close();
+  window().close();
+  EXPECT_TRUE(until([&] { return me().gift == before + 600; }));
+  SendEvent(EventControl::sceneready);
+  EXPECT_FALSE(UIopenManager::isOpen("offline"));
+}
+
+TEST_F(Sleeper, walksOnWithoutRoomForItAndIsRemindedLater) {
+  realm->on(102704, [](Guest& guest, SimpleMsg& m) { guest.refuse(m, -1406); });
+  window().close();
+  EXPECT_TRUE(until([] { return ErrAlert::lastStr == ErrorUtil::get(-1406); }));
+  EXPECT_FALSE(me().hook);
+  SendEvent(EventControl::sceneready);
+  EXPECT_TRUE(UIopenManager::isOpen("offline"));
+}
