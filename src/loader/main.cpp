@@ -28,11 +28,15 @@
 namespace {
 
 struct Arguments {
-  std::string shot, open, gallery, web;
+  std::string shot, gallery, web;
   std::vector<std::string> windows;  // of the gallery; none: all
   int width = 1280, height = 720;
-  double after = 0;               // seconds
-  std::vector<std::string> taps;  // "x,y" in pixels, or the name of a control
+  double after = 0;  // seconds
+  struct Step {
+    bool opens;        // a window
+    std::string what;  // its name; of a tap "x,y" in pixels, or the name of a control
+  };
+  std::vector<Step> steps;
   Value parameters = Value::object();
 };
 
@@ -54,12 +58,10 @@ bool read(int count, char** words, Arguments& arguments) {
       arguments.web = value;
     } else if (name == "--size") {
       if (std::sscanf(value.c_str(), "%dx%d", &arguments.width, &arguments.height) != 2) return false;
-    } else if (name == "--tap") {
-      arguments.taps.push_back(value);
+    } else if (name == "--tap" || name == "--open") {
+      arguments.steps.push_back({name == "--open", value});
     } else if (name == "--after") {
       if (std::sscanf(value.c_str(), "%lf", &arguments.after) != 1) return false;
-    } else if (name == "--open") {
-      arguments.open = value;
     } else if (name == "--user") {
       arguments.parameters.set("userid", value);
     } else if (name == "--server" || name == "--param") {
@@ -157,17 +159,14 @@ bool tap(const std::string& where) {
 
 int shoot(const Arguments& arguments, const GameLoader& loader) {
   bool settled = settle(loader);
-  for (const std::string& where : arguments.taps) {
+  for (const auto& [opens, what] : arguments.steps) {
     if (!settled) break;
-    if (!tap(where)) return fail("there is no " + where + " to tap");
+    if (opens && !Gallery::open(what)) return fail("there is no window " + what);
+    if (!opens && !tap(what)) return fail("there is no " + what + " to tap");
     settled = settle(loader);
   }
   if (settled && !arguments.gallery.empty())
     return Gallery::shoot(arguments.gallery, arguments.windows) ? 1 : 0;
-  if (settled && !arguments.open.empty()) {
-    if (!Gallery::open(arguments.open)) return fail("there is no window " + arguments.open);
-    settled = settle(loader);
-  }
   int after = int(arguments.after * 1000);
   if (settled) Gallery::rest(after, after);
   std::string wrong = Gallery::photograph(std::filesystem::absolute(arguments.shot));

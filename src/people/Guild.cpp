@@ -16,6 +16,7 @@ using namespace EventControl;
 namespace {
 
 Hhvo& guild = GlobalVar::fresh<Hhvo>();
+std::map<Int64, int>& posts = GlobalVar::fresh<std::map<Int64, int>>();  // of those that a list has told
 
 const Feature feature = Feature().data<HanghuiControl>(Feature::state);
 
@@ -41,6 +42,7 @@ H_uservo readMember(SimpleMsg& m) {
   one.name.set(m.readStr());
   m.readInts(one.state, one.faction, one.lvl, one.gongxian, one.zhanli, one.scid, one.line, one.vips, one.sex,
              one.offLineTime);
+  posts[one.id] = one.state;
   return one;
 }
 Hhvo readGuild(SimpleMsg& m) {
@@ -61,6 +63,10 @@ GuildRecord readRecord(SimpleMsg& m) {
 }  // namespace
 
 const Hhvo& HanghuiControl::hcData() { return guild; }
+int HanghuiControl::post(Int64 who) {
+  auto known = posts.find(who);
+  return who == own().id ? (inGuild() ? own().familyState : -1) : known == posts.end() ? -1 : known->second;
+}
 int HanghuiControl::capacity(int lvl) { return lvl > 0 ? levels()[lvl][1].i() : 0; }
 int HanghuiControl::needed(int lvl) { return lvl > 0 ? levels()[lvl][2].i() : 0; }
 int HanghuiControl::cost() { return levels()[0][1].i(); }
@@ -159,7 +165,12 @@ HanghuiControl::HanghuiControl() {
   changes(s_jujueadd, 100565, r_h_sqlist);
   changes(s_fuhuizhang, 100558, r_members);
   changes(s_zhuangrang, 100563, r_members);
-  changes(s_out_user, 100556, r_members);
+  pushMeagss(s_out_user, on(this, [this](Int64 id) {
+               ask(100556, id).then(on([id](SimpleMsg&) {
+                 posts.erase(id);
+                 SendEvent(r_members);
+               }));
+             }));
   pushMeagss(s_changedesc, on(this, [this](const std::string& text) {
                ask(100560, text).then(on([text](SimpleMsg&) {
                  guild.desc = text;
@@ -190,6 +201,7 @@ void HanghuiControl::askAll() {
 void HanghuiControl::familyChanged() {
   if (inGuild()) return askAll();
   guild = {};
+  posts.clear();
   own().familyState = PlayerData().familyState;
   own().familyLvl = own().gongxian = 0;
   Sides::allies.clear();

@@ -92,6 +92,7 @@ class HanghuiControl : public BaseControl {
   HanghuiControl();
 
   static const Hhvo& hcData();  // the own guild; nothing when there is none
+  static int post(Int64 who);   // his post in it; -1: nobody has told, or he is not of it
 
   // What a guild of that level can hold, and what it needs to rise; 0: the tables do not say.
   static int capacity(int lvl);

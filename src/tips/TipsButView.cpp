@@ -75,8 +75,9 @@ void destroy(const ItemAt& item, const PropsVO& record) {
 
 // A single piece goes at once, of several the player says how many.
 void move(const TipsButView::Store& store, const ItemAt& item, PropsVO& record, bool put) {
-  int most = !put && store.most ? std::min(store.most(record), record.counts) : record.counts;
-  if (!most || (!put && ItemDataManager::isBagfallAndMessage())) return;
+  int most = record.counts;
+  int proposed = !put && store.proposed ? std::min(store.proposed(record), most) : most;
+  if (!proposed || (!put && ItemDataManager::isBagfallAndMessage())) return;
   auto go = [item, act = put ? store.put : store.take](int count) {
     if (item.there()) act(item, count);
   };
@@ -85,7 +86,7 @@ void move(const TipsButView::Store& store, const ItemAt& item, PropsVO& record, 
                  .item = Ref<PropsVO>(&record),
                  .title = record.name,
                  .most = most,
-                 .count = most,
+                 .count = proposed,
                  .ok = on(go)});
 }
 }  // namespace

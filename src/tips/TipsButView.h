@@ -34,7 +34,8 @@ struct Store {
   bool (*open)();                              // its window
   void (*put)(const ItemAt& item, int count);  // the player has said how many
   void (*take)(const ItemAt& item, int count);
-  int (*most)(const PropsVO& item) = nullptr;  // can be taken out; 0: the player has read why
+  int (*proposed)(const PropsVO& item) =
+      nullptr;  // are taken out unless he wants others; 0: he has read why not
   void (*destroy)(const ItemAt& item, int count) = nullptr;
   bool (*mayDestroy)() = nullptr;
 };

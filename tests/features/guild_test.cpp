@@ -1,25 +1,30 @@
-#include "people/Guild.h"
 #include "data/ErrorUtil.h"
+#include "features/guild/Hanghui.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
+#include "item/ItemDataManager.h"
 #include "layout/chuanghui_liebiaoUI.h"
 #include "layout/chuanghui_xinjianUI.h"
 #include "layout/hanghuiUI.h"
+#include "layout/hanghui_cangkuUI.h"
+#include "layout/hanghui_cangku_xuanzeUI.h"
 #include "layout/hanghui_fahongbaoUI.h"
 #include "layout/hanghui_kejiUI.h"
 #include "layout/hanghui_liaotianUI.h"
 #include "layout/hanghui_qianghongbaoUI.h"
 #include "layout/hanghui_xinxiUI.h"
-#include "layout/hanghuilist_1UI.h"
+#include "layout/otherman_itemUI.h"
 #include "layout/xinxitishiUI.h"
 #include "people/Sides.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
+#include "tips/TipsButView.h"
 
 using namespace EventControl;
+using namespace Hanghui;
 
 namespace {
 
@@ -115,9 +120,9 @@ TEST_F(Founders, acceptWhoWantsToJoinAndGiveHimAPost) {
   auto post = [&](int row) { return people.getItem(row)["lab_zhiwei"]["text"].s(); };
   int other = post(0) == "会长";
   tap(*people.getCell(other));
-  auto* menu = shown<hanghuilist_1UI>();
+  auto* menu = shown<otherman_itemUI>();
   ASSERT_TRUE(menu);
-  List& deeds = *menu->tab_hanghui1;
+  List& deeds = *menu->actions;
   int appoint = 0;
   while (appoint < deeds.length() && deeds.getItem(appoint).s() != "任命副会长") ++appoint;
   ASSERT_LT(appoint, deeds.length());
@@ -126,7 +131,7 @@ TEST_F(Founders, acceptWhoWantsToJoinAndGiveHimAPost) {
 }
 
 TEST_F(Founders, declareWarsAndMakeAllies) {
-  choose(1);
+  choose(list);
   auto* page = shown<chuanghui_liebiaoUI>();
   ASSERT_TRUE(page);
   ASSERT_TRUE(soon([&] { return page->list_hanghui->length() == 4; }));
@@ -151,7 +156,7 @@ TEST_F(Founders, declareWarsAndMakeAllies) {
 TEST_F(Founders, wrapIngotsAndOpenThem) {
   Value(role()["money"]).set("yb", 50);
   me().yb = 50;
-  choose(2);
+  choose(chat);
   auto* page = shown<hanghui_liaotianUI>();
   ASSERT_TRUE(page);
   tap(*page->but_fhb);
@@ -173,7 +178,7 @@ TEST_F(Founders, wrapIngotsAndOpenThem) {
 }
 
 TEST_F(Founders, buildForWhatTheyHaveGiven) {
-  choose(3);
+  choose(buildings);
   auto* page = shown<hanghui_kejiUI>();
   ASSERT_TRUE(page);
   tap(*page->btn_sj);
@@ -184,4 +189,64 @@ TEST_F(Founders, buildForWhatTheyHaveGiven) {
   tap(*page->btn_sj);
   EXPECT_TRUE(soon([&] { return page->clip_num->text() == "1级 → 2级"; }));
   EXPECT_TRUE(soon([&] { return me().gongxian == 50; }));
+}
+
+struct Sharers : Founders {
+  static constexpr int sword = 102101102, ring = 102401006;
+  Sharers() {
+    role().set("items", Value::list({thing(20001, sword), thing(20002, ring)}));
+    SendEvent(s_itemlistbuyseq, int(SequenceUtil::sBag));
+    choose(store);
+    page = shown<hanghui_cangkuUI>();
+    EXPECT_TRUE(page && soon([] { return ItemDataManager::userItemNum() == 2; }));
+    give(sword);
+  }
+  static Value thing(int seq, int cid) { return Value::object({{"seq", seq}, {"cid", cid}, {"count", 1}}); }
+  Value stored() { return realm->state["guilds"][3]["store"]; }
+  void give(int cid) {
+    TipsButView::click(TipsButView::CUNRU, *ItemDataManager::getVoByCid(cid));
+    EXPECT_TRUE(soon([&] { return ItemDataManager::getItemCntByItemCid(cid) == 0 && stored().size(); }));
+  }
+  static PropsVO* first() { return ItemDataManager::getVobyseq(SequenceUtil::shcCangku + 1); }
+
+  hanghui_cangkuUI* page = nullptr;
+};
+
+TEST_F(Sharers, giveForContributionAndTakeForMore) {
+  int given = Definitions::getItem(sword).row["sell_exp"].i(),
+      price = Definitions::getItem(sword).row["buy_exp"].i();
+  ASSERT_TRUE(soon([&] { return me().gongxian == given && first(); }));
+  TipsButView::click(TipsButView::QUCHU, *first());
+  EXPECT_EQ(ErrAlert::lastStr, "行会贡献不足");
+  Value(realm->state["guilds"][3]["people"][0]).set("gongxian", price);
+  SendEvent(s_myfamilyinfo);
+  ASSERT_TRUE(soon([&] { return me().gongxian == price; }));
+  TipsButView::click(TipsButView::QUCHU, *first());
+  EXPECT_TRUE(soon([&] { return ItemDataManager::getItemCntByItemCid(sword) == 1 && me().gongxian == 0; }));
+  EXPECT_EQ(stored().size(), 0u);
+}
+
+// Somebody takes the sword and leaves a ring in its place while the player is asked about the sword.
+TEST_F(Sharers, destroyNothingThatTheyHaveNotSeen) {
+  ASSERT_TRUE(soon([&] { return first(); }));
+  tap(*page->but_ch);
+  auto* panel = shown<hanghui_cangku_xuanzeUI>();
+  ASSERT_TRUE(panel);
+  tap(*panel->check_1);
+  tap(*panel->but_1);
+  auto* question = shown<xinxitishiUI>();
+  ASSERT_TRUE(question);
+  Value(stored()[0]).set("cid", ring);
+  SimpleCmd change(800226);
+  Character::writeItem(change, stored()[0]);
+  realm->player(role()["id"].l())->send(change);
+  ASSERT_TRUE(soon([&] { return first()->cid == std::to_string(ring); }));
+  tap(*question->but_1);
+  pass(500);
+  EXPECT_EQ(stored().size(), 1u);
+  tap(*page->but_ch);
+  tap(*panel->check_1);
+  tap(*panel->but_1);
+  tap(*shown<xinxitishiUI>()->but_1);
+  EXPECT_TRUE(soon([&] { return stored().size() == 0 && !first(); }));
 }

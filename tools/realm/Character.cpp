@@ -24,12 +24,13 @@ bool alike(const Value& a, const Value& b) {
   return !isEquipment(a) && a["cid"].i() == b["cid"].i() && a["bind"].i() == b["bind"].i() &&
          a["exp"].i() == b["exp"].i();
 }
-Value copyOf(const Value& item) {
+}  // namespace
+
+Value Character::copyOf(const Value& item) {
   Value copy = Value::object();
   for (auto [name, value] : item.items()) copy.set(name, value);
   return copy;
 }
-}  // namespace
 
 Character::Character(Realm& realm, Guest& guest)
     : data(realm.account(guest.account)["roles"][guest.role]), realm_(realm), guest_(guest) {}
@@ -71,10 +72,10 @@ static void writeEquipment(SimpleCmd& to, const Value& item) {
 static SimpleCmd& writePlace(SimpleCmd& to, const Value& item) {
   return to.write(item["seq"].i()).write(item["cid"].i()).write(item["count"].i()).write(item["bind"].i());
 }
-void Character::write(SimpleCmd& to, const Value& item) const {
+void Character::writeItem(SimpleCmd& to, const Value& item, int usedToday) {
   writePlace(to, item);
   if (isEquipment(item)) return writeEquipment(to, item);
-  to.write(item["exp"].i()).write(usedToday(item["cid"].i())).write(0);
+  to.write(item["exp"].i()).write(usedToday).write(0);
 }
 
 int Character::usedToday(int item) const {
@@ -210,7 +211,7 @@ void Character::tell(int seq, int reason, int more) {
   Value there = at(seq);
   SimpleCmd push(800121);
   push.write(1).write(reason);
-  write(push, there);
+  writeItem(push, there, usedToday(there["cid"].i()));
   guest_.send(push.write(more));
   realm_.changed();
 }
@@ -244,7 +245,7 @@ void Character::sendContainer(int where) {
     if (GetType(item["seq"].i()) == where) inside.push_back(item);
   SimpleCmd list(500301);
   list.write(where).write(cells(where)).write(int(inside.size()));
-  for (const Value& item : inside) write(list, item);
+  for (const Value& item : inside) writeItem(list, item, usedToday(item["cid"].i()));
   guest_.send(list);
 }
 

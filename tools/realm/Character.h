@@ -36,8 +36,9 @@ class Character {
   bool takeAt(int seq, int count, int reason);
   // False when there is no room for all of it, and then nothing has moved.
   bool move(int seq, int count, int where);
-  void swap(int seq, int other);                         // what lies in two places
-  void tell(int seq, int reason = moved, int more = 0);  // that something about it has changed
+  bool add(int where, const Value& like, int count, int reason);  // from elsewhere
+  void swap(int seq, int other);                                  // what lies in two places
+  void tell(int seq, int reason = moved, int more = 0);           // that something about it has changed
   void sort(int where);
   int usedToday(int item) const;
   void use(int item, int count);  // counts it
@@ -60,14 +61,16 @@ class Character {
   static void writeLook(SimpleCmd& to, const Value& role);    // what others see when they look at it
   static int healthOf(const Value& role);
 
+  // An item as messages have it, and a copy of its own.
+  static void writeItem(SimpleCmd& to, const Value& item, int usedToday = 0);
+  static Value copyOf(const Value& item);
+
   Int64 id() const;
 
  private:
   void tellMoney();
-  void write(SimpleCmd& to, const Value& item) const;
   // Where so many would go, and how many into each place; nothing when there is no room for all.
   std::vector<std::pair<int, int>> places(int where, const Value& like, int count) const;
-  bool add(int where, const Value& like, int count, int reason);
   Realm& realm_;
   Guest& guest_;
 };

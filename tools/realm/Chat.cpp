@@ -3,6 +3,7 @@
 
 #include "Crowd.h"
 #include "Realm.h"
+#include "Refusal.h"
 #include "base/Loop.h"
 #include "base/Text.h"
 
@@ -34,7 +35,6 @@ class Talk : public Counted {
   }
 
   void enter(Guest& guest, SimpleMsg& m) {
-    constexpr int notHere = -1105;
     Talker one{.guest = &guest, .id = int64_t(m.readInt64().value())};
     m.readInt();  // its level
     one.scene = m.readInt();
@@ -43,7 +43,7 @@ class Talk : public Counted {
     one.name = m.readStr();
     m.readStr();
     one.guild = m.readStr();
-    if (!realm_.player(one.id)) return guest.refuse(m, notHere);
+    if (!realm_.player(one.id)) return guest.refuse(m, Refusal::noSuchRole);
     std::erase_if(all_, [&](const Talker& other) { return !other.guest || other.id == one.id; });
     all_.push_back(one);
     guest.reply(m);
@@ -85,9 +85,8 @@ class Talk : public Counted {
     tell(by, channel, to, said);
   }
   void look(Guest& guest, SimpleMsg& m) {
-    constexpr int gone = -1403;
     size_t id = size_t(m.readInt() - 1);
-    if (id >= shown_.size()) return guest.refuse(m, gone);
+    if (id >= shown_.size()) return guest.refuse(m, Refusal::gone);
     guest.reply(m, shown_[id].first, shown_[id].second);
   }
 
@@ -106,14 +105,14 @@ class Talk : public Counted {
 
  private:
   int refusal(const Talker& by, int channel, const std::string& to) {
-    constexpr int noGuild = 101925, noTeam = -1906, away = -105, noHorn = -106, horn = 250300210;
+    constexpr int horn = 250300210;
     auto called = [&](const Talker& one) { return one.guest && one.name == to; };
-    if (channel == ::guild && by.guild.empty()) return noGuild;
-    if (channel == ::team && by.team.empty()) return noTeam;
-    if (channel == whisper && std::ranges::none_of(all_, called) && stroller(to).none()) return away;
+    if (channel == ::guild && by.guild.empty()) return Refusal::noGuild;
+    if (channel == ::team && by.team.empty()) return Refusal::noTeam;
+    if (channel == whisper && std::ranges::none_of(all_, called) && stroller(to).none()) return Refusal::away;
     if (channel != loud) return 0;
     Guest* player = realm_.player(by.id);
-    return player && Character(realm_, *player).take(horn) ? 0 : noHorn;
+    return player && Character(realm_, *player).take(horn) ? 0 : Refusal::noHorn;
   }
 
   static SimpleCmd signedBy(const Talker& by, int id, int flag) {

@@ -4,6 +4,7 @@
 
 #include "Ground.h"
 #include "Guilds.h"
+#include "Refusal.h"
 #include "base/Clock.h"
 #include "base/Loop.h"
 #include "base/Text.h"
@@ -371,27 +372,26 @@ void Crowd::drop(const Somebody& beast, int64_t owner) {
 }
 
 int Crowd::pick(Guest& guest, int64_t id) {
-  constexpr int gone = -1403, full = -1406;
   Somebody *thing = find(id), *me = find(guest);
-  if (!thing || !me || thing->role["kind"].s() != "drop" || !near(*thing, *me, 3)) return gone;
+  if (!thing || !me || thing->role["kind"].s() != "drop" || !near(*thing, *me, 3)) return Refusal::gone;
   Character character(realm_, guest);
   int item = thing->role["model"].i(), count = thing->role["count"].i();
-  if (!character.hasRoom(item, count)) return full;
+  if (!character.hasRoom(item, count)) return Refusal::full;
   character.give(item, count, Character::got);
   remove(id);
   return 0;
 }
 
 int Crowd::gather(Guest& guest, int64_t id, bool has) {
-  constexpr int gone = -1403, full = -1406;
   Somebody *node = find(id), *me = find(guest);
-  if (!node || !me || node->died || node->role["kind"].s() != "node" || !near(*node, *me, 3)) return gone;
+  if (!node || !me || node->died || node->role["kind"].s() != "node" || !near(*node, *me, 3))
+    return Refusal::gone;
   std::string name = has ? "" : me->role["name"].s();
   tell(id, SimpleCmd(801191).write(idOf(me->role)).write(wide(id)).write(name));
   if (!has) return 0;
   int item = Definitions::getGrass(node->role["model"].i())["item"].i();
   Character character(realm_, guest);
-  if (item && !character.hasRoom(item, 1)) return full;
+  if (item && !character.hasRoom(item, 1)) return Refusal::full;
   if (item) character.give(item, 1, Character::got);
   realm_.did(guest, "gather", node->role["model"].i());
   node->died = Clock::now() - lies - 1;  // nobody sees it any more

@@ -5,6 +5,7 @@
 #include "Crowd.h"
 #include "Ground.h"
 #include "Realm.h"
+#include "Refusal.h"
 #include "base/Clock.h"
 #include "data/EqConst.h"
 #include "data/SkillConst.h"
@@ -17,7 +18,6 @@ constexpr int second = 1000, strikesEvery = 1600;  // milliseconds
 constexpr int treasures = 462;
 enum Push { health = 1, mana, flight };
 enum Wound { quietly, plain, critical, dodged = 6 };
-enum Refusal { gone = -1403, noMana = -1310, cools = -1354, notLearned = -1352, poor = -1407 };
 
 int distance(const Value& a, const Value& b) {
   return std::max(std::abs(a["x"].i() - b["x"].i()), std::abs(a["y"].i() - b["y"].i()));
@@ -92,7 +92,7 @@ void Crowd::strike(Guest& guest, SimpleMsg& m) {
   blow.dir = m.readInt();
   for (int left = m.readCount(8); left > 0; --left) blow.targets.push_back(int64_t(m.readInt64().value()));
   Somebody* me = find(guest);
-  if (!me || me->died) return guest.refuse(m, gone);
+  if (!me || me->died) return guest.refuse(m, Refusal::gone);
   if (m.TypeId() != begins) {
     guest.reply(m, Int64());
     return hit(*me, blow);
@@ -108,17 +108,17 @@ void Crowd::strike(Guest& guest, SimpleMsg& m) {
 
 int Crowd::arm(Guest& guest, int skill) {
   Somebody* me = find(guest);
-  return me && !me->died ? use(*me, skill) : int(gone);
+  return me && !me->died ? use(*me, skill) : int(Refusal::gone);
 }
 
 // It costs mana, and has to rest.
 int Crowd::use(Somebody& me, int skill) {
   const Value& limit = Definitions::getSkill(skill).limit;
   constexpr int spare = 200;  // milliseconds, so that both clocks agree
-  if (familyOf(skill) != treasures && !Character(realm_, *me.guest).skill(skill)) return notLearned;
-  if (Clock::now() + spare < me.cools[skill]) return cools;
+  if (familyOf(skill) != treasures && !Character(realm_, *me.guest).skill(skill)) return Refusal::notLearned;
+  if (Clock::now() + spare < me.cools[skill]) return Refusal::cools;
   int left = manaOf(me) - limit["magic"].i();
-  if (left < 0) return noMana;
+  if (left < 0) return Refusal::noMana;
   me.cools[skill] = Clock::now() + limit["cool"].i();
   if (limit["magic"].i()) setMana(me, left);
   return 0;
@@ -340,14 +340,15 @@ void Crowd::heal(Somebody& player) {
 int Crowd::revive(Guest& guest, SimpleMsg& m) {
   constexpr int firstTown = 10100, city = 10300, valley = 10200, dearer = 50;
   Somebody* me = find(guest);
-  if (!me || !me->died) return gone;
+  if (!me || !me->died) return Refusal::gone;
   Character character(realm_, guest);
   Value role = character.data;
   int scene = role["scene"].i();
   Point cell{role["x"].d(), role["y"].d()};
   if (m.readInt()) {
     int before = role["revived"].i();
-    if (!character.pay("yb", Definitions::getSundryOBJ(3)["gold"].i() + before * dearer)) return poor;
+    if (!character.pay("yb", Definitions::getSundryOBJ(3)["gold"].i() + before * dearer))
+      return Refusal::noIngots;
     role.set("revived", before + 1);
   } else if (!me->room) {
     int town = scene <= valley ? firstTown : city;

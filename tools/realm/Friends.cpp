@@ -3,13 +3,12 @@
 
 #include "Crowd.h"
 #include "Realm.h"
+#include "Refusal.h"
 #include "base/Loop.h"
 
 namespace {
 
 constexpr const char *friends = "friends", *blocked = "blocked", *enemies = "enemies", *asked = "asked";
-constexpr int nobody = -1801;
-
 Int64 wide(int64_t id) { return {uint32_t(id), uint32_t(id >> 32)}; }
 
 class Friends : public Counted {
@@ -35,7 +34,7 @@ class Friends : public Counted {
 
   int ask(Guest& guest, int64_t id) {
     Value me = Character(realm_, guest).data, other = person(id);
-    if (other.none() || id == me["id"].l()) return nobody;
+    if (other.none() || id == me["id"].l()) return Refusal::nobody;
     if (other.has("kind")) {  // somebody who strolls thinks about it for a moment
       constexpr int moment = 2000;
       Loop::timer.doOnce(moment, on(this, [this, from = me["id"].l(), id] { befriend(from, id); }));
@@ -58,7 +57,7 @@ class Friends : public Counted {
   void block(Guest& guest, SimpleMsg& m) {
     int64_t id = int64_t(m.readInt64().value());
     Value me = Character(realm_, guest).data, other = person(id);
-    if (other.none() || id == me["id"].l()) return guest.refuse(m, nobody);
+    if (other.none() || id == me["id"].l()) return guest.refuse(m, Refusal::nobody);
     remove(me, friends, id);
     add(me, blocked, id);
     SimpleCmd told = Guest::answerTo(m);

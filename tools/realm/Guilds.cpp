@@ -2,7 +2,9 @@
 // Players found others, and some who wander about would like to join those.
 #include <algorithm>
 
+#include "GuildStore.h"
 #include "Guilds.h"
+#include "Refusal.h"
 
 #include "base/Loop.h"
 #include "data/ServerClock.h"
@@ -12,27 +14,12 @@
 namespace {
 
 enum Post { leader, deputy, elder, member };
-enum Refusal {
-  full = -2618,
-  poor = -1407,
-  taken = -2602,
-  tooLow = -2603,
-  inOne = -2604,
-  gone = -2605,
-  noRight = -2606,
-  leads = -2607,
-  already = -2608,
-  poorOfGold = 100513,
-  empty = -2609,
-  poorOfMerit = -2638,
-  guildTooLow = -2639,
-};
 constexpr int buildings = 7;
 constexpr int moment = 2500;      // milliseconds that people think about it
 constexpr int lasts = 48 * 3600;  // seconds of a war or an alliance
 
 // The first of each leads it. Those without a calling stroll through the world, and have a record there.
-constexpr const char* known = R"([
+constexpr const char* founded = R"([
   {"id": 1, "name": "拾灯人", "lvl": 2, "money": 126000, "desc": "谁的灯灭了，喊一声，顺路给你带火", "people": [
     {"name": "玄微子"}, {"name": "云浅雪"},
     {"id": 950001, "name": "小满", "faction": 3, "gender": 2, "lvl": 38, "power": 64500, "gongxian": 820},
@@ -81,7 +68,7 @@ class Guilds : public Counted {
   Value all() {
     if (!realm_.state.has("guilds")) {
       Value seeds = Value::list();
-      const Value old = *readJson(known);
+      const Value old = *readJson(founded);
       for (const Value& seed : old) {
         Value people = seed["people"], guild = begun(seed["name"].s(), seed["id"].l());
         for (const char* field : {"lvl", "money", "desc"}) guild.set(field, seed[field]);
@@ -107,11 +94,11 @@ class Guilds : public Counted {
 
   int create(Guest& guest, const std::string& name) {
     Value role = me(guest);
-    if (!of(guest).none()) return inOne;
-    if (role["lvl"].i() < rules(0)[3].i()) return tooLow;
+    if (!of(guest).none()) return Refusal::inGuild;
+    if (role["lvl"].i() < rules(0)[3].i()) return Refusal::tooYoung;
     for (const Value& guild : all())
-      if (guild["name"].text() == name) return taken;
-    if (!Character(realm_, guest).pay("yb", rules(0)[1].i())) return poor;
+      if (guild["name"].text() == name) return Refusal::nameTaken;
+    if (!Character(realm_, guest).pay("yb", rules(0)[1].i())) return Refusal::noIngots;
     int64_t id = 1;
     for (const Value& guild : all()) id = std::max(id, guild["id"].l() + 1);
     Value guild = begun(name, id);
@@ -121,12 +108,12 @@ class Guilds : public Counted {
   }
   int apply(Guest& guest, const std::string& name) {
     Value role = me(guest);
-    if (!of(guest).none()) return inOne;
-    int code = gone;
+    if (!of(guest).none()) return Refusal::inGuild;
+    int code = Refusal::tooLate;
     for (const Value& guild : all()) {
       if (!name.empty() && guild["name"].text() != name) continue;
       if (isFull(guild)) {
-        if (code) code = full;
+        if (code) code = Refusal::guildFull;
         continue;
       }
       code = 0;
@@ -136,14 +123,14 @@ class Guilds : public Counted {
   }
   int decide(Guest& guest, int64_t who, bool yes) {
     Value guild = of(guest);
-    if (!leads(guest)) return noRight;
+    if (!leads(guest)) return Refusal::noRight;
     Value one = find(guild["wants"], who);
-    if (one.none()) return gone;
-    if (yes && isFull(guild)) return full;
+    if (one.none()) return Refusal::tooLate;
+    if (yes && isFull(guild)) return Refusal::guildFull;
     drop(guild["wants"], who);
     realm_.changed();
     Value role = person(one);
-    if (yes && !find(all(), role["guild"].l()).none()) return gone;
+    if (yes && !find(all(), role["guild"].l()).none()) return Refusal::tooLate;
     if (yes) join(guild, role, member);
     return 0;
   }
@@ -153,27 +140,28 @@ class Guilds : public Counted {
   int appoint(Guest& guest, int64_t who, int code) {
     constexpr int posts[] = {member, deputy, elder};
     Value one = find(of(guest)["people"], who);
-    if (entry(guest)["post"].i() != leader || one.none() || who == me(guest)["id"].l()) return noRight;
+    if (entry(guest)["post"].i() != leader || one.none() || who == me(guest)["id"].l())
+      return Refusal::noRight;
     setPost(one, posts[std::clamp(code, 0, 2)]);
     return 0;
   }
   int handOver(Guest& guest, int64_t who) {
     Value mine = entry(guest), one = find(of(guest)["people"], who);
-    if (mine.none() || mine["post"].i() != leader || one.none() || one == mine) return noRight;
+    if (mine.none() || mine["post"].i() != leader || one.none() || one == mine) return Refusal::noRight;
     setPost(one, leader);
     setPost(mine, member);
     return 0;
   }
   int expel(Guest& guest, int64_t who) {
     Value mine = entry(guest), one = find(of(guest)["people"], who);
-    if (!leads(guest) || one.none() || one["post"].i() <= mine["post"].i()) return noRight;
+    if (!leads(guest) || one.none() || one["post"].i() <= mine["post"].i()) return Refusal::noRight;
     leave(of(guest), who);
     return 0;
   }
   int quit(Guest& guest, bool disband) {
     Value guild = of(guest), mine = entry(guest);
-    if (mine.none()) return gone;
-    if (disband != (mine["post"].i() == leader)) return disband ? noRight : Refusal::leads;
+    if (mine.none()) return Refusal::tooLate;
+    if (disband != (mine["post"].i() == leader)) return disband ? Refusal::noRight : Refusal::leads;
     if (!disband) return leave(guild, me(guest)["id"].l()), 0;
     std::vector<int64_t> people;
     for (const Value& one : guild["people"]) people.push_back(one["id"].l());
@@ -189,7 +177,7 @@ class Guilds : public Counted {
   }
   // A right of leaders: changes a field of the guild.
   int set(Guest& guest, const char* field, const Value& value) {
-    if (!leads(guest)) return noRight;
+    if (!leads(guest)) return Refusal::noRight;
     of(guest).set(field, value);
     realm_.changed();
     return 0;
@@ -199,9 +187,9 @@ class Guilds : public Counted {
 
   int declare(Guest& guest, int64_t id) {
     Value guild = of(guest), other = find(all(), id);
-    if (!leads(guest)) return noRight;
-    if (other.none() || other == guild) return gone;
-    if (guild["wars"].has(key(id))) return already;
+    if (!leads(guest)) return Refusal::noRight;
+    if (other.none() || other == guild) return Refusal::tooLate;
+    if (guild["wars"].has(key(id))) return Refusal::already;
     relate(guild, other, "wars", true);
     note(guild, "向 " + other["name"].s() + " 宣战");
     note(other, guild["name"].s() + " 前来宣战");
@@ -209,8 +197,8 @@ class Guilds : public Counted {
   }
   int propose(Guest& guest, int64_t id) {
     Value guild = of(guest), other = find(all(), id);
-    if (guild.none() || other.none() || other == guild) return gone;
-    if (guild["allies"].has(key(id))) return already;
+    if (guild.none() || other.none() || other == guild) return Refusal::tooLate;
+    if (guild["allies"].has(key(id))) return Refusal::already;
     if (find(other["asked"], guild["id"].l()).none())
       Value(other["asked"]).push(Value::object({{"id", guild["id"]}}));
     tellLeaders(other, 800239);
@@ -220,7 +208,7 @@ class Guilds : public Counted {
     return 0;
   }
   int answer(Guest& guest, int64_t from, bool yes) {
-    if (!leads(guest)) return noRight;
+    if (!leads(guest)) return Refusal::noRight;
     answer(of(guest), from, yes);
     return 0;
   }
@@ -229,7 +217,7 @@ class Guilds : public Counted {
 
   void summary(Guest& guest, SimpleMsg& m) {
     Value guild = of(guest), mine = entry(guest);
-    if (mine.none()) return guest.refuse(m, gone);
+    if (mine.none()) return guest.refuse(m, Refusal::tooLate);
     guest.reply(m, "s1." + guild["name"].s(), "s1." + leaderOf(guild), int(guild["people"].size()),
                 guild["lvl"].i(), guild["money"].i(), mine["post"].i(), mine["gongxian"].i(),
                 guild["desc"].s(), 0, int(!guild["auto"].b()), 1);
@@ -277,7 +265,7 @@ class Guilds : public Counted {
          [](SimpleCmd& to, const Value& one) { to.write(one["desc"].s()).write(one["time"].i()); });
   }
   void wants(Guest& guest, SimpleMsg& m) {
-    if (!leads(guest)) return guest.refuse(m, noRight);
+    if (!leads(guest)) return guest.refuse(m, Refusal::noRight);
     SimpleCmd told = Guest::answerTo(m);
     Value all = of(guest)["wants"];
     told.writeInt(int(all.size()));
@@ -310,17 +298,17 @@ class Guilds : public Counted {
 
   int wrap(Guest& guest, int amount, int shares) {
     Value guild = of(guest);
-    if (guild.none()) return gone;
+    if (guild.none()) return Refusal::tooLate;
     int most = Definitions::getLeague(100001)[2]["list"][0]["max_gift"].i();
-    if (amount < 1 || shares < 1 || shares > std::min(most, amount)) return noRight;
-    if (!Character(realm_, guest).pay("yb", amount)) return poor;
+    if (amount < 1 || shares < 1 || shares > std::min(most, amount)) return Refusal::noRight;
+    if (!Character(realm_, guest).pay("yb", amount)) return Refusal::noIngots;
     wrap(guild, me(guest)["name"].s(), amount, shares);
     return 0;
   }
   int unwrap(Guest& guest, int id) {
     Value packet = find(of(guest)["packets"], id);
     int64_t who = me(guest)["id"].l();
-    if (packet.none() || !packet["left"].i() || packet["by"].has(key(who))) return empty;
+    if (packet.none() || !packet["left"].i() || packet["by"].has(key(who))) return Refusal::emptyPacket;
     Character(realm_, guest).earn("yb", unwrap(of(guest), packet, who, me(guest)["name"].s()));
     return 0;
   }
@@ -337,6 +325,40 @@ class Guilds : public Counted {
     guest.send(told);
   }
 
+  // The store
+
+  GuildStore store(const Value& guild) {
+    return {guild, [this, guild](const SimpleCmd& message) {
+              tellAll(guild, message);
+              realm_.changed();
+            }};
+  }
+  void stored(Guest& guest, SimpleMsg& m) {
+    if (of(guest).none()) return guest.refuse(m, Refusal::tooLate);
+    SimpleCmd told(500301);
+    store(of(guest)).write(told);
+    guest.send(told);
+  }
+  int deposit(Guest& guest, SimpleMsg& m) {
+    if (of(guest).none()) return Refusal::tooLate;
+    Character giver(realm_, guest);
+    int merit = 0, code = store(of(guest)).give(giver, GuildStore::read(m), merit);
+    return code ? code : give(guest, 0, merit);
+  }
+  int fetch(Guest& guest, SimpleMsg& m) {
+    Value mine = entry(guest);
+    if (mine.none()) return Refusal::tooLate;
+    Character taker(realm_, guest);
+    int cost = mine["gongxian"].i(), code = store(of(guest)).take(taker, GuildStore::read(m), cost);
+    return code ? code : give(guest, 0, -cost);
+  }
+  int destroy(Guest& guest, SimpleMsg& m) {
+    if (!leads(guest)) return Refusal::noRight;
+    bool othersOnly = m.readInt();
+    store(of(guest)).destroy(GuildStore::read(m), othersOnly ? me(guest)["faction"].i() : 0);
+    return 0;
+  }
+
   // Buildings
 
   void built(Guest& guest, SimpleMsg& m) {
@@ -348,12 +370,12 @@ class Guilds : public Counted {
   }
   int raise(Guest& guest, int type) {
     Value guild = of(guest), mine = entry(guest);
-    if (mine.none() || type < 1 || type > buildings) return gone;
+    if (mine.none() || type < 1 || type > buildings) return Refusal::tooLate;
     int level = guild["built"][type - 1].i();
     const Value& next = Definitions::getLEAGUEBUILD(type)[level];
-    if (next.none()) return already;
-    if (guild["lvl"].i() < next["level"].i()) return guildTooLow;
-    if (mine["gongxian"].i() < next["gongxian"].i()) return poorOfMerit;
+    if (next.none()) return Refusal::already;
+    if (guild["lvl"].i() < next["level"].i()) return Refusal::guildTooLow;
+    if (mine["gongxian"].i() < next["gongxian"].i()) return Refusal::noMerit;
     if (!guild.has("built")) {
       Value none = Value::list();
       for (int i = 0; i < buildings; ++i) none.push(0);
@@ -368,16 +390,16 @@ class Guilds : public Counted {
 
   int donate(Guest& guest, int gold) {
     constexpr int unit = 10'000, merit = 10;
-    if (gold < unit || of(guest).none()) return gone;
+    if (gold < unit || of(guest).none()) return Refusal::tooLate;
     gold -= gold % unit;
-    if (!Character(realm_, guest).pay("money", gold)) return poorOfGold;
+    if (!Character(realm_, guest).pay("money", gold)) return Refusal::noFreeGold;
     return give(guest, gold, gold / unit * merit);
   }
 
   // Somebody gives to the guild, in his own name.
   int give(Guest& guest, int money, int gongxian) {
     Value guild = of(guest), mine = entry(guest);
-    if (mine.none()) return gone;
+    if (mine.none()) return Refusal::tooLate;
     mine.set("gongxian", mine["gongxian"].i() + gongxian);
     if (gongxian) guest.push(800225, gongxian, mine["gongxian"].i());
     guild.set("money", guild["money"].i() + money);
@@ -429,17 +451,26 @@ class Guilds : public Counted {
             SimpleCmd(800253).write(0).write(share).write("s1." + packet["name"].s()).write("s1." + name));
     return share;
   }
-  // People of the realm put up packets now and then, and open those of others.
-  void packetsOf(Value guild) {
-    constexpr int first = 15, pause = 180, slow = 4;
+  // What people of the realm do in the guild of a player who is there.
+  void play(Value guild) {
+    constexpr int few = 8;
     std::vector<Value> folk;
     bool there = false;
     for (const Value& one : guild["people"]) {
       there = there || realm_.player(one["id"].l());
       if (one.has("faction") && !awaySince(one)) folk.push_back(one);
     }
-    if (!there || folk.empty()) return;
+    if (!there) return;
+    if (guild.has("strollers") && !guild.has("store"))  // it is an old one
+      for (int i = 0; i < few; ++i) bring(store(guild));
+    if (folk.empty()) return;
     const Value& one = folk[chance_() % folk.size()];
+    packetsOf(guild, one);
+    trade(guild);
+  }
+  // They put up packets now and then, and open those of others.
+  void packetsOf(Value guild, const Value& one) {
+    constexpr int first = 15, pause = 180, slow = 4;
     for (const Value& packet : guild["packets"])
       if (packet["left"].i() > 1 && now() - packet["time"].i() > slow && now() % slow == 0 &&
           !packet["by"].has(key(one["id"].l())))
@@ -447,6 +478,29 @@ class Guilds : public Counted {
     if (now() < guild["gives"].i()) return;
     if (guild.has("gives")) wrap(guild, one["name"].s(), 20, 5);
     guild.set("gives", now() + (guild.has("gives") ? pause : first));
+  }
+  // They bring something to the store, or find something there.
+  void trade(Value guild) {
+    constexpr int first = 20, pause = 45;
+    constexpr size_t least = 6, most = 18;
+    if (now() < guild["trades"].i()) return;
+    bool knows = guild.has("trades");
+    guild.set("trades", now() + (knows ? pause : first));
+    if (!knows) return;
+    GuildStore things = store(guild);
+    size_t lie = things.all().size();
+    if (lie > most || (lie > least && chance_() % 2))
+      things.remove(things.all()[chance_() % lie]["seq"].i(), 1);
+    else
+      bring(things);
+  }
+  void bring(GuildStore things) {
+    constexpr int kinds[] = {102101100, 102101200, 102101300, 102301000, 102401000,
+                             102601000, 102701000, 102801000, 102901000},
+                  makes[] = {4, 2, 5, 6}, potion = 210200022, some = 5;
+    int cid = kinds[chance_() % std::size(kinds)] + makes[chance_() % std::size(makes)];
+    bool drinks = chance_() % 5 == 0;
+    things.add(Value::object({{"cid", drinks ? potion : cid}}), drinks ? some : 1);
   }
 
   static Value begun(const std::string& name, int64_t id) {
@@ -606,7 +660,7 @@ class Guilds : public Counted {
           if (now() - since.i() > lasts) over.push_back(std::stoll(std::string(id)));
         for (int64_t id : over) relate(guild, find(all(), id), side, false);
       }
-      packetsOf(guild);
+      play(guild);
       if (!guild.has("strollers") && now() >= guild["visited"].i()) visit(guild);
     }
   }
@@ -666,6 +720,11 @@ void guildRules(Realm& realm, Ref<Crowd> crowd) {
   plain(100524, [all](Guest& guest, SimpleMsg& m) { return all->propose(guest, idOf(m)); });
   plain(100525, [all](Guest& guest, SimpleMsg& m) { return all->answer(guest, idOf(m), true); });
   plain(100526, [all](Guest& guest, SimpleMsg& m) { return all->answer(guest, idOf(m), false); });
+
+  plain(100590, [all](Guest& guest, SimpleMsg& m) { return all->deposit(guest, m); });
+  plain(100587, [all](Guest& guest, SimpleMsg& m) { return all->fetch(guest, m); });
+  plain(100589, [all](Guest& guest, SimpleMsg& m) { return all->destroy(guest, m); });
+  realm.on(100591, [all](Guest& guest, SimpleMsg& m) { all->stored(guest, m); });
 
   plain(100629, [all](Guest& guest, SimpleMsg& m) {
     m.readInt();  // the kind of money

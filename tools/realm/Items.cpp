@@ -5,6 +5,7 @@
 #include "Crowd.h"
 #include "Ground.h"
 #include "Realm.h"
+#include "Refusal.h"
 #include "data/EqConst.h"
 #include "data/ItemUtil.h"
 #include "data/MoneyUtil.h"
@@ -16,27 +17,16 @@ using namespace SequenceUtil;
 
 namespace {
 
-enum Refusal {
-  otherClass = -1329,
-  otherSex = -1332,
-  lowLevel = -1305,
-  gone = -1403,
-  full = -1406,
-  poor = -1407,
-  useless = 18068,
-  spent = 100524
-};
-
 int valueOf(const Value& value, size_t index = 0) { return (value.isList() ? value[index] : value).i(); }
 
 // Why this character cannot use it; 0: he can.
 int misfit(const Character& me, const ItemRow& item) {
-  if (item.job && item.job != me.data["faction"].i()) return otherClass;
-  return item.sex && item.sex != me.data["gender"].i() ? otherSex : 0;
+  if (item.job && item.job != me.data["faction"].i()) return Refusal::otherClass;
+  return item.sex && item.sex != me.data["gender"].i() ? Refusal::otherSex : 0;
 }
 int unfit(const Character& me, const ItemRow& item) {
   if (int code = misfit(me, item)) return code;
-  return ItemUtil::CanuseLvl(item.lvl, me.data["lvl"].i(), me.data["rebirth"].i()) ? 0 : lowLevel;
+  return ItemUtil::CanuseLvl(item.lvl, me.data["lvl"].i(), me.data["rebirth"].i()) ? 0 : Refusal::lowLevel;
 }
 
 bool pay(Character& me, int kind, int amount) {
@@ -48,9 +38,9 @@ bool pay(Character& me, int kind, int amount) {
 int buy(Character& me, const Value& row, int item, int count, int kind) {
   constexpr int most = 999;
   int64_t price = row["price"].l() * count;
-  if (row.none() || count < 1 || count > most) return gone;
-  if (!me.hasRoom(item, count)) return full;
-  if (price < 0 || price > INT32_MAX || !pay(me, kind, int(price))) return poor;
+  if (row.none() || count < 1 || count > most) return Refusal::gone;
+  if (!me.hasRoom(item, count)) return Refusal::full;
+  if (price < 0 || price > INT32_MAX || !pay(me, kind, int(price))) return Refusal::noIngots;
   me.give(item, count, Character::bought);
   return 0;
 }
@@ -82,12 +72,12 @@ int unpack(Character& me, int box, int count, int choice) {
     int type = award["type"].i(), only = type == chosen     ? choice
                                          : type == byChance ? rand() % int(items.size())
                                                             : -1;
-    if (type == chosen && (choice < 0 || choice >= int(items.size()))) return gone;
+    if (type == chosen && (choice < 0 || choice >= int(items.size()))) return Refusal::gone;
     for (size_t i = 0; i < items.size(); ++i)
       if ((only < 0 || only == int(i)) && !misfit(me, Definitions::getItem(items[i])))
         things.push_back({items[i].i(), std::max(1, numbers[i].i()) * count});
   }
-  if (things.empty()) return useless;
+  if (things.empty()) return Refusal::useless;
   for (auto [item, number] : things) me.give(item, number, Character::got);
   return 0;
 }
@@ -125,7 +115,7 @@ void Realm::itemRules(Ref<Crowd> crowd) {
   on(100302, [this](Guest& guest, SimpleMsg& m) { Character(*this, guest).sort(m.readInt()); });
   rule(100305, [](Character& me, Guest& guest, SimpleMsg& m) {  // thrown away
     int seq = m.readInt(), count = me.at(seq)["count"].i();
-    if (GetType(seq) != sBag || !count) return int(gone);
+    if (GetType(seq) != sBag || !count) return int(Refusal::gone);
     guest.reply(m);
     me.takeAt(seq, count, Character::destroyed);
     return 0;
@@ -133,8 +123,8 @@ void Realm::itemRules(Ref<Crowd> crowd) {
   for (auto [id, from, to] : {std::array{100318, int(sBag), int(sCangKu)}, {100317, int(sCangKu), int(sBag)}})
     rule(id, [from, to](Character& me, Guest& guest, SimpleMsg& m) {  // stored, fetched
       int seq = m.readInt(), count = m.readInt();
-      if (GetType(seq) != from || count < 1 || me.at(seq)["count"].i() < count) return int(gone);
-      if (!me.move(seq, count, to)) return int(full);
+      if (GetType(seq) != from || count < 1 || me.at(seq)["count"].i() < count) return int(Refusal::gone);
+      if (!me.move(seq, count, to)) return int(Refusal::full);
       guest.reply(m);
       return 0;
     });
@@ -143,7 +133,7 @@ void Realm::itemRules(Ref<Crowd> crowd) {
   rule(100252, [dressed](Character& me, Guest& guest, SimpleMsg& m) {
     int cid = m.readInt(), seq = m.readInt();
     const ItemRow& item = Definitions::getItem(cid);
-    if (GetType(seq) != sBag || me.at(seq)["cid"].i() != cid || !item.part) return int(gone);
+    if (GetType(seq) != sBag || me.at(seq)["cid"].i() != cid || !item.part) return int(Refusal::gone);
     if (int code = unfit(me, item)) return code;
     guest.reply(m);
     me.swap(seq, placeFor(me, item.part));
@@ -152,8 +142,8 @@ void Realm::itemRules(Ref<Crowd> crowd) {
   });
   rule(100251, [dressed](Character& me, Guest& guest, SimpleMsg& m) {
     int seq = m.readInt(), cell = me.room(Character::bag);
-    if (GetType(seq) != sBody || me.at(seq).none()) return int(gone);
-    if (!cell) return int(full);
+    if (GetType(seq) != sBody || me.at(seq).none()) return int(Refusal::gone);
+    if (!cell) return int(Refusal::full);
     guest.reply(m);
     me.swap(seq, cell);
     dressed(me, guest);
@@ -170,13 +160,15 @@ void Realm::itemRules(Ref<Crowd> crowd) {
   auto use = [this](Character& me, Guest& guest, int seq, int count, int choice) {
     int cid = me.at(seq)["cid"].i();
     const PropRow& prop = Definitions::getProp(cid);
-    if (!cid || count < 1 || me.at(seq)["count"].i() < count) return int(gone);
+    if (!cid || count < 1 || me.at(seq)["count"].i() < count) return int(Refusal::gone);
     if (int code = unfit(me, Definitions::getItem(cid))) return code;
-    if (prop.day_use_time > 0 && me.usedToday(cid) + count > prop.day_use_time) return int(spent);
+    if (prop.day_use_time > 0 && me.usedToday(cid) + count > prop.day_use_time)
+      return int(Refusal::spentToday);
     auto effect = effects_.find(prop.effect);
-    int code = Definitions::getGAMEGIFT(cid).none()
-                   ? effect == effects_.end() ? int(useless) : effect->second(guest, prop.value, count)
-                   : unpack(me, cid, count, choice);
+    int code =
+        Definitions::getGAMEGIFT(cid).none()
+            ? effect == effects_.end() ? int(Refusal::useless) : effect->second(guest, prop.value, count)
+            : unpack(me, cid, count, choice);
     if (code) return code;
     if (prop.day_use_time > 0) me.use(cid, count);
     return 0;
@@ -233,7 +225,7 @@ void Realm::itemRules(Ref<Crowd> crowd) {
     std::vector<Value> all;
     for (const Value& who : {Definitions::getScene(scene).npc, Definitions::getScene(scene).monster})
       all.insert(all.end(), who.begin(), who.end());
-    if (all.empty()) return int(useless);
+    if (all.empty()) return int(Refusal::useless);
     const Value& beside = all[chance() % all.size()];
     crowd->send(guest, scene, Ground::nearest(scene, {beside["posX"].d(), beside["posY"].d() + 1}));
     return 0;
@@ -251,7 +243,7 @@ void Realm::itemRules(Ref<Crowd> crowd) {
     static std::minstd_rand chance{std::random_device()()};
     constexpr int best = 9, worst = -9;
     Value weapon = Character(*this, guest).at(getBodySeq(EqConst::WEAPON));
-    if (weapon.none()) return int(useless);
+    if (weapon.none()) return int(Refusal::useless);
     int roll = int(chance() % 10), change = roll < 6 ? 1 : roll < 8 || valueOf(value) > 1 ? 0 : -1;
     int lucky = std::clamp(weapon["lucky"].i() + change, worst, best);
     weapon.set("lucky", lucky);
@@ -289,7 +281,7 @@ void Realm::itemRules(Ref<Crowd> crowd) {
     int item = m.readInt(), tab = m.readInt(), count = m.readInt(), kind = m.readInt();
     Value row = goodsOf(Definitions::getMallAll(tab), "item_id", item);
     bool few = row.has("remain_amount");
-    if (row["pay_type"].i() != kind || (few && count > leftOf(me, row))) return int(gone);
+    if (row["pay_type"].i() != kind || (few && count > leftOf(me, row))) return int(Refusal::gone);
     if (int code = buy(me, row, item, count, kind)) return code;
     if (few) me.use(-item, count);
     guest.reply(m);
@@ -314,7 +306,7 @@ void Realm::itemRules(Ref<Crowd> crowd) {
         int seq = m.readInt(), count = m.readInt();
         int worth = Definitions::getItem(me.at(seq)["cid"]).row[field].i();
         if (GetType(seq) != sBag || count < 1 || me.at(seq)["count"].i() < count || worth <= 0)
-          return int(gone);
+          return int(Refusal::gone);
         things.push_back({seq, count});
         sum += worth * count;
       }

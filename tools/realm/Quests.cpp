@@ -4,6 +4,7 @@
 #include <random>
 
 #include "Realm.h"
+#include "Refusal.h"
 #include "base/Text.h"
 #include "data/DateUtil.h"
 #include "data/ServerClock.h"
@@ -16,7 +17,6 @@ using namespace TaskConfig;
 namespace {
 
 constexpr int firstQuest = 100000001;
-enum Refusal { notDone = -1433, full = -1406, poor = -1407, spent = 30123 };
 enum Award { boundGold = 4, experience = 5, things = 10 };  // ids up to there are no things
 
 // What a quest wants: a deed, at what or whom (0: any), and how often.
@@ -183,18 +183,19 @@ void Realm::questRules() {
   });
   on(100907, [this](Guest& guest, SimpleMsg& m) {  // it is willing; those of this realm need not be asked for
     Quests quests(*this, guest);
-    quests.all().has(std::to_string(m.readInt())) ? guest.reply(m) : guest.refuse(m, notDone);
+    quests.all().has(std::to_string(m.readInt())) ? guest.reply(m) : guest.refuse(m, Refusal::notDone);
   });
   on(100909, [this](Guest& guest, SimpleMsg& m) {
     Quests quests(*this, guest);
     int id = m.readInt();
-    if (quests.all()[id]["state"].i() != DELIVER) return guest.refuse(m, notDone);
+    if (quests.all()[id]["state"].i() != DELIVER) return guest.refuse(m, Refusal::notDone);
     auto awards = quests.awards(id);
     if (std::ranges::count_if(awards, [](auto& one) { return one.first > things; }) > quests.me.freeCells())
-      return guest.refuse(m, full);
+      return guest.refuse(m, Refusal::full);
     if (getTaskType(id) == T_fuben) {
       Value board = quests.board();
-      if (board["done"].i() >= Definitions::getToken("comp_cnt").i()) return guest.refuse(m, spent);
+      if (board["done"].i() >= Definitions::getToken("comp_cnt").i())
+        return guest.refuse(m, Refusal::noBounties);
       board.set("done", board["done"].i() + 1);
       Value(board["dealt"]).set(std::to_string(id), true);
     }
@@ -228,7 +229,7 @@ void Realm::questRules() {
     else if (quests.me.pay("yb", price))
       board.set("paid", paid + 1);
     else
-      return guest.refuse(m, poor);
+      return guest.refuse(m, Refusal::noIngots);
     quests.deal();
     guest.reply(m);
   });

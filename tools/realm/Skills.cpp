@@ -1,5 +1,6 @@
 // What a character has learned, the slots that it uses it from, and how it fights by itself.
 #include "Realm.h"
+#include "Refusal.h"
 #include "data/ItemConst.h"
 #include "data/Tables.h"
 
@@ -8,8 +9,6 @@ namespace {
 constexpr int basic = 411000001, gathers = 410000006;  // everybody can do these
 constexpr int lastLevel = 7;                           // from there it breaks through
 constexpr int slots = 20;
-
-enum Refusal { lowLevel = -1305, poor = -1409, noMaterial = -1350, notLearned = -1352, known = -1353 };
 
 void tellLearned(Guest& guest, int skill) { guest.push(800311, skill); }
 
@@ -44,21 +43,21 @@ void Realm::skillRules() {
     Character me(*this, guest);
     int skill = m.readInt(), level = me.skill(skill);
     const Value& row = Definitions::getSkill(skill).row;
-    if (!level) return guest.refuse(m, notLearned);
+    if (!level) return guest.refuse(m, Refusal::notLearned);
     if (level < lastLevel) {
       const Value& next = Definitions::getSkillprop(skill)[level];
-      if (next.none() || me.data["lvl"].i() < next["up_lv"].i()) return guest.refuse(m, lowLevel);
-      if (!me.payGold(next["up_num"][0].i())) return guest.refuse(m, poor);
+      if (next.none() || me.data["lvl"].i() < next["up_lv"].i()) return guest.refuse(m, Refusal::lowLevel);
+      if (!me.payGold(next["up_num"][0].i())) return guest.refuse(m, Refusal::noGold);
       me.setSkill(skill, level + 1);
       guest.reply(m, skill);
       constexpr int raised = 15;
       return guest.push(800309, me.id(), int(raised), skill, 0, level + 1, 0);
     }
     int better = row["pre_skill"].i();
-    if (!better || me.skill(better)) return guest.refuse(m, known);
+    if (!better || me.skill(better)) return guest.refuse(m, Refusal::known);
     if (!me.take(Definitions::getSkill(better).row["item_id"].i(),
                  Definitions::getSkillprop(better)[0]["up_num"][0].i()))
-      return guest.refuse(m, noMaterial);
+      return guest.refuse(m, Refusal::noMaterial);
     me.setSkill(better, 1);
     guest.reply(m, skill);
     tellLearned(guest, better);
@@ -66,7 +65,7 @@ void Realm::skillRules() {
   effect("skillbook", [this](Guest& guest, const Value& value, int) {
     int skill = value[0].i();
     Character me(*this, guest);
-    if (me.skill(skill)) return int(known);
+    if (me.skill(skill)) return int(Refusal::known);
     me.setSkill(skill, 1);
     tellLearned(guest, skill);
     did(guest, "learn", skill);
@@ -85,7 +84,7 @@ void Realm::skillRules() {
     int slot = m.readInt(), id = m.readInt();
     constexpr int treasures = 462;
     bool own = ItemConst::getItemtype(id) != ItemConst::skill || id / 1'000'000 == treasures || me.skill(id);
-    if (slot < 0 || slot >= slots || !own) return guest.refuse(m, notLearned);
+    if (slot < 0 || slot >= slots || !own) return guest.refuse(m, Refusal::notLearned);
     if (!me.data.has("slots")) me.data.set("slots", Value::object());
     Value(me.data["slots"]).set(std::to_string(slot), id);
     changed();

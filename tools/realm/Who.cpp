@@ -3,13 +3,13 @@
 
 #include "Crowd.h"
 #include "Realm.h"
+#include "Refusal.h"
 #include "data/ItemConst.h"
 #include "data/Tables.h"
 #include "net/ZRnet.h"
 
 void Realm::whoRules(Ref<Crowd> crowd) {
   enum { titles = 1, name = 3 };  // what the others are told of
-  constexpr int gone = -1403;
   auto about = [](const Character& me, int kind) {
     SimpleCmd message(800004);
     message.write(me.id()).write(kind);
@@ -27,7 +27,7 @@ void Realm::whoRules(Ref<Crowd> crowd) {
   on(100204, [this, crowd, about](Guest& guest, SimpleMsg& m) {  // one is worn, one is taken off
     Character me(*this, guest);
     int wear = m.readInt(), off = m.readInt();
-    if (wear && !std::ranges::count(Character::titles(me.data), wear)) return guest.refuse(m, gone);
+    if (wear && !std::ranges::count(Character::titles(me.data), wear)) return guest.refuse(m, Refusal::gone);
     if (wear || me.data["title"].i() == off) me.data.set("title", wear);
     changed();
     guest.reply(m);
@@ -43,7 +43,7 @@ void Realm::whoRules(Ref<Crowd> crowd) {
     for (const Value& other : state["accounts"])
       for (const Value& role : other["roles"])
         if (role["name"].text() == wanted) code = ZRnet::nameTaken;
-    if (!code && !me.take(ItemConst::Gaiming)) code = gone;
+    if (!code && !me.take(ItemConst::Gaiming)) code = Refusal::gone;
     if (code) return guest.refuse(m, code);
     me.data.set("name", wanted);
     changed();
@@ -57,7 +57,7 @@ void Realm::whoRules(Ref<Crowd> crowd) {
     for (const Value& account : state["accounts"])
       for (const Value& role : account["roles"])
         if (role["id"].l() == id) who = role;
-    if (who.none()) return guest.refuse(m, gone);
+    if (who.none()) return guest.refuse(m, Refusal::gone);
     SimpleCmd answer = Guest::answerTo(m);
     Character::writeLook(answer, who);
     guest.send(answer);
@@ -75,7 +75,7 @@ void Realm::whoRules(Ref<Crowd> crowd) {
     Character me(*this, guest);
     const Value& table = Definitions::getJson("offline");
     double periods = double(away(guest)) / std::max(1, table["add_time"].i()), level = me.data["lvl"].d();
-    if (periods <= 0) return guest.refuse(m, gone);
+    if (periods <= 0) return guest.refuse(m, Refusal::gone);
     me.data.set("away", 0);
     guest.reply(m);
     for (const Value& row : table["award"]) {
@@ -113,7 +113,7 @@ void Realm::whoRules(Ref<Crowd> crowd) {
     const Value& step = Definitions::getTongGuan("info")[m.readInt()];
     Value had = me.data.has("talents") ? me.data["talents"] : Value::list();
     if (step.none() || step["guankayaoqiu"].i() > tower(guest) || step["cost_talent"].i() > tower(guest) / 5)
-      return guest.refuse(m, gone);
+      return guest.refuse(m, Refusal::gone);
     had.push(step["keji_id"]);
     me.data.set("talents", had);
     changed();

@@ -2,6 +2,7 @@
 #include <set>
 
 #include "Realm.h"
+#include "Refusal.h"
 #include "base/Clock.h"
 #include "base/Text.h"
 #include "data/Definitions.h"
@@ -9,7 +10,6 @@
 #include "net/ZRnet.h"
 
 namespace {
-constexpr int noSuchRole = -1105;
 constexpr size_t mostRoles = 3;
 }  // namespace
 
@@ -75,7 +75,7 @@ void Realm::signInRules() {
   on(100003, [this](Guest& guest, SimpleMsg& m) {
     Value roles = account(guest.account)["roles"];
     int index = m.readInt();
-    if (index < 0 || index >= int(roles.size())) return guest.refuse(m, noSuchRole);
+    if (index < 0 || index >= int(roles.size())) return guest.refuse(m, Refusal::noSuchRole);
     roles.erase(size_t(index));
     changed();
     guest.reply(m);
@@ -90,7 +90,7 @@ void Realm::signInRules() {
     guest.reply(m);
     Character me(*this, guest);
     SimpleCmd record(500004);
-    record.head[5] = me.data.none() ? noSuchRole : trouble["refuseRole"].i();
+    record.head[5] = me.data.none() ? Refusal::noSuchRole : trouble["refuseRole"].i();
     if (!record.head[5]) {
       int64_t now = Clock::wall() / 1000;
       if (me.data.has("seen")) me.data.set("away", me.data["away"].l() + now - me.data["seen"].l());

@@ -4,12 +4,11 @@
 #include "Crowd.h"
 #include "Ground.h"
 #include "Guilds.h"
+#include "Refusal.h"
 #include "base/Clock.h"
 #include "data/ItemUtil.h"
 #include "data/ServerClock.h"
 #include "data/Tables.h"
-
-constexpr int noSuchScene = -1211;
 
 void Realm::worldRules() {
   // Heard, and not answered: settings, who stands on the line, kind of device, back again.
@@ -38,7 +37,7 @@ void Realm::worldRules() {
     int from = Character(*this, guest).data["scene"].i(), to = m.readInt();
     const Value& exits = Definitions::getScene(from).exits;
     if (std::ranges::none_of(exits, [=](const Value& exit) { return exit["id"].i() == to; }))
-      return guest.refuse(m, noSuchScene);
+      return guest.refuse(m, Refusal::noSuchScene);
     crowd->send(guest, to, Ground::entry(from, to));
   });
   on(100141, [crowd](Guest& guest, SimpleMsg& m) {  // it flies
@@ -49,16 +48,15 @@ void Realm::worldRules() {
     crowd->send(guest, scene, cell);
   });
   on(100132, [this, crowd](Guest& guest, SimpleMsg& m) {  // through a post
-    constexpr int lowLevel = -1305, gone = -1403, poor = -1409;
     const Value& post = Definitions::getPost(m.readInt());
     int scene = post["scene"][m.readInt()].i(), item = m.readInt();
     const SceneRow& to = Definitions::getScene(scene);
     Character me(*this, guest);
-    if (!to) return guest.refuse(m, noSuchScene);
+    if (!to) return guest.refuse(m, Refusal::noSuchScene);
     if (!ItemUtil::CanuseLvl(to.lvl, me.data["lvl"].i(), me.data["rebirth"].i()))
-      return guest.refuse(m, lowLevel);
-    if (item && !me.take(item)) return guest.refuse(m, gone);
-    if (!item && !me.payGold(post["copper"].i())) return guest.refuse(m, poor);
+      return guest.refuse(m, Refusal::lowLevel);
+    if (item && !me.take(item)) return guest.refuse(m, Refusal::gone);
+    if (!item && !me.payGold(post["copper"].i())) return guest.refuse(m, Refusal::noGold);
     guest.reply(m, int(ServerClock::now() / 1000));
     crowd->send(guest, scene, Ground::entry(to.exits[0]["id"].i(), scene));
   });

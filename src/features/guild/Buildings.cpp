@@ -114,8 +114,7 @@ class HangHuiJianZhuNew : public hanghui_kejiUI {
   std::vector<int> arrshu_;  // empty until the server has told
 };
 
-constexpr int place = 3;
 const Feature feature = Feature().data<BuildingControl>().page<HangHuiJianZhuNew>(
-    window, {.index = place, .title = "建筑", .open = inGuild});
+    window, {.index = Hanghui::buildings, .title = "建筑", .open = inGuild});
 
 }  // namespace

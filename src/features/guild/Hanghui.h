@@ -6,7 +6,7 @@
 namespace Hanghui {
 
 inline constexpr const char* window = "hanghui";
-enum Pages { info, list, join = 9 };  // by their places in the window
+enum Pages { info, chat, store, buildings, list, activities, join = 9 };  // by their places in the window
 
 bool inGuild();
 std::string calling(int faction);                  // 战士
@@ -18,7 +18,9 @@ inline constexpr uint32_t gold = 0xf6cf7c, white = 0xf3e9d6, off = 0x8d7c80, goo
                           danger = 0xffab93;
 
 void menu(const H_uservo& member);  // what the player can do with somebody of the own guild
-void donate();                      // gold for the funds
-void found(int kind);               // the dialog that founds a guild; 1: from the invitation
+Value today();                      // what the guild does together today: lan_name, lan_time; none: nothing
+inline constexpr Event<int> turnTo{"hanghui_turnTo"};  // another page of the window
+void donate();                                         // gold for the funds
+void found(int kind);  // the dialog that founds a guild; 1: from the invitation
 
 }  // namespace Hanghui

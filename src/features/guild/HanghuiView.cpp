@@ -29,6 +29,7 @@ namespace {
 class HanghuiView : public hanghuiUI {
  public:
   HanghuiView() {
+    whileShown(Hanghui::turnTo, on<&HanghuiView::choose>(this));
     whileShown(s_familychange, on(this, [this] {
                  if (inGuild_ != Hanghui::inGuild()) choose(0);
                }));

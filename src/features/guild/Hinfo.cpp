@@ -14,8 +14,7 @@
 #include "game/UserData.h"
 #include "layout/hanghui_cangku_jinbiUI.h"
 #include "layout/hanghui_xinxiUI.h"
-#include "layout/hanghuilist_1UI.h"
-#include "people/Friends.h"
+#include "people/OtherPlayer.h"
 #include "widgets/PageUIControl.h"
 #include "widgets/onTap.h"
 
@@ -28,69 +27,32 @@ enum Post { leader, deputy, elder, member };
 PlayerData& own() { return *UserData::getInstance().data; }
 
 // What the player can do with somebody of the own guild, by both their posts.
-struct Member : Counted {
-  explicit Member(H_uservo data) : data(std::move(data)) {}
-  const H_uservo data;
-};
+int postOf(const OtherPlayer& who) { return who.isMe() ? -1 : HanghuiControl::post(who.id); }
+template <int... posts>  // of him
+bool led(const OtherPlayer& who) {
+  return own().familyState == leader && ((postOf(who) == posts) || ...);
+}
+bool canExpel(const OtherPlayer& who) {
+  return led<deputy, elder, member>(who) || (own().familyState == deputy && postOf(who) == member);
+}
+template <int code>
+void appoint(const OtherPlayer& who) {
+  SendEvent(s_fuhuizhang, who.id, code);
+}
+void handOver(const OtherPlayer& who) {
+  constexpr int sure = 1016224;
+  MessageAlert::Instance().alertText(ErrorUtil::get(sure, who.name),
+                                     {.ok = on([id = who.id] { SendEvent(s_zhuangrang, id); })});
+}
+void expel(const OtherPlayer& who) { SendEvent(s_out_user, who.id); }
 
-class HselectItem : public hanghuilist_1UI {
- public:
-  HselectItem() {
-    onTap(*tab_hanghui1, on(this, [this](int row) {
-      if (size_t(row) >= deeds_.size()) return;
-      close();
-      deeds_[size_t(row)].act();
-    }));
-  }
-
-  void setDataSource(const Value& member) override {
-    if (auto* one = member.native<Member>()) offer(one->data);
-  }
-
- private:
-  void offer(const H_uservo& about) {
-    constexpr int toMember = 10154, toElder = 101541, backToElder = 101543, toDeputy = 10155, expel = 10156,
-                  handOver = 10157;
-    deeds_.clear();
-    Int64 id = about.id;
-    std::string name = about.name.shown();
-    deeds_ = {
-        {"加为好友", on([id] { SendEvent(s_addfriend, std::vector{id}); })},
-        {"私聊", on([name] {
-           UIopenManager::Open(
-               {.type = "mobileChat", .action = MenuParams::OPEN, .tag = Value::object({{"name", name}})});
-         })}};
-    auto appoint = [&](int text, int code) {
-      deeds_.push_back({ErrorUtil::get(text), on([=] { SendEvent(s_fuhuizhang, id, code); })});
-    };
-    int post = own().familyState;
-    if (post == leader) {
-      deeds_.push_back({ErrorUtil::get(handOver), on([=] {
-                          constexpr int sure = 1016224;
-                          MessageAlert::Instance().alertText(
-                              ErrorUtil::get(sure, name), {.ok = on([id] { SendEvent(s_zhuangrang, id); })});
-                        })});
-      if (about.state != deputy) appoint(toDeputy, 1);
-      if (about.state != elder) appoint(about.state == deputy ? backToElder : toElder, 2);
-      if (about.state != member) appoint(toMember, 0);
-    } else {
-      deeds_.push_back({"加入黑名单", on([id] { SendEvent(s_addblack, id); })});
-    }
-    if (post == leader || (post == deputy && about.state >= member))
-      deeds_.push_back({ErrorUtil::get(expel), on([id] { SendEvent(s_out_user, id); })});
-
-    Value labels = Value::list();
-    for (const Deed& deed : deeds_) labels.push(deed.label);
-    who->setText(name);
-    tab_hanghui1->setArray(labels);
-  }
-
-  struct Deed {
-    std::string label;
-    Handler<> act;
-  };
-  std::vector<Deed> deeds_;
-};
+enum Appointment { asMember, asDeputy, asElder };
+const OtherAction deeds[] = {{"任命副会长", led<elder, member>, appoint<asDeputy>, 3},
+                             {"任命长老", led<member>, appoint<asElder>, 4},
+                             {"降为长老", led<deputy>, appoint<asElder>, 4},
+                             {"降为成员", led<deputy, elder>, appoint<asMember>, 5},
+                             {"转让会长", led<deputy, elder, member>, handOver, 6},
+                             {"请出行会", canExpel, expel, 6}};
 
 // The people of the guild, those who are there first.
 class HuserList : public hanghui_chengyuanUI {
@@ -278,17 +240,18 @@ class HCangkuMoney : public hanghui_cangku_jinbiUI {
   void appeared() override { text_input1->setText("1"); }
 };
 
-constexpr const char *people = "chengyuan", *funds = "juanxian";
-void open(const char* name, const Value& about = {}) {
-  UIopenManager::Open({.type = name, .action = MenuParams::OPEN, .tag = about, .isCloseOther = false});
-}
-
-const Feature feature = Feature().window<HselectItem>(people).window<HCangkuMoney>(funds).page<Hinfo>(
-    window, {.index = info, .title = "我的行会", .open = inGuild});
+constexpr const char* funds = "juanxian";
+const Feature feature = [] {
+  for (const OtherAction& deed : deeds) OtherActions::add(deed);
+  return Feature().window<HCangkuMoney>(funds).page<Hinfo>(
+      window, {.index = info, .title = "我的行会", .open = inGuild});
+}();
 
 }  // namespace
 
 void Hanghui::menu(const H_uservo& member) {
-  if (member.id != own().id) open(people, make<Member>(member));
+  if (member.id != own().id) SendEvent(other_menu, OtherPlayer{member.id, member.name.shown()});
 }
-void Hanghui::donate() { open(funds); }
+void Hanghui::donate() {
+  UIopenManager::Open({.type = funds, .action = MenuParams::OPEN, .isCloseOther = false});
+}

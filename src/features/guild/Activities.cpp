@@ -1,0 +1,97 @@
+#include <algorithm>
+
+#include "data/DateUtil.h"
+#include "data/ErrorUtil.h"
+#include "data/Tables.h"
+#include "data/TaskUtil.h"
+#include "features/guild/Hanghui.h"
+#include "game/Feature.h"
+#include "layout/hanghui_huodongUI.h"
+#include "widgets/Basebox.h"
+
+using namespace Hanghui;
+
+namespace {
+
+// By their rows in the calendar and among the activities.
+struct Activity {
+  int announced, row;
+};
+constexpr Activity all[] = {{12, 7}, {13, 8}, {14, 9}};
+enum State { anotherDay, today, now };
+
+const Value& calendar(int id) {
+  static const Value none;
+  const Value& rows = Definitions::getShout("announce");
+  auto found = std::ranges::find_if(rows, [id](const Value& row) { return row["id"].i() == id; });
+  return found == rows.end() ? none : *found;
+}
+State stateOf(const Value& planned) {
+  if (!DateUtil::isOpenDayActivity(planned["act_week"])) return anotherDay;
+  const Value &begins = planned["act_begin"], &ends = planned["act_end"];
+  for (size_t i = 0; i < begins.size(); ++i)
+    if (DateUtil::isOpenActivity(begins[i].i(), ends[i].i())) return now;
+  return today;
+}
+std::string hours(const Value& planned) {
+  auto time = [&](const char* which) { return DateUtil::getShijianTime(planned[which][0].i(), ":", ""); };
+  return time("act_begin") + "–" + time("act_end");
+}
+
+class ActivityRow : public hanghui_huodongActivitiesUI {
+ public:
+  ActivityRow() {
+    go->clickHandler = on(this, [this] {
+      std::string way = dataSource()["open"].s();
+      UIopenManager::Open({.type = window, .action = MenuParams::CLOSE});
+      TaskUtil::exeStr(way);
+    });
+  }
+};
+
+class HanghuiHuodong : public hanghui_huodongUI {
+ public:
+  HanghuiHuodong() : hanghui_huodongUI(Nested().with<hanghui_huodongActivitiesUI, ActivityRow>()) {}
+
+ private:
+  void appeared() override {
+    constexpr int states = 101643, notOpen = 190013, goThere = 21093, level = 101644;
+    constexpr size_t most = 3;
+    Value rows = Value::list();
+    for (auto [announced, row] : all) {
+      const Value &planned = calendar(announced), &activity = Definitions::getActivity(row);
+      State state = stateOf(planned);
+      Value award = Items::fitting(activity["award"], {});
+      while (award.size() > most) award.erase(award.size() - 1);
+      rows.push(Value::object(
+          {{"title", activity["name"]},
+           {"when", ErrorUtil::get(level, days(planned["act_week"]), hours(planned), activity["level"].i())},
+           {"state", coloured(ErrorUtil::getArray(states)[state], state == now ? good : off)},
+           {"award", award},
+           {"go", Value::object({{"label", ErrorUtil::get(state == now ? goThere : notOpen)},
+                                 {"disabled", state != now}})},
+           {"open", activity["open"]}}));
+    }
+    activities->setArray(rows);
+  }
+  static std::string days(const Value& week) {
+    constexpr int names = 101645;
+    std::string text;
+    for (const Value& day : week)
+      text += (text.empty() ? "" : "、") + ErrorUtil::getArray(names)[size_t(day.i()) % 7];
+    return text;
+  }
+};
+
+const Feature feature = Feature().page<HanghuiHuodong>(
+    window, {.index = Hanghui::activities, .title = "行会活动", .open = inGuild});
+
+}  // namespace
+
+Value Hanghui::today() {
+  Value planned;
+  for (auto [announced, row] : all)
+    if (stateOf(calendar(announced)) != anotherDay) planned = calendar(announced);
+  if (planned.none()) return planned;
+  return Value::object({{"lan_name", planned["desc"]}, {"lan_time", hours(planned)}});
+}

@@ -1,0 +1,37 @@
+#pragma once
+#include <functional>
+
+#include "Character.h"
+
+// What the people of a guild have given it, for whoever needs it. Everybody who is there hears of each
+// change.
+class GuildStore {
+ public:
+  using Tell = std::function<void(const SimpleCmd&)>;
+  GuildStore(Value guild, Tell all);
+  static constexpr int cells = 360;
+
+  // What a request names: places, and how many of what lies there. All of it changes hands, or nothing.
+  struct Thing {
+    int seq, count;
+  };
+  using Things = std::vector<Thing>;
+  static Things read(SimpleMsg& m);
+
+  // Give 0 or why not, and what it is worth to the guild, or costs.
+  int give(Character& me, const Things& things, int& merit);
+  int take(Character& me, const Things& things, int& merit);
+  // Of places all; a number that is none stands for the equipment of that level, `others`: of other callings.
+  void destroy(const Things& things, int others);
+
+  void add(const Value& item, int count);  // as long as there is room
+  void remove(int seq, int count);
+  const Value& all() const { return items_; }
+  void write(SimpleCmd& to) const;
+
+ private:
+  Value at(int seq) const;
+  int room() const;  // the first free place; 0: none
+  Value items_;
+  const Tell tell_;
+};

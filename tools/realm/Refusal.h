@@ -1,0 +1,53 @@
+#pragma once
+
+// Why the realm refuses something. The player reads the text of that number.
+namespace Refusal {
+enum Code {
+  // Money
+  noIngots = -1407,
+  noGold = -1409,  // neither free nor bound
+  noFreeGold = 100513,
+  noMerit = -2638,  // for the guild
+
+  // Things
+  gone = -1403,
+  full = -1406,  // the bag
+  useless = 18068,
+  spentToday = 100524,
+
+  // Who one is, and what one can do
+  lowLevel = -1305,
+  noMana = -1310,
+  otherClass = -1329,
+  otherSex = -1332,
+  noMaterial = -1350,
+  notLearned = -1352,
+  known = -1353,
+  cools = -1354,
+  notDone = -1433,
+  noBounties = 30123,
+
+  // Places and people
+  away = -105,
+  noHorn = -106,
+  noSuchRole = -1105,
+  noSuchScene = -1211,
+  nobody = -1801,
+  noTeam = -1906,
+  noGuild = 101925,
+
+  // Guilds
+  nameTaken = -2602,
+  tooYoung = -2603,
+  inGuild = -2604,
+  tooLate = -2605,
+  noRight = -2606,
+  leads = -2607,
+  already = -2608,
+  emptyPacket = -2609,
+  guildFull = -2618,
+  storeFull = -2619,
+  guildTooLow = -2639,
+  notWanted = 101351,  // what the guild has no use for
+};
+}
