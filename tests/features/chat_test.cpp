@@ -8,6 +8,7 @@
 #include "data/ErrorUtil.h"
 #include "data/MoreUtil.h"
 #include "features/chat/ServerNotice.h"
+#include "format/Json.h"
 #include "game/Feature.h"
 #include "game/FuzhuDatacontrol.h"
 #include "game/GlobalVar.h"
@@ -139,6 +140,9 @@ TEST_F(Chat, whispersAndIsAnsweredUntilThePartnerIsBlocked) {
 }
 
 TEST_F(Chat, newsReachTheChatAndWhatIsRareTheBar) {
+  Definitions::addAll(
+      *readJson(R"({"102101998": {"name": "旧剑", "lvl": 10}, "102101999": {"name": "奇剑", "lvl": 60}})"),
+      "item");
   std::string bar;
   Value fields;
   pushMeagss(EventControl::sendsevergonggao, on([&](const std::string& text) { bar += text; }));
@@ -146,12 +150,12 @@ TEST_F(Chat, newsReachTheChatAndWhatIsRareTheBar) {
   auto notice = [&](const std::string& line) {
     ConnectionManager::gate().Send(SimpleCmd(199999).writeStr("notice " + line));
   };
-  notice("220 <b>沧澜 500500013 102101104");
-  ASSERT_TRUE(heard("竹影剑"));
+  notice("220 <b>沧澜 500500013 102101998");
+  ASSERT_TRUE(heard("旧剑"));
   EXPECT_TRUE(heard("&lt;b&gt;沧澜"));
   EXPECT_EQ(bar, "");
-  notice("220 沧澜 500500013 102101108");
-  ASSERT_TRUE(heard("暮云剑"));
+  notice("220 沧澜 500500013 102101999");
+  ASSERT_TRUE(heard("奇剑"));
   EXPECT_NE(bar.find("当铺虎"), bar.npos) << bar;
   EXPECT_EQ(fields[1].i(), 500500013);
 }

@@ -1,5 +1,6 @@
 #include "data/ErrorUtil.h"
 #include "features/guild/Hanghui.h"
+#include "format/Json.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
@@ -192,8 +193,12 @@ TEST_F(Founders, buildForWhatTheyHaveGiven) {
 }
 
 struct Sharers : Founders {
-  static constexpr int sword = 102101102, ring = 102401006;
+  static constexpr int sword = 102101998, ring = 102401999, worth = 6, price = 20;
   Sharers() {
+    Definitions::addAll(*readJson(R"({
+      "102101998": {"name": "旧剑", "part": 1, "lvl": 20, "sell_exp": 6, "buy_exp": 20},
+      "102401999": {"name": "旧戒", "part": 4, "lvl": 20, "sell_exp": 6, "buy_exp": 20}})"),
+                        "item");
     role().set("items", Value::list({thing(20001, sword), thing(20002, ring)}));
     SendEvent(s_itemlistbuyseq, int(SequenceUtil::sBag));
     choose(store);
@@ -213,9 +218,7 @@ struct Sharers : Founders {
 };
 
 TEST_F(Sharers, giveForContributionAndTakeForMore) {
-  int given = Definitions::getItem(sword).row["sell_exp"].i(),
-      price = Definitions::getItem(sword).row["buy_exp"].i();
-  ASSERT_TRUE(soon([&] { return me().gongxian == given && first(); }));
+  ASSERT_TRUE(soon([&] { return me().gongxian == worth && first(); }));
   TipsButView::click(TipsButView::QUCHU, *first());
   EXPECT_EQ(ErrAlert::lastStr, "行会贡献不足");
   Value(realm->state["guilds"][3]["people"][0]).set("gongxian", price);
