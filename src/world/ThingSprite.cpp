@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/Config.h"
 #include "data/AnKind.h"
 #include "data/DateUtil.h"
 #include "data/MoreUtil.h"
@@ -182,7 +183,10 @@ void ThingSprite::sceneChanged() {
   GlobalVar::engine->eff3d->add(weather_);
 }
 
+// Devices with little power go without.
 void ThingSprite::addEffects() {
+  constexpr int android = 2;
+  if (Config::platformType == android) return;
   uint32_t number = 0;
   for (const Value& row : Definitions::getEffects(UserData::getInstance().data->sceneId)) {
     Point place{row["px"].d(), row["py"].d()}, cell = MapUtil::getPosition(place);

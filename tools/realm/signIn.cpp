@@ -39,8 +39,10 @@ void Realm::signInRules() {
   on(100017, [this](Guest& guest, SimpleMsg& m) {
     constexpr int lines[] = {1, 2};
     std::set<int> scenes{firstScene, 10200};
-    for (auto [id, scene] : Definitions::getJson("scene").items())  // each speaks for its hundred
-      scenes.insert(int(toNumber(id)) / 100 * 100);
+    for (auto [key, scene] : Definitions::getJson("scene").items()) {
+      int id = int(toNumber(key));
+      scenes.insert(id < 20000 ? id / 100 * 100 : id);  // in the open country each speaks for its hundred
+    }
     SimpleCmd answer = Guest::answerTo(m).write(int(scenes.size() * std::size(lines)));
     for (int scene : scenes)
       for (int number : lines) answer.write(number).write(scene).write("localhost").write(port(line));

@@ -10,12 +10,29 @@
 #include "data/ServerClock.h"
 #include "data/Tables.h"
 
+// The strongest of each calling: there are statues of them.
+static void tellFirsts(Guest& guest, Crowd& crowd) {
+  Value first[3];
+  crowd.person([&](const Value& role) {
+    Value& best = first[std::clamp(role["faction"].i(), 1, 3) - 1];
+    if (best.none() || Character::power(role) > Character::power(best)) best = role;
+    return false;
+  });
+  SimpleCmd push(800909);
+  for (const Value& role : first)
+    push.write(Int64{uint32_t(role["id"].l())}).write(role["name"].s()).write(role["gender"].i());
+  guest.send(push);
+}
+
 void Realm::worldRules() {
   // Heard, and not answered: settings, who stands on the line, kind of device, back again.
   for (int id : {100007, 100018, 100687}) on(id, [](Guest&, SimpleMsg&) {});
 
   auto crowd = make<Crowd>(*this);
-  on(100009, [crowd](Guest& guest, SimpleMsg&) { crowd->enter(guest); });  // its scene is ready
+  on(100009, [crowd](Guest& guest, SimpleMsg&) {  // its scene is ready
+    crowd->enter(guest);
+    tellFirsts(guest, *crowd);
+  });
   on(100010, [crowd](Guest& guest, SimpleMsg& m) { crowd->tellOf(guest, int64_t(m.readInt64().value())); });
   on(100101, [this, crowd](Guest& guest, SimpleMsg& m) {  // a step; only a wrong one would be answered
     Character me(*this, guest);
