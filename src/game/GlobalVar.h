@@ -58,11 +58,10 @@ inline bool& isSeteff = fresh(false);   // effects of the scene show their names
 inline constexpr int showRange = 10, disposeRange = 14;  // in cells: who is shown, and who is forgotten
 
 // Items
-inline int& exp_ci = fresh(0);                        // experience orbs used today
-inline int& isZhenbao = fresh(0);                     // a treasure waits for the bag's list
+inline int& exp_ci = fresh(0);     // experience orbs used today
+inline int& isZhenbao = fresh(0);  // a treasure waits for the bag's list
 
-inline Ref<DartData>& playerDart = fresh<Ref<DartData>>();  // the own cart; null: none
-inline int& shouweiBoss = fresh(0);                         // nobody may aim at it
+inline int& shouweiBoss = fresh(0);  // nobody may aim at it
 
 inline constexpr int MinVipLvl = 4;                               // privileges begin above it
 inline constexpr int KuaFu3V3ID = 30600, KuaFuDouZhanID = 30601;  // scenes

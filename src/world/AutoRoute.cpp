@@ -9,6 +9,7 @@
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
 #include "ui/App.h"
+#include "world/Escort.h"
 #include "world/MapSprite.h"
 #include "world/MapUtil.h"
 #include "world/Player.h"
@@ -29,6 +30,11 @@ AutoRoute::AutoRoute(Player& player) : player_(player) {
 }
 
 void AutoRoute::go(const AutoRouteVO& target) {
+  Escort::rest();
+  lead(target);
+}
+
+void AutoRoute::lead(const AutoRouteVO& target) {
   target_ = target;
   tapped_ = false;
   if (!target.cell && target.thingId > 0)
@@ -37,6 +43,8 @@ void AutoRoute::go(const AutoRouteVO& target) {
 }
 
 void AutoRoute::fly(const AutoRouteVO& target, int mode) {
+  constexpr int withCart = -3804;
+  if (Escort::runs()) return ErrAlert::AlertCode(withCart);
   if (!sceneReady() || player_.isDied() || !MapUtil::canEnterScence(target.sceneId)) return;
   player_.cancelAttack();
   player_.cancelAllPath();
@@ -53,6 +61,11 @@ void AutoRoute::flown(SimpleMsg& m) {
 }
 
 void AutoRoute::forget() {
+  Escort::rest();
+  end();
+}
+
+void AutoRoute::end() {
   App::timer.clearTimer(on<&AutoRoute::resume>(this));
   if (std::exchange(target_, {})) SendEvent(EventControl::onAutoing, false);
 }
@@ -85,7 +98,7 @@ void AutoRoute::resume() {
 }
 
 void AutoRoute::leave(int scene) {
-  if (!player_.leave(scene)) forget();
+  if (!player_.leave(scene)) end();
 }
 
 bool AutoRoute::lookAround() {
@@ -93,7 +106,7 @@ bool AutoRoute::lookAround() {
   Ref<Thing> thing = find();
   if (!thing) return false;
   if (lives(target_->thingId)) return arrive(), true;
-  forget();
+  end();
   player_.actOn(thing);
   return true;
 }
@@ -112,14 +125,14 @@ Thing* AutoRoute::find() const {
 
 void AutoRoute::arrive() {
   int thing = target_ ? target_->thingId : 0;
-  forget();
+  end();
   if (lives(thing)) SendEvent(EventControl::reachMonster, thing);
 }
 
 void AutoRoute::noWay() {
   if (!target_) return;  // given up on the way
   AutoRouteVO target = *target_;
-  forget();
+  end();
   if (!target.mayFly) return;
   FlyPrompt& prompt = FlyPrompt::Instance();
   prompt.han = on([target] { RunningGame::get().Fly(target, 1, false); });

@@ -18,6 +18,7 @@ class AutoRoute : public BaseControl {
   explicit AutoRoute(Player& player);
 
   void go(const AutoRouteVO& target);
+  void lead(const AutoRouteVO& target);           // the same, while the own cart comes along
   void fly(const AutoRouteVO& target, int mode);  // and goes on from there
   void forget();                                  // the player wants something else
   void resumeIn(int milliseconds);                // there is one such timer
@@ -31,6 +32,7 @@ class AutoRoute : public BaseControl {
   void flown(SimpleMsg& m);
   void leave(int scene);
   void arrive();
+  void end();
   void noWay();
   Thing* find() const;
 

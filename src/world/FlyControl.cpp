@@ -11,6 +11,7 @@
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "widgets/Purse.h"
+#include "world/Escort.h"
 #include "world/MapUtil.h"
 #include "world/ThingSprite.h"
 
@@ -63,8 +64,9 @@ void go(int id, int index, int item) {
 }  // namespace
 
 void FlyControl::chuansong(int id, int index, int item) {
-  constexpr int tooWeak = 180181, lacks = 18042, lacksLevel = -3603, darkHall = 353;
+  constexpr int tooWeak = 180181, lacks = 18042, lacksLevel = -3603, withCart = -3804, darkHall = 353;
   if (!ThingSprite::current) return;
+  if (Escort::runs()) return ErrAlert::AlertCode(withCart);
   const Value& post = Definitions::getPost(id);
   const PlayerData& own = *UserData::getInstance().data;
   if (post.none()) return go(id, index, item);

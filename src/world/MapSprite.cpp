@@ -151,9 +151,10 @@ void MapSprite::touched(const PointerEvent& event) {
   bool joystick = EventControl::bus.listeners(EventControl::MoblieMouseDown.name);
   if (joystick && event.x < corner && event.y > StageObj::stageHeight() - corner)
     return SendEvent(EventControl::MoblieMouseDown, event);
+  Point place = getMousePoint({event.x, event.y});
+  if (FightControl::current && FightControl::current->exeSkillPoint(MapUtil::getPosition(place))) return;
   if (Clock::now() - lastTap_ <= tapTime) return;
   lastTap_ = Clock::now();
-  Point place = getMousePoint({event.x, event.y});
   mark(MapUtil::getPosition(place));
   thingSprite->player->playerGo(place);
 }

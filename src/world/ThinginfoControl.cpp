@@ -120,7 +120,6 @@ void ThinginfoControl::dartMoveHandler(SimpleMsg& m) {
   cart->setNickname(Definitions::getRobot(cart->cid).name);
   cart->sceneId = UserData::getInstance().data->sceneId;
   if (!m.whole()) return;
-  if (cart->ownerId == UserData::getInstance().userId) GlobalVar::playerDart = cart;
   ThingSprite::current->add(cart);
 }
 

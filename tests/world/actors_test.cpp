@@ -5,6 +5,8 @@
 #include "data/TaskUtil.h"
 #include "engine/effect/EffectUtil.h"
 #include "format/Json.h"
+#include "quest/TaskDataManager.h"
+#include "world/Escort.h"
 #include "world/MapConfig.h"
 #include "world/MapUtil.h"
 #include "world/Scene.h"
@@ -683,4 +685,43 @@ TEST_F(Actors, ringsCircleWhoeverWearsThemUntilTheyAreTakenOff) {
   player().LoadBody();
   frames(1);
   EXPECT_FALSE(light->maplayer());
+}
+
+// It is ten cells behind, and wanted twenty cells further on.
+TEST_F(Actors, theOwnCartIsFetchedAndLedAndWaitedFor) {
+  Definitions::addAll(*readJson(R"-({"710000001": {"track": {"exec": "送到(10100,0,120,100)"}}})-"),
+                      std::string(TaskConfig::getTaskFileName(710000001)));
+  TaskDataManager::setTaskdata({TaskTrackItemVO(710000001, TaskConfig::ACCEPTED)});
+  auto escort = make<Escort>();
+  auto control = make<ThinginfoControl>();
+  auto hears = [](const SimpleCmd& message) {
+    SimpleMsg m(message.head, message.body);
+    ConnectionManager::gate().heard(m);
+  };
+  const Int64 id{77};
+  SimpleCmd cart = SimpleCmd(802201).write(id).write(5).write(9).write(9).writeShort(90).writeShort(100);
+  hears(cart.write(5).write(0).write("沧澜").write(own.userId).write(Int64()).write("").write(3));
+  auto column = [&] { return player().pathPosition().x; };
+  double least = 100;
+  for (int i = 0; i < 700; ++i) frames(1), least = std::min(least, column());
+  EXPECT_LT(least, 95);
+  EXPECT_NEAR(column(), 96, 2);  // waits where it noticed that the cart stays behind
+
+  for (double at = 91; at < 122; ++at) {
+    hears(walkOf(id, {{at, 100}}));
+    frames(16);
+  }
+  frames(200);
+  EXPECT_EQ(column(), 120);
+  player().playerGo(MapUtil::getRealPosition({110, 100}));
+  EXPECT_FALSE(Escort::runs());
+  frames(200);
+  EXPECT_EQ(column(), 110);
+
+  SendEvent(EventControl::dartGenSui);
+  EXPECT_TRUE(Escort::runs());
+  hears(SimpleCmd(802202).write(0));  // it is there
+  EXPECT_FALSE(Escort::cart());
+  EXPECT_FALSE(Escort::runs());
+  TaskDataManager::dispose();
 }

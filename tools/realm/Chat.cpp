@@ -188,7 +188,7 @@ class Talk : public Counted {
 }  // namespace
 
 void Realm::chatRules(Ref<Crowd> crowd) {
-  auto talk = make<Talk>(*this, std::move(crowd));
+  auto talk = make<Talk>(*this, crowd);
   on(400001, [talk](Guest& guest, SimpleMsg& m) { talk->enter(guest, m); });
   auto about = [this, talk](int id, auto change) {
     on(id, [talk, change](Guest& guest, SimpleMsg& m) {
@@ -203,8 +203,9 @@ void Realm::chatRules(Ref<Crowd> crowd) {
     on(channel, [talk](Guest& guest, SimpleMsg& m) { talk->say(guest, m); });
   on(402001, [talk](Guest& guest, SimpleMsg& m) { talk->show(guest, m); });
   on(402002, [talk](Guest& guest, SimpleMsg& m) { talk->look(guest, m); });
-  on(199999, [talk](Guest&, SimpleMsg& m) {  // what testers type behind an "@"
+  on(199999, [talk, crowd](Guest& guest, SimpleMsg& m) {  // what testers type behind an "@"
     std::string line = m.readStr();
     if (line.starts_with("notice ")) talk->notice(line);
+    if (line == "cart") crowd->giveCart(guest);
   });
 }

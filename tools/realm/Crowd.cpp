@@ -281,6 +281,17 @@ void Crowd::look(Somebody& player) {
   for (int64_t id : before) player.guest->push(800006, wide(id));
 }
 
+void Crowd::giveCart(Guest& guest) {
+  constexpr int model = 500600090;
+  const Somebody* me = find(guest);
+  if (!me) return;
+  const Value role = me->role;
+  Somebody& cart = add("cart", model, role["scene"].i(), {role["x"].d() - 1, role["y"].d() - 1, 3, 3});
+  cart.speed = 200;
+  cart.master = role["id"].l();
+  cart.role.set("ownerName", role["name"]);
+}
+
 int64_t Crowd::backAt(const Somebody& dead) {
   constexpr int away = 9000, chief = 45'000;
   return dead.died + (Definitions::getRobot(dead.role["model"].i()).boss ? chief : away);

@@ -35,6 +35,7 @@ class Crowd : public Counted {
   Value stroller(const std::function<bool(const Value& role)>& fits);
   Value person(const std::function<bool(const Value& role)>& fits);  // or of a player, there or not
 
+  void giveCart(Guest& guest);                       // to lead somewhere
   SimpleCmd& writeChiefs(SimpleCmd& to, int scene);  // who they are, and the seconds until each is back
 
   int pick(Guest& guest, int64_t drop);              // 0, or why not

@@ -10,8 +10,11 @@
 #include "data/ServerClock.h"
 #include "data/Tables.h"
 
-// The strongest of each calling: there are statues of them.
-static void tellFirsts(Guest& guest, Crowd& crowd) {
+// The strongest of each calling, where there are statues of them.
+static void tellFirsts(Guest& guest, Crowd& crowd, int scene) {
+  constexpr int statue = 501;
+  auto isStatue = [](const Value& npc) { return Definitions::getRobot(npc["srcId"].i()).type == statue; };
+  if (std::ranges::none_of(Definitions::getScene(scene).npc, isStatue)) return;
   Value first[3];
   crowd.person([&](const Value& role) {
     Value& best = first[std::clamp(role["faction"].i(), 1, 3) - 1];
@@ -29,9 +32,9 @@ void Realm::worldRules() {
   for (int id : {100007, 100018, 100687}) on(id, [](Guest&, SimpleMsg&) {});
 
   auto crowd = make<Crowd>(*this);
-  on(100009, [crowd](Guest& guest, SimpleMsg&) {  // its scene is ready
+  on(100009, [this, crowd](Guest& guest, SimpleMsg&) {  // its scene is ready
     crowd->enter(guest);
-    tellFirsts(guest, *crowd);
+    tellFirsts(guest, *crowd, Character(*this, guest).data["scene"].i());
   });
   on(100010, [crowd](Guest& guest, SimpleMsg& m) { crowd->tellOf(guest, int64_t(m.readInt64().value())); });
   on(100101, [this, crowd](Guest& guest, SimpleMsg& m) {  // a step; only a wrong one would be answered

@@ -1,0 +1,139 @@
+#include "world/Escort.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "base/Text.h"
+#include "data/ErrorUtil.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
+#include "game/UserData.h"
+#include "quest/TaskDataManager.h"
+#include "ui/App.h"
+#include "world/MapUtil.h"
+#include "world/SceneState.h"
+#include "world/ThingSprite.h"
+#include "world/ThingUtil.h"
+
+namespace {
+constexpr int tickTime = 200;                   // milliseconds
+constexpr int near = 2, behind = 4, lost = 16;  // cells to the cart
+std::optional<Escort::Cart>& own = GlobalVar::fresh<std::optional<Escort::Cart>>();
+
+const Feature feature = Feature().data<Escort>();
+}  // namespace
+
+Escort::Escort() {
+  current_ = this;
+  onReply(802202, on<&Escort::told>(this));
+  onReply(802203, on<&Escort::seen>(this));
+  onReply(802204, on([](SimpleMsg& m) {
+            UserData::getInstance().data->dartState = m.readInt();
+            SendEvent(EventControl::renwuChargeDartData);
+          }));
+  pushMeagss(EventControl::dartGenSui, on<&Escort::start>());
+  pushMeagss(EventControl::reachNpc, on<&Escort::rest>());
+  pushMeagss(EventControl::reachThing, on([](int, Int64 id) {
+               if (own && own->id == id) start();
+             }));
+  pushMeagss(EventControl::thingCame, on(this, [this](const Ref<ThingData>& who) {
+               auto cart = dynamic_cast<const DartData*>(who.get());
+               if (cart && cart->ownerId == UserData::getInstance().userId) came(*cart);
+             }));
+}
+
+const std::optional<Escort::Cart>& Escort::cart() { return own; }
+bool Escort::runs() { return current_ && current_->following_ != none; }
+void Escort::rest() {
+  if (current_) current_->following_ = none;
+}
+void Escort::start() {
+  if (!current_ || !own) return;
+  current_->following_ = toCart;
+  App::timer.doLoop(tickTime, on<&Escort::tick>(current_.get()));
+}
+
+// What the server tells
+
+void Escort::came(const DartData& cart) {
+  bool known = own && own->id == cart.id;
+  int since = known ? own->since : 0;
+  own = {cart.id, UserData::getInstance().data->sceneId, {double(cart.px), double(cart.py)}, since};
+  if (!known) start();
+}
+
+void Escort::seen(SimpleMsg& m) {
+  constexpr int farAway = 10267;
+  Cart cart{.id = m.readInt64()};
+  m.readInt();
+  cart.scene = m.readInt();
+  cart.cell.x = m.readShort();
+  cart.cell.y = m.readShort();
+  cart.since = m.readInt();
+  if (!m.whole()) return;
+  own = cart;
+  PlayerData& me = *UserData::getInstance().data;
+  me.isDart = 1;
+  if (cart.scene != me.sceneId || !ThingSprite::isInview(cart.cell, lost)) ErrAlert::alertLanguage(farAway);
+  SendEvent(EventControl::renwuChargeDartData);
+}
+
+void Escort::told(SimpleMsg& m) {
+  enum { failed = 1, robbed, attacked, delivered = 10, guildFailed, guildRobbed };
+  constexpr int holdsOut = 3;  // times
+  auto tell = [](int text, const std::string& first = {}, const std::string& second = {}) {
+    MessageAlert::Instance().alertText(ErrorUtil::get(text, escapeMarkup(first), escapeMarkup(second)));
+  };
+  int kind = m.readInt();
+  switch (kind) {
+    case failed:
+    case guildFailed: tell(102693); break;
+    case robbed: tell(102692, m.readStr()); break;
+    case attacked: {
+      std::string by = m.readStr();
+      tell(102685, by, std::to_string(holdsOut - std::min(m.readInt(), holdsOut)));
+      break;
+    }
+    case delivered: UIopenManager::Open({.type = "hangdartaward", .action = MenuParams::OPEN}); break;
+    case guildRobbed: {
+      std::string taker = m.readStr();
+      tell(102694, m.readStr(), taker);
+      break;
+    }
+  }
+  if (kind >= attacked && kind <= delivered) return;
+  UserData::getInstance().data->isDart = 0;
+  own.reset();
+  if (runs()) ThingSprite::current->player->route->forget();
+  SendEvent(EventControl::renwuChargeDartData);
+}
+
+// The own character goes along
+
+void Escort::tick() {
+  if (!own || following_ == none) return App::timer.clearTimer(on<&Escort::tick>(this));
+  if (!sceneReady()) return;
+  Player& player = *ThingSprite::current->player;
+  if (player.isDied() || player.isAttack()) return;
+  int scene = UserData::getInstance().data->sceneId;
+  if (const Thing* cart = ThingUtil::getThingById(own->id))
+    own->scene = scene, own->cell = cart->pathPosition();
+  int away = own->scene == scene ? int(MapUtil::getPathDistance(player.pathPosition(), own->cell))
+                                 : std::numeric_limits<int>::max();
+  bool walks = player.animalMove.stepping() || !player.pendingPath().empty();
+  if (away > behind) {
+    if (following_ == ahead)
+      player.cancelAllPath();
+    else if (!walks)
+      player.route->lead({own->scene, 0, own->cell});
+    return;
+  }
+  if (walks || (following_ == ahead && away > near)) return;
+  TaskDataManager::Tasks escorts = TaskDataManager::getTaskType(TaskConfig::T_chargeDart);
+  TaskUtil::Route goal = escorts.empty() ? std::nullopt : escorts[0].autoRoute();
+  if (!goal) return;
+  following_ = ahead;
+  player.route->lead(*goal);
+}

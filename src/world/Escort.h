@@ -1,0 +1,40 @@
+#pragma once
+#include <optional>
+
+#include "data/AnData.h"
+#include "game/BaseControl.h"
+
+namespace EventControl {
+inline constexpr Event<> dartGenSui{"dartGenSui"};  // the player wants to go on with his cart
+// How the escort stands has changed: it began, the cart was seen, it is over.
+inline constexpr Event<> renwuChargeDartData{"renwuChargeDartData"};
+}  // namespace EventControl
+
+// The own cart, and the own character that leads it to where it is wanted: it goes to the cart, then ahead,
+// and waits when the cart falls behind. Whatever the player does himself ends that; a tap on the cart begins
+// it anew.
+class Escort : public BaseControl {
+ public:
+  Escort();
+
+  struct Cart {
+    Int64 id;
+    int scene = 0;
+    Point cell;
+    int since = 0;  // when the escort began, in the server's seconds
+  };
+  static const std::optional<Cart>& cart();  // none: no escort
+
+  static void start();
+  static void rest();
+  static bool runs();
+
+ private:
+  void came(const DartData& cart);
+  void seen(SimpleMsg& m);
+  void told(SimpleMsg& m);
+  void tick();
+
+  enum { none, toCart, ahead } following_ = none;
+  inline static Weak<Escort> current_;
+};
