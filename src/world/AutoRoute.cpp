@@ -1,5 +1,8 @@
 #include "world/AutoRoute.h"
 
+#include <random>
+
+#include "data/AnKind.h"
 #include "data/ErrorUtil.h"
 #include "data/ItemConst.h"
 #include "data/RunningGame.h"
@@ -14,11 +17,20 @@
 #include "world/MapUtil.h"
 #include "world/Player.h"
 #include "world/SceneState.h"
+#include "world/ThingSprite.h"
 #include "world/ThingUtil.h"
 
 namespace {
-constexpr int anyMonster = -1;
+constexpr int anyMonster = -1, anyHero = 100;
 constexpr int soon = 50, afterFight = 1000;  // milliseconds
+
+// Those who wait to be taken along: by chance the first time, then one after the other.
+Thing* nextHero() {
+  static size_t next = std::random_device()();
+  const auto& heroes = ThingSprite::current->things.getListByKind(AnKind::C_MONSTER);
+  return heroes.empty() ? nullptr : heroes[next++ % heroes.size()].get();
+}
+
 bool lives(int thing) { return thing == anyMonster || ItemConst::getItemtype(thing) == ItemConst::monster; }
 }  // namespace
 
@@ -113,6 +125,7 @@ bool AutoRoute::lookAround() {
 
 Thing* AutoRoute::find() const {
   int thing = target_->thingId;
+  if (thing == anyHero) return nextHero();
   if (thing == anyMonster) return ThingUtil::getMonster("", true);
   if (thing <= 0) return nullptr;
   switch (ItemConst::getItemtype(thing)) {

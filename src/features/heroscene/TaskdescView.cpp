@@ -1,0 +1,119 @@
+#include <cmath>
+
+#include "base/Text.h"
+#include "data/AnConst.h"
+#include "data/AnKind.h"
+#include "data/Tables.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/MessageAlert.h"
+#include "game/UserData.h"
+#include "quest/TaskDataManager.h"
+#include "ui/App.h"
+#include "world/MapSprite.h"
+#include "world/MapUtil.h"
+#include "world/ThingSprite.h"
+#include "world/ThingUtil.h"
+#include "world/hook/HookDataControl.h"
+
+namespace {
+
+constexpr int heroScene = 16001, dungeonsEnd = 30000;
+
+constexpr Event<int> s_stopfuben{"s_stopfuben"};                // the dungeon's clock: 0 stands, 1 goes on
+constexpr Event<int> S_zhanshenzhaohuan{"S_zhanshenzhaohuan"};  // the hero of that class is to come along
+
+// What the main line wants to show in a dungeon. While it does, the dungeon's clock stands, and then the own
+// character fights on by itself. In the scene of the heroes one of each class waits, for the player to take
+// one along.
+class TaskdescView : public BaseControl {
+ public:
+  TaskdescView() {
+    pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
+                 monsterArr_.clear();
+                 alertById(scene);
+               }));
+    pushMeagss(EventControl::taskupdate, on(this, [this](const TaskTrackItemVO& quest) {
+                 if (quest.exeType == TaskConfig::U_ADD && MapSprite::current &&
+                     MapSprite::current->scene() == heroScene)
+                   alertById(heroScene);
+               }));
+    pushMeagss(EventControl::reachThing, on<&TaskdescView::met>(this));
+    pushMeagss(s_stopfuben, on(this, [this](int goesOn) { ask(102121, goesOn); }));
+    pushMeagss(S_zhanshenzhaohuan, on(this, [this](int faction) {
+                 constexpr int cameAlong = 10262;
+                 ask(100607, faction).then(on(this, [this] {
+                   disposeAniaml();
+                   ErrAlert::AlertCode(cameAlong);
+                 }));
+               }));
+  }
+
+ private:
+  void alertById(int scene) {
+    const Value& row = Definitions::getJson("fb_duibai")[scene];
+    if (row.none()) return;
+    if (scene == heroScene) ThingSprite::current->removeClientAnimal();
+    const Value& boss = Definitions::getLOOPBOSS(TaskDataManager::getTaskid());
+    if (boss.none() || std::abs(boss["enter_id"].i() - scene) > 1) return;
+    if ((scene == heroScene && !showHeroes(row)) || scene >= dungeonsEnd) return;
+    SendEvent(s_stopfuben, 0);
+    if (!playing_ && HookDataControl::current)
+      HookDataControl::current->startHook();
+    else
+      ThingSprite::current->player->route->resumeIn(1);
+    SendEvent(s_stopfuben, 1);
+  }
+
+  // False when the quest has what it wanted. They show what they can while it wants one of them.
+  bool showHeroes(const Value& row) {
+    auto quest = TaskDataManager::getTruckTask();
+    playing_ = false;
+    if (!quest) return true;
+    if (quest->tState == TaskConfig::DELIVER) return false;
+    std::string wants = quest->row()["execute"]["other"][0]["type"].s();
+    playing_ = split(wants, ",")[0] == "yingxiong";
+    const PlayerData& own = *UserData::getInstance().data;
+    const Value& kinds = row["client_monster"][own.gender == 2];
+    for (size_t i = 0; monsterArr_.size() < kinds.size(); ++i) {
+      Point cell{row["monster_pos"][i][0].d(), row["monster_pos"][i][1].d()};
+      monsterArr_.push_back(
+          ThingSprite::current->addClientAnimal(kinds[i], cell, AnKind::C_MONSTER, int(i) + 1)->data->id);
+    }
+    constexpr int pause = 1200;  // milliseconds
+    if (playing_) App::timer.doLoop(pause, on<&TaskdescView::play>(this));
+    play();
+    return true;
+  }
+  void play() {
+    bool any = false;
+    for (Int64 id : monsterArr_) {
+      auto hero = dynamic_cast<Animal*>(ThingUtil::getThingById(id));
+      if (!hero) continue;
+      any = true;
+      hero->setDir(MapUtil::getDirByPixel(hero->place(), ThingSprite::current->player->place()));
+      hero->setAction(playing_ ? AnConst::ATTACK : AnConst::STAND, playing_);
+    }
+    if (!any || !playing_) App::timer.clearTimer(on<&TaskdescView::play>(this));
+  }
+
+  void met(int kind, Int64 id) {
+    auto hero = dynamic_cast<Animal*>(ThingUtil::getThingById(id));
+    if (kind != AnKind::C_MONSTER || !hero || !playing_) return;
+    const AnData& who = hero->anData();
+    MessageAlert::Instance().alertText(
+        "和" + who.nickname() + "（" + who.npcKind + "）同行？",
+        {.ok = on([faction = who.faction] { SendEvent(S_zhanshenzhaohuan, faction); }), .lable1 = "同行"});
+  }
+
+  void disposeAniaml() {
+    for (Int64 id : monsterArr_) ThingSprite::current->delAnimal(id);
+  }
+
+  std::vector<Int64> monsterArr_;  // the heroes, by class
+  bool playing_ = false;
+};
+
+const Feature feature = Feature().data<TaskdescView>();
+
+}  // namespace

@@ -1,0 +1,93 @@
+#include "data/AnKind.h"
+#include "format/Json.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
+#include "game/UserData.h"
+#include "quest/TaskDataManager.h"
+#include "support/InGame.h"
+#include "support/Screen.h"
+#include "world/MapData.h"
+#include "world/MapSprite.h"
+#include "world/SceneState.h"
+#include "world/ThingSprite.h"
+
+// An open grid.
+static Value grid(int columns, int rows) {
+  ByteWriter out(true);
+  for (int number : {0, columns, rows, columns * 60, rows * 40, 0}) out.i32(number);
+  out.data.resize(size_t(64 + columns * rows));
+  return out.data;
+}
+
+// Somebody whose quest leads him into a dungeon.
+struct Dungeon : Screen, InGame {
+  Dungeon() {
+    GlobalVar::engine = engine;
+    auto add = [](const char* table, const char* rows) { Definitions::addAll(*readJson(rows), table); };
+    add("fb_duibai", R"({"20600": {}})");
+    add("loop_boss",
+        R"({"100000091": {"enter_id": 16001}, "100000092": {"enter_id": 20601}, "100000093": {"enter_id": 31000}})");
+    add("t_truck",
+        R"({"100000091": {"execute": {"other": [{"type": "yingxiong,1"}]}}, "100000092": {}, "100000093": {}})");
+    realm->on(102121, [this](Guest& guest, SimpleMsg& m) {
+      told += std::to_string(m.readInt());
+      guest.reply(m);
+    });
+  }
+  ~Dungeon() override {
+    view = nullptr;
+    controls.clear();
+    EventControl::bus.dispose();
+    UserData::getInstance().dispose();
+    GlobalVar::dispose();
+  }
+  void comeWith(int quest, int state, int scene) {
+    UserData& own = UserData::getInstance();
+    AnUtil::parsePlayerData(*own.data, net->getSelectedRole());
+    own.data->sceneId = scene;
+    own.currPoint = {30, 44};
+    view = make<MapSprite>();
+    controls = Feature::enter();
+    until([frames = 0]() mutable { return ++frames > 300; });
+    TaskDataManager::setTaskdata({TaskTrackItemVO(quest, state)});
+    MapData::getInstance().setPathDataBa(grid(60, 60).bytes());
+    SceneState::set(SceneState::ready);
+    view->thingSprite->player->setPathPosition(own.currPoint);
+    SendEvent(EventControl::minmapChangeid, scene);
+    until([frames = 0]() mutable { return ++frames > 300; });
+  }
+  size_t heroes() const { return view->thingSprite->things.getListByKind(AnKind::C_MONSTER).size(); }
+
+  Ref<MapSprite> view;
+  std::vector<Ref<BaseControl>> controls;
+  std::string told;  // of the dungeon's clock
+};
+
+TEST_F(Dungeon, stopsItsClockForWhatTheMainLineShows) {
+  comeWith(100000092, TaskConfig::ACCEPTED, 20600);
+  EXPECT_EQ(told, "01");
+  EXPECT_EQ(heroes(), 0u);
+}
+
+TEST_F(Dungeon, hasNothingToShowToAnybodyElse) {
+  comeWith(100000093, TaskConfig::ACCEPTED, 20600);
+  EXPECT_EQ(told, "");
+}
+
+TEST_F(Dungeon, lendsAHeroToWhoeverWalksUpToOne) {
+  int taken = 0;
+  realm->on(100607, [&](Guest& guest, SimpleMsg& m) {
+    taken = m.readInt();
+    guest.reply(m);
+  });
+  comeWith(100000091, TaskConfig::ACCEPTED, 16001);
+  EXPECT_EQ(heroes(), 3u);
+  TaskDataManager::updateTask(TaskTrackItemVO(100000091, TaskConfig::ACCEPTED));
+  EXPECT_EQ(heroes(), 3u);
+  SendEvent(EventControl::player_automove, AutoRouteVO{.sceneId = 16001, .thingId = 100});
+  EXPECT_TRUE(until([] { return MessageAlert::Instance().isPopup(); }, 20));
+  MessageAlert::Instance().but_1->clickHandler({});
+  EXPECT_TRUE(until([&] { return !heroes(); }));
+  EXPECT_GT(taken, 0);
+}
