@@ -10,6 +10,7 @@
 #include "data/DragVO.h"
 #include "engine/BasicEngine3D.h"
 #include "game/UIopenManager.h"
+#include "gpu/GlGpu.h"
 #include "gpu/RecordingGpu.h"
 #include "loader/GameLoader.h"
 #include "loader/Malert.h"
@@ -19,11 +20,13 @@
 #include "platform/Worker.h"
 #include "support/support.h"
 #include "ui/App.h"
+#include "ui/Gallery.h"
 #include "ui/List.h"
 #include "ui/TextInput.h"
 
 // Somebody who plays: sees the screen, touches it, types. The whole client runs on a device that only
 // records, with a game server of its own.
+// FILM=FOLDER ./test Chapter draws it, and keeps a picture of every three seconds that are played.
 struct Person : testing::Test {
   Person() {
     std::filesystem::remove_all(storage);
@@ -33,6 +36,8 @@ struct Person : testing::Test {
     MobileConfig::reload();
     MobileConfig::set("server", realm->url());
     LocalValueUtil::clean();
+    Loop::add(Loop::Phase::draw, on(engine.get(), [this] { engine->update(); }));
+    Instance3D::current->unseen = film;  // but for the frames that are kept
     App::init(*engine->newui2);
     App::resize(1280, 720);
     loader = make<GameLoader>(*engine, Value::object());
@@ -53,8 +58,8 @@ struct Person : testing::Test {
     for (; count > 0; --count) {
       Clock::advance(17);
       Loop::step();
-      gpu->clearRecord();
-      engine->update();
+      if (recorder) recorder->clearRecord();
+      if (film && ++shown % 180 == 0) photograph();
       usleep(100);
     }
   }
@@ -146,11 +151,15 @@ struct Person : testing::Test {
 
   std::string storage = std::filesystem::temp_directory_path() / ("player" + std::to_string(getpid()));
   Ref<Realm> realm = make<Realm>();
-  Ref<RecordingGpu> gpu = make<RecordingGpu>();
-  Ref<BasicEngine3D> engine = make<BasicEngine3D>(gpu);
+  const char* film = getenv("FILM");
+  Ref<Window> canvas = film ? make<Window>("", 1280, 720, true) : nullptr;
+  Ref<RecordingGpu> recorder = film ? nullptr : make<RecordingGpu>();
+  Ref<BasicEngine3D> engine = make<BasicEngine3D>(film ? Ref<Gpu>(make<GlGpu>(canvas)) : Ref<Gpu>(recorder));
   Ref<GameLoader> loader;
 
  private:
+  int shown = 0;  // frames
+  void photograph() { Gallery::photograph(film + ("/" + std::to_string(10000 + shown / 60)) + ".png"); }
   static bool onScreen(const Node3D& node) {
     for (const Node3D* above = &node; above; above = above->parent()) {
       if (!above->visible()) return false;
