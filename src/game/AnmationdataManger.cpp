@@ -62,6 +62,13 @@ void ActionData::load() {
     file->onError(on(this, [this] { state_ = State::failed; }));
 }
 
+// An atlas that nobody has drawn for a while must be fetched again.
+bool ActionData::ready() const {
+  if (state_ != State::ready) return false;
+  AssetLoader* atlas = Engine3D::io.pooled(key);
+  return !atlas || atlas->texture->prepare(*Instance3D::current);
+}
+
 void ActionData::loaded(AssetLoader& file) {
   const Value &info = file.asset["info"], &frames = file.asset["ts"];
   Point middle{std::trunc(info["w"].d() / 2), std::trunc(info["h"].d() / 2)};

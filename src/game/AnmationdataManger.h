@@ -27,7 +27,8 @@ class ActionData : public Counted {
 
   void load();  // the first call asks for the file
   bool loading() const { return state_ == State::loading; }
-  bool ready() const { return state_ == State::ready; }  // else the file cannot be had, or nobody asked
+  // Its pictures can be drawn. Else they are on their way, cannot be had, or nobody asked.
+  bool ready() const;
 
  private:
   void loaded(AssetLoader& file);

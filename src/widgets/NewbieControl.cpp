@@ -29,12 +29,14 @@ class Hand : public UIClip {
 
  private:
   void follow() {
-    constexpr double tip = 45;  // of its finger, in each frame
+    constexpr double tip = 45;                 // of its finger, in each frame
+    constexpr double wide = 200, beside = 20;  // a row is pointed at behind its words
     Ref<UIBase3D> target = target_.get();
     if (!target || !target->scene()) return leave();
-    Point middle = target->localToGlobal({target->width() / 2, target->height() / 2});
-    setPosition(middle.x - tip, middle.y - tip);
-    setVisible(Place::within(App::mouse->hitTest(middle.x, middle.y), target));
+    double width = target->width();
+    Point place = target->localToGlobal({width > wide ? width - beside : width / 2, target->height() / 2});
+    setPosition(place.x - tip, place.y - tip);
+    setVisible(Place::within(App::mouse->hitTest(place.x, place.y), target));
   }
 
   Weak<UIBase3D> target_;

@@ -37,7 +37,6 @@ struct Person : testing::Test {
     MobileConfig::set("server", realm->url());
     LocalValueUtil::clean();
     Loop::add(Loop::Phase::draw, on(engine.get(), [this] { engine->update(); }));
-    Instance3D::current->unseen = film;  // but for the frames that are kept
     App::init(*engine->newui2);
     App::resize(1280, 720);
     loader = make<GameLoader>(*engine, Value::object());
@@ -59,7 +58,7 @@ struct Person : testing::Test {
       Clock::advance(17);
       Loop::step();
       if (recorder) recorder->clearRecord();
-      if (film && ++shown % 180 == 0) photograph();
+      if (film) photograph();
       usleep(100);
     }
   }
@@ -159,7 +158,13 @@ struct Person : testing::Test {
 
  private:
   int shown = 0;  // frames
-  void photograph() { Gallery::photograph(film + ("/" + std::to_string(10000 + shown / 60)) + ".png"); }
+  void photograph() {
+    constexpr int apart = 180, drawn = 5;  // the others are only lived through
+    Instance3D::current->unseen = ++shown % apart < apart - drawn;
+    if (!Instance3D::current->unseen) Worker::wait();  // the clock runs ahead of the files
+    if (shown % apart == apart - 1)
+      Gallery::photograph(film + ("/" + std::to_string(10000 + shown / 60)) + ".png");
+  }
   static bool onScreen(const Node3D& node) {
     for (const Node3D* above = &node; above; above = above->parent()) {
       if (!above->visible()) return false;

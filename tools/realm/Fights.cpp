@@ -314,6 +314,13 @@ void Crowd::defend(Somebody& one, Somebody& foe) {
     one.rests = Clock::now() + speedUnit / speed;
     return;
   }
+  // Behind a beast as high as a house nobody is seen: it goes round to the far side.
+  if (one.master == 0 && Definitions::getRobot(one.role["model"].i()).boss && dy <= 0)
+    if (Point round{one.role["x"].d() + (dx ? 0 : 1), one.role["y"].d() - 1}; Ground::free(scene, round)) {
+      walk(one, {round});
+      one.rests = Clock::now() + speedUnit / speed;
+      return;
+    }
   // One sees nothing of a beast that stands in one's own place.
   if (Point aside{one.role["x"].d() + 1, one.role["y"].d()}; !dx && !dy && Ground::free(scene, aside))
     walk(one, {aside});

@@ -29,8 +29,11 @@ class ChangePropertyClip : public UI3D {
     constexpr int places[] = {2, 4, 6, 8, 10, 0, 1, 12, 13, 17, 15, 16, 18}, share = 11;
     if (gain.proType < 0 || size_t(gain.proType) >= std::size(places)) return "";
     int place = places[gain.proType];
+    bool one = gain.proMin == gain.proMax;  // both ends of a range have moved alike
     return TooTipsUtil::needDesc(place) + " +" +
-           (gain.proType == share ? TooTipsUtil::valueOf(place, gain.proMin) : gain.toString());
+           (gain.proType == share ? TooTipsUtil::valueOf(place, gain.proMin)
+            : one                 ? std::to_string(std::abs(gain.proMin))
+                                  : gain.toString());
   }
 
   void needShowProperty(const Gains& gains) {

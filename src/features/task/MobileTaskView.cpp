@@ -13,6 +13,8 @@
 #include "widgets/TabPane.h"
 #include "widgets/onTap.h"
 #include "world/MapSprite.h"
+#include "world/ThingSprite.h"
+#include "world/hook/HookDataControl.h"
 
 using namespace TaskConfig;
 
@@ -48,6 +50,8 @@ class TasktrckList : public renwuyindao_liteUI {
           on(this, [this](int row) { SendEvent(EventControl::exeTruckTask, list->getItem(row).i()); }));
     whileShown(EventControl::taskupdate, on<&TasktrckList::appeared>(this));
     whileShown(EventControl::settasktrckdata, on<&TasktrckList::appeared>(this));
+    whileShown(EventControl::hooking, on<&TasktrckList::guide>(this));
+    whileShown(EventControl::onAutoing, on<&TasktrckList::guide>(this));
   }
 
  private:
@@ -66,8 +70,20 @@ class TasktrckList : public renwuyindao_liteUI {
     constexpr int rows = 3, height = 86;
     list->setHeight(std::min(int(all.size()), rows) * height);  // below it the world is touched
     list->setArray(ids);
-    if (!all.empty() && all[0].tState == ACCEPTED) NewbieControl::show(this, tracker, list->getCell(0));
+    waits_ = !all.empty() && all[0].tState == ACCEPTED;
+    guide();
   }
+
+  // Who is on his way already needs nobody to show it.
+  void guide() {
+    bool busy = HookDataControl::hooking() || ThingSprite::current->player->route->running();
+    if (waits_ && !busy)
+      NewbieControl::show(this, tracker, list->getCell(0));
+    else
+      NewbieControl::removeFormlast(tracker);
+  }
+
+  bool waits_ = false;
 };
 
 // The tracker slides out of the way when the player wants it to, and gives way to windows and to what some
