@@ -76,8 +76,8 @@ class TasktrckList : public renwuyindao_liteUI {
 
   // Who is on his way already needs nobody to show it.
   void guide() {
-    bool busy = HookDataControl::hooking() || ThingSprite::current->player->route->running();
-    if (waits_ && !busy)
+    bool walks = ThingSprite::current && ThingSprite::current->player->route->running();
+    if (waits_ && !walks && !HookDataControl::hooking())
       NewbieControl::show(this, tracker, list->getCell(0));
     else
       NewbieControl::removeFormlast(tracker);
