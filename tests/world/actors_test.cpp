@@ -13,7 +13,9 @@
 #include "world/Shibei.h"
 #include "world/ThingUtil.h"
 #include "world/ThinginfoControl.h"
+#include "world/fight/Battles.h"
 #include "world/fight/FightConfig.h"
+#include "world/fight/FightRules.h"
 #include "world/fight/StateMap.h"
 
 namespace {
@@ -167,6 +169,10 @@ SimpleCmd playerAt(Int64 id, const char* name, int x, int y) {
   for (int i = 0; i < 11; ++i) who.write(0);
   return who;
 }
+void hears(const SimpleCmd& message) {
+  SimpleMsg m(message.head, message.body);
+  ConnectionManager::gate().heard(m);
+}
 SimpleCmd walkOf(Int64 id, const std::vector<Point>& cells) {
   SimpleCmd walk(800005);
   walk.write(id).write(250).write(2).write(int(cells.size()));
@@ -228,10 +234,6 @@ TEST_F(Actors, whatLiesGrowsBurnsAndRollsComesOnceUntilItGoes) {
   int came = 0, went = 0;
   pushMeagss(EventControl::thingCame, on([&] { ++came; }));
   pushMeagss(EventControl::thingWent, on([&] { ++went; }));
-  auto hears = [](const SimpleCmd& message) {
-    SimpleMsg m(message.head, message.body);
-    ConnectionManager::gate().heard(m);
-  };
   auto begin = [](int message, Int64 id) { return SimpleCmd(message).write(id); };
   const Int64 id{77};
   SimpleCmd drop = begin(801706, id).writeShort(103).writeShort(100).write(210200003).write(1);
@@ -694,10 +696,6 @@ TEST_F(Actors, theOwnCartIsFetchedAndLedAndWaitedFor) {
   TaskDataManager::setTaskdata({TaskTrackItemVO(710000001, TaskConfig::ACCEPTED)});
   auto escort = make<Escort>();
   auto control = make<ThinginfoControl>();
-  auto hears = [](const SimpleCmd& message) {
-    SimpleMsg m(message.head, message.body);
-    ConnectionManager::gate().heard(m);
-  };
   const Int64 id{77};
   SimpleCmd cart = SimpleCmd(802201).write(id).write(5).write(9).write(9).writeShort(90).writeShort(100);
   hears(cart.write(5).write(0).write("沧澜").write(own.userId).write(Int64()).write("").write(3));
@@ -724,4 +722,15 @@ TEST_F(Actors, theOwnCartIsFetchedAndLedAndWaitedFor) {
   EXPECT_FALSE(Escort::cart());
   EXPECT_FALSE(Escort::runs());
   TaskDataManager::dispose();
+}
+
+TEST_F(Actors, battlesBeginAndEndWhenTheServerSaysSo) {
+  auto battles = make<Battles>();
+  Ref<Thing> fox = view->thingSprite->add(foxAt(103));
+  auto fights = [&] { return FightRules::caseOf(*fox, 1).battle; };
+  own.data->sceneId = 30400;
+  for (int state : {0, 2}) {
+    hears(SimpleCmd(801105).write(0).write(0).write(state).write(30));
+    EXPECT_EQ(fights(), state == 0);
+  }
 }

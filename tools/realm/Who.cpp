@@ -102,7 +102,7 @@ void Realm::whoRules(Ref<Crowd> crowd) {
   on(103108, [this, tower](Guest& guest, SimpleMsg& m) {
     SimpleCmd answer = Guest::answerTo(m);
     answer.write(tower(guest)).write(tower(guest));
-    for (int i = 0; i < 6; ++i) answer.write(0);
+    for (int left = 3 + 3 * tower(guest); left > 0; --left) answer.write(0);  // how it went, also on each floor
     const Value& had = Character(*this, guest).data["talents"];
     answer.write(int(had.size()));
     for (const Value& talent : had) answer.write(talent.i());

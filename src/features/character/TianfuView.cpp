@@ -69,7 +69,9 @@ class TianFuControl : public BaseControl {
   void seen(SimpleMsg& m) {
     m.readInt();  // the floor that it is on
     known.best = m.readInt();
-    for (int i = 0; i < 6; ++i) m.readInt();  // how the tower goes on
+    constexpr int ofTheRun = 3, ofAFloor = 3;  // numbers about how it went
+    for (int64_t left = ofTheRun + int64_t(ofAFloor) * known.best; left > 0 && m.hasNext(); --left)
+      m.readInt();
     known.had.clear();
     for (int left = m.readCount(4); left > 0; --left) known.had.push_back(m.readInt());
     changed();
