@@ -12,6 +12,8 @@
 #include "net/SceneLine.h"
 #include "platform/Crypto.h"
 #include "script/ScriptApp.h"
+#include "world/MapControl.h"
+#include "world/MapSprite.h"
 #include "world/SceneState.h"
 #include "world/ThingSprite.h"
 #include "world/ThingUtil.h"
@@ -76,6 +78,54 @@ TEST_F(Play, fromTheLoginToTheWorldAndBack) {
   EXPECT_TRUE(sees("云浅雪"));
   tap("clip_game");
   EXPECT_TRUE(entersTheWorld()) << texts();
+}
+
+// On a bad line: the connection breaks at whatever moment of a change, the server moves the character
+// meanwhile, or answers late.
+TEST_F(Play, alwaysShowsWhereTheServerHasTheCharacter) {
+  constexpr int town = 10100, valley = 10200;
+  realm->newcomer.set("quests", Value::object());  // it stays where it is
+  signIn();
+  tap("clip_game");
+  tap("clip_game");
+  ASSERT_TRUE(entersTheWorld());
+  auto me = [this] { return realm->account("yunhai")["roles"][0]; };
+  auto agree = [&] {
+    Point cell{me()["x"].d(), me()["y"].d()};
+    return sceneReady() && !Mloading::showing && UserData::getInstance().data->sceneId == me()["scene"].i() &&
+           MapSprite::current->scene() == me()["scene"].i() &&
+           ThingSprite::current->player->pathPosition() == cell &&
+           !ThingUtil::getThingsByKind(AnKind::NPC).empty();
+  };
+  auto fly = [&](int scene) { SendEvent(EventControl::player_fly, AutoRouteVO{scene, 0, Point{30, 25}}, 1); };
+  expectWarning("连接错误", true);
+  // It is about to load, wants the scene's server, or has just got there.
+  std::string breaksAt;
+  auto cut = [&](std::string_view now) {
+    if (now == breaksAt) breaksAt.clear(), realm->closeAll();
+  };
+  pushMeagss(EventControl::playersendmaxmap, on([&] { cut("begin"); }));
+  pushMeagss(EventControl::sceneenter, on([&] { cut("middle"); }));
+  pushMeagss(EventControl::minmapChangeid, on([&] { cut("end"); }));
+  int scene = town;
+  for (const char* moment : {"begin", "middle", "end"}) {
+    breaksAt = moment;
+    fly(scene = town + valley - scene);
+    EXPECT_TRUE(until([&] { return breaksAt.empty(); }));
+    frames(5);
+    EXPECT_TRUE(until(agree)) << moment << texts();
+  }
+
+  realm->closeAll();
+  me().set("scene", scene = town + valley - scene);
+  me().set("x", 28), me().set("y", 25);
+  EXPECT_TRUE(until([&] { return agree() && UserData::getInstance().data->sceneId == scene; })) << texts();
+
+  realm->trouble.set("slow", 1500);
+  fly(town);
+  frames(120);
+  fly(valley);
+  EXPECT_TRUE(until([&] { return agree() && me()["scene"].i() == valley; })) << texts();
 }
 
 TEST_F(Play, endsWhenTheServerSaysSo) {
