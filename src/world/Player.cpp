@@ -18,6 +18,7 @@
 #include "world/MapUtil.h"
 #include "world/SceneState.h"
 #include "world/ThingSprite.h"
+#include "world/ThingUtil.h"
 #include "world/fight/FightConfig.h"
 #include "world/hook/HookDataControl.h"
 
@@ -64,7 +65,9 @@ void Player::playerGo(Point place) {
   route->forget();
   cancelAttack();
   if (ThingSprite::current->onMouseDown(place)) return;
-  approach_.reset();  // it is not about anybody
+  const Thing* chosen = ThingUtil::getThingById(FightConfig::selectID());
+  if (chosen && chosen->kind().friendly) FightConfig::clearSelectID();  // it goes elsewhere now
+  approach_.reset();                                                    // it is not about anybody
   moveTo(MapUtil::getPosition(place), tapLimit);
 }
 

@@ -37,6 +37,8 @@ void PlayerClick::actOn(const Ref<Thing>& thing) {
   constexpr int plainBlow = SkillConst::BASIC_SKILL;
   if (data.kind == AnKind::USER && !FightRules::hostile(FightRules::caseOf(*thing, plainBlow)))
     return SendEvent(EventControl::other_menu, OtherPlayer{data.id, data.nickname()});
+  auto pet = dynamic_cast<const PetData*>(&data);
+  if (pet && pet->ownerId == UserData::getInstance().userId) return;
   auto cart = dynamic_cast<const DartData*>(&data);
   bool own = cart && cart->ownerId == UserData::getInstance().userId;
   if (!own && !thing->kind().friendly) return fight_.attack(thing);

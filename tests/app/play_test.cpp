@@ -17,6 +17,7 @@
 #include "world/SceneState.h"
 #include "world/ThingSprite.h"
 #include "world/ThingUtil.h"
+#include "world/hook/HookDataControl.h"
 
 namespace {
 
@@ -203,6 +204,21 @@ TEST_F(Play, gathersWhatGrowsUntilItIsGone) {
   EXPECT_TRUE(until([&] { return !GlobalVar::caiji; }));
   EXPECT_FALSE(seen("bar_jindu"));
   EXPECT_EQ(near(), before - 1);
+}
+
+TEST_F(Play, whoeverStandsAroundWherePeopleFightBeginsToo) {
+  realm->newcomer.set("quests", Value::object());
+  realm->newcomer.set("scene", 10200);
+  signIn();
+  tap("clip_game");
+  tap("clip_game");
+  ASSERT_TRUE(entersTheWorld());
+  frames(250);
+  EXPECT_FALSE(HookDataControl::hooking());
+  Definitions::addAll(*readJson(R"({"guaji": {"value": "10300,10200"}})"), "zaxiang");
+  SendEvent(EventControl::minmapChangeid, 10200);
+  EXPECT_TRUE(until([] { return HookDataControl::hooking(); }));
+  Definitions::addAll(*readJson(R"({"guaji": {"value": 0}})"), "zaxiang");
 }
 
 TEST_F(Play, triesTheSceneWithCommands) {
