@@ -3,6 +3,7 @@
 #include <malloc.h>
 
 #include "data/AnKind.h"
+#include "data/Definitions.h"
 #include "data/TaskUtil.h"
 #include "format/Json.h"
 #include "game/FuzhuDatacontrol.h"
