@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "data/AnKind.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -22,7 +24,6 @@ class UserListView : public UI3D {
     btn_xun_->setSize(size, size);
     btn_xun_->clickHandler = on<&UserListView::toggle>(this);
     rootui->addChild(btn_xun_);
-    view_->setPosition(size - 300, -340);
     view_->setVisible(false);
     rootui->addChild(view_);
     onTap(*view_->list_shenqing, on<&UserListView::choose>(this));
@@ -49,7 +50,17 @@ class UserListView : public UI3D {
         names.push(Value::object({{"lab_1", thing->data->nickname()}}));
       }
     view_->list_shenqing->setArray(names);
+    fit(ids_.size());
     return !ids_.empty();
+  }
+
+  // As high as its names, in the world beside the buttons.
+  void fit(size_t names) {
+    constexpr size_t most = 6;
+    constexpr double rim = 14, row = 62, width = 300, beside = 108;
+    double high = double(std::clamp<size_t>(names, 1, most)) * row;
+    view_->list_shenqing->setHeight(high);
+    view_->setPosition(-width - beside, size - high - 2 * rim);
   }
 
   void tick() { refresh(); }

@@ -134,11 +134,13 @@ bool settle(const GameLoader& loader) {
   return Gallery::rest(500, 60'000, starting) && Malert::showing.empty();
 }
 
-// The top-most control of that name that is shown below a node.
+// The top-most control of that name that is shown below a node: one of a layout, or one that bears it itself.
 UIBase3D* control(std::string_view name, Node3D& root) {
   if (!root.visible()) return nullptr;
   for (size_t i = root.children().size(); i-- > 0;)
     if (UIBase3D* found = control(name, *root.children()[i])) return found;
+  auto* itself = dynamic_cast<UIBase3D*>(&root);
+  if (itself && itself->name == name) return itself;
   auto* view = dynamic_cast<View*>(&root);
   UIBase3D* found = view ? view->getComp(name) : nullptr;
   return found && found->scene() && found->visible() ? found : nullptr;
@@ -147,7 +149,7 @@ UIBase3D* control(std::string_view name, Node3D& root) {
 bool tap(const std::string& where) {
   Point at;
   if (std::sscanf(where.c_str(), "%lf,%lf", &at.x, &at.y) != 2) {
-    UIBase3D* button = control(where, *App::main);
+    UIBase3D* button = control(where, *UI3D::wrapperRoot);
     if (!button) return false;
     at = button->localToGlobal({button->width() / 2, button->height() / 2});
     at = {at.x * StageObj::scaleX, at.y * StageObj::scaleY};
