@@ -53,7 +53,7 @@ TEST_F(Myself, followsWhatTheServerTellsOfHisAttributes) {
 }
 
 TEST_F(Myself, wearsATitleThatHeHasAndNoOther) {
-  role().set("titles", Value::list({3}));
+  role().set("titles", Value::object({{"3", Clock::wall() / 1000}}));
   own({{10001, 102101101, 1}});
   open();
   turn(2);

@@ -4,6 +4,7 @@
 
 #include "Guilds.h"
 #include "base/Clock.h"
+#include "base/Text.h"
 #include "data/DateUtil.h"
 #include "data/EqConst.h"
 #include "data/MoreUtil.h"
@@ -273,7 +274,7 @@ std::vector<int> Character::property(const Value& role) {
     for (const Value& line : item["recast"])
       if (size_t part = size_t(line[0].i() - 1); part < all.size()) all[part] += line[1].i();
   }
-  for (int title : titles(role)) {
+  for (auto [title, since] : titles(role)) {
     const Value& gives = Definitions::getTitletitle(title)["property"];
     for (size_t i = 0; i < std::min(gives.size(), all.size()); ++i) all[i] += gives[i][faction - 1].i();
   }
@@ -285,14 +286,17 @@ std::vector<int> Character::property(const Value& role) {
   return all;
 }
 
-// Everybody came with the first one.
-std::vector<int> Character::titles(const Value& role) {
-  std::vector<int> all{1};
-  for (const Value& title : role["titles"]) all.push_back(title.i());
+// Everybody came with the first one. Some last for a while only.
+std::map<int, int> Character::titles(const Value& role) {
+  std::map<int, int> all{{1, role["born"].i()}};
+  for (auto [id, since] : role["titles"].items()) {
+    int title = int(toNumber(id)), lasts = Definitions::getTitletitle(title)["last"].i();
+    if (!lasts || since.l() + lasts > Clock::wall() / 1000) all[title] = since.i();
+  }
   return all;
 }
 void Character::writeTitles(SimpleCmd& to, const Value& role) {
-  int worn = role["title"].i();
+  int worn = titles(role).contains(role["title"].i()) ? role["title"].i() : 0;
   to.write(int(worn > 0));
   if (worn > 0) to.write(worn);
 }

@@ -1,4 +1,6 @@
 #pragma once
+#include <map>
+
 #include "Guest.h"
 #include "base/Value.h"
 #include "data/SequenceUtil.h"
@@ -56,7 +58,7 @@ class Character {
   void writeRecord(SimpleCmd& to) const;                      // its line in the role list
   void writeAll(SimpleCmd& to) const;                         // its own record when it enters the game
   static void writeWorn(SimpleCmd& to, const Value& role);    // weapon, clothes, fashion, wings
-  static std::vector<int> titles(const Value& role);          // that it has
+  static std::map<int, int> titles(const Value& role);        // that it has, each since a second
   static void writeTitles(SimpleCmd& to, const Value& role);  // that it wears
   static void writeLook(SimpleCmd& to, const Value& role);    // what others see when they look at it
   static int healthOf(const Value& role);

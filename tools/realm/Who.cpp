@@ -4,6 +4,7 @@
 #include "Crowd.h"
 #include "Realm.h"
 #include "Refusal.h"
+#include "base/Clock.h"
 #include "data/ItemConst.h"
 #include "data/Tables.h"
 #include "net/ZRnet.h"
@@ -16,18 +17,29 @@ void Realm::whoRules(Ref<Crowd> crowd) {
     return message;
   };
 
-  on(100203, [this](Guest& guest, SimpleMsg& m) {
+  auto owned = [](SimpleCmd message, const Character& me) {
+    auto all = Character::titles(me.data);
+    message.write(int(all.size()));
+    for (auto [title, since] : all) message.write(title).write(since);
+    return message;
+  };
+  on(100203, [this, owned](Guest& guest, SimpleMsg& m) {
+    guest.send(owned(Guest::answerTo(m), Character(*this, guest)));
+  });
+  effect("title", [this, owned](Guest& guest, const Value& value, int) {
     Character me(*this, guest);
-    SimpleCmd answer = Guest::answerTo(m);
-    std::vector<int> owned = Character::titles(me.data);
-    answer.write(int(owned.size()));
-    for (int title : owned) answer.write(title).write(me.data["born"].i());
-    guest.send(answer);
+    if (!me.data["titles"].isObject()) me.data.set("titles", Value::object());
+    std::string title = (value.isList() ? value[0] : value).s();
+    Value(me.data["titles"]).set(title, Clock::wall() / 1000);
+    changed();
+    guest.send(owned(SimpleCmd(800405), me));
+    me.tellAttributes();
+    return 0;
   });
   on(100204, [this, crowd, about](Guest& guest, SimpleMsg& m) {  // one is worn, one is taken off
     Character me(*this, guest);
     int wear = m.readInt(), off = m.readInt();
-    if (wear && !std::ranges::count(Character::titles(me.data), wear)) return guest.refuse(m, Refusal::gone);
+    if (wear && !Character::titles(me.data).contains(wear)) return guest.refuse(m, Refusal::gone);
     if (wear || me.data["title"].i() == off) me.data.set("title", wear);
     changed();
     guest.reply(m);
