@@ -29,7 +29,7 @@ class EquipView : public juese_jueseUI {
 
   // It stands between the name and the head, which makes room for it.
   void showTitle(int id) {
-    constexpr double whole = 1.15, below = 0.95;
+    constexpr double whole = 1.05, below = 0.95;
     title->setVisible(id > 0);
     figure_->guild->setVisible(id <= 0);
     figure_->figure->setScale(id > 0 ? below : whole);

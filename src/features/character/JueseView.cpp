@@ -1,3 +1,4 @@
+#include "features/character/Talents.h"
 #include "layout/jueseUI.h"
 #include "widgets/TabPane.h"
 
@@ -5,7 +6,10 @@ namespace {
 
 // The own character's window. What stands in it is brought by features.
 class JueseView : public jueseUI {
-  void appeared() override { pane_->open(curIndex); }
+  void appeared() override {
+    pane_->open(curIndex);
+    SendEvent(S_ziziruviziData);
+  }
 
   const Ref<TabPane> pane_ = make<TabPane>(*tabs, "juese", page.get());
 };

@@ -74,7 +74,7 @@ class MobileChengHaoView : public chenghao_chUI {
       int id = int(toNumber(key));
       if (!title["type"].i()) continue;
       rows.push_back(Value::object({{"id", id},
-                                    {"has", owned.contains(id)},
+                                    {"has", owned.contains(id) || worn(id)},
                                     {"worn", worn(id)},
                                     {"sort", title["sort"].i()},
                                     {"picture", UrlManager::getDiyiImg(key)},
@@ -116,6 +116,7 @@ class MobileChengHaoView : public chenghao_chUI {
     info->desc->setText(chosen_ ? title["desc"].s() + timeLeft(title)
                                 : "已拥有" + std::to_string(owned.size()) + "个");
     info->shuxing->setArray(TooTipsUtil::getNeedProArr(gives, faction));
+    info->but_pd->setVisible(chosen_);
     info->but_pd->setLabel(worn(chosen_) ? "卸下" : "穿戴");
     info->but_pd->setDisabled(!owned.contains(chosen_));
     int first = UserData::getInstance().data->tilte.empty() ? 0 : UserData::getInstance().data->tilte[0];

@@ -86,6 +86,7 @@ class MobileShiZhuangView : public chenghao_szUI {
                                                        : "来自" + piece->chanchutujing);
     info->shuxing->setArray(equipment ? TooTipsUtil::getNeedProArr(equipment->property) : Value::list());
     bool on = worn() && worn()->cid == chosen_;
+    info->but_pd->setVisible(piece);
     info->but_pd->setLabel(on ? "卸下" : "穿戴");
     info->but_pd->setDisabled(!on && !carried(chosen_));
   }

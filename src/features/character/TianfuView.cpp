@@ -1,7 +1,9 @@
 #include <algorithm>
 
 #include "data/ErrorUtil.h"
+#include "data/Soundconfig.h"
 #include "data/Tables.h"
+#include "features/character/Talents.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
@@ -9,6 +11,7 @@
 #include "game/RedDot.h"
 #include "item/Progress.h"
 #include "layout/juese_tianfuUI.h"
+#include "ui/App.h"
 #include "widgets/PageUIControl.h"
 
 namespace {
@@ -16,7 +19,6 @@ namespace {
 constexpr int tab = 4;
 constexpr const char* tower = "ZiziRuviZi";
 
-constexpr Event<> S_ziziruviziData{"S_ziziruviziData"};    // asks for them anew
 constexpr Event<int> s_tongtianjihuo{"s_tongtianjihuo"};   // learns that of the step
 constexpr Event<> s_tongtiankejihuo{"s_tongtiankejihuo"};  // something about them has changed
 
@@ -78,7 +80,10 @@ class TianFuControl : public BaseControl {
   }
   void learn(int step) {
     ask(103113, step).then(on(this, [this, step] {
-      known.had.push_back(Definitions::getTongGuan("info")[step]["keji_id"].i());
+      int talent = Definitions::getTongGuan("info")[step]["keji_id"].i();
+      known.had.push_back(talent);
+      App::sound(Soundconfig::jihuo);
+      ErrAlert::Alert(Definitions::getTongGuan("property")[talent]["desc"].s());
       changed();
     }));
   }
@@ -98,16 +103,18 @@ class TianfuView : public juese_tianfuUI {
   TianfuView() {
     pages_->buttons(*back, *this->page, *this->next);
     asks(*btn_jh, on<&TianfuView::learn>(this));
-    but_qw->clickHandler = on([] { UIopenManager::Open({.type = tower, .action = MenuParams::OPEN}); });
+    but_qw->clickHandler = on([] {
+      constexpr int fromThatDay = 20040;
+      if (!Progress::isOpen("ziziruvizi"))
+        return ErrAlert::Alert(ErrorUtil::get(fromThatDay, Progress::isOpenNum("ziziruvizi")));
+      UIopenManager::Open({.type = tower, .action = MenuParams::OPEN});
+    });
     but_qw->setVisible(UIopenManager::isKnown(tower));
     whileShown(s_tongtiankejihuo, on<&TianfuView::show>(this));
   }
 
  private:
-  void appeared() override {
-    SendEvent(S_ziziruviziData);
-    show();
-  }
+  void appeared() override { show(); }
 
   static std::string amount(int type, int value) {
     constexpr int points = 10, tenThousands = 11;

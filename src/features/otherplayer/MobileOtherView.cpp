@@ -1,16 +1,21 @@
-#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "layout/otherman_itemUI.h"
 #include "people/OtherPlayer.h"
-#include "platform/Window.h"
+#include "ui/App.h"
 #include "widgets/onTap.h"
 
 namespace {
 
-// What can be done with another player who was tapped, wherever that was.
+// What can be done with another player who was tapped, wherever that was. The next tap beside it closes it.
 class MobileOtherView : public otherman_itemUI {
  public:
-  MobileOtherView() { onTap(*actions, on<&MobileOtherView::act>(this)); }
+  MobileOtherView() {
+    onTap(*actions, on<&MobileOtherView::act>(this));
+    UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [this](const PointerEvent& finger) {
+                                   Point at = globalToLocal({finger.x, finger.y});
+                                   if (isPopup() && !Rect{0, 0, width(), height()}.contains(at)) close();
+                                 }));
+  }
 
   void ask(const OtherPlayer& who) {
     who_ = who;

@@ -1,6 +1,9 @@
 // What can be done with another player as long as one knows who he is. Teams, guilds and trade bring theirs.
 #include "chat/ChatUtil.h"
+#include "data/ErrorUtil.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/MessageAlert.h"
 #include "people/Friends.h"
 #include "people/OtherPlayer.h"
 #include "platform/Window.h"
@@ -19,13 +22,24 @@ void whisper(const OtherPlayer& who) {
       {.type = "mobileChat", .action = MenuParams::OPEN, .tag = Value::object({{"name", who.name}})});
 }
 
+void block(const OtherPlayer& who) {
+  constexpr int question = 101933;
+  MessageAlert::Instance().alertText(
+      ErrorUtil::get(question, ChatUtil::typed(who.name)),
+      {.ok = on([id = who.id] { SendEvent(s_addblack, id); }), .lable1 = "拉黑"});
+}
+void copyName(const OtherPlayer& who) {
+  Window::setClipboard(who.name);
+  ErrAlert::Alert("名字已复制");
+}
+
 const OtherAction all[] = {
     {"私聊", isOther, whisper, 1},
     {"加好友", isStranger, [](const OtherPlayer& who) { SendEvent(s_addfriend, std::vector{who.id}); }, 2},
     {"删除好友", isFriend, [](const OtherPlayer& who) { SendEvent(s_delfriend, who.id); }, 7},
-    {"拉黑", isOther, [](const OtherPlayer& who) { SendEvent(s_addblack, who.id); }, 8},
+    {"拉黑", isOther, block, 8},
     {"移出黑名单", isBlocked, [](const OtherPlayer& who) { SendEvent(s_delblack, who.id, 1); }, 8},
-    {"复制名字", nullptr, [](const OtherPlayer& who) { Window::setClipboard(who.name); }, 9}};
+    {"复制名字", nullptr, copyName, 9}};
 
 class ChatTaps : public BaseControl {
  public:
