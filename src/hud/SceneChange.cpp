@@ -2,6 +2,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "hud/MURightUp3D.h"
 #include "hud/Overlays.h"
 #include "world/MapChange.h"
 #include "world/MapControl.h"
@@ -40,6 +41,9 @@ class SceneChange : public UI3D {
   void enter(int scene) {
     if (std::exchange(entered_, scene) == scene) return;  // the connection was lost and is there again
     if (MapUtil::isDuplicate(scene) && !GlobalVar::isKuaFu) UIopenManager::closeAll();
+    // In the open country the events have their place, elsewhere what is done there.
+    if (!MapUtil::isBaseScene(scene) || MapUtil::isMainCity(scene))
+      SendEvent(EventControl::MObileHideRightUp, MapUtil::isMainCity(scene));
     if (tracker_) tracker_->removeFromStage();
     Feature::TrackerMaker make = Feature::trackerOf(scene);
     tracker_ = make ? make() : nullptr;

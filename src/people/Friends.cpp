@@ -66,6 +66,7 @@ void FriendDataControl::askAll() {
 const FriendDataControl::Lists& FriendDataControl::getAllData() { return lists; }
 bool FriendDataControl::isBlocked(Int64 id) { return holds(FriendVO::blocked, id); }
 bool FriendDataControl::isFriend(Int64 id) { return holds(FriendVO::friends, id); }
+bool FriendDataControl::isEnemy(Int64 id) { return holds(FriendVO::enemies, id); }
 
 void FriendDataControl::listed(FriendVO::Priority kind, SimpleMsg& m) {
   constexpr size_t recordSize = 8 + 2 + 10 * 4;

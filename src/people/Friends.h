@@ -41,6 +41,7 @@ class FriendDataControl : public BaseControl {
   static const Lists& getAllData();  // by FriendVO::Priority; empty while nobody plays
   static bool isBlocked(Int64 id);
   static bool isFriend(Int64 id);
+  static bool isEnemy(Int64 id);
 
  private:
   void askAll();

@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "data/MapConst.h"
+#include "game/FuzhuDatacontrol.h"
 #include "ui/App.h"
 #include "world/MapUtil.h"
 
@@ -42,7 +43,7 @@ void MapMove::frame() {
 }
 
 void MapMove::MapDou() {
-  if (shakes_) return;
+  if (shakes_ || !FuzhuDatacontrol::get(FuzhuDatacontrol::PingMuZhenDong)) return;
   shakes_ = shakeTicks;
   App::timer.doLoop(shakeTime, on<&MapMove::shake>(this));
 }

@@ -11,7 +11,7 @@ class MapMove : public Counted {
 
   // Follows this from now on; with `buf` it gets there within 20 frames.
   void setThing(Ref<MapPoint> thing, bool buf = false);
-  void MapDou();  // the ground shakes for half a second
+  void MapDou();  // the ground shakes for half a second, where the player likes that
 
  private:
   void frame();

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Config.h"
 #include "data/AnConst.h"
 #include "game/ErrAlert.h"
 #include "game/UserData.h"
@@ -13,6 +14,8 @@
 #include "world/fight/SkillUtil.h"
 
 PlayerControl::PlayerControl() {
+  constexpr int android = 2, tellsIt = 100687;
+  if (Config::platformType == android) send(tellsIt, 1);
   onReply(500004, on<&PlayerControl::enteredAgain>(this));
   onMessage(500101, on<&PlayerControl::walked>(this));
   for (int id : {500103, 500104}) onMessage(id, on<&PlayerControl::attacked>(this));

@@ -13,6 +13,7 @@ using namespace EventControl;
 namespace {
 
 bool isFriend(const OtherPlayer& who) { return FriendDataControl::isFriend(who.id); }
+bool isEnemy(const OtherPlayer& who) { return FriendDataControl::isEnemy(who.id); }
 bool isBlocked(const OtherPlayer& who) { return FriendDataControl::isBlocked(who.id); }
 bool isStranger(const OtherPlayer& who) { return !who.isMe() && !isFriend(who) && !isBlocked(who); }
 bool isOther(const OtherPlayer& who) { return !who.isMe() && !isBlocked(who); }
@@ -39,6 +40,7 @@ const OtherAction all[] = {
     {"删除好友", isFriend, [](const OtherPlayer& who) { SendEvent(s_delfriend, who.id); }, 7},
     {"拉黑", isOther, block, 8},
     {"移出黑名单", isBlocked, [](const OtherPlayer& who) { SendEvent(s_delblack, who.id, 1); }, 8},
+    {"不再记仇", isEnemy, [](const OtherPlayer& who) { SendEvent(s_delblack, who.id, 0); }, 8},
     {"复制名字", nullptr, copyName, 9}};
 
 class ChatTaps : public BaseControl {

@@ -10,8 +10,10 @@
 #include "engine/BasicEngine3D.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/GlobalVar.h"
+#include "item/ZhenBao.h"
 #include "ui/App.h"
 #include "world/AnimalSonudControl.h"
+#include "world/MapSprite.h"
 #include "world/MapUtil.h"
 #include "world/ThingUtil.h"
 #include "world/User.h"
@@ -78,6 +80,7 @@ void FightPlay::PlaySelfEffect(Animal& attacker, int skill) {
   const Value& info = infoOf(skill);
   std::string name = info[start].s();
   if (!GlobalVar::isShowSkill || !Definitions::getSkill(skill)) return;
+  if (attacker.isOwn() && ZhenBao::isHejiSkill(skill)) MapSprite::current->mapMove->MapDou();
   if (skillIsHeard(attacker)) {
     std::string id = std::to_string(skill);
     App::sound(skill == SkillConst::BASIC_SKILL ? "akt" + std::to_string(1 + std::rand() % 2)
