@@ -16,11 +16,12 @@
 #include "widgets/onTap.h"
 #include "world/MapSprite.h"
 #include "world/MapUtil.h"
+#include "world/Shibei.h"
 
 namespace {
 
 constexpr double wide = 830, high = 510;
-constexpr uint32_t paper = 0xf3e9d6, gold = 0xf6cf7c, good = 0x9be8c6, danger = 0xffab93;
+constexpr uint32_t paper = 0xf3e9d6, gold = 0xf6cf7c, good = 0x9be8c6, danger = 0xffab93, away = 0xb1b1b2;
 
 Ref<UILabel> caption(const std::string& text, uint32_t color, double width, Point middle) {
   auto label = make<UILabel>(text);
@@ -77,7 +78,10 @@ class SceneMap : public UIBase3D {
       if (robot.name.empty()) continue;
       bool grows = ItemConst::getItemtype(std::stoi(std::string(id))) == ItemConst::gathering;
       put(grows ? "png.comp.zi" : "png.comp.hong",
-          grows ? robot.name : robot.name + " " + std::to_string(robot.lvl), grows ? good : danger,
+          grows ? robot.name : robot.name + " " + std::to_string(robot.lvl),
+          grows                                        ? good
+          : Elites::isAway(std::stoi(std::string(id))) ? away
+                                                       : danger,
           cellOf(beast));
     }
     for (const Value& exit : scene.exits) {
@@ -188,6 +192,7 @@ class MaxmapView : public worldmapUI {
       ErrAlert::alertLanguage(none);
     });
     whileShown(EventControl::minmapChangeid, on<&MaxmapView::setBitdata>(this));
+    whileShown(EventControl::player_jymonster, on<&MaxmapView::setBitdata>(this));
     for (auto& event : {EventControl::playersendmaxmap, EventControl::player_cancemove})
       whileShown(event, on<&SceneMap::playerMove>(scene_.get()));
     whileShown(EventControl::playerstartmove, on<&SceneMap::playerMove>(scene_.get()));

@@ -18,6 +18,10 @@ Shibei* tabletOf(const std::string& beast) {
   return nullptr;
 }
 
+void setWait(const std::string& beast, int seconds) {
+  if (Shibei* tablet = tabletOf(beast)) tablet->setWait(seconds), SendEvent(EventControl::player_jymonster);
+}
+
 const Feature feature = Feature().data<Elites>();
 
 }  // namespace
@@ -30,17 +34,19 @@ Elites::Elites() {
   pushMeagss(EventControl::thingDied, on(this, [this](const Ref<ThingData>& who) {
                if (tabletOf(who->cid)) send(when);
              }));
-  pushMeagss(EventControl::thingCame, on([](const Ref<ThingData>& who) {
-               if (Shibei* tablet = tabletOf(who->cid)) tablet->setWait(0);
-             }));
+  pushMeagss(EventControl::thingCame, on([](const Ref<ThingData>& who) { setWait(who->cid, 0); }));
   onReply(500131, on([](SimpleMsg& m) {
             int scene = m.readInt();  // 0: the own one
             for (int left = m.readCount(8); left > 0; --left) {
-              Shibei* tablet = tabletOf(std::to_string(m.readInt()));
-              int wait = m.readInt();
-              if (tablet && !scene) tablet->setWait(wait);
+              std::string beast = std::to_string(m.readInt());
+              if (int wait = m.readInt(); !scene) setWait(beast, wait);
             }
           }));
+}
+
+bool Elites::isAway(int beast) {
+  const Shibei* tablet = tabletOf(std::to_string(beast));
+  return tablet && tablet->visible();
 }
 
 Shibei::Shibei(Ref<NpcShibeiData> given) : Thing(std::move(given)) { setVisible(false); }

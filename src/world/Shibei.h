@@ -17,8 +17,13 @@ class Shibei : public Thing {
   int64_t back_ = 0;  // when he comes
 };
 
+namespace EventControl {
+inline constexpr Event<> player_jymonster{"player_jymonster"};  // a chief has gone, or is back
+}
+
 // Asks when the chiefs of the scene come back, whenever that may have changed, and tells their tablets.
 class Elites : public BaseControl {
  public:
   Elites();
+  static bool isAway(int beast);
 };

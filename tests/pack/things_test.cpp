@@ -43,9 +43,10 @@ TEST(Things, areAllThere) {
       drawings.insert(text.substr(at, text.find('"', at) - at));
     }
   }
-  for (const std::string& file : filesOf("content/effect", ".json"))
-    for (const Value& name : (*readJson(readText("content/effect/" + file + ".json")))["names"])
-      effects.insert(name.s());
+  for (const std::string& file : filesOf("content/effect", ".json")) {
+    Value effect = *readJson(readText("content/effect/" + file + ".json"));
+    for (const Value& name : effect["names"]) effects.insert(name.s());
+  }
 
   auto known = [](const Names& names, const std::string& name, const std::string& by) {
     EXPECT_TRUE(name.empty() || names.contains(name)) << by << " names " << name;
