@@ -61,7 +61,7 @@ inline constexpr int showRange = 10, disposeRange = 14;  // in cells: who is sho
 inline int& exp_ci = fresh(0);     // experience orbs used today
 inline int& isZhenbao = fresh(0);  // a treasure waits for the bag's list
 
-inline int& shouweiBoss = fresh(0);  // nobody may aim at it
+inline std::string& shouweiBoss = fresh<std::string>();  // nobody may aim at that kind
 
 inline constexpr int MinVipLvl = 4;                               // privileges begin above it
 inline constexpr int KuaFu3V3ID = 30600, KuaFuDouZhanID = 30601;  // scenes

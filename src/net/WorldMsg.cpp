@@ -103,17 +103,21 @@ ThingMoveMsg::ThingMoveMsg(SimpleMsg& m) : id(m.readInt64()), spd(m.readInt()), 
   }
 }
 
+Ref<UsData> readMember(SimpleMsg& m) {
+  auto member = make<UsData>();
+  member->kind = AnKind::USER;
+  member->id = m.readInt64();
+  member->setNickname(m.readStr());
+  m.readInts(member->lvl, member->gender, member->faction, member->hp, member->maxhp, member->mp,
+             member->maxmp, member->fightState, member->sceneId);
+  readPlace(m, *member);
+  return member;
+}
+
 GroupAllInfoMsg::GroupAllInfoMsg(SimpleMsg& m) {
   for (int left = m.readCount(50); left > 0; --left) {
-    auto member = make<UsData>();
-    member->kind = AnKind::USER;
-    member->id = m.readInt64();
-    member->setNickname(m.readStr());
-    m.readInts(member->lvl, member->gender, member->faction, member->hp, member->maxhp, member->mp,
-               member->maxmp, member->fightState, member->sceneId);
-    readPlace(m, *member);
-    member->leader = list.empty();
-    list.push_back(member);
+    list.push_back(readMember(m));
+    list.back()->leader = list.size() == 1;
   }
   if (!m.whole()) list.clear();
 }

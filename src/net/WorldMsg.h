@@ -38,6 +38,8 @@ struct ThingMoveMsg {  // 800005: an actor moves
   std::vector<Point> pathArr;  // cells, in the order of the way; empty when the message makes no sense
 };
 
+Ref<UsData> readMember(SimpleMsg& m);  // 800206: somebody joins the team
+
 struct GroupAllInfoMsg {  // 800201: the team, its leader first
   explicit GroupAllInfoMsg(SimpleMsg& m);
   std::vector<Ref<UsData>> list;

@@ -11,6 +11,7 @@ namespace {
 struct Waiting {
   Asked::Question question;
   int64_t until;
+  bool over() const { return Clock::now() >= until || (question.holds && !question.holds()); }
 };
 std::deque<Waiting>& waiting = GlobalVar::fresh<std::deque<Waiting>>();  // the first one is in the box
 
@@ -25,7 +26,7 @@ class Asker : public HuiMangestAlert {
   }
 
   void next() {
-    while (!waiting.empty() && Clock::now() >= waiting.front().until) isPopup() ? close() : answer(false);
+    while (!waiting.empty() && waiting.front().over()) isPopup() ? close() : answer(false);
     if (waiting.empty()) return App::timer.clearTimer(on<&Asker::next>(this));
     if (isPopup() || MessageAlert::Instance().isPopup() || HuiMangestAlert::Instance().isPopup()) return;
     const Asked::Question& first = waiting.front().question;

@@ -12,6 +12,7 @@ struct Question {
   Handler<> yes, no = {};
   std::string yesLabel = {}, noLabel = {};  // "确定" and "取消" unless set
   int seconds = 30;                         // then nobody waits for the answer any more, and `no` is given
+  bool (*holds)() = nullptr;                // as soon as it is not so, `no` is given, too; none: always
 };
 void ask(Question question);
 }  // namespace Asked

@@ -17,6 +17,8 @@ inline constexpr Event<int> S_quitPrestigeTask{"S_quitPrestigeTask"};
 inline constexpr Event<int> r_track_complete{"r_track_complete"};  // the server did not take it
 // The own character goes on with it: on foot to whom it is about, or by opening a window.
 inline constexpr Event<int> exeTruckTask{"exeTruckTask"};
+inline constexpr Event<TaskTrackItemVO> upandiantaskdata{
+    "upandiantaskdata"};  // there are several ways to go on with it: which one?
 }  // namespace EventControl
 
 // The quests that the own character follows. The server says which, and some are reckoned by this client;

@@ -45,6 +45,10 @@ Escort::Escort() {
 }
 
 const std::optional<Escort::Cart>& Escort::cart() { return own; }
+bool Escort::leads() {
+  int state = UserData::getInstance().data->dartState;
+  return own || (state >= 1 && state <= 3);
+}
 bool Escort::runs() { return current_ && current_->following_ != none; }
 void Escort::rest() {
   if (current_) current_->following_ = none;

@@ -24,6 +24,7 @@ class Escort : public BaseControl {
     int since = 0;  // when the escort began, in the server's seconds
   };
   static const std::optional<Cart>& cart();  // none: no escort
+  static bool leads();                       // the own character is on its way with a cart, wherever that is
 
   static void start();
   static void rest();

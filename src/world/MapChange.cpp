@@ -3,6 +3,7 @@
 #include "engine/Engine3D.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
+#include "people/Team.h"
 
 void MapChange::change(int scene) {
   GlobalVar::isDifferentiateTeam = scene == GlobalVar::KuaFu3V3ID;

@@ -2,7 +2,6 @@
 #include "base/EventControl.h"
 
 namespace EventControl {
-inline constexpr Event<> s_exit_team{"s_exit_team"};
 inline constexpr Event<bool> MobileKuaFu{"MobileKuaFu"};  // whether the frame of play is shown whole
 }  // namespace EventControl
 

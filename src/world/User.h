@@ -2,6 +2,7 @@
 #include "data/UsData.h"
 #include "net/SimpleMsg.h"
 #include "people/Guild.h"
+#include "people/Team.h"
 #include "world/Animal.h"
 #include "world/TejieEff.h"
 
@@ -9,7 +10,6 @@ namespace EventControl {  // of the own character
 inline constexpr Event<> playerlvlup{"playerlvlup"};
 inline constexpr Event<bool> playerexpchange{"playerexpchange"};     // whether with a new level
 inline constexpr Event<int> player_fightstate{"player_fightstate"};  // whom it fights
-inline constexpr Event<> team_userupdate{"team_userupdate"};         // it belongs to another team, or to none
 }  // namespace EventControl
 
 // A player's character, somebody else's or the own one.

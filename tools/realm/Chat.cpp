@@ -61,7 +61,8 @@ class Talk : public Counted {
     std::string content = m.readStr();
     if (int code = refusal(by, m.TypeId(), to)) return guest.refuse(m, code);
     tell(by, m.TypeId(), to, line(by, m.TypeId(), m.head[4], to, content));
-    if (m.TypeId() == whisper) answer(by, to);
+    if (m.TypeId() == whisper) answer(by, stroller(to), whisper);
+    if (m.TypeId() == ::team) answer(by, companion(by.id), ::team);
   }
 
   void show(Guest& guest, SimpleMsg& m) {
@@ -163,18 +164,23 @@ class Talk : public Counted {
   }
   static int flagOf(const Value& role) { return role["lvl"].i() * 1000 + 1; }
 
+  Value companion(int64_t player) {
+    Value team = crowd_->person([=](const Value& role) { return role["id"].l() == player; })["team"];
+    return crowd_->stroller([&](const Value& role) { return !team.none() && role["team"] == team; });
+  }
+
   // And a word for everybody.
-  void answer(const Talker& by, const std::string& to) {
+  void answer(const Talker& by, const Value& role, int channel) {
     constexpr int moment = 1500;
     constexpr const char* words[] = {"嗯，我在看灯。", "雾大，慢点走。", "你也是岚还回来的？",
                                      "大黄刚跑过去。"};
-    Value role = stroller(to);
     if (role.none()) return;
     Talker one = talker(role);
+    one.team = by.team;
     int flag = flagOf(role);
     const char* text = words[++words_ % std::size(words)];
     Loop::timer.doOnce(moment, on(this, [=, this, to = by.name] {
-                         tell(one, whisper, to, line(one, whisper, flag, to, text));
+                         tell(one, channel, to, line(one, channel, flag, to, text));
                        }));
   }
 

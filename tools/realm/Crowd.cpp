@@ -5,6 +5,7 @@
 #include "Ground.h"
 #include "Guilds.h"
 #include "Refusal.h"
+#include "Teams.h"
 #include "base/Clock.h"
 #include "base/Loop.h"
 #include "base/Text.h"
@@ -77,7 +78,7 @@ SimpleCmd Crowd::arrival(const Somebody& one) {
   writeCell(who, role).write(down);
   who.write(0);  // no stall
   writeGuild(who, role);
-  for (int i = 0; i < 5; ++i) who.write(0);  // team, crime, VIP
+  for (int value : {0, teamKindOf(role), 0, 0, 0}) who.write(value);  // escort, crime, VIP
   Character::writeTitles(who, role);
   for (int i = 0; i < 5; ++i) who.write(0);  // privileges
   return who;
@@ -97,7 +98,7 @@ Crowd::Somebody& Crowd::add(const char* kind, int model, int scene, Rect home) {
   Value role = Value::object({{"kind", kind}, {"model", model}, {"id", ++lastId_}, {"scene", scene}});
   if (const RobotRow& robot = Definitions::getRobot(model)) role.set("lvl", std::max(robot.lvl, 1));
   constexpr int slow = 120;
-  all_.push_back({role, slow, {}, {}, home});
+  all_.push_back({role, slow, {}, {}, home, scene});
   place(all_.back());
   return all_.back();
 }
@@ -208,6 +209,7 @@ void Crowd::enter(Guest& guest) {
   if (room && !rooms_.contains(room)) return goBack(guest);  // it ended while he was away
   all_.push_back({role, 250, &guest});
   all_.back().room = room;
+  if (entered) entered(guest);
   look(all_.back());
 }
 
@@ -249,12 +251,15 @@ void Crowd::tick() {
     else if (kind == "fire")
       burns(one);
     else if (one.died)
-      one.master&& Clock::now() > one.died + lies ? over.push_back(one.role["id"].l()) : rise(one);
+      one.master&& kind != "person" && Clock::now() > one.died + lies ? over.push_back(one.role["id"].l())
+                                                                      : rise(one);
     else if (kind != "node" && kind != "drop" && Clock::now() >= one.rests) {
       const Somebody* master = one.master ? find(one.master) : nullptr;
       Somebody* foe = find(master ? master->foe : one.foe);
       if (foe && foe != &one && !foe->died && near(one, *foe, 8))
         defend(one, *foe);
+      else if (!master && kind == "person")
+        one.foe = 0, stroll(one);
       else if (one.master)
         master ? follows(one) : over.push_back(one.role["id"].l());
       else
@@ -290,6 +295,9 @@ void Crowd::giveCart(Guest& guest) {
   cart.speed = 200;
   cart.master = role["id"].l();
   cart.role.set("ownerName", role["name"]);
+  SimpleCmd where(802203);
+  writeCell(where.write(idOf(cart.role)).write(0).write(role["scene"].i()), cart.role);
+  guest.send(where.write(int(ServerClock::now() / 1000)));
 }
 
 int64_t Crowd::backAt(const Somebody& dead) {
@@ -330,6 +338,28 @@ void Crowd::stroll(Somebody& one) {
   }
   one.rests = Clock::now() + int(cells.size()) * speedUnit / one.speed + int(chance_() % 3000);
   if (!cells.empty()) walk(one, cells);
+}
+
+void Crowd::lead(int64_t who, int64_t master) {
+  Somebody* one = find(who);
+  if (!one || one->master == master) return;
+  one->master = master;
+  one->foe = 0;
+  if (master) return;
+  one->room = 0;
+  one->role.set("scene", one->homeScene);
+  place(*one);
+}
+
+SimpleCmd& Crowd::writeMember(SimpleCmd& to, int64_t id) {
+  Somebody* there = find(id);
+  Value role = there ? there->role : person([id](const Value& one) { return one["id"].l() == id; });
+  int health = healthOf(role), mana = there ? manaOf(*there) : 0;
+  to.write(idOf(role)).write("s1." + role["name"].s());
+  for (const char* field : {"lvl", "gender", "faction"}) to.write(role[field].i());
+  for (int value : {role.has("hp") ? role["hp"].i() : health, health, mana, mana, 0, role["scene"].i()})
+    to.write(value);
+  return writeCell(to, role);
 }
 
 void Crowd::follows(Somebody& one) {
@@ -474,8 +504,8 @@ void Crowd::next(int64_t id, Room& room) {
 }
 
 void Crowd::end(int64_t id, Room& room, bool won) {
-  constexpr int looksAround = 5000;
-  room.goesBack = Clock::now() + looksAround;
+  constexpr int looksAround = 5;
+  room.goesBack = Clock::now() + std::max(room.plan["stays"].i(), looksAround) * 1000;
   const Value rule = room.plan[won ? "won" : "lost"];
   std::vector<Ref<Guest>> there;
   for (const Somebody& one : all_)

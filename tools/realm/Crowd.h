@@ -16,7 +16,8 @@ class Crowd : public Counted {
  public:
   explicit Crowd(Realm& realm);
 
-  Handler<> settled;  // the people are there, and nobody has seen them yet
+  Handler<> settled;                          // the people are there, and nobody has seen them yet
+  std::function<void(Guest& guest)> entered;  // whoever came to a scene
 
   void enter(Guest& guest);  // it is ready to see a scene
   void leave(Guest& guest);
@@ -35,7 +36,10 @@ class Crowd : public Counted {
   Value stroller(const std::function<bool(const Value& role)>& fits);
   Value person(const std::function<bool(const Value& role)>& fits);  // or of a player, there or not
 
-  void giveCart(Guest& guest);                       // to lead somewhere
+  void giveCart(Guest& guest);                        // to lead somewhere
+  void lead(int64_t who, int64_t master);             // he goes along and fights; 0: he goes home
+  SimpleCmd& writeMember(SimpleCmd& to, int64_t id);  // of a team
+
   SimpleCmd& writeChiefs(SimpleCmd& to, int scene);  // who they are, and the seconds until each is back
 
   int pick(Guest& guest, int64_t drop);              // 0, or why not
@@ -56,9 +60,10 @@ class Crowd : public Counted {
   struct Somebody {
     Value role;  // as characters are kept; what is no player has a `kind`
     int speed = 250;
-    Weak<Guest> guest;          // of a player
-    std::set<int64_t> sees;     // who the player was told of
-    Rect home;                  // where the others stroll
+    Weak<Guest> guest;       // of a player
+    std::set<int64_t> sees;  // who the player was told of
+    Rect home;               // where the others stroll
+    int homeScene = 0;
     int64_t rests = 0;          // until then; a player until it heals on
     int64_t died = 0, foe = 0;  // when, and whom it fights
     int64_t room = 0;           // the private scene that it is in

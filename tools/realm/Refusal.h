@@ -14,6 +14,7 @@ enum Code {
   full = -1406,  // the bag
   useless = 18068,
   spentToday = 100524,
+  noMoreToday = 10162,  // of a dungeon
 
   // Who one is, and what one can do
   lowLevel = -1305,
@@ -33,6 +34,10 @@ enum Code {
   noSuchRole = -1105,
   noSuchScene = -1211,
   nobody = -1801,
+  inTeam = -1901,
+  teamFull = -1902,
+  leadsNoTeam = -1903,
+  notHere = -1904,
   noTeam = -1906,
   noGuild = 101925,
 

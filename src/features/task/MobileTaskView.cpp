@@ -12,6 +12,7 @@
 #include "widgets/NewbieControl.h"
 #include "widgets/TabPane.h"
 #include "widgets/onTap.h"
+#include "world/Escort.h"
 #include "world/MapSprite.h"
 #include "world/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
@@ -103,6 +104,7 @@ class MobileTaskView : public UI3D {
                  ownScene_ = !Feature::trackerOf(scene);
                  show();
                }));
+    pushMeagss(EventControl::renwuChargeDartData, on<&MobileTaskView::show>(this));
     pushMeagss(EventControl::settasktrckdata, on<&MobileTaskView::show>(this));
     pushMeagss(EventControl::taskupdate, on<&MobileTaskView::show>(this));
     App::stage.pushMeagss(App::RESIZE, on<&MobileTaskView::place>(this));
@@ -122,7 +124,7 @@ class MobileTaskView : public UI3D {
   void show() {
     auto follows = [](auto& tasks) { return tasks.first != T_fuben && !tasks.second.empty(); };
     bool any = Feature::pages(tracker).size() > 1 || std::ranges::any_of(TaskDataManager::all(), follows);
-    rootui->setVisible(free_ && ownScene_ && any);
+    rootui->setVisible(free_ && ownScene_ && !Escort::leads() && any);
   }
 
   void setVis(bool in) {

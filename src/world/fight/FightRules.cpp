@@ -7,6 +7,7 @@
 #include "data/Tables.h"
 #include "game/UserData.h"
 #include "people/Sides.h"
+#include "people/Team.h"
 #include "people/WarVar.h"
 #include "world/Animal.h"
 #include "world/MapUtil.h"
@@ -105,8 +106,7 @@ FightRules::Case FightRules::caseOf(const Thing& target, const TableKey& skill, 
 
   if (auto cart = dynamic_cast<const DartData*>(&data)) c.own = cart->ownerId == me.id;
   if (data.kind == AnKind::MONSTER) {
-    c.puppet = AnKind::isBoss3(data.cid) ||
-               (GlobalVar::shouweiBoss && Value(data.cid).i() == GlobalVar::shouweiBoss);
+    c.puppet = AnKind::isBoss3(data.cid) || data.cid == GlobalVar::shouweiBoss;
     auto beyond = [](int from, int to) { return !DateUtil::isOpenActivity(from, to); };
     if (AnKind::isDiaoxiang(data.cid)) {
       const Value& hours = Definitions::getBRMEN(c.scene);
@@ -141,7 +141,7 @@ FightRules::Case FightRules::caseOf(const Thing& target, const TableKey& skill, 
   c.allied = !me.familyId.isZero() && Sides::allies.contains(player->familyId);
   c.atWar = Sides::enemies.contains(player->familyId);
   c.ownTeam = c.scene == GlobalVar::KuaFu3V3ID ? player->teamNumber == me.teamNumber
-                                               : Sides::team.contains(player->id);
+                                               : TeamDataManager::contains(player->id);
   c.killer = player->crime > 0 || StateMap::hasState(player->id, StateUtil::HUI);
   return c;
 }

@@ -18,7 +18,7 @@
 #include "item/ItemDataManager.h"
 #include "item/Skills.h"
 #include "item/ZhenBao.h"
-#include "people/Sides.h"
+#include "people/Team.h"
 #include "ui/App.h"
 #include "world/MapData.h"
 #include "world/MapSprite.h"
@@ -45,7 +45,7 @@ Point here() { return UserData::getInstance().currPoint; }
 // Somebody else's is his for half a minute.
 bool isFree(const ThingData& drop) {
   constexpr int protection = 31;  // seconds
-  return drop.pickID.isZero() || drop.pickID == own().id || Sides::team.contains(drop.pickID) ||
+  return drop.pickID.isZero() || drop.pickID == own().id || TeamDataManager::contains(drop.pickID) ||
          double(ServerClock::now()) / 1000 - drop.time > protection;
 }
 

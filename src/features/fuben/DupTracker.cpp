@@ -1,0 +1,65 @@
+#include "features/fuben/DupTracker.h"
+
+#include <algorithm>
+
+#include "data/AnKind.h"
+#include "data/ErrorUtil.h"
+#include "data/Tables.h"
+#include "game/UserData.h"
+#include "world/ThingSprite.h"
+
+DupTracker::DupTracker(const Ref<UIBase3D>& view)
+    : scene_(UserData::getInstance().data->sceneId), dungeon_(FubenDataControl::idOf(scene_)) {
+  rootui = view;
+  App::stage.pushMeagss(App::RESIZE, on<&DupTracker::place>(this));
+  place();
+  addToStage();
+}
+
+void DupTracker::place() {
+  constexpr double edge = 14, below = 154;
+  rootui->setPosition(edge + sideInset(), below);
+}
+
+void DupTracker::showTime(UILabel& label, int64_t seconds, Handler<> ended) {
+  time_->start(seconds,
+               on(&label, [&label](int64_t left) { label.setText(DateUtil::getPeriodTimes4(left)); }),
+               std::move(ended));
+}
+
+Kills::Kills(int dungeon, UILabel& text, int chiefs) : text_(&text), chiefs_(chiefs) {
+  auto targets = FubenDataControl::targets(dungeon);
+  pushMeagss(EventControl::fubenAnimalNum, on<&Kills::begin>(this));
+  pushMeagss(EventControl::thingDied, on(this, [this](const Ref<ThingData>& thing) { died(*thing); }));
+  begin(targets.monsters, targets.bosses);
+}
+
+void Kills::begin(int monsters, int bosses) {
+  all_ = {monsters, bosses};
+  beaten_ = {};
+  show();
+}
+
+void Kills::finish() {
+  beaten_ = all_;
+  show();
+}
+
+void Kills::died(const ThingData& thing) {
+  constexpr int puppet = 11, miner = 999;
+  int boss = Definitions::getRobot(thing.cid).boss;
+  if (thing.kind != AnKind::MONSTER || boss == puppet || boss == miner) return;
+  bool chief = AnKind::isBoss(thing.cid);
+  int& count = chief ? beaten_.bosses : beaten_.monsters;
+  count = std::min(count + 1, chief ? all_.bosses : all_.monsters);
+  show();
+}
+
+void Kills::show() {
+  constexpr int beasts = 16007;
+  std::string text;
+  if (all_.bosses) text = ErrorUtil::get(chiefs_, beaten_.bosses, all_.bosses);
+  if (all_.bosses && all_.monsters) text += "<br>";
+  if (all_.monsters) text += ErrorUtil::get(beasts, beaten_.monsters, all_.monsters);
+  text_->setText(text);
+}

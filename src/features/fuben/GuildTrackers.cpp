@@ -1,0 +1,97 @@
+#include "data/AnKind.h"
+#include "data/DateUtil.h"
+#include "data/ErrorUtil.h"
+#include "data/HtmlUtil.h"
+#include "data/Tables.h"
+#include "features/fuben/DupTracker.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "layout/renwuyindao_guaiwudiaoluoUI.h"
+#include "layout/renwuyindao_hanghuishouweiUI.h"
+#include "widgets/Basebox.h"
+
+using namespace EventControl;
+
+namespace {
+
+// The dungeon of a guild: its chief, whether he lives, and what he may drop. It ends with its time.
+class DupHanghuiView : public DupTracker {
+ public:
+  DupHanghuiView() : DupTracker(make<renwuyindao_guaiwudiaoluoUI>()) {
+    const SceneRow& row = Definitions::getScene(scene_);
+    view_.lab_dituname->setText(row.name);
+    for (auto [id, place] : row.row["monster"].items())
+      if (AnKind::isBoss(id)) {
+        boss_ = id;
+        break;
+      }
+    Value drops = Value::list();
+    for (const Value& item : Definitions::getDrop(boss_)["show_item"]) drops.push(item);
+    view_.drops->setArray(drops);
+    asks(*view_.but_tuichu, on<&DupHanghuiView::leave>(this));
+    pushMeagss(r_guildDungeon, on<&DupHanghuiView::upDate>(this));
+    upDate();
+  }
+
+ private:
+  void upDate() {
+    constexpr int alive = 130074, beaten = 130075;
+    const FubenDataControl::Guild& now = FubenDataControl::guild();
+    std::string name = Definitions::getRobot(boss_).name;
+    std::string state = now.num > 0 ? HtmlUtil::color(ErrorUtil::get(beaten), "#ffab93")
+                                    : HtmlUtil::color(ErrorUtil::get(alive), "#9be8c6");
+    view_.shuliang->setText(name.empty() ? "" : name + " " + state);
+    if (now.time) showTime(*view_.time, now.time, on<&DupHanghuiView::leave>(this));
+  }
+  void leave() {
+    time_->stop();
+    SendEvent(s_exitfuben);
+  }
+
+  renwuyindao_guaiwudiaoluoUI& view_ = static_cast<renwuyindao_guaiwudiaoluoUI&>(*rootui);
+  std::string boss_;
+};
+
+// Seconds until the defence of today is over; 0: it is not the time for it.
+int secondsLeft() {
+  constexpr int defence = 13;
+  for (const Value& row : Definitions::getShout("announce"))
+    if (row["id"].i() == defence) return DateUtil::secondsToClose(row["act_begin"], row["act_end"]);
+  return 0;
+}
+
+// The guild stands around somebody while wave after wave comes.
+class DupHangHuiShouWeiView : public DupTracker {
+ public:
+  DupHangHuiShouWeiView() : DupTracker(make<renwuyindao_hanghuishouweiUI>()) {
+    const Value& guarded = Definitions::getLEAGUETAFABG()["pitman"]["pitman_id"][0];
+    GlobalVar::shouweiBoss = guarded.none() ? "5016000060" : guarded.s();
+    if (int left = secondsLeft()) showTime(*view_.time, left);
+    asks(*view_.but_tuichu, on(this, [this] {
+      time_->stop();
+      SendEvent(s_exitfuben);
+    }));
+    pushMeagss(r_guildDungeon, on<&DupHangHuiShouWeiView::upDate>(this));
+    upDate();
+  }
+
+ private:
+  void upDate() {
+    const FubenDataControl::Guild& now = FubenDataControl::guild();
+    const Value& table = Definitions::getLEAGUETAFABG();
+    const Value& wave = table["attack"][std::max(now.boshu, 1)];
+    view_.awards->setArray(Items::fitting(wave["award_item"], wave["award_num"]));
+    view_.boshu->setText(std::to_string(std::max(now.boshu, 1)));
+    view_.renshu->setText(std::to_string(now.ren));
+    int whole = Definitions::getRobot(GlobalVar::shouweiBoss).maxhp;
+    view_.hp->setText(std::to_string(now.xue.value_or(whole)) + "/" + std::to_string(whole));
+    view_.sb->setVisible(now.xue && *now.xue <= 0);
+  }
+
+  renwuyindao_hanghuishouweiUI& view_ = static_cast<renwuyindao_hanghuishouweiUI&>(*rootui);
+};
+
+const Feature feature =
+    Feature().tracker<DupHanghuiView>(23600, 23699).tracker<DupHangHuiShouWeiView>(23700, 23799);
+
+}  // namespace

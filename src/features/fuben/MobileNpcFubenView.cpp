@@ -1,0 +1,85 @@
+#include <algorithm>
+
+#include "data/ErrorUtil.h"
+#include "data/Tables.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "layout/npc_fubenUI.h"
+#include "quest/Dungeons.h"
+
+using namespace EventControl;
+
+namespace {
+
+constexpr int guide = 5;  // the type of NPCs who know the way
+
+// The dungeons of the day, and the way into one of them.
+class MobileNpcFubenView : public npc_fubenUI {
+ public:
+  MobileNpcFubenView() {
+    list_xz->selectHandler = on<&MobileNpcFubenView::choose>(this);
+    asks(*but_jinru, on<&MobileNpcFubenView::enter>(this));
+    whileShown(FuBenIntoInfo, on<&MobileNpcFubenView::refresh>(this));
+  }
+
+  void setDataSource(const Value&) override {
+    refresh();
+    auto open = std::ranges::find_if(FubenDataControl::experience, [](int id) { return left(id) > 0; });
+    bool none = open == FubenDataControl::experience.end();
+    int first = none ? 0 : int(open - FubenDataControl::experience.begin());
+    list_xz->setSelectedIndex(first);
+    choose(first);
+  }
+
+ private:
+  static int left(int id) {
+    return std::max(FubenDataControl::allowed(id) - FubenDataControl::info(id).completenum, 0);
+  }
+  static bool isClosed(int id) {
+    return UserData::getInstance().data->lvl < Definitions::getDuplicate(id)["level"].i();
+  }
+
+  void refresh() {
+    constexpr int opensAt = 15007;
+    Value rows = Value::list();
+    for (int id : FubenDataControl::experience) {
+      const Value& row = Definitions::getDuplicate(id);
+      rows.push(Value::object(
+          {{"picture", "assets/place/" + std::to_string(id) + ".png"},
+           {"title", row["name"]},
+           {"state", isClosed(id) ? ErrorUtil::get(opensAt, row["level"].i())
+                                  : "今日 " + std::to_string(left(id)) + "/" + row["times"].s()},
+           {"img_done", isClosed(id) || !left(id)}}));
+    }
+    list_xz->setArray(rows);
+    if (chosen_) show();
+  }
+  void choose(int index) {
+    if (index < 0) return;
+    chosen_ = FubenDataControl::experience[size_t(index)];
+    show();
+  }
+  void show() {
+    constexpr int spent = 10162, opensAt = 15007;
+    const Value& row = Definitions::getDuplicate(chosen_);
+    title->setText(row["name"].s());
+    story->setText(row["desc"].s());
+    Value all = Value::list();
+    for (size_t i = 0; i < row["award_item"].size(); ++i)
+      all.push(Value::object({{"cid", row["award_item"][i]}, {"count", row["award_num"][i]}}));
+    prizes->setArray(all);
+    bool closed = isClosed(chosen_);
+    lab_left->setText(closed           ? ErrorUtil::get(opensAt, row["level"].i())
+                         : !left(chosen_) ? ErrorUtil::get(spent)
+                                          : "今日剩余 " + std::to_string(left(chosen_)) + " 次");
+    but_jinru->setDisabled(closed || !left(chosen_));
+  }
+  void enter() { SendEvent(s_jinrufuben, chosen_); }
+
+  int chosen_ = 0;
+};
+
+const Feature feature = Feature().page<MobileNpcFubenView>("renwu", {guide});
+
+}  // namespace

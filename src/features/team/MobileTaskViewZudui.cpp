@@ -1,0 +1,124 @@
+#include <algorithm>
+
+#include "data/ErrorUtil.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "layout/renwuyindao_zdUI.h"
+#include "people/Team.h"
+#include "ui/App.h"
+#include "widgets/onTap.h"
+
+using namespace EventControl;
+
+namespace {
+
+// One of the team. Without an id it is the way to a team.
+class MobileTaskViewZuduiList : public renwuyindao_zuduiUI {
+ public:
+  MobileTaskViewZuduiList() {
+    asks(*btn_jia, on([] { SendEvent(s_create_team); }));
+  }
+
+  void setDataSource(const Value& member) override {
+    constexpr int found = 113065;
+    one_ = member.native<UsData>();
+    for (UIBase3D* part : {static_cast<UIBase3D*>(touxiang.get()), static_cast<UIBase3D*>(hp.get())})
+      part->setVisible(one_);
+    btn_jia->setVisible(!one_);
+    duizhang1->setVisible(one_ && one_->leader);
+    lab_name->setText(one_ ? one_->nickname() : ErrorUtil::get(found));
+    lab_name->setPosition(one_ ? 66 : 18, one_ ? 6 : 17);
+    if (!one_) return;
+    touxiang->setSkin("png.zuoshang." + std::to_string(one_->faction) + "_" + std::to_string(one_->gender));
+    showHealth();
+  }
+  void showHealth() {
+    if (one_) hp->setValue(one_->maxhp > 0 ? double(one_->hp) / one_->maxhp : 1);
+  }
+
+ private:
+  Ref<UsData> one_;
+};
+
+// The own team in the tracker, and what its leader and its members can do there.
+class MobileTaskViewZudui : public renwuyindao_zdUI {
+ public:
+  MobileTaskViewZudui() : renwuyindao_zdUI(Nested().with<renwuyindao_zuduiUI, MobileTaskViewZuduiList>()) {
+    onTap(*list_zd, on<&MobileTaskViewZudui::choose>(this));
+    int place = 0;
+    for (UIButton* button : {anniuzu1->but_1.get(), anniuzu1->but_2.get()})
+      button->events().pushMeagss(GLTouchEvent::TOUCH_BEGIN,
+                                  on(this, [this, place = place++] { offered_[place].act(); }));
+    // The next finger that goes up anywhere takes them away, not the one that asked for them.
+    App::mouse->stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN,
+                                 on(this, [this] { goes_ = anniuzu1->visible(); }));
+    App::mouse->stage.pushMeagss(GLTouchEvent::TOUCH_END, on(this, [this] {
+                                   if (goes_) close();
+                                 }));
+    whileShown(team_userInfoUpdate, on<&MobileTaskViewZudui::appeared>(this));
+    whileShown(team_stateupdate, on<&MobileTaskViewZudui::appeared>(this));
+    close();
+  }
+
+ private:
+  struct Deed {
+    int label = 0;
+    Handler<> act = {};
+  };
+
+  void appeared() override {
+    constexpr int often = 500;
+    Value rows = Value::list();
+    for (const Ref<UsData>& one : TeamDataManager::values()) rows.push(Value(one));
+    if (!rows.size()) rows.push(Value::object({}));
+    list_zd->setArray(rows);
+    list_zd->setSelectedIndex(-1);
+    close();
+    App::timer.doLoop(often, on<&MobileTaskViewZudui::showHealth>(this));
+  }
+  void vanished() override {
+    close();
+    App::timer.clearTimer(on<&MobileTaskViewZudui::showHealth>(this));
+  }
+  void showHealth() {
+    for (const Ref<UIBase3D>& cell : list_zd->cells())
+      static_cast<MobileTaskViewZuduiList*>(cell.get())->showHealth();
+  }
+
+  void choose(int row) {
+    constexpr int disband = 113066, leave = 113067, lead = 113068, expel = 113069;
+    Ref<UsData> one = list_zd->getItem(row).native<UsData>();
+    const PlayerData& own = *UserData::getInstance().data;
+    bool leads = own.teamKind == TeamDataManager::TeamLeader, me = one && one->id == own.id;
+    if (!one || (!leads && !me)) return close();
+    Deed leaves{leave, on([] { SendEvent(s_exit_team); })};
+    if (!leads)
+      offer({leaves, {}});
+    else if (me)
+      offer({Deed{disband, on([] { SendEvent(s_destroy_team); })}, leaves});
+    else
+      offer({Deed{lead, on([id = one->id] { SendEvent(change_duizhang, id); })},
+             Deed{expel, on([id = one->id] { SendEvent(s_stexit_team, id); })}});
+    list_zd->setSelectedIndex(row);
+    anniuzu1->setY(list_zd->getCell(row)->y());
+  }
+  void offer(const std::array<Deed, 2>& deeds) {
+    offered_ = deeds;
+    anniuzu1->but_1->setLabel(ErrorUtil::get(deeds[0].label));
+    anniuzu1->but_2->setVisible(deeds[1].label);
+    if (deeds[1].label) anniuzu1->but_2->setLabel(ErrorUtil::get(deeds[1].label));
+    anniuzu1->setVisible(true);
+    goes_ = false;
+  }
+  void close() {
+    anniuzu1->setVisible(false);
+    goes_ = false;
+  }
+
+  std::array<Deed, 2> offered_;
+  bool goes_ = false;
+};
+
+const Feature feature = Feature().page<MobileTaskViewZudui>("renwuyindao", {1, "队伍"});
+
+}  // namespace

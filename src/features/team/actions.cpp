@@ -1,0 +1,32 @@
+// What can be done with another player so that both play together.
+#include "game/UserData.h"
+#include "people/OtherPlayer.h"
+#include "people/Team.h"
+#include "world/ThingUtil.h"
+
+using namespace EventControl;
+
+namespace {
+
+// As far as one can see.
+bool hasTeam(const OtherPlayer& who) {
+  auto there = dynamic_cast<const UsData*>(ThingUtil::getDataById(who.id));
+  return there && there->teamKind;
+}
+bool canInvite(const OtherPlayer& who) {
+  return !who.isMe() && !hasTeam(who) && !TeamDataManager::contains(who.id) &&
+         UserData::getInstance().data->teamKind != TeamDataManager::TeamUser;
+}
+bool canApply(const OtherPlayer& who) { return !who.isMe() && hasTeam(who) && !TeamDataManager::isTeam(); }
+
+const bool known[] = {
+    OtherActions::add({.label = "邀请组队",
+                       .fits = canInvite,
+                       .act = [](const OtherPlayer& who) { SendEvent(s_yaoq_team, who.id); },
+                       .order = 3}),
+    OtherActions::add({.label = "申请入队",
+                       .fits = canApply,
+                       .act = [](const OtherPlayer& who) { SendEvent(s_shenq_team, who.id); },
+                       .order = 3})};
+
+}  // namespace

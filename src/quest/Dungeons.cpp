@@ -1,0 +1,110 @@
+#include "quest/Dungeons.h"
+
+#include <algorithm>
+
+#include "data/Tables.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "game/ZeroClear.h"
+
+using namespace EventControl;
+
+namespace {
+
+std::map<int, FubenDataControl::DupInfoVo>& counts =
+    GlobalVar::fresh<std::map<int, FubenDataControl::DupInfoVo>>();
+std::map<int, FubenDataControl::Targets>& toBeat =
+    GlobalVar::fresh<std::map<int, FubenDataControl::Targets>>();
+FubenDataControl::Guild& ofGuild = GlobalVar::fresh<FubenDataControl::Guild>();
+
+const Feature feature = Feature().data<FubenDataControl>(Feature::state);
+
+template <class Map>
+typename Map::mapped_type of(const Map& all, int dungeon) {
+  auto found = all.find(dungeon);
+  return found == all.end() ? typename Map::mapped_type() : found->second;
+}
+
+}  // namespace
+
+FubenDataControl::DupInfoVo FubenDataControl::info(int dungeon) { return of(counts, dungeon); }
+FubenDataControl::Targets FubenDataControl::targets(int dungeon) { return of(toBeat, dungeon); }
+const FubenDataControl::Guild& FubenDataControl::guild() { return ofGuild; }
+int FubenDataControl::allowed(int dungeon) { return Definitions::getDuplicate(dungeon)["times"].i(); }
+
+void FubenDataControl::waits(int dungeon, bool reward) {
+  auto found = counts.find(dungeon);
+  if (found == counts.end() || !std::ranges::count(experience, dungeon)) return;
+  found->second.buynum = reward;
+  SendEvent(FuBenIntoInfo, dungeon);
+}
+
+FubenDataControl::FubenDataControl() {
+  forward(s_getfubennum, 102105);
+  pushMeagss(s_jinrufuben, on(this, [this](int id) {
+               last_ = id;
+               ask(102101, id);
+             }));
+  pushMeagss(s_getfubenawad, on(this, [this](int id, int kind) {
+               ask(102119, id, kind).then(on([](SimpleMsg&) { SendEvent(r_fubenAwad); }));
+             }));
+  pushMeagss(s_exitfuben, on(this, [this] { ask(102104); }));
+  pushMeagss(bigactivity_exit, on(this, [this] { ask(100134); }));
+  onReply(502106, on<&FubenDataControl::all>(this));
+  onReply(502105, on<&FubenDataControl::one>(this));
+
+  onReply(801014, on<&FubenDataControl::told>(this));
+  onReply(801011, on<&FubenDataControl::over>(this));
+  onReply(801021, on([](SimpleMsg&) { SendEvent(sfubenshibai); }));
+  onReply(801019, on([](SimpleMsg& m) {
+            m.readInts(ofGuild.boshu, ofGuild.maxbo);
+            SendEvent(r_guildDungeon);
+          }));
+  onReply(801020, on([](SimpleMsg& m) {
+            m.readInts(ofGuild.ren);
+            SendEvent(r_guildDungeon);
+          }));
+  onReply(801023, on([](SimpleMsg& m) {
+            ofGuild.xue = m.readInt();
+            SendEvent(r_guildDungeon);
+          }));
+  onReply(500004, on(this, [this](SimpleMsg&) { send(102106); }));  // back after a lost connection
+  pushMeagss(zeroClear, on(this, [this] { send(102106); }));
+  send(102106);
+}
+
+void FubenDataControl::all(SimpleMsg& m) {
+  constexpr size_t record = 16;  // bytes
+  counts.clear();
+  for (int left = m.readCount(record); left > 0; --left) {
+    DupInfoVo& one = counts[m.readInt()];
+    m.readInts(one.completenum, one.buynum);
+    m.readInt();  // whether it is the first time
+  }
+  SendEvent(FuBenIntoInfo, 0);
+}
+
+void FubenDataControl::one(SimpleMsg& m) {
+  int id = m.readInt();
+  m.readInts(counts[id].completenum, counts[id].buynum);
+  SendEvent(FuBenIntoInfo, id);
+}
+
+void FubenDataControl::told(SimpleMsg& m) {
+  constexpr int guilds = 23600, scenes = 10'000, dungeons = 2;
+  if (int scene = UserData::getInstance().data->sceneId; scene / scenes == dungeons) last_ = idOf(scene);
+  Targets& now = toBeat[last_];
+  m.readInts(now.monsters, now.bosses);
+  if (last_ == guilds && m.hasNext()) {
+    m.readInts(ofGuild.time, ofGuild.num);
+    SendEvent(r_guildDungeon);
+  }
+  SendEvent(fubenAnimalNum, now.monsters, now.bosses);
+}
+
+void FubenDataControl::over(SimpleMsg& m) {
+  int id = m.readInt();
+  if (auto found = counts.find(id); found != counts.end()) ++found->second.completenum;
+  SendEvent(funbenOver, id);
+}

@@ -1,0 +1,5 @@
+#pragma once
+#include "Crowd.h"
+#include "Realm.h"
+
+void dungeonRules(Realm& realm, Ref<Crowd> crowd);
