@@ -1,7 +1,3 @@
-#include <fcntl.h>
-#include <signal.h>
-#include <sys/wait.h>
-
 #include "chat/ChatUtil.h"
 #include "chat/StreamPlayer.h"
 #include "chat/Voice.h"
@@ -19,6 +15,7 @@
 #include "support/CanSpeak.h"
 #include "support/Heard.h"
 #include "support/InGame.h"
+#include "support/Partner.h"
 #include "support/Screen.h"
 #include "tips/TipUIManager.h"
 #include "world/User.h"
@@ -76,27 +73,6 @@ void say(int channel, const std::string& text, const std::string& to = {}, std::
       ChatObjVO{
           .type = channel, .cont = ChatUtil::typed(text), .otherName = to, .Flauntarr = std::move(shown)});
 }
-
-// Somebody else, in a process of his own.
-constexpr const char* ports = "CHAT_PARTNER";  // the realm's, for login and chat, and its address
-struct Partner {
-  explicit Partner(Realm& realm) : pid(fork()) {
-    if (pid) return;
-    std::string at = std::to_string(realm.port(Realm::login)) + " " +
-                     std::to_string(realm.port(Realm::chat)) + " " + realm.url();
-    setenv(ports, at.c_str(), 1);
-    for (int file : {1, 2}) dup2(open("/dev/null", O_WRONLY), file);
-    for (int file = 3; file < 1000; ++file) close(file);
-    execl("/proc/self/exe", "partner", "--gtest_also_run_disabled_tests", "--gtest_filter=*DISABLED_partner",
-          nullptr);
-    _exit(1);
-  }
-  ~Partner() {
-    kill(pid, SIGKILL);
-    waitpid(pid, nullptr, 0);
-  }
-  const pid_t pid;
-};
 
 }  // namespace
 
@@ -178,7 +154,7 @@ TEST_F(Chat, comesBackWhenItsServerWasLost) {
 // Answers whoever says something, in the same channel, and shows a sword to the world. Of spoken words it
 // tells how loud they were.
 TEST(Chat2, DISABLED_partner) {
-  auto at = split(getenv(ports), " ");
+  auto at = Partner::realm();
   struct Other : Chat {
     using Chat::Chat;
     void TestBody() override {}
@@ -206,7 +182,7 @@ TEST(Chat2, DISABLED_partner) {
 }
 
 TEST_F(Chat, twoClientsTalkInAllChannelsAndShowWhatTheyHave) {
-  Partner partner(*realm);
+  Partner partner(*realm, "Chat2.DISABLED_partner");
   for (int i = 0; i < 30 && !heard("我来了", ChatUtil::PRIVATE); ++i) {
   }
   Int64 who;
@@ -236,7 +212,7 @@ TEST_F(Chat, twoClientsTalkInAllChannelsAndShowWhatTheyHave) {
 TEST_F(Chat, spokenWordsGoWhereTheWindowStoodWhenTheFingerCameDown) {
   Heard loud;
   CanSpeak speaks(realm->url());
-  Partner partner(*realm);
+  Partner partner(*realm, "Chat2.DISABLED_partner");
   for (int i = 0; i < 30 && !heard("我来了", ChatUtil::PRIVATE); ++i) {
   }
   auto open = [](int channel) {

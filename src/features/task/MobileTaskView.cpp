@@ -47,8 +47,13 @@ class MobileTaskItem : public renwuyindao_shijianUI {
 class TasktrckList : public renwuyindao_liteUI {
  public:
   TasktrckList() : renwuyindao_liteUI(Nested().with<renwuyindao_shijianUI, MobileTaskItem>()) {
-    onTap(*list,
-          on(this, [this](int row) { SendEvent(EventControl::exeTruckTask, list->getItem(row).i()); }));
+    onTap(*list, on(this, [this](int row) {
+      constexpr int darkHall = 100000127;  // there are several ways to get on with it
+      auto task = TaskDataManager::getTaskByID(list->getItem(row).i());
+      if (task && task->tID == darkHall && task->tState != DELIVER)
+        return SendEvent(EventControl::upandiantaskdata, *task);
+      SendEvent(EventControl::exeTruckTask, list->getItem(row).i());
+    }));
     whileShown(EventControl::taskupdate, on<&TasktrckList::appeared>(this));
     whileShown(EventControl::settasktrckdata, on<&TasktrckList::appeared>(this));
     whileShown(EventControl::hooking, on<&TasktrckList::guide>(this));

@@ -1,0 +1,162 @@
+#include "data/AnKind.h"
+#include "format/Json.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
+#include "game/Playing.h"
+#include "game/UserData.h"
+#include "layout/renwuyindao_bairimenUI.h"
+#include "layout/renwuyindao_fubenUI.h"
+#include "layout/renwuyindao_hanghuishouweiUI.h"
+#include "layout/tishi_cangyanUI.h"
+#include "quest/Dungeons.h"
+#include "quest/TaskDataManager.h"
+#include "support/InGame.h"
+#include "support/Screen.h"
+#include "world/ThingSprite.h"
+
+using namespace EventControl;
+
+namespace {
+
+// Somebody in a dungeon, and what stands at the left edge there.
+struct Dungeons : Screen, InGame {
+  static constexpr int school = 21100, chief = 500500007, beast = 500500005;
+
+  Dungeons() {
+    RunningGame::set(&playing);
+    role().set("lvl", 40);
+    AnUtil::parsePlayerData(me(), net->getSelectedRole());
+    controls = Feature::enter();
+  }
+  ~Dungeons() override {
+    RunningGame::set(nullptr);
+    tracker = nullptr;
+    controls.clear();
+    bus.dispose();
+    GlobalVar::dispose();
+    UserData::getInstance().dispose();
+  }
+  static PlayerData& me() { return *UserData::getInstance().data; }
+  Value role() { return realm->account("player")["roles"][0]; }
+  bool soon(const std::function<bool()>& done) { return until(done, 10); }
+
+  template <class View>
+  View& in(int scene) {
+    me().sceneId = scene;
+    tracker = Feature::trackerOf(scene)();
+    return dynamic_cast<View&>(*tracker->rootui);
+  }
+  static void dies(int cid) {
+    auto who = make<AnData>();
+    who->kind = AnKind::MONSTER;
+    who->cid = std::to_string(cid);
+    SendEvent(thingDied, Ref<ThingData>(who));
+  }
+
+  Playing playing;
+  std::vector<Ref<BaseControl>> controls;
+  Ref<UI3D> tracker;
+};
+
+}  // namespace
+
+// Whoever taps twice, or not at all, gets it once. Nothing is given for what was not done.
+TEST_F(Dungeons, payOnceForWhatWasDone) {
+  expectWarning("没有被处理", true);  // nobody shows the scene
+  int left = 0;
+  auto experience = [this] { return role()["exp"].i(); };
+  SendEvent(s_jinrufuben, school);
+  ASSERT_TRUE(soon([] { return FubenDataControl::targets(school).monsters == 11; }));
+  auto& view = in<renwuyindao_fubenUI>(school + 1);
+  EXPECT_EQ(view.lab_text->text(), "首领 0/1<br>怪物 0/11");
+  for (int i = 0; i < 12; ++i) dies(beast);
+  dies(chief);
+  EXPECT_EQ(view.lab_text->text(), "首领 1/1<br>怪物 11/11");
+  int before = experience();
+  SendEvent(s_getfubenawad, school, 0);
+  soon([&, frames = 0]() mutable { return ++frames > 100; });
+  EXPECT_EQ(experience(), before);
+
+  pushMeagss(r_fubenAwad, on([&] { ++left; }));
+  Value(role()["dungeons"]).set("waits", school);
+  SendEvent(funbenOver, school);
+  EXPECT_TRUE(view.but_lingqu->visible());
+  tap(*view.but_lingqu), tap(*view.but_lingqu);
+  EXPECT_TRUE(soon([&] { return left == 1; }));
+  soon([&, frames = 0]() mutable { return ++frames > 100; });
+  EXPECT_EQ(left, 1);
+  EXPECT_GT(experience(), before);
+
+  Value(role()["dungeons"]).set("waits", school);
+  SendEvent(funbenOver, school);
+  Clock::advance(14'000);
+  soon([&, frames = 0]() mutable { return ++frames > 50; });
+  EXPECT_EQ(left, 1);
+  Clock::advance(1000);
+  EXPECT_TRUE(soon([&] { return left == 2; }));
+}
+
+TEST_F(Dungeons, sendWhoeverHasFailedHome) {
+  int left = 0;
+  realm->on(102104, [&](Guest&, SimpleMsg&) { ++left; });
+  auto& view = in<renwuyindao_fubenUI>(20601);
+  SendEvent(sfubenshibai);
+  EXPECT_FALSE(view.but_tuichu->visible());
+  EXPECT_EQ(view.fail->text(), "30秒后离开（挑战失败）");
+  Clock::advance(30'000);
+  EXPECT_TRUE(soon([&] { return left == 1; }));
+  // Who has gone is sent nowhere.
+  in<renwuyindao_fubenUI>(20601);
+  SendEvent(sfubenshibai);
+  tracker = nullptr;
+  Clock::advance(30'000);
+  soon([&, frames = 0]() mutable { return ++frames > 100; });
+  EXPECT_EQ(left, 1);
+}
+
+TEST_F(Dungeons, ofGuildsTellWhatTheServerCounts) {
+  Guest* guest = nullptr;
+  ASSERT_TRUE(soon([&] { return (guest = realm->player(int64_t(me().id.value()))); }));
+  auto& view = in<renwuyindao_hanghuishouweiUI>(23701);
+  EXPECT_FALSE(view.sb->visible());
+  guest->push(801019, 3, 10);
+  guest->push(801020, 7);
+  guest->push(801023, 0);
+  EXPECT_TRUE(soon([&] { return view.sb->visible(); }));
+  EXPECT_EQ(view.boshu->text() + " " + view.renshu->text(), "3 7");
+}
+
+// A quest leads there in five seconds, or at once; not whoever opens something else.
+TEST_F(Dungeons, ofTheStoryAreEnteredByThemselves) {
+  std::string entered;
+  realm->on(102101, [&](Guest&, SimpleMsg& m) { entered += std::to_string(m.readInt()) + " "; });
+  Definitions::addAll(
+      *readJson(
+          R"({"100000091": {"enter_id": 20700, "type": 2}, "100000092": {"enter_id": 20700, "type": 1}})"),
+      "loop_boss");
+  Definitions::addAll(*readJson(R"({"100000091": {}, "100000092": {}})"), "t_truck");
+  auto prompt = [] {
+    return dynamic_cast<tishi_cangyanUI*>(View::shown(tishi_cangyanUI::path, *UI3D::wrapperRoot));
+  };
+  auto talk = [&](int quest) {
+    TaskDataManager::setTaskdata({TaskTrackItemVO(quest, TaskConfig::ACCEPTED)});
+    Feature::talk(360, 800500001);
+  };
+  talk(100000092);
+  EXPECT_FALSE(prompt());
+  talk(100000091);
+  ASSERT_TRUE(prompt());
+  EXPECT_EQ(prompt()->lab_daojishi->text(), "5");
+  UIopenManager::Open({"beibao"});
+  Clock::advance(6000);
+  soon([&, frames = 0]() mutable { return ++frames > 50; });
+  EXPECT_EQ(entered, "");
+  UIopenManager::closeDialog("beibao");
+  talk(100000091);
+  Clock::advance(5000);
+  EXPECT_TRUE(soon([&] { return entered == "20700 "; }));
+  talk(100000091);
+  tap(*prompt()->but_1);
+  EXPECT_TRUE(soon([&] { return entered == "20700 20700 "; }));
+}

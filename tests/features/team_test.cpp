@@ -1,0 +1,145 @@
+#include "people/Team.h"
+#include "format/Json.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/Playing.h"
+#include "game/UserData.h"
+#include "layout/renwuyindao_zdUI.h"
+#include "layout/xinxitishiUI.h"
+#include "net/Setting.h"
+#include "people/Friends.h"
+#include "support/InGame.h"
+#include "support/Partner.h"
+#include "support/Screen.h"
+
+using namespace EventControl;
+using namespace TeamDataManager;
+
+namespace {
+
+struct Teams : Screen, InGame {
+  Teams() : Teams("沧澜", 0) {}
+  Teams(const std::string& name, int login) : InGame(name, login) {
+    expectWarning("没有被处理", true);  // nobody shows the scene
+    RunningGame::set(&playing);
+    AnUtil::parsePlayerData(me(), net->getSelectedRole());
+    controls = Feature::enter();
+    tab = Feature::page("renwuyindao", 1)->make();
+    UI3D::wrapperRoot->addChild(tab);
+    ConnectionManager::gate().Send(SimpleCmd(100009));  // the scene, with its people
+  }
+  ~Teams() override {
+    RunningGame::set(nullptr);
+    tab->removeSelf();
+    controls.clear();
+    bus.dispose();
+    GlobalVar::dispose();
+    UserData::getInstance().dispose();
+  }
+  static PlayerData& me() { return *UserData::getInstance().data; }
+  bool soon(const std::function<bool()>& done) { return until(done, 10); }
+  bool has(size_t members) {
+    return soon([=] { return values().size() == members; });
+  }
+  renwuyindao_zdUI& list() { return dynamic_cast<renwuyindao_zdUI&>(*tab); }
+  // What a tap on that row offers, and then the first or the second of it.
+  std::string offers(int row) {
+    tap(*list().list_zd->getCell(row));
+    auto& pair = *list().anniuzu1;
+    if (!pair.visible()) return "";
+    return pair.but_1->label() + (pair.but_2->visible() ? " " + pair.but_2->label() : "");
+  }
+
+  Playing playing;
+  std::vector<Ref<BaseControl>> controls;
+  Ref<View> tab;
+};
+
+}  // namespace
+
+TEST_F(Teams, areMadeAndLedFromTheTracker) {
+  auto row = [this](int index) { return list().list_zd->getCell(index); };
+  tap(*dynamic_cast<View*>(row(0))->getComp("btn_jia"));
+  ASSERT_TRUE(has(1));
+  EXPECT_EQ(me().teamKind, TeamLeader);
+  EXPECT_EQ(me().teamname, "沧澜");
+
+  SendEvent(s_addfriend_name, "云浅雪");  // she strolls there
+  ASSERT_TRUE(soon([] { return !FriendDataControl::getAllData()[FriendVO::friends].empty(); }));
+  Int64 her = FriendDataControl::getAllData()[FriendVO::friends][0].id;
+  SendEvent(s_yaoq_team, her);
+  ASSERT_TRUE(has(2));
+  EXPECT_EQ(values()[0]->nickname(), "沧澜");
+  EXPECT_EQ(values()[1]->nickname(), "云浅雪");
+  EXPECT_GT(values()[1]->maxhp, 0);
+
+  EXPECT_EQ(offers(0), "解散队伍 离开队伍");
+  EXPECT_EQ(offers(1), "移交队长 请离队伍");
+  tap(*list().anniuzu1->but_2);
+  EXPECT_FALSE(list().anniuzu1->visible());
+  ASSERT_TRUE(has(1));
+  offers(0);
+  tap(*list().anniuzu1->but_1);
+  ASSERT_TRUE(has(0));
+  EXPECT_EQ(me().teamKind, TeamNone);
+  EXPECT_EQ(me().teamname, "");
+  EXPECT_TRUE(me().teamId.isZero());
+}
+
+// By the player's setting he joins, is asked, or does not join. Who joined is not asked any more.
+TEST_F(Teams, invitationsAreAnsweredAsThePlayerWants) {
+  std::string told;
+  realm->on(100508, [&](Guest& guest, SimpleMsg& m) {
+    told += "+" + std::to_string(m.readInt64().low);
+    guest.reply(m);
+    guest.push(800202);
+  });
+  realm->on(100509, [&](Guest&, SimpleMsg& m) { told += "-" + std::to_string(m.readInt64().low); });
+  Guest* guest = nullptr;
+  ASSERT_TRUE(soon([&] { return (guest = realm->player(int64_t(me().id.value()))); }));
+  auto box = [] { return dynamic_cast<xinxitishiUI*>(View::shown(xinxitishiUI::path, *UI3D::wrapperRoot)); };
+  auto invite = [&](uint32_t who) { guest->push(800207, Int64{who, 0}, "s1.<b>小满"); };
+  Setting::team = 0;
+  invite(1);
+  EXPECT_TRUE(soon([&] { return told == "-1"; }));
+  Setting::team = 2;
+  invite(2), invite(3), invite(4);
+  ASSERT_TRUE(soon(box));
+  EXPECT_EQ(box()->wenzi->text(), "&lt;b&gt;小满邀请组队");
+  tap(*box()->but_2);
+  EXPECT_TRUE(soon([&] { return told == "-1-2" && box(); }));
+  tap(*box()->but_1);
+  EXPECT_TRUE(soon([&] { return told == "-1-2+3-4" && !box(); })) << told;
+  SendEvent(s_exit_team);
+  Setting::team = 1;
+  invite(5);
+  EXPECT_TRUE(soon([&] { return told == "-1-2+3-4+5"; })) << told;
+  Setting::team = 2;
+}
+
+// Joins whoever invites him, and when he is made the leader he ends it.
+TEST(Teams2, DISABLED_partner) {
+  struct Other : Teams {
+    using Teams::Teams;
+    void TestBody() override {}
+  } other("小满", int(toNumber(Partner::realm()[0])));
+  Setting::team = 1;
+  pushMeagss(team_userupdate, on([] {
+               if (Other::me().leader) SendEvent(s_destroy_team);
+             }));
+  for (;;) other.soon([] { return false; });
+}
+
+TEST_F(Teams, twoPlayersJoinAndOneHandsItToTheOther) {
+  Partner partner(*realm, "Teams2.DISABLED_partner");
+  auto id = [this] { return realm->account("小满")["roles"][0]["id"].l(); };
+  for (int i = 0; i < 30 && !soon([&] { return id() && realm->player(id()); }); ++i) {
+  }
+  Int64 other{uint32_t(id()), 0};
+  for (int i = 0; i < 30 && values().size() < 2; ++i) SendEvent(s_yaoq_team, other), has(2);
+  ASSERT_EQ(values().size(), 2u);
+  EXPECT_EQ(me().teamKind, TeamLeader);
+  SendEvent(change_duizhang, other);
+  EXPECT_TRUE(soon([] { return me().teamname == "小满"; }));
+  EXPECT_TRUE(has(0));
+}

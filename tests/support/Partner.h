@@ -1,0 +1,35 @@
+#pragma once
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <cstdlib>
+
+#include "Realm.h"
+#include "base/Text.h"
+
+// Somebody else who plays on the same realm, in a process of his own: the disabled test of that name, which
+// never ends by itself.
+struct Partner {
+  Partner(Realm& realm, const char* test) : pid(fork()) {
+    if (pid) return;
+    std::string at = std::to_string(realm.port(Realm::login)) + " " +
+                     std::to_string(realm.port(Realm::chat)) + " " + realm.url();
+    setenv(place, at.c_str(), 1);
+    for (int file : {1, 2}) dup2(open("/dev/null", O_WRONLY), file);
+    for (int file = 3; file < 1000; ++file) close(file);
+    std::string filter = std::string("--gtest_filter=") + test;
+    execl("/proc/self/exe", "partner", "--gtest_also_run_disabled_tests", filter.c_str(), nullptr);
+    _exit(1);
+  }
+  ~Partner() {
+    kill(pid, SIGKILL);
+    waitpid(pid, nullptr, 0);
+  }
+  const pid_t pid;
+
+  // In that test: the realm's port for the login, that for the chat, its address.
+  static constexpr const char* place = "PARTNER";
+  static std::vector<std::string_view> realm() { return split(getenv(place), " "); }
+};
