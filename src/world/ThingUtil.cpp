@@ -42,7 +42,7 @@ Animal* getMonster(const std::string& cid, bool all, const Fits& fits) {
   for (const Ref<Thing>& thing : ThingSprite::current->thingList()) {
     const ThingData& data = *thing->data;
     if (!thing->kind().beast || (!all && data.cid != cid) || AnKind::isBoss3(data.cid) ||
-        data.cid == GlobalVar::shouweiBoss)
+        (!data.cid.empty() && data.cid == GlobalVar::shouweiBoss))
       continue;
     auto animal = static_cast<Animal*>(thing.get());
     int far = int(MapUtil::getPathDistance(thing->pathPosition(), UserData::getInstance().currPoint));

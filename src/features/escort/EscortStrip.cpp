@@ -17,6 +17,7 @@
 #include "widgets/Basebox.h"
 #include "widgets/Countdown.h"
 #include "world/Escort.h"
+#include "world/MapSprite.h"
 
 using namespace EventControl;
 
@@ -91,6 +92,7 @@ class EscortStrip : public UI3D {
                  free_ = free;
                  show();
                }));
+    pushMeagss(minmapChangeid, on<&EscortStrip::show>(this));
     App::stage.pushMeagss(App::RESIZE, on<&EscortStrip::place>(this));
     place();
     show();
@@ -102,7 +104,8 @@ class EscortStrip : public UI3D {
 
   void show() {
     constexpr int grades = 102671;
-    rootui->setVisible(Escort::leads() && free_);
+    bool taken = Feature::trackerOf(own().sceneId);  // the scene has something to tell there
+    rootui->setVisible(Escort::leads() && free_ && !taken);
     if (!Escort::leads()) return left_->stop();
     view_->lab_2->setText(ErrorUtil::get(grades + load.grade));
     int since = Escort::cart() && Escort::cart()->since ? Escort::cart()->since : load.accepted;

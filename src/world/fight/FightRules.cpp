@@ -106,7 +106,7 @@ FightRules::Case FightRules::caseOf(const Thing& target, const TableKey& skill, 
 
   if (auto cart = dynamic_cast<const DartData*>(&data)) c.own = cart->ownerId == me.id;
   if (data.kind == AnKind::MONSTER) {
-    c.puppet = AnKind::isBoss3(data.cid) || data.cid == GlobalVar::shouweiBoss;
+    c.puppet = AnKind::isBoss3(data.cid) || (!data.cid.empty() && data.cid == GlobalVar::shouweiBoss);
     auto beyond = [](int from, int to) { return !DateUtil::isOpenActivity(from, to); };
     if (AnKind::isDiaoxiang(data.cid)) {
       const Value& hours = Definitions::getBRMEN(c.scene);

@@ -1,0 +1,37 @@
+#include "Person.h"
+#include "game/UserData.h"
+#include "quest/Dungeons.h"
+#include "world/SceneState.h"
+#include "world/hook/HookDataControl.h"
+
+// Somebody goes in, beats what waits there wave after wave, is paid, and is back where he was.
+TEST_F(Person, aDungeonIsBeatenAndPays) {
+  constexpr int city = 10300, school = 21100;
+  for (auto [field, value] :
+       std::initializer_list<std::pair<const char*, int>>{{"lvl", 40}, {"scene", city}, {"x", 29}, {"y", 27}})
+    realm->newcomer.set(field, value);
+  realm->newcomer.set("quests", Value::object());
+  type("zhanghao", "yunhai");
+  type("mima", "a secret");
+  tap("btn_denglu");
+  tap("close");
+  tap("clip_game");
+  tap("view1");  // a warrior
+  tap("clip_game");
+  auto in = [](int scene) { return sceneReady() && UserData::getInstance().data->sceneId == scene; };
+  ASSERT_TRUE(until([&] { return in(city); })) << texts();
+  Value me = realm->account("yunhai")["roles"][0];
+
+  SendEvent(EventControl::s_jinrufuben, school);
+  ASSERT_TRUE(until([&] { return in(school + 1); })) << texts();
+  EXPECT_TRUE(sees("怪物 0/11"));
+  for (int i = 0; i < 20 && !seen("已完成"); ++i) {
+    if (!HookDataControl::hooking()) HookDataControl::current->startHook();
+    until([this] { return seen("已完成"); });
+  }
+  int before = me["exp"].i();
+  tap("but_lingqu");
+  EXPECT_TRUE(until([&] { return in(city); })) << texts();
+  EXPECT_EQ(me["exp"].i() - before, 4000);
+  EXPECT_EQ(me["dungeons"]["done"][school].i(), 1);
+}
