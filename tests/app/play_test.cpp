@@ -13,6 +13,7 @@
 #include "net/SceneLine.h"
 #include "platform/Crypto.h"
 #include "script/ScriptApp.h"
+#include "world/Escort.h"
 #include "world/MapControl.h"
 #include "world/MapSprite.h"
 #include "world/SceneState.h"
@@ -220,6 +221,19 @@ TEST_F(Play, whoeverStandsAroundWherePeopleFightBeginsToo) {
   SendEvent(EventControl::minmapChangeid, 10200);
   EXPECT_TRUE(until([] { return HookDataControl::hooking(); }));
   Definitions::addAll(*readJson(R"({"guaji": {"value": 0}})"), "zaxiang");
+}
+
+TEST_F(Play, theOwnCartComesAlongIntoTheNextScene) {
+  realm->newcomer.set("quests", Value::object());
+  signIn();
+  tap("clip_game");
+  tap("clip_game");
+  ASSERT_TRUE(entersTheWorld());
+  GMControl::instance->Cheek("@cart", false);
+  ASSERT_TRUE(until([] { return Escort::cart().has_value(); }));
+  TaskUtil::follow("10200,800500008,0,0");
+  auto here = [] { return ThingUtil::getThingById(Escort::cart()->id) && Escort::cart()->scene == 10200; };
+  EXPECT_TRUE(until(here)) << texts();
 }
 
 TEST_F(Play, triesTheSceneWithCommands) {

@@ -288,7 +288,7 @@ void Crowd::look(Somebody& player) {
 
 void Crowd::giveCart(Guest& guest) {
   constexpr int model = 500600090;
-  const Somebody* me = find(guest);
+  const Somebody* me = find(Character(realm_, guest).data["id"].l());
   if (!me) return;
   const Value role = me->role;
   Somebody& cart = add("cart", model, role["scene"].i(), {role["x"].d() - 1, role["y"].d() - 1, 3, 3});
