@@ -200,6 +200,7 @@ class MaxmapView : public worldmapUI {
 
  private:
   void appeared() override {
+    SendEvent(EventControl::sgetmosterfash);
     tab->setSelectedIndex(curIndex);
     setBitdata();
   }

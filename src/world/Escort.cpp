@@ -62,10 +62,10 @@ void Escort::start() {
 // What the server tells
 
 void Escort::came(const DartData& cart) {
-  bool known = own && own->id == cart.id;
-  int since = known ? own->since : 0;
+  int since = own && own->id == cart.id ? own->since : 0;
   own = {cart.id, UserData::getInstance().data->sceneId, {double(cart.px), double(cart.py)}, since};
-  if (!known) start();
+  if (std::exchange(met_, cart.id) != cart.id)
+    start();  // later it may come and go while he does other things
 }
 
 void Escort::seen(SimpleMsg& m) {

@@ -37,5 +37,6 @@ class Escort : public BaseControl {
   void tick();
 
   enum { none, toCart, ahead } following_ = none;
+  Int64 met_;  // the last cart that came
   inline static Weak<Escort> current_;
 };

@@ -27,12 +27,10 @@ const Feature feature = Feature().data<Elites>();
 }  // namespace
 
 Elites::Elites() {
-  constexpr int when = 100131;
-  pushMeagss(EventControl::minmapChangeid, on(this, [this] {
-               if (!ThingUtil::getThingsByKind(AnKind::SHIBEI).empty()) send(when);
-             }));
+  pushMeagss(EventControl::minmapChangeid, on<&Elites::look>(this));
+  pushMeagss(EventControl::sgetmosterfash, on<&Elites::look>(this));
   pushMeagss(EventControl::thingDied, on(this, [this](const Ref<ThingData>& who) {
-               if (tabletOf(who->cid)) send(when);
+               if (tabletOf(who->cid)) look();
              }));
   pushMeagss(EventControl::thingCame, on([](const Ref<ThingData>& who) { setWait(who->cid, 0); }));
   onReply(500131, on([](SimpleMsg& m) {
@@ -44,6 +42,10 @@ Elites::Elites() {
           }));
 }
 
+void Elites::look() {
+  if (!ThingUtil::getThingsByKind(AnKind::SHIBEI).empty()) send(100131);
+}
+
 bool Elites::isAway(int beast) {
   const Shibei* tablet = tabletOf(std::to_string(beast));
   return tablet && tablet->visible();
@@ -51,7 +53,10 @@ bool Elites::isAway(int beast) {
 
 Shibei::Shibei(Ref<NpcShibeiData> given) : Thing(std::move(given)) { setVisible(false); }
 
-void Shibei::onEnterView() { body->part(MulitBody::BODY).setSourcedata(AnCategory::NPC, data->cid); }
+void Shibei::onEnterView() {
+  body->part(MulitBody::BODY).setSourcedata(AnCategory::NPC, data->cid);
+  SendEvent(EventControl::sgetmosterfash);  // he may have died while nobody was near
+}
 
 void Shibei::setWait(int seconds) {
   back_ = Clock::now() + seconds * 1000;

@@ -18,12 +18,16 @@ class Shibei : public Thing {
 };
 
 namespace EventControl {
+inline constexpr Event<> sgetmosterfash{"sgetmosterfash"};      // who of the chiefs is away by now?
 inline constexpr Event<> player_jymonster{"player_jymonster"};  // a chief has gone, or is back
-}
+}  // namespace EventControl
 
 // Asks when the chiefs of the scene come back, whenever that may have changed, and tells their tablets.
 class Elites : public BaseControl {
  public:
   Elites();
   static bool isAway(int beast);
+
+ private:
+  void look();
 };
