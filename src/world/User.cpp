@@ -130,7 +130,8 @@ void User::infoUpdate(int type, SimpleMsg& m) {
     case hook: own.hook = m.readInt(); return;
     case team:
       own.teamKind = m.readInt();
-      own.leader = own.teamKind == 2;
+      own.leader = own.teamKind == TeamDataManager::TeamLeader;
+      if (TeamDataManager::contains(own.id)) SendEvent(EventControl::team_stateupdate);
       if (isOwn()) SendEvent(EventControl::team_userupdate);
       return;
     case escort: own.isDart = m.readInt(); return;

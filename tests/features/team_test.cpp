@@ -117,6 +117,34 @@ TEST_F(Teams, invitationsAreAnsweredAsThePlayerWants) {
   Setting::team = 2;
 }
 
+// Who wants to join waits behind an icon, and is asked about one after the other.
+TEST_F(Teams, theLeaderDecidesWhoJoins) {
+  std::string told;
+  std::vector<uint32_t> wait = {8, 9};
+  auto answered = [&](const char* how) {
+    return [&told, &wait, how](Guest& guest, SimpleMsg& m) {
+      told += how + std::to_string(m.readInt64().low);
+      wait.erase(wait.begin());
+      guest.reply(m);
+    };
+  };
+  realm->on(100508, answered("+"));
+  realm->on(100511, answered("-"));
+  realm->on(100510, [&](Guest& guest, SimpleMsg& m) {
+    SimpleCmd all = Guest::answerTo(m).write(int(wait.size()));
+    for (uint32_t id : wait) all.write(Int64{id, 0}).write("s1.小满").write(41).write(2).write(10100);
+    guest.send(all);
+  });
+  auto box = [] { return dynamic_cast<xinxitishiUI*>(View::shown(xinxitishiUI::path, *UI3D::wrapperRoot)); };
+  Feature::noticeOf(5)->tapped({});
+  ASSERT_TRUE(soon(box));
+  EXPECT_EQ(box()->wenzi->text(), "小满（41级）想加入队伍");
+  tap(*box()->but_2);
+  EXPECT_TRUE(soon([&] { return told == "-8" && box(); }));
+  tap(*box()->but_1);
+  EXPECT_TRUE(soon([&] { return told == "-8+9" && !box(); }));
+}
+
 // Joins whoever invites him, and when he is made the leader he ends it.
 TEST(Teams2, DISABLED_partner) {
   struct Other : Teams {

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "Crowd.h"
+#include "Dungeons.h"
 #include "Realm.h"
 #include "Refusal.h"
 #include "base/Loop.h"
@@ -209,9 +210,10 @@ void Realm::chatRules(Ref<Crowd> crowd) {
     on(channel, [talk](Guest& guest, SimpleMsg& m) { talk->say(guest, m); });
   on(402001, [talk](Guest& guest, SimpleMsg& m) { talk->show(guest, m); });
   on(402002, [talk](Guest& guest, SimpleMsg& m) { talk->look(guest, m); });
-  on(199999, [talk, crowd](Guest& guest, SimpleMsg& m) {  // what testers type behind an "@"
+  on(199999, [this, talk, crowd](Guest& guest, SimpleMsg& m) {  // what testers type behind an "@"
     std::string line = m.readStr();
     if (line.starts_with("notice ")) talk->notice(line);
     if (line == "cart") crowd->giveCart(guest);
+    if (line.starts_with("dungeon ")) enterDungeon(*this, *crowd, guest, int(toNumber(line.substr(8))));
   });
 }

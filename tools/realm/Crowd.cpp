@@ -477,6 +477,8 @@ void Crowd::next(int64_t id, Room& room) {
   if (!players) {
     if (!room.empty) room.empty = Clock::now();
     if (Clock::now() < room.empty + patience) return;
+    for (Somebody& one : all_)  // who came along goes home
+      if (one.room == id && one.role["kind"].s() == "person") lead(one.role["id"].l(), 0);
     std::erase_if(all_, [id](const Somebody& one) { return one.room == id; });
     rooms_.erase(id);
     return;

@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr int guildLair = 23600, guildGate = 23700;  // their trackers are told more
+
 // What a character has done today: how often each, and whose reward it may still take.
 Value today(Character& me) {
   int day = DateUtil::getSevertTime();
@@ -30,6 +32,38 @@ void award(Character& me, int item, int count) {
 }
 
 }  // namespace
+
+int enterDungeon(Realm& realm, Crowd& crowd, Guest& guest, int id) {
+  constexpr int looksAround = 40;
+  Character me(realm, guest);
+  const Value &row = Definitions::getDuplicate(id), &plan = Definitions::getJson("script")[id]["scene"][0];
+  if (row.none() || plan.none() || me.data.has("room")) return Refusal::noSuchScene;
+  if (me.data["lvl"].i() < row["level"].i()) return Refusal::lowLevel;
+  if (today(me)["done"][id].i() >= row["times"].i()) return Refusal::noMoreToday;
+  int monsters = 0, chiefs = 0;
+  for (const Value& wave : plan["waves"])
+    for (const Value& pack : wave)
+      (AnKind::isBoss(pack["beast"].s()) ? chiefs : monsters) += std::max(pack["count"].i(), 1);
+  crowd.open({&guest},
+             Value::object({{"scene", id + 1},
+                            {"x", plan["x"]},
+                            {"y", plan["y"]},
+                            {"seconds", plan["limit"]["use_time"]},
+                            {"waves", plan["waves"]},
+                            {"won", Value::object({{"cleared", id}})},
+                            {"lost", Value::object({{"push", Value::list({Value::list({801021})})}})},
+                            {"stays", looksAround}}));
+  SimpleCmd told(801014);
+  told.write(monsters).write(chiefs);
+  if (id == guildLair) told.write(plan["limit"]["use_time"].i()).write(0);
+  guest.send(told);
+  if (id != guildGate) return 0;
+  const Value& guarded = Definitions::getLEAGUETAFABG()["pitman"]["pitman_id"][0];
+  guest.push(801019, 1, int(plan["waves"].size()));
+  guest.push(801020, 1);
+  guest.push(801023, Definitions::getRobot(guarded).maxhp);
+  return 0;
+}
 
 void dungeonRules(Realm& realm, Ref<Crowd> crowd) {
   auto write = [](SimpleCmd& to, const Value& today, int id) {
@@ -49,28 +83,8 @@ void dungeonRules(Realm& realm, Ref<Crowd> crowd) {
     guest.send(answer.write(0).write(0));
   });
   realm.on(102101, [=, &realm](Guest& guest, SimpleMsg& m) {
-    int id = m.readInt();
-    Character me(realm, guest);
-    const Value &row = Definitions::getDuplicate(id), &plan = Definitions::getJson("script")[id]["scene"][0];
-    if (row.none() || plan.none() || me.data.has("room")) return guest.refuse(m, Refusal::noSuchScene);
-    if (me.data["lvl"].i() < row["level"].i()) return guest.refuse(m, Refusal::lowLevel);
-    if (today(me)["done"][id].i() >= row["times"].i()) return guest.refuse(m, Refusal::noMoreToday);
-    int monsters = 0, chiefs = 0;
-    for (const Value& wave : plan["waves"])
-      for (const Value& pack : wave)
-        (AnKind::isBoss(pack["beast"].s()) ? chiefs : monsters) += std::max(pack["count"].i(), 1);
-    guest.reply(m);
-    constexpr int looksAround = 40;
-    crowd->open({&guest},
-                Value::object({{"scene", id + 1},
-                               {"x", plan["x"]},
-                               {"y", plan["y"]},
-                               {"seconds", plan["limit"]["use_time"]},
-                               {"waves", plan["waves"]},
-                               {"won", Value::object({{"cleared", id}})},
-                               {"lost", Value::object({{"push", Value::list({Value::list({801021})})}})},
-                               {"stays", looksAround}}));
-    guest.push(801014, monsters, chiefs);
+    int code = enterDungeon(realm, *crowd, guest, m.readInt());
+    code ? guest.refuse(m, code) : guest.reply(m);
   });
   realm.deed("cleared", [&realm](Guest& guest, const Value& how) {
     Character me(realm, guest);

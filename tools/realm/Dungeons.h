@@ -3,3 +3,4 @@
 #include "Realm.h"
 
 void dungeonRules(Realm& realm, Ref<Crowd> crowd);
+int enterDungeon(Realm& realm, Crowd& crowd, Guest& guest, int id);  // 0, or why not

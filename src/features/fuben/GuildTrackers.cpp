@@ -54,7 +54,7 @@ class DupHanghuiView : public DupTracker {
 
 // Seconds until the defence of today is over; 0: it is not the time for it.
 int secondsLeft() {
-  constexpr int defence = 13;
+  constexpr int defence = 14;
   for (const Value& row : Definitions::getShout("announce"))
     if (row["id"].i() == defence) return DateUtil::secondsToClose(row["act_begin"], row["act_end"]);
   return 0;

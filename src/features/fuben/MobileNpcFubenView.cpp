@@ -71,8 +71,8 @@ class MobileNpcFubenView : public npc_fubenUI {
     prizes->setArray(all);
     bool closed = isClosed(chosen_);
     lab_left->setText(closed           ? ErrorUtil::get(opensAt, row["level"].i())
-                         : !left(chosen_) ? ErrorUtil::get(spent)
-                                          : "今日剩余 " + std::to_string(left(chosen_)) + " 次");
+                      : !left(chosen_) ? ErrorUtil::get(spent)
+                                       : "今日剩余 " + std::to_string(left(chosen_)) + " 次");
     but_jinru->setDisabled(closed || !left(chosen_));
   }
   void enter() { SendEvent(s_jinrufuben, chosen_); }

@@ -24,7 +24,8 @@ class StoryPrompt : public tishi_cangyanUI {
   void setDataSource(const Value& quest) override {
     constexpr int patience = 5;
     quest_ = quest.i();
-    wenzi->setText(Definitions::getDuplicate(dungeonOf(quest_))["desc"].s());
+    if (const Value& story = Definitions::getDuplicate(dungeonOf(quest_))["desc"]; !story.none())
+      wenzi->setText(story.s());
     left_->start(patience, on(this, [this](int64_t left) { lab_daojishi->setText(std::to_string(left)); }),
                  on<&StoryPrompt::enter>(this));
   }

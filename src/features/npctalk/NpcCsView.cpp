@@ -34,6 +34,7 @@ class NpcCsView : public npc_chuansongUI {
   void appeared() override {
     Value rows = Value::list();
     for (int id = firstPost; id <= lastPost; ++id) {
+      if (id == 104 || id == lastPost) continue;  // ways of their own lead there
       const Value& post = Definitions::getPost(id);
       int scene = post["scene"][0].i();
       const SceneRow& to = Definitions::getScene(scene);
