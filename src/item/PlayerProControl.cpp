@@ -25,7 +25,7 @@ class PlayerProControl : public BaseControl {
     onReply(800123, on<&PlayerProControl::money>(this));
     onReply(800907, on<&PlayerProControl::power>(this));
     onReply(800309, on<&PlayerProControl::changed>(this));
-    onReply(500201, on<&PlayerProControl::attributesTold>(this));
+    onMessage(500201, on<&PlayerProControl::attributesTold>(this));
     onReply(500004, on(this, [this] { send(100201); }));  // back after a lost connection
     send(100201);
   }
@@ -71,6 +71,7 @@ class PlayerProControl : public BaseControl {
   }
 
   void attributesTold(SimpleMsg& m) {
+    if (!m.ok()) return;
     for (auto attribute : attributes) own().*attribute = m.readInt();
     SendEvent(playerprochange);
   }

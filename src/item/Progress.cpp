@@ -29,7 +29,7 @@ class ProgressControl : public BaseControl {
     pushMeagss(s_tequandata, on<&ProgressControl::askCards>(this));
     onReply(501119, on<&ProgressControl::innerPower>(this));
     onReply(501102, on<&ProgressControl::furnace>(this));
-    onReply(503202, on<&ProgressControl::vip>(this));
+    onMessage(503202, on<&ProgressControl::vip>(this));
     onReply(500456, on<&ProgressControl::shieldTold>(this));
     onReply(501805, on<&ProgressControl::missedTold>(this));
     pushMeagss(S_ZiYuanZhaoHui, on<&ProgressControl::buyBack>(this));
@@ -110,6 +110,7 @@ class ProgressControl : public BaseControl {
   }
 
   void vip(SimpleMsg& m) {
+    if (!m.ok()) return;
     Progress::Vip& vip = Progress::vip;
     vip.recharged = m.readInt();
     vip.daily = m.readInt();

@@ -55,7 +55,7 @@ class AchievementControl : public BaseControl {
  public:
   AchievementControl() {
     forward(EventControl::achievement_info, 102501);
-    onReply(502501, on<&AchievementControl::told>(this));
+    onMessage(502501, on<&AchievementControl::told>(this));
     onReply(800905, on<&AchievementControl::progress>(this));
     onReply(800906, on(this, [](SimpleMsg& m) {
               known.points = m.readInt();
@@ -69,6 +69,7 @@ class AchievementControl : public BaseControl {
   static State stateOf(int value) { return State(std::clamp(value, int(running), int(taken))); }
 
   void told(SimpleMsg& m) {
+    if (!m.ok()) return;
     known = {.told = true, .points = m.readInt()};
     for (int left = m.readCount(12); left > 0 && m.whole(); --left) {
       int id = m.readInt();

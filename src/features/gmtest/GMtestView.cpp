@@ -14,6 +14,7 @@ class GMtestView : public gmtestUI {
     constexpr size_t most = 31;
     while (all_.size() >= most) all_.erase(size_t(0));
     all_.push(Value::object({{"text", line}}));
+    empty->setVisible(false);
     lines->setArray(all_);
     lines->scrollTo(int(all_.size()) - 1);
   }

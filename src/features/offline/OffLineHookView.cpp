@@ -82,8 +82,9 @@ class OffLineHookView : public lixianUI {
     const Value& table = Definitions::getJson("offline");
     int period = std::max(1, table["add_time"].i());
     bool earned = hooked > 0;
-    time->setText(earned ? "离线时间" : "下线以后，每" + std::to_string(period / 60) + "分钟得");
-    lab_time->setText(earned ? DateUtil::getPeriodTimes(hooked) : "");
+    time->setText(earned ? "离线时间" : "下线以后");
+    lab_time->setText(earned ? DateUtil::getPeriodTimes(hooked)
+                             : "每" + std::to_string(period / 60) + "分钟得到");
     awards->setArray(gains(table["award"], earned ? double(hooked) / period : 1));
     btn_jb->setLabel(earned ? "领取" : "知道了");
   }
