@@ -229,6 +229,8 @@ void ThingSprite::addSafeMarks() {
 }
 
 void ThingSprite::addFollowers() {
+  constexpr int alone = 20701;  // there the own character has only itself
+  if (UserData::getInstance().data->sceneId == alone) followers_.clear();
   double aside = 0;
   for (const std::string& cid : std::exchange(followers_, {})) {
     Point own = player->pathPosition(), cell{own.x + aside, own.y + aside};
