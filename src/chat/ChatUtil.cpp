@@ -7,11 +7,13 @@
 #include "base/Text.h"
 #include "data/ColorUtil.h"
 #include "data/ErrorUtil.h"
+#include "data/FamilyUtil.h"
 #include "data/HtmlUtil.h"
 #include "data/Tables.h"
 #include "format/XMLParser.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
+#include "people/Guild.h"
 
 namespace {
 
@@ -89,6 +91,9 @@ std::string head(const ChatObjVO& said) {
   if (said.vip > 0) line += HtmlUtil::color(fmt::format(" VIP{}", said.vip), "#f6cf7c");
   std::string who = escape(said.sendName.shown());
   constexpr int toOther = 101921, toMe = 101924;
+  std::string post =
+      said.type == ChatUtil::FAMILY ? FamilyUtil::getStateName(HanghuiControl::post(said.id)) : "";
+  if (!post.empty()) line += " " + HtmlUtil::color(post, "#c3b3a8");
   if (said.type != ChatUtil::PRIVATE) return line + " " + HtmlUtil::href(who, "user", name_);
   if (said.own()) return line + " " + ErrorUtil::get(toOther, escape(shownName(said.otherName)));
   return line + " " + HtmlUtil::href(who, "user", name_) + " " + ErrorUtil::get(toMe);
@@ -158,6 +163,8 @@ const ChatUtil::Lines& ChatUtil::lines(int channel) {
   static const Lines none;
   return size_t(channel) < all.size() ? all[size_t(channel)] : none;
 }
+
+void ChatUtil::clear(int channel) { all[size_t(channel)].clear(); }
 
 void ChatUtil::add(const ChatObjVO& said) {
   constexpr size_t most = 61, ofGuild = 121;

@@ -81,6 +81,7 @@ std::string heard(std::string_view content, const std::vector<FlauntVo>& shown =
 using Lines = std::deque<Ref<ChatVO>>;
 const Lines& lines(int channel);
 void add(const ChatObjVO& said);  // MobileZhuKongChat tells it
+void clear(int channel);
 
 // A link of a line was tapped:
 //   user                        who says it

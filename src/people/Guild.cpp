@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Loop.h"
 #include "data/ErrorUtil.h"
 #include "data/ServerClock.h"
 #include "data/Tables.h"
@@ -72,7 +73,14 @@ int HanghuiControl::needed(int lvl) { return lvl > 0 ? levels()[lvl][2].i() : 0;
 int HanghuiControl::cost() { return levels()[0][1].i(); }
 
 HanghuiControl::HanghuiControl() {
-  onReply(500554, on<&HanghuiControl::told>(this));
+  onMessage(500554, on(this, [this](SimpleMsg& m) {
+              if (m.ok()) told(m);
+            }));
+  onReply(500004, on(this, [this](SimpleMsg&) {           // back after a lost connection
+            Loop::timer.doFrameOnce(1, on(this, [this] {  // when the own record knows its guild
+                                      guild.id == own().familyId ? askAll() : SendEvent(s_familychange);
+                                    }));
+          }));
   onReply(800223, on<&HanghuiControl::joined>(this));
   onReply(800225, on<&HanghuiControl::earned>(this));
   onReply(800236, on(this, [](SimpleMsg& m) {
@@ -122,13 +130,13 @@ HanghuiControl::HanghuiControl() {
                ask(100566, number, int(there), 0).then(page(wanted, 50, readMember));
              }));
   pushMeagss(s_h_list, on(this, [this](int number, int rows, const auto& wanted) {
-               ask(100559, number, 1, 0, rows).then(page(wanted, 36, readGuild));
+               ask(100559, number, 1, 0, rows).quiet().then(page(wanted, 36, readGuild));
              }));
   pushMeagss(s_hjulu, on(this, [this](int number, const auto& wanted) {
                ask(100594, number).then(page(wanted, 6, readRecord));
              }));
   pushMeagss(s_h_sqlist, on(this, [this](const auto& wanted) {
-               ask(100564).then(on([wanted](SimpleMsg& m) {
+               ask(100564).quiet().then(on([wanted](SimpleMsg& m) {
                  std::vector<HcSqvo> all;
                  for (int left = m.readCount(18); left > 0; --left) {
                    HcSqvo one{.id = m.readInt()};
@@ -171,11 +179,13 @@ HanghuiControl::HanghuiControl() {
                  SendEvent(r_members);
                }));
              }));
-  pushMeagss(s_changedesc, on(this, [this](const std::string& text) {
-               ask(100560, text).then(on([text](SimpleMsg&) {
-                 guild.desc = text;
-                 SendEvent(r_myfamilyinfo);
-               }));
+  pushMeagss(s_changedesc, on(this, [this](const std::string& text, const Handler<>& refused) {
+               ask(100560, text)
+                   .then(on([text](SimpleMsg&) {
+                     guild.desc = text;
+                     SendEvent(r_myfamilyinfo);
+                   }))
+                   .orElse(on([refused](int) { refused(); }));
              }));
   pushMeagss(s_zidongfamily, on(this, [this](bool yes) {
                ask(100430, int(!yes)).then(on([yes](SimpleMsg&) { guild.zidong = yes; })).orElse(on([](int) {

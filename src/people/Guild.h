@@ -77,7 +77,7 @@ inline constexpr Event<> r_jionhc{"r_jionhc"};                              // i
 inline constexpr Event<int> s_tongyiadd{"s_tongyiadd"}, s_jujueadd{"s_jujueadd"};  // who wants to join
 inline constexpr Event<Int64, int> s_fuhuizhang{"s_fuhuizhang"};  // 0 a member, 1 the deputy, 2 an elder
 inline constexpr Event<Int64> s_zhuangrang{"s_zhuangrang"}, s_out_user{"s_out_user"};
-inline constexpr Event<std::string> s_changedesc{"s_changedesc"};
+inline constexpr Event<std::string, Handler<>> s_changedesc{"s_changedesc"};  // and when it was refused
 inline constexpr Event<bool> s_zidongfamily{"s_zidongfamily"};
 inline constexpr Event<int> s_juanxianmoney{"s_juanxianmoney"};  // gold for the funds
 inline constexpr Event<> s_exitfamily{"s_exitfamily"}, s_delfamily{"s_delfamily"};

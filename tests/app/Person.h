@@ -25,16 +25,16 @@
 #include "ui/TextInput.h"
 
 // Somebody who plays: sees the screen, touches it, types. The whole client runs on a device that only
-// records, with a game server of its own.
+// records, with a game server of its own, or as a guest at somebody else's.
 // FILM=FOLDER ./test Chapter draws it, and keeps a picture of every three seconds that are played.
 struct Person : testing::Test {
-  Person() {
+  explicit Person(const std::string& server = {}) {
     std::filesystem::remove_all(storage);
     NRTUtils::setFolders(APP_FOLDER, storage + "/", "1.0.3");
     realm->files = APP_FOLDER;
-    EXPECT_TRUE(realm->start());
+    if (server.empty()) EXPECT_TRUE(realm->start());
     MobileConfig::reload();
-    MobileConfig::set("server", realm->url());
+    MobileConfig::set("server", server.empty() ? realm->url() : server);
     LocalValueUtil::clean();
     Loop::add(Loop::Phase::draw, on(engine.get(), [this] { engine->update(); }));
     App::init(*engine->newui2);
@@ -59,7 +59,7 @@ struct Person : testing::Test {
       Loop::step();
       if (recorder) recorder->clearRecord();
       if (film) photograph();
-      usleep(100);
+      usleep(pause);
     }
   }
   bool until(const std::function<bool()>& so) {
@@ -149,6 +149,7 @@ struct Person : testing::Test {
   }
 
   std::string storage = std::filesystem::temp_directory_path() / ("player" + std::to_string(getpid()));
+  unsigned pause = 100;  // microseconds between two frames, for others to do something
   Ref<Realm> realm = make<Realm>();
   const char* film = getenv("FILM");
   Ref<Window> canvas = film ? make<Window>("", 1280, 720, true) : nullptr;

@@ -386,6 +386,10 @@ void Flow::write(XmlNode& parent, double x, double y) const {
       addPicture(parent, x, y);
       x += number("inset");
       width -= 2 * number("inset");
+      if (element_ == "TextArea") {  // one line stands in the middle, several begin at the top
+        y += number("inset");
+        height -= 2 * number("inset");
+      }
     }
     if (drawn_[1]) {  // a small picture stands in the middle of what a finger needs
       y += (height - drawn_[1]) / 2;

@@ -74,7 +74,7 @@ const Feature feature = Feature().data<ChatControl>();
 
 }  // namespace
 
-ChatControl::ChatControl() : chat_(&ConnectionManager::chat()) {
+ChatControl::ChatControl() : chat_(&ConnectionManager::chat()), guild_(own().familyId) {
   chat_->events.pushMeagss(ConnectEvent::CONNECTTED, on<&ChatControl::connected>(this));
   chat_->events.pushMeagss(ConnectEvent::CONNECTION_ERROR, on<&ChatControl::lost>(this));
   chat_->listen(900001, on<&ChatControl::entered>(this));
@@ -90,7 +90,10 @@ ChatControl::ChatControl() : chat_(&ConnectionManager::chat()) {
   pushMeagss(connectchat, on<&ChatControl::init>(this));
   pushMeagss(sceneenter, on(this, [now](int scene) { now(400004, scene); }));
   pushMeagss(team_userupdate, on<&ChatControl::tellTeam>(this));
-  pushMeagss(s_familychange, on(this, [now] { now(400006, own().qufufamilyName()); }));
+  pushMeagss(s_familychange, on(this, [this, now] {
+               if (std::exchange(guild_, own().familyId) != own().familyId) ChatUtil::clear(ChatUtil::FAMILY);
+               now(400006, own().qufufamilyName());
+             }));
   pushMeagss(playerlvlup,
              on(this, [this] { chat_->Send(SimpleCmd(400007).writeInt(1).writeInt(own().lvl)); }));
 

@@ -26,5 +26,6 @@ class ChatControl : public BaseControl {
 
   const Ref<Connection> chat_;
   int64_t sent_ = -10'000;
+  Int64 guild_;            // whose lines are kept
   std::deque<int> asked_;  // the shown items whose descriptions are on their way
 };

@@ -25,7 +25,9 @@ class BuildingControl : public BaseControl {
  public:
   BuildingControl() {
     onReply(501122, on(this, [](SimpleMsg& m) {
-              for (int i = 0; i < 4; ++i) m.readInt();  // totems, which are gone
+              m.readInt(), m.readInt();
+              for (int list = 0; list < 2; ++list)  // totems, which are gone
+                for (int left = m.readCount(4); left > 0; --left) m.readInt();
               std::vector<int> levels;
               for (int left = std::min(m.readCount(4), count); left > 0; --left)
                 levels.push_back(m.readInt());

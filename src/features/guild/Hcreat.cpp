@@ -33,6 +33,7 @@ class HanghuiSeccess : public chengweihuizhangUI {
 class HcreatView : public chuanghui_chuanghuiUI {
  public:
   HcreatView() {
+    holdsPage = true;
     yb1->setText(std::to_string(HanghuiControl::cost()));
     text_name->events().pushMeagss(TextInput::FOCUS_IN, on(this, [this] { rename(""); }));
     text_name->events().pushMeagss(TextInput::CHANGE,
@@ -75,6 +76,7 @@ class Hcreat : public chuanghui_xinjianUI {
     pager_->handler = on<&Hcreat::appeared>(this);
     list_hanghui->selectHandler = on<&Hcreat::select>(this);
     an1->clickHandler = on([] { found(0); });
+    btn_update->clickHandler = on<&Hcreat::appeared>(this);
     an2->clickHandler = on(this, [this] {
       SendEvent(s_jionhc, "", 0);
       for (Hhvo& guild : guilds_) guild.shenqing = true;

@@ -61,10 +61,12 @@ class HongbaoControl : public BaseControl {
             }));
     onReply(800251, on<&HongbaoControl::came>(this));
     onReply(800253, on<&HongbaoControl::opened>(this));
-    onRefusal(500629);
     pushMeagss(s_getHongbao,
                on(this, [this](int id) { ask(100630, id).orElse(on(this, [this](int) { askAll(); })); }));
-    forward(s_sendhongbao, 100629);
+    pushMeagss(s_sendhongbao, on(this, [this](int kind, int amount, int shares) {
+                 constexpr int sent = 1012255;
+                 ask(100629, kind, amount, shares).then(on([](SimpleMsg&) { ErrAlert::AlertCode(sent); }));
+               }));
     pushMeagss(s_gethongbaojie, on([](int id) { open(id); }));  // the link of a line
     pushMeagss(s_getHongbaojilu, on<&HongbaoControl::askAll>(this));
     pushMeagss(s_familychange, on<&HongbaoControl::askAll>(this));
@@ -91,16 +93,21 @@ class HongbaoControl : public BaseControl {
     std::string link = HtmlUtil::href(ErrorUtil::get(text, escapeMarkup(one.name), one.value),
                                       "hongbao," + std::to_string(one.id), "#f6cf7c");
     SendEvent(addchat, ChatObjVO{.type = ChatUtil::FAMILY, .cont = link});
-    SendEvent(zhutishi, notice, Value(one.id));
+    if (!UIopenManager::isOpen(window)) SendEvent(zhutishi, notice, Value(one.id));
     changed();
   }
   // Everybody hears who has opened one; only the own share matters here.
   void opened(SimpleMsg& m) {
+    constexpr int text = 10168;
     m.readInt();
     int amount = m.readInt();
-    m.readStr();
-    if (shownName(m.readStr()) == UserData::getInstance().data->nickname())
+    std::string from = shownName(m.readStr()), who = shownName(m.readStr());
+    if (who == UserData::getInstance().data->nickname())
       SendEvent(s_lingquhongbao, amount);
+    else
+      SendEvent(addchat,
+                ChatObjVO{.type = ChatUtil::FAMILY,
+                          .cont = ErrorUtil::get(text, escapeMarkup(who), escapeMarkup(from), amount)});
     askAll();
   }
 };
@@ -109,6 +116,7 @@ class HongbaoControl : public BaseControl {
 class MHQiang_hb : public hanghui_qianghongbaoUI {
  public:
   MHQiang_hb() {
+    holdsPage = true;
     btn_peiyan->clickHandler = on(this, [this] { id_ ? SendEvent(s_getHongbao, id_) : close(); });
     whileShown(s_lingquhongbao, on(this, [this](int amount) { show(0, std::to_string(amount) + "元宝"); }));
     whileShown(r_hongbao, on(this, [this] {
@@ -130,6 +138,7 @@ class MHQiang_hb : public hanghui_qianghongbaoUI {
     id_ = id;
     lab_qiandao->setText(text);
     btn_peiyan->setLabel(id ? "抢元宝" : "确定");
+    later->setVisible(id);
   }
   int id_ = 0;  // 0: there is nothing to open
 };
@@ -137,6 +146,7 @@ class MHQiang_hb : public hanghui_qianghongbaoUI {
 class MHanghui_hb : public hanghui_fahongbaoUI {
  public:
   MHanghui_hb() {
+    holdsPage = true;
     for (TextInput* input : {lab_zo.get(), lab_num.get()})
       input->events().pushMeagss(TextInput::FOCUS_IN, on([input] { input->setText(""); }));
     btn_peiyan->clickHandler = on<&MHanghui_hb::ask>(this);

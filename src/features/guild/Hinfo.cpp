@@ -8,6 +8,7 @@
 #include "data/ServerClock.h"
 #include "data/Tables.h"
 #include "features/guild/Hanghui.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
@@ -116,6 +117,7 @@ class HsqItem : public hanghui_sqliebiaoList_shenqingUI {
     lab_manname->setText(one.name.shown());
     lab_lvl->setText(std::to_string(one.lvl));
     lab_zhiwei->setText(calling(one.faction));
+    lab_gongxiang->setText(DateUtil::getTimeFormat(one.time * int64_t(1000)));
   }
 
  private:
@@ -206,6 +208,10 @@ class Hinfo : public hanghui_xinxiUI {
     lab_zijin->setText(needed ? MoneyUtil::getMoneyShowStr(guild.money) + "/" +
                                     MoneyUtil::getMoneyShowStr(needed)
                               : ErrorUtil::get(highest));
+    constexpr int missing = 1016229;
+    lab_zijin->setToolTip(needed > guild.money
+                              ? ErrorUtil::get(missing, MoneyUtil::getMoneyShowStr(needed - guild.money))
+                              : "");
     lab_gongxiangdu->setText(std::to_string(own().gongxian));
     if (TextInput::focused() != dest_text) dest_text->setText(guild.desc);
     showHint();
@@ -216,7 +222,7 @@ class Hinfo : public hanghui_xinxiUI {
     std::string text = FilterText::getInstance().getFilterStr(dest_text->text());
     if (text == sent_ || text == HanghuiControl::hcData().desc) return;
     sent_ = text;
-    if (!text.empty() || alsoEmpty) SendEvent(s_changedesc, text);
+    if (!text.empty() || alsoEmpty) SendEvent(s_changedesc, text, on(this, [this] { sent_.reset(); }));
   }
 
   std::optional<std::string> sent_;  // since the input was last entered: a tap on the button leaves it, too
@@ -226,17 +232,24 @@ class Hinfo : public hanghui_xinxiUI {
 class HCangkuMoney : public hanghui_cangku_jinbiUI {
  public:
   HCangkuMoney() {
+    holdsPage = true;
     text_input1->events().pushMeagss(TextInput::FOCUS_IN, on(this, [this] { text_input1->setText(""); }));
+    text_input1->events().pushMeagss(TextInput::CHANGE, on(this, [this] {  // no more than there is
+                                       int all = own().money / unit, typed = Value(text_input1->text()).i();
+                                       if (typed > all) text_input1->setText(std::to_string(all));
+                                       if (!all) MoneyUtil::haveMoney(unit);
+                                     }));
     but_1->clickHandler = on(this, [this] {
-      constexpr int unit = 10'000;
-      int64_t gold = Value(text_input1->text()).l() * unit;
-      if (gold <= 0 || !MoneyUtil::haveMoney(gold)) return;
-      SendEvent(s_juanxianmoney, int(gold));
+      constexpr int none = 101522;
+      int gold = std::min(Value(text_input1->text()).i(), own().money / unit);
+      if (gold <= 0) return ErrAlert::AlertCode(none);
+      SendEvent(s_juanxianmoney, gold * unit);
       close();
     });
   }
 
  private:
+  static constexpr int unit = 10'000;
   void appeared() override { text_input1->setText("1"); }
 };
 

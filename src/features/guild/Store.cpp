@@ -107,6 +107,7 @@ struct Bulk : Counted {
 class WarehouseSelectView : public hanghui_cangku_xuanzeUI {
  public:
   WarehouseSelectView() {
+    holdsPage = true;
     check_1->clickHandler = on(this, [this] { tick(check_1->selected()); });
     for (CheckBox* box : bands_) box->clickHandler = on<&WarehouseSelectView::count>(this);
     check_9->clickHandler = on<&WarehouseSelectView::count>(this);
