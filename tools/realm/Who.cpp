@@ -5,6 +5,7 @@
 #include "Realm.h"
 #include "Refusal.h"
 #include "base/Clock.h"
+#include "data/DateUtil.h"
 #include "data/ItemConst.h"
 #include "data/MoneyUtil.h"
 #include "data/Tables.h"
@@ -106,6 +107,42 @@ void Realm::whoRules(Ref<Crowd> crowd) {
     }
   });
 
+  // The bounties that it let go by on the last day on which it had some.
+  static constexpr int bounties = 10010, bounty = 200000011;
+  on(101805, [this](Guest& guest, SimpleMsg& m) {
+    Character me(*this, guest);
+    int day = DateUtil::getSevertTime(), last = me.data["board"]["day"].i();
+    if (last && last != day && me.data["missedOn"].i() != last) {
+      me.data.set("missedOn", last);
+      me.data.set("missed", Definitions::getToken("comp_cnt").i() - me.data["board"]["done"].i());
+      changed();
+    }
+    if (me.data.has("missed"))
+      guest.reply(m, 1, bounties, me.data["missed"].i(), bounty);
+    else
+      guest.reply(m, 0);
+  });
+  on(101804, [this](Guest& guest, SimpleMsg& m) {
+    enum { ingots = 1, boundGold = 4, experience };
+    Character me(*this, guest);
+    int id = m.readInt(), purse = m.readInt(), times = me.data["missed"].i();
+    const Value& price = Definitions::getBack(id);
+    if (id != bounties || times <= 0 || price.none()) return guest.refuse(m, Refusal::notDone);
+    if (purse == ingots && !me.pay("yb", price["gold"].i() * times))
+      return guest.refuse(m, Refusal::noIngots);
+    if (purse != ingots && !me.payGold(price["bind_gold"].i() * times))
+      return guest.refuse(m, Refusal::noGold);
+    me.data.set("missed", 0);
+    guest.reply(m, id, 0);
+    const Value& goods = Definitions::getTask(bounty)["award"]["goods"];
+    for (size_t i = 0; i < goods["award_item"].size(); ++i) {
+      int item = goods["award_item"][i].i(), count = goods["award_num"][i].i() * times;
+      if (item == boundGold) me.earn("gift", count);
+      if (item == experience) me.learn(count);
+      if (item > 10) me.give(item, count, Character::got);
+    }
+  });
+
   // A miner digs while nobody looks: so many of each ore an hour, see the table "loop_award".
   on(102315, [this](Guest& guest, SimpleMsg& m) {
     Character me(*this, guest);
@@ -152,7 +189,8 @@ void Realm::whoRules(Ref<Crowd> crowd) {
   on(103108, [this, tower](Guest& guest, SimpleMsg& m) {
     SimpleCmd answer = Guest::answerTo(m);
     answer.write(tower(guest)).write(tower(guest));
-    for (int left = 3 + 3 * tower(guest); left > 0; --left) answer.write(0);  // how it went, also on each floor
+    for (int left = 3 + 3 * tower(guest); left > 0; --left)
+      answer.write(0);  // how it went, also on each floor
     const Value& had = Character(*this, guest).data["talents"];
     answer.write(int(had.size()));
     for (const Value& talent : had) answer.write(talent.i());

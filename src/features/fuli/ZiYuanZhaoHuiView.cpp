@@ -1,0 +1,109 @@
+#include <algorithm>
+
+#include "data/Tables.h"
+#include "data/TaskConfig.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "item/Progress.h"
+#include "layout/fuli_ziyuanUI.h"
+#include "widgets/Basebox.h"
+#include "widgets/Purse.h"
+
+namespace {
+
+enum Content { escort = 10007, lamps = 20900 };
+constexpr int experience = 5, escortQuest = 710000001;
+
+struct Reward {
+  std::string name;
+  Value items, counts;
+};
+
+// For one time. Experience grows with whoever gets it.
+Reward rewardOf(const Progress::Missed& one) {
+  const PlayerData& own = *UserData::getInstance().data;
+  const Value& place = Definitions::getDuplicate(one.id);
+  if (one.id == lamps)
+    return {place["name"].s(), Value::list({experience}),
+            Value::list({Definitions::getJson("tafang")["other"]["maxExp"]})};
+  Reward reward{place["name"].s(), place["award_item"], place["award_num"]};
+  double factor =
+      place.none() ? 1 : std::clamp(1 + (own.lvl - 70) * 0.04, 1., 3.) * (own.teQuanZhiZhun ? 2 : 1);
+  if (one.quest) {
+    const Value& quest = Definitions::getTask(one.quest);
+    reward = {quest["name"].s(), quest["award"]["goods"]["award_item"], quest["award"]["goods"]["award_num"]};
+    if (TaskConfig::getTaskType(one.quest) == TaskConfig::T_loop)
+      factor = std::clamp(1 + (own.lvl - 72) * 0.1, 1., 5.);
+  } else if (one.id == escort) {
+    const Value& table = Definitions::getJson("escort");
+    const Value& carts = (table.has("single") ? table["single"] : table)["car"];
+    const Value& best = carts[carts.size() - 1];
+    reward = {Definitions::getTask(escortQuest)["name"].s(), best[1], best[2]};
+  }
+  Value counts = Value::list();
+  for (size_t i = 0; i < reward.counts.size(); ++i)
+    counts.push(int(reward.counts[i].d() * (reward.items[i].i() == experience ? factor : 1) + 1e-9));
+  reward.counts = counts;
+  return reward;
+}
+
+class MissedRow : public fuli_ziyuanLite_itemUI {
+ public:
+  MissedRow() {
+    but_jj->clickHandler = on<&MissedRow::buyBack>(this, 1);
+    but_ty->clickHandler = on<&MissedRow::buyBack>(this, 2);
+  }
+
+ private:
+  void buyBack(int purse) {
+    const Value& row = dataSource();
+    int price = row[purse == 1 ? "lab_yuanbao" : "lab_bangding"].i();
+    std::string what = "“" + row["clip_lvl1"].s() + "”" + row["times"].s() + "次";
+    Purse::spend(purse == 1 ? MoneyUtil::Yuanbao : MoneyUtil::MoneyBind, price,
+                 "花费" + std::to_string(price) + (purse == 1 ? "元宝" : "金币") + "找回" + what + "？",
+                 on([id = row["id"].i(), purse] { SendEvent(EventControl::S_ZiYuanZhaoHui, id, purse); }));
+  }
+};
+
+// What the character let go by can be bought back, all times of one kind at once.
+class ZiYuanZhaoHuiView : public fuli_ziyuanUI {
+ public:
+  ZiYuanZhaoHuiView() : fuli_ziyuanUI(Nested().with<fuli_ziyuanLite_itemUI, MissedRow>()) {
+    whileShown(EventControl::ziyuanzhaohuiUpdate, on<&ZiYuanZhaoHuiView::show>(this));
+  }
+
+ private:
+  void appeared() override {
+    SendEvent(EventControl::S_ZiYuanZhaoHuiData);
+    show();
+  }
+  void show() {
+    std::vector<Progress::Missed> all = Progress::missed;
+    std::ranges::stable_partition(all, [](auto& one) { return one.times > 0; });
+    Value rows = Value::list();
+    for (const Progress::Missed& one : all) {
+      Reward reward = rewardOf(one);
+      Value counts = Value::list();
+      for (const Value& count : reward.counts) counts.push(count.i() * std::max(one.times, 1));
+      const Value& price = Definitions::getBack(one.id);
+      rows.push(
+          Value::object({{"id", one.id},
+                         {"times", one.times},
+                         {"clip_lvl1", reward.name},
+                         {"text_num", one.times > 0 ? "落下" + std::to_string(one.times) + "次" : "已找回"},
+                         {"items", Items::fitting(reward.items, counts)},
+                         {"lab_bangding", price["bind_gold"].i() * one.times},
+                         {"lab_yuanbao", price["gold"].i() * one.times},
+                         {"but_ty", Value::object({{"disabled", one.times <= 0}})},
+                         {"but_jj", Value::object({{"disabled", one.times <= 0}})}}));
+    }
+    lite_item->setArray(rows);
+    empty->setVisible(rows.size() == 0);
+  }
+};
+
+// It is there as long as anything was missed of late.
+const Feature feature = Feature().page<ZiYuanZhaoHuiView>(
+    "fuli", {.index = 1, .title = "资源找回", .open = [] { return !Progress::missed.empty(); }});
+
+}  // namespace
