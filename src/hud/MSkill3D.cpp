@@ -144,7 +144,7 @@ class MSkill3D : public UI3D {
     constexpr int friendly = 20100, ownTeam = 20112;
     const PlayerData& own = *UserData::getInstance().data;
     const ThingData& data = *target->data;
-    if (data.kind == AnKind::NPC || data.kind == AnKind::TOOL) return ErrAlert::alertLanguage(friendly);
+    if (target->kind().friendly) return ErrAlert::alertLanguage(friendly);
     if (auto other = dynamic_cast<const UsData*>(&data);
         other && GlobalVar::isKuaFu && GlobalVar::isDifferentiateTeam && other->teamNumber == own.teamNumber)
       return ErrAlert::alertLanguage(ownTeam);

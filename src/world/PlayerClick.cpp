@@ -11,18 +11,6 @@
 #include "world/fight/FightControl.h"
 #include "world/fight/FightRules.h"
 
-namespace {
-// How near it has to come, in cells.
-int reachOf(int kind) {
-  switch (kind) {
-    case AnKind::TOOL: return 0;
-    case AnKind::PRODUCE:
-    case AnKind::C_MONSTER: return 1;
-    default: return 2;
-  }
-}
-}  // namespace
-
 void PlayerClick::clickThing(const Ref<Thing>& thing) {
   bool chosen = thing->data->id == FightConfig::selectID();
   FightConfig::select(thing->data->id);
@@ -48,5 +36,5 @@ void PlayerClick::actOn(const Ref<Thing>& thing) {
     else
       SendEvent(EventControl::reachThing, kind, id);
   };
-  player_.moveToObject(thing, reachOf(data.kind), on(this, arrived));
+  player_.moveToObject(thing, thing->kind().reach, on(this, arrived));
 }

@@ -109,9 +109,7 @@ void Thing::flash() {
 
 // What the player chose to see. Bosses and the own character always show.
 bool Thing::wanted() const {
-  if (kind().beast) return GlobalVar::isShowMosters || AnKind::isBoss(data->cid);
-  if (data->kind == AnKind::PET) return GlobalVar::isShowPets;
-  if (data->kind == AnKind::EFFECT) return GlobalVar::isShowScene;
+  if (kind().shown) return *kind().shown || AnKind::isBoss(data->cid);
   if (data->kind != AnKind::USER) return true;
   Int64 guild = static_cast<const UsData&>(*data).familyId;
   bool friendly = !guild.isZero() && guild == UserData::getInstance().data->familyId;

@@ -190,7 +190,7 @@ void Thing2d::updataBar() {
 
 void Thing2d::upDatePos() {
   double head = thing_.y() - thing_.headHeight();
-  double y = thing_.data->kind == AnKind::TOOL ? head + underFeet + lineHeight : head;
+  double y = thing_.kind().down ? head + underFeet + lineHeight : head;
   for (const Ref<TextLine>& line : lines_)
     if (line) line->setPosition(thing_.x() - line->textWidth() / 2, y -= lineHeight);
   if (bar_) bar_->setPosition(thing_.x(), head + (isPlayer(*thing_.data) ? twoBarsGap : barGap));

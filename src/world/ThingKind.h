@@ -4,6 +4,8 @@
 // What sets the kinds of actors apart, in one table: what only depends on the kind is asked here.
 //   if (ThingKind::of(*thing->data).player) ...
 struct ThingKind {
+  enum Foe { nobody, creature, pet, person };
+
   bool player = false;    // a character, the own one too
   bool beast = false;     // it has a voice, fades when it is dead, and may be hidden for a better view
   bool named = false;     // its name always shows; else while it is selected
@@ -14,6 +16,10 @@ struct ThingKind {
   bool stays = false;     // nobody would tell of it again, so it is never forgotten
   bool kept = false;      // stays selected when it leaves the view
   int down = 0;           // lies on the ground, below all that stand: 1 the ground itself, 2 what lies on it
+  int reach = 2;          // how near one comes to deal with it, in cells
+  Foe foe = nobody;       // by which rules it is fought
+  const bool* shown = nullptr;  // the display switch that hides it
 
-  static const ThingKind& of(const ThingData& thing);
+  static const ThingKind& of(int kind);
+  static const ThingKind& of(const ThingData& thing) { return of(thing.kind); }
 };

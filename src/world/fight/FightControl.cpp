@@ -135,7 +135,7 @@ std::optional<FightControl::Action> FightControl::aim(const SkillVO& skill, Thin
     if (target && plainOf(skill.id) != HUOQIANG) return Action{skill.id, {}, target->pathPosition()};
     if (clickPoint_) return Action{skill.id, {}, *clickPoint_};
   }
-  if (!target || target->data->kind == AnKind::NPC) target = ThingUtil::getMonster("", true);
+  if (!target || target->kind().friendly) target = ThingUtil::getMonster("", true);
   if (!target) return {};
   return at(*target);
 }

@@ -61,15 +61,15 @@ bool FightRules::hostile(const Case& c) {
 
 FightRules::Refusal FightRules::refusal(const Case& c) {
   auto only = [&](int aim) { return c.aim & aim ? allowed : notThat; };
-  bool beast = c.kind == AnKind::MONSTER || c.kind == AnKind::DART;
-  bool pet = c.kind == AnKind::PET, player = c.kind == AnKind::USER;
+  ThingKind::Foe foe = ThingKind::of(c.kind).foe;
+  bool pet = foe == ThingKind::pet, player = foe == ThingKind::person;
   bool young = c.scene != oldCity && c.level <= grownUp;
 
   if (c.dead) return noTarget;
   if (c.kind == AnKind::PLAYER) return only(self);
-  if (!beast && !pet && !player) return notThat;
+  if (!foe) return notThat;
 
-  if (beast) {
+  if (foe == ThingKind::creature) {
     if (c.kind == AnKind::DART && young) return tooYoung;
     if (c.own) return ownPeople;
     if (c.scene == betting || c.puppet) return notThat;
