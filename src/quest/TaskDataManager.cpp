@@ -4,6 +4,7 @@
 
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
+#include "quest/Daily.h"
 
 using namespace TaskConfig;
 
@@ -29,6 +30,14 @@ void update(TaskDataManager::Tasks& tasks, const TaskTrackItemVO& task) {
   for (TaskTrackItemVO& old : tasks)
     if (any || old.tID == task.tID) return void(old = task);
   if (kind == T_fuben) tasks.push_back(task);
+}
+
+// Those of the day show how many of them were done.
+void count(TaskTrackItemVO& task) {
+  if (task.typeindex() == T_routine && Daily::richangVo)
+    task.num = Daily::richangVo->num, task.maxNum = Daily::richangVo->maxNum();
+  if (task.typeindex() == T_loop && Daily::loopvo)
+    task.num = Daily::loopvo->num, task.maxNum = Daily::loopvo->maxNum;
 }
 
 void note() { GlobalVar::mainTask = TaskDataManager::getTaskid(); }
@@ -75,6 +84,7 @@ void TaskDataManager::setTaskdata(const Tasks& tasks) {
 }
 
 void TaskDataManager::updateTask(TaskTrackItemVO change) {
+  count(change);
   Tasks& tasks = store[change.typeindex()];
   if (change.exeType == U_ADD) add(tasks, change);
   if (change.exeType == U_UPD) update(tasks, change);

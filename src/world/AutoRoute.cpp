@@ -6,10 +6,13 @@
 #include "data/ErrorUtil.h"
 #include "data/ItemConst.h"
 #include "data/RunningGame.h"
+#include "data/Soundconfig.h"
 #include "data/TaskUtil.h"
 #include "game/ErrAlert.h"
+#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/SystemMagess.h"
+#include "game/UIopenManager.h"
 #include "game/UserData.h"
 #include "ui/App.h"
 #include "world/Escort.h"
@@ -29,6 +32,17 @@ Thing* nextHero() {
   static size_t next = std::random_device()();
   const auto& heroes = ThingSprite::current->things.getListByKind(AnKind::C_MONSTER);
   return heroes.empty() ? nullptr : heroes[next++ % heroes.size()].get();
+}
+
+// Out of these places nobody comes back as he went.
+bool asksFirst(int to) {
+  constexpr int mines = 16003;
+  for (const char* goal : {"equip_50_6", "equip_60_2", "equip_60_6"})  // the main line wants him elsewhere
+    if (TaskUtil::isSuperTask(GlobalVar::mainTask, goal)) return false;
+  auto closed = [](int scene) { return scene / 100 == 191 || scene / 100 == 192; };
+  int here = UserData::getInstance().data->sceneId;
+  return (closed(here) && !closed(to)) ||
+         (here == mines && MapUtil::issafety(UserData::getInstance().currPoint));
 }
 
 bool lives(int thing) { return thing == anyMonster || ItemConst::getItemtype(thing) == ItemConst::monster; }
@@ -55,9 +69,19 @@ void AutoRoute::lead(const AutoRouteVO& target) {
 }
 
 void AutoRoute::fly(const AutoRouteVO& target, int mode) {
-  constexpr int withCart = -3804;
+  if (!asksFirst(target.sceneId)) return depart(target, mode);
+  FlyPrompt& prompt = FlyPrompt::Instance();
+  prompt.han = on<&AutoRoute::depart>(this, target, mode);
+  prompt.show();
+}
+
+void AutoRoute::depart(const AutoRouteVO& target, int mode) {
+  constexpr int withCart = -3804, thereAlready = 18063;
+  int here = UserData::getInstance().data->sceneId;
   if (Escort::runs()) return ErrAlert::AlertCode(withCart);
   if (!sceneReady() || player_.isDied() || !MapUtil::canEnterScence(target.sceneId)) return;
+  if (here == target.sceneId && (here == 16002 || here == 16003)) return ErrAlert::AlertCode(thereAlready);
+  SendEvent(EventControl::player_departs);
   player_.cancelAttack();
   player_.cancelAllPath();
   forget();
@@ -69,6 +93,8 @@ void AutoRoute::fly(const AutoRouteVO& target, int mode) {
 void AutoRoute::flown(SimpleMsg& m) {
   auto target = std::exchange(flight_, {});
   if (!m.ok()) return ErrAlert::AlertCode(m.ErrorCode());
+  UIopenManager::closeAll();
+  App::sound(Soundconfig::fly);
   if (target && target->thingId) target_ = target;  // to whom one flew one still has to walk
 }
 

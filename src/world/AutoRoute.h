@@ -9,6 +9,7 @@ namespace EventControl {
 inline constexpr Event<bool> onAutoing{"onAutoing"};  // the own character follows a route, or no longer
 // It stands where beasts of this kind live, to fight them; -1 any.
 inline constexpr Event<int> reachMonster{"reachMonster"};
+inline constexpr Event<> player_departs{"player_departs"};  // it flies away, whatever it was doing
 }  // namespace EventControl
 
 // Takes the own character to a place, a person or a beast, however many scenes are between. Whatever comes
@@ -28,6 +29,7 @@ class AutoRoute : public BaseControl {
   bool lookAround();  // at each cell on the way: goes on to whom it is about as soon as he is in view
 
  private:
+  void depart(const AutoRouteVO& target, int mode);
   void resume();
   void flown(SimpleMsg& m);
   void leave(int scene);

@@ -3,6 +3,7 @@
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
+#include "layout/meiribizuoUI.h"
 #include "layout/xuanshangUI.h"
 #include "quest/TaskDataManager.h"
 #include "support/InGame.h"
@@ -16,7 +17,8 @@ struct Bounty : Screen, InGame {
     RunningGame::set(&playing);
     me().set("lvl", 9);  // all but the golden one
     UIopenManager::Open({"xuanshang"});
-    board = dynamic_cast<xuanshangUI*>(UIopenManager::getDiaog("xuanshang"));
+    auto& window = dynamic_cast<meiribizuoUI&>(*UIopenManager::getDiaog("mobileLiveness"));
+    board = dynamic_cast<xuanshangUI*>(window.page->children().front().get());
     EXPECT_TRUE(until([this] { return board->list_xz->length() == 3; }));
   }
   ~Bounty() override {
@@ -55,7 +57,7 @@ TEST_F(Bounty, anotherDealHasItsPrice) {
   int before = me()["money"]["yb"].i();
   UserData::getInstance().data->yb = before;
   for (int price : {20, 30}) {
-    UIopenManager::closeDialog("xuanshang");
+    UIopenManager::closeDialog("mobileLiveness");
     UIopenManager::Open({"xuanshang"});
     ASSERT_TRUE(until(
         [&] { return !board->lab_num->visible() && board->shuaxinmoney->text() == std::to_string(price); }));

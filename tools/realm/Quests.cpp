@@ -46,6 +46,12 @@ int reached(const Character& me, const Goal& goal) {
   }));
 }
 
+// Somebody asks for it, and the player says yes first.
+bool isOffered(int quest) {
+  int kind = getTaskType(quest);
+  return kind == T_routine || kind == T_loop;
+}
+
 // The quests of a character by id, each {state, value}.
 class Quests {
  public:
@@ -79,7 +85,8 @@ class Quests {
     Goal goal = goalOf(id);
     int state = quest["state"].i(), value = quest["value"].i();
     int now = state, has = value;
-    if (now == UNACCEPT && me.data["lvl"].i() >= row["accept"]["min_level"].i()) now = ACCEPTED;
+    if (now == UNACCEPT && me.data["lvl"].i() >= row["accept"]["min_level"].i())
+      now = isOffered(id) ? ACCEPT : ACCEPTED;
     if (now == ACCEPTED) {
       int counted = reached(me, goal);
       has = std::min(goal.amount, counted < 0 ? value + deeds : counted);
@@ -89,7 +96,18 @@ class Quests {
     quest.set("value", has);
     return now != state || has != value;
   }
+  bool accept(int id) {
+    Value quest = all()[id];
+    if (quest.none()) return false;
+    if (quest["state"].i() != ACCEPT) return true;
+    quest.set("state", int(ACCEPTED));
+    judge(id);
+    tell(U_UPD, id);
+    realm_.changed();
+    return true;
+  }
   void happened(std::string_view deed, int what) {
+    live(deed);
     std::vector<int> ids;
     for (auto [id, quest] : all().items()) ids.push_back(int(toNumber(id)));
     for (int id : ids) {
@@ -99,6 +117,90 @@ class Quests {
       tell(U_UPD, id);
       realm_.changed();
     }
+  }
+
+  // What is counted every day: deeds by activity, rewards that were taken, quests of a kind that were done.
+  Value today() {
+    int day = DateUtil::getSevertTime();
+    if (me.data["daily"]["day"].i() != day)
+      me.data.set("daily", Value::object({{"day", day},
+                                          {"deeds", Value::object()},
+                                          {"taken", Value::object()},
+                                          {"entrust", 0},
+                                          {"loop", 0}}));
+    return me.data["daily"];
+  }
+  int current(int kind) const {  // 0: none
+    for (auto [id, quest] : all().items())
+      if (getTaskType(int(toNumber(id))) == kind) return int(toNumber(id));
+    return 0;
+  }
+  // What the captain wants hunted: something that one is a match for.
+  int entrust() {
+    constexpr size_t choice = 2;
+    if (int now = current(T_routine)) return now;
+    const Value& rules = Definitions::getEntrust();
+    int lvl = me.data["lvl"].i();
+    if (lvl < rules["level"].i() || today()["entrust"].i() >= rules["max_accept"].i()) return 0;
+    std::vector<std::pair<int, int>> fitting;  // level, id
+    for (auto [id, row] : Definitions::getJson("t_routine").items())
+      if (int from = row["accept"]["min_level"].i(); lvl >= from)
+        fitting.push_back({from, int(toNumber(id))});
+    if (fitting.empty()) return 0;
+    std::ranges::sort(fitting, std::greater());
+    size_t which = size_t(today()["entrust"].i()) % std::min(choice, fitting.size());
+    begin(fitting[which].second, false);
+    return fitting[which].second;
+  }
+  int loop() {
+    if (int now = current(T_loop)) return now;
+    const Value& rules = Definitions::getLoopAward();
+    int done = today()["loop"].i();
+    if (me.data["lvl"].i() < rules["open_level"].i() || done >= rules["day_count"].i()) return 0;
+    int next = rules["task_id"].i() + done;
+    begin(next, false);
+    return next;
+  }
+  static int loopGiver() {
+    return Definitions::getTask(Definitions::getLoopAward("task_id").i())["accept"]["talk"].i();
+  }
+  void writeLoop(SimpleCmd& to, int npc) {
+    int now = loop();
+    to.write(npc).write(Definitions::getLoopAward("day_count").i()).write(today()["loop"].i());
+    to.write(now).write(all()[now]["state"].i());
+  }
+
+  // A deed counts for the day, too.
+  void live(std::string_view deed) {
+    Value deeds = today()["deeds"];
+    for (const Value& activity : Definitions::getHuoyue("active")) {
+      int done = deeds[activity["id"].s()].i();
+      if (activity["deed"].s() != deed || done >= activity["times"].i()) continue;
+      deeds.set(activity["id"].s(), done + 1);
+      SimpleCmd message(502955);
+      writeLife(message);
+      guest_.send(message);
+      realm_.changed();
+    }
+  }
+  int points() {
+    int all = 0;
+    for (const Value& activity : Definitions::getHuoyue("active"))
+      if (today()["deeds"][activity["id"].s()].i() >= activity["times"].i()) all += activity["active"].i();
+    return all;
+  }
+  void writeLife(SimpleCmd& to) {
+    const Value &activities = Definitions::getHuoyue("active"), &awards = Definitions::getHuoyue("award");
+    to.write(points()).write(int(activities.size()));
+    for (const Value& activity : activities) {
+      int done = today()["deeds"][activity["id"].s()].i();
+      to.write(activity["id"].i()).write(done >= activity["times"].i() ? -1 : done);
+    }
+    to.write(int(awards.size()));
+    for (size_t i = 0; i < awards.size(); ++i)
+      to.write(int(i)).write(today()["taken"].has(std::to_string(i)) ? 2
+                             : points() >= awards[i]["active"].i()   ? 1
+                                                                     : 0);
   }
 
   // The board: three bounties, and another three whenever one wants. `dealt` tells which were handed in.
@@ -129,6 +231,8 @@ class Quests {
       if (me.data["lvl"].i() >= row["accept"]["min_level"].i()) ids.push_back(int(toNumber(id)));
     static std::minstd_rand chance{std::random_device()()};
     std::ranges::shuffle(ids, chance);
+    const Value before = me.data["board"]["dealt"];  // something new first
+    std::ranges::stable_partition(ids, [&](int id) { return !before.has(std::to_string(id)); });
     ids.resize(std::min(ids.size(), places));
     for (int id : ids) begin(id), dealt.set(std::to_string(id), false);
     Value(me.data["board"]).set("dealt", dealt);
@@ -181,9 +285,9 @@ void Realm::questRules() {
     for (auto [id, quest] : quests.all().items()) quests.write(answer, int(toNumber(id)));
     guest.send(answer);
   });
-  on(100907, [this](Guest& guest, SimpleMsg& m) {  // it is willing; those of this realm need not be asked for
+  on(100907, [this](Guest& guest, SimpleMsg& m) {
     Quests quests(*this, guest);
-    quests.all().has(std::to_string(m.readInt())) ? guest.reply(m) : guest.refuse(m, Refusal::notDone);
+    quests.accept(m.readInt()) ? guest.reply(m) : guest.refuse(m, Refusal::notDone);
   });
   on(100909, [this](Guest& guest, SimpleMsg& m) {
     Quests quests(*this, guest);
@@ -199,6 +303,9 @@ void Realm::questRules() {
       board.set("done", board["done"].i() + 1);
       Value(board["dealt"]).set(std::to_string(id), true);
     }
+    Value today = quests.today();
+    for (auto [kind, count] : {std::pair(T_routine, "entrust"), std::pair(T_loop, "loop")})
+      if (getTaskType(id) == kind) today.set(count, today[count].i() + 1);
     guest.reply(m, 0);
     quests.end(id);
     for (auto [item, count] : awards) {
@@ -207,6 +314,49 @@ void Realm::questRules() {
       if (item == experience) quests.me.learn(count);
     }
     if (int next = Definitions::getTask(id)["postcondition"][0].i()) quests.begin(next);
+    quests.live(getTaskFileName(id));
+  });
+
+  on(101601, [this](Guest& guest, SimpleMsg& m) {
+    Quests quests(*this, guest);
+    int now = quests.entrust();
+    guest.reply(m, now, quests.all()[now]["state"].i(), quests.today()["entrust"].i(), 0, int(!now));
+  });
+  on(100920, [this](Guest& guest, SimpleMsg& m) {
+    Quests quests(*this, guest);
+    SimpleCmd answer = Guest::answerTo(m).write(1);
+    quests.writeLoop(answer, quests.loopGiver());
+    guest.send(answer);
+  });
+  on(100921, [this](Guest& guest, SimpleMsg& m) {
+    Quests quests(*this, guest);
+    int npc = m.readInt();
+    if (npc != quests.loopGiver()) return guest.refuse(m, Refusal::notDone);
+    SimpleCmd answer = Guest::answerTo(m);
+    quests.writeLoop(answer, npc);
+    guest.send(answer);
+  });
+  on(102955, [this](Guest& guest, SimpleMsg& m) {
+    SimpleCmd answer = Guest::answerTo(m);
+    Quests(*this, guest).writeLife(answer);
+    guest.send(answer);
+  });
+  on(102956, [this](Guest& guest, SimpleMsg& m) {
+    Quests quests(*this, guest);
+    int place = m.readInt();
+    const Value& award = Definitions::getHuoyue("award")[size_t(std::max(place, 0))];
+    Value taken = quests.today()["taken"];
+    if (award.none() || quests.points() < award["active"].i() || taken.has(std::to_string(place)))
+      return guest.refuse(m, Refusal::notDone);
+    if (size_t(quests.me.freeCells()) < award["award_item"].size()) return guest.refuse(m, Refusal::full);
+    taken.set(std::to_string(place), true);
+    guest.reply(m);
+    for (size_t i = 0; i < award["award_item"].size(); ++i)
+      quests.me.give(award["award_item"][i].i(), award["award_num"][i].i(), Character::got);
+    SimpleCmd now(502955);
+    quests.writeLife(now);
+    guest.send(now);
+    changed();
   });
 
   on(101700, [this](Guest& guest, SimpleMsg& m) {

@@ -66,7 +66,8 @@ class XuanshangControl : public BaseControl {
         deal.tasks.push_back(*task);
     }
     std::ranges::sort(deal.tasks, {}, &TaskTrackItemVO::tID);
-    RedDot::set("xuanshang.done", std::ranges::count(deal.tasks, int(DELIVER), &TaskTrackItemVO::tState));
+    RedDot::set("mobileLiveness.1.done",
+                std::ranges::count(deal.tasks, int(DELIVER), &TaskTrackItemVO::tState));
     SendEvent(r_xuanshang, deal);
   }
 };
@@ -134,9 +135,9 @@ class XuanShangView : public xuanshangUI {
     row->state->setSelectedIndex(task.tState == DELIVERED ? Awards::had
                                  : task.tState == DELIVER ? Awards::take
                                                           : Awards::go);
-    row->but_jiangli->clickHandler = on([id = task.tID] { SendEvent(EventControl::s_task_complete, id, 0); });
+    asks(*row->but_jiangli, on([id = task.tID] { SendEvent(EventControl::s_task_complete, id, 0); }));
     row->but_shengji->clickHandler = on(this, [this, id = task.tID] {
-      close();
+      UIopenManager::closeDialog("mobileLiveness");
       SendEvent(EventControl::exeTruckTask, id);
     });
   }
@@ -162,14 +163,22 @@ class XuanShangView : public xuanshangUI {
   const Ref<Countdown> next_ = make<Countdown>();
 };
 
+constexpr const char* hall = "mobileLiveness";  // the board is one of the things of every day
+constexpr int place = 1;
 const Feature feature =
     Feature()
         .data<XuanshangControl>()
-        .window<XuanShangView>("xuanshang")
+        .page<XuanShangView>(hall, {place, "悬赏榜"})
+        .gate("xuanshang",
+              [](MenuParams& want) {
+                want.type = hall;
+                want.index = place;
+              })
         .button({.name = "btn_xuanshang",
                  .skin = "png.states.round-note",
                  .label = "悬赏",
-                 .window = "xuanshang",
+                 .window = hall,
+                 .tab = place,
                  .where = MenuButton::corner,
                  .order = 6,
                  .there = [] { return UserData::getInstance().data->lvl >= opensAt(); }})

@@ -15,8 +15,9 @@ namespace {
 
 constexpr int patience = 4000;  // milliseconds until it is taken without a tap
 
-// Somebody thanks for a quest of the main line. The next tap hands it in, wherever it is; a finger that was
-// down when he began to talk does not.
+// Somebody talks of a quest, and there is one thing to do: to accept it, to go on with it, to hand it in. A
+// quest of the main line is handed in by the next tap, wherever it is; of others a tap beside the sheet wants
+// to know nothing. A finger that was down when he began to talk does neither.
 class NpcView : public npc_renwuUI {
  public:
   NpcView() {
@@ -24,8 +25,7 @@ class NpcView : public npc_renwuUI {
                                    if (isPopup()) fingers_.insert(event.touch);
                                  }));
     App::mouse->stage.pushMeagss(GLTouchEvent::TOUCH_TAB, on(this, [this](const PointerEvent& event) {
-                                   if (fingers_.erase(event.touch) && isPopup() && !isThing(event.hit))
-                                     handIn();
+                                   if (fingers_.erase(event.touch) && isPopup()) tapped(event.hit);
                                  }));
     whileShown(EventControl::r_track_complete, on(this, [this](int id) {
                  if (id == tid_) offer();
@@ -42,7 +42,13 @@ class NpcView : public npc_renwuUI {
     npcname->setText(npc.name);
     npckind->setText(npc.row["kind"].s());
     renwu_name->setText("“" + task->taskname() + "”");
-    bool done = task->tState == TaskConfig::DELIVER;
+    main_ = task->typeindex() == TaskConfig::T_truck;
+    state_ = task->tState;
+    bool done = state_ == TaskConfig::DELIVER;
+    constexpr int handsIn = 30134, accepts = 30135, goesOn = 30136;
+    but_send->setLabel(ErrorUtil::get(done || main_                    ? handsIn
+                                      : state_ == TaskConfig::ACCEPTED ? goesOn
+                                                                       : accepts));
     renwuduihua->setText(task->row()[done ? "complete" : "accept"]["detail"].s());
     const Value& award = task->row()["award"]["goods"];
     gains->setText(Items::gains(award));
@@ -61,13 +67,20 @@ class NpcView : public npc_renwuUI {
     but_send->setDisabled(false);
     taken_ = false;
     NewbieControl::show(this, "npc_renwu", but_send.get());
-    App::timer.doOnce(patience, on<&NpcView::handIn>(this));
+    if (main_) App::timer.doOnce(patience, on<&NpcView::handIn>(this));
+  }
+
+  void tapped(Node3D* hit) {
+    if (isThing(hit)) return;  // he only wants to know what it is
+    if (main_ || isInside(hit)) return handIn();
+    close();
   }
 
   void handIn() {
     constexpr int bagIsFull = 101352;
     App::timer.clearTimer(on<&NpcView::handIn>(this));
     if (!tid_ || taken_) return;
+    if (!main_ && state_ < TaskConfig::DELIVER) return begin();
     if (ItemDataManager::baglen() - ItemDataManager::userItemNum() < goods->length())
       return ErrAlert::AlertCode(bagIsFull);
     taken_ = true;
@@ -76,20 +89,36 @@ class NpcView : public npc_renwuUI {
     if (App::sound) App::sound("taskclick");
   }
 
-  // Handed in, or no longer to be handed in here.
-  void check() {
-    auto task = TaskDataManager::getTaskByID(tid_);
-    if (!task || task->tState == TaskConfig::ACCEPTED) close();
+  void begin() {
+    int id = tid_;
+    if (state_ == TaskConfig::ACCEPTED) {
+      close();
+      return SendEvent(EventControl::exeTruckTask, id);
+    }
+    taken_ = true;
+    but_send->setDisabled(true);
+    SendEvent(EventControl::s_accpet, id);
   }
 
-  static bool isThing(Node3D* hit) {  // he only wants to know what it is
+  // Handed in, accepted, or no longer to be had here.
+  void check() {
+    auto task = TaskDataManager::getTaskByID(tid_);
+    if (!task || task->tState != state_) close();
+  }
+
+  bool isInside(const Node3D* hit) const {
+    while (hit && hit != this) hit = hit->parent();
+    return hit;
+  }
+  static bool isThing(Node3D* hit) {
     for (; hit; hit = hit->parent())
       if (dynamic_cast<Basebox*>(hit)) return true;
     return false;
   }
 
   int tid_ = 0;
-  bool taken_ = false;
+  int state_ = 0;
+  bool main_ = true, taken_ = false;
   std::set<int> fingers_;  // those that came down since
 };
 

@@ -1,11 +1,13 @@
 #include <algorithm>
 
 #include "data/ErrorUtil.h"
+#include "features/task/TaskTishiView.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "layout/renwuyindao_anniuUI.h"
 #include "layout/renwuyindao_liteUI.h"
+#include "quest/Daily.h"
 #include "quest/TaskDataManager.h"
 #include "ui/App.h"
 #include "ui/Tween.h"
@@ -23,6 +25,10 @@ namespace {
 
 constexpr const char* tracker = "renwuyindao";
 
+bool hasWays(const TaskTrackItemVO& task) {
+  return task.typeindex() == T_truck && task.tState < DELIVER && task.row()["msg_type"].size();
+}
+
 // A quest in the tracker.
 class MobileTaskItem : public renwuyindao_shijianUI {
  public:
@@ -30,7 +36,8 @@ class MobileTaskItem : public renwuyindao_shijianUI {
     auto task = TaskDataManager::getTaskByID(id.i());
     if (!task) return;
     int kind = task->typeindex();
-    lab_3->setText(TaskUtil::TasktypeName(kind));
+    std::string tag = task->row()["type"].s();
+    lab_3->setText(tag.empty() ? TaskUtil::TasktypeName(kind) : tag);
     // What it counts says more than its state.
     lab_1->setText(task->maxNum > 1 ? task->taskname() + " " + std::to_string(task->num) + "/" +
                                           std::to_string(task->maxNum)
@@ -39,7 +46,10 @@ class MobileTaskItem : public renwuyindao_shijianUI {
     lab_2->setText(task->tState == UNACCEPT && kind != T_tafang
                        ? ErrorUtil::get(opensAt, task->acceptLvl())
                        : TaskUtil::genTrackHtml(task->trackText(), task->value, task->totalValue));
-    ready->setVisible(task->tState == DELIVER || (kind == T_tafang && task->tState == UNACCEPT));
+    bool done = task->tState == DELIVER || (task->totalValue > 0 && task->value >= task->totalValue) ||
+                (kind == T_tafang && task->tState == UNACCEPT);
+    ready->setVisible(kind == T_huoyue ? Daily::canTake() : done);
+    more->setVisible(hasWays(*task));
   }
 };
 
@@ -52,6 +62,7 @@ class TasktrckList : public renwuyindao_liteUI {
       auto task = TaskDataManager::getTaskByID(list->getItem(row).i());
       if (task && task->tID == darkHall && task->tState != DELIVER)
         return SendEvent(EventControl::upandiantaskdata, *task);
+      if (task && hasWays(*task)) return SendEvent(EventControl::showTaskWays, *task);
       SendEvent(EventControl::exeTruckTask, list->getItem(row).i());
     }));
     whileShown(EventControl::taskupdate, on<&TasktrckList::appeared>(this));

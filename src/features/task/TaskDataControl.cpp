@@ -1,8 +1,15 @@
+#include <algorithm>
+
+#include "base/Text.h"
+#include "channel/TDUtil.h"
+#include "data/ErrorUtil.h"
 #include "data/ItemConst.h"
 #include "data/Tables.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
 #include "game/UserData.h"
+#include "item/ItemDataManager.h"
 #include "quest/TaskDataManager.h"
 #include "ui/App.h"
 #include "widgets/NewbieControl.h"
@@ -26,13 +33,19 @@ class TaskDataControl : public BaseControl {
     pushMeagss(EventControl::s_accpet,
                on(this, [this](int id) { ask(100907, id).then(on<&TaskDataControl::goOn>(this, id)); }));
     pushMeagss(EventControl::s_task_complete, on(this, [this](int id, int part) {
-                 ask(100909, id, part).orElse(on([id] { SendEvent(EventControl::r_track_complete, id); }));
+                 ask(100909, id, part)
+                     .then(on([id] {
+                       TDUtil::onMessionBegin(std::to_string(id));
+                       TDUtil::onMissionCompleted(std::to_string(id));
+                     }))
+                     .orElse(on([id] { SendEvent(EventControl::r_track_complete, id); }));
                }));
     forward(EventControl::S_quitPrestigeTask, 100908);
     onRefusal(500908);
     pushMeagss(EventControl::exeTruckTask, on<&TaskDataControl::exeTruckTask>(this));
     pushMeagss(EventControl::player_automove,
                on(this, [this] { next_ = 0; }));  // the player wants to go there
+    pushMeagss(EventControl::UPDATE_AFTER_ITEMCHANGE, on<countWorn>());
     App::timer.doLoop(1000, on<&TaskDataControl::second>(this));
     send(100905);
   }
@@ -43,11 +56,20 @@ class TaskDataControl : public BaseControl {
     if (!m.ok()) return;
     TaskDataManager::Tasks all;
     for (int left = m.readCount(record); left > 0; --left) all.push_back(read(m));
+    for (const TaskTrackItemVO& task : all)
+      if (task.tState == ACCEPT && acceptsItself(task.tID)) SendEvent(EventControl::s_accpet, task.tID);
     TaskDataManager::setTaskdata(all);
+    countWorn();
     if (auto main = TaskDataManager::getTruckTask()) {
       NewbieControl::upDateTaskid(main->tID);
       goOn(main->tID);
     }
+  }
+
+  // Nobody gives these, so there is nobody to accept them from.
+  static bool acceptsItself(int id) {
+    std::string all = Definitions::getZaXiang("lasttask")["value"].s();
+    return std::ranges::count(split(all, ","), std::to_string(id));
   }
 
   static TaskTrackItemVO read(SimpleMsg& m) {
@@ -62,11 +84,43 @@ class TaskDataControl : public BaseControl {
     bool main = task.typeindex() == T_truck;
     if (main && change == U_ADD) NewbieControl::upDateTaskid(task.tID);
     TaskDataManager::updateTask(task);
+    if (main) countWorn();
+    if (task.typeindex() == T_routine && task.tState == DELIVER) offerWayBack(task);
     bool another = task.tState == ACCEPTED && change == U_UPD && hunts(task);
     if (change != U_DEL &&
         (another || (main && task.tState >= ACCEPTED && (change == U_ADD || task.tState == DELIVER))))
       goOn(task.tID);
   }
+
+  // A quest of the main line may want so many pieces of a level to be worn: "equip_60_2".
+  static void countWorn() {
+    auto task = TaskDataManager::getTruckTask();
+    if (!task || task->tState >= DELIVER) return;
+    std::string goal = task->row()["execute"]["other"][0]["type"].s();
+    auto words = split(goal, "_");
+    if (words.size() < 3 || words[0] != "equip") return;
+    constexpr int lastPart = 11;
+    int level = int(toNumber(words[1])), wanted = int(toNumber(words[2]));
+    int worn = 0;
+    for (int part = 1; part <= lastPart; ++part)
+      if (const EquipVO* piece = ItemDataManager::getDataByPart(part)) worn += piece->uselvl >= level;
+    worn = std::min(worn, wanted);
+    if (task->num == worn && task->maxNum == wanted) return;
+    task->num = worn;
+    task->maxNum = wanted;
+    task->exeType = U_UPD;
+    TaskDataManager::updateTask(*task);
+  }
+
+  // Whoever hunts far away is spared the way back.
+  static void offerWayBack(const TaskTrackItemVO& task) {
+    constexpr int done = 21083, flies = 21086;
+    auto route = task.autoRoute();
+    if (!route || UIopenManager::isOpen("renwu") || UIopenManager::isOpen("npc_renwu")) return;
+    HuiMangestAlert::Instance().alertOne(ErrorUtil::get(done, task.taskname()),
+                                         on([route] { TaskUtil::flyByauto(route); }), ErrorUtil::get(flies));
+  }
+
   static bool hunts(const TaskTrackItemVO& task) {
     auto route = task.autoRoute();
     int kind = route ? ItemConst::getItemtype(route->thingId) : 0;

@@ -1,11 +1,15 @@
 #include <algorithm>
 
+#include "data/Soundconfig.h"
 #include "game/Feature.h"
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
 #include "layout/npc_cangkuUI.h"
 #include "tips/TipsButView.h"
+#include "ui/App.h"
+#include "ui/DragManager.h"
 #include "widgets/Basebox.h"
+#include "widgets/Quantity.h"
 #include "widgets/onTap.h"
 
 using namespace SequenceUtil;
@@ -15,22 +19,41 @@ namespace {
 void deposit(const ItemAt& item, int count) { item.send(100318, count); }
 void fetch(const ItemAt& item, int count) { item.send(100317, count); }
 
-// What one does not carry, at an innkeeper's. A tap moves all of a thing; its tip asks how many.
+struct StoredSlot : Basebox {
+  StoredSlot() {
+    isShowJianTou = canDrag = true;
+    tipHandler = nullptr;
+  }
+};
+
+// What one does not carry, at an innkeeper's. A tap moves all of a thing, or as many as the player says when
+// he wants to be asked. Held and carried across it is asked for, too; let go where it lay, it tells what it
+// is.
 class NpcCangKuView : public npc_cangkuUI {
  public:
-  NpcCangKuView() : npc_cangkuUI(Nested().with<slotUI, MovingSlot>()) {
-    for (List* list : {store.get(), bag.get()})
+  NpcCangKuView() : npc_cangkuUI(Nested().with<slotUI, StoredSlot>()) {
+    for (List* list : {store.get(), bag.get()}) {
       onTap(*list, on(this, [this, list](int index) {
-        if (auto* item = list->getItem(index).native<PropsVO>()) move(*item);
+        if (auto* item = list->getItem(index).native<PropsVO>()) move(*item, but_fr->selected());
       }));
+      int here = list == store.get() ? int(sCangKu) : int(sBag);
+      list->events().pushMeagss(
+          DragEvent::DRAG_DROP, on(this, [this, here](const Ref<UIBase3D>&, const Value& data) {
+            Ref<PropsVO> item = data.native<PropsVO>();
+            if (!item) return;
+            GetType(item->id) == here ? Basebox::showTips(item, true) : move(*item, true);
+          }));
+    }
     but_zl->clickHandler = on([] { UseItem::sort(sCangKu); });
     but_zl2->clickHandler = on([] { UseItem::sort(sBag); });
     for (auto& event : {EventControl::UPDATE_AFTER_ITEMCHANGE, EventControl::bagitemlenchange})
       whileShown(event, on<&NpcCangKuView::show>(this));
+    whileShown(EventControl::addwarehouse, on([] { App::sound(Soundconfig::incangku); }));
   }
 
  private:
   void appeared() override {
+    but_fr->setSelected(false);
     SendEvent(EventControl::s_itemlistbuyseq, int(sCangKu));
     show();
   }
@@ -46,7 +69,17 @@ class NpcCangKuView : public npc_cangkuUI {
     count.setText(std::to_string(filled) + "/" + std::to_string(cells));
   }
 
-  void move(const PropsVO& item) { (GetType(item.id) == sCangKu ? fetch : deposit)(item, item.counts); }
+  static void move(const PropsVO& item, bool asks) {
+    bool stored = GetType(item.id) == sCangKu;
+    auto* across = stored ? fetch : deposit;
+    if (!asks || item.counts < 2) return across(item, item.counts);
+    Quantity::ask({.deed = TipsButView::name(stored ? TipsButView::QUCHU : TipsButView::CUNRU),
+                   .item = Ref<PropsVO>(ItemAt(item).item()),
+                   .title = item.name,
+                   .most = item.counts,
+                   .count = item.counts,
+                   .ok = on([across, at = ItemAt(item)](int count) { across(at, count); })});
+  }
 };
 
 [[maybe_unused]] const bool store =

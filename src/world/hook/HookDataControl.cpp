@@ -79,6 +79,7 @@ HookDataControl::HookDataControl() {
   current = this;
   pushMeagss(EventControl::reachMonster, on(this, [this](int kind) { startHook(std::max(kind, 0)); }));
   pushMeagss(EventControl::player_automove, on<&HookDataControl::stophook>());
+  pushMeagss(EventControl::player_departs, on<&HookDataControl::stophook>());
   // A route that leads to beasts may have begun to hunt in the new scene by now.
   pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
                if (scene != scene_) stophook();

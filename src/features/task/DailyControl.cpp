@@ -1,0 +1,152 @@
+#include <algorithm>
+
+#include "game/Feature.h"
+#include "game/RedDot.h"
+#include "game/UserData.h"
+#include "game/ZeroClear.h"
+#include "quest/Daily.h"
+#include "quest/TaskDataManager.h"
+#include "world/User.h"
+
+using namespace TaskConfig;
+using namespace EventControl;
+
+namespace {
+
+constexpr int liveness = 900000004, escorts = 400000006;  // quests that this client makes of the counts
+constexpr int escort = 16;                                // as an activity
+
+int entrustLevel() { return Definitions::getEntrust("level").i(); }
+int loopLevel() { return Definitions::getLoopAward("open_level").i(); }
+int lvl() { return UserData::getInstance().data->lvl; }
+
+// Quests that come anew every day: the entrust, those of people who always need somebody, and the points for
+// all that was done. The server counts them.
+class DailyControl : public BaseControl {
+ public:
+  DailyControl() {
+    onReply(501601, on<&DailyControl::entrust>(this));
+    onReply(500920, on<&DailyControl::loops>(this));
+    onReply(500921, on<&DailyControl::loop>(this));
+    onReply(502955, on<&DailyControl::lively>(this));
+    pushMeagss(s_richang, on(this, [this] { send(101601, 1); }));
+    forward(S_get_Loop, 100921);
+    pushMeagss(S_FinishPrestigeTask, on(this, [this](int award, int kind) { ask(102956, award, kind); }));
+    pushMeagss(settasktrckdata, on<&DailyControl::begin>(this));
+    pushMeagss(taskupdate, on<&DailyControl::changed>(this));
+    pushMeagss(playerlvlup, on(this, [this] {
+                 if (lvl() == entrustLevel()) SendEvent(s_richang);
+                 if (lvl() == loopLevel()) send(100920);
+                 followCounts();
+               }));
+    pushMeagss(zeroClear, on<&DailyControl::begin>(this));
+  }
+
+ private:
+  // The quests are there anew, and those of the day are not among them.
+  void begin() {
+    send(102955);
+    if (lvl() >= entrustLevel()) send(101601, 0);
+    if (lvl() >= loopLevel()) send(100920);
+    followCounts();
+  }
+
+  // One is over: the next, please.
+  void changed(const TaskTrackItemVO& task) {
+    if (task.tState != TaskTrackItemVO::deleted) return;
+    if (task.typeindex() == T_routine) SendEvent(s_richang);
+    if (task.typeindex() == T_loop && Daily::loopvo && !Daily::loopvo->over())
+      SendEvent(S_get_Loop, task.acceptid());
+  }
+
+  void entrust(SimpleMsg& m) {
+    constexpr int usual = 310000010;
+    RichangVo now;
+    int none = 0;
+    m.readInts(now.taskid, now.state, now.num, now.buynum, none);
+    Daily::richangVo = now;
+    auto stored = TaskDataManager::getTaskType(T_routine);
+    if (!stored.empty())
+      put(stored[0], U_UPD);
+    else if (!none)
+      put(TaskTrackItemVO(now.taskid ? now.taskid : usual, now.state), U_ADD);
+    SendEvent(s_getrichang);
+  }
+
+  static LoopVo read(SimpleMsg& m) {
+    LoopVo vo;
+    m.readInts(vo.npcid, vo.maxNum, vo.num, vo.taskid, vo.state);
+    return vo;
+  }
+  void loops(SimpleMsg& m) {
+    constexpr size_t record = 20;  // bytes
+    std::optional<LoopVo> chosen;
+    for (int left = m.readCount(record); left > 0; --left) {
+      LoopVo vo = read(m);
+      if (!chosen || vo.taskid > 0 || vo.num > 0) chosen = vo;
+    }
+    if (chosen) follow(*chosen);
+  }
+  void loop(SimpleMsg& m) {
+    LoopVo vo = read(m);
+    SendEvent(updateloop, vo);
+    follow(vo);
+  }
+  void follow(const LoopVo& vo) {
+    Daily::loopvo = vo;
+    TaskTrackItemVO task(vo.taskid ? vo.taskid : Definitions::getLoopAward("task_id").i(), vo.state);
+    if (auto stored = TaskDataManager::getTaskByID(task.tID)) {
+      task = *stored;
+      task.tState = vo.state;
+    }
+    if (!vo.over()) return put(task, U_ADD);
+    for (const TaskTrackItemVO& last : TaskDataManager::getTaskType(T_loop)) put(last, U_DEL);
+  }
+
+  void lively(SimpleMsg& m) {
+    PrestigeVo now{.currjindu = m.readInt()};
+    for (int left = m.readCount(8); left > 0; --left) {
+      int id = m.readInt();
+      now.taskData[id] = m.readInt();
+    }
+    for (int left = m.readCount(8); left > 0; --left) {
+      PrestigeVo::Award award;
+      m.readInts(award.index, award.state);
+      now.receiveData.push_back(award);
+    }
+    Daily::prestigeVO = now;
+    RedDot::set("mobileLiveness.0.award", Daily::canTake());
+    followCounts();
+    SendEvent(updateprestigeData);
+  }
+
+  // As quests: the points up to the next reward, and the escorts.
+  void followCounts() {
+    if (!Daily::prestigeVO) return;
+    const PrestigeVo& now = *Daily::prestigeVO;
+    const Value& awards = Definitions::getHuoyue("award");
+    if (awards.size()) {
+      size_t next = size_t(
+          std::ranges::find_if(now.receiveData, [](auto& award) { return award.state != Daily::taken; }) -
+          now.receiveData.begin());
+      int needed = awards[std::min(next, awards.size() - 1)]["active"].i();
+      TaskDataManager::upDateOtherTask(liveness, U_ADD, std::min(now.currjindu, needed), needed);
+    }
+    for (const Value& activity : Definitions::getHuoyue("active")) {
+      if (activity["id"].i() != escort) continue;
+      auto told = now.taskData.find(escort);
+      int done = told == now.taskData.end() ? 0 : told->second;
+      TaskDataManager::upDateOtherTask(escorts, done < 0 ? U_DEL : U_ADD, done, activity["times"].i());
+    }
+  }
+
+  static void put(TaskTrackItemVO task, Update how) {
+    if (task.row().none()) return;
+    task.exeType = how;
+    TaskDataManager::updateTask(task);
+  }
+};
+
+const Feature feature = Feature().data<DailyControl>();
+
+}  // namespace

@@ -1,0 +1,73 @@
+#include "features/task/TaskTishiView.h"
+
+#include "base/Clock.h"
+#include "data/TaskUtil.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "hud/sideInset.h"
+#include "item/ItemDataManager.h"
+#include "layout/renwuyindao_kadengjiUI.h"
+#include "ui/App.h"
+#include "ui/UI3D.h"
+
+namespace {
+
+// There are several ways to get on with some quests of the main line: its row names them, "task_logic" says
+// what they do. They are offered beside the tracker until the next tap.
+class TaskTishiView : public UI3D {
+ public:
+  TaskTishiView() {
+    rootui = view_;
+    view_->ways->selectEnable = false;
+    view_->ways->renderHandler = on<&TaskTishiView::showWay>(this);
+    pushMeagss(EventControl::showTaskWays, on<&TaskTishiView::offer>(this));
+    App::mouse->stage.pushMeagss(GLTouchEvent::TOUCH_TAB, on(this, [this] {
+                                   if (Clock::now() >= listens_) view_->setVisible(false);
+                                 }));
+    App::stage.pushMeagss(App::RESIZE, on<&TaskTishiView::place>(this));
+    view_->setVisible(false);
+    place();
+    addToStage();
+  }
+
+ private:
+  void place() { rootui->setPosition(372 + sideInset(), 220); }
+
+  void offer(const TaskTrackItemVO& task) {
+    constexpr int settles = 200;  // milliseconds; the tap that asked for them is no answer
+    constexpr int most = 5, height = 66;
+    const Value &kinds = task.row()["msg_type"], &glows = task.row()["is_shanguang"];
+    Value ways = Value::list();
+    for (size_t i = 0; i < kinds.size() && ways.size() < most; ++i) {
+      const Value& way = Definitions::getJson("task_logic")[kinds[i].i()];
+      if (!way.none() && isThere(kinds[i].i()))
+        ways.push(Value::object({{"go", way["btn_name"]}, {"news", glows[i].b()}, {"does", way["do_what"]}}));
+    }
+    view_->ways->setHeight(double(ways.size()) * height);  // below them the world is touched
+    view_->ways->setArray(ways);
+    view_->setVisible(ways.size());
+    listens_ = Clock::now() + settles;
+  }
+  // Whoever has paid, and used what he got for it, is not sent there again.
+  static bool isThere(int kind) {
+    constexpr int firstPayment = 10, itsGift = 210200114;
+    return kind != firstPayment || !UserData::getInstance().isFirstPayed ||
+           ItemDataManager::getItemCntByItemCid(itsGift);
+  }
+  void showWay(UIBase3D* cell, int index) {
+    static_cast<renwuyindao_kadengjiWaysUI*>(cell)->go->clickHandler =
+        on(this, [this, does = view_->ways->getItem(index)["does"].s()] {
+          view_->setVisible(false);
+          TaskUtil::exeStr(does);
+        });
+  }
+
+  const Ref<renwuyindao_kadengjiUI> view_ = make<renwuyindao_kadengjiUI>();
+  int64_t listens_ = 0;
+};
+
+const Feature feature = Feature().hud<TaskTishiView>().gate("TaskGoLevelView", [](MenuParams& want) {
+  want.type = UserData::getInstance().isFirstPayed ? "beibao" : "shouci";
+});
+
+}  // namespace

@@ -1,0 +1,56 @@
+#pragma once
+#include <algorithm>
+#include <map>
+#include <optional>
+#include <vector>
+
+#include "base/EventControl.h"
+#include "data/Tables.h"
+#include "data/TaskConfig.h"
+#include "game/GlobalVar.h"
+
+// Of the daily entrust: one quest after the other, so many a day.
+struct RichangVo {
+  int taskid = 0, state = 0;  // 0: there is none
+  int num = 0, buynum = 0;    // done, and bought on top of what is free
+  int maxNum() const { return buynum + Definitions::getEntrust("max_accept").i(); }
+};
+
+// Of the quests that somebody has for whoever comes, one after the other.
+struct LoopVo {
+  int npcid = 0;
+  int maxNum = 0, num = 0;    // a day, and done
+  int taskid = 0, state = 0;  // 0: none was accepted
+  bool over() const { return num >= maxNum && state < TaskConfig::ACCEPT; }
+};
+
+// What was done today, and what that gives.
+struct PrestigeVo {
+  int currjindu = 0;            // points
+  std::map<int, int> taskData;  // by activity, how often; -1: as often as counts
+  struct Award {
+    int index = 0, state = 0;  // Daily::Reward
+  };
+  std::vector<Award> receiveData;  // as in the table "active_info"
+};
+
+namespace EventControl {
+inline constexpr Event<> s_richang{"s_richang"};          // wants an entrust
+inline constexpr Event<> s_getrichang{"s_getrichang"};    // its counts have changed
+inline constexpr Event<int> S_get_Loop{"S_get_Loop"};     // wants the next quest of that NPC
+inline constexpr Event<LoopVo> updateloop{"updateloop"};  // he has told
+inline constexpr Event<> updateprestigeData{"updateprestigeData"};
+inline constexpr Event<int, int> S_FinishPrestigeTask{"S_FinishPrestigeTask"};  // takes that reward; 0
+}  // namespace EventControl
+
+// What the server counts every day. None: it has not told yet.
+namespace Daily {
+enum Reward { later, open, taken };
+inline std::optional<RichangVo>& richangVo = GlobalVar::fresh<std::optional<RichangVo>>();
+inline std::optional<LoopVo>& loopvo = GlobalVar::fresh<std::optional<LoopVo>>();
+inline std::optional<PrestigeVo>& prestigeVO = GlobalVar::fresh<std::optional<PrestigeVo>>();
+
+inline bool canTake() {  // a reward for what was done today
+  return prestigeVO && std::ranges::count(prestigeVO->receiveData, int(open), &PrestigeVo::Award::state);
+}
+}  // namespace Daily

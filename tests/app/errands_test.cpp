@@ -1,0 +1,78 @@
+#include <numeric>
+
+#include "Person.h"
+#include "data/PlayerData.h"
+#include "data/Tables.h"
+#include "game/UserData.h"
+#include "layout/meiribizuoUI.h"
+#include "layout/xuanshangUI.h"
+#include "quest/TaskDataManager.h"
+#include "world/SceneState.h"
+#include "world/hook/HookDataControl.h"
+
+// The slips on the board, each taken by a tap, done, and paid.
+
+namespace {
+
+struct Errands : Person {
+  Value role() { return realm->account("yunhai")["roles"][0]; }
+  int64_t experience() {
+    int64_t all = role()["exp"].l();
+    for (int level = 1; level < role()["lvl"].i(); ++level)
+      all += Definitions::getTitleProperty(level)["exp"].l();
+    return all;
+  }
+  xuanshangUI& board() {
+    if (!UIopenManager::isOpen("mobileLiveness")) tap("btn_xuanshang");
+    auto& window = this->window<meiribizuoUI>("mobileLiveness");
+    auto& board = dynamic_cast<xuanshangUI&>(*window.page->children().front());
+    EXPECT_TRUE(until([&] { return board.list_xz->length() == 3; }));
+    frames(40);
+    return board;
+  }
+  void doIt(int place) {
+    int id = board().list_xz->getItem(place).i();
+    SCOPED_TRACE(id);
+    auto card = [&] { return static_cast<xuanshangList_xzUI*>(board().list_xz->getCell(place)); };
+    touch(*card()->but_shengji);
+    auto done = [=] {
+      auto task = TaskDataManager::getTaskByID(id);
+      return task && task->tState == TaskConfig::DELIVER;
+    };
+    for (int left = 20'000; left > 0 && !done(); --left) {
+      Clock::advance(50);
+      Loop::step();
+    }
+    ASSERT_TRUE(done()) << texts();
+    HookDataControl::stophook();
+    frames(200);
+    int64_t before = experience();
+    for (int taps = 2; taps > 0; --taps) touch(*card()->but_jiangli);
+    ASSERT_TRUE(until([&] { return card()->state->selectedIndex() == 2; }));
+    EXPECT_EQ(experience() - before, Definitions::getTask(id)["award"]["goods"]["award_num"][0].l());
+    played.insert(id);
+  }
+
+  std::set<int> played;
+};
+
+}  // namespace
+
+TEST_F(Errands, areAllPlayedToTheirEnd) {
+  realm->newcomer.set("quests", Value::object());
+  realm->newcomer.set("lvl", 30);
+  type("zhanghao", "yunhai");
+  type("mima", "a secret");
+  for (const char* control : {"btn_denglu", "close", "clip_game", "view1", "clip_game"}) tap(control);
+  ASSERT_TRUE(until([] { return sceneReady(); }));
+  for (int place : {0, 1, 2}) doIt(place);
+  tap("换一批");
+  ASSERT_TRUE(until([&] {
+    return !played.contains(board().list_xz->getItem(0).i()) ||
+           !played.contains(board().list_xz->getItem(1).i()) ||
+           !played.contains(board().list_xz->getItem(2).i());
+  }));
+  for (int place : {0, 1, 2})
+    if (!played.contains(board().list_xz->getItem(place).i())) doIt(place);
+  EXPECT_EQ(played.size(), Definitions::getJson("t_branch").size());
+}
