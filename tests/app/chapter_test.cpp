@@ -68,7 +68,8 @@ struct Chapter : Person {
     std::string before;
     for (int left = minutes * 60 * 60 / look; left > 0 && !so(); --left) {
       frames(look);
-      if (touches("btn_ks") || touches("but_send") || touches("穿戴") || opensABook()) continue;
+      if (touches("btn_ks") || touches("but_send") || touches("穿戴") || touches("去见大黄") || opensABook())
+        continue;
       std::string now = std::to_string(own().exp.value()) + " " + std::to_string(quest());
       same = now == before ? same + 1 : 0;
       before = now;

@@ -1,15 +1,65 @@
+#include "data/AnCategory.h"
 #include "data/Tables.h"
 #include "game/Feature.h"
 #include "layout/npcmianbanUI.h"
+#include "layout/npcmianban_yulanUI.h"
+#include "ui/App.h"
+#include "widgets/Basebox.h"
+#include "widgets/GameClip2D.h"
 
 namespace {
 constexpr const char* dialog = "renwu";
 
-// The dialog of an NPC: shows the panel that a feature has brought for NPCs of its type.
+// Features of a kind share a panel: that of the first of their types.
+int panelOf(int type) {
+  for (auto [first, last] : {std::pair(300, 312), std::pair(330, 331), std::pair(340, 341)})
+    if (type >= first && type <= last) return first;
+  return type;
+}
+
+// Who waits behind the door, one after the other, and what each leaves.
+class Preview : public npcmianban_yulanUI {
+ public:
+  Preview() {
+    figure->addChild(clip_);
+    next->clickHandler = on(this, [this] { changeShowBossAndAward(index_ + 1); });
+  }
+
+  bool showAnimAndReward(int type) {
+    row_ = Definitions::getnpc_mainban(type);
+    if (row_.none()) return false;
+    next->setVisible(row_["BOSSid"].size() > 1);
+    changeShowBossAndAward(0);
+    return true;
+  }
+
+ private:
+  void changeShowBossAndAward(size_t index) {
+    const Value &bosses = row_["BOSSid"], &items = row_["item"];
+    index_ = bosses.size() ? index % bosses.size() : 0;
+    int shown = bosses[index_].i(), drawn = row_["tupianid"].i();
+    boss->setText(Definitions::getRobot(shown).name);
+    clip_->setVisible(shown);
+    if (shown) clip_->setSourcedata(AnCategory::NEIGUAN, std::to_string(shown));
+    picture->setVisible(!shown && drawn);
+    if (!shown && drawn) picture->loadSkin("assets/place/" + std::to_string(drawn) + ".png");
+    Value cids = Value::list(), counts = Value::list();
+    for (const Value& item : items.size() ? items[index_] : Definitions::getDrop(shown)["show_item"])
+      if (int(cids.size()) < prizes->repeatX() * prizes->repeatY()) cids.push(item), counts.push(1);
+    prizes->setArray(Items::fitting(cids, counts));
+  }
+
+  const Ref<GameClip2D> clip_ = make<GameClip2D>();
+  Value row_;
+  size_t index_ = 0;
+};
+
+// The dialog of an NPC: shows the panel that a feature has brought for NPCs of its type, and what the table
+// "NPCmianban" has to show beside it.
 class TalkView : public npcmianbanUI {
  public:
   void setDataSource(const Value& talk) override {
-    int type = talk["type"].i();
+    int type = panelOf(talk["type"].i());
     const Page* page = Feature::page(dialog, type);
     panel->removeAllChild();
     if (!page) return;
@@ -19,10 +69,20 @@ class TalkView : public npcmianbanUI {
     title->setAlign("center");
     title->setText(Definitions::getRobot(talk["npcid"]).name);
     view->setDataSource(talk);
+    preview_->removeSelf();
+    if (preview_->showAnimAndReward(type)) addChild(preview_);
   }
 
  private:
+  void place() override {
+    constexpr double gap = 8;
+    npcmianbanUI::place();
+    preview_->setX(width() + gap);
+    if (preview_->parent()) setX(x() - (preview_->width() + gap) / 2);
+  }
+
   std::map<int, Ref<View>> panels_;
+  const Ref<Preview> preview_ = make<Preview>();
 };
 
 const Feature feature = Feature().window<TalkView>(dialog, {.module = true, .anew = true, .inScene = true});

@@ -5,6 +5,7 @@
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "quest/Daily.h"
+#include "quest/Dungeons.h"
 #include "quest/TaskDataManager.h"
 #include "world/User.h"
 
@@ -13,8 +14,9 @@ using namespace EventControl;
 
 namespace {
 
-constexpr int liveness = 900000004, escorts = 400000006;  // quests that this client makes of the counts
-constexpr int escort = 16;                                // as an activity
+constexpr int liveness = 900000004, dungeons = 400000001,
+              escorts = 400000006;  // quests that this client makes of the counts
+constexpr int escort = 16;          // as an activity
 
 int entrustLevel() { return Definitions::getEntrust("level").i(); }
 int loopLevel() { return Definitions::getLoopAward("open_level").i(); }
@@ -34,6 +36,7 @@ class DailyControl : public BaseControl {
     pushMeagss(S_FinishPrestigeTask, on(this, [this](int award, int kind) { ask(102956, award, kind); }));
     pushMeagss(settasktrckdata, on<&DailyControl::begin>(this));
     pushMeagss(taskupdate, on<&DailyControl::changed>(this));
+    pushMeagss(FuBenIntoInfo, on<countDungeons>());
     pushMeagss(playerlvlup, on(this, [this] {
                  if (lvl() == entrustLevel()) SendEvent(s_richang);
                  if (lvl() == loopLevel()) send(100920);
@@ -122,6 +125,7 @@ class DailyControl : public BaseControl {
 
   // As quests: the points up to the next reward, and the escorts.
   void followCounts() {
+    countDungeons();
     if (!Daily::prestigeVO) return;
     const PrestigeVo& now = *Daily::prestigeVO;
     const Value& awards = Definitions::getHuoyue("award");
@@ -138,6 +142,17 @@ class DailyControl : public BaseControl {
       int done = told == now.taskData.end() ? 0 : told->second;
       TaskDataManager::upDateOtherTask(escorts, done < 0 ? U_DEL : U_ADD, done, activity["times"].i());
     }
+  }
+
+  static void countDungeons() {
+    int done = 0, allowed = 0;
+    for (int id : FubenDataControl::experience) {
+      if (lvl() < Definitions::getDuplicate(id)["level"].i()) continue;
+      done += FubenDataControl::info(id).completenum;
+      allowed += FubenDataControl::allowed(id);
+    }
+    if (done < allowed || TaskDataManager::getTaskByID(dungeons))
+      TaskDataManager::upDateOtherTask(dungeons, done < allowed ? U_ADD : U_DEL, done, allowed);
   }
 
   static void put(TaskTrackItemVO task, Update how) {

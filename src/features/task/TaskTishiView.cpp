@@ -35,7 +35,7 @@ class TaskTishiView : public UI3D {
 
   void offer(const TaskTrackItemVO& task) {
     constexpr int settles = 200;  // milliseconds; the tap that asked for them is no answer
-    constexpr int most = 5, height = 66;
+    constexpr int most = 5, height = 78;
     const Value &kinds = task.row()["msg_type"], &glows = task.row()["is_shanguang"];
     Value ways = Value::list();
     for (size_t i = 0; i < kinds.size() && ways.size() < most; ++i) {
@@ -58,6 +58,10 @@ class TaskTishiView : public UI3D {
     static_cast<renwuyindao_kadengjiWaysUI*>(cell)->go->clickHandler =
         on(this, [this, does = view_->ways->getItem(index)["does"].s()] {
           view_->setVisible(false);
+          // Nobody flies to whom he could walk, and leaves a fight for that.
+          auto route = TaskUtil::getAutoVobyTaskStr(does);
+          if (route && route->sceneId == UserData::getInstance().data->sceneId)
+            return SendEvent(EventControl::player_automove, *route);
           TaskUtil::exeStr(does);
         });
   }
