@@ -88,7 +88,8 @@ TEST_F(Chapter, isPlayedFromTheFirstTapToTheLast) {
   const int purse = own().gift;
   int paid = 0;
   for (int number = 1; number <= 10; ++number) {
-    if (number == 3) {  // the line is lost
+    if (number == 3) {  // the line is lost in the middle of a hunt
+      ASSERT_TRUE(playsUntil([] { return TaskDataManager::getTruckTask()->value == 2; })) << texts();
       expectWarning("连接错误");
       realm->closeAll();
     }

@@ -167,7 +167,10 @@ TEST_F(Teams, twoPlayersJoinAndOneHandsItToTheOther) {
   for (int i = 0; i < 30 && values().size() < 2; ++i) SendEvent(s_yaoq_team, other), has(2);
   ASSERT_EQ(values().size(), 2u);
   EXPECT_EQ(me().teamKind, TeamLeader);
+  bool handed = false;  // he may end it within the same frame
+  auto heard = make<Counted>();
+  pushMeagss(team_userupdate, on(heard.get(), [&] { handed |= me().teamname == "小满"; }));
   SendEvent(change_duizhang, other);
-  EXPECT_TRUE(soon([] { return me().teamname == "小满"; }));
+  EXPECT_TRUE(soon([&] { return handed; }));
   EXPECT_TRUE(has(0));
 }

@@ -1,6 +1,7 @@
 #include "item/Owner.h"
 #include "layout/npc_cangkuUI.h"
 #include "support/Screen.h"
+#include "widgets/Quantity.h"
 
 using namespace ItemDataManager;
 
@@ -18,4 +19,36 @@ TEST_F(Warehouse, aTapMovesAThingAcross) {
   tap(*window.store->getCell(1));
   becomes("20001:剑x1 30001:仙露x7 10001:长剑+0 ");
   EXPECT_EQ(static_cast<EquipVO*>(getVobyseq(20001))->reglvl(), 3);
+}
+
+// Carried across, or with the tick, a stack is asked for.
+TEST_F(Warehouse, asksHowMany) {
+  own({{20001, 210200003, 20}});
+  UIopenManager::Open({"cangku"});
+  auto& window = dynamic_cast<npc_cangkuUI&>(*UIopenManager::getDiaog("cangku"));
+  EXPECT_TRUE(until([&] { return window.lab_value->text() == "0/90"; }));
+  pass(500);
+  auto middle = [](const UIBase3D& cell) {
+    return cell.localToGlobal({cell.width() / 2, cell.height() / 2});
+  };
+  auto answer = [](const char* count) {
+    ASSERT_TRUE(Quantity::isAsking());
+    auto& question = dynamic_cast<quantityUI&>(*App::dialog->dialogArr.back());
+    pass(500);
+    tap(*question.count);
+    question.count->setText("");
+    question.count->type(count);
+    tap(*question.ok);
+  };
+  Point from = middle(*window.bag->getCell(0)), to = middle(*window.store->getCell(8));
+  App::mouse->begin(0, from.x, from.y);
+  pass(300);
+  App::mouse->move(0, to.x, to.y);
+  App::mouse->end(0, to.x, to.y);
+  answer("5");
+  becomes("20001:仙露x15 30001:仙露x5 ");
+  window.but_fr->setSelected(true);
+  tap(*window.store->getCell(0));
+  answer("2");
+  becomes("20001:仙露x17 30001:仙露x3 ");
 }

@@ -4,6 +4,8 @@
 #include "features/task/TaskTishiView.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/JionPanel.h"
+#include "game/RedDot.h"
 #include "game/UserData.h"
 #include "layout/renwuyindao_anniuUI.h"
 #include "layout/renwuyindao_liteUI.h"
@@ -126,6 +128,7 @@ class MobileTaskView : public UI3D {
     App::stage.pushMeagss(App::RESIZE, on<&MobileTaskView::place>(this));
     if (Feature::pages(tracker).size() < 2)
       view_->page->setY(0), view_->but_1->setY(0), view_->but_2->setY(0);
+    tabs_->handler = on<&MobileTaskView::show>(this);
     tabs_->open(0);
     view_->taskTab->setVisible(Feature::pages(tracker).size() > 1);
     view_->but_1->setVisible(false);
@@ -140,7 +143,15 @@ class MobileTaskView : public UI3D {
   void show() {
     auto follows = [](auto& tasks) { return tasks.first != T_fuben && !tasks.second.empty(); };
     bool any = Feature::pages(tracker).size() > 1 || std::ranges::any_of(TaskDataManager::all(), follows);
-    rootui->setVisible(free_ && ownScene_ && !Escort::leads() && any);
+    bool hidden =
+        JionPanel::getOpenFunction(JionPanel::LUA_INITYOUSHANGBTNDATA)["banshu"].i();  // by the server
+    rootui->setVisible(free_ && ownScene_ && !Escort::leads() && any && !hidden);
+    // Who looks at another tab sees that something is done.
+    auto done = [](auto& tasks) {
+      return std::ranges::count(tasks.second, int(DELIVER), &TaskTrackItemVO::tState);
+    };
+    RedDot::set("renwuyindao.0.done",
+                tabs_->index() > 0 && std::ranges::any_of(TaskDataManager::all(), done));
   }
 
   void setVis(bool in) {
