@@ -5,11 +5,13 @@
 #include "data/DateUtil.h"
 #include "data/ErrorUtil.h"
 #include "data/MoneyUtil.h"
+#include "data/Soundconfig.h"
 #include "data/Tables.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
+#include "ui/App.h"
 #include "widgets/Purse.h"
 #include "world/Escort.h"
 #include "world/MapUtil.h"
@@ -26,6 +28,7 @@ class FlyControlData : public BaseControl {
     onReply(500132, on([](SimpleMsg& m) {
               UserData::getInstance().data->wakuangTime = m.readInt();
               ThingSprite::current->player->cancelAllPath();
+              App::sound(Soundconfig::chuansong);
             }));
   }
 };

@@ -15,7 +15,6 @@
 #include "widgets/Awards.h"
 #include "widgets/Basebox.h"
 #include "widgets/Countdown.h"
-#include "widgets/Purse.h"
 
 using namespace TaskConfig;
 
@@ -144,8 +143,19 @@ class XuanShangView : public xuanshangUI {
 
   void refresh() {
     if (deal_.free > 0) return sure();
-    Purse::spend(MoneyUtil::Yuanbao, deal_.price(), ErrorUtil::get(1012252, deal_.price()),
-                 on<&XuanShangView::sure>(this));
+    auto agreed = [this, price = deal_.price()] {
+      if (price == deal_.price() && MoneyUtil::haveyb(price)) sure();
+    };
+    if (silent_) return agreed();
+    if (!MoneyUtil::haveyb(deal_.price())) return;
+    MessageAlert& box = MessageAlert::Instance();
+    box.alertText(ErrorUtil::get(1012252, deal_.price()),
+                  {.ok = on(this,
+                            [this, agreed] {
+                              silent_ = MessageAlert::Instance().denglu->selected();
+                              agreed();
+                            }),
+                   .isCi = true});
   }
   // Gold ones are not thrown away by mistake.
   void sure() {
@@ -160,6 +170,7 @@ class XuanShangView : public xuanshangUI {
   }
 
   Deal deal_;
+  bool silent_ = false;  // the player wants to be asked no more
   const Ref<Countdown> next_ = make<Countdown>();
 };
 

@@ -37,6 +37,7 @@ class TaskDataControl : public BaseControl {
                      .then(on([id] {
                        TDUtil::onMessionBegin(std::to_string(id));
                        TDUtil::onMissionCompleted(std::to_string(id));
+                       comesAlong(Definitions::getTask(id)["client_monster"]);
                      }))
                      .orElse(on([id] { SendEvent(EventControl::r_track_complete, id); }));
                }));
@@ -64,6 +65,12 @@ class TaskDataControl : public BaseControl {
       NewbieControl::upDateTaskid(main->tID);
       goOn(main->tID);
     }
+  }
+
+  // Whoever was helped stays with the character.
+  static void comesAlong(const Value& who) {
+    if (who.i() > 0 && ThingSprite::current)
+      ThingSprite::current->addClientAnimal(who, ThingSprite::current->player->pathPosition(), AnKind::C_PET);
   }
 
   // Nobody gives these, so there is nobody to accept them from.
