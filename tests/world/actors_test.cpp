@@ -5,6 +5,7 @@
 #include "data/TaskUtil.h"
 #include "engine/effect/EffectUtil.h"
 #include "format/Json.h"
+#include "game/MessageAlert.h"
 #include "quest/TaskDataManager.h"
 #include "world/Escort.h"
 #include "world/MapConfig.h"
@@ -495,6 +496,36 @@ TEST_F(Actors, whoFliesToSomebodyTalksToHim) {
   pushMeagss(EventControl::reachNpc, on([&](int id) { met = id; }));
   SendEvent(EventControl::player_fly, AutoRouteVO{10200, 800500011, Point{8, 6}}, 1);
   EXPECT_TRUE(until([&] { return met == 800500011; }, 5));
+}
+
+// Nobody comes back to some places as he went, so he is asked first.
+TEST_F(Actors, flightsOutOfClosedPlacesAreConfirmed) {
+  Definitions::addAll(*readJson(R"({"10300": {"name": "a"}, "19102": {"name": "b"}, "19200": {"name": "c"},
+      "16003": {"name": "d", "safety": [{"posX": 4, "posY": 6, "rangeX": 2, "rangeY": 2}]}})"),
+                      "scene");
+  int flights = 0;
+  realm->on(100141, [&](Guest&, SimpleMsg&) { ++flights; });
+  struct {
+    int from, to;
+    Point cell;
+    bool asks;
+  } cases[] = {{19102, 19200, {}, false},
+               {19102, 10300, {}, true},
+               {10300, 19102, {}, false},
+               {16003, 10300, {4, 5}, true},
+               {16003, 10300, {9, 5}, false}};
+  int expected = 0;
+  expectWarning("no such layout");  // there are no windows here
+  for (auto& [from, to, cell, asks] : cases) {
+    SCOPED_TRACE(from * 100 + to);
+    UserData::getInstance().data->sceneId = from;
+    UserData::getInstance().currPoint = cell;
+    SendEvent(EventControl::player_fly, AutoRouteVO{to, 0, Point{8, 6}}, 1);
+    EXPECT_EQ(FlyPrompt::Instance().isPopup(), asks);
+    if (asks) FlyPrompt::Instance().close(), FlyPrompt::Instance().han();
+    EXPECT_TRUE(until([&] { return flights == expected + 1; }));
+    expected = flights;
+  }
 }
 
 TEST(Routes, takeTheFewestScenes) {
