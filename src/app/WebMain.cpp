@@ -104,7 +104,7 @@ WebMain::WebMain(const GameStart& with)
 void WebMain::loadPack(size_t index) {
   if (index == std::size(packs)) return loadLayouts();
   auto loaded = [this, index](Result<Bytes>& file) {
-    if (file && PackMgr::addPack(*file, packs[index].second)) return loadPack(index + 1);
+    if (file && PackMgr::addPack(*file, packs[index].second, packs[index].first)) return loadPack(index + 1);
     App::addChild(make<Malert>(notLoaded, "重试", on<&WebMain::loadPack>(this, index)));
   };
   VerLoader::load(packs[index].first, on(this, loaded));

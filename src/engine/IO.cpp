@@ -14,13 +14,21 @@
 
 namespace {
 
-constexpr int gatherTime = 10;  // milliseconds in which requests gather, to be started by index
+constexpr int gatherTime = 10;    // milliseconds in which requests gather, to be started by index
+constexpr int idleTime = 10'000;  // milliseconds
+constexpr size_t large = 1 << 18;
 constexpr int shortestRest = 1000, longestRest = 32'000;  // after a failure
 
 void readFile(const std::string& path, const IO::Fetched& done) {
   std::optional<Bytes> file = NRTUtils::readByte(path);
   Result<Bytes> bytes = file ? Result(std::move(*file)) : Error{"no such file", true};
   done(bytes);
+}
+
+Result<Bitmap> pictureOf(ByteView file) {
+  Result<Bitmap> picture = decodePicture(file);
+  if (picture) picture = AlphaJpg::decode2(std::move(*picture), AlphaJpg::decode1(file));
+  return picture;
 }
 
 bool isTexture(AssetLoader::Kind kind) { return kind >= AssetLoader::Kind::bitmapTexture; }
@@ -34,6 +42,32 @@ class URLTexReLoader : public TexReLoader {
     texture_ = &texture;
     io_->reload(key_, index_, on(this, [this](Result<Bytes>& bytes) {
                   if (texture_) texture_->restore(bytes ? std::move(*bytes) : Bytes());
+                }));
+  }
+
+ private:
+  IO* io_;
+  std::string key_;
+  int index_;
+  Weak<TextureSet> texture_;
+};
+
+// The same for picture files, whose pixels are larger by far than the file.
+class PictureReLoader : public TexReLoader {
+ public:
+  PictureReLoader(IO* io, std::string key, int index) : io_(io), key_(std::move(key)), index_(index) {}
+
+  void reload(TextureSet& texture) override {
+    texture_ = &texture;
+    io_->reload(key_, index_, on(this, [this](Result<Bytes>& bytes) {
+                  auto file = std::make_shared<Bytes>(bytes ? std::move(*bytes) : Bytes());
+                  auto pixels = std::make_shared<Bytes>();
+                  auto decode = [file, pixels] {
+                    if (Result<Bitmap> picture = pictureOf(*file)) *pixels = std::move(picture->rgba);
+                  };
+                  Worker::run(decode, on(this, [this, pixels] {
+                                if (texture_) texture_->restore(std::move(*pixels));
+                              }));
                 }));
   }
 
@@ -131,6 +165,21 @@ void IO::pump() {
     start(loader);
     i = 0;  // the list may be another one
   }
+
+  // A texture that was loaded and is not drawn may wait for long: a large one is fetched again then.
+  static std::unordered_set<std::string> idle;
+  static int64_t sweep = 0;
+  if (Clock::now() >= sweep) {
+    std::unordered_set<std::string> still;
+    for (auto& [key, loader] : pool_) {
+      TextureSet* texture = loader->texture;
+      if (!texture || !texture->reloader || texture->texture() || texture->pixels().size() < large) continue;
+      idle.contains(key) ? void(texture->pixels() = Bytes()) : void(still.insert(key));
+    }
+    idle.swap(still);
+    sweep = Clock::now() + idleTime;
+  }
+  if (!pool_.empty()) next = next ? std::min(next, sweep) : sweep;
   if (next) Loop::timer.doOnce(int(std::max<int64_t>(next - Clock::now(), gatherTime)), on<&IO::pump>(this));
 }
 
@@ -175,12 +224,12 @@ void IO::fetched(const Ref<AssetLoader>& loader, Result<Bytes>& bytes) {
       auto picture = std::make_shared<Result<Bitmap>>(Error{});
       auto done = on(this, [this, loader, file, picture] {
         if (*picture) {
-          Bitmap whole = AlphaJpg::decode2(std::move(**picture), AlphaJpg::decode1(*file));
-          loader->texture = make<TextureSet>(std::move(whole), loader->key);
+          loader->texture = make<TextureSet>(std::move(**picture), loader->key);
+          loader->texture->reloader = make<PictureReLoader>(this, loader->key, loader->index_);
         }
         finish(loader, picture->why());
       });
-      return Worker::run([file, picture] { *picture = decodePicture(*file); }, done);
+      return Worker::run([file, picture] { *picture = pictureOf(*file); }, done);
     }
   }
   finish(loader);
@@ -229,8 +278,9 @@ void IO::call(AssetLoader& loader, std::vector<Callback>& callbacks) {
 }
 
 void IO::pushBmdTexture(const std::string& key, Bitmap bitmap) {
-  pool_.erase(key);
-  pushATFTexture(key, make<TextureSet>(std::move(bitmap), key));
+  auto loader = make<AssetLoader>(key, AssetLoader::Kind::bitmapTexture, true, 0);
+  loader->texture = make<TextureSet>(std::move(bitmap), key);  // nobody else has it
+  pool_[key] = loader;
 }
 
 void IO::pushATFTexture(const std::string& key, Ref<TextureSet> texture) {

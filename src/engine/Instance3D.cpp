@@ -167,10 +167,10 @@ void Instance3D::setFragmentConstants(int first, const float* values, int count)
 void Instance3D::drawTriangles(GpuId indices, int count) {
   ++drawCounter;
   drawTriangleCounter += count;
-  for (int i = 0; i < Gpu::slots; ++i) {
+  for (int i = 0; i < Gpu::inputs; ++i)
     if (!(usedInputs_ >> i & 1) && state_.inputs[i].buffer) setVertexBuffer(i, 0, {}, 0, 0);
+  for (int i = 0; i < Gpu::samplers; ++i)
     if (!(usedSamplers_ >> i & 1) && state_.samplers[i].texture) setTexture(i, 0, {});
-  }
   usedInputs_ = usedSamplers_ = 0;
   if (state_.program.value_or(0) && indices) gpu->drawTriangles(indices, 0, count);
 }

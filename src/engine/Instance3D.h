@@ -90,8 +90,8 @@ class Instance3D : public Counted {
     std::optional<Blend> blend;
     std::optional<Cull> cull;
     std::optional<std::pair<bool, Compare>> depth;
-    std::array<Input, Gpu::slots> inputs;
-    std::array<Sampler, Gpu::slots> samplers;
+    std::array<Input, Gpu::inputs> inputs;
+    std::array<Sampler, Gpu::samplers> samplers;
   };
 
   void setTarget(TextureSet* target);

@@ -68,8 +68,22 @@ class QuadBatch {
   static void paint(QuadVertex* quad, uint32_t color, uint32_t flags = 0);
   static uint32_t color(float red, float green, float blue, float alpha);
 
+  // What stands upright in the picture of the ground hides whoever is behind it: they only shine through. Of
+  // what stands at a place, the texture's green is how much it covers there, and alpha how many pixels
+  // further down its foot is.
+  struct Cover {
+    Ref<TextureSet> texture;
+    std::array<float, 4> window;  // from the world to the texture: scale of x and y, then their offsets
+  };
+  std::optional<Cover> cover;  // for the rest of the frame
+  // After paint(): this is somebody whose foot is at that y of the world.
+  void stand(QuadVertex* quad, float foot);
+
   // By the renderer.
-  void beginFrame() { slot_ = 0; }
+  void beginFrame() {
+    slot_ = 0;
+    cover.reset();
+  }
   void purge();  // gives back all memory; the next frame takes what it needs
 
  private:
@@ -90,7 +104,8 @@ class QuadBatch {
   };
   bool begin(TextureSet& texture, const Style& style);
   ProgramSet& programSet();
-  GpuId upload(Slot& slot);  // the buffer that holds what is waiting
+  GpuId upload(Slot& slot);               // the buffer that holds what is waiting
+  static constexpr int coverSampler = 8;  // behind those of the batch
 
   const TextureSet* texture_ = nullptr;  // of the last quad
   uint32_t sampler_ = 0;                 // its own, in the highest byte
@@ -98,6 +113,7 @@ class QuadBatch {
   std::array<Ref<TextureSet>, 8> textures_;  // of the batch
   int textureCount_ = 0;
   std::optional<std::array<float, 4>> window_;  // of an outlined quad, which is a batch of its own
+  bool covered_ = false;                        // somebody in the batch stands
   QuadVertex* vertices_ = nullptr;              // of the slot, with room for so many quads
   int room_ = 0;
   int count_ = 0;
@@ -106,7 +122,7 @@ class QuadBatch {
   std::vector<Spare> spares_;
   Ref<IndexBufferSet> indices_;
   std::array<Ref<ProgramSet>, 4> programs_;  // for 1, 2, 4 and 8 textures
-  Ref<ProgramSet> outlined_;
+  Ref<ProgramSet> outlined_, behind_;
 };
 
 inline void QuadBatch::place(QuadVertex* quad, const Matrix4& world, const Rect& rect) {

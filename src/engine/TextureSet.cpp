@@ -86,14 +86,14 @@ bool TextureSet::update(Instance3D& instance) {
     if (texture_) dispose();
     if (instance.frameCounter < retryTime_) return false;
     instance.whole &= prepare(instance);
-    if (source_ == Source::container && data_.empty()) return false;
+    if ((source_ == Source::container || reloader) && data_.empty()) return false;
   }
   upload(instance);
   return texture_ != 0;
 }
 
 bool TextureSet::prepare(const Instance3D& instance) {
-  if (source_ != Source::container || !data_.empty() || instance.gpu->alive(texture_)) return true;
+  if (!data_.empty() || source_ == Source::target || instance.gpu->alive(texture_)) return true;
   if (!reloader || instance.frameCounter < retryTime_) return true;
   if (!std::exchange(uploading_, true)) reloader->reload(*this);
   return !uploading_;
@@ -106,7 +106,11 @@ void TextureSet::bind(Instance3D& instance, int sampler, Sampling sampling) {
 void TextureSet::restore(Bytes container) {
   uploading_ = false;
   data_ = std::move(container);
-  if (!data_.empty()) readHeader(data_);
+  if (source_ != Source::container) {
+    if (data_.size() != sizeOf(format_, width_, height_)) data_ = Bytes();
+  } else if (!data_.empty()) {
+    readHeader(data_);
+  }
   if (data_.empty()) retryTime_ = usedTime_ + retryFrames;
 }
 
@@ -167,6 +171,7 @@ void TextureSet::upload(Instance3D& instance) {
     size_t row = sizeOf(format_, width_, 1);
     gpu.uploadTexture(texture_, part,
                       ByteView(data_).subspan(row * size_t(part.y), row * size_t(part.height)));
+    if (reloader) data_ = Bytes();
     return;
   }
   size_t pixel = sizeOf(format_, 1, 1);

@@ -36,8 +36,10 @@ std::string getHuoDongBg(std::string_view name);
 std::string getUserHead(int faction, int gender);  // a skin of the interface
 std::string getMaxmapurl(const TableKey& scene);   // a scene's overview
 
-// A scene's ground, in tiles of 256 x 256 pixels, and its walk grid when the table pack lacks it.
+// A scene's ground, in tiles of 256 x 256 pixels; what stands in its picture; and its walk grid when the
+// table pack lacks it.
 std::string getMaptile(int scene, int row, int col);
+std::string getMapcover(int scene);
 std::string getMapgrid(int scene);
 
 // One movement of a body: AnCategory, its name there, AnConst's action.

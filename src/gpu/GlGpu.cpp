@@ -38,7 +38,7 @@ void main() {
 constexpr std::string_view fragmentHead = R"(#version 300 es
 precision highp float;
 uniform vec4 fc[32];
-uniform sampler2D s0, s1, s2, s3, s4, s5, s6, s7;
+uniform sampler2D s0, s1, s2, s3, s4, s5, s6, s7, s8;
 out vec4 color;
 #line 1
 )";
@@ -141,7 +141,7 @@ GpuId GlGpu::createTexture(int width, int height, TextureFormat format, bool tar
   if (width < 1 || height < 1 || width > largest || height > largest) return 0;
   GLuint name = 0;
   glGenTextures(1, &name);
-  glActiveTexture(GL_TEXTURE0 + slots);  // one that no sampler reads
+  glActiveTexture(GL_TEXTURE0 + samplers);  // one that no sampler reads
   glBindTexture(GL_TEXTURE_2D, name);
   GLenum inner = GL_RGBA8;
   if (format == TextureFormat::glyphs) {
@@ -171,7 +171,7 @@ GpuId GlGpu::createTexture(int width, int height, TextureFormat format, bool tar
 void GlGpu::uploadTexture(GpuId texture, PixelRect part, ByteView pixels) {
   if (!alive(texture)) return;
   const Thing& thing = things_[texture - first_];
-  glActiveTexture(GL_TEXTURE0 + slots);
+  glActiveTexture(GL_TEXTURE0 + samplers);
   glBindTexture(GL_TEXTURE_2D, thing.name);
   auto [x, y, width, height] = part;
   bool blocks = thing.format == TextureFormat::dxt1 || thing.format == TextureFormat::dxt5;
@@ -232,7 +232,7 @@ GpuId GlGpu::createProgram(std::string_view vertex, std::string_view fragment) {
     return 0;
   }
   glUseProgram(name);
-  for (int i = 0; i < slots; ++i)
+  for (int i = 0; i < samplers; ++i)
     glUniform1i(glGetUniformLocation(name, ("s" + std::to_string(i)).c_str()), i);
   GpuId id = add(Kind::program, name);
   Program& program = programs_[id];

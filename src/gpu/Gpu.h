@@ -43,11 +43,11 @@ struct PixelRect {
 // Programs are the bodies of GLSL ES 3 shaders; the device puts the declarations before them:
 //   vertex:    in vec4 a0 .. a7;  uniform vec4 vc[];  vec4 transform(int first, vec4 point)
 //              multiplies by the matrix in vc[first] .. vc[first + 3]; clip depth runs from 0 to 1
-//   fragment:  uniform vec4 fc[];  uniform sampler2D s0 .. s7;  out vec4 color;
+//   fragment:  uniform vec4 fc[];  uniform sampler2D s0 .. s8;  out vec4 color;
 // "in" and "out" between the two are theirs to declare. Constants keep their values when the program changes.
 class Gpu : public Counted {
  public:
-  static constexpr int slots = 8;  // vertex inputs, and samplers
+  static constexpr int inputs = 8, samplers = 9;
   static constexpr int vertexConstants = 64, fragmentConstants = 32;
 
   // The context and everything made on it. It is lost when the game returns to the login screen, or when the

@@ -18,6 +18,23 @@ std::string keyOf(std::string_view skin) {
   if (first == skin.npos || skin.find('.', first + 1) == skin.npos) return std::string(skin);
   return replaceAll(skin.substr(first + 1), ".", "/") + ".png";
 }
+class PageReLoader : public TexReLoader {
+ public:
+  PageReLoader(std::string url, std::string_view page) : url_(std::move(url)), page_(page) {}
+
+  void reload(TextureSet& texture) override {
+    texture_ = &texture;
+    Engine3D::io.reload(url_, 0, on(this, [this](Result<Bytes>& file) {
+                          Result<Value> pack = file ? readAmf3(*file) : file.why();
+                          ByteView bytes = pack ? (*pack)[0][page_].bytes() : ByteView();
+                          if (texture_) texture_->restore({bytes.begin(), bytes.end()});
+                        }));
+  }
+
+ private:
+  const std::string url_, page_;
+  Weak<TextureSet> texture_;
+};
 }  // namespace
 
 void PackMgr::init() {
@@ -48,7 +65,7 @@ void PackMgr::init() {
   addBMD("white", {4, 4, Bytes(4 * 4 * 4, 255)});
 }
 
-bool PackMgr::addPack(ByteView file, const std::string& name) {
+bool PackMgr::addPack(ByteView file, const std::string& name, const std::string& url) {
   Result<Value> read = readAmf3(file);
   if (!read || !(*read)[0].isObject()) return Log::error("picture pack refused", name, read.error()), false;
   const Value& pack = *read;
@@ -68,12 +85,19 @@ bool PackMgr::addPack(ByteView file, const std::string& name) {
       page.height = content[1].d();
       continue;
     }
+    Ref<TexReLoader> reloader;
+    if (url.empty())
+      reloader = make<BinTexReLoader>(content);
+    else
+      reloader = make<PageReLoader>(url, pageName);
     if (page.texture) {  // the same pack again, or a newer one
-      page.texture->reloader = make<BinTexReLoader>(content);
+      page.texture->reloader = reloader;
       page.texture->dispose();
       continue;
     }
-    page.texture = make<TextureSet>(content.bytes(), make<BinTexReLoader>(content), key);
+    ByteView bytes = content.bytes();
+    page.texture = url.empty() ? make<TextureSet>(bytes, reloader, key)
+                               : make<TextureSet>(Bytes(bytes.begin(), bytes.end()), key, reloader);
     page.width = page.texture->textureWidth() / density;
     page.height = page.texture->textureHeight() / density;
     Engine3D::io.pushATFTexture(key, page.texture);

@@ -30,8 +30,8 @@ struct Picture {
 };
 
 // A pack file: pages of textures, and where on them the pictures lie. Later packs replace pictures of earlier
-// ones.
-bool addPack(ByteView file, const std::string& name = "_ui");  // false: it is no pack
+// ones. With a URL the pages' bytes are not kept, but read again when they are needed.
+bool addPack(ByteView file, const std::string& name = "_ui", const std::string& url = {});  // false: no pack
 inline int packs = 0;  // that were added; what shows a picture looks again after another one
 
 // Fetches the pages anew that are files of their own, while somebody works on them.

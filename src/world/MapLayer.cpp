@@ -5,6 +5,7 @@
 
 #include "data/Definitions.h"
 #include "data/MapConst.h"
+#include "data/Tables.h"
 #include "engine/BasicEngine3D.h"
 #include "game/GlobalVar.h"
 #include "game/UrlManager.h"
@@ -19,6 +20,10 @@ void MapLayer::changeID(int scene) {
   dispose();
   int same = Definitions::getScene(scene).loopTo;
   scene_ = same && Definitions::getScene(same) ? same : scene;
+  if (!Definitions::mmp("s" + std::to_string(scene_) + ".cover").b()) return;
+  cover_ = make<CoverImage>();
+  cover_->loadImage(UrlManager::getMapcover(scene_), first);
+  GlobalVar::engine->rootmap->add(cover_);
 }
 
 void MapLayer::setViewCenter(Point offset) {
@@ -89,6 +94,11 @@ void MapLayer::dispose() {
     forget(place.first, place.second);
   }
   Engine3D::io.disposeAsset(UrlManager::getMaxmapurl(scene_));
+  if (cover_) {
+    cover_->removeFromLayer();
+    cover_ = nullptr;
+    Engine3D::io.disposeAsset(UrlManager::getMapcover(scene_));
+  }
   tiles_.clear();
   view_ = {};
   scene_ = 0;

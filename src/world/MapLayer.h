@@ -1,6 +1,7 @@
 #pragma once
 #include <map>
 
+#include "engine/sprite/CoverImage.h"
 #include "engine/sprite/TileImage.h"
 
 // The ground: the current scene's picture, in tiles. Those in view are shown, and loaded in time by what is
@@ -29,4 +30,5 @@ class MapLayer : public Counted {
   int scene_ = 0;  // whose files they are, 0 none
   Range view_;
   std::map<std::pair<int, int>, Ref<TileImage>> tiles_;  // by row and column
+  Ref<CoverImage> cover_;                                // null when the scene has none
 };

@@ -43,6 +43,15 @@ TEST(Maps, arePaintedFromTheirCells) {
       << "the hut stands with its foot in the cell's middle";
   EXPECT_EQ(colorAt("s7/s7_0_1.atf", 194, 190), "lime");
   EXPECT_EQ(colorAt("android/s7_s.atf", 1000, 500), "blue") << "the small picture holds the whole map";
+
+  Bitmap cover = Scenery(content).cover(readMap(content + "map/7.txt"));
+  auto hutAt = [&](int x, int y) {
+    const uint8_t* pixel = &cover.rgba[size_t(y / 4 * cover.width + x / 4) * 4];
+    return pixel[1] > 127 ? int(pixel[3]) : -1;
+  };
+  EXPECT_EQ(hutAt(450, 102), 180 - 102) << "how far the hut's foot is below its wall";
+  EXPECT_EQ(hutAt(400, 102), -1);
+  EXPECT_EQ(hutAt(450, 190), -1);
 }
 
 // Who comes into a place by any way reaches everybody in it, every beast, plant and exit; and each way leads
@@ -55,7 +64,20 @@ TEST(Maps, leadEverywhere) {
   Scenery scenery("content");
   for (auto [id, place] : places.items()) {
     TownMap map = readMap("content/map/" + std::string(id) + ".txt");
-    std::vector<bool> hidden = scenery.hidden(map);
+    Bitmap cover = scenery.cover(map);
+    // Somebody of the tables whose middle is behind something cannot be found.
+    auto hidden = [&](int x, int y) {
+      int footX = x * map.cellWidth + map.cellWidth / 2, footY = y * map.cellHeight + map.cellHeight / 2;
+      int samples = 0, covered = 0;
+      for (int aside : {-12, 0, 12})
+        for (int up = 8; up < std::min(72, footY); up += 14) {
+          int row = (footY - up) / Scenery::coverPixel, column = (footX + aside) / Scenery::coverPixel;
+          const uint8_t* pixel = &cover.rgba[size_t(row * cover.width + column) * 4];
+          ++samples;
+          covered += pixel[1] > 127 && pixel[3] > up + 10;
+        }
+      return 2 * covered > samples;
+    };
     auto canStand = [&](int x, int y) {
       return x >= 0 && y >= 0 && x < map.width() && y < map.height() && isFree(map.at(x, y));
     };
@@ -78,7 +100,7 @@ TEST(Maps, leadEverywhere) {
       EXPECT_TRUE(leadsBack) << id << " to " << exit["id"].i();
     }
     for (auto [who, there] : place["npc"].items())
-      EXPECT_FALSE(hidden[size_t(there["posY"].i() * map.width() + there["posX"].i())])
+      EXPECT_FALSE(hidden(there["posX"].i(), there["posY"].i()))
           << who << " stands behind something in " << id;
     for (const char* kind : {"npc", "monster"})
       for (auto [who, there] : place[kind].items()) {

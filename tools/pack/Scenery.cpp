@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <bit>
 #include <cctype>
 #include <cmath>
 
@@ -13,8 +14,8 @@
 #include "format/XmlNode.h"
 
 namespace {
-constexpr double drawn = .86;    // pixels of a map in a unit of the drawings: people are drawn small, too
-constexpr double coarse = .125;  // pixels of a mask in a unit of the drawings
+constexpr double drawn = .86;  // pixels of a map in a unit of the drawings: people are drawn small, too
+constexpr double fine = .5;    // pixels of a mask in a unit of the drawings
 constexpr auto families = {"world", "town", "land"};
 
 std::pair<double, double> moved(const XmlNode& node) {
@@ -49,6 +50,7 @@ Scenery::Scenery(const std::string& content)
           left + x, top + y, -x, -y, size("width"), size("height"), !group.attribute("data-flat").empty()};
     }
   }
+  drawMasks();
 }
 
 const Scenery::Piece& Scenery::piece(const std::string& name) const {
@@ -89,17 +91,16 @@ std::vector<Scenery::Thing> Scenery::things(const TownMap& map) const {
 }
 
 void Scenery::drawMasks() {
-  if (!masks_.empty()) return;
   double width = 0, height = 0;
   std::string row;
   std::vector<std::pair<const std::string*, int>> places;
   for (auto& [name, piece] : pieces_) {
     if (piece.isFlat || !(piece.width > 0)) continue;
     places.emplace_back(&name, int(width));
-    row += fmt::format(R"(<use href="#{}" transform="scale({}) translate({} {}) "/>)", name, coarse,
-                       int(width) / coarse - piece.x - piece.left, -piece.y - piece.top);
-    width += std::ceil(piece.width * coarse) + 1;
-    height = std::max(height, std::ceil(piece.height * coarse));
+    row += fmt::format(R"(<use href="#{}" transform="scale({}) translate({} {}) "/>)", name, fine,
+                       int(width) / fine - piece.x - piece.left, -piece.y - piece.top);
+    width += std::ceil(piece.width * fine) + 1;
+    height = std::max(height, std::ceil(piece.height * fine));
   }
   if (places.empty()) return;
   Bitmap sheet = drawSvg("masks",
@@ -110,42 +111,59 @@ void Scenery::drawMasks() {
   for (auto [name, left] : places) {
     const Piece& piece = pieces_[*name];
     Mask& mask = masks_[*name];
-    mask = {int(std::ceil(piece.width * coarse)), int(std::ceil(piece.height * coarse)), {}};
-    constexpr int solid = 150;  // light and shadows are less
+    mask = {int(std::ceil(piece.width * fine)), int(std::ceil(piece.height * fine)), {}};
     for (int y = 0; y < mask.height; ++y)
-      for (int x = 0; x < mask.width; ++x)
-        mask.full.push_back(sheet.rgba[size_t(y * sheet.width + left + x) * 4 + 3] > solid);
+      for (int x = 0; x < mask.width; ++x) {
+        constexpr int light = 100;  // light and shadows hide nobody
+        int alpha = sheet.rgba[size_t(y * sheet.width + left + x) * 4 + 3];
+        mask.solid.push_back(uint8_t(std::clamp((alpha - light) * 5 / 2, 0, 255)));
+      }
   }
 }
 
-bool Scenery::covers(const Thing& thing, double x, double y) const {
+int Scenery::solidAt(const Thing& thing, double x, double y) const {
   const Piece& piece = pieces_.at(thing.name);
   double fromFoot = (x - thing.x) / thing.scale * (thing.mirrored ? -1 : 1);
-  int column = int(std::floor((fromFoot - piece.left) * coarse));
-  int row = int(std::floor(((y - thing.y) / thing.scale - piece.top) * coarse));
+  int column = int(std::floor((fromFoot - piece.left) * fine));
+  int row = int(std::floor(((y - thing.y) / thing.scale - piece.top) * fine));
   const Mask& mask = masks_.at(thing.name);
-  return column >= 0 && row >= 0 && column < mask.width && row < mask.height &&
-         mask.full[size_t(row * mask.width + column)];
+  bool inside = column >= 0 && row >= 0 && column < mask.width && row < mask.height;
+  return inside ? mask.solid[size_t(row * mask.width + column)] : 0;
 }
 
-std::vector<bool> Scenery::hidden(const TownMap& map) {
-  drawMasks();
-  std::vector<Thing> standing = things(map);
-  std::erase_if(standing, [&](const Thing& thing) { return !masks_.contains(thing.name); });
-  std::vector<bool> all;
-  for (int y = 0; y < map.height(); ++y)
-    for (int x = 0; x < map.width(); ++x) {
-      double footX = (x + .5) * map.cellWidth, footY = (y + .5) * map.cellHeight;
-      int samples = 0, covered = 0;
-      for (double aside : {-12., 0., 12.})
-        for (double up = 8; up < 72; up += 14) {
-          ++samples;
-          covered += std::ranges::any_of(standing, [&](const Thing& thing) {
-            return thing.y > footY + 1 && std::abs(thing.x - footX) < 400 &&
-                   covers(thing, footX + aside, footY - up);
-          });
-        }
-      all.push_back(isFree(map.at(x, y)) && 2 * covered > samples);
-    }
+Bitmap Scenery::cover(const TownMap& map) const {
+  constexpr int size = coverPixel;
+  auto side = [](int pixels) { return int(std::bit_ceil(unsigned((pixels + size - 1) / size))); };
+  int width = side(map.width() * map.cellWidth), height = side(map.height() * map.cellHeight);
+  Bitmap all{width, height, Bytes(size_t(width) * size_t(height) * 4)};
+  auto at = [&](int x, int y) { return &all.rgba[size_t(y * width + x) * 4]; };
+  for (const Thing& thing : things(map)) {
+    if (!masks_.contains(thing.name)) continue;
+    const Piece& piece = pieces_.at(thing.name);
+    double left = thing.mirrored ? -piece.left - piece.width : piece.left;
+    auto first = [&](double place) { return std::max(0, int(std::floor(place / size))); };
+    auto last = [&](double place, int most) { return std::min(most - 1, int(std::floor(place / size))); };
+    int right = last(thing.x + (left + piece.width) * thing.scale, width);
+    int bottom = last(thing.y + (piece.top + piece.height) * thing.scale, height);
+    for (int y = first(thing.y + piece.top * thing.scale); y <= bottom; ++y)
+      for (int x = first(thing.x + left * thing.scale); x <= right; ++x) {
+        int solid = 0;
+        for (double aside : {.25, .75})
+          for (double down : {.25, .75}) solid += solidAt(thing, (x + aside) * size, (y + down) * size) / 4;
+        uint8_t* pixel = at(x, y);
+        if (solid > pixel[1] / 2) pixel[3] = uint8_t(std::clamp(thing.y - (y + .5) * size, 1., 255.));
+        pixel[1] = uint8_t(std::max<int>(pixel[1], solid));
+      }
+  }
+  // Beside an edge the foot is that of what ends there, so that the edge is as smooth as its green.
+  Bitmap before = all;
+  for (int y = 0; y < height; ++y)
+    for (int x = 0; x < width; ++x)
+      if (uint8_t* pixel = at(x, y); !pixel[3]) {
+        pixel[3] = 1;
+        for (int row = std::max(0, y - 3); row <= std::min(height - 1, y + 3); ++row)
+          for (int column = std::max(0, x - 3); column <= std::min(width - 1, x + 3); ++column)
+            pixel[3] = std::max(pixel[3], before.rgba[size_t(row * width + column) * 4 + 3]);
+      }
   return all;
 }

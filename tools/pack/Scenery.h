@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "TownMap.h"
+#include "base/Bitmap.h"
 #include "base/Value.h"
 
 // The same number between 0 and 1 for the same place, whoever builds.
@@ -33,16 +34,18 @@ class Scenery {
   };
   std::vector<Thing> things(const TownMap& map) const;  // from back to front
 
-  // For each cell, row by row, whether somebody who stands there is mostly behind something.
-  std::vector<bool> hidden(const TownMap& map);
+  // What stands there and hides who is behind it, a pixel for 4 x 4 of the map's, on sides of powers of two.
+  // Green is how much of the place it covers, alpha how many pixels of the map its foot is further down.
+  Bitmap cover(const TownMap& map) const;
+  static constexpr int coverPixel = 4;
 
  private:
   struct Mask {
     int width, height;
-    std::vector<bool> full;
+    Bytes solid;
   };
   void drawMasks();
-  bool covers(const Thing& thing, double x, double y) const;
+  int solidAt(const Thing& thing, double x, double y) const;  // 0 to 255
 
   std::string shapes_;
   Value legend_;

@@ -207,12 +207,8 @@ class Painting {
 
 constexpr int tile = 256;
 
-Bytes texture(const Bitmap& picture) {
-  return ATFDecoder::write({ATFDecoder::Kind::dxt1,
-                            false,
-                            picture.width,
-                            picture.height,
-                            {encodeDxt(ATFDecoder::Kind::dxt1, picture)}});
+Bytes texture(const Bitmap& picture, ATFDecoder::Kind kind = ATFDecoder::Kind::dxt1) {
+  return ATFDecoder::write({kind, false, picture.width, picture.height, {encodeDxt(kind, picture)}});
 }
 
 // The whole map, small: each pixel is the mean of those that it stands for.
@@ -238,13 +234,15 @@ const Command map("map", "CONTENT FILE PNG", "draws a map into a PNG", [](const 
   writeFile(a[2], encodePng(Painting(Scenery(a[0]), readMap(a[1])).draw()));
 });
 
-void writeMap(const Painting& painting, const std::string& scene, const std::string& folder) {
+void writeMap(const Painting& painting, const Bitmap& cover, const std::string& scene,
+              const std::string& folder) {
   Bitmap picture = painting.draw();
   for (int row = 0; row * tile < picture.height; ++row)
     for (int column = 0; column * tile < picture.width; ++column)
       writeFile(fmt::format("{}{}/{}_{}_{}.atf", folder, scene, scene, row, column),
                 texture(cut(picture, column * tile, row * tile, tile, tile)));
   writeFile(folder + "android/" + scene + "_s.atf", texture(shrink(picture, 1024, 512)));
+  writeFile(folder + scene + "/" + scene + "_cover.atf", texture(cover, ATFDecoder::Kind::dxt5));
 }
 
 const Command maps("maps", "CONTENT TARGET FILE ...",
@@ -257,9 +255,13 @@ const Command maps("maps", "CONTENT TARGET FILE ...",
                        paintings.emplace_back(scenery, all.back());
                      }
                      std::vector<std::string> names;
-                     for (const TownMap& map : all) names.push_back("s" + map.name);
+                     std::vector<Bitmap> covers;
+                     for (const TownMap& map : all) {
+                       names.push_back("s" + map.name);
+                       covers.push_back(scenery.cover(map));
+                     }
                      atOnce(paintings.size(), [&](size_t index) {
-                       writeMap(paintings[index], names[index], a[1] + "/assets/map_android/");
+                       writeMap(paintings[index], covers[index], names[index], a[1] + "/assets/map_android/");
                      });
                    });
 

@@ -1,11 +1,9 @@
 #include <algorithm>
 #include <filesystem>
 #include <map>
-#include <optional>
 
 #include "Command.h"
 #include "Rules.h"
-#include "Scenery.h"
 #include "TownMap.h"
 #include "base/Text.h"
 #include "format/FilterPack.h"
@@ -63,16 +61,15 @@ Value wordTree(const std::vector<std::string>& words) {
 }
 
 // The game's file goes down the columns.
-Bytes walkGrid(const TownMap& map, const std::vector<bool>& hidden) {
-  constexpr uint8_t free = 0, closed = 1, half = 2;  // whoever stands there shines through what hides him
+Bytes walkGrid(const TownMap& map) {
+  constexpr uint8_t free = 0, closed = 1;
   uint32_t columns = uint32_t(map.width()), rows = uint32_t(map.height());
   ByteWriter out(true);
   for (uint32_t number : {0u, columns, rows, columns * map.cellWidth, rows * map.cellHeight, 0u})
     out.u32(number);
   for (int i = 0; i < 10; ++i) out.u32(0);
   for (int x = 0; x < map.width(); ++x)
-    for (int y = 0; y < map.height(); ++y)
-      out.u8(!isFree(map.at(x, y)) ? closed : hidden[size_t(y * map.width() + x)] ? half : free);
+    for (int y = 0; y < map.height(); ++y) out.u8(isFree(map.at(x, y)) ? free : closed);
   return pack(out.data, Packing::zlib);
 }
 
@@ -98,13 +95,12 @@ const Command tables("tables", "WORDS TARGET FILE ...",
                        Value grids = Value::object();
                        Value pack = Value::object({{"chatmg", wordTree(linesOf(a[0]))}, {"mmp", grids}});
                        Said said;
-                       std::optional<Scenery> scenery;
                        for (size_t i = 2; i < a.size(); ++i) {
                          std::filesystem::path file = a[i];
                          if (file.extension() == ".txt") {
-                           if (!scenery) scenery.emplace(file.parent_path().parent_path());
                            TownMap map = readMap(file);
-                           grids.set("s" + map.name + ".mmp", walkGrid(map, scenery->hidden(map)));
+                           grids.set("s" + map.name + ".mmp", walkGrid(map));
+                           grids.set("s" + map.name + ".cover", true);
                          } else {
                            addTables(file, pack, said);
                          }

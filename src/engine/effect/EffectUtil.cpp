@@ -50,7 +50,7 @@ Ref<ParticleProgram> EffectUtil::program(const std::string& key) {
   program = make<ParticleProgram>();
   program->shaders = make<ProgramSet>(entry[0].s(), entry[1].s());
   for (const Value& stream : entry[2])  // one that nobody knows keeps its place
-    if (program->streams.size() < Gpu::slots)
+    if (program->streams.size() < Gpu::inputs)
       program->streams.push_back(ParticleProgram::Stream(std::ranges::find(names, stream.text()) - names));
   program->time = !entry[3].isList() || entry[3][2].i() != -1;
   return program;

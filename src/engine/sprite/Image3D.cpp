@@ -57,6 +57,7 @@ void Image3D::draw(QuadBatch& quads) {
     if (QuadVertex* quad = quads.add(*texture_, style)) {
       place(quad, lean, lean);
       QuadBatch::paint(quad, QuadBatch::color(0, 0, 0, a / 2));
+      if (stands) quads.stand(quad, parent[13]);
     }
   QuadVertex* quad = border ? quads.addOutlined(*texture_, window, style) : quads.add(*texture_, style);
   if (!quad) return;
@@ -65,4 +66,5 @@ void Image3D::draw(QuadBatch& quads) {
                    border ? borderColor & 0xFFFFFF
                    : gray ? QuadBatch::gray
                           : 0);
+  if (stands) quads.stand(quad, parent[13]);
 }

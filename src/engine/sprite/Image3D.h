@@ -39,6 +39,7 @@ class Image3D : public GameObject3D {
 
   bool gray = false;
   bool shadow = false;  // throws one on the ground, while few enough things are drawn
+  bool stands = false;  // where its parent is: what the picture of the ground has in front hides it
   Blend blendMode = Blend::layer2;
 
   void draw(QuadBatch& quads);  // for its material
