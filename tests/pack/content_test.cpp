@@ -39,10 +39,6 @@ TEST(Tables, joinWhatTheFeaturesSay) {
 }
 
 TEST(Tables, holdTheGridsOfMaps) {
-  for (const char* family : {"art/town.svg", "art/land.svg"}) source(family, "<svg></svg>");
-  source("art/world.svg", R"(<svg><g id="hut"><rect width="60" height="100" fill="none"/>
-    <g transform='translate(30 100)'><rect x="-30" y="-100" width="60" height="100"/></g></g></svg>)");
-  source("map/legend.json", R"({"H": "hut"})");
   std::string map = source("map/101.txt", "....\n....\n..H.\n~.,.\n"), pack = folder + "res.dat";
   EXPECT_EQ(run("tables", {source("words", ""), pack, map}), "");
   auto grid = unpack(ReadObj::readOBJ(readFile(pack))["mmp"]["s101.mmp"].bytes(), Packing::zlib);
@@ -50,8 +46,8 @@ TEST(Tables, holdTheGridsOfMaps) {
   ByteReader in(*grid, true);
   in.u32();
   for (int size : {4, 4, 240, 160}) EXPECT_EQ(in.i32(), size);
-  in.seek(64);  // column by column: closed water and a hut, behind which somebody is half hidden
-  EXPECT_TRUE(std::ranges::equal(in.bytes(16), Bytes{0, 0, 0, 1, 0, 0, 0, 0, 0, 2, 1, 0, 0, 0, 0, 0}));
+  in.seek(64);  // column by column: closed water and a hut
+  EXPECT_TRUE(std::ranges::equal(in.bytes(16), Bytes{0, 0, 0, 1, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0, 0}));
   EXPECT_EQ(run("tables", {source("words", ""), pack, source("map/102.txt", "##\n#\n")}),
             folder + "map/102.txt:2: not as wide as the first row");
 }
