@@ -16,6 +16,7 @@
 #include "loader/GameLoader.h"
 #include "loader/Mloading.h"
 #include "net/MobileConfig.h"
+#include "platform/Memory.h"
 #include "platform/NRTUtils.h"
 #include "platform/Window.h"
 #include "support/bench.h"
@@ -87,6 +88,7 @@ struct Crowd {
 
 // The game in a process of its own.
 double play(const std::string& realm) {
+  returnFreedMemory();
   std::string storage = std::filesystem::temp_directory_path() / "memory";
   NRTUtils::setFolders(std::filesystem::absolute("build/app").string() + "/", storage + "/", "1");
   MobileConfig::set("server", realm);

@@ -17,6 +17,7 @@
 #include "loader/GameLoader.h"
 #include "loader/Malert.h"
 #include "net/MobileConfig.h"
+#include "platform/Memory.h"
 #include "platform/NRTUtils.h"
 #include "platform/Window.h"
 #include "script/ScriptApp.h"
@@ -179,6 +180,7 @@ int shoot(const Arguments& arguments, const GameLoader& loader) {
 }  // namespace
 
 int main(int count, char** words) {
+  returnFreedMemory();
   Arguments arguments;
   if (!read(count, words, arguments)) return 2;  // ./run tells what can be asked
   if (!arguments.gallery.empty()) arguments.width = Gallery::width, arguments.height = Gallery::height;
