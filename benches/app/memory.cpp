@@ -8,7 +8,7 @@
 #include "base/Clock.h"
 #include "base/Loop.h"
 #include "data/AnKind.h"
-#include "data/Definitions.h"
+#include "data/EqConst.h"
 #include "data/UsData.h"
 #include "engine/BasicEngine3D.h"
 #include "game/UserData.h"
@@ -27,7 +27,7 @@
 #include "world/ThingUtil.h"
 
 // What a phone has to keep for the fullest town: the game runs in a process of its own, as it is shipped, on
-// a driver that draws nothing and keeps no pictures.
+// a driver that draws nothing. Its pictures count, and it keeps them unpacked.
 
 namespace {
 
@@ -44,8 +44,6 @@ double residentMegabytes() {
 // They stand about the own character, each in clothes of his own, run to and fro, strike and are hit.
 struct Crowd {
   Crowd() {
-    for (auto [id, row] : Definitions::getJson("robot").items())
-      if (id.starts_with("500500")) kinds.emplace_back(id);
     Point own = UserData::getInstance().currPoint;
     for (int i = 0; i < players + beasts; ++i) {
       auto data = i < players ? Ref<AnData>(make<UsData>()) : make<AnData>();
@@ -55,14 +53,15 @@ struct Crowd {
       data->px = int(own.x) - 8 + i % 16, data->py = int(own.y) - 7 + i / 16 % 14;
       if (i < players) {
         auto& user = static_cast<UsData&>(*data);
-        int faction = 1 + i % 3, gender = 1 + i / 3 % 2;
+        constexpr int weapons[] = {1, 2, 4, 6, 7, 9}, clothes[] = {1, 3, 7, 11};  // of each calling
+        int faction = 1 + i % 3, gender = 1 + i / 3 % 2, look = i / 6;
         user.faction = faction, user.gender = gender;
         user.setNickname("路人" + std::to_string(i));
-        for (int part : {1, 2})
-          user.equips[part] =
-              102'000'000 + part * 100'000 + 1000 * (1 + i % 5) + faction * 100 + (part == 2 ? gender : 1);
+        user.equips[EqConst::WEAPON] = 102'101'000 + faction * 100 + weapons[look % 6];
+        user.equips[EqConst::CLOTHING] = 102'201'000 + faction * 100 + clothes[look % 4] + gender - 1;
       } else {
-        data->cid = kinds[size_t(i) % kinds.size()];
+        data->cid = std::to_string(500'500'002 + i % 6);
+        data->faction = 1;  // they strike with their hands
       }
       ThingSprite::current->add(data);
       places.emplace_back(data->px, data->py);
@@ -81,7 +80,6 @@ struct Crowd {
     ++step;
     for (int i = step % 60; i < players + beasts; i += 60) act(i);
   }
-  std::vector<std::string> kinds;
   std::vector<Point> places;
   int step = 0;
 };
@@ -119,7 +117,7 @@ double play(const std::string& realm) {
   if (!frames(20'000, [] { return sceneReady() && !Mloading::showing && !Engine3D::io.loading(); }))
     return -1;
   Crowd crowd;
-  constexpr int fight = 20'000;  // milliseconds
+  constexpr int fight = 5'000;  // milliseconds; this driver loses some memory with every frame
   frames(fight, [&] {
     crowd.frame();
     return false;
