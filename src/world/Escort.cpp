@@ -46,8 +46,8 @@ Escort::Escort() {
 
 const std::optional<Escort::Cart>& Escort::cart() { return own; }
 bool Escort::leads() {
-  int state = UserData::getInstance().data->dartState;
-  return own || (state >= 1 && state <= 3);
+  const PlayerData& me = *UserData::getInstance().data;
+  return own || me.isDart || (me.dartState >= 1 && me.dartState <= 3);
 }
 bool Escort::runs() { return current_ && current_->following_ != none; }
 void Escort::rest() {

@@ -43,6 +43,7 @@ class DupBairimenView : public DupTracker {
     view_.lmg_ywc->setVisible(over);
     view_.lab_time->setVisible(over);
     view_.but_tuichu->setVisible(over);
+    light(*view_.but_tuichu, over);
   }
   void leave() {
     time_->stop();

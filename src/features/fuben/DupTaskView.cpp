@@ -62,6 +62,8 @@ class DupTaskView : public DupTracker {
     view_.lmg_ywc->setVisible(state == over);
     view_.but_lingqu->setVisible(state == over);
     view_.but_shuangbei->setVisible(state == over && !once);
+    light(*view_.but_lingqu, once);
+    light(*view_.but_shuangbei, !once);
     view_.but_tuichu->setVisible(state == running);
     view_.fail->setVisible(state == lost);
   }

@@ -21,6 +21,10 @@ void DupTracker::place() {
   rootui->setPosition(edge + sideInset(), below);
 }
 
+void DupTracker::light(UIButton& button, bool on) {
+  button.setSkin(on ? "png.states.button-main" : "png.states.button-small");
+}
+
 void DupTracker::showTime(UILabel& label, int64_t seconds, Handler<> ended) {
   time_->start(seconds,
                on(&label, [&label](int64_t left) { label.setText(DateUtil::getPeriodTimes4(left)); }),

@@ -12,6 +12,8 @@ class DupTracker : public UI3D {
  protected:
   explicit DupTracker(const Ref<UIBase3D>& view);
 
+  // What most players came for.
+  static void light(UIButton& button, bool on);
   // The time that is left, in the label.
   void showTime(UILabel& label, int64_t seconds, Handler<> ended = {});
 

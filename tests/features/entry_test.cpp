@@ -1,0 +1,106 @@
+#include "data/DateUtil.h"
+#include "data/ServerClock.h"
+#include "format/Json.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/Playing.h"
+#include "game/UserData.h"
+#include "layout/cangyanchuansongUI.h"
+#include "layout/renwuyindao_yabiaoUI.h"
+#include "quest/TaskDataManager.h"
+#include "support/InGame.h"
+#include "support/Screen.h"
+
+using namespace EventControl;
+
+namespace {
+
+// Somebody whose main line has something to do with the dark hall, and who leads a cart.
+struct Ways : Screen, InGame {
+  Ways() {
+    RunningGame::set(&playing);
+    AnUtil::parsePlayerData(me(), net->getSelectedRole());
+    me().lvl = 70;
+    controls = Feature::enter();
+    EXPECT_TRUE(until([this] { return (guest = realm->player(int64_t(me().id.value()))); }));
+    EXPECT_TRUE(until([] { return TaskDataManager::getTruckTask().has_value(); }));
+  }
+  ~Ways() override {
+    RunningGame::set(nullptr);
+    controls.clear();
+    bus.dispose();
+    GlobalVar::dispose();
+    UserData::getInstance().dispose();
+  }
+  static PlayerData& me() { return *UserData::getInstance().data; }
+  bool soon(const std::function<bool()>& done) { return until(done, 10); }
+  void wait() {
+    until([frames = 0]() mutable { return ++frames > 100; });
+  }
+
+  Playing playing;
+  Guest* guest = nullptr;
+  std::vector<Ref<BaseControl>> controls;
+};
+
+}  // namespace
+
+// Whoever is done down there is sent up, and on to whoever waits for him.
+TEST_F(Ways, leadOutOfTheDarkHall) {
+  int left = 0, goes = 0;
+  realm->on(100134, [&](Guest&, SimpleMsg&) { ++left; });
+  pushMeagss(player_automove, on([&](const AutoRouteVO& to) { goes += to.thingId == 800500359; }));
+  auto prompt = [] { return UIopenManager::isOpen("cangyanchuansong"); };
+  auto finish = [](int state) {
+    TaskTrackItemVO quest(TaskDataManager::getTaskid(), state);
+    quest.exeType = TaskConfig::U_UPD;
+    TaskDataManager::updateTask(quest);
+  };
+  me().sceneId = 10300;
+  finish(TaskConfig::DELIVER);
+  EXPECT_FALSE(prompt());
+  me().sceneId = 10902;
+  finish(TaskConfig::ACCEPTED);
+  EXPECT_FALSE(prompt());
+  finish(TaskConfig::DELIVER);
+  ASSERT_TRUE(prompt());
+  tap(*dynamic_cast<cangyanchuansongUI*>(UIopenManager::getDiaog("cangyanchuansong"))->but_queding);
+  Clock::advance(5000);
+  wait();
+  EXPECT_EQ(left, 1);
+  EXPECT_EQ(goes, 1);
+  finish(TaskConfig::DELIVER);
+  Clock::advance(4000);
+  EXPECT_TRUE(soon([&] { return left == 2 && goes == 2; }));
+}
+
+// What the cart brings follows the hour and the insurance; out of time, it is given up once.
+TEST_F(Ways, ofACartEndWithItsTime) {
+  constexpr int escort = 710000001;
+  Definitions::addAll(*readJson(R"({"710000001": {}})"), "t_escort");
+  int givenUp = 0;
+  realm->on(100908, [&](Guest&, SimpleMsg& m) { givenUp += m.readInt() == escort; });
+  realm->on(100930, [](Guest& guest, SimpleMsg& m) { guest.reply(m, 0, 0, 1); });
+  std::vector<Ref<UI3D>> frame = Feature::showFrame();
+  auto strip = [] {
+    return dynamic_cast<renwuyindao_yabiaoUI*>(View::shown(renwuyindao_yabiaoUI::path, *UI3D::wrapperMainui));
+  };
+  ASSERT_TRUE(strip());
+  EXPECT_FALSE(strip()->visible());
+  DateUtil::Date now = DateUtil::SeverDate();
+  Clock::advance(((15 - now.hours + 24) % 24) * int64_t(3'600'000));  // nothing is doubled then
+  TaskTrackItemVO quest(escort, TaskConfig::ACCEPTED);
+  quest.exeType = TaskConfig::U_ADD;
+  TaskDataManager::updateTask(quest);
+  ASSERT_TRUE(soon([&] { return strip()->visible() && strip()->items->length() == 3; }));
+  EXPECT_TRUE(soon([&] { return strip()->items->getItem(0)["count"].i() == 16000; }));
+  int since = int(ServerClock::now() / 1000) - 1798;
+  guest->push(802203, Int64{5, 0}, 0, me().sceneId, int16_t(30), int16_t(30), since);
+  soon([&] { return strip()->time->text() == "00:00:01"; });
+  EXPECT_EQ(givenUp, 0);
+  Clock::advance(3000);
+  wait();
+  Clock::advance(3000);
+  wait();
+  EXPECT_EQ(givenUp, 1);
+}
