@@ -1,10 +1,12 @@
 #include "Person.h"
 #include "game/UserData.h"
+#include "people/Team.h"
 #include "quest/Dungeons.h"
 #include "world/SceneState.h"
 #include "world/hook/HookDataControl.h"
 
-// Somebody goes in, beats what waits there wave after wave, is paid, and is back where he was.
+// Somebody goes in, beats what waits there wave after wave, is paid, and is back where he was. The connection
+// breaks on the way; he still leads his team.
 TEST_F(Person, aDungeonIsBeatenAndPays) {
   constexpr int city = 10300, school = 21100;
   for (auto [field, value] :
@@ -22,9 +24,19 @@ TEST_F(Person, aDungeonIsBeatenAndPays) {
   ASSERT_TRUE(until([&] { return in(city); })) << texts();
   Value me = realm->account("yunhai")["roles"][0];
 
+  SendEvent(EventControl::s_create_team);
+  EXPECT_TRUE(until([] { return TeamDataManager::isTeam(); }));
   SendEvent(EventControl::s_jinrufuben, school);
   ASSERT_TRUE(until([&] { return in(school + 1); })) << texts();
   EXPECT_TRUE(sees("怪物 0/11"));
+  HookDataControl::current->startHook();
+  for (int i = 0; i < 3 && !seen("怪物 1/11"); ++i) sees("怪物 1/11");
+  expectWarning("连接错误");
+  realm->closeAll();
+  EXPECT_TRUE(until([] { return !sceneReady(); }));
+  ASSERT_TRUE(until([&] { return in(school + 1); })) << texts();
+  EXPECT_TRUE(until([] { return TeamDataManager::isTeam(); }));
+  EXPECT_EQ(UserData::getInstance().data->teamKind, TeamDataManager::TeamLeader);
   for (int i = 0; i < 20 && !seen("已完成"); ++i) {
     if (!HookDataControl::hooking()) HookDataControl::current->startHook();
     until([this] { return seen("已完成"); });
