@@ -117,7 +117,6 @@ class Teams : public Counted {
  private:
   struct Team {
     std::vector<int64_t> all;  // the leader first
-    int64_t since = Clock::now();
   };
 
   Team* of(int64_t who) {
@@ -145,6 +144,7 @@ class Teams : public Counted {
 
   Team& begin(int64_t leader) {
     teams_.push_back({{leader}});
+    seen_[leader] = Clock::now();
     if (Guest* guest = realm_.player(leader)) guest->push(800202);
     settle(teams_.back());
     return teams_.back();
@@ -156,6 +156,7 @@ class Teams : public Counted {
     for (int64_t id : team.all)
       if (Guest* guest = realm_.player(id)) guest->send(joins);
     team.all.push_back(who);
+    seen_[who] = Clock::now();
     tell(team, who);
     settle(team);
   }
@@ -197,7 +198,7 @@ class Teams : public Counted {
     for (const Team& team : teams_)
       for (int64_t id : team.all) {
         if (realm_.player(id)) seen_[id] = Clock::now();
-        bool bored = realm_.lively && strolls(id) && Clock::now() > team.since + stays;
+        bool bored = realm_.lively && strolls(id) && Clock::now() > seen_[id] + stays;
         if (bored || (!strolls(id) && Clock::now() > seen_[id] + patience)) gone.push_back(id);
       }
     for (int64_t id : gone) leave(id);
@@ -221,7 +222,7 @@ class Teams : public Counted {
   const Ref<Crowd> crowd_;
   std::list<Team> teams_;
   std::set<std::pair<int64_t, int64_t>> invited_, applied_;  // who wants it, and of whom
-  std::map<int64_t, int64_t> seen_;                          // when players were last there
+  std::map<int64_t, int64_t> seen_;                          // when players were last there, and others came
   int64_t invites_ = 0;                                      // when somebody who strolls asks again
 };
 
