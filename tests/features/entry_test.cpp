@@ -27,6 +27,7 @@ struct Ways : Screen, InGame {
   }
   ~Ways() override {
     RunningGame::set(nullptr);
+    UIopenManager::isNear = nullptr;  // the frame of play has set it
     controls.clear();
     bus.dispose();
     GlobalVar::dispose();
