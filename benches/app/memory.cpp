@@ -27,7 +27,7 @@
 #include "world/ThingUtil.h"
 
 // What a phone has to keep for the fullest town: the game runs in a process of its own, as it is shipped, on
-// a driver that draws nothing. Its pictures count, and it keeps them unpacked.
+// a driver that draws nothing; the pictures that it holds count, too.
 
 namespace {
 
