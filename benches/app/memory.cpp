@@ -99,7 +99,7 @@ double play(const std::string& realm) {
   auto loader = make<GameLoader>(*engine, Value::object({{"userid", "bench"}}));
   loader->start();
   auto frames = [&](int64_t milliseconds, const std::function<bool()>& so) {
-    for (int64_t begun = Clock::now(); Clock::now() - begun < milliseconds; usleep(2000)) {
+    for (int64_t begun = Clock::now(); Clock::now() - begun < milliseconds; usleep(16'000)) {
       if (so()) return true;
       Loop::step();
       engine->update();
