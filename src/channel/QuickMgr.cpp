@@ -66,10 +66,10 @@ void QuickMgr::noticed(const Value& notice) {
     case NOTIF_EXIT: signedOut(); break;
     case NOTIF_SwitchAccount:
       if (state == STATE_SUCCESS && !data.none()) switched(data);
-      if (state == STATE_FAILED) SendEvent(EventControl::channelNotice, "账号切换失败!");
+      if (state == STATE_FAILED) SendEvent(EventControl::channelNotice, "账号切换失败！");
       break;
     case NOTIF_PAY:
-      if (state != STATE_SUCCESS) return SendEvent(EventControl::channelNotice, "充值失败!");
+      if (state != STATE_SUCCESS) return SendEvent(EventControl::channelNotice, "充值失败！");
       if (!std::exchange(verifying_, true)) verify();
       break;
   }
@@ -202,7 +202,7 @@ void QuickMgr::ask(Ref<Paid> order) {
                           [order](const Value& reply) {
                             bool arrived = reply["issuccess"].i() == 1;
                             order->state = arrived ? Paid::finished : Paid::waiting;
-                            if (arrived) SendEvent(EventControl::channelNotice, "充值成功!");
+                            if (arrived) SendEvent(EventControl::channelNotice, "充值成功！");
                           }),
                        on(this, [order] { order->state = Paid::waiting; }));
 }

@@ -60,13 +60,20 @@ void ErrAlert::Alert(const std::string& text) {
 
 void ErrAlert::AlertCode(const TableKey& code) { Alert(ErrorUtil::get(code)); }
 
+void ErrAlert::showSmallMessage(const std::string& text) {
+  if (text.empty() || !App::dialog) return;
+  lastStr = text;
+  static const Ref<ErrAlert> middle = make<ErrAlert>(true);
+  middle->add(text);
+}
+
 void ErrAlert::add(const std::string& text) {
   mouseEnabled = mouseChildren = false;
   Box& top = App::dialog->getTopBox();
   if (!parent()) top.addChild(this);
   top.setChildIndex(this, top.numChildren());
   setX(StageObj::stageWidth() / 2);
-  setY(StageObj::stageHeight() - edge);
+  setY(inMiddle_ ? StageObj::stageHeight() / 2 : StageObj::stageHeight() - edge);
   if (numChildren() == mostLines) removeChildAt(0);
   addChild(make<AlertTextItem>(text));
   for (int i = 0; i < numChildren(); ++i) getChildAt(i)->setY((i - numChildren()) * lineHeight);

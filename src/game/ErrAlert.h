@@ -15,6 +15,10 @@ class ErrAlert : public Box {
   static void Alert(const std::string& text);
   static void AlertCode(const TableKey& code);  // the text of an error code, or of any other key
   static void alertLanguage(const TableKey& key) { AlertCode(key); }
+  // In the middle of the screen, since a keyboard may cover what lies below: for windows where one types.
+  static void showSmallMessage(const std::string& text);
+
+  explicit ErrAlert(bool inMiddle = false) : inMiddle_(inMiddle) {}
 
   inline static std::string lastStr;  // the last text that was shown; once more within two seconds it is not
 
@@ -24,5 +28,6 @@ class ErrAlert : public Box {
   void add(const std::string& text);
   void fade();
 
+  const bool inMiddle_;
   Weak<UIBase3D> fading_;  // the oldest line, waiting to fade or fading
 };

@@ -29,7 +29,7 @@ void showStats(const Words&) {
 }
 
 const Command show("show", [](const Words&) {
-  ErrAlert::Alert("客户端:1 服务器:" + DateUtil::getTimeFormat2(ServerClock::now()));
+  ErrAlert::Alert("客户端：1 服务器：" + DateUtil::getTimeFormat2(ServerClock::now()));
   ErrAlert::Alert("客户端Res:" + Definitions::v());
 });
 const Command showfight("showfight", [](const Words& words) {

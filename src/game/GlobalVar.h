@@ -40,7 +40,6 @@ inline int& mainTask =
     fresh(1'000'000'000);           // the quest of the main line that is tracked; as now: it is done
 inline int& isLvl = fresh(0);       // the own level as last told, to notice a rise
 inline bool& caiji = fresh(false);  // something is being gathered: no skills meanwhile
-inline bool& isMai = fresh(true);   // potions may be offered for sale
 
 // What the player wants to see
 inline bool& otherBody = fresh(true);
@@ -51,10 +50,8 @@ inline bool& isCheng = fresh(true);  // titles
 inline bool& isShowChibang = fresh(true);
 inline bool& isShowSkill = fresh(true);
 inline bool& isShowScene = fresh(true);
-inline bool& isTejie = fresh(true);     // titles and rings over every head
-inline bool& isDouLi = fresh(false);    // renown over other players
-inline bool& thingSpvis = fresh(true);  // actors at all
-inline bool& isSeteff = fresh(false);   // effects of the scene show their names and can be dragged
+inline bool& isTejie = fresh(true);                      // titles and rings over every head
+inline bool& thingSpvis = fresh(true);                   // actors at all
 inline constexpr int showRange = 10, disposeRange = 14;  // in cells: who is shown, and who is forgotten
 
 // Items

@@ -3,6 +3,7 @@
 #include "data/RunningGame.h"
 #include "game/ErrAlert.h"
 #include "game/JionPanel.h"
+#include "game/Siege.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
 #include "net/MobileConfig.h"
@@ -12,6 +13,7 @@ struct Playing : RunningGame {
   PlayerData& player() override { return *UserData::getInstance().data; }
   bool isFirstPayed() override { return UserData::getInstance().isFirstPayed; }
   bool disablePay() override { return MobileConfig::config()["disablePay"].b(); }
+  Siege siege() override { return ::Siege::now(); }
   Value getOpenFunction(int group) override { return JionPanel::getOpenFunction(group); }
   void Alert(const std::string& text) override { ErrAlert::Alert(text); }
   void showMoney(int missing) override {

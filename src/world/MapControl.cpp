@@ -29,10 +29,10 @@ void MapControl::sceneLineChange(int scene) {
 
   const SceneLineVO* address = SceneLine::getInstance().get(MapUtil::getParentScene(scene));
   if (!address) {
-    show("连接地图失败,没有配置 " + name);
+    show("连接地图失败，没有配置 " + name);
     return con->events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
   }
-  show("开始连接" + name + ",请稍等...");
+  show("开始连接" + name + "，请稍等……");
   if (!con->mConnect(address->host, address->port)) sceneChanged();
 }
 

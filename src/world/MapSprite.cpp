@@ -84,7 +84,7 @@ void MapSprite::changeLine(int scene, int line) {
 
 void MapSprite::loadGrid(int change) {
   if (change != SceneState::change()) return;
-  ScenceLoading::showProgress2(0, "正在加载地图配置...");
+  ScenceLoading::showProgress2(0, "正在加载地图配置……");
   maplayer2->dispose();
   thingSprite->dispose();
   int same = Definitions::getScene(lastid_).loopTo, grid = same ? same : lastid_;
@@ -96,7 +96,7 @@ void MapSprite::loadGrid(int change) {
     if (file && MapData::getInstance().setPathDataBa(*file)) return gridLoaded();
     Log::error("地图", lastid_, "没有资源");
     App::addChild(
-        make<Malert>("资源下载失败,请检查网络并重试", "重试", on<&MapSprite::loadGrid>(this, change)));
+        make<Malert>("资源下载失败，请检查网络并重试", "重试", on<&MapSprite::loadGrid>(this, change)));
   };
   auto progress = [](int64_t got, int64_t all) {
     if (all > 0) ScenceLoading::showProgress(int(got * 20 / all), "地图配置");

@@ -112,7 +112,7 @@ TEST_F(Channel, believesInAPaymentWhenTheWebServiceSaysSo) {
   channel->add_order_wv("lost");
   channel->SetGamePayment({.orderID = "good", .goodsID = "1", .amount = "6", .count = "6000"}, {});
   frames(3);
-  EXPECT_EQ(heard, "充值失败! ");  // unless a test says otherwise
+  EXPECT_EQ(heard, "充值失败！ ");  // unless a test says otherwise
   EXPECT_TRUE(questions.empty());
 
   phone->pays = true;
@@ -120,7 +120,7 @@ TEST_F(Channel, believesInAPaymentWhenTheWebServiceSaysSo) {
     channel->SetGamePayment({.orderID = "good", .goodsID = "1", .amount = "6", .count = "6000"}, {});
   until([&] { return questions["lost"] == 3 && questions["good"] == 2; }, 5);
   until([&] { return false; }, 1);
-  EXPECT_EQ(heard, "充值失败! 充值成功! ");
+  EXPECT_EQ(heard, "充值失败！ 充值成功！ ");
   EXPECT_EQ(questions["lost"], 3);
 }
 

@@ -38,10 +38,10 @@ TEST_F(Account, bindsAPhoneNumber) {
   panel.openPhonePanel(PhonePanel::bind, on([&] { ++bound; }));
   panel.phonenum->setText("1380013800");
   tap(*panel.btn_code);
-  EXPECT_EQ(ErrAlert::lastStr, "请输入正确的手机号!");
+  EXPECT_EQ(ErrAlert::lastStr, "请输入正确的手机号！");
   panel.phonenum->setText("13800138000");
   tap(*panel.btn_code);
-  EXPECT_TRUE(told("请求验证码成功!"));
+  EXPECT_TRUE(told("请求验证码成功！"));
   EXPECT_TRUE(panel.btn_code->disabled());
 
   panel.code->setText("0000");
@@ -49,7 +49,7 @@ TEST_F(Account, bindsAPhoneNumber) {
   EXPECT_TRUE(told("验证码错误"));
   panel.code->setText("1234");
   tap(*panel.btn_phonelogin);
-  EXPECT_TRUE(told("绑定成功!"));
+  EXPECT_TRUE(told("绑定成功！"));
   EXPECT_EQ(bound, 1);
   EXPECT_FALSE(panel.isPopup());
   EXPECT_TRUE(LocalValueUtil::getValue(LocalValueUtil::own(LocalValueUtil::isBinded)).b());

@@ -63,7 +63,6 @@ struct Dungeons : Screen, InGame {
 
 // Whoever taps twice, or not at all, gets it once. Nothing is given for what was not done.
 TEST_F(Dungeons, payOnceForWhatWasDone) {
-  expectWarning("没有被处理", true);  // nobody shows the scene
   int left = 0;
   auto experience = [this] { return role()["exp"].i(); };
   SendEvent(s_jinrufuben, school);

@@ -123,10 +123,10 @@ TEST_F(RoleScreen, deletesAfterThreeDaysOrAtOnce) {
   Clock::advance((DeletionMark::seconds - 3) * 1000ll);
   signIn({"甲", "乙", "丙", "丁"});
   EXPECT_FALSE(choice.clip_game->visible());
-  EXPECT_EQ(choice.lab_deleTime->text(), "自动删除倒计时:00小时00分");
+  EXPECT_EQ(choice.lab_deleTime->text(), "自动删除倒计时：00小时00分");
   pass(4);
   ASSERT_TRUE(until([&] { return names() == "丙 丁 "; })) << names();
-  EXPECT_EQ(answer(), "删除角色成功!");
+  EXPECT_EQ(answer(), "删除角色成功！");
 
   tap(*choice.btn_dele);
   EXPECT_EQ(answer(), "您是否要删除丙");
@@ -140,7 +140,7 @@ TEST_F(RoleScreen, deletesAfterThreeDaysOrAtOnce) {
   tap(*choice.btn_dele);
   answer(), answer();
   tap(*choice.btn_confimdele);
-  EXPECT_EQ(answer(), "您是否直接彻底删除丙(不可恢复)");
+  EXPECT_EQ(answer(), "您是否直接彻底删除丙（不可恢复）");
   ASSERT_TRUE(until([&] { return names() == "丁 "; }));
 }
 

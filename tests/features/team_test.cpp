@@ -167,6 +167,12 @@ TEST_F(Teams, twoPlayersJoinAndOneHandsItToTheOther) {
   for (int i = 0; i < 30 && values().size() < 2; ++i) SendEvent(s_yaoq_team, other), has(2);
   ASSERT_EQ(values().size(), 2u);
   EXPECT_EQ(me().teamKind, TeamLeader);
+
+  realm->addRules(*readJson(R"({"104001": {"enter": {"team": true, "scene": 10200, "x": 10, "y": 10}}})"));
+  auto room = [this](const char* who) { return realm->account(who)["roles"][0]["room"].l(); };
+  ConnectionManager::gate().Send(SimpleCmd(104001));
+  EXPECT_TRUE(soon([&] { return room("player") && room("player") == room("小满"); }));
+
   bool handed = false;  // he may end it within the same frame
   auto heard = make<Counted>();
   pushMeagss(team_userupdate, on(heard.get(), [&] { handed |= me().teamname == "小满"; }));

@@ -6,12 +6,12 @@
 
 TEST(SharedState, theReturnToTheLoginForgetsSomeAndKeepsTheRest) {
   GlobalVar::caiji = true;
-  GlobalVar::isMai = false;
+  GlobalVar::isShowPets = false;
   GlobalVar::exp_ci = 7;
   GlobalVar::isFimely = false;
   GlobalVar::dispose();
   EXPECT_FALSE(GlobalVar::caiji);
-  EXPECT_TRUE(GlobalVar::isMai);
+  EXPECT_TRUE(GlobalVar::isShowPets);
   EXPECT_EQ(GlobalVar::exp_ci, 0);
   EXPECT_FALSE(GlobalVar::isFimely);
   GlobalVar::isFimely = true;

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "Guilds.h"
-#include "base/Clock.h"
 #include "base/Text.h"
 #include "data/DateUtil.h"
 #include "data/EqConst.h"
 #include "data/MoreUtil.h"
+#include "data/ServerClock.h"
 #include "data/Tables.h"
 #include "data/ZhanDouLi.h"
 
@@ -291,7 +291,7 @@ std::map<int, int> Character::titles(const Value& role) {
   std::map<int, int> all{{1, role["born"].i()}};
   for (auto [id, since] : role["titles"].items()) {
     int title = int(toNumber(id)), lasts = Definitions::getTitletitle(title)["last"].i();
-    if (!lasts || since.l() + lasts > Clock::wall() / 1000) all[title] = since.i();
+    if (!lasts || since.l() + lasts > ServerClock::now() / 1000) all[title] = since.i();
   }
   return all;
 }
@@ -367,7 +367,7 @@ void Character::writeAll(SimpleCmd& to) const {
   for (int i = 0; i < 5; ++i) to.write(0);  // rings, treasure, merit, whom it fights
   to.write(data["scene"].i()).writeShort(data["x"].i()).writeShort(data["y"].i()).write(4);
   for (std::string_view kind : kinds) to.write(m[kind].i());
-  to.write(int(Clock::wall() / 1000)).write(0).write(0);  // the time, linked servers, the weapon's look
+  to.write(int(realm_.wall() / 1000)).write(0).write(0);  // the time, linked servers, the weapon's look
   writeGuild(to, data);
   if (data["guild"].l()) to.write(1);  // the guild's level is told with the rest about it
   to.write(data["vip"].i());

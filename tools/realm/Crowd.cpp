@@ -297,7 +297,7 @@ void Crowd::giveCart(Guest& guest) {
   cart.role.set("ownerName", role["name"]);
   SimpleCmd where(802203);
   writeCell(where.write(idOf(cart.role)).write(0).write(role["scene"].i()), cart.role);
-  guest.send(where.write(int(ServerClock::now() / 1000)));
+  guest.send(where.write(int(realm_.wall() / 1000)));
 }
 
 int64_t Crowd::backAt(const Somebody& dead) {
@@ -456,6 +456,15 @@ void Crowd::open(const std::vector<Ref<Guest>>& players, const Value& plan) {
     me.set("room", id);
     send(*guest, plan["scene"].i(), Ground::nearest(plan["scene"].i(), door));
   }
+}
+
+std::vector<Ref<Guest>> Crowd::teamOf(Guest& guest) {
+  int64_t team = Character(realm_, guest).data["team"].l();
+  std::vector<Ref<Guest>> all{&guest};
+  const Somebody* me = find(guest);
+  for (const Somebody& one : all_)
+    if (team && one.guest && &one != me && one.role["team"].l() == team) all.push_back(one.guest.get());
+  return all;
 }
 
 void Crowd::goBack(Guest& guest) {

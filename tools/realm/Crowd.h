@@ -48,6 +48,7 @@ class Crowd : public Counted {
   // Opens a scene that belongs to these players alone, as README.md tells. It ends when all its waves are
   // beaten, when its time is over, or when nobody is left in it; those who are still there go back.
   void open(const std::vector<Ref<Guest>>& players, const Value& plan);
+  std::vector<Ref<Guest>> teamOf(Guest& guest);                 // the players of its team, or it alone
   void goBack(Guest& guest);                                    // from there to where it came from
   std::function<void(const Value& rule, Guest& guest)> follow;  // what a plan's end brings
 

@@ -1,7 +1,6 @@
 #include "Guest.h"
 
 #include "Realm.h"
-#include "base/Clock.h"
 #include "base/Loop.h"
 #include "net/Frame.h"
 
@@ -41,7 +40,7 @@ SimpleCmd Guest::answerTo(const SimpleMsg& request, int code) {
 
 void Guest::send(const SimpleCmd& message) {
   Value& trouble = realm_.trouble;
-  auto frame = Frame::write(message, int32_t(Clock::wall() / 1000));
+  auto frame = Frame::write(message, int32_t(realm_.wall() / 1000));
   if (!frame || trouble["silent"].b()) return;
   if (trouble.has("wrongLength")) {
     int length = trouble["wrongLength"].i();

@@ -12,6 +12,7 @@ class Guest : public Counted {
 
   const int server;     // Realm::Server
   std::string account;  // once it entered
+  int place = 1;        // which of Realm::places it came to, from 1
   int role = -1;        // index of its character in play
 
   // The reply to a request is its id + 400000, or + 500000 on the chat server; fields are written by their

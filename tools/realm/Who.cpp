@@ -32,7 +32,7 @@ void Realm::whoRules(Ref<Crowd> crowd) {
     Character me(*this, guest);
     if (!me.data["titles"].isObject()) me.data.set("titles", Value::object());
     std::string title = (value.isList() ? value[0] : value).s();
-    Value(me.data["titles"]).set(title, Clock::wall() / 1000);
+    Value(me.data["titles"]).set(title, wall() / 1000);
     changed();
     guest.send(owned(SimpleCmd(800405), me));
     me.tellAttributes();
@@ -150,7 +150,7 @@ void Realm::whoRules(Ref<Crowd> crowd) {
     int start = hire["start"].i(), time = hire["time"].i(), tier = hire["tier"].i();
     const Value& table = Definitions::getLoopAward();
     std::vector<std::pair<int, int>> dug;
-    if (start + time <= Clock::wall() / 1000)
+    if (start + time <= wall() / 1000)
       for (size_t i = 0; i < table["pt_cc"][tier].size() && time; ++i)
         dug.push_back({table["ores"][i].i(), table["pt_cc"][tier][i].i() * (time / 3600)});
     if (m.readInt()) {
@@ -173,9 +173,8 @@ void Realm::whoRules(Ref<Crowd> crowd) {
     bool ingots = price[0].i() == MoneyUtil::Yuanbao;
     if (ingots ? !me.pay("yb", price[1].i()) : !me.payGold(price[1].i()))
       return guest.refuse(m, ingots ? Refusal::noIngots : Refusal::noGold);
-    me.data.set(
-        "hire",
-        Value::object({{"start", Clock::wall() / 1000}, {"time", table["max_time"][tier]}, {"tier", tier}}));
+    me.data.set("hire",
+                Value::object({{"start", wall() / 1000}, {"time", table["max_time"][tier]}, {"tier", tier}}));
     changed();
     guest.reply(m);
   });

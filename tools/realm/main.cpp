@@ -1,7 +1,8 @@
-// The local realm as a program: realm [PORT] [--files FOLDER] [--state FILE]. It prints the web service's
-// address.
+// The local realm as a program: realm [PORT] [--files FOLDER] [--state FILE] [--at TIME]. It prints the web
+// service's address.
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 #include <string_view>
 
 #include <unistd.h>
@@ -24,6 +25,8 @@ int main(int count, char** arguments) {
       realm->files = std::string(arguments[++i]) + "/";
     else if (argument == "--state" && i + 1 < count)
       realm->stateFile = arguments[++i];
+    else if (argument == "--at" && i + 1 < count)
+      realm->setClock(std::atoll(arguments[++i]));
     else
       port = int(toNumber(argument));
   }

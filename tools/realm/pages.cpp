@@ -1,6 +1,5 @@
 // Web service and resource server.
 #include "Realm.h"
-#include "base/Clock.h"
 #include "format/Json.h"
 #include "platform/Crypto.h"
 #include "platform/NRTUtils.h"
@@ -43,6 +42,11 @@ void Realm::webRules() {
       for (auto& [name, value] : request.query) trouble.set(name, value);
       return json(trouble);
     }
+    if (path == "/clock") {  // ?at=202612241959
+      auto at = request.query.find("at");
+      if (at != request.query.end()) setClock(std::atoll(at->second.c_str()));
+      return json(wall() / 1000);
+    }
     if (path.starts_with("/files/v1/")) return clip(path, request);
     std::string name = path.starts_with("/res/") ? path.substr(5) : "";
     auto file = NRTUtils::isSafePath(name) ? NRTUtils::readByte(files + name) : std::nullopt;
@@ -82,12 +86,13 @@ WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& q
   if (name == "feedback" || name == "myCode") return json(Value::object({{"ret", 0}}));
 
   if (name == "GetServerList") {
+    constexpr int64_t day = 86'400'000;
     Value list = Value::list();
-    for (const char* title : {"雾起青石", "云深不知处", "赤水渡"}) {
+    for (const Place& place : places) {
       bool first = list.size() == 0;
-      list.push(Value::object({{"Name", title},
+      list.push(Value::object({{"Name", place.name},
                                {"isp", int(list.size()) + 1},
-                               {"open_time", Clock::wall() - 86400000LL * (1 + int64_t(list.size()) * 30)},
+                               {"open_time", wall() - day * place.opened},
                                {"server_statue", first ? trouble["serverState"].i() : 0},
                                {"login_type", "true"},
                                {"my_service", first},
@@ -97,7 +102,7 @@ WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& q
                                {"chatport", port(chat)},
                                {"res", files.empty() ? "" : url() + "res/"},
                                {"flag", "key"},
-                               {"time", std::to_string(Clock::wall() / 1000)},
+                               {"time", std::to_string(wall() / 1000)},
                                {"cm", 1}}));
     }
     return json(list);
@@ -105,7 +110,7 @@ WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& q
 
   if (name == "Notice" && asked("type") == "2")  // what stands beside the login
     return json(
-        Value::list({Value::object({{"Context", "新服 <font color='#f6cf7c'>雾起青石</font> 今日开启"}})}));
+        Value::list({Value::object({{"Context", "新服 <font color='#f6cf7c'>云深不知处</font> 今日开启"}})}));
   if (name == "Notice") {
     std::string text = trouble["notice"].s();
     if (text.empty()) text = "江湖初开，雾锁青石。<br/>愿诸位少侠，踏雾而行。";
@@ -132,16 +137,15 @@ WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& q
     Guest* payer = player(std::atoll(asked("role_id").c_str()));
     if (!payer) return refuse(5, "角色不在线");
     Character(*this, *payer).earn("yb", std::atoi(asked("money").c_str()) * perYuan);
-    return json(
-        Value::object({{"ret", 0}, {"data", Value::object({{"orderid", std::to_string(Clock::wall())}})}}));
+    return json(Value::object({{"ret", 0}, {"data", Value::object({{"orderid", std::to_string(wall())}})}}));
   }
 
   if (name == "check" || name == "getMSList") {
     if (holderOf(asked("token")).empty()) return refuse(3, "登录已过期，请重新登录");
     Value closed = Value::list();
     if (trouble.has("maintenance"))
-      closed.push(Value::object(
-          {{"sid", "1"}, {"endtime", Clock::wall() / 1000 + 3600}, {"desc", trouble["maintenance"]}}));
+      closed.push(
+          Value::object({{"sid", "1"}, {"endtime", wall() / 1000 + 3600}, {"desc", trouble["maintenance"]}}));
     bool tester = trouble["tester"].b();
     return json(Value::object({{"ret", 0}, {"is_test", tester}, {"sid", "1"}, {"list", closed}}));
   }

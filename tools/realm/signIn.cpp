@@ -1,9 +1,9 @@
 // Login server and gate, up to the moment a character enters.
+#include <algorithm>
 #include <set>
 
 #include "Realm.h"
 #include "Refusal.h"
-#include "base/Clock.h"
 #include "base/Text.h"
 #include "data/Definitions.h"
 #include "format/Json.h"
@@ -14,9 +14,9 @@ constexpr size_t mostRoles = 3;
 }  // namespace
 
 void Realm::signInRules() {
-  on(999999, [](Guest& guest, SimpleMsg&) {  // the heart
+  on(999999, [this](Guest& guest, SimpleMsg&) {  // the heart
     SimpleCmd beat(999998);
-    beat.head[2] = int32_t(Clock::wall() / 1000);
+    beat.head[2] = int32_t(wall() / 1000);
     guest.send(beat);
   });
   on(100000, [this](Guest& guest, SimpleMsg& m) {
@@ -27,6 +27,8 @@ void Realm::signInRules() {
   on(100001, [this](Guest& guest, SimpleMsg& m) {
     if (int code = trouble["refuseGate"].i()) return guest.refuse(m, code);
     guest.account = m.readStr();
+    m.readStr(), m.readStr();  // the key, and when it was made
+    guest.place = std::clamp(m.readInt(), 1, int(std::size(places)));
     size_t count = account(guest.account)["roles"].size();
     SimpleCmd answer = Guest::answerTo(m).write(int(count));
     for (size_t i = 0; i < count; ++i) {
@@ -62,7 +64,7 @@ void Realm::signInRules() {
     if (roles.size() >= mostRoles) code = ZRnet::listFull;
     if (code) return guest.refuse(m, code);
 
-    int64_t now = Clock::wall() / 1000;
+    int64_t now = wall() / 1000;
     Value role = *readJson(writeJson(newcomer));  // a copy, down to its items
     role.set("id", ++lastId_);
     role.set("name", name);
@@ -94,7 +96,7 @@ void Realm::signInRules() {
     SimpleCmd record(500004);
     record.head[5] = me.data.none() ? Refusal::noSuchRole : trouble["refuseRole"].i();
     if (!record.head[5]) {
-      int64_t now = Clock::wall() / 1000;
+      int64_t now = wall() / 1000;
       if (me.data.has("seen")) me.data.set("away", me.data["away"].l() + now - me.data["seen"].l());
       me.data.set("last", now);
       changed();

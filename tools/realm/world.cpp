@@ -7,9 +7,7 @@
 #include "Guilds.h"
 #include "Refusal.h"
 #include "Teams.h"
-#include "base/Clock.h"
 #include "data/ItemUtil.h"
-#include "data/ServerClock.h"
 #include "data/Tables.h"
 
 // The strongest of each calling, where there are statues of them.
@@ -51,7 +49,7 @@ void Realm::worldRules() {
     if (cells.empty()) return;
     me.data.set("x", int(cells.back().x));
     me.data.set("y", int(cells.back().y));
-    me.data.set("seen", Clock::wall() / 1000);
+    me.data.set("seen", wall() / 1000);
     crowd->walk(guest, cells);
     changed();
   });
@@ -79,7 +77,7 @@ void Realm::worldRules() {
       return guest.refuse(m, Refusal::lowLevel);
     if (item && !me.take(item)) return guest.refuse(m, Refusal::gone);
     if (!item && !me.payGold(post["copper"].i())) return guest.refuse(m, Refusal::noGold);
-    guest.reply(m, int(ServerClock::now() / 1000));
+    guest.reply(m, int(wall() / 1000));
     crowd->send(guest, scene, Ground::entry(to.exits[0]["id"].i(), scene));
   });
   on(100131, [this, crowd](Guest& guest, SimpleMsg& m) {
@@ -99,7 +97,9 @@ void Realm::worldRules() {
       answer(guest, m, stops ? 0 : crowd->gather(guest, node, id == 102314));
     });
 
-  deed("enter", [crowd](Guest& guest, const Value& plan) { crowd->open({&guest}, plan); });
+  deed("enter", [crowd](Guest& guest, const Value& plan) {
+    crowd->open(plan["team"].b() ? crowd->teamOf(guest) : std::vector<Ref<Guest>>{&guest}, plan);
+  });
   deed("leave", [crowd](Guest& guest, const Value&) { crowd->goBack(guest); });
   crowd->follow = [this](const Value& rule, Guest& guest) {
     Value quietly = rule;

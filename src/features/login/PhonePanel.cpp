@@ -11,7 +11,7 @@ namespace {
 constexpr const char* askLabel = "获取验证码";
 
 void tell(const Value& reply, const std::string& otherwise = {}) {
-  ErrAlert::Alert(reply["msg"].b() ? reply["msg"].s() : otherwise);
+  ErrAlert::showSmallMessage(reply["msg"].b() ? reply["msg"].s() : otherwise);
 }
 }  // namespace
 
@@ -49,7 +49,7 @@ void PhonePanel::busy(bool waiting) {
 }
 
 void PhonePanel::askCode() {
-  if (phonenum->text().size() != 11) return ErrAlert::Alert("请输入正确的手机号!");
+  if (phonenum->text().size() != 11) return ErrAlert::showSmallMessage("请输入正确的手机号！");
   busy(true);
   auto sent = [this](const Value& reply) {
     bool good = reply["ret"].i() == 0;
@@ -57,7 +57,7 @@ void PhonePanel::askCode() {
       left_ = 60;
       App::timer.doLoop(1000, on<&PhonePanel::tick>(this));
     }
-    tell(good ? Value() : reply, good ? "请求验证码成功!" : "");
+    tell(good ? Value() : reply, good ? "请求验证码成功！" : "");
     busy(false);
   };
   RequestUtil::reqInfo("send", {{"appid", MobileConfig::appid()}, {"phone", phonenum->text()}},
@@ -85,7 +85,7 @@ void PhonePanel::confirm() {
 void PhonePanel::confirmed(Mode asked, const Value& reply) {
   busy(false);
   if (reply["ret"].i() != 0) return tell(reply);
-  tell(reply, asked == bind ? "绑定成功!" : "解绑成功!");
+  tell(reply, asked == bind ? "绑定成功！" : "解绑成功！");
   LocalValueUtil::setValue(LocalValueUtil::own(LocalValueUtil::isBinded), asked == bind);
   if (!ok_) return;
   std::exchange(ok_, {})();

@@ -80,14 +80,14 @@ class BuyMoneyView : public chongzhiUI {
                           {"role_id", std::to_string(UserData::getInstance().userId.value())}},
                          on<&BuyMoneyView::ordered>(this, price), on([] {
                            WaitingBox::Instance().hideWaitingBox();
-                           ErrAlert::Alert("充值失败!");
+                           ErrAlert::showSmallMessage("充值失败！");
                          }));
   }
   void ordered(int price, const Value& reply) {
     WaitingBox::Instance().hideWaitingBox();
     const Value& made = reply["data"];
     std::string id = made["orderid"].s();
-    if (reply["ret"].i() || id.empty()) return ErrAlert::Alert(reply["msg"].s());
+    if (reply["ret"].i() || id.empty()) return ErrAlert::showSmallMessage(reply["msg"].s());
     QuickMgr& channel = QuickMgr::Instance();
     channel.add_order_wv(id);
     QuickMgr::Order order{id, "1", std::to_string(price), std::to_string(price * perYuan)};

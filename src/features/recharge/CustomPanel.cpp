@@ -23,19 +23,19 @@ class CustomPanel : public customPanelUI {
 
   void submit() {
     std::string text = content->text();
-    if (text.empty()) return ErrAlert::Alert("反馈内容不能为空哦");
+    if (text.empty()) return ErrAlert::showSmallMessage("反馈内容不能为空哦");
     btn_tijiao->setDisabled(true);
     RequestUtil::reqInfo("feedback",
                          {{"token", LocalValueUtil::getValue(LocalValueUtil::token)}, {"text", text}},
                          on<&CustomPanel::answered>(this), on(this, [this] {
                            btn_tijiao->setDisabled(false);
-                           ErrAlert::Alert("数据提交失败,请重试");
+                           ErrAlert::showSmallMessage("数据提交失败，请重试");
                          }));
   }
   void answered(const Value& reply) {
     arrived_ = !reply["ret"].i();
     btn_tijiao->setDisabled(arrived_);
-    ErrAlert::Alert(arrived_ ? "感谢您的反馈与建议" : reply["msg"].s());
+    ErrAlert::showSmallMessage(arrived_ ? "感谢您的反馈与建议" : reply["msg"].s());
   }
 
   bool arrived_ = false;

@@ -74,7 +74,7 @@ void NewXuanJueView::showButtons() {
 
 void NewXuanJueView::showTime() {
   int left = getRoleInfo() ? left_[size_t(roleIndex_)] : 0;
-  lab_deleTime->setText(left ? "自动删除倒计时:" + DateUtil::getPeriodTimes3(left) : "");
+  lab_deleTime->setText(left ? "自动删除倒计时：" + DateUtil::getPeriodTimes3(left) : "");
 }
 
 void NewXuanJueView::isEnterCDState(bool start) {

@@ -103,7 +103,7 @@ void XuanJueOrChuangJueView::askDelete() {
 }
 
 void XuanJueOrChuangJueView::askDeleteNow() {
-  ask("您是否直接彻底删除" + choice->getRoleInfo()->nickname + "(不可恢复)",
+  ask("您是否直接彻底删除" + choice->getRoleInfo()->nickname + "（不可恢复）",
       on<&XuanJueOrChuangJueView::erase>(this, choice->roleIndex()));
 }
 
@@ -125,7 +125,7 @@ void XuanJueOrChuangJueView::eraseNext() {
 // The shorter list has already come.
 void XuanJueOrChuangJueView::erased(int index, int code) {
   if (!doomed_.empty()) doomed_.erase(doomed_.begin());
-  ask(index < 0 ? ErrorUtil::get(code) : "删除角色成功!", {});
+  ask(index < 0 ? ErrorUtil::get(code) : "删除角色成功！", {});
   if (!doomed_.empty()) eraseNext();
 }
 

@@ -1,6 +1,10 @@
-// In the scenes that are made for it, whoever stands around begins to fight by himself.
+// Where one comes to fight, the own character begins by itself: on its arrival, and again when it has stood
+// around for a while.
+#include <algorithm>
+
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "quest/TaskDataManager.h"
 #include "ui/App.h"
 #include "world/Escort.h"
 #include "world/MapSprite.h"
@@ -9,30 +13,50 @@
 
 namespace {
 
+constexpr int arenas[] = {10900, 11800, 11205}, byHand[] = {20901, 20801}, skyTower = 19900;
+
+bool isArena(int scene) { return std::ranges::count(arenas, scene); }
+
+// Some dungeons are played by hand. A quest of the day may lead to a place where its beasts live.
+bool beginsIn(int scene) {
+  if (MapUtil::isDuplicate(scene) ? !std::ranges::count(byHand, scene) : isArena(scene) || scene == skyTower)
+    return true;
+  TaskDataManager::Tasks daily = TaskDataManager::getTaskType(TaskConfig::T_routine);
+  if (daily.empty() || daily[0].tState != TaskConfig::ACCEPTED) return false;
+  TaskUtil::Route route = daily[0].autoRoute();
+  return route && route->sceneId == scene;
+}
+
 class Idle : public BaseControl {
  public:
   Idle() {
-    pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
-                 constexpr int second = 1000;
-                 App::timer.clearTimer(on<&Idle::tick>(this));
-                 if (MapUtil::isGuaji(scene)) App::timer.doLoop(second, on<&Idle::tick>(this));
-               }));
+    pushMeagss(EventControl::minmapChangeid, on<&Idle::enter>(this));
     App::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [this] { seconds_ = 0; }));
   }
 
  private:
+  void enter(int scene) {
+    constexpr int second = 1000;
+    App::timer.clearTimer(on<&Idle::tick>(this));
+    seconds_ = 0;
+    patience_ = MapUtil::isGuaji(scene) ? 2 : isArena(scene) ? 20 : 0;
+    if (patience_) App::timer.doLoop(second, on<&Idle::tick>(this));
+    // Whose connection was lost goes on as he was.
+    if (std::exchange(scene_, scene) != scene && beginsIn(scene) && HookDataControl::current &&
+        !ThingSprite::current->player->route->running())
+      HookDataControl::current->startHook();
+  }
   void tick() {
-    constexpr int patience = 2;
     const Player& own = *ThingSprite::current->player;
     bool busy = own.isDied() || own.stopAction || own.isAttack() || own.animalMove.stepping() ||
                 GlobalVar::caiji || Escort::runs() || HookDataControl::hooking();
     seconds_ = busy ? 0 : seconds_ + 1;
-    if (seconds_ < patience || !HookDataControl::current) return;
+    if (seconds_ < patience_ || !HookDataControl::current) return;
     seconds_ = 0;
     HookDataControl::current->startHook();
   }
 
-  int seconds_ = 0;
+  int scene_ = 0, seconds_ = 0, patience_ = 0;
 };
 const Feature feature = Feature().data<Idle>();
 
