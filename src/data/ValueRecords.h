@@ -84,18 +84,6 @@ struct PlayerProVo {
   }
 };
 
-struct PrestigeVo {
-  struct Task {
-    int id = 0, num = 0;
-  };
-  struct Award {
-    int index = 0, state = 0;
-  };
-  int currjindu = 0;
-  std::vector<Task> taskData;
-  std::vector<Award> receiveData;
-};
-
 // Awards for recharging: 0 not yet earned, 1 to be claimed, 2 claimed.
 struct FirstRechargeVo {
   inline static std::vector<int> StateArr;    // the first recharge ever

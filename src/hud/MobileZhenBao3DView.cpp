@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "data/Tables.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
@@ -9,7 +10,10 @@
 #include "item/ItemDataManager.h"
 #include "item/Skills.h"
 #include "item/ZhenBao.h"
+#include "quest/TaskDataManager.h"
 #include "ui/App.h"
+#include "widgets/NewbieControl.h"
+#include "widgets/WaitingBox.h"
 
 namespace {
 
@@ -43,6 +47,13 @@ class MobileZhenBao3DView : public UI3D {
       pushMeagss(event, on<&MobileZhenBao3DView::zhenbaoshu>(this));
     pushMeagss(EventControl::add_hotkey, on<&MobileZhenBao3DView::show>(this));
     pushMeagss(EventControl::mobileskill_visible, on<&UIBase3D::setVisible>(rootui.get()));
+    pushMeagss(EventControl::mobiletask_show, on<&MobileZhenBao3DView::showZhenbaoTipsEff>(this));
+    pushMeagss(EventControl::taskupdate, on(this, [this](const TaskTrackItemVO& quest) {
+                 const Value& row = Definitions::getZaXiang("qiehuan");
+                 if (quest.exeType != TaskConfig::U_ADD || quest.tID != row["value"].i()) return;
+                 news_ = row["str"].s();
+                 showZhenbaoTipsEff();
+               }));
     App::stage.pushMeagss(App::RESIZE, on<&MobileZhenBao3DView::place>(this));
     place();
     show();
@@ -58,6 +69,21 @@ class MobileZhenBao3DView : public UI3D {
   void show() {
     items_->show(ZhenBao::isZhenBaoJin(chosen()));
     items_->setVisible(chosen());
+    showZhenbaoTipsEff();
+  }
+
+  // From some quest on the player has a treasure. The first time that its skill can be tapped, a hand shows
+  // where.
+  void showZhenbaoTipsEff() {
+    if (news_.empty() || !chosen() || !rootui->visible() || !App::dialog->dialogArr.empty()) return;
+    int seconds = Definitions::getZaXiang("yindaotimer")["value"].i();
+    ZhenbaoTipEff::Instance().showZhenbaoTips(std::exchange(news_, {}));
+    NewbieControl::point(*items_, items_->name);
+    App::timer.doOnce((seconds ? seconds : 15) * 1000, on<&MobileZhenBao3DView::closeZhenbaoTipsEff>(this));
+  }
+  void closeZhenbaoTipsEff() {
+    App::timer.clearTimer(on<&MobileZhenBao3DView::closeZhenbaoTipsEff>(this));
+    NewbieControl::removeFormlast(items_->name);
   }
 
   // What was chosen may be gone with its treasure.
@@ -91,6 +117,7 @@ class MobileZhenBao3DView : public UI3D {
     }
   }
 
+  std::string news_;  // what the player reads when its skill is there
   const Ref<MSkillItem3D> items_ = make<MSkillItem3D>(size);
   std::vector<std::pair<int, Ref<MSkillItem3D>>> options_;  // while the finger chooses
   static constexpr int nobody = -1;

@@ -6,8 +6,9 @@ namespace EventControl {  // of the own character
 inline constexpr Event<> player_money_update{"player_money_update"};
 inline constexpr Event<> playerprochange{"playerprochange"};  // attributes, power, name, titles
 inline constexpr Event<std::vector<PlayerProVo>> changeProterpy{"changeProterpy"};  // those that have grown
-inline constexpr Event<> renturnchangetranlvl{"renturnchangetranlvl"};              // rebirth
-inline constexpr Event<> r_gongxun{"r_gongxun"};                                    // merit, or its title
+inline constexpr Event<int> gundong{"gundong"};  // so much experience at once: the player sees it roll in
+inline constexpr Event<> renturnchangetranlvl{"renturnchangetranlvl"};  // rebirth
+inline constexpr Event<> r_gongxun{"r_gongxun"};                        // merit, or its title
 
 // What the player wants: to be reborn, and to give a level for cultivation.
 inline constexpr Event<> changezhuanshenglevel{"changezhuanshenglevel"}, conversionlevel{"conversionlevel"};

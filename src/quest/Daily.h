@@ -24,6 +24,14 @@ struct LoopVo {
   bool over() const { return num >= maxNum && state < TaskConfig::ACCEPT; }
 };
 
+// Books that somebody at the beast tomb takes for another one.
+struct BookExchange {
+  int type = 0;             // 0: it was asked how many he has, else a book was given
+  std::vector<int> counts;  // those that he has
+  int index = 0;            // the place that was asked about
+  bool ok() const { return type; }
+};
+
 // What was done today, and what that gives.
 struct PrestigeVo {
   int currjindu = 0;            // points
@@ -39,6 +47,10 @@ inline constexpr Event<> s_richang{"s_richang"};          // wants an entrust
 inline constexpr Event<> s_getrichang{"s_getrichang"};    // its counts have changed
 inline constexpr Event<int> S_get_Loop{"S_get_Loop"};     // wants the next quest of that NPC
 inline constexpr Event<LoopVo> updateloop{"updateloop"};  // he has told
+inline constexpr Event<int, int, int, int> shourengumu_date{
+    "shourengumu_date"};  // exchanges a book: what is wanted, from whom, which one, and its place
+inline constexpr Event<BookExchange> shourengunum{"shourengunum"};    // the answer
+inline constexpr Event<> one_key_shourengumu{"one_key_shourengumu"};  // has the beast tomb cleared
 inline constexpr Event<> updateprestigeData{"updateprestigeData"};
 inline constexpr Event<int, int> S_FinishPrestigeTask{"S_FinishPrestigeTask"};  // takes that reward; 0
 }  // namespace EventControl
@@ -49,6 +61,9 @@ enum Reward { later, open, taken };
 inline std::optional<RichangVo>& richangVo = GlobalVar::fresh<std::optional<RichangVo>>();
 inline std::optional<LoopVo>& loopvo = GlobalVar::fresh<std::optional<LoopVo>>();
 inline std::optional<PrestigeVo>& prestigeVO = GlobalVar::fresh<std::optional<PrestigeVo>>();
+inline int& isYabiaoExp = GlobalVar::fresh(0);  // what the escort that is handed in brings
+inline bool& isJiebiao =
+    GlobalVar::fresh(false);  // whoever follows that activity wants no cart: nobody offers him one, once
 
 inline bool canTake() {  // a reward for what was done today
   return prestigeVO && std::ranges::count(prestigeVO->receiveData, int(open), &PrestigeVo::Award::state);

@@ -55,16 +55,15 @@ bool NewbieControl::show(View* window, std::string_view step, UIBase3D* control,
     if (row["type"].s() != step) continue;
     if (!control && window) control = window->getComp(row["but"][index].s());
     if (!control) return false;
-    point(*control);
-    lastTarget = step;
+    point(*control, step);
     return true;
   }
   return false;
 }
 
-void NewbieControl::point(UIBase3D& control) {
+void NewbieControl::point(UIBase3D& control, std::string_view step) {
   if (!hand) hand = make<Hand>();
-  lastTarget.clear();
+  lastTarget = step;
   hand->point(control);
 }
 

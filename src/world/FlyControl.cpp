@@ -9,8 +9,10 @@
 #include "data/Tables.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
+#include "shop/Shop.h"
 #include "ui/App.h"
 #include "widgets/Purse.h"
 #include "world/Escort.h"
@@ -64,6 +66,21 @@ void go(int id, int index, int item) {
   SendEvent(throughPost, id, index, item);
 }
 
+// Who lacks what opens the way can pay for it there and then: the server takes ingots in its place.
+void offer(int cid, int held, int missing, Handler<> enter) {
+  constexpr int question = 2007100;
+  int price = 0;
+  for (const ShopVo& good : Shop::goods(Shop::hot))
+    if (good.cid() == cid) price = good.money * missing;
+  if (!price) return;
+  const std::string& name = Definitions::getItem(cid).name;
+  MessageAlert::Instance().alertText(
+      ErrorUtil::get(question, name + "：" + std::to_string(held), missing, name, price),
+      {.ok = on([=] {
+         if (MoneyUtil::haveyb(price)) enter();
+       })});
+}
+
 }  // namespace
 
 void FlyControl::chuansong(int id, int index, int item) {
@@ -78,8 +95,11 @@ void FlyControl::chuansong(int id, int index, int item) {
   if (int price = post["bindgold"].i(); price > 0 && id != darkHall && !MoneyUtil::haveBDyb(price)) return;
   if (int price = post["copper"].i(); price > 0 && !MoneyUtil::haveAllMoney(price)) return;
   if (int needed = today(post["item_id"]); needed > 0 && !post["panduan_type"].i()) {
-    int missing = today(post["item_num"]) - ItemDataManager::getItemCntByItemCid(needed);
-    if (missing > 0) return refuse(lacks, Definitions::getItem(needed).name);
+    int held = ItemDataManager::getItemCntByItemCid(needed), missing = today(post["item_num"]) - held;
+    if (missing > 0) {
+      if (!post["item_id"].isList()) offer(needed, held, missing, on([=] { go(id, index, item); }));
+      return refuse(lacks, Definitions::getItem(needed).name);
+    }
   }
   constexpr int minVip = 4;
   if (int vip = post["vip_level"].i(); vip > minVip && own.vip < vip) {

@@ -3,8 +3,8 @@
 // Ways that take no time, through the posts of the table "post": people, events and scrolls offer them.
 namespace FlyControl {
 
-// To the scene of that post, or to another one of its list. Who lacks something that it takes is told what.
-// `item` is a scroll that is spent for it.
+// To the scene of that post, or to another one of its list. Who lacks something that it takes is told what,
+// and can pay for it at once if the mall sells it. `item` is a scroll that is spent for it.
 void chuansong(int id, int index = 0, int item = 0);
 
 }  // namespace FlyControl

@@ -10,6 +10,8 @@ inline constexpr Event<int> reachNpc{"reachNpc"};  // the own character stands b
 // It stands before somebody else or something: its kind, see AnKind, and its id. Nodes are to be gathered,
 // what lies there to be picked up, figures to be chosen.
 inline constexpr Event<int, Int64> reachThing{"reachThing"};
+// A panel of the window in which people talk wants this one of those who wait behind the door to be shown.
+inline constexpr Event<int> changeShowBossAndAward{"changeShowBossAndAward"};
 }  // namespace EventControl
 
 // What the own character does with those whom the player taps: it goes there, then talks, gathers, picks up

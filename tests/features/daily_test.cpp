@@ -1,11 +1,14 @@
 #include "quest/Daily.h"
+#include "format/Json.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "layout/meiribizuoUI.h"
 #include "layout/meiribizuo_huoyueUI.h"
 #include "layout/npc_renwuUI.h"
+#include "quest/Dungeons.h"
 #include "quest/TaskDataManager.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
@@ -96,4 +99,31 @@ TEST_F(EveryDay, aTapBesideTheSheetAcceptsNothing) {
   EXPECT_FALSE(UIopenManager::isOpen("npc_renwu"));
   pass(5000);
   EXPECT_EQ(state(T_routine), ACCEPT);
+}
+
+// They come with the counts of the day, and go when nothing is left there.
+TEST_F(EveryDay, placesAreFollowedWhileTheyAreOpen) {
+  constexpr int tower = 400000002, tomb = 400000003;
+  Definitions::addAll(*readJson(R"json({"400000002": {"name": "台"}, "400000003": {"name": "冢"}})json"),
+                      "t_client");
+  Definitions::addAll(*readJson(R"({"20900": {"times": 1}})"), "duplicate");
+  int done = 0, reward = 0;
+  realm->on(102106, [&](Guest& guest, SimpleMsg& m) { guest.reply(m, 1, 20900, done, reward, 0); });
+  auto state = [&](int runs, int waits) {
+    done = runs, reward = waits;
+    SendEvent(EventControl::zeroClear);
+    EXPECT_TRUE(until([=] {
+      return FubenDataControl::info(20900).completenum == runs &&
+             FubenDataControl::info(20900).buynum == waits;
+    }));
+    auto task = TaskDataManager::getTaskByID(tower);
+    return task ? task->tState : -1;
+  };
+  EXPECT_EQ(state(1, 0), -1);
+  EXPECT_EQ(state(0, 0), GENERAL);
+  EXPECT_EQ(state(1, 1), UNACCEPT);  // its reward waits
+  EXPECT_EQ(state(1, 0), -1);
+  EXPECT_TRUE(TaskDataManager::getTaskByID(tomb));
+  realm->player(me()["id"].l())->push(800320, 2, 11700, 0, 11800, 0);
+  EXPECT_TRUE(until([] { return !TaskDataManager::getTaskByID(tomb); }));
 }

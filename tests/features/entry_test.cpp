@@ -3,6 +3,7 @@
 #include "format/Json.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
 #include "layout/cangyanchuansongUI.h"
@@ -10,6 +11,8 @@
 #include "quest/TaskDataManager.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
+#include "world/FlyControl.h"
+#include "world/MapSprite.h"
 
 using namespace EventControl;
 
@@ -104,4 +107,22 @@ TEST_F(Ways, ofACartEndWithItsTime) {
   Clock::advance(3000);
   wait();
   EXPECT_EQ(givenUp, 1);
+}
+
+// What opens the way is missing: the mall has it, and the price is asked for before anybody leaves.
+TEST_F(Ways, canBePaidFor) {
+  constexpr int post = 990;
+  Definitions::addAll(*readJson(R"({"990": {"scene": [10200], "item_id": 250300078, "item_num": 3}})"),
+                      "post");
+  Ref<MapSprite> scene = make<MapSprite>();
+  Value role = realm->account("player")["roles"][0];
+  Value(role["money"]).set("yb", 100);
+  me().yb = 100;
+  FlyControl::chuansong(post);
+  pass(500);
+  ASSERT_TRUE(MessageAlert::Instance().isPopup());
+  EXPECT_NE(role["scene"].i(), 10200);
+  tap(*MessageAlert::Instance().but_1);
+  EXPECT_TRUE(soon([&] { return role["scene"].i() == 10200; }));
+  EXPECT_EQ(role["money"]["yb"].i(), 70);
 }

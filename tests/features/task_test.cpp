@@ -84,3 +84,11 @@ TEST_F(Talk, theServerPaysOnce) {
   EXPECT_EQ(TaskDataManager::getTaskid(), first + 1);
   EXPECT_EQ(swords(), 1);
 }
+
+// Whoever is through with the story reads what else there is to do.
+TEST_F(Talk, theMainLineHasAnEnd) {
+  constexpr int last = 100000010;
+  me().set("quests", Value::object({{std::to_string(last), Value::object({{"state", 4}, {"value", 0}})}}));
+  SendEvent(EventControl::s_task_complete, last, 0);
+  EXPECT_TRUE(until([] { return UIopenManager::isOpen("LASTTRCKCOMPLETE"); }));
+}

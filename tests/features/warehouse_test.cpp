@@ -52,3 +52,28 @@ TEST_F(Warehouse, asksHowMany) {
   answer("2");
   becomes("20001:仙露x17 30001:仙露x3 ");
 }
+
+// On a slow line: what is on its way goes once, and nobody takes by a tap what has just changed its place.
+TEST_F(Warehouse, waitsForWhatItSent) {
+  own({{20002, 102101001}, {20004, 210200003, 5}});
+  UIopenManager::Open({"cangku"});
+  auto& window = dynamic_cast<npc_cangkuUI&>(*UIopenManager::getDiaog("cangku"));
+  EXPECT_TRUE(until([&] { return window.lab_value->text() == "0/90"; }));
+  pass(500);
+  int asked = 0, sorted = 0;
+  realm->on(100318, [&](Guest& guest, SimpleMsg& m) {
+    ++asked;
+    guest.refuse(m, -1406);
+  });
+  realm->on(100302, [&](Guest&, SimpleMsg&) { ++sorted; });
+  for (int taps = 2; taps > 0; --taps) tap(*window.bag->getCell(1));
+  tap(*window.but_zl2);
+  EXPECT_TRUE(window.bag->getCell(1)->disabled());
+  EXPECT_TRUE(until([&] { return !window.bag->getCell(1)->disabled(); }));
+  EXPECT_EQ(asked, 1);
+  EXPECT_EQ(sorted, 0);
+  tap(*window.but_zl2);
+  tap(*window.bag->getCell(3));
+  EXPECT_TRUE(until([&] { return sorted; }));
+  EXPECT_EQ(asked, 1);
+}

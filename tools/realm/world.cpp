@@ -27,6 +27,19 @@ static void tellFirsts(Guest& guest, Crowd& crowd, int scene) {
   guest.send(push);
 }
 
+// What opens a way: the thing, or ingots for as many as are missing. 0, or why not.
+static int payEntry(Character& me, const Value& post) {
+  int item = post["item_id"].i(), count = post["item_num"].i();
+  if (!item || post["panduan_type"].i() || me.take(item, count)) return 0;
+  int held = me.count(item), price = 0;
+  for (const Value& good : Definitions::getJson("mall")["1"])
+    if (good["item_id"].i() == item) price = good["price"].i();
+  if (!price) return Refusal::gone;
+  if (!me.pay("yb", price * (count - held))) return Refusal::noIngots;
+  me.take(item, held);
+  return 0;
+}
+
 void Realm::worldRules() {
   // Heard, and not answered: settings, who stands on the line, kind of device, back again.
   for (int id : {100007, 100018, 100687}) on(id, [](Guest&, SimpleMsg&) {});
@@ -76,6 +89,7 @@ void Realm::worldRules() {
     if (!ItemUtil::CanuseLvl(to.lvl, me.data["lvl"].i(), me.data["rebirth"].i()))
       return guest.refuse(m, Refusal::lowLevel);
     if (item && !me.take(item)) return guest.refuse(m, Refusal::gone);
+    if (int code = payEntry(me, post)) return guest.refuse(m, code);
     if (!item && !me.payGold(post["copper"].i())) return guest.refuse(m, Refusal::noGold);
     guest.reply(m, int(wall() / 1000));
     crowd->send(guest, scene, Ground::entry(to.exits[0]["id"].i(), scene));

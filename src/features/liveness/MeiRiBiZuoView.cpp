@@ -41,6 +41,7 @@ class LivenessView : public meiribizuo_huoyueUI {
 
     std::vector<Value> rows;
     for (const Value& activity : Definitions::getHuoyue("active")) {
+      if (UserData::getInstance().data->lvl < activity["level"].i()) continue;
       auto told = now.taskData.find(activity["id"].i());
       int times = activity["times"].i(), done = told == now.taskData.end() ? 0 : told->second;
       bool over = done < 0;
@@ -73,7 +74,11 @@ class LivenessView : public meiribizuo_huoyueUI {
 
   void showActivity(UIBase3D* cell, int index) {
     auto* row = static_cast<meiribizuo_huoyueList_xzUI*>(cell);
-    row->go->clickHandler = on([npc = list_xz->getItem(index)["npc"].s()] { goTo(npc); });
+    const Value& activity = list_xz->getItem(index);
+    row->go->clickHandler = on([npc = activity["npc"].s(), robs = activity["tips"].s() == "每日劫镖"] {
+      Daily::isJiebiao = robs;
+      goTo(npc);
+    });
   }
   // "1,scene,thing" leads there, "0,window,tab" opens that.
   static void goTo(const std::string& where) {

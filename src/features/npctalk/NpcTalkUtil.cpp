@@ -10,6 +10,7 @@
 #include "game/JionPanel.h"
 #include "game/UserData.h"
 #include "item/Progress.h"
+#include "quest/Daily.h"
 #include "quest/TaskDataManager.h"
 #include "world/PlayerClick.h"
 
@@ -84,6 +85,7 @@ void NpcTalkUtil::checkNpc(int npcid) {
   if (type == TypeTask) return;
   if (int level = levelFor(type, npcid); UserData::getInstance().data->lvl < level)
     return ErrAlert::Alert(fill(ErrorUtil::get(type), {std::to_string(level)}));
+  if (type == TypeChargeDart && std::exchange(Daily::isJiebiao, false)) return;
   if (isClosed(type) || Feature::talk(type, npcid) || !Feature::page("renwu", type)) return;
   UIopenManager::Open({.type = "renwu",
                        .index = type,

@@ -6,6 +6,7 @@
 #include "ui/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/GameClip2D.h"
+#include "world/PlayerClick.h"
 
 namespace {
 constexpr const char* dialog = "renwu";
@@ -23,6 +24,9 @@ class Preview : public npcmianban_yulanUI {
   Preview() {
     figure->addChild(clip_);
     next->clickHandler = on(this, [this] { changeShowBossAndAward(index_ + 1); });
+    whileShown(EventControl::changeShowBossAndAward, on(this, [this](int index) {
+                 if (size_t(index) < row_["BOSSid"].size()) changeShowBossAndAward(size_t(index));
+               }));
   }
 
   bool showAnimAndReward(int type) {

@@ -14,9 +14,10 @@ using namespace EventControl;
 
 namespace {
 
-constexpr int liveness = 900000004, dungeons = 400000001,
-              escorts = 400000006;  // quests that this client makes of the counts
-constexpr int escort = 16;          // as an activity
+// Quests that this client makes of the counts.
+constexpr int liveness = 900000004, dungeons = 400000001, lampTower = 400000002, beastTomb = 400000003,
+              escorts = 400000006;
+constexpr int escort = 16;  // as an activity
 
 int entrustLevel() { return Definitions::getEntrust("level").i(); }
 int loopLevel() { return Definitions::getLoopAward("open_level").i(); }
@@ -33,13 +34,20 @@ class DailyControl : public BaseControl {
     onReply(502955, on<&DailyControl::lively>(this));
     pushMeagss(s_richang, on(this, [this] { send(101601, 1); }));
     forward(S_get_Loop, 100921);
+    pushMeagss(one_key_shourengumu, on(this, [this] { ask(100457).then(on([] { leave(beastTomb); })); }));
+    pushMeagss(shourengumu_date, on<&DailyControl::exchange>(this));
+    onReply(800320, on<timesLeft>());
     pushMeagss(S_FinishPrestigeTask, on(this, [this](int award, int kind) { ask(102956, award, kind); }));
     pushMeagss(settasktrckdata, on<&DailyControl::begin>(this));
     pushMeagss(taskupdate, on<&DailyControl::changed>(this));
-    pushMeagss(FuBenIntoInfo, on<countDungeons>());
+    pushMeagss(FuBenIntoInfo, on([](int dungeon) {
+                 countDungeons();
+                 if (!dungeon) TaskDataManager::upDateOtherTask(beastTomb, U_ADD);
+               }));
     pushMeagss(playerlvlup, on(this, [this] {
                  if (lvl() == entrustLevel()) SendEvent(s_richang);
                  if (lvl() == loopLevel()) send(100920);
+                 TaskDataManager::upDateOtherTask(beastTomb, U_ADD);
                  followCounts();
                }));
     pushMeagss(zeroClear, on<&DailyControl::begin>(this));
@@ -123,6 +131,25 @@ class DailyControl : public BaseControl {
     SendEvent(updateprestigeData);
   }
 
+  // Books from the beast tomb, for others.
+  void exchange(int type, int npc, int item, int index) {
+    ask(100802, type, npc, item).then(on([index](SimpleMsg& m) {
+      BookExchange now{.type = m.readInt(), .index = index};
+      if (!now.type)
+        for (int left = m.readCount(4); left > 0; --left) now.counts.push_back(m.readInt());
+      SendEvent(shourengunum, now);
+    }));
+  }
+  // Who may stay no longer in a place today.
+  static void timesLeft(SimpleMsg& m) {
+    constexpr int tomb = 11800;
+    for (int left = m.readCount(8); left > 0; --left) {
+      int scene = m.readInt(), time = m.readInt();
+      if (scene == tomb && time <= 0) leave(beastTomb);
+    }
+  }
+  static void leave(int id) { TaskDataManager::upDateOtherTask(id, U_DEL); }
+
   // As quests: the points up to the next reward, and the escorts.
   void followCounts() {
     countDungeons();
@@ -153,6 +180,17 @@ class DailyControl : public BaseControl {
     }
     if (done < allowed || TaskDataManager::getTaskByID(dungeons))
       TaskDataManager::upDateOtherTask(dungeons, done < allowed ? U_ADD : U_DEL, done, allowed);
+    countTower();
+  }
+  // Its reward waits at the door, also when nothing is left for today.
+  static void countTower() {
+    constexpr int tower = 20900;
+    auto now = FubenDataControl::info(tower);
+    int allowed = FubenDataControl::allowed(tower);
+    bool there = now.buynum == 1 || now.completenum < allowed;
+    if (there || TaskDataManager::getTaskByID(lampTower))
+      TaskDataManager::upDateOtherTask(lampTower, there ? U_ADD : U_DEL, now.completenum, allowed,
+                                       now.buynum == 1 ? UNACCEPT : GENERAL);
   }
 
   static void put(TaskTrackItemVO task, Update how) {

@@ -10,6 +10,8 @@
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
+#include "item/PlayerProControl.h"
+#include "quest/Daily.h"
 #include "quest/TaskDataManager.h"
 #include "ui/App.h"
 #include "widgets/NewbieControl.h"
@@ -33,13 +35,10 @@ class TaskDataControl : public BaseControl {
     pushMeagss(EventControl::s_accpet,
                on(this, [this](int id) { ask(100907, id).then(on<&TaskDataControl::goOn>(this, id)); }));
     pushMeagss(EventControl::s_task_complete, on(this, [this](int id, int part) {
-                 ask(100909, id, part)
-                     .then(on([id] {
-                       TDUtil::onMessionBegin(std::to_string(id));
-                       TDUtil::onMissionCompleted(std::to_string(id));
-                       comesAlong(Definitions::getTask(id)["client_monster"]);
-                     }))
-                     .orElse(on([id] { SendEvent(EventControl::r_track_complete, id); }));
+                 ask(100909, id, part).then(on([id] { handedIn(id); })).orElse(on([id] {
+                   Daily::isYabiaoExp = 0;
+                   SendEvent(EventControl::r_track_complete, id);
+                 }));
                }));
     forward(EventControl::S_quitPrestigeTask, 100908);
     onRefusal(500908);
@@ -48,6 +47,7 @@ class TaskDataControl : public BaseControl {
                on(this, [this] { next_ = 0; }));  // the player wants to go there
     pushMeagss(EventControl::UPDATE_AFTER_ITEMCHANGE, on<countWorn>());
     App::timer.doLoop(1000, on<&TaskDataControl::second>(this));
+    ask(100682).quiet().then(on([] { SendEvent(EventControl::settasktrckdata); }));  // special rings
     send(100905);
   }
 
@@ -65,6 +65,24 @@ class TaskDataControl : public BaseControl {
       NewbieControl::upDateTaskid(main->tID);
       goOn(main->tID);
     }
+  }
+
+  static void handedIn(int id) {
+    TDUtil::onMessionBegin(std::to_string(id));
+    TDUtil::onMissionCompleted(std::to_string(id));
+    const Value& row = Definitions::getTask(id);
+    comesAlong(row["client_monster"]);
+    if (int gained = std::exchange(Daily::isYabiaoExp, 0)) SendEvent(EventControl::gundong, gained);
+    if (getTaskType(id) == T_routine)
+      if (int gained = experienceOf(row["award"]["goods"])) SendEvent(EventControl::gundong, gained);
+    if (id == Definitions::getZaXiang("zhuxian")["str"].i())
+      UIopenManager::Open({.type = "LASTTRCKCOMPLETE", .action = MenuParams::OPEN});
+  }
+  static int experienceOf(const Value& award) {
+    constexpr int experience = 5;
+    for (size_t i = 0; i < award["award_item"].size(); ++i)
+      if (award["award_item"][i].i() == experience) return award["award_num"][i].i();
+    return 0;
   }
 
   // Whoever was helped stays with the character.
@@ -92,11 +110,19 @@ class TaskDataControl : public BaseControl {
     if (main && change == U_ADD) NewbieControl::upDateTaskid(task.tID);
     TaskDataManager::updateTask(task);
     if (main) countWorn();
+    if (main && change == U_UPD && task.tState == DELIVER) taskCloseView(task.tID);
     if (task.typeindex() == T_routine && task.tState == DELIVER) offerWayBack(task);
     bool another = task.tState == ACCEPTED && change == U_UPD && hunts(task);
     if (change != U_DEL &&
         (another || (main && task.tState >= ACCEPTED && (change == U_ADD || task.tState == DELIVER))))
       goOn(task.tID);
+  }
+
+  // What was to be done in a window is done: out of it.
+  static void taskCloseView(int id) {
+    const std::string window = Definitions::getJson("task_closeyindao")[id]["dialog_type"].s();
+    if (window.empty() || !UIopenManager::isOpen(window)) return;
+    if (UIBase3D* button = UIopenManager::getDiaog(window)->getComp("close")) NewbieControl::point(*button);
   }
 
   // A quest of the main line may want so many pieces of a level to be worn: "equip_60_2".

@@ -17,6 +17,8 @@ class TaskMarks : public BaseControl {
     pushMeagss(EventControl::taskupdate, on([](const TaskTrackItemVO& task) {
                  mark(task.acceptid());
                  mark(task.completeid());
+                 if (auto route = task.typeindex() == T_tafang ? task.autoRoute() : TaskUtil::Route())
+                   mark(route->thingId);
                }));
     pushMeagss(EventControl::settasktrckdata, on([] {
                  for (const Ref<Thing>& npc : ThingUtil::getThingsByKind(AnKind::NPC))
@@ -26,6 +28,7 @@ class TaskMarks : public BaseControl {
 
  private:
   static void mark(int npc) {
+    constexpr int lampTower = 400000002;  // its reward waits at the door
     auto animal = dynamic_cast<Animal*>(ThingUtil::getThingById({uint32_t(npc)}));
     if (!animal) return;
     int state = TaskTrackItemVO::deleted;
@@ -34,6 +37,8 @@ class TaskMarks : public BaseControl {
     else if (auto main = TaskDataManager::getTruckTask();
              main && main->tState == ACCEPTED && main->completeid() == npc)
       state = ACCEPTED;
+    else if (auto tower = TaskDataManager::getTaskByID(lampTower); tower && tower->tState == UNACCEPT)
+      if (auto route = tower->autoRoute(); route && route->thingId == npc) state = DELIVER;
     animal->updateTask(state);
   }
 };

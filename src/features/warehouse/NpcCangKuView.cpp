@@ -1,6 +1,8 @@
 #include <algorithm>
 
+#include "base/Clock.h"
 #include "data/Soundconfig.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
@@ -16,8 +18,11 @@ using namespace SequenceUtil;
 
 namespace {
 
-void deposit(const ItemAt& item, int count) { item.send(100318, count); }
-void fetch(const ItemAt& item, int count) { item.send(100317, count); }
+Request* carry(const ItemAt& item, int count) {
+  return item.send(GetType(item.seq) == sCangKu ? 100317 : 100318, count);
+}
+
+void toldBy(const ItemAt& item, int count) { carry(item, count); }  // by what is told of it
 
 struct StoredSlot : Basebox {
   StoredSlot() {
@@ -44,8 +49,8 @@ class NpcCangKuView : public npc_cangkuUI {
             GetType(item->id) == here ? Basebox::showTips(item, true) : move(*item, true);
           }));
     }
-    but_zl->clickHandler = on([] { UseItem::sort(sCangKu); });
-    but_zl2->clickHandler = on([] { UseItem::sort(sBag); });
+    but_zl->clickHandler = on<&NpcCangKuView::sort>(this, int(sCangKu));
+    but_zl2->clickHandler = on<&NpcCangKuView::sort>(this, int(sBag));
     for (auto& event : {EventControl::UPDATE_AFTER_ITEMCHANGE, EventControl::bagitemlenchange})
       whileShown(event, on<&NpcCangKuView::show>(this));
     whileShown(EventControl::addwarehouse, on([] { App::sound(Soundconfig::incangku); }));
@@ -60,30 +65,64 @@ class NpcCangKuView : public npc_cangkuUI {
 
   void show() {
     constexpr int cells = 90;
+    sorted_ = 0;
     fill(*store, *lab_value, sCangKu, cells);
     fill(*bag, *carried, sBag, ItemDataManager::baglen());
+    lock();
   }
+
+  // What the server has not yet carried across is gray, and nothing is sorted under its hands. While it
+  // sorts, nobody knows what lies where.
+  void sort(int where) {
+    constexpr int stillBusy = 100514, patience = 3000;
+    if (!moving_.empty()) return ErrAlert::AlertCode(stillBusy);
+    sorted_ = Clock::now() + patience;
+    UseItem::sort(where);
+  }
+  void across(const ItemAt& item, int count) {
+    if (Clock::now() < sorted_ || std::ranges::count(moving_, item)) return;
+    Request* asked = carry(item, count);
+    if (!asked) return;
+    moving_.push_back(item);
+    auto over = [this, item] {
+      std::erase(moving_, item);
+      lock();
+    };
+    asked->then(on(this, over)).orElse(on(this, over));
+    lock();
+  }
+  void lock() {
+    for (List* list : {store.get(), bag.get()})
+      for (int i = 0; i < list->length(); ++i) {
+        auto* item = list->getItem(i).native<PropsVO>();
+        if (UIBase3D* cell = list->getCell(i))
+          cell->setDisabled(item && std::ranges::count(moving_, ItemAt(*item)));
+      }
+  }
+
   static void fill(List& list, UILabel& count, int where, int cells) {
     list.setArray(Items::lying(where, cells));
     auto filled = std::ranges::count_if(list.array(), [](const Value& item) { return !item.none(); });
     count.setText(std::to_string(filled) + "/" + std::to_string(cells));
   }
 
-  static void move(const PropsVO& item, bool asks) {
+  void move(const PropsVO& item, bool asks) {
     bool stored = GetType(item.id) == sCangKu;
-    auto* across = stored ? fetch : deposit;
     if (!asks || item.counts < 2) return across(item, item.counts);
     Quantity::ask({.deed = TipsButView::name(stored ? TipsButView::QUCHU : TipsButView::CUNRU),
                    .item = Ref<PropsVO>(ItemAt(item).item()),
                    .title = item.name,
                    .most = item.counts,
                    .count = item.counts,
-                   .ok = on([across, at = ItemAt(item)](int count) { across(at, count); })});
+                   .ok = on(this, [this, at = ItemAt(item)](int count) { across(at, count); })});
   }
+
+  std::vector<ItemAt> moving_;  // on their way
+  int64_t sorted_ = 0;          // until when the server may be sorting
 };
 
 [[maybe_unused]] const bool store =
-    TipsButView::add({sCangKu, [] { return UIopenManager::isOpen("cangku"); }, deposit, fetch});
+    TipsButView::add({sCangKu, [] { return UIopenManager::isOpen("cangku"); }, toldBy, toldBy});
 constexpr int keeper = 10;  // his trade
 const Feature feature = Feature().window<NpcCangKuView>("cangku").npc(keeper, "cangku");
 

@@ -1,0 +1,28 @@
+// What the gallery shows of people who talk.
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "quest/TaskDataManager.h"
+#include "ui/Gallery.h"
+
+namespace {
+
+void show(const std::string& window, const Value& tag) {
+  UserData::getInstance().data->lvl = 42;
+  UIopenManager::Open({.type = window, .action = MenuParams::OPEN, .tag = tag});
+}
+void showQuest(int npc, int quest, int state) {
+  TaskTrackItemVO task(quest, state);
+  task.exeType = TaskConfig::U_ADD;
+  TaskDataManager::updateTask(task);
+  show("npc_renwu", Value::object({{"npcid", npc}, {"tid", quest}}));
+}
+void showOffer(int npc, int type) { show("renwu", Value::object({{"type", type}, {"npcid", npc}})); }
+
+const Gallery::Window thanks("talk-thanks", [] { showQuest(800500007, 100000008, TaskConfig::DELIVER); });
+const Gallery::Window wants("talk-wants", [] { showQuest(800500014, 310000110, TaskConfig::ACCEPT); });
+const Gallery::Window sells("talk-sells", [] { show("npc_shangdian", 800500001); });
+const Gallery::Window drives("talk-drives", [] { show("mobileNpcChuanSong", 800500005); });
+const Gallery::Window lets("talk-lets-in", [] { showOffer(800500359, 353); });
+const Gallery::Window knows("talk-knows-dungeons", [] { showOffer(800500013, 5); });
+
+}  // namespace

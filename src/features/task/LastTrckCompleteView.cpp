@@ -1,0 +1,38 @@
+#include "data/Tables.h"
+#include "data/TaskUtil.h"
+#include "game/Feature.h"
+#include "layout/zhuxianwanchengUI.h"
+
+namespace {
+
+// Whoever has done the last quest of the main line reads what there is to do from now on. The row "zhuxian"
+// names which quest that is, and the ways, as in "task_logic".
+class LastTrckCompleteView : public zhuxianwanchengUI {
+ public:
+  LastTrckCompleteView() {
+    uirect = Rect{0, 0, width(), height()};
+    clickHandler = on(this, [this] { close(); });
+    ways->selectEnable = false;
+    ways->renderHandler = on(this, [this](UIBase3D* cell, int index) {
+      static_cast<zhuxianwanchengWaysUI*>(cell)->go->clickHandler =
+          on(this, [this, does = ways->getItem(index)["do_what"].s()] {
+            close();
+            TaskUtil::exeStr(does);
+          });
+    });
+  }
+
+ private:
+  void appeared() override {
+    Value rows = Value::list();
+    for (const Value& way : Definitions::getZaXiang("zhuxian")["ways"]) {
+      Value row = Definitions::getJson("task_logic")[way.i()];
+      rows.push(Value::object({{"go", row["btn_name"]}, {"do_what", row["do_what"]}}));
+    }
+    ways->setArray(rows);
+  }
+};
+
+const Feature feature = Feature().window<LastTrckCompleteView>("LASTTRCKCOMPLETE", {.anew = true});
+
+}  // namespace
