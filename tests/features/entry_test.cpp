@@ -114,6 +114,7 @@ TEST_F(Ways, canBePaidFor) {
   constexpr int post = 990;
   Definitions::addAll(*readJson(R"({"990": {"scene": [10200], "item_id": 250300078, "item_num": 3}})"),
                       "post");
+  GlobalVar::engine = engine;
   Ref<MapSprite> scene = make<MapSprite>();
   Value role = realm->account("player")["roles"][0];
   Value(role["money"]).set("yb", 100);
