@@ -12,7 +12,7 @@
 
 namespace {
 constexpr int lifetime = 2000, mostLines = 4;
-constexpr double lineHeight = 35, edge = 150;
+constexpr double lineHeight = 35, edge = 150, aboveSheet = 16;
 
 int64_t lasttimer = 0;
 
@@ -71,13 +71,20 @@ void ErrAlert::add(const std::string& text) {
   mouseEnabled = mouseChildren = false;
   Box& top = App::dialog->getTopBox();
   if (!parent()) top.addChild(this);
+  App::dialog->events().pushMeagss(DialogManager::changed, on<&ErrAlert::place>(this));
   top.setChildIndex(this, top.numChildren());
-  setX(StageObj::stageWidth() / 2);
-  setY(inMiddle_ ? StageObj::stageHeight() / 2 : StageObj::stageHeight() - edge);
+  place();
   if (numChildren() == mostLines) removeChildAt(0);
   addChild(make<AlertTextItem>(text));
   for (int i = 0; i < numChildren(); ++i) getChildAt(i)->setY((i - numChildren()) * lineHeight);
   fade();
+}
+
+// Above what somebody says at the foot of the screen.
+void ErrAlert::place() {
+  double high = StageObj::stageHeight();
+  setX(StageObj::stageWidth() / 2);
+  setY(inMiddle_ ? high / 2 : std::min(high - edge, App::dialog->sheetTop() - aboveSheet));
 }
 
 // One line after the other.

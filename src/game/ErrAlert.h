@@ -26,6 +26,7 @@ class ErrAlert : public Box {
 
  private:
   void add(const std::string& text);
+  void place();
   void fade();
 
   const bool inMiddle_;

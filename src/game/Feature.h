@@ -24,6 +24,7 @@ struct MenuButton {
   enum Where { menu, corner } where = menu;  // the menu at the right edge; the upper right corner
   int order = 0;                             // inwards; below 0 it is always at hand beside the menu
   bool (*there)() = nullptr;                 // none: always
+  std::string (*time)() = nullptr;  // when it begins or how long it lasts, in place of the label; "" for that
 };
 
 namespace EventControl {

@@ -173,6 +173,20 @@ class CountryMap : public UIBase3D {
   }
 };
 
+// Who offers ways that take no time: whoever does so here, or somebody in another place.
+int ferryman() {
+  constexpr int ferrymen = 4;
+  auto in = [](int scene) {
+    for (const Value& npc : Definitions::getScene(scene).npc)
+      if (Definitions::getRobot(npc["srcId"].i()).row["type"].i() == ferrymen) return npc["srcId"].i();
+    return 0;
+  };
+  if (int here = in(SceneMap::here())) return here;
+  for (auto [scene, place] : Definitions::getJson("worldmap").items())
+    if (int there = in(std::stoi(std::string(scene)))) return there;
+  return 0;
+}
+
 class MaxmapView : public worldmapUI {
  public:
   MaxmapView() {
@@ -190,6 +204,9 @@ class MaxmapView : public worldmapUI {
       if (auto scroll = ItemDataManager::getBagItemVoByCid(std::to_string(ItemConst::RandomCS_CID)))
         return UseItem::userItem(*scroll);
       ErrAlert::alertLanguage(none);
+    });
+    btn_chuansong->clickHandler = on([] {
+      UIopenManager::Open({.type = "mobileNpcChuanSong", .action = MenuParams::OPEN, .tag = ferryman()});
     });
     whileShown(EventControl::minmapChangeid, on<&MaxmapView::setBitdata>(this));
     whileShown(EventControl::player_jymonster, on<&MaxmapView::setBitdata>(this));

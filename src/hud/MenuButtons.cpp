@@ -2,9 +2,11 @@
 
 #include "game/GongnengIsOpen.h"
 #include "game/RedDot.h"
+#include "ui/App.h"
 
 Ref<UIButton> menuButton(const MenuButton& entry, double size) {
   constexpr double captionWidth = 104, dot = 26;
+  constexpr uint32_t paper = 0xf3e9d6, good = 0x9be8c6;
   auto button = make<UIButton>(entry.skin);
   button->name = entry.name;
   button->setSize(size, size);
@@ -16,12 +18,21 @@ Ref<UIButton> menuButton(const MenuButton& entry, double size) {
   });
   auto label = make<UILabel>(entry.label);
   label->setSize(20);
-  label->setColor(0xf3e9d6);
+  label->setColor(paper);
   label->setGlow(0.7);
   label->setAlign("center");
   label->setWidth(captionWidth);
   label->setPosition((size - captionWidth) / 2, size - 4);
   button->addChild(label);
+  if (entry.time) {
+    Handler<> tell = on(label, [shown = label.get(), entry] {
+      std::string time = entry.time();
+      shown->setText(time.empty() ? entry.label : time);
+      shown->setColor(time.empty() ? paper : good);
+    });
+    tell();
+    App::timer.doLoop(1000, tell);
+  }
   auto news = make<UIImage>("png.comp.red-dot");
   news->setPosition(size - dot, 0);
   button->addChild(news);

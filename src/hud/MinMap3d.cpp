@@ -50,6 +50,7 @@ class MinMap3d : public UI3D {
     App::timer.doLoop(often, on<&MinMap3d::showOthers>(this));
     App::timer.doFrameLoop(1, on<&MinMap3d::follow>(this));
     App::timer.doLoop(seldom, on<&MinMap3d::updateBatteryInfo>(this));
+    for (UIImage* part : {view_->battery.get(), view_->img_battery.get()}) part->setVisible(false);
     updateBatteryInfo();
     place();
     addToStage();
@@ -137,6 +138,8 @@ class MinMap3d : public UI3D {
                         const Value& level = told["level"];
                         int percent = level.none() ? int(told.d() * 100) : level.i();
                         if (told.none() || percent < 0) return;
+                        for (UIImage* part : {view_->battery.get(), view_->img_battery.get()})
+                          part->setVisible(true);
                         constexpr int low = 20;
                         constexpr double full = 26;
                         view_->img_battery->setWidth(full * std::min(percent, 100) / 100);

@@ -53,6 +53,12 @@ class MbossShow3DView : public boss_xuetiaoUI {
  public:
   MbossShow3DView() {
     boss_xue->bg->setVisible(false);  // the bar that follows lies behind
+    who->name = "chief";
+    who->uirect = Rect{0, 0, who->width(), who->height()};
+    who->clickHandler = on(this, [this] {
+      asked_ = !drops->visible();
+      drops->setVisible(asked_);
+    });
   }
   void setdata(const Ref<AnData>& boss) {
     if (!boss || !AnKind::isBoss(boss->cid) || boss->hp <= 0) return setVisible(false);
@@ -68,7 +74,8 @@ class MbossShow3DView : public boss_xuetiaoUI {
     another ? follow() : void(App::timer.doOnce(waits, follow));
     boss_lvl->setText(std::to_string(boss->lvl));
     showName(*boss);
-    if (another) showDrops(*boss);
+    if (another) asked_ = false, showDrops(*boss);
+    drops->setVisible(asked_ || boss->hp == boss->maxhp);
     setVisible(true);
   }
 
@@ -93,6 +100,7 @@ class MbossShow3DView : public boss_xuetiaoUI {
   }
 
   Int64 boss_;
+  bool asked_ = false;  // the player wants to see what it may leave
 };
 
 // The buttons in the corner make room for them; a player who wants the buttons back has them, in their place.

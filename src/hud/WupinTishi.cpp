@@ -2,6 +2,7 @@
 #include "data/Definitions.h"
 #include "data/ItemConst.h"
 #include "game/Feature.h"
+#include "game/FuzhuDatacontrol.h"
 #include "hud/sideInset.h"
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
@@ -11,7 +12,8 @@
 
 namespace {
 
-// Offers to use what has just come into the bag, and goes after some seconds when the player does not care.
+// Offers to use what was just received, and goes after some seconds when the player does not care. Who does
+// not want to be asked has such things used as soon as they are there, until he changes that in the settings.
 class WupinTishi : public Dialog {
  public:
   WupinTishi() {
@@ -23,6 +25,7 @@ class WupinTishi : public Dialog {
   void showItem(const PropsVO& item) {
     constexpr int waits = 6000;  // milliseconds
     item_ = item;
+    view_->check_tishi->setSelected(false);
     view_->item_img->setDataSource(Ref<PropsVO>(const_cast<PropsVO*>(&item)));
     view_->wupinmingzi->setText(item.name);
     view_->wupinmingzi->setColor(ColorUtil::quality(item.color));
@@ -40,6 +43,7 @@ class WupinTishi : public Dialog {
   void use() {
     if (auto* item = item_.item()) UseItem::userItem(*item);
     close();
+    FuzhuDatacontrol::set({{FuzhuDatacontrol::IsUserItem, view_->check_tishi->selected()}});
   }
 
   const Ref<shiyongwupingUI> view_ = make<shiyongwupingUI>();
@@ -50,11 +54,14 @@ class WupinTishi : public Dialog {
 class WupinTishiControl : public BaseControl {
  public:
   WupinTishiControl() {
-    pushMeagss(EventControl::item_arrived, on(this, [this](const ItemAt& at) {
+    pushMeagss(EventControl::item_arrived, on(this, [this](const ItemAt& at, int reason) {
+                 constexpr int received = 3;
                  PropsVO* item = at.item();
-                 if (!item || !Definitions::getItem(item->cid).row["use_show"].b()) return;
+                 if (reason != received || !item || !Definitions::getItem(item->cid).row["use_show"].b())
+                   return;
                  if (SequenceUtil::GetType(item->id) != SequenceUtil::sBag) return;
                  if (!ItemDataManager::canUserEq(*item)) return;
+                 if (FuzhuDatacontrol::get(FuzhuDatacontrol::IsUserItem)) return UseItem::userItem(*item);
                  if (!prompt_) prompt_ = make<WupinTishi>();
                  prompt_->showItem(*item);
                }));

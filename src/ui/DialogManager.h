@@ -9,7 +9,8 @@ class DialogManager : public Box {
   DialogManager();
 
   static constexpr Event<std::string> DialogClose{
-      "DialogClose"};  // on events(): a dialog of that name has closed
+      "DialogClose"};                           // on events(): a dialog of that name has closed
+  static constexpr Event<> changed{"changed"};  // on events(): others are on show
 
   std::vector<Ref<Dialog>> dialogArr;  // the windows on show, the first one opened first
 
@@ -19,8 +20,9 @@ class DialogManager : public Box {
   void closeAll();
   Dialog* upper() const;  // the one that the back key closes; null when none is open
   Box& getTopBox() { return *top_; }
-  void showMask(bool on);  // dims what is below the modal box
-  void fit();              // the screen has another size
+  double sheetTop() const;  // the upper edge of what stands at the foot of the screen; its own without that
+  void showMask(bool on);   // dims what is below the modal box
+  void fit();               // the screen has another size
 
  private:
   void open(Box& box, const Ref<Dialog>& dialog);

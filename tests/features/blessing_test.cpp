@@ -1,5 +1,7 @@
+#include "Character.h"
 #include "item/Owner.h"
 #include "item/UseItem.h"
+#include "layout/shiyongwupingUI.h"
 #include "layout/xiaoxi_renxuanUI.h"
 #include "layout/zhufuyou_shiyongUI.h"
 #include "support/Screen.h"
@@ -36,4 +38,33 @@ TEST_F(Gifts, theChosenThingComesOutOfTheGiftThatWasOpened) {
   tap(*choice.but_cz);
   EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(320000010) == 2; }));
   EXPECT_EQ(ItemDataManager::getItemCntByItemCid(210400001), 1);
+}
+
+TEST_F(Gifts, whatIsReceivedIsOfferedUntilItsPlayerWantsNoMoreQuestions) {
+  constexpr int potion = 210200003;
+  Definitions::addAll(*readJson(R"({"210200003": {"name": "仙露", "type": 2, "batch": 1, "use_show": 1}})"),
+                      "item");
+  own({{20001, 210200011}});
+  auto prompt = [] {
+    return dynamic_cast<shiyongwupingUI*>(View::shown(shiyongwupingUI::path, *App::dialog));
+  };
+  auto has = [&] { return ItemDataManager::getItemCntByItemCid(potion); };
+  auto comes = [&](int reason) {
+    int had = has();
+    Character(*realm, *realm->player(role()["id"].l())).give(potion, 1, reason);
+    EXPECT_TRUE(until([&] { return has() > had; }));
+  };
+  comes(Character::bought);
+  EXPECT_FALSE(prompt());
+
+  comes(Character::got);
+  ASSERT_TRUE(prompt());
+  tap(*prompt()->check_tishi);
+  tap(*prompt()->shiyong);
+  EXPECT_FALSE(prompt());
+  EXPECT_TRUE(until([&] { return !has(); }));
+  pass(6000);  // it can be drunk again
+  comes(Character::got);
+  EXPECT_FALSE(prompt());
+  EXPECT_TRUE(until([&] { return !has(); }));
 }

@@ -9,6 +9,7 @@
 #include "hud/sideInset.h"
 #include "item/PlayerProControl.h"
 #include "item/Skills.h"
+#include "layout/boss_xuetiaoUI.h"
 #include "net/SceneLine.h"
 #include "quest/TaskDataManager.h"
 #include "support/Screen.h"
@@ -21,6 +22,7 @@
 
 namespace {
 
+std::string countdown;
 const Feature many = [] {
   Feature feature;
   for (char name = 'a'; name < 'k'; ++name)
@@ -28,7 +30,8 @@ const Feature many = [] {
                     .skin = "png.states.round-note",
                     .label = "开服活动",
                     .tapped = [] {},
-                    .where = MenuButton::corner});
+                    .where = MenuButton::corner,
+                    .time = name == 'a' ? +[] { return countdown; } : nullptr});
   for (int type = 920; type < 925; ++type)
     feature.notice({.type = type, .skin = "png.states.round-note", .tapped = [](const Value&) {}});
   return feature;
@@ -152,6 +155,23 @@ TEST_P(WholeFrame, nothingCoversAnythingElse) {
   check();
 }
 
+TEST_P(WholeFrame, aButtonTellsWhenItsActivityBeginsInPlaceOfItsName) {
+  auto caption = [] {
+    for (const auto& child : shownButton("layout_a")->children())
+      if (auto* label = dynamic_cast<UILabel*>(child.get()); label && !label->text().empty())
+        return label->text();
+    return std::string();
+  };
+  EXPECT_EQ(caption(), "开服活动");
+  countdown = "20:00开启";
+  pass(1000);
+  EXPECT_EQ(caption(), "20:00开启");
+  check();
+  countdown.clear();
+  pass(1000);
+  EXPECT_EQ(caption(), "开服活动");
+}
+
 TEST_P(WholeFrame, whoeverIsChosenTakesThePlaceOfTheButtonsInTheCorner) {
   auto corner = [] { return shownButton("layout_a")->name == "layout_a"; };
   auto player = make<UsData>();
@@ -174,6 +194,17 @@ TEST_P(WholeFrame, whoeverIsChosenTakesThePlaceOfTheButtonsInTheCorner) {
   SendEvent(EventControl::Click_Boss, chief);
   EXPECT_FALSE(corner());
   check();
+  // What it may leave is not in the way of the fight, but there for whoever asks.
+  auto drops = [] {
+    return View::shown(boss_xuetiaoUI::path, *UI3D::wrapperMainui)->getComp("drops")->visible();
+  };
+  EXPECT_TRUE(drops());
+  --chief->hp;
+  SendEvent(EventControl::Click_Boss, chief);
+  EXPECT_FALSE(drops());
+  tap(*View::shown(boss_xuetiaoUI::path, *UI3D::wrapperMainui)->getComp("who"));
+  SendEvent(EventControl::Click_Boss, chief);
+  EXPECT_TRUE(drops());
   SendEvent(EventControl::Click_other, player);  // right after the chief
   SendEvent(EventControl::Click_Boss, Ref<AnData>());
   EXPECT_FALSE(corner());

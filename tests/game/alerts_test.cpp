@@ -3,6 +3,7 @@
 #include "data/RunningGame.h"
 #include "game/ErrAlert.h"
 #include "game/MessageAlert.h"
+#include "layout/npc_chuansongUI.h"
 #include "support/Screen.h"
 
 namespace {
@@ -34,6 +35,18 @@ TEST_F(Alerts, noticesFloatOneAfterTheOther) {
 
   for (const char* text : {"1", "2", "3", "4", "5"}) ErrAlert::Alert(text);
   EXPECT_EQ(lines(), 4);
+}
+
+// Also those that float already when somebody begins to speak.
+TEST_F(Alerts, noticesKeepOffWhatIsSaidAtTheFootOfTheScreen) {
+  ErrAlert::Alert("a");
+  const UIBase3D& notices = *static_cast<UIBase3D*>(App::dialog->getTopBox().getChildAt(0));
+  double usual = notices.y();
+  auto talk = make<npc_chuansongUI>();
+  talk->show();
+  EXPECT_LT(notices.y(), talk->localToGlobal({0, talk->getComp("ground")->y()}).y);
+  talk->close();
+  EXPECT_EQ(notices.y(), usual);
 }
 
 // Every refusal with this text counts, shown or not.

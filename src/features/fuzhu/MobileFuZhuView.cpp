@@ -107,6 +107,7 @@ class MobileFuZhuView : public fuzhuUI {
                                                       {check_qungong, SKILLmuit},
                                                       {check_heji, autoZhenBaoSkill},
                                                       {check_1, autoBuyDrug},
+                                                      {check_sy, IsUserItem},
                                                       {first, autoShift},
                                                       {check_jb, pickMoney},
                                                       {check_zb, pickMoney + 1},
