@@ -12,7 +12,7 @@
 
 namespace {
 constexpr int lifetime = 2000, mostLines = 4;
-constexpr double lineHeight = 35, edge = 150, aboveSheet = 16;
+constexpr double lineHeight = 35, edge = 105, aboveSheet = 16;
 
 int64_t lasttimer = 0;
 

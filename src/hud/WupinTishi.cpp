@@ -36,7 +36,7 @@ class WupinTishi : public Dialog {
 
  private:
   void place() override {
-    constexpr double skills = 336, aboveEdge = 206;  // beside them, below that of a treasure
+    constexpr double skills = 336, aboveEdge = 140;  // beside them, above the notices
     setPosition(StageObj::stageWidth() - skills - sideInset() - width(),
                 StageObj::stageHeight() - aboveEdge - height());
   }

@@ -1,10 +1,13 @@
 // What the gallery shows of the frame of play.
+#include "base/Clock.h"
 #include "game/Feature.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
+#include "item/ItemDataManager.h"
 #include "ui/App.h"
 #include "ui/Gallery.h"
 #include "world/fight/FightConfig.h"
+#include "world/fight/StateMap.h"
 
 static void showFrame(const std::function<void()>& also) {
   PlayerData& own = *UserData::getInstance().data;
@@ -24,7 +27,22 @@ static void showFrame(const std::function<void()>& also) {
   SystemMagess::push("经验 +2400");
 }
 
-static const Gallery::Window frame("frame-of-play", [] { showFrame([] {}); });
+static const Gallery::Window frame("frame-of-play", [] {
+  showFrame([] {
+    for (int state : {9, 10, 14, 56})
+      SendEvent(EventControl::AddState,
+                StateVO{.id = state, .leftTime = 3600, .setTime = double(Clock::now())});
+  });
+});
+
+static const Gallery::Window received("quick-use", [] {
+  constexpr int got = 3;
+  auto box = make<PropsVO>("210400002");
+  box->id = SequenceUtil::sBag + 30;
+  box->counts = 1;
+  showFrame([] {});
+  ItemDataManager::put(box, got);
+});
 
 static const Gallery::Window chief("frame-of-play-chief", [] {
   auto boss = make<AnData>();

@@ -6,6 +6,7 @@
 #include "equip/BodyEquipControl.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
+#include "hud/sideInset.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "layout/shengjiUI.h"
@@ -52,8 +53,9 @@ class Eqtishi : public Dialog {
 
  private:
   void place() override {
-    constexpr double aside = 200, above = 200;
-    setPosition((StageObj::stageWidth() - width()) / 2 + aside, StageObj::stageHeight() - above - height());
+    constexpr double skills = 336, aboveEdge = 140;  // beside them, above the notices
+    setPosition(StageObj::stageWidth() - skills - sideInset() - width(),
+                StageObj::stageHeight() - aboveEdge - height());
   }
 
   void putOnEquip() {

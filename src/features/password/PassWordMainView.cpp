@@ -81,10 +81,13 @@ static void open() {
   UIopenManager::Open(
       {.type = "PassWordTwo", .index = none ? PassWordMainView::set : PassWordMainView::menu});
 }
-static const Feature feature =
-    Feature()
-        .window<PassWordMainView>("PassWordTwo")
-        .button({.name = "password", .skin = "png.states.round-lock", .label = "二级密码", .tapped = open});
+static const Feature feature = Feature()
+                                   .window<PassWordMainView>("PassWordTwo")
+                                   .button({.name = "password",
+                                            .skin = "png.states.round-lock",
+                                            .label = "二级密码",
+                                            .tapped = open,
+                                            .order = 880});
 
 static const Gallery::Window setting("password-set", [] { make<PassWordMainView>()->show(); });
 static const Gallery::Window asking("password",

@@ -17,6 +17,7 @@
 #include "world/fight/FightRules.h"
 #include "world/fight/SkillUtil.h"
 #include "world/fight/StateMap.h"
+#include "world/hook/HookDataControl.h"
 
 using namespace SkillConst;
 
@@ -34,6 +35,9 @@ FightControl::FightControl(Player& player, PlayerControl& server) : player_(play
   pushMeagss(EventControl::player1attackbuf, on(this, [this](int on, int state, int seconds) {
                armed_ = on ? state : 0;
                armedUntil_ = Clock::now() + seconds * 1000;
+               constexpr int burns = 400000, pierces = 400001;
+               if (on && !HookDataControl::hooking())
+                 ErrAlert::alertLanguage(state == StateUtil::ZHURI ? pierces : burns);
              }));
 }
 
