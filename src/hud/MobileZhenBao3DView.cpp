@@ -47,7 +47,6 @@ class MobileZhenBao3DView : public UI3D {
       pushMeagss(event, on<&MobileZhenBao3DView::zhenbaoshu>(this));
     pushMeagss(EventControl::add_hotkey, on<&MobileZhenBao3DView::show>(this));
     pushMeagss(EventControl::mobileskill_visible, on<&UIBase3D::setVisible>(rootui.get()));
-    pushMeagss(EventControl::mobiletask_show, on<&MobileZhenBao3DView::showZhenbaoTipsEff>(this));
     pushMeagss(EventControl::taskupdate, on(this, [this](const TaskTrackItemVO& quest) {
                  const Value& row = Definitions::getZaXiang("qiehuan");
                  if (quest.exeType != TaskConfig::U_ADD || quest.tID != row["value"].i()) return;
@@ -75,7 +74,10 @@ class MobileZhenBao3DView : public UI3D {
   // From some quest on the player has a treasure. The first time that its skill can be tapped, a hand shows
   // where.
   void showZhenbaoTipsEff() {
-    if (news_.empty() || !chosen() || !rootui->visible() || !App::dialog->dialogArr.empty()) return;
+    constexpr int soon = 1000;
+    if (news_.empty() || !chosen()) return;
+    if (!rootui->visible() || !App::dialog->dialogArr.empty())  // the player reads
+      return void(App::timer.doOnce(soon, on<&MobileZhenBao3DView::showZhenbaoTipsEff>(this)));
     int seconds = Definitions::getZaXiang("yindaotimer")["value"].i();
     ZhenbaoTipEff::Instance().showZhenbaoTips(std::exchange(news_, {}));
     NewbieControl::point(*items_, items_->name);

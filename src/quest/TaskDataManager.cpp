@@ -38,6 +38,7 @@ void count(TaskTrackItemVO& task) {
     task.num = Daily::richangVo->num, task.maxNum = Daily::richangVo->maxNum();
   if (task.typeindex() == T_loop && Daily::loopvo)
     task.num = Daily::loopvo->num, task.maxNum = Daily::loopvo->maxNum;
+  if (task.typeindex() == T_chargeDart) task.maxNum = TaskDataManager::getchargeDartMaxNum(task.tID % 10);
 }
 
 void note() { GlobalVar::mainTask = TaskDataManager::getTaskid(); }
@@ -74,6 +75,13 @@ TaskDataManager::Found TaskDataManager::getTaskByNpcID(int npc) {
           (task.tState > ACCEPTED && task.completeid() == npc))
         return task;
   return {};
+}
+
+int TaskDataManager::getchargeDartMaxNum(int whose) {
+  constexpr int own = 1, usual = 3;
+  const Value &all = Definitions::getEscort(), &part = all[whose == own ? "single" : "league"];
+  int times = (part.none() ? all : part)["time"].i();
+  return times ? times : usual;
 }
 
 void TaskDataManager::setTaskdata(const Tasks& tasks) {

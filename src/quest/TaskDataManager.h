@@ -37,6 +37,8 @@ int getTaskid();       // its id; without one that of a quest behind all others
 // Whom the NPC gives something to do, or takes it back from; the main line first.
 Found getTaskByNpcID(int npc);
 
+int getchargeDartMaxNum(int whose);  // escorts a day; 1: with the own cart, else with the guild's
+
 // What no server keeps: daily things that features count themselves, see the table "t_client". Below its
 // level nothing is followed. `desc` says what to do where the row does not.
 void upDateOtherTask(int id, int change, int done = 0, int allowed = 0, int state = TaskConfig::ACCEPTED,

@@ -87,6 +87,7 @@ void AutoRoute::depart(const AutoRouteVO& target, int mode) {
   forget();
   flight_ = target;
   Point cell = target.cell.value_or(Point());
+  if (target.thingId == anyMonster) mode = cell.x && cell.y;
   send(100141, target.sceneId, int16_t(cell.x), int16_t(cell.y), mode);
 }
 

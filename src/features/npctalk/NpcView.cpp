@@ -54,6 +54,7 @@ class NpcView : public npc_renwuUI {
     gains->setText(Items::gains(award));
     goods->setArray(Items::things(award));
     offer();
+    if (main_ && done) App::timer.doOnce(patience, on<&NpcView::handIn>(this));
   }
 
  private:
@@ -67,7 +68,6 @@ class NpcView : public npc_renwuUI {
     but_send->setDisabled(false);
     taken_ = false;
     NewbieControl::show(this, "npc_renwu", but_send.get());
-    if (main_) App::timer.doOnce(patience, on<&NpcView::handIn>(this));
   }
 
   void tapped(Node3D* hit) {

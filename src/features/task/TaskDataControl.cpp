@@ -17,6 +17,7 @@
 #include "widgets/NewbieControl.h"
 #include "world/SceneState.h"
 #include "world/ThingSprite.h"
+#include "world/hook/HookDataControl.h"
 
 using namespace TaskConfig;
 
@@ -46,6 +47,12 @@ class TaskDataControl : public BaseControl {
     pushMeagss(EventControl::player_automove,
                on(this, [this] { next_ = 0; }));  // the player wants to go there
     pushMeagss(EventControl::UPDATE_AFTER_ITEMCHANGE, on<countWorn>());
+    pushMeagss(EventControl::playerlvlup, on([] {  // it may have waited for that
+                 auto main = TaskDataManager::getTruckTask();
+                 if (!main || main->tState > ACCEPT) return;
+                 main->exeType = U_UPD;
+                 TaskDataManager::updateTask(*main);
+               }));
     App::timer.doLoop(1000, on<&TaskDataControl::second>(this));
     ask(100682).quiet().then(on([] { SendEvent(EventControl::settasktrckdata); }));  // special rings
     send(100905);
@@ -110,6 +117,7 @@ class TaskDataControl : public BaseControl {
     if (main && change == U_ADD) NewbieControl::upDateTaskid(task.tID);
     TaskDataManager::updateTask(task);
     if (main) countWorn();
+    if (main && change == U_ADD && !task.autoRoute()) HookDataControl::stophook();  // nobody to fight for it
     if (main && change == U_UPD && task.tState == DELIVER) taskCloseView(task.tID);
     if (task.typeindex() == T_routine && task.tState == DELIVER) offerWayBack(task);
     bool another = task.tState == ACCEPTED && change == U_UPD && hunts(task);
@@ -122,7 +130,8 @@ class TaskDataControl : public BaseControl {
   static void taskCloseView(int id) {
     const std::string window = Definitions::getJson("task_closeyindao")[id]["dialog_type"].s();
     if (window.empty() || !UIopenManager::isOpen(window)) return;
-    if (UIBase3D* button = UIopenManager::getDiaog(window)->getComp("close")) NewbieControl::point(*button);
+    Node3D* button = UIopenManager::getDiaog(window)->getChildByName(Dialog::CLOSE);
+    if (auto* close = dynamic_cast<UIBase3D*>(button)) NewbieControl::point(*close);
   }
 
   // A quest of the main line may want so many pieces of a level to be worn: "equip_60_2".
@@ -165,9 +174,14 @@ class TaskDataControl : public BaseControl {
     next_ = id;
     App::timer.doOnce(soon, on<&TaskDataControl::go>(this));
   }
+  static bool reads() {
+    return std::ranges::any_of(App::dialog->dialogArr, [](const Ref<Dialog>& window) {
+      return window->mouseEnabled || window->mouseChildren;
+    });
+  }
   void go() {
     if (!next_) return;
-    if (!App::dialog->dialogArr.empty()) return goOn(next_);  // nobody is led away while he reads
+    if (reads()) return goOn(next_);  // nobody is led away meanwhile
     auto task = TaskDataManager::getTaskByID(std::exchange(next_, 0));
     if (!task) return;
     if (auto route = task->autoRoute()) SendEvent(EventControl::player_automove, *route);
@@ -190,7 +204,7 @@ class TaskDataControl : public BaseControl {
     if (UserData::getInstance().data->lvl >= Definitions::getZaXiang("zhongduan")["value"].i()) return;
     const Player& own = *ThingSprite::current->player;
     bool busy = own.animalMove.stepping() || own.isAttack() || own.isDied() || own.route->running() ||
-                GlobalVar::caiji || !App::dialog->dialogArr.empty();
+                GlobalVar::caiji || reads();
     idle_ = busy ? 0 : idle_ + 1;
     if (idle_ < wait) return;
     idle_ = 0;
