@@ -1,8 +1,10 @@
+#include "data/DateUtil.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "layout/meiribizuoUI.h"
 #include "layout/xuanshangUI.h"
 #include "quest/TaskDataManager.h"
@@ -68,4 +70,19 @@ TEST_F(Bounty, anotherDealHasItsPrice) {
     EXPECT_TRUE(until([&] { return me()["money"]["yb"].i() == before - price; }));
     before -= price;
   }
+}
+
+// At the server's six o'clock, wherever the player lives.
+TEST_F(Bounty, anotherDealIsFreeEverySixHours) {
+  constexpr int morning = 6 * 3600, day = 24 * 3600;
+  DateUtil::Date now = DateUtil::SeverDate();
+  int since = now.hours * 3600 + now.minutes * 60 + now.seconds;
+  Clock::advance((morning - 20 - since + day) % day * int64_t(1000));
+  SendEvent(EventControl::zeroClear);
+  pass(500);
+  Value(me()["board"]).set("free", 0);
+  UIopenManager::closeDialog("mobileLiveness");
+  UIopenManager::Open({"xuanshang"});
+  ASSERT_TRUE(until([&] { return !board->lab_num->visible(); }));
+  EXPECT_TRUE(until([&] { return board->lab_num->visible(); }, 10));
 }

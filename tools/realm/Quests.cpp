@@ -206,7 +206,7 @@ class Quests {
   // The board: three bounties, and another three whenever one wants. `dealt` tells which were handed in.
   Value board() {
     constexpr int interval = 6 * 3600, most = 3;
-    int now = int(ServerClock::now() / 1000), day = DateUtil::getSevertTime();
+    int now = int(ServerClock::calendar() / 1000), day = DateUtil::getSevertTime();
     Value board = me.data["board"];
     if (board["day"].i() != day) {
       board =

@@ -86,6 +86,7 @@ class XuanShangView : public xuanshangUI {
     list_xz->renderHandler = on<&XuanShangView::render>(this);
     but_lingqu->clickHandler = on<&XuanShangView::refresh>(this);
     whileShown(r_xuanshang, on<&XuanShangView::show>(this));
+    whileShown(EventControl::taskupdate, on<&XuanShangView::goesOn>(this));
   }
 
  private:
@@ -112,7 +113,16 @@ class XuanShangView : public xuanshangUI {
     constexpr int64_t interval = 6 * 3600, most = 3;
     next_->stop();
     if (deal.free < most)
-      next_->start(interval - ServerClock::now() / 1000 % interval, {}, on([] { SendEvent(s_xuanshang); }));
+      next_->start(interval - ServerClock::calendar() / 1000 % interval, {},
+                   on([] { SendEvent(s_xuanshang); }));
+  }
+
+  // The character may fight on while its player looks at the board.
+  void goesOn(const TaskTrackItemVO& task) {
+    auto row = std::ranges::find(deal_.tasks, task.tID, &TaskTrackItemVO::tID);
+    if (row == deal_.tasks.end() || task.exeType != U_UPD) return;
+    *row = task;
+    list_xz->refresh();
   }
 
   void render(UIBase3D* cell, int index) {

@@ -39,6 +39,8 @@ class EntryView : public npc_huodong_andianUI {
          {std::pair("copper", MoneyUtil::AllMoney), std::pair("bindgold", MoneyUtil::YuanBaoBind)})
       if (int amount = post[column].i())
         price += (price.empty() ? "" : "，") + MoneyUtil::getMoneyStr(amount, kind);
+    if (int thing = post["item_id"].i(); thing && !post["panduan_type"].i())
+      price += (price.empty() ? "" : "，") + Definitions::getItem(thing).name + "×" + post["item_num"].s();
     an_yb->setText(price.empty() ? "免费" : price);
     soon->setText("");
   }

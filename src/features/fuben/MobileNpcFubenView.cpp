@@ -23,7 +23,8 @@ class MobileNpcFubenView : public npc_fubenUI {
     whileShown(FuBenIntoInfo, on<&MobileNpcFubenView::refresh>(this));
   }
 
-  void setDataSource(const Value&) override {
+  void setDataSource(const Value& talk) override {
+    words->setText(Definitions::getRobot(talk["npcid"]).row["desc"].s());
     refresh();
     auto open = std::ranges::find_if(FubenDataControl::experience, [](int id) { return left(id) > 0; });
     bool none = open == FubenDataControl::experience.end();
