@@ -59,6 +59,7 @@ class NpcCangKuView : public npc_cangkuUI {
  private:
   void appeared() override {
     but_fr->setSelected(false);
+    moving_.clear();
     SendEvent(EventControl::s_itemlistbuyseq, int(sCangKu));
     show();
   }
