@@ -52,9 +52,9 @@ class YinDaoPureView : public Dialog {
   void end() { close(); }
 
   void move() {
-    constexpr double tip = 45, near = 50, far = 230, seconds = 1.6, below = 60;
+    constexpr double tip = 45, near = 50, far = 230, seconds = 1.6;
     double x = width() / 2, y = height() / 2, from = curIndex ? near : far, to = curIndex ? far : near;
-    text_->setPosition(x - text_->textWidth() / 2, y + far / 2 + below);
+    text_->setPosition(x - text_->textWidth() / 2, height() * 0.18);  // below are words and prompts
     for (int side : {-1, 1}) {
       UIClip& hand = *hands_[side > 0];
       auto at = [&](double distance) {

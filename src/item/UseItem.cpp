@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/DateUtil.h"
+#include "data/EqConst.h"
 #include "data/ErrorUtil.h"
 #include "data/ItemConst.h"
 #include "data/ItemUtil.h"
@@ -182,6 +183,17 @@ int UseItem::left(const PropsVO& item) {
   int used = uses().today[item.cid] + kept.asked[item.cid];
   return std::max(0, most - used);
 }
+bool UseItem::isWaiting(const PropsVO& item) {
+  constexpr int firstWing = 103201400;
+  constexpr const char* feather = "210200019";
+  if (!item.needTips || !left(item)) return false;
+  EquipVO* wing = ItemDataManager::getDataByPart(EqConst::WING);
+  const Value& next = Definitions::getWingObj(wing ? wing->cid : std::to_string(firstWing));
+  if (next.none()) return item.cid != feather;
+  return item.cid != next["item_id"].s() ||
+         ItemDataManager::getItemCntByItemCid(item.cid) >= next["item_num"].i();
+}
+
 void UseItem::told(const PropsVO& item) {
   if (Definitions::getProp(item.cid).day_use_time > 0) uses().today[item.cid] = item.exp_ci;
 }

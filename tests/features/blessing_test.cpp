@@ -1,4 +1,5 @@
 #include "Character.h"
+#include "game/RedDot.h"
 #include "item/Owner.h"
 #include "item/UseItem.h"
 #include "layout/shiyongwupingUI.h"
@@ -42,8 +43,9 @@ TEST_F(Gifts, theChosenThingComesOutOfTheGiftThatWasOpened) {
 
 TEST_F(Gifts, whatIsReceivedIsOfferedUntilItsPlayerWantsNoMoreQuestions) {
   constexpr int potion = 210200003;
-  Definitions::addAll(*readJson(R"({"210200003": {"name": "仙露", "type": 2, "batch": 1, "use_show": 1}})"),
-                      "item");
+  Definitions::addAll(
+      *readJson(R"({"210200003": {"name": "仙露", "type": 2, "batch": 1, "use_show": 1, "tishi": 1}})"),
+      "item");
   own({{20001, 210200011}});
   auto prompt = [] {
     return dynamic_cast<shiyongwupingUI*>(View::shown(shiyongwupingUI::path, *App::dialog));
@@ -56,6 +58,7 @@ TEST_F(Gifts, whatIsReceivedIsOfferedUntilItsPlayerWantsNoMoreQuestions) {
   };
   comes(Character::bought);
   EXPECT_FALSE(prompt());
+  EXPECT_TRUE(RedDot::lit("beibao"));
 
   comes(Character::got);
   ASSERT_TRUE(prompt());
@@ -67,4 +70,5 @@ TEST_F(Gifts, whatIsReceivedIsOfferedUntilItsPlayerWantsNoMoreQuestions) {
   comes(Character::got);
   EXPECT_FALSE(prompt());
   EXPECT_TRUE(until([&] { return !has(); }));
+  EXPECT_FALSE(RedDot::lit("beibao"));
 }

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "data/ErrorUtil.h"
 #include "data/MoneyUtil.h"
 #include "data/Tables.h"
@@ -6,6 +8,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "game/RedDot.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
@@ -82,7 +85,20 @@ class MobileBagView : public beibaoUI {
   }
 };
 
-const Feature feature = Feature().window<MobileBagView>("beibao").button(
+// The button shows that something in the bag waits to be used.
+class BagControl : public BaseControl {
+ public:
+  BagControl() {
+    pushMeagss(EventControl::UPDATE_AFTER_ITEMCHANGE, on([] {
+                 RedDot::set("beibao.use",
+                             std::ranges::any_of(ItemDataManager::itemarr(), [](const auto& item) {
+                               return item && UseItem::isWaiting(*item);
+                             }));
+               }));
+  }
+};
+
+const Feature feature = Feature().data<BagControl>().window<MobileBagView>("beibao").button(
     {.name = "btn_bag", .skin = "png.states.round-bag", .label = "背包", .window = "beibao", .order = -1});
 
 }  // namespace
