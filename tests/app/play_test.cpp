@@ -155,15 +155,16 @@ TEST_F(Play, isToldThatNoServerAnswers) {
 
 TEST_F(Play, canReturnToTheLoginAHundredTimes) {
   signIn();
-  auto memory = [] { return mallinfo2().uordblks; };
-  size_t before = 0;
+  // Files that are on their way come and go in it; what is never let go stays below them.
+  size_t early = SIZE_MAX, late = SIZE_MAX;
   for (int i = 0; i < 100; ++i) {
-    if (i == 20) before = memory();
+    size_t& least = i < 50 ? early : late;
+    if (i >= 20) least = std::min(least, size_t(mallinfo2().uordblks));
     tap("clip_game");
     frames(i % 20);  // at whatever moment
     SendEvent(EventControl::restGame);
   }
-  EXPECT_LT(memory(), before + 100000);  // measured at the same moment of a return
+  EXPECT_LT(late, early + 100000);
 }
 
 TEST_F(Play, aNewcomerIsGreetedAndLedToTheFirstWhoCares) {
