@@ -35,6 +35,7 @@ constexpr const char* image = R"(
 vec4 painted() {
   vec4 texel = pick();
   vec4 c = vec4(mix(texel.rgb, texel.rrr, flags.x), texel.a) * tint;
+  c.rgb = min(c.rgb * (1.0 + 4.0 * flags.z), 1.0);
   // A letter: ink in red, its soft edge in green. With an edge it is set heavier.
   float ink = mix(texel.r, sqrt(texel.r), flags.z);
   float edge = texel.g * flags.z * (1.0 - ink);

@@ -7,6 +7,7 @@
 #include "hud/MSkillItem3D.h"
 #include "hud/MZhuKong3D.h"
 #include "hud/sideInset.h"
+#include "item/CoolManager.h"
 #include "item/ItemDataManager.h"
 #include "item/Skills.h"
 #include "item/ZhenBao.h"
@@ -14,6 +15,8 @@
 #include "ui/App.h"
 #include "widgets/NewbieControl.h"
 #include "widgets/WaitingBox.h"
+#include "world/fight/FightConfig.h"
+#include "world/fight/FightControl.h"
 
 namespace {
 
@@ -46,6 +49,10 @@ class MobileZhenBao3DView : public UI3D {
     for (auto& event : {EventControl::Hotkeyinit, EventControl::r_bodyListdata, EventControl::eqdata_update})
       pushMeagss(event, on<&MobileZhenBao3DView::zhenbaoshu>(this));
     pushMeagss(EventControl::add_hotkey, on<&MobileZhenBao3DView::show>(this));
+    pushMeagss(EventControl::setzhenbaotishi, on(this, [this](bool helps) {
+                 items_->setSelect(helps && chosen() && !CoolManager::isCool(chosen()));
+               }));
+    pushMeagss(EventControl::Start3DCool, on<&MSkillItem3D::setSelect>(items_.get(), false));
     pushMeagss(EventControl::mobileskill_visible, on<&UIBase3D::setVisible>(rootui.get()));
     pushMeagss(EventControl::taskupdate, on(this, [this](const TaskTrackItemVO& quest) {
                  const Value& row = Definitions::getZaXiang("qiehuan");

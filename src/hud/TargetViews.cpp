@@ -11,6 +11,7 @@
 #include "layout/othermanUI.h"
 #include "people/OtherPlayer.h"
 #include "ui/App.h"
+#include "ui/Tween.h"
 #include "ui/UI3D.h"
 #include "world/MapUtil.h"
 #include "world/fight/FightConfig.h"
@@ -68,10 +69,7 @@ class MbossShow3DView : public boss_xuetiaoUI {
     boss_xue->setValue(left);
     // What a few blows took is seen for a moment.
     constexpr int waits = 500;
-    Handler<> follow = on(this, [this, left, id = boss_] {
-      if (id == boss_) boss_liang->setValue(left);
-    });
-    another ? follow() : void(App::timer.doOnce(waits, follow));
+    another ? boss_liang->setValue(left) : void(App::timer.doOnce(waits, on<&MbossShow3DView::follow>(this)));
     boss_lvl->setText(std::to_string(boss->lvl));
     showName(*boss);
     if (another) asked_ = false, showDrops(*boss);
@@ -80,6 +78,11 @@ class MbossShow3DView : public boss_xuetiaoUI {
   }
 
  private:
+  void follow() {
+    constexpr double time = 0.3;
+    Tween::number(boss_liang->value(), boss_xue->value(), time,
+                  on<&UIProgressBar::setValue>(boss_liang.get()));
+  }
   void showName(const AnData& boss) {
     int kind = Definitions::getRobot(boss.cid).boss;
     std::string name = escapeMarkup(boss.nickname());
@@ -118,6 +121,7 @@ class TargetViews : public UI3D {
                }));
     pushMeagss(EventControl::Click_Boss, on(this, [this](const Ref<AnData>& boss) {
                  chief_->setdata(boss);
+                 hint(chief_->visible());
                  show(player_->visible() || chief_->visible());
                }));
     pushMeagss(EventControl::MObileHideRightUp, on(this, [this](bool all) {
@@ -135,6 +139,12 @@ class TargetViews : public UI3D {
     if (there) unfolds_ = !folded_;
     if (there || (unfolds_ && folded_)) SendEvent(EventControl::MObileHideRightUp, !there);
     refresh();
+  }
+  void hint(bool chief) {
+    constexpr int towers[] = {20800, 20900};
+    const PlayerData& own = *UserData::getInstance().data;
+    bool young = own.lvl <= Definitions::getZaXiang("zhenbao")["value"].i();
+    if (young && !std::ranges::count(towers, own.sceneId)) SendEvent(EventControl::setzhenbaotishi, chief);
   }
   void refresh() {
     if (shown_ && folded_)

@@ -1,38 +1,43 @@
 #include "game/Feature.h"
+#include "game/UserData.h"
+#include "layout/zidongxunluUI.h"
 #include "ui/App.h"
-#include "ui/UILabel.h"
 #include "world/AutoRoute.h"
+#include "world/MapUtil.h"
+#include "world/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
 
 namespace {
 
-// Says that the character fights or walks by itself.
+// Says that the character fights or walks by itself. Who is experienced enough need not walk all the way.
 class ZiDongZhanDou3DView : public UI3D {
  public:
   ZiDongZhanDou3DView() {
-    rootui = label_;
-    label_->mouseEnabled = false;
-    label_->setSize(26);
-    label_->setColor(0xf6cf7c);
-    label_->setGlow(0.9);
-    label_->setAlign("center");
-    label_->setWidth(width);
+    rootui = view_;
+    view_->lab_zhuangtai->mouseEnabled = false;
+    view_->btn_feixie->clickHandler = on([] { ThingSprite::current->player->route->flyOn(); });
     pushMeagss(EventControl::hooking, on(this, [this](bool runs) { fights_ = runs, show(); }));
     pushMeagss(EventControl::onAutoing, on(this, [this](bool runs) { walks_ = runs, show(); }));
     App::stage.pushMeagss(App::RESIZE, on<&ZiDongZhanDou3DView::place>(this));
     place();
+    show();
     addToStage();
   }
 
  private:
-  static constexpr double width = 300;
   void place() {
     constexpr double height = 0.66;
-    label_->setPosition((StageObj::stageWidth() - width) / 2, StageObj::stageHeight() * height);
+    view_->setPosition((StageObj::stageWidth() - view_->width()) / 2, StageObj::stageHeight() * height);
   }
-  void show() { label_->setText(fights_ ? "自动战斗中" : walks_ ? "自动寻路中" : ""); }
+  void show() {
+    constexpr int walked = 21;  // levels
+    const PlayerData& own = *UserData::getInstance().data;
+    view_->lab_zhuangtai->setText(fights_ ? "自动战斗中" : walks_ ? "自动寻路中" : "");
+    view_->btn_feixie->setVisible(!fights_ && walks_ && own.lvl > walked &&
+                                  !MapUtil::isNotShowFly(own.sceneId));
+  }
 
-  const Ref<UILabel> label_ = make<UILabel>();
+  const Ref<zidongxunluUI> view_ = make<zidongxunluUI>();
   bool fights_ = false, walks_ = false;
 };
 const Feature feature = Feature().hud<ZiDongZhanDou3DView>();

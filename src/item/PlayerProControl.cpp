@@ -52,22 +52,14 @@ class PlayerProControl : public BaseControl {
   }
 
   void changed(SimpleMsg& m) {
-    enum { properties = 9, furnace = 18, innerPower = 22, merit = 26, rebirth = 30 };
+    enum { properties = 9, rebirth = 30 };  // see Gained.cpp for others
     if (m.readInt64() != UserData::getInstance().userId) return;
     int type = m.readInt();
     if (type == properties) return grow(m);
-    int more, unused, now;
-    m.readInts(more, unused, now);
-    switch (type) {
-      case furnace: return SendEvent(shenlusuipian, more, now);
-      case innerPower: own().NeiGongExp = now; return SendEvent(shield_data);
-      case merit: own().gongxunzhi = now; return SendEvent(r_gongxun);
-      case rebirth:
-        own().currTranXW = more;
-        own().trangeXW = now;
-        m.readInts(own().trangeLvl, own().tranNum);
-        SendEvent(renturnchangetranlvl);
-    }
+    if (type != rebirth) return;
+    int unused;
+    m.readInts(own().currTranXW, unused, own().trangeXW, own().trangeLvl, own().tranNum);
+    SendEvent(renturnchangetranlvl);
   }
 
   void attributesTold(SimpleMsg& m) {

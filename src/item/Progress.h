@@ -24,6 +24,10 @@ inline constexpr Event<> S_ZiYuanZhaoHuiData{"S_ZiYuanZhaoHuiData"};  // asks fo
 inline constexpr Event<int, int> S_ZiYuanZhaoHui{
     "S_ZiYuanZhaoHui"};  // buys that back, for gold (1) or what is bound (2)
 inline constexpr Event<> ziyuanzhaohuiUpdate{"ziyuanzhaohuiUpdate"};  // other things were missed
+// There is more or less of it now: vitality, the forge's spirit power, points for chiefs.
+inline constexpr Event<int> updataVitalityValue{"updataVitalityValue"};
+inline constexpr Event<> updataZhuling{"updataZhuling"};
+inline constexpr Event<int> updataBossJiFen{"updataBossJiFen"};
 }  // namespace EventControl
 
 namespace Progress {

@@ -244,7 +244,8 @@ void Animal::fightUpdate(int type, const std::vector<int>& values) {
 void Animal::wound(int amount, int how, Int64 attacker) {
   if (amount > 0 && kind().beast) {
     if (action_ == AnConst::STAND) AnimalSonudControl::play(data->cid, AnimalSonudControl::HURT);
-    flash();
+    const Thing* by = ThingUtil::getThingById(attacker);
+    flash(by ? by->x() : x());
   }
   auto ofOwn = [](const ThingData* who) {
     auto pet = dynamic_cast<const PetData*>(who);

@@ -91,6 +91,10 @@ void AutoRoute::depart(const AutoRouteVO& target, int mode) {
   send(100141, target.sceneId, int16_t(cell.x), int16_t(cell.y), mode);
 }
 
+void AutoRoute::flyOn() {
+  if (auto target = target_) fly(*target, 1);
+}
+
 void AutoRoute::flown(SimpleMsg& m) {
   auto target = std::exchange(flight_, {});
   if (!m.ok()) return ErrAlert::AlertCode(m.ErrorCode());

@@ -21,6 +21,7 @@ class AutoRoute : public BaseControl {
   void go(const AutoRouteVO& target);
   void lead(const AutoRouteVO& target);           // the same, while the own cart comes along
   void fly(const AutoRouteVO& target, int mode);  // and goes on from there
+  void flyOn();                                   // to the end of the way that it follows
   void forget();                                  // the player wants something else
   void resumeIn(int milliseconds);                // there is one such timer
   bool running() const { return bool(target_); }

@@ -4,18 +4,25 @@
 #include "base/Clock.h"
 #include "data/AnConst.h"
 #include "data/AnKind.h"
+#include "data/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/UIopenManager.h"
+#include "game/UserData.h"
 #include "layout/caijizhongUI.h"
 #include "ui/App.h"
 #include "ui/UI3D.h"
+#include "world/MapUtil.h"
 #include "world/ThingSprite.h"
 #include "world/ThingUtil.h"
+#include "world/hook/HookDataControl.h"
 
 namespace {
 
 constexpr int passTime = 5000;  // milliseconds
+constexpr int mine = 16003;
+constexpr const char* permit = "vipwakuang";  // who digs in its safe part needs one
 
 // Below the own character, for as long as it gathers.
 class ProduceingView : public UI3D {
@@ -50,7 +57,11 @@ class Gathering : public BaseControl {
 
  private:
   void reached(int kind, Int64 id) {
-    if (kind == AnKind::TOOL) send(100191, id);
+    const ThingData* drop = kind == AnKind::TOOL ? ThingUtil::getDataById(id) : nullptr;
+    constexpr int somebodyElses = 10002;
+    if (int seconds = drop ? HookDataControl::protectedFor(*drop) : 0)
+      return ErrAlert::Alert(ErrorUtil::get(somebodyElses, seconds));
+    if (drop) send(100191, id);
     if (kind != AnKind::PRODUCE || id == node_) return;  // an impatient finger ends no pass
     stop();
     node_ = id;
@@ -76,6 +87,10 @@ class Gathering : public BaseControl {
     GlobalVar::caiji = true;
     player().setAction(AnConst::waKuang);
     bar_->show();
+    bool safe = MapUtil::issafety(UserData::getInstance().currPoint);
+    if (UserData::getInstance().data->sceneId == mine && safe && !UIopenManager::isOpen(permit))
+      UIopenManager::Open({.type = permit, .action = MenuParams::OPEN});
+    SendEvent(EventControl::gathering, true);
     App::timer.doFrameLoop(1, on<&Gathering::tick>(this));
   }
   void tick() {
@@ -103,6 +118,8 @@ class Gathering : public BaseControl {
     if (!std::exchange(GlobalVar::caiji, false)) return;
     bar_->removeFromStage();
     if (player().action() == AnConst::waKuang) player().setAction(AnConst::STAND);
+    if (UIopenManager::isOpen(permit)) UIopenManager::Open({.type = permit, .action = MenuParams::CLOSE});
+    SendEvent(EventControl::gathering, false);
   }
 
   static Player& player() { return *ThingSprite::current->player; }

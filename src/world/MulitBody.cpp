@@ -64,6 +64,12 @@ void MulitBody::setRGB(float r, float g, float b) {
     if (clip) clip->r = r, clip->g = g, clip->b = b;
 }
 
+void MulitBody::struck(bool lit, double aside) {
+  for (const Ref<GameClip3D>& clip : bodyDic_)
+    if (clip) clip->lit = lit;
+  bodyNode_->setX(aside);
+}
+
 void MulitBody::setAlpha(double alpha) {
   if (alpha == this->alpha()) return;
   GameObject3D::setAlpha(alpha);

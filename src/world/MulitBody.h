@@ -20,6 +20,7 @@ class MulitBody : public GameObject3D {
   void setStop(bool stop);  // petrified
   void setborder(bool border, uint32_t color = 0xFF0000);
   void setRGB(float r, float g, float b);
+  void struck(bool lit, double aside);  // it flashes, and gives way by so many pixels
   void setAlpha(double alpha) override;
 
   void addeffect(const Ref<GameObject3D>& effect, bool behind = false);  // in front of the body, or behind it

@@ -12,6 +12,7 @@ inline constexpr Event<int> reachNpc{"reachNpc"};  // the own character stands b
 inline constexpr Event<int, Int64> reachThing{"reachThing"};
 // A panel of the window in which people talk wants this one of those who wait behind the door to be shown.
 inline constexpr Event<int> changeShowBossAndAward{"changeShowBossAndAward"};
+inline constexpr Event<bool> gathering{"gathering"};  // another pass begins, or it is over
 }  // namespace EventControl
 
 // What the own character does with those whom the player taps: it goes there, then talks, gathers, picks up

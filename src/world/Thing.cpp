@@ -17,7 +17,8 @@ namespace {
 constexpr double bodyWidth = 60, bodyHeight = 100;
 constexpr double faint = 0.1, halfHidden = 0.6;
 // Milliseconds: to come or to go, into a shadow, of a blow.
-constexpr double fadeTime = 500, shadeTime = 150, flashTime = 120;
+constexpr double fadeTime = 500, shadeTime = 150, flashTime = 120, pushTime = 200;
+constexpr double push = 9;  // pixels
 }  // namespace
 
 Thing::Thing(Ref<ThingData> given) : data(std::move(given)) { body->down = kind().down; }
@@ -102,8 +103,9 @@ void Thing::setStateLook(double alpha, Color color) {
   upDateLook();
 }
 
-void Thing::flash() {
-  flash_ = flashTime;
+void Thing::flash(double from) {
+  flash_ = pushTime;
+  aside_ = from < x() ? push : from > x() ? -push : 0;
   upDateLook();
 }
 
@@ -117,8 +119,10 @@ bool Thing::wanted() const {
 }
 
 void Thing::upDateLook() {
-  auto [r, g, b] = flash_ > 0 ? Color{1, 0.4f, 0.4f} : stateColor_;
+  auto [r, g, b] = stateColor_;
   body->setRGB(r, g, b);
+  double back = flash_ / pushTime;  // it gives way at once, and comes back slowly
+  body->struck(flash_ > pushTime - flashTime, aside_ * back * back);
   body->setAlpha(alpha());
   body->setVisible(!hidden_ && wanted());
   body->setTitleVis(GlobalVar::isCheng);

@@ -39,8 +39,8 @@ class Thing : public MapPoint {
   void setVisible(bool visible);
   using Color = std::array<float, 3>;  // factors of red, green and blue
   void setStateLook(double alpha, Color color = {1, 1, 1});
-  void flash();       // it was hit
-  void upDateLook();  // after what the player wants to see has changed
+  void flash(double from);  // it was hit from there, along x
+  void upDateLook();        // after what the player wants to see has changed
 
   virtual bool hoverTest(Point place) const { return false; }  // a finger there means this one
 
@@ -63,6 +63,7 @@ class Thing : public MapPoint {
   Point cell_;
   bool inView_ = false, hidden_ = false;
   Fade presence_, shade_;  // how much it is there; how much of it a crown or an awning leaves to see
-  double stateAlpha_ = 1, flash_ = 0;  // of the blow, the milliseconds that are left
+  double stateAlpha_ = 1;
+  double flash_ = 0, aside_ = 0;  // of the blow: the milliseconds that are left, and to which side it pushes
   Color stateColor_{1, 1, 1};
 };

@@ -3,6 +3,7 @@
 #include "Owner.h"
 #include "data/ErrorUtil.h"
 #include "game/RedDot.h"
+#include "game/SystemMagess.h"
 #include "item/PlayerProControl.h"
 
 using namespace EventControl;
@@ -38,6 +39,37 @@ TEST_F(Bag, countsWhatTheFurnaceGets) {
   };
   change(10, 0), change(-2, 4), change(100, 5);
   EXPECT_EQ(Progress::furnace, (std::array{11, 2, 3, 4, 3}));
+}
+
+TEST_F(Bag, saysWhatElseTheCharacterGainsAndLoses) {
+  ErrorUtil::init(
+      bytesOf("10276=a +{0}\n10277=a -{0}\n10284=b +{0}\n10283=b -{0}\n20057=c +{0}\n"
+              "20056=c -{0}\n218001=d +{0}\n218002=d -{0}\n101223=e +{0}\n"));
+  std::string told;
+  pushMeagss(receivePrompt, on([&](const std::string& line) { told = line; }));
+  enum { orb = 4, lamp = 18, innerPower = 22, vitality = 24, infusion, merit };
+  const struct {
+    int type, change, now;
+    std::string line;
+    int* kept;
+  } cases[] = {{lamp, 10, 2, "a +10", nullptr},
+               {lamp, -3, 2, "a -3", nullptr},
+               {innerPower, 5, 45, "b +5", &me().NeiGongExp},
+               {innerPower, -5, 40, "b -5", &me().NeiGongExp},
+               {infusion, 7, 70, "c +7", &me().lingL},
+               {infusion, -7, 63, "c -7", &me().lingL},
+               {merit, 2, 12, "d +2", &me().gongxunzhi},
+               {merit, -2, 10, "d -2", &me().gongxunzhi},
+               {vitality, 1, 1, "", nullptr},
+               {orb, 0, 20001, "", nullptr}};
+  for (const auto& it : cases) {
+    told.clear();
+    SimpleCmd message(800309);
+    message.write(UserData::getInstance().userId).write(it.type).write(it.change).write(0);
+    tell(message.write(it.now).write(0));
+    EXPECT_EQ(told, it.line) << it.type;
+    if (it.kept) EXPECT_EQ(*it.kept, it.now) << it.type;
+  }
 }
 
 TEST_F(Owner, buysBackWhatHeMissed) {

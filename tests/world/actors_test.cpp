@@ -419,13 +419,14 @@ TEST_F(Actors, aBlowAndAStepLeaveWhatStatesMakeOfALook) {
   auto animal = static_cast<Animal*>(ThingUtil::getThingById(fox->id));
   frames(60);
   animal->setStateLook(0.5, {0.2f, 1, 0.2f});
-  auto red = [&] { return animal->body->part(MulitBody::BODY).r; };
+  const GameClip3D& body = animal->body->part(MulitBody::BODY);
   constexpr int health = 1;
   animal->fightUpdate(health, {20, 0, 80});
-  EXPECT_EQ(red(), 1);
+  EXPECT_TRUE(body.lit);
   animal->addWalkSteps({{104, 100}});
   frames(30);
-  EXPECT_EQ(red(), 0.2f);
+  EXPECT_FALSE(body.lit);
+  EXPECT_EQ(body.r, 0.2f);
   EXPECT_EQ(animal->alpha(), 0.5);
   GlobalVar::isShowMosters = false;
   animal->upDateLook();

@@ -127,6 +127,11 @@ void Crowd::people() {
   find(taoist)->role.set("ring1", 1);
   int64_t guard = person("燕听松", 1, 1, 39, valley, {24, 21, 11, 6});
   find(guard)->role.set("ring2", 1);
+  // Old enough to fight others.
+  constexpr int plain = 10600, oldCity = 10800;
+  person("顾长风", 1, 1, 62, plain, {30, 21, 7, 7});
+  person("柳扶摇", 2, 2, 61, oldCity, {19, 38, 9, 9});
+  person("沈微凉", 3, 1, 60, oldCity, {19, 38, 9, 9});
   auto led = [this](const char* kind, int model, int64_t master) {
     Value leader = find(master)->role;
     Somebody& one = add(kind, model, leader["scene"].i(), {leader["x"].d() + 1, leader["y"].d(), 1, 1});

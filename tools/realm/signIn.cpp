@@ -50,8 +50,19 @@ void Realm::signInRules() {
       for (int number : lines) answer.write(number).write(scene).write("localhost").write(port(line));
     guest.send(answer);
   });
-  on(100008, [](Guest& guest, SimpleMsg& m) {  // the settings
-    guest.reply(m, 4, 1, 2, 1, 1, 1, 50, 50, 1, 1, 1, 1, 1);
+  // The settings: the quality of pictures, those that the player may change, and whether sounds are on.
+  on(100008, [this](Guest& guest, SimpleMsg& m) {
+    constexpr int usual[] = {1, 2, 1, 1, 1, 50, 50, 1, 1, 1, 1}, quality = 4, sounds = 1;
+    Value kept = account(guest.account)["settings"];
+    SimpleCmd answer = Guest::answerTo(m).write(quality);
+    for (size_t i = 0; i < std::size(usual); ++i) answer.write(kept.size() ? kept[i].i() : usual[i]);
+    guest.send(answer.write(sounds));
+  });
+  on(100007, [this](Guest& guest, SimpleMsg& m) {
+    Value kept = Value::list();
+    while (m.hasNext()) kept.push(m.readInt());
+    account(guest.account).set("settings", kept);
+    changed();
   });
 
   on(100002, [this](Guest& guest, SimpleMsg& m) {

@@ -41,8 +41,8 @@ static int payEntry(Character& me, const Value& post) {
 }
 
 void Realm::worldRules() {
-  // Heard, and not answered: settings, who stands on the line, kind of device, back again.
-  for (int id : {100007, 100018, 100687}) on(id, [](Guest&, SimpleMsg&) {});
+  // Heard, and not answered: who stands on the line, kind of device, back again.
+  for (int id : {100018, 100687}) on(id, [](Guest&, SimpleMsg&) {});
 
   auto crowd = make<Crowd>(*this);
   on(100009, [this, crowd](Guest& guest, SimpleMsg&) {  // its scene is ready

@@ -65,6 +65,7 @@ void Image3D::draw(QuadBatch& quads) {
   QuadBatch::paint(quad, QuadBatch::color(r, g, b, a),
                    border ? borderColor & 0xFFFFFF
                    : gray ? QuadBatch::gray
+                   : lit  ? QuadBatch::lit
                           : 0);
   if (stands) quads.stand(quad, parent[13]);
 }

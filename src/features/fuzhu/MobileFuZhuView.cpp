@@ -1,16 +1,33 @@
 #include "data/ErrorUtil.h"
+#include "data/MoneyUtil.h"
+#include "data/Tables.h"
 #include "game/Feature.h"
 #include "game/FuzhuDatacontrol.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "layout/fuzhuUI.h"
 #include "net/MobileConfig.h"
+#include "net/Setting.h"
 
 using namespace FuzhuDatacontrol;
 
 namespace {
 
 enum Class { warrior = 1, mage, taoist };
+
+constexpr Event<> s_xitong{"s_xitong"};  // the settings that concern other players have changed
+
+class SettingControl : public BaseControl {
+ public:
+  SettingControl() {
+    pushMeagss(s_xitong, on(this, [this] {
+                 send(100007, int(Setting::commonFight), Setting::team, int(Setting::deal),
+                      int(Setting::challenge), Setting::volume, Setting::musicVolume, Setting::soundVolume,
+                      int(Setting::otherHp), int(Setting::selfHp), int(Setting::effect),
+                      int(Setting::otherBody));
+               }));
+  }
+};
 
 // The assist settings. Each tap is kept at once, the sliders when the page or the window is left.
 class MobileFuZhuView : public fuzhuUI {
@@ -19,6 +36,11 @@ class MobileFuZhuView : public fuzhuUI {
     for (auto [box, index] : boxes_)
       box->clickHandler = on(this, [this, box = box, index = index] { change(index, box->selected()); });
     for (UISlider* slider : sliders_) slider->changeHandler = on<&MobileFuZhuView::showWords>(this);
+    check_1->clickHandler = on<&MobileFuZhuView::buyDrugs>(this);
+    check_jiaoyi->clickHandler = on(this, [this] {
+      Setting::deal = check_jiaoyi->selected();
+      SendEvent(s_xitong);
+    });
     check_zdlh->clickHandler = on<&MobileFuZhuView::change>(this, autoSkill, 1);
     check_zdzr->clickHandler = on<&MobileFuZhuView::change>(this, autoSkill, 0);
     text_level->selectHandler = on(this, [this](int row) {
@@ -54,6 +76,18 @@ class MobileFuZhuView : public fuzhuUI {
     set({{index, value}});
     showAll();  // whatever the tap did to its box
   }
+  // Whoever has the privilege may switch it on.
+  void buyDrugs() {
+    constexpr int privilege = 21051;
+    const Value& levels = Definitions::getVIP("vip_item");
+    int needed = 1;
+    while (needed < int(levels.size()) && !levels[needed - 1]["auto_kuang"].b()) ++needed;
+    if (!check_1->selected() || UserData::getInstance().data->vip >= needed)
+      return change(autoBuyDrug, check_1->selected());
+    check_1->setSelected(false);
+    MessageAlert::Instance().alertText(ErrorUtil::get(privilege, needed),
+                                       {.ok = on<MoneyUtil::chongzhi>(), .lable1 = "前往充值"});
+  }
   void hideAll() {
     int on = btn_all->selected(), i = XiaoGuoIndex;
     set({{i, on},
@@ -72,6 +106,7 @@ class MobileFuZhuView : public fuzhuUI {
     bool all = true;
     for (int i = XiaoGuoIndex; i < count; ++i) all &= get(i) != 0;
     btn_all->setSelected(all);
+    check_jiaoyi->setSelected(Setting::deal);
     for (int i = 0; i < int(std::size(levels)); ++i)
       if (levels[i] <= std::max(get(pickLevel), 1)) text_level->setSelectedIndex(i);
 
@@ -132,7 +167,7 @@ class MobileFuZhuView : public fuzhuUI {
                                                       {check_fj, RecordNearby}};
 };
 
-const Feature feature = Feature().window<MobileFuZhuView>("shiqu").button(
+const Feature feature = Feature().data<SettingControl>().window<MobileFuZhuView>("shiqu").button(
     {.name = "but_fz", .skin = "png.states.round-gear", .label = "设置", .window = "shiqu", .order = 900});
 
 }  // namespace

@@ -13,8 +13,11 @@
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "item/Skills.h"
+#include "item/ZhenBao.h"
 #include "layout/jinengUI.h"
 #include "layout/jinengWindowUI.h"
+#include "ui/App.h"
+#include "ui/DragManager.h"
 #include "widgets/onTap.h"
 
 using namespace SkillConst;
@@ -43,19 +46,30 @@ class MobileSkillView : public jinengUI {
       selected_ = list_xz->getItem(row)["id"].i();
       describe();
     });
+    list_xz->mouseHandler = on<&MobileSkillView::touched>(this);
+    kinds->selectHandler = on<&MobileSkillView::choose>(this);
     onTap(*shezhi, on<&MobileSkillView::put>(this));
+    shezhi->events().pushMeagss(DragEvent::DRAG_DROP, on<&MobileSkillView::dropped>(this));
     but_shengji->clickHandler = on(this, [this] { turn(!views->selectedIndex()); });
     asks(*btn_shengji, on<&MobileSkillView::raise>(this));
     whileShown(EventControl::skill_change, on<&MobileSkillView::showSkills>(this));
     whileShown(EventControl::player_money_update, on<&MobileSkillView::showSkills>(this));
     whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&MobileSkillView::showSkills>(this));
+    whileShown(EventControl::eqdata_update, on<&MobileSkillView::showSkills>(this));
     whileShown(EventControl::add_hotkey, on<&MobileSkillView::showSlots>(this));
   }
 
  private:
   void appeared() override {
-    showSkills();
+    kinds->setSelectedIndex(ofClass);
+    choose(ofClass);
     turn(std::exchange(iskuaijie, false));
+  }
+  // The slots are for the skills of the class.
+  void choose(int kind) {
+    but_shengji->setVisible(kind == ofClass);
+    turn(false);
+    showSkills();
   }
 
   void turn(bool slots) {
@@ -69,15 +83,18 @@ class MobileSkillView : public jinengUI {
     int chosen = 0;
     std::vector<Ref<SkillVO>> all = Skills::all();
     std::ranges::stable_sort(all, {}, [](auto& skill) { return skill->use_lvl; });
+    if (kinds->selectedIndex() == ofTreasures) all = treasures();
     for (auto& skill : all) {
-      if (!isListed(*skill)) continue;
+      if (kinds->selectedIndex() == ofClass && !isListed(*skill)) continue;
       if (plainOf(skill->id) == plainOf(selected_)) chosen = int(rows.size());
       bool known = skill->lvl() > 0;
       rows.push(Value::object({{"id", skill->id},
                                {"skill_img", Value::object({{"skin", iconOf(*skill)}, {"gray", !known}})},
                                {"news", known && NextLevel(*skill).ready()},
                                {"skill_name", skill->name},
-                               {"skill_lvl", known ? levelOf(skill->lvl()) : "未学"},
+                               {"skill_lvl", known                           ? levelOf(skill->lvl())
+                                             : ZhenBao::isZhenbao(skill->id) ? "未戴"
+                                                                             : "未学"},
                                {"txt_desc", known ? skill->desc : skill->huode}}));
     }
     list_xz->setArray(rows);
@@ -88,7 +105,9 @@ class MobileSkillView : public jinengUI {
   }
 
   void describe() {
-    const SkillVO* skill = Skills::getSkillvo(selected_);
+    Ref<SkillVO> skill = Skills::getSkillvo(selected_);
+    for (auto& one : treasures())
+      if (one->id == selected_) skill = one;
     if (!skill) return;
     NextLevel next(*skill);
     bool known = skill->lvl() > 0;
@@ -100,7 +119,10 @@ class MobileSkillView : public jinengUI {
     lab_1->setText(cool);
     lab_3->setText(known ? skill->desc : skill->huode);
     lab_dengji2->setText(!next.level ? "" : next.skill == skill->id ? levelOf(next.level) : "突破");
-    lab_6->setText(next.level && next.open ? next.desc : next.level ? "暂未开放" : "已到顶");
+    lab_6->setText(ZhenBao::isZhenbao(skill->id) ? "随珍宝一起升级"
+                   : next.level && next.open     ? next.desc
+                   : next.level                  ? "暂未开放"
+                                                 : "已到顶");
     price->setVisible(known && next.level);
     if (!known || !next.level) return;
     kind->setSelectedIndex(next.item > 0);
@@ -123,7 +145,51 @@ class MobileSkillView : public jinengUI {
       SendEvent(EventControl::upgrade_skilllevel, skill->id);
   }
 
+  // Those of all treasures; who wears one has its skill.
+  static std::vector<Ref<SkillVO>> treasures() {
+    std::vector<Ref<SkillVO>> all;
+    for (int treasure : ZhenBao::isZhenbaoId()) {
+      const Value& tables = Definitions::getGemCompose();
+      int id = tables["shuxing"][tables["zhenbao"][treasure]["type"].i()][0]["skill_id"].i();
+      if (!id) continue;
+      const EquipVO* worn = ItemDataManager::getBodyEquipByCid(treasure);
+      auto skill = make<SkillVO>(ZhenBao::isZhenBaoJin(id));
+      skill->setLvl(worn ? GlobalVar::returnZhenBaoObj(*worn)["skill_lvl"].i() : 0);
+      all.push_back(skill);
+    }
+    return all;
+  }
+
   // The slots
+
+  // Held for a moment, a skill comes along with the finger, and its picture is taken to a slot.
+  void touched(const PointerEvent& event, int row) {
+    constexpr int toDrag = 200;  // milliseconds
+    if (event.kind == PointerEvent::down)
+      App::timer.doOnce(toDrag, on<&MobileSkillView::held>(this, row));
+    else if (event.kind == PointerEvent::up || event.kind == PointerEvent::out)
+      App::timer.clearTimer(on<&MobileSkillView::held>(this, row));
+  }
+  void held(int row) {
+    constexpr double size = 90;
+    const SkillVO* skill = Skills::getSkillvo(list_xz->getItem(row)["id"]);
+    if (kinds->selectedIndex() != ofClass || !skill || skill->lvl() <= 0 || plainOf(skill->id) == GONGSHA)
+      return;
+    list_xz->setSelectedIndex(row);
+    turn(true);
+    auto image = make<UIImage>(iconOf(*skill));
+    image->mouseEnabled = false;
+    image->setSize(size, size);
+    App::drag->doDrag(list_xz, image, skill->id);
+  }
+  void dropped(const Ref<UIBase3D>&, const Value& skill) {
+    for (int place = 0; place < shezhi->length(); ++place) {
+      UIBase3D* cell = shezhi->getCell(place);
+      if (cell &&
+          Rect{0, 0, cell->width(), cell->height()}.contains(cell->globalToLocal(App::mouse->place())))
+        put(place);
+    }
+  }
 
   void showSlots() {
     Value rows = Value::list();
@@ -144,6 +210,7 @@ class MobileSkillView : public jinengUI {
     Skills::s_addhotkey(place + Skills::firstSlot, selected_);
   }
 
+  enum Kind { ofClass, ofTreasures };
   int selected_ = 0;  // a skill
 };
 

@@ -6,6 +6,7 @@
 #include "engine/BasicEngine3D.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/GlobalVar.h"
+#include "ui/App.h"
 #include "world/MapUtil.h"
 
 namespace {
@@ -17,13 +18,13 @@ void ArrowEffect::play(int skill, Point from, Point to, Handler<> arrived) {
   const SkillRow& row = Definitions::getSkill(skill);
   double far = std::hypot(to.x - from.x, to.y - from.y), speed = row.row["speed"].d() / speedUnit;
   if (far <= shortest || speed <= 0) return arrived();
-  auto arrow = make<ArrowEffect>(from, to, far / speed, std::move(arrived));
+  App::timer.doOnce(int(far / speed), std::move(arrived));  // whether or not anybody sees it
+  auto arrow = make<ArrowEffect>(from, to, far / speed);
   if (Ref<Effect> effect = EffectUtil::getEffect(row.row["jid"].s())) arrow->addChild(effect);
   GlobalVar::engine->eff3d->add(arrow);
 }
 
-ArrowEffect::ArrowEffect(Point from, Point to, double flight, Handler<> arrived)
-    : from_(from), to_(to), flight_(flight), arrived_(std::move(arrived)) {
+ArrowEffect::ArrowEffect(Point from, Point to, double flight) : from_(from), to_(to), flight_(flight) {
   setRotationZ(MapUtil::getArrowRotation(from, to));
   setPosition(from.x, -2 * from.y);
 }
@@ -35,5 +36,4 @@ void ArrowEffect::update(double time) {
   if (part < 1)
     return setPosition(from_.x + (to_.x - from_.x) * part, -2 * (from_.y + (to_.y - from_.y) * part));
   removeFromLayer();
-  arrived_();
 }

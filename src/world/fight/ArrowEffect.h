@@ -7,12 +7,11 @@ class ArrowEffect : public GameObject3D {
   // Both are places on the map.
   static void play(int skill, Point from, Point to, Handler<> arrived);
 
-  ArrowEffect(Point from, Point to, double flight, Handler<> arrived);
+  ArrowEffect(Point from, Point to, double flight);
   void update(double time) override;
 
  private:
   const Point from_, to_;
   const double flight_;  // milliseconds
-  const Handler<> arrived_;
-  double start_ = 0;  // 0 until the first frame
+  double start_ = 0;     // 0 until the first frame
 };

@@ -82,7 +82,7 @@ void FightPlay::PlaySelfEffect(Animal& attacker, int skill) {
   if (!GlobalVar::isShowSkill || !Definitions::getSkill(skill)) return;
   if (attacker.isOwn() && ZhenBao::isHejiSkill(skill)) MapSprite::current->mapMove->MapDou();
   if (skillIsHeard(attacker)) {
-    std::string id = std::to_string(skill);
+    std::string id = std::to_string(SkillConst::plainOf(skill));
     App::sound(skill == SkillConst::BASIC_SKILL ? "akt" + std::to_string(1 + std::rand() % 2)
                : skill == SkillConst::GONGSHA   ? id + "_" + std::to_string(attacker.anData().gender)
                                                 : id);
@@ -97,7 +97,8 @@ void FightPlay::PlaySelfEffect(Animal& attacker, int skill) {
 void FightPlay::PlayEffect(Animal& attacker, const ThingAttackVO& attack) {
   const Value& info = infoOf(shownAs(attack));
   if (!GlobalVar::isShowSkill) return;
-  if (attack.isFire && skillIsHeard(attacker)) App::sound(std::to_string(attack.skillId) + "_1");
+  if (attack.isFire && skillIsHeard(attacker))
+    App::sound(std::to_string(SkillConst::plainOf(attack.skillId)) + "_1");
   bool behind = info[hitBehind].b();
   auto has = [&](Info entry) { return !info[entry].s().empty(); };
   if (has(onAttacker)) return onActor(attacker, info[onAttacker].s(), false);
@@ -106,7 +107,8 @@ void FightPlay::PlayEffect(Animal& attacker, const ThingAttackVO& attack) {
   Point place = first ? first->place() : MapUtil::getRealPosition(attack.targetPoint);
   if (has(onGround)) return onScene(place, info[onGround].s(), behind);
   if (!has(onTarget)) return;
-  if (attack.targets.empty()) return onScene(place, info[onTarget].s(), behind);
+  bool away = attack.targetPoint != attacker.pathPosition();  // who strikes the air hits nothing
+  if (attack.targets.empty()) return away ? onScene(place, info[onTarget].s(), behind) : void();
   for (Int64 id : attack.targets) {
     auto target = dynamic_cast<Animal*>(ThingUtil::getThingById(id));
     if (!target) continue;

@@ -8,13 +8,13 @@
 namespace {
 constexpr double rise = 50, riseTime = 300;  // units, milliseconds
 constexpr double wait = 100, leave = 20, leaveTime = 1000;
-constexpr double beside = 8, apart = 22;  // the name; of numbers that come together
-constexpr int together = 3;
+constexpr double popTime = 130, popSize = 1.6;  // it lands on the eye
+constexpr double beside = 8, apart = 26;        // the name; numbers that come together
 constexpr uint32_t white = 0xFFFFFF, red = 0xFF0000, yellow = 0xFFFF00, orange = 0xFF8010, green = 0x00FF00;
 constexpr uint32_t taken = 0xFF70D0;  // by the own character
 }  // namespace
 
-void Hurteff::play(const Animal& animal, int value, int kind) {
+void Hurteff::play(Animal& animal, int value, int kind) {
   enum { critical = 2, awe, low = 5, dodged, treasure = 8 };
   std::string text = kind == critical ? "暴击" : kind == awe ? "威慑" : "";
   uint32_t color = kind == critical || kind == low ? yellow
@@ -30,28 +30,41 @@ void Hurteff::play(const Animal& animal, int value, int kind) {
     text = "抵挡", color = white;
   else
     text += "-" + std::to_string(value);
-  // Names stay readable: what others lose is on their right, what the own character loses on its left.
-  static int count = 0;
-  constexpr double lower = 20, slowly = 2;
-  double aside = animal.sprite->halfWidth() + beside;
-  Point place{animal.x() + (animal.isOwn() ? -aside : aside),
-              animal.y() - animal.headHeight() + apart * (++count % together) + (kind == low ? lower : 0)};
-  auto number = make<Hurteff>(text, color, place);
-  number->left_ = animal.isOwn();
+
+  Text& layer = *ThingSprite::current->textLayer2;
+  for (auto& child : layer.children())
+    if (auto* other = dynamic_cast<Hurteff*>(child.get()); other && other->over_.get() == &animal)
+      other->lift();
+  auto number = make<Hurteff>(text, color, animal);
+  constexpr double lower = 20, heavy = 1.3, slowly = 2;
+  if (kind == low) number->lower_ = lower;
+  if (kind == critical || kind == treasure) number->weight_ = heavy;
   if (kind == treasure) number->time_ = slowly;
-  ThingSprite::current->textLayer2->addText(number);
+  layer.addText(number);
 }
 
-Hurteff::Hurteff(const std::string& text, uint32_t color, Point place) : TextLine(text), place_(place) {
+Hurteff::Hurteff(const std::string& text, uint32_t color, Animal& over)
+    : TextLine(text), over_(&over), left_(over.isOwn()) {
   setColor(color);
 }
 
+void Hurteff::lift() { lifted_ += apart * weight_; }
+
+// Names stay readable: what others lose is on their right, what the own character loses on its left.
 void Hurteff::update(double time) {
   if (start_ == 0) start_ = time;
+  if (const Animal* animal = over_.get(); animal && animal->inView()) {
+    double aside = animal->sprite->halfWidth() + beside;
+    place_ = {animal->x() + (left_ ? -aside : aside), animal->y() - animal->headHeight() + lower_};
+  }
   double passed = (time - start_) / time_;
-  double up = std::min(passed / riseTime, 1.0),
+  double up = std::min(passed / riseTime, 1.0), pop = 1 - std::min((time - start_) / popTime, 1.0),
          away = std::clamp((passed - riseTime - wait) / leaveTime, 0.0, 1.0);
-  setPosition(place_.x - (left_ ? textWidth() : 0), place_.y - rise * up * (2 - up) - leave * away);
+  double size = weight_ * (1 + (popSize - 1) * pop * pop);
+  shown_ += (lifted_ - shown_) * 0.3;
+  setScale(size, size);
+  setPosition(place_.x - (left_ ? textWidth() * size : 0),
+              place_.y - rise * up * (2 - up) - leave * away - shown_ - textHeight() * (size - 1) / 2);
   a = float(1 - away);
   if (away == 1) parent()->removeChild(this);
 }

@@ -4,6 +4,7 @@
 #include "base/Clock.h"
 #include "data/ItemConst.h"
 #include "data/Tables.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/FuzhuDatacontrol.h"
 #include "game/UserData.h"
@@ -41,7 +42,9 @@ class Care : public BaseControl {
   void look() {
     if (own().hp <= 0 || Clock::now() < next_ || MapUtil::getScenceType(own().sceneId) == MapUtil::MAP_WAR)
       return;
-    if (below(own().hp, own().maxhp, autoback, autobackHp) && flee()) return;
+    bool flees = below(own().hp, own().maxhp, autoback, autobackHp);
+    if (flees && flee()) return;
+    lacksScroll_ = flees && lacksScroll_;
     if (below(own().hp, own().maxhp, autoHp, HpValue))
       drink(ChiyaoControl::AddHp);
     else if (below(own().mp, own().maxmp, autoMp, MpValue))
@@ -64,25 +67,32 @@ class Care : public BaseControl {
     for (int pack : packs)
       if (PropsVO* item = ItemDataManager::getVoByCid(pack); item && ItemDataManager::canUserEq(*item))
         return use(*item);
-    constexpr int pause = 20'000;
-    auto dew = get(autoBuyDrug) ? Shop::find(ItemConst::WanNianXueShuang_CID) : std::nullopt;
-    if (!dew || own().money + own().gift < dew->money) return;
-    next_ = Clock::now() + pause;
+    constexpr int pause = 5000, poor = 21050;
+    auto dew = get(autoBuyDrug) && Clock::now() >= buys_ ? Shop::find(ItemConst::WanNianXueShuang_CID)
+                                                         : std::nullopt;
+    if (!dew) return;
+    buys_ = Clock::now() + pause;
+    if (own().money + own().gift < dew->money) return ErrAlert::alertLanguage(poor);
     dew->conts = 1;
     Shop::buy(*dew);
   }
   bool flee() {
     constexpr int pause = 10'000;
-    PropsVO* scroll = ItemDataManager::getVoByCid(ItemConst::RandomCS_CID);
-    if (!scroll || !MapUtil::isBaseScene(own().sceneId) ||
-        MapUtil::issafety(UserData::getInstance().currPoint))
+    constexpr int noScroll = 170018;
+    if (!MapUtil::isBaseScene(own().sceneId) || MapUtil::issafety(UserData::getInstance().currPoint))
       return false;
+    PropsVO* scroll = ItemDataManager::getVoByCid(ItemConst::RandomCS_CID);
+    if (!scroll) {
+      if (!std::exchange(lacksScroll_, true)) ErrAlert::alertLanguage(noScroll);
+      return false;
+    }
     next_ = Clock::now() + pause;
     UseItem::userItem(*scroll);
     return true;
   }
 
-  int64_t next_ = 0;
+  int64_t next_ = 0, buys_ = 0;  // not before
+  bool lacksScroll_ = false;     // and the player knows
 };
 const Feature feature = Feature().data<Care>();
 

@@ -42,13 +42,6 @@ constexpr int strolls = 7;  // cells, where no beasts live
 PlayerData& own() { return *UserData::getInstance().data; }
 Point here() { return UserData::getInstance().currPoint; }
 
-// Somebody else's is his for half a minute.
-bool isFree(const ThingData& drop) {
-  constexpr int protection = 31;  // seconds
-  return drop.pickID.isZero() || drop.pickID == own().id || TeamDataManager::contains(drop.pickID) ||
-         double(ServerClock::now()) / 1000 - drop.time > protection;
-}
-
 bool isWanted(const ThingData& drop) {
   constexpr int money = 10, equipment = 1, others = 4;
   int id = Value(drop.cid).i();
@@ -75,11 +68,21 @@ const Feature feature = Feature().data<HookDataControl>();
 
 }  // namespace
 
+// Somebody else's is his for half a minute.
+int HookDataControl::protectedFor(const ThingData& drop) {
+  constexpr int protection = 32;
+  if (drop.pickID.isZero() || drop.pickID == own().id || TeamDataManager::contains(drop.pickID)) return 0;
+  return std::max(protection - int(ServerClock::now() / 1000 - drop.time), 0);
+}
+
 HookDataControl::HookDataControl() {
+  constexpr int second = 1000;
+  App::timer.doLoop(second, on<&HookDataControl::idle>(this));
   current = this;
   pushMeagss(EventControl::reachMonster, on(this, [this](int kind) { startHook(std::max(kind, 0)); }));
   pushMeagss(EventControl::player_automove, on<&HookDataControl::stophook>());
   pushMeagss(EventControl::player_departs, on<&HookDataControl::stophook>());
+  pushMeagss(EventControl::s_pickallthing, on<&HookDataControl::packArrThing>(this));
   // A route that leads to beasts may have begun to hunt in the new scene by now.
   pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
                if (scene != scene_) stophook();
@@ -153,6 +156,31 @@ bool HookDataControl::tick() {
   return false;
 }
 
+// Also while the player leads: who stands somewhere takes what lies there, and keeps up what strengthens him.
+void HookDataControl::idle() {
+  constexpr int tired = 2;
+  int stood = std::exchange(stands_, 0);
+  if (hooking_ || !sceneReady() || !ThingSprite::current || !FightControl::current) return;
+  Player& player = this->player();
+  if (player.isDied() || player.stopAction || player.animalMove.stepping() || GlobalVar::caiji ||
+      !player.pendingPath().empty() || player.route->running() || FightControl::current->isFighting())
+    return;
+  for (const Ref<Thing>& thing : ThingSprite::current->thingList()) {
+    const ThingData& data = *thing->data;
+    if (data.kind != AnKind::TOOL || thing->pathPosition() != here() || isLeft(data.id) || protectedFor(data))
+      continue;
+    leaveAlone(data.id);  // it is asked for once
+    return SendEvent(EventControl::reachThing, int(AnKind::TOOL), data.id);
+  }
+  stands_ = stood + 1;
+  if (stands_ >= tired && MapUtil::isGuaji(own().sceneId) && !own().isDart) return startHook();
+  constexpr int warrior = 1;
+  if (MapUtil::issafety(here()) || (own().faction == warrior && own().fightState == 0)) return;
+  // Whoever is only looked at would be attacked afterwards.
+  if (FightControl::current->state() == FightControl::idle && !FightConfig::selectID().isZero()) return;
+  if (int skill = aid()) FightControl::current->useSkill(SkillUtil::haveSkillMax(skill));
+}
+
 void HookDataControl::leaveAlone(Int64 id) { left_[id.value()] = Clock::now() + avoided; }
 bool HookDataControl::isLeft(Int64 id) const {
   auto found = left_.find(id.value());
@@ -168,7 +196,8 @@ Thing* HookDataControl::drop() const {
     const ThingData& data = *thing->data;
     if (data.kind != AnKind::TOOL || isLeft(data.id)) continue;
     double far = MapUtil::getPathDistance(thing->pathPosition(), here());
-    if (far < least && MapData::getInstance().isWalk(thing->pathPosition()) && isFree(data) && isWanted(data))
+    if (far < least && MapData::getInstance().isWalk(thing->pathPosition()) && !protectedFor(data) &&
+        isWanted(data))
       best = thing, least = far;
   }
   return best;
@@ -189,9 +218,12 @@ void HookDataControl::pickUp(const Ref<Thing>& drop) {
 
 void HookDataControl::startPick() {
   constexpr int nothing = 11202;
+  if (!hooking_ && (!ThingSprite::current || !drop())) return ErrAlert::alertLanguage(nothing);
+  packArrThing();
+}
+void HookDataControl::packArrThing() {
   wantsAll_ = true;
   if (hooking_) return;
-  if (!ThingSprite::current || !drop()) return ErrAlert::alertLanguage(nothing);
   App::timer.doLoop(pickTime, on<&HookDataControl::pickStep>(this));
   pickStep();
 }

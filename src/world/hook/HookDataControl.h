@@ -9,7 +9,8 @@ class Player;
 
 namespace EventControl {
 inline constexpr Event<bool> hooking{"hooking"};  // the own character fights by itself, or no longer
-}
+inline constexpr Event<> s_pickallthing{"s_pickallthing"};  // all is over here: it takes what lies there
+}  // namespace EventControl
 
 // Fights by itself: picks up what lies near, chooses a foe and what to strike with, and looks for others
 // where they live. What it cannot reach it leaves alone for a while. Whatever the player does himself ends
@@ -25,6 +26,8 @@ class HookDataControl : public BaseControl {
   // A tap on the ground may be a mistake: the first one only warns. False: it is over.
   static bool outlivesTap();
 
+  static int protectedFor(const ThingData& drop);  // seconds until the own character may have it, too
+
   void startPick();  // picks up whatever lies near, also while it does not fight
 
  private:
@@ -34,12 +37,14 @@ class HookDataControl : public BaseControl {
     int far = 0, health = 0;
   };
   bool tick();
+  void idle();
   Player& player() const;
   void leaveAlone(Int64 id);
   bool isLeft(Int64 id) const;
 
   Thing* drop() const;
   void pickUp(const Ref<Thing>& drop);
+  void packArrThing();  // says nothing when there is nothing
   void pickStep();
 
   Animal* foe() const;
@@ -56,5 +61,6 @@ class HookDataControl : public BaseControl {
   std::map<uint64_t, int64_t> left_;  // whom it leaves alone, until when
   bool wantsAll_ = false;
   int64_t tapped_ = 0, fire_ = 0;  // when; 0: never
+  int stands_ = 0;                 // seconds that nothing happened
   size_t spot_ = 0;                // of the scene's table, where it looks next
 };

@@ -1,0 +1,71 @@
+// What the own character gains and loses besides things, money and experience, as the server tells it.
+#include <algorithm>
+#include <cstdlib>
+
+#include "data/ErrorUtil.h"
+#include "game/Feature.h"
+#include "game/SystemMagess.h"
+#include "game/UserData.h"
+#include "item/Forged.h"
+#include "item/PlayerProControl.h"
+#include "item/Progress.h"
+
+using namespace EventControl;
+
+namespace {
+
+class Gained : public BaseControl {
+ public:
+  Gained() { onReply(800309, on<&Gained::told>(this)); }
+
+ private:
+  void told(SimpleMsg& m) {
+    enum { orb = 4, lamp = 18, innerPower = 22, vitality = 24, infusion, merit, chiefs = 29 };
+    constexpr std::array known{orb, lamp, innerPower, vitality, infusion, merit, chiefs};
+    constexpr int gained[Progress::lamps] = {10274, 10280, 10276, 10278, 11282};
+    if (m.readInt64() != UserData::getInstance().userId) return;
+    int type = m.readInt();
+    if (!std::ranges::count(known, type)) return;
+    int change, unused, now;
+    m.readInts(change, unused, now);
+    PlayerData& own = *UserData::getInstance().data;
+    switch (type) {
+      case orb:  // `now` says where it lies
+        if (change > 0) tell(101223, 0, change), Forged::addExp(now, m.readInt());
+        break;
+      case lamp:
+        if (now < 0 || now >= Progress::lamps) break;
+        if (change > 0) ErrAlert::Alert(ErrorUtil::get(gained[now], change));
+        tell(gained[now], gained[now] + 1, change);
+        SendEvent(shenlusuipian, change, now);
+        break;
+      case innerPower:
+        own.NeiGongExp = now;
+        tell(10284, 10283, change);
+        SendEvent(shield_data);
+        break;
+      case vitality: SendEvent(updataVitalityValue, now); break;
+      case infusion:
+        own.lingL = now;
+        if (change > 0) ErrAlert::Alert(ErrorUtil::get(20057, change));
+        tell(20057, 20056, change);
+        SendEvent(updataZhuling);
+        break;
+      case merit:
+        own.gongxunzhi = now;
+        tell(218001, 218002, change);
+        SendEvent(r_gongxun);
+        break;
+      case chiefs: SendEvent(updataBossJiFen, now); break;
+    }
+  }
+
+  // The keys of the two texts, for more and for less.
+  static void tell(int more, int less, int change) {
+    if (change) SystemMagess::push(ErrorUtil::get(change > 0 ? more : less, std::abs(change)));
+  }
+};
+
+const Feature feature = Feature().data<Gained>(Feature::state);
+
+}  // namespace

@@ -1,0 +1,49 @@
+#include "Person.h"
+
+#include "data/AnKind.h"
+#include "game/UserData.h"
+#include "world/SceneState.h"
+#include "world/ThingSprite.h"
+#include "world/ThingUtil.h"
+
+// Who has lost pays, and stands up where he lies.
+TEST_F(Person, fightsAnotherPlayerAndStandsUpForIngots) {
+  constexpr int plain = 10600;
+  realm->newcomer.set("quests", Value::object());
+  realm->newcomer.set("lvl", 57);
+  realm->newcomer.set("scene", plain), realm->newcomer.set("x", 33), realm->newcomer.set("y", 24);
+  type("zhanghao", "yunhai");
+  type("mima", "a secret");
+  tap("btn_denglu");
+  tap("close");
+  tap("clip_game");
+  tap("view2");
+  tap("clip_game");
+  ASSERT_TRUE(until([] { return sceneReady(); }));
+  const PlayerData& own = *UserData::getInstance().data;
+  tap("combo_pindao");
+  tap("全体");
+  EXPECT_TRUE(until([&] { return own.fightState == 1; }));
+
+  std::vector<Ref<Thing>> others;
+  ASSERT_TRUE(until([&] { return !(others = ThingUtil::getThingsByKind(AnKind::USER)).empty(); }));
+  auto& foe = static_cast<Animal&>(*others[0]);
+  Player& player = *ThingSprite::current->player;
+  player.clickThing(&foe);
+  EXPECT_TRUE(sees(foe.data->nickname()));
+  player.clickThing(&foe);
+  EXPECT_TRUE(until([&] { return foe.anData().hp < foe.anData().maxhp; })) << texts();
+  EXPECT_TRUE(until([&] { return own.hp < own.maxhp; }));  // he does not take it lying down
+
+  Value(realm->account("yunhai")["roles"][0]).set("lvl", 1);  // not a fair one
+  until([&] { return player.isDied(); });
+  ASSERT_TRUE(player.isDied());
+  EXPECT_TRUE(sees("被" + foe.data->nickname() + "击倒了"));
+  int before = own.yb;
+  Point lies = player.pathPosition();
+  tap("but_2");  // as soon as it may
+  EXPECT_TRUE(until([&] { return !player.isDied(); }));
+  EXPECT_LT(own.yb, before);
+  EXPECT_EQ(player.pathPosition(), lies);
+  EXPECT_FALSE(seen("倒下了"));
+}
