@@ -34,8 +34,9 @@ flat in int slot;
 constexpr const char* image = R"(
 vec4 painted() {
   vec4 texel = pick();
-  vec4 c = vec4(mix(texel.rgb, texel.rrr, flags.x), texel.a) * tint;
-  c.rgb = min(c.rgb * (1.0 + 4.0 * flags.z), 1.0);
+  float gray = step(0.75, flags.x), lit = flags.x * (1.0 - gray);
+  vec4 c = vec4(mix(texel.rgb, texel.rrr, gray), texel.a) * tint;
+  c.rgb = min(c.rgb * (1.0 + 8.0 * lit), 1.0);
   // A letter: ink in red, its soft edge in green. With an edge it is set heavier.
   float ink = mix(texel.r, sqrt(texel.r), flags.z);
   float edge = texel.g * flags.z * (1.0 - ink);

@@ -39,8 +39,8 @@ class QuadBatch {
   };
 
   // What to make of the texels; ordinarily they are multiplied by the colour.
-  static constexpr uint32_t gray = 0xFF;     // red stands for green and blue, too
-  static constexpr uint32_t lit = 0xFF0000;  // five times as bright
+  static constexpr uint32_t gray = 0xFF;  // red stands for green and blue, too
+  static constexpr uint32_t lit = 0x80;   // five times as bright
   // A letter of a TextureFormat::glyphs texture, and how dense the dark soft edge around it is.
   static constexpr uint32_t letter(float edge) { return 0xFF00 | uint32_t(edge * 255) << 16; }
 

@@ -141,12 +141,12 @@ TEST(Cover, hidesWhoIsBehind) {
   Screen screen(1024, 576);
   Engine3D::io.pushATFTexture(
       "house", make<TextureSet>(ATFDecoder::write({ATFDecoder::Kind::rgba, false, columns, rows, {house}})));
-  Engine3D::io.pushBmdTexture("white", {1, 1, {255, 255, 255, 255}});
+  Engine3D::io.pushBmdTexture("stone", {1, 1, {40, 40, 40, 255}});
   auto cover = make<CoverImage>();
   cover->loadImage("house");
   screen.engine->rootmap->add(cover);
   for (Layer* layer : {screen.engine->rootmap.get(), screen.engine->root3d.get()}) layer->setX(50);
-  auto stand = [&](double x, double y) {
+  auto stand = [&](double x, double y, bool lit = false) {
     auto actor = make<GameObject3D>(), upright = make<GameObject3D>();
     actor->setPosition(x, -2 * y);
     upright->setRotationX(-60);
@@ -154,15 +154,17 @@ TEST(Cover, hidesWhoIsBehind) {
     auto sprite = make<Image3D>(60, 100, 1, 1);
     sprite->setY(50);
     sprite->stands = true;
-    sprite->loadImage("white");
+    sprite->lit = lit;
+    sprite->loadImage("stone");
     upright->addChild(sprite);
     screen.engine->root3d->add(actor);
   };
-  stand(100, 260), stand(200, 320), stand(600, 260);
+  stand(100, 260), stand(200, 320), stand(600, 260), stand(800, 260, true);
   for (int i = 0; i < 6; ++i) screen.picture();
   Bitmap picture = screen.picture();
   auto at = [&](int x, int y) { return int(picture.rgba[size_t(y * picture.width + x + 50) * 4]); };
-  EXPECT_NEAR(at(100, 220), 255 * .35, 3);
-  EXPECT_EQ(at(200, 240), 255);
-  EXPECT_EQ(at(600, 220), 255);
+  EXPECT_NEAR(at(100, 220), 40 * .35, 1);
+  EXPECT_EQ(at(200, 240), 40);
+  EXPECT_EQ(at(600, 220), 40);
+  EXPECT_NEAR(at(800, 220), 200, 2);  // hit right now
 }
