@@ -90,7 +90,8 @@ void placeAll(bool newScreen) {
 }
 void resized() { placeAll(true); }
 
-bool& sides = GlobalVar::fresh(true);
+enum Sides { there, cleared, covered };  // by the player; by windows
+Sides& sides = GlobalVar::fresh(there);
 
 // The frame of play makes room for windows, and those that belong together for each other.
 void changed() {
@@ -173,8 +174,10 @@ void UIopenManager::addDisclose(Int64 actor, const std::string& name) {
 }
 
 void UIopenManager::showSides() {
-  bool there = !GlobalVar::isOpenModule && !GlobalVar::isKuaFu && !GlobalVar::isJingJian;
-  if (std::exchange(sides, there) != there) SendEvent(EventControl::mobiletask_show, there);
+  Sides now = GlobalVar::isOpenModule || GlobalVar::isKuaFu ? covered
+              : GlobalVar::isJingJian                       ? cleared
+                                                            : there;
+  if (std::exchange(sides, now) != now) SendEvent(EventControl::mobiletask_show, now == there);
 }
 
 void UIopenManager::sceneChange() {

@@ -1,17 +1,24 @@
-// Two fingers that move apart on the world clear the frame of play away, and bring it back when they meet.
+// Two fingers that move apart on the scene clear the frame of play away. When they meet it is back, and a
+// button says so.
 #include <cmath>
 #include <map>
 
+#include "base/Clock.h"
 #include "data/ErrorUtil.h"
 #include "data/Tables.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "hud/sideInset.h"
+#include "layout/jingjianUI.h"
 #include "quest/TaskDataManager.h"
 #include "ui/App.h"
 #include "ui/Tween.h"
 #include "ui/UIClip.h"
+#include "ui/UIImage.h"
 #include "ui/UILabel.h"
+#include "world/ThingSprite.h"
+#include "world/hook/HookDataControl.h"
 
 namespace {
 
@@ -29,6 +36,7 @@ class YinDaoPureView : public Dialog {
       addChild(hand);
     }
     text_->setSize(29);
+    addChild(band_);
     addChild(text_);
   }
   void refreshIndex(int index) {
@@ -54,7 +62,10 @@ class YinDaoPureView : public Dialog {
   void move() {
     constexpr double tip = 45, near = 50, far = 230, seconds = 1.6;
     double x = width() / 2, y = height() / 2, from = curIndex ? near : far, to = curIndex ? far : near;
-    text_->setPosition(x - text_->textWidth() / 2, height() * 0.18);  // below are words and prompts
+    double wide = text_->textWidth(), top = height() * 0.18;  // below are words and prompts
+    text_->setPosition(x - wide / 2, top);
+    band_->setSize(wide + 240, 48);
+    band_->setPosition(x - band_->width() / 2, top + (text_->textHeight() - band_->height()) / 2);
     for (int side : {-1, 1}) {
       UIClip& hand = *hands_[side > 0];
       auto at = [&](double distance) {
@@ -69,58 +80,86 @@ class YinDaoPureView : public Dialog {
 
   const std::array<Ref<UIClip>, 2> hands_{make<UIClip>("png.comp.clip_zhiyin", 3, 4),
                                           make<UIClip>("png.comp.clip_zhiyin", 3, 4)};
+  const Ref<UIImage> band_ = make<UIImage>("png.comp.xiaoxibeijing");
   const Ref<UILabel> text_ = make<UILabel>();
 };
 
-class LeanFrame : public BaseControl {
+// Only fingers that nobody needs elsewhere are meant: both came down at once on the open scene, nothing else
+// touches the screen, and both move. Whoever is fighting keeps what he sees.
+class LeanFrame : public UI3D {
  public:
   LeanFrame() {
-    App::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on<&LeanFrame::begin>(this));
-    App::stage.pushMeagss(GLTouchEvent::TOUCH_MOVE, on<&LeanFrame::move>(this));
-    App::stage.pushMeagss(GLTouchEvent::TOUCH_END,
-                          on(this, [this](const PointerEvent& finger) { fingers_.erase(finger.touch); }));
-    pushMeagss(EventControl::MobileJingJianMoShi, on([](bool little) {
-                 ErrAlert::showSmallMessage(ErrorUtil::get(little ? cleared : whole));
-                 if (!UIopenManager::isOpen(guide)) return;
-                 if (!little) return UIopenManager::closeDialog(guide);
-                 static_cast<YinDaoPureView*>(UIopenManager::getDiaog(guide))->refreshIndex(0);
-               }));
+    rootui = view_;
+    view_->btn_huifu->clickHandler = on([] { SendEvent(EventControl::MobileJingJianMoShi, false); });
+    UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on<&LeanFrame::begin>(this));
+    UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_MOVE, on<&LeanFrame::move>(this));
+    UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_END, on(this, [this](const PointerEvent& finger) {
+                                   fingers_.erase(finger.touch);
+                                 }));
+    App::stage.pushMeagss(App::RESIZE, on<&LeanFrame::place>(this));
+    pushMeagss(EventControl::MobileJingJianMoShi, on<&LeanFrame::changed>(this));
     pushMeagss(EventControl::taskupdate, on([](const TaskTrackItemVO& quest) {
                  if (quest.exeType != TaskConfig::U_ADD ||
                      quest.tID != Definitions::getZaXiang("chunjing")["value"].i())
                    return;
                  UIopenManager::Open({.type = guide, .index = !GlobalVar::isJingJian, .isCloseOther = false});
                }));
+    place();
   }
 
  private:
-  void begin(const PointerEvent& finger) {
-    double corner = std::min(0.3 * StageObj::stageWidth(), 0.5 * StageObj::stageHeight());
-    bool steers = finger.x < corner && finger.y > StageObj::stageHeight() - corner;
-    if (steers) return;
-    fingers_[finger.touch] = {finger.x, finger.y};
-    first_ = distance();
-  }
-  void move(const PointerEvent& finger) {
-    constexpr double enough = 180;
-    auto moved = fingers_.find(finger.touch);
-    if (moved == fingers_.end()) return;
-    moved->second = {finger.x, finger.y};
-    double way = distance() - first_;
-    if (fingers_.size() == 2 && std::abs(way) > enough && (way > 0) != GlobalVar::isJingJian)
-      SendEvent(EventControl::MobileJingJianMoShi, way > 0);
-  }
-  double distance() const {
-    if (fingers_.size() != 2) return 0;
-    Point a = fingers_.begin()->second, b = fingers_.rbegin()->second;
-    return std::hypot(a.x - b.x, a.y - b.y);
+  struct Finger {
+    Point from, at;
+    int64_t since;
+    bool free;  // neither on a control nor where the thumbs are
+  };
+
+  void place() { rootui->setPosition(14 + sideInset(), 154); }  // where the quests were
+
+  void changed(bool little) {
+    if (std::exchange(little_, little) == little) return;
+    ErrAlert::showSmallMessage(ErrorUtil::get(little ? cleared : whole));
+    little ? addToStage() : removeFromStage();
+    if (!UIopenManager::isOpen(guide)) return;
+    if (!little) return UIopenManager::closeDialog(guide);
+    static_cast<YinDaoPureView*>(UIopenManager::getDiaog(guide))->refreshIndex(0);
   }
 
-  std::map<int, Point> fingers_;
-  double first_ = 0;  // how far apart the two came down
+  void begin(const PointerEvent& finger) {
+    constexpr double thumbs = 470;
+    double side = std::min(finger.x, StageObj::stageWidth() - finger.x) - sideInset();
+    bool thumb = side < thumbs && finger.y > StageObj::stageHeight() - thumbs;
+    Point at{finger.x, finger.y};
+    fingers_[finger.touch] = {at, at, Clock::now(), !finger.hit && !thumb};
+  }
+  void move(const PointerEvent& finger) {
+    auto moved = fingers_.find(finger.touch);
+    if (moved == fingers_.end()) return;
+    moved->second.at = {finger.x, finger.y};
+    if (fingers_.size() != 2 || GlobalVar::isOpenModule) return;
+    constexpr double enough = 180, each = 50;
+    constexpr int64_t together = 250;  // milliseconds
+    const Finger &a = fingers_.begin()->second, &b = fingers_.rbegin()->second;
+    double way = distance(a.at, b.at) - distance(a.from, b.from);
+    bool meant = a.free && b.free && std::abs(a.since - b.since) <= together && std::abs(way) > enough &&
+                 distance(a.from, a.at) > each && distance(b.from, b.at) > each;
+    if (!meant || (way > 0) == GlobalVar::isJingJian || (way > 0 && fights())) return;
+    if (ThingSprite::current)
+      ThingSprite::current->player->cancelAllPath();  // the first finger sent it there
+    SendEvent(EventControl::MobileJingJianMoShi, way > 0);
+  }
+  static double distance(Point a, Point b) { return std::hypot(a.x - b.x, a.y - b.y); }
+  static bool fights() {
+    return FightControl::current && FightControl::current->state() != FightControl::idle &&
+           !HookDataControl::hooking();
+  }
+
+  const Ref<jingjianUI> view_ = make<jingjianUI>();
+  std::map<int, Finger> fingers_;
+  bool little_ = false;
 };
 
 const Feature feature =
-    Feature().data<LeanFrame>().window<YinDaoPureView>(guide, {.module = true, .fixed = true});
+    Feature().hud<LeanFrame>().window<YinDaoPureView>(guide, {.module = true, .fixed = true});
 
 }  // namespace

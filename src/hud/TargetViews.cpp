@@ -128,7 +128,9 @@ class TargetViews : public UI3D {
                  folded_ = !all;
                  refresh();
                }));
-    pushMeagss(EventControl::mobiletask_show, on<&UIBase3D::setVisible>(rootui.get()));
+    pushMeagss(EventControl::mobiletask_show, on(this, [this] {  // they stay when the player clears the rest
+                 rootui->setVisible(!GlobalVar::isOpenModule && !GlobalVar::isKuaFu);
+               }));
     App::stage.pushMeagss(App::RESIZE, on<&TargetViews::place>(this));
     place();
   }

@@ -82,3 +82,34 @@ TEST_F(Frame, whatStandsOverTheSceneGoesWithIt) {
   Overlays::sceneChange(10100);
   EXPECT_FALSE(Overlays::isShown(second));
 }
+
+TEST_F(Frame, onlyTwoFingersThatMeanItClearTheFrame) {
+  struct Finger {
+    Point from, to;
+  };
+  // A screen of 1440 x 810, with the joystick at the lower left and the skills at the lower right.
+  struct Case {
+    const char* what;
+    Finger first, second;
+    int apart;  // milliseconds
+    bool clears;
+  } cases[] = {
+      {"spread", {{650, 300}, {500, 300}}, {{790, 300}, {940, 300}}, 50, true},
+      {"a tap with both", {{500, 300}, {505, 300}}, {{940, 300}, {935, 300}}, 50, false},
+      {"one after the other", {{650, 300}, {500, 300}}, {{790, 300}, {940, 300}}, 600, false},
+      {"one rests", {{650, 300}, {650, 300}}, {{790, 300}, {1200, 300}}, 50, false},
+      {"thumb on the joystick", {{300, 600}, {100, 600}}, {{790, 300}, {940, 300}}, 50, false},
+      {"thumb beside a skill", {{650, 300}, {500, 300}}, {{1100, 560}, {1300, 560}}, 50, false},
+  };
+  for (const Case& it : cases) {
+    App::mouse->begin(1, it.first.from.x, it.first.from.y);
+    pass(it.apart);
+    App::mouse->begin(2, it.second.from.x, it.second.from.y);
+    App::mouse->move(1, it.first.to.x, it.first.to.y);
+    App::mouse->move(2, it.second.to.x, it.second.to.y);
+    App::mouse->end(1, it.first.to.x, it.first.to.y);
+    App::mouse->end(2, it.second.to.x, it.second.to.y);
+    EXPECT_EQ(GlobalVar::isJingJian, it.clears) << it.what;
+    SendEvent(EventControl::MobileJingJianMoShi, false);
+  }
+}
