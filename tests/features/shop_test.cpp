@@ -1,6 +1,9 @@
 #include "shop/Shop.h"
+#include "game/Feature.h"
+#include "game/FuzhuDatacontrol.h"
 #include "game/MessageAlert.h"
 #include "item/Owner.h"
+#include "layout/yaopintishiUI.h"
 #include "support/Screen.h"
 #include "widgets/Quantity.h"
 
@@ -67,4 +70,21 @@ TEST_F(Buyer, usesAtOnceOnlyWhatHeBoughtForThat) {
   Shop::buy(purse, {.use = true});
   EXPECT_TRUE(until([&] { return me().gift > before; }));
   EXPECT_TRUE(until([&] { return has(purse.cid()) < 2; }));
+}
+
+TEST_F(Buyer, isOfferedPotionsWhenTheLastIsDrunkAndThenLeftInPeace) {
+  std::vector<Ref<UI3D>> frame = Feature::showFrame();
+  FuzhuDatacontrol::set({{FuzhuDatacontrol::autoBuyDrug, 0}});
+  auto offered = [] {
+    me().hp = 10, me().maxhp = 1000;
+    return View::shown(yaopintishiUI::path, *UI3D::wrapperMainui) != nullptr;
+  };
+  EXPECT_TRUE(until(offered, 50));
+  EXPECT_EQ(has(210200003), 0);
+  pass(10'000);
+  Clock::advance(590'000);
+  pass(1000);
+  EXPECT_FALSE(offered());
+  Clock::advance(10'000);
+  EXPECT_TRUE(until(offered, 50));
 }

@@ -68,11 +68,14 @@ class Care : public BaseControl {
       if (PropsVO* item = ItemDataManager::getVoByCid(pack); item && ItemDataManager::canUserEq(*item))
         return use(*item);
     constexpr int pause = 5000, poor = 21050;
-    auto dew = get(autoBuyDrug) && Clock::now() >= buys_ ? Shop::find(ItemConst::WanNianXueShuang_CID)
-                                                         : std::nullopt;
+    if (!get(autoBuyDrug)) return SendEvent(EventControl::noPotions);
+    auto dew = Clock::now() >= buys_ ? Shop::find(ItemConst::WanNianXueShuang_CID) : std::nullopt;
     if (!dew) return;
     buys_ = Clock::now() + pause;
-    if (own().money + own().gift < dew->money) return ErrAlert::alertLanguage(poor);
+    if (own().money + own().gift < dew->money) {
+      ErrAlert::alertLanguage(poor);
+      return SendEvent(EventControl::noPotions);  // an apothecary takes other money
+    }
     dew->conts = 1;
     Shop::buy(*dew);
   }

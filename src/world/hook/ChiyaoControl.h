@@ -1,7 +1,12 @@
 #pragma once
 #include <vector>
 
+#include "base/EventControl.h"
 #include "data/EquipVO.h"
+
+namespace EventControl {
+inline constexpr Event<> noPotions{"noPotions"};  // it is wounded, and nothing is left that heals
+}  // namespace EventControl
 
 // The potions of the bag.
 namespace ChiyaoControl {
