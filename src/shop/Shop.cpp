@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "channel/TDUtil.h"
 #include "data/ErrorUtil.h"
 #include "data/MoneyUtil.h"
 #include "data/Tables.h"
@@ -91,6 +92,8 @@ class ShopControl : public BaseControl {
                            : ask(102902, good.cid(), good.type, good.conts, good.MoneyType, 0, overflows);
     request.then(on(this, [this, good, deal] {
       App::sound("buy");
+      if (!good.npcid && good.MoneyType == MoneyUtil::Yuanbao)
+        TDUtil::onPurchase(std::to_string(good.cid()), good.conts, good.money);
       if (ShopVo* now = told(good); now && now->cnt > 0) now->cnt = std::max(0, now->cnt - good.conts);
       if (good.npcid) ErrAlert::AlertCode(bought);
       if (deal.use) use(std::to_string(good.cid()));

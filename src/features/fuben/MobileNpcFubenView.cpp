@@ -7,6 +7,7 @@
 #include "game/UserData.h"
 #include "layout/npc_fubenUI.h"
 #include "quest/Dungeons.h"
+#include "widgets/NewbieControl.h"
 
 using namespace EventControl;
 
@@ -31,6 +32,7 @@ class MobileNpcFubenView : public npc_fubenUI {
     int first = none ? 0 : int(open - FubenDataControl::experience.begin());
     list_xz->setSelectedIndex(first);
     choose(first);
+    NewbieControl::show(this, "npc_fuben_itme6", but_jinru.get());
   }
 
  private:

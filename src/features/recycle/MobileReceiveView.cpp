@@ -14,6 +14,7 @@
 #include "layout/huishouUI.h"
 #include "ui/App.h"
 #include "widgets/Basebox.h"
+#include "widgets/NewbieControl.h"
 #include "widgets/onTap.h"
 
 namespace {
@@ -58,6 +59,7 @@ class MobileReveiveView : public huishouUI {
     things_.clear();
     follow();
     ask();
+    NewbieControl::show(this, "zhuangbeihuishou", but_1.get());
   }
   void ask() {
     auto told = [this](SimpleMsg& m) {
