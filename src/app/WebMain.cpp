@@ -166,7 +166,7 @@ void WebMain::signIn() {
 }
 
 void WebMain::progress(int percent) {
-  ScenceLoading::showProgress2(percent, "正在启动，请稍候... " + std::to_string(percent) + "%");
+  ScenceLoading::showProgress2(percent, "正在启动，请稍候…… " + std::to_string(percent) + "%");
 }
 
 void WebMain::dataComplete() {
@@ -252,7 +252,7 @@ void WebMain::wait() {
 
 void WebMain::offerReturn() {
   if (alert_ && alert_->parent()) return;
-  alert_ = make<Malert>("正在重新连接，请稍等...", "返回登录", on(this, [this] {
+  alert_ = make<Malert>("正在重新连接，请稍等……", "返回登录", on(this, [this] {
                           removeserveralert();
                           SendEvent(EventControl::restGame);
                         }));

@@ -4,7 +4,7 @@
 
 // A message that keeps everything else from being touched. It needs no picture pack, so it can be shown when
 // nothing else works. Its owner adds it to the screen; a button takes it off and then tells.
-//   auto box = make<Malert>("资源下载失败,请检查网络并重试", "重试", on<&Start::again>(this));
+//   auto box = make<Malert>("资源下载失败，请检查网络并重试", "重试", on<&Start::again>(this));
 //   App::addChild(box);
 class Malert : public UIBase3D {
  public:

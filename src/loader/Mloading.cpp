@@ -36,7 +36,7 @@ Mloading::Mloading() {
     addChild(label);
   }
   status_->setGlow(0.8);
-  setLables("准备加载...");
+  setLables("准备加载……");
   App::stage.pushMeagss(App::RESIZE, on<&Mloading::place>(this));
   place();
 }

@@ -341,6 +341,14 @@ void Crowd::stroll(Somebody& one) {
     if (!one.home.contains(cell) || !Ground::free(one.role["scene"].i(), cell)) break;
     cells.push_back(cell);
   }
+  // Nobody is seen behind what stands in his own place.
+  auto isTaken = [&](Point at) {
+    return std::ranges::any_of(all_, [&](const Somebody& other) {
+      return other.guest && other.role["scene"] == one.role["scene"] && other.role["x"].i() == int(at.x) &&
+             other.role["y"].i() == int(at.y);
+    });
+  };
+  while (!cells.empty() && isTaken(cells.back())) cells.pop_back();
   one.rests = Clock::now() + int(cells.size()) * speedUnit / one.speed + int(chance_() % 3000);
   if (!cells.empty()) walk(one, cells);
 }

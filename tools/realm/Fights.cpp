@@ -322,8 +322,12 @@ void Crowd::defend(Somebody& one, Somebody& foe) {
       return;
     }
   // One sees nothing of a beast that stands in one's own place.
-  if (Point aside{one.role["x"].d() + 1, one.role["y"].d()}; !dx && !dy && Ground::free(scene, aside))
+  for (Point side : {Point{1, 0}, Point{-1, 0}, Point{0, 1}, Point{0, -1}}) {
+    Point aside{one.role["x"].d() + side.x, one.role["y"].d() + side.y};
+    if (dx || dy || !Ground::free(scene, aside)) continue;
     walk(one, {aside});
+    break;
+  }
   Point cell{foe.role["x"].d(), foe.role["y"].d()};
   tell(one.role["id"].l(),
        blow(one.role, {skill, 0, cell, directionOf(one.role, foe.role), {foe.role["id"].l()}}));

@@ -45,9 +45,9 @@ bool isRare(int notice, int item) {
 // Whose servant leads to the scene where it was found.
 std::string way(int scene) {
   switch (scene / 100 * 100) {
-    case 13000: return "立即传送:【(10300,800500360,0,0)】";
-    case 19700: return "立即传送:【(10300,800500361,0,0)】";
-    case 19800: return "立即传送:【(10300,800500302,0,0)】";
+    case 13000: return "立即传送：【(10300,800500360,0,0)】";
+    case 19700: return "立即传送：【(10300,800500361,0,0)】";
+    case 19800: return "立即传送：【(10300,800500302,0,0)】";
   }
   return "";
 }
