@@ -31,6 +31,7 @@ class SceneChange : public UI3D {
                  if (tracker_ && tracker_->rootui) tracker_->rootui->setVisible(free);
                }));
   }
+  ~SceneChange() override { UIopenManager::isNear = nullptr; }
 
  private:
   void leave(int scene) {
