@@ -1,10 +1,9 @@
 // The dark hall sends back whoever is done there, and helps those who are not.
-#include "base/Clock.h"
 #include "base/Text.h"
 #include "data/TaskUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
-#include "hud/sideInset.h"
+#include "hud/BesideTracker.h"
 #include "layout/cangyanchuansongUI.h"
 #include "layout/renwuyindao_youUI.h"
 #include "quest/Dungeons.h"
@@ -54,44 +53,31 @@ class DarkHall : public BaseControl {
 };
 
 // One quest can be gone on with in three ways. They are offered beside the tracker, until the next tap.
-class MobileTaskAnDian : public UI3D {
+class MobileTaskAnDian : public BesideTracker {
  public:
-  MobileTaskAnDian() {
-    rootui = view_;
+  MobileTaskAnDian() : BesideTracker(make<renwuyindao_youUI>()) {
     view_->but_1->clickHandler = on(this, [this] {
       if (route_) SendEvent(player_automove, *route_);
     });
     view_->but_2->clickHandler = on<&MobileTaskAnDian::open>(this, 0);
     view_->but_3->clickHandler = on<&MobileTaskAnDian::open>(this, 2);
     pushMeagss(upandiantaskdata, on<&MobileTaskAnDian::offer>(this));
-    App::mouse->stage.pushMeagss(GLTouchEvent::TOUCH_TAB, on<&MobileTaskAnDian::tapped>(this));
-    App::stage.pushMeagss(App::RESIZE, on<&MobileTaskAnDian::place>(this));
-    view_->setVisible(false);
-    place();
-    addToStage();
   }
 
  private:
-  void place() { rootui->setPosition(372 + sideInset(), 220); }
   void offer(const TaskTrackItemVO& task) {
-    constexpr int settles = 200;  // milliseconds; the tap that asked for it is no answer
     route_ = task.autoRoute();
     windows_ = TaskUtil::getOpenVo(task.trackText());
-    view_->setVisible(true);
-    listens_ = Clock::now() + settles;
-  }
-  void tapped() {
-    if (Clock::now() >= listens_) view_->setVisible(false);
+    show();
   }
   void open(size_t link) {
     if (windows_.size() > link + 1)
       UIopenManager::Open({.type = windows_[link], .index = int(toNumber(windows_[link + 1]))});
   }
 
-  const Ref<renwuyindao_youUI> view_ = make<renwuyindao_youUI>();
+  renwuyindao_youUI* const view_ = static_cast<renwuyindao_youUI*>(rootui.get());
   TaskUtil::Route route_;
   std::vector<std::string> windows_;  // name, tab, name, tab
-  int64_t listens_ = 0;
 };
 
 const Feature feature = Feature().data<DarkHall>().hud<MobileTaskAnDian>().window<AnDianTishiView>(

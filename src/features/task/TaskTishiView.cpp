@@ -1,40 +1,27 @@
 #include "features/task/TaskTishiView.h"
 
-#include "base/Clock.h"
 #include "data/TaskUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
-#include "hud/sideInset.h"
+#include "hud/BesideTracker.h"
 #include "item/ItemDataManager.h"
 #include "layout/renwuyindao_kadengjiUI.h"
 #include "ui/App.h"
-#include "ui/UI3D.h"
 
 namespace {
 
 // There are several ways to get on with some quests of the main line: its row names them, "task_logic" says
 // what they do. They are offered beside the tracker until the next tap.
-class TaskTishiView : public UI3D {
+class TaskTishiView : public BesideTracker {
  public:
-  TaskTishiView() {
-    rootui = view_;
+  TaskTishiView() : BesideTracker(make<renwuyindao_kadengjiUI>()) {
     view_->ways->selectEnable = false;
     view_->ways->renderHandler = on<&TaskTishiView::showWay>(this);
     pushMeagss(EventControl::showTaskWays, on<&TaskTishiView::offer>(this));
-    App::mouse->stage.pushMeagss(GLTouchEvent::TOUCH_TAB, on(this, [this] {
-                                   if (Clock::now() >= listens_) view_->setVisible(false);
-                                 }));
-    App::stage.pushMeagss(App::RESIZE, on<&TaskTishiView::place>(this));
-    view_->setVisible(false);
-    place();
-    addToStage();
   }
 
  private:
-  void place() { rootui->setPosition(372 + sideInset(), 220); }
-
   void offer(const TaskTrackItemVO& task) {
-    constexpr int settles = 200;  // milliseconds; the tap that asked for them is no answer
     constexpr int most = 5, height = 78;
     const Value &kinds = task.row()["msg_type"], &glows = task.row()["is_shanguang"];
     Value ways = Value::list();
@@ -45,8 +32,7 @@ class TaskTishiView : public UI3D {
     }
     view_->ways->setHeight(double(ways.size()) * height);  // below them the world is touched
     view_->ways->setArray(ways);
-    view_->setVisible(ways.size());
-    listens_ = Clock::now() + settles;
+    ways.size() ? show() : view_->setVisible(false);
   }
   // Whoever has paid, and used what he got for it, is not sent there again.
   static bool isThere(int kind) {
@@ -66,8 +52,7 @@ class TaskTishiView : public UI3D {
         });
   }
 
-  const Ref<renwuyindao_kadengjiUI> view_ = make<renwuyindao_kadengjiUI>();
-  int64_t listens_ = 0;
+  renwuyindao_kadengjiUI* const view_ = static_cast<renwuyindao_kadengjiUI*>(rootui.get());
 };
 
 const Feature feature = Feature().hud<TaskTishiView>().gate("TaskGoLevelView", [](MenuParams& want) {

@@ -1,0 +1,15 @@
+#pragma once
+#include "ui/UI3D.h"
+
+// What the tracker offers beside it, until the next tap: ways to get on with a quest.
+class BesideTracker : public UI3D {
+ protected:
+  explicit BesideTracker(const Ref<UIBase3D>& view);
+  void show();
+
+ private:
+  void place();
+  void tapped();
+
+  int64_t listens_ = 0;  // from then on a tap is one
+};
