@@ -350,7 +350,11 @@ void WebMain::disposeGame() {
   App::init(*engine_.newui2);
   listen();
   const char* text = "连接服务器失败，请检查网络并重试";
-  if (!login_) return gaveUp ? refused(text) : signIn();
+  if (!login_) {
+    if (!gaveUp) return signIn();
+    ScenceLoading::Show();  // what the box lies on
+    return refused(text);
+  }
   App::addChild(login_, true);
   login_->init();
   if (gaveUp) MessageAlert::Instance().alertText(text);

@@ -1,5 +1,6 @@
 #include "data/AnKind.h"
 
+#include "base/Text.h"
 #include "data/PlayerData.h"
 #include "data/RunningGame.h"
 #include "data/Tables.h"
@@ -10,6 +11,12 @@ bool AnKind::isBoss(const TableKey& cid) { return bossOf(cid) != 0 && bossOf(cid
 bool AnKind::isBoss3(const TableKey& cid) { return bossOf(cid) == B_KUILEI || bossOf(cid) == B_KuangGong; }
 bool AnKind::isBoss14(const TableKey& cid) { return bossOf(cid) == 14; }
 bool AnKind::isKanggong(const TableKey& cid) { return bossOf(cid) == B_KuangGong; }
+
+bool AnKind::isKuaFuQiZhi(std::string_view cid) {
+  if (cid.size() < 7 || cid.substr(0, cid.size() - 2) != "5006004") return false;
+  int flag = int(toNumber(std::string(cid.substr(cid.size() - 2))));
+  return flag >= 10 && flag <= 59;
+}
 
 bool AnKind::isDiaoxiang(const TableKey& cid) {
   const Value& statues = Definitions::getBRMEN(RunningGame::get().player().sceneId);

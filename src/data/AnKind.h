@@ -44,6 +44,7 @@ bool isBoss(const TableKey& cid);
 bool isBoss3(const TableKey& cid);  // puppets and miners have no health bar
 bool isBoss14(const TableKey& cid);
 bool isKanggong(const TableKey& cid);
+bool isKuaFuQiZhi(std::string_view cid);  // flags that servers fight for: 500600410 to 500600459
 
 // A statue of the scene that the own character is in.
 bool isDiaoxiang(const TableKey& cid);

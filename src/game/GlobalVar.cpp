@@ -9,12 +9,6 @@ void GlobalVar::dispose() {
   for (auto& reset : resets) reset();
 }
 
-bool GlobalVar::isKuaFuQiZhi(std::string_view cid) {
-  if (cid.size() < 7 || cid.substr(0, cid.size() - 2) != "5006004") return false;
-  int flag = int(toNumber(std::string(cid.substr(cid.size() - 2))));
-  return flag >= 10 && flag <= 59;
-}
-
 const Value& GlobalVar::returnZhenBaoObj(const EquipVO& vo) {
   int type = Definitions::getGemCompose()["zhenbao"][vo.cid]["type"].i();
   const Value& rows = Definitions::getGemCompose()["shuxing"][type];

@@ -50,21 +50,12 @@ inline bool& isCheng = fresh(true);  // titles
 inline bool& isShowChibang = fresh(true);
 inline bool& isShowSkill = fresh(true);
 inline bool& isShowScene = fresh(true);
-inline bool& isTejie = fresh(true);                      // titles and rings over every head
-inline bool& thingSpvis = fresh(true);                   // actors at all
-inline constexpr int showRange = 10, disposeRange = 14;  // in cells: who is shown, and who is forgotten
-
-// Items
-inline int& exp_ci = fresh(0);     // experience orbs used today
-inline int& isZhenbao = fresh(0);  // a treasure waits for the bag's list
+inline bool& isTejie = fresh(true);  // titles and rings over every head
 
 inline std::string& shouweiBoss = fresh<std::string>();  // nobody may aim at that kind
 
 inline constexpr int MinVipLvl = 4;                               // privileges begin above it
 inline constexpr int KuaFu3V3ID = 30600, KuaFuDouZhanID = 30601;  // scenes
-
-// Flags that servers fight for: 500600410 to 500600459.
-bool isKuaFuQiZhi(std::string_view cid);
 
 // The attributes that a treasure gives at its enhancement; none when the tables have no such row.
 const Value& returnZhenBaoObj(const EquipVO& vo);

@@ -144,12 +144,13 @@ void UIopenManager::addGate(const std::string& name, Gate gate, const std::strin
 }
 
 void UIopenManager::Open(MenuParams want) {
+  SendEvent(EventControl::scriptopenui, want.type);
   for (std::string asked; asked != want.type;) {  // a gate may lead to a window that has one, too
     asked = want.type;
     if (const Gate* gate = gates().find(asked)) (*gate)(want);
   }
   const Known* window = known().find(want.type);
-  if (!window || !GongnengIsOpen::isOpenlvl(want.type)) return;
+  if (!GongnengIsOpen::isOpenlvl(want.type) || !window) return;
   if (want.action == MenuParams::CLOSE) return closeDialog(want.type);
   App::dialog->events().pushMeagss(DialogManager::DialogClose, on<changed>());
   App::stage.pushMeagss(App::RESIZE, on<resized>());

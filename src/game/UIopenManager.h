@@ -4,6 +4,7 @@
 #include "ui/Dialog.h"
 
 namespace EventControl {
+inline constexpr Event<std::string> scriptopenui{"scriptopenui"};  // somebody wants the window of that name
 inline constexpr Event<bool> mobiletask_show{"mobiletask_show"};  // the sides of the frame of play come or go
 inline constexpr Event<bool> MobileJingJianMoShi{
     "MobileJingJianMoShi"};  // the player wants little of that frame

@@ -162,7 +162,7 @@ void GameLoader::module() {
 }
 
 void GameLoader::moduleArrived(Result<Bytes>& bytes) {
-  auto again = on<&GameLoader::module>(this);
+  auto again = on<&GameLoader::resourceVersions>(this);  // the network may not have told them either
   if (!bytes) return failed("资源下载失败，请检查网络并重试", again);
   auto check = [this, again, module = std::make_shared<Bytes>(std::move(*bytes))](Result<Bytes>& signature) {
     if (!signature || !Signature::verify(*module, *signature)) {

@@ -57,12 +57,12 @@ class Gathering : public BaseControl {
 
  private:
   void reached(int kind, Int64 id) {
-    const ThingData* drop = kind == AnKind::TOOL ? ThingUtil::getDataById(id) : nullptr;
+    const ThingData* drop = ThingKind::of(kind).drop ? ThingUtil::getDataById(id) : nullptr;
     constexpr int somebodyElses = 10002;
     if (int seconds = drop ? HookDataControl::protectedFor(*drop) : 0)
       return ErrAlert::Alert(ErrorUtil::get(somebodyElses, seconds));
     if (drop) send(100191, id);
-    if (kind != AnKind::PRODUCE || id == node_) return;  // an impatient finger ends no pass
+    if (!ThingKind::of(kind).grows || id == node_) return;  // an impatient finger ends no pass
     stop();
     node_ = id;
     ask();

@@ -23,7 +23,7 @@ void PlayerClick::actOn(const Ref<Thing>& thing) {
     return UIopenManager::Open(
         {.type = "baitan", .tag = Value::object({{"id", user->id.toString()}, {"name", user->stallName}})});
   constexpr int plainBlow = SkillConst::BASIC_SKILL;
-  if (data.kind == AnKind::USER && !FightRules::hostile(FightRules::caseOf(*thing, plainBlow)))
+  if (thing->kind().foe == ThingKind::person && !FightRules::hostile(FightRules::caseOf(*thing, plainBlow)))
     return SendEvent(EventControl::other_menu, OtherPlayer{data.id, data.nickname()});
   auto pet = dynamic_cast<const PetData*>(&data);
   if (pet && pet->ownerId == UserData::getInstance().userId) return;

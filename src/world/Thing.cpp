@@ -112,7 +112,7 @@ void Thing::flash(double from) {
 // What the player chose to see. Bosses and the own character always show.
 bool Thing::wanted() const {
   if (kind().shown) return *kind().shown || AnKind::isBoss(data->cid);
-  if (data->kind != AnKind::USER) return true;
+  if (kind().foe != ThingKind::person) return true;
   Int64 guild = static_cast<const UsData&>(*data).familyId;
   bool friendly = !guild.isZero() && guild == UserData::getInstance().data->familyId;
   return GlobalVar::otherBody && (!friendly || GlobalVar::isFimely);
@@ -128,7 +128,7 @@ void Thing::upDateLook() {
   body->setTitleVis(GlobalVar::isCheng);
   if (GameClip3D* wings = body->getPart(MulitBody::CHIB)) wings->setVisible(GlobalVar::isShowChibang);
   sprite->setAlpha(alpha());
-  sprite->setVisible(visible() && GlobalVar::thingSpvis);
+  sprite->setVisible(visible() && shown);
 }
 
 void Thing::update(double milliseconds) {

@@ -1,5 +1,6 @@
 #pragma once
 #include "data/ThingData.h"
+#include "game/GlobalVar.h"
 #include "world/MapPoint.h"
 #include "world/MulitBody.h"
 #include "world/Thing2d.h"
@@ -39,8 +40,9 @@ class Thing : public MapPoint {
   void setVisible(bool visible);
   using Color = std::array<float, 3>;  // factors of red, green and blue
   void setStateLook(double alpha, Color color = {1, 1, 1});
-  void flash(double from);  // it was hit from there, along x
-  void upDateLook();        // after what the player wants to see has changed
+  void flash(double from);                             // it was hit from there, along x
+  inline static bool& shown = GlobalVar::fresh(true);  // what is over their heads
+  void upDateLook();                                   // after what the player wants to see has changed
 
   virtual bool hoverTest(Point place) const { return false; }  // a finger there means this one
 

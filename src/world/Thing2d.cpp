@@ -27,7 +27,7 @@ constexpr double barGap = 5, twoBarsGap = 7;  // below the head
 constexpr int firstItem = 3;                  // what has a lower id is money
 constexpr int redScene = 21201;               // all monsters there are after the player
 
-bool isOwn(const ThingData& data) { return data.kind == AnKind::PLAYER; }
+bool isOwn(const ThingData& data) { return ThingKind::of(data).own; }
 bool isPlayer(const ThingData& data) { return ThingKind::of(data).player; }
 
 uint32_t colorOf(const UsData& player) {
@@ -52,7 +52,7 @@ uint32_t guildColor(const UsData& player) {
 uint32_t colorOf(const ThingData& thing) {
   const ThingKind& kind = ThingKind::of(thing);
   if (kind.player) return colorOf(static_cast<const UsData&>(thing));
-  if (thing.kind == AnKind::TOOL) return ColorUtil::EQCOLOR(Definitions::getItem(thing.cid).color);
+  if (kind.drop) return ColorUtil::EQCOLOR(Definitions::getItem(thing.cid).color);
   if (kind.beast && UserData::getInstance().data->sceneId == redScene) return red;
   return kind.pale ? pale : white;
 }
@@ -62,7 +62,7 @@ std::string nameOf(const ThingData& thing) {
   switch (thing.kind) {
     case AnKind::MONSTER: {
       const std::string& given = static_cast<const AnData&>(thing).monstername;
-      if (GlobalVar::isKuaFuQiZhi(thing.cid)) return given;
+      if (AnKind::isKuaFuQiZhi(thing.cid)) return given;
       return given.empty() || !AnKind::isDiaoxiang(thing.cid) ? name : name + "(" + given + ")";
     }
     case AnKind::PET: return static_cast<const PetData&>(thing).ownerName + "的" + name;
@@ -80,8 +80,9 @@ std::string nameOf(const ThingData& thing) {
 bool nameless(const ThingData& thing) {
   const PlayerData& own = *UserData::getInstance().data;
   if (GlobalVar::isKuaFu || MapUtil::getScenceType(own.sceneId) != MapUtil::MAP_WAR) return false;
-  return thing.kind == AnKind::USER ||
-         (thing.kind == AnKind::PET && static_cast<const PetData&>(thing).ownerId != own.id);
+  ThingKind::Foe foe = ThingKind::of(thing).foe;
+  return foe == ThingKind::person ||
+         (foe == ThingKind::pet && static_cast<const PetData&>(thing).ownerId != own.id);
 }
 
 }  // namespace

@@ -299,7 +299,7 @@ bool ThingSprite::isInview(Point cell, int range) {
 void ThingSprite::updateInViewState() {
   for (const Ref<Thing>& thing : std::vector(things.all())) {
     thing->updateInViewState();
-    if (!thing->inView() && !thing->kind().stays && !isInview(thing->pathPosition(), GlobalVar::disposeRange))
+    if (!thing->inView() && !thing->kind().stays && !isInview(thing->pathPosition(), disposeRange))
       removeThing(thing);
   }
 }

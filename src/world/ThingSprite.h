@@ -49,6 +49,7 @@ class ThingSprite : public BaseControl {
   // Hands a tap at a place of the map to whoever is there. False when that is nobody.
   bool onMouseDown(Point place);
 
+  static constexpr int showRange = 10, disposeRange = 14;  // in cells: who is shown, and who is forgotten
   static bool isInview(Point cell, int range);  // less than so many cells away from the own character
 
   // Where the upper left corner of the map is on the screen, for all layers that move with it. The camera

@@ -66,7 +66,7 @@ Thing* getProBase(const std::string& cid) {
   int least = 0;
   for (const Ref<Thing>& thing : ThingSprite::current->thingList()) {
     int far = int(MapUtil::getPathDistance(thing->pathPosition(), own));
-    if (thing->data->kind != AnKind::PRODUCE || (!cid.empty() && thing->data->cid != cid) ||
+    if (!thing->kind().grows || (!cid.empty() && thing->data->cid != cid) ||
         std::ranges::count(canNotProArr, thing->data->id) || (nearest && far >= least) ||
         MapUtil::issafety(thing->pathPosition()) != MapUtil::issafety(own))
       continue;
@@ -79,7 +79,7 @@ Thing* getProBase(const std::string& cid) {
 bool OnlyshowName(const ThingData& data) {
   const ThingKind& kind = ThingKind::of(data);
   return kind.named || (kind.beast && (AnKind::isBoss(data.cid) || data.cid.starts_with('9') ||
-                                       AnKind::isBoss14(data.cid) || GlobalVar::isKuaFuQiZhi(data.cid)));
+                                       AnKind::isBoss14(data.cid) || AnKind::isKuaFuQiZhi(data.cid)));
 }
 
 }  // namespace ThingUtil

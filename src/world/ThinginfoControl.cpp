@@ -145,7 +145,7 @@ void ThinginfoControl::placeHandler(SimpleMsg& m) {
     ThingSprite::current->delAnimal(id);
   else if (animal)
     animal->goPos({x, y});
-  else if (ThingSprite::isInview({x, y}, GlobalVar::showRange))
+  else if (ThingSprite::isInview({x, y}, ThingSprite::showRange))
     SendEvent(EventControl::s_thing_init, id);
 }
 
@@ -159,7 +159,7 @@ void ThinginfoControl::thingMoveHandler(SimpleMsg& m) {
   if (move.id.isZero() || isOwn(move.id) || move.pathArr.empty()) return;
   if (ThingUtil::getThingById(move.id))
     ThingSprite::current->thingMove(move.id, move.pathArr, move.spd);
-  else if (ThingSprite::isInview(move.pathArr.back(), GlobalVar::disposeRange))
+  else if (ThingSprite::isInview(move.pathArr.back(), ThingSprite::disposeRange))
     SendEvent(EventControl::s_thing_init, move.id);
 }
 

@@ -40,7 +40,7 @@ void dressUp(User& user, int faction) {
 }
 
 void toggleActors(const Words&) {
-  GlobalVar::thingSpvis = !GlobalVar::thingSpvis;
+  Thing::shown = !Thing::shown;
   for (const Ref<Thing>& thing : ThingSprite::current->things.all()) thing->upDateLook();
 }
 

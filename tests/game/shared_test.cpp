@@ -1,3 +1,4 @@
+#include "data/AnKind.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "net/SimpleCmd.h"
@@ -7,20 +8,20 @@
 TEST(SharedState, theReturnToTheLoginForgetsSomeAndKeepsTheRest) {
   GlobalVar::caiji = true;
   GlobalVar::isShowPets = false;
-  GlobalVar::exp_ci = 7;
+  GlobalVar::mainTask = 7;
   GlobalVar::isFimely = false;
   GlobalVar::dispose();
   EXPECT_FALSE(GlobalVar::caiji);
   EXPECT_TRUE(GlobalVar::isShowPets);
-  EXPECT_EQ(GlobalVar::exp_ci, 0);
+  EXPECT_EQ(GlobalVar::mainTask, 1'000'000'000);
   EXPECT_FALSE(GlobalVar::isFimely);
   GlobalVar::isFimely = true;
 }
 
 TEST(SharedState, flagsThatServersFightFor) {
-  for (const char* cid : {"500600410", "500600459"}) EXPECT_TRUE(GlobalVar::isKuaFuQiZhi(cid)) << cid;
+  for (const char* cid : {"500600410", "500600459"}) EXPECT_TRUE(AnKind::isKuaFuQiZhi(cid)) << cid;
   for (const char* cid : {"", "5006004", "500600409", "500600460", "50060041", "5006004ab"})
-    EXPECT_FALSE(GlobalVar::isKuaFuQiZhi(cid)) << cid;
+    EXPECT_FALSE(AnKind::isKuaFuQiZhi(cid)) << cid;
 }
 
 namespace {

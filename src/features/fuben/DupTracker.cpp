@@ -52,7 +52,7 @@ void Kills::finish() {
 void Kills::died(const ThingData& thing) {
   constexpr int puppet = 11, miner = 999;
   int boss = Definitions::getRobot(thing.cid).boss;
-  if (thing.kind != AnKind::MONSTER || boss == puppet || boss == miner) return;
+  if (!ThingKind::of(thing).beast || boss == puppet || boss == miner) return;
   bool chief = AnKind::isBoss(thing.cid);
   int& count = chief ? beaten_.bosses : beaten_.monsters;
   count = std::min(count + 1, chief ? all_.bosses : all_.monsters);

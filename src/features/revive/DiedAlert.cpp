@@ -67,7 +67,7 @@ class DiedAlert : public Died<fuhuoUI> {
     } else if (scene == mine) {
       _text->setText(tell(20018, 180812, true));
       const ThingData* by = ThingUtil::getDataById(own().killer);
-      byHand = by && among(by->kind, {AnKind::USER, AnKind::PET});
+      byHand = by && ThingKind::of(*by).foe >= ThingKind::pet;
     } else {
       _text->setText(tell(20017, 180811, named));
     }

@@ -26,16 +26,16 @@ std::vector<Int64>& cycle = GlobalVar::fresh<std::vector<Int64>>();
 int& lastKind = GlobalVar::fresh(-1);
 
 bool peaceful(const ThingData& thing) {
-  return ThingKind::of(thing).friendly ||
-         (thing.kind == AnKind::PET &&
-          static_cast<const PetData&>(thing).ownerId == UserData::getInstance().userId);
+  const ThingKind& kind = ThingKind::of(thing);
+  return kind.friendly || (kind.foe == ThingKind::pet &&
+                           static_cast<const PetData&>(thing).ownerId == UserData::getInstance().userId);
 }
 
 void tell(const Thing* thing) {
   constexpr int towers = 209;  // hundreds of scenes; their chiefs come in crowds
   Ref<UsData> player;
   Ref<AnData> boss;
-  if (thing && thing->data->kind == AnKind::USER) player = static_cast<UsData*>(thing->data.get());
+  if (thing && thing->kind().foe == ThingKind::person) player = static_cast<UsData*>(thing->data.get());
   if (thing && AnKind::isBoss(thing->data->cid) && UserData::getInstance().data->sceneId / 100 != towers)
     boss = static_cast<AnData*>(thing->data.get());
   SendEvent(EventControl::Click_other, player);
@@ -88,8 +88,8 @@ void FightConfig::autoSelectThing(Kind kind) {
   std::vector<Candidate> all;
   for (const Ref<Thing>& thing : ThingSprite::current->thingList()) {
     const ThingData& data = *thing->data;
-    bool isPlayer = data.kind == AnKind::USER;
-    if ((!isPlayer && data.kind != AnKind::MONSTER) || kind == (isPlayer ? monsters : players)) continue;
+    bool isPlayer = thing->kind().foe == ThingKind::person;
+    if ((!isPlayer && !thing->kind().beast) || kind == (isPlayer ? monsters : players)) continue;
     if (static_cast<const AnData&>(data).hp <= 0 || std::ranges::count(cycle, data.id)) continue;
     if (isPlayer && !FightControl::canAttack(*thing, SkillConst::BASIC_SKILL)) continue;
     int far = int(MapUtil::getPathDistance(thing->pathPosition(), UserData::getInstance().currPoint));

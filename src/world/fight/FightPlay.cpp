@@ -70,7 +70,7 @@ void FightPlay::playAttack(ThingAttackVO attack) {
   attack.isFire = skill.limit["move_speed"].i();
   attack.skillName = skill.name;
   attack.atimer = skill.limit["prepare"].i() ? skill.limit["prepare"].i() : windUp;
-  if (attacker->data->kind == AnKind::USER)
+  if (attacker->kind().foe == ThingKind::person)
     attacker->animalMove.settle(MapUtil::getPosition(attack.piexPoint));
   attacker->attack(attack);
   if (!skillIsHeard(*attacker)) AnimalSonudControl::play(attacker->data->cid, AnimalSonudControl::Attack);

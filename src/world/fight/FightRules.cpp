@@ -61,16 +61,17 @@ bool FightRules::hostile(const Case& c) {
 
 FightRules::Refusal FightRules::refusal(const Case& c) {
   auto only = [&](int aim) { return c.aim & aim ? allowed : notThat; };
-  ThingKind::Foe foe = ThingKind::of(c.kind).foe;
+  const ThingKind& kind = ThingKind::of(c.kind);
+  ThingKind::Foe foe = kind.foe;
   bool pet = foe == ThingKind::pet, player = foe == ThingKind::person;
   bool young = c.scene != oldCity && c.level <= grownUp;
 
   if (c.dead) return noTarget;
-  if (c.kind == AnKind::PLAYER) return only(self);
+  if (kind.own) return only(self);
   if (!foe) return notThat;
 
   if (foe == ThingKind::creature) {
-    if (c.kind == AnKind::DART && young) return tooYoung;
+    if (kind.adult && young) return tooYoung;
     if (c.own) return ownPeople;
     if (c.scene == betting || c.puppet) return notThat;
     if (c.closed) return notNow;
@@ -105,7 +106,7 @@ FightRules::Case FightRules::caseOf(const Thing& target, const TableKey& skill, 
            (MapUtil::issafety(UserData::getInstance().currPoint) || MapUtil::issafety(target.pathPosition()));
 
   if (auto cart = dynamic_cast<const DartData*>(&data)) c.own = cart->ownerId == me.id;
-  if (data.kind == AnKind::MONSTER) {
+  if (target.kind().beast) {
     c.puppet = AnKind::isBoss3(data.cid) || (!data.cid.empty() && data.cid == GlobalVar::shouweiBoss);
     auto beyond = [](int from, int to) { return !DateUtil::isOpenActivity(from, to); };
     if (AnKind::isDiaoxiang(data.cid)) {

@@ -167,7 +167,7 @@ void HookDataControl::idle() {
     return;
   for (const Ref<Thing>& thing : ThingSprite::current->thingList()) {
     const ThingData& data = *thing->data;
-    if (data.kind != AnKind::TOOL || thing->pathPosition() != here() || isLeft(data.id) || protectedFor(data))
+    if (!thing->kind().drop || thing->pathPosition() != here() || isLeft(data.id) || protectedFor(data))
       continue;
     leaveAlone(data.id);  // it is asked for once
     return SendEvent(EventControl::reachThing, int(AnKind::TOOL), data.id);
@@ -194,7 +194,7 @@ Thing* HookDataControl::drop() const {
   double least = reach + 0.1;
   for (const Ref<Thing>& thing : ThingSprite::current->thingList()) {
     const ThingData& data = *thing->data;
-    if (data.kind != AnKind::TOOL || isLeft(data.id)) continue;
+    if (!thing->kind().drop || isLeft(data.id)) continue;
     double far = MapUtil::getPathDistance(thing->pathPosition(), here());
     if (far < least && MapData::getInstance().isWalk(thing->pathPosition()) && !protectedFor(data) &&
         isWanted(data))
