@@ -159,6 +159,24 @@ std::optional<ShopVo> Shop::find(const TableKey& cid) {
   return {};
 }
 
+std::vector<ShopVo> Shop::carried() {
+  constexpr int apothecary = 1;
+  std::vector<ShopVo> all;
+  for (const Value& row : Definitions::getShop(apothecary)) {
+    const ItemRow& item = Definitions::getItem(row["id"]);
+    if (!item) continue;
+    ShopVo good;
+    good.setCid(row["id"].i());
+    good.money = row["price"].i();
+    good.MoneyType = MoneyUtil::MoneyBind;
+    good.npcid = apothecary;
+    good.type = item.type;
+    good.conts = 1;
+    all.push_back(good);
+  }
+  return all;
+}
+
 int Shop::left(const ShopVo& good) {
   const ShopVo* now = told(good);
   return now ? now->cnt : good.cnt;

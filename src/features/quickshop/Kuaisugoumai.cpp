@@ -66,31 +66,22 @@ class SuishenshangdianView : public SmallShop<suishenshangdianUI, suishenshangdi
 
  private:
   enum Type { equipment = 1, potion };
-  static constexpr int apothecary = 1;
 
   void appeared() override {
-    constexpr const char *given = "210200003", *sheaf = "210200011";  // those for nothing, those by fifty
+    constexpr int given = 210200003, sheaf = 210200011;  // those for nothing, those by fifty
     constexpr int inASheaf = 50;
     const int level = UserData::getInstance().data->lvl;
+    auto levelOf = [](const ShopVo& good) { return Definitions::getItem(good.cid()).lvl; };
     std::vector<ShopVo> goods;
     int best = -1;  // the potion among them
-    for (const Value& row : Definitions::getShop(apothecary)) {
-      const ItemRow& item = Definitions::getItem(row["id"]);
-      if (!item || item.type <= equipment || row["id"].s() == given) continue;
-      if (item.type == potion && item.lvl > level) continue;
-      ShopVo good;
-      good.setCid(row["id"].i());
-      good.money = row["price"].i();
-      good.MoneyType = MoneyUtil::MoneyBind;
-      good.npcid = apothecary;
-      good.type = item.type;
-      good.conts = row["id"].s() == sheaf ? inASheaf : 1;
-      if (item.type != potion) {
+    for (ShopVo& good : Shop::carried()) {
+      if (good.type <= equipment || good.cid() == given) continue;
+      if (good.type == potion && levelOf(good) > level) continue;
+      if (good.cid() == sheaf) good.conts = inASheaf;
+      if (good.type != potion || best < 0) {
+        if (good.type == potion) best = int(goods.size());
         goods.push_back(good);
-      } else if (best < 0) {
-        best = int(goods.size());
-        goods.push_back(good);
-      } else if (item.lvl > Definitions::getItem(goods[size_t(best)].cid()).lvl) {
+      } else if (levelOf(good) > levelOf(goods[size_t(best)])) {
         goods[size_t(best)] = good;
       }
     }

@@ -3,6 +3,7 @@
 
 #include "base/Clock.h"
 #include "data/ItemConst.h"
+#include "data/MoneyUtil.h"
 #include "data/Tables.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -69,14 +70,12 @@ class Care : public BaseControl {
         return use(*item);
     constexpr int pause = 5000, poor = 21050;
     if (!get(autoBuyDrug)) return SendEvent(EventControl::noPotions);
-    auto dew = Clock::now() >= buys_ ? Shop::find(ItemConst::WanNianXueShuang_CID) : std::nullopt;
-    if (!dew) return;
+    if (Clock::now() < buys_) return;
+    std::vector<ShopVo> goods = Shop::carried();
+    auto dew = std::ranges::find(goods, int(ItemConst::WanNianXueShuang_CID), &ShopVo::cid);
+    if (dew == goods.end()) return;
     buys_ = Clock::now() + pause;
-    if (own().money + own().gift < dew->money) {
-      ErrAlert::alertLanguage(poor);
-      return SendEvent(EventControl::noPotions);  // an apothecary takes other money
-    }
-    dew->conts = 1;
+    if (!MoneyUtil::haveMoenyByType(dew->money, dew->MoneyType, false)) return ErrAlert::alertLanguage(poor);
     Shop::buy(*dew);
   }
   bool flee() {
