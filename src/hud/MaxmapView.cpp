@@ -5,6 +5,7 @@
 #include "data/ErrorUtil.h"
 #include "data/ItemConst.h"
 #include "data/MapConst.h"
+#include "data/Tables.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
@@ -65,31 +66,31 @@ class SceneMap : public UIBase3D {
     map_->setScene(here());
     map_->show({0, 0, all.x, all.y}, all);
     marks_->removeAllChild();
-    std::vector<std::pair<std::string, AutoRouteVO>> ways;
+    names_.clear();
+    std::vector<std::pair<std::string, AutoRouteVO>> ways, out;
     const SceneRow& scene = Definitions::getScene(here());
+    for (const Value& exit : scene.exits) {
+      if (exit["show"].b()) continue;
+      const std::string& name = Definitions::getScene(exit["id"].i()).name;
+      put("png.comp.chukou", name, paper, cellOf(exit));
+      if (!name.empty()) out.emplace_back(name, AutoRouteVO{exit["id"].i(), 0, {}});
+    }
     for (const Value& npc : scene.npc) {
       const RobotRow& robot = Definitions::getRobot(npc["srcId"].i());
       if (robot.kind.empty() || robot.kind == "0") continue;
       put("png.comp.lv", robot.name, gold, cellOf(npc));
       ways.emplace_back(robot.name, AutoRouteVO{here(), npc["srcId"].i(), cellOf(npc)});
     }
-    for (auto [id, beast] : scene.monster.items()) {
-      const RobotRow& robot = Definitions::getRobot(std::string(id));
-      if (robot.name.empty()) continue;
-      bool grows = ItemConst::getItemtype(std::stoi(std::string(id))) == ItemConst::gathering;
-      put(grows ? "png.comp.zi" : "png.comp.hong",
-          grows ? robot.name : robot.name + " " + std::to_string(robot.lvl),
-          grows                                        ? good
-          : Elites::isAway(std::stoi(std::string(id))) ? away
-                                                       : danger,
-          cellOf(beast));
+    for (auto [id, spot] : scene.monster.items()) {
+      const int kind = std::stoi(std::string(id));
+      if (ItemConst::getItemtype(kind) == ItemConst::gathering) {
+        put("png.comp.zi", Definitions::getGrass(kind)["name"].s(), good, cellOf(spot));
+      } else if (const RobotRow& beast = Definitions::getRobot(kind)) {
+        put("png.comp.hong", beast.name + " " + std::to_string(beast.lvl),
+            Elites::isAway(kind) ? away : danger, cellOf(spot));
+      }
     }
-    for (const Value& exit : scene.exits) {
-      if (exit["show"].b()) continue;
-      const std::string& name = Definitions::getScene(exit["id"].i()).name;
-      put("png.comp.chukou", name, paper, cellOf(exit));
-      if (!name.empty()) ways.emplace_back(name, AutoRouteVO{exit["id"].i(), 0, {}});
-    }
+    ways.insert(ways.end(), out.begin(), out.end());
     playerMove();
     return ways;
   }
@@ -106,14 +107,35 @@ class SceneMap : public UIBase3D {
   }
 
  private:
+  // A name stands where no other one does: below its mark, above it or beside it. For whom there is no room,
+  // he is in the list alone.
   void put(const char* skin, const std::string& name, uint32_t color, Point cell) {
-    constexpr double below = 6, above = 30, width = 160;
+    constexpr double edge = 24, width = 160;
     Point at = map_->at(MapUtil::getRealPosition(cell));
-    marks_->addChild(mark(skin, {at.x, std::clamp(at.y, 24., high - 24)}));
-    double y = at.y + below + 24 > high ? at.y - above - 16 : at.y + below;
-    marks_->addChild(caption(name, color, width, {std::clamp(at.x, width / 2, wide - width / 2), y}));
+    at.y = std::clamp(at.y, edge, high - edge);
+    Ref<UIImage> sign = mark(skin, at);
+    marks_->addChild(sign);
+    Ref<UILabel> label = caption(name, color, width, {});
+    double half = sign->height() / 2, w = label->textWidth(), h = label->textHeight();
+    for (Point middle : {Point{at.x, at.y + half + h / 2},
+                         {at.x, at.y - half - h / 2},
+                         {at.x + half + w / 2, at.y},
+                         {at.x - half - w / 2, at.y}}) {
+      Rect place{std::clamp(middle.x - w / 2, 0., wide - w), middle.y - h / 2, w, h};
+      if (place.y < 0 || place.y + h > high) continue;
+      if (std::ranges::any_of(names_, [&](const Rect& other) {
+            return place.x < other.x + other.width && other.x < place.x + w &&
+                   place.y < other.y + other.height && other.y < place.y + h;
+          }))
+        continue;
+      names_.push_back(place);
+      label->setPosition(place.x - (width - w) / 2, place.y);
+      marks_->addChild(label);
+      return;
+    }
   }
 
+  std::vector<Rect> names_;  // where they stand
   const Ref<MapPicture> map_ = make<MapPicture>(wide, high);
   const Ref<UIBase3D> marks_ = make<UIBase3D>(), path_ = make<UIBase3D>();
   const Ref<UIImage> own_ = mark("png.comp.myjiantou", {});

@@ -83,7 +83,6 @@ class MinMap3d : public UI3D {
   void upDateInfo() {
     constexpr int nowSafe = 170011, nowInDanger = 170012;
     Point cell = UserData::getInstance().currPoint;
-    if (MapSprite::current) cell = MapSprite::current->thingSprite->player->pathPosition();
     bool isSafe = MapUtil::issafety(cell);
     if (std::exchange(safe_, isSafe) != isSafe) {
       view_->lab_1->setText(isSafe ? "安全区" : "非安全");
