@@ -5,6 +5,7 @@
 #include "item/ItemDataManager.h"
 #include "layout/beibaoUI.h"
 #include "quest/TaskDataManager.h"
+#include "shop/Shop.h"
 #include "world/SceneState.h"
 
 namespace {
@@ -87,6 +88,10 @@ TEST_F(Chapter, isPlayedFromTheFirstTapToTheLast) {
   ASSERT_TRUE(playsUntil([] { return sceneReady() && quest() == 1; })) << texts();
   const int purse = own().gift;
   int paid = 0;
+  auto watchesThePurse = [&] {
+    pushMeagss(EventControl::BangYuanShopReturn, on([&](const ShopVo& potion) { paid -= potion.money; }));
+  };
+  watchesThePurse();
   for (int number = 1; number <= 10; ++number) {
     if (number == 3) {  // the line is lost in the middle of a hunt
       ASSERT_TRUE(playsUntil([] { return TaskDataManager::getTruckTask()->value == 2; })) << texts();
@@ -95,6 +100,7 @@ TEST_F(Chapter, isPlayedFromTheFirstTapToTheLast) {
     }
     if (number == 5) {  // the program ends and is started again
       startAnew();
+      watchesThePurse();
       for (const char* control : {"close", "clip_game", "clip_game"}) tap(control);
     }
     if (number == 7) die();
