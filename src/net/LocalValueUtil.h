@@ -1,7 +1,12 @@
 #pragma once
 #include <string>
 
+#include "base/EventControl.h"
 #include "base/Value.h"
+
+namespace EventControl {
+inline constexpr Event<> phoneBound{"phoneBound"};  // to the account, or no longer: see isBinded
+}
 
 // Small values that stay on the device: what it was signed in with, marks that a hint was shown. The token is
 // a secret and goes to the device's protected store.

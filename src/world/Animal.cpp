@@ -190,7 +190,6 @@ void Animal::fightUpdate(int type, const std::vector<int>& values) {
       if (isDied()) Died();
       if (died && !isDied()) setAction(AnConst::STAND, true), fadeTo(1, risesIn);
       sprite->updataBar();
-      FightConfig::changed(data->id);
       break;
     }
     case dodge: return wound(0, dodged, attacker_);  // the last one's: it does not say whose
@@ -210,7 +209,6 @@ void Animal::fightUpdate(int type, const std::vector<int>& values) {
       own.maxhp = value(0), own.maxmp = value(1), own.maxNeiGongMP = value(2);
       own.hp = std::min(own.hp, own.maxhp);
       sprite->updataBar();
-      FightConfig::changed(data->id);
       if (!grown.empty()) SendEvent(EventControl::changeProterpy, grown);
       break;
     }
@@ -237,14 +235,15 @@ void Animal::fightUpdate(int type, const std::vector<int>& values) {
       LoadBody();
       break;
   }
+  FightConfig::changed(data->id);
   if (isOwn()) SendEvent(EventControl::playerhpmpchange);
 }
 
 // The player sees what he does and what is done to him.
 void Animal::wound(int amount, int how, Int64 attacker) {
+  const Thing* by = ThingUtil::getThingById(attacker);
   if (amount > 0 && kind().beast) {
     if (action_ == AnConst::STAND) AnimalSonudControl::play(data->cid, AnimalSonudControl::HURT);
-    const Thing* by = ThingUtil::getThingById(attacker);
     flash(by ? by->x() : x());
   }
   auto ofOwn = [](const ThingData* who) {
@@ -253,7 +252,7 @@ void Animal::wound(int amount, int how, Int64 attacker) {
   };
   bool concerns = isOwn() || attacker == UserData::getInstance().userId || ofOwn(data.get()) ||
                   ofOwn(ThingUtil::getDataById(attacker));
-  if (concerns && how > 0 && (amount || how == dodged)) Hurteff::play(*this, amount, how);
+  if (concerns && how > 0 && (amount || how == dodged)) Hurteff::play(*this, amount, how, by);
 }
 
 void Animal::Died() {

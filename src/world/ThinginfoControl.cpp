@@ -9,6 +9,7 @@
 #include "world/Produce.h"
 #include "world/ThingSprite.h"
 #include "world/ThingUtil.h"
+#include "world/fight/FightConfig.h"
 #include "world/fight/FightPlay.h"
 
 namespace {
@@ -192,7 +193,7 @@ void ThinginfoControl::onThingFightAttr(SimpleMsg& m) {
   if (constexpr int owner = 12; type == owner) {  // of a monster's death
     animal->anData().killer = m.readInt64();
     animal->anData().customDesc = m.readStr();
-    return;
+    return FightConfig::changed(animal->data->id);
   }
   std::vector<int> values;
   while (m.hasNext() && m.whole()) values.push_back(m.readInt());

@@ -7,6 +7,7 @@
 #include "world/ThingUtil.h"
 #include "world/fight/FightConfig.h"
 #include "world/fight/FightRules.h"
+#include "world/hook/HookDataControl.h"
 
 namespace {
 
@@ -166,4 +167,22 @@ TEST_F(Fights, theOwnCharacterStrikesInItsTimeUntilTheFoeIsDead) {
   frames(150);
   EXPECT_EQ(told.size(), 8);
   EXPECT_EQ(player().action(), AnConst::STAND);
+}
+
+TEST_F(Fights, whoeverChoosesAPlayerHuntsNoLonger) {
+  auto hook = make<HookDataControl>();
+  view->thingSprite->add(foxAt(104));
+  hook->startHook();
+  frames(5);
+  EXPECT_EQ(FightConfig::selectID(), Int64(9));
+  auto other = make<UsData>();
+  other->kind = AnKind::USER;
+  other->id = {10};
+  other->hp = other->maxhp = 100;
+  other->px = 103, other->py = 100;
+  view->thingSprite->add(other);
+  FightConfig::select(other->id);
+  frames(60);
+  EXPECT_EQ(FightConfig::selectID(), other->id);
+  EXPECT_FALSE(HookDataControl::hooking());
 }

@@ -1,11 +1,14 @@
 #include "data/ErrorUtil.h"
 #include "data/MoneyUtil.h"
 #include "data/Tables.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/FuzhuDatacontrol.h"
+#include "game/JionPanel.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "layout/fuzhuUI.h"
+#include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
 #include "net/Setting.h"
 
@@ -49,15 +52,19 @@ class MobileFuZhuView : public fuzhuUI {
     });
     btn_all->clickHandler = on<&MobileFuZhuView::hideAll>(this);
     but_fh->clickHandler = on([] {
+      if (JionPanel::getOpenFunction(JionPanel::LUA_INITYOUSHANGBTNDATA)["fanhui"].b())
+        return ErrAlert::Alert("暂未开放");
       MessageAlert::Instance().alertText("确定返回登录吗？",
                                          {.ok = on([] { SendEvent(EventControl::restGame); })});
     });
-    but_erjisuo->clickHandler = on([] { UIopenManager::Open({"PassWordTwo"}); });
+    but_erjisuo->clickHandler = on([] { UIopenManager::Open({"password"}); });
+    but_bindphone->clickHandler = on([] { UIopenManager::Open({"phone"}); });
     txt_ver->setText("版本号 " + MobileConfig::version());
     tabs->selectHandler = on(this, [this](int page) {
       saveSliders();
       pages->setSelectedIndex(page);
     });
+    whileShown(EventControl::phoneBound, on<&MobileFuZhuView::showAll>(this));
     whileShown(EventControl::setfuzhudata, on<&MobileFuZhuView::showAll>(this));
   }
 
@@ -109,6 +116,9 @@ class MobileFuZhuView : public fuzhuUI {
     check_jiaoyi->setSelected(Setting::deal);
     for (int i = 0; i < int(std::size(levels)); ++i)
       if (levels[i] <= std::max(get(pickLevel), 1)) text_level->setSelectedIndex(i);
+
+    bool bound = LocalValueUtil::getValue(LocalValueUtil::own(LocalValueUtil::isBinded)).b();
+    but_bindphone->setLabel(bound ? "解绑手机" : "绑定手机");
 
     int faction = UserData::getInstance().data->faction;
     first->setVisible(faction != mage);

@@ -1,6 +1,7 @@
 #include "features/login/PhonePanel.h"
 
 #include "game/ErrAlert.h"
+#include "game/Feature.h"
 #include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
 #include "net/RequestUtil.h"
@@ -87,9 +88,17 @@ void PhonePanel::confirmed(Mode asked, const Value& reply) {
   if (reply["ret"].i() != 0) return tell(reply);
   tell(reply, asked == bind ? "绑定成功！" : "解绑成功！");
   LocalValueUtil::setValue(LocalValueUtil::own(LocalValueUtil::isBinded), asked == bind);
+  SendEvent(EventControl::phoneBound);
   if (!ok_) return;
   std::exchange(ok_, {})();
   close();
 }
+
+// Whoever plays binds or unbinds his phone by that name.
+static const Feature feature = Feature().gate("phone", [](MenuParams& want) {
+  want.type.clear();
+  bool bound = LocalValueUtil::getValue(LocalValueUtil::own(LocalValueUtil::isBinded)).b();
+  PhonePanel::Instance().openPhonePanel(bound ? PhonePanel::unbind : PhonePanel::bind, on([] {}));
+});
 
 static const Gallery::Window sample("phone", [] { PhonePanel::Instance().openPhonePanel(PhonePanel::bind); });

@@ -46,7 +46,10 @@ void PassWordMainControl::state(SimpleMsg& m) {
   if (std::exchange(refused_, false))
     return data.state == PassWordState::locked ? PassWordState::passWordLockHint()
                                                : PassWordState::PassWordErrorHint();
-  if (data.state != PassWordState::removing) return;
+  if (data.state == PassWordState::removing) askToKeep();
+}
+
+void PassWordMainControl::askToKeep() {
   HuiMangestAlert::Instance().alertText(ErrorUtil::get(21069), {},
                                         on([] { SendEvent(EventControl::S_PassWordClearReset); }),
                                         ErrorUtil::get(10063), ErrorUtil::get(21070));

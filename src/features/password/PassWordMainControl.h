@@ -16,6 +16,7 @@ inline constexpr Event<> closePassWordTwo{"closePassWordTwo"};          // its w
 class PassWordMainControl : public BaseControl {
  public:
   PassWordMainControl();
+  static void askToKeep();  // while it is being removed
 
  private:
   void state(SimpleMsg& m);

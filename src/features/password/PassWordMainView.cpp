@@ -76,13 +76,22 @@ void PassWordMainView::askReset() {
                                         }));
 }
 
+// Where it leads depends on what became of it.
 static void open() {
-  bool none = PassWordState::passWordStateData.state == PassWordState::none;
+  int state = PassWordState::passWordStateData.state;
+  if (state == PassWordState::removing) return PassWordMainControl::askToKeep();
+  if (state == PassWordState::locked) return PassWordState::passWordLockHint();
+  bool none = state == PassWordState::none;
   UIopenManager::Open(
       {.type = "PassWordTwo", .index = none ? PassWordMainView::set : PassWordMainView::menu});
 }
 static const Feature feature = Feature()
                                    .window<PassWordMainView>("PassWordTwo")
+                                   .gate("password",
+                                         [](MenuParams& want) {
+                                           want.type.clear();
+                                           open();
+                                         })
                                    .button({.name = "password",
                                             .skin = "png.states.round-lock",
                                             .label = "二级密码",

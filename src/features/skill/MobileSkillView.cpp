@@ -16,8 +16,10 @@
 #include "item/ZhenBao.h"
 #include "layout/jinengUI.h"
 #include "layout/jinengWindowUI.h"
+#include "shop/Shop.h"
 #include "ui/App.h"
 #include "ui/DragManager.h"
+#include "ui/Tween.h"
 #include "widgets/onTap.h"
 
 using namespace SkillConst;
@@ -53,6 +55,7 @@ class MobileSkillView : public jinengUI {
     but_shengji->clickHandler = on(this, [this] { turn(!views->selectedIndex()); });
     asks(*btn_shengji, on<&MobileSkillView::raise>(this));
     whileShown(EventControl::skill_change, on<&MobileSkillView::showSkills>(this));
+    whileShown(EventControl::skill_raised, on<&MobileSkillView::celebrate>(this));
     whileShown(EventControl::player_money_update, on<&MobileSkillView::showSkills>(this));
     whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&MobileSkillView::showSkills>(this));
     whileShown(EventControl::eqdata_update, on<&MobileSkillView::showSkills>(this));
@@ -141,8 +144,19 @@ class MobileSkillView : public jinengUI {
   }
 
   void raise() {
-    if (const SkillVO* skill = Skills::getSkillvo(selected_))
-      SendEvent(EventControl::upgrade_skilllevel, skill->id);
+    constexpr int pouch = 210200012;  // full of gold
+    const SkillVO* skill = Skills::getSkillvo(selected_);
+    if (!skill) return;
+    NextLevel next(*skill);
+    auto gold = next.item || next.owned() >= next.cost ? std::nullopt : Shop::find(pouch);
+    if (gold) return Shop::offer(*gold, {.use = true});
+    SendEvent(EventControl::upgrade_skilllevel, skill->id);
+  }
+  // It has risen.
+  void celebrate() {
+    App::sound("regok");
+    itm->setY(place_ - 30);
+    Tween::to(itm, 0.35, {.y = place_, .ease = Tween::back});
   }
 
   // Those of all treasures; who wears one has its skill.
@@ -212,6 +226,7 @@ class MobileSkillView : public jinengUI {
 
   enum Kind { ofClass, ofTreasures };
   int selected_ = 0;  // a skill
+  const double place_ = itm->y();
 };
 
 // As long as the character has no window of its own, the page is one.

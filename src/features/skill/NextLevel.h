@@ -5,6 +5,7 @@
 namespace EventControl {
 inline constexpr Event<int> upgrade_skilllevel{
     "upgrade_skilllevel"};                                   // asks for the next level of that skill
+inline constexpr Event<> skill_raised{"skill_raised"};       // the server did it
 inline constexpr Event<int> skill_learned{"skill_learned"};  // that one is new
 }  // namespace EventControl
 

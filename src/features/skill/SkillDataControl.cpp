@@ -33,7 +33,9 @@ class SkillDataControl : public BaseControl {
     onReply(500004, on<&SkillDataControl::load>(this));  // back after a lost connection
     onReply(800311, on<&SkillDataControl::learned>(this));
     onReply(800309, on<&SkillDataControl::raised>(this));
-    pushMeagss(EventControl::upgrade_skilllevel, on(this, [this](int skill) { ask(100208, skill); }));
+    pushMeagss(EventControl::upgrade_skilllevel, on(this, [this](int skill) {
+                 ask(100208, skill).then(on([] { SendEvent(EventControl::skill_raised); }));
+               }));
     for (auto& event : {EventControl::skill_isuplevel, EventControl::playerlvlup,
                         EventControl::player_money_update, EventControl::UPDATE_AFTER_ITEMCHANGE})
       pushMeagss(event, on<&SkillDataControl::mark>(this));

@@ -15,6 +15,7 @@
 #include "world/ThingKind.h"
 #include "world/ThingSprite.h"
 #include "world/ThingUtil.h"
+#include "world/hook/HookDataControl.h"
 
 namespace {
 
@@ -65,6 +66,7 @@ void FightConfig::select(Int64 id) {
   if (ring) ring->removeFromLayer();
   ring = nullptr;
   if (thing) {
+    if (thing->data->kind == AnKind::USER) HookDataControl::stophook();  // which would choose a beast again
     ring = EffectUtil::getEffect(peaceful(*thing->data) ? "npcSelect" : "anSelect");
     thing->body->addeffect(ring, true);
     thing->sprite->ShowName(true);
@@ -97,6 +99,8 @@ void FightConfig::autoSelectThing(Kind kind) {
   }
   if (all.empty()) {
     cycle.clear();
+    ThingSprite::current->player->body->addeffect(
+        EffectUtil::getEffect(kind == monsters ? "fan2" : "fan", true), true);
     return ErrAlert::alertLanguage(nobodyThere);
   }
   ThingSprite::current->player->cancelAttack();

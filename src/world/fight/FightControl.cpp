@@ -7,6 +7,7 @@
 #include "game/ErrAlert.h"
 #include "game/UserData.h"
 #include "item/Skills.h"
+#include "item/ZhenBao.h"
 #include "ui/App.h"
 #include "world/MapUtil.h"
 #include "world/Player.h"
@@ -168,7 +169,7 @@ void FightControl::begin(const Action& action) {
 
 bool FightControl::inRange(Point cell, const SkillVO& skill) const {
   Point own = player_.pathPosition();
-  bool burning = stateId() == StateUtil::LieHuo;
+  bool burning = stateId() == StateUtil::LieHuo && !ZhenBao::isZhenbaoSkillId(skill.id);
   if (plainOf(skill.id) != CISHA || burning)
     return MapUtil::canReach(own, cell, burning ? 1 : skill.attackDis);
   return own == cell || FightConfig::isLIne(own, cell, MapUtil::getDirection(own, cell));

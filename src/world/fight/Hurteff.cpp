@@ -14,7 +14,7 @@ constexpr uint32_t white = 0xFFFFFF, red = 0xFF0000, yellow = 0xFFFF00, orange =
 constexpr uint32_t taken = 0xFF70D0;  // by the own character
 }  // namespace
 
-void Hurteff::play(Animal& animal, int value, int kind) {
+void Hurteff::play(Animal& animal, int value, int kind, const Thing* by) {
   enum { critical = 2, awe, low = 5, dodged, treasure = 8 };
   std::string text = kind == critical ? "暴击" : kind == awe ? "威慑" : "";
   uint32_t color = kind == critical || kind == low ? yellow
@@ -35,7 +35,8 @@ void Hurteff::play(Animal& animal, int value, int kind) {
   for (auto& child : layer.children())
     if (auto* other = dynamic_cast<Hurteff*>(child.get()); other && other->over_.get() == &animal)
       other->lift();
-  auto number = make<Hurteff>(text, color, animal);
+  bool left = by && by->x() != animal.x() ? by->x() > animal.x() : animal.isOwn();
+  auto number = make<Hurteff>(text, color, animal, left);
   constexpr double lower = 20, heavy = 1.3, slowly = 2;
   if (kind == low) number->lower_ = lower;
   if (kind == critical || kind == treasure) number->weight_ = heavy;
@@ -43,14 +44,14 @@ void Hurteff::play(Animal& animal, int value, int kind) {
   layer.addText(number);
 }
 
-Hurteff::Hurteff(const std::string& text, uint32_t color, Animal& over)
-    : TextLine(text), over_(&over), left_(over.isOwn()) {
+Hurteff::Hurteff(const std::string& text, uint32_t color, Animal& over, bool left)
+    : TextLine(text), over_(&over), left_(left) {
   setColor(color);
 }
 
 void Hurteff::lift() { lifted_ += apart * weight_; }
 
-// Names stay readable: what others lose is on their right, what the own character loses on its left.
+// Names stay readable: numbers stand beside them, away from whoever struck.
 void Hurteff::update(double time) {
   if (start_ == 0) start_ = time;
   if (const Animal* animal = over_.get(); animal && animal->inView()) {

@@ -5,10 +5,11 @@
 // A number that rises from somebody who was hit or healed, or a word about it. Made by play().
 class Hurteff : public TextLine {
  public:
-  // `value` is the health that was lost, below 0 what was won; `kind` is the server's.
-  static void play(Animal& animal, int value, int kind);
+  // `value` is the health that was lost, below 0 what was won; `kind` is the server's. `by` struck, if he is
+  // there.
+  static void play(Animal& animal, int value, int kind, const Thing* by);
 
-  Hurteff(const std::string& text, uint32_t color, Animal& over);
+  Hurteff(const std::string& text, uint32_t color, Animal& over, bool left);
   void update(double time) override;
 
  private:

@@ -43,9 +43,10 @@ class Care : public BaseControl {
   void look() {
     if (own().hp <= 0 || Clock::now() < next_ || MapUtil::getScenceType(own().sceneId) == MapUtil::MAP_WAR)
       return;
-    bool flees = below(own().hp, own().maxhp, autoback, autobackHp);
-    if (flees && flee()) return;
-    lacksScroll_ = flees && lacksScroll_;
+    if (!below(own().hp, own().maxhp, autoback, autobackHp))
+      fled_ = false;
+    else if (!fled_ && flee())
+      return;
     if (below(own().hp, own().maxhp, autoHp, HpValue))
       drink(ChiyaoControl::AddHp);
     else if (below(own().mp, own().maxmp, autoMp, MpValue))
@@ -78,23 +79,19 @@ class Care : public BaseControl {
     if (!MoneyUtil::haveMoenyByType(dew->money, dew->MoneyType, false)) return ErrAlert::alertLanguage(poor);
     Shop::buy(*dew);
   }
+  // Once, until it is well again.
   bool flee() {
-    constexpr int pause = 10'000;
     constexpr int noScroll = 170018;
     if (!MapUtil::isBaseScene(own().sceneId) || MapUtil::issafety(UserData::getInstance().currPoint))
       return false;
+    fled_ = true;
     PropsVO* scroll = ItemDataManager::getVoByCid(ItemConst::RandomCS_CID);
-    if (!scroll) {
-      if (!std::exchange(lacksScroll_, true)) ErrAlert::alertLanguage(noScroll);
-      return false;
-    }
-    next_ = Clock::now() + pause;
-    UseItem::userItem(*scroll);
-    return true;
+    scroll ? UseItem::userItem(*scroll) : ErrAlert::alertLanguage(noScroll);
+    return scroll;
   }
 
   int64_t next_ = 0, buys_ = 0;  // not before
-  bool lacksScroll_ = false;     // and the player knows
+  bool fled_ = false;            // or could not, and the player knows
 };
 const Feature feature = Feature().data<Care>();
 

@@ -38,16 +38,17 @@ namespace {
 constexpr int tickTime = 200, pickTime = 400, patience = 6000, avoided = 20'000;  // milliseconds
 constexpr int reach = 9;                                                          // cells to what lies there
 constexpr int strolls = 7;  // cells, where no beasts live
+constexpr int money = 10;   // kinds below it are
 
 PlayerData& own() { return *UserData::getInstance().data; }
 Point here() { return UserData::getInstance().currPoint; }
 
 bool isWanted(const ThingData& drop) {
-  constexpr int money = 10, equipment = 1, others = 4;
+  constexpr int equipment = 1, others = 4;
   int id = Value(drop.cid).i();
   if (id < money) return id <= 2 || get(pickMoney);
   const ItemRow& item = Definitions::getItem(drop.cid);
-  if (!item || ItemDataManager::IsBagfall()) return false;
+  if (!item) return false;
   if (item.type < equipment || item.type > others) return true;
   return get(pickMoney + item.type) && (item.type != equipment || item.lvl >= get(pickLevel));
 }
@@ -189,17 +190,25 @@ bool HookDataControl::isLeft(Int64 id) const {
 
 // What lies there
 
-Thing* HookDataControl::drop() const {
+Thing* HookDataControl::drop() {
+  constexpr int noRoom = -1406;
   Thing* best = nullptr;
   double least = reach + 0.1;
+  bool full = ItemDataManager::IsBagfall(), lacksRoom = false;
   for (const Ref<Thing>& thing : ThingSprite::current->thingList()) {
     const ThingData& data = *thing->data;
     if (!thing->kind().drop || isLeft(data.id)) continue;
     double far = MapUtil::getPathDistance(thing->pathPosition(), here());
-    if (far < least && MapData::getInstance().isWalk(thing->pathPosition()) && !protectedFor(data) &&
-        isWanted(data))
+    if (far >= least || !MapData::getInstance().isWalk(thing->pathPosition()) || protectedFor(data) ||
+        !isWanted(data))
+      continue;
+    if (full && Value(data.cid).i() >= money)
+      lacksRoom = true;
+    else
       best = thing, least = far;
   }
+  if (lacksRoom && !saysFull_) ErrAlert::alertLanguage(noRoom);
+  saysFull_ = full && (saysFull_ || lacksRoom);
   return best;
 }
 

@@ -42,7 +42,7 @@ class HookDataControl : public BaseControl {
   void leaveAlone(Int64 id);
   bool isLeft(Int64 id) const;
 
-  Thing* drop() const;
+  Thing* drop();
   void pickUp(const Ref<Thing>& drop);
   void packArrThing();  // says nothing when there is nothing
   void pickStep();
@@ -60,6 +60,7 @@ class HookDataControl : public BaseControl {
   Goal foe_, drop_;
   std::map<uint64_t, int64_t> left_;  // whom it leaves alone, until when
   bool wantsAll_ = false;
+  bool saysFull_ = false;          // the player knows that the bag has no room
   int64_t tapped_ = 0, fire_ = 0;  // when; 0: never
   int stands_ = 0;                 // seconds that nothing happened
   size_t spot_ = 0;                // of the scene's table, where it looks next
