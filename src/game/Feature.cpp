@@ -13,7 +13,7 @@ Claims<Key, T>& claims(const char* kind) {
   return all;
 }
 auto& pagesOfAll() { return claims<std::pair<std::string, int>, Page>("page"); }
-auto& talks() { return claims<int, std::function<void(int npc)>>("type of NPC"); }
+auto& wordsOfAll() { return claims<int, std::function<void(int npc)>>("type of NPC"); }
 auto& buttonsOfAll() { return claims<std::string, MenuButton>("button"); }
 auto& notices() { return claims<int, Notice>("notice"); }
 auto& trackers() { return claims<std::pair<int, int>, Feature::TrackerMaker>("scenes"); }
@@ -58,7 +58,7 @@ const Page* Feature::page(std::string_view window, int index) {
 }
 
 Feature& Feature::npc(int type, std::function<void(int npc)> talk) {
-  talks().add(type, std::move(talk), file_);
+  wordsOfAll().add(type, std::move(talk), file_);
   return *this;
 }
 Feature& Feature::npc(int type, const std::string& window, int tab) {
@@ -68,10 +68,11 @@ Feature& Feature::npc(int type, const std::string& window, int tab) {
   });
 }
 bool Feature::talk(int type, int npc) {
-  auto* talk = talks().find(type);
+  auto* talk = wordsOfAll().find(type);
   if (talk) (*talk)(npc);
   return talk;
 }
+bool Feature::talks(int type) { return wordsOfAll().find(type); }
 
 Feature& Feature::button(MenuButton button) {
   std::string name = button.name;

@@ -98,6 +98,7 @@ class Feature {
   Feature& npc(int type, std::function<void(int npc)> talk);
   Feature& npc(int type, const std::string& window, int tab = 0);
   static bool talk(int type, int npc);  // false when nobody has a word for it
+  static bool talks(int type);          // somebody has
 
   Feature& button(MenuButton button);
   static std::vector<MenuButton> buttons(MenuButton::Where where);  // by order

@@ -195,18 +195,18 @@ class CountryMap : public UIBase3D {
   }
 };
 
-// Who offers ways that take no time: whoever does so here, or somebody in another place.
-int ferryman() {
-  constexpr int ferrymen = 4;
-  auto in = [](int scene) {
+// Somebody of that trade: here, or else in another place of the country; sceneId -1: nobody.
+AutoRouteVO whoever(int trade) {
+  auto in = [trade](int scene) {
     for (const Value& npc : Definitions::getScene(scene).npc)
-      if (Definitions::getRobot(npc["srcId"].i()).row["type"].i() == ferrymen) return npc["srcId"].i();
-    return 0;
+      if (Definitions::getRobot(npc["srcId"].i()).row["type"].i() == trade)
+        return AutoRouteVO{scene, npc["srcId"].i(), cellOf(npc)};
+    return AutoRouteVO{};
   };
-  if (int here = in(SceneMap::here())) return here;
+  AutoRouteVO found = in(SceneMap::here());
   for (auto [scene, place] : Definitions::getJson("worldmap").items())
-    if (int there = in(std::stoi(std::string(scene)))) return there;
-  return 0;
+    if (found.sceneId < 0) found = in(std::stoi(std::string(scene)));
+  return found;
 }
 
 class MaxmapView : public worldmapUI {
@@ -228,8 +228,18 @@ class MaxmapView : public worldmapUI {
       ErrAlert::alertLanguage(none);
     });
     btn_chuansong->clickHandler = on([] {
-      UIopenManager::Open({.type = "mobileNpcChuanSong", .action = MenuParams::OPEN, .tag = ferryman()});
+      constexpr int ferrymen = 4;
+      UIopenManager::Open(
+          {.type = "mobileNpcChuanSong", .action = MenuParams::OPEN, .tag = whoever(ferrymen).thingId});
     });
+    constexpr int smiths = 3, returners = 30;
+    for (auto [button, trade] : {std::pair(btn_hecheng, smiths), {btn_huishou, returners}}) {
+      button->setVisible(Feature::talks(trade));
+      button->clickHandler = on(this, [this, trade = trade] {
+        close();
+        SendEvent(EventControl::player_fly, whoever(trade), 1);
+      });
+    }
     whileShown(EventControl::minmapChangeid, on<&MaxmapView::setBitdata>(this));
     whileShown(EventControl::player_jymonster, on<&MaxmapView::setBitdata>(this));
     for (auto& event : {EventControl::playersendmaxmap, EventControl::player_cancemove})

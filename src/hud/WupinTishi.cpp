@@ -3,7 +3,7 @@
 #include "data/ItemConst.h"
 #include "game/Feature.h"
 #include "game/FuzhuDatacontrol.h"
-#include "hud/sideInset.h"
+#include "hud/Offer.h"
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
 #include "layout/shiyongwupingUI.h"
@@ -14,7 +14,7 @@ namespace {
 
 // Offers to use what was just received, and goes after some seconds when the player does not care. Who does
 // not want to be asked has such things used as soon as they are there, until he changes that in the settings.
-class WupinTishi : public Dialog {
+class WupinTishi : public Offer {
  public:
   WupinTishi() {
     addChild(view_);
@@ -23,22 +23,19 @@ class WupinTishi : public Dialog {
   }
 
   void showItem(const PropsVO& item) {
-    constexpr int waits = 6000;  // milliseconds
     item_ = item;
     view_->check_tishi->setSelected(false);
     view_->item_img->setDataSource(Ref<PropsVO>(const_cast<PropsVO*>(&item)));
     view_->wupinmingzi->setText(item.name);
     view_->wupinmingzi->setColor(ColorUtil::quality(item.color));
-    if (isPopup()) return;  // the time goes on
-    show(false);
-    App::timer.doOnce(waits, on(this, [this] { close(); }));
+    offer();  // while it is shown the time goes on
   }
 
  private:
-  void place() override {
-    constexpr double skills = 336, aboveEdge = 140;  // beside them, above the notices
-    setPosition(StageObj::stageWidth() - skills - sideInset() - width(),
-                StageObj::stageHeight() - aboveEdge - height());
+  void appeared() override {
+    constexpr int waits = 6000;  // milliseconds
+    if (!item_.item()) return withdraw();
+    App::timer.doOnce(waits, on<&WupinTishi::withdraw>(this));
   }
   void use() {
     if (auto* item = item_.item()) UseItem::userItem(*item);
@@ -67,7 +64,7 @@ class WupinTishiControl : public BaseControl {
                }));
   }
   ~WupinTishiControl() override {
-    if (prompt_ && prompt_->isPopup()) prompt_->close();
+    if (prompt_) prompt_->withdraw();
   }
 
  private:

@@ -7,11 +7,13 @@
 #include "features/wallow/WallowWindow.h"
 #include "format/Json.h"
 #include "game/ErrAlert.h"
+#include "game/Feature.h"
 #include "game/UserData.h"
 #include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
+#include "world/User.h"
 
 namespace {
 
@@ -61,6 +63,26 @@ TEST_F(Account, bindsAPhoneNumber) {
   for (int i = 0; i < 61; ++i) Clock::advance(1000), Loop::step();
   EXPECT_FALSE(panel.btn_code->disabled());
   panel.close();
+}
+
+TEST_F(Account, whoHasComeFarIsAskedForAPhoneNumber) {
+  auto controls = Feature::enter();
+  struct Case {
+    int level;
+    bool bound;
+    int signIn;
+    bool asked;
+  };
+  for (auto [level, bound, signIn, asked] : {Case{59, false, 0, false}, Case{60, true, 0, false},
+                                             Case{60, false, 1, false}, Case{60, false, 0, true},
+                                             Case{61, false, 0, false}, Case{60, false, 0, true}}) {
+    UserData::getInstance().data->lvl = level;
+    LocalValueUtil::setValue(LocalValueUtil::own(LocalValueUtil::isBinded), bound);
+    LocalValueUtil::setValue(LocalValueUtil::loginType, signIn);
+    SendEvent(EventControl::playerlvlup);
+    EXPECT_EQ(PhonePanel::Instance().isPopup(), asked) << level << bound << signIn;
+    App::dialog->closeAll();
+  }
 }
 
 TEST_F(Account, remindsAMinorOncePerStage) {

@@ -1,5 +1,6 @@
 #include "item/Owner.h"
 #include "layout/shengjiUI.h"
+#include "layout/shiyongwupingUI.h"
 #include "support/Screen.h"
 #include "ui/App.h"
 
@@ -32,5 +33,38 @@ TEST_F(Better, offersWhatIsBetterOneAfterTheOther) {
   EXPECT_EQ(getDataByPart(1)->name, "剑");
   pass(200);  // nobody touched it
   becomes("20001:剑x1 20002:戒x1 20003:好戒x1 20030:仙露x1 10001:长剑+0 ");
+  EXPECT_EQ(offered(), "戒");
+}
+
+// There is room for one thing that can be taken up at once.
+TEST_F(Better, aGiftWaitsForItsTurn) {
+  constexpr int received = 3;
+  Definitions::addAll(
+      *readJson(R"({"210200003": {"name": "仙露", "type": 2, "batch": 1, "use_show": 1, "tishi": 1}})"),
+      "item");
+  auto gift = [] { return View::shown(shiyongwupingUI::path, *App::dialog) != nullptr; };
+  own({{20030, 210200011}, {10001, 102101001}});
+  arrives(20001, 102101002);
+  arrives(20002, 102401001);
+  auto potion = make<PropsVO>("210200003");
+  potion->id = 20003;
+  potion->counts = 1;
+  put(potion, received);
+  EXPECT_EQ(offered() + (gift() ? "+" : ""), "长剑");
+  pass(3100);
+  EXPECT_TRUE(until([&] { return gift(); }));
+  EXPECT_EQ(offered(), "");
+  pass(6100);
+  EXPECT_FALSE(gift());
+  EXPECT_EQ(offered(), "戒");
+}
+
+TEST_F(Better, whatWasPutAwayMeanwhileStopsNobody) {
+  own({{20030, 210200011}, {10001, 102101001}});
+  arrives(20001, 102101002);
+  arrives(20002, 102401001);
+  EXPECT_EQ(offered(), "长剑");
+  take(20001, 1);
+  pass(3100);
   EXPECT_EQ(offered(), "戒");
 }

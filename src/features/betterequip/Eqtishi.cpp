@@ -6,7 +6,7 @@
 #include "equip/BodyEquipControl.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
-#include "hud/sideInset.h"
+#include "hud/Offer.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "layout/shengjiUI.h"
@@ -20,10 +20,11 @@ namespace {
 
 // Shows one piece, and puts it on after three seconds, or when it is tapped or pushed aside by another
 // window.
-class Eqtishi : public Dialog {
+class Eqtishi : public Offer {
  public:
+  Handler<> gone;  // it lies there no more
+
   Eqtishi() {
-    popupCenter = false;
     addChild(view_);
     setSize(view_->width(), view_->height());
     for (UIBase3D* touched :
@@ -33,7 +34,8 @@ class Eqtishi : public Dialog {
   }
 
   void setData(const EquipVO& equipment) {
-    constexpr int waits = 3000;  // milliseconds
+    vo_ = {};
+    if (othersWait()) withdraw();  // it is their turn
     vo_ = equipment;
     view_->img_zb->setDataSource(Ref<EquipVO>(const_cast<EquipVO*>(&equipment)));
     view_->lab_name->setText(equipment.name);
@@ -41,28 +43,26 @@ class Eqtishi : public Dialog {
     view_->item->setArray(
         TooTipsUtil::getNeedProArr(equipment.property, UserData::getInstance().data->faction));
     setDisabled(false);
-    if (!isPopup()) show(false);
-    place();
-    App::timer.doOnce(waits, on<&Eqtishi::putOnEquip>(this));
+    isPopup() ? appeared() : offer();
   }
 
   void hide() {
     vo_ = {};
-    if (isPopup()) close();
+    withdraw();
   }
 
  private:
-  void place() override {
-    constexpr double skills = 336, aboveEdge = 140;  // beside them, above the notices
-    setPosition(StageObj::stageWidth() - skills - sideInset() - width(),
-                StageObj::stageHeight() - aboveEdge - height());
+  void appeared() override {
+    constexpr int waits = 3000;  // milliseconds
+    App::timer.doOnce(waits, on<&Eqtishi::putOnEquip>(this));
   }
 
   void putOnEquip() {
     App::timer.clearTimer(on<&Eqtishi::putOnEquip>(this));
+    if (!vo_.seq) return;  // it was asked for
     ItemAt item = std::exchange(vo_, {});
     auto* equipment = dynamic_cast<EquipVO*>(item.item());
-    if (!equipment) return;
+    if (!equipment) return gone();
     setDisabled(true);
     const EquipVO* worn = getDataByPart(equipment->part);
     bool losesLevels = worn && worn->reglvl() && !equipment->reglvl();
@@ -116,7 +116,10 @@ class EqtishiControl : public BaseControl {
       waiting_.pop_front();
       if (!equipment || !isChuanDai(*equipment) || !isEquipZhanli(*equipment)) continue;
       busy_ = true;
-      if (!shown_) shown_ = make<Eqtishi>();
+      if (!shown_) {
+        shown_ = make<Eqtishi>();
+        shown_->gone = on<&EqtishiControl::next>(this);
+      }
       shown_->setData(*equipment);
     }
     if (!busy_ && shown_) shown_->hide();

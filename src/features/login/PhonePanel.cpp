@@ -2,11 +2,14 @@
 
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/UserData.h"
 #include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
 #include "net/RequestUtil.h"
 #include "ui/App.h"
 #include "ui/Gallery.h"
+#include "world/MapSprite.h"
+#include "world/User.h"
 
 namespace {
 constexpr const char* askLabel = "获取验证码";
@@ -24,14 +27,11 @@ PhonePanel& PhonePanel::Instance() {
 PhonePanel::PhonePanel() {
   btn_code->clickHandler = on<&PhonePanel::askCode>(this);
   btn_phonelogin->clickHandler = on<&PhonePanel::confirm>(this);
-  closeHandler = on(this, [this] {
-    mode_ = closed;
-    std::exchange(close_, {})();
-  });
+  closeHandler = on(this, [this] { std::exchange(close_, {})(); });
 }
 
 void PhonePanel::openPhonePanel(Mode mode, Handler<> ok, Handler<> close) {
-  if (mode_ != closed) return;
+  if (isPopup()) return;
   mode_ = mode;
   ok_ = std::move(ok);
   close_ = std::move(close);
@@ -94,11 +94,36 @@ void PhonePanel::confirmed(Mode asked, const Value& reply) {
   close();
 }
 
+namespace {
+
+// By now there is something to lose: whoever signed in without a phone number is asked for one.
+class PhoneBinding : public BaseControl {
+ public:
+  PhoneBinding() {
+    pushMeagss(EventControl::playerlvlup, on<&PhoneBinding::offer>(this));
+    pushMeagss(EventControl::minmapChangeid, on(this, [this] {
+                 if (!std::exchange(entered_, true)) offer();
+               }));
+  }
+
+ private:
+  void offer() {
+    constexpr int level = 60, byDevice = 0;
+    if (UserData::getInstance().data->lvl == level &&
+        !LocalValueUtil::getValue(LocalValueUtil::own(LocalValueUtil::isBinded)).b() &&
+        LocalValueUtil::getValue(LocalValueUtil::loginType).i() == byDevice)
+      PhonePanel::Instance().openPhonePanel(PhonePanel::bind);
+  }
+  bool entered_ = false;
+};
+
 // Whoever plays binds or unbinds his phone by that name.
-static const Feature feature = Feature().gate("phone", [](MenuParams& want) {
+const Feature feature = Feature().data<PhoneBinding>().gate("phone", [](MenuParams& want) {
   want.type.clear();
   bool bound = LocalValueUtil::getValue(LocalValueUtil::own(LocalValueUtil::isBinded)).b();
   PhonePanel::Instance().openPhonePanel(bound ? PhonePanel::unbind : PhonePanel::bind, on([] {}));
 });
+
+}  // namespace
 
 static const Gallery::Window sample("phone", [] { PhonePanel::Instance().openPhonePanel(PhonePanel::bind); });

@@ -7,7 +7,7 @@ class PhonePanel : public phonePanelUI {
   static PhonePanel& Instance();
   PhonePanel();
 
-  enum Mode { closed = -1, bind = 1, unbind = 2 };
+  enum Mode { bind = 1, unbind };
   // With `ok` the panel closes once it is done. Does nothing while it is open.
   void openPhonePanel(Mode mode, Handler<> ok = {}, Handler<> close = {});
 
@@ -18,7 +18,7 @@ class PhonePanel : public phonePanelUI {
   void confirmed(Mode asked, const Value& reply);
   void busy(bool waiting);
 
-  Mode mode_ = closed;
+  Mode mode_ = bind;
   Handler<> ok_, close_;
   int left_ = 0;  // seconds until another code may be asked for
 };

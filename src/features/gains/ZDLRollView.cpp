@@ -1,0 +1,75 @@
+#include <cmath>
+
+#include "base/Clock.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "hud/Overlays.h"
+#include "item/PlayerProControl.h"
+#include "layout/zhanliupUI.h"
+#include "ui/App.h"
+#include "ui/Tween.h"
+
+namespace {
+
+// The power of the own character counts up when it has grown. What is gained meanwhile is added up.
+class ZDLRollView : public BaseControl {
+ public:
+  ZDLRollView() {
+    view_->mouseEnabled = view_->mouseChildren = false;
+    pushMeagss(EventControl::playerprochange, on<&ZDLRollView::changed>(this));
+    changed();
+  }
+  ~ZDLRollView() override { close(); }
+
+ private:
+  void changed() {
+    int power = UserData::getInstance().data->zhandou, before = std::exchange(known_, power);
+    if (before && power > before) gundong(power, power - before);
+  }
+
+  void gundong(int power, int more) {
+    constexpr int settles = 800, reveals = 500, stays = 2800;  // milliseconds
+    if (Clock::now() - began_ > settles) gain_ = 0, shown_ = power - more;
+    began_ = Clock::now();
+    gain_ += more;
+    view_->gain->setAlpha(0);
+    view_->gain->setText("+" + std::to_string(gain_));
+    show(shown_);
+    // Whoever puts something on in a window sees it, too.
+    Overlays::close(view_);
+    if (!GlobalVar::isOpenModule)
+      Overlays::show(view_, Overlays::strip, [](int) { return true; });
+    else {
+      constexpr double below = 150;  // the middle of the screen
+      view_->setPosition((StageObj::stageWidth() - view_->width()) / 2,
+                         (StageObj::stageHeight() - view_->height()) / 2 + below);
+      App::addChild(view_);
+    }
+    Tween::number(shown_, power, settles / 1000., on<&ZDLRollView::show>(this));
+    App::timer.doOnce(reveals, on<&ZDLRollView::reveal>(this));
+    App::timer.doOnce(stays, on<&ZDLRollView::close>(this));
+  }
+  void show(double power) {
+    shown_ = power;
+    view_->value->setText(std::to_string(std::lround(power)));
+  }
+  void reveal() {
+    constexpr double seconds = 0.2;
+    Tween::to(view_->gain.get(), seconds, {.alpha = 1});
+  }
+  void close() {
+    Overlays::close(view_);
+    view_->removeSelf();
+  }
+
+  const Ref<zhanliupUI> view_ = make<zhanliupUI>();
+  int known_ = 0;      // the power; 0: not told yet
+  int gain_ = 0;       // of rises that followed each other closely
+  int64_t began_ = 0;  // the last one
+  double shown_ = 0;   // while it counts
+};
+
+const Feature feature = Feature().data<ZDLRollView>();
+
+}  // namespace

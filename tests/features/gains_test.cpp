@@ -1,0 +1,44 @@
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "item/Bag.h"
+#include "layout/zhanliupUI.h"
+#include "support/Screen.h"
+
+namespace {
+
+struct Gains : Screen, Bag {
+  // What the player reads of his power, and of what it has gained.
+  std::string told() {
+    auto* view = dynamic_cast<zhanliupUI*>(View::shown(zhanliupUI::path, *UI3D::wrapperMainui));
+    return view ? view->value->text() + (view->gain->alpha() > 0 ? view->gain->text() : "") : "";
+  }
+  void becomes(int power) {
+    SimpleCmd message(800907);
+    message.write(power);
+    for (size_t i = 0; i < UserData::getInstance().data->fenZdl.size(); ++i) message.write(0);
+    tell(message);
+  }
+};
+
+}  // namespace
+
+TEST_F(Gains, powerCountsUpAndSaysByHowMuch) {
+  auto frame = Feature::showFrame();
+  becomes(98'500);
+  EXPECT_EQ(told(), "");  // it was so before
+  becomes(98'800);
+  pass(300);
+  int between = std::stoi(told());
+  EXPECT_GT(between, 98'500);
+  EXPECT_LT(between, 98'800);
+  becomes(99'300);
+  pass(850);
+  EXPECT_EQ(told(), "99300+800");
+  becomes(99'200);
+  becomes(99'400);
+  pass(900);
+  EXPECT_EQ(told(), "99400+200");
+  pass(2000);
+  EXPECT_EQ(told(), "");
+}
