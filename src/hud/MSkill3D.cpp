@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "data/AnKind.h"
 #include "data/ItemConst.h"
 #include "data/SkillConst.h"
@@ -89,11 +91,21 @@ class MSkill3D : public UI3D {
     constexpr const char* skins[] = {"attack", "attack", "attack-mage", "attack-taoist"};
     int faction = std::clamp(UserData::getInstance().data->faction, 0, 3);
     view_->skill_but->setSkin(std::string("png.comp.") + skins[faction]);
+    bool spares = std::ranges::any_of(Skills::all(), isSpare);
     for (int i = 0; i < wheel; ++i) {
       int id = Skills::shortItemIndexarr[size_t(i + Skills::firstSlot)];
       slots_[i]->show(id / 10'000'000 > lastClass ? 0 : id);
+      slots_[i]->setVisible(id || spares);
     }
     showBaseAttack();
+  }
+  // It was learned and wants a place on the wheel. Without such a one empty slots would say nothing.
+  static bool isSpare(const Ref<SkillVO>& skill) {
+    using namespace SkillConst;
+    constexpr int placeless[] = {BASIC_SKILL, LEIDIAN, HUOFU, GONGSHA, PRODUCE_SKILL};
+    auto from = Skills::shortItemIndexarr.begin() + Skills::firstSlot;
+    return skill->lvl() > 0 && skill->id / 10'000'000 <= lastClass &&
+           !std::ranges::count(placeless, plainOf(skill->id)) && !std::count(from, from + wheel, skill->id);
   }
   void setSelect(int skill) {
     for (auto& slot : slots_) slot->setSelect(slot->skill() && slot->skill()->id == skill);

@@ -1,3 +1,5 @@
+#include "hud/MZhuTishi3D.h"
+
 #include <algorithm>
 
 #include "game/Feature.h"
@@ -6,8 +8,9 @@
 #include "ui/UIButton.h"
 
 namespace {
-constexpr double size = 64, apart = 74, left = 330, aboveEdge = 182;  // beside the joystick, above the chat
-constexpr int inRow = 3;
+constexpr double size = 64, apart = 65, left = 328, aboveEdge = 182;  // beside the joystick, above the chat
+constexpr int inRow = 4;
+int shown = 0;
 
 // What waits for the player, as icons above the chat, in the order in which it came: friend requests, mail,
 // private words. A tap opens what each is about.
@@ -18,6 +21,7 @@ class MZhuTishi3D : public UI3D {
     pushMeagss(EventControl::zhutishi, on<&MZhuTishi3D::Tishi>(this));
     pushMeagss(EventControl::guanzhutishi, on<&MZhuTishi3D::removeTishi>(this));
     App::stage.pushMeagss(App::RESIZE, on<&MZhuTishi3D::place>(this));
+    place();
     addToStage();
   }
 
@@ -50,6 +54,7 @@ class MZhuTishi3D : public UI3D {
     place();
   }
   void place() {
+    shown = int(icons_.size());
     rootui->setPosition(left + sideInset(), StageObj::stageHeight() - aboveEdge);
     for (int i = 0; i < int(icons_.size()); ++i)
       icons_[size_t(i)].button->setPosition(apart * (i % inRow), -apart * (i / inRow));
@@ -59,3 +64,5 @@ class MZhuTishi3D : public UI3D {
 };
 const Feature feature = Feature().hud<MZhuTishi3D>();
 }  // namespace
+
+double noticesTop() { return aboveEdge + apart * ((shown - 1) / inRow); }

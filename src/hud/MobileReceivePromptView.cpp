@@ -3,6 +3,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/SystemMagess.h"
+#include "hud/MZhuTishi3D.h"
 #include "hud/sideInset.h"
 #include "ui/App.h"
 #include "ui/Tween.h"
@@ -28,8 +29,9 @@ MobileReceivePromptView::MobileReceivePromptView() {
 
 // Above what waits for the player; windows leave the lower edge free.
 void MobileReceivePromptView::place(bool free) {
-  constexpr double left = 330, above = 372, aboveWhileOpen = 122;
-  rootui->setPosition(left + sideInset(), StageObj::stageHeight() - (free ? above : aboveWhileOpen));
+  constexpr double left = 330, space = 24, aboveWhileOpen = 122;
+  rootui->setPosition(left + sideInset(),
+                      StageObj::stageHeight() - (free ? noticesTop() + bottom + space : aboveWhileOpen));
 }
 
 void MobileReceivePromptView::push(const std::string& text) {
@@ -40,6 +42,7 @@ void MobileReceivePromptView::push(const std::string& text) {
 }
 
 void MobileReceivePromptView::show(const std::string& text) {
+  place(!GlobalVar::isOpenModule);
   if (rootui->numChildren() == most) rootui->removeChildAt(0);
   auto label = make<UILabel>();
   label->setIsHtml(true);

@@ -73,9 +73,9 @@ TEST_F(Account, whoHasComeFarIsAskedForAPhoneNumber) {
     int signIn;
     bool asked;
   };
-  for (auto [level, bound, signIn, asked] : {Case{59, false, 0, false}, Case{60, true, 0, false},
-                                             Case{60, false, 1, false}, Case{60, false, 0, true},
-                                             Case{61, false, 0, false}, Case{60, false, 0, true}}) {
+  for (auto [level, bound, signIn, asked] :
+       {Case{59, false, 0, false}, Case{60, true, 0, false}, Case{60, false, 1, false},
+        Case{60, false, 0, true}, Case{61, false, 0, false}, Case{60, false, 0, true}}) {
     UserData::getInstance().data->lvl = level;
     LocalValueUtil::setValue(LocalValueUtil::own(LocalValueUtil::isBinded), bound);
     LocalValueUtil::setValue(LocalValueUtil::loginType, signIn);

@@ -5,6 +5,7 @@
 #include "chat/ChatUtil.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/SystemMagess.h"
 #include "hud/MenuButtons.h"
 #include "hud/sideInset.h"
 #include "item/PlayerProControl.h"
@@ -108,6 +109,7 @@ struct WholeFrame : testing::TestWithParam<Point>, Screen {
     ChatObjVO said{.type = ChatUtil::WORLD, .cont = "今晚八点在候归城北门外的老槐树下集合，迟到的自己走"};
     said.sendName.set("s1.云浅雪沧澜玄微子");
     for (int i = 0; i < 2; ++i) ChatUtil::add(said);
+    for (int i = 0; i < 3; ++i) SystemMagess::push("领取 青石道衣x99999");
     pass(3000);
   }
   ~WholeFrame() override {

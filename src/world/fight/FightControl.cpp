@@ -35,7 +35,7 @@ FightControl::FightControl(Player& player, PlayerControl& server) : player_(play
   current = this;
   pushMeagss(EventControl::player1attackbuf, on(this, [this](int on, int state, int seconds) {
                armed_ = on ? state : 0;
-               armedUntil_ = Clock::now() + seconds * 1000;
+               armedUntil_ = Clock::now() + (seconds + 1) * 1000;  // the server says first that it is over
                constexpr int burns = 400000, pierces = 400001;
                if (on && !HookDataControl::hooking())
                  ErrAlert::alertLanguage(state == StateUtil::ZHURI ? pierces : burns);
