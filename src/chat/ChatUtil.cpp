@@ -4,7 +4,9 @@
 
 #include <algorithm>
 
+#include "base/Clock.h"
 #include "base/Text.h"
+#include "chat/ChatFaceUtil.h"
 #include "data/ColorUtil.h"
 #include "data/ErrorUtil.h"
 #include "data/FamilyUtil.h"
@@ -77,7 +79,7 @@ std::string withItems(std::string_view text, const std::vector<FlauntVo>& shown)
 void visit(const XmlNode& node, const std::vector<FlauntVo>& shown, std::string& line) {
   std::string_view link = node.name == "a" ? node.attribute("href") : "";
   bool leads = link.starts_with("event:") && isPlace(link.substr(6));
-  if (node.isText()) line += withItems(node.text, shown);
+  if (node.isText()) line += withItems(ChatFaceUtil::shown(node.text), shown);
   std::string inner;
   for (const XmlNode& child : node.children) visit(child, shown, leads ? inner : line);
   if (leads) line += HtmlUtil::href(inner, link.substr(6), place_);
@@ -115,7 +117,8 @@ ChatVO::ChatVO(const ChatObjVO& said)
     : data(said),
       msgHead(head(said)),
       msg(said.clip ? spoken(*said.clip) : said.cont),
-      number(++lastNumber) {}
+      number(++lastNumber),
+      time(Clock::now()) {}
 
 const std::string& ChatUtil::chatTypestr(int channel) {
   constexpr int names = 10187;
@@ -132,7 +135,7 @@ int ChatUtil::channelOf(int request) {
   return request && row != std::end(rows) ? int(row - rows) : -1;
 }
 
-std::string ChatUtil::typed(std::string_view text) { return escape(text); }
+std::string ChatUtil::typed(std::string_view text) { return escape(ChatFaceUtil::coded(text)); }
 
 std::string ChatUtil::Place::name() const {
   return fmt::format("{} {},{}", Definitions::getScene(scene).name, x, y);

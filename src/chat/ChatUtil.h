@@ -26,8 +26,10 @@ struct ChatObjVO {
   ServerName sendName;  // his name
   int sex = 0, faction = 0, lvl = 0, vip = 0;
   std::string otherName;  // of a whisper: to whom
+  Int64 otherId = {};     // zero: not known
   std::vector<FlauntVo> Flauntarr;
   bool center = false;                 // news that stand in the middle
+  bool passing = false;                // only matters for a moment
   std::optional<VoiceClip> clip = {};  // he speaks it
 
   bool own() const;
@@ -40,6 +42,7 @@ struct ChatVO : Counted {
   const std::string msgHead;  // the channel, and who says it; his name is the link "user"
   const std::string msg;      // what he says, with the links of ChatUtil::follow()
   const int number;           // later lines have higher ones
+  const int64_t time;         // of Clock::now(), when it came
 };
 
 namespace EventControl {

@@ -27,4 +27,12 @@ void setRoleData(const std::string& name, int level, bool isCreat = false);
 // Reports to the service that a character was made.
 void sendCreateRole(const std::string& name);
 
+// Reports what the player says to the channel, if it wants to know: its native side sets the handler.
+struct Chat {
+  std::string channel, text;
+  std::string guildId, guildName;
+  std::string targetId;  // the partner of a whisper; "0": nobody, or not known
+};
+inline Handler<const Chat&> onChat;
+
 }  // namespace DoraruUtil

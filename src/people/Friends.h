@@ -30,6 +30,8 @@ inline constexpr Event<Int64, int> s_delblack{"s_delblack"};  // 1 from the bloc
 inline constexpr Event<int, Int64> s_friendaddinfo{
     "s_friendaddinfo"};                                 // 0 yes, 1 no; whose request, zero: all
 inline constexpr Event<> friendupdate{"friendupdate"};  // the lists have changed
+inline constexpr Event<> s_friendsend{"s_friendsend"};  // who wants to be friends?
+inline constexpr Event<std::vector<FriendVO>> friendsenddaata{"friendsenddaata"};  // these do
 }  // namespace EventControl
 
 // Keeps the three lists as the server tells them.
@@ -43,8 +45,11 @@ class FriendDataControl : public BaseControl {
   static bool isFriend(Int64 id);
   static bool isEnemy(Int64 id);
 
+  static constexpr int requests = 1;  // the notice that somebody wants to be friends
+
  private:
   void askAll();
+  void asked(SimpleMsg& m);
   void listed(FriendVO::Priority kind, SimpleMsg& m);
   void blocked(SimpleMsg& m);
   void news(SimpleMsg& m);

@@ -9,6 +9,7 @@
 #include "data/MoreUtil.h"
 #include "data/Tables.h"
 #include "engine/BasicEngine3D.h"
+#include "engine/effect/EffectUtil.h"
 #include "game/FuzhuDatacontrol.h"
 #include "game/GlobalVar.h"
 #include "game/UrlManager.h"
@@ -153,6 +154,11 @@ void ThingSprite::thingMove(Int64 id, const std::vector<Point>& cells, int speed
   if (!animal || cells.empty()) return;
   animal->anData().spd = speed;
   animal->addWalkSteps(cells);
+}
+
+void ThingSprite::playUserLianZhi(std::string_view effect) {
+  for (const Ref<Thing>& thing : thingList_)
+    if (dynamic_cast<User*>(thing.get())) thing->body->addeffect(EffectUtil::getEffect(effect));
 }
 
 // The scene

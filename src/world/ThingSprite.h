@@ -41,6 +41,8 @@ class ThingSprite : public BaseControl {
   };
   void upDateNpcDiyi(std::vector<First> firsts);
 
+  void playUserLianZhi(std::string_view effect);  // on all players in view
+
   void dispose();       // the scene is left: only the own character stays
   void sceneChanged();  // brings who stands there by the tables
 

@@ -1,5 +1,7 @@
-// Friends, blocked players and enemies. The people who stroll like to be friends with everybody.
+// Friends, blocked players and enemies. The people who stroll like to be friends with everybody; on a lively
+// realm they also ask for it.
 #include <algorithm>
+#include <array>
 
 #include "Crowd.h"
 #include "Realm.h"
@@ -13,7 +15,10 @@ Int64 wide(int64_t id) { return {uint32_t(id), uint32_t(id >> 32)}; }
 
 class Friends : public Counted {
  public:
-  Friends(Realm& realm, Ref<Crowd> crowd) : realm_(realm), crowd_(std::move(crowd)) {}
+  Friends(Realm& realm, Ref<Crowd> crowd) : realm_(realm), crowd_(std::move(crowd)) {
+    constexpr int often = 150'000;
+    if (realm.lively) Loop::timer.doLoop(often, on<&Friends::meet>(this));
+  }
 
   void tell(Guest& guest, const char* list, int reply) {
     Value ids = of(Character(realm_, guest).data, list);
@@ -95,6 +100,23 @@ class Friends : public Counted {
     for (size_t i = ids.size(); i-- > 0;)
       if (ids[i].l() == id) ids.erase(i);
     realm_.changed();
+  }
+  // One of those who stroll gets to know a player whom he has nothing to do with yet.
+  void meet() {
+    auto knows = [](const Value& me, int64_t other) {
+      return std::ranges::any_of(std::array{friends, blocked, asked}, [&](const char* list) {
+        return std::ranges::any_of(of(me, list), [&](const Value& id) { return id.l() == other; });
+      });
+    };
+    Value who;
+    Value me = crowd_->person([&](const Value& one) {
+      if (one.has("kind") || !realm_.player(one["id"].l())) return false;
+      who = crowd_->stroller([&](const Value& other) { return !knows(one, other["id"].l()); });
+      return !who.none();
+    });
+    if (me.none()) return;
+    add(me, asked, who["id"].l());
+    realm_.player(me["id"].l())->push(801804);
   }
   void befriend(int64_t a, int64_t b) {
     for (auto [one, other] : {std::pair(a, b), {b, a}}) {

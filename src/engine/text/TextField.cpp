@@ -6,6 +6,7 @@
 #include "base/Text.h"
 #include "engine/Instance3D.h"
 #include "engine/QuadPainter.h"
+#include "engine/text/Signs.h"
 #include "format/XMLParser.h"
 
 namespace {
@@ -167,7 +168,7 @@ bool TextField::placeLetters() {
       breakLine();
       continue;
     }
-    const GlyphAtlas::Letter* letter = pictures ? pictures->letter(character.code) : nullptr;
+    const GlyphAtlas::Letter* letter = pictures ? pictures->letter(character.code) : Signs::letter(character.code);
     bool picture = letter;
     if (!picture) letter = &GlyphAtlas::shared().letter(character.code, float(character.size * pixels));
     if (now != generation()) now = generation(), placed_.clear();
@@ -188,7 +189,7 @@ bool TextField::placeLetters() {
     if (letter->width > 0)
       placed_.push_back({float(pen), letter->left * unit, -letter->top * unit, letter->width * unit,
                          letter->height * unit, letter->u, letter->v, letter->uScale, letter->vScale,
-                         reversed(character.color) | 0xFF000000, index, picture});
+                         0xFF000000 | (picture && !pictures ? 0xFFFFFF : reversed(character.color)), index, picture});
     pen += width + letterSpacing_;
     line.width = pen - letterSpacing_;
   }
@@ -208,11 +209,14 @@ void TextField::draw(QuadBatch& quads) {
   world.m[13] = snap(world.m[13] + scrolled * world.m[5], instance.cameraResizeScaleY);
   uint32_t tint = QuadBatch::color(r, g, b, a);
   bool clips = autoSize_ == "none" && textHeight_ > height_;
+  auto textureOf = [&](const Placed& letter) -> TextureSet& {
+    return !letter.picture ? GlyphAtlas::shared().texture() : pictures ? *pictures->texture : Signs::texture();
+  };
   for (const Placed& letter : placed_) {
     const Line& line = lines_[size_t(letter.line)];
     double top = line.top + scrolled;
     if (clips && (top + line.height < 0 || top > height_)) continue;
-    QuadVertex* quad = quads.add(letter.picture ? *pictures->texture : GlyphAtlas::shared().texture(), {});
+    QuadVertex* quad = quads.add(textureOf(letter), {});
     if (!quad) return;
     QuadBatch::place(quad, world, {letter.x + line.offset, letter.y, letter.width, letter.height});
     QuadBatch::window(quad, letter.uScale, letter.vScale, letter.u, letter.v);

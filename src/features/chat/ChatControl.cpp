@@ -6,6 +6,7 @@
 #include "data/HtmlUtil.h"
 #include "data/MoreUtil.h"
 #include "features/chat/ServerNotice.h"
+#include "game/DoraruUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/FuzhuDatacontrol.h"
@@ -56,7 +57,7 @@ void add(ChatObjVO& said) {
   ChatUtil::add(said);
 }
 void tell(const std::string& text, const char* color) {
-  ChatUtil::add({.cont = HtmlUtil::color(text, color)});
+  ChatUtil::add({.cont = HtmlUtil::color(text, color), .passing = true});
 }
 
 // Level or VIP level are too low: the message says which are needed.
@@ -143,6 +144,12 @@ void ChatControl::sendChat(const ChatObjVO& said) {
   if (!said.Flauntarr.empty()) cmd.writeInt(channel);
   if (said.type == ChatUtil::PRIVATE) cmd.writeStr(said.otherName);
   cmd.writeStr(said.cont);
+  const std::string& guild = own().qufufamilyName();
+  DoraruUtil::onChat({.channel = ChatUtil::chatTypestr(said.type),
+                      .text = said.cont,
+                      .guildId = own().familyId.toString(),
+                      .guildName = guild.empty() ? "无" : guild,
+                      .targetId = said.otherId.toString()});
   if (!said.Flauntarr.empty()) cmd.writeInt(int(said.Flauntarr.size()));
   for (const FlauntVo& item : said.Flauntarr) cmd.writeInt(item.cid).writeStr(item.cont);
   chat_->Send(cmd);
@@ -152,7 +159,7 @@ void ChatControl::sendChat(const ChatObjVO& said) {
 // The server wants a second between two lines.
 void ChatControl::sendClip(const VoiceClip& clip, const VoiceTarget& to) {
   constexpr int pause = 1000;
-  ChatObjVO said{.type = to.channel, .cont = clip.content(), .otherName = to.name};
+  ChatObjVO said{.type = to.channel, .cont = clip.content(), .otherName = to.name, .otherId = to.id};
   App::timer.doOnce(int(std::max<int64_t>(0, sent_ + pause - Clock::now())),
                     on(this, [this, said] { sendChat(said); }));
 }

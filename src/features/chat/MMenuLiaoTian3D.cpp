@@ -1,20 +1,51 @@
+#include "base/Clock.h"
 #include "chat/ChatUtil.h"
+#include "chat/VoiceButton.h"
 #include "data/ErrorUtil.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
+#include "hud/sideInset.h"
 #include "layout/liaotian_xiaUI.h"
 #include "ui/App.h"
+#include "world/MapControl.h"
+#include "world/MapUtil.h"
 
 namespace {
 
-// The latest words of all channels, in the lower left corner. A tap opens the chat.
+// The latest words of all channels, in the lower left corner, no larger than they need. A tap opens the chat.
+// The button beside them speaks to the chosen channel, and in dungeons they leave room for the fight.
 class MMenuLiaoTian3D : public UI3D {
  public:
   MMenuLiaoTian3D() {
     rootui = view_;
     view_->name = "chat";
-    for (UILabel* line : {view_->older.get(), view_->newer.get()}) line->setAlign("none");  // cut at the edge
-    view_->clickHandler = on([] { UIopenManager::Open({.type = "mobileChat"}); });
+    for (UILabel* line : {view_->older.get(), view_->newer.get()}) {
+      line->setAlign("none");  // cut at the edge
+      line->mouseEnabled = false;
+    }
+    view_->box->clickHandler = on([] { UIopenManager::Open({.type = "mobileChat"}); });
+    view_->btn_chat->clickHandler = on(this, [this] { showChat(!shown_); });
+    pushMeagss(EventControl::sceneenter, on(this, [this](int scene) {
+                 if (bool fights = MapUtil::isDuplicate(scene); std::exchange(fights_, fights) != fights)
+                   showChat(!fights);
+               }));
+
+    view_->list->setVisible(false);
+    view_->clip_xia->setVisible(view_->btn_yuying->visible());
+    view_->clip_xia->clickHandler = on(this, [this] { view_->list->setVisible(true); });
+    for (const auto& [channel, button] : choices_) {
+      button->setLabel(ChatUtil::chatTypestr(channel));
+      button->clickHandler = on<&MMenuLiaoTian3D::choose>(this, channel);
+    }
+    UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [this](const PointerEvent& finger) {
+                                   UIBase3D& list = *view_->list;
+                                   Point at = list.globalToLocal({finger.x, finger.y});
+                                   if (!Rect{0, 0, list.width(), list.height()}.contains(at))
+                                     list.setVisible(false);
+                                 }));
+    choose(ChatUtil::WORLD);
+
     pushMeagss(EventControl::MobileZhuKongChat, on<&MMenuLiaoTian3D::refresh>(this));
     App::stage.pushMeagss(App::RESIZE, on<&MMenuLiaoTian3D::place>(this));
     place();
@@ -25,22 +56,78 @@ class MMenuLiaoTian3D : public UI3D {
  private:
   void place() {
     constexpr double side = 14, aboveEdge = 22;
-    view_->setPosition(side + (isLongScreen() ? longScreemOffset() : 0),
-                       StageObj::stageHeight() - view_->height() - aboveEdge);
+    view_->setPosition(side + sideInset(), StageObj::stageHeight() - view_->height() - aboveEdge);
+    // Without the button the words begin at the edge.
+    view_->box->setX(view_->btn_yuying->visible() ? 72 : 0);
   }
+
+  void showChat(bool show) {
+    shown_ = show;
+    refresh();
+  }
+
+  // The last two lines. What only mattered for a moment goes after it.
   void refresh() {
-    constexpr int welcome = 101890;
+    constexpr int welcome = 101890, moment = 5000;
+    std::vector<std::string> texts;
     const ChatUtil::Lines& lines = ChatUtil::lines(ChatUtil::All);
-    auto text = [&](size_t back) {
-      if (back > lines.size()) return back == 1 ? ErrorUtil::get(welcome) : "";
-      const ChatVO& line = *lines[lines.size() - back];
-      return line.msgHead + (line.data.id.isZero() ? " " : "：") + line.msg;
-    };
-    view_->older->setText(text(lines.size() > 1 ? 2 : 1));
-    view_->newer->setText(lines.size() > 1 ? text(1) : "");
+    for (auto line = lines.rbegin(); line != lines.rend() && texts.size() < 2; ++line) {
+      const ChatVO& said = **line;
+      if (said.data.passing) {
+        int64_t left = said.time + moment - Clock::now();
+        if (left <= 0) continue;
+        App::timer.doOnce(int(left), on<&MMenuLiaoTian3D::refresh>(this));
+      }
+      texts.insert(texts.begin(), said.msgHead + (said.data.id.isZero() ? " " : "：") + said.msg);
+    }
+    if (texts.empty()) texts.push_back(ErrorUtil::get(welcome));
+    if (!shown_) texts.clear();
+    layout(texts);
+  }
+
+  void layout(const std::vector<std::string>& texts) {
+    constexpr double icon = 76, arrow = 34, line = 32, widest = 396;
+    double wide = 0, high = texts.size() > 1 ? 78 : 72;
+    UILabel* labels[] = {view_->older, view_->newer};
+    for (size_t i = 0; i < 2; ++i) {
+      labels[i]->setWidth(widest);
+      labels[i]->setText(i < texts.size() ? texts[i] : "");
+      if (i < texts.size()) wide = std::max(wide, std::min(widest, labels[i]->textWidth() + 4));
+      labels[i]->setY((high - line * double(texts.size())) / 2 + line * double(i));
+    }
+    double width = icon + wide + arrow;
+    view_->ground->setSize(width, high);
+    view_->icon->setY((high - view_->icon->height()) / 2);
+    view_->btn_chat->setScaleX(shown_ ? -1 : 1);
+    view_->btn_chat->setPosition(width - (shown_ ? 4 : arrow), (high - view_->btn_chat->height()) / 2);
+    view_->box->setY(view_->height() - high);
+    view_->box->uirect = Rect{0, 0, width, high};
+  }
+
+  // Nothing: the player has read why nobody would hear him there.
+  std::optional<VoiceTarget> target(int channel) const {
+    constexpr int noGuild = 101925, noTeam = -1906;
+    const PlayerData& own = *UserData::getInstance().data;
+    int why = channel == ChatUtil::FAMILY && own.familyId.isZero() ? noGuild
+              : channel == ChatUtil::TEAM && own.teamKind <= 0     ? noTeam
+                                                                   : 0;
+    if (why) return ErrAlert::AlertCode(why), std::nullopt;
+    return VoiceTarget{.channel = channel};
+  }
+  void choose(int channel) {
+    view_->list->setVisible(false);
+    if (!target(channel)) return;
+    channel_ = channel;
+    view_->clip_xia->setLabel(ChatUtil::chatTypestr(channel));
   }
 
   const Ref<liaotian_xiaUI> view_ = make<liaotian_xiaUI>();
+  const std::pair<int, Ref<UIButton>> choices_[3] = {
+      {ChatUtil::WORLD, view_->btn_sj}, {ChatUtil::FAMILY, view_->btn_hh}, {ChatUtil::TEAM, view_->btn_zd}};
+  const Ref<VoiceButton> talk_ =
+      make<VoiceButton>(*view_->btn_yuying, [this] { return target(channel_); });
+  int channel_ = ChatUtil::WORLD;
+  bool shown_ = true, fights_ = false;
 };
 const Feature feature = Feature().hud<MMenuLiaoTian3D>();
 

@@ -3,6 +3,7 @@
 
 #include "base/Clock.h"
 #include "base/Text.h"
+#include "chat/ChatFaceUtil.h"
 #include "chat/ChatPanel.h"
 #include "chat/VoiceButton.h"
 #include "data/ErrorUtil.h"
@@ -11,6 +12,7 @@
 #include "data/TextShield.h"
 #include "features/chat/ChatControl.h"
 #include "game/Feature.h"
+#include "game/FuzhuDatacontrol.h"
 #include "game/GMControl.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
@@ -35,10 +37,13 @@ class MobileChatView : public liaotianUI {
  public:
   MobileChatView() {
     channels->selectHandler = on<&MobileChatView::choose>(this);
-    onTap(*faces, on(this, [this](int row) { write(smileys[row]); }));
+    onTap(*faces, on(this, [this](int row) { write(ChatFaceUtil::face(row)); }));
     Value all = Value::list();
-    for (const char* face : smileys) all.push(Value::object({{"face", face}}));
+    for (int i = 0; i < ChatFaceUtil::count; ++i)
+      all.push(Value::object({{"face", Value::object({{"index", i}})}}));
     faces->setArray(all);
+    for (const auto& [setting, box] : plays_)
+      box->clickHandler = on([setting, box] { FuzhuDatacontrol::set({{setting, box->selected()}}); });
     tab->selectHandler = on<&ViewStack::setSelectedIndex>(pages.get());
     tab->setSelectedIndex(0);
     tray->setVisible(false);
@@ -51,7 +56,9 @@ class MobileChatView : public liaotianUI {
       text_input->setWidth(text_input->width() + more);
     }
     list_name->selectHandler = on(this, [this](int row) {
-      if (row >= 0) partner_ = partners_[size_t(row)];
+      if (size_t(row) >= partners_.size() || partner_.name == partners_[size_t(row)].name) return;
+      partner_ = partners_[size_t(row)];
+      showNames();
     });
     but_6->clickHandler = on<&MobileChatView::SendChat>(this);
     text_input->events().pushMeagss(TextInput::ENTER, on<&MobileChatView::SendChat>(this));
@@ -64,7 +71,7 @@ class MobileChatView : public liaotianUI {
   void setDataSource(const Value& about) override {
     std::string name = about["name"].s();
     if (name.empty()) return;
-    partner_ = name;
+    partner_ = {name};
     open(ChatUtil::PRIVATE);
   }
 
@@ -130,25 +137,40 @@ class MobileChatView : public liaotianUI {
     if (channel == channel_ && channel == ChatUtil::PRIVATE) showPartners();
   }
 
-  // Those who whispered last, and whom the player has chosen.
+  // Those who whispered last, and whom the player has chosen. Who waits for an answer has a red dot.
   void showPartners() {
     if (channel_ == ChatUtil::PRIVATE) SendEvent(EventControl::guanzhutishi, ChatControl::whispers);
     partners_.clear();
-    auto add = [this](const std::string& name) {
-      if (!name.empty() && partners_.size() < mostPartners && !std::ranges::count(partners_, name))
-        partners_.push_back(name);
+    auto add = [this](const Partner& one) {
+      auto known = std::ranges::find(partners_, one.name, &Partner::name);
+      if (known != partners_.end()) {
+        if (known->id.isZero()) known->id = one.id;
+        known->said = std::max(known->said, one.said);
+      } else if (!one.name.empty() && partners_.size() < mostPartners) {
+        partners_.push_back(one);
+      }
     };
     add(partner_);
     const ChatUtil::Lines& lines = ChatUtil::lines(ChatUtil::PRIVATE);
     for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
       const ChatObjVO& said = (*line)->data;
-      if (!said.id.isZero()) add(said.own() ? shownName(said.otherName) : said.sendName.shown());
+      if (said.own())
+        add({shownName(said.otherName)});
+      else if (!said.id.isZero())
+        add({said.sendName.shown(), said.id, (*line)->number});
     }
-    Value rows = Value::list();
-    for (const std::string& name : partners_) rows.push(Value::object({{"name", name}}));
-    list_name->setArray(rows);
-    list_name->setSelectedIndex(partner_.empty() ? -1 : 0);
+    if (!partner_.name.empty()) partner_ = partners_.front();
+    showNames();
     makeRoom();
+  }
+  void showNames() {
+    answered_[partner_.name] = partner_.said;
+    Value rows = Value::list();
+    for (const Partner& one : partners_)
+      rows.push(Value::object({{"name", one.name}, {"dot", one.said > answered_[one.name]}}));
+    list_name->setArray(rows);
+    auto chosen = std::ranges::find(partners_, partner_.name, &Partner::name);
+    list_name->setSelectedIndex(chosen == partners_.end() ? -1 : int(chosen - partners_.begin()));
   }
   void makeRoom() {
     constexpr double names = 70;
@@ -170,6 +192,7 @@ class MobileChatView : public liaotianUI {
     for (const Ref<PropsVO>& item : ItemDataManager::itemarr())
       if (item && item->cid != ItemDataManager::Lock) all.push(Value(Ref<DragVO>(item)));
     items->setArray(all);
+    for (const auto& [setting, box] : plays_) box->setSelected(FuzhuDatacontrol::get(setting));
   }
   void write(const std::string& more) {
     text_input->setText(text_input->text() + more);
@@ -220,10 +243,10 @@ class MobileChatView : public liaotianUI {
     int channel = channel_ == ChatUtil::All || channel_ == ChatUtil::FIGHT ? ChatUtil::WORLD : channel_;
     int why = channel == ChatUtil::FAMILY && own.familyId.isZero() ? noGuild
               : channel == ChatUtil::TEAM && own.teamKind <= 0     ? noTeam
-              : channel == ChatUtil::PRIVATE && partner_.empty()   ? nobody
+              : channel == ChatUtil::PRIVATE && partner_.name.empty() ? nobody
                                                                    : 0;
     if (why) return refuse(why), std::nullopt;
-    return VoiceTarget{.channel = channel, .name = partner_};
+    return VoiceTarget{.channel = channel, .id = partner_.id, .name = partner_.name};
   }
 
   void SendChat() {
@@ -244,6 +267,7 @@ class MobileChatView : public liaotianUI {
     ChatObjVO said = composed(text);
     said.type = to->channel;
     said.otherName = to->name;
+    said.otherId = to->id;
     SendEvent(EventControl::startSendChat, said);
     clear();
   }
@@ -255,10 +279,11 @@ class MobileChatView : public liaotianUI {
     showHint();
   }
 
-  static constexpr const char* smileys[] = {
-      "^_^", "^o^", "^_~", ">_<", "T_T", "=_=", "o_O", "-_-#", "*^_^*", "orz", "233", "……"};
-
   const Ref<VoiceButton> talk_ = make<VoiceButton>(*btn_yuyin, [this] { return target(); });
+  const std::pair<int, Ref<CheckBox>> plays_[4] = {{FuzhuDatacontrol::RecordWorld, check_sj},
+                                                   {FuzhuDatacontrol::RecordFAMILY, check_hh},
+                                                   {FuzhuDatacontrol::RecordTeam, check_zd},
+                                                   {FuzhuDatacontrol::RecordNearby, check_fj}};
   std::vector<FlauntVo> items_;  // that the typed line shows
   ChatUtil::Place place_;        // that it names
   const Ref<ChatPanel> said_ = make<ChatPanel>(*lines);
@@ -266,8 +291,14 @@ class MobileChatView : public liaotianUI {
   std::vector<int> shown_;  // by row
   std::vector<int> news_;   // channels where another line changes nothing about their rows
   std::array<int, ChatUtil::channels> read_{};  // the last line that was seen
-  std::string partner_;                         // of whispers
-  std::vector<std::string> partners_;           // by row
+  struct Partner {
+    std::string name;
+    Int64 id = {};  // zero: not known
+    int said = 0;   // the number of his last line
+  };
+  Partner partner_;                // of whispers
+  std::vector<Partner> partners_;  // by row
+  std::map<std::string, int> answered_;  // by name, the last line that was there when he was chosen
   double more_ = 0;                             // of the screen's height
   int64_t sent_ = -10'000;
 };

@@ -9,6 +9,7 @@
 #include "data/HtmlUtil.h"
 #include "data/Tables.h"
 #include "data/TaskUtil.h"
+#include "world/ThingSprite.h"
 
 namespace {
 
@@ -20,6 +21,7 @@ enum Id {
   siegeWon = 313,
   guildCart = 630,
   statueWon = 674,
+  ingotsWon = 678,
   silent = 690
 };
 
@@ -135,6 +137,7 @@ void ServerNotice::received(SimpleMsg& m) {
       number(given.scene), number(unused), number(unused);
       break;
   }
+  if (given.notice == ingotsWon && ThingSprite::current) ThingSprite::current->playUserLianZhi("lianzhiyb");
   if (sentence.empty()) return SendEvent(EventControl::serverNotice, given.notice, before);
   Filled filled = checkSeverStr(sentence, m, given);
   for (const Value& field : filled.fields) before.push(field);

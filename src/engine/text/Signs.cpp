@@ -1,0 +1,34 @@
+#include "engine/text/Signs.h"
+
+namespace {
+Ref<TextureSet> picture;
+std::vector<GlyphAtlas::Letter> letters;
+}  // namespace
+
+void Signs::set(Ref<TextureSet> texture, const Rect& part, int count) {
+  constexpr int columns = 12;
+  constexpr float scale = 1.6f;  // beside letters; they reach out above and below the line
+  picture = std::move(texture);
+  letters.clear();
+  float across = float(part.width) / columns;
+  float down = across * float(picture->textureWidth()) / float(picture->textureHeight());
+  float top = 0.5f + (GlyphAtlas::baseLine - 0.5f) / scale;
+  for (int i = 0; i < count; ++i)
+    letters.push_back({.left = 0,
+                       .top = top,
+                       .width = 1,
+                       .height = 1,
+                       .u = float(part.x) + float(i % columns) * across,
+                       .v = float(part.y) + float(i / columns) * down,
+                       .uScale = across,
+                       .vScale = down,
+                       .advance = 1,
+                       .size = 1 / scale});
+}
+
+const GlyphAtlas::Letter* Signs::letter(char32_t character) {
+  size_t index = size_t(character) - first;
+  return character >= first && index < letters.size() ? &letters[index] : nullptr;
+}
+
+TextureSet& Signs::texture() { return *picture; }
