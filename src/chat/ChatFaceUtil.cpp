@@ -23,7 +23,9 @@ void prepare() {
              ChatFaceUtil::count);
 }
 
-bool isDigit(std::string_view text, size_t at) { return at < text.size() && text[at] >= '0' && text[at] <= '9'; }
+bool isDigit(std::string_view text, size_t at) {
+  return at < text.size() && text[at] >= '0' && text[at] <= '9';
+}
 
 }  // namespace
 

@@ -1,7 +1,11 @@
 #include "chat/ChatPanel.h"
 
+#include "data/ErrorUtil.h"
 #include "layout/saidByMeUI.h"
 #include "layout/saidUI.h"
+#include "layout/silenceUI.h"
+#include "layout/spokenByMeUI.h"
+#include "layout/spokenUI.h"
 #include "layout/toldUI.h"
 
 namespace {
@@ -12,38 +16,57 @@ std::string faceOf(const ChatObjVO& said) {
   int calling = said.faction >= 1 && said.faction <= 3 ? said.faction - 1 : 0;
   return std::string("png.comp.face-") + callings[calling] + (said.sex == 1 ? "-male" : "-female");
 }
+
+void followLinks(UILabel& label, const Ref<ChatVO>& line) {
+  label.linkHandler = on([line](const std::string& link) { ChatUtil::follow(link, *line); });
+}
 }  // namespace
 
-Ref<View> chatText(const Ref<ChatVO>& line) {
-  auto follow = [&](UILabel& label) {
-    label.linkHandler = on([line](const std::string& link) { ChatUtil::follow(link, *line); });
+// A clip is heard by a tap anywhere on its bubble, and stopped by another one.
+template <class Spoken>
+static void showClip(Spoken& view, const Ref<ChatVO>& line) {
+  constexpr double second = 10, least = 30, longest = 230;
+  int seconds = std::max(1, (line->data.clip->milliseconds + 999) / 1000);
+  view.text->setText(std::to_string(seconds) + "秒");
+  view.length->setWidth(std::min(longest, least + second * seconds));
+  auto play = [sound = view.sound, news = view.news, line] {
+    ChatUtil::isPlaying(*line) ? sound->play() : sound->gotoAndStop(2);
+    news->setVisible(!line->data.own() && !ChatUtil::wasPlayed(*line));
   };
+  pushMeagss(EventControl::clipPlays, on(view.sound, play));
+  play();
+  auto* bubble = static_cast<UIBase3D*>(view.text->parent()->parent());
+  bubble->clickHandler = on([line] { ChatUtil::follow("voice", *line); });
+}
+
+template <class Text, class Spoken, class Head>
+static Ref<View> sayAs(const Ref<ChatVO>& line, Head head) {
+  auto build = [&](auto view, auto fill) -> Ref<View> {
+    view->face->setSkin(faceOf(line->data));
+    head(*view);
+    fill(*view);
+    return view;
+  };
+  if (line->data.clip) return build(make<Spoken>(), [&](Spoken& view) { showClip(view, line); });
+  return build(make<Text>(), [&](Text& view) {
+    view.text->setText(line->msg);
+    followLinks(*view.text, line);
+  });
+}
+
+Ref<View> chatText(const Ref<ChatVO>& line) {
   const ChatObjVO& said = line->data;
   if (said.id.isZero()) {
     auto told = make<toldUI>();
     told->text->setText(line->msgHead + " " + line->msg);
-    follow(*told->text);
+    followLinks(*told->text, line);
     return told;
   }
-  auto show = [&](auto& view) {
-    view.face->setSkin(faceOf(said));
-    view.text->setText(line->msg);
-    // A clip is heard by a tap anywhere on its bubble.
-    if (auto* bubble = dynamic_cast<UIBase3D*>(view.text->parent()); bubble && said.clip)
-      bubble->clickHandler = on([line] { ChatUtil::follow("voice", *line); });
-    else
-      follow(*view.text);
-  };
-  if (said.own()) {
-    auto mine = make<saidByMeUI>();
-    show(*mine);
-    return mine;
-  }
-  auto his = make<saidUI>();
-  his->who->setText(line->msgHead);
-  follow(*his->who);
-  show(*his);
-  return his;
+  if (said.own()) return sayAs<saidByMeUI, spokenByMeUI>(line, [](auto&) {});
+  return sayAs<saidUI, spokenUI>(line, [&](auto& view) {
+    view.who->setText(line->msgHead);
+    followLinks(*view.who, line);
+  });
 }
 
 ChatPanel::ChatPanel(Panel& panel) : panel_(&panel) {
@@ -55,6 +78,7 @@ ChatPanel::ChatPanel(Panel& panel) : panel_(&panel) {
 void ChatPanel::show(int channel) {
   if (channel != channel_) {
     rows_.clear();
+    silence_ = nullptr;
     panel_->removeAllChild();
   }
   channel_ = channel;
@@ -87,6 +111,18 @@ void ChatPanel::update() {
     row.view->setY(y);
     y += row.height + gap;
   }
+  showSilence();
   panel_->refresh();
   panel_->scrollTo(0, atEnd ? y : bar.value() - gone);
+}
+
+void ChatPanel::showSilence() {
+  constexpr int words = 101934;
+  if (silence_) panel_->removeChild(std::exchange(silence_, nullptr));
+  const std::vector<std::string>& all = ErrorUtil::getArray(words);
+  if (!rows_.empty() || size_t(channel_) >= all.size()) return;
+  auto view = make<silenceUI>();
+  view->text->setText(all[size_t(channel_)]);
+  view->setPosition((panel_->width() - view->width()) / 2, (panel_->height() - view->height()) / 2);
+  panel_->addChild(silence_ = view);
 }

@@ -24,10 +24,12 @@ class ChatPanel : public Counted {
   };
   void update();
   Row rowFor(const Ref<ChatVO>& line);
+  void showSilence();
 
   const Ref<Panel> panel_;
   int channel_ = -1;
   std::deque<Row> rows_;
+  Ref<View> silence_;  // while nobody has said anything
 };
 
 // Takes part in what a line can do when it is touched: its links.

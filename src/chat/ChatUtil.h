@@ -55,6 +55,7 @@ inline constexpr Event<ChatObjVO> startSendChat{"startSendChat"};      // the pl
 inline constexpr Event<Ref<ChatVO>> MobileZhuKongChat{"MobileZhuKongChat"};  // somebody has said something
 inline constexpr Event<ChatObjVO> chatPlayer{"chatPlayer"};  // who said it was tapped: what to do with him?
 inline constexpr Event<int> s_flauntinfo{"s_flauntinfo"};    // what is the shown item with that id?
+inline constexpr Event<> clipPlays{"clipPlays"};             // another line is heard now, or none
 inline constexpr Event<int> s_gethongbaojie{
     "s_gethongbaojie"};  // a red packet of the guild was tapped: its id
 }  // namespace EventControl
@@ -98,5 +99,8 @@ void clear(int channel);
 void follow(const std::string& link, const ChatVO& line);
 
 void AddflauntVo(int id, const Ref<DragVO>& item);  // the answer to s_flauntinfo
+
+bool isPlaying(const ChatVO& line);  // its spoken words
+bool wasPlayed(const ChatVO& line);
 
 }  // namespace ChatUtil

@@ -1,6 +1,7 @@
 // What happens when a link in the chat is tapped.
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "base/Text.h"
 #include "chat/ChatUtil.h"
@@ -18,18 +19,26 @@ namespace {
 using Shown = std::map<int, Ref<DragVO>>;
 Shown& looked = GlobalVar::fresh<Shown>();
 
-struct Heard {
+struct Played {
   int line = 0;  // its number; 0: none
   Ref<StreamPlayer> player;
+  std::set<int> before;
 };
-Heard& heard = GlobalVar::fresh<Heard>();
+Played& played = GlobalVar::fresh<Played>();
+
+void setPlaying(int line) {
+  played.line = line;
+  SendEvent(EventControl::clipPlays);
+}
 
 void hear(const ChatVO& line) {
-  if (heard.player) heard.player->close();
-  if (std::exchange(heard.line, 0) == line.number) return;
-  heard = {line.number, make<StreamPlayer>()};
-  heard.player->complete = on([] { heard.line = 0; });
-  heard.player->play(line.data.clip->url);
+  if (played.player) played.player->close();
+  if (played.line == line.number) return setPlaying(0);
+  played.before.insert(line.number);
+  setPlaying(line.number);
+  played.player = make<StreamPlayer>();
+  played.player->complete = on([] { setPlaying(0); });
+  played.player->play(line.data.clip->url);
 }
 
 // The servant who leads to a scene stands in one of the cities; null: one goes there by oneself.
@@ -57,6 +66,9 @@ void goTo(int scene, int x, int y) {
 }
 
 }  // namespace
+
+bool ChatUtil::isPlaying(const ChatVO& line) { return played.line == line.number; }
+bool ChatUtil::wasPlayed(const ChatVO& line) { return played.before.contains(line.number); }
 
 void ChatUtil::AddflauntVo(int id, const Ref<DragVO>& item) { looked[id] = item; }
 

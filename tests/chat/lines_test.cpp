@@ -1,3 +1,4 @@
+#include "chat/ChatFaceUtil.h"
 #include "chat/ChatUtil.h"
 #include "data/Definitions.h"
 #include "format/Json.h"
@@ -46,6 +47,10 @@ TEST_F(Lines, whatOthersWroteIsTextWithPlacesAndShownItems) {
   for (auto [wrote, reads] : cases)
     EXPECT_EQ(read(XMLParser(ChatUtil::heard(wrote, {{.id = 7, .cid = 102101107}})).rootNode), reads)
         << wrote;
+  // Moods travel as codes. Others than these thirty are as they were typed, and so are numbers.
+  std::string fox = ChatFaceUtil::face(25);
+  EXPECT_EQ(ChatUtil::typed(fox + "!"), "/25!");
+  EXPECT_EQ(ChatUtil::heard("/25/25 7/25 /2500 /30 /2"), fox + fox + " 7/25 /2500 /30 /2");
   for (const char* text : {"<b>&amp;</b>", "\\n", "a  b", "'\""})
     EXPECT_EQ(read(XMLParser(ChatUtil::heard(ChatUtil::typed(text))).rootNode), text);
 }

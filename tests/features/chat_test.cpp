@@ -8,6 +8,7 @@
 #include "game/Feature.h"
 #include "game/FuzhuDatacontrol.h"
 #include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
 #include "layout/liaotianUI.h"
@@ -113,6 +114,36 @@ TEST_F(Chat, whispersAndIsAnsweredUntilThePartnerIsBlocked) {
   EXPECT_TRUE(friends.empty());
   whisper("还在吗？");
   EXPECT_EQ(lines.size(), 5u);
+}
+
+// Those who want to be friends wait behind a notice, until each has got his answer.
+TEST_F(Chat, askedByOthersThePlayerAnswersOneAfterTheOther) {
+  bool waits = false;
+  pushMeagss(EventControl::zhutishi, on([&](int type, const Value&) { waits = waits || type == 1; }));
+  pushMeagss(EventControl::guanzhutishi, on([&](int type) { waits = waits && type != 1; }));
+  auto box = []() -> AlertBox* {
+    for (auto& dialog : App::dialog->dialogArr)
+      if (auto box = dynamic_cast<AlertBox*>(dialog.get())) return box;
+    return nullptr;
+  };
+  Value accounts = realm->state["accounts"], roles = Value::list();
+  Value me = accounts[ServerConfig::userID]["roles"][0];
+  for (int id : {77, 78}) roles.push(Value::object({{"id", id}, {"name", "小满" + std::to_string(id)}}));
+  accounts.set("others", Value::object({{"roles", roles}}));
+  me.set("asked", Value::list({77, 78}));
+  SendEvent(EventControl::s_friendsend);
+  ASSERT_TRUE(until([&] { return waits; }));
+
+  Feature::noticeOf(1)->tapped({});
+  ASSERT_TRUE(until(box));
+  EXPECT_NE(box()->wenzi->text().find("小满77"), std::string::npos);
+  tap(*box()->but_1);
+  const auto& friends = FriendDataControl::getAllData()[FriendVO::friends];
+  EXPECT_TRUE(until([&] { return friends.size() == 1 && box(); }, 10));
+  EXPECT_TRUE(waits);
+  tap(*box()->but_2);
+  EXPECT_TRUE(until([&] { return !waits; }));
+  EXPECT_EQ(friends.size(), 1u);
 }
 
 TEST_F(Chat, newsReachTheChatAndWhatIsRareTheBar) {

@@ -87,6 +87,7 @@ std::string at(const Rect& place) {
 struct WholeFrame : testing::TestWithParam<Point>, Screen {
   WholeFrame() {
     App::resize(int(GetParam().x), int(GetParam().y));
+    MobileConfig::set("voice", Value::object({{"upload_endpoint", "http://clips"}}));  // one can speak
     PlayerData& own = *UserData::getInstance().data;
     own.faction = own.gender = 1;
     own.setNickname("s1.云浅雪沧澜玄微子");
@@ -113,6 +114,7 @@ struct WholeFrame : testing::TestWithParam<Point>, Screen {
     pass(3000);
   }
   ~WholeFrame() override {
+    MobileConfig::set("voice", {});
     parts.clear();
     TaskDataManager::dispose();
     GlobalVar::dispose();

@@ -148,14 +148,17 @@ class Talk : public Counted {
   void chat() {
     struct Words {
       const char *who, *says;
+      int channel = world;
     };
     constexpr Words all[] = {
-        {"玄微子", "雾谷首领缺一位道士，来的带伞"}, {"云浅雪", "谁的灯落在桥头了？还亮着"},
-        {"燕听松", "大黄又追狐狸去了，帮忙喊一声"}, {"玄微子", "今晚八点，青石镇桥头集合"},
-        {"云浅雪", "捡到一把伞，它说它姓獾"},       {"燕听松", "谷中驿的马今天心情不好，绕着走"}};
+        {"玄微子", "雾谷首领缺一位道士，来的带伞 /28"}, {"云浅雪", "谁的灯落在桥头了？还亮着 /27"},
+        {"燕听松", "大黄又追狐狸去了，帮忙喊一声"},     {"燕听松", "大黄！回来！/26", loud},
+        {"玄微子", "今晚八点，青石镇桥头集合"},         {"云浅雪", "捡到一把伞，它说它姓獾 /02"},
+        {"燕听松", "谷中驿的马今天心情不好，绕着走"}};
     const Words& words = all[said_++ % std::size(all)];
     Value role = stroller(words.who);
-    if (!role.none()) tell(talker(role), world, "", line(talker(role), world, flagOf(role), "", words.says));
+    if (!role.none())
+      tell(talker(role), words.channel, "", line(talker(role), words.channel, flagOf(role), "", words.says));
   }
   static Talker talker(const Value& role) {
     return {.id = role["id"].l(),

@@ -168,7 +168,8 @@ bool TextField::placeLetters() {
       breakLine();
       continue;
     }
-    const GlyphAtlas::Letter* letter = pictures ? pictures->letter(character.code) : Signs::letter(character.code);
+    const GlyphAtlas::Letter* letter =
+        pictures ? pictures->letter(character.code) : Signs::letter(character.code);
     bool picture = letter;
     if (!picture) letter = &GlyphAtlas::shared().letter(character.code, float(character.size * pixels));
     if (now != generation()) now = generation(), placed_.clear();
@@ -189,7 +190,8 @@ bool TextField::placeLetters() {
     if (letter->width > 0)
       placed_.push_back({float(pen), letter->left * unit, -letter->top * unit, letter->width * unit,
                          letter->height * unit, letter->u, letter->v, letter->uScale, letter->vScale,
-                         0xFF000000 | (picture && !pictures ? 0xFFFFFF : reversed(character.color)), index, picture});
+                         0xFF000000 | (picture && !pictures ? 0xFFFFFF : reversed(character.color)), index,
+                         picture});
     pen += width + letterSpacing_;
     line.width = pen - letterSpacing_;
   }
@@ -210,7 +212,9 @@ void TextField::draw(QuadBatch& quads) {
   uint32_t tint = QuadBatch::color(r, g, b, a);
   bool clips = autoSize_ == "none" && textHeight_ > height_;
   auto textureOf = [&](const Placed& letter) -> TextureSet& {
-    return !letter.picture ? GlyphAtlas::shared().texture() : pictures ? *pictures->texture : Signs::texture();
+    return !letter.picture ? GlyphAtlas::shared().texture()
+           : pictures      ? *pictures->texture
+                           : Signs::texture();
   };
   for (const Placed& letter : placed_) {
     const Line& line = lines_[size_t(letter.line)];

@@ -57,8 +57,6 @@ class MMenuLiaoTian3D : public UI3D {
   void place() {
     constexpr double side = 14, aboveEdge = 22;
     view_->setPosition(side + sideInset(), StageObj::stageHeight() - view_->height() - aboveEdge);
-    // Without the button the words begin at the edge.
-    view_->box->setX(view_->btn_yuying->visible() ? 72 : 0);
   }
 
   void showChat(bool show) {
@@ -86,7 +84,7 @@ class MMenuLiaoTian3D : public UI3D {
   }
 
   void layout(const std::vector<std::string>& texts) {
-    constexpr double icon = 76, arrow = 34, line = 32, widest = 396;
+    constexpr double icon = 76, line = 32, widest = 364;
     double wide = 0, high = texts.size() > 1 ? 78 : 72;
     UILabel* labels[] = {view_->older, view_->newer};
     for (size_t i = 0; i < 2; ++i) {
@@ -95,13 +93,17 @@ class MMenuLiaoTian3D : public UI3D {
       if (i < texts.size()) wide = std::max(wide, std::min(widest, labels[i]->textWidth() + 4));
       labels[i]->setY((high - line * double(texts.size())) / 2 + line * double(i));
     }
-    double width = icon + wide + arrow;
-    view_->ground->setSize(width, high);
+    UIBase3D &box = *view_->box, &fold = *view_->btn_chat, &arrow = *view_->arrow;
+    double width = icon + wide, folds = fold.width();
+    view_->ground->setSize(width + folds, high);
     view_->icon->setY((high - view_->icon->height()) / 2);
-    view_->btn_chat->setScaleX(shown_ ? -1 : 1);
-    view_->btn_chat->setPosition(width - (shown_ ? 4 : arrow), (high - view_->btn_chat->height()) / 2);
-    view_->box->setY(view_->height() - high);
-    view_->box->uirect = Rect{0, 0, width, high};
+    // Without the buttons the words begin at the edge.
+    box.setPosition(view_->btn_yuying->visible() ? 72 : 0, view_->height() - high);
+    box.uirect = Rect{0, 0, width, high};
+    fold.setPosition(box.x() + width, box.y());
+    fold.uirect = Rect{0, 0, folds, high};
+    arrow.setScaleX(shown_ ? -1 : 1);  // towards where the words go
+    arrow.setPosition((folds - arrow.scaleX() * 32) / 2, (high - 32) / 2);
   }
 
   // Nothing: the player has read why nobody would hear him there.
@@ -124,8 +126,7 @@ class MMenuLiaoTian3D : public UI3D {
   const Ref<liaotian_xiaUI> view_ = make<liaotian_xiaUI>();
   const std::pair<int, Ref<UIButton>> choices_[3] = {
       {ChatUtil::WORLD, view_->btn_sj}, {ChatUtil::FAMILY, view_->btn_hh}, {ChatUtil::TEAM, view_->btn_zd}};
-  const Ref<VoiceButton> talk_ =
-      make<VoiceButton>(*view_->btn_yuying, [this] { return target(channel_); });
+  const Ref<VoiceButton> talk_ = make<VoiceButton>(*view_->btn_yuying, [this] { return target(channel_); });
   int channel_ = ChatUtil::WORLD;
   bool shown_ = true, fights_ = false;
 };

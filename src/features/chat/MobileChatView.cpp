@@ -11,6 +11,7 @@
 #include "data/HtmlUtil.h"
 #include "data/TextShield.h"
 #include "features/chat/ChatControl.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/FuzhuDatacontrol.h"
 #include "game/GMControl.h"
@@ -239,12 +240,13 @@ class MobileChatView : public liaotianUI {
   // Where words go that are said now; none: nobody would hear them, and the player has read why.
   std::optional<VoiceTarget> target() {
     constexpr int noGuild = 101925, noTeam = -1906, nobody = 101922;
+    if (channel_ == ChatUtil::FIGHT) return ErrAlert::Alert("战斗频道不可发送"), std::nullopt;
     const PlayerData& own = *UserData::getInstance().data;
-    int channel = channel_ == ChatUtil::All || channel_ == ChatUtil::FIGHT ? ChatUtil::WORLD : channel_;
-    int why = channel == ChatUtil::FAMILY && own.familyId.isZero() ? noGuild
-              : channel == ChatUtil::TEAM && own.teamKind <= 0     ? noTeam
+    int channel = channel_ == ChatUtil::All ? ChatUtil::WORLD : channel_;
+    int why = channel == ChatUtil::FAMILY && own.familyId.isZero()    ? noGuild
+              : channel == ChatUtil::TEAM && own.teamKind <= 0        ? noTeam
               : channel == ChatUtil::PRIVATE && partner_.name.empty() ? nobody
-                                                                   : 0;
+                                                                      : 0;
     if (why) return refuse(why), std::nullopt;
     return VoiceTarget{.channel = channel, .id = partner_.id, .name = partner_.name};
   }
@@ -296,10 +298,10 @@ class MobileChatView : public liaotianUI {
     Int64 id = {};  // zero: not known
     int said = 0;   // the number of his last line
   };
-  Partner partner_;                // of whispers
-  std::vector<Partner> partners_;  // by row
+  Partner partner_;                      // of whispers
+  std::vector<Partner> partners_;        // by row
   std::map<std::string, int> answered_;  // by name, the last line that was there when he was chosen
-  double more_ = 0;                             // of the screen's height
+  double more_ = 0;                      // of the screen's height
   int64_t sent_ = -10'000;
 };
 

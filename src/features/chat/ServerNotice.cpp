@@ -145,6 +145,8 @@ void ServerNotice::received(SimpleMsg& m) {
   if (given.notice == silent) return;
 
   std::string line = TaskUtil::genTrackHtml(HtmlUtil::color(filled.text, "#f3e9d6") + tail);
+  constexpr int important = 2;
+  if (row["type"].i() == important) SendEvent(EventControl::centreLine, filled.text);
   bool bar = row["type"].i() > 0;
   if (given.notice == itemWon || given.notice == itemGot) bar = bar && isRare(given.notice, filled.item);
   if (bar || kind <= literal || given.notice == siegeAsked) SendEvent(EventControl::sendsevergonggao, line);

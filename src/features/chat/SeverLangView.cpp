@@ -1,0 +1,67 @@
+#include <deque>
+
+#include "features/chat/ServerNotice.h"
+#include "game/Feature.h"
+#include "ui/App.h"
+#include "ui/Tween.h"
+#include "ui/UIImage.h"
+#include "ui/UILabel.h"
+
+namespace {
+
+constexpr double wide = 900, line = 40, top = 232;
+constexpr size_t most = 3;
+
+// What nobody may miss stands in the middle for three seconds, at most three lines of it, and leaves to the
+// right. The others wait.
+class SeverLangView : public UI3D {
+ public:
+  SeverLangView() {
+    rootui = make<UIBase3D>();
+    rootui->mouseEnabled = rootui->mouseChildren = false;
+    pushMeagss(EventControl::centreLine, on<&SeverLangView::pushText>(this));
+    App::stage.pushMeagss(App::RESIZE, on<&SeverLangView::place>(this));
+    place();
+    addToStage();
+  }
+
+ private:
+  void place() { rootui->setPosition((StageObj::stageWidth() - wide) / 2, top); }
+
+  void pushText(const std::string& text) {
+    constexpr double stays = 3, leaves = 0.3, away = 400;
+    if (lines_.size() == most) return waitArr_.push_back(text);
+    auto shown = make<UIBase3D>();
+    auto ground = make<UIImage>("png.comp.notice");
+    ground->setSize(wide, line - 4);
+    shown->addChild(ground);
+    auto label = make<UILabel>();
+    label->setIsHtml(true);
+    label->setSize(24);
+    label->setAlign("center");
+    label->setWidth(wide);
+    label->setY(4);
+    label->setText(text);
+    shown->addChild(label);
+    shown->setY(line * double(lines_.size()));
+    rootui->addChild(shown);
+    lines_.push_back(shown);
+    Tween::to(shown, leaves,
+              {.x = away, .alpha = 0.2, .delay = stays, .done = on<&SeverLangView::gone>(this, shown.get())});
+  }
+  void gone(UIBase3D* left) {
+    std::erase_if(lines_, [left](const Ref<UIBase3D>& one) { return one == left; });
+    left->removeSelf();
+    for (size_t i = 0; i < lines_.size(); ++i) lines_[i]->setY(line * double(i));
+    if (waitArr_.empty()) return;
+    std::string next = std::move(waitArr_.front());
+    waitArr_.pop_front();
+    pushText(next);
+  }
+
+  std::vector<Ref<UIBase3D>> lines_;
+  std::deque<std::string> waitArr_;
+};
+const Feature feature = Feature().hud<SeverLangView>();
+
+}  // namespace
