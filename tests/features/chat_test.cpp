@@ -12,6 +12,7 @@
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
 #include "layout/liaotianUI.h"
+#include "layout/liaotian_xiaUI.h"
 #include "people/Friends.h"
 #include "support/CanSpeak.h"
 #include "support/Heard.h"
@@ -243,24 +244,53 @@ TEST_F(Chat, twoClientsTalkInAllChannelsAndShowWhatTheyHave) {
 TEST_F(Chat, spokenWordsGoWhereTheWindowStoodWhenTheFingerCameDown) {
   Heard loud;
   CanSpeak speaks(realm->url());
+  // A device of 2 ms hears a minute while a busy machine draws some frames, and nobody plays that much
+  // unasked.
+  setenv("SDL_DISKAUDIODELAY", "10", 1);
   Partner partner(*realm, "Chat2.DISABLED_partner");
   for (int i = 0; i < 30 && !heard("我来了", ChatUtil::PRIVATE); ++i) {
   }
   auto open = [](int channel) {
     UIopenManager::Open({.type = "mobileChat", .index = channel, .action = MenuParams::OPEN});
   };
+  FuzhuDatacontrol::set({{FuzhuDatacontrol::RecordFAMILY, 1}});  // plays them by itself, the own ones, too
+  auto speak = [](const UIBase3D& button) {
+    Point at = button.localToGlobal({30, 30});
+    App::mouse->begin(0, at.x, at.y);
+    ASSERT_TRUE(soon([] { return Voice::getInstance().state() == Voice::recording; }));
+    soon([end = Clock::now() + 250] { return Clock::now() >= end; });
+    App::mouse->end(0, at.x, at.y);
+  };
+  const ChatUtil::Lines& lines = ChatUtil::lines(ChatUtil::FAMILY);
   open(ChatUtil::FAMILY);
   Screen::pass(500);
-  FuzhuDatacontrol::set({{FuzhuDatacontrol::RecordFAMILY, 1}});  // plays them by itself, the own ones, too
-  Point button = window().btn_yuyin->localToGlobal({30, 30});
-  App::mouse->begin(0, button.x, button.y);
-  ASSERT_TRUE(soon([] { return Voice::getInstance().state() == Voice::recording; }));
-  soon([end = Clock::now() + 700] { return Clock::now() >= end; });
-  App::mouse->end(0, button.x, button.y);
+  speak(*window().btn_yuyin);
   open(ChatUtil::WORLD);
-  const ChatUtil::Lines& lines = ChatUtil::lines(ChatUtil::FAMILY);
   EXPECT_TRUE(soon([&] { return lines.size() == 2; }));
   EXPECT_EQ(lines.back()->msg, "响度3");
   auto own = loud.sounds(1);
   EXPECT_TRUE(!own.empty() && own.back() > 10000);
+
+  // The frame of play has a channel of its own.
+  UIopenManager::closeDialog("mobileChat");
+  auto frame = Feature::showFrame();
+  auto& strip = dynamic_cast<liaotian_xiaUI&>(*View::shown(liaotian_xiaUI::path, *UI3D::wrapperMainui));
+  tap(*strip.clip_xia);
+  tap(*strip.btn_hh);
+  speak(*strip.btn_yuying);
+  EXPECT_TRUE(soon([&] { return lines.size() == 4; }));
+  EXPECT_EQ(lines.back()->msg, "响度3");
+}
+
+TEST_F(Chat, whatOnlyMattersForAMomentLeavesTheFrameOfPlay) {
+  auto frame = Feature::showFrame();
+  auto& strip = dynamic_cast<liaotian_xiaUI&>(*View::shown(liaotian_xiaUI::path, *UI3D::wrapperMainui));
+  EXPECT_NE(strip.older->text().find("聊天已连上"), std::string::npos);
+  double width = strip.ground->width();
+  say(ChatUtil::WORLD, "有人吗？");
+  ASSERT_TRUE(heard("有人吗？"));
+  Screen::pass(6000);
+  EXPECT_NE(strip.older->text().find("有人吗？"), std::string::npos);
+  EXPECT_EQ(strip.newer->text(), "");
+  EXPECT_LT(std::abs(strip.ground->width() - width), 100);  // as wide as its words
 }
