@@ -78,7 +78,7 @@ class ComponentSheet : public Sheet {
     }
 
     heading("进度", 40, 500, 440);
-    const char* bars[] = {"health", "mana", "experience"};
+    const char* bars[] = {"health", "mana", "progress"};
     for (int i = 0; i < 3; ++i) {
       text(i == 0 ? "生命" : i == 1 ? "法力" : "经验", 40, 544 + i * 40, 20);
       auto bar = put(make<UIProgressBar>(std::string("png.comp.") + bars[i]), 100, 544 + i * 40, 380, 27);
