@@ -26,8 +26,6 @@ struct Talker {
   std::string name, guild, team;
 };
 
-Int64 wide(int64_t id) { return {uint32_t(id), uint32_t(id >> 32)}; }
-
 class Talk : public Counted {
  public:
   Talk(Realm& realm, Ref<Crowd> crowd) : realm_(realm), crowd_(std::move(crowd)) {
@@ -36,7 +34,7 @@ class Talk : public Counted {
   }
 
   void enter(Guest& guest, SimpleMsg& m) {
-    Talker one{.guest = &guest, .id = int64_t(m.readInt64().value())};
+    Talker one{.guest = &guest, .id = readId(m)};
     m.readInt();  // its level
     one.scene = m.readInt();
     m.readShort(), m.readShort();

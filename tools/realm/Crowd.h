@@ -89,7 +89,6 @@ class Crowd : public Counted {
     std::vector<int64_t> targets;
   };
   static constexpr int speedUnit = 66'000;  // milliseconds of a step, by the speed
-  static Int64 wide(int64_t id) { return {uint32_t(id), uint32_t(id >> 32)}; }
   static Int64 idOf(const Value& role) { return wide(role["id"].l()); }
   static int healthOf(const Value& role);
   static SimpleCmd arrival(const Somebody& one);

@@ -83,8 +83,7 @@ void dungeonRules(Realm& realm, Ref<Crowd> crowd) {
     guest.send(answer.write(0).write(0));
   });
   realm.on(102101, [=, &realm](Guest& guest, SimpleMsg& m) {
-    int code = enterDungeon(realm, *crowd, guest, m.readInt());
-    code ? guest.refuse(m, code) : guest.reply(m);
+    guest.answer(m, enterDungeon(realm, *crowd, guest, m.readInt()));
   });
   realm.deed("cleared", [&realm](Guest& guest, const Value& how) {
     Character me(realm, guest);

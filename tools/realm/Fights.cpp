@@ -90,7 +90,7 @@ void Crowd::strike(Guest& guest, SimpleMsg& m) {
   blow.cell = {x, double(m.readShort())};
   for (int i = 0; i < 4; ++i) m.readShort();  // where it stands
   blow.dir = m.readInt();
-  for (int left = m.readCount(8); left > 0; --left) blow.targets.push_back(int64_t(m.readInt64().value()));
+  for (int left = m.readCount(8); left > 0; --left) blow.targets.push_back(readId(m));
   Somebody* me = find(guest);
   if (!me || me->died) return guest.refuse(m, Refusal::gone);
   if (m.TypeId() != begins) {

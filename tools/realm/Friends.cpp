@@ -11,7 +11,6 @@
 namespace {
 
 constexpr const char *friends = "friends", *blocked = "blocked", *enemies = "enemies", *asked = "asked";
-Int64 wide(int64_t id) { return {uint32_t(id), uint32_t(id >> 32)}; }
 
 class Friends : public Counted {
  public:
@@ -60,7 +59,7 @@ class Friends : public Counted {
     }
   }
   void block(Guest& guest, SimpleMsg& m) {
-    int64_t id = int64_t(m.readInt64().value());
+    int64_t id = readId(m);
     Value me = Character(realm_, guest).data, other = person(id);
     if (other.none() || id == me["id"].l()) return guest.refuse(m, Refusal::nobody);
     remove(me, friends, id);
@@ -151,29 +150,27 @@ void Realm::friendRules(Ref<Crowd> crowd) {
   on(100702, [all](Guest& guest, SimpleMsg&) { all->tell(guest, blocked, 500702); });
   on(100703, [all](Guest& guest, SimpleMsg&) { all->tell(guest, enemies, 500703); });
   on(100708, [all](Guest& guest, SimpleMsg&) { all->tell(guest, asked, 500708); });
-  auto id = [](SimpleMsg& m) { return int64_t(m.readInt64().value()); };
   on(100704, [=](Guest& guest, SimpleMsg& m) {
     int code = 0;
-    for (int left = m.readCount(8); left > 0; --left) code = all->ask(guest, id(m));
-    code ? guest.refuse(m, code) : guest.reply(m);
+    for (int left = m.readCount(8); left > 0; --left) code = all->ask(guest, readId(m));
+    guest.answer(m, code);
   });
   on(100709, [=](Guest& guest, SimpleMsg& m) {
-    int code = all->ask(guest, all->person(m.readStr())["id"].l());
-    code ? guest.refuse(m, code) : guest.reply(m);
+    guest.answer(m, all->ask(guest, all->person(m.readStr())["id"].l()));
   });
   on(100705, [all](Guest& guest, SimpleMsg& m) { all->block(guest, m); });
   on(100706, [=](Guest& guest, SimpleMsg& m) {
     guest.reply(m);
-    all->forget(guest, friends, id(m));
+    all->forget(guest, friends, readId(m));
   });
   on(100707, [=](Guest& guest, SimpleMsg& m) {
-    int64_t who = id(m);
+    int64_t who = readId(m);
     guest.reply(m);
     all->forget(guest, m.readInt() ? blocked : enemies, who);
   });
   on(100717, [=](Guest& guest, SimpleMsg& m) {
     bool yes = m.readInt() == 0;
     guest.reply(m);
-    all->answer(guest, yes, id(m));
+    all->answer(guest, yes, readId(m));
   });
 }

@@ -5,6 +5,10 @@
 
 class Realm;
 
+// Ids travel as two halves.
+inline Int64 wide(int64_t id) { return {uint32_t(id), uint32_t(id >> 32)}; }
+inline int64_t readId(SimpleMsg& m) { return int64_t(m.readInt64().value()); }
+
 // One client on one of the game's servers.
 class Guest : public Counted {
  public:
@@ -24,6 +28,7 @@ class Guest : public Counted {
     send(answer);
   }
   void refuse(const SimpleMsg& request, int code) { send(answerTo(request, code)); }
+  void answer(const SimpleMsg& request, int code) { send(answerTo(request, code)); }  // 0: done
   template <class... Fields>
   void push(int id, const Fields&... fields) {
     SimpleCmd message(id);

@@ -10,8 +10,6 @@ namespace {
 
 constexpr size_t places = 5;
 
-Int64 wide(int64_t id) { return {uint32_t(id), uint32_t(id >> 32)}; }
-
 // People who stroll join whoever invites them, walk along and fight beside him. On a lively realm they also
 // invite players now and then, and leave again.
 class Teams : public Counted {
@@ -236,21 +234,19 @@ int teamKindOf(const Value& role) {
 void teamRules(Realm& realm, Ref<Crowd> crowd) {
   auto all = make<Teams>(realm, crowd);
   auto me = [&realm](Guest& guest) { return Character(realm, guest).data["id"].l(); };
-  auto id = [](SimpleMsg& m) { return int64_t(m.readInt64().value()); };
-  auto done = [](Guest& guest, SimpleMsg& m, int code) { code ? guest.refuse(m, code) : guest.reply(m); };
-  realm.on(100501, [=](Guest& guest, SimpleMsg& m) { done(guest, m, all->create(me(guest))); });
-  realm.on(100502, [=](Guest& guest, SimpleMsg& m) { done(guest, m, all->disband(me(guest))); });
-  realm.on(100503, [=](Guest& guest, SimpleMsg& m) { done(guest, m, all->leave(me(guest))); });
-  realm.on(100504, [=](Guest& guest, SimpleMsg& m) { done(guest, m, all->expel(me(guest), id(m))); });
-  realm.on(100505, [=](Guest& guest, SimpleMsg& m) { done(guest, m, all->hand(me(guest), id(m))); });
-  realm.on(100506, [=](Guest& guest, SimpleMsg& m) { done(guest, m, all->invite(me(guest), id(m))); });
-  realm.on(100507, [=](Guest& guest, SimpleMsg& m) { done(guest, m, all->apply(me(guest), id(m))); });
+  realm.on(100501, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, all->create(me(guest))); });
+  realm.on(100502, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, all->disband(me(guest))); });
+  realm.on(100503, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, all->leave(me(guest))); });
+  realm.on(100504, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, all->expel(me(guest), readId(m))); });
+  realm.on(100505, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, all->hand(me(guest), readId(m))); });
+  realm.on(100506, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, all->invite(me(guest), readId(m))); });
+  realm.on(100507, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, all->apply(me(guest), readId(m))); });
   realm.on(100508, [=](Guest& guest, SimpleMsg& m) {
-    int64_t who = id(m);
-    done(guest, m, all->agree(me(guest), who, m.readInt()));
+    int64_t who = readId(m);
+    guest.answer(m, all->agree(me(guest), who, m.readInt()));
   });
   realm.on(100509, [=](Guest& guest, SimpleMsg& m) {
-    all->decline(me(guest), id(m));
+    all->decline(me(guest), readId(m));
     guest.reply(m);
   });
   realm.on(100510, [=](Guest& guest, SimpleMsg& m) {
@@ -259,7 +255,7 @@ void teamRules(Realm& realm, Ref<Crowd> crowd) {
     guest.send(answer);
   });
   realm.on(100511, [=](Guest& guest, SimpleMsg& m) {
-    all->dismiss(me(guest), id(m));
+    all->dismiss(me(guest), readId(m));
     guest.reply(m);
   });
   crowd->entered = [=](Guest& guest) { all->came(me(guest)); };

@@ -66,7 +66,7 @@ void Realm::whoRules(Ref<Crowd> crowd) {
   });
 
   on(100241, [this, crowd](Guest& guest, SimpleMsg& m) {
-    int64_t id = int64_t(m.readInt64().value());
+    int64_t id = readId(m);
     Value who = crowd->who(id);
     for (const Value& account : state["accounts"])
       for (const Value& role : account["roles"])

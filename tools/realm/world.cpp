@@ -49,7 +49,7 @@ void Realm::worldRules() {
     crowd->enter(guest);
     tellFirsts(guest, *crowd, Character(*this, guest).data["scene"].i());
   });
-  on(100010, [crowd](Guest& guest, SimpleMsg& m) { crowd->tellOf(guest, int64_t(m.readInt64().value())); });
+  on(100010, [crowd](Guest& guest, SimpleMsg& m) { crowd->tellOf(guest, readId(m)); });
   on(100101, [this, crowd](Guest& guest, SimpleMsg& m) {  // a step; only a wrong one would be answered
     Character me(*this, guest);
     m.readInt();  // speed
@@ -100,15 +100,12 @@ void Realm::worldRules() {
     guest.send(
         crowd->writeChiefs(answer.write(asked), asked ? asked : Character(*this, guest).data["scene"].i()));
   });
-  auto answer = [](Guest& guest, SimpleMsg& m, int code) { code ? guest.refuse(m, code) : guest.reply(m); };
-  on(100191, [=](Guest& guest, SimpleMsg& m) {
-    answer(guest, m, crowd->pick(guest, int64_t(m.readInt64().value())));
-  });
+  on(100191, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, crowd->pick(guest, readId(m))); });
   for (int id : {102313, 102314})  // it begins to gather, it has
     on(id, [=](Guest& guest, SimpleMsg& m) {
-      int64_t node = int64_t(m.readInt64().value());
+      int64_t node = readId(m);
       bool stops = id == 102313 && m.readInt();
-      answer(guest, m, stops ? 0 : crowd->gather(guest, node, id == 102314));
+      guest.answer(m, stops ? 0 : crowd->gather(guest, node, id == 102314));
     });
 
   deed("enter", [crowd](Guest& guest, const Value& plan) {

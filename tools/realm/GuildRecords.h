@@ -1,0 +1,40 @@
+#pragma once
+#include "Crowd.h"
+#include "Realm.h"
+
+// The guilds that there are, as all their rules see them. A guild's "people" and "wants" are entries with an
+// id; person() tells who that is.
+class GuildRecords : public Counted {
+ public:
+  GuildRecords(Realm& realm, Ref<Crowd> crowd) : realm_(realm), crowd_(std::move(crowd)) {}
+
+ protected:
+  enum Post { leader, deputy, elder, member };
+  static constexpr int moment = 2500;  // milliseconds that people think about it
+
+  Value all();
+  Value me(Guest& guest) { return Character(realm_, guest).data; }
+  Value of(Guest& guest) { return find(all(), me(guest)["guild"].l()); }
+  Value entry(Guest& guest) { return find(of(guest)["people"], me(guest)["id"].l()); }
+  bool leads(Guest& guest) { return !entry(guest).none() && entry(guest)["post"].i() <= deputy; }
+  Value person(const Value& entry);
+  int awaySince(const Value& entry);  // in seconds; 0: he is there
+
+  void note(const Value& guild, const std::string& text);  // in its records
+  void tellAll(const Value& guild, const SimpleCmd& message);
+  void tellLeaders(const Value& guild, int id);
+  void strengthen(Guest& guest, const Value& guild);  // by what it has built
+
+  static Value begun(const std::string& name, int64_t id);
+  static Value find(const Value& list, int64_t id);
+  static void drop(Value list, int64_t id);
+  static std::string key(int64_t id) { return std::to_string(id); }
+  static int now();  // in seconds
+  static const Value& rules(int level);
+
+  Realm& realm_;
+  const Ref<Crowd> crowd_;
+};
+
+void guildSides(Realm& realm, const Ref<Crowd>& crowd);  // wars and alliances
+void guildGifts(Realm& realm, const Ref<Crowd>& crowd);  // contributions, packets, the store, buildings
