@@ -87,7 +87,7 @@ int Sound::playMusic(Bytes file) {
 
 // Cut off, it would click.
 void Sound::stopMusic() {
-  constexpr int fade = 150, often = 20;  // milliseconds
+  constexpr int fade = 400, often = 20;  // milliseconds
   if (!isOpen) return;
   end(next);
   if (!Mix_FadeOutMusic(fade)) return changeTrack();

@@ -31,6 +31,22 @@ TEST(Sounds, instrumentsAreInTune) {
     }
 }
 
+// A phone plays hardly anything below 500 Hz.
+TEST(Sounds, lowOnesAreHeardFromASmallSpeaker) {
+  auto heard = [](const char* score) {
+    Recording sound = play(score, "");
+    double low = 0, lower = 0, sum = 0;
+    for (float sample : sound.left) {
+      low += 0.069 * (sample - low);
+      double above = sample - low;
+      lower += 0.069 * (above - lower);
+      sum += (above - lower) * (above - lower);
+    }
+    return std::sqrt(sum);
+  };
+  EXPECT_GT(heard("key A2\ndrum\n  1"), heard("key A5\nwood\n  1") / 2);
+}
+
 // None is cut off, and none shouts.
 TEST(Sounds, effectsEndInSilence) {
   int count = 0;

@@ -86,18 +86,43 @@ void answer(Recording& sound, double part, double seconds) {
   }
 }
 
-// As it is heard from a phone: over a fifth of a second, and without what so small a speaker leaves out.
+// Lets through what lies above a frequency, and half of an octave below it.
+struct Above {
+  double first = 0, second = 0;
+  double operator()(double in, double hz) {
+    const double passed = 1 - std::exp(-2 * M_PI * hz / rate);
+    first += passed * (in - first);
+    second += passed * (in - first - second);
+    return in - first - second;
+  }
+};
+
+// A small speaker leaves out low tones, but the ear finds them again in their overtones: half of what is
+// lowest becomes such.
+void lift(Samples& side) {
+  constexpr double lowest = 220, heard = 350, part = 0.5, more = 1.2, edge = 4;
+  const double fades = std::exp(-1 / (0.06 * rate));
+  Above low, tones;
+  double most = 0;
+  for (float& sample : side) {
+    double deep = sample - low(sample, lowest);
+    most = std::max(std::abs(deep), most * fades);
+    double sharp = most > 0 ? most * std::tanh(edge * deep / most) : 0;
+    sample += float(more * tones(sharp, heard) - part * deep);
+  }
+}
+
+// The loudest fifth of a second, as it is heard from a phone, and a little as it is heard in ear-phones.
 double loudest(const Recording& sound) {
+  constexpr double speaker = 500, whole = 0.1;
   const size_t window = size_t(rate / 5);
-  const double passed = 1 - std::exp(-2 * M_PI * 500 / rate);  // above 500 Hz
   std::vector<double> energy(sound.left.size() + 1);
-  double low[2] = {};
+  Above above[2];
   for (size_t i = 0; i < sound.left.size(); ++i) {
     double sum = 0;
     for (int side = 0; side < 2; ++side) {
-      double sample = (side ? sound.right : sound.left)[i];
-      low[side] += passed * (sample - low[side]);
-      sum += (sample - low[side]) * (sample - low[side]) / 2;
+      double sample = (side ? sound.right : sound.left)[i], small = above[side](sample, speaker);
+      sum += (small * small + whole * sample * sample) / 2;
     }
     energy[i + 1] = energy[i] + sum;
   }
@@ -134,7 +159,7 @@ void trim(Recording& sound) {
 
 }  // namespace
 
-Recording play(const std::string& score, const std::string& about) {
+Recording play(const std::string& score, const std::string& about, bool effect) {
   struct Part {
     Instrument instrument;
     double volume, side;
@@ -203,6 +228,8 @@ Recording play(const std::string& score, const std::string& about) {
     for (Samples* side : {&sound.left, &sound.right}) side->resize(side->size() + size_t(ring * rate));
     answer(sound, room, ring);
   }
+  if (effect)
+    for (Samples* side : {&sound.left, &sound.right}) lift(*side);
   level(sound, quieter);
   trim(sound);
   return sound;

@@ -24,4 +24,5 @@ float noise(unsigned& chance);
 struct Recording {
   Samples left, right;
 };
-Recording play(const std::string& score, const std::string& about);
+// An effect must be heard among all others, also from a small speaker.
+Recording play(const std::string& score, const std::string& about, bool effect = true);

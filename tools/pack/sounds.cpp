@@ -37,7 +37,7 @@ const Command command("sounds", "APP SCORE ...", "plays scores into sound files"
   auto write = [&a](const std::filesystem::path& score) {
     bool effect = score.parent_path().filename() == "audio";
     std::string file = a[0] + "/assets/sound/" + (effect ? "audio/" : "") + score.stem().string() + ".mp3";
-    writeFile(file, toMp3(play(readText(score), score), effect));
+    writeFile(file, toMp3(play(readText(score), score, effect), effect));
   };
   std::vector<std::future<void>> all;
   for (size_t i = 1; i < a.size(); ++i) all.push_back(std::async(std::launch::async, write, a[i]));
