@@ -1,5 +1,6 @@
 #include "platform/Worker.h"
 
+#include <chrono>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -22,7 +23,7 @@ struct Pool {
   Pool() {
     // A name server that does not answer may hold up one for each connection.
     for (int i = 0; i < 4; ++i) std::thread([this] { serve(); }).detach();
-    Loop::add(Loop::Phase::input, on([this] { tell(); }));
+    Loop::add(Loop::Phase::input, on([this] { frame(); }));
   }
 
   void serve() {
@@ -40,7 +41,17 @@ struct Pool {
     }
   }
 
-  void tell() {
+  // Whoever is told often asks for the next file. Where that is read in no time, it comes in the same frame.
+  void frame() {
+    constexpr std::chrono::microseconds soon(500), most(4000);
+    auto begun = std::chrono::steady_clock::now();
+    while (tell() && !handlers.empty() && std::chrono::steady_clock::now() - begun < most) {
+      std::unique_lock lock(mutex);
+      ended.wait_for(lock, soon, [this] { return !finished.empty(); });
+    }
+  }
+
+  bool tell() {
     std::vector<int> ids;
     {
       std::lock_guard lock(mutex);
@@ -51,6 +62,7 @@ struct Pool {
       handlers.erase(id);
       done();
     }
+    return !ids.empty();
   }
 };
 
