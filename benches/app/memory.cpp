@@ -87,7 +87,7 @@ struct Crowd {
 // The game in a process of its own.
 double play(const std::string& realm) {
   returnFreedMemory();
-  std::string storage = std::filesystem::temp_directory_path() / "memory";
+  std::string storage = std::filesystem::temp_directory_path() / ("memory" + std::to_string(getpid()));
   NRTUtils::setFolders(std::filesystem::absolute("build/app").string() + "/", storage + "/", "1");
   MobileConfig::set("server", realm);
   auto window = make<Window>("", 1280, 720, true);
@@ -142,7 +142,7 @@ const Mark memory(name, "MB", 150, [] {
   role.set("name", "沧澜");
   Value roles = realm->account("bench")["roles"];
   roles.push(role);
-  std::string file = std::filesystem::temp_directory_path() / "memory.txt";
+  std::string file = std::filesystem::temp_directory_path() / ("memory" + std::to_string(getpid()) + ".txt");
   setenv("MEMORY_REALM", realm->url().c_str(), 1);
   setenv("MEMORY_RESULT", file.c_str(), 1);
   setenv("GALLIUM_NOOP", "1", 1);

@@ -62,7 +62,7 @@ struct Game {
     until([&] { return !Mloading::showing && !Engine3D::io.loading() && so(); });
   }
 
-  const std::string storage = std::filesystem::temp_directory_path() / "start";
+  const std::string storage = std::filesystem::temp_directory_path() / ("start" + std::to_string(getpid()));
   const Ref<Realm> realm = make<Realm>();
   Ref<Window> window;
   Ref<BasicEngine3D> engine;
