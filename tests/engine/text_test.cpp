@@ -58,6 +58,25 @@ TEST(TextField, breaksLinesAndStandsStill) {
   EXPECT_NEAR(text->placeOf(5).x, 64, 1);
 }
 
+TEST(TextField, marksStayWithTheirWords) {
+  struct Case {
+    const char *text, *lines;
+  };
+  for (auto [text, lines] : {Case{"一二三四", "一二三|四"}, Case{"一二三，四五", "一二|三，四|五"},
+                             Case{"一二（三）四", "一二|（三）|四"}, Case{"一二三。」四", "一二|三。」|四"},
+                             Case{"一二三\n，四", "一二三\n|，四"}, Case{"。。。。。", "。。。|。。"},
+                             Case{"一二《《三", "一二|《《三"}}) {
+    auto shown = field(text, 64, true);
+    std::string seen, rest = shown->text();
+    std::string_view left = rest;
+    for (int i = 0; !left.empty(); ++i) {
+      if (i && shown->placeOf(i).y > shown->placeOf(i - 1).y + 10) seen += "|";
+      appendCodePoint(seen, takeCodePoint(left));
+    }
+    EXPECT_EQ(seen, lines);
+  }
+}
+
 TEST(TextField, findsTheLinkUnderTheFinger) {
   auto text = field("去<a href='event:fly,7'>青石镇</a>吧");
   EXPECT_EQ(text->linkAt({10, 10}), nullptr);

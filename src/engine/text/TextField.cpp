@@ -18,6 +18,15 @@ int scaleChanges = 0;
 int generation() { return 1 + GlyphAtlas::shared().generation() + scaleChanges; }
 
 uint32_t reversed(uint32_t rgb) { return (rgb & 0xFF) << 16 | (rgb & 0xFF00) | (rgb >> 16 & 0xFF); }
+
+// Marks that no line begins with, and those that none ends with.
+bool closes(char32_t code) {
+  return std::u32string_view(U"，。！？、；：」』）》】〉〕”’…～％,.!?;:)]}%").find(code) !=
+         std::u32string_view::npos;
+}
+bool opens(char32_t code) {
+  return std::u32string_view(U"「『（《【〈〔“‘([{").find(code) != std::u32string_view::npos;
+}
 }  // namespace
 
 TextField::TextField() { material = QuadPainter<TextField>::shared(); }
@@ -161,7 +170,15 @@ bool TextField::placeLetters() {
     lines_.push_back({line.top + line.height + leading_, 0, 0, 0});
     pen = margin;
   };
-  for (const Character& character : characters_) {
+  // The line is full before that character: where the next one begins. Nothing but marks is broken anywhere.
+  auto beginsAt = [&](size_t next) {
+    auto isFirst = [&](size_t at) { return !at || spots_[at - 1].line != spots_.back().line; };
+    size_t at = next;
+    while (!isFirst(at) && (closes(characters_[at].code) || opens(characters_[at - 1].code))) --at;
+    return isFirst(at) ? next : at;
+  };
+  for (size_t i = 0; i < characters_.size(); ++i) {
+    const Character& character = characters_[i];
     if (character.code == '\n') {
       spots_.push_back({float(pen), 0, int(lines_.size()) - 1});
       if (lines_.back().height == 0) lines_.back().height = character.size;
@@ -177,7 +194,20 @@ bool TextField::placeLetters() {
     float unit = float(character.size) / letter->size;
     double width = letter->advance * unit;
     if (pen + width > width_ + 0.5) {
-      if (wordWrap_ && pen > margin) breakLine();
+      if (wordWrap_ && pen > margin) {
+        size_t first = beginsAt(i);
+        if (first < i) {  // some go down with it, and are placed there
+          float from = spots_[first].x;
+          while (!placed_.empty() && placed_.back().line == spots_.back().line && placed_.back().pen >= from)
+            placed_.pop_back();
+          spots_.resize(first);
+          lines_.back().width = from - letterSpacing_;
+          breakLine();
+          i = first - 1;
+          continue;
+        }
+        breakLine();
+      }
       if (cuts) {
         spots_.push_back({float(pen), 0, int(lines_.size()) - 1});
         continue;

@@ -178,6 +178,13 @@ class MobileFuZhuView : public fuzhuUI {
 };
 
 const Feature feature = Feature().data<SettingControl>().window<MobileFuZhuView>("shiqu").button(
-    {.name = "but_fz", .skin = "png.states.round-gear", .label = "设置", .window = "shiqu", .order = 900});
+    {.name = "but_fz",
+     .skin = "png.states.round-gear",
+     .label = "设置",
+     .window = "shiqu",
+     .order = 900,
+     .there = [] {
+       return JionPanel::getOpenFunction(JionPanel::LUA_INITYOUSHANGBTNDATA)["banshu"].i() != 1;
+     }});
 
 }  // namespace
