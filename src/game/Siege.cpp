@@ -2,6 +2,7 @@
 
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/SystemMagess.h"
 
 namespace {
 
@@ -21,6 +22,10 @@ class SiegeControl : public BaseControl {
     onMessage(801307, on([](SimpleMsg& m) {  // another one has taken it
                 if (m.ok()) m.readStr(), told.gonghuiID = m.readInt64();
               }));
+    constexpr int asked = 309;
+    pushMeagss(EventControl::serverNotice, on([](int notice, const Value& fields) {
+                 if (notice == asked) told.applyTimer = fields[0].l();
+               }));
     onMessage(500102, on(this, [this] { send(100547); }));  // in another scene
     send(100547);
   }

@@ -100,7 +100,11 @@ void AutoRoute::flown(SimpleMsg& m) {
   if (!m.ok()) return ErrAlert::AlertCode(m.ErrorCode());
   UIopenManager::closeAll();
   App::sound(Soundconfig::fly);
-  if (target && target->thingId) target_ = target;  // to whom one flew one still has to walk
+  if (!target) return;
+  if (target->thingId) target_ = target;  // to whom one flew one still has to walk
+  if (target->sceneId != UserData::getInstance().data->sceneId) return;
+  for (const Ref<SceneExit>& exit : ThingSprite::current->exits)  // and through the exit
+    if (exit->pathPosition() == target->cell) target_ = AutoRouteVO{exit->scene(), 0, {}};
 }
 
 void AutoRoute::forget() {

@@ -18,32 +18,43 @@ Shibei* tabletOf(const std::string& beast) {
   return nullptr;
 }
 
-void setWait(const std::string& beast, int seconds) {
-  if (Shibei* tablet = tabletOf(beast)) tablet->setWait(seconds), SendEvent(EventControl::player_jymonster);
-}
-
 const Feature feature = Feature().data<Elites>();
 
 }  // namespace
 
 Elites::Elites() {
-  pushMeagss(EventControl::minmapChangeid, on<&Elites::look>(this));
+  pushMeagss(EventControl::minmapChangeid, on(this, [this] {
+               chiefs.clear();
+               look();
+             }));
   pushMeagss(EventControl::sgetmosterfash, on<&Elites::look>(this));
   pushMeagss(EventControl::thingDied, on(this, [this](const Ref<ThingData>& who) {
                if (tabletOf(who->cid)) look();
              }));
-  pushMeagss(EventControl::thingCame, on([](const Ref<ThingData>& who) { setWait(who->cid, 0); }));
-  onReply(500131, on([](SimpleMsg& m) {
-            int scene = m.readInt();  // 0: the own one
-            for (int left = m.readCount(8); left > 0; --left) {
-              std::string beast = std::to_string(m.readInt());
-              if (int wait = m.readInt(); !scene) setWait(beast, wait);
-            }
-          }));
+  pushMeagss(EventControl::thingCame, on([](const Ref<ThingData>& who) {
+               Shibei* tablet = tabletOf(who->cid);
+               if (!tablet) return;
+               tablet->setWait(0);
+               for (Chief& chief : chiefs)
+                 if (std::to_string(chief.mid) == who->cid) chief.back = 0;
+               SendEvent(EventControl::player_jymonster);
+             }));
+  onReply(500131, on<&Elites::told>(this));
 }
 
 void Elites::look() {
   if (!ThingUtil::getThingsByKind(AnKind::SHIBEI).empty()) send(100131);
+}
+
+void Elites::told(SimpleMsg& m) {
+  if (m.readInt()) return;  // another scene
+  chiefs.clear();
+  for (int left = m.readCount(8); left > 0; --left) {
+    int mid = m.readInt(), wait = m.readInt();
+    chiefs.push_back({mid, Clock::now() + wait * 1000LL});
+    if (Shibei* tablet = tabletOf(std::to_string(mid))) tablet->setWait(wait);
+  }
+  SendEvent(EventControl::player_jymonster);
 }
 
 bool Elites::isAway(int beast) {

@@ -1,6 +1,7 @@
 #pragma once
 #include "data/AnData.h"
 #include "game/BaseControl.h"
+#include "game/GlobalVar.h"
 #include "world/Thing.h"
 
 // A stone tablet. It stands where a chief lives while he is away, and tells when he comes back.
@@ -19,15 +20,22 @@ class Shibei : public Thing {
 
 namespace EventControl {
 inline constexpr Event<> sgetmosterfash{"sgetmosterfash"};      // who of the chiefs is away by now?
-inline constexpr Event<> player_jymonster{"player_jymonster"};  // a chief has gone, or is back
+inline constexpr Event<> player_jymonster{"player_jymonster"};  // chiefs have gone, or are back
 }  // namespace EventControl
 
 // Asks when the chiefs of the scene come back, whenever that may have changed, and tells their tablets.
 class Elites : public BaseControl {
  public:
+  struct Chief {
+    int mid;       // his kind
+    int64_t back;  // when he comes, by the clock; not later than now: he is there
+  };
   Elites();
+  static const std::vector<Chief>& all() { return chiefs; }  // of the scene, as the server lists them
   static bool isAway(int beast);
 
  private:
   void look();
+  void told(SimpleMsg& m);
+  inline static std::vector<Chief>& chiefs = GlobalVar::fresh<std::vector<Chief>>();
 };

@@ -499,6 +499,20 @@ TEST_F(Actors, whoFliesToSomebodyTalksToHim) {
   EXPECT_TRUE(until([&] { return met == 800500011; }, 5));
 }
 
+TEST_F(Actors, whoFliesToAnExitGoesThroughIt) {
+  Definitions::addAll(*readJson(R"({"10100": {"exits": [{"id": 10200, "posX": 104, "posY": 100}]}})"),
+                      "scene");
+  view->thingSprite->sceneChanged();
+  realm->on(100141, [&](Guest& guest, SimpleMsg& m) {
+    guest.reply(m);
+    guest.push(500102, 10100, int16_t(104), int16_t(100));
+  });
+  int left = 0;
+  realm->on(100102, [&](Guest&, SimpleMsg& m) { left = m.readInt(); });
+  SendEvent(EventControl::player_fly, AutoRouteVO{10100, 0, Point{104, 100}}, 1);
+  EXPECT_TRUE(until([&] { return left == 10200; }, 5));
+}
+
 // Nobody comes back to some places as he went, so he is asked first.
 TEST_F(Actors, flightsOutOfClosedPlacesAreConfirmed) {
   Definitions::addAll(*readJson(R"({"10300": {"name": "a"}, "19102": {"name": "b"}, "19200": {"name": "c"},

@@ -1,14 +1,11 @@
 #pragma once
-#include "base/EventControl.h"
+#include "game/SystemMagess.h"
 #include "net/SimpleMsg.h"
 
 namespace EventControl {
 inline constexpr Event<std::string> sendsevergonggao{"sendsevergonggao"};  // markup for the bar at the top
 inline constexpr Event<std::string> centreLine{
     "centreLine"};  // markup that stands in the middle for a moment
-// The server tells everybody that something happened, with the numbers and texts of its notice in order. For
-// features that have more to do than to let it be read.
-inline constexpr Event<int, Value> serverNotice{"serverNotice"};
 }  // namespace EventControl
 
 // What the server tells everybody: who beat whom, what begins where. The table "language_client" has the

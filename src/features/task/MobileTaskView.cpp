@@ -120,6 +120,7 @@ class MobileTaskView : public UI3D {
                }));
     pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
                  ownScene_ = !Feature::trackerOf(scene);
+                 openPlace();
                  show();
                }));
     pushMeagss(EventControl::renwuChargeDartData, on<&MobileTaskView::show>(this));
@@ -154,6 +155,14 @@ class MobileTaskView : public UI3D {
                 tabs_->index() > 0 && std::ranges::any_of(TaskDataManager::all(), done));
   }
 
+  // What only some scenes have to tell is what one looks for there.
+  void openPlace() {
+    int place = 0;
+    for (const Page& page : Feature::pages(tracker))
+      if (page.open && page.open()) place = page.index;
+    if (std::exchange(place_, place) != place) tabs_->open(place);
+  }
+
   void setVis(bool in) {
     out_ = !in;
     view_->but_1->setVisible(out_);
@@ -165,6 +174,7 @@ class MobileTaskView : public UI3D {
   const Ref<renwuyindao_anniuUI> view_ = make<renwuyindao_anniuUI>();
   const Ref<TabPane> tabs_ = make<TabPane>(*view_->taskTab, tracker, view_->page.get());
   bool free_ = true, ownScene_ = true, out_ = false;
+  int place_ = 0;  // the page that came with the scene
 };
 
 const Feature feature = Feature().hud<MobileTaskView>().page<TasktrckList>(tracker, {0, "任务"});
