@@ -214,11 +214,15 @@ TEST(Chat2, DISABLED_partner) {
 }
 
 TEST_F(Chat, twoClientsTalkInAllChannelsAndShowWhatTheyHave) {
+  Value horns = Value::list({Value::object({{"seq", 20001}, {"cid", 250300210}, {"count", 1}})});
+  Value(realm->state["accounts"][ServerConfig::userID]["roles"][0]).set("items", horns);
+  realm->newcomer.set("items", horns);
   Partner partner(*realm, "Chat2.DISABLED_partner");
   for (int i = 0; i < 30 && !heard("我来了", ChatUtil::PRIVATE); ++i) {
   }
   Int64 who;
-  for (int channel : {ChatUtil::WORLD, ChatUtil::FAMILY, ChatUtil::TEAM, ChatUtil::NEAR, ChatUtil::PRIVATE}) {
+  for (int channel : {ChatUtil::WORLD, ChatUtil::FAMILY, ChatUtil::TEAM, ChatUtil::NEAR, ChatUtil::PRIVATE,
+                      ChatUtil::VOICE}) {
     SCOPED_TRACE(channel);
     say(channel, "有人吗？", "小满");
     ASSERT_TRUE(heard("听见了", channel));
