@@ -31,6 +31,12 @@ class MMenuLiaoTian3D : public UI3D {
                    showChat(!fights);
                }));
 
+    // Beside windows, what the character gains stands there.
+    pushMeagss(EventControl::mobiletask_show, on(this, [this](bool free) {
+                 covered_ = !free;
+                 refresh();
+               }));
+
     view_->list->setVisible(false);
     view_->clip_xia->setVisible(view_->btn_yuying->visible());
     view_->clip_xia->clickHandler = on(this, [this] { view_->list->setVisible(true); });
@@ -79,7 +85,7 @@ class MMenuLiaoTian3D : public UI3D {
       texts.insert(texts.begin(), said.msgHead + (said.data.id.isZero() ? " " : "：") + said.msg);
     }
     if (texts.empty()) texts.push_back(ErrorUtil::get(welcome));
-    if (!shown_) texts.clear();
+    if (!shown_ || covered_) texts.clear();
     layout(texts);
   }
 
@@ -128,7 +134,7 @@ class MMenuLiaoTian3D : public UI3D {
       {ChatUtil::WORLD, view_->btn_sj}, {ChatUtil::FAMILY, view_->btn_hh}, {ChatUtil::TEAM, view_->btn_zd}};
   const Ref<VoiceButton> talk_ = make<VoiceButton>(*view_->btn_yuying, [this] { return target(channel_); });
   int channel_ = ChatUtil::WORLD;
-  bool shown_ = true, fights_ = false;
+  bool shown_ = true, fights_ = false, covered_ = false;
 };
 const Feature feature = Feature().hud<MMenuLiaoTian3D>();
 

@@ -81,7 +81,7 @@ class MobileChatView : public liaotianUI {
     more_ = StageObj::stageHeight() - StageObj::initHeight;
     channels->setHeight(690 + more_);
     foot->setY(726 + more_);
-    tray->setY(382 + more_);
+    tray->setY(372 + more_);
     makeRoom();
   }
 

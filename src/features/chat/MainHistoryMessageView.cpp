@@ -1,0 +1,69 @@
+#include <fmt/chrono.h>
+
+#include "base/Clock.h"
+#include "data/HtmlUtil.h"
+#include "features/chat/ServerNotice.h"
+#include "game/GMControl.h"
+#include "game/GlobalVar.h"
+#include "game/SystemMagess.h"
+#include "layout/historyMessageUI.h"
+#include "ui/App.h"
+#include "ui/UI3D.h"
+
+namespace {
+
+// What the game tells and soon takes away again: gains, changes, news. For those who test; "@history" in the
+// chat brings it and takes it away.
+class MainHistoryMessageView : public UI3D {
+ public:
+  MainHistoryMessageView() {
+    rootui = view_;
+    view_->but_1->clickHandler = on<&MainHistoryMessageView::IsShow>(this, false);
+    view_->but_2->clickHandler = on<&MainHistoryMessageView::IsShow>(this, true);
+    for (auto& event : {EventControl::receivePrompt, EventControl::sendsevergonggao})
+      pushMeagss(event, on<&MainHistoryMessageView::showMessage>(this));
+    App::stage.pushMeagss(App::RESIZE, on<&MainHistoryMessageView::place>(this));
+    place();
+    IsShow(true);
+    addToStage();
+  }
+  ~MainHistoryMessageView() override { removeFromStage(); }
+
+ private:
+  void place() {
+    constexpr double side = 24, aboveEdge = 1;
+    view_->setPosition(StageObj::stageWidth() - view_->width() - side,
+                       StageObj::stageHeight() - view_->height() - aboveEdge);
+  }
+  void IsShow(bool expanded) {
+    view_->his_bg->setVisible(expanded);
+    view_->lines->setVisible(expanded);
+    view_->but_1->setVisible(expanded);
+    view_->but_2->setVisible(!expanded);
+  }
+  void showMessage(const std::string& text) {
+    constexpr int most = 200, size = 20;
+    constexpr double apart = 28;
+    Box& all = *view_->lines->content();
+    if (all.numChildren() == most) view_->lines->removeChildAt(0);
+    std::string time = fmt::format("[{:%H:%M:%S}]", fmt::localtime(Clock::wall() / 1000));
+    auto line = make<UILabel>();
+    line->setIsHtml(true);
+    line->setSize(size);
+    line->setWidth(view_->lines->width());
+    line->setText(HtmlUtil::color(time, "#f6cf7c") + " " + HtmlUtil::color(text, "#9be8c6"));
+    view_->lines->addChild(line);
+    for (int i = 0; i < all.numChildren(); ++i) static_cast<UIBase3D*>(all.getChildAt(i))->setY(apart * i);
+    view_->lines->refresh();
+    view_->lines->scrollTo(0, apart * most);
+  }
+
+  const Ref<historyMessageUI> view_ = make<historyMessageUI>();
+};
+
+Ref<MainHistoryMessageView>& shown = GlobalVar::fresh<Ref<MainHistoryMessageView>>();
+const GMControl::Command history("history", [](const GMControl::Words&) {
+  shown = shown ? nullptr : make<MainHistoryMessageView>();
+});
+
+}  // namespace
