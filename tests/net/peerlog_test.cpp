@@ -1,0 +1,28 @@
+#include <unistd.h>
+
+#include "base/Clock.h"
+#include "base/Loop.h"
+#include "net/P2PLogServer.h"
+#include "support/support.h"
+
+// Games know of each other, and only viewers read what they say, also what was said before.
+TEST(PeerLog, reachesViewersAlone) {
+  auto game = make<P2PLogServer>(true), other = make<P2PLogServer>(true), viewer = make<P2PLogServer>(false);
+  std::string read;
+  auto hear = [&](P2PLogServer& who, const char* as) {
+    who.addtxt = on([&read, as](const P2PLogServer::User&, const std::string& text) { read += as + text; });
+  };
+  hear(*game, "?"), hear(*other, "?"), hear(*viewer, "+");
+  auto until = [](const std::function<bool()>& done) {
+    for (int i = 0; i < 2000 && !done(); ++i, usleep(500)) Loop::step();
+    return done();
+  };
+  auto start = [](P2PLogServer& who) { return who.start(20'000 + getpid() % 20'000, true); };
+  ASSERT_TRUE(start(*game) && start(*other));
+  game->send("early");
+  EXPECT_TRUE(until([&] { return game->users().size() == 1 && other->users().size() == 1; }));
+  ASSERT_TRUE(start(*viewer));
+  EXPECT_TRUE(until([&] { return read == "+early"; })) << read;
+  game->send("late");
+  EXPECT_TRUE(until([&] { return read == "+early+late"; })) << read;
+}
