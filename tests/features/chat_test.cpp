@@ -117,6 +117,30 @@ TEST_F(Chat, whispersAndIsAnsweredUntilThePartnerIsBlocked) {
   EXPECT_EQ(lines.size(), 5u);
 }
 
+// The notice leads to whoever whispered first; the others are marked until they are chosen.
+TEST_F(Chat, severalWhispersWaitUntilEachWasSeen) {
+  std::vector<Value> waiting;
+  pushMeagss(EventControl::zhutishi, on([&](int, const Value& about) { waiting.push_back(about); }));
+  expectWarning("没有被处理", true);                  // nobody shows the scene
+  ConnectionManager::gate().Send(SimpleCmd(100009));  // with its people
+  pass(1000);
+  for (const char* who : {"云浅雪", "玄微子"}) {
+    say(ChatUtil::PRIVATE, "在吗？", who);
+    pass(3000);
+  }
+  ASSERT_EQ(waiting.size(), 2u);
+  Feature::noticeOf(2)->tapped(waiting[0]);
+  liaotianUI& chat = window();
+  auto rows = [&] { return writeJson(chat.list_name->array()); };
+  EXPECT_EQ(rows(), R"([{"name":"云浅雪","dot":false},{"name":"玄微子","dot":true}])");
+  chat.list_name->setSelectedIndex(1);
+  EXPECT_EQ(rows(), R"([{"name":"云浅雪","dot":false},{"name":"玄微子","dot":false}])");
+  chat.text_input->setText("来了");
+  tap(*chat.but_6);
+  ASSERT_TRUE(heard("来了", ChatUtil::PRIVATE));
+  EXPECT_EQ(ChatUtil::lines(ChatUtil::PRIVATE).back()->data.otherName, "玄微子");
+}
+
 // Those who want to be friends wait behind a notice, until each has got his answer.
 TEST_F(Chat, askedByOthersThePlayerAnswersOneAfterTheOther) {
   bool waits = false;
