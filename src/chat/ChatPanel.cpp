@@ -58,7 +58,8 @@ Ref<View> chatText(const Ref<ChatVO>& line) {
   const ChatObjVO& said = line->data;
   if (said.id.isZero()) {
     auto told = make<toldUI>();
-    told->text->setText(line->msgHead + " " + line->msg);
+    told->text->setText(said.center ? line->msg : line->msgHead + " " + line->msg);
+    if (said.center) told->text->setAlign("center");
     followLinks(*told->text, line);
     return told;
   }

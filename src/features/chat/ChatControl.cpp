@@ -125,6 +125,7 @@ void ChatControl::entered(SimpleMsg& m) {
   if (m.ErrorCode()) return;
   tellTeam();
   tell(ErrorUtil::get(here), good);
+  for (const ChatObjVO& said : std::exchange(clips_, {})) sendChat(said);
 }
 
 void ChatControl::lost() {
@@ -160,8 +161,10 @@ void ChatControl::sendChat(const ChatObjVO& said) {
 void ChatControl::sendClip(const VoiceClip& clip, const VoiceTarget& to) {
   constexpr int pause = 1000;
   ChatObjVO said{.type = to.channel, .cont = clip.content(), .otherName = to.name, .otherId = to.id};
-  App::timer.doOnce(int(std::max<int64_t>(0, sent_ + pause - Clock::now())),
-                    on(this, [this, said] { sendChat(said); }));
+  App::timer.doOnce(int(std::max<int64_t>(0, sent_ + pause - Clock::now())), on(this, [this, said] {
+                      if (!chat_->IsConnect()) return clips_.push_back(said);
+                      sendChat(said);
+                    }));
 }
 
 void ChatControl::line(SimpleMsg& m) {

@@ -26,6 +26,7 @@ class ChatControl : public BaseControl {
 
   const Ref<Connection> chat_;
   int64_t sent_ = -10'000;
-  Int64 guild_;            // whose lines are kept
-  std::deque<int> asked_;  // the shown items whose descriptions are on their way
+  std::vector<ChatObjVO> clips_;  // that were spoken while the server was away
+  Int64 guild_;                   // whose lines are kept
+  std::deque<int> asked_;         // the shown items whose descriptions are on their way
 };

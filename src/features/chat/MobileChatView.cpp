@@ -18,6 +18,7 @@
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "layout/liaotianUI.h"
+#include "net/ConnectionManager.h"
 #include "tips/TipsButView.h"
 #include "ui/App.h"
 #include "widgets/onTap.h"
@@ -252,7 +253,8 @@ class MobileChatView : public liaotianUI {
   }
 
   void SendChat() {
-    constexpr int tooFast = -102, pause = 1000, hasty = 300;  // milliseconds
+    constexpr int tooFast = -102, away = 10188;
+    constexpr int pause = 1000, hasty = 300;  // milliseconds
     std::string text(trim(text_input->text()));
     if (text.empty()) return;
     if (text[0] == '@') {
@@ -262,6 +264,7 @@ class MobileChatView : public liaotianUI {
     }
     auto to = target();
     if (!to) return;
+    if (!ConnectionManager::chat().IsConnect()) return refuse(away);  // the words stay where they are
     int64_t elapsed = Clock::now() - sent_;
     if (elapsed < hasty) refuse(tooFast);
     if (elapsed < pause) return;

@@ -92,7 +92,7 @@ class HongbaoControl : public BaseControl {
     packets.push_back(one);
     std::string link = HtmlUtil::href(ErrorUtil::get(text, escapeMarkup(one.name), one.value),
                                       "hongbao," + std::to_string(one.id), "#f6cf7c");
-    SendEvent(addchat, ChatObjVO{.type = ChatUtil::FAMILY, .cont = link});
+    SendEvent(addchat, ChatObjVO{.type = ChatUtil::FAMILY, .cont = link, .center = true});
     if (!UIopenManager::isOpen(window)) SendEvent(zhutishi, notice, Value(one.id));
     changed();
   }
@@ -107,7 +107,8 @@ class HongbaoControl : public BaseControl {
     else
       SendEvent(addchat,
                 ChatObjVO{.type = ChatUtil::FAMILY,
-                          .cont = ErrorUtil::get(text, escapeMarkup(who), escapeMarkup(from), amount)});
+                          .cont = ErrorUtil::get(text, escapeMarkup(who), escapeMarkup(from), amount),
+                          .center = true});
     askAll();
   }
 };
