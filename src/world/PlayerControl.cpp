@@ -4,6 +4,7 @@
 
 #include "base/Config.h"
 #include "data/AnConst.h"
+#include "engine/effect/EffectUtil.h"
 #include "game/ErrAlert.h"
 #include "game/UserData.h"
 #include "item/CoolManager.h"
@@ -73,6 +74,7 @@ void PlayerControl::revive(int way) {
     Player& player = *ThingSprite::current->player;
     player.setAction(AnConst::STAND);
     player.sprite->updataBar();
+    player.body->addeffect(EffectUtil::getEffect("heal", true));
     SendEvent(EventControl::playerhpmpchange);
     SendEvent(EventControl::player_revived);
   }));

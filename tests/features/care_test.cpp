@@ -4,6 +4,7 @@
 #include "game/Playing.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
+#include "layout/fuzhuUI.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
 
@@ -48,4 +49,29 @@ TEST_F(Wounded, getsAwayOnceUntilHeIsWell) {
     me().hp = 1000;
     until([frames = 0]() mutable { return ++frames > 20; }, 50);
   }
+}
+
+// Taps are kept at once, sliders when the window closes. Whoever moves that of the scrolls wants them used.
+TEST_F(Wounded, saysHowToLookAfterHim) {
+  using namespace FuzhuDatacontrol;
+  std::vector<std::vector<int>> kept;
+  realm->on(101301, [&](Guest&, SimpleMsg& m) {
+    std::vector<int>& all = kept.emplace_back();
+    for (int left = m.readCount(4); left > 0; --left) all.push_back(m.readInt());
+  });
+  UIopenManager::Open({"shiqu"});
+  auto& window = dynamic_cast<fuzhuUI&>(*UIopenManager::getDiaog("shiqu"));
+  pass(500);
+  tap(*window.check_qungong);
+  ASSERT_TRUE(until([&] { return kept.size() == 1; }));
+  EXPECT_EQ(kept[0][SKILLmuit], 0);
+  window.slider_1->setValue(55);
+  window.slider_3->setValue(20);
+  pass(500);
+  EXPECT_EQ(kept.size(), 1);
+  window.close();
+  ASSERT_TRUE(until([&] { return kept.size() == 2; }));
+  EXPECT_EQ(kept[1][HpValue], 55);
+  EXPECT_EQ(kept[1][autoback], 1);
+  EXPECT_EQ(kept[1][autobackHp], 20);
 }

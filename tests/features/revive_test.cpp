@@ -23,6 +23,7 @@ TEST_F(Revival, comesByItselfInTheSiege) {
   int asked = -1;
   pushMeagss(EventControl::player_fuhuo, on([&](int way) { asked = way; }));
   SendEvent(EventControl::thingDied, Ref<ThingData>(&own));
+  pass(1000);
   auto* dialog = View::shown("test/siwangfuhuo.xml", *App::main);
   ASSERT_TRUE(dialog);
   EXPECT_EQ(asked, -1);

@@ -39,6 +39,15 @@ class MobileFuZhuView : public fuzhuUI {
     for (auto [box, index] : boxes_)
       box->clickHandler = on(this, [this, box = box, index = index] { change(index, box->selected()); });
     for (UISlider* slider : sliders_) slider->changeHandler = on<&MobileFuZhuView::showWords>(this);
+    slider_3->changeHandler = on(this, [this] {
+      check_hc->setSelected(slider_3->value() > 0);
+      showWords();
+    });
+    check_hc->clickHandler = on(this, [this] {
+      constexpr int usual = 30;
+      if (check_hc->selected() && !slider_3->value()) slider_3->setValue(usual);
+      saveSliders();
+    });
     check_1->clickHandler = on<&MobileFuZhuView::buyDrugs>(this);
     check_jiaoyi->clickHandler = on(this, [this] {
       Setting::deal = check_jiaoyi->selected();
@@ -110,6 +119,7 @@ class MobileFuZhuView : public fuzhuUI {
 
   void showAll() {
     for (auto [box, index] : boxes_) box->setSelected(get(index));
+    check_hc->setSelected(get(autoback));
     bool all = true;
     for (int i = XiaoGuoIndex; i < count; ++i) all &= get(i) != 0;
     btn_all->setSelected(all);
@@ -121,7 +131,7 @@ class MobileFuZhuView : public fuzhuUI {
     but_bindphone->setLabel(bound ? "解绑手机" : "绑定手机");
 
     int faction = UserData::getInstance().data->faction;
-    first->setVisible(faction != mage);
+    care->setVisible(faction != mage);
     first->setLabel(faction == warrior ? "自动蓄势" : "自动定山符");
     check_zdlh->setLabel(faction == warrior ? "用燃锋" : faction == mage ? "保持岚罩" : "保持召唤");
     check_zdzr->setLabel(faction == warrior ? "用贯虹" : faction == mage ? "不开岚罩" : "不召唤");
@@ -142,13 +152,12 @@ class MobileFuZhuView : public fuzhuUI {
   }
   void saveSliders() {
     auto value = [this](size_t i) { return int(sliders_[i]->value()); };
-    set({{HpValue, value(0)}, {MpValue, value(1)}, {autobackHp, value(2)}});
+    set({{HpValue, value(0)}, {MpValue, value(1)}, {autobackHp, value(2)}, {autoback, check_hc->selected()}});
   }
 
   const std::array<UISlider*, 3> sliders_{slider_1, slider_2, slider_3};
   const std::vector<std::pair<CheckBox*, int>> boxes_{{check_hp, autoHp},
                                                       {check_mp, autoMp},
-                                                      {check_hc, autoback},
                                                       {check_qungong, SKILLmuit},
                                                       {check_heji, autoZhenBaoSkill},
                                                       {check_1, autoBuyDrug},

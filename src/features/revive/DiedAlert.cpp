@@ -9,6 +9,7 @@
 #include "game/UserData.h"
 #include "layout/fuhuoUI.h"
 #include "layout/siwangfuhuoUI.h"
+#include "ui/App.h"
 #include "widgets/Countdown.h"
 #include "world/MapUtil.h"
 #include "world/Player.h"
@@ -137,9 +138,12 @@ class Revival : public BaseControl {
     if (scene == contest) return;
     if (scene == skyTower)
       return UIopenManager::Open({.type = "ZiziRuviZiShiBai", .action = MenuParams::OPEN});
-    if (scene != siege) return alert_->open();
-    siege_->open();
+    // One sees oneself fall.
+    constexpr int falls = 700;  // milliseconds
+    Engine3D::GRAY = true;
+    App::timer.doOnce(falls, on<&Revival::open>(this));
   }
+  void open() { own().sceneId == siege ? siege_->open() : alert_->open(); }
   // Those who share a battle wait for its end.
   void showBattle() {
     if (own().sceneId == GlobalVar::KuaFu3V3ID)
@@ -149,6 +153,8 @@ class Revival : public BaseControl {
                                     on([] { SendEvent(MobileKuaFuExitBattleground); }));
   }
   void close() {
+    App::timer.clearTimer(on<&Revival::open>(this));
+    Engine3D::GRAY = false;
     alert_->close();
     siege_->close();
   }
