@@ -12,6 +12,10 @@ constexpr double popTime = 130, popSize = 1.6;  // it lands on the eye
 constexpr double beside = 8, apart = 26;        // the name; numbers that come together
 constexpr uint32_t white = 0xFFFFFF, red = 0xFF0000, yellow = 0xFFFF00, orange = 0xFF8010, green = 0x00FF00;
 constexpr uint32_t taken = 0xFF70D0;  // by the own character
+
+bool overlap(const Rect& a, const Rect& b) {
+  return a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
+}
 }  // namespace
 
 void Hurteff::play(Animal& animal, int value, int kind, const Thing* by) {
@@ -31,16 +35,24 @@ void Hurteff::play(Animal& animal, int value, int kind, const Thing* by) {
   else
     text += "-" + std::to_string(value);
 
-  Text& layer = *ThingSprite::current->textLayer2;
-  for (auto& child : layer.children())
-    if (auto* other = dynamic_cast<Hurteff*>(child.get()); other && other->over_.get() == &animal)
-      other->lift();
   bool left = by && by->x() != animal.x() ? by->x() > animal.x() : animal.isOwn();
   auto number = make<Hurteff>(text, color, animal, left);
   constexpr double lower = 20, heavy = 1.3, slowly = 2;
   if (kind == low) number->lower_ = lower;
   if (kind == critical || kind == treasure) number->weight_ = heavy;
   if (kind == treasure) number->time_ = slowly;
+  number->follow();
+
+  // Those that are there already make room.
+  Text& layer = *ThingSprite::current->textLayer2;
+  std::vector<Rect> taken{number->rest()};
+  for (size_t i = layer.children().size(); i-- > 0;) {
+    auto* other = dynamic_cast<Hurteff*>(layer.children()[i].get());
+    if (!other) continue;
+    while (std::ranges::any_of(taken, [&](const Rect& place) { return overlap(place, other->rest()); }))
+      other->lifted_ += apart;
+    taken.push_back(other->rest());
+  }
   layer.addText(number);
 }
 
@@ -49,15 +61,22 @@ Hurteff::Hurteff(const std::string& text, uint32_t color, Animal& over, bool lef
   setColor(color);
 }
 
-void Hurteff::lift() { lifted_ += apart * weight_; }
-
 // Names stay readable: numbers stand beside them, away from whoever struck.
+void Hurteff::follow() {
+  const Animal* animal = over_.get();
+  if (!animal || !animal->inView()) return;
+  double aside = animal->sprite->halfWidth() + beside;
+  place_ = {animal->x() + (left_ ? -aside : aside), animal->y() - animal->headHeight() + lower_};
+}
+
+Rect Hurteff::rest() {
+  double width = textWidth() * weight_;
+  return {place_.x - (left_ ? width : 0), place_.y - lifted_, width, apart * weight_};
+}
+
 void Hurteff::update(double time) {
   if (start_ == 0) start_ = time;
-  if (const Animal* animal = over_.get(); animal && animal->inView()) {
-    double aside = animal->sprite->halfWidth() + beside;
-    place_ = {animal->x() + (left_ ? -aside : aside), animal->y() - animal->headHeight() + lower_};
-  }
+  follow();
   double passed = (time - start_) / time_;
   double up = std::min(passed / riseTime, 1.0), pop = 1 - std::min((time - start_) / popTime, 1.0),
          away = std::clamp((passed - riseTime - wait) / leaveTime, 0.0, 1.0);

@@ -13,7 +13,8 @@ class Hurteff : public TextLine {
   void update(double time) override;
 
  private:
-  void lift();  // makes room for the next one
+  void follow();
+  Rect rest();  // where it comes to, but for its rise
 
   const Weak<Animal> over_;
   Point place_;                    // beside his name, as long as he is there
@@ -22,5 +23,5 @@ class Hurteff : public TextLine {
   double weight_ = 1;              // how large it is
   double time_ = 1;                // how many times as long as usual
   double start_ = 0;               // 0 until the first frame
-  double lifted_ = 0, shown_ = 0;  // above its way: by how much in the end, and now
+  double lifted_ = 0, shown_ = 0;  // to make room: by how much in the end, and now
 };
