@@ -22,7 +22,8 @@ enum Id {
   JIANSU = 56,    // walks at half speed
   LieHuo = 108,
   ZHURI = 109,
-  VIP_EXPE = 127  // VIP on trial
+  VIP_EXPE = 127,  // VIP on trial
+  VIP = 151        // what the own rank brings
 };
 inline bool isVip(int id) { return id == VIP_EXPE || (id >= 172 && id <= 180); }
 

@@ -4,6 +4,7 @@
 #include "base/Text.h"
 #include "data/DateUtil.h"
 #include "data/ErrorUtil.h"
+#include "data/Tables.h"
 #include "game/Feature.h"
 #include "game/UrlManager.h"
 #include "hud/sideInset.h"
@@ -18,8 +19,19 @@ int leftTime(const StateVO& state) {
   return std::max(0, int(state.leftTime - (double(Clock::now()) - state.setTime) / 1000));
 }
 
+// What the own rank brings, and what the next one would.
+std::string describeRank() {
+  constexpr int next = 114013;
+  const Value& ranks = Definitions::getVIP("vip_item");
+  size_t rank = size_t(std::max(UserData::getInstance().data->vip, 1));
+  auto bonus = [&](size_t of) { return ranks[std::min(of, ranks.size()) - 1]["attack_buff"].s(); };
+  return fill(UserStateUtil::getSName(StateUtil::VIP), {std::to_string(rank), bonus(rank)}) +
+         (rank < ranks.size() ? ErrorUtil::get(next, rank + 1, bonus(rank + 1)) : "");
+}
+
 std::string describe(const StateVO& state) {
   constexpr int demons = 27, endsIn = 10020;
+  if (state.id == StateUtil::VIP) return describeRank();
   std::string name = fill(
       UserStateUtil::getSName(state.id),
       state.id == demons ? UserStateUtil::getDemonsValue(int(state.value))
@@ -61,6 +73,7 @@ class UserStateInfo : public UI3D {
                }));
     for (const StateVO& state : StateMap::getStates(UserData::getInstance().userId))
       if (state.id != StateUtil::LieHuo && state.id != StateUtil::ZHURI) states_[state.id] = state;
+    if (UserData::getInstance().data->vip) states_[StateUtil::VIP].id = StateUtil::VIP;
     App::stage.pushMeagss(App::RESIZE, on<&UserStateInfo::place>(this));
     App::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [this] { panel_->setVisible(false); }));
     place();

@@ -1,8 +1,10 @@
+#include "data/MapConst.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "layout/zidongxunluUI.h"
 #include "ui/App.h"
 #include "world/AutoRoute.h"
+#include "world/MapSprite.h"
 #include "world/MapUtil.h"
 #include "world/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
@@ -18,6 +20,7 @@ class ZiDongZhanDou3DView : public UI3D {
     view_->btn_feixie->clickHandler = on([] { ThingSprite::current->player->route->flyOn(); });
     pushMeagss(EventControl::hooking, on(this, [this](bool runs) { fights_ = runs, show(); }));
     pushMeagss(EventControl::onAutoing, on(this, [this](bool runs) { walks_ = runs, show(); }));
+    pushMeagss(EventControl::playersendmaxmap, on<&ZiDongZhanDou3DView::place>(this));
     App::stage.pushMeagss(App::RESIZE, on<&ZiDongZhanDou3DView::place>(this));
     place();
     show();
@@ -25,9 +28,13 @@ class ZiDongZhanDou3DView : public UI3D {
   }
 
  private:
+  // Below the own character; above it where the scene ends below.
   void place() {
-    constexpr double height = 0.66;
-    view_->setPosition((StageObj::stageWidth() - view_->width()) / 2, StageObj::stageHeight() * height);
+    constexpr double below = 0.66, above = 0.24, low = 0.62;  // of the screen's height
+    const ThingSprite* scene = ThingSprite::current;
+    bool isLow = scene && (scene->player->place().y + scene->offset().y) / MapConst::V_HEIGHT > low;
+    view_->setPosition((StageObj::stageWidth() - view_->width()) / 2,
+                       StageObj::stageHeight() * (isLow ? above : below));
   }
   void show() {
     constexpr int walked = 21;  // levels

@@ -4,6 +4,7 @@
 #include "hud/Overlays.h"
 #include "net/ConnectionManager.h"
 #include "support/Screen.h"
+#include "world/fight/StateMap.h"
 
 namespace {
 std::string opened;
@@ -112,4 +113,23 @@ TEST_F(Frame, onlyTwoFingersThatMeanItClearTheFrame) {
     EXPECT_EQ(GlobalVar::isJingJian, it.clears) << it.what;
     SendEvent(EventControl::MobileJingJianMoShi, false);
   }
+}
+
+TEST_F(Frame, aRankStandsAmongTheStatesWithWhatItBringsAndTheNextWould) {
+  UIBase3D* row = find("states");
+  EXPECT_FALSE(row->visible());
+  auto told = [&](int rank) {
+    UserData::getInstance().data->vip = rank;
+    SendEvent(EventControl::AddState, StateVO{.id = StateUtil::VIP});
+    EXPECT_TRUE(row->visible());
+    std::string text;
+    for (auto& panel : row->parent()->children())
+      for (auto& child : panel->children())
+        if (auto label = dynamic_cast<UILabel*>(child.get())) text += label->text();
+    return text;
+  };
+  told(1);
+  row->clickHandler({});
+  EXPECT_EQ(told(3), "VIP3  攻击 +3%（VIP4 为 +4%）");
+  EXPECT_EQ(told(10), "VIP10  攻击 +10%");
 }

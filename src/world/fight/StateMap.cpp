@@ -123,12 +123,12 @@ void StateMap::end(const StateVO& state) {
 }
 
 void StateMap::changeVIP(int level) {
-  constexpr int bonus = 151;
   UserData::getInstance().data->vip = level;
   if (level > 0)
-    SendEvent(EventControl::AddState, StateVO{.targetId = UserData::getInstance().userId, .id = bonus});
+    SendEvent(EventControl::AddState,
+              StateVO{.targetId = UserData::getInstance().userId, .id = StateUtil::VIP});
   else
-    SendEvent(EventControl::DelState, bonus);
+    SendEvent(EventControl::DelState, StateUtil::VIP);
 }
 
 void StateMap::show(Int64 target, int state, bool on) {
