@@ -6,6 +6,7 @@
 #include "item/ItemDataManager.h"
 #include "ui/App.h"
 #include "ui/Gallery.h"
+#include "world/MapSprite.h"
 #include "world/fight/FightConfig.h"
 #include "world/fight/StateMap.h"
 
@@ -21,6 +22,7 @@ static void showFrame(const std::function<void()>& also) {
   own.maxexp = 250'000;
   static std::vector<Ref<UI3D>> parts;
   parts = Feature::showFrame();
+  SendEvent(EventControl::minmapChangeid, own.sceneId);
   also();
   for (const Ref<UI3D>& part : parts)
     if (part->rootui && part->rootui->parent()) App::addChild(part->rootui);  // above the gallery's backdrop
