@@ -34,6 +34,7 @@ constexpr std::pair<const char*, const char*> packs[] = {{"assets/ui_android.dat
                                                          {"assets/icon/tool/ui_android.dat", "_tool"}};
 constexpr int firstAttempt = 500, nextAttempt = 3000;  // milliseconds until the client signs in by itself
 constexpr int patience = 6000;                         // until it offers the way back to the login
+constexpr int soon = 1500;                             // until something moves while a server says nothing
 constexpr const char* notLoaded = "资源下载失败，请检查网络并重试";
 
 Ref<Counted> start(const GameStart& with) { return make<WebMain>(with); }
@@ -174,6 +175,7 @@ void WebMain::dataComplete() {
   role_ = make<Role>(net_);
   role_->ready = on<&WebMain::showRoles>(this);
   if (refusal_) return refused(reason(std::exchange(refusal_, 0)));
+  if (!isLogined_) App::timer.doOnce(soon, on<&WebMain::wait>(this));
   showRoles();
 }
 
@@ -263,6 +265,7 @@ void WebMain::offerReturn() {
 
 void WebMain::removeserveralert() {
   App::timer.clearTimer(on<&WebMain::offerReturn>(this));
+  App::timer.clearTimer(on<&WebMain::wait>(this));
   if (alert_) alert_->removeSelf();
   if (waiting_) waiting_->removeSelf();
 }
