@@ -66,7 +66,8 @@ void FightConfig::select(Int64 id) {
   if (ring) ring->removeFromLayer();
   ring = nullptr;
   if (thing) {
-    if (thing->data->kind == AnKind::USER) HookDataControl::stophook();  // which would choose a beast again
+    if (thing->kind().foe == ThingKind::person)
+      HookDataControl::stophook();  // which would choose a beast again
     ring = EffectUtil::getEffect(peaceful(*thing->data) ? "npcSelect" : "anSelect");
     thing->body->addeffect(ring, true);
     thing->sprite->ShowName(true);
