@@ -52,6 +52,9 @@ MZhuKong3D::MZhuKong3D() {
     pushMeagss(event, on<&MZhuKong3D::mark>(this));
   pushMeagss(EventControl::taskupdate, on<&MZhuKong3D::mark>(this));
   pushMeagss(EventControl::settasktrckdata, on<&MZhuKong3D::mark>(this));
+  pushMeagss(EventControl::mobiletask_show, on(this, [this](bool free) {
+               if (!free) hideMenu();  // a window wants the room
+             }));
   App::stage.pushMeagss(App::RESIZE, on<&MZhuKong3D::place>(this));
   App::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on<&MZhuKong3D::hideMenu>(this));
   place();
