@@ -186,3 +186,22 @@ TEST_F(Fights, whoeverChoosesAPlayerHuntsNoLonger) {
   EXPECT_EQ(FightConfig::selectID(), other->id);
   EXPECT_FALSE(HookDataControl::hooking());
 }
+
+TEST_F(Fights, whoIsTiredInAMineHasItDug) {
+  constexpr int mine = 16003;
+  std::vector<uint32_t> dug;
+  pushMeagss(EventControl::reachThing, on([&](int, Int64 id) { dug.push_back(id.low); }));
+  auto hook = make<HookDataControl>();
+  own.data->sceneId = mine;
+  for (uint32_t id : {11, 12}) {
+    auto ore = make<ThingData>();
+    ore->kind = AnKind::PRODUCE;
+    ore->id = {id};
+    ore->px = 93 + int(id), ore->py = 100;
+    view->thingSprite->add(ore);
+  }
+  view->thingSprite->add(foxAt(102));
+  hook->startHook();
+  EXPECT_TRUE(until([&] { return !dug.empty(); }, 5));
+  EXPECT_EQ(dug, std::vector<uint32_t>{11});
+}

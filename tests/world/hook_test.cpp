@@ -23,6 +23,7 @@ TEST(Hook, doesWhatMattersMost) {
       {"unless the player wants it now", {.wantsAll = true, .drop = true, .hunts = true}, pickUp},
       {"a shield first", {.aid = true, .foe = true}, strengthen},
       {"a blow ends before anything else begins", {.striking = true, .aid = true, .foe = true}, rest},
+      {"in a mine it digs", {.foe = true, .node = true}, gather},
       {"it gathers", {.held = true, .drop = true, .foe = true}, rest},
       {"the dead do nothing", {.dead = true, .drop = true, .foe = true}, rest},
   };

@@ -10,6 +10,7 @@ constexpr double rise = 50, riseTime = 300;  // units, milliseconds
 constexpr double wait = 100, leave = 20, leaveTime = 1000;
 constexpr double popTime = 130, popSize = 1.6;  // it lands on the eye
 constexpr double beside = 8, apart = 26;        // the name; numbers that come together
+constexpr double highest = 100;                 // the heads of giants are out of sight
 constexpr uint32_t white = 0xFFFFFF, red = 0xFF0000, yellow = 0xFFFF00, orange = 0xFF8010, green = 0x00FF00;
 constexpr uint32_t taken = 0xFF70D0;  // by the own character
 
@@ -66,7 +67,8 @@ void Hurteff::follow() {
   const Animal* animal = over_.get();
   if (!animal || !animal->inView()) return;
   double aside = animal->sprite->halfWidth() + beside;
-  place_ = {animal->x() + (left_ ? -aside : aside), animal->y() - animal->headHeight() + lower_};
+  place_ = {animal->x() + (left_ ? -aside : aside),
+            animal->y() - std::min(animal->headHeight(), highest) + lower_};
 }
 
 Rect Hurteff::rest() {

@@ -146,12 +146,15 @@ bool HookDataControl::tick() {
   now.aid = aid;
   if (!now.drop && !now.hunts) foe = this->foe();
   now.foe = foe;
+  Ref<Thing> node = MapUtil::iswakuang(own().sceneId) && !mountsCid_ ? ThingUtil::getProBase("") : nullptr;
+  now.node = node;
   now.walks = !player().pendingPath().empty();
   switch (HookRules::next(now)) {
     case HookRules::rest: return now.hunts && !now.striking;
     case HookRules::pickUp: return pickUp(lies), true;
     case HookRules::strengthen: return fight.useSkill(SkillUtil::haveSkillMax(aid)), true;
     case HookRules::fight: return this->fight(static_cast<Animal*>(foe.get())), true;
+    case HookRules::gather: return gather(node), true;
     case HookRules::search: return search();
   }
   return false;
@@ -323,6 +326,13 @@ int HookDataControl::aid() const {
        .shielded = StateMap::hasState(own().id, shield),
        .armed = FightControl::current->stateId() != 0,
        .accompanied = std::ranges::any_of(ThingUtil::getThingsByKind(AnKind::PET), accompanies)});
+}
+
+void HookDataControl::gather(const Ref<Thing>& node) {
+  Int64 id = node->data->id;
+  player().moveToObject(node, node->kind().reach,
+                        on([id] { SendEvent(EventControl::reachThing, int(AnKind::PRODUCE), id); }),
+                        on([id] { ThingUtil::refuseProduce(id); }));
 }
 
 // Where beasts live, one place after the other; then anywhere near.

@@ -51,6 +51,7 @@ class HookDataControl : public BaseControl {
   bool hunts();
   void fight(const Ref<Animal>& foe);
   int around(Point cell) const;
+  void gather(const Ref<Thing>& node);
   int aid() const;
   bool search();
 

@@ -27,6 +27,7 @@ HookRules::Deed HookRules::next(const Case& now) {
   if (now.striking) return rest;
   if (now.aid) return strengthen;
   if (now.hunts) return rest;
+  if (now.node) return now.walks ? rest : gather;
   if (now.foe) return fight;
   return now.walks ? rest : search;
 }

@@ -10,6 +10,7 @@ enum Deed {
   pickUp,
   strengthen,  // itself
   fight,
+  gather,
   search
 };
 struct Case {
@@ -21,6 +22,7 @@ struct Case {
   bool aid = false;       // there is something that strengthens it
   bool hunts = false;     // it is after a foe
   bool foe = false;       // there is one
+  bool node = false;      // in a mine: something to gather, which is all that one does there
   bool walks = false;
 };
 Deed next(const Case& now);
