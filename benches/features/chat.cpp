@@ -4,24 +4,29 @@
 
 #include "base/Clock.h"
 #include "chat/ChatUtil.h"
+#include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
 #include "support/Shipped.h"
 
-// A busy channel, with the chat open.
+// A busy channel, with the chat open and the frame of play around it.
 
 namespace {
 
 struct BusyChat : Shipped {
   BusyChat() {
+    UserData::getInstance().data->faction = UserData::getInstance().data->gender = 1;
+    parts = Feature::showFrame();
     UIopenManager::Open({"mobileChat"});
     for (int i = 0; i < 60; ++i) frame();  // its pictures have come
   }
   ~BusyChat() {
+    parts.clear();
     GlobalVar::dispose();
     UserData::getInstance().dispose();
   }
+  std::vector<Ref<UI3D>> parts;
   void hear(const std::string& text) {
     ChatObjVO said{
         .type = ChatUtil::WORLD, .cont = ChatUtil::heard(text), .id = {9, 0}, .sex = 1, .faction = 1};
