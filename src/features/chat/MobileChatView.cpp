@@ -194,6 +194,7 @@ class MobileChatView : public liaotianUI {
     for (const Ref<PropsVO>& item : ItemDataManager::itemarr())
       if (item && item->cid != ItemDataManager::Lock) all.push(Value(Ref<DragVO>(item)));
     items->setArray(all);
+    bare->setVisible(all.size() == 0);
     for (const auto& [setting, box] : plays_) box->setSelected(FuzhuDatacontrol::get(setting));
   }
   void write(const std::string& more) {
