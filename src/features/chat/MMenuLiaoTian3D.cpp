@@ -114,12 +114,11 @@ class MMenuLiaoTian3D : public UI3D {
 
   // Nothing: the player has read why nobody would hear him there.
   std::optional<VoiceTarget> target(int channel) const {
-    constexpr int noGuild = 101925, noTeam = -1906;
+    constexpr int noGuild = 101925;
     const PlayerData& own = *UserData::getInstance().data;
-    int why = channel == ChatUtil::FAMILY && own.familyId.isZero() ? noGuild
-              : channel == ChatUtil::TEAM && own.teamKind <= 0     ? noTeam
-                                                                   : 0;
-    if (why) return ErrAlert::AlertCode(why), std::nullopt;
+    if (channel == ChatUtil::FAMILY && own.familyId.isZero())
+      return ErrAlert::AlertCode(noGuild), std::nullopt;
+    if (channel == ChatUtil::TEAM && own.teamKind <= 0) return ErrAlert::Alert("当前没有队伍"), std::nullopt;
     return VoiceTarget{.channel = channel};
   }
   void choose(int channel) {
