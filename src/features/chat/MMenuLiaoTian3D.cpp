@@ -82,7 +82,9 @@ class MMenuLiaoTian3D : public UI3D {
         if (left <= 0) continue;
         App::timer.doOnce(int(left), on<&MMenuLiaoTian3D::refresh>(this));
       }
-      texts.insert(texts.begin(), said.msgHead + (said.data.id.isZero() ? " " : "：") + said.msg);
+      std::string text = said.msgHead + (said.data.id.isZero() ? " " : "：") + said.msg;
+      if (said.data.passing && !texts.empty() && texts.front() == text) continue;
+      texts.insert(texts.begin(), text);
     }
     if (texts.empty()) texts.push_back(ErrorUtil::get(welcome));
     if (!shown_ || covered_) texts.clear();

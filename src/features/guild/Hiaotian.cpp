@@ -16,6 +16,7 @@
 #include "layout/hanghui_fahongbaoUI.h"
 #include "layout/hanghui_liaotianUI.h"
 #include "layout/hanghui_qianghongbaoUI.h"
+#include "net/ConnectionManager.h"
 #include "widgets/PageUIControl.h"
 #include "widgets/onTap.h"
 #include "world/User.h"
@@ -234,6 +235,8 @@ class Hiaotian : public hanghui_liaotianUI {
     std::string text = text_input->text();
     if (FilterText::getInstance().validate(text)) text = FilterText::getInstance().getFilterStr(text);
     if (text.find_first_not_of(" \t") == std::string::npos) return;
+    constexpr int away = 10188;
+    if (!ConnectionManager::chat().IsConnect()) return ErrAlert::AlertCode(away);  // the words stay there
     SendEvent(startSendChat, ChatObjVO{.type = ChatUtil::FAMILY, .cont = ChatUtil::typed(text)});
     text_input->setText("");
     showHint();
