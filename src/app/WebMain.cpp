@@ -352,7 +352,7 @@ void WebMain::disposeGame() {
 
   App::init(*engine_.newui2);
   listen();
-  const char* text = "连接服务器失败，请检查网络并重试";
+  const char* text = "连接服务器失败，请检查网络";
   if (!login_) {
     if (!gaveUp) return signIn();
     ScenceLoading::Show();  // what the box lies on
