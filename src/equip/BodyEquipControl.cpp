@@ -4,11 +4,13 @@
 #include <deque>
 
 #include "data/ErrorUtil.h"
+#include "data/Soundconfig.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "item/ItemDataManager.h"
 #include "item/Skills.h"
+#include "ui/App.h"
 
 using namespace EventControl;
 
@@ -59,6 +61,7 @@ class BodyEquipControl : public BaseControl {
     Change change = asked_.front();
     answered();
     if (!m.ok()) return;
+    App::sound(Soundconfig::bodyclick);
     Skills::S_deleteHotkey(Value(change.cid).i());
     if (change.offers) offer(change);
   }

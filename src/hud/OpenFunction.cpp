@@ -63,7 +63,7 @@ class OpenFunction : public UI3D {
     rootui->addChild(text);
     icon_->setAlpha(0);
     Tween::to(icon_, jump, {.alpha = 1});
-    App::sound(Soundconfig::open);
+    App::sound(Soundconfig::gnopen);
     App::timer.doOnce(stays, on(this, [this, text, name = entry.name] { fly(*text, name); }));
   }
 

@@ -7,6 +7,7 @@
 #include "data/ErrorUtil.h"
 #include "data/ItemConst.h"
 #include "data/ItemUtil.h"
+#include "data/Soundconfig.h"
 #include "data/Tables.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -17,6 +18,7 @@
 #include "item/CoolManager.h"
 #include "item/ItemDataManager.h"
 #include "item/ZhenBao.h"
+#include "ui/App.h"
 
 using namespace EventControl;
 
@@ -169,13 +171,17 @@ void UseItem::s_useitem(const ItemAt& item, const How& how) {
     if (!used) return;
     if (Definitions::getProp(cid).day_use_time > 0) all.today[cid] += count;
     CoolManager::StartCool(cid, ItemUtil::getItemCool(cid));
+    if (Value(cid).i() == ItemConst::RandomCS_CID) App::sound("421000010");
     SendEvent(item_used, cid);
   };
   request->then(on([answered] { answered(true); })).orElse(on([answered] { answered(false); }));
 }
 void UseItem::s_diuqi(const ItemAt& item) { item.send(100305); }
 void UseItem::useAll() { Request::send(ConnectionManager::gate(), SimpleCmd(100313)); }
-void UseItem::sort(int where) { ConnectionManager::gate().Send(SimpleCmd(100302).write(where)); }
+void UseItem::sort(int where) {
+  App::sound(Soundconfig::zhengli);
+  ConnectionManager::gate().Send(SimpleCmd(100302).write(where));
+}
 
 int UseItem::left(const PropsVO& item) {
   int most = allowed(item);
