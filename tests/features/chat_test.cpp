@@ -3,7 +3,7 @@
 #include "chat/Voice.h"
 #include "data/ErrorUtil.h"
 #include "data/MoreUtil.h"
-#include "features/chat/ServerNotice.h"
+#include "features/news/ServerNotice.h"
 #include "format/Json.h"
 #include "game/Feature.h"
 #include "game/FuzhuDatacontrol.h"

@@ -5,7 +5,6 @@
 #include "data/ErrorUtil.h"
 #include "data/HtmlUtil.h"
 #include "data/MoreUtil.h"
-#include "features/chat/ServerNotice.h"
 #include "game/DoraruUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -84,8 +83,6 @@ ChatControl::ChatControl() : chat_(&ConnectionManager::chat()), guild_(own().fam
     chat_->listen(ChatUtil::SendCmd(channel) + toReply, on<&ChatControl::line>(this));
   chat_->listen(902001, on<&ChatControl::shown>(this));
   chat_->listen(902002, on<&ChatControl::looked>(this));
-  chat_->listen(950001, on<ServerNotice::received>());
-  onReply(800249, on<ServerNotice::statue>());
 
   auto now = [this](int id, auto value) { chat_->Send(SimpleCmd(id).write(value)); };
   pushMeagss(connectchat, on<&ChatControl::init>(this));

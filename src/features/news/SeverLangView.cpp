@@ -1,6 +1,6 @@
 #include <deque>
 
-#include "features/chat/ServerNotice.h"
+#include "features/news/ServerNotice.h"
 #include "game/Feature.h"
 #include "ui/App.h"
 #include "ui/Tween.h"

@@ -1,4 +1,4 @@
-#include "features/chat/MarQuee3D.h"
+#include "features/news/MarQuee3D.h"
 
 #include "base/Clock.h"
 #include "ui/App.h"

@@ -2,7 +2,7 @@
 
 #include "base/Clock.h"
 #include "data/HtmlUtil.h"
-#include "features/chat/ServerNotice.h"
+#include "features/news/ServerNotice.h"
 #include "game/GMControl.h"
 #include "game/GlobalVar.h"
 #include "game/SystemMagess.h"

@@ -1,7 +1,7 @@
 #include <deque>
 
-#include "features/chat/MarQuee3D.h"
-#include "features/chat/ServerNotice.h"
+#include "features/news/MarQuee3D.h"
+#include "features/news/ServerNotice.h"
 #include "game/Feature.h"
 #include "ui/App.h"
 #include "ui/UIImage.h"

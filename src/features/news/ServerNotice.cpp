@@ -1,4 +1,4 @@
-#include "features/chat/ServerNotice.h"
+#include "features/news/ServerNotice.h"
 
 #include <algorithm>
 
@@ -9,6 +9,8 @@
 #include "data/HtmlUtil.h"
 #include "data/Tables.h"
 #include "data/TaskUtil.h"
+#include "game/Feature.h"
+#include "net/ConnectionManager.h"
 #include "world/ThingSprite.h"
 
 namespace {
@@ -28,6 +30,10 @@ enum Id {
 std::string sceneName(int scene) {
   std::string name = Definitions::getScene(scene).name;
   return name.empty() ? std::to_string(scene) : name;
+}
+std::string titleName(int title) {
+  std::string name = Definitions::getTitle(title);
+  return name.empty() ? std::to_string(title) : name;
 }
 std::string piece(int texts, int number) {
   const std::vector<std::string>& all = ErrorUtil::getArray(texts);
@@ -53,6 +59,16 @@ std::string way(int scene) {
   }
   return "";
 }
+
+// The chat's server tells them, beside what players say.
+class NewsControl : public BaseControl {
+ public:
+  NewsControl() {
+    ConnectionManager::chat().listen(950001, on<ServerNotice::received>());
+    onReply(800249, on<ServerNotice::statue>());
+  }
+};
+const Feature feature = Feature().data<NewsControl>();
 
 }  // namespace
 
@@ -90,16 +106,18 @@ ServerNotice::Filled ServerNotice::checkSeverStr(std::string_view sentence, Simp
                               : "";
     }
     if (kind == "paihang") return color(piece(10186, number()), "#f6cf7c");
-    if (kind == "chenghao") return Definitions::getTitle(number());
+    if (kind == "chenghao") return titleName(number());
     if (kind == "kcid") return Definitions::getSkill(number()).name;
     if (kind == "tid") return piece(170033, number());
     if (kind == "chengjiuname")
       return color(Definitions::getJson("achievement")[number()]["name"].s(), "#9be8c6");
     if (kind == "weiwang") return number(), "";
     if (kind == "gongxun") {
-      std::string titles = Definitions::getTitle(number());
-      auto names = split(titles, ",");
+      int title = number();
       size_t which = size_t(number() - 1);
+      std::string titles = titleName(title);
+      if (titles == std::to_string(title)) return titles;
+      auto names = split(titles, ",");
       return which < names.size() ? std::string(names[which]) : "";
     }
     std::string text = std::to_string(number());

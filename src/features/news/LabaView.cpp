@@ -1,7 +1,7 @@
 #include <deque>
 
 #include "chat/ChatUtil.h"
-#include "features/chat/MarQuee3D.h"
+#include "features/news/MarQuee3D.h"
 #include "game/Feature.h"
 #include "layout/labaUI.h"
 #include "ui/App.h"
