@@ -152,7 +152,9 @@ void MapSprite::touched(const PointerEvent& event) {
   if (joystick && event.x < corner && event.y > StageObj::stageHeight() - corner)
     return SendEvent(EventControl::MoblieMouseDown, event);
   Point place = getMousePoint({event.x, event.y});
-  if (FightControl::current && FightControl::current->exeSkillPoint(MapUtil::getPosition(place))) return;
+  const Thing* there = thingSprite->at(place);
+  Point cell = there ? there->pathPosition() : MapUtil::getPosition(place);
+  if (FightControl::current && FightControl::current->exeSkillPoint(cell)) return mark(cell);
   if (Clock::now() - lastTap_ <= tapTime) return;
   lastTap_ = Clock::now();
   mark(MapUtil::getPosition(place));

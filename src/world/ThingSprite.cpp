@@ -368,11 +368,15 @@ void ThingSprite::sort() {
 bool ThingSprite::onMouseDown(Point place) {
   for (const Ref<Thing>& thing : std::vector(thingList_))
     if (thing->sprite->tapSign(place)) return true;
+  Ref<Thing> hit = at(place);
+  if (hit) player->clickThing(hit);
+  return hit;
+}
+
+Thing* ThingSprite::at(Point place) const {
   auto hit = std::ranges::find_if(
       thingList_, [&](const Ref<Thing>& thing) { return thing != player && thing->hoverTest(place); });
-  if (hit == thingList_.end()) return false;
-  player->clickThing(Ref<Thing>(*hit));
-  return true;
+  return hit == thingList_.end() ? nullptr : hit->get();
 }
 
 void ThingSprite::setOffset(Point offset) {

@@ -50,6 +50,7 @@ class ThingSprite : public BaseControl {
 
   // Hands a tap at a place of the map to whoever is there. False when that is nobody.
   bool onMouseDown(Point place);
+  Thing* at(Point place) const;  // whose body it is; null: nobody's
 
   static constexpr int showRange = 10, disposeRange = 14;  // in cells: who is shown, and who is forgotten
   static bool isInview(Point cell, int range);  // less than so many cells away from the own character

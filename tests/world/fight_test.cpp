@@ -16,12 +16,13 @@ struct Fights : Scene {
   Fights() {
     Definitions::addAll(*readJson(R"({
         "411000001": {"type": 1, "target": "1100001", "limit": {"distance": 1, "object": 1, "prepare": 300}},
-        "411000007": {"type": 1, "target": "1100001", "limit": {"distance": 4, "object": 1, "cool": 8000}}
+        "411000007": {"type": 1, "target": "1100001", "limit": {"distance": 4, "object": 1, "cool": 8000}},
+        "411000009": {"type": 1, "target": "1100001", "exp": 1, "limit": {"distance": 6, "range": 1, "object": 9}}
       })"),
                         "skill");
     own.data->faction = 1;
     start();
-    Skills::changeskill(411000007, 1, 0);
+    for (int skill : {411000007, 411000009}) Skills::changeskill(skill, 1, 0);
   }
   Player& player() { return *view->thingSprite->player; }
   FightControl& fight() { return *FightControl::current; }
@@ -204,4 +205,22 @@ TEST_F(Fights, whoIsTiredInAMineHasItDug) {
   hook->startHook();
   EXPECT_TRUE(until([&] { return !dug.empty(); }, 5));
   EXPECT_EQ(dug, std::vector<uint32_t>{11});
+}
+
+TEST_F(Fights, aSkillThatIsAimedGoesWhereThePlayerTaps) {
+  std::vector<Point> told;
+  realm->on(100103, [&](Guest&, SimpleMsg& m) {
+    m.readInt(), m.readInt();
+    double x = m.readShort();
+    told.push_back({x, double(m.readShort())});
+  });
+  view->thingSprite->add(foxAt(103));
+  FightConfig::select({9});
+  fight().setAttackSkill(*Skills::getSkillvo(411000009));
+  frames(5);
+  EXPECT_EQ(fight().state(), FightControl::idle);
+  EXPECT_TRUE(fight().exeSkillPoint({97, 101}));
+  EXPECT_TRUE(until([&] { return !told.empty(); }, 5));
+  EXPECT_EQ(told[0], (Point{97, 101}));
+  EXPECT_FALSE(fight().exeSkillPoint({97, 101}));  // once
 }

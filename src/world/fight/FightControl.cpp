@@ -137,8 +137,8 @@ std::optional<FightControl::Action> FightControl::aim(const SkillVO& skill, Thin
   if (skill.isnear()) return here;
   if (skill.multi()) {
     if (helps) return here;
+    if (clickPoint_) return Action{skill.id, {}, *clickPoint_};  // there and nowhere else
     if (target && plainOf(skill.id) != HUOQIANG) return Action{skill.id, {}, target->pathPosition()};
-    if (clickPoint_) return Action{skill.id, {}, *clickPoint_};
   }
   if (!target || target->kind().friendly) target = ThingUtil::getMonster("", true);
   if (!target) return {};
