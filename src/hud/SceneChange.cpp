@@ -2,6 +2,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
 #include "hud/MURightUp3D.h"
 #include "hud/Overlays.h"
 #include "world/MapChange.h"
@@ -38,6 +39,7 @@ class SceneChange : public UI3D {
     if (std::exchange(scene_, scene) == scene) return;
     UIopenManager::sceneChange();
     Overlays::sceneChange(scene);
+    if (MessageAlert::Instance().isPopup()) MessageAlert::Instance().close();  // it was asked there
   }
   void enter(int scene) {
     if (std::exchange(entered_, scene) == scene) return;  // the connection was lost and is there again

@@ -1,14 +1,18 @@
 #include "data/ColorUtil.h"
-#include "data/Definitions.h"
+#include "data/ErrorUtil.h"
 #include "data/ItemConst.h"
+#include "data/Tables.h"
 #include "game/Feature.h"
 #include "game/FuzhuDatacontrol.h"
+#include "game/MessageAlert.h"
+#include "game/UserData.h"
 #include "hud/Offer.h"
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
 #include "layout/shiyongwupingUI.h"
 #include "ui/App.h"
 #include "widgets/Basebox.h"
+#include "world/User.h"
 
 namespace {
 
@@ -61,6 +65,17 @@ class WupinTishiControl : public BaseControl {
                  if (FuzhuDatacontrol::get(FuzhuDatacontrol::IsUserItem)) return UseItem::userItem(*item);
                  if (!prompt_) prompt_ = make<WupinTishi>();
                  prompt_->showItem(*item);
+               }));
+    pushMeagss(EventControl::playerlvlup, on([] {  // from then on that thing helps
+                 constexpr int question = 21030;
+                 int level = Definitions::getZaXiang("dengjidan")["value"].i();
+                 PropsVO* pill = ItemDataManager::getVoByCid(ItemConst::Fuhuo);
+                 if (!pill || UserData::getInstance().data->lvl != level) return;
+                 MessageAlert::Instance().alertText(ErrorUtil::get(question, level, pill->name),
+                                                    {.ok = on([at = ItemAt(*pill)] {
+                                                       if (PropsVO* item = at.item())
+                                                         UseItem::userItem(*item);
+                                                     })});
                }));
   }
   ~WupinTishiControl() override {

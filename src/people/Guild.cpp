@@ -93,9 +93,12 @@ HanghuiControl::HanghuiControl() {
             SendEvent(r_myfamilyinfo);
           }));
   onReply(800229, on(this, [](SimpleMsg& m) {
-            m.readInt64();  // who gave it
-            m.readInt();
+            constexpr int more = 1016234, less = 1016235;
+            bool own = m.readInt64() == UserData::getInstance().userId;
+            int change = m.readInt();
             guild.money = m.readInt();
+            if (own && change)  // he gave it, or spent it
+              SystemMagess::push(ErrorUtil::get(change > 0 ? more : less, std::abs(change)));
             SendEvent(r_myfamilyinfo);
           }));
   onReply(800245, on(this, [](SimpleMsg&) {

@@ -1,13 +1,16 @@
 #pragma once
 #include <map>
+#include <string>
 
 #include "game/GlobalVar.h"
 
-// The camps of a camp battle, as its server told them.
+// Who stands with whom in battles, as their servers told it.
 namespace WarVar {
 enum Camp { WAR_DEFAULT, WAR_XIAN, WAR_MO };
 inline std::map<Int64, int>& dicCamps = GlobalVar::fresh<std::map<Int64, int>>();
 inline int& myCamp = GlobalVar::fresh<int>(WAR_DEFAULT);
+inline std::map<Int64, int>& teams = GlobalVar::fresh<std::map<Int64, int>>();  // across servers, by number
+inline std::string& strongest = GlobalVar::fresh<std::string>();  // there, the name of who has won most
 
 inline int getCamp(Int64 player) {
   auto found = dicCamps.find(player);

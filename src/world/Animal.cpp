@@ -118,6 +118,7 @@ std::string Animal::entrance() const {
 
 void Animal::onEnterView() {
   LoadBody();
+  if (!kind().player) body->chengeTitle(anData().tilte);
   if (!std::exchange(appeared_, true)) body->addeffect(EffectUtil::getEffect(entrance(), true));
   if (kind().beast) AnimalSonudControl::play(data->cid, AnimalSonudControl::LoadBody);
   if (isDied()) setAction(AnConst::DIE);

@@ -111,6 +111,14 @@ Point GetMapOffPoint(double mapWidth, double mapHeight, Point focus, double view
   return {offset(mapWidth, focus.x, viewWidth), offset(mapHeight, focus.y, viewHeight)};
 }
 
+std::vector<Point> getDoors() {
+  constexpr int maze = 30501;  // the same in all of them
+  std::vector<Point> cells;
+  for (const Value& cell : Definitions::getBattle(maze)["puzzle_entry"])
+    cells.push_back({cell[0].d(), cell[1].d()});
+  return cells;
+}
+
 std::vector<Point> getAnquan() {
   std::vector<Point> cells;
   for (const Value& area : scene(current())["safety"]) {

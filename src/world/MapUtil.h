@@ -31,6 +31,8 @@ std::vector<Point> getpetendpoint(int dir, Point cell, int back, int followers, 
 // the map shows. A map smaller than the view stands in its middle.
 Point GetMapOffPoint(double mapWidth, double mapHeight, Point focus, double viewWidth, double viewHeight);
 
+std::vector<Point> getDoors();  // the cells of a maze that lead on
+
 // The current scene
 std::vector<Point> getAnquan();  // cells that mark its safe zones
 bool issafety(Point cell);

@@ -1,7 +1,6 @@
 #include "world/MulitBody.h"
 
 #include "engine/effect/EffectUtil.h"
-#include "game/GlobalVar.h"
 
 namespace {
 constexpr double titleHeight = 140, titleFoot = 20;
@@ -87,7 +86,7 @@ void MulitBody::addeffect(const Ref<GameObject3D>& effect, bool behind) {
 void MulitBody::chengeTitle(const std::vector<int>& ids) {
   for (const Ref<GameObject3D>& title : std::exchange(titleArr_, {})) title->removeFromLayer();
   for (int id : ids) {
-    Ref<GameObject3D> title = id && !GlobalVar::isKuaFu ? EffectUtil::getEffect(std::to_string(id)) : nullptr;
+    Ref<GameObject3D> title = id ? EffectUtil::getEffect(std::to_string(id)) : nullptr;
     if (!title) continue;
     title->setVisible(titleVis_);
     addeffect(title);

@@ -1,5 +1,7 @@
 #include "world/Player.h"
 
+#include <algorithm>
+
 #include "base/Text.h"
 #include "data/AnConst.h"
 #include "data/AnKind.h"
@@ -163,6 +165,7 @@ void Player::needsSteps() {
   // A way that leads over an exit leads through it.
   for (const Ref<SceneExit>& exit : ThingSprite::current->exits)
     if (exit->pathPosition() == pathPosition() && leave(*exit)) return;
+  if (leaveMaze()) return;
   animalMove.paths.push_back(pendingPath_.front());
   pendingPath_.erase(pendingPath_.begin());
   control_->playerGO(animalMove.paths);
@@ -189,6 +192,7 @@ void Player::moveOver() {
   SendEvent(EventControl::player_cancemove);
   for (const Ref<SceneExit>& exit : ThingSprite::current->exits)
     if (exit->outline.contains({x() - exit->x(), y() - exit->y()})) return void(leave(*exit));
+  leaveMaze();
 }
 
 bool Player::leave(int scene) {
@@ -200,15 +204,32 @@ bool Player::leave(int scene) {
   return false;
 }
 
-bool Player::leave(const SceneExit& exit) {
+bool Player::mayLeave(Point cell) {
   if (!sceneReady() || isDied()) return false;
   if (HookDataControl::hooking()) return false;  // it only came near after a beast
   // Once each time that it comes here: who was refused may go on.
-  if (std::exchange(tried_, exit.pathPosition()) == exit.pathPosition()) return false;
-  if (!MapUtil::canEnterScence(exit.scene())) return false;
+  return std::exchange(tried_, cell) != cell;
+}
+
+bool Player::leave(const SceneExit& exit) {
+  if (!exit.visible() || !mayLeave(exit.pathPosition()) || !MapUtil::canEnterScence(exit.scene()))
+    return false;
   cancelAllPath();
   setAction(AnConst::STAND);
   control_->sceneChange(exit.scene());
+  return true;
+}
+
+// The doors of a maze have numbers, and the server knows where they lead.
+bool Player::leaveMaze() {
+  int scene = UserData::getInstance().data->sceneId;
+  if (!MapUtil::isMofang(scene) || !MapUtil::isMofangNo(scene)) return false;
+  std::vector<Point> doors = MapUtil::getDoors();
+  auto door = std::ranges::find(doors, pathPosition());
+  if (door == doors.end() || !mayLeave(*door)) return false;
+  cancelAllPath();
+  setAction(AnConst::STAND);
+  control_->sceneChangeMofang(int(door - doors.begin()));
   return true;
 }
 

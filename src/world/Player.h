@@ -61,7 +61,9 @@ class Player : public User {
   void approach();
   void follow();
   void goOn();
+  bool mayLeave(Point cell);
   bool leave(const SceneExit& exit);
+  bool leaveMaze();
 
   const Ref<PlayerControl> control_ = make<PlayerControl>();
   const Ref<FightControl> fight_ = make<FightControl>(*this, *control_);

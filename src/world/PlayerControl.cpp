@@ -21,6 +21,10 @@ PlayerControl::PlayerControl() {
   onMessage(500101, on<&PlayerControl::walked>(this));
   for (int id : {500103, 500104}) onMessage(id, on<&PlayerControl::attacked>(this));
   onMessage(500102, on<&PlayerControl::sceneChanged>(this));
+  onMessage(502211, on(this, [this](SimpleMsg& m) {
+              leaving_ = false;
+              if (!m.ok()) ErrAlert::AlertCode(m.ErrorCode());
+            }));
   onReply(801306, on([](SimpleMsg& m) { UserData::getInstance().data->resvenum = m.readInt(); }));
   pushMeagss(EventControl::player_fuhuo, on<&PlayerControl::revive>(this));
 }
@@ -33,6 +37,11 @@ void PlayerControl::playerGO(const std::vector<Point>& path) {
 void PlayerControl::sceneChange(int scene) {
   leaving_ = true;
   send(100102, scene);
+}
+
+void PlayerControl::sceneChangeMofang(int door) {
+  leaving_ = true;
+  send(102211, door);
 }
 
 // After a lost connection the client has signed in by itself, and the character comes once more.

@@ -15,6 +15,7 @@ class PlayerControl : public BaseControl {
 
   void playerGO(const std::vector<Point>& path);   // it walks there; the server only answers when it may not
   void sceneChange(int scene);                     // it stands in the exit to that one
+  void sceneChangeMofang(int door);                // or in that door of a maze
   bool leaving() const { return leaving_; }        // until the server has answered
   void playerAttack(const ThingAttackVO& attack);  // it begins to strike
   void playerAttacking(const ThingAttackVO& attack);  // it has

@@ -125,7 +125,7 @@ void Thing::upDateLook() {
   body->struck(flash_ > pushTime - flashTime, aside_ * back * back);
   body->setAlpha(alpha());
   body->setVisible(!hidden_ && wanted());
-  body->setTitleVis(GlobalVar::isCheng);
+  body->setTitleVis(GlobalVar::isCheng && sprite->named());
   if (GameClip3D* wings = body->getPart(MulitBody::CHIB)) wings->setVisible(GlobalVar::isShowChibang);
   sprite->setAlpha(alpha());
   sprite->setVisible(visible() && shown);

@@ -120,6 +120,8 @@ bool Thing2d::tapSign(Point at) const {
   return false;
 }
 
+bool Thing2d::named() const { return !nameless(*thing_.data); }
+
 void Thing2d::ShowName(bool show) {
   if (show)
     upDateName();
@@ -135,7 +137,7 @@ void Thing2d::removeLines() {
 void Thing2d::upDateName() {
   const ThingData& data = *thing_.data;
   if (!thing_.inView()) return;
-  if (nameless(data)) return removeLines();
+  if (!named()) return removeLines();
   setLine(Name, nameOf(data), colorOf(data));
   if (isPlayer(data)) {
     auto& player = static_cast<const UsData&>(data);

@@ -17,6 +17,7 @@ class Thing2d : public Counted {
   void added();  // the actor came into view
   void removeTolayer();
 
+  bool named() const;        // in battles most are not
   void ShowName(bool show);  // most monsters have theirs shown only while they are selected
   void upDateName();         // something that it says has changed
   void updataBar();          // health or inner power has

@@ -6,6 +6,7 @@
 #include "base/Config.h"
 #include "data/AnKind.h"
 #include "data/DateUtil.h"
+#include "data/ErrorUtil.h"
 #include "data/MoreUtil.h"
 #include "data/Tables.h"
 #include "engine/BasicEngine3D.h"
@@ -16,6 +17,7 @@
 #include "game/UserData.h"
 #include "people/Guild.h"
 #include "ui/App.h"
+#include "world/CastleGate.h"
 #include "world/ClinetAnimal.h"
 #include "world/MapEffectControl.h"
 #include "world/MapSprite.h"
@@ -257,6 +259,8 @@ void ThingSprite::addNpcs() {
     npc->npcType = robot.type;
     npc->hp = 100;
     MoreUtil::robot(*npc);
+    if (int title = Value(npc->npcKind).i(); std::to_string(title) == npc->npcKind)
+      npc->tilte = {title}, npc->npcKind.clear();  // he bears one in place of his trade
     npc->px = place["posX"].i();
     npc->py = place["posY"].i();
     npc->dir = std::max(place["dir"].i(), 1);
@@ -294,6 +298,26 @@ void ThingSprite::addExits() {
     way->px = exit["posX"].i();
     way->py = exit["posY"].i();
     exits.push_back(static_cast<SceneExit*>(add(way).get()));
+  }
+  if (scene == CastleGate::city) {
+    exits.push_back(make<CastleGate>(CastleGate::record()));
+    addThing(exits.back());
+  }
+  if (MapUtil::isMofang(scene) && MapUtil::isMofangNo(scene)) addDoors();
+}
+
+// Of a maze: nobody knows where they lead.
+void ThingSprite::addDoors() {
+  constexpr int first = 30501, unknown = 170017;
+  uint32_t number = first;
+  for (Point cell : MapUtil::getDoors()) {
+    auto door = make<ThingData>();
+    door->kind = AnKind::EXIT;
+    door->cid = "pw_csm";
+    door->id = {number++};
+    door->setNickname(ErrorUtil::get(unknown));
+    door->px = int(cell.x), door->py = int(cell.y);
+    add(door);
   }
 }
 

@@ -77,6 +77,7 @@ class ThingSprite : public BaseControl {
   void sort();
   void addNpcs();
   void addExits();
+  void addDoors();
   void addEffects();
   void addSafeMarks();
   void addTablets();

@@ -5,13 +5,17 @@
 #include "data/AnCategory.h"
 #include "data/AnConst.h"
 #include "data/EqConst.h"
+#include "data/ErrorUtil.h"
 #include "data/Soundconfig.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/DoraruUtil.h"
+#include "game/SystemMagess.h"
 #include "item/Forged.h"
 #include "item/PlayerProControl.h"
 #include "net/ServerConfig.h"
+#include "people/WarVar.h"
 #include "ui/App.h"
+#include "ui/UIImage.h"
 #include "world/ThingSprite.h"
 
 namespace {
@@ -21,6 +25,8 @@ constexpr int bareHanded[] = {103000001, 103000002};  // mounts on which no weap
 User::User(Ref<UsData> data) : Animal(std::move(data)) {
   outline = {-30, -90, 60, 100};
   body->part(MulitBody::BODY).loadBaseType = usData().gender;
+  if (auto team = WarVar::teams.find(usData().id); team != WarVar::teams.end())
+    usData().teamNumber = team->second;
 }
 
 void User::put(MulitBody::Part part, const std::string& model) {
@@ -40,8 +46,17 @@ void User::LoadBody() {
   put(MulitBody::CHIB, look(EqConst::WING));
   showWeapon();
   showLights();
-  body->chengeTitle(usData().tilte);
+  showSign();
+  body->chengeTitle(titles());
   body->updateTitlePos(sprite->getNameheight());
+}
+
+// Among players of several servers only who has won most bears one.
+std::vector<int> User::titles() const {
+  constexpr int mostWon = 1000214;
+  const UsData& own = usData();
+  if (!GlobalVar::isKuaFu) return own.tilte;
+  return own.nickname() == WarVar::strongest ? std::vector{mostWon} : std::vector<int>();
 }
 
 // Who gathers holds a pickaxe. A weapon may look like another one.
@@ -72,6 +87,21 @@ void User::showLights() {
   body->addeffect(treasure_, true);
 }
 
+void User::showSign() {
+  constexpr int toTheStreet = 6;
+  constexpr double aboveNames = 42;
+  const UsData& own = usData();
+  int camp = isOwn() ? WarVar::myCamp : WarVar::getCamp(own.id);
+  std::string skin = own.stalling ? "sign-stall" : camp ? "sign-camp-" + std::to_string(camp) : "";
+  if (own.stalling) setDir(toTheStreet);
+  if (std::exchange(sign_, skin) == skin) return;
+  if (skin.empty()) return sprite->setSign("own", nullptr);
+  auto sign = make<UIImage>("png.comp." + skin);
+  Point size = own.stalling ? Point{72, 48} : Point{36, 48};
+  sign->setSize(size.x, size.y);
+  sprite->setSign("own", sign, {-size.x / 2, -aboveNames - size.y});
+}
+
 void User::setAction(int action, bool again) {
   bool gathered = this->action() == AnConst::waKuang;
   Animal::setAction(action, again);
@@ -95,6 +125,7 @@ void User::infoUpdate(int type, SimpleMsg& m) {
     hook = 11,
     team,
     escort,
+    prestige = 15,
     vip = 20,
     soul = 22
   };
@@ -126,7 +157,11 @@ void User::infoUpdate(int type, SimpleMsg& m) {
       own.fightState = m.readInt();
       if (isOwn()) SendEvent(EventControl::player_fightstate, own.fightState);
       return;
-    case stall: own.stalling = m.readInt(); return;
+    case stall:
+      own.stalling = m.readInt();
+      m.readInt();
+      if (std::string name = m.hasNext() ? m.readStr() : ""; !name.empty()) own.stallName = name;
+      return showSign();
     case hook: own.hook = m.readInt(); return;
     case team:
       own.teamKind = m.readInt();
@@ -135,7 +170,20 @@ void User::infoUpdate(int type, SimpleMsg& m) {
       if (isOwn()) SendEvent(EventControl::team_userupdate);
       return;
     case escort: own.isDart = m.readInt(); return;
-    case vip: own.vip = m.readInt(); return;
+    case prestige: {
+      constexpr int more = 180210, less = 180211;
+      int points = m.readInt(), before = std::exchange(own.weiMing, points);
+      m.readInt();
+      own.weiMingLvl = m.readInt();
+      if (!isOwn()) return;
+      if (std::exchange(knowsPrestige_, true) && points != before)  // the first time nothing was gained
+        SystemMagess::push(ErrorUtil::get(points > before ? more : less, std::abs(points - before)));
+      return SendEvent(EventControl::playerprochange);
+    }
+    case vip:
+      own.vip = m.readInt();
+      if (isOwn()) SendEvent(EventControl::player_vip, own.vip), SendEvent(EventControl::playerprochange);
+      return;
     case soul: own.fight_soul = m.readInt(); return;
   }
 }

@@ -9,6 +9,7 @@
 namespace EventControl {  // of the own character
 inline constexpr Event<> playerlvlup{"playerlvlup"};
 inline constexpr Event<bool> playerexpchange{"playerexpchange"};     // whether with a new level
+inline constexpr Event<int> player_vip{"player_vip"};                // its new VIP level
 inline constexpr Event<int> player_fightstate{"player_fightstate"};  // whom it fights
 }  // namespace EventControl
 
@@ -26,11 +27,13 @@ class User : public Animal {
   void fightUpdate(int type, const std::vector<int>& values) override;
   void setAction(int action, bool again = false) override;
   void update(double milliseconds) override;
+  void showSign();  // over his head: of the stall that he keeps, or of his camp
 
  private:
   void put(MulitBody::Part part, const std::string& model);
   void showWeapon();
   void showLights();
+  std::vector<int> titles() const;
 
   struct Light {
     std::string name;
@@ -38,5 +41,7 @@ class User : public Animal {
   };
   std::array<Light, 2> rings_;
   Ref<Effect> treasure_;
+  std::string sign_;
+  bool knowsPrestige_ = false;
   int64_t showsLevel_ = 0;  // from when on another rise is shown
 };

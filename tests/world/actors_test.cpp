@@ -6,6 +6,7 @@
 #include "engine/effect/EffectUtil.h"
 #include "format/Json.h"
 #include "game/MessageAlert.h"
+#include "people/WarVar.h"
 #include "quest/TaskDataManager.h"
 #include "world/Escort.h"
 #include "world/MapConfig.h"
@@ -352,6 +353,45 @@ TEST_F(Actors, exitsLeadOnWhoIsExperiencedEnough) {
   frames(20);
   EXPECT_EQ(left, std::vector{10200});
   EXPECT_EQ(player().place(), MapUtil::getRealPosition({5, 6}));
+}
+
+TEST_F(Actors, aGateOpensWhenItsGuardHasFallenAndAMazeKnowsItsDoorsByNumber) {
+  auto way = [](int to) { return Value::object({{"id", to}, {"posX", 105}, {"posY", 100}, {"show", 1}}); };
+  Definitions::addAll(Value::object({{"10800", Value::object({{"exits", Value::list({way(42002)})}})},
+                                     {"42002", Value::object({{"lvl", 1}})}}),
+                      "scene");
+  Definitions::addAll(
+      Value::object({{"30501", Value::object({{"puzzle_entry", Value::list({Value::list({90, 90}),
+                                                                            Value::list({107, 100})})}})}}),
+      "battle");
+  std::vector<int> asked;
+  for (int id : {100102, 102211})
+    realm->on(id, [&](Guest& guest, SimpleMsg& m) {
+      asked.push_back(m.readInt());
+      guest.refuse(m, -1211);
+    });
+  auto walk = [&](double x) {
+    player().playerGo(MapUtil::getRealPosition({x, 100}));
+    frames(120);
+  };
+  own.data->sceneId = 10800;
+  view->thingSprite->sceneChanged();
+  Ref<AnData> seal = foxAt(103);
+  seal->cid = "906000001";
+  seal->py = 103;
+  auto& guard = static_cast<Animal&>(*view->thingSprite->add(seal));
+  walk(105);
+  EXPECT_TRUE(asked.empty());
+  guard.fightUpdate(1, {100, 0, 0, 1, 0, 0});
+  walk(102);
+  walk(105);
+  EXPECT_TRUE(until([&] { return asked == std::vector{42002}; }));
+
+  own.data->sceneId = 30501;
+  view->thingSprite->sceneChanged();
+  EXPECT_EQ(view->thingSprite->things.getListByKind(AnKind::EXIT).size(), 2u);
+  walk(107);
+  EXPECT_TRUE(until([&] { return asked == std::vector{42002, 1}; }));
 }
 
 // The server takes its time, and the stick is held.
@@ -768,6 +808,30 @@ TEST_F(Actors, theOwnCartIsFetchedAndLedAndWaitedFor) {
   EXPECT_FALSE(Escort::cart());
   EXPECT_FALSE(Escort::runs());
   TaskDataManager::dispose();
+}
+
+TEST_F(Actors, stallsAndCampsHaveTheirSigns) {
+  for (const char* sign : {"stall", "camp-1", "camp-2"})
+    PackMgr::addBMD(std::string("png.comp.sign-") + sign, {2, 2, Bytes(16)});
+  auto battles = make<Battles>();
+  auto world = make<ThinginfoControl>();
+  auto other = make<UsData>();
+  other->id = {7};
+  other->kind = AnKind::USER;
+  other->hp = other->maxhp = 100;
+  other->px = 103, other->py = 100;
+  view->thingSprite->add(other);
+  auto signs = [&] { return view->thingSprite->signs->numChildren(); };
+  hears(SimpleCmd(800004).write(other->id).write(7).write(1).write(0).write("杂货"));
+  EXPECT_EQ(signs(), 1);
+  EXPECT_EQ(other->stallName, "杂货");
+  hears(SimpleCmd(800004).write(other->id).write(7).write(0).write(0));
+  EXPECT_EQ(signs(), 0);
+  hears(SimpleCmd(801102).write(2).write(own.userId).write(2).write(other->id).write(1));
+  EXPECT_EQ(signs(), 2);
+  EXPECT_FALSE(WarVar::inMyCamp(other->id));
+  SendEvent(EventControl::minmapChangeid, 10100);
+  EXPECT_EQ(signs(), 0);
 }
 
 TEST_F(Actors, battlesBeginAndEndWhenTheServerSaysSo) {

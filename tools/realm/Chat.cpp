@@ -193,6 +193,24 @@ class Talk : public Counted {
   std::vector<std::pair<int, std::string>> shown_;  // items, and what is special about them
 };
 
+// "push 802203 #7 0 10100 ~30 ~20 0": that message, to whoever says it. #7 is an id, ~30 a short number.
+void push(Guest& guest, std::string_view line) {
+  auto words = split(line, " ");
+  SimpleCmd told(int(toNumber(words[1])));
+  for (size_t i = 2; i < words.size(); ++i) {
+    std::string_view word = words[i];
+    if (word.starts_with('#'))
+      told.write(wide(int64_t(toNumber(word.substr(1)))));
+    else if (word.starts_with('~'))
+      told.writeShort(int(toNumber(word.substr(1))));
+    else if (double number = toNumber(word); number == number)
+      told.writeInt(int(number));
+    else
+      told.writeStr(word);
+  }
+  guest.send(told);
+}
+
 }  // namespace
 
 void Realm::chatRules(Ref<Crowd> crowd) {
@@ -214,6 +232,7 @@ void Realm::chatRules(Ref<Crowd> crowd) {
   on(199999, [this, talk, crowd](Guest& guest, SimpleMsg& m) {  // what testers type behind an "@"
     std::string line = m.readStr();
     if (line.starts_with("notice ")) talk->notice(line);
+    if (line.starts_with("push ")) push(guest, line);
     if (line == "cart") crowd->giveCart(guest);
     if (line.starts_with("dungeon ")) enterDungeon(*this, *crowd, guest, int(toNumber(line.substr(8))));
   });

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/Text.h"
 #include "data/ErrorUtil.h"
 #include "data/HtmlUtil.h"
 #include "data/MoneyUtil.h"
@@ -7,6 +8,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "layout/chengweihuizhangUI.h"
 #include "layout/chuanghui_chuanghuiUI.h"
@@ -174,9 +176,31 @@ class HanghuituijianControl : public BaseControl {
   }
 };
 
+// Whoever was taken in hears of it, wherever he is; who founds one has a window of his own for that.
+class Joined : public BaseControl {
+ public:
+  Joined() {
+    pushMeagss(s_familychange, on(this, [this] {
+                 if (!inGuild()) guild_ = {};
+               }));
+    pushMeagss(r_myfamilyinfo, on(this, [this] {
+                 constexpr int joined = 180808;
+                 const Hhvo& guild = HanghuiControl::hcData();
+                 if (guild.id.isZero() || std::exchange(guild_, guild.id) == guild.id) return;
+                 if (UserData::getInstance().isHuizhang()) return;
+                 MessageAlert::Instance().alertText(ErrorUtil::get(joined, escapeMarkup(guild.name.shown())),
+                                                    {.isTruse = false});
+               }));
+  }
+
+ private:
+  Int64 guild_ = UserData::getInstance().data->familyId;
+};
+
 const Feature feature =
     Feature()
         .data<HanghuituijianControl>()
+        .data<Joined>()
         .window<HcreatView>("chuanghui")
         .window<HanghuiSeccess>("chengweihuizhang")
         .window<Hanghuituijian>("tuijian")

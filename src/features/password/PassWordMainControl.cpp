@@ -1,10 +1,13 @@
 #include "features/password/PassWordMainControl.h"
 
 #include "data/ErrorUtil.h"
+#include "data/Tables.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/PassWordState.h"
+#include "game/UIopenManager.h"
+#include "world/User.h"
 
 using PassWordState::passWordStateData;
 
@@ -35,6 +38,15 @@ PassWordMainControl::PassWordMainControl() {
           }));
   onReply(503413, on<&PassWordMainControl::state>(this));
   onReply(800254, on<PassWordState::ask>());
+  pushMeagss(
+      EventControl::player_vip, on([](int level) {  // there is more to lose by now
+        constexpr int question = 21078;
+        int from = Definitions::getZaXiang("erjisuo")["value"].i();
+        if (passWordStateData.state != PassWordState::none || !from || level < from) return;
+        MessageAlert::Instance().alertText(
+            ErrorUtil::get(question),
+            {.ok = on([] { UIopenManager::Open({.type = "PassWordTwo", .action = MenuParams::OPEN}); })});
+      }));
   send(103413);
 }
 

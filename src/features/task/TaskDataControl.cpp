@@ -15,6 +15,8 @@
 #include "quest/TaskDataManager.h"
 #include "ui/App.h"
 #include "widgets/NewbieControl.h"
+#include "world/MapSprite.h"
+#include "world/MapUtil.h"
 #include "world/SceneState.h"
 #include "world/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
@@ -47,6 +49,7 @@ class TaskDataControl : public BaseControl {
     pushMeagss(EventControl::player_automove,
                on(this, [this] { next_ = 0; }));  // the player wants to go there
     pushMeagss(EventControl::UPDATE_AFTER_ITEMCHANGE, on<countWorn>());
+    pushMeagss(EventControl::minmapChangeid, on<&TaskDataControl::entered>(this));
     pushMeagss(EventControl::playerlvlup, on([] {  // it may have waited for that
                  auto main = TaskDataManager::getTruckTask();
                  if (!main || main->tState > ACCEPT) return;
@@ -117,6 +120,7 @@ class TaskDataControl : public BaseControl {
     if (main && change == U_ADD) NewbieControl::upDateTaskid(task.tID);
     TaskDataManager::updateTask(task);
     if (main) countWorn();
+    if (main) done_ = task.tState == DELIVER;
     if (main && change == U_ADD && !task.autoRoute()) HookDataControl::stophook();  // nobody to fight for it
     if (main && change == U_UPD && task.tState == DELIVER) taskCloseView(task.tID);
     if (task.typeindex() == T_routine && task.tState == DELIVER) offerWayBack(task);
@@ -124,6 +128,14 @@ class TaskDataControl : public BaseControl {
     if (change != U_DEL &&
         (another || (main && task.tState >= ACCEPTED && (change == U_ADD || task.tState == DELIVER))))
       goOn(task.tID);
+  }
+
+  // No way leads out of some places. Who finished a quest of the main line there goes on when he is outside.
+  void entered(int scene) {
+    int from = std::exchange(scene_, scene);
+    if (!from || from == scene || !std::exchange(done_, false)) return;
+    auto main = TaskDataManager::getTruckTask();
+    if (main && (!MapUtil::isBaseScene(from) || MapUtil::isRenwuDupScene(from))) goOn(main->tID);
   }
 
   // What was to be done in a window is done: out of it.
@@ -213,6 +225,8 @@ class TaskDataControl : public BaseControl {
 
   int next_ = 0;  // the quest that it will go on with
   int idle_ = 0;  // seconds
+  int scene_ = 0;
+  bool done_ = false;  // a quest of the main line, in this scene
 };
 
 const Feature feature = Feature().data<TaskDataControl>(Feature::last);

@@ -1,17 +1,72 @@
 #include "world/fight/Battles.h"
 
+#include <algorithm>
+
+#include "data/AnKind.h"
 #include "data/ErrorUtil.h"
+#include "data/ServerName.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
+#include "people/WarVar.h"
+#include "world/MapSprite.h"
+#include "world/ThingUtil.h"
+#include "world/User.h"
 #include "world/fight/FightRules.h"
 
 static const Feature feature = Feature().data<Battles>();
 
+namespace {
+constexpr int campBattles[] = {34000, 340001};
+
+std::map<Int64, int> readSides(SimpleMsg& m) {
+  std::map<Int64, int> sides;
+  for (int left = m.readCount(12); left > 0; --left) {
+    Int64 who = m.readInt64();
+    sides[who] = m.readInt();
+  }
+  return sides;
+}
+
+void showSides() {
+  for (int kind : {AnKind::USER, AnKind::PLAYER})
+    for (const Ref<Thing>& thing : ThingUtil::getThingsByKind(kind)) {
+      auto& user = static_cast<User&>(*thing);
+      if (auto team = WarVar::teams.find(user.data->id); team != WarVar::teams.end())
+        user.usData().teamNumber = team->second;
+      if (!user.inView()) continue;
+      user.LoadBody();
+      user.sprite->upDateName();
+    }
+}
+}  // namespace
+
 Battles::Battles() {
+  onReply(801102, on([](SimpleMsg& m) {
+            WarVar::dicCamps = readSides(m);
+            WarVar::myCamp = WarVar::getCamp(UserData::getInstance().userId);
+            showSides();
+          }));
+  onReply(801108, on([](SimpleMsg& m) {
+            WarVar::teams = readSides(m);
+            showSides();
+          }));
+  onReply(801118, on([](SimpleMsg& m) {
+            WarVar::strongest = shownName(m.readStr());
+            showSides();
+          }));
+  pushMeagss(EventControl::minmapChangeid, on<&Battles::enter>(this));
   onMessage(801105, on<&Battles::goesOn>(this));
   onReply(801104, on<&Battles::over>(this));
   onRefusal(502205);
+}
+
+// Elsewhere nobody belongs to a camp.
+void Battles::enter(int scene) {
+  if (std::ranges::count(campBattles, scene) || WarVar::dicCamps.empty()) return;
+  WarVar::dicCamps.clear();
+  WarVar::myCamp = WarVar::WAR_DEFAULT;
+  showSides();
 }
 
 void Battles::goesOn(SimpleMsg& m) {

@@ -1,0 +1,27 @@
+#include "world/CastleGate.h"
+
+#include "data/AnKind.h"
+#include "data/Tables.h"
+#include "world/MapUtil.h"
+#include "world/ThingSprite.h"
+
+Ref<ThingData> CastleGate::record() {
+  constexpr uint32_t id = 99999;
+  constexpr Point usual{46, 62};  // where the table of scenes does not say
+  Point cell = MapUtil::getExitPoint(siege, city).value_or(usual);
+  auto gate = make<ThingData>();
+  gate->kind = AnKind::EXIT;
+  gate->cid = "pw_csm";
+  gate->id = {id};
+  gate->setNickname(Definitions::getScene(siege).name);
+  gate->px = int(cell.x), gate->py = int(cell.y);
+  return gate;
+}
+
+void CastleGate::update(double milliseconds) {
+  SceneExit::update(milliseconds);
+  for (const Ref<Thing>& thing : ThingSprite::current->thingList()) {
+    if (!thing->kind().beast || !thing->data->cid.starts_with('9')) continue;
+    if (bool open = static_cast<const Animal&>(*thing).isDied(); open != visible()) setVisible(open);
+  }
+}

@@ -1,0 +1,13 @@
+#pragma once
+#include "world/SceneExit.h"
+
+// The gate of the old city, which leads to the siege. It is shut while a guard stands before it.
+class CastleGate : public SceneExit {
+ public:
+  static constexpr int city = 10800, siege = 42002;
+  static Ref<ThingData> record();
+  explicit CastleGate(Ref<ThingData> data) : SceneExit(std::move(data)) { setVisible(false); }
+
+  int scene() const override { return siege; }
+  void update(double milliseconds) override;
+};
