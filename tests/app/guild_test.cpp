@@ -94,6 +94,7 @@ TEST(Friend2, DISABLED_guest) {
       tap("长明");
       tap("申请加入");
       ASSERT_TRUE(patiently([] { return own().familyName() == "长明"; }));
+      tap("确定");  // that he was taken in
 
       tap("行会仓库");
       auto& store = page<hanghui_cangkuUI>();

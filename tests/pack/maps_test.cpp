@@ -63,7 +63,8 @@ TEST(Maps, leadEverywhere) {
       robots.set(id, row);
   Scenery scenery("content");
   for (auto [id, place] : places.items()) {
-    TownMap map = readMap("content/map/" + std::string(id) + ".txt");
+    std::string same = place["loopTo"].s();
+    TownMap map = readMap("content/map/" + (same.empty() ? std::string(id) : same) + ".txt");
     Bitmap cover = scenery.cover(map);
     // Somebody of the tables whose middle is behind something cannot be found.
     auto hidden = [&](int x, int y) {
