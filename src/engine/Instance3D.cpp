@@ -5,7 +5,6 @@
 
 namespace {
 constexpr int purgeFrames = 3600;
-constexpr int patience = 500;  // milliseconds
 }  // namespace
 
 Instance3D::Instance3D(Ref<Gpu> gpu)
@@ -35,7 +34,7 @@ bool Instance3D::begin() {
   if (gpu->lost()) {
     known_ = false;
     if (!gpu->restore()) return false;
-    keepUntil_ = time + patience;
+    hold();
   }
   if (!known_) {
     known_ = true;
@@ -83,7 +82,6 @@ void Instance3D::render() {
   show(mapTexture, mapRTT_, Engine3D::GRAY ? &Engine3D::GRAY_MATRIX : nullptr, BasicDoTransform3D::world);
   show(uiTexture, uiRTT_, &Engine3D::COLOR_UI_MATRIX, BasicDoTransform3D::interface);
   Node3D::drawing = false;
-  // Until its files are there again, the last picture is better than half of one.
   if (whole || time >= keepUntil_) {
     keepUntil_ = 0;
     gpu->present();

@@ -41,6 +41,10 @@ class Instance3D : public Counted {
 
   bool unseen = false;  // frames are lived through, but not drawn
 
+  // What comes now may be on its way: until it is there, for half a second at most, the screen keeps what it
+  // shows.
+  void hold() { keepUntil_ = time + patience; }
+
   // Of the last frame.
   bool whole = false;  // nothing was left out that is still on its way
   int drawCounter = 0;
@@ -98,9 +102,10 @@ class Instance3D : public Counted {
   void setScissor(std::optional<PixelRect> rect);
 
   int width_ = 400, height_ = 400;
-  bool known_ = false;     // this context was announced
-  double keepUntil_ = 0;   // after a loss: the screen keeps what it shows
-  int programFrame_ = -1;  // in which the last program was made
+  bool known_ = false;                  // this context was announced
+  static constexpr int patience = 500;  // milliseconds
+  double keepUntil_ = 0;                // see hold()
+  int programFrame_ = -1;               // in which the last program was made
   State state_;
   unsigned usedInputs_ = 0, usedSamplers_ = 0;  // since the last draw, a bit each
   BasicDoTransform3D doTransform_;

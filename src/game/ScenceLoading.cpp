@@ -3,12 +3,14 @@
 #include <random>
 
 #include "data/Definitions.h"
+#include "engine/Instance3D.h"
 #include "ui/App.h"
 
 void ScenceLoading::Show() {
   if (isPopup()) return;
   if (!screen) screen = make<Mloading>();
   App::addChild(screen);
+  Instance3D::current->hold();  // its backdrop may have left the memory
   showProgress(0);
   static std::minstd_rand random{std::random_device()()};
   std::string tip = Definitions::getJson("xiaotishi")[int(random() % 11)].s();

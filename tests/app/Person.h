@@ -160,11 +160,15 @@ struct Person : testing::Test {
  private:
   int shown = 0;  // frames
   void photograph() {
-    constexpr int apart = 180, drawn = 5;  // the others are only lived through
-    Instance3D::current->unseen = ++shown % apart < apart - drawn;
-    if (!Instance3D::current->unseen) Worker::wait();  // the clock runs ahead of the files
-    if (shown % apart == apart - 1)
-      Gallery::photograph(film + ("/" + std::to_string(10000 + shown / 60)) + ".png");
+    constexpr int apart = 180, most = 120;  // the others are only lived through
+    Instance3D& screen = *Instance3D::current;
+    int late = ++shown % apart;
+    if (late == 0) screen.unseen = screen.whole = false;
+    if (screen.unseen) return;
+    Worker::wait();  // the clock runs ahead of the files
+    if (late < most && (!screen.whole || Engine3D::io.loading())) return;
+    Gallery::photograph(film + ("/" + std::to_string(10000 + shown / 60)) + ".png");
+    screen.unseen = true;
   }
   static bool onScreen(const Node3D& node) {
     for (const Node3D* above = &node; above; above = above->parent()) {
