@@ -61,7 +61,7 @@ class TeamDataControl : public BaseControl {
     onReply(800205, on<&TeamDataControl::left>(this));
     onReply(800206, on<&TeamDataControl::joined>(this));
     onReply(800207, on<&TeamDataControl::invited>(this));
-    for (int id : {800208, 800209, 800210}) onReply(id, {});  // 800212 says the same
+    for (int id : {800208, 800209, 800210, 500509}) onReply(id, {});  // others say the same, or nobody asks
     onReply(800212, on([](SimpleMsg&) { SendEvent(zhutishi, applications, Value()); }));
     // Whoever comes back into the game is told anew whether he has one.
     onReply(500004, on(this, [this](SimpleMsg&) {
