@@ -97,6 +97,10 @@ WebMain::WebMain(const GameStart& with)
   static Playing playing;
   RunningGame::set(&playing);
   ScenceLoading::showProgress2(0, "正在连接服务器");
+  // The login waits for its background: the screen would be empty for a moment.
+  auto picture = make<UIImage>();
+  auto shown = on(this, [this, picture] { login(); });
+  picture->loadSkin(UrlManager::getLoginImg("beijing"), shown, shown);
   loadPack(0);
 }
 
@@ -115,15 +119,13 @@ void WebMain::loadLayouts() {
   auto loaded = [this](Result<Bytes>& file) {
     if (!file || !View::addPack(*file))
       return App::addChild(make<Malert>(notLoaded, "重试", on<&WebMain::loadLayouts>(this)));
-    // The login's background first: the screen would be empty for a moment.
-    auto picture = make<UIImage>();
-    auto shown = on(this, [this, picture] { login(); });
-    picture->loadSkin(UrlManager::getLoginImg("beijing"), shown, shown);
+    login();
   };
   VerLoader::load("assets/ui_xml.dat", on(this, loaded));
 }
 
 void WebMain::login() {
+  if (--awaited_) return;
   Log::level = 0;  // from here on only what is wrong
   listen();
   App::stage.pushMeagss(App::ACTIVE, on<&WebMain::activated>(this));

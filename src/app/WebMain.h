@@ -46,6 +46,8 @@ class WebMain : public Counted {
   BasicEngine3D& engine_;
   const Value parameters_, serverList_;
 
+  int awaited_ = 2;  // the layouts and the login's background, before it begins
+
   Ref<MLogin> login_;  // null when the launch parameters name the account
   Ref<ZRnet> net_;
   Ref<MutiLoader> data_;
