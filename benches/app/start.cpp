@@ -6,10 +6,12 @@
 #include "base/Clock.h"
 #include "base/EventControl.h"
 #include "base/Loop.h"
+#include "data/AnConst.h"
 #include "engine/BasicEngine3D.h"
 #include "format/Amf3.h"
 #include "game/UIopenManager.h"
 #include "gpu/GlGpu.h"
+#include "gpu/RecordingGpu.h"
 #include "loader/GameLoader.h"
 #include "net/MobileConfig.h"
 #include "platform/NRTUtils.h"
@@ -19,6 +21,7 @@
 #include "ui/PackMgr.h"
 #include "ui/View.h"
 #include "world/SceneState.h"
+#include "world/ThingSprite.h"
 
 namespace {
 
@@ -42,7 +45,7 @@ struct Game {
   }
   void start(const Value& parameters) {
     window = make<Window>("", 1280, 720, true);
-    engine = make<BasicEngine3D>(make<GlGpu>(window));
+    engine = make<BasicEngine3D>(recorder ? Ref<Gpu>(recorder) : Ref<Gpu>(make<GlGpu>(window)));
     App::init(*engine->newui2);
     App::attach(*window);
     loader = make<GameLoader>(*engine, parameters);
@@ -52,10 +55,14 @@ struct Game {
     constexpr int patience = 20'000;  // milliseconds
     for (int64_t begun = Clock::now(); Clock::now() - begun < patience; usleep(1000)) {
       if (so()) return;
-      Loop::step();
-      engine->update();
+      frame();
     }
     good = false;
+  }
+  void frame() {
+    Loop::step();
+    engine->update();
+    if (recorder) recorder->clearRecord();
   }
   // The same, and nothing is on its way any more.
   void untilStill(const std::function<bool()>& so) {
@@ -65,6 +72,7 @@ struct Game {
   const std::string storage = std::filesystem::temp_directory_path() / ("start" + std::to_string(getpid()));
   const Ref<Realm> realm = make<Realm>();
   Ref<Window> window;
+  Ref<RecordingGpu> recorder;  // set: nothing is drawn
   Ref<BasicEngine3D> engine;
   Ref<GameLoader> loader;
   bool good;
@@ -104,6 +112,7 @@ UIBase3D* choose(Game& game) {
        std::initializer_list<std::pair<const char*, int>>{{"id", 7}, {"gender", 1}, {"faction", 1}})
     role.set(field, value);
   role.set("name", "沧澜");
+  role.set("quests", Value::object());  // nobody sends it away
   Value roles = game.realm->account("bench")["roles"];
   roles.push(role);
   game.start(Value::object({{"userid", "bench"}}));
@@ -138,6 +147,33 @@ const Mark window("from the tap to a window whose pictures were not there, whole
     game.until([] { return !App::dialog->dialogArr.empty() && !App::dialog->dialogArr.back()->awaited; });
   });
   return game.good ? milliseconds : 1e9;
+});
+
+const Mark blow("frames from a blow after a minute of peace until it is seen", "", 1, [] {
+  Game game;
+  game.recorder = make<RecordingGpu>();
+  UIBase3D* enter = choose(game);
+  if (!enter) return 1e9;
+  enter->clickHandler(PointerEvent());
+  game.untilStill(sceneReady);
+  constexpr int time = 17, minute = 60'000;  // milliseconds
+  for (int passed = 0; passed < minute; passed += time) {
+    Clock::advance(time);
+    game.frame();
+    usleep(100);
+  }
+  Player& player = *ThingSprite::current->player;
+  player.attack({.skillId = 411000001, .targetPoint = player.pathPosition(), .dir = 3});
+  const std::string attack = "_" + std::to_string(AnConst::ATTACK);
+  int frames = 0;
+  do {
+    ++frames;
+    usleep(time * 1000);
+    Clock::advance(time);
+    game.frame();
+  } while (frames < 100 && !player.body->part(MulitBody::BODY).key().ends_with(attack));
+  Clock::run();
+  return double(frames);
 });
 
 }  // namespace

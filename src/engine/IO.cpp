@@ -173,7 +173,9 @@ void IO::pump() {
     std::unordered_set<std::string> still;
     for (auto& [key, loader] : pool_) {
       TextureSet* texture = loader->texture;
-      if (!texture || !texture->reloader || texture->texture() || texture->pixels().size() < large) continue;
+      if (!texture || !texture->reloader || texture->awaited || texture->texture() ||
+          texture->pixels().size() < large)
+        continue;
       idle.contains(key) ? void(texture->pixels() = Bytes()) : void(still.insert(key));
     }
     idle.swap(still);

@@ -96,7 +96,8 @@ void Instance3D::render() {
 void Instance3D::clearTexture(int clearTime) {
   if (!current) return;
   for (TextureSet* texture : std::vector(current->textures_))
-    if (!texture->uploading() && current->frameCounter - texture->usedTime_ > clearTime) texture->dispose();
+    if (!texture->awaited && !texture->uploading() && current->frameCounter - texture->usedTime_ > clearTime)
+      texture->dispose();
 }
 
 bool Instance3D::mayMakeProgram() {

@@ -44,6 +44,7 @@ class TextureSet : public Counted {
   const std::string name;  // its key, for messages
   Ref<TexReLoader> reloader;
   int imageWidth = 0, imageHeight = 0;  // of the picture, which may be smaller than the texture
+  bool awaited = false;                 // will be wanted at once: stays in memory while nobody draws with it
 
   int textureWidth() const { return width_; }
   int textureHeight() const { return height_; }

@@ -62,6 +62,12 @@ void ActionData::load() {
     file->onError(on(this, [this] { state_ = State::failed; }));
 }
 
+void ActionData::prepare() {
+  awaited_ = true;
+  if (AssetLoader* atlas = Engine3D::io.pooled(key)) atlas->texture->awaited = true;
+  load();
+}
+
 // An atlas that nobody has drawn for a while must be fetched again.
 bool ActionData::ready() const {
   if (state_ != State::ready) return false;
@@ -86,7 +92,9 @@ void ActionData::loaded(AssetLoader& file) {
     return Log::warn("an animation that cannot be read", url_);
   }
   auto reloader = make<AnimTexReLoader>(url_, index_);
-  Engine3D::io.pushATFTexture(key, make<TextureSet>(Bytes(atlas.begin(), atlas.end()), key, reloader));
+  auto texture = make<TextureSet>(Bytes(atlas.begin(), atlas.end()), key, reloader);
+  texture->awaited = awaited_;
+  Engine3D::io.pushATFTexture(key, texture);
   state_ = State::ready;
 }
 

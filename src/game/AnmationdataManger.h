@@ -25,7 +25,8 @@ class ActionData : public Counted {
   const int delayTime;    // milliseconds that a picture stays
   double density = 1;     // pixels in a unit
 
-  void load();  // the first call asks for the file
+  void load();     // the first call asks for the file
+  void prepare();  // the same, and its pictures stay in memory, to be shown in the very next frame
   bool loading() const { return state_ == State::loading; }
   // Its pictures can be drawn. Else they are on their way, cannot be had, or nobody asked.
   bool ready() const;
@@ -39,6 +40,7 @@ class ActionData : public Counted {
   enum class State { unasked, loading, ready, failed } state_ = State::unasked;
   std::vector<Frame> frames_;
   int itmelen_ = 0;  // frames of a direction
+  bool awaited_ = false;
   int directions_ = 1;
 };
 

@@ -36,7 +36,11 @@ void GameClip3D::setStopGary(bool stop) {
   stop ? MovieClip3D::stop() : play();
 }
 
-void GameClip3D::prepare(int action) { prepared_ = find(action); }
+void GameClip3D::prepare(std::initializer_list<int> actions) {
+  prepared_.clear();
+  for (int action : actions)
+    if (Ref<ActionData> data = find(action)) data->prepare(), prepared_.push_back(data);
+}
 
 Ref<ActionData> GameClip3D::find(int action) const {
   int files = action == AnConst::waKuang ? int(AnConst::ATTACK) : action;

@@ -11,7 +11,7 @@ class GameClip3D : public MovieClip3D {
   void setSourcedata(std::string_view category, std::string_view cid);  // "" shows nothing
 
   void SetAction(int action, bool once = false);  // begins it anew; with `once` it stays on the last picture
-  void prepare(int action);                       // will be wanted at once some day
+  void prepare(std::initializer_list<int> actions);  // will be wanted at once some day
   void setDir(int dir);
 
   int loadBaseType = 0;  // stands in for a model that has yet to arrive: 1 a man in his shirt, 2 a woman
@@ -34,7 +34,7 @@ class GameClip3D : public MovieClip3D {
   int action_ = 0, dir_ = 5;
   Ref<ActionData> data_;   // wanted
   Ref<ActionData> shown_;  // the same, or what stands in for it
-  Ref<ActionData> prepared_;
+  std::vector<Ref<ActionData>> prepared_;
   std::span<const ActionData::Frame> frames_;
   bool follows_ = false;  // another clip
   std::vector<Ref<GameClip3D>> ClipNode_;

@@ -59,7 +59,8 @@ void Player::upDateMusic() {
 void Player::LoadBody() {
   User::LoadBody();
   for (MulitBody::Part part : {MulitBody::BODY, MulitBody::WUQI, MulitBody::CHIB})
-    if (GameClip3D* clip = body->getPart(part)) clip->prepare(AnConst::RUN);
+    if (GameClip3D* clip = body->getPart(part))
+      clip->prepare({AnConst::RUN, AnConst::ATTACK, AnConst::Magic});
 }
 
 void Player::playerGo(Point place) {

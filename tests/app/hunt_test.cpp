@@ -1,5 +1,7 @@
 #include "Person.h"
 
+#include <malloc.h>
+
 #include "data/TaskUtil.h"
 #include "game/FuzhuDatacontrol.h"
 #include "game/UserData.h"
@@ -31,6 +33,7 @@ TEST_P(Hunter, huntsForAnHourWithoutStandingAround) {
 
   constexpr int frame = 50, hour = 3'600'000, most = 10'000;  // milliseconds
   int stands = 0, longest = 0, ends = 0;
+  size_t early = SIZE_MAX, late = SIZE_MAX;  // memory: what comes and goes is above it
   Point cell;
   for (int time = 0; time < hour; time += frame) {
     Clock::advance(frame);
@@ -40,10 +43,16 @@ TEST_P(Hunter, huntsForAnHourWithoutStandingAround) {
     cell = player.pathPosition();
     stands = busy ? 0 : stands + frame;
     longest = std::max(longest, stands);
+    if (recorder) recorder->clearRecord();
+    if (time > hour / 6 && time % 10'000 == 0) {
+      size_t& least = time < hour / 2 ? early : late;
+      least = std::min(least, size_t(mallinfo2().uordblks));
+    }
     if (!HookDataControl::hooking()) ++ends, HookDataControl::current->startHook(500500002);
   }
   EXPECT_LE(longest, most);
   EXPECT_EQ(ends, 0);
+  EXPECT_LT(late, early + 1'000'000) << "something is never let go";
   EXPECT_GT(role["lvl"].i(), 5);
   EXPECT_GT(ItemDataManager::userItemNum(), 1);  // what the rats left
   EXPECT_LT(role["money"]["gift"].i(), gold);    // potions, for gold alone
