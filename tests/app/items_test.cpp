@@ -2,6 +2,7 @@
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
+#include "item/UseItem.h"
 #include "layout/beibaoUI.h"
 #include "layout/npc_cangkuUI.h"
 #include "layout/suishenshangdianUI.h"
@@ -13,7 +14,7 @@ using namespace ItemDataManager;
 namespace {
 
 constexpr int ring = 102401006, plainRing = 102401001, helmet = 102301001, potion = 210200003,
-              choice = 210400003, wayHome = 210200010;
+              choice = 210400003, wayHome = 210200010, level = 210200114;
 
 // Somebody with a few things, who has just come into the game.
 struct Owner : Person {
@@ -24,9 +25,10 @@ struct Owner : Person {
     realm->newcomer.set("lvl", 42);
     realm->newcomer.set("vip", 2);
     realm->newcomer.set(
-        "items", Value::list({item(20001, ring, 1), item(20002, potion, 5), item(20003, choice, 1),
-                              item(20004, helmet, 1), item(20005, wayHome, 1), item(10004, plainRing, 1),
-                              item(10005, plainRing, 1), item(10003, 102301006, 1)}));
+        "items",
+        Value::list({item(20001, ring, 1), item(20002, potion, 5), item(20003, choice, 1),
+                     item(20004, helmet, 1), item(20005, wayHome, 1), item(20006, level, 1),
+                     item(10004, plainRing, 1), item(10005, plainRing, 1), item(10003, 102301006, 1)}));
     type("zhanghao", "yunhai");
     type("mima", "a secret");
     tap("btn_denglu");
@@ -105,4 +107,19 @@ TEST_F(Owner, aScrollLeadsHome) {
   tap("使用");
   EXPECT_TRUE(until([&] { return own.sceneId == city && sceneReady(); }));
   EXPECT_TRUE(has(wayHome, 0));
+}
+
+TEST_F(Owner, hasThePowerOfANewLevelAlsoAfterTheNextSignIn) {
+  const PlayerData& own = *UserData::getInstance().data;
+  int before = own.zhandou;
+  UseItem::userItem(*getVoByCid(level));
+  EXPECT_TRUE(until([&] { return own.lvl == 43 && own.zhandou > before; }));
+  int grown = own.zhandou;
+  SendEvent(EventControl::restGame);
+  tap("close");
+  tap("clip_game");
+  tap("clip_game");
+  EXPECT_TRUE(until([] { return sceneReady() && !Mloading::showing; }));
+  EXPECT_EQ(UserData::getInstance().data->zhandou, grown);
+  EXPECT_TRUE(sees("战力 " + std::to_string(grown)));
 }
