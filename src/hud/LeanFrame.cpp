@@ -98,6 +98,8 @@ class LeanFrame : public UI3D {
                                  }));
     App::stage.pushMeagss(App::RESIZE, on<&LeanFrame::place>(this));
     pushMeagss(EventControl::MobileJingJianMoShi, on<&LeanFrame::changed>(this));
+    pushMeagss(EventControl::mobiletask_show,
+               on(this, [this] { rootui->setVisible(!GlobalVar::isOpenModule); }));
     pushMeagss(EventControl::taskupdate, on([](const TaskTrackItemVO& quest) {
                  if (quest.exeType != TaskConfig::U_ADD ||
                      quest.tID != Definitions::getZaXiang("chunjing")["value"].i())
