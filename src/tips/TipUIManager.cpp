@@ -24,6 +24,7 @@
 #include "tips/TooTipsUtil.h"
 #include "ui/App.h"
 #include "widgets/Basebox.h"
+#include "widgets/NewbieControl.h"
 #include "widgets/onTap.h"
 
 namespace {
@@ -224,6 +225,8 @@ class Tips : public tipsUI {
     actions->setVisible(!deeds_.empty());
     touched_ = false;
     popup(0.55, true);
+    if (props && !deeds_.empty() && ItemDataManager::getSkill_JN(props->cid))
+      NewbieControl::show(this, "tips", actions->getCell(0));
   }
 
   // It is as high as what its lists turn out to hold.

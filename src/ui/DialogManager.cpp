@@ -118,6 +118,11 @@ void DialogManager::closeAll() {
   shade();
 }
 
+bool DialogManager::isRead() const {
+  return std::ranges::any_of(
+      dialogArr, [](const Ref<Dialog>& window) { return window->mouseEnabled || window->mouseChildren; });
+}
+
 Dialog* DialogManager::upper() const {
   for (const Ref<Box>& box : {modal_, normal_})
     for (int i = box->numChildren() - 1; i >= 0; --i)

@@ -18,6 +18,7 @@ class DialogManager : public Box {
   void popup(const Ref<Dialog>& dialog, double alpha = 0.4, bool needMask = false);
   void close(const Ref<Dialog>& dialog);  // its closeHandler is Dialog::close()'s
   void closeAll();
+  bool isRead() const;    // one is open that the player may touch
   Dialog* upper() const;  // the one that the back key closes; null when none is open
   Box& getTopBox() { return *top_; }
   double sheetTop() const;  // the upper edge of what stands at the foot of the screen; its own without that

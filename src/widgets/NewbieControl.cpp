@@ -16,10 +16,11 @@ class Hand : public UIClip {
     setAutoPlay(true);
   }
 
+  // Its window may be opening right now: where it stands is known in the next frame.
   void point(UIBase3D& control) {
+    if (target_.get() != &control) setVisible(false);
     target_ = &control;
     App::addChild(Ref<Hand>(this));
-    follow();
     App::timer.doFrameLoop(1, on<&Hand::follow>(this));
   }
   void leave() {

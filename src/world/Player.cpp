@@ -48,6 +48,10 @@ void Player::footstep() {
   if (animalMove.stepping()) App::sound("run" + std::to_string(foot_));
 }
 
+bool Player::isBusy() const {
+  return animalMove.stepping() || isAttack() || isDied() || route->running() || GlobalVar::caiji;
+}
+
 void Player::upDateMusic() {
   constexpr int betting = 35000;  // has music of its own
   if (UserData::getInstance().data->sceneId == betting) return;

@@ -38,6 +38,7 @@ class Player : public User {
   void onEnterScene(Point cell);  // it comes to another scene
 
   bool stopAction = false;  // stands, whatever the player wants
+  bool isBusy() const;      // walks, fights, gathers or is dead
 
   void upDateMusic();  // plays that of the part of the scene where it is
 

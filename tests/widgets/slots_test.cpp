@@ -152,7 +152,6 @@ TEST_F(Slots, theHandPointsAtWhatCanBeTapped) {
   Definitions::addAll(*readJson(R"({"newbie": {"100000003": [{"type": "bag", "but": ["sort"]}]}})"));
   auto button = make<UIButton>("png.states.button", "sort"), above = make<UIButton>("png.states.button", "");
   button->setPosition(300, 300), above->setPosition(300, 300);
-  App::main->addChild(button);
   EXPECT_FALSE(NewbieControl::show(nullptr, "bag", button.get()));  // that quest has no steps
   NewbieControl::upDateTaskid(100000003);
   EXPECT_FALSE(NewbieControl::show(nullptr, "forge", button.get()));
@@ -160,6 +159,8 @@ TEST_F(Slots, theHandPointsAtWhatCanBeTapped) {
   auto hand = [] { return dynamic_cast<UIClip*>(App::main->children().back().get()); };
   Ref<UIClip> shown = hand();
   ASSERT_TRUE(shown);
+  App::main->addChildAt(button, App::main->numChildren() - 1);  // its window opens only now
+  pass(100);
   EXPECT_TRUE(shown->visible());
   App::main->addChildAt(above, App::main->numChildren() - 1);  // the hand stays above it
   pass(100);

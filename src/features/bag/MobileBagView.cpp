@@ -15,6 +15,7 @@
 #include "item/UseItem.h"
 #include "layout/beibaoUI.h"
 #include "widgets/Basebox.h"
+#include "widgets/NewbieControl.h"
 
 namespace {
 
@@ -66,6 +67,16 @@ class MobileBagView : public beibaoUI {
     cells->setArray(all);
     lab_value->setText(std::to_string(ItemDataManager::userItemNum()) + "/" +
                        std::to_string(ItemDataManager::baglen()));
+    showBook();
+  }
+  // To whoever is to learn something.
+  void showBook() {
+    constexpr const char* step = "beibao";
+    auto book = std::ranges::find_if(ItemDataManager::itemarr(), [](const auto& item) {
+      return item && ItemDataManager::getSkill_JN(item->cid) && ItemDataManager::canUserEq(*item);
+    });
+    if (book == ItemDataManager::itemarr().end()) return NewbieControl::removeFormlast(step);
+    NewbieControl::show(this, step, cells->getCell(int(book - ItemDataManager::itemarr().begin())));
   }
 
   void showMoney() {

@@ -69,8 +69,8 @@ class TasktrckList : public renwuyindao_liteUI {
     }));
     whileShown(EventControl::taskupdate, on<&TasktrckList::appeared>(this));
     whileShown(EventControl::settasktrckdata, on<&TasktrckList::appeared>(this));
-    whileShown(EventControl::hooking, on<&TasktrckList::guide>(this));
-    whileShown(EventControl::onAutoing, on<&TasktrckList::guide>(this));
+    constexpr int second = 1000;
+    App::timer.doLoop(second, on<&TasktrckList::guide>(this));
   }
 
  private:
@@ -89,19 +89,22 @@ class TasktrckList : public renwuyindao_liteUI {
     constexpr int rows = 3, height = 86;
     list->setHeight(std::min(int(all.size()), rows) * height);  // below it the world is touched
     list->setArray(ids);
-    waits_ = !all.empty() && all[0].tState == ACCEPTED;
-    guide();
+    waits_ = !all.empty() && all[0].typeindex() == T_truck && all[0].tState >= ACCEPTED;
   }
 
-  // Who is on his way already needs nobody to show it.
+  // Who stands about is shown how it goes on.
   void guide() {
-    bool walks = ThingSprite::current && ThingSprite::current->player->route->running();
-    if (waits_ && !walks && !HookDataControl::hooking())
+    constexpr int soon = 2;  // seconds
+    bool busy = !waits_ || !ThingSprite::current || ThingSprite::current->player->isBusy() ||
+                HookDataControl::hooking() || App::dialog->isRead();
+    stands_ = busy ? 0 : stands_ + 1;
+    if (stands_ == soon)
       NewbieControl::show(this, tracker, list->getCell(0));
-    else
+    else if (busy)
       NewbieControl::removeFormlast(tracker);
   }
 
+  int stands_ = 0;  // seconds
   bool waits_ = false;
 };
 

@@ -186,14 +186,9 @@ class TaskDataControl : public BaseControl {
     next_ = id;
     App::timer.doOnce(soon, on<&TaskDataControl::go>(this));
   }
-  static bool reads() {
-    return std::ranges::any_of(App::dialog->dialogArr, [](const Ref<Dialog>& window) {
-      return window->mouseEnabled || window->mouseChildren;
-    });
-  }
   void go() {
     if (!next_) return;
-    if (reads()) return goOn(next_);  // nobody is led away meanwhile
+    if (App::dialog->isRead()) return goOn(next_);  // nobody is led away meanwhile
     auto task = TaskDataManager::getTaskByID(std::exchange(next_, 0));
     if (!task) return;
     if (auto route = task->autoRoute()) SendEvent(EventControl::player_automove, *route);
@@ -214,10 +209,7 @@ class TaskDataControl : public BaseControl {
     int wait = Definitions::getZaXiang("timer")["value"].i();
     if (!main || !wait || !ThingSprite::current || !sceneReady()) return;
     if (UserData::getInstance().data->lvl >= Definitions::getZaXiang("zhongduan")["value"].i()) return;
-    const Player& own = *ThingSprite::current->player;
-    bool busy = own.animalMove.stepping() || own.isAttack() || own.isDied() || own.route->running() ||
-                GlobalVar::caiji || reads();
-    idle_ = busy ? 0 : idle_ + 1;
+    idle_ = ThingSprite::current->player->isBusy() || App::dialog->isRead() ? 0 : idle_ + 1;
     if (idle_ < wait) return;
     idle_ = 0;
     exeTruckTask(main->tID);
