@@ -20,6 +20,7 @@
 #include "support/Partner.h"
 #include "support/Screen.h"
 #include "tips/TipUIManager.h"
+#include "world/MapControl.h"
 #include "world/User.h"
 
 namespace {
@@ -310,15 +311,19 @@ TEST_F(Chat, spokenWordsGoWhereTheWindowStoodWhenTheFingerCameDown) {
   EXPECT_EQ(lines.back()->msg, "响度3");
 }
 
-TEST_F(Chat, whatOnlyMattersForAMomentLeavesTheFrameOfPlay) {
+TEST_F(Chat, theFrameOfPlayShowsWhatMattersAndLeavesRoomForFights) {
   auto frame = Feature::showFrame();
   auto& strip = dynamic_cast<liaotian_xiaUI&>(*View::shown(liaotian_xiaUI::path, *UI3D::wrapperMainui));
   EXPECT_NE(strip.older->text().find("聊天已连上"), std::string::npos);
-  double width = strip.ground->width();
   say(ChatUtil::WORLD, "有人吗？");
   ASSERT_TRUE(heard("有人吗？"));
-  Screen::pass(6000);
+  Screen::pass(6000);  // that the server is there only mattered for a moment
   EXPECT_NE(strip.older->text().find("有人吗？"), std::string::npos);
   EXPECT_EQ(strip.newer->text(), "");
-  EXPECT_LT(std::abs(strip.ground->width() - width), 100);  // as wide as its words
+
+  double width = strip.ground->width();
+  SendEvent(EventControl::sceneenter, 20600);
+  EXPECT_LT(strip.ground->width(), width / 2);
+  tap(*strip.btn_chat);
+  EXPECT_EQ(strip.ground->width(), width);
 }
