@@ -9,6 +9,7 @@
 #include "game/FuzhuDatacontrol.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "game/Playing.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
 #include "layout/liaotianUI.h"
@@ -20,6 +21,7 @@
 #include "support/Partner.h"
 #include "support/Screen.h"
 #include "tips/TipUIManager.h"
+#include "widgets/Quantity.h"
 #include "world/MapControl.h"
 #include "world/User.h"
 
@@ -170,6 +172,26 @@ TEST_F(Chat, askedByOthersThePlayerAnswersOneAfterTheOther) {
   tap(*box()->but_2);
   EXPECT_TRUE(until([&] { return !waits; }));
   EXPECT_EQ(friends.size(), 1u);
+}
+
+TEST_F(Chat, aLoudspeakerIsBoughtWhereItIsMissing) {
+  constexpr int rich = 1000;
+  Playing playing;
+  RunningGame::set(&playing);
+  Value role = realm->state["accounts"][ServerConfig::userID]["roles"][0];
+  Value(role["money"]).set("bdyuanbao", rich);
+  UserData::getInstance().data->bdyuanbao = rich;
+  UIopenManager::Open({.type = "mobileChat", .index = ChatUtil::VOICE, .action = MenuParams::OPEN});
+  window().text_input->setText("大黄！");
+  tap(*window().but_6);
+  Screen::pass(500);
+  tap(*dynamic_cast<Quantity&>(*View::shown(quantityUI::path, *App::dialog)).ok);
+  EXPECT_EQ(window().text_input->text(), "大黄！");
+  Screen::pass(500);
+  tap(*MessageAlert::Instance().but_1);
+  EXPECT_TRUE(heard("大黄！", ChatUtil::VOICE));
+  EXPECT_EQ(window().text_input->text(), "");
+  RunningGame::set(nullptr);
 }
 
 TEST_F(Chat, newsReachTheChatAndWhatIsRareTheBar) {

@@ -19,6 +19,7 @@
 #include "item/ItemDataManager.h"
 #include "layout/liaotianUI.h"
 #include "net/ConnectionManager.h"
+#include "shop/Shop.h"
 #include "tips/TipsButView.h"
 #include "ui/App.h"
 #include "widgets/onTap.h"
@@ -62,8 +63,8 @@ class MobileChatView : public liaotianUI {
       partner_ = partners_[size_t(row)];
       showNames();
     });
-    but_6->clickHandler = on<&MobileChatView::SendChat>(this);
-    text_input->events().pushMeagss(TextInput::ENTER, on<&MobileChatView::SendChat>(this));
+    but_6->clickHandler = on<&MobileChatView::SendChat>(this, false);
+    text_input->events().pushMeagss(TextInput::ENTER, on<&MobileChatView::SendChat>(this, false));
     for (auto& event : {TextInput::CHANGE, TextInput::FOCUS_IN, TextInput::FOCUS_OUT})
       text_input->events().pushMeagss(event, on<&MobileChatView::showHint>(this));
     whileShown(EventControl::MobileZhuKongChat, on<&MobileChatView::said>(this));
@@ -253,7 +254,19 @@ class MobileChatView : public liaotianUI {
     return VoiceTarget{.channel = channel, .id = partner_.id, .name = partner_.name};
   }
 
-  void SendChat() {
+  // A loudspeaker can be bought on the spot, and then says what waits for it.
+  bool lacksHorn() {
+    constexpr int horn = 250300210;
+    if (channel_ != ChatUtil::VOICE || ItemDataManager::getItemCntByItemCid(horn)) return false;
+    auto good = Shop::find(horn);
+    if (good)
+      Shop::offer(*good, {.bought = on(this, [this] {
+                            if (channel_ == ChatUtil::VOICE) SendChat(true);
+                          })});
+    return !!good;
+  }
+
+  void SendChat(bool hasHorn) {
     constexpr int tooFast = -102, away = 10188;
     constexpr int pause = 1000, hasty = 300;  // milliseconds
     std::string text(trim(text_input->text()));
@@ -264,7 +277,7 @@ class MobileChatView : public liaotianUI {
       return clear();
     }
     auto to = target();
-    if (!to) return;
+    if (!to || (!hasHorn && lacksHorn())) return;
     if (!ConnectionManager::chat().IsConnect()) return refuse(away);  // the words stay where they are
     int64_t elapsed = Clock::now() - sent_;
     if (elapsed < hasty) refuse(tooFast);
