@@ -27,8 +27,10 @@ int main(int count, char** arguments) {
       realm->stateFile = arguments[++i];
     else if (argument == "--at" && i + 1 < count)
       realm->setClock(std::atoll(arguments[++i]));
+    else if (double number = toNumber(argument); number >= 0)
+      port = int(number);
     else
-      port = int(toNumber(argument));
+      return std::fprintf(stderr, "realm [PORT] [--files FOLDER] [--state FILE] [--at TIME]\n"), 2;
   }
   Realm::readTables(realm->files.empty() ? "build/app" : realm->files);
   if (!realm->start(port)) {
