@@ -18,10 +18,13 @@ class SiegeControl : public BaseControl {
                 for (int i = 0; i < 4; ++i) m.readInt64();  // who helps him
                 m.readInt();                                // the reward was taken
                 told.applyTimer = m.readInt();
+                SendEvent(EventControl::cityTaken);
               }));
-    onMessage(801307, on([](SimpleMsg& m) {  // another one has taken it
-                if (m.ok()) m.readStr(), told.gonghuiID = m.readInt64();
-              }));
+    onReply(801307, on([](SimpleMsg& m) {  // another one has taken it
+              m.readStr();
+              told.gonghuiID = m.readInt64();
+              SendEvent(EventControl::cityTaken);
+            }));
     constexpr int asked = 309;
     pushMeagss(EventControl::serverNotice, on([](int notice, const Value& fields) {
                  if (notice == asked) told.applyTimer = fields[0].l();

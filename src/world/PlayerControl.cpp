@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Clock.h"
 #include "base/Config.h"
 #include "data/AnConst.h"
 #include "engine/effect/EffectUtil.h"
@@ -14,6 +15,10 @@
 #include "world/MapSprite.h"
 #include "world/fight/SkillUtil.h"
 
+namespace {
+constexpr int patience = 10'000;  // milliseconds
+}
+
 PlayerControl::PlayerControl() {
   constexpr int android = 2, tellsIt = 100687;
   if (Config::platformType == android) send(tellsIt, 1);
@@ -22,7 +27,7 @@ PlayerControl::PlayerControl() {
   for (int id : {500103, 500104}) onMessage(id, on<&PlayerControl::attacked>(this));
   onMessage(500102, on<&PlayerControl::sceneChanged>(this));
   onMessage(502211, on(this, [this](SimpleMsg& m) {
-              leaving_ = false;
+              leavesUntil_ = 0;
               if (!m.ok()) ErrAlert::AlertCode(m.ErrorCode());
             }));
   onReply(801306, on([](SimpleMsg& m) { UserData::getInstance().data->resvenum = m.readInt(); }));
@@ -35,21 +40,23 @@ void PlayerControl::playerGO(const std::vector<Point>& path) {
 }
 
 void PlayerControl::sceneChange(int scene) {
-  leaving_ = true;
+  leavesUntil_ = Clock::now() + patience;
   send(100102, scene);
 }
 
 void PlayerControl::sceneChangeMofang(int door) {
-  leaving_ = true;
+  leavesUntil_ = Clock::now() + patience;
   send(102211, door);
 }
+
+bool PlayerControl::leaving() const { return Clock::now() < leavesUntil_; }
 
 // After a lost connection the client has signed in by itself, and the character comes once more.
 void PlayerControl::enteredAgain(SimpleMsg& m) {
   PlayerData& own = *UserData::getInstance().data;
   AnUtil::parsePlayerData(own, m.body);
   if (!std::exchange(ServerConfig::serverRest, false)) return;
-  leaving_ = false;
+  leavesUntil_ = 0;
   // It may be somewhere else by now.
   if (own.sceneId == MapSprite::current->scene())
     ThingSprite::current->player->goPosauto(UserData::getInstance().currPoint);
@@ -66,7 +73,7 @@ void PlayerControl::placed(SimpleMsg& m) {
 }
 
 void PlayerControl::sceneChanged(SimpleMsg& m) {
-  leaving_ = false;
+  leavesUntil_ = 0;
   if (!m.ok()) return ErrAlert::AlertCode(m.ErrorCode());
   SceneChangeMsg to(m);
   if (m.whole()) place(to.sceneId, {double(to.posX), double(to.posY)});

@@ -10,6 +10,7 @@
 #include "data/Tables.h"
 #include "engine/text/Text.h"
 #include "game/GlobalVar.h"
+#include "game/Siege.h"
 #include "game/UserData.h"
 #include "people/Sides.h"
 #include "world/MapUtil.h"
@@ -141,7 +142,8 @@ void Thing2d::upDateName() {
   setLine(Name, nameOf(data), colorOf(data));
   if (isPlayer(data)) {
     auto& player = static_cast<const UsData&>(data);
-    setLine(Family, player.familyName(), guildColor(player));
+    bool rules = !player.familyId.isZero() && player.familyId == Siege::now().gonghuiID;
+    setLine(Family, player.familyName() + (rules ? "（苍岩城）" : ""), guildColor(player));
   } else if (data.kind == AnKind::NPC) {
     setLine(Family, static_cast<const AnData&>(data).npcKind, white);
   } else if (data.kind == AnKind::SHIBEI) {

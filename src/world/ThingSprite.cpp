@@ -13,6 +13,7 @@
 #include "engine/effect/EffectUtil.h"
 #include "game/FuzhuDatacontrol.h"
 #include "game/GlobalVar.h"
+#include "game/Siege.h"
 #include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "people/Guild.h"
@@ -40,6 +41,18 @@ bool isDay(const Value& post) {
   return std::ranges::any_of(days, [](const Value& day) { return day.i() == DateUtil::openday() + 1; });
 }
 
+// Statues that are fought for are seen while that lasts, and whoever tells of it is at other times.
+bool isHidden(const ThingData& data) {
+  constexpr int herald = 382;
+  auto animal = dynamic_cast<const AnData*>(&data);
+  const Value& contest = Definitions::getBRMEN(UserData::getInstance().data->sceneId);
+  const Value& hours = contest["open_time"];
+  if (!animal || contest.none()) return false;
+  bool open = hours.size() < 2 || DateUtil::isOpenActivity(hours[0].i(), hours[1].i());
+  if (data.kind == AnKind::NPC && animal->npcType == herald) return open;
+  return !open && AnKind::isDiaoxiang(data.cid) && contest["flag_id"].s() != data.cid;
+}
+
 }  // namespace
 
 ThingSprite::ThingSprite() {
@@ -57,9 +70,10 @@ ThingSprite::ThingSprite() {
   things.add(player);
   MapData::getInstance().blockers = [this] { return blockers(); };
   pushMeagss(EventControl::playersendmaxmap, on<&ThingSprite::updateInViewState>(this));
-  for (auto& event : {EventControl::s_familychange, EventControl::r_relations})
+  for (auto& event : {EventControl::s_familychange, EventControl::r_relations, EventControl::cityTaken})
     pushMeagss(event, on(this, [this] {  // the names of guilds have the colour of their side
-                 for (const Ref<Thing>& user : things.getListByKind(AnKind::USER)) user->sprite->upDateName();
+                 for (const Ref<Thing>& thing : thingList_)
+                   if (thing->kind().player) thing->sprite->upDateName();
                }));
   pushMeagss(EventControl::setfuzhudata, on(this, [this] {  // what the player wants to see
                for (const Ref<Thing>& thing : thingList_) thing->upDateLook();
@@ -101,6 +115,7 @@ Ref<Thing> ThingSprite::add(Ref<ThingData> data) {
     case AnKind::SHIBEI: thing = as.operator()<Shibei, NpcShibeiData>(); break;
     default: thing = as.operator()<Animal, AnData>();
   }
+  if (isHidden(*data)) thing->setVisible(false);
   addThing(thing);
   return thing;
 }

@@ -11,6 +11,7 @@
 #include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
 #include "net/Setting.h"
+#include "world/User.h"
 
 using namespace FuzhuDatacontrol;
 
@@ -20,9 +21,19 @@ enum Class { warrior = 1, mage, taoist };
 
 constexpr Event<> s_xitong{"s_xitong"};  // the settings that concern other players have changed
 
+int buysDrugsFrom() {  // that VIP level
+  const Value& levels = Definitions::getVIP("vip_item");
+  int level = 1;
+  while (level < int(levels.size()) && !levels[level - 1]["auto_kuang"].b()) ++level;
+  return level;
+}
+
 class SettingControl : public BaseControl {
  public:
   SettingControl() {
+    pushMeagss(EventControl::player_vip, on([](int level) {
+                 if (level == buysDrugsFrom()) set({{autoBuyDrug, 1}});
+               }));
     pushMeagss(s_xitong, on(this, [this] {
                  send(100007, int(Setting::commonFight), Setting::team, int(Setting::deal),
                       int(Setting::challenge), Setting::volume, Setting::musicVolume, Setting::soundVolume,
@@ -95,9 +106,7 @@ class MobileFuZhuView : public fuzhuUI {
   // Whoever has the privilege may switch it on.
   void buyDrugs() {
     constexpr int privilege = 21051;
-    const Value& levels = Definitions::getVIP("vip_item");
-    int needed = 1;
-    while (needed < int(levels.size()) && !levels[needed - 1]["auto_kuang"].b()) ++needed;
+    int needed = buysDrugsFrom();
     if (!check_1->selected() || UserData::getInstance().data->vip >= needed)
       return change(autoBuyDrug, check_1->selected());
     check_1->setSelected(false);

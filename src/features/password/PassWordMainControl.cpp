@@ -38,15 +38,14 @@ PassWordMainControl::PassWordMainControl() {
           }));
   onReply(503413, on<&PassWordMainControl::state>(this));
   onReply(800254, on<PassWordState::ask>());
-  pushMeagss(
-      EventControl::player_vip, on([](int level) {  // there is more to lose by now
-        constexpr int question = 21078;
-        int from = Definitions::getZaXiang("erjisuo")["value"].i();
-        if (passWordStateData.state != PassWordState::none || !from || level < from) return;
-        MessageAlert::Instance().alertText(
-            ErrorUtil::get(question),
-            {.ok = on([] { UIopenManager::Open({.type = "PassWordTwo", .action = MenuParams::OPEN}); })});
-      }));
+  pushMeagss(EventControl::player_vip, on([](int level) {  // there is more to lose by now
+               constexpr int question = 21078;
+               int from = Definitions::getZaXiang("erjisuo")["value"].i();
+               if (passWordStateData.state != PassWordState::none || !from || level < from) return;
+               MessageAlert::Instance().alertText(
+                   ErrorUtil::get(question),
+                   {.ok = on([] { UIopenManager::Open({.type = "password", .action = MenuParams::OPEN}); })});
+             }));
   send(103413);
 }
 
