@@ -223,14 +223,18 @@ void Crowd::leave(Guest& guest) {
 }
 
 void Crowd::send(Guest& guest, int scene, Point cell) {
-  leave(guest);
   Value me = Character(realm_, guest).data;
+  // Within a scene nothing is loaded, so its client will not tell that it is there.
+  Somebody* there = find(guest);
+  bool stays = there && me["scene"].i() == scene && there->room == me["room"].l();
+  if (!stays) leave(guest);
   me.set("scene", scene);
   me.set("x", int(cell.x));
   me.set("y", int(cell.y));
   realm_.changed();
   constexpr int changeScene = 500102;
   guest.push(changeScene, scene, int16_t(cell.x), int16_t(cell.y));
+  if (stays) walk(*there, {cell});  // the others see it
 }
 
 void Crowd::tellOf(Guest& guest, int64_t id) {

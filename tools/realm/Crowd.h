@@ -21,6 +21,7 @@ class Crowd : public Counted {
 
   void enter(Guest& guest);  // it is ready to see a scene
   void leave(Guest& guest);
+  bool isThere(const Guest& guest) { return find(guest); }
   void walk(Guest& guest, const std::vector<Point>& cells);
   void tellOf(Guest& guest, int64_t id);               // who is that?
   Value who(int64_t id);                               // of those who stroll; none: nobody

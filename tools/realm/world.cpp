@@ -60,11 +60,14 @@ void Realm::worldRules() {
       cells.push_back({x, double(m.readShort())});
     }
     if (cells.empty()) return;
-    // It has been moved meanwhile, and its client does not know yet.
+    // It has been moved meanwhile, and its client does not know yet, or has still to arrive there.
     constexpr int ahead = 2, tooFar = -1001;
     int scene = me.data["scene"].i(), x = me.data["x"].i(), y = me.data["y"].i();
-    if (std::abs(cells[0].x - x) > ahead || std::abs(cells[0].y - y) > ahead)
-      return guest.send(Guest::answerTo(m, tooFar).write(scene).writeShort(x).writeShort(y));
+    if (std::abs(cells[0].x - x) > ahead || std::abs(cells[0].y - y) > ahead) {
+      SimpleCmd where = Guest::answerTo(m, tooFar).write(scene).writeShort(x).writeShort(y);
+      if (crowd->isThere(guest)) guest.send(where);
+      return;
+    }
     me.data.set("x", int(cells.back().x));
     me.data.set("y", int(cells.back().y));
     me.data.set("seen", wall() / 1000);
