@@ -19,6 +19,8 @@ void ExternalAPI::setHost(Ref<NativeHost> next) { host = std::move(next); }
 int ExternalAPI::call(int cmd, const Value& body, Handler<const Value&> callback, bool once) {
   ++lastId;
   int answers = callback ? lastId : 0;
+  // Many commands are never answered.
+  std::erase_if(waiting, [](auto& command) { return !command.second.callback; });
   if (answers) waiting[answers] = {std::move(callback), once};
   if (host) host->sendMessageToPlatform(cmd, answers, body);
   return lastId;

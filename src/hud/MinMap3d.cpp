@@ -132,7 +132,9 @@ class MinMap3d : public UI3D {
 
   void updateBatteryInfo() {
     view_->txt_time->setText(DateUtil::getNowTimeFormatHour());
+    if (std::exchange(asked_, true)) return;
     ExternalAPI::call(ExternalAPI::battery, Value::object(), on(this, [this](const Value& told) {
+                        asked_ = false;
                         // Some phones tell a part of one.
                         const Value& level = told["level"];
                         int percent = level.none() ? int(told.d() * 100) : level.i();
@@ -159,6 +161,7 @@ class MinMap3d : public UI3D {
   std::vector<Ref<UIImage>> dots_;
   Point shown_{-1, -1};  // where the own character was when the picture was last moved
   std::optional<bool> safe_;
+  bool asked_ = false;  // how full the battery is; not every phone answers
 };
 const Feature feature = Feature().hud<MinMap3d>();
 
