@@ -101,6 +101,7 @@ AssetLoader* IO::load(const std::string& key, AssetLoader::Kind kind, Callback c
   };
   if (auto found = pool_.find(key); found != pool_.end() && fits(found->second)) {
     Ref<AssetLoader> loader = found->second;
+    loader->failed_.clear();  // it is there
     loader->calbaks_.push_back(std::move(callback));
     call(*loader, loader->calbaks_);
     return loader;
