@@ -24,7 +24,7 @@ class BattleStart : public BaseControl {
     left_->start(seconds,
                  on(this, [this](int64_t left) { view_->time->setText(DateUtil::getPeriodTimes(left)); }),
                  on<&BattleStart::close>(this));
-    Overlays::show(view_, Overlays::countdown, MapUtil::isDaojishi);
+    Overlays::show(view_, Overlays::banner, MapUtil::isDaojishi);
   }
   void close() {
     left_->stop();
