@@ -1,5 +1,6 @@
 #pragma once
 #include <filesystem>
+#include <memory>
 
 #include "data/Definitions.h"
 #include "data/ErrorUtil.h"
@@ -26,9 +27,11 @@ struct Shipped {
       return true;
     }();
     (void)loaded;
+    // As the game does, on other threads.
     Engine3D::io.fetch = [](const std::string& url, IO::Fetched done) {
-      Result<Bytes> bytes = file(url);
-      done(bytes);
+      auto bytes = std::make_shared<Result<Bytes>>(Bytes());
+      Worker::run([bytes, path = VerLoader::pathOf(url)] { *bytes = read(path); },
+                  on([bytes, done] { done(*bytes); }));
     };
     App::init(*engine->newui2);
     App::resize(1440, 810);
@@ -57,7 +60,8 @@ struct Shipped {
   Ref<BasicEngine3D> engine = make<BasicEngine3D>(gpu);
 
  private:
-  static Bytes file(const std::string& name) {
-    return NRTUtils::readByte("build/app/" + VerLoader::pathOf(name)).value_or(Bytes());
+  static Bytes file(const std::string& name) { return read(VerLoader::pathOf(name)); }
+  static Bytes read(const std::string& path) {
+    return NRTUtils::readByte("build/app/" + path).value_or(Bytes());
   }
 };
