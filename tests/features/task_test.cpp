@@ -59,6 +59,15 @@ TEST_F(Talk, goesOnByItselfAfterFourSeconds) {
   EXPECT_TRUE(until([] { return TaskDataManager::getTaskid() == first + 1; }));
 }
 
+TEST_F(Talk, whoeverOffersNothingHasASentence) {
+  constexpr int keeperOfLamps = 800500006;
+  UIopenManager::closeDialog("npc_renwu");
+  SendEvent(EventControl::reachNpc, keeperOfLamps);
+  EXPECT_TRUE(UIopenManager::isOpen("npc_hua"));
+  Clock::advance(6000);  // and nobody has to close it
+  EXPECT_TRUE(until([] { return !UIopenManager::isOpen("npc_hua"); }));
+}
+
 // The server refuses, and a later tap tries again.
 TEST_F(Talk, aFullBagLosesNothing) {
   constexpr int cells = 35, potion = 210200003;

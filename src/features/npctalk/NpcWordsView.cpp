@@ -1,0 +1,35 @@
+#include "data/Tables.h"
+#include "game/Feature.h"
+#include "layout/npc_huaUI.h"
+#include "ui/App.h"
+
+namespace {
+
+// Somebody who has nothing to offer says what he always says. A tap on it ends that, or some seconds.
+class NpcWordsView : public npc_huaUI {
+ public:
+  NpcWordsView() {
+    uirect = Rect{0, 0, width(), height()};
+    clickHandler = on(this, [this] { close(); });
+  }
+
+  void setDataSource(const Value& npcid) override {
+    const RobotRow& npc = Definitions::getRobot(npcid);
+    if (npc) folk->loadSkin("assets/folk/" + npcid.s() + ".png");
+    npcname->setText(npc.name);
+    npckind->setText(npc.row["kind"].s());
+    words->setText(npc.row["desc"].s());
+  }
+
+ private:
+  void appeared() override {
+    constexpr int patience = 5000;  // milliseconds
+    App::timer.doOnce(patience, on<&NpcWordsView::end>(this));
+  }
+  void vanished() override { App::timer.clearTimer(on<&NpcWordsView::end>(this)); }
+  void end() { close(); }
+};
+
+const Feature feature = Feature().window<NpcWordsView>("npc_hua", {.anew = true, .inScene = true});
+
+}  // namespace
