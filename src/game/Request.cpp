@@ -4,10 +4,10 @@
 #include <map>
 
 #include "game/ErrAlert.h"
+#include "ui/Acting.h"
 #include "ui/App.h"
 
 namespace {
-UIButton* asking = nullptr;       // its memory lasts longer than the handler
 constexpr int patience = 10'000;  // milliseconds until a button comes back without an answer
 }  // namespace
 
@@ -52,9 +52,10 @@ class Request::Line : public Counted {
 
 Request& Request::send(MainConnection& con, const SimpleCmd& cmd) {
   auto request = make<Request>();
-  request->button_ = asking;
-  if (asking) {
-    asking->setDisabled(true);
+  // A button that went with its window asks no more: a box that is used again must not wait for this answer.
+  if (UIButton* button = Acting::now(); button && button->scene()) {
+    request->button_ = button;
+    Acting::await(*button);
     App::timer.doOnce(patience, on<&Request::giveBack>(request.get()));
   }
   con.Send(cmd);
@@ -64,7 +65,7 @@ Request& Request::send(MainConnection& con, const SimpleCmd& cmd) {
 
 void Request::giveBack() {
   App::timer.clearTimer(on<&Request::giveBack>(this));
-  if (UIButton* button = std::exchange(button_, {}).get()) button->setDisabled(false);
+  if (UIButton* button = std::exchange(button_, {}).get()) Acting::arrived(*button);
 }
 
 void Request::refuse(int code) {
@@ -73,17 +74,9 @@ void Request::refuse(int code) {
   refused_(code);
 }
 
-Weak<UIButton> Request::button() { return asking; }
+Weak<UIButton> Request::button() { return Acting::now(); }
 
 void Request::by(UIButton* button, const Handler<>& act) {
-  struct Restore {
-    UIButton* before = asking;
-    ~Restore() { asking = before; }
-  } restore;
-  asking = button;
+  Acting acting(button);
   act();
-}
-
-void asks(UIButton& button, Handler<> tap) {
-  button.clickHandler = on(&button, [&button, tap] { Request::by(&button, tap); });
 }

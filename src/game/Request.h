@@ -8,7 +8,7 @@
 //
 //   ask(100640, activity, row, 0).then(on<&FuliDataControl::claimed>(this, activity, row));
 //
-// A lost connection refuses all that are open.
+// A lost connection refuses all that are open. The button that was tapped for it is off until the answer.
 class Request : public Counted {
  public:
   static Request& send(MainConnection& con, const SimpleCmd& cmd);  // see BaseControl::ask
@@ -17,10 +17,9 @@ class Request : public Counted {
   Request& orElse(Handler<int> refused) { return refused_ = std::move(refused), *this; }  // 0: it was lost
   Request& quiet() { return quiet_ = true, *this; }  // the player does not read why it was refused
 
-  // What the handler asks for belongs to the button: it is off until the answer. A question that the handler
-  // puts first (MessageAlert.h) belongs to it, too.
+  // Whoever puts a question first (MessageAlert.h) keeps the button, and acts for it after the answer.
+  static Weak<UIButton> button();  // that was tapped
   static void by(UIButton* button, const Handler<>& act);
-  static Weak<UIButton> button();  // whose handler runs
 
  private:
   class Line;
@@ -32,7 +31,3 @@ class Request : public Counted {
   bool quiet_ = false;
   Weak<UIButton> button_;
 };
-
-// A tap on the button asks the server for something, once until it has answered.
-//   asks(*but_lingqu, on<&MailView::take>(this));
-void asks(UIButton& button, Handler<> tap);

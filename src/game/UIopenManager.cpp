@@ -7,6 +7,7 @@
 #include "game/Claims.h"
 #include "game/GlobalVar.h"
 #include "game/GongnengIsOpen.h"
+#include "ui/Acting.h"
 #include "ui/App.h"
 #include "ui/Gallery.h"
 #include "ui/Tween.h"
@@ -144,6 +145,7 @@ void UIopenManager::addGate(const std::string& name, Gate gate, const std::strin
 }
 
 void UIopenManager::Open(MenuParams want) {
+  Acting nobody(nullptr);  // the window asks for what it shows
   SendEvent(EventControl::scriptopenui, want.type);
   for (std::string asked; asked != want.type;) {  // a gate may lead to a window that has one, too
     asked = want.type;

@@ -4,6 +4,7 @@
 
 #include "base/Text.h"
 #include "base/Type.h"
+#include "ui/Acting.h"
 #include "ui/App.h"
 
 namespace {
@@ -50,6 +51,7 @@ void Group::choose(int index) {
   if (UIBase3D* tapped = item(index)) tapped->setSelected(index == selectedIndex_);
   if (mayChoose && !mayChoose(index)) return;
   if (index != selectedIndex_) App::sound("tabclick");
+  Acting nobody(nullptr);  // the page asks for what it shows
   setSelectedIndex(index);
 }
 

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/Type.h"
+#include "ui/Acting.h"
 #include "ui/App.h"
 #include "ui/Place.h"
 #include "ui/UI3D.h"
@@ -121,9 +122,9 @@ void UIBase3D::setColor(uint32_t color) {
 }
 
 void UIBase3D::setDisabled(bool disabled) {
-  disabled_ = disabled;
-  setGray(disabled);
-  mouseEnabled = mouseChildren = !disabled;
+  disabled_ = Acting::keepsOff(*this, disabled) || disabled;
+  setGray(disabled_);
+  mouseEnabled = mouseChildren = !disabled_;
 }
 
 void UIBase3D::setToolTip(std::string text) {

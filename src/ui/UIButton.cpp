@@ -4,6 +4,7 @@
 
 #include "base/Text.h"
 #include "base/Type.h"
+#include "ui/Acting.h"
 #include "ui/App.h"
 
 namespace {
@@ -158,6 +159,7 @@ void UIButton::pointer(const PointerEvent& event) {
     isDown_ = down;
     updateBtnGraphics();
   }
+  Acting acting(event.kind == PointerEvent::tap ? this : Acting::now());
   UIBase3D::pointer(event);
 }
 

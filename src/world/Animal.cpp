@@ -17,6 +17,7 @@
 #include "ui/App.h"
 #include "world/AnimalSonudControl.h"
 #include "world/MapUtil.h"
+#include "world/PlayerControl.h"
 #include "world/ThingSprite.h"
 #include "world/ThingUtil.h"
 #include "world/fight/ArrowEffect.h"
@@ -189,7 +190,10 @@ void Animal::fightUpdate(int type, const std::vector<int>& values) {
       wound(value(0), value(3), attacker_);
       if (isDied() && isOwn()) own.killer = attacker_;
       if (isDied()) Died();
-      if (died && !isDied()) setAction(AnConst::STAND, true), fadeTo(1, risesIn);
+      if (died && !isDied()) {
+        setAction(AnConst::STAND, true), fadeTo(1, risesIn);
+        if (isOwn()) SendEvent(EventControl::player_revived);
+      }
       sprite->updataBar();
       break;
     }

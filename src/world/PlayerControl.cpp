@@ -54,7 +54,10 @@ bool PlayerControl::leaving() const { return Clock::now() < leavesUntil_; }
 // After a lost connection the client has signed in by itself, and the character comes once more.
 void PlayerControl::enteredAgain(SimpleMsg& m) {
   PlayerData& own = *UserData::getInstance().data;
+  int before = own.hp;
   AnUtil::parsePlayerData(own, m.body);
+  constexpr int health = 1;  // it may have died meanwhile, or stand again
+  ThingSprite::current->player->fightUpdate(health, {0, 0, std::exchange(own.hp, before)});
   if (!std::exchange(ServerConfig::serverRest, false)) return;
   leavesUntil_ = 0;
   // It may be somewhere else by now.

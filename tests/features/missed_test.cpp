@@ -21,7 +21,8 @@ TEST_F(Latecomer, buysBackWhatHeLetGoByOnceForAll) {
   tap(*row()->but_ty);
   ASSERT_TRUE(MessageAlert::Instance().isPopup());
   tap(*MessageAlert::Instance().but_1);
-  EXPECT_TRUE(until([&] { return row()->but_ty->disabled(); }));
+  EXPECT_TRUE(until([] { return Progress::missed[0].times == 0; }));
+  EXPECT_TRUE(row()->but_ty->disabled());
   EXPECT_EQ(role()["money"]["gift"].i(), 0);
   EXPECT_EQ(role()["missed"].i(), 0);
   EXPECT_GT(role()["exp"].i() + role()["lvl"].i(), 30);

@@ -71,6 +71,23 @@ TEST_F(RoleScreen, createsACharacterAndEnters) {
   EXPECT_EQ(net->getRoleList().at(0).faction, 2);
 }
 
+TEST_F(RoleScreen, aLostConnectionLeavesTheNameAndTheWayOn) {
+  expectWarning("连接错误");
+  signIn();
+  creation.juesename->setText("云浅雪");
+  realm->trouble.set("silent", true);
+  tap(*choice.clip_game);
+  EXPECT_TRUE(choice.clip_game->disabled());
+  realm->closeAll();
+  realm->trouble = Value::object();
+  EXPECT_TRUE(until([this] { return !net->gate().IsConnect(); }));
+  net->connect("127.0.0.1", realm->port(Realm::login));
+  EXPECT_TRUE(until([this] { return !choice.clip_game->disabled(); }));
+  EXPECT_EQ(creation.juesename->text(), "云浅雪");
+  tap(*choice.clip_game);
+  EXPECT_TRUE(until([&] { return !net->getSelectedRole().empty(); }));
+}
+
 TEST_F(RoleScreen, refusesNamesAndLetsThePlayerGoOn) {
   FilterText::getInstance().addWord("坏话");
   signIn({"沧澜"});

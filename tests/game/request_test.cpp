@@ -48,15 +48,22 @@ TEST_F(Asking, aLostConnectionRefuses) {
 TEST_F(Asking, theButtonIsOffUntilTheAnswer) {
   auto button = make<UIButton>("png.states.button");
   App::addChild(button);
-  asks(*button, on([&] { shop->buy(1); }));
+  button->clickHandler = on([&] { shop->buy(1); });
   tap(*button);
+  button->setDisabled(false);  // its window shows something new
   tap(*button);
   EXPECT_TRUE(button->disabled());
   EXPECT_TRUE(until([&] { return !button->disabled(); }));
   EXPECT_EQ(shop->told, "1=10 ");
+  tap(*button);
+  button->setDisabled(true);  // it was the last one
+  EXPECT_TRUE(until([&] { return shop->told == "1=10 1=10 "; }));
+  EXPECT_TRUE(button->disabled());
+  button->setDisabled(false);
 
   // A question first: the button waits for what comes of it.
-  asks(*button, on([&] { MessageAlert::Instance().alertText("2？", {.ok = on([&] { shop->buy(2); })}); }));
+  button->clickHandler =
+      on([&] { MessageAlert::Instance().alertText("2？", {.ok = on([&] { shop->buy(2); })}); });
   tap(*button);
   EXPECT_FALSE(button->disabled());
   tap(*MessageAlert::Instance().but_1);

@@ -11,6 +11,7 @@
 #include "world/Escort.h"
 #include "world/MapConfig.h"
 #include "world/MapUtil.h"
+#include "world/PlayerControl.h"
 #include "world/Scene.h"
 #include "world/Shibei.h"
 #include "world/ThingUtil.h"
@@ -435,7 +436,13 @@ TEST_F(Actors, whoComesBackAfterALostConnectionIsWhereTheServerHasHim) {
     EXPECT_EQ(entered, std::vector{scene});
     EXPECT_EQ(player().pathPosition(), (Point{double(x), double(y)}));
   };
+  constexpr int health = 1;
+  int revived = 0;
+  pushMeagss(EventControl::player_revived, on([&] { ++revived; }));
+  player().fightUpdate(health, {900, 0, 0});
   back(10100, 110, 90);
+  EXPECT_EQ(revived, 1);
+  EXPECT_EQ(player().action(), AnConst::STAND);
   EXPECT_EQ(MapConst::width, 30000);
   back(10200, 5, 6);
   EXPECT_EQ(MapConst::width, 600);

@@ -139,7 +139,7 @@ class XuanShangView : public xuanshangUI {
     row->state->setSelectedIndex(task.tState == DELIVERED ? Awards::had
                                  : task.tState == DELIVER ? Awards::take
                                                           : Awards::go);
-    asks(*row->but_jiangli, on([id = task.tID] { SendEvent(EventControl::s_task_complete, id, 0); }));
+    row->but_jiangli->clickHandler = on([id = task.tID] { SendEvent(EventControl::s_task_complete, id, 0); });
     row->but_shengji->clickHandler = on(this, [this, id = task.tID] {
       UIopenManager::closeDialog("mobileLiveness");
       SendEvent(EventControl::exeTruckTask, id);

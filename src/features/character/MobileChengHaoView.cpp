@@ -53,7 +53,7 @@ class MobileChengHaoView : public chenghao_chUI {
  public:
   MobileChengHaoView() : chenghao_chUI(Nested().with<chenghao_chList_chUI, TitleRow>()) {
     list_ch->selectHandler = on<&MobileChengHaoView::choose>(this);
-    asks(*info->but_pd, on<&MobileChengHaoView::wear>(this));
+    info->but_pd->clickHandler = on<&MobileChengHaoView::wear>(this);
     whileShown(TitleChange, on<&MobileChengHaoView::showTitles>(this));
     whileShown(EventControl::playerprochange, on<&MobileChengHaoView::showTitles>(this));
   }

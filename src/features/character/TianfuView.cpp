@@ -102,7 +102,7 @@ class TianfuView : public juese_tianfuUI {
  public:
   TianfuView() {
     pages_->buttons(*back, *this->page, *this->next);
-    asks(*btn_jh, on<&TianfuView::learn>(this));
+    btn_jh->clickHandler = on<&TianfuView::learn>(this);
     but_qw->clickHandler = on([] {
       constexpr int fromThatDay = 20040;
       if (!Progress::isOpen("ziziruvizi"))

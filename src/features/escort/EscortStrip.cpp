@@ -84,7 +84,7 @@ class EscortStrip : public UI3D {
       constexpr int sure = 102686;
       MessageAlert::Instance().alertText(ErrorUtil::get(sure), {.ok = on<&EscortStrip::giveUp>(this)});
     });
-    asks(*view_->buff, on([] { SendEvent(s_wudidart); }));
+    view_->buff->clickHandler = on([] { SendEvent(s_wudidart); });
     view_->banhui->clickHandler = on<&EscortStrip::callForHelp>(this);
     pushMeagss(renwuChargeDartData, on<&EscortStrip::show>(this));
     pushMeagss(r_renwuChargeDartData, on<&EscortStrip::show>(this));

@@ -21,7 +21,7 @@ class DupBairimenView : public DupTracker {
     view_.lab_neiron->setText(row["desc"].s());
     view_.awards->setArray(Items::fitting(row["award_item"], row["award_num"]));
     showOver(false);
-    asks(*view_.but_tuichu, on<&DupBairimenView::leave>(this));
+    view_.but_tuichu->clickHandler = on<&DupBairimenView::leave>(this);
     if (int limit = Definitions::getJson("script")[dungeon_]["scene"][0]["limit"]["use_time"].i())
       showTime(*view_.lab_sj, limit);
     pushMeagss(funbenOver, on<&DupBairimenView::dupOver>(this));

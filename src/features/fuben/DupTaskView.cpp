@@ -39,8 +39,8 @@ class DupTaskView : public DupTracker {
       awards.push(Value::object({{"cid", item}, {"count", amountOf(item, row["award_num"][i].i())}}));
     }
     view_.awards->setArray(awards);
-    asks(*view_.but_lingqu, on<&DupTaskView::take>(this, plain));
-    asks(*view_.but_shuangbei, on<&DupTaskView::takeTwice>(this));
+    view_.but_lingqu->clickHandler = on<&DupTaskView::take>(this, plain);
+    view_.but_shuangbei->clickHandler = on<&DupTaskView::takeTwice>(this);
     view_.but_tuichu->clickHandler = on(this, [this] {
       constexpr int sure = 1016225;
       MessageAlert::Instance().alertText(ErrorUtil::get(sure), {.ok = on<&DupTaskView::leave>(this)});

@@ -28,7 +28,7 @@ class DupHanghuiView : public DupTracker {
     Value drops = Value::list();
     for (const Value& item : Definitions::getDrop(boss_)["show_item"]) drops.push(item);
     view_.drops->setArray(drops);
-    asks(*view_.but_tuichu, on<&DupHanghuiView::leave>(this));
+    view_.but_tuichu->clickHandler = on<&DupHanghuiView::leave>(this);
     pushMeagss(r_guildDungeon, on<&DupHanghuiView::upDate>(this));
     upDate();
   }
@@ -67,10 +67,10 @@ class DupHangHuiShouWeiView : public DupTracker {
     const Value& guarded = Definitions::getLEAGUETAFABG()["pitman"]["pitman_id"][0];
     GlobalVar::shouweiBoss = guarded.none() ? "5016000060" : guarded.s();
     if (int left = secondsLeft()) showTime(*view_.time, left);
-    asks(*view_.but_tuichu, on(this, [this] {
+    view_.but_tuichu->clickHandler = on(this, [this] {
       time_->stop();
       SendEvent(s_exitfuben);
-    }));
+    });
     pushMeagss(r_guildDungeon, on<&DupHangHuiShouWeiView::upDate>(this));
     upDate();
   }

@@ -20,7 +20,7 @@ class MobileNpcFubenView : public npc_fubenUI {
  public:
   MobileNpcFubenView() {
     list_xz->selectHandler = on<&MobileNpcFubenView::choose>(this);
-    asks(*but_jinru, on<&MobileNpcFubenView::enter>(this));
+    but_jinru->clickHandler = on<&MobileNpcFubenView::enter>(this);
     whileShown(FuBenIntoInfo, on<&MobileNpcFubenView::refresh>(this));
   }
 

@@ -111,7 +111,7 @@ class WarehouseSelectView : public hanghui_cangku_xuanzeUI {
     check_1->clickHandler = on(this, [this] { tick(check_1->selected()); });
     for (CheckBox* box : bands_) box->clickHandler = on<&WarehouseSelectView::count>(this);
     check_9->clickHandler = on<&WarehouseSelectView::count>(this);
-    asks(*but_1, on<&WarehouseSelectView::confirm>(this));
+    but_1->clickHandler = on<&WarehouseSelectView::confirm>(this);
     for (auto& event : {addchangku, delchangku}) whileShown(event, on<&WarehouseSelectView::count>(this));
     whileShown(setCangkulist, on<&WarehouseSelectView::count>(this));
     whileShown(r_myfamilyinfo, on<&WarehouseSelectView::count>(this));

@@ -69,7 +69,8 @@ class LivenessView : public meiribizuo_huoyueUI {
                           : award.state == Daily::taken ? ErrorUtil::get(30133)
                                                         : ErrorUtil::get(30131, needed));
     chest->take->setDisabled(award.state != Daily::open);
-    asks(*chest->take, on([award] { SendEvent(EventControl::S_FinishPrestigeTask, award.index, 0); }));
+    chest->take->clickHandler =
+        on([award] { SendEvent(EventControl::S_FinishPrestigeTask, award.index, 0); });
   }
 
   void showActivity(UIBase3D* cell, int index) {

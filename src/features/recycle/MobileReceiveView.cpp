@@ -43,7 +43,7 @@ class MobileReveiveView : public huishouUI {
   MobileReveiveView() : huishouUI(Nested().with<slotUI, MovingSlot>()) {
     onTap(*goes, on<&MobileReveiveView::cross>(this, true));
     onTap(*stays, on<&MobileReveiveView::cross>(this, false));
-    asks(*but_1, on<&MobileReveiveView::recycle>(this));
+    but_1->clickHandler = on<&MobileReveiveView::recycle>(this);
     but_3->clickHandler = on<&MobileReveiveView::oresOnly>(this);
     txt_des->setText(ErrorUtil::get(21110));
     whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&MobileReveiveView::follow>(this));

@@ -26,7 +26,7 @@ class GaiMingView : public gaimingUI {
   GaiMingView() {
     juesename->events().pushMeagss(TextInput::CHANGE, on<&GaiMingView::shorten>(this));
     btn_random->clickHandler = on<&GaiMingView::draw>(this);
-    asks(*but_2, on<&GaiMingView::confirm>(this));
+    but_2->clickHandler = on<&GaiMingView::confirm>(this);
   }
 
  private:

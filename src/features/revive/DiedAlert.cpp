@@ -55,8 +55,8 @@ class Died : public Layout {
 class DiedAlert : public Died<fuhuoUI> {
  public:
   DiedAlert() {
-    asks(*but_1, on<&DiedAlert::revive>(this, int(home)));
-    asks(*but_2, on<&DiedAlert::revive>(this, int(here)));
+    but_1->clickHandler = on<&DiedAlert::revive>(this, int(home));
+    but_2->clickHandler = on<&DiedAlert::revive>(this, int(here));
   }
 
   void open() {

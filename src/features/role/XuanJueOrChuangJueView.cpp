@@ -50,6 +50,8 @@ void XuanJueOrChuangJueView::place() {
 
 void XuanJueOrChuangJueView::setArray(const std::vector<RoleVO>& roles) {
   DeletionMark::keep(roles);
+  // The list comes again after a lost connection: whoever was naming somebody goes on with it.
+  if (creating_ && roles.size() == roles_.size()) return choice->clip_game->setDisabled(false);
   roles_ = roles;
   auto latest = std::ranges::max_element(roles_, {}, &RoleVO::lastLoginTime);
   listIndex_ = int(latest - roles_.begin());

@@ -53,7 +53,7 @@ class MobileSkillView : public jinengUI {
     onTap(*shezhi, on<&MobileSkillView::put>(this));
     shezhi->events().pushMeagss(DragEvent::DRAG_DROP, on<&MobileSkillView::dropped>(this));
     but_shengji->clickHandler = on(this, [this] { turn(!views->selectedIndex()); });
-    asks(*btn_shengji, on<&MobileSkillView::raise>(this));
+    btn_shengji->clickHandler = on<&MobileSkillView::raise>(this);
     whileShown(EventControl::skill_change, on<&MobileSkillView::showSkills>(this));
     whileShown(EventControl::skill_raised, on<&MobileSkillView::celebrate>(this));
     whileShown(EventControl::player_money_update, on<&MobileSkillView::showSkills>(this));

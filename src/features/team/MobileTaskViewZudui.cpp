@@ -16,7 +16,7 @@ namespace {
 class MobileTaskViewZuduiList : public renwuyindao_zuduiUI {
  public:
   MobileTaskViewZuduiList() {
-    asks(*btn_jia, on([] { SendEvent(s_create_team); }));
+    btn_jia->clickHandler = on([] { SendEvent(s_create_team); });
   }
 
   void setDataSource(const Value& member) override {

@@ -1,0 +1,27 @@
+#pragma once
+#include <utility>
+
+#include "ui/UIButton.h"
+
+// Whose tap is acted on, for whoever needs to know what it leads to; null: nobody's. What comes onto the
+// screen meanwhile asks for things of its own.
+class Acting {
+ public:
+  explicit Acting(UIButton* button) : before_(std::exchange(now_, button)) {}
+  ~Acting() { now_ = before_; }
+  Acting(const Acting&) = delete;
+
+  static UIButton* now() { return now_; }  // its memory lasts longer than the handler
+
+  // Something that the button led to is on its way, or has come. Until all has, the button is off, whatever
+  // its window says of it.
+  static void await(UIButton& button);
+  static void arrived(UIButton& button);
+
+ private:
+  friend class UIBase3D;
+  static bool keepsOff(const UIBase3D& component, bool disabled);  // what is wanted of it comes true later
+
+  inline static UIButton* now_ = nullptr;
+  UIButton* before_;
+};
