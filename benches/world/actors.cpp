@@ -1,6 +1,5 @@
 #include "base/Clock.h"
 #include "base/Loop.h"
-#include "data/AnConst.h"
 #include "engine/BasicEngine3D.h"
 #include "format/ATFDecoder.h"
 #include "format/ReadObj.h"

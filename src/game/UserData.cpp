@@ -14,10 +14,7 @@ UserData& UserData::getInstance() {
   return instance;
 }
 
-void UserData::dispose() {
-  data = make<PlayerData>();
-  selectIndex = 0;
-}
+void UserData::dispose() { data = make<PlayerData>(); }
 
 double AnUtil::getMaxExp(int lvl) { return Definitions::getTitleProperty(lvl)["exp"].d(); }
 

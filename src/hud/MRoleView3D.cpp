@@ -5,6 +5,7 @@
 #include "data/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/RedDot.h"
+#include "game/UrlManager.h"
 #include "hud/sideInset.h"
 #include "item/PlayerProControl.h"
 #include "ui/App.h"
@@ -51,8 +52,7 @@ MRoleView3D::MRoleView3D() : PKmoshi_(make<Tab>()) {
     UIopenManager::Open({.type = character, .index = std::max(RedDot::first(character), 0)});
   });
   RedDot::follow(*view_->juese, "juese");
-  view_->rolebg->setSkin("png.zuoshang." + std::to_string(own().faction) + "_" +
-                         std::to_string(own().gender));
+  view_->rolebg->setSkin(UrlManager::getUserHead(own().faction, own().gender));
   PKmoshi_->setDirection("vertical");
   PKmoshi_->setSkin("png.states.tab");
   PKmoshi_->setLabelSize(24);

@@ -1,5 +1,6 @@
 #include "hud/MobileReceivePromptView.h"
 
+#include "chat/ChatUtil.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/SystemMagess.h"
@@ -35,6 +36,7 @@ void MobileReceivePromptView::place(bool free) {
 }
 
 void MobileReceivePromptView::push(const std::string& text) {
+  SendEvent(EventControl::FightMsgUpdate, text);
   if (std::exchange(idle_, false))
     show(text);
   else

@@ -5,6 +5,7 @@
 #include "data/Tables.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "hud/MURightUp3D.h"
 #include "layout/boss_xuetiaoUI.h"
@@ -35,7 +36,7 @@ class Mother3DView : public othermanUI {
     level->setText(std::to_string(player->lvl));
     hp_bar->setValue(part(player->hp, player->maxhp));
     bar_lan->setValue(part(player->mp, player->maxmp));
-    head->setSkin("png.zuoshang." + std::to_string(player->faction) + "_" + std::to_string(player->gender));
+    head->setSkin(UrlManager::getUserHead(player->faction, player->gender));
     setVisible(true);
   }
 

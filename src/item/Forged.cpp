@@ -2,6 +2,7 @@
 
 #include "data/EqConst.h"
 #include "data/MoreUtil.h"
+#include "data/Soundconfig.h"
 #include "data/Tables.h"
 #include "game/Feature.h"
 #include "item/ItemDataManager.h"
@@ -60,19 +61,12 @@ void Forged::czreturn(int seq, const std::vector<StrengthVO::Recast>& lines) {
 }
 
 void Forged::regreturn(int seq, bool ok) {
-  App::sound(ok ? "regok" : "regerr");
+  App::sound(ok ? Soundconfig::regok : Soundconfig::regerr);
   change(seq, [&](EquipVO& piece) {
     bool costs = ok || Definitions::getEquipOBJ(piece.reglvl() + 1)["star_down"].b();
     if (costs) --piece.regnum;
     if (ok) piece.setReglvl(piece.reglvl() + 1);
   });
-}
-
-void Forged::zhulingReturn(int seq) {
-  change(seq, [](EquipVO& piece) { piece.setJianding(piece.jianding() + 1); });
-}
-void Forged::zhulingback(int seq) {
-  change(seq, [](EquipVO& piece) { piece.setJianding(0); });
 }
 
 void Forged::addExp(int seq, int exp) {

@@ -8,8 +8,6 @@ namespace Forged {
 void ccreturn(int from, int to);  // levels, attempts and recast lines go over to another piece
 void czreturn(int seq, const std::vector<StrengthVO::Recast>& lines);  // recast
 void regreturn(int seq, bool ok);                                      // enhanced by one, or not
-void zhulingReturn(int seq);                                           // infused by one
-void zhulingback(int seq);                                             // the infusion was taken out
 void addExp(int seq, int exp);                                         // what an orb or a tool holds
 
 // Wings, medal and the furnace's parts are not worn out of the bag: the server says what is on the body now.

@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "data/ErrorUtil.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"

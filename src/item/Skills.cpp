@@ -106,12 +106,3 @@ int Skills::AddSkillHotkey(int id) {
 void Skills::S_deleteHotkey(int id) {
   if (int slot = slotOf(id); slot >= 0) s_addhotkey(slot, 0);
 }
-
-void Skills::getHotKeyIndex(int id, int advanced) {
-  int slot = slotOf(id);
-  if (slot < 0) return;
-  if (freeSlot() > 0)
-    S_deleteHotkey(id);
-  else
-    SendEvent(refreshgj_jineng, slot, advanced);
-}

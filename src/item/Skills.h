@@ -11,7 +11,6 @@ inline constexpr Event<> skill_isuplevel{
 inline constexpr Event<> r_zhenbaoskill{"r_zhenbaoskill"};  // one of a treasure
 inline constexpr Event<> Hotkeyinit{"Hotkeyinit"};          // the slots are known
 inline constexpr Event<int, int> add_hotkey{"add_hotkey"};  // what lies in a slot now
-inline constexpr Event<int, int> refreshgj_jineng{"refreshgj_jineng"};  // that slot wants this skill
 }  // namespace EventControl
 
 // The skills of the own character, and the slots that it uses skills and items from.
@@ -25,11 +24,10 @@ void changeskillZhenbao(const TableKey& cid, int lvl, int exp);  // that of a tr
 // 1 to 8 are for skills, 9 and 10 for items, 11 for a treasure's skill; 0: nothing is there.
 constexpr int firstSlot = 1, lastSkillSlot = 8, treasureSlot = 11;
 using Slots = std::array<int, 20>;
-extern Slots& shortItemIndexarr;            // as the server has saved them
-void setSlots(const Slots& saved);          // it tells; before that no slot counts as free
-void s_addhotkey(int slot, int id);         // asks for it; 0 clears the slot
-int AddSkillHotkey(int id);                 // in the first free slot: which one, or -1
-void S_deleteHotkey(int id);                // wherever it is
-void getHotKeyIndex(int id, int advanced);  // that has taken its place
+extern Slots& shortItemIndexarr;     // as the server has saved them
+void setSlots(const Slots& saved);   // it tells; before that no slot counts as free
+void s_addhotkey(int slot, int id);  // asks for it; 0 clears the slot
+int AddSkillHotkey(int id);          // in the first free slot: which one, or -1
+void S_deleteHotkey(int id);         // wherever it is
 
 }  // namespace Skills

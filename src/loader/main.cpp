@@ -9,7 +9,6 @@
 #include "base/Config.h"
 #include "base/Log.h"
 #include "base/Loop.h"
-#include "base/Text.h"
 #include "channel/LinuxHost.h"
 #include "channel/QuickMgr.h"
 #include "engine/BasicEngine3D.h"

@@ -5,6 +5,7 @@
 #include "channel/TDUtil.h"
 #include "data/ErrorUtil.h"
 #include "data/MoneyUtil.h"
+#include "data/Soundconfig.h"
 #include "data/Tables.h"
 #include "data/TaskUtil.h"
 #include "game/ErrAlert.h"
@@ -91,7 +92,7 @@ class ShopControl : public BaseControl {
                            ? ask(100307, good.npcid, good.cid(), good.conts, overflows)
                            : ask(102902, good.cid(), good.type, good.conts, good.MoneyType, 0, overflows);
     request.then(on(this, [this, good, deal] {
-      App::sound("buy");
+      App::sound(Soundconfig::buy);
       if (!good.npcid && good.MoneyType == MoneyUtil::Yuanbao)
         TDUtil::onPurchase(std::to_string(good.cid()), good.conts, good.money);
       if (ShopVo* now = told(good); now && now->cnt > 0) now->cnt = std::max(0, now->cnt - good.conts);

@@ -1,6 +1,5 @@
 // Tips for the gallery: of little and of as much as there can be.
 #include "data/MoreUtil.h"
-#include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "tips/TipUIManager.h"
 #include "ui/Gallery.h"

@@ -9,7 +9,6 @@
 #include "base/Config.h"
 #include "base/Loop.h"
 #include "engine/Instance3D.h"
-#include "ui/StageObj.h"
 
 namespace {
 int memoryInMiB() {  // 0 where the system does not tell

@@ -19,7 +19,6 @@ class Quantity : public quantityUI {
   };
   static void ask(const Question& question);
   static bool isAsking();
-  static void dismiss();
 
   Quantity();
 

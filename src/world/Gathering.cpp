@@ -3,8 +3,8 @@
 
 #include "base/Clock.h"
 #include "data/AnConst.h"
-#include "data/AnKind.h"
 #include "data/ErrorUtil.h"
+#include "data/Soundconfig.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
@@ -69,11 +69,11 @@ class Gathering : public BaseControl {
   }
   void picked(SimpleMsg& m) {
     if (!m.ok()) return ErrAlert::AlertCode(m.ErrorCode());
-    App::sound("shiqu");
+    App::sound(Soundconfig::shiqu);
   }
 
   void ask() {
-    App::sound("wakuang");
+    App::sound(Soundconfig::wakuang);
     send(102313, node_, 0);
   }
   void begun(SimpleMsg& m) {

@@ -32,8 +32,6 @@ bool MapData::setPathDataBa(ByteView file) {
   return true;
 }
 
-void MapData::dispose() { finder_ = {}; }
-
 int MapData::getFlag(Point cell) const {
   if (flags_.empty() || cell.x < 0 || cell.y < 0 || cell.x >= MapConfig::xLen || cell.y >= MapConfig::yLen)
     return -1;

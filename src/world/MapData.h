@@ -11,7 +11,6 @@ class MapData {
 
   // Takes over a walk-grid file, deflated or not. False, and nothing changes, when it is cut short.
   bool setPathDataBa(ByteView file);
-  void dispose();  // no way leads anywhere until the next grid
 
   int getFlag(Point cell) const;  // MapConfig's; -1 outside the grid
   bool isAlpha(Point cell) const;

@@ -128,15 +128,6 @@ void MapSprite::open() {
   ScenceLoading::close();
 }
 
-void MapSprite::showCell(std::optional<Point> cell) {
-  Player& player = *thingSprite->player;
-  player.stopAction = bool(cell);
-  if (cell)
-    mapMove->setThing(make<MapPoint>(MapUtil::getRealPosition(*cell)), true);
-  else
-    mapMove->setThing(&player, true);
-}
-
 // Taps
 
 Point MapSprite::getMousePoint(Point place) const {

@@ -132,11 +132,6 @@ std::vector<Point> getAnquan() {
 
 bool issafety(Point cell) { return !areaAt(scene(current())["safety"], cell).none(); }
 
-bool isShowLight() {
-  const Value& record = scene(current());
-  return record["day_type"].b() || !areaAt(record["shadow"], UserData::getInstance().currPoint).none();
-}
-
 std::string getMapmusic() {
   return areaAt(scene(current())["range_music"], UserData::getInstance().currPoint)["music"].s();
 }

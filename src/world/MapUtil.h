@@ -36,7 +36,6 @@ std::vector<Point> getDoors();  // the cells of a maze that lead on
 // The current scene
 std::vector<Point> getAnquan();  // cells that mark its safe zones
 bool issafety(Point cell);
-bool isShowLight();             // it is dark around the own character
 std::string getMapmusic();      // of the part that it is in; "" when that has none of its own
 bool ISaddCLOSE(bool players);  // other players, or monsters and the like, are in the way
 

@@ -53,11 +53,6 @@ void MulitBody::setStop(bool stop) {
     if (clip) clip->setStopGary(stop);
 }
 
-void MulitBody::setborder(bool border, uint32_t color) {
-  for (const Ref<GameClip3D>& clip : bodyDic_)
-    if (clip) clip->border = border, clip->borderColor = color;
-}
-
 void MulitBody::setRGB(float r, float g, float b) {
   for (const Ref<GameClip3D>& clip : bodyDic_)
     if (clip) clip->r = r, clip->g = g, clip->b = b;

@@ -18,7 +18,6 @@ class MulitBody : public GameObject3D {
   void setAction(int action, bool once = false);
 
   void setStop(bool stop);  // petrified
-  void setborder(bool border, uint32_t color = 0xFF0000);
   void setRGB(float r, float g, float b);
   void struck(bool lit, double aside);  // it flashes, and gives way by so many pixels
   void setAlpha(double alpha) override;

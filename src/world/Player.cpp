@@ -4,7 +4,6 @@
 
 #include "base/Text.h"
 #include "data/AnConst.h"
-#include "data/AnKind.h"
 #include "data/Definitions.h"
 #include "data/ErrorUtil.h"
 #include "engine/BasicEngine3D.h"

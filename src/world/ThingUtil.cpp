@@ -19,7 +19,6 @@ Thing* find(int type, Int64 id) {
 namespace ThingUtil {
 
 Thing* getThingById(Int64 id) { return find(AnKind::getType(AnKind::USER), id); }
-Thing* getExitById(Int64 id) { return find(AnKind::getType(AnKind::EXIT), id); }
 
 Thing* getThingByName(const std::string& nickname) {
   return ThingSprite::current ? ThingSprite::current->things.getByName(nickname) : nullptr;

@@ -8,8 +8,7 @@
 // Finds actors of the scene, for everybody. Null when there is none, and while nobody plays.
 namespace ThingUtil {
 
-Thing* getThingById(Int64 id);  // whatever lives or lies there, the own character too
-Thing* getExitById(Int64 id);
+Thing* getThingById(Int64 id);                       // whatever lives or lies there, the own character too
 Thing* getThingByName(const std::string& nickname);  // a player
 ThingData* getDataById(Int64 id);
 std::vector<Ref<Thing>> getThingsByKind(int kind);

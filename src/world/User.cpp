@@ -127,7 +127,8 @@ void User::infoUpdate(int type, SimpleMsg& m) {
     escort,
     prestige = 15,
     vip = 20,
-    soul = 22
+    lamps,  // of the own furnace, all five; 0: as before
+    soul
   };
   UsData& own = usData();
   switch (type) {
@@ -183,6 +184,10 @@ void User::infoUpdate(int type, SimpleMsg& m) {
     case vip:
       own.vip = m.readInt();
       if (isOwn()) SendEvent(EventControl::player_vip, own.vip), SendEvent(EventControl::playerprochange);
+      return;
+    case lamps:
+      for (int lamp = 0; isOwn() && m.hasNext(); ++lamp)
+        if (int cid = m.readInt(); cid > 0) Forged::addEquByCid(cid, lamp);
       return;
     case soul: own.fight_soul = m.readInt(); return;
   }

@@ -15,7 +15,6 @@
 #include "ui/UIImage.h"
 #include "world/MapConfig.h"
 #include "world/MapData.h"
-#include "world/MapUtil.h"
 #include "world/ThingSprite.h"
 
 namespace {

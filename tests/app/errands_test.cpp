@@ -1,9 +1,7 @@
-#include <numeric>
 
 #include "Person.h"
 #include "data/PlayerData.h"
 #include "data/Tables.h"
-#include "game/UserData.h"
 #include "layout/meiribizuoUI.h"
 #include "layout/xuanshangUI.h"
 #include "quest/TaskDataManager.h"

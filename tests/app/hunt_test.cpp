@@ -4,7 +4,6 @@
 
 #include "data/TaskUtil.h"
 #include "game/FuzhuDatacontrol.h"
-#include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "world/SceneState.h"
 #include "world/ThingSprite.h"

@@ -1,5 +1,4 @@
 #include "Person.h"
-#include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"

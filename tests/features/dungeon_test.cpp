@@ -2,7 +2,6 @@
 #include "format/Json.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
-#include "game/MessageAlert.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
 #include "layout/renwuyindao_bairimenUI.h"

@@ -1,5 +1,4 @@
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "item/Bag.h"
 #include "layout/zhanliupUI.h"

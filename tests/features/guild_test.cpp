@@ -1,4 +1,3 @@
-#include "data/ErrorUtil.h"
 #include "features/guild/Hanghui.h"
 #include "format/Json.h"
 #include "game/ErrAlert.h"

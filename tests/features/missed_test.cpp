@@ -1,4 +1,3 @@
-#include "data/MoneyUtil.h"
 #include "game/MessageAlert.h"
 #include "item/Owner.h"
 #include "item/Progress.h"

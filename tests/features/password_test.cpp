@@ -1,5 +1,3 @@
-#include "data/DateUtil.h"
-#include "data/Definitions.h"
 #include "data/ServerClock.h"
 #include "features/password/PassWordMainControl.h"
 #include "features/password/PassWordMainView.h"

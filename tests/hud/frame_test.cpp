@@ -1,3 +1,4 @@
+#include "chat/ChatUtil.h"
 #include "game/SystemMagess.h"
 #include "hud/MobileReceivePromptView.h"
 #include "hud/ZhuKongExpView.h"
@@ -36,7 +37,10 @@ TEST_F(Scene, gainsRiseOneAfterTheOther) {
     for (auto& line : lines->rootui->children()) all += static_cast<UILabel*>(line.get())->text();
     return all;
   };
+  std::string record;  // the chat's
+  pushMeagss(EventControl::FightMsgUpdate, on([&](const std::string& line) { record += line; }));
   for (const char* text : {"a", "b", "c", "d"}) SystemMagess::push(text);
+  EXPECT_EQ(record, "abcd");
   std::string steps = seen();
   for (int i = 0; i < 3; ++i) frames(16), steps += " " + seen();
   EXPECT_EQ(steps, "a ab abc bcd");

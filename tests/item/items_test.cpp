@@ -2,6 +2,7 @@
 
 #include "Bag.h"
 #include "base/Clock.h"
+#include "game/ErrAlert.h"
 #include "game/SystemMagess.h"
 #include "item/CoolManager.h"
 #include "item/Forged.h"

@@ -65,7 +65,6 @@ TEST(Effects, canAllBeSeen) {
         endless |= EffectUtil::lizi[system.text()]["basedata"]["loop"].d() == 0;
       Bitmap strip{side * frames, side, Bytes(side * frames * side * 4)};
       int seen = 0;
-      if (i && name.starts_with("weather")) picture(2000);  // it may have to gather first
       for (int frame = 0; frame < frames; ++frame) {
         if (name == "trail") effect->addPosition(frame < 4 ? 14 : -14, 40);
         Bytes pixels = picture(frame < 4 ? 60 : 180);

@@ -1,6 +1,5 @@
 #include "quest/Achievements.h"
 
-#include "item/ItemDataManager.h"
 #include "item/Owner.h"
 #include "quest/TaskDataManager.h"
 

@@ -1,8 +1,6 @@
-#include "data/MoreUtil.h"
 #include "game/MessageAlert.h"
 #include "item/Bag.h"
 #include "support/Screen.h"
-#include "tips/TipUIManager.h"
 #include "tips/TipsButView.h"
 #include "tips/TooTipsUtil.h"
 #include "ui/List.h"

@@ -1,4 +1,3 @@
-#include "data/AnKind.h"
 #include "data/Tables.h"
 #include "format/Json.h"
 #include "net/ConnectionManager.h"

@@ -4,7 +4,6 @@
 
 #include "Art.h"
 #include "Command.h"
-#include "base/Text.h"
 #include "format/ATFDecoder.h"
 #include "format/Amf3.h"
 #include "format/Dxt.h"

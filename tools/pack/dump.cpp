@@ -2,7 +2,6 @@
 #include <map>
 
 #include "Command.h"
-#include "base/Text.h"
 #include "format/ATFDecoder.h"
 #include "format/AlphaJpg.h"
 #include "format/Amf3.h"

@@ -9,7 +9,6 @@
 #include "Command.h"
 #include "Scenery.h"
 #include "TownMap.h"
-#include "base/Text.h"
 #include "format/ATFDecoder.h"
 #include "format/Dxt.h"
 #include "platform/Picture.h"

@@ -1,5 +1,4 @@
 // Guilds are at war with each other, or friends, for two days. The old ones take whoever offers an alliance.
-#include <algorithm>
 
 #include "GuildRecords.h"
 #include "Refusal.h"

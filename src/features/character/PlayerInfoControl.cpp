@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr Event<> UPDATE_BIND_STATE{"UPDATE_BIND_STATE"};  // the player has just named who brought him
-
 // Who brought a player into the game, he says on the web service; the game's server hears it from here.
 class PlayerInfoControl : public BaseControl {
  public:
@@ -15,7 +13,6 @@ class PlayerInfoControl : public BaseControl {
               known_ = m.readInt();
               compare();
             }));
-    pushMeagss(UPDATE_BIND_STATE, on<&PlayerInfoControl::compare>(this));
     send(100020);
   }
 

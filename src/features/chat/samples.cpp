@@ -1,5 +1,4 @@
 // The chat in the gallery, with lines of all kinds.
-#include "chat/ChatFaceUtil.h"
 #include "chat/ChatUtil.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"

@@ -8,7 +8,6 @@
 #include "layout/renwuyindao_youUI.h"
 #include "quest/Dungeons.h"
 #include "quest/TaskDataManager.h"
-#include "ui/App.h"
 #include "widgets/Countdown.h"
 #include "world/MapUtil.h"
 #include "world/PlayerClick.h"

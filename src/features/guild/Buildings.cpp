@@ -6,7 +6,6 @@
 #include "features/guild/Hanghui.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "layout/hanghui_kejiUI.h"
 #include "tips/TooTipsUtil.h"

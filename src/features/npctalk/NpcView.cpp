@@ -1,6 +1,7 @@
 #include <set>
 
 #include "data/ErrorUtil.h"
+#include "data/Soundconfig.h"
 #include "data/Tables.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -86,7 +87,7 @@ class NpcView : public npc_renwuUI {
     taken_ = true;
     but_send->setDisabled(true);
     SendEvent(EventControl::s_task_complete, tid_, 0);
-    if (App::sound) App::sound("taskclick");
+    if (App::sound) App::sound(Soundconfig::taskClick);
   }
 
   void begin() {

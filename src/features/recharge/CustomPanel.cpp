@@ -2,7 +2,6 @@
 #include "game/Feature.h"
 #include "layout/customPanelUI.h"
 #include "net/LocalValueUtil.h"
-#include "net/MobileConfig.h"
 #include "net/RequestUtil.h"
 
 namespace {

@@ -4,6 +4,7 @@
 #include "data/ItemConst.h"
 #include "data/ItemUtil.h"
 #include "data/MoneyUtil.h"
+#include "data/Soundconfig.h"
 #include "data/Tables.h"
 #include "data/TaskUtil.h"
 #include "game/ErrAlert.h"
@@ -159,7 +160,7 @@ class MobileReveiveView : public huishouUI {
       for (PropsVO* item : items) cmd.write(item->id).write(item->counts);
       Request& request = Request::send(ConnectionManager::gate(), cmd);
       request.then(on(this, [this] {
-        App::sound("huishou");
+        App::sound(Soundconfig::huishou);
         ask();
       }));
       if (id == equipment)

@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "data/ErrorUtil.h"
 #include "data/MoneyUtil.h"
 #include "data/SkillConst.h"
+#include "data/Soundconfig.h"
 #include "data/Tables.h"
 #include "features/skill/NextLevel.h"
 #include "game/ErrAlert.h"
@@ -154,7 +154,7 @@ class MobileSkillView : public jinengUI {
   }
   // It has risen.
   void celebrate() {
-    App::sound("regok");
+    App::sound(Soundconfig::regok);
     itm->setY(place_ - 30);
     Tween::to(itm, 0.35, {.y = place_, .ease = Tween::back});
   }

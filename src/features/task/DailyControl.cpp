@@ -34,7 +34,6 @@ class DailyControl : public BaseControl {
     onReply(502955, on<&DailyControl::lively>(this));
     pushMeagss(s_richang, on(this, [this] { send(101601, 1); }));
     forward(S_get_Loop, 100921);
-    pushMeagss(one_key_shourengumu, on(this, [this] { ask(100457).then(on([] { leave(beastTomb); })); }));
     pushMeagss(shourengumu_date, on<&DailyControl::exchange>(this));
     onReply(800320, on<timesLeft>());
     pushMeagss(S_FinishPrestigeTask, on(this, [this](int award, int kind) { ask(102956, award, kind); }));

@@ -3,7 +3,6 @@
 #include "data/ErrorUtil.h"
 #include "features/task/TaskTishiView.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/JionPanel.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"

@@ -6,7 +6,6 @@
 #include "hud/BesideTracker.h"
 #include "item/ItemDataManager.h"
 #include "layout/renwuyindao_kadengjiUI.h"
-#include "ui/App.h"
 
 namespace {
 

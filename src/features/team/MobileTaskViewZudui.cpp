@@ -1,7 +1,7 @@
-#include <algorithm>
 
 #include "data/ErrorUtil.h"
 #include "game/Feature.h"
+#include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "layout/renwuyindao_zdUI.h"
 #include "people/Team.h"
@@ -29,7 +29,7 @@ class MobileTaskViewZuduiList : public renwuyindao_zuduiUI {
     lab_name->setText(one_ ? one_->nickname() : ErrorUtil::get(found));
     lab_name->setPosition(one_ ? 66 : 18, one_ ? 6 : 17);
     if (!one_) return;
-    touxiang->setSkin("png.zuoshang." + std::to_string(one_->faction) + "_" + std::to_string(one_->gender));
+    touxiang->setSkin(UrlManager::getUserHead(one_->faction, one_->gender));
     showHealth();
   }
   void showHealth() {

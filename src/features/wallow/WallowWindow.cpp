@@ -14,7 +14,6 @@
 #include "net/ServerConfig.h"
 #include "platform/Http.h"
 #include "platform/NRTUtils.h"
-#include "ui/Gallery.h"
 
 namespace {
 // 15 digits, or 17 and a digit or an x.

@@ -7,13 +7,13 @@
 class RtmpServer;
 
 // One connection to the server.
-class RtmpClient : public Counted {
+class RtmpClient : public RtmpPeer {
  public:
   RtmpClient(RtmpServer& server, Ref<Socket> socket);
 
   int port() const { return socket_->peerPort(); }  // the other side's
   bool isConnected() const { return socket_->isConnected(); }
-  void sendPacket(const RtmpPacket& packet);
+  void sendPacket(const RtmpPacket& packet) override;
 
  private:
   void received();

@@ -1,8 +1,6 @@
 #include "net/rtmp/Stream.h"
 
-#include "net/rtmp/RtmpServer.h"
-
-uint32_t Stream::createStream(RtmpClient& client) {
+uint32_t Stream::createStream(RtmpPeer& client) {
   constexpr uint32_t highest = 65535;
   do mMaxID_ = mMaxID_ % highest + 1;
   while (mStreamInfoMap_.contains(mMaxID_));
@@ -79,7 +77,7 @@ void Stream::deleteStream(uint32_t id) {
   mStreamInfoMap_.erase(id);
 }
 
-void Stream::deleteStreams(const RtmpClient& client) {
+void Stream::deleteStreams(const RtmpPeer& client) {
   std::vector<uint32_t> ids;
   for (auto& [id, stream] : mStreamInfoMap_)
     if (stream.streamClient == &client) ids.push_back(id);

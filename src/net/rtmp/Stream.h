@@ -7,10 +7,14 @@
 #include "format/Flv.h"
 #include "net/rtmp/RtmpPacket.h"
 
-class RtmpClient;
+// Whoever publishes or listens.
+class RtmpPeer : public Counted {
+ public:
+  virtual void sendPacket(const RtmpPacket& packet) = 0;
+};
 
 struct StreamInfo {
-  Weak<RtmpClient> streamClient;  // whose it is
+  Weak<RtmpPeer> streamClient;  // whose it is
   std::string streamName;
   bool streamType = false;              // it publishes
   bool publishType = false;             // and is recorded
@@ -23,7 +27,7 @@ class Stream : public Counted {
  public:
   Handler<FlvWriter&> closeRecordStream;  // a recording is whole
 
-  uint32_t createStream(RtmpClient& client);
+  uint32_t createStream(RtmpPeer& client);
   StreamInfo* find(uint32_t id);
   bool hasSamePublishStream(uint32_t id, const std::string& name) const;
   void publishStream(uint32_t id, const std::string& name, bool record);
@@ -31,7 +35,7 @@ class Stream : public Counted {
   void broadcastStream(RtmpPacket& packet);  // sound or pictures, to all who listen and into the recording
   void closeStream(uint32_t id);             // it may publish or play again
   void deleteStream(uint32_t id);
-  void deleteStreams(const RtmpClient& client);
+  void deleteStreams(const RtmpPeer& client);
 
  private:
   void endRecord(uint32_t id);

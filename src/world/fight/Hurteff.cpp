@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "data/AnKind.h"
 #include "world/ThingSprite.h"
 
 namespace {

@@ -46,10 +46,6 @@ bool StateMap::hasState(Int64 target, int state) {
          std::ranges::any_of(entry->second.lists, [=](auto& list) { return list.contains(state); });
 }
 
-bool StateMap::hasStates(Int64 target, const Value& states) {
-  return std::ranges::any_of(states, [&](const Value& state) { return hasState(target, state.i()); });
-}
-
 std::vector<StateVO> StateMap::getStates(Int64 target) {
   std::vector<StateVO> all;
   if (!current_ || !current_->all_.contains(target)) return all;

@@ -21,7 +21,6 @@ class StateMap : public BaseControl {
   StateMap();
 
   static bool hasState(Int64 target, int state);
-  static bool hasStates(Int64 target, const Value& states);  // any of them
   static std::vector<StateVO> getStates(Int64 target);
 
   enum List { FIGHT, TOOL, lists };

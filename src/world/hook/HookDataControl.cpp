@@ -83,7 +83,6 @@ HookDataControl::HookDataControl() {
   pushMeagss(EventControl::reachMonster, on(this, [this](int kind) { startHook(std::max(kind, 0)); }));
   pushMeagss(EventControl::player_automove, on<&HookDataControl::stophook>());
   pushMeagss(EventControl::player_departs, on<&HookDataControl::stophook>());
-  pushMeagss(EventControl::s_pickallthing, on<&HookDataControl::packArrThing>(this));
   // A route that leads to beasts may have begun to hunt in the new scene by now.
   pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
                if (scene != scene_) stophook();
@@ -231,9 +230,6 @@ void HookDataControl::pickUp(const Ref<Thing>& drop) {
 void HookDataControl::startPick() {
   constexpr int nothing = 11202;
   if (!hooking_ && (!ThingSprite::current || !drop())) return ErrAlert::alertLanguage(nothing);
-  packArrThing();
-}
-void HookDataControl::packArrThing() {
   wantsAll_ = true;
   if (hooking_) return;
   App::timer.doLoop(pickTime, on<&HookDataControl::pickStep>(this));

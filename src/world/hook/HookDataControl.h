@@ -9,7 +9,6 @@ class Player;
 
 namespace EventControl {
 inline constexpr Event<bool> hooking{"hooking"};  // the own character fights by itself, or no longer
-inline constexpr Event<> s_pickallthing{"s_pickallthing"};  // all is over here: it takes what lies there
 }  // namespace EventControl
 
 // Fights by itself: picks up what lies near, chooses a foe and what to strike with, and looks for others
@@ -44,7 +43,6 @@ class HookDataControl : public BaseControl {
 
   Thing* drop();
   void pickUp(const Ref<Thing>& drop);
-  void packArrThing();  // says nothing when there is nothing
   void pickStep();
 
   Animal* foe() const;

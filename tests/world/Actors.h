@@ -1,0 +1,65 @@
+#pragma once
+#include "world/Scene.h"
+
+// The own character in a scene with others. The realm keeps what it was told of its steps.
+struct Actors : Scene {
+  Actors() {
+    realm->on(100101, [this](Guest& guest, SimpleMsg& m) {
+      server = &guest;
+      int speed = m.readInt(), mode = m.readInt(), count = m.readInt();
+      EXPECT_EQ(speed, 250);
+      EXPECT_EQ(mode, 2);
+      EXPECT_EQ(count, 1);
+      double x = m.readShort();
+      walked.push_back({x, double(m.readShort())});
+    });
+    start();
+  }
+  Player& player() { return *view->thingSprite->player; }
+  // The longest and the shortest way of a frame while so many pass.
+  std::pair<double, double> paces(Thing& thing, int count, int milliseconds) {
+    double least = 1e9, most = 0;
+    for (int i = 0; i < count; ++i) {
+      Point before = thing.place();
+      frames(1, milliseconds);
+      double way = std::hypot(thing.x() - before.x, thing.y() - before.y);
+      least = std::min(least, way), most = std::max(most, way);
+    }
+    return {least, most};
+  }
+
+  Weak<Guest> server;
+  std::vector<Point> walked;  // what the server was told
+};
+
+// In the row of the own character, which stands at 100.
+inline Ref<AnData> foxAt(int column) {
+  auto fox = make<AnData>();
+  fox->kind = AnKind::MONSTER;
+  fox->id = {9};
+  fox->hp = fox->maxhp = 100;
+  fox->px = column, fox->py = 100;
+  return fox;
+}
+
+inline constexpr double pace = 60 / 264.0;  // pixels a millisecond along a row, at a speed of 250
+
+// Somebody else, as the server writes him.
+inline SimpleCmd playerAt(Int64 id, const char* name, int x, int y) {
+  SimpleCmd who(800001);
+  who.write(id).write(1).write(name).write(30).write(1);
+  for (int value : {0, 50, 100, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 0, 250}) who.write(value);
+  who.writeShort(x).writeShort(y).write(5).write(0).write(Int64());
+  for (int i = 0; i < 11; ++i) who.write(0);
+  return who;
+}
+inline void hears(const SimpleCmd& message) {
+  SimpleMsg m(message.head, message.body);
+  ConnectionManager::gate().heard(m);
+}
+inline SimpleCmd walkOf(Int64 id, const std::vector<Point>& cells) {
+  SimpleCmd walk(800005);
+  walk.write(id).write(250).write(2).write(int(cells.size()));
+  for (Point cell : cells) walk.writeShort(int(cell.x)).writeShort(int(cell.y));
+  return walk;
+}

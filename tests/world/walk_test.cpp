@@ -1,0 +1,172 @@
+#include "Character.h"
+#include "data/AnConst.h"
+#include "data/AnKind.h"
+#include "world/Actors.h"
+#include "world/MapConfig.h"
+#include "world/MapUtil.h"
+#include "world/fight/StateMap.h"
+
+TEST_F(Actors, theOwnCharacterStartsWithTheTapAndGoesEvenly) {
+  for (int frameTime : {7, 17, 50}) {
+    Point from = player().pathPosition();
+    player().playerGo({player().x() + 600, player().y()});
+    auto [least, most] = paces(player(), 2600 / frameTime, frameTime);
+    EXPECT_NEAR(least, pace * frameTime, 1e-6);
+    EXPECT_NEAR(most, pace * frameTime, 1e-6);
+    EXPECT_EQ(player().dir(), 3);
+    EXPECT_EQ(player().action(), AnConst::RUN);
+    frames(2, 50);
+    EXPECT_EQ(player().action(), AnConst::STAND);
+    EXPECT_EQ(player().place(), MapUtil::getRealPosition({from.x + 10, from.y}));
+  }
+  EXPECT_TRUE(until([this] { return walked.size() == 30; }));
+  EXPECT_EQ(walked[0], (Point{101, 100}));
+}
+
+TEST_F(Actors, theOwnCharacterStaysInTheMiddleOfTheScreenWhileItWalks) {
+  player().playerGo({player().x() + 600, player().y() + 400});
+  for (int i = 0; i < 200; ++i) {
+    frames(1, 5 + i % 23);
+    EXPECT_NEAR(player().x() + ground().x, 512, 0.01);
+    EXPECT_NEAR(player().y() + ground().y, 288, 0.01);
+  }
+}
+
+TEST_F(Actors, framesThatVaryByAMillisecondDoNotShakeTheWalk) {
+  frames(60);
+  player().playerGo({player().x() + 600, player().y()});
+  double least = 1e9, most = 0;
+  for (int i = 0; i < 120; ++i) {
+    auto [way, same] = paces(player(), 1, 16 + (i % 3 != 0));
+    if (i > 30) least = std::min(least, way), most = std::max(most, way);
+  }
+  EXPECT_LT(most - least, 0.2 * pace);
+}
+
+TEST_F(Actors, aTapOnTheWayTurnsItAtOnceAndTheServerHearsOfEachCellInItsTime) {
+  player().playerGo({player().x() + 600, player().y()});
+  frames(10);
+  player().playerGo({player().x(), player().y() - 400});
+  Point before = player().place();
+  frames(1);
+  EXPECT_LT(player().y(), before.y);
+  EXPECT_NEAR(player().dir(), 1.5, 0.5);
+  for (size_t told = 1; told < 5; ++told) {
+    EXPECT_TRUE(until([&] { return walked.size() == told; }, 0));
+    frames(15);
+  }
+  EXPECT_EQ(walked[1].y, 99);
+  // To where it is about to come: stops there.
+  player().playerGo(MapUtil::getRealPosition(player().pathPosition()));
+  frames(20);
+  EXPECT_EQ(player().place(), MapUtil::getRealPosition(player().pathPosition()));
+  EXPECT_EQ(player().action(), AnConst::STAND);
+}
+
+TEST_F(Actors, whatTheServerRefusesIsTakenBackWithoutAJump) {
+  player().playerGo({player().x() + 600, player().y()});
+  EXPECT_TRUE(until([this] { return walked.size() == 1; }));
+  SimpleCmd refusal(500101);
+  refusal.head[2] = 1;
+  server->send(refusal.write(10100).writeShort(100).writeShort(101));
+  EXPECT_TRUE(until([this] { return player().pathPosition() == Point{100, 101}; }));
+  auto [least, most] = paces(player(), 12, 17);
+  EXPECT_LT(most, 17);
+  EXPECT_EQ(player().place(), MapUtil::getRealPosition({100, 101}));
+  frames(30);
+  EXPECT_EQ(player().pathPosition(), (Point{100, 101}));
+}
+
+TEST_F(Actors, whoComesBackAfterALostConnectionIsWhereTheServerHasHim) {
+  player().playerGo({player().x() + 600, player().y()});
+  EXPECT_TRUE(until([this] { return walked.size() == 2; }, 4));
+  Character me(*realm, *server);
+  auto back = [&](int scene, int x, int y) {
+    me.data.set("scene", scene);
+    me.data.set("x", x);
+    me.data.set("y", y);
+    ServerConfig::serverRest = true;
+    entered.clear();
+    SimpleCmd record(500004);
+    me.writeAll(record);
+    server->send(record);
+    EXPECT_TRUE(until([this] { return !entered.empty(); }, 4));
+    EXPECT_EQ(entered, std::vector{scene});
+    EXPECT_EQ(player().pathPosition(), (Point{double(x), double(y)}));
+  };
+  constexpr int health = 1;
+  int revived = 0;
+  pushMeagss(EventControl::player_revived, on([&] { ++revived; }));
+  player().fightUpdate(health, {900, 0, 0});
+  back(10100, 110, 90);
+  EXPECT_EQ(revived, 1);
+  EXPECT_EQ(player().action(), AnConst::STAND);
+  EXPECT_EQ(MapConst::width, 30000);
+  back(10200, 5, 6);
+  EXPECT_EQ(MapConst::width, 600);
+}
+
+TEST_F(Actors, theDeadWalkNoFurther) {
+  player().playerGo({player().x() + 600, player().y()});
+  EXPECT_TRUE(until([this] { return walked.size() == 2; }, 4));
+  constexpr int health = 1;
+  player().fightUpdate(health, {900, 0, 0});
+  Point place = player().place();
+  frames(60);
+  EXPECT_EQ(player().place(), place);
+  EXPECT_EQ(player().action(), AnConst::DIE);
+  EXPECT_LE(walked.size(), 3);
+}
+
+TEST_F(Actors, theStickLeadsAroundASingleBlockedCell) {
+  Value open = grid(500, 200);
+  Bytes file(open.bytes().begin(), open.bytes().end());
+  file[64 + 100 * 200 + 98] = MapConfig::FLAG_CLOSE;
+  MapData::getInstance().setPathDataBa(file);
+  player().moveBydir(1);
+  frames(120);
+  EXPECT_LT(player().pathPosition().y, 96);
+}
+
+TEST_F(Actors, aTapOnSomebodyLeadsToHimWhereverHeGoes) {
+  auto elder = make<NpcData>();
+  elder->kind = AnKind::NPC;
+  elder->id = {800500001};
+  elder->hp = 100;
+  elder->px = 106, elder->py = 100;
+  ThingSprite& scene = *view->thingSprite;
+  scene.add(elder);
+  std::vector<int> met;
+  pushMeagss(EventControl::reachNpc, on([&](int id) { met.push_back(id); }));
+  Point feet = MapUtil::getRealPosition({106, 100});
+  player().playerGo({feet.x, feet.y - 70});  // at his head
+  frames(10);
+  scene.thingMove(elder->id, {{107, 99}, {108, 98}, {109, 97}}, 250);
+  frames(150);
+  EXPECT_EQ(met, std::vector{800500001});
+  EXPECT_TRUE(MapUtil::canReach(player().pathPosition(), {109, 97}, 2));
+  EXPECT_EQ(player().dir(), MapUtil::getDirByPixel(player().place(), MapUtil::getRealPosition({109, 97})));
+  EXPECT_EQ(player().action(), AnConst::STAND);
+  size_t steps = walked.size();
+  player().playerGo(MapUtil::getRealPosition({109, 97}));  // near enough already
+  frames(2);
+  EXPECT_EQ(met.size(), 2);
+  EXPECT_EQ(walked.size(), steps);
+}
+
+TEST_F(Actors, theSlowedTakeTwiceTheTime) {
+  auto states = make<StateMap>();
+  Ref<AnData> fox = foxAt(103);
+  fox->spd = 250;
+  auto& animal = static_cast<Animal&>(*view->thingSprite->add(fox));
+  auto walks = [&](double to) {
+    animal.addWalkSteps({{to, 100}});
+    int milliseconds = 0;
+    while (animal.animalMove.stepping() || animal.x() != MapUtil::getRealPosition({to, 100}).x)
+      frames(1, 4), milliseconds += 4;
+    return milliseconds;
+  };
+  int usual = walks(104);
+  states->update(fox->id, StateMap::FIGHT, {{StateUtil::JIANSU, {.targetId = fox->id, .leftTime = 60}}});
+  EXPECT_NEAR(walks(105), 2 * usual, 12);
+}
