@@ -81,6 +81,7 @@ struct Scene : InGame {
     }
   }
   void start() {
+    frames(1);  // the first one measures from the last of the test before
     view = make<MapSprite>();
     view->start();
     frames(20);
