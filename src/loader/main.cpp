@@ -80,9 +80,9 @@ bool read(int count, char** words, Arguments& arguments) {
   return true;
 }
 
-std::string packFile(const char* name) { return NRTUtils::appDirResolvePath(VerLoader::pathOf(name)); }
-
-Bytes shipped(const char* name) { return NRTUtils::readByte(packFile(name)).value_or(Bytes()); }
+Bytes shipped(const char* name) {
+  return NRTUtils::readByte(NRTUtils::appDirResolvePath(VerLoader::pathOf(name))).value_or(Bytes());
+}
 
 void loadPacks() {
   PackMgr::addPack(shipped("assets/ui_android.dat"));
@@ -90,22 +90,16 @@ void loadPacks() {
   View::addPack(shipped("assets/ui_xml.dat"));
 }
 
-// Who works on a layout or a drawing sees it change in the open windows.
+// Who works on a layout or a drawing sees it change in the running game. The manifest is written last.
 void followContent() {
   static std::filesystem::file_time_type known;
-  auto written = std::filesystem::file_time_type::min();
-  for (const char* name :
-       {"assets/ui_xml.dat", "assets/ui_android.dat", "assets/icon/tool/ui_android.dat", "assets/pc"}) {
-    std::error_code none;
-    written = std::max(written, std::filesystem::last_write_time(packFile(name), none));
-  }
+  std::error_code none;
+  auto written = std::filesystem::last_write_time(NRTUtils::appDirResolvePath("v1.dat"), none);
   if (written == known) return;
-  if (known != std::filesystem::file_time_type()) {
-    loadPacks();
-    PackMgr::renew();
-    View::update(*App::main);
-  }
-  known = written;
+  if (std::exchange(known, written) == std::filesystem::file_time_type()) return;
+  loadPacks();
+  Instance3D::clearTexture(-1);  // whatever is seen is fetched again
+  View::update(*App::main);
 }
 
 int fail(const std::string& reason) {

@@ -114,11 +114,6 @@ bool PackMgr::addPack(ByteView file, const std::string& name, const std::string&
   return true;
 }
 
-void PackMgr::renew() {
-  for (auto& [key, page] : pages)
-    if (AssetLoader* loaded = page.texture ? nullptr : Engine3D::io.pooled(key)) loaded->texture->dispose();
-}
-
 void PackMgr::addBMD(const std::string& key, Bitmap bitmap) {
   Engine3D::io.pushBmdTexture(key, std::move(bitmap));
   addTexture(key, Engine3D::io.pooled(key)->texture);

@@ -34,9 +34,6 @@ struct Picture {
 bool addPack(ByteView file, const std::string& name = "_ui", const std::string& url = {});  // false: no pack
 inline int packs = 0;  // that were added; what shows a picture looks again after another one
 
-// Fetches the pages anew that are files of their own, while somebody works on them.
-void renew();
-
 // A picture of its own, under a URL or another key; it serves as a skin as well.
 void addBMD(const std::string& key, Bitmap bitmap);
 void addTexture(const std::string& key, Ref<TextureSet> texture);

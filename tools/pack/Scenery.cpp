@@ -130,13 +130,13 @@ int Scenery::solidAt(const Thing& thing, double x, double y) const {
   return inside ? mask.solid[size_t(row * mask.width + column)] : 0;
 }
 
-Bitmap Scenery::cover(const TownMap& map) const {
+Bitmap Scenery::cover(const TownMap& map, const std::vector<Thing>& things) const {
   constexpr int size = coverPixel;
   auto side = [](int pixels) { return int(std::bit_ceil(unsigned((pixels + size - 1) / size))); };
   int width = side(map.width() * map.cellWidth), height = side(map.height() * map.cellHeight);
   Bitmap all{width, height, Bytes(size_t(width) * size_t(height) * 4)};
   auto at = [&](int x, int y) { return &all.rgba[size_t(y * width + x) * 4]; };
-  for (const Thing& thing : things(map)) {
+  for (const Thing& thing : things) {
     if (!masks_.contains(thing.name)) continue;
     const Piece& piece = pieces_.at(thing.name);
     double left = thing.mirrored ? -piece.left - piece.width : piece.left;

@@ -36,7 +36,8 @@ class Scenery {
 
   // What stands there and hides who is behind it, a pixel for 4 x 4 of the map's, on sides of powers of two.
   // Green is how much of the place it covers, alpha how many pixels of the map its foot is further down.
-  Bitmap cover(const TownMap& map) const;
+  Bitmap cover(const TownMap& map, const std::vector<Thing>& things) const;
+  Bitmap cover(const TownMap& map) const { return cover(map, things(map)); }
   static constexpr int coverPixel = 4;
 
  private:

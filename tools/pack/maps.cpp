@@ -253,14 +253,12 @@ const Command maps("maps", "CONTENT TARGET FILE ...",
                        all.push_back(readMap(a[i]));
                        paintings.emplace_back(scenery, all.back());
                      }
-                     std::vector<std::string> names;
-                     std::vector<Bitmap> covers;
-                     for (const TownMap& map : all) {
-                       names.push_back("s" + map.name);
-                       covers.push_back(scenery.cover(map));
-                     }
+                     std::vector<std::vector<Scenery::Thing>> things;
+                     for (const TownMap& map : all) things.push_back(scenery.things(map));
                      atOnce(paintings.size(), [&](size_t index) {
-                       writeMap(paintings[index], covers[index], names[index], a[1] + "/assets/map_android/");
+                       const TownMap& map = *std::next(all.begin(), ptrdiff_t(index));
+                       writeMap(paintings[index], scenery.cover(map, things[index]), "s" + map.name,
+                                a[1] + "/assets/map_android/");
                      });
                    });
 
