@@ -114,7 +114,7 @@ int play(Window& window, const GameLoader& loader) {
                           if (!loader.done()) App::quit();  // the game asks first
                         }));
   for (int frame = 0; !over; ++frame) {
-    if (frame % 30 == 0) followContent();
+    if (frame % 10 == 0) followContent();
     Loop::step();
     window.pace(Config::GAME_FPS);
   }
