@@ -1,4 +1,4 @@
-#include "data/Tables.h"
+#include "features/npctalk/introduce.h"
 #include "game/Feature.h"
 #include "layout/npc_huaUI.h"
 #include "ui/App.h"
@@ -13,13 +13,7 @@ class NpcWordsView : public npc_huaUI {
     clickHandler = on(this, [this] { close(); });
   }
 
-  void setDataSource(const Value& npcid) override {
-    const RobotRow& npc = Definitions::getRobot(npcid);
-    if (npc) folk->loadSkin("assets/folk/" + npcid.s() + ".png");
-    npcname->setText(npc.name);
-    npckind->setText(npc.row["kind"].s());
-    words->setText(npc.row["desc"].s());
-  }
+  void setDataSource(const Value& npcid) override { introduce(*this, npcid); }
 
  private:
   void appeared() override {

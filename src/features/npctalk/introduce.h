@@ -1,0 +1,12 @@
+#pragma once
+#include "data/Tables.h"
+
+// Who speaks: the portrait, the name and the usual words of a person, in the layouts of those who have them.
+template <class Layout>
+void introduce(Layout& view, const Value& npcid) {
+  const RobotRow& npc = Definitions::getRobot(npcid);
+  if (npc) view.folk->loadSkin("assets/folk/" + npcid.s() + ".png");
+  view.npcname->setText(npc.name);
+  view.npckind->setText(npc.row["kind"].s());
+  view.words->setText(npc.row["desc"].s());
+}
