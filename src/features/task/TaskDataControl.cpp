@@ -35,8 +35,11 @@ class TaskDataControl : public BaseControl {
     onMessage(500905, on<&TaskDataControl::listed>(this));
     onMessage(800404, on<&TaskDataControl::changed>(this));
     onMessage(500004, on(this, [this] { send(100905); }));  // back after a lost connection
-    pushMeagss(EventControl::s_accpet,
-               on(this, [this](int id) { ask(100907, id).then(on<&TaskDataControl::goOn>(this, id)); }));
+    pushMeagss(EventControl::s_accpet, on(this, [this](int id) {
+                 ask(100907, id).then(on<&TaskDataControl::goOn>(this, id)).orElse(on([id] {
+                   SendEvent(EventControl::r_track_complete, id);
+                 }));
+               }));
     pushMeagss(EventControl::s_task_complete, on(this, [this](int id, int part) {
                  ask(100909, id, part).then(on([id] { handedIn(id); })).orElse(on([id] {
                    Daily::isYabiaoExp = 0;
