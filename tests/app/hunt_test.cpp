@@ -31,7 +31,7 @@ TEST_P(Hunter, huntsForAnHourWithoutStandingAround) {
   ASSERT_TRUE(until([] { return HookDataControl::hooking(); })) << texts();
 
   constexpr int frame = 50, hour = 3'600'000, most = 10'000;  // milliseconds
-  int stands = 0, longest = 0, ends = 0;
+  int stands = 0, longest = 0, ends = 0, found = 0;
   size_t early = SIZE_MAX, late = SIZE_MAX;  // memory: what comes and goes is above it
   Point cell;
   for (int time = 0; time < hour; time += frame) {
@@ -47,14 +47,15 @@ TEST_P(Hunter, huntsForAnHourWithoutStandingAround) {
       size_t& least = time < hour / 2 ? early : late;
       least = std::min(least, size_t(mallinfo2().uordblks));
     }
+    found = std::max(found, ItemDataManager::userItemNum());
     if (!HookDataControl::hooking()) ++ends, HookDataControl::current->startHook(500500002);
   }
   EXPECT_LE(longest, most);
   EXPECT_EQ(ends, 0);
   EXPECT_LT(late, early + 1'000'000) << "something is never let go";
   EXPECT_GT(role["lvl"].i(), 5);
-  EXPECT_GT(ItemDataManager::userItemNum(), 1);  // what the rats left
-  EXPECT_LT(role["money"]["gift"].i(), gold);    // potions, for gold alone
+  EXPECT_GT(found, 1);                         // what the rats left; some of it is used on the way
+  EXPECT_LT(role["money"]["gift"].i(), gold);  // potions, for gold alone
   EXPECT_EQ(role["money"]["bdyuanbao"].i(), ingots);
 }
 
