@@ -26,6 +26,7 @@ struct AnData : ThingData {
 
   std::optional<ThingAttackVO> attacking;
   bool fighting = false;
+  bool isfly = false;  // thrown or charging to another cell
 
   int npcType = 0;      // what an NPC is for
   std::string npcKind;  // a number is a title
@@ -40,8 +41,9 @@ struct AnData : ThingData {
   int trangeXW = 0, currTranXW = 0;  // cultivation for the next
   int tranNum = 0;                   // conversions used
   int lingL = 0;                     // spirit power of the forge
-  int winId = 0;                     // of the hero companion
-  std::vector<int> tilte;            // titles over the head
+  Int64 zhenqi;                      // of the hero companion, like the next two
+  int winexp = 0, winId = 0;
+  std::vector<int> tilte;  // titles over the head
 };
 
 struct NpcData : AnData {};

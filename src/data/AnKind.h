@@ -49,4 +49,7 @@ bool isKuaFuQiZhi(std::string_view cid);  // flags that servers fight for: 50060
 // A statue of the scene that the own character is in.
 bool isDiaoxiang(const TableKey& cid);
 
+// The name of an NPC with this function is drawn into its picture.
+inline bool notName(int type) { return type == 376; }
+
 }  // namespace AnKind

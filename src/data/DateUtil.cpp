@@ -153,8 +153,12 @@ int64_t DateUtil::dayNun() { return since(baseDate()); }
 int DateUtil::openday() { return int(std::max<int64_t>(dayNun() / aDay, 0)); }
 int64_t DateUtil::realOpendayNun() { return since(openDate()); }
 int DateUtil::realOpenday() { return int(std::max<int64_t>(realOpendayNun() / aDay, 0)); }
+int64_t DateUtil::getSeverOpenTime() { return openDate() ? getActTime(openDate()) / 1000 : 0; }
 bool DateUtil::isHeOrOpen() {
   return RunningGame::get().getOpenFunction(1111)["global_time"]["merge_date"].i() > 0;
+}
+bool DateUtil::isOverActivity(int days) {
+  return baseDate() && ServerClock::now() > getActTime(baseDate()) + getSecByTime(0, 0, 0, days);
 }
 int64_t DateUtil::isDaojishi(int days, int next) {
   return baseDate() ? (int64_t(days) + next) * aDay - dayNun() : 0;

@@ -48,6 +48,9 @@ bool isOpenActivity(int open, int close);
 int activityIsEnd(int open, int close);                       // 0 it is open, 1 not yet, 2 over for today
 bool isOpenDayActivity(const Value& weekdays, int nday = 0);  // today, or in so many days
 int secondsToClose(const Value& begins, const Value& ends);  // of the one among them that is open; 0: none is
+inline bool isOpenNow(const Value& weekdays, int open, int close) {
+  return isOpenDayActivity(weekdays) && isOpenActivity(open, close);
+}
 
 // Days since the server was opened, or merged with others for the last time; 0 on that day itself. Until the
 // server has told the dates, all of these give 0, false or "".
@@ -55,7 +58,9 @@ int openday();
 int64_t dayNun();   // the same in seconds
 int realOpenday();  // since it was opened, merged or not
 int64_t realOpendayNun();
+int64_t getSeverOpenTime();                  // when it was opened, in seconds since 1970
 bool isHeOrOpen();                           // it was merged
+bool isOverActivity(int days);               // more than so many days have passed
 int64_t isDaojishi(int days, int next = 0);  // seconds until days + next have passed, negative afterwards
 std::string getOpenKaifu(int64_t seconds);   // the period of so many seconds from the opening, in words
 std::string hefuOpen(int days);              // the day so many days later, in words

@@ -82,6 +82,11 @@ const StateRow& Definitions::getState(const TableKey& id) { return rowOf<StateRo
 
 const Value& Definitions::getTask(int id) { return getJson(TaskConfig::getTaskFileName(id))[id]; }
 
+std::string Definitions::getPetdesc(bool died) {
+  static std::minstd_rand random{std::random_device()()};
+  return getJson("petSpeak")[died ? 1 : std::uniform_int_distribution(2, 5)(random)].s();
+}
+
 std::string Definitions::getLanguage(const TableKey& id) { return getLanguageObj(id)["str"].s(); }
 std::string Definitions::getTitle(const TableKey& id) { return getTitletitle(id)["name"].s(); }
 

@@ -36,7 +36,8 @@ const RobotRow& getRobot(const TableKey& cid);
 const SceneRow& getScene(const TableKey& id);
 const StateRow& getState(const TableKey& id);
 
-const Value& getTask(int id);  // a quest's record; its id says in which table it is
+const Value& getTask(int id);               // a quest's record; its id says in which table it is
+std::string getPetdesc(bool died = false);  // what the companion says
 std::string getLanguage(const TableKey& id);
 std::string getTitle(const TableKey& id);                // a title's name
 const Value& getsystemopen(const TableKey& feature);     // what each tab needs to open: a list, or none

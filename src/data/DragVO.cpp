@@ -13,6 +13,7 @@ PropsVO::PropsVO(const TableKey& id) : DragVO(id) {
   color = item.color, price = item.price;
   part = item.part, type = item.type;
   batch = number("batch");
+  itemProperty = item.property;
   needTips = number("tishi");
   cool = Definitions::getProp(cid).cool;
   lastTime = number("last_time");

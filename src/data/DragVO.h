@@ -15,8 +15,12 @@ struct DragVO : Counted {
   int counts = 1;
   bool bind = false;
   std::vector<int> property;  // by attribute
+  int bagIndex = -1;          // its place in the list of the bag
 
-  int needTips = 0;  // 1: may light a red hint
+  // What slots show on it
+  int canHuishou = -1;       // in the recycling window: -1 not asked, 0 left out, 1 chosen
+  bool isNeedCheck = false;  // a check mark
+  int needTips = 0;          // 1: may light a red hint
 
   // All that is special about a copy, for a line of chat; read by MoreUtil::getVobyStr.
   virtual std::string toString() const { return {}; }
@@ -34,9 +38,10 @@ struct PropsVO : DragVO {
   int color = 0;  // quality
   int price = 0;
   int part = 0, type = 0;
-  int batch = 0;     // not 0: a whole stack can be used at once
-  int cool = 0;      // milliseconds
-  int lastTime = 0;  // seconds that it lives, 0 for ever
+  int batch = 0;       // not 0: a whole stack can be used at once
+  Value itemProperty;  // the attributes as the table has them
+  int cool = 0;        // milliseconds
+  int lastTime = 0;    // seconds that it lives, 0 for ever
 
   // What it yields when it is recycled or given away
   int sell_exp = 0, buy_exp = 0;  // contribution to the guild for giving it, and for taking it
@@ -50,6 +55,7 @@ struct PropsVO : DragVO {
   int qiu_san = 0;                // an orb is 0 empty, 1 filling, 2 full
 
   // How its tooltip is shown
+  int teshu = 0;  // 1: like that of equipment, without buttons
   int pack = 0;   // 1: it is worn
   int other = 0;  // 1: it is another player's
   bool zhenbao = false;

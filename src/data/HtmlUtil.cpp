@@ -24,6 +24,10 @@ std::string HtmlUtil::hrefAndU(std::string_view content, std::string_view data, 
   return "<u>" + href(content, data, color) + "</u>";
 }
 
+std::string HtmlUtil::MakeLeading(std::string_view content, int leading) {
+  return fmt::format("<textformat leading='{}'>{}</textformat>", leading, content);
+}
+
 static int widthOf(char32_t c) { return c > 0xFFFF ? 4 : c > 0xFF ? 2 : 1; }
 
 std::string HtmlUtil::nameTip(std::string_view name, std::string_view prefix, std::string_view color,

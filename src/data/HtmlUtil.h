@@ -12,6 +12,7 @@ inline std::string br(std::string_view content) { return std::string(content) + 
 // A link: `data` comes back to the owner of the label when it is tapped.
 std::string href(std::string_view content, std::string_view data, std::string_view color = "#FF0000");
 std::string hrefAndU(std::string_view content, std::string_view data, std::string_view color = "#FF0000");
+std::string MakeLeading(std::string_view content, int leading = 5);
 
 // Names that players choose. A wide character counts 2, a letter 1.
 // Why a name is refused, behind `prefix` and coloured; "" when it is not.

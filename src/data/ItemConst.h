@@ -15,15 +15,22 @@ inline int getItemtype(const TableKey& cid) {
 enum Cid {
   WanNianXueShuang_CID = 210200003,  // potions that are drunk by themselves, and packs of them
   WanNianXueShuangBao_CID = 210200004,
+  DAHUANDAN_CID = 210200005,
   TaiYangShuiBao_CID = 210200023,
   CHUANSONG_CID = 210200010,  // home
   RandomCS_CID = 210200011,   // anywhere on the map
   feather = 210200019,        // for wings
+  lintoken = 210200074,       // applies for the siege
   Gaiming = 210200075,        // another name
-  Fuhuo = 210200114,          // a level
+  ZhuanshengMin = 210200103,  // cultivation for a rebirth
+  ZhuanshengMax = 210200104,
+  WaBaoLing = 210200113,  // a draw of the treasure hunt
+  Fuhuo = 210200114,      // a level
   hanghuizijin = 210200140,
   hanghuizijin1 = 210200360,
   hanghuigongxian = 210200141,  // these three give something to the guild
+  Zhuanshenitem = 250300052,
+  HTKS = 250300078  // enhances
 };
 
 }  // namespace ItemConst

@@ -13,6 +13,7 @@ bool haveyb(int64_t amount, bool isTiShi = true);        // ingots
 bool haveAllMoney(int64_t amount, bool isTiShi = true);  // gold, bound or not
 inline bool haveBDyb(int64_t amount) { return haveMoenyByType(amount, YuanBaoBind); }
 inline bool haveMoney(int64_t amount) { return haveMoenyByType(amount, Money); }
+inline bool havejifen(int64_t amount) { return haveMoenyByType(amount, JIFEN); }
 inline bool haveGongxian(int64_t amount) { return haveMoenyByType(amount, Gongxian); }
 bool haveNeedb(int64_t amount);  // ingots; offers to buy what is missing
 

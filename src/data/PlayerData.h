@@ -11,6 +11,14 @@ struct PlayerData : UsData {
   int hefuIsp = 0;  // of the national war: the own server, and all that take part
   std::vector<int> severid_arr;
 
-  int gongxian = 0;        // own contribution to the guild
-  int ChoujiangJifen = 0;  // points of the treasure draw
+  int gongxian = 0;  // own contribution to the guild
+
+  int ChoujiangJifen = 0;  // points of the treasure draw, and its wish
+  struct Wish {
+    int cid = 0, curPro = 0, total = 0;
+    struct Left {
+      int cid = 0, leftNum = 0;
+    };
+    std::vector<Left> allInfo;
+  } wishObj;
 };

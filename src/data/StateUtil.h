@@ -29,6 +29,7 @@ inline bool isVip(int id) { return id == VIP_EXPE || (id >= 172 && id <= 180); }
 
 // Its effect on the body.
 inline const std::string& getSource(int id) { return Definitions::getState(id).src; }
+inline std::string getEffectId(Int64 target, int id) { return target.toString() + "_" + std::to_string(id); }
 
 }  // namespace StateUtil
 
@@ -36,6 +37,7 @@ inline const std::string& getSource(int id) { return Definitions::getState(id).s
 namespace UserStateUtil {
 
 inline const std::string& getSName(int id) { return Definitions::getState(id).des; }
+inline bool getCancel(int id) { return Definitions::getState(id).cancel; }  // by the player
 std::vector<std::string> getDemonsValue(int value);  // fills the tooltip of the demon slayer, state 27
 
 }  // namespace UserStateUtil

@@ -175,6 +175,25 @@ std::string TaskUtil::TasktypeName(int kind) {
   }
 }
 
+std::string TaskUtil::StateName(int state) {
+  constexpr int names[] = {10030, 10032, 10033, 110049, 10035};
+  return state >= 0 && state < 5 ? ErrorUtil::get(names[state]) : "";
+}
+
+std::string TaskUtil::getTaskHeadtext(std::string_view name, int kind, int state, int num, int maxNum) {
+  std::string_view color = kind == TaskConfig::T_truck ? "#ecd35d" : "#f0edd1";
+  HtmlString text;
+  text.appendHtmlStr(std::string(name) + " ", color);
+  if (maxNum > 1) {
+    text.appendHtmlStr(fmt::format("({}/{})", num, maxNum), color);
+    if (kind == TaskConfig::T_tafang && state == TaskConfig::UNACCEPT)
+      text.appendHtmlStr(" " + ErrorUtil::get(17006), color);
+  } else if (std::string stateName = StateName(state); state != TaskConfig::UNACCEPT && !stateName.empty()) {
+    text.appendHtmlStr("[" + stateName + "]", color);
+  }
+  return text.toString();
+}
+
 bool TaskUtil::isSuperTask(int id, std::string_view name) {
   std::string type = Definitions::getTask(id)["execute"]["other"][0]["type"].s();
   return !type.empty() && split(type, ",")[0] == name;

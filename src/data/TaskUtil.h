@@ -11,6 +11,8 @@
 // "open,window,tab".
 namespace TaskUtil {
 
+inline constexpr std::string_view GREEN = "#42cf1c";
+
 // With links, and "$1" as the progress. `flies` adds "[传]" behind each place to go to: the links "fly", or
 // "fly1" and "fly2" in a text of two lines that ends with "<br><two>".
 std::string genTrackHtml(std::string_view text, int value = 0, int totalValue = 0, bool flies = false,
@@ -38,6 +40,14 @@ inline void flytoThing(int scene, int thing, int mode = 0) { flyByauto(getAutoVo
 std::string regTaskCompTarget(std::string_view text, int npc);  // every route leads to the NPC; "null" for ""
 
 std::string TasktypeName(int kind);
+std::string StateName(int state);
+std::string getTaskHeadtext(std::string_view name, int kind, int state, int num, int maxNum);
+// Of the first three kinds only one quest is tracked at a time, so two of them are the same line of the
+// tracker.
+inline bool equalTaskVo(int id, int other) {
+  int kind = TaskConfig::getTaskType(id);
+  return kind == TaskConfig::getTaskType(other) && (kind <= TaskConfig::T_routine || id == other);
+}
 bool isSuperTask(int id, std::string_view name);
 
 // A tab of a feature is open to the own character. `tishi` tells the player what is missing.

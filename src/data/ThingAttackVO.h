@@ -13,8 +13,8 @@ struct ThingAttackVO {
   std::vector<Int64> targets;
   Point targetPoint;             // a cell
   Point piexPoint, selfPostion;  // in pixels
-  bool isMulit = false;
-  int isFire = 0;
+  bool isMulit = false, isbei = false;
+  int isFire = 0, fireSpeed = 0;
   int atimer = 0;  // milliseconds of winding up
   int dir = 0;
   int gongsha = 0;

@@ -9,11 +9,13 @@ struct UsData : AnData {
   int sceneId = 0;
   int yb = 0, bdyuanbao = 0;  // ingots, bound ones
   int money = 0, gift = 0;    // gold, bound gold
+  int DrinkerNum = 0;
   int worldLevel = 0;
   int fight_soul = 0;
   int fightState = 0;            // whom an attack may hit
   int zhandou = 0;               // combat power
   std::array<int, 16> fenZdl{};  // where it comes from
+  int ZhenYing = 0;              // camp
   int vip = 0;
 
   Int64 familyId;                      // the guild, zero for none

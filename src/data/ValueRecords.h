@@ -16,7 +16,22 @@ struct StateVO {
   double value = 0, value1 = 0, value2 = 0;
   int leftTime = 0;    // when it was told,
   double setTime = 0;  // at this time of the local clock
+  bool isDraw = false;
   std::string cid;
+};
+
+// A change of what the own character holds.
+struct ItemUpdateVO {
+  enum Type { add, remove } type;
+  int tsType = 0;  // why
+  int changenum = 0;
+  int seq = 0;     // which slot, see SequenceUtil
+  Ref<DragVO> vo;  // what was added
+};
+
+struct HotkeyVO {
+  int index = 0;
+  int id = 0;  // a skill or an item, 0 clears the key
 };
 
 // Something for sale.
@@ -39,6 +54,25 @@ struct ShopVo {
 
  private:
   int cid_ = 0;
+};
+
+// A place in a ranking.
+struct PaihangVo {
+  static constexpr int Type_GuoZhanDengJi = 13;
+  int type = 0, index = 0;
+  Int64 id;
+  std::string name, familyName;
+  int faction = 0, value = 0, vip = 0;
+  int hlvl = 0, nhlvl = 0, blvl = 0, nblvl = 0;
+};
+
+// The guild that holds a city, and its officers; a zero id is an empty post.
+struct GuoZhanSBKVO {
+  std::string gonghuiName, huizhangName;
+  Int64 gonghuiID, huizhangID, fuhuizhang1ID, fuhuizhang2ID, zhanglao1ID, zhanglao2ID;
+  std::array<Int64, 5> getIdArr() const {
+    return {huizhangID, fuhuizhang1ID, fuhuizhang2ID, zhanglao1ID, zhanglao2ID};
+  }
 };
 
 // An attribute that has grown: 0 to 4 are ranges, attacks before defences.

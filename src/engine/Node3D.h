@@ -49,11 +49,14 @@ class Node3D : public Counted {
   double rotationY() const;
   double rotationZ() const;
   void setRotationX(double degrees);
+  void setRotationY(double degrees);
   void setRotationZ(double degrees);
   double scaleX() const { return scale_.x; }
   double scaleY() const { return scale_.y; }
+  double scaleZ() const { return scale_.z; }
   virtual void setScaleX(double scale) { scale_.x = scale, turned_ = true; }
   virtual void setScaleY(double scale) { scale_.y = scale, turned_ = true; }
+  virtual void setScaleZ(double scale) { scale_.z = scale, turned_ = true; }
   void setPosition(double x = 0, double y = 0, double z = 0) { position_ = {x, y, z}, moved_ = true; }
   void addPosition(double dx = 0, double dy = 0, double dz = 0);
   void setRotation(double x = 0, double y = 0, double z = 0);

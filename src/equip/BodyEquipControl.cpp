@@ -21,6 +21,7 @@ class BodyEquipControl : public BaseControl {
   BodyEquipControl() {
     pushMeagss(s_addequip, on<&BodyEquipControl::add>(this));
     pushMeagss(s_deletequip, on(this, [](const ItemAt& worn) { worn.send(100251); }));
+    pushMeagss(S_Tejieaddequip, on(this, [this](int ring) { wear({}, ring, 0, 0); }));
     onMessage(500252, on<&BodyEquipControl::added>(this));
     onRefusal(500251);
     onMessage(500004, on(this, [this] {  // after a lost connection nobody answers any more

@@ -13,6 +13,7 @@ class BlockControl : public BaseControl {
  public:
   BlockControl() {
     onMessage(500639, on<&BlockControl::came>(this));  // a refusal is nothing to read
+    pushMeagss(EventControl::sendawardgiftdata, on(this, [this](int group) { send(100639, group, 0, 0); }));
     for (int group : Feature::blocks()) send(100639, group, 0, 0);
   }
 

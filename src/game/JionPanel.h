@@ -2,7 +2,8 @@
 #include "base/EventControl.h"
 
 namespace EventControl {
-inline constexpr Event<int> upopentimedata{"upopentimedata"};  // a block has come
+inline constexpr Event<int> sendawardgiftdata{"sendawardgiftdata"};  // asks for a block again
+inline constexpr Event<int> upopentimedata{"upopentimedata"};        // a block has come
 }  // namespace EventControl
 
 // Blocks of settings that the server sends, by group: which events run, what they cost and give. A feature
@@ -30,4 +31,6 @@ const Value& entry(int group, int id);
 
 inline const Value& getAwardObj(int activity) { return entry(LUA_FULIDATING_DATA, activity); }
 inline const Value& getOpenKaifu(int event) { return entry(LUA_KAIFUOPEND, event); }
+inline const Value& getOpenKaifuFuli(int event) { return entry(LUA_KAIFUFULI, event); }
+inline const Value& getJieRiById(int event) { return entry(LUA_JIERI, event); }
 }  // namespace JionPanel

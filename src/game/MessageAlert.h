@@ -67,6 +67,7 @@ class HuiMangestAlert : public AlertBox {
   void alertText(const std::string& text, Handler<> ok, Handler<> no = {}, const std::string& str1 = {},
                  const std::string& str2 = {});
   void alertOne(const std::string& text, Handler<> ok, const std::string& str1 = {});  // the first alone
+  void closeThis() { close(); }
 };
 
 // A second one, which can be up at the same time.

@@ -31,19 +31,33 @@ std::string iconRoot(std::string_view folder) { return join({ServerConfig::icon,
 std::string getAudioMusic(std::string_view name) { return root(join({"sound/audio/", name, ".mp3"})); }
 std::string getScenceMusic(const TableKey& scene) { return root(join({"sound/", scene, ".mp3"})); }
 
+std::string getIcon(std::string_view name) { return atf("icon", name); }
 std::string getItemicon(std::string_view icon, const TableKey& cid) {
   bool skill = Value(std::string_view(cid)).i() >= 10 && ItemConst::getItemtype(cid) == ItemConst::skill;
   return atf(skill ? "skill" : "icon", icon);
 }
 std::string getStateImg(const TableKey& state) { return atf("state", state); }
 std::string getBossHead(std::string_view name) { return atf("boss", name); }
+std::string getToolImg(const TableKey& cid) { return iconRoot(join({"icon/tool/", cid, ".png"})); }
+std::string getNPCnameImg(const TableKey& cid) {
+  return iconRoot(join({"icon_ajpg/npc_name/", cid, ".jpg"}));
+}
 
 std::string getLoginImg(std::string_view name) { return root(join({"loading_m/", name, ".png"})); }
+std::string getUIBgImg(std::string_view name) { return root(join({"res/uibg/", name, ".png"})); }
+std::string getOtherImg(std::string_view name) { return root(join({"img_m/other/", name, ".png"})); }
+std::string getZhenbaoSkill(std::string_view name) { return root(join({"img_m/skill/", name, ".png"})); }
+std::string getDescHeadImg(const TableKey& robot) {
+  const std::string& jid = Definitions::getRobot(robot).jid;
+  return root(join({"img_m/renwu/", jid.empty() ? std::string_view(robot) : jid, ".jpg"}));
+}
 std::string getDiyiImg(std::string_view name) { return root(join({"img_m/diyi/", name, ".jpg"})); }
 std::string getShiZhuang(std::string_view name) { return root(join({"img_m/waiguan/", name, ".jpg"})); }
 std::string getCompPng(std::string_view name, bool jpg) {
   return root(join({Config::pngPathName, "/comp/", name, jpg ? ".jpg" : ".png"}));
 }
+std::string getDailyBoss(std::string_view id) { return iconRoot(join({"img_m/huodong/", id, ".png"})); }
+std::string getHuoDongBg(std::string_view name) { return root(join({"png_m/huodong/", name, ".jpg"})); }
 std::string getUserHead(int faction, int gender) {
   return "png.zuoshang." + std::to_string(faction) + "_" + std::to_string(gender);
 }

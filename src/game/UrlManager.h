@@ -15,15 +15,24 @@ std::string getAudioMusic(std::string_view name);
 std::string getScenceMusic(const TableKey& scene);
 
 // Icons
+std::string getIcon(std::string_view name);
 std::string getItemicon(std::string_view icon, const TableKey& cid);
 std::string getStateImg(const TableKey& state);
 std::string getBossHead(std::string_view name);
+std::string getToolImg(const TableKey& cid);  // lying on the ground
+std::string getNPCnameImg(const TableKey& cid);
 
 // Pictures
 std::string getLoginImg(std::string_view name);
+std::string getUIBgImg(std::string_view name);
+std::string getOtherImg(std::string_view name);
+std::string getZhenbaoSkill(std::string_view name);
+std::string getDescHeadImg(const TableKey& robot);
 std::string getDiyiImg(std::string_view name);
 std::string getShiZhuang(std::string_view name);
 std::string getCompPng(std::string_view name, bool jpg = false);
+std::string getDailyBoss(std::string_view id);
+std::string getHuoDongBg(std::string_view name);
 std::string getUserHead(int faction, int gender);  // a skin of the interface
 std::string getMaxmapurl(const TableKey& scene);   // a scene's overview
 
@@ -41,3 +50,7 @@ inline constexpr std::string_view actionlable[] = {"idle",   "walk",    "run",  
                                                    "attack", "vertigo", "idle_m", "walk_m", "run_m"};
 
 }  // namespace UrlManager
+
+struct AppConfig {
+  static constexpr const char* mainVer = "20";  // the last part of the version that the settings show
+};

@@ -14,7 +14,10 @@ UserData& UserData::getInstance() {
   return instance;
 }
 
-void UserData::dispose() { data = make<PlayerData>(); }
+void UserData::dispose() {
+  data = make<PlayerData>();
+  selectIndex = 0;
+}
 
 double AnUtil::getMaxExp(int lvl) { return Definitions::getTitleProperty(lvl)["exp"].d(); }
 

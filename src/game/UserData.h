@@ -13,7 +13,11 @@ struct UserData {
   Point currPoint;      // the cell where it entered
   bool wallow = false;  // the rules against addiction apply
   bool isFirstPayed = true;
+  int selectIndex = 0;  // among the account's characters
 
+  bool checkEnoughMoney(int cost, int upLvl) const {
+    return data->gift + data->money >= cost && data->lvl >= upLvl;
+  }
   bool isHuizhang() const {  // leads a guild, or is its leader's deputy
     return !data->familyId.isZero() && (data->familyState == 0 || data->familyState == 1);
   }

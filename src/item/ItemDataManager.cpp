@@ -153,6 +153,28 @@ int ItemDataManager::getItemCntByItemCid(const TableKey& cid) {
   return count([id = std::string_view(cid)](const PropsVO& item) { return item.cid == id; });
 }
 
+static int enhanced(const PropsVO& item) {
+  auto* equipment = dynamic_cast<const EquipVO*>(&item);
+  return equipment ? equipment->reglvl() : 0;
+}
+int ItemDataManager::getItemHeItemCid(const TableKey& cid, int reglvl) {
+  return count([&, id = std::string_view(cid)](const PropsVO& item) {
+    return item.cid == id && enhanced(item) <= reglvl;
+  });
+}
+int ItemDataManager::getItemEQLvl(int fromLevel, int toLevel, int reglvl) {
+  return count([=](const PropsVO& item) {
+    return is(item, ItemConst::equipment) && item.uselvl >= fromLevel && item.uselvl < toLevel &&
+           enhanced(item) <= reglvl;
+  });
+}
+int ItemDataManager::getItemBaoshiNum(const TableKey& cid) {
+  if (ItemConst::getItemtype(cid) != ItemConst::gem) return 0;
+  auto grade = [](const TableKey& gem) { return Definitions::getItem(gem).row["equip_lvl"].i(); };
+  return count([&, wanted = grade(cid)](const PropsVO& item) {
+    return is(item, ItemConst::gem) && grade(item.cid) == wanted;
+  });
+}
 bool ItemDataManager::zhenbaoEQ() {
   return std::ranges::any_of(EQarr(), [](auto& item) { return item && isTreasure(item->part); });
 }

@@ -70,7 +70,10 @@ std::vector<EquipVO*> bagEquip();
 // How many the bag holds.
 int count(const std::function<bool(const PropsVO&)>& fits);
 int getItemCntByItemCid(const TableKey& cid);
-bool zhenbaoEQ();  // a treasure is worn
+int getItemHeItemCid(const TableKey& cid, int reglvl);     // of equipment only what is enhanced no further
+int getItemEQLvl(int fromLevel, int toLevel, int reglvl);  // equipment, without `toLevel` itself
+int getItemBaoshiNum(const TableKey& cid);                 // gems as good as that one
+bool zhenbaoEQ();                                          // a treasure is worn
 
 // Skill books: what they teach; 0 when it is none.
 int getSkill_JN(const TableKey& cid);

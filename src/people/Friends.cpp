@@ -112,6 +112,7 @@ FriendDataControl::FriendDataControl() {
   forward(s_addfriend_name, 100709);
   forward(s_friendaddinfo, 100717);
   forward(s_friendsend, 100708);
+  pushMeagss(s_friendsAll, on<&FriendDataControl::askAll>(this));
   askAll();
   send(100708);
 }

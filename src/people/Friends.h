@@ -21,6 +21,7 @@ struct FriendVO {
 };
 
 namespace EventControl {
+inline constexpr Event<> s_friendsAll{"s_friendsAll"};
 inline constexpr Event<std::vector<Int64>> s_addfriend{"s_addfriend"};
 inline constexpr Event<std::string> s_addfriend_name{"s_addfriend_name"};
 inline constexpr Event<Int64> s_addblack{"s_addblack"};

@@ -54,6 +54,7 @@ void changed() {
 class AchievementControl : public BaseControl {
  public:
   AchievementControl() {
+    forward(EventControl::achievement_info, 102501);
     onMessage(502501, on<&AchievementControl::told>(this));
     onReply(800905, on<&AchievementControl::progress>(this));
     onReply(800906, on(this, [](SimpleMsg& m) {
@@ -92,6 +93,7 @@ const Feature feature = Feature().data<AchievementControl>();
 
 }  // namespace
 
+int Achievements::points() { return known.points; }
 const std::map<int, Group>& Achievements::groups() { return known.groups; }
 
 int Achievements::current() {

@@ -4,7 +4,8 @@
 #include "base/EventControl.h"
 
 namespace EventControl {
-inline constexpr Event<> r_chengjiu{"r_chengjiu"};  // they have changed
+inline constexpr Event<> achievement_info{"achievement_info"};  // asks for all of them anew
+inline constexpr Event<> r_chengjiu{"r_chengjiu"};              // they have changed
 }  // namespace EventControl
 
 // What the own character has achieved. The tables put achievements into groups, which open one after the
@@ -21,6 +22,7 @@ struct Group {
   std::map<int, One> all = {};
 };
 
+int points();
 const std::map<int, Group>& groups();
 int current();  // the first whose reward was not taken; 0: there is none
 bool isOver(int group);

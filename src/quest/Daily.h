@@ -49,7 +49,8 @@ inline constexpr Event<int> S_get_Loop{"S_get_Loop"};     // wants the next ques
 inline constexpr Event<LoopVo> updateloop{"updateloop"};  // he has told
 inline constexpr Event<int, int, int, int> shourengumu_date{
     "shourengumu_date"};  // exchanges a book: what is wanted, from whom, which one, and its place
-inline constexpr Event<BookExchange> shourengunum{"shourengunum"};  // the answer
+inline constexpr Event<BookExchange> shourengunum{"shourengunum"};    // the answer
+inline constexpr Event<> one_key_shourengumu{"one_key_shourengumu"};  // has the beast tomb cleared
 inline constexpr Event<> updateprestigeData{"updateprestigeData"};
 inline constexpr Event<int, int> S_FinishPrestigeTask{"S_FinishPrestigeTask"};  // takes that reward; 0
 }  // namespace EventControl

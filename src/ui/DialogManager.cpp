@@ -129,3 +129,12 @@ Dialog* DialogManager::upper() const {
       if (auto* dialog = dynamic_cast<Dialog*>(box->getChildAt(i))) return dialog;
   return nullptr;
 }
+
+void DialogManager::showMask(bool on) {
+  if (!on) {
+    modal_->removeChild(mask_);
+    return;
+  }
+  mask_->setSize(StageObj::stageWidth(), StageObj::stageHeight());
+  modal_->addChildAt(mask_, 0);
+}

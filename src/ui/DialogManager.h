@@ -22,6 +22,7 @@ class DialogManager : public Box {
   Dialog* upper() const;  // the one that the back key closes; null when none is open
   Box& getTopBox() { return *top_; }
   double sheetTop() const;  // the upper edge of what stands at the foot of the screen; its own without that
+  void showMask(bool on);   // dims what is below the modal box
   void fit();               // the screen has another size
 
  private:

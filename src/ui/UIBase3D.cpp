@@ -1,6 +1,7 @@
 #include "ui/UIBase3D.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/Type.h"
 #include "ui/Acting.h"
@@ -157,6 +158,9 @@ Point UIBase3D::globalToLocal(Point point) const {
   }
   return point;
 }
+
+double UIBase3D::mouseX() const { return globalToLocal(App::mouse->place()).x; }
+double UIBase3D::mouseY() const { return globalToLocal(App::mouse->place()).y; }
 
 void UIBase3D::removeSelf() {
   if (parent()) parent()->removeChild(this);

@@ -64,6 +64,8 @@ class UIBase3D : public GameObject3D {
   // Between the component's own units and those of the screen, which begin in its upper left corner.
   Point localToGlobal(Point point) const;
   Point globalToLocal(Point point) const;
+  double mouseX() const;  // where the finger is or last was, in the component's own units
+  double mouseY() const;
 
   void removeSelf();
   void update(double time) override {}  // components use timers

@@ -37,3 +37,19 @@ void UIClipText::build() {
   }
   if (color()) setColor(color());
 }
+
+void UIClipText::startAni(Handler<> arrived) {
+  double delay = 0;
+  for (const Ref<Node3D>& child : children()) {
+    auto character = static_cast<UIClip*>(child.get());
+    character->setY(100);
+    character->setScale(0);
+    Tween::to(character, 0.5,
+              {.y = 0,
+               .scale = 1,
+               .ease = Tween::back,
+               .delay = delay,
+               .done = child == children().back() ? arrived : Handler<>()});
+    delay += 0.2;
+  }
+}

@@ -12,6 +12,8 @@ class UIClipText : public UIBase3D {
   int gap() const { return gap_; }
   void setGap(int units);  // between the characters; negative: closer
 
+  void startAni(Handler<> arrived = {});  // one character after the other jumps up
+
  private:
   void build();
 

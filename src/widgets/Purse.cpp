@@ -16,9 +16,9 @@ void Purse::spend(int kind, int64_t amount, const std::string& question, Handler
 namespace {
 class Followers : public Counted {
  public:
-  void add(UILabel& label, int kind) {
+  void add(UILabel& label, int kind, std::optional<int64_t> price) {
     std::erase_if(all_, [&](const One& one) { return !one.label || one.label == &label; });
-    all_.push_back({&label, kind});
+    all_.push_back({&label, kind, price});
     show(all_.back());
     pushMeagss(EventControl::player_money_update, on<&Followers::changed>(this));
   }
@@ -27,8 +27,14 @@ class Followers : public Counted {
   struct One {
     Weak<UILabel> label;
     int kind;
+    std::optional<int64_t> price;  // none: it shows what is owned
   };
-  static void show(const One& one) { one.label->setText(std::to_string(MoneyUtil::haveMoenyNum(one.kind))); }
+  static void show(const One& one) {
+    constexpr uint32_t enough = 0xf3e9d6, tooLittle = 0xffab93;
+    int64_t owned = MoneyUtil::haveMoenyNum(one.kind);
+    one.label->setText(std::to_string(one.price.value_or(owned)));
+    if (one.price) one.label->setColor(owned >= *one.price ? enough : tooLittle);
+  }
   void changed() {
     for (const One& one : std::vector(all_))
       if (one.label) show(one);
@@ -41,4 +47,5 @@ Followers& followers() {
 }
 }  // namespace
 
-void Purse::follow(UILabel& owned, int kind) { followers().add(owned, kind); }
+void Purse::follow(UILabel& owned, int kind) { followers().add(owned, kind, {}); }
+void Purse::price(UILabel& price, int kind, int64_t amount) { followers().add(price, kind, amount); }

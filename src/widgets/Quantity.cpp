@@ -12,6 +12,9 @@ void Quantity::ask(const Question& question) {
   only->show(question);
 }
 bool Quantity::isAsking() { return only && only->isPopup(); }
+void Quantity::dismiss() {
+  if (isAsking()) only->close();
+}
 
 Quantity::Quantity() {
   less->clickHandler = on(this, [this] { setNum(num_ - 1); });

@@ -19,6 +19,7 @@ class Quantity : public quantityUI {
   };
   static void ask(const Question& question);
   static bool isAsking();
+  static void dismiss();
 
   Quantity();
 

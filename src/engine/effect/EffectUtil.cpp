@@ -25,6 +25,13 @@ Ref<Effect> EffectUtil::getEffect(std::string_view name, bool remove) {
   return names.isList() ? make<Effect>(names, remove) : nullptr;
 }
 
+void EffectUtil::clear() {
+  for (auto& [name, particle] : particles) {
+    if (particle->drawable) particle->drawable->dispose();
+    if (particle->diffuseTex) particle->diffuseTex->dispose();
+  }
+}
+
 Ref<Particle> EffectUtil::particle(const std::string& name) {
   const Value& record = lizi[name];
   if (!record.isObject()) return nullptr;

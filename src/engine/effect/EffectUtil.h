@@ -22,6 +22,7 @@ void setObj(Value pack, std::string url);
 Ref<Effect> getEffect(std::string_view name, bool remove = false);
 
 // Frees what the device holds for all effects; it comes back when they are drawn.
+void clear();
 
 inline Value packobj;        // the pack
 inline std::string baseurl;  // the folder
