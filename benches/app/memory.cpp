@@ -7,9 +7,9 @@
 #include "Realm.h"
 #include "base/Clock.h"
 #include "base/Loop.h"
-#include "data/AnKind.h"
-#include "data/EqConst.h"
-#include "data/UsData.h"
+#include "data/record/UsData.h"
+#include "data/table/AnKind.h"
+#include "data/table/EqConst.h"
 #include "engine/BasicEngine3D.h"
 #include "game/UserData.h"
 #include "gpu/GlGpu.h"
@@ -20,11 +20,11 @@
 #include "platform/NRTUtils.h"
 #include "platform/Window.h"
 #include "support/bench.h"
-#include "ui/App.h"
 #include "ui/View.h"
-#include "world/SceneState.h"
-#include "world/ThingSprite.h"
-#include "world/ThingUtil.h"
+#include "ui/stage/App.h"
+#include "world/actor/ThingSprite.h"
+#include "world/actor/ThingUtil.h"
+#include "world/map/SceneState.h"
 
 // What a phone has to keep for the fullest town: the game runs in a process of its own, as it is shipped, on
 // a driver that draws nothing; the pictures that it holds count, too.

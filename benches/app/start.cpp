@@ -6,7 +6,7 @@
 #include "base/Clock.h"
 #include "base/EventControl.h"
 #include "base/Loop.h"
-#include "data/AnConst.h"
+#include "data/table/AnConst.h"
 #include "engine/BasicEngine3D.h"
 #include "format/Amf3.h"
 #include "game/UIopenManager.h"
@@ -17,11 +17,11 @@
 #include "platform/NRTUtils.h"
 #include "platform/Window.h"
 #include "support/bench.h"
-#include "ui/App.h"
-#include "ui/PackMgr.h"
 #include "ui/View.h"
-#include "world/SceneState.h"
-#include "world/ThingSprite.h"
+#include "ui/stage/App.h"
+#include "ui/stage/PackMgr.h"
+#include "world/actor/ThingSprite.h"
+#include "world/map/SceneState.h"
 
 namespace {
 

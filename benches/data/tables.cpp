@@ -1,7 +1,7 @@
 #include <malloc.h>
 #include <simdjson.h>
 
-#include "data/FilterText.h"
+#include "data/text/FilterText.h"
 #include "format/Amf3.h"
 #include "format/Json.h"
 #include "format/Packing.h"

@@ -1,5 +1,5 @@
-#include "data/Definitions.h"
-#include "data/EqConst.h"
+#include "data/table/Definitions.h"
+#include "data/table/EqConst.h"
 #include "game/GlobalVar.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"

@@ -6,8 +6,8 @@
 #include "item/Skills.h"
 #include "quest/TaskDataManager.h"
 #include "support/Shipped.h"
-#include "world/MapSprite.h"
 #include "world/fight/StateMap.h"
+#include "world/map/MapSprite.h"
 
 // The frame of play with some states, quests, skills and words, and all its buttons.
 

@@ -2,16 +2,16 @@
 #include <filesystem>
 #include <memory>
 
-#include "data/Definitions.h"
-#include "data/ErrorUtil.h"
+#include "data/table/Definitions.h"
+#include "data/text/ErrorUtil.h"
 #include "engine/BasicEngine3D.h"
 #include "engine/Engine3D.h"
 #include "gpu/RecordingGpu.h"
 #include "platform/NRTUtils.h"
 #include "platform/Worker.h"
 #include "support/bench.h"
-#include "ui/App.h"
-#include "ui/PackMgr.h"
+#include "ui/stage/App.h"
+#include "ui/stage/PackMgr.h"
 #include "update/VerLoader.h"
 
 // The interface on all that the app ships, on a device that only records.

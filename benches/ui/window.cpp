@@ -3,11 +3,11 @@
 #include "engine/BasicEngine3D.h"
 #include "gpu/RecordingGpu.h"
 #include "support/bench.h"
-#include "ui/App.h"
 #include "ui/List.h"
-#include "ui/PackMgr.h"
 #include "ui/UIButton.h"
 #include "ui/View.h"
+#include "ui/stage/App.h"
+#include "ui/stage/PackMgr.h"
 
 namespace {
 // Rows of 11 nodes: a frame, a slot, two texts and a button.

@@ -7,11 +7,11 @@
 #include "game/UserData.h"
 #include "gpu/RecordingGpu.h"
 #include "support/bench.h"
-#include "ui/App.h"
-#include "ui/PackMgr.h"
-#include "world/MapData.h"
-#include "world/ThingSprite.h"
-#include "world/ThingUtil.h"
+#include "ui/stage/App.h"
+#include "ui/stage/PackMgr.h"
+#include "world/actor/ThingSprite.h"
+#include "world/actor/ThingUtil.h"
+#include "world/map/MapData.h"
 
 // Two hundred players around the own character, armed, winged and hurt, and a hundred beasts among them. They
 // run to and fro, strike, and are hit.

@@ -5,12 +5,12 @@
 #include "game/UserData.h"
 #include "gpu/RecordingGpu.h"
 #include "support/bench.h"
-#include "ui/App.h"
-#include "ui/PackMgr.h"
-#include "world/MapData.h"
-#include "world/SceneState.h"
-#include "world/ThingSprite.h"
+#include "ui/stage/App.h"
+#include "ui/stage/PackMgr.h"
+#include "world/actor/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
+#include "world/map/MapData.h"
+#include "world/map/SceneState.h"
 
 namespace {
 

@@ -1,11 +1,11 @@
 #include <deque>
 #include <random>
 
-#include "data/Definitions.h"
+#include "data/table/Definitions.h"
 #include "format/Packing.h"
 #include "support/bench.h"
-#include "world/MapData.h"
-#include "world/MapUtil.h"
+#include "world/map/MapData.h"
+#include "world/map/MapUtil.h"
 
 namespace {
 

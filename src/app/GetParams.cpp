@@ -3,8 +3,8 @@
 #include "engine/Engine3D.h"
 #include "net/MobileConfig.h"
 #include "net/ServerConfig.h"
-#include "ui/App.h"
-#include "ui/HeXie.h"
+#include "ui/stage/App.h"
+#include "ui/stage/HeXie.h"
 
 namespace {
 std::string orElse(const Value& value, std::string_view other) {

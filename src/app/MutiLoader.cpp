@@ -2,14 +2,14 @@
 
 #include "base/Log.h"
 #include "base/Text.h"
-#include "data/Definitions.h"
-#include "data/ErrorUtil.h"
-#include "data/FilterText.h"
+#include "data/table/Definitions.h"
+#include "data/text/ErrorUtil.h"
+#include "data/text/FilterText.h"
 #include "engine/effect/EffectUtil.h"
 #include "format/ReadObj.h"
 #include "loader/Malert.h"
 #include "net/ServerConfig.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "update/VerLoader.h"
 
 namespace {

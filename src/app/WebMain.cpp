@@ -6,7 +6,7 @@
 #include "base/Log.h"
 #include "channel/PlatformUtil.h"
 #include "channel/TDUtil.h"
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "engine/BasicEngine3D.h"
 #include "format/Json.h"
 #include "game/DoraruUtil.h"
@@ -23,10 +23,10 @@
 #include "net/ServerConfig.h"
 #include "platform/NRTUtils.h"
 #include "platform/OS.h"
-#include "ui/App.h"
-#include "ui/UILayout.h"
+#include "ui/stage/App.h"
+#include "ui/stage/UILayout.h"
 #include "update/VerLoader.h"
-#include "world/MapControl.h"
+#include "world/map/MapControl.h"
 
 namespace {
 

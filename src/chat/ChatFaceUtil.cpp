@@ -4,7 +4,7 @@
 
 #include "base/Text.h"
 #include "engine/text/Signs.h"
-#include "ui/PackMgr.h"
+#include "ui/stage/PackMgr.h"
 
 namespace {
 

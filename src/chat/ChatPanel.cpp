@@ -1,6 +1,6 @@
 #include "chat/ChatPanel.h"
 
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "layout/saidByMeUI.h"
 #include "layout/saidUI.h"
 #include "layout/silenceUI.h"

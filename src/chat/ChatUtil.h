@@ -6,8 +6,8 @@
 #include "base/EventControl.h"
 #include "base/Int64.h"
 #include "chat/ClipStore.h"
-#include "data/DragVO.h"
-#include "data/ServerName.h"
+#include "data/record/DragVO.h"
+#include "data/text/ServerName.h"
 
 // An item that a line shows. Whoever taps its name gets to see it.
 struct FlauntVo {

@@ -6,7 +6,7 @@
 
 #include "base/Log.h"
 #include "base/Text.h"
-#include "data/ServerClock.h"
+#include "data/time/ServerClock.h"
 #include "format/Json.h"
 #include "game/UserData.h"
 #include "net/MobileConfig.h"

@@ -1,5 +1,5 @@
 #pragma once
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 
 namespace FamilyUtil {
 // What a post of the guild is called: 0 the leader's.

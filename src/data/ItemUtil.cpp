@@ -1,8 +1,8 @@
 #include "data/ItemUtil.h"
 
-#include "data/Definitions.h"
-#include "data/PlayerData.h"
 #include "data/RunningGame.h"
+#include "data/record/PlayerData.h"
+#include "data/table/Definitions.h"
 
 static PlayerData& own() { return RunningGame::get().player(); }
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "data/DragVO.h"
+#include "data/record/DragVO.h"
 
 // Whether the own character can use an item, and how slots show it.
 namespace ItemUtil {

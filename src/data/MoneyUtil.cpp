@@ -1,8 +1,8 @@
 #include "data/MoneyUtil.h"
 
-#include "data/ErrorUtil.h"
-#include "data/PlayerData.h"
 #include "data/RunningGame.h"
+#include "data/record/PlayerData.h"
+#include "data/text/ErrorUtil.h"
 
 namespace {
 // Keys of the text table; 0 for none.

@@ -1,11 +1,11 @@
 #include "data/MoreUtil.h"
 
 #include "base/Text.h"
-#include "data/Definitions.h"
-#include "data/ItemConst.h"
-#include "data/PlayerData.h"
 #include "data/RunningGame.h"
-#include "data/SkillVO.h"
+#include "data/record/PlayerData.h"
+#include "data/record/SkillVO.h"
+#include "data/table/Definitions.h"
+#include "data/table/ItemConst.h"
 
 Ref<DragVO> MoreUtil::getVobycid(const TableKey& cid) {
   if (std::string_view(cid).empty()) return nullptr;

@@ -1,5 +1,5 @@
 #pragma once
-#include "data/EquipVO.h"
+#include "data/record/EquipVO.h"
 
 struct AnData;
 

@@ -1,6 +1,6 @@
 #include "data/RunningGame.h"
 
-#include "data/PlayerData.h"
+#include "data/record/PlayerData.h"
 
 static RunningGame nobody;
 static RunningGame* running = &nobody;

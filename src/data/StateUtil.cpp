@@ -1,6 +1,6 @@
 #include "data/StateUtil.h"
 
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 
 std::vector<std::string> UserStateUtil::getDemonsValue(int value) {
   struct Band {

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "base/Int64.h"
-#include "data/Definitions.h"
+#include "data/table/Definitions.h"
 
 // States of actors, which others call buffs.
 namespace StateUtil {

@@ -4,13 +4,13 @@
 
 #include "base/Pattern.h"
 #include "base/Text.h"
-#include "data/DateUtil.h"
-#include "data/ErrorUtil.h"
-#include "data/HtmlString.h"
-#include "data/ItemConst.h"
-#include "data/PlayerData.h"
 #include "data/RunningGame.h"
-#include "data/Tables.h"
+#include "data/record/PlayerData.h"
+#include "data/table/ItemConst.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/text/HtmlString.h"
+#include "data/time/DateUtil.h"
 
 namespace {
 const Pattern regTaget(R"(\((\d+),(\d+),(\d+),(\d+)\))");

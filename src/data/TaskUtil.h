@@ -3,8 +3,8 @@
 #include <string>
 #include <vector>
 
-#include "data/AutoRouteVO.h"
-#include "data/TaskConfig.h"
+#include "data/record/AutoRouteVO.h"
+#include "data/table/TaskConfig.h"
 
 // The markup of quests, NPCs, activities and notices. "(scene,thing,x,y)" is a route: to a thing, or to a
 // cell when thing is 0. "<mb>window,label,tab</mb>" opens a window. As links they carry "scene,thing,x,y" and

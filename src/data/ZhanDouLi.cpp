@@ -1,7 +1,7 @@
 #include "data/ZhanDouLi.h"
 
-#include "data/PlayerData.h"
 #include "data/RunningGame.h"
+#include "data/record/PlayerData.h"
 
 int ZhanDouLi::equipZhanDouLi(std::vector<int> property, int faction, const std::vector<int>& regproperty,
                               const std::vector<StrengthVO::Recast>& chongzhu) {

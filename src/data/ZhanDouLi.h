@@ -1,5 +1,5 @@
 #pragma once
-#include "data/EquipVO.h"
+#include "data/record/EquipVO.h"
 
 // Combat power: which of two pieces of equipment is better for a class.
 namespace ZhanDouLi {

@@ -3,14 +3,14 @@
 
 #include <deque>
 
-#include "data/ErrorUtil.h"
-#include "data/Soundconfig.h"
+#include "data/table/Soundconfig.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "item/ItemDataManager.h"
 #include "item/Skills.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 using namespace EventControl;
 

@@ -1,12 +1,12 @@
 #include "equip/User_eq.h"
 
-#include "data/AnCategory.h"
-#include "data/EqConst.h"
+#include "data/table/AnCategory.h"
+#include "data/table/EqConst.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "item/UseItem.h"
-#include "ui/DragManager.h"
+#include "ui/stage/DragManager.h"
 
 namespace {
 const bool known = Nested::everywhere<user_eqUI, User_eq>();

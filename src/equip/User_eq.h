@@ -1,7 +1,7 @@
 #pragma once
 #include <span>
 
-#include "data/UsData.h"
+#include "data/record/UsData.h"
 #include "layout/user_eqUI.h"
 #include "widgets/GameClip2D.h"
 

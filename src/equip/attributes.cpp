@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "data/ErrorUtil.h"
 #include "data/MoneyUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "tips/TooTipsUtil.h"
 
 namespace {

@@ -1,5 +1,5 @@
 #pragma once
-#include "data/UsData.h"
+#include "data/record/UsData.h"
 
 // What somebody amounts to, as a record for the layout `juese_you`.
 //   shuxing->setDataSource(attributesOf(*player));

@@ -1,14 +1,14 @@
 #include "game/ErrAlert.h"
 
 #include "base/Clock.h"
-#include "data/ErrorUtil.h"
-#include "data/PlayerData.h"
 #include "data/RunningGame.h"
+#include "data/record/PlayerData.h"
+#include "data/text/ErrorUtil.h"
 #include "game/UIopenManager.h"
-#include "ui/App.h"
 #include "ui/Tween.h"
 #include "ui/UIImage.h"
 #include "ui/UILabel.h"
+#include "ui/stage/App.h"
 
 namespace {
 constexpr int lifetime = 2000, mostLines = 4;

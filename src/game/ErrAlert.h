@@ -1,6 +1,6 @@
 #pragma once
 #include "base/EventControl.h"
-#include "data/TableKey.h"
+#include "data/table/TableKey.h"
 #include "ui/Box.h"
 
 namespace EventControl {

@@ -4,14 +4,14 @@
 
 #include "base/Config.h"
 #include "base/Text.h"
-#include "data/DateUtil.h"
-#include "data/Definitions.h"
-#include "data/ServerClock.h"
+#include "data/table/Definitions.h"
+#include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
 #include "engine/Engine3D.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
-#include "ui/App.h"
-#include "ui/Stats.h"
+#include "ui/stage/App.h"
+#include "ui/stage/Stats.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "data/Tables.h"
+#include "data/table/Tables.h"
 
 void GlobalVar::dispose() {
   for (auto& reset : resets) reset();

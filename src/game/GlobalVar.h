@@ -6,8 +6,8 @@
 
 #include "base/Int64.h"
 #include "base/Value.h"
-#include "data/AnData.h"
-#include "data/EquipVO.h"
+#include "data/record/AnData.h"
+#include "data/record/EquipVO.h"
 
 class BasicEngine3D;
 

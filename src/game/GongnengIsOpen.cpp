@@ -1,9 +1,9 @@
 #include "game/GongnengIsOpen.h"
 
 #include "base/Text.h"
-#include "data/ErrorUtil.h"
 #include "data/ItemUtil.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
 #include "game/UIopenManager.h"

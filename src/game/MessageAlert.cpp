@@ -1,11 +1,11 @@
 #include "game/MessageAlert.h"
 
-#include "data/DateUtil.h"
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Request.h"
-#include "ui/App.h"
-#include "ui/Gallery.h"
+#include "ui/gallery/Gallery.h"
+#include "ui/stage/App.h"
 
 namespace {
 template <class Box>

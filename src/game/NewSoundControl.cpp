@@ -5,7 +5,7 @@
 #include "game/UrlManager.h"
 #include "net/Setting.h"
 #include "platform/Sound.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 namespace {
 constexpr int afterAllElse = 100'000;  // in the queue of files

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "base/Text.h"
-#include "data/DateUtil.h"
-#include "data/Definitions.h"
-#include "data/ErrorUtil.h"
-#include "data/ServerClock.h"
+#include "data/table/Definitions.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
 #include "game/ErrAlert.h"
 #include "game/UIopenManager.h"
 

@@ -1,6 +1,6 @@
 #pragma once
-#include "data/AutoRouteVO.h"
 #include "data/RunningGame.h"
+#include "data/record/AutoRouteVO.h"
 #include "game/ErrAlert.h"
 #include "game/JionPanel.h"
 #include "game/Siege.h"

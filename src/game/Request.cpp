@@ -4,8 +4,8 @@
 #include <map>
 
 #include "game/ErrAlert.h"
-#include "ui/Acting.h"
-#include "ui/App.h"
+#include "ui/stage/Acting.h"
+#include "ui/stage/App.h"
 
 namespace {
 constexpr int patience = 10'000;  // milliseconds until a button comes back without an answer

@@ -4,8 +4,8 @@
 
 #include "base/Log.h"
 #include "base/Text.h"
-#include "data/ErrorUtil.h"
-#include "data/FilterText.h"
+#include "data/text/ErrorUtil.h"
+#include "data/text/FilterText.h"
 
 int RoleName::random(int count) {
   static std::minstd_rand source{std::random_device()()};

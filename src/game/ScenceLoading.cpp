@@ -2,9 +2,9 @@
 
 #include <random>
 
-#include "data/Definitions.h"
+#include "data/table/Definitions.h"
 #include "engine/Instance3D.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 void ScenceLoading::Show() {
   if (isPopup()) return;

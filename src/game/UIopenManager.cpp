@@ -3,14 +3,14 @@
 #include <algorithm>
 #include <set>
 
-#include "data/Soundconfig.h"
+#include "data/table/Soundconfig.h"
 #include "game/Claims.h"
 #include "game/GlobalVar.h"
 #include "game/GongnengIsOpen.h"
-#include "ui/Acting.h"
-#include "ui/App.h"
-#include "ui/Gallery.h"
 #include "ui/Tween.h"
+#include "ui/gallery/Gallery.h"
+#include "ui/stage/Acting.h"
+#include "ui/stage/App.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include <fmt/format.h>
 
 #include "base/Config.h"
-#include "data/AnCategory.h"
-#include "data/Definitions.h"
-#include "data/ItemConst.h"
+#include "data/table/AnCategory.h"
+#include "data/table/Definitions.h"
+#include "data/table/ItemConst.h"
 #include "net/ServerConfig.h"
 #include "platform/OS.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <string>
 
-#include "data/TableKey.h"
+#include "data/table/TableKey.h"
 
 // Where the files of the game lie on the resource server that the chosen server names. Whoever loads one gets
 // the device's copy when that is current.

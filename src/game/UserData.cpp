@@ -1,13 +1,13 @@
 #include "game/UserData.h"
 
-#include "data/EqConst.h"
-#include "data/ServerClock.h"
-#include "data/Tables.h"
+#include "data/table/EqConst.h"
+#include "data/table/Tables.h"
+#include "data/time/ServerClock.h"
 #include "game/GlobalVar.h"
 #include "net/ConnectionManager.h"
 #include "net/ServerConfig.h"
 #include "net/SimpleMsg.h"
-#include "ui/StageObj.h"
+#include "ui/stage/StageObj.h"
 
 UserData& UserData::getInstance() {
   static UserData instance;

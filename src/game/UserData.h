@@ -1,6 +1,6 @@
 #pragma once
 #include "base/Bytes.h"
-#include "data/PlayerData.h"
+#include "data/record/PlayerData.h"
 
 // The own character. Its record is filled from what the server sends when a character is chosen, and again
 // whenever it comes back to the game after a lost connection.

@@ -1,8 +1,8 @@
 #include "game/ZeroClear.h"
 
-#include "data/ServerClock.h"
+#include "data/time/ServerClock.h"
 #include "game/Feature.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 namespace {
 // Looks at the clock each second: phones sleep over midnight, and the server sets its clock at any time.

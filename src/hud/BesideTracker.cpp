@@ -2,7 +2,7 @@
 
 #include "base/Clock.h"
 #include "hud/sideInset.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 BesideTracker::BesideTracker(const Ref<UIBase3D>& view) {
   rootui = view;

@@ -2,13 +2,13 @@
 
 #include <cmath>
 
-#include "data/Definitions.h"
+#include "data/table/Definitions.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "hud/sideInset.h"
-#include "ui/App.h"
-#include "world/MapSprite.h"
-#include "world/MapUtil.h"
+#include "ui/stage/App.h"
+#include "world/map/MapSprite.h"
+#include "world/map/MapUtil.h"
 
 namespace {
 constexpr double radius = 70, deadZone = 0.1 * radius;  // in UI units

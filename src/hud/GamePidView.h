@@ -1,7 +1,7 @@
 #pragma once
-#include "ui/PointerEvent.h"
 #include "ui/UI3D.h"
 #include "ui/UIImage.h"
+#include "ui/stage/PointerEvent.h"
 
 // The joystick. It comes to the thumb that touches the lower left corner of the screen, and leads the own
 // character until the thumb is gone.

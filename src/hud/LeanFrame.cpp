@@ -4,20 +4,20 @@
 #include <map>
 
 #include "base/Clock.h"
-#include "data/ErrorUtil.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "hud/sideInset.h"
 #include "layout/jingjianUI.h"
 #include "quest/TaskDataManager.h"
-#include "ui/App.h"
 #include "ui/Tween.h"
 #include "ui/UIClip.h"
 #include "ui/UIImage.h"
 #include "ui/UILabel.h"
-#include "world/ThingSprite.h"
+#include "ui/stage/App.h"
+#include "world/actor/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
 
 namespace {

@@ -2,15 +2,15 @@
 
 #include <algorithm>
 
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/RedDot.h"
 #include "game/UrlManager.h"
 #include "hud/sideInset.h"
 #include "item/PlayerProControl.h"
-#include "ui/App.h"
-#include "world/MapSprite.h"
-#include "world/Player.h"
+#include "ui/stage/App.h"
+#include "world/actor/Player.h"
+#include "world/map/MapSprite.h"
 
 namespace {
 

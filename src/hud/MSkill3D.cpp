@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "data/ItemConst.h"
-#include "data/SkillConst.h"
+#include "data/table/ItemConst.h"
+#include "data/table/SkillConst.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
@@ -11,9 +11,9 @@
 #include "hud/sideInset.h"
 #include "item/Skills.h"
 #include "layout/mobileSkillUI.h"
-#include "ui/App.h"
 #include "ui/Tween.h"
-#include "world/ThingUtil.h"
+#include "ui/stage/App.h"
+#include "world/actor/ThingUtil.h"
 #include "world/fight/FightConfig.h"
 #include "world/fight/FightControl.h"
 #include "world/hook/HookDataControl.h"

@@ -1,7 +1,7 @@
 #include "hud/MSkillItem3D.h"
 
-#include "data/ItemConst.h"
-#include "data/Tables.h"
+#include "data/table/ItemConst.h"
+#include "data/table/Tables.h"
 #include "game/ErrAlert.h"
 #include "item/ItemDataManager.h"
 #include "item/Skills.h"

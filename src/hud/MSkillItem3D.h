@@ -1,5 +1,5 @@
 #pragma once
-#include "data/SkillVO.h"
+#include "data/record/SkillVO.h"
 #include "game/GlobalVar.h"
 #include "ui/UIButton.h"
 #include "widgets/CoolShade.h"

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "data/DateUtil.h"
+#include "data/time/DateUtil.h"
 #include "game/JionPanel.h"
 #include "game/ZeroClear.h"
 #include "hud/MURightUp3D.h"
@@ -8,8 +8,8 @@
 #include "hud/sideInset.h"
 #include "item/PlayerProControl.h"
 #include "quest/TaskDataManager.h"
-#include "ui/App.h"
-#include "world/User.h"
+#include "ui/stage/App.h"
+#include "world/actor/User.h"
 
 namespace {
 constexpr double size = 64, apart = 88, rowHeight = 94, top = 10, edge = 216;  // the map lies in the corner

@@ -6,9 +6,9 @@
 #include "game/RedDot.h"
 #include "hud/sideInset.h"
 #include "quest/TaskDataManager.h"
-#include "ui/App.h"
 #include "ui/Tween.h"
-#include "world/User.h"
+#include "ui/stage/App.h"
+#include "world/actor/User.h"
 
 namespace {
 

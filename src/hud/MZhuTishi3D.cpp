@@ -4,8 +4,8 @@
 
 #include "game/Feature.h"
 #include "hud/sideInset.h"
-#include "ui/App.h"
 #include "ui/UIButton.h"
+#include "ui/stage/App.h"
 
 namespace {
 constexpr double size = 64, apart = 65, left = 328, aboveEdge = 182;  // beside the joystick, above the chat

@@ -1,8 +1,8 @@
 #pragma once
 #include "game/Feature.h"
-#include "world/MapControl.h"
-#include "world/MapSprite.h"
-#include "world/ThinginfoControl.h"
+#include "world/actor/ThinginfoControl.h"
+#include "world/map/MapControl.h"
+#include "world/map/MapSprite.h"
 
 // The game while somebody plays: what keeps the world true to the server, what shows it, the frame of play
 // around it, and the controllers of all features. Both of these come from whoever registers them, see

@@ -2,7 +2,7 @@
 
 #include "game/GongnengIsOpen.h"
 #include "game/RedDot.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 Ref<UIButton> menuButton(const MenuButton& entry, double size) {
   constexpr double captionWidth = 104, dot = 26;

@@ -6,9 +6,9 @@
 #include "game/SystemMagess.h"
 #include "hud/MZhuTishi3D.h"
 #include "hud/sideInset.h"
-#include "ui/App.h"
 #include "ui/Tween.h"
 #include "ui/UILabel.h"
+#include "ui/stage/App.h"
 
 namespace {
 constexpr int most = 3, bottom = 100, line = 28;

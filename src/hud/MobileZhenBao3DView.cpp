@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "data/Tables.h"
+#include "data/table/Tables.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "hud/MSkillItem3D.h"
@@ -11,7 +11,7 @@
 #include "item/Skills.h"
 #include "item/ZhenBao.h"
 #include "quest/TaskDataManager.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "widgets/NewbieControl.h"
 #include "widgets/WaitingBox.h"
 #include "world/fight/FightConfig.h"

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "hud/sideInset.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 Offer::Offer() { App::stage.pushMeagss(App::RESIZE, on<&Offer::place>(this)); }
 Offer::~Offer() { std::erase(line_, this); }

@@ -1,13 +1,13 @@
 #include <deque>
 #include <set>
 
-#include "data/Soundconfig.h"
+#include "data/table/Soundconfig.h"
 #include "hud/MenuButtons.h"
 #include "item/PlayerProControl.h"
 #include "quest/TaskDataManager.h"
-#include "ui/App.h"
 #include "ui/Tween.h"
-#include "world/User.h"
+#include "ui/stage/App.h"
+#include "world/actor/User.h"
 
 namespace {
 

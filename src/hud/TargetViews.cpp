@@ -1,8 +1,8 @@
 // Whom the player has chosen, at the top of the frame of play.
 #include <algorithm>
 
-#include "data/AnKind.h"
-#include "data/Tables.h"
+#include "data/table/AnKind.h"
+#include "data/table/Tables.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UrlManager.h"
@@ -11,11 +11,11 @@
 #include "layout/boss_xuetiaoUI.h"
 #include "layout/othermanUI.h"
 #include "people/OtherPlayer.h"
-#include "ui/App.h"
 #include "ui/Tween.h"
 #include "ui/UI3D.h"
-#include "world/MapUtil.h"
+#include "ui/stage/App.h"
 #include "world/fight/FightConfig.h"
+#include "world/map/MapUtil.h"
 
 namespace {
 

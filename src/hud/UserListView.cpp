@@ -5,11 +5,11 @@
 #include "hud/MZhuKong3D.h"
 #include "hud/sideInset.h"
 #include "layout/fujinwanjiaUI.h"
-#include "ui/App.h"
 #include "ui/UIButton.h"
+#include "ui/stage/App.h"
 #include "widgets/onTap.h"
-#include "world/ThingSprite.h"
-#include "world/ThingUtil.h"
+#include "world/actor/ThingSprite.h"
+#include "world/actor/ThingUtil.h"
 #include "world/fight/FightConfig.h"
 
 namespace {

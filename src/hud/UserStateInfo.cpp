@@ -2,13 +2,13 @@
 
 #include "base/Clock.h"
 #include "base/Text.h"
-#include "data/DateUtil.h"
-#include "data/ErrorUtil.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
 #include "game/Feature.h"
 #include "game/UrlManager.h"
 #include "hud/sideInset.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "world/fight/StateMap.h"
 
 namespace {

@@ -1,7 +1,7 @@
-#include "data/ColorUtil.h"
-#include "data/ErrorUtil.h"
-#include "data/ItemConst.h"
-#include "data/Tables.h"
+#include "data/table/ItemConst.h"
+#include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/FuzhuDatacontrol.h"
 #include "game/MessageAlert.h"
@@ -10,9 +10,9 @@
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
 #include "layout/shiyongwupingUI.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "widgets/Basebox.h"
-#include "world/User.h"
+#include "world/actor/User.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 
 #include "game/Feature.h"
 #include "game/UserData.h"
-#include "ui/App.h"
 #include "ui/Tween.h"
-#include "world/Player.h"
+#include "ui/stage/App.h"
+#include "world/actor/Player.h"
 
 namespace {
 constexpr double height = 12, duration = 0.8;  // seconds

@@ -1,13 +1,13 @@
-#include "data/MapConst.h"
+#include "data/table/MapConst.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "layout/zidongxunluUI.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "world/AutoRoute.h"
-#include "world/MapSprite.h"
-#include "world/MapUtil.h"
-#include "world/ThingSprite.h"
+#include "world/actor/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
+#include "world/map/MapSprite.h"
+#include "world/map/MapUtil.h"
 
 namespace {
 

@@ -4,11 +4,11 @@
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
-#include "ui/App.h"
-#include "ui/Gallery.h"
-#include "world/MapSprite.h"
+#include "ui/gallery/Gallery.h"
+#include "ui/stage/App.h"
 #include "world/fight/FightConfig.h"
 #include "world/fight/StateMap.h"
+#include "world/map/MapSprite.h"
 
 static void showFrame(const std::function<void()>& also) {
   PlayerData& own = *UserData::getInstance().data;

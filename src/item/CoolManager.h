@@ -1,5 +1,5 @@
 #pragma once
-#include "data/TableKey.h"
+#include "data/table/TableKey.h"
 
 // Skills and items that cannot be used again yet, by their ids. Whoever shows one asks in each frame.
 namespace CoolManager {

@@ -1,12 +1,12 @@
 #include "item/Forged.h"
 
-#include "data/EqConst.h"
 #include "data/MoreUtil.h"
-#include "data/Soundconfig.h"
-#include "data/Tables.h"
+#include "data/table/EqConst.h"
+#include "data/table/Soundconfig.h"
+#include "data/table/Tables.h"
 #include "game/Feature.h"
 #include "item/ItemDataManager.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 namespace {
 

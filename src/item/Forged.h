@@ -1,5 +1,5 @@
 #pragma once
-#include "data/EquipVO.h"
+#include "data/record/EquipVO.h"
 
 // What the forge and growing features did to equipment, wherever it lies. Without equipment there nothing
 // happens.

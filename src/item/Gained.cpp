@@ -2,7 +2,7 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/SystemMagess.h"

@@ -1,6 +1,6 @@
 // Where the own character can go on: reborn, with a stronger shield, with a higher title of merit.
-#include "data/ErrorUtil.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GongnengIsOpen.h"

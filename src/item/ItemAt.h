@@ -1,5 +1,5 @@
 #pragma once
-#include "data/DragVO.h"
+#include "data/record/DragVO.h"
 #include "game/Request.h"
 #include "net/ConnectionManager.h"
 

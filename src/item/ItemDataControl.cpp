@@ -1,5 +1,5 @@
 // What the server tells of items.
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/SystemMagess.h"
 #include "item/ItemDataManager.h"

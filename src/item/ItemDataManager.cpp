@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "data/Definitions.h"
-#include "data/ErrorUtil.h"
-#include "data/ItemConst.h"
 #include "data/ItemUtil.h"
-#include "data/Tables.h"
 #include "data/ZhanDouLi.h"
+#include "data/table/Definitions.h"
+#include "data/table/ItemConst.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"

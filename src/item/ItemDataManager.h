@@ -2,8 +2,8 @@
 #include <functional>
 
 #include "base/EventControl.h"
-#include "data/EquipVO.h"
-#include "data/SequenceUtil.h"
+#include "data/record/EquipVO.h"
+#include "data/table/SequenceUtil.h"
 #include "item/ItemAt.h"
 
 // After each change of any place the first two come, once for a message; the others say what it was. Places

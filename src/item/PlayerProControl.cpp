@@ -1,7 +1,7 @@
 // What the server tells of the own character's money, attributes and combat power.
 #include "item/PlayerProControl.h"
 
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"

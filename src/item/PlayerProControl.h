@@ -1,6 +1,6 @@
 #pragma once
 #include "base/EventControl.h"
-#include "data/ValueRecords.h"
+#include "data/record/ValueRecords.h"
 
 namespace EventControl {  // of the own character
 inline constexpr Event<> player_money_update{"player_money_update"};

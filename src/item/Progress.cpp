@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "data/DateUtil.h"
-#include "data/EqConst.h"
-#include "data/Tables.h"
+#include "data/table/EqConst.h"
+#include "data/table/Tables.h"
+#include "data/time/DateUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/RedDot.h"

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "data/Definitions.h"
-#include "data/ItemConst.h"
+#include "data/table/Definitions.h"
+#include "data/table/ItemConst.h"
 #include "game/GlobalVar.h"
 #include "game/Request.h"
 #include "game/UserData.h"

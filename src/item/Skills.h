@@ -2,7 +2,7 @@
 #include <array>
 
 #include "base/EventControl.h"
-#include "data/SkillVO.h"
+#include "data/record/SkillVO.h"
 
 namespace EventControl {
 inline constexpr Event<> skill_change{"skill_change"};  // one has another level

@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "data/DateUtil.h"
-#include "data/EqConst.h"
-#include "data/ErrorUtil.h"
-#include "data/ItemConst.h"
 #include "data/ItemUtil.h"
-#include "data/Soundconfig.h"
-#include "data/Tables.h"
+#include "data/table/EqConst.h"
+#include "data/table/ItemConst.h"
+#include "data/table/Soundconfig.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
@@ -18,7 +18,7 @@
 #include "item/CoolManager.h"
 #include "item/ItemDataManager.h"
 #include "item/ZhenBao.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 using namespace EventControl;
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "base/EventControl.h"
-#include "data/AutoRouteVO.h"
+#include "data/record/AutoRouteVO.h"
 #include "item/ItemAt.h"
 
 namespace EventControl {

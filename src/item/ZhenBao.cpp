@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "data/Tables.h"
+#include "data/table/Tables.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 

@@ -1,7 +1,7 @@
 #pragma once
 #include <vector>
 
-#include "data/TableKey.h"
+#include "data/table/TableKey.h"
 
 // Treasures, and the skills that they bring. Together with the hero companion the first of these becomes a
 // joint one: 462000013 of a warrior and a taoist.

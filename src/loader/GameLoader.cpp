@@ -18,7 +18,7 @@
 #include "net/ServerConfig.h"
 #include "platform/NRTUtils.h"
 #include "platform/OS.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "update/Signature.h"
 #include "update/VerLoader.h"
 

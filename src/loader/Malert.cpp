@@ -1,7 +1,7 @@
 #include "loader/Malert.h"
 
-#include "ui/App.h"
 #include "ui/UIButton.h"
+#include "ui/stage/App.h"
 
 namespace {
 constexpr double boxWidth = 498, boxHeight = 395, heading = 90, buttonWidth = 190, buttonHeight = 68;

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 namespace {
 constexpr double barWidth = 917, barHeight = 27, edge = 13.5;

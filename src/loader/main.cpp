@@ -20,9 +20,9 @@
 #include "platform/NRTUtils.h"
 #include "platform/Window.h"
 #include "script/ScriptApp.h"
-#include "ui/App.h"
-#include "ui/Gallery.h"
-#include "ui/PackMgr.h"
+#include "ui/gallery/Gallery.h"
+#include "ui/stage/App.h"
+#include "ui/stage/PackMgr.h"
 #include "update/VerLoader.h"
 
 namespace {

@@ -8,7 +8,7 @@
 #include "base/Clock.h"
 #include "base/Log.h"
 #include "base/Loop.h"
-#include "data/ServerClock.h"
+#include "data/time/ServerClock.h"
 #include "net/Frame.h"
 #include "net/NetConfig.h"
 

@@ -2,7 +2,7 @@
 #include <string>
 
 #include "base/Int64.h"
-#include "data/ServerName.h"
+#include "data/text/ServerName.h"
 
 // A character of the account.
 struct RoleVO {

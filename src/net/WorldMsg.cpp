@@ -1,9 +1,9 @@
 #include "net/WorldMsg.h"
 
-#include "data/Definitions.h"
-#include "data/EqConst.h"
 #include "data/MoreUtil.h"
-#include "data/Tables.h"
+#include "data/table/Definitions.h"
+#include "data/table/EqConst.h"
+#include "data/table/Tables.h"
 #include "net/MobileConfig.h"
 #include "net/ServerConfig.h"
 

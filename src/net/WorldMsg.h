@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "base/Geometry.h"
-#include "data/PlayerData.h"
+#include "data/record/PlayerData.h"
 #include "net/SimpleCmd.h"
 #include "net/SimpleMsg.h"
 

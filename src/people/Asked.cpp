@@ -5,7 +5,7 @@
 #include "base/Clock.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 namespace {
 struct Waiting {

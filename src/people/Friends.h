@@ -5,7 +5,7 @@
 
 #include "base/EventControl.h"
 #include "base/Int64.h"
-#include "data/ServerName.h"
+#include "data/text/ServerName.h"
 #include "game/BaseControl.h"
 
 // Somebody whom the player has befriended, blocked, or been beaten by.

@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "base/Loop.h"
-#include "data/ErrorUtil.h"
-#include "data/ServerClock.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/ServerClock.h"
 #include "game/Feature.h"
 #include "game/RedDot.h"
 #include "game/SystemMagess.h"

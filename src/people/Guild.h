@@ -4,7 +4,7 @@
 #include <vector>
 
 #include "base/EventControl.h"
-#include "data/ServerName.h"
+#include "data/text/ServerName.h"
 #include "game/BaseControl.h"
 
 // A guild, as the list of all of them tells it. Of the own one more is known, see HanghuiControl::hcData().

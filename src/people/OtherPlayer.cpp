@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "data/SequenceUtil.h"
+#include "data/table/SequenceUtil.h"
 #include "game/Request.h"
 #include "game/UserData.h"
 #include "net/ConnectionManager.h"

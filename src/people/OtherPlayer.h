@@ -4,7 +4,7 @@
 
 #include "base/EventControl.h"
 #include "base/Int64.h"
-#include "data/UsData.h"
+#include "data/record/UsData.h"
 
 // Another player, as whoever shows him knows him.
 struct OtherPlayer {

@@ -3,7 +3,7 @@
 #include <vector>
 
 #include "base/EventControl.h"
-#include "data/UsData.h"
+#include "data/record/UsData.h"
 
 // Somebody who wants to join the own team.
 struct TeamApplicant {

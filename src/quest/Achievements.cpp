@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "data/EqConst.h"
-#include "data/Tables.h"
+#include "data/table/EqConst.h"
+#include "data/table/Tables.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/RedDot.h"

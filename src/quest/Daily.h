@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "base/EventControl.h"
-#include "data/Tables.h"
-#include "data/TaskConfig.h"
+#include "data/table/Tables.h"
+#include "data/table/TaskConfig.h"
 #include "game/GlobalVar.h"
 
 // Of the daily entrust: one quest after the other, so many a day.

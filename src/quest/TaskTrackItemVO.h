@@ -1,6 +1,6 @@
 #pragma once
-#include "data/Definitions.h"
 #include "data/TaskUtil.h"
+#include "data/table/Definitions.h"
 
 // A quest that the player follows: how far it is, and what has just happened to it. The rest is read from
 // its row.

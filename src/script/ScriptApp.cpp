@@ -5,8 +5,8 @@
 #include "base/Type.h"
 #include "platform/NRTUtils.h"
 #include "script/Script.h"
-#include "ui/App.h"
 #include "ui/View.h"
+#include "ui/stage/App.h"
 #include "update/Signature.h"
 
 namespace {

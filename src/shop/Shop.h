@@ -2,7 +2,7 @@
 #include <optional>
 
 #include "base/EventControl.h"
-#include "data/ValueRecords.h"
+#include "data/record/ValueRecords.h"
 
 namespace EventControl {
 inline constexpr Event<int> s_shenmilist{"s_shenmilist"};  // asks for what a shop has, see Shop::Tab

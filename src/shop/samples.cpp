@@ -1,6 +1,6 @@
 // Offers for the gallery.
 #include "shop/Shop.h"
-#include "ui/Gallery.h"
+#include "ui/gallery/Gallery.h"
 
 namespace {
 

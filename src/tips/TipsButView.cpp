@@ -2,12 +2,12 @@
 
 #include <algorithm>
 
-#include "data/EqConst.h"
-#include "data/ErrorUtil.h"
-#include "data/ItemConst.h"
 #include "data/MoreUtil.h"
-#include "data/ServerClock.h"
 #include "data/TaskUtil.h"
+#include "data/table/EqConst.h"
+#include "data/table/ItemConst.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/ServerClock.h"
 #include "game/ErrAlert.h"
 #include "game/MessageAlert.h"
 #include "game/PassWordState.h"

@@ -5,9 +5,9 @@
 #include <algorithm>
 #include <set>
 
-#include "data/EqConst.h"
-#include "data/ErrorUtil.h"
-#include "data/Tables.h"
+#include "data/table/EqConst.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "game/UserData.h"
 
 namespace {

@@ -1,5 +1,5 @@
 #pragma once
-#include "data/EquipVO.h"
+#include "data/record/EquipVO.h"
 
 // What items, sets and titles add to a character, as rows of lists. Attributes go by their place in a
 // record's `property`: health, mana, the least and the most of three attacks and two defences, then 12 to 19.

@@ -2,7 +2,7 @@
 #include "data/MoreUtil.h"
 #include "item/ItemDataManager.h"
 #include "tips/TipUIManager.h"
-#include "ui/Gallery.h"
+#include "ui/gallery/Gallery.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "base/Type.h"
-#include "ui/App.h"
 #include "ui/Place.h"
+#include "ui/stage/App.h"
 
 namespace {
 constexpr int most = 6;  // names in view; the others scroll

@@ -3,9 +3,9 @@
 #include <cmath>
 
 #include "base/Type.h"
-#include "ui/App.h"
-#include "ui/StageObj.h"
 #include "ui/UIButton.h"
+#include "ui/stage/App.h"
+#include "ui/stage/StageObj.h"
 
 namespace {
 const Type& type = Type::add<Dialog, View>("Dialog")

@@ -4,8 +4,8 @@
 
 #include "base/Text.h"
 #include "base/Type.h"
-#include "ui/Acting.h"
-#include "ui/App.h"
+#include "ui/stage/Acting.h"
+#include "ui/stage/App.h"
 
 namespace {
 const Type& group = Type::add<Group, Box>("Group")

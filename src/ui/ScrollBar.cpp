@@ -6,7 +6,7 @@
 #include "base/Clock.h"
 #include "base/Config.h"
 #include "base/Type.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 namespace {
 constexpr double thickness = 6, margin = 11, shortest = 32;

@@ -5,7 +5,7 @@
 
 #include "base/Text.h"
 #include "base/Type.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 namespace {
 constexpr uint32_t gold = 0xF6CF7C;

@@ -1,7 +1,7 @@
 #include "ui/UI3D.h"
 
 #include "engine/Layer.h"
-#include "ui/StageObj.h"
+#include "ui/stage/StageObj.h"
 
 void UI3D::open(Layer& layer, const Ref<UIBase3D>& windows) {
   wrapperRoot = make<GameObject3D>();

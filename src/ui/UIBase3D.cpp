@@ -4,10 +4,10 @@
 #include <cmath>
 
 #include "base/Type.h"
-#include "ui/Acting.h"
-#include "ui/App.h"
 #include "ui/Place.h"
 #include "ui/UI3D.h"
+#include "ui/stage/Acting.h"
+#include "ui/stage/App.h"
 
 namespace {
 const Type& type = Type::add<UIBase3D>("UIBase3D")

@@ -5,7 +5,7 @@
 #include "base/Handler.h"
 #include "base/Value.h"
 #include "engine/GameObject3D.h"
-#include "ui/PointerEvent.h"
+#include "ui/stage/PointerEvent.h"
 
 // The base of everything in the interface, from a picture to a window. It is as large as the components in
 // it, and hands its alpha, gray and colour down to them, where they take the place of what was set before.

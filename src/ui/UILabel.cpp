@@ -2,8 +2,8 @@
 
 #include "base/Type.h"
 #include "platform/OS.h"
-#include "ui/HeXie.h"
 #include "ui/Styles.h"
+#include "ui/stage/HeXie.h"
 
 namespace {
 const Type& type = Type::add<UILabel, UIBase3D>("Label")

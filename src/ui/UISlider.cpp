@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "base/Type.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 namespace {
 const Type& base = Type::add<UISlider, UIBase3D>("UISlider")

@@ -5,9 +5,9 @@
 #include "format/Amf3.h"
 #include "format/Packing.h"
 #include "format/XmlNode.h"
-#include "ui/Acting.h"
 #include "ui/Layout.h"
 #include "ui/UIButton.h"
+#include "ui/stage/Acting.h"
 
 namespace {
 const Type& type = Type::add<View, Box>("View").member(

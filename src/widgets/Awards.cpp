@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "data/PlayerData.h"
 #include "data/RunningGame.h"
+#include "data/record/PlayerData.h"
 #include "game/Claims.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"

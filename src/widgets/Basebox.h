@@ -1,7 +1,7 @@
 #pragma once
 #include <array>
 
-#include "data/EquipVO.h"
+#include "data/record/EquipVO.h"
 #include "item/ItemAt.h"
 #include "layout/slotUI.h"
 

@@ -5,8 +5,8 @@
 
 #include "engine/QuadPainter.h"
 #include "item/CoolManager.h"
-#include "ui/App.h"
-#include "ui/PackMgr.h"
+#include "ui/stage/App.h"
+#include "ui/stage/PackMgr.h"
 
 namespace {
 constexpr double rim = 4;      // of the picture, which stays bright

@@ -1,8 +1,8 @@
 #include "widgets/GameClip2D.h"
 
-#include "data/AnConst.h"
+#include "data/table/AnConst.h"
 #include "engine/Engine3D.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 void GameClip2D::setSourcedata(std::string_view category, std::string_view name) {
   Ref<ActionData> data = AnmationdataManger::getAnmationData(category, name, AnConst::STAND);

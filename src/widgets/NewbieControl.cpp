@@ -1,10 +1,10 @@
 #include "widgets/NewbieControl.h"
 
-#include "data/Tables.h"
+#include "data/table/Tables.h"
 #include "game/GlobalVar.h"
-#include "ui/App.h"
 #include "ui/Place.h"
 #include "ui/UIClip.h"
+#include "ui/stage/App.h"
 
 namespace {
 

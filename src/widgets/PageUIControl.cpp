@@ -4,7 +4,7 @@
 #include <cmath>
 
 #include "base/Clock.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 PageUIControl::PageUIControl(List& list) : list_(&list) {
   list.events().pushMeagss(GLTouchEvent::TOUCH_BEGIN, on<&PageUIControl::touched>(this));

@@ -1,7 +1,7 @@
 #include "widgets/ShaiXuan.h"
 
-#include "data/Definitions.h"
-#include "data/ErrorUtil.h"
+#include "data/table/Definitions.h"
+#include "data/text/ErrorUtil.h"
 
 namespace {
 constexpr int anyClass = 21082, anyLevel = 115016, rebirth = 14004;

@@ -1,9 +1,9 @@
 #include "widgets/TabPane.h"
 
 #include "base/Log.h"
-#include "data/Definitions.h"
 #include "data/ItemUtil.h"
 #include "data/TaskUtil.h"
+#include "data/table/Definitions.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
 #include "ui/UIImage.h"

@@ -1,7 +1,7 @@
 #include "widgets/WaitingBox.h"
 
-#include "ui/App.h"
-#include "ui/Gallery.h"
+#include "ui/gallery/Gallery.h"
+#include "ui/stage/App.h"
 
 WaitingBox& WaitingBox::Instance() {
   static const Ref<WaitingBox> one = make<WaitingBox>();

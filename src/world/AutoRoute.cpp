@@ -2,26 +2,26 @@
 
 #include <random>
 
-#include "data/AnKind.h"
-#include "data/ErrorUtil.h"
-#include "data/ItemConst.h"
 #include "data/RunningGame.h"
-#include "data/Soundconfig.h"
 #include "data/TaskUtil.h"
+#include "data/table/AnKind.h"
+#include "data/table/ItemConst.h"
+#include "data/table/Soundconfig.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/SystemMagess.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "world/Escort.h"
-#include "world/MapSprite.h"
-#include "world/MapUtil.h"
-#include "world/Player.h"
-#include "world/SceneState.h"
-#include "world/ThingSprite.h"
-#include "world/ThingUtil.h"
+#include "world/actor/Player.h"
+#include "world/actor/ThingSprite.h"
+#include "world/actor/ThingUtil.h"
+#include "world/map/MapSprite.h"
+#include "world/map/MapUtil.h"
+#include "world/map/SceneState.h"
 
 namespace {
 constexpr int anyMonster = -1, anyHero = 100;

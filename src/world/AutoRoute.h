@@ -1,5 +1,5 @@
 #pragma once
-#include "data/AutoRouteVO.h"
+#include "data/record/AutoRouteVO.h"
 #include "game/BaseControl.h"
 
 class Player;

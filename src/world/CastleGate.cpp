@@ -1,9 +1,9 @@
 #include "world/CastleGate.h"
 
-#include "data/AnKind.h"
-#include "data/Tables.h"
-#include "world/MapUtil.h"
-#include "world/ThingSprite.h"
+#include "data/table/AnKind.h"
+#include "data/table/Tables.h"
+#include "world/actor/ThingSprite.h"
+#include "world/map/MapUtil.h"
 
 Ref<ThingData> CastleGate::record() {
   constexpr uint32_t id = 99999;

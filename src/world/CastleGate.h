@@ -1,5 +1,5 @@
 #pragma once
-#include "world/SceneExit.h"
+#include "world/map/SceneExit.h"
 
 // The gate of the old city, which leads to the siege. It is shut while a guard stands before it.
 class CastleGate : public SceneExit {

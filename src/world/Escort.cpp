@@ -4,18 +4,18 @@
 #include <limits>
 
 #include "base/Text.h"
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "quest/TaskDataManager.h"
-#include "ui/App.h"
-#include "world/MapUtil.h"
-#include "world/SceneState.h"
-#include "world/ThingSprite.h"
-#include "world/ThingUtil.h"
+#include "ui/stage/App.h"
+#include "world/actor/ThingSprite.h"
+#include "world/actor/ThingUtil.h"
+#include "world/map/MapUtil.h"
+#include "world/map/SceneState.h"
 
 namespace {
 constexpr int tickTime = 200;                   // milliseconds

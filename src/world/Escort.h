@@ -1,7 +1,7 @@
 #pragma once
 #include <optional>
 
-#include "data/AnData.h"
+#include "data/record/AnData.h"
 #include "game/BaseControl.h"
 
 namespace EventControl {

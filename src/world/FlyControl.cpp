@@ -2,22 +2,22 @@
 
 #include <algorithm>
 
-#include "data/DateUtil.h"
-#include "data/ErrorUtil.h"
 #include "data/MoneyUtil.h"
-#include "data/Soundconfig.h"
-#include "data/Tables.h"
+#include "data/table/Soundconfig.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "shop/Shop.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "widgets/Purse.h"
 #include "world/Escort.h"
-#include "world/MapUtil.h"
-#include "world/ThingSprite.h"
+#include "world/actor/ThingSprite.h"
+#include "world/map/MapUtil.h"
 
 namespace {
 

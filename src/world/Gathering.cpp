@@ -2,21 +2,21 @@
 #include <algorithm>
 
 #include "base/Clock.h"
-#include "data/AnConst.h"
-#include "data/ErrorUtil.h"
-#include "data/Soundconfig.h"
+#include "data/table/AnConst.h"
+#include "data/table/Soundconfig.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
 #include "layout/caijizhongUI.h"
-#include "ui/App.h"
 #include "ui/UI3D.h"
-#include "world/MapUtil.h"
-#include "world/ThingSprite.h"
-#include "world/ThingUtil.h"
+#include "ui/stage/App.h"
+#include "world/actor/ThingSprite.h"
+#include "world/actor/ThingUtil.h"
 #include "world/hook/HookDataControl.h"
+#include "world/map/MapUtil.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "base/Clock.h"
-#include "data/AnCategory.h"
-#include "data/Tables.h"
+#include "data/table/AnCategory.h"
+#include "data/table/Tables.h"
 #include "game/Feature.h"
-#include "world/MapSprite.h"
-#include "world/ThingUtil.h"
+#include "world/actor/ThingUtil.h"
+#include "world/map/MapSprite.h"
 
 namespace {
 

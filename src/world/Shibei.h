@@ -1,8 +1,8 @@
 #pragma once
-#include "data/AnData.h"
+#include "data/record/AnData.h"
 #include "game/BaseControl.h"
 #include "game/GlobalVar.h"
-#include "world/Thing.h"
+#include "world/actor/Thing.h"
 
 // A stone tablet. It stands where a chief lives while he is away, and tells when he comes back.
 class Shibei : public Thing {

@@ -1,21 +1,21 @@
 // Commands of the chat that try the scene: how it looks and how fast it is with many actors.
 #include <random>
 
-#include "data/AnConst.h"
-#include "data/AnKind.h"
-#include "data/Definitions.h"
-#include "data/EqConst.h"
+#include "data/table/AnConst.h"
+#include "data/table/AnKind.h"
+#include "data/table/Definitions.h"
+#include "data/table/EqConst.h"
 #include "engine/BasicEngine3D.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/Feature.h"
 #include "game/GMControl.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
-#include "ui/App.h"
 #include "ui/UIImage.h"
-#include "world/MapConfig.h"
-#include "world/MapData.h"
-#include "world/ThingSprite.h"
+#include "ui/stage/App.h"
+#include "world/actor/ThingSprite.h"
+#include "world/map/MapConfig.h"
+#include "world/map/MapData.h"
 
 namespace {
 

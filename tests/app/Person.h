@@ -7,7 +7,7 @@
 #include "Realm.h"
 #include "base/Clock.h"
 #include "base/EventControl.h"
-#include "data/DragVO.h"
+#include "data/record/DragVO.h"
 #include "engine/BasicEngine3D.h"
 #include "game/UIopenManager.h"
 #include "gpu/GlGpu.h"
@@ -19,10 +19,10 @@
 #include "platform/NRTUtils.h"
 #include "platform/Worker.h"
 #include "support/support.h"
-#include "ui/App.h"
-#include "ui/Gallery.h"
 #include "ui/List.h"
 #include "ui/TextInput.h"
+#include "ui/gallery/Gallery.h"
+#include "ui/stage/App.h"
 
 // Somebody who plays: sees the screen, touches it, types. The whole client runs on a device that only
 // records, with a game server of its own, or as a guest at somebody else's.

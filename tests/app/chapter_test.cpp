@@ -1,12 +1,12 @@
 // The first chapter, as a player goes through it: with the eyes on the screen and a thumb that taps.
 #include "Person.h"
-#include "data/PlayerData.h"
+#include "data/record/PlayerData.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "layout/beibaoUI.h"
 #include "quest/TaskDataManager.h"
 #include "shop/Shop.h"
-#include "world/SceneState.h"
+#include "world/map/SceneState.h"
 
 namespace {
 

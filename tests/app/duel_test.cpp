@@ -1,10 +1,10 @@
 #include "Person.h"
 
-#include "data/AnKind.h"
+#include "data/table/AnKind.h"
 #include "game/UserData.h"
-#include "world/SceneState.h"
-#include "world/ThingSprite.h"
-#include "world/ThingUtil.h"
+#include "world/actor/ThingSprite.h"
+#include "world/actor/ThingUtil.h"
+#include "world/map/SceneState.h"
 
 // Who has lost pays, and stands up where he lies.
 TEST_F(Person, fightsAnotherPlayerAndStandsUpForIngots) {

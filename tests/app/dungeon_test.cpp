@@ -2,8 +2,8 @@
 #include "game/UserData.h"
 #include "people/Team.h"
 #include "quest/Dungeons.h"
-#include "world/SceneState.h"
 #include "world/hook/HookDataControl.h"
+#include "world/map/SceneState.h"
 
 // Somebody goes in, beats what waits there wave after wave, is paid, and is back where he was. The connection
 // breaks on the way; he still leads his team.

@@ -1,12 +1,12 @@
 
 #include "Person.h"
-#include "data/PlayerData.h"
-#include "data/Tables.h"
+#include "data/record/PlayerData.h"
+#include "data/table/Tables.h"
 #include "layout/meiribizuoUI.h"
 #include "layout/xuanshangUI.h"
 #include "quest/TaskDataManager.h"
-#include "world/SceneState.h"
 #include "world/hook/HookDataControl.h"
+#include "world/map/SceneState.h"
 
 // The slips on the board, each taken by a tap, done, and paid.
 

@@ -9,8 +9,8 @@
 #include "item/ItemDataManager.h"
 #include "layout/chuanghui_liebiaoUI.h"
 #include "layout/hanghui_cangkuUI.h"
-#include "world/SceneState.h"
-#include "world/ThingSprite.h"
+#include "world/actor/ThingSprite.h"
+#include "world/map/SceneState.h"
 
 namespace {
 

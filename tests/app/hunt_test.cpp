@@ -5,9 +5,9 @@
 #include "data/TaskUtil.h"
 #include "game/FuzhuDatacontrol.h"
 #include "item/ItemDataManager.h"
-#include "world/SceneState.h"
-#include "world/ThingSprite.h"
+#include "world/actor/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
+#include "world/map/SceneState.h"
 
 namespace {
 struct Hunter : Person, testing::WithParamInterface<int> {};

@@ -6,7 +6,7 @@
 #include "layout/npc_cangkuUI.h"
 #include "layout/suishenshangdianUI.h"
 #include "layout/xiaoxi_renxuanUI.h"
-#include "world/SceneState.h"
+#include "world/map/SceneState.h"
 
 using namespace ItemDataManager;
 

@@ -2,9 +2,9 @@
 
 #include <malloc.h>
 
-#include "data/AnKind.h"
-#include "data/Definitions.h"
 #include "data/TaskUtil.h"
+#include "data/table/AnKind.h"
+#include "data/table/Definitions.h"
 #include "format/Json.h"
 #include "game/FuzhuDatacontrol.h"
 #include "game/GMControl.h"
@@ -14,12 +14,12 @@
 #include "platform/Crypto.h"
 #include "script/ScriptApp.h"
 #include "world/Escort.h"
-#include "world/MapControl.h"
-#include "world/MapSprite.h"
-#include "world/SceneState.h"
-#include "world/ThingSprite.h"
-#include "world/ThingUtil.h"
+#include "world/actor/ThingSprite.h"
+#include "world/actor/ThingUtil.h"
 #include "world/hook/HookDataControl.h"
+#include "world/map/MapControl.h"
+#include "world/map/MapSprite.h"
+#include "world/map/SceneState.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "chat/ChatFaceUtil.h"
 #include "chat/ChatUtil.h"
-#include "data/Definitions.h"
+#include "data/table/Definitions.h"
 #include "format/Json.h"
 #include "format/XMLParser.h"
 #include "game/GlobalVar.h"

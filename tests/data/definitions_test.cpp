@@ -1,4 +1,4 @@
-#include "data/Tables.h"
+#include "data/table/Tables.h"
 #include "format/Amf3.h"
 #include "format/Packing.h"
 #include "game.h"

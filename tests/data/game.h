@@ -1,13 +1,13 @@
 #pragma once
 #include <vector>
 
-#include "data/AutoRouteVO.h"
-#include "data/DateUtil.h"
-#include "data/Definitions.h"
-#include "data/ErrorUtil.h"
-#include "data/PlayerData.h"
 #include "data/RunningGame.h"
-#include "data/ServerClock.h"
+#include "data/record/AutoRouteVO.h"
+#include "data/record/PlayerData.h"
+#include "data/table/Definitions.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
 #include "format/Json.h"
 #include "support/support.h"
 

@@ -1,12 +1,12 @@
-#include "data/AnCategory.h"
 #include "data/ItemUtil.h"
-#include "data/LineGenerator.h"
 #include "data/MoneyUtil.h"
 #include "data/MoreUtil.h"
-#include "data/SkillVO.h"
 #include "data/Utils.h"
-#include "data/ValueRecords.h"
 #include "data/ZhanDouLi.h"
+#include "data/record/SkillVO.h"
+#include "data/record/ValueRecords.h"
+#include "data/table/AnCategory.h"
+#include "data/text/LineGenerator.h"
 #include "game.h"
 
 TEST(ServerName, onlyTheNameIsShown) {

@@ -1,4 +1,4 @@
-#include "data/NextActivity.h"
+#include "data/time/NextActivity.h"
 #include "game.h"
 
 using namespace DateUtil;

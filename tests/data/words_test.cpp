@@ -1,7 +1,7 @@
-#include "data/FilterText.h"
-#include "data/HtmlString.h"
 #include "data/TaskUtil.h"
-#include "data/TextShield.h"
+#include "data/text/FilterText.h"
+#include "data/text/HtmlString.h"
+#include "data/text/TextShield.h"
 #include "format/FilterPack.h"
 #include "game.h"
 

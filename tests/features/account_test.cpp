@@ -1,6 +1,6 @@
 // What belongs to the account behind the character: its phone number, and the rules against addiction.
 #include "chat/ChatUtil.h"
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "features/login/PhonePanel.h"
 #include "features/wallow/WallowAlert.h"
 #include "features/wallow/WallowControl.h"
@@ -13,7 +13,7 @@
 #include "net/MobileConfig.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
-#include "world/User.h"
+#include "world/actor/User.h"
 
 namespace {
 

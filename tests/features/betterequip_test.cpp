@@ -2,7 +2,7 @@
 #include "layout/shengjiUI.h"
 #include "layout/shiyongwupingUI.h"
 #include "support/Screen.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 using namespace ItemDataManager;
 

@@ -1,4 +1,4 @@
-#include "data/DateUtil.h"
+#include "data/time/DateUtil.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"

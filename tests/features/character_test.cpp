@@ -1,4 +1,4 @@
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "item/Owner.h"
 #include "item/PlayerProControl.h"
 #include "layout/chenghao_chUI.h"

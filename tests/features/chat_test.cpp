@@ -1,8 +1,8 @@
 #include "chat/ChatUtil.h"
 #include "chat/StreamPlayer.h"
 #include "chat/Voice.h"
-#include "data/ErrorUtil.h"
 #include "data/MoreUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "features/news/ServerNotice.h"
 #include "format/Json.h"
 #include "game/Feature.h"
@@ -22,8 +22,8 @@
 #include "support/Screen.h"
 #include "tips/TipUIManager.h"
 #include "widgets/Quantity.h"
-#include "world/MapControl.h"
-#include "world/User.h"
+#include "world/actor/User.h"
+#include "world/map/MapControl.h"
 
 namespace {
 

@@ -12,7 +12,7 @@
 #include "quest/TaskDataManager.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
-#include "world/PlayerClick.h"
+#include "world/actor/PlayerClick.h"
 
 using namespace TaskConfig;
 

@@ -1,4 +1,4 @@
-#include "data/AnKind.h"
+#include "data/table/AnKind.h"
 #include "format/Json.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
@@ -12,7 +12,7 @@
 #include "quest/TaskDataManager.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
-#include "world/ThingSprite.h"
+#include "world/actor/ThingSprite.h"
 
 using namespace EventControl;
 

@@ -1,5 +1,5 @@
-#include "data/DateUtil.h"
-#include "data/ServerClock.h"
+#include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
 #include "format/Json.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
@@ -12,7 +12,7 @@
 #include "support/InGame.h"
 #include "support/Screen.h"
 #include "world/FlyControl.h"
-#include "world/MapSprite.h"
+#include "world/map/MapSprite.h"
 
 using namespace EventControl;
 

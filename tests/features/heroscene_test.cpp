@@ -1,4 +1,4 @@
-#include "data/AnKind.h"
+#include "data/table/AnKind.h"
 #include "format/Json.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
@@ -7,10 +7,10 @@
 #include "quest/TaskDataManager.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
-#include "world/MapData.h"
-#include "world/MapSprite.h"
-#include "world/SceneState.h"
-#include "world/ThingSprite.h"
+#include "world/actor/ThingSprite.h"
+#include "world/map/MapData.h"
+#include "world/map/MapSprite.h"
+#include "world/map/SceneState.h"
 
 // An open grid.
 static Value grid(int columns, int rows) {

@@ -1,4 +1,4 @@
-#include "data/ServerClock.h"
+#include "data/time/ServerClock.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "item/Owner.h"

@@ -1,7 +1,7 @@
 #include "item/Owner.h"
 #include "layout/lixianUI.h"
 #include "support/Screen.h"
-#include "world/MapControl.h"
+#include "world/map/MapControl.h"
 
 // Somebody who was away for twenty minutes.
 struct Sleeper : Screen, Owner {

@@ -1,4 +1,4 @@
-#include "data/ServerClock.h"
+#include "data/time/ServerClock.h"
 #include "features/password/PassWordMainControl.h"
 #include "features/password/PassWordMainView.h"
 #include "game/ErrAlert.h"

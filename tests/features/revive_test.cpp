@@ -5,8 +5,8 @@
 #include "layout/siwangfuhuoUI.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
-#include "world/PlayerControl.h"
-#include "world/ThingSprite.h"
+#include "world/actor/PlayerControl.h"
+#include "world/actor/ThingSprite.h"
 
 namespace {
 struct Revival : Screen, InGame {};

@@ -1,6 +1,6 @@
 #include "features/role/Role.h"
 
-#include "data/FilterText.h"
+#include "data/text/FilterText.h"
 #include "features/role/DeletionMark.h"
 #include "game/ErrAlert.h"
 #include "game/MessageAlert.h"

@@ -5,7 +5,7 @@
 #include "quest/TaskDataManager.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
-#include "world/PlayerClick.h"
+#include "world/actor/PlayerClick.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
-#include "world/MapData.h"
+#include "world/map/MapData.h"
 
-#include "world/MapConfig.h"
+#include "world/map/MapConfig.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   MapData& grid = MapData::getInstance();

@@ -1,5 +1,5 @@
-#include "data/PlayerData.h"
 #include "data/RunningGame.h"
+#include "data/record/PlayerData.h"
 #include "game/ErrAlert.h"
 #include "game/MessageAlert.h"
 #include "layout/npc_chuansongUI.h"

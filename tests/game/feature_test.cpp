@@ -3,7 +3,7 @@
 #include <stdexcept>
 
 #include "base/Log.h"
-#include "data/ServerClock.h"
+#include "data/time/ServerClock.h"
 #include "game/RedDot.h"
 #include "game/ZeroClear.h"
 #include "support/Screen.h"

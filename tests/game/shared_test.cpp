@@ -1,4 +1,4 @@
-#include "data/AnKind.h"
+#include "data/table/AnKind.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "net/SimpleCmd.h"

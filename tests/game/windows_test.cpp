@@ -1,7 +1,7 @@
 #include <fmt/format.h>
 
 #include "base/Clock.h"
-#include "data/Definitions.h"
+#include "data/table/Definitions.h"
 #include "format/Json.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"

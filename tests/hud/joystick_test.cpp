@@ -1,4 +1,4 @@
-#include "data/AnConst.h"
+#include "data/table/AnConst.h"
 #include "hud/GamePidView.h"
 #include "world/Scene.h"
 

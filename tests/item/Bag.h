@@ -1,7 +1,7 @@
 #pragma once
 #include "base/Loop.h"
-#include "data/Definitions.h"
 #include "data/RunningGame.h"
+#include "data/table/Definitions.h"
 #include "format/Json.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"

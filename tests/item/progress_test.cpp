@@ -2,7 +2,7 @@
 #include "game/ErrAlert.h"
 
 #include "Owner.h"
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "game/RedDot.h"
 #include "game/SystemMagess.h"
 #include "item/PlayerProControl.h"

@@ -1,7 +1,7 @@
 #include "net/WorldMsg.h"
 
-#include "data/Definitions.h"
-#include "data/EqConst.h"
+#include "data/table/Definitions.h"
+#include "data/table/EqConst.h"
 #include "format/Json.h"
 #include "net/PropsMsg.h"
 #include "support/support.h"

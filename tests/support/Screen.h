@@ -6,17 +6,17 @@
 
 #include "base/Clock.h"
 #include "base/Loop.h"
-#include "data/Definitions.h"
-#include "data/ErrorUtil.h"
+#include "data/table/Definitions.h"
+#include "data/text/ErrorUtil.h"
 #include "engine/BasicEngine3D.h"
 #include "engine/Engine3D.h"
 #include "gpu/RecordingGpu.h"
 #include "net/MobileConfig.h"
 #include "platform/NRTUtils.h"
 #include "support/support.h"
-#include "ui/App.h"
-#include "ui/PackMgr.h"
 #include "ui/View.h"
+#include "ui/stage/App.h"
+#include "ui/stage/PackMgr.h"
 #include "update/VerLoader.h"
 
 // The interface with everything that the app ships, on a device that only records: what the tests of windows

@@ -2,8 +2,8 @@
 
 #include "ui/Tween.h"
 #include "ui/UIClip.h"
-#include "ui/UILayout.h"
 #include "ui/UIProgressBar.h"
+#include "ui/stage/UILayout.h"
 
 namespace {
 

@@ -4,8 +4,8 @@
 #include "engine/BasicEngine3D.h"
 #include "gpu/RecordingGpu.h"
 #include "support/support.h"
-#include "ui/App.h"
-#include "ui/PackMgr.h"
+#include "ui/stage/App.h"
+#include "ui/stage/PackMgr.h"
 
 // The whole interface on a device that only records. A screen of 2880 x 1620 pixels, two to a UI unit;
 // fingers are given in UI units.

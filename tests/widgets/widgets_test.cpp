@@ -1,5 +1,5 @@
-#include "data/PlayerData.h"
 #include "data/RunningGame.h"
+#include "data/record/PlayerData.h"
 #include "game/MessageAlert.h"
 #include "support/Screen.h"
 #include "widgets/Purse.h"

@@ -1,13 +1,13 @@
-#include "data/AnConst.h"
-#include "data/AnKind.h"
+#include "data/table/AnConst.h"
+#include "data/table/AnKind.h"
 #include "format/Json.h"
 #include "item/Skills.h"
-#include "world/MapUtil.h"
 #include "world/Scene.h"
-#include "world/ThingUtil.h"
+#include "world/actor/ThingUtil.h"
 #include "world/fight/FightConfig.h"
 #include "world/fight/FightRules.h"
 #include "world/hook/HookDataControl.h"
+#include "world/map/MapUtil.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
-#include "data/MapConst.h"
-#include "data/Tables.h"
+#include "data/table/MapConst.h"
+#include "data/table/Tables.h"
 #include "format/Packing.h"
 #include "game/UserData.h"
-#include "world/MapConfig.h"
-#include "world/MapData.h"
-#include "world/MapUtil.h"
+#include "world/map/MapConfig.h"
+#include "world/map/MapData.h"
+#include "world/map/MapUtil.h"
 
 #include "support/support.h"
 

@@ -1,7 +1,7 @@
-#include "data/AnConst.h"
+#include "data/table/AnConst.h"
 #include "format/Json.h"
 #include "world/Scene.h"
-#include "world/ThingUtil.h"
+#include "world/actor/ThingUtil.h"
 #include "world/fight/FightPlay.h"
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include <set>
 
-#include "data/SkillConst.h"
+#include "data/table/SkillConst.h"
 #include "world/hook/HookRules.h"
 
 using namespace SkillConst;

@@ -1,4 +1,4 @@
-#include "data/Tables.h"
+#include "data/table/Tables.h"
 #include "format/Json.h"
 #include "net/ConnectionManager.h"
 #include "net/WorldMsg.h"

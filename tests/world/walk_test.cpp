@@ -1,10 +1,10 @@
 #include "Character.h"
-#include "data/AnConst.h"
-#include "data/AnKind.h"
+#include "data/table/AnConst.h"
+#include "data/table/AnKind.h"
 #include "world/Actors.h"
-#include "world/MapConfig.h"
-#include "world/MapUtil.h"
 #include "world/fight/StateMap.h"
+#include "world/map/MapConfig.h"
+#include "world/map/MapUtil.h"
 
 TEST_F(Actors, theOwnCharacterStartsWithTheTapAndGoesEvenly) {
   for (int frameTime : {7, 17, 50}) {

@@ -1,12 +1,12 @@
-#include "data/AnKind.h"
 #include "data/TaskUtil.h"
+#include "data/table/AnKind.h"
 #include "format/Json.h"
 #include "game/MessageAlert.h"
 #include "quest/TaskDataManager.h"
 #include "world/Actors.h"
 #include "world/Escort.h"
-#include "world/MapUtil.h"
-#include "world/ThinginfoControl.h"
+#include "world/actor/ThinginfoControl.h"
+#include "world/map/MapUtil.h"
 
 TEST_F(Actors, aFollowerGoesAlongThroughAllScenes) {
   ThingSprite& scene = *view->thingSprite;

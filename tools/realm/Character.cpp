@@ -4,12 +4,12 @@
 
 #include "Guilds.h"
 #include "base/Text.h"
-#include "data/DateUtil.h"
-#include "data/EqConst.h"
 #include "data/MoreUtil.h"
-#include "data/ServerClock.h"
-#include "data/Tables.h"
 #include "data/ZhanDouLi.h"
+#include "data/table/EqConst.h"
+#include "data/table/Tables.h"
+#include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
 
 namespace {
 constexpr std::string_view kinds[] = {"yb", "bdyuanbao", "money", "gift"};

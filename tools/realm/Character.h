@@ -3,7 +3,7 @@
 
 #include "Guest.h"
 #include "base/Value.h"
-#include "data/SequenceUtil.h"
+#include "data/table/SequenceUtil.h"
 
 // A character in play: what it owns, kept in the realm's state. Every change is told to its client at once.
 class Character {

@@ -213,11 +213,11 @@ void push(Guest& guest, std::string_view line) {
 
 }  // namespace
 
-void Realm::chatRules(Ref<Crowd> crowd) {
-  auto talk = make<Talk>(*this, crowd);
-  on(400001, [talk](Guest& guest, SimpleMsg& m) { talk->enter(guest, m); });
-  auto about = [this, talk](int id, auto change) {
-    on(id, [talk, change](Guest& guest, SimpleMsg& m) {
+const Rules chatRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  auto talk = make<Talk>(realm, crowd);
+  realm.on(400001, [talk](Guest& guest, SimpleMsg& m) { talk->enter(guest, m); });
+  auto about = [&realm, talk](int id, auto change) {
+    realm.on(id, [talk, change](Guest& guest, SimpleMsg& m) {
       if (Talker* one = talk->of(guest)) change(*one, m);
     });
   };
@@ -226,14 +226,14 @@ void Realm::chatRules(Ref<Crowd> crowd) {
   about(400006, [](Talker& one, SimpleMsg& m) { one.guild = m.readStr(); });
   about(400007, [](Talker&, SimpleMsg&) {});  // its level comes with each line
   for (int channel : {::world, ::guild, ::team, ::whisper, ::loud, ::near})
-    on(channel, [talk](Guest& guest, SimpleMsg& m) { talk->say(guest, m); });
-  on(402001, [talk](Guest& guest, SimpleMsg& m) { talk->show(guest, m); });
-  on(402002, [talk](Guest& guest, SimpleMsg& m) { talk->look(guest, m); });
-  on(199999, [this, talk, crowd](Guest& guest, SimpleMsg& m) {  // what testers type behind an "@"
+    realm.on(channel, [talk](Guest& guest, SimpleMsg& m) { talk->say(guest, m); });
+  realm.on(402001, [talk](Guest& guest, SimpleMsg& m) { talk->show(guest, m); });
+  realm.on(402002, [talk](Guest& guest, SimpleMsg& m) { talk->look(guest, m); });
+  realm.on(199999, [&realm, talk, crowd](Guest& guest, SimpleMsg& m) {  // what testers type behind an "@"
     std::string line = m.readStr();
     if (line.starts_with("notice ")) talk->notice(line);
     if (line.starts_with("push ")) push(guest, line);
     if (line == "cart") crowd->giveCart(guest);
-    if (line.starts_with("dungeon ")) enterDungeon(*this, *crowd, guest, int(toNumber(line.substr(8))));
+    if (line.starts_with("dungeon ")) enterDungeon(realm, *crowd, guest, int(toNumber(line.substr(8))));
   });
-}
+});

@@ -9,9 +9,9 @@
 #include "base/Clock.h"
 #include "base/Loop.h"
 #include "base/Text.h"
-#include "data/ItemConst.h"
-#include "data/ServerClock.h"
-#include "data/Tables.h"
+#include "data/table/ItemConst.h"
+#include "data/table/Tables.h"
+#include "data/time/ServerClock.h"
 
 namespace {
 
@@ -206,7 +206,10 @@ void Crowd::remove(int64_t id) {
 }
 
 void Crowd::enter(Guest& guest) {
-  if (all_.empty()) people(), tables(), settled();  // those are there by now
+  if (all_.empty()) {
+    people(), tables();
+    for (auto& told : settled) told();
+  }
   leave(guest);
   Value role = Character(realm_, guest).data;
   role.erase("hp");  // its client believes it whole
@@ -214,7 +217,7 @@ void Crowd::enter(Guest& guest) {
   if (room && !rooms_.contains(room)) return goBack(guest);  // it ended while he was away
   all_.push_back({role, 250, &guest});
   all_.back().room = room;
-  if (entered) entered(guest);
+  for (auto& told : entered) told(guest);
   look(all_.back());
 }
 

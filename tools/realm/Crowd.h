@@ -16,8 +16,8 @@ class Crowd : public Counted {
  public:
   explicit Crowd(Realm& realm);
 
-  Handler<> settled;                          // the people are there, and nobody has seen them yet
-  std::function<void(Guest& guest)> entered;  // whoever came to a scene
+  std::vector<Handler<>> settled;  // the people are there, and nobody has seen them yet
+  std::vector<std::function<void(Guest& guest)>> entered;  // whoever came to a scene
 
   void enter(Guest& guest);  // it is ready to see a scene
   void leave(Guest& guest);

@@ -7,9 +7,9 @@
 #include "Ground.h"
 #include "Refusal.h"
 #include "base/Text.h"
-#include "data/AnKind.h"
-#include "data/DateUtil.h"
-#include "data/Tables.h"
+#include "data/table/AnKind.h"
+#include "data/table/Tables.h"
+#include "data/time/DateUtil.h"
 
 namespace {
 
@@ -65,7 +65,7 @@ int enterDungeon(Realm& realm, Crowd& crowd, Guest& guest, int id) {
   return 0;
 }
 
-void dungeonRules(Realm& realm, Ref<Crowd> crowd) {
+const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
   auto write = [](SimpleCmd& to, const Value& today, int id) {
     to.write(id).write(today["done"][id].i()).write(int(today["waits"].i() == id));
   };
@@ -117,4 +117,4 @@ void dungeonRules(Realm& realm, Ref<Crowd> crowd) {
     guest.reply(m);
     crowd->goBack(guest);
   });
-}
+});

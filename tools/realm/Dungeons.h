@@ -2,5 +2,4 @@
 #include "Crowd.h"
 #include "Realm.h"
 
-void dungeonRules(Realm& realm, Ref<Crowd> crowd);
 int enterDungeon(Realm& realm, Crowd& crowd, Guest& guest, int id);  // 0, or why not

@@ -7,9 +7,9 @@
 #include "Realm.h"
 #include "Refusal.h"
 #include "base/Clock.h"
-#include "data/SkillConst.h"
 #include "data/StateUtil.h"
-#include "data/Tables.h"
+#include "data/table/SkillConst.h"
+#include "data/table/Tables.h"
 
 namespace {
 

@@ -144,33 +144,33 @@ class Friends : public Counted {
 
 }  // namespace
 
-void Realm::friendRules(Ref<Crowd> crowd) {
-  auto all = make<Friends>(*this, std::move(crowd));
-  on(100701, [all](Guest& guest, SimpleMsg&) { all->tell(guest, friends, 500701); });
-  on(100702, [all](Guest& guest, SimpleMsg&) { all->tell(guest, blocked, 500702); });
-  on(100703, [all](Guest& guest, SimpleMsg&) { all->tell(guest, enemies, 500703); });
-  on(100708, [all](Guest& guest, SimpleMsg&) { all->tell(guest, asked, 500708); });
-  on(100704, [=](Guest& guest, SimpleMsg& m) {
+const Rules friendRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  auto all = make<Friends>(realm, std::move(crowd));
+  realm.on(100701, [all](Guest& guest, SimpleMsg&) { all->tell(guest, friends, 500701); });
+  realm.on(100702, [all](Guest& guest, SimpleMsg&) { all->tell(guest, blocked, 500702); });
+  realm.on(100703, [all](Guest& guest, SimpleMsg&) { all->tell(guest, enemies, 500703); });
+  realm.on(100708, [all](Guest& guest, SimpleMsg&) { all->tell(guest, asked, 500708); });
+  realm.on(100704, [=](Guest& guest, SimpleMsg& m) {
     int code = 0;
     for (int left = m.readCount(8); left > 0; --left) code = all->ask(guest, readId(m));
     guest.answer(m, code);
   });
-  on(100709, [=](Guest& guest, SimpleMsg& m) {
+  realm.on(100709, [=](Guest& guest, SimpleMsg& m) {
     guest.answer(m, all->ask(guest, all->person(m.readStr())["id"].l()));
   });
-  on(100705, [all](Guest& guest, SimpleMsg& m) { all->block(guest, m); });
-  on(100706, [=](Guest& guest, SimpleMsg& m) {
+  realm.on(100705, [all](Guest& guest, SimpleMsg& m) { all->block(guest, m); });
+  realm.on(100706, [=](Guest& guest, SimpleMsg& m) {
     guest.reply(m);
     all->forget(guest, friends, readId(m));
   });
-  on(100707, [=](Guest& guest, SimpleMsg& m) {
+  realm.on(100707, [=](Guest& guest, SimpleMsg& m) {
     int64_t who = readId(m);
     guest.reply(m);
     all->forget(guest, m.readInt() ? blocked : enemies, who);
   });
-  on(100717, [=](Guest& guest, SimpleMsg& m) {
+  realm.on(100717, [=](Guest& guest, SimpleMsg& m) {
     bool yes = m.readInt() == 0;
     guest.reply(m);
     all->answer(guest, yes, readId(m));
   });
-}
+});

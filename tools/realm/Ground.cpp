@@ -6,7 +6,7 @@
 #include <vector>
 
 #include "base/Text.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
 #include "platform/NRTUtils.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "GuildStore.h"
 #include "Refusal.h"
 #include "base/Loop.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "data/ServerClock.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
+#include "data/time/ServerClock.h"
 #include "format/Json.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "Refusal.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
 
 using namespace SequenceUtil;
 

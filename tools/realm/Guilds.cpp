@@ -21,7 +21,7 @@ class Guilds : public GuildRecords {
   Guilds(Realm& realm, const Ref<Crowd>& crowd) : GuildRecords(realm, crowd) {
     constexpr int second = 1000;
     Loop::timer.doLoop(second, on<&Guilds::live>(this));
-    crowd->settled = on<&Guilds::settle>(this);
+    crowd->settled.push_back(on<&Guilds::settle>(this));
   }
 
   // Founding and joining
@@ -290,7 +290,7 @@ void writeGuild(SimpleCmd& to, const Value& role) {
   if (id) to.write("s1." + role["guildName"].s());
 }
 
-void guildRules(Realm& realm, Ref<Crowd> crowd) {
+const Rules guildRules([](Realm& realm, const Ref<Crowd>& crowd) {
   auto all = make<Guilds>(realm, crowd);
   auto plain = [&realm](int id, auto deed) {
     realm.on(id, [deed](Guest& guest, SimpleMsg& m) { guest.answer(m, deed(guest, m)); });
@@ -318,4 +318,4 @@ void guildRules(Realm& realm, Ref<Crowd> crowd) {
 
   guildSides(realm, crowd);
   guildGifts(realm, crowd);
-}
+});

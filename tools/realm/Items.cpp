@@ -6,12 +6,12 @@
 #include "Ground.h"
 #include "Realm.h"
 #include "Refusal.h"
-#include "data/EqConst.h"
 #include "data/ItemUtil.h"
 #include "data/MoneyUtil.h"
 #include "data/MoreUtil.h"
-#include "data/Tables.h"
 #include "data/ZhanDouLi.h"
+#include "data/table/EqConst.h"
+#include "data/table/Tables.h"
 
 using namespace SequenceUtil;
 
@@ -95,24 +95,25 @@ SimpleCmd looks(const Character& me) {
 
 }  // namespace
 
-void Realm::itemRules(Ref<Crowd> crowd) {
+const Rules itemRules([](Realm& realm, const Ref<Crowd>& crowd) {
   // A rule that is given the character, and an error code to refuse with or 0. What had no room comes into
   // the bag as soon as there is some.
-  auto rule = [this](int id, std::function<int(Character&, Guest&, SimpleMsg&)> act) {
-    on(id, [this, act](Guest& guest, SimpleMsg& m) {
-      Character me(*this, guest);
+  auto rule = [&realm](int id, std::function<int(Character&, Guest&, SimpleMsg&)> act) {
+    realm.on(id, [&realm, act](Guest& guest, SimpleMsg& m) {
+      Character me(realm, guest);
       if (int code = act(me, guest, m)) return guest.refuse(m, code);
       me.unloadOverflow();
     });
   };
-  auto dressed = [this, crowd](Character& me, Guest& guest) {
+  auto dressed = [&realm, crowd](Character& me, Guest& guest) {
     crowd->tell(me.data["id"].l(), looks(me));
     me.tellAttributes();
-    did(guest, "wear");
+    realm.did(guest, "wear");
   };
 
-  on(100301, [this](Guest& guest, SimpleMsg& m) { Character(*this, guest).sendContainer(m.readInt()); });
-  on(100302, [this](Guest& guest, SimpleMsg& m) { Character(*this, guest).sort(m.readInt()); });
+  realm.on(100301,
+           [&realm](Guest& guest, SimpleMsg& m) { Character(realm, guest).sendContainer(m.readInt()); });
+  realm.on(100302, [&realm](Guest& guest, SimpleMsg& m) { Character(realm, guest).sort(m.readInt()); });
   rule(100305, [](Character& me, Guest& guest, SimpleMsg& m) {  // thrown away
     int seq = m.readInt(), count = me.at(seq)["count"].i();
     if (GetType(seq) != sBag || !count) return int(Refusal::gone);
@@ -157,18 +158,17 @@ void Realm::itemRules(Ref<Crowd> crowd) {
   });
 
   // Using
-  auto use = [this](Character& me, Guest& guest, int seq, int count, int choice) {
+  auto use = [&realm](Character& me, Guest& guest, int seq, int count, int choice) {
     int cid = me.at(seq)["cid"].i();
     const PropRow& prop = Definitions::getProp(cid);
     if (!cid || count < 1 || me.at(seq)["count"].i() < count) return int(Refusal::gone);
     if (int code = unfit(me, Definitions::getItem(cid))) return code;
     if (prop.day_use_time > 0 && me.usedToday(cid) + count > prop.day_use_time)
       return int(Refusal::spentToday);
-    auto effect = effects_.find(prop.effect);
-    int code =
-        Definitions::getGAMEGIFT(cid).none()
-            ? effect == effects_.end() ? int(Refusal::useless) : effect->second(guest, prop.value, count)
-            : unpack(me, cid, count, choice);
+    const Realm::Effect* effect = realm.effectOf(prop.effect);
+    int code = Definitions::getGAMEGIFT(cid).none()
+                   ? effect ? (*effect)(guest, prop.value, count) : int(Refusal::useless)
+                   : unpack(me, cid, count, choice);
     if (code) return code;
     if (prop.day_use_time > 0) me.use(cid, count);
     return 0;
@@ -192,9 +192,9 @@ void Realm::itemRules(Ref<Crowd> crowd) {
     guest.reply(m);
     return 0;
   });
-  effect("blood_magic", [this, crowd](Guest& guest, const Value& value, int count) {
+  realm.effect("blood_magic", [&realm, crowd](Guest& guest, const Value& value, int count) {
     constexpr int health = 1;
-    Character me(*this, guest);
+    Character me(realm, guest);
     int whole = Character::healthOf(me.data), before = me.data.has("hp") ? me.data["hp"].i() : whole;
     int now = std::min(whole, before + valueOf(value) * count);
     me.data.set("hp", now);
@@ -205,17 +205,17 @@ void Realm::itemRules(Ref<Crowd> crowd) {
   });
   for (auto [name, purse] :
        {std::pair("bind_copper", "gift"), {"copper", "money"}, {"bind_gold", "bdyuanbao"}})
-    effect(name, [this, purse](Guest& guest, const Value& value, int count) {
-      Character(*this, guest).earn(purse, valueOf(value) * count);
+    realm.effect(name, [&realm, purse](Guest& guest, const Value& value, int count) {
+      Character(realm, guest).earn(purse, valueOf(value) * count);
       return 0;
     });
-  effect("level", [this](Guest& guest, const Value& value, int count) {
-    Character me(*this, guest);
+  realm.effect("level", [&realm](Guest& guest, const Value& value, int count) {
+    Character me(realm, guest);
     me.setLevel(me.data["lvl"].i() + valueOf(value) * count);
     return 0;
   });
-  effect("exp", [this](Guest& guest, const Value& value, int count) {
-    Character(*this, guest).learn(valueOf(value) * count);
+  realm.effect("exp", [&realm](Guest& guest, const Value& value, int count) {
+    Character(realm, guest).learn(valueOf(value) * count);
     return 0;
   });
 
@@ -230,26 +230,27 @@ void Realm::itemRules(Ref<Crowd> crowd) {
     crowd->send(guest, scene, Ground::nearest(scene, {beside["posX"].d(), beside["posY"].d() + 1}));
     return 0;
   };
-  effect("town", [this, fly](Guest& guest, const Value&, int) {
+  realm.effect("town", [&realm, fly](Guest& guest, const Value&, int) {
     constexpr int firstTown = 10100, city = 10300;
     return fly(guest,
-               Character(*this, guest).data["lvl"].i() < Definitions::getScene(city).lvl ? firstTown : city);
+               Character(realm, guest).data["lvl"].i() < Definitions::getScene(city).lvl ? firstTown : city);
   });
-  effect("rand_pos", [this, fly](Guest& guest, const Value&, int) {
-    return fly(guest, Character(*this, guest).data["scene"].i());
+  realm.effect("rand_pos", [&realm, fly](Guest& guest, const Value&, int) {
+    return fly(guest, Character(realm, guest).data["scene"].i());
   });
 
-  effect("xingyun", [this](Guest& guest, const Value& value, int) {  // of the weapon, which may lose some
-    static std::minstd_rand chance{std::random_device()()};
-    constexpr int best = 9, worst = -9;
-    Value weapon = Character(*this, guest).at(getBodySeq(EqConst::WEAPON));
-    if (weapon.none()) return int(Refusal::useless);
-    int roll = int(chance() % 10), change = roll < 6 ? 1 : roll < 8 || valueOf(value) > 1 ? 0 : -1;
-    int lucky = std::clamp(weapon["lucky"].i() + change, worst, best);
-    weapon.set("lucky", lucky);
-    guest.push(801601, lucky, change);
-    return 0;
-  });
+  realm.effect(
+      "xingyun", [&realm](Guest& guest, const Value& value, int) {  // of the weapon, which may lose some
+        static std::minstd_rand chance{std::random_device()()};
+        constexpr int best = 9, worst = -9;
+        Value weapon = Character(realm, guest).at(getBodySeq(EqConst::WEAPON));
+        if (weapon.none()) return int(Refusal::useless);
+        int roll = int(chance() % 10), change = roll < 6 ? 1 : roll < 8 || valueOf(value) > 1 ? 0 : -1;
+        int lucky = std::clamp(weapon["lucky"].i() + change, worst, best);
+        weapon.set("lucky", lucky);
+        guest.push(801601, lucky, change);
+        return 0;
+      });
 
   // Buying
   rule(100307, [](Character& me, Guest& guest, SimpleMsg& m) {
@@ -323,4 +324,4 @@ void Realm::itemRules(Ref<Crowd> crowd) {
       for (auto [seq, count] : things) me.takeAt(seq, count, Character::recycled);
       return 0;
     });
-}
+});

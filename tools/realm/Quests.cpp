@@ -6,10 +6,10 @@
 #include "Realm.h"
 #include "Refusal.h"
 #include "base/Text.h"
-#include "data/DateUtil.h"
-#include "data/ServerClock.h"
-#include "data/Tables.h"
-#include "data/TaskConfig.h"
+#include "data/table/Tables.h"
+#include "data/table/TaskConfig.h"
+#include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
 
 using namespace TaskConfig;
 
@@ -276,20 +276,20 @@ class Quests {
 
 void Realm::did(Guest& guest, std::string_view deed, int what) { Quests(*this, guest).happened(deed, what); }
 
-void Realm::questRules() {
-  on(100905, [this](Guest& guest, SimpleMsg& m) {
-    Quests quests(*this, guest);
+const Rules questRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  realm.on(100905, [&realm](Guest& guest, SimpleMsg& m) {
+    Quests quests(realm, guest);
     SimpleCmd answer = Guest::answerTo(m);
     answer.write(int(quests.all().size()));
     for (auto [id, quest] : quests.all().items()) quests.write(answer, int(toNumber(id)));
     guest.send(answer);
   });
-  on(100907, [this](Guest& guest, SimpleMsg& m) {
-    Quests quests(*this, guest);
+  realm.on(100907, [&realm](Guest& guest, SimpleMsg& m) {
+    Quests quests(realm, guest);
     quests.accept(m.readInt()) ? guest.reply(m) : guest.refuse(m, Refusal::notDone);
   });
-  on(100909, [this](Guest& guest, SimpleMsg& m) {
-    Quests quests(*this, guest);
+  realm.on(100909, [&realm](Guest& guest, SimpleMsg& m) {
+    Quests quests(realm, guest);
     int id = m.readInt();
     if (quests.all()[id]["state"].i() != DELIVER) return guest.refuse(m, Refusal::notDone);
     auto awards = quests.awards(id);
@@ -316,32 +316,32 @@ void Realm::questRules() {
     quests.live(getTaskFileName(id));
   });
 
-  on(101601, [this](Guest& guest, SimpleMsg& m) {
-    Quests quests(*this, guest);
+  realm.on(101601, [&realm](Guest& guest, SimpleMsg& m) {
+    Quests quests(realm, guest);
     int now = quests.entrust();
     guest.reply(m, now, quests.all()[now]["state"].i(), quests.today()["entrust"].i(), 0, int(!now));
   });
-  on(100920, [this](Guest& guest, SimpleMsg& m) {
-    Quests quests(*this, guest);
+  realm.on(100920, [&realm](Guest& guest, SimpleMsg& m) {
+    Quests quests(realm, guest);
     SimpleCmd answer = Guest::answerTo(m).write(1);
     quests.writeLoop(answer, quests.loopGiver());
     guest.send(answer);
   });
-  on(100921, [this](Guest& guest, SimpleMsg& m) {
-    Quests quests(*this, guest);
+  realm.on(100921, [&realm](Guest& guest, SimpleMsg& m) {
+    Quests quests(realm, guest);
     int npc = m.readInt();
     if (npc != quests.loopGiver()) return guest.refuse(m, Refusal::notDone);
     SimpleCmd answer = Guest::answerTo(m);
     quests.writeLoop(answer, npc);
     guest.send(answer);
   });
-  on(102955, [this](Guest& guest, SimpleMsg& m) {
+  realm.on(102955, [&realm](Guest& guest, SimpleMsg& m) {
     SimpleCmd answer = Guest::answerTo(m);
-    Quests(*this, guest).writeLife(answer);
+    Quests(realm, guest).writeLife(answer);
     guest.send(answer);
   });
-  on(102956, [this](Guest& guest, SimpleMsg& m) {
-    Quests quests(*this, guest);
+  realm.on(102956, [&realm](Guest& guest, SimpleMsg& m) {
+    Quests quests(realm, guest);
     int place = m.readInt();
     const Value& award = Definitions::getHuoyue("award")[size_t(std::max(place, 0))];
     Value taken = quests.today()["taken"];
@@ -355,11 +355,11 @@ void Realm::questRules() {
     SimpleCmd now(502955);
     quests.writeLife(now);
     guest.send(now);
-    changed();
+    realm.changed();
   });
 
-  on(101700, [this](Guest& guest, SimpleMsg& m) {
-    Quests quests(*this, guest);
+  realm.on(101700, [&realm](Guest& guest, SimpleMsg& m) {
+    Quests quests(realm, guest);
     Value board = quests.board();
     SimpleCmd answer = Guest::answerTo(m);
     answer.write(board["free"].i()).write(board["paid"].i()).write(board["done"].i());
@@ -368,8 +368,8 @@ void Realm::questRules() {
       answer.write(int(toNumber(id))).write(over.b() ? int(DELIVERED) : quests.all()[id]["state"].i());
     guest.send(answer);
   });
-  on(101605, [this](Guest& guest, SimpleMsg& m) {
-    Quests quests(*this, guest);
+  realm.on(101605, [&realm](Guest& guest, SimpleMsg& m) {
+    Quests quests(realm, guest);
     Value board = quests.board();
     int paid = board["paid"].i();
     int price = Definitions::getToken("gold").i() + paid * Definitions::getToken("add_gold").i();
@@ -382,4 +382,4 @@ void Realm::questRules() {
     quests.deal();
     guest.reply(m);
   });
-}
+});

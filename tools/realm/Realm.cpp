@@ -8,9 +8,9 @@
 #include "base/Log.h"
 #include "base/Loop.h"
 #include "base/Text.h"
-#include "data/DateUtil.h"
-#include "data/Definitions.h"
-#include "data/ServerClock.h"
+#include "data/table/Definitions.h"
+#include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
 #include "format/Json.h"
 #include "platform/NRTUtils.h"
 

@@ -1,8 +1,8 @@
 // What a character has learned, the slots that it uses it from, and how it fights by itself.
 #include "Realm.h"
 #include "Refusal.h"
-#include "data/ItemConst.h"
-#include "data/Tables.h"
+#include "data/table/ItemConst.h"
+#include "data/table/Tables.h"
 
 namespace {
 
@@ -27,9 +27,9 @@ void Character::setSkill(int id, int level) {
   realm_.changed();
 }
 
-void Realm::skillRules() {
-  on(100207, [this](Guest& guest, SimpleMsg& m) {
-    Character me(*this, guest);
+const Rules skillRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  realm.on(100207, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
     std::vector<int> learned;
     for (auto [id, row] : Definitions::getJson("skill").items())
       if (int skill = Value(id).i(); me.skill(skill)) learned.push_back(skill);
@@ -39,8 +39,8 @@ void Realm::skillRules() {
     guest.send(answer);
   });
 
-  on(100208, [this](Guest& guest, SimpleMsg& m) {
-    Character me(*this, guest);
+  realm.on(100208, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
     int skill = m.readInt(), level = me.skill(skill);
     const Value& row = Definitions::getSkill(skill).row;
     if (!level) return guest.refuse(m, Refusal::notLearned);
@@ -62,38 +62,38 @@ void Realm::skillRules() {
     guest.reply(m, skill);
     tellLearned(guest, better);
   });
-  effect("skillbook", [this](Guest& guest, const Value& value, int) {
+  realm.effect("skillbook", [&realm](Guest& guest, const Value& value, int) {
     int skill = value[0].i();
-    Character me(*this, guest);
+    Character me(realm, guest);
     if (me.skill(skill)) return int(Refusal::known);
     me.setSkill(skill, 1);
     tellLearned(guest, skill);
-    did(guest, "learn", skill);
+    realm.did(guest, "learn", skill);
     return 0;
   });
 
-  on(100011, [this](Guest& guest, SimpleMsg& m) {
-    Value kept = Character(*this, guest).data["slots"];
+  realm.on(100011, [&realm](Guest& guest, SimpleMsg& m) {
+    Value kept = Character(realm, guest).data["slots"];
     SimpleCmd answer = Guest::answerTo(m);
     answer.write(int(kept.size()));
     for (auto [slot, id] : kept.items()) answer.write(Value(slot).i()).write(id.i());
     guest.send(answer);
   });
-  on(100012, [this](Guest& guest, SimpleMsg& m) {
-    Character me(*this, guest);
+  realm.on(100012, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
     int slot = m.readInt(), id = m.readInt();
     constexpr int treasures = 462;
     bool own = ItemConst::getItemtype(id) != ItemConst::skill || id / 1'000'000 == treasures || me.skill(id);
     if (slot < 0 || slot >= slots || !own) return guest.refuse(m, Refusal::notLearned);
     if (!me.data.has("slots")) me.data.set("slots", Value::object());
     Value(me.data["slots"]).set(std::to_string(slot), id);
-    changed();
+    realm.changed();
     guest.reply(m);
   });
 
   // The numbers that say how it drinks, fights and picks up by itself. Nobody comes without any.
-  on(101304, [this](Guest& guest, SimpleMsg& m) {
-    Value kept = Character(*this, guest).data["assist"];
+  realm.on(101304, [&realm](Guest& guest, SimpleMsg& m) {
+    Value kept = Character(realm, guest).data["assist"];
     constexpr int usual[] = {1, 80, 1, 80, 0, 0, 1, 1, 411000009, 1, 0, 1, 0, 1, 1, 0, 1, 1,
                              1, 1,  1, 1,  0, 0, 0, 0, 0,         0, 0, 0, 0, 0, 0, 0, 0};
     if (!kept.size()) {
@@ -105,10 +105,10 @@ void Realm::skillRules() {
     for (const Value& value : kept) answer.write(value.i());
     guest.send(answer);
   });
-  on(101301, [this](Guest& guest, SimpleMsg& m) {
+  realm.on(101301, [&realm](Guest& guest, SimpleMsg& m) {
     Value kept = Value::list();
     for (int left = m.readCount(4); left > 0; --left) kept.push(m.readInt());
-    Character(*this, guest).data.set("assist", kept);
-    changed();
+    Character(realm, guest).data.set("assist", kept);
+    realm.changed();
   });
-}
+});

@@ -231,7 +231,7 @@ int teamKindOf(const Value& role) {
   return !leader ? 0 : leader == role["id"].l() ? 2 : 1;
 }
 
-void teamRules(Realm& realm, Ref<Crowd> crowd) {
+const Rules teamRules([](Realm& realm, const Ref<Crowd>& crowd) {
   auto all = make<Teams>(realm, crowd);
   auto me = [&realm](Guest& guest) { return Character(realm, guest).data["id"].l(); };
   realm.on(100501, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, all->create(me(guest))); });
@@ -258,5 +258,5 @@ void teamRules(Realm& realm, Ref<Crowd> crowd) {
     all->dismiss(me(guest), readId(m));
     guest.reply(m);
   });
-  crowd->entered = [=](Guest& guest) { all->came(me(guest)); };
-}
+  crowd->entered.push_back([=](Guest& guest) { all->came(me(guest)); });
+});

@@ -3,5 +3,4 @@
 #include "Realm.h"
 
 // Teams of players and of people who stroll. The record of each member says under "team" who leads it.
-void teamRules(Realm& realm, Ref<Crowd> crowd);
 int teamKindOf(const Value& role);  // 0 has none, 1 a member, 2 leads it

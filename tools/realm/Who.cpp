@@ -5,13 +5,13 @@
 #include "Realm.h"
 #include "Refusal.h"
 #include "base/Clock.h"
-#include "data/DateUtil.h"
-#include "data/ItemConst.h"
 #include "data/MoneyUtil.h"
-#include "data/Tables.h"
+#include "data/table/ItemConst.h"
+#include "data/table/Tables.h"
+#include "data/time/DateUtil.h"
 #include "net/ZRnet.h"
 
-void Realm::whoRules(Ref<Crowd> crowd) {
+const Rules whoRules([](Realm& realm, const Ref<Crowd>& crowd) {
   enum { titles = 1, name = 3 };  // what the others are told of
   auto about = [](const Character& me, int kind) {
     SimpleCmd message(800004);
@@ -25,50 +25,50 @@ void Realm::whoRules(Ref<Crowd> crowd) {
     for (auto [title, since] : all) message.write(title).write(since);
     return message;
   };
-  on(100203, [this, owned](Guest& guest, SimpleMsg& m) {
-    guest.send(owned(Guest::answerTo(m), Character(*this, guest)));
+  realm.on(100203, [&realm, owned](Guest& guest, SimpleMsg& m) {
+    guest.send(owned(Guest::answerTo(m), Character(realm, guest)));
   });
-  effect("title", [this, owned](Guest& guest, const Value& value, int) {
-    Character me(*this, guest);
+  realm.effect("title", [&realm, owned](Guest& guest, const Value& value, int) {
+    Character me(realm, guest);
     if (!me.data["titles"].isObject()) me.data.set("titles", Value::object());
     std::string title = (value.isList() ? value[0] : value).s();
-    Value(me.data["titles"]).set(title, wall() / 1000);
-    changed();
+    Value(me.data["titles"]).set(title, realm.wall() / 1000);
+    realm.changed();
     guest.send(owned(SimpleCmd(800405), me));
     me.tellAttributes();
     return 0;
   });
-  on(100204, [this, crowd, about](Guest& guest, SimpleMsg& m) {  // one is worn, one is taken off
-    Character me(*this, guest);
+  realm.on(100204, [&realm, crowd, about](Guest& guest, SimpleMsg& m) {  // one is worn, one is taken off
+    Character me(realm, guest);
     int wear = m.readInt(), off = m.readInt();
     if (wear && !Character::titles(me.data).contains(wear)) return guest.refuse(m, Refusal::gone);
     if (wear || me.data["title"].i() == off) me.data.set("title", wear);
-    changed();
+    realm.changed();
     guest.reply(m);
     SimpleCmd change = about(me, titles);
     Character::writeTitles(change.write(0), me.data);
     crowd->tell(me.data["id"].l(), change);
   });
 
-  on(100254, [this, crowd, about](Guest& guest, SimpleMsg& m) {
-    Character me(*this, guest);
+  realm.on(100254, [&realm, crowd, about](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
     std::string wanted = m.readStr();
-    int code = wanted.empty() || wanted.size() > 48 ? -1105 : trouble["refuseName"].i();
-    for (const Value& other : state["accounts"])
+    int code = wanted.empty() || wanted.size() > 48 ? -1105 : realm.trouble["refuseName"].i();
+    for (const Value& other : realm.state["accounts"])
       for (const Value& role : other["roles"])
         if (role["name"].text() == wanted) code = ZRnet::nameTaken;
     if (!code && !me.take(ItemConst::Gaiming)) code = Refusal::gone;
     if (code) return guest.refuse(m, code);
     me.data.set("name", wanted);
-    changed();
+    realm.changed();
     guest.reply(m);
     crowd->tell(me.data["id"].l(), about(me, name).write("s1." + wanted));
   });
 
-  on(100241, [this, crowd](Guest& guest, SimpleMsg& m) {
+  realm.on(100241, [&realm, crowd](Guest& guest, SimpleMsg& m) {
     int64_t id = readId(m);
     Value who = crowd->who(id);
-    for (const Value& account : state["accounts"])
+    for (const Value& account : realm.state["accounts"])
       for (const Value& role : account["roles"])
         if (role["id"].l() == id) who = role;
     if (who.none()) return guest.refuse(m, Refusal::gone);
@@ -78,15 +78,15 @@ void Realm::whoRules(Ref<Crowd> crowd) {
   });
 
   // What it did while nobody played it: full periods count, for a day at most.
-  auto away = [this](Guest& guest) {
+  auto away = [&realm](Guest& guest) {
     constexpr int64_t most = 24 * 3600;
-    int seconds = int(std::min(most, Character(*this, guest).data["away"].l()));
+    int seconds = int(std::min(most, Character(realm, guest).data["away"].l()));
     return seconds < Definitions::getJson("offline")["add_time"].i() ? 0 : seconds;
   };
-  on(102701, [away](Guest& guest, SimpleMsg& m) { guest.reply(m, away(guest), 0); });
-  on(102704, [this, away](Guest& guest, SimpleMsg& m) {
+  realm.on(102701, [away](Guest& guest, SimpleMsg& m) { guest.reply(m, away(guest), 0); });
+  realm.on(102704, [&realm, away](Guest& guest, SimpleMsg& m) {
     enum { boundGold = 4, experience };
-    Character me(*this, guest);
+    Character me(realm, guest);
     const Value& table = Definitions::getJson("offline");
     double periods = double(away(guest)) / std::max(1, table["add_time"].i()), level = me.data["lvl"].d();
     if (periods <= 0) return guest.refuse(m, Refusal::gone);
@@ -109,22 +109,22 @@ void Realm::whoRules(Ref<Crowd> crowd) {
 
   // The bounties that it let go by on the last day on which it had some.
   static constexpr int bounties = 10010, bounty = 200000011;
-  on(101805, [this](Guest& guest, SimpleMsg& m) {
-    Character me(*this, guest);
+  realm.on(101805, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
     int day = DateUtil::getSevertTime(), last = me.data["board"]["day"].i();
     if (last && last != day && me.data["missedOn"].i() != last) {
       me.data.set("missedOn", last);
       me.data.set("missed", Definitions::getToken("comp_cnt").i() - me.data["board"]["done"].i());
-      changed();
+      realm.changed();
     }
     if (me.data.has("missed"))
       guest.reply(m, 1, bounties, me.data["missed"].i(), bounty);
     else
       guest.reply(m, 0);
   });
-  on(101804, [this](Guest& guest, SimpleMsg& m) {
+  realm.on(101804, [&realm](Guest& guest, SimpleMsg& m) {
     enum { ingots = 1, boundGold = 4, experience };
-    Character me(*this, guest);
+    Character me(realm, guest);
     int id = m.readInt(), purse = m.readInt(), times = me.data["missed"].i();
     const Value& price = Definitions::getBack(id);
     if (id != bounties || times <= 0 || price.none()) return guest.refuse(m, Refusal::notDone);
@@ -144,13 +144,13 @@ void Realm::whoRules(Ref<Crowd> crowd) {
   });
 
   // A miner digs while nobody looks: so many of each ore an hour, see the table "loop_award".
-  on(102315, [this](Guest& guest, SimpleMsg& m) {
-    Character me(*this, guest);
+  realm.on(102315, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
     Value hire = me.data["hire"];
     int start = hire["start"].i(), time = hire["time"].i(), tier = hire["tier"].i();
     const Value& table = Definitions::getLoopAward();
     std::vector<std::pair<int, int>> dug;
-    if (start + time <= wall() / 1000)
+    if (start + time <= realm.wall() / 1000)
       for (size_t i = 0; i < table["pt_cc"][tier].size() && time; ++i)
         dug.push_back({table["ores"][i].i(), table["pt_cc"][tier][i].i() * (time / 3600)});
     if (m.readInt()) {
@@ -165,45 +165,46 @@ void Realm::whoRules(Ref<Crowd> crowd) {
     for (auto [ore, count] : dug) answer.write(ore).write(count);
     guest.send(answer);
   });
-  on(102311, [this](Guest& guest, SimpleMsg& m) {
-    Character me(*this, guest);
+  realm.on(102311, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
     int tier = m.readInt();
     const Value &table = Definitions::getLoopAward(), &price = table["money"][tier];
     if (price.none() || !me.data["hire"].none()) return guest.refuse(m, Refusal::notDone);
     bool ingots = price[0].i() == MoneyUtil::Yuanbao;
     if (ingots ? !me.pay("yb", price[1].i()) : !me.payGold(price[1].i()))
       return guest.refuse(m, ingots ? Refusal::noIngots : Refusal::noGold);
-    me.data.set("hire",
-                Value::object({{"start", wall() / 1000}, {"time", table["max_time"][tier]}, {"tier", tier}}));
-    changed();
+    me.data.set(
+        "hire",
+        Value::object({{"start", realm.wall() / 1000}, {"time", table["max_time"][tier]}, {"tier", tier}}));
+    realm.changed();
     guest.reply(m);
   });
 
   // Talents. There is no tower yet: each rebirth counts as twenty of its floors.
-  auto tower = [this](Guest& guest) {
-    Character me(*this, guest);
+  auto tower = [&realm](Guest& guest) {
+    Character me(realm, guest);
     return std::max(me.data["tower"].i(), me.data["rebirth"].i() * 20);
   };
-  on(103414, [tower](Guest& guest, SimpleMsg& m) { guest.reply(m, tower(guest) / 5, 0); });
-  on(103108, [this, tower](Guest& guest, SimpleMsg& m) {
+  realm.on(103414, [tower](Guest& guest, SimpleMsg& m) { guest.reply(m, tower(guest) / 5, 0); });
+  realm.on(103108, [&realm, tower](Guest& guest, SimpleMsg& m) {
     SimpleCmd answer = Guest::answerTo(m);
     answer.write(tower(guest)).write(tower(guest));
     for (int left = 3 + 3 * tower(guest); left > 0; --left)
       answer.write(0);  // how it went, also on each floor
-    const Value& had = Character(*this, guest).data["talents"];
+    const Value& had = Character(realm, guest).data["talents"];
     answer.write(int(had.size()));
     for (const Value& talent : had) answer.write(talent.i());
     guest.send(answer);
   });
-  on(103113, [this, tower](Guest& guest, SimpleMsg& m) {
-    Character me(*this, guest);
+  realm.on(103113, [&realm, tower](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
     const Value& step = Definitions::getTongGuan("info")[m.readInt()];
     Value had = me.data.has("talents") ? me.data["talents"] : Value::list();
     if (step.none() || step["guankayaoqiu"].i() > tower(guest) || step["cost_talent"].i() > tower(guest) / 5)
       return guest.refuse(m, Refusal::gone);
     had.push(step["keji_id"]);
     me.data.set("talents", had);
-    changed();
+    realm.changed();
     guest.reply(m);
   });
-}
+});

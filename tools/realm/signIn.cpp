@@ -5,7 +5,7 @@
 #include "Realm.h"
 #include "Refusal.h"
 #include "base/Text.h"
-#include "data/Definitions.h"
+#include "data/table/Definitions.h"
 #include "format/Json.h"
 #include "net/ZRnet.h"
 

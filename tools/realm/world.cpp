@@ -2,13 +2,10 @@
 #include <algorithm>
 
 #include "Crowd.h"
-#include "Dungeons.h"
 #include "Ground.h"
-#include "Guilds.h"
 #include "Refusal.h"
-#include "Teams.h"
 #include "data/ItemUtil.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
 
 // The strongest of each calling, where there are statues of them.
 static void tellFirsts(Guest& guest, Crowd& crowd, int scene) {
@@ -140,13 +137,5 @@ void Realm::worldRules() {
     guest.reply(m);
     guest.push(800004, Character(*this, guest).id(), fights, mode);
   });
-  skillRules();
-  itemRules(crowd);
-  questRules();
-  chatRules(crowd);
-  friendRules(crowd);
-  whoRules(crowd);
-  guildRules(*this, crowd);
-  teamRules(*this, crowd);
-  dungeonRules(*this, crowd);
+  for (Rules::Add add : Rules::all()) add(*this, crowd);
 }

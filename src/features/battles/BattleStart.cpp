@@ -1,10 +1,10 @@
-#include "data/DateUtil.h"
+#include "data/time/DateUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "hud/Overlays.h"
 #include "layout/PKdaojishiUI.h"
 #include "widgets/Countdown.h"
-#include "world/MapUtil.h"
+#include "world/map/MapUtil.h"
 
 namespace {
 

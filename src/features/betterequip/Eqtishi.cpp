@@ -2,7 +2,7 @@
 #include <deque>
 #include <set>
 
-#include "data/ColorUtil.h"
+#include "data/text/ColorUtil.h"
 #include "equip/BodyEquipControl.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
@@ -11,8 +11,8 @@
 #include "item/PlayerProControl.h"
 #include "layout/shengjiUI.h"
 #include "tips/TooTipsUtil.h"
-#include "ui/App.h"
-#include "world/User.h"
+#include "ui/stage/App.h"
+#include "world/actor/User.h"
 
 using namespace ItemDataManager;
 

@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "data/EqConst.h"
-#include "data/ErrorUtil.h"
+#include "data/table/EqConst.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
@@ -9,7 +9,7 @@
 #include "item/PlayerProControl.h"
 #include "item/UseItem.h"
 #include "layout/zhufuyou_shiyongUI.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "data/ErrorUtil.h"
 #include "data/MoneyUtil.h"
-#include "data/ServerClock.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/ServerClock.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"

@@ -8,7 +8,7 @@
 #include "layout/juese_jueseUI.h"
 #include "layout/juese_youUI.h"
 #include "widgets/TabPane.h"
-#include "world/User.h"
+#include "world/actor/User.h"
 
 namespace {
 

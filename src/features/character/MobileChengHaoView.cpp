@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "data/DateUtil.h"
-#include "data/ServerClock.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
+#include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
 #include "features/character/Piece.h"
 #include "features/character/TryOn.h"
 #include "game/Feature.h"

@@ -1,6 +1,6 @@
-#include "data/EqConst.h"
 #include "data/MoreUtil.h"
-#include "data/Tables.h"
+#include "data/table/EqConst.h"
+#include "data/table/Tables.h"
 #include "features/character/Piece.h"
 #include "features/character/TryOn.h"
 #include "game/Feature.h"
@@ -10,7 +10,7 @@
 #include "item/UseItem.h"
 #include "layout/chenghao_szUI.h"
 #include "tips/TooTipsUtil.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 namespace {
 

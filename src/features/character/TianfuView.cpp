@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "data/ErrorUtil.h"
-#include "data/Soundconfig.h"
-#include "data/Tables.h"
+#include "data/table/Soundconfig.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "features/character/Talents.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -11,7 +11,7 @@
 #include "game/RedDot.h"
 #include "item/Progress.h"
 #include "layout/juese_tianfuUI.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "widgets/PageUIControl.h"
 
 namespace {

@@ -1,12 +1,12 @@
 // The own character's window in the gallery: somebody who has gone far, on each page.
 #include "data/MoreUtil.h"
-#include "data/SequenceUtil.h"
+#include "data/table/SequenceUtil.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "layout/juese_jueseUI.h"
-#include "ui/App.h"
-#include "ui/Gallery.h"
+#include "ui/gallery/Gallery.h"
+#include "ui/stage/App.h"
 
 namespace {
 

@@ -2,9 +2,9 @@
 
 #include "base/Clock.h"
 #include "chat/StreamPlayer.h"
-#include "data/ErrorUtil.h"
-#include "data/HtmlUtil.h"
 #include "data/MoreUtil.h"
+#include "data/text/ErrorUtil.h"
+#include "data/text/HtmlUtil.h"
 #include "game/DoraruUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -15,9 +15,9 @@
 #include "net/WorldMsg.h"
 #include "people/Friends.h"
 #include "tips/TipUIManager.h"
-#include "ui/App.h"
-#include "world/MapControl.h"
-#include "world/User.h"
+#include "ui/stage/App.h"
+#include "world/actor/User.h"
+#include "world/map/MapControl.h"
 
 using namespace EventControl;
 

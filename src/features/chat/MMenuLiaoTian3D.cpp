@@ -1,15 +1,15 @@
 #include "base/Clock.h"
 #include "chat/ChatUtil.h"
 #include "chat/VoiceButton.h"
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "hud/sideInset.h"
 #include "layout/liaotian_xiaUI.h"
-#include "ui/App.h"
-#include "world/MapControl.h"
-#include "world/MapUtil.h"
+#include "ui/stage/App.h"
+#include "world/map/MapControl.h"
+#include "world/map/MapUtil.h"
 
 namespace {
 

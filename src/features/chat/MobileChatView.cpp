@@ -6,10 +6,10 @@
 #include "chat/ChatFaceUtil.h"
 #include "chat/ChatPanel.h"
 #include "chat/VoiceButton.h"
-#include "data/ErrorUtil.h"
-#include "data/FilterText.h"
-#include "data/HtmlUtil.h"
-#include "data/TextShield.h"
+#include "data/text/ErrorUtil.h"
+#include "data/text/FilterText.h"
+#include "data/text/HtmlUtil.h"
+#include "data/text/TextShield.h"
 #include "features/chat/ChatControl.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -21,7 +21,7 @@
 #include "net/ConnectionManager.h"
 #include "shop/Shop.h"
 #include "tips/TipsButView.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "widgets/onTap.h"
 
 namespace {

@@ -2,7 +2,7 @@
 #include "chat/ChatUtil.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
-#include "ui/Gallery.h"
+#include "ui/gallery/Gallery.h"
 
 namespace {
 

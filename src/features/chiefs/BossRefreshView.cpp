@@ -1,18 +1,18 @@
 #include <algorithm>
 
 #include "base/Clock.h"
-#include "data/DateUtil.h"
-#include "data/Tables.h"
 #include "data/TaskUtil.h"
+#include "data/table/Tables.h"
+#include "data/time/DateUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "layout/jingyingMostUI.h"
 #include "widgets/Countdown.h"
 #include "widgets/onTap.h"
 #include "world/FlyControl.h"
-#include "world/MapData.h"
-#include "world/MapUtil.h"
 #include "world/Shibei.h"
+#include "world/map/MapData.h"
+#include "world/map/MapUtil.h"
 
 namespace {
 

@@ -9,8 +9,8 @@
 #include "quest/Dungeons.h"
 #include "quest/TaskDataManager.h"
 #include "widgets/Countdown.h"
-#include "world/MapUtil.h"
-#include "world/PlayerClick.h"
+#include "world/actor/PlayerClick.h"
+#include "world/map/MapUtil.h"
 
 using namespace EventControl;
 

@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "data/ErrorUtil.h"
 #include "data/MoneyUtil.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"

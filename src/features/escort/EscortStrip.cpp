@@ -1,10 +1,10 @@
 #include <algorithm>
 
 #include "chat/ChatUtil.h"
-#include "data/DateUtil.h"
-#include "data/ErrorUtil.h"
-#include "data/ServerClock.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
@@ -13,11 +13,11 @@
 #include "hud/sideInset.h"
 #include "layout/renwuyindao_yabiaoUI.h"
 #include "quest/TaskDataManager.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/Countdown.h"
 #include "world/Escort.h"
-#include "world/MapSprite.h"
+#include "world/map/MapSprite.h"
 
 using namespace EventControl;
 

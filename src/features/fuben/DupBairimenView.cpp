@@ -1,11 +1,11 @@
-#include "data/AnKind.h"
-#include "data/ErrorUtil.h"
-#include "data/Tables.h"
+#include "data/table/AnKind.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "features/fuben/DupTracker.h"
 #include "game/Feature.h"
 #include "layout/renwuyindao_bairimenUI.h"
 #include "widgets/Basebox.h"
-#include "world/ThingUtil.h"
+#include "world/actor/ThingUtil.h"
 #include "world/hook/HookDataControl.h"
 
 using namespace EventControl;

@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "data/ErrorUtil.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "features/fuben/DupTracker.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"

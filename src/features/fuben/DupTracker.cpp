@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "data/AnKind.h"
-#include "data/ErrorUtil.h"
-#include "data/Tables.h"
+#include "data/table/AnKind.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "game/UserData.h"
-#include "world/ThingSprite.h"
+#include "world/actor/ThingSprite.h"
 
 DupTracker::DupTracker(const Ref<UIBase3D>& view)
     : scene_(UserData::getInstance().data->sceneId), dungeon_(FubenDataControl::idOf(scene_)) {

@@ -1,9 +1,9 @@
 #pragma once
-#include "data/DateUtil.h"
+#include "data/time/DateUtil.h"
 #include "hud/sideInset.h"
 #include "quest/Dungeons.h"
-#include "ui/App.h"
 #include "ui/UI3D.h"
+#include "ui/stage/App.h"
 #include "widgets/Countdown.h"
 
 // What stands at the left edge of the frame of play while the own character is in a dungeon. It lives as long

@@ -1,4 +1,4 @@
-#include "data/Tables.h"
+#include "data/table/Tables.h"
 #include "game/Feature.h"
 #include "layout/tishi_cangyanUI.h"
 #include "quest/Dungeons.h"

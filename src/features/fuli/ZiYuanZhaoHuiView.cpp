@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "data/Tables.h"
-#include "data/TaskConfig.h"
+#include "data/table/Tables.h"
+#include "data/table/TaskConfig.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "item/Progress.h"

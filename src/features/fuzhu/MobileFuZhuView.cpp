@@ -1,6 +1,6 @@
-#include "data/ErrorUtil.h"
 #include "data/MoneyUtil.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/FuzhuDatacontrol.h"
@@ -11,7 +11,7 @@
 #include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
 #include "net/Setting.h"
-#include "world/User.h"
+#include "world/actor/User.h"
 
 using namespace FuzhuDatacontrol;
 

@@ -1,12 +1,12 @@
 #include <deque>
 
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "item/PlayerProControl.h"
 #include "tips/TooTipsUtil.h"
-#include "ui/App.h"
 #include "ui/Tween.h"
 #include "ui/UILabel.h"
+#include "ui/stage/App.h"
 
 namespace {
 

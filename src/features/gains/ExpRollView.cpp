@@ -2,8 +2,8 @@
 #include "game/Feature.h"
 #include "item/PlayerProControl.h"
 #include "layout/jingyanhuodeUI.h"
-#include "ui/App.h"
 #include "ui/Tween.h"
+#include "ui/stage/App.h"
 
 namespace {
 

@@ -7,8 +7,8 @@
 #include "hud/Overlays.h"
 #include "item/PlayerProControl.h"
 #include "layout/zhanliupUI.h"
-#include "ui/App.h"
 #include "ui/Tween.h"
+#include "ui/stage/App.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
-#include "data/ColorUtil.h"
 #include "data/MoreUtil.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
 #include "game/Feature.h"
 #include "item/UseItem.h"
 #include "layout/xiaoxi_renxuanUI.h"

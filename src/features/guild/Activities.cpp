@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "data/DateUtil.h"
-#include "data/ErrorUtil.h"
-#include "data/Tables.h"
 #include "data/TaskUtil.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
 #include "features/guild/Hanghui.h"
 #include "game/Feature.h"
 #include "layout/hanghui_huodongUI.h"

@@ -1,11 +1,11 @@
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "features/guild/Hanghui.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "layout/hanghuiUI.h"
 #include "people/Asked.h"
 #include "widgets/Hall.h"
-#include "world/User.h"
+#include "world/actor/User.h"
 
 using namespace EventControl;
 

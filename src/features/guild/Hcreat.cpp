@@ -1,9 +1,9 @@
 #include <algorithm>
 
 #include "base/Text.h"
-#include "data/ErrorUtil.h"
-#include "data/HtmlUtil.h"
 #include "data/MoneyUtil.h"
+#include "data/text/ErrorUtil.h"
+#include "data/text/HtmlUtil.h"
 #include "features/guild/Hanghui.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -14,9 +14,9 @@
 #include "layout/chuanghui_chuanghuiUI.h"
 #include "layout/chuanghui_xinjianUI.h"
 #include "layout/tishi_hanghuituijianUI.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "widgets/PageUIControl.h"
-#include "world/User.h"
+#include "world/actor/User.h"
 
 using namespace EventControl;
 using namespace Hanghui;

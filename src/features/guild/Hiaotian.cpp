@@ -1,11 +1,11 @@
 #include <algorithm>
 
 #include "chat/ChatPanel.h"
-#include "data/ErrorUtil.h"
 #include "data/FamilyUtil.h"
-#include "data/FilterText.h"
-#include "data/HtmlUtil.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/text/FilterText.h"
+#include "data/text/HtmlUtil.h"
 #include "features/guild/Hanghui.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -19,7 +19,7 @@
 #include "net/ConnectionManager.h"
 #include "widgets/PageUIControl.h"
 #include "widgets/onTap.h"
-#include "world/User.h"
+#include "world/actor/User.h"
 
 using namespace EventControl;
 using namespace Hanghui;

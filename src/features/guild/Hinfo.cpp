@@ -1,12 +1,12 @@
 #include <algorithm>
 
-#include "data/DateUtil.h"
-#include "data/ErrorUtil.h"
 #include "data/FamilyUtil.h"
-#include "data/FilterText.h"
 #include "data/MoneyUtil.h"
-#include "data/ServerClock.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/text/FilterText.h"
+#include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
 #include "features/guild/Hanghui.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"

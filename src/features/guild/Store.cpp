@@ -1,8 +1,8 @@
 #include <algorithm>
 
-#include "data/ErrorUtil.h"
-#include "data/ItemConst.h"
 #include "data/MoneyUtil.h"
+#include "data/table/ItemConst.h"
+#include "data/text/ErrorUtil.h"
 #include "features/guild/Hanghui.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"

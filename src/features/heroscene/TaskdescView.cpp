@@ -1,20 +1,20 @@
 #include <cmath>
 
 #include "base/Text.h"
-#include "data/AnConst.h"
-#include "data/AnKind.h"
-#include "data/Tables.h"
+#include "data/table/AnConst.h"
+#include "data/table/AnKind.h"
+#include "data/table/Tables.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "quest/TaskDataManager.h"
-#include "ui/App.h"
-#include "world/MapSprite.h"
-#include "world/MapUtil.h"
-#include "world/ThingSprite.h"
-#include "world/ThingUtil.h"
+#include "ui/stage/App.h"
+#include "world/actor/ThingSprite.h"
+#include "world/actor/ThingUtil.h"
 #include "world/hook/HookDataControl.h"
+#include "world/map/MapSprite.h"
+#include "world/map/MapUtil.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include <algorithm>
 
 #include "base/Text.h"
-#include "data/ErrorUtil.h"
 #include "data/TaskUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/Request.h"
 #include "game/UserData.h"

@@ -7,7 +7,7 @@
 #include "base/Text.h"
 #include "channel/PlatformUtil.h"
 #include "channel/QuickMgr.h"
-#include "data/ServerClock.h"
+#include "data/time/ServerClock.h"
 #include "features/login/DengluXieyi.h"
 #include "game/DoraruUtil.h"
 #include "game/MessageAlert.h"
@@ -17,8 +17,8 @@
 #include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
 #include "net/ServerConfig.h"
-#include "ui/App.h"
-#include "ui/UILayout.h"
+#include "ui/stage/App.h"
+#include "ui/stage/UILayout.h"
 
 namespace {
 constexpr const char* typedName = "typedName";  // kept on the device, to be typed only once

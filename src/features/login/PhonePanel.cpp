@@ -6,10 +6,10 @@
 #include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
 #include "net/RequestUtil.h"
-#include "ui/App.h"
-#include "ui/Gallery.h"
-#include "world/MapSprite.h"
-#include "world/User.h"
+#include "ui/gallery/Gallery.h"
+#include "ui/stage/App.h"
+#include "world/actor/User.h"
+#include "world/map/MapSprite.h"
 
 namespace {
 constexpr const char* askLabel = "获取验证码";

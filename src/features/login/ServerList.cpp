@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "data/DateUtil.h"
+#include "data/time/DateUtil.h"
 #include "game/DoraruUtil.h"
 #include "game/MessageAlert.h"
 

@@ -5,8 +5,8 @@
 #include "game/DoraruUtil.h"
 #include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
-#include "ui/App.h"
-#include "ui/Gallery.h"
+#include "ui/gallery/Gallery.h"
+#include "ui/stage/App.h"
 
 namespace {
 

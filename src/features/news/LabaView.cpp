@@ -4,7 +4,7 @@
 #include "features/news/MarQuee3D.h"
 #include "game/Feature.h"
 #include "layout/labaUI.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 namespace {
 

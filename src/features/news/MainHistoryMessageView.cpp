@@ -1,14 +1,14 @@
 #include <fmt/chrono.h>
 
 #include "base/Clock.h"
-#include "data/HtmlUtil.h"
+#include "data/text/HtmlUtil.h"
 #include "features/news/ServerNotice.h"
 #include "game/GMControl.h"
 #include "game/GlobalVar.h"
 #include "game/SystemMagess.h"
 #include "layout/historyMessageUI.h"
-#include "ui/App.h"
 #include "ui/UI3D.h"
+#include "ui/stage/App.h"
 
 namespace {
 

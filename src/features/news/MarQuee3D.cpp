@@ -1,7 +1,7 @@
 #include "features/news/MarQuee3D.h"
 
 #include "base/Clock.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 MarQuee3D::MarQuee3D(double width, double height) {
   constexpr int size = 26;

@@ -5,13 +5,13 @@
 #include "base/Pattern.h"
 #include "base/Text.h"
 #include "chat/ChatUtil.h"
-#include "data/ColorUtil.h"
-#include "data/HtmlUtil.h"
-#include "data/Tables.h"
 #include "data/TaskUtil.h"
+#include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
+#include "data/text/HtmlUtil.h"
 #include "game/Feature.h"
 #include "net/ConnectionManager.h"
-#include "world/ThingSprite.h"
+#include "world/actor/ThingSprite.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 
 #include "features/news/ServerNotice.h"
 #include "game/Feature.h"
-#include "ui/App.h"
 #include "ui/Tween.h"
 #include "ui/UIImage.h"
 #include "ui/UILabel.h"
+#include "ui/stage/App.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include "features/news/MarQuee3D.h"
 #include "features/news/ServerNotice.h"
 #include "game/Feature.h"
-#include "ui/App.h"
 #include "ui/UIImage.h"
+#include "ui/stage/App.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 #include "data/MoneyUtil.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
 #include "game/Feature.h"
 #include "item/ItemDataManager.h"
 #include "layout/npc_shangdianUI.h"

@@ -2,9 +2,9 @@
 
 #include <algorithm>
 
-#include "data/DateUtil.h"
-#include "data/ErrorUtil.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/JionPanel.h"
@@ -12,7 +12,7 @@
 #include "item/Progress.h"
 #include "quest/Daily.h"
 #include "quest/TaskDataManager.h"
-#include "world/PlayerClick.h"
+#include "world/actor/PlayerClick.h"
 
 namespace {
 

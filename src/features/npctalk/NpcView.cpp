@@ -1,14 +1,14 @@
 #include <set>
 
-#include "data/ErrorUtil.h"
-#include "data/Soundconfig.h"
-#include "data/Tables.h"
+#include "data/table/Soundconfig.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "item/ItemDataManager.h"
 #include "layout/npc_renwuUI.h"
 #include "quest/TaskDataManager.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/NewbieControl.h"
 

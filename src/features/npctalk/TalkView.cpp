@@ -1,12 +1,12 @@
-#include "data/AnCategory.h"
-#include "data/Tables.h"
+#include "data/table/AnCategory.h"
+#include "data/table/Tables.h"
 #include "game/Feature.h"
 #include "layout/npcmianbanUI.h"
 #include "layout/npcmianban_yulanUI.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/GameClip2D.h"
-#include "world/PlayerClick.h"
+#include "world/actor/PlayerClick.h"
 
 namespace {
 constexpr const char* dialog = "renwu";

@@ -1,5 +1,5 @@
 #pragma once
-#include "data/Tables.h"
+#include "data/table/Tables.h"
 
 // Who speaks: the portrait, the name and the usual words of a person, in the layouts of those who have them.
 template <class Layout>

@@ -2,7 +2,7 @@
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "quest/TaskDataManager.h"
-#include "ui/Gallery.h"
+#include "ui/gallery/Gallery.h"
 
 namespace {
 

@@ -1,16 +1,16 @@
 #include <algorithm>
 
-#include "data/DateUtil.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
+#include "data/time/DateUtil.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
 #include "layout/lixianUI.h"
 #include "widgets/Basebox.h"
-#include "world/MapControl.h"
-#include "world/ThingSprite.h"
+#include "world/actor/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
+#include "world/map/MapControl.h"
 
 namespace {
 

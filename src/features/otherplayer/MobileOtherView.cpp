@@ -1,7 +1,7 @@
 #include "game/Feature.h"
 #include "layout/otherman_itemUI.h"
 #include "people/OtherPlayer.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "widgets/onTap.h"
 
 namespace {

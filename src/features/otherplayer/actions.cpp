@@ -1,6 +1,6 @@
 // What can be done with another player as long as one knows who he is. Teams, guilds and trade bring theirs.
 #include "chat/ChatUtil.h"
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"

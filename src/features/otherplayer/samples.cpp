@@ -1,9 +1,9 @@
 // Another player in the gallery: what can be done with him, and somebody who has gone far.
 #include "data/MoreUtil.h"
-#include "data/SequenceUtil.h"
+#include "data/table/SequenceUtil.h"
 #include "game/UIopenManager.h"
 #include "people/OtherPlayer.h"
-#include "ui/Gallery.h"
+#include "ui/gallery/Gallery.h"
 
 namespace {
 

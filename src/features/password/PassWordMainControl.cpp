@@ -1,13 +1,13 @@
 #include "features/password/PassWordMainControl.h"
 
-#include "data/ErrorUtil.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/PassWordState.h"
 #include "game/UIopenManager.h"
-#include "world/User.h"
+#include "world/actor/User.h"
 
 using PassWordState::passWordStateData;
 

@@ -1,14 +1,14 @@
 #include "features/password/PassWordMainView.h"
 
-#include "data/ErrorUtil.h"
-#include "data/ServerClock.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/ServerClock.h"
 #include "features/password/PassWordMainControl.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/PassWordState.h"
 #include "net/MobileConfig.h"
-#include "ui/Gallery.h"
+#include "ui/gallery/Gallery.h"
 
 namespace {
 constexpr int nothingTyped = 21076, tooShort = 21079, different = 21065;

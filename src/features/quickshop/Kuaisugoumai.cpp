@@ -2,7 +2,7 @@
 #include <algorithm>
 
 #include "data/MoneyUtil.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"

@@ -1,9 +1,9 @@
 #include "base/Clock.h"
-#include "data/ItemConst.h"
+#include "data/table/ItemConst.h"
 #include "game/Feature.h"
 #include "hud/Overlays.h"
 #include "layout/yaopintishiUI.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "world/hook/ChiyaoControl.h"
 
 namespace {

@@ -1,5 +1,5 @@
-#include "data/ErrorUtil.h"
 #include "data/MoneyUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "layout/chongzhitishiUI.h"
 #include "widgets/Awards.h"

@@ -1,8 +1,8 @@
-#include "data/Tables.h"
+#include "data/table/Tables.h"
 #include "game/Feature.h"
 #include "hud/Overlays.h"
 #include "layout/paodianUI.h"
-#include "world/MapSprite.h"
+#include "world/map/MapSprite.h"
 
 namespace {
 

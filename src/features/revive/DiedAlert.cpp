@@ -1,6 +1,6 @@
 // What the player sees when the own character has died, and how it comes back.
-#include "data/ErrorUtil.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "engine/Engine3D.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -9,12 +9,12 @@
 #include "game/UserData.h"
 #include "layout/fuhuoUI.h"
 #include "layout/siwangfuhuoUI.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "widgets/Countdown.h"
-#include "world/MapUtil.h"
-#include "world/Player.h"
-#include "world/ThingSprite.h"
-#include "world/ThingUtil.h"
+#include "world/actor/Player.h"
+#include "world/actor/ThingSprite.h"
+#include "world/actor/ThingUtil.h"
+#include "world/map/MapUtil.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/Text.h"
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 
 void FacView::show(const RoleVO* role) {
   btn_cj->setVisible(!role);

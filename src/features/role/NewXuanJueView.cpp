@@ -1,11 +1,11 @@
 #include "features/role/NewXuanJueView.h"
 
-#include "data/AnCategory.h"
-#include "data/DateUtil.h"
+#include "data/table/AnCategory.h"
+#include "data/time/DateUtil.h"
 #include "features/role/DeletionMark.h"
 #include "game/UserData.h"
 #include "net/MobileConfig.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 NewXuanJueView::NewXuanJueView() : dialog_chr_leftUI(Nested().with<dialog_btnUI, FacView>()) {
   for (int i = 0; i < places; ++i) slot(i).clickHandler = on<&NewXuanJueView::setLastIndex>(this, i);

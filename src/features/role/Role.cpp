@@ -1,13 +1,13 @@
 #include "features/role/Role.h"
 
 #include "base/Clock.h"
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/UrlManager.h"
 #include "loader/Mloading.h"
 #include "net/SceneLine.h"
-#include "ui/App.h"
-#include "ui/Gallery.h"
+#include "ui/gallery/Gallery.h"
+#include "ui/stage/App.h"
 
 Role::Role(Ref<ZRnet> net)
     : view(make<XuanJueOrChuangJueView>(net)), net_(std::move(net)), petals_(EffectUtil::getEffect("bj")) {

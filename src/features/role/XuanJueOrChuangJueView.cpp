@@ -3,16 +3,16 @@
 #include <algorithm>
 
 #include "base/Text.h"
-#include "data/ErrorUtil.h"
-#include "data/FilterText.h"
-#include "data/TextShield.h"
+#include "data/text/ErrorUtil.h"
+#include "data/text/FilterText.h"
+#include "data/text/TextShield.h"
 #include "features/role/DeletionMark.h"
 #include "game/DoraruUtil.h"
 #include "game/ErrAlert.h"
 #include "game/MessageAlert.h"
 #include "game/RoleName.h"
 #include "game/UserData.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 namespace {
 constexpr size_t longestName = 8;

@@ -1,9 +1,9 @@
 #include <algorithm>
 
 #include "data/MoneyUtil.h"
-#include "data/SkillConst.h"
-#include "data/Soundconfig.h"
-#include "data/Tables.h"
+#include "data/table/SkillConst.h"
+#include "data/table/Soundconfig.h"
+#include "data/table/Tables.h"
 #include "features/skill/NextLevel.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -17,9 +17,9 @@
 #include "layout/jinengUI.h"
 #include "layout/jinengWindowUI.h"
 #include "shop/Shop.h"
-#include "ui/App.h"
-#include "ui/DragManager.h"
 #include "ui/Tween.h"
+#include "ui/stage/App.h"
+#include "ui/stage/DragManager.h"
 #include "widgets/onTap.h"
 
 using namespace SkillConst;

@@ -1,6 +1,6 @@
 #include "features/skill/NextLevel.h"
 
-#include "data/Tables.h"
+#include "data/table/Tables.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "base/EventControl.h"
-#include "data/SkillVO.h"
+#include "data/record/SkillVO.h"
 
 namespace EventControl {
 inline constexpr Event<int> upgrade_skilllevel{

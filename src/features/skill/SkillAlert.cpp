@@ -6,7 +6,7 @@
 #include "hud/Overlays.h"
 #include "item/Skills.h"
 #include "layout/xinjinengUI.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "world/fight/SkillUtil.h"
 
 namespace {

@@ -2,8 +2,8 @@
 #include <algorithm>
 
 #include "base/Log.h"
-#include "data/SkillConst.h"
-#include "data/Tables.h"
+#include "data/table/SkillConst.h"
+#include "data/table/Tables.h"
 #include "features/skill/NextLevel.h"
 #include "game/Feature.h"
 #include "game/RedDot.h"
@@ -13,7 +13,7 @@
 #include "item/PlayerProControl.h"
 #include "item/Skills.h"
 #include "item/ZhenBao.h"
-#include "world/User.h"
+#include "world/actor/User.h"
 #include "world/fight/FightControl.h"
 
 using namespace SkillConst;

@@ -7,7 +7,7 @@
 #include "quest/Daily.h"
 #include "quest/Dungeons.h"
 #include "quest/TaskDataManager.h"
-#include "world/User.h"
+#include "world/actor/User.h"
 
 using namespace TaskConfig;
 using namespace EventControl;

@@ -1,5 +1,5 @@
-#include "data/Tables.h"
 #include "data/TaskUtil.h"
+#include "data/table/Tables.h"
 #include "game/Feature.h"
 #include "layout/zhuxianwanchengUI.h"
 

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "features/task/TaskTishiView.h"
 #include "game/Feature.h"
 #include "game/JionPanel.h"
@@ -10,15 +10,15 @@
 #include "layout/renwuyindao_liteUI.h"
 #include "quest/Daily.h"
 #include "quest/TaskDataManager.h"
-#include "ui/App.h"
 #include "ui/Tween.h"
+#include "ui/stage/App.h"
 #include "widgets/NewbieControl.h"
 #include "widgets/TabPane.h"
 #include "widgets/onTap.h"
 #include "world/Escort.h"
-#include "world/MapSprite.h"
-#include "world/ThingSprite.h"
+#include "world/actor/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
+#include "world/map/MapSprite.h"
 
 using namespace TaskConfig;
 

@@ -2,9 +2,9 @@
 
 #include "base/Text.h"
 #include "channel/TDUtil.h"
-#include "data/ErrorUtil.h"
-#include "data/ItemConst.h"
-#include "data/Tables.h"
+#include "data/table/ItemConst.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
@@ -13,13 +13,13 @@
 #include "item/PlayerProControl.h"
 #include "quest/Daily.h"
 #include "quest/TaskDataManager.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "widgets/NewbieControl.h"
-#include "world/MapSprite.h"
-#include "world/MapUtil.h"
-#include "world/SceneState.h"
-#include "world/ThingSprite.h"
+#include "world/actor/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
+#include "world/map/MapSprite.h"
+#include "world/map/MapUtil.h"
+#include "world/map/SceneState.h"
 
 using namespace TaskConfig;
 

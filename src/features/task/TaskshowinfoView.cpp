@@ -2,7 +2,7 @@
 #include "hud/Overlays.h"
 #include "layout/renwuyindao_infoUI.h"
 #include "quest/TaskDataManager.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 
 namespace {
 

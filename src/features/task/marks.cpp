@@ -1,7 +1,7 @@
 #include "game/Feature.h"
 #include "quest/TaskDataManager.h"
-#include "world/ThingSprite.h"
-#include "world/ThingUtil.h"
+#include "world/actor/ThingSprite.h"
+#include "world/actor/ThingUtil.h"
 
 using namespace TaskConfig;
 

@@ -1,11 +1,11 @@
 
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "layout/renwuyindao_zdUI.h"
 #include "people/Team.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "widgets/onTap.h"
 
 using namespace EventControl;

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/SystemMagess.h"
@@ -9,10 +9,10 @@
 #include "net/WorldMsg.h"
 #include "people/Asked.h"
 #include "people/Team.h"
-#include "world/MapSprite.h"
-#include "world/MapUtil.h"
-#include "world/ThingSprite.h"
-#include "world/ThingUtil.h"
+#include "world/actor/ThingSprite.h"
+#include "world/actor/ThingUtil.h"
+#include "world/map/MapSprite.h"
+#include "world/map/MapUtil.h"
 
 using namespace EventControl;
 using namespace TeamDataManager;

@@ -2,7 +2,7 @@
 #include "game/UserData.h"
 #include "people/OtherPlayer.h"
 #include "people/Team.h"
-#include "world/ThingUtil.h"
+#include "world/actor/ThingUtil.h"
 
 using namespace EventControl;
 

@@ -2,7 +2,7 @@
 #include "layout/zhenbao_tishiUI.h"
 #include "quest/TaskDataManager.h"
 #include "widgets/Countdown.h"
-#include "world/ThingSprite.h"
+#include "world/actor/ThingSprite.h"
 
 namespace {
 

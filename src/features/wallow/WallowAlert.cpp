@@ -1,9 +1,9 @@
 #include "features/wallow/WallowAlert.h"
 
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "net/ServerConfig.h"
 #include "platform/OS.h"
-#include "ui/Gallery.h"
+#include "ui/gallery/Gallery.h"
 
 WallowAlert& WallowAlert::Instance() {
   static const Ref<WallowAlert> one = make<WallowAlert>();

@@ -1,7 +1,7 @@
 #include "features/wallow/WallowControl.h"
 
 #include "chat/ChatUtil.h"
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "features/wallow/WallowAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"

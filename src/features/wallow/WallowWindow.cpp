@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "base/Text.h"
-#include "data/ErrorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "features/wallow/WallowControl.h"
 #include "format/Json.h"
 #include "game/ErrAlert.h"

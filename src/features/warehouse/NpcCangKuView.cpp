@@ -1,15 +1,15 @@
 #include <algorithm>
 
 #include "base/Clock.h"
-#include "data/Soundconfig.h"
+#include "data/table/Soundconfig.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
 #include "layout/npc_cangkuUI.h"
 #include "tips/TipsButView.h"
-#include "ui/App.h"
-#include "ui/DragManager.h"
+#include "ui/stage/App.h"
+#include "ui/stage/DragManager.h"
 #include "widgets/Basebox.h"
 #include "widgets/Quantity.h"
 #include "widgets/onTap.h"

@@ -1,8 +1,8 @@
 #include "game/Feature.h"
 #include "layout/huanyingUI.h"
 #include "quest/TaskDataManager.h"
-#include "ui/App.h"
-#include "world/MapSprite.h"
+#include "ui/stage/App.h"
+#include "world/map/MapSprite.h"
 
 namespace {
 

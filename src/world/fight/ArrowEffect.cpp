@@ -2,12 +2,12 @@
 
 #include <cmath>
 
-#include "data/Definitions.h"
+#include "data/table/Definitions.h"
 #include "engine/BasicEngine3D.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/GlobalVar.h"
-#include "ui/App.h"
-#include "world/MapUtil.h"
+#include "ui/stage/App.h"
+#include "world/map/MapUtil.h"
 
 namespace {
 constexpr double shortest = 60;     // pixels; nobody would see less

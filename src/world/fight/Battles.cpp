@@ -2,17 +2,17 @@
 
 #include <algorithm>
 
-#include "data/AnKind.h"
-#include "data/ErrorUtil.h"
-#include "data/ServerName.h"
+#include "data/table/AnKind.h"
+#include "data/text/ErrorUtil.h"
+#include "data/text/ServerName.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "people/WarVar.h"
-#include "world/MapSprite.h"
-#include "world/ThingUtil.h"
-#include "world/User.h"
+#include "world/actor/ThingUtil.h"
+#include "world/actor/User.h"
 #include "world/fight/FightRules.h"
+#include "world/map/MapSprite.h"
 
 static const Feature feature = Feature().data<Battles>();
 

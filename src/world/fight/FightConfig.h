@@ -1,7 +1,7 @@
 #pragma once
 #include "base/EventControl.h"
 #include "base/Int64.h"
-#include "data/UsData.h"
+#include "data/record/UsData.h"
 
 namespace EventControl {
 // Who is selected, for the portraits: another player, a boss; null when it is somebody else, or nobody.

@@ -2,9 +2,9 @@
 #include <functional>
 #include <optional>
 
-#include "data/SkillVO.h"
+#include "data/record/SkillVO.h"
 #include "game/BaseControl.h"
-#include "world/Animal.h"
+#include "world/actor/Animal.h"
 
 class Player;
 class PlayerControl;

@@ -2,21 +2,21 @@
 
 #include <cstdlib>
 
-#include "data/AnKind.h"
-#include "data/Definitions.h"
-#include "data/ItemConst.h"
-#include "data/SkillConst.h"
 #include "data/StateUtil.h"
+#include "data/table/AnKind.h"
+#include "data/table/Definitions.h"
+#include "data/table/ItemConst.h"
+#include "data/table/SkillConst.h"
 #include "engine/BasicEngine3D.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/GlobalVar.h"
 #include "item/ZhenBao.h"
-#include "ui/App.h"
-#include "world/AnimalSonudControl.h"
-#include "world/MapSprite.h"
-#include "world/MapUtil.h"
-#include "world/ThingUtil.h"
-#include "world/User.h"
+#include "ui/stage/App.h"
+#include "world/actor/AnimalSonudControl.h"
+#include "world/actor/ThingUtil.h"
+#include "world/actor/User.h"
+#include "world/map/MapSprite.h"
+#include "world/map/MapUtil.h"
 
 namespace {
 

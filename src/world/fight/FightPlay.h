@@ -1,6 +1,6 @@
 #pragma once
-#include "data/ThingAttackVO.h"
-#include "world/Animal.h"
+#include "data/record/ThingAttackVO.h"
+#include "world/actor/Animal.h"
 
 // Shows fights: who strikes, what flies, what it does where it hits.
 namespace FightPlay {

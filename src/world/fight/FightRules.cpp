@@ -2,18 +2,18 @@
 
 #include <set>
 
-#include "data/DateUtil.h"
 #include "data/StateUtil.h"
-#include "data/Tables.h"
+#include "data/table/Tables.h"
+#include "data/time/DateUtil.h"
 #include "game/UserData.h"
 #include "people/Sides.h"
 #include "people/Team.h"
 #include "people/WarVar.h"
-#include "world/Animal.h"
-#include "world/MapUtil.h"
-#include "world/Pet.h"
-#include "world/ThingUtil.h"
+#include "world/actor/Animal.h"
+#include "world/actor/Pet.h"
+#include "world/actor/ThingUtil.h"
 #include "world/fight/StateMap.h"
+#include "world/map/MapUtil.h"
 
 namespace {
 

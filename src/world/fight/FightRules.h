@@ -1,6 +1,6 @@
 #pragma once
-#include "data/AnKind.h"
-#include "data/TableKey.h"
+#include "data/table/AnKind.h"
+#include "data/table/TableKey.h"
 
 class Thing;
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "world/ThingSprite.h"
+#include "world/actor/ThingSprite.h"
 
 namespace {
 constexpr double rise = 50, riseTime = 300;  // units, milliseconds

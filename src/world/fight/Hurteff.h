@@ -1,6 +1,6 @@
 #pragma once
 #include "engine/text/TextLine.h"
-#include "world/Animal.h"
+#include "world/actor/Animal.h"
 
 // A number that rises from somebody who was hit or healed, or a word about it. Made by play().
 class Hurteff : public TextLine {

@@ -2,7 +2,7 @@
 
 #include <cstdlib>
 
-#include "data/Tables.h"
+#include "data/table/Tables.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "item/CoolManager.h"

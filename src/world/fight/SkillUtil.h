@@ -1,6 +1,6 @@
 #pragma once
-#include "data/SkillConst.h"
-#include "data/TableKey.h"
+#include "data/table/SkillConst.h"
+#include "data/table/TableKey.h"
 
 // What the own character can do with its skills.
 namespace SkillUtil {

@@ -1,13 +1,13 @@
 #include "world/fight/StateMap.h"
 
 #include "base/Clock.h"
-#include "data/AnConst.h"
+#include "data/table/AnConst.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
-#include "ui/App.h"
-#include "world/ThingSprite.h"
-#include "world/ThingUtil.h"
+#include "ui/stage/App.h"
+#include "world/actor/ThingSprite.h"
+#include "world/actor/ThingUtil.h"
 
 namespace {
 

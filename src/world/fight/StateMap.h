@@ -2,7 +2,7 @@
 #include <map>
 
 #include "data/StateUtil.h"
-#include "data/ValueRecords.h"
+#include "data/record/ValueRecords.h"
 #include "engine/effect/Effect.h"
 #include "game/BaseControl.h"
 

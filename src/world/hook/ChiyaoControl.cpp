@@ -2,9 +2,9 @@
 #include <algorithm>
 
 #include "base/Clock.h"
-#include "data/ItemConst.h"
 #include "data/MoneyUtil.h"
-#include "data/Tables.h"
+#include "data/table/ItemConst.h"
+#include "data/table/Tables.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/FuzhuDatacontrol.h"
@@ -13,9 +13,9 @@
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
 #include "shop/Shop.h"
-#include "ui/App.h"
-#include "world/MapUtil.h"
+#include "ui/stage/App.h"
 #include "world/hook/ChiyaoControl.h"
+#include "world/map/MapUtil.h"
 
 using namespace FuzhuDatacontrol;
 

@@ -2,7 +2,7 @@
 #include <vector>
 
 #include "base/EventControl.h"
-#include "data/EquipVO.h"
+#include "data/record/EquipVO.h"
 
 namespace EventControl {
 inline constexpr Event<> noPotions{"noPotions"};  // it is wounded, and nothing is left that heals

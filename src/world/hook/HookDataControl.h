@@ -2,7 +2,7 @@
 #include <map>
 
 #include "game/BaseControl.h"
-#include "world/Animal.h"
+#include "world/actor/Animal.h"
 #include "world/fight/FightControl.h"
 
 class Player;

@@ -2,7 +2,7 @@
 
 #include <vector>
 
-#include "data/SkillConst.h"
+#include "data/table/SkillConst.h"
 
 using namespace SkillConst;
 

@@ -5,11 +5,11 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "quest/TaskDataManager.h"
-#include "ui/App.h"
+#include "ui/stage/App.h"
 #include "world/Escort.h"
-#include "world/MapSprite.h"
-#include "world/MapUtil.h"
 #include "world/hook/HookDataControl.h"
+#include "world/map/MapSprite.h"
+#include "world/map/MapUtil.h"
 
 namespace {
 

@@ -1,0 +1,68 @@
+#pragma once
+#include <array>
+#include <optional>
+#include <vector>
+
+#include "base/Geometry.h"
+#include "data/record/ThingAttackVO.h"
+#include "data/record/ThingData.h"
+#include "data/table/AnKind.h"
+
+// A living actor.
+struct AnData : ThingData {
+  bool self = false;  // the own character
+  int lvl = 0;
+  int hp = 0, maxhp = 0, mp = 0, maxmp = 0;
+  int NeiGong = 0, maxNeiGongMP = 0;  // inner power
+  int NeiGongLvl = 0, NeiGongExp = 0;
+  int attmin = 0, attmax = 0, magicmin = 0, magicmax = 0, daomin = 0, daomax = 0;
+  int defmin = 0, defmax = 0, magdefmin = 0, magdefmax = 0;
+  int zq = 0, mj = 0;                     // accuracy, agility
+  int lucky = 0;                          // below 0 a curse
+  int cirt = 0, cirtlv = 0, kangbao = 0;  // critical hits; the rates in hundredths of a percent
+  int crime = 0;                          // above 0 the name is yellow, from 200 on red
+  Int64 exp;
+  int spd = 100;
+
+  std::optional<ThingAttackVO> attacking;
+  bool fighting = false;
+  bool isfly = false;  // thrown or charging to another cell
+
+  int npcType = 0;      // what an NPC is for
+  std::string npcKind;  // a number is a title
+  int boss = 0;
+  Int64 killer;                                    // of a boss
+  std::string customDesc;                          // whom a boss belongs to
+  std::string monstername;                         // what the server calls a monster
+  std::optional<std::array<int, 3>> personCidArr;  // drawn as a player: clothes, weapon, wings
+  std::optional<Point> sizePoint;                  // width and height of the box that selects it
+
+  int trangeLvl = 0;                 // rebirth level
+  int trangeXW = 0, currTranXW = 0;  // cultivation for the next
+  int tranNum = 0;                   // conversions used
+  int lingL = 0;                     // spirit power of the forge
+  Int64 zhenqi;                      // of the hero companion, like the next two
+  int winexp = 0, winId = 0;
+  std::vector<int> tilte;  // titles over the head
+};
+
+struct NpcData : AnData {};
+
+struct PetData : AnData {
+  PetData() { kind = AnKind::PET; }
+  std::string ownerName;
+  Int64 ownerId;
+  int PetType = 0;  // 1 summoned, 2 a hero companion
+  int sid = 0;
+};
+
+struct DartData : AnData {
+  std::string ownerName, familyName, dartColor;
+  Int64 ownerId, familyId;
+  int sceneId = 0;
+};
+
+struct NpcShibeiData : AnData {
+  int mosId = 0, msState = 0;  // the monster that the tablet stands for, and the seconds until it is back
+  std::string mosName;
+};

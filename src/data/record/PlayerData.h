@@ -1,0 +1,24 @@
+#pragma once
+#include "data/record/UsData.h"
+
+// The own character.
+struct PlayerData : UsData {
+  double maxexp = 0;                                            // for the next level
+  int vipLeftTime = 0;                                          // 1: the VIP level is a trial
+  int resvenum = 0;                                             // free revivals left
+  int teQuanJingYing = 0, teQuanGuiZhu = 0, teQuanZhiZhun = 0;  // privilege cards held
+
+  int hefuIsp = 0;  // of the national war: the own server, and all that take part
+  std::vector<int> severid_arr;
+
+  int gongxian = 0;  // own contribution to the guild
+
+  int ChoujiangJifen = 0;  // points of the treasure draw, and its wish
+  struct Wish {
+    int cid = 0, curPro = 0, total = 0;
+    struct Left {
+      int cid = 0, leftNum = 0;
+    };
+    std::vector<Left> allInfo;
+  } wishObj;
+};

@@ -1,0 +1,27 @@
+#pragma once
+#include "base/Int64.h"
+#include "base/Ref.h"
+#include "data/text/ServerName.h"
+
+// The record of whatever stands in a scene. Actors hold one each, windows read it.
+struct ThingData : Counted {
+  Int64 id;
+  int kind = 0;     // see AnKind
+  std::string cid;  // its record in the tables, or the name of its model
+  int gender = 0;   // 1 man, 2 woman
+  int faction = 0;  // 1 warrior, 2 mage, 3 taoist
+  int px = 0, py = 0;
+  int dir = 5;  // 1 up, then clockwise to 8
+
+  // Items on the ground
+  int index = 0, actiontype = 0;
+  Int64 pickID;     // who may take it first, zero: anybody
+  double time = 0;  // of the drop, in seconds of the server
+
+  const std::string& nickname() const { return name_.shown(); }
+  const std::string& quFuName() const { return name_.full(); }  // with the name of the server
+  void setNickname(std::string name) { name_.set(std::move(name)); }
+
+ private:
+  ServerName name_;
+};

@@ -1,0 +1,30 @@
+#include "data/table/AnKind.h"
+
+#include "base/Text.h"
+#include "data/RunningGame.h"
+#include "data/record/PlayerData.h"
+#include "data/table/Tables.h"
+
+static int bossOf(const TableKey& cid) { return Definitions::getRobot(cid).boss; }
+
+bool AnKind::isBoss(const TableKey& cid) { return bossOf(cid) != 0 && bossOf(cid) <= B_CangYan; }
+bool AnKind::isBoss3(const TableKey& cid) { return bossOf(cid) == B_KUILEI || bossOf(cid) == B_KuangGong; }
+bool AnKind::isBoss14(const TableKey& cid) { return bossOf(cid) == 14; }
+bool AnKind::isKanggong(const TableKey& cid) { return bossOf(cid) == B_KuangGong; }
+
+bool AnKind::isKuaFuQiZhi(std::string_view cid) {
+  if (cid.size() < 7 || cid.substr(0, cid.size() - 2) != "5006004") return false;
+  int flag = int(toNumber(std::string(cid.substr(cid.size() - 2))));
+  return flag >= 10 && flag <= 59;
+}
+
+bool AnKind::isDiaoxiang(const TableKey& cid) {
+  const Value& statues = Definitions::getBRMEN(RunningGame::get().player().sceneId);
+  auto is = [&](const Value& id) {
+    return !id.none() && std::string_view(TableKey(id)) == std::string_view(cid);
+  };
+  if (is(statues["flag_id"])) return true;
+  for (const Value& id : statues["hw_id"])
+    if (is(id)) return true;
+  return false;
+}

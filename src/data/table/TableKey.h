@@ -1,0 +1,27 @@
+#pragma once
+#include <charconv>
+#include <concepts>
+
+#include "base/Value.h"
+
+// The id of a record or a text, for lookups: a whole number and its decimal text are the same id. Only for
+// arguments; it looks at the text that it was made of.
+class TableKey {
+ public:
+  TableKey(std::string_view text) : text_(text) {}
+  TableKey(const std::string& text) : text_(text) {}
+  TableKey(const char* text) : text_(text) {}
+  template <class T>
+  requires std::integral<T> || std::is_enum_v<T> TableKey(T number)
+      : text_(buffer_, std::to_chars(buffer_, buffer_ + sizeof buffer_, int64_t(number)).ptr - buffer_) {}
+  TableKey(const Value& value) : TableKey(value.l()) {
+    if (value.isText() || value.none()) text_ = value.text();
+  }
+  TableKey(const TableKey&) = delete;
+
+  operator std::string_view() const { return text_; }
+
+ private:
+  char buffer_[24];
+  std::string_view text_;
+};

@@ -1,0 +1,23 @@
+#pragma once
+#include <fmt/format.h>
+
+#include "data/text/ErrorUtil.h"
+
+// Colours of items by their quality, and colours as texts.
+namespace ColorUtil {
+
+inline uint32_t EQCOLOR(int quality) {
+  constexpr uint32_t colors[] = {0xFBFAF3, 0x55E714, 0x0DECFC, 0xF40AFD, 0xFD820A, 0xFF0000};
+  return colors[quality > 0 && quality < 6 ? quality : 0];
+}
+// The same in windows, where they are the rims of slots.
+inline uint32_t quality(int quality) {
+  constexpr uint32_t colors[] = {0xD8CEC4, 0x72CF7E, 0x58BFE6, 0xBF7CEC, 0xF5A347, 0xF0574A};
+  return colors[quality > 0 && quality < 6 ? quality : 0];
+}
+inline const std::vector<std::string>& EQCOLORNAME() { return ErrorUtil::getArray(10117); }
+
+inline std::string getColorStr(uint32_t color) { return fmt::format("#{:x}", color); }
+inline std::string getColorStr1(uint32_t color) { return fmt::format("0x{:x}", color); }
+
+}  // namespace ColorUtil

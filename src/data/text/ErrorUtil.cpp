@@ -1,0 +1,42 @@
+#include "data/text/ErrorUtil.h"
+
+#include "base/ByText.h"
+#include "base/Text.h"
+
+namespace {
+ByText<std::string> texts;
+ByText<std::vector<std::string>> lists;
+}  // namespace
+
+void ErrorUtil::init(ByteView pack) {
+  lists.clear();
+  std::string_view rest = textOf(pack);
+  if (rest.starts_with("\xEF\xBB\xBF")) rest.remove_prefix(3);
+  while (!rest.empty()) {
+    size_t end = std::min(rest.find_first_of("\r\n"), rest.size());
+    std::string_view line = rest.substr(0, end);
+    rest.remove_prefix(std::min(end + 1, rest.size()));
+    size_t equals = line.find('=');
+    if (equals == line.npos) continue;
+    std::string key(trim(line.substr(0, equals)));
+    std::string text(trim(line.substr(equals + 1)));
+    text = replaceAll(replaceAll(replaceAll(text, "\\n", "\n"), "\\r", "\r"), "\\t", "\t");
+    texts[key] = std::move(text);
+  }
+}
+
+std::string ErrorUtil::get(const TableKey& key) {
+  auto text = texts.find(std::string_view(key));
+  return text == texts.end() || text->second.empty() ? std::string(key) : text->second;
+}
+
+const std::vector<std::string>& ErrorUtil::getArray(const TableKey& key) {
+  auto list = lists.find(std::string_view(key));
+  if (list == lists.end()) {
+    std::string text = get(key);
+    std::vector<std::string> parts;
+    for (std::string_view part : split(text, ",")) parts.emplace_back(part);
+    list = lists.emplace(std::string_view(key), std::move(parts)).first;
+  }
+  return list->second;
+}

@@ -1,0 +1,79 @@
+#include "data/time/NextActivity.h"
+
+#include <algorithm>
+
+#include "data/RunningGame.h"
+#include "data/table/Tables.h"
+#include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
+
+namespace {
+enum Sort { bossDays = 5, siege = 1000 };
+
+int opens(const Value& activity) { return activity["open_time"][0].i(); }
+int closes(const Value& activity) { return activity["open_time"][1].i(); }
+
+// Whether the siege takes place today (0) or tomorrow (1).
+bool gongchen(const Value& activity, int day) {
+  Value rules = Definitions::getJson("league_battle")[42002];
+  if (rules.none()) return false;
+  if (!RunningGame::get().siege().gonghuiID.isZero()) return DateUtil::applyTiem(day);
+  int first = rules[DateUtil::isHeOrOpen() ? "hefusv_day" : "opensv_day"].i();
+  int asked = DateUtil::openday() + 1 + day;
+  if (asked == first) return day > 0 || DateUtil::activityIsEnd(opens(activity), closes(activity)) < 2;
+  return asked > first;
+}
+
+bool jizhanboss(const Value& activity, int day) {
+  if (DateUtil::isHeOrOpen() || !DateUtil::isOpenDayActivity(activity["open_week"], day)) return false;
+  for (const Value& serverDay : Definitions::getPost(378)["kaifu_zhiqian"])
+    if (serverDay.i() == DateUtil::openday() + 1 + day) return true;
+  return false;
+}
+
+bool takesPlace(const Value& activity, int day) {
+  switch (activity["sort"].i()) {
+    case siege: return gongchen(activity, day);
+    case bossDays: return jizhanboss(activity, day);
+    default: return DateUtil::isOpenDayActivity(activity["open_week"], day);
+  }
+}
+}  // namespace
+
+bool DateUtil::applyTiem(int day) {
+  int64_t applied = RunningGame::get().siege().applyTimer;
+  if (applied <= 0) return false;
+  Date due = returndate((applied + 86400) * 1000);
+  Date asked = returndate(ServerClock::now() + getSecByTime(0, 0, 0, day));
+  return due.year == asked.year && due.month == asked.month && due.day == asked.day;
+}
+
+std::vector<Value> DateUtil::getNoOpenActivityArray(int day) {
+  std::vector<Value> list;
+  for (const Value& activity : Definitions::getActivity())
+    if (takesPlace(activity, day) && (day > 0 || activityIsEnd(opens(activity), closes(activity)) == 1))
+      list.push_back(activity);
+  std::ranges::stable_sort(list, {}, [](const Value& activity) { return activity["sort"].i(); });
+  return list;
+}
+
+Value DateUtil::nextActivityOpenData() {
+  std::vector<Value> list = getNoOpenActivityArray(0);
+  if (list.empty()) list = getNoOpenActivityArray(1);
+  // What lasts all day comes behind what begins at an hour.
+  auto next = std::ranges::min_element(list, {}, [](const Value& a) { return opens(a) ? opens(a) : 2400; });
+  return next == list.end() ? Value() : *next;
+}
+
+Value DateUtil::getBeingOpenActivityData() {
+  Value running;
+  for (const Value& activity : Definitions::getActivity())
+    if (isOpenActivity(opens(activity), closes(activity)) && takesPlace(activity, 0)) running = activity;
+  if (!running.none()) return running;
+  Value next = nextActivityOpenData();
+  if (next.none()) return next;
+  Value copy = Value::object();
+  for (auto [name, field] : next.items()) copy.set(name, field);
+  copy.set("next", true);
+  return copy;
+}

@@ -1,0 +1,271 @@
+#include <algorithm>
+#include <cmath>
+
+#include "data/table/Definitions.h"
+#include "data/table/ItemConst.h"
+#include "data/table/MapConst.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "hud/map/MapPicture.h"
+#include "item/ItemDataManager.h"
+#include "item/UseItem.h"
+#include "layout/worldmapUI.h"
+#include "ui/stage/App.h"
+#include "widgets/onTap.h"
+#include "world/Shibei.h"
+#include "world/map/MapSprite.h"
+#include "world/map/MapUtil.h"
+
+namespace {
+
+constexpr double wide = 830, high = 510;
+constexpr uint32_t paper = 0xf3e9d6, gold = 0xf6cf7c, good = 0x9be8c6, danger = 0xffab93, away = 0xb1b1b2;
+
+Ref<UILabel> caption(const std::string& text, uint32_t color, double width, Point middle) {
+  auto label = make<UILabel>(text);
+  label->setSize(20);
+  label->setColor(color);
+  label->setGlow(1);
+  label->setAlign("center");
+  label->setWidth(width);
+  label->setPosition(middle.x - width / 2, middle.y);
+  return label;
+}
+Ref<UIImage> mark(const char* skin, Point middle) {
+  auto image = make<UIImage>(skin);
+  image->setOffsetX(0.5);
+  image->setOffsetY(0.5);
+  image->mouseEnabled = false;
+  image->setPosition(middle.x, middle.y);
+  return image;
+}
+Point cellOf(const Value& row) { return {double(row["posX"].i()), double(row["posY"].i())}; }
+
+// The scene that the own character is in: who lives there, the ways out, and its own way. A tap leads there.
+class SceneMap : public UIBase3D {
+ public:
+  SceneMap() {
+    addChild(map_);
+    for (auto& layer : {marks_, path_}) map_->addChild(layer);
+    map_->addChild(own_);
+    map_->clickHandler = on(this, [this](const PointerEvent& finger) {
+      Point cell = MapUtil::getPosition(map_->placeAt(map_->globalToLocal({finger.x, finger.y})));
+      if (MapData::getInstance().getFlag(cell) >= 0 && MapData::getInstance().isWalk(cell))
+        SendEvent(EventControl::player_automove, AutoRouteVO{here(), 0, cell});
+    });
+  }
+
+  static int here() { return UserData::getInstance().data->sceneId; }
+
+  // Gives what can be gone to: the name of each, and the way.
+  std::vector<std::pair<std::string, AutoRouteVO>> setBitdata() {
+    Point all{double(MapConst::width), double(MapConst::height)};
+    map_->setScene(here());
+    map_->show({0, 0, all.x, all.y}, all);
+    marks_->removeAllChild();
+    names_.clear();
+    std::vector<std::pair<std::string, AutoRouteVO>> ways, out;
+    const SceneRow& scene = Definitions::getScene(here());
+    for (const Value& exit : scene.exits) {
+      if (exit["show"].b()) continue;
+      const std::string& name = Definitions::getScene(exit["id"].i()).name;
+      put("png.comp.chukou", name, paper, cellOf(exit));
+      if (!name.empty()) out.emplace_back(name, AutoRouteVO{exit["id"].i(), 0, {}});
+    }
+    for (const Value& npc : scene.npc) {
+      const RobotRow& robot = Definitions::getRobot(npc["srcId"].i());
+      if (robot.kind.empty() || robot.kind == "0") continue;
+      put("png.comp.lv", robot.name, gold, cellOf(npc));
+      ways.emplace_back(robot.name, AutoRouteVO{here(), npc["srcId"].i(), cellOf(npc)});
+    }
+    for (auto [id, spot] : scene.monster.items()) {
+      const int kind = std::stoi(std::string(id));
+      if (ItemConst::getItemtype(kind) == ItemConst::gathering) {
+        put("png.comp.zi", Definitions::getGrass(kind)["name"].s(), good, cellOf(spot));
+      } else if (const RobotRow& beast = Definitions::getRobot(kind)) {
+        put("png.comp.hong", beast.name + " " + std::to_string(beast.lvl),
+            Elites::isAway(kind) ? away : danger, cellOf(spot));
+      }
+    }
+    ways.insert(ways.end(), out.begin(), out.end());
+    playerMove();
+    return ways;
+  }
+
+  void playerMove() {
+    if (!MapSprite::current) return;
+    const Player& player = *MapSprite::current->thingSprite->player;
+    Point at = map_->at(player.place());
+    own_->setPosition(at.x, at.y);
+    path_->removeAllChild();
+    constexpr size_t apart = 3;
+    for (size_t i = 1; i < player.pendingPath().size(); i += apart)
+      path_->addChild(mark("png.comp.lan", map_->at(MapUtil::getRealPosition(player.pendingPath()[i]))));
+  }
+
+ private:
+  // A name stands where no other one does: below its mark, above it or beside it. For whom there is no room,
+  // he is in the list alone.
+  void put(const char* skin, const std::string& name, uint32_t color, Point cell) {
+    constexpr double edge = 24, width = 160;
+    Point at = map_->at(MapUtil::getRealPosition(cell));
+    at.y = std::clamp(at.y, edge, high - edge);
+    Ref<UIImage> sign = mark(skin, at);
+    marks_->addChild(sign);
+    Ref<UILabel> label = caption(name, color, width, {});
+    double half = sign->height() / 2, w = label->textWidth(), h = label->textHeight();
+    for (Point middle : {Point{at.x, at.y + half + h / 2},
+                         {at.x, at.y - half - h / 2},
+                         {at.x + half + w / 2, at.y},
+                         {at.x - half - w / 2, at.y}}) {
+      Rect place{std::clamp(middle.x - w / 2, 0., wide - w), middle.y - h / 2, w, h};
+      if (place.y < 0 || place.y + h > high) continue;
+      if (std::ranges::any_of(names_, [&](const Rect& other) {
+            return place.x < other.x + other.width && other.x < place.x + w &&
+                   place.y < other.y + other.height && other.y < place.y + h;
+          }))
+        continue;
+      names_.push_back(place);
+      label->setPosition(place.x - (width - w) / 2, place.y);
+      marks_->addChild(label);
+      return;
+    }
+  }
+
+  std::vector<Rect> names_;  // where they stand
+  const Ref<MapPicture> map_ = make<MapPicture>(wide, high);
+  const Ref<UIBase3D> marks_ = make<UIBase3D>(), path_ = make<UIBase3D>();
+  const Ref<UIImage> own_ = mark("png.comp.myjiantou", {});
+};
+
+// The whole country: a small map of each place, and the ways between them. A tap leads there, through as many
+// scenes as it takes.
+class CountryMap : public UIBase3D {
+ public:
+  void show() {
+    removeAllChild();
+    const Value& places = Definitions::getJson("worldmap");
+    for (auto [id, place] : places.items())
+      for (const Value& exit : Definitions::getScene(std::string(id)).exits)
+        if (const Value& other = places[exit["id"].i()];
+            !other.none() && exit["id"].i() > std::stoi(std::string(id)))
+          trail(middle(place), middle(other));
+    for (auto [id, place] : places.items()) put(std::stoi(std::string(id)), {place["x"].d(), place["y"].d()});
+  }
+
+ private:
+  static constexpr double width = 164, height = 84;  // of a place's map
+
+  static Point middle(const Value& place) {
+    return {place["x"].d() + width / 2, place["y"].d() + height / 2};
+  }
+  void trail(Point from, Point to) {
+    constexpr double apart = 16;
+    double far = std::hypot(to.x - from.x, to.y - from.y);
+    for (double way = apart; way < far; way += apart) {
+      Ref<UIImage> dot =
+          mark("white", {from.x + (to.x - from.x) * way / far, from.y + (to.y - from.y) * way / far});
+      dot->setSize(6, 6);
+      dot->setColor(gold);
+      addChild(dot);
+    }
+  }
+  void put(int scene, Point corner) {
+    const SceneRow& row = Definitions::getScene(scene);
+    const PlayerData& own = *UserData::getInstance().data;
+    auto map = make<MapPicture>(width, height);
+    map->name = "scene" + std::to_string(scene);
+    map->setPosition(corner.x, corner.y);
+    map->setScene(scene);
+    auto rim = make<UIImage>("png.comp.map-rim");
+    rim->setPosition(-7, -7);
+    rim->setSize(width + 14, height + 14);
+    map->addChild(rim);
+    bool open = own.lvl >= row.lvl;
+    map->addChild(caption(open ? row.name : row.name + " " + std::to_string(row.lvl) + "级",
+                          open ? paper : danger, width + 40, {width / 2, height + 4}));
+    if (scene == own.sceneId) map->addChild(mark("png.comp.myjiantou", {width / 2, height / 2}));
+    map->clickHandler = on([scene] {
+      if (MapUtil::canEnterScence(scene)) SendEvent(EventControl::player_automove, AutoRouteVO{scene, 0, {}});
+    });
+    addChild(map);
+  }
+};
+
+// Somebody of that trade: here, or else in another place of the country; sceneId -1: nobody.
+AutoRouteVO whoever(int trade) {
+  auto in = [trade](int scene) {
+    for (const Value& npc : Definitions::getScene(scene).npc)
+      if (Definitions::getRobot(npc["srcId"].i()).row["type"].i() == trade)
+        return AutoRouteVO{scene, npc["srcId"].i(), cellOf(npc)};
+    return AutoRouteVO{};
+  };
+  AutoRouteVO found = in(SceneMap::here());
+  for (auto [scene, place] : Definitions::getJson("worldmap").items())
+    if (found.sceneId < 0) found = in(std::stoi(std::string(scene)));
+  return found;
+}
+
+class MaxmapView : public worldmapUI {
+ public:
+  MaxmapView() {
+    name1->setAlign("center");
+    here->addChild(scene_);
+    country->addChild(country_);
+    tab->selectHandler = on(this, [this](int page) {
+      pages->setSelectedIndex(page);
+      if (page == 1) country_->show();
+    });
+    onTap(*list_xz,
+          on(this, [this](int row) { SendEvent(EventControl::player_automove, ways_[size_t(row)].second); }));
+    btn_suiji->clickHandler = on([] {
+      constexpr int none = 170018;
+      if (auto scroll = ItemDataManager::getBagItemVoByCid(std::to_string(ItemConst::RandomCS_CID)))
+        return UseItem::userItem(*scroll);
+      ErrAlert::alertLanguage(none);
+    });
+    btn_chuansong->clickHandler = on([] {
+      constexpr int ferrymen = 4;
+      UIopenManager::Open(
+          {.type = "mobileNpcChuanSong", .action = MenuParams::OPEN, .tag = whoever(ferrymen).thingId});
+    });
+    constexpr int smiths = 3, returners = 30;
+    for (auto [button, trade] : {std::pair(btn_hecheng, smiths), {btn_huishou, returners}}) {
+      button->setVisible(Feature::talks(trade));
+      button->clickHandler = on(this, [this, trade = trade] {
+        close();
+        SendEvent(EventControl::player_fly, whoever(trade), 1);
+      });
+    }
+    whileShown(EventControl::minmapChangeid, on<&MaxmapView::setBitdata>(this));
+    whileShown(EventControl::player_jymonster, on<&MaxmapView::setBitdata>(this));
+    for (auto& event : {EventControl::playersendmaxmap, EventControl::player_cancemove})
+      whileShown(event, on<&SceneMap::playerMove>(scene_.get()));
+    whileShown(EventControl::playerstartmove, on<&SceneMap::playerMove>(scene_.get()));
+  }
+
+ private:
+  void appeared() override {
+    SendEvent(EventControl::sgetmosterfash);
+    tab->setSelectedIndex(curIndex);
+    setBitdata();
+  }
+  void setBitdata() {
+    name1->setText(Definitions::getScene(SceneMap::here()).name);
+    ways_ = scene_->setBitdata();
+    Value names = Value::list();
+    for (auto& [name, way] : ways_) names.push(Value::object({{"combo_wp", name}}));
+    list_xz->setArray(names);
+    if (tab->selectedIndex() == 1) country_->show();
+  }
+
+  const Ref<SceneMap> scene_ = make<SceneMap>();
+  const Ref<CountryMap> country_ = make<CountryMap>();
+  std::vector<std::pair<std::string, AutoRouteVO>> ways_;
+};
+const Feature feature = Feature().window<MaxmapView>("worldmap");
+
+}  // namespace

@@ -1,0 +1,168 @@
+#include <algorithm>
+
+#include "channel/ExternalAPI.h"
+#include "data/table/Definitions.h"
+#include "data/table/MapConst.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "hud/map/MapPicture.h"
+#include "hud/sideInset.h"
+#include "layout/xiaodituUI.h"
+#include "net/SceneLine.h"
+#include "net/ZRnet.h"
+#include "platform/OS.h"
+#include "ui/stage/App.h"
+#include "world/map/MapSprite.h"
+#include "world/map/MapUtil.h"
+
+namespace {
+
+constexpr double wide = 180, high = 126;  // of the picture
+constexpr double scale = 10;              // pixels of the map in a unit of it
+constexpr uint32_t safe = 0x9be8c6, danger = 0xffab93;
+
+const char* markOf(const Thing& thing) {
+  const ThingKind& kind = thing.kind();
+  if (kind.player) return "png.comp.lan";
+  if (kind.beast) return "png.comp.hong";
+  return kind.friendly && !kind.down ? "png.comp.lv" : nullptr;
+}
+
+// The upper right corner: the ground around the own character with whoever is there, the scene and its line,
+// the cell, whether it is safe there, the clock, the battery and the connection.
+class MinMap3d : public UI3D {
+ public:
+  MinMap3d() {
+    rootui = view_;
+    view_->btn_map->name = "btn_map";
+    view_->btn_map->clickHandler = on([] { UIopenManager::Open({.type = "worldmap"}); });
+    view_->picture->addChild(map_);
+    map_->addChild(marks_);
+    own_->setOffsetX(0.5);
+    own_->setOffsetY(0.5);
+    map_->addChild(own_);
+    pushMeagss(EventControl::minmapChangeid, on<&MinMap3d::changeID>(this));
+    pushMeagss(EventControl::playersendmaxmap, on<&MinMap3d::upDateInfo>(this));
+    pushMeagss(EventControl::gamePing, on<&MinMap3d::returnGamePing>(this));
+    App::stage.pushMeagss(App::RESIZE, on<&MinMap3d::place>(this));
+    App::timer.doLoop(often, on<&MinMap3d::showOthers>(this));
+    App::timer.doFrameLoop(1, on<&MinMap3d::follow>(this));
+    App::timer.doLoop(seldom, on<&MinMap3d::updateBatteryInfo>(this));
+    for (UIImage* part : {view_->battery.get(), view_->img_battery.get()}) part->setVisible(false);
+    updateBatteryInfo();
+    place();
+    addToStage();
+  }
+
+ private:
+  static constexpr int often = 300, seldom = 5000;  // milliseconds
+
+  void place() {
+    constexpr double edge = 10;
+    rootui->setPosition(StageObj::stageWidth() - view_->width() - edge - sideInset(), edge);
+  }
+
+  void changeID(int scene) {
+    const SceneRow& row = Definitions::getScene(scene);
+    if (row.name.empty()) return Log::warn("找不到id", scene);
+    std::string line;
+    constexpr int lineName = 170015;
+    if (SceneLine::getInstance().lineData.size() > 1)
+      line = " " + ErrorUtil::get(lineName, SceneLine::getInstance().lastEnterLine);
+    view_->mapname_lab->setText(row.name + line);
+    map_->setScene(scene);
+    shown_ = {-1, -1};
+    follow();
+    showOthers();
+    upDateInfo();
+  }
+
+  // The notice comes only when safety begins or ends.
+  void upDateInfo() {
+    constexpr int nowSafe = 170011, nowInDanger = 170012;
+    Point cell = UserData::getInstance().currPoint;
+    bool isSafe = MapUtil::issafety(cell);
+    if (std::exchange(safe_, isSafe) != isSafe) {
+      view_->lab_1->setText(isSafe ? "安全区" : "非安全");
+      view_->lab_1->setColor(isSafe ? safe : danger);
+      ErrAlert::alertLanguage(isSafe ? nowSafe : nowInDanger);
+    }
+    view_->pos_lab->setText(std::to_string(int(cell.x)) + "," + std::to_string(int(cell.y)));
+  }
+
+  void follow() {
+    if (!MapSprite::current) return;
+    const Player& player = *MapSprite::current->thingSprite->player;
+    if (shown_ == player.place()) return;
+    shown_ = player.place();
+    Point all{double(MapConst::width), double(MapConst::height)};
+    if (all.x <= 0 || all.y <= 0) return;
+    double width = std::min(wide * scale, all.x), height = std::min(high * scale, all.y);
+    map_->show({std::clamp(shown_.x - width / 2, 0., all.x - width),
+                std::clamp(shown_.y - height / 2, 0., all.y - height), width, height},
+               all);
+    Point at = map_->at(shown_);
+    own_->setPosition(at.x, at.y);
+    showOthers();
+  }
+
+  void showOthers() {
+    if (!MapSprite::current) return;
+    constexpr double dot = 11;
+    size_t count = 0;
+    const ThingSprite& scene = *MapSprite::current->thingSprite;
+    for (const Ref<Thing>& thing : scene.things.all()) {
+      const char* skin = thing == scene.player ? nullptr : markOf(*thing);
+      Point at = map_->at(thing->place());
+      if (!skin || at.x < dot || at.y < dot || at.x > wide - dot || at.y > high - dot) continue;
+      if (count == dots_.size()) {
+        dots_.push_back(make<UIImage>());
+        marks_->addChild(dots_.back());
+      }
+      UIImage& mark = *dots_[count++];
+      if (mark.skin() != skin) mark.setSkin(skin);
+      Point corner{at.x - dot / 2, at.y - dot / 2};
+      if (mark.x() != corner.x || mark.y() != corner.y) mark.setPosition(corner.x, corner.y);
+      if (!mark.visible()) mark.setVisible(true);
+    }
+    for (; count < dots_.size() && dots_[count]->visible(); ++count) dots_[count]->setVisible(false);
+  }
+
+  void updateBatteryInfo() {
+    view_->txt_time->setText(DateUtil::getNowTimeFormatHour());
+    if (std::exchange(asked_, true)) return;
+    ExternalAPI::call(ExternalAPI::battery, Value::object(), on(this, [this](const Value& told) {
+                        asked_ = false;
+                        // Some phones tell a part of one.
+                        const Value& level = told["level"];
+                        int percent = level.none() ? int(told.d() * 100) : level.i();
+                        if (told.none() || percent < 0) return;
+                        for (UIImage* part : {view_->battery.get(), view_->img_battery.get()})
+                          part->setVisible(true);
+                        constexpr int low = 20;
+                        constexpr double full = 26;
+                        view_->img_battery->setWidth(full * std::min(percent, 100) / 100);
+                        view_->img_battery->setColor(percent > low ? safe : danger);
+                      }));
+  }
+
+  void returnGamePing(int milliseconds) {
+    int quality = milliseconds > 300 ? 0 : milliseconds > 200 ? 1 : milliseconds > 100 ? 2 : 3;
+    view_->signal->setSkin(OS::isWifi() ? "png.comp.wifi-" + std::to_string(std::min(quality, 2))
+                                        : "png.comp.signal-" + std::to_string(quality));
+  }
+
+  const Ref<xiaodituUI> view_ = make<xiaodituUI>();
+  const Ref<MapPicture> map_ = make<MapPicture>(wide, high);
+  const Ref<UIBase3D> marks_ = make<UIBase3D>();
+  const Ref<UIImage> own_ = make<UIImage>("png.comp.myjiantou");
+  std::vector<Ref<UIImage>> dots_;
+  Point shown_{-1, -1};  // where the own character was when the picture was last moved
+  std::optional<bool> safe_;
+  bool asked_ = false;  // how full the battery is; not every phone answers
+};
+const Feature feature = Feature().hud<MinMap3d>();
+
+}  // namespace

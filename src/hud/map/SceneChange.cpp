@@ -1,0 +1,61 @@
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
+#include "hud/MURightUp3D.h"
+#include "hud/Overlays.h"
+#include "world/actor/ThingUtil.h"
+#include "world/map/MapChange.h"
+#include "world/map/MapControl.h"
+#include "world/map/MapSprite.h"
+#include "world/map/MapUtil.h"
+
+namespace {
+
+// What a change of the scene means for windows and for the frame of play.
+class SceneChange : public UI3D {
+ public:
+  SceneChange() {
+    UIopenManager::isNear = [](Int64 actor, int cells) {
+      Thing* thing = ThingUtil::getThingById(actor);
+      return thing && MapUtil::isInview(thing->pathPosition(), cells, cells);
+    };
+    pushMeagss(EventControl::sceneenter, on<&SceneChange::leave>(this));
+    pushMeagss(EventControl::minmapChangeid, on<&SceneChange::enter>(this));
+    pushMeagss(EventControl::MobileKuaFu, on<UIopenManager::showSides>());
+    pushMeagss(EventControl::MobileJingJianMoShi, on([](bool little) {
+                 GlobalVar::isJingJian = little;
+                 UIopenManager::showSides();
+               }));
+    pushMeagss(EventControl::mobiletask_show, on(this, [this](bool free) {
+                 if (tracker_ && tracker_->rootui) tracker_->rootui->setVisible(free);
+               }));
+  }
+  ~SceneChange() override { UIopenManager::isNear = nullptr; }
+
+ private:
+  void leave(int scene) {
+    if (std::exchange(scene_, scene) == scene) return;
+    UIopenManager::sceneChange();
+    Overlays::sceneChange(scene);
+    if (MessageAlert::Instance().isPopup()) MessageAlert::Instance().close();  // it was asked there
+  }
+  void enter(int scene) {
+    if (std::exchange(entered_, scene) == scene) return;  // the connection was lost and is there again
+    if (MapUtil::isDuplicate(scene) && !GlobalVar::isKuaFu) UIopenManager::closeAll();
+    // In the open country the events have their place, elsewhere what is done there.
+    if (!MapUtil::isBaseScene(scene) || MapUtil::isMainCity(scene))
+      SendEvent(EventControl::MObileHideRightUp, MapUtil::isMainCity(scene));
+    if (tracker_) tracker_->removeFromStage();
+    Feature::TrackerMaker make = Feature::trackerOf(scene);
+    tracker_ = make ? make() : nullptr;
+    constexpr int mayBeAttacked = 1700201;
+    if (!MapUtil::isNoPKditu(scene)) ErrAlert::AlertCode(mayBeAttacked);
+  }
+
+  int scene_ = 0, entered_ = 0;
+  Ref<UI3D> tracker_;
+};
+const Feature feature = Feature().hud<SceneChange>();
+
+}  // namespace

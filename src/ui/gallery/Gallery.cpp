@@ -1,0 +1,149 @@
+#include "ui/gallery/Gallery.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+#include <deque>
+#include <future>
+#include <map>
+#include <thread>
+#include <utility>
+
+#include "base/Clock.h"
+#include "base/Log.h"
+#include "engine/Engine3D.h"
+#include "engine/Instance3D.h"
+#include "platform/NRTUtils.h"
+#include "platform/Picture.h"
+#include "ui/Tween.h"
+#include "ui/stage/App.h"
+
+namespace {
+std::map<std::string, std::function<void()>>& windows() {
+  static std::map<std::string, std::function<void()>> all;
+  return all;
+}
+
+struct Kind {
+  const char* name;
+  int width, height, corner;
+};
+constexpr Kind screens[] = {{"phone", 1280, 720, 0}, {"long", 1600, 720, 60}, {"tablet", 1024, 768, 0}};
+
+// Some phones show nothing in the corners.
+void cutCorners(Bitmap& screen, int radius) {
+  for (int y = 0; y < radius; ++y)
+    for (int x = 0; x < radius; ++x) {
+      if (std::hypot(radius - x, radius - y) <= radius) continue;
+      for (int row : {y, screen.height - 1 - y})
+        for (int column : {x, screen.width - 1 - x}) {
+          uint8_t* pixel = &screen.rgba[4 * (size_t(row) * screen.width + column)];
+          pixel[0] = pixel[1] = pixel[2] = 0;
+        }
+    }
+}
+
+// What is on the screen, drawn until nothing is missing.
+Bitmap screen() {
+  constexpr int most = 300;  // frames
+  Instance3D& instance = *Instance3D::current;
+  bool unseen = std::exchange(instance.unseen, false);
+  for (int frame = 0; frame < most; ++frame) {
+    Loop::step();
+    if (instance.whole && !Engine3D::io.loading()) break;
+  }
+  instance.unseen = unseen;
+  int width = StageObj::screenResolutionX, height = StageObj::screenResolutionY;
+  return {width, height, instance.gpu->read({0, 0, width, height})};
+}
+
+bool write(Bitmap picture, const std::string& file) {
+  for (size_t i = 3; i < picture.rgba.size(); i += 4) picture.rgba[i] = 255;
+  if (NRTUtils::writeByte(file, encodePng(picture))) return true;
+  Log::error("cannot write", file);
+  return false;
+}
+
+constexpr size_t atOnce = 4;                   // pictures that are being written
+constexpr int answered = 80, longest = 10000;  // a server on this machine has, after so many milliseconds
+}  // namespace
+
+Gallery::Window::Window(std::string name, std::function<void()> show) {
+  if (windows().try_emplace(name, std::move(show)).second) return;
+  Log::error("two windows of the gallery are named", name);
+  std::abort();
+}
+
+bool Gallery::open(const std::string& name) {
+  auto window = windows().find(name);
+  if (window == windows().end()) return false;
+  window->second();
+  return true;
+}
+
+bool Gallery::rest(int quiet, int longest, const std::function<bool()>& busy) {
+  Instance3D& instance = *Instance3D::current;
+  bool unseen = std::exchange(instance.unseen, true);
+  int64_t start = Clock::now(), still = start;
+  while (Clock::now() - still < quiet && Clock::now() - start < longest) {
+    Loop::step();
+    if (Engine3D::io.loading() || (busy && busy())) still = Clock::now();
+    std::this_thread::sleep_for(std::chrono::milliseconds(2));
+  }
+  instance.unseen = unseen;
+  return Clock::now() - still >= quiet;
+}
+
+std::string Gallery::photograph(const std::string& file) {
+  Bitmap picture = screen();
+  size_t black = 0;
+  for (size_t i = 0; i < picture.rgba.size(); i += 4)
+    black += std::max({picture.rgba[i], picture.rgba[i + 1], picture.rgba[i + 2]}) < 8;
+  bool isBlack = black > picture.rgba.size() / 8;  // half of it
+  if (!write(std::move(picture), file)) return "cannot write " + file;
+  return isBlack ? "the picture is black" : "";
+}
+
+int Gallery::shoot(const std::string& folder, const std::vector<std::string>& names) {
+  auto chosen = [&](const std::string& name) {
+    return names.empty() || std::ranges::any_of(names, [&](const std::string& wanted) {
+             return name == wanted || name.starts_with(wanted + "-");
+           });
+  };
+  // The windows lie over something, as in the game.
+  if (auto file = NRTUtils::readByte(NRTUtils::appDirResolvePath("assets/loadbg3.jpg")))
+    if (Result<Bitmap> picture = decodePicture(*file)) PackMgr::addBMD("backdrop", std::move(*picture));
+  auto backdrop = make<UIImage>("backdrop");
+  Tween::atOnce = true;
+  int missing = 0, found = 0;
+  std::deque<std::future<bool>> written;
+  auto finish = [&](size_t left) {
+    for (; written.size() > left; written.pop_front()) missing += !written.front().get();
+  };
+  for (const auto& [name, show] : windows()) {
+    if (!chosen(name)) continue;
+    ++found;
+    for (const Kind& kind : screens) {
+      App::resize(kind.width, kind.height);
+      double size = std::max(StageObj::stageWidth() / 1440, StageObj::stageHeight() / 810);
+      backdrop->setSize(1440 * size, 810 * size);
+      App::main->removeAllChild();  // also what covered the whole screen
+      App::addChild(backdrop);
+      App::addChild(App::dialog);
+      App::addChild(App::tip);
+      show();
+      rest(answered, longest);
+      written.push_back(
+          std::async(std::launch::async, [picture = screen(), corner = kind.corner,
+                                          file = folder + "/" + name + "-" + kind.name + ".png"]() mutable {
+            cutCorners(picture, corner);
+            return write(picture, file);
+          }));
+      finish(atOnce);
+      App::dialog->closeAll();
+    }
+  }
+  finish(0);
+  if (!found) Log::error("there is no such window");
+  return missing + !found;
+}

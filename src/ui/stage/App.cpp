@@ -1,0 +1,117 @@
+#include "ui/stage/App.h"
+
+#include <cmath>
+
+#include "base/Config.h"
+#include "base/Type.h"
+#include "engine/Engine3D.h"
+#include "ui/TextInput.h"
+#include "ui/View.h"
+#include "ui/stage/PackMgr.h"
+#include "ui/stage/UILayout.h"
+
+// For scripts that change a window of the running game: App.getView("test/denglu.xml").
+static const Type& type = Type::add("App").scripts().member(
+    "getView", {{}, {}, [](Counted*, const Value* path, size_t count) -> Value {
+                  View* view = count ? View::shown(path->text(), *App::main) : nullptr;
+                  return view ? Value(Ref<Counted>(view)) : Value();
+                }});
+
+void App::init(Layer& layer) {
+  if (!mouse) {
+    Loop::add(Loop::Phase::timers, on([] { timer.frame(); }));
+    PackMgr::init();
+    mouse = make<UIMouseMgr>();
+    dialog = make<DialogManager>();
+    tip = make<TipManager>();
+    drag = make<DragManager>();
+  }
+  main = make<UIBase3D>();
+  main->addChild(dialog);
+  main->addChild(tip);
+  UI3D::open(layer, main);
+  if (!Config::uiPath.empty())
+    Engine3D::io.loadBin(Config::uiPath, on([](AssetLoader& loader) { View::addPack(loader.data); }));
+}
+
+void App::setParameters(const Value& parameters) {
+  const Type* config = Type::find("Config");
+  for (auto [name, text] : parameters.items())
+    if (const Type::Member* member = config->member(name)) member->set(nullptr, text);
+}
+
+void App::dispose() {
+  dialog->closeAll();  // first: their handlers may ask for more of what follows
+  tip->closeAll();
+  main->removeAllChild();
+  UI3D::close();
+  render.dispose();
+  timer.dispose();
+}
+
+namespace {
+Weak<Window> window;
+
+void touched(Touch touch) {
+  switch (touch.kind) {
+    case Touch::begin: return App::mouse->begin(touch.id, touch.x, touch.y);
+    case Touch::move: return App::mouse->move(touch.id, touch.x, touch.y);
+    case Touch::end: return App::mouse->end(touch.id, touch.x, touch.y);
+    case Touch::cancel: return App::mouse->cancel(touch.id);
+  }
+}
+void typed(std::string text) {
+  if (TextInput* input = TextInput::focused()) input->type(text);
+}
+void composed(std::string text) {
+  if (TextInput* input = TextInput::focused()) input->compose(text);
+}
+void pressed(Key key, bool shift) {
+  if (TextInput* input = TextInput::focused())
+    input->key(key, shift);
+  else if (key == Key::back)
+    App::stage.SendEvent(App::BACK);
+}
+void activated(bool active) {
+  if (active) App::timer.activate();
+  App::stage.SendEvent(App::ACTIVE, active);
+}
+}  // namespace
+
+void App::attach(Window& its) {
+  window = &its;
+  its.touch = on<touched>();
+  its.text = on<typed>();
+  its.compose = on<composed>();
+  its.key = on<pressed>();
+  its.active = on<activated>();
+  its.resized = on<App::resize>();
+  resize(its.width(), its.height());
+}
+
+void App::showKeyboard(std::optional<Rect> caret) {
+  if (!window) return;
+  if (!caret) return window->stopText();
+  window->startText(int(caret->x * StageObj::scaleX), int(caret->y * StageObj::scaleY),
+                    int(std::ceil(caret->width * StageObj::scaleX)),
+                    int(std::ceil(caret->height * StageObj::scaleY)));
+}
+
+void App::resize(int width, int height) {
+  StageObj::changeStage(width, height);
+  Instance3D& screen = *Instance3D::current;
+  width = StageObj::screenResolutionX;  // never 0, as a hidden window's may be
+  height = StageObj::screenResolutionY;
+  screen.cameraResizeScaleX = StageObj::mobileWidth / width;
+  screen.cameraResizeScaleY = StageObj::mobileHeight / height;
+  screen.resize(width, height);
+  TextField::setPixelScale(StageObj::scaleX);
+  UI3D::fit();
+  UILayout::dolayout();
+  if (dialog) dialog->fit();
+  stage.SendEvent(RESIZE);
+}
+
+void App::addChild(const Ref<Node3D>& node, bool unshift) {
+  main->addChildAt(node, unshift ? 0 : main->numChildren());
+}

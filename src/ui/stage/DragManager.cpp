@@ -1,0 +1,47 @@
+#include "ui/stage/DragManager.h"
+
+#include "ui/stage/App.h"
+
+DragManager::DragManager() {
+  UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_MOVE, on<&DragManager::place>(this));
+  UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_END, on<&DragManager::drop>(this));
+}
+
+void DragManager::doDrag(Ref<UIBase3D> initiator, Ref<UIBase3D> image, const Value& data) {
+  end();  // another finger's
+  initiator_ = std::move(initiator);
+  image_ = image ? image : initiator_;
+  data_ = data;
+  App::mouse->claim(App::mouse->touch(), initiator_);  // no list scrolls meanwhile
+  if (image_ == initiator_) return;
+  if (!image_->parent()) App::main->addChild(image_);
+  place();
+}
+
+// The finger holds the image near its upper left corner.
+void DragManager::place() {
+  if (!image_) return;
+  Point finger = App::mouse->place();
+  if (auto parent = dynamic_cast<UIBase3D*>(image_->parent())) finger = parent->globalToLocal(finger);
+  image_->setX(finger.x - 20);
+  image_->setY(finger.y - 20);
+}
+
+void DragManager::drop() {
+  if (!initiator_) return;
+  Ref<UIBase3D> initiator = initiator_;
+  Value data = data_;
+  for (Node3D* node : App::mouse->getObjectsUnderPoint())
+    if (node != image_ && node->events().listeners(DragEvent::DRAG_DROP.name)) {
+      node->sendEvent(DragEvent::DRAG_DROP, initiator, data);
+      break;
+    }
+  initiator->sendEvent(DragEvent::DRAG_COMPLETE, initiator, data);
+  if (initiator_ == initiator) end();  // else a handler began the next drag
+}
+
+void DragManager::end() {
+  if (image_ && image_ != initiator_) image_->removeSelf();
+  initiator_ = image_ = nullptr;
+  data_ = {};
+}

@@ -1,0 +1,145 @@
+#include "ui/stage/PackMgr.h"
+
+#include <algorithm>
+#include <map>
+
+#include "base/Log.h"
+#include "base/Text.h"
+#include "engine/Engine3D.h"
+#include "format/Amf3.h"
+
+namespace {
+std::map<std::string, PackMgr::Page, std::less<>> pages;
+std::map<std::string, PackMgr::Picture, std::less<>> pictures;
+
+// "png.comp.vscroll" is comp/vscroll.png
+std::string keyOf(std::string_view skin) {
+  size_t first = skin.find('.');
+  if (first == skin.npos || skin.find('.', first + 1) == skin.npos) return std::string(skin);
+  return replaceAll(skin.substr(first + 1), ".", "/") + ".png";
+}
+class PageReLoader : public TexReLoader {
+ public:
+  PageReLoader(std::string url, std::string_view page) : url_(std::move(url)), page_(page) {}
+
+  void reload(TextureSet& texture) override {
+    texture_ = &texture;
+    Engine3D::io.reload(url_, 0, on(this, [this](Result<Bytes>& file) {
+                          Result<Value> pack = file ? readAmf3(*file) : file.why();
+                          ByteView bytes = pack ? (*pack)[0][page_].bytes() : ByteView();
+                          if (texture_) texture_->restore({bytes.begin(), bytes.end()});
+                        }));
+  }
+
+ private:
+  const std::string url_, page_;
+  Weak<TextureSet> texture_;
+};
+}  // namespace
+
+void PackMgr::init() {
+  // A cloud of three layers of noise, so that it is noticed and harms no eye.
+  constexpr int size = 128;
+  Bitmap cloud{size, size, Bytes(size * size * 4)};
+  auto dot = [](int x, int y, int channel) {
+    uint32_t h = (x & 7) * 374761393u + (y & 7) * 668265263u + channel * 2246822519u;
+    h = (h ^ (h >> 13)) * 1274126177u;
+    return double((h >> 16) & 255);
+  };
+  auto layer = [&](double x, double y, int channel) {
+    int left = int(x), top = int(y);
+    double u = x - left, v = y - top;
+    return (dot(left, top, channel) * (1 - u) + dot(left + 1, top, channel) * u) * (1 - v) +
+           (dot(left, top + 1, channel) * (1 - u) + dot(left + 1, top + 1, channel) * u) * v;
+  };
+  for (int i = 0; i < size * size; ++i) {
+    double x = i % size / 64., y = i / size / 64.;
+    for (int channel = 0; channel < 3; ++channel)
+      cloud.rgba[i * 4 + channel] = uint8_t(layer(x, y, channel) * .57 + layer(x * 2, y * 2, channel) * .29 +
+                                            layer(x * 4, y * 4, channel) * .14);
+    cloud.rgba[i * 4 + 3] = 255;
+  }
+  addBMD("testui", std::move(cloud));
+
+  // For surfaces that get their colour from the component.
+  addBMD("white", {4, 4, Bytes(4 * 4 * 4, 255)});
+}
+
+bool PackMgr::addPack(ByteView file, const std::string& name, const std::string& url) {
+  Result<Value> read = readAmf3(file);
+  if (!read || !(*read)[0].isObject()) return Log::error("picture pack refused", name, read.error()), false;
+  const Value& pack = *read;
+  // Pages may be drawn finer than the interface's units, in which everything else is told.
+  ++packs;
+  double density = std::max(pack[2]["density"].d(), 1.0);
+  // A page is the texture itself, or the size of one that is fetched when a picture on it is first shown.
+  auto keyOfPage = [&](std::string_view page, const Value& content) {
+    return content.isList() ? "assets/pc/" + std::string(page) + ".atf" : name + std::string(page);
+  };
+  for (auto [pageName, content] : pack[0].items()) {
+    std::string key = keyOfPage(pageName, content);
+    Page& page = pages[key];
+    page.key = key;
+    if (content.isList()) {
+      page.width = content[0].d();
+      page.height = content[1].d();
+      continue;
+    }
+    Ref<TexReLoader> reloader;
+    if (url.empty())
+      reloader = make<BinTexReLoader>(content);
+    else
+      reloader = make<PageReLoader>(url, pageName);
+    if (page.texture) {  // the same pack again, or a newer one
+      page.texture->reloader = reloader;
+      page.texture->dispose();
+      continue;
+    }
+    ByteView bytes = content.bytes();
+    page.texture = url.empty() ? make<TextureSet>(bytes, reloader, key)
+                               : make<TextureSet>(Bytes(bytes.begin(), bytes.end()), key, reloader);
+    page.width = page.texture->textureWidth() / density;
+    page.height = page.texture->textureHeight() / density;
+    Engine3D::io.pushATFTexture(key, page.texture);
+  }
+  for (auto [key, record] : pack[1].items()) {
+    const Value& grid = record["g"];
+    std::string_view page = record["u"].text();
+    pictures.insert_or_assign(std::string(key),
+                              Picture{&pages[keyOfPage(page, pack[0][page])],
+                                      {record["x"].d(), record["y"].d(), record["w"].d(), record["h"].d()},
+                                      {grid[0].d(), grid[1].d(), grid[2].d(), grid[3].d()},
+                                      record["s"].i()});
+  }
+  return true;
+}
+
+void PackMgr::addBMD(const std::string& key, Bitmap bitmap) {
+  Engine3D::io.pushBmdTexture(key, std::move(bitmap));
+  addTexture(key, Engine3D::io.pooled(key)->texture);
+}
+
+void PackMgr::addTexture(const std::string& key, Ref<TextureSet> texture) {
+  Page& page = pages[key];
+  page = {key, double(texture->textureWidth()), double(texture->textureHeight()), texture};
+  pictures.insert_or_assign(
+      key, Picture{&page, {0, 0, double(texture->imageWidth), double(texture->imageHeight)}, {}});
+}
+
+const PackMgr::Picture* PackMgr::getAsset(std::string_view key) {
+  auto found = pictures.find(key);
+  return found == pictures.end() ? nullptr : &found->second;
+}
+
+const PackMgr::Picture* PackMgr::getSkin(std::string_view skin) {
+  if (auto picture = getAsset(keyOf(skin))) return picture;
+  return getAsset(skin);
+}
+
+const PackMgr::Picture* PackMgr::standIn(std::string_view skin) {
+  constexpr char first = 'a', count = 24;
+  uint32_t hash = 2166136261;
+  for (char letter : skin) hash = (hash ^ uint8_t(letter)) * 16777619;
+  auto emblem = getAsset(std::string("comp/emblem-") + char(first + (hash >> 8) % count) + ".png");
+  return emblem ? emblem : getAsset("testui");
+}

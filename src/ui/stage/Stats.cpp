@@ -1,0 +1,58 @@
+#include "ui/stage/Stats.h"
+
+#include <fmt/format.h>
+
+#include <algorithm>
+#include <fstream>
+
+#include "base/Clock.h"
+#include "base/Config.h"
+#include "base/Loop.h"
+#include "engine/Instance3D.h"
+
+namespace {
+int memoryInMiB() {  // 0 where the system does not tell
+  long pages = 0, resident = 0;
+  std::ifstream("/proc/self/statm") >> pages >> resident;
+  return int(resident * 4 / 1024);
+}
+}  // namespace
+
+Stats::Stats() : bg_(make<UIImage>("white")), text_(make<UILabel>()) {
+  bg_->setColor(0);
+  bg_->setAlpha(0.5);
+  text_->setColor(0xFFFFFF);
+  text_->setSize(15);
+  addChild(bg_);
+  addChild(text_);
+  mouseEnabled = mouseChildren = false;
+  Loop::add(Loop::Phase::update, on<&Stats::frame>(this));
+}
+
+void Stats::frame() {
+  int64_t now = Clock::now();
+  if (second_ < 0) second_ = now;
+  if (now - second_ >= 1000) {
+    fps_ = frames_;
+    frames_ = 0;
+    second_ = now;
+  }
+  ++frames_;
+  if (!scene()) return;
+  std::string text = figures();
+  if (text == text_->text()) return;
+  text_->setText(text);
+  bg_->setSize(text_->textWidth() + 2, text_->textHeight() + 2);
+}
+
+std::string Stats::figures() {
+  const Instance3D& screen = *Instance3D::current;
+  std::string driver = screen.gpu->lost() ? "null" : screen.gpu->driver();
+  int mem = memoryInMiB();
+  maxMem_ = std::max(maxMem_, mem);
+  return fmt::format("num : {} / {} / {}\ntri : {}\ndri : {}\nwh : {},{}\nfps : {} / {}\nmem : {} / {}",
+                     screen.drawCounter, screen.transform().passNodes(0).size(),
+                     screen.transform().passNodes(1).size(), screen.drawTriangleCounter,
+                     driver.substr(0, driver.find(' ')), screen.width(), screen.height(), fps_,
+                     Config::GAME_FPS, mem, maxMem_);
+}

@@ -1,0 +1,213 @@
+#include "ui/stage/UIMouseMgr.h"
+
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "ui/Place.h"
+#include "ui/UIImage.h"
+#include "ui/stage/App.h"
+
+namespace {
+constexpr int64_t doubleTapTime = 300;
+
+// The component and those that it lies in, from the bottom up. Held, because a handler may take any of them
+// down.
+using Line = std::vector<Ref<UIBase3D>>;
+Line line(Node3D* node) {
+  Line all;
+  for (; node; node = node->parent())
+    if (auto component = dynamic_cast<UIBase3D*>(node)) all.emplace_back(component);
+  return all;
+}
+
+Line without(Line all, Node3D* node) {  // those that `node` does not lie in
+  std::erase_if(all, [&](const Ref<UIBase3D>& component) { return Place::within(node, component); });
+  return all;
+}
+
+void send(const Line& line, PointerEvent event, PointerEvent::Kind kind) {
+  event.kind = kind;
+  for (const Ref<UIBase3D>& component : line) component->pointer(event);
+}
+}  // namespace
+
+UIMouseMgr::Touch* UIMouseMgr::find(int touch) {
+  auto found =
+      std::find_if(touches_.begin(), touches_.end(), [&](const Touch& its) { return its.id == touch; });
+  return found == touches_.end() ? nullptr : &*found;
+}
+
+PointerEvent UIMouseMgr::at(PointerEvent::Kind kind, int touch, double screenX, double screenY) {
+  last_ = {kind, touch, screenX / StageObj::scaleX, screenY / StageObj::scaleY, screenX, screenY};
+  last_.hit = hitTest(last_.x, last_.y);
+  target_ = last_.hit;
+  PointerEvent event = last_;
+  last_.hit = nullptr;  // only good while the event runs
+  return event;
+}
+
+// Tells what the finger has left and what it has come over.
+void UIMouseMgr::hover(Touch& touch, PointerEvent event) {
+  Ref<UIBase3D> before = touch.over.get(), now = event.hit;
+  touch.over = now;
+  if (before == now) return;
+  send(without(line(before), now), event, PointerEvent::out);
+  send(without(line(now), before), event, PointerEvent::over);
+}
+
+void UIMouseMgr::begin(int touch, double screenX, double screenY) {
+  cancel(touch);  // its end got lost
+  PointerEvent event = at(PointerEvent::down, touch, screenX, screenY);
+  touches_.push_back({touch, event.hit, nullptr, nullptr, false, !event.hit});
+  Line under = line(event.hit);
+  hover(touches_.back(), event);
+  send(under, event, PointerEvent::down);
+  stage.SendEvent(GLTouchEvent::TOUCH_BEGIN, event);
+  if (under.empty()) App::stage.SendEvent(GLTouchEvent::TOUCH_BEGIN, event);
+}
+
+void UIMouseMgr::move(int touch, double screenX, double screenY) {
+  PointerEvent event = at(PointerEvent::move, touch, screenX, screenY);
+  Touch* its = find(touch);
+  if (!its) return;  // a mouse that hovers
+  bool inWorld = its->world;
+  if (its->claimed) {
+    if (Ref<UIBase3D> owner = its->owner.get()) owner->pointer(event);
+  } else if (!inWorld) {
+    Line under = line(event.hit);
+    hover(*its, event);
+    send(under, event, PointerEvent::move);
+  }
+  stage.SendEvent(GLTouchEvent::TOUCH_MOVE, event);
+  if (inWorld) App::stage.SendEvent(GLTouchEvent::TOUCH_MOVE, event);
+}
+
+void UIMouseMgr::end(int touch, double screenX, double screenY) {
+  PointerEvent event = at(PointerEvent::up, touch, screenX, screenY);
+  Touch* found = find(touch);
+  if (!found) return;
+  Touch its = *found;
+  touches_.erase(touches_.begin() + (found - touches_.data()));
+
+  Line tapped;
+  if (its.claimed) {
+    if (Ref<UIBase3D> owner = its.owner.get()) owner->pointer(event);
+  } else if (!its.world) {
+    Line pressed = line(its.down), under = line(event.hit), over = line(its.over);
+    // The tap is for the deepest component that was both pressed and released, and for those it lies in.
+    for (const Ref<UIBase3D>& component : pressed)
+      if (Place::within(event.hit, component)) tapped.push_back(component);
+    send(pressed, event, PointerEvent::up);
+    send(without(under, its.down), event, PointerEvent::up);
+    send(over, event, PointerEvent::out);
+    tap(tapped, event);
+  }
+  bool missed = its.world && !event.hit;
+  stage.SendEvent(GLTouchEvent::TOUCH_END, event);
+  if (its.world) App::stage.SendEvent(GLTouchEvent::TOUCH_END, event);
+  event.kind = PointerEvent::tap;
+  if (!tapped.empty() || missed) stage.SendEvent(GLTouchEvent::TOUCH_TAB, event);
+  if (missed) App::stage.SendEvent(GLTouchEvent::TOUCH_TAB, event);
+}
+
+void UIMouseMgr::tap(const Line& tapped, const PointerEvent& event) {
+  if (tapped.empty()) return;
+  int64_t now = Clock::now();
+  bool again = lastTap_ == tapped.front() && now - lastTapTime_ <= doubleTapTime;
+  lastTap_ = again ? nullptr : tapped.front();
+  lastTapTime_ = now;
+  send(tapped, event, PointerEvent::tap);
+  if (again) send(tapped, event, PointerEvent::doubleTap);
+}
+
+void UIMouseMgr::cancel(int touch) {
+  Touch* found = find(touch);
+  if (!found) return;
+  Touch its = *found;
+  touches_.erase(touches_.begin() + (found - touches_.data()));
+  PointerEvent event = last_;
+  event.touch = touch;
+  event.kind = PointerEvent::up;
+  if (its.claimed) {
+    if (Ref<UIBase3D> owner = its.owner.get()) owner->pointer(event);
+  } else {
+    send(line(its.down), event, PointerEvent::up);
+    send(line(its.over), event, PointerEvent::out);
+  }
+  stage.SendEvent(GLTouchEvent::TOUCH_END, event);
+  if (its.world) App::stage.SendEvent(GLTouchEvent::TOUCH_END, event);
+}
+
+bool UIMouseMgr::claim(int touch, UIBase3D* component) {
+  Touch* its = find(touch);
+  if (!its || its->claimed) return false;
+  its->claimed = true;
+  its->owner = component;
+  PointerEvent event = last_;
+  event.touch = touch;
+  Line others = line(std::exchange(its->over, nullptr));
+  std::erase(others, Ref<UIBase3D>(component));
+  send(others, event, PointerEvent::out);
+  return true;
+}
+
+namespace {
+// Whether the place, in the node's own units, is one where something of it can be.
+bool enter(const Node3D& node, Point& point) {
+  if (!node.visible()) return false;
+  point = Place::into(node, point);
+  return !node.scrollRect || node.scrollRect->contains(point);
+}
+
+bool hit(Node3D& node, Point point, bool near = false) {
+  auto component = dynamic_cast<UIBase3D*>(&node);
+  return component && component->mouseEnabled &&
+         (component->hits(point) || (near && component->reaches(point)));
+}
+
+UIBase3D* topMost(Node3D& node, Point point, bool near) {
+  if (!enter(node, point)) return nullptr;
+  if (node.mouseChildren)
+    for (int i = node.numChildren(); i-- > 0;)
+      if (UIBase3D* found = topMost(*node.getChildAt(i), point, near)) return found;
+  return hit(node, point, near) ? static_cast<UIBase3D*>(&node) : nullptr;
+}
+
+void all(Node3D& node, Point point, std::vector<Node3D*>& found) {
+  if (!enter(node, point)) return;
+  if (node.mouseChildren)
+    for (int i = node.numChildren(); i-- > 0;) all(*node.getChildAt(i), point, found);
+  if (hit(node, point))
+    for (Node3D* parent = &node; parent; parent = parent->parent()) found.push_back(parent);
+}
+}  // namespace
+
+namespace {
+// Something is to be tapped here, beside the other component: more than the ground that it lies on.
+bool answers(UIBase3D* found, UIBase3D* other) {
+  if (found && found != other && !dynamic_cast<UIImage*>(found) && !Place::within(other, found)) return true;
+  for (Node3D* node = found; node && !Place::within(other, node); node = node->parent())
+    if (auto component = dynamic_cast<UIBase3D*>(node); component && component->clickHandler) return true;
+  return false;
+}
+}  // namespace
+
+// The wrapper's own place only fits the interface to the screen; below it everything is in UI units.
+UIBase3D* UIMouseMgr::hitTest(double x, double y) const {
+  Node3D* root = UI3D::wrapperRoot;
+  auto find = [&](bool near) -> UIBase3D* {
+    for (int i = root ? root->numChildren() : 0; i-- > 0;)
+      if (UIBase3D* found = topMost(*root->getChildAt(i), {x, y}, near)) return found;
+    return nullptr;
+  };
+  // Small things reach further than they are seen, but not into what is seen there.
+  UIBase3D *seen = find(false), *meant = find(true);
+  return answers(seen, meant) ? seen : meant;
+}
+
+std::vector<Node3D*> UIMouseMgr::getObjectsUnderPoint() const {
+  Node3D* root = UI3D::wrapperRoot;
+  std::vector<Node3D*> found;
+  for (int i = root ? root->numChildren() : 0; i-- > 0;) all(*root->getChildAt(i), place(), found);
+  return found;
+}

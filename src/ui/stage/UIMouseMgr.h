@@ -1,0 +1,57 @@
+#pragma once
+#include <vector>
+
+#include "base/Geometry.h"
+#include "engine/Node3D.h"
+#include "ui/stage/PointerEvent.h"
+
+// Leads every finger to the component under it. There is one, App::mouse.
+class UIMouseMgr : public Counted {
+ public:
+  // A finger that has moved further than this, in UI units, drags: lists and panels claim it then.
+  static constexpr double dragStart = 8;
+
+  // Hears of every finger, after the components. What came down beside the interface goes to App::stage, too.
+  // Also carries the requests to show and hide tips.
+  inline static EventBus stage;
+
+  // From the window, in pixels.
+  void begin(int touch, double screenX, double screenY);
+  void move(int touch, double screenX, double screenY);
+  void end(int touch, double screenX, double screenY);
+  void cancel(int touch);  // the system took the finger: no tap
+
+  // From now on the finger is this component's alone: it gets every `move` and the `up`, the others get an
+  // `out`, and there is no tap. False when another has it already.
+  bool claim(int touch, UIBase3D* component);
+
+  // The component under the finger at the last event; null when there was none.
+  UIBase3D* currentTarget() const { return target_; }
+  int touch() const { return last_.touch; }           // which finger that was
+  Point place() const { return {last_.x, last_.y}; }  // where that was, in UI units
+
+  // The top-most component at a place on the screen, in UI units.
+  UIBase3D* hitTest(double x, double y) const;
+  // Everything hit under the finger, from the top down, each followed by its parents.
+  std::vector<Node3D*> getObjectsUnderPoint() const;
+
+ private:
+  struct Touch {
+    int id;
+    Weak<UIBase3D> down;   // what it came down on
+    Weak<UIBase3D> over;   // what it is over
+    Weak<UIBase3D> owner;  // who claimed it
+    bool claimed = false;
+    bool world = false;  // came down beside the interface
+  };
+  Touch* find(int touch);
+  PointerEvent at(PointerEvent::Kind kind, int touch, double screenX, double screenY);
+  void hover(Touch& touch, PointerEvent event);
+  void tap(const std::vector<Ref<UIBase3D>>& tapped, const PointerEvent& event);
+
+  std::vector<Touch> touches_;
+  PointerEvent last_;
+  Weak<UIBase3D> target_;
+  Weak<UIBase3D> lastTap_;
+  int64_t lastTapTime_ = 0;
+};

@@ -1,0 +1,51 @@
+#include "ui/stage/Whole.h"
+
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "base/Loop.h"
+#include "ui/UIImage.h"
+
+namespace {
+constexpr int longest = 500;  // milliseconds
+
+using Pictures = std::vector<Weak<const UIImage>>;
+
+// Asks every picture, so that all of them are on their way at once, and finds those that are.
+void find(const Node3D& node, Pictures& missing) {
+  if (!node.visible()) return;
+  if (auto image = dynamic_cast<const UIImage*>(&node); image && !image->ready()) missing.push_back(image);
+  for (const Ref<Node3D>& child : node.children()) find(*child, missing);
+}
+
+struct Late {
+  Weak<UIBase3D> component;
+  Pictures missing;
+  int64_t until;
+
+  // Others may have come into it since they were found.
+  bool whole() {
+    std::erase_if(missing, [](auto& image) { return !image || image->ready(); });
+    if (missing.empty()) find(*component, missing);
+    return missing.empty();
+  }
+};
+std::vector<Late> late;
+
+void look() {
+  for (Late& its : late)
+    if (UIBase3D* component = its.component.get())
+      component->awaited = component->scene() && Clock::now() < its.until && !its.whole();
+  std::erase_if(late, [](const Late& its) { return !its.component || !its.component->awaited; });
+  if (late.empty()) Loop::timer.clearTimer(on<look>());
+}
+}  // namespace
+
+void showWhole(UIBase3D& component) {
+  Pictures missing;
+  find(component, missing);
+  component.awaited = !missing.empty();
+  if (!component.awaited) return;
+  late.push_back({&component, std::move(missing), Clock::now() + longest});
+  Loop::timer.doFrameLoop(1, on<look>());
+}

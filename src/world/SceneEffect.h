@@ -1,9 +1,0 @@
-#pragma once
-#include "world/Thing.h"
-
-// An effect that stands in the scene, named by its record's `cid`: a wall of fire, the mark of a safe zone.
-class SceneEffect : public Thing {
- public:
-  explicit SceneEffect(Ref<ThingData> data);
-  double headHeight() const override { return 0; }
-};

@@ -1,0 +1,276 @@
+#include "world/actor/Animal.h"
+
+#include <algorithm>
+
+#include "data/MoreUtil.h"
+#include "data/table/AnCategory.h"
+#include "data/table/AnConst.h"
+#include "data/table/AnKind.h"
+#include "data/table/Definitions.h"
+#include "data/table/ItemConst.h"
+#include "engine/BasicEngine3D.h"
+#include "engine/effect/EffectUtil.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "item/PlayerProControl.h"
+#include "item/ZhenBao.h"
+#include "ui/stage/App.h"
+#include "world/actor/AnimalSonudControl.h"
+#include "world/actor/PlayerControl.h"
+#include "world/actor/ThingSprite.h"
+#include "world/actor/ThingUtil.h"
+#include "world/fight/ArrowEffect.h"
+#include "world/fight/FightConfig.h"
+#include "world/fight/FightPlay.h"
+#include "world/fight/Hurteff.h"
+#include "world/map/MapUtil.h"
+
+namespace {
+constexpr int dodged = 6;  // among the kinds of wounds
+}
+
+Animal::Animal(Ref<AnData> given) : Thing(std::move(given)) {
+  outline = {-30, -80, 60, 90};
+  if (auto size = anData().sizePoint) {
+    if (size->x) outline.x = -size->x / 2, outline.width = size->x;
+    if (size->y) outline.y = -size->y, outline.height = size->y;
+  }
+  body->part(MulitBody::BODY);
+  setDir(data->dir);
+}
+
+void Animal::setDir(int dir) {
+  if (dir == 0) dir = 5;
+  if (AnConst::Nodir(data->cid)) dir = 1;
+  if (dir == dir_) return;
+  dir_ = dir;
+  body->setDir(dir);
+}
+
+void Animal::setAction(int action, bool again) {
+  if (isDied() && action != AnConst::DIE) return;
+  if (action == AnConst::STAND && AnKind::isKanggong(data->cid)) action = AnConst::waKuang;
+  if (action == action_ && !again) return;
+  action_ = action;
+  body->setAction(action, action == AnConst::DIE || AnConst::isAttack(action));
+}
+
+void Animal::addWalkSteps(const std::vector<Point>& cells) {
+  if (!cells.empty()) animalMove.append(cells);
+}
+
+void Animal::goPos(Point cell) {
+  animalMove.settle(cell);
+  setAction(AnConst::STAND);
+}
+
+void Animal::fly(Point cell, bool charge) {
+  Point from = place(), to = MapUtil::getRealPosition(cell);
+  if (from != to) setDir(charge ? MapUtil::getDirByPixel(from, to) : MapUtil::getDirByPixel(to, from));
+  if (charge) setAction(AnConst::RUN);
+  animalMove.flyto(cell);
+}
+
+Point Animal::walkEnding() const {
+  return animalMove.paths.empty() ? pathPosition() : animalMove.paths.back();
+}
+
+void Animal::updateTask(int state) {
+  constexpr int none = -1, inProgress = 3, done = 4;
+  constexpr double overTheHead = 250;
+  if (std::exchange(taskState_, state) == state) return;
+  if (mark_) mark_->removeFromLayer();
+  mark_ = state == none ? nullptr
+                        : EffectUtil::getEffect(state == inProgress ? "wenhao-hui"
+                                                : state == done     ? "wenhao"
+                                                                    : "tanhao");
+  if (!mark_) return;
+  mark_->setY(overTheHead);
+  body->addeffect(mark_);
+}
+
+// Whoever bears that title does.
+void Animal::leaveFootprint() {
+  constexpr int title = 1000200, eighth = 45;  // degrees
+  if (!inView() || GlobalVar::isKuaFu || !std::ranges::count(anData().tilte, title)) return;
+  Ref<Effect> print = EffectUtil::getEffect("jiaoyin1", true);
+  if (!print) return;
+  print->setPosition(x(), -2 * y());
+  print->setRotationZ(-eighth * (dir_ - 1));
+  GlobalVar::engine->eff3d0->add(print);
+}
+
+void Animal::moveOver() { setAction(AnConst::STAND); }
+
+void Animal::LoadBody() {
+  const AnData& own = anData();
+  GameClip3D& clip = body->part(MulitBody::BODY);
+  if (!own.personCidArr) return clip.setSourcedata(AnCategory::NPC, own.cid);
+  auto [clothes, weapon, wings] = *own.personCidArr;
+  clip.setSourcedata(AnCategory::USER, std::to_string(clothes));
+  if (weapon)
+    body->part(MulitBody::WUQI).setSourcedata(AnCategory::USER, AnCategory::getUserEQ_b(weapon, own.gender));
+  if (wings) body->part(MulitBody::CHIB).setSourcedata(AnCategory::USER, std::to_string(wings));
+}
+
+std::string Animal::entrance() const {
+  return kind().beast ? Definitions::getRobot(data->cid).row["enter_effect"].s() : "";
+}
+
+void Animal::onEnterView() {
+  LoadBody();
+  if (!kind().player) body->chengeTitle(anData().tilte);
+  if (!std::exchange(appeared_, true)) body->addeffect(EffectUtil::getEffect(entrance(), true));
+  if (kind().beast) AnimalSonudControl::play(data->cid, AnimalSonudControl::LoadBody);
+  if (isDied()) setAction(AnConst::DIE);
+}
+
+bool Animal::hoverTest(Point at) const {
+  return !isDied() && visible() && outline.contains({at.x - x(), at.y - y()});
+}
+
+void Animal::update(double milliseconds) {
+  Thing::update(milliseconds);
+  if (stop) return;
+  animalMove.frameScript(milliseconds);
+  if (attacking_) fight(milliseconds);
+}
+
+void Animal::attack(const ThingAttackVO& attack) {
+  anData().attacking = attack;
+  attacking_ = true;
+  attackTime_ = 0;
+  skill_ = attack.skillId;
+  setDir(attack.dir);
+  int type = Definitions::getSkill(skill_).type, warrior = 1;
+  bool hand = type == warrior || anData().faction == warrior ||
+              ItemConst::getItemtype(skill_) == ItemConst::monsterSkill;
+  setAction(hand ? AnConst::ATTACK : AnConst::Magic, true);
+  FightPlay::PlaySelfEffect(*this, FightPlay::shownAs(attack));
+}
+
+void Animal::stopAttack() {
+  anData().attacking.reset();
+  if (std::exchange(attacking_, false)) setAction(AnConst::STAND);
+}
+
+void Animal::fight(double milliseconds) {
+  attackTime_ += milliseconds;
+  std::optional<ThingAttackVO>& waiting = anData().attacking;
+  if (waiting && attackTime_ >= waiting->atimer) {
+    ThingAttackVO attack = *std::exchange(waiting, {});
+    Thing* target = attack.targets.empty() ? nullptr : ThingUtil::getThingById(attack.targets[0]);
+    Point to = target ? target->place() : MapUtil::getRealPosition(attack.targetPoint);
+    if (attack.isFire)
+      ArrowEffect::play(skill_, place(), to, on(this, [this, attack] { onAttacking(attack); }));
+    else
+      onAttacking(attack);
+  }
+  bool walksOn = !isOwn() && kind().player && !animalMove.paths.empty();  // the server says that he is done
+  if (!waiting && (walksOn || attackTime_ >= getYingZhi(skill_))) attover();
+}
+
+void Animal::onAttacking(const ThingAttackVO& attack) { FightPlay::PlayEffect(*this, attack); }
+
+void Animal::attover() {
+  attacking_ = false;
+  setAction(AnConst::STAND);
+}
+
+void Animal::fightUpdate(int type, const std::vector<int>& values) {
+  enum { health = 1, mana, flight, dodge = 6, most = 8, fighting = 11, ring = 17, model = 19, wings = 23 };
+  constexpr int risesIn = 300, blowTime = 80;  // milliseconds; the latter for each who is thrown with it
+  AnData& own = anData();
+  auto value = [&](size_t i) { return i < values.size() ? values[i] : 0; };
+  switch (type) {
+    case health: {
+      bool died = isDied();
+      own.hp = value(2);
+      attacker_ = {uint32_t(value(4)), uint32_t(value(5))};
+      wound(value(0), value(3), attacker_);
+      if (isDied() && isOwn()) own.killer = attacker_;
+      if (isDied()) Died();
+      if (died && !isDied()) {
+        setAction(AnConst::STAND, true), fadeTo(1, risesIn);
+        if (isOwn()) SendEvent(EventControl::player_revived);
+      }
+      sprite->updataBar();
+      break;
+    }
+    case dodge: return wound(0, dodged, attacker_);  // the last one's: it does not say whose
+    case mana: own.mp = value(2); break;
+    case flight: {
+      Point cell{double(value(3)), double(value(4))};
+      bool charge = value(0);
+      int delay = charge || value(5) < 2 ? 0 : blowTime * value(5);
+      return void(App::timer.doOnce(delay, on<&Animal::fly>(this, cell, charge)));
+    }
+    case most: {
+      enum { health = 5, mana };
+      std::vector<PlayerProVo> grown;
+      for (auto [kind, more] :
+           {std::pair(int(health), value(0) - own.maxhp), {int(mana), value(1) - own.maxmp}})
+        if (isOwn() && more > 0) grown.push_back({kind, more, more});
+      own.maxhp = value(0), own.maxmp = value(1), own.maxNeiGongMP = value(2);
+      own.hp = std::min(own.hp, own.maxhp);
+      sprite->updataBar();
+      if (!grown.empty()) SendEvent(EventControl::changeProterpy, grown);
+      break;
+    }
+    case ring: {
+      if (ZhenBao::isHejiSkill(value(0))) {
+        FightPlay::PlaySelfEffect(*this, value(0));
+      } else if (Ref<Effect> effect = EffectUtil::getEffect("tj_" + std::to_string(value(0)), true)) {
+        body->addeffect(effect);
+      }
+      break;
+    }
+    case fighting:
+      own.fighting = value(0) > 0;
+      if (!own.fighting && action_ == AnConst::TOFIGHT) setAction(AnConst::STAND);
+      return;
+    case model:
+      own.cid = std::to_string(value(0));
+      MoreUtil::robot(own);
+      LoadBody();
+      break;
+    case wings:
+      if (!own.personCidArr) break;
+      (*own.personCidArr)[2] = own.winId = value(0);
+      LoadBody();
+      break;
+  }
+  FightConfig::changed(data->id);
+  if (isOwn()) SendEvent(EventControl::playerhpmpchange);
+}
+
+// The player sees what he does and what is done to him.
+void Animal::wound(int amount, int how, Int64 attacker) {
+  const Thing* by = ThingUtil::getThingById(attacker);
+  if (amount > 0 && kind().beast) {
+    if (action_ == AnConst::STAND) AnimalSonudControl::play(data->cid, AnimalSonudControl::HURT);
+    flash(by ? by->x() : x());
+  }
+  auto ofOwn = [](const ThingData* who) {
+    auto pet = dynamic_cast<const PetData*>(who);
+    return pet && pet->ownerId == UserData::getInstance().userId;
+  };
+  bool concerns = isOwn() || attacker == UserData::getInstance().userId || ofOwn(data.get()) ||
+                  ofOwn(ThingUtil::getDataById(attacker));
+  if (concerns && how > 0 && (amount || how == dodged)) Hurteff::play(*this, amount, how, by);
+}
+
+void Animal::Died() {
+  constexpr int lies = 1000, fades = 2000;  // milliseconds
+  animalMove.dispose();
+  stopAttack();
+  setAction(AnConst::DIE, true);
+  SendEvent(EventControl::thingDied, data);
+  if (data->id == FightConfig::selectID()) FightConfig::clearSelectID();
+  if (!kind().beast) return;
+  AnimalSonudControl::play(data->cid, AnimalSonudControl::DIED);
+  App::timer.doOnce(lies, on(this, [this] {
+                      if (isDied()) fadeTo(0, fades);
+                    }));
+  SendEvent(EventControl::animalDied, data->cid);
+}

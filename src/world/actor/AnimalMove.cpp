@@ -1,0 +1,110 @@
+#include "world/actor/AnimalMove.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/table/AnConst.h"
+#include "world/actor/Animal.h"
+#include "world/fight/StateMap.h"
+#include "world/map/MapConfig.h"
+#include "world/map/MapUtil.h"
+
+namespace {
+constexpr double speedUnit = 66'000;  // milliseconds of a step, by the speed
+constexpr int mostSteps = 4;          // that may be left when more arrive
+constexpr int nearby = 3;             // cells that are walked or slid over, where others are jumped to
+constexpr double slideTime = 150;     // milliseconds
+constexpr double flyTime = 67;        // for each cell
+// The ways of others arrive piece by piece, now a little earlier, now later. Who is behind by no more than
+// the slack does not hurry, and so has it in hand when the next piece is late; and runs on the spot for a
+// moment before it stands.
+constexpr double slack = 80, patience = 120;
+}  // namespace
+
+void AnimalMove::append(const std::vector<Point>& cells) {
+  late_ = std::max(left_ - slack, 0.0) / double(cells.size());
+  if (paths.size() > mostSteps) paths.clear();
+  paths.insert(paths.end(), cells.begin(), cells.end());
+}
+
+void AnimalMove::frameScript(double time) {
+  while (time > 0 && (left_ > 0 || nextStep())) {
+    double part = std::min(time, left_);
+    time -= part;
+    left_ -= part;
+    courseLeft_ -= part;
+    double way = courseLeft_ > 0 ? 1 - courseLeft_ / courseTime_ : 1;
+    animal_.setPlace({from_.x + (to_.x - from_.x) * way, from_.y + (to_.y - from_.y) * way});
+  }
+  if (left_ > 0 || !AnConst::isMoving(animal_.action())) return;
+  waited_ += time;
+  if (waited_ >= (animal_.isOwn() ? 0 : patience)) animal_.moveOver();
+}
+
+bool AnimalMove::nextStep() {
+  if (paths.empty()) animal_.needsSteps();
+  if (paths.empty() || (AnConst::isAttack(animal_.action()) && !animal_.isOwn())) return false;
+  Point cell = paths.front();
+  paths.erase(paths.begin());
+  waited_ = 0;
+  int far = int(MapUtil::getPathDistance(animal_.pathPosition(), cell));
+  if (far > nearby) {
+    animal_.setPathPosition(cell);
+    course(animal_.place(), 0);
+    return true;
+  }
+  Point place = animal_.place(), to = MapUtil::getRealPosition(cell);
+  if (place != to) animal_.setDir(MapUtil::getDirByPixel(place, to));
+  animal_.leaveFootprint();
+  animal_.enterCell(cell);
+  animal_.setAction(AnConst::RUN);
+  left_ = cellTime();
+  if (!std::exchange(turned_, false) && far == 1)
+    left_ *= std::hypot(to.x - place.x, to.y - place.y) / MapConfig::walkStepDistance[animal_.dir()];
+  left_ = std::max(left_ - late_, 0.0);
+  course(to, left_);
+  return true;
+}
+
+double AnimalMove::cellTime() const {
+  int speed = animal_.anData().spd;
+  bool slowed = StateMap::hasState(animal_.data->id, StateUtil::JIANSU);
+  return speed > 0 ? speedUnit / speed * (slowed ? 2 : 1) : 0;
+}
+
+void AnimalMove::turnTo(Point cell) {
+  if (left_ <= 0) return;
+  turned_ = cell != animal_.pathPosition();
+  Point to = MapUtil::getRealPosition(cell);
+  if (to != animal_.place()) animal_.setDir(MapUtil::getDirByPixel(animal_.place(), to));
+  course(to, left_ + (turned_ ? cellTime() : 0));
+}
+
+void AnimalMove::settle(Point cell) {
+  dispose();
+  if (MapUtil::getPathDistance(animal_.pathPosition(), cell) > nearby) return animal_.setPathPosition(cell);
+  slide(cell, slideTime);
+}
+
+void AnimalMove::flyto(Point cell) {
+  dispose();
+  slide(cell, flyTime * std::floor(MapUtil::getPathDistance(animal_.pathPosition(), cell)));
+}
+
+void AnimalMove::slide(Point cell, double time) {
+  animal_.enterCell(cell);
+  left_ = time;
+  course(MapUtil::getRealPosition(cell), time);
+}
+
+void AnimalMove::dispose() {
+  paths.clear();
+  left_ = 0;
+  turned_ = false;
+}
+
+void AnimalMove::course(Point to, double time) {
+  from_ = animal_.place();
+  to_ = to;
+  courseTime_ = courseLeft_ = time;
+}

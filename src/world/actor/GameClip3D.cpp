@@ -1,0 +1,98 @@
+#include "world/actor/GameClip3D.h"
+
+#include "data/table/AnCategory.h"
+#include "data/table/AnConst.h"
+
+namespace {
+constexpr int miningTime = 160, castTime = 300, castFrame = 3;  // milliseconds; the one that is held
+}
+
+void GameClip3D::setSourcedata(std::string_view category, std::string_view cid) {
+  if (category == cate_ && cid == cid_) return;
+  cate_ = category, cid_ = cid;
+  shown_ = nullptr;
+  load(currframe());
+}
+
+void GameClip3D::SetAction(int action, bool once) {
+  action_ = action;
+  frameloop = once;
+  load(0);
+}
+
+void GameClip3D::setDir(int dir) {
+  if (dir_ == dir) return;
+  dir_ = dir;
+  show(currframe());
+}
+
+void GameClip3D::pushNode(const Ref<GameClip3D>& child) {
+  child->follows_ = true;
+  ClipNode_.push_back(child);
+}
+
+void GameClip3D::setStopGary(bool stop) {
+  gray = stop;
+  stop ? MovieClip3D::stop() : play();
+}
+
+void GameClip3D::prepare(std::initializer_list<int> actions) {
+  prepared_.clear();
+  for (int action : actions)
+    if (Ref<ActionData> data = find(action)) data->prepare(), prepared_.push_back(data);
+}
+
+Ref<ActionData> GameClip3D::find(int action) const {
+  int files = action == AnConst::waKuang ? int(AnConst::ATTACK) : action;
+  Ref<ActionData> data = AnmationdataManger::getAnmationData(cate_, cid_, files);
+  if (data) data->load();
+  return data;
+}
+
+void GameClip3D::load(int frame) {
+  data_ = find(action_);
+  show(frame);
+}
+
+void GameClip3D::show(int frame) {
+  if (!data_ || data_->ready()) {
+    shown_ = data_;
+  } else if (loadBaseType && !shown_) {
+    auto bare =
+        AnmationdataManger::getAnmationData(AnCategory::USER, loadBaseType == 1 ? "u1" : "u2", action_);
+    if (bare->ready()) shown_ = bare;
+  }
+  bool mirror = false;
+  frames_ = shown_ ? shown_->frames(dir_, mirror) : std::span<const ActionData::Frame>();
+  imageScaleX = mirror ? -1 : 1;
+  std::vector<Rect> parts;
+  for (const ActionData::Frame& frame : frames_) parts.push_back(frame.part);
+  setAnimation(std::move(parts), shown_ ? shown_->key : "");
+  frame ? gotoAndPlay(frame) : play();
+}
+
+void GameClip3D::play() {
+  if (action_ == AnConst::waKuang)
+    frameSpeed = miningTime;
+  else if (action_ == AnConst::Magic && currframe() == castFrame)
+    frameSpeed = castTime;
+  else
+    frameSpeed = data_ ? data_->delayTime : AnConst::frameTime(cate_, action_);
+  MovieClip3D::play();
+  for (const Ref<GameClip3D>& child : ClipNode_) child->gotoAndPlay(currframe());
+}
+
+void GameClip3D::update(double time) {
+  if (data_ != shown_ && data_->ready()) show(currframe());
+  if (!follows_) MovieClip3D::update(time);
+}
+
+void GameClip3D::showFrame(int index) {
+  MovieClip3D::showFrame(index);
+  const ActionData::Frame& frame = frames_[size_t(index)];
+  width = frame.part.width / shown_->density;
+  height = frame.part.height / shown_->density;
+  // The quad's place is its middle, and the world's y grows upward.
+  setPosition((frame.offset.x / shown_->density + width / 2) * imageScaleX,
+              -frame.offset.y / shown_->density - height / 2);
+}

@@ -1,0 +1,100 @@
+#include "world/actor/MulitBody.h"
+
+#include "engine/effect/EffectUtil.h"
+
+namespace {
+constexpr double titleHeight = 140, titleFoot = 20;
+}  // namespace
+
+MulitBody::MulitBody() {
+  bodyNode_->setRotationX(-60);
+  addChild(bodyNode_);
+}
+
+GameClip3D& MulitBody::part(Part part) {
+  Ref<GameClip3D>& clip = bodyDic_[part];
+  if (clip) return *clip;
+  clip = make<GameClip3D>();
+  clip->stands = true;
+  clip->setAlpha(alpha());
+  clip->setDir(lastDir_);
+  clip->SetAction(action_);
+  bodyNode_->addChild(clip);
+  if (part != BODY) this->part(BODY).pushNode(clip);
+  changeBodychild();
+  return *clip;
+}
+
+// From behind the weapon is hidden and the wings are not, from the front it is the other way round.
+void MulitBody::changeBodychild() {
+  int side = lastDir_ > 5 ? 10 - lastDir_ : lastDir_;
+  auto move = [this](GameClip3D* clip, bool behind) {
+    if (clip) bodyNode_->setChildIndex(clip, behind ? 0 : bodyNode_->numChildren() - 1);
+  };
+  move(bodyDic_[WUQI], side < 2);
+  move(bodyDic_[CHIB], side >= 4);
+}
+
+void MulitBody::setDir(int dir) {
+  lastDir_ = dir;
+  changeBodychild();
+  for (const Ref<GameClip3D>& clip : bodyDic_)
+    if (clip) clip->setDir(dir);
+}
+
+void MulitBody::setAction(int action, bool once) {
+  action_ = action;
+  for (const Ref<GameClip3D>& clip : bodyDic_)
+    if (clip) clip->SetAction(action, once);
+}
+
+void MulitBody::setStop(bool stop) {
+  for (const Ref<GameClip3D>& clip : bodyDic_)
+    if (clip) clip->setStopGary(stop);
+}
+
+void MulitBody::setRGB(float r, float g, float b) {
+  for (const Ref<GameClip3D>& clip : bodyDic_)
+    if (clip) clip->r = r, clip->g = g, clip->b = b;
+}
+
+void MulitBody::struck(bool lit, double aside) {
+  for (const Ref<GameClip3D>& clip : bodyDic_)
+    if (clip) clip->lit = lit;
+  bodyNode_->setX(aside);
+}
+
+void MulitBody::setAlpha(double alpha) {
+  if (alpha == this->alpha()) return;
+  GameObject3D::setAlpha(alpha);
+  for (const Ref<GameClip3D>& clip : bodyDic_)
+    if (clip) clip->setAlpha(alpha);
+  for (const auto& child : children())
+    if (auto hung = dynamic_cast<GameObject3D*>(child.get()); hung && hung != bodyNode_)
+      hung->setAlpha(alpha);
+}
+
+void MulitBody::addeffect(const Ref<GameObject3D>& effect, bool behind) {
+  if (effect) addChildAt(effect, behind ? 0 : numChildren());
+}
+
+void MulitBody::chengeTitle(const std::vector<int>& ids) {
+  for (const Ref<GameObject3D>& title : std::exchange(titleArr_, {})) title->removeFromLayer();
+  for (int id : ids) {
+    Ref<GameObject3D> title = id ? EffectUtil::getEffect(std::to_string(id)) : nullptr;
+    if (!title) continue;
+    title->setVisible(titleVis_);
+    addeffect(title);
+    titleArr_.push_back(title);
+  }
+}
+
+void MulitBody::setTitleVis(bool visible) {
+  titleVis_ = visible;
+  for (const Ref<GameObject3D>& title : titleArr_) title->setVisible(visible);
+}
+
+void MulitBody::updateTitlePos(double height) {
+  for (size_t i = 0; i < titleArr_.size(); ++i)
+    titleArr_[i]->setY(double(i) * titleHeight + height - titleFoot);
+}

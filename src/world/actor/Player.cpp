@@ -1,0 +1,299 @@
+#include "world/actor/Player.h"
+
+#include <algorithm>
+
+#include "base/Text.h"
+#include "data/table/AnConst.h"
+#include "data/table/Definitions.h"
+#include "data/text/ErrorUtil.h"
+#include "engine/BasicEngine3D.h"
+#include "game/GlobalVar.h"
+#include "game/NewSoundControl.h"
+#include "game/SystemMagess.h"
+#include "game/UrlManager.h"
+#include "game/UserData.h"
+#include "ui/stage/App.h"
+#include "world/actor/ThingSprite.h"
+#include "world/actor/ThingUtil.h"
+#include "world/fight/FightConfig.h"
+#include "world/hook/HookDataControl.h"
+#include "world/map/MapConfig.h"
+#include "world/map/MapData.h"
+#include "world/map/MapSprite.h"
+#include "world/map/MapUtil.h"
+#include "world/map/SceneState.h"
+
+namespace {
+constexpr int stepTime = 260;  // milliseconds
+// How many cells a search may look at: for a tap, for one that cannot be walked on, for one step.
+constexpr int tapLimit = 10'000, blockedLimit = 5000, stepLimit = 25;
+}  // namespace
+
+Player::Player() : User(UserData::getInstance().data) {
+  App::timer.doLoop(stepTime, on<&Player::footstep>(this));
+  pushMeagss(EventControl::playerhpmpchange, on<&Player::warn>(this));
+  warn();
+}
+
+// The rim of the screen is red while little health is left.
+void Player::warn() {
+  constexpr double little = 0.2;
+  const UsData& own = usData();
+  GlobalVar::engine->lowHpEffect->setVisible(own.maxhp > 0 && own.hp < own.maxhp * little);
+}
+
+void Player::footstep() {
+  foot_ = 3 - foot_;
+  if (animalMove.stepping()) App::sound("run" + std::to_string(foot_));
+}
+
+bool Player::isBusy() const {
+  return animalMove.stepping() || isAttack() || isDied() || route->running() || GlobalVar::caiji;
+}
+
+void Player::upDateMusic() {
+  constexpr int betting = 35000;  // has music of its own
+  if (UserData::getInstance().data->sceneId == betting) return;
+  std::string music = MapUtil::getMapmusic();
+  if (music.empty()) return NewSoundControl::getInstance().closeMousic();
+  NewSoundControl::getInstance().playMusic(UrlManager::getScenceMusic(music));
+}
+
+void Player::LoadBody() {
+  User::LoadBody();
+  for (MulitBody::Part part : {MulitBody::BODY, MulitBody::WUQI, MulitBody::CHIB})
+    if (GameClip3D* clip = body->getPart(part))
+      clip->prepare({AnConst::RUN, AnConst::ATTACK, AnConst::Magic});
+}
+
+void Player::playerGo(Point place) {
+  if (route->outlivesTap() || HookDataControl::outlivesTap()) return;
+  route->forget();
+  cancelAttack();
+  if (ThingSprite::current->onMouseDown(place)) return;
+  const Thing* chosen = ThingUtil::getThingById(FightConfig::selectID());
+  if (chosen && chosen->kind().friendly) FightConfig::clearSelectID();  // it goes elsewhere now
+  approach_.reset();                                                    // it is not about anybody
+  moveTo(MapUtil::getPosition(place), tapLimit);
+}
+
+void Player::clickThing(const Ref<Thing>& thing) {
+  HookDataControl::stophook();
+  route->forget();
+  click_->clickThing(thing);
+}
+
+void Player::moveToObject(const Ref<Thing>& target, int range, Handler<> arrived, Handler<> lost) {
+  approach_ = {target->id(), target->pathPosition(), range, std::move(arrived), std::move(lost)};
+  approach();
+}
+
+void Player::moveToCell(Point cell, Handler<> arrived, Handler<> lost, int range) {
+  approach_ = {"", cell, range, std::move(arrived), std::move(lost)};
+  approach();
+}
+
+void Player::approach() {
+  Approach now = *approach_;
+  if (MapUtil::canReach(pathPosition(), now.cell, now.range) || moveTo(now.cell)) return;
+  cancelAllPath();
+  now.lost();
+}
+
+// At each cell: he may have moved on, or come near.
+void Player::follow() {
+  if (route->running() && route->lookAround()) return;
+  if (!approach_) return;
+  Approach now = *approach_;
+  Thing* target = ThingSprite::current->things.get(now.target);
+  if (!target && !now.target.empty()) return cancelAllPath(), now.lost();
+  Point cell = target ? target->pathPosition() : now.cell;
+  bool there = MapUtil::canReach(pathPosition(), cell, now.range);
+  if (!there && cell != now.cell) return moveToObject(target, now.range, now.arrived, now.lost);
+  if (!there && !pendingPath_.empty()) return;
+  cancelAllPath();
+  if (cell != pathPosition()) setDir(MapUtil::getDirByPixel(place(), MapUtil::getRealPosition(cell)));
+  there ? now.arrived() : now.lost();
+}
+
+bool Player::moveTo(Point cell, int limit) {
+  const UsData& own = usData();
+  if (own.hook || own.stalling || isDied() || !sceneReady()) return false;
+  if (cell == walkEnding()) return cancelAllPath(), false;
+  MapData& map = MapData::getInstance();
+  if (limit != stepLimit && !map.isWalk(cell)) limit = blockedLimit;
+  std::vector<Point> others;  // a route leads through no exit but its own, and who fights by himself stays
+  if (route->running() || HookDataControl::hooking())
+    for (const Ref<SceneExit>& exit : ThingSprite::current->exits) others.push_back(exit->pathPosition());
+  std::vector<Point> path = map.findPath(cell, walkEnding(), limit, std::move(others));
+  if (path.size() < 2) return false;
+  path.erase(path.begin());
+  pendingPath_ = path;
+  SendEvent(EventControl::playerstartmove, path);
+  animalMove.turnTo(path.front());
+  return true;
+}
+
+void Player::moveBydir(int dir) {
+  if (dir == moveDir_) return;
+  moveDir_ = dir;
+  if (dir) route->forget(), HookDataControl::stophook();
+  cancelAttack();
+  cancelAllPath();
+  goOn();
+}
+
+void Player::goOn() {
+  if (!moveDir_) return;
+  // A single blocked cell is passed at its side.
+  for (int aside : {0, 1, -1}) {
+    Point step = MapConfig::STEPS[(moveDir_ + aside + 7) % 8 + 1], from = walkEnding();
+    Point cell{from.x + step.x, from.y + step.y};
+    if (MapData::getInstance().isWalk(cell)) return void(moveTo(cell, stepLimit));
+  }
+}
+
+void Player::cancelAllPath() {
+  approach_.reset();
+  if (pendingPath_.empty()) return;
+  pendingPath_.clear();
+  animalMove.turnTo(walkEnding());
+  SendEvent(EventControl::player_cancemove);
+}
+
+void Player::needsSteps() {
+  if (isAttack() || isDied() || control_->leaving()) return;
+  follow();
+  if (pendingPath_.empty()) goOn();
+  if (pendingPath_.empty() || stopAction || !sceneReady()) return;
+  // A way that leads over an exit leads through it.
+  for (const Ref<SceneExit>& exit : ThingSprite::current->exits)
+    if (exit->pathPosition() == pathPosition() && leave(*exit)) return;
+  if (leaveMaze()) return;
+  animalMove.paths.push_back(pendingPath_.front());
+  pendingPath_.erase(pendingPath_.begin());
+  control_->playerGO(animalMove.paths);
+}
+
+void Player::Died() {
+  HookDataControl::stophook();
+  fight_->dropBlow();
+  cancelAllPath();
+  User::Died();
+}
+
+void Player::cellChanged() {
+  UserData::getInstance().currPoint = pathPosition();
+  if (tried_ != pathPosition()) tried_.reset();
+  User::cellChanged();
+  upDateMusic();
+  SendEvent(EventControl::playersendmaxmap);
+}
+
+void Player::moveOver() {
+  User::moveOver();
+  if (!pendingPath_.empty()) return;  // it only has to wait
+  SendEvent(EventControl::player_cancemove);
+  for (const Ref<SceneExit>& exit : ThingSprite::current->exits)
+    if (exit->outline.contains({x() - exit->x(), y() - exit->y()})) return void(leave(*exit));
+  leaveMaze();
+}
+
+bool Player::leave(int scene) {
+  for (const Ref<SceneExit>& exit : ThingSprite::current->exits) {
+    if (exit->scene() != scene || exit->pathPosition() != pathPosition()) continue;
+    tried_.reset();
+    return leave(*exit);
+  }
+  return false;
+}
+
+bool Player::mayLeave(Point cell) {
+  if (!sceneReady() || isDied()) return false;
+  if (HookDataControl::hooking()) return false;  // it only came near after a beast
+  // Once each time that it comes here: who was refused may go on.
+  return std::exchange(tried_, cell) != cell;
+}
+
+bool Player::leave(const SceneExit& exit) {
+  if (!exit.visible() || !mayLeave(exit.pathPosition()) || !MapUtil::canEnterScence(exit.scene()))
+    return false;
+  cancelAllPath();
+  setAction(AnConst::STAND);
+  control_->sceneChange(exit.scene());
+  return true;
+}
+
+// The doors of a maze have numbers, and the server knows where they lead.
+bool Player::leaveMaze() {
+  int scene = UserData::getInstance().data->sceneId;
+  if (!MapUtil::isMofang(scene) || !MapUtil::isMofangNo(scene)) return false;
+  std::vector<Point> doors = MapUtil::getDoors();
+  auto door = std::ranges::find(doors, pathPosition());
+  if (door == doors.end() || !mayLeave(*door)) return false;
+  cancelAllPath();
+  setAction(AnConst::STAND);
+  control_->sceneChangeMofang(int(door - doors.begin()));
+  return true;
+}
+
+void Player::fly(Point cell, bool charge) {
+  cancelAllPath();
+  User::fly(cell, charge);
+}
+
+void Player::goPosauto(Point cell) {
+  constexpr int pause = 500;  // milliseconds
+  cancelAllPath();
+  goPos(cell);
+  route->resumeIn(pause);
+  fight_->resumeIn(pause);
+}
+
+void Player::onAttacking(const ThingAttackVO& attack) {
+  ThingAttackVO now = attack;
+  fight_->struck(now);
+  User::onAttacking(now);
+}
+
+void Player::attover() {
+  User::attover();
+  fight_->attover();
+}
+
+int Player::getYingZhi(int skill) const {
+  constexpr int usual[] = {500, 800, 800, 500}, least = 200;  // milliseconds
+  int told = Definitions::getSkill(skill).row["yingzhi"].i(), faction = anData().faction;
+  return told >= least ? told : usual[faction > 0 && faction < 4 ? faction : 0];
+}
+
+void Player::onEnterScene(Point cell) {
+  fight_->dropBlow();
+  cancelAllPath();
+  animalMove.dispose();
+  setAction(AnConst::STAND);
+  tried_ = cell;  // where it came out it does not go back in
+  setPathPosition(cell);
+}
+
+void Player::fightUpdate(int type, const std::vector<int>& values) {
+  enum { experience = 5, level = 20 };
+  PlayerData& own = *UserData::getInstance().data;
+  auto value = [&](size_t i) { return i < values.size() ? uint32_t(values[i]) : 0; };
+  if (type == level) GlobalVar::isLvl = own.lvl;
+  User::fightUpdate(type, values);
+  if (type == level) {
+    own.maxexp = AnUtil::getMaxExp(own.lvl);
+    own.exp = {value(1), value(2)};
+    SendEvent(EventControl::playerlvlup);
+    SendEvent(EventControl::playerexpchange, true);
+    SystemMagess::push(fill(ErrorUtil::get(10221), {std::to_string(own.lvl)}));
+  } else if (type == experience) {
+    // What comes right after a new level is still counted in the old one.
+    if (std::exchange(GlobalVar::isLvl, own.lvl) >= own.lvl) {
+      own.exp = {value(2), value(3)};
+      SendEvent(EventControl::playerexpchange, false);
+    }
+    SystemMagess::push(fill(ErrorUtil::get(14006), {std::to_string(value(0))}));
+  }
+}

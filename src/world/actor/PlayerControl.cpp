@@ -1,0 +1,133 @@
+#include "world/actor/PlayerControl.h"
+
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "base/Config.h"
+#include "data/table/AnConst.h"
+#include "engine/effect/EffectUtil.h"
+#include "game/ErrAlert.h"
+#include "game/UserData.h"
+#include "item/CoolManager.h"
+#include "net/ServerConfig.h"
+#include "net/WorldMsg.h"
+#include "world/fight/SkillUtil.h"
+#include "world/map/MapControl.h"
+#include "world/map/MapSprite.h"
+
+namespace {
+constexpr int patience = 10'000;  // milliseconds
+}
+
+PlayerControl::PlayerControl() {
+  constexpr int android = 2, tellsIt = 100687;
+  if (Config::platformType == android) send(tellsIt, 1);
+  onReply(500004, on<&PlayerControl::enteredAgain>(this));
+  onMessage(500101, on<&PlayerControl::walked>(this));
+  for (int id : {500103, 500104}) onMessage(id, on<&PlayerControl::attacked>(this));
+  onMessage(500102, on<&PlayerControl::sceneChanged>(this));
+  onMessage(502211, on(this, [this](SimpleMsg& m) {
+              leavesUntil_ = 0;
+              if (!m.ok()) ErrAlert::AlertCode(m.ErrorCode());
+            }));
+  onReply(801306, on([](SimpleMsg& m) { UserData::getInstance().data->resvenum = m.readInt(); }));
+  pushMeagss(EventControl::player_fuhuo, on<&PlayerControl::revive>(this));
+}
+
+void PlayerControl::playerGO(const std::vector<Point>& path) {
+  constexpr int runs = 2;
+  con->Send(PlayerGoCmd(UserData::getInstance().data->spd, runs, path));
+}
+
+void PlayerControl::sceneChange(int scene) {
+  leavesUntil_ = Clock::now() + patience;
+  send(100102, scene);
+}
+
+void PlayerControl::sceneChangeMofang(int door) {
+  leavesUntil_ = Clock::now() + patience;
+  send(102211, door);
+}
+
+bool PlayerControl::leaving() const { return Clock::now() < leavesUntil_; }
+
+// After a lost connection the client has signed in by itself, and the character comes once more.
+void PlayerControl::enteredAgain(SimpleMsg& m) {
+  PlayerData& own = *UserData::getInstance().data;
+  int before = own.hp;
+  AnUtil::parsePlayerData(own, m.body);
+  constexpr int health = 1;  // it may have died meanwhile, or stand again
+  ThingSprite::current->player->fightUpdate(health, {0, 0, std::exchange(own.hp, before)});
+  if (!std::exchange(ServerConfig::serverRest, false)) return;
+  leavesUntil_ = 0;
+  // It may be somewhere else by now.
+  if (own.sceneId == MapSprite::current->scene())
+    ThingSprite::current->player->goPosauto(UserData::getInstance().currPoint);
+  MapSprite::current->sceneChange(own.sceneId);
+}
+
+void PlayerControl::walked(SimpleMsg& m) {
+  if (!m.ok()) placed(m);
+}
+
+void PlayerControl::placed(SimpleMsg& m) {
+  int scene = m.readInt(), x = m.readShort(), y = m.readShort();
+  if (m.whole()) place(scene, {double(x), double(y)});
+}
+
+void PlayerControl::sceneChanged(SimpleMsg& m) {
+  leavesUntil_ = 0;
+  if (!m.ok()) return ErrAlert::AlertCode(m.ErrorCode());
+  SceneChangeMsg to(m);
+  if (m.whole()) place(to.sceneId, {double(to.posX), double(to.posY)});
+}
+
+void PlayerControl::revive(int way) {
+  ask(100107, way).then(on(this, [this, way](SimpleMsg& m) {
+    PlayerData& own = *UserData::getInstance().data;
+    int scene = m.readInt(), x = m.readShort(), y = m.readShort();
+    m.readInts(own.hp, own.mp, own.NeiGong);
+    if (!m.whole()) return;
+    if (way) --own.resvenum;
+    place(scene, {double(x), double(y)});
+    Player& player = *ThingSprite::current->player;
+    player.setAction(AnConst::STAND);
+    player.sprite->updataBar();
+    player.body->addeffect(EffectUtil::getEffect("heal", true));
+    SendEvent(EventControl::playerhpmpchange);
+    SendEvent(EventControl::player_revived);
+  }));
+}
+
+void PlayerControl::place(int scene, Point cell) {
+  if (scene == MapSprite::current->scene()) return ThingSprite::current->player->goPosauto(cell);
+  ThingSprite::current->player->cancelAllPath();
+  UserData::getInstance().currPoint = cell;
+  MapSprite::current->sceneChange(scene);
+}
+
+void PlayerControl::playerAttack(const ThingAttackVO& attack) { sendAttack(100103, attack); }
+void PlayerControl::playerAttacking(const ThingAttackVO& attack) { sendAttack(100104, attack); }
+
+void PlayerControl::sendAttack(int id, const ThingAttackVO& attack) {
+  constexpr size_t most = 30;  // targets
+  SimpleCmd cmd(id);
+  cmd.write(attack.skillId).write(attack.skillLvl);
+  for (Point point : {attack.targetPoint, UserData::getInstance().currPoint, attack.piexPoint})
+    cmd.writeShort(int(point.x)).writeShort(int(point.y));
+  size_t count = std::min(attack.targets.size(), most);
+  cmd.write(attack.dir).write(int(count));
+  for (size_t i = 0; i < count; ++i) cmd.write(attack.targets[i]);
+  con->Send(cmd);
+}
+
+// When the server does not let it strike, it may be because the character stands somewhere else.
+void PlayerControl::attacked(SimpleMsg& m) {
+  if (m.ok()) return ThingSprite::current->delAnimal(m.readInt64());  // mostly nobody
+  constexpr int elsewhere = -1010;
+  FightControl::current->dropBlow();
+  if (m.ErrorCode() == elsewhere) return placed(m);
+  if (m.TypeId() != 500103) return;
+  if (m.ErrorCode() == SkillUtil::cools && m.hasNext()) CoolManager::clearCool(m.readInt());
+  ErrAlert::AlertCode(m.ErrorCode());
+}

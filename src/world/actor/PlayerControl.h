@@ -1,0 +1,34 @@
+#pragma once
+#include "base/Geometry.h"
+#include "data/record/ThingAttackVO.h"
+#include "game/BaseControl.h"
+
+namespace EventControl {
+inline constexpr Event<int> player_fuhuo{"player_fuhuo"};   // it shall live again: 0 in town, 1 where it lies
+inline constexpr Event<> player_revived{"player_revived"};  // it does
+}  // namespace EventControl
+
+// Keeps the own character true to the server.
+class PlayerControl : public BaseControl {
+ public:
+  PlayerControl();
+
+  void playerGO(const std::vector<Point>& path);  // it walks there; the server only answers when it may not
+  void sceneChange(int scene);                    // it stands in the exit to that one
+  void sceneChangeMofang(int door);               // or in that door of a maze
+  bool leaving() const;  // until the server has answered; one that never does holds nobody for ever
+  void playerAttack(const ThingAttackVO& attack);     // it begins to strike
+  void playerAttacking(const ThingAttackVO& attack);  // it has
+
+ private:
+  void enteredAgain(SimpleMsg& m);
+  void walked(SimpleMsg& m);
+  void placed(SimpleMsg& m);
+  void attacked(SimpleMsg& m);
+  void sceneChanged(SimpleMsg& m);
+  void revive(int way);
+  void place(int scene, Point cell);
+  void sendAttack(int id, const ThingAttackVO& attack);
+
+  int64_t leavesUntil_ = 0;
+};

@@ -1,0 +1,146 @@
+#include "world/actor/Thing.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "data/Utils.h"
+#include "data/record/UsData.h"
+#include "data/table/AnKind.h"
+#include "data/table/MapConst.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "world/actor/ThingSprite.h"
+#include "world/map/MapData.h"
+#include "world/map/MapUtil.h"
+
+namespace {
+constexpr double bodyWidth = 60, bodyHeight = 100;
+constexpr double faint = 0.1, halfHidden = 0.6;
+// Milliseconds: to come or to go, into a shadow, of a blow.
+constexpr double fadeTime = 500, shadeTime = 150, flashTime = 120, pushTime = 200;
+constexpr double push = 9;  // pixels
+}  // namespace
+
+Thing::Thing(Ref<ThingData> given) : data(std::move(given)) { body->down = kind().down; }
+
+std::string Thing::id() const { return Utils::getThingId(AnKind::getType(data->kind), data->id); }
+
+void Thing::setPlace(Point place) {
+  MapPoint::setPlace(place);
+  body->setPosition(place.x, -2 * place.y);
+  sprite->upDatePos();
+}
+
+void Thing::setPathPosition(Point cell) {
+  setPlace(MapUtil::getRealPosition(cell));
+  enterCell(cell);
+}
+
+void Thing::enterCell(Point cell) {
+  cell_ = cell;
+  double shade = MapData::getInstance().isAlpha(cell_) ? halfHidden : 1;
+  inView_ ? shade_.to(shade, shadeTime) : void(shade_ = {shade, shade});
+  cellChanged();
+}
+
+bool Thing::isInView() const {
+  // Where it will be on the screen, once the camera has followed the own character.
+  Point own = MapUtil::getRealPosition(UserData::getInstance().currPoint),
+        here = MapUtil::getRealPosition(cell_);
+  Point offset =
+      MapUtil::GetMapOffPoint(MapConst::width, MapConst::height, own, MapConst::V_WIDTH, MapConst::V_HEIGHT);
+  // Who stands a little outside still reaches in, and nobody shall come or go before the player's eyes.
+  const Rect screen{-bodyWidth, -bodyWidth, MapConst::V_WIDTH + 2 * bodyWidth,
+                    MapConst::V_HEIGHT + bodyWidth + bodyHeight};
+  return MapUtil::isNotRemoveSc() || screen.contains({here.x + offset.x, here.y + offset.y});
+}
+
+void Thing::updateInViewState() {
+  if (isInView() == inView_) return;
+  if (inView_) return removed();
+  inView_ = true;
+  if (!onMap()) presence_.now = faint;
+  ThingSprite::current->addChildThing(this);
+  fadeTo(1, fadeTime);
+  onEnterView();
+  sprite->added();
+  upDateLook();
+}
+
+void Thing::removed() {
+  if (!std::exchange(inView_, false)) return;
+  ThingSprite::current->removeChildThing(this);
+  fadeTo(0, fadeTime);
+}
+
+// Looks
+
+void Thing::Fade::to(double value, double milliseconds) {
+  goal = value;
+  speed = std::abs(value - now) / milliseconds;
+}
+
+bool Thing::Fade::step(double milliseconds) {
+  if (now == goal) return false;
+  double most = speed * milliseconds;
+  now += std::clamp(goal - now, -most, most);
+  return true;
+}
+
+void Thing::fadeTo(double presence, double milliseconds) { presence_.to(presence, milliseconds); }
+
+double Thing::alpha() const { return presence_.now * shade_.now * stateAlpha_; }
+bool Thing::visible() const { return !hidden_ && (!kind().player || wanted()); }
+
+void Thing::setVisible(bool visible) {
+  hidden_ = !visible;
+  upDateLook();
+}
+
+void Thing::setStateLook(double alpha, Color color) {
+  stateAlpha_ = alpha;
+  stateColor_ = color;
+  upDateLook();
+}
+
+void Thing::flash(double from) {
+  flash_ = pushTime;
+  aside_ = from < x() ? push : from > x() ? -push : 0;
+  upDateLook();
+}
+
+// What the player chose to see. Bosses and the own character always show.
+bool Thing::wanted() const {
+  if (kind().shown) return *kind().shown || AnKind::isBoss(data->cid);
+  if (kind().foe != ThingKind::person) return true;
+  Int64 guild = static_cast<const UsData&>(*data).familyId;
+  bool friendly = !guild.isZero() && guild == UserData::getInstance().data->familyId;
+  return GlobalVar::otherBody && (!friendly || GlobalVar::isFimely);
+}
+
+void Thing::upDateLook() {
+  auto [r, g, b] = stateColor_;
+  body->setRGB(r, g, b);
+  double back = flash_ / pushTime;  // it gives way at once, and comes back slowly
+  body->struck(flash_ > pushTime - flashTime, aside_ * back * back);
+  body->setAlpha(alpha());
+  body->setVisible(!hidden_ && wanted());
+  body->setTitleVis(GlobalVar::isCheng && sprite->named());
+  if (GameClip3D* wings = body->getPart(MulitBody::CHIB)) wings->setVisible(GlobalVar::isShowChibang);
+  sprite->setAlpha(alpha());
+  sprite->setVisible(visible() && shown);
+}
+
+void Thing::update(double milliseconds) {
+  bool shades = shade_.step(milliseconds), fades = presence_.step(milliseconds), flashes = flash_ > 0;
+  flash_ = std::max(flash_ - milliseconds, 0.0);
+  if (shades || fades || flashes)
+    upDateLook();
+  else if (!inView_ && onMap())
+    leaveMap();
+}
+
+void Thing::leaveMap() {
+  body->removeFromLayer();
+  sprite->removeTolayer();
+}

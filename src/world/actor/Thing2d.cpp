@@ -1,0 +1,227 @@
+#include "world/actor/Thing2d.h"
+
+#include <algorithm>
+
+#include "data/record/PlayerData.h"
+#include "data/table/AnKind.h"
+#include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
+#include "engine/text/Text.h"
+#include "game/GlobalVar.h"
+#include "game/Siege.h"
+#include "game/UserData.h"
+#include "people/Sides.h"
+#include "world/actor/ThingSprite.h"
+#include "world/actor/ThingUtil.h"
+#include "world/fight/StateMap.h"
+#include "world/map/MapUtil.h"
+
+namespace {
+
+constexpr uint32_t white = 0xFFFFFF, pale = 0x82E895, red = 0xFF0000, yellow = 0xFFFF00, green = 0x00FF00,
+                   gray = 0x666666;
+constexpr int outlaw = 200;  // points of crime
+constexpr double lineHeight = 18, lineGap = 20, underFeet = 17;
+constexpr double barGap = 5, twoBarsGap = 7;  // below the head
+constexpr int firstItem = 3;                  // what has a lower id is money
+constexpr int redScene = 21201;               // all monsters there are after the player
+
+bool isOwn(const ThingData& data) { return ThingKind::of(data).own; }
+bool isPlayer(const ThingData& data) { return ThingKind::of(data).player; }
+
+uint32_t colorOf(const UsData& player) {
+  const PlayerData& own = *UserData::getInstance().data;
+  if (GlobalVar::isKuaFu && isOwn(player)) return white;
+  if (GlobalVar::isDifferentiateTeam) return player.teamNumber == own.teamNumber ? green : red;
+  if (GlobalVar::isKuaFu) return red;
+  if (player.crime > 0) return player.crime >= outlaw ? red : yellow;
+  return StateMap::hasState(player.id, StateUtil::HUI) ? gray : white;
+}
+
+uint32_t guildColor(const UsData& player) {
+  const PlayerData& own = *UserData::getInstance().data;
+  if (own.familyId.isZero() || player.familyId.isZero()) return white;
+  if (own.familyId == player.familyId) return yellow;
+  constexpr int oldCity = 10800, siege = 42002;  // who is no enemy there is a friend
+  if (Sides::enemies.contains(player.familyId)) return red;
+  bool friends = Sides::allies.contains(player.familyId) || own.sceneId == oldCity || own.sceneId == siege;
+  return friends ? green : white;
+}
+
+uint32_t colorOf(const ThingData& thing) {
+  const ThingKind& kind = ThingKind::of(thing);
+  if (kind.player) return colorOf(static_cast<const UsData&>(thing));
+  if (kind.drop) return ColorUtil::EQCOLOR(Definitions::getItem(thing.cid).color);
+  if (kind.beast && UserData::getInstance().data->sceneId == redScene) return red;
+  return kind.pale ? pale : white;
+}
+
+std::string nameOf(const ThingData& thing) {
+  const std::string& name = thing.nickname();
+  switch (thing.kind) {
+    case AnKind::MONSTER: {
+      const std::string& given = static_cast<const AnData&>(thing).monstername;
+      if (AnKind::isKuaFuQiZhi(thing.cid)) return given;
+      return given.empty() || !AnKind::isDiaoxiang(thing.cid) ? name : name + "(" + given + ")";
+    }
+    case AnKind::PET: return static_cast<const PetData&>(thing).ownerName + "的" + name;
+    case AnKind::DART: return static_cast<const DartData&>(thing).ownerName + "的" + name;
+    case AnKind::SHIBEI: return static_cast<const NpcShibeiData&>(thing).mosName;
+    case AnKind::TOOL:
+      return thing.actiontype > 1 && Value(thing.cid).i() < firstItem
+                 ? name + "x" + std::to_string(thing.actiontype)
+                 : name;
+    default: return name;
+  }
+}
+
+// In battles nobody is known by name but oneself and one's own.
+bool nameless(const ThingData& thing) {
+  const PlayerData& own = *UserData::getInstance().data;
+  if (GlobalVar::isKuaFu || MapUtil::getScenceType(own.sceneId) != MapUtil::MAP_WAR) return false;
+  ThingKind::Foe foe = ThingKind::of(thing).foe;
+  return foe == ThingKind::person ||
+         (foe == ThingKind::pet && static_cast<const PetData&>(thing).ownerId != own.id);
+}
+
+}  // namespace
+
+void Thing2d::added() {
+  if (ThingUtil::OnlyshowName(*thing_.data)) upDateName();
+  updataBar();
+  for (auto& [name, sign] : signs_) ThingSprite::current->signs->addChild(sign.first);
+}
+
+void Thing2d::removeTolayer() {
+  removeLines();
+  if (bar_) bar_->removeFromLayer();
+  bar_ = nullptr;
+  for (auto& [name, sign] : signs_) sign.first->removeFromLayer();
+}
+
+void Thing2d::setSign(const std::string& name, const Ref<UIBase3D>& sign, Point place) {
+  if (auto before = signs_.extract(name)) before.mapped().first->removeFromLayer();
+  if (!sign) return;
+  signs_[name] = {sign, place};
+  sign->setVisible(visible_);
+  if (thing_.inView()) ThingSprite::current->signs->addChild(sign);
+  upDatePos();
+}
+
+bool Thing2d::tapSign(Point at) const {
+  for (const auto& [name, entry] : signs_) {
+    const auto& [sign, place] = entry;
+    Rect area{sign->x(), sign->y(), sign->width(), sign->height()};
+    if (!visible_ || !sign->clickHandler || !area.contains(at)) continue;
+    sign->clickHandler(PointerEvent());
+    return true;
+  }
+  return false;
+}
+
+bool Thing2d::named() const { return !nameless(*thing_.data); }
+
+void Thing2d::ShowName(bool show) {
+  if (show)
+    upDateName();
+  else if (!ThingUtil::OnlyshowName(*thing_.data))
+    removeLines();
+}
+
+void Thing2d::removeLines() {
+  for (Ref<TextLine>& line : lines_)
+    if (line) ThingSprite::current->textLayer->removeText(line), line = nullptr;
+}
+
+void Thing2d::upDateName() {
+  const ThingData& data = *thing_.data;
+  if (!thing_.inView()) return;
+  if (!named()) return removeLines();
+  setLine(Name, nameOf(data), colorOf(data));
+  if (isPlayer(data)) {
+    auto& player = static_cast<const UsData&>(data);
+    bool rules = !player.familyId.isZero() && player.familyId == Siege::now().gonghuiID;
+    setLine(Family, player.familyName() + (rules ? "（苍岩城）" : ""), guildColor(player));
+  } else if (data.kind == AnKind::NPC) {
+    setLine(Family, static_cast<const AnData&>(data).npcKind, white);
+  } else if (data.kind == AnKind::SHIBEI) {
+    constexpr int comesBack = 20067;
+    int left = static_cast<const NpcShibeiData&>(data).msState;
+    setLine(Family, left ? ErrorUtil::get(comesBack) + ":" + DateUtil::getPeriodTimes(left) : "", red);
+  }
+  thing_.body->updateTitlePos(getNameheight());
+  upDatePos();
+}
+
+void Thing2d::setLine(Line at, const std::string& text, uint32_t color) {
+  Ref<TextLine>& line = lines_[at];
+  if (text.empty()) {
+    if (line) ThingSprite::current->textLayer->removeText(line);
+    line = nullptr;
+    return;
+  }
+  if (!line) {
+    line = make<TextLine>();
+    line->setVisible(visible_);
+    ThingSprite::current->textLayer->addText(line);
+  }
+  line->setText(text);
+  line->setColor(color);
+  line->a = float(thing_.alpha());
+}
+
+void Thing2d::updataBar() {
+  const ThingData& data = *thing_.data;
+  if (!thing_.kind().bar) return;
+  auto& animal = static_cast<const AnData&>(data);
+  bool hurt = animal.hp > 0 && animal.hp < animal.maxhp;
+  if (!isOwn(data) && (!hurt || AnKind::isBoss(data.cid))) {
+    if (bar_) bar_->removeFromLayer();
+    bar_ = nullptr;
+    return;
+  }
+  if (!bar_) {
+    bar_ = make<Bar2d>();
+    bar_->setVisible(visible_);
+    ThingSprite::current->bars->addChild(bar_);
+  }
+  bar_->setValue(animal.maxhp > 0 ? double(animal.hp) / animal.maxhp : 0);
+  if (isPlayer(data) && animal.maxNeiGongMP > 0)
+    bar_->setNgValue(double(animal.NeiGong) / animal.maxNeiGongMP);
+  upDatePos();
+}
+
+void Thing2d::upDatePos() {
+  double head = thing_.y() - thing_.headHeight();
+  double y = thing_.kind().down ? head + underFeet + lineHeight : head;
+  for (const Ref<TextLine>& line : lines_)
+    if (line) line->setPosition(thing_.x() - line->textWidth() / 2, y -= lineHeight);
+  if (bar_) bar_->setPosition(thing_.x(), head + (isPlayer(*thing_.data) ? twoBarsGap : barGap));
+  for (auto& [name, sign] : signs_) sign.first->setPosition(thing_.x() + sign.second.x, head + sign.second.y);
+}
+
+void Thing2d::setAlpha(double alpha) {
+  for (const Ref<TextLine>& line : lines_)
+    if (line) line->a = float(alpha);
+}
+
+void Thing2d::setVisible(bool visible) {
+  visible_ = visible;
+  for (const Ref<TextLine>& line : lines_)
+    if (line) line->setVisible(visible);
+  if (bar_) bar_->setVisible(visible);
+  for (auto& [name, sign] : signs_) sign.first->setVisible(visible);
+}
+
+double Thing2d::halfWidth() const {
+  double widest = 66;  // the bar's
+  for (const Ref<TextLine>& line : lines_)
+    if (line) widest = std::max(widest, line->textWidth());
+  return widest / 2;
+}
+
+double Thing2d::getNameheight() const {
+  return lineGap * double(std::ranges::count_if(lines_, [](auto& line) { return bool(line); }));
+}

@@ -1,0 +1,46 @@
+#pragma once
+#include <array>
+#include <map>
+#include <string>
+
+#include "base/Ref.h"
+#include "engine/text/TextLine.h"
+#include "world/actor/Bar2d.h"
+
+class Thing;
+
+// What stands over an actor's head: its name, above it its guild or what it is for, and its health.
+class Thing2d : public Counted {
+ public:
+  explicit Thing2d(Thing& thing) : thing_(thing) {}
+
+  void added();  // the actor came into view
+  void removeTolayer();
+
+  bool named() const;        // in battles most are not
+  void ShowName(bool show);  // most monsters have theirs shown only while they are selected
+  void upDateName();         // something that it says has changed
+  void updataBar();          // health or inner power has
+  void upDatePos();
+
+  // Something else there: the sign of a camp, a button to tap. `place` counts from the head, upward below 0;
+  // null takes it away.
+  void setSign(const std::string& name, const Ref<UIBase3D>& sign, Point place = {});
+  bool tapSign(Point place) const;  // a tap at this place of the map was for one of them
+
+  void setAlpha(double alpha);
+  void setVisible(bool visible);
+  double getNameheight() const;  // titles stand above it
+  double halfWidth() const;      // of all that stands there, to either side
+
+ private:
+  enum Line { Name, Family, lines };  // from the head up
+  void removeLines();
+  void setLine(Line line, const std::string& text, uint32_t color);
+
+  Thing& thing_;
+  std::array<Ref<TextLine>, lines> lines_;  // null where there is nothing to say
+  Ref<Bar2d> bar_;                          // null while it is hidden
+  std::map<std::string, std::pair<Ref<UIBase3D>, Point>> signs_;
+  bool visible_ = true;
+};

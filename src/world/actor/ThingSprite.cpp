@@ -1,0 +1,426 @@
+#include "world/actor/ThingSprite.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/Config.h"
+#include "data/MoreUtil.h"
+#include "data/table/AnKind.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
+#include "engine/BasicEngine3D.h"
+#include "engine/effect/EffectUtil.h"
+#include "game/FuzhuDatacontrol.h"
+#include "game/GlobalVar.h"
+#include "game/Siege.h"
+#include "game/UrlManager.h"
+#include "game/UserData.h"
+#include "people/Guild.h"
+#include "ui/stage/App.h"
+#include "world/CastleGate.h"
+#include "world/Shibei.h"
+#include "world/actor/ClinetAnimal.h"
+#include "world/actor/Pet.h"
+#include "world/actor/Produce.h"
+#include "world/actor/ThingUtil.h"
+#include "world/actor/ToolThing.h"
+#include "world/fight/FightConfig.h"
+#include "world/map/MapEffectControl.h"
+#include "world/map/MapSprite.h"
+#include "world/map/MapUtil.h"
+
+namespace {
+
+constexpr int sortFrames = 10;
+constexpr int visitor = 378;       // NPCs of this type are only there on some of the server's days
+constexpr int longestFrame = 250;  // milliseconds; longer ones were no frames: the app was away
+
+bool isDay(const Value& post) {
+  const Value& days = post[DateUtil::isHeOrOpen() ? "hefu_zhiqian" : "kaifu_zhiqian"];
+  return std::ranges::any_of(days, [](const Value& day) { return day.i() == DateUtil::openday() + 1; });
+}
+
+// Statues that are fought for are seen while that lasts, and whoever tells of it is at other times.
+bool isHidden(const ThingData& data) {
+  constexpr int herald = 382;
+  auto animal = dynamic_cast<const AnData*>(&data);
+  const Value& contest = Definitions::getBRMEN(UserData::getInstance().data->sceneId);
+  const Value& hours = contest["open_time"];
+  if (!animal || contest.none()) return false;
+  bool open = hours.size() < 2 || DateUtil::isOpenActivity(hours[0].i(), hours[1].i());
+  if (data.kind == AnKind::NPC && animal->npcType == herald) return open;
+  return !open && AnKind::isDiaoxiang(data.cid) && contest["flag_id"].s() != data.cid;
+}
+
+}  // namespace
+
+ThingSprite::ThingSprite() {
+  current = this;
+  for (const Ref<GameObject3D>& layer :
+       {bars, signs, Ref<GameObject3D>(textLayer), Ref<GameObject3D>(textLayer2)}) {
+    layer->setScaleY(-1);
+    layer->passIndex = 1;
+    GlobalVar::engine->top3d->add(layer);
+  }
+  auto drawn = [this](AssetLoader& digits) {
+    textLayer2->addBmdFont(digits.texture, "闪避暴击+-抵挡威慑珍宝技0123456789");
+  };
+  Engine3D::io.loadBmdTexture(UrlManager::getCompPng("baoji2", true), on(this, drawn));
+  things.add(player);
+  MapData::getInstance().blockers = [this] { return blockers(); };
+  pushMeagss(EventControl::playersendmaxmap, on<&ThingSprite::updateInViewState>(this));
+  for (auto& event : {EventControl::s_familychange, EventControl::r_relations, EventControl::cityTaken})
+    pushMeagss(event, on(this, [this] {  // the names of guilds have the colour of their side
+                 for (const Ref<Thing>& thing : thingList_)
+                   if (thing->kind().player) thing->sprite->upDateName();
+               }));
+  pushMeagss(EventControl::setfuzhudata, on(this, [this] {  // what the player wants to see
+               for (const Ref<Thing>& thing : thingList_) thing->upDateLook();
+             }));
+  App::timer.doFrameLoop(1, on<&ThingSprite::frame>(this));
+  App::timer.doFrameLoop(sortFrames, on<&ThingSprite::sort>(this));
+}
+
+ThingSprite::~ThingSprite() {
+  MapData::getInstance().blockers = nullptr;
+  if (current == this) current = nullptr;
+}
+
+// Who comes and goes
+
+void ThingSprite::addThing(const Ref<Thing>& thing) {
+  if (Thing* before = things.get(thing->id())) removeThing(before);
+  things.add(thing);
+  thing->setPathPosition({double(thing->data->px), double(thing->data->py)});
+  SendEvent(EventControl::thingCame, thing->data);
+}
+
+Ref<Thing> ThingSprite::add(Ref<ThingData> data) {
+  auto as = [&]<class Actor, class Record>() -> Ref<Thing> {
+    return make<Actor>(Ref<Record>(static_cast<Record*>(data.get())));
+  };
+  Ref<Thing> thing;
+  switch (data->kind) {
+    case AnKind::USER:
+    case AnKind::C_USER: thing = as.operator()<User, UsData>(); break;
+    case AnKind::PET: thing = as.operator()<Pet, PetData>(); break;
+    case AnKind::C_PET: thing = as.operator()<ClinetAnimal, AnData>(); break;
+    case AnKind::PRODUCE: thing = make<Produce>(data); break;
+    case AnKind::TOOL: thing = make<ToolThing>(data); break;
+    case AnKind::EXIT: thing = make<SceneExit>(data); break;
+    case AnKind::EFFECT:
+    case AnKind::ANQUAN:
+    case AnKind::HUOQIANG: thing = make<SceneEffect>(data); break;
+    case AnKind::SHIBEI: thing = as.operator()<Shibei, NpcShibeiData>(); break;
+    default: thing = as.operator()<Animal, AnData>();
+  }
+  if (isHidden(*data)) thing->setVisible(false);
+  addThing(thing);
+  return thing;
+}
+
+Ref<Thing> ThingSprite::addClientAnimal(const TableKey& cid, Point cell, int kind, int faction) {
+  static uint32_t lastId = 10'000;
+  auto data = make<AnData>();
+  data->kind = kind;
+  data->cid = std::string_view(cid);
+  data->id = {++lastId};
+  data->faction = faction;
+  data->spd = 200;
+  MoreUtil::robot(*data);
+  data->hp = data->maxhp = 100;
+  data->px = int(cell.x), data->py = int(cell.y);
+  Ref<Thing> thing = add(data);
+  if (kind != AnKind::C_PET) return thing;
+  static_cast<ClinetAnimal&>(*thing).index = int(followers_.size());
+  followers_.push_back(data->cid);
+  return thing;
+}
+
+void ThingSprite::removeClientAnimal() {
+  followers_.clear();
+  for (const Ref<Thing>& follower : things.getListByKind(AnKind::C_PET)) removeThing(follower.get());
+}
+
+void ThingSprite::delAnimal(Int64 id) {
+  if (Thing* thing = ThingUtil::getThingById(id); thing && thing != player) removeThing(thing);
+}
+
+void ThingSprite::removeThing(Thing* thing) {
+  Ref<Thing> keep = thing;
+  thing->removed();
+  things.remove(*thing);
+  SendEvent(EventControl::thingWent, thing->data);
+  if (thing->onMap()) leaving_.push_back(keep);
+}
+
+void ThingSprite::addChildThing(Thing* thing) {
+  // People of the tables first: a tap is theirs before it is a monster's.
+  thingList_.insert(thing->kind().first ? thingList_.begin() : thingList_.end(), thing);
+  GlobalVar::engine->root3d->add(thing->body);
+}
+
+void ThingSprite::removeChildThing(Thing* thing) {
+  std::erase(thingList_, thing);
+  if (!thing->kind().kept && thing->data->id == FightConfig::selectID()) FightConfig::clearSelectID();
+}
+
+void ThingSprite::thingMove(Int64 id, const std::vector<Point>& cells, int speed) {
+  auto animal = dynamic_cast<Animal*>(ThingUtil::getThingById(id));
+  if (!animal || cells.empty()) return;
+  animal->anData().spd = speed;
+  animal->addWalkSteps(cells);
+}
+
+void ThingSprite::playUserLianZhi(std::string_view effect) {
+  for (const Ref<Thing>& thing : thingList_)
+    if (dynamic_cast<User*>(thing.get())) thing->body->addeffect(EffectUtil::getEffect(effect));
+}
+
+// The scene
+
+void ThingSprite::dispose() {
+  for (const Ref<Thing>& thing : std::vector(things.all()))
+    if (thing != player) removeThing(thing);
+  for (const Ref<Thing>& thing : std::exchange(leaving_, {})) thing->leaveMap();
+  exits.clear();
+  weather_ = nullptr;
+  ThingUtil::forgetRefused();
+  GlobalVar::engine->eff3d0->dispose();
+  GlobalVar::engine->eff3d->dispose();
+}
+
+void ThingSprite::sceneChanged() {
+  dispose();
+  addNpcs();
+  upDateNpcDiyi(std::move(firsts_));
+  addExits();
+  addEffects();
+  addSafeMarks();
+  addTablets();
+  addFollowers();
+  int scene = UserData::getInstance().data->sceneId;
+  if (MapEffectControl::weatherOf(scene).empty()) return;
+  weather_ = make<MapEffectControl>(scene);
+  GlobalVar::engine->eff3d->add(weather_);
+}
+
+// Devices with little power go without.
+void ThingSprite::addEffects() {
+  constexpr int android = 2;
+  if (Config::platformType == android) return;
+  uint32_t number = 0;
+  for (const Value& row : Definitions::getEffects(UserData::getInstance().data->sceneId)) {
+    Point place{row["px"].d(), row["py"].d()}, cell = MapUtil::getPosition(place);
+    auto effect = make<ThingData>();
+    effect->kind = AnKind::EFFECT;
+    effect->cid = row["cid"].s();
+    effect->id = {++number};
+    effect->px = int(cell.x), effect->py = int(cell.y);
+    if (effect->cid != "anquanqu") add(effect)->setPlace(place);
+  }
+}
+
+// Where the chiefs live.
+void ThingSprite::addTablets() {
+  constexpr int first = 20;
+  const Value& chiefs = Definitions::getscene_elite(UserData::getInstance().data->sceneId);
+  std::string look = chiefs["shibei"].s();
+  for (int i = 0; i < int(chiefs["id"].size()) && !look.empty(); ++i) {
+    auto tablet = make<NpcShibeiData>();
+    tablet->kind = AnKind::SHIBEI;
+    tablet->cid = look;
+    tablet->id = {uint32_t(first + i)};
+    tablet->mosId = chiefs["id"][i].i();
+    tablet->mosName = Definitions::getRobot(tablet->mosId).name;
+    tablet->px = chiefs["path"][i][0].i(), tablet->py = chiefs["path"][i][1].i();
+    add(tablet);
+  }
+}
+
+void ThingSprite::addSafeMarks() {
+  uint32_t number = 500;
+  for (Point cell : MapUtil::getAnquan()) {
+    auto mark = make<ThingData>();
+    mark->kind = AnKind::ANQUAN;
+    mark->cid = "anquanqu";
+    mark->id = {number++};
+    mark->px = int(cell.x), mark->py = int(cell.y);
+    add(mark);
+  }
+}
+
+void ThingSprite::addFollowers() {
+  constexpr int alone = 20701;  // there the own character has only itself
+  if (UserData::getInstance().data->sceneId == alone) followers_.clear();
+  double aside = 0;
+  for (const std::string& cid : std::exchange(followers_, {})) {
+    Point own = player->pathPosition(), cell{own.x + aside, own.y + aside};
+    addClientAnimal(cid, MapData::getInstance().isWalk(cell) ? cell : own, AnKind::C_PET);
+    aside += 2;
+  }
+}
+
+void ThingSprite::addNpcs() {
+  for (auto [key, place] : Definitions::getScene(UserData::getInstance().data->sceneId).npc.items()) {
+    std::string cid = place["srcId"].b() ? place["srcId"].s() : std::string(key);
+    const RobotRow& robot = Definitions::getRobot(cid);
+    if (!robot || (robot.type == visitor && !isDay(Definitions::getPost(visitor)))) continue;
+    auto npc = make<NpcData>();
+    npc->kind = AnKind::NPC;
+    npc->cid = cid;
+    npc->id = {uint32_t(Value(cid).l())};
+    npc->npcType = robot.type;
+    npc->hp = 100;
+    MoreUtil::robot(*npc);
+    if (int title = Value(npc->npcKind).i(); std::to_string(title) == npc->npcKind)
+      npc->tilte = {title}, npc->npcKind.clear();  // he bears one in place of his trade
+    npc->px = place["posX"].i();
+    npc->py = place["posY"].i();
+    npc->dir = std::max(place["dir"].i(), 1);
+    add(npc);
+  }
+}
+
+void ThingSprite::upDateNpcDiyi(std::vector<First> firsts) {
+  constexpr int statues = 501;
+  constexpr const char* looks[][2] = {
+      {"800500425", "800500426"}, {"800500427", "800500428"}, {"800500429", "800500432"}};
+  firsts_ = std::move(firsts);
+  for (const Ref<Thing>& thing : things.getListByKind(AnKind::NPC)) {
+    auto& npc = static_cast<Animal&>(*thing);
+    size_t place = size_t(npc.anData().npcType - statues);
+    if (place >= std::min(firsts_.size(), std::size(looks)) || !firsts_[place].gender) continue;
+    npc.anData().cid = looks[place][firsts_[place].gender == 2];
+    npc.anData().npcKind = firsts_[place].name;
+    if (npc.inView()) npc.LoadBody();
+    npc.sprite->upDateName();
+  }
+}
+
+void ThingSprite::addExits() {
+  constexpr int ladder = 236;  // scenes between which one only goes up, in hundreds
+  uint32_t number = 0;
+  int scene = UserData::getInstance().data->sceneId;
+  for (const Value& exit : Definitions::getScene(scene).exits) {
+    if (exit["show"].b() || (scene / 100 == ladder && exit["id"].i() < scene)) continue;
+    auto way = make<ThingData>();
+    way->kind = AnKind::EXIT;
+    way->cid = "pw_csm";
+    way->id = {uint32_t(exit["id"].i()), ++number};
+    way->setNickname(Definitions::getScene(exit["id"]).name);
+    way->px = exit["posX"].i();
+    way->py = exit["posY"].i();
+    exits.push_back(static_cast<SceneExit*>(add(way).get()));
+  }
+  if (scene == CastleGate::city) {
+    exits.push_back(make<CastleGate>(CastleGate::record()));
+    addThing(exits.back());
+  }
+  if (MapUtil::isMofang(scene) && MapUtil::isMofangNo(scene)) addDoors();
+}
+
+// Of a maze: nobody knows where they lead.
+void ThingSprite::addDoors() {
+  constexpr int first = 30501, unknown = 170017;
+  uint32_t number = first;
+  for (Point cell : MapUtil::getDoors()) {
+    auto door = make<ThingData>();
+    door->kind = AnKind::EXIT;
+    door->cid = "pw_csm";
+    door->id = {number++};
+    door->setNickname(ErrorUtil::get(unknown));
+    door->px = int(cell.x), door->py = int(cell.y);
+    add(door);
+  }
+}
+
+bool ThingSprite::isInview(Point cell, int range) {
+  Point own = UserData::getInstance().currPoint;
+  return MapUtil::isNotRemoveSc() || (std::abs(cell.x - own.x) < range && std::abs(cell.y - own.y) < range);
+}
+
+void ThingSprite::updateInViewState() {
+  for (const Ref<Thing>& thing : std::vector(things.all())) {
+    thing->updateInViewState();
+    if (!thing->inView() && !thing->kind().stays && !isInview(thing->pathPosition(), disposeRange))
+      removeThing(thing);
+  }
+}
+
+std::vector<MapData::Blocker> ThingSprite::blockers() const {
+  std::vector<MapData::Blocker> all;
+  bool players = MapUtil::ISaddCLOSE(true), others = MapUtil::ISaddCLOSE(false);
+  if (!players && !others) return all;
+  for (const Ref<Thing>& thing : thingList_) {
+    auto animal = dynamic_cast<Animal*>(thing.get());
+    if (!animal || animal == player || animal->isDied()) continue;
+    if (animal->kind().player ? players : others)
+      all.push_back({animal->pathPosition(), animal->walkEnding()});
+  }
+  return all;
+}
+
+// A frame
+
+// Frames are measured in whole milliseconds, and now and then a little late. Steps of 16 and 17 by turns
+// would shake whoever walks, so the difference is spread over the next ones.
+double ThingSprite::frameTime() {
+  constexpr double hiccup = 3, share = 0.1;  // milliseconds; of the difference, a frame
+  passed_ += std::min(App::timer.timeDelay(), longestFrame);
+  double late = passed_ - frameTime_;
+  frameTime_ = std::abs(late) > hiccup ? passed_ : frameTime_ + late * share;
+  passed_ -= frameTime_;
+  return frameTime_;
+}
+
+void ThingSprite::frame() {
+  double time = frameTime();
+  // By position: they come and go meanwhile.
+  for (size_t i = 0; i < things.all().size(); ++i) Ref<Thing>(things.all()[i])->update(time);
+  std::erase_if(leaving_, [time](const Ref<Thing>& thing) {
+    thing->update(time);
+    return !thing->onMap();
+  });
+}
+
+// Who stands further up the map is behind the others. Most are in order since the last time.
+void ThingSprite::sort() {
+  auto down = [](const Node3D* node) {
+    auto body = dynamic_cast<const MulitBody*>(node);
+    return body ? body->down : 0;
+  };
+  auto behind = [&](const Node3D* a, const Node3D* b) {
+    int layer = down(a) - down(b), up = int(a->y() - b->y());
+    return layer ? layer > 0 : up ? up > 0 : a->id > b->id;
+  };
+  Node3D& bodies = *GlobalVar::engine->root3d->node;
+  for (int i = 1; i < bodies.numChildren(); ++i) {
+    Node3D* body = bodies.getChildAt(i);
+    int to = i;
+    while (to > 0 && behind(body, bodies.getChildAt(to - 1))) --to;
+    if (to != i) bodies.setChildIndex(body, to);
+  }
+}
+
+bool ThingSprite::onMouseDown(Point place) {
+  for (const Ref<Thing>& thing : std::vector(thingList_))
+    if (thing->sprite->tapSign(place)) return true;
+  Ref<Thing> hit = at(place);
+  if (hit) player->clickThing(hit);
+  return hit;
+}
+
+Thing* ThingSprite::at(Point place) const {
+  auto hit = std::ranges::find_if(
+      thingList_, [&](const Ref<Thing>& thing) { return thing != player && thing->hoverTest(place); });
+  return hit == thingList_.end() ? nullptr : hit->get();
+}
+
+void ThingSprite::setOffset(Point offset) {
+  offset_ = offset;
+  const BasicEngine3D& engine = *GlobalVar::engine;
+  for (Layer* layer : {engine.eff3d0.get(), engine.root3d.get(), engine.eff3d.get(), engine.top3d.get()})
+    layer->setX(offset.x), layer->setY(offset.y);
+}

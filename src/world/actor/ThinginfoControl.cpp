@@ -1,0 +1,200 @@
+#include "world/actor/ThinginfoControl.h"
+
+#include "data/table/AnConst.h"
+#include "data/table/Tables.h"
+#include "game/UserData.h"
+#include "net/WorldMsg.h"
+#include "world/actor/Produce.h"
+#include "world/actor/ThingSprite.h"
+#include "world/actor/ThingUtil.h"
+#include "world/fight/FightConfig.h"
+#include "world/fight/FightPlay.h"
+#include "world/map/MapUtil.h"
+
+namespace {
+bool isOwn(Int64 id) { return id == UserData::getInstance().userId; }
+}  // namespace
+
+ThinginfoControl::ThinginfoControl() {
+  onReply(800001, on<&ThinginfoControl::userMoveHandler>(this));
+  onReply(800002, on<&ThinginfoControl::petMoveHandler>(this));
+  onReply(800003, on<&ThinginfoControl::monsterMoveHandler>(this));
+  onReply(800004, on<&ThinginfoControl::thingInfoHandler>(this));
+  onReply(800005, on<&ThinginfoControl::thingMoveHandler>(this));
+  onReply(800006, on<&ThinginfoControl::thingExitHandler>(this));
+  onReply(800009, on<&ThinginfoControl::onThingInit>(this));
+  onReply(800307, on<&ThinginfoControl::thingAttackHandler>(this));
+  onReply(800309, on<&ThinginfoControl::onThingFightAttr>(this));
+  onReply(801191, on<&ThinginfoControl::returnStartproduce>(this));
+  onReply(801199, on<&ThinginfoControl::produceMoveHandler>(this));
+  onReply(801706, on<&ThinginfoControl::onThingMoveHandler>(this));
+  onReply(801709, on<&ThinginfoControl::SKiLLhuoqiang>(this));
+  onReply(802201, on<&ThinginfoControl::dartMoveHandler>(this));
+  onReply(800909, on<&ThinginfoControl::firstsHandler>(this));
+  onReply(500100, on<&ThinginfoControl::placeHandler>(this));
+  forward(EventControl::s_thing_init, 100010);  // whoever it is then comes like all others
+}
+
+void ThinginfoControl::userMoveHandler(SimpleMsg& m) {
+  if (UserMoveMsg user(m); user.data && !isOwn(user.data->id)) ThingSprite::current->add(user.data);
+}
+
+void ThinginfoControl::petMoveHandler(SimpleMsg& m) {
+  if (PetMoveMsg pet(m); pet.data && !ThingUtil::getThingById(pet.data->id))
+    ThingSprite::current->add(pet.data);
+}
+
+void ThinginfoControl::monsterMoveHandler(SimpleMsg& m) {
+  if (MonsterMoveMsg monster(m); monster.anData) ThingSprite::current->add(monster.anData);
+}
+
+// What is there already stays as it is.
+void ThinginfoControl::addNew(const Ref<ThingData>& data) {
+  if (!ThingUtil::getThingById(data->id)) ThingSprite::current->add(data);
+}
+
+void ThinginfoControl::produceMoveHandler(SimpleMsg& m) {
+  if (ProduceMoveMsg node(m); node.proData) addNew(node.proData);
+}
+
+// While somebody else gathers there, the node shows his name.
+void ThinginfoControl::returnStartproduce(SimpleMsg& m) {
+  auto user = dynamic_cast<User*>(ThingUtil::getThingById(m.readInt64()));
+  auto node = dynamic_cast<Produce*>(ThingUtil::getThingById(m.readInt64()));
+  std::string name = m.readStr();
+  if (!user || !node || user->isOwn() || !m.whole()) return;
+  if (name.empty()) {
+    if (user->action() == AnConst::waKuang) user->setAction(AnConst::STAND);
+    name = Definitions::getGrass(node->data->cid)["name"].s();
+  } else {
+    user->setDir(MapUtil::getDirection(user->pathPosition(), node->pathPosition()));
+    user->setAction(AnConst::waKuang);
+  }
+  node->data->setNickname(name);
+  node->sprite->upDateName();
+}
+
+void ThinginfoControl::onThingMoveHandler(SimpleMsg& m) {
+  auto drop = make<ThingData>();
+  drop->kind = AnKind::TOOL;
+  drop->id = m.readInt64();
+  drop->px = m.readShort();
+  drop->py = m.readShort();
+  drop->cid = std::to_string(m.readInt());
+  drop->actiontype = m.readInt();
+  drop->pickID = m.readInt64();
+  drop->index = m.readInt();
+  drop->time = m.readInt();
+  const ItemRow& item = Definitions::getItem(drop->cid);
+  drop->setNickname(item.name);
+  if (m.whole() && item) addNew(drop);
+}
+
+void ThinginfoControl::SKiLLhuoqiang(SimpleMsg& m) {
+  auto fire = make<ThingData>();
+  fire->kind = AnKind::HUOQIANG;
+  fire->cid = "FS_huoqiang";
+  fire->id = m.readInt64();
+  fire->px = m.readShort();
+  fire->py = m.readShort();
+  if (m.whole()) addNew(fire);
+}
+
+void ThinginfoControl::dartMoveHandler(SimpleMsg& m) {
+  auto cart = make<DartData>();
+  cart->kind = AnKind::DART;
+  cart->id = m.readInt64();
+  cart->cid = std::to_string(m.readInt());
+  cart->hp = m.readInt();
+  cart->maxhp = m.readInt();
+  cart->px = m.readShort();
+  cart->py = m.readShort();
+  cart->dir = m.readInt();
+  bool ofGuild = m.readInt();
+  (ofGuild ? cart->familyName : cart->ownerName) = m.readStr();
+  cart->ownerId = m.readInt64();
+  cart->familyId = m.readInt64();
+  cart->dartColor = m.readStr();
+  if (ofGuild) cart->ownerName = cart->dartColor;
+  cart->lvl = m.readInt();
+  cart->setNickname(Definitions::getRobot(cart->cid).name);
+  cart->sceneId = UserData::getInstance().data->sceneId;
+  if (!m.whole()) return;
+  ThingSprite::current->add(cart);
+}
+
+void ThinginfoControl::firstsHandler(SimpleMsg& m) {
+  std::vector<ThingSprite::First> firsts(3);
+  for (ThingSprite::First& first : firsts) {
+    m.readInt64();
+    first.name = m.readStr();
+    first.gender = m.readInt();
+  }
+  if (m.whole()) ThingSprite::current->upDateNpcDiyi(std::move(firsts));
+}
+
+// Where somebody is, if he is.
+void ThinginfoControl::placeHandler(SimpleMsg& m) {
+  Int64 id = m.readInt64();
+  bool here = m.readInt() == 1;
+  here = m.readInt() == UserData::getInstance().data->sceneId && here;
+  double x = m.readShort(), y = m.readShort();
+  if (!m.whole() || isOwn(id)) return;
+  auto animal = dynamic_cast<Animal*>(ThingUtil::getThingById(id));
+  if (!here)
+    ThingSprite::current->delAnimal(id);
+  else if (animal)
+    animal->goPos({x, y});
+  else if (ThingSprite::isInview({x, y}, ThingSprite::showRange))
+    SendEvent(EventControl::s_thing_init, id);
+}
+
+void ThinginfoControl::thingInfoHandler(SimpleMsg& m) {
+  auto user = dynamic_cast<User*>(ThingUtil::getThingById(m.readInt64()));
+  if (int type = m.readInt(); user) user->infoUpdate(type, m);
+}
+
+void ThinginfoControl::thingMoveHandler(SimpleMsg& m) {
+  ThingMoveMsg move(m);
+  if (move.id.isZero() || isOwn(move.id) || move.pathArr.empty()) return;
+  if (ThingUtil::getThingById(move.id))
+    ThingSprite::current->thingMove(move.id, move.pathArr, move.spd);
+  else if (ThingSprite::isInview(move.pathArr.back(), ThingSprite::disposeRange))
+    SendEvent(EventControl::s_thing_init, move.id);
+}
+
+void ThinginfoControl::thingExitHandler(SimpleMsg& m) { ThingSprite::current->delAnimal(m.readInt64()); }
+
+void ThinginfoControl::onThingInit(SimpleMsg& m) {
+  if (Int64 id = m.readInt64(); !ThingUtil::getThingById(id)) SendEvent(EventControl::s_thing_init, id);
+}
+
+void ThinginfoControl::thingAttackHandler(SimpleMsg& m) {
+  auto point = [&m] {
+    double x = m.readShort();
+    return Point{x, double(m.readShort())};
+  };
+  ThingAttackVO attack{.attackId = m.readInt64(), .skillId = m.readInt(), .skillLvl = m.readInt()};
+  attack.targetPoint = point();
+  attack.piexPoint = point();
+  attack.dir = m.readInt();
+  attack.gongsha = m.readInt();
+  for (int left = m.readCount(8); left > 0; --left) attack.targets.push_back(m.readInt64());
+  // The own ones began with the finger; the server tells of them as well.
+  if (isOwn(attack.attackId) && ThingSprite::current->player->isAttack()) return;
+  if (m.whole()) FightPlay::playAttack(std::move(attack));
+}
+
+void ThinginfoControl::onThingFightAttr(SimpleMsg& m) {
+  auto animal = dynamic_cast<Animal*>(ThingUtil::getThingById(m.readInt64()));
+  int type = m.readInt();
+  if (!animal) return;
+  if (constexpr int owner = 12; type == owner) {  // of a monster's death
+    animal->anData().killer = m.readInt64();
+    animal->anData().customDesc = m.readStr();
+    return FightConfig::changed(animal->data->id);
+  }
+  std::vector<int> values;
+  while (m.hasNext() && m.whole()) values.push_back(m.readInt());
+  animal->fightUpdate(type, values);
+}

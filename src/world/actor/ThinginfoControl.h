@@ -1,0 +1,32 @@
+#pragma once
+#include "data/record/ThingData.h"
+#include "game/BaseControl.h"
+
+namespace EventControl {
+inline constexpr Event<Int64> s_thing_init{"s_thing_init"};  // somebody is there of whom nothing is known
+}
+
+// Tells the scene who comes, walks and goes, as the server has it.
+class ThinginfoControl : public BaseControl {
+ public:
+  ThinginfoControl();
+
+ private:
+  void userMoveHandler(SimpleMsg& m);
+  void petMoveHandler(SimpleMsg& m);
+  void monsterMoveHandler(SimpleMsg& m);
+  void addNew(const Ref<ThingData>& data);
+  void produceMoveHandler(SimpleMsg& m);
+  void returnStartproduce(SimpleMsg& m);
+  void onThingMoveHandler(SimpleMsg& m);
+  void SKiLLhuoqiang(SimpleMsg& m);
+  void dartMoveHandler(SimpleMsg& m);
+  void firstsHandler(SimpleMsg& m);
+  void placeHandler(SimpleMsg& m);
+  void thingInfoHandler(SimpleMsg& m);
+  void thingMoveHandler(SimpleMsg& m);
+  void thingExitHandler(SimpleMsg& m);
+  void onThingInit(SimpleMsg& m);
+  void thingAttackHandler(SimpleMsg& m);
+  void onThingFightAttr(SimpleMsg& m);
+};

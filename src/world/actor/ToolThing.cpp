@@ -1,0 +1,50 @@
+#include "world/actor/ToolThing.h"
+
+#include <cmath>
+#include <map>
+
+#include "base/Clock.h"
+#include "data/table/Tables.h"
+#include "engine/effect/EffectUtil.h"
+
+namespace {
+constexpr double iconSize = 40, bounceTime = 900;  // milliseconds
+constexpr int64_t remembered = 180'000;
+constexpr int fine = 4;  // quality, from which on it shines
+
+// Whether it was there a while ago, out of view or not: it only falls once.
+bool seen(Int64 id) {
+  static std::map<uint64_t, int64_t> when;
+  std::erase_if(when, [](const auto& entry) { return entry.second + remembered < Clock::now(); });
+  return !when.emplace(id.value(), Clock::now()).second;
+}
+
+// Three times up and down again, each lower than the one before.
+double heightAt(double time) {
+  constexpr double hop = bounceTime / 3, heights[] = {30, 15, 5};
+  if (time >= bounceTime) return 0;
+  double part = std::fmod(time, hop) / hop;
+  return heights[int(time / hop)] * 4 * part * (1 - part);
+}
+}  // namespace
+
+ToolThing::ToolThing(Ref<ThingData> given) : Thing(std::move(given)), fell_(seen(data->id) ? bounceTime : 0) {
+  outline = {-25, -25, 50, 50};
+  const ItemRow& item = Definitions::getItem(data->cid);
+  icon_ = make<UIImage>("png.comp." + (item.jid.empty() ? data->cid : item.jid));
+  icon_->setOffsetX(0.5);
+  icon_->setOffsetY(0.5);
+  icon_->setSize(iconSize, iconSize);
+  icon_->setScaleY(-2);  // it lies on the ground, which halves heights
+  body->addeffect(icon_);
+  if (item.color >= fine) body->addeffect(EffectUtil::getEffect("l_huang"), true);
+}
+
+bool ToolThing::hoverTest(Point at) const { return outline.contains({at.x - x(), at.y - y()}); }
+
+void ToolThing::update(double milliseconds) {
+  Thing::update(milliseconds);
+  if (fell_ >= bounceTime) return;
+  fell_ += milliseconds;
+  icon_->setY(2 * heightAt(fell_));
+}

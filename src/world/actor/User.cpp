@@ -1,0 +1,232 @@
+#include "world/actor/User.h"
+
+#include "base/Clock.h"
+#include "channel/TDUtil.h"
+#include "data/table/AnCategory.h"
+#include "data/table/AnConst.h"
+#include "data/table/EqConst.h"
+#include "data/table/Soundconfig.h"
+#include "data/text/ErrorUtil.h"
+#include "engine/effect/EffectUtil.h"
+#include "game/DoraruUtil.h"
+#include "game/SystemMagess.h"
+#include "item/Forged.h"
+#include "item/PlayerProControl.h"
+#include "net/ServerConfig.h"
+#include "people/WarVar.h"
+#include "ui/UIImage.h"
+#include "ui/stage/App.h"
+#include "world/actor/ThingSprite.h"
+
+namespace {
+constexpr int bareHanded[] = {103000001, 103000002};  // mounts on which no weapon is shown
+}
+
+User::User(Ref<UsData> data) : Animal(std::move(data)) {
+  outline = {-30, -90, 60, 100};
+  body->part(MulitBody::BODY).loadBaseType = usData().gender;
+  if (auto team = WarVar::teams.find(usData().id); team != WarVar::teams.end())
+    usData().teamNumber = team->second;
+}
+
+void User::put(MulitBody::Part part, const std::string& model) {
+  if (!model.empty() || body->getPart(part)) body->part(part).setSourcedata(AnCategory::USER, model);
+}
+
+void User::LoadBody() {
+  const std::map<int, int>& wears = usData().equips;
+  auto look = [&](int part) {
+    auto worn = wears.find(part);
+    return worn == wears.end() || !worn->second ? "" : AnCategory::getjid(worn->second);
+  };
+  std::string mount = look(EqConst::SHIZ), clothes = look(EqConst::CLOTHING);
+  put(MulitBody::BODY, !mount.empty()     ? mount
+                       : !clothes.empty() ? clothes
+                                          : "u" + std::to_string(usData().gender));
+  put(MulitBody::CHIB, look(EqConst::WING));
+  showWeapon();
+  showLights();
+  showSign();
+  body->chengeTitle(titles());
+  body->updateTitlePos(sprite->getNameheight());
+}
+
+// Among players of several servers only who has won most bears one.
+std::vector<int> User::titles() const {
+  constexpr int mostWon = 1000214;
+  const UsData& own = usData();
+  if (!GlobalVar::isKuaFu) return own.tilte;
+  return own.nickname() == WarVar::strongest ? std::vector{mostWon} : std::vector<int>();
+}
+
+// Who gathers holds a pickaxe. A weapon may look like another one.
+void User::showWeapon() {
+  constexpr int pickaxe = 999999999;
+  UsData& own = usData();
+  int weapon = own.equips[EqConst::WEAPON], shown = own.equips[EqConst::HUANWU];
+  put(MulitBody::WUQI, action() == AnConst::waKuang ? AnCategory::getUserEQ(pickaxe, own.gender)
+                       : std::ranges::count(bareHanded, own.equips[EqConst::SHIZ]) ? ""
+                       : shown                                                     ? AnCategory::getjid(shown)
+                       : weapon ? AnCategory::getUserEQ(weapon, own.gender)
+                                : "");
+}
+
+void User::showLights() {
+  constexpr double speed = 0.18;  // degrees a millisecond
+  constexpr int brightest = 5;    // among treasures
+  const UsData& own = usData();
+  auto show = [](Light& light, const std::string& name, double speed) {
+    if (std::exchange(light.name, name) != name)
+      light.ring = name.empty() ? nullptr : make<TejieEff>(name, speed);
+  };
+  show(rings_[0], own.tejie1 ? "yinyang" : "", -speed);
+  show(rings_[1], own.tejie2 ? "mabi_" + std::to_string(own.faction) : "", speed);
+  if (bool(treasure_) == (own.zhenbao == brightest)) return;
+  if (treasure_) treasure_->removeFromLayer();
+  treasure_ = own.zhenbao == brightest ? EffectUtil::getEffect("zbb") : nullptr;
+  body->addeffect(treasure_, true);
+}
+
+void User::showSign() {
+  constexpr int toTheStreet = 6;
+  constexpr double aboveNames = 42;
+  const UsData& own = usData();
+  int camp = isOwn() ? WarVar::myCamp : WarVar::getCamp(own.id);
+  std::string skin = own.stalling ? "sign-stall" : camp ? "sign-camp-" + std::to_string(camp) : "";
+  if (own.stalling) setDir(toTheStreet);
+  if (std::exchange(sign_, skin) == skin) return;
+  if (skin.empty()) return sprite->setSign("own", nullptr);
+  auto sign = make<UIImage>("png.comp." + skin);
+  Point size = own.stalling ? Point{72, 48} : Point{36, 48};
+  sign->setSize(size.x, size.y);
+  sprite->setSign("own", sign, {-size.x / 2, -aboveNames - size.y});
+}
+
+void User::setAction(int action, bool again) {
+  bool gathered = this->action() == AnConst::waKuang;
+  Animal::setAction(action, again);
+  if (gathered != (this->action() == AnConst::waKuang)) showWeapon();
+}
+
+void User::update(double milliseconds) {
+  Animal::update(milliseconds);
+  for (const Light& light : rings_)
+    if (light.ring) light.ring->upDate(*this, milliseconds);
+}
+
+void User::infoUpdate(int type, SimpleMsg& m) {
+  enum {
+    titles = 1,
+    looks,
+    name,
+    fightState = 5,
+    stall = 7,
+    guild = 9,
+    hook = 11,
+    team,
+    escort,
+    prestige = 15,
+    vip = 20,
+    lamps,  // of the own furnace, all five; 0: as before
+    soul
+  };
+  UsData& own = usData();
+  switch (type) {
+    case titles:
+      own.chenghao = m.readInt();
+      own.tilte.resize(size_t(m.readCount(4)));
+      for (int& title : own.tilte) title = m.readInt();
+      if (isOwn()) SendEvent(EventControl::playerprochange);
+      return LoadBody();
+    case looks:
+      for (int part : {EqConst::WEAPON, EqConst::CLOTHING, EqConst::SHIZ, EqConst::WING})
+        own.equips[part] = m.hasNext() ? m.readInt() : 0;
+      for (int* field : {&own.tejie1, &own.tejie2, &own.zhenbao, &own.equips[EqConst::HUANWU]})
+        *field = m.hasNext() ? m.readInt() : 0;
+      if (isOwn() && own.equips[EqConst::WING]) Forged::changeChibang(own.equips[EqConst::WING]);
+      return LoadBody();
+    case name:
+      ThingSprite::current->things.rename(*this, m.readStr());
+      if (isOwn()) SendEvent(EventControl::playerprochange);
+      return sprite->upDateName();
+    case guild:
+      own.familyId = m.readInt64();
+      own.setFamilyName(m.readStr());
+      if (isOwn()) SendEvent(EventControl::s_familychange);
+      return sprite->upDateName();
+    case fightState:
+      own.fightState = m.readInt();
+      if (isOwn()) SendEvent(EventControl::player_fightstate, own.fightState);
+      return;
+    case stall:
+      own.stalling = m.readInt();
+      m.readInt();
+      if (std::string name = m.hasNext() ? m.readStr() : ""; !name.empty()) own.stallName = name;
+      return showSign();
+    case hook: own.hook = m.readInt(); return;
+    case team:
+      own.teamKind = m.readInt();
+      own.leader = own.teamKind == TeamDataManager::TeamLeader;
+      if (TeamDataManager::contains(own.id)) SendEvent(EventControl::team_stateupdate);
+      if (isOwn()) SendEvent(EventControl::team_userupdate);
+      return;
+    case escort: own.isDart = m.readInt(); return;
+    case prestige: {
+      constexpr int more = 180210, less = 180211;
+      int points = m.readInt(), before = std::exchange(own.weiMing, points);
+      m.readInt();
+      own.weiMingLvl = m.readInt();
+      if (!isOwn()) return;
+      if (std::exchange(knowsPrestige_, true) && points != before)  // the first time nothing was gained
+        SystemMagess::push(ErrorUtil::get(points > before ? more : less, std::abs(points - before)));
+      return SendEvent(EventControl::playerprochange);
+    }
+    case vip:
+      own.vip = m.readInt();
+      if (isOwn()) SendEvent(EventControl::player_vip, own.vip), SendEvent(EventControl::playerprochange);
+      return;
+    case lamps:
+      for (int lamp = 0; isOwn() && m.hasNext(); ++lamp)
+        if (int cid = m.readInt(); cid > 0) Forged::addEquByCid(cid, lamp);
+      return;
+    case soul: own.fight_soul = m.readInt(); return;
+  }
+}
+
+void User::fightUpdate(int type, const std::vector<int>& values) {
+  enum { crime = 7, level = 20, innerPower = 27 };
+  UsData& own = usData();
+  auto value = [&](size_t i) { return i < values.size() ? values[i] : 0; };
+  if (type == crime) {
+    own.crime = value(0);
+    sprite->upDateName();
+  } else if (type == level) {
+    if (Clock::now() >= showsLevel_) {  // several at once are shown once
+      body->addeffect(EffectUtil::getEffect("sj"));
+      App::sound(Soundconfig::lvlup);
+      showsLevel_ = Clock::now() + 1000;
+    }
+    own.lvl = value(0);
+    own.hp = own.maxhp = value(3);
+    own.mp = own.maxmp = value(4);
+    own.NeiGong = own.maxNeiGongMP = value(5);
+    sprite->updataBar();
+    if (own.self) {
+      DoraruUtil::setRoleData(own.nickname(), own.lvl);
+      TDUtil::setAccount(own.lvl, own.nickname(), std::to_string(ServerConfig::isp));
+    }
+  } else if (type == innerPower) {
+    own.NeiGong = value(2);
+    sprite->updataBar();
+  }
+  Animal::fightUpdate(type, values);
+}
+
+void User::attover() {
+  constexpr int ready = 1500;  // milliseconds
+  Animal::attover();
+  setAction(AnConst::TOFIGHT);
+  App::timer.doOnce(ready, on(this, [this] {
+                      if (action() == AnConst::TOFIGHT) setAction(AnConst::STAND);
+                    }));
+}

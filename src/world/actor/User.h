@@ -1,0 +1,47 @@
+#pragma once
+#include "data/record/UsData.h"
+#include "net/SimpleMsg.h"
+#include "people/Guild.h"
+#include "people/Team.h"
+#include "world/actor/Animal.h"
+#include "world/actor/TejieEff.h"
+
+namespace EventControl {  // of the own character
+inline constexpr Event<> playerlvlup{"playerlvlup"};
+inline constexpr Event<bool> playerexpchange{"playerexpchange"};     // whether with a new level
+inline constexpr Event<int> player_vip{"player_vip"};                // its new VIP level
+inline constexpr Event<int> player_fightstate{"player_fightstate"};  // whom it fights
+}  // namespace EventControl
+
+// A player's character, somebody else's or the own one.
+class User : public Animal {
+ public:
+  explicit User(Ref<UsData> data);
+  UsData& usData() const { return static_cast<UsData&>(*data); }
+
+  void LoadBody() override;  // by what it wears
+
+  // What the server tells of a player while it is in view; `type` says what, and which fields follow.
+  void infoUpdate(int type, SimpleMsg& m);
+  void attover() override;  // stands ready for a while
+  void fightUpdate(int type, const std::vector<int>& values) override;
+  void setAction(int action, bool again = false) override;
+  void update(double milliseconds) override;
+  void showSign();  // over his head: of the stall that he keeps, or of his camp
+
+ private:
+  void put(MulitBody::Part part, const std::string& model);
+  void showWeapon();
+  void showLights();
+  std::vector<int> titles() const;
+
+  struct Light {
+    std::string name;
+    Ref<TejieEff> ring;
+  };
+  std::array<Light, 2> rings_;
+  Ref<Effect> treasure_;
+  std::string sign_;
+  bool knowsPrestige_ = false;
+  int64_t showsLevel_ = 0;  // from when on another rise is shown
+};

@@ -1,0 +1,130 @@
+#include "world/map/AStar.h"
+
+#include <algorithm>
+#include <climits>
+#include <cstdlib>
+
+#include "world/map/MapConfig.h"
+
+void AStar::load(int columns, int rows, ByteView flags) {
+  columns_ = columns, rows_ = rows;
+  nodes_.assign(size_t(columns + 2) * size_t(rows + 2), {.closed = INT_MAX});
+  for (int x = 0, i = 0; x < columns; ++x)
+    for (int y = 0; y < rows; ++y, ++i)
+      if (flags[size_t(i)] != MapConfig::FLAG_CLOSE) nodes_[size_t((x + 1) * (rows + 2) + y + 1)] = {};
+  version_ = 0;
+  numberAreas();
+}
+
+void AStar::numberAreas() {
+  areas_.assign(nodes_.size(), 0);
+  int area = 0, column = rows_ + 2;
+  std::vector<int> open;
+  for (int i = 0; i < int(nodes_.size()); ++i) {
+    auto enter = [&](int node) {
+      if (areas_[size_t(node)] || nodes_[size_t(node)].closed) return;
+      areas_[size_t(node)] = area;
+      open.push_back(node);
+    };
+    ++area;
+    for (enter(i); !open.empty();) {
+      int node = open.back();
+      open.pop_back();
+      for (int side : {-column, 0, column})
+        for (int next : {-1, 0, 1}) enter(node + side + next);
+    }
+  }
+}
+
+int AStar::nearestIn(int area, int node, int from) const {
+  const int column = rows_ + 2, x = node / column, y = node % column;
+  int nearest = 0, least = INT_MAX;
+  auto look = [&](int x, int y) {
+    if (x < 1 || y < 1 || x > columns_ || y > rows_ || areas_[size_t(x * column + y)] != area) return;
+    int far = std::abs(x - from / column) + std::abs(y - from % column);
+    if (far < least) least = far, nearest = x * column + y;
+  };
+  for (int distance = 0; !nearest; ++distance)
+    for (int dx = -distance; dx <= distance; ++dx) {
+      int dy = distance - std::abs(dx);
+      look(x + dx, y + dy);
+      look(x + dx, y - dy);
+    }
+  return nearest;
+}
+
+int AStar::indexOf(Point cell) const {
+  bool inside = cell.x >= 0 && cell.y >= 0 && cell.x < columns_ && cell.y < rows_;
+  return inside ? (int(cell.x) + 1) * (rows_ + 2) + int(cell.y) + 1 : 0;
+}
+
+bool AStar::findPath(Point from, Point to, int limit, const std::vector<Point>& closed) {
+  path.clear();
+  if (nodes_.empty()) return false;
+  ++version_;
+  for (Point cell : closed)
+    if (Node& node = nodes_[size_t(indexOf(cell))]; node.closed < version_) node.closed = version_;
+
+  const int start = indexOf(from), column = rows_ + 2;
+  if (nodes_[size_t(start)].closed >= version_) return false;
+  const int wanted = indexOf({std::clamp(to.x, 0.0, columns_ - 1.0), std::clamp(to.y, 0.0, rows_ - 1.0)});
+  const int area = areas_[size_t(start)],
+            end = areas_[size_t(wanted)] == area ? wanted : nearestIn(area, wanted, start);
+  const int endX = end / column, endY = end % column;
+  auto distance = [&](int x, int y) { return std::abs(x - endX) + std::abs(y - endY); };
+
+  int current = start, best = start, x = start / column, y = start % column;
+  int nearest = distance(x, y), looked = 0;
+  nodes_[size_t(start)] = {0, version_, nearest, 0};
+  open_.assign(1, 0);
+  Node* const nodes = nodes_.data();
+  const int version = version_;
+  while (x != endX || y != endY) {
+    const int g = nodes[current].f - distance(x, y) + 1;
+    for (int dy = -1; dy <= 1; ++dy)
+      for (int dx = -1; dx <= 1; ++dx) {
+        int next = current + dx * column + dy;
+        Node& node = nodes[next];
+        if (node.closed >= version || next == current) continue;
+        ++looked;
+        int h = distance(x + dx, y + dy), f = g + h;
+        if (node.version == version) {
+          // It keeps its place in the heap: that costs a detour now and then, and saves most of the time.
+          if (node.f > f) node.f = f, node.parent = current;
+          continue;
+        }
+        node.version = version, node.f = f, node.parent = current;
+        insert(next);
+        if (h < nearest) best = next, nearest = h;
+      }
+    if (open_.size() == 1 || (limit && looked > limit)) break;
+    current = takeFirst();
+    x = current / column, y = current % column;
+  }
+  const bool reached = x == endX && y == endY;
+  for (int i = reached ? current : best; i; i = nodes_[size_t(i)].parent)
+    path.push_back({double(i / column - 1), double(i % column - 1)});
+  std::ranges::reverse(path);
+  return reached && end == wanted;
+}
+
+// Equal ones never change places, here and below: the walk that is found depends on it.
+void AStar::insert(int node) {
+  size_t at = open_.size();
+  open_.push_back(node);
+  for (int f = nodes_[size_t(node)].f; at > 1 && f < nodes_[size_t(open_[at / 2])].f; at /= 2)
+    std::swap(open_[at], open_[at / 2]);
+}
+
+int AStar::takeFirst() {
+  auto f = [&](size_t at) { return nodes_[size_t(open_[at])].f; };
+  int first = open_[1];
+  open_[1] = open_.back();
+  open_.pop_back();
+  for (size_t at = 1, child = 2; child < open_.size(); at = child, child *= 2) {
+    if (child + 1 < open_.size() && f(child + 1) < f(child)) ++child;
+    if (f(child) >= f(at)) break;
+    std::swap(open_[at], open_[child]);
+  }
+  return first;
+}

@@ -1,0 +1,16 @@
+#include "world/map/MapChange.h"
+
+#include "engine/Engine3D.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "people/Team.h"
+
+void MapChange::change(int scene) {
+  GlobalVar::isDifferentiateTeam = scene == GlobalVar::KuaFu3V3ID;
+  bool shared = scene == GlobalVar::KuaFu3V3ID || scene == GlobalVar::KuaFuDouZhanID;
+  if (!shared)
+    Engine3D::GRAY = false;  // of a death
+  else if (!UserData::getInstance().data->teamId.isZero())
+    SendEvent(EventControl::s_exit_team);
+  if (std::exchange(GlobalVar::isKuaFu, shared) != shared) SendEvent(EventControl::MobileKuaFu, !shared);
+}

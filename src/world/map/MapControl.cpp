@@ -1,0 +1,45 @@
+#include "world/map/MapControl.h"
+
+#include "data/table/Definitions.h"
+#include "game/ScenceLoading.h"
+#include "net/ConnectionManager.h"
+#include "net/SceneLine.h"
+#include "net/ServerConfig.h"
+#include "world/map/MapUtil.h"
+#include "world/map/SceneState.h"
+
+MapControl::MapControl() {
+  pushMeagss(EventControl::sceneenter, on<&MapControl::sceneLineChange>(this));
+  con->events.pushMeagss(ConnectEvent::M_CONNECTTED, on<&MapControl::sceneChanged>(this));
+  ConnectionManager::getManager()->events.pushMeagss(ConnectEvent::CONNECTION_ERROR,
+                                                     on<&MapControl::lost>(this));
+}
+
+void MapControl::lost() {
+  if (sceneReady()) SceneState::set(SceneState::connecting);
+}
+
+void MapControl::sceneLineChange(int scene) {
+  // While the client signs in again nobody knows where the character is: it comes by itself, and says so.
+  if (ServerConfig::serverErr || ServerConfig::serverRest) return;
+  change_ = SceneState::change();
+  std::string name = Definitions::getScene(scene).name;
+  if (name.empty()) name = std::to_string(scene);
+  auto show = [](const std::string& text) { ScenceLoading::showProgress2(100, text); };
+
+  const SceneLineVO* address = SceneLine::getInstance().get(MapUtil::getParentScene(scene));
+  if (!address) {
+    show("连接地图失败，没有配置 " + name);
+    return con->events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
+  }
+  show("开始连接" + name + "，请稍等……");
+  if (!con->mConnect(address->host, address->port)) sceneChanged();
+}
+
+void MapControl::sceneChanged() {
+  if (SceneState::step() != SceneState::connecting || change_ != SceneState::change()) return;
+  SceneState::set(SceneState::ready);
+  SendEvent(EventControl::sceneready);
+  SendEvent(EventControl::removeserveralert);
+  send(100009);
+}

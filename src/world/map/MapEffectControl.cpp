@@ -1,0 +1,31 @@
+#include "world/map/MapEffectControl.h"
+
+#include <random>
+
+#include "data/table/Definitions.h"
+#include "engine/effect/EffectUtil.h"
+#include "world/actor/ThingSprite.h"
+
+namespace {
+constexpr double least = 5000, most = 10'000;  // milliseconds from one lightning to the next
+}
+
+bool MapEffectControl::rainsIn(int scene) { return scene == 20701 || scene == 34000; }
+
+std::string MapEffectControl::weatherOf(int scene) {
+  return rainsIn(scene) ? "xiayu" : Definitions::getScene(scene).row["weather"].s();
+}
+
+MapEffectControl::MapEffectControl(int scene) : strikes_(rainsIn(scene)) {
+  if (Ref<Effect> weather = EffectUtil::getEffect(weatherOf(scene))) addChild(weather);
+}
+
+void MapEffectControl::update(double time) {
+  Point own = ThingSprite::current->player->place();
+  setPosition(own.x, -2 * own.y);
+  GameObject3D::update(time);
+  if (!strikes_ || time < strikesAt_) return;
+  static std::minstd_rand random{std::random_device()()};
+  strikesAt_ = time + std::uniform_real_distribution(least, most)(random);
+  if (Ref<Effect> lightning = EffectUtil::getEffect("dalei", true)) addChild(lightning);
+}

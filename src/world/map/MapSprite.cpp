@@ -1,0 +1,167 @@
+#include "world/map/MapSprite.h"
+
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "data/table/MapConst.h"
+#include "data/table/Tables.h"
+#include "engine/BasicEngine3D.h"
+#include "game/GlobalVar.h"
+#include "game/NewSoundControl.h"
+#include "game/ScenceLoading.h"
+#include "game/UrlManager.h"
+#include "game/UserData.h"
+#include "loader/Malert.h"
+#include "net/SceneLine.h"
+#include "ui/stage/App.h"
+#include "update/VerLoader.h"
+#include "world/map/MapChange.h"
+#include "world/map/MapControl.h"
+#include "world/map/MapData.h"
+#include "world/map/MapUtil.h"
+#include "world/map/SceneState.h"
+
+namespace {
+constexpr int royalCity = 42002, everybody = 3;  // where a siege asks for a mode of attack
+constexpr int gridTries = 11;
+constexpr int openTime = 2000;  // milliseconds until the view opens at the latest
+constexpr int tapTime = 240;    // from one walk to the next
+}  // namespace
+
+MapSprite::MapSprite() {
+  current = this;
+  resize();
+  mapMove->setThing(thingSprite->player);
+  App::stage.pushMeagss(App::RESIZE, on<&MapSprite::resize>(this));
+  App::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on<&MapSprite::touched>(this));
+  pushMeagss(EventControl::sceneready, on<&MapSprite::changeOver>(this));
+}
+
+void MapSprite::start() { sceneChange(UserData::getInstance().data->sceneId); }
+
+MapSprite::~MapSprite() {
+  if (current == this) current = nullptr;
+}
+
+void MapSprite::resize() { MapConst::setView(int(StageObj::mobileWidth), int(StageObj::mobileHeight)); }
+
+// From scene to scene
+
+void MapSprite::sceneChange(int scene, int line) {
+  MapChange::change(scene);
+  SendEvent(EventControl::playersendmaxmap);
+  changePkState(scene);
+  UserData::getInstance().data->sceneId = scene;
+  if (line >= 0) changeLine(scene, line);
+  if (scene == lastid_) {
+    if (SceneState::step() == SceneState::loading) return;  // it will come to the newest place by itself
+    SceneState::set(SceneState::connecting);
+    return SendEvent(EventControl::sceneenter, scene);
+  }
+
+  lastid_ = scene;
+  SceneState::begin();
+  NewSoundControl::getInstance().closeAll();
+  App::timer.clearTimer(on<&MapSprite::open>(this));
+  ScenceLoading::Show();
+  App::timer.doFrameOnce(1, on<&MapSprite::loadGrid>(this, SceneState::change()));
+}
+
+void MapSprite::changePkState(int scene) {
+  if (auto before = std::exchange(pkBefore_, {})) SendEvent(EventControl::ChangePkState, *before);
+  if (scene != royalCity) return;
+  pkBefore_ = UserData::getInstance().data->fightState;
+  SendEvent(EventControl::ChangePkState, everybody);
+}
+
+void MapSprite::changeLine(int scene, int line) {
+  if (!MapUtil::isChangeLineMap(scene)) line = 1;
+  int& last = SceneLine::getInstance().lastEnterLine;
+  if (std::exchange(last, line) == line) return;
+  lastid_ = -1;
+  send(100016, line);
+}
+
+void MapSprite::loadGrid(int change) {
+  if (change != SceneState::change()) return;
+  ScenceLoading::showProgress2(0, "正在加载地图配置……");
+  maplayer2->dispose();
+  thingSprite->dispose();
+  int same = Definitions::getScene(lastid_).loopTo, grid = same ? same : lastid_;
+  ByteView known = Definitions::mmp("s" + std::to_string(grid) + ".mmp").bytes();
+  if (!known.empty() && MapData::getInstance().setPathDataBa(known)) return gridLoaded();
+
+  auto done = [this, change](Result<Bytes>& file) {
+    if (change != SceneState::change()) return;
+    if (file && MapData::getInstance().setPathDataBa(*file)) return gridLoaded();
+    Log::error("地图", lastid_, "没有资源");
+    App::addChild(
+        make<Malert>("资源下载失败，请检查网络并重试", "重试", on<&MapSprite::loadGrid>(this, change)));
+  };
+  auto progress = [](int64_t got, int64_t all) {
+    if (all > 0) ScenceLoading::showProgress(int(got * 20 / all), "地图配置");
+  };
+  VerLoader::load(UrlManager::getMapgrid(grid), on(this, done), on(this, progress), gridTries);
+}
+
+void MapSprite::gridLoaded() {
+  thingSprite->player->onEnterScene(UserData::getInstance().currPoint);
+  thingSprite->player->stopAction = false;
+  mapMove->setThing(thingSprite->player);
+  maplayer2->changeID(lastid_);
+  ScenceLoading::showProgress2(100, "准备连接地图");
+  SceneState::set(SceneState::connecting);
+  SendEvent(EventControl::sceneenter, lastid_);
+}
+
+void MapSprite::changeOver() {
+  thingSprite->sceneChanged();
+  SendEvent(EventControl::minmapChangeid, lastid_);
+  patience_ = Clock::now() + openTime;
+  App::timer.doFrameLoop(1, on<&MapSprite::open>(this));
+}
+
+// Better a little later than tile by tile.
+void MapSprite::open() {
+  if (!maplayer2->complete() && Clock::now() < patience_) return;
+  App::timer.clearTimer(on<&MapSprite::open>(this));
+  ScenceLoading::close();
+}
+
+// Taps
+
+Point MapSprite::getMousePoint(Point place) const {
+  Point offset = thingSprite->offset();
+  return {place.x / StageObj::BSIZEX() - offset.x, place.y / StageObj::BSIZEY() - offset.y};
+}
+
+void MapSprite::touched(const PointerEvent& event) {
+  const PlayerData& own = *UserData::getInstance().data;
+  if (own.stalling || own.hp <= 0 || GlobalVar::isOpenModule || !sceneReady()) return;
+  double corner = std::min(0.3 * StageObj::stageWidth(), 0.5 * StageObj::stageHeight());
+  bool joystick = EventControl::bus.listeners(EventControl::MoblieMouseDown.name);
+  if (joystick && event.x < corner && event.y > StageObj::stageHeight() - corner)
+    return SendEvent(EventControl::MoblieMouseDown, event);
+  Point place = getMousePoint({event.x, event.y});
+  const Thing* there = thingSprite->at(place);
+  Point cell = there ? there->pathPosition() : MapUtil::getPosition(place);
+  if (FightControl::current && FightControl::current->exeSkillPoint(cell)) return mark(cell);
+  if (Clock::now() - lastTap_ <= tapTime) return;
+  lastTap_ = Clock::now();
+  mark(MapUtil::getPosition(place));
+  thingSprite->player->playerGo(place);
+}
+
+void MapSprite::mark(Point cell) {
+  if (!clickClip_) {
+    clickClip_ = make<UIClip>("png.comp.mouseAni", 2, 7);
+    clickClip_->setOffsetX(0.5);
+    clickClip_->setOffsetY(0.5);
+    clickClip_->setScaleY(-2);  // it lies on the ground, which halves heights
+  }
+  Point place = MapUtil::getRealPosition(cell);
+  clickClip_->setPosition(place.x, -2 * place.y);
+  GlobalVar::engine->eff3d0->add(clickClip_);
+  clickClip_->setVisible(true);
+  clickClip_->playOnce(30);
+}

@@ -1,0 +1,38 @@
+// Tells the player that the own character comes near certain people, such as those at a fire, and leaves
+// them.
+#include <set>
+
+#include "data/table/Tables.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "world/actor/ThingUtil.h"
+#include "world/map/MapSprite.h"
+#include "world/map/MapUtil.h"
+
+namespace {
+
+class NpcAreas : public BaseControl {
+ public:
+  NpcAreas() { pushMeagss(EventControl::playersendmaxmap, on<&NpcAreas::look>(this)); }
+
+ private:
+  void look() {
+    constexpr int comes = 10249, goes = 10250;
+    for (auto [id, row] : Definitions::getToast().items()) {
+      int npc = Value(id).i(), range = row["max_range"].i();
+      const Thing* thing = ThingUtil::getThingById({uint32_t(npc)});
+      if (!thing)
+        near_.erase(npc);  // elsewhere
+      else if (MapUtil::isInview(thing->pathPosition(), range, range))
+        near_.insert(npc).second ? ErrAlert::alertLanguage(comes) : void();
+      else if (near_.erase(npc))
+        ErrAlert::alertLanguage(goes);
+    }
+  }
+
+  std::set<int> near_;
+};
+
+const Feature feature = Feature().data<NpcAreas>();
+
+}  // namespace

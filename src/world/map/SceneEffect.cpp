@@ -1,0 +1,15 @@
+#include "world/map/SceneEffect.h"
+
+#include <algorithm>
+
+#include "engine/effect/EffectUtil.h"
+
+namespace {
+constexpr std::string_view flat[] = {"fazhen",     "zumashui",   "zumashui2",  "zumashui3", "yangjiang1",
+                                     "yangjiang2", "yangjiang3", "yangjiang4", "yangjiang5"};
+}
+
+SceneEffect::SceneEffect(Ref<ThingData> given) : Thing(std::move(given)) {
+  if (std::ranges::count(flat, data->cid)) body->down = 1;
+  body->addeffect(EffectUtil::getEffect(data->cid), true);
+}
