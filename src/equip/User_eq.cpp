@@ -38,14 +38,8 @@ User_eq::User_eq() {
       (row ? at.x : at.y) += slot + (row ? list->spaceX() : list->spaceY());
     }
   }
-  for (auto& clip : {wings_, body_, weapon_}) {
-    clip->frameSpeed = 140;
-    figure->addChild(clip);
-  }
+  figure->addChild(body_);
   figure->setScale(1.05);
-  wings_->setScale(1.5);
-  body_->AddClip(wings_);
-  body_->AddClip(weapon_);
   events().pushMeagss(DragEvent::DRAG_DROP, on<&User_eq::dropped>(this));
   for (auto& event : {EventControl::eqdata_update, EventControl::playerprochange})
     whileShown(event, on<&User_eq::appeared>(this));
@@ -85,29 +79,10 @@ void User_eq::show() {
     }
     list->setArray(all);
   }
-  resetGameClip();
+  body_->dress(&who);
 }
 
-// Fashion hides the clothes, and a phantom weapon the one in hand.
-void User_eq::resetGameClip() {
-  const UsData& who = player_ ? *player_ : *UserData::getInstance().data;
-  auto look = [](GameClip2D& clip, const std::string& model) {
-    clip.setSourcedata(AnCategory::NEIGUAN, model);
-  };
-  EquipVO *clothes = at(who, EqConst::CLOTHING), *fashion = at(who, EqConst::SHIZ);
-  EquipVO *held = at(who, EqConst::WEAPON), *phantom = at(who, EqConst::HUANWU),
-          *wings = at(who, EqConst::WING);
-  look(*body_, fashion           ? AnCategory::getjid(fashion->cid)
-               : clothes         ? AnCategory::getjid(clothes->cid)
-               : who.gender == 2 ? "u2"
-                                 : "u1");
-  look(*weapon_, phantom ? AnCategory::getjid(phantom->cid)
-                 : held  ? AnCategory::getUserEQ_b(held->cid, who.gender)
-                         : "");
-  look(*wings_, wings ? AnCategory::getjid(wings->cid) : "");
-}
-
-void User_eq::changeGameClip(const TableKey& item, int part) {
-  GameClip2D& clip = part == EqConst::SHIZ ? *body_ : *weapon_;
-  clip.setSourcedata(AnCategory::NEIGUAN, AnCategory::getjid(item));
+void User_eq::tryOn(const TableKey& item, int part) {
+  body_->dress(player_ ? player_.get() : UserData::getInstance().data.get());
+  if (std::string_view(item) != "") body_->tryOn(item, part);
 }

@@ -5,6 +5,7 @@
 #include "ui/stage/App.h"
 
 void GameClip2D::setSourcedata(std::string_view category, std::string_view name) {
+  category_ = category, model_ = name;
   Ref<ActionData> data = AnmationdataManger::getAnmationData(category, name, AnConst::STAND);
   if (data == wanted_) return;
   wanted_ = data;
@@ -17,14 +18,35 @@ void GameClip2D::arrive() {
     App::timer.doFrameOnce(1, on<&GameClip2D::arrive>(this));
     return;
   }
-  shown_ = wanted_ && wanted_->ready() ? wanted_ : nullptr;
+  show(wanted_);
+  if (scene()) App::timer.doLoop(frameSpeed, on<&GameClip2D::step>(this));
+}
+
+void GameClip2D::show(const Ref<ActionData>& data) {
+  shown_ = data && data->ready() ? data : nullptr;
   if (!shown_) return setSkin("");
   if (!PackMgr::getAsset(shown_->key))
     PackMgr::addTexture(shown_->key, Engine3D::io.pooled(shown_->key)->texture);
   setSkin(shown_->key);
   frame_ = 0;
   showFrame();
-  if (scene()) App::timer.doLoop(frameSpeed, on<&GameClip2D::step>(this));
+}
+
+void GameClip2D::act(int action) {
+  each([&](GameClip2D& clip) {
+    clip.act_ = AnmationdataManger::getAnmationData(clip.category_, clip.model_, action);
+    if (clip.act_) clip.act_->load();
+  });
+  begin();
+}
+
+void GameClip2D::begin() {
+  bool loading = false;
+  each([&](GameClip2D& clip) { loading |= clip.act_ && clip.act_->loading(); });
+  if (loading) return App::timer.doFrameOnce(1, on<&GameClip2D::begin>(this)), void();
+  if (!act_ || !act_->ready()) return;
+  acts_ = true;
+  each([](GameClip2D& clip) { clip.show(std::exchange(clip.act_, nullptr)); });
 }
 
 void GameClip2D::showFrame() {
@@ -40,6 +62,10 @@ void GameClip2D::showFrame() {
 void GameClip2D::step() {
   if (led_) return;
   ++frame_;
+  if (acts_ && shown_ && frame_ >= shown_->frames().size()) {
+    acts_ = false;
+    each([](GameClip2D& clip) { clip.show(clip.wanted_); });
+  }
   showFrame();
   for (auto& clip : clips_) {
     clip->frame_ = frame_;

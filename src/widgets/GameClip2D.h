@@ -16,6 +16,9 @@ class GameClip2D : public UIImage {
   // The former figure stands there until this one has arrived.
   void setSourcedata(std::string_view category, std::string_view name);
 
+  // Another movement, once, when its pictures are there; see AnConst. What moves with it does the same.
+  void act(int action);
+
   // One that moves with this one, picture by picture: what it holds, or wings on its back.
   void AddClip(const Ref<GameClip2D>& clip) {
     clip->led_ = true;
@@ -26,10 +29,20 @@ class GameClip2D : public UIImage {
 
  private:
   void arrive();
+  void begin();
+  void show(const Ref<ActionData>& data);
   void showFrame();
   void step();
+  template <class F>
+  void each(F f) {  // this one and those that move with it
+    f(*this);
+    for (auto& clip : clips_) f(*clip);
+  }
 
+  std::string category_, model_;
   Ref<ActionData> wanted_, shown_;
+  Ref<ActionData> act_;  // to be shown once
+  bool acts_ = false;
   std::vector<Ref<GameClip2D>> clips_;
   bool led_ = false;  // by another one
   size_t frame_ = 0;

@@ -1,3 +1,4 @@
+#include "data/time/Hours.h"
 #include "data/time/NextActivity.h"
 #include "game.h"
 
@@ -71,6 +72,28 @@ TEST_F(Game, dailyWindowsAndWeekdays) {
   EXPECT_TRUE(isOpenDayActivity(Value::list({0}), 1));
   EXPECT_FALSE(isOpenDayActivity(Value::list({0})));
   EXPECT_FALSE(isOpenDayActivity(Value()));
+}
+
+TEST_F(Game, hoursOfAWeek) {
+  tables(R"({
+    "shout": {"announce": [{"id": 2, "act_week": [1, 3], "act_begin": [1200, 2330], "act_end": [1300, 2400]}]},
+    "scene": {"11800": {"open_time": [{"start": 930, "end": 1000}]}}
+  })");
+  struct Case {
+    int date, hhmm, seconds, now, left;
+  };
+  for (auto [date, hhmm, seconds, now, left] :
+       {Case{20170102, 1159, 59, -1, 0}, Case{20170102, 1200, 1, 0, 3599}, Case{20170102, 1300, 0, -1, 0},
+        Case{20170102, 2359, 0, 1, 60}, Case{20170103, 1200, 0, -1, 0}}) {
+    Game::now(date, hhmm, seconds);
+    EXPECT_EQ(Hours::announced(2).now(), now) << hhmm;
+    EXPECT_EQ(Hours::announced(2).left(), left) << hhmm;
+  }
+  EXPECT_FALSE(Hours::announced(2).today());
+  EXPECT_FALSE(Hours::announced(3).today());  // nothing of the kind
+  EXPECT_EQ(Hours::announced(2).text(), "12:00–13:00、23:30–24:00");
+  EXPECT_TRUE(Hours::scene(11800).today());
+  EXPECT_EQ(Hours::scene(11800).text(), "09:30–10:00");
 }
 
 TEST_F(Game, welfareTimeLeft) {

@@ -3,6 +3,7 @@
 
 #include "Crowd.h"
 #include "Ground.h"
+#include "Realm.h"
 #include "Refusal.h"
 #include "data/ItemUtil.h"
 #include "data/table/Tables.h"

@@ -135,13 +135,6 @@ int DateUtil::activityIsEnd(int open, int close) {
   if (isOpenActivity(open, close)) return 0;
   return hhmmNow() >= close ? 2 : 1;
 }
-int DateUtil::secondsToClose(const Value& begins, const Value& ends) {
-  Date now = SeverDate();
-  for (size_t i = 0; i < begins.size(); ++i)
-    if (int end = ends[i].i(); isOpenActivity(begins[i].i(), end))
-      return (end / 100 - now.hours) * 3600 + (end % 100 - now.minutes) * 60 - now.seconds;
-  return 0;
-}
 bool DateUtil::isOpenDayActivity(const Value& weekdays, int nday) {
   int asked = (SeverDate().weekday + nday) % 7;
   for (const Value& weekday : weekdays)

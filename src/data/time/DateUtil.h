@@ -43,11 +43,10 @@ std::string getNowTimeFormatHour();          // 09:05 by the device's own clock 
 std::string getnianyueri(int year, int month, int day);
 std::string getUNixTimeStr(int64_t moment);  // the day of it, in words
 
-// Daily windows, given as 2000 and 2130, and lists of weekdays.
+// Daily windows (see Hours.h for a whole plan), given as 2000 and 2130, and lists of weekdays.
 bool isOpenActivity(int open, int close);
 int activityIsEnd(int open, int close);                       // 0 it is open, 1 not yet, 2 over for today
 bool isOpenDayActivity(const Value& weekdays, int nday = 0);  // today, or in so many days
-int secondsToClose(const Value& begins, const Value& ends);  // of the one among them that is open; 0: none is
 inline bool isOpenNow(const Value& weekdays, int open, int close) {
   return isOpenDayActivity(weekdays) && isOpenActivity(open, close);
 }

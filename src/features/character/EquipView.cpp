@@ -17,10 +17,7 @@ class EquipView : public juese_jueseUI {
  public:
   EquipView() {
     title->mouseEnabled = false;
-    whileShown(try_on, on(this, [this](const std::string& item, int part) {
-                 figure_->resetGameClip();
-                 if (!item.empty()) figure_->changeGameClip(item, part);
-               }));
+    whileShown(try_on, on(this, [this](const std::string& item, int part) { figure_->tryOn(item, part); }));
     whileShown(try_title, on<&EquipView::showTitle>(this));
   }
 

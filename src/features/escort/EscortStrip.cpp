@@ -4,6 +4,7 @@
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
+#include "data/time/Hours.h"
 #include "data/time/ServerClock.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -147,12 +148,8 @@ class EscortStrip : public UI3D {
   }
   static bool isDoubled() {
     constexpr int escorts = 2;
-    for (const Value& row : Definitions::getShout("announce"))
-      if (row["id"].i() == escorts)
-        return row["act_begin"].size() == row["act_end"].size() &&
-               DateUtil::isOpenDayActivity(row["act_week"]) &&
-               DateUtil::secondsToClose(row["act_begin"], row["act_end"]);
-    return false;
+    Hours hours = Hours::announced(escorts);
+    return hours.whole && hours.now() >= 0;
   }
 
   void callForHelp() {

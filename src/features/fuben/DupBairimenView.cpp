@@ -1,8 +1,8 @@
 #include "data/table/AnKind.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
-#include "features/fuben/DupTracker.h"
 #include "game/Feature.h"
+#include "hud/SceneTracker.h"
 #include "layout/renwuyindao_bairimenUI.h"
 #include "widgets/Basebox.h"
 #include "world/actor/ThingUtil.h"
@@ -13,15 +13,15 @@ using namespace EventControl;
 namespace {
 
 // A place of the story. When all is beaten the character picks up what lies there, and goes.
-class DupBairimenView : public DupTracker {
+class DupBairimenView : public SceneTracker {
  public:
-  DupBairimenView() : DupTracker(make<renwuyindao_bairimenUI>()) {
+  DupBairimenView() : SceneTracker(make<renwuyindao_bairimenUI>()) {
     const Value& row = Definitions::getDuplicate(dungeon_);
     view_.name->setText(row["name"].s());
     view_.lab_neiron->setText(row["desc"].s());
     view_.awards->setArray(Items::fitting(row["award_item"], row["award_num"]));
     showOver(false);
-    view_.but_tuichu->clickHandler = on<&DupBairimenView::leave>(this);
+    exit(*view_.but_tuichu);
     if (int limit = Definitions::getJson("script")[dungeon_]["scene"][0]["limit"]["use_time"].i())
       showTime(*view_.lab_sj, limit);
     pushMeagss(funbenOver, on<&DupBairimenView::dupOver>(this));
@@ -44,10 +44,6 @@ class DupBairimenView : public DupTracker {
     view_.lab_time->setVisible(over);
     view_.but_tuichu->setVisible(over);
     light(*view_.but_tuichu, over);
-  }
-  void leave() {
-    time_->stop();
-    SendEvent(s_exitfuben);
   }
 
   static constexpr int city = 20700;

@@ -2,10 +2,10 @@
 
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
-#include "features/fuben/DupTracker.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
+#include "hud/SceneTracker.h"
 #include "layout/renwuyindao_fubenUI.h"
 #include "quest/TaskDataManager.h"
 #include "widgets/Purse.h"
@@ -28,9 +28,9 @@ int amountOf(int item, int amount) {
 
 // A dungeon: what is to be beaten, what it gives, once or for ingots twice, and the way out. Whoever forgets
 // to take his reward gets it all the same.
-class DupTaskView : public DupTracker {
+class DupTaskView : public SceneTracker {
  public:
-  DupTaskView() : DupTracker(make<renwuyindao_fubenUI>()) {
+  DupTaskView() : SceneTracker(make<renwuyindao_fubenUI>()) {
     const Value& row = Definitions::getDuplicate(dungeon_);
     view_.name->setText(row["name"].s());
     Value awards = Value::list();
@@ -41,10 +41,8 @@ class DupTaskView : public DupTracker {
     view_.awards->setArray(awards);
     view_.but_lingqu->clickHandler = on<&DupTaskView::take>(this, plain);
     view_.but_shuangbei->clickHandler = on<&DupTaskView::takeTwice>(this);
-    view_.but_tuichu->clickHandler = on(this, [this] {
-      constexpr int sure = 1016225;
-      MessageAlert::Instance().alertText(ErrorUtil::get(sure), {.ok = on<&DupTaskView::leave>(this)});
-    });
+    constexpr int sure = 1016225;
+    exit(*view_.but_tuichu, s_exitfuben, sure);
     show(running);
     if (int limit = Definitions::getJson("script")[dungeon_]["scene"][0]["limit"]["use_time"].i())
       showTime(*view_.lab_sj, limit, on<&DupTaskView::timeIsOver>(this));
@@ -108,10 +106,6 @@ class DupTaskView : public DupTracker {
              view_.fail->setText(ErrorUtil::get(leavesIn, left) + "（" + ErrorUtil::get(lostIt) + "）");
            }),
         on<&DupTaskView::leave>(this));
-  }
-  void leave() {
-    time_->stop();
-    SendEvent(s_exitfuben);
   }
 
   renwuyindao_fubenUI& view_ = static_cast<renwuyindao_fubenUI&>(*rootui);

@@ -2,10 +2,10 @@
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/HtmlUtil.h"
-#include "data/time/DateUtil.h"
-#include "features/fuben/DupTracker.h"
+#include "data/time/Hours.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "hud/SceneTracker.h"
 #include "layout/renwuyindao_guaiwudiaoluoUI.h"
 #include "layout/renwuyindao_hanghuishouweiUI.h"
 #include "widgets/Basebox.h"
@@ -15,9 +15,9 @@ using namespace EventControl;
 namespace {
 
 // The dungeon of a guild: its chief, whether he lives, and what he may drop. It ends with its time.
-class DupHanghuiView : public DupTracker {
+class DupHanghuiView : public SceneTracker {
  public:
-  DupHanghuiView() : DupTracker(make<renwuyindao_guaiwudiaoluoUI>()) {
+  DupHanghuiView() : SceneTracker(make<renwuyindao_guaiwudiaoluoUI>()) {
     const SceneRow& row = Definitions::getScene(scene_);
     view_.lab_dituname->setText(row.name);
     for (auto [id, place] : row.row["monster"].items())
@@ -28,7 +28,7 @@ class DupHanghuiView : public DupTracker {
     Value drops = Value::list();
     for (const Value& item : Definitions::getDrop(boss_)["show_item"]) drops.push(item);
     view_.drops->setArray(drops);
-    view_.but_tuichu->clickHandler = on<&DupHanghuiView::leave>(this);
+    exit(*view_.but_tuichu);
     pushMeagss(r_guildDungeon, on<&DupHanghuiView::upDate>(this));
     upDate();
   }
@@ -43,34 +43,20 @@ class DupHanghuiView : public DupTracker {
     view_.shuliang->setText(name.empty() ? "" : name + " " + state);
     if (now.time) showTime(*view_.time, now.time, on<&DupHanghuiView::leave>(this));
   }
-  void leave() {
-    time_->stop();
-    SendEvent(s_exitfuben);
-  }
 
   renwuyindao_guaiwudiaoluoUI& view_ = static_cast<renwuyindao_guaiwudiaoluoUI&>(*rootui);
   std::string boss_;
 };
 
-// Seconds until the defence of today is over; 0: it is not the time for it.
-int secondsLeft() {
-  constexpr int defence = 14;
-  for (const Value& row : Definitions::getShout("announce"))
-    if (row["id"].i() == defence) return DateUtil::secondsToClose(row["act_begin"], row["act_end"]);
-  return 0;
-}
-
 // The guild stands around somebody while wave after wave comes.
-class DupHangHuiShouWeiView : public DupTracker {
+class DupHangHuiShouWeiView : public SceneTracker {
  public:
-  DupHangHuiShouWeiView() : DupTracker(make<renwuyindao_hanghuishouweiUI>()) {
+  DupHangHuiShouWeiView() : SceneTracker(make<renwuyindao_hanghuishouweiUI>()) {
     const Value& guarded = Definitions::getLEAGUETAFABG()["pitman"]["pitman_id"][0];
     GlobalVar::shouweiBoss = guarded.none() ? "5016000060" : guarded.s();
-    if (int left = secondsLeft()) showTime(*view_.time, left);
-    view_.but_tuichu->clickHandler = on(this, [this] {
-      time_->stop();
-      SendEvent(s_exitfuben);
-    });
+    constexpr int defence = 14;
+    if (int left = Hours::announced(defence).left()) showTime(*view_.time, left);
+    exit(*view_.but_tuichu);
     pushMeagss(r_guildDungeon, on<&DupHangHuiShouWeiView::upDate>(this));
     upDate();
   }

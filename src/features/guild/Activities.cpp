@@ -3,7 +3,7 @@
 #include "data/TaskUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
-#include "data/time/DateUtil.h"
+#include "data/time/Hours.h"
 #include "features/guild/Hanghui.h"
 #include "game/Feature.h"
 #include "layout/hanghui_huodongUI.h"
@@ -20,22 +20,8 @@ struct Activity {
 constexpr Activity all[] = {{12, 7}, {13, 8}, {14, 9}};
 enum State { anotherDay, today, now };
 
-const Value& calendar(int id) {
-  static const Value none;
-  const Value& rows = Definitions::getShout("announce");
-  auto found = std::ranges::find_if(rows, [id](const Value& row) { return row["id"].i() == id; });
-  return found == rows.end() ? none : *found;
-}
-State stateOf(const Value& planned) {
-  if (!DateUtil::isOpenDayActivity(planned["act_week"])) return anotherDay;
-  const Value &begins = planned["act_begin"], &ends = planned["act_end"];
-  for (size_t i = 0; i < begins.size(); ++i)
-    if (DateUtil::isOpenActivity(begins[i].i(), ends[i].i())) return now;
-  return today;
-}
-std::string hours(const Value& planned) {
-  auto time = [&](const char* which) { return DateUtil::getShijianTime(planned[which][0].i(), ":", ""); };
-  return time("act_begin") + "–" + time("act_end");
+State stateOf(const Hours& planned) {
+  return planned.now() >= 0 ? now : planned.today() ? today : anotherDay;
 }
 
 class ActivityRow : public hanghui_huodongActivitiesUI {
@@ -59,13 +45,14 @@ class HanghuiHuodong : public hanghui_huodongUI {
     constexpr size_t most = 3;
     Value rows = Value::list();
     for (auto [announced, row] : all) {
-      const Value &planned = calendar(announced), &activity = Definitions::getActivity(row);
+      Hours planned = Hours::announced(announced);
+      const Value& activity = Definitions::getActivity(row);
       State state = stateOf(planned);
       Value award = Items::fitting(activity["award"], {});
       while (award.size() > most) award.erase(award.size() - 1);
       rows.push(Value::object(
           {{"title", activity["name"]},
-           {"when", ErrorUtil::get(level, days(planned["act_week"]), hours(planned), activity["level"].i())},
+           {"when", ErrorUtil::get(level, days(planned.weekdays), planned.text(), activity["level"].i())},
            {"state", coloured(ErrorUtil::getArray(states)[state], state == now ? good : off)},
            {"award", award},
            {"go", Value::object({{"label", ErrorUtil::get(state == now ? goThere : notOpen)},
@@ -74,11 +61,10 @@ class HanghuiHuodong : public hanghui_huodongUI {
     }
     activities->setArray(rows);
   }
-  static std::string days(const Value& week) {
+  static std::string days(const std::vector<int>& week) {
     constexpr int names = 101645;
     std::string text;
-    for (const Value& day : week)
-      text += (text.empty() ? "" : "、") + ErrorUtil::getArray(names)[size_t(day.i()) % 7];
+    for (int day : week) text += (text.empty() ? "" : "、") + ErrorUtil::getArray(names)[size_t(day) % 7];
     return text;
   }
 };
@@ -91,7 +77,8 @@ const Feature feature = Feature().page<HanghuiHuodong>(
 Value Hanghui::today() {
   Value planned;
   for (auto [announced, row] : all)
-    if (stateOf(calendar(announced)) != anotherDay) planned = calendar(announced);
-  if (planned.none()) return planned;
-  return Value::object({{"lan_name", planned["desc"]}, {"lan_time", hours(planned)}});
+    if (Hours hours = Hours::announced(announced); hours.today())
+      planned =
+          Value::object({{"lan_name", Definitions::getActivity(row)["name"]}, {"lan_time", hours.text()}});
+  return planned;
 }

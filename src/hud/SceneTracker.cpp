@@ -1,34 +1,57 @@
-#include "features/fuben/DupTracker.h"
+#include "hud/SceneTracker.h"
 
 #include <algorithm>
 
 #include "data/table/AnKind.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
+#include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "world/actor/ThingSprite.h"
 
-DupTracker::DupTracker(const Ref<UIBase3D>& view)
+SceneTracker::SceneTracker(const Ref<UIBase3D>& view)
     : scene_(UserData::getInstance().data->sceneId), dungeon_(FubenDataControl::idOf(scene_)) {
   rootui = view;
-  App::stage.pushMeagss(App::RESIZE, on<&DupTracker::place>(this));
+  App::stage.pushMeagss(App::RESIZE, on<&SceneTracker::place>(this));
   place();
   addToStage();
 }
 
-void DupTracker::place() {
+void SceneTracker::place() {
   constexpr double edge = 14, below = 154;
   rootui->setPosition(edge + sideInset(), below);
 }
 
-void DupTracker::light(UIButton& button, bool on) {
+void SceneTracker::light(UIButton& button, bool on) {
   button.setSkin(on ? "png.states.button-main" : "png.states.button-small");
 }
 
-void DupTracker::showTime(UILabel& label, int64_t seconds, Handler<> ended) {
-  time_->start(seconds,
-               on(&label, [&label](int64_t left) { label.setText(DateUtil::getPeriodTimes4(left)); }),
-               std::move(ended));
+namespace {
+
+Handler<int64_t> shownIn(UILabel& label) {
+  return on(&label, [&label](int64_t left) { label.setText(DateUtil::getPeriodTimes4(left)); });
+}
+
+}  // namespace
+
+void SceneTracker::showTime(UILabel& label, int64_t seconds, Handler<> ended) {
+  time_->start(seconds, shownIn(label), std::move(ended));
+}
+void SceneTracker::showUntil(UILabel& label, int64_t serverSecond, Handler<> ended) {
+  time_->until(serverSecond, shownIn(label), std::move(ended));
+}
+
+void SceneTracker::exit(UIButton& button, const Event<>& way, int question) {
+  way_ = &way;
+  button.clickHandler = on(this, [this, question] {
+    if (!question) return leave();
+    MessageAlert::Instance().alertText(ErrorUtil::get(question), {.ok = on<&SceneTracker::leave>(this)});
+  });
+}
+void SceneTracker::leave() {
+  time_->stop();
+  SendEvent(*way_);
 }
 
 Kills::Kills(int dungeon, UILabel& text, int chiefs) : text_(&text), chiefs_(chiefs) {

@@ -1,0 +1,69 @@
+#include "data/time/Hours.h"
+
+#include <algorithm>
+
+#include "data/table/Tables.h"
+#include "data/time/DateUtil.h"
+
+namespace {
+
+std::vector<int> numbers(const Value& value) {
+  std::vector<int> all;
+  if (value.isList())
+    for (const Value& each : value) all.push_back(each.i());
+  else if (!value.none())
+    all.push_back(value.i());
+  return all;
+}
+
+}  // namespace
+
+Hours Hours::of(const Value& weekdays, const Value& begins, const Value& ends) {
+  Hours hours;
+  hours.weekdays = weekdays.none() ? std::vector{0, 1, 2, 3, 4, 5, 6} : numbers(weekdays);
+  std::vector<int> from = numbers(begins), to = numbers(ends);
+  for (size_t i = 0; i < std::min(from.size(), to.size()); ++i) hours.spans.push_back({from[i], to[i]});
+  hours.whole = from.size() == to.size();
+  return hours;
+}
+
+Hours Hours::announced(int id) {
+  for (const Value& row : Definitions::getShout("announce"))
+    if (row["id"].i() == id) return of(row["act_week"], row["act_begin"], row["act_end"]);
+  return {};
+}
+
+Hours Hours::scene(const TableKey& scene) {
+  Value begins = Value::list(), ends = Value::list();
+  for (const Value& span : Definitions::getScene(scene).row["open_time"])
+    begins.push(span["start"]), ends.push(span["end"]);
+  return of({}, begins, ends);
+}
+
+bool Hours::today() const {
+  return !spans.empty() && std::ranges::count(weekdays, DateUtil::SeverDate().weekday);
+}
+
+int Hours::now() const {
+  if (!today()) return -1;
+  auto open = std::ranges::find_if(
+      spans, [](const Span& span) { return DateUtil::isOpenActivity(span.begin, span.end); });
+  return open == spans.end() ? -1 : int(open - spans.begin());
+}
+
+int Hours::left() const {
+  int open = now();
+  if (open < 0) return 0;
+  DateUtil::Date time = DateUtil::SeverDate();
+  int end = spans[size_t(open)].end;
+  return (end / 100 - time.hours) * 3600 + (end % 100 - time.minutes) * 60 - time.seconds;
+}
+
+std::string Hours::text() const {
+  std::string all;
+  for (const Span& span : spans) {
+    if (!all.empty()) all += "、";
+    all += DateUtil::getShijianTime(span.begin, ":", "") + "–" + DateUtil::getShijianTime(span.end, ":", "");
+  }
+  return all;
+}

@@ -1,0 +1,28 @@
+#pragma once
+#include <string>
+#include <vector>
+
+#include "base/Value.h"
+#include "data/table/TableKey.h"
+
+// When something is open: on some weekdays, from one time of day until another, once or more often a day. All
+// by the server's clock.
+//   if (Hours::announced(13).now() < 0) return ErrAlert::AlertCode(notOpen);
+struct Hours {
+  // Weekdays from 0, Sunday, and times as 1930: a number or a list of them. Without weekdays it is every day.
+  static Hours of(const Value& weekdays, const Value& begins, const Value& ends);
+  static Hours announced(int id);             // an event of the calendar, the table "shout"
+  static Hours scene(const TableKey& scene);  // when one may go there
+
+  bool today() const;
+  int now() const;           // which of them is open; -1: none is
+  int left() const;          // seconds until that one closes; 0: none is open
+  std::string text() const;  // 12:00–13:00、20:00–21:00
+
+  struct Span {
+    int begin, end;  // it is closed at its end
+  };
+  std::vector<Span> spans;
+  std::vector<int> weekdays;
+  bool whole = true;  // its table gives as many ends as begins
+};

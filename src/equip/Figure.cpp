@@ -1,0 +1,62 @@
+#include "equip/Figure.h"
+
+#include "data/table/AnCategory.h"
+#include "data/table/AnConst.h"
+#include "data/table/EqConst.h"
+#include "game/UserData.h"
+
+Figure::Figure() {
+  mouseEnabled = mouseChildren = false;
+  for (auto& clip : {wings_, body_, weapon_}) {
+    clip->frameSpeed = 140;
+    addChild(clip);
+  }
+  wings_->setScale(1.5);
+  body_->AddClip(wings_);
+  body_->AddClip(weapon_);
+}
+
+void Figure::dress(const UsData* who, const Shown& shown) {
+  setVisible(who);
+  if (!who) return;
+  auto worn = [&](int part, bool seen = true) -> const EquipVO* {
+    size_t index = size_t(part - 1);
+    return seen && index < who->eqvoarr.size() ? who->eqvoarr[index].get() : nullptr;
+  };
+  auto modelOf = [](const EquipVO* item) { return item ? AnCategory::getjid(item->cid) : ""; };
+  const EquipVO *clothes = worn(EqConst::SHIZ, shown.fashion), *held = worn(EqConst::WEAPON, shown.weapon),
+                *phantom = worn(EqConst::HUANWU, shown.weapon && shown.fashion);
+  if (!clothes) clothes = worn(EqConst::CLOTHING);
+  dress(clothes            ? modelOf(clothes)
+        : who->gender == 2 ? "u2"
+                           : "u1",
+        phantom ? modelOf(phantom)
+        : held  ? AnCategory::getUserEQ_b(held->cid, who->gender)
+                : "",
+        modelOf(worn(EqConst::WING, shown.wings)));
+}
+
+// Heroes are of the other sex.
+void Figure::dress(const RobotRow& look, const TableKey& wings) {
+  constexpr int man = 1;
+  setVisible(look.yifu_id);
+  if (!look.yifu_id) return;
+  int clothes = look.yifu_id + (UserData::getInstance().data->gender == man);
+  std::string_view worn = wings;
+  dress(AnCategory::getjid(clothes), look.wuqi_id ? AnCategory::getjid(look.wuqi_id) : "",
+        worn.empty() || worn == "0" ? "" : AnCategory::getjid(wings));
+}
+
+void Figure::dress(const std::string& body, const std::string& weapon, const std::string& wings) {
+  setVisible(true);
+  body_->setSourcedata(AnCategory::NEIGUAN, body);
+  weapon_->setSourcedata(AnCategory::NEIGUAN, weapon);
+  wings_->setSourcedata(AnCategory::NEIGUAN, wings);
+}
+
+void Figure::tryOn(const TableKey& item, int part) {
+  GameClip2D& clip = part == EqConst::SHIZ ? *body_ : *weapon_;
+  clip.setSourcedata(AnCategory::NEIGUAN, AnCategory::getjid(item));
+}
+
+void Figure::strike() { body_->act(AnConst::ATTACK); }
