@@ -104,6 +104,21 @@ void TaskUtil::followIn(const std::string& text, const std::string& link) {
   if (Route target = getAutoVobyTaskStr(text)) SendEvent(EventControl::player_automove, *target);
 }
 
+void TaskUtil::go(std::string_view way, bool flies) {
+  enum { window, toThing, toCell };
+  auto fields = split(way, ",");
+  auto field = [&](size_t index) { return index < fields.size() ? number(fields[index]) : 0; };
+  if (fields.size() < 2) return;
+  Route target;
+  switch (field(0)) {
+    case window: return RunningGame::get().Open(fields[1], field(2));
+    case toThing: target = getAutoVoByid(field(1), field(2)); break;
+    case toCell: target = AutoRouteVO{.sceneId = field(1), .cell = Point{double(field(2)), double(field(3))}};
+  }
+  if (!target) return;
+  flies ? flyByauto(target) : SendEvent(EventControl::player_automove, *target);
+}
+
 std::vector<std::string> TaskUtil::getOpenVo(std::string_view text) {
   std::vector<std::string> all;
   eachMatch(regView, text, [&](const Match& m) {

@@ -28,6 +28,9 @@ void follow(const std::string& link);
 // The same in a text whose links fly, too; what has no place of its own leads where the text does.
 //   label->linkHandler = on([text](const std::string& link) { TaskUtil::followIn(text, link); });
 void followIn(const std::string& text, const std::string& link);
+// The way that a table names: "0,window,tab" opens that, "1,scene,thing" leads to that one and "2,scene,x,y"
+// to a cell, flying or on foot.
+void go(std::string_view way, bool flies = true);
 std::vector<std::string> getOpenVo(std::string_view text);  // window, tab, window, tab ...
 
 using Route = std::optional<AutoRouteVO>;

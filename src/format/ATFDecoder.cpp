@@ -12,9 +12,9 @@ struct Layout {
   size_t fields;  // format, log2 width, log2 height, number of levels
   int lengthBytes;
 };
-constexpr Layout extended{12, 4}, brief{6, 3};
+constexpr Layout extended{12, 4}, compact{6, 3};
 
-const Layout& layoutOf(ByteView file) { return file.size() > 6 && file[6] == 0xFF ? extended : brief; }
+const Layout& layoutOf(ByteView file) { return file.size() > 6 && file[6] == 0xFF ? extended : compact; }
 
 ByteView block(ByteReader& in, const Layout& layout) {
   size_t length = 0;

@@ -7,6 +7,7 @@
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
+#include "people/Match.h"
 
 using namespace EventControl;
 
@@ -43,6 +44,7 @@ void FubenDataControl::waits(int dungeon, bool reward) {
 FubenDataControl::FubenDataControl() {
   forward(s_getfubennum, 102105);
   pushMeagss(s_jinrufuben, on(this, [this](int id) {
+               if (!Match::free()) return;
                last_ = id;
                ask(102101, id);
              }));

@@ -191,6 +191,7 @@ void Shop::offer(const ShopVo& good, const Deal& deal) {
                  .title = good.name,
                  .text = left < 0 ? "" : ErrorUtil::get(today, left),
                  .most = most(good, left),
+                 .count = deal.count,
                  .price = good.money,
                  .money = good.MoneyType,
                  .ok = on([good, deal](int count) {

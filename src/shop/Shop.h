@@ -25,6 +25,7 @@ int left(const ShopVo& good);                     // may still be bought; -1 any
 struct Deal {
   bool use = false;       // as soon as it is there
   Handler<> bought = {};  // the server says so
+  int count = 1;          // so many are wanted, for a start
 };
 // How many, and for that price? Number and price are those that the player agreed to, or he is asked anew.
 void offer(const ShopVo& good, const Deal& deal = {});

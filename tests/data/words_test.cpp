@@ -131,6 +131,9 @@ TEST_F(Tasks, textsLeadToPlacesOrOpenWindows) {
   for (const char* link : {"fly", "fly1", "fly2"})
     TaskUtil::followIn("(10300,0,1,1)<br>(10300,0,2,2)<br><two>(10300,0,3,3)", link);
   EXPECT_EQ(takeAsked(), (Texts{"fly 10300 1 1", "fly 10300 1 1", "fly 10300 2 2"}));
+  for (const char* way : {"0,zb_zhuzao,2", "1,10300,800500323", "2,10300,3,4", "1,10300,999", "3,1,2", ""})
+    TaskUtil::go(way);
+  EXPECT_EQ(takeAsked(), (Texts{"zb_zhuzao:2", "fly 10300 7 8", "fly 10300 3 4"}));
   TaskUtil::flytoThing(10300, 999);
   EXPECT_EQ(takeAsked(), (Texts{"飞行错误"}));
 }

@@ -5,6 +5,7 @@
 #include "game/MessageAlert.h"
 #include "item/Owner.h"
 #include "layout/yaopintishiUI.h"
+#include "shop/Needed.h"
 #include "support/Screen.h"
 #include "widgets/Quantity.h"
 
@@ -62,6 +63,20 @@ TEST_F(Buyer, isAskedAnewWhenThereIsLessThanHeAgreedTo) {
   EXPECT_EQ(ErrAlert::lastStr, "已售完");
   Shop::offer(*rename());
   EXPECT_FALSE(Quantity::isAsking());
+}
+
+TEST_F(Buyer, isOfferedTheRestOfWhatADeedTakes) {
+  auto thing = make<slotUI>();
+  auto have = make<UILabel>();
+  auto potions = make<Needed>(*thing, *have);
+  potions->show(210200012, 3);
+  EXPECT_EQ(have->text(), "0/3");
+  EXPECT_FALSE(potions->enough());
+  EXPECT_EQ(box().count->text(), "3");
+  tap(*box().ok);
+  tap(*question().but_1);
+  EXPECT_TRUE(until([&] { return have->text() == "3/3"; }));
+  EXPECT_TRUE(potions->enough());
 }
 
 TEST_F(Buyer, usesAtOnceOnlyWhatHeBoughtForThat) {

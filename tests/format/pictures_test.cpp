@@ -25,7 +25,7 @@ TEST(Texture, readsWhatItWrites) {
 }
 
 TEST(Texture, knowsBothHeaders) {
-  Bytes extended(16), brief(10);
+  Bytes extended(16), compact(10);
   extended[6] = 0xFF;
   struct Case {
     uint8_t format;
@@ -40,9 +40,9 @@ TEST(Texture, knowsBothHeaders) {
       {7, false},
   };
   for (const Case& c : cases) {
-    extended[12] = brief[6] = c.format;
-    extended[13] = brief[7] = 10;
-    for (const Bytes& file : {extended, brief}) {
+    extended[12] = compact[6] = c.format;
+    extended[13] = compact[7] = 10;
+    for (const Bytes& file : {extended, compact}) {
       auto texture = ATFDecoder::readHeader(file);
       ASSERT_EQ(bool(texture), c.good) << int(c.format);
       if (!texture) continue;
@@ -52,8 +52,8 @@ TEST(Texture, knowsBothHeaders) {
       EXPECT_FALSE(ATFDecoder::read(file));  // a header alone
     }
   }
-  brief[6] = 0, brief[7] = 15;
-  EXPECT_FALSE(ATFDecoder::readHeader(brief));
+  compact[6] = 0, compact[7] = 15;
+  EXPECT_FALSE(ATFDecoder::readHeader(compact));
 }
 
 TEST(Dxt, givesBackWhatWasPacked) {

@@ -56,10 +56,14 @@ TEST(Effects, canAllBeSeen) {
     // The first time some programs are still made, one a frame.
     for (int i = 0; i < 2; ++i) {
       Ref<Effect> effect = EffectUtil::getEffect(name);
-      effect->setPosition(side / 2, -2 * (side * 2 / 3));
+      bool overControls = name.starts_with("flourish");
+      if (overControls)
+        effect->setPosition(side / 2, side / 2);
+      else
+        effect->setPosition(side / 2, -2 * (side * 2 / 3));
       if (name == "bj" || name.starts_with("weather"))
         effect->setScale(0.15, 0.15, 0.15);  // all over a screen
-      engine->eff3d->add(effect);
+      (overControls ? engine->newui : engine->eff3d)->add(effect);
       bool endless = false;
       for (const Value& system : systems)
         endless |= EffectUtil::lizi[system.text()]["basedata"]["loop"].d() == 0;

@@ -1,10 +1,10 @@
 #include <algorithm>
 
-#include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/ServerClock.h"
 #include "game/Feature.h"
+#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
 #include "game/UrlManager.h"
@@ -15,12 +15,14 @@
 #include "widgets/Awards.h"
 #include "widgets/Basebox.h"
 #include "widgets/Countdown.h"
+#include "widgets/Purse.h"
 
 using namespace TaskConfig;
 
 namespace {
 
 constexpr int gold = 5;
+bool& silent = GlobalVar::fresh(false);  // the player wants to be asked no more
 
 struct Deal {
   int free = 0, paid = 0, done = 0;  // new deals left for nothing, bought today; bounties handed in today
@@ -149,18 +151,10 @@ class XuanShangView : public xuanshangUI {
   void refresh() {
     if (deal_.free > 0) return sure();
     auto agreed = [this, price = deal_.price()] {
-      if (price == deal_.price() && MoneyUtil::haveyb(price)) sure();
+      if (price == deal_.price()) sure();
     };
-    if (silent_) return agreed();
-    if (!MoneyUtil::haveyb(deal_.price())) return;
-    MessageAlert& box = MessageAlert::Instance();
-    box.alertText(ErrorUtil::get(1012252, deal_.price()),
-                  {.ok = on(this,
-                            [this, agreed] {
-                              silent_ = MessageAlert::Instance().denglu->selected();
-                              agreed();
-                            }),
-                   .isCi = true});
+    Purse::spend(MoneyUtil::Yuanbao, deal_.price(), ErrorUtil::get(1012252, deal_.price()), on(this, agreed),
+                 silent);
   }
   // Gold ones are not thrown away by mistake.
   void sure() {
@@ -175,7 +169,6 @@ class XuanShangView : public xuanshangUI {
   }
 
   Deal deal_;
-  bool silent_ = false;  // the player wants to be asked no more
   const Ref<Countdown> next_ = make<Countdown>();
 };
 

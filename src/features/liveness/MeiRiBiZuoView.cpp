@@ -78,19 +78,9 @@ class LivenessView : public meiribizuo_huoyueUI {
     const Value& activity = list_xz->getItem(index);
     row->go->clickHandler = on([npc = activity["npc"].s(), robs = activity["tips"].s() == "每日劫镖"] {
       Daily::isJiebiao = robs;
-      goTo(npc);
+      if (!npc.starts_with("0,")) UIopenManager::closeDialog(hall);
+      TaskUtil::go(npc, false);
     });
-  }
-  // "1,scene,thing" leads there, "0,window,tab" opens that.
-  static void goTo(const std::string& where) {
-    auto words = split(where, ",");
-    if (words.size() < 3) return;
-    int last = int(toNumber(words[2]));
-    if (words[0] == "0")
-      return UIopenManager::Open({.type = std::string(words[1]), .index = last, .action = MenuParams::OPEN});
-    UIopenManager::closeDialog(hall);
-    if (auto route = TaskUtil::getAutoVoByid(int(toNumber(words[1])), last))
-      SendEvent(EventControl::player_automove, *route);
   }
 };
 

@@ -1,0 +1,45 @@
+#include "shop/Needed.h"
+
+#include <algorithm>
+
+#include "data/table/Definitions.h"
+#include "data/text/ErrorUtil.h"
+#include "game/ErrAlert.h"
+#include "item/ItemDataManager.h"
+#include "shop/Shop.h"
+
+Needed::Needed(slotUI& thing, UILabel& have) : thing_(&thing), have_(&have) {
+  pushMeagss(EventControl::updateproconts, on<&Needed::changed>(this));
+  pushMeagss(EventControl::r_bagListdata, on<&Needed::changed>(this));
+  changed();
+}
+
+void Needed::show(const TableKey& cid, int count) {
+  cid_ = std::string_view(cid), count_ = count;
+  thing_->setDataSource(cid_);
+  changed();
+}
+
+int Needed::missing() const {
+  return count_ ? std::max(0, count_ - ItemDataManager::getItemCntByItemCid(cid_)) : 0;
+}
+
+void Needed::changed() {
+  constexpr uint32_t enough = 0x9be8c6, tooFew = 0xffab93;
+  thing_->setVisible(count_);
+  have_->setVisible(count_);
+  if (!count_) return;
+  have_->setText(std::to_string(ItemDataManager::getItemCntByItemCid(cid_)) + "/" + std::to_string(count_));
+  have_->setColor(missing() ? tooFew : enough);
+}
+
+bool Needed::enough() const {
+  constexpr int tooFew = 18042;
+  int rest = missing();
+  if (!rest) return true;
+  if (auto good = Shop::find(cid_); good && Shop::left(*good))
+    Shop::offer(*good, {.count = rest});
+  else
+    ErrAlert::Alert(ErrorUtil::get(tooFew, Definitions::getItem(cid_).name));
+  return false;
+}
