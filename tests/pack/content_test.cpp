@@ -86,7 +86,7 @@ TEST(Tables, makeThingsByTheirRules) {
     "kinds": {
       "102101200": {"name": "*法杖", "job": 2, "gives": {"attack": [45, 9]}},
       "102201300": {"name": "*道衣", "look": 102201300, "sexes": 1, "gives": {"defence": [2, 0.4]}},
-      "102401000": {"name": "*戒", "gives": {"attack": [6, 1.2]}}},
+      "102401000": {"name": "*戒", "parts": 51, "gives": {"attack": [6, 1.2]}}},
     "all": {"level_num": 2}}], "item": {"5": {"name": "经验"}}})");
   EXPECT_EQ(run("tables", {source("words", ""), pack, file}), "");
   Value items = ReadObj::readOBJ(readFile(pack))["item"];
@@ -107,6 +107,7 @@ TEST(Tables, makeThingsByTheirRules) {
   }
   EXPECT_EQ(items["102201312"]["sex"].i(), 2);
   EXPECT_EQ(items["102201312"]["look"].i(), 102201308);
+  EXPECT_EQ(items["102401006"]["part"].i(), 56);
   std::string twice = source("twice.json", R"({"$item": [{"makes": {"1": {}}, "kinds": {"10": {}, "11": {}}},
                                                           {"makes": {"2": {}}, "kinds": {"9": {"name": "剑"}}}]})");
   EXPECT_EQ(run("tables", {source("words", ""), pack, twice}), twice + ": 剑 has the id of another, 11");

@@ -102,7 +102,9 @@ void addItems(const Value& rule, Value& rows, const std::string& file) {
         Value row = Value::object();
         for (const Value& from : {rule["all"], kind, make.fields})
           for (auto [name, value] : from.items())
-            if (name != "gives" && name != "power" && name != "sexes") row.set(name, value);
+            if (name != "gives" && name != "power" && name != "sexes" && name != "parts")
+              row.set(name, value);
+        if (kind.has("parts")) row.set("part", kind["parts"].i() + make.number - 1);
         row.set("name", replaceAll(kind["name"].s(), "*", make.fields["name"].s()));
         if (row.has("jid")) row.set("jid", replaceAll(row["jid"].s(), "*", std::to_string(make.number)));
         auto from = [sex](int kind, int make) { return kind + (sex ? 2 * make - 2 + sex : make); };

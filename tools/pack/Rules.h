@@ -9,7 +9,8 @@
 //
 // Each kind comes in each make. The row's id is the sum of both keys, and its fields are those of both and of
 // `all`; the make's name takes the place of "*", in `jid` its number. Makes "1-20" are twenty, in whose
-// fields "*" is the number. With `sexes` there is one for men and one for women, side by side. `gives`
+// fields "*" is the number. `parts` is where the first make is worn; each further one has a place of its own,
+// the next. With `sexes` there is one for men and one for women, side by side. `gives`
 // becomes the attributes: so much, and so much more for each level (`power`, else `lvl`, else the number of
 // the make), times what the quality is worth. Equipment that can be strengthened also gets what each step
 // adds, and its worth.
