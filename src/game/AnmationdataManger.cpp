@@ -78,7 +78,7 @@ bool ActionData::ready() const {
 void ActionData::loaded(AssetLoader& file) {
   const Value &info = file.asset["info"], &frames = file.asset["ts"];
   Point middle{std::trunc(info["w"].d() / 2), std::trunc(info["h"].d() / 2)};
-  density = std::max(info["density"].d(), 1.0);
+  if (double told = info["density"].d(); told > 0) density = told;
   for (const Value& frame : frames) {
     frames_.push_back({{frame["x"].d(), frame["y"].d(), frame["w"].d(), frame["h"].d()},
                        {frame["fx"].d() - middle.x, frame["fy"].d() - middle.y}});

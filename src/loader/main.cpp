@@ -31,7 +31,7 @@ struct Arguments {
   std::string shot, gallery, web;
   std::vector<std::string> windows;  // of the gallery; none: all
   int width = 1280, height = 720;
-  double after = 0;  // seconds
+  double after = 0, film = 0;  // seconds
   struct Step {
     bool opens;        // a window
     std::string what;  // its name; of a tap "x,y" in pixels, or the name of a control
@@ -60,8 +60,9 @@ bool read(int count, char** words, Arguments& arguments) {
       if (std::sscanf(value.c_str(), "%dx%d", &arguments.width, &arguments.height) != 2) return false;
     } else if (name == "--tap" || name == "--open") {
       arguments.steps.push_back({name == "--open", value});
-    } else if (name == "--after") {
-      if (std::sscanf(value.c_str(), "%lf", &arguments.after) != 1) return false;
+    } else if (name == "--after" || name == "--film") {
+      if (std::sscanf(value.c_str(), "%lf", name == "--film" ? &arguments.film : &arguments.after) != 1)
+        return false;
     } else if (name == "--user") {
       arguments.parameters.set("userid", value);
     } else if (name == "--server" || name == "--param") {
@@ -155,17 +156,20 @@ bool tap(const std::string& where) {
 
 int shoot(const Arguments& arguments, const GameLoader& loader) {
   bool settled = settle(loader);
+  int apart = int(arguments.film * 1000);
   for (const auto& [opens, what] : arguments.steps) {
     if (!settled) break;
     if (opens && !Gallery::open(what)) return fail("there is no window " + what);
     if (!opens && !tap(what)) return fail("there is no " + what + " to tap");
-    settled = settle(loader);
+    bool isLast = &what == &arguments.steps.back().what;
+    if (!apart || !isLast) settled = settle(loader);
   }
   if (settled && !arguments.gallery.empty())
     return Gallery::shoot(arguments.gallery, arguments.windows) ? 1 : 0;
   int after = int(arguments.after * 1000);
   if (settled) Gallery::rest(after, after);
-  std::string wrong = Gallery::photograph(std::filesystem::absolute(arguments.shot));
+  std::string file = std::filesystem::absolute(arguments.shot);
+  std::string wrong = apart ? Gallery::film(file, apart) : Gallery::photograph(file);
   if (!settled) return fail(Malert::showing.empty() ? "still loading after a minute" : Malert::showing);
   return wrong.empty() ? 0 : fail(wrong);
 }

@@ -46,6 +46,7 @@ void GameClip2D::begin() {
   if (loading) return App::timer.doFrameOnce(1, on<&GameClip2D::begin>(this)), void();
   if (!act_ || !act_->ready()) return;
   acts_ = true;
+  if (scene()) App::timer.doLoop(act_->delayTime, on<&GameClip2D::step>(this));
   each([](GameClip2D& clip) { clip.show(std::exchange(clip.act_, nullptr)); });
 }
 
@@ -64,6 +65,7 @@ void GameClip2D::step() {
   ++frame_;
   if (acts_ && shown_ && frame_ >= shown_->frames().size()) {
     acts_ = false;
+    App::timer.doLoop(frameSpeed, on<&GameClip2D::step>(this));
     each([](GameClip2D& clip) { clip.show(clip.wanted_); });
   }
   showFrame();

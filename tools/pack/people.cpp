@@ -177,7 +177,8 @@ struct View {
   double density;  // pixels in a unit of the game
   int canvas;      // the side of a frame, in pixels
 };
-constexpr View body{.7, 1, 224}, arms{.7, 1, 320}, window{3, 4 / 3., 960};  // weapons and wings reach further
+constexpr View body{.7, 1, 224}, arms{.7, 1, 320}, window{3, 4 / 3., 960},
+    passing{1.5, 2 / 3., 480};  // weapons and wings reach further; what passes in a moment is coarser
 
 struct Job {
   std::vector<std::string> files;  // all of them hold the same
@@ -256,6 +257,7 @@ const Command people(
           }
           for (std::string& path : folders) path = "icon/neiguan/android" + path.substr(path.rfind('/'));
           add("idle", window, true);
+          add("attack", passing, true);
         }
       std::string defined = drawnShapes(a[0] + "/art", {"figure", "people"});
       atOnce(jobs.size() + portraits.size(), [&](size_t index) {

@@ -104,6 +104,33 @@ std::string Gallery::photograph(const std::string& file) {
   return isBlack ? "the picture is black" : "";
 }
 
+std::string Gallery::film(const std::string& file, int apart) {
+  constexpr int columns = 4, rows = 2, smaller = 2;
+  constexpr int frame = 20;  // milliseconds
+  Bitmap all;
+  Clock::advance(0);  // while a picture is drawn, time stands still
+  for (int moment = 0; moment < columns * rows; ++moment) {
+    for (int passed = 0; moment && passed < apart; passed += frame) {
+      Clock::advance(frame);
+      Loop::step();
+      std::this_thread::sleep_for(std::chrono::milliseconds(frame));  // the server's does not
+    }
+    Bitmap one = screen();
+    int width = one.width / smaller, height = one.height / smaller;
+    if (!moment) all = {width * columns, height * rows, Bytes(size_t(width) * columns * height * rows * 4)};
+    for (int y = 0; y < height; ++y)
+      for (int x = 0; x < width * 4; ++x) {
+        const uint8_t* from =
+            &one.rgba[size_t(y) * smaller * one.width * 4 + size_t(x / 4 * 4 * smaller + x % 4)];
+        size_t row = size_t(moment / columns) * height + y;
+        all.rgba[row * all.width * 4 + size_t(moment % columns) * width * 4 + x] =
+            uint8_t((from[0] + from[4] + from[one.width * 4] + from[one.width * 4 + 4]) / 4);
+      }
+  }
+  Clock::run();
+  return write(std::move(all), file) ? "" : "cannot write " + file;
+}
+
 int Gallery::shoot(const std::string& folder, const std::vector<std::string>& names) {
   auto chosen = [&](const std::string& name) {
     return names.empty() || std::ranges::any_of(names, [&](const std::string& wanted) {

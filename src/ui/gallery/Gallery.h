@@ -26,6 +26,8 @@ bool rest(int quiet, int longest, const std::function<bool()>& busy = {});
 
 // Writes what is on the screen as a PNG, once all of it is there. Gives what is wrong with it, or "".
 std::string photograph(const std::string& file);
+// The same of eight moments, so many milliseconds apart, side by side and half as large.
+std::string film(const std::string& file, int apart);
 
 // One PNG for each window and each kind of screen: a phone's, a long one with round corners, a tablet's.
 // `names` chooses windows; "login" also those that begin with "login-". Gives how many are missing.
