@@ -6,7 +6,6 @@ cd "$(dirname "$0")/.."
 . tools/build.sh
 seconds=$1
 shift
-need clang-16 libclang-rt-16-dev
 names=("$@")
 if [ ${#names[@]} = 0 ]; then
   for file in tests/fuzz/*.cpp; do
@@ -14,7 +13,7 @@ if [ ${#names[@]} = 0 ]; then
     [ "$name" = seeds_test ] || names+=("$name")
   done
 fi
-build build-fuzz -DFUZZ=ON -DCMAKE_CXX_COMPILER=clang++-16 -DCMAKE_C_COMPILER=clang-16 -- "${names[@]/#/fuzz_}"
+build build-fuzz -DFUZZ=ON -- "${names[@]/#/fuzz_}"
 
 status=0
 mkdir -p build-fuzz/crashes

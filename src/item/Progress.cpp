@@ -79,7 +79,7 @@ class ProgressControl : public BaseControl {
     missedChanged();
   }
   void buyBack(int id, int purse) {
-    ask(101804, id, purse).then(on(this, [this](SimpleMsg& m) {
+    ask(101804, id, purse).then(on(this, [](SimpleMsg& m) {
       int which = m.readInt(), times = m.readInt();
       auto one = std::ranges::find(Progress::missed, which, &Progress::Missed::id);
       if (one != Progress::missed.end()) one->times = times;

@@ -169,7 +169,7 @@ HanghuiControl::HanghuiControl() {
   // What changes the people in it; the lists are asked for again.
   auto changes = [this](const auto& event, int id, const Event<>& told) {
     pushMeagss(event, on(this, [this, id, &told](const auto&... fields) {
-                 ask(id, fields...).then(on([&told](SimpleMsg&) { SendEvent(told); }));
+                 this->ask(id, fields...).then(on([&told](SimpleMsg&) { SendEvent(told); }));
                }));
   };
   changes(s_tongyiadd, 100569, r_h_sqlist);

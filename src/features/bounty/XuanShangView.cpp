@@ -45,7 +45,7 @@ class XuanshangControl : public BaseControl {
                  auto look = [] { SendEvent(s_xuanshang); };
                  ask(101605).then(on(look)).orElse(on(look));
                }));
-    pushMeagss(EventControl::taskupdate, on(this, [this](const TaskTrackItemVO& task) {
+    pushMeagss(EventControl::taskupdate, on(this, [](const TaskTrackItemVO& task) {
                  if (task.typeindex() != T_fuben) return;
                  if (task.exeType != U_UPD || task.tState == DELIVER) SendEvent(s_xuanshang);
                }));
@@ -142,7 +142,7 @@ class XuanShangView : public xuanshangUI {
                                  : task.tState == DELIVER ? Awards::take
                                                           : Awards::go);
     row->but_jiangli->clickHandler = on([id = task.tID] { SendEvent(EventControl::s_task_complete, id, 0); });
-    row->but_shengji->clickHandler = on(this, [this, id = task.tID] {
+    row->but_shengji->clickHandler = on(this, [id = task.tID] {
       UIopenManager::closeDialog("mobileLiveness");
       SendEvent(EventControl::exeTruckTask, id);
     });

@@ -58,7 +58,7 @@ class TianFuControl : public BaseControl {
   TianFuControl() {
     pushMeagss(S_ziziruviziData, on<&TianFuControl::askAll>(this));
     pushMeagss(s_tongtianjihuo, on<&TianFuControl::learn>(this));
-    onReply(503414, on(this, [this](SimpleMsg& m) {
+    onReply(503414, on(this, [](SimpleMsg& m) {
               known.points = m.readInt();
               changed();
             }));
@@ -79,7 +79,7 @@ class TianFuControl : public BaseControl {
     changed();
   }
   void learn(int step) {
-    ask(103113, step).then(on(this, [this, step] {
+    ask(103113, step).then(on(this, [step] {
       int talent = Definitions::getTongGuan("info")[step]["keji_id"].i();
       known.had.push_back(talent);
       App::sound(Soundconfig::jihuo);

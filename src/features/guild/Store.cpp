@@ -223,7 +223,7 @@ class HCangku : public hanghui_cangkuUI {
     combo_wp->setSelectedIndex(int(rows.size()) - 1);
     for (CheckBox* box : {check_zs.get(), check_ds.get()}) box->clickHandler = on<&HCangku::showStore>(this);
     but_2->clickHandler = on<&donate>();
-    but_jx->clickHandler = on(this, [this] { choose(giving, inBag()); });
+    but_jx->clickHandler = on(this, [] { choose(giving, inBag()); });
     but_qc->clickHandler = on(this, [this] { choose(taking, inStore()); });
     but_ch->clickHandler = on(this, [this] { choose(destroying, inStore()); });
     for (auto& event : {addchangku, delchangku}) whileShown(event, on<&HCangku::showStore>(this));

@@ -18,7 +18,7 @@ class ChongZhiTiShi : public chongzhitishiUI {
       close();
       MoneyUtil::chongzhi();
     });
-    but_huodong->clickHandler = on(this, [this] { UIopenManager::Open(gift()); });
+    but_huodong->clickHandler = on(this, [] { UIopenManager::Open(gift()); });
   }
 
  private:

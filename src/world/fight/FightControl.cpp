@@ -115,7 +115,7 @@ void FightControl::useSkill(int id, const Ref<Thing>& target) {
 
 // It strikes with the next blow.
 void FightControl::arm(int id) {
-  ask(100113, id).then(on(this, [this, id] {
+  ask(100113, id).then(on(this, [id] {
     const SkillVO* skill = Skills::getSkillvo(id);
     if (!skill || !skill->bufid.size()) return;
     int state = skill->bufid[0].i();
