@@ -86,7 +86,7 @@ TEST(Tables, makeThingsByTheirRules) {
     "kinds": {
       "102101200": {"name": "*法杖", "job": 2, "gives": {"attack": [45, 9]}},
       "102201300": {"name": "*道衣", "look": 102201300, "sexes": 1, "gives": {"defence": [2, 0.4]}},
-      "102401000": {"name": "*戒", "parts": 51, "gives": {"attack": [6, 1.2]}}},
+      "102401000": {"name": "*戒", "part": "=50+n", "gives": {"attack": [6, 1.2]}}},
     "all": {"level_num": 2}}], "item": {"5": {"name": "经验"}}})");
   EXPECT_EQ(run("tables", {source("words", ""), pack, file}), "");
   Value items = ReadObj::readOBJ(readFile(pack))["item"];
@@ -111,6 +111,24 @@ TEST(Tables, makeThingsByTheirRules) {
   std::string twice = source("twice.json", R"({"$item": [{"makes": {"1": {}}, "kinds": {"10": {}, "11": {}}},
                                                           {"makes": {"2": {}}, "kinds": {"9": {"name": "剑"}}}]})");
   EXPECT_EQ(run("tables", {source("words", ""), pack, twice}), twice + ": 剑 has the id of another, 11");
+}
+
+TEST(Tables, climbByFormulas) {
+  std::string pack = folder + "res.dat", file = source("steps.json", R"json({
+    "shield": {"1..3": {"max_exp": "=50*n^2", "name": {"$each": ["一", "二"]}}, "9": {"say": "=n"}},
+    "treasure": {"0..1": {"[1..2]": {"point": "=20*n"}, "[k=3..4]": {"point": "=if(k>=4, round(103, 10), -k+2*(1+i))"}}}
+  })json");
+  EXPECT_EQ(run("tables", {source("words", ""), pack, file}), "");
+  Value tables = ReadObj::readOBJ(readFile(pack));
+  EXPECT_EQ(
+      writeJson(tables["shield"]),
+      R"({"1":{"max_exp":50,"name":"一"},"2":{"max_exp":200,"name":"二"},"3":{"max_exp":450,"name":"二"},)"
+      R"("9":{"say":"=n"}})");
+  EXPECT_EQ(writeJson(tables["treasure"]["1"]), R"([{"point":20},{"point":40},{"point":5},{"point":100}])");
+  for (const char* broken : {"=2*", "=m", "=(1", "=1 2", "=if(1)"}) {
+    std::string wrong = source("wrong.json", std::string(R"({"a": {"1..2": ")") + broken + "\"}}");
+    EXPECT_EQ(run("tables", {source("words", ""), pack, wrong}), wrong + ": not a formula: " + (broken + 1));
+  }
 }
 
 TEST(Tables, makeSkillsWithTheirLevelsAndBooks) {

@@ -5,6 +5,7 @@
 #include <map>
 
 #include "Command.h"
+#include "Formula.h"
 #include "base/Text.h"
 
 namespace {
@@ -27,35 +28,18 @@ const std::map<std::string_view, Gift> gifts = {
 
 int rounded(double value) { return int(std::lround(value)); }
 
-struct Make {
-  int number;
-  Value fields;
-};
-std::vector<Make> makesOf(const Value& rule) {
-  std::vector<Make> all;
-  for (auto [key, fields] : rule["makes"].items()) {
-    auto range = split(key, "-");
-    int first = int(toNumber(range[0])), last = int(toNumber(range.back()));
-    for (int number = first; number <= last; ++number) {
-      Value own = Value::object();
-      for (auto [name, value] : fields.items()) own.set(name, value.s() == "*" ? Value(number) : value);
-      all.push_back({number, own});
-    }
-  }
-  return all;
-}
-
 // Its attributes, and what they are worth at each step of strengthening.
 void give(Value& row, const Value& gives, double level) {
   constexpr int count = 20;
   std::vector<Value> property(count, 0);
   std::vector<int> own(count);
-  double worth = quality[row["color"].i()];
+  double worth = row["plain"].b() ? 1 : quality[row["color"].i()];
   int job = row["job"].i();
   for (auto [name, amount] : gives.items()) {
     auto gift = gifts.find(name);
     if (gift == gifts.end()) throw Failure{row["name"].s() + " gives " + std::string(name) + "?"};
     double base = (amount[0].d() + amount[1].d() * level) * worth;
+    if (!base) continue;
     for (int at : gift->second.at) {
       int calling = gift->first == "attack" ? (at - attack) / 2 : -1;
       if (calling >= 0 && job && calling + 1 != job) continue;
@@ -97,23 +81,24 @@ void give(Value& row, const Value& gives, double level) {
 
 void addItems(const Value& rule, Value& rows, const std::string& file) {
   for (auto [first, kind] : rule["kinds"].items())
-    for (const Make& make : makesOf(rule))
+    for (auto [key, make] : rule["makes"].items())
       for (int sex = kind["sexes"].i() ? 1 : 0; sex <= (kind["sexes"].i() ? 2 : 0); ++sex) {
         Value row = Value::object();
-        for (const Value& from : {rule["all"], kind, make.fields})
+        int number = int(toNumber(key));
+        for (const Value& from : {rule["all"], kind, make})
           for (auto [name, value] : from.items())
-            if (name != "gives" && name != "power" && name != "sexes" && name != "parts")
-              row.set(name, value);
-        if (kind.has("parts")) row.set("part", kind["parts"].i() + make.number - 1);
-        row.set("name", replaceAll(kind["name"].s(), "*", make.fields["name"].s()));
-        if (row.has("jid")) row.set("jid", replaceAll(row["jid"].s(), "*", std::to_string(make.number)));
+            if (name != "gives" && name != "power" && name != "sexes")
+              row.set(name, reckoned(value, {{"n", double(number)}}));
+        row.set("name", replaceAll(kind["name"].s(), "*", make["name"].s()));
+        if (row.has("jid")) row.set("jid", replaceAll(row["jid"].s(), "*", std::to_string(number)));
         auto from = [sex](int kind, int make) { return kind + (sex ? 2 * make - 2 + sex : make); };
-        int id = from(int(toNumber(first)), make.number);
+        int id = from(int(toNumber(first)), number);
         if (sex) row.set("sex", sex);
         row.erase("look");
-        if (kind.has("look")) row.set("look", from(kind["look"].i(), make.fields["look"].i()));
-        const Value &power = make.fields["power"], &level = make.fields["lvl"];
-        give(row, kind["gives"], power.none() ? level.none() ? make.number : level.d() : power.d());
+        if (kind.has("look")) row.set("look", from(kind["look"].i(), make["look"].i()));
+        const Value &power = make["power"], &level = make["lvl"];
+        give(row, kind["gives"], power.none() ? level.none() ? number : level.d() : power.d());
+        row.erase("plain");
         if (rows.has(std::to_string(id)))
           throw Failure{file + ": " + row["name"].s() + " has the id of another, " + std::to_string(id)};
         rows.set(std::to_string(id), row);
@@ -197,7 +182,13 @@ void addSkill(int id, const Value& rule, Value& tables) {
 
 }  // namespace
 
-Value byRule(const Value& source, const std::string& file) {
+Value byRule(const Value& written, const std::string& file) {
+  Value source = written;
+  try {
+    source = reckoned(written);
+  } catch (Failure& failure) {
+    throw Failure{file + ": " + failure.text};
+  }
   if (!source.has("$item") && !source.has("$skill")) return source;
   Value tables = copyOf(source, {"$item", "$skill"});
   Value rows = tables.has("item") ? tables["item"] : Value::object();

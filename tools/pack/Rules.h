@@ -8,17 +8,16 @@
 //               "all": {"type": 1}}]}
 //
 // Each kind comes in each make. The row's id is the sum of both keys, and its fields are those of both and of
-// `all`; the make's name takes the place of "*", in `jid` its number. Makes "1-20" are twenty, in whose
-// fields "*" is the number. `parts` is where the first make is worn; each further one has a place of its own,
-// the next. With `sexes` there is one for men and one for women, side by side. `gives`
+// `all`; the make's name takes the place of "*", in `jid` its number, and `n` is that number in formulas (see
+// Formula.h). With `sexes` there is one for men and one for women, side by side. `gives`
 // becomes the attributes: so much, and so much more for each level (`power`, else `lvl`, else the number of
-// the make), times what the quality is worth. Equipment that can be strengthened also gets what each step
-// adds, and its worth.
+// the make), times what the quality is worth, unless the thing is `plain`. Equipment that can be strengthened
+// also gets what each step adds, and its worth.
 //
 // Skills are written under "$skill", by id: {"name", "type" (whose), "level" at which one learns it,
 // "remark", "hurt": [percent of a blow, more for each level] or "chance", "tells": what a level does, "*"
 // being that number, ...}; all else is the row's own. Out of each come its seven levels, its breakthrough
 // under id + 100, and the book that teaches it, for sale on the fifth shelf of the mall.
 //
-// Gives the source with the rows in place of the rules.
+// Gives the source with the rows in place of the rules, and those of formulas.
 Value byRule(const Value& source, const std::string& file);
