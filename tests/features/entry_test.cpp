@@ -112,7 +112,7 @@ TEST_F(Ways, ofACartEndWithItsTime) {
 // What opens the way is missing: the mall has it, and the price is asked for before anybody leaves.
 TEST_F(Ways, canBePaidFor) {
   constexpr int post = 990;
-  Definitions::addAll(*readJson(R"({"990": {"scene": [10200], "item_id": 250300078, "item_num": 3}})"),
+  Definitions::addAll(*readJson(R"({"990": {"scene": [10200], "item_id": 210200121, "item_num": 3}})"),
                       "post");
   GlobalVar::engine = engine;
   Ref<MapSprite> scene = make<MapSprite>();
@@ -125,5 +125,5 @@ TEST_F(Ways, canBePaidFor) {
   EXPECT_NE(role["scene"].i(), 10200);
   tap(*MessageAlert::Instance().but_1);
   EXPECT_TRUE(soon([&] { return role["scene"].i() == 10200; }));
-  EXPECT_EQ(role["money"]["yb"].i(), 70);
+  EXPECT_EQ(role["money"]["yb"].i(), 100 - 3 * 20);
 }
