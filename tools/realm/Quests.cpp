@@ -274,9 +274,9 @@ class Quests {
 
 }  // namespace
 
-void Realm::did(Guest& guest, std::string_view deed, int what) { Quests(*this, guest).happened(deed, what); }
-
 const Rules questRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  realm.count(
+      [&realm](Guest& guest, std::string_view deed, int what) { Quests(realm, guest).happened(deed, what); });
   realm.on(100905, [&realm](Guest& guest, SimpleMsg& m) {
     Quests quests(realm, guest);
     SimpleCmd answer = Guest::answerTo(m);

@@ -42,9 +42,11 @@ void Realm::webRules() {
       for (auto& [name, value] : request.query) trouble.set(name, value);
       return json(trouble);
     }
-    if (path == "/clock") {  // ?at=202612241959
+    if (path == "/clock") {  // ?at=202612241959&began=20261222
       auto at = request.query.find("at");
       if (at != request.query.end()) setClock(std::atoll(at->second.c_str()));
+      auto began = request.query.find("began");
+      if (began != request.query.end()) begin(std::atoi(began->second.c_str()));
       return json(wall() / 1000);
     }
     if (path.starts_with("/files/v1/")) return clip(path, request);
@@ -87,15 +89,15 @@ WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& q
 
   if (name == "GetServerList") {
     constexpr int64_t day = 86'400'000;
+    int64_t first = began();
     Value list = Value::list();
     for (const Place& place : places) {
-      bool first = list.size() == 0;
       list.push(Value::object({{"Name", place.name},
                                {"isp", int(list.size()) + 1},
-                               {"open_time", wall() - day * place.opened},
-                               {"server_statue", first ? trouble["serverState"].i() : 0},
+                               {"open_time", first - day * place.opened},
+                               {"server_statue", list.size() == 0 ? trouble["serverState"].i() : 0},
                                {"login_type", "true"},
-                               {"my_service", first},
+                               {"my_service", int(list.size()) + 1 == offered},
                                {"server", "127.0.0.1"},
                                {"port", port(login)},
                                {"chatserver", "127.0.0.1"},
