@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "hud/Turns.h"
 #include "hud/sideInset.h"
 #include "ui/stage/App.h"
 
@@ -11,7 +12,7 @@ Offer::~Offer() { std::erase(line_, this); }
 void Offer::offer() {
   if (std::ranges::count(line_, this)) return;
   line_.push_back(this);
-  next();
+  if (line_.size() == 1) Turns::take(Turns::item, 0, on<&Offer::next>());
 }
 
 void Offer::withdraw() {

@@ -3,6 +3,7 @@
 
 #include "data/table/Soundconfig.h"
 #include "hud/MenuButtons.h"
+#include "hud/Turns.h"
 #include "item/PlayerProControl.h"
 #include "quest/TaskDataManager.h"
 #include "ui/Tween.h"
@@ -11,7 +12,7 @@
 
 namespace {
 
-// What the own character has unlocked shows above its head, one after the other, and flies to its place.
+// What the own character has unlocked shows at the upper edge, one after the other, and flies to its place.
 class OpenFunction : public UI3D {
  public:
   OpenFunction() {
@@ -36,22 +37,24 @@ class OpenFunction : public UI3D {
   }
 
   void check() {
+    bool asked = icon_ || !waiting_.empty();
     for (MenuButton& entry : unlocked()) waiting_.push_back(std::move(entry));
-    if (!icon_) next();
+    if (!asked) ask();
+  }
+  void ask() {
+    if (!waiting_.empty())
+      Turns::take(Turns::function, stays + int(1000 * flies), on<&OpenFunction::next>(this));
   }
 
   void next() {
-    constexpr double size = 96, jump = 0.4;
-    constexpr int stays = 1400;  // milliseconds
-    rootui->removeAllChild();
-    icon_ = nullptr;
-    if (waiting_.empty()) return;
+    constexpr double size = 96, jump = 0.4, below = 90;  // what stands at the upper edge
+    if (icon_ || waiting_.empty()) return;
     const MenuButton entry = waiting_.front();
     waiting_.pop_front();
     icon_ = make<UIImage>(entry.skin);
     icon_->setUVRect({0, 0, 1, 0.5});  // as it lies there, not pressed
     icon_->setSize(size, size);
-    icon_->setPosition((StageObj::stageWidth() - size) / 2, StageObj::stageHeight() * 0.26);
+    icon_->setPosition((StageObj::stageWidth() - size) / 2, below);
     auto text = make<UILabel>("新开启 " + entry.label);
     text->setSize(26);
     text->setColor(0xf6cf7c);
@@ -68,12 +71,18 @@ class OpenFunction : public UI3D {
   }
 
   void fly(UIBase3D& text, const std::string& name) {
-    constexpr double time = 0.5;
     text.removeSelf();
     UIBase3D* button = shownButton(name);
     Point to = button ? button->localToGlobal({}) : Point{icon_->x(), icon_->y()};
-    Tween::to(icon_, time, {.x = to.x, .y = to.y, .scale = 0.7, .done = on<&OpenFunction::next>(this)});
+    Tween::to(icon_, flies, {.x = to.x, .y = to.y, .scale = 0.7, .done = on(this, [this] {
+                                                                   rootui->removeAllChild();
+                                                                   icon_ = nullptr;
+                                                                   ask();
+                                                                 })});
   }
+
+  static constexpr int stays = 1400;    // milliseconds
+  static constexpr double flies = 0.5;  // seconds
 
   std::set<std::string> known_;  // what is there
   std::deque<MenuButton> waiting_;

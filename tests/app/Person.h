@@ -26,7 +26,8 @@
 
 // Somebody who plays: sees the screen, touches it, types. The whole client runs on a device that only
 // records, with a game server of its own, or as a guest at somebody else's.
-// FILM=FOLDER ./test Chapter draws it, and keeps a picture of every three seconds that are played.
+// FILM=FOLDER ./test Chapter draws it, and keeps a picture of every three seconds that are played; with
+// EVERY=15 of every 15 frames.
 struct Person : testing::Test {
   explicit Person(const std::string& server = {}) {
     std::filesystem::remove_all(storage);
@@ -157,17 +158,20 @@ struct Person : testing::Test {
   Ref<BasicEngine3D> engine = make<BasicEngine3D>(film ? Ref<Gpu>(make<GlGpu>(canvas)) : Ref<Gpu>(recorder));
   Ref<GameLoader> loader;
 
- private:
   int shown = 0;  // frames
+
+ private:
   void photograph() {
-    constexpr int apart = 180, most = 120;  // the others are only lived through
+    static const char* every = getenv("EVERY");
+    static const int apart = every ? atoi(every) : 180,
+                     most = apart * 2 / 3;  // the others are only lived through
     Instance3D& screen = *Instance3D::current;
     int late = ++shown % apart;
     if (late == 0) screen.unseen = screen.whole = false;
     if (screen.unseen) return;
     Worker::wait();  // the clock runs ahead of the files
     if (late < most && (!screen.whole || Engine3D::io.loading())) return;
-    Gallery::photograph(film + ("/" + std::to_string(10000 + shown / 60)) + ".png");
+    Gallery::photograph(film + ("/" + std::to_string(100000 + shown)) + ".png");
     screen.unseen = true;
   }
   static bool onScreen(const Node3D& node) {

@@ -17,6 +17,7 @@ struct Better : Screen, Owner {
   void arrives(int seq, int cid) {
     Value(role()["items"]).push(Value::object({{"seq", seq}, {"cid", cid}, {"count", 1}}));
     add({seq, cid});
+    Loop::step();
   }
 };
 

@@ -2,6 +2,7 @@
 
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
+#include "hud/Turns.h"
 #include "item/PlayerProControl.h"
 #include "tips/TooTipsUtil.h"
 #include "ui/Tween.h"
@@ -38,12 +39,17 @@ class ChangePropertyClip : public UI3D {
 
   void needShowProperty(const Gains& gains) {
     waiting_.push_back(gains);
-    if (!rootui->numChildren()) next();
+    if (waiting_.size() == 1 && !rootui->numChildren()) ask();
+  }
+  void ask() {
+    if (waiting_.empty()) return;
+    int lasts = int(1000 * (2 * quick + (apart + stays) * double(waiting_.front().size())));
+    Turns::take(Turns::power, lasts, on<&ChangePropertyClip::next>(this));
   }
 
   void next() {
-    constexpr double line = 38, rise = 60, quick = 0.4, apart = 0.2, stays = 0.5;
-    if (waiting_.empty()) return;
+    constexpr double line = 38, rise = 60;
+    if (waiting_.empty() || rootui->numChildren()) return;
     Gains gains = std::move(waiting_.front());
     waiting_.pop_front();
     double x = StageObj::stageWidth() * 0.6, y = 210;
@@ -70,14 +76,15 @@ class ChangePropertyClip : public UI3D {
                  })});
       ++made;
     }
-    if (!made) next();
+    if (!made) ask();
   }
 
   void gone(UILabel* label) {
     label->removeSelf();
-    if (!rootui->numChildren()) next();
+    if (!rootui->numChildren()) ask();
   }
 
+  static constexpr double quick = 0.4, apart = 0.2, stays = 0.5;  // seconds
   std::deque<Gains> waiting_;
 };
 const Feature feature = Feature().hud<ChangePropertyClip>();

@@ -5,6 +5,7 @@
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "hud/Overlays.h"
+#include "hud/Turns.h"
 #include "item/PlayerProControl.h"
 #include "layout/zhanliupUI.h"
 #include "ui/Tween.h"
@@ -23,13 +24,18 @@ class ZDLRollView : public BaseControl {
   ~ZDLRollView() override { close(); }
 
  private:
+  static constexpr int stays = 2800;  // milliseconds
+
   void changed() {
     int power = UserData::getInstance().data->zhandou, before = std::exchange(known_, power);
-    if (before && power > before) gundong(power, power - before);
+    if (!before || power <= before) return;
+    more_ += power - before;
+    if (more_ == power - before) Turns::take(Turns::power, stays, on<&ZDLRollView::gundong>(this));
   }
 
-  void gundong(int power, int more) {
-    constexpr int settles = 800, reveals = 500, stays = 2800;  // milliseconds
+  void gundong() {
+    constexpr int settles = 800, reveals = 500;  // milliseconds
+    int power = known_, more = std::exchange(more_, 0);
     if (Clock::now() - began_ > settles) gain_ = 0, shown_ = power - more;
     began_ = Clock::now();
     gain_ += more;
@@ -65,6 +71,7 @@ class ZDLRollView : public BaseControl {
 
   const Ref<zhanliupUI> view_ = make<zhanliupUI>();
   int known_ = 0;      // the power; 0: not told yet
+  int more_ = 0;       // what the player does not know yet
   int gain_ = 0;       // of rises that followed each other closely
   int64_t began_ = 0;  // the last one
   double shown_ = 0;   // while it counts

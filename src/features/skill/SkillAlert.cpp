@@ -4,6 +4,7 @@
 #include "features/skill/NextLevel.h"
 #include "game/Feature.h"
 #include "hud/Overlays.h"
+#include "hud/Turns.h"
 #include "item/Skills.h"
 #include "layout/xinjinengUI.h"
 #include "ui/stage/App.h"
@@ -26,18 +27,16 @@ class SkillAlert : public BaseControl {
       return;  // it is passive
     if (id == shown_ || std::ranges::count(queue_, id)) return;
     queue_.push_back(id);
-    if (!shown_) next();
+    if (!shown_ && queue_.size() == 1) ask();
   }
+  void ask() { Turns::take(Turns::skill, stays, on<&SkillAlert::next>(this)); }
 
   void next() {
-    constexpr int stays = 3000;  // milliseconds
-    App::timer.clearTimer(on<&SkillAlert::accept>(this));
-    shown_ = 0;
-    if (queue_.empty()) return Overlays::close(view_);
+    if (shown_ || queue_.empty()) return;
     shown_ = SkillUtil::haveSkillMax(queue_.front());
     queue_.pop_front();
     const SkillVO* skill = Skills::getSkillvo(shown_);
-    if (!skill) return next();
+    if (!skill) return gone();
     view_->img_skill->setSkin("png.skill." + skill->cid + "_2");
     view_->skill_name->setText(skill->name);
     view_->lab_sm->setText(skill->desc);
@@ -51,8 +50,17 @@ class SkillAlert : public BaseControl {
       return id && SkillConst::plainOf(id) == SkillConst::plainOf(shown_);
     });
     if (!there) Skills::AddSkillHotkey(shown_);
-    next();
+    gone();
   }
+  void gone() {
+    App::timer.clearTimer(on<&SkillAlert::accept>(this));
+    shown_ = 0;
+    if (!queue_.empty()) return ask();
+    Overlays::close(view_);
+    Turns::end(Turns::skill);
+  }
+
+  static constexpr int stays = 3000;  // milliseconds
 
   const Ref<xinjinengUI> view_ = make<xinjinengUI>();
   std::deque<int> queue_;

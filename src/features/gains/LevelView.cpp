@@ -1,0 +1,41 @@
+#include "data/text/ErrorUtil.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "hud/Overlays.h"
+#include "hud/Turns.h"
+#include "layout/dengjiUI.h"
+#include "ui/Tween.h"
+#include "ui/stage/App.h"
+#include "widgets/Flourish.h"
+#include "world/actor/User.h"
+
+namespace {
+
+// A new level is the first thing that the player hears of it; what it brings comes after that.
+class LevelView : public BaseControl {
+ public:
+  LevelView() {
+    view_->mouseEnabled = view_->mouseChildren = false;
+    pushMeagss(EventControl::playerlvlup,
+               on(this, [this] { Turns::take(Turns::level, stays, on<&LevelView::show>(this)); }));
+  }
+  ~LevelView() override { Overlays::close(view_); }
+
+ private:
+  void show() {
+    constexpr double appears = 0.25;
+    view_->level->setText(ErrorUtil::get(10221, UserData::getInstance().data->lvl));
+    if (!Overlays::isShown(view_)) view_->setAlpha(0);
+    Overlays::show(view_, Overlays::banner, [](int) { return true; });
+    Tween::to(view_.get(), appears, {.alpha = 1});
+    Flourish::play(*view_, Flourish::won);
+    App::timer.doOnce(stays, on(this, [this] { Overlays::close(view_); }));
+  }
+
+  static constexpr int stays = 1600;  // milliseconds
+  const Ref<dengjiUI> view_ = make<dengjiUI>();
+};
+
+const Feature feature = Feature().data<LevelView>();
+
+}  // namespace

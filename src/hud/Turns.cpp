@@ -1,0 +1,53 @@
+#include "hud/Turns.h"
+
+#include <algorithm>
+#include <vector>
+
+#include "base/Clock.h"
+#include "game/GlobalVar.h"
+#include "ui/stage/App.h"
+
+namespace {
+
+struct Waiting {
+  Turns::Turn turn;
+  int lasts;
+  Handler<> show;
+};
+std::vector<Waiting>& waiting = GlobalVar::fresh<std::vector<Waiting>>();
+constexpr int nobody = -1;
+int& now = GlobalVar::fresh(nobody);
+int64_t& until = GlobalVar::fresh<int64_t>(0);
+
+void begin(const Waiting& one) {
+  until = std::max(until, Clock::now() + one.lasts);
+  one.show();
+}
+
+void next() {
+  int64_t left = now == nobody ? 0 : until - Clock::now();
+  if (left > 0) return App::timer.doOnce(int(left), on<&next>()), void();
+  now = nobody;
+  std::erase_if(waiting, [](const Waiting& one) { return !one.show; });  // whoever wanted it is gone
+  if (waiting.empty()) return;
+  now = std::ranges::min(waiting, {}, &Waiting::turn).turn;
+  auto others = std::ranges::stable_partition(waiting, [](const Waiting& one) { return one.turn == now; });
+  std::vector<Waiting> together(waiting.begin(), others.begin());
+  waiting.erase(waiting.begin(), others.begin());
+  for (const Waiting& one : together) begin(one);
+  next();
+}
+
+}  // namespace
+
+void Turns::take(Turn turn, int lasts, Handler<> show) {
+  if (now == turn) return begin({turn, lasts, std::move(show)});
+  waiting.push_back({turn, lasts, std::move(show)});
+  if (now == nobody) App::timer.doFrameOnce(1, on<&next>());  // what comes at the same time is told in order
+}
+
+void Turns::end(Turn turn) {
+  if (now != turn) return;
+  until = 0;
+  App::timer.doFrameOnce(1, on<&next>());
+}
