@@ -24,9 +24,16 @@ void begin(const Waiting& one) {
   one.show();
 }
 
-void next() {
+void next();
+void arm() {
   int64_t left = now == nobody ? 0 : until - Clock::now();
-  if (left > 0) return App::timer.doOnce(int(left), on<&next>()), void();
+  if (left > 0)
+    App::timer.doOnce(int(left), on<&next>());
+  else
+    App::timer.doFrameOnce(1, on<&next>());  // what comes at the same time is told in order
+}
+
+void next() {
   now = nobody;
   std::erase_if(waiting, [](const Waiting& one) { return !one.show; });  // whoever wanted it is gone
   if (waiting.empty()) return;
@@ -34,20 +41,23 @@ void next() {
   auto others = std::ranges::stable_partition(waiting, [](const Waiting& one) { return one.turn == now; });
   std::vector<Waiting> together(waiting.begin(), others.begin());
   waiting.erase(waiting.begin(), others.begin());
+  until = 0;
   for (const Waiting& one : together) begin(one);
-  next();
+  arm();
 }
 
 }  // namespace
 
 void Turns::take(Turn turn, int lasts, Handler<> show) {
-  if (now == turn) return begin({turn, lasts, std::move(show)});
-  waiting.push_back({turn, lasts, std::move(show)});
-  if (now == nobody) App::timer.doFrameOnce(1, on<&next>());  // what comes at the same time is told in order
+  if (now == turn && Clock::now() < until)
+    begin({turn, lasts, std::move(show)});
+  else
+    waiting.push_back({turn, lasts, std::move(show)});
+  arm();
 }
 
 void Turns::end(Turn turn) {
   if (now != turn) return;
   until = 0;
-  App::timer.doFrameOnce(1, on<&next>());
+  arm();
 }

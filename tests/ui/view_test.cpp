@@ -109,6 +109,14 @@ TEST_F(Layouts, dialogsCloseByTheirButtonAndTellHow) {
   App::dialog->events().dispose();
 }
 
+TEST_F(Layouts, whatClosesAsItAppearsIsNotOpen) {
+  struct Late : prayUI {
+    void appeared() override { close(); }
+  };
+  make<Late>()->show();
+  EXPECT_FALSE(App::dialog->isRead());
+}
+
 TEST_F(Layouts, closingAllWithstandsWhatCloseHandlersDo) {
   auto one = make<prayUI>(), two = make<prayUI>(), three = make<prayUI>();
   for (const auto& view : {one, two, three}) view->show(false);

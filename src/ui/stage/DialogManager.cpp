@@ -68,9 +68,9 @@ double DialogManager::sheetTop() const {
 
 void DialogManager::show(const Ref<Dialog>& dialog, bool closeOther) {
   if (closeOther) normal_->removeAllChild();
-  open(*normal_, dialog);
   std::erase(dialogArr, dialog);
   dialogArr.push_back(dialog);
+  open(*normal_, dialog);  // it may close as it appears
   shade();
 }
 
