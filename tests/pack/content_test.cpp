@@ -131,6 +131,29 @@ TEST(Tables, climbByFormulas) {
   }
 }
 
+TEST(Tables, payBySizeAndGiveBeastsTheirLives) {
+  std::string pack = folder + "res.dat", file = source("tiers.json", R"json({
+    "item": {"10": {"lvl": 30}, "250300078": {}},
+    "mall": {"1": [{"item_id": 250300078, "pay_type": 1, "price": 10}, {"item_id": 10, "pay_type": 2, "price": 30}]},
+    "title": {"level": {"30": {"exp": 142150}}},
+    "gift": {"1": {"level": 30, "$tier": 3}, "2": {"$tier": [4, 30, 10]}, "3": {"$tier items nums": [2, 20, 10]},
+             "4": {"$tier": [3, 0, 10]}},
+    "robot": {"500500001": {"lvl": 10, "stars": 0, "sound_jid": "howl", "select_w": 50},
+              "500500002": {"lvl": 12, "stars": 2, "jid": "500500001", "size": 1.5}}
+  })json");
+  EXPECT_EQ(run("tables", {source("words", ""), pack, file}), "");
+  Value tables = ReadObj::readOBJ(readFile(pack)), gifts = tables["gift"];
+  auto given = [](const Value& row) { return writeJson(row["award_item"]) + writeJson(row["award_num"]); };
+  EXPECT_EQ(given(gifts["1"]), "[5,4,2,250300078][14220,6000,10,6]");
+  EXPECT_EQ(given(gifts["2"]), "[5,4,2,10][42650,15000,30,10]") << "bound ingots count two thirds";
+  EXPECT_EQ(writeJson(gifts["3"]["items"]), "[4,2,250300078]") << "too young for the thing";
+  EXPECT_EQ(given(gifts["4"]), "[210200077,210200012,10][1,1,3]");
+  EXPECT_EQ(tables["robot"]["500500001"]["property"][0].i(), 2700);
+  const Value& chief = tables["robot"]["500500002"];
+  EXPECT_EQ(chief["property"][0].i(), (900 + 180 * 12) * 40);
+  EXPECT_EQ(chief["sound_jid"].s() + chief["select_w"].s(), "howl75");
+}
+
 TEST(Tables, makeSkillsWithTheirLevelsAndBooks) {
   std::string pack = folder + "res.dat", file = source("skills.json", R"({"$skill": {"411000003": {
     "name": "扫叶", "type": 1, "level": 12, "hurt": [80, 5], "tells": "伤害*%", "limit": {"object": 8}}}})");

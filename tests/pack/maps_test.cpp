@@ -1,5 +1,6 @@
 #include <set>
 
+#include "Rules.h"
 #include "Scenery.h"
 #include "format/ATFDecoder.h"
 #include "format/Dxt.h"
@@ -56,10 +57,10 @@ TEST(Maps, arePaintedFromTheirCells) {
 // Who comes into a place by any way reaches everybody in it, every beast, plant and exit; and each way leads
 // back.
 TEST(Maps, leadEverywhere) {
-  Value places = readSource("content/table/places.json")["scene"], robots = Value::object();
-  for (const char* kind : {"people", "beasts"})
-    for (auto [id, row] : readSource(std::string("content/table/") + kind + ".json")["robot"].items())
-      robots.set(id, row);
+  auto table = [](const std::string& file) { return byRule(readSource("content/table/" + file), file); };
+  Value places = table("places.json")["scene"], robots = Value::object();
+  for (const char* file : {"people.json", "beasts.json"})
+    for (auto [id, row] : table(file)["robot"].items()) robots.set(id, row);
   Scenery scenery("content");
   for (auto [id, place] : places.items()) {
     std::string same = place["loopTo"].s();

@@ -110,7 +110,7 @@ Value number(double value) {
 
 struct Range {
   std::string name;
-  int first, last;
+  int first, last, step = 1;
   bool list;
 };
 bool readRange(std::string_view key, Range& range) {
@@ -121,9 +121,11 @@ bool readRange(std::string_view key, Range& range) {
   size_t named = key.find('=');
   if (named != key.npos) range.name = key.substr(0, named);
   size_t from = named == key.npos ? 0 : named + 1;
-  double first = toNumber(key.substr(from, dots - from)), last = toNumber(key.substr(dots + 2));
-  if (!(first <= last)) throw Failure{"not a range: " + std::string(key)};
-  range.first = int(first), range.last = int(last);
+  auto ends = split(key.substr(dots + 2), "/");
+  double first = toNumber(key.substr(from, dots - from)), last = toNumber(ends[0]);
+  double step = ends.size() > 1 ? toNumber(ends[1]) : 1;
+  if (!(first <= last && step >= 1)) throw Failure{"not a range: " + std::string(key)};
+  range.first = int(first), range.last = int(last), range.step = int(step);
   return true;
 }
 
@@ -153,10 +155,10 @@ Value reckoned(const Value& source, const Names& names) {
       continue;
     }
     if (range.list && list.none()) list = Value::list();
-    for (int i = range.first; i <= range.last; ++i) {
+    for (int i = range.first; i <= range.last; i += range.step) {
       Names own = names;
       own["i"] = i;
-      own["n"] = i - range.first + 1;
+      own["n"] = (i - range.first) / range.step + 1;
       if (!range.name.empty()) own[range.name] = i;
       Value row = reckoned(value, own);
       if (range.list) {

@@ -6,6 +6,7 @@
 
 #include "Command.h"
 #include "Formula.h"
+#include "Tiers.h"
 #include "base/Text.h"
 
 namespace {
@@ -181,6 +182,26 @@ void addSkill(int id, const Value& rule, Value& tables) {
 }
 
 }  // namespace
+
+void settle(Value tables) {
+  const Value robots = tables["robot"];
+  for (Value beast : robots) {
+    if (!beast.has("stars")) continue;
+    constexpr int lives[] = {1, 5, 40};
+    int stars = beast["stars"].i();
+    beast.set("property", Value::list({(900 + 180 * beast["lvl"].i()) * lives[stars]}));
+    if (stars) beast.set("boss", 1), beast.set("enter_effect", "chief");
+    const Value& drawn = robots[beast["jid"].s()];
+    if (drawn.none()) continue;
+    beast.set("sound_jid", drawn["sound_jid"]);
+    double size = beast.has("size") ? beast["size"].d() : 1;
+    for (const char* side : {"select_w", "select_h"}) beast.set(side, rounded(drawn[side].d() * size));
+  }
+  std::vector<std::string> names;
+  for (auto [name, table] : tables.items())
+    if (name != "mmp" && name != "chatmg") names.emplace_back(name);
+  for (const std::string& name : names) tables.set(name, rewarded(tables[name], tables));
+}
 
 Value byRule(const Value& written, const std::string& file) {
   Value source = written;

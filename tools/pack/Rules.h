@@ -21,3 +21,8 @@
 //
 // Gives the source with the rows in place of the rules, and those of formulas.
 Value byRule(const Value& source, const std::string& file);
+
+// What rows can only say when all tables are there: rewards by their size (see Tiers.h), and what a beast
+// with `stars` has by its level: a chief of one star lives five times as long, of two forty times. Whoever
+// borrows another's drawing, by `jid`, has its voice; his `size` and `tint` are his own.
+void settle(Value tables);

@@ -105,6 +105,11 @@ const Command tables("tables", "WORDS TARGET FILE ...",
                            addTables(file, pack, said);
                          }
                        }
+                       try {
+                         settle(pack);
+                       } catch (std::invalid_argument& fault) {
+                         throw Failure{fault.what()};
+                       }
                        writeFile(a[1], ReadObj::writeOBJ(pack));
                      });
 
