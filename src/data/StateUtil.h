@@ -16,6 +16,7 @@ enum Id {
   DU = 14,   // poisoned
   HUI = 28,  // the name is grey
   DUOBAO = 29,
+  GUAJI = 30,  // stays while its player is away
   YING = 35,
   HUO = 40,       // burning
   BINGDONG = 53,  // frozen

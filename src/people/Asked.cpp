@@ -3,6 +3,7 @@
 #include <deque>
 
 #include "base/Clock.h"
+#include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "ui/stage/App.h"
@@ -27,20 +28,46 @@ class Asker : public HuiMangestAlert {
 
   void next() {
     while (!waiting.empty() && waiting.front().over()) isPopup() ? close() : answer(false);
-    if (waiting.empty()) return App::timer.clearTimer(on<&Asker::next>(this));
+    if (waiting.empty()) {
+      SendEvent(EventControl::guanzhutishi, notice);
+      return App::timer.clearTimer(on<&Asker::next>(this));
+    }
+    if (!wanted_ && Asked::isFighting && Asked::isFighting()) return stepBack();
+    SendEvent(EventControl::guanzhutishi, notice);
     if (isPopup() || MessageAlert::Instance().isPopup() || HuiMangestAlert::Instance().isPopup()) return;
     const Asked::Question& first = waiting.front().question;
     alertText(first.text, {}, {}, first.yesLabel, first.noLabel);
   }
+  void want() {
+    wanted_ = true;
+    next();
+  }
+
+  static constexpr int notice = 201;  // the server's are below
 
  private:
+  void stepBack() {
+    stepsBack_ = true;
+    if (isPopup()) close();
+    stepsBack_ = false;
+    SendEvent(EventControl::zhutishi, notice, Value());
+  }
   void answer(bool yes) {
-    if (waiting.empty()) return;
+    if (waiting.empty() || stepsBack_) return;
+    wanted_ = false;
     Asked::Question question = std::move(waiting.front().question);
     waiting.pop_front();
     (yes ? question.yes : question.no)();
   }
+
+  bool wanted_ = false;  // he looks at it although he fights
+  bool stepsBack_ = false;
 };
+
+const Feature feature = Feature().notice({.type = Asker::notice,
+                                          .skin = "png.states.round-user",
+                                          .tapped = [](const Value&) { Asker::only().want(); },
+                                          .stays = true});
 }  // namespace
 
 void Asked::ask(Question question) {

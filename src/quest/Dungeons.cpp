@@ -49,7 +49,9 @@ FubenDataControl::FubenDataControl() {
                ask(102101, id);
              }));
   pushMeagss(s_getfubenawad, on(this, [this](int id, int kind) {
-               ask(102119, id, kind).then(on([](SimpleMsg&) { SendEvent(r_fubenAwad); }));
+               ask(102119, id, kind).then(on([](SimpleMsg&) { SendEvent(r_fubenAwad); })).orElse(on([] {
+                 SendEvent(fubenAwadRefused);
+               }));
              }));
   pushMeagss(s_exitfuben, on(this, [this] { ask(102104); }));
   pushMeagss(bigactivity_exit, on(this, [this] { ask(100134); }));

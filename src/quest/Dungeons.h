@@ -17,6 +17,7 @@ inline constexpr Event<int, int> fubenAnimalNum{"fubenAnimalNum"};  // beasts an
 inline constexpr Event<int> funbenOver{"funbenOver"};               // it is done
 inline constexpr Event<> sfubenshibai{"sfubenshibai"};              // it has failed
 inline constexpr Event<> r_fubenAwad{"r_fubenAwad"};                // the reward was taken
+inline constexpr Event<> fubenAwadRefused{"fubenAwadRefused"};      // or can't be, and still waits
 inline constexpr Event<> r_guildDungeon{"r_guildDungeon"};          // FubenDataControl::guild() has changed
 }  // namespace EventControl
 

@@ -30,8 +30,9 @@ Escort::Escort() {
   onReply(802202, on<&Escort::told>(this));
   onReply(802203, on<&Escort::seen>(this));
   onReply(802204, on([](SimpleMsg& m) {
-            UserData::getInstance().data->dartState = m.readInt();
-            SendEvent(EventControl::renwuChargeDartData);
+            int state = m.readInt();
+            UserData::getInstance().data->dartState = state;
+            setUnderWay(state >= 1 && state <= 3);
           }));
   pushMeagss(EventControl::dartGenSui, on<&Escort::start>());
   pushMeagss(EventControl::reachNpc, on<&Escort::rest>());
@@ -107,10 +108,17 @@ void Escort::told(SimpleMsg& m) {
       break;
     }
   }
-  if (kind >= attacked && kind <= delivered) return;
-  UserData::getInstance().data->isDart = 0;
-  own.reset();
-  if (runs()) ThingSprite::current->player->route->forget();
+  if (kind < attacked || kind > delivered) setUnderWay(false);
+}
+
+void Escort::setUnderWay(bool on) {
+  PlayerData& me = *UserData::getInstance().data;
+  me.isDart = on;
+  if (!on) {
+    me.dartState = 0;
+    own.reset();
+    if (runs()) ThingSprite::current->player->route->forget();
+  }
   SendEvent(EventControl::renwuChargeDartData);
 }
 

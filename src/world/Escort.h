@@ -26,6 +26,9 @@ class Escort : public BaseControl {
   static const std::optional<Cart>& cart();  // none: no escort
   static bool leads();                       // the own character is on its way with a cart, wherever that is
 
+  // The server says that an escort goes on or is over. It has several words for it; the last one counts.
+  static void setUnderWay(bool on);
+
   static void start();
   static void rest();
   static bool runs();

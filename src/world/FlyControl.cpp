@@ -15,7 +15,6 @@
 #include "shop/Shop.h"
 #include "ui/stage/App.h"
 #include "widgets/Purse.h"
-#include "world/Escort.h"
 #include "world/actor/ThingSprite.h"
 #include "world/map/MapUtil.h"
 
@@ -60,6 +59,7 @@ int powerFor(const Value& post) {
 
 void go(int id, int index, int item) {
   Player& own = *ThingSprite::current->player;
+  SendEvent(EventControl::player_departs);
   own.route->forget();
   own.cancelAttack();
   own.cancelAllPath();
@@ -84,9 +84,8 @@ void offer(int cid, int held, int missing, Handler<> enter) {
 }  // namespace
 
 void FlyControl::chuansong(int id, int index, int item) {
-  constexpr int tooWeak = 180181, lacks = 18042, lacksLevel = -3603, withCart = -3804, darkHall = 353;
+  constexpr int tooWeak = 180181, lacks = 18042, lacksLevel = -3603, darkHall = 353;
   if (!ThingSprite::current) return;
-  if (Escort::runs()) return ErrAlert::AlertCode(withCart);
   const Value& post = Definitions::getPost(id);
   const PlayerData& own = *UserData::getInstance().data;
   if (post.none()) return go(id, index, item);

@@ -6,6 +6,7 @@
 #include "data/table/AnKind.h"
 #include "data/table/Definitions.h"
 #include "format/Json.h"
+#include "game/ErrAlert.h"
 #include "game/FuzhuDatacontrol.h"
 #include "game/GMControl.h"
 #include "game/GlobalVar.h"
@@ -129,6 +130,32 @@ TEST_F(Play, alwaysShowsWhereTheServerHasTheCharacter) {
   frames(120);
   fly(valley);
   EXPECT_TRUE(until([&] { return agree() && me()["scene"].i() == valley; })) << texts();
+}
+
+// Whoever leaves while he lies there still does when he is back, and can rise then. So can he whom the server
+// only tells that he is dead.
+TEST_F(Play, whoeverIsDeadIsAskedHowToRise) {
+  realm->newcomer.set("quests", Value::object());
+  signIn();
+  tap("clip_game");
+  tap("clip_game");
+  ASSERT_TRUE(entersTheWorld());
+  SendEvent(EventControl::restGame);
+  Value(realm->account("yunhai")["roles"][0]).set("hp", 0);
+  tap("close");
+  tap("clip_game");
+  tap("clip_game");
+  ASSERT_TRUE(entersTheWorld());
+  EXPECT_EQ(UserData::getInstance().data->hp, 0);
+  tap("but_1");
+  EXPECT_TRUE(until([] { return UserData::getInstance().data->hp > 0; })) << texts();
+  frames(60);
+  EXPECT_FALSE(seen("desc_lab"));
+  ErrAlert::Alert("角色已死亡");
+  ASSERT_TRUE(until([this] { return seen("desc_lab"); })) << texts();
+  Clock::advance(7000);  // somebody calls
+  frames(60);
+  EXPECT_FALSE(seen("but_2")->disabled());
 }
 
 TEST_F(Play, endsWhenTheServerSaysSo) {

@@ -2,6 +2,7 @@
 #include "format/Json.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
 #include "layout/renwuyindao_bairimenUI.h"
@@ -93,6 +94,22 @@ TEST_F(Dungeons, payOnceForWhatWasDone) {
   EXPECT_EQ(left, 1);
   Clock::advance(1000);
   EXPECT_TRUE(soon([&] { return left == 2; }));
+}
+
+// He can go without it, or try again.
+TEST_F(Dungeons, holdNobodyWhoseRewardIsRefused) {
+  int left = 0;
+  realm->on(102119, [](Guest& guest, SimpleMsg& m) { guest.refuse(m, -1406); });
+  realm->on(102104, [&](Guest&, SimpleMsg&) { ++left; });
+  auto& view = in<renwuyindao_fubenUI>(20601);
+  SendEvent(funbenOver, 20600);
+  EXPECT_FALSE(view.but_tuichu->visible());
+  tap(*view.but_lingqu);
+  EXPECT_TRUE(soon([&] { return view.but_tuichu->visible(); }));
+  EXPECT_TRUE(view.but_lingqu->visible());
+  tap(*view.but_tuichu);
+  tap(*MessageAlert::Instance().but_1);
+  EXPECT_TRUE(soon([&] { return left == 1; }));
 }
 
 TEST_F(Dungeons, sendWhoeverHasFailedHome) {

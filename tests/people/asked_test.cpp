@@ -1,5 +1,6 @@
 #include "people/Asked.h"
 
+#include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "support/Screen.h"
@@ -16,6 +17,36 @@ struct Invited : testing::Test, Screen {
   }
   std::string said;
 };
+
+// Nothing covers him then; he may look at it all the same.
+TEST_F(Invited, waitsWhileHeFights) {
+  static bool fights;
+  std::string icons;
+  pushMeagss(EventControl::zhutishi, on([&] { icons = "there"; }));
+  pushMeagss(EventControl::guanzhutishi, on([&] { icons.clear(); }));
+  Asked::isFighting = [] { return fights; };
+  by("a");
+  EXPECT_TRUE(box());
+  fights = true;
+  pass(1100);
+  EXPECT_FALSE(box());
+  EXPECT_EQ(icons, "there");
+  Feature::noticeOf(201)->tapped({});
+  ASSERT_TRUE(box());
+  pass(2000);
+  tap(*box()->but_1);
+  EXPECT_EQ(said, "a+ ");
+  by("b");
+  EXPECT_FALSE(box());
+  fights = false;
+  pass(1100);
+  ASSERT_TRUE(box());
+  EXPECT_EQ(icons, "");
+  tap(*box()->but_2);
+  EXPECT_EQ(said, "a+ b- ");
+  Asked::isFighting = nullptr;
+  EventControl::bus.dispose();
+}
 
 // By one after the other, and never over another question.
 TEST_F(Invited, answersOneAfterTheOther) {

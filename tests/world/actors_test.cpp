@@ -13,6 +13,7 @@
 #include "world/fight/Battles.h"
 #include "world/fight/FightConfig.h"
 #include "world/fight/FightRules.h"
+#include "world/fight/StateMap.h"
 #include "world/map/MapUtil.h"
 
 TEST_F(Actors, bodiesAreSeenFromEightSidesAndTheirPartsMoveTogether) {
@@ -404,6 +405,26 @@ TEST_F(Actors, stallsAndCampsHaveTheirSigns) {
   EXPECT_FALSE(WarVar::inMyCamp(other->id));
   SendEvent(EventControl::minmapChangeid, 10100);
   EXPECT_EQ(signs(), 0);
+}
+
+TEST_F(Actors, aRankCountsAtOnceAndOutlivesATrial) {
+  auto scene = make<ThinginfoControl>();
+  auto states = make<StateMap>();
+  std::set<int> shown;
+  pushMeagss(EventControl::AddState, on([&](const StateVO& state) { shown.insert(state.id); }));
+  pushMeagss(EventControl::DelState, on([&](int id) { shown.erase(id); }));
+  auto trial = [](int value) {
+    SimpleCmd state(800305);
+    for (int field : {int(StateUtil::VIP_EXPE), value, 0, 4, 600}) state.write(field);
+    hears(state);
+  };
+  hears(SimpleCmd(800004).write(own.userId).write(20).write(3));
+  EXPECT_TRUE(shown.contains(StateUtil::VIP));
+  trial(1);
+  EXPECT_EQ(own.data->vip, 4);
+  trial(0);
+  EXPECT_EQ(own.data->vip, 3);
+  EXPECT_TRUE(shown.contains(StateUtil::VIP));
 }
 
 TEST_F(Actors, battlesBeginAndEndWhenTheServerSaysSo) {

@@ -154,6 +154,42 @@ TEST_F(Actors, aTapOnSomebodyLeadsToHimWhereverHeGoes) {
   EXPECT_EQ(walked.size(), steps);
 }
 
+TEST_F(Actors, whoeverWantsToTalkWaitsUntilThePlayerHasReadWhatHeOpened) {
+  auto elder = make<NpcData>();
+  elder->kind = AnKind::NPC;
+  elder->id = {800500001};
+  elder->hp = 1;
+  elder->px = 106, elder->py = 100;
+  view->thingSprite->add(elder);
+  int met = 0;
+  pushMeagss(EventControl::reachNpc, on([&] { ++met; }));
+  auto map = make<Dialog>(), bag = make<Dialog>();
+  map->show();  // he taps beside it
+  Point feet = MapUtil::getRealPosition({106, 100});
+  player().playerGo({feet.x, feet.y - 70});
+  frames(10);
+  bag->show();
+  frames(150);
+  EXPECT_TRUE(MapUtil::canReach(player().pathPosition(), {106, 100}, 2));
+  EXPECT_EQ(met, 0);
+  bag->close();
+  frames(30);
+  EXPECT_EQ(met, 1);
+}
+
+TEST_F(Actors, whoIsHeldStays) {
+  auto states = make<StateMap>();
+  auto tell = [](int value) {
+    SimpleCmd state(800305);
+    for (int field : {int(StateUtil::GUAJI), value, 0, 0, 60}) state.write(field);
+    hears(state);
+  };
+  tell(1);
+  EXPECT_FALSE(player().moveTo({105, 100}));
+  tell(0);
+  EXPECT_TRUE(player().moveTo({105, 100}));
+}
+
 TEST_F(Actors, theSlowedTakeTwiceTheTime) {
   auto states = make<StateMap>();
   Ref<AnData> fox = foxAt(103);

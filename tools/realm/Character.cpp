@@ -362,7 +362,8 @@ void Character::writeAll(SimpleCmd& to) const {
   to.write(id()).write("s1." + data["name"].s()).write(level).write(data["faction"].i());
   to.write(Int64{uint32_t(data["exp"].i())}).write(data["gender"].i()).write(0);  // no title
   std::vector<int> most = property(data);
-  for (int value : {most[0], most[0], most[1], most[1]}) to.write(value);
+  int health = data.has("hp") ? data["hp"].i() : most[0];
+  for (int value : {health, most[0], most[1], most[1]}) to.write(value);
   writeWorn(to, data);
   for (int i = 0; i < 5; ++i) to.write(0);  // rings, treasure, merit, whom it fights
   to.write(data["scene"].i()).writeShort(data["x"].i()).writeShort(data["y"].i()).write(4);

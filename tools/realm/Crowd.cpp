@@ -212,11 +212,11 @@ void Crowd::enter(Guest& guest) {
   }
   leave(guest);
   Value role = Character(realm_, guest).data;
-  role.erase("hp");  // its client believes it whole
   int64_t room = role["room"].l();
   if (room && !rooms_.contains(room)) return goBack(guest);  // it ended while he was away
   all_.push_back({role, 250, &guest});
   all_.back().room = room;
+  if (role.has("hp") && !role["hp"].i()) all_.back().died = Clock::now();
   for (auto& told : entered) told(guest);
   look(all_.back());
 }

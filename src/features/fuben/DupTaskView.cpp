@@ -50,6 +50,7 @@ class DupTaskView : public SceneTracker {
     pushMeagss(funbenOver, on<&DupTaskView::dupOver>(this));
     pushMeagss(sfubenshibai, on<&DupTaskView::failed>(this));
     pushMeagss(r_fubenAwad, on<&DupTaskView::leave>(this));
+    pushMeagss(fubenAwadRefused, on<&DupTaskView::refused>(this));
   }
 
  private:
@@ -88,6 +89,15 @@ class DupTaskView : public SceneTracker {
     if (!price || own().teQuanZhiZhun || (state && StateMap::hasState(own().id, state))) return take(twice);
     Purse::spend(MoneyUtil::Yuanbao, price, ErrorUtil::get(question, price),
                  on<&DupTaskView::take>(this, twice));
+  }
+
+  // He can try again, or go without it.
+  void refused() {
+    FubenDataControl::waits(dungeon_, true);
+    view_.but_shuangbei->setVisible(false);
+    view_.but_tuichu->setX(view_.but_shuangbei->x());
+    view_.but_tuichu->setWidth(view_.but_shuangbei->width());
+    view_.but_tuichu->setVisible(true);
   }
 
   void failed() {

@@ -14,6 +14,7 @@
 #include "world/actor/Player.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
+#include "world/map/MapSprite.h"
 #include "world/map/MapUtil.h"
 
 namespace {
@@ -97,7 +98,7 @@ class DiedAlert : public Died<fuhuoUI> {
     time->setText(std::to_string(seconds));
     int64_t rest = soon - (waits - seconds);
     but_2->setLabel(ErrorUtil::get(20065) + (rest > 0 ? "(" + std::to_string(rest) + ")" : ""));
-    if (rest == 0) but_2->setDisabled(false);
+    if (rest <= 0) but_2->setDisabled(false);
   }
   void revive(int way) {
     constexpr int noMoney = -1407;
@@ -126,6 +127,10 @@ class Revival : public BaseControl {
   Revival() {
     pushMeagss(EventControl::thingDied, on(this, [this](const Ref<ThingData>& who) {
                  if (who->id == own().id) died();
+               }));
+    // Whoever signs in dead, or comes dead to another place.
+    pushMeagss(EventControl::minmapChangeid, on(this, [this] {
+                 if (own().hp <= 0 && !alert_->isPopup() && !siege_->isPopup()) died();
                }));
     pushMeagss(EventControl::player_revived, on<&Revival::close>(this));
   }

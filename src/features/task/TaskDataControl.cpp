@@ -127,7 +127,7 @@ class TaskDataControl : public BaseControl {
     if (main && change == U_ADD && !task.autoRoute()) HookDataControl::stophook();  // nobody to fight for it
     if (main && change == U_UPD && task.tState == DELIVER) taskCloseView(task.tID);
     if (task.typeindex() == T_routine && task.tState == DELIVER) offerWayBack(task);
-    bool another = task.tState == ACCEPTED && change == U_UPD && hunts(task);
+    bool another = task.tState == ACCEPTED && change == U_UPD && isLed(task);
     if (change != U_DEL &&
         (another || (main && task.tState >= ACCEPTED && (change == U_ADD || task.tState == DELIVER))))
       goOn(task.tID);
@@ -178,10 +178,11 @@ class TaskDataControl : public BaseControl {
                                          on([route] { TaskUtil::flyByauto(route); }), ErrorUtil::get(flies));
   }
 
-  static bool hunts(const TaskTrackItemVO& task) {
+  // From one plant to the next, and to the next beast unless the player fights by hand.
+  static bool isLed(const TaskTrackItemVO& task) {
     auto route = task.autoRoute();
     int kind = route ? ItemConst::getItemtype(route->thingId) : 0;
-    return kind == ItemConst::monster || kind == ItemConst::gathering;
+    return kind == ItemConst::gathering || (kind == ItemConst::monster && HookDataControl::hooking());
   }
 
   // The last order counts.

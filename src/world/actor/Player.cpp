@@ -7,6 +7,7 @@
 #include "data/table/Definitions.h"
 #include "data/text/ErrorUtil.h"
 #include "engine/BasicEngine3D.h"
+#include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
 #include "game/NewSoundControl.h"
 #include "game/SystemMagess.h"
@@ -32,6 +33,9 @@ constexpr int tapLimit = 10'000, blockedLimit = 5000, stepLimit = 25;
 Player::Player() : User(UserData::getInstance().data) {
   App::timer.doLoop(stepTime, on<&Player::footstep>(this));
   pushMeagss(EventControl::playerhpmpchange, on<&Player::warn>(this));
+  pushMeagss(EventControl::heroDied, on(this, [this] {
+               if (action() != AnConst::DIE) Died();
+             }));
   warn();
 }
 
@@ -277,9 +281,10 @@ void Player::onEnterScene(Point cell) {
 }
 
 void Player::fightUpdate(int type, const std::vector<int>& values) {
-  enum { experience = 5, level = 20 };
+  enum { health = 1, experience = 5, level = 20 };
   PlayerData& own = *UserData::getInstance().data;
   auto value = [&](size_t i) { return i < values.size() ? uint32_t(values[i]) : 0; };
+  if (type == health && int(value(0)) > 0) fight_->hurt();
   if (type == level) GlobalVar::isLvl = own.lvl;
   User::fightUpdate(type, values);
   if (type == level) {

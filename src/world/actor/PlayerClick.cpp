@@ -1,11 +1,14 @@
 #include "world/actor/PlayerClick.h"
 
+#include <algorithm>
+
 #include "data/record/UsData.h"
 #include "data/table/AnKind.h"
 #include "data/table/SkillConst.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
 #include "people/OtherPlayer.h"
+#include "ui/stage/App.h"
 #include "world/actor/Player.h"
 #include "world/fight/FightConfig.h"
 #include "world/fight/FightControl.h"
@@ -14,10 +17,10 @@
 void PlayerClick::clickThing(const Ref<Thing>& thing) {
   bool chosen = thing->data->id == FightConfig::selectID();
   FightConfig::select(thing->data->id);
-  if (chosen || thing->kind().friendly) actOn(thing);
+  if (chosen || thing->kind().friendly) actOn(thing, App::dialog->dialogArr);
 }
 
-void PlayerClick::actOn(const Ref<Thing>& thing) {
+void PlayerClick::actOn(const Ref<Thing>& thing, const Windows& open) {
   const ThingData& data = *thing->data;
   if (auto user = dynamic_cast<const UsData*>(&data); user && user->stalling)
     return UIopenManager::Open(
@@ -30,11 +33,21 @@ void PlayerClick::actOn(const Ref<Thing>& thing) {
   auto cart = dynamic_cast<const DartData*>(&data);
   bool own = cart && cart->ownerId == UserData::getInstance().userId;
   if (!own && !thing->kind().friendly) return fight_.attack(thing);
-  auto arrived = [kind = data.kind, id = data.id] {
-    if (kind == AnKind::NPC)
-      SendEvent(EventControl::reachNpc, int(id.low));
-    else
-      SendEvent(EventControl::reachThing, kind, id);
-  };
-  player_.moveToObject(thing, thing->kind().reach, on(this, arrived));
+  Handler<> arrived =
+      data.kind == AnKind::NPC
+          ? Handler<>(on<&PlayerClick::talk>(this, data.id, open))
+          : on([kind = data.kind, id = data.id] { SendEvent(EventControl::reachThing, kind, id); });
+  player_.moveToObject(thing, thing->kind().reach, arrived);
+}
+
+// What the player has opened on the way stays open: whoever wants to talk waits until he has read it.
+void PlayerClick::talk(Int64 npc, const Windows& open) {
+  constexpr int looksUp = 300;  // milliseconds
+  bool reads = std::ranges::any_of(App::dialog->dialogArr, [&](const Ref<Dialog>& window) {
+    return (window->mouseEnabled || window->mouseChildren) && !std::ranges::count(open, window);
+  });
+  if (!reads) return SendEvent(EventControl::reachNpc, int(npc.low));
+  App::timer.doOnce(looksUp, on(this, [this, npc, open] {
+                      if (!player_.isBusy()) talk(npc, open);  // else he has gone on
+                    }));
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "base/EventControl.h"
+#include "ui/Dialog.h"
 #include "world/actor/Thing.h"
 
 class FightControl;
@@ -22,9 +23,13 @@ class PlayerClick : public Counted {
   PlayerClick(Player& player, FightControl& fight) : player_(player), fight_(fight) {}
 
   void clickThing(const Ref<Thing>& thing);  // the first tap on those whom one may fight only chooses them
-  void actOn(const Ref<Thing>& thing);
+  // `open`: the windows that did not keep the player from wanting it.
+  using Windows = std::vector<Ref<Dialog>>;
+  void actOn(const Ref<Thing>& thing, const Windows& open = {});
 
  private:
+  void talk(Int64 npc, const Windows& open);
+
   Player& player_;
   FightControl& fight_;
 };

@@ -9,6 +9,7 @@
 #include "game/ErrAlert.h"
 #include "game/UserData.h"
 #include "item/CoolManager.h"
+#include "item/PlayerProControl.h"
 #include "net/ServerConfig.h"
 #include "net/WorldMsg.h"
 #include "world/fight/SkillUtil.h"
@@ -30,6 +31,7 @@ PlayerControl::PlayerControl() {
               leavesUntil_ = 0;
               if (!m.ok()) ErrAlert::AlertCode(m.ErrorCode());
             }));
+  onMessage(800603, on([](SimpleMsg& m) { ServerConfig::lianfu = m.readInt(); }));
   onReply(801306, on([](SimpleMsg& m) { UserData::getInstance().data->resvenum = m.readInt(); }));
   pushMeagss(EventControl::player_fuhuo, on<&PlayerControl::revive>(this));
 }
@@ -58,6 +60,8 @@ void PlayerControl::enteredAgain(SimpleMsg& m) {
   AnUtil::parsePlayerData(own, m.body);
   constexpr int health = 1;  // it may have died meanwhile, or stand again
   ThingSprite::current->player->fightUpdate(health, {0, 0, std::exchange(own.hp, before)});
+  SendEvent(EventControl::player_fightstate, own.fightState);
+  SendEvent(EventControl::player_money_update);
   if (!std::exchange(ServerConfig::serverRest, false)) return;
   leavesUntil_ = 0;
   // It may be somewhere else by now.

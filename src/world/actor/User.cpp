@@ -16,6 +16,7 @@
 #include "people/WarVar.h"
 #include "ui/UIImage.h"
 #include "ui/stage/App.h"
+#include "world/Escort.h"
 #include "world/actor/ThingSprite.h"
 
 namespace {
@@ -170,7 +171,10 @@ void User::infoUpdate(int type, SimpleMsg& m) {
       if (TeamDataManager::contains(own.id)) SendEvent(EventControl::team_stateupdate);
       if (isOwn()) SendEvent(EventControl::team_userupdate);
       return;
-    case escort: own.isDart = m.readInt(); return;
+    case escort:
+      own.isDart = m.readInt();
+      if (isOwn()) Escort::setUnderWay(own.isDart);
+      return;
     case prestige: {
       constexpr int more = 180210, less = 180211;
       int points = m.readInt(), before = std::exchange(own.weiMing, points);

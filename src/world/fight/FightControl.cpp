@@ -1,5 +1,7 @@
 #include "world/fight/FightControl.h"
 
+#include <algorithm>
+
 #include "base/Clock.h"
 #include "data/StateUtil.h"
 #include "data/table/Tables.h"
@@ -8,6 +10,7 @@
 #include "game/UserData.h"
 #include "item/Skills.h"
 #include "item/ZhenBao.h"
+#include "people/Asked.h"
 #include "ui/stage/App.h"
 #include "world/actor/Player.h"
 #include "world/actor/ThingUtil.h"
@@ -40,6 +43,7 @@ FightControl::FightControl(Player& player, PlayerControl& server) : player_(play
                if (on && !HookDataControl::hooking())
                  ErrAlert::alertLanguage(state == StateUtil::ZHURI ? pierces : burns);
              }));
+  Asked::isFighting = fights;
 }
 
 // What it can do
@@ -59,6 +63,13 @@ int FightControl::interval() const {
   int faction = player_.anData().faction, told = Definitions::getSundryOBJ(9)[faction].i();
   return told ? told : usual[faction > 0 && faction < 4 ? faction : 0];
 }
+
+bool FightControl::fights() {
+  constexpr int calms = 3000;  // milliseconds
+  return current && !current->player_.isDied() &&
+         (current->state_ != idle || Clock::now() < std::max(current->hurt_, current->lastAtttimer_) + calms);
+}
+void FightControl::hurt() { hurt_ = Clock::now(); }
 
 bool FightControl::canAttTime() const { return Clock::now() - lastAtttimer_ > interval(); }
 

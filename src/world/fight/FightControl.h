@@ -32,6 +32,9 @@ class FightControl : public BaseControl {
   State state() const { return state_; }
   // A blow cannot be called back: what one wants now comes after it. The latest wish counts.
   bool isFighting() const { return state_ >= inFlight; }
+  // It strikes or is struck, or was a moment ago.
+  static bool fights();
+  void hurt();              // it was struck
   bool canAttTime() const;  // the last blow is long enough ago
 
   void attack(const Ref<Thing>& foe);  // with the base attack
@@ -86,4 +89,5 @@ class FightControl : public BaseControl {
   int armed_ = 0;
   int64_t armedUntil_ = 0;
   int64_t lastAtttimer_ = -10'000;  // when the last blow began
+  int64_t hurt_ = -10'000;          // when it was struck
 };

@@ -33,6 +33,7 @@ StateMap::StateMap() {
   onReply(800305, on<&StateMap::toldSelf>(this));
   onReply(800306, on<&StateMap::told>(this, TOOL));
   onReply(800308, on<&StateMap::told>(this, FIGHT));
+  pushMeagss(EventControl::player_vip, on<&StateMap::ranked>(this));
   pushMeagss(EventControl::thingWent, on(this, [this](const Ref<ThingData>& data) { all_.erase(data->id); }));
   App::timer.doLoop(checks, on<&StateMap::expire>(this));
 }
@@ -99,23 +100,33 @@ void StateMap::expire() {
 
 void StateMap::begin(const StateVO& state) {
   if (!isOwn(state.targetId)) return;
+  PlayerData& own = *UserData::getInstance().data;
+  if (state.id == StateUtil::GUAJI) own.hook = 1;
   if (StateUtil::isVip(state.id)) {
-    UserData::getInstance().data->vipLeftTime = 1;
-    changeVIP(int(state.value2));
+    int level = int(state.value2);
+    if (!std::exchange(own.vipLeftTime, 1)) paid_ = own.vip == level ? 0 : own.vip;
+    changeVIP(level);
   }
   if (state.id != StateUtil::LieHuo && state.id != StateUtil::ZHURI) SendEvent(EventControl::AddState, state);
 }
 
 void StateMap::end(const StateVO& state) {
   if (!isOwn(state.targetId)) return;
+  if (state.id == StateUtil::GUAJI) UserData::getInstance().data->hook = 0;
   if (state.id == StateUtil::LieHuo || state.id == StateUtil::ZHURI)
     return SendEvent(EventControl::player1attackbuf, 0, state.id, 0);
   SendEvent(EventControl::DelState, state.id);
   if (!StateUtil::isVip(state.id) || !std::exchange(UserData::getInstance().data->vipLeftTime, 0)) return;
-  changeVIP(0);
+  changeVIP(paid_);
   constexpr double soon = 5000;
   if (state.leftTime * 1000.0 - (double(Clock::now()) - state.setTime) <= soon)
     UIopenManager::Open({.type = "chengweivip"});
+}
+
+// Whoever buys a rank while he has one on trial keeps it afterwards.
+void StateMap::ranked(int level) {
+  if (UserData::getInstance().data->vipLeftTime) paid_ = level;
+  changeVIP(level);
 }
 
 void StateMap::changeVIP(int level) {

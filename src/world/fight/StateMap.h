@@ -37,8 +37,10 @@ class StateMap : public BaseControl {
   void begin(const StateVO& state);
   void end(const StateVO& state);
   void show(Int64 target, int state, bool on);
+  void ranked(int level);
   void changeVIP(int level);
 
   std::map<Int64, Entry> all_;
+  int paid_ = 0;  // the rank that stays when the one on trial ends
   inline static Weak<StateMap> current_;
 };
