@@ -72,6 +72,8 @@ struct Visitor {
     setenv(server, address.c_str(), 1);
     for (int file : {1, 2}) dup2(open("/dev/null", O_WRONLY), file);
     for (int file = 3; file < 1000; ++file) close(file);
+    for (const char* part : {"GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX"})
+      unsetenv(part);  // this run has one test
     execl("/proc/self/exe", "guest", "--gtest_also_run_disabled_tests", "--gtest_filter=*DISABLED_guest",
           nullptr);
     _exit(1);

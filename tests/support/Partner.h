@@ -20,6 +20,8 @@ struct Partner {
     for (int file : {1, 2}) dup2(open("/dev/null", O_WRONLY), file);
     for (int file = 3; file < 1000; ++file) close(file);
     std::string filter = std::string("--gtest_filter=") + test;
+    for (const char* part : {"GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX"})
+      unsetenv(part);  // this run has one test
     execl("/proc/self/exe", "partner", "--gtest_also_run_disabled_tests", filter.c_str(), nullptr);
     _exit(1);
   }
