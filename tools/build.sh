@@ -26,10 +26,8 @@ build() {
   [ $# -eq 0 ] || shift
   # shellcheck disable=SC2046
   need $(cat tools/packages.txt)
-  export CCACHE_BASEDIR=${CCACHE_BASEDIR:-$PWD} CCACHE_NOHASHDIR=1
-  export CCACHE_IGNOREHEADERS=CMakeFiles CCACHE_PCH_EXTSUM=1 CCACHE_SLOPPINESS=pch_defines,time_macros
   # A folder that another checkout or compiler made is configured anew.
-  options+=(-DCMAKE_{C,CXX}_COMPILER_LAUNCHER=ccache -DCMAKE_C_COMPILER=clang-16 -DCMAKE_CXX_COMPILER=clang++-16)
+  options+=(-DCMAKE_CXX_COMPILER=clang++-16)
   if [ ! -f "$folder/build.ninja" ] || [ "$PWD ${options[*]}" != "$(cat "$folder/options" 2>/dev/null)" ]; then
     cmake --fresh -S . -B "$folder" -G Ninja "${options[@]}" >&2
     printf '%s\n' "$PWD ${options[*]}" >"$folder/options"
