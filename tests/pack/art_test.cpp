@@ -11,11 +11,11 @@
 namespace {
 
 struct Pictures : testing::Test {
-  const std::string content = testing::TempDir() + "/pictures/",
+  const std::string home = testing::TempDir() + "/pictures/", content = home + "content/",
                     target = testing::TempDir() + "/pictures-out/",
                     folder = testing::TempDir() + "/pictures-drawn/";
 
-  Pictures() { std::filesystem::remove_all(content); }
+  Pictures() { std::filesystem::remove_all(home); }
 
   void add(const std::string& name, const std::string& body, const std::string& root = "") {
     writeFile(content + "art/" + name,
@@ -118,14 +118,32 @@ TEST_F(Pictures, ofOneKindComeInAllMakes) {
     <path d="M0 0H8V4H0Z" fill="currentColor"/><path d="M0 4H8V8H0Z"/>
   </g>
 )");
-  std::string text = readText(content + "art/a.svg");
-  writeFile(content + "art/a.svg", bytesOf(replaceAll(text, "width=\"40\"", "width=\"100\"")));
   auto art = drawArt(content + "art", 1);
   ASSERT_EQ(art.size(), 2u);
   EXPECT_EQ(colorAt(art.at("sword-1").picture, 4, 2), "red");
   EXPECT_EQ(colorAt(art.at("sword-1").picture, 4, 6), "blue");
   EXPECT_EQ(colorAt(art.at("sword-7").picture, 4, 2), "lime");
   EXPECT_EQ(colorAt(art.at("sword-7").picture, 4, 6), "red");
+}
+
+TEST_F(Pictures, ofButtonsAreMadeFromGlyphsAndAFeatureBringsItsOwn) {
+  add("a.svg", R"(<defs><g id="glyph-red"><path d="M0 0H8V8H0Z" fill="red"/></g></defs>
+  <g id="round-*"><rect width="32" height="32" fill="none"/>
+    <use href="#glyph-*"/>
+  </g>
+  <g id="round-*-pressed"><rect width="32" height="32" fill="none"/>
+    <use href="#glyph-*" x="8"/>
+  </g>
+)");
+  writeFile(home + "src/features/pray/a.svg",
+            bytesOf(R"(<svg><defs><g id="glyph-pray"><path d="M0 0H8V8H0Z" fill="blue"/></g></defs></svg>)"));
+  auto art = drawArt(content + "art", 1);
+  std::string seen;
+  for (auto& [id, drawing] : art)
+    seen += id + " " + colorAt(drawing.picture, 4, 4) + " " + colorAt(drawing.picture, 12, 4) + "\n";
+  EXPECT_EQ(seen,
+            "round-pray blue clear\nround-pray-pressed clear blue\n"
+            "round-red red clear\nround-red-pressed clear red\n");
 }
 
 TEST_F(Pictures, mistakesAreTold) {

@@ -36,7 +36,7 @@ TEST(Things, areAllThere) {
   Names drawings, sounds = filesOf("content/sound/audio", ".txt"),
                   effects = filesOf("content/effect", ".json");
   for (const std::string& family : filesOf("content/art", ".svg")) {
-    std::string text = inEachMake(readText("content/art/" + family + ".svg"));
+    std::string text = drawingSource("content/art/" + family + ".svg", "content/art");
     constexpr std::string_view sign = "<g id=\"";
     for (size_t at = 0; (at = text.find(sign, at)) != text.npos;) {
       at += sign.size();

@@ -49,13 +49,15 @@ Bitmap drawSvg(const std::string& name, const std::string& source, int width, in
   return picture;
 }
 
+// What stands in the root of a document.
+static std::string inside(const std::string& document) {
+  size_t start = document.find('>', document.find("<svg")) + 1;
+  return document.substr(start, document.rfind("</svg>") - start);
+}
+
 std::string drawnShapes(const std::string& folder, std::initializer_list<const char*> families) {
   std::string all = "<defs>";
-  for (const char* family : families) {
-    std::string text = readText(folder + "/" + family + ".svg");
-    size_t start = text.find('>', text.find("<svg")) + 1;
-    all += text.substr(start, text.rfind("</svg>") - start);
-  }
+  for (const char* family : families) all += inside(readText(folder + "/" + family + ".svg"));
   return all + "</defs>";
 }
 
@@ -95,7 +97,16 @@ std::vector<double> numbers(std::string_view text) {
 }  // namespace
 
 std::string drawingSource(const std::string& file, const std::string& folder, double moment) {
-  std::string text = inEachMake(at(moment, readText(file)));
+  std::string text = readText(file);
+  // A feature adds to the family with a file of the same name beside its code.
+  std::vector<std::filesystem::path> added;
+  std::error_code none;
+  for (auto& entry : std::filesystem::recursive_directory_iterator(folder + "/../../src", none))
+    if (entry.path().filename() == std::filesystem::path(file).filename()) added.push_back(entry.path());
+  std::ranges::sort(added);
+  for (const std::filesystem::path& more : added) text.insert(text.rfind("</svg>"), inside(readText(more)));
+
+  text = inEachMake(at(moment, text));
   XmlNode root = expect(readXml(text), file);
   std::string parts;
   for (std::string_view name : split(root.attribute("data-parts"), " ")) {
@@ -105,7 +116,7 @@ std::string drawingSource(const std::string& file, const std::string& folder, do
     if (end == other.npos) throw Failure{file + ": " + std::string(name) + ".svg defines nothing"};
     parts += other.substr(start, end + 7 - start);
   }
-  return text.insert(text.find('>', text.find("<svg")) + 1, parts);
+  return laidOut(text.insert(text.find('>', text.find("<svg")) + 1, parts));
 }
 
 Art drawFamily(const std::string& name, const std::string& text, double scale) {

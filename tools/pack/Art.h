@@ -16,8 +16,9 @@ struct Drawing {
 
 using Art = std::map<std::string, Drawing>;  // by id
 
-// A file of drawings as one document: with what the files of the folder named
-// in its `data-parts` define. What moves is shown at a moment between 0 and 1.
+// A file of drawings as one document: with what features add to it, and what the
+// files of the folder named in its `data-parts` define. What moves is shown at a
+// moment between 0 and 1.
 std::string drawingSource(const std::string& file, const std::string& folder, double moment = 0);
 // What is in such a document, with so many pixels to a unit.
 Art drawFamily(const std::string& name, const std::string& source, double scale);
@@ -29,8 +30,10 @@ Art drawArt(const std::string& folder, double scale, const std::string& family =
 // An SVG document as a picture; `name` is for messages.
 Bitmap drawSvg(const std::string& name, const std::string& source, int width, int height);
 
-// A family in which each kind of thing, "sword-*", is drawn in all its makes; see content/art/README.md.
+// A family in which each kind of thing, "sword-*", is drawn in all its makes, and "round-*" with each glyph.
 std::string inEachMake(const std::string& drawing);
+// One whose drawings all have their place.
+std::string laidOut(std::string drawing);
 
 // What files of drawings hold, to be referred to by id in a document of one's own.
 std::string drawnShapes(const std::string& folder, std::initializer_list<const char*> families);

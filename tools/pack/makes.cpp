@@ -1,36 +1,65 @@
 #include <fmt/format.h>
 
-#include "Art.h"
-#include "base/Text.h"
+#include <algorithm>
 
-// Drawings whose name ends with "-*" are there once for each make.
+#include "Art.h"
+#include "Command.h"
+#include "base/Text.h"
+#include "format/XmlNode.h"
+
+// Drawings with a "*" in their name are there once for each make or glyph.
 std::string inEachMake(const std::string& drawing) {
-  constexpr std::string_view sign = "<g id=\"make-", opens = "\n  <g id=\"", closes = "\n  </g>";
-  constexpr int cell = 72;
+  constexpr std::string_view opens = "\n  <g id=\"", closes = "\n  </g>";
   struct Make {
-    std::string number, colours;
+    std::string name, colours;
   };
   std::vector<Make> makes;
-  for (size_t at = 0; (at = drawing.find(sign, at)) != drawing.npos; ++at) {
-    size_t number = at + sign.size(), quote = drawing.find('"', number);
-    makes.push_back({drawing.substr(number, quote - number),
-                     drawing.substr(quote + 1, drawing.find('>', quote) - quote - 1)});
-  }
+  for (std::string_view sign : {"<g id=\"make-", "<g id=\"glyph-"})
+    for (size_t at = 0; (at = drawing.find(sign, at)) != drawing.npos; ++at) {
+      size_t name = at + sign.size(), quote = drawing.find('"', name);
+      makes.push_back({drawing.substr(name, quote - name),
+                       drawing.substr(quote + 1, drawing.find('>', quote) - quote - 1)});
+    }
   if (makes.empty()) return drawing;
   std::string all;
   size_t done = 0;
-  int row = 0;
   for (size_t at = 0; (at = drawing.find(opens, at)) != drawing.npos; ++at) {
-    size_t quote = drawing.find("-*\"", at), end = drawing.find(closes, at);
-    if (quote != drawing.find('"', at + opens.size()) - 2 || end == drawing.npos) continue;
+    size_t name = at + opens.size(), quote = drawing.find('"', name), end = drawing.find(closes, at);
+    if (end == drawing.npos || std::string_view(drawing).substr(name, quote - name).find('*') == drawing.npos)
+      continue;
     all.append(drawing, done, at - done);
     done = end + closes.size();
-    std::string one = drawing.substr(quote + 3, done - quote - 3);
-    std::string name = drawing.substr(at + opens.size(), quote - at - opens.size());
-    for (size_t i = 0; i < makes.size(); ++i)
-      all += fmt::format("{}{}-{}\" transform=\"translate({} {})\"{}{}", opens, name, makes[i].number,
-                         cell * int(i), cell * row, makes[i].colours, replaceAll(one, "*", makes[i].number));
-    ++row;
+    for (const Make& make : makes)
+      all += replaceAll(drawing.substr(at, quote + 1 - at), "*", make.name) + make.colours +
+             replaceAll(drawing.substr(quote + 1, done - quote - 1), "*", make.name);
   }
   return all + drawing.substr(done);
+}
+
+// Drawings without a place of their own get one below the others. The first one has the corner.
+std::string laidOut(std::string drawing) {
+  auto root = readXml(drawing);
+  if (!root) return drawing;
+  constexpr int gap = 4, least = 1024;
+  double width = std::max(toNumber(root->attribute("width")), double(least)), x = 0, row = 0,
+         y = toNumber(root->attribute("height")) + gap;
+  bool isFirst = true;
+  for (const XmlNode& group : root->children) {
+    if (group.name != "g" || !group.attribute("transform").empty() || group.children.empty()) continue;
+    const XmlNode& rect = group.children[0];
+    if (rect.name != "rect" || std::exchange(isFirst, false)) continue;
+    double wide = toNumber(rect.attribute("width")), high = toNumber(rect.attribute("height"));
+    if (x + wide > width) x = 0, y += row, row = 0;
+    std::string start = "<g id=\"" + std::string(group.attribute("id")) + "\"";
+    size_t at = drawing.find(start);
+    if (at == drawing.npos) throw Failure{start + " is written in another way"};
+    drawing.insert(at + start.size(), fmt::format(" transform=\"translate({} {})\"", x, y));
+    x += wide + gap, row = std::max(row, high + gap);
+  }
+  if (!row) return drawing;
+  size_t end = drawing.find('>', drawing.find("<svg"));
+  return fmt::format(
+             "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"{0}\" height=\"{1}\" viewBox=\"0 0 {0} {1}\"",
+             width, y + row) +
+         drawing.substr(end);
 }
