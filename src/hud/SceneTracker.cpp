@@ -18,6 +18,13 @@ SceneTracker::SceneTracker(const Ref<UIBase3D>& view)
   addToStage();
 }
 
+SceneTracker::~SceneTracker() { victory_->withdraw(); }
+
+void SceneTracker::won(const std::string& name, Victory::News news) {
+  news.text = ErrorUtil::get("victory.time", name, DateUtil::getPeriodTimes4((Clock::now() - began_) / 1000));
+  victory_->tell(news);
+}
+
 void SceneTracker::place() {
   constexpr double edge = 14, below = 154;
   rootui->setPosition(edge + sideInset(), below);

@@ -8,6 +8,7 @@
 #include "layout/renwuyindao_bairimenUI.h"
 #include "layout/renwuyindao_fubenUI.h"
 #include "layout/renwuyindao_hanghuishouweiUI.h"
+#include "layout/shengliUI.h"
 #include "layout/tishi_cangyanUI.h"
 #include "quest/Dungeons.h"
 #include "quest/TaskDataManager.h"
@@ -110,6 +111,29 @@ TEST_F(Dungeons, holdNobodyWhoseRewardIsRefused) {
   tap(*view.but_tuichu);
   tap(*MessageAlert::Instance().but_1);
   EXPECT_TRUE(soon([&] { return left == 1; }));
+}
+
+// A thumb that is still fighting takes nothing.
+TEST_F(Dungeons, showWhatWasWonAfterAMomentOfStillness) {
+  int taken = 0;
+  realm->on(102119, [&](Guest&, SimpleMsg&) { ++taken; });
+  auto sheet = [] { return dynamic_cast<shengliUI*>(View::shown(shengliUI::path, *App::dialog)); };
+  in<renwuyindao_fubenUI>(school + 1);
+  SendEvent(funbenOver, school);
+  pass(400);
+  EXPECT_FALSE(sheet());
+  pass(200);
+  ASSERT_TRUE(sheet());
+  tap(*sheet()->other);
+  EXPECT_TRUE(sheet());
+  tap(*sheet()->other);
+  EXPECT_TRUE(soon([&] { return taken == 1; }));
+  EXPECT_FALSE(sheet());
+
+  SendEvent(funbenOver, school);
+  tracker = nullptr;  // he is somewhere else
+  pass(600);
+  EXPECT_FALSE(sheet());
 }
 
 TEST_F(Dungeons, sendWhoeverHasFailedHome) {

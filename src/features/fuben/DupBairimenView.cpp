@@ -36,8 +36,13 @@ class DupBairimenView : public SceneTracker {
     time_->start(looksAround,
                  on(this, [this](int64_t left) { view_.lab_time->setText(ErrorUtil::get(leavesIn, left)); }),
                  on<&DupBairimenView::leave>(this));
-    if (HookDataControl::current && !ThingUtil::getThingsByKind(AnKind::TOOL).empty())
-      HookDataControl::current->startPick();
+    won(view_.name->text(),
+        {.prizes = view_.awards->array(),
+         .best = {"离开", on<&DupBairimenView::leave>(this)},
+         .meanwhile = on([] {
+           if (HookDataControl::current && !ThingUtil::getThingsByKind(AnKind::TOOL).empty())
+             HookDataControl::current->startPick();
+         })});
   }
   void showOver(bool over) {
     view_.lmg_ywc->setVisible(over);

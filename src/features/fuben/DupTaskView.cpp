@@ -56,8 +56,10 @@ class DupTaskView : public SceneTracker {
  private:
   enum State { running, over, lost };
 
+  bool isOnce() const { return dungeon_ >= 22000 && dungeon_ < 23000; }  // chiefs of one's own
+
   void show(State state) {
-    bool once = dungeon_ >= 22000 && dungeon_ < 23000;  // chiefs of one's own
+    bool once = isOnce();
     view_.lmg_ywc->setVisible(state == over);
     view_.but_lingqu->setVisible(state == over);
     view_.but_shuangbei->setVisible(state == over && !once);
@@ -72,7 +74,12 @@ class DupTaskView : public SceneTracker {
     show(over);
     kills_->finish();
     FubenDataControl::waits(FubenDataControl::idOf(id), true);
-    bool late = (id == school && TaskDataManager::getTaskid() == questThere) || (id >= 22000 && id < 23000);
+    Victory::Deed once{"领取", on<&DupTaskView::take>(this, plain)},
+        doubled{"双倍领取", on<&DupTaskView::takeTwice>(this)};
+    won(view_.name->text(), {.prizes = view_.awards->array(),
+                             .best = isOnce() ? once : doubled,
+                             .other = isOnce() ? Victory::Deed() : once});
+    bool late = (id == school && TaskDataManager::getTaskid() == questThere) || isOnce();
     showTime(*view_.lab_sj, late ? longer : usual, on<&DupTaskView::take>(this, plain));
   }
   void timeIsOver() { take(plain); }

@@ -16,6 +16,7 @@
 #include "layout/tishi_hanghuituijianUI.h"
 #include "ui/stage/App.h"
 #include "widgets/PageUIControl.h"
+#include "widgets/Won.h"
 #include "world/actor/User.h"
 
 using namespace EventControl;
@@ -30,6 +31,9 @@ class HanghuiSeccess : public chengweihuizhangUI {
     but_quereng->clickHandler = on(this, [this] { close(); });
   }
   void setDataSource(const Value& name) override { lab_hanghui->setText(name.s()); }
+
+ private:
+  void appeared() override { Won::enter(*this); }
 };
 
 class HcreatView : public chuanghui_chuanghuiUI {

@@ -18,6 +18,7 @@
 #include "layout/hanghui_qianghongbaoUI.h"
 #include "net/ConnectionManager.h"
 #include "widgets/PageUIControl.h"
+#include "widgets/Won.h"
 #include "widgets/onTap.h"
 #include "world/actor/User.h"
 
@@ -132,6 +133,7 @@ class MHQiang_hb : public hanghui_qianghongbaoUI {
   }
 
  private:
+  void appeared() override { Won::enter(*this); }
   static const Packet* find(int id) {
     auto found = std::ranges::find(packets, id, &Packet::id);
     return found == packets.end() ? nullptr : &*found;

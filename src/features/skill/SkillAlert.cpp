@@ -5,6 +5,7 @@
 #include "game/Feature.h"
 #include "hud/Overlays.h"
 #include "hud/Turns.h"
+#include "hud/Victory.h"
 #include "item/Skills.h"
 #include "layout/xinjinengUI.h"
 #include "ui/stage/App.h"
@@ -19,6 +20,7 @@ class SkillAlert : public BaseControl {
     view_->clickHandler = on<&SkillAlert::accept>(this);
     pushMeagss(EventControl::skill_learned, on<&SkillAlert::addSkill>(this));
   }
+  ~SkillAlert() override { first_->withdraw(); }
 
  private:
   void addSkill(int id) {
@@ -37,11 +39,33 @@ class SkillAlert : public BaseControl {
     queue_.pop_front();
     const SkillVO* skill = Skills::getSkillvo(shown_);
     if (!skill) return gone();
-    view_->img_skill->setSkin("png.skill." + skill->cid + "_2");
-    view_->skill_name->setText(skill->name);
-    view_->lab_sm->setText(skill->desc);
+    if (isFirst())
+      celebrate(*skill);
+    else
+      show(*skill);
+  }
+
+  void show(const SkillVO& skill) {
+    view_->img_skill->setSkin("png.skill." + skill.cid + "_2");
+    view_->skill_name->setText(skill.name);
+    view_->lab_sm->setText(skill.desc);
     Overlays::show(view_, Overlays::strip, [](int) { return true; });
     App::timer.doOnce(stays, on<&SkillAlert::accept>(this));
+  }
+
+  static bool isFirst() {
+    auto slots = Skills::shortItemIndexarr.begin();
+    return std::none_of(slots + Skills::firstSlot, slots + Skills::lastSkillSlot + 1,
+                        [](int id) { return id; });
+  }
+  void celebrate(const SkillVO& skill) {
+    constexpr int longer = 6000;
+    first_->tell({.title = skill.name,
+                  .text = skill.desc,
+                  .prizes = Value::list({Value::object({{"icon", "png.skill." + skill.cid + "_2"}})}),
+                  .best = {"学会了", on<&SkillAlert::accept>(this)}});
+    Turns::take(Turns::skill, longer, {});
+    App::timer.doOnce(longer, on<&SkillAlert::accept>(this));
   }
 
   void accept() {
@@ -54,6 +78,7 @@ class SkillAlert : public BaseControl {
   }
   void gone() {
     App::timer.clearTimer(on<&SkillAlert::accept>(this));
+    first_->withdraw();
     shown_ = 0;
     if (!queue_.empty()) return ask();
     Overlays::close(view_);
@@ -62,6 +87,7 @@ class SkillAlert : public BaseControl {
 
   static constexpr int stays = 3000;  // milliseconds
 
+  const Ref<Victory> first_ = make<Victory>();
   const Ref<xinjinengUI> view_ = make<xinjinengUI>();
   std::deque<int> queue_;
   int shown_ = 0;

@@ -2,6 +2,7 @@
 #include "data/table/Tables.h"
 #include "game/Feature.h"
 #include "layout/zhuxianwanchengUI.h"
+#include "widgets/Won.h"
 
 namespace {
 
@@ -24,6 +25,7 @@ class LastTrckCompleteView : public zhuxianwanchengUI {
 
  private:
   void appeared() override {
+    Won::enter(*this);
     Value rows = Value::list();
     for (const Value& way : Definitions::getZaXiang("zhuxian")["ways"]) {
       Value row = Definitions::getJson("task_logic")[way.i()];

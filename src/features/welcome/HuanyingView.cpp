@@ -2,6 +2,7 @@
 #include "layout/huanyingUI.h"
 #include "quest/TaskDataManager.h"
 #include "ui/stage/App.h"
+#include "widgets/Won.h"
 #include "world/map/MapSprite.h"
 
 namespace {
@@ -19,6 +20,7 @@ class HuanyingView : public huanyingUI {
 
  private:
   void appeared() override {
+    Won::enter(*this);
     constexpr int patience = 5000;  // milliseconds
     App::timer.doOnce(patience, on<&HuanyingView::start>(this));
   }

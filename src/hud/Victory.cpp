@@ -1,0 +1,67 @@
+#include "hud/Victory.h"
+
+#include <algorithm>
+
+#include "data/table/Definitions.h"
+#include "ui/stage/App.h"
+#include "widgets/Basebox.h"
+#include "widgets/Won.h"
+#include "world/actor/Player.h"
+#include "world/actor/ThingSprite.h"
+#include "world/hook/HookDataControl.h"
+
+namespace {
+
+Value bestLast(const Value& prizes) {
+  std::vector<Value> all(prizes.begin(), prizes.end());
+  std::ranges::stable_sort(all, {},
+                           [](const Value& prize) { return Definitions::getItem(prize["cid"]).color; });
+  Value sorted = Value::list();
+  for (const Value& prize : all) sorted.push(prize);
+  return sorted;
+}
+
+}  // namespace
+
+Victory::Victory() {
+  clickHandler = on(this, [this] { Won::finish(*this) || (close(), true); });
+}
+
+void Victory::tell(const News& news) {
+  constexpr int stillness = 500;  // milliseconds
+  HookDataControl::stophook();
+  if (ThingSprite::current) ThingSprite::current->player->cancelAllPath();
+  title->setText(news.title);
+  text->setText(news.text);
+  text->setVisible(!news.text.empty());
+  prizes->setArray(bestLast(news.prizes));
+  prizes->setVisible(news.prizes.size());
+  for (auto [button, deed] : {std::pair{best.get(), &news.best}, {other.get(), &news.other}}) {
+    button->setVisible(!deed->label.empty());
+    button->setLabel(deed->label);
+    button->clickHandler = on(this, [this, does = deed->does] {
+      close();
+      does();
+    });
+  }
+  meanwhile_ = news.meanwhile;
+  App::timer.doOnce(stillness, on<&Victory::rise>(this));
+}
+
+void Victory::withdraw() {
+  App::timer.clearTimer(on<&Victory::rise>(this));
+  if (isPopup()) close();
+}
+
+void Victory::rise() {
+  show(false);
+  meanwhile_();
+}
+void Victory::appeared() { Won::enter(*this, true); }
+
+// Below the one who has won, and whom he has beaten.
+void Victory::place() {
+  constexpr double aboveEdge = 20;
+  uirect = Rect{0, 0, width(), height()};
+  setPosition((StageObj::stageWidth() - width()) / 2, StageObj::stageHeight() - height() - aboveEdge);
+}

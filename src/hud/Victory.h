@@ -1,0 +1,31 @@
+#pragma once
+#include "layout/shengliUI.h"
+
+// A moment of its own for what was won: whoever fights by himself stops, nothing moves for half a second, and
+// then the sun rises over what there is to take. It stays until the player has chosen, or its owner is gone.
+//   const Ref<Victory> victory_ = make<Victory>();
+//   victory_->tell({.text = name, .prizes = awards, .best = {"领取", on<&DupTaskView::take>(this, plain)}});
+class Victory : public shengliUI {
+ public:
+  Victory();
+
+  struct Deed {
+    std::string label;
+    Handler<> does;
+  };
+  struct News {
+    std::string title = "挑战成功", text = {};
+    Value prizes = {};  // as a list of slots shows them, the best one last
+    Deed best, other = {};
+    Handler<> meanwhile = {};  // as it comes
+  };
+  void tell(const News& news);
+  void withdraw();  // also while it is still to come
+
+ private:
+  void appeared() override;
+  void place() override;
+  void rise();
+
+  Handler<> meanwhile_;
+};

@@ -1,0 +1,56 @@
+#include "widgets/Won.h"
+
+#include "ui/List.h"
+#include "ui/Tween.h"
+#include "widgets/Flourish.h"
+
+namespace {
+
+struct Parts {
+  std::vector<UIBase3D*> all;  // in the order in which they come
+  UIBase3D* best = nullptr;    // what lies last in a list
+};
+Parts parts(View& window) {
+  Parts found;
+  UIBase3D* band = window.getComp("band");
+  if (UIBase3D* title = window.getComp("title")) found.all.push_back(title);
+  for (int i = 1; band && i < band->numChildren(); ++i) {  // the first child is its ground
+    auto child = dynamic_cast<UIBase3D*>(band->getChildAt(i));
+    auto list = dynamic_cast<List*>(child);
+    if (child && !list) found.all.push_back(child);
+    for (int cell = 0; list && cell < list->length(); ++cell)
+      if (UIBase3D* shown = list->getCell(cell)) found.all.push_back(found.best = shown);
+  }
+  return found;
+}
+
+}  // namespace
+
+void Won::enter(View& window, bool guarded) {
+  constexpr double below = 90, rises = 0.4, appears = 0.2, apart = 0.12;
+  if (UIBase3D* sun = window.getComp("sun")) {
+    sun->setY(below);
+    Tween::to(sun, rises, {.y = 0});
+  }
+  double delay = 0;
+  auto [all, best] = parts(window);
+  window.mouseChildren = !guarded || all.empty();
+  for (UIBase3D* part : all) {
+    part->setAlpha(0);
+    Tween::to(part, appears,
+              {.alpha = 1,
+               .delay = delay,
+               .done = on(&window, [&window, part, isBest = part == best, isLast = part == all.back()] {
+                 if (isBest) Flourish::play(*part, Flourish::lit);
+                 if (isLast) window.mouseChildren = true;
+               })});
+    delay += apart;
+  }
+}
+
+bool Won::finish(View& window) {
+  if (window.mouseChildren) return false;
+  window.mouseChildren = true;
+  for (UIBase3D* part : parts(window).all) Tween::stop(part), part->setAlpha(1);
+  return true;
+}
