@@ -24,7 +24,7 @@ std::string describeRank() {
   constexpr int next = 114013;
   const Value& ranks = Definitions::getVIP("vip_item");
   size_t rank = size_t(std::max(UserData::getInstance().data->vip, 1));
-  auto bonus = [&](size_t of) { return ranks[std::min(of, ranks.size()) - 1]["attack_buff"].s(); };
+  auto bonus = [&](size_t of) { return ranks[std::min(of, ranks.size())]["attack_buff"].s(); };
   return fill(UserStateUtil::getSName(StateUtil::VIP), {std::to_string(rank), bonus(rank)}) +
          (rank < ranks.size() ? ErrorUtil::get(next, rank + 1, bonus(rank + 1)) : "");
 }

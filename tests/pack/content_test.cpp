@@ -27,14 +27,15 @@ std::string source(const std::string& name, std::string_view text) {
 TEST(Tables, joinWhatTheFeaturesSay) {
   std::string words = source("words", "# comment\nab c\n坏话\n");
   std::string first = source("a.json", R"({"item": {"1": {"name": "剑"}, "2": [1]}, "list": [5]})");
-  std::string second = source("b.json", R"({"item": {"3": 7, "2": [1]}})");
+  std::string second = source("b.json", R"({"item": {"3": 7, "2": [1], "1": {"price": 5}}})");
   std::string wrong = source("c.json", R"({"item": {"1": {"name": "刀"}}})");
   std::string pack = folder + "res.dat";
   EXPECT_EQ(run("tables", {words, pack, first, second}), "");
   EXPECT_EQ(writeJson(ReadObj::readOBJ(readFile(pack))),
             R"({"chatmg":{"ab":{"c":{"islast":1}},"坏":{"话":{"islast":1}}},"mmp":{},)"
-            R"("item":{"1":{"name":"剑"},"2":[1],"3":7},"list":[5]})");
-  EXPECT_EQ(run("tables", {words, pack, first, wrong}), wrong + ": item.1 says something else in " + first);
+            R"("item":{"1":{"name":"剑","price":5},"2":[1],"3":7},"list":[5]})");
+  EXPECT_EQ(run("tables", {words, pack, first, wrong}),
+            wrong + ": item.1.name says something else in " + first);
 }
 
 TEST(Tables, holdTheGridsOfMaps) {

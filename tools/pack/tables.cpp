@@ -73,17 +73,18 @@ Bytes walkGrid(const TownMap& map) {
   return pack(out.data, Packing::zlib);
 }
 
-void addTables(const std::string& file, Value& pack, Said& said) {
-  for (auto [name, records] : byRule(readSource(file), file).items()) {
-    if (!records.isObject()) {  // a table that counts its records
-      if (said.add(std::string(name), records, file)) pack.set(name, records);
+// Each file may know a part of a table, of a record, and of what lies in it.
+void join(Value& whole, const Value& part, const std::string& path, const std::string& file, Said& said) {
+  for (auto [name, value] : part.items()) {
+    std::string key = path + std::string(name);
+    if (!value.isObject()) {
+      if (said.add(key, value, file)) whole.set(name, value);
       continue;
     }
-    if (!pack.has(name)) pack.set(name, Value::object());
-    Value table = pack[name];
-    if (!table.isObject()) throw Failure{file + ": " + std::string(name) + " is a list elsewhere"};
-    for (auto [id, record] : records.items())
-      if (said.add(std::string(name) + "." + std::string(id), record, file)) table.set(id, record);
+    if (!whole.has(name)) whole.set(name, Value::object());
+    Value deeper = whole[name];
+    if (!deeper.isObject()) throw Failure{file + ": " + key + " is a list elsewhere"};
+    join(deeper, value, key + ".", file, said);
   }
 }
 
@@ -102,7 +103,7 @@ const Command tables("tables", "WORDS TARGET FILE ...",
                            grids.set("s" + map.name + ".mmp", walkGrid(map));
                            grids.set("s" + map.name + ".cover", true);
                          } else {
-                           addTables(file, pack, said);
+                           join(pack, byRule(readSource(file), file), "", file, said);
                          }
                        }
                        try {

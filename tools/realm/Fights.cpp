@@ -49,8 +49,7 @@ int Crowd::strength(const Somebody& one) {
     return strength(*master) * std::max(one.percent, 30) / 100;
   std::vector<int> all = Character::property(one.role);
   size_t own = size_t(std::clamp(one.role["faction"].i(), 1, 3)) * 2;
-  int rank = one.role["vip"].i(),
-      more = rank ? Definitions::getVIP("vip_item")[rank - 1]["attack_buff"].i() : 0;
+  int rank = one.role["vip"].i(), more = rank ? Definitions::getVIP("vip_item")[rank]["attack_buff"].i() : 0;
   return random(all[own], all[own + 1]) * (100 + more) / 100;
 }
 

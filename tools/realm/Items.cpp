@@ -315,7 +315,7 @@ const Rules itemRules([](Realm& realm, const Ref<Crowd>& crowd) {
         guest.reply(m);
         me.earn("gift", sum);
       } else {
-        int bonus = int(sum * Definitions::getVIP("vip_item")[me.data["vip"].i() - 1]["huishou"].d());
+        int bonus = int(sum * Definitions::getVIP("vip_item")[me.data["vip"].i()]["huishou"].d());
         int gained = std::min(sum + bonus, left(me));
         guest.reply(m, gained, 0, std::min(bonus, gained));
         me.use(experience, gained);

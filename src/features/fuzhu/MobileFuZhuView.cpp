@@ -24,7 +24,7 @@ constexpr Event<> s_xitong{"s_xitong"};  // the settings that concern other play
 int buysDrugsFrom() {  // that VIP level
   const Value& levels = Definitions::getVIP("vip_item");
   int level = 1;
-  while (level < int(levels.size()) && !levels[level - 1]["auto_kuang"].b()) ++level;
+  while (level < int(levels.size()) && !levels[level]["auto_kuang"].b()) ++level;
   return level;
 }
 

@@ -96,7 +96,7 @@ class OffLineHookView : public lixianUI {
         row = one;
         break;
       }
-    double bonus = own().vip > 0 ? Definitions::getVIP("vip_item")[own().vip - 1]["huishou"].d() : 0;
+    double bonus = own().vip > 0 ? Definitions::getVIP("vip_item")[own().vip]["huishou"].d() : 0;
     Value counts = Value::list();
     for (const Value& number : row["award_num"]) counts.push(int(number.i() * periods * (1 + bonus) + 1e-9));
     return Items::fitting(row["award_item"], counts);

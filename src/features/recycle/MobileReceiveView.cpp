@@ -123,7 +123,7 @@ class MobileReveiveView : public huishouUI {
     but_1->setDisabled(lists[true].size() == 0);
     for (Value& list : lists)  // empty places, as everywhere
       while (list.size() < places) list.push({});
-    exp_ += int64_t(double(exp_) * Definitions::getVIP("vip_item")[own().vip - 1]["huishou"].d());
+    exp_ += int64_t(double(exp_) * Definitions::getVIP("vip_item")[own().vip]["huishou"].d());
     stays->setArray(lists[false]);
     goes->setArray(lists[true]);
     exp_txt->setText(MoneyUtil::getMoneyShowStr(exp_));
