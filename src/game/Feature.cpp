@@ -13,6 +13,10 @@ Claims<Key, T>& claims(const char* kind) {
   return all;
 }
 auto& pagesOfAll() { return claims<std::pair<std::string, int>, Page>("page"); }
+std::multimap<std::string, std::vector<Entry> (*)(), std::less<>>& listsOfAll() {
+  static std::multimap<std::string, std::vector<Entry> (*)(), std::less<>> all;
+  return all;
+}
 auto& wordsOfAll() { return claims<int, std::function<void(int npc)>>("type of NPC"); }
 auto& buttonsOfAll() { return claims<std::string, MenuButton>("button"); }
 auto& notices() { return claims<int, Notice>("notice"); }
@@ -55,6 +59,21 @@ std::vector<Page> Feature::pages(std::string_view window) {
 }
 const Page* Feature::page(std::string_view window, int index) {
   return pagesOfAll().find(std::pair(std::string(window), index));
+}
+
+Feature& Feature::entries(const std::string& window, std::vector<Entry> (*listed)()) {
+  listsOfAll().emplace(window, listed);
+  return *this;
+}
+std::vector<Entry> Feature::entries(std::string_view window) {
+  std::vector<Entry> all;
+  for (const Page& page : pages(window))
+    if (!page.title.empty() && (!page.open || page.open()))
+      all.push_back({page.index, page.title, page.index});
+  auto [first, last] = listsOfAll().equal_range(window);
+  for (; first != last; ++first)
+    for (Entry& entry : first->second()) all.push_back(std::move(entry));
+  return all;
 }
 
 Feature& Feature::npc(int type, std::function<void(int npc)> talk) {

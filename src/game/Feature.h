@@ -14,6 +14,13 @@ struct Page {
   Ref<View> (*make)() = nullptr;
 };
 
+// What leads to a page of a hall. Most pages have one; those without a title show what the server lists.
+struct Entry {
+  int id = 0;
+  std::string title;
+  int page = 0;
+};
+
 // A button of the frame of play.
 struct MenuButton {
   std::string name;  // the rows of the table "newdialog" know it by this name, and say when it is unlocked
@@ -93,6 +100,10 @@ class Feature {
   }
   static std::vector<Page> pages(std::string_view window);  // by index
   static const Page* page(std::string_view window, int index);
+
+  // Entries that come and go, since the server says what runs. Their page is told {id}.
+  Feature& entries(const std::string& window, std::vector<Entry> (*listed)());
+  static std::vector<Entry> entries(std::string_view window);  // all that are there now
 
   // What happens when the player comes to talk to NPCs of that type.
   Feature& npc(int type, std::function<void(int npc)> talk);

@@ -1,5 +1,6 @@
 #include "game/RedDot.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <set>
 
@@ -13,26 +14,32 @@ std::set<std::string>& reasons = GlobalVar::fresh<std::set<std::string>>();
 // Its page is there, or its window has none of others.
 bool leads(const std::string& reason) {
   std::vector<std::string_view> path = split(reason, ".");
-  return path.size() < 3 || Feature::pages(path[0]).empty() || Feature::page(path[0], int(toNumber(path[1])));
+  if (path.size() < 3) return true;
+  int id = int(toNumber(path[1]));
+  if (const Page* page = Feature::page(path[0], id); page && !page->title.empty())
+    return !page->open || page->open();
+  return Feature::pages(path[0]).empty() || std::ranges::count(Feature::entries(path[0]), id, &Entry::id) > 0;
 }
 }  // namespace
 
 void RedDot::set(const std::string& reason, bool on) {
-  on = on && leads(reason);
   if (on ? reasons.insert(reason).second : reasons.erase(reason) > 0) SendEvent(EventControl::up_reddot);
 }
 
 bool RedDot::lit(const std::string& place) {
-  auto first = reasons.lower_bound(place);
-  if (first != reasons.end() && *first == place) return true;
-  first = reasons.lower_bound(place + ".");
-  return first != reasons.end() && first->starts_with(place + ".");
+  for (auto reason = reasons.lower_bound(place); reason != reasons.end(); ++reason) {
+    if (!reason->starts_with(place)) return false;
+    bool below = reason->size() == place.size() || (*reason)[place.size()] == '.';
+    if (below && leads(*reason)) return true;
+  }
+  return false;
 }
 
 int RedDot::first(const std::string& window) {
   int lowest = -1;
   for (auto reason = reasons.lower_bound(window + "."); reason != reasons.end(); ++reason) {
     if (!reason->starts_with(window + ".")) break;
+    if (!leads(*reason)) continue;
     int page = std::atoi(reason->c_str() + window.size() + 1);
     if (lowest < 0 || page < lowest) lowest = page;
   }

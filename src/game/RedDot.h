@@ -14,8 +14,8 @@ inline constexpr Event<> up_reddot{"up_reddot"};  // some have come or gone
 //   RedDot::set("juese.4.talent", canLearn);   // lights the tab 4 of "juese", and the button that opens it
 //   RedDot::follow(*news, "juese.4");
 //
-// Places of windows are their pages' numbers. A page that nobody has brought to its window (see
-// Feature::page) lights nothing. All go out at the return to the login.
+// Places of windows are their pages' numbers. A page that is not there (see Feature::entries) lights nothing.
+// All go out at the return to the login.
 namespace RedDot {
 void set(const std::string& reason, bool on);
 bool lit(const std::string& place);

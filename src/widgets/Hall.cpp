@@ -2,37 +2,46 @@
 
 #include <algorithm>
 
+#include "game/JionPanel.h"
 #include "game/RedDot.h"
 
-Hall::Hall(std::string window, List& entries, Box& place)
-    : window_(std::move(window)), entries_(entries), place_(place) {
+Hall::Hall(std::string name, List& entries, Box& place)
+    : name_(std::move(name)), entries_(entries), place_(place) {
   entries_.selectHandler = on<&Hall::choose>(this);
-  pushMeagss(EventControl::up_reddot, on<&Hall::mark>(this));
+  pushMeagss(EventControl::up_reddot, on<&Hall::refresh>(this));
+  pushMeagss(EventControl::upopentimedata, on<&Hall::refresh>(this));
 }
 
-void Hall::show(int index) {
-  pages_ = Feature::pages(window_);
-  std::erase_if(pages_, [](const Page& page) { return page.open && !page.open(); });
-  mark();
-  auto asked = std::ranges::find(pages_, index, &Page::index);
-  entries_.setSelectedIndex(-1);
-  entries_.setSelectedIndex(asked == pages_.end() ? 0 : int(asked - pages_.begin()));
+void Hall::show(int id) {
+  chosen_ = id;
+  refresh();
 }
 
-void Hall::mark() {
+void Hall::refresh() {
   if (!entries_.scene()) return;  // until it appears
+  there_ = Feature::entries(name_);
   Value rows = Value::list();
-  for (const Page& page : pages_)
+  for (const Entry& entry : there_)
     rows.push(Value::object(
-        {{"title", page.title}, {"dot", RedDot::lit(window_ + "." + std::to_string(page.index))}}));
+        {{"title", entry.title}, {"dot", RedDot::lit(name_ + "." + std::to_string(entry.id))}}));
   entries_.setArray(rows);
+  auto chosen = std::ranges::find(there_, chosen_, &Entry::id);
+  int row = chosen == there_.end() ? 0 : int(chosen - there_.begin());
+  entries_.setSelectedIndex(row);
+  choose(row);
 }
 
 void Hall::choose(int row) {
-  if (size_t(row) >= pages_.size()) return;
-  const Page& page = pages_[row];
-  Ref<View>& view = made_[page.index];
-  if (!view) view = page.make();
+  if (size_t(row) >= there_.size()) return place_.removeAllChild();
+  const Entry entry = there_[size_t(row)];
+  chosen_ = entry.id;
+  Ref<View>& view = made_[entry.id];
+  const Page* page = Feature::page(name_, entry.page);
+  if (!view && page) {
+    view = page->make();
+    if (entry.id != entry.page) view->setDataSource(Value::object({{"id", entry.id}}));
+  }
+  if (view && view->scene()) return;
   place_.removeAllChild();
-  place_.addChild(view);
+  if (view) place_.addChild(view);
 }

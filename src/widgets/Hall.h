@@ -2,24 +2,26 @@
 #include "game/Feature.h"
 #include "ui/List.h"
 
-// The pages that features have brought to a window: an entry for each, with its red dot, and the page that is
-// chosen. Pages are made when they are first seen. An entry is a row with the fields `title` and `dot`, such
-// as the element `Entry`.
+// The pages that features have brought under a name, mostly that of the window: an entry for each, with its
+// red dot, and the page that is chosen. Entries that the server lists (Feature::entries) come and go while it
+// is shown. Pages are made when they are first seen. An entry is a row with the fields `title` and `dot`,
+// such as the element `Entry`.
 //   hall_(make<Hall>("fuli", *entries, *place))
 class Hall : public Counted {
  public:
-  Hall(std::string window, List& entries, Box& place);
+  Hall(std::string name, List& entries, Box& place);
 
   // The window has appeared: what is there now, and the page that it was asked for, else the first.
-  void show(int index = 0);
+  void show(int id = 0);
 
  private:
+  void refresh();
   void choose(int row);
-  void mark();
 
-  const std::string window_;
+  const std::string name_;
   List& entries_;
   Box& place_;
-  std::vector<Page> pages_;  // those behind the entries
+  std::vector<Entry> there_;
+  int chosen_ = 0;  // its id, since others come and go
   std::map<int, Ref<View>> made_;
 };

@@ -19,7 +19,7 @@ class Trade : public BaseControl {
     onReply(501801, on<&Trade::done>(this));
     onReply(800123, on<&Trade::money>(this));
     onReply(800121, on<&Trade::items>(this));
-    onMessage(501802,
+    onMessage(501899,
               on(this, [this](SimpleMsg& m) { heard += "raw" + std::to_string(m.ErrorCode()) + " "; }));
   }
   using BaseControl::send;
@@ -69,9 +69,9 @@ TEST_F(Control, turnsEventsIntoRequestsAndAnswersIntoCalls) {
 }
 
 TEST_F(Control, letsThePlayerReadARefusal) {
-  realm->addRules(*readJson(R"({"101801": {"refuse": -3601}, "101802": {"refuse": -5}})"));
+  realm->addRules(*readJson(R"({"101801": {"refuse": -3601}, "101899": {"refuse": -5}})"));
   control->send(101801);
-  control->send(101802);
+  control->send(101899);
   hears("raw-5 ");
   EXPECT_EQ(ErrAlert::lastStr, "-3601");
 }
@@ -83,6 +83,6 @@ TEST_F(Control, playsByTheRulesBesideAFeature) {
   hears("gold2000 done1 item210200114@20001 item110000001@20009 ");
   control->heard.clear();
   control->send(101801);  // too little gold is left
-  control->send(101802);
+  control->send(101899);
   hears("raw0 ");
 }

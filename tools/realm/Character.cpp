@@ -90,6 +90,21 @@ void Character::use(int item, int count) {
   Value(data["today"]["uses"]).set(std::to_string(item), used);
 }
 
+int Character::online() {
+  int day = DateUtil::getSevertTime();
+  int64_t now = realm_.wall() / 1000, since = data["online"]["since"].l();
+  bool sameDay = data["online"]["day"].i() == day;
+  if (!sameDay) since = std::max(since, DateUtil::getActTime(day) / 1000);
+  int64_t seconds = (sameDay ? data["online"]["seconds"].l() : 0) + std::max<int64_t>(now - since, 0);
+  data.set("online", Value::object({{"day", day}, {"seconds", seconds}, {"since", now}}));
+  return int(seconds);
+}
+
+int Character::rechargedToday() {
+  const Value& told = data["recharged"];
+  return told["day"].i() == DateUtil::getSevertTime() ? told["today"].i() : 0;
+}
+
 int Character::cells(int where) {
   switch (where) {
     case sBag: return 35;
@@ -166,6 +181,39 @@ void Character::unloadOverflow() {
 void Character::give(int item, int count, int reason) {
   Value like = Value::object({{"cid", item}});
   if (!add(bag, like, count, reason)) add(sLinShiBag, like, count, reason);
+}
+
+namespace {
+enum Purse { ingots = 1, boundIngots, gold, boundGold, experience, lastPurse = 10 };
+}
+
+bool Character::hasRoom(const Value& items, const Value& counts) const {
+  int cells = 0;
+  for (size_t i = 0; i < items.size(); ++i) {
+    if (items[i].i() <= lastPurse || !isForMe(items[i].i())) continue;
+    if (!hasRoom(items[i].i(), counts[i].i())) return false;
+    cells += !count(items[i].i());
+  }
+  return cells <= freeCells();
+}
+
+void Character::award(const Value& items, const Value& counts, double times) {
+  constexpr std::string_view purses[] = {"", "yb", "bdyuanbao", "money", "gift"};
+  for (size_t i = 0; i < items.size(); ++i) {
+    int item = items[i].i(), count = int(counts[i].d() * times);
+    if (count <= 0 || !isForMe(item)) continue;
+    if (item > lastPurse)
+      give(item, count, got);
+    else if (item == experience)
+      learn(count);
+    else if (item > 0 && item < experience)
+      earn(purses[item], count);
+  }
+}
+
+bool Character::isForMe(int item) const {
+  const ItemRow& row = Definitions::getItem(item);
+  return (!row.job || row.job == data["faction"].i()) && (!row.sex || row.sex == data["gender"].i());
 }
 
 bool Character::take(int item, int left) {
@@ -360,12 +408,13 @@ void Character::writeAll(SimpleCmd& to) const {
   int level = data["lvl"].i();
   const Value& m = data["money"];
   to.write(id()).write("s1." + data["name"].s()).write(level).write(data["faction"].i());
-  to.write(Int64{uint32_t(data["exp"].i())}).write(data["gender"].i()).write(0);  // no title
+  to.write(Int64{uint32_t(data["exp"].i())}).write(data["gender"].i());
+  to.write(data["rank"].i());  // of merit
   std::vector<int> most = property(data);
   int health = data.has("hp") ? data["hp"].i() : most[0];
   for (int value : {health, most[0], most[1], most[1]}) to.write(value);
   writeWorn(to, data);
-  for (int i = 0; i < 5; ++i) to.write(0);  // rings, treasure, merit, whom it fights
+  to.write(0).write(0).write(0).write(data["merit"].i()).write(0);  // rings, treasure; whom it fights
   to.write(data["scene"].i()).writeShort(data["x"].i()).writeShort(data["y"].i()).write(4);
   for (std::string_view kind : kinds) to.write(m[kind].i());
   to.write(int(realm_.wall() / 1000)).write(0).write(0);  // the time, linked servers, the weapon's look

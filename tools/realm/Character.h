@@ -34,6 +34,9 @@ class Character {
   // What the bag has no room for comes into the temporary one, and from there as soon as it fits.
   void unloadOverflow();
   void give(int item, int count = 1, int reason = unsaid);
+  // What an award names: ids up to 10 are purses and experience, and what is for others is left out.
+  bool hasRoom(const Value& items, const Value& counts) const;
+  void award(const Value& items, const Value& counts, double times = 1);
   bool take(int item, int count = 1);  // from the bag; false when there is less, and nothing is taken
   bool takeAt(int seq, int count, int reason);
   // False when there is no room for all of it, and then nothing has moved.
@@ -45,6 +48,9 @@ class Character {
   int usedToday(int item) const;
   void use(int item, int count);  // counts it
   void sendContainer(int where);
+
+  int online();          // seconds of today; counts those since it was asked last
+  int rechargedToday();  // ingots
 
   void setLevel(int level, int experience = 0);
   void learn(int experience);  // from which it rises as the table of levels says
@@ -71,6 +77,7 @@ class Character {
 
  private:
   void tellMoney();
+  bool isForMe(int item) const;
   // Where so many would go, and how many into each place; nothing when there is no room for all.
   std::vector<std::pair<int, int>> places(int where, const Value& like, int count) const;
   Realm& realm_;

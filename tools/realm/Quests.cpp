@@ -16,7 +16,6 @@ using namespace TaskConfig;
 namespace {
 
 constexpr int firstQuest = 100000001;
-enum Award { boundGold = 4, experience = 5, things = 10 };  // ids up to there are no things
 
 // What a quest wants: a deed, at what or whom (0: any), and how often.
 struct Goal {
@@ -243,20 +242,6 @@ class Quests {
     return to.write(quest["value"].i()).write(goalOf(id).amount);
   }
 
-  // What it gets: {item, count}, what is for others left out.
-  std::vector<std::pair<int, int>> awards(int id) const {
-    const Value& goods = Definitions::getTask(id)["award"]["goods"];
-    std::vector<std::pair<int, int>> all;
-    for (size_t i = 0; i < goods["award_item"].size(); ++i) {
-      int item = goods["award_item"][i].i();
-      const ItemRow& row = Definitions::getItem(item);
-      bool fits =
-          (!row.job || row.job == me.data["faction"].i()) && (!row.sex || row.sex == me.data["gender"].i());
-      if (item <= things || fits) all.push_back({item, goods["award_num"][i].i()});
-    }
-    return all;
-  }
-
  private:
   void tell(int change, int id) {
     SimpleCmd message(800404);
@@ -292,9 +277,8 @@ const Rules questRules([](Realm& realm, const Ref<Crowd>& crowd) {
     Quests quests(realm, guest);
     int id = m.readInt();
     if (quests.all()[id]["state"].i() != DELIVER) return guest.refuse(m, Refusal::notDone);
-    auto awards = quests.awards(id);
-    if (std::ranges::count_if(awards, [](auto& one) { return one.first > things; }) > quests.me.freeCells())
-      return guest.refuse(m, Refusal::full);
+    const Value& goods = Definitions::getTask(id)["award"]["goods"];
+    if (!quests.me.hasRoom(goods["award_item"], goods["award_num"])) return guest.refuse(m, Refusal::full);
     if (getTaskType(id) == T_fuben) {
       Value board = quests.board();
       if (board["done"].i() >= Definitions::getToken("comp_cnt").i())
@@ -307,11 +291,7 @@ const Rules questRules([](Realm& realm, const Ref<Crowd>& crowd) {
       if (getTaskType(id) == kind) today.set(count, today[count].i() + 1);
     guest.reply(m, 0);
     quests.end(id);
-    for (auto [item, count] : awards) {
-      if (item > things) quests.me.give(item, count, Character::got);
-      if (item == boundGold) quests.me.earn("gift", count);
-      if (item == experience) quests.me.learn(count);
-    }
+    quests.me.award(goods["award_item"], goods["award_num"]);
     if (int next = Definitions::getTask(id)["postcondition"][0].i()) quests.begin(next);
     quests.live(getTaskFileName(id));
   });
@@ -347,11 +327,10 @@ const Rules questRules([](Realm& realm, const Ref<Crowd>& crowd) {
     Value taken = quests.today()["taken"];
     if (award.none() || quests.points() < award["active"].i() || taken.has(std::to_string(place)))
       return guest.refuse(m, Refusal::notDone);
-    if (size_t(quests.me.freeCells()) < award["award_item"].size()) return guest.refuse(m, Refusal::full);
+    if (!quests.me.hasRoom(award["award_item"], award["award_num"])) return guest.refuse(m, Refusal::full);
     taken.set(std::to_string(place), true);
     guest.reply(m);
-    for (size_t i = 0; i < award["award_item"].size(); ++i)
-      quests.me.give(award["award_item"][i].i(), award["award_num"][i].i(), Character::got);
+    quests.me.award(award["award_item"], award["award_num"]);
     SimpleCmd now(502955);
     quests.writeLife(now);
     guest.send(now);

@@ -89,6 +89,11 @@ Guest* Realm::player(int64_t id) {
   return nullptr;
 }
 
+void Realm::tellAll(const SimpleCmd& message) {
+  for (const Ref<Guest>& guest : guests_)
+    if (guest->server == gate && guest->role >= 0 && guest->here()) guest->send(message);
+}
+
 int64_t Realm::wall() const { return Clock::wall() + ahead_; }
 
 void Realm::setClock(int64_t to) {
@@ -113,6 +118,11 @@ int64_t Realm::began() {
   int today = dateOf(wall()), began = state["began"].i();
   if (!began || began > today) begin(began = today);
   return DateUtil::getActTime(began);
+}
+int Realm::age(const Guest& guest) {
+  constexpr int64_t day = 86'400'000;
+  const Place& place = places[guest.place - 1];
+  return int((wall() - began()) / day) + (place.merged >= 0 ? place.merged : place.opened);
 }
 void Realm::begin(int date) {
   state.set("began", date);

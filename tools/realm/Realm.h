@@ -59,8 +59,9 @@ class Realm : public Counted {
   static constexpr Place places[] = {{"雾起青石", 22, -1}, {"云深不知处", 0, -1}, {"赤水渡", 61, 5}};
   int offered = 1;  // the one that the client suggests, from 1
   // The midnight of the realm's first day. It stays in the state, so the servers grow older with the clock.
-  int64_t began();       // in milliseconds since 1970
-  void begin(int date);  // 20261224: as if it had been then
+  int64_t began();              // in milliseconds since 1970
+  int age(const Guest& guest);  // days since that guest's server was opened or merged, 0 on that day
+  void begin(int date);         // 20261224: as if it had been then
 
   // Their clock, in milliseconds since 1970. It can be set, to 202612241959, and the players hear of it at
   // once.
@@ -108,6 +109,7 @@ class Realm : public Counted {
   Value state = Value::object({{"accounts", Value::object()}});
   Value account(const std::string& name);  // made when it is new
   void changed();                          // the state is written soon
+  void tellAll(const SimpleCmd& message);  // everybody who plays
   Guest* player(int64_t id);               // the gate's guest who plays that character; null: nobody does
 
   Ref<WebServer> web = make<WebServer>();

@@ -1,4 +1,5 @@
 // Web service and resource server.
+#include "Activities.h"
 #include "Realm.h"
 #include "format/Json.h"
 #include "platform/Crypto.h"
@@ -138,7 +139,7 @@ WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& q
     constexpr int perYuan = 1000;
     Guest* payer = player(std::atoll(asked("role_id").c_str()));
     if (!payer) return refuse(5, "角色不在线");
-    Character(*this, *payer).earn("yb", std::atoi(asked("money").c_str()) * perYuan);
+    recharged(*this, *payer, std::atoi(asked("money").c_str()) * perYuan);
     return json(Value::object({{"ret", 0}, {"data", Value::object({{"orderid", std::to_string(wall())}})}}));
   }
 

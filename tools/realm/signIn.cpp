@@ -15,6 +15,7 @@ constexpr size_t mostRoles = 3;
 
 void Realm::signInRules() {
   on(999999, [this](Guest& guest, SimpleMsg&) {  // the heart
+    if (guest.role >= 0) Character(*this, guest).online();
     SimpleCmd beat(999998);
     beat.head[2] = int32_t(wall() / 1000);
     guest.send(beat);
@@ -110,6 +111,8 @@ void Realm::signInRules() {
       int64_t now = wall() / 1000;
       if (me.data.has("seen")) me.data.set("away", me.data["away"].l() + now - me.data["seen"].l());
       me.data.set("last", now);
+      if (!me.data.has("online")) me.data.set("online", Value::object());
+      Value(me.data["online"]).set("since", now);
       changed();
       me.writeAll(record);
     }

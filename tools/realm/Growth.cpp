@@ -1,0 +1,111 @@
+// What a character gathers to grow: things turn into points, which its record keeps.
+#include <algorithm>
+
+#include "Crowd.h"
+#include "Realm.h"
+#include "Refusal.h"
+#include "data/ItemUtil.h"
+#include "data/table/EqConst.h"
+#include "data/table/Tables.h"
+
+namespace {
+
+enum Gain { lampOil = 18, spirit = 25, merit, cultivation = 30 };  // as 800309 counts them
+constexpr int lamps[] = {15, 16, 17, 18, 10};                      // parts of the body, by slot
+
+void tellRebirth(Guest& guest, const Character& me, int change) {
+  guest.push(800309, me.id(), int(cultivation), change, 0, me.data["cultivation"].i(), me.data["rebirth"].i(),
+             me.usedToday(cultivation));
+}
+
+void wearMedal(Guest& guest, Character& me, int medal) {
+  int seq = SequenceUtil::getBodySeq(EqConst::MEDAL);
+  Value worn = me.at(seq);
+  if (worn.none()) {
+    worn = Value::object({{"seq", seq}, {"count", 1}});
+    Value(me.data["items"]).push(worn);
+  }
+  worn.set("cid", medal);
+  guest.push(800908, medal);
+  me.tellAttributes();
+}
+
+}  // namespace
+
+const Rules growthRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  // Points of a kind that the record keeps under a name.
+  auto gather = [&realm](std::string_view effect, const char* name, int kind) {
+    realm.effect(std::string(effect), [&realm, name, kind](Guest& guest, const Value& value, int count) {
+      Character me(realm, guest);
+      int more = value.i() * count, all = me.data[name].i() + more;
+      me.data.set(name, all);
+      guest.push(800309, me.id(), kind, more, 0, all);
+      return 0;
+    });
+  };
+  gather("merit", "merit", merit);
+  gather("spirit", "spirit", spirit);
+  realm.effect("cultivation", [&realm](Guest& guest, const Value& value, int count) {
+    Character me(realm, guest);
+    int more = value.i() * count;
+    me.data.set("cultivation", me.data["cultivation"].i() + more);
+    tellRebirth(guest, me, more);
+    return 0;
+  });
+  realm.effect("lamp", [&realm](Guest& guest, const Value& value, int count) {  // [part, points]
+    Character me(realm, guest);
+    int slot = int(std::ranges::find(lamps, value[0].i()) - std::begin(lamps));
+    if (slot == std::size(lamps)) return int(Refusal::useless);
+    if (!me.data.has("oil")) me.data.set("oil", Value::list({0, 0, 0, 0, 0}));
+    int more = value[1].i() * count;
+    Value(me.data["oil"]).set(size_t(slot), me.data["oil"][slot].i() + more);
+    guest.push(800309, me.id(), int(lampOil), more, 0, slot);
+    return 0;
+  });
+  realm.on(101102, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    SimpleCmd answer = Guest::answerTo(m);
+    for (int slot = 0; slot < int(std::size(lamps)); ++slot) answer.write(me.data["oil"][slot].i());
+    guest.send(answer);
+  });
+  // What one comes to: a touch lights a lamp, and puts the first medal on.
+  realm.on(102951, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    const Value& goals = Definitions::getGoldData();
+    SimpleCmd answer = Guest::answerTo(m).write(int(goals.size()));
+    for (const Value& row : goals)
+      answer.write(row["goal_id"].i()).write(int(me.data["goals"].has(row["goal_id"].s())));
+    guest.send(answer);
+  });
+  realm.on(102953, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    const Value& goals = Definitions::getGoldData();
+    int goal = m.readInt();
+    auto row = std::ranges::find_if(goals, [=](const Value& row) { return row["goal_id"].i() == goal; });
+    if (!me.data.has("goals")) me.data.set("goals", Value::object());
+    Value taken = me.data["goals"];
+    std::string name = std::to_string(goal);
+    if (row == goals.end() || taken.has(name) ||
+        !ItemUtil::CanuseLvl((*row)["level"].i(), me.data["lvl"].i(), me.data["rebirth"].i()) ||
+        realm.age(guest) < (*row)["is_kaifu"].i())
+      return guest.refuse(m, Refusal::notDone);
+    const Value &items = (*row)["award_item"], &counts = (*row)["award_num"];
+    if (!me.hasRoom(items, counts)) return guest.refuse(m, Refusal::full);
+    taken.set(name, true);
+    realm.changed();
+    guest.reply(m);
+    for (size_t i = 0; i < items.size(); ++i) {
+      if (Definitions::getItem(items[i]).part == EqConst::MEDAL)
+        wearMedal(guest, me, items[i].i());
+      else
+        me.award(Value::list({items[i]}), Value::list({counts[i]}));
+    }
+  });
+
+  // The record that a client gets at the entry has no place for these.
+  crowd->entered.push_back([&realm](Guest& guest) {
+    Character me(realm, guest);
+    tellRebirth(guest, me, 0);
+    guest.push(800309, me.id(), int(spirit), 0, 0, me.data["spirit"].i());
+  });
+});
