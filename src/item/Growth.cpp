@@ -1,4 +1,8 @@
-// Where the own character can go on: reborn, with a stronger shield, with a higher title of merit.
+#include "item/Growth.h"
+
+#include <algorithm>
+
+#include "data/table/EqConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
@@ -6,6 +10,7 @@
 #include "game/GongnengIsOpen.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
+#include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "item/Progress.h"
 
@@ -15,28 +20,13 @@ namespace {
 
 const PlayerData& own() { return *UserData::getInstance().data; }
 
-bool canBeReborn() {
-  const Value& rows = Definitions::getTransData("data_base");
-  return own().trangeLvl + 1 < int(rows.size()) && own().trangeXW >= rows[own().trangeLvl]["cultivation"].i();
-}
-bool canRaiseShield() {
-  constexpr int tab = 2;
-  const Value &now = Definitions::getShield(own().NeiGongLvl),
-              &next = Definitions::getShield(own().NeiGongLvl + 1);
-  return GongnengIsOpen::IssystemOpen("juese", tab) && !now.none() && !next.none() &&
-         own().NeiGongExp >= now["max_exp"].i();
-}
-bool canRaiseTitle() {
-  int needed = Definitions::getTitlePoint(own().chenghao)["need_gx"].i();
-  return needed > 0 && own().gongxunzhi >= needed;
-}
-
 class GrowthControl : public BaseControl {
  public:
   GrowthControl() {
     pushMeagss(changezhuanshenglevel, on<&GrowthControl::beReborn>(this));
     pushMeagss(conversionlevel, on(this, [this] { ask(100109); }));
-    for (auto& event : {renturnchangetranlvl, shield_data, r_gongxun, playerprochange})
+    for (auto& event :
+         {renturnchangetranlvl, shield_data, r_gongxun, playerprochange, UPDATE_AFTER_ITEMCHANGE})
       pushMeagss(event, on<&GrowthControl::mark>(this));
     mark();
   }
@@ -53,12 +43,65 @@ class GrowthControl : public BaseControl {
     }));
   }
   void mark() {
-    RedDot::set("juese.2.level", canRaiseShield());
-    RedDot::set("juese.3.rebirth", canBeReborn());
-    RedDot::set("juese.6.merit", canRaiseTitle());
+    RedDot::set("juese.2.level", Growth::shield().ready());
+    RedDot::set("juese.3.rebirth", Growth::rebirth().ready());
+    RedDot::set("juese.6.merit", Growth::merit().ready());
+    RedDot::set("juese.5.better", Growth::wings().ready());
   }
 };
 
 const Feature feature = Feature().data<GrowthControl>();
 
 }  // namespace
+
+bool Growth::Step::ready() const {
+  return level && !closed && has >= needs && std::ranges::all_of(things, [](auto& thing) {
+           return ItemDataManager::getItemCntByItemCid(thing.first) >= thing.second;
+         });
+}
+std::string Growth::Step::why() const {
+  constexpr int top = 10196, notOpen = 190013, points = 10307, missing = 18042;
+  if (!level) return ErrorUtil::get(top);
+  if (closed) return ErrorUtil::get(notOpen);
+  if (has < needs) return ErrorUtil::get(points);
+  for (auto [thing, count] : things)
+    if (ItemDataManager::getItemCntByItemCid(thing) < count)
+      return ErrorUtil::get(missing, Definitions::getItem(thing).name);
+  return "";
+}
+
+Growth::Step Growth::rebirth() {
+  const Value& rows = Definitions::getTransData("data_base");
+  int level = own().trangeLvl;
+  if (level + 1 >= int(rows.size())) return {};
+  return {.level = level + 1, .has = own().trangeXW, .needs = rows[level]["cultivation"].i()};
+}
+
+Growth::Step Growth::shield() {
+  constexpr int tab = 2;
+  int level = own().NeiGongLvl;
+  const Value& now = Definitions::getShield(level);
+  if (now.none() || Definitions::getShield(level + 1).none()) return {};
+  return {.level = level + 1,
+          .has = own().NeiGongExp,
+          .needs = now["max_exp"].i(),
+          .closed = !GongnengIsOpen::IssystemOpen("juese", tab)};
+}
+
+Growth::Step Growth::merit() {
+  constexpr int firstTitle = 1000;
+  int needed = Definitions::getTitlePoint(own().chenghao)["need_gx"].i();
+  if (needed <= 0) return {};
+  return {.level = own().chenghao % firstTitle + 1, .has = own().gongxunzhi, .needs = needed};
+}
+
+Growth::Step Growth::wings() {
+  constexpr const char* none = "103201400";
+  const EquipVO* worn = ItemDataManager::getDataByPart(EqConst::WING);
+  const Value& row = Definitions::getWingObj(worn ? worn->cid : none);
+  if (!row["item_id"].i()) return {};
+  int stage = Definitions::getItem(row["next_id"]).row["equip_lvl"].i();
+  return {.level = std::max(stage, 1),
+          .gold = row["copper"].l(),
+          .things = {{row["item_id"].i(), row["item_num"].i()}}};
+}

@@ -39,8 +39,6 @@ class ProgressControl : public BaseControl {
                  SendEvent(shenluData);
                }));
     onReply(500004, on<&ProgressControl::askAll>(this));  // back after a lost connection
-    pushMeagss(UPDATE_AFTER_ITEMCHANGE,
-               on([] { RedDot::set("juese.5.better", Progress::canImproveWings()); }));
     askAll();
   }
 
@@ -128,13 +126,6 @@ class ProgressControl : public BaseControl {
 const Feature feature = Feature().data<ProgressControl>(Feature::state);
 
 }  // namespace
-
-bool Progress::canImproveWings() {
-  constexpr const char* none = "103201400";
-  const EquipVO* worn = ItemDataManager::getDataByPart(EqConst::WING);
-  const Value& next = Definitions::getWingObj(worn ? worn->cid : none);
-  return next["item_id"].i() && ItemDataManager::getItemCntByItemCid(next["item_id"]) >= next["item_num"].i();
-}
 
 int Progress::isOpenNum(std::string_view feature) {
   int day = Definitions::getZaXiang(feature)["value"].i();

@@ -56,8 +56,6 @@ inline std::vector<Missed>& missed = GlobalVar::fresh<std::vector<Missed>>();
 
 inline int& shield = GlobalVar::fresh(-1);  // 0 off; -1 not told yet
 
-bool canImproveWings();  // what the next ones take is in the bag
-
 // Some features wait for a day of the server, see the table "zaxiang".
 bool isOpen(std::string_view feature);
 int isOpenNum(std::string_view feature);  // that day; 0 when it has come

@@ -47,7 +47,7 @@ void track() {
 void changed() {
   track();
   RedDot::set("chengjiu.0.reward", waits());
-  RedDot::set("chengjiu.0.medal", canRaiseMedal());
+  RedDot::set("chengjiu.1.medal", medal().ready());
   SendEvent(EventControl::r_chengjiu);
 }
 
@@ -114,12 +114,15 @@ bool Achievements::waits() {
   return false;
 }
 
-bool Achievements::canRaiseMedal() {
+Growth::Step Achievements::medal() {
   const EquipVO* worn = ItemDataManager::getDataByPart(EqConst::MEDAL);
-  if (!worn) return false;
+  if (!worn) return {};
   const Value& row = Definitions::getMeadl(worn->cid);
-  return isOver(row["achieve"].i()) && known.points >= row["score"].i() && row["next_id"].i() &&
-         !Definitions::getMeadl(row["next_id"]).none();
+  if (!row["next_id"].i() || Definitions::getMeadl(row["next_id"]).none()) return {};
+  return {.level = std::max(Definitions::getItem(row["next_id"]).row["equip_lvl"].i(), 1),
+          .has = known.points,
+          .needs = row["score"].i(),
+          .closed = !isOver(row["achieve"].i())};
 }
 
 void Achievements::update(int group, int id, int progress, State state) {

@@ -2,6 +2,7 @@
 #include <map>
 
 #include "base/EventControl.h"
+#include "item/Growth.h"
 
 namespace EventControl {
 inline constexpr Event<> achievement_info{"achievement_info"};  // asks for all of them anew
@@ -28,7 +29,7 @@ int current();  // the first whose reward was not taken; 0: there is none
 bool isOver(int group);
 bool waits();  // something in the open groups can be taken
 
-bool canRaiseMedal();  // the worn one: group, points and a next medal are there
+Growth::Step medal();  // the next one, for whoever wears one
 
 void update(int group, int id, int progress = -1, State state = running);
 void tookReward(int group);

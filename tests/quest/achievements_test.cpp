@@ -29,7 +29,7 @@ struct Achiever : Owner {
 TEST_F(Achiever, opensOneGroupAfterTheOther) {
   EXPECT_EQ(current(), 10002);
   EXPECT_FALSE(waits());
-  EXPECT_TRUE(canRaiseMedal());
+  EXPECT_TRUE(medal().ready());
   EXPECT_EQ(tracked(), "点灯2/3");
   update(10002, 2);
   EXPECT_TRUE(waits());

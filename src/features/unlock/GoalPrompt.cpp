@@ -1,0 +1,132 @@
+#include "base/Text.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "game/ZeroClear.h"
+#include "hud/sideInset.h"
+#include "item/Goals.h"
+#include "item/PlayerProControl.h"
+#include "layout/zuoshang_lingquUI.h"
+#include "layout/zuoshang_tishiUI.h"
+#include "people/Asked.h"
+#include "ui/stage/App.h"
+#include "widgets/Basebox.h"
+#include "world/actor/User.h"
+
+using namespace EventControl;
+
+namespace {
+
+constexpr const char* window = "zuoshang";
+constexpr int ofFollowing = 10018;  // it is done by looking at what it leads to
+
+const PlayerData& own() { return *UserData::getInstance().data; }
+std::string picture(const Value& goal) { return goal.none() ? "" : "png.comp." + goal["jid"].s(); }
+
+// Where the goal is reached by a touch; none while there is no such page: then the touch is here.
+MenuParams placeOf(const Value& goal) {
+  std::string open = goal["open"].s();
+  auto words = split(open, ",");
+  if (open.empty() || !UIopenManager::isKnown(words[0])) return {};
+  int tab = words.size() > 1 ? int(toNumber(words[1])) : 0;
+  if (!Feature::pages(words[0]).empty() && !Feature::page(words[0], tab)) return {};
+  return {.type = std::string(words[0]), .index = tab, .action = MenuParams::OPEN};
+}
+
+// Tells of a goal, and takes it. Once it is reached that also happens by itself, after a while.
+class GoalView : public zuoshang_lingquUI {
+ public:
+  GoalView() { btn_lingqu->clickHandler = on<&GoalView::go>(this); }
+
+ private:
+  void appeared() override {
+    constexpr int waits = 5000, close = 10063;  // milliseconds; a text
+    goal_ = Goals::current();
+    const Value& goal = goal_;
+    bool reached = Goals::reached(goal);
+    title->setText(goal["name"].s());
+    img_item->setSkin(picture(goal));
+    text_1->setText(goal["desc"].s());
+    rewards->setArray(Items::fitting(goal["award_item"], goal["award_num"]));
+    btn_lingqu->setLabel(reached ? goal["button_name"].s() : ErrorUtil::get(close));
+    App::timer.clearTimer(on<&GoalView::go>(this));
+    if (reached && !goal["is_kaifu"].i()) App::timer.doOnce(waits, on<&GoalView::go>(this));
+  }
+  void vanished() override { App::timer.clearTimer(on<&GoalView::go>(this)); }
+
+  void go() {
+    int id = goal_["goal_id"].i();
+    close();
+    if (goal_.none() || !Goals::reached(goal_)) return;
+    MenuParams place = placeOf(goal_);
+    if (!place.type.empty()) UIopenManager::Open(place);
+    if (place.type.empty() || id == ofFollowing) SendEvent(sendzuoshangdata, id);
+  }
+
+  Value goal_;
+};
+
+// Beside the own face: the next goal, and whether it is reached. Once it is, its window opens by itself.
+class GoalPrompt : public UI3D {
+ public:
+  GoalPrompt() {
+    rootui = view_;
+    view_->clickHandler = on(this, [this] { open(); });
+    for (auto& event : {goalsTold, renturnchangetranlvl, playerprochange})
+      pushMeagss(event, on<&GoalPrompt::refresh>(this));
+    pushMeagss(goalTaken, on<&GoalPrompt::refresh>(this));
+    pushMeagss(zeroClear, on<&GoalPrompt::refresh>(this));
+    pushMeagss(playerlvlup, on<&GoalPrompt::offer>(this));
+    App::stage.pushMeagss(App::RESIZE, on<&GoalPrompt::place>(this));
+    place();
+    addToStage();
+    refresh();
+  }
+
+ private:
+  void place() {
+    constexpr double besideTheFace = 380;
+    view_->setPosition(besideTheFace + sideInset(), 4);
+  }
+
+  void refresh() {
+    constexpr int from = 28;
+    const Value& goal = Goals::current();
+    view_->setVisible(!goal.none() && own().lvl >= from);
+    if (goal.none()) return;
+    int day = goal["is_kaifu"].i();
+    bool reached = day ? DateUtil::openday() >= day : own().lvl >= goal["level"].i();
+    view_->img_bg->setSkin(picture(goal));
+    view_->labei4->setText(goal[reached ? "wanchengxianshi" : "level_str"].s());
+    if (reached && !day && !std::exchange(offered_, true)) offer();
+  }
+
+  void offer() {
+    refresh();
+    const Value& goal = Goals::current();
+    if (!goal["auto_open"].b() || own().lvl < goal["level"].i() % 1000) return;
+    if (goal["is_kaifu"].i() && std::exchange(offeredDay_, true)) return;
+    if (!Goals::reached(goal)) return;
+    if (goal["goal_id"].i() == ofFollowing && std::exchange(offeredLink_, true)) return;
+    openSoon();
+  }
+  // Not in a fight, and not over what the player has opened.
+  void openSoon() {
+    constexpr int later = 1000;  // milliseconds
+    bool fights = Asked::isFighting && Asked::isFighting();
+    if (fights || App::dialog->isRead())
+      App::timer.doOnce(later, on<&GoalPrompt::openSoon>(this));
+    else if (Goals::reached(Goals::current()))
+      open();
+  }
+
+  void open() { UIopenManager::Open({.type = window, .action = MenuParams::OPEN, .tag = Goals::current()}); }
+
+  const Ref<zuoshang_tishiUI> view_ = make<zuoshang_tishiUI>();
+  bool offered_ = false, offeredDay_ = false, offeredLink_ = false;
+};
+
+const Feature feature = Feature().hud<GoalPrompt>().window<GoalView>(window, {.module = true, .anew = true});
+
+}  // namespace

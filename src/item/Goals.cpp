@@ -1,0 +1,93 @@
+#include "item/Goals.h"
+
+#include <algorithm>
+#include <map>
+#include <tuple>
+
+#include "data/table/Tables.h"
+#include "data/time/DateUtil.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+
+namespace {
+
+constexpr int prestige = 10021;  // whoever has some has reached it by himself
+constexpr int isTaken = 1;
+struct Told {
+  bool whole = false;
+  std::map<int, int> states = {};
+};
+Told& told = GlobalVar::fresh<Told>();
+
+class GoalControl : public BaseControl {
+ public:
+  GoalControl() {
+    onReply(502951, on<&GoalControl::list>(this));
+    pushMeagss(EventControl::sendzuoshangdata, on<&GoalControl::take>(this));
+    onReply(500004, on(this, [this] { send(102951); }));  // back after a lost connection
+    send(102951);
+  }
+
+ private:
+  void list(SimpleMsg& m) {
+    told = {.whole = true};
+    for (int left = m.readCount(8); left > 0; --left) {
+      int goal = m.readInt();
+      told.states[goal] = m.readInt();
+    }
+    SendEvent(EventControl::goalsTold);
+  }
+  void take(int goal) {
+    ask(102953, goal).then(on([goal] {
+      told.states[goal] = isTaken;
+      SendEvent(EventControl::goalTaken, goal);
+    }));
+  }
+};
+const Feature feature = Feature().data<GoalControl>();
+
+// In their order: those of levels, then those of the server's days.
+std::vector<const Value*> rows() {
+  std::vector<const Value*> all;
+  for (const Value& row : Definitions::getGoldData())
+    if (row.has("show")) all.push_back(&row);
+  std::ranges::sort(all, {}, [](const Value* row) {
+    return std::tuple((*row)["is_kaifu"].i(), (*row)["level"].i(), (*row)["sort"].i());
+  });
+  return all;
+}
+
+}  // namespace
+
+bool Goals::taken(int goal) {
+  auto found = told.states.find(goal);
+  return (found != told.states.end() && found->second == isTaken) ||
+         (goal == prestige && UserData::getInstance().data->weiMingLvl > 0);
+}
+
+bool Goals::reached(const Value& row) {
+  constexpr int rebirth = 1000;
+  const PlayerData& own = *UserData::getInstance().data;
+  int level = row["level"].i();
+  return (level > rebirth ? own.trangeLvl >= level % rebirth : own.lvl >= level) &&
+         DateUtil::openday() >= row["is_kaifu"].i();
+}
+
+const Value& Goals::row(int goal) {
+  static const Value none;
+  for (const Value& row : Definitions::getGoldData())
+    if (row["goal_id"].i() == goal) return row;
+  return none;
+}
+
+const Value& Goals::current() {
+  static const Value none;
+  if (!told.whole) return none;
+  for (const Value* row : rows()) {
+    int goal = (*row)["goal_id"].i();
+    bool offered = (*row)["is_kaifu"].i() || told.states.contains(goal);
+    if (offered && !taken(goal)) return *row;
+  }
+  return none;
+}

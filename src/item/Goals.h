@@ -1,0 +1,27 @@
+#pragma once
+#include "base/EventControl.h"
+#include "base/Value.h"
+
+namespace EventControl {
+inline constexpr Event<int> sendzuoshangdata{"sendzuoshangdata"};  // takes that goal
+inline constexpr Event<int> goalTaken{"goalTaken"};
+inline constexpr Event<> goalsTold{"goalsTold"};  // the server has said which are taken
+}  // namespace EventControl
+
+// What a character comes to one after the other, by its level, its rebirths or the server's days, see the
+// table "goal". Taking a goal gives its reward, and lights a lamp, the medal or the wings: until then those
+// can't be raised.
+namespace Goals {
+
+enum Id { medal = 10013, wings = 10015 };
+// By the place of their tabs, with the part of the body that they are worn at.
+inline constexpr struct {
+  int goal, part;
+} lamps[] = {{10011, 15}, {10012, 17}, {10014, 18}, {10017, 16}, {10029, 10}};
+
+bool taken(int goal);
+bool reached(const Value& row);
+const Value& row(int goal);
+const Value& current();  // the row of the one to go for; none: all are taken, or nothing was told yet
+
+}  // namespace Goals

@@ -1,0 +1,61 @@
+#include "data/table/EqConst.h"
+#include "data/time/DateUtil.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/Playing.h"
+#include "item/Goals.h"
+#include "item/ItemDataManager.h"
+#include "layout/zuoshang_lingquUI.h"
+#include "support/InGame.h"
+#include "support/Screen.h"
+
+namespace {
+
+struct Unlocks : Screen, InGame {
+  Unlocks() {
+    RunningGame::set(&playing);
+    controls = Feature::enter();
+    until([] { return !Goals::current().none() && DateUtil::openday() > 0; });
+  }
+  ~Unlocks() override {
+    RunningGame::set(nullptr);
+    GlobalVar::dispose();
+  }
+  void level(int level) {
+    Value(realm->account("player")["roles"][0]).set("lvl", level);
+    UserData::getInstance().data->lvl = level;
+  }
+  void touch() {
+    UIopenManager::Open({.type = "zuoshang", .action = MenuParams::OPEN});
+    auto* window = dynamic_cast<zuoshang_lingquUI*>(UIopenManager::getDiaog("zuoshang"));
+    tap(*window->btn_lingqu);
+  }
+  static int current() { return Goals::current()["goal_id"].i(); }
+
+  Playing playing;
+  std::vector<Ref<BaseControl>> controls;
+};
+
+}  // namespace
+
+TEST_F(Unlocks, theFirstMedalIsPutOnByATouch) {
+  level(17);
+  touch();  // too early
+  EXPECT_FALSE(until([] { return Goals::taken(Goals::medal); }));
+  level(18);
+  touch();
+  EXPECT_TRUE(
+      until([] { return Goals::taken(Goals::medal) && ItemDataManager::getDataByPart(EqConst::MEDAL); }));
+  EXPECT_EQ(current(), Goals::wings);
+}
+
+TEST_F(Unlocks, whoStaysForThreeDaysIsThankedWhenNothingElseIsLeft) {
+  constexpr int ofTheThirdDay = 10030;
+  level(50);
+  for (int goal = current(); goal != ofTheThirdDay; goal = current()) {
+    SendEvent(EventControl::sendzuoshangdata, goal);
+    ASSERT_TRUE(until([goal] { return Goals::taken(goal); })) << goal;
+  }
+  touch();
+  EXPECT_TRUE(until([] { return Goals::current().none(); }));
+}
