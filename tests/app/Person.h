@@ -33,6 +33,10 @@ struct Person : testing::Test {
     std::filesystem::remove_all(storage);
     NRTUtils::setFolders(APP_FOLDER, storage + "/", "1.0.3");
     realm->files = APP_FOLDER;
+    // Who begins at a high level has long lit what he came to, so that no lamp asks for a touch.
+    Value goals = Value::object();
+    for (int goal = 10011; goal <= 10030; ++goal) goals.set(std::to_string(goal), true);
+    realm->newcomer.set("goals", goals);
     if (server.empty()) EXPECT_TRUE(realm->start());
     MobileConfig::reload();
     MobileConfig::set("server", server.empty() ? realm->url() : server);

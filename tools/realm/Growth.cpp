@@ -105,7 +105,7 @@ const Rules growthRules([](Realm& realm, const Ref<Crowd>& crowd) {
   // The record that a client gets at the entry has no place for these.
   crowd->entered.push_back([&realm](Guest& guest) {
     Character me(realm, guest);
-    tellRebirth(guest, me, 0);
+    if (me.data["cultivation"].i() || me.data["rebirth"].i()) tellRebirth(guest, me, 0);
     guest.push(800309, me.id(), int(spirit), 0, 0, me.data["spirit"].i());
   });
 });

@@ -1,4 +1,5 @@
 // The local realm as a program: realm [PORT] [--files FOLDER] [--state FILE] [--at TIME] [--began DAY]
+// [--level N]
 // [--place 1..3]. It prints the web service's address.
 #include <csignal>
 #include <cstdio>
@@ -29,14 +30,16 @@ int main(int count, char** arguments) {
       realm->setClock(std::atoll(arguments[++i]));
     else if (argument == "--began" && i + 1 < count)
       realm->begin(std::atoi(arguments[++i]));
+    else if (argument == "--level" && i + 1 < count)
+      realm->newcomer.set("lvl", std::atoi(arguments[++i]));
     else if (argument == "--place" && i + 1 < count)
       realm->offered = std::atoi(arguments[++i]);
     else if (double number = toNumber(argument); number >= 0)
       port = int(number);
     else
-      return std::fprintf(
-                 stderr,
-                 "realm [PORT] [--files FOLDER] [--state FILE] [--at TIME] [--began DAY] [--place 1..3]\n"),
+      return std::fprintf(stderr,
+                          "realm [PORT] [--files FOLDER] [--state FILE] [--at TIME] [--began DAY] [--level "
+                          "N] [--place 1..3]\n"),
              2;
   }
   Realm::readTables(realm->files.empty() ? "build/app" : realm->files);

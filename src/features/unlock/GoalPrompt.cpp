@@ -47,7 +47,7 @@ class GoalView : public zuoshang_lingquUI {
     bool reached = Goals::reached(goal);
     title->setText(goal["name"].s());
     img_item->setSkin(picture(goal));
-    text_1->setText(goal["desc"].s());
+    text_1->setText(goal["desc"].s() + (reached ? "" : "\n" + goal["level_str"].s()));
     rewards->setArray(Items::fitting(goal["award_item"], goal["award_num"]));
     btn_lingqu->setLabel(reached ? goal["button_name"].s() : ErrorUtil::get(close));
     App::timer.clearTimer(on<&GoalView::go>(this));
@@ -86,8 +86,8 @@ class GoalPrompt : public UI3D {
 
  private:
   void place() {
-    constexpr double besideTheFace = 380;
-    view_->setPosition(besideTheFace + sideInset(), 4);
+    constexpr double left = 376, top = 98;  // below the button that says whom one fights
+    view_->setPosition(left + sideInset(), top);
   }
 
   void refresh() {
@@ -127,6 +127,7 @@ class GoalPrompt : public UI3D {
   bool offered_ = false, offeredDay_ = false, offeredLink_ = false;
 };
 
-const Feature feature = Feature().hud<GoalPrompt>().window<GoalView>(window, {.module = true, .anew = true});
+const Feature feature =
+    Feature().hud<GoalPrompt>(Feature::state).window<GoalView>(window, {.module = true, .anew = true});
 
 }  // namespace
