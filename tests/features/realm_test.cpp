@@ -9,7 +9,9 @@
 #include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "item/Progress.h"
+#include "layout/fuliUI.h"
 #include "widgets/Awards.h"
+#include "widgets/Hall.h"
 
 #include "support/InGame.h"
 #include "support/Screen.h"
@@ -105,4 +107,26 @@ TEST_F(Things, helpTheCharacterGrow) {
     ConnectionManager::gate().Send(SimpleCmd(100304).write(seq).write(2).write(0).write(0));
     EXPECT_TRUE(until([&] { return points > before; })) << thing;
   }
+}
+
+TEST_F(Things, leaveTheHallThatShowsThemToTheNext) {
+  auto window = make<fuliUI>();
+  auto shown = make<Hall>(hall, *window->entries, *window->page);
+  App::addChild(window);
+  realm->addRules(*readJson(R"({"blocks": {"8800": {"8801": {"name": "赶集"}, "8802": {"name": "晒书"}}}})"));
+  auto are = [&](int count) {
+    SendEvent(EventControl::sendawardgiftdata, season);
+    return until([=] { return window->entries->length() == count; });
+  };
+  shown->show(8802);
+  EXPECT_TRUE(are(2));
+  shown->show(8802);
+  auto id = [&] { return dynamic_cast<View*>(window->page->getChildAt(0))->dataSource()["id"].i(); };
+  EXPECT_EQ(id(), 8802);
+  Value(realm->blocks["8800"]).erase("8801");
+  EXPECT_TRUE(are(1));
+  EXPECT_EQ(id(), 8802);  // though it has another place now
+  Value(realm->blocks["8800"]).erase("8802");
+  EXPECT_TRUE(are(0));
+  EXPECT_EQ(window->page->numChildren(), 0);
 }
