@@ -1,0 +1,57 @@
+#include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
+#include "item/Owner.h"
+#include "layout/shangchengUI.h"
+#include "shop/Shop.h"
+#include "support/Screen.h"
+
+namespace {
+
+// Somebody in the mall with 1000 ingots.
+struct Mall : Screen, Owner {
+  Mall() {
+    own({{20001, 210200003, 1}});
+    Value(role()["money"]).set("yb", 1000);
+    me().yb = 1000;
+    UIopenManager::Open({"shangcheng"});
+  }
+  ~Mall() override {
+    GlobalVar::dispose();
+    UserData::getInstance().dispose();
+  }
+  static PlayerData& me() { return *UserData::getInstance().data; }
+  static shangchengUI& window() {
+    return dynamic_cast<shangchengUI&>(*UIopenManager::getDiaog("shangcheng"));
+  }
+  void open(int place) { tap(*window().tabs->items()[size_t(place)]); }
+};
+
+}  // namespace
+
+TEST_F(Mall, sellsAsOftenAsItsRowSays) {
+  constexpr int limited = 2, stone = 320000010;
+  open(limited);
+  List& goods = *window().list_shang;  // with what the tables of the test know
+  ASSERT_EQ(goods.getItem(0)["item"]["cid"].i(), stone);
+  EXPECT_TRUE(until([&] { return goods.getItem(0)["limit"].s() == "还可购买20件"; }));
+  ShopVo good = *Shop::find(stone);
+  good.conts = 20;
+  Shop::buy(good);
+  EXPECT_TRUE(until([&] { return goods.getItem(0)["buy"]["disabled"].b(); }));
+}
+
+// Three looks a day are free, each brings other goods, and what is bought is there once.
+TEST_F(Mall, hasAMerchantWhoseGoodsChange) {
+  open(5);
+  List& goods = *window().list_shenmi;
+  ASSERT_TRUE(until([&] { return goods.length() == 12; }));
+  for (int left = 3; left > 0; --left) {
+    EXPECT_TRUE(until([&] { return window().lab_cs->text() == fmt::format("今日还可免费换{}批", left); }));
+    tap(*window().refresh);
+  }
+  EXPECT_TRUE(until([&] { return window().lab_cs->text() == "换一批：10元宝"; }));
+  tap(*window().refresh);
+  tap(*MessageAlert::Instance().but_1);
+  EXPECT_TRUE(until([&] { return window().lab_cs->text() == "换一批：20元宝"; }));
+  EXPECT_TRUE(until([] { return me().yb == 990; }));
+}
