@@ -168,7 +168,7 @@ const Feature feature = Feature()
                             .window<ShangchengView>("shangcheng")
                             .npc(24, "shangcheng")
                             .button({.name = "btn_shangcheng",
-                                     .skin = "png.states.round-shop",
+                                     .skin = "png.states.round-mall",
                                      .label = "商城",
                                      .window = "shangcheng",
                                      .where = MenuButton::corner,
