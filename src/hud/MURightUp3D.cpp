@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <set>
 
 #include "data/time/DateUtil.h"
 #include "game/JionPanel.h"
@@ -13,7 +14,7 @@
 
 namespace {
 constexpr double size = 64, apart = 88, rowHeight = 94, top = 10, edge = 216;  // the map lies in the corner
-constexpr int inRow = 5;
+constexpr int inRow = 5, inPage = 2 * inRow;  // a third row would lie on the own character
 
 // What the server says of a button: whether it is there, from which level and from which day after its
 // opening, and whether it stays when others make room. Without a word all are there.
@@ -32,7 +33,8 @@ Listed listed(const std::string& name) {
 }
 
 // The events that go on, and halls that are always open, in rows from the upper right corner inwards. They
-// make room for windows, for whoever is aimed at, and when the player wants it.
+// make room for windows, for whoever is aimed at, and when the player wants it; the arrow beside them turns
+// to those that had no place, and after the last it folds them.
 class MURightUp3D : public UI3D {
  public:
   MURightUp3D() {
@@ -42,7 +44,10 @@ class MURightUp3D : public UI3D {
     for (const auto& [entry, button] : buttons_) rootui->addChild(button);
     fold_->name = "btn_shousuo";
     fold_->setSize(54, 54);
-    fold_->clickHandler = on(this, [this] { SendEvent(EventControl::MObileHideRightUp, folded_); });
+    fold_->clickHandler = on(this, [this] {
+      if (folded_ || ++page_ * inPage >= count_) return SendEvent(EventControl::MObileHideRightUp, folded_);
+      place();
+    });
     rootui->addChild(fold_);
     pushMeagss(EventControl::upopentimedata, on<&MURightUp3D::place>(this));
     for (auto& event :
@@ -53,6 +58,7 @@ class MURightUp3D : public UI3D {
     pushMeagss(EventControl::mobiletask_show, on<&UIBase3D::setVisible>(rootui.get()));
     pushMeagss(EventControl::MObileHideRightUp, on(this, [this](bool all) {
                  folded_ = !all;
+                 page_ = 0;
                  place();
                }));
     App::stage.pushMeagss(App::RESIZE, on<&MURightUp3D::place>(this));
@@ -63,27 +69,36 @@ class MURightUp3D : public UI3D {
  private:
   void place() {
     double x = StageObj::stageWidth() - edge - sideInset();
-    int count = 0, folds = 0;
+    int folds = 0;
+    std::set<std::string> there;
+    for (const auto& [entry, button] : buttons_)
+      if (listed(entry.name).there && isThere(entry)) {
+        if (!there_.empty() && !there_.contains(entry.name)) page_ = int(there.size()) / inPage;  // it is new
+        there.insert(entry.name);
+      }
+    there_ = there;
+    count_ = 0;
     for (const auto& [entry, button] : buttons_) {
       Listed server = listed(entry.name);
-      bool there = server.there && isThere(entry);
-      folds += there && !server.stays;
-      there = there && (!folded_ || server.stays);
-      button->setVisible(there);
-      if (!there) continue;
-      button->setPosition(x - apart * (count % inRow + 1) + (apart - size) / 2,
-                          top + rowHeight * (count / inRow));
-      ++count;
+      bool shows = there.contains(entry.name);
+      folds += shows && !server.stays;
+      shows = shows && (!folded_ || server.stays);
+      int cell = shows ? count_++ - page_ * inPage : -1;
+      button->setVisible(cell >= 0 && cell < inPage);
+      button->setPosition(x - apart * (cell % inRow + 1) + (apart - size) / 2,
+                          top + rowHeight * (cell / inRow));
     }
     // It stands behind the first row.
     fold_->setVisible(folds > 1);
     fold_->setSkin(folded_ ? "png.states.page-back" : "png.states.page-next");
-    fold_->setPosition(x - apart * std::min(count, inRow) - 54, top + 5);
+    fold_->setPosition(x - apart * std::clamp(count_ - page_ * inPage, 0, inRow) - 54, top + 5);
   }
 
   std::vector<std::pair<MenuButton, Ref<UIButton>>> buttons_;
   const Ref<UIButton> fold_ = make<UIButton>("png.states.page-next");
+  std::set<std::string> there_;  // by name
   bool folded_ = false;
+  int page_ = 0, count_ = 0;  // of those that are there, which is shown
 };
 const Feature feature = Feature().hud<MURightUp3D>();
 }  // namespace
