@@ -13,6 +13,7 @@
 #include "game/UserData.h"
 #include "net/SceneLine.h"
 #include "platform/Crypto.h"
+#include "platform/Worker.h"
 #include "script/ScriptApp.h"
 #include "world/Escort.h"
 #include "world/actor/ThingSprite.h"
@@ -186,6 +187,7 @@ TEST_F(Play, canReturnToTheLoginAHundredTimes) {
   size_t early = SIZE_MAX, late = SIZE_MAX;
   for (int i = 0; i < 100; ++i) {
     size_t& least = i < 50 ? early : late;
+    Worker::wait();  // however busy the machine is
     if (i >= 20) least = std::min(least, size_t(mallinfo2().uordblks));
     tap("clip_game");
     frames(i % 20);  // at whatever moment

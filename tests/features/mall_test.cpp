@@ -31,13 +31,14 @@ struct Mall : Screen, Owner {
 TEST_F(Mall, sellsAsOftenAsItsRowSays) {
   constexpr int limited = 2, stone = 320000010;
   open(limited);
-  List& goods = *window().list_shang;  // with what the tables of the test know
-  ASSERT_EQ(goods.getItem(0)["item"]["cid"].i(), stone);
-  EXPECT_TRUE(until([&] { return goods.getItem(0)["limit"].s() == "还可购买20件"; }));
+  List& goods = *window().list_shang;
+  int row = 0;
+  while (goods.getItem(row)["item"]["cid"].i() != stone) ASSERT_LT(++row, goods.length());
+  EXPECT_TRUE(until([&] { return goods.getItem(row)["limit"].s() == "还可购买20件"; }));
   ShopVo good = *Shop::find(stone);
   good.conts = 20;
   Shop::buy(good);
-  EXPECT_TRUE(until([&] { return goods.getItem(0)["buy"]["disabled"].b(); }));
+  EXPECT_TRUE(until([&] { return goods.getItem(row)["buy"]["disabled"].b(); }));
 }
 
 // Three looks a day are free, each brings other goods, and what is bought is there once.
