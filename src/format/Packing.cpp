@@ -32,7 +32,8 @@ Result<Bytes> unpack(ByteView packed, Packing packing, size_t most) {
 
 Bytes pack(ByteView plain, Packing packing) {
   z_stream stream{};
-  deflateInit2(&stream, Z_BEST_COMPRESSION, Z_DEFLATED, windowBits(packing), 8, Z_DEFAULT_STRATEGY);
+  constexpr int level = 7;  // 9 saves two bytes of a hundred, in three times the time
+  deflateInit2(&stream, level, Z_DEFLATED, windowBits(packing), 8, Z_DEFAULT_STRATEGY);
   Bytes packed(deflateBound(&stream, plain.size()));
   stream.next_in = const_cast<uint8_t*>(plain.data());
   stream.avail_in = uInt(plain.size());

@@ -33,14 +33,16 @@ Bitmap drawSvg(const std::string& name, const std::string& source, int width, in
     throw Failure{name + ": " + error->message};
   cairo_surface_flush(surface);
   const uint8_t* pixels = cairo_image_surface_get_data(surface);
+  const int stride = cairo_image_surface_get_stride(surface);
   Bitmap picture{width, height, Bytes(size_t(width) * size_t(height) * 4)};
   for (int y = 0; y < height; ++y)
     for (int x = 0; x < width; ++x) {
-      const uint8_t* from = pixels + long(y) * cairo_image_surface_get_stride(surface) + 4 * x;
+      const uint8_t* from = pixels + long(y) * stride + 4 * x;
+      if (!from[3]) continue;
       uint8_t* to = &picture.rgba[(size_t(y) * size_t(width) + size_t(x)) * 4];
       // Cairo multiplies colours by alpha, and writes blue first.
       for (int channel = 0; channel < 3; ++channel)
-        to[channel] = from[3] ? uint8_t(std::min(255, from[2 - channel] * 255 / from[3])) : uint8_t(0);
+        to[channel] = uint8_t(std::min(255, from[2 - channel] * 255 / from[3]));
       to[3] = from[3];
     }
   cairo_destroy(cairo);

@@ -38,6 +38,18 @@ std::string laidOut(std::string drawing);
 // What files of drawings hold, to be referred to by id in a document of one's own.
 std::string drawnShapes(const std::string& folder, std::initializer_list<const char*> families);
 
+// The same, for many small documents: each gets only what it refers to, since reading all takes longer than
+// drawing some.
+class Shapes {
+ public:
+  Shapes(const std::string& folder, std::initializer_list<const char*> families);
+  std::string with(const std::string& drawing) const;  // the drawing, and before it what it needs
+
+ private:
+  std::map<std::string, std::string, std::less<>> parts_;  // by id
+  std::string styles_;
+};
+
 // A part of a picture; empty where it reaches over the edge.
 Bitmap cut(const Bitmap& sheet, int left, int top, int width, int height);
 

@@ -8,6 +8,7 @@
 
 #include "base/Text.h"
 #include "format/Json.h"
+#include "platform/Crypto.h"
 #include "platform/NRTUtils.h"
 
 static std::vector<const Command*>& list() {
@@ -55,6 +56,16 @@ Value readSource(const std::string& name) {
 void writeFile(const std::string& name, ByteView bytes) {
   if (auto old = NRTUtils::readByte(name); old && std::ranges::equal(*old, bytes)) return;
   if (!NRTUtils::writeByte(name, bytes)) throw Failure{name + ": cannot be written"};
+}
+
+void Made::of(const std::string& file, std::string source, const std::function<void()>& make) const {
+  static const std::string program = Crypto::hex(Crypto::md5(readFile("/proc/self/exe")));
+  std::string note = notes_ + Crypto::hex(Crypto::md5(bytesOf(file))),
+              sum = Crypto::hex(Crypto::md5(bytesOf(source + program)));
+  auto known = NRTUtils::readByte(note);
+  if (known && textOf(*known) == sum && std::filesystem::exists(file)) return;
+  make();
+  writeFile(note, bytesOf(sum));
 }
 
 void atOnce(size_t jobs, const std::function<void(size_t)>& run) {

@@ -33,6 +33,17 @@ Value readSource(const std::string& name);
 // Makes the folders, and leaves a file alone that holds the same, so that nothing is built anew for it.
 void writeFile(const std::string& name, ByteView bytes);
 
+// Knows from what the files of a folder were made, in a folder beside it.
+class Made {
+ public:
+  explicit Made(std::string folder) : notes_(std::move(folder) + ".made/") {}
+  // Runs what makes a file, unless this very program has made it from this very source.
+  void of(const std::string& file, std::string source, const std::function<void()>& make) const;
+
+ private:
+  std::string notes_;
+};
+
 // Runs so many jobs, as many at a time as there are cores.
 void atOnce(size_t jobs, const std::function<void(size_t)>& run);
 

@@ -65,11 +65,11 @@ Job plan(const std::string& file, const Value& beast, const Value& movement, con
   return job;
 }
 
-void run(const Job& job, const std::string& defined, bool forPeople) {
+void run(const Job& job, const Shapes& shapes, bool forPeople) {
   std::string source = fmt::format(
       "<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"{0}\" height=\"{1}\" "
-      "viewBox=\"0 0 {0} {1}\">{2}{3}</svg>",
-      job.count * job.side, job.side, defined, job.shapes);
+      "viewBox=\"0 0 {0} {1}\">{2}</svg>",
+      job.count * job.side, job.side, shapes.with(job.shapes));
   Bitmap sheet = drawSvg("beast.svg", source, job.count * job.side, job.side);
   std::vector<Frame> frames;
   for (int frame = 0; frame < job.count; ++frame)
@@ -79,13 +79,14 @@ void run(const Job& job, const std::string& defined, bool forPeople) {
 }
 
 // Its portrait: all of it, as large as a square picture allows.
-void paint(const std::string& file, const std::string& one, const std::string& defined, bool forPeople) {
+void paint(const std::string& file, const std::string& one, const Shapes& shapes, bool forPeople) {
   constexpr int side = 128, probe = int(2 * reach);
+  std::string drawing =
+      shapes.with("<g stroke-linejoin=\"round\"><g class=\"ink\">" + one + "</g>" + one + "</g>");
   auto draw = [&](double x, double y, double units, int pixels) {
     return drawSvg("beast.svg",
-                   fmt::format("<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"{} {} {} {}\">{}<g "
-                               "stroke-linejoin=\"round\"><g class=\"ink\">{}</g>{}</g></svg>",
-                               x, y, units, units, defined, one, one),
+                   fmt::format("<svg xmlns=\"http://www.w3.org/2000/svg\" viewBox=\"{} {} {} {}\">{}</svg>",
+                               x, y, units, units, drawing),
                    pixels, pixels);
   };
   Bitmap all = draw(-reach, -reach, probe, probe);
@@ -122,13 +123,19 @@ const Command beasts(
         jobs.push_back(
             plan(a[1] + "/assets/icon/neiguan" + folder + "idle", beast, manner["idle"], window, 1));
       }
-      std::string defined = drawnShapes(a[0] + "/art", {"beast"});
+      const Shapes shapes(a[0] + "/art", {"beast"});
+      const Made made(a[1]);
+      const bool forPeople = a.size() > 2;
       atOnce(jobs.size() + portraits.size(), [&](size_t index) {
-        if (index < jobs.size())
-          run(jobs[index], defined, a.size() > 2);
-        else
-          paint(portraits[index - jobs.size()].first, portraits[index - jobs.size()].second, defined,
-                a.size() > 2);
+        if (index < jobs.size()) {
+          const Job& job = jobs[index];
+          made.of(job.file + (forPeople ? ".png" : ".dat"), shapes.with(job.shapes),
+                  [&] { run(job, shapes, forPeople); });
+        } else {
+          auto& [file, one] = portraits[index - jobs.size()];
+          made.of(file + (forPeople ? ".png" : ".atf"), shapes.with(one),
+                  [&] { paint(file, one, shapes, forPeople); });
+        }
       });
     });
 

@@ -203,12 +203,12 @@ Job plan(const Source& source, const Value& what, const Value& movement, const V
   return job;
 }
 
-void run(const Job& job, const std::string& defined, bool forPeople) {
+void run(const Job& job, const Shapes& shapes, bool forPeople) {
   int side = job.view.canvas, width = job.columns * side, height = job.rows * side;
   Bitmap sheet = drawSvg("people.svg",
                          fmt::format("<svg xmlns=\"http://www.w3.org/2000/svg\" width=\"{0}\" height=\"{1}\" "
-                                     "viewBox=\"0 0 {0} {1}\">{2}{3}</svg>",
-                                     width, height, defined, job.shapes),
+                                     "viewBox=\"0 0 {0} {1}\">{2}</svg>",
+                                     width, height, shapes.with(job.shapes)),
                          width, height);
   std::vector<Frame> frames;
   for (int row = 0; row < job.rows; ++row)
@@ -217,17 +217,21 @@ void run(const Job& job, const std::string& defined, bool forPeople) {
           {std::to_string(row) + std::to_string(frame), cut(sheet, frame * side, row * side, side, side)});
   Bytes file = packFrames(job.files[0], frames, job.view.density, ATFDecoder::Kind::dxt5);
   for (const std::string& name : job.files) writeFile(name + ".dat", file);
-  if (forPeople) writeFile(job.files[0] + ".png", encodePng(sheet));
+  if (forPeople) writeFile(job.files.back() + ".png", encodePng(sheet));
 }
 
 // Somebody who talks, from the hips up.
-void drawPortrait(const std::string& file, const std::string& one, const std::string& defined) {
+std::string talking(const std::string& one) {
+  return fmt::format(
+      R"(<g class="talks" stroke-linejoin="round" transform="translate(135 462) scale(3.25) ">)"
+      R"(<g class="ink">{0}</g><g class="plain">{0}</g></g>)",
+      one);
+}
+void drawPortrait(const std::string& file, const std::string& drawing) {
   constexpr int width = 270, height = 340;
   constexpr double density = 1.5;
-  std::string all = fmt::format(
-      R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 {} {}">{}<g class="talks" stroke-linejoin="round" )"
-      R"(transform="translate(135 462) scale(3.25) "><g class="ink">{}</g><g class="plain">{}</g></g></svg>)",
-      width, height, defined, one, one);
+  std::string all = fmt::format(R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 {} {}">{}</svg>)",
+                                width, height, drawing);
   writeFile(file, encodePng(drawSvg(file, all, int(width * density), int(height * density))));
 }
 
@@ -252,19 +256,26 @@ const Command people(
             if (!stands || name == "idle") add(name, source.draw == person ? body : arms, stands);
           if (stands) {
             portraits.emplace_back(a[1] + "/assets/folk" + folders[0].substr(folders[0].rfind('/')) + ".png",
-                                   person(what, Heading(4), Pose(all["movements"]["idle"], 0)));
+                                   talking(person(what, Heading(4), Pose(all["movements"]["idle"], 0))));
             continue;
           }
           for (std::string& path : folders) path = "icon/neiguan/android" + path.substr(path.rfind('/'));
           add("idle", window, true);
           add("attack", passing, true);
         }
-      std::string defined = drawnShapes(a[0] + "/art", {"figure", "people"});
+      const Shapes shapes(a[0] + "/art", {"figure", "people"});
+      const Made made(a[1]);
+      const bool forPeople = a.size() > 2;
       atOnce(jobs.size() + portraits.size(), [&](size_t index) {
-        if (index < jobs.size())
-          run(jobs[index], defined, a.size() > 2);
-        else
-          drawPortrait(portraits[index - jobs.size()].first, portraits[index - jobs.size()].second, defined);
+        if (index < jobs.size()) {
+          const Job& job = jobs[index];
+          made.of(job.files.back() + (forPeople ? ".png" : ".dat"), shapes.with(job.shapes),
+                  [&] { run(job, shapes, forPeople); });
+        } else {
+          auto& [file, drawing] = portraits[index - jobs.size()];
+          std::string all = shapes.with(drawing);
+          made.of(file, all, [&] { drawPortrait(file, all); });
+        }
       });
     });
 
