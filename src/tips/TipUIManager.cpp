@@ -216,11 +216,17 @@ class Tips : public tipsUI {
     chosen_ = record;
     deeds_ = props && buttons ? TipsButView::offered(*props) : std::vector<TipsButView::Deed>();
     Value rows = Value::list();
-    for (TipsButView::Deed deed : deeds_)
-      rows.push(Value::object(
-          {{"deed",
-            Value::object({{"label", TipsButView::name(deed)},
-                           {"skin", deed == deeds_[0] ? "png.states.button-main" : "png.states.button"}})}}));
+    for (TipsButView::Deed deed : deeds_) {
+      bool first = deed == deeds_[0], ends = deed == TipsButView::DIUQI || deed == TipsButView::CUIHUI;
+      rows.push(Value::object({{"deed", Value::object({{"label", TipsButView::name(deed)},
+                                                       {"x", ends ? 21 : 0},
+                                                       {"width", ends ? 82 : 124},
+                                                       {"height", ends ? 54 : 68},
+                                                       {"labelSize", ends ? 24 : 27},
+                                                       {"skin", ends    ? "png.states.button-small"
+                                                                : first ? "png.states.button-main"
+                                                                        : "png.states.button"}})}}));
+    }
     actions->setArray(rows);
     actions->setVisible(!deeds_.empty());
     touched_ = false;

@@ -56,21 +56,28 @@ void use(PropsVO& item) {
   UseItem::userItem(item);
 }
 
-void ask(int question, const ItemAt& item, const std::string& name, Handler<> ok) {
-  MessageAlert::Instance().alertText(ErrorUtil::get(question, name),
-                                     {.ok = on([item, ok] {
-                                        if (item.there()) ok();
-                                      }),
-                                      .lable1 = TipsButView::name(TipsButView::CUIHUI)});
+void ask(TipsButView::Deed deed, const ItemAt& item, const std::string& name, Handler<> ok) {
+  constexpr int question = 100522;
+  MessageAlert::Instance().alertText(ErrorUtil::get(question, name), {.ok = on([item, ok] {
+                                                                        if (item.there()) ok();
+                                                                      }),
+                                                                      .lable1 = TipsButView::name(deed)});
 }
 
-void destroy(const ItemAt& item, const PropsVO& record) {
-  constexpr int question = 100522;
+// Nobody will miss it: neither good nor worked on.
+bool isCommon(const PropsVO& item) {
+  auto* piece = dynamic_cast<const StrengthVO*>(&item);
+  return !item.color &&
+         !(piece && (piece->reglvl() > 0 || piece->jianding() > 0 || !piece->chongzhu.empty()));
+}
+
+void destroy(TipsButView::Deed deed, const ItemAt& item, const PropsVO& record) {
   if (const TipsButView::Store* store = openStore())
-    return ask(question, item, record.name,
+    return ask(deed, item, record.name,
                on([item, store, count = record.counts] { store->destroy(item, count); }));
-  if (record.bind && PassWordState::PassWordYanZheng())
-    ask(question, item, record.name, on([item] { UseItem::s_diuqi(item); }));
+  if (!PassWordState::PassWordYanZheng()) return;
+  if (!record.bind && isCommon(record)) return UseItem::s_diuqi(item);
+  ask(deed, item, record.name, on([item] { UseItem::s_diuqi(item); }));
 }
 
 // A single piece goes at once, of several the player says how many.
@@ -145,10 +152,8 @@ void TipsButView::click(Deed deed, const ItemAt& item) {
     case SHENGJI: return open(furnace, lampTabs[record->part - EqConst::XIEFU]);
     case XIEXIA: return SendEvent(s_deletequip, item);
     case XUANYAO: return SendEvent(flauntpro, Ref<DragVO>(record));
-    case CUIHUI: return destroy(item, *record);
-    case DIUQI:
-      if (PassWordState::PassWordYanZheng()) UseItem::s_diuqi(item);
-      return;
+    case CUIHUI:
+    case DIUQI: return destroy(deed, item, *record);
     case CUNRU:
     case QUCHU:
       if (const Store* store = openStore()) move(*store, item, *record, deed == CUNRU);

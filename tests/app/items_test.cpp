@@ -75,6 +75,7 @@ TEST_F(Owner, doesEverythingWithThingsByTaps) {
   UIopenManager::Open({"beibao"});
   touch(cell(*bag.cells, 102301002));
   tap("丢弃");
+  tap("丢弃");  // that is meant
   EXPECT_TRUE(has(102301002, 0));
   tap("btn_huishou");
   window<Dialog>("mobileReceive");

@@ -1,4 +1,5 @@
 #include "game/MessageAlert.h"
+#include "game/PassWordState.h"
 #include "item/Bag.h"
 #include "support/Screen.h"
 #include "tips/TipsButView.h"
@@ -50,6 +51,17 @@ TEST_F(Tips, offerWhatCanBeDoneWhereTheItemLies) {
     storeIsOpen = false;
   }
   EXPECT_TRUE(TipsButView::offered(*make<PropsVO>(210200003)).empty());  // a reward that is only shown
+}
+
+TEST_F(Tips, askBeforeSomethingGoodIsThrownAway) {
+  PassWordState::passWordStateData.isClearPassWord = true;
+  list(20000, 9, {{20001, 102101001}, {20002, 102101001, 1, 3}, {20003, 102101002}});
+  static_cast<EquipVO*>(ItemDataManager::getVobyseq(20003))->color = 4;
+  for (auto [seq, asks] : {std::pair(20001, false), {20002, true}, {20003, true}}) {
+    TipsButView::click(TipsButView::DIUQI, *ItemDataManager::getVobyseq(seq));
+    EXPECT_EQ(MessageAlert::Instance().isPopup(), asks) << seq;
+    MessageAlert::Instance().close();
+  }
 }
 
 TEST_F(Tips, nothingHappensToWhatHasTakenTheItemsPlace) {
