@@ -25,12 +25,6 @@ void readFile(const std::string& path, const IO::Fetched& done) {
   done(bytes);
 }
 
-Result<Bitmap> pictureOf(ByteView file) {
-  Result<Bitmap> picture = decodePicture(file);
-  if (picture) picture = AlphaJpg::decode2(std::move(*picture), AlphaJpg::decode1(file));
-  return picture;
-}
-
 bool isTexture(AssetLoader::Kind kind) { return kind >= AssetLoader::Kind::bitmapTexture; }
 
 // Asks the queue for the file again.
@@ -63,7 +57,7 @@ class PictureReLoader : public TexReLoader {
                   auto file = std::make_shared<Bytes>(bytes ? std::move(*bytes) : Bytes());
                   auto pixels = std::make_shared<Bytes>();
                   auto decode = [file, pixels] {
-                    if (Result<Bitmap> picture = pictureOf(*file)) *pixels = std::move(picture->rgba);
+                    if (Result<Bitmap> picture = IO::decode(*file)) *pixels = std::move(picture->rgba);
                   };
                   Worker::run(decode, on(this, [this, pixels] {
                                 if (texture_) texture_->restore(std::move(*pixels));
@@ -79,6 +73,12 @@ class PictureReLoader : public TexReLoader {
 };
 
 }  // namespace
+
+Result<Bitmap> IO::decode(ByteView file) {
+  Result<Bitmap> picture = decodePicture(file);
+  if (picture) picture = AlphaJpg::decode2(std::move(*picture), AlphaJpg::decode1(file));
+  return picture;
+}
 
 AssetLoader* IO::loadBin(const std::string& key, Callback callback, bool isCache, int index) {
   return load(key, AssetLoader::Kind::bytes, std::move(callback), isCache, index);
@@ -232,7 +232,7 @@ void IO::fetched(const Ref<AssetLoader>& loader, Result<Bytes>& bytes) {
         }
         finish(loader, picture->why());
       });
-      return Worker::run([file, picture] { *picture = pictureOf(*file); }, done);
+      return Worker::run([file, picture] { *picture = IO::decode(*file); }, done);
     }
   }
   finish(loader);

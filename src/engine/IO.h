@@ -73,6 +73,8 @@ class IO : public Counted {
   void forgetFailures();                         // the network may be another one by now
   std::unordered_map<std::string, Bytes> cache;  // bytes to take in place of a file
 
+  static Result<Bitmap> decode(ByteView file);  // a picture's, with its alpha; any thread may do it
+
   // Fetches the bytes of a URL and tells the outcome once, now or later. Reads local files until the
   // versioning loader is installed.
   using Fetched = Handler<Result<Bytes>&>;

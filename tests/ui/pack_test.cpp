@@ -2,6 +2,8 @@
 
 #include "format/ATFDecoder.h"
 #include "format/Amf3.h"
+#include "platform/Picture.h"
+#include "platform/Worker.h"
 #include "ui/Dialog.h"
 #include "ui/UIImage.h"
 
@@ -41,6 +43,32 @@ TEST_F(Packs, aPageOfItsOwnFileIsFetchedWhenItsPictureIsShown) {
   EXPECT_EQ(fetched, "assets/pc/far.atf");
   EXPECT_EQ(map->width(), 9);
   Engine3D::io.fetch = nullptr;
+}
+
+TEST_F(Packs, picturesAreDecodedAhead) {
+  auto frames = [](Bytes second) {
+    return writeAmf3(Value::list({Value::list({"leaf", Value(encodePng({3, 2, Bytes(24, 9)}))}),
+                                  Value::list({"stone", Value(std::move(second))})}));
+  };
+  Engine3D::io.cache["a.obj"] = frames(encodePng({5, 4, Bytes(80, 9)}));
+  Engine3D::io.cache["b.obj"] = frames({1, 2, 3});
+  for (const char* pack : {"a.obj", "b.obj"}) {
+    Engine3D::io.loadObj(pack, {}, true);
+    for (int i = 0; i < 5; ++i) frame();
+  }
+  int told = 0;
+  PackMgr::decode({"nobody.obj"}, on([&] { told += 100; }));
+  PackMgr::decode({"a.obj", "nobody.obj"}, on([&] { ++told; }));
+  EXPECT_EQ(told, 0);
+  Worker::wait();
+  EXPECT_EQ(told, 1);
+  ASSERT_TRUE(PackMgr::getSkin("stone"));
+  EXPECT_EQ(PackMgr::getSkin("stone")->rect, (Rect{0, 0, 5, 4}));
+  EXPECT_FALSE(Engine3D::io.pooled("a.obj"));
+  expectWarning("picture refused");
+  PackMgr::decode({"b.obj"}, on([&] { ++told; }));
+  Worker::wait();
+  EXPECT_EQ(told, 2);
 }
 
 TEST_F(Packs, aWindowComesWithAllItsPictures) {

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <map>
+#include <memory>
 
 #include "base/Log.h"
 #include "base/Text.h"
 #include "engine/Engine3D.h"
 #include "format/Amf3.h"
+#include "platform/Worker.h"
 
 namespace {
 std::map<std::string, PackMgr::Page, std::less<>> pages;
@@ -124,6 +126,28 @@ void PackMgr::addTexture(const std::string& key, Ref<TextureSet> texture) {
   page = {key, double(texture->textureWidth()), double(texture->textureHeight()), texture};
   pictures.insert_or_assign(
       key, Picture{&page, {0, 0, double(texture->imageWidth), double(texture->imageHeight)}, {}});
+}
+
+void PackMgr::decode(const std::vector<std::string>& packs, Handler<> done) {
+  auto left = std::make_shared<size_t>(0);
+  for (const std::string& pack : packs) {
+    AssetLoader* loaded = Engine3D::io.pooled(pack);
+    for (const Value& frame : loaded ? loaded->asset : Value()) {
+      ++*left;
+      ByteView bytes = frame[1].bytes();
+      auto picture = std::make_shared<Result<Bitmap>>(Error{});
+      Worker::run([file = Bytes(bytes.begin(), bytes.end()), picture] { *picture = IO::decode(file); },
+                  on([=, name = frame[0].s()] {
+                    if (*picture)
+                      addBMD(name, std::move(**picture));
+                    else
+                      Log::warn("picture refused", name, picture->error());
+                    if (--*left) return;
+                    for (const std::string& pack : packs) Engine3D::io.disposeAsset(pack);
+                    done();
+                  }));
+    }
+  }
 }
 
 const PackMgr::Picture* PackMgr::getAsset(std::string_view key) {

@@ -1,8 +1,10 @@
 #pragma once
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "base/Geometry.h"
+#include "base/Handler.h"
 #include "engine/TextureSet.h"
 
 // Borders of a picture that keep their size when it is stretched; all 0: the whole picture stretches.
@@ -37,6 +39,11 @@ inline int packs = 0;  // that were added; what shows a picture looks again afte
 // A picture of its own, under a URL or another key; it serves as a skin as well.
 void addBMD(const std::string& key, Bitmap bitmap);
 void addTexture(const std::string& key, Ref<TextureSet> texture);
+
+// Decodes pictures before somebody wants to see them, without holding up a frame. Each of the packs is a file
+// that IO has loaded and keeps, a list of {name, picture}; from then on the pictures are skins of these
+// names, and the packs are let go. Tells once, after the last picture; where there was none, never.
+void decode(const std::vector<std::string>& packs, Handler<> done);
 
 // By key ("comp/tips.png"); null when there is none.
 const Picture* getAsset(std::string_view key);
