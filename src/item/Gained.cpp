@@ -32,7 +32,8 @@ class Gained : public BaseControl {
     PlayerData& own = *UserData::getInstance().data;
     switch (type) {
       case orb:  // `now` says where it lies
-        if (change > 0) tell(101223, 0, change), Forged::addExp(now, m.readInt());
+        if (change > 0) tell(101223, 0, change);
+        Forged::addExp(now, m.readInt());
         break;
       case lamp:
         if (now < 0 || now >= Progress::lamps) break;

@@ -1,6 +1,9 @@
 // What the server tells of the own character's money, attributes and combat power.
 #include "item/PlayerProControl.h"
 
+#include <algorithm>
+#include <climits>
+
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/SystemMagess.h"
@@ -37,8 +40,8 @@ class PlayerProControl : public BaseControl {
     const std::vector<std::string>& names = ErrorUtil::getArray(14008);
     int* purses[] = {&own().yb, &own().bdyuanbao, &own().money, &own().gift};
     for (size_t i = 0; i < std::size(purses); ++i) {
-      int more = m.readInt() - *purses[i];
-      *purses[i] += more;
+      int now = std::max(m.readInt(), 0);
+      int64_t more = int64_t(now) - std::exchange(*purses[i], now);
       if (more && i < names.size())
         SystemMagess::push(names[i] + (more > 0 ? " +" : " ") + std::to_string(more));
     }
@@ -71,9 +74,8 @@ class PlayerProControl : public BaseControl {
   void grow(SimpleMsg& m) {
     std::vector<int> more;
     for (auto attribute : attributes) {
-      int value = m.readInt();
-      more.push_back(value - own().*attribute);
-      own().*attribute = value;
+      int64_t value = m.readInt(), before = std::exchange(own().*attribute, int(value));
+      more.push_back(int(std::clamp<int64_t>(value - before, INT_MIN, INT_MAX)));
     }
     std::vector<PlayerProVo> grown;
     for (size_t i = 0; i < more.size(); ++i) {

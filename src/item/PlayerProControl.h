@@ -6,7 +6,8 @@ namespace EventControl {  // of the own character
 inline constexpr Event<> player_money_update{"player_money_update"};
 inline constexpr Event<> playerprochange{"playerprochange"};  // attributes, power, name, titles
 inline constexpr Event<std::vector<PlayerProVo>> changeProterpy{"changeProterpy"};  // those that have grown
-inline constexpr Event<int> gundong{"gundong"};  // so much experience at once: the player sees it roll in
+// So much experience at once, and how much of it is a bonus: the player sees it roll in.
+inline constexpr Event<int, int> gundong{"gundong"};
 inline constexpr Event<> renturnchangetranlvl{"renturnchangetranlvl"};  // rebirth
 inline constexpr Event<> r_gongxun{"r_gongxun"};                        // merit, or its title
 

@@ -72,6 +72,7 @@ class ProgressControl : public BaseControl {
     for (int left = m.readCount(12); left > 0; --left) {
       Progress::Missed one;
       m.readInts(one.id, one.times, one.quest);
+      one.times = std::max(one.times, 0);
       Progress::missed.push_back(one);
     }
     missedChanged();
@@ -80,7 +81,7 @@ class ProgressControl : public BaseControl {
     ask(101804, id, purse).then(on(this, [](SimpleMsg& m) {
       int which = m.readInt(), times = m.readInt();
       auto one = std::ranges::find(Progress::missed, which, &Progress::Missed::id);
-      if (one != Progress::missed.end()) one->times = times;
+      if (one != Progress::missed.end()) one->times = std::max(times, 0);
       missedChanged();
     }));
   }

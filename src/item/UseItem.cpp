@@ -17,6 +17,7 @@
 #include "game/Playing.h"
 #include "item/CoolManager.h"
 #include "item/ItemDataManager.h"
+#include "item/PlayerProControl.h"
 #include "item/ZhenBao.h"
 #include "ui/stage/App.h"
 
@@ -52,7 +53,7 @@ int allowed(const PropsVO& item) {
 void fly(std::string_view open) {
   size_t from = open.find('(') + 1;
   std::vector<std::string_view> words = split(open.substr(from, open.find(')', from) - from), ",");
-  auto number = [&](size_t i) { return i < words.size() ? int(toNumber(words[i])) : 0; };
+  auto number = [&](size_t i) { return i < words.size() ? Value(words[i]).i() : 0; };
   AutoRouteVO to{
       .sceneId = number(0), .thingId = number(1), .cell = Point{double(number(2)), double(number(3))}};
   RunningGame::get().Fly(to, number(4), false);
@@ -63,7 +64,7 @@ bool open(const PropsVO& item, std::string_view text) {
   constexpr int noHero = -1502;
   std::vector<std::string_view> words = split(text, ",");
   if (words.size() > 1) {
-    GongnengIsOpen::OpenModler(words[0], int(toNumber(words[1])));
+    GongnengIsOpen::OpenModler(words[0], Value(words[1]).i());
     return words.size() < 3 || toNumber(words[2]) != 0;
   }
   if (text == "zhuanzhi" && !ZhenBao::heroClass)
@@ -169,7 +170,10 @@ void UseItem::s_useitem(const ItemAt& item, const How& how) {
     Uses& all = uses();
     all.asked[cid] -= count;
     if (!used) return;
-    if (Definitions::getProp(cid).day_use_time > 0) all.today[cid] += count;
+    const PropRow& prop = Definitions::getProp(cid);
+    if (prop.effect == "exp")
+      SendEvent(gundong, count * (prop.value.isList() ? prop.value[0] : prop.value).i());
+    if (prop.day_use_time > 0) all.today[cid] += count;
     CoolManager::StartCool(cid, ItemUtil::getItemCool(cid));
     if (Value(cid).i() == ItemConst::RandomCS_CID) App::sound("421000010");
     SendEvent(item_used, cid);

@@ -1,6 +1,7 @@
 #include "shop/Shop.h"
 
 #include <algorithm>
+#include <set>
 
 #include "channel/TDUtil.h"
 #include "data/MoneyUtil.h"
@@ -11,6 +12,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
 #include "layout/waysUI.h"
@@ -81,16 +83,20 @@ class ShopControl : public BaseControl {
                  ask(102901, shop, 0).quiet().then(on<&ShopControl::listed>(this));
                }));
     pushMeagss(item_arrived, on<&ShopControl::arrived>(this));
-    SendEvent(s_shenmilist, int(Shop::bound));
+    pushMeagss(zeroClear, on<&ShopControl::askAll>(this));
+    onReply(500004, on<&ShopControl::askAll>(this));  // back after a lost connection
+    askAll();
   }
 
   inline static Weak<ShopControl> now;
 
   void buy(const ShopVo& good, const Shop::Deal& deal) {
     bool overflows = ItemDataManager::IsBagfall();
-    Request& request = good.npcid
-                           ? ask(100307, good.npcid, good.cid(), good.conts, overflows)
-                           : ask(102902, good.cid(), good.type, good.conts, good.MoneyType, 0, overflows);
+    constexpr int book = 6, orb = 7;  // which come from the mall, whoever sells them
+    Request& request =
+        good.npcid && good.type != book && good.type != orb
+            ? ask(100307, good.npcid, good.cid(), good.conts, overflows)
+            : ask(102902, good.cid(), good.type, good.conts, good.MoneyType, good.npcid, overflows);
     request.then(on(this, [this, good, deal] {
       App::sound(Soundconfig::buy);
       if (!good.npcid && good.MoneyType == MoneyUtil::Yuanbao)
@@ -104,6 +110,13 @@ class ShopControl : public BaseControl {
   }
 
  private:
+  // How much is left of what is sold a few times a day.
+  void askAll() {
+    std::set<int> shops{Shop::bound};
+    for (const auto& [shop, all] : limits)
+      if (!all.empty()) shops.insert(shop);
+    for (int shop : shops) SendEvent(s_shenmilist, shop);
+  }
   void listed(SimpleMsg& m) {
     int shop = m.readInt();
     std::vector<ShopVo>& all = limits[shop];

@@ -3,6 +3,7 @@
 #include "game/FuzhuDatacontrol.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "game/ZeroClear.h"
 #include "item/Owner.h"
 #include "layout/yaopintishiUI.h"
 #include "shop/Needed.h"
@@ -63,6 +64,16 @@ TEST_F(Buyer, isAskedAnewWhenThereIsLessThanHeAgreedTo) {
   EXPECT_EQ(ErrAlert::lastStr, "已售完");
   Shop::offer(*rename());
   EXPECT_FALSE(Quantity::isAsking());
+}
+
+TEST_F(Buyer, findsItAgainOnTheNextDay) {
+  ShopVo good = *rename();
+  good.conts = 1;
+  Shop::buy(good);
+  EXPECT_TRUE(until([] { return Shop::left(*rename()) == 0; }));
+  realm->setClock(realm->wall() + 86'400'000);
+  SendEvent(EventControl::zeroClear);
+  EXPECT_TRUE(until([] { return Shop::left(*rename()) == 1; }));
 }
 
 TEST_F(Buyer, isOfferedTheRestOfWhatADeedTakes) {

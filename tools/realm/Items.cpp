@@ -280,9 +280,12 @@ const Rules itemRules([](Realm& realm, const Ref<Crowd>& crowd) {
   });
   rule(102902, [leftOf](Character& me, Guest& guest, SimpleMsg& m) {
     int item = m.readInt(), tab = m.readInt(), count = m.readInt(), kind = m.readInt();
-    Value row = goodsOf(Definitions::getMallAll(tab), "item_id", item);
+    int npc = m.readInt();
+    Value row = npc ? goodsOf(Definitions::getShop(npc), "id", item)
+                    : goodsOf(Definitions::getMallAll(tab), "item_id", item);
     bool few = row.has("remain_amount");
-    if (row["pay_type"].i() != kind || (few && count > leftOf(me, row))) return int(Refusal::gone);
+    if ((npc ? int(MoneyUtil::MoneyBind) : row["pay_type"].i()) != kind || (few && count > leftOf(me, row)))
+      return int(Refusal::gone);
     if (int code = buy(me, row, item, count, kind)) return code;
     if (few) me.use(-item, count);
     guest.reply(m);

@@ -12,6 +12,7 @@
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
+#include "item/PlayerProControl.h"
 #include "layout/huishouUI.h"
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
@@ -130,14 +131,16 @@ class MobileReveiveView : public huishouUI {
     bj_txt->setText(MoneyUtil::getMoneyShowStr(money));
   }
 
+  // Some ranks have no limit; whoever else has used up his may hear 0 or -1.
   void upDateSellNum(int left) {
-    left_ = left;
-    total_txt->setText(left < 0 ? ErrorUtil::get(102037) : MoneyUtil::getMoneyShowStr(left));
+    bool any = Definitions::getRecieve(own().vip)["max"].i() == -1;
+    left_ = any ? INT64_MAX : std::max(left, 0);
+    total_txt->setText(any ? ErrorUtil::get(102037) : MoneyUtil::getMoneyShowStr(left_));
   }
 
   void recycle() {
     constexpr int tooMuch = 21109;
-    if (left_ < 0 || exp_ <= left_) return giveMarked();
+    if (exp_ <= left_) return giveMarked();
     CommTipsAlert::Instance().alertText(ErrorUtil::get(tooMuch), on<&MobileReveiveView::giveMarked>(this));
   }
   void giveMarked() {
@@ -159,9 +162,13 @@ class MobileReveiveView : public huishouUI {
       cmd.write(int(items.size()));
       for (PropsVO* item : items) cmd.write(item->id).write(item->counts);
       Request& request = Request::send(ConnectionManager::gate(), cmd);
-      request.then(on(this, [this] {
+      request.then(on(this, [this, id](SimpleMsg& m) {
         App::sound(Soundconfig::huishou);
         ask();
+        if (id == ores) return;
+        int gained = m.readInt();
+        m.readInt();
+        if (gained > 0) SendEvent(EventControl::gundong, gained, m.readInt());
       }));
       if (id == equipment)
         request.quiet().orElse(on([](int code) {
@@ -175,7 +182,7 @@ class MobileReveiveView : public huishouUI {
   std::vector<Thing> things_;
   int64_t exp_ = 0;  // what goes is worth, with the bonus
   int day_ = 1;
-  int left_ = -1;  // experience that can be had today; -1 any
+  int64_t left_ = INT64_MAX;  // experience that can be had today
 };
 
 constexpr int returner = 30;  // his trade

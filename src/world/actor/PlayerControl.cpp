@@ -5,11 +5,13 @@
 #include "base/Clock.h"
 #include "base/Config.h"
 #include "data/table/AnConst.h"
+#include "data/table/ItemConst.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/ErrAlert.h"
 #include "game/UserData.h"
 #include "item/CoolManager.h"
 #include "item/PlayerProControl.h"
+#include "item/UseItem.h"
 #include "net/ServerConfig.h"
 #include "net/WorldMsg.h"
 #include "world/fight/SkillUtil.h"
@@ -33,6 +35,10 @@ PlayerControl::PlayerControl() {
             }));
   onMessage(800603, on([](SimpleMsg& m) { ServerConfig::lianfu = m.readInt(); }));
   onReply(801306, on([](SimpleMsg& m) { UserData::getInstance().data->resvenum = m.readInt(); }));
+  pushMeagss(EventControl::item_used, on([](const std::string& cid) {
+               if (cid == std::to_string(ItemConst::RandomCS_CID))
+                 ThingSprite::current->player->body->addeffect(EffectUtil::getEffect("paper-fold"));
+             }));
   pushMeagss(EventControl::player_fuhuo, on<&PlayerControl::revive>(this));
 }
 
