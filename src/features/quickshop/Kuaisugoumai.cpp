@@ -1,4 +1,4 @@
-// Two small shops: what one needs for mining, and what an apothecary sells.
+// Small shops: what one needs for mining, what an apothecary sells, and what another window misses.
 #include <algorithm>
 
 #include "data/MoneyUtil.h"
@@ -6,10 +6,12 @@
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
+#include "layout/kaijieUI.h"
 #include "layout/kuaisugoumaiUI.h"
 #include "layout/suishenshangdianUI.h"
 #include "shop/Shop.h"
 #include "widgets/Basebox.h"
+#include "widgets/Purse.h"
 
 namespace {
 
@@ -27,7 +29,7 @@ class SmallShop : public Layout {
   SmallShop() {
     this->shop_listy->renderHandler = on(this, [this](UIBase3D* cell, int index) {
       auto* row = static_cast<Row*>(cell);
-      row->but_buy->clickHandler = on(row, [this, index] {
+      row->but_buy->clickHandler = on(this, [this, index] {
         if (size_t(index) < goods_.size()) buy(goods_[size_t(index)]);
       });
     });
@@ -99,12 +101,54 @@ class SuishenshangdianView : public SmallShop<suishenshangdianUI, suishenshangdi
   }
 };
 
+// Whoever opens it says what for: {arr: up to two items, str, typeIndex: the window that opens when this one
+// closes, and its tab, needGongCun: unless that one was closed meanwhile}; or the items alone.
+class KuaiJieGouMaiView : public SmallShop<kaijieUI, kaijieShop_listyUI> {
+ public:
+  KuaiJieGouMaiView() {
+    Purse::follow(*yb_lab, MoneyUtil::Yuanbao);
+    Purse::follow(*money_lab, MoneyUtil::YuanBaoBind);
+    but_cz->clickHandler = on<MoneyUtil::chongzhi>();
+    closeHandler = on(this, [this] {
+      int tab = std::exchange(tab_, 0);
+      if (!next_.empty() && (with_.empty() || UIopenManager::isOpen(with_)))
+        UIopenManager::Open({.type = next_, .index = tab});
+    });
+  }
+
+  void setDataSource(const Value& about) override {
+    constexpr size_t most = 2;
+    tab_ = about["typeIndex"].i();
+    next_ = about["str"].s();
+    if (about.has("needGongCun")) with_ = about["needGongCun"].s();
+    std::vector<ShopVo> goods;
+    const Value& items = about.isList() ? about : about["arr"];
+    for (size_t i = 0; i < std::min(items.size(), most); ++i) {
+      auto* record = items[i].native<PropsVO>();
+      if (auto good = Shop::find(record ? TableKey(record->cid) : TableKey(items[i]))) goods.push_back(*good);
+    }
+    if (!goods.empty()) sell(goods);
+  }
+
+ private:
+  void buy(const ShopVo& good) override {
+    if (!ItemDataManager::isBagfallAndMessage()) Shop::offer(good, {.use = true});
+  }
+
+  std::string next_, with_;
+  int tab_ = 0;
+};
+
 const Feature feature =
-    Feature().window<Kuaisugoumai>("kuaisu").window<SuishenshangdianView>("suishen").button(
-        {.name = "btn_suishen",
-         .skin = "png.states.round-shop",
-         .label = "随身商店",
-         .window = "suishen",
-         .order = 1});
+    Feature()
+        .window<Kuaisugoumai>("kuaisu")
+        .window<KuaiJieGouMaiView>(
+            "kaijie", {.module = true, .left = {"chengjiu", "shenlu", "zb_zhuzao", "renwu", "ZiziRuviZi"}})
+        .window<SuishenshangdianView>("suishen")
+        .button({.name = "btn_suishen",
+                 .skin = "png.states.round-shop",
+                 .label = "随身商店",
+                 .window = "suishen",
+                 .order = 1});
 
 }  // namespace
