@@ -228,8 +228,8 @@ void WebMain::connectError(int code) {
     return hasTexts ? refused(reason(code)) : void(refusal_ = code);
   }
   wait();
-  if (code == -9901 || code == -9903) ServerConfig::serverErr = true;
   if (net_->retries()) return;
+  ServerConfig::serverErr = true;                             // whatever reason the server gave
   int turn = int(UserData::getInstance().userId.low % 1000);  // a server that comes back is not stormed
   App::timer.doOnce((code == -9903 ? nextAttempt : firstAttempt) + turn, on<&WebMain::autoLogin>(this));
 }

@@ -62,7 +62,7 @@ void goTo(int scene, int x, int y) {
   for (int city : cities)
     for (auto [id, npc] : Definitions::getScene(city).npc.items())
       if (int type = Definitions::getRobot(id).type; type && type == (*post)["npc_id"].i())
-        return TaskUtil::flytoThing(city, int(toNumber(id)), 1);
+        return TaskUtil::flytoThing(city, Value(id).i(), 1);
   constexpr int openCountry = 1, gate = 10300, guard = 800500203;  // who knows all the ways out there
   if (scene / 10000 == openCountry) TaskUtil::flytoThing(gate, guard, 1);
 }

@@ -54,7 +54,7 @@ const Feature gm = Feature().data<GMControl>();
 }  // namespace
 
 int number(const Words& words, int usual, int least, int most) {
-  int given = words.empty() ? 0 : int(toNumber(words[0]));
+  int given = words.empty() ? 0 : Value(words[0]).i();
   return std::clamp(given ? given : usual, least, most);
 }
 

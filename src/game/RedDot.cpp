@@ -15,7 +15,7 @@ std::set<std::string>& reasons = GlobalVar::fresh<std::set<std::string>>();
 bool leads(const std::string& reason) {
   std::vector<std::string_view> path = split(reason, ".");
   if (path.size() < 3) return true;
-  int id = int(toNumber(path[1]));
+  int id = Value(path[1]).i();
   if (const Page* page = Feature::page(path[0], id); page && !page->title.empty())
     return !page->open || page->open();
   return Feature::pages(path[0]).empty() || std::ranges::count(Feature::entries(path[0]), id, &Entry::id) > 0;

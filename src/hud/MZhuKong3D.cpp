@@ -89,7 +89,7 @@ void MZhuKong3D::slide() {
     Ref<UIButton> button = shown;
     double x = -apart * (i % inRow), y = apart * (1 + i / inRow);
     if (open_) button->setVisible(true);
-    Tween::to(button, time, {.x = open_ ? x : 0, .y = open_ ? y : 0, .done = on(button, [this, button] {
+    Tween::to(button, time, {.x = open_ ? x : 0, .y = open_ ? y : 0, .done = on(this, [this, button] {
                                                                        button->setVisible(open_);
                                                                      })});
     ++i;

@@ -1,5 +1,7 @@
 #include "net/PropsMsg.h"
 
+#include <algorithm>
+
 #include "data/MoreUtil.h"
 
 Ref<PropsVO> PropsMsg::readALLprops(SimpleMsg& m) {
@@ -13,7 +15,7 @@ Ref<PropsVO> PropsMsg::readALLprops(SimpleMsg& m) {
 }
 
 void PropsMsg::readProps(SimpleMsg& m, PropsVO& item) {
-  item.counts = m.readInt();
+  item.counts = std::max(m.readInt(), 0);
   item.bind = m.readInt() != 0;
   auto* equip = dynamic_cast<EquipVO*>(&item);
   if (!equip) {

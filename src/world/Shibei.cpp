@@ -70,7 +70,7 @@ void Shibei::onEnterView() {
 }
 
 void Shibei::setWait(int seconds) {
-  back_ = Clock::now() + seconds * 1000;
+  back_ = Clock::now() + seconds * 1000LL;
   setVisible(seconds > 0);
 }
 

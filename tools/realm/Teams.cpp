@@ -258,5 +258,5 @@ const Rules teamRules([](Realm& realm, const Ref<Crowd>& crowd) {
     all->dismiss(me(guest), readId(m));
     guest.reply(m);
   });
-  crowd->entered.push_back([=](Guest& guest) { all->came(me(guest)); });
+  crowd->entered.push_back([me, all = all.get()](Guest& guest) { all->came(me(guest)); });
 });

@@ -1,6 +1,5 @@
 #include "data/table/AnKind.h"
 
-#include "base/Text.h"
 #include "data/RunningGame.h"
 #include "data/record/PlayerData.h"
 #include "data/table/Tables.h"
@@ -14,7 +13,7 @@ bool AnKind::isKanggong(const TableKey& cid) { return bossOf(cid) == B_KuangGong
 
 bool AnKind::isKuaFuQiZhi(std::string_view cid) {
   if (cid.size() < 7 || cid.substr(0, cid.size() - 2) != "5006004") return false;
-  int flag = int(toNumber(std::string(cid.substr(cid.size() - 2))));
+  int flag = Value(cid.substr(cid.size() - 2)).i();
   return flag >= 10 && flag <= 59;
 }
 

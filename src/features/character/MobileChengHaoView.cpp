@@ -71,7 +71,7 @@ class MobileChengHaoView : public chenghao_chUI {
   void showTitles() {
     std::vector<Value> rows;
     for (auto [key, title] : Definitions::getJson("title")["title"].items()) {
-      int id = int(toNumber(key));
+      int id = Value(key).i();
       if (!title["type"].i()) continue;
       rows.push_back(Value::object({{"id", id},
                                     {"has", owned.contains(id) || worn(id)},

@@ -39,8 +39,7 @@ std::vector<Step> steps() {
   std::vector<Step> all;
   for (auto [number, row] : Definitions::getTongGuan("info").items())
     if (row["keji_id"].i() > 0)
-      all.push_back(
-          {int(toNumber(number)), row["keji_id"].i(), row["cost_talent"].i(), row["guankayaoqiu"].i()});
+      all.push_back({Value(number).i(), row["keji_id"].i(), row["cost_talent"].i(), row["guankayaoqiu"].i()});
   std::erase_if(all, [](const Step& step) {
     return Definitions::getTongGuan("client")[step.row()["type"].i()]["show"].i() <= 0;
   });

@@ -46,7 +46,9 @@ class MobileChatView : public liaotianUI {
       all.push(Value::object({{"face", Value::object({{"index", i}})}}));
     faces->setArray(all);
     for (const auto& [setting, box] : plays_)
-      box->clickHandler = on([setting, box] { FuzhuDatacontrol::set({{setting, box->selected()}}); });
+      box->clickHandler = on([setting, box = box.get()] {
+        FuzhuDatacontrol::set({{setting, box->selected()}});
+      });
     tab->selectHandler = on<&ViewStack::setSelectedIndex>(pages.get());
     tab->setSelectedIndex(0);
     tray->setVisible(false);

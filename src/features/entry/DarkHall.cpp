@@ -71,7 +71,7 @@ class MobileTaskAnDian : public BesideTracker {
   }
   void open(size_t link) {
     if (windows_.size() > link + 1)
-      UIopenManager::Open({.type = windows_[link], .index = int(toNumber(windows_[link + 1]))});
+      UIopenManager::Open({.type = windows_[link], .index = Value(windows_[link + 1]).i()});
   }
 
   renwuyindao_youUI* const view_ = static_cast<renwuyindao_youUI*>(rootui.get());

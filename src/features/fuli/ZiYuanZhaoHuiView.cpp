@@ -57,7 +57,7 @@ class MissedRow : public fuli_ziyuanLite_itemUI {
  private:
   void buyBack(int purse) {
     const Value& row = dataSource();
-    int price = row[purse == 1 ? "lab_yuanbao" : "lab_bangding"].i();
+    int64_t price = row[purse == 1 ? "lab_yuanbao" : "lab_bangding"].l();
     std::string what = "“" + row["clip_lvl1"].s() + "”" + row["times"].s() + "次";
     Purse::spend(purse == 1 ? MoneyUtil::Yuanbao : MoneyUtil::MoneyBind, price,
                  "花费" + std::to_string(price) + (purse == 1 ? "元宝" : "金币") + "找回" + what + "？",
@@ -84,7 +84,7 @@ class ZiYuanZhaoHuiView : public fuli_ziyuanUI {
     for (const Progress::Missed& one : all) {
       Reward reward = rewardOf(one);
       Value counts = Value::list();
-      for (const Value& count : reward.counts) counts.push(count.i() * std::max(one.times, 1));
+      for (const Value& count : reward.counts) counts.push(count.l() * std::max(one.times, 1));
       const Value& price = Definitions::getBack(one.id);
       rows.push(
           Value::object({{"id", one.id},
@@ -92,8 +92,8 @@ class ZiYuanZhaoHuiView : public fuli_ziyuanUI {
                          {"clip_lvl1", reward.name},
                          {"text_num", one.times > 0 ? "落下" + std::to_string(one.times) + "次" : "已找回"},
                          {"items", Items::fitting(reward.items, counts)},
-                         {"lab_bangding", price["bind_gold"].i() * one.times},
-                         {"lab_yuanbao", price["gold"].i() * one.times},
+                         {"lab_bangding", price["bind_gold"].l() * one.times},
+                         {"lab_yuanbao", price["gold"].l() * one.times},
                          {"but_ty", Value::object({{"disabled", one.times <= 0}})},
                          {"but_jj", Value::object({{"disabled", one.times <= 0}})}}));
     }

@@ -136,14 +136,14 @@ void ServerNotice::received(SimpleMsg& m) {
   std::string sentence = kind > literal ? row["str"].s() : m.readStr();
   Value before = Value::list();
   auto number = [&](int& to) { before.push(to = m.readInt()); };
-  std::string tail;
+  std::string tail, winner;
   int unused;
   switch (given.notice) {
     case siegeWon: {
       constexpr int won = 180701;
       before.push(m.readStr());
       before.push(m.readStr());
-      sentence = ErrorUtil::get(won, ChatUtil::typed(before[1].s()));
+      winner = ErrorUtil::get(won, ChatUtil::typed(before[1].s()));
       break;
     }
     case siegeAsked: number(unused); break;
@@ -156,8 +156,8 @@ void ServerNotice::received(SimpleMsg& m) {
       break;
   }
   if (given.notice == ingotsWon && ThingSprite::current) ThingSprite::current->playUserLianZhi("lianzhiyb");
-  if (sentence.empty()) return SendEvent(EventControl::serverNotice, given.notice, before);
-  Filled filled = checkSeverStr(sentence, m, given);
+  if (sentence.empty() && winner.empty()) return SendEvent(EventControl::serverNotice, given.notice, before);
+  Filled filled = winner.empty() ? checkSeverStr(sentence, m, given) : Filled{.text = winner};
   for (const Value& field : filled.fields) before.push(field);
   SendEvent(EventControl::serverNotice, given.notice, before);
   if (given.notice == silent) return;

@@ -157,7 +157,7 @@ class TaskDataControl : public BaseControl {
     auto words = split(goal, "_");
     if (words.size() < 3 || words[0] != "equip") return;
     constexpr int lastPart = 11;
-    int level = int(toNumber(words[1])), wanted = int(toNumber(words[2]));
+    int level = Value(words[1]).i(), wanted = Value(words[2]).i();
     int worn = 0;
     for (int part = 1; part <= lastPart; ++part)
       if (const EquipVO* piece = ItemDataManager::getDataByPart(part)) worn += piece->uselvl >= level;

@@ -11,7 +11,6 @@
 #include "game/ScenceLoading.h"
 #include "game/UrlManager.h"
 #include "game/UserData.h"
-#include "loader/Malert.h"
 #include "net/SceneLine.h"
 #include "ui/stage/App.h"
 #include "update/VerLoader.h"
@@ -84,6 +83,7 @@ void MapSprite::changeLine(int scene, int line) {
 
 void MapSprite::loadGrid(int change) {
   if (change != SceneState::change()) return;
+  if (missing_) missing_->removeSelf();  // that of another scene
   ScenceLoading::showProgress2(0, "正在加载地图配置……");
   maplayer2->dispose();
   thingSprite->dispose();
@@ -95,8 +95,9 @@ void MapSprite::loadGrid(int change) {
     if (change != SceneState::change()) return;
     if (file && MapData::getInstance().setPathDataBa(*file)) return gridLoaded();
     Log::error("地图", lastid_, "没有资源");
-    App::addChild(
-        make<Malert>("资源下载失败，请检查网络并重试", "重试", on<&MapSprite::loadGrid>(this, change)));
+    missing_ = make<Malert>("资源下载失败，请检查网络并重试", "重试", on<&MapSprite::loadGrid>(this, change),
+                            "返回登录", on([] { SendEvent(EventControl::restGame); }));
+    App::addChild(missing_);
   };
   auto progress = [](int64_t got, int64_t all) {
     if (all > 0) ScenceLoading::showProgress(int(got * 20 / all), "地图配置");

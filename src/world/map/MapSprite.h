@@ -1,5 +1,6 @@
 #pragma once
 #include "game/BaseControl.h"
+#include "loader/Malert.h"
 #include "ui/UIClip.h"
 #include "world/map/MapMove.h"
 
@@ -51,4 +52,5 @@ class MapSprite : public BaseControl {
   std::optional<int> pkBefore_;  // the player's own mode, while a scene wants another
   int64_t lastTap_ = 0;
   Ref<UIClip> clickClip_;
+  Ref<Malert> missing_;  // a scene's files
 };
