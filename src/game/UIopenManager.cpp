@@ -122,10 +122,12 @@ void checkDistance() {
 }
 
 void show(Dialog& dialog, const MenuParams& want) {
-  if (dialog.isPopup())
+  if (dialog.isPopup()) {
     dialog.close();  // so that it opens anew, on its tab
-  else
+  } else {
     App::sound(Soundconfig::open);
+    std::erase_if(about, [&](const Near& one) { return one.window == want.type; });  // of the last time
+  }
   dialog.setDataSource(want.tag);
   bool lasts = anyOpen([](const WindowRules& rules) { return rules.lasts; });
   dialog.show(want.isCloseOther && !lasts, want.index);

@@ -48,10 +48,7 @@ bool read(int count, char** words, Arguments& arguments) {
       continue;
     }
     std::string value = i + 1 < count ? words[i + 1] : "";
-    if (value.empty() || value.starts_with("--")) {
-      std::fprintf(stderr, "What follows %s is missing\n\n", name.c_str());
-      return false;
-    }
+    if (value.empty()) return false;
     ++i;
     if (name == "--shot") {
       arguments.shot = value;

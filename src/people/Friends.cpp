@@ -113,8 +113,12 @@ FriendDataControl::FriendDataControl() {
   forward(s_friendaddinfo, 100717);
   forward(s_friendsend, 100708);
   pushMeagss(s_friendsAll, on<&FriendDataControl::askAll>(this));
-  askAll();
-  send(100708);
+  auto begin = [this] {
+    askAll();
+    send(100708);
+  };
+  onReply(500004, on(this, begin));  // back after a lost connection
+  begin();
 }
 
 void FriendDataControl::askAll() {

@@ -128,8 +128,8 @@ Growth::Step Achievements::medal() {
 void Achievements::update(int group, int id, int progress, State state) {
   if (!known.told || Definitions::getAchievementObj(group).none()) return;
   One& one = known.groups[group].all[id];
-  bool finished = progress < 0 && state == running && one.state != taken;
-  one = {finished ? done : state, progress};
+  if (one.state == taken) return;  // progress that was told late
+  one = {progress < 0 && state == running ? done : state, progress};
   changed();
 }
 

@@ -43,7 +43,7 @@ class Followers : public Counted {
   static void show(const One& one) {
     constexpr uint32_t enough = 0xf3e9d6, tooLittle = 0xffab93;
     int64_t owned = MoneyUtil::haveMoenyNum(one.kind);
-    one.label->setText(std::to_string(one.price.value_or(owned)));
+    one.label->setText(one.price == 0 ? "免费" : std::to_string(one.price.value_or(owned)));
     if (one.price) one.label->setColor(owned >= *one.price ? enough : tooLittle);
   }
   void changed() {

@@ -19,12 +19,14 @@ struct Payer : Screen, Owner {
 };
 
 TEST_F(Payer, isLedToMoreIngotsWhenSomeAreMissing) {
+  UIopenManager::Open({"kuaisu"});
   int64_t had = MoneyUtil::haveMoenyNum(MoneyUtil::Yuanbao);
   EXPECT_FALSE(MoneyUtil::haveNeedb(had + 150));
   ASSERT_TRUE(UIopenManager::isOpen("ChongZhiTiShi"));
   auto& hint = window<chongzhitishiUI>("ChongZhiTiShi");
   EXPECT_NE(hint.lab_txt->text().find(" 150 "), std::string::npos);
   EXPECT_FALSE(hint.but_huodong->visible());  // there is no first gift yet
+  EXPECT_TRUE(UIopenManager::isOpen("kuaisu"));
   tap(*hint.but_chongzhi);
   EXPECT_FALSE(UIopenManager::isOpen("ChongZhiTiShi"));
   auto& shop = window<chongzhiUI>("buymoney");

@@ -159,6 +159,11 @@ TEST_F(Windows, keepToTheirRules) {
     for (int i = 0; i < 61; ++i) Clock::advance(10), Loop::step();
     EXPECT_EQ(UIopenManager::isOpen("shop"), stays) << actor << " " << cells;
   }
+  UIopenManager::Open({.type = "shop", .action = MenuParams::OPEN, .actor = {6, 0}});
+  UIopenManager::closeDialog("shop");
+  UIopenManager::Open({.type = "shop"});  // from a menu now
+  for (int i = 0; i < 61; ++i) Clock::advance(10), Loop::step();
+  EXPECT_TRUE(UIopenManager::isOpen("shop"));
   shown("bag");
   shown("shop");
   UIopenManager::sceneChange();

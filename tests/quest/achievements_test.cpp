@@ -36,6 +36,7 @@ TEST_F(Achiever, opensOneGroupAfterTheOther) {
   EXPECT_EQ(tracked(), "寻人8/8");
   update(10002, 2, -1, taken);
   EXPECT_EQ(tracked(), "点灯2/3");
+  tell(SimpleCmd(800905).write(10002).write(2).write(-1));  // late
   EXPECT_FALSE(waits());
   tookReward(10002);
   EXPECT_EQ(current(), 10003);

@@ -18,6 +18,17 @@ using namespace ItemDataManager;
 
 namespace {
 
+// That very piece, also when the bag was sorted meanwhile. Null: it is gone.
+EquipVO* find(const ItemAt& wanted) {
+  if (auto* there = dynamic_cast<EquipVO*>(wanted.item())) return there;
+  for (EquipVO* one : bagEquip()) {
+    ItemAt at = *one;
+    at.seq = wanted.seq;
+    if (at == wanted) return one;
+  }
+  return nullptr;
+}
+
 // Shows one piece, and puts it on after three seconds, or when it is tapped or pushed aside by another
 // window.
 class Eqtishi : public Offer {
@@ -60,13 +71,12 @@ class Eqtishi : public Offer {
   void putOnEquip() {
     App::timer.clearTimer(on<&Eqtishi::putOnEquip>(this));
     if (!vo_.seq) return;  // it was asked for
-    ItemAt item = std::exchange(vo_, {});
-    auto* equipment = dynamic_cast<EquipVO*>(item.item());
+    EquipVO* equipment = find(std::exchange(vo_, {}));
     if (!equipment) return gone();
     setDisabled(true);
     const EquipVO* worn = getDataByPart(equipment->part);
     bool losesLevels = worn && worn->reglvl() && !equipment->reglvl();
-    SendEvent(EventControl::s_addequip, item, int(losesLevels));
+    SendEvent(EventControl::s_addequip, *equipment, int(losesLevels));
   }
 
   const Ref<shengjiUI> view_ = make<shengjiUI>();
@@ -108,11 +118,11 @@ class EqtishiControl : public BaseControl {
     if (!busy_) next();
   }
 
-  // The first that still lies there, and is still better.
+  // The first that is still there, and still better.
   void next() {
     busy_ = false;
     while (!waiting_.empty() && !busy_) {
-      auto* equipment = dynamic_cast<EquipVO*>(waiting_.front().item());
+      EquipVO* equipment = find(waiting_.front());
       waiting_.pop_front();
       if (!equipment || !isChuanDai(*equipment) || !isEquipZhanli(*equipment)) continue;
       busy_ = true;

@@ -83,18 +83,32 @@ class HangHuiJianZhuNew : public hanghui_kejiUI {
     isXuanZheShu(buildings->selectedIndex());
   }
 
+  static int share(const Value& row, const char* field) {  // percent, for the own class
+    return TooTipsUtil::getproperArrByFac(Value::list({row[field]}))[0];
+  }
   void isXuanZheShu(int building) {
     constexpr int names = 101640, levelText = 101641, highest = 10055;
     if (building < 0 || building >= count) return;
     int reached = level(building);
-    const Value& now = rows(building)[reached - 1]["property"];
+    const Value& now = rows(building)[reached - 1];
     const Value& next = rows(building)[reached];
     title->setText(ErrorUtil::getArray(names)[size_t(building)]);
     clip_num->setText(ErrorUtil::get(levelText, reached) +
                       (next.none() ? "" : " → " + ErrorUtil::get(levelText, reached + 1)));
-    std::vector<int> has = TooTipsUtil::getproperArrByFac(now);
-    gains->setArray(
-        TooTipsUtil::compared(next.none() ? has : TooTipsUtil::getproperArrByFac(next["property"]), has));
+    std::vector<int> has = TooTipsUtil::getproperArrByFac(now["property"]);
+    Value all =
+        TooTipsUtil::compared(next.none() ? has : TooTipsUtil::getproperArrByFac(next["property"]), has);
+    constexpr std::pair<const char*, int> damage[] = {{"add_damage", 1016245}, {"sub_damage", 1016246}};
+    for (auto [field, name] : damage)
+      if (int percent = share(next.none() ? now : next, field)) {
+        int more = percent - share(now, field);
+        Value gain = Value::object({{"text", "+" + std::to_string(more) + "%"}, {"color", "0x9be8c6"}});
+        all.push(Value::object({{"name", ErrorUtil::get(name)},
+                                {"value", std::to_string(percent) + "%"},
+                                {"up", more > 0 ? Value("png.comp.up") : Value(false)},
+                                {"gain", more > 0 ? gain : Value("")}}));
+      }
+    gains->setArray(all);
     int own = UserData::getInstance().data->gongxian, cost = next["gongxian"].i();
     setDataSource(Value::object(
         {{"lab_xh", next.none() ? coloured(ErrorUtil::get(highest), white)

@@ -119,7 +119,7 @@ class WarehouseSelectView : public hanghui_cangku_xuanzeUI {
 
   void setDataSource(const Value& about) override {
     bulk_ = about.native<Bulk>();
-    if (!bulk_) return;
+    if (!bulk_) return but_1->setDisabled(true);
     constexpr int put = 1016237, fetch = 1016238, ruin = 1016239;
     int request = bulk_->request;
     std::string name = ErrorUtil::get(request == giving ? put : request == taking ? fetch : ruin);
