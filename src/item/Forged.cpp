@@ -2,11 +2,9 @@
 
 #include "data/MoreUtil.h"
 #include "data/table/EqConst.h"
-#include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
 #include "game/Feature.h"
 #include "item/ItemDataManager.h"
-#include "ui/stage/App.h"
 
 namespace {
 
@@ -61,7 +59,6 @@ void Forged::czreturn(int seq, const std::vector<StrengthVO::Recast>& lines) {
 }
 
 void Forged::regreturn(int seq, bool ok) {
-  App::sound(ok ? Soundconfig::regok : Soundconfig::regerr);
   change(seq, [&](EquipVO& piece) {
     bool costs = ok || Definitions::getEquipOBJ(piece.reglvl() + 1)["star_down"].b();
     if (costs) --piece.regnum;

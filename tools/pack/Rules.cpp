@@ -71,6 +71,14 @@ void give(Value& row, const Value& gives, double level) {
   if (int most = row["level_num"].i()) row.set("property_lvl", steps(most, 0.1));
   if (int most = row["zhul_num"].i()) row.set("property_zhul", steps(most, 0.05));
   if (!row.has("level_num")) return;
+  row.set("equip_lvl", std::max(1, int(level / 10)));
+  constexpr int least[] = {1, 9, 11};  // what washing can write, by the number of the attribute
+  Value lines = Value::list(), most = Value::list();
+  for (int line : least) lines.push(line), most.push(rounded(level * (line == 1 ? 10 : .25)));
+  for (int calling = 1; gives.has("attack") && calling <= 3; ++calling)
+    if (!job || job == calling) lines.push(2 * calling + 1), most.push(rounded(level / 2));
+  row.set("xilian_index", lines);
+  row.set("xilian_value", most);
   auto coins = [&](double amount) { return std::max(10, rounded(amount * worth / 10) * 10); };
   row.set("suit_lvl", row["lvl"]);
   row.set("price", coins(200 + level * 100));

@@ -1,0 +1,66 @@
+#pragma once
+#include "data/record/EquipVO.h"
+#include "game/Request.h"
+#include "item/ItemDataManager.h"
+#include "layout/forge_stageUI.h"
+#include "widgets/Flourish.h"
+
+// A page of the forge. It keeps where a piece lies and what it is, never the record: others may move it at
+// any time.
+class ForgePage {
+ public:
+  virtual ~ForgePage() = default;
+
+  virtual void setData() = 0;                  // nothing is chosen any more
+  virtual void setEqvo(EquipVO& piece) = 0;    // the player wants this one; the page says so if it is no good
+  virtual bool picks() const { return true; }  // it wants the picker beside it
+  virtual int chosen() const { return 0; }     // the place that the picker marks
+  virtual bool waits() const { return false; }  // for a result that nobody may read elsewhere before
+
+  Handler<> changed;  // the window follows
+};
+
+namespace Forge {
+
+// What lies there, if it is still of that kind; null: it has gone.
+inline EquipVO* piece(const ItemAt& at) {
+  auto* there = dynamic_cast<EquipVO*>(ItemDataManager::getVobyseq(at.seq));
+  return there && there->cid == at.cid ? there : nullptr;
+}
+
+// A request about it: its id, its place, and what else there is to say.
+template <class... Fields>
+Request& ask(int request, const ItemAt& at, const Fields&... fields) {
+  SimpleCmd cmd(request);
+  cmd.write(Value(at.cid).i()).write(at.seq);
+  (cmd.write(fields), ...);
+  return Request::send(ConnectionManager::gate(), cmd);
+}
+
+// What it gives now, as the `Stat`s of a list, and how much more after a step.
+Value gains(const EquipVO& piece, int reglvl, int jianding);
+
+}  // namespace Forge
+
+// The piece in the middle of the forge. A deed that may fail takes a breath first: the stage darkens, the
+// piece glows, and only then the player sees what became of it.
+class ForgeStage : public forge_stageUI {
+ public:
+  void show(const EquipVO* piece);  // null: the player is asked to choose one
+
+  void breathe();
+  void then(Handler<> told);  // runs when the breath is over; a second tap ends it at once
+  void end();                 // nothing came of it
+  bool waits() const { return waits_; }
+
+  // The result: light, then the number that has changed.
+  void flash(Flourish::Kind kind, const std::string& before = {});
+
+ private:
+  void tell();
+
+  bool waits_ = false;
+  int64_t since_ = 0;
+  Handler<> told_;
+  Ref<Counted> glow_;
+};

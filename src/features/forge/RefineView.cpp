@@ -1,0 +1,139 @@
+#include "data/table/Soundconfig.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "features/forge/ForgePage.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "item/Forged.h"
+#include "layout/zb_qianghUI.h"
+#include "shop/Needed.h"
+#include "shop/Shop.h"
+#include "ui/stage/App.h"
+#include "widgets/NewbieControl.h"
+#include "widgets/Purse.h"
+
+namespace {
+
+enum { strongStone = 250300078, goldBag = 210200012 };
+
+// Enhances a piece by one star at a time. Failures may close places for stars; stones open them again.
+class RefineView : public zb_qianghUI, public ForgePage {
+ public:
+  RefineView() : zb_qianghUI(Nested().with<forge_stageUI, ForgeStage>()) {
+    but_4->clickHandler = on<&RefineView::enhance>(this);
+    but_5->clickHandler = on<&RefineView::open>(this);
+    whileShown(EventControl::eqdata_update, on<&RefineView::follow>(this));
+    whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&RefineView::follow>(this));
+  }
+
+  void setData() override {
+    middle().end();
+    piece_ = {};
+    show();
+  }
+  void setEqvo(EquipVO& piece) override {
+    constexpr int never = -2203;
+    if (piece.regmaxnum <= 0) return ErrAlert::AlertCode(never);
+    piece_ = piece;
+    show();
+  }
+  int chosen() const override { return piece_.seq; }
+  bool waits() const override { return middle().waits(); }
+
+ private:
+  ForgeStage& middle() const { return dynamic_cast<ForgeStage&>(*stage); }
+
+  void follow() {
+    if (!waits()) show();
+  }
+  void show() {
+    const EquipVO* piece = Forge::piece(piece_);
+    if (!piece) piece_ = {};
+    middle().show(piece);
+    int level = piece ? piece->reglvl() : 0;
+    const Value& next = Definitions::getEquipOBJ(level + 1);
+    bool top = piece && (level >= piece->regmaxnum || next.none()), closed = piece && !top && !piece->regnum;
+    gains->stats->setArray(piece ? Forge::gains(*piece, top || closed ? level : level + 1, piece->jianding())
+                                 : Value::list());
+    costs->setVisible(piece && !top);
+    note->setText(top ? "星星都亮了，再敲就是打铁" : piece ? "" : "叮一声多一颗星，哐一声少一颗");
+    if (!piece || top) return stones_->show(strongStone, 0);
+
+    but_4->setVisible(!closed);
+    but_5->setVisible(closed);
+    jinbi1->setVisible(!closed);
+    step->setText(closed ? "开一颗星" : "强化 +" + std::to_string(level + 1));
+    stones_->show(strongStone,
+                  closed ? Definitions::getEquipOBJ(level)["buy_item_num"].i() : next["item_num"].i());
+    Purse::price(*jinbi1, MoneyUtil::MoneyBind, next["copper"].i());
+    rate->setText(closed ? "" : "成功 " + next["rate"].s() + "%");
+    bool sure = closed || next["rate"].i() >= 100;
+    xuanze->setVisible(!sure);
+    xuanze->setLabel("保底 " + next["gold"].s() + "元宝");
+    if (sure) xuanze->setSelected(false);
+    NewbieControl::show(this, "zb_qiangh_2", but_4.get());
+  }
+
+  void enhance() {
+    EquipVO* piece = Forge::piece(piece_);
+    if (!piece || waits()) return;
+    const Value& next = Definitions::getEquipOBJ(piece->reglvl() + 1);
+    if (!MoneyUtil::haveAllMoney(next["copper"].i())) {
+      if (auto bag = Shop::find(goldBag)) Shop::offer(*bag, {.use = true});
+      return;
+    }
+    bool safe = xuanze->selected();
+    if (safe && !MoneyUtil::haveyb(next["gold"].i())) return;
+    if (!xuanze1->selected() && !stones_->enough()) return;
+    middle().breathe();
+    Forge::ask(101101, piece_, int(safe))
+        .then(on(this, [this, at = piece_](SimpleMsg& m) { forgereturn(at, m.readInt()); }))
+        .orElse(on(this, [this] {
+          middle().end();
+          show();
+        }));
+  }
+  void forgereturn(const ItemAt& at, bool ok) {
+    const EquipVO* piece = Forge::piece(at);
+    std::string before = piece && piece->reglvl() ? "+" + std::to_string(piece->reglvl()) : "";
+    if (piece) Forged::regreturn(at.seq, ok);
+    if (waits())
+      middle().then(on<&RefineView::tell>(this, ok, before));
+    else
+      say(ok);  // the page shows something else by now
+  }
+  void tell(bool ok, const std::string& before) {
+    constexpr int reading = 400;  // milliseconds: light and number come first
+    show();
+    const EquipVO* piece = Forge::piece(piece_);
+    App::sound(ok ? Soundconfig::regok : Soundconfig::regerr);
+    bool highest = piece && piece->reglvl() >= piece->regmaxnum;
+    middle().flash(!ok ? Flourish::failed : highest ? Flourish::risen : Flourish::won, before);
+    if (piece && ok)
+      if (UIBase3D* star = middle().stars->getCell(piece->reglvl() - 1)) Flourish::play(*star, Flourish::lit);
+    App::timer.doOnce(reading, on([ok] { say(ok); }));
+    changed();
+  }
+  static void say(bool ok) {
+    constexpr int failed = 10150;
+    ErrAlert::Alert(ok ? "强化成功" : ErrorUtil::get(failed));
+  }
+
+  void open() {
+    if (!Forge::piece(piece_) || (!xuanze1->selected() && !stones_->enough())) return;
+    Forge::ask(101108, piece_).then(on(this, [this, at = piece_] {
+      EquipVO* piece = Forge::piece(at);
+      if (!piece) return;
+      ++piece->regnum;
+      ItemDataManager::refresh(at.seq);
+      changed();
+    }));
+  }
+
+  ItemAt piece_;
+  const Ref<Needed> stones_ = make<Needed>(*stone, *stoneHave);
+};
+
+const Feature feature = Feature().page<RefineView>("zb_zhuzao", {.index = 0, .title = "强化"});
+
+}  // namespace

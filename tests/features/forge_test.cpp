@@ -1,0 +1,103 @@
+#include "game/ErrAlert.h"
+#include "item/Owner.h"
+#include "layout/packpanelUI.h"
+#include "layout/zb_qianghUI.h"
+#include "layout/zb_zhuzaoUI.h"
+#include "support/Screen.h"
+
+using namespace ItemDataManager;
+
+namespace {
+
+constexpr int sword = 102101001, stone = 250300078;
+
+// Whoever stands in the forge, with the realm's own rules.
+struct Smith : Screen, Owner {
+  void enter(std::initializer_list<Lies> things, int tab = 0) {
+    role().set("money", Value::object({{"gift", 1'000'000}, {"yb", 10'000}}));
+    own(things);
+    UserData::getInstance().data->gift = 1'000'000, UserData::getInstance().data->yb = 10'000;
+    UIopenManager::Open({.type = "zb_zhuzao", .index = tab, .action = MenuParams::OPEN});
+    window = dynamic_cast<zb_zhuzaoUI*>(UIopenManager::getDiaog("zb_zhuzao"));
+    pass(100);
+  }
+  template <class Page>
+  Page& page() {
+    return dynamic_cast<Page&>(*window->page->children().front());
+  }
+  void pick(int cell, bool inBag = false) {
+    tap(*window->pack_panel->lists->items()[inBag]);
+    pass(100);
+    tap(*window->pack_panel->items->getCell(cell));
+    pass(100);
+  }
+  static std::string state(int seq) {
+    auto* piece = dynamic_cast<EquipVO*>(getVobyseq(seq));
+    return piece ? fmt::format("+{} {} open", piece->reglvl(), piece->regnum) : "";
+  }
+  std::string stored(int seq) {
+    for (const Value& it : role()["items"])
+      if (it["seq"].i() == seq) return fmt::format("+{} {} open", it["reglvl"].i(), it["regnum"].i());
+    return "";
+  }
+  Ref<zb_zhuzaoUI> window;
+};
+
+}  // namespace
+
+TEST_F(Smith, aBlowCostsWhatItSaysAndTheResultIsHeldBack) {
+  struct Case {
+    const char* row;
+    bool paid;
+    const char* result;
+    int ingots;
+  };
+  for (const Case& it : {Case{R"("rate": 100)", false, "+1 11 open", 0},
+                         {R"("rate": 0)", false, "+0 12 open", 0},
+                         {R"("rate": 0, "star_down": 1)", false, "+0 11 open", 0},
+                         {R"("rate": 0, "star_down": 1)", true, "+0 12 open", 20}}) {
+    SCOPED_TRACE(it.row);
+    add(fmt::format(R"({{"equip_refine": {{"1": {{"item_num": 2, "copper": 1000, "gold": 20, {}}}}}}})",
+                    it.row));
+    enter({{10001, sword}, {20001, stone, 5}});
+    pick(0);
+    auto& refine = page<zb_qianghUI>();
+    if (it.paid) tap(*refine.xuanze);
+    tap(*refine.but_4);
+    tap(*refine.but_4);  // he is impatient
+    EXPECT_TRUE(until([] { return getItemCntByItemCid(stone) == 3; }));
+    EXPECT_TRUE(until([&] { return state(10001) == it.result; })) << state(10001);
+    EXPECT_EQ(stored(10001), it.result);
+    EXPECT_EQ(role()["money"]["gift"].i(), 999'000);
+    EXPECT_EQ(role()["money"]["yb"].i(), 10'000 - it.ingots);
+    UIopenManager::closeDialog("zb_zhuzao");
+  }
+}
+
+TEST_F(Smith, aPieceWithoutOpenPlacesGetsOneForStones) {
+  add(R"({"equip_refine": {"0": {"buy_item_num": 4}, "1": {"item_num": 1}}})");
+  enter({{10001, sword}, {20001, stone, 5}});
+  dynamic_cast<EquipVO&>(*getVobyseq(10001)).regnum = 0;
+  Value(role()["items"][0]).set("regnum", 0);
+  pick(0);
+  auto& refine = page<zb_qianghUI>();
+  EXPECT_FALSE(refine.but_4->visible());
+  tap(*refine.but_5);
+  EXPECT_TRUE(until([&] { return state(10001) == "+0 1 open"; }));
+  EXPECT_TRUE(until([&] { return refine.but_4->visible(); }));
+  EXPECT_EQ(getItemCntByItemCid(stone), 1);
+}
+
+TEST_F(Smith, aTickBelongsToThePieceOnWhicheverPage) {
+  enter({{20001, sword}, {20002, stone}, {20005, sword, 1, 3}});
+  pick(1, true);
+  auto& refine = page<zb_qianghUI>();
+  EXPECT_EQ(refine.stage->plus->text(), "+3");
+  EXPECT_TRUE(window->pack_panel->items->getCell(1)->selected());
+  remove(20001);
+  pass(100);
+  EXPECT_TRUE(window->pack_panel->items->getCell(0)->selected());
+  remove(20005);
+  pass(100);
+  EXPECT_EQ(refine.stage->title->text(), "");
+}

@@ -1,0 +1,178 @@
+// The forge: what makes pieces stronger, worn or in the bag. Its answers change the piece at the client, so
+// nothing is told of it again.
+#include <algorithm>
+#include <random>
+
+#include "Realm.h"
+#include "Refusal.h"
+#include "data/MoneyUtil.h"
+#include "data/table/Tables.h"
+
+using namespace SequenceUtil;
+
+namespace {
+
+enum { spiritGain = 25, strongStone = 250300078 };
+
+int chanceOf(int count) {  // 0 to count - 1
+  static std::minstd_rand chance{std::random_device()()};
+  return int(chance() % unsigned(count));
+}
+
+// The piece that a request names by id and place; none when something else lies there.
+Value pieceOf(const Character& me, SimpleMsg& m) {
+  int cid = m.readInt(), seq = m.readInt();
+  Value piece = me.at(seq);
+  bool there = GetType(seq) == sBag || GetType(seq) == sBody;
+  return there && piece["cid"].i() == cid && cid ? piece : Value();
+}
+const Value& rowOf(const Value& piece) { return Definitions::getItem(piece["cid"]).row; }
+int openOf(const Value& piece) {  // places for stars that can still be tried
+  return piece.has("regnum") ? piece["regnum"].i() : rowOf(piece)["level_num"].i();
+}
+
+// Stones from the bag, the missing ones from the mall, and gold. Nothing is taken unless there is all of it.
+int payFor(Character& me, int stones, int gold, int ingots) {
+  int missing = std::max(0, stones - me.count(strongStone)), boundIngots = 0;
+  if (missing) {
+    Value good;
+    for (int tab = 1; tab <= 3 && good.none(); ++tab)
+      for (const Value& row : Definitions::getMallAll(tab))
+        if (good.none() && row["item_id"].i() == strongStone) good = row;
+    if (good.none()) return Refusal::noMaterial;
+    if (good.has("remain_amount")) {
+      if (missing > good["remain_amount"].i() - me.usedToday(-strongStone)) return Refusal::noMaterial;
+      me.use(-strongStone, missing);
+    }
+    (good["pay_type"].i() == MoneyUtil::Yuanbao ? ingots : boundIngots) += missing * good["price"].i();
+  }
+  const Value& money = me.data["money"];
+  if (money["yb"].i() < ingots || money["bdyuanbao"].i() < boundIngots) return Refusal::noIngots;
+  if (!me.payGold(gold)) return Refusal::noGold;
+  if (ingots) me.pay("yb", ingots);
+  if (boundIngots) me.pay("bdyuanbao", boundIngots);
+  if (stones > missing) me.take(strongStone, stones - missing);
+  return 0;
+}
+
+void tellSpirit(Guest& guest, Character& me, int change) {
+  int all = me.data["spirit"].i() + change;
+  me.data.set("spirit", all);
+  guest.push(800309, me.id(), int(spiritGain), change, 0, all);
+}
+
+}  // namespace
+
+const Rules forgeRules([](Realm& realm, const Ref<Crowd>&) {
+  // A rule for a piece. It answers by itself, or gives an error code.
+  auto rule = [&realm](int id, std::function<int(Character&, Value piece, Guest&, SimpleMsg&)> act) {
+    realm.on(id, [&realm, act](Guest& guest, SimpleMsg& m) {
+      Character me(realm, guest);
+      Value piece = pieceOf(me, m);
+      int code = piece.none() ? int(Refusal::gone) : act(me, piece, guest, m);
+      if (code) return guest.refuse(m, code);
+      realm.changed();
+      if (GetType(piece["seq"].i()) == sBody) me.tellAttributes();
+    });
+  };
+
+  rule(101101, [&realm](Character& me, Value piece, Guest& guest, SimpleMsg& m) {  // enhanced by one
+    bool safe = m.readInt();
+    int level = piece["reglvl"].i(), open = openOf(piece);
+    const Value& next = Definitions::getEquipOBJ(level + 1);
+    if (next.none() || level >= rowOf(piece)["level_num"].i() || open <= 0) return int(Refusal::useless);
+    bool mayFail = next["rate"].i() < 100;
+    if (int code =
+            payFor(me, next["item_num"].i(), next["copper"].i(), safe && mayFail ? next["gold"].i() : 0))
+      return code;
+    bool ok = chanceOf(100) < next["rate"].i();
+    if (ok) piece.set("reglvl", level + 1);
+    bool closes = !ok && next["star_down"].b();
+    piece.set("regnum", open - int(ok || closes));
+    guest.reply(m, int(ok));
+    if (closes && safe) {  // the place that was paid for stays open
+      piece.set("regnum", open);
+      me.tell(piece["seq"].i());
+    }
+    if (ok) realm.did(guest, "enhance");
+    return 0;
+  });
+  rule(101108, [](Character& me, Value piece, Guest& guest, SimpleMsg& m) {  // a closed place opened again
+    int level = piece["reglvl"].i(), open = openOf(piece);
+    if (open >= rowOf(piece)["level_num"].i() - level) return int(Refusal::useless);
+    if (int code = payFor(me, Definitions::getEquipOBJ(level)["buy_item_num"].i(), 0, 0)) return code;
+    piece.set("regnum", open + 1);
+    guest.reply(m);
+    return 0;
+  });
+  rule(101118, [](Character& me, Value target, Guest& guest, SimpleMsg& m) {  // handed on
+    Value source = pieceOf(me, m);
+    const Value &from = rowOf(source), &to = rowOf(target);
+    if (source.none()) return int(Refusal::gone);
+    if (!source["reglvl"].i() || target["reglvl"].i() || from["level_num"].i() > to["level_num"].i())
+      return int(Refusal::useless);
+    int grade = std::max(1, to["equip_lvl"].i());
+    if (!me.payGold(Definitions::getLevelOBJ(grade)["gold"].i())) return int(Refusal::noGold);
+    target.set("reglvl", source["reglvl"]);
+    target.set("regnum", openOf(source));
+    target.set("recast", source.has("recast") ? source["recast"] : Value::list());
+    source.set("reglvl", 0);
+    source.set("regnum", from["level_num"]);
+    source.set("recast", Value::list());
+    guest.reply(m);
+    if (GetType(source["seq"].i()) == sBody) me.tellAttributes();
+    return 0;
+  });
+  rule(101124, [&realm](Character& me, Value piece, Guest& guest, SimpleMsg& m) {  // washed
+    int times = m.readInt();
+    const Value &lines = rowOf(piece)["xilian_index"], &most = rowOf(piece)["xilian_value"];
+    const Value& price = Definitions::getAppraOBJ(Definitions::getItem(piece["cid"]).lvl);
+    if ((times != 1 && times != 10) || price.none() || !lines.size()) return int(Refusal::useless);
+    int stone = price["cost_item"].i(), stones = price["cost_num"].i() * times;
+    if (me.count(stone) < stones) return int(Refusal::noMaterial);
+    if (!me.payGold(price["cost_money"].i() * times)) return int(Refusal::noGold);
+    me.take(stone, stones);
+    Value best;
+    double worth = -1;
+    for (int i = 0; i < times; ++i) {
+      Value all = Value::list();
+      double sum = 0;
+      for (size_t line = 0; line < lines.size(); ++line) {
+        int cap = std::max(1, most[line].i()), value = 1 + chanceOf(cap);
+        all.push(Value::list({lines[line].i(), value}));
+        sum += double(value) / cap;
+      }
+      if (sum > worth) worth = sum, best = all;
+    }
+    piece.set("recast", best);
+    SimpleCmd answer = Guest::answerTo(m);
+    answer.write(int(best.size()));
+    for (const Value& line : best) answer.write(line[0].i()).write(line[1].i());
+    guest.send(answer);
+    realm.did(guest, "wash");
+    return 0;
+  });
+
+  // Infusion is paid for in spirit, and gives most of that back.
+  realm.on(100255, [&realm](Guest& guest, SimpleMsg& m) {
+    guest.reply(m, Character(realm, guest).data["spirit"].i());
+  });
+  rule(100256, [&realm](Character& me, Value piece, Guest& guest, SimpleMsg& m) {
+    int level = piece["jianding"].i(), price = Definitions::getEquipZhuOBJ(level + 1)["lingli"].i();
+    if (level >= rowOf(piece)["zhul_num"].i() || !price) return int(Refusal::useless);
+    if (me.data["spirit"].i() < price) return int(Refusal::noMaterial);
+    piece.set("jianding", level + 1);
+    guest.reply(m);
+    tellSpirit(guest, me, -price);
+    realm.did(guest, "infuse");
+    return 0;
+  });
+  rule(100257, [](Character& me, Value piece, Guest& guest, SimpleMsg& m) {
+    int level = piece["jianding"].i();
+    if (!level) return int(Refusal::useless);
+    piece.set("jianding", 0);
+    guest.reply(m);
+    tellSpirit(guest, me, Definitions::getEquipZhuOBJ(level)["lingli_return"].i());
+    return 0;
+  });
+});
