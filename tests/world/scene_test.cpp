@@ -82,6 +82,25 @@ TEST_F(Scene, theCameraTurnsToThingsAndShakesTheGround) {
   EXPECT_EQ(jumps, "__^^__^^__^^__^^__^^__________");
 }
 
+TEST_F(Scene, aPlaceHasItsLightAndSoHasWhoeverBorrowsItsMap) {
+  auto row = [](const char* key, Value value) { return Value::object({{key, std::move(value)}}); };
+  Definitions::addAll(row("20000", row("loopTo", 10100)), "scene");
+  Definitions::addAll(row("10100", Value::object({{"above", "#ff0000ff"}, {"reach", 0.25}})), "light");
+  start();
+  auto triangles = [&](bool seen) {
+    engine->screen->node->setVisible(seen);
+    for (int i = 0; i < 4; ++i) engine->update();  // a program a frame
+    return engine->instance->drawTriangleCounter;
+  };
+  auto light = [&](int scene) {
+    view->sceneChange(scene);
+    frames(20);
+    return triangles(true) - triangles(false);
+  };
+  EXPECT_EQ(light(20000), 2 * 16 * 3);  // a quarter of the screen, and no more
+  EXPECT_EQ(light(10200), 0);
+}
+
 TEST_F(Scene, aTapIsAWalk) {
   start();
   std::vector<Point> walks;

@@ -104,6 +104,7 @@ class Painting {
   Painting(const Scenery& scenery, const TownMap& map)
       : scenery_(scenery), map_(map), ground_(groundOf(map)) {
     paintGround();
+    castShadows();
     for (const Scenery::Thing& thing : scenery.things(map))
       add(thing.name, thing.x, thing.y, thing.scale, thing.mirrored);
     add(R"(<use href="#evening" transform="scale({} {}) "/>)", width(), height());
@@ -159,25 +160,34 @@ class Painting {
                 chance(x, y, seed + 4) < .5);
   }
 
+  // Larger than a cell and nowhere in a row; one for so many cells across and down, in three looks.
+  void patches(int apart, double size, const char* look, int seed) {
+    for (int y = 0; y < map_.height(); y += apart)
+      for (int x = 0; x < map_.width(); x += apart) {
+        auto by = [&](int what) { return chance(x, y, seed + what); };
+        double reach = size * (1 + 1.6 * by(1));
+        add(R"(<ellipse cx="{:.0f}" cy="{:.0f}" rx="{:.0f}" ry="{:.0f}" class="{}-{}"/>)",
+            (x + apart * by(2)) * cellWidth, (y + apart * by(3)) * cellHeight, reach, reach * .5, look,
+            int(3 * by(4)) + 1);
+      }
+  }
+
   // Only shapes: town.svg paints its `ground` with them.
   void paintGround() {
     std::string planks =
         outline(map_.width(), map_.height(), 0, [&](int x, int y) { return map_.at(x, y) == '='; });
     add(R"(<defs><path id="paving" d="{}"/><path id="water" d="{}"/><path id="planks" d="{}"/><g id="meadows">)",
         area('.'), area('~'), planks);
-    // Patches, larger than a cell and nowhere in a row.
-    for (int y = 0; y < map_.height(); y += 3)
-      for (int x = 0; x < map_.width(); x += 3) {
-        double size = 90 + 150 * chance(x, y, 1);
-        add(R"(<ellipse cx="{:.0f}" cy="{:.0f}" rx="{:.0f}" ry="{:.0f}" class="meadow-{}"/>)",
-            (x + 3 * chance(x, y, 2)) * cellWidth, (y + 3 * chance(x, y, 3)) * cellHeight, size, size * .5,
-            int(3 * chance(x, y, 4)) + 1);
-      }
+    patches(3, 90, "meadow", 0);
     scatter(',');
     add(R"(</g><g id="litter">)");
     scatter('.');
     add(R"(</g><g id="lilies">)");
     scatter('~');
+    add(R"(</g><g id="suns">)");
+    patches(8, 280, "sun", 30);
+    add(R"(</g><g id="shades">)");
+    patches(8, 280, "shade", 40);
     add(R"(</g><g id="slabs">)");
     // Slabs of many widths, so that no joint meets one of the next row.
     constexpr int slabHeight = 32;
@@ -196,6 +206,19 @@ class Painting {
     for (int y = 0; y < height(); y += 20) boards += fmt::format("M0 {}h{}", y, width());
     add(R"(</g><path id="joints" d="{}"/><path id="boards" d="{}"/></defs><use href="#ground"/>)", joints,
         boards);
+  }
+
+  // The sun is low behind whatever stands: it lies down on the ground before it. town.svg says how dark.
+  void castShadows() {
+    add(R"(<g class="shadows">)");
+    for (const Scenery::Thing& thing : scenery_.things(map_)) {
+      const Scenery::Piece& piece = scenery_.piece(thing.name);
+      if (piece.isFlat) continue;
+      double across = thing.mirrored ? -thing.scale : thing.scale;
+      add(R"(<use href="#{}" transform="matrix({:.3f} 0 {:.3f} {:.3f} {:.1f} {:.1f}) translate({} {}) "/>)",
+          thing.name, across, -.7 * thing.scale, -.45 * thing.scale, thing.x, thing.y, -piece.x, -piece.y);
+    }
+    add("</g>");
   }
 
   const Scenery& scenery_;

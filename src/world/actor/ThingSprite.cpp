@@ -201,6 +201,8 @@ void ThingSprite::sceneChanged() {
   addTablets();
   addFollowers();
   int scene = UserData::getInstance().data->sceneId;
+  light_->show(SceneLight::of(scene));
+  GlobalVar::engine->screen->add(light_);
   if (MapEffectControl::weatherOf(scene).empty()) return;
   weather_ = make<MapEffectControl>(scene);
   GlobalVar::engine->eff3d->add(weather_);

@@ -5,6 +5,7 @@
 #include "world/actor/ThingMap.h"
 #include "world/map/MapData.h"
 #include "world/map/SceneExit.h"
+#include "world/map/SceneLight.h"
 
 namespace EventControl {
 // Somebody or something is in the scene from now on, is no longer, or has died.
@@ -89,6 +90,7 @@ class ThingSprite : public BaseControl {
   std::vector<std::string> followers_;
   std::vector<First> firsts_;
   Ref<GameObject3D> weather_;
+  const Ref<SceneLight> light_ = make<SceneLight>();
   Point offset_;
   double passed_ = 0, frameTime_ = 0;  // milliseconds that the actors have yet to live; of the last frame
 };
