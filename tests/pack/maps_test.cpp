@@ -41,7 +41,8 @@ TEST(Maps, arePaintedFromTheirCells) {
   EXPECT_EQ(colorAt("s7/s7_1_2.atf", 60, 40), "blue");  // row before column
   EXPECT_EQ(colorAt("s7/s7_0_1.atf", 194, 170), "black")
       << "the hut stands with its foot in the cell's middle";
-  EXPECT_EQ(colorAt("s7/s7_0_1.atf", 194, 190), "lime");
+  EXPECT_EQ(colorAt("s7/s7_0_1.atf", 172, 190), "lime");
+  EXPECT_EQ(colorAt("s7/s7_0_1.atf", 230, 200), "black") << "its shadow lies before it";
   EXPECT_EQ(colorAt("android/s7_s.atf", 1000, 500), "blue") << "the small picture holds the whole map";
 
   Bitmap cover = Scenery(content).cover(readMap(content + "map/7.txt"));

@@ -112,11 +112,18 @@ class Painting {
 
   // The class lets a place have colours of its own.
   Bitmap draw() const {
-    return drawSvg(map_.name,
-                   fmt::format(R"(<svg xmlns="http://www.w3.org/2000/svg" width="{0}" height="{1}" )"
-                               R"(viewBox="0 0 {0} {1}" class="map-{2}">{3}{4}</svg>)",
-                               width(), height(), map_.name, scenery_.shapes(), out_),
-                   width(), height());
+    Bitmap picture =
+        drawSvg(map_.name,
+                fmt::format(R"(<svg xmlns="http://www.w3.org/2000/svg" width="{0}" height="{1}" )"
+                            R"(viewBox="0 0 {0} {1}" class="map-{2}">{3}{4}</svg>)",
+                            width(), height(), map_.name, scenery_.shapes(), out_),
+                width(), height());
+    // The drawings are pale, and people are drawn in full colours: the ground gets a little more of both.
+    constexpr double middle = 158, more = 1.2;
+    for (size_t i = 0; i < picture.rgba.size(); ++i)
+      if (double value = picture.rgba[i]; i % 4 != 3)
+        picture.rgba[i] = uint8_t(std::clamp(middle + (value - middle) * more, value * .8, 255.));
+    return picture;
   }
 
  private:
