@@ -64,3 +64,41 @@ class ForgeStage : public forge_stageUI {
   Handler<> told_;
   Ref<Counted> glow_;
 };
+
+// A page for one piece, which stands on the `stage` of its layout.
+template <class Layout>
+class OnePiece : public Layout, public ForgePage {
+ public:
+  OnePiece() : Layout(Nested().with<forge_stageUI, ForgeStage>()) {
+    this->whileShown(EventControl::eqdata_update, on<&OnePiece::follow>(this));
+    this->whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&OnePiece::follow>(this));
+  }
+
+  void setData() override {
+    middle().end();
+    piece_ = {};
+    follow();
+  }
+  void setEqvo(EquipVO& piece) override {
+    if (!fits(piece)) return;
+    piece_ = piece;
+    follow();
+  }
+  int chosen() const override { return piece_.seq; }
+  bool waits() const override { return middle().waits(); }
+
+ protected:
+  virtual bool fits(const EquipVO& piece) const = 0;  // else the player reads why not
+  virtual void show(const EquipVO* piece) = 0;        // null: none is chosen, or it has gone
+
+  ForgeStage& middle() const { return dynamic_cast<ForgeStage&>(*this->stage); }
+  void follow() {
+    if (waits()) return;
+    const EquipVO* piece = Forge::piece(piece_);
+    if (!piece) piece_ = {};
+    middle().show(piece);
+    show(piece);
+  }
+
+  ItemAt piece_;
+};

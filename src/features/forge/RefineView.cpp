@@ -17,39 +17,20 @@ namespace {
 enum { strongStone = 250300078, goldBag = 210200012 };
 
 // Enhances a piece by one star at a time. Failures may close places for stars; stones open them again.
-class RefineView : public zb_qianghUI, public ForgePage {
+class RefineView : public OnePiece<zb_qianghUI> {
  public:
-  RefineView() : zb_qianghUI(Nested().with<forge_stageUI, ForgeStage>()) {
+  RefineView() {
     but_4->clickHandler = on<&RefineView::enhance>(this);
     but_5->clickHandler = on<&RefineView::open>(this);
-    whileShown(EventControl::eqdata_update, on<&RefineView::follow>(this));
-    whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&RefineView::follow>(this));
   }
-
-  void setData() override {
-    middle().end();
-    piece_ = {};
-    show();
-  }
-  void setEqvo(EquipVO& piece) override {
-    constexpr int never = -2203;
-    if (piece.regmaxnum <= 0) return ErrAlert::AlertCode(never);
-    piece_ = piece;
-    show();
-  }
-  int chosen() const override { return piece_.seq; }
-  bool waits() const override { return middle().waits(); }
 
  private:
-  ForgeStage& middle() const { return dynamic_cast<ForgeStage&>(*stage); }
-
-  void follow() {
-    if (!waits()) show();
+  bool fits(const EquipVO& piece) const override {
+    constexpr int never = -2203;
+    if (piece.regmaxnum <= 0) ErrAlert::AlertCode(never);
+    return piece.regmaxnum > 0;
   }
-  void show() {
-    const EquipVO* piece = Forge::piece(piece_);
-    if (!piece) piece_ = {};
-    middle().show(piece);
+  void show(const EquipVO* piece) override {
     int level = piece ? piece->reglvl() : 0;
     const Value& next = Definitions::getEquipOBJ(level + 1);
     bool top = piece && (level >= piece->regmaxnum || next.none()), closed = piece && !top && !piece->regnum;
@@ -90,7 +71,7 @@ class RefineView : public zb_qianghUI, public ForgePage {
         .then(on(this, [this, at = piece_](SimpleMsg& m) { forgereturn(at, m.readInt()); }))
         .orElse(on(this, [this] {
           middle().end();
-          show();
+          follow();
         }));
   }
   void forgereturn(const ItemAt& at, bool ok) {
@@ -104,7 +85,7 @@ class RefineView : public zb_qianghUI, public ForgePage {
   }
   void tell(bool ok, const std::string& before) {
     constexpr int reading = 400;  // milliseconds: light and number come first
-    show();
+    follow();
     const EquipVO* piece = Forge::piece(piece_);
     App::sound(ok ? Soundconfig::regok : Soundconfig::regerr);
     bool highest = piece && piece->reglvl() >= piece->regmaxnum;
@@ -130,7 +111,6 @@ class RefineView : public zb_qianghUI, public ForgePage {
     }));
   }
 
-  ItemAt piece_;
   const Ref<Needed> stones_ = make<Needed>(*stone, *stoneHave);
 };
 

@@ -1,0 +1,95 @@
+#include "data/table/Tables.h"
+#include "features/forge/ForgePage.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "item/Forged.h"
+#include "layout/zb_chuancUI.h"
+#include "widgets/Purse.h"
+
+namespace {
+
+// Hands enhancement and recast lines of one piece on to another that has none.
+class EqChuanchengView : public zb_chuancUI, public ForgePage {
+ public:
+  EqChuanchengView() : zb_chuancUI(Nested().with<forge_stageUI, ForgeStage>()) {
+    lab_shuoming->setText(
+        "1.传承可<font color='#f5c466'>无损转移</font>装备的强化等级\n"
+        "2.<font color='#f5c466'>原始装备</font>的强化等级必须大于0\n"
+        "3.<font color='#f5c466'>目标装备</font>的强化等级必须为0\n"
+        "4.原始装备的强化等级<font color='#f5c466'>不得大于</font>目标装备的强化等级上限\n"
+        "5.传承将<font color='#f5c466'>覆盖原有</font>洗练属性");
+    but_3->clickHandler = on<&EqChuanchengView::inherit>(this);
+    whileShown(EventControl::eqdata_update, on<&EqChuanchengView::show>(this));
+    whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&EqChuanchengView::show>(this));
+  }
+
+  void setData() override {
+    source_ = target_ = done_ = {};
+    show();
+  }
+  void setEqvo(EquipVO& piece) override {
+    bool gives = piece.reglvl() > 0;
+    const EquipVO* other = Forge::piece(gives ? target_ : source_);
+    if (other && !fit(gives ? piece : *other, gives ? *other : piece)) return;
+    (gives ? source_ : target_) = piece;
+    done_ = {};
+    show();
+    if (!gives) ErrAlert::Alert("请注意传承会覆盖洗练属性!");
+  }
+
+ private:
+  static bool fit(const EquipVO& source, const EquipVO& target) {
+    constexpr int tooSmall = 10152;
+    bool holds = source.regmaxnum <= target.regmaxnum;
+    if (!holds) ErrAlert::AlertCode(tooSmall);
+    return holds && source.id != target.id;
+  }
+  static int price(const EquipVO& target) { return Definitions::getLevelOBJ(target.jielvl)["gold"].i(); }
+
+  void show() {
+    EquipVO *source = Forge::piece(source_), *target = Forge::piece(target_);
+    // Others may have worked on them in the meantime.
+    if (!source || !source->reglvl()) source_ = {}, source = nullptr;
+    if (!target || target->reglvl()) target_ = {}, target = nullptr;
+    auto fill = [](slotUI& slot, UILabel& name, EquipVO* piece) {
+      slot.setDataSource(piece ? Value(Ref<EquipVO>(piece)) : Value());
+      name.setText(piece ? piece->name : "");
+    };
+    fill(*item_1, *name_1, source);
+    fill(*item_2, *name_2, target);
+    cost->setVisible(target);
+    if (target) Purse::price(*need_money, MoneyUtil::MoneyBind, price(*target));
+    auto& middle = dynamic_cast<ForgeStage&>(*stage);
+    if (!source || !target) return middle.show(Forge::piece(done_));
+    auto made = make<EquipVO>(target->cid);  // what will be
+    made->setJianding(target->jianding());
+    made->setReglvl(source->reglvl());
+    made->regnum = source->regnum, made->chongzhu = source->chongzhu;
+    middle.show(made.get());
+  }
+
+  void inherit() {
+    constexpr int missing = 101521;
+    const EquipVO *source = Forge::piece(source_), *target = Forge::piece(target_);
+    if (!source || !target) return ErrAlert::AlertCode(missing);
+    if (!fit(*source, *target) || !MoneyUtil::haveAllMoney(price(*target))) return;
+    Forge::ask(101118, target_, Value(source_.cid).i(), source_.seq)
+        .then(on(this, [this, from = source_, to = target_] {
+          if (Forge::piece(from) && Forge::piece(to)) Forged::ccreturn(from.seq, to.seq);
+          if (source_ != from || target_ != to) {
+            if (!source_.cid.empty() || !target_.cid.empty()) return;  // he is at something else
+          }
+          source_ = target_ = {};
+          done_ = to;
+          show();
+          if (scene()) dynamic_cast<ForgeStage&>(*stage).flash(Flourish::won);
+          changed();
+        }));
+  }
+
+  ItemAt source_, target_, done_;  // the last one: what has just received its stars
+};
+
+const Feature feature = Feature().page<EqChuanchengView>("zb_zhuzao", {.index = 1, .title = "传承"});
+
+}  // namespace
