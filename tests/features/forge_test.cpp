@@ -1,7 +1,9 @@
 #include "game/ErrAlert.h"
 #include "item/Owner.h"
 #include "layout/packpanelUI.h"
+#include "layout/zb_chuancUI.h"
 #include "layout/zb_qianghUI.h"
+#include "layout/zb_zhulingUI.h"
 #include "layout/zb_zhuzaoUI.h"
 #include "support/Screen.h"
 
@@ -100,4 +102,39 @@ TEST_F(Smith, aTickBelongsToThePieceOnWhicheverPage) {
   remove(20005);
   pass(100);
   EXPECT_EQ(refine.stage->title->text(), "");
+}
+
+// What the page shows afterwards is what the realm keeps.
+TEST_F(Smith, starsGoOverToABetterPieceOnce) {
+  add(R"({"item": {"102101002": {"name": "长剑", "part": 1, "job": 1, "lvl": 30, "level_num": 12, "property": [200]}},
+          "equip_level": {"1": {"gold": 5000}}})");
+  enter({{10001, 102101002}, {20001, sword, 1, 3}}, 1);
+  pick(0);
+  pick(0, true);
+  auto& page = this->page<zb_chuancUI>();
+  EXPECT_EQ(page.stage->plus->text(), "+3");
+  tap(*page.but_3);
+  tap(*page.but_3);
+  EXPECT_TRUE(until([] { return state(10001) == "+3 12 open"; })) << state(10001);
+  EXPECT_EQ(state(20001), "+0 12 open");
+  EXPECT_EQ(stored(10001), "+3 12 open");
+  EXPECT_EQ(role()["money"]["gift"].i(), 995'000);
+  EXPECT_FALSE(page.cost->visible());
+}
+
+TEST_F(Smith, spiritGoesInAndMostOfItComesBack) {
+  add(R"({"item": {"102101001": {"name": "剑", "part": 1, "job": 1, "lvl": 10, "zhul_num": 10, "property": [100]}},
+          "equip_zhuling": {"1": {"lingli": 100, "lingli_return": 80}}})");
+  role().set("spirit", 150);
+  enter({{10001, sword}}, 2);
+  pick(0);
+  auto& infusion = page<zb_zhulingUI>();
+  EXPECT_TRUE(until([&] { return infusion.yongyou->text() == "150"; }));
+  tap(*infusion.but_5);
+  EXPECT_TRUE(until([&] { return infusion.num->text() == "1/10" && infusion.yongyou->text() == "50"; }));
+  tap(*window->tabs->items()[3]);
+  pick(0);
+  auto& back = page<zb_zhulingUI>();
+  tap(*back.but_5);
+  EXPECT_TRUE(until([&] { return back.num->text() == "0/10" && back.yongyou->text() == "130"; }));
 }
