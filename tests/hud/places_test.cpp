@@ -131,5 +131,5 @@ TEST_F(Frame, aRankStandsAmongTheStatesWithWhatItBringsAndTheNextWould) {
   told(1);
   row->clickHandler({});
   EXPECT_EQ(told(3), "VIP3  攻击 +3%（VIP4 为 +4%）");
-  EXPECT_EQ(told(10), "VIP10  攻击 +10%");
+  EXPECT_EQ(told(12), "VIP12  攻击 +12%");
 }

@@ -142,7 +142,7 @@ void recharged(Realm& realm, Guest& guest, int ingots) {
   me.earn("yb", ingots);
   int level = 0;
   for (const Value& row : Definitions::getVIP("vip_item"))
-    if (row.has("gold_tote") && all >= row["gold_tote"].i()) ++level;
+    if (row.has("gold_tote") && all >= row["gold_tote"][0].i()) ++level;
   if (level <= me.data["vip"].i()) return;
   me.data.set("vip", level);
   guest.push(800004, me.id(), int(vip), level);

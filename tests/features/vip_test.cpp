@@ -1,0 +1,44 @@
+#include "game/GlobalVar.h"
+#include "item/Owner.h"
+#include "item/Progress.h"
+#include "layout/vipUI.h"
+#include "support/Screen.h"
+
+namespace {
+
+// Somebody on the second level.
+struct Patron : Screen, Owner {
+  Patron() {
+    own({{20001, 210200003, 1}});
+    role().set("vip", 2);
+    role().set("recharged", Value::object({{"all", 31000}}));
+    UserData::getInstance().data->vip = 2;
+    UIopenManager::Open({"vip"});
+    until([] { return Progress::vip.recharged == 31000; });
+  }
+  ~Patron() override {
+    GlobalVar::dispose();
+    UserData::getInstance().dispose();
+  }
+  vipUI& page() { return dynamic_cast<vipUI&>(*View::shown(vipUI::path, *App::dialog)); }
+  void take(int row) { tap(*dynamic_cast<vipGiftsUI&>(*page().gifts->getCell(row)).take); }
+  int state(int row) { return page().gifts->getItem(row)["state"].i(); }
+};
+
+}  // namespace
+
+TEST_F(Patron, takesEachGiftOnce) {
+  enum { take_, go, had, wait };
+  EXPECT_EQ(page().vip_text->text(), "再充37000元宝，升到VIP3");
+  ASSERT_EQ(state(0), take_);
+  int before = role()["money"]["bdyuanbao"].i();
+  take(0);
+  take(0);  // an impatient second tap
+  EXPECT_TRUE(until([&] { return state(0) == had; }));
+  take(1);
+  EXPECT_TRUE(until([&] { return state(1) == had; }));
+  EXPECT_EQ(role()["money"]["bdyuanbao"].i(), before + 100);
+  page().levels->setSelectedIndex(2);  // one that he has not reached
+  EXPECT_EQ(state(0), wait);
+  EXPECT_EQ(state(1), wait);
+}
