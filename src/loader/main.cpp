@@ -48,7 +48,10 @@ bool read(int count, char** words, Arguments& arguments) {
       continue;
     }
     std::string value = i + 1 < count ? words[i + 1] : "";
-    if (value.empty()) return false;
+    if (value.empty() || value.starts_with("--")) {
+      std::fprintf(stderr, "What follows %s is missing\n\n", name.c_str());
+      return false;
+    }
     ++i;
     if (name == "--shot") {
       arguments.shot = value;

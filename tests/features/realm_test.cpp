@@ -5,10 +5,31 @@
 #include "game/JionPanel.h"
 #include "game/Playing.h"
 
+#include "game/RedDot.h"
+#include "game/ZeroClear.h"
+#include "item/ItemDataManager.h"
+#include "item/Progress.h"
+#include "layout/fuliUI.h"
+#include "widgets/Awards.h"
+#include "widgets/Hall.h"
+
 #include "support/InGame.h"
+#include "support/Screen.h"
 #include "support/support.h"
 
 namespace {
+
+// A hall whose entries are what runs.
+constexpr int season = 8800, gift = 8801;
+constexpr const char* hall = "seasons";
+const Awards::Activity gifts{{.group = season, .window = hall}};
+const Feature feature = Feature().page<View>(hall, {.index = 1}).entries(hall, [] {
+  std::vector<Entry> all;
+  for (auto [id, settings] : JionPanel::getOpenFunction(season).items())
+    all.push_back({Value(id).i(), settings["name"].s(), 1});
+  return all;
+});
+
 struct Blocks : InGame {
   Blocks() { RunningGame::set(&playing); }
   ~Blocks() override {
@@ -37,4 +58,75 @@ TEST_F(Blocks, tellHowOldTheServerIsByNow) {
   realm->begin(20270101);
   EXPECT_TRUE(old(20270101, Realm::places[0].opened));
   EXPECT_TRUE(old(20270107, Realm::places[0].opened + 6));
+}
+
+TEST_F(Blocks, bringActivitiesThatEndWhileSomebodyLooks) {
+  realm->addRules(*readJson(R"({"blocks": {"8800": {"8801": {"name": "赶集", "during": {"opened": [1, 25]},
+      "award": [[210200003], [210200003]], "awardNum": [[1], [2]], "awardLimit": [9, 0]}}}})"));
+  SendEvent(EventControl::sendawardgiftdata, season);
+  EXPECT_TRUE(until([] { return RedDot::lit(hall); }));
+  EXPECT_EQ(Feature::entries(hall)[0].title, "赶集");
+  EXPECT_FALSE(Awards::canTake(gift, 1));  // others had them
+  SendEvent(EventControl::sendlvlaward, gift, 0, 0);
+  EXPECT_TRUE(until([] { return !RedDot::lit(hall) && Awards::left(gift, 0) == 8; }));
+
+  realm->begin(20261201);
+  realm->setClock(202612100000);
+  SendEvent(EventControl::sendlvlaward, gift, 1, 0);  // too late
+  SendEvent(EventControl::zeroClear);
+  EXPECT_TRUE(until([] { return Feature::entries(hall).empty(); }));
+  EXPECT_TRUE(Awards::getAwardData(gift).empty());
+}
+
+struct Things : Screen, Blocks {
+  Things() {
+    until([] { return !ItemDataManager::EQarr().empty(); });
+  }
+};
+
+TEST_F(Things, areAllGoodForSomethingOnTheRealm) {
+  for (auto [id, row] : Definitions::getJson("prop").items())
+    EXPECT_TRUE(realm->effectOf(row["effect"]["name"].s())) << id << row["effect"]["name"].s();
+}
+
+TEST_F(Things, helpTheCharacterGrow) {
+  Character me(*realm, *realm->player(realm->account("player")["roles"][0]["id"].l()));
+  me.data.set("lvl", 60);
+  const PlayerData& own = *UserData::getInstance().data;
+  const struct {
+    int thing;
+    const int& points;
+  } cases[] = {{210200062, own.gongxunzhi},
+               {210200108, own.lingL},
+               {210200103, own.trangeXW},
+               {210200101, Progress::furnace[Progress::hunzhu]}};
+  for (const auto& [thing, points] : cases) {
+    me.give(thing, 2);
+    int seq = 20001, before = points;
+    while (me.at(seq)["cid"].i() != thing) ++seq;
+    ConnectionManager::gate().Send(SimpleCmd(100304).write(seq).write(2).write(0).write(0));
+    EXPECT_TRUE(until([&] { return points > before; })) << thing;
+  }
+}
+
+TEST_F(Things, leaveTheHallThatShowsThemToTheNext) {
+  auto window = make<fuliUI>();
+  auto shown = make<Hall>(hall, *window->entries, *window->page);
+  App::addChild(window);
+  realm->addRules(*readJson(R"({"blocks": {"8800": {"8801": {"name": "赶集"}, "8802": {"name": "晒书"}}}})"));
+  auto are = [&](int count) {
+    SendEvent(EventControl::sendawardgiftdata, season);
+    return until([=] { return window->entries->length() == count; });
+  };
+  shown->show(8802);
+  EXPECT_TRUE(are(2));
+  shown->show(8802);
+  auto id = [&] { return dynamic_cast<View*>(window->page->getChildAt(0))->dataSource()["id"].i(); };
+  EXPECT_EQ(id(), 8802);
+  Value(realm->blocks["8800"]).erase("8801");
+  EXPECT_TRUE(are(1));
+  EXPECT_EQ(id(), 8802);  // though it has another place now
+  Value(realm->blocks["8800"]).erase("8802");
+  EXPECT_TRUE(are(0));
+  EXPECT_EQ(window->page->numChildren(), 0);
 }

@@ -1,5 +1,6 @@
 #include "item/Progress.h"
 #include "game/ErrAlert.h"
+#include "item/Growth.h"
 
 #include "Owner.h"
 #include "data/text/ErrorUtil.h"
@@ -103,4 +104,36 @@ TEST_F(Owner, isRebornWhenTheServerAgrees) {
   EXPECT_TRUE(until([] { return ErrAlert::lastStr == ErrorUtil::get(-3808, 1, 80); }));
   become(5000, 1);  // the last one
   EXPECT_FALSE(RedDot::lit("juese.3"));
+}
+
+TEST_F(Bag, knowsWhatTheNextStepTakes) {
+  rows(R"({"transmigration": {"data_base": [{"cultivation": 100}, {"cultivation": 300}]},
+    "shield": {"3": {"max_exp": 50}, "4": {"max_exp": 80}}, "system_open": {"juese": {"open_realm": [0, 0, 20]}},
+    "title_point": {"1002": {"need_gx": 400}, "1025": {"need_gx": 0}},
+    "wing_level": {"103201400": {"item_id": 210200003, "item_num": 3, "copper": 1000, "next_id": 103201401}}})");
+  me().NeiGongLvl = 3, me().chenghao = 1002;
+  list(SequenceUtil::sBag, 35, {{20001, 210200003, 2}});
+  const struct {
+    Growth::Step (*step)();
+    std::function<void()> gather;
+    int level;
+  } cases[] = {{Growth::rebirth, [] { me().trangeXW = 100; }, 1},
+               {Growth::shield, [] { me().NeiGongExp = 50; }, 4},
+               {Growth::merit, [] { me().gongxunzhi = 400; }, 3},
+               {Growth::wings,
+                [] {
+                  add({20002, 210200003, 1});
+                },
+                1}};
+  for (const auto& [step, gather, level] : cases) {
+    EXPECT_FALSE(step().ready()) << level;
+    EXPECT_NE(step().why(), "") << level;
+    gather();
+    EXPECT_TRUE(step().ready()) << level;
+    EXPECT_EQ(step().why(), "") << level;
+    EXPECT_EQ(step().level, level);
+  }
+  me().trangeLvl = 1, me().chenghao = 1025, me().lvl = 19;
+  EXPECT_EQ(Growth::rebirth().level + Growth::merit().level, 0);  // at their top
+  EXPECT_FALSE(Growth::shield().ready());                         // its page is closed
 }

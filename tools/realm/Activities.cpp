@@ -22,23 +22,6 @@ Activity activityOf(int id) {
   return found == activities().end() ? Activity{id} : found->second;
 }
 
-Value settingsOf(const Realm& realm, int id) {
-  for (auto [group, entries] : realm.blocks.items())
-    if (!entries[id].none()) return entries[id];
-  return {};
-}
-
-// What is remembered about it; of the day alone when it comes again every day.
-Value keptOf(Character& me, const Activity& rules) {
-  std::string id = std::to_string(rules.id);
-  int day = rules.daily ? DateUtil::getSevertTime() : 0;
-  if (!me.data.has("rewards")) me.data.set("rewards", Value::object());
-  Value all = me.data["rewards"];
-  if (all[id]["day"].i() != day || !all.has(id))
-    all.set(id, Value::object({{"day", day}, {"taken", Value::object()}}));
-  return all[id];
-}
-
 bool hasReached(Character& me, const Value& settings, int row) {
   constexpr int minute = 60;
   for (const char* list : {"level", "awardlvl"})
@@ -49,62 +32,80 @@ bool hasReached(Character& me, const Value& settings, int row) {
   return !settings.has("everyday") || me.rechargedToday() >= settings["everyday"][row].i();
 }
 
-// How many of a limited reward all players together have had.
-Value usedOf(Realm& realm, int id) {
-  if (!realm.state.has("used")) realm.state.set("used", Value::object());
-  Value all = realm.state["used"];
-  std::string name = std::to_string(id);
-  if (!all.has(name)) all.set(name, Value::object());
-  return all[name];
+// What lies under a name, made when it is not there yet.
+Value under(Value whole, std::string_view name) {
+  if (!whole.has(name)) whole.set(name, Value::object());
+  return whole[name];
 }
 
-std::vector<int> statesOf(Realm& realm, Character& me, int id) {
-  Activity rules = activityOf(id);
-  Value settings = settingsOf(realm, id), kept = keptOf(me, rules)["taken"], used = usedOf(realm, id);
-  std::vector<int> all;
-  if (rules.before) all = rules.before(me, settings);
-  for (int row = 0; row < int(settings["award"].size()); ++row) {
-    bool limited = settings["awardLimit"].size() && used[row].i() >= settings["awardLimit"][row].i();
-    bool earned = rules.reached ? rules.reached(me, settings, row) : hasReached(me, settings, row);
-    all.push_back(kept.has(std::to_string(row)) && !rules.again ? taken
-                  : limited                                     ? gone
-                  : earned                                      ? open
-                                                                : later);
+// How far somebody is with an activity.
+class Account {
+ public:
+  Account(Realm& realm, Guest& guest, int id)
+      : realm_(realm),
+        me_(realm, guest),
+        rules_(activityOf(id)),
+        settings_(realm.settings(guest, id)),
+        taken_(under(me_.data, "rewards")),
+        used_(under(under(realm.state, "used"), std::to_string(id))) {
+    int day = rules_.daily ? DateUtil::getSevertTime() : 0;
+    Value kept = under(taken_, std::to_string(id));
+    if (kept["day"].i() != day) kept.set("taken", Value::object());
+    kept.set("day", day);
+    taken_ = under(kept, "taken");
   }
-  if (rules.beyond)
-    for (int cell : rules.beyond(me, settings)) all.push_back(cell);
-  return all;
-}
 
-SimpleCmd usedBy(Realm& realm, int id) {
-  Value used = usedOf(realm, id);
-  size_t rows = settingsOf(realm, id)["awardLimit"].size();
-  SimpleCmd message(800605);
-  message.write(id).write(int(rows));
-  for (size_t row = 0; row < rows; ++row) message.write(used[row].i());
-  return message;
-}
+  bool isLimited() const { return limits().size(); }
 
-int claim(Realm& realm, Character& me, int id, int number) {
-  Activity rules = activityOf(id);
-  Value settings = settingsOf(realm, id), used = usedOf(realm, id);
-  int row = number - rules.first;
-  std::vector<int> states = statesOf(realm, me, id);
-  size_t cell = size_t(row) + (rules.before ? rules.before(me, settings).size() : 0);
-  if (row < 0 || row >= int(settings["award"].size()) || states[cell] != open) return Refusal::notDone;
-  auto list = [](const Value& given) { return given.isList() ? given : Value::list({given}); };
-  Value items = list(settings["award"][row]), counts = list(settings["awardNum"][row]);
-  if (!me.hasRoom(items, counts)) return Refusal::full;
-  if (int code = rules.pay ? rules.pay(me, settings, row) : 0) return code;
-  me.award(items, counts);
-  Value(keptOf(me, rules)["taken"]).set(std::to_string(row), true);
-  if (settings["awardLimit"].size()) {
-    used.set(std::to_string(row), used[row].i() + 1);
-    realm.tellAll(usedBy(realm, id));
+  std::vector<int> states() {
+    std::vector<int> all = cells(rules_.before);
+    for (int row = 0; row < int(settings_["award"].size()); ++row) all.push_back(state(row));
+    for (int cell : cells(rules_.beyond)) all.push_back(cell);
+    return all;
   }
-  realm.changed();
-  return 0;
-}
+
+  SimpleCmd used() const {
+    SimpleCmd message(800605);
+    message.write(rules_.id).write(int(limits().size()));
+    for (size_t row = 0; row < limits().size(); ++row) message.write(used_[row].i());
+    return message;
+  }
+
+  int claim(int number) {  // 0, or why not
+    int row = number - rules_.first;
+    if (row < 0 || row >= int(settings_["award"].size()) || state(row) != open) return Refusal::notDone;
+    auto list = [](const Value& given) { return given.isList() ? given : Value::list({given}); };
+    Value items = list(settings_["award"][row]), counts = list(settings_["awardNum"][row]);
+    if (!me_.hasRoom(items, counts)) return Refusal::full;
+    if (int code = rules_.pay ? rules_.pay(me_, settings_, row) : 0) return code;
+    me_.award(items, counts);
+    taken_.set(std::to_string(row), true);
+    if (isLimited()) {
+      used_.set(std::to_string(row), used_[row].i() + 1);
+      realm_.tellAll(used());
+    }
+    realm_.changed();
+    return 0;
+  }
+
+ private:
+  const Value& limits() const { return settings_["awardLimit"]; }
+  std::vector<int> cells(std::vector<int> (*told)(Character&, const Value&)) {
+    return told ? told(me_, settings_) : std::vector<int>();
+  }
+  int state(int row) {
+    if (taken_.has(std::to_string(row)) && !rules_.again) return taken;
+    if (isLimited() && used_[row].i() >= limits()[row].i()) return gone;
+    bool earned = rules_.reached ? rules_.reached(me_, settings_, row) : hasReached(me_, settings_, row);
+    return earned ? open : later;
+  }
+
+  Realm& realm_;
+  Character me_;
+  const Activity rules_;
+  const Value settings_;
+  Value taken_, used_;  // by it, by all players
+};
 
 }  // namespace
 
@@ -112,18 +113,17 @@ void activity(const Activity& activity) { activities()[activity.id] = activity; 
 
 const Rules activityRules([](Realm& realm, const Ref<Crowd>&) {
   realm.on(101802, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
     int id = m.readInt();
-    if (settingsOf(realm, id)["awardLimit"].size()) guest.send(usedBy(realm, id));
-    std::vector<int> states = statesOf(realm, me, id);
+    Account account(realm, guest, id);
+    if (account.isLimited()) guest.send(account.used());
+    std::vector<int> states = account.states();
     SimpleCmd answer = Guest::answerTo(m).write(id).write(int(states.size()));
     for (int state : states) answer.write(state);
     guest.send(answer);
   });
   realm.on(100640, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    int id = m.readInt(), number = m.readInt();
-    guest.answer(m, claim(realm, me, id, number));
+    int id = m.readInt();
+    guest.answer(m, Account(realm, guest, id).claim(m.readInt()));
   });
   activity({.id = 1004, .daily = true, .beyond = [](Character& me, const Value&) {
               return std::vector<int>{me.online()};

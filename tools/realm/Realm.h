@@ -79,6 +79,7 @@ class Realm : public Counted {
 
   // Settings that clients ask for by group, {"1000": {"1004": {...}}}, as "blocks" of all files of rules say.
   Value blocks;
+  Value settings(const Guest& guest, int entry);  // of whichever group; none while it does not run
 
   // What the items of an effect do when they are used; `value` is that of the table "prop". Gives an error
   // code, and then the item is kept.
@@ -125,6 +126,7 @@ class Realm : public Counted {
   void signInRules();
   void worldRules();
   WebServer::Answer clip(const std::string& path, const WebServer::Request& request);
+  bool runs(const Guest& guest, const Value& entry);
   Value known(const Guest& guest);  // what written rules can name
   void answerBlock(Guest& guest, SimpleMsg& request);
   WebServer::Answer page(const std::string& name, const WebServer::Query& query);

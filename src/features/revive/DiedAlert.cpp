@@ -9,6 +9,7 @@
 #include "game/UserData.h"
 #include "layout/fuhuoUI.h"
 #include "layout/siwangfuhuoUI.h"
+#include "people/Match.h"
 #include "ui/stage/App.h"
 #include "widgets/Countdown.h"
 #include "world/actor/Player.h"
@@ -155,7 +156,7 @@ class Revival : public BaseControl {
       MyAlert::Instance().alertText(ErrorUtil::get(20091), {}, ErrorUtil::get(20102));
     if (own().sceneId == GlobalVar::KuaFuDouZhanID)
       MyAlert::Instance().alertText(ErrorUtil::get(20101), {}, ErrorUtil::get(20102), ErrorUtil::get(20103),
-                                    on([] { SendEvent(MobileKuaFuExitBattleground); }));
+                                    on([] { SendEvent(EventControl::MobileKuaFuExitBattleground); }));
   }
   void close() {
     App::timer.clearTimer(on<&Revival::open>(this));
@@ -164,7 +165,6 @@ class Revival : public BaseControl {
     siege_->close();
   }
 
-  static constexpr Event<> MobileKuaFuExitBattleground{"MobileKuaFuExitBattleground"};
   const Ref<DiedAlert> alert_ = make<DiedAlert>();
   const Ref<CangyanDiedAlert> siege_ = make<CangyanDiedAlert>();
 };

@@ -4,6 +4,7 @@
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
+#include "hud/Turns.h"
 #include "hud/sideInset.h"
 #include "item/Goals.h"
 #include "item/PlayerProControl.h"
@@ -109,7 +110,7 @@ class GoalPrompt : public UI3D {
     if (goal["is_kaifu"].i() && std::exchange(offeredDay_, true)) return;
     if (!Goals::reached(goal)) return;
     if (goal["goal_id"].i() == ofFollowing && std::exchange(offeredLink_, true)) return;
-    openSoon();
+    Turns::take(Turns::goal, 0, on<&GoalPrompt::openSoon>(this));
   }
   // Not in a fight, and not over what the player has opened.
   void openSoon() {
@@ -121,7 +122,7 @@ class GoalPrompt : public UI3D {
       open();
   }
 
-  void open() { UIopenManager::Open({.type = window, .action = MenuParams::OPEN, .tag = Goals::current()}); }
+  void open() { UIopenManager::Open({.type = window, .action = MenuParams::OPEN}); }
 
   const Ref<zuoshang_tishiUI> view_ = make<zuoshang_tishiUI>();
   bool offered_ = false, offeredDay_ = false, offeredLink_ = false;
