@@ -31,6 +31,7 @@ TEST_F(Payer, isLedToMoreIngotsWhenSomeAreMissing) {
   EXPECT_FALSE(UIopenManager::isOpen("ChongZhiTiShi"));
   auto& shop = window<chongzhiUI>("buymoney");
   ASSERT_TRUE(until([&] { return shop.list_xz->length() == 8; }));
+  expectWarning("800004,没有被处理", true);  // he has risen to a VIP level, and there is no scene to hear it
   tap(*dynamic_cast<chongzhiList_xzUI&>(*shop.list_xz->getCell(1)).btn_an);
   EXPECT_TRUE(until([&] { return MoneyUtil::haveMoenyNum(MoneyUtil::Yuanbao) == had + 30'000; }));
 }
