@@ -59,8 +59,8 @@ TEST_F(Smith, aBlowCostsWhatItSaysAndTheResultIsHeldBack) {
                          {R"("rate": 0, "star_down": 1)", false, "+0 11 open", 0},
                          {R"("rate": 0, "star_down": 1)", true, "+0 12 open", 20}}) {
     SCOPED_TRACE(it.row);
-    rows(fmt::format(R"({{"equip_refine": {{"1": {{"item_num": 2, "copper": 1000, "gold": 20, {}}}}}}})",
-                     it.row));
+    add(fmt::format(R"({{"equip_refine": {{"1": {{"item_num": 2, "copper": 1000, "gold": 20, {}}}}}}})",
+                    it.row));
     enter({{10001, sword}, {20001, stone, 5}});
     pick(0);
     auto& refine = page<zb_qianghUI>();
@@ -77,7 +77,7 @@ TEST_F(Smith, aBlowCostsWhatItSaysAndTheResultIsHeldBack) {
 }
 
 TEST_F(Smith, aPieceWithoutOpenPlacesGetsOneForStones) {
-  rows(R"({"equip_refine": {"0": {"buy_item_num": 4}, "1": {"item_num": 1}}})");
+  add(R"({"equip_refine": {"0": {"buy_item_num": 4}, "1": {"item_num": 1}}})");
   enter({{10001, sword}, {20001, stone, 5}});
   dynamic_cast<EquipVO&>(*getVobyseq(10001)).regnum = 0;
   Value(role()["items"][0]).set("regnum", 0);

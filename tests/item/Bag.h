@@ -17,7 +17,7 @@ struct Carrier {
     RunningGame::set(&playing);
     PlayerData& own = *UserData::getInstance().data;
     own.faction = own.gender = 1, own.lvl = 30;
-    rows(R"({"item": {
+    add(R"({"item": {
       "102101001": {"name": "剑", "part": 1, "job": 1, "lvl": 10, "level_num": 12, "property": [100],
                     "property_lvl": [[10, 20, 30, 40, 50]]},
       "102101002": {"name": "长剑", "part": 1, "job": 1, "lvl": 30, "property": [200]},
@@ -48,8 +48,8 @@ struct Carrier {
   }
 
   // Rows beside those that the app ships, which other tests read.
-  static void rows(std::string_view tables) {
-    for (auto [name, more] : readJson(tables)->items()) Definitions::addAll(more, name);
+  static void add(std::string_view tables) {
+    for (auto [name, rows] : readJson(tables)->items()) Definitions::addAll(rows, name);
   }
   static void tell(const SimpleCmd& message) {
     SimpleMsg m(message.head, message.body);

@@ -107,7 +107,7 @@ TEST_F(Owner, isRebornWhenTheServerAgrees) {
 }
 
 TEST_F(Bag, knowsWhatTheNextStepTakes) {
-  rows(R"({"transmigration": {"data_base": [{"cultivation": 100}, {"cultivation": 300}]},
+  add(R"({"transmigration": {"data_base": [{"cultivation": 100}, {"cultivation": 300}]},
     "shield": {"3": {"max_exp": 50}, "4": {"max_exp": 80}}, "system_open": {"juese": {"open_realm": [0, 0, 20]}},
     "title_point": {"1002": {"need_gx": 400}, "1025": {"need_gx": 0}},
     "wing_level": {"103201400": {"item_id": 210200003, "item_num": 3, "copper": 1000, "next_id": 103201401}}})");
