@@ -77,15 +77,15 @@ void ForgeStage::end() {
 }
 
 void ForgeStage::flash(Flourish::Kind kind, const std::string& old) {
-  constexpr double landing = .15, large = 1.6, leaving = .8;
+  constexpr double landing = .15, large = 1.6, leaving = .8, left = 250, top = 130;
   Flourish::play(*thing, kind);
   if (old.empty() && plus->text().empty()) return;
   if (kind == Flourish::failed) return;
   plus->setScale(large);
-  plus->setPosition(-plus->width() * (large - 1) / 2, -plus->height() * (large - 1) / 2);
-  Tween::to(plus.get(), landing, {.x = 0, .y = 0, .scale = 1});
+  plus->setPosition(left - plus->width() * (large - 1) / 2, top - plus->height() * (large - 1) / 2);
+  Tween::to(plus.get(), landing, {.x = left, .y = top, .scale = 1});
   before->setText(old);
   before->setAlpha(.6);
-  before->setY(-10);
-  Tween::to(before.get(), leaving, {.y = -60, .alpha = 0});
+  before->setY(top - 10);
+  Tween::to(before.get(), leaving, {.y = top - 60, .alpha = 0});
 }
