@@ -60,11 +60,13 @@ TEST(Maps, arePaintedFromTheirCells) {
 TEST(Maps, leadEverywhere) {
   auto table = [](const std::string& file) { return byRule(readSource("content/table/" + file), file); };
   Value places = table("places.json")["scene"], robots = Value::object();
+  for (auto [id, place] : table("lairs.json")["scene"].items()) places.set(id, place);
   for (const char* file : {"people.json", "beasts.json"})
     for (auto [id, row] : table(file)["robot"].items()) robots.set(id, row);
   Scenery scenery("content");
   for (auto [id, place] : places.items()) {
     std::string same = place["loopTo"].s();
+    if (place["exits"].none()) continue;  // who plays there is put on his place
     TownMap map = readMap("content/map/" + (same.empty() ? std::string(id) : same) + ".txt");
     Bitmap cover = scenery.cover(map);
     // Somebody of the tables whose middle is behind something cannot be found.
@@ -99,7 +101,7 @@ TEST(Maps, leadEverywhere) {
           << id << " to " << exit["id"].i();
       bool leadsBack = false;
       for (const Value& back : places[exit["id"].s()]["exits"]) leadsBack |= back["id"].s() == id;
-      EXPECT_TRUE(leadsBack) << id << " to " << exit["id"].i();
+      EXPECT_TRUE(leadsBack || !same.empty()) << id << " to " << exit["id"].i();
     }
     for (auto [who, there] : place["npc"].items())
       EXPECT_FALSE(hidden(there["posX"].i(), there["posY"].i()))

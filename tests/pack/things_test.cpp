@@ -72,11 +72,23 @@ TEST(Things, areAllThere) {
       for (const Value& one : value) look(one, where);
     if (!value.isObject()) return;
     for (auto [name, inside] : value.items()) {
-      bool gives = name == "award_item" || name == "show_item";
-      for (const Value& item : gives ? inside : Value::list())
-        EXPECT_TRUE(tables["item"].has(item.s())) << where << " gives " << item.s();
+      // What is given, sold, taken and grown into; money has an id, too, and 0 is nothing.
+      bool things = name.ends_with("item") || name == "item_id" || name == "next_id" || name == "award";
+      for (const Value& item : !things ? Value::list() : inside.isList() ? inside : Value::list({inside}))
+        EXPECT_TRUE(!item.isNumber() || !item.i() || tables["item"].has(item.s()))
+            << where << "." << name << " names " << item.s();
       look(inside, where + "." + std::string(name));
     }
   };
   look(tables, "");
+  for (const Value& shop : tables["shop"])
+    for (const Value& good : shop)
+      EXPECT_TRUE(tables["item"].has(good["id"].s())) << good["id"].s() << " is for sale";
+  for (auto [id, scene] : tables["scene"].items())
+    for (const char* kind : {"npc", "monster"})
+      for (auto [who, there] : scene[kind].items())
+        EXPECT_TRUE(tables["robot"].has(who) || tables["grass"].has(who)) << who << " in " << id;
+  for (auto [id, post] : tables["post"].items())
+    for (const Value& scene : post["scene"])
+      EXPECT_TRUE(tables["scene"].has(scene.s())) << "the way " << id << " to " << scene.s();
 }

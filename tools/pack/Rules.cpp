@@ -29,6 +29,40 @@ const std::map<std::string_view, Gift> gifts = {
 
 int rounded(double value) { return int(std::lround(value)); }
 
+// What a step of anything but a thing gives: a list for each attribute, with a value for each class.
+Value attributes(const Value& gives) {
+  constexpr int count = 12, classes = 3;  // who gives more than that says so by hand
+  constexpr double vigour[] = {1, .45, .6};
+  Value all = Value::list();
+  for (int i = 0; i < count; ++i) all.push(Value::list({0, 0, 0}));
+  for (auto [name, amount] : gives.items()) {
+    auto gift = gifts.find(name == "life" ? "health" : name);
+    if (gift == gifts.end()) throw Failure{"nothing gives " + std::string(name)};
+    for (int at : gift->second.at)
+      for (int most = 0; most <= int(gift->second.pair); ++most)
+        for (int job = 0; job < classes; ++job) {
+          if (name == "attack" && (at - attack) / 2 != job) continue;
+          double value = amount.isList() ? amount[most].d() : amount.d();
+          if (name == "attack") value *= strength[job];
+          if (name == "life") value *= vigour[job];
+          Value(all[size_t(at + most)]).set(size_t(job), rounded(value));
+        }
+  }
+  return all;
+}
+Value withAttributes(const Value& source) {
+  if (source.isList()) {
+    Value list = Value::list();
+    for (const Value& item : source) list.push(withAttributes(item));
+    return list;
+  }
+  if (!source.isObject()) return source;
+  if (source.has("$gives")) return attributes(source["$gives"]);
+  Value object = Value::object();
+  for (auto [name, value] : source.items()) object.set(name, withAttributes(value));
+  return object;
+}
+
 // Its attributes, and what they are worth at each step of strengthening.
 void give(Value& row, const Value& gives, double level) {
   constexpr int count = 20;
@@ -191,6 +225,22 @@ void addSkill(int id, const Value& rule, Value& tables) {
 
 }  // namespace
 
+// What a door asks of whoever is of its level: somewhat less than he has, which the table tells for some
+// levels.
+static int powerAt(int level, const Value& powers) {
+  constexpr double share = .6;
+  double before = 0, power = 0;
+  int from = 0;
+  for (auto [key, value] : powers.items()) {
+    int to = int(toNumber(key));
+    power = value.d();
+    if (to >= level)
+      return rounded(share * (before + (power - before) * (level - from) / (to - from)) / 100) * 100;
+    from = to, before = power;
+  }
+  return rounded(share * power / 100) * 100;
+}
+
 void settle(Value tables) {
   const Value robots = tables["robot"];
   for (Value beast : robots) {
@@ -205,6 +255,17 @@ void settle(Value tables) {
     double size = beast.has("size") ? beast["size"].d() : 1;
     for (const char* side : {"select_w", "select_h"}) beast.set(side, rounded(drawn[side].d() * size));
   }
+  const Value scenes = tables["scene"];
+  for (Value scene : scenes)
+    for (const char* name : {"weather", "range_music"})
+      if (const Value& map = scenes[scene["loopTo"].s()]; map.has(name) && !scene.has(name))
+        scene.set(name, map[name]);
+  for (Value post : tables["post"])
+    if (post["fight"].s() == "door")
+      post.set("fight", powerAt(scenes[post["scene"][0].s()]["lvl"].i(), tables["power"]));
+  for (Value battle : tables["battle"])
+    if (battle["fighting"].s() == "door")
+      battle.set("fighting", powerAt(battle["level"].i(), tables["power"]));
   std::vector<std::string> names;
   for (auto [name, table] : tables.items())
     if (name != "mmp" && name != "chatmg") names.emplace_back(name);
@@ -214,7 +275,7 @@ void settle(Value tables) {
 Value byRule(const Value& written, const std::string& file) {
   Value source = written;
   try {
-    source = reckoned(written);
+    source = withAttributes(reckoned(written));
   } catch (Failure& failure) {
     throw Failure{file + ": " + failure.text};
   }

@@ -19,6 +19,10 @@
 // being that number, ...}; all else is the row's own. Out of each come its seven levels, its breakthrough
 // under id + 100, and the book that teaches it, for sale on the fifth shelf of the mall.
 //
+// `{"$gives": {"life": 100, "attack": [8, 11], "defence": 2}}` is the list of attributes that a step of
+// growth gives to each class: `attack` to each its own, more to mages, and `life` less to them, `health` to
+// all alike.
+//
 // Gives the source with the rows in place of the rules, and those of formulas.
 Value byRule(const Value& source, const std::string& file);
 

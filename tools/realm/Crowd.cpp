@@ -11,6 +11,7 @@
 #include "base/Text.h"
 #include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
+#include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
 
 namespace {
@@ -312,7 +313,26 @@ void Crowd::giveCart(Guest& guest) {
   guest.send(where.write(int(realm_.wall() / 1000)));
 }
 
+// When a beast that falls now is back, if its table says so: after so many minutes, or at the next of its hours.
+// 0: soon.
+int64_t Crowd::returnOf(const Somebody& fallen) {
+  const Value& back = Definitions::getRobot(fallen.role["model"].i()).row["back"];
+  if (back.none() || fallen.room) return 0;
+  constexpr int64_t minute = 60'000, day = 24 * 60 * minute;
+  int64_t now = realm_.wall(), soonest = 0;
+  if (!back.isList()) return now + back.i() * minute;
+  DateUtil::Date date = DateUtil::returndate(now);
+  int64_t midnight = now - now % minute - (date.hours * 60 + date.minutes) * minute;
+  for (const Value& hour : back) {
+    int64_t then = midnight + (hour.i() / 100 * 60 + hour.i() % 100) * minute;
+    if (then <= now) then += day;
+    if (!soonest || then < soonest) soonest = then;
+  }
+  return soonest;
+}
+
 int64_t Crowd::backAt(const Somebody& dead) {
+  if (dead.returns) return Clock::now() + dead.returns - realm_.wall();
   constexpr int away = 9000, chief = 45'000;
   return dead.died + (Definitions::getRobot(dead.role["model"].i()).boss ? chief : away);
 }

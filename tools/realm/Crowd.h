@@ -68,6 +68,7 @@ class Crowd : public Counted {
     int homeScene = 0;
     int64_t rests = 0;          // until then; a player until it heals on
     int64_t died = 0, foe = 0;  // when, and whom it fights
+    int64_t returns = 0;        // of a chief with hours of his own: by the realm's clock
     int64_t room = 0;           // the private scene that it is in
     int64_t master = 0;         // whom it follows
     int percent = 100;          // of his blows
@@ -100,7 +101,8 @@ class Crowd : public Counted {
   void tick();
   void look(Somebody& player);
   void place(Somebody& one);
-  static int64_t backAt(const Somebody& dead);
+  int64_t returnOf(const Somebody& fallen);
+  int64_t backAt(const Somebody& dead);
   void rise(Somebody& one);
   void stroll(Somebody& one);
   void follows(Somebody& one);

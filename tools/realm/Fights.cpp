@@ -223,6 +223,7 @@ void Crowd::wound(Somebody& one, Somebody& by, int amount, int how) {
 
 void Crowd::dies(Somebody& one, Somebody& by) {
   one.died = Clock::now();
+  one.returns = returnOf(one);
   one.foe = 0;
   one.states.clear();
   Somebody* killer = by.master ? find(by.master) : &by;

@@ -63,6 +63,8 @@ struct RobotRow : TableRow {  // monsters and NPCs
   int maxhp = row["property"][0].i();
   int yifu_id = i("yifu_id"), wuqi_id = i("wuqi_id"), chibang_id = i("chibang_id");  // drawn as a player
   int select_w = i("select_w"), select_h = i("select_h");
+  double size = row.has("size") ? row["size"].d() : 1;  // see MulitBody::vary()
+  uint32_t tint = row.has("tint") ? uint32_t(row["tint"].i()) : 0xFFFFFF;
 };
 
 struct SceneRow : TableRow {

@@ -14,6 +14,7 @@
 #include "game/UserData.h"
 #include "item/PlayerProControl.h"
 #include "item/ZhenBao.h"
+#include "ui/UILabel.h"
 #include "ui/stage/App.h"
 #include "world/actor/AnimalSonudControl.h"
 #include "world/actor/PlayerControl.h"
@@ -105,6 +106,8 @@ void Animal::moveOver() { setAction(AnConst::STAND); }
 void Animal::LoadBody() {
   const AnData& own = anData();
   GameClip3D& clip = body->part(MulitBody::BODY);
+  if (const RobotRow& robot = Definitions::getRobot(own.cid); kind().beast && robot)
+    body->vary(robot.size, robot.tint);
   if (!own.personCidArr) return clip.setSourcedata(AnCategory::NPC, own.cid);
   auto [clothes, weapon, wings] = *own.personCidArr;
   clip.setSourcedata(AnCategory::USER, std::to_string(clothes));
@@ -117,10 +120,29 @@ std::string Animal::entrance() const {
   return kind().beast ? Definitions::getRobot(data->cid).row["enter_effect"].s() : "";
 }
 
+// Over its names, for as long as one needs to read it.
+void Animal::say(const std::string& words) {
+  constexpr int patience = 5000, size = 22, gold = 0xFFE3A0;
+  constexpr double aboveNames = 46, width = 300;
+  auto line = make<UILabel>("“" + words + "”");
+  line->setSize(size);
+  line->setColor(gold);
+  line->setGlow(0.8);
+  line->setWordWrap(true);
+  line->setAlign("center");
+  line->setWidth(width);
+  sprite->setSign("says", line, {-width / 2, -aboveNames - line->textHeight()});
+  App::timer.doOnce(patience, on(this, [this] { sprite->setSign("says", nullptr); }));
+}
+
 void Animal::onEnterView() {
   LoadBody();
   if (!kind().player) body->chengeTitle(anData().tilte);
-  if (!std::exchange(appeared_, true)) body->addeffect(EffectUtil::getEffect(entrance(), true));
+  if (!std::exchange(appeared_, true)) {
+    body->addeffect(EffectUtil::getEffect(entrance(), true));
+    if (std::string words = Definitions::getRobot(data->cid).row["desc"].s(); kind().beast && !words.empty())
+      say(words);
+  }
   if (kind().beast) AnimalSonudControl::play(data->cid, AnimalSonudControl::LoadBody);
   if (isDied()) setAction(AnConst::DIE);
 }

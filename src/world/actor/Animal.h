@@ -59,6 +59,7 @@ class Animal : public Thing {
  protected:
   void onEnterView() override;
   virtual std::string entrance() const;  // the effect with which it first appears, "" for none
+  void say(const std::string& words);
   virtual void Died();
   virtual void onAttacking(const ThingAttackVO& attack);    // it strikes, or what was thrown arrives
   virtual void attover();                                   // and has recovered

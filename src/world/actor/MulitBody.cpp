@@ -55,7 +55,12 @@ void MulitBody::setStop(bool stop) {
 
 void MulitBody::setRGB(float r, float g, float b) {
   for (const Ref<GameClip3D>& clip : bodyDic_)
-    if (clip) clip->r = r, clip->g = g, clip->b = b;
+    if (clip) clip->r = r * tint_[0], clip->g = g * tint_[1], clip->b = b * tint_[2];
+}
+
+void MulitBody::vary(double size, uint32_t tint) {
+  bodyNode_->setScale(size, size, size);
+  for (size_t i = 0; i < tint_.size(); ++i) tint_[i] = float(tint >> 8 * (2 - i) & 255) / 255;
 }
 
 void MulitBody::struck(bool lit, double aside) {

@@ -19,6 +19,7 @@ class MulitBody : public GameObject3D {
 
   void setStop(bool stop);  // petrified
   void setRGB(float r, float g, float b);
+  void vary(double size, uint32_t tint);  // who is drawn like another; white is no tint
   void struck(bool lit, double aside);  // it flashes, and gives way by so many pixels
   void setAlpha(double alpha) override;
 
@@ -37,5 +38,6 @@ class MulitBody : public GameObject3D {
   std::array<Ref<GameClip3D>, CHIB + 1> bodyDic_;
   std::vector<Ref<GameObject3D>> titleArr_;
   bool titleVis_ = true;
+  std::array<float, 3> tint_{1, 1, 1};
   int lastDir_ = 5, action_ = 0;
 };
