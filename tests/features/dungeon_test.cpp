@@ -22,7 +22,7 @@ namespace {
 
 // Somebody in a dungeon, and what stands at the left edge there.
 struct Dungeons : Screen, InGame {
-  static constexpr int school = 21100, chief = 500500007, beast = 500500005;
+  static constexpr int school = 21100, chief = 500500101, beast = 500500005;
 
   Dungeons() {
     RunningGame::set(&playing);

@@ -31,13 +31,14 @@ int rounded(double value) { return int(std::lround(value)); }
 
 // What a step of anything but a thing gives: a list for each attribute, with a value for each class.
 Value attributes(const Value& gives) {
-  constexpr int count = 12, classes = 3;  // who gives more than that says so by hand
+  constexpr int count = 12, classes = 3;
   constexpr double vigour[] = {1, .45, .6};
   Value all = Value::list();
   for (int i = 0; i < count; ++i) all.push(Value::list({0, 0, 0}));
   for (auto [name, amount] : gives.items()) {
     auto gift = gifts.find(name == "life" ? "health" : name);
-    if (gift == gifts.end()) throw Failure{"nothing gives " + std::string(name)};
+    if (gift == gifts.end() || gift->second.at.back() >= count)
+      throw Failure{"no step gives " + std::string(name)};
     for (int at : gift->second.at)
       for (int most = 0; most <= int(gift->second.pair); ++most)
         for (int job = 0; job < classes; ++job) {
