@@ -1,3 +1,4 @@
+#include <map>
 #include <set>
 
 #include "Rules.h"
@@ -64,11 +65,13 @@ TEST(Maps, leadEverywhere) {
   for (const char* file : {"people.json", "beasts.json"})
     for (auto [id, row] : table(file)["robot"].items()) robots.set(id, row);
   Scenery scenery("content");
+  std::map<std::string, Bitmap> covers;
   for (auto [id, place] : places.items()) {
     std::string same = place["loopTo"].s();
     if (place["exits"].none()) continue;  // who plays there is put on his place
     TownMap map = readMap("content/map/" + (same.empty() ? std::string(id) : same) + ".txt");
-    Bitmap cover = scenery.cover(map);
+    Bitmap& cover = covers[map.name];
+    if (!cover.width) cover = scenery.cover(map);
     // Somebody of the tables whose middle is behind something cannot be found.
     auto hidden = [&](int x, int y) {
       int footX = x * map.cellWidth + map.cellWidth / 2, footY = y * map.cellHeight + map.cellHeight / 2;
