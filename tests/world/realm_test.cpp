@@ -93,6 +93,32 @@ TEST_F(RealmScenes, beastsBiteBackAndTheDeadComeBackToTown) {
   EXPECT_GT(healthy, 0);
 }
 
+TEST_F(RealmScenes, chiefsKeepTheirHours) {
+  Definitions::addAll(
+      *readJson(R"({"500500002": {"lvl": 1, "boss": 1, "property": [10], "back": [100, 500, 1300]}})"),
+      "robot");
+  Definitions::addAll(*readJson(R"({"10200": {"monster": {"500500002": {"posX": 20, "posY": 20}}}})"),
+                      "scene");
+  Definitions::addAll(*readJson(R"({"10200": {"id": [500500002]}})"), "scene_elite");
+  Value me = realm->account("player")["roles"][0];
+  me.set("scene", 10200), me.set("x", 20), me.set("y", 21);
+  int away = -1;
+  gate().listen(500131, on([&](SimpleMsg& m) { m.readInt(), m.readInt(), m.readInt(), away = m.readInt(); }));
+  auto isAway = [&](int from, int to) {
+    gate().Send(SimpleCmd(100131).write(10200));
+    pass(500);
+    return away >= from && away <= to;
+  };
+  realm->setClock(202612240300);
+  gate().Send(SimpleCmd(100009));
+  ASSERT_TRUE(until([&] { return !beasts.empty(); }, 5));
+  EXPECT_TRUE(isAway(0, 0));
+  kill(*beasts[0]);
+  EXPECT_TRUE(until([&] { return isAway(7100, 7201); }, 5)) << away;
+  realm->setClock(202612240501);
+  EXPECT_TRUE(until([&] { return isAway(0, 0); }, 5)) << away;
+}
+
 TEST_F(RealmScenes, skillsCostManaCoolBurnAndPoison) {
   Definitions::addAll(*readJson(R"({
       "421000004": {"target": "1", "lasts": 20, "limit": {"magic": 120, "cool": 5000}},
