@@ -105,8 +105,9 @@ TEST_F(RealmScenes, chiefsKeepTheirHours) {
   int away = -1;
   gate().listen(500131, on([&](SimpleMsg& m) { m.readInt(), m.readInt(), m.readInt(), away = m.readInt(); }));
   auto isAway = [&](int from, int to) {
+    away = -1;
     gate().Send(SimpleCmd(100131).write(10200));
-    pass(500);
+    until([&] { return away >= 0; }, 5);
     return away >= from && away <= to;
   };
   realm->setClock(202612240300);
