@@ -142,6 +142,28 @@ void Crowd::people() {
   };
   led("pet", paperDog, taoist);
   led("cart", dartCart, guard);
+  if (!realm_.lively) return;
+  // Many more, each beside somebody who stands in a place for his level.
+  std::vector<std::pair<int, Rect>> homes;
+  for (auto [id, record] : Definitions::getJson("scene").items())
+    if (int scene = int(toNumber(id)); scene < 20000)
+      for (const Value& spot : record["npc"])
+        homes.push_back({scene, {spot["posX"].d() - 4, spot["posY"].d() + 1, 9, 5}});
+  const char* names[] = {"何归",   "迟迟",   "半斤",   "陆小灯",   "闻人晚", "阿七",   "苏隔壁", "周不识",
+                         "秋刀",   "程门雪", "老实人", "白跑一趟", "唐糖",   "慢半拍", "江有雾", "江无雾",
+                         "左手剑", "右手伞", "钱多多", "钱少少",   "宋不送", "叶落",   "三更",   "五更"};
+  for (int i = 0; const char* name : names) {
+    int level = 14 + i * 37 % 49, faction = i % 3 + 1, wing = 103201400 + level / 15;
+    std::vector<std::pair<int, Rect>> fit;
+    std::ranges::copy_if(homes, std::back_inserter(fit),
+                         [=](auto& home) { return Definitions::getScene(home.first).lvl <= level; });
+    if (fit.empty()) return;
+    auto& [scene, home] = fit[size_t(i * 31) % fit.size()];
+    Value role = find(person(name, faction, i++ / 3 % 2 + 1, level, scene, home))->role;
+    for (auto [part, cid] : {std::pair(int(EqConst::WING), wing), {EqConst::MEDAL, 103001400 + level / 12}})
+      if (Definitions::getItem(cid) && level >= Definitions::getItem(cid).lvl)
+        Value(role["items"]).push(Value::object({{"seq", SequenceUtil::getBodySeq(part)}, {"cid", cid}}));
+  }
 }
 
 // What the tables place in a scene: a pack of each beast, a patch of each plant; a chief is alone.

@@ -58,7 +58,23 @@ struct ShopVo {
 
 // A place in a ranking.
 struct PaihangVo {
-  static constexpr int Type_GuoZhanDengJi = 13;
+  // What is compared, by the server's numbers. Trials, festivals and the war of servers have lists for a
+  // while.
+  enum Type {
+    level = 1,
+    trialPower,
+    power,
+    wings,
+    medal,
+    trialStrongest,
+    shield,
+    donated,
+    renown,
+    recharged,
+    festivalGems,
+    festivalSouls,
+    warLevel
+  };
   int type = 0, index = 0;
   Int64 id;
   std::string name, familyName;
