@@ -32,6 +32,8 @@ namespace OtherActions {
 bool add(OtherAction action);
 std::vector<OtherAction> of(const OtherPlayer& who);  // by order
 
-// Asks the server for what somebody is and wears, for windows that show him themselves.
+// Asks the server for what somebody is and wears, for windows that show him themselves. On battlefields
+// nobody shows it.
+bool canLook();
 void look(Int64 id, Handler<const Ref<UsData>&> shown);
 }  // namespace OtherActions

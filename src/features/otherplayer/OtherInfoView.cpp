@@ -1,7 +1,6 @@
 #include "equip/User_eq.h"
 #include "equip/attributes.h"
 #include "game/Feature.h"
-#include "game/UserData.h"
 #include "layout/otherman_jueseUI.h"
 #include "people/OtherPlayer.h"
 
@@ -29,16 +28,10 @@ class LookControl : public BaseControl {
   }
 };
 
-// On battlefields nobody shows what he wears.
-bool canLook(const OtherPlayer&) {
-  constexpr int battlefields = 3, scenes = 10'000;
-  return UserData::getInstance().data->sceneId / scenes != battlefields;
-}
-
 const bool known =
-    OtherActions::add({.label = "查看装备", .fits = canLook, .act = [](const OtherPlayer& who) {
-                         SendEvent(EventControl::s_lookother, who.id);
-                       }});
+    OtherActions::add({.label = "查看装备",
+                       .fits = [](const OtherPlayer&) { return OtherActions::canLook(); },
+                       .act = [](const OtherPlayer& who) { SendEvent(EventControl::s_lookother, who.id); }});
 const Feature feature = Feature().data<LookControl>().window<OtherInfoView>("otherinfo", {.anew = true});
 
 }  // namespace
