@@ -10,7 +10,8 @@
 struct Page {
   int index = 0;      // its place in the window, and what the window is asked for when it is to open there
   std::string title;  // what leads to it says so
-  bool (*open)() = nullptr;  // whether it is there now; none: always
+  bool (*open)() = nullptr;   // whether it is there now; none: always
+  void (*again)() = nullptr;  // its tab was tapped while it is shown
   Ref<View> (*make)() = nullptr;
 };
 

@@ -17,6 +17,7 @@ struct OtherPlayer {
 namespace EventControl {
 inline constexpr Event<OtherPlayer> other_menu{"other_menu"};  // he was tapped: what can be done with him?
 inline constexpr Event<Int64> s_lookother{"s_lookother"};      // shows what he wears
+inline constexpr Event<> s_xitong{"s_xitong"};  // the settings that concern other players have changed
 }  // namespace EventControl
 
 // What can be done with another player. Each feature brings its own, and the menu shows those that fit him.

@@ -50,7 +50,8 @@ void Group::initItems() {
 void Group::choose(int index) {
   if (UIBase3D* tapped = item(index)) tapped->setSelected(index == selectedIndex_);
   if (mayChoose && !mayChoose(index)) return;
-  if (index != selectedIndex_) App::sound("tabclick");
+  if (index == selectedIndex_) return againHandler(index);
+  App::sound("tabclick");
   Acting nobody(nullptr);  // the page asks for what it shows
   setSelectedIndex(index);
 }

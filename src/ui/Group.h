@@ -10,6 +10,7 @@ class Group : public Box {
  public:
   static constexpr Event<int> CHANGE{"change"}, SELECT{"select"};
   Handler<int> selectHandler;          // another one is chosen; CHANGE and SELECT tell it, too
+  Handler<int> againHandler;           // the chosen one was tapped again
   std::function<bool(int)> mayChoose;  // asked before a tap does so; none: always
 
   // -1: none. It stays when the items change.

@@ -31,6 +31,10 @@ TabPane::TabPane(Tab& tabs, std::string window, Box* page)
     return TaskUtil::isOpen(window_, entries_[size_t(button)].place, true);
   };
   tabs.selectHandler = on<&TabPane::choose>(this);
+  tabs.againHandler = on(this, [this] {
+    const Page* shown = holder_ ? Feature::page(window_, index_) : nullptr;
+    if (shown && shown->again) shown->again();
+  });
 }
 
 void TabPane::refresh() {

@@ -12,6 +12,7 @@
 #include "game/Playing.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
+#include "layout/haoyou_shenqingUI.h"
 #include "layout/liaotianUI.h"
 #include "layout/liaotian_xiaUI.h"
 #include "people/Friends.h"
@@ -145,15 +146,10 @@ TEST_F(Chat, severalWhispersWaitUntilEachWasSeen) {
 }
 
 // Those who want to be friends wait behind a notice, until each has got his answer.
-TEST_F(Chat, askedByOthersThePlayerAnswersOneAfterTheOther) {
+TEST_F(Chat, askedByOthersThePlayerAnswersOneOrAll) {
   bool waits = false;
   pushMeagss(EventControl::zhutishi, on([&](int type, const Value&) { waits = waits || type == 1; }));
   pushMeagss(EventControl::guanzhutishi, on([&](int type) { waits = waits && type != 1; }));
-  auto box = []() -> AlertBox* {
-    for (auto& dialog : App::dialog->dialogArr)
-      if (auto box = dynamic_cast<AlertBox*>(dialog.get())) return box;
-    return nullptr;
-  };
   Value accounts = realm->state["accounts"], roles = Value::list();
   Value me = accounts[ServerConfig::userID]["roles"][0];
   for (int id : {77, 78}) roles.push(Value::object({{"id", id}, {"name", "小满" + std::to_string(id)}}));
@@ -163,13 +159,15 @@ TEST_F(Chat, askedByOthersThePlayerAnswersOneAfterTheOther) {
   ASSERT_TRUE(until([&] { return waits; }));
 
   Feature::noticeOf(1)->tapped({});
-  ASSERT_TRUE(until(box));
-  EXPECT_NE(box()->wenzi->text().find("小满77"), std::string::npos);
-  tap(*box()->but_1);
+  auto& window = dynamic_cast<haoyou_shenqingUI&>(*UIopenManager::getDiaog("haoyoushenqing"));
+  ASSERT_TRUE(until([&] { return window.Flist->length() == 2; }));
+  auto& first = dynamic_cast<haoyou_shenqing_itemUI&>(*window.Flist->getCell(0));
+  EXPECT_EQ(first.lab_name->text(), "小满77");
+  tap(*first.but_ty);
   const auto& friends = FriendDataControl::getAllData()[FriendVO::friends];
-  EXPECT_TRUE(until([&] { return friends.size() == 1 && box(); }, 10));
+  EXPECT_TRUE(until([&] { return friends.size() == 1 && window.Flist->length() == 1; }, 10));
   EXPECT_TRUE(waits);
-  tap(*box()->but_2);
+  tap(*window.but_jj);
   EXPECT_TRUE(until([&] { return !waits; }));
   EXPECT_EQ(friends.size(), 1u);
 }

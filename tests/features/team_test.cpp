@@ -4,8 +4,10 @@
 #include "game/GlobalVar.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
+#include "layout/haoyou_shenqing_itemUI.h"
 #include "layout/renwuyindao_zdUI.h"
 #include "layout/xinxitishiUI.h"
+#include "layout/zudui_yaoqingUI.h"
 #include "net/Setting.h"
 #include "people/Friends.h"
 #include "support/InGame.h"
@@ -117,7 +119,7 @@ TEST_F(Teams, invitationsAreAnsweredAsThePlayerWants) {
   Setting::team = 2;
 }
 
-// Who wants to join waits behind an icon, and is asked about one after the other.
+// Who wants to join waits behind an icon, until he has his answer.
 TEST_F(Teams, theLeaderDecidesWhoJoins) {
   std::string told;
   std::vector<uint32_t> wait = {8, 9};
@@ -135,14 +137,19 @@ TEST_F(Teams, theLeaderDecidesWhoJoins) {
     for (uint32_t id : wait) all.write(Int64{id, 0}).write("s1.小满").write(41).write(2).write(10100);
     guest.send(all);
   });
-  auto box = [] { return dynamic_cast<xinxitishiUI*>(View::shown(xinxitishiUI::path, *UI3D::wrapperRoot)); };
   Feature::noticeOf(5)->tapped({});
-  ASSERT_TRUE(soon(box));
-  EXPECT_EQ(box()->wenzi->text(), "小满（41级）想加入队伍");
-  tap(*box()->but_2);
-  EXPECT_TRUE(soon([&] { return told == "-8" && box(); }));
-  tap(*box()->but_1);
-  EXPECT_TRUE(soon([&] { return told == "-8+9" && !box(); }));
+  auto& window = dynamic_cast<zudui_yaoqingUI&>(*UIopenManager::getDiaog("teamsq"));
+  auto first = [&] { return dynamic_cast<haoyou_shenqing_itemUI*>(window.Flist->getCell(0)); };
+  auto waiting = [&](int count) { return soon([&] { return window.Flist->length() == count; }); };
+  ASSERT_TRUE(waiting(2));
+  EXPECT_EQ(first()->lab_name->text(), "小满");
+  tap(*first()->but_jj);
+  EXPECT_TRUE(waiting(1));
+  window.close();  // and nobody is sent away by that
+  Feature::noticeOf(5)->tapped({});
+  tap(*first()->but_ty);
+  EXPECT_TRUE(waiting(0));
+  EXPECT_EQ(told, "-8+9");
 }
 
 // Joins whoever invites him, and when he is made the leader he ends it.

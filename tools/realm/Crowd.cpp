@@ -9,6 +9,7 @@
 #include "base/Clock.h"
 #include "base/Loop.h"
 #include "base/Text.h"
+#include "data/table/EqConst.h"
 #include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"

@@ -11,6 +11,7 @@
 #include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
 #include "net/Setting.h"
+#include "people/OtherPlayer.h"
 #include "world/actor/User.h"
 
 using namespace FuzhuDatacontrol;
@@ -18,8 +19,6 @@ using namespace FuzhuDatacontrol;
 namespace {
 
 enum Class { warrior = 1, mage, taoist };
-
-constexpr Event<> s_xitong{"s_xitong"};  // the settings that concern other players have changed
 
 int buysDrugsFrom() {  // that VIP level
   const Value& levels = Definitions::getVIP("vip_item");
@@ -34,7 +33,7 @@ class SettingControl : public BaseControl {
     pushMeagss(EventControl::player_vip, on([](int level) {
                  if (level == buysDrugsFrom()) set({{autoBuyDrug, 1}});
                }));
-    pushMeagss(s_xitong, on(this, [this] {
+    pushMeagss(EventControl::s_xitong, on(this, [this] {
                  send(100007, int(Setting::commonFight), Setting::team, int(Setting::deal),
                       int(Setting::challenge), Setting::volume, Setting::musicVolume, Setting::soundVolume,
                       int(Setting::otherHp), int(Setting::selfHp), int(Setting::effect),
@@ -62,7 +61,7 @@ class MobileFuZhuView : public fuzhuUI {
     check_1->clickHandler = on<&MobileFuZhuView::buyDrugs>(this);
     check_jiaoyi->clickHandler = on(this, [this] {
       Setting::deal = check_jiaoyi->selected();
-      SendEvent(s_xitong);
+      SendEvent(EventControl::s_xitong);
     });
     check_zdlh->clickHandler = on<&MobileFuZhuView::change>(this, autoSkill, 1);
     check_zdzr->clickHandler = on<&MobileFuZhuView::change>(this, autoSkill, 0);

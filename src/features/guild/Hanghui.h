@@ -9,7 +9,6 @@ inline constexpr const char* window = "hanghui";
 enum Pages { info, chat, store, buildings, list, activities, join = 9 };  // by their places in the window
 
 bool inGuild();
-std::string calling(int faction);                  // 战士
 Value coloured(std::string text, uint32_t color);  // for a label in a row
 Value members(const Hhvo& guild);                  // 12/30, red when it is full
 bool isFull(const Hhvo& guild);

@@ -11,10 +11,6 @@ using namespace EventControl;
 
 bool Hanghui::inGuild() { return !UserData::getInstance().data->familyId.isZero(); }
 
-std::string Hanghui::calling(int faction) {
-  constexpr int names[] = {10110, 10072, 10073, 10074};
-  return faction >= 0 && faction < 4 ? ErrorUtil::get(names[faction]) : "";
-}
 Value Hanghui::coloured(std::string text, uint32_t color) {
   return Value::object({{"text", text}, {"color", color}});
 }

@@ -5,6 +5,7 @@
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/FilterText.h"
+#include "data/text/calling.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
 #include "features/guild/Hanghui.h"

@@ -1,7 +1,7 @@
 #include <algorithm>
 
 #include "data/MoneyUtil.h"
-#include "data/text/ErrorUtil.h"
+#include "data/text/calling.h"
 #include "equip/User_eq.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
@@ -68,7 +68,7 @@ class paiHangBangView : public paihangbangUI {
       rows.push(Value::object({{"paiming", best ? "" : std::to_string(one.index)},
                                {"medal", best ? Value(medals[one.index - 1]) : Value(false)},
                                {"namelab", one.name},
-                               {"zhiye", ShaiXuan::name(Value::object({{"job", one.faction}}))},
+                               {"zhiye", calling(one.faction)},
                                {"shuju", MoneyUtil::getMoneyShowStr(one.value)}}));
     }
     pager_->setData(rows);
@@ -84,7 +84,7 @@ class paiHangBangView : public paihangbangUI {
     const PlayerData& own = *UserData::getInstance().data;
     lab_pm->setText(me.index > 0 ? std::to_string(me.index) : ErrorUtil::get(none));
     ownName->setText(own.nickname());
-    ownClass->setText(ShaiXuan::name(Value::object({{"job", own.faction}})));
+    ownClass->setText(calling(own.faction));
     ownValue->setText(me.value > 0 ? MoneyUtil::getMoneyShowStr(me.value) : "");
   }
 

@@ -119,6 +119,9 @@ class MobileTaskViewZudui : public renwuyindao_zdUI {
   bool goes_ = false;
 };
 
-const Feature feature = Feature().page<MobileTaskViewZudui>("renwuyindao", {1, "队伍"});
+const Feature feature = Feature().page<MobileTaskViewZudui>(
+    "renwuyindao", {.index = 1, .title = "队伍", .again = [] {
+                      UIopenManager::Open({.type = "zudui", .action = MenuParams::OPEN});
+                    }});
 
 }  // namespace

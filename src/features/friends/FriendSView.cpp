@@ -1,0 +1,44 @@
+#include "game/Feature.h"
+#include "layout/haoyou_shenqingUI.h"
+#include "people/Applicant.h"
+#include "people/Friends.h"
+
+using namespace EventControl;
+
+namespace {
+
+void answerFriend(Int64 who, bool yes) { SendEvent(s_friendaddinfo, yes ? 0 : 1, who); }
+constexpr Int64 everybody{};
+
+// Who wants to be friends with the player.
+class FriendSView : public haoyou_shenqingUI {
+ public:
+  FriendSView() : haoyou_shenqingUI(Nested().with<haoyou_shenqing_itemUI, ApplicantRow<answerFriend>>()) {
+    but_ty->clickHandler = on([] { answerFriend(everybody, true); });
+    but_jj->clickHandler = on([] { answerFriend(everybody, false); });
+    whileShown(friendsenddaata, on<&FriendSView::returnData>(this));
+  }
+
+ private:
+  void appeared() override { SendEvent(s_friendsend); }
+  void returnData(const std::vector<FriendVO>& all) {
+    Value rows = Value::list();
+    for (const FriendVO& one : all) rows.push(Applicant::row(one.id, one.name.shown(), one.lvl, one.faction));
+    Flist->setArray(rows);
+    pages->setSelectedIndex(all.empty());
+    for (UIButton* button : {but_ty.get(), but_jj.get()}) button->setDisabled(all.empty());
+  }
+};
+
+const Feature feature =
+    Feature()
+        .window<FriendSView>("haoyoushenqing")
+        .notice({.type = FriendDataControl::requests,
+                 .skin = "png.states.round-user",
+                 .tapped =
+                     [](const Value&) {
+                       UIopenManager::Open({.type = "haoyoushenqing", .action = MenuParams::OPEN});
+                     },
+                 .stays = true});
+
+}  // namespace

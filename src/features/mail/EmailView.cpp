@@ -1,0 +1,225 @@
+#include <algorithm>
+
+#include "data/text/ErrorUtil.h"
+#include "data/text/ServerName.h"
+#include "data/time/DateUtil.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
+#include "game/RedDot.h"
+#include "layout/youjianUI.h"
+#include "widgets/PageUIControl.h"
+#include "widgets/onTap.h"
+
+namespace {
+
+struct Email {
+  enum State { unread, read, alsoRead, received };
+  int id = 0, time = 0;  // seconds
+  int isRead = unread;
+  bool isHaveItem = false;
+  std::string senderName, EmailTitle;
+
+  bool waits() const { return isHaveItem && isRead != received; }
+  // What is new comes first, and at the end what has given its gifts.
+  int sort() const { return isRead == read ? 2 : isRead == alsoRead ? 1 : isRead; }
+};
+
+struct Letter {
+  std::string senderName, EmailTitle, content;  // the last one may hold markup
+  Value gifts = Value::list();                  // {cid, count}
+};
+
+constexpr Event<> email{"email"};                                     // what has come?
+constexpr Event<> r_emaildata{"r_emaildata"};                         // `mails` has changed
+constexpr Event<int, Handler<const Letter&>> emailData{"emailData"};  // opens it
+constexpr Event<std::vector<int>> deleteEmail{"deleteEmail"};
+constexpr Event<int, Handler<>> toReceive{"toReceive"};    // its gifts; and when they are there
+constexpr Event<> EmailYiJianLingQu{"EmailYiJianLingQu"};  // those of all letters
+
+constexpr int notice = 4;
+std::vector<Email>& mails = GlobalVar::fresh<std::vector<Email>>();
+Email* mailOf(int id) {
+  auto found = std::ranges::find(mails, id, &Email::id);
+  return found == mails.end() ? nullptr : &*found;
+}
+
+// Whatever changes the list, the server is asked for it anew.
+class EmailControl : public BaseControl {
+ public:
+  EmailControl() {
+    pushMeagss(email, on<&EmailControl::list>(this));
+    pushMeagss(emailData, on(this, [this](int id, const Handler<const Letter&>& told) {
+                 ask(101202, id).then(on(this, [this, id, told](SimpleMsg& m) { opened(id, m, told); }));
+               }));
+    pushMeagss(toReceive, on(this, [this](int id, const Handler<>& done) {
+                 ask(101206, id).then(on(this, [this, done] { done(), list(); }));
+               }));
+    pushMeagss(EmailYiJianLingQu, on(this, [this] {
+                 constexpr int all = 10241;
+                 ask(101204).then(on(this, [this] { ErrAlert::AlertCode(all), list(); }));
+               }));
+    pushMeagss(deleteEmail, on(this, [this](const std::vector<int>& ids) {
+                 SimpleCmd cmd(101209);
+                 cmd.write(int(ids.size()));
+                 for (int id : ids) cmd.write(id);
+                 Request::send(*con, cmd).then(on<&EmailControl::list>(this));
+               }));
+    for (int news : {800501, 500004}) onReply(news, on<&EmailControl::list>(this));
+    list();
+  }
+
+ private:
+  void list() { ask(101201).then(on<&EmailControl::listed>(this)); }
+  void listed(SimpleMsg& m) {
+    constexpr size_t leastRecord = 4 * 4 + 2 * 2;
+    mails.clear();
+    for (int left = m.readCount(leastRecord); left > 0; --left) {
+      Email one;
+      m.readInts(one.id, one.time, one.isRead);
+      one.isHaveItem = m.readInt();
+      one.senderName = shownName(m.readStr());
+      one.EmailTitle = m.readStr();
+      mails.push_back(one);
+    }
+    std::ranges::sort(mails, {}, [](const Email& one) { return std::pair(one.sort(), -int64_t(one.time)); });
+    tell();
+  }
+  void tell() {
+    bool news = std::ranges::count(mails, Email::unread, &Email::isRead);
+    news ? SendEvent(EventControl::zhutishi, notice, Value()) : SendEvent(EventControl::guanzhutishi, notice);
+    RedDot::set("youjian.0.unread", news);
+    SendEvent(r_emaildata);
+  }
+
+  void opened(int id, SimpleMsg& m, const Handler<const Letter&>& told) {
+    Letter letter;
+    m.readInt();  // its id
+    for (std::string* text : {&letter.senderName, &letter.EmailTitle, &letter.content}) *text = m.readStr();
+    auto gift = [&](int cid, int count) {
+      if (count > 0) letter.gifts.push(Value::object({{"cid", cid}, {"count", count}}));
+    };
+    constexpr int purses = 4;  // the first items are money
+    for (int purse = 1; purse <= purses; ++purse) gift(purse, m.readInt());
+    for (int left = m.readCount(8); left > 0; --left) {
+      int cid = m.readInt();
+      gift(cid, m.readInt());
+    }
+    if (Email* one = mailOf(id); one && one->isRead == Email::unread) one->isRead = Email::read;
+    tell();
+    told(letter);
+  }
+};
+
+class EmailView : public youjianUI {
+ public:
+  EmailView() {
+    pager_->buttons(*back, *page, *next);
+    onTap(*list_weizhi1, on(this, [this](int row) {
+      if (size_t(row) < mails.size()) selectedEmailData(mails[size_t(row)].id);
+    }));
+    but_lingqu->clickHandler =
+        on(this, [this] { SendEvent(toReceive, selected_, on(this, [this] { selected_ = 0; })); });
+    btn_tq->clickHandler = on([] { SendEvent(EmailYiJianLingQu); });
+    btn_close->clickHandler = on(this, [this] { remove({selected_}); });
+    btn_sc->clickHandler = on<&EmailView::removePage>(this);
+    whileShown(r_emaildata, on<&EmailView::EmailData>(this));
+  }
+
+ private:
+  void appeared() override {
+    selected_ = 0;
+    pager_->setIndex(0);
+    letter->setVisible(false);
+    SendEvent(email);
+  }
+
+  void EmailData() {
+    constexpr const char *gold = "0xf6cf7c", *off = "0x8d7c80";
+    Value rows = Value::list();
+    for (const Email& one : mails) {
+      bool unread = one.isRead == Email::unread, received = one.isRead == Email::received;
+      const char* gift = received ? "png.comp.packet-empty" : "png.comp.go-gift";
+      rows.push(Value::object(
+          {{"seal", unread ? "png.comp.letter" : "png.comp.letter-read"},
+           {"lab_bt", Value::object({{"text", one.EmailTitle}, {"color", unread ? gold : off}})},
+           {"lab_fajianren", one.senderName},
+           {"img_libao", one.isHaveItem || received ? Value(gift) : Value(false)}}));
+    }
+    pager_->setData(rows);
+    pages->setSelectedIndex(mails.empty());
+    btn_tq->setDisabled(std::ranges::none_of(mails, &Email::waits));
+    btn_sc->setDisabled(mails.empty());
+    if (mails.empty()) letter->setVisible(false);
+    if (!mailOf(selected_) && !mails.empty())
+      selectedEmailData(mails[0].id);
+    else
+      mark();
+  }
+
+  void selectedEmailData(int id) {
+    selected_ = id;
+    mark();
+    SendEvent(emailData, id, on<&EmailView::EmailInfo>(this, id));
+  }
+  void mark() {
+    const Email* one = mailOf(selected_);
+    list_weizhi1->setSelectedIndex(one ? int(one - mails.data()) : -1);
+    if (!one || one->isRead != Email::received) return;
+    gifts->setArray(Value::list());
+    but_lingqu->setVisible(false);
+  }
+
+  void EmailInfo(int id, const Letter& told) {
+    const Email* one = mailOf(id);
+    if (id != selected_ || !one) return;
+    lab_bt->setText(told.EmailTitle);
+    lab_name->setText(shownName(told.senderName));
+    lab_time->setText(DateUtil::getTimeFormat2(one->time * int64_t(1000)));
+    lab_neirong->setText(told.content);
+    lab_neirong->setHeight(lab_neirong->textHeight() + 10);
+    text->refresh();
+    text->scrollTo();
+    gifts->setArray(told.gifts);
+    but_lingqu->setVisible(told.gifts.size());
+    letter->setVisible(true);
+    mark();
+  }
+
+  void removePage() {
+    std::vector<int> ids;
+    int rows = list_weizhi1->repeatY(), first = pager_->index() * rows;
+    for (int i = first; i < std::min(first + rows, int(mails.size())); ++i)
+      ids.push_back(mails[size_t(i)].id);
+    remove(ids);
+  }
+  // Gifts that were not taken go with their letter.
+  void remove(const std::vector<int>& ids) {
+    constexpr int sure = 20020;
+    auto waits = [](int id) { return mailOf(id) && mailOf(id)->waits(); };
+    Handler<> go = on([ids] { SendEvent(deleteEmail, ids); });
+    if (std::ranges::any_of(ids, waits))
+      MessageAlert::Instance().alertText(ErrorUtil::get(sure), {.ok = go});
+    else
+      go();
+  }
+
+  const Ref<PageUIControl> pager_ = make<PageUIControl>(*list_weizhi1);
+  int selected_ = 0;  // the letter that is open; 0: none
+};
+
+const Feature feature =
+    Feature()
+        .data<EmailControl>()
+        .window<EmailView>("youjian")
+        .button({.name = "but_yj",
+                 .skin = "png.states.round-letter",
+                 .label = "邮件",
+                 .window = "youjian",
+                 .order = 20})
+        .notice({.type = notice, .skin = "png.states.round-letter", .tapped = [](const Value&) {
+                   UIopenManager::Open({.type = "youjian", .action = MenuParams::OPEN});
+                 }});
+
+}  // namespace

@@ -1,0 +1,46 @@
+#include "game/Feature.h"
+#include "layout/zudui_yaoqingUI.h"
+#include "people/Applicant.h"
+#include "people/Team.h"
+
+using namespace EventControl;
+
+namespace {
+
+constexpr int applications = 5;  // the notice
+
+void answerApplicant(Int64 who, bool yes) {
+  constexpr int toJoin = 1;
+  if (!yes) return SendEvent(jujue_team, who);
+  SendEvent(tong_team, who, toJoin);
+  SendEvent(s_team_shenqing);
+}
+
+// Who wants to join the own team. Whoever closes it leaves them waiting.
+class TeamSQ : public zudui_yaoqingUI {
+ public:
+  TeamSQ() : zudui_yaoqingUI(Nested().with<haoyou_shenqing_itemUI, ApplicantRow<answerApplicant>>()) {
+    whileShown(r_team_shenqing, on<&TeamSQ::returnData>(this));
+  }
+
+ private:
+  void appeared() override { SendEvent(s_team_shenqing); }
+  void returnData(const std::vector<TeamApplicant>& all) {
+    Value rows = Value::list();
+    for (const TeamApplicant& one : all) rows.push(Applicant::row(one.id, one.name, one.lvl, one.faction));
+    Flist->setArray(rows);
+    pages->setSelectedIndex(all.empty());
+    if (all.empty()) SendEvent(guanzhutishi, applications);
+  }
+};
+
+const Feature feature = Feature().window<TeamSQ>("teamsq").notice(
+    {.type = applications,
+     .skin = "png.states.round-team",
+     .tapped =
+         [](const Value&) {
+           UIopenManager::Open({.type = "teamsq", .action = MenuParams::OPEN, .isCloseOther = false});
+         },
+     .stays = true});
+
+}  // namespace

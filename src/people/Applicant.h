@@ -1,0 +1,43 @@
+#pragma once
+#include "data/text/calling.h"
+#include "layout/haoyou_shenqing_itemUI.h"
+
+// Somebody who asks to be a friend, or to join, in a list of them. Once he was answered his buttons are off,
+// until the list comes anew.
+struct Applicant : Counted {
+  Int64 id;
+  std::string name;
+  int lvl = 0, faction = 0;
+
+  static Value row(Int64 id, const std::string& name, int lvl, int faction) {
+    auto one = make<Applicant>();
+    one->id = id, one->name = name, one->lvl = lvl, one->faction = faction;
+    return Value(one);
+  }
+};
+
+template <void (*answer)(Int64 who, bool yes)>
+class ApplicantRow : public haoyou_shenqing_itemUI {
+ public:
+  ApplicantRow() {
+    but_ty->clickHandler = on<&ApplicantRow::act>(this, true);
+    but_jj->clickHandler = on<&ApplicantRow::act>(this, false);
+  }
+  void setDataSource(const Value& row) override {
+    who_ = row.native<Applicant>();
+    if (!who_) return;
+    lab_name->setText(who_->name);
+    lab_lvl->setText(std::to_string(who_->lvl) + "级");
+    lab_zy->setText(calling(who_->faction));
+    enable(true);
+  }
+
+ private:
+  void act(bool yes) {
+    enable(false);
+    answer(who_->id, yes);
+  }
+  void enable(bool on) { but_ty->setDisabled(!on), but_jj->setDisabled(!on); }
+
+  Ref<Applicant> who_;
+};

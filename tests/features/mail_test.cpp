@@ -1,0 +1,87 @@
+#include "Mail.h"
+#include "format/Json.h"
+#include "game/MessageAlert.h"
+#include "game/UserData.h"
+#include "item/Owner.h"
+#include "layout/youjianUI.h"
+#include "support/Screen.h"
+
+namespace {
+
+struct Letters : Screen, Owner {
+  Letters() { own({{10001, 102101001}}); }
+  void write(const char* letter) {
+    mail(*realm, role()["id"].l(), *readJson(letter));
+    Clock::advance(1000);
+  }
+  youjianUI& open() {
+    UIopenManager::Open({.type = "youjian", .action = MenuParams::OPEN});
+    return dynamic_cast<youjianUI&>(*UIopenManager::getDiaog("youjian"));
+  }
+  std::string titles(const youjianUI& window) {
+    std::string all;
+    for (const Value& row : window.list_weizhi1->array()) all += row["lab_bt"]["text"].s() + " ";
+    return all;
+  }
+};
+
+}  // namespace
+
+// The newest is open at once; whoever has taken what lay in it reads the next one.
+TEST_F(Letters, giveWhatLiesInThemOnce) {
+  bool waits = false;
+  pushMeagss(EventControl::zhutishi, on([&](int type, const Value&) { waits = waits || type == 4; }));
+  pushMeagss(EventControl::guanzhutishi, on([&](int type) { waits = waits && type != 4; }));
+  write(R"({"from": "白芷", "title": "一", "text": "药苦", "things": [[210200003, 10]]})");
+  write(
+      R"({"title": "<b>二", "money": {"gift": 5000}, "things": [{"cid": 102101001, "count": 1, "reglvl": 3}]})");
+  EXPECT_TRUE(until([&] { return waits; }));
+  youjianUI& window = open();
+  auto reads = [&](const char* title) { return until([&] { return window.lab_bt->text() == title; }); };
+  ASSERT_TRUE(reads("<b>二"));
+  EXPECT_EQ(titles(window), "<b>二 一 ");
+  EXPECT_EQ(window.gifts->length(), 2);
+  tap(*window.but_lingqu);
+  tap(*window.but_lingqu);  // an impatient player
+  ASSERT_TRUE(reads("一"));
+  EXPECT_EQ(titles(window), "一 <b>二 ");
+  EXPECT_EQ(role()["money"]["gift"].i(), 25000);
+  becomes("10001:剑+0 20001:剑+3 ");
+  EXPECT_TRUE(until([&] { return !waits; }));
+
+  // A letter that comes meanwhile doesn't take the open one away.
+  write(R"({"title": "三", "text": "没事了"})");
+  EXPECT_TRUE(until([&] { return titles(window) == "三 一 <b>二 "; }));
+  EXPECT_EQ(window.lab_bt->text(), "一");
+}
+
+TEST_F(Letters, areNotThrownAwayWithTheirGiftsUnasked) {
+  write(R"({"title": "一", "things": [[210200003, 10]]})");
+  write(R"({"title": "二"})");
+  youjianUI& window = open();
+  ASSERT_TRUE(until([&] { return window.lab_bt->text() == "二"; }));
+  tap(*window.btn_close);
+  ASSERT_TRUE(until([&] { return window.lab_bt->text() == "一"; }));
+  tap(*window.btn_sc);
+  ASSERT_TRUE(MessageAlert::Instance().isPopup());
+  EXPECT_EQ(role()["mail"].size(), 1u);
+  tap(*MessageAlert::Instance().but_1);
+  EXPECT_TRUE(until([&] { return window.pages->selectedIndex() == 1; }));
+  EXPECT_FALSE(window.letter->visible());
+}
+
+// What does not fit into the bag stays in its letter.
+TEST_F(Letters, keepWhatTheBagHasNoRoomFor) {
+  Value items = role()["items"];
+  for (int cell = 1; cell <= 35; ++cell)
+    items.push(Value::object({{"seq", 20000 + cell}, {"cid", 102101001}, {"count", 1}}));
+  write(R"({"title": "一", "things": [[210200003, 10]]})");
+  write(R"({"title": "二", "money": {"yb": 20}})");
+  youjianUI& window = open();
+  ASSERT_TRUE(until([&] { return window.lab_bt->text() == "二"; }));
+  expectWarning("", true);
+  tap(*window.btn_tq);
+  EXPECT_TRUE(until([&] { return titles(window) == "一 二 "; }));
+  EXPECT_EQ(role()["money"]["yb"].i(), 520);
+  EXPECT_FALSE(window.btn_tq->disabled());
+}

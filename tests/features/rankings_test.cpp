@@ -1,0 +1,57 @@
+#include "people/Rankings.h"
+#include "game/UserData.h"
+#include "item/Owner.h"
+#include "layout/otherman_itemUI.h"
+#include "layout/paihangbangUI.h"
+#include "people/OtherPlayer.h"
+#include "support/Screen.h"
+
+namespace {
+
+struct Ranked : Screen, Owner {
+  Ranked() {
+    own({{10001, 102101001}});
+    ConnectionManager::gate().Send(SimpleCmd(100009));  // the scene, with its people
+  }
+  static std::string names(const Rankings::Page& page) {
+    std::string all;
+    for (const PaihangVo& one : page)
+      all += std::to_string(one.index) + one.name + std::to_string(one.value) + " ";
+    return all;
+  }
+};
+
+}  // namespace
+
+TEST_F(Ranked, whoeverAsksGetsHisOwnAnswer) {
+  std::string told;
+  Rankings::list(Rankings::level, 0, 1, 2, on([&](const Rankings::Page& page) { told += names(page); }));
+  Rankings::list(Rankings::level, 2, 2, 3, on([&](const Rankings::Page& page) { told += names(page); }));
+  Rankings::own(Rankings::level, 0, on([&](const PaihangVo& me) { told += std::to_string(me.index); }));
+  Rankings::own(Rankings::wings, 0, on([&](const PaihangVo& me) { told += std::to_string(me.index); }));
+  EXPECT_TRUE(until([&] { return told == "1顾长风62 2柳扶摇61 2云浅雪42 70"; })) << told;
+}
+
+TEST_F(Ranked, theChosenOneIsShownAndASecondTapSpeaksToHim) {
+  UIopenManager::Open({"paihangbang"});
+  auto& window = dynamic_cast<paihangbangUI&>(*UIopenManager::getDiaog("paihangbang"));
+  auto shows = [&](const char* name) {
+    return until([&] { return window.user_view->name->text() == name; });
+  };
+  EXPECT_TRUE(shows("顾长风"));
+  EXPECT_EQ(window.liebiao->selectedIndex(), 0);
+  EXPECT_EQ(window.lab_pm->text(), "7");
+
+  tap(*window.liebiao->getCell(1));
+  EXPECT_TRUE(shows("柳扶摇"));
+  auto menu = [] { return View::shown(otherman_itemUI::path, *UI3D::wrapperRoot); };
+  EXPECT_FALSE(menu());
+  tap(*window.liebiao->getCell(1));
+  EXPECT_TRUE(menu());
+
+  // Nobody has a medal yet; what a slow line still tells of the levels is of no use then.
+  window.tabs->setSelectedIndex(0);
+  window.tabs->setSelectedIndex(3);
+  EXPECT_TRUE(until([&] { return window.pages->selectedIndex() == 1; }));
+  EXPECT_EQ(window.lab_pm->text(), "未上榜");
+}
