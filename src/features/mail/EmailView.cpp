@@ -140,7 +140,7 @@ class EmailView : public youjianUI {
     Value rows = Value::list();
     for (const Email& one : mails) {
       bool unread = one.isRead == Email::unread, received = one.isRead == Email::received;
-      const char* gift = received ? "png.comp.packet-empty" : "png.comp.go-gift";
+      const char* gift = received ? "png.comp.packet-empty" : "png.comp.packet";
       rows.push(Value::object(
           {{"seal", unread ? "png.comp.letter" : "png.comp.letter-read"},
            {"lab_bt", Value::object({{"text", one.EmailTitle}, {"color", unread ? gold : off}})},
