@@ -46,7 +46,8 @@ TEST_F(Letters, giveWhatLiesInThemOnce) {
   ASSERT_TRUE(reads("一"));
   EXPECT_EQ(titles(window), "一 <b>二 ");
   EXPECT_EQ(role()["money"]["gift"].i(), 25000);
-  becomes("10001:剑+0 20001:剑+3 ");
+  becomes("20001:剑x1 10001:剑+0 ");
+  EXPECT_EQ(role()["items"][1]["reglvl"].i(), 3);
   EXPECT_TRUE(until([&] { return !waits; }));
 
   // A letter that comes meanwhile doesn't take the open one away.
@@ -79,7 +80,6 @@ TEST_F(Letters, keepWhatTheBagHasNoRoomFor) {
   write(R"({"title": "二", "money": {"yb": 20}})");
   youjianUI& window = open();
   ASSERT_TRUE(until([&] { return window.lab_bt->text() == "二"; }));
-  expectWarning("", true);
   tap(*window.btn_tq);
   EXPECT_TRUE(until([&] { return titles(window) == "一 二 "; }));
   EXPECT_EQ(role()["money"]["yb"].i(), 520);

@@ -1,17 +1,30 @@
 #include "people/Rankings.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/Playing.h"
 #include "game/UserData.h"
-#include "item/Owner.h"
 #include "layout/otherman_itemUI.h"
 #include "layout/paihangbangUI.h"
 #include "people/OtherPlayer.h"
+#include "support/InGame.h"
 #include "support/Screen.h"
 
 namespace {
 
-struct Ranked : Screen, Owner {
+struct Ranked : Screen, InGame {
   Ranked() {
-    own({{10001, 102101001}});
+    expectWarning("没有被处理", true);  // nobody shows the scene
+    RunningGame::set(&playing);
+    AnUtil::parsePlayerData(*UserData::getInstance().data, net->getSelectedRole());
+    controls = Feature::enter();
     ConnectionManager::gate().Send(SimpleCmd(100009));  // the scene, with its people
+  }
+  ~Ranked() override {
+    RunningGame::set(nullptr);
+    controls.clear();
+    EventControl::bus.dispose();
+    GlobalVar::dispose();
+    UserData::getInstance().dispose();
   }
   static std::string names(const Rankings::Page& page) {
     std::string all;
@@ -19,6 +32,8 @@ struct Ranked : Screen, Owner {
       all += std::to_string(one.index) + one.name + std::to_string(one.value) + " ";
     return all;
   }
+  Playing playing;
+  std::vector<Ref<BaseControl>> controls;
 };
 
 }  // namespace
