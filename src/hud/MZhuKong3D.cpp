@@ -5,6 +5,7 @@
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
 #include "hud/sideInset.h"
+#include "people/Team.h"
 #include "quest/TaskDataManager.h"
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
@@ -51,6 +52,7 @@ MZhuKong3D::MZhuKong3D() {
   for (auto& event : {EventControl::up_reddot, EventControl::playerlvlup})
     pushMeagss(event, on<&MZhuKong3D::mark>(this));
   pushMeagss(EventControl::taskupdate, on<&MZhuKong3D::mark>(this));
+  pushMeagss(EventControl::team_userupdate, on<&MZhuKong3D::mark>(this));
   pushMeagss(EventControl::settasktrckdata, on<&MZhuKong3D::mark>(this));
   pushMeagss(EventControl::mobiletask_show, on(this, [this](bool free) {
                if (!free) hideMenu();  // a window wants the room

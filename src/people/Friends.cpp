@@ -4,6 +4,7 @@
 
 #include "base/Text.h"
 #include "data/text/ErrorUtil.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/SystemMagess.h"
@@ -56,18 +57,23 @@ FriendDataControl::FriendDataControl() {
   onReply(801804, on(this, [this] { send(100708); }));
   onReply(801803, on<&FriendDataControl::news>(this));
   // The server tells the lists again after each change.
-  for (int reply : {500704, 500706, 500707, 500709}) onRefusal(reply);
+  for (int reply : {500706, 500707}) onRefusal(reply);
 
-  pushMeagss(s_addfriend, on(this, [this](const std::vector<Int64>& ids) {
+  auto asked = on([] {
+    constexpr int goes = 130353;
+    ErrAlert::AlertCode(goes);
+  });
+  pushMeagss(s_addfriend, on(this, [this, asked](const std::vector<Int64>& ids) {
                SimpleCmd cmd(100704);
                cmd.writeInt(int(ids.size()));
                for (Int64 id : ids) cmd.writeInt64(id);
-               con->Send(cmd);
+               Request::send(*con, cmd).then(asked);
              }));
+  pushMeagss(s_addfriend_name,
+             on(this, [this, asked](const std::string& name) { ask(100709, name).then(asked); }));
   forward(s_addblack, 100705);
   forward(s_delfriend, 100706);
   forward(s_delblack, 100707);
-  forward(s_addfriend_name, 100709);
   pushMeagss(s_friendaddinfo, on(this, [this](int how, Int64 id) {
                auto list = on(this, [this] { send(100708); });
                ask(100717, how, id).then(list).orElse(list);

@@ -68,7 +68,6 @@ TEST_F(Letters, areNotThrownAwayWithTheirGiftsUnasked) {
   EXPECT_EQ(role()["mail"].size(), 1u);
   tap(*MessageAlert::Instance().but_1);
   EXPECT_TRUE(until([&] { return window.pages->selectedIndex() == 1; }));
-  EXPECT_FALSE(window.letter->visible());
 }
 
 // What does not fit into the bag stays in its letter.

@@ -7,6 +7,7 @@
 #include "layout/haoyou_shenqing_itemUI.h"
 #include "layout/renwuyindao_zdUI.h"
 #include "layout/xinxitishiUI.h"
+#include "layout/zuduiUI.h"
 #include "layout/zudui_yaoqingUI.h"
 #include "net/Setting.h"
 #include "people/Friends.h"
@@ -88,6 +89,30 @@ TEST_F(Teams, areMadeAndLedFromTheTracker) {
   EXPECT_TRUE(me().teamId.isZero());
 }
 
+TEST_F(Teams, aLeaderChoosesInTheWindowWhomItIsAbout) {
+  UIopenManager::Open({"zudui"});
+  auto& window = dynamic_cast<zuduiUI&>(*UIopenManager::getDiaog("zudui"));
+  tap(*window.btn_chuangjian);
+  ASSERT_TRUE(has(1));
+  SendEvent(s_addfriend_name, "云浅雪");
+  ASSERT_TRUE(soon([] { return !FriendDataControl::getAllData()[FriendVO::friends].empty(); }));
+  SendEvent(s_yaoq_team, FriendDataControl::getAllData()[FriendVO::friends][0].id);
+  ASSERT_TRUE(has(2));
+  auto canExpel = [&](int row) {
+    tap(*window.members->getCell(row));
+    return !window.btn_tichuduiwu->disabled();
+  };
+  EXPECT_TRUE(canExpel(1));
+  EXPECT_FALSE(canExpel(0));  // himself
+  EXPECT_TRUE(canExpel(1));
+  tap(*window.btn_tichuduiwu);
+  ASSERT_TRUE(has(1));
+  EXPECT_TRUE(window.btn_tichuduiwu->disabled());  // nobody is left whom it could be about
+  tap(*window.btn_tuichuduiwu);
+  ASSERT_TRUE(has(0));
+  EXPECT_EQ(window.mine->selectedIndex(), 1);
+}
+
 // By the player's setting he joins, is asked, or does not join. Who joined is not asked any more.
 TEST_F(Teams, invitationsAreAnsweredAsThePlayerWants) {
   std::string told;
@@ -152,25 +177,31 @@ TEST_F(Teams, theLeaderDecidesWhoJoins) {
   EXPECT_EQ(told, "-8+9");
 }
 
-// Joins whoever invites him, and when he is made the leader he ends it.
+// Is everybody's friend, joins whoever invites him, and when he is made the leader he ends it.
 TEST(Teams2, DISABLED_partner) {
   struct Other : Teams {
     using Teams::Teams;
     void TestBody() override {}
   } other("小满", int(toNumber(Partner::realm()[0])));
   Setting::team = 1;
+  pushMeagss(friendsenddaata, on([](const std::vector<FriendVO>& all) {
+               if (!all.empty()) SendEvent(s_friendaddinfo, 0, Int64());
+             }));
   pushMeagss(team_userupdate, on([] {
                if (Other::me().leader) SendEvent(s_destroy_team);
              }));
   for (;;) other.soon([] { return false; });
 }
 
-TEST_F(Teams, twoPlayersJoinAndOneHandsItToTheOther) {
+TEST_F(Teams, twoPlayersAreFriendsAndOneHandsTheTeamToTheOther) {
   Partner partner(*realm, "Teams2.DISABLED_partner");
   auto id = [this] { return realm->account("小满")["roles"][0]["id"].l(); };
   for (int i = 0; i < 30 && !soon([&] { return id() && realm->player(id()); }); ++i) {
   }
   Int64 other{uint32_t(id()), 0};
+  SendEvent(s_addfriend_name, "小满");
+  for (int i = 0; i < 30 && !FriendDataControl::isFriend(other); ++i) soon([] { return false; });
+  EXPECT_TRUE(FriendDataControl::isFriend(other));
   for (int i = 0; i < 30 && values().size() < 2; ++i) SendEvent(s_yaoq_team, other), has(2);
   ASSERT_EQ(values().size(), 2u);
   EXPECT_EQ(me().teamKind, TeamLeader);

@@ -52,21 +52,20 @@ class Writers : public Counted {
  public:
   Writers(Realm& realm, Ref<Crowd> crowd) : realm_(realm), crowd_(std::move(crowd)) {
     constexpr int often = 420'000;
-    if (!realm.lively) return;
-    Loop::timer.doLoop(often, on<&Writers::write>(this));
-    crowd_->entered.push_back([this](Guest& guest) { welcome(guest); });
+    if (realm.lively) Loop::timer.doLoop(often, on<&Writers::write>(this));
   }
 
- private:
-  void welcome(Guest& guest) {
-    Value me = Character(realm_, guest).data;
-    if (me.has("mail")) return;
+  // A newcomer finds some.
+  void welcome(const Value& me) {
+    if (!realm_.lively || me.has("mail")) return;
     static const Value first = *readJson(R"([
       {"title": "明天见", "text": "别等我，先吃饭。"},
       {"from": "柳四娘", "title": "库房开张", "text": "头一个月不收仓租。头一个月已经过了一半。", "money": {"gift": 5000}},
       {"from": "白芷", "title": "回来就好", "text": "药苦，所以附糖。糖也是药。", "things": [[210200003, 10]]}])");
     for (const Value& letter : first) mail(realm_, me["id"].l(), letter);
   }
+
+ private:
   void write() {
     static const Value all = *readJson(R"([
       {"title": "路过你家", "text": "敲了门，没人。门口的灯替你点上了，记得自己吹。", "money": {"gift": 800}},
@@ -110,7 +109,9 @@ const Rules mailRules([](Realm& realm, const Ref<Crowd>& crowd) {
     mail(realm, Character(realm, guest).data["id"].l(), letter);
   });
   realm.on(101201, [&realm, writers = make<Writers>(realm, crowd)](Guest& guest, SimpleMsg& m) {
-    Value all = lettersOf(Character(realm, guest).data);
+    Value me = Character(realm, guest).data;
+    writers->welcome(me);
+    Value all = lettersOf(me);
     SimpleCmd answer = Guest::answerTo(m);
     answer.write(int(all.size()));
     for (const Value& one : all) {

@@ -34,7 +34,7 @@ const Feature feature =
     Feature()
         .window<FriendSView>("haoyoushenqing")
         .notice({.type = FriendDataControl::requests,
-                 .skin = "png.states.round-user",
+                 .skin = "png.states.round-friend",
                  .tapped =
                      [](const Value&) {
                        UIopenManager::Open({.type = "haoyoushenqing", .action = MenuParams::OPEN});

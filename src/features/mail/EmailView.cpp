@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/text/ErrorUtil.h"
+#include "data/text/HtmlUtil.h"
 #include "data/text/ServerName.h"
 #include "data/time/DateUtil.h"
 #include "game/ErrAlert.h"
@@ -132,10 +133,13 @@ class EmailView : public youjianUI {
     selected_ = 0;
     pager_->setIndex(0);
     letter->setVisible(false);
+    but_lingqu->setVisible(false);
+    showList();
     SendEvent(email);
   }
 
-  void EmailData() {
+  void showList() {
+    constexpr int titleSize = 22;
     constexpr const char *gold = "0xf6cf7c", *off = "0x8d7c80";
     Value rows = Value::list();
     for (const Email& one : mails) {
@@ -143,19 +147,20 @@ class EmailView : public youjianUI {
       const char* gift = received ? "png.comp.packet-empty" : "png.comp.packet";
       rows.push(Value::object(
           {{"seal", unread ? "png.comp.letter" : "png.comp.letter-read"},
-           {"lab_bt", Value::object({{"text", one.EmailTitle}, {"color", unread ? gold : off}})},
+           {"lab_bt", Value::object({{"text", HtmlUtil::nameSub(one.EmailTitle, titleSize)},
+                                     {"color", unread ? gold : off}})},
            {"lab_fajianren", one.senderName},
-           {"img_libao", one.isHaveItem || received ? Value(gift) : Value(false)}}));
+           {"img_libao", Value::object({{"skin", gift}, {"visible", one.isHaveItem || received}})}}));
     }
     pager_->setData(rows);
     pages->setSelectedIndex(mails.empty());
     btn_tq->setDisabled(std::ranges::none_of(mails, &Email::waits));
     btn_sc->setDisabled(mails.empty());
-    if (mails.empty()) letter->setVisible(false);
-    if (!mailOf(selected_) && !mails.empty())
-      selectedEmailData(mails[0].id);
-    else
-      mark();
+    mark();
+  }
+  void EmailData() {
+    showList();
+    if (!mailOf(selected_) && !mails.empty()) selectedEmailData(mails[0].id);
   }
 
   void selectedEmailData(int id) {

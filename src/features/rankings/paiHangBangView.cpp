@@ -65,11 +65,12 @@ class paiHangBangView : public paihangbangUI {
     Value rows = Value::list();
     for (const PaihangVo& one : all) {
       bool best = one.index >= 1 && one.index <= 3;
-      rows.push(Value::object({{"paiming", best ? "" : std::to_string(one.index)},
-                               {"medal", best ? Value(medals[one.index - 1]) : Value(false)},
-                               {"namelab", one.name},
-                               {"zhiye", calling(one.faction)},
-                               {"shuju", MoneyUtil::getMoneyShowStr(one.value)}}));
+      rows.push(Value::object(
+          {{"paiming", best ? "" : std::to_string(one.index)},
+           {"medal", Value::object({{"skin", medals[best ? one.index - 1 : 0]}, {"visible", best}})},
+           {"namelab", one.name},
+           {"zhiye", calling(one.faction)},
+           {"shuju", MoneyUtil::getMoneyShowStr(one.value)}}));
     }
     pager_->setData(rows);
     pages->setSelectedIndex(all.empty());
