@@ -31,7 +31,8 @@ TEST(Maps, arePaintedFromTheirCells) {
   writeFile(content + "art/town.svg", bytesOf(R"(<svg xmlns="http://www.w3.org/2000/svg"><defs><g id="ground">
     <rect width="999" height="999" fill="lime"/><use href="#paving" fill="red"/><use href="#water" fill="blue"/>
     </g></defs></svg>)"));
-  writeFile(content + "art/land.svg", bytesOf("<svg></svg>"));
+  for (const char* none : {"land", "rooms"})
+    writeFile(content + "art/" + none + ".svg", bytesOf("<svg></svg>"));
   writeFile(content + "map/legend.json", bytesOf(R"({"H": "hut"})"));
   writeFile(content + "map/7.txt", bytesOf("....,,,,,,\n....,,,,,,\n....,,,,,,\n....,,,#,,\n....,,,H,,\n"
                                            "....,,,,,,\n....,,,,~~\n....,,,,~~\n"));

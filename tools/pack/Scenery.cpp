@@ -15,7 +15,7 @@
 namespace {
 constexpr double drawn = .86;  // pixels of a map in a unit of the drawings: people are drawn small, too
 constexpr double fine = .5;    // pixels of a mask in a unit of the drawings
-constexpr auto families = {"world", "town", "land"};
+constexpr auto families = {"world", "town", "land", "rooms"};
 
 std::pair<double, double> moved(const XmlNode& node) {
   std::string move = replaceAll(node.attribute("transform"), "translate(", "");
