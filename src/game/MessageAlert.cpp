@@ -4,6 +4,7 @@
 #include "data/time/DateUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Request.h"
+#include "ui/Tween.h"
 #include "ui/gallery/Gallery.h"
 #include "ui/stage/App.h"
 
@@ -167,6 +168,7 @@ static const Gallery::Window choice("message-choice", [] {
   HuiMangestAlert::Instance().alertText("离开后将失去本次副本的奖励，确定离开吗？", {});
 });
 static const Gallery::Window notices("notices", [] {
+  Tween::atOnce = false;  // they fade by themselves
   for (const char* text :
        {"背包已满，请先整理", "等级不足 <font color='#f6cf7c'>60</font> 级", "获得 仙露 x2"})
     ErrAlert::Alert(text);

@@ -3,9 +3,12 @@
 #include <deque>
 
 #include "base/Clock.h"
+#include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "layout/askedUI.h"
+#include "ui/gallery/Gallery.h"
 #include "ui/stage/App.h"
 
 namespace {
@@ -16,13 +19,16 @@ struct Waiting {
 };
 std::deque<Waiting>& waiting = GlobalVar::fresh<std::deque<Waiting>>();  // the first one is in the box
 
-class Asker : public HuiMangestAlert {
+class Asker : public askedUI {
  public:
   static Asker& only() {
     static const Ref<Asker> box = make<Asker>();
     return *box;
   }
   Asker() {
+    holdsPage = true;
+    but_1->clickHandler = on(this, [this] { close(OK); });
+    but_2->clickHandler = on(this, [this] { close(NO); });
     closeHandler = on(this, [this](const std::string& how) { answer(how == OK); });
   }
 
@@ -34,9 +40,20 @@ class Asker : public HuiMangestAlert {
     }
     if (!wanted_ && Asked::isFighting && Asked::isFighting()) return stepBack();
     SendEvent(EventControl::guanzhutishi, notice);
-    if (isPopup() || MessageAlert::Instance().isPopup() || HuiMangestAlert::Instance().isPopup()) return;
+    if (isPopup()) return showPatience();
+    if (MessageAlert::Instance().isPopup() || HuiMangestAlert::Instance().isPopup()) return;
     const Asked::Question& first = waiting.front().question;
-    alertText(first.text, {}, {}, first.yesLabel, first.noLabel);
+    constexpr int yes = 10063, no = 10064;
+    wenzi->setText(first.text);
+    but_1->setLabel(first.yesLabel.empty() ? ErrorUtil::get(yes) : first.yesLabel);
+    but_2->setLabel(first.noLabel.empty() ? ErrorUtil::get(no) : first.noLabel);
+    showPatience();
+    show(false);
+  }
+  void place() override {
+    constexpr double top = 66;
+    askedUI::place();
+    setY(top);
   }
   void want() {
     wanted_ = true;
@@ -46,6 +63,10 @@ class Asker : public HuiMangestAlert {
   static constexpr int notice = 201;  // the server's are below
 
  private:
+  void showPatience() {
+    const Waiting& first = waiting.front();
+    patience->setValue(double(first.until - Clock::now()) / 1000 / first.question.seconds);
+  }
   void stepBack() {
     stepsBack_ = true;
     if (isPopup()) close();
@@ -68,6 +89,12 @@ const Feature feature = Feature().notice({.type = Asker::notice,
                                           .skin = "png.states.round-user",
                                           .tapped = [](const Value&) { Asker::only().want(); },
                                           .stays = true});
+
+const Gallery::Window sample("asked", [] {
+  Asked::ask({.text = "<font color='#f6cf7c'>慕容惊鸿问剑归远</font> 邀请你组队",
+              .yesLabel = "同意",
+              .noLabel = "拒绝"});
+});
 }  // namespace
 
 void Asked::ask(Question question) {

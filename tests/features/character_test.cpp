@@ -83,6 +83,7 @@ TEST_F(Myself, putsFashionOnAndTakesItOff) {
   turn(3);
   auto& page = Myself::page<chenghao_szUI>();
   EXPECT_EQ(page.list_ch->length(), 4);  // not what women wear
+  page.list_ch->setSelectedIndex(1);
   EXPECT_TRUE(page.info->but_pd->disabled());
   page.list_ch->setSelectedIndex(0);
   tap(*page.info->but_pd);

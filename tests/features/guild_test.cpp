@@ -76,10 +76,9 @@ TEST_F(Guilds, takeInWhoAppliesAndLetHimGo) {
   auto* page = shown<chuanghui_xinjianUI>();
   ASSERT_TRUE(page);
   ASSERT_TRUE(soon([&] { return page->list_hanghui->length() == 3; }));
-  tap(*page->an3);  // none is chosen
-  EXPECT_EQ(ErrAlert::lastStr, "先选一个行会");
-  tap(*page->list_hanghui->getCell(0));
-  std::string name = page->list_hanghui->getItem(0)["lab_name"].s();
+  std::string name = page->list_hanghui->getItem(1)["lab_name"].s();
+  tap(*page->list_hanghui->getCell(1));
+  EXPECT_EQ(page->hall->text(), name);
   tap(*page->an3);
   EXPECT_EQ(page->an3->label(), "已申请");
   ASSERT_TRUE(soon([&] { return me().familyName() == name; }));

@@ -4,9 +4,9 @@
 #include "game/GlobalVar.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
+#include "layout/askedUI.h"
 #include "layout/haoyou_shenqing_itemUI.h"
 #include "layout/renwuyindao_zdUI.h"
-#include "layout/xinxitishiUI.h"
 #include "layout/zuduiUI.h"
 #include "layout/zudui_yaoqingUI.h"
 #include "net/Setting.h"
@@ -124,7 +124,7 @@ TEST_F(Teams, invitationsAreAnsweredAsThePlayerWants) {
   realm->on(100509, [&](Guest&, SimpleMsg& m) { told += "-" + std::to_string(m.readInt64().low); });
   Guest* guest = nullptr;
   ASSERT_TRUE(soon([&] { return (guest = realm->player(int64_t(me().id.value()))); }));
-  auto box = [] { return dynamic_cast<xinxitishiUI*>(View::shown(xinxitishiUI::path, *UI3D::wrapperRoot)); };
+  auto box = [] { return dynamic_cast<askedUI*>(View::shown(askedUI::path, *UI3D::wrapperRoot)); };
   auto invite = [&](uint32_t who) { guest->push(800207, Int64{who, 0}, "s1.<b>小满"); };
   Setting::team = 0;
   invite(1);

@@ -3,6 +3,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "layout/askedUI.h"
 #include "support/Screen.h"
 
 struct Invited : testing::Test, Screen {
@@ -10,9 +11,9 @@ struct Invited : testing::Test, Screen {
   void by(const std::string& who) {
     Asked::ask({who, on([this, who] { said += who + "+ "; }), on([this, who] { said += who + "- "; })});
   }
-  static AlertBox* box() {  // the one that is up
+  static askedUI* box() {
     for (auto& dialog : App::dialog->dialogArr)
-      if (auto box = dynamic_cast<AlertBox*>(dialog.get())) return box;
+      if (auto box = dynamic_cast<askedUI*>(dialog.get())) return box;
     return nullptr;
   }
   std::string said;
@@ -52,8 +53,8 @@ TEST_F(Invited, waitsWhileHeFights) {
 TEST_F(Invited, answersOneAfterTheOther) {
   MessageAlert::Instance().alertText("买？", {});
   for (const char* who : {"a", "b", "c"}) by(who);
-  EXPECT_EQ(box()->wenzi->text(), "买？");
-  tap(*box()->but_1);
+  EXPECT_FALSE(box());
+  tap(*MessageAlert::Instance().but_1);
   pass(1100);
   ASSERT_TRUE(box());
   EXPECT_EQ(box()->wenzi->text(), "a");

@@ -4,6 +4,7 @@
 #include "game/Feature.h"
 #include "item/UseItem.h"
 #include "layout/xiaoxi_renxuanUI.h"
+#include "ui/gallery/Gallery.h"
 #include "widgets/Basebox.h"
 
 namespace {
@@ -52,5 +53,13 @@ class SelectGiftAward : public xiaoxi_renxuanUI {
   ItemAt gift_;
 };
 const Feature feature = Feature().window<SelectGiftAward>("SelectGiftAward");
+
+const Gallery::Window sample("SelectGiftAward", [] {
+  Value gifts = Definitions::getGAMEGIFT();
+  for (auto [cid, gift] : gifts.items())
+    if (gift["award"][0]["award_item"].size() > 3)
+      return UIopenManager::Open(
+          {.type = "SelectGiftAward", .action = MenuParams::OPEN, .tag = MoreUtil::getVobycid(cid)});
+});
 
 }  // namespace

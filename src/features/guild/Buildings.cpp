@@ -93,6 +93,8 @@ class HangHuiJianZhuNew : public hanghui_kejiUI {
     const Value& now = rows(building)[reached - 1];
     const Value& next = rows(building)[reached];
     title->setText(ErrorUtil::getArray(names)[size_t(building)]);
+    picture->setSkin("png.comp.built-" + std::to_string(building + 1));
+    picture->setGray(!reached);
     clip_num->setText(ErrorUtil::get(levelText, reached) +
                       (next.none() ? "" : " → " + ErrorUtil::get(levelText, reached + 1)));
     std::vector<int> has = TooTipsUtil::getproperArrByFac(now["property"]);

@@ -108,13 +108,16 @@ class Hcreat : public chuanghui_xinjianUI {
                                {"lab_renshu", members(guild)}}));
     list_hanghui->setArray(rows);
     auto chosen = std::ranges::find(guilds_, chosen_, &Hhvo::id);
-    list_hanghui->setSelectedIndex(chosen == guilds_.end() ? -1 : int(chosen - guilds_.begin()));
+    int first = guilds_.empty() ? -1 : 0;
+    list_hanghui->setSelectedIndex(chosen == guilds_.end() ? first : int(chosen - guilds_.begin()));
     select(list_hanghui->selectedIndex());
   }
   void select(int row) {
     constexpr int apply = 101614, applied = 101615;
     const Hhvo* guild = size_t(row) < guilds_.size() ? &guilds_[size_t(row)] : nullptr;
     chosen_ = guild ? guild->id : Int64();
+    hall->setText(guild ? guild->name.shown() : "");
+    host->setText(guild ? "会长 " + guild->huleader.shown() : "");
     bool asked = guild && guild->shenqing;
     an3->setLabel(ErrorUtil::get(asked ? applied : apply));
     an3->setDisabled(asked);

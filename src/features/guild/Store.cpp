@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/MoneyUtil.h"
+#include "data/MoreUtil.h"
 #include "data/table/ItemConst.h"
 #include "data/text/ErrorUtil.h"
 #include "features/guild/Hanghui.h"
@@ -12,6 +13,7 @@
 #include "layout/hanghui_cangkuUI.h"
 #include "layout/hanghui_cangku_xuanzeUI.h"
 #include "tips/TipsButView.h"
+#include "ui/gallery/Gallery.h"
 #include "widgets/Basebox.h"
 #include "widgets/ShaiXuan.h"
 
@@ -314,5 +316,17 @@ class HCangku : public hanghui_cangkuUI {
 
 const Feature feature = Feature().data<StoreControl>().window<WarehouseSelectView>(choosing).page<HCangku>(
     window, {.index = store, .title = "行会仓库", .open = inGuild});
+
+const Gallery::Window sample(choosing, [] {
+  Things things;
+  int place = SequenceUtil::sBag;
+  for (int cid : {102101109, 102201117, 102301008, 102401008, 102601008}) {
+    Ref<PropsVO> piece = dynamic_cast<PropsVO*>(MoreUtil::getVobycid(cid).get());
+    piece->id = ++place;
+    ItemDataManager::put(piece, 0);
+    things.push_back(*piece);
+  }
+  UIopenManager::Open({.type = choosing, .action = MenuParams::OPEN, .tag = make<Bulk>(giving, things)});
+});
 
 }  // namespace

@@ -11,7 +11,7 @@ const Gallery::Window menu("player-menu", [] {
   SendEvent(EventControl::other_menu, OtherPlayer{{7}, "独孤临渊不语千帆"});
 });
 
-const Gallery::Window look("player-look", [] {
+const Gallery::Window look("otherinfo", [] {
   auto who = make<UsData>();
   who->setNickname("s1.慕容惊鸿问剑归远");
   who->setFamilyName("s1.三千零七号失物招领");

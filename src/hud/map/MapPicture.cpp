@@ -3,9 +3,8 @@
 #include "data/table/Definitions.h"
 #include "game/UrlManager.h"
 
-MapPicture::MapPicture(double width, double height) : size_{width, height} {
+MapPicture::MapPicture(double width, double height, double ink) : size_{width, height} {
   constexpr uint32_t paper = 0xf0dcb8;
-  constexpr double ink = 0.62;
   auto ground = make<UIImage>("white");
   ground->setColor(paper);
   ground->setSize(width, height);

@@ -4,7 +4,8 @@
 // The small picture of a scene, or a part of it, as on paper in mist. Places are the map's, in its pixels.
 class MapPicture : public UIBase3D {
  public:
-  MapPicture(double width, double height);
+  // `ink` is how much of it shows through the mist.
+  MapPicture(double width, double height, double ink = 0.7);
 
   void setScene(int scene);
   void show(const Rect& part, Point map);  // of a map of that size

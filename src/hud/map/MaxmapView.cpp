@@ -49,6 +49,10 @@ class SceneMap : public UIBase3D {
  public:
   SceneMap() {
     addChild(map_);
+    auto rim = make<UIImage>("png.comp.map-rim");
+    rim->setPosition(-7, -7);
+    rim->setSize(wide + 14, high + 14);
+    map_->addChild(rim);
     for (auto& layer : {marks_, path_}) map_->addChild(layer);
     map_->addChild(own_);
     map_->clickHandler = on(this, [this](const PointerEvent& finger) {
@@ -136,7 +140,7 @@ class SceneMap : public UIBase3D {
   }
 
   std::vector<Rect> names_;  // where they stand
-  const Ref<MapPicture> map_ = make<MapPicture>(wide, high);
+  const Ref<MapPicture> map_ = make<MapPicture>(wide, high, 0.88);
   const Ref<UIBase3D> marks_ = make<UIBase3D>(), path_ = make<UIBase3D>();
   const Ref<UIImage> own_ = mark("png.comp.myjiantou", {});
 };
@@ -176,7 +180,7 @@ class CountryMap : public UIBase3D {
   void put(int scene, Point corner) {
     const SceneRow& row = Definitions::getScene(scene);
     const PlayerData& own = *UserData::getInstance().data;
-    auto map = make<MapPicture>(width, height);
+    auto map = make<MapPicture>(width, height, 0.88);
     map->name = "scene" + std::to_string(scene);
     map->setPosition(corner.x, corner.y);
     map->setScene(scene);

@@ -19,8 +19,12 @@
 #include "ui/stage/App.h"
 
 namespace {
-std::map<std::string, std::function<void()>>& windows() {
-  static std::map<std::string, std::function<void()>> all;
+struct Shown {
+  std::function<void()> show;
+  bool isSample;
+};
+std::map<std::string, Shown>& windows() {
+  static std::map<std::string, Shown> all;
   return all;
 }
 
@@ -68,8 +72,13 @@ constexpr size_t atOnce = 4;                   // pictures that are being writte
 constexpr int answered = 80, longest = 10000;  // a server on this machine has, after so many milliseconds
 }  // namespace
 
-Gallery::Window::Window(std::string name, std::function<void()> show) {
-  if (windows().try_emplace(name, std::move(show)).second) return;
+Gallery::Window::Window(std::string name, std::function<void()> show, bool isSample) {
+  auto [known, isNew] = windows().try_emplace(name, Shown{show, isSample});
+  if (isNew) return;
+  if (known->second.isSample != isSample) {
+    if (isSample) known->second = {std::move(show), true};
+    return;
+  }
   Log::error("two windows of the gallery are named", name);
   std::abort();
 }
@@ -77,7 +86,7 @@ Gallery::Window::Window(std::string name, std::function<void()> show) {
 bool Gallery::open(const std::string& name) {
   auto window = windows().find(name);
   if (window == windows().end()) return false;
-  window->second();
+  window->second.show();
   return true;
 }
 
@@ -141,13 +150,12 @@ int Gallery::shoot(const std::string& folder, const std::vector<std::string>& na
   if (auto file = NRTUtils::readByte(NRTUtils::appDirResolvePath("assets/loadbg3.jpg")))
     if (Result<Bitmap> picture = decodePicture(*file)) PackMgr::addBMD("backdrop", std::move(*picture));
   auto backdrop = make<UIImage>("backdrop");
-  Tween::atOnce = true;
   int missing = 0, found = 0;
   std::deque<std::future<bool>> written;
   auto finish = [&](size_t left) {
     for (; written.size() > left; written.pop_front()) missing += !written.front().get();
   };
-  for (const auto& [name, show] : windows()) {
+  for (const auto& [name, window] : windows()) {
     if (!chosen(name)) continue;
     ++found;
     for (const Kind& kind : screens) {
@@ -158,7 +166,8 @@ int Gallery::shoot(const std::string& folder, const std::vector<std::string>& na
       App::addChild(backdrop);
       App::addChild(App::dialog);
       App::addChild(App::tip);
-      show();
+      Tween::atOnce = true;
+      window.show();
       rest(answered, longest);
       written.push_back(
           std::async(std::launch::async, [picture = screen(), corner = kind.corner,

@@ -13,8 +13,9 @@ namespace Gallery {
 constexpr int width = 1600, height = 768;  // of the program's window, in which every kind of screen fits
 
 struct Window {
-  // `show` opens the window on sample data; the gallery closes it. What is no window goes to App::main.
-  Window(std::string name, std::function<void()> show);
+  // `show` opens the window on sample data; the gallery closes it. What is no window goes to App::main. A
+  // window that shows nothing without a word has a sample of its own name.
+  Window(std::string name, std::function<void()> show, bool isSample = true);
 };
 
 // Opens the window of that name; false when there is none.
