@@ -7,13 +7,13 @@
 #include <vector>
 
 namespace {
-struct Entry {
+struct Measured {
   std::string name, unit;
   double most;
   std::function<double()> measure;
 };
-std::vector<Entry>& entries() {
-  static std::vector<Entry> all;
+std::vector<Measured>& entries() {
+  static std::vector<Measured> all;
   return all;
 }
 double median(std::vector<double> values) {
@@ -49,7 +49,7 @@ double ratioOf(int runs, const std::function<void()>& a, const std::function<voi
 
 int main(int count, char** arguments) {
   bool short_ = false;
-  for (const Entry& entry : entries()) {
+  for (const Measured& entry : entries()) {
     if (count > 1 && entry.name.find(arguments[1]) == entry.name.npos) continue;
     double figure = -1;
     bool ok = false;

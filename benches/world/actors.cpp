@@ -29,7 +29,7 @@ Bytes body() {
                                      false,
                                      512,
                                      512,
-                                     {Bytes(ATFDecoder::levelSize({ATFDecoder::Kind::dxt5}, 512, 512))}});
+                                     {Bytes(ATFDecoder::levelSize(ATFDecoder::Kind::dxt5, 512, 512))}});
   return ReadObj::writeOBJ(
       Value::object({{"info", Value::object({{"w", 60}, {"h", 100}, {"tex", texture}})}, {"ts", frames}}));
 }
