@@ -80,11 +80,16 @@ void ErrAlert::add(const std::string& text) {
   fade();
 }
 
-// Above what somebody says at the foot of the screen.
+// Above what somebody says at the foot of the screen. A window that reaches down there has its buttons at its
+// foot, so they stand below its title.
 void ErrAlert::place() {
-  double high = StageObj::stageHeight();
+  constexpr double title = 118;
+  double high = StageObj::stageHeight(), foot = std::min(high - edge, App::dialog->sheetTop() - aboveSheet);
+  for (const Ref<Dialog>& window : App::dialog->dialogArr)
+    if (!window->getComp("ground") && window->y() + window->height() > high - edge - lineHeight)
+      foot = std::min(foot, std::max(window->y(), 0.) + title);
   setX(StageObj::stageWidth() / 2);
-  setY(inMiddle_ ? high / 2 : std::min(high - edge, App::dialog->sheetTop() - aboveSheet));
+  setY(inMiddle_ ? high / 2 : foot);
 }
 
 // One line after the other.

@@ -122,7 +122,7 @@ class Feature {
   Feature& notice(Notice notice);
   static const Notice* noticeOf(int type);
 
-  // What stands at the left edge in these scenes, in place of the quests. The narrowest claim on a scene
+  // What has a tab beside the quests in these scenes, and is shown first. The narrowest claim on a scene
   // wins.
   template <std::derived_from<UI3D> T>
   Feature& tracker(int firstScene, int lastScene) {

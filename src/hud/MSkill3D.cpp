@@ -13,6 +13,7 @@
 #include "layout/mobileSkillUI.h"
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
+#include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/fight/FightConfig.h"
 #include "world/fight/FightControl.h"
@@ -42,6 +43,9 @@ class MSkill3D : public UI3D {
     view_->btn_auto->clickHandler = on([] {
       HookDataControl::hooking() ? HookDataControl::stophook() : HookDataControl::current->startHook();
     });
+    constexpr int often = 500;  // milliseconds
+    App::timer.doLoop(often, on<&MSkill3D::look>(this));
+    look();
     pushMeagss(EventControl::hooking,
                on(this, [this](bool runs) { view_->btn_auto->setLabel(runs ? "停手" : "自动"); }));
     attackButton();
@@ -63,6 +67,13 @@ class MSkill3D : public UI3D {
     button->show(id);
     place.addChild(button);
     return button;
+  }
+
+  // Where nothing lies there is nothing to pick up.
+  void look() {
+    auto lies = [](const Ref<Thing>& thing) { return thing->kind().drop; };
+    view_->btn_shiqu->setVisible(ThingSprite::current &&
+                                 std::ranges::any_of(ThingSprite::current->thingList(), lies));
   }
 
   void place() {

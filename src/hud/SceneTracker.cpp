@@ -13,9 +13,6 @@
 SceneTracker::SceneTracker(const Ref<UIBase3D>& view)
     : scene_(UserData::getInstance().data->sceneId), dungeon_(FubenDataControl::idOf(scene_)) {
   rootui = view;
-  App::stage.pushMeagss(App::RESIZE, on<&SceneTracker::place>(this));
-  place();
-  addToStage();
 }
 
 SceneTracker::~SceneTracker() { victory_->withdraw(); }
@@ -23,11 +20,6 @@ SceneTracker::~SceneTracker() { victory_->withdraw(); }
 void SceneTracker::won(const std::string& name, Victory::News news) {
   news.text = ErrorUtil::get("victory.time", name, DateUtil::getPeriodTimes4((Clock::now() - began_) / 1000));
   victory_->tell(news);
-}
-
-void SceneTracker::place() {
-  constexpr double edge = 14, below = 154;
-  rootui->setPosition(edge + sideInset(), below);
 }
 
 void SceneTracker::light(UIButton& button, bool on) {

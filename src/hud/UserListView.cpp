@@ -27,6 +27,9 @@ class UserListView : public UI3D {
     rootui->addChild(view_);
     onTap(*view_->list_shenqing, on<&UserListView::choose>(this));
     pushMeagss(EventControl::mobileskill_visible, on<&UIBase3D::setVisible>(rootui.get()));
+    constexpr int often = 1000;  // milliseconds
+    App::timer.doLoop(often, on<&UserListView::look>(this));
+    look();
     App::stage.pushMeagss(App::RESIZE, on<&UserListView::place>(this));
     place();
     addToStage();
@@ -62,17 +65,22 @@ class UserListView : public UI3D {
     view_->setPosition(-width - beside, size - high - 2 * rim);
   }
 
-  void tick() { refresh(); }
+  // The button is there while anybody is.
+  void look() {
+    auto other = [](const Ref<Thing>& thing) {
+      return thing->kind().player && thing != ThingSprite::current->player;
+    };
+    btn_xun_->setVisible(ThingSprite::current &&
+                         std::ranges::any_of(ThingSprite::current->thingList(), other));
+    if (!btn_xun_->visible()) view_->setVisible(false);
+    if (view_->visible()) refresh();
+  }
 
   void toggle() {
-    constexpr int nobody = 11201, often = 1000;
+    constexpr int nobody = 11201;
     bool anybody = ThingSprite::current && refresh();
     if (!anybody) ErrAlert::alertLanguage(nobody);
     view_->setVisible(anybody && !view_->visible());
-    if (view_->visible())
-      App::timer.doLoop(often, on<&UserListView::tick>(this));
-    else
-      App::timer.clearTimer(on<&UserListView::tick>(this));
   }
 
   void choose(int row) {

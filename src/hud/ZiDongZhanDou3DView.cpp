@@ -1,4 +1,3 @@
-#include "data/table/MapConst.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "layout/zidongxunluUI.h"
@@ -20,21 +19,17 @@ class ZiDongZhanDou3DView : public UI3D {
     view_->btn_feixie->clickHandler = on([] { ThingSprite::current->player->route->flyOn(); });
     pushMeagss(EventControl::hooking, on(this, [this](bool runs) { fights_ = runs, show(); }));
     pushMeagss(EventControl::onAutoing, on(this, [this](bool runs) { walks_ = runs, show(); }));
-    pushMeagss(EventControl::playersendmaxmap, on<&ZiDongZhanDou3DView::place>(this));
     App::stage.pushMeagss(App::RESIZE, on<&ZiDongZhanDou3DView::place>(this));
-    place();
     show();
     addToStage();
   }
 
  private:
-  // Below the own character; above it where the scene ends below.
+  // At the lower edge, off all figures.
   void place() {
-    constexpr double below = 0.66, above = 0.24, low = 0.62;  // of the screen's height
-    const ThingSprite* scene = ThingSprite::current;
-    bool isLow = scene && (scene->player->place().y + scene->offset().y) / MapConst::V_HEIGHT > low;
-    view_->setPosition((StageObj::stageWidth() - view_->width()) / 2,
-                       StageObj::stageHeight() * (isLow ? above : below));
+    constexpr double aboveEdge = 88, label = 140;
+    double width = view_->btn_feixie->visible() ? view_->width() : label;
+    view_->setPosition((StageObj::stageWidth() - width) / 2, StageObj::stageHeight() - aboveEdge);
   }
   void show() {
     constexpr int walked = 21;  // levels
@@ -42,6 +37,7 @@ class ZiDongZhanDou3DView : public UI3D {
     view_->lab_zhuangtai->setText(fights_ ? "自动战斗中" : walks_ ? "自动寻路中" : "");
     view_->btn_feixie->setVisible(!fights_ && walks_ && own.lvl > walked &&
                                   !MapUtil::isNotShowFly(own.sceneId));
+    place();
   }
 
   const Ref<zidongxunluUI> view_ = make<zidongxunluUI>();

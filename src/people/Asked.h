@@ -3,9 +3,9 @@
 
 #include "base/Handler.h"
 
-// Other players want something: to team up, to be friends, to trade. One question after the other, when the
-// box for questions is free.
-// While he fights they wait as a small round button, and open at a tap on it, or after the fight.
+// Other players want something: to team up, to be friends, to trade. Or the game has an offer to make. One
+// question after the other, when the box for questions is free. While he fights they wait as a small round
+// button, and open at a tap on it, or after the fight.
 //   Asked::ask({.text = "云浅雪 邀请你组队", .yes = on(...), .no = on(...)});
 namespace Asked {
 struct Question {

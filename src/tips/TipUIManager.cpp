@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/Clock.h"
 #include "data/ItemUtil.h"
 #include "data/MoreUtil.h"
 #include "data/record/SkillVO.h"
@@ -196,13 +197,16 @@ class Tips : public tipsUI {
   Tips() : tipsUI(Nested().with<tipUI, TipView>()) {
     for (UIBase3D* tip : {worn.get(), shown.get()}) tip->setHeight(NAN);  // that of what it tells
     onTap(*actions, on<&Tips::act>(this));
-    UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [this] { touched_ = true; }));
+    UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN,
+                                 on(this, [this] { touched_ = Clock::now() >= settled_; }));
     UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_END, on(this, [this] {
                                    if (touched_ && isPopup()) close();
                                  }));
   }
 
   void tell(const DragVO& record, bool buttons) {
+    constexpr int doubleTap = 350;  // milliseconds; the second one is no answer
+    if (!isPopup()) settled_ = Clock::now() + doubleTap;
     auto* props = dynamic_cast<const PropsVO*>(&record);
     auto* equipment = dynamic_cast<const EquipVO*>(&record);
     bool worn = SequenceUtil::Check(record.id, SequenceUtil::sBody);
@@ -263,6 +267,7 @@ class Tips : public tipsUI {
   std::vector<TipsButView::Deed> deeds_;
   ItemAt chosen_;
   bool touched_ = false;  // since it has been shown
+  int64_t settled_ = 0;   // from when on a tap means it
 };
 Ref<Tips>& tips = GlobalVar::fresh<Ref<Tips>>();
 

@@ -5,9 +5,11 @@
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
+#include "layout/renwuyindao_anniuUI.h"
 #include "layout/renwuyindao_bairimenUI.h"
 #include "layout/renwuyindao_fubenUI.h"
 #include "layout/renwuyindao_hanghuishouweiUI.h"
+#include "layout/renwuyindao_liteUI.h"
 #include "layout/shengliUI.h"
 #include "layout/tishi_cangyanUI.h"
 #include "quest/Dungeons.h"
@@ -15,6 +17,7 @@
 #include "support/InGame.h"
 #include "support/Screen.h"
 #include "world/actor/ThingSprite.h"
+#include "world/map/MapSprite.h"
 
 using namespace EventControl;
 
@@ -32,7 +35,7 @@ struct Dungeons : Screen, InGame {
   }
   ~Dungeons() override {
     RunningGame::set(nullptr);
-    tracker = nullptr;
+    leave();
     controls.clear();
     bus.dispose();
     GlobalVar::dispose();
@@ -42,10 +45,16 @@ struct Dungeons : Screen, InGame {
   Value role() { return realm->account("player")["roles"][0]; }
   bool soon(const std::function<bool()>& done) { return until(done, 10); }
 
+  void leave() {
+    if (tracker) tracker->removeFromStage();
+    tracker = nullptr;
+  }
   template <class View>
   View& in(int scene) {
+    leave();
     me().sceneId = scene;
     tracker = Feature::trackerOf(scene)();
+    tracker->addToStage();
     return dynamic_cast<View&>(*tracker->rootui);
   }
   static void dies(int cid) {
@@ -97,6 +106,25 @@ TEST_F(Dungeons, payOnceForWhatWasDone) {
   EXPECT_TRUE(soon([&] { return left == 2; }));
 }
 
+// What is to be done there is shown first, and the quests and the team are a tap away.
+TEST_F(Dungeons, tellTheirAimBesideTheQuests) {
+  GlobalVar::engine = engine;
+  Ref<MapSprite> scene = make<MapSprite>();
+  std::vector<Ref<UI3D>> frame = Feature::showFrame();
+  auto shown = [](std::string_view path) { return View::shown(path, *UI3D::wrapperMainui); };
+  me().sceneId = school + 1;
+  SendEvent(minmapChangeid, school + 1);
+  auto* tabs = dynamic_cast<renwuyindao_anniuUI*>(shown(renwuyindao_anniuUI::path));
+  ASSERT_TRUE(tabs && tabs->visible());
+  EXPECT_TRUE(shown(renwuyindao_fubenUI::path));
+  tap(*tabs->taskTab->items()[0]);
+  EXPECT_FALSE(shown(renwuyindao_fubenUI::path));
+  EXPECT_TRUE(shown(renwuyindao_liteUI::path));
+  me().sceneId = 10100;
+  SendEvent(minmapChangeid, 10100);
+  EXPECT_FALSE(tabs->taskTab->items()[3]->visible());
+}
+
 // He can go without it, or try again.
 TEST_F(Dungeons, holdNobodyWhoseRewardIsRefused) {
   int left = 0;
@@ -131,7 +159,7 @@ TEST_F(Dungeons, showWhatWasWonAfterAMomentOfStillness) {
   EXPECT_FALSE(sheet());
 
   SendEvent(funbenOver, school);
-  tracker = nullptr;  // he is somewhere else
+  leave();  // he is somewhere else
   pass(600);
   EXPECT_FALSE(sheet());
 }
@@ -148,7 +176,7 @@ TEST_F(Dungeons, sendWhoeverHasFailedHome) {
   // Who has gone is sent nowhere.
   in<renwuyindao_fubenUI>(20601);
   SendEvent(sfubenshibai);
-  tracker = nullptr;
+  leave();
   Clock::advance(30'000);
   soon([&, frames = 0]() mutable { return ++frames > 100; });
   EXPECT_EQ(left, 1);

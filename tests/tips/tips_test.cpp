@@ -99,7 +99,9 @@ TEST_F(Tips, compareWithWhatIsWorn) {
   auto* tips = View::shown("test/tips.xml", *App::dialog);
   ASSERT_TRUE(tips);
   EXPECT_TRUE(tips->getComp("worn")->visible());
-  pass(200);
+  tap(*slot);  // somebody taps twice
+  EXPECT_TRUE(View::shown("test/tips.xml", *App::dialog));
+  pass(400);
   EXPECT_NEAR(2 * tips->y() + tips->height(), 810, 2);
   App::mouse->begin(0, 5, 5);  // beside it
   App::mouse->end(0, 5, 5);

@@ -211,12 +211,14 @@ TEST_F(Actors, aBlowAndAStepLeaveWhatStatesMakeOfALook) {
   animal->setStateLook(0.5, {0.2f, 1, 0.2f});
   const GameClip3D& body = animal->body->part(MulitBody::BODY);
   constexpr int health = 1;
+  float red = body.r;
+  EXPECT_LT(red, 1);
   animal->fightUpdate(health, {20, 0, 80});
   EXPECT_TRUE(body.lit);
   animal->addWalkSteps({{104, 100}});
   frames(30);
   EXPECT_FALSE(body.lit);
-  EXPECT_EQ(body.r, 0.2f);
+  EXPECT_EQ(body.r, red);
   EXPECT_EQ(animal->alpha(), 0.5);
   GlobalVar::isShowMosters = false;
   animal->upDateLook();

@@ -28,7 +28,7 @@ constexpr const char* third = "-off";
 constexpr const char* pageFolder = "assets/pc/";
 
 // Drawings that lie below each other in the atlas: one, the states of a button,
-// or ten digits.
+// or ten digits and the signs.
 struct Skin {
   Bitmap picture;
   Value images = Value::object();  // records by key; "y" counts from the upper
@@ -84,6 +84,7 @@ std::vector<Skin> skins(const Art& art) {
       std::string kind = id.substr(0, id.size() - 2);
       key = "digits/" + kind;
       for (char digit = '1'; digit <= '9'; ++digit) add(kind + "-" + digit);
+      add(kind + "-minus"), add(kind + "-plus");
     } else {
       for (const char* suffix : second) add(id + suffix);
       if (parts.size() > 1) add(id + third);

@@ -187,10 +187,11 @@ void Crowd::tables() {
 void Crowd::place(Somebody& one) {
   int scene = one.role["scene"].i();
   Point cell;
-  for (int tries = 20; tries > 0; --tries) {
+  bool grows = one.role["kind"].s() == "node";
+  for (int tries = 40; tries > 0; --tries) {
     cell = {one.home.x + double(chance_() % unsigned(one.home.width)),
             one.home.y + double(chance_() % unsigned(one.home.height))};
-    if (Ground::free(scene, cell)) break;
+    if (grows ? Ground::open(scene, cell) : Ground::free(scene, cell)) break;
   }
   cell = Ground::nearest(scene, cell);
   one.role.set("x", int(cell.x));
@@ -336,8 +337,8 @@ void Crowd::giveCart(Guest& guest) {
   guest.send(where.write(int(realm_.wall() / 1000)));
 }
 
-// When a beast that falls now is back, if its table says so: after so many minutes, or at the next of its hours.
-// 0: soon.
+// When a beast that falls now is back, if its table says so: after so many minutes, or at the next of its
+// hours. 0: soon.
 int64_t Crowd::returnOf(const Somebody& fallen) {
   const Value& back = Definitions::getRobot(fallen.role["model"].i()).row["back"];
   if (back.none() || fallen.room) return 0;
@@ -493,11 +494,13 @@ int Crowd::gather(Guest& guest, int64_t id, bool has) {
   std::string name = has ? "" : me->role["name"].s();
   tell(id, SimpleCmd(801191).write(idOf(me->role)).write(wide(id)).write(name));
   if (!has) return 0;
-  int item = Definitions::getGrass(node->role["model"].i())["item"].i();
+  const Value& grass = Definitions::getGrass(node->role["model"].i());
+  int item = grass["item"].i();
   Character character(realm_, guest);
   if (item && !character.hasRoom(item, 1)) return Refusal::full;
   if (item) character.give(item, 1, Character::got);
-  realm_.did(guest, "gather", node->role["model"].i());
+  for (int pieces = std::max(grass["pieces"].i(), 1); pieces > 0; --pieces)
+    realm_.did(guest, "gather", node->role["model"].i());
   node->died = Clock::now() - lies - 1;  // nobody sees it any more
   for (Somebody& one : all_)
     if (one.guest && one.sees.erase(id)) one.guest->push(800006, wide(id));

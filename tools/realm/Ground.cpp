@@ -1,5 +1,6 @@
 #include "Ground.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <map>
 #include <string>
@@ -31,6 +32,18 @@ bool Ground::free(int scene, Point cell) {
   if (size_t(cell.x) >= row.size()) return false;
   char what = row[size_t(cell.x)];
   return (what >= 'a' && what <= 'z') || what == '.' || what == ',' || what == '=';
+}
+
+bool Ground::open(int scene, Point cell) {
+  constexpr int high = 5, aside = 2;  // cells that trees reach
+  if (!free(scene, cell)) return false;
+  const auto& rows = rowsOf(scene);
+  for (int y = int(cell.y); y < std::min(int(cell.y) + high, int(rows.size())); ++y)
+    for (int x = std::max(int(cell.x) - aside, 0); x <= int(cell.x) + aside; ++x) {
+      char what = size_t(x) < rows[size_t(y)].size() ? rows[size_t(y)][size_t(x)] : '*';
+      if ((what >= 'A' && what <= 'Z') || what == '*') return false;
+    }
+  return true;
 }
 
 Point Ground::nearest(int scene, Point cell) {

@@ -1,4 +1,5 @@
 #include "base/Clock.h"
+#include "base/Text.h"
 #include "chat/ChatUtil.h"
 #include "chat/VoiceButton.h"
 #include "data/text/ErrorUtil.h"
@@ -13,6 +14,38 @@
 
 namespace {
 
+// As much of a marked text as fits into the label's width.
+void showWhatFits(UILabel& label, const std::string& text) {
+  auto first = [&](size_t letters) {
+    std::string some;
+    bool cut = false;
+    for (std::string_view rest = text; !rest.empty();) {
+      bool tag = rest[0] == '<';
+      size_t size = tag || rest[0] == '&' ? rest.find(tag ? '>' : ';') + 1 : 0;  // npos + 1: no such end
+      if (!size) {
+        std::string_view after = rest;
+        takeCodePoint(after);
+        size = rest.size() - after.size();
+      }
+      if (tag || letters)
+        some += rest.substr(0, size), letters -= !tag;
+      else if (!std::exchange(cut, true))
+        some += "…";
+      rest.remove_prefix(size);
+    }
+    return some;
+  };
+  label.setText(text);
+  size_t least = 0, most = codePoints(text);
+  if (label.textWidth() <= label.width()) return;
+  while (least + 1 < most) {
+    size_t half = (least + most) / 2;
+    label.setText(first(half));
+    (label.textWidth() <= label.width() ? least : most) = half;
+  }
+  label.setText(first(least));
+}
+
 // The latest words of all channels, in the lower left corner, no larger than they need. A tap opens the chat.
 // The button beside them speaks to the chosen channel, and in dungeons they leave room for the fight.
 class MMenuLiaoTian3D : public UI3D {
@@ -21,7 +54,6 @@ class MMenuLiaoTian3D : public UI3D {
     rootui = view_;
     view_->name = "chat";
     for (UILabel* line : {view_->older.get(), view_->newer.get()}) {
-      line->setAlign("none");  // cut at the edge
       line->mouseEnabled = false;
     }
     view_->box->clickHandler = on([] { UIopenManager::Open({.type = "mobileChat"}); });
@@ -97,7 +129,7 @@ class MMenuLiaoTian3D : public UI3D {
     UILabel* labels[] = {view_->older, view_->newer};
     for (size_t i = 0; i < 2; ++i) {
       labels[i]->setWidth(widest);
-      labels[i]->setText(i < texts.size() ? texts[i] : "");
+      showWhatFits(*labels[i], i < texts.size() ? texts[i] : "");
       if (i < texts.size()) wide = std::max(wide, std::min(widest, labels[i]->textWidth() + 4));
       labels[i]->setY((high - line * double(texts.size())) / 2 + line * double(i));
     }

@@ -107,8 +107,8 @@ class TasktrckList : public renwuyindao_liteUI {
   bool waits_ = false;
 };
 
-// The tracker slides out of the way when the player wants it to, and gives way to windows and to what some
-// scenes have to tell in its place.
+// The tracker slides out of the way when the player wants it to, and gives way to windows. What only some
+// scenes have to tell has a tab there, and is shown first.
 class MobileTaskView : public UI3D {
  public:
   MobileTaskView() {
@@ -120,8 +120,7 @@ class MobileTaskView : public UI3D {
                  free_ = free;
                  show();
                }));
-    pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
-                 ownScene_ = !Feature::trackerOf(scene);
+    pushMeagss(EventControl::minmapChangeid, on(this, [this] {
                  openPlace();
                  show();
                }));
@@ -142,13 +141,18 @@ class MobileTaskView : public UI3D {
 
  private:
   double left() const { return 14 + (isLongScreen() ? longScreemOffset() : 0); }
-  void place() { rootui->setPosition(out_ ? left() - away : left(), 154); }
+  void place() { rootui->setPosition(out_ ? left() - away_ : left(), 128); }
   void show() {
     auto follows = [](auto& tasks) { return tasks.first != T_fuben && !tasks.second.empty(); };
     bool any = Feature::pages(tracker).size() > 1 || std::ranges::any_of(TaskDataManager::all(), follows);
     bool hidden =
         JionPanel::getOpenFunction(JionPanel::LUA_INITYOUSHANGBTNDATA)["banshu"].i();  // by the server
-    rootui->setVisible(free_ && ownScene_ && !Escort::leads() && any && !hidden);
+    rootui->setVisible(free_ && (place_ || !Escort::leads()) && any && !hidden);
+    // The arrow stands beside whatever is shown.
+    constexpr double usual = 298, gap = 6;
+    double wide = tabs_->shown() ? tabs_->shown()->width() + gap : 0;
+    away_ = std::max(usual, wide);
+    for (UIButton* arrow : {view_->but_1.get(), view_->but_2.get()}) arrow->setX(away_);
     // Who looks at another tab sees that something is done.
     auto done = [](auto& tasks) {
       return std::ranges::count(tasks.second, int(DELIVER), &TaskTrackItemVO::tState);
@@ -169,13 +173,13 @@ class MobileTaskView : public UI3D {
     out_ = !in;
     view_->but_1->setVisible(out_);
     view_->but_2->setVisible(in);
-    Tween::to(rootui.get(), 0.3, {.x = in ? left() : left() - away});
+    Tween::to(rootui.get(), 0.3, {.x = in ? left() : left() - away_});
   }
 
-  static constexpr double away = 298;
   const Ref<renwuyindao_anniuUI> view_ = make<renwuyindao_anniuUI>();
   const Ref<TabPane> tabs_ = make<TabPane>(*view_->taskTab, tracker, view_->page.get());
-  bool free_ = true, ownScene_ = true, out_ = false;
+  double away_ = 0;  // that it slides
+  bool free_ = true, out_ = false;
   int place_ = 0;  // the page that came with the scene
 };
 

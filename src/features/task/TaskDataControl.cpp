@@ -7,10 +7,10 @@
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
-#include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
+#include "people/Asked.h"
 #include "quest/Daily.h"
 #include "quest/TaskDataManager.h"
 #include "ui/stage/App.h"
@@ -174,8 +174,9 @@ class TaskDataControl : public BaseControl {
     constexpr int done = 21083, flies = 21086;
     auto route = task.autoRoute();
     if (!route || UIopenManager::isOpen("renwu") || UIopenManager::isOpen("npc_renwu")) return;
-    HuiMangestAlert::Instance().alertOne(ErrorUtil::get(done, task.taskname()),
-                                         on([route] { TaskUtil::flyByauto(route); }), ErrorUtil::get(flies));
+    Asked::ask({.text = ErrorUtil::get(done, task.taskname()),
+                .yes = on([route] { TaskUtil::flyByauto(route); }),
+                .yesLabel = ErrorUtil::get(flies)});
   }
 
   // From one plant to the next, and to the next beast unless the player fights by hand.

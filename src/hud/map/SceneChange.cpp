@@ -12,6 +12,17 @@
 
 namespace {
 
+// What the scene has to tell stands there.
+Ref<Box>& aimHolder = GlobalVar::fresh<Ref<Box>>();
+const Ref<Box>& aimBox() {
+  if (!aimHolder) aimHolder = make<Box>();
+  return aimHolder;
+}
+class AimTab : public View {
+ public:
+  AimTab() { addChild(aimBox()); }
+};
+
 // What a change of the scene means for windows and for the frame of play.
 class SceneChange : public UI3D {
  public:
@@ -26,9 +37,6 @@ class SceneChange : public UI3D {
     pushMeagss(EventControl::MobileJingJianMoShi, on([](bool little) {
                  GlobalVar::isJingJian = little;
                  UIopenManager::showSides();
-               }));
-    pushMeagss(EventControl::mobiletask_show, on(this, [this](bool free) {
-                 if (tracker_ && tracker_->rootui) tracker_->rootui->setVisible(free);
                }));
   }
   ~SceneChange() override { UIopenManager::isNear = nullptr; }
@@ -49,6 +57,7 @@ class SceneChange : public UI3D {
     if (tracker_) tracker_->removeFromStage();
     Feature::TrackerMaker make = Feature::trackerOf(scene);
     tracker_ = make ? make() : nullptr;
+    if (tracker_) aimBox()->addChild(tracker_->rootui);
     constexpr int mayBeAttacked = 1700201;
     if (!MapUtil::isNoPKditu(scene)) ErrAlert::AlertCode(mayBeAttacked);
   }
@@ -56,6 +65,9 @@ class SceneChange : public UI3D {
   int scene_ = 0, entered_ = 0;
   Ref<UI3D> tracker_;
 };
-const Feature feature = Feature().hud<SceneChange>();
+bool hasAim() { return Feature::trackerOf(UserData::getInstance().data->sceneId); }
+
+const Feature feature =
+    Feature().hud<SceneChange>().page<AimTab>("renwuyindao", {.index = 3, .title = "目标", .open = hasAim});
 
 }  // namespace

@@ -103,7 +103,7 @@ class ComponentSheet : public Sheet {
     const char* digits[] = {"dealt", "critical", "taken", "healed"};
     for (int i = 0; i < 4; ++i) {
       auto number = put(make<UIClipText>(), 516 + i * 100, 268);
-      number->setSkin(std::string("png.digits.") + digits[i], "0123456789", 1, 10);
+      number->setSkin(std::string("png.digits.") + digits[i], "0123456789-+", 1, 12);
       number->setGap(-12);
       number->setScale(0.75);
       number->setText(i == 0 ? "1286" : i == 1 ? "2486" : i == 2 ? "705" : "930");

@@ -271,7 +271,8 @@ void Animal::wound(int amount, int how, Int64 attacker) {
   const Thing* by = ThingUtil::getThingById(attacker);
   if (amount > 0 && kind().beast) {
     if (action_ == AnConst::STAND) AnimalSonudControl::play(data->cid, AnimalSonudControl::HURT);
-    flash(by ? by->x() : x());
+    constexpr int critical = 2;
+    flash(by ? by->x() : x(), how == critical);
   }
   auto ofOwn = [](const ThingData* who) {
     auto pet = dynamic_cast<const PetData*>(who);

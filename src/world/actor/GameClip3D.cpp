@@ -84,7 +84,7 @@ void GameClip3D::play() {
 
 void GameClip3D::update(double time) {
   if (data_ != shown_ && data_->ready()) show(currframe());
-  if (!follows_) MovieClip3D::update(time);
+  if (!follows_ && !lit) MovieClip3D::update(time);  // a blow stops him for a moment
 }
 
 void GameClip3D::showFrame(int index) {

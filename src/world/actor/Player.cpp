@@ -7,6 +7,7 @@
 #include "data/table/Definitions.h"
 #include "data/text/ErrorUtil.h"
 #include "engine/BasicEngine3D.h"
+#include "engine/effect/EffectUtil.h"
 #include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
 #include "game/NewSoundControl.h"
@@ -33,6 +34,8 @@ constexpr int tapLimit = 10'000, blockedLimit = 5000, stepLimit = 25;
 Player::Player() : User(UserData::getInstance().data) {
   App::timer.doLoop(stepTime, on<&Player::footstep>(this));
   pushMeagss(EventControl::playerhpmpchange, on<&Player::warn>(this));
+  // By which one finds oneself.
+  if (Ref<Effect> ring = EffectUtil::getEffect("own")) body->addeffect(ring, true);
   pushMeagss(EventControl::heroDied, on(this, [this] {
                if (action() != AnConst::DIE) Died();
              }));

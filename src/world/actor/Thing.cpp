@@ -103,8 +103,9 @@ void Thing::setStateLook(double alpha, Color color) {
   upDateLook();
 }
 
-void Thing::flash(double from) {
-  flash_ = pushTime;
+void Thing::flash(double from, bool heavy) {
+  constexpr double halt = 100;
+  flash_ = pushTime + (heavy ? halt : 0);
   aside_ = from < x() ? push : from > x() ? -push : 0;
   upDateLook();
 }
@@ -119,9 +120,12 @@ bool Thing::wanted() const {
 }
 
 void Thing::upDateLook() {
+  // What a state does to somebody tints him, and leaves him his own colours.
+  constexpr float tint = 0.45f;
+  auto tinted = [](float part) { return 1 - tint * (1 - part); };
   auto [r, g, b] = stateColor_;
-  body->setRGB(r, g, b);
-  double back = flash_ / pushTime;  // it gives way at once, and comes back slowly
+  body->setRGB(tinted(r), tinted(g), tinted(b));
+  double back = std::min(flash_ / pushTime, 1.0);  // it gives way at once, and comes back slowly
   body->struck(flash_ > pushTime - flashTime, aside_ * back * back);
   body->setAlpha(alpha());
   body->setVisible(!hidden_ && wanted());

@@ -40,7 +40,7 @@ class Thing : public MapPoint {
   void setVisible(bool visible);
   using Color = std::array<float, 3>;  // factors of red, green and blue
   void setStateLook(double alpha, Color color = {1, 1, 1});
-  void flash(double from);                             // it was hit from there, along x
+  void flash(double from, bool heavy = false);         // it was hit from there, along x, and halts
   inline static bool& shown = GlobalVar::fresh(true);  // what is over their heads
   void upDateLook();                                   // after what the player wants to see has changed
 

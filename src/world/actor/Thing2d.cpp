@@ -193,9 +193,29 @@ void Thing2d::updataBar() {
   upDatePos();
 }
 
+Rect Thing2d::lineArea() const {
+  Rect area;
+  for (const Ref<TextLine>& line : lines_) {
+    if (!line) continue;
+    double left = std::min(area.height ? area.x : line->x(), line->x());
+    area.width = std::max(area.width, line->textWidth());
+    area = {left, line->y(), area.width, area.height + lineHeight};
+  }
+  return area;
+}
+
+void Thing2d::keepOff(const Thing2d* other) {
+  Rect its = other ? other->lineArea() : Rect(), own = lineArea();
+  own.y += lifted_;
+  bool touch = own.x < its.x + its.width && its.x < own.x + own.width && own.y < its.y + its.height &&
+               its.y < own.y + own.height;
+  double lift = touch ? own.y + own.height - its.y : 0;
+  if (std::exchange(lifted_, lift) != lift) upDatePos();
+}
+
 void Thing2d::upDatePos() {
   double head = thing_.y() - thing_.headHeight();
-  double y = thing_.kind().down ? head + underFeet + lineHeight : head;
+  double y = (thing_.kind().down ? head + underFeet + lineHeight : head) - lifted_;
   for (const Ref<TextLine>& line : lines_)
     if (line) line->setPosition(thing_.x() - line->textWidth() / 2, y -= lineHeight);
   if (bar_) bar_->setPosition(thing_.x(), head + (isPlayer(*thing_.data) ? twoBarsGap : barGap));

@@ -26,6 +26,8 @@ class Thing2d : public Counted {
   // Something else there: the sign of a camp, a button to tap. `place` counts from the head, upward below 0;
   // null takes it away.
   void setSign(const std::string& name, const Ref<UIBase3D>& sign, Point place = {});
+  // Of two names that touch this one moves up. Null: it is where it belongs.
+  void keepOff(const Thing2d* other);
   bool tapSign(Point place) const;  // a tap at this place of the map was for one of them
 
   void setAlpha(double alpha);
@@ -36,6 +38,7 @@ class Thing2d : public Counted {
  private:
   enum Line { Name, Family, lines };  // from the head up
   void removeLines();
+  Rect lineArea() const;
   void setLine(Line line, const std::string& text, uint32_t color);
 
   Thing& thing_;
@@ -43,4 +46,5 @@ class Thing2d : public Counted {
   Ref<Bar2d> bar_;                          // null while it is hidden
   std::map<std::string, std::pair<Ref<UIBase3D>, Point>> signs_;
   bool visible_ = true;
+  double lifted_ = 0;  // to make room
 };

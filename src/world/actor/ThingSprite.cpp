@@ -57,16 +57,11 @@ bool isHidden(const ThingData& data) {
 
 ThingSprite::ThingSprite() {
   current = this;
-  for (const Ref<GameObject3D>& layer :
-       {bars, signs, Ref<GameObject3D>(textLayer), Ref<GameObject3D>(textLayer2)}) {
+  for (const Ref<GameObject3D>& layer : {bars, signs, Ref<GameObject3D>(textLayer), numbers}) {
     layer->setScaleY(-1);
     layer->passIndex = 1;
     GlobalVar::engine->top3d->add(layer);
   }
-  auto drawn = [this](AssetLoader& digits) {
-    textLayer2->addBmdFont(digits.texture, "闪避暴击+-抵挡威慑珍宝技0123456789");
-  };
-  Engine3D::io.loadBmdTexture(UrlManager::getCompPng("baoji2", true), on(this, drawn));
   things.add(player);
   MapData::getInstance().blockers = [this] { return blockers(); };
   pushMeagss(EventControl::playersendmaxmap, on<&ThingSprite::updateInViewState>(this));
@@ -385,6 +380,10 @@ void ThingSprite::frame() {
     thing->update(time);
     return !thing->onMap();
   });
+  Ref<Thing> target = ThingUtil::getThingById(FightConfig::selectID());
+  if (target_ && target_ != target) target_->sprite->keepOff(nullptr);
+  target_ = target;
+  if (target) target->sprite->keepOff(player->sprite.get());
 }
 
 // Who stands further up the map is behind the others. Most are in order since the last time.

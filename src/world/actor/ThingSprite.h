@@ -63,9 +63,9 @@ class ThingSprite : public BaseControl {
 
   // Over the heads, in places of the map.
   const Ref<Text> textLayer = make<Text>(16, 0.9f);  // names
-  const Ref<Text> textLayer2 = make<Text>(24);       // numbers of hits
   const Ref<GameObject3D> bars = make<GameObject3D>();
-  const Ref<GameObject3D> signs = make<GameObject3D>();  // see Thing2d::setSign
+  const Ref<GameObject3D> signs = make<GameObject3D>();    // see Thing2d::setSign
+  const Ref<GameObject3D> numbers = make<GameObject3D>();  // of hits
 
  private:
   friend class Thing;
@@ -87,6 +87,7 @@ class ThingSprite : public BaseControl {
 
   std::vector<Ref<Thing>> thingList_;
   std::vector<Ref<Thing>> leaving_;  // not in the scene any more, and fading
+  Weak<Thing> target_;               // whose name keeps off the own one
   std::vector<std::string> followers_;
   std::vector<First> firsts_;
   Ref<GameObject3D> weather_;

@@ -20,6 +20,7 @@
 #include "world/fight/SkillUtil.h"
 #include "world/fight/StateMap.h"
 #include "world/hook/HookDataControl.h"
+#include "world/map/MapData.h"
 #include "world/map/MapUtil.h"
 #include "world/map/SceneState.h"
 
@@ -174,7 +175,8 @@ void FightControl::dropBlow() {
 void FightControl::begin(const Action& action) {
   if (isFighting()) return void(next_ = action);
   action_ = action;
-  if (action.target != player_.data->id && !action.target.isZero()) foe_ = action.target;
+  if (action.target != player_.data->id && !action.target.isZero())
+    if (std::exchange(foe_, action.target) != action.target) aside_ = false;
   go();
 }
 
@@ -186,6 +188,25 @@ bool FightControl::inRange(Point cell, const SkillVO& skill) const {
   return own == cell || FightConfig::isLIne(own, cell, MapUtil::getDirection(own, cell));
 }
 
+// Who fights by himself stands beside his foe, where neither covers the other. He looks for such a place
+// once.
+bool FightControl::stepsAside(Point foe, int near, bool there) {
+  constexpr double close = 3;  // cells
+  Point own = player_.pathPosition();
+  bool covers = own.x == foe.x && own.y != foe.y && std::abs(own.y - foe.y) <= close;
+  if (!decides || aside_ || !(covers || (!there && near < close))) return false;
+  int side = own.x > foe.x ? 1 : -1, far = std::min(near, 2);
+  for (int dx : {side * far, -side * far}) {
+    Point cell{foe.x + dx, foe.y};
+    if (cell == own || !MapData::getInstance().isWalk(cell)) continue;
+    aside_ = true;
+    state_ = approach;
+    player_.moveToCell(cell, on<&FightControl::go>(this), on<&FightControl::go>(this));
+    return true;
+  }
+  return false;
+}
+
 void FightControl::go() {
   App::timer.clearTimer(on<&FightControl::go>(this));
   if (!action_ || isFighting()) return;
@@ -194,12 +215,14 @@ void FightControl::go() {
   if (SkillUtil::canuseSkill(action_->skill) < SkillUtil::usable) action_->skill = baseSkill();
   const SkillVO& skill = *Skills::getSkillvo(action_->skill);
   Point cell = target ? target->pathPosition() : action_->cell;
-  if (!inRange(cell, skill)) {
+  int near = plainOf(skill.id) == CISHA || stateId() == StateUtil::LieHuo ? 1 : skill.attackDis;
+  bool there = inRange(cell, skill);
+  if (target && stepsAside(cell, near, there)) return;
+  if (!there) {
     state_ = approach;
-    int near = plainOf(skill.id) == CISHA || stateId() == StateUtil::LieHuo ? 1 : skill.attackDis;
-    Handler<> there = on<&FightControl::go>(this), lost = on<&FightControl::cancelAttack>(this);
-    return target ? player_.moveToObject(target, near, there, lost)
-                  : player_.moveToCell(cell, there, lost, near);
+    Handler<> arrived = on<&FightControl::go>(this), lost = on<&FightControl::cancelAttack>(this);
+    return target ? player_.moveToObject(target, near, arrived, lost)
+                  : player_.moveToCell(cell, arrived, lost, near);
   }
   state_ = wait;
   int64_t rest = lastAtttimer_ + interval() + 1 - Clock::now();

@@ -75,6 +75,7 @@ class FightControl : public BaseControl {
   void arm(int skill);
   std::optional<Action> aim(const SkillVO& skill, Thing* target) const;
   bool inRange(Point cell, const SkillVO& skill) const;
+  bool stepsAside(Point foe, int near, bool there);
   int interval() const;
   void setPointSkill(int skill);
 
@@ -82,7 +83,8 @@ class FightControl : public BaseControl {
   PlayerControl& server_;
   State state_ = idle;
   std::optional<Action> action_, next_;
-  Int64 foe_;  // whom it fought last
+  Int64 foe_;           // whom it fought last
+  bool aside_ = false;  // it has looked for a place beside him
   int baseSkill_ = 0;
   int pointSkill_ = 0;
   std::optional<Point> clickPoint_;
