@@ -44,7 +44,9 @@ void PlayerClick::actOn(const Ref<Thing>& thing, const Windows& open) {
 void PlayerClick::talk(Int64 npc, const Windows& open) {
   constexpr int looksUp = 300;  // milliseconds
   bool reads = std::ranges::any_of(App::dialog->dialogArr, [&](const Ref<Dialog>& window) {
-    return (window->mouseEnabled || window->mouseChildren) && !std::ranges::count(open, window);
+    // At the foot of the screen others talk already: whoever comes next takes their place.
+    bool isTalk = window->y() > 0 && window->getComp("ground");
+    return (window->mouseEnabled || window->mouseChildren) && !isTalk && !std::ranges::count(open, window);
   });
   if (!reads) return SendEvent(EventControl::reachNpc, int(npc.low));
   App::timer.doOnce(looksUp, on(this, [this, npc, open] {
