@@ -31,47 +31,47 @@ bool AnUtil::parsePlayerData(PlayerData& data, ByteView record) {
 
   data.id = m.readInt64();
   data.setNickname(m.readStr());
-  data.lvl = m.readInt();
+  data.lvl = m.readAmount();
   data.maxexp = getMaxExp(data.lvl);
   data.faction = m.readInt();
   data.exp = m.readInt64();
   data.gender = m.readInt();
   data.chenghao = m.readInt();
-  data.hp = m.readInt();
-  data.maxhp = m.readInt();
-  data.mp = m.readInt();
-  data.maxmp = m.readInt();
+  data.hp = m.readAmount();
+  data.maxhp = m.readAmount();
+  data.mp = m.readAmount();
+  data.maxmp = m.readAmount();
   for (int part : {EqConst::WEAPON, EqConst::CLOTHING, EqConst::SHIZ, EqConst::WING})
     data.equips[part] = m.readInt();
   data.tejie1 = m.readInt();
   data.tejie2 = m.readInt();
   data.zhenbao = m.readInt();
-  data.gongxunzhi = m.readInt();
+  data.gongxunzhi = m.readAmount();
   data.fightState = m.readInt();
   data.sceneId = m.readInt();
   data.px = m.readShort();
   data.py = m.readShort();
   data.dir = m.readInt();
-  data.yb = m.readInt();
-  data.bdyuanbao = m.readInt();
-  data.money = m.readInt();
-  data.gift = m.readInt();
+  data.yb = m.readAmount();
+  data.bdyuanbao = m.readAmount();
+  data.money = m.readAmount();
+  data.gift = m.readAmount();
   ServerClock::set(m.readInt() * int64_t(1000));
   ServerConfig::lianfu = m.readInt();
   data.equips[EqConst::HUANWU] = m.readInt();
   data.familyId = m.readInt64();
   if (!data.familyId.isZero()) {
     data.setFamilyName(m.readStr());
-    data.familyLvl = m.readInt();
+    data.familyLvl = m.readAmount();
   }
-  data.vip = m.readInt();
+  data.vip = m.readAmount();
   data.hpHook = m.readInt();
   data.mpHook = m.readInt();
   data.dartState = m.readInt();
   bool whole = m.whole();
   // Older servers end here or at one of the next fields, which then keep what they had.
   for (int* field : {&data.hook, &data.zhandou, &data.crime, &data.resvenum, &data.worldLevel})
-    if (m.hasNext()) *field = m.readInt();
+    if (m.hasNext()) *field = m.readAmount();
   if (m.hasNext()) {
     data.chenghaoNum = m.readCount(4);
     data.tilte.resize(std::max<size_t>(data.tilte.size(), data.chenghaoNum));

@@ -64,7 +64,7 @@ class Gained : public BaseControl {
 
   // The keys of the two texts, for more and for less.
   static void tell(int more, int less, int change) {
-    if (change) SystemMagess::push(ErrorUtil::get(change > 0 ? more : less, std::abs(change)));
+    if (change) SystemMagess::push(ErrorUtil::get(change > 0 ? more : less, std::abs(int64_t(change))));
   }
 };
 

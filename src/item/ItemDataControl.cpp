@@ -57,7 +57,7 @@ class ItemDataControl : public BaseControl {
       for (int reason = m.readInt(); left > 0; --left) {
         Ref<PropsVO> item = PropsMsg::readALLprops(m);
         if (!item) break;
-        tell(10171, reason, *item, m.readInt());
+        tell(10171, reason, *item, m.readAmount());
         UseItem::told(*item);
         ItemDataManager::put(item, reason);
       }
@@ -67,7 +67,7 @@ class ItemDataControl : public BaseControl {
 
   void removed(SimpleMsg& m) {
     for (int left = m.readCount(12); left > 0; --left) {
-      int seq = m.readInt(), count = m.readInt(), reason = m.readInt();
+      int seq = m.readInt(), count = m.readAmount(), reason = m.readInt();
       if (PropsVO* item = ItemDataManager::getVobyseq(seq); item && reason) tell(10172, reason, *item, count);
       ItemDataManager::take(seq, count);
     }

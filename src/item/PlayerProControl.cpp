@@ -2,7 +2,6 @@
 #include "item/PlayerProControl.h"
 
 #include <algorithm>
-#include <climits>
 
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
@@ -40,7 +39,7 @@ class PlayerProControl : public BaseControl {
     const std::vector<std::string>& names = ErrorUtil::getArray(14008);
     int* purses[] = {&own().yb, &own().bdyuanbao, &own().money, &own().gift};
     for (size_t i = 0; i < std::size(purses); ++i) {
-      int now = std::max(m.readInt(), 0);
+      int now = m.readAmount();
       int64_t more = int64_t(now) - std::exchange(*purses[i], now);
       if (more && i < names.size())
         SystemMagess::push(names[i] + (more > 0 ? " +" : " ") + std::to_string(more));
@@ -49,8 +48,8 @@ class PlayerProControl : public BaseControl {
   }
 
   void power(SimpleMsg& m) {
-    own().zhandou = m.readInt();
-    for (int& part : own().fenZdl) part = m.readInt();
+    own().zhandou = m.readAmount();
+    for (int& part : own().fenZdl) part = m.readAmount();
     SendEvent(playerprochange);
   }
 
@@ -61,21 +60,26 @@ class PlayerProControl : public BaseControl {
     if (type == properties) return grow(m);
     if (type != rebirth) return;
     int unused;
-    m.readInts(own().currTranXW, unused, own().trangeXW, own().trangeLvl, own().tranNum);
+    m.readAmounts(own().currTranXW, unused, own().trangeXW, own().trangeLvl, own().tranNum);
     SendEvent(renturnchangetranlvl);
   }
 
+  // Only luck can be bad.
+  static int read(SimpleMsg& m, int AnData::*attribute) {
+    constexpr int worst = 99;
+    return attribute == &AnData::lucky ? std::max(m.readInt(), -worst) : m.readAmount();
+  }
   void attributesTold(SimpleMsg& m) {
     if (!m.ok()) return;
-    for (auto attribute : attributes) own().*attribute = m.readInt();
+    for (auto attribute : attributes) own().*attribute = read(m, attribute);
     SendEvent(playerprochange);
   }
 
   void grow(SimpleMsg& m) {
     std::vector<int> more;
     for (auto attribute : attributes) {
-      int64_t value = m.readInt(), before = std::exchange(own().*attribute, int(value));
-      more.push_back(int(std::clamp<int64_t>(value - before, INT_MIN, INT_MAX)));
+      int value = read(m, attribute);
+      more.push_back(value - std::exchange(own().*attribute, value));
     }
     std::vector<PlayerProVo> grown;
     for (size_t i = 0; i < more.size(); ++i) {

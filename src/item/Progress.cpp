@@ -50,12 +50,12 @@ class ProgressControl : public BaseControl {
   }
 
   void innerPower(SimpleMsg& m) {
-    m.readInts(own().NeiGongLvl, own().NeiGong, own().NeiGongExp, own().maxNeiGongMP);
+    m.readAmounts(own().NeiGongLvl, own().NeiGong, own().NeiGongExp, own().maxNeiGongMP);
     SendEvent(shield_data);
     SendEvent(playerprochange);
   }
   void furnace(SimpleMsg& m) {
-    for (int& points : Progress::furnace) points = m.readInt();
+    for (int& points : Progress::furnace) points = m.readAmount();
     SendEvent(shenluData);
   }
 
@@ -71,17 +71,16 @@ class ProgressControl : public BaseControl {
     Progress::missed.clear();
     for (int left = m.readCount(12); left > 0; --left) {
       Progress::Missed one;
-      m.readInts(one.id, one.times, one.quest);
-      one.times = std::max(one.times, 0);
+      m.readAmounts(one.id, one.times, one.quest);
       Progress::missed.push_back(one);
     }
     missedChanged();
   }
   void buyBack(int id, int purse) {
     ask(101804, id, purse).then(on(this, [](SimpleMsg& m) {
-      int which = m.readInt(), times = m.readInt();
+      int which = m.readInt(), times = m.readAmount();
       auto one = std::ranges::find(Progress::missed, which, &Progress::Missed::id);
-      if (one != Progress::missed.end()) one->times = std::max(times, 0);
+      if (one != Progress::missed.end()) one->times = times;
       missedChanged();
     }));
   }

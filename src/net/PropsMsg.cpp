@@ -1,7 +1,5 @@
 #include "net/PropsMsg.h"
 
-#include <algorithm>
-
 #include "data/MoreUtil.h"
 
 Ref<PropsVO> PropsMsg::readALLprops(SimpleMsg& m) {
@@ -15,7 +13,7 @@ Ref<PropsVO> PropsMsg::readALLprops(SimpleMsg& m) {
 }
 
 void PropsMsg::readProps(SimpleMsg& m, PropsVO& item) {
-  item.counts = std::max(m.readInt(), 0);
+  item.counts = m.readAmount();
   item.bind = m.readInt() != 0;
   auto* equip = dynamic_cast<EquipVO*>(&item);
   if (!equip) {

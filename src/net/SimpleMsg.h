@@ -22,6 +22,12 @@ class SimpleMsg {
 
   int32_t readInt() { return checked(reader_.i32()); }
   void readInts(std::same_as<int> auto&... fields) { ((fields = readInt()), ...); }
+  // Levels, health, money: there can't be less than none, whatever a server says.
+  int32_t readAmount() {
+    int32_t value = readInt();
+    return value > 0 ? value : 0;
+  }
+  void readAmounts(std::same_as<int> auto&... fields) { ((fields = readAmount()), ...); }
   int32_t readShort() { return checked(reader_.i16()); }
   std::string readStr() {
     size_t size = reader_.u16();

@@ -20,8 +20,8 @@ UserMoveMsg::UserMoveMsg(SimpleMsg& m) {
   user->id = m.readInt64();
   user->faction = m.readInt();
   user->setNickname(m.readStr());
-  m.readInts(user->lvl, user->gender, user->chenghao, user->hp, user->maxhp, user->mp, user->maxmp,
-             user->NeiGong, user->maxNeiGongMP, user->fightState);
+  m.readAmounts(user->lvl, user->gender, user->chenghao, user->hp, user->maxhp, user->mp, user->maxmp,
+                user->NeiGong, user->maxNeiGongMP, user->fightState);
   for (int part : {EqConst::WEAPON, EqConst::CLOTHING, EqConst::SHIZ, EqConst::WING, EqConst::HUNZHU})
     user->equips[part] = m.readInt();
   m.readInts(user->tejie1, user->tejie2, user->zhenbao, user->spd);
@@ -31,7 +31,7 @@ UserMoveMsg::UserMoveMsg(SimpleMsg& m) {
   if (user->stalling) user->stallName = m.readStr();
   user->familyId = m.readInt64();
   if (!user->familyId.isZero()) user->setFamilyName(m.readStr());
-  m.readInts(user->hook, user->teamKind, user->dartState, user->crime, user->vip);
+  m.readAmounts(user->hook, user->teamKind, user->dartState, user->crime, user->vip);
   user->leader = user->teamKind == 2;
   user->chenghaoNum = m.readCount(4);
   for (int i = 0; i < user->chenghaoNum; ++i) user->tilte.push_back(m.readInt());
@@ -48,9 +48,9 @@ PetMoveMsg::PetMoveMsg(SimpleMsg& m) {
   pet->sid = m.readInt();
   pet->cid = std::to_string(pet->sid);
   pet->ownerId = m.readInt64();
-  pet->hp = m.readInt();
-  pet->maxhp = m.readInt();
-  pet->lvl = m.readInt();
+  pet->hp = m.readAmount();
+  pet->maxhp = m.readAmount();
+  pet->lvl = m.readAmount();
   int gender = m.readInt();
   if (pet->PetType == 2) {
     pet->gender = gender == 1 ? 2 : 1;
@@ -71,7 +71,7 @@ MonsterMoveMsg::MonsterMoveMsg(SimpleMsg& m) {
   monster->id = m.readInt64();
   monster->cid = std::to_string(m.readInt());
   monster->hp = m.readInt();
-  monster->maxhp = m.readInt();
+  monster->maxhp = m.readAmount();
   bool statue = monster->cid.starts_with('9');  // stands there without health
   if (monster->hp <= 0 && !statue) return;
   monster->killer = m.readInt64();
@@ -108,8 +108,8 @@ Ref<UsData> readMember(SimpleMsg& m) {
   member->kind = AnKind::USER;
   member->id = m.readInt64();
   member->setNickname(m.readStr());
-  m.readInts(member->lvl, member->gender, member->faction, member->hp, member->maxhp, member->mp,
-             member->maxmp, member->fightState, member->sceneId);
+  m.readAmounts(member->lvl, member->gender, member->faction, member->hp, member->maxhp, member->mp,
+                member->maxmp, member->fightState, member->sceneId);
   readPlace(m, *member);
   return member;
 }

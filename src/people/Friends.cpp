@@ -23,7 +23,7 @@ void leave(FriendVO::Priority kind, Int64 id) {
 FriendVO read(SimpleMsg& m, FriendVO::Priority kind) {
   FriendVO one{.id = m.readInt64()};
   one.name.set(m.readStr());
-  m.readInts(one.gender, one.faction, one.lvl, one.place, one.line);
+  m.readAmounts(one.gender, one.faction, one.lvl, one.place, one.line);
   one.priority = kind;
   return one;
 }

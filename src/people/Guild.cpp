@@ -41,8 +41,8 @@ Handler<SimpleMsg&> page(const Handler<const GuildPage<Row>&>& wanted, size_t si
 H_uservo readMember(SimpleMsg& m) {
   H_uservo one{.id = m.readInt64()};
   one.name.set(m.readStr());
-  m.readInts(one.state, one.faction, one.lvl, one.gongxian, one.zhanli, one.scid, one.line, one.vips, one.sex,
-             one.offLineTime);
+  m.readAmounts(one.state, one.faction, one.lvl, one.gongxian, one.zhanli, one.scid, one.line, one.vips,
+                one.sex, one.offLineTime);
   posts[one.id] = one.state;
   return one;
 }
@@ -51,7 +51,7 @@ Hhvo readGuild(SimpleMsg& m) {
   one.name.set(m.readStr());
   one.huleader.set(m.readStr());
   m.readInt();  // its server
-  m.readInts(one.user_num, one.lvl);
+  m.readAmounts(one.user_num, one.lvl);
   one.lvl = std::max(one.lvl, 1);
   for (bool* mark : {&one.chou, &one.shenqing, &one.tmReq}) *mark = m.readInt();
   return one;
@@ -89,16 +89,16 @@ HanghuiControl::HanghuiControl() {
             SendEvent(r_members);
           }));
   onReply(800224, on(this, [](SimpleMsg& m) {
-            own().familyLvl = guild.lvl = m.readInt();
+            own().familyLvl = guild.lvl = m.readAmount();
             SendEvent(r_myfamilyinfo);
           }));
   onReply(800229, on(this, [](SimpleMsg& m) {
             constexpr int more = 1016234, less = 1016235;
             bool own = m.readInt64() == UserData::getInstance().userId;
             int change = m.readInt();
-            guild.money = m.readInt();
+            guild.money = m.readAmount();
             if (own && change)  // he gave it, or spent it
-              SystemMagess::push(ErrorUtil::get(change > 0 ? more : less, std::abs(change)));
+              SystemMagess::push(ErrorUtil::get(change > 0 ? more : less, std::abs(int64_t(change))));
             SendEvent(r_myfamilyinfo);
           }));
   onReply(800245, on(this, [](SimpleMsg&) {
@@ -144,7 +144,7 @@ HanghuiControl::HanghuiControl() {
                  for (int left = m.readCount(18); left > 0; --left) {
                    HcSqvo one{.id = m.readInt()};
                    one.name.set(m.readStr());
-                   m.readInts(one.faction, one.lvl, one.time);
+                   m.readAmounts(one.faction, one.lvl, one.time);
                    all.push_back(one);
                  }
                  RedDot::set("hanghui.0.request", !all.empty());
@@ -231,7 +231,7 @@ void HanghuiControl::told(SimpleMsg& m) {
   std::string name = m.readStr();
   guild.name.set(name);
   guild.huleader.set(m.readStr());
-  m.readInts(guild.user_num, guild.lvl, guild.money, me.familyState, me.gongxian);
+  m.readAmounts(guild.user_num, guild.lvl, guild.money, me.familyState, me.gongxian);
   guild.desc = m.readStr();
   m.readInt();  // a reward that is gone
   guild.zidong = !m.readInt();
@@ -254,8 +254,8 @@ void HanghuiControl::joined(SimpleMsg& m) {
 void HanghuiControl::earned(SimpleMsg& m) {
   constexpr int more = 10128, less = 10129;
   int change = m.readInt();
-  own().gongxian = m.readInt();
-  SystemMagess::push(ErrorUtil::get(change > 0 ? more : less, std::abs(change)));
+  own().gongxian = m.readAmount();
+  SystemMagess::push(ErrorUtil::get(change > 0 ? more : less, std::abs(int64_t(change))));
   SendEvent(r_myfamilyinfo);
 }
 

@@ -58,7 +58,7 @@ class AchievementControl : public BaseControl {
     onMessage(502501, on<&AchievementControl::told>(this));
     onReply(800905, on<&AchievementControl::progress>(this));
     onReply(800906, on(this, [](SimpleMsg& m) {
-              known.points = m.readInt();
+              known.points = m.readAmount();
               changed();
             }));
     onReply(500004, on(this, [this] { send(102501); }));  // back after a lost connection
@@ -70,7 +70,7 @@ class AchievementControl : public BaseControl {
 
   void told(SimpleMsg& m) {
     if (!m.ok()) return;
-    known = {.told = true, .points = m.readInt()};
+    known = {.told = true, .points = m.readAmount()};
     for (int left = m.readCount(12); left > 0 && m.whole(); --left) {
       int id = m.readInt();
       Group group{stateOf(m.readInt())};

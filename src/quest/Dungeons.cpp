@@ -62,15 +62,15 @@ FubenDataControl::FubenDataControl() {
   onReply(801011, on<&FubenDataControl::over>(this));
   onReply(801021, on([](SimpleMsg&) { SendEvent(sfubenshibai); }));
   onReply(801019, on([](SimpleMsg& m) {
-            m.readInts(ofGuild.boshu, ofGuild.maxbo);
+            m.readAmounts(ofGuild.boshu, ofGuild.maxbo);
             SendEvent(r_guildDungeon);
           }));
   onReply(801020, on([](SimpleMsg& m) {
-            m.readInts(ofGuild.ren);
+            m.readAmounts(ofGuild.ren);
             SendEvent(r_guildDungeon);
           }));
   onReply(801023, on([](SimpleMsg& m) {
-            ofGuild.xue = m.readInt();
+            ofGuild.xue = m.readAmount();
             SendEvent(r_guildDungeon);
           }));
   onReply(500004, on(this, [this](SimpleMsg&) { send(102106); }));  // back after a lost connection
@@ -83,7 +83,7 @@ void FubenDataControl::all(SimpleMsg& m) {
   counts.clear();
   for (int left = m.readCount(record); left > 0; --left) {
     DupInfoVo& one = counts[m.readInt()];
-    m.readInts(one.completenum, one.buynum);
+    m.readAmounts(one.completenum, one.buynum);
     m.readInt();  // whether it is the first time
   }
   SendEvent(FuBenIntoInfo, 0);
@@ -91,7 +91,7 @@ void FubenDataControl::all(SimpleMsg& m) {
 
 void FubenDataControl::one(SimpleMsg& m) {
   int id = m.readInt();
-  m.readInts(counts[id].completenum, counts[id].buynum);
+  m.readAmounts(counts[id].completenum, counts[id].buynum);
   SendEvent(FuBenIntoInfo, id);
 }
 
@@ -99,9 +99,9 @@ void FubenDataControl::told(SimpleMsg& m) {
   constexpr int guilds = 23600, scenes = 10'000, dungeons = 2;
   if (int scene = UserData::getInstance().data->sceneId; scene / scenes == dungeons) last_ = idOf(scene);
   Targets& now = toBeat[last_];
-  m.readInts(now.monsters, now.bosses);
+  m.readAmounts(now.monsters, now.bosses);
   if (last_ == guilds && m.hasNext()) {
-    m.readInts(ofGuild.time, ofGuild.num);
+    m.readAmounts(ofGuild.time, ofGuild.num);
     SendEvent(r_guildDungeon);
   }
   SendEvent(fubenAnimalNum, now.monsters, now.bosses);

@@ -159,6 +159,31 @@ TEST_F(Play, whoeverIsDeadIsAskedHowToRise) {
   EXPECT_FALSE(seen("but_2")->disabled());
 }
 
+// Whether its files are refused, or a portal of the network sends pages in their place.
+TEST_F(Play, aPlaceWithoutItsPicturesCanBePlayedIn) {
+  signIn();
+  auto fetch = Engine3D::io.fetch;
+  int scene = 10100;
+  for (const char* warning : {"loadererror", "too short for a texture"}) expectWarning(warning, true);
+  for (Result<Bytes> answer : {Result<Bytes>(Error{"403"}), Result<Bytes>(Bytes{'<', 'h', 't', 'm', 'l'})}) {
+    Engine3D::io.fetch = [=](const std::string& url, IO::Fetched done) {
+      Result<Bytes> instead = answer;
+      url.find("map_android") == url.npos ? fetch(url, done) : done(instead);
+    };
+    int64_t began = Clock::now();
+    if (scene == 10100)
+      for (int i = 0; i < 2; ++i) tap("clip_game");
+    else
+      SendEvent(EventControl::player_fly, AutoRouteVO{scene, 0, Point{30, 25}}, 1);
+    ASSERT_TRUE(until([&] { return MapSprite::current && MapSprite::current->scene() == scene; }));
+    ASSERT_TRUE(entersTheWorld());
+    EXPECT_LT(Clock::now(), began + 8000);
+    EXPECT_TRUE(sees("地图图片还没到"));
+    scene = 10200;
+  }
+  Engine3D::io.fetch = fetch;
+}
+
 TEST_F(Play, endsWhenTheServerSaysSo) {
   signIn();
   tap("clip_game");

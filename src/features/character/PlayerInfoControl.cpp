@@ -10,7 +10,7 @@ class PlayerInfoControl : public BaseControl {
  public:
   PlayerInfoControl() {
     onReply(500020, on(this, [this](SimpleMsg& m) {
-              known_ = m.readInt();
+              known_ = m.readAmount();
               compare();
             }));
     send(100020);

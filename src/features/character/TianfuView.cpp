@@ -58,7 +58,7 @@ class TianFuControl : public BaseControl {
     pushMeagss(S_ziziruviziData, on<&TianFuControl::askAll>(this));
     pushMeagss(s_tongtianjihuo, on<&TianFuControl::learn>(this));
     onReply(503414, on(this, [](SimpleMsg& m) {
-              known.points = m.readInt();
+              known.points = m.readAmount();
               changed();
             }));
     onReply(503108, on<&TianFuControl::seen>(this));
@@ -69,7 +69,7 @@ class TianFuControl : public BaseControl {
   void askAll() { send(103414), send(103108); }
   void seen(SimpleMsg& m) {
     m.readInt();  // the floor that it is on
-    known.best = m.readInt();
+    known.best = m.readAmount();
     constexpr int ofTheRun = 3, ofAFloor = 3;  // numbers about how it went
     for (int64_t left = ofTheRun + int64_t(ofAFloor) * known.best; left > 0 && m.hasNext(); --left)
       m.readInt();

@@ -29,7 +29,7 @@ class BuildingControl : public BaseControl {
                 for (int left = m.readCount(4); left > 0; --left) m.readInt();
               std::vector<int> levels;
               for (int left = std::min(m.readCount(4), count); left > 0; --left)
-                levels.push_back(m.readInt());
+                levels.push_back(m.readAmount());
               SendEvent(r_h_tuteng, levels);
             }));
     pushMeagss(s_h_tuteng, on(this, [this] {

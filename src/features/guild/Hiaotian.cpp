@@ -102,7 +102,7 @@ class HongbaoControl : public BaseControl {
   void opened(SimpleMsg& m) {
     constexpr int text = 10168;
     m.readInt();
-    int amount = m.readInt();
+    int amount = m.readAmount();
     std::string from = shownName(m.readStr()), who = shownName(m.readStr());
     if (who == UserData::getInstance().data->nickname())
       SendEvent(s_lingquhongbao, amount);

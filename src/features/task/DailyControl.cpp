@@ -73,7 +73,7 @@ class DailyControl : public BaseControl {
     constexpr int usual = 310000010;
     RichangVo now;
     int none = 0;
-    m.readInts(now.taskid, now.state, now.num, now.buynum, none);
+    m.readAmounts(now.taskid, now.state, now.num, now.buynum, none);
     Daily::richangVo = now;
     auto stored = TaskDataManager::getTaskType(T_routine);
     if (!stored.empty())
@@ -85,7 +85,7 @@ class DailyControl : public BaseControl {
 
   static LoopVo read(SimpleMsg& m) {
     LoopVo vo;
-    m.readInts(vo.npcid, vo.maxNum, vo.num, vo.taskid, vo.state);
+    m.readAmounts(vo.npcid, vo.maxNum, vo.num, vo.taskid, vo.state);
     return vo;
   }
   void loops(SimpleMsg& m) {
@@ -114,10 +114,10 @@ class DailyControl : public BaseControl {
   }
 
   void lively(SimpleMsg& m) {
-    PrestigeVo now{.currjindu = m.readInt()};
+    PrestigeVo now{.currjindu = m.readAmount()};
     for (int left = m.readCount(8); left > 0; --left) {
       int id = m.readInt();
-      now.taskData[id] = m.readInt();
+      now.taskData[id] = m.readAmount();
     }
     for (int left = m.readCount(8); left > 0; --left) {
       PrestigeVo::Award award;

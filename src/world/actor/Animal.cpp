@@ -204,10 +204,11 @@ void Animal::fightUpdate(int type, const std::vector<int>& values) {
   constexpr int risesIn = 300, blowTime = 80;  // milliseconds; the latter for each who is thrown with it
   AnData& own = anData();
   auto value = [&](size_t i) { return i < values.size() ? values[i] : 0; };
+  auto amount = [&](size_t i) { return std::max(value(i), 0); };
   switch (type) {
     case health: {
       bool died = isDied();
-      own.hp = value(2);
+      own.hp = amount(2);
       attacker_ = {uint32_t(value(4)), uint32_t(value(5))};
       wound(value(0), value(3), attacker_);
       if (isDied() && isOwn()) own.killer = attacker_;
@@ -220,7 +221,7 @@ void Animal::fightUpdate(int type, const std::vector<int>& values) {
       break;
     }
     case dodge: return wound(0, dodged, attacker_);  // the last one's: it does not say whose
-    case mana: own.mp = value(2); break;
+    case mana: own.mp = amount(2); break;
     case flight: {
       Point cell{double(value(3)), double(value(4))};
       bool charge = value(0);
@@ -231,9 +232,9 @@ void Animal::fightUpdate(int type, const std::vector<int>& values) {
       enum { health = 5, mana };
       std::vector<PlayerProVo> grown;
       for (auto [kind, more] :
-           {std::pair(int(health), value(0) - own.maxhp), {int(mana), value(1) - own.maxmp}})
+           {std::pair(int(health), amount(0) - own.maxhp), {int(mana), amount(1) - own.maxmp}})
         if (isOwn() && more > 0) grown.push_back({kind, more, more});
-      own.maxhp = value(0), own.maxmp = value(1), own.maxNeiGongMP = value(2);
+      own.maxhp = amount(0), own.maxmp = amount(1), own.maxNeiGongMP = amount(2);
       own.hp = std::min(own.hp, own.maxhp);
       sprite->updataBar();
       if (!grown.empty()) SendEvent(EventControl::changeProterpy, grown);

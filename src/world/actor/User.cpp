@@ -200,7 +200,7 @@ void User::infoUpdate(int type, SimpleMsg& m) {
 void User::fightUpdate(int type, const std::vector<int>& values) {
   enum { crime = 7, level = 20, innerPower = 27 };
   UsData& own = usData();
-  auto value = [&](size_t i) { return i < values.size() ? values[i] : 0; };
+  auto value = [&](size_t i) { return i < values.size() ? std::max(values[i], 0) : 0; };
   if (type == crime) {
     own.crime = value(0);
     sprite->upDateName();

@@ -87,6 +87,13 @@ bool MapLayer::complete() const {
   });
 }
 
+bool MapLayer::isBare() const {
+  return std::ranges::none_of(tiles_, [&](const auto& entry) {
+    const auto& [place, tile] = entry;
+    return view_.contains(place.first, place.second) && (tile->texture() || tile->mosaicImage->texture());
+  });
+}
+
 void MapLayer::dispose() {
   if (!scene_) return;
   for (auto& [place, tile] : tiles_) {

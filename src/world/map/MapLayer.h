@@ -13,6 +13,7 @@ class MapLayer : public Counted {
   void changeID(int scene);          // shows this one from now on
   void setViewCenter(Point offset);  // where the upper left corner of the map is on the screen
   bool complete() const;             // all that is in view is there, or cannot be had
+  bool isBare() const;               // there is nothing to be seen of it yet
   void dispose();                    // lets go of the scene
 
  private:

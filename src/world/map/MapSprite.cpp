@@ -6,6 +6,7 @@
 #include "data/table/MapConst.h"
 #include "data/table/Tables.h"
 #include "engine/BasicEngine3D.h"
+#include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
 #include "game/NewSoundControl.h"
 #include "game/ScenceLoading.h"
@@ -127,6 +128,7 @@ void MapSprite::open() {
   if (!maplayer2->complete() && Clock::now() < patience_) return;
   App::timer.clearTimer(on<&MapSprite::open>(this));
   ScenceLoading::close();
+  if (maplayer2->isBare()) ErrAlert::Alert("地图图片还没到，请检查网络");
 }
 
 // Taps
