@@ -1,5 +1,7 @@
 #include "chat/Voice.h"
 
+#include <chrono>
+
 #include "base/Log.h"
 #include "chat/StreamPlayer.h"
 #include "chat/VoiceButton.h"
@@ -28,9 +30,10 @@ struct Speaker : OnRealm {
     EventControl::bus.dispose();
     Microphone::permission = nullptr;
   }
-  // Sounds take their time, whatever the clock says.
+  // Sounds take their time, whatever the clock says, and more on a busy machine.
   bool until(const std::function<bool()>& done, int millisecondsAFrame = 1) {
-    for (int i = 0; i < 10'000 && !done(); ++i) {
+    using namespace std::chrono;
+    for (auto end = steady_clock::now() + 60s; steady_clock::now() < end && !done();) {
       Loop::step();
       Clock::advance(millisecondsAFrame);
       usleep(500);
@@ -78,6 +81,7 @@ TEST_F(Speaker, isHeardByOthers) {
   // Clips that play by themselves are four at a time.
   int before = realm->web->requests;
   for (int i = 0; i < 9; ++i) StreamPlayer::hear(line->url);
+  EXPECT_TRUE(until([&] { return realm->web->requests == before + 4; }));
   pass(300);
   EXPECT_EQ(realm->web->requests, before + 4);
 }

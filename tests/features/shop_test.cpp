@@ -5,6 +5,7 @@
 #include "game/MessageAlert.h"
 #include "game/ZeroClear.h"
 #include "item/Owner.h"
+#include "layout/kaijieUI.h"
 #include "layout/yaopintishiUI.h"
 #include "shop/Needed.h"
 #include "support/Screen.h"
@@ -88,6 +89,20 @@ TEST_F(Buyer, isOfferedTheRestOfWhatADeedTakes) {
   tap(*question().but_1);
   EXPECT_TRUE(until([&] { return have->text() == "3/3"; }));
   EXPECT_TRUE(potions->enough());
+}
+
+TEST_F(Buyer, findsWhatAnotherWindowMissesAndComesBackToThat) {
+  constexpr int purse = 210200012;
+  UIopenManager::Open({.type = "kaijie",
+                       .action = MenuParams::OPEN,
+                       .tag = Value::object({{"arr", Value::list({purse, 8})}, {"str", "suishen"}})});
+  auto& shop = dynamic_cast<kaijieUI&>(*UIopenManager::getDiaog("kaijie"));
+  ASSERT_EQ(shop.shop_listy->length(), 1);
+  tap(*dynamic_cast<kaijieShop_listyUI&>(*shop.shop_listy->getCell(0)).but_buy);
+  EXPECT_EQ(box().title->text(), Shop::find(purse)->name);
+  Quantity::dismiss();
+  shop.close();
+  EXPECT_TRUE(UIopenManager::isOpen("suishen"));
 }
 
 TEST_F(Buyer, usesAtOnceOnlyWhatHeBoughtForThat) {

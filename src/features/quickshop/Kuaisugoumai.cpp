@@ -10,6 +10,7 @@
 #include "layout/kuaisugoumaiUI.h"
 #include "layout/suishenshangdianUI.h"
 #include "shop/Shop.h"
+#include "ui/gallery/Gallery.h"
 #include "widgets/Basebox.h"
 #include "widgets/Purse.h"
 
@@ -138,6 +139,11 @@ class KuaiJieGouMaiView : public SmallShop<kaijieUI, kaijieShop_listyUI> {
   std::string next_, with_;
   int tab_ = 0;
 };
+
+const Gallery::Window sample("kaijie-two", [] {
+  UIopenManager::Open(
+      {.type = "kaijie", .action = MenuParams::OPEN, .tag = Value::list({210200012, 250300078})});
+});
 
 const Feature feature =
     Feature()
