@@ -34,6 +34,8 @@ build() {
   fi
   local log=$folder/log
   local -x ASAN_OPTIONS=detect_leaks=0  # of the programs that the build itself runs
+  # Compilers and painters touch much memory for a short time: in large pages, and not given back in between.
+  local -x GLIBC_TUNABLES=glibc.malloc.hugetlb=1:glibc.malloc.top_pad=67108864:glibc.malloc.mmap_threshold=1073741824
   # Quiet unless it fails or somebody watches.
   if [ -t 2 ]; then
     ninja -C "$folder" "$@" >&2
