@@ -1,5 +1,5 @@
 #include <algorithm>
-#include <set>
+#include <utility>
 
 #include "data/time/DateUtil.h"
 #include "game/JionPanel.h"
@@ -39,9 +39,10 @@ class MURightUp3D : public UI3D {
  public:
   MURightUp3D() {
     rootui = make<UIBase3D>();
-    for (const MenuButton& entry : Feature::buttons(MenuButton::corner))
-      buttons_.emplace_back(entry, menuButton(entry, size));
-    for (const auto& [entry, button] : buttons_) rootui->addChild(button);
+    for (const MenuButton& entry : Feature::buttons(MenuButton::corner)) {
+      buttons_.push_back({entry, menuButton(entry, size)});
+      rootui->addChild(buttons_.back().button);
+    }
     fold_->name = "btn_shousuo";
     fold_->setSize(54, 54);
     fold_->clickHandler = on(this, [this] {
@@ -69,21 +70,19 @@ class MURightUp3D : public UI3D {
  private:
   void place() {
     double x = StageObj::stageWidth() - edge - sideInset();
-    int folds = 0;
-    std::set<std::string> there;
-    for (const auto& [entry, button] : buttons_)
-      if (listed(entry.name).there && isThere(entry)) {
-        if (!there_.empty() && !there_.contains(entry.name)) page_ = int(there.size()) / inPage;  // it is new
-        there.insert(entry.name);
-      }
-    there_ = there;
+    int all = 0, folds = 0;
+    for (auto& [entry, button, now] : buttons_) {
+      const bool was = std::exchange(now, listed(entry.name)).there;
+      now.there = now.there && isThere(entry);
+      if (!now.there) continue;
+      if (any_ && !was) page_ = all / inPage;  // it is new
+      ++all;
+      folds += !now.stays;
+    }
+    any_ = all > 0;
     count_ = 0;
-    for (const auto& [entry, button] : buttons_) {
-      Listed server = listed(entry.name);
-      bool shows = there.contains(entry.name);
-      folds += shows && !server.stays;
-      shows = shows && (!folded_ || server.stays);
-      int cell = shows ? count_++ - page_ * inPage : -1;
+    for (const auto& [entry, button, now] : buttons_) {
+      int cell = now.there && (!folded_ || now.stays) ? count_++ - page_ * inPage : -1;
       button->setVisible(cell >= 0 && cell < inPage);
       button->setPosition(x - apart * (cell % inRow + 1) + (apart - size) / 2,
                           top + rowHeight * (cell / inRow));
@@ -94,10 +93,14 @@ class MURightUp3D : public UI3D {
     fold_->setPosition(x - apart * std::clamp(count_ - page_ * inPage, 0, inRow) - 54, top + 5);
   }
 
-  std::vector<std::pair<MenuButton, Ref<UIButton>>> buttons_;
+  struct Button {
+    MenuButton entry;
+    Ref<UIButton> button;
+    Listed now{.there = false};
+  };
+  std::vector<Button> buttons_;
   const Ref<UIButton> fold_ = make<UIButton>("png.states.page-next");
-  std::set<std::string> there_;  // by name
-  bool folded_ = false;
+  bool any_ = false, folded_ = false;
   int page_ = 0, count_ = 0;  // of those that are there, which is shown
 };
 const Feature feature = Feature().hud<MURightUp3D>();

@@ -35,6 +35,7 @@ inline constexpr Event<> team_stateupdate{"team_stateupdate"};
 namespace TeamDataManager {
 
 enum Kind { TeamNone, TeamUser, TeamLeader };  // `teamKind` of a player
+constexpr int applicants = 5;                  // the notice that some wait to join
 using Members = std::vector<Ref<UsData>>;
 
 const Members& values();  // the leader first; empty without a team

@@ -145,7 +145,7 @@ class Friends : public Counted {
 }  // namespace
 
 const Rules friendRules([](Realm& realm, const Ref<Crowd>& crowd) {
-  auto all = make<Friends>(realm, std::move(crowd));
+  auto all = make<Friends>(realm, crowd);
   realm.on(100701, [all](Guest& guest, SimpleMsg&) { all->tell(guest, friends, 500701); });
   realm.on(100702, [all](Guest& guest, SimpleMsg&) { all->tell(guest, blocked, 500702); });
   realm.on(100703, [all](Guest& guest, SimpleMsg&) { all->tell(guest, enemies, 500703); });

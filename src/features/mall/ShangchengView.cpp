@@ -87,8 +87,9 @@ class ShangchengView : public shangchengUI {
   void appeared() override {
     constexpr int wearsFashion = 70;
     int place = curIndex == fashion && UserData::getInstance().data->lvl < wearsFashion ? 0 : curIndex;
+    const int last = pane_->index();
     pane_->open(place);
-    choose(place);  // also when it was the last one: what is left may have changed
+    if (pane_->index() == last) choose(last);  // what is left may have changed
   }
 
   void choose(int place) {
@@ -102,17 +103,22 @@ class ShangchengView : public shangchengUI {
     SendEvent(s_shenmilist, place == fashion ? limitsOfFashion : shop);
   }
 
+  static Value rowOf(int cid, int count, const std::string& limit, int kind, int64_t price, bool gone) {
+    return Value::object({{"item", Value::object({{"cid", cid}, {"count", count}})},
+                          {"title", Definitions::getItem(cid).name},
+                          {"limit", limit},
+                          {"money", MoneyUtil::showMoneyIcon(kind)},
+                          {"price", std::to_string(price)},
+                          {"buy", Value::object({{"disabled", gone}})}});
+  }
+
   void showGoods() {
     constexpr int today = 10038;
     Value rows = Value::list();
     for (const ShopVo& good : goods_) {
       int left = Shop::left(good);
-      rows.push(Value::object({{"item", Value::object({{"cid", good.cid()}, {"count", 1}})},
-                               {"title", good.name},
-                               {"limit", left < 0 ? "" : ErrorUtil::get(today, left)},
-                               {"money", MoneyUtil::showMoneyIcon(good.MoneyType)},
-                               {"price", std::to_string(good.money)},
-                               {"buy", Value::object({{"disabled", left == 0}})}}));
+      rows.push(rowOf(good.cid(), 1, left < 0 ? "" : ErrorUtil::get(today, left), good.MoneyType, good.money,
+                      left == 0));
     }
     list_shang->setArray(rows);
   }
@@ -126,13 +132,9 @@ class ShangchengView : public shangchengUI {
     Value rows = Value::list();
     for (const Mystery::Entry& entry : all.entries) {
       const Value& row = Definitions::getSmmall(entry.id);
-      rows.push(
-          Value::object({{"item", Value::object({{"cid", row["item_id"]}, {"count", entry.count}})},
-                         {"title", Definitions::getItem(row["item_id"]).name},
-                         {"limit", entry.percent < 100 ? ErrorUtil::get(discount, entry.percent / 10) : ""},
-                         {"money", MoneyUtil::showMoneyIcon(row["pay_type"].i())},
-                         {"price", std::to_string(priceOf(entry))},
-                         {"buy", Value::object({{"disabled", entry.bought}})}}));
+      rows.push(rowOf(row["item_id"].i(), entry.count,
+                      entry.percent < 100 ? ErrorUtil::get(discount, entry.percent / 10) : "",
+                      row["pay_type"].i(), priceOf(entry), entry.bought));
     }
     list_shenmi->setArray(rows);
     lab_cs->setText(all.free() ? ErrorUtil::get(freeLooks, all.looks)

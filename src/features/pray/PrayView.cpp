@@ -34,11 +34,9 @@ struct Prayer {
           amount += more["value"].i();
           break;
         }
-    if (const int step = std::max(1, table["double"].i())) {
-      if (made > 0 && (made + 1) % step == 0) amount *= 2;
-      int last = (total() - 1) / step * step;
-      doubled = made < last ? step - made % step : 0;
-    }
+    const int step = std::max(1, table["double"].i()), last = (total() - 1) / step * step;
+    if (made > 0 && (made + 1) % step == 0) amount *= 2;
+    doubled = made < last ? step - made % step : 0;
   }
   static int free() {
     constexpr int likesTwo = 3;  // the VIP level

@@ -21,7 +21,6 @@ namespace {
 
 enum Invited { refused, accepted };  // by Setting::team; else the player is asked
 constexpr int byInvitation = 0;
-constexpr int applicants = 5;  // the notice that some wait
 
 const Int64& own() { return UserData::getInstance().data->id; }
 

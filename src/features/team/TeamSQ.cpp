@@ -7,8 +7,6 @@ using namespace EventControl;
 
 namespace {
 
-constexpr int applications = 5;  // the notice
-
 void answerApplicant(Int64 who, bool yes) {
   constexpr int toJoin = 1;
   if (!yes) return SendEvent(jujue_team, who);
@@ -30,12 +28,12 @@ class TeamSQ : public zudui_yaoqingUI {
     for (const TeamApplicant& one : all) rows.push(Applicant::row(one.id, one.name, one.lvl, one.faction));
     Flist->setArray(rows);
     pages->setSelectedIndex(all.empty());
-    if (all.empty()) SendEvent(guanzhutishi, applications);
+    if (all.empty()) SendEvent(guanzhutishi, TeamDataManager::applicants);
   }
 };
 
 const Feature feature = Feature().window<TeamSQ>("teamsq").notice(
-    {.type = applications,
+    {.type = TeamDataManager::applicants,
      .skin = "png.states.round-team",
      .tapped =
          [](const Value&) {

@@ -81,8 +81,8 @@ class VipView : public vipUI {
           {{"title", "VIP" + std::to_string(i)}, {"dot", !own().vipLeftTime && i <= level && !taken(i)}}));
     levels->setArray(all);
     int wanted = shown_ < 0 ? std::max(0, level - 1) : shown_;
+    if (levels->selectedIndex() == wanted) return choose(wanted);
     levels->setSelectedIndex(wanted);
-    choose(wanted);
   }
 
   void choose(int index) {
