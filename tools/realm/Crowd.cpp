@@ -292,6 +292,10 @@ void Crowd::tick() {
                                                                       : rise(one);
     else if (kind != "node" && kind != "drop" && Clock::now() >= one.rests) {
       const Somebody* master = one.master ? find(one.master) : nullptr;
+      if (Field* field = master ? nullptr : fieldOf(one)) {
+        battles(one, *field);
+        continue;
+      }
       Somebody* foe = find(master ? master->foe : one.foe);
       if (foe && foe != &one && !foe->died && near(one, *foe, 8))
         defend(one, *foe);
@@ -376,6 +380,11 @@ SimpleCmd& Crowd::writeChiefs(SimpleCmd& to, int scene) {
 
 // The dead come back somewhere else, and plants grow again; not in a private scene.
 void Crowd::rise(Somebody& one) {
+  if (Field* field = fieldOf(one)) {
+    bool returns = field->away && one.role["kind"].s() == "person";
+    if (returns && Clock::now() >= one.died + field->away * 1000) comesBack(one, *field);
+    return;
+  }
   if (one.room || Clock::now() < backAt(one)) return;
   one.died = one.foe = 0;
   one.role.erase("hp");
@@ -535,6 +544,8 @@ std::vector<Ref<Guest>> Crowd::teamOf(Guest& guest) {
 
 void Crowd::goBack(Guest& guest) {
   Value me = Character(realm_, guest).data, back = me["back"];
+  if (auto room = rooms_.find(me["room"].l()); room != rooms_.end() && room->second.field)
+    room->second.field->sides.erase(me["id"].l());
   if (back.none()) return;
   me.erase("back");
   me.erase("room");
@@ -543,6 +554,7 @@ void Crowd::goBack(Guest& guest) {
 
 void Crowd::next(int64_t id, Room& room) {
   constexpr int patience = 30'000;  // milliseconds for the first to arrive
+  if (room.field) return;
   bool alive = false, players = false;
   for (const Somebody& one : all_) {
     if (one.room != id) continue;
@@ -573,10 +585,12 @@ void Crowd::next(int64_t id, Room& room) {
   if (room.wave == waves.size()) return end(id, room, true);
   for (const Value& pack : waves[room.wave++]) {
     int range = std::max(pack["range"].i(), 0);
-    for (int left = std::max(pack["count"].i(), 1); left > 0; --left)
-      add("beast", pack["beast"].i(), room.plan["scene"].i(),
-          {pack["x"].d() - range, pack["y"].d() - range, 2.0 * range + 1, 2.0 * range + 1})
-          .room = id;
+    for (int left = std::max(pack["count"].i(), 1); left > 0; --left) {
+      Somebody& one = add("beast", pack["beast"].i(), room.plan["scene"].i(),
+                          {pack["x"].d() - range, pack["y"].d() - range, 2.0 * range + 1, 2.0 * range + 1});
+      one.room = id;
+      if (int percent = pack["health"].i()) one.role.set("hp", healthOf(one.role) / 100 * percent);
+    }
   }
 }
 

@@ -53,6 +53,26 @@ class Crowd : public Counted {
   void goBack(Guest& guest);                                    // from there to where it came from
   std::function<void(const Value& rule, Guest& guest)> follow;  // what a plan's end brings
 
+  // A scene that many share, whoever comes when. Each stands on a side and strikes the others; on side 0
+  // everybody is for himself. Battles.cpp says when it begins, and what comes of it.
+  struct Field : Counted {
+    int scene = 0;
+    std::vector<Point> doors;  // where the sides begin, the first for side 0
+    bool fights = false;       // until then nobody is hurt
+    int away = 8;              // seconds until the dead are back; 0: they never are
+    std::map<int64_t, int> sides;
+    std::set<int64_t> safe;  // what cannot be struck yet
+    std::function<void(const Value& dead, const Value& by)> fell;
+    int64_t room = 0;
+  };
+  void open(const Ref<Field>& field);
+  void join(Guest& guest, Field& field, int side);
+  Value hire(Field& field, int side, int level);                 // one of the people; none: all are busy
+  int64_t stand(Field& field, int side, int model, Point cell);  // something that is to be struck
+  void send(Field& field, const SimpleCmd& message);             // to all who are there
+  std::vector<Ref<Guest>> playersIn(const Field& field);
+  void close(Field& field);  // everybody goes back
+
  private:
   struct State {
     int64_t ends = 0, next = 0;  // when it acts again
@@ -83,6 +103,7 @@ class Crowd : public Counted {
     int64_t ends = 0;      // when its time is over
     int64_t goesBack = 0;  // when it is over; until then one may look around
     int64_t empty = 0;     // since when nobody is there
+    Ref<Field> field;      // of a battle, and then nothing else counts
   };
   struct Blow {
     int skill = 0, armed = 0;
@@ -111,6 +132,11 @@ class Crowd : public Counted {
   void remove(int64_t id);
   void next(int64_t id, Room& room);
   void end(int64_t id, Room& room, bool won);
+  Field* fieldOf(const Somebody& one);
+  static int sideOf(const Field& field, const Somebody& one);
+  bool mayHurt(const Somebody& by, const Somebody& one);  // but for battles, everybody may
+  void battles(Somebody& one, Field& field);
+  void comesBack(Somebody& one, const Field& field);
   Somebody* find(int64_t id);
   Somebody* find(const Guest& guest);
 

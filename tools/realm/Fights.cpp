@@ -165,6 +165,7 @@ void Crowd::hit(Somebody& me, const Blow& blow) {
   for (int64_t id : blow.targets) {
     Somebody* target = find(id);
     if (!target || target->died || !near(me, *target, 10)) continue;
+    if ((aim & monsters) && !mayHurt(me, *target)) continue;
     for (const Value& state : skill.effect)
       if (state.i() != StateUtil::LieHuo && state.i() != StateUtil::ZHURI)
         give(*target, state.i(), lasts, state.i() == StateUtil::DU ? strength(me) * percent / 100 : percent,
@@ -227,6 +228,10 @@ void Crowd::dies(Somebody& one, Somebody& by) {
   one.foe = 0;
   one.states.clear();
   Somebody* killer = by.master ? find(by.master) : &by;
+  if (Field* field = fieldOf(one)) {
+    if (field->fell) field->fell(one.role, (killer ? *killer : by).role);
+    return;
+  }
   if (!killer || !killer->guest || one.role["kind"].s() != "beast") return;
   Character(realm_, *killer->guest).learn(int(10 * std::pow(one.role["lvl"].d(), 1.5)));
   realm_.did(*killer->guest, "kill", one.role["model"].i());
@@ -296,8 +301,8 @@ void Crowd::burns(Somebody& fire) {
   if (!by || Clock::now() < fire.next) return;
   fire.next = Clock::now() + second;
   for (Somebody& one : all_)
-    if (one.role["kind"].s() == "beast" && !one.died && one.room == fire.room &&
-        one.role["scene"] == fire.role["scene"] && !distance(one.role, fire.role))
+    if ((one.role["kind"].s() == "beast" || fieldOf(one)) && !one.died && one.room == fire.room &&
+        one.role["scene"] == fire.role["scene"] && !distance(one.role, fire.role) && mayHurt(*by, one))
       wound(one, *by, strength(*by) * fire.percent / 100, plain);
 }
 
@@ -310,8 +315,14 @@ void Crowd::defend(Somebody& one, Somebody& foe) {
   int scene = one.role["scene"].i(),
       speed = one.states.contains(StateUtil::JIANSU) ? one.speed / 2 : one.speed;
   if (distance(one.role, foe.role) > std::max(Definitions::getSkill(skill).limit["distance"].i(), 1)) {
-    Point cell{one.role["x"].d() + sign(dx), one.role["y"].d() + sign(dy)};
-    if (Ground::free(scene, cell)) walk(one, {cell});
+    // Straight on, else past what stands in the way.
+    int x = sign(dx), y = sign(dy), aside = random(0, 1) * 2 - 1;
+    for (Point way : {Point(x, y), Point(x, 0), Point(0, y), Point(x ? x : aside, y ? y : aside)}) {
+      Point cell{one.role["x"].d() + way.x, one.role["y"].d() + way.y};
+      if ((!way.x && !way.y) || !Ground::free(scene, cell)) continue;
+      walk(one, {cell});
+      break;
+    }
     one.rests = Clock::now() + speedUnit / speed;
     return;
   }
@@ -357,7 +368,10 @@ int Crowd::revive(Guest& guest, SimpleMsg& m) {
   Value role = character.data;
   int scene = role["scene"].i();
   Point cell{role["x"].d(), role["y"].d()};
-  if (m.readInt()) {
+  if (Field* field = fieldOf(*me)) {
+    if (!field->away) return Refusal::gone;
+    cell = Ground::nearest(scene, field->doors[size_t(sideOf(*field, *me)) % field->doors.size()]);
+  } else if (m.readInt()) {
     int before = role["revived"].i();
     if (!character.pay("yb", Definitions::getSundryOBJ(3)["gold"].i() + before * dearer))
       return Refusal::noIngots;

@@ -106,6 +106,9 @@ class Realm : public Counted {
   // What a new character starts with; a "newcomer" among the rules replaces members of it.
   Value newcomer;
 
+  // A written rule that everybody meets once, right after he came: {"battle": 34000} takes him there.
+  Value welcome;
+
   // {"accounts": {NAME: {"password": ..., "roles": [...]}}}
   Value state = Value::object({{"accounts", Value::object()}});
   Value account(const std::string& name);  // made when it is new

@@ -1,5 +1,5 @@
 // The local realm as a program: realm [PORT] [--files FOLDER] [--state FILE] [--at TIME] [--began DAY]
-// [--place 1..3] [--level N]. It prints the web service's address.
+// [--place 1..3] [--level N] [--do RULE]. It prints the web service's address.
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -11,6 +11,7 @@
 #include "Realm.h"
 #include "base/Loop.h"
 #include "base/Text.h"
+#include "format/Json.h"
 
 namespace {
 volatile std::sig_atomic_t over = 0;
@@ -34,13 +35,17 @@ int main(int count, char** arguments) {
       realm->offered = std::atoi(arguments[++i]);
     else if (argument == "--level" && i + 1 < count)
       level = std::atoi(arguments[++i]);
-    else if (double number = toNumber(argument); number >= 0)
+    else if (argument == "--do" && i + 1 < count) {
+      auto rule = readJson(arguments[++i]);
+      if (!rule) return std::fprintf(stderr, "%s\n", rule.error().c_str()), 2;
+      realm->welcome = *rule;
+    } else if (double number = toNumber(argument); number >= 0)
       port = int(number);
     else
       return std::fprintf(
                  stderr,
                  "realm [PORT] [--files FOLDER] [--state FILE] [--at TIME] [--began DAY] [--place 1..3] "
-                 "[--level N]\n"),
+                 "[--level N] [--do RULE]\n"),
              2;
   }
   for (const char* folder : {"content/map", "src"})

@@ -5,6 +5,7 @@
 #include "Ground.h"
 #include "Realm.h"
 #include "Refusal.h"
+#include "base/Loop.h"
 #include "data/ItemUtil.h"
 #include "data/table/Tables.h"
 
@@ -123,6 +124,13 @@ void Realm::worldRules() {
     quietly.set("reply", Value());  // nobody has asked
     follow(quietly, guest, SimpleMsg({}, {}));
   };
+
+  crowd->entered.push_back([this, crowd](Guest& guest) {
+    constexpr int soon = 500;  // when he stands there
+    if (welcome.none() || Character(*this, guest).data["welcomed"].b()) return;
+    Character(*this, guest).data.set("welcomed", true);
+    Loop::timer.doOnce(soon, ::on(&guest, [this, crowd, &guest] { crowd->follow(welcome, guest); }));
+  });
 
   for (int id : {100103, 100104}) on(id, [crowd](Guest& guest, SimpleMsg& m) { crowd->strike(guest, m); });
   on(100113, [crowd](Guest& guest, SimpleMsg& m) {

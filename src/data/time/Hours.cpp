@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 
 namespace {
@@ -66,4 +67,14 @@ std::string Hours::text() const {
     all += DateUtil::getShijianTime(span.begin, ":", "") + "–" + DateUtil::getShijianTime(span.end, ":", "");
   }
   return all;
+}
+
+std::string Hours::days() const {
+  constexpr int names = 101645, always = 101646;
+  constexpr size_t week = 7;
+  if (weekdays.size() >= week) return ErrorUtil::get(always);
+  std::string text;
+  for (int day : weekdays)
+    text += (text.empty() ? "" : "、") + ErrorUtil::getArray(names)[size_t(day) % week];
+  return text;
 }

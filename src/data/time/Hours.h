@@ -18,6 +18,7 @@ struct Hours {
   int now() const;           // which of them is open; -1: none is
   int left() const;          // seconds until that one closes; 0: none is open
   std::string text() const;  // 12:00–13:00、20:00–21:00
+  std::string days() const;  // its weekdays
 
   struct Span {
     int begin, end;  // it is closed at its end

@@ -1,6 +1,6 @@
 #include "data/time/DateUtil.h"
+#include "features/battles/Battlefield.h"
 #include "game/Feature.h"
-#include "game/UserData.h"
 #include "hud/Overlays.h"
 #include "layout/PKdaojishiUI.h"
 #include "widgets/Countdown.h"
@@ -11,17 +11,13 @@ namespace {
 // While a battle waits for its beginning, the time that is left stands over the scene.
 class BattleStart : public BaseControl {
  public:
-  BattleStart() { onMessage(801105, on<&BattleStart::told>(this)); }
+  BattleStart() { pushMeagss(battlefieldChanged, on<&BattleStart::told>(this)); }
 
  private:
-  void told(SimpleMsg& m) {
-    constexpr int fights = 0, betting = 35000;  // there the message tells of other things
-    if (UserData::getInstance().data->sceneId == betting) return;
-    int beaten, score, state, seconds;
-    m.readInts(beaten, score, state, seconds);
-    if (!m.whole()) return;
-    if (state == fights) return close();
-    left_->start(seconds,
+  void told() {
+    const Battlefield& now = Battlefield::now();
+    if (now.fights) return close();
+    left_->until(now.until,
                  on(this, [this](int64_t left) { view_->time->setText(DateUtil::getPeriodTimes(left)); }),
                  on<&BattleStart::close>(this));
     Overlays::show(view_, Overlays::banner, MapUtil::isDaojishi);

@@ -52,7 +52,7 @@ class HanghuiHuodong : public hanghui_huodongUI {
       while (award.size() > most) award.erase(award.size() - 1);
       rows.push(Value::object(
           {{"title", activity["name"]},
-           {"when", ErrorUtil::get(level, days(planned.weekdays), planned.text(), activity["level"].i())},
+           {"when", ErrorUtil::get(level, planned.days(), planned.text(), activity["level"].i())},
            {"state", coloured(ErrorUtil::getArray(states)[state], state == now ? good : off)},
            {"award", award},
            {"go", Value::object({{"label", ErrorUtil::get(state == now ? goThere : notOpen)},
@@ -60,12 +60,6 @@ class HanghuiHuodong : public hanghui_huodongUI {
            {"open", activity["open"]}}));
     }
     activities->setArray(rows);
-  }
-  static std::string days(const std::vector<int>& week) {
-    constexpr int names = 101645;
-    std::string text;
-    for (int day : week) text += (text.empty() ? "" : "、") + ErrorUtil::getArray(names)[size_t(day) % 7];
-    return text;
   }
 };
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/table/AnKind.h"
+#include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/ServerName.h"
 #include "game/Feature.h"
@@ -57,8 +58,11 @@ Battles::Battles() {
           }));
   pushMeagss(EventControl::minmapChangeid, on<&Battles::enter>(this));
   onMessage(801105, on<&Battles::goesOn>(this));
+  onReply(801106, on([](SimpleMsg& m) {
+            if (m.readInt() == Definitions::getBattle(campBattles[0])["flag_id"][0].i())
+              FightRules::middleTaken = true;
+          }));
   onReply(801104, on<&Battles::over>(this));
-  onRefusal(502205);
 }
 
 // Elsewhere nobody belongs to a camp.

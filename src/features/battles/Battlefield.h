@@ -1,0 +1,24 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "base/EventControl.h"
+
+// The battle that the own character is in, as its server told it.
+struct Battlefield {
+  bool fights = false;  // else it waits for the beginning
+  int64_t until = 0;    // the server's second at which this ends
+  int score = 0;
+  struct Fighter {
+    std::string name;
+    int score = 0;
+  };
+  std::vector<Fighter> best;
+
+  static Battlefield& now();
+};
+
+inline constexpr Event<int> into_Battlefield{"into_Battlefield"};  // its scene
+inline constexpr Event<> zhenying_exit{"zhenying_exit"};
+inline constexpr Event<> battlefieldChanged{"battlefieldChanged"};

@@ -1,0 +1,54 @@
+#include "data/text/ServerName.h"
+#include "data/time/ServerClock.h"
+#include "features/battles/Battlefield.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "world/map/MapSprite.h"
+
+Battlefield& Battlefield::now() {
+  static Battlefield& battle = GlobalVar::fresh<Battlefield>();
+  return battle;
+}
+
+namespace {
+
+constexpr int betting = 35000, camps = 34000;  // in the first, 801105 tells of other things
+
+class BattlefieldControl : public BaseControl {
+ public:
+  BattlefieldControl() {
+    pushMeagss(into_Battlefield, on(this, [this](int scene) { ask(102204, scene); }));
+    pushMeagss(zhenying_exit, on(this, [this] { ask(102205); }));
+    pushMeagss(EventControl::minmapChangeid, on([] { Battlefield::now() = {}; }));
+    onMessage(801105, on(this, [](SimpleMsg& m) {
+                if (UserData::getInstance().data->sceneId == betting) return;
+                int beaten, score, waits, seconds;
+                m.readInts(beaten, score, waits, seconds);
+                if (!m.whole()) return;
+                Battlefield& now = Battlefield::now();
+                now.fights = !waits;
+                now.score = score;
+                now.until = ServerClock::now() / 1000 + seconds;
+                SendEvent(battlefieldChanged);
+              }));
+    onReply(801103, on(this, [](SimpleMsg& m) {
+              if (UserData::getInstance().data->sceneId != camps) return;
+              m.readInt(), m.readInt();  // what each side has
+              std::vector<Battlefield::Fighter> best;
+              for (int left = m.readCount(20); left > 0; --left) {
+                m.readInt64();
+                std::string name = shownName(m.readStr());
+                best.push_back({name, m.readInt()});
+                m.readInt();  // his side
+              }
+              if (!m.whole()) return;
+              Battlefield::now().best = std::move(best);
+              SendEvent(battlefieldChanged);
+            }));
+  }
+};
+
+const Feature feature = Feature().data<BattlefieldControl>();
+
+}  // namespace
