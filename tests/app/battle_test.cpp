@@ -1,0 +1,53 @@
+#include "Person.h"
+#include "game/UserData.h"
+#include "people/WarVar.h"
+#include "world/actor/PlayerClick.h"
+#include "world/fight/FightRules.h"
+#include "world/hook/HookDataControl.h"
+#include "world/map/SceneState.h"
+
+// From the woman at the door to the way out: he waits with people of the realm, fights, loses his connection,
+// finds his side again, and the sum comes by mail.
+TEST_F(Person, lampsAreFoughtForOnTwoSides) {
+  constexpr int city = 10300, field = 34000, keeper = 800500026;
+  for (auto [name, value] :
+       std::initializer_list<std::pair<const char*, int>>{{"lvl", 66}, {"scene", city}, {"x", 27}, {"y", 35}})
+    realm->newcomer.set(name, value);
+  realm->newcomer.set("quests", Value::object());
+  realm->setClock(202612241801);
+  type("zhanghao", "yunhai");
+  type("mima", "a secret");
+  tap("btn_denglu");
+  tap("close");
+  tap("clip_game");
+  tap("view1");
+  tap("clip_game");
+  auto in = [](int scene) { return sceneReady() && UserData::getInstance().data->sceneId == scene; };
+  ASSERT_TRUE(until([&] { return in(city); })) << texts();
+  Value me = realm->account("yunhai")["roles"][0];
+
+  UIopenManager::Open({.type = "renwu",
+                       .action = MenuParams::OPEN,
+                       .tag = Value::object({{"type", 206}, {"npcid", keeper}})});
+  tap("btn_chuansong");
+  ASSERT_TRUE(until([&] { return in(field); })) << texts();
+  EXPECT_TRUE(sees("等人到齐"));
+  EXPECT_TRUE(until([] { return WarVar::myCamp && WarVar::dicCamps.size() > 3; }));
+  EXPECT_TRUE(sees("正在打"));
+  int side = WarVar::myCamp;
+
+  expectWarning("连接错误");
+  realm->closeAll();
+  EXPECT_TRUE(until([] { return !sceneReady(); }));
+  ASSERT_TRUE(until([&] { return in(field); })) << texts();
+  EXPECT_TRUE(until([&] { return WarVar::myCamp == side; }));
+  EXPECT_TRUE(sees("正在打"));
+
+  HookDataControl::current->startHook();
+  for (int i = 0; i < 5 && !seen("灯灭了"); ++i) until([&] { return seen("灯灭了"); });
+  EXPECT_TRUE(seen("灯灭了")) << texts();
+  tap("but_que");
+  EXPECT_TRUE(until([&] { return in(city); })) << texts();
+  EXPECT_EQ(me["mail"].size(), size_t(1));
+  EXPECT_FALSE(me.has("room"));
+}
