@@ -1,8 +1,7 @@
 #include "Person.h"
 #include "game/UserData.h"
 #include "people/WarVar.h"
-#include "world/actor/PlayerClick.h"
-#include "world/fight/FightRules.h"
+#include "world/AutoRoute.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/SceneState.h"
 
@@ -43,6 +42,8 @@ TEST_F(Person, lampsAreFoughtForOnTwoSides) {
   EXPECT_TRUE(until([&] { return WarVar::myCamp == side; }));
   EXPECT_TRUE(sees("正在打"));
 
+  SendEvent(EventControl::player_automove, AutoRouteVO{field, 0, Point{35, 25}});
+  EXPECT_TRUE(until([] { return UserData::getInstance().currPoint == Point{35, 25}; }));
   HookDataControl::current->startHook();
   for (int i = 0; i < 5 && !seen("灯灭了"); ++i) until([&] { return seen("灯灭了"); });
   EXPECT_TRUE(seen("灯灭了")) << texts();

@@ -14,7 +14,7 @@ constexpr Point entry{21, 25};
 
 // Into a yard of its own, where some beasts have lost their way.
 void enter(Crowd& crowd, Guest& guest, int scene) {
-  constexpr int lost = 500500034;
+  constexpr int lost = 500500031;
   Value pack = Value::object({{"beast", lost}, {"count", 5}, {"x", 21}, {"y", 19}, {"range", 7}});
   crowd.open({&guest}, Value::object({{"scene", scene},
                                       {"x", entry.x},
