@@ -35,6 +35,10 @@ TEST_F(Person, lampsAreFoughtForOnTwoSides) {
   EXPECT_TRUE(sees("正在打"));
   int side = WarVar::myCamp;
 
+  SendEvent(EventControl::player_automove, AutoRouteVO{field, 0, Point{35, 25}});
+  EXPECT_TRUE(until([] { return UserData::getInstance().currPoint == Point{35, 25}; }));
+  HookDataControl::current->startHook();
+  frames(400);  // some blows
   expectWarning("连接错误");
   realm->closeAll();
   EXPECT_TRUE(until([] { return !sceneReady(); }));
@@ -42,9 +46,6 @@ TEST_F(Person, lampsAreFoughtForOnTwoSides) {
   EXPECT_TRUE(until([&] { return WarVar::myCamp == side; }));
   EXPECT_TRUE(sees("正在打"));
 
-  SendEvent(EventControl::player_automove, AutoRouteVO{field, 0, Point{35, 25}});
-  EXPECT_TRUE(until([] { return UserData::getInstance().currPoint == Point{35, 25}; }));
-  HookDataControl::current->startHook();
   for (int i = 0; i < 5 && !seen("灯灭了"); ++i) until([&] { return seen("灯灭了"); });
   EXPECT_TRUE(seen("灯灭了")) << texts();
   tap("but_que");

@@ -60,7 +60,7 @@ struct Lamps {
     for (const Battle::Fighter& one : all) told.write(one.score).write(one.name);
     battle.crowd.send(*battle.field, told);
     for (const Battle::Fighter& one : all) {
-      if (!one.score) continue;
+      if (!battle.field->fought.contains(one.id)) continue;
       bool won = one.side == battle.winner;
       battle.reward(one.id, battle.row()[won ? "award_final" : "award_normal"],
                     won ? "你们那盏灯灭得晚，对面请客。" : "你们那盏灯先灭的，油钱先还你一半。");
@@ -103,7 +103,7 @@ struct Chest {
     battle.crowd.send(*battle.field,
                       SimpleCmd(801104).write(int(chest)).write(holder ? holder->name : std::string()));
     for (const Battle::Fighter& one : battle.fighters)
-      if (&one == holder || one.score)
+      if (&one == holder || battle.field->fought.contains(one.id))
         battle.reward(one.id,
                       Value::list({battle.row()[&one == holder ? "award_item_final" : "award_item_normal"]}),
                       &one == holder ? "箱子归你，锁也归你。" : "箱子没抢着，跑得倒挺快。");

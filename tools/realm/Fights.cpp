@@ -192,6 +192,7 @@ void Crowd::attack(Somebody& by, Somebody& one, int percent, bool magic) {
     const Somebody* master = who.master ? find(who.master) : nullptr;
     return (master ? *master : who).role.has("faction");
   };
+  if (Field* field = fieldOf(by)) field->fought.insert(by.master ? by.master : by.role["id"].l());
   if (random(1, 25) == 1) return wound(one, by, 0, dodged);
   int amount = strength(by) * percent / 100;
   bool lucky = random(1, 6) == 1;
