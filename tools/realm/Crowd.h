@@ -61,7 +61,7 @@ class Crowd : public Counted {
     bool fights = false;       // until then nobody is hurt
     int away = 8;              // seconds until the dead are back; 0: they never are
     std::map<int64_t, int> sides;
-    std::set<int64_t> safe;   // what cannot be struck yet
+    std::set<int64_t> safe;    // what cannot be struck yet
     std::set<int64_t> fought;  // who has struck somebody
     std::function<void(const Value& dead, const Value& by)> fell;
     int64_t room = 0;

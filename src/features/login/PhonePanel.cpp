@@ -6,10 +6,12 @@
 #include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
 #include "net/RequestUtil.h"
+#include "people/Asked.h"
 #include "ui/gallery/Gallery.h"
 #include "ui/stage/App.h"
 #include "world/actor/User.h"
 #include "world/map/MapSprite.h"
+#include "world/map/MapUtil.h"
 
 namespace {
 constexpr const char* askLabel = "获取验证码";
@@ -96,25 +98,29 @@ void PhonePanel::confirmed(Mode asked, const Value& reply) {
 
 namespace {
 
-// By now there is something to lose: whoever signed in without a phone number is asked for one.
+// By now there is something to lose: whoever signed in without a phone number is asked for one. Where he
+// fights he is left alone, and asked in the next place.
 class PhoneBinding : public BaseControl {
  public:
   PhoneBinding() {
     pushMeagss(EventControl::playerlvlup, on<&PhoneBinding::offer>(this));
     pushMeagss(EventControl::minmapChangeid, on(this, [this] {
-                 if (!std::exchange(entered_, true)) offer();
+                 if (waits_) offer();
                }));
   }
 
  private:
   void offer() {
     constexpr int level = 60, byDevice = 0;
+    waits_ = !MapUtil::isBaseScene(UserData::getInstance().data->sceneId) ||
+             (Asked::isFighting && Asked::isFighting());
+    if (waits_) return;
     if (UserData::getInstance().data->lvl == level &&
         !LocalValueUtil::getValue(LocalValueUtil::own(LocalValueUtil::isBinded)).b() &&
         LocalValueUtil::getValue(LocalValueUtil::loginType).i() == byDevice)
       PhonePanel::Instance().openPhonePanel(PhonePanel::bind);
   }
-  bool entered_ = false;
+  bool waits_ = true;
 };
 
 // Whoever plays binds or unbinds his phone by that name.
