@@ -95,18 +95,14 @@ void Escort::told(SimpleMsg& m) {
   switch (kind) {
     case failed:
     case guildFailed: tell(102693); break;
-    case robbed: tell(102692, m.readStr()); break;
+    case robbed: SendEvent(EventControl::cartRobbed, m.readStr(), false); break;
     case attacked: {
       std::string by = m.readStr();
       tell(102685, by, std::to_string(holdsOut - std::min(m.readInt(), holdsOut)));
       break;
     }
     case delivered: UIopenManager::Open({.type = "hangdartaward", .action = MenuParams::OPEN}); break;
-    case guildRobbed: {
-      std::string taker = m.readStr();
-      tell(102694, m.readStr(), taker);
-      break;
-    }
+    case guildRobbed: SendEvent(EventControl::cartRobbed, m.readStr(), true); break;
   }
   if (kind < attacked || kind > delivered) setUnderWay(false);
 }

@@ -8,6 +8,8 @@ namespace EventControl {
 inline constexpr Event<> dartGenSui{"dartGenSui"};  // the player wants to go on with his cart
 // How the escort stands has changed: it began, the cart was seen, it is over.
 inline constexpr Event<> renwuChargeDartData{"renwuChargeDartData"};
+inline constexpr Event<std::string, bool> cartRobbed{
+    "cartRobbed"};  // by whom, and whether it was the guild's
 }  // namespace EventControl
 
 // The own cart, and the own character that leads it to where it is wanted: it goes to the cart, then ahead,

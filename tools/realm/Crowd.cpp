@@ -288,8 +288,9 @@ void Crowd::tick() {
     else if (kind == "fire")
       burns(one);
     else if (one.died)
-      one.master&& kind != "person" && Clock::now() > one.died + lies ? over.push_back(one.role["id"].l())
-                                                                      : rise(one);
+      (one.master || one.once) && kind != "person" && Clock::now() > one.died + lies
+          ? over.push_back(one.role["id"].l())
+          : rise(one);
     else if (kind != "node" && kind != "drop" && Clock::now() >= one.rests) {
       const Somebody* master = one.master ? find(one.master) : nullptr;
       if (Field* field = master ? nullptr : fieldOf(one)) {
@@ -301,7 +302,7 @@ void Crowd::tick() {
         defend(one, *foe);
       else if (!master && kind == "person")
         one.foe = 0, stroll(one);
-      else if (one.master)
+      else if (one.master || one.once)
         master ? follows(one) : over.push_back(one.role["id"].l());
       else
         one.foe = 0, stroll(one);
@@ -327,8 +328,7 @@ void Crowd::look(Somebody& player) {
   for (int64_t id : before) player.guest->push(800006, wide(id));
 }
 
-void Crowd::giveCart(Guest& guest) {
-  constexpr int model = 500600090;
+void Crowd::giveCart(Guest& guest, int model, int since) {
   const Somebody* me = find(Character(realm_, guest).data["id"].l());
   if (!me) return;
   const Value role = me->role;
@@ -338,7 +338,27 @@ void Crowd::giveCart(Guest& guest) {
   cart.role.set("ownerName", role["name"]);
   SimpleCmd where(802203);
   writeCell(where.write(idOf(cart.role)).write(0).write(role["scene"].i()), cart.role);
-  guest.send(where.write(int(realm_.wall() / 1000)));
+  guest.send(where.write(since ? since : int(realm_.wall() / 1000)));
+}
+
+Value Crowd::cartOf(int64_t master) {
+  auto cart = std::ranges::find_if(all_, [master](const Somebody& one) {
+    return one.master == master && one.role["kind"].s() == "cart" && !one.died;
+  });
+  return cart == all_.end() ? Value() : cart->role;
+}
+
+void Crowd::ambush(int64_t whom, int model, int count) {
+  const Somebody* one = find(whom);
+  if (!one) return;
+  const Value role = one->role;
+  int64_t room = one->room;
+  for (; count > 0; --count) {
+    Somebody& beast = add("beast", model, role["scene"].i(), {role["x"].d() - 4, role["y"].d() - 4, 9, 9});
+    beast.room = room;
+    beast.foe = whom;
+    beast.once = true;
+  }
 }
 
 // When a beast that falls now is back, if its table says so: after so many minutes, or at the next of its

@@ -37,7 +37,11 @@ class Crowd : public Counted {
   Value stroller(const std::function<bool(const Value& role)>& fits);
   Value person(const std::function<bool(const Value& role)>& fits);  // or of a player, there or not
 
-  void giveCart(Guest& guest);                        // to lead somewhere
+  static constexpr int usualCart = 500600090;
+  void giveCart(Guest& guest, int model = usualCart, int since = 0);  // to lead somewhere
+  Value cartOf(int64_t master);                                       // none: it is gone
+  void dismiss(int64_t id) { remove(id); }
+  void ambush(int64_t whom, int model, int count);    // beasts come at him, or it
   void lead(int64_t who, int64_t master);             // he goes along and fights; 0: he goes home
   SimpleCmd& writeMember(SimpleCmd& to, int64_t id);  // of a team
 
@@ -92,6 +96,7 @@ class Crowd : public Counted {
     int64_t returns = 0;        // of a chief with hours of his own: by the realm's clock
     int64_t room = 0;           // the private scene that it is in
     int64_t master = 0;         // whom it follows
+    bool once = false;          // it came for its foe alone, and never again
     int percent = 100;          // of his blows
     int64_t next = 0;           // when it burns or heals on
     int spent = 0;              // of its mana

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <random>
 
-#include "Realm.h"
+#include "Quests.h"
 #include "Refusal.h"
 #include "base/Text.h"
 #include "data/table/Tables.h"
@@ -25,7 +25,7 @@ struct Goal {
 
 Goal goalOf(int quest) {
   const Value& execute = Definitions::getTask(quest)["execute"];
-  for (const char* deed : {"kill", "gather", "learn"})
+  for (const char* deed : {"kill", "gather", "learn", "escort"})
     if (const Value& goal = execute[deed]; !goal.none()) return {deed, goal["id"].i(), goal["amount"].i()};
   auto words = split(execute["other"][0]["type"].text(), "_");
   if (words.size() == 3 && words[0] == "equip")
@@ -47,13 +47,18 @@ int reached(const Character& me, const Goal& goal) {
 // Somebody asks for it, and the player says yes first.
 bool isOffered(int quest) {
   int kind = getTaskType(quest);
-  return kind == T_routine || kind == T_loop;
+  return kind == T_routine || kind == T_loop || kind == T_chargeDart;
+}
+
+std::map<int, Value (*)(Character& me)>& awards() {
+  static std::map<int, Value (*)(Character & me)> all;
+  return all;
 }
 
 // The quests of a character by id, each {state, value}.
-class Quests {
+class Ledger {
  public:
-  Quests(Realm& realm, Guest& guest) : me(realm, guest), realm_(realm), guest_(guest) {
+  Ledger(Realm& realm, Guest& guest) : me(realm, guest), realm_(realm), guest_(guest) {
     if (me.data.has("quests")) return;
     me.data.set("quests", Value::object());
     begin(firstQuest, false);
@@ -100,7 +105,7 @@ class Quests {
     if (quest["state"].i() != ACCEPT) return true;
     quest.set("state", int(ACCEPTED));
     judge(id);
-    tell(U_UPD, id);
+    tell(getTaskType(id) == T_chargeDart ? U_ADD : U_UPD, id);  // nobody has told of that one before
     realm_.changed();
     return true;
   }
@@ -259,25 +264,49 @@ class Quests {
 
 }  // namespace
 
+void Quests::offer(Realm& realm, Guest& guest, int id) {
+  Ledger quests(realm, guest);
+  if (quests.all()[id].none()) quests.begin(id, false);
+}
+void Quests::end(Realm& realm, Guest& guest, int id) { Ledger(realm, guest).end(id); }
+int Quests::state(Realm& realm, Guest& guest, int id) {
+  Ledger quests(realm, guest);
+  return quests.all()[id].none() ? -1 : quests.all()[id]["state"].i();
+}
+void Quests::awards(int kind, Value (*award)(Character& me)) { ::awards()[kind] = award; }
+
 const Rules questRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.count(
-      [&realm](Guest& guest, std::string_view deed, int what) { Quests(realm, guest).happened(deed, what); });
+      [&realm](Guest& guest, std::string_view deed, int what) { Ledger(realm, guest).happened(deed, what); });
   realm.on(100905, [&realm](Guest& guest, SimpleMsg& m) {
-    Quests quests(realm, guest);
+    Ledger quests(realm, guest);
     SimpleCmd answer = Guest::answerTo(m);
     answer.write(int(quests.all().size()));
     for (auto [id, quest] : quests.all().items()) quests.write(answer, int(toNumber(id)));
     guest.send(answer);
   });
   realm.on(100907, [&realm](Guest& guest, SimpleMsg& m) {
-    Quests quests(realm, guest);
-    quests.accept(m.readInt()) ? guest.reply(m) : guest.refuse(m, Refusal::notDone);
+    Ledger quests(realm, guest);
+    int id = m.readInt();
+    if (!quests.accept(id)) return guest.refuse(m, Refusal::notDone);
+    guest.reply(m);
+    realm.did(guest, "accept", id);
+  });
+  realm.on(100908, [&realm](Guest& guest, SimpleMsg& m) {
+    Ledger quests(realm, guest);
+    int id = m.readInt();
+    if (quests.all()[id].none() || getTaskType(id) != T_chargeDart) return guest.refuse(m, Refusal::notDone);
+    guest.reply(m);
+    quests.end(id);
+    realm.did(guest, "quit", id);
   });
   realm.on(100909, [&realm](Guest& guest, SimpleMsg& m) {
-    Quests quests(realm, guest);
+    Ledger quests(realm, guest);
     int id = m.readInt();
     if (quests.all()[id]["state"].i() != DELIVER) return guest.refuse(m, Refusal::notDone);
-    const Value& goods = Definitions::getTask(id)["award"]["goods"];
+    auto special = awards().find(getTaskType(id));
+    const Value goods =
+        special == awards().end() ? Definitions::getTask(id)["award"]["goods"] : special->second(quests.me);
     if (!quests.me.hasRoom(goods["award_item"], goods["award_num"])) return guest.refuse(m, Refusal::full);
     if (getTaskType(id) == T_fuben) {
       Value board = quests.board();
@@ -297,18 +326,18 @@ const Rules questRules([](Realm& realm, const Ref<Crowd>& crowd) {
   });
 
   realm.on(101601, [&realm](Guest& guest, SimpleMsg& m) {
-    Quests quests(realm, guest);
+    Ledger quests(realm, guest);
     int now = quests.entrust();
     guest.reply(m, now, quests.all()[now]["state"].i(), quests.today()["entrust"].i(), 0, int(!now));
   });
   realm.on(100920, [&realm](Guest& guest, SimpleMsg& m) {
-    Quests quests(realm, guest);
+    Ledger quests(realm, guest);
     SimpleCmd answer = Guest::answerTo(m).write(1);
     quests.writeLoop(answer, quests.loopGiver());
     guest.send(answer);
   });
   realm.on(100921, [&realm](Guest& guest, SimpleMsg& m) {
-    Quests quests(realm, guest);
+    Ledger quests(realm, guest);
     int npc = m.readInt();
     if (npc != quests.loopGiver()) return guest.refuse(m, Refusal::notDone);
     SimpleCmd answer = Guest::answerTo(m);
@@ -317,11 +346,11 @@ const Rules questRules([](Realm& realm, const Ref<Crowd>& crowd) {
   });
   realm.on(102955, [&realm](Guest& guest, SimpleMsg& m) {
     SimpleCmd answer = Guest::answerTo(m);
-    Quests(realm, guest).writeLife(answer);
+    Ledger(realm, guest).writeLife(answer);
     guest.send(answer);
   });
   realm.on(102956, [&realm](Guest& guest, SimpleMsg& m) {
-    Quests quests(realm, guest);
+    Ledger quests(realm, guest);
     int place = m.readInt();
     const Value& award = Definitions::getHuoyue("award")[size_t(std::max(place, 0))];
     Value taken = quests.today()["taken"];
@@ -338,7 +367,7 @@ const Rules questRules([](Realm& realm, const Ref<Crowd>& crowd) {
   });
 
   realm.on(101700, [&realm](Guest& guest, SimpleMsg& m) {
-    Quests quests(realm, guest);
+    Ledger quests(realm, guest);
     Value board = quests.board();
     SimpleCmd answer = Guest::answerTo(m);
     answer.write(board["free"].i()).write(board["paid"].i()).write(board["done"].i());
@@ -348,7 +377,7 @@ const Rules questRules([](Realm& realm, const Ref<Crowd>& crowd) {
     guest.send(answer);
   });
   realm.on(101605, [&realm](Guest& guest, SimpleMsg& m) {
-    Quests quests(realm, guest);
+    Ledger quests(realm, guest);
     Value board = quests.board();
     int paid = board["paid"].i();
     int price = Definitions::getToken("gold").i() + paid * Definitions::getToken("add_gold").i();

@@ -89,9 +89,10 @@ Guest* Realm::player(int64_t id) {
   return nullptr;
 }
 
-void Realm::tellAll(const SimpleCmd& message) {
+void Realm::tellAll(const SimpleCmd& message, Server server) {
   for (const Ref<Guest>& guest : guests_)
-    if (guest->server == gate && guest->role >= 0 && guest->here()) guest->send(message);
+    if (guest->server == server && (server != gate || guest->role >= 0) && guest->here())
+      guest->send(message);
 }
 
 int64_t Realm::wall() const { return Clock::wall() + ahead_; }

@@ -4,8 +4,8 @@
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
-#include "data/time/Hours.h"
 #include "data/time/ServerClock.h"
+#include "features/escort/Load.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
@@ -17,6 +17,7 @@
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/Countdown.h"
+#include "world/AutoRoute.h"
 #include "world/Escort.h"
 #include "world/map/MapSprite.h"
 
@@ -24,23 +25,12 @@ using namespace EventControl;
 
 namespace {
 
-// What the server tells of the cart beside its place. Moments are server seconds.
-struct Load {
-  int grade = 0, shielded = 0;
-  bool insured = false;
-  int accepted = 0;  // when the escort began; the server has its own word for that
-};
-Load& load = GlobalVar::fresh<Load>();
+Load& load = Load::now();
 
 int now() { return int(ServerClock::now() / 1000); }
 PlayerData& own() { return *UserData::getInstance().data; }
-TaskDataManager::Found task() {
-  auto all = TaskDataManager::getTaskType(TaskConfig::T_chargeDart);
-  return all.empty() ? TaskDataManager::Found() : all.front();
-}
 
-constexpr Event<> r_renwuChargeDartData{"r_renwuChargeDartData"};  // the load has changed
-constexpr Event<> s_wudidart{"s_wudidart"};                        // nobody can hurt the cart for a while
+constexpr Event<> s_wudidart{"s_wudidart"};  // nobody can hurt the cart for a while
 
 class EscortControl : public BaseControl {
  public:
@@ -60,8 +50,11 @@ class EscortControl : public BaseControl {
                  }));
                }));
     pushMeagss(taskupdate, on([](const TaskTrackItemVO& change) {
-                 if (change.typeindex() != TaskConfig::T_chargeDart || change.exeType != TaskConfig::U_ADD)
-                   return;
+                 if (change.typeindex() != TaskConfig::T_chargeDart) return;
+                 // To whoever waits for the cart.
+                 if (change.exeType == TaskConfig::U_UPD && change.tState == TaskConfig::DELIVER)
+                   if (auto route = change.autoRoute()) SendEvent(player_automove, *route);
+                 if (change.exeType != TaskConfig::U_ADD || change.tState >= TaskConfig::DELIVER) return;
                  load = {.accepted = now()};
                  own().isDart = 1;
                  SendEvent(renwuChargeDartData);
@@ -121,35 +114,19 @@ class EscortStrip : public UI3D {
     showRewards();
   }
   void timeIsOver() {
-    if (auto quest = task(); quest && quest->tState < TaskConfig::DELIVER) giveUp();
+    if (auto quest = Load::quest(); quest && quest->tState < TaskConfig::DELIVER) giveUp();
   }
   void giveUp() {
-    if (auto quest = task()) SendEvent(S_quitPrestigeTask, quest->tID);
+    if (auto quest = Load::quest()) SendEvent(S_quitPrestigeTask, quest->tID);
   }
 
   void showRewards() {
-    constexpr int usual = 102678, doubled = 102679, ofGuild = 710000002;
-    const Value& table = Definitions::getEscort();
-    bool twice = isDoubled();
+    constexpr int usual = 102678, doubled = 102679;
+    bool twice = Load::isDoubled(), forGuild = Load::quest(Load::guild).has_value();
     view_->lab_1->setText(ErrorUtil::get(twice ? doubled : usual));
-    const Value* car = &table["single"]["car"][load.grade];
-    if (auto quest = task(); quest && quest->tID == ofGuild)
-      if (const Value& all = table["league"]["car"]; all.size())
-        car = &all[std::clamp(own().familyLvl - 1, 0, int(all.size()) - 1)];
-    const Value &things = (*car)[1], &counts = (*car)[2];
-    if (!things.size() || things.size() != counts.size()) return;
-    Value shown = Value::list();
-    for (size_t i = 0; i < things.size(); ++i) {
-      int64_t count = counts[i].i() * (twice ? 2 : 1);
-      if (load.insured) count = count * table["single"]["baoxian_get"].i() / 100;
-      shown.push(Value::object({{"cid", things[i]}, {"count", count}}));
-    }
+    int part = load.insured ? Definitions::getEscort("single")["baoxian_get"].i() : 100;
+    Value shown = forGuild ? Load::guildAwards() : Load::awards(part * (twice ? 2 : 1));
     if (std::exchange(shown_, shown) != shown) view_->items->setArray(shown);
-  }
-  static bool isDoubled() {
-    constexpr int escorts = 2;
-    Hours hours = Hours::announced(escorts);
-    return hours.whole && hours.now() >= 0;
   }
 
   void callForHelp() {

@@ -1,0 +1,118 @@
+#include <algorithm>
+
+#include "data/MoneyUtil.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "features/escort/Load.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "layout/yabiaoUI.h"
+#include "widgets/Purse.h"
+#include "world/AutoRoute.h"
+
+using namespace EventControl;
+
+namespace {
+
+constexpr Event<> charge_dart{"charge_dart"}, refresh_lvl{"refresh_lvl"};
+constexpr Event<bool> stableChanged{"stableChanged"};  // another cart was looked at
+
+// What the stable has for the own character.
+struct Stable {
+  int quest = 0, left = 0, looked = 0, grade = 0;
+  static int free(int looked) {
+    return std::max(Definitions::getEscort("single")["refresh_free"].i() - looked, 0);
+  }
+};
+Stable& stable = GlobalVar::fresh<Stable>();
+
+class NpcChargeDartControl : public BaseControl {
+ public:
+  NpcChargeDartControl() {
+    pushMeagss(charge_dart, on(this, [this] {
+                 constexpr int own = 0;
+                 ask(100931, own).then(on([](SimpleMsg& m) {
+                   m.readInts(stable.quest, stable.left, stable.looked, stable.grade);
+                   stable.grade = std::clamp(stable.grade, 0, 4);
+                   SendEvent(stableChanged, false);
+                 }));
+               }));
+    pushMeagss(refresh_lvl, on(this, [this] {
+                 ask(100951).then(on([](SimpleMsg& m) {
+                   constexpr int better = 102690, not_ = 102691;
+                   int grade = std::clamp(m.readInt(), 0, 4);
+                   ErrAlert::AlertCode(grade > stable.grade ? better : not_);
+                   stable.grade = grade;
+                   ++stable.looked;
+                   SendEvent(stableChanged, true);
+                 }));
+               }));
+    pushMeagss(taskupdate, on([](const TaskTrackItemVO& task) {
+                 if (task.tID == Load::own && task.tState >= TaskConfig::ACCEPTED)
+                   UIopenManager::closeDialog("yabiao");
+               }));
+  }
+};
+
+class NpcChargeDart : public yabiaoUI {
+ public:
+  NpcChargeDart() {
+    but_shuaxin->clickHandler = on<&NpcChargeDart::look>(this);
+    but_lingqu->clickHandler = on<&NpcChargeDart::accept>(this);
+    carts->selectEnable = false;
+    whileShown(stableChanged, on<&NpcChargeDart::show_>(this));
+  }
+
+ private:
+  void appeared() override {
+    yabiaoUI::appeared();
+    show_();
+    SendEvent(charge_dart);
+  }
+
+  void show_() {
+    constexpr int grades = 102671, doubled = 102680, usual = 102681, left = 102695, free = 102696,
+                  price = 102697;
+    const Value& all = Definitions::getEscort("single")["car"];
+    Value rows = Value::list();
+    for (size_t i = 0; i < all.size(); ++i) {
+      rows.push(Value::object({{"cart", "png.comp.escort-" + std::to_string(i)},
+                               {"grade", ErrorUtil::get(grades + int(i))},
+                               {"prizes", Load::awardsOf(int(i))}}));
+    }
+    carts->setArray(rows);
+    carts->setSelectedIndex(stable.grade);
+    lab_jl->setText(ErrorUtil::get(Load::isDoubled() ? doubled : usual));
+    lab_cishu->setText(ErrorUtil::get(left, stable.left));
+    int unpaid = Stable::free(stable.looked);
+    lab_shuaxincishu->setText(
+        unpaid ? ErrorUtil::get(free, unpaid)
+               : ErrorUtil::get(price, Definitions::getEscort("single")["refresh_gold"].i()));
+    auto quest = Load::quest(Load::own);
+    bool waits = quest && quest->tState >= TaskConfig::DELIVER;
+    but_shuaxin->setDisabled(!stable.left);
+    but_lingqu->setDisabled(!stable.left && !waits);
+  }
+
+  void look() {
+    if (Stable::free(stable.looked)) return SendEvent(refresh_lvl);
+    if (MoneyUtil::haveMoenyByType(Definitions::getEscort("single")["refresh_gold"].i(),
+                                   MoneyUtil::YuanBaoBind))
+      SendEvent(refresh_lvl);
+  }
+  // A cart that has arrived comes first.
+  void accept() {
+    auto quest = Load::quest(Load::own);
+    if (quest && quest->tState >= TaskConfig::DELIVER) {
+      if (auto route = quest->autoRoute()) SendEvent(player_automove, *route);
+      return close();
+    }
+    if (stable.quest) SendEvent(s_accpet, stable.quest);
+  }
+};
+
+const Feature feature =
+    Feature().data<NpcChargeDartControl>().window<NpcChargeDart>("yabiao").npc(11, "yabiao");
+
+}  // namespace

@@ -1,0 +1,46 @@
+#include "features/escort/Load.h"
+
+#include <algorithm>
+
+#include "data/table/Tables.h"
+#include "data/time/Hours.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+
+Load& Load::now() {
+  static Load& load = GlobalVar::fresh<Load>();
+  return load;
+}
+
+TaskDataManager::Found Load::quest(int id) {
+  TaskDataManager::Found found;
+  for (const TaskTrackItemVO& task : TaskDataManager::getTaskType(TaskConfig::T_chargeDart))
+    if ((!id || task.tID == id) && (!found || task.tState > found->tState)) found = task;
+  return found;
+}
+
+bool Load::isDoubled() {
+  constexpr int escorts = 2;
+  Hours hours = Hours::announced(escorts);
+  return hours.whole && hours.now() >= 0;
+}
+
+namespace {
+Value slots(const Value& car, int64_t hundredths) {
+  const Value &things = car[1], &counts = car[2];
+  Value shown = Value::list();
+  if (things.size() != counts.size()) return shown;
+  for (size_t i = 0; i < things.size(); ++i)
+    shown.push(Value::object({{"cid", things[i]}, {"count", counts[i].i() * hundredths / 100}}));
+  return shown;
+}
+}  // namespace
+
+Value Load::awardsOf(int grade, int64_t hundredths) {
+  return slots(Definitions::getEscort("single")["car"][grade], hundredths);
+}
+Value Load::guildAwards(int64_t hundredths) {
+  const Value& all = Definitions::getEscort("league")["car"];
+  int level = std::clamp(UserData::getInstance().data->familyLvl - 1, 0, std::max(int(all.size()) - 1, 0));
+  return slots(all[level], hundredths);
+}

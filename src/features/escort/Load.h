@@ -1,0 +1,26 @@
+#pragma once
+#include <optional>
+
+#include "base/EventControl.h"
+#include "base/Value.h"
+#include "quest/TaskDataManager.h"
+
+// What the server tells of the own cart beside its place. Moments are server seconds.
+struct Load {
+  int grade = 0, shielded = 0;
+  bool insured = false;
+  int accepted = 0;    // when the escort began; the server has its own word for that
+  std::string robber;  // who took the last one
+  static Load& now();
+
+  static constexpr int own = 710000001, guild = 710000002;  // the quests
+  static TaskDataManager::Found quest(int id = 0);          // 0: whichever there is, the finished one first
+  static bool isDoubled();                                  // by the hour
+
+  // What a cart gives, as slots show it, in so many hundredths.
+  static Value awardsOf(int grade, int64_t hundredths = 100);
+  static Value awards(int64_t hundredths = 100) { return awardsOf(now().grade, hundredths); }
+  static Value guildAwards(int64_t hundredths = 100);
+};
+
+inline constexpr Event<> r_renwuChargeDartData{"r_renwuChargeDartData"};  // the load has changed

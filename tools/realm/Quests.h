@@ -1,0 +1,13 @@
+#pragma once
+#include "Realm.h"
+
+// Quests in which other rules have their say. `realm.did(guest, "accept", id)` tells of each that somebody
+// took on, "quit" of one that he gave up.
+namespace Quests {
+void offer(Realm& realm, Guest& guest, int id);  // it waits for his word; nothing while he has it
+void end(Realm& realm, Guest& guest, int id);
+int state(Realm& realm, Guest& guest, int id);  // as in TaskConfig; -1: he has it not
+
+// What those of a kind give in place of what their row says: {"award_item", "award_num"}.
+void awards(int kind, Value (*award)(Character& me));
+}  // namespace Quests
