@@ -99,11 +99,13 @@ class ProgressControl : public BaseControl {
     for (int* flag : flags) *flag = 0;
     Progress::cards.clear();
     for (int left = m.readCount(8); left > 0; --left) {
-      int id = m.readInt();
-      Progress::cards.push_back({id, m.readInt() != 0});
-      if (id >= 1 && id <= 3) *flags[id - 1] = 1;
+      int id = m.readInt(), reward = m.readInt();
+      Progress::cards.push_back({id, reward});
+      if (id >= 1 && id <= 3) *flags[id - 1] = reward != Progress::Card::over;
     }
-    RedDot::set("tequan.reward", !std::ranges::all_of(Progress::cards, &Progress::Card::taken));
+    RedDot::set("vip.1.reward", std::ranges::any_of(Progress::cards, [](const Progress::Card& card) {
+                  return card.reward == Progress::Card::open;
+                }));
     SendEvent(updateTeQuanData);
   }
 
@@ -117,8 +119,8 @@ class ProgressControl : public BaseControl {
     bool real = own().vip > GlobalVar::MinVipLvl && !own().vipLeftTime, waits = false;
     for (size_t level = 0; real && level < std::min(vip.gifts.size(), size_t(own().vip)); ++level)
       waits = waits || !vip.gifts[level];
-    RedDot::set("vip.gift", waits);
-    RedDot::set("vip.daily", (real || own().vipLeftTime) && !vip.daily);
+    RedDot::set("vip.0.gift", waits);
+    RedDot::set("vip.0.daily", (real || own().vipLeftTime) && !vip.daily);
     SendEvent(sendVipData);
   }
 };

@@ -36,10 +36,11 @@ enum Lamp { xiefu, hunzhu, dunpai, baoshi, huyu, lamps };
 inline std::array<int, lamps>& furnace = GlobalVar::fresh(std::array<int, lamps>());  // points, by lamp
 
 struct Card {
-  int id = 0;          // 1 to 3
-  bool taken = false;  // today's reward
+  int id = 0;                       // 1 to 3
+  enum { over = -1, open, taken };  // it is held no longer; today's reward waits, or was taken
+  int reward = over;
 };
-inline std::vector<Card>& cards = GlobalVar::fresh<std::vector<Card>>();  // those that are held
+inline std::vector<Card>& cards = GlobalVar::fresh<std::vector<Card>>();  // those that were ever bought
 
 struct Vip {
   int recharged = 0;

@@ -1,6 +1,8 @@
 #include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
 #include "item/Owner.h"
 #include "item/Progress.h"
+#include "layout/tequanUI.h"
 #include "layout/vipUI.h"
 #include "support/Screen.h"
 
@@ -41,4 +43,35 @@ TEST_F(Patron, takesEachGiftOnce) {
   page().levels->setSelectedIndex(2);  // one that he has not reached
   EXPECT_EQ(state(0), wait);
   EXPECT_EQ(state(1), wait);
+}
+
+TEST_F(Patron, holdsACardForItsDaysAndIsPaidOnceADay) {
+  enum { take_, go, had };
+  Value money = role()["money"];
+  money.set("yb", 10'000);
+  UserData::getInstance().data->yb = 10'000;
+  UIopenManager::Open({.type = "vip", .index = 1});
+  auto& cards = *dynamic_cast<tequanUI&>(*View::shown(tequanUI::path, *App::dialog)).cards;
+  auto state = [&] {
+    return cards.getItem(0)["state"]["visible"].b() ? cards.getItem(0)["state"]["selectedIndex"].i() : -1;
+  };
+  auto row = [&]() -> tequanCardsUI& { return dynamic_cast<tequanCardsUI&>(*cards.getCell(0)); };
+  EXPECT_EQ(state(), -1);
+  tap(*row().buy);
+  tap(*MessageAlert::Instance().but_1);
+  ASSERT_TRUE(until([&] { return state() == take_; }));
+  EXPECT_EQ(money["yb"].i(), 4000);
+  EXPECT_TRUE(UserData::getInstance().data->teQuanJingYing);
+  const int before = money["bdyuanbao"].i();
+  tap(*row().take);
+  tap(*row().take);
+  ASSERT_TRUE(until([&] { return state() == had; }));
+  EXPECT_EQ(money["bdyuanbao"].i(), before + 300);
+  Value(role()["today"]).set("day", 0);  // that was yesterday
+  SendEvent(EventControl::s_tequandata, 0);
+  EXPECT_TRUE(until([&] { return state() == take_; }));
+  Value(role()["states"]["181"]).set(0, realm->wall() / 1000);
+  SendEvent(EventControl::s_tequandata, 0);
+  EXPECT_TRUE(until([&] { return state() == -1; }));
+  EXPECT_FALSE(UserData::getInstance().data->teQuanJingYing);
 }

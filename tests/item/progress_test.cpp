@@ -28,7 +28,7 @@ TEST_F(Bag, offersVipGiftsOnlyToThoseWhoAreVips) {
     told.write(100).write(taken).write(int(gifts.size()));
     for (int gift : gifts) told.write(gift);
     tell(told);
-    std::string lit = RedDot::lit("vip.gift") ? "gift daily" : RedDot::lit("vip.daily") ? "daily" : "";
+    std::string lit = RedDot::lit("vip.0.gift") ? "gift daily" : RedDot::lit("vip.0.daily") ? "daily" : "";
     EXPECT_EQ(lit, waits) << level;
   }
 }

@@ -5,6 +5,7 @@
 
 #include "Realm.h"
 #include "Refusal.h"
+#include "States.h"
 #include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
 
@@ -86,7 +87,7 @@ const Rules forgeRules([](Realm& realm, const Ref<Crowd>&) {
     if (int code =
             payFor(me, next["item_num"].i(), next["copper"].i(), safe && mayFail ? next["gold"].i() : 0))
       return code;
-    bool ok = chanceOf(100) < next["rate"].i();
+    bool ok = chanceOf(100) < next["rate"].i() + States::ofCards(realm, me.data, "qianghua_rate");
     if (ok) piece.set("reglvl", level + 1);
     bool closes = !ok && next["star_down"].b();
     piece.set("regnum", open - int(ok || closes));

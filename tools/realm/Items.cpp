@@ -294,7 +294,7 @@ const Rules itemRules([](Realm& realm, const Ref<Crowd>& crowd) {
 
   // Recycling: equipment for experience, ores for gold
   constexpr int experience = 101106;  // what that gave today, counted like uses of an item
-  auto most = [](const Character& me) { return Definitions::getRecieve(me.data["vip"].i())["max"].i(); };
+  auto most = [](const Character& me) { return Definitions::getRecieve(me.vip())["max"].i(); };
   auto left = [most](const Character& me) {
     return most(me) > 0 ? std::max(0, most(me) - me.usedToday(experience)) : INT32_MAX;
   };
@@ -318,7 +318,7 @@ const Rules itemRules([](Realm& realm, const Ref<Crowd>& crowd) {
         guest.reply(m);
         me.earn("gift", sum);
       } else {
-        int bonus = int(sum * Definitions::getVIP("vip_item")[me.data["vip"].i()]["huishou"].d());
+        int bonus = int(sum * Definitions::getVIP("vip_item")[me.vip()]["huishou"].d());
         int gained = std::min(sum + bonus, left(me));
         guest.reply(m, gained, 0, std::min(bonus, gained));
         me.use(experience, gained);

@@ -13,7 +13,7 @@ const Rules prayRules([](Realm& realm, const Ref<Crowd>&) {
   realm.on(101801, [&realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
     const Value& table = Definitions::getBuyExp();
-    int kind = m.readInt(), vip = me.data["vip"].i(), level = me.data["lvl"].i();
+    int kind = m.readInt(), vip = me.vip(), level = me.data["lvl"].i();
     if (kind != gold && kind != study) return guest.refuse(m, Refusal::notDone);
     int count = me.usedToday(made - kind),
         more = vip ? Definitions::getVIP("vip_item")[vip]["qifu_num"].i() : 0;

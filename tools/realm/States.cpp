@@ -1,0 +1,49 @@
+#include "States.h"
+
+#include <algorithm>
+
+#include "Crowd.h"
+#include "base/Text.h"
+#include "data/table/Tables.h"
+
+namespace {
+
+// The client replaces all that it knows of them.
+void tell(Realm& realm, Guest& guest) {
+  Character me(realm, guest);
+  int64_t now = realm.wall() / 1000;
+  std::vector<std::array<int, 3>> all;
+  for (auto [id, state] : me.data["states"].items())
+    if (int64_t left = state[0].l() - now; left > 0)
+      all.push_back({int(toNumber(id)), state[1].i(), int(left)});
+  SimpleCmd push(800306);
+  push.write(me.id()).write(int(all.size()));
+  for (auto [id, value, left] : all) push.write(id).write(1).write(0).write(value).write(left);
+  guest.send(push);
+}
+
+const Rules stateRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  crowd->entered.push_back([&realm](Guest& guest) { tell(realm, guest); });
+});
+
+}  // namespace
+
+void States::lend(Realm& realm, Guest& guest, int state, int seconds, int value) {
+  Value role = Character(realm, guest).data;
+  if (!role.has("states")) role.set("states", Value::object());
+  int64_t ends = std::max(until(role, state), realm.wall() / 1000) + seconds;
+  Value(role["states"]).set(std::to_string(state), Value::list({ends, value}));
+  realm.changed();
+  tell(realm, guest);
+}
+
+int64_t States::until(const Value& role, int state) { return role["states"][state][0].l(); }
+int States::valueOf(Realm& realm, const Value& role, int state) {
+  return until(role, state) > realm.wall() / 1000 ? role["states"][state][1].i() : 0;
+}
+int States::ofCards(Realm& realm, const Value& role, std::string_view privilege) {
+  int most = 0;
+  for (const Value& card : Definitions::getVIP("vip_month"))
+    if (until(role, card["buff_id"].i()) > realm.wall() / 1000) most = std::max(most, card[privilege].i());
+  return most;
+}
