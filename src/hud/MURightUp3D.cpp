@@ -10,6 +10,7 @@
 #include "item/PlayerProControl.h"
 #include "quest/TaskDataManager.h"
 #include "ui/stage/App.h"
+#include "widgets/Awards.h"
 #include "world/actor/User.h"
 
 namespace {
@@ -54,6 +55,7 @@ class MURightUp3D : public UI3D {
     for (auto& event :
          {EventControl::playerlvlup, EventControl::renturnchangetranlvl, EventControl::zeroClear})
       pushMeagss(event, on<&MURightUp3D::place>(this));
+    pushMeagss(EventControl::returnfuliawarddata, on<&MURightUp3D::place>(this));  // a gift may be over
     pushMeagss(EventControl::taskupdate, on<&MURightUp3D::place>(this));
     pushMeagss(EventControl::settasktrckdata, on<&MURightUp3D::place>(this));
     pushMeagss(EventControl::mobiletask_show, on<&UIBase3D::setVisible>(rootui.get()));

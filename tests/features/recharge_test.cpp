@@ -2,6 +2,7 @@
 #include "item/Owner.h"
 #include "layout/chongzhiUI.h"
 #include "layout/chongzhitishiUI.h"
+#include "layout/shoucicongzhiUI.h"
 #include "net/MobileConfig.h"
 #include "support/Screen.h"
 
@@ -25,7 +26,7 @@ TEST_F(Payer, isLedToMoreIngotsWhenSomeAreMissing) {
   ASSERT_TRUE(UIopenManager::isOpen("ChongZhiTiShi"));
   auto& hint = window<chongzhitishiUI>("ChongZhiTiShi");
   EXPECT_NE(hint.lab_txt->text().find(" 150 "), std::string::npos);
-  EXPECT_FALSE(hint.but_huodong->visible());  // there is no first gift yet
+  EXPECT_TRUE(hint.but_huodong->visible());  // the first gift
   EXPECT_TRUE(UIopenManager::isOpen("kuaisu"));
   tap(*hint.but_chongzhi);
   EXPECT_FALSE(UIopenManager::isOpen("ChongZhiTiShi"));
@@ -34,4 +35,35 @@ TEST_F(Payer, isLedToMoreIngotsWhenSomeAreMissing) {
   expectWarning("800004,没有被处理", true);  // he has risen to a VIP level, and there is no scene to hear it
   tap(*dynamic_cast<chongzhiList_xzUI&>(*shop.list_xz->getCell(1)).btn_an);
   EXPECT_TRUE(until([&] { return MoneyUtil::haveMoenyNum(MoneyUtil::Yuanbao) == had + 30'000; }));
+}
+
+// The service sleeps, the player presses again; later the payment is reported twice.
+TEST_F(Payer, getsWhatHeOrderedOnceAndTheFirstGiftWithIt) {
+  const Value money = role()["money"];
+  const int had = money["yb"].i(), bound = money["bdyuanbao"].i();
+  realm->trouble = Value::object({{"payTwice", 1}, {"payLate", 2000}});
+  realm->web->delay = 12'000;
+  UIopenManager::Open({"buymoney"});
+  auto& shop = window<chongzhiUI>("buymoney");
+  ASSERT_TRUE(until([&] { return shop.list_xz->length() == 8; }));
+  auto order = [&] { tap(*dynamic_cast<chongzhiList_xzUI&>(*shop.list_xz->getCell(0)).btn_an); };
+  order();
+  for (int i = 0; i < 110; ++i) pass(100), usleep(50);
+  realm->web->delay = 0;
+  order();
+  expectWarning("800004,没有被处理", true);
+  EXPECT_TRUE(until([&] { return MoneyUtil::haveMoenyNum(MoneyUtil::Yuanbao) == had + 6000; }));
+  for (int i = 0; i < 40; ++i) pass(100), usleep(50);
+  EXPECT_EQ(money["yb"].i(), had + 6000);
+  EXPECT_EQ(money["bdyuanbao"].i(), bound + 3000);  // for the first of its kind
+  EXPECT_TRUE(until([&] { return shop.list_xz->getItem(0)["lab_2"].s().empty(); }));
+
+  UIopenManager::Open({"shouci"});
+  auto& gift = window<shoucicongzhiUI>("shouci");
+  EXPECT_EQ(gift.prizes->length(), 6);
+  tap(*gift.btn_chongzhi);
+  EXPECT_TRUE(until([] { return !UIopenManager::isOpen("shouci"); }));
+  constexpr int sword = 102101106;
+  EXPECT_EQ(ItemDataManager::getItemHeItemCid(sword, 5) - ItemDataManager::getItemHeItemCid(sword, 4), 1);
+  EXPECT_TRUE(UserData::getInstance().isFirstPayed);
 }

@@ -59,7 +59,7 @@ class Account {
 
   std::vector<int> states() {
     std::vector<int> all = cells(rules_.before);
-    for (int row = 0; row < int(settings_["award"].size()); ++row) all.push_back(state(row));
+    for (int row = 0; row < rewards(); ++row) all.push_back(state(row));
     for (int cell : cells(rules_.beyond)) all.push_back(cell);
     return all;
   }
@@ -73,12 +73,15 @@ class Account {
 
   int claim(int number) {  // 0, or why not
     int row = number - rules_.first;
-    if (row < 0 || row >= int(settings_["award"].size()) || state(row) != open) return Refusal::notDone;
-    auto list = [](const Value& given) { return given.isList() ? given : Value::list({given}); };
-    Value items = list(settings_["award"][row]), counts = list(settings_["awardNum"][row]);
+    if (row < 0 || row >= rewards() || state(row) != open) return Refusal::notDone;
+    auto list = [&](const char* name) {
+      const Value& given = rules_.whole ? settings_[name] : settings_[name][row];
+      return given.isList() ? given : Value::list({given});
+    };
+    Value items = list("award"), counts = list("awardNum");
     if (!me_.hasRoom(items, counts)) return Refusal::full;
     if (int code = rules_.pay ? rules_.pay(me_, settings_, row) : 0) return code;
-    me_.award(items, counts);
+    me_.award(items, counts, 1, settings_["equip_strong"].i());
     taken_.set(std::to_string(row), true);
     if (isLimited()) {
       used_.set(std::to_string(row), used_[row].i() + 1);
@@ -89,6 +92,10 @@ class Account {
   }
 
  private:
+  int rewards() const {
+    int listed = int(settings_["award"].size());
+    return rules_.whole ? std::min(listed, 1) : listed;
+  }
   const Value& limits() const { return settings_["awardLimit"]; }
   std::vector<int> cells(std::vector<int> (*told)(Character&, const Value&)) {
     return told ? told(me_, settings_) : std::vector<int>();
@@ -133,17 +140,22 @@ const Rules activityRules([](Realm& realm, const Ref<Crowd>&) {
             }});
 });
 
-void recharged(Realm& realm, Guest& guest, int ingots) {
+void recharged(Realm& realm, Value role, int ingots, int extra) {
   constexpr int vip = 20;
-  Character me(realm, guest);
-  int today = me.rechargedToday() + ingots, all = me.data["recharged"]["all"].i() + ingots;
-  me.data.set("recharged",
-              Value::object({{"day", DateUtil::getSevertTime()}, {"today", today}, {"all", all}}));
-  me.earn("yb", ingots);
+  Guest* guest = realm.player(role["id"].l());
+  const Value before = role["recharged"], money = role["money"];
+  int day = DateUtil::getSevertTime(), all = before["all"].i() + ingots;
+  int today = (before["day"].i() == day ? before["today"].i() : 0) + ingots;
+  role.set("recharged", Value::object({{"day", day}, {"today", today}, {"all", all}}));
+  for (auto [purse, amount] : {std::pair("yb", ingots), {"bdyuanbao", extra}}) {
+    if (guest && amount) Character(realm, *guest).earn(purse, amount);
+    if (!guest) Value(money).set(purse, money[purse].i() + amount);
+  }
+  realm.changed();
   int level = 0;
   for (const Value& row : Definitions::getVIP("vip_item"))
     if (row.has("gold_tote") && all >= row["gold_tote"][0].i()) ++level;
-  if (level <= me.data["vip"].i()) return;
-  me.data.set("vip", level);
-  guest.push(800004, me.id(), int(vip), level);
+  if (level <= role["vip"].i()) return;
+  role.set("vip", level);
+  if (guest) guest->push(800004, wide(role["id"].l()), int(vip), level);
 }

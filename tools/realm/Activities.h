@@ -10,6 +10,7 @@ struct Activity {
   int id = 0;
   int first = 0;                      // the number of the first reward in a claim
   bool daily = false, again = false;  // its rewards can be had every day; any number of times
+  bool whole = false;  // the settings hold one reward: all of `award`, strengthened as `equip_strong` says
   // Whether it has earned that one. None: by the lists "level" or "awardlvl", "online" (minutes of today) and
   // "everyday" (ingots recharged today), as far as the settings have them.
   bool (*reached)(Character& me, const Value& settings, int row) = nullptr;
@@ -21,5 +22,6 @@ struct Activity {
 };
 void activity(const Activity& activity);
 
-// Somebody has bought ingots: he gets them, and they count for the day, in all, and for his VIP level.
-void recharged(Realm& realm, Guest& guest, int ingots);
+// Somebody has bought ingots, here or away: he gets them, and they count for the day, in all, and for his VIP
+// level. What comes on top is bound, and counts for nothing.
+void recharged(Realm& realm, Value role, int ingots, int extra = 0);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "Guilds.h"
+#include "States.h"
 #include "base/Text.h"
 #include "data/MoreUtil.h"
 #include "data/ZhanDouLi.h"
@@ -105,11 +106,16 @@ int Character::rechargedToday() {
   return told["day"].i() == DateUtil::getSevertTime() ? told["today"].i() : 0;
 }
 
+int Character::vip() const {
+  return std::max(data["vip"].i(), States::valueOf(realm_, data, States::vipOnTrial));
+}
+
 int Character::cells(int where) {
   switch (where) {
     case sBag: return 35;
     case sCangKu: return 90;
     case sBody: return 33;
+    case sbaozang: return 245;
     default: return 200;
   }
 }
@@ -178,8 +184,9 @@ void Character::unloadOverflow() {
     if (int all = at(seq)["count"].i()) move(seq, all, bag);
 }
 
-void Character::give(int item, int count, int reason) {
+void Character::give(int item, int count, int reason, int strength) {
   Value like = Value::object({{"cid", item}});
+  if (strength && isEquipment(like)) like.set("reglvl", strength);
   if (!add(bag, like, count, reason)) add(sLinShiBag, like, count, reason);
 }
 
@@ -197,13 +204,13 @@ bool Character::hasRoom(const Value& items, const Value& counts) const {
   return cells <= freeCells();
 }
 
-void Character::award(const Value& items, const Value& counts, double times) {
+void Character::award(const Value& items, const Value& counts, double times, int strength) {
   constexpr std::string_view purses[] = {"", "yb", "bdyuanbao", "money", "gift"};
   for (size_t i = 0; i < items.size(); ++i) {
     int item = items[i].i(), count = int(counts[i].d() * times);
     if (count <= 0 || !isForMe(item)) continue;
     if (item > lastPurse)
-      give(item, count, got);
+      give(item, count, got, strength);
     else if (item == experience)
       learn(count);
     else if (item > 0 && item < experience)

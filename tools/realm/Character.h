@@ -33,10 +33,10 @@ class Character {
   bool hasRoom(int item, int count) const;  // in the bag
   // What the bag has no room for comes into the temporary one, and from there as soon as it fits.
   void unloadOverflow();
-  void give(int item, int count = 1, int reason = unsaid);
+  void give(int item, int count = 1, int reason = unsaid, int strength = 0);
   // What an award names: ids up to 10 are purses and experience, and what is for others is left out.
   bool hasRoom(const Value& items, const Value& counts) const;
-  void award(const Value& items, const Value& counts, double times = 1);
+  void award(const Value& items, const Value& counts, double times = 1, int strength = 0);
   bool take(int item, int count = 1);  // from the bag; false when there is less, and nothing is taken
   bool takeAt(int seq, int count, int reason);
   // False when there is no room for all of it, and then nothing has moved.
@@ -51,6 +51,7 @@ class Character {
 
   int online();          // seconds of today; counts those since it was asked last
   int rechargedToday();  // ingots
+  int vip() const;       // whose privileges it has: its own rank, or one on trial
 
   void setLevel(int level, int experience = 0);
   void learn(int experience);  // from which it rises as the table of levels says

@@ -71,8 +71,10 @@ void WebServer::serve(Ref<Socket> guest) {
     request.body = input.substr(end + 4, length);
     raw->input.clear();
     ++requests;
-    Loop::timer.doOnce(delay, on(this, [this, guest = Ref<Socket>(raw), request] { reply(*guest, request); }),
-                       false);
+    auto answered = [this, guest = Ref<Socket>(raw), request] {
+      if (guest->isConnected()) reply(*guest, request);  // who has given up asked for nothing
+    };
+    Loop::timer.doOnce(delay, on(this, answered), false);
   });
 }
 

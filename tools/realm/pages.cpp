@@ -1,6 +1,5 @@
 // Web service and resource server.
-#include "Activities.h"
-#include "Realm.h"
+#include "Orders.h"
 #include "format/Json.h"
 #include "platform/Crypto.h"
 #include "platform/NRTUtils.h"
@@ -135,12 +134,11 @@ WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& q
     return json(Value::object({{"ret", 0}, {"user", user}}));
   }
 
-  if (name == "payorder") {  // whoever orders has paid
-    constexpr int perYuan = 1000;
-    Guest* payer = player(std::atoll(asked("role_id").c_str()));
-    if (!payer) return refuse(5, "角色不在线");
-    recharged(*this, *payer, std::atoi(asked("money").c_str()) * perYuan);
-    return json(Value::object({{"ret", 0}, {"data", Value::object({{"orderid", std::to_string(wall())}})}}));
+  if (name == "payorder") {
+    std::string number =
+        order(*this, std::atoll(asked("role_id").c_str()), std::atoi(asked("money").c_str()));
+    if (number.empty()) return refuse(5, "现在买不了，钱没动");
+    return json(Value::object({{"ret", 0}, {"data", Value::object({{"orderid", number}})}}));
   }
 
   if (name == "check" || name == "getMSList") {

@@ -5,6 +5,7 @@
 #include "game/GlobalVar.h"
 #include "game/JionPanel.h"
 #include "game/UserData.h"
+#include "item/Progress.h"
 #include "layout/chongzhiUI.h"
 #include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
@@ -42,17 +43,19 @@ class BuyMoneyView : public chongzhiUI {
                                 {29800, 4880},   {48800, 8880},    {64800, 12980},   {100000, 21800},
                                 {300000, 71800}, {500000, 128000}, {1000000, 288800}};
     const Value& today = JionPanel::entry(JionPanel::LUA_GONGNENGYUGAO, offers);
-    const std::vector<int>& states = Awards::getAwardData(offers);
+    const std::vector<int>& states = Awards::getAwardData(offers);  // before they come, nothing is promised
+    const size_t all = today.has("awarditem") ? today["awarditem"].size() : std::size(usual);
     double bound = givesBound() ? today["awardagent"].i() / 100. : 0;
     Value rows = Value::list();
-    for (size_t i = 0; i < states.size(); ++i) {
+    for (size_t i = 0; i < (states.empty() ? all : states.size()); ++i) {
       bool known = i < std::size(usual);
       int amount = today.has("awarditem") ? today["awarditem"][i].i() : known ? usual[i][0] : 0;
       int extra = today.has("awardgold") ? today["awardgold"][i].i() : known ? usual[i][1] : 0;
       if (amount <= 0) continue;
       std::string more = bound > 0 ? "另送" + std::to_string(int(amount * bound)) + "绑定元宝"
-                         : !states[i] && extra > 0 ? "另送" + std::to_string(extra) + "元宝"
-                                                   : "";
+                         : i < states.size() && !states[i] && extra > 0
+                             ? "首次另送" + std::to_string(extra) + "绑定元宝"
+                             : "";
       int price = amount / perYuan;
       rows.push(Value::object({{"item", int(MoneyUtil::Yuanbao)},
                                {"lab_1", std::to_string(amount) + "元宝"},
@@ -69,20 +72,21 @@ class BuyMoneyView : public chongzhiUI {
     int price = list_xz->getItem(index)["price"].i();
     const QuickMgr& channel = QuickMgr::Instance();
     WaitingBox::Instance().showWaitingBox();
-    RequestUtil::reqInfo("payorder",
-                         {{"sid", ServerConfig::isp},
-                          {"oid", MobileConfig::realPid()},
-                          {"money", price},
-                          {"pf", channel.IS_PP   ? 4
-                                 : channel.IS_YJ ? 5
-                                                 : 3},
-                          {"token", LocalValueUtil::getValue(LocalValueUtil::token)},
-                          {"role_name", UserData::getInstance().data->nickname()},
-                          {"role_id", std::to_string(UserData::getInstance().userId.value())}},
-                         on<&BuyMoneyView::ordered>(this, price), on([] {
-                           WaitingBox::Instance().hideWaitingBox();
-                           ErrAlert::showSmallMessage("充值失败！");
-                         }));
+    if (order_) order_->cancel();  // nobody waits for it any more, so nobody pays for both
+    order_ = RequestUtil::reqInfo("payorder",
+                                  {{"sid", ServerConfig::isp},
+                                   {"oid", MobileConfig::realPid()},
+                                   {"money", price},
+                                   {"pf", channel.IS_PP   ? 4
+                                          : channel.IS_YJ ? 5
+                                                          : 3},
+                                   {"token", LocalValueUtil::getValue(LocalValueUtil::token)},
+                                   {"role_name", UserData::getInstance().data->nickname()},
+                                   {"role_id", std::to_string(UserData::getInstance().userId.value())}},
+                                  on<&BuyMoneyView::ordered>(this, price), on([] {
+                                    WaitingBox::Instance().hideWaitingBox();
+                                    ErrAlert::showSmallMessage("充值失败！");
+                                  }));
   }
   void ordered(int price, const Value& reply) {
     WaitingBox::Instance().hideWaitingBox();
@@ -108,12 +112,17 @@ class BuyMoneyView : public chongzhiUI {
   }
 
   static constexpr int perYuan = 1000;  // ingots
+  Ref<HttpCall> order_;                 // the last one
 };
 
 class ChargeControl : public BaseControl {
  public:
   ChargeControl() {
-    onReply(800901, on([](SimpleMsg& m) { TDUtil::onChargeSuccess(m.readStr()); }));  // the ingots are there
+    onReply(800901, on([](SimpleMsg& m) {  // the ingots are there
+              TDUtil::onChargeSuccess(m.readStr());
+              SendEvent(EventControl::s_vipdata);
+              SendEvent(EventControl::sendawarddata, offers);
+            }));
   }
 };
 

@@ -1,13 +1,10 @@
 #include "data/MoneyUtil.h"
 #include "data/text/ErrorUtil.h"
+#include "features/recharge/FirstGift.h"
 #include "game/Feature.h"
 #include "layout/chongzhitishiUI.h"
-#include "widgets/Awards.h"
 
 namespace {
-
-constexpr int firstRecharge = 1007, today = 1008;  // what the server gives for them
-const Awards::Activity first{{.id = firstRecharge, .window = "shouci"}};
 
 // Too few ingots, or too low a rank, for something, and the way to more. The tab says what the player lacks,
 // the record how many ingots.
@@ -18,7 +15,7 @@ class ChongZhiTiShi : public chongzhitishiUI {
       close();
       MoneyUtil::chongzhi();
     });
-    but_huodong->clickHandler = on(this, [] { UIopenManager::Open(gift()); });
+    but_huodong->clickHandler = on(this, [] { UIopenManager::Open(FirstGift::window()); });
   }
 
  private:
@@ -28,20 +25,10 @@ class ChongZhiTiShi : public chongzhitishiUI {
     lab_txt->setText(amount > 0 ? ErrorUtil::get(missing, amount)
                                 : ErrorUtil::get(lacks[size_t(curIndex) % std::size(lacks)]));
     constexpr int ofToday = 18038115, ofTheFirst = 18038116;
-    but_huodong->setLabel(ErrorUtil::get(state() ? ofToday : ofTheFirst));
-    MenuParams wanted = gift();
+    but_huodong->setLabel(ErrorUtil::get(FirstGift::state() ? ofToday : ofTheFirst));
+    MenuParams wanted = FirstGift::window();
     but_huodong->setVisible(UIopenManager::isKnown(wanted.type) &&
                             (wanted.type != "fuli" || Feature::page(wanted.type, wanted.index)));
-  }
-
-  static int state() {
-    const std::vector<int>& states = Awards::getAwardData(firstRecharge);
-    return states.empty() ? Awards::later : states[0];
-  }
-  // Once the first gift was taken, there is one for each day.
-  static MenuParams gift() {
-    if (state() == Awards::taken) return {.type = "fuli", .index = today, .action = MenuParams::OPEN};
-    return {.type = "shouci", .action = MenuParams::OPEN};
   }
 };
 
