@@ -7,11 +7,14 @@ enum Code {
   noIngots = -1407,
   noGold = -1409,  // neither free nor bound
   noFreeGold = 100513,
-  noMerit = -2638,  // for the guild
+  noPoints = 10137,  // of what is fished out of the mist
+  noMerit = -2638,   // for the guild
 
   // Things
   gone = -1403,
-  full = -1406,  // the bag
+  full = -1406,      // the bag
+  mistFull = 21016,  // the store of what was fished
+  spentWishes = 21017,
   useless = 18068,
   spentToday = 100524,
   noMoreToday = 10162,  // of a dungeon

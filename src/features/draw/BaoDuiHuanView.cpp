@@ -1,0 +1,106 @@
+#include <algorithm>
+
+#include "base/Text.h"
+#include "data/ItemUtil.h"
+#include "data/MoneyUtil.h"
+#include "data/text/ErrorUtil.h"
+#include "features/draw/Draw.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "layout/baozang_duihuanUI.h"
+#include "widgets/Purse.h"
+
+namespace {
+
+constexpr int clothes = 2;  // the shelf where things are for men or women
+
+// Above 1000 they are rebirths. What is hidden from some level on stays for the reborn.
+bool isShown(const Value& row, int shelf) {
+  const PlayerData& own = *UserData::getInstance().data;
+  const ItemRow& item = Definitions::getItem(row["cid"]);
+  const int from = row["show_lvl"].i(), until = row["hide_lvl"].i();
+  if (!ItemUtil::canUse(row["cid"]) || (item.job && item.job != own.faction)) return false;
+  if (from > 1000 ? own.trangeLvl < from % 1000 : own.lvl < from) return false;
+  if (own.trangeLvl > 0 ? own.trangeLvl > until % 1000 : own.lvl > until) return false;
+  return shelf != clothes || !row["sex"].i() || !item.sex || item.sex == own.gender;
+}
+
+class BaoDuiHuanView : public baozang_duihuanUI {
+ public:
+  BaoDuiHuanView() {
+    tabs->selectHandler = on<&BaoDuiHuanView::refresh>(this);
+    list->renderHandler = on(this, [this](UIBase3D* cell, int index) {
+      auto* row = static_cast<baozang_duihuanListUI*>(cell);
+      row->buy->clickHandler = on<&BaoDuiHuanView::exchange>(this, index);
+    });
+    whileShown(jifenchange, on<&BaoDuiHuanView::refresh>(this));
+    whileShown(recordsChange, on<&BaoDuiHuanView::showLog>(this));
+  }
+  void setDataSource(const Value& shelf) override { tabs->setSelectedIndex(shelf.i()); }
+
+ private:
+  void appeared() override {
+    tabs->setSelectedIndex(0);
+    refresh();
+    showLog();
+    SendEvent(exchangeLog);
+  }
+
+  void refresh() {
+    const int shelf = tabs->selectedIndex() + 1;
+    std::vector<Value> goods;
+    for (auto [cid, written] : Definitions::getJson("exchange")[shelf].items()) {
+      Value row = Value::object({{"cid", Value(cid).i()}});
+      for (auto [name, value] : written.items()) row.set(name, value);
+      if (isShown(row, shelf)) goods.push_back(row);
+    }
+    std::ranges::stable_sort(goods, {}, [](const Value& row) { return row["sort"].i(); });
+    Value rows = Value::list();
+    for (const Value& row : goods) {
+      const int needed = row["item_id"].i();
+      rows.push(
+          Value::object({{"item", row["cid"]},
+                         {"cid", row["cid"]},
+                         {"jifen", row["jifen"]},
+                         {"needed", needed},
+                         {"title", Definitions::getItem(row["cid"]).name},
+                         {"limit", needed ? ErrorUtil::get("draw.needs", Definitions::getItem(needed).name)
+                                          : levelOf(row["cid"])},
+                         {"money", "png.comp.mist-drop"},
+                         {"price", row["jifen"].s()},
+                         {"buy", "兑换"}}));
+    }
+    list->setArray(rows);
+  }
+  static std::string levelOf(const Value& cid) {
+    constexpr int rebirth = 14004;
+    int level = Definitions::getItem(cid).lvl;
+    return level > 1000 ? std::to_string(level % 1000) + ErrorUtil::get(rebirth)
+           : level > 1  ? std::to_string(level) + "级"
+                        : "";
+  }
+
+  void exchange(int index) {
+    constexpr int lacks = 10123;
+    const Value& row = list->getItem(index);
+    int cid = row["cid"].i(), needed = row["needed"].i(), points = row["jifen"].i();
+    if (needed && !ItemDataManager::getItemCntByItemCid(needed)) return ErrAlert::AlertCode(lacks);
+    Purse::spend(MoneyUtil::JIFEN, points,
+                 ErrorUtil::get("draw.exchange", points, Definitions::getItem(cid).name),
+                 on([shelf = tabs->selectedIndex() + 1, cid] { SendEvent(s_baozangduihuan, shelf, cid); }));
+  }
+
+  void showLog() {
+    Value rows = Value::list();
+    for (const Draw::Record& one : Draw::records.exchanged)
+      rows.push(Value::object(
+          {{"text", ErrorUtil::get("draw.exchanged", escapeMarkup(one.who), Draw::nameOf(one.cid))}}));
+    var_vrew->setArray(rows);
+  }
+};
+
+const Feature feature = Feature().page<BaoDuiHuanView>("baozang", {Draw::exchange, "兑换"});
+
+}  // namespace

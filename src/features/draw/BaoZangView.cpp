@@ -1,0 +1,237 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "base/Text.h"
+#include "data/ItemUtil.h"
+#include "data/MoneyUtil.h"
+#include "data/MoreUtil.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
+#include "features/draw/Draw.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/JionPanel.h"
+#include "game/Request.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "item/PlayerProControl.h"
+#include "layout/baozang_huodeUI.h"
+#include "layout/baozang_jilvUI.h"
+#include "layout/baozang_wabaoUI.h"
+#include "shop/Shop.h"
+#include "ui/gallery/Gallery.h"
+#include "ui/stage/App.h"
+#include "widgets/Basebox.h"
+#include "widgets/Flourish.h"
+#include "widgets/NewbieControl.h"
+#include "widgets/Purse.h"
+#include "widgets/Won.h"
+#include "widgets/onTap.h"
+
+namespace {
+
+bool& agreedToAll = GlobalVar::fresh(false);  // missing keys are paid for unasked
+
+int keys() { return ItemDataManager::getItemCntByItemCid(Draw::key); }
+
+// For a whole day others lie in sight. Only the last of them are chosen by class.
+Value inSight() {
+  constexpr size_t forAll = 9;
+  const Value& days = Draw::rules()["show_item"];
+  const int last = int(days.size()) - 1;
+  bool known = !JionPanel::getOpenFunction(JionPanel::LUA_INITYOUSHANGBTNDATA).none();
+  const Value& today =
+      days[known && !DateUtil::isHeOrOpen() ? std::clamp(DateUtil::openday(), 0, last) : last];
+  const PlayerData& own = *UserData::getInstance().data;
+  Value all = Value::list();
+  for (size_t i = 0; i < today.size(); ++i) {
+    const ItemRow& item = Definitions::getItem(today[i]);
+    if (!item || (item.sex && item.sex != own.gender)) continue;
+    if (i < forAll || !item.job || item.job == own.faction) all.push(Value::object({{"cid", today[i]}}));
+  }
+  return all;
+}
+
+std::string chances() {
+  std::string all;
+  for (const Value& size : Draw::rules()["sizes"])
+    all += (all.empty() ? "" : "，") + size["name"].s() + size["chance"].s();
+  return ErrorUtil::get("draw.chances", all, Draw::rules()["sure"].i());
+}
+
+class Odds : public baozang_jilvUI {
+ public:
+  void tell() {
+    Value rows = Value::list();
+    const Value& sizes = Draw::rules()["sizes"];
+    for (size_t i = sizes.size(); i-- > 0;) {
+      std::vector<Value> things;
+      for (const Value& thing : sizes[i]["things"])
+        if (!ItemUtil::isItemJopOrSex(thing[0])) things.push_back(thing);
+      for (const Value& thing : things)
+        rows.push(Value::object(
+            {{"item", Value::object({{"cid", thing[0]}, {"count", thing[1]}})},
+             {"chance", fmt::format("{:.2f}%", sizes[i]["chance"].d() / double(things.size()))}}));
+    }
+    all->setArray(rows);
+    sure->setText(chances());
+    popup(0.4, true);
+  }
+};
+Ref<Odds>& odds = GlobalVar::fresh<Ref<Odds>>();
+
+class Catch : public baozang_huodeUI {
+ public:
+  Catch() {
+    ok->clickHandler = on(this, [this] { close(); });
+    toStore->clickHandler = on(this, [this] {
+      close();
+      SendEvent(baozangPage, int(Draw::store));
+    });
+    clickHandler = on(this, [this] { Won::finish(*this); });
+  }
+  void tell(const Value& things) {
+    const int shown = prizes->repeatX() * prizes->repeatY();
+    Value best = Value::list();
+    for (int i = std::max(0, int(things.size()) - shown); i < int(things.size()); ++i) best.push(things[i]);
+    prizes->setArray(best);
+    popup(0.6, true);
+  }
+
+ private:
+  void appeared() override { Won::enter(*this); }
+};
+Ref<Catch>& caught = GlobalVar::fresh<Ref<Catch>>();
+
+class BaoZangView : public baozang_wabaoUI {
+ public:
+  BaoZangView() {
+    btn_yici->clickHandler = on<&BaoZangView::cast>(this, 1);
+    btn_wuci->clickHandler = on<&BaoZangView::cast>(this, 10);
+    btn_shici->clickHandler = on<&BaoZangView::cast>(this, 50);
+    btn_tbl->clickHandler = on([] {
+      if (auto key = Shop::find(Draw::key)) Shop::offer(*key);
+    });
+    odds->clickHandler = on([] {
+      if (!::odds) ::odds = make<Odds>();
+      ::odds->tell();
+    });
+    toWish->clickHandler = on([] { SendEvent(baozangPage, int(Draw::wishes)); });
+    tabs->selectHandler = on<&BaoZangView::showRecords>(this);
+    onTap(*lines, on(this, [this](int index) {
+      if (Ref<DragVO> item = MoreUtil::getVobycid(lines->getItem(index)["cid"]))
+        Basebox::showTips(item, false);
+    }));
+    whileShown(jifenchange, on<&BaoZangView::refresh>(this));
+    whileShown(EventControl::updateproconts, on<&BaoZangView::refresh>(this));
+    whileShown(EventControl::player_money_update, on<&BaoZangView::refresh>(this));
+    whileShown(recordsChange, on<&BaoZangView::showRecords>(this));
+    whileShown(drawn, on<&BaoZangView::reveal>(this));
+  }
+
+ private:
+  void appeared() override {
+    constexpr int aSide = 6;
+    Value sides[] = {Value::list(), Value::list()};
+    for (const Value& thing : inSight())
+      if (Value& side = sides[sides[0].size() == aSide]; side.size() < aSide) side.push(thing);
+    gezi1->setArray(sides[0]);
+    gezi2->setArray(sides[1]);
+    chances->setText(::chances());
+    won->setDataSource({});
+    tabs->setSelectedIndex(std::max(0, tabs->selectedIndex()));
+    refresh();
+    showRecords();
+    NewbieControl::show(this, "baozang", btn_yici.get());
+  }
+
+  void refresh() {
+    lab_wabao->setText(ErrorUtil::get("draw.keys", keys()));
+    for (auto [label, count] : {std::pair(cost1.get(), 1), {cost10.get(), 10}, {cost50.get(), 50}}) {
+      int64_t ingots = priceOf(missing(count));
+      const int held = count - missing(count);
+      label->setText(held && ingots ? ErrorUtil::get("draw.both", held, ingots)
+                     : held         ? ErrorUtil::get("draw.keys", held)
+                                    : ErrorUtil::get("draw.ingots", ingots));
+    }
+    const PlayerData::Wish& wish = UserData::getInstance().data->wishObj;
+    wishBox->setVisible(Feature::page("baozang", Draw::wishes)->open());
+    xuyuan->setDataSource(wish.cid ? Value(wish.cid) : Value());
+    btn_showWish->setText(wish.cid ? ErrorUtil::get("draw.until", std::max(0, wish.total - wish.curPro))
+                                   : ErrorUtil::get("draw.wish"));
+    pro_xuyuan->setValue(wish.total > 0 ? std::min(1., double(wish.curPro) / wish.total) : 0);
+    txt_xuyuan->setText(wish.cid ? fmt::format("{}/{}", wish.curPro, wish.total) : "");
+  }
+
+  void showRecords() {
+    constexpr int mine = 10191, theirs = 10192;
+    const bool all = tabs->selectedIndex() == 1;
+    Value rows = Value::list();
+    for (const Draw::Record& one : all ? Draw::records.all : Draw::records.own)
+      rows.push(Value::object(
+          {{"cid", one.cid},
+           {"text", all ? ErrorUtil::get(theirs, escapeMarkup(one.who), Draw::nameOf(one.cid), one.count)
+                        : ErrorUtil::get(mine, Draw::nameOf(one.cid), one.count)}}));
+    lines->setArray(rows);
+  }
+
+  // Keys go first, and ingots for those that are missing: as many as the player has agreed to.
+  static int missing(int count) { return std::max(0, count - keys()); }
+  static int64_t priceOf(int missing) {
+    auto key = Shop::find(Draw::key);
+    return key ? int64_t(key->money) * missing : 0;
+  }
+  void cast(int count) {
+    constexpr int question = 200710, tooFew = 21015;
+    if (Draw::casting || swings_) return;
+    const std::string& key = Definitions::getItem(Draw::key).name;
+    const int lacks = missing(count);
+    const int64_t price = priceOf(lacks);
+    if (!lacks) return swing(count, 0);
+    if (!price || !MoneyUtil::haveNeedb(price)) return ErrAlert::Alert(ErrorUtil::get(tooFew, key));
+    Purse::spend(MoneyUtil::Yuanbao, price, ErrorUtil::get(question, keys(), count, lacks, key, price),
+                 on<&BaoZangView::swing>(this, count, lacks), agreedToAll);
+  }
+  void swing(int count, int agreed) {
+    constexpr int takes = 500;  // milliseconds
+    swings_ = true;
+    won->setDataSource({});
+    Flourish::play(*won, Flourish::lit);
+    App::timer.doOnce(takes, on(this, [this, count, agreed, button = Request::button()] {
+                        swings_ = false;
+                        if (missing(count) > agreed) return cast(count);
+                        Request::by(button.get(), on([count] { SendEvent(s_choujiang, count); }));
+                      }));
+  }
+
+  void reveal(const Value& things) {
+    constexpr int rare = 4;  // from that quality on
+    if (!things.size()) return;
+    const Value& best = things[things.size() - 1];
+    won->setDataSource(best);
+    Flourish::play(*won, Definitions::getItem(best["cid"]).color >= rare ? Flourish::risen : Flourish::won);
+    if (things.size() == 1) return;
+    if (!caught) caught = make<Catch>();
+    caught->tell(things);
+  }
+
+  bool swings_ = false;
+};
+
+const Feature feature = Feature().page<BaoZangView>("baozang", {Draw::casts, "寻宝"});
+
+const Gallery::Window sample("baozang-caught", [] {
+  UIopenManager::Open({.type = "baozang", .action = MenuParams::OPEN});
+  Value things = Value::list();
+  for (const Value& size : Draw::rules()["sizes"])
+    for (size_t i = 0; i < 3; ++i)
+      things.push(Value::object({{"cid", size["things"][i][0]}, {"count", size["things"][i][1]}}));
+  SendEvent(drawn, things);
+});
+const Gallery::Window sampleOdds("baozang-odds", [] {
+  if (!odds) odds = make<Odds>();
+  odds->tell();
+});
+
+}  // namespace

@@ -1,0 +1,50 @@
+#include <fmt/format.h>
+
+#include <algorithm>
+
+#include "features/draw/Draw.h"
+#include "game/Feature.h"
+#include "item/ItemDataManager.h"
+#include "item/UseItem.h"
+#include "layout/baozang_cangkuUI.h"
+#include "widgets/Basebox.h"
+#include "widgets/PageUIControl.h"
+#include "widgets/onTap.h"
+
+using namespace EventControl;
+
+namespace {
+
+class BaoZangcangku : public baozang_cangkuUI {
+ public:
+  BaoZangcangku() : baozang_cangkuUI(Nested().with<slotUI, MovingSlot>()) {
+    pages_->dots(*dots);
+    onTap(*cells, on(this, [this](int index) {
+      if (auto* item = cells->getItem(index).native<PropsVO>()) SendEvent(s_getChoujiangPro, item->id);
+    }));
+    but_kuaijie->clickHandler = on([] { SendEvent(s_getChoujiangPro, 0); });
+    but_zhengli->clickHandler = on([] { UseItem::sort(SequenceUtil::sbaozang); });
+    for (auto& event : {baozanglistData, UPDATE_AFTER_ITEMCHANGE})
+      whileShown(event, on<&BaoZangcangku::refresh>(this));
+  }
+
+ private:
+  void appeared() override {
+    refresh();
+    SendEvent(s_itemlistbuyseq, int(SequenceUtil::sbaozang));
+  }
+  void refresh() {
+    constexpr int all = 245;
+    const Value lying = Items::lying(SequenceUtil::sbaozang, all);
+    auto filled = std::ranges::count_if(lying, [](const Value& item) { return !item.none(); });
+    pages_->setData(lying);
+    count->setText(fmt::format("{}/{}", filled, all));
+    but_kuaijie->setDisabled(!filled);
+  }
+
+  const Ref<PageUIControl> pages_ = make<PageUIControl>(*cells);
+};
+
+const Feature feature = Feature().page<BaoZangcangku>("baozang", {Draw::store, "雾中仓"});
+
+}  // namespace

@@ -1,0 +1,161 @@
+#include <algorithm>
+
+#include "base/Text.h"
+#include "data/text/ColorUtil.h"
+#include "features/draw/Draw.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/MessageAlert.h"
+#include "game/RedDot.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "ui/stage/App.h"
+
+using namespace EventControl;
+
+namespace {
+
+PlayerData& own() { return *UserData::getInstance().data; }
+const ItemDataManager::Items& stored() { return ItemDataManager::items(SequenceUtil::sbaozang); }
+bool holds() {
+  return std::ranges::any_of(stored(), [](const Ref<PropsVO>& item) { return bool(item); });
+}
+
+class BaozangControl : public BaseControl {
+ public:
+  BaozangControl() {
+    pushMeagss(s_choujiang, on<&BaozangControl::cast>(this));
+    pushMeagss(s_getChoujiangPro, on(this, [this](int seq) {
+                 ask(100331, seq).then(on([seq] {
+                   if (!seq && holds()) ErrAlert::AlertCode("draw.left");
+                 }));
+               }));
+    pushMeagss(SEND_WISH, on(this, [this](int row, int place) {
+                 ask(102615, row, place)
+                     .then(on<&BaozangControl::look>(this))
+                     .orElse(on<&BaozangControl::look>(this));
+               }));
+    pushMeagss(s_baozangduihuan, on(this, [this](int shelf, int cid) {
+                 ask(102605, shelf, cid).then(on<&BaozangControl::look>(this));
+               }));
+    pushMeagss(s_baozangjilu, on(this, [this](bool listens) {
+                 listens_ = listens;
+                 send(listens ? 102601 : 102602);
+               }));
+    pushMeagss(UPDATE_WISH, on<&BaozangControl::look>(this));
+    pushMeagss(exchangeLog, on(this, [this] { ask(102610).then(on<&BaozangControl::exchanged>(this)); }));
+    for (auto& event : {baozanglistData, UPDATE_AFTER_ITEMCHANGE})
+      pushMeagss(event, on([] { RedDot::set("baozang.3.store", holds()); }));
+    onReply(801301, on(this, [](SimpleMsg& m) { told(Draw::records.own, found(m, "")); }));
+    onReply(801302, on(this, [](SimpleMsg& m) {
+              std::vector<Draw::Record> all;
+              for (int left = m.readCount(14); left > 0; --left)
+                std::ranges::copy(of(m), std::back_inserter(all));
+              told(Draw::records.all, all);
+            }));
+    onReply(801303, on(this, [](SimpleMsg& m) { more(Draw::records.all, of(m)); }));
+    onReply(801309, on(this, [](SimpleMsg& m) {
+              std::string who = m.readStr();
+              more(Draw::records.exchanged, {{who, m.readInt(), 1}});
+            }));
+    onReply(500004, on(this, [this] {  // back after a lost connection
+              look();
+              if (listens_) send(102601);
+            }));
+    look();
+  }
+
+ private:
+  void look() { ask(102604).quiet().then(on<&BaozangControl::wished>(this)); }
+  void wished(SimpleMsg& m) {
+    PlayerData::Wish wish;
+    own().ChoujiangJifen = m.readAmount();
+    wish.curPro = m.readAmount(), wish.total = m.readAmount(), wish.cid = m.readAmount();
+    for (int left = m.readCount(8); left > 0; --left) {
+      int cid = m.readInt();
+      wish.allInfo.push_back({cid, m.readInt()});
+    }
+    own().wishObj = wish;
+    SendEvent(jifenchange);
+  }
+
+  // What came is what the store has more of.
+  static std::map<int, int> counted() {
+    std::map<int, int> all;
+    for (const Ref<PropsVO>& item : stored())
+      if (item) all[Value(item->cid).i()] += item->counts;
+    return all;
+  }
+  void cast(int count) {
+    if (std::exchange(Draw::casting, true)) return;
+    before_ = counted();
+    ask(102603, 1, count).then(on<&BaozangControl::caught>(this)).orElse(on([] { Draw::casting = false; }));
+  }
+  void caught(SimpleMsg& m) {
+    constexpr int soon = 100;  // milliseconds, in which the last things arrive
+    m.readInt();               // the best of them
+    own().ChoujiangJifen = m.readAmount();
+    if (m.readInt()) HuiMangestAlert::Instance().alertOne("您的愿望已达成,请至邮箱收取!", {});
+    look();
+    App::timer.doOnce(soon, on<&BaozangControl::show>(this));
+  }
+  void show() {
+    Draw::casting = false;
+    std::vector<Draw::Record> things;
+    for (auto [cid, count] : counted())
+      if (int more = count - before_[cid]; more > 0) things.push_back({"", cid, more});
+    std::ranges::stable_sort(things, {},
+                             [](const Draw::Record& one) { return Definitions::getItem(one.cid).color; });
+    Value all = Value::list();
+    for (const Draw::Record& one : things) all.push(Value::object({{"cid", one.cid}, {"count", one.count}}));
+    more(Draw::records.own, things);
+    SendEvent(drawn, all);
+  }
+
+  void exchanged(SimpleMsg& m) {
+    std::vector<Draw::Record> all;
+    for (int left = m.readCount(6); left > 0; --left) {
+      std::string who = m.readStr();
+      all.push_back({who, m.readInt(), 1});
+    }
+    told(Draw::records.exchanged, all);
+  }
+
+  static std::vector<Draw::Record> found(SimpleMsg& m, const std::string& who) {
+    std::vector<Draw::Record> all;
+    for (int left = m.readCount(8); left > 0; --left) {
+      int cid = m.readInt();
+      all.push_back({who, cid, m.readAmount()});
+    }
+    return all;
+  }
+  static std::vector<Draw::Record> of(SimpleMsg& m) {
+    m.readInt64();
+    std::string who = m.readStr();
+    return found(m, who);
+  }
+  // The oldest comes first on the wire.
+  static void told(std::vector<Draw::Record>& list, const std::vector<Draw::Record>& all) {
+    list.clear();
+    more(list, all);
+  }
+  static void more(std::vector<Draw::Record>& list, const std::vector<Draw::Record>& news) {
+    constexpr size_t most = 30;
+    list.insert(list.begin(), news.rbegin(), news.rend());
+    if (list.size() > most) list.resize(most);
+    SendEvent(recordsChange);
+  }
+
+  std::map<int, int> before_;  // the last cast
+  bool listens_ = false;
+};
+
+const Feature feature = Feature().data<BaozangControl>();
+
+}  // namespace
+
+std::string Draw::nameOf(int cid) {
+  const ItemRow& item = Definitions::getItem(cid);
+  return "<font color='" + ColorUtil::getColorStr(ColorUtil::quality(item.color)) + "'>" + item.name +
+         "</font>";
+}

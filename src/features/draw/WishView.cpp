@@ -1,0 +1,96 @@
+#include <algorithm>
+
+#include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
+#include "features/draw/Draw.h"
+#include "game/Feature.h"
+#include "game/JionPanel.h"
+#include "game/MessageAlert.h"
+#include "game/UserData.h"
+#include "layout/baozang_wishUI.h"
+#include "widgets/Flourish.h"
+
+namespace {
+
+const PlayerData::Wish& wish() { return UserData::getInstance().data->wishObj; }
+
+// What can be wished for by now, by group.
+class WishView : public baozang_wishUI {
+ public:
+  WishView() {
+    panelMenu->selectHandler = on<&WishView::showGroup>(this);
+    things->selectHandler = on<&WishView::choose>(this);
+    btn_wish->clickHandler = on<&WishView::ask>(this);
+    whileShown(jifenchange, on<&WishView::refresh>(this));
+  }
+
+ private:
+  void appeared() override {
+    Value groups = Value::list();
+    for (auto [key, row] : Definitions::getJson("xuyuanchi").items())
+      if (row["id1"].i() && DateUtil::openday() >= row["openday"].i())
+        groups.push(Value::object({{"key", Value(key).i()}, {"title", row["name1"]}}));
+    wished_ = wish().cid;
+    panelMenu->setArray(groups);
+    panelMenu->setSelectedIndex(-1);
+    panelMenu->setSelectedIndex(0);
+  }
+
+  int key() { return panelMenu->selectedItem()["key"].i(); }
+  const Value& row() { return Definitions::getJson("xuyuanchi")[key()]; }
+
+  void showGroup(int index) {
+    if (index < 0) return;
+    things->setSelectedIndex(-1);
+    refresh();
+    things->setSelectedIndex(0);
+  }
+  // What the player has chosen stays chosen.
+  void refresh() {
+    constexpr int left = 21200, few = 21201, fewest = 3;
+    Value rows = Value::list();
+    for (size_t i = 0; i < row()["items"].size(); ++i) {
+      const int cid = row()["items"][i].i();
+      auto info = std::ranges::find(wish().allInfo, cid, &PlayerData::Wish::Left::cid);
+      bool limited = row()["remain"][i].i() != -1 && info != wish().allInfo.end();
+      rows.push(Value::object(
+          {{"item", Value::object({{"cid", cid}, {"count", row()["nums"][i]}})},
+           {"title", Definitions::getItem(cid).name},
+           {"left", limited ? ErrorUtil::get(info->leftNum <= fewest ? few : left, info->leftNum) : ""}}));
+    }
+    things->setArray(rows);
+    choose(things->selectedIndex());
+    if (wish().cid != std::exchange(wished_, wish().cid) && wish().cid)
+      Flourish::play(*chosen, Flourish::lit);
+  }
+  void choose(int index) {
+    constexpr int atMost = 21202;
+    const Value& thing = things->getItem(index);
+    chosen->setDataSource(thing["item"]);
+    txt_wish->setText(thing.none() ? "" : ErrorUtil::get(atMost, row()["times"][index].i()));
+    now->setText(wish().cid
+                     ? ErrorUtil::get("draw.wished", Definitions::getItem(wish().cid).name, wish().curPro)
+                     : "");
+    btn_wish->setDisabled(thing.none() || thing["item"]["cid"].i() == wish().cid);
+  }
+
+  void ask() {
+    constexpr int question = 21203;
+    int place = things->selectedIndex();
+    if (place < 0) return;
+    auto go = on([row = key(), place] { SendEvent(SEND_WISH, row, place); });
+    if (!wish().cid) return SendEvent(SEND_WISH, key(), place);
+    CommTipsAlert::Instance().alertText(ErrorUtil::get(question, things->selectedItem()["title"].s()), go);
+  }
+
+  int wished_ = 0;
+};
+
+const Feature feature =
+    Feature()
+        .block(JionPanel::LUA_NPC)
+        .page<WishView>(
+            "baozang", {Draw::wishes, "许愿池",
+                        [] { return JionPanel::getOpenFunction(JionPanel::LUA_NPC)["gn"]["1001"].i() > 0; }});
+
+}  // namespace

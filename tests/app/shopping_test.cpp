@@ -1,0 +1,145 @@
+#include "Person.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "item/Progress.h"
+#include "layout/chongzhiUI.h"
+#include "layout/quantityUI.h"
+#include "layout/shangchengUI.h"
+#include "layout/vipUI.h"
+#include "world/map/SceneState.h"
+
+using namespace ItemDataManager;
+
+namespace {
+
+constexpr int stone = 250300078, lampBox = 210400005;
+
+// Somebody whose bag has four free cells.
+struct Customer : Person {
+  Customer() {
+    constexpr int things[] = {102101004, 102301004, 102401004, 102601004, 102701004, 102801004, 102901004};
+    Value items = Value::list();
+    for (int cell = 1; cell <= 31; ++cell)
+      items.push(Value::object({{"seq", 20000 + cell}, {"cid", things[cell % 7]}, {"count", 1}}));
+    realm->newcomer.set("lvl", 42);
+    realm->newcomer.set("quests", Value::object());
+    realm->newcomer.set("items", items);
+    type("zhanghao", "yunhai");
+    type("mima", "a secret");
+    tap("btn_denglu");
+    tap("close");
+    tap("clip_game");
+    tap("view1");
+    tap("clip_game");
+    EXPECT_TRUE(until([] { return sceneReady() && !Mloading::showing; })) << texts();
+    me = realm->account("yunhai")["roles"][0];
+    expectWarning("连接错误", true);
+  }
+
+  // As soon as the server has taken it, and before anybody can read that.
+  void cutWhen(const std::function<bool()>& taken) {
+    ASSERT_TRUE(until(taken)) << texts();
+    realm->closeAll();
+    EXPECT_TRUE(until([] { return !sceneReady(); }));
+    ASSERT_TRUE(until([] { return sceneReady() && !Mloading::showing; })) << texts();
+    const PlayerData& own = *UserData::getInstance().data;
+    EXPECT_TRUE(until([&] { return own.yb == ingots() && own.bdyuanbao == me["money"]["bdyuanbao"].i(); }));
+  }
+  int ingots() const { return me["money"]["yb"].i(); }
+  void fish(int page) {
+    UIopenManager::closeDialog("baozang");
+    UIopenManager::Open({.type = "baozang", .index = page});
+  }
+  // What lies there, as the server has it, and as the client shows it.
+  int lies(int where, int cid = 0) const {
+    int all = 0;
+    for (const Value& item : me["items"])
+      if (SequenceUtil::GetType(item["seq"].i()) == where && (!cid || item["cid"].i() == cid))
+        all += item["count"].i();
+    return all;
+  }
+  static int seenIn(int where) {
+    int all = 0;
+    for (auto& item : items(where))
+      if (item && item->cid != Lock) all += item->counts;
+    return all;
+  }
+
+  Value me;
+};
+
+}  // namespace
+
+// Whatever is paid for is there once, though the line breaks each time.
+TEST_F(Customer, paysForEverythingOnceAndGetsItOnce) {
+  const int before = ingots(), bound = me["money"]["bdyuanbao"].i();
+  realm->trouble = Value::object({{"payTwice", 1}, {"payLate", 300}});
+  UIopenManager::Open({"buymoney"});
+  tap("30元");
+  cutWhen([&] { return me["orders"].size() == 1; });
+  ASSERT_TRUE(until([&] { return UserData::getInstance().data->yb == before + 30'000; }));
+  EXPECT_EQ(me["money"]["bdyuanbao"].i(), bound + 15'000);
+  EXPECT_EQ(UserData::getInstance().data->vip, 2);
+
+  UIopenManager::Open({"vip"});
+  auto& ranks = dynamic_cast<vipUI&>(*View::shown(vipUI::path, *App::dialog));
+  ASSERT_TRUE(until([&] { return ranks.levels->selectedIndex() == 1; }));
+  touch(*dynamic_cast<vipGiftsUI&>(*ranks.gifts->getCell(0)).take);
+  cutWhen([&] { return me["vipGifts"].size() == 1; });
+  EXPECT_TRUE(until([] { return Progress::vip.gifts.size() > 2 && Progress::vip.gifts[1]; })) << texts();
+  const int gifted = me["money"]["bdyuanbao"].i();
+
+  constexpr int limited = 2, price = 10;
+  const int had = lies(SequenceUtil::sBag, stone), paid = ingots();
+  UIopenManager::Open({.type = "shangcheng", .index = limited, .action = MenuParams::OPEN});
+  List& goods = *window<shangchengUI>("shangcheng").list_shang;
+  ASSERT_TRUE(until([&] { return goods.length() > 0 && goods.getItem(0)["item"]["cid"].i() == stone; }));
+  touch(*dynamic_cast<shangchengList_shangUI&>(*goods.getCell(0)).buy);
+  auto& quantity = dynamic_cast<quantityUI&>(*View::shown(quantityUI::path, *App::dialog));
+  touch(*quantity.count);
+  quantity.count->setText("");
+  quantity.count->type("10");
+  touch(*quantity.ok);
+  tap("but_1");
+  cutWhen([&] { return ingots() < paid; });
+  EXPECT_EQ(ingots(), paid - 10 * price);
+  EXPECT_EQ(lies(SequenceUtil::sBag, stone), had + 10);
+  EXPECT_TRUE(until([&] { return getItemCntByItemCid(stone) == had + 10; }));
+  EXPECT_EQ(me["money"]["bdyuanbao"].i(), gifted);
+
+  // A wish that takes twenty casts.
+  fish(2);
+  tap("灯市礼盒");
+  tap("btn_wish");
+  ASSERT_TRUE(until([&] { return UserData::getInstance().data->wishObj.cid == lampBox; }));
+  for (int casts : {10, 20}) {
+    const int rich = ingots();
+    fish(0);
+    tap("btn_wuci");
+    tap("but_1");
+    cutWhen([&] { return me["draw"]["points"].i() == casts; });
+    if (UIBase3D* caught = seen("收下")) touch(*caught);  // the answer was faster
+    EXPECT_EQ(ingots(), rich - 10 * 50);
+    EXPECT_TRUE(until([&] { return seenIn(SequenceUtil::sbaozang) == lies(SequenceUtil::sbaozang); }));
+  }
+  const Value& letters = me["mail"];
+  ASSERT_EQ(letters.size(), 1);
+  EXPECT_EQ(letters[0]["things"][0][0].i(), lampBox);
+  EXPECT_TRUE(until([] { return !UserData::getInstance().data->wishObj.cid; }));
+
+  // All that has room comes along; the rest waits until there is some.
+  const int carried = lies(SequenceUtil::sBag), found = lies(SequenceUtil::sbaozang);
+  fish(3);
+  tap("but_kuaijie");
+  cutWhen([&] { return lies(SequenceUtil::sBag) > carried; });
+  EXPECT_EQ(lies(SequenceUtil::sBag) + lies(SequenceUtil::sbaozang), carried + found);
+  EXPECT_GT(lies(SequenceUtil::sbaozang), 0);
+  EXPECT_TRUE(until([&] { return seenIn(SequenceUtil::sBag) == lies(SequenceUtil::sBag); }));
+  Value rest = Value::list();
+  for (const Value& item : me["items"])
+    if (item["cid"].i() < 102101000 || item["cid"].i() > 102901999) rest.push(item);
+  me.set("items", rest);  // he has tidied up
+  fish(3);
+  tap("but_kuaijie");
+  EXPECT_TRUE(until([&] { return lies(SequenceUtil::sbaozang) == 0; }));
+}

@@ -1,0 +1,81 @@
+#include "features/draw/Draw.h"
+
+#include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
+#include "item/Owner.h"
+#include "layout/baozang_duihuanUI.h"
+#include "layout/baozang_wabaoUI.h"
+#include "support/Screen.h"
+
+namespace {
+
+// Somebody with three keys and 1000 ingots.
+struct Fisher : Screen, Owner {
+  Fisher() {
+    own({{20001, Draw::key, 3}});
+    Value(role()["money"]).set("yb", 1000);
+    me().yb = 1000;
+  }
+  static PlayerData& me() { return *UserData::getInstance().data; }
+  template <class Page>
+  static Page& page(int index) {
+    UIopenManager::Open({.type = "baozang", .index = index});
+    return dynamic_cast<Page&>(*View::shown(Page::path, *App::dialog));
+  }
+  int found() {
+    int all = 0;
+    for (const Value& thing : role()["draw"]["found"]) all += thing[1].i();
+    return all;
+  }
+};
+
+}  // namespace
+
+TEST_F(Fisher, paysForTheKeysThatAreMissingAndOnce) {
+  auto& pond = page<baozang_wabaoUI>(Draw::casts);
+  EXPECT_EQ(pond.cost1->text(), "钥匙1把");
+  EXPECT_EQ(pond.cost10->text(), "钥匙3把，350元宝");
+  tap(*pond.btn_wuci);
+  EXPECT_NE(MessageAlert::Instance().wenzi->text().find("350元宝"), std::string::npos);
+  tap(*MessageAlert::Instance().but_1);
+  tap(*pond.btn_wuci);  // while the net is still in the mist
+  tap(*pond.btn_yici);
+  EXPECT_TRUE(until([] { return me().ChoujiangJifen == 10 && me().yb == 650 && !Draw::casting; }));
+  pass(1000);
+  EXPECT_EQ(role()["money"]["yb"].i(), 650);
+  EXPECT_EQ(role()["draw"]["points"].i(), 10);
+  int lies = 0;
+  for (auto& item : ItemDataManager::items(SequenceUtil::sbaozang)) lies += item ? item->counts : 0;
+  EXPECT_EQ(lies, found());
+  EXPECT_GE(lies, 10);
+
+  me().yb = 0;  // too few even for one
+  tap(*pond.btn_yici);
+  pass(1000);
+  EXPECT_EQ(role()["draw"]["points"].i(), 10);
+}
+
+TEST_F(Fisher, exchangesPointsForWhatIsForHisLevel) {
+  constexpr int boxes = 2, spring = 210400003;
+  auto& shop = page<baozang_duihuanUI>(Draw::exchange);
+  const struct {
+    int level, rebirth, goods;
+  } cases[] = {{39, 0, 1}, {59, 0, 2}, {60, 0, 1}, {80, 1, 2}};  // one is for beginners, and for the reborn
+  for (auto [level, rebirth, goods] : cases) {
+    me().lvl = level, me().trangeLvl = rebirth;
+    shop.tabs->setSelectedIndex(0);
+    shop.tabs->setSelectedIndex(boxes);
+    EXPECT_EQ(shop.list->length(), goods) << level;
+  }
+  auto exchange = [&] { tap(*dynamic_cast<baozang_duihuanListUI&>(*shop.list->getCell(0)).buy); };
+  exchange();  // he has no points
+  EXPECT_FALSE(MessageAlert::Instance().isPopup());
+  Value(role()["draw"]).set("points", 100);
+  SendEvent(UPDATE_WISH);
+  ASSERT_TRUE(until([] { return me().ChoujiangJifen == 100; }));
+  exchange();
+  tap(*MessageAlert::Instance().but_1);
+  EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(spring) == 1; }));
+  EXPECT_TRUE(until([] { return me().ChoujiangJifen == 20; }));
+  EXPECT_TRUE(until([&] { return shop.var_vrew->length() == 1; }));
+}
