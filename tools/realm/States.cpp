@@ -23,7 +23,9 @@ void tell(Realm& realm, Guest& guest) {
 }
 
 const Rules stateRules([](Realm& realm, const Ref<Crowd>& crowd) {
-  crowd->entered.push_back([&realm](Guest& guest) { tell(realm, guest); });
+  crowd->entered.push_back([&realm](Guest& guest) {
+    if (Character(realm, guest).data.has("states")) tell(realm, guest);
+  });
 });
 
 }  // namespace
