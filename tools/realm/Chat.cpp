@@ -45,6 +45,7 @@ class Talk : public Counted {
     if (!realm_.player(one.id)) return guest.refuse(m, Refusal::noSuchRole);
     std::erase_if(all_, [&](const Talker& other) { return !other.guest || other.id == one.id; });
     all_.push_back(one);
+    guest.talks = one.id;
     guest.reply(m);
   }
   Talker* of(Guest& guest) {

@@ -92,6 +92,10 @@ const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
     now.set("waits", how);
     realm.changed();
     guest.push(801011, how.i());
+    constexpr int chief = 632, guard = 633;
+    int waves = int(Definitions::getJson("script")[how.i()]["scene"][0]["waves"].size());
+    if (how.i() == guildLair) realm.notice(me.data["id"].l(), chief, waves);
+    if (how.i() == guildGate) realm.notice(me.data["id"].l(), guard, waves);
   });
   realm.on(102119, [&realm](Guest& guest, SimpleMsg& m) {
     int id = m.readInt(), times = m.readInt() ? 2 : 1;

@@ -145,7 +145,7 @@ class Carts : public GuildRecords {
       constexpr int cartIsOut = 630;
       Value guild = of(guest);
       guild.set("cart", me.data["id"]);
-      realm_.notice(cartIsOut, wide(guild["id"].l()));
+      realm_.notice(0, cartIsOut, wide(guild["id"].l()));
     }
     escort.set("looked", quest == ownQuest ? 0 : escort["looked"].i());
     crowd_->giveCart(guest, cartFor(escort), escort["since"].i());

@@ -18,6 +18,7 @@ class Guest : public Counted {
   std::string account;  // once it entered
   int place = 1;        // which of Realm::places it came to, from 1
   int role = -1;        // index of its character in play
+  int64_t talks = 0;    // on the chat's server: the id of who does
 
   // The reply to a request is its id + 400000, or + 500000 on the chat server; fields are written by their
   // types.

@@ -89,10 +89,9 @@ Guest* Realm::player(int64_t id) {
   return nullptr;
 }
 
-void Realm::tellAll(const SimpleCmd& message, Server server) {
+void Realm::tellAll(const SimpleCmd& message) {
   for (const Ref<Guest>& guest : guests_)
-    if (guest->server == server && (server != gate || guest->role >= 0) && guest->here())
-      guest->send(message);
+    if (guest->server == gate && guest->role >= 0 && guest->here()) guest->send(message);
 }
 
 int64_t Realm::wall() const { return Clock::wall() + ahead_; }

@@ -111,17 +111,19 @@ class Realm : public Counted {
 
   // {"accounts": {NAME: {"password": ..., "roles": [...]}}}
   Value state = Value::object({{"accounts", Value::object()}});
-  Value account(const std::string& name);                        // made when it is new
-  void changed();                                                // the state is written soon
-  void tellAll(const SimpleCmd& message, Server server = gate);  // everybody who plays
-  // A notice by its number in the table "language_client", with these fields.
+  Value account(const std::string& name);  // made when it is new
+  void changed();                          // the state is written soon
+  void tellAll(const SimpleCmd& message);  // everybody who plays
+  // A notice by its number in the table "language_client", with these fields, to a character or, as 0, to
+  // all.
   template <class... Fields>
-  void notice(int id, const Fields&... fields) {
+  void notice(int64_t to, int id, const Fields&... fields) {
     constexpr int plain = 12;
     SimpleCmd told(950001);
     told.write(plain).write(id);
     (told.write(fields), ...);
-    tellAll(told, chat);
+    for (const Ref<Guest>& guest : guests_)
+      if (guest->talks && (!to || guest->talks == to) && guest->here()) guest->send(told);
   }
   Guest* player(int64_t id);  // the gate's guest who plays that character; null: nobody does
 

@@ -11,6 +11,7 @@
 #include "layout/npc_hd_zhenyingUI.h"
 #include "layout/npc_huodong_mofangUI.h"
 #include "widgets/Basebox.h"
+#include "widgets/introduce.h"
 #include "world/map/MapUtil.h"
 
 namespace {
@@ -52,12 +53,10 @@ class NpcZhenYingView : public npc_hd_zhenyingUI {
 
   void setDataSource(const Value& talk) override {
     door_ = std::ranges::find(doors, talk["type"].i(), &Door::type);
-    const RobotRow& npc = Definitions::getRobot(talk["npcid"]);
     const Value& row = Definitions::getBattle(door_->battle);
     const PlayerData& me = *UserData::getInstance().data;
-    folk->loadSkin("assets/folk/" + talk["npcid"].s() + ".png");
+    introduce(*this, talk["npcid"]);
     place->setText(Definitions::getScene(door_->battle).name);
-    words->setText(npc.row["desc"].s());
     auto told = [](int needed, int64_t has) {
       return HtmlUtil::color(std::to_string(needed), has >= needed ? "#9be8c6" : "#ffab93");
     };
@@ -101,8 +100,7 @@ class NPCMoFangBossView : public npc_huodong_mofangUI {
   }
 
   void setDataSource(const Value& talk) override {
-    folk->loadSkin("assets/folk/" + talk["npcid"].s() + ".png");
-    words->setText(Definitions::getRobot(talk["npcid"]).row["desc"].s());
+    introduce(*this, talk["npcid"]);
     show();
     SendEvent(mofangBoss_xinxi);
   }

@@ -9,6 +9,7 @@
 #include "layout/npc_huodong_andianUI.h"
 #include "quest/TaskDataManager.h"
 #include "widgets/Countdown.h"
+#include "widgets/introduce.h"
 #include "world/FlyControl.h"
 
 namespace {
@@ -27,12 +28,10 @@ class EntryView : public npc_huodong_andianUI {
 
   void setDataSource(const Value& talk) override {
     type_ = talk["type"].i();
-    const RobotRow& npc = Definitions::getRobot(talk["npcid"]);
     const Value& post = Definitions::getPost(type_);
     const SceneRow& to = Definitions::getScene(post["scene"][0]);
-    folk->loadSkin("assets/folk/" + talk["npcid"].s() + ".png");
+    introduce(*this, talk["npcid"]);
     place->setText(to.name);
-    words->setText(npc.row["desc"].s());
     level->setText(to ? levelOf(to) : "");
     std::string price;
     for (auto [column, kind] :

@@ -11,6 +11,7 @@
 #include "layout/hanghuiyabiao_ydUI.h"
 #include "layout/npc_yabiaoUI.h"
 #include "widgets/Won.h"
+#include "widgets/introduce.h"
 #include "world/AutoRoute.h"
 
 using namespace EventControl;
@@ -72,8 +73,7 @@ class NpcHanghuiYabiao : public npc_yabiaoUI {
 
   void setDataSource(const Value& talk) override {
     constexpr int name = 102701;
-    folk->loadSkin("assets/folk/" + talk["npcid"].s() + ".png");
-    words->setText(Definitions::getRobot(talk["npcid"]).row["desc"].s());
+    introduce(*this, talk["npcid"]);
     place->setText(ErrorUtil::get(name));
     Hours open = Hours::announced(hoursOfIt);
     hours->setText(open.days() + " " + open.text());

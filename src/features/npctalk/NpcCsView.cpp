@@ -1,7 +1,7 @@
-#include "features/npctalk/introduce.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "layout/npc_chuansongUI.h"
+#include "widgets/introduce.h"
 #include "world/FlyControl.h"
 
 namespace {

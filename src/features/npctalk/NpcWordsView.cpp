@@ -1,7 +1,7 @@
-#include "features/npctalk/introduce.h"
 #include "game/Feature.h"
 #include "layout/npc_huaUI.h"
 #include "ui/stage/App.h"
+#include "widgets/introduce.h"
 
 namespace {
 

@@ -2,11 +2,12 @@
 #include "data/table/Tables.h"
 
 // Who speaks: the portrait, the name and the usual words of a person, in the layouts of those who have them.
+// <Door> is one for somebody who lets one into a place.
 template <class Layout>
 void introduce(Layout& view, const Value& npcid) {
   const RobotRow& npc = Definitions::getRobot(npcid);
   if (npc) view.folk->loadSkin("assets/folk/" + npcid.s() + ".png");
-  view.npcname->setText(npc.name);
-  view.npckind->setText(npc.row["kind"].s());
+  if constexpr (requires { view.npcname; }) view.npcname->setText(npc.name);
+  if constexpr (requires { view.npckind; }) view.npckind->setText(npc.row["kind"].s());
   view.words->setText(npc.row["desc"].s());
 }
