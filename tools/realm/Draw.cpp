@@ -82,7 +82,7 @@ class Shore : public Counted {
     tell(news);
     for (const Value& thing : rules()["sizes"][large]["things"])
       for (auto [cid, count] : things)
-        if (cid == thing[0].i() && count >= thing[1].i()) realm_.notice(ofTheMist, role["name"].s(), cid);
+        if (cid == thing[0].i() && count >= thing[1].i()) realm_.notice(0, ofTheMist, role["name"].s(), cid);
   }
   void exchanged(const Value& role, int cid) {
     constexpr size_t most = 20;
