@@ -36,7 +36,7 @@ std::string inEachMake(const std::string& drawing) {
   return all + drawing.substr(done);
 }
 
-// Drawings without a place of their own get one below the others. The first one has the corner.
+// Drawings without a place of their own get one below the others. The file's first one has the corner.
 std::string laidOut(std::string drawing) {
   auto root = readXml(drawing);
   if (!root) return drawing;
@@ -45,9 +45,9 @@ std::string laidOut(std::string drawing) {
          y = toNumber(root->attribute("height")) + gap;
   bool isFirst = true;
   for (const XmlNode& group : root->children) {
-    if (group.name != "g" || !group.attribute("transform").empty() || group.children.empty()) continue;
+    if (group.name != "g" || group.children.empty() || group.children[0].name != "rect") continue;
     const XmlNode& rect = group.children[0];
-    if (rect.name != "rect" || std::exchange(isFirst, false)) continue;
+    if (std::exchange(isFirst, false) || !group.attribute("transform").empty()) continue;
     double wide = toNumber(rect.attribute("width")), high = toNumber(rect.attribute("height"));
     if (x + wide > width) x = 0, y += row, row = 0;
     std::string start = "<g id=\"" + std::string(group.attribute("id")) + "\"";

@@ -2,6 +2,7 @@
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "layout/baozhangUI.h"
+#include "ui/gallery/Gallery.h"
 #include "widgets/Purse.h"
 #include "widgets/TabPane.h"
 
@@ -41,5 +42,20 @@ const Feature feature = Feature().window<BaozangNewView>("baozang").button({.nam
                                                                             .window = "baozang",
                                                                             .where = MenuButton::corner,
                                                                             .order = 4});
+
+struct OnPage : Gallery::Window {
+  OnPage(const std::string& name, int page)
+      : Gallery::Window(name, [page] {
+          PlayerData& own = *UserData::getInstance().data;
+          own.lvl = 80;
+          own.ChoujiangJifen = 128'650;
+          own.wishObj = {210400010, 160, 200, {{210400010, 2}, {210400003, 10}}};
+          const Draw::Record record{"慕容惊鸿问剑归远", 210400010, 1};
+          Draw::records.own = Draw::records.all = Draw::records.exchanged = {12, record};
+          UIopenManager::Open({.type = "baozang", .index = page});
+        }) {}
+};
+const OnPage exchange("baozang-exchange", Draw::exchange), wishes("baozang-wishes", Draw::wishes),
+    store("baozang-store", Draw::store);
 
 }  // namespace
