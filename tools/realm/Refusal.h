@@ -8,6 +8,7 @@ enum Code {
   noGold = -1409,  // neither free nor bound
   noFreeGold = 100513,
   noPoints = 10137,  // of what is fished out of the mist
+  noOldPoints = 160142,  // of old things
   noMerit = -2638,   // for the guild
 
   // Things

@@ -64,6 +64,7 @@ class Kuaisugoumai : public SmallShop<kuaisugoumaiUI, kuaisugoumaiShop_listyUI> 
 class SuishenshangdianView : public SmallShop<suishenshangdianUI, suishenshangdianShop_listyUI> {
  public:
   SuishenshangdianView() {
+    toulu->clickHandler = on([] { UIopenManager::Open({"touluback"}); });
     whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&SuishenshangdianView::showTemporary>(this));
   }
 

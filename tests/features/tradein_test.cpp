@@ -1,0 +1,69 @@
+#include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
+#include "item/Owner.h"
+#include "layout/zhenbao_xin_touluUI.h"
+#include "support/Screen.h"
+
+namespace {
+
+constexpr int plain = 102301001, better = 102301006, oil = 210200092, mask = 252000202;
+
+// Somebody whose bag is full of old things, and of some that he will still want.
+struct Collector : Screen, Owner {
+  Collector() {
+    own({{10003, 102301004},
+         {20001, plain},
+         {20002, plain, 1, 3},  // he has worked on this one
+         {20003, better},
+         {20004, oil, 5},
+         {20005, plain},
+         {20006, 210200003, 9}});
+    UserData::getInstance().data->lvl = 42;
+    UIopenManager::Open({"touluback"});
+    until([] { return window().list_shang->length() == 4; });
+  }
+  static zhenbao_xin_touluUI& window() {
+    return dynamic_cast<zhenbao_xin_touluUI&>(*UIopenManager::getDiaog("touluback"));
+  }
+  int points() { return role()["tradeIn"]["points"].i(); }
+  static void agree() { tap(*MessageAlert::Instance().but_1); }
+};
+
+}  // namespace
+
+TEST_F(Collector, partsAtOnceOnlyWithWhatIsOfNoUse) {
+  EXPECT_EQ(window().bag->length(), 5);  // all but the potions
+  tap(*window().but_zl2);
+  remove(20005);  // while he reads the question
+  agree();
+  EXPECT_TRUE(until([&] { return points() == 1; }));
+  EXPECT_TRUE(until([] { return window().lab_jifen->text() == "旧物分 1"; }));
+  EXPECT_TRUE(ItemDataManager::getVobyseq(20002));
+  EXPECT_TRUE(ItemDataManager::getVobyseq(20003));
+
+  int row = 0;
+  while (window().bag->getItem(row).native<PropsVO>()->cid != std::to_string(oil)) ++row;
+  tap(*window().bag->getCell(row));
+  agree();
+  EXPECT_TRUE(until([&] { return points() == 11; }));
+  EXPECT_TRUE(until([] { return !ItemDataManager::getVobyseq(20004); }));
+}
+
+TEST_F(Collector, getsForHisPointsWhatLiesThere) {
+  Value(role()["tradeIn"]).set("goods", Value::list({Value::list({mask, 0}), Value::list({210200113, 1})}));
+  Value(role()["tradeIn"]).set("points", 25);
+  window().close();
+  UIopenManager::Open({"touluback"});
+  ASSERT_TRUE(until([] { return window().list_shang->length() == 2; }));
+  auto buy = [] {
+    return dynamic_cast<zhenbao_xin_touluList_shangUI&>(*window().list_shang->getCell(1)).buy;
+  };
+  tap(*buy());
+  agree();
+  EXPECT_TRUE(until([&] { return points() == 15 && buy()->disabled(); }));  // that was the last one
+  EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(210200113) == 1; }));
+  tap(*window().but_cz);
+  EXPECT_TRUE(until([&] { return points() == 5 && window().list_shang->length() == 4; }));
+  tap(*window().but_cz);  // the next time costs more
+  EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(160142));
+}
