@@ -1,5 +1,6 @@
 // Web service and resource server.
 #include "Orders.h"
+#include "Referral.h"
 #include "format/Json.h"
 #include "platform/Crypto.h"
 #include "platform/NRTUtils.h"
@@ -85,7 +86,10 @@ WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& q
 
   if (name == "ver") return json(Value::object({{"version", Value::object({{"verNum", "1.0.3"}})}}));
 
-  if (name == "feedback" || name == "myCode") return json(Value::object({{"ret", 0}}));
+  if (name == "feedback") return json(Value::object({{"ret", 0}}));
+
+  if (Value answer = referral(*this, name, holderOf(asked("token")), query); !answer.none())
+    return json(answer);
 
   if (name == "GetServerList") {
     constexpr int64_t day = 86'400'000;

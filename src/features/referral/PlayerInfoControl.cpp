@@ -1,3 +1,4 @@
+#include "features/referral/Referral.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "net/LocalValueUtil.h"
@@ -13,6 +14,7 @@ class PlayerInfoControl : public BaseControl {
               known_ = m.readAmount();
               compare();
             }));
+    pushMeagss(UPDATE_BIND_STATE, on<&PlayerInfoControl::compare>(this));
     send(100020);
   }
 

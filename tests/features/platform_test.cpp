@@ -1,0 +1,48 @@
+#include "game/GlobalVar.h"
+#include "item/Owner.h"
+#include "layout/huangzuanUI.h"
+#include "net/ServerConfig.h"
+#include "support/Screen.h"
+
+namespace {
+
+// A member of the platform, of its second rank.
+struct Member : Screen, Owner {
+  Member() {
+    own({{20001, 210200003, 1}});
+    role().set("platform", Value::object({{"type", 2}, {"gold", 2}}));
+    UserData::getInstance().data->lvl = 30;
+  }
+  ~Member() override { AgentConfig::banben = 0; }
+  static void told(int level, int daily) {
+    SimpleCmd record(800315);
+    for (int value : {2, level, 0, 0, daily, 0, 0, 0, 0, 0, 0, 0}) record.write(value);
+    tell(record.write(1).write(10).write(0).write(0));
+  }
+  static List& gifts() {
+    UIopenManager::Open({.type = "huangzuan", .action = MenuParams::OPEN});
+    return *dynamic_cast<huangzuanUI&>(*UIopenManager::getDiaog("huangzuan")).list_xz;
+  }
+  static std::string states() {
+    std::string all;
+    for (const Value& row : gifts().array()) all += row["state"].s();
+    return all;
+  }
+};
+
+}  // namespace
+
+TEST_F(Member, getsWhatHisRankAndLevelBring) {
+  told(2, 0);
+  EXPECT_EQ(states(), "33333333");  // another edition hears nothing of it
+  AgentConfig::banben = 1;
+  told(0, 0);
+  EXPECT_EQ(states(), "33233333");  // no member any more, but he had that
+  told(2, 0);
+  EXPECT_EQ(states(), "00200333");  // to take, had already, not yet
+  auto take = [](int row) { tap(*dynamic_cast<huangzuanList_xzUI&>(*gifts().getCell(row)).but_lq); };
+  take(1);
+  take(3);
+  EXPECT_TRUE(until([] { return states() == "02220333"; })) << states();
+  EXPECT_EQ(role()["platform"]["taken"].size(), 1);
+}
