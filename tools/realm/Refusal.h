@@ -7,9 +7,9 @@ enum Code {
   noIngots = -1407,
   noGold = -1409,  // neither free nor bound
   noFreeGold = 100513,
-  noPoints = 10137,  // of what is fished out of the mist
+  noPoints = 10137,      // of what is fished out of the mist
   noOldPoints = 160142,  // of old things
-  noMerit = -2638,   // for the guild
+  noMerit = -2638,       // for the guild
 
   // Things
   gone = -1403,
