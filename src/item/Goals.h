@@ -14,10 +14,11 @@ inline constexpr Event<> goalsTold{"goalsTold"};  // the server has said which a
 namespace Goals {
 
 enum Id { medal = 10013, wings = 10015 };
-// By the place of their tabs, with the part of the body that they are worn at.
-inline constexpr struct {
-  int goal, part;
-} lamps[] = {{10011, 15}, {10012, 17}, {10014, 18}, {10017, 16}, {10029, 10}};
+// By the place of their tabs, with the part of the body that they are worn at, and the place of their points,
+// see Progress::furnace.
+inline constexpr struct Lamp {
+  int goal, part, points;
+} lamps[] = {{10011, 15, 0}, {10012, 17, 2}, {10014, 18, 3}, {10017, 16, 1}, {10029, 10, 4}};
 
 bool taken(int goal);
 bool reached(const Value& row);

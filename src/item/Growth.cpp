@@ -10,6 +10,7 @@
 #include "game/GongnengIsOpen.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
+#include "item/Goals.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "item/Progress.h"
@@ -25,9 +26,10 @@ class GrowthControl : public BaseControl {
   GrowthControl() {
     pushMeagss(changezhuanshenglevel, on<&GrowthControl::beReborn>(this));
     pushMeagss(conversionlevel, on(this, [this] { ask(100109); }));
-    for (auto& event :
-         {renturnchangetranlvl, shield_data, r_gongxun, playerprochange, UPDATE_AFTER_ITEMCHANGE})
+    for (auto& event : {renturnchangetranlvl, shield_data, r_gongxun, playerprochange,
+                        UPDATE_AFTER_ITEMCHANGE, shenluData, goalsTold})
       pushMeagss(event, on<&GrowthControl::mark>(this));
+    pushMeagss(goalTaken, on<&GrowthControl::mark>(this));
     mark();
   }
 
@@ -47,6 +49,11 @@ class GrowthControl : public BaseControl {
     RedDot::set("juese.3.rebirth", Growth::rebirth().ready());
     RedDot::set("juese.6.merit", Growth::merit().ready());
     RedDot::set("juese.5.better", Growth::wings().ready());
+    for (int tab = 0; tab < int(std::size(Goals::lamps)); ++tab) {
+      const Value& goal = Goals::row(Goals::lamps[tab].goal);
+      bool waits = !goal.none() && Goals::reached(goal) && !Goals::taken(Goals::lamps[tab].goal);
+      RedDot::set("shenlu." + std::to_string(tab) + ".better", waits || Growth::lamp(tab).ready());
+    }
   }
 };
 
@@ -79,7 +86,7 @@ Growth::Step Growth::rebirth() {
 
 Growth::Step Growth::shield() {
   constexpr int tab = 2;
-  int level = own().NeiGongLvl;
+  int level = std::max(own().NeiGongLvl, 1);
   const Value& now = Definitions::getShield(level);
   if (now.none() || Definitions::getShield(level + 1).none()) return {};
   return {.level = level + 1,
@@ -104,4 +111,18 @@ Growth::Step Growth::wings() {
   return {.level = std::max(stage, 1),
           .gold = row["copper"].l(),
           .things = {{row["item_id"].i(), row["item_num"].i()}}};
+}
+
+Growth::Step Growth::lamp(int tab) {
+  const Goals::Lamp& lamp = Goals::lamps[tab];
+  const EquipVO* worn = ItemDataManager::getDataByPart(lamp.part);
+  const Value& row = Definitions::getJson("shenlu")[worn ? worn->cid : std::to_string(lamp.part)];
+  const Value& next = row["next_id"];
+  int makes = (next.isList() ? next[own().faction - 1] : next).i();
+  if (!makes) return {};
+  return {.level = Definitions::getItem(makes).row["equip_lvl"].i(),
+          .has = Progress::furnace[size_t(lamp.points)],
+          .needs = row["point"].i(),
+          .closed = !Goals::taken(lamp.goal),
+          .makes = makes};
 }

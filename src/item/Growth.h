@@ -13,6 +13,7 @@ struct Step {
   std::vector<std::pair<int, int>> things = {};  // that it takes from the bag, and how many
   int64_t has = 0, needs = 0;                    // points, if it goes by them
   bool closed = false;                           // something else comes first
+  int makes = 0;                                 // the item that takes the place of the one that is worn
 
   bool ready() const;       // but for the gold
   std::string why() const;  // it is not; "" when it is
@@ -22,7 +23,8 @@ struct Step {
 Step rebirth();
 Step shield();
 Step merit();
-Step wings();  // a try; some make a stage
+Step wings();        // a try; some make a stage
+Step lamp(int tab);  // of the furnace, see Goals::lamps
 // That of the medal goes by what was achieved: Achievements::medal().
 
 }  // namespace Growth

@@ -145,6 +145,12 @@ Value TooTipsUtil::compared(const std::vector<int>& property, const std::vector<
   return rows;
 }
 
+Value TooTipsUtil::gains(const std::vector<int>& now, const std::vector<int>& next) {
+  Value before = compared(now, next), rows = compared(next, now);
+  for (size_t i = 0; i < rows.size(); ++i) Value(rows[i]).set("value", before[i]["value"]);
+  return rows;
+}
+
 Value TooTipsUtil::getEqXlStr(const std::vector<StrengthVO::Recast>& lines) {
   Value rows = Value::list();
   for (const StrengthVO::Recast& line : lines)

@@ -14,6 +14,8 @@ std::string valueOf(int attribute, int value);  // some are hundredths of a perc
 Value getNeedProArr(const std::vector<int>& property, int faction = 0);
 // The same with `gain` and `up`, against something else that could be had.
 Value compared(const std::vector<int>& property, const std::vector<int>& other);
+// What there is now, with `gain` and `up` for what the next step brings.
+Value gains(const std::vector<int>& now, const std::vector<int>& next);
 Value getEqXlStr(const std::vector<StrengthVO::Recast>& lines);
 
 // A table's attributes, each a number or a list of one for each class.

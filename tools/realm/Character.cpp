@@ -263,6 +263,17 @@ void Character::swap(int seq, int other) {
     if (!at(place).none()) tell(place);
 }
 
+void Character::wear(int part, int item) {
+  int seq = getBodySeq(part);
+  Value worn = at(seq);
+  if (worn.none()) {
+    worn = Value::object({{"seq", seq}, {"count", 1}});
+    Value(data["items"]).push(worn);
+  }
+  worn.set("cid", item);
+  realm_.changed();
+}
+
 void Character::tell(int seq, int reason, int more) {
   Value there = at(seq);
   SimpleCmd push(800121);
@@ -384,11 +395,11 @@ void Character::tellAttributes() {
 }
 
 void Character::setLevel(int level, int experience) {
-  constexpr int levelUp = 20, innerPower = 0;
+  constexpr int levelUp = 20;
   data.set("lvl", level);
   data.set("exp", experience);
   guest_.push(800309, id(), levelUp, level, Int64{uint32_t(experience)}, property(data)[0], property(data)[1],
-              innerPower);
+              shieldOf(data));
   tellAttributes();
   realm_.changed();
   realm_.did(guest_, "level");

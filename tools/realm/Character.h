@@ -43,7 +43,8 @@ class Character {
   bool move(int seq, int count, int where);
   bool add(int where, const Value& like, int count, int reason);  // from elsewhere
   void swap(int seq, int other);                                  // what lies in two places
-  void tell(int seq, int reason = moved, int more = 0);           // that something about it has changed
+  void wear(int part, int item);  // what grows on the body, and is told in a way of its own
+  void tell(int seq, int reason = moved, int more = 0);  // that something about it has changed
   void sort(int where);
   int usedToday(int item) const;
   void use(int item, int count);  // counts it
@@ -69,6 +70,7 @@ class Character {
   static void writeTitles(SimpleCmd& to, const Value& role);  // that it wears
   static void writeLook(SimpleCmd& to, const Value& role);    // what others see when they look at it
   static int healthOf(const Value& role);
+  static int shieldOf(const Value& role);  // of inner power, when it is whole
 
   // An item as messages have it, and a copy of its own.
   static void writeItem(SimpleCmd& to, const Value& item, int usedToday = 0);

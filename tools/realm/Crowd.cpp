@@ -72,7 +72,8 @@ SimpleCmd Crowd::arrival(const Somebody& one) {
   SimpleCmd who(800001);
   who.write(idOf(role)).write(role["faction"].i()).write("s1." + role["name"].s()).write(level);
   who.write(role["gender"].i());
-  for (int value : {0, left, health, 0, 0, 0, 0, 0})
+  int shield = role.has("inner") ? Character::shieldOf(role) : 0;
+  for (int value : {0, left, health, 0, 0, std::max(shield - role["inner"]["lost"].i(), 0), shield, 0})
     who.write(value);  // title, mana, inner power, whom it fights
   Character::writeWorn(who, role);
   for (int value : {0, role["ring1"].i(), role["ring2"].i(), role["treasure"].i(), 250})

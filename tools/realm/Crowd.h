@@ -159,6 +159,8 @@ class Crowd : public Counted {
   void hit(Somebody& me, const Blow& blow);
   void attack(Somebody& by, Somebody& one, int percent, bool magic);
   void wound(Somebody& one, Somebody& by, int amount, int how);
+  int shielded(Somebody& one, int amount);  // what his inner power leaves of a blow
+  void setShield(Somebody& one, int lost);
   void dies(Somebody& one, Somebody& by);
   void give(Somebody& one, int state, int seconds, int value, int64_t by);
   void suffer(Somebody& one);

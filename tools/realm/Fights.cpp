@@ -15,7 +15,7 @@ namespace {
 
 constexpr int second = 1000, strikesEvery = 1600;  // milliseconds
 constexpr int treasures = 462;
-enum Push { health = 1, mana, flight };
+enum Push { health = 1, mana, flight, innerPower = 27 };
 enum Wound { quietly, plain, critical, dodged = 6 };
 
 int distance(const Value& a, const Value& b) {
@@ -205,7 +205,28 @@ void Crowd::attack(Somebody& by, Somebody& one, int percent, bool magic) {
     setMana(one, manaOf(one) - taken);
     amount -= taken;
   }
-  wound(one, by, amount, lucky ? critical : plain);
+  wound(one, by, shielded(one, amount), lucky ? critical : plain);
+}
+
+int Crowd::shielded(Somebody& one, int amount) {
+  Value inner = one.role["inner"];
+  int whole = inner.none() ? 0 : Character::shieldOf(one.role), lost = inner["lost"].i();
+  int share = Definitions::getShield(inner["lvl"].i())["hurt_rate"].i();
+  int taken = std::min(amount * share / 100, whole - lost);
+  if (taken <= 0) return amount;
+  setShield(one, lost + taken);
+  return amount - taken;
+}
+void Crowd::setShield(Somebody& one, int lost) {
+  Value inner = one.role["inner"];
+  int change = inner["lost"].i() - lost;
+  inner.set("lost", lost);
+  tell(one.role["id"].l(), SimpleCmd(800309)
+                               .write(idOf(one.role))
+                               .write(int(innerPower))
+                               .write(change)
+                               .write(0)
+                               .write(std::max(Character::shieldOf(one.role) - lost, 0)));
 }
 
 void Crowd::wound(Somebody& one, Somebody& by, int amount, int how) {
@@ -354,6 +375,8 @@ void Crowd::heal(Somebody& player) {
   constexpr int pause = 2000, part = 25;
   if (player.died || Clock::now() < player.next) return;
   player.next = Clock::now() + pause;
+  if (int lost = player.role["inner"]["lost"].i(); lost > 0 && Clock::now() >= player.rests)
+    setShield(player, std::max(lost - Character::shieldOf(player.role) / part - 1, 0));
   if (player.spent > 0) setMana(player, manaOf(player) + std::min(player.spent, manaOf(player) / part + 5));
   if (!player.role.has("hp") || Clock::now() < player.rests) return;
   wound(player, player, -healthOf(player.role) / part, quietly);

@@ -10,8 +10,7 @@
 
 namespace {
 
-enum Gain { lampOil = 18, spirit = 25, merit, cultivation = 30 };  // as 800309 counts them
-constexpr int lamps[] = {15, 16, 17, 18, 10};                      // parts of the body, by slot
+enum Gain { spirit = 25, merit, cultivation = 30 };  // as 800309 counts them
 
 void tellRebirth(Guest& guest, const Character& me, int change) {
   guest.push(800309, me.id(), int(cultivation), change, 0, me.data["cultivation"].i(), me.data["rebirth"].i(),
@@ -19,13 +18,7 @@ void tellRebirth(Guest& guest, const Character& me, int change) {
 }
 
 void wearMedal(Guest& guest, Character& me, int medal) {
-  int seq = SequenceUtil::getBodySeq(EqConst::MEDAL);
-  Value worn = me.at(seq);
-  if (worn.none()) {
-    worn = Value::object({{"seq", seq}, {"count", 1}});
-    Value(me.data["items"]).push(worn);
-  }
-  worn.set("cid", medal);
+  me.wear(EqConst::MEDAL, medal);
   guest.push(800908, medal);
   me.tellAttributes();
 }
@@ -51,22 +44,6 @@ const Rules growthRules([](Realm& realm, const Ref<Crowd>& crowd) {
     me.data.set("cultivation", me.data["cultivation"].i() + more);
     tellRebirth(guest, me, more);
     return 0;
-  });
-  realm.effect("lamp", [&realm](Guest& guest, const Value& value, int count) {  // [part, points]
-    Character me(realm, guest);
-    int slot = int(std::ranges::find(lamps, value[0].i()) - std::begin(lamps));
-    if (slot == std::size(lamps)) return int(Refusal::useless);
-    if (!me.data.has("oil")) me.data.set("oil", Value::list({0, 0, 0, 0, 0}));
-    int more = value[1].i() * count;
-    Value(me.data["oil"]).set(size_t(slot), me.data["oil"][slot].i() + more);
-    guest.push(800309, me.id(), int(lampOil), more, 0, slot);
-    return 0;
-  });
-  realm.on(101102, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    SimpleCmd answer = Guest::answerTo(m);
-    for (int slot = 0; slot < int(std::size(lamps)); ++slot) answer.write(me.data["oil"][slot].i());
-    guest.send(answer);
   });
   // What one comes to: a touch lights a lamp, and puts the first medal on.
   realm.on(102951, [&realm](Guest& guest, SimpleMsg& m) {

@@ -1,0 +1,110 @@
+#include "data/table/Soundconfig.h"
+#include "data/table/Tables.h"
+#include "equip/Figure.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "item/Growth.h"
+#include "item/PlayerProControl.h"
+#include "item/Progress.h"
+#include "layout/hudunUI.h"
+#include "net/ConnectionManager.h"
+#include "ui/Tween.h"
+#include "ui/stage/App.h"
+#include "widgets/Flourish.h"
+
+using namespace EventControl;
+
+namespace {
+
+const PlayerData& own() { return *UserData::getInstance().data; }
+
+// One tap raises the shield as far as the experience goes. That ends with another tap, when the page goes,
+// and when the server refuses.
+class ShieldView : public hudunUI {
+ public:
+  ShieldView() {
+    figure->addChild(body_);
+    rise->clickHandler = on<&ShieldView::press>(this);
+    whileShown(shield_data, on<&ShieldView::told>(this));
+    whileShown(playerprochange, on<&ShieldView::show>(this));
+  }
+
+ private:
+  static int level() { return std::max(own().NeiGongLvl, 1); }
+
+  void appeared() override {
+    body_->dress(&own(), {.wings = false});
+    shown_ = level();
+    show();
+    bar->setValue(Growth::shield().level ? Growth::shield().part() : 1);
+  }
+  void vanished() override { stop(); }
+
+  void show() {
+    Growth::Step next = Growth::shield();
+    title->setText("护盾 " + std::to_string(level()) + "级");
+    exp->setText(next.level ? "内功经验 " + std::to_string(next.has) + "/" + std::to_string(next.needs)
+                            : "已到顶");
+    const Value &now = Definitions::getShield(level()),
+                &then = next.level ? Definitions::getShield(next.level) : now;
+    size_t faction = size_t(own().faction - 1);
+    int more = then["max_blood"][faction].i() - now["max_blood"][faction].i();
+    auto row = [](const char* name, const std::string& value, int gain, const char* unit) {
+      return Value::object({{"name", name},
+                            {"value", value + unit},
+                            {"up", gain > 0 ? Value("png.comp.up") : Value(false)},
+                            {"gain", gain > 0 ? "+" + std::to_string(gain) + unit : ""}});
+    };
+    stats->setArray(Value::list(
+        {row("护盾值", std::to_string(own().maxNeiGongMP), more, ""),
+         row("替你挨", now["hurt_rate"].s(), then["hurt_rate"].i() - now["hurt_rate"].i(), "%")}));
+    rise->setVisible(next.level);
+    rise->setLabel(rising_ ? "停下" : "升级");
+    if (next.ready() != bool(glow_)) glow_ = next.ready() ? Flourish::keep(*rise) : nullptr;
+  }
+
+  void told() {
+    constexpr double filling = .5;  // seconds
+    bool higher = level() > std::exchange(shown_, level());
+    if (higher) {
+      App::sound(Soundconfig::regok);
+      Flourish::play(*bubble, Flourish::risen);
+      bar->setValue(0);
+      rising_ = rising_ && Growth::shield().ready();
+    }
+    show();
+    Growth::Step next = Growth::shield();
+    Tween::number(bar->value(), next.level ? next.part() : 1, filling, on<&ShieldView::fill>(this));
+    if (higher && rising_) App::timer.doOnce(int(filling * 1000), on<&ShieldView::raise>(this));
+  }
+  void fill(double part) { bar->setValue(part); }
+
+  void press() {
+    if (rising_) return stop();
+    Growth::Step next = Growth::shield();
+    if (!next.ready()) return ErrAlert::Alert(next.why());
+    rising_ = true;
+    raise();
+  }
+  void raise() {
+    Request::send(ConnectionManager::gate(), SimpleCmd(101120)).orElse(on<&ShieldView::stop>(this));
+  }
+  void stop() {
+    App::timer.clearTimer(on<&ShieldView::raise>(this));
+    rising_ = false;
+    show();
+  }
+
+  const Ref<Figure> body_ = make<Figure>();
+  int shown_ = 0;
+  bool rising_ = false;
+  Ref<Counted> glow_;
+};
+
+const Feature feature =
+    Feature().page<ShieldView>("juese", {.index = 2, .title = "护盾"}).gate("hudun", [](MenuParams& want) {
+      want.type = "juese", want.index = 2;
+    });
+
+}  // namespace
