@@ -33,7 +33,7 @@ class ProgressControl : public BaseControl {
     onReply(500456, on<&ProgressControl::shieldTold>(this));
     onReply(501805, on<&ProgressControl::missedTold>(this));
     pushMeagss(S_ZiYuanZhaoHui, on<&ProgressControl::buyBack>(this));
-    pushMeagss(shenlusuipian, on([](int more, int lamp) {
+    pushMeagss(shenlusuipian, on(this, [](int more, int lamp) {
                  if (lamp < 0 || lamp >= Progress::lamps) return;
                  Progress::furnace[size_t(lamp)] += more;
                  SendEvent(shenluData);
