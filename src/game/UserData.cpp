@@ -65,6 +65,7 @@ bool AnUtil::parsePlayerData(PlayerData& data, ByteView record) {
     data.familyLvl = m.readAmount();
   }
   data.vip = m.readAmount();
+  data.vipLeftTime = 0;  // its own; what is lent comes with the states
   data.hpHook = m.readInt();
   data.mpHook = m.readInt();
   data.dartState = m.readInt();

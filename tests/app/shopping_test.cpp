@@ -2,6 +2,7 @@
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "item/Progress.h"
+#include "item/UseItem.h"
 #include "layout/chongzhiUI.h"
 #include "layout/quantityUI.h"
 #include "layout/shangchengUI.h"
@@ -17,6 +18,7 @@ constexpr int stone = 250300078, lampBox = 210400005;
 // Somebody whose bag has four free cells.
 struct Customer : Person {
   Customer() {
+    expectWarning("连接错误", true);
     constexpr int things[] = {102101004, 102301004, 102401004, 102601004, 102701004, 102801004, 102901004};
     Value items = Value::list();
     for (int cell = 1; cell <= 31; ++cell)
@@ -33,7 +35,6 @@ struct Customer : Person {
     tap("clip_game");
     EXPECT_TRUE(until([] { return sceneReady() && !Mloading::showing; })) << texts();
     me = realm->account("yunhai")["roles"][0];
-    expectWarning("连接错误", true);
   }
 
   // As soon as the server has taken it, and before anybody can read that.
@@ -142,4 +143,25 @@ TEST_F(Customer, paysForEverythingOnceAndGetsItOnce) {
   fish(3);
   tap("but_kuaijie");
   EXPECT_TRUE(until([&] { return lies(SequenceUtil::sbaozang) == 0; }));
+}
+
+// A plate that somebody lost lends its rank for a while, and the own one comes back.
+TEST_F(Customer, triesWhatARankIsLike) {
+  const PlayerData& own = *UserData::getInstance().data;
+  constexpr int plate = 210200130, lent = 5;
+  me.set("vip", 1);
+  Value(me["items"][0]).set("cid", plate);
+  SendEvent(EventControl::s_itemlistbuyseq, int(SequenceUtil::sBag));
+  ASSERT_TRUE(until([] { return getItemCntByItemCid(plate) == 1; }));
+  UseItem::userItem(*getVoByCid(plate));
+  EXPECT_TRUE(until([&] { return own.vip == lent && UIopenManager::isOpen("viptiyan"); })) << texts();
+  tap("看特权");
+  EXPECT_TRUE(until([] { return UIopenManager::isOpen("vip"); }));
+
+  Value(me["states"]["127"]).set(0, realm->wall() / 1000 + 12);
+  realm->closeAll();
+  EXPECT_TRUE(until([] { return !sceneReady(); }));
+  EXPECT_TRUE(until([&] { return sceneReady() && own.vip == lent; })) << own.vip;
+  EXPECT_TRUE(until([&] { return own.vip == 1; })) << own.vip;
+  EXPECT_TRUE(UIopenManager::isOpen("chengweivip"));
 }

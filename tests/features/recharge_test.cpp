@@ -5,6 +5,7 @@
 #include "layout/shoucicongzhiUI.h"
 #include "net/MobileConfig.h"
 #include "support/Screen.h"
+#include "world/actor/User.h"
 
 // Somebody who wants something dear.
 struct Payer : Screen, Owner {
@@ -41,12 +42,16 @@ TEST_F(Payer, isLedToMoreIngotsWhenSomeAreMissing) {
 TEST_F(Payer, getsWhatHeOrderedOnceAndTheFirstGiftWithIt) {
   const Value money = role()["money"];
   const int had = money["yb"].i(), bound = money["bdyuanbao"].i();
-  realm->trouble = Value::object({{"payTwice", 1}, {"payLate", 2000}});
-  realm->web->delay = 12'000;
   UIopenManager::Open({"buymoney"});
   auto& shop = window<chongzhiUI>("buymoney");
   ASSERT_TRUE(until([&] { return shop.list_xz->length() == 8; }));
   auto order = [&] { tap(*dynamic_cast<chongzhiList_xzUI&>(*shop.list_xz->getCell(0)).btn_an); };
+  realm->trouble = Value::object({{"refuseOrders", 1}});
+  order();
+  EXPECT_TRUE(until([] { return ErrAlert::lastStr == "现在买不了，钱没动"; }));
+
+  realm->trouble = Value::object({{"payTwice", 1}, {"payLate", 2000}});
+  realm->web->delay = 12'000;
   order();
   for (int i = 0; i < 110; ++i) pass(100), usleep(50);
   realm->web->delay = 0;
@@ -66,4 +71,24 @@ TEST_F(Payer, getsWhatHeOrderedOnceAndTheFirstGiftWithIt) {
   constexpr int sword = 102101106;
   EXPECT_EQ(ItemDataManager::getItemHeItemCid(sword, 5) - ItemDataManager::getItemHeItemCid(sword, 4), 1);
   EXPECT_TRUE(UserData::getInstance().isFirstPayed);
+}
+
+// It comes by itself at one level, and goes again unless he wants to look at it.
+TEST_F(Payer, isShownTheFirstGiftForAMoment) {
+  auto rises = [] {
+    UserData::getInstance().data->lvl = 20;
+    SendEvent(EventControl::playerlvlup);
+    return UIopenManager::isOpen("shouci");
+  };
+  UIopenManager::Open({"buymoney"});
+  EXPECT_FALSE(rises());  // he is busy
+  window<chongzhiUI>("buymoney").close();
+  pass(1200);
+  EXPECT_TRUE(UIopenManager::isOpen("shouci"));
+  pass(5200);
+  EXPECT_FALSE(UIopenManager::isOpen("shouci"));
+  ASSERT_TRUE(rises());
+  tap(*window<shoucicongzhiUI>("shouci").figure);
+  pass(6000);
+  EXPECT_TRUE(UIopenManager::isOpen("shouci"));
 }

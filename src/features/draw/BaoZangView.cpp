@@ -20,6 +20,7 @@
 #include "layout/baozang_jilvUI.h"
 #include "layout/baozang_wabaoUI.h"
 #include "shop/Shop.h"
+#include "ui/Tween.h"
 #include "ui/gallery/Gallery.h"
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
@@ -139,11 +140,11 @@ class BaoZangView : public baozang_wabaoUI {
     gezi1->setArray(sides[0]);
     gezi2->setArray(sides[1]);
     chances->setText(::chances());
-    won->setDataSource({});
+    won->setVisible(false);
     tabs->setSelectedIndex(std::max(0, tabs->selectedIndex()));
     refresh();
     showRecords();
-    NewbieControl::show(this, "baozang", btn_yici.get());
+    if (keys()) NewbieControl::show(this, "baozang", btn_yici.get());
   }
 
   void refresh() {
@@ -195,9 +196,10 @@ class BaoZangView : public baozang_wabaoUI {
   }
   void swing(int count, int agreed) {
     constexpr int takes = 500;  // milliseconds
+    constexpr double deep = 46, half = 0.25;
     swings_ = true;
-    won->setDataSource({});
-    Flourish::play(*won, Flourish::lit);
+    won->setVisible(false);
+    Tween::to(net, half, {.y = top_ + deep, .done = on(this, [this] { Tween::to(net, half, {.y = top_}); })});
     App::timer.doOnce(takes, on(this, [this, count, agreed, button = Request::button()] {
                         swings_ = false;
                         if (missing(count) > agreed) return cast(count);
@@ -210,12 +212,15 @@ class BaoZangView : public baozang_wabaoUI {
     if (!things.size()) return;
     const Value& best = things[things.size() - 1];
     won->setDataSource(best);
+    won->setVisible(true);
+    NewbieControl::removeFormlast("baozang");
     Flourish::play(*won, Definitions::getItem(best["cid"]).color >= rare ? Flourish::risen : Flourish::won);
     if (things.size() == 1) return;
     if (!caught) caught = make<Catch>();
     caught->tell(things);
   }
 
+  const double top_ = net->y();
   bool swings_ = false;
 };
 

@@ -8,6 +8,7 @@
 #include "item/UseItem.h"
 #include "layout/baozang_cangkuUI.h"
 #include "widgets/Basebox.h"
+#include "widgets/NewbieControl.h"
 #include "widgets/PageUIControl.h"
 #include "widgets/onTap.h"
 
@@ -40,6 +41,10 @@ class BaoZangcangku : public baozang_cangkuUI {
     pages_->setData(lying);
     count->setText(fmt::format("{}/{}", filled, all));
     but_kuaijie->setDisabled(!filled);
+    if (filled && !lying[0].none() && cells->getCell(0))
+      NewbieControl::show(this, "baozang_cangku", cells->getCell(0));
+    else
+      NewbieControl::removeFormlast("baozang_cangku");
   }
 
   const Ref<PageUIControl> pages_ = make<PageUIControl>(*cells);

@@ -17,13 +17,12 @@ class BaozangNewView : public baozhangUI {
   }
 
   // Who leads to the exchange says which shelf.
-  void setDataSource(const Value& shelf) override {
-    if (pane_->shown()) pane_->shown()->setDataSource(shelf);
-  }
+  void setDataSource(const Value& shelf) override { shelf_ = shelf; }
 
  private:
   void appeared() override {
     pane_->open(curIndex);
+    if (!shelf_.none() && pane_->shown()) pane_->shown()->setDataSource(std::exchange(shelf_, {}));
     SendEvent(s_baozangjilu, true);
     SendEvent(UPDATE_WISH);
     showPoints();
@@ -34,6 +33,7 @@ class BaozangNewView : public baozhangUI {
   }
 
   const Ref<TabPane> pane_ = make<TabPane>(*tabs, "baozang", page.get());
+  Value shelf_;
 };
 
 const Feature feature = Feature().window<BaozangNewView>("baozang").button({.name = "btn_baozang",

@@ -131,6 +131,11 @@ const Feature feature = Feature()
                             .data<ChargeControl>()
                             .window<BuyMoneyView>("buymoney")
                             .gate("buymoney", [](MenuParams& want) { want.isCloseOther = false; })
+                            .gate("tenmoney",
+                                  [](MenuParams& want) {
+                                    want.type.clear();
+                                    MoneyUtil::chongzhi();
+                                  })
                             .block(JionPanel::LUA_GONGNENGYUGAO);
 
 }  // namespace
