@@ -36,6 +36,12 @@ void Figure::dress(const UsData* who, const Shown& shown) {
         modelOf(worn(EqConst::WING, shown.wings)));
 }
 
+void Figure::dressAsLord(const UsData& who) {
+  size_t wings = EqConst::WING - 1;
+  const EquipVO* worn = wings < who.eqvoarr.size() ? who.eqvoarr[wings].get() : nullptr;
+  dress(who.gender == 1 ? "103000001" : "103000002", "", worn ? AnCategory::getjid(worn->cid) : "");
+}
+
 // Heroes are of the other sex.
 void Figure::dress(const RobotRow& look, const TableKey& wings) {
   constexpr int man = 1;

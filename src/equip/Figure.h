@@ -16,6 +16,7 @@ class Figure : public UIBase3D {
   };
   void dress(const UsData* who, const Shown& shown);  // null: nobody
   void dress(const UsData* who) { dress(who, {}); }
+  void dressAsLord(const UsData& who);  // of the royal city: in its robe, without a weapon
   // A hero, or whoever else is drawn as a player; the wings are an item.
   void dress(const RobotRow& look, const TableKey& wings = "");
   // By the names of models.

@@ -12,24 +12,31 @@ class SiegeControl : public BaseControl {
  public:
   SiegeControl() {
     onMessage(800243, on([](SimpleMsg& m) {
-                told.gonghuiID = m.readInt64();
-                m.readStr();
-                m.readInt64(), m.readStr();                 // who leads it
-                for (int i = 0; i < 4; ++i) m.readInt64();  // who helps him
-                m.readInt();                                // the reward was taken
-                told.applyTimer = m.readInt();
+                Siege::Owner owner;
+                Int64 guild = m.readInt64();
+                owner.guild = m.readStr();
+                owner.officers[0] = m.readInt64();
+                owner.lord = m.readStr();
+                for (size_t i = 1; i < owner.officers.size(); ++i) owner.officers[i] = m.readInt64();
+                owner.rewarded = m.readInt();
+                int applied = m.readInt();
+                if (!m.whole()) return;
+                told = {guild, applied};
+                Siege::owner() = owner;
                 SendEvent(EventControl::cityTaken);
               }));
-    onReply(801307, on([](SimpleMsg& m) {  // another one has taken it
-              m.readStr();
+    onReply(801307, on(this, [this](SimpleMsg& m) {  // another one has taken it
+              Siege::owner() = {.guild = m.readStr()};
               told.gonghuiID = m.readInt64();
               SendEvent(EventControl::cityTaken);
+              send(100547);  // its officers
             }));
     constexpr int asked = 309;
     pushMeagss(EventControl::serverNotice, on([](int notice, const Value& fields) {
                  if (notice == asked) told.applyTimer = fields[0].l();
                }));
     onMessage(500102, on(this, [this] { send(100547); }));  // in another scene
+    forward(EventControl::cityAsked, 100547);
     send(100547);
   }
 };
@@ -38,3 +45,7 @@ const Feature feature = Feature().data<SiegeControl>(Feature::state);
 }  // namespace
 
 const RunningGame::Siege& Siege::now() { return told; }
+Siege::Owner& Siege::owner() {
+  static Owner& owner = GlobalVar::fresh<Owner>();
+  return owner;
+}

@@ -106,17 +106,25 @@ Crowd::Somebody& Crowd::add(const char* kind, int model, int scene, Rect home) {
   return all_.back();
 }
 
+Value Crowd::firstThings(int faction, int gender) {
+  Value worn = Value::list();
+  for (int part : {1, 2})
+    worn.push(Value::object(
+        {{"seq", SequenceUtil::getBodySeq(part)},
+         {"cid", 102'000'000 + part * 100'000 + 1000 + faction * 100 + (part == 2 ? gender : 1)}}));
+  return worn;
+}
+
 void Crowd::people() {
   auto person = [this](const char* name, int faction, int gender, int level, int scene, Rect home) {
-    Value worn = Value::list();  // the first things of the calling
-    for (int part : {1, 2})
-      worn.push(Value::object(
-          {{"seq", SequenceUtil::getBodySeq(part)},
-           {"cid", 102'000'000 + part * 100'000 + 1000 + faction * 100 + (part == 2 ? gender : 1)}}));
     Somebody& one = add("person", 0, scene, home);
     one.speed = 250;
-    for (auto [field, value] : std::initializer_list<std::pair<const char*, Value>>{
-             {"name", name}, {"faction", faction}, {"gender", gender}, {"lvl", level}, {"items", worn}})
+    for (auto [field, value] :
+         std::initializer_list<std::pair<const char*, Value>>{{"name", name},
+                                                              {"faction", faction},
+                                                              {"gender", gender},
+                                                              {"lvl", level},
+                                                              {"items", firstThings(faction, gender)}})
       one.role.set(field, value);
     return one.role["id"].l();
   };
@@ -180,7 +188,10 @@ void Crowd::tables() {
       bool alone = Definitions::getRobot(model).boss;
       Rect home{spot["posX"].d() - range, spot["posY"].d() - range, 2 * range + 1, 2 * range + 1};
       if (alone) home = Rect{spot["posX"].d(), spot["posY"].d(), 1, 1};
-      for (int i = alone ? 1 : pack; i > 0; --i) add(grows ? "node" : "beast", model, scene, home);
+      for (int i = alone ? 1 : pack; i > 0; --i)
+        if (Somebody& one = add(grows ? "node" : "beast", model, scene, home);
+            Definitions::getRobot(model).row["still"].b())
+          one.speed = 0;
     }
   }
 }
@@ -294,6 +305,7 @@ void Crowd::tick() {
           : rise(one);
     else if (kind != "node" && kind != "drop" && Clock::now() >= one.rests) {
       const Somebody* master = one.master ? find(one.master) : nullptr;
+      if (!one.speed) continue;  // it stands there to be struck
       if (Field* field = master ? nullptr : fieldOf(one)) {
         battles(one, *field);
         continue;

@@ -38,6 +38,7 @@ class Crowd : public Counted {
   Value person(const std::function<bool(const Value& role)>& fits);  // or of a player, there or not
 
   static constexpr int usualCart = 500600090;
+  static Value firstThings(int faction, int gender);                  // that somebody of a calling wears
   void giveCart(Guest& guest, int model = usualCart, int since = 0);  // to lead somewhere
   Value cartOf(int64_t master);                                       // none: it is gone
   void dismiss(int64_t id) { remove(id); }

@@ -86,7 +86,7 @@ int64_t Crowd::stand(Field& field, int side, int model, Point cell) {
 
 // The nearest foe is struck, wherever he is.
 void Crowd::battles(Somebody& one, Field& field) {
-  if (!field.fights || !one.speed) return;
+  if (!field.fights) return;
   Somebody* nearest = nullptr;
   auto far = [&one](const Somebody& other) {
     return std::max(std::abs(other.role["x"].i() - one.role["x"].i()),

@@ -71,6 +71,12 @@ const Rules whoRules([](Realm& realm, const Ref<Crowd>& crowd) {
     for (const Value& account : realm.state["accounts"])
       for (const Value& role : account["roles"])
         if (role["id"].l() == id) who = role;
+    for (const Value& guild : realm.state["guilds"])  // people of whom nobody sees more than their names
+      for (const Value& one : guild["people"])
+        if (who.none() && one["id"].l() == id && one.has("faction")) {
+          who = Character::copyOf(one);
+          who.set("items", Crowd::firstThings(one["faction"].i(), one["gender"].i()));
+        }
     if (who.none()) return guest.refuse(m, Refusal::gone);
     SimpleCmd answer = Guest::answerTo(m);
     Character::writeLook(answer, who);

@@ -280,6 +280,12 @@ void ThingSprite::addNpcs() {
   }
 }
 
+ThingSprite::First ThingSprite::firstOf(int type) const {
+  constexpr int statues = 501;
+  size_t place = size_t(type - statues);
+  return place < firsts_.size() ? firsts_[place] : First();
+}
+
 void ThingSprite::upDateNpcDiyi(std::vector<First> firsts) {
   constexpr int statues = 501;
   constexpr const char* looks[][2] = {

@@ -39,8 +39,10 @@ class ThingSprite : public BaseControl {
   struct First {
     std::string name;
     int gender = 0;
+    Int64 id = {};
   };
   void upDateNpcDiyi(std::vector<First> firsts);
+  First firstOf(int type) const;  // without an id: nobody
 
   void playUserLianZhi(std::string_view effect);  // on all players in view
 

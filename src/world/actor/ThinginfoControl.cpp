@@ -126,7 +126,7 @@ void ThinginfoControl::dartMoveHandler(SimpleMsg& m) {
 void ThinginfoControl::firstsHandler(SimpleMsg& m) {
   std::vector<ThingSprite::First> firsts(3);
   for (ThingSprite::First& first : firsts) {
-    m.readInt64();
+    first.id = m.readInt64();
     first.name = m.readStr();
     first.gender = m.readInt();
   }
