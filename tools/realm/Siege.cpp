@@ -191,21 +191,22 @@ const Rules siegeRules([](Realm& realm, const Ref<Crowd>& crowd) {
     guest.reply(m, role["faction"].i(), role["gender"].i(), Character::power(role), std::string());
   });
   // Who stood longest at the stones, the last time.
-  crowd->entered.push_back([crowd](Guest& guest) {
-    SimpleCmd stones(800801);
-    int level = 0;
-    for (int scene : {10300, 10201, 10200}) {
-      Value holder;
-      int above = std::exchange(level, level + 1);
-      crowd->stroller([&](const Value& one) {
-        bool fits = one["lvl"].i() >= 38 && above-- == 0;
-        if (fits) holder = one;
-        return fits;
-      });
-      stones.write(scene).write(wide(holder["id"].l())).write("s1." + holder["name"].s());
-    }
-    guest.send(stones);
-  });
+  if (realm.lively)
+    crowd->entered.push_back([crowd](Guest& guest) {
+      SimpleCmd stones(800801);
+      int level = 0;
+      for (int scene : {10300, 10201, 10200}) {
+        Value holder;
+        int above = std::exchange(level, level + 1);
+        crowd->stroller([&](const Value& one) {
+          bool fits = one["lvl"].i() >= 38 && above-- == 0;
+          if (fits) holder = one;
+          return fits;
+        });
+        stones.write(scene).write(wide(holder["id"].l())).write("s1." + holder["name"].s());
+      }
+      guest.send(stones);
+    });
   realm.on(100547, [city](Guest& guest, SimpleMsg&) { city->tell(guest); });
   realm.on(100633, [city](Guest& guest, SimpleMsg& m) { guest.answer(m, city->reward(guest)); });
   realm.on(100635, [city](Guest& guest, SimpleMsg& m) { guest.answer(m, city->apply(guest)); });
