@@ -165,19 +165,25 @@ const Rules drawRules([](Realm& realm, const Ref<Crowd>& crowd) {
   });
   realm.on(102602, [shore](Guest& guest, SimpleMsg&) { shore->listen(guest, false); });
 
-  // Keys go first, ingots for those that are missing. Nothing is paid when there is no room for what comes.
+  // Keys go first, ingots for those that are missing, as many as the mall sells a day. Nothing is paid when
+  // there is no room for what comes.
   realm.on(102603, [&realm, shore](Guest& guest, SimpleMsg& m) {
     constexpr size_t remembered = 20;
     Character me(realm, guest);
     Value account = accountOf(me);
     m.readInt();
-    int casts = m.readInt(), price = 0;
+    int casts = m.readInt();
     if (casts != 1 && casts != 10 && casts != 50) return guest.refuse(m, Refusal::notDone);
-    for (int tab = 1; tab <= 3; ++tab)
+    Value good;
+    for (int tab = 3; tab > 0; --tab)
       for (const Value& row : Definitions::getMallAll(tab))
-        if (!price && row["item_id"].i() == key) price = row["price"].i();
-    int held = std::min(me.count(key), casts), missing = casts - held, unlucky = account["unlucky"].i();
-    if (missing && !price) return guest.refuse(m, Refusal::gone);
+        if (row["item_id"].i() == key) good = row;
+    const int held = std::min(me.count(key), casts), missing = casts - held;
+    const bool isLimited = good.has("remain_amount");
+    if (missing && good.none()) return guest.refuse(m, Refusal::gone);
+    if (isLimited && missing > good["remain_amount"].i() - me.usedToday(-key))
+      return guest.refuse(m, Refusal::noMoreKeys);
+    int unlucky = account["unlucky"].i();
     Things things;
     for (int i = 0; i < casts; ++i) {
       auto [cid, count] = catchOne(me.data, unlucky);
@@ -188,7 +194,8 @@ const Rules drawRules([](Realm& realm, const Ref<Crowd>& crowd) {
       room += me.at(seq).none();
     for (auto [cid, count] : things) needed += Definitions::getItem(cid).part ? count : 1;
     if (needed > room) return guest.refuse(m, Refusal::mistFull);
-    if (missing && !me.pay("yb", missing * price)) return guest.refuse(m, Refusal::noIngots);
+    if (missing && !me.pay("yb", missing * good["price"].i())) return guest.refuse(m, Refusal::noIngots);
+    if (missing && isLimited) me.use(-key, missing);
     if (held) me.take(key, held);
 
     account.set("unlucky", unlucky);

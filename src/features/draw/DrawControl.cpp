@@ -9,6 +9,7 @@
 #include "game/RedDot.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
+#include "shop/Shop.h"
 #include "ui/stage/App.h"
 
 using namespace EventControl;
@@ -97,6 +98,7 @@ class BaozangControl : public BaseControl {
     own().ChoujiangJifen = m.readAmount();
     if (m.readInt()) HuiMangestAlert::Instance().alertOne("您的愿望已达成,请至邮箱收取!", {});
     look();
+    SendEvent(s_shenmilist, int(Shop::bound));  // which sold the missing keys
     App::timer.doOnce(soon, on<&BaozangControl::show>(this));
   }
   void show() {
