@@ -398,16 +398,18 @@ int64_t Crowd::backAt(const Somebody& dead) {
   return dead.died + (Definitions::getRobot(dead.role["model"].i()).boss ? chief : away);
 }
 
+int Crowd::awayFor(int model, int scene) {
+  auto chief = std::ranges::find_if(all_, [&](const Somebody& one) {
+    return one.role["model"].i() == model && one.role["scene"].i() == scene && !one.room;
+  });
+  bool gone = chief != all_.end() && chief->died;
+  return gone ? int((backAt(*chief) - Clock::now()) / 1000) + 1 : 0;
+}
+
 SimpleCmd& Crowd::writeChiefs(SimpleCmd& to, int scene) {
   const Value& chiefs = Definitions::getscene_elite(scene)["id"];
   to.write(int(chiefs.size()));
-  for (const Value& id : chiefs) {
-    auto chief = std::ranges::find_if(all_, [&](const Somebody& one) {
-      return one.role["model"] == id && one.role["scene"].i() == scene && !one.room;
-    });
-    bool gone = chief != all_.end() && chief->died;
-    to.write(id.i()).write(gone ? int((backAt(*chief) - Clock::now()) / 1000) + 1 : 0);
-  }
+  for (const Value& id : chiefs) to.write(id.i()).write(awayFor(id.i(), scene));
   return to;
 }
 
@@ -419,6 +421,9 @@ void Crowd::rise(Somebody& one) {
     return;
   }
   if (one.room || Clock::now() < backAt(one)) return;
+  constexpr int came = 101, ofWorld = 2;
+  if (Definitions::getRobot(one.role["model"].i()).row["stars"].i() == ofWorld)
+    realm_.notice(0, came, one.role["model"].i(), one.role["scene"].i());
   one.died = one.foe = 0;
   one.role.erase("hp");
   place(one);

@@ -46,6 +46,7 @@ class Crowd : public Counted {
   void lead(int64_t who, int64_t master);             // he goes along and fights; 0: he goes home
   SimpleCmd& writeMember(SimpleCmd& to, int64_t id);  // of a team
 
+  int awayFor(int model, int scene);                 // seconds until that chief is back; 0: he is there
   SimpleCmd& writeChiefs(SimpleCmd& to, int scene);  // who they are, and the seconds until each is back
 
   int pick(Guest& guest, int64_t drop);              // 0, or why not
