@@ -61,7 +61,7 @@ void Figure::dress(const std::string& body, const std::string& weapon, const std
 }
 
 void Figure::tryOn(const TableKey& item, int part) {
-  GameClip2D& clip = part == EqConst::SHIZ ? *body_ : *weapon_;
+  GameClip2D& clip = part == EqConst::SHIZ ? *body_ : part == EqConst::WING ? *wings_ : *weapon_;
   clip.setSourcedata(AnCategory::NEIGUAN, AnCategory::getjid(item));
 }
 

@@ -3,8 +3,10 @@
 #include <algorithm>
 
 #include "Guilds.h"
+#include "Refusal.h"
 #include "States.h"
 #include "base/Text.h"
+#include "data/MoneyUtil.h"
 #include "data/MoreUtil.h"
 #include "data/ZhanDouLi.h"
 #include "data/table/EqConst.h"
@@ -54,6 +56,29 @@ bool Character::pay(std::string_view kind, int amount) {
 bool Character::payGold(int amount) {
   int bound = std::min(data["money"]["gift"].i(), amount);
   return pay("money", amount - bound) && pay("gift", bound);
+}
+
+int Character::spend(int item, int count, int gold, int ingots) {
+  int missing = std::max(0, count - this->count(item)), boundIngots = 0;
+  bool isLimited = false;
+  if (missing) {
+    Value good;
+    for (int tab = 1; tab <= 3 && good.none(); ++tab)
+      for (const Value& row : Definitions::getMallAll(tab))
+        if (good.none() && row["item_id"].i() == item) good = row;
+    if (good.none()) return Refusal::noMaterial;
+    isLimited = good.has("remain_amount");
+    if (isLimited && missing > good["remain_amount"].i() - usedToday(-item)) return Refusal::noMaterial;
+    (good["pay_type"].i() == MoneyUtil::Yuanbao ? ingots : boundIngots) += missing * good["price"].i();
+  }
+  const Value& money = data["money"];
+  if (money["yb"].i() < ingots || money["bdyuanbao"].i() < boundIngots) return Refusal::noIngots;
+  if (!payGold(gold)) return Refusal::noGold;
+  if (isLimited) use(-item, missing);
+  if (ingots) pay("yb", ingots);
+  if (boundIngots) pay("bdyuanbao", boundIngots);
+  if (count > missing) take(item, count - missing);
+  return 0;
 }
 
 void Character::tellMoney() {
@@ -340,6 +365,9 @@ std::vector<int> Character::property(const Value& role) {
     for (const Value& line : item["recast"])
       if (size_t part = size_t(line[0].i() - 1); part < all.size()) all[part] += line[1].i();
   }
+  for (size_t i = 0;
+       const Value& more : Definitions::getTransData("data_base")[role["rebirth"].i()]["property"])
+    if (size_t at = i++; at < all.size()) all[at] += (more.isList() ? more[faction - 1] : more).i();
   for (auto [title, since] : titles(role)) {
     const Value& gives = Definitions::getTitletitle(title)["property"];
     for (size_t i = 0; i < std::min(gives.size(), all.size()); ++i) all[i] += gives[i][faction - 1].i();
@@ -452,6 +480,15 @@ void Character::writeWorn(SimpleCmd& to, const Value& role) {
         std::ranges::find_if(items, [=](const Value& item) { return item["seq"].i() == getBodySeq(part); });
     to.write(worn == items.end() ? 0 : (*worn)["cid"].i());
   }
+}
+
+SimpleCmd Character::looks() const {
+  constexpr int kind = 2;
+  SimpleCmd message(800004);
+  message.write(id()).write(kind);
+  writeWorn(message, data);
+  for (int part : {0, 0, 0, int(EqConst::HUANWU)}) message.write(at(getBodySeq(part))["cid"].i());  // rings
+  return message;
 }
 
 void Character::writeLook(SimpleCmd& to, const Value& role) {

@@ -16,6 +16,8 @@ class Character {
   void earn(std::string_view kind, int amount);
   bool pay(std::string_view kind, int amount);  // false when there is too little, and nothing is taken
   bool payGold(int amount);                     // bound gold first
+  // Things from the bag, the missing ones from the mall, and gold. 0, or why not: then nothing is taken.
+  int spend(int item, int count, int gold, int ingots = 0);
 
   // Skills by id, see Skills.cpp; level 0: it has not learned that one.
   int skill(int id) const;
@@ -66,6 +68,7 @@ class Character {
   void writeRecord(SimpleCmd& to) const;                      // its line in the role list
   void writeAll(SimpleCmd& to) const;                         // its own record when it enters the game
   static void writeWorn(SimpleCmd& to, const Value& role);    // weapon, clothes, fashion, wings
+  SimpleCmd looks() const;                                    // tells others that it is dressed so now
   static std::map<int, int> titles(const Value& role);        // that it has, each since a second
   static void writeTitles(SimpleCmd& to, const Value& role);  // that it wears
   static void writeLook(SimpleCmd& to, const Value& role);    // what others see when they look at it

@@ -32,29 +32,8 @@ int openOf(const Value& piece) {  // places for stars that can still be tried
   return piece.has("regnum") ? piece["regnum"].i() : rowOf(piece)["level_num"].i();
 }
 
-// Stones from the bag, the missing ones from the mall, and gold. Nothing is taken unless there is all of it.
 int payFor(Character& me, int stones, int gold, int ingots) {
-  int missing = std::max(0, stones - me.count(strongStone)), boundIngots = 0;
-  bool isLimited = false;
-  if (missing) {
-    Value good;
-    for (int tab = 1; tab <= 3 && good.none(); ++tab)
-      for (const Value& row : Definitions::getMallAll(tab))
-        if (good.none() && row["item_id"].i() == strongStone) good = row;
-    if (good.none()) return Refusal::noMaterial;
-    isLimited = good.has("remain_amount");
-    if (isLimited && missing > good["remain_amount"].i() - me.usedToday(-strongStone))
-      return Refusal::noMaterial;
-    (good["pay_type"].i() == MoneyUtil::Yuanbao ? ingots : boundIngots) += missing * good["price"].i();
-  }
-  const Value& money = me.data["money"];
-  if (money["yb"].i() < ingots || money["bdyuanbao"].i() < boundIngots) return Refusal::noIngots;
-  if (!me.payGold(gold)) return Refusal::noGold;
-  if (isLimited) me.use(-strongStone, missing);
-  if (ingots) me.pay("yb", ingots);
-  if (boundIngots) me.pay("bdyuanbao", boundIngots);
-  if (stones > missing) me.take(strongStone, stones - missing);
-  return 0;
+  return me.spend(strongStone, stones, gold, ingots);
 }
 
 void tellSpirit(Guest& guest, Character& me, int change) {

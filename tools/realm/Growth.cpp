@@ -10,12 +10,7 @@
 
 namespace {
 
-enum Gain { spirit = 25, merit, cultivation = 30 };  // as 800309 counts them
-
-void tellRebirth(Guest& guest, const Character& me, int change) {
-  guest.push(800309, me.id(), int(cultivation), change, 0, me.data["cultivation"].i(), me.data["rebirth"].i(),
-             me.usedToday(cultivation));
-}
+enum Gain { spirit = 25, merit };  // as 800309 counts them
 
 void wearMedal(Guest& guest, Character& me, int medal) {
   me.wear(EqConst::MEDAL, medal);
@@ -38,13 +33,6 @@ const Rules growthRules([](Realm& realm, const Ref<Crowd>& crowd) {
   };
   gather("merit", "merit", merit);
   gather("spirit", "spirit", spirit);
-  realm.effect("cultivation", [&realm](Guest& guest, const Value& value, int count) {
-    Character me(realm, guest);
-    int more = value.i() * count;
-    me.data.set("cultivation", me.data["cultivation"].i() + more);
-    tellRebirth(guest, me, more);
-    return 0;
-  });
   // What one comes to: a touch lights a lamp, and puts the first medal on.
   realm.on(102951, [&realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
@@ -82,7 +70,6 @@ const Rules growthRules([](Realm& realm, const Ref<Crowd>& crowd) {
   // The record that a client gets at the entry has no place for these.
   crowd->entered.push_back([&realm](Guest& guest) {
     Character me(realm, guest);
-    if (me.data["cultivation"].i() || me.data["rebirth"].i()) tellRebirth(guest, me, 0);
     guest.push(800309, me.id(), int(spirit), 0, 0, me.data["spirit"].i());
   });
 });

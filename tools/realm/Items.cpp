@@ -82,17 +82,6 @@ int unpack(Character& me, int box, int count, int choice) {
   return 0;
 }
 
-// Whom it concerns, and what he looks like now.
-SimpleCmd looks(const Character& me) {
-  constexpr int kind = 2;
-  SimpleCmd message(800004);
-  message.write(me.id()).write(kind);
-  Character::writeWorn(message, me.data);
-  for (int part : {0, 0, 0, int(EqConst::HUANWU)})
-    message.write(me.at(getBodySeq(part))["cid"].i());  // rings
-  return message;
-}
-
 }  // namespace
 
 const Rules itemRules([](Realm& realm, const Ref<Crowd>& crowd) {
@@ -106,7 +95,7 @@ const Rules itemRules([](Realm& realm, const Ref<Crowd>& crowd) {
     });
   };
   auto dressed = [&realm, crowd](Character& me, Guest& guest) {
-    crowd->tell(me.data["id"].l(), looks(me));
+    crowd->tell(me.data["id"].l(), me.looks());
     me.tellAttributes();
     realm.did(guest, "wear");
   };

@@ -15,13 +15,8 @@ Value Forge::gains(const EquipVO& piece, int reglvl, int jianding) {
   constexpr size_t lines = 4;
   std::vector<int> now = MoreUtil::equipproperty(piece.cid, piece.reglvl(), piece.jianding()),
                    next = MoreUtil::equipproperty(piece.cid, reglvl, jianding);
-  Value before = TooTipsUtil::compared(now, next), after = TooTipsUtil::compared(next, now),
-        rows = Value::list();
-  for (size_t i = 0; i < std::min(lines, after.size()); ++i) {
-    Value row = after[i];
-    row.set("value", before[i]["value"]);
-    rows.push(row);
-  }
+  Value all = TooTipsUtil::gains(now, next), rows = Value::list();
+  for (size_t i = 0; i < std::min(lines, all.size()); ++i) rows.push(all[i]);
   return rows;
 }
 
