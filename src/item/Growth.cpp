@@ -54,6 +54,8 @@ class GrowthControl : public BaseControl {
       bool waits = !goal.none() && Goals::reached(goal) && !Goals::taken(Goals::lamps[tab].goal);
       RedDot::set("shenlu." + std::to_string(tab) + ".better", waits || Growth::lamp(tab).ready());
     }
+    RedDot::set("juese.5.wake", !Goals::current().none() && !Goals::taken(Goals::wings) &&
+                                    Goals::reached(Goals::row(Goals::wings)));
   }
 };
 
@@ -110,7 +112,8 @@ Growth::Step Growth::wings() {
   int stage = Definitions::getItem(row["next_id"]).row["equip_lvl"].i();
   return {.level = std::max(stage, 1),
           .gold = row["copper"].l(),
-          .things = {{row["item_id"].i(), row["item_num"].i()}}};
+          .things = {{row["item_id"].i(), row["item_num"].i()}},
+          .closed = !Goals::taken(Goals::wings)};
 }
 
 Growth::Step Growth::lamp(int tab) {

@@ -1,5 +1,6 @@
 #include "item/Progress.h"
 #include "game/ErrAlert.h"
+#include "item/Goals.h"
 #include "item/Growth.h"
 
 #include "Owner.h"
@@ -113,6 +114,7 @@ TEST_F(Bag, knowsWhatTheNextStepTakes) {
     "wing_level": {"103201400": {"item_id": 210200003, "item_num": 3, "copper": 1000, "next_id": 103201401}}})");
   me().NeiGongLvl = 3, me().chenghao = 1002;
   list(SequenceUtil::sBag, 35, {{20001, 210200003, 2}});
+  tell(SimpleCmd(502951).write(1).write(int(Goals::wings)).write(1));
   const struct {
     Growth::Step (*step)();
     std::function<void()> gather;

@@ -1,5 +1,6 @@
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
+#include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "hud/Overlays.h"
 #include "hud/Turns.h"
@@ -16,8 +17,10 @@ class LevelView : public BaseControl {
  public:
   LevelView() {
     view_->mouseEnabled = view_->mouseChildren = false;
-    pushMeagss(EventControl::playerlvlup,
-               on(this, [this] { Turns::take(Turns::level, stays, on<&LevelView::show>(this)); }));
+    pushMeagss(EventControl::playerlvlup, on(this, [this] {
+                 if (UserData::getInstance().data->lvl > GlobalVar::isLvl)
+                   Turns::take(Turns::level, stays, on<&LevelView::show>(this));
+               }));
   }
   ~LevelView() override { Overlays::close(view_); }
 

@@ -295,7 +295,8 @@ void Player::fightUpdate(int type, const std::vector<int>& values) {
     own.exp = {value(1), value(2)};
     SendEvent(EventControl::playerlvlup);
     SendEvent(EventControl::playerexpchange, true);
-    SystemMagess::push(fill(ErrorUtil::get(10221), {std::to_string(own.lvl)}));
+    if (own.lvl > GlobalVar::isLvl)  // it may have given one away
+      SystemMagess::push(fill(ErrorUtil::get(10221), {std::to_string(own.lvl)}));
   } else if (type == experience) {
     // What comes right after a new level is still counted in the old one.
     if (std::exchange(GlobalVar::isLvl, own.lvl) >= own.lvl) {

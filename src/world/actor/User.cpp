@@ -205,7 +205,7 @@ void User::fightUpdate(int type, const std::vector<int>& values) {
     own.crime = value(0);
     sprite->upDateName();
   } else if (type == level) {
-    if (Clock::now() >= showsLevel_) {  // several at once are shown once
+    if (value(0) > own.lvl && Clock::now() >= showsLevel_) {  // several at once are shown once
       body->addeffect(EffectUtil::getEffect("sj"));
       App::sound(Soundconfig::lvlup);
       showsLevel_ = Clock::now() + 1000;

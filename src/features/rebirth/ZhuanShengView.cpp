@@ -1,0 +1,146 @@
+#include <algorithm>
+
+#include "data/table/ItemConst.h"
+#include "data/table/Soundconfig.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "equip/Figure.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "item/Growth.h"
+#include "item/PlayerProControl.h"
+#include "layout/juese_zhuanshengUI.h"
+#include "shop/Shop.h"
+#include "tips/TooTipsUtil.h"
+#include "ui/stage/App.h"
+#include "widgets/Flourish.h"
+#include "widgets/Purse.h"
+#include "world/actor/User.h"
+
+using namespace EventControl;
+
+namespace {
+
+const PlayerData& own() { return *UserData::getInstance().data; }
+const Value& rowOf(int rebirth) { return Definitions::getTransData("data_base")[rebirth]; }
+const Value& conversion() { return Definitions::getTransData("data_down")[own().lvl]; }
+
+// A pill for sale. It is taken as soon as it is there.
+class ZhuanShengLIstView : public juese_zhuanshengList_goumaiUI {
+ public:
+  ZhuanShengLIstView() { but_sy->clickHandler = on<&ZhuanShengLIstView::buy>(this); }
+
+  void setDataSource(const Value& pill) override {
+    UIBase3D::setDataSource(pill);
+    if (pill.none()) return;
+    const ItemRow& row = Definitions::getItem(pill);
+    good_ = Shop::find(pill);
+    item->setDataSource(pill);
+    name->setText(row.name);
+    but_sy->setVisible(good_.has_value());
+    sold->setVisible(good_.has_value());
+    way->setText(good_ ? "" : row.row["way"].s());  // where it is found
+    if (!good_) return;
+    money->setSkin(MoneyUtil::showMoneyIcon(good_->MoneyType));
+    Purse::price(*price, good_->MoneyType, good_->money);
+  }
+
+ private:
+  void buy() {
+    constexpr int soldOut = 10130;
+    if (!good_) return;
+    if (!Shop::left(*good_)) return ErrAlert::AlertCode(soldOut);
+    if (!MoneyUtil::haveNeedb(good_->money)) return;
+    good_->conts = 1;
+    Shop::buy(*good_, {.use = true});
+  }
+
+  std::optional<ShopVo> good_;
+};
+
+class ZhuanShengView : public juese_zhuanshengUI {
+ public:
+  ZhuanShengView() : juese_zhuanshengUI(Nested().with<juese_zhuanshengList_goumaiUI, ZhuanShengLIstView>()) {
+    constexpr double size = 0.92;
+    figure->addChild(body_);
+    body_->setScale(size);
+    but_zhuansheng->clickHandler = on<&ZhuanShengView::beReborn>(this);
+    but_dhxw->clickHandler = on<&ZhuanShengView::convert>(this);
+    list_goumai->setArray(Value::list({int(ItemConst::ZhuanshengMin), int(ItemConst::ZhuanshengMax)}));
+    whileShown(renturnchangetranlvl, on<&ZhuanShengView::changed>(this));
+    for (auto& event : {playerlvlup, playerprochange}) whileShown(event, on<&ZhuanShengView::setUpLvl>(this));
+    whileShown(playerexpchange, on(this, [this](bool) { setUpLvl(); }));
+  }
+
+ private:
+  void appeared() override {
+    shown_ = own().trangeLvl;
+    body_->dress(&own());
+    setTrange();
+    setUpLvl();
+  }
+
+  void changed() {
+    if (own().trangeLvl > std::exchange(shown_, own().trangeLvl)) {
+      App::sound(Soundconfig::zhuansheng);
+      Flourish::play(*place, Flourish::risen);
+    }
+    setTrange();
+    setUpLvl();
+  }
+
+  void setTrange() {
+    Growth::Step step = Growth::rebirth();
+    bool top = !step.level;
+    auto gives = [](int rebirth) { return TooTipsUtil::getproperArrByFac(rowOf(rebirth)["property"]); };
+    int level = own().trangeLvl;
+    lvl_laba->setText(ErrorUtil::get("rebirth.level", level));
+    stats->setArray(TooTipsUtil::gains(gives(level), gives(top ? level : step.level)));
+    needs->setVisible(!top);
+    lab_dingji->setVisible(top);
+    xiuwei->setText(ErrorUtil::get("rebirth.cultivation", step.has, step.needs));
+    bar->setValue(step.part());
+    needsLevel->setText(top ? "" : ErrorUtil::get("rebirth.needs", rowOf(level)["level"].i()));
+    if (bool waits = step.ready(); waits != bool(glow_))
+      glow_ = waits ? Flourish::keep(*but_zhuansheng) : nullptr;
+  }
+
+  void beReborn() {
+    Growth::Step step = Growth::rebirth();
+    step.ready() ? SendEvent(changezhuanshenglevel) : ErrAlert::Alert(step.why());
+  }
+
+  // What a conversion would do now.
+  void setUpLvl() {
+    constexpr int aDay = 3, highest = 12;  // who has been reborn so often converts no more
+    const Value& row = conversion();
+    bool open = !row.none(), costsLevel = int64_t(own().exp.value()) < row["cost_exp"].l();
+    auto line = [](const char* name, const std::string& value) {
+      return Value::object({{"name", name}, {"value", value}});
+    };
+    std::string level = std::to_string(own().lvl);
+    gives->setArray(
+        Value::list({line("等级", costsLevel && open ? level + " → " + std::to_string(own().lvl - 1) : level),
+                     line("经验", open ? "-" + row["cost_exp"].s() : ErrorUtil::get("rebirth.tooYoung")),
+                     line("修为", open ? "+" + row["cultivation"].s() : "")}));
+    Purse::price(*lab_xh, MoneyUtil::MoneyBind, row["bind_copper"].i());
+    lab_cishu->setText(open ? ErrorUtil::get("rebirth.left", std::max(0, aDay - own().tranNum)) : "");
+    but_dhxw->setDisabled(own().trangeLvl >= highest);
+  }
+
+  void convert() {
+    if (conversion().none())
+      ErrAlert::Alert(ErrorUtil::get("rebirth.tooYoung"));
+    else if (MoneyUtil::haveAllMoney(conversion()["bind_copper"].i()))
+      SendEvent(conversionlevel);
+  }
+
+  const Ref<Figure> body_ = make<Figure>();
+  int shown_ = 0;  // rebirths
+  Ref<Counted> glow_;
+};
+
+const Feature feature = Feature().page<ZhuanShengView>("juese", {.index = 3, .title = "转生"});
+
+}  // namespace

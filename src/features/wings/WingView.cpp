@@ -1,0 +1,214 @@
+#include <algorithm>
+
+#include "data/MoreUtil.h"
+#include "data/table/EqConst.h"
+#include "data/table/Soundconfig.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "equip/Figure.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/MessageAlert.h"
+#include "game/UserData.h"
+#include "item/Goals.h"
+#include "item/Growth.h"
+#include "item/ItemDataManager.h"
+#include "item/PlayerProControl.h"
+#include "layout/chibangUI.h"
+#include "shop/Needed.h"
+#include "tips/TooTipsUtil.h"
+#include "ui/Tween.h"
+#include "ui/stage/App.h"
+#include "widgets/Flourish.h"
+#include "widgets/NewbieControl.h"
+#include "widgets/Purse.h"
+
+using namespace EventControl;
+
+namespace {
+
+constexpr int page = 5, offers = 2001;
+constexpr int none = 103201400, firstStage = 103201401;
+
+int worn() {
+  const EquipVO* wings = ItemDataManager::getDataByPart(EqConst::WING);
+  return wings ? Value(wings->cid).i() : none;
+}
+
+// Wings grow by feathers: each try brings some blessing, and enough of it the next stage.
+class WingView : public chibangUI {
+ public:
+  WingView() {
+    constexpr double size = 0.82;
+    now->addChild(now_);
+    next->addChild(next_);
+    for (auto& figure : {now_, next_}) figure->setScale(size);
+    btn_peiyan->clickHandler = on<&WingView::raise>(this);
+    btn_zidong->clickHandler = on(this, [this] { raises_ ? stop() : goOn(); });
+    but_jihuo->clickHandler = on<&WingView::wake>(this);
+    whileShown(UPDATE_AFTER_ITEMCHANGE, on<&WingView::changed>(this));
+    whileShown(goalTaken, on(this, [this](int goal) {
+                 if (goal == Goals::wings) woken();
+               }));
+  }
+
+ private:
+  void appeared() override {
+    constexpr int patience = 6000;  // milliseconds
+    luck_ = -1;
+    wings_ = worn();
+    bool asleep = !Goals::taken(Goals::wings);
+    veil(asleep ? cover : 0);
+    this->asleep->setVisible(asleep);
+    words->setText(Goals::row(Goals::wings)["desc"].s());
+    if (asleep && Goals::reached(Goals::row(Goals::wings)))
+      App::timer.doOnce(patience, on<&WingView::wake>(this));
+    show();
+    Request::send(ConnectionManager::gate(), SimpleCmd(101112)).then(on(this, [this](SimpleMsg& m) {
+      luck_ = m.readAmount();
+      showLuck();
+    }));
+    asleep ? void(NewbieControl::show(this, "chibang", but_jihuo.get())) : guide();
+  }
+  void vanished() override {
+    stop();
+    App::timer.clearTimer(on<&WingView::wake>(this));
+  }
+  // Whoever is shown the button and waits has it pressed for him.
+  void guide() {
+    constexpr int patience = 8000;  // milliseconds
+    if (NewbieControl::show(this, "chibang", btn_peiyan.get(), 1))
+      App::timer.doOnce(patience, on<&WingView::raise>(this));
+  }
+
+  // Waking
+
+  void wake() {
+    const Value& goal = Goals::row(Goals::wings);
+    if (Goals::taken(Goals::wings)) return;
+    if (Goals::reached(goal))
+      SendEvent(sendzuoshangdata, int(Goals::wings));
+    else
+      ErrAlert::Alert(goal["level_str"].s());
+  }
+  void woken() {
+    constexpr double opens = 0.8;
+    App::timer.clearTimer(on<&WingView::wake>(this));
+    App::sound(Soundconfig::jihuo);
+    Flourish::play(*but_jihuo, Flourish::won);
+    asleep->setVisible(false);
+    Tween::number(cover, 0, opens, on<&WingView::veil>(this));
+    guide();
+  }
+  // How wide each half of the curtain is.
+  void veil(double width) {
+    for (auto& half : {jihuozuo, jihuoyou}) {
+      half->setVisible(width > 0);
+      half->setWidth(std::max(width, 1.));
+    }
+    jihuoyou->setX(edge + 2 * cover - width);
+  }
+
+  // Raising
+
+  void raise() {
+    Growth::Step step = Growth::wings();
+    if (!step.level || step.closed) {
+      ErrAlert::Alert(step.why());
+      return stop();
+    }
+    if (!MoneyUtil::haveAllMoney(step.gold) || (!check_gm->selected() && !feather_->enough())) return stop();
+    Request::send(ConnectionManager::gate(), SimpleCmd(101113))
+        .then(on<&WingView::raised>(this))
+        .orElse(on<&WingView::stop>(this));
+  }
+  void raised(SimpleMsg& m) {
+    constexpr int pause = 500;  // milliseconds
+    int luck = m.readAmount(), before = std::exchange(luck_, luck);
+    bool large = m.readInt() > 0;
+    if (before >= 0 && luck > before)
+      ErrAlert::Alert(ErrorUtil::get(large ? "wings.gust" : "wings.luck", luck - before));
+    showLuck();
+    if (!luck)
+      stop();
+    else if (raises_)
+      App::timer.doOnce(pause, on<&WingView::raise>(this));
+  }
+  void goOn() {
+    raises_ = true;
+    showDeeds();
+    App::timer.doOnce(1, on<&WingView::raise>(this));  // not for the button, which ends it
+  }
+  void stop() {
+    App::timer.clearTimer(on<&WingView::raise>(this));
+    if (std::exchange(raises_, false)) showDeeds();
+  }
+
+  // The server puts the next wings on.
+  void changed() {
+    int wings = worn();
+    if (wings == std::exchange(wings_, wings)) return;
+    luck_ = 0;
+    show();
+    ErrAlert::Alert(ErrorUtil::get("wings.grown", Definitions::getItem(wings).name));
+    App::sound(Soundconfig::regok);
+    Flourish::play(*place, Flourish::risen);
+    bool offered = std::ranges::count(Feature::entries("fuli"), offers, &Entry::id) > 0;
+    if (wings == firstStage && offered)
+      MessageAlert::Instance().alertText(
+          ErrorUtil::get("wings.offers"),
+          {.ok =
+               on([] { UIopenManager::Open({.type = "fuli", .index = offers, .action = MenuParams::OPEN}); }),
+           .lable1 = "去看看"});
+  }
+
+  void show() {
+    const Value& row = Definitions::getWingObj(wings_);
+    int after = row["next_id"].i();
+    auto describe = [](Figure& figure, UILabel& name, UILabel& stage, int wings) {
+      const ItemRow& item = Definitions::getItem(wings);
+      figure.dress(wings ? UserData::getInstance().data.get() : nullptr, {.wings = false});
+      if (wings > none) figure.tryOn(wings, EqConst::WING);
+      name.setText(item.name);
+      stage.setText(wings == none ? item.row["des"].s() : wings ? item.row["equip_lvl"].s() + "阶" : "");
+    };
+    describe(*now_, *name, *stage, wings_);
+    describe(*next_, *nextName, *nextStage, after);
+    arrow->setVisible(after);
+    std::vector<int> gives = MoreUtil::equipproperty(wings_, 0, 0);
+    stats->setArray(TooTipsUtil::gains(gives, after ? MoreUtil::equipproperty(after, 0, 0) : gives));
+    for (UIBase3D* part : {static_cast<UIBase3D*>(costs.get()), static_cast<UIBase3D*>(blessing.get())})
+      part->setVisible(!row.none());
+    top->setVisible(row.none());
+    feather_->show(row["item_id"], row["item_num"].i());
+    Purse::price(*copper, MoneyUtil::MoneyBind, row["copper"].i());
+    showLuck();
+    showDeeds();
+  }
+  void showLuck() {
+    constexpr double grows = 0.5;
+    int most = Definitions::getWingObj(wings_)["show_lucky"].i(), luck = std::max(luck_, 0);
+    clip_lab->setText(ErrorUtil::get("wings.blessing", luck, most));
+    double part = most > 0 ? std::min(double(luck) / most, 1.) : 0,
+           before = part > 0 ? bar_zhufu->value() : 0;
+    Tween::number(before, part, grows, on<&UIProgressBar::setValue>(bar_zhufu.get()));
+  }
+  void showDeeds() {
+    btn_peiyan->setDisabled(raises_);
+    btn_zidong->setLabel(raises_ ? "取消培养" : "自动培养");
+  }
+
+  static constexpr double edge = 5, cover = 407;  // of the stage, and half of what is in it
+  const Ref<Figure> now_ = make<Figure>(), next_ = make<Figure>();
+  const Ref<Needed> feather_ = make<Needed>(*feather, *lab_shenyu);
+  int wings_ = none;
+  int luck_ = -1;        // not told yet
+  bool raises_ = false;  // by itself
+};
+
+const Feature feature =
+    Feature().page<WingView>("juese", {.index = page, .title = "翅膀"}).gate("chibang", [](MenuParams& want) {
+      want.type = "juese", want.index = page;
+    });
+
+}  // namespace

@@ -1,0 +1,96 @@
+#include "Person.h"
+#include "data/table/EqConst.h"
+#include "game/UserData.h"
+#include "item/Goals.h"
+#include "item/ItemDataManager.h"
+#include "layout/jueseUI.h"
+#include "world/actor/ThingSprite.h"
+#include "world/map/SceneState.h"
+
+namespace {
+
+constexpr int feather = 210200019, noWings = 103201400, gold = 500'000;
+
+// Somebody who has come far, and has what it takes to go further.
+struct Grown : Person {
+  Grown() {
+    Value(realm->newcomer["goals"]).erase(std::to_string(Goals::wings));
+    for (auto [field, value] : std::initializer_list<std::pair<const char*, Value>>{
+             {"lvl", 84},
+             {"scene", 10300},
+             {"x", 29},
+             {"y", 27},
+             {"quests", Value::object()},
+             {"cultivation", 900},
+             {"money", Value::object({{"gift", gold}})},
+             {"items", Value::list({Value::object({{"seq", 20001}, {"cid", feather}, {"count", 200}})})}})
+      realm->newcomer.set(field, value);
+    type("zhanghao", "yunhai");
+    type("mima", "a secret");
+    tap("btn_denglu");
+    tap("close");
+    tap("clip_game");
+    tap("clip_game");
+    EXPECT_TRUE(until([] { return sceneReady(); })) << texts();
+  }
+  static const PlayerData& own() { return *UserData::getInstance().data; }
+  static int wings() {
+    auto& worn = ThingSprite::current->player->usData().equips;
+    return worn.contains(EqConst::WING) ? worn.at(EqConst::WING) : 0;
+  }
+  static int feathers() { return ItemDataManager::getItemCntByItemCid(feather); }
+};
+
+}  // namespace
+
+TEST_F(Grown, wakesHisWingsAndRaisesThemForAsLongAsHeWants) {
+  tap("btn_lingqu");  // the goal comes by itself, and leads there
+  tap("but_jihuo");
+  EXPECT_TRUE(until([] { return Goals::taken(Goals::wings); }));
+  frames(60);  // the curtain opens
+  for (int stage : {1, 2}) {
+    int before = own().zhandou;
+    tap("btn_zidong");
+    EXPECT_TRUE(until([&] { return wings() == noWings + stage; })) << wings();
+    EXPECT_TRUE(until([&] { return own().zhandou > before; }));
+    EXPECT_TRUE(sees("自动培养"));  // a stage is enough for once
+  }
+  int before = feathers();
+  tap("btn_zidong");
+  EXPECT_TRUE(until([&] { return feathers() < before; }));
+  tap("取消培养");
+  frames(10);
+  before = feathers();
+  frames(120);
+  EXPECT_EQ(feathers(), before);
+
+  // Whoever closes the window pays for nothing any more.
+  tap("btn_zidong");
+  EXPECT_TRUE(until([&] { return feathers() < before; }));
+  UIopenManager::closeDialog("juese");
+  frames(10);
+  before = feathers();
+  frames(120);
+  EXPECT_EQ(feathers(), before);
+}
+
+TEST_F(Grown, givesALevelForCultivationAndIsReborn) {
+  UIopenManager::Open({.type = "juese", .index = 3, .action = MenuParams::OPEN});
+  window<jueseUI>("juese");
+  EXPECT_TRUE(sees("修为 900/1000"));
+  tap("but_zhuansheng");  // too early
+  EXPECT_TRUE(sees("火候还不够"));
+  Point button = seen("but_dhxw")->localToGlobal({20, 20});
+  for (int i = 0; i < 2; ++i) {  // he is impatient
+    App::mouse->begin(0, button.x * StageObj::scaleX, button.y * StageObj::scaleY);
+    App::mouse->end(0, button.x * StageObj::scaleX, button.y * StageObj::scaleY);
+  }
+  EXPECT_TRUE(sees("修为 1040/1000"));
+  EXPECT_EQ(own().lvl, 83);
+  EXPECT_EQ(own().gift, gold - 10'000);
+  int before = own().zhandou;
+  tap("but_zhuansheng");
+  EXPECT_TRUE(sees("修为 40/3000"));
+  EXPECT_EQ(own().trangeLvl, 1);
+  EXPECT_TRUE(until([&] { return own().zhandou > before; }));
+}
