@@ -27,10 +27,19 @@ Victory::Victory() {
   clickHandler = on(this, [this] { Won::finish(*this) || (close(), true); });
 }
 
-void Victory::tell(const News& news) {
-  constexpr int stillness = 500;  // milliseconds
+void Victory::still() {
   HookDataControl::stophook();
   if (ThingSprite::current) ThingSprite::current->player->cancelAllPath();
+}
+
+void Victory::tell(const News& news) {
+  constexpr int stillness = 500;  // milliseconds
+  still();
+  fill(news);
+  App::timer.doOnce(stillness, on<&Victory::rise>(this));
+}
+
+void Victory::fill(const News& news) {
   title->setText(news.title);
   text->setText(news.text);
   text->setVisible(!news.text.empty());
@@ -45,7 +54,6 @@ void Victory::tell(const News& news) {
     });
   }
   meanwhile_ = news.meanwhile;
-  App::timer.doOnce(stillness, on<&Victory::rise>(this));
 }
 
 void Victory::withdraw() {

@@ -78,7 +78,7 @@ class Account {
       const Value& given = rules_.whole ? settings_[name] : settings_[name][row];
       return given.isList() ? given : Value::list({given});
     };
-    Value items = list("award"), counts = list("awardNum");
+    Value items = list("award"), counts = list(rules_.counts);
     if (!me_.hasRoom(items, counts)) return Refusal::full;
     if (int code = rules_.pay ? rules_.pay(me_, settings_, row) : 0) return code;
     me_.award(items, counts, 1, settings_["equip_strong"].i());
@@ -96,7 +96,7 @@ class Account {
     int listed = int(settings_["award"].size());
     return rules_.whole ? std::min(listed, 1) : listed;
   }
-  const Value& limits() const { return settings_["awardLimit"]; }
+  const Value& limits() const { return settings_[rules_.limits]; }
   std::vector<int> cells(std::vector<int> (*told)(Character&, const Value&)) {
     return told ? told(me_, settings_) : std::vector<int>();
   }

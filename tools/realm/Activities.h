@@ -11,6 +11,7 @@ struct Activity {
   int first = 0;                      // the number of the first reward in a claim
   bool daily = false, again = false;  // its rewards can be had every day; any number of times
   bool whole = false;  // the settings hold one reward: all of `award`, strengthened as `equip_strong` says
+  const char *counts = "awardNum", *limits = "awardLimit";  // what its settings call them
   // Whether it has earned that one. None: by the lists "level" or "awardlvl", "online" (minutes of today) and
   // "everyday" (ingots recharged today), as far as the settings have them.
   bool (*reached)(Character& me, const Value& settings, int row) = nullptr;

@@ -9,6 +9,7 @@
 #include "base/Clock.h"
 #include "base/Loop.h"
 #include "base/Text.h"
+#include "data/StateUtil.h"
 #include "data/table/EqConst.h"
 #include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
@@ -29,6 +30,7 @@ SimpleCmd& writeCell(SimpleCmd& to, const Value& role) {
 
 // A beast's is in its table.
 int Crowd::healthOf(const Value& role) {
+  if (role.has("life")) return role["life"].i();
   int told = role.has("model") ? Definitions::getRobot(role["model"].i()).maxhp : 0;
   return told ? told : Character::healthOf(role);
 }
@@ -63,7 +65,7 @@ SimpleCmd Crowd::arrival(const Somebody& one) {
     cart.write(down).write(ofOne).write(role["ownerName"].s()).write(wide(one.master)).write(Int64());
     return cart.write("").write(level);
   }
-  if (kind == "beast") {
+  if (kind == "beast" || kind == "lamp") {
     SimpleCmd beast(800003);
     beast.write(idOf(role)).write(role["model"].i()).write(left).write(health);
     beast.write(Int64()).write("").write("");  // nobody has killed it, it has no name of its own
@@ -299,6 +301,8 @@ void Crowd::tick() {
       over.push_back(one.role["id"].l());
     else if (kind == "fire")
       burns(one);
+    else if (kind == "lamp")
+      shines(one);
     else if (one.died)
       (one.master || one.once) && kind != "person" && Clock::now() > one.died + lies
           ? over.push_back(one.role["id"].l())
@@ -317,6 +321,8 @@ void Crowd::tick() {
         one.foe = 0, stroll(one);
       else if (one.master || one.once)
         master ? follows(one) : over.push_back(one.role["id"].l());
+      else if (!one.way.empty())
+        one.foe = 0, marches(one);
       else
         one.foe = 0, stroll(one);
     }
@@ -451,6 +457,20 @@ void Crowd::stroll(Somebody& one) {
   if (!cells.empty()) walk(one, cells);
 }
 
+// To the next corner of its way. Whoever comes to the last one is gone.
+void Crowd::marches(Somebody& one) {
+  Point here{one.role["x"].d(), one.role["y"].d()}, to = one.way.front();
+  auto step = [](double way) { return double((way > 0) - (way < 0)); };
+  if (here.x == to.x && here.y == to.y) {
+    one.way.erase(one.way.begin());
+    if (!one.way.empty()) return;
+    one.died = Clock::now() - lies - 1;
+    return tellThinned(one.room, false);
+  }
+  one.rests = Clock::now() + speedUnit / (one.states.contains(StateUtil::JIANSU) ? one.speed / 2 : one.speed);
+  walk(one, {{here.x + step(to.x - here.x), here.y + step(to.y - here.y)}});
+}
+
 void Crowd::lead(int64_t who, int64_t master) {
   Somebody* one = find(who);
   if (!one || one->master == master) return;
@@ -571,6 +591,29 @@ void Crowd::open(const std::vector<Ref<Guest>>& players, const Value& plan) {
   }
 }
 
+bool Crowd::goOn(Guest& guest, const Value& plan) {
+  auto found = rooms_.find(Character(realm_, guest).data["room"].l());
+  if (found == rooms_.end()) return false;
+  std::erase_if(all_, [&](const Somebody& one) {
+    return one.room == found->first && one.role["kind"].s() == "beast" && one.died;
+  });
+  found->second = Room{.plan = plan};
+  if (int seconds = plan["seconds"].i()) found->second.ends = Clock::now() + seconds * 1000;
+  return true;
+}
+
+int Crowd::left(Guest& guest) {
+  auto found = rooms_.find(Character(realm_, guest).data["room"].l());
+  if (found == rooms_.end()) return 0;
+  auto& [id, room] = *found;
+  auto all = std::ranges::count_if(all_, [id = id](const Somebody& one) {
+    return one.room == id && one.role["kind"].s() == "beast" && !one.died;
+  });
+  for (size_t wave = room.wave; wave < room.plan["waves"].size(); ++wave)
+    for (const Value& pack : room.plan["waves"][wave]) all += std::max(pack["count"].i(), 1);
+  return int(all);
+}
+
 std::vector<Ref<Guest>> Crowd::teamOf(Guest& guest) {
   int64_t team = Character(realm_, guest).data["team"].l();
   std::vector<Ref<Guest>> all{&guest};
@@ -585,6 +628,8 @@ void Crowd::goBack(Guest& guest) {
   if (auto room = rooms_.find(me["room"].l()); room != rooms_.end() && room->second.field)
     room->second.field->sides.erase(me["id"].l());
   if (back.none()) return;
+  if (Somebody* one = find(guest); one && one->died) getUp(*one);  // nobody is left lying there
+  me.erase("hp");
   me.erase("back");
   me.erase("room");
   send(guest, back["scene"].i(), {back["x"].d(), back["y"].d()});
@@ -618,18 +663,47 @@ void Crowd::next(int64_t id, Room& room) {
     return;
   }
   if (room.ends && Clock::now() >= room.ends) return end(id, room, false);
-  if (alive) return;
   const Value& waves = room.plan["waves"];
-  if (room.wave == waves.size()) return end(id, room, true);
+  bool last = room.wave == waves.size();
+  if (room.plan["waits"].b() || (alive && (last || !room.comes || Clock::now() < room.comes))) return;
+  if (last) return end(id, room, true);
+  if (int seconds = room.plan["every"].i()) room.comes = Clock::now() + seconds * 1000;
+  if (int wave = room.plan["tells"].i())  // a message with the number of each
+    for (const Somebody& one : all_)
+      if (one.room == id && one.guest) one.guest->push(wave, int(room.wave) + 1);
   for (const Value& pack : waves[room.wave++]) {
     int range = std::max(pack["range"].i(), 0);
     for (int left = std::max(pack["count"].i(), 1); left > 0; --left) {
       Somebody& one = add("beast", pack["beast"].i(), room.plan["scene"].i(),
                           {pack["x"].d() - range, pack["y"].d() - range, 2.0 * range + 1, 2.0 * range + 1});
       one.room = id;
+      if (int level = pack["level"].i()) {  // not that of its kind
+        one.role.set("lvl", level);
+        one.role.set("life", 900 + 180 * level);
+      }
+      for (const Value& corner : pack["way"]) one.way.push_back({corner[0].d(), corner[1].d()});
       if (int percent = pack["health"].i()) one.role.set("hp", healthOf(one.role) / 100 * percent);
     }
   }
+}
+
+void Crowd::tellThinned(int64_t room, bool fell) {
+  std::vector<Ref<Guest>> there;
+  for (const Somebody& one : all_)
+    if (room && one.room == room && one.guest) there.push_back(one.guest.get());
+  for (const Ref<Guest>& guest : there)
+    for (auto& told : thinned) told(*guest, fell);
+}
+
+int64_t Crowd::light(Guest& owner, int model, Point cell, int percent) {
+  const Somebody* me = find(owner);
+  if (!me || !me->room) return 0;
+  int64_t master = me->role["id"].l(), room = me->room;
+  Somebody& lamp = add("lamp", model, me->role["scene"].i(), {cell.x, cell.y, 1, 1});
+  lamp.master = master;
+  lamp.room = room;
+  lamp.percent = percent;
+  return lamp.role["id"].l();
 }
 
 void Crowd::end(int64_t id, Room& room, bool won) {

@@ -55,9 +55,16 @@ class Crowd : public Counted {
   // Opens a scene that belongs to these players alone, as README.md tells. It ends when all its waves are
   // beaten, when its time is over, or when nobody is left in it; those who are still there go back.
   void open(const std::vector<Ref<Guest>>& players, const Value& plan);
+  bool goOn(Guest& guest, const Value& plan);                   // in the one that it is in, with that plan
+  int left(Guest& guest);                                       // how many are still to be beaten there
   std::vector<Ref<Guest>> teamOf(Guest& guest);                 // the players of its team, or it alone
   void goBack(Guest& guest);                                    // from there to where it came from
   std::function<void(const Value& rule, Guest& guest)> follow;  // what a plan's end brings
+  // A lamp that stands in a private scene, level after level, and strikes who comes near: as its `owner`
+  // does, in percent. Its number in the scene; 0 where he is in none.
+  int64_t light(Guest& owner, int model, Point cell, int percent);
+  // A beast of a private scene has fallen, or has come to the end of its way.
+  std::vector<std::function<void(Guest& guest, bool fell)>> thinned;
 
   // A scene that many share, whoever comes when. Each stands on a side and strikes the others; on side 0
   // everybody is for himself. Battles.cpp says when it begins, and what comes of it.
@@ -99,6 +106,7 @@ class Crowd : public Counted {
     int64_t room = 0;           // the private scene that it is in
     int64_t master = 0;         // whom it follows
     bool once = false;          // it came for its foe alone, and never again
+    std::vector<Point> way;     // what lies before it: it goes on unless somebody strikes it
     int percent = 100;          // of his blows
     int64_t next = 0;           // when it burns or heals on
     int spent = 0;              // of its mana
@@ -108,6 +116,7 @@ class Crowd : public Counted {
   struct Room {
     Value plan;
     size_t wave = 0;
+    int64_t comes = 0;     // the next wave, though the one before is not beaten; 0: it waits for that
     int64_t ends = 0;      // when its time is over
     int64_t goesBack = 0;  // when it is over; until then one may look around
     int64_t empty = 0;     // since when nobody is there
@@ -139,6 +148,8 @@ class Crowd : public Counted {
   void drop(const Somebody& beast, int64_t owner);
   void remove(int64_t id);
   void next(int64_t id, Room& room);
+  void tellThinned(int64_t room, bool fell);
+  void marches(Somebody& one);
   void end(int64_t id, Room& room, bool won);
   Field* fieldOf(const Somebody& one);
   static int sideOf(const Field& field, const Somebody& one);
@@ -171,8 +182,10 @@ class Crowd : public Counted {
   void summon(Somebody& me, int model, int percent);
   void burn(Somebody& me, Point middle, int percent, int seconds);
   void burns(Somebody& fire);
+  void shines(Somebody& lamp);
   void defend(Somebody& one, Somebody& foe);
   void heal(Somebody& player);
+  void getUp(Somebody& dead);  // where he lies
 
   Realm& realm_;
   std::list<Somebody> all_;  // nobody moves when another comes

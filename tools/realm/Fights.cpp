@@ -238,6 +238,7 @@ void Crowd::wound(Somebody& one, Somebody& by, int amount, int how) {
   change.write(idOf(one.role)).write(int(health)).write(amount).write(0).write(left).write(how);
   tell(one.role["id"].l(), change.write(int(attacker.low)).write(int(attacker.high)));
   if (amount < 0) return;
+  if (by.role["kind"].s() == "lamp") return left ? void() : dies(one, by);  // nobody minds a lamp
   constexpr int staggers = 700, heals = 6000;
   one.rests = std::max(one.rests, Clock::now() + (one.guest ? heals : staggers));
   if (!one.foe && &one != &by) one.foe = by.role["id"].l();
@@ -254,7 +255,9 @@ void Crowd::dies(Somebody& one, Somebody& by) {
     if (field->fell) field->fell(one.role, (killer ? *killer : by).role);
     return;
   }
+  if (one.room && one.role["kind"].s() == "beast") tellThinned(one.room, true);
   if (!killer || !killer->guest || one.role["kind"].s() != "beast") return;
+  if (auto room = rooms_.find(one.room); room != rooms_.end() && room->second.plan["bare"].b()) return;
   Character(realm_, *killer->guest).learn(int(10 * std::pow(one.role["lvl"].d(), 1.5)));
   realm_.did(*killer->guest, "kill", one.role["model"].i());
   drop(one, killer->role["id"].l());
@@ -328,6 +331,34 @@ void Crowd::burns(Somebody& fire) {
       wound(one, *by, strength(*by) * fire.percent / 100, plain);
 }
 
+// Lamps are what their models say: one strikes a single thief, one burns, one strikes all around it, and one
+// makes them slow.
+void Crowd::shines(Somebody& lamp) {
+  enum { candle = 1, oil, turning, ever };
+  constexpr int reach = 6, near = 4, models = 500600100;
+  if (Clock::now() < lamp.rests) return;
+  int kind = (lamp.role["model"].i() - models) / 10, range = kind == turning ? near : reach;
+  std::vector<int64_t> found;
+  for (const Somebody& one : all_)
+    if (one.room == lamp.room && one.role["kind"].s() == "beast" && !one.died &&
+        distance(one.role, lamp.role) <= range)
+      found.push_back(one.role["id"].l());
+  if (found.empty()) return;
+  if (kind != turning) found.resize(1);
+  lamp.rests = Clock::now() + strikesEvery;
+  Value first = find(found[0])->role;
+  Point cell{first["x"].d(), first["y"].d()};
+  int skill = kind == candle ? SkillConst::HUOFU : SkillConst::LEIDIAN;
+  tell(lamp.role["id"].l(), blow(lamp.role, {skill, 0, cell, directionOf(lamp.role, first), found}));
+  for (int64_t id : found) {
+    Somebody& one = *find(id);
+    int amount = strength(lamp);
+    if (kind == ever) give(one, StateUtil::JIANSU, 3, 0, lamp.role["id"].l());
+    if (kind == oil) give(one, StateUtil::DU, 4, amount / 4, lamp.role["id"].l());
+    wound(one, lamp, kind == candle ? amount * 3 / 2 : amount, plain);
+  }
+}
+
 // Goes after its foe and strikes. A pet's is its master's.
 void Crowd::defend(Somebody& one, Somebody& foe) {
   constexpr int bite = 491000001;
@@ -381,6 +412,11 @@ void Crowd::heal(Somebody& player) {
   if (!player.role.has("hp") || Clock::now() < player.rests) return;
   wound(player, player, -healthOf(player.role) / part, quietly);
   if (player.role["hp"].i() == healthOf(player.role)) player.role.erase("hp");
+}
+
+void Crowd::getUp(Somebody& dead) {
+  dead.died = dead.foe = 0;
+  wound(dead, dead, -healthOf(dead.role), quietly);
 }
 
 // Back to the last town, or for ingots on the spot, which costs more each time.

@@ -172,27 +172,16 @@ const Rules whoRules([](Realm& realm, const Ref<Crowd>& crowd) {
     guest.reply(m);
   });
 
-  // Talents. There is no tower yet: each rebirth counts as twenty of its floors.
-  auto tower = [&realm](Guest& guest) {
-    Character me(realm, guest);
-    return std::max(me.data["tower"].i(), me.data["rebirth"].i() * 20);
-  };
-  realm.on(103414, [tower](Guest& guest, SimpleMsg& m) { guest.reply(m, tower(guest) / 5, 0); });
-  realm.on(103108, [&realm, tower](Guest& guest, SimpleMsg& m) {
-    SimpleCmd answer = Guest::answerTo(m);
-    answer.write(tower(guest)).write(tower(guest));
-    for (int left = 3 + 3 * tower(guest); left > 0; --left)
-      answer.write(0);  // how it went, also on each floor
-    const Value& had = Character(realm, guest).data["talents"];
-    answer.write(int(had.size()));
-    for (const Value& talent : had) answer.write(talent.i());
-    guest.send(answer);
+  // What the floors of the tower teach, see Tower.cpp.
+  realm.on(103414, [&realm](Guest& guest, SimpleMsg& m) {
+    guest.reply(m, Character(realm, guest).data["tower"].i() / 5, 0);
   });
-  realm.on(103113, [&realm, tower](Guest& guest, SimpleMsg& m) {
+  realm.on(103113, [&realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
     const Value& step = Definitions::getTongGuan("info")[m.readInt()];
     Value had = me.data.has("talents") ? me.data["talents"] : Value::list();
-    if (step.none() || step["guankayaoqiu"].i() > tower(guest) || step["cost_talent"].i() > tower(guest) / 5)
+    int best = me.data["tower"].i();
+    if (step.none() || step["guankayaoqiu"].i() > best || step["cost_talent"].i() > best / 5)
       return guest.refuse(m, Refusal::gone);
     had.push(step["keji_id"]);
     me.data.set("talents", had);

@@ -11,6 +11,7 @@
 #include "game/RedDot.h"
 #include "item/Progress.h"
 #include "layout/juese_tianfuUI.h"
+#include "quest/Tower.h"
 #include "ui/stage/App.h"
 #include "widgets/PageUIControl.h"
 
@@ -22,18 +23,13 @@ constexpr const char* tower = "ZiziRuviZi";
 constexpr Event<int> s_tongtianjihuo{"s_tongtianjihuo"};   // learns that of the step
 constexpr Event<> s_tongtiankejihuo{"s_tongtiankejihuo"};  // something about them has changed
 
-struct Known {
-  int points = 0;
-  int best = 0;               // floor of the tower
-  std::vector<int> had = {};  // talents
-};
-Known& known = GlobalVar::fresh<Known>();
+int& points = GlobalVar::fresh(0);
 
 // A step of the table: one talent, what it costs, and the floor that one must have seen.
 struct Step {
   int number = 0, talent = 0, cost = 0, floor = 0;
   const Value& row() const { return Definitions::getTongGuan("property")[talent]; }
-  bool had() const { return std::ranges::count(known.had, talent) > 0; }
+  bool had() const { return std::ranges::count(Tower::state.arrkeji, talent) > 0; }
 };
 std::vector<Step> steps() {
   std::vector<Step> all;
@@ -58,29 +54,19 @@ class TianFuControl : public BaseControl {
     pushMeagss(S_ziziruviziData, on<&TianFuControl::askAll>(this));
     pushMeagss(s_tongtianjihuo, on<&TianFuControl::learn>(this));
     onReply(503414, on(this, [](SimpleMsg& m) {
-              known.points = m.readAmount();
+              points = m.readAmount();
               changed();
             }));
-    onReply(503108, on<&TianFuControl::seen>(this));
-    askAll();
+    pushMeagss(EventControl::s_tongtiangeng, on<&TianFuControl::changed>());
+    send(103414);
   }
 
  private:
-  void askAll() { send(103414), send(103108); }
-  void seen(SimpleMsg& m) {
-    m.readInt();  // the floor that it is on
-    known.best = m.readAmount();
-    constexpr int ofTheRun = 3, ofAFloor = 3;  // numbers about how it went
-    for (int64_t left = ofTheRun + int64_t(ofAFloor) * known.best; left > 0 && m.hasNext(); --left)
-      m.readInt();
-    known.had.clear();
-    for (int left = m.readCount(4); left > 0; --left) known.had.push_back(m.readInt());
-    changed();
-  }
+  void askAll() { send(103414), SendEvent(EventControl::s_tongtianxinxi); }
   void learn(int step) {
     ask(103113, step).then(on(this, [step] {
       int talent = Definitions::getTongGuan("info")[step]["keji_id"].i();
-      known.had.push_back(talent);
+      Tower::state.arrkeji.push_back(talent);
       App::sound(Soundconfig::jihuo);
       ErrAlert::Alert(Definitions::getTongGuan("property")[talent]["desc"].s());
       changed();
@@ -90,8 +76,8 @@ class TianFuControl : public BaseControl {
     std::vector<Step> all = steps();
     const Step* step = next(all);
     RedDot::set("juese.4.talent", step && GongnengIsOpen::IssystemOpen("juese", tab) &&
-                                      Progress::isOpen("ziziruvizi") && known.points >= step->cost &&
-                                      known.best >= step->floor);
+                                      Progress::isOpen("ziziruvizi") && points >= step->cost &&
+                                      Tower::state.maxGuan >= step->floor);
     SendEvent(s_tongtiankejihuo);
   }
 };
@@ -154,11 +140,11 @@ class TianfuView : public juese_tianfuUI {
       part->setVisible(step);
     lab_name->setText(step ? step->row()["name"].s() : "都学会了");
     lab_sm->setText(step ? step->row()["desc"].s() : "");
-    bold_money->setText(std::to_string(known.points) + (step ? "/" + std::to_string(step->cost) : ""));
-    weiwangtiao->setValue(!step || step->cost <= known.points ? 1 : double(known.points) / step->cost);
+    bold_money->setText(std::to_string(points) + (step ? "/" + std::to_string(step->cost) : ""));
+    weiwangtiao->setValue(!step || step->cost <= points ? 1 : double(points) / step->cost);
     if (!step) return;
     btn_1->setSkin(iconOf(*step));
-    btn_jh->setDisabled(known.points < step->cost);
+    btn_jh->setDisabled(points < step->cost);
   }
 
   void learn() {
@@ -166,7 +152,7 @@ class TianfuView : public juese_tianfuUI {
     std::vector<Step> all = steps();
     const Step* step = ::next(all);
     if (!step) return;
-    if (known.best < step->floor) return ErrAlert::Alert(ErrorUtil::get(floorNeeded, step->floor));
+    if (Tower::state.maxGuan < step->floor) return ErrAlert::Alert(ErrorUtil::get(floorNeeded, step->floor));
     SendEvent(s_tongtianjihuo, step->number);
   }
 

@@ -1,0 +1,40 @@
+#pragma once
+#include <vector>
+
+#include "base/EventControl.h"
+#include "data/table/Tables.h"
+#include "game/GlobalVar.h"
+
+namespace EventControl {
+inline constexpr Event<> s_tongtianxinxi{"s_tongtianxinxi"};  // asks how far the own character has come there
+inline constexpr Event<> s_tongtiangeng{"s_tongtiangeng"};    // that was told, or has changed
+}  // namespace EventControl
+
+// A tower that one climbs alone, floor after floor, and that teaches talents. The table "tongguan" has its
+// floors; they begin with 1.
+namespace Tower {
+
+constexpr int scene = 19900;
+
+struct State {
+  int dangguan = -1;  // the floor that it plays; below 0: none
+  int maxGuan = 0;    // the best one that it has cleared
+  int jointime = 0;   // the server's second in which that floor began
+  int saodang = 0;    // sweeps of today
+  int guaiwu = 0;     // beasts that are left on the floor
+
+  std::vector<int> arrkeji = {};  // talents that it has learned
+
+  bool cleared() const { return dangguan > 0 && dangguan <= maxGuan; }
+};
+inline State& state = GlobalVar::fresh(State());
+
+inline const Value& floor(int number) { return Definitions::getTongGuan("info")[number]; }
+inline int floors() { return int(Definitions::getTongGuan("info").size()); }
+inline int beasts(int number) {
+  int all = 0;
+  for (const Value& count : floor(number)["monster_num"]) all += count.i();
+  return all;
+}
+
+}  // namespace Tower

@@ -1,0 +1,97 @@
+#include "Person.h"
+#include "game/UserData.h"
+#include "quest/Tower.h"
+#include "world/hook/HookDataControl.h"
+#include "world/map/SceneState.h"
+
+namespace {
+
+// Somebody of level 66 in 候归城, whose bag is full.
+struct Visitor : Person {
+  static constexpr int city = 10300;
+
+  Visitor() {
+    for (auto [field, value] : std::initializer_list<std::pair<const char*, int>>{
+             {"lvl", 66}, {"scene", city}, {"x", 29}, {"y", 27}})
+      realm->newcomer.set(field, value);
+    realm->newcomer.set("quests", Value::object());
+    type("zhanghao", "yunhai");
+    type("mima", "a secret");
+    tap("btn_denglu");
+    tap("close");
+    tap("clip_game");
+    tap("view1");  // a warrior
+    tap("clip_game");
+    EXPECT_TRUE(until([&] { return in(city); })) << texts();
+    me = realm->account("yunhai")["roles"][0];
+  }
+  static bool in(int scene) { return sceneReady() && UserData::getInstance().data->sceneId == scene; }
+  Character character() { return {*realm, *realm->player(me["id"].l())}; }
+
+  void fillBag() {
+    constexpr int ironSword = 102101001;
+    for (Character own = character(); own.freeCells();) own.give(ironSword);
+  }
+  void emptyBag() {
+    Character own = character();
+    for (int cell = 0; cell < Character::cells(Character::bag); ++cell)
+      if (int seq = Character::bag + cell; !own.at(seq).none()) own.takeAt(seq, own.at(seq)["count"].i(), 0);
+  }
+  void loseConnection(int scene) {
+    expectWarning("连接错误");
+    realm->closeAll();
+    EXPECT_TRUE(until([] { return !sceneReady(); }));
+    ASSERT_TRUE(until([&] { return in(scene); })) << texts();
+  }
+  // Fights by himself until it is so, as long as it takes.
+  bool fight(const std::function<bool()>& done) {
+    for (int i = 0; i < 20 && !done(); ++i) {
+      if (!HookDataControl::hooking()) HookDataControl::current->startHook();
+      until(done);
+    }
+    return done();
+  }
+
+  Value me;
+};
+
+}  // namespace
+
+// Five floors, one after the other. What has no room in the bag waits until there is some, and comes once.
+TEST_F(Visitor, climbsTheTowerAndIsPaidOnceForEachFloor) {
+  constexpr int plume = 210200019;
+  fillBag();
+  tap("btn_tongtian");
+  EXPECT_TRUE(sees("钟腹蛙"));
+  tap("but_start");
+  ASSERT_TRUE(until([&] { return in(Tower::scene); })) << texts();
+  for (int floor = 1; floor <= 5; ++floor) {
+    EXPECT_TRUE(sees("第" + std::to_string(floor) + "层"));
+    if (floor == 2) {
+      EXPECT_TRUE(fight([] { return Tower::state.guaiwu < 6; })) << texts();
+      loseConnection(Tower::scene);
+      EXPECT_TRUE(until([] { return Tower::state.dangguan == 2; }));
+    }
+    ASSERT_TRUE(fight([&] { return me["tower"].i() == floor; })) << floor << texts();
+    EXPECT_TRUE(sees("秒后上楼"));
+    tap(floor < 5 ? "best" : "other");
+    if (floor == 1) {  // the tap was for the next one alone
+      EXPECT_TRUE(until([] { return Tower::state.dangguan == 2; }));
+    }
+  }
+  ASSERT_TRUE(until([&] { return in(city); })) << texts();
+  EXPECT_FALSE(me.has("room"));
+  EXPECT_EQ(character().count(plume), 0);
+  emptyBag();
+  character().unloadOverflow();
+  int once = 0;
+  for (int floor = 1; floor <= 5; ++floor) once += Tower::floor(floor)["first_award"]["award_num"][3].i();
+  EXPECT_EQ(character().count(plume), once);
+
+  // Once a day all of them are swept.
+  int gold = me["money"]["gift"].i();
+  tap("btn_tongtian");
+  tap("btn_saodang");
+  EXPECT_TRUE(sees("收好"));
+  EXPECT_EQ(me["money"]["gift"].i(), gold + 5 * (1 + 2 + 3 + 4 + 5));
+}
