@@ -43,10 +43,20 @@ void FubenDataControl::waits(int dungeon, bool reward) {
 
 FubenDataControl::FubenDataControl() {
   forward(s_getfubennum, 102105);
-  pushMeagss(s_jinrufuben, on(this, [this](int id) {
+  pushMeagss(s_jinrufuben, on<&FubenDataControl::enter>(this));
+  pushMeagss(S_buyAndjinruFuben, on(this, [this](int id) {
                if (!Match::free()) return;
-               last_ = id;
-               ask(102101, id);
+               ask(102120, id).then(on(this, [this, id] {
+                 bool chief = id >= 22000 && id < 23000;
+                 if (auto found = counts.find(id); found != counts.end() && chief) ++found->second.buynum;
+                 enter(id);
+               }));
+             }));
+  pushMeagss(s_saodang, on(this, [this](int id, int kind) {
+               ask(102116, id, kind).then(on([id] {
+                 if (auto found = counts.find(id); found != counts.end()) ++found->second.completenum;
+                 SendEvent(FuBenIntoInfo, id);
+               }));
              }));
   pushMeagss(s_getfubenawad, on(this, [this](int id, int kind) {
                ask(102119, id, kind).then(on([](SimpleMsg&) { SendEvent(r_fubenAwad); })).orElse(on([] {
@@ -78,6 +88,12 @@ FubenDataControl::FubenDataControl() {
   send(102106);
 }
 
+void FubenDataControl::enter(int id) {
+  if (!Match::free()) return;
+  last_ = id;
+  ask(102101, id);
+}
+
 void FubenDataControl::all(SimpleMsg& m) {
   constexpr size_t record = 16;  // bytes
   counts.clear();
@@ -91,7 +107,7 @@ void FubenDataControl::all(SimpleMsg& m) {
 
 void FubenDataControl::one(SimpleMsg& m) {
   int id = m.readInt();
-  m.readAmounts(counts[id].completenum, counts[id].buynum);
+  m.readAmounts(counts[id].completenum, counts[id].buynum, counts[id].ishave);
   SendEvent(FuBenIntoInfo, id);
 }
 

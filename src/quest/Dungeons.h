@@ -7,8 +7,11 @@
 
 namespace EventControl {
 // What the player wants with a dungeon, by its id.
-inline constexpr Event<int> s_getfubennum{"s_getfubennum"};         // how often was it done?
-inline constexpr Event<int> s_jinrufuben{"s_jinrufuben"};           // goes in
+inline constexpr Event<int> s_getfubennum{"s_getfubennum"};  // how often was it done?
+inline constexpr Event<int> s_jinrufuben{"s_jinrufuben"};    // goes in
+inline constexpr Event<int> S_buyAndjinruFuben{
+    "S_buyAndjinruFuben"};                                          // once more than the day has, for money
+inline constexpr Event<int, int> s_saodang{"s_saodang"};            // has it done without going there; 1
 inline constexpr Event<int, int> s_getfubenawad{"s_getfubenawad"};  // takes the reward: 0, or 1 twice of it
 inline constexpr Event<> s_exitfuben{"s_exitfuben"};                // out of whichever it is in
 inline constexpr Event<> bigactivity_exit{"bigactivity_exit"};      // out of a place that is no dungeon
@@ -29,7 +32,8 @@ class FubenDataControl : public BaseControl {
 
   struct DupInfoVo {
     int completenum = 0;  // times today
-    int buynum = 0;       // bought; of those for experience: a reward waits
+    int buynum = 0;       // bought; of those for experience and of the lamps: a reward waits
+    int ishave = 0;       // the experience that waits for whoever kept the lamps
   };
   struct Targets {
     int monsters = 0, bosses = 0;
@@ -50,6 +54,7 @@ class FubenDataControl : public BaseControl {
   static void waits(int dungeon, bool reward);
 
  private:
+  void enter(int id);
   void all(SimpleMsg& m);
   void one(SimpleMsg& m);
   void told(SimpleMsg& m);

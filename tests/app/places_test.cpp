@@ -1,6 +1,7 @@
 #include "Person.h"
 #include "game/UserData.h"
 #include "quest/Tower.h"
+#include "world/actor/PlayerClick.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/SceneState.h"
 
@@ -12,7 +13,7 @@ struct Visitor : Person {
 
   Visitor() {
     for (auto [field, value] : std::initializer_list<std::pair<const char*, int>>{
-             {"lvl", 66}, {"scene", city}, {"x", 29}, {"y", 27}})
+             {"lvl", 66}, {"scene", city}, {"x", 27}, {"y", 42}})
       realm->newcomer.set(field, value);
     realm->newcomer.set("quests", Value::object());
     type("zhanghao", "yunhai");
@@ -94,4 +95,35 @@ TEST_F(Visitor, climbsTheTowerAndIsPaidOnceForEachFloor) {
   tap("btn_saodang");
   EXPECT_TRUE(sees("收好"));
   EXPECT_EQ(me["money"]["gift"].i(), gold + 5 * (1 + 2 + 3 + 4 + 5));
+}
+
+// A whole watch over the lamps: they are lit, raised, and paid for once, however long it takes him to come
+// for it.
+TEST_F(Visitor, keepsTheLampsAlight) {
+  static constexpr int lamps = 20901, keeper = 800500362;
+  auto talk = [] { SendEvent(EventControl::reachNpc, keeper); };
+  fillBag();
+  talk();
+  tap("but_jinru");
+  ASSERT_TRUE(until([&] { return in(lamps); })) << texts();
+  tap("but_shengji");
+  EXPECT_TRUE(sees("第 1/10 波"));
+  Value(me["money"]).set("yb", 150);
+  UserData::getInstance().data->yb = 150;
+  tap("but_daoju");
+  tap("确定");
+  EXPECT_TRUE(until([this] { return me["money"]["yb"].i() == 50; }));
+  EXPECT_TRUE(fight([&] { return me["watched"].i() > 3000; })) << texts();
+  loseConnection(lamps);
+  EXPECT_TRUE(sees("/10 波"));
+  ASSERT_TRUE(fight([this] { return seen("去找木先生"); })) << texts();
+  int gained = me["watched"].i(), before = me["exp"].i();
+  EXPECT_GT(gained, 30000);
+  tap("去找木先生");
+  ASSERT_TRUE(until([&] { return in(city); })) << texts();
+  ASSERT_TRUE(sees("灯守住了")) << texts();  // he went there
+  EXPECT_EQ(me["exp"].i(), before);
+  tap("but_1");
+  EXPECT_TRUE(sees("今日剩余 1 次"));
+  EXPECT_EQ(me["exp"].i(), before + gained);
 }

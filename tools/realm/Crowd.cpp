@@ -253,11 +253,11 @@ void Crowd::enter(Guest& guest) {
   Value role = Character(realm_, guest).data;
   int64_t room = role["room"].l();
   if (room && !rooms_.contains(room)) return goBack(guest);  // it ended while he was away
-  all_.push_back({role, 250, &guest});
-  all_.back().room = room;
-  if (role.has("hp") && !role["hp"].i()) all_.back().died = Clock::now();
+  Somebody& one = all_.emplace_back(Somebody{role, 250, &guest});
+  one.room = room;
+  if (role.has("hp") && !role["hp"].i()) one.died = Clock::now();
   for (auto& told : entered) told(guest);
-  look(all_.back());
+  look(one);
 }
 
 void Crowd::leave(Guest& guest) {
@@ -602,6 +602,11 @@ bool Crowd::goOn(Guest& guest, const Value& plan) {
   return true;
 }
 
+int Crowd::waveOf(Guest& guest) {
+  auto found = rooms_.find(Character(realm_, guest).data["room"].l());
+  return found == rooms_.end() ? 0 : int(found->second.wave);
+}
+
 int Crowd::left(Guest& guest) {
   auto found = rooms_.find(Character(realm_, guest).data["room"].l());
   if (found == rooms_.end()) return 0;
@@ -679,7 +684,7 @@ void Crowd::next(int64_t id, Room& room) {
       one.room = id;
       if (int level = pack["level"].i()) {  // not that of its kind
         one.role.set("lvl", level);
-        one.role.set("life", 900 + 180 * level);
+        one.role.set("life", pack["life"]);
       }
       for (const Value& corner : pack["way"]) one.way.push_back({corner[0].d(), corner[1].d()});
       if (int percent = pack["health"].i()) one.role.set("hp", healthOf(one.role) / 100 * percent);

@@ -56,6 +56,7 @@ class Crowd : public Counted {
   // beaten, when its time is over, or when nobody is left in it; those who are still there go back.
   void open(const std::vector<Ref<Guest>>& players, const Value& plan);
   bool goOn(Guest& guest, const Value& plan);                   // in the one that it is in, with that plan
+  int waveOf(Guest& guest);                                     // how many have come
   int left(Guest& guest);                                       // how many are still to be beaten there
   std::vector<Ref<Guest>> teamOf(Guest& guest);                 // the players of its team, or it alone
   void goBack(Guest& guest);                                    // from there to where it came from

@@ -5,7 +5,9 @@
 #include <algorithm>
 
 #include "Ground.h"
+#include "Lampwatch.h"
 #include "Refusal.h"
+#include "States.h"
 #include "base/Text.h"
 #include "data/table/AnKind.h"
 #include "data/table/Tables.h"
@@ -19,7 +21,9 @@ constexpr int guildLair = 23600, guildGate = 23700;  // their trackers are told 
 Value today(Character& me) {
   int day = DateUtil::getSevertTime();
   if (me.data["dungeons"]["day"].i() != day)
-    me.data.set("dungeons", Value::object({{"day", day}, {"done", Value::object()}, {"waits", 0}}));
+    me.data.set(
+        "dungeons",
+        Value::object({{"day", day}, {"done", Value::object()}, {"bought", Value::object()}, {"waits", 0}}));
   return me.data["dungeons"];
 }
 
@@ -31,15 +35,37 @@ void award(Character& me, int item, int count) {
   me.learn(int(count * std::clamp(1 + (me.data["lvl"].i() - from) * 0.04, 1.0, double(most))));
 }
 
+// A card that sweeps for its owner, and doubles what he gets.
+bool hasCard(Realm& realm, const Character& me) {
+  for (const Value& card : Definitions::getVIP("vip_month"))
+    if (card["fb_saodang"].i() && States::until(me.data, card["buff_id"].i()) > realm.wall() / 1000)
+      return true;
+  return false;
+}
+
 }  // namespace
+
+int mayEnter(Character& me, int id) {
+  const Value &row = Definitions::getDuplicate(id), now = today(me);
+  if (row.none() || me.data.has("room")) return Refusal::noSuchScene;
+  if (me.data["lvl"].i() < row["level"].i()) return Refusal::lowLevel;
+  bool spent = now["done"][id].i() >= row["times"].i() + now["bought"][id].i();
+  return spent ? int(Refusal::noMoreToday) : 0;
+}
+
+void countDungeon(Character& me, int id) {
+  Value now = today(me), done = now["done"];
+  done.set(std::to_string(id), done[id].i() + 1);
+}
 
 int enterDungeon(Realm& realm, Crowd& crowd, Guest& guest, int id) {
   constexpr int looksAround = 40;
   Character me(realm, guest);
   const Value &row = Definitions::getDuplicate(id), &plan = Definitions::getJson("script")[id]["scene"][0];
-  if (row.none() || plan.none() || me.data.has("room")) return Refusal::noSuchScene;
-  if (me.data["lvl"].i() < row["level"].i()) return Refusal::lowLevel;
-  if (today(me)["done"][id].i() >= row["times"].i()) return Refusal::noMoreToday;
+  if (int code = mayEnter(me, id)) return code;
+  if (plan.none()) return Refusal::noSuchScene;
+  if (int ticket = row["item"].i(); ticket && !me.take(ticket, row["item_num"].i())) return Refusal::gone;
+  if (id == lampDungeon) return enterLampwatch(realm, crowd, guest);
   int monsters = 0, chiefs = 0;
   for (const Value& wave : plan["waves"])
     for (const Value& pack : wave)
@@ -66,30 +92,35 @@ int enterDungeon(Realm& realm, Crowd& crowd, Guest& guest, int id) {
 }
 
 const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
-  auto write = [](SimpleCmd& to, const Value& today, int id) {
-    to.write(id).write(today["done"][id].i()).write(int(today["waits"].i() == id));
+  // How often, and whether a reward waits.
+  auto write = [](SimpleCmd& to, Character& me, int id) {
+    const Value now = today(me);
+    bool waits = id == lampDungeon ? lampRewardOf(me) > 0 : now["waits"].i() == id;
+    to.write(id).write(now["done"][id].i()).write(int(waits));
   };
   realm.on(102106, [=, &realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
-    Value now = today(me), all = Definitions::getDuplicate();
+    const Value& all = Definitions::getDuplicate();
     SimpleCmd answer = Guest::answerTo(m).write(int(all.size()));
-    for (auto [id, row] : all.items()) write(answer, now, int(toNumber(id))), answer.write(0);
+    for (auto [id, row] : all.items()) write(answer, me, int(toNumber(id))), answer.write(0);
     guest.send(answer);
   });
   realm.on(102105, [=, &realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
+    int id = m.readInt();
     SimpleCmd answer = Guest::answerTo(m);
-    write(answer, today(me), m.readInt());
-    guest.send(answer.write(0).write(0));
+    write(answer, me, id);
+    answer.write(id == lampDungeon ? lampRewardOf(me) : 0).write(0);
+    if (id == lampDungeon) answer.write(0).write(0);
+    guest.send(answer);
   });
   realm.on(102101, [=, &realm](Guest& guest, SimpleMsg& m) {
     guest.answer(m, enterDungeon(realm, *crowd, guest, m.readInt()));
   });
   realm.deed("cleared", [&realm](Guest& guest, const Value& how) {
     Character me(realm, guest);
-    Value now = today(me), done = now["done"];
-    done.set(how.s(), done[how.i()].i() + 1);
-    now.set("waits", how);
+    countDungeon(me, how.i());
+    today(me).set("waits", how);
     realm.changed();
     guest.push(801011, how.i());
     realm.did(guest, "dungeon", how.i());
@@ -105,11 +136,43 @@ const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
     const Value& row = Definitions::getDuplicate(id);
     if (!id || now["waits"].i() != id) return guest.refuse(m, Refusal::notDone);
     if (size_t(me.freeCells()) < row["award_item"].size()) return guest.refuse(m, Refusal::full);
-    if (times > 1 && !me.pay("yb", row["clear_gold"].i())) return guest.refuse(m, Refusal::noIngots);
+    if (times > 1 && !hasCard(realm, me) && !me.pay("yb", row["clear_gold"].i()))
+      return guest.refuse(m, Refusal::noIngots);
     now.set("waits", 0);
     guest.reply(m);
     for (size_t i = 0; i < row["award_item"].size(); ++i)
       award(me, row["award_item"][i].i(), row["award_num"][i].i() * times);
+  });
+  // Done at once, for its price or by right of a card; and one more run than the day has.
+  realm.on(102116, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    int id = m.readInt(), price = 0;
+    const Value& row = Definitions::getDuplicate(id);
+    if (int code = mayEnter(me, id)) return guest.refuse(m, code);
+    if (!row.has("clear_gold")) return guest.refuse(m, Refusal::notDone);
+    if (!me.hasRoom(row["award_item"], row["award_num"])) return guest.refuse(m, Refusal::full);
+    if (!hasCard(realm, me)) price = row["clear_gold"].i();
+    if (int ticket = row["item"].i(); ticket && !me.take(ticket, row["item_num"].i()))
+      return guest.refuse(m, Refusal::gone);
+    if (!me.pay("yb", price)) return guest.refuse(m, Refusal::noIngots);
+    countDungeon(me, id);
+    realm.changed();
+    guest.reply(m);
+    for (size_t i = 0; i < row["award_item"].size(); ++i)
+      award(me, row["award_item"][i].i(), row["award_num"][i].i());
+    realm.did(guest, "dungeon", id);
+  });
+  realm.on(102120, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    int id = m.readInt();
+    const Value& row = Definitions::getDuplicate(id);
+    Value bought = today(me)["bought"];
+    if (!row.has("buy_gold") || me.data.has("room")) return guest.refuse(m, Refusal::notDone);
+    if (!me.pay("yb", row["buy_gold"].i() + row["add_gold"].i() * bought[id].i()))
+      return guest.refuse(m, Refusal::noIngots);
+    bought.set(std::to_string(id), bought[id].i() + 1);
+    realm.changed();
+    guest.reply(m, id);
   });
   realm.on(100134, [=, &realm](Guest& guest, SimpleMsg& m) {
     constexpr int city = 10300, darkHall = 109;

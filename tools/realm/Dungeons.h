@@ -3,3 +3,5 @@
 #include "Realm.h"
 
 int enterDungeon(Realm& realm, Crowd& crowd, Guest& guest, int id);  // 0, or why not
+int mayEnter(Character& me, int id);                                 // the same, and nothing happens
+void countDungeon(Character& me, int id);                            // one more today

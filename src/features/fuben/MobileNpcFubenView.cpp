@@ -7,7 +7,11 @@
 #include "game/UserData.h"
 #include "layout/npc_fubenUI.h"
 #include "quest/Dungeons.h"
+#include "shop/Needed.h"
+#include "shop/Shop.h"
 #include "widgets/NewbieControl.h"
+#include "widgets/Purse.h"
+#include "world/fight/StateMap.h"
 
 using namespace EventControl;
 
@@ -21,6 +25,7 @@ class MobileNpcFubenView : public npc_fubenUI {
   MobileNpcFubenView() {
     list_xz->selectHandler = on<&MobileNpcFubenView::choose>(this);
     but_jinru->clickHandler = on<&MobileNpcFubenView::enter>(this);
+    but_sd->clickHandler = on<&MobileNpcFubenView::sweep>(this);
     whileShown(FuBenIntoInfo, on<&MobileNpcFubenView::refresh>(this));
   }
 
@@ -76,9 +81,45 @@ class MobileNpcFubenView : public npc_fubenUI {
     lab_left->setText(closed           ? ErrorUtil::get(opensAt, row["level"].i())
                       : !left(chosen_) ? ErrorUtil::get(spent)
                                        : "今日剩余 " + std::to_string(left(chosen_)) + " 次");
-    but_jinru->setDisabled(closed || !left(chosen_));
+    but_jinru->setLabel(left(chosen_) ? "进入" : "再来一次");
+    but_jinru->setDisabled(closed || (!left(chosen_) && !row.has("buy_gold")));
+    but_sd->setDisabled(closed || !left(chosen_));
+    ticket_->show(row["item"], row["item"].i() ? row["item_num"].i() : 0);
   }
-  void enter() { SendEvent(s_jinrufuben, chosen_); }
+
+  // With a ticket where it takes one; whoever buys it there goes in as soon as he has it.
+  bool hasTicket(const Handler<>& then) {
+    int missing = ticket_->missing();
+    if (!missing) return true;
+    auto good = Shop::find(Definitions::getDuplicate(chosen_)["item"]);
+    if (!good) return ticket_->enough();
+    Shop::offer(*good, {.bought = then, .count = missing});
+    return false;
+  }
+  void enter() {
+    int dungeon = chosen_;
+    if (left(dungeon)) {
+      Handler<> go = on([dungeon] { SendEvent(s_jinrufuben, dungeon); });
+      return hasTicket(go) ? go() : void();
+    }
+    const Value& row = Definitions::getDuplicate(dungeon);
+    int more = FubenDataControl::info(dungeon).completenum - FubenDataControl::allowed(dungeon);
+    int price = row["buy_gold"].i() + row["add_gold"].i() * std::max(more, 0);
+    Purse::spend(MoneyUtil::Yuanbao, price, ErrorUtil::get("fuben.again", price),
+                 on([dungeon] { SendEvent(S_buyAndjinruFuben, dungeon); }));
+  }
+  void sweep() {
+    static constexpr int once = 1;
+    int dungeon = chosen_, price = Definitions::getDuplicate(dungeon)["clear_gold"].i();
+    Handler<> go = on([dungeon] { SendEvent(s_saodang, dungeon, once); });
+    if (!hasTicket({})) return;
+    for (const Value& card : Definitions::getVIP("vip_month"))
+      if (card["fb_saodang"].i() && StateMap::hasState(UserData::getInstance().data->id, card["buff_id"].i()))
+        return go();
+    Purse::spend(MoneyUtil::Yuanbao, price, ErrorUtil::get("fuben.sweep", price), go);
+  }
+
+  const Ref<Needed> ticket_ = make<Needed>(*ticket, *lab_item_count);
 
   int chosen_ = 0;
 };

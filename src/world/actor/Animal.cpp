@@ -167,7 +167,8 @@ void Animal::attack(const ThingAttackVO& attack) {
   int type = Definitions::getSkill(skill_).type, warrior = 1;
   bool hand = type == warrior || anData().faction == warrior ||
               ItemConst::getItemtype(skill_) == ItemConst::monsterSkill;
-  setAction(hand ? AnConst::ATTACK : AnConst::Magic, true);
+  if (!AnKind::isBoss3(data->cid))
+    setAction(hand ? AnConst::ATTACK : AnConst::Magic, true);  // lamps only shine
   FightPlay::PlaySelfEffect(*this, FightPlay::shownAs(attack));
 }
 

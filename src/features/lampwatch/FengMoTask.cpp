@@ -1,0 +1,203 @@
+#include <map>
+
+#include "data/MoneyUtil.h"
+#include "data/TaskUtil.h"
+#include "data/table/AnKind.h"
+#include "data/text/ErrorUtil.h"
+#include "engine/effect/EffectUtil.h"
+#include "features/lampwatch/Lampwatch.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "hud/SceneTracker.h"
+#include "item/ItemDataManager.h"
+#include "layout/huodong_fengmotafangUI.h"
+#include "layout/renwuyindao_fengmodaUI.h"
+#include "shop/Shop.h"
+#include "widgets/Purse.h"
+#include "world/actor/PlayerClick.h"
+#include "world/actor/ThingSprite.h"
+#include "world/actor/ThingUtil.h"
+#include "world/map/MapControl.h"
+#include "world/map/MapSprite.h"
+
+using namespace EventControl;
+
+namespace {
+
+constexpr Event<> s_FengMoStart{"s_FengMoStart"};         // the first wave may come
+constexpr Event<Int64> FengMoNPCLvlUp{"FengMoNPCLvlUp"};  // raises that lamp by a level
+constexpr Event<> FengMoNpcAllLvl{"FengMoNpcAllLvl"};     // all of them to the top
+constexpr Event<> S_UseItemFengMo{"S_UseItemFengMo"};     // a token becomes points
+constexpr Event<> updatefengmoexp{"updatefengmoexp"};     // the run has changed
+constexpr Event<int, int, int> fengmoOver{"fengmoOver"};  // beaten, experience, and what is missing of it
+
+constexpr Event<> toTheKeeper{"toTheKeeper"};  // as soon as it is out of here
+
+struct Run {
+  int wave = 0;  // 0: it waits for the player
+  int experience = 0, points = 0;
+};
+Run& run = GlobalVar::fresh(Run());
+
+// A lamp by where it stands.
+const Value& lampAt(Point cell) {
+  static const Value none;
+  for (const Value& lamp : Lampwatch::table("attack"))
+    if (lamp["mon_pos"][0].d() == cell.x && lamp["mon_pos"][1].d() == cell.y) return lamp;
+  return none;
+}
+
+// What stands over a lamp: its level, and what the next one takes. A tap raises it.
+class FengMobutView : public huodong_fengmotafangUI {
+ public:
+  FengMobutView(Int64 lamp, int level, int price) : price_(price) {
+    lab_dengji->setText(ErrorUtil::get("lamps.level", level));
+    btn_shengji->setVisible(price);
+    jifen_text->setText(price ? std::to_string(price) : "");
+    clickHandler = on(this, [this, lamp] {
+      if (!price_) return;
+      if (run.points < price_) return ErrAlert::AlertCode("lamps.few");
+      SendEvent(FengMoNPCLvlUp, lamp);
+    });
+    upDate();
+  }
+  void upDate() { btn_shengji->setGray(run.points < price_); }
+
+ private:
+  const int price_;
+};
+
+// The talk about the run with the server, and the signs over the lamps.
+class FengMoControl : public BaseControl {
+ public:
+  FengMoControl() {
+    pushMeagss(s_FengMoStart, on(this, [this] { ask(102002); }));
+    pushMeagss(FengMoNPCLvlUp, on(this, [this](Int64 lamp) { ask(102003, lamp); }));
+    pushMeagss(FengMoNpcAllLvl, on(this, [this] { ask(102005); }));
+    pushMeagss(S_UseItemFengMo, on(this, [this] { ask(102006); }));
+    onReply(801002, on(this, [this](SimpleMsg& m) {
+              run.wave = m.readAmount();
+              changed();
+            }));
+    onReply(801017, on(this, [this](SimpleMsg& m) {
+              run.experience = m.readAmount();
+              m.readInt();
+              run.points = m.readAmount();
+              changed();
+            }));
+    onReply(801016, on([](SimpleMsg& m) {
+              int beaten = 0, experience = 0, missing = 0;
+              m.readAmounts(beaten, experience, missing);
+              SendEvent(fengmoOver, beaten, experience, missing);
+            }));
+    pushMeagss(thingCame, on<&FengMoControl::came>(this));
+    pushMeagss(thingWent, on(this, [this](const Ref<ThingData>& who) { signs_.erase(who->id.value()); }));
+    pushMeagss(toTheKeeper, on(this, [this] { goesTo_ = true; }));
+    pushMeagss(minmapChangeid, on(this, [this](int scene) {
+                 if (scene == Lampwatch::scene || !std::exchange(goesTo_, false)) return;
+                 if (auto route = TaskUtil::getAutoVoByid(Lampwatch::city, Lampwatch::keeper))
+                   SendEvent(player_automove, *route);
+               }));
+    pushMeagss(sceneenter, on(this, [this](int scene) {
+                 if (scene != Lampwatch::scene) run = {}, signs_.clear(), levels_.clear();
+               }));
+  }
+
+ private:
+  void changed() {
+    for (auto& [lamp, sign] : signs_) sign->upDate();
+    SendEvent(updatefengmoexp);
+  }
+  void came(const Ref<ThingData>& who) {
+    if (UserData::getInstance().data->sceneId != Lampwatch::scene || !AnKind::isBoss3(who->cid)) return;
+    Thing* lamp = ThingUtil::getThingById(who->id);
+    const Value& place = lamp ? lampAt(lamp->pathPosition()) : Value();
+    if (place.none()) return;
+    int level = Definitions::getRobot(who->cid).lvl, &before = levels_[place["up_monster"][0].i()];
+    Ref<FengMobutView>& sign = signs_[who->id.value()];
+    sign = make<FengMobutView>(who->id, level, place["up_point"][level - 1].i());
+    lamp->sprite->setSign("level", sign, {-sign->width() / 2, -sign->height() - 10});
+    if (std::exchange(before, level) && before < level)
+      lamp->body->addeffect(EffectUtil::getEffect("levelup", true));
+  }
+
+  bool goesTo_ = false;
+  std::map<uint64_t, Ref<FengMobutView>> signs_;
+  std::map<int, int> levels_;  // of each lamp, before it was raised
+};
+
+// The run at the left edge: the wave, what it has brought, and what the points can be had for.
+class FengMoTask : public SceneTracker {
+ public:
+  FengMoTask() : SceneTracker(make<renwuyindao_fengmodaUI>()) {
+    constexpr int sure = 16005;
+    exit(*view_.but_tuichu, s_exitfuben, sure);
+    view_.but_shengji->clickHandler = on([] { SendEvent(s_FengMoStart); });
+    light(*view_.but_shengji, true);
+    view_.but_jifen->clickHandler = on<&FengMoTask::point>(this);
+    view_.but_daoju->clickHandler = on<&FengMoTask::all>(this);
+    view_.but_daoju->setLabel("全部到顶 " + std::to_string(price()));
+    pushMeagss(updatefengmoexp, on<&FengMoTask::upDate>(this));
+    pushMeagss(updateproconts, on<&FengMoTask::upDate>(this));
+    pushMeagss(fengmoOver, on<&FengMoTask::over>(this));
+    upDate();
+  }
+
+ private:
+  static int price() { return Lampwatch::table("other")["bind_gold"].i(); }
+  static int token() { return Lampwatch::table("other")["itemId"].i(); }
+
+  void upDate() {
+    bool began = run.wave > 0;
+    view_.jindu_text->setText(began ? ErrorUtil::get("lamps.wave", run.wave, Lampwatch::table("wave").size())
+                                    : ErrorUtil::get("lamps.wait"));
+    view_.jingyan->setText(ErrorUtil::get("lamps.experience", run.experience));
+    view_.shuliang->setText(ErrorUtil::get("lamps.points", run.points));
+    view_.but_shengji->setVisible(!began);
+    view_.but_jifen->setLabel("守灯令 " + std::to_string(ItemDataManager::getItemCntByItemCid(token())));
+    if (began && !std::exchange(began_, true))
+      showTime(*view_.daojishi,
+               Definitions::getJson("script")[Lampwatch::dungeon]["scene"][0]["limit"]["use_time"].i());
+  }
+
+  void point() {
+    if (ItemDataManager::getItemCntByItemCid(token())) return SendEvent(S_UseItemFengMo);
+    if (auto good = Shop::find(token())) Shop::offer(*good);
+  }
+  void all() {
+    size_t top = 0;
+    for (const Ref<Thing>& lamp : ThingUtil::getThingsByKind(AnKind::MONSTER))
+      top += AnKind::isBoss3(lamp->data->cid) && Definitions::getRobot(lamp->data->cid).lvl >= 5;
+    if (top >= Lampwatch::table("attack").size()) return ErrAlert::AlertCode("lamps.top");
+    Purse::spend(MoneyUtil::Yuanbao, price(), ErrorUtil::get("lamps.all", price()),
+                 on([] { SendEvent(FengMoNpcAllLvl); }));
+  }
+
+  // What it brought is fetched from whoever keeps the lamps.
+  void over(int beaten, int experience, int missing) {
+    constexpr int looksAround = 15;
+    int thieves = 0;
+    for (const Value& wave : Lampwatch::table("wave"))
+      for (const Value& count : wave["monsters"]) thieves += count.i();
+    exit(*view_.but_tuichu);
+    won(ErrorUtil::get("lamps.result", beaten, thieves - beaten),
+        {.title = "灯还亮着",
+         .prizes = Value::list({Value::object({{"cid", 5}, {"count", experience}})}),
+         .best = {"去找木先生", on<&FengMoTask::goOn>(this)}});
+    view_.jindu_text->setText(missing ? ErrorUtil::get("lamps.missing", missing) : "");
+    showTime(*view_.daojishi, looksAround, on<&FengMoTask::goOn>(this));
+  }
+  void goOn() {
+    SendEvent(toTheKeeper);
+    leave();
+  }
+
+  renwuyindao_fengmodaUI& view_ = static_cast<renwuyindao_fengmodaUI&>(*rootui);
+  bool began_ = false;
+};
+
+const Feature feature =
+    Feature().data<FengMoControl>().tracker<FengMoTask>(Lampwatch::scene, Lampwatch::scene);
+
+}  // namespace
