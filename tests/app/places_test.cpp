@@ -61,8 +61,9 @@ struct Visitor : Person {
 // Five floors, one after the other. What has no room in the bag waits until there is some, and comes once.
 TEST_F(Visitor, climbsTheTowerAndIsPaidOnceForEachFloor) {
   constexpr int plume = 210200019;
+  static constexpr int watchman = 800500024;
   fillBag();
-  tap("btn_tongtian");
+  SendEvent(EventControl::reachNpc, watchman);
   EXPECT_TRUE(sees("钟腹蛙"));
   tap("but_start");
   ASSERT_TRUE(until([&] { return in(Tower::scene); })) << texts();
@@ -91,7 +92,7 @@ TEST_F(Visitor, climbsTheTowerAndIsPaidOnceForEachFloor) {
 
   // Once a day all of them are swept.
   int gold = me["money"]["gift"].i();
-  tap("btn_tongtian");
+  SendEvent(EventControl::reachNpc, watchman);
   tap("btn_saodang");
   EXPECT_TRUE(sees("收好"));
   EXPECT_EQ(me["money"]["gift"].i(), gold + 5 * (1 + 2 + 3 + 4 + 5));

@@ -117,6 +117,8 @@ const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(102101, [=, &realm](Guest& guest, SimpleMsg& m) {
     guest.answer(m, enterDungeon(realm, *crowd, guest, m.readInt()));
   });
+  realm.deed("dungeon",
+             [=, &realm](Guest& guest, const Value& id) { enterDungeon(realm, *crowd, guest, id.i()); });
   realm.deed("cleared", [&realm](Guest& guest, const Value& how) {
     Character me(realm, guest);
     countDungeon(me, how.i());

@@ -137,7 +137,7 @@ class FengMoTask : public SceneTracker {
     light(*view_.but_shengji, true);
     view_.but_jifen->clickHandler = on<&FengMoTask::point>(this);
     view_.but_daoju->clickHandler = on<&FengMoTask::all>(this);
-    view_.but_daoju->setLabel("全部到顶 " + std::to_string(price()));
+    view_.but_daoju->setLabel("到顶 " + std::to_string(price()));
     pushMeagss(updatefengmoexp, on<&FengMoTask::upDate>(this));
     pushMeagss(updateproconts, on<&FengMoTask::upDate>(this));
     pushMeagss(fengmoOver, on<&FengMoTask::over>(this));
