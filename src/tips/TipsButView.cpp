@@ -83,6 +83,7 @@ void destroy(TipsButView::Deed deed, const ItemAt& item, const PropsVO& record) 
 // A single piece goes at once, of several the player says how many.
 void move(const TipsButView::Store& store, const ItemAt& item, PropsVO& record, bool put) {
   int most = record.counts;
+  if (!put && store.whole) return store.take(item, most);
   int proposed = !put && store.proposed ? std::min(store.proposed(record), most) : most;
   if (!proposed || (!put && ItemDataManager::isBagfallAndMessage())) return;
   auto go = [item, act = put ? store.put : store.take](int count) {

@@ -38,6 +38,7 @@ struct Store {
       nullptr;  // are taken out unless he wants others; 0: he has read why not
   void (*destroy)(const ItemAt& item, int count) = nullptr;
   bool (*mayDestroy)() = nullptr;
+  bool whole = false;  // what is taken out goes at once and entirely, and needs no room
 };
 bool add(const Store& store);
 

@@ -482,6 +482,10 @@ void Crowd::lead(int64_t who, int64_t master) {
   place(*one);
 }
 
+void Crowd::stay(int64_t who, int milliseconds) {
+  if (Somebody* one = find(who)) one->rests = std::max(one->rests, Clock::now() + milliseconds);
+}
+
 SimpleCmd& Crowd::writeMember(SimpleCmd& to, int64_t id) {
   Somebody* there = find(id);
   Value role = there ? there->role : person([id](const Value& one) { return one["id"].l() == id; });

@@ -44,6 +44,7 @@ class Crowd : public Counted {
   void dismiss(int64_t id) { remove(id); }
   void ambush(int64_t whom, int model, int count);    // beasts come at him, or it
   void lead(int64_t who, int64_t master);             // he goes along and fights; 0: he goes home
+  void stay(int64_t who, int milliseconds);           // he has something to do where he is
   SimpleCmd& writeMember(SimpleCmd& to, int64_t id);  // of a team
 
   int awayFor(int model, int scene);                 // seconds until that chief is back; 0: he is there
