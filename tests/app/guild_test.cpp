@@ -1,32 +1,20 @@
 // Two players on one realm, each with a whole client in a process of its own: they make a guild together,
 // share what they have, and fall out.
-#include <fcntl.h>
-#include <signal.h>
-#include <sys/wait.h>
-
-#include "Person.h"
+#include "Company.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "layout/chuanghui_liebiaoUI.h"
 #include "layout/hanghui_cangkuUI.h"
 #include "world/actor/ThingSprite.h"
-#include "world/map/SceneState.h"
 
 namespace {
 
 constexpr int sword = 102101104;
-constexpr const char* server = "GUILD_SERVER";
 
-struct Friend : Person {
-  using Person::Person;
+struct Friend : Company {
+  using Company::Company;
   void enter(const std::string& account) {
-    type("zhanghao", account);
-    type("mima", "a secret");
-    tap("btn_denglu");
-    tap("close");
-    tap("clip_game");
-    tap("clip_game");
-    EXPECT_TRUE(until([] { return sceneReady() && !Mloading::showing; })) << texts();
+    Company::enter(account);
     UIopenManager::Open({"hanghui"});
   }
   void found(const std::string& name) {
@@ -36,11 +24,6 @@ struct Friend : Person {
     tap("but_quereng");
     UIopenManager::Open({.type = "hanghui", .action = MenuParams::OPEN});
     EXPECT_TRUE(until([&] { return own().familyName() == name; })) << texts();
-  }
-  // The other one needs his time.
-  bool patiently(const std::function<bool()>& so) {
-    for (int i = 0; i < 50 && !so(); ++i) until(so);
-    return so();
   }
   template <class Page>
   Page& page() {
@@ -63,26 +46,6 @@ struct Friend : Person {
   }
   static const PlayerData& own() { return *UserData::getInstance().data; }
   static int swords() { return ItemDataManager::getItemCntByItemCid(sword); }
-};
-
-// The second player. He ends with the first.
-struct Visitor {
-  explicit Visitor(const std::string& address) : pid(fork()) {
-    if (pid) return;
-    setenv(server, address.c_str(), 1);
-    for (int file : {1, 2}) dup2(open("/dev/null", O_WRONLY), file);
-    for (int file = 3; file < 1000; ++file) close(file);
-    for (const char* part : {"GTEST_TOTAL_SHARDS", "GTEST_SHARD_INDEX"})
-      unsetenv(part);  // this run has one test
-    execl("/proc/self/exe", "guest", "--gtest_also_run_disabled_tests", "--gtest_filter=*DISABLED_guest",
-          nullptr);
-    _exit(1);
-  }
-  ~Visitor() {
-    kill(pid, SIGKILL);
-    waitpid(pid, nullptr, 0);
-  }
-  const pid_t pid;
 };
 
 }  // namespace
@@ -132,7 +95,7 @@ TEST(Friend2, DISABLED_guest) {
       tap("确定");
       patiently([] { return false; });
     }
-  } other(getenv(server));
+  } other(Visitor::server());
   other.TestBody();
 }
 
@@ -144,7 +107,7 @@ TEST_F(Friend, twoMakeAGuildShareWhatTheyHaveAndFallOut) {
   realm->newcomer.set("items", Value::list({Value::object({{"seq", 20001}, {"cid", sword}, {"count", 1}})}));
   enter("yunhai");
   found("长明");
-  Visitor guest(realm->url());
+  Visitor guest(realm->url(), "Friend2.DISABLED_guest");
   Value guild = realm->state["guilds"][3];
 
   tap("入会申请");
