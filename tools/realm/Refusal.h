@@ -46,6 +46,15 @@ enum Code {
   noTeam = -1906,
   noGuild = 101925,
 
+  // Trade
+  busy = -2101,
+  tooFar = -2102,
+  justChanged = -2103,  // what lies there: nobody agrees to what he has not seen
+  counterFull = -2104,
+  ownOffer = -2111,  // in the auction
+  dear = -2112,
+  bound = 10227,
+
   // Guilds
   nameTaken = -2602,
   tooYoung = -2603,

@@ -1,0 +1,41 @@
+#pragma once
+#include <vector>
+
+#include "base/Clock.h"
+#include "base/EventControl.h"
+#include "data/record/DragVO.h"
+
+// Something on offer in the auction.
+struct PaiVo {
+  int id = 0;
+  int Moeny = 0;      // ingots for each
+  int64_t until = 0;  // by the local clock
+  std::string name;   // of the seller
+  Ref<PropsVO> provo;
+
+  int64_t left() const { return std::max<int64_t>((until - Clock::now() + 999) / 1000, 0); }  // seconds
+};
+
+namespace Paimai {
+
+struct Query {
+  int kind = 0;  // 0 everything, 1 equipment, 2 items
+  int level = 0;
+  int page = 1;
+  std::string name = {};
+  bool own = false;
+};
+struct Page {
+  std::vector<PaiVo> all;
+  int pages = 1, page = 1;
+};
+struct Offer {
+  int seq, cid, price, count;
+};
+
+// Whoever asks is told when it is done. What is refused the player reads, and nothing changes.
+inline constexpr Event<Query, Handler<const Page&>> s_paimaiAll{"s_paimaiAll"};
+inline constexpr Event<Offer, Handler<>> s_sellPro{"s_sellPro"};
+inline constexpr Event<int, int, bool, Handler<>> S_buyPro{"S_buyPro"};  // which, how many, or takes it down
+
+}  // namespace Paimai

@@ -1,0 +1,51 @@
+#include "data/table/ItemConst.h"
+#include "data/text/ServerName.h"
+#include "features/auction/PaiVo.h"
+#include "game/Feature.h"
+#include "net/PropsMsg.h"
+
+namespace {
+
+class PaimaiControl : public BaseControl {
+ public:
+  PaimaiControl() {
+    pushMeagss(Paimai::s_paimaiAll, on<&PaimaiControl::list>(this));
+    pushMeagss(Paimai::s_sellPro, on(this, [this](const Paimai::Offer& offer, const Handler<>& done) {
+                 ask(102912, offer.cid, offer.seq, offer.price, offer.count).then(on([done] { done(); }));
+               }));
+    pushMeagss(Paimai::S_buyPro, on(this, [this](int id, int count, bool takesDown, const Handler<>& done) {
+                 ask(102911, takesDown, id, count, 0, 0, 0).then(on([done] { done(); }));
+               }));
+  }
+
+ private:
+  void list(const Paimai::Query& want, const Handler<const Paimai::Page&>& told) {
+    int level = want.kind > 1 ? 0 : want.level;  // items have none
+    Request& request = want.own            ? ask(102913, 0, want.page)
+                       : want.name.empty() ? ask(102910, want.kind, 0, 0, want.page, level)
+                                           : ask(102914, want.name, 0, want.page, want.kind, level);
+    request.then(on([told, kind = want.name.empty() ? want.kind : 0](SimpleMsg& m) { told(read(m, kind)); }));
+  }
+
+  static Paimai::Page read(SimpleMsg& m, int kind) {
+    constexpr size_t leastRecord = 38;
+    Paimai::Page page;
+    for (int left = m.readCount(leastRecord); left > 0; --left) {
+      PaiVo one;
+      one.Moeny = m.readAmount();
+      one.until = Clock::now() + m.readAmount() * int64_t(1000);
+      one.name = shownName(m.readStr());
+      one.provo = PropsMsg::readALLprops(m);
+      if (!one.provo) return page;  // of a kind that this client does not know: the rest cannot be read
+      one.id = one.provo->id;
+      if (!kind || ItemConst::getItemtype(one.provo->cid) == kind) page.all.push_back(one);
+    }
+    page.pages = std::max(m.readInt(), 1);
+    page.page = std::clamp(m.readInt(), 1, page.pages);
+    return page;
+  }
+};
+
+const Feature feature = Feature().data<PaimaiControl>();
+
+}  // namespace

@@ -1,0 +1,45 @@
+#include "base/Text.h"
+#include "data/MoneyUtil.h"
+#include "data/table/Definitions.h"
+#include "data/text/ColorUtil.h"
+#include "data/text/ErrorUtil.h"
+#include "data/text/HtmlUtil.h"
+#include "game/Feature.h"
+#include "layout/goumaijiluUI.h"
+
+namespace {
+
+constexpr Event<> s_baitanjili{"s_baitanjili"};       // what was bought?
+constexpr Event<Value> r_baitanjili{"r_baitanjili"};  // a list of {name, yb, money, conts, cid}
+
+// Who bought what at the own stall. Links and tables open it by its name.
+class BaitanJiLu : public goumaijiluUI {
+ public:
+  BaitanJiLu() { whileShown(r_baitanjili, on<&BaitanJiLu::show>(this)); }
+
+ private:
+  void appeared() override {
+    show(Value::list());
+    SendEvent(s_baitanjili);
+  }
+  void show(const Value& records) {
+    constexpr int line = 100518;
+    Value rows = Value::list();
+    for (const Value& one : records) {
+      const ItemRow& item = Definitions::getItem(one["cid"]);
+      bool ingots = one["yb"].i();
+      std::string price = MoneyUtil::getMoneyStr(one[ingots ? "yb" : "money"].l(),
+                                                 ingots ? MoneyUtil::Yuanbao : MoneyUtil::AllMoney);
+      rows.push(
+          ErrorUtil::get(line, HtmlUtil::color(escapeMarkup(one["name"].s()), "0xffffff"), price,
+                         HtmlUtil::color(one["conts"].s(), "0xff0000"),
+                         HtmlUtil::color(item.name, ColorUtil::getColorStr(ColorUtil::quality(item.color)))));
+    }
+    list_chengyuan->setArray(rows);
+    pages->setSelectedIndex(!records.size());
+  }
+};
+
+const Feature feature = Feature().window<BaitanJiLu>("baitanjulu");
+
+}  // namespace

@@ -1,0 +1,183 @@
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "data/text/ErrorUtil.h"
+#include "data/text/ServerName.h"
+#include "features/trade/Trade.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/GongnengIsOpen.h"
+#include "game/PassWordState.h"
+#include "item/ItemDataManager.h"
+#include "net/Setting.h"
+#include "people/Asked.h"
+#include "people/OtherPlayer.h"
+
+using namespace EventControl;
+using namespace SequenceUtil;
+
+Trade& Trade::now() {
+  static Trade& trade = GlobalVar::fresh<Trade>();
+  return trade;
+}
+
+int Trade::left(const PropsVO& item) const {
+  int left = item.counts;
+  for (const Offer& offer : offers)
+    if (offer.item == ItemAt(item)) left -= offer.count;
+  return std::max(left, 0);
+}
+
+namespace {
+
+Trade& trade = Trade::now();
+
+class TradingControl : public BaseControl {
+ public:
+  TradingControl() {
+    constexpr int asked = 10232, cancelled = 10230, done = 10231;
+    pushMeagss(s_jiaoyi, on(this, [this](Int64 who) {
+                 ask(100408, who).then(on([] { ErrAlert::AlertCode(asked); }));
+               }));
+    onReply(800108, on<&TradingControl::wanted>(this));
+    onReply(800101, on<&TradingControl::started>(this));
+
+    pushMeagss(addTradingItem, on<&TradingControl::lay>(this));
+    pushMeagss(deleteTradingItem, on(this, [this](int cell) { ask(100403, sTrading + cell + 1); }));
+    pushMeagss(add_Trading_money, on<&TradingControl::pay>(this));
+    pushMeagss(tradingMsg, on<&TradingControl::agree>(this));
+    pushMeagss(Cancel_Trading, on(this, [this] {
+                 send(100406);
+                 end();
+               }));
+    pushMeagss(add_trading_item, on<&TradingControl::laid>(this));
+    pushMeagss(delete_trading_item, on(this, [this](int cell) {
+                 std::erase_if(trade.offers, [=](const Trade::Offer& offer) { return offer.cell == cell; });
+                 changed();
+               }));
+    for (auto& event : {other_add_trading_item, other_delete_trading_item})
+      pushMeagss(event, on<&TradingControl::changed>(this));
+
+    onReply(800104, on(this, [this](SimpleMsg& m) {
+              trade.otherGold = m.readAmount();
+              changed();
+            }));
+    onReply(800105, on([](SimpleMsg&) {
+              trade.otherAgreed = true;
+              SendEvent(up_jiaoyi);
+            }));
+    onRefusal(500406);
+    onReply(800106, on(this, [this](SimpleMsg&) { end(cancelled); }));
+    onReply(800107, on(this, [this](SimpleMsg&) { end(done); }));
+    // Whoever was away for a moment has left the trade.
+    onReply(500004, on(this, [this](SimpleMsg&) {
+              if (!trade.otherID.isZero()) end(cancelled);
+            }));
+  }
+
+ private:
+  // As long as the second password is due he has more time, and is asked again when it was asked for.
+  void wanted(SimpleMsg& m) {
+    constexpr int usual = 30, withPassword = 120;
+    m.readInt64();
+    std::string name = escapeMarkup(shownName(m.readStr()));
+    if (!Setting::deal) return decline();
+    int seconds = PassWordState::isClearPassWord() ? usual : withPassword;
+    question(name, Clock::now() + seconds * int64_t(1000));
+  }
+  void question(const std::string& name, int64_t until) {
+    constexpr int wants = 10228;
+    Asked::ask({.text = ErrorUtil::get(wants, name),
+                .yes = on(this,
+                          [this, name, until] {
+                            if (!PassWordState::PassWordYanZheng()) return question(name, until);
+                            ask(100401, 0).then(on<&TradingControl::started>(this));
+                          }),
+                .no = on(this,
+                         [this, until] {
+                           if (Clock::now() < until) decline();
+                         }),
+                .yesLabel = "同意",
+                .noLabel = "拒绝",
+                .seconds = int((until - Clock::now()) / 1000)});
+  }
+  void decline() { send(100406, 1); }
+
+  void started(SimpleMsg& m) {
+    constexpr int notNow = 10229;
+    bool refused = m.readInt();
+    Int64 who = m.readInt64();
+    std::string name = shownName(m.readStr());
+    if (refused) return ErrAlert::AlertCode(notNow);
+    end();
+    trade.otherID = who;
+    trade.otherName = name;
+    UIopenManager::Open({.type = Trade::window, .action = MenuParams::OPEN, .actor = who});
+  }
+  void end(int told = 0) {
+    trade = {};
+    UIopenManager::closeDialog(Trade::window);
+    for (int where : {sTrading, sOtherTrading}) ItemDataManager::setList(where, {}, 0);
+    if (told) ErrAlert::AlertCode(told);
+  }
+
+  void lay(const ItemAt& item, int count) {
+    Request* request = item.send(100402, count);
+    if (!request) return;
+    trade.offers.push_back({item, count});
+    request->orElse(on(this, [item, count] {
+      auto refused = std::ranges::find_if(trade.offers, [&](const Trade::Offer& offer) {
+        return offer.item == item && offer.count == count && offer.cell < 0;
+      });
+      if (refused != trade.offers.end()) trade.offers.erase(refused);
+      SendEvent(up_jiaoyi);
+    }));
+    SendEvent(up_jiaoyi);
+  }
+  void laid(int cell) {
+    const PropsVO* item = ItemDataManager::getVobyseq(sTrading + cell + 1);
+    auto offer = std::ranges::find_if(trade.offers, [&](const Trade::Offer& offer) {
+      return item && offer.cell < 0 && offer.item.cid == item->cid && offer.count == item->counts;
+    });
+    if (offer != trade.offers.end()) offer->cell = cell;
+    changed();
+  }
+
+  void pay(int gold) {
+    ask(100404, gold, 0)
+        .then(on(this,
+                 [this, gold] {
+                   trade.gold = gold;
+                   changed();
+                 }))
+        .orElse(on([] { SendEvent(up_jiaoyi); }));
+  }
+
+  void changed() {
+    ++changes_;
+    trade.agreed = trade.otherAgreed = false;
+    SendEvent(up_jiaoyi);
+  }
+  // What changed while his word was on its way he has not seen: paying the same once more takes it back.
+  void agree() {
+    ask(100405).then(on(this, [this, seen = changes_] {
+      if (trade.otherID.isZero()) return;
+      if (seen != changes_) return pay(trade.gold);
+      trade.agreed = true;
+      SendEvent(up_jiaoyi);
+    }));
+  }
+
+  int changes_ = 0;
+};
+
+void propose(const OtherPlayer& who) {
+  if (GongnengIsOpen::mayPress("btn_jiaoyi") && PassWordState::PassWordYanZheng())
+    SendEvent(s_jiaoyi, who.id);
+}
+const bool known = OtherActions::add({.label = "交易", .act = propose, .order = 4});
+
+const Feature feature = Feature().data<TradingControl>();
+
+}  // namespace

@@ -1,0 +1,214 @@
+#include <algorithm>
+
+#include "data/MoneyUtil.h"
+#include "data/MoreUtil.h"
+#include "data/text/ErrorUtil.h"
+#include "features/trade/Trade.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "layout/jiaoyiUI.h"
+#include "tips/TipsButView.h"
+#include "ui/gallery/Gallery.h"
+#include "ui/stage/App.h"
+#include "ui/stage/DragManager.h"
+#include "widgets/Basebox.h"
+#include "widgets/Flourish.h"
+#include "widgets/Purse.h"
+#include "widgets/Quantity.h"
+#include "widgets/onTap.h"
+
+using namespace EventControl;
+using namespace SequenceUtil;
+
+namespace {
+
+Trade& trade = Trade::now();
+
+struct LaidSlot : Basebox {
+  LaidSlot() {
+    isShowJianTou = canDrag = true;
+    tipHandler = nullptr;
+  }
+};
+
+void lay(const ItemAt& at, int count) {
+  constexpr int bound = 10227;
+  const PropsVO* item = at.there();
+  if (!item) return;
+  if (item->bind) return ErrAlert::AlertCode(bound);
+  if (int some = std::min(count, trade.left(*item))) SendEvent(addTradingItem, at, some);
+}
+void takeBack(const ItemAt& item, int) { SendEvent(deleteTradingItem, item.seq - sTrading - 1); }
+
+// Two lay down what they give, and see what the other one gives. After each change nobody can agree for a
+// moment, so that he sees it.
+class TradingView : public jiaoyiUI {
+ public:
+  TradingView() : jiaoyiUI(Nested().with<slotUI, LaidSlot>()) {
+    for (List* list : {bag.get(), mine.get(), his.get()}) {
+      onTap(*list, on(this, [this, list](int index) {
+        if (Ref<PropsVO> item = list->getItem(index).native<PropsVO>()) move(item);
+      }));
+      list->events().pushMeagss(DragEvent::DRAG_DROP,
+                                on(this, [this, list](const Ref<UIBase3D>&, const Value& data) {
+                                  if (Ref<PropsVO> item = data.native<PropsVO>()) drop(item, *list);
+                                }));
+    }
+    Purse::follow(*money, MoneyUtil::Money);
+    text_jinbi->events().pushMeagss(TextInput::CHANGE, on<&TradingView::typed>(this));
+    text_jinbi->events().pushMeagss(TextInput::FOCUS_OUT, on<&TradingView::pay>(this));
+    but_jiaoyi->clickHandler = on([] { SendEvent(tradingMsg); });
+    whileShown(other_add_trading_item, on(this, [this](int cell) {
+                 tell("trade.laid", ItemDataManager::items(sOtherTrading)[size_t(cell)], cell);
+               }));
+    whileShown(other_delete_trading_item, on(this, [this](int cell) {
+                 tell("trade.taken", his->getItem(cell).native<PropsVO>(), cell);
+               }));
+    for (auto& event : {add_trading_item, delete_trading_item})
+      whileShown(event, on<&TradingView::rest>(this));
+    for (auto& event : {up_jiaoyi, UPDATE_AFTER_ITEMCHANGE}) whileShown(event, on<&TradingView::show>(this));
+  }
+
+ private:
+  void appeared() override {
+    lab_hename->setText(trade.otherName);
+    lab_myname->setText(UserData::getInstance().data->nickname());
+    news->setText(ErrorUtil::get("trade.hint"));
+    news->setColor(calm);
+    gold_ = {};
+    show();
+  }
+  void vanished() override {
+    if (!trade.otherID.isZero()) SendEvent(Cancel_Trading);
+  }
+
+  void show() {
+    if (std::exchange(gold_.first, trade.otherGold) != trade.otherGold) {
+      Flourish::play(*lab_jinbi, Flourish::lit);
+      tell(ErrorUtil::get("trade.gold", trade.otherGold));
+    }
+    if (std::exchange(gold_.second, trade.gold) != trade.gold) rest();
+    lab_jinbi->setText(std::to_string(trade.otherGold));
+    if (TextInput::focused() != text_jinbi.get() || trade.otherAgreed) showGold();
+    text_jinbi->setDisabled(trade.agreed);
+    mine->setArray(Items::lying(sTrading, Trade::cells));
+    his->setArray(Items::lying(sOtherTrading, Trade::cells));
+    suoding1->setVisible(trade.agreed);
+    suoding2->setVisible(trade.otherAgreed);
+    showBag();
+    showButton();
+  }
+  void showGold() { text_jinbi->setText(std::to_string(trade.gold)); }
+
+  // Of a stack what is left of it.
+  void showBag() {
+    constexpr size_t seen = 35;
+    Value rows = Value::list();
+    for (const Ref<PropsVO>& item : ItemDataManager::itemarr()) {
+      int left = item && !item->bind && item->cid != ItemDataManager::Lock ? trade.left(*item) : 0;
+      if (!left) continue;
+      Ref<PropsVO> shown = item;
+      if (left < item->counts) {
+        shown = dynamic_cast<PropsVO*>(MoreUtil::getVobycid(item->cid).get());
+        shown->id = item->id, shown->counts = left;
+      }
+      rows.push(Value(shown));
+    }
+    lab_value->setText(std::to_string(rows.size()));
+    while (rows.size() < seen || rows.size() % size_t(bag->repeatX())) rows.push(Value());
+    bag->setArray(rows);
+  }
+
+  void move(const Ref<PropsVO>& item) {
+    int where = GetType(item->id);
+    if (where == sTrading) return takeBack(*item, 0);
+    if (where != sBag) return Basebox::showTips(item, false);
+    if (item->counts < 2) return lay(*item, 1);
+    Quantity::ask({.deed = TipsButView::name(TipsButView::CUNRU),
+                   .item = item,
+                   .title = item->name,
+                   .most = item->counts,
+                   .count = item->counts,
+                   .ok = on([at = ItemAt(*item)](int count) { lay(at, count); })});
+  }
+  // Held and carried across it moves, too; let go where it lay, it tells what it is.
+  void drop(const Ref<PropsVO>& item, const List& on) {
+    constexpr int hisPlace = 170014;
+    int from = GetType(item->id);
+    int to = &on == bag.get() ? sBag : &on == mine.get() ? sTrading : sOtherTrading;
+    if (from == to || from == sOtherTrading) return Basebox::showTips(item, from != sOtherTrading);
+    to == sOtherTrading ? ErrAlert::AlertCode(hisPlace) : move(item);
+  }
+
+  void typed() {
+    if (trade.otherAgreed) {
+      ErrAlert::AlertCode("trade.locked");
+      return showGold();
+    }
+    int64_t wanted = Value(text_jinbi->text()).l(), most = UserData::getInstance().data->money;
+    text_jinbi->setText(std::to_string(std::clamp<int64_t>(wanted, 0, most)));
+  }
+  void pay() {
+    int wanted = Value(text_jinbi->text()).i();
+    if (trade.otherID.isZero() || trade.otherAgreed || wanted == trade.gold) return showGold();
+    SendEvent(add_Trading_money, wanted);
+  }
+
+  void tell(const char* text, const PropsVO* item, int cell) {
+    if (!item) return;
+    if (UIBase3D* slot = his->getCell(cell)) Flourish::play(*slot, Flourish::lit);
+    tell(ErrorUtil::get(text, item->name, item->counts));
+  }
+  void tell(const std::string& text) {
+    constexpr uint32_t look = 0xffab93;
+    news->setText(text);
+    news->setColor(look);
+    rest();
+  }
+
+  void rest() {
+    constexpr int looks = 2000;  // milliseconds
+    rests_ = true;
+    App::timer.doOnce(looks, on<&TradingView::rested>(this));
+    showButton();
+  }
+  void rested() {
+    rests_ = false;
+    showButton();
+  }
+  void showButton() { but_jiaoyi->setDisabled(trade.agreed || rests_); }
+
+  static constexpr uint32_t calm = 0xc3b3a8;
+  std::pair<int, int> gold_;  // his and the own, as shown
+  bool rests_ = false;
+};
+
+[[maybe_unused]] const bool store =
+    TipsButView::add({.where = sTrading,
+                      .open = [] { return UIopenManager::isOpen(Trade::window); },
+                      .put = lay,
+                      .take = takeBack,
+                      .whole = true});
+const Feature feature = Feature().window<TradingView>(Trade::window, {.lasts = true, .inScene = true});
+
+const Gallery::Window sample(Trade::window, [] {
+  auto fill = [](int where, std::initializer_list<std::pair<int, int>> things) {
+    for (int seq = where; auto [cid, count] : things) {
+      Ref<PropsVO> item = dynamic_cast<PropsVO*>(MoreUtil::getVobycid(cid).get());
+      item->id = ++seq, item->counts = count;
+      ItemDataManager::put(item, 0);
+    }
+  };
+  trade.otherID = {1, 0}, trade.otherName = "慕容惊鸿问剑归远";
+  fill(sOtherTrading, {{102101109, 1}, {250300078, 999}, {102401008, 1}});
+  fill(sTrading, {{210200003, 20}});
+  fill(sBag, {{102101109, 1}, {102201117, 1}, {102301008, 1}, {210200022, 99}, {250300078, 12}});
+  trade.gold = 1200, trade.otherGold = 2'147'483'647;
+  UIopenManager::Open({.type = Trade::window, .action = MenuParams::OPEN});
+  trade.otherAgreed = true;
+  SendEvent(up_jiaoyi);
+});
+
+}  // namespace

@@ -1,0 +1,114 @@
+#include "game/MessageAlert.h"
+#include "game/PassWordState.h"
+#include "item/Owner.h"
+#include "layout/paimaihangUI.h"
+#include "layout/quantityUI.h"
+#include "support/Screen.h"
+
+using namespace EventControl;
+
+namespace {
+
+constexpr int stone = 250300078, token = 210201102;  // for 200 and 500 at most
+
+struct Auction : Screen, Owner {
+  Auction() { own({{20001, stone, 12}, {20002, token, 3}}); }
+  paimaihangUI& open(int tab) {
+    PassWordState::passWordStateData.state = PassWordState::none;
+    UIopenManager::Open({.type = "paimaihang", .index = tab, .action = MenuParams::OPEN});
+    pass(500);
+    return dynamic_cast<paimaihangUI&>(*UIopenManager::getDiaog("paimaihang"));
+  }
+  void offer(const char* seller, int cid, int count, int price) {
+    if (!realm->state.has("auction")) realm->state.set("auction", Value::list());
+    Value all = realm->state["auction"];
+    Value item = Value::object({{"seq", int(all.size()) + 1}, {"cid", cid}, {"count", count}});
+    all.push(Value::object({{"item", item},
+                            {"price", price},
+                            {"until", realm->wall() / 1000 + 3600},
+                            {"seller", 77},
+                            {"name", seller}}));
+  }
+  void type(TextInput& field, const char* text) {
+    field.focus();
+    field.type(text);
+    TextInput::blur();
+  }
+  static std::string names(const List& list) {
+    std::string all;
+    for (const Value& row : list.array()) all += row["lab_wpname"]["text"].s() + row["lab_yuanbao"].s() + " ";
+    return all;
+  }
+  bool lists(const List& list, const std::string& expected) {
+    until([&] { return names(list) == expected; });
+    EXPECT_EQ(names(list), expected);
+    return names(list) == expected;
+  }
+};
+
+}  // namespace
+
+// Nobody asks for more than a thing may cost, nor sells more than he has; what nobody took comes back.
+TEST_F(Auction, onePutsThingsOnOfferAndTakesThemDown) {
+  paimaihangUI& window = open(1);
+  auto& page = *window.chushou;
+  tap(*page.bag->getCell(1));
+  type(*page.text_money, "450");
+  EXPECT_EQ(page.lab_zj->text(), "1350");
+  tap(*page.bag->getCell(0));
+  EXPECT_EQ(page.text_money->text(), "200");
+  EXPECT_EQ(page.text_number->text(), "12");
+  type(*page.text_number, "30");
+  EXPECT_EQ(page.text_number->text(), "12");
+  type(*page.text_number, "0");
+  tap(*page.but_chushou);  // he reads what is missing
+  type(*page.text_number, "5");
+  EXPECT_EQ(page.lab_zj->text(), "1000");
+  tap(*page.but_chushou);
+  becomes("20001:强化石x7 20002:洗练石x3 ");
+
+  page.views->setSelectedIndex(1);
+  ASSERT_TRUE(lists(*page.list_huojia, "强化石200 "));
+  auto& row = dynamic_cast<paimaihang_chushouList_huojiaUI&>(*page.list_huojia->getCell(0));
+  tap(*row.btn_xj);
+  becomes("20001:强化石x12 20002:洗练石x3 ");
+  EXPECT_TRUE(lists(*page.list_huojia, ""));
+}
+
+TEST_F(Auction, oneFindsAndBuysSomeOfAnOffer) {
+  offer("小满", stone, 7, 10);
+  offer("阿照", 102101109, 1, 300);
+  offer("阿照", token, 2, 499);
+  paimaihangUI& window = open(0);
+  auto& page = *window.buy;
+  std::string sword = Definitions::getItem(102101109).name + "300 ";
+  ASSERT_TRUE(lists(*page.list_goumai, "洗练石499 " + sword + "强化石10 "));
+  page.kinds->setSelectedIndex(1);
+  EXPECT_TRUE(lists(*page.list_goumai, sword));
+  page.kinds->setSelectedIndex(0);
+  type(*page.name_input, " 强化");
+  tap(*page.but_ss);
+  ASSERT_TRUE(lists(*page.list_goumai, "强化石10 "));
+  EXPECT_EQ(page.lab_ys->text(), "1/1");
+
+  tap(*page.list_goumai->getCell(0));
+  tap(*page.but_goumai);
+  auto& question = dynamic_cast<quantityUI&>(*App::dialog->dialogArr.back());
+  EXPECT_EQ(question.count->text(), "7");
+  pass(500);
+  tap(*question.less);
+  tap(*question.ok);
+  ASSERT_TRUE(MessageAlert::Instance().isPopup());
+  tap(*MessageAlert::Instance().but_1);
+  becomes("20001:强化石x18 20002:洗练石x3 ");
+  EXPECT_EQ(role()["money"]["yb"].i(), 440);
+  auto left = [&] { return page.list_goumai->getItem(0)["lab_lvl"].i(); };
+  EXPECT_TRUE(until([&] { return left() == 1; })) << left();
+
+  // What is refused leaves everything as it was.
+  page.kinds->setSelectedIndex(2);
+  realm->on(102914, [](Guest& guest, SimpleMsg& m) { guest.refuse(m, -1403); });
+  tap(*page.but_ss);
+  until([] { return false; });
+  EXPECT_EQ(names(*page.list_goumai), "强化石10 ");
+}

@@ -1,0 +1,134 @@
+#include "features/trade/Trade.h"
+#include "game/PassWordState.h"
+#include "item/Owner.h"
+#include "layout/askedUI.h"
+#include "layout/jiaoyiUI.h"
+#include "layout/quantityUI.h"
+#include "net/Setting.h"
+#include "support/Screen.h"
+
+using namespace EventControl;
+
+namespace {
+
+struct Trading : Screen, Owner {
+  bool soon(const std::function<bool()>& done) { return until(done, 10); }
+  Guest& guest() { return *realm->player(role()["id"].l()); }
+
+  // With 云浅雪, who strolls near, and agrees when the player does.
+  jiaoyiUI& begin() {
+    expectWarning("没有被处理", true);  // nobody shows the scene
+    PassWordState::passWordStateData.state = PassWordState::none;
+    ConnectionManager::gate().Send(SimpleCmd(100009));  // the scene, with its people
+    soon([] { return false; });
+    SendEvent(s_jiaoyi, Int64{900002, 0});
+    EXPECT_TRUE(soon([] { return UIopenManager::isOpen(Trade::window); }));
+    pass(500);
+    return dynamic_cast<jiaoyiUI&>(*UIopenManager::getDiaog(Trade::window));
+  }
+  void lay(jiaoyiUI& window, int cell, const char* count) {
+    tap(*window.bag->getCell(cell));
+    auto& question = dynamic_cast<quantityUI&>(*App::dialog->dialogArr.back());
+    pass(500);
+    question.count->focus();
+    question.count->setText("");
+    question.count->type(count);
+    tap(*question.ok);
+  }
+  static std::string shown(const List& list) {
+    std::string all;
+    for (const Value& item : list.array())
+      if (auto* it = item.native<PropsVO>()) all += it->name + "x" + std::to_string(it->counts) + " ";
+    return all;
+  }
+};
+
+}  // namespace
+
+// Of a stack the rest can be laid down, too; what is bound cannot.
+TEST_F(Trading, whatIsLaidDownGoesWhenBothHaveAgreed) {
+  own({{20001, 210200003, 20}, {20002, 102101001}, {20003, 102101002}});
+  Value(role()["items"][1]).set("bind", 1);
+  SendEvent(s_itemlistbuyseq, int(SequenceUtil::sBag));
+  jiaoyiUI& window = begin();
+  auto shows = [&](const List& list, const char* what) {
+    soon([&] { return shown(list) == what; });
+    EXPECT_EQ(shown(list), what);
+  };
+  shows(*window.bag, "仙露x20 长剑x1 ");
+  lay(window, 0, "5");
+  shows(*window.bag, "仙露x15 长剑x1 ");
+  lay(window, 0, "15");
+  shows(*window.bag, "长剑x1 ");
+  shows(*window.mine, "仙露x5 仙露x15 ");
+  tap(*window.mine->getCell(0));
+  shows(*window.bag, "仙露x5 长剑x1 ");
+  EXPECT_EQ(window.lab_value->text(), "2");
+
+  window.text_jinbi->focus();
+  window.text_jinbi->type("99999999999");
+  int all = UserData::getInstance().data->money;
+  EXPECT_EQ(window.text_jinbi->text(), std::to_string(all));
+  TextInput::blur();
+  EXPECT_TRUE(soon([&] { return Trade::now().gold == all; }));
+  EXPECT_TRUE(window.but_jiaoyi->disabled());  // there was a change
+  EXPECT_TRUE(soon([&] { return !window.but_jiaoyi->disabled(); }));
+  becomes("20001:仙露x20 20002:剑x1 20003:长剑x1 ");
+  tap(*window.but_jiaoyi);
+  becomes("20001:仙露x5 20002:剑x1 20003:长剑x1 ");
+  EXPECT_FALSE(UIopenManager::isOpen(Trade::window));
+}
+
+// On a slow line one may agree to what is no longer there.
+TEST_F(Trading, aWordThatCrossedAChangeIsTakenBack) {
+  own({{20001, 210200003, 20}});
+  jiaoyiUI& window = begin();
+  int paid = 0;
+  realm->on(100405, [](Guest& guest, SimpleMsg& m) {
+    guest.push(800104, 7, 0);
+    guest.reply(m);
+  });
+  realm->on(100404, [&](Guest& guest, SimpleMsg& m) {
+    ++paid;
+    guest.reply(m);
+  });
+  soon([&] { return !window.but_jiaoyi->disabled(); });
+  tap(*window.but_jiaoyi);
+  EXPECT_TRUE(soon([&] { return paid; }));
+  EXPECT_EQ(window.lab_jinbi->text(), "7");
+  EXPECT_FALSE(window.suoding1->visible());
+}
+
+TEST_F(Trading, whoIsAskedHasHisTimeAndHisPassword) {
+  own({{20001, 210200003, 20}});
+  std::string told;
+  realm->on(100401, [&](Guest&, SimpleMsg&) { told += "+"; });
+  realm->on(100406, [&](Guest&, SimpleMsg& m) { told += m.readInt() ? "-" : "?"; });
+  auto box = [] { return dynamic_cast<askedUI*>(View::shown(askedUI::path, *UI3D::wrapperRoot)); };
+  auto ask = [&] {
+    guest().push(800108, Int64{7, 0}, "s1.小满");
+    EXPECT_TRUE(soon(box));
+  };
+  PassWordState::passWordStateData.state = PassWordState::isSet;
+  ask();
+  tap(*box()->but_1);
+  pass(1100);
+  ASSERT_TRUE(box());  // until he has typed it
+  pass(100'000);
+  ASSERT_TRUE(box());
+  PassWordState::passWordStateData.isClearPassWord = true;
+  tap(*box()->but_1);
+  EXPECT_TRUE(soon([&] { return told == "+"; })) << told;
+  ask();
+  tap(*box()->but_2);
+  EXPECT_TRUE(soon([&] { return told == "+-"; })) << told;
+  ask();
+  pass(32'000);
+  EXPECT_FALSE(box());
+  soon([] { return false; });
+  EXPECT_EQ(told, "+-");
+  Setting::deal = false;
+  guest().push(800108, Int64{7, 0}, "s1.小满");
+  EXPECT_TRUE(soon([&] { return told == "+--"; })) << told;
+  Setting::deal = true;
+}
