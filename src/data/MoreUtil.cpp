@@ -1,5 +1,7 @@
 #include "data/MoreUtil.h"
 
+#include <algorithm>
+
 #include "base/Text.h"
 #include "data/RunningGame.h"
 #include "data/record/PlayerData.h"
@@ -43,6 +45,26 @@ Ref<DragVO> MoreUtil::getVobyStr(const TableKey& cid, std::string_view text) {
   return vo;
 }
 
+// Treasures grow by a table of their own, each level of which says all that it gives.
+static void addTreasure(std::vector<int>& all, const TableKey& cid, int level, bool add, int job) {
+  constexpr size_t innerPower = 19;
+  const Value& tables = Definitions::getJson("gem_compose");
+  const Value& treasure = tables["zhenbao"][std::string_view(cid)];
+  const Value& rows = tables["shuxing"][treasure["type"].i()];
+  if (treasure.none() || !rows.size()) return;
+  auto count = [&](int level, int sign) {
+    const Value& row = rows[std::clamp<int>(level - 1, 0, int(rows.size()) - 1)];
+    all.resize(std::max({all.size(), row["property"].size(), innerPower + 1}));
+    for (size_t i = 0; i < row["property"].size(); ++i) {
+      const Value& gives = row["property"][i];
+      all[i] += sign * (gives.isList() ? gives[job - 1] : gives).i();
+    }
+    all[innerPower] += sign * row["neigong"][job - 1].i();
+  };
+  count(level, 1);
+  if (add) count(0, -1);
+}
+
 std::vector<int> MoreUtil::equipproperty(const TableKey& cid, int reglvl, int zhulvl, bool add, int faction) {
   const ItemRow& item = Definitions::getItem(cid);
   int job = item.job ? item.job : faction ? faction : RunningGame::get().player().faction;
@@ -55,6 +77,7 @@ std::vector<int> MoreUtil::equipproperty(const TableKey& cid, int reglvl, int zh
     }
     all.push_back(value);
   }
+  addTreasure(all, cid, reglvl, add, job);
   return all;
 }
 

@@ -14,6 +14,8 @@
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "item/Progress.h"
+#include "item/Rings.h"
+#include "item/ZhenBao.h"
 
 using namespace EventControl;
 
@@ -27,7 +29,7 @@ class GrowthControl : public BaseControl {
     pushMeagss(changezhuanshenglevel, on<&GrowthControl::beReborn>(this));
     pushMeagss(conversionlevel, on(this, [this] { ask(100109); }));
     for (auto& event : {renturnchangetranlvl, shield_data, r_gongxun, playerprochange,
-                        UPDATE_AFTER_ITEMCHANGE, shenluData, goalsTold})
+                        UPDATE_AFTER_ITEMCHANGE, shenluData, goalsTold, zhenbaoTold, upDateTejie})
       pushMeagss(event, on<&GrowthControl::mark>(this));
     pushMeagss(goalTaken, on<&GrowthControl::mark>(this));
     mark();
@@ -52,10 +54,17 @@ class GrowthControl : public BaseControl {
     for (int tab = 0; tab < int(std::size(Goals::lamps)); ++tab) {
       const Value& goal = Goals::row(Goals::lamps[tab].goal);
       bool waits = !goal.none() && Goals::reached(goal) && !Goals::taken(Goals::lamps[tab].goal);
-      RedDot::set("shenlu." + std::to_string(tab) + ".better", waits || Growth::lamp(tab).ready());
+      RedDot::set("shenlu." + std::to_string(tab) + ".better", waits || Growth::lamp(tab).reachable());
     }
     RedDot::set("juese.5.wake", !Goals::current().none() && !Goals::taken(Goals::wings) &&
                                     Goals::reached(Goals::row(Goals::wings)));
+    for (int place = 0; place < int(ZhenBao::isZhenbaoId().size()); ++place) {
+      Growth::Step next = Growth::treasure(place);
+      RedDot::set("ZhenBaoJiNeng." + std::to_string(place) + ".better",
+                  next.ready() || (next.level && !next.closed && next.carried > 0));
+    }
+    for (int place = 0; place < int(Rings::all().size()); ++place)
+      RedDot::set("tejie." + std::to_string(place) + ".better", Growth::ring(place).ready());
   }
 };
 
@@ -68,6 +77,11 @@ bool Growth::Step::ready() const {
            return ItemDataManager::getItemCntByItemCid(thing.first) >= thing.second;
          });
 }
+bool Growth::Step::reachable() const {
+  Step then = *this;
+  then.has += carried;
+  return then.ready();
+}
 std::string Growth::Step::why() const {
   constexpr int top = 10196, notOpen = 190013, points = 10307, missing = 18042;
   if (!level) return ErrorUtil::get(top);
@@ -77,6 +91,47 @@ std::string Growth::Step::why() const {
     if (ItemDataManager::getItemCntByItemCid(thing) < count)
       return ErrorUtil::get(missing, Definitions::getItem(thing).name);
   return "";
+}
+
+// Of all that is worn, what its next level takes least of.
+template <class Takes>
+static Growth::Step cheapest(Takes takes) {
+  Growth::Step best;
+  int64_t least = 0;
+  for (auto& piece : ItemDataManager::EQarr()) {
+    if (!piece) continue;
+    auto [next, amount] = takes(*piece);
+    if (next.level && (!best.level || amount < least)) best = next, least = amount;
+  }
+  return best;
+}
+
+Growth::Step Growth::enhancement() {
+  return cheapest([](const EquipVO& piece) {
+    constexpr int stone = 250300078;
+    const Value& row = Definitions::getEquipOBJ(piece.reglvl() + 1);
+    bool can = piece.reglvl() < piece.regmaxnum && piece.regnum > 0 && !row.none();
+    int stones = row["item_num"].i();
+    return std::pair(can ? Step{.level = piece.reglvl() + 1,
+                                .gold = row["copper"].l(),
+                                .things = {{stone, stones}},
+                                .closed = !GongnengIsOpen::IssystemOpen("zb_zhuzao", 0)}
+                         : Step(),
+                     int64_t(stones));
+  });
+}
+Growth::Step Growth::infusion() {
+  constexpr int tab = 2;
+  return cheapest([](const EquipVO& piece) {
+    const Value& row = Definitions::getEquipZhuOBJ(piece.jianding() + 1);
+    bool can = piece.jianding() < piece.maxzhul && !row.none();
+    return std::pair(can ? Step{.level = piece.jianding() + 1,
+                                .has = own().lingL,
+                                .needs = row["lingli"].i(),
+                                .closed = !GongnengIsOpen::IssystemOpen("zb_zhuzao", tab)}
+                         : Step(),
+                     row["lingli"].l());
+  });
 }
 
 Growth::Step Growth::rebirth() {
@@ -116,6 +171,17 @@ Growth::Step Growth::wings() {
           .closed = !Goals::taken(Goals::wings)};
 }
 
+// What the oil in the bag gives that lamp.
+static int64_t lampOil(int part) {
+  int64_t all = 0;
+  for (auto& item : ItemDataManager::itemarr()) {
+    const PropRow* prop = item ? &Definitions::getProp(item->cid) : nullptr;
+    if (prop && prop->effect == "lamp" && prop->value[0].i() == part)
+      all += int64_t(prop->value[1].i()) * item->counts;
+  }
+  return all;
+}
+
 Growth::Step Growth::lamp(int tab) {
   const Goals::Lamp& lamp = Goals::lamps[tab];
   const EquipVO* worn = ItemDataManager::getDataByPart(lamp.part);
@@ -126,6 +192,35 @@ Growth::Step Growth::lamp(int tab) {
   return {.level = Definitions::getItem(makes).row["equip_lvl"].i(),
           .has = Progress::furnace[size_t(lamp.points)],
           .needs = row["point"].i(),
+          .carried = lampOil(lamp.part),
           .closed = !Goals::taken(lamp.goal),
           .makes = makes};
+}
+
+Growth::Step Growth::treasure(int place) {
+  std::vector<int> all = ZhenBao::isZhenbaoId();
+  if (place < 0 || size_t(place) >= all.size()) return {};
+  int id = all[size_t(place)];
+  const EquipVO* worn = ItemDataManager::getBodyEquipByCid(id);
+  if (!worn) return {.level = 1, .closed = !ZhenBao::isOpen(place), .makes = id};
+  if (worn->reglvl() >= int(ZhenBao::levels(id).size())) return {};
+  return {.level = worn->reglvl() + 1,
+          .has = ZhenBao::fed[id].points,
+          .needs = ZhenBao::stepOf(*worn)["max_point"].i(),
+          .carried = ZhenBao::carriedFor(*worn)};
+}
+
+Growth::Step Growth::ring(int place) {
+  std::vector<Rings::Ring> all = Rings::all();
+  if (place < 0 || size_t(place) >= all.size() || all[size_t(place)].whole()) return {};
+  const Rings::Ring& ring = all[size_t(place)];
+  Step next{.level = ring.worn() + 1, .closed = true};
+  for (auto [piece, worn] : ring.pieces) {
+    if (worn) continue;
+    auto things = Rings::needs(piece);
+    if (things.empty()) continue;
+    next.things = things, next.makes = piece, next.closed = !ring.open;
+    if (next.ready()) break;
+  }
+  return next;
 }

@@ -23,6 +23,7 @@ class ItemDataControl : public BaseControl {
     onReply(800226, on(this, [](SimpleMsg& m) {
               if (Ref<PropsVO> item = PropsMsg::readALLprops(m)) ItemDataManager::put(item, moved);
             }));
+    onReply(802205, on(this, [this] { send(100301, int(sTejie)); }));  // a piece of a special ring was put on
     onReply(800227, on(this, [](SimpleMsg& m) { ItemDataManager::take(m.readInt(), 0); }));
     onReply(500004,
             on<&ItemDataControl::ask>(this));  // back after a lost connection: anything may have moved

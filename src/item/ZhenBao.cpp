@@ -2,11 +2,15 @@
 
 #include <algorithm>
 
+#include "data/ItemUtil.h"
 #include "data/table/Tables.h"
 #include "game/GlobalVar.h"
+#include "game/GongnengIsOpen.h"
 #include "game/UserData.h"
+#include "item/ItemDataManager.h"
 
 int& ZhenBao::heroClass = GlobalVar::fresh(0);
+std::map<int, ZhenBao::Fed>& ZhenBao::fed = GlobalVar::fresh<std::map<int, ZhenBao::Fed>>();
 
 static int firstSkill() {
   int first = 0;
@@ -20,6 +24,42 @@ std::vector<int> ZhenBao::isZhenbaoId() {
   for (auto [cid, row] : Definitions::getGemCompose()["zhenbao"].items()) all.push_back(Value(cid).i());
   std::ranges::sort(all);
   return all;
+}
+
+const Value& ZhenBao::levels(int treasure) {
+  const Value& tables = Definitions::getGemCompose();
+  return tables["shuxing"][tables["zhenbao"][treasure]["type"].i()];
+}
+const Value& ZhenBao::stepOf(const EquipVO& worn) {
+  const Value& rows = levels(Value(worn.cid).i());
+  return rows[std::clamp(worn.reglvl() - 1, 0, std::max(int(rows.size()) - 1, 0))];
+}
+
+bool ZhenBao::isOpen(int place) {
+  std::vector<int> all = isZhenbaoId();
+  if (place < 0 || size_t(place) >= all.size() || !GongnengIsOpen::IssystemOpen("ZhenBaoJiNeng", place))
+    return false;
+  if (!place) return true;
+  int before = all[size_t(place) - 1];
+  const EquipVO* worn = ItemDataManager::getBodyEquipByCid(before);
+  return worn && worn->reglvl() >= int(levels(before).size());
+}
+
+int ZhenBao::scoreOf(const TableKey& item) {
+  return Definitions::getGemCompose()["headscore"][std::string_view(item)]["score"].i();
+}
+int ZhenBao::carriedFor(const EquipVO& worn) {
+  const Value& step = stepOf(worn);
+  const PlayerData& own = *UserData::getInstance().data;
+  int worth = 0;
+  for (size_t kind = 0; kind < step["item_id"].size(); ++kind) {
+    int item = step["item_id"][kind].i(), most = step["item_count"][kind].i();
+    if (!ItemUtil::CanuseLvl(step["item_lvl"][kind].i(), own.lvl, own.trangeLvl)) continue;
+    int some = ItemDataManager::getItemCntByItemCid(item);
+    if (most >= 0) some = std::clamp(most - fed[Value(worn.cid).i()].counts[int(kind)], 0, some);
+    worth += some * scoreOf(item);
+  }
+  return worth;
 }
 
 int ZhenBao::isZhenbao(int skill) {

@@ -4,9 +4,14 @@
 #include "item/Goals.h"
 #include "item/Owner.h"
 #include "item/Progress.h"
+#include "item/Rings.h"
+#include "item/ZhenBao.h"
 #include "layout/hudunUI.h"
 #include "layout/jueseUI.h"
 #include "layout/shenluUI.h"
+#include "layout/tejie_xinUI.h"
+#include "layout/wybqviewUI.h"
+#include "layout/zhenbao_xinUI.h"
 #include "support/Screen.h"
 
 using namespace ItemDataManager;
@@ -71,4 +76,64 @@ TEST_F(Grows, oneTapRaisesTheShieldAsFarAsTheExperienceGoes) {
   EXPECT_EQ(own.NeiGongLvl, 4);
   EXPECT_EQ(own.NeiGongExp, 10);
   EXPECT_EQ(own.maxNeiGongMP, 240);
+}
+
+TEST_F(Grows, aTreasureEatsMasksAndRisesWhileTheNextOneWaits) {
+  constexpr int mask = 252000202, bell = 103500001;
+  own({{20001, mask, 6}});
+  become(40);
+  auto& treasures = open<zhenbao_xinUI>("ZhenBaoJiNeng");
+  tap(*treasures.btn_3);
+  tap(*treasures.btn_3);  // he is impatient
+  ASSERT_TRUE(until([] { return getBodyEquipByCid(bell); }));
+  pass(100);
+  tap(*treasures.btn_3);
+  auto level = [] { return getBodyEquipByCid(bell) ? getBodyEquipByCid(bell)->reglvl() : 0; };
+  EXPECT_TRUE(until([&] { return level() == 2 && ZhenBao::fed[bell].points == 20; })) << level();
+  EXPECT_FALSE(getItemCntByItemCid(mask));
+  EXPECT_EQ(role()["fed"][bell]["points"].i(), 20);
+  tap(*treasures.tabs->items()[1]);
+  EXPECT_EQ(treasures.title->text(), "踏雾铃");
+}
+
+TEST_F(Grows, theLastPieceMakesARingWhole) {
+  constexpr int last = 103600028;
+  own({{14001, 103600011},
+       {14002, 103600012},
+       {14003, 103600013},
+       {14004, 103600014},
+       {14005, 103600015},
+       {14006, 103600016},
+       {14007, 103600017},
+       {14008, 103600018},
+       {14009, 103600021},
+       {14010, 103600022},
+       {14011, 103600023},
+       {14012, 103600024},
+       {14013, 103600025},
+       {14014, 103600026},
+       {14015, 103600027},
+       {20001, last}});
+  become(60);
+  ASSERT_TRUE(until([] { return Rings::all()[0].whole() && Rings::all()[1].worn() == 7; }));
+  EXPECT_EQ(Rings::spared(), 4000);
+  auto& rings = open<tejie_xinUI>("tejie");
+  EXPECT_EQ(rings.title->text(), "护命戒");
+  tap(*rings.btn_jh);
+  tap(*rings.btn_jh);
+  EXPECT_TRUE(until([] { return Rings::all()[1].whole() && Rings::all()[2].open; }));
+  EXPECT_FALSE(getItemCntByItemCid(last));
+}
+
+TEST_F(Grows, theGuideListsWhatCanRiseNowAndNothingElse) {
+  own({});
+  auto& guide = open<wybqviewUI>("QYBQView");
+  auto lists = [&](const char* name) {
+    return std::ranges::any_of(guide.rightList->array(),
+                               [=](const Value& row) { return row["title_txt"].s() == name; });
+  };
+  EXPECT_TRUE(until([&] { return lists("命灯"); }));  // it waits to be lit
+  SendEvent(EventControl::sendzuoshangdata, Goals::lamps[0].goal);
+  EXPECT_TRUE(
+      until([&] { return Goals::taken(Goals::lamps[0].goal) && lists("命灯"); }));  // with the oil that came
 }

@@ -151,3 +151,36 @@ TEST_F(RealmScenes, skillsCostManaCoolBurnAndPoison) {
   strike(421000004, *ground);  // it comes to bite
   EXPECT_TRUE(hurts(1));
 }
+
+TEST_F(RealmScenes, aWholeRingStopsOneBlowAndTreasuresBringTheirSkills) {
+  constexpr int gong = 462000001, notLearned = -1352;
+  Definitions::addAll(*readJson(R"({"500500001": {"lvl": 70}})"), "robot");
+  Definitions::addAll(*readJson(R"({"462000001": {"target": "1", "limit": {"cool": 30000}}})"), "skill");
+  Definitions::addAll(*readJson(R"({"zhenbao": {"103500001": {"type": 0}},
+                                    "shuxing": {"0": [{"skill_id": 462000001}]}})"),
+                      "gem_compose");
+  Definitions::addAll(*readJson(R"({"10200": {"monster": {"500500001": {"posX": 20, "posY": 20}}}})"),
+                      "scene");
+  Value me = realm->account("player")["roles"][0], items = Value::list();
+  auto own = [&](int seq, int item) {
+    items.push(Value::object({{"seq", seq}, {"cid", item}, {"count", 1}}));
+  };
+  for (int piece = 1; piece <= 8; ++piece) own(14008 + piece, 103600020 + piece);
+  me.set("items", items);
+  me.set("scene", 10200), me.set("x", 20), me.set("y", 21), me.set("hp", 1);
+  std::vector<int> answers;
+  gate().listen(500103, on([&](SimpleMsg& m) { answers.push_back(m.ok() ? 0 : m.ErrorCode()); }));
+  gate().Send(SimpleCmd(100009));
+  EXPECT_TRUE(until([&] { return !beasts.empty(); }, 5));
+  strike(gong, *beasts[0], 100103);
+  EXPECT_TRUE(until([&] { return answers.size() == 1; }, 5));
+  own(10019, 103500001);
+  strike(gong, *beasts[0], 100103);
+  EXPECT_TRUE(until([&] { return answers.size() == 2; }, 5));
+  EXPECT_EQ(answers, (std::vector{notLearned, 0}));
+
+  Int64 mine{uint32_t(me["id"].l())};
+  strike(411000001, *beasts[0]);
+  EXPECT_TRUE(until([&] { return left.contains(mine) && !left[mine]; }, 20));
+  EXPECT_GT(std::ranges::count(wounds[mine], 0), 0);  // the first one did nothing
+}

@@ -358,7 +358,7 @@ std::vector<int> Character::property(const Value& role) {
   all[accuracy] = 10 + level, all[dodge] = 5 + level / 2;
   all[criticalRate] = 1667;  // one in six is double
   for (const Value& item : role["items"]) {
-    if (GetType(item["seq"].i()) != sBody) continue;
+    if (GetType(item["seq"].i()) != sBody && GetType(item["seq"].i()) != sTejie) continue;
     std::vector<int> more =
         MoreUtil::equipproperty(item["cid"], item["reglvl"].i(), item["jianding"].i(), false, faction);
     for (size_t i = 0; i < std::min(more.size(), all.size()); ++i) all[i] += more[i];
@@ -377,6 +377,10 @@ std::vector<int> Character::property(const Value& role) {
     for (size_t at = 0; at < std::min(gains.size(), all.size()); ++at)
       all[at] += (gains[at].isList() ? gains[at][faction - 1] : gains[at]).i();
   }
+  constexpr int rings = 5, enough = 3, percent = 3;
+  for (int ring = 1; ring <= rings; ++ring)
+    if (piecesOf(role, ring) >= enough)
+      for (size_t end : {size_t(faction) * 2, size_t(faction) * 2 + 1}) all[end] += all[end] * percent / 100;
   return all;
 }
 
@@ -460,7 +464,8 @@ void Character::writeAll(SimpleCmd& to) const {
   int health = data.has("hp") ? data["hp"].i() : most[0];
   for (int value : {health, most[0], most[1], most[1]}) to.write(value);
   writeWorn(to, data);
-  to.write(0).write(0).write(0).write(data["merit"].i()).write(0);  // rings, treasure; whom it fights
+  for (const char* light : {"ring1", "ring2", "treasure"}) to.write(data[light].i());
+  to.write(data["merit"].i()).write(0);  // whom it fights
   to.write(data["scene"].i()).writeShort(data["x"].i()).writeShort(data["y"].i()).write(4);
   for (std::string_view kind : kinds) to.write(m[kind].i());
   to.write(int(realm_.wall() / 1000)).write(0).write(0);  // the time, linked servers, the weapon's look
@@ -471,6 +476,15 @@ void Character::writeAll(SimpleCmd& to) const {
   to.write(power(data)).write(0).write(0).write(level);  // power, crime, revivals, the world's level
   writeTitles(to, data);
   to.write(0).write(data["born"].i());  // mining
+}
+
+SimpleCmd Character::looks() const {
+  constexpr int kind = 2;
+  SimpleCmd message(800004);
+  message.write(id()).write(kind);
+  writeWorn(message, data);
+  for (const char* light : {"ring1", "ring2", "treasure"}) message.write(data[light].i());
+  return message.write(at(getBodySeq(EqConst::HUANWU))["cid"].i());
 }
 
 void Character::writeWorn(SimpleCmd& to, const Value& role) {

@@ -46,6 +46,15 @@ class Character {
   bool add(int where, const Value& like, int count, int reason);  // from elsewhere
   void swap(int seq, int other);                                  // what lies in two places
   void wear(int part, int item);  // what grows on the body, and is told in a way of its own
+
+  // Special rings and treasures, see Rings.cpp and Treasures.cpp. A ring's number begins with 1.
+  static bool isRing(int part);
+  enum Ring { steps = 1, guards, breaks, binds, returns };
+  static int piecesOf(const Value& role, int ring);
+  static bool isWhole(const Value& role, int ring) { return piecesOf(role, ring) == 8; }
+  static int spared(const Value& role);  // milliseconds that the skills of treasures rest less
+  int putRing(int piece, int seq);       // 0, or why not; without a place it is made
+  bool hasTreasureFor(int skill) const;
   void tell(int seq, int reason = moved, int more = 0);  // that something about it has changed
   void sort(int where);
   int usedToday(int item) const;
@@ -67,6 +76,7 @@ class Character {
 
   void writeRecord(SimpleCmd& to) const;                      // its line in the role list
   void writeAll(SimpleCmd& to) const;                         // its own record when it enters the game
+  SimpleCmd looks() const;                                    // to whoever sees it
   static void writeWorn(SimpleCmd& to, const Value& role);    // weapon, clothes, fashion, wings
   SimpleCmd looks() const;                                    // tells others that it is dressed so now
   static std::map<int, int> titles(const Value& role);        // that it has, each since a second

@@ -176,6 +176,7 @@ class Crowd : public Counted {
   void wound(Somebody& one, Somebody& by, int amount, int how);
   int shielded(Somebody& one, int amount);  // what his inner power leaves of a blow
   void setShield(Somebody& one, int lost);
+  bool helps(Somebody& one, int ring, int seconds);  // a whole ring, which then has to rest
   void dies(Somebody& one, Somebody& by);
   void give(Somebody& one, int state, int seconds, int value, int64_t by);
   void suffer(Somebody& one);

@@ -115,11 +115,14 @@ int Crowd::arm(Guest& guest, int skill) {
 int Crowd::use(Somebody& me, int skill) {
   const Value& limit = Definitions::getSkill(skill).limit;
   constexpr int spare = 200;  // milliseconds, so that both clocks agree
-  if (familyOf(skill) != treasures && !Character(realm_, *me.guest).skill(skill)) return Refusal::notLearned;
+  Character own(realm_, *me.guest);
+  bool ofTreasure = familyOf(skill) == treasures;
+  if (ofTreasure ? !own.hasTreasureFor(skill) : !own.skill(skill)) return Refusal::notLearned;
   if (Clock::now() + spare < me.cools[skill]) return Refusal::cools;
   int left = manaOf(me) - limit["magic"].i();
   if (left < 0) return Refusal::noMana;
-  me.cools[skill] = Clock::now() + limit["cool"].i();
+  int rests = limit["cool"].i() - (ofTreasure ? Character::spared(me.role) : 0);
+  me.cools[skill] = Clock::now() + std::max(rests, 0);
   if (limit["magic"].i()) setMana(me, left);
   return 0;
 }
@@ -198,7 +201,10 @@ void Crowd::attack(Somebody& by, Somebody& one, int percent, bool magic) {
   bool lucky = random(1, 6) == 1;
   if (lucky) amount *= 2;
   if (isPerson(by) && isPerson(one)) amount /= 4;
-  amount = std::max({amount - defence(one, magic), amount / 5, 1});
+  int resists = defence(one, magic) * (Character::isWhole(by.role, Character::breaks) ? 90 : 100) / 100;
+  amount = std::max({amount - resists, amount / 5, 1});
+  if (Character::isWhole(by.role, Character::binds) && random(1, 5) == 1)
+    give(one, StateUtil::JIANSU, 2, 50, by.role["id"].l());
   constexpr int mist = 10;  // mana suffers in the place of health
   if (auto shield = one.states.find(mist); shield != one.states.end()) {
     int taken = std::min(amount * std::min(shield->second.value, 90) / 100, manaOf(one));
@@ -229,9 +235,20 @@ void Crowd::setShield(Somebody& one, int lost) {
                                .write(std::max(Character::shieldOf(one.role) - lost, 0)));
 }
 
+bool Crowd::helps(Somebody& one, int ring, int seconds) {
+  if (Clock::now() < one.cools[ring] || !Character::isWhole(one.role, ring)) return false;
+  one.cools[ring] = Clock::now() + seconds * second;
+  return true;
+}
+
 void Crowd::wound(Somebody& one, Somebody& by, int amount, int how) {
+  constexpr int minute = 60, hour = 60 * minute;
   int whole = healthOf(one.role), before = one.role.has("hp") ? one.role["hp"].i() : whole;
   int left = std::clamp(before - amount, 0, whole);
+  if (!left && before && helps(one, Character::guards, minute))
+    amount = 0, left = before, how = dodged;
+  else if (!left && before && helps(one, Character::returns, hour))
+    left = whole;
   one.role.set("hp", left);
   Int64 attacker = idOf(by.role);
   SimpleCmd change(800309);

@@ -123,6 +123,13 @@ const Rules itemRules([](Realm& realm, const Ref<Crowd>& crowd) {
   rule(100252, [dressed](Character& me, Guest& guest, SimpleMsg& m) {
     int cid = m.readInt(), seq = m.readInt();
     const ItemRow& item = Definitions::getItem(cid);
+    if (Character::isRing(item.part)) {
+      if (int code = me.putRing(cid, seq)) return code;
+      guest.reply(m);
+      guest.push(802205, cid);
+      dressed(me, guest);
+      return 0;
+    }
     if (GetType(seq) != sBag || me.at(seq)["cid"].i() != cid || !item.part) return int(Refusal::gone);
     if (int code = unfit(me, item)) return code;
     guest.reply(m);

@@ -1,5 +1,6 @@
 #include "world/fight/SkillUtil.h"
 
+#include <algorithm>
 #include <cstdlib>
 
 #include "data/table/Tables.h"
@@ -7,6 +8,7 @@
 #include "game/UserData.h"
 #include "item/CoolManager.h"
 #include "item/ItemDataManager.h"
+#include "item/Rings.h"
 #include "item/Skills.h"
 #include "item/ZhenBao.h"
 
@@ -41,5 +43,6 @@ void SkillUtil::startCool(int id) {
   if (!ZhenBao::isZhenbaoSkillId(ZhenBao::isZhenBaoZhuanJin(id)))
     return CoolManager::StartCool(id, skill->cool);
   for (const Value& rows : Definitions::getGemCompose()["shuxing"])
-    if (int treasure = rows[0]["skill_id"].i()) CoolManager::StartCool(treasure, skill->cool);
+    if (int treasure = rows[0]["skill_id"].i())
+      CoolManager::StartCool(treasure, std::max(skill->cool - Rings::spared(), 0));
 }

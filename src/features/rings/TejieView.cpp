@@ -1,0 +1,196 @@
+#include <algorithm>
+
+#include "data/MoreUtil.h"
+#include "data/ZhanDouLi.h"
+#include "data/table/Soundconfig.h"
+#include "data/text/ErrorUtil.h"
+#include "equip/BodyEquipControl.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/RedDot.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "item/Progress.h"
+#include "item/Rings.h"
+#include "layout/tejie_xinUI.h"
+#include "shop/Needed.h"
+#include "tips/TooTipsUtil.h"
+#include "ui/stage/App.h"
+#include "widgets/Basebox.h"
+#include "widgets/Flourish.h"
+#include "widgets/onTap.h"
+
+using namespace EventControl;
+
+namespace {
+
+constexpr const char* window = "tejie";
+constexpr size_t half = 4;  // of the pieces stand on each side
+
+using Property = std::vector<int>;
+void add(Property& sum, int piece) {
+  Property more = MoreUtil::equipproperty(piece, 0, 0);
+  sum.resize(std::max(sum.size(), more.size()));
+  for (size_t i = 0; i < more.size(); ++i) sum[i] += more[i];
+}
+
+class TejieView : public tejie_xinUI {
+ public:
+  TejieView() : tejie_xinUI(Nested().with<slotUI, MovingSlot>()) {
+    list_tj->selectHandler = on<&TejieView::choose>(this);
+    btn_jh->clickHandler = on<&TejieView::put>(this);
+    for (auto [list, from] : {std::pair(list_mb1.get(), size_t(0)), {list_mb2.get(), half}}) {
+      onTap(*list, on(this, [this, from](int index) {
+        piece_ = from + size_t(index);
+        showPiece();
+      }));
+      list->renderHandler = on(this, [this, from](UIBase3D* cell, int index) {
+        size_t piece = from + size_t(index);
+        cell->setGray(piece < now().pieces.size() && !now().pieces[piece].second);
+        cell->setSelected(piece == piece_);
+      });
+    }
+    whileShown(upDateTejie, on<&TejieView::changed>(this));
+    whileShown(UPDATE_AFTER_ITEMCHANGE, on<&TejieView::refresh>(this));
+  }
+
+ private:
+  const Rings::Ring& now() const { return rings_[ring_]; }
+  size_t first() const {  // that is not whole; with all of them it is the last
+    auto open = std::ranges::find_if(rings_, [](auto& ring) { return !ring.whole(); });
+    return open == rings_.end() ? rings_.size() - 1 : size_t(open - rings_.begin());
+  }
+
+  void appeared() override {
+    rings_ = Rings::all();
+    if (rings_.empty()) return close();
+    ring_ = first();
+    nextPiece();
+    refresh();
+  }
+
+  // One after the other.
+  void choose(int ring) {
+    if (ring < 0 || size_t(ring) == ring_ || size_t(ring) >= rings_.size()) return;
+    if (!rings_[size_t(ring)].open) {
+      ErrAlert::Alert("请先激活当前特戒");
+      return list_tj->setSelectedIndex(int(ring_));
+    }
+    ring_ = size_t(ring);
+    nextPiece();
+    refresh();
+  }
+  void nextPiece() {
+    auto missing = std::ranges::find(now().pieces, false, &std::pair<int, bool>::second);
+    piece_ = missing == now().pieces.end() ? 0 : size_t(missing - now().pieces.begin());
+  }
+
+  void changed() {
+    int before = now().worn();
+    bool wasWhole = now().whole();
+    rings_ = Rings::all();
+    size_t put = piece_;
+    nextPiece();
+    refresh();
+    if (now().worn() <= before) return;
+    App::sound(Soundconfig::jihuo);
+    List& side = put < half ? *list_mb1 : *list_mb2;
+    if (UIBase3D* cell = side.getCell(int(put % half))) Flourish::play(*cell, Flourish::lit);
+    if (!wasWhole && now().whole()) Flourish::play(*ring, Flourish::risen);
+  }
+
+  void refresh() {
+    if (rings_.empty()) return;
+    Value rows = Value::list();
+    for (size_t i = 0; i < rings_.size(); ++i) {
+      const Rings::Ring& it = rings_[i];
+      const ItemRow& piece = Definitions::getItem(it.pieces[0].first);
+      rows.push(
+          Value::object({{"icon", Value::object({{"skin", "png.comp." + piece.jid}, {"gray", !it.open}})},
+                         {"name", it.row["tjname"]},
+                         {"count", it.whole() ? "整枚"
+                                   : it.open  ? std::to_string(it.worn()) + "/8"
+                                              : "未开启"},
+                         {"news", RedDot::lit(window + std::string(".") + std::to_string(i))}}));
+    }
+    list_tj->setArray(rows);
+    list_tj->setSelectedIndex(int(ring_));
+
+    ring->setSkin("png.comp." + Definitions::getItem(now().pieces[0].first).jid + "-great");
+    ring->setGray(!now().whole());
+    ring->setAlpha(now().whole() ? 1 : .55);
+    title->setText(now().row["tjname"].s());
+    state->setText(now().whole() ? now().row["des3"].s() : "还差" + std::to_string(8 - now().worn()) + "块");
+    Value left = Value::list(), right = Value::list();
+    for (size_t i = 0; i < now().pieces.size(); ++i) (i < half ? left : right).push(now().pieces[i].first);
+    list_mb1->setArray(left);
+    list_mb2->setArray(right);
+    showGains();
+    showPiece();
+  }
+
+  void showGains() {
+    int faction = UserData::getInstance().data->faction;
+    Property ofThis, ofAll;
+    for (const Rings::Ring& it : rings_)
+      for (auto [piece, worn] : it.pieces)
+        if (worn && it.open) {
+          add(ofAll, piece);
+          if (&it == &now()) add(ofThis, piece);
+        }
+    stats->setArray(TooTipsUtil::getNeedProArr(ofThis, faction));
+    power->setText(std::to_string(ofAll.empty() ? 0 : ZhanDouLi::equipZhanDouLi(ofAll, faction)));
+
+    const Value& row = now().row;
+    auto tier = [&](int pieces, const std::string& gives) {
+      bool has = now().worn() >= pieces;
+      return Value::object(
+          {{"pieces", std::to_string(pieces) + "块"},
+           {"gives", Value::object({{"text", gives}, {"color", has ? "0x9be8c6" : "0xc3b3a8"}})}});
+    };
+    tiers->setArray(Value::list({tier(3, row["des1"][faction - 1].s()),
+                                 tier(5, fill(row["des2"].s(), {std::to_string(row["skillcd"].i() / 1000)})),
+                                 tier(8, row["des3"].s())}));
+  }
+
+  void showPiece() {
+    auto [id, worn] = now().pieces[piece_];
+    std::vector<std::pair<int, int>> things = worn ? std::vector<std::pair<int, int>>() : Rings::needs(id);
+    piece->setText(Definitions::getItem(id).name + (worn ? "，已戴上" : ""));
+    things.resize(2);
+    first_->show(things[0].first, things[0].second);
+    second_->show(things[1].first, things[1].second);
+    btn_jh->setVisible(!worn);
+    btn_jh->setLabel(ItemDataManager::getItemCntByItemCid(id) ? "戴上" : "打造");
+    list_mb1->refresh();
+    list_mb2->refresh();
+  }
+
+  void put() {
+    int id = now().pieces[piece_].first;
+    if (PropsVO* carried = ItemDataManager::getVoByCid(id)) return UseItem::userItem(*carried);
+    if (first_->enough() && second_->enough()) SendEvent(S_Tejieaddequip, id);
+  }
+
+  const Ref<Needed> first_ = make<Needed>(*item1, *have1), second_ = make<Needed>(*item2, *have2);
+  std::vector<Rings::Ring> rings_;
+  size_t ring_ = 0, piece_ = 0;
+};
+
+const Feature feature =
+    Feature()
+        .window<TejieView>(window, {.anew = true})
+        .gate(window,
+              [](MenuParams& want) {
+                constexpr int fromDay = 20040;
+                if (Progress::isOpen("tejiemijing") || want.action == MenuParams::CLOSE) return;
+                ErrAlert::Alert(ErrorUtil::get(fromDay, Progress::isOpenNum("tejiemijing")));
+                want.type.clear();
+              })
+        .button({.name = "but_tj",
+                 .skin = "png.states.round-ring",
+                 .label = "特戒",
+                 .window = window,
+                 .order = 6});
+
+}  // namespace

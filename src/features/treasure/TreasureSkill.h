@@ -1,0 +1,25 @@
+#pragma once
+#include "data/record/SkillVO.h"
+#include "game/GlobalVar.h"
+#include "item/ItemDataManager.h"
+#include "item/ZhenBao.h"
+
+// What a treasure brings to a fight, at the level of the one that is worn; 0 without one.
+inline Ref<SkillVO> treasureSkill(int treasure) {
+  int id = ZhenBao::levels(treasure)[0]["skill_id"].i();
+  if (!id) return nullptr;
+  const EquipVO* worn = ItemDataManager::getBodyEquipByCid(treasure);
+  auto skill = make<SkillVO>(ZhenBao::isZhenBaoJin(id));
+  skill->setLvl(worn ? GlobalVar::returnZhenBaoObj(*worn)["skill_lvl"].i() : 0);
+  return skill;
+}
+
+// It stands in `slot`, `name` and `level` of a page.
+template <class Page>
+void showSkill(const Page& page, int treasure) {
+  Ref<SkillVO> skill = treasureSkill(treasure);
+  page.skill->setDataSource(skill ? Value(Ref<DragVO>(skill)) : Value());
+  page.skill->setGray(skill && !skill->lvl());
+  page.skillName->setText(skill ? skill->name : "");
+  page.skillLevel->setText(!skill ? "" : skill->lvl() ? std::to_string(skill->lvl()) + "级" : "戴上才有");
+}

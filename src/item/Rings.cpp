@@ -1,0 +1,52 @@
+#include "item/Rings.h"
+
+#include <algorithm>
+
+#include "data/table/Tables.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+
+int Rings::Ring::worn() const { return int(std::ranges::count(pieces, true, &std::pair<int, bool>::second)); }
+
+std::vector<Rings::Ring> Rings::all() {
+  constexpr int last = 10;  // others are no rings of this kind
+  int faction = UserData::getInstance().data->faction;
+  std::vector<Ring> rings;
+  for (auto [key, row] : Definitions::getJson("newtejie").items())
+    if (int job = row["job"].i(); Value(key).i() <= last && (!job || job == faction))
+      rings.push_back({.row = row});
+  std::ranges::sort(rings, {}, [](const Ring& ring) { return ring.row["id"].i(); });
+
+  const auto& places = ItemDataManager::items(SequenceUtil::sTejie);
+  size_t place = 0;
+  bool open = true;
+  for (Ring& ring : rings) {
+    for (const Value& piece : ring.row["splist"]) {
+      ring.pieces.push_back({piece.i(), place < places.size() && places[place]});
+      ++place;
+    }
+    ring.open = open;
+    open = open && ring.whole();
+  }
+  return rings;
+}
+
+int Rings::spared() {
+  constexpr int enough = 5;  // pieces
+  int time = 0;
+  for (const Ring& ring : all())
+    if (ring.worn() >= enough) time = ring.row["skillcd"].i();
+  return time;
+}
+
+std::vector<std::pair<int, int>> Rings::needs(int piece) {
+  constexpr int first = 3001, last = 3007;  // groups of recipes
+  if (ItemDataManager::getItemCntByItemCid(piece)) return {{piece, 1}};
+  std::vector<std::pair<int, int>> things;
+  for (int group = first; group <= last && things.empty(); ++group) {
+    const Value& row = Definitions::getForgeHc(group)[piece];
+    for (size_t i = 0; i < row["item_id"].size(); ++i)
+      things.push_back({row["item_id"][i].i(), row["amount"][i].i()});
+  }
+  return things;
+}
