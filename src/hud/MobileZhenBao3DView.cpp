@@ -61,7 +61,7 @@ class MobileZhenBao3DView : public UI3D {
                }));
     App::stage.pushMeagss(App::RESIZE, on<&MobileZhenBao3DView::place>(this));
     place();
-    show();
+    zhenbaoshu();
     addToStage();
   }
 
@@ -96,6 +96,7 @@ class MobileZhenBao3DView : public UI3D {
 
   // What was chosen may be gone with its treasure.
   void zhenbaoshu() {
+    if (!Skills::knowsSlots()) return show();
     std::vector<int> worn = wornSkills();
     int skill = worn.empty() ? 0 : std::ranges::count(worn, chosen()) ? chosen() : worn[0];
     if (skill != chosen() && std::exchange(asked_, skill) != skill)

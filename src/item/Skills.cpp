@@ -41,6 +41,7 @@ int freeSlot() {
 
 Skills::Slots& Skills::shortItemIndexarr = GlobalVar::fresh<Slots>();
 
+bool Skills::knowsSlots() { return slotsKnown; }
 void Skills::setSlots(const Slots& saved) {
   shortItemIndexarr = saved;
   slotsKnown = true;

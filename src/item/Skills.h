@@ -24,7 +24,8 @@ void changeskillZhenbao(const TableKey& cid, int lvl, int exp);  // that of a tr
 // 1 to 8 are for skills, 9 and 10 for items, 11 for a treasure's skill; 0: nothing is there.
 constexpr int firstSlot = 1, lastSkillSlot = 8, treasureSlot = 11;
 using Slots = std::array<int, 20>;
-extern Slots& shortItemIndexarr;     // as the server has saved them
+extern Slots& shortItemIndexarr;  // as the server has saved them
+bool knowsSlots();
 void setSlots(const Slots& saved);   // it tells; before that no slot counts as free
 void s_addhotkey(int slot, int id);  // asks for it; 0 clears the slot
 int AddSkillHotkey(int id);          // in the first free slot: which one, or -1

@@ -377,6 +377,9 @@ std::vector<int> Character::property(const Value& role) {
     for (size_t at = 0; at < std::min(gains.size(), all.size()); ++at)
       all[at] += (gains[at].isList() ? gains[at][faction - 1] : gains[at]).i();
   }
+  const Value& together = Definitions::getShenLuEX()[std::to_string(lampStage(role))]["property"];
+  for (size_t i = 0; i < std::min(together.size(), all.size()); ++i)
+    all[i] += (together[i].isList() ? together[i][faction - 1] : together[i]).i();
   constexpr int rings = 5, enough = 3, percent = 3;
   for (int ring = 1; ring <= rings; ++ring)
     if (piecesOf(role, ring) >= enough)

@@ -78,8 +78,9 @@ SimpleCmd Crowd::arrival(const Somebody& one) {
   for (int value : {0, left, health, 0, 0, std::max(shield - role["inner"]["lost"].i(), 0), shield, 0})
     who.write(value);  // title, mana, inner power, whom it fights
   Character::writeWorn(who, role);
-  for (int value : {0, role["ring1"].i(), role["ring2"].i(), role["treasure"].i(), 250})
-    who.write(value);  // a soul bead before them, its speed behind
+  who.write(Character::lampOf(role));
+  for (int value : {role["ring1"].i(), role["ring2"].i(), role["treasure"].i(), 250})
+    who.write(value);  // its speed behind them
   writeCell(who, role).write(down);
   who.write(0);  // no stall
   writeGuild(who, role);
@@ -522,7 +523,8 @@ void Crowd::walk(Somebody& one, const std::vector<Point>& cells) {
   one.role.set("x", int(cells.back().x));
   one.role.set("y", int(cells.back().y));
   SimpleCmd way(800005);
-  way.write(idOf(one.role)).write(one.speed).write(runs).write(int(cells.size()));
+  bool quick = one.guest && Character::isWhole(one.role, Character::steps);
+  way.write(idOf(one.role)).write(one.speed * (quick ? 110 : 100) / 100).write(runs).write(int(cells.size()));
   for (Point cell : cells) way.writeShort(int(cell.x)).writeShort(int(cell.y));
   tell(one.role["id"].l(), way);
 }

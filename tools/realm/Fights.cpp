@@ -245,10 +245,14 @@ void Crowd::wound(Somebody& one, Somebody& by, int amount, int how) {
   constexpr int minute = 60, hour = 60 * minute;
   int whole = healthOf(one.role), before = one.role.has("hp") ? one.role["hp"].i() : whole;
   int left = std::clamp(before - amount, 0, whole);
-  if (!left && before && helps(one, Character::guards, minute))
+  constexpr int stopped = 231, stoodUp = 232;  // notices
+  if (!left && before && helps(one, Character::guards, minute)) {
     amount = 0, left = before, how = dodged;
-  else if (!left && before && helps(one, Character::returns, hour))
+    realm_.notice(one.role["id"].l(), stopped);
+  } else if (!left && before && helps(one, Character::returns, hour)) {
     left = whole;
+    realm_.notice(one.role["id"].l(), stoodUp);
+  }
   one.role.set("hp", left);
   Int64 attacker = idOf(by.role);
   SimpleCmd change(800309);

@@ -1,8 +1,10 @@
 // The furnace: oil becomes points, and points become the next star of a lamp.
 #include <algorithm>
 
+#include "Crowd.h"
 #include "Realm.h"
 #include "Refusal.h"
+#include "data/table/EqConst.h"
 #include "data/table/Tables.h"
 #include "item/Goals.h"
 
@@ -18,7 +20,24 @@ void pour(Guest& guest, Character& me, int place, int more) {
 
 }  // namespace
 
-const Rules lampRules([](Realm& realm, const Ref<Crowd>&) {
+int Character::lampStage(const Value& role) {
+  constexpr int stage = 10;
+  std::map<int, int> levels;
+  for (const Value& item : role["items"])
+    if (int part = item["seq"].i() - SequenceUtil::sBody; EqConst::isLamp(part))
+      levels[part] = Definitions::getItem(item["cid"]).row["equip_lvl"].i();
+  int lowest = levels.size() < 4 ? 0 : levels.begin()->second;
+  for (auto [part, level] : levels) lowest = std::min(lowest, level);
+  return lowest / stage * stage;
+}
+int Character::lampOf(const Value& role) {
+  int seq = SequenceUtil::getBodySeq(EqConst::HUNZHU);
+  for (const Value& item : role["items"])
+    if (item["seq"].i() == seq) return item["cid"].i();
+  return 0;
+}
+
+const Rules lampRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.effect("lamp", [&realm](Guest& guest, const Value& value, int count) {  // [part, points]
     Character me(realm, guest);
     auto lamp = std::ranges::find(Goals::lamps, value[0].i(), &Goals::Lamp::part);
@@ -35,7 +54,7 @@ const Rules lampRules([](Realm& realm, const Ref<Crowd>&) {
   });
 
   // The next star. A client names what is there, or the part of the body while nothing is.
-  realm.on(101103, [&realm](Guest& guest, SimpleMsg& m) {
+  realm.on(101103, [&realm, crowd](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
     int named = m.readInt(), place = m.readInt();
     auto lamp = std::ranges::find(Goals::lamps, place, &Goals::Lamp::points);
@@ -53,7 +72,7 @@ const Rules lampRules([](Realm& realm, const Ref<Crowd>&) {
     SimpleCmd now(800004);
     now.write(me.id()).write(lamps);
     for (int i = 0; i < int(std::size(Goals::lamps)); ++i) now.write(i == place ? next : 0);
-    guest.send(now);
+    crowd->isThere(guest) ? crowd->tell(me.data["id"].l(), now) : guest.send(now);
     pour(guest, me, place, -cost);
     guest.reply(m);
     me.tellAttributes();

@@ -14,6 +14,7 @@
 #include "game/SystemMagess.h"
 #include "game/UrlManager.h"
 #include "game/UserData.h"
+#include "item/ItemDataManager.h"
 #include "ui/stage/App.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
@@ -39,6 +40,7 @@ Player::Player() : User(UserData::getInstance().data) {
   pushMeagss(EventControl::heroDied, on(this, [this] {
                if (action() != AnConst::DIE) Died();
              }));
+  pushMeagss(EventControl::r_bodyListdata, on(this, [this] { showLights(); }));
   warn();
 }
 

@@ -11,6 +11,7 @@
 #include "game/DoraruUtil.h"
 #include "game/SystemMagess.h"
 #include "item/Forged.h"
+#include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "net/ServerConfig.h"
 #include "people/WarVar.h"
@@ -82,10 +83,18 @@ void User::showLights() {
   };
   show(rings_[0], own.tejie1 ? "yinyang" : "", -speed);
   show(rings_[1], own.tejie2 ? "mabi_" + std::to_string(own.faction) : "", speed);
-  if (bool(treasure_) == (own.zhenbao == brightest)) return;
-  if (treasure_) treasure_->removeFromLayer();
-  treasure_ = own.zhenbao == brightest ? EffectUtil::getEffect("zbb") : nullptr;
-  body->addeffect(treasure_, true);
+  auto shine = [this](Ref<Effect>& light, bool on, const char* name) {
+    if (bool(light) == on) return;
+    if (light) light->removeFromLayer();
+    light = on ? EffectUtil::getEffect(name) : nullptr;
+    body->addeffect(light, true);
+  };
+  shine(treasure_, own.zhenbao == brightest, "zbb");
+  auto lamp = own.equips.find(EqConst::HUNZHU);
+  shine(lamp_,
+        isOwn() ? ItemDataManager::getDataByPart(EqConst::HUNZHU) != nullptr
+                : lamp != own.equips.end() && lamp->second > 0,
+        "lamp-shine");
 }
 
 void User::showSign() {
@@ -128,7 +137,7 @@ void User::infoUpdate(int type, SimpleMsg& m) {
     escort,
     prestige = 15,
     vip = 20,
-    lamps,  // of the own furnace, all five; 0: as before
+    lamps,  // of his furnace, all five; 0: as before
     soul
   };
   UsData& own = usData();
@@ -190,9 +199,14 @@ void User::infoUpdate(int type, SimpleMsg& m) {
       if (isOwn()) SendEvent(EventControl::player_vip, own.vip), SendEvent(EventControl::playerprochange);
       return;
     case lamps:
-      for (int lamp = 0; isOwn() && m.hasNext(); ++lamp)
-        if (int cid = m.readInt(); cid > 0) Forged::addEquByCid(cid, lamp);
-      return;
+      for (int lamp = 0; m.hasNext(); ++lamp) {
+        constexpr int seen = 1;  // by others
+        int cid = m.readInt();
+        if (cid <= 0) continue;
+        if (lamp == seen) own.equips[EqConst::HUNZHU] = cid;
+        if (isOwn()) Forged::addEquByCid(cid, lamp);
+      }
+      return showLights();
     case soul: own.fight_soul = m.readInt(); return;
   }
 }

@@ -29,10 +29,12 @@ class User : public Animal {
   void update(double milliseconds) override;
   void showSign();  // over his head: of the stall that he keeps, or of his camp
 
+ protected:
+  void showLights();  // of rings, treasures and lamps
+
  private:
   void put(MulitBody::Part part, const std::string& model);
   void showWeapon();
-  void showLights();
   std::vector<int> titles() const;
 
   struct Light {
@@ -40,7 +42,7 @@ class User : public Animal {
     Ref<TejieEff> ring;
   };
   std::array<Light, 2> rings_;
-  Ref<Effect> treasure_;
+  Ref<Effect> treasure_, lamp_;
   std::string sign_;
   bool knowsPrestige_ = false;
   int64_t showsLevel_ = 0;  // from when on another rise is shown
