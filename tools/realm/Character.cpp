@@ -499,15 +499,6 @@ void Character::writeWorn(SimpleCmd& to, const Value& role) {
   }
 }
 
-SimpleCmd Character::looks() const {
-  constexpr int kind = 2;
-  SimpleCmd message(800004);
-  message.write(id()).write(kind);
-  writeWorn(message, data);
-  for (int part : {0, 0, 0, int(EqConst::HUANWU)}) message.write(at(getBodySeq(part))["cid"].i());  // rings
-  return message;
-}
-
 void Character::writeLook(SimpleCmd& to, const Value& role) {
   int64_t id = role["id"].l();
   std::vector<int> all = property(role);

@@ -78,7 +78,6 @@ class Character {
 
   void writeRecord(SimpleCmd& to) const;                      // its line in the role list
   void writeAll(SimpleCmd& to) const;                         // its own record when it enters the game
-  SimpleCmd looks() const;                                    // to whoever sees it
   static void writeWorn(SimpleCmd& to, const Value& role);    // weapon, clothes, fashion, wings
   SimpleCmd looks() const;                                    // tells others that it is dressed so now
   static std::map<int, int> titles(const Value& role);        // that it has, each since a second

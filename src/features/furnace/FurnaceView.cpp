@@ -139,7 +139,7 @@ class FurnaceView : public shenluUI {
     oilHave->setText("背包里 " + std::to_string(carried));
     rise->setVisible(!top);
     rise->setLabel(!burning ? about["button_name"].s() : next.has < next.needs && carried ? "添油" : "升星");
-    if (burning && next.ready() != bool(glow_)) glow_ = next.ready() ? Flourish::keep(*rise) : nullptr;
+    if (next.ready() != bool(glow_)) glow_ = next.ready() ? Flourish::keep(*rise) : nullptr;
     showStages(level);
   }
 

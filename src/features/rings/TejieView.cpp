@@ -27,6 +27,12 @@ namespace {
 constexpr const char* window = "tejie";
 constexpr size_t half = 4;  // of the pieces stand on each side
 
+// A whole ring as a thing has a picture; its number ends in 0.
+std::string pictureOf(const Rings::Ring& ring) {
+  int piece = ring.pieces[0].first;
+  return "png.comp." + Definitions::getItem(piece - piece % 10).jid;
+}
+
 using Property = std::vector<int>;
 void add(Property& sum, int piece) {
   Property more = MoreUtil::equipproperty(piece, 0, 0);
@@ -104,19 +110,17 @@ class TejieView : public tejie_xinUI {
     Value rows = Value::list();
     for (size_t i = 0; i < rings_.size(); ++i) {
       const Rings::Ring& it = rings_[i];
-      const ItemRow& piece = Definitions::getItem(it.pieces[0].first);
-      rows.push(
-          Value::object({{"icon", Value::object({{"skin", "png.comp." + piece.jid}, {"gray", !it.open}})},
-                         {"name", it.row["tjname"]},
-                         {"count", it.whole() ? "整枚"
-                                   : it.open  ? std::to_string(it.worn()) + "/8"
-                                              : "未开启"},
-                         {"news", RedDot::lit(window + std::string(".") + std::to_string(i))}}));
+      rows.push(Value::object({{"icon", Value::object({{"skin", pictureOf(it)}, {"gray", !it.open}})},
+                               {"name", it.row["tjname"]},
+                               {"count", it.whole() ? "整枚"
+                                         : it.open  ? std::to_string(it.worn()) + "/8"
+                                                    : "未开启"},
+                               {"news", RedDot::lit(window + std::string(".") + std::to_string(i))}}));
     }
     list_tj->setArray(rows);
     list_tj->setSelectedIndex(int(ring_));
 
-    ring->setSkin("png.comp." + Definitions::getItem(now().pieces[0].first).jid + "-great");
+    ring->setSkin(pictureOf(now()) + "-great");
     ring->setGray(!now().whole());
     ring->setAlpha(now().whole() ? 1 : .55);
     title->setText(now().row["tjname"].s());

@@ -12,6 +12,7 @@
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
 #include "widgets/Flourish.h"
+#include "widgets/NewbieControl.h"
 
 using namespace EventControl;
 
@@ -38,6 +39,7 @@ class ShieldView : public hudunUI {
     shown_ = level();
     show();
     bar->setValue(Growth::shield().level ? Growth::shield().part() : 1);
+    NewbieControl::show(this, "neigong", rise.get());
   }
   void vanished() override { stop(); }
 

@@ -66,6 +66,7 @@ class TreasureTalk : public npc_zhenbaoUI {
     Growth::Step next = Growth::treasure(chosen_);
     details->setVisible(it);
     but_kaiqi->setLabel(it && next.level ? "升级" : "去看看");
+    grown->setVisible(!next.level);
     if (!it) return needed_->show(0, 0);
     int id = Value(it->cid).i();
     const Value& row = ZhenBao::stepOf(*it);

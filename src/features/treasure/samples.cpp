@@ -1,0 +1,37 @@
+// Treasures in the gallery, as somebody has them who has gone far.
+#include "data/MoreUtil.h"
+#include "game/UIopenManager.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "item/ZhenBao.h"
+#include "ui/gallery/Gallery.h"
+
+namespace {
+
+void wear() {
+  constexpr int part = 19, levels[] = {5, 20, 13};
+  UserData::getInstance().data->lvl = 60;
+  auto& worn = ItemDataManager::EQarr();
+  worn.resize(33);
+  std::vector<int> all = ZhenBao::isZhenbaoId();
+  for (size_t i = 0; i < std::size(levels); ++i) {
+    Ref<DragVO> made = MoreUtil::getVobycid(all[i]);
+    Ref<EquipVO> treasure = dynamic_cast<EquipVO*>(made.get());
+    treasure->id = SequenceUtil::getBodySeq(part + int(i));
+    treasure->setReglvl(levels[i]);
+    worn[part + i - 1] = treasure;
+  }
+}
+
+const Gallery::Window grown("ZhenBaoJiNeng-third", [] {
+  wear();
+  UIopenManager::Open({.type = "ZhenBaoJiNeng", .index = 2, .action = MenuParams::OPEN});
+});
+const Gallery::Window told("talk-treasures", [] {
+  wear();
+  UIopenManager::Open({.type = "renwu",
+                       .action = MenuParams::OPEN,
+                       .tag = Value::object({{"type", 369}, {"npcid", 800500020}})});
+});
+
+}  // namespace
