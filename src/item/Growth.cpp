@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/MoneyUtil.h"
 #include "data/table/EqConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
@@ -28,8 +29,9 @@ class GrowthControl : public BaseControl {
   GrowthControl() {
     pushMeagss(changezhuanshenglevel, on<&GrowthControl::beReborn>(this));
     pushMeagss(conversionlevel, on(this, [this] { ask(100109); }));
-    for (auto& event : {renturnchangetranlvl, shield_data, r_gongxun, playerprochange,
-                        UPDATE_AFTER_ITEMCHANGE, shenluData, goalsTold, zhenbaoTold, upDateTejie})
+    for (auto& event :
+         {renturnchangetranlvl, shield_data, r_gongxun, playerprochange, UPDATE_AFTER_ITEMCHANGE, shenluData,
+          goalsTold, zhenbaoTold, upDateTejie, player_money_update, updataZhuling})
       pushMeagss(event, on<&GrowthControl::mark>(this));
     pushMeagss(goalTaken, on<&GrowthControl::mark>(this));
     mark();
@@ -50,7 +52,13 @@ class GrowthControl : public BaseControl {
     RedDot::set("juese.2.level", Growth::shield().ready());
     RedDot::set("juese.3.rebirth", Growth::rebirth().ready());
     RedDot::set("juese.6.merit", Growth::merit().ready());
-    RedDot::set("juese.5.better", Growth::wings().ready());
+    auto paid = [](const Growth::Step& step) {
+      return step.ready() && MoneyUtil::haveMoenyNum() >= step.gold;
+    };
+    RedDot::set("juese.5.better", paid(Growth::wings()));
+    // The forge can nearly always do something: only the guide tells of it.
+    RedDot::set("strong.enhance", paid(Growth::enhancement()));
+    RedDot::set("strong.infuse", Growth::infusion().ready());
     for (int tab = 0; tab < int(std::size(Goals::lamps)); ++tab) {
       const Value& goal = Goals::row(Goals::lamps[tab].goal);
       bool waits = !goal.none() && Goals::reached(goal) && !Goals::taken(Goals::lamps[tab].goal);
@@ -63,7 +71,8 @@ class GrowthControl : public BaseControl {
       RedDot::set("ZhenBaoJiNeng." + std::to_string(place) + ".better",
                   next.ready() || (next.level && !next.closed && next.carried > 0));
     }
-    for (int place = 0; place < int(Rings::all().size()); ++place)
+    int rings = int(Rings::all().size());
+    for (int place = 0; place < rings; ++place)
       RedDot::set("tejie." + std::to_string(place) + ".better", Growth::ring(place).ready());
   }
 };
