@@ -192,7 +192,7 @@ const Rules siegeRules([](Realm& realm, const Ref<Crowd>& crowd) {
   });
   // Who stood longest at the stones, the last time.
   if (realm.lively)
-    crowd->entered.push_back([crowd](Guest& guest) {
+    crowd->entered.push_back([crowd = crowd.get()](Guest& guest) {
       SimpleCmd stones(800801);
       int level = 0;
       for (int scene : {10300, 10201, 10200}) {

@@ -125,7 +125,7 @@ void Realm::worldRules() {
     follow(quietly, guest, SimpleMsg({}, {}));
   };
 
-  crowd->entered.push_back([this, crowd](Guest& guest) {
+  crowd->entered.push_back([this, crowd = crowd.get()](Guest& guest) {
     constexpr int soon = 500;  // when he stands there
     if (welcome.none() || Character(*this, guest).data["welcomed"].b()) return;
     Character(*this, guest).data.set("welcomed", true);

@@ -6,6 +6,7 @@
 #include "data/ItemUtil.h"
 #include "data/MoneyUtil.h"
 #include "data/MoreUtil.h"
+#include "data/TaskUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 #include "features/draw/Draw.h"
@@ -118,7 +119,9 @@ class BaoZangView : public baozang_wabaoUI {
       if (!::odds) ::odds = make<Odds>();
       ::odds->tell();
     });
-    toWish->clickHandler = on([] { SendEvent(baozangPage, int(Draw::wishes)); });
+    toWish->clickHandler = on([] {
+      if (TaskUtil::isOpen("baozang", Draw::wishes, true)) SendEvent(baozangPage, int(Draw::wishes));
+    });
     tabs->selectHandler = on<&BaoZangView::showRecords>(this);
     onTap(*lines, on(this, [this](int index) {
       if (Ref<DragVO> item = MoreUtil::getVobycid(lines->getItem(index)["cid"]))
