@@ -321,6 +321,8 @@ const Rules questRules([](Realm& realm, const Ref<Crowd>& crowd) {
     guest.reply(m, 0);
     quests.end(id);
     quests.me.award(goods["award_item"], goods["award_num"]);
+    if (const Value& title = Definitions::getTask(id)["award"]["title"]; !title.none())
+      if (auto* wear = realm.effectOf("title")) (*wear)(guest, title, 1);
     if (int next = Definitions::getTask(id)["postcondition"][0].i()) quests.begin(next);
     quests.live(getTaskFileName(id));
   });
