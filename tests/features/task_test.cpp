@@ -96,7 +96,7 @@ TEST_F(Talk, theServerPaysOnce) {
 
 // Whoever is through with the story reads what else there is to do.
 TEST_F(Talk, theMainLineHasAnEnd) {
-  constexpr int last = 100000010;
+  constexpr int last = 100000036;
   me().set("quests", Value::object({{std::to_string(last), Value::object({{"state", 4}, {"value", 0}})}}));
   SendEvent(EventControl::s_task_complete, last, 0);
   EXPECT_TRUE(until([] { return UIopenManager::isOpen("LASTTRCKCOMPLETE"); }));
