@@ -184,3 +184,24 @@ TEST_F(RealmScenes, aWholeRingStopsOneBlowAndTreasuresBringTheirSkills) {
   EXPECT_TRUE(until([&] { return left.contains(mine) && !left[mine]; }, 20));
   EXPECT_GT(std::ranges::count(wounds[mine], 0), 0);  // the first one did nothing
 }
+
+TEST_F(RealmScenes, aShieldTakesItsPartOfEachBlowAndMends) {
+  Definitions::addAll(*readJson(R"({"500500001": {"lvl": 10}})"), "robot");
+  Definitions::addAll(*readJson(R"({"5": {"hurt_rate": 50, "max_blood": [300, 300, 300]}})"), "shield");
+  Definitions::addAll(*readJson(R"({"10200": {"monster": {"500500001": {"posX": 20, "posY": 20}}}})"),
+                      "scene");
+  Value me = realm->account("player")["roles"][0];
+  me.set("scene", 10200), me.set("x", 20), me.set("y", 21), me.set("lvl", 40);
+  me.set("inner", Value::object({{"lvl", 5}, {"exp", 0}, {"lost", 0}}));
+  Int64 own{uint32_t(me["id"].l())};
+  gate().Send(SimpleCmd(100009));
+  EXPECT_TRUE(until([&] { return !beasts.empty(); }, 5));
+  strike(411000001, *beasts[0]);
+  EXPECT_TRUE(until([&] { return me["inner"]["lost"].i() > 0; }, 20));
+  int taken = me["inner"]["lost"].i();
+  auto hurt = [&] { return std::ranges::find_if(wounds[own], [](int lost) { return lost > 0; }); };
+  ASSERT_TRUE(until([&] { return hurt() != wounds[own].end(); }, 5));
+  EXPECT_NEAR(*hurt(), taken, 1);  // one half each
+  kill(*beasts[0]);
+  EXPECT_TRUE(until([&] { return me["inner"]["lost"].i() < taken; }, 20));
+}

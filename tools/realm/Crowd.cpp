@@ -139,6 +139,9 @@ void Crowd::people() {
   find(mage)->role.set("treasure", brightest);
   find(taoist)->role.set("title", footprints);
   find(taoist)->role.set("ring1", 1);
+  constexpr int litLamp = 103404010;
+  Value(find(taoist)->role["items"])
+      .push(Value::object({{"seq", SequenceUtil::getBodySeq(EqConst::HUNZHU)}, {"cid", litLamp}}));
   int64_t guard = person("燕听松", 1, 1, 39, valley, {24, 21, 11, 6});
   find(guard)->role.set("ring2", 1);
   // Old enough to fight others.
