@@ -96,7 +96,8 @@ class MobileZhenBao3DView : public UI3D {
 
   // What was chosen may be gone with its treasure.
   void zhenbaoshu() {
-    if (!Skills::knowsSlots()) return show();
+    bool known = Skills::knowsSlots() && !ItemDataManager::EQarr().empty();
+    if (!known) return show();
     std::vector<int> worn = wornSkills();
     int skill = worn.empty() ? 0 : std::ranges::count(worn, chosen()) ? chosen() : worn[0];
     if (skill != chosen() && std::exchange(asked_, skill) != skill)

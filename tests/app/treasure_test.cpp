@@ -30,4 +30,14 @@ TEST_F(Person, usesTheSkillOfATreasureInAFight) {
   ASSERT_TRUE(until([] { return !ThingSprite::current->player->isBusy(); }));
   while (!CoolManager::isCool(gong) && !HasFailure()) tap("treasure");
   EXPECT_TRUE(until([&] { return fallen > 0; })) << texts();
+
+  // It is at hand again when he comes back.
+  SendEvent(EventControl::restGame);
+  tap("close");
+  tap("clip_game");
+  tap("clip_game");
+  EXPECT_TRUE(until([] { return sceneReady() && !Mloading::showing; }));
+  EXPECT_TRUE(sees("treasure"));
+  frames(60);
+  EXPECT_EQ(realm->account("yunhai")["roles"][0]["slots"]["11"].i(), gong);
 }
