@@ -184,13 +184,15 @@ class TreasureView : public zhenbao_xinUI {
 
   void raise() {
     App::timer.clearTimer(on<&TreasureView::raise>(this));
-    if (raising_ || !worn() || !Growth::treasure(tab_).ready()) return;
+    Growth::Step next = Growth::treasure(tab_);
+    if (raising_ || !worn() || !next.ready()) return;
     raising_ = true;
     Request::send(ConnectionManager::gate(), SimpleCmd(100686).write(worn()->id))
         .then(on(this,
-                 [this](SimpleMsg& m) {
+                 [this, treasure = id(), cost = next.needs](SimpleMsg& m) {
                    constexpr int risen = 102751;
                    raising_ = false;
+                   ZhenBao::fed[treasure].points -= int(cost);
                    Forged::regreturn(m.readInt(), true);
                    SendEvent(s_zhenbaoxinxi);
                    ErrAlert::AlertCode(risen);
