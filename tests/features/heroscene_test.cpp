@@ -2,8 +2,8 @@
 #include "format/Json.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
-#include "game/MessageAlert.h"
 #include "game/UserData.h"
+#include "layout/xuanzeyingxiong_xiaoUI.h"
 #include "quest/TaskDataManager.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
@@ -86,8 +86,8 @@ TEST_F(Dungeon, lendsAHeroToWhoeverWalksUpToOne) {
   TaskDataManager::updateTask(TaskTrackItemVO(100000091, TaskConfig::ACCEPTED));
   EXPECT_EQ(heroes(), 3u);
   SendEvent(EventControl::player_automove, AutoRouteVO{.sceneId = 16001, .thingId = 100});
-  EXPECT_TRUE(until([] { return MessageAlert::Instance().isPopup(); }, 20));
-  MessageAlert::Instance().but_1->clickHandler({});
+  EXPECT_TRUE(until([] { return UIopenManager::isOpen("xuanzeyingxiong"); }, 20));
+  tap(*dynamic_cast<xuanzeyingxiong_xiaoUI&>(*UIopenManager::getDiaog("xuanzeyingxiong")).but_1);
   EXPECT_TRUE(until([&] { return !heroes(); }));
   EXPECT_GT(taken, 0);
 }

@@ -52,10 +52,12 @@ SimpleCmd Crowd::arrival(const Somebody& one) {
   if (kind == "fire") return writeCell(SimpleCmd(801709).write(idOf(role)), role);
   int level = role["lvl"].i(), health = healthOf(role);
   int left = role.has("hp") ? role["hp"].i() : health;
-  if (kind == "pet") {
+  if (kind == "pet" || kind == "hero") {
     SimpleCmd pet(800002);
     pet.write(idOf(role)).write(role["ownerName"].s()).write(role["model"].i()).write(wide(one.master));
-    for (int value : {left, health, level, 1}) pet.write(value);
+    for (int value : {left, health, level}) pet.write(value);
+    pet.write(kind == "hero" ? role["gender"].i() : 1);
+    if (kind == "hero") pet.write(role["wings"].i());
     return writeCell(pet, role).write(down);
   }
   if (kind == "cart") {
@@ -502,6 +504,7 @@ SimpleCmd& Crowd::writeMember(SimpleCmd& to, int64_t id) {
 }
 
 void Crowd::follows(Somebody& one) {
+  if (one.role["kind"].s() == "hero") heal(one);
   const Somebody* master = find(one.master);
   if (!near(one, *master, goesAt)) {  // he went through a door
     one.room = master->room;
@@ -512,6 +515,9 @@ void Crowd::follows(Somebody& one) {
     return std::abs(way) > 1 ? (way > 0) - (way < 0) : 0;
   };
   int dx = step("x"), dy = step("y");
+  // Who stands in his master's place can't be seen.
+  bool covers = one.role["x"] == master->role["x"] && one.role["y"] == master->role["y"];
+  if (covers) dx = Ground::free(one.role["scene"].i(), {one.role["x"].d() - 1, one.role["y"].d()}) ? -1 : 1;
   if (!dx && !dy) return;
   one.rests = Clock::now() + speedUnit / one.speed;
   walk(one, {{one.role["x"].d() + dx, one.role["y"].d() + dy}});

@@ -45,6 +45,7 @@ int Crowd::strength(const Somebody& one) {
     bool rulesThePlace = healthOf(one.role) > 10 * (900 + 180 * level);
     return random(bite * 85, bite * 115) / 100 * (rulesThePlace ? 3 : 1);
   }
+  if (const Value& blow = one.role["blow"]; !blow.none()) return random(blow[0].i(), blow[1].i());
   if (const Somebody* master = one.master ? find(one.master) : nullptr)
     return strength(*master) * std::max(one.percent, 30) / 100;
   std::vector<int> all = Character::property(one.role);
@@ -262,7 +263,9 @@ void Crowd::wound(Somebody& one, Somebody& by, int amount, int how) {
   if (by.role["kind"].s() == "lamp") return left ? void() : dies(one, by);  // nobody minds a lamp
   constexpr int staggers = 700, heals = 6000;
   one.rests = std::max(one.rests, Clock::now() + (one.guest ? heals : staggers));
-  if (!one.foe && &one != &by) one.foe = by.role["id"].l();
+  constexpr int seldom = 5;  // a hero draws a beast upon himself now and then
+  bool turns = by.role["kind"].s() == "hero" && random(1, seldom) == 1;
+  if ((!one.foe || turns) && &one != &by) one.foe = by.role["id"].l();
   if (!left) dies(one, by);
 }
 
@@ -327,6 +330,16 @@ void Crowd::summon(Somebody& me, int model, int percent) {
   pet.percent = percent;
   pet.role.set("ownerName", me.role["name"]);
   pet.role.set("lvl", me.role["lvl"]);
+}
+
+void Crowd::accompany(Guest& guest, const Value& hero) {
+  remove(hero["id"].l());
+  const Somebody* me = find(guest);
+  if (!me) return;
+  Somebody& one = all_.emplace_back(Somebody{hero, 250});
+  one.room = me->room;
+  one.master = me->role["id"].l();
+  for (const char* field : {"scene", "x", "y"}) one.role.set(field, me->role[field]);
 }
 
 void Crowd::burn(Somebody& me, Point middle, int percent, int seconds) {

@@ -4,10 +4,9 @@
 #include "data/table/AnConst.h"
 #include "data/table/AnKind.h"
 #include "data/table/Tables.h"
-#include "game/ErrAlert.h"
 #include "game/Feature.h"
-#include "game/MessageAlert.h"
 #include "game/UserData.h"
+#include "item/Hero.h"
 #include "quest/TaskDataManager.h"
 #include "ui/stage/App.h"
 #include "world/actor/ThingSprite.h"
@@ -20,8 +19,7 @@ namespace {
 
 constexpr int heroScene = 16001, dungeonsEnd = 30000;
 
-constexpr Event<int> s_stopfuben{"s_stopfuben"};                // the dungeon's clock: 0 stands, 1 goes on
-constexpr Event<int> S_zhanshenzhaohuan{"S_zhanshenzhaohuan"};  // the hero of that class is to come along
+constexpr Event<int> s_stopfuben{"s_stopfuben"};  // the dungeon's clock: 0 stands, 1 goes on
 
 // What the main line wants to show in a dungeon. While it does, the dungeon's clock stands, and then the own
 // character fights on by itself. In the scene of the heroes one of each class waits, for the player to take
@@ -40,13 +38,7 @@ class TaskdescView : public BaseControl {
                }));
     pushMeagss(EventControl::reachThing, on<&TaskdescView::met>(this));
     pushMeagss(s_stopfuben, on(this, [this](int goesOn) { ask(102121, goesOn); }));
-    pushMeagss(S_zhanshenzhaohuan, on(this, [this](int faction) {
-                 constexpr int cameAlong = 10262;
-                 ask(100607, faction).then(on(this, [this] {
-                   disposeAniaml();
-                   ErrAlert::AlertCode(cameAlong);
-                 }));
-               }));
+    pushMeagss(EventControl::heroJoined, on<&TaskdescView::disposeAniaml>(this));
   }
 
  private:
@@ -100,10 +92,7 @@ class TaskdescView : public BaseControl {
   void met(int kind, Int64 id) {
     auto hero = dynamic_cast<Animal*>(ThingUtil::getThingById(id));
     if (kind != AnKind::C_MONSTER || !hero || !playing_) return;
-    const AnData& who = hero->anData();
-    MessageAlert::Instance().alertText(
-        "和" + who.nickname() + "（" + who.npcKind + "）同行？",
-        {.ok = on([faction = who.faction] { SendEvent(S_zhanshenzhaohuan, faction); }), .lable1 = "同行"});
+    SendEvent(EventControl::pickHero, hero->anData().faction);
   }
 
   void disposeAniaml() {

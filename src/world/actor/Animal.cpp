@@ -106,14 +106,14 @@ void Animal::moveOver() { setAction(AnConst::STAND); }
 void Animal::LoadBody() {
   const AnData& own = anData();
   GameClip3D& clip = body->part(MulitBody::BODY);
-  if (const RobotRow& robot = Definitions::getRobot(own.cid); kind().beast && robot)
+  if (const RobotRow& robot = Definitions::getRobot(own.cid); (kind().beast || own.personCidArr) && robot)
     body->vary(robot.size, robot.tint);
   if (!own.personCidArr) return clip.setSourcedata(AnCategory::NPC, own.cid);
   auto [clothes, weapon, wings] = *own.personCidArr;
-  clip.setSourcedata(AnCategory::USER, std::to_string(clothes));
+  clip.setSourcedata(AnCategory::USER, AnCategory::getjid(clothes));
   if (weapon)
     body->part(MulitBody::WUQI).setSourcedata(AnCategory::USER, AnCategory::getUserEQ_b(weapon, own.gender));
-  if (wings) body->part(MulitBody::CHIB).setSourcedata(AnCategory::USER, std::to_string(wings));
+  if (wings) body->part(MulitBody::CHIB).setSourcedata(AnCategory::USER, AnCategory::getjid(wings));
 }
 
 std::string Animal::entrance() const {

@@ -1,19 +1,22 @@
 #pragma once
+#include "engine/effect/EffectUtil.h"
 #include "game/UserData.h"
 #include "world/actor/Animal.h"
 
 // A beast that serves a player, or his companion; taps on the latter go through it.
 class Pet : public Animal {
  public:
-  explicit Pet(Ref<PetData> data) : Animal(std::move(data)) {}
+  explicit Pet(Ref<PetData> data) : Animal(std::move(data)) {
+    if (isOwnHero()) body->addeffect(EffectUtil::getEffect("own-hero"), true);
+  }
   const PetData& petData() const { return static_cast<const PetData&>(*data); }
   bool hoverTest(Point place) const override { return petData().PetType != hero && Animal::hoverTest(place); }
 
   static constexpr int hero = 2;  // PetType
 
  private:
-  std::string entrance() const override {
-    bool own = petData().ownerId == UserData::getInstance().userId;
-    return own && petData().PetType == hero ? "yidaoguang" : "";
+  bool isOwnHero() const {
+    return petData().PetType == hero && petData().ownerId == UserData::getInstance().userId;
   }
+  std::string entrance() const override { return isOwnHero() ? "yidaoguang" : ""; }
 };

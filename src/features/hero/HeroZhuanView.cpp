@@ -1,0 +1,66 @@
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "equip/Figure.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/MessageAlert.h"
+#include "game/UrlManager.h"
+#include "game/UserData.h"
+#include "item/Hero.h"
+#include "layout/zhuangzhiUI.h"
+
+using Hero::heroData;
+
+namespace {
+
+constexpr int names[] = {10072, 10073, 10074};  // of classes
+
+// Opened by the thing that it takes, see UseItem.
+class HeroZhuanView : public zhuangzhiUI {
+ public:
+  HeroZhuanView() {
+    head_img->addChild(body_);
+    list->selectHandler = on<&HeroZhuanView::choose>(this);
+    but_1->clickHandler = on<&HeroZhuanView::change>(this);
+    but_2->clickHandler = on(this, [this] { close(); });
+  }
+
+ private:
+  void appeared() override {
+    Value rows = Value::list();
+    int man = 1, sex = UserData::getInstance().data->gender == man ? 2 : man;
+    for (int faction = 1; faction <= 3; ++faction)
+      if (faction != std::max(heroData.zhiye, 1))
+        rows.push(Value::object({{"faction", faction},
+                                 {"head_img1", UrlManager::getUserHead(faction, sex)},
+                                 {"clip_name", ErrorUtil::get(names[faction - 1])}}));
+    list->setArray(rows);
+    list->setSelectedIndex(0);
+    choose(0);
+  }
+  int chosen() const { return list->getItem(list->selectedIndex())["faction"].i(); }
+
+  void choose(int row) {
+    if (row < 0) return;
+    const Value& grade = Definitions::getPetTran1(std::max(heroData.pinj, 1));
+    body_->dress(Definitions::getRobot(grade["jid"][chosen() - 1]));
+  }
+
+  void change() {
+    constexpr int noHero = -1502, noItem = -1403;
+    int faction = chosen(), item = Value(dataSource()).i();
+    if (heroData.isS.isZero()) return ErrAlert::AlertCode(noHero);
+    if (!item) return ErrAlert::AlertCode(noItem);
+    MessageAlert::Instance().alertText(ErrorUtil::get("hero.change", ErrorUtil::get(names[faction - 1])),
+                                       {.ok = on(this, [this, faction, item] {
+                                          SendEvent(EventControl::s_hero_tran, faction, item);
+                                          close();
+                                        })});
+  }
+
+  const Ref<Figure> body_ = make<Figure>();
+};
+
+const Feature feature = Feature().window<HeroZhuanView>("zhuanzhi");
+
+}  // namespace

@@ -1,0 +1,29 @@
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+
+namespace {
+
+// Renown is won and shown where the mountains fight each other, and they do not yet.
+void notYet(MenuParams& want) {
+  constexpr int notOpen = 190013;
+  ErrAlert::AlertCode(notOpen);
+  want.type.clear();
+}
+
+// Whoever hands out the day's work has none for beginners.
+void work(int) {
+  constexpr int from = 364;
+  int level = Definitions::getHuoyue("npc_open").i();
+  if (UserData::getInstance().data->lvl < level)
+    ErrAlert::Alert(ErrorUtil::get(from, level));
+  else
+    UIopenManager::Open({.type = "mobileLiveness", .action = MenuParams::OPEN});
+}
+
+constexpr int ofTheDay = 364;  // a type of people
+const Feature feature = Feature().gate("weiming", notYet).npc(ofTheDay, work);
+
+}  // namespace

@@ -1,0 +1,178 @@
+#include "item/Hero.h"
+
+#include <algorithm>
+
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/ServerClock.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/RedDot.h"
+#include "game/UserData.h"
+#include "game/ZeroClear.h"
+#include "item/PlayerProControl.h"
+#include "item/Skills.h"
+#include "item/ZhenBao.h"
+#include "net/WorldMsg.h"
+
+using namespace EventControl;
+using namespace Hero;
+
+namespace {
+
+PlayerData& own() { return *UserData::getInstance().data; }
+const Value& rowOf(int grade) { return Definitions::getPetTran1(grade); }
+
+class ChoseHeroControl : public BaseControl {
+ public:
+  ChoseHeroControl() {
+    pushMeagss(S_zhanshenzhaohuan, on(this, [this](int faction) {
+                 constexpr int comesAlong = 10262;
+                 ask(100607, faction).then(on(this, [this] {
+                   ErrAlert::AlertCode(comesAlong);
+                   SendEvent(heroJoined);
+                   askAll();
+                 }));
+               }));
+    pushMeagss(sendheroupdata, on(this, [this] { ask(100617).then(on<&ChoseHeroControl::raised>(this)); }));
+    pushMeagss(sendheroupadvance, on(this, [this](int grade) {
+                 ask(100621, grade).then(on<&ChoseHeroControl::advanced>(this));
+               }));
+    pushMeagss(s_hero_tran, on<&ChoseHeroControl::change>(this));
+    onReply(800002, on<&ChoseHeroControl::came>(this));
+    onReply(800309, on<&ChoseHeroControl::changed>(this));
+    pushMeagss(zeroClear, on<&ChoseHeroControl::askAll>(this));
+    onReply(500004, on<&ChoseHeroControl::askAll>(this));  // back after a lost connection
+    for (auto& event : {playerprochange, renturnchangetranlvl})
+      pushMeagss(event, on<&ChoseHeroControl::mark>(this));
+    askAll();
+  }
+
+ private:
+  void askAll() { ask(100622).quiet().then(on<&ChoseHeroControl::told>(this)); }
+  void told(SimpleMsg& m) {
+    HeroVO hero{.isS = m.readInt64()};
+    m.readAmounts(hero.heroId, hero.zhiye, hero.level, hero.linetime, hero.pinj, hero.curHp, hero.curTime);
+    if (int wings = m.readInt()) own().winId = wings;
+    m.readInt();  // their level
+    own().winexp = m.readInt();
+    own().zhenqi = m.readInt64();
+    for (int left = m.readCount(4); left > 0; --left) hero.skiArr.push_back(m.readInt());
+    if (!m.whole()) return;
+    hero.maxHp = hero.isS == heroData.isS ? heroData.maxHp : 0;
+    heroData = hero;
+    // The first treasure strikes together with him.
+    if (std::exchange(ZhenBao::heroClass, hero.zhiye) != hero.zhiye) SendEvent(skill_change);
+    mark();
+    SendEvent(upherowing_data);
+  }
+
+  void raised(SimpleMsg& m) {
+    constexpr int done = 200401, refused = 200402, highest = 9;
+    int level = m.readAmount();
+    bool more = level > heroData.level;
+    ErrAlert::AlertCode(more ? done : refused);
+    if (!more) return;
+    heroData.level = level;
+    heroData.pinj = std::min(heroData.pinj, highest);
+    mark();
+    SendEvent(hero_uplevel, false);
+  }
+
+  void advanced(SimpleMsg& m) {
+    constexpr int done = 18014, refused = 180141;
+    bool ok = m.readInt() == 1;
+    int grade = m.readInt(), place = heroData.zhiye - 1;
+    const Value& row = rowOf(grade);
+    if (row.none()) return;
+    heroData.pinj = grade;
+    heroData.heroId = row["jid"][place].i();
+    ErrAlert::AlertCode(ok ? done : refused);
+    if (!ok) return;
+    heroData.level = 0;
+    heroData.skiArr.clear();
+    for (const Value& skill : row["skill"][place]) heroData.skiArr.push_back(skill.i());
+    mark();
+    SendEvent(hero_uplevel, true);
+  }
+
+  // Whatever the reason, the player reads that it did not work.
+  void change(int faction, int item) {
+    constexpr int done = 102661, refused = 102662;
+    ask(100618, faction, item)
+        .quiet()
+        .then(on(this,
+                 [this] {
+                   ErrAlert::AlertCode(done);
+                   askAll();
+                 }))
+        .orElse(on([] { ErrAlert::AlertCode(refused); }));
+  }
+
+  void came(SimpleMsg& m) {
+    PetMoveMsg pet(m);
+    if (!pet.data || heroData.isS.isZero() || pet.data->id != heroData.isS) return;
+    heroData.curHp = pet.data->hp, heroData.maxHp = pet.data->maxhp;
+    SendEvent(upherohp);
+  }
+  void changed(SimpleMsg& m) {
+    enum { health = 1, most = 8 };
+    if (m.readInt64() != heroData.isS || heroData.isS.isZero()) return;
+    int type = m.readInt(), first = m.readInt();
+    if (type == most) heroData.curHp = heroData.maxHp = std::max(first, 0);
+    if (type == health) {
+      m.readInt();
+      heroData.curHp = m.readAmount();
+      if (!heroData.curHp) heroData.curTime = int(ServerClock::now() / 1000);
+    }
+    if (type == health || type == most) SendEvent(upherohp);
+  }
+
+  void mark() {
+    bool waits = false;
+    for (int grade = 1; grade <= grades(); ++grade) waits |= state(grade) == ready;
+    RedDot::set("juese.7.grade", !heroData.isS.isZero() && waits);
+  }
+};
+
+const Feature feature = Feature().data<ChoseHeroControl>(Feature::state);
+
+}  // namespace
+
+int Hero::grades() { return int(Definitions::getPetTran1().size()); }
+
+int Hero::lower() {
+  constexpr int usual = 6;
+  for (int grade = 1; grade <= grades(); ++grade)
+    if (Definitions::getPetLVL(grade).size() > 1) return grade;
+  return usual;
+}
+
+int Hero::levels(int grade) {
+  constexpr int most = 50;
+  return std::min(int(Definitions::getPetLVL(grade).size()), most);
+}
+
+const Value& Hero::levelRow(int grade, int level) {
+  const Value& rows = Definitions::getPetLVL(grade);
+  return rows[std::clamp(level, 0, std::max(int(rows.size()) - 1, 0))];
+}
+
+Hero::State Hero::state(int grade) {
+  const Value& row = rowOf(grade);
+  int now = heroData.pinj;
+  if (grade <= now) return reached;
+  if (grade > lower())
+    return now >= lower() && grade == now + 1 && grownUp() && isMet(grade) ? ready : locked;
+  int vip = row["vip"].i();
+  return !daysLeft(grade) || (vip > 0 && own().vip >= vip) ? ready : locked;
+}
+
+int Hero::daysLeft(int grade) { return std::max(rowOf(grade)["day"].i() - heroData.linetime, 0); }
+int Hero::price(int grade) { return rowOf(grade)["gold"].i() - rowOf(heroData.pinj)["gold"].i(); }
+bool Hero::grownUp() { return heroData.level >= levels(heroData.pinj); }
+bool Hero::isMet(int grade) {
+  constexpr int rebirth = 1000;
+  int level = rowOf(grade)["level"].i();
+  return level > 0 && (level > rebirth ? own().trangeLvl >= level % rebirth : own().lvl >= level);
+}

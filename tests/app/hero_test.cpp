@@ -1,0 +1,71 @@
+#include "item/Hero.h"
+#include "Person.h"
+#include "data/table/AnConst.h"
+#include "game/UserData.h"
+#include "layout/jueseUI.h"
+#include "world/actor/ThingSprite.h"
+#include "world/actor/ThingUtil.h"
+#include "world/hook/HookDataControl.h"
+#include "world/map/SceneState.h"
+
+using Hero::heroData;
+
+namespace {
+Animal* hero() { return dynamic_cast<Animal*>(ThingUtil::getThingById(heroData.isS)); }
+double apart() {
+  Point his = hero()->pathPosition(), own = ThingSprite::current->player->pathPosition();
+  return std::max(std::abs(his.x - own.x), std::abs(his.y - own.y));
+}
+}  // namespace
+
+// A hero is chosen, follows, strikes whom his master strikes, falls, and is back a minute later.
+TEST_F(Person, takesAHeroAlongWhoFightsFallsAndComesBack) {
+  constexpr int plain = 10600, mage = 2, ingots = 1000;
+  for (auto [field, value] : std::initializer_list<std::pair<const char*, Value>>{
+           {"lvl", 40},
+           {"scene", plain},
+           {"x", 33},
+           {"y", 24},
+           {"quests", Value::object()},
+           {"money", Value::object({{"yb", ingots}})},
+           // He stands more than any beast can do, and does little to them.
+           {"life", 10'000'000},
+           {"blow", Value::list({1, 1})}})
+    realm->newcomer.set(field, value);
+  type("zhanghao", "yunhai");
+  type("mima", "a secret");
+  tap("btn_denglu");
+  tap("close");
+  tap("clip_game");
+  tap("clip_game");
+  ASSERT_TRUE(until([] { return sceneReady(); })) << texts();
+
+  UIopenManager::Open({"hero"});
+  tap("but_tongxing");
+  tap("法师");
+  tap("but_1");
+  ASSERT_TRUE(until([] { return hero() != nullptr; })) << texts();
+  EXPECT_EQ(heroData.zhiye, mage);
+
+  UIopenManager::Open({.type = "hero", .action = MenuParams::OPEN});
+  tap("掉队的火客");
+  tap("提前激活");
+  tap("but_1");  // that is meant
+  EXPECT_TRUE(until([] { return heroData.pinj == 2; })) << texts();
+  EXPECT_EQ(UserData::getInstance().data->yb, ingots - 200);
+  UIopenManager::closeDialog("juese");
+
+  HookDataControl::current->startHook();
+  bool strikes = false;
+  EXPECT_TRUE(until([&] {
+    strikes |= hero() && AnConst::isAttack(hero()->action());
+    return strikes;
+  })) << texts();
+  EXPECT_LT(apart(), 8);
+  for (int i = 0; i < 20 && heroData.curHp > 0; ++i) until([] { return heroData.curHp <= 0; });
+  ASSERT_LE(heroData.curHp, 0);
+  EXPECT_TRUE(sees("00:00:5")) << texts();
+  EXPECT_TRUE(until([] { return !hero(); }));
+  EXPECT_TRUE(until([] { return hero() && heroData.curHp > 0; }));
+  EXPECT_FALSE(seen("00:00:"));
+}
