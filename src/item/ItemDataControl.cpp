@@ -44,7 +44,7 @@ class ItemDataControl : public BaseControl {
     for (int left = m.readCount(leastRecord); left > 0; --left) {
       Ref<PropsVO> item = PropsMsg::readALLprops(m);
       if (!item) break;
-      size_t index = size_t(item->id - where - 1);
+      size_t index = size_t(int64_t(item->id) - where - 1);
       if (index >= size_t(ItemDataManager::bagMaxLen)) continue;
       if (index >= all.size()) all.resize(index + 1);
       all[index] = item;

@@ -235,8 +235,8 @@ std::vector<EquipVO*> ItemDataManager::getEquipByPart(int part) {
 // Changes
 
 void ItemDataManager::setList(int where, Items all, int cells) {
-  const Place* place = placeOf(where + 1);
-  if (!place) return;
+  const Place* place = std::ranges::find(places, where, &Place::where);
+  if (place == std::end(places)) return;
   if (where == sBody) {
     EQarr().clear();
     for (size_t i = 0; i < all.size(); ++i) store(where + int(i) + 1, all[i]);
