@@ -25,7 +25,11 @@ PlayerData& own() { return *UserData::getInstance().data; }
 bool inGuild() { return !own().familyId.isZero(); }
 
 constexpr int ofRules = 100001;
-const Value& levels() { return Definitions::getLeague(ofRules)[0]["update"]; }
+// Of a level; guilds that have grown further than the table knows have what its last one has.
+const Value& rules(int lvl) {
+  const Value& all = Definitions::getLeague(ofRules)[0]["update"];
+  return all[size_t(std::clamp(lvl, 0, std::max(int(all.size()) - 1, 0)))];
+}
 
 // Rows of a page; behind them stand the number of pages and one more number.
 template <class Row>
@@ -68,9 +72,9 @@ int HanghuiControl::post(Int64 who) {
   auto known = posts.find(who);
   return who == own().id ? (inGuild() ? own().familyState : -1) : known == posts.end() ? -1 : known->second;
 }
-int HanghuiControl::capacity(int lvl) { return lvl > 0 ? levels()[lvl][1].i() : 0; }
-int HanghuiControl::needed(int lvl) { return lvl > 0 ? levels()[lvl][2].i() : 0; }
-int HanghuiControl::cost() { return levels()[0][1].i(); }
+int HanghuiControl::capacity(int lvl) { return lvl > 0 ? rules(lvl)[1].i() : 0; }
+int HanghuiControl::needed(int lvl) { return lvl > 0 ? rules(lvl)[2].i() : 0; }
+int HanghuiControl::cost() { return rules(0)[1].i(); }
 
 HanghuiControl::HanghuiControl() {
   onMessage(500554, on(this, [this](SimpleMsg& m) {

@@ -106,6 +106,9 @@ TEST_F(Guilds, costTheFounderWhatTheBookSays) {
 }
 
 TEST_F(Founders, acceptWhoWantsToJoinAndGiveHimAPost) {
+  constexpr int ahead = 5;  // of what the tables know
+  Value own = realm->state["guilds"][3];
+  own.set("lvl", ahead);
   auto* page = shown<hanghui_xinxiUI>();
   ASSERT_TRUE(soon([&] { return page->news->visible(); }));  // somebody has asked
   tap(*page->but_ruhui);

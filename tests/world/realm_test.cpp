@@ -93,14 +93,19 @@ TEST_F(RealmScenes, beastsBiteBackAndTheDeadComeBackToTown) {
   EXPECT_GT(healthy, 0);
 }
 
-TEST_F(RealmScenes, chiefsKeepTheirHours) {
+TEST_F(RealmScenes, chiefsGiveToWhoeverHitThemAndKeepTheirHours) {
   Definitions::addAll(
       *readJson(R"({"500500002": {"lvl": 1, "boss": 1, "property": [10], "back": [100, 500, 1300]}})"),
       "robot");
   Definitions::addAll(*readJson(R"({"10200": {"monster": {"500500002": {"posX": 20, "posY": 20}}}})"),
                       "scene");
   Definitions::addAll(*readJson(R"({"10200": {"id": [500500002]}})"), "scene_elite");
+  Definitions::addAll(*readJson(R"({"500500002": {"award_item": [4], "award_num": [7], "all_item": [4],
+      "all_num": [20], "first_item": [4], "first_num": [100]}})"),
+                      "drop");
   Value me = realm->account("player")["roles"][0];
+  int gold = me["money"]["gift"].i();
+  gate().listen(800123, on([](SimpleMsg&) {}));  // that it has more money
   me.set("scene", 10200), me.set("x", 20), me.set("y", 21);
   int away = -1;
   gate().listen(500131, on([&](SimpleMsg& m) { m.readInt(), m.readInt(), m.readInt(), away = m.readInt(); }));
@@ -116,6 +121,7 @@ TEST_F(RealmScenes, chiefsKeepTheirHours) {
   EXPECT_TRUE(isAway(0, 0));
   kill(*beasts[0]);
   EXPECT_TRUE(until([&] { return isAway(7100, 7201); }, 5)) << away;
+  EXPECT_EQ(me["money"]["gift"].i() - gold, 127);  // for everybody, and for whoever hit hardest
   realm->setClock(202612240501);
   EXPECT_TRUE(until([&] { return isAway(0, 0); }, 5)) << away;
 }

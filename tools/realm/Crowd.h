@@ -116,7 +116,8 @@ class Crowd : public Counted {
     int64_t next = 0;           // when it burns or heals on
     int spent = 0;              // of its mana
     std::map<int, State> states;
-    std::map<int, int64_t> cools;  // skills, until then
+    std::map<int, int64_t> cools;     // skills, until then
+    std::map<int64_t, int64_t> hurt;  // of a beast: by whom, and how much
   };
   struct Room {
     Value plan;
@@ -150,6 +151,7 @@ class Crowd : public Counted {
   void stroll(Somebody& one);
   void follows(Somebody& one);
   void walk(Somebody& one, const std::vector<Point>& cells);
+  void share(Somebody& chief);
   void drop(const Somebody& beast, int64_t owner);
   void remove(int64_t id);
   void next(int64_t id, Room& room);

@@ -261,6 +261,7 @@ void Crowd::wound(Somebody& one, Somebody& by, int amount, int how) {
   tell(one.role["id"].l(), change.write(int(attacker.low)).write(int(attacker.high)));
   if (amount < 0) return;
   if (by.role["kind"].s() == "lamp") return left ? void() : dies(one, by);  // nobody minds a lamp
+  if (one.role["kind"].s() == "beast") one.hurt[by.master ? by.master : by.role["id"].l()] += amount;
   constexpr int staggers = 700, heals = 6000;
   one.rests = std::max(one.rests, Clock::now() + (one.guest ? heals : staggers));
   constexpr int seldom = 5;  // a hero draws a beast upon himself now and then
@@ -285,6 +286,22 @@ void Crowd::dies(Somebody& one, Somebody& by) {
   Character(realm_, *killer->guest).learn(int(10 * std::pow(one.role["lvl"].d(), 1.5)));
   realm_.did(*killer->guest, "kill", one.role["model"].i());
   drop(one, killer->role["id"].l());
+  share(one);
+}
+
+// Chiefs have something for everybody who hit them, and more for whoever hit hardest.
+void Crowd::share(Somebody& chief) {
+  std::map<int64_t, int64_t> hurt = std::exchange(chief.hurt, {});
+  const Value& all = Definitions::getDrop(chief.role["model"].i());
+  auto hardest = std::ranges::max_element(hurt, {}, [](const auto& one) { return one.second; });
+  for (auto one = hurt.begin(); one != hurt.end(); ++one) {
+    Guest* guest = realm_.player(one->first);
+    if (!guest) continue;
+    Character me(realm_, *guest);
+    me.award(all["award_item"], all["award_num"]);
+    me.award(all["all_item"], all["all_num"]);
+    if (one == hardest) me.award(all["first_item"], all["first_num"]);
+  }
 }
 
 // States

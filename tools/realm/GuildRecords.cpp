@@ -110,4 +110,7 @@ void GuildRecords::drop(Value list, int64_t id) {
 
 int GuildRecords::now() { return int(ServerClock::now() / 1000); }
 
-const Value& GuildRecords::rules(int level) { return Definitions::getLeague(100001)[0]["update"][level]; }
+const Value& GuildRecords::rules(int level) {
+  const Value& all = Definitions::getLeague(100001)[0]["update"];
+  return all[std::min(size_t(level), all.size() - 1)];
+}
