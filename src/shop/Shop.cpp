@@ -94,7 +94,8 @@ class ShopControl : public BaseControl {
     bool overflows = ItemDataManager::IsBagfall();
     constexpr int book = 6, orb = 7;  // which come from the mall, whoever sells them
     Request& request =
-        good.npcid && good.type != book && good.type != orb
+        good.MoneyType == MoneyUtil::Gongxian ? ask(100580, good.cid(), good.conts)  // the own guild's
+        : good.npcid && good.type != book && good.type != orb
             ? ask(100307, good.npcid, good.cid(), good.conts, overflows)
             : ask(102902, good.cid(), good.type, good.conts, good.MoneyType, good.npcid, overflows);
     request.then(on(this, [this, good, deal] {

@@ -1,4 +1,5 @@
 #include "shop/Shop.h"
+#include "data/MoneyUtil.h"
 #include "game/Feature.h"
 #include "game/FuzhuDatacontrol.h"
 #include "game/GlobalVar.h"
@@ -50,6 +51,27 @@ TEST_F(Buyer, paysWhatHeAgreedTo) {
   me().yb = 0;  // spent on something else meanwhile
   tap(*question().but_1);
   EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(-1407));
+}
+
+TEST_F(Buyer, paysWhoeverSellsIt) {
+  std::vector<int> asked;
+  for (int id : {100307, 102902, 100580})
+    realm->on(id, [&, id](Guest& guest, SimpleMsg& m) { asked.push_back(id), guest.reply(m); });
+  ShopVo good = *rename();
+  enum { potion = 1, book = 6, orb };
+  struct {
+    int npc, type, money, goesBy;
+  } goods[] = {{0, Shop::hot, MoneyUtil::Yuanbao, 102902},
+               {1, potion, MoneyUtil::MoneyBind, 100307},
+               {1, book, MoneyUtil::MoneyBind, 102902},
+               {1, orb, MoneyUtil::MoneyBind, 102902},
+               {0, 0, MoneyUtil::Gongxian, 100580}};
+  for (auto [npc, type, money, goesBy] : goods) {
+    good.npcid = npc, good.type = type, good.MoneyType = money, good.conts = 1;
+    Shop::buy(good);
+    EXPECT_TRUE(until([&] { return !asked.empty(); }));
+    EXPECT_EQ(std::exchange(asked, {}), std::vector{goesBy});
+  }
 }
 
 TEST_F(Buyer, isAskedAnewWhenThereIsLessThanHeAgreedTo) {
