@@ -82,6 +82,7 @@ class MURightUp3D : public UI3D {
       folds += !now.stays;
     }
     any_ = all > 0;
+    page_ = std::clamp(page_, 0, std::max(0, ((folded_ ? all - folds : all) - 1) / inPage));
     count_ = 0;
     for (const auto& [entry, button, now] : buttons_) {
       int cell = now.there && (!folded_ || now.stays) ? count_++ - page_ * inPage : -1;

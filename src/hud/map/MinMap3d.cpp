@@ -3,6 +3,7 @@
 #include "channel/ExternalAPI.h"
 #include "data/table/Definitions.h"
 #include "data/table/MapConst.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 #include "game/ErrAlert.h"
@@ -19,9 +20,10 @@
 
 namespace {
 
+using ColorUtil::danger, ColorUtil::good;
+
 constexpr double wide = 180, high = 126;  // of the picture
 constexpr double scale = 10;              // pixels of the map in a unit of it
-constexpr uint32_t safe = 0x9be8c6, danger = 0xffab93;
 
 const char* markOf(const Thing& thing) {
   const ThingKind& kind = thing.kind();
@@ -57,7 +59,7 @@ class MinMap3d : public UI3D {
   }
 
  private:
-  static constexpr int often = 300, seldom = 5000;  // milliseconds
+  static constexpr int often = 300, soon = 1000, seldom = 5000;  // milliseconds
 
   void place() {
     constexpr double edge = 10;
@@ -79,17 +81,24 @@ class MinMap3d : public UI3D {
     upDateInfo();
   }
 
-  // The notice comes only when safety begins or ends.
+  // The notice comes only when safety begins or ends, and while no window hides the place that it is about.
   void upDateInfo() {
-    constexpr int nowSafe = 170011, nowInDanger = 170012;
     Point cell = UserData::getInstance().currPoint;
     bool isSafe = MapUtil::issafety(cell);
     if (std::exchange(safe_, isSafe) != isSafe) {
       view_->lab_1->setText(isSafe ? "安全区" : "非安全");
-      view_->lab_1->setColor(isSafe ? safe : danger);
-      ErrAlert::alertLanguage(isSafe ? nowSafe : nowInDanger);
+      view_->lab_1->setColor(isSafe ? good : danger);
+      App::timer.doOnce(soon, on<&MinMap3d::tellOfSafety>(this));
     }
     view_->pos_lab->setText(std::to_string(int(cell.x)) + "," + std::to_string(int(cell.y)));
+  }
+
+  void tellOfSafety() {
+    constexpr int nowSafe = 170011, nowInDanger = 170012;
+    if (App::dialog->isRead())
+      App::timer.doOnce(soon, on<&MinMap3d::tellOfSafety>(this));
+    else if (std::exchange(told_, safe_) != safe_)
+      ErrAlert::alertLanguage(*safe_ ? nowSafe : nowInDanger);
   }
 
   void follow() {
@@ -144,7 +153,7 @@ class MinMap3d : public UI3D {
                         constexpr int low = 20;
                         constexpr double full = 26;
                         view_->img_battery->setWidth(full * std::min(percent, 100) / 100);
-                        view_->img_battery->setColor(percent > low ? safe : danger);
+                        view_->img_battery->setColor(percent > low ? good : danger);
                       }));
   }
 
@@ -160,7 +169,7 @@ class MinMap3d : public UI3D {
   const Ref<UIImage> own_ = make<UIImage>("png.comp.myjiantou");
   std::vector<Ref<UIImage>> dots_;
   Point shown_{-1, -1};  // where the own character was when the picture was last moved
-  std::optional<bool> safe_;
+  std::optional<bool> safe_, told_;
   bool asked_ = false;  // how full the battery is; not every phone answers
 };
 const Feature feature = Feature().hud<MinMap3d>();

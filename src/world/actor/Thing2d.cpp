@@ -20,9 +20,9 @@
 
 namespace {
 
-constexpr uint32_t white = 0xFFFFFF, pale = 0x82E895, red = 0xFF0000, yellow = 0xFFFF00, green = 0x00FF00,
-                   gray = 0x666666;
-constexpr int outlaw = 200;  // points of crime
+constexpr uint32_t white = 0xFFFFFF, red = 0xFF0000, yellow = 0xFFFF00, green = 0x00FF00, gray = 0x666666;
+constexpr uint32_t jade = ColorUtil::good;  // the own character is found by it
+constexpr int outlaw = 200;                 // points of crime
 constexpr double lineHeight = 18, lineGap = 20, underFeet = 17;
 constexpr double barGap = 5, twoBarsGap = 7;  // below the head
 constexpr int firstItem = 3;                  // what has a lower id is money
@@ -33,11 +33,11 @@ bool isPlayer(const ThingData& data) { return ThingKind::of(data).player; }
 
 uint32_t colorOf(const UsData& player) {
   const PlayerData& own = *UserData::getInstance().data;
-  if (GlobalVar::isKuaFu && isOwn(player)) return white;
+  if (GlobalVar::isKuaFu && isOwn(player)) return jade;
   if (GlobalVar::isDifferentiateTeam) return player.teamNumber == own.teamNumber ? green : red;
   if (GlobalVar::isKuaFu) return red;
   if (player.crime > 0) return player.crime >= outlaw ? red : yellow;
-  return StateMap::hasState(player.id, StateUtil::HUI) ? gray : white;
+  return StateMap::hasState(player.id, StateUtil::HUI) ? gray : isOwn(player) ? jade : white;
 }
 
 uint32_t guildColor(const UsData& player) {
@@ -55,7 +55,7 @@ uint32_t colorOf(const ThingData& thing) {
   if (kind.player) return colorOf(static_cast<const UsData&>(thing));
   if (kind.drop) return ColorUtil::EQCOLOR(Definitions::getItem(thing.cid).color);
   if (kind.beast && UserData::getInstance().data->sceneId == redScene) return red;
-  return kind.pale ? pale : white;
+  return kind.name;
 }
 
 std::string nameOf(const ThingData& thing) {

@@ -11,7 +11,6 @@ struct ThingKind {
   bool beast = false;     // it has a voice, fades when it is dead, and may be hidden for a better view
   bool named = false;     // its name always shows; else while it is selected
   bool bar = false;       // its health shows while it is hurt
-  bool pale = false;      // so is its name
   bool friendly = false;  // nobody fights it: the first tap already leads there
   bool first = false;     // a tap is its before it is another's
   bool stays = false;     // nobody would tell of it again, so it is never forgotten
@@ -23,6 +22,7 @@ struct ThingKind {
   int reach = 2;          // how near one comes to deal with it, in cells
   Foe foe = nobody;       // by which rules it is fought
   const bool* shown = nullptr;  // the display switch that hides it
+  uint32_t name = 0xFFFFFF;     // the colour of its name
 
   static const ThingKind& of(int kind);
   static const ThingKind& of(const ThingData& thing) { return of(thing.kind); }

@@ -20,7 +20,7 @@ bool overlap(const Rect& a, const Rect& b) {
 
 void Hurteff::play(Animal& animal, int value, int kind, const Thing* by) {
   enum { critical = 2, awe, low = 5, dodged, treasure = 8 };
-  constexpr double usual = 0.65, heavy = 1, small = 0.55, halt = 350, slowly = 2, lower = 20, apart = 34;
+  constexpr double usual = 0.65, heavy = 1, small = 0.55, halt = 350, slowly = 2, lower = 20, apart = 76;
   bool bright = kind == critical || kind == low || kind == treasure;
   Look look{.word = kind == critical ? "hit-critical"
                     : kind == awe    ? "hit-awe"
@@ -36,13 +36,15 @@ void Hurteff::play(Animal& animal, int value, int kind, const Thing* by) {
     look.word = "hit-blocked";
   else
     look.text = "-" + std::to_string(value);
-  look.size = kind == critical || kind == treasure ? heavy : animal.isOwn() || value < 0 ? small : usual;
+  bool large = kind == critical || kind == treasure;
+  // What the own character suffers hides neither it nor its name.
+  look.size = animal.isOwn() ? (large ? usual : small) : large ? heavy : value < 0 ? small : usual;
   if (kind == critical) look.halts = halt;
   if (kind == treasure) look.slowly = slowly;
   if (kind == low) look.lower = lower;
   // What two do to each other does not start at the same point.
   if (by && by->x() != animal.x()) look.aside = by->x() > animal.x() ? -apart : apart;
-  if (!animal.isOwn()) look.aside /= 2;
+  if (!animal.isOwn()) look.aside /= 4;
   auto number = make<Hurteff>(look, animal);
 
   // Those that are there already make room.
