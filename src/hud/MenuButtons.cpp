@@ -1,12 +1,13 @@
 #include "hud/MenuButtons.h"
 
+#include "data/text/ColorUtil.h"
 #include "game/GongnengIsOpen.h"
 #include "game/RedDot.h"
 #include "ui/stage/App.h"
 
 Ref<UIButton> menuButton(const MenuButton& entry, double size) {
   constexpr double captionWidth = 104, dot = 26;
-  constexpr uint32_t paper = 0xf3e9d6, good = 0x9be8c6;
+  constexpr uint32_t paper = 0xf3e9d6;
   auto button = make<UIButton>(entry.skin);
   button->name = entry.name;
   button->setSize(size, size);
@@ -28,7 +29,7 @@ Ref<UIButton> menuButton(const MenuButton& entry, double size) {
     Handler<> tell = on(label, [shown = label.get(), entry] {
       std::string time = entry.time();
       shown->setText(time.empty() ? entry.label : time);
-      shown->setColor(time.empty() ? paper : good);
+      shown->setColor(time.empty() ? paper : ColorUtil::good);
     });
     tell();
     App::timer.doLoop(1000, tell);

@@ -1,6 +1,7 @@
 #include "hud/MobileReceivePromptView.h"
 
 #include "chat/ChatUtil.h"
+#include "data/text/ColorUtil.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/SystemMagess.h"
@@ -50,7 +51,7 @@ void MobileReceivePromptView::show(const std::string& text) {
   label->setIsHtml(true);
   label->setText(text);
   label->setSize(22);
-  label->setColor(0x9be8c6);
+  label->setColor(ColorUtil::good);
   label->setGlow(0.7);
   label->setY(bottom);
   rootui->addChild(label);

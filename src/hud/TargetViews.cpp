@@ -3,6 +3,8 @@
 
 #include "data/table/AnKind.h"
 #include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
+#include "data/text/HtmlUtil.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UrlManager.h"
@@ -88,7 +90,7 @@ class MbossShow3DView : public boss_xuetiaoUI {
     int kind = Definitions::getRobot(boss.cid).boss;
     std::string name = escapeMarkup(boss.nickname());
     if (!boss.customDesc.empty() && kind != AnKind::B_SUPER && kind != 6)
-      name += "<font color='#9be8c6'>(" + escapeMarkup(boss.customDesc) + ")</font>";
+      name += HtmlUtil::color("(" + escapeMarkup(boss.customDesc) + ")", ColorUtil::good);
     name_lab->setText(name);
   }
   void showDrops(const AnData& boss) {

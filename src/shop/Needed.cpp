@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/table/Definitions.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "item/ItemDataManager.h"
@@ -25,12 +26,11 @@ int Needed::missing() const {
 }
 
 void Needed::changed() {
-  constexpr uint32_t enough = 0x9be8c6, tooFew = 0xffab93;
   thing_->setVisible(count_);
   have_->setVisible(count_);
   if (!count_) return;
   have_->setText(std::to_string(ItemDataManager::getItemCntByItemCid(cid_)) + "/" + std::to_string(count_));
-  have_->setColor(missing() ? tooFew : enough);
+  have_->setColor(missing() ? ColorUtil::danger : ColorUtil::good);
 }
 
 bool Needed::enough() const {

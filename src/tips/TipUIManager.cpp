@@ -29,7 +29,8 @@
 #include "widgets/onTap.h"
 
 namespace {
-constexpr const char *good = "#9be8c6", *danger = "#ffab93", *gold = "#f6cf7c", *blue = "#8fd0f2";
+using ColorUtil::danger, ColorUtil::good;
+constexpr uint32_t gold = 0xf6cf7c, blue = 0x8fd0f2;
 
 std::string joined(const std::vector<std::string>& parts, const char* between) {
   std::string all;
@@ -142,7 +143,7 @@ class TipView : public tipUI {
                                {"gain", ""}}));
     baseRows->setArray(rows);
     base->setVisible(rows.size());
-    auto gives = [](const char* what, int level, const std::vector<int>& property, const char* color) {
+    auto gives = [](const char* what, int level, const std::vector<int>& property, uint32_t color) {
       return level > 0
                  ? HtmlUtil::color(fmt::format("{} +{}", what, level), color) + "　" + sentence(property)
                  : "";

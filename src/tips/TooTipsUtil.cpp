@@ -7,6 +7,7 @@
 
 #include "data/table/EqConst.h"
 #include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "game/UserData.h"
 
@@ -138,7 +139,7 @@ Value TooTipsUtil::compared(const std::vector<int>& property, const std::vector<
     if (gain) {
       row.set("up", gain > 0 ? "png.comp.up" : "png.comp.down");
       row.set("gain", Value::object({{"text", (gain > 0 ? "+" : "") + valueOf(it.place, gain)},
-                                     {"color", gain > 0 ? "0x9be8c6" : "0xffab93"}}));
+                                     {"color", gain > 0 ? ColorUtil::good : ColorUtil::danger}}));
     }
     rows.push(row);
   }

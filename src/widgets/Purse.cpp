@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "data/text/ColorUtil.h"
 #include "game/MessageAlert.h"
 #include "item/PlayerProControl.h"
 
@@ -41,10 +42,10 @@ class Followers : public Counted {
     std::optional<int64_t> price;  // none: it shows what is owned
   };
   static void show(const One& one) {
-    constexpr uint32_t enough = 0xf3e9d6, tooLittle = 0xffab93;
+    constexpr uint32_t enough = 0xf3e9d6;
     int64_t owned = MoneyUtil::haveMoenyNum(one.kind);
     one.label->setText(one.price == 0 ? "免费" : std::to_string(one.price.value_or(owned)));
-    if (one.price) one.label->setColor(owned >= *one.price ? enough : tooLittle);
+    if (one.price) one.label->setColor(owned >= *one.price ? enough : ColorUtil::danger);
   }
   void changed() {
     for (const One& one : std::vector(all_))

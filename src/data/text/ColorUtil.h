@@ -6,6 +6,9 @@
 // Colours of items by their quality, and colours as texts.
 namespace ColorUtil {
 
+// As the theme names them: enough, gained, safe; and too few, lost, in danger.
+inline constexpr uint32_t good = 0x9be8c6, danger = 0xffab93;
+
 inline uint32_t EQCOLOR(int quality) {
   constexpr uint32_t colors[] = {0xFBFAF3, 0x55E714, 0x0DECFC, 0xF40AFD, 0xFD820A, 0xFF0000};
   return colors[quality > 0 && quality < 6 ? quality : 0];

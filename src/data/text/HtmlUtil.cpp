@@ -3,10 +3,14 @@
 #include <fmt/format.h>
 
 #include "base/Text.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/FilterText.h"
 
 std::string HtmlUtil::color(std::string_view content, std::string_view color) {
   return fmt::format("<font color='{}'>{}</font>", color, content);
+}
+std::string HtmlUtil::color(std::string_view content, uint32_t color) {
+  return HtmlUtil::color(content, ColorUtil::getColorStr(color));
 }
 
 std::string HtmlUtil::sizeColor(std::string_view text, std::string_view color, int size) {

@@ -6,6 +6,7 @@
 namespace HtmlUtil {
 
 std::string color(std::string_view content, std::string_view color);  // "#ff0000"
+std::string color(std::string_view content, uint32_t color);
 std::string sizeColor(std::string_view text, std::string_view color = {}, int size = 0);
 inline std::string bold(std::string_view content) { return "<b>" + std::string(content) + "</b>"; }
 inline std::string br(std::string_view content) { return std::string(content) + "\n"; }

@@ -1,3 +1,4 @@
+#include "data/text/ColorUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
@@ -7,10 +8,10 @@
 
 namespace {
 
-constexpr const char *good = "0x9be8c6", *off = "0x8d7c80";
+constexpr uint32_t off = 0x8d7c80;
 
 Value lit(const std::string& text, bool on) {
-  return Value::object({{"text", text}, {"color", on ? good : off}});
+  return Value::object({{"text", text}, {"color", on ? ColorUtil::good : off}});
 }
 
 // What the pieces that one wears give together: as a set, by their enhancement, as lamps of the furnace.

@@ -1,6 +1,8 @@
 #include <algorithm>
 
 #include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
+#include "data/text/HtmlUtil.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
 #include "features/character/Piece.h"
@@ -126,7 +128,8 @@ class MobileChengHaoView : public chenghao_chUI {
     auto since = owned.find(chosen_);
     if (!title["last"].i() || since == owned.end()) return "";
     int64_t left = int64_t(since->second) + title["last"].i() - ServerClock::now() / 1000;
-    return left > 0 ? "<br/><font color='#ffab93'>剩余 " + DateUtil::getPeriodTimes_b(left) + "</font>" : "";
+    return left > 0 ? "<br/>" + HtmlUtil::color("剩余 " + DateUtil::getPeriodTimes_b(left), ColorUtil::danger)
+                    : "";
   }
 
   void wear() {

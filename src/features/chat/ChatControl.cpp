@@ -3,6 +3,7 @@
 #include "base/Clock.h"
 #include "chat/StreamPlayer.h"
 #include "data/MoreUtil.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/HtmlUtil.h"
 #include "game/DoraruUtil.h"
@@ -23,8 +24,8 @@ using namespace EventControl;
 
 namespace {
 
+using ColorUtil::danger, ColorUtil::good;
 constexpr int toReply = 500'000;
-const char *good = "#9be8c6", *danger = "#ffab93";
 
 PlayerData& own() { return *UserData::getInstance().data; }
 
@@ -55,7 +56,7 @@ void add(ChatObjVO& said) {
     SendEvent(zhutishi, ChatControl::whispers, Value::object({{"name", said.sendName.shown()}}));
   ChatUtil::add(said);
 }
-void tell(const std::string& text, const char* color) {
+void tell(const std::string& text, uint32_t color) {
   ChatUtil::add({.cont = HtmlUtil::color(text, color), .passing = true});
 }
 

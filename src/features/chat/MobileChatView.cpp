@@ -6,6 +6,7 @@
 #include "chat/ChatFaceUtil.h"
 #include "chat/ChatPanel.h"
 #include "chat/VoiceButton.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/FilterText.h"
 #include "data/text/HtmlUtil.h"
@@ -239,7 +240,7 @@ class MobileChatView : public liaotianUI {
   }
 
   void refuse(int text) {
-    ChatUtil::add({.type = channel_, .cont = HtmlUtil::color(ErrorUtil::get(text), "#ffab93")});
+    ChatUtil::add({.type = channel_, .cont = HtmlUtil::color(ErrorUtil::get(text), ColorUtil::danger)});
   }
 
   // Where words go that are said now; none: nobody would hear them, and the player has read why.

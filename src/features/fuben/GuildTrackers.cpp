@@ -1,5 +1,6 @@
 #include "data/table/AnKind.h"
 #include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/HtmlUtil.h"
 #include "data/time/Hours.h"
@@ -38,8 +39,8 @@ class DupHanghuiView : public SceneTracker {
     constexpr int alive = 130074, beaten = 130075;
     const FubenDataControl::Guild& now = FubenDataControl::guild();
     std::string name = Definitions::getRobot(boss_).name;
-    std::string state = now.num > 0 ? HtmlUtil::color(ErrorUtil::get(beaten), "#ffab93")
-                                    : HtmlUtil::color(ErrorUtil::get(alive), "#9be8c6");
+    std::string state = now.num > 0 ? HtmlUtil::color(ErrorUtil::get(beaten), ColorUtil::danger)
+                                    : HtmlUtil::color(ErrorUtil::get(alive), ColorUtil::good);
     view_.shuliang->setText(name.empty() ? "" : name + " " + state);
     if (now.time) showTime(*view_.time, now.time, on<&DupHanghuiView::leave>(this));
   }

@@ -1,5 +1,6 @@
 #include <deque>
 
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "hud/Turns.h"
@@ -57,7 +58,7 @@ class ChangePropertyClip : public UI3D {
     for (const PlayerProVo& gain : gains) {
       auto label = make<UILabel>(lineOf(gain));
       label->setSize(28);
-      label->setColor(0x9BE8C6);
+      label->setColor(ColorUtil::good);
       label->setGlow(1);
       label->setPosition(x, y + rise + line * made);
       label->setAlpha(0);

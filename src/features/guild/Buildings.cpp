@@ -104,7 +104,7 @@ class HangHuiJianZhuNew : public hanghui_kejiUI {
     for (auto [field, name] : damage)
       if (int percent = share(next.none() ? now : next, field)) {
         int more = percent - share(now, field);
-        Value gain = Value::object({{"text", "+" + std::to_string(more) + "%"}, {"color", "0x9be8c6"}});
+        Value gain = Value::object({{"text", "+" + std::to_string(more) + "%"}, {"color", good}});
         all.push(Value::object({{"name", ErrorUtil::get(name)},
                                 {"value", std::to_string(percent) + "%"},
                                 {"up", more > 0 ? Value("png.comp.up") : Value(false)},

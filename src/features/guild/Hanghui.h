@@ -1,5 +1,6 @@
 #pragma once
 #include "base/Value.h"
+#include "data/text/ColorUtil.h"
 #include "people/Guild.h"
 
 // What the pages of the guild's window share.
@@ -13,8 +14,8 @@ Value coloured(std::string text, uint32_t color);  // for a label in a row
 Value members(const Hhvo& guild);                  // 12/30, red when it is full
 bool isFull(const Hhvo& guild);
 
-inline constexpr uint32_t gold = 0xf6cf7c, white = 0xf3e9d6, off = 0x8d7c80, good = 0x9be8c6,
-                          danger = 0xffab93;
+inline constexpr uint32_t gold = 0xf6cf7c, white = 0xf3e9d6, off = 0x8d7c80;
+using ColorUtil::danger, ColorUtil::good;
 
 void menu(const H_uservo& member);  // what the player can do with somebody of the own guild
 Value today();                      // what the guild does together today: lan_name, lan_time; none: nothing

@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "data/MoneyUtil.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/HtmlUtil.h"
 #include "features/guild/Hanghui.h"
@@ -62,7 +63,7 @@ class HcreatView : public chuanghui_chuanghuiUI {
   }
   std::string fault() const {
     constexpr int prefix = 101613;
-    return HtmlUtil::nameTip(text_name->text(), ErrorUtil::get(prefix), "#ffab93");
+    return HtmlUtil::nameTip(text_name->text(), ErrorUtil::get(prefix), ColorUtil::getColorStr(danger));
   }
   void create() {
     constexpr int noName = 1016248;

@@ -7,6 +7,7 @@
 #include "base/Text.h"
 #include "channel/PlatformUtil.h"
 #include "channel/QuickMgr.h"
+#include "data/text/ColorUtil.h"
 #include "data/time/ServerClock.h"
 #include "features/login/DengluXieyi.h"
 #include "game/DoraruUtil.h"
@@ -231,7 +232,7 @@ void MLogin::setlogindata(const Value& server) {
   denglu2->lab_fu->setText(serverName(server));
   denglu2->clip_yuan->setIndex(state.lamp);
   denglu2->lab_state->setText(fmt::format("{} 区 · {}", server["serverIndex"].i() + 1, state.text));
-  denglu2->lab_state->setColor(state.lamp < 5 ? 0x9BE8C6 : 0xFFAB93);
+  denglu2->lab_state->setColor(state.lamp < 5 ? ColorUtil::good : ColorUtil::danger);
   int64_t wait = DoraruUtil::minServerOkTime * 1000 - ServerClock::now();
   App::timer.clearTimer(on<&MLogin::refreshMarks>(this));
   if (DoraruUtil::minServerOkTime > 0 && wait > 0)

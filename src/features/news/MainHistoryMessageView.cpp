@@ -1,6 +1,7 @@
 #include <fmt/chrono.h>
 
 #include "base/Clock.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/HtmlUtil.h"
 #include "features/news/ServerNotice.h"
 #include "game/GMControl.h"
@@ -51,7 +52,7 @@ class MainHistoryMessageView : public UI3D {
     line->setIsHtml(true);
     line->setSize(size);
     line->setWidth(view_->lines->width());
-    line->setText(HtmlUtil::color(time, "#f6cf7c") + " " + HtmlUtil::color(text, "#9be8c6"));
+    line->setText(HtmlUtil::color(time, "#f6cf7c") + " " + HtmlUtil::color(text, ColorUtil::good));
     view_->lines->addChild(line);
     for (int i = 0; i < all.numChildren(); ++i) static_cast<UIBase3D*>(all.getChildAt(i))->setY(apart * i);
     view_->lines->refresh();

@@ -86,7 +86,8 @@ ServerNotice::Filled ServerNotice::checkSeverStr(std::string_view sentence, Simp
     bool scened = given.notice == bossCame || given.notice == itemGot;
     if (kind == "scid") return color(sceneName(scened ? given.scene : number()), "#f6cf7c");
     if (kind == "mcid")
-      return color(Definitions::getRobot(given.notice == bossCame ? given.boss : number()).name, "#ffab93");
+      return color(Definitions::getRobot(given.notice == bossCame ? given.boss : number()).name,
+                   ColorUtil::danger);
     if (kind == "cid") {
       const ItemRow& item = Definitions::getItem(filled.item = number());
       if (item.name.empty()) return "";
@@ -96,7 +97,7 @@ ServerNotice::Filled ServerNotice::checkSeverStr(std::string_view sentence, Simp
     if (kind == "str") {
       std::string text = given.notice == statueWon ? given.name : m.readStr();
       if (given.notice != statueWon) filled.fields.push(text);
-      return color(ChatUtil::typed(text), "#9be8c6");
+      return color(ChatUtil::typed(text), ColorUtil::good);
     }
     if (kind == "chuan") {
       int scene = given.notice == statueWon ? given.scene : number();
@@ -110,7 +111,7 @@ ServerNotice::Filled ServerNotice::checkSeverStr(std::string_view sentence, Simp
     if (kind == "kcid") return Definitions::getSkill(number()).name;
     if (kind == "tid") return piece(170033, number());
     if (kind == "chengjiuname")
-      return color(Definitions::getJson("achievement")[number()]["name"].s(), "#9be8c6");
+      return color(Definitions::getJson("achievement")[number()]["name"].s(), ColorUtil::good);
     if (kind == "weiwang") return number(), "";
     if (kind == "gongxun") {
       int title = number();
@@ -174,5 +175,5 @@ void ServerNotice::received(SimpleMsg& m) {
 void ServerNotice::statue(SimpleMsg& m) {
   constexpr int won = 673;
   std::string text = checkSeverStr(Definitions::getLanguage(won), m, {}).text;
-  ChatUtil::add({.cont = TaskUtil::RegTrakName(text, "#9be8c6")});
+  ChatUtil::add({.cont = TaskUtil::RegTrakName(text, ColorUtil::getColorStr(ColorUtil::good))});
 }

@@ -4,6 +4,7 @@
 #include "data/table/SkillConst.h"
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
 #include "features/skill/NextLevel.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -26,7 +27,6 @@ using namespace SkillConst;
 
 namespace {
 
-constexpr uint32_t enough = 0x9be8c6, tooLittle = 0xffab93;
 constexpr int wheel = 4;  // slots that are seen in play
 
 std::string iconOf(const SkillVO& skill) { return "png.skill." + skill.cid + "_2"; }
@@ -130,7 +130,7 @@ class MobileSkillView : public jinengUI {
     if (!known || !next.level) return;
     kind->setSelectedIndex(next.item > 0);
     int owned = next.owned();
-    uint32_t colour = owned >= next.cost ? enough : tooLittle;
+    uint32_t colour = owned >= next.cost ? ColorUtil::good : ColorUtil::danger;
     money_text->setText(MoneyUtil::getMoneyShowStr(next.cost));
     money_text->setColor(colour);
     my_money->setText("我的金币 " + MoneyUtil::getMoneyShowStr(owned));
@@ -138,7 +138,8 @@ class MobileSkillView : public jinengUI {
     have->setText(std::to_string(owned) + "/" + std::to_string(next.cost));
     have->setColor(colour);
     lab_shenyu->setText(next.needed ? "角色" + levelOf(next.needed) : "");
-    lab_shenyu->setColor(UserData::getInstance().data->lvl >= next.needed ? enough : tooLittle);
+    lab_shenyu->setColor(UserData::getInstance().data->lvl >= next.needed ? ColorUtil::good
+                                                                          : ColorUtil::danger);
     btn_shengji->setLabel(next.skill == skill->id ? "升级" : "突破");
     btn_shengji->setDisabled(!next.mature());
   }

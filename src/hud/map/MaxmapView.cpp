@@ -5,6 +5,7 @@
 #include "data/table/ItemConst.h"
 #include "data/table/MapConst.h"
 #include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -22,7 +23,8 @@
 namespace {
 
 constexpr double wide = 830, high = 510;
-constexpr uint32_t paper = 0xf3e9d6, gold = 0xf6cf7c, good = 0x9be8c6, danger = 0xffab93, away = 0xb1b1b2;
+using ColorUtil::danger, ColorUtil::good;
+constexpr uint32_t paper = 0xf3e9d6, gold = 0xf6cf7c, away = 0xb1b1b2;
 
 Ref<UILabel> caption(const std::string& text, uint32_t color, double width, Point middle) {
   auto label = make<UILabel>(text);
