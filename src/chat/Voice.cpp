@@ -20,7 +20,7 @@ Voice& Voice::getInstance() {
 void Voice::set(State state) {
   state_ = state;
   if (state != pressed && state != recording) silence_ = nullptr;
-  if (state != recording) Loop::timer.clearTimer(on<&Voice::release>(this));
+  if (state != recording) Loop::timer.clearTimer(on<&Voice::finish>(this));
   if (state == idle) {
     Loop::timer.clearTimer(on<&Voice::failed>(this));
     recorder_ = nullptr;
@@ -54,7 +54,7 @@ void Voice::answered(int attempt, bool allowed) {
   recorder_->lost = on<&Voice::failed>(this);
   if (!recorder_->start()) return;
   set(recording);
-  Loop::timer.doOnce(longest, on<&Voice::release>(this));
+  Loop::timer.doOnce(longest, on<&Voice::finish>(this));
 }
 
 void Voice::leave() {
@@ -62,7 +62,7 @@ void Voice::leave() {
   if (state_ == recording || state_ == pressed) set(idle);
 }
 
-void Voice::release() {
+void Voice::finish() {
   if (state_ == pressed) {
     set(idle);
     return ErrAlert::Alert("说话时间太短");

@@ -35,7 +35,7 @@ class Voice : public Counted {
 
   bool press(const VoiceTarget& to);  // false: somebody speaks already, or the last clip is on its way
   void leave();                       // the finger slid off: nothing is sent
-  void release();
+  void finish();                      // it was lifted
   State state() const { return state_; }
 
  private:

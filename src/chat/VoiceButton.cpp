@@ -17,7 +17,7 @@ void VoiceButton::down(const PointerEvent& event) {
 void VoiceButton::up(const PointerEvent& event) {
   if (touch_ != event.touch) return;
   touch_.reset();
-  Voice::getInstance().release();
+  Voice::getInstance().finish();
 }
 
 void VoiceButton::out(const PointerEvent& event) {

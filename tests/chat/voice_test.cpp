@@ -40,8 +40,17 @@ struct Speaker : OnRealm {
     }
     return done();
   }
+  // The microphone listens for as long as it really is, and this one is quick.
   void pass(int milliseconds) {
-    until([end = Clock::now() + milliseconds] { return Clock::now() >= end; });
+    using namespace std::chrono;
+    int64_t end = Clock::now() + milliseconds;
+    for (auto before = steady_clock::now(); Clock::now() < end;) {
+      Loop::step();
+      usleep(500);
+      auto passed = duration_cast<std::chrono::milliseconds>(steady_clock::now() - before);
+      before += passed;
+      Clock::advance(std::min<int64_t>(2 * passed.count(), end - Clock::now()));
+    }
   }
   bool reaches(Voice::State state) {
     return until([state] { return Voice::getInstance().state() == state; });
@@ -61,7 +70,7 @@ TEST_F(Speaker, isHeardByOthers) {
   EXPECT_FALSE(voice().press({.channel = 1}));
   ASSERT_TRUE(reaches(Voice::recording));
   pass(900);
-  voice().release();
+  voice().finish();
   EXPECT_EQ(voice().state(), Voice::uploading);
   ASSERT_TRUE(until([&] { return !clips.empty(); }));
   EXPECT_EQ(channel, 3);
@@ -92,7 +101,7 @@ TEST_F(Speaker, sendsOnlyWhatHeHeldTheButtonFor) {
   Microphone::permission = on([&](const Handler<bool>& ask) { answer = ask; });
   voice().press({});
   ASSERT_TRUE(until([&] { return bool(answer); }));
-  voice().release();
+  voice().finish();
   EXPECT_EQ(ErrAlert::lastStr, "说话时间太短");
   answer(true);
   EXPECT_EQ(voice().state(), Voice::idle);
@@ -157,7 +166,7 @@ TEST_F(Speaker, mayTryAgainWhenTheStoreFails) {
     realm->web->silent = silent;
     ASSERT_TRUE(voice().press({}));
     ASSERT_TRUE(reaches(Voice::recording));
-    voice().release();
+    voice().finish();
     EXPECT_TRUE(until([&] { return voice().state() == Voice::idle; }, 20));
     EXPECT_EQ(ErrAlert::lastStr, "语音发送失败，请重试");
   }
