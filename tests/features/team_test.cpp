@@ -200,9 +200,14 @@ TEST_F(Teams, twoPlayersAreFriendsAndOneHandsTheTeamToTheOther) {
   }
   Int64 other{uint32_t(id()), 0};
   SendEvent(s_addfriend_name, "小满");
-  for (int i = 0; i < 30 && !FriendDataControl::isFriend(other); ++i) soon([] { return false; });
+  // The clock goes slowly: to a realm whose time flies, a partner on a busy machine is silent for minutes.
+  for (int i = 0; i < 30 && !until([=] { return FriendDataControl::isFriend(other); }); ++i) {
+  }
   EXPECT_TRUE(FriendDataControl::isFriend(other));
-  for (int i = 0; i < 30 && values().size() < 2; ++i) SendEvent(s_yaoq_team, other), has(2);
+  for (int i = 0; i < 30 && values().size() < 2; ++i) {
+    SendEvent(s_yaoq_team, other);
+    until([] { return values().size() == 2; });
+  }
   ASSERT_EQ(values().size(), 2u);
   EXPECT_EQ(me().teamKind, TeamLeader);
 
