@@ -91,6 +91,8 @@ TEST_F(Myself, putsFashionOnAndTakesItOff) {
   EXPECT_EQ(lies(), "10029:上元灯衣+0 ");
   tap(*page.info->but_pd);
   EXPECT_TRUE(until([&] { return page.info->but_pd->label() == "穿戴"; }));
+  turn(0), turn(3);  // and what was chosen is tried on again
+  EXPECT_EQ(page.info->nametext->text(), "上元灯衣");
 }
 
 TEST_F(Myself, keepsTheNameWindowUntilTheServerAgrees) {

@@ -58,7 +58,7 @@ class MobileShiZhuangView : public chenghao_szUI {
     }
     list_ch->setArray(rows);
     list_ch->setSelectedIndex(std::max(place, 0));
-    describe();
+    choose(std::max(place, 0));  // it may have been chosen when the page was left
   }
 
   void choose(int row) {
