@@ -92,8 +92,11 @@ void NpcTalkUtil::checkNpc(int npcid) {
   if (int level = levelFor(type, npcid); UserData::getInstance().data->lvl < level)
     return ErrAlert::Alert(fill(ErrorUtil::get(type), {std::to_string(level)}));
   if (type == TypeChargeDart && std::exchange(Daily::isJiebiao, false)) return;
-  if (isClosed(type) || Feature::talk(type, npcid)) return;
-  if (!Feature::page("renwu", type)) return says(npcid);
+  if (isClosed(type)) return;
+  if (!Feature::page("renwu", type)) {
+    if (!Feature::talk(type, npcid)) says(npcid);
+    return;
+  }
   UIopenManager::Open({.type = "renwu",
                        .index = type,
                        .action = MenuParams::OPEN,

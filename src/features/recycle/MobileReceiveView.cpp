@@ -111,7 +111,7 @@ class MobileReveiveView : public huishouUI {
   void show() {
     constexpr size_t places = 35;
     Value lists[2] = {Value::list(), Value::list()};
-    int64_t money = 0;
+    int64_t money = 0, oil = 0;
     exp_ = 0;
     for (const Thing& thing : things_) {
       Ref<PropsVO> item = thing.at.item();
@@ -120,6 +120,7 @@ class MobileReveiveView : public huishouUI {
       if (!thing.goes) continue;
       (isOre(*item) ? money : exp_) +=
           int64_t(isOre(*item) ? item->item_copper : item->item_exp) * item->counts;
+      oil += int64_t(std::max(item->xuefu, 0)) * item->counts;
     }
     but_1->setDisabled(lists[true].size() == 0);
     for (Value& list : lists)  // empty places, as everywhere
@@ -129,6 +130,8 @@ class MobileReveiveView : public huishouUI {
     goes->setArray(lists[true]);
     exp_txt->setText(MoneyUtil::getMoneyShowStr(exp_));
     bj_txt->setText(MoneyUtil::getMoneyShowStr(money));
+    xuefu_txt->setText(MoneyUtil::getMoneyShowStr(oil));
+    for (UILabel* part : {xuefu.get(), xuefu_txt.get()}) part->setVisible(oil > 0);  // few things have any
   }
 
   // Some ranks have no limit; whoever else has used up his may hear 0 or -1.
