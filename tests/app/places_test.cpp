@@ -16,6 +16,7 @@ struct Visitor : Person {
              {"lvl", 66}, {"scene", city}, {"x", 27}, {"y", 42}})
       realm->newcomer.set(field, value);
     realm->newcomer.set("quests", Value::object());
+    realm->newcomer.set("dressed", true);
     type("zhanghao", "yunhai");
     type("mima", "a secret");
     tap("btn_denglu");
@@ -127,4 +128,36 @@ TEST_F(Visitor, keepsTheLampsAlight) {
   tap("but_1");
   EXPECT_TRUE(sees("今日剩余 1 次"));
   EXPECT_EQ(me["exp"].i(), before + gained);
+}
+
+// The prison opens for half an hour: one cell after the other, each paid once, and everybody out at its end.
+TEST_F(Visitor, goesFromCellToCellWhileThePrisonIsOpen) {
+  constexpr int cell = 11600, square = 10800;
+  static constexpr int keeper = 800500043, jailer = 800500060;
+  realm->setClock(202612241500);
+  auto open = [](int type, int npc) {
+    UIopenManager::Open({.type = "renwu",
+                         .action = MenuParams::OPEN,
+                         .tag = Value::object({{"type", type}, {"npcid", npc}})});
+  };
+  open(300, keeper);
+  tap("but_jinru");
+  EXPECT_TRUE(sees("16:00"));
+  EXPECT_TRUE(in(city));
+  realm->setClock(202612241601);
+  tap("but_jinru");
+  ASSERT_TRUE(until([&] { return in(cell); })) << texts();
+  EXPECT_TRUE(sees("偷影子的 还在"));
+  open(301, jailer);
+  tap("but_jinru");
+  EXPECT_TRUE(sees("门就还锁着"));
+  UIopenManager::closeDialog("renwu");
+  int before = me["money"]["bdyuanbao"].i();
+  ASSERT_TRUE(fight([this] { return seen("偷影子的 已击败"); })) << texts();
+  EXPECT_EQ(me["money"]["bdyuanbao"].i(), before + 5);
+  open(301, jailer);
+  tap("but_jinru");
+  ASSERT_TRUE(until([&] { return in(cell + 1); })) << texts();
+  realm->setClock(202612241630);
+  EXPECT_TRUE(until([&] { return in(square); })) << texts();
 }

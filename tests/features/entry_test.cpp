@@ -1,3 +1,6 @@
+#include "data/MoreUtil.h"
+#include "data/table/EqConst.h"
+#include "data/table/SequenceUtil.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
 #include "format/Json.h"
@@ -6,7 +9,9 @@
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
+#include "item/ItemDataManager.h"
 #include "layout/cangyanchuansongUI.h"
+#include "layout/npc_huodong_andianUI.h"
 #include "layout/renwuyindao_yabiaoUI.h"
 #include "quest/TaskDataManager.h"
 #include "support/InGame.h"
@@ -107,6 +112,54 @@ TEST_F(Ways, ofACartEndWithItsTime) {
   Clock::advance(3000);
   wait();
   EXPECT_EQ(givenUp, 1);
+}
+
+// Which floor somebody is led to, and which are closed to him.
+TEST_F(Ways, haveAFloorForEverybody) {
+  constexpr int rebirth = 352, training = 45, dream = 50, rings = 368, lair = 211;
+  auto view = [](int type) -> npc_huodong_andianUI& {
+    UIopenManager::Open({.type = "renwu",
+                         .action = MenuParams::OPEN,
+                         .tag = Value::object({{"type", type}, {"npcid", 800500019}})});
+    return dynamic_cast<npc_huodong_andianUI&>(*View::shown(npc_huodong_andianUI::path, *App::dialog));
+  };
+  auto wear = [](int medal) {
+    auto& worn = ItemDataManager::EQarr();
+    worn.assign(33, nullptr);
+    if (medal) worn[EqConst::MEDAL - 1] = dynamic_cast<EquipVO*>(MoreUtil::getVobycid(medal).get());
+  };
+  auto collect = [](int pieces) {
+    ItemDataManager::Items all(40);
+    for (int i = 0; i < pieces; ++i)
+      all[size_t(i)] = dynamic_cast<PropsVO*>(MoreUtil::getVobycid(103600011).get());
+    ItemDataManager::setList(SequenceUtil::sTejie, all, 40);
+  };
+  const struct {
+    int type, level, rebirths, medal, rings;
+    const char* open;  // of each floor
+  } cases[] = {{lair, 57, 0, 0, 0, "000"},
+               {lair, 66, 0, 0, 0, "110"},
+               {rebirth, 80, 0, 0, 0, "00000"},
+               {rebirth, 80, 3, 0, 0, "01000"},
+               {rebirth, 80, 9, 0, 0, "00001"},
+               {training, 65, 0, 0, 0, "11000"},
+               {training, 80, 1, 0, 0, "11110"},
+               {dream, 80, 0, 0, 0, "00000"},
+               {dream, 80, 0, 103001405, 0, "01000"},
+               {rings, 80, 0, 0, 0, "1000"},
+               {rings, 80, 0, 0, 15, "1100"},
+               {rings, 80, 0, 0, 16, "1110"},
+               {rings, 80, 0, 0, 32, "1111"}};
+  for (const auto& one : cases) {
+    me().lvl = one.level, me().trangeLvl = one.rebirths;
+    wear(one.medal);
+    collect(one.rings);
+    npc_huodong_andianUI& shown = view(one.type);
+    std::string open;
+    for (const Value& row : shown.ceng->array()) open += row["title"]["gray"].b() ? '0' : '1';
+    EXPECT_EQ(open, one.open) << one.type << " " << one.level;
+    if (size_t last = open.rfind('1'); last != open.npos) EXPECT_EQ(shown.ceng->selectedIndex(), int(last));
+  }
 }
 
 // What opens the way is missing: the mall has it, and the price is asked for before anybody leaves.

@@ -519,3 +519,20 @@ void Character::writeLook(SimpleCmd& to, const Value& role) {
     writeEquipment(to, item);
   }
 }
+
+void Character::dress(const Value& role) {
+  constexpr int gear = 1, lastPart = 11;
+  std::map<int, std::pair<int, int>> best;  // by part: its level, and the piece
+  for (auto [cid, item] : Definitions::getJson("item").items()) {
+    int part = item["part"].i(), level = item["lvl"].i();
+    bool fits = (!item["job"].i() || item["job"].i() == role["faction"].i()) &&
+                (!item["sex"].i() || item["sex"].i() == role["gender"].i());
+    if (item["type"].i() != gear || !part || part > lastPart || level > role["lvl"].i() || !fits) continue;
+    best[part] = std::max(best[part], {level, int(toNumber(cid))});
+  }
+  for (int first : {4, 6})  // those that are worn in pairs
+    if (best.contains(first)) best[first + 1] = best[first];
+  for (auto [part, piece] : best)
+    Value(role["items"])
+        .push(Value::object({{"seq", SequenceUtil::getBodySeq(part)}, {"cid", piece.second}}));
+}

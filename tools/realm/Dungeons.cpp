@@ -181,6 +181,9 @@ const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
     guest.reply(m);
     Value me = Character(realm, guest).data;
     if (me.has("back")) return crowd->goBack(guest);
+    const SceneRow& place = Definitions::getScene(me["scene"].i());
+    if (int out = place.exits[0]["id"].i(); out && place.row.has("loopTo"))
+      return crowd->send(guest, out, Ground::entry(me["scene"].i(), out));
     if (me["scene"].i() / 100 == darkHall) crowd->send(guest, city, Ground::entry(darkHall * 100, city));
   });
   realm.on(102104, [crowd](Guest& guest, SimpleMsg& m) {

@@ -81,17 +81,21 @@ Value Realm::account(const std::string& name) {
   return accounts[name];
 }
 
-Guest* Realm::player(int64_t id) {
+std::vector<Ref<Guest>> Realm::players() {
+  std::vector<Ref<Guest>> all;
   for (const Ref<Guest>& guest : guests_)
-    if (guest->server == gate && guest->role >= 0 && guest->here() &&
-        Character(*this, *guest).data["id"].l() == id)
-      return guest;
+    if (guest->server == gate && guest->role >= 0 && guest->here()) all.push_back(guest);
+  return all;
+}
+
+Guest* Realm::player(int64_t id) {
+  for (const Ref<Guest>& guest : players())
+    if (Character(*this, *guest).data["id"].l() == id) return guest;
   return nullptr;
 }
 
 void Realm::tellAll(const SimpleCmd& message) {
-  for (const Ref<Guest>& guest : guests_)
-    if (guest->server == gate && guest->role >= 0 && guest->here()) guest->send(message);
+  for (const Ref<Guest>& guest : players()) guest->send(message);
 }
 
 int64_t Realm::wall() const { return Clock::wall() + ahead_; }

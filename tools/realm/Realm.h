@@ -126,6 +126,7 @@ class Realm : public Counted {
       if (guest->talks && (!to || guest->talks == to) && guest->here()) guest->send(told);
   }
   Guest* player(int64_t id);  // the gate's guest who plays that character; null: nobody does
+  std::vector<Ref<Guest>> players();
 
   Ref<WebServer> web = make<WebServer>();
   std::map<std::string, Bytes> clips;               // spoken words, by path

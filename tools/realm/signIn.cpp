@@ -84,6 +84,7 @@ void Realm::signInRules() {
     role.set("faction", faction);
     role.set("born", now);
     role.set("last", now);
+    if (role["dressed"].b()) Character::dress(role);
     roles.push(role);
     changed();
     guest.reply(m, role["scene"].i(), int16_t(role["x"].i()), int16_t(role["y"].i()));

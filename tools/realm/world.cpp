@@ -95,10 +95,13 @@ void Realm::worldRules() {
     if (!to) return guest.refuse(m, Refusal::noSuchScene);
     if (!ItemUtil::CanuseLvl(to.lvl, me.data["lvl"].i(), me.data["rebirth"].i()))
       return guest.refuse(m, Refusal::lowLevel);
+    for (auto& bar : crowd->bars)
+      if (int code = bar(guest, scene)) return guest.refuse(m, code);
     if (item && !me.take(item)) return guest.refuse(m, Refusal::gone);
     if (int code = payEntry(me, post)) return guest.refuse(m, code);
     if (!item && !me.payGold(post["copper"].i())) return guest.refuse(m, Refusal::noGold);
-    guest.reply(m, int(wall() / 1000));
+    int stay = crowd->stay ? crowd->stay(guest, scene) : 0;
+    guest.reply(m, stay ? stay : int(wall() / 1000));
     crowd->send(guest, scene, Ground::entry(to.exits[0]["id"].i(), scene));
   });
   on(100131, [this, crowd](Guest& guest, SimpleMsg& m) {

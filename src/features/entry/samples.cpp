@@ -1,0 +1,22 @@
+// Whoever keeps a door, in the gallery.
+#include "game/UIopenManager.h"
+#include "game/UserData.h"
+#include "ui/gallery/Gallery.h"
+
+namespace {
+
+struct Keeper : Gallery::Window {
+  Keeper(const char* name, int type, int npc)
+      : Window(name, [=] {
+          UserData::getInstance().data->lvl = 72;
+          UIopenManager::Open({.type = "renwu",
+                               .action = MenuParams::OPEN,
+                               .tag = Value::object({{"type", type}, {"npcid", npc}})});
+        }) {}
+};
+const Keeper lair("door-lair", 211, 800500360), rebirth("door-rebirth", 352, 800500019),
+    dream("door-dream", 50, 800500041), training("door-training", 45, 800500040),
+    rings("door-rings", 368, 800500042), prison("door-prison", 300, 800500043),
+    tomb("door-tomb", 386, 800500319), rest("door-rest", 362, 800500045);
+
+}  // namespace
