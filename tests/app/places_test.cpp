@@ -7,13 +7,13 @@
 
 namespace {
 
-// Somebody of level 66 in 候归城, whose bag is full.
+// Somebody in 候归城, dressed for his level.
 struct Visitor : Person {
   static constexpr int city = 10300;
 
-  Visitor() {
+  explicit Visitor(int level = 66, int rebirths = 0) {
     for (auto [field, value] : std::initializer_list<std::pair<const char*, int>>{
-             {"lvl", 66}, {"scene", city}, {"x", 27}, {"y", 42}})
+             {"lvl", level}, {"rebirth", rebirths}, {"scene", city}, {"x", 27}, {"y", 42}})
       realm->newcomer.set(field, value);
     realm->newcomer.set("quests", Value::object());
     realm->newcomer.set("dressed", true);
@@ -45,6 +45,12 @@ struct Visitor : Person {
     EXPECT_TRUE(until([] { return !sceneReady(); }));
     ASSERT_TRUE(until([&] { return in(scene); })) << texts();
   }
+  void talk(int type, int npc) {
+    UIopenManager::Open({.type = "renwu",
+                         .action = MenuParams::OPEN,
+                         .tag = Value::object({{"type", type}, {"npcid", npc}})});
+    frames(20);  // it has found its place beside who waits there
+  }
   // Fights by himself until it is so, as long as it takes.
   bool fight(const std::function<bool()>& done) {
     for (int i = 0; i < 20 && !done(); ++i) {
@@ -57,7 +63,32 @@ struct Visitor : Person {
   Value me;
 };
 
+struct Reborn : Visitor {
+  Reborn() : Visitor(85, 9) {}
+};
+
 }  // namespace
+
+// An old place, from the man who knows the way. What the bag has no room for waits until there is some.
+TEST_F(Visitor, isPaidOnceForAnOldPlace) {
+  constexpr int school = 21101, guide = 800500013, stone = 250300078;
+  talk(5, guide);
+  tap("but_jinru");
+  ASSERT_TRUE(until([&] { return in(school); })) << texts();
+  EXPECT_TRUE(sees("怪物 0/11"));
+  loseConnection(school);
+  fillBag();
+  ASSERT_TRUE(fight([this] { return seen("已完成"); })) << texts();
+  tap("other");
+  EXPECT_TRUE(sees("背包"));
+  EXPECT_TRUE(in(school));
+  EXPECT_EQ(character().count(stone), 0);
+  emptyBag();
+  tap("but_lingqu");
+  ASSERT_TRUE(until([&] { return in(city); })) << texts();
+  EXPECT_EQ(character().count(stone), 5);
+  EXPECT_EQ(me["dungeons"]["done"][school - 1].i(), 1);
+}
 
 // Five floors, one after the other. What has no room in the bag waits until there is some, and comes once.
 TEST_F(Visitor, climbsTheTowerAndIsPaidOnceForEachFloor) {
@@ -133,14 +164,9 @@ TEST_F(Visitor, keepsTheLampsAlight) {
 // The prison opens for half an hour: one cell after the other, each paid once, and everybody out at its end.
 TEST_F(Visitor, goesFromCellToCellWhileThePrisonIsOpen) {
   constexpr int cell = 11600, square = 10800;
-  static constexpr int keeper = 800500043, jailer = 800500060;
+  constexpr int keeper = 800500043, jailer = 800500060;
   realm->setClock(202612241500);
-  auto open = [](int type, int npc) {
-    UIopenManager::Open({.type = "renwu",
-                         .action = MenuParams::OPEN,
-                         .tag = Value::object({{"type", type}, {"npcid", npc}})});
-  };
-  open(300, keeper);
+  talk(300, keeper);
   tap("but_jinru");
   EXPECT_TRUE(sees("16:00"));
   EXPECT_TRUE(in(city));
@@ -148,16 +174,38 @@ TEST_F(Visitor, goesFromCellToCellWhileThePrisonIsOpen) {
   tap("but_jinru");
   ASSERT_TRUE(until([&] { return in(cell); })) << texts();
   EXPECT_TRUE(sees("偷影子的 还在"));
-  open(301, jailer);
+  talk(301, jailer);
   tap("but_jinru");
   EXPECT_TRUE(sees("门就还锁着"));
   UIopenManager::closeDialog("renwu");
   int before = me["money"]["bdyuanbao"].i();
   ASSERT_TRUE(fight([this] { return seen("偷影子的 已击败"); })) << texts();
   EXPECT_EQ(me["money"]["bdyuanbao"].i(), before + 5);
-  open(301, jailer);
+  talk(301, jailer);
   tap("but_jinru");
   ASSERT_TRUE(until([&] { return in(cell + 1); })) << texts();
   realm->setClock(202612241630);
   EXPECT_TRUE(until([&] { return in(square); })) << texts();
+}
+
+// Each door leads somewhere, and from there one finds out again.
+TEST_F(Reborn, isLetInEverywhere) {
+  constexpr int scroll = 250300052, tally = 210200121;
+  const struct {
+    int type, scene, hour;
+  } doors[] = {{211, 13002, 1200}, {350, 19701, 1200}, {351, 19801, 1200}, {352, 13104, 1200},
+               {45, 13304, 1200},  {368, 13500, 1200}, {213, 13400, 1200}, {386, 11800, 1200},
+               {362, 13700, 1200}, {357, 19500, 801},  {378, 11900, 2101}};
+  character().give(scroll);
+  character().give(tally, 3);
+  for (const auto& door : doors) {
+    realm->setClock(202612240000 + door.hour);
+    talk(door.type, 800500019);
+    tap("but_jinru");
+    ASSERT_TRUE(until([&] { return in(door.scene); })) << door.type << texts();
+    tap("离开");
+    ASSERT_TRUE(until([&] { return sceneReady() && UserData::getInstance().data->sceneId < 11000; }))
+        << door.type << texts();
+  }
+  EXPECT_EQ(character().count(scroll) + character().count(tally), 0);
 }
