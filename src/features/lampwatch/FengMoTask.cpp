@@ -13,7 +13,9 @@
 #include "item/ItemDataManager.h"
 #include "layout/huodong_fengmotafangUI.h"
 #include "layout/renwuyindao_fengmodaUI.h"
+#include "net/LocalValueUtil.h"
 #include "shop/Shop.h"
+#include "widgets/NewbieControl.h"
 #include "widgets/Purse.h"
 #include "world/actor/PlayerClick.h"
 #include "world/actor/ThingSprite.h"
@@ -142,7 +144,9 @@ class FengMoTask : public SceneTracker {
     pushMeagss(updateproconts, on<&FengMoTask::upDate>(this));
     pushMeagss(fengmoOver, on<&FengMoTask::over>(this));
     upDate();
+    if (!knows()) NewbieControl::point(*view_.but_shengji, hint);
   }
+  ~FengMoTask() override { NewbieControl::removeFormlast(hint); }
 
  private:
   static int price() { return Lampwatch::table("other")["bind_gold"].i(); }
@@ -156,12 +160,21 @@ class FengMoTask : public SceneTracker {
     view_.shuliang->setText(ErrorUtil::get("lamps.points", run.points));
     view_.but_shengji->setVisible(!began);
     view_.but_jifen->setLabel("守灯令 " + std::to_string(ItemDataManager::getItemCntByItemCid(token())));
-    if (began && !std::exchange(began_, true))
-      showTime(*view_.daojishi,
-               Definitions::getJson("script")[Lampwatch::dungeon]["scene"][0]["limit"]["use_time"].i());
+    if (!began || std::exchange(began_, true)) return;
+    if (!knows()) NewbieControl::point(*view_.but_jifen, hint);
+    showTime(*view_.daojishi,
+             Definitions::getJson("script")[Lampwatch::dungeon]["scene"][0]["limit"]["use_time"].i());
   }
 
+  // A hand shows how it goes until somebody on this device has done it once.
+  static constexpr const char* hint = "fengmo";
+  static bool knows() { return LocalValueUtil::getValue(LocalValueUtil::own(hint)).b(); }
+
   void point() {
+    if (!knows()) {
+      LocalValueUtil::setValue(LocalValueUtil::own(hint), true);
+      NewbieControl::removeFormlast(hint);
+    }
     if (ItemDataManager::getItemCntByItemCid(token())) return SendEvent(S_UseItemFengMo);
     if (auto good = Shop::find(token())) Shop::offer(*good);
   }

@@ -6,6 +6,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
+#include "item/PlayerProControl.h"
 #include "layout/npc_huodong_fengmoUI.h"
 #include "layout/xiaoxi_fengmoUI.h"
 #include "quest/Dungeons.h"
@@ -29,13 +30,21 @@ const PlayerData& own() { return *UserData::getInstance().data; }
 FubenDataControl::DupInfoVo now() { return FubenDataControl::info(Lampwatch::dungeon); }
 int left() { return std::max(FubenDataControl::allowed(Lampwatch::dungeon) - now().completenum, 0); }
 
+const Value& other() { return Lampwatch::table("other"); }
+double rateOf(int choice) { return choice ? other()["rate"][choice - 1].d() : 1; }
+int gainOf(int choice) { return int(now().ishave * rateOf(choice)); }
 void changed() { SendEvent(s_getfubennum, Lampwatch::dungeon); }
 
 class Rewards : public BaseControl {
  public:
   Rewards() {
-    pushMeagss(s_awadFengMo,
-               on(this, [this](int choice) { ask(102004, Lampwatch::dungeon, choice).then(on<changed>()); }));
+    pushMeagss(s_awadFengMo, on(this, [this](int choice) {
+                 int gained = gainOf(choice);
+                 ask(102004, Lampwatch::dungeon, choice).then(on([gained] {
+                   SendEvent(gundong, gained, 0);
+                   changed();
+                 }));
+               }));
     pushMeagss(S_FengMoYiJianWanCheng, on(this, [this](int size) {
                  ask(102115, size).then(on([] {
                    changed();
@@ -92,12 +101,9 @@ class FengmoView : public npc_huodong_fengmoUI {
     show();
   }
 
-  static const Value& other() { return Lampwatch::table("other"); }
-  static double rateOf(int choice) { return choice ? other()["rate"][choice - 1].d() : 1; }
   static int rankFor(int choice) { return choice ? other()["vip"][choice - 1].i() : 0; }
   static int priceOf(int choice) { return choice ? other()["gold"][choice - 1].i() : 0; }
   static int purseOf(int choice) { return choice ? other()["purse"][choice - 1].i() : 0; }
-  static int gainOf(int choice) { return int(now().ishave * rateOf(choice)); }
   static std::string nameOf(int choice) {
     std::string name = ErrorUtil::get("lamps.rate", rateOf(choice));
     if (int rank = rankFor(choice)) name += "（VIP" + std::to_string(rank) + "）";
