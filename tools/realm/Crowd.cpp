@@ -425,13 +425,6 @@ SimpleCmd& Crowd::writeChiefs(SimpleCmd& to, int scene) {
   return to;
 }
 
-bool Crowd::chiefIsAway(int scene) {
-  const Value& id = Definitions::getscene_elite(scene)["id"][0];
-  return std::ranges::any_of(all_, [&](const Somebody& one) {
-    return one.role["model"] == id && one.role["scene"].i() == scene && !one.room && one.died;
-  });
-}
-
 // The dead come back somewhere else, and plants grow again; not in a private scene.
 void Crowd::rise(Somebody& one) {
   if (Field* field = fieldOf(one)) {

@@ -52,11 +52,10 @@ class Crowd : public Counted {
 
   int awayFor(int model, int scene);                 // seconds until that chief is back; 0: he is there
   SimpleCmd& writeChiefs(SimpleCmd& to, int scene);  // who they are, and the seconds until each is back
-  bool chiefIsAway(int scene);                       // the first of them
 
   // Who may not go there through a post: 0, or why not; and how many seconds one may stay, where that counts.
   std::vector<std::function<int(Guest& guest, int scene)>> bars;
-  std::function<int(Guest& guest, int scene)> stay;
+  std::function<int(Guest& guest, int scene)> stays;
 
   int pick(Guest& guest, int64_t drop);              // 0, or why not
   int gather(Guest& guest, int64_t node, bool has);  // it begins, then it has

@@ -43,12 +43,13 @@ const Rules placeRules([](Realm& realm, const Ref<Crowd>& crowd) {
     Character me(realm, guest);
     int from = me.data["scene"].i(), place = placeOf(scene);
     bool inside = placeOf(from) == prison;
-    if (place == prison && (inside ? scene != from + 1 || !crowd->chiefIsAway(from) : scene != prison))
+    int prisoner = Definitions::getscene_elite(from)["id"][0].i();
+    if (place == prison && (inside ? scene != from + 1 || !crowd->awayFor(prisoner, from) : scene != prison))
       return int(Refusal::notDone);
     if (!isOpen(place)) return int(Refusal::notDone);
     return scene == tomb && today(me, "tomb")["seconds"].i() >= stays ? int(Refusal::spentToday) : 0;
   });
-  crowd->stay = [&realm](Guest& guest, int scene) {
+  crowd->stays = [&realm](Guest& guest, int scene) {
     Character me(realm, guest);
     return scene == tomb ? stays - today(me, "tomb")["seconds"].i() : 0;
   };

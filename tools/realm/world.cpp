@@ -100,7 +100,7 @@ void Realm::worldRules() {
     if (item && !me.take(item)) return guest.refuse(m, Refusal::gone);
     if (int code = payEntry(me, post)) return guest.refuse(m, code);
     if (!item && !me.payGold(post["copper"].i())) return guest.refuse(m, Refusal::noGold);
-    int stay = crowd->stay ? crowd->stay(guest, scene) : 0;
+    int stay = crowd->stays ? crowd->stays(guest, scene) : 0;
     guest.reply(m, stay ? stay : int(wall() / 1000));
     crowd->send(guest, scene, Ground::entry(to.exits[0]["id"].i(), scene));
   });
