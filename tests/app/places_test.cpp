@@ -1,5 +1,6 @@
 #include "Person.h"
 #include "game/UserData.h"
+#include "layout/xiaoxi_fengmoUI.h"
 #include "quest/Tower.h"
 #include "world/actor/PlayerClick.h"
 #include "world/hook/HookDataControl.h"
@@ -90,6 +91,27 @@ TEST_F(Visitor, isPaidOnceForAnOldPlace) {
   EXPECT_EQ(me["dungeons"]["done"][school - 1].i(), 1);
 }
 
+// The day's runs are done at once, for money; then there is another one for more of it.
+TEST_F(Visitor, buysTimeInAnOldPlace) {
+  constexpr int school = 21101, guide = 800500013, stone = 250300078, sweep = 10, again = 20;
+  auto has = [this](int ingots) {
+    Value(me["money"]).set("yb", ingots);
+    UserData::getInstance().data->yb = ingots;
+  };
+  has(2 * sweep + again);
+  talk(5, guide);
+  for (int done = 1; done <= 2; ++done) {
+    tap("but_sd");
+    tap("确定");
+    EXPECT_TRUE(until([&] { return character().count(stone) == 5 * done; })) << texts();
+  }
+  tap("再来一次");
+  EXPECT_TRUE(in(city));
+  tap("确定");
+  ASSERT_TRUE(until([&] { return in(school); })) << texts();
+  EXPECT_EQ(me["money"]["yb"].i(), 0);
+}
+
 // Five floors, one after the other. What has no room in the bag waits until there is some, and comes once.
 TEST_F(Visitor, climbsTheTowerAndIsPaidOnceForEachFloor) {
   constexpr int plume = 210200019;
@@ -159,6 +181,21 @@ TEST_F(Visitor, keepsTheLampsAlight) {
   tap("but_1");
   EXPECT_TRUE(sees("今日剩余 1 次"));
   EXPECT_EQ(me["exp"].i(), before + gained);
+
+  // The other one is watched by somebody else, for tokens.
+  constexpr int token = 210200120, rank = 7, most = 120000;
+  emptyBag();
+  character().give(token, 3);
+  me.set("vip", rank);
+  UserData::getInstance().data->vip = rank;
+  tap("oneFinish");
+  auto& window = this->window<xiaoxi_fengmoUI>("Fengmoxiaoxi");
+  touch(*dynamic_cast<xiaoxi_fengmoSizesUI&>(*window.sizes->getCell(2)).lab_lingqu);
+  EXPECT_TRUE(sees("可得经验 " + std::to_string(most))) << texts();
+  EXPECT_EQ(character().count(token), 0);
+  tap("but_1");
+  EXPECT_TRUE(sees("今日剩余 0 次"));
+  EXPECT_EQ(me["exp"].i(), before + gained + most);
 }
 
 // The prison opens for half an hour: one cell after the other, each paid once, and everybody out at its end.

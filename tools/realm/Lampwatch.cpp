@@ -192,7 +192,9 @@ const Rules lampwatchRules([](Realm& realm, const Ref<Crowd>& crowd) {
   });
   realm.on(102115, [&realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
+    constexpr int rank = 7;
     const Value& award = table("award")[std::to_string(m.readInt())];
+    if (me.data["vip"].i() < rank) return guest.refuse(m, Refusal::noRight);
     if (award.none() || lampRewardOf(me) || me.data.has("room")) return guest.refuse(m, Refusal::notDone);
     if (int code = mayEnter(me, lampDungeon)) return guest.refuse(m, code);
     if (!me.take(award["item_id"].i(), award["item_num"].i())) return guest.refuse(m, Refusal::gone);

@@ -65,6 +65,7 @@ const Rules placeRules([](Realm& realm, const Ref<Crowd>& crowd) {
                          if (scene == tomb) {
                            Value spent = today(me, "tomb");
                            spent.set("seconds", spent["seconds"].i() + 1);
+                           me.data.set("left", stays - spent["seconds"].i());
                            if (spent["seconds"].i() >= stays) leave(*guest, scene);
                          }
                          if (scene == pavilion) {

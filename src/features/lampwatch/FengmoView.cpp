@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
@@ -32,7 +34,7 @@ int left() { return std::max(FubenDataControl::allowed(Lampwatch::dungeon) - now
 
 const Value& other() { return Lampwatch::table("other"); }
 double rateOf(int choice) { return choice ? other()["rate"][choice - 1].d() : 1; }
-int gainOf(int choice) { return int(now().ishave * rateOf(choice)); }
+int gainOf(int choice) { return int(std::min(now().ishave * rateOf(choice), 2e9)); }
 void changed() { SendEvent(s_getfubennum, Lampwatch::dungeon); }
 
 class Rewards : public BaseControl {

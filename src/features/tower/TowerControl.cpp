@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "data/time/ServerClock.h"
 #include "features/tower/Climb.h"
 #include "game/Feature.h"
@@ -48,6 +50,8 @@ class TowerControl : public BaseControl {
     for (int64_t left = int64_t(ofAFloor) * now.maxGuan; left > 0 && m.hasNext(); --left) m.readInt();
     now.arrkeji.clear();
     for (int left = m.readCount(4); left > 0; --left) now.arrkeji.push_back(m.readInt());
+    now.dangguan = std::min(now.dangguan, Tower::floors());
+    now.maxGuan = std::min(now.maxGuan, Tower::floors());
     changed();
     if (!isThere()) return;
     // It may have been cleared while nobody could be told.
