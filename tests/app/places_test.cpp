@@ -130,7 +130,16 @@ TEST_F(Visitor, climbsTheTowerAndIsPaidOnceForEachFloor) {
     }
     ASSERT_TRUE(fight([&] { return me["tower"].i() == floor; })) << floor << texts();
     EXPECT_TRUE(sees("秒后上楼"));
-    tap(floor < 5 ? "best" : "other");
+    if (floor == 3) {               // whoever has something else to do stays, and goes on when he likes
+      constexpr int beyond = 1200;  // frames, more than the time that it would wait
+      UIopenManager::Open({"beibao"});
+      frames(beyond);
+      EXPECT_EQ(Tower::state.dangguan, 3);
+      UIopenManager::closeDialog("beibao");
+      tap("but_next");
+    } else {
+      tap(floor < 5 ? "best" : "other");
+    }
     if (floor == 1) {  // the tap was for the next one alone
       EXPECT_TRUE(until([] { return Tower::state.dangguan == 2; }));
     }
@@ -150,6 +159,24 @@ TEST_F(Visitor, climbsTheTowerAndIsPaidOnceForEachFloor) {
   tap("btn_saodang");
   EXPECT_TRUE(sees("收好"));
   EXPECT_EQ(me["money"]["gift"].i(), gold + 5 * (1 + 2 + 3 + 4 + 5));
+}
+
+// Whoever falls there reads what would help, and gets up where he came from.
+TEST_F(Visitor, fallsInTheTowerAndIsNoneTheWorse) {
+  static constexpr int watchman = 800500024;
+  SendEvent(EventControl::reachNpc, watchman);
+  tap("but_start");
+  ASSERT_TRUE(until([&] { return in(Tower::scene); })) << texts();
+  ASSERT_TRUE(until([&] {
+    if (me["hp"].i() != 0) me.set("hp", 1);
+    return UIopenManager::isOpen("ZiziRuviZiShiBai");
+  })) << texts();
+  tap("下楼");
+  ASSERT_TRUE(until([&] { return in(city); })) << texts();
+  frames(100);
+  EXPECT_GT(UserData::getInstance().data->hp, 1);
+  EXPECT_FALSE(seen("复活")) << texts();
+  EXPECT_EQ(me["tower"].i(), 0);
 }
 
 // A whole watch over the lamps: they are lit, raised, and paid for once, however long it takes him to come

@@ -1,5 +1,6 @@
 #include "data/table/AnCategory.h"
 #include "data/table/Tables.h"
+#include "equip/Figure.h"
 #include "game/Feature.h"
 #include "layout/npcmianbanUI.h"
 #include "layout/npcmianban_yulanUI.h"
@@ -23,6 +24,8 @@ class Preview : public npcmianban_yulanUI {
  public:
   Preview() {
     figure->addChild(clip_);
+    figure->addChild(person_);
+    person_->setY(60);
     next->clickHandler = on(this, [this] { changeShowBossAndAward(index_ + 1); });
     whileShown(EventControl::changeShowBossAndAward, on(this, [this](int index) {
                  if (size_t(index) < row_["BOSSid"].size()) changeShowBossAndAward(size_t(index));
@@ -43,8 +46,11 @@ class Preview : public npcmianban_yulanUI {
     index_ = bosses.size() ? index % bosses.size() : 0;
     int shown = bosses[index_].i(), drawn = row_["tupianid"].i();
     boss->setText(Definitions::getRobot(shown).name);
-    clip_->setVisible(shown);
-    if (shown) clip_->setSourcedata(AnCategory::NEIGUAN, std::to_string(shown));
+    const RobotRow& chief = Definitions::getRobot(shown);
+    bool dressed = chief.yifu_id;  // like a player
+    person_->dress(chief);
+    clip_->setVisible(shown && !dressed);
+    if (clip_->visible()) clip_->setSourcedata(AnCategory::NEIGUAN, std::to_string(shown));
     picture->setVisible(!shown && drawn);
     if (!shown && drawn) picture->loadSkin("assets/place/" + std::to_string(drawn) + ".png");
     Value cids = Value::list(), counts = Value::list();
@@ -54,6 +60,7 @@ class Preview : public npcmianban_yulanUI {
   }
 
   const Ref<GameClip2D> clip_ = make<GameClip2D>();
+  const Ref<Figure> person_ = make<Figure>();
   Value row_;
   size_t index_ = 0;
 };

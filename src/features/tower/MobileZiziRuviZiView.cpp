@@ -4,6 +4,7 @@
 #include "data/table/AnCategory.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
+#include "equip/Figure.h"
 #include "features/tower/Climb.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -44,6 +45,9 @@ class MobileZiziRuviZiView : public ziziruviziUI {
   MobileZiziRuviZiView() : ziziruviziUI(Nested().with<ziziruviziGoalsUI, Target>()) {
     figure->addChild(clip_);
     clip_->setScale(1.5);
+    figure->addChild(person_);
+    person_->setScale(1.2);
+    person_->setY(90);
     but_start->clickHandler = on<&MobileZiziRuviZiView::start>(this);
     btn_saodang->clickHandler = on<&MobileZiziRuviZiView::sweep>(this);
     whileShown(s_tongtiangeng, on<&MobileZiziRuviZiView::setShuju>(this));
@@ -69,7 +73,9 @@ class MobileZiziRuviZiView : public ziziruviziUI {
     clip_zj->setText(ErrorUtil::get("tower.floor", next()));
     who->setText(robot.name);
     says->setText(robot.row["desc"].s());
-    clip_->setSourcedata(AnCategory::NEIGUAN, lodger.s());
+    person_->dress(robot);  // the last one looks like a player
+    clip_->setVisible(!robot.yifu_id);
+    if (!robot.yifu_id) clip_->setSourcedata(AnCategory::NEIGUAN, lodger.s());
     rules->setText(ErrorUtil::get("tower.rules", Tower::beasts(next()), row["time"].i() / 60));
     const Value &first = row["first_award"], &days = row["double_award"];
     int today = DateUtil::openday() + 1;
@@ -132,6 +138,7 @@ class MobileZiziRuviZiView : public ziziruviziUI {
   }
 
   const Ref<GameClip2D> clip_ = make<GameClip2D>();
+  const Ref<Figure> person_ = make<Figure>();
 };
 
 // What the floors gave today, one after the other.

@@ -2,6 +2,7 @@
 #include "game/UIopenManager.h"
 #include "quest/Tower.h"
 #include "ui/gallery/Gallery.h"
+#include "ui/stage/App.h"
 
 namespace {
 
@@ -9,6 +10,14 @@ void climbed(const char* window) {
   Tower::state = {.dangguan = 70, .maxGuan = 70};
   UIopenManager::Open({.type = window, .action = MenuParams::OPEN});
 }
+const Gallery::Window last("ZiziRuviZi-99", [] {
+  constexpr int answers = 500;  // milliseconds, until the realm has
+  climbed("ZiziRuviZi");
+  App::timer.doOnce(answers, on([] {
+                      Tower::state.maxGuan = 98;
+                      SendEvent(EventControl::s_tongtiangeng);
+                    }));
+});
 const Gallery::Window cleared("ZiziRuviZiChengGuan", [] { climbed("ZiziRuviZiChengGuan"); });
 const Gallery::Window swept("tongtiantasaodang", [] { climbed("tongtiantasaodang"); });
 
