@@ -102,7 +102,9 @@ bool byRings(const Ways& all, size_t floor) {
 
 void fly(const Way& way) { FlyControl::chuansong(way.post, way.floor); }
 
-constexpr int cells = 116;  // scenes of the prison, by the hundred
+constexpr int cells = 116;   // scenes of the prison, by the hundred
+constexpr int jailer = 300;  // and in each but the last stands one more of him, of the next type
+bool isJailer(int type) { return type >= jailer && type < jailer + 13; }
 // From one cell to the next only past whoever sits there.
 void throughCells(const Way& way) {
   const Value& prisoners = Definitions::getscene_elite(own().sceneId)["id"];
@@ -112,7 +114,8 @@ void throughCells(const Way& way) {
 }
 void rest(const Way&) { SendEvent(s_paodian, 0); }
 void restWell() {
-  constexpr int price = 20;
+  constexpr int pavilion = 13700;
+  int price = Definitions::getPaodian(pavilion)["price"].i();
   Purse::spend(MoneyUtil::Yuanbao, price, ErrorUtil::get("entry.rest", price),
                on([] { SendEvent(s_paodian, 1); }));
 }
@@ -129,6 +132,7 @@ struct Door {
   int type;
   bool (*open)(const Ways& all, size_t floor) = byLevel;
   std::string (*asks)(const Way& way) = levelThere;
+  const char* closed = "entry.closed";  // told that, whoever wants to go where he may not
   Ways (*ways)(int type) = floors;
   void (*enter)(const Way& way) = fly;
   const char* other = "";  // something else that one can do there
@@ -137,19 +141,19 @@ struct Door {
 constexpr Door doors[] = {{.type = 211},  // lairs
                           {.type = 350},
                           {.type = 351},
-                          {.type = 352, .open = ofItsBand},  // the hall of rebirth
-                          {.type = 45},                      // where one trains
+                          {.type = 352, .open = ofItsBand, .closed = "entry.band"},  // the hall of rebirth
+                          {.type = 45},                                              // where one trains
                           {.type = 50, .open = byMedal, .asks = medalThere},
-                          {.type = 368, .open = byRings, .ways = ringRealms},
+                          {.type = 368, .open = byRings, .closed = "entry.rings", .ways = ringRealms},
                           {.type = 213},  // the sunken hall
-                          {.type = 300, .enter = throughCells},
+                          {.type = jailer, .enter = throughCells},
                           {.type = 357},  // beasts hold a market
                           {.type = 378},  // chiefs of the first days
                           {.type = 386, .other = "一键扫清", .deed = clearTomb},
                           {.type = 362, .enter = rest, .other = "双倍歇着", .deed = restWell}};
 const Door& doorOf(int type) {
   static constexpr Door usual{};
-  auto found = std::ranges::find(doors, type / 100 == 3 && type < 313 ? 300 : type, &Door::type);
+  auto found = std::ranges::find(doors, isJailer(type) ? jailer : type, &Door::type);
   return found == std::end(doors) ? usual : *found;
 }
 
@@ -184,8 +188,7 @@ class EntryView : public npc_huodong_andianUI {
     ceng->setArray(ways_.size() > 1 ? rows : Value::list());
     ceng->setSelectedIndex(int(floor_));
     show();
-    constexpr int settles =
-        200;  // milliseconds: who waits behind the door is shown beside this, and after it
+    constexpr int settles = 200;  // milliseconds; who waits behind the door is shown after this
     App::timer.doOnce(settles, on<&EntryView::preview>(this));
   }
 
@@ -202,7 +205,10 @@ class EntryView : public npc_huodong_andianUI {
   int type_ = 0;
 
  private:
-  void refuse() { ErrAlert::Alert(ErrorUtil::get("entry.closed", doorOf(type_).asks(ways_[floor_]))); }
+  void refuse() {
+    const Door& door = doorOf(type_);
+    ErrAlert::Alert(ErrorUtil::get(door.closed, door.asks(ways_[floor_])));
+  }
   void selectFloor(int floor) {
     if (floor < 0 || size_t(floor) >= ways_.size()) return;
     floor_ = size_t(floor);
@@ -211,8 +217,7 @@ class EntryView : public npc_huodong_andianUI {
     preview();
   }
   void preview() {
-    bool cell = type_ / 100 == 3 && type_ < 313;
-    SendEvent(EventControl::changeShowBossAndAward, cell ? type_ - 300 : int(floor_));
+    SendEvent(EventControl::changeShowBossAndAward, isJailer(type_) ? type_ - jailer : int(floor_));
   }
 
   void show() {
