@@ -26,6 +26,7 @@ class Overlay : public UI3D {
     Ref<UIBase3D> what;
     Overlays::Place where;
     bool (*scenes)(int);
+    int scene;  // that it came in, perhaps before the others have heard of the change
   };
   std::vector<Shown> all;
 
@@ -63,7 +64,7 @@ const Feature feature = Feature().hud<Overlay>(Feature::last);
 void Overlays::show(const Ref<UIBase3D>& what, Place place, bool (*scenes)(int)) {
   if (!Overlay::current) return;
   if (!isShown(what)) {
-    Overlay::current->all.push_back({what, place, scenes});
+    Overlay::current->all.push_back({what, place, scenes, UserData::getInstance().data->sceneId});
     Overlay::current->rootui->addChild(what);
   }
   Overlay::current->place();
@@ -79,5 +80,6 @@ bool Overlays::isShown(const Ref<UIBase3D>& what) {
 
 void Overlays::sceneChange(int scene) {
   if (Overlay::current)
-    Overlay::current->remove([&](const auto& shown) { return !shown.scenes || !shown.scenes(scene); });
+    Overlay::current->remove(
+        [&](const auto& shown) { return shown.scene != scene && (!shown.scenes || !shown.scenes(scene)); });
 }
