@@ -14,14 +14,12 @@ int opens(const Value& activity) { return activity["open_time"][0].i(); }
 int closes(const Value& activity) { return activity["open_time"][1].i(); }
 
 // Whether the siege takes place today (0) or tomorrow (1).
-bool gongchen(const Value& activity, int day) {
+bool gongchen(int day) {
   Value rules = Definitions::getJson("league_battle")[42002];
   if (rules.none()) return false;
   if (!RunningGame::get().siege().gonghuiID.isZero()) return DateUtil::applyTiem(day);
   int first = rules[DateUtil::isHeOrOpen() ? "hefusv_day" : "opensv_day"].i();
-  int asked = DateUtil::openday() + 1 + day;
-  if (asked == first) return day > 0 || DateUtil::activityIsEnd(opens(activity), closes(activity)) < 2;
-  return asked > first;
+  return DateUtil::openday() + 1 + day >= first;
 }
 
 bool jizhanboss(const Value& activity, int day) {
@@ -31,14 +29,20 @@ bool jizhanboss(const Value& activity, int day) {
   return false;
 }
 
-bool takesPlace(const Value& activity, int day) {
+}  // namespace
+
+bool DateUtil::takesPlace(const Value& activity, int day) {
   switch (activity["sort"].i()) {
-    case siege: return gongchen(activity, day);
+    case siege: return gongchen(day);
     case bossDays: return jizhanboss(activity, day);
-    default: return DateUtil::isOpenDayActivity(activity["open_week"], day);
+    default: return isOpenDayActivity(activity["open_week"], day);
   }
 }
-}  // namespace
+
+DateUtil::ActivityState DateUtil::stateOf(const Value& activity) {
+  constexpr ActivityState states[] = {runs, opensLater, isOver};
+  return takesPlace(activity) ? states[activityIsEnd(opens(activity), closes(activity))] : notToday;
+}
 
 bool DateUtil::applyTiem(int day) {
   int64_t applied = RunningGame::get().siege().applyTimer;
@@ -51,8 +55,7 @@ bool DateUtil::applyTiem(int day) {
 std::vector<Value> DateUtil::getNoOpenActivityArray(int day) {
   std::vector<Value> list;
   for (const Value& activity : Definitions::getActivity())
-    if (takesPlace(activity, day) && (day > 0 || activityIsEnd(opens(activity), closes(activity)) == 1))
-      list.push_back(activity);
+    if (day > 0 ? takesPlace(activity, day) : stateOf(activity) == opensLater) list.push_back(activity);
   std::ranges::stable_sort(list, {}, [](const Value& activity) { return activity["sort"].i(); });
   return list;
 }
@@ -68,7 +71,7 @@ Value DateUtil::nextActivityOpenData() {
 Value DateUtil::getBeingOpenActivityData() {
   Value running;
   for (const Value& activity : Definitions::getActivity())
-    if (isOpenActivity(opens(activity), closes(activity)) && takesPlace(activity, 0)) running = activity;
+    if (stateOf(activity) == runs) running = activity;
   if (!running.none()) return running;
   Value next = nextActivityOpenData();
   if (next.none()) return next;

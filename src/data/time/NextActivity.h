@@ -3,8 +3,15 @@
 
 #include "base/Value.h"
 
-// The scheduled activity that runs now, or comes next.
+// When the activities of the calendar, the table "activity", take place. Windows, icons and reminders ask
+// here.
 namespace DateUtil {
+
+enum ActivityState { runs, opensLater, isOver, notToday };
+ActivityState stateOf(const Value& activity);
+// By its weekdays, today or in so many days; chiefs come in the first days of a server only, and sieges by
+// their own rules.
+bool takesPlace(const Value& activity, int day = 0);
 
 // A record of the table "activity"; one that is still to come has the field `next`. None when nothing is
 // planned until tomorrow night.
