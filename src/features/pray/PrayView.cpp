@@ -66,6 +66,7 @@ class PrayControlData : public BaseControl {
                  ask(101801, kind).then(on<&PrayControlData::heard>(this, kind));
                }));
     pushMeagss(EventControl::zeroClear, on<&PrayControlData::count>(this));
+    onReply(500004, on<&PrayControlData::count>(this));  // back after a lost connection
     count();
   }
 

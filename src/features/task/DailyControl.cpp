@@ -36,7 +36,9 @@ class DailyControl : public BaseControl {
     forward(S_get_Loop, 100921);
     pushMeagss(shourengumu_date, on<&DailyControl::exchange>(this));
     onReply(800320, on<timesLeft>());
-    pushMeagss(S_FinishPrestigeTask, on(this, [this](int award, int kind) { ask(102956, award, kind); }));
+    pushMeagss(S_FinishPrestigeTask, on(this, [this](int award, int kind) {
+                 ask(102956, award, kind).then(on(this, [this] { send(102955); }));
+               }));
     pushMeagss(settasktrckdata, on<&DailyControl::begin>(this));
     pushMeagss(taskupdate, on<&DailyControl::changed>(this));
     pushMeagss(FuBenIntoInfo, on([](int dungeon) {

@@ -1,0 +1,22 @@
+#include "quest/Ways.h"
+
+#include "base/Text.h"
+#include "data/table/ItemConst.h"
+#include "data/table/Tables.h"
+#include "game/Feature.h"
+
+bool leadsSomewhere(std::string_view way) {
+  constexpr int window = 0, toThing = 1;
+  auto fields = split(way, ",");
+  if (fields.size() < 3) return false;
+  switch (int(toNumber(fields[0]))) {
+    case window: return UIopenManager::isKnown(fields[1]);
+    case toThing:
+      if (int who = int(toNumber(fields[2])); ItemConst::getItemtype(who) == ItemConst::npc) {
+        int type = Definitions::getRobot(who).type;
+        return Feature::talks(type) || Feature::page("renwu", type);
+      }
+      return true;
+  }
+  return true;
+}
