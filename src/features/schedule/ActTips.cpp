@@ -1,0 +1,57 @@
+#include <algorithm>
+
+#include "data/time/NextActivity.h"
+#include "features/schedule/Schedule.h"
+#include "game/common.h"
+#include "hud/sideInset.h"
+#include "layout/ActTipsUI.h"
+
+namespace {
+
+// Below the map: what the player can join now. After a tap it is gone until something else begins.
+class ActTips : public UI3D {
+ public:
+  ActTips() {
+    rootui = make<UIBase3D>();
+    rootui->addChild(view_);
+    view_->btn_act->clickHandler = on<&ActTips::tapped>(this);
+    pushMeagss(EventControl::mobiletask_show, on<&UIBase3D::setVisible>(rootui.get()));
+    App::stage.pushMeagss(App::RESIZE, on<&ActTips::place>(this));
+    App::timer.doLoop(1000, on<&ActTips::doLoop>(this));
+    place();
+    doLoop();
+    addToStage();
+  }
+
+ private:
+  void place() {
+    constexpr double edge = 324, top = 200;  // beside the map, below the buttons of the corner
+    view_->setPosition(StageObj::stageWidth() - edge - sideInset(), top);
+  }
+
+  void doLoop() {
+    now_ = {};
+    for (const Value& activity : Definitions::getActivity())
+      if (now_.none() && Schedule::isOldEnough(activity) && DateUtil::stateOf(activity) == DateUtil::runs)
+        now_ = activity;
+    std::string icon = now_["icon"].s();
+    view_->setVisible(!now_.none() && icon != tapped_);
+    if (now_.none()) return;
+    view_->btn_act->setSkin("png.states.round-act-" + icon);
+    view_->lab_name->setText(now_["name"].s());
+  }
+
+  void tapped() {
+    tapped_ = now_["icon"].s();
+    view_->setVisible(false);
+    UIopenManager::Open({Schedule::window});
+  }
+
+  const Ref<ActTipsUI> view_ = make<ActTipsUI>();
+  Value now_;
+  std::string tapped_;  // the picture that was tapped last
+};
+
+const Feature feature = Feature().hud<ActTips>();
+
+}  // namespace

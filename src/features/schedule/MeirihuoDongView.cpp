@@ -1,0 +1,171 @@
+#include <algorithm>
+
+#include "data/ItemUtil.h"
+#include "data/TaskUtil.h"
+#include "data/time/DateUtil.h"
+#include "data/time/NextActivity.h"
+#include "data/time/ServerClock.h"
+#include "features/schedule/Schedule.h"
+#include "game/common.h"
+#include "layout/meirihuodongUI.h"
+#include "widgets/Basebox.h"
+#include "world/actor/User.h"
+
+using namespace Schedule;
+
+namespace {
+
+enum Sort { bossDays = 5, siege = 1000 };
+constexpr int rebirth = 1000;  // levels above it
+constexpr const char *good = "0x9be8c6", *gold = "0xf6cf7c", *off = "0x8d7c80", *danger = "0xffab93";
+
+Value lit(const std::string& text, const char* color) {
+  return Value::object({{"text", text}, {"color", color}});
+}
+
+// What takes place today, and what can be done all day. A chosen one tells what it is about and leads there.
+class MeirihuoDongView : public meirihuodongUI {
+ public:
+  MeirihuoDongView() {
+    tabs->selectHandler = on(this, [this](int) { setDatae(); });
+    list_huodong->selectHandler = on<&MeirihuoDongView::choose>(this);
+    btn_rili->clickHandler = on([] { UIopenManager::Open({"RILI"}); });
+    lab_npc->clickHandler = on<&MeirihuoDongView::walk>(this);
+    lab_canjia->clickHandler = on<&MeirihuoDongView::join>(this);
+  }
+
+ private:
+  const Value& table() const {
+    return tabs->selectedIndex() > 0 ? Definitions::getActity_ext() : Definitions::getActivity();
+  }
+
+  void appeared() override {
+    chosen_ = 0;
+    tabs->setSelectedIndex(0);
+    setDatae();
+    App::timer.doLoop(1000, on<&MeirihuoDongView::tick>(this));
+  }
+  void vanished() override { App::timer.clearTimer(on<&MeirihuoDongView::tick>(this)); }
+
+  // Doors open by the minute.
+  static int64_t minute() { return ServerClock::now() / 60'000; }
+  void tick() {
+    if (minute() != minute_) setDatae();
+  }
+
+  void setDatae() {
+    minute_ = minute();
+    rows_.clear();
+    for (const Value& activity : table())
+      if (isListed(activity)) rows_.push_back(activity);
+    std::ranges::stable_sort(rows_, {}, [](const Value& activity) {
+      return std::tuple(DateUtil::stateOf(activity), activity["open_time"][0].i(), activity["level"].i());
+    });
+    Value shown = Value::list();
+    int place = 0;
+    for (const Value& activity : rows_) {
+      if (activity["id"].i() == chosen_) place = int(shown.size());
+      DateUtil::ActivityState state = DateUtil::stateOf(activity);
+      bool old = isOldEnough(activity);
+      shown.push(Value::object(
+          {{"lab_time", activity["show_time"]},
+           {"lab_mingcheng", lit(activity["name"].s(), state == DateUtil::runs ? good : "0xf3e9d6")},
+           {"lab_lvl", lit(levelOf(activity), old ? off : danger)},
+           {"lab_zhuantai", lit(told(activity), state == DateUtil::runs         ? good
+                                                : state == DateUtil::opensLater ? gold
+                                                                                : off)}}));
+    }
+    list_huodong->setArray(shown);
+    list_huodong->setSelectedIndex(place);
+    choose(place);
+    Value next = DateUtil::getBeingOpenActivityData();
+    lab_next->setText(next.none()        ? ""
+                      : next["next"].b() ? ErrorUtil::get("schedule.next", next["name"], begins(next))
+                                         : ErrorUtil::get("schedule.now", next["name"]));
+  }
+  static std::string told(const Value& activity) {
+    switch (DateUtil::stateOf(activity)) {
+      case DateUtil::runs: return ErrorUtil::get("schedule.runs");
+      case DateUtil::opensLater: return ErrorUtil::get("schedule.later", begins(activity));
+      case DateUtil::isOver: return ErrorUtil::get("schedule.over");
+      case DateUtil::notToday: break;
+    }
+    return days(activity);
+  }
+
+  void choose(int row) {
+    if (row < 0 || size_t(row) >= rows_.size()) return;
+    const Value& activity = now_ = rows_[size_t(row)];
+    chosen_ = activity["id"].i();
+    lab_name->setText(activity["name"].s());
+    lab_when->setText(days(activity) + "  " + activity["show_time"].s());
+    lab_guize->setText(activity["desc"].s());
+    awards->setArray(Items::fitting(activity["award"], {}));
+    auto way = TaskUtil::getAutoVobyTaskStr(activity["open"].s());
+    lab_npc->setVisible(way && way->thingId);
+    if (way) lab_npc->setLabel(ErrorUtil::get("schedule.find", Definitions::getRobot(way->thingId).name));
+    bool runs = DateUtil::stateOf(activity) == DateUtil::runs;
+    constexpr int goThere = 21093;
+    lab_canjia->setLabel(runs ? ErrorUtil::get(goThere) : told(activity));
+    lab_canjia->setDisabled(!runs);
+  }
+
+  void walk() {
+    auto way = TaskUtil::getAutoVobyTaskStr(now_["open"].s());
+    if (!way) return;
+    close();
+    SendEvent(EventControl::player_automove, *way);
+  }
+  void join() {
+    constexpr int needsLevel = 140080, needsRebirth = 140083;
+    int level = now_["level"].i();
+    if (!isOldEnough(now_))
+      return ErrAlert::Alert(ErrorUtil::get(level > rebirth ? needsRebirth : needsLevel, level % rebirth));
+    std::string way = now_["open"].s();
+    close();
+    TaskUtil::exeStr(way);
+  }
+
+  std::vector<Value> rows_;
+  Value now_;
+  int chosen_ = 0;
+  int64_t minute_ = 0;
+};
+
+const Feature feature =
+    Feature().window<MeirihuoDongView>(window).button({.name = "btn_huodong",
+                                                       .skin = "png.states.round-calendar",
+                                                       .label = "活动",
+                                                       .window = window,
+                                                       .where = MenuButton::corner,
+                                                       .order = 6});
+
+}  // namespace
+
+bool Schedule::isListed(const Value& activity) {
+  return activity["sort"].i() != bossDays || DateUtil::takesPlace(activity);
+}
+
+bool Schedule::isOldEnough(const Value& activity) {
+  const PlayerData& own = *UserData::getInstance().data;
+  return ItemUtil::CanuseLvl(activity["level"].i(), own.lvl, own.trangeLvl);
+}
+
+std::string Schedule::levelOf(const Value& activity) {
+  int level = activity["level"].i();
+  return ErrorUtil::get(level > rebirth ? "schedule.rebirth" : "schedule.level", level % rebirth);
+}
+
+std::string Schedule::begins(const Value& activity) {
+  return DateUtil::getShijianTime(activity["open_time"][0].i(), ":", "");
+}
+
+std::string Schedule::days(const Value& activity) {
+  constexpr size_t week = 7;
+  if (activity["sort"].i() == siege) return ErrorUtil::get("schedule.afterDeclaration");
+  if (activity["open_week"].size() == week) return ErrorUtil::get("schedule.everyDay");
+  std::string names;
+  for (const Value& day : activity["open_week"])
+    names += (names.empty() ? "" : "、") + ErrorUtil::getArray("schedule.days")[size_t(day.i()) % week];
+  return ErrorUtil::get("schedule.onDays", names);
+}

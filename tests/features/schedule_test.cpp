@@ -1,0 +1,148 @@
+#include <set>
+
+#include "data/time/DateUtil.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/JionPanel.h"
+#include "game/Playing.h"
+#include "layout/ActTipsUI.h"
+#include "layout/huoyuedu_riliUI.h"
+#include "layout/meirihuodongUI.h"
+#include "support/InGame.h"
+#include "support/Screen.h"
+
+namespace {
+
+// The week as it was promised; Sunday is 0.
+struct Planned {
+  const char* name;
+  std::set<int> days;
+  int begins, ends;
+  const char* person;
+};
+const std::set<int> every{0, 1, 2, 3, 4, 5, 6};
+const Planned week[] = {
+    {"百兽赶集", every, 800, 830, "牛二"},         {"迷阵", every, 1000, 1030, "兜圈子"},
+    {"夺宝战", every, 1400, 1430, "箱子李"},       {"镇狱", every, 1600, 1630, "老锁"},
+    {"红白灯会", every, 1800, 1830, "红白姑"},     {"比武大会", {1, 3, 5}, 1900, 1930, "铁擂主"},
+    {"隔山战", {2, 4}, 1900, 1930, "对面客"},      {"隔山混战", {6}, 1900, 1930, "隔山喊"},
+    {"群山会战", {0}, 1900, 1940, "数山人"},       {"行会首领", {1, 3, 5}, 2000, 2100, "裴算盘"},
+    {"行会押镖", {2, 4, 6}, 2000, 2100, "裴算盘"}, {"行会守卫", {0}, 2000, 2100, "老盾"},
+    {"苍岩城战", every, 2100, 2140, "齐传书"}};
+
+int minuteBefore(int time) { return time % 100 ? time - 1 : time - 41; }
+
+// Somebody old enough for everything, with the window open.
+struct Schedules : Screen, InGame {
+  Schedules() {
+    RunningGame::set(&playing);
+    UserData::getInstance().data->lvl = 80;
+    UserData::getInstance().data->faction = UserData::getInstance().data->gender = 1;
+    controls = Feature::enter();
+    frame = Feature::showFrame();
+    isOnDay(20261221, 22);
+    UIopenManager::Open({"meirihuodong"});
+  }
+  ~Schedules() override {
+    frame.clear();
+    pass(200);
+    GlobalVar::dispose();
+    RunningGame::set(nullptr);
+  }
+  // The server has told how old it is.
+  void isOnDay(int date, int days) {
+    realm->begin(20261221);
+    realm->setClock(date * int64_t(10000));
+    SendEvent(EventControl::sendawardgiftdata, int(JionPanel::LUA_INITYOUSHANGBTNDATA));
+    ASSERT_TRUE(until([=] { return DateUtil::openday() == days; }));
+  }
+  static meirihuodongUI& window() {
+    return dynamic_cast<meirihuodongUI&>(*UIopenManager::getDiaog("meirihuodong"));
+  }
+  void at(int date, int time) {
+    realm->setClock(date * int64_t(10000) + time);
+    for (int i = 0; i < 3; ++i) Loop::step(), usleep(50);
+    pass(1050);
+  }
+  static std::set<std::string> running() {
+    std::set<std::string> all;
+    for (const Value& row : window().list_huodong->array())
+      if (row["lab_zhuantai"]["text"].s() == "进行中") all.insert(row["lab_mingcheng"]["text"].s());
+    return all;
+  }
+  static ActTipsUI& icon() {
+    return dynamic_cast<ActTipsUI&>(*View::shown(ActTipsUI::path, *UI3D::wrapperMainui));
+  }
+
+  Playing playing;
+  std::vector<Ref<BaseControl>> controls;
+  std::vector<Ref<UI3D>> frame;
+};
+
+}  // namespace
+
+// The clock goes from door to door, with the window open all the while.
+TEST_F(Schedules, everythingIsThereAtItsHourAndNothingWhenItIsOver) {
+  constexpr int monday = 20261221;
+  for (int day = 0; day < 7; ++day) {
+    std::set<int> moments{0, 2359};
+    for (const Planned& one : week)
+      moments.insert({minuteBefore(one.begins), one.begins, minuteBefore(one.ends), one.ends});
+    for (int time : moments) {
+      SCOPED_TRACE(std::to_string(monday + day) + " " + std::to_string(time));
+      at(monday + day, time);
+      window().list_huodong->setSelectedIndex(0);
+      std::set<std::string> expected;
+      for (const Planned& one : week)
+        if (one.days.contains((day + 1) % 7) && one.begins <= time && time < one.ends) {
+          expected.insert(one.name);
+          EXPECT_EQ(window().lab_npc->label(), std::string("去找") + one.person);
+          EXPECT_FALSE(window().lab_canjia->disabled());
+        }
+      EXPECT_EQ(running(), expected);
+      EXPECT_EQ(icon().visible(), !expected.empty());
+      if (!expected.empty()) EXPECT_EQ(icon().lab_name->text(), *expected.begin());
+    }
+  }
+}
+
+TEST_F(Schedules, chiefsComeInTheFirstWeekOfAServer) {
+  constexpr int newOne = 2;
+  realm->player(realm->account("player")["roles"][0]["id"].l())->place = newOne;
+  for (auto [date, day] : {std::pair(20261221, 0), {20261227, 6}, {20261228, 7}}) {
+    SCOPED_TRACE(date);
+    isOnDay(date, day);
+    at(date, 2110);
+    EXPECT_EQ(running().contains("激斗首领"), day < 7);
+    EXPECT_EQ(running().contains("苍岩城战"), day >= 7);  // nobody has the seal yet
+  }
+}
+
+TEST_F(Schedules, whatWasTappedStaysAwayUntilSomethingElseBegins) {
+  at(20261221, 1405);
+  ASSERT_TRUE(icon().visible());
+  UIopenManager::closeAll();
+  tap(*icon().btn_act);
+  EXPECT_TRUE(UIopenManager::isOpen("meirihuodong"));
+  at(20261221, 1410);
+  EXPECT_FALSE(icon().visible());
+  at(20261221, 1605);
+  EXPECT_TRUE(icon().visible());
+}
+
+TEST_F(Schedules, theCalendarLightsTheDay) {
+  at(20261227, 1200);  // a Sunday
+  UIopenManager::Open({"RILI"});
+  auto& calendar = dynamic_cast<huoyuedu_riliUI&>(*UIopenManager::getDiaog("RILI"));
+  const Value& all = calendar.list_rili->array();
+  int before = 0;
+  for (const Value& row : all) {
+    EXPECT_TRUE(row["img_bg7"].b());
+    EXPECT_FALSE(row["img_bg1"].b());
+    int begins = std::stoi(row["txt_0"].s()) * 100;
+    EXPECT_LE(before, begins);
+    before = begins;
+    if (row["txt_7"].s() == "行会守卫") EXPECT_EQ(row["txt_6"].s(), "");
+  }
+  EXPECT_EQ(all.size(), std::size(week));
+}
