@@ -368,7 +368,9 @@ std::vector<int> Character::property(const Value& role) {
   for (size_t i = 0;
        const Value& more : Definitions::getTransData("data_base")[role["rebirth"].i()]["property"])
     if (size_t at = i++; at < all.size()) all[at] += (more.isList() ? more[faction - 1] : more).i();
-  for (auto [title, since] : titles(role)) {
+  std::vector<int> earned{role["rank"].i()};  // that of merit, and the others
+  for (auto [title, since] : titles(role)) earned.push_back(title);
+  for (int title : earned) {
     const Value& gives = Definitions::getTitletitle(title)["property"];
     for (size_t i = 0; i < std::min(gives.size(), all.size()); ++i) all[i] += gives[i][faction - 1].i();
   }

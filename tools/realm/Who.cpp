@@ -46,7 +46,7 @@ const Rules whoRules([](Realm& realm, const Ref<Crowd>& crowd) {
     realm.changed();
     guest.reply(m);
     SimpleCmd change = about(me, titles);
-    Character::writeTitles(change.write(0), me.data);
+    Character::writeTitles(change.write(me.data["rank"].i()), me.data);
     crowd->tell(me.data["id"].l(), change);
   });
 

@@ -1,0 +1,113 @@
+#include "base/Text.h"
+#include "game/common.h"
+#include "item/Growth.h"
+#include "item/PlayerProControl.h"
+#include "layout/huoyueduUI.h"
+#include "shop/Shop.h"
+#include "tips/TooTipsUtil.h"
+#include "ui/Tween.h"
+#include "widgets/Flourish.h"
+#include "world/actor/User.h"
+
+namespace {
+
+constexpr int firstTitle = 1001, starsASeal = 5, seals = 5;
+constexpr int token = 210200062;           // gives merit
+constexpr Event<> s_gongxun{"s_gongxun"};  // wants the next star
+
+const PlayerData& own() { return *UserData::getInstance().data; }
+
+std::string nameOf(int title) {
+  const std::string all = Definitions::getTitletitle(title)["name"].s();
+  auto names = split(all, ",");
+  size_t faction = size_t(std::max(own().faction, 1));
+  return names.size() < faction ? "" : std::string(names[faction - 1]);
+}
+
+class MeritControl : public BaseControl {
+ public:
+  MeritControl() {
+    pushMeagss(s_gongxun, on(this, [this] { ask(100678); }));
+  }
+};
+
+// Merit gives a title, star by star. Nothing of it is spent: the total counts.
+class HuoYueView : public huoyueduUI {
+ public:
+  HuoYueView() {
+    but_queding->clickHandler = on<&HuoYueView::rise>(this);
+    btn_buy->clickHandler = on<&HuoYueView::buy>(this);
+    list_xz->selectEnable = false;
+    whileShown(EventControl::r_gongxun, on<&HuoYueView::isGongxun>(this));
+    whileShown(EventControl::playerprochange, on<&HuoYueView::isGongxun>(this));
+  }
+
+ private:
+  void appeared() override {
+    title_ = own().chenghao;
+    isGongxun();
+  }
+
+  void isGongxun() {
+    const int title = own().chenghao;
+    if (std::exchange(title_, title) < title) Flourish::play(*guanyinImg, Flourish::risen);
+    const int stars = title < firstTitle ? 0 : title - firstTitle + 1;  // all of them
+    const int seal = (stars + starsASeal - 1) / starsASeal, lit = stars ? (stars - 1) % starsASeal + 1 : 0;
+    lab_name->setText(title ? nameOf(title) : ErrorUtil::get("merit.none"));
+    guanyinImg->setSkin("png.comp.merit-seal-" + std::to_string(std::max(seal, 1)));
+    guanyinImg->setGray(!seal);
+    Value row = Value::list();
+    for (int star = 0; star < starsASeal; ++star)
+      row.push(Value::object({{"star", star < lit ? "png.comp.star" : "png.comp.star-empty"}}));
+    this->stars->setArray(row);
+
+    const Growth::Step next = Growth::merit();
+    bold_money->setText(next.level ? ErrorUtil::get("merit.points", next.has, next.needs)
+                                   : ErrorUtil::get("merit.total", own().gongxunzhi));
+    Tween::number(weiwangtiao->value(), next.level ? next.part() : 1, .4,
+                  on<&UIProgressBar::setValue>(weiwangtiao.get()));
+    but_queding->setVisible(next.level);
+    waits_ = next.ready() ? Flourish::keep(*but_queding) : nullptr;
+    stats->setArray(gains(title, next.level ? std::max(title + 1, firstTitle) : title));
+
+    Value ladder = Value::list();
+    for (int grade = 1; grade <= seals; ++grade) {
+      bool had = grade <= seal;
+      ladder.push(Value::object(
+          {{"seal",
+            Value::object({{"skin", "png.comp.merit-seal-" + std::to_string(grade)}, {"gray", !had}})},
+           {"name", Value::object({{"text", nameOf(firstTitle + (grade - 1) * starsASeal)},
+                                   {"color", had ? "0xf6cf7c" : "0x8d7c80"}})}}));
+    }
+    list_xz->setArray(ladder);
+  }
+
+  // What the title gives now, and what the next one adds.
+  static Value gains(int title, int next) {
+    auto of = [](int title) {
+      return TooTipsUtil::getproperArrByFac(Definitions::getTitletitle(title)["property"], own().faction);
+    };
+    Value before = TooTipsUtil::compared(of(title), of(next)),
+          after = TooTipsUtil::compared(of(next), of(title));
+    for (size_t i = 0; i < after.size(); ++i) Value(after[i]).set("value", before[i]["value"]);
+    return after;
+  }
+
+  void rise() {
+    const Growth::Step next = Growth::merit();
+    if (next.ready()) return SendEvent(s_gongxun);
+    ErrAlert::Alert(ErrorUtil::get("merit.missing", next.needs - next.has));
+    buy();
+  }
+  void buy() {
+    if (auto good = Shop::find(token)) Shop::offer(*good, {.use = true});
+  }
+
+  int title_ = 0;
+  Ref<Counted> waits_;
+};
+
+const Feature feature =
+    Feature().data<MeritControl>().page<HuoYueView>("juese", {.index = 6, .title = "功勋"});
+
+}  // namespace

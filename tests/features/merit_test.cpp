@@ -1,0 +1,61 @@
+#include "game/GlobalVar.h"
+#include "item/Owner.h"
+#include "layout/huoyueduUI.h"
+#include "layout/jueseUI.h"
+#include "support/Screen.h"
+#include "world/actor/ThinginfoControl.h"
+#include "world/map/MapSprite.h"
+
+namespace {
+
+// Somebody with some merit, who looks at what it is worth.
+struct Meritorious : Screen, Owner {
+  Meritorious() {
+    role().set("lvl", 30);
+    role().set("merit", 180);
+    GlobalVar::engine = engine;
+    scene = make<MapSprite>();
+    people = make<ThinginfoControl>();
+    own({{20001, 210200062, 1}});
+    UserData::getInstance().data->lvl = 30;
+    UserData::getInstance().data->gongxunzhi = 180;
+    UIopenManager::Open({"huoyuedu"});
+  }
+  ~Meritorious() override {
+    scene = nullptr;
+    GlobalVar::dispose();
+    UserData::getInstance().dispose();
+  }
+  static huoyueduUI& page() {
+    auto& window = dynamic_cast<jueseUI&>(*UIopenManager::getDiaog("juese"));
+    return dynamic_cast<huoyueduUI&>(*window.page->children().front());
+  }
+  static int lit() {
+    int all = 0;
+    for (const Value& star : page().stars->array()) all += star["star"].s() == "png.comp.star";
+    return all;
+  }
+
+  Ref<MapSprite> scene;
+  Ref<ThinginfoControl> people;  // hears what has become of them
+  int health() { return Character::property(role())[0]; }
+};
+
+}  // namespace
+
+TEST_F(Meritorious, risesByOneStarAsLongAsThereIsEnough) {
+  int before = health();
+  EXPECT_EQ(page().bold_money->text(), "功勋 180/100");
+  tap(*page().but_queding);
+  ASSERT_TRUE(until([] { return lit() == 1; }));
+  EXPECT_EQ(page().lab_name->text(), "拾柴人");
+  EXPECT_EQ(page().bold_money->text(), "功勋 180/180");
+  EXPECT_EQ(health() - before, 40);
+  tap(*page().but_queding);
+  ASSERT_TRUE(until([] { return lit() == 2; }));
+  EXPECT_EQ(page().bold_money->text(), "功勋 180/260");
+  tap(*page().but_queding);  // 80 are missing, and can be bought
+  EXPECT_EQ(ErrAlert::lastStr, "功勋还差80");
+  pass(100);
+  EXPECT_EQ(role()["rank"].i(), 1002);
+}
