@@ -32,6 +32,11 @@ const Planned week[] = {
 
 int minuteBefore(int time) { return time % 100 ? time - 1 : time - 41; }
 
+// Nobody has the city's seal yet, so whoever wants it fights every evening.
+struct Unclaimed : Playing {
+  Siege siege() override { return {}; }
+};
+
 // Somebody old enough for everything, with the window open.
 struct Schedules : Screen, InGame {
   Schedules() {
@@ -74,7 +79,7 @@ struct Schedules : Screen, InGame {
     return dynamic_cast<ActTipsUI&>(*View::shown(ActTipsUI::path, *UI3D::wrapperMainui));
   }
 
-  Playing playing;
+  Unclaimed playing;
   std::vector<Ref<BaseControl>> controls;
   std::vector<Ref<UI3D>> frame;
 };
@@ -114,7 +119,7 @@ TEST_F(Schedules, chiefsComeInTheFirstWeekOfAServer) {
     isOnDay(date, day);
     at(date, 2110);
     EXPECT_EQ(running().contains("激斗首领"), day < 7);
-    EXPECT_EQ(running().contains("苍岩城战"), day >= 7);  // nobody has the seal yet
+    EXPECT_EQ(running().contains("苍岩城战"), day >= 7);
   }
 }
 
