@@ -43,3 +43,15 @@ TEST_F(Believer, getsWhatStandsThereForThePriceThatStandsThere) {
   EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(-1407));
   EXPECT_EQ(window().n6->text(), "0/5");
 }
+
+// He may have prayed on another phone meanwhile, and nothing is free any more.
+TEST_F(Believer, readsTheRightPriceAfterALostConnection) {
+  ASSERT_TRUE(made("0/5"));
+  Guest& guest = *realm->player(role()["id"].l());
+  Character(*realm, guest).use(-101801, 1);
+  SimpleCmd record(500004);
+  Character(*realm, guest).writeAll(record);
+  guest.send(record);
+  EXPECT_TRUE(made("1/5"));
+  EXPECT_EQ(window().n1->text(), "10");
+}
