@@ -1,0 +1,78 @@
+#include "format/Json.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/Playing.h"
+#include "game/UserData.h"
+#include "layout/yimiaochuansongUI.h"
+#include "quest/TaskDataManager.h"
+#include "support/InGame.h"
+#include "support/Screen.h"
+#include "world/AutoRoute.h"
+
+namespace {
+
+constexpr int begins = 100000901, ends = 100000902;
+
+struct Flight : Screen, InGame {
+  Flight() {
+    RunningGame::set(&playing);
+    Definitions::addAll(*readJson(R"json({
+      "100000901": {"extend": {"clound": 1}, "track": {"exec": "(10300,800500014,0,0)"}},
+      "100000902": {"extend": {"clound": 2}, "track": {"exec": "(10200,800500008,0,0)", "comp": "(10300,800500014,0,0)"}}
+    })json"),
+                        "t_truck");
+    PlayerData& own = *UserData::getInstance().data;
+    own.lvl = 30, own.sceneId = 10200, own.faction = own.gender = 1;
+    controls = Feature::enter();
+    frame = Feature::showFrame();
+    pushMeagss(EventControl::player_fly, on([this](const AutoRouteVO& to, int) { flown = to.thingId; }));
+  }
+  ~Flight() override {
+    frame.clear(), controls.clear();
+    pass(500);
+    GlobalVar::dispose();
+    RunningGame::set(nullptr);
+  }
+  void hears(int quest, int state, int change) {
+    TaskTrackItemVO task(quest, state);
+    task.exeType = change;
+    TaskDataManager::updateTask(task);
+  }
+  void walks(bool now) { SendEvent(EventControl::onAutoing, now); }
+  static yimiaochuansongUI* prompt() {
+    return dynamic_cast<yimiaochuansongUI*>(View::shown(yimiaochuansongUI::path, *UI3D::wrapperMainui));
+  }
+
+  Playing playing;
+  std::vector<Ref<BaseControl>> controls;
+  std::vector<Ref<UI3D>> frame;
+  int flown = 0;
+};
+
+}  // namespace
+
+TEST_F(Flight, isOfferedForAWhileAndThenTaken) {
+  hears(begins, TaskConfig::ACCEPTED, TaskConfig::U_ADD);
+  EXPECT_FALSE(prompt());
+  walks(true);
+  ASSERT_TRUE(prompt());
+  pass(4900);
+  EXPECT_FALSE(flown);
+  pass(300);
+  EXPECT_EQ(flown, 800500014);
+  EXPECT_FALSE(prompt());
+}
+
+TEST_F(Flight, isNotTakenByWhoeverWouldRatherWalk) {
+  hears(ends, TaskConfig::ACCEPTED, TaskConfig::U_ADD);
+  walks(true);
+  EXPECT_FALSE(prompt());  // only when it is done
+  walks(false);
+  hears(ends, TaskConfig::DELIVER, TaskConfig::U_UPD);
+  walks(true);
+  ASSERT_TRUE(prompt());
+  tap(*prompt()->close);
+  EXPECT_FALSE(prompt());
+  pass(6000);
+  EXPECT_FALSE(flown);
+}
