@@ -1,0 +1,125 @@
+#include <algorithm>
+
+#include "game/GlobalVar.h"
+#include "game/ZeroClear.h"
+#include "game/common.h"
+#include "item/ItemDataManager.h"
+#include "item/PlayerProControl.h"
+#include "layout/chaojijingyanqiuUI.h"
+#include "ui/Tween.h"
+#include "widgets/Flourish.h"
+#include "world/actor/User.h"
+
+using namespace EventControl;
+
+namespace {
+
+constexpr const char* window = "chaojijingyan";
+constexpr int notice = 6, orbs = 7, aDay = 10;  // a type of items; so many may be taken
+
+struct Day {
+  bool known = false;
+  int taken = 0;
+};
+Day& today = GlobalVar::fresh<Day>();
+
+bool isFull(const PropsVO& item) {
+  return item.type == orbs && item.qiu_san == 2 && ItemDataManager::canUserEq(item);
+}
+const PropsVO* nextFull() {
+  for (const Ref<PropsVO>& item : ItemDataManager::itemarr())
+    if (item && isFull(*item)) return item.get();
+  return nullptr;
+}
+
+// While a full one lies in the bag, an icon says so.
+class OrbControl : public BaseControl {
+ public:
+  OrbControl() {
+    for (auto& event :
+         {UPDATE_AFTER_ITEMCHANGE, eqdata_update, playerlvlup})  // the second: one has filled up
+      pushMeagss(event, on<&OrbControl::look>(this));
+    pushMeagss(zeroClear, on(this, [this] {
+                 today.taken = 0;
+                 look();
+               }));
+  }
+
+ private:
+  // The server tells how many were taken with each orb, but not anew after each.
+  void look() {
+    for (const Ref<PropsVO>& item : ItemDataManager::itemarr())
+      if (item && item->type == orbs && !std::exchange(today.known, true)) today.taken = item->exp_ci;
+    if (today.taken < aDay && nextFull())
+      SendEvent(zhutishi, notice, Value());
+    else
+      SendEvent(guanzhutishi, notice);
+  }
+};
+
+// Takes the experience out of an orb.
+class ChaoJiJingYanView : public chaojijingyanqiuUI {
+ public:
+  ChaoJiJingYanView() {
+    btn_yi->clickHandler = on(this, [this] { take(1); });
+    btn_er->clickHandler = on(this, [this] { take(2); });
+    whileShown(UPDATE_AFTER_ITEMCHANGE, on(this, [this] { nextFull() ? isVip() : close(); }));
+  }
+
+ private:
+  void appeared() override {
+    held_ = {};
+    if (auto* wanted = dataSource().native<PropsVO>(); wanted && isFull(*wanted)) held_ = *wanted;
+    glow_ = Flourish::keep(*btn_er);
+    isVip();
+  }
+  void vanished() override { glow_ = nullptr; }
+
+  static int doubles() {  // the VIP level that may take twice as much
+    const Value& levels = Definitions::getVIP("vip_item");
+    int level = 0;
+    while (level < int(levels.size()) && levels[level]["jingyanyu_double"].i() <= 0) ++level;
+    return level;
+  }
+
+  void isVip() {
+    const PropsVO* orb = held_.item();
+    if (!orb || !isFull(*orb)) {
+      orb = nextFull();
+      held_ = orb ? ItemAt(*orb) : ItemAt();
+    }
+    for (const Ref<Button>& button : {btn_yi, btn_er}) button->setDisabled(!orb);
+    clip_1->setText(ErrorUtil::get("orb.today", today.taken, aDay));
+    if (!orb) return;
+    number->setText(std::to_string(orb->exp_qiu) + "/" + std::to_string(orb->item_exp));
+    bool may = UserData::getInstance().data->vip >= doubles();
+    lb2_1->setText(may ? ErrorUtil::get("orb.twice", orb->item_exp * 2)
+                       : ErrorUtil::get("orb.twiceFrom", orb->item_exp * 2, doubles()));
+  }
+
+  void take(int times) {
+    constexpr int noRank = -3603;
+    const PropsVO* orb = held_.item();
+    if (today.taken >= aDay) return ErrAlert::AlertCode("orb.spent");
+    if (!orb) return;
+    if (times > 1 && UserData::getInstance().data->vip < doubles()) return ErrAlert::AlertCode(noRank);
+    Request* request = held_.send(102255, times);
+    if (!request) return;
+    request->then(on(this, [this, gained = orb->item_exp * times] {
+      ++today.taken;
+      SendEvent(gundong, gained);
+      if (scene()) isVip();
+    }));
+  }
+
+  ItemAt held_;
+  Ref<Counted> glow_;
+};
+
+const Feature feature = Feature().data<OrbControl>().window<ChaoJiJingYanView>(window).notice(
+    {.type = notice,
+     .skin = "png.states.round-orb",
+     .tapped = [](const Value&) { UIopenManager::Open({.type = window, .action = MenuParams::OPEN}); },
+     .stays = true});
+
+}  // namespace

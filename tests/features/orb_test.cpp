@@ -1,0 +1,57 @@
+#include "game/GlobalVar.h"
+#include "item/Owner.h"
+#include "item/PlayerProControl.h"
+#include "layout/chaojijingyanqiuUI.h"
+#include "support/Screen.h"
+#include "world/actor/User.h"
+
+namespace {
+
+// Somebody with three orbs, one of them nearly full.
+struct Orbs : Screen, Owner {
+  Orbs() {
+    own({{20001, 210500001, 2}, {20002, 210500001, 1}});
+    Value(role()["items"][1]).set("exp", 99'900);
+    pushMeagss(EventControl::zhutishi, on([this](int type, const Value&) { waits |= type == 6; }));
+    pushMeagss(EventControl::guanzhutishi, on([this](int type) { waits &= type != 6; }));
+    pushMeagss(EventControl::gundong, on([this](int amount, int) { gained += amount; }));
+  }
+  ~Orbs() override {
+    GlobalVar::dispose();
+    UserData::getInstance().dispose();
+  }
+  void kills(int beast) { realm->did(*realm->player(role()["id"].l()), "kill", beast); }
+  static chaojijingyanqiuUI& window() {
+    return dynamic_cast<chaojijingyanqiuUI&>(*UIopenManager::getDiaog("chaojijingyan"));
+  }
+  bool waits = false;
+  int gained = 0;
+};
+
+}  // namespace
+
+TEST_F(Orbs, fillUpInFightsAndGiveItBackOnceOrTwice) {
+  constexpr int owl = 500500012;  // level 24: 1175
+  EXPECT_FALSE(waits);
+  kills(owl);
+  EXPECT_TRUE(until([this] { return waits; }));
+  UIopenManager::Open({"chaojijingyan"});
+  pass(500);
+  EXPECT_EQ(window().number->text(), "100000/100000");
+  tap(*window().btn_er);  // twice takes a rank
+  EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(-3603));
+  UserData::getInstance().data->vip = 2;
+  role().set("vip", 2);
+  tap(*window().btn_er);
+  tap(*window().btn_yi);  // an impatient second tap
+  EXPECT_TRUE(until([this] { return gained > 0 && !waits; }));
+  EXPECT_EQ(gained, 200'000);
+  EXPECT_FALSE(window().isPopup());
+  // The next one leaves the pile and begins to fill.
+  kills(owl);
+  EXPECT_TRUE(until([] {
+    for (auto& item : ItemDataManager::itemarr())
+      if (item && item->exp_qiu == 1175) return item->counts == 1;
+    return false;
+  }));
+}
