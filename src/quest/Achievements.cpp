@@ -55,6 +55,16 @@ class AchievementControl : public BaseControl {
  public:
   AchievementControl() {
     forward(EventControl::achievement_info, 102501);
+    pushMeagss(EventControl::S_receiveAchieventAward, on(this, [this](int group, int one) {
+                 ask(102502, group, one).then(on(this, [this, group, one] {
+                   one ? update(group, one, -1, taken) : tookReward(group);
+                   send(102501);  // something else may be open now
+                 }));
+               }));
+    pushMeagss(EventControl::S_receiveMedalAward, on(this, [this] { ask(102503); }));
+    pushMeagss(EventControl::eqdata_update, on([] {  // another medal
+                 if (known.told) RedDot::set("chengjiu.1.medal", medal().ready());
+               }));
     onMessage(502501, on<&AchievementControl::told>(this));
     onReply(800905, on<&AchievementControl::progress>(this));
     onReply(800906, on(this, [](SimpleMsg& m) {
@@ -85,7 +95,7 @@ class AchievementControl : public BaseControl {
   }
   void progress(SimpleMsg& m) {
     int group = m.readInt(), id = m.readInt(), progress = m.readInt();
-    if (progress) update(group, id, progress);
+    if (progress) id ? update(group, id, progress) : tookReward(group);
   }
 };
 

@@ -7,6 +7,9 @@
 namespace EventControl {
 inline constexpr Event<> achievement_info{"achievement_info"};  // asks for all of them anew
 inline constexpr Event<> r_chengjiu{"r_chengjiu"};              // they have changed
+inline constexpr Event<int, int> S_receiveAchieventAward{
+    "S_receiveAchieventAward"};  // takes what that one of a group gives; 0: the group's own reward
+inline constexpr Event<> S_receiveMedalAward{"S_receiveMedalAward"};  // has the medal rise
 }  // namespace EventControl
 
 // What the own character has achieved. The tables put achievements into groups, which open one after the

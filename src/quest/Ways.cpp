@@ -10,7 +10,10 @@ bool leadsSomewhere(std::string_view way) {
   auto fields = split(way, ",");
   if (fields.size() < 3) return false;
   switch (int(toNumber(fields[0]))) {
-    case window: return UIopenManager::isKnown(fields[1]);
+    case window:
+      return UIopenManager::isKnown(fields[1]) &&
+             (Feature::pages(fields[1]).empty() ||
+              Feature::page(std::string(fields[1]), int(toNumber(fields[2]))));
     case toThing:
       if (int who = int(toNumber(fields[2])); ItemConst::getItemtype(who) == ItemConst::npc) {
         int type = Definitions::getRobot(who).type;

@@ -285,6 +285,7 @@ void Crowd::dies(Somebody& one, Somebody& by) {
   if (auto room = rooms_.find(one.room); room != rooms_.end() && room->second.plan["bare"].b()) return;
   Character(realm_, *killer->guest).learn(int(10 * std::pow(one.role["lvl"].d(), 1.5)));
   realm_.did(*killer->guest, "kill", one.role["model"].i());
+  if (Definitions::getRobot(one.role["model"]).boss) realm_.did(*killer->guest, "chief");
   drop(one, killer->role["id"].l());
   share(one);
 }

@@ -127,6 +127,7 @@ class Friends : public Counted {
       if (Guest* there = realm_.player(one)) {
         tellAll(*there);
         there->push(801803, friendsNow, person(other)["name"].s());
+        realm_.did(*there, "friend");
       }
     }
   }

@@ -236,6 +236,7 @@ class Guilds : public GuildRecords {
                  SimpleCmd(800004).write(wide(who)).write(ofGuild).write(wide(guild["id"].l())).write(name));
     if (Guest* there = realm_.player(who)) {
       there->push(800223, wide(guild["id"].l()));
+      realm_.did(*there, "guild");
       strengthen(*there, guild);
     }
   }

@@ -179,12 +179,18 @@ class Ledger {
     for (const Value& activity : Definitions::getHuoyue("active")) {
       int done = deeds[activity["id"].s()].i();
       if (activity["deed"].s() != deed || done >= activity["times"].i()) continue;
+      const bool before = isLively();
       deeds.set(activity["id"].s(), done + 1);
       SimpleCmd message(502955);
       writeLife(message);
       guest_.send(message);
       realm_.changed();
+      if (!before && isLively()) realm_.did(guest_, "lively");
     }
+  }
+  bool isLively() {  // enough for the last reward
+    const Value& awards = Definitions::getHuoyue("award");
+    return awards.size() && points() >= awards[awards.size() - 1]["active"].i();
   }
   int points() {
     int all = 0;
@@ -324,7 +330,7 @@ const Rules questRules([](Realm& realm, const Ref<Crowd>& crowd) {
     if (const Value& title = Definitions::getTask(id)["award"]["title"]; !title.none())
       if (auto* wear = realm.effectOf("title")) (*wear)(guest, title, 1);
     if (int next = Definitions::getTask(id)["postcondition"][0].i()) quests.begin(next);
-    quests.live(getTaskFileName(id));
+    realm.did(guest, getTaskFileName(id), id);
   });
 
   realm.on(101601, [&realm](Guest& guest, SimpleMsg& m) {

@@ -154,6 +154,8 @@ class Teams : public Counted {
     for (int64_t id : team.all)
       if (Guest* guest = realm_.player(id)) guest->send(joins);
     team.all.push_back(who);
+    for (int64_t id : {who, with})
+      if (Guest* guest = realm_.player(id)) realm_.did(*guest, "team");
     seen_[who] = Clock::now();
     tell(team, who);
     settle(team);
