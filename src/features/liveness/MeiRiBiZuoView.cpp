@@ -86,7 +86,8 @@ class LivenessView : public meiribizuo_huoyueUI {
       rows.push_back(
           Value::object({{"tips", activity["tips"]},
                          {"desc", activity["desc"]},
-                         {"lab_cj", std::to_string(over ? times : done) + "/" + std::to_string(times)},
+                         {"lab_cj", times ? std::to_string(over ? times : done) + "/" + std::to_string(times)
+                                          : ErrorUtil::get("liveness.always")},
                          {"money_lab", ErrorUtil::get(30130, activity["active"].i())},
                          {"state", int(over ? Awards::had : Awards::go)},
                          {"activity", activity},

@@ -1,0 +1,13 @@
+// Somebody of merit, in the gallery.
+#include "game/UIopenManager.h"
+#include "game/UserData.h"
+#include "ui/gallery/Gallery.h"
+
+static const Gallery::Window merit("juese-merit", [] {
+  PlayerData& own = *UserData::getInstance().data;
+  own.lvl = 80;
+  own.faction = own.gender = 2;
+  own.chenghao = 1023;
+  own.gongxunzhi = 45'600;
+  UIopenManager::Open({.type = "juese", .index = 6, .action = MenuParams::OPEN});
+});
