@@ -96,15 +96,19 @@ class EscortStrip : public UI3D {
  private:
   void place() { rootui->setPosition(14 + sideInset(), 154); }
 
+  static int since() {
+    return Escort::cart() && Escort::cart()->since ? Escort::cart()->since : load.accepted;
+  }
+
   void show() {
     constexpr int grades = 102671;
     bool taken = Feature::trackerOf(own().sceneId);  // the scene has something to tell there
     rootui->setVisible(Escort::leads() && free_ && !taken);
     if (!Escort::leads()) return left_->stop();
     view_->lab_2->setText(ErrorUtil::get(grades + load.grade));
-    int since = Escort::cart() && Escort::cart()->since ? Escort::cart()->since : load.accepted;
-    if (!since) return left_->stop();  // nobody has told yet
-    left_->until(int64_t(since) + Definitions::getEscort("single")["failed_time"].i(),
+    int from = since();
+    if (!from || from == over_) return left_->stop();  // nobody has told yet, or its time is over
+    left_->until(int64_t(from) + Definitions::getEscort("single")["failed_time"].i(),
                  on<&EscortStrip::second>(this), on<&EscortStrip::timeIsOver>(this));
   }
   void second(int64_t left) {
@@ -114,6 +118,7 @@ class EscortStrip : public UI3D {
     showRewards();
   }
   void timeIsOver() {
+    over_ = since();
     if (auto quest = Load::quest(); quest && quest->tState < TaskConfig::DELIVER) giveUp();
   }
   void giveUp() {
@@ -148,6 +153,7 @@ class EscortStrip : public UI3D {
   Value shown_;
   bool free_ = true;
   int called_ = 0;  // from when on the guild can be called again
+  int over_ = 0;    // when the cart set off that was given up last
 };
 
 const Feature feature = Feature().data<EscortControl>().hud<EscortStrip>();
