@@ -7,7 +7,9 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/RedDot.h"
+#include "game/UserData.h"
 #include "item/ItemDataManager.h"
+#include "item/PlayerProControl.h"
 #include "quest/TaskDataManager.h"
 
 using namespace Achievements;
@@ -21,9 +23,12 @@ struct Known {
 };
 Known& known = GlobalVar::fresh<Known>();
 
-// The one that the tracker shows: what can be taken, else the first that still runs.
+constexpr int line = 400'000'005;  // of the tracker
+bool isFollowed() { return UserData::getInstance().data->lvl >= TaskTrackItemVO(line).acceptLvl(); }
+
+// What the tracker shows: the one that can be taken, else the first that still runs.
 void track() {
-  constexpr int line = 400'000'005;
+  if (!isFollowed()) return;
   static const Group none;
   auto open = known.groups.find(current());
   const Group& group = open == known.groups.end() ? none : open->second;
@@ -62,6 +67,9 @@ class AchievementControl : public BaseControl {
                  }));
                }));
     pushMeagss(EventControl::S_receiveMedalAward, on(this, [this] { ask(102503); }));
+    pushMeagss(EventControl::playerprochange, on([] {
+                 if (known.told && isFollowed() && !TaskDataManager::getTaskByID(line)) track();
+               }));
     pushMeagss(EventControl::eqdata_update, on([] {  // another medal
                  if (known.told) RedDot::set("chengjiu.1.medal", medal().ready());
                }));

@@ -38,14 +38,17 @@ struct Unlocks : Screen, InGame {
 
 }  // namespace
 
+// The touch leads to the medal's own page, where it is put on.
 TEST_F(Unlocks, theFirstMedalIsPutOnByATouch) {
   level(17);
   touch();  // too early
   EXPECT_FALSE(until([] { return Goals::taken(Goals::medal); }));
   level(18);
   touch();
-  EXPECT_TRUE(
-      until([] { return Goals::taken(Goals::medal) && ItemDataManager::getDataByPart(EqConst::MEDAL); }));
+  EXPECT_TRUE(UIopenManager::isOpen("chengjiu"));
+  constexpr int aFrame = 20;  // milliseconds
+  EXPECT_TRUE(until(
+      [] { return Goals::taken(Goals::medal) && ItemDataManager::getDataByPart(EqConst::MEDAL); }, aFrame));
   EXPECT_EQ(current(), Goals::wings);
 }
 
