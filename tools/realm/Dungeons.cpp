@@ -125,8 +125,7 @@ const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
     today(me).set("waits", how);
     realm.changed();
     guest.push(801011, how.i());
-    constexpr int lampTower = 20900;
-    realm.did(guest, how.i() == lampTower ? "defence" : "dungeon", how.i());
+    realm.did(guest, "dungeon", how.i());
     constexpr int chief = 632, guard = 633;
     int waves = int(Definitions::getJson("script")[how.i()]["scene"][0]["waves"].size());
     if (how.i() == guildLair) realm.notice(me.data["id"].l(), chief, waves);
