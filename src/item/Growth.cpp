@@ -168,6 +168,16 @@ Growth::Step Growth::merit() {
   return {.level = own().chenghao % firstTitle + 1, .has = own().gongxunzhi, .needs = needed};
 }
 
+Growth::Step Growth::renown() {
+  std::vector<int> needs;  // by level, whatever the names of the rows
+  for (const Value& row : Definitions::getJson("weiwang")["shuxing"])
+    needs.push_back(row["weiwang_value"].i());
+  std::ranges::sort(needs);
+  size_t level = size_t(std::max(own().weiMingLvl, 0));
+  if (level >= needs.size()) return {};
+  return {.level = int(level) + 1, .has = own().weiMing, .needs = needs[level]};
+}
+
 Growth::Step Growth::wings() {
   constexpr const char* none = "103201400";
   const EquipVO* worn = ItemDataManager::getDataByPart(EqConst::WING);

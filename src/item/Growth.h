@@ -27,6 +27,7 @@ Step infusion();     // and of the one that takes the least spirit
 Step rebirth();
 Step shield();
 Step merit();
+Step renown();
 Step wings();              // a try; some make a stage
 Step lamp(int tab);        // of the furnace, see Goals::lamps
 Step treasure(int place);  // see ZhenBao; one that is not worn yet chooses its owner

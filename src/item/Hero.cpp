@@ -7,6 +7,7 @@
 #include "data/time/ServerClock.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/GongnengIsOpen.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
@@ -59,6 +60,7 @@ class ChoseHeroControl : public BaseControl {
     own().zhenqi = m.readInt64();
     for (int left = m.readCount(4); left > 0; --left) hero.skiArr.push_back(m.readInt());
     if (!m.whole()) return;
+    told_ = true;
     hero.maxHp = hero.isS == heroData.isS ? heroData.maxHp : 0;
     heroData = hero;
     // The first treasure strikes together with him.
@@ -129,10 +131,14 @@ class ChoseHeroControl : public BaseControl {
   }
 
   void mark() {
-    bool waits = false;
+    constexpr int tab = 7;
+    bool waits = false, alone = heroData.isS.isZero();
     for (int grade = 1; grade <= grades(); ++grade) waits |= state(grade) == ready;
-    RedDot::set("juese.7.grade", !heroData.isS.isZero() && waits);
+    RedDot::set("juese.7.grade", !alone && waits);
+    RedDot::set("juese.7.pick", told_ && alone && GongnengIsOpen::IssystemOpen("juese", tab));
   }
+
+  bool told_ = false;  // whether there is one
 };
 
 const Feature feature = Feature().data<ChoseHeroControl>(Feature::state);

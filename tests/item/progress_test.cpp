@@ -110,9 +110,10 @@ TEST_F(Owner, isRebornWhenTheServerAgrees) {
 TEST_F(Bag, knowsWhatTheNextStepTakes) {
   add(R"({"transmigration": {"data_base": [{"cultivation": 100}, {"cultivation": 300}]},
     "shield": {"3": {"max_exp": 50}, "4": {"max_exp": 80}}, "system_open": {"juese": {"open_realm": [0, 0, 20]}},
+    "weiwang": {"shuxing": {"1": {"weiwang_value": 500}, "2": {"weiwang_value": 100}, "3": {"weiwang_value": 300}}},
     "title_point": {"1002": {"need_gx": 400}, "1025": {"need_gx": 0}},
     "wing_level": {"103201400": {"item_id": 210200003, "item_num": 3, "copper": 1000, "next_id": 103201401}}})");
-  me().NeiGongLvl = 3, me().chenghao = 1002;
+  me().NeiGongLvl = 3, me().chenghao = 1002, me().weiMingLvl = 1;
   list(SequenceUtil::sBag, 35, {{20001, 210200003, 2}});
   tell(SimpleCmd(502951).write(1).write(int(Goals::wings)).write(1));
   const struct {
@@ -121,6 +122,7 @@ TEST_F(Bag, knowsWhatTheNextStepTakes) {
     int level;
   } cases[] = {{Growth::rebirth, [] { me().trangeXW = 100; }, 1},
                {Growth::shield, [] { me().NeiGongExp = 50; }, 4},
+               {Growth::renown, [] { me().weiMing = 300; }, 2},
                {Growth::merit, [] { me().gongxunzhi = 400; }, 3},
                {Growth::wings,
                 [] {
@@ -135,7 +137,7 @@ TEST_F(Bag, knowsWhatTheNextStepTakes) {
     EXPECT_EQ(step().why(), "") << level;
     EXPECT_EQ(step().level, level);
   }
-  me().trangeLvl = 1, me().chenghao = 1025, me().lvl = 19;
-  EXPECT_EQ(Growth::rebirth().level + Growth::merit().level, 0);  // at their top
-  EXPECT_FALSE(Growth::shield().ready());                         // its page is closed
+  me().trangeLvl = 1, me().chenghao = 1025, me().weiMingLvl = 3, me().lvl = 19;
+  EXPECT_EQ(Growth::rebirth().level + Growth::merit().level + Growth::renown().level, 0);  // at their top
+  EXPECT_FALSE(Growth::shield().ready());  // its page is closed
 }

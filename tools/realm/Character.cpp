@@ -68,7 +68,7 @@ int Character::spend(int item, int count, int gold, int ingots) {
         if (good.none() && row["item_id"].i() == item) good = row;
     if (good.none()) return Refusal::noMaterial;
     isLimited = good.has("remain_amount");
-    if (isLimited && missing > good["remain_amount"].i() - usedToday(-item)) return Refusal::noMaterial;
+    if (isLimited && missing > good["remain_amount"].i() - usedToday(-item)) return Refusal::soldOut;
     (good["pay_type"].i() == MoneyUtil::Yuanbao ? ingots : boundIngots) += missing * good["price"].i();
   }
   const Value& money = data["money"];

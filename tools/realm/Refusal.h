@@ -19,6 +19,7 @@ enum Code {
   noMoreKeys = 21018,  // today
   useless = 18068,
   spentToday = 100524,
+  soldOut = 10130,
   noMoreToday = 10162,  // of a dungeon
 
   // Who one is, and what one can do

@@ -16,6 +16,7 @@
 #include "item/PlayerProControl.h"
 #include "layout/chibangUI.h"
 #include "shop/Needed.h"
+#include "shop/Shop.h"
 #include "tips/TooTipsUtil.h"
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
@@ -181,6 +182,10 @@ class WingView : public chibangUI {
       part->setVisible(!row.none());
     top->setVisible(row.none());
     feather_->show(row["item_id"], row["item_num"].i());
+    auto sold = Shop::find(row["item_id"]);
+    check_gm->setVisible(sold.has_value());
+    if (sold)
+      check_gm->setLabel(ErrorUtil::get("wings.fill", MoneyUtil::getMoneyStr(sold->money, sold->MoneyType)));
     Purse::price(*copper, MoneyUtil::MoneyBind, row["copper"].i());
     showLuck();
     showDeeds();

@@ -1,0 +1,84 @@
+#include "item/Hero.h"
+#include "game/MessageAlert.h"
+#include "item/Owner.h"
+#include "layout/yingxiongUI.h"
+#include "layout/zhuangzhiUI.h"
+#include "support/Screen.h"
+
+using Hero::heroData;
+
+namespace {
+
+constexpr int letter = 210200132;  // by which a hero takes up another trade
+
+struct Master : Screen, Owner {
+  void lead(int grade, int level, Lies thing = {20001, 210200003}) {
+    role().set("hero", Value::object({{"faction", 1}, {"grade", grade}, {"level", level}}));
+    role().set("money", Value::object({{"gift", 100'000}, {"yb", 1000}}));
+    UserData::getInstance().data->gift = 100'000, UserData::getInstance().data->yb = 1000;
+    own({{10001, 102101001}, thing});
+    role().set("lvl", 60), UserData::getInstance().data->lvl = 60;
+    EXPECT_TRUE(until([=] { return heroData.pinj == grade; }));
+  }
+  yingxiongUI& open() {
+    UIopenManager::Open({.type = "hero", .action = MenuParams::OPEN});
+    pass(100);
+    return dynamic_cast<yingxiongUI&>(*View::shown(yingxiongUI::path, *App::dialog));
+  }
+};
+
+}  // namespace
+
+TEST_F(Master, paysForEachLevelOnceAndOnlyWithGold) {
+  lead(6, 23);
+  yingxiongUI& page = open();
+  tap(*page.but_sj);  // the stars
+  tap(*page.but_sj);
+  tap(*page.but_sj);  // he is impatient
+  EXPECT_TRUE(until([] { return heroData.level == 24; }));
+  EXPECT_EQ(role()["money"]["gift"].i(), 100'000 - 48'000);
+  EXPECT_EQ(page.title->text(), "24级");
+  EXPECT_TRUE(until([&] { return !page.but_sj->disabled(); }));
+  tap(*page.but_sj);
+  EXPECT_TRUE(until([] { return heroData.level == 25; }));
+  until([&] { return !page.but_sj->disabled(); });
+  tap(*page.but_sj);  // there is too little by now
+  pass(500);
+  EXPECT_EQ(heroData.level, 25);
+  EXPECT_EQ(role()["money"]["gift"].i(), 2000);
+}
+
+TEST_F(Master, knowsWhichGradesComeByThemselves) {
+  lead(1, 0);
+  const struct {
+    int days, vip, grade;
+    Hero::State state;
+  } cases[] = {{0, 0, 1, Hero::reached}, {0, 0, 2, Hero::locked}, {1, 0, 2, Hero::ready},
+               {3, 0, 4, Hero::ready},   {2, 4, 4, Hero::locked}, {0, 5, 4, Hero::ready},
+               {9, 9, 7, Hero::locked}};
+  for (const auto& it : cases) {
+    heroData.linetime = it.days;
+    UserData::getInstance().data->vip = it.vip;
+    EXPECT_EQ(Hero::state(it.grade), it.state) << it.days << " " << it.vip << " " << it.grade;
+  }
+  heroData.pinj = 6, heroData.level = 50;
+  EXPECT_EQ(Hero::state(7), Hero::locked);
+  UserData::getInstance().data->trangeLvl = 1;
+  EXPECT_EQ(Hero::state(7), Hero::ready);
+  EXPECT_EQ(Hero::state(8), Hero::locked);
+}
+
+TEST_F(Master, getsAHeroOfAnotherClassForALetter) {
+  lead(3, 0, {20001, letter});
+  UIopenManager::Open({.type = "zhuanzhi", .action = MenuParams::OPEN, .tag = std::to_string(letter)});
+  auto& window = dynamic_cast<zhuangzhiUI&>(*UIopenManager::getDiaog("zhuanzhi"));
+  pass(100);
+  tap(*window.list->getCell(1));
+  tap(*window.but_1);
+  pass(100);
+  tap(*MessageAlert::Instance().but_1);
+  constexpr int taoist = 3;
+  EXPECT_TRUE(until([] { return heroData.zhiye == taoist; }));
+  EXPECT_TRUE(until([] { return !ItemDataManager::getItemCntByItemCid(letter); }));
+  EXPECT_EQ(heroData.pinj, 3);
+}
