@@ -90,9 +90,10 @@ void GameClip3D::update(double time) {
 void GameClip3D::showFrame(int index) {
   MovieClip3D::showFrame(index);
   const ActionData::Frame& frame = frames_[size_t(index)];
-  width = frame.part.width / shown_->density;
-  height = frame.part.height / shown_->density;
+  double scale = larger / shown_->density;
+  width = frame.part.width * scale;
+  height = frame.part.height * scale;
   // The quad's place is its middle, and the world's y grows upward.
-  setPosition((frame.offset.x / shown_->density + width / 2) * imageScaleX,
-              -frame.offset.y / shown_->density - height / 2);
+  setPosition((frame.offset.x * scale + width / 2) * imageScaleX,
+              middle * (1 - larger) - frame.offset.y * scale - height / 2);
 }

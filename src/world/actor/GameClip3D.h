@@ -14,6 +14,7 @@ class GameClip3D : public MovieClip3D {
   void prepare(std::initializer_list<int> actions);  // will be wanted at once some day
   void setDir(int dir);
 
+  double larger = 1, middle = 0;  // than it was drawn, away from that height above the ground
   int loadBaseType = 0;  // stands in for a model that has yet to arrive: 1 a man in his shirt, 2 a woman
 
   // Shows its own pictures in this one's time.

@@ -21,8 +21,9 @@
 #include "world/actor/ThingSprite.h"
 
 namespace {
+constexpr double shoulders = 72;                      // pixels above the ground
 constexpr int bareHanded[] = {103000001, 103000002};  // mounts on which no weapon is shown
-}
+}  // namespace
 
 User::User(Ref<UsData> data) : Animal(std::move(data)) {
   outline = {-30, -90, 60, 100};
@@ -46,6 +47,7 @@ void User::LoadBody() {
                        : !clothes.empty() ? clothes
                                           : "u" + std::to_string(usData().gender));
   put(MulitBody::CHIB, look(EqConst::WING));
+  if (GameClip3D* wings = body->getPart(MulitBody::CHIB)) wings->larger = 1.4, wings->middle = shoulders;
   showWeapon();
   showLights();
   showSign();
