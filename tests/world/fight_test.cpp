@@ -1,6 +1,7 @@
 #include "data/table/AnConst.h"
 #include "data/table/AnKind.h"
 #include "format/Json.h"
+#include "game/ErrAlert.h"
 #include "item/Skills.h"
 #include "world/Scene.h"
 #include "world/actor/ThingUtil.h"
@@ -94,6 +95,14 @@ TEST(FightRules, theFirstRuleThatHasASayDecides) {
     if (!all.aim) all.aim = strikes;
     EXPECT_EQ(refusal(all), expected) << about;
   }
+}
+
+TEST_F(Fights, lastUntilTheFallenStandsAgain) {
+  EXPECT_FALSE(FightControl::fights());
+  own.data->hp = 0;
+  SendEvent(EventControl::heroDied);
+  frames(600);
+  EXPECT_TRUE(FightControl::fights());
 }
 
 TEST_F(Fights, aTapIsABlowInTheSameFrame) {

@@ -67,8 +67,8 @@ int FightControl::interval() const {
 
 bool FightControl::fights() {
   constexpr int calms = 3000;  // milliseconds
-  return current && !current->player_.isDied() &&
-         (current->state_ != idle || Clock::now() < std::max(current->hurt_, current->lastAtttimer_) + calms);
+  return current && (current->player_.isDied() || current->state_ != idle ||
+                     Clock::now() < std::max(current->hurt_, current->lastAtttimer_) + calms);
 }
 void FightControl::hurt() { hurt_ = Clock::now(); }
 

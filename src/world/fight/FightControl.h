@@ -32,7 +32,7 @@ class FightControl : public BaseControl {
   State state() const { return state_; }
   // A blow cannot be called back: what one wants now comes after it. The latest wish counts.
   bool isFighting() const { return state_ >= inFlight; }
-  // It strikes or is struck, or was a moment ago.
+  // It strikes or is struck, or was a moment ago, or has fallen: whatever wants the player waits.
   static bool fights();
   void hurt();              // it was struck
   bool canAttTime() const;  // the last blow is long enough ago
