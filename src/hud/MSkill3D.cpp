@@ -43,8 +43,8 @@ class MSkill3D : public UI3D {
     view_->btn_auto->clickHandler = on([] {
       HookDataControl::hooking() ? HookDataControl::stophook() : HookDataControl::current->startHook();
     });
-    constexpr int often = 500;  // milliseconds
-    App::timer.doLoop(often, on<&MSkill3D::look>(this));
+    for (auto& event : {EventControl::thingCame, EventControl::thingWent})
+      pushMeagss(event, on(this, [this] { App::timer.doFrameOnce(1, on<&MSkill3D::look>(this)); }));
     look();
     pushMeagss(EventControl::hooking,
                on(this, [this](bool runs) { view_->btn_auto->setLabel(runs ? "停手" : "自动"); }));
@@ -73,7 +73,7 @@ class MSkill3D : public UI3D {
   void look() {
     auto lies = [](const Ref<Thing>& thing) { return thing->kind().drop; };
     view_->btn_shiqu->setVisible(ThingSprite::current &&
-                                 std::ranges::any_of(ThingSprite::current->thingList(), lies));
+                                 std::ranges::any_of(ThingSprite::current->things.all(), lies));
   }
 
   void place() {

@@ -27,8 +27,8 @@ class UserListView : public UI3D {
     rootui->addChild(view_);
     onTap(*view_->list_shenqing, on<&UserListView::choose>(this));
     pushMeagss(EventControl::mobileskill_visible, on<&UIBase3D::setVisible>(rootui.get()));
-    constexpr int often = 1000;  // milliseconds
-    App::timer.doLoop(often, on<&UserListView::look>(this));
+    for (auto& event : {EventControl::thingCame, EventControl::thingWent})
+      pushMeagss(event, on(this, [this] { App::timer.doFrameOnce(1, on<&UserListView::look>(this)); }));
     look();
     App::stage.pushMeagss(App::RESIZE, on<&UserListView::place>(this));
     place();
@@ -71,7 +71,7 @@ class UserListView : public UI3D {
       return thing->kind().player && thing != ThingSprite::current->player;
     };
     btn_xun_->setVisible(ThingSprite::current &&
-                         std::ranges::any_of(ThingSprite::current->thingList(), other));
+                         std::ranges::any_of(ThingSprite::current->things.all(), other));
     if (!btn_xun_->visible()) view_->setVisible(false);
     if (view_->visible()) refresh();
   }
