@@ -8,7 +8,9 @@
 #include "game/RedDot.h"
 #include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
+#include "item/PlayerProControl.h"
 #include "item/Progress.h"
+#include "item/UseItem.h"
 #include "layout/fuliUI.h"
 #include "widgets/Awards.h"
 #include "widgets/Hall.h"
@@ -80,6 +82,7 @@ TEST_F(Blocks, bringActivitiesThatEndWhileSomebodyLooks) {
 
 struct Things : Screen, Blocks {
   Things() {
+    AnUtil::parsePlayerData(*UserData::getInstance().data, net->getSelectedRole());
     until([] { return !ItemDataManager::EQarr().empty(); });
   }
 };
@@ -107,6 +110,13 @@ TEST_F(Things, helpTheCharacterGrow) {
     ConnectionManager::gate().Send(SimpleCmd(100304).write(seq).write(2).write(0).write(0));
     EXPECT_TRUE(until([&] { return points > before; })) << thing;
   }
+  int rolled = 0;  // experience is seen to come in
+  pushMeagss(EventControl::gundong, on([&](int gained) { rolled += gained; }));
+  constexpr const char* experience = "210200076";
+  me.give(210200076, 2);
+  ASSERT_TRUE(until([] { return ItemDataManager::getBagItemVoByCid(experience); }));
+  UseItem::s_useitem(*ItemDataManager::getBagItemVoByCid(experience), {.count = 2});
+  EXPECT_TRUE(until([&] { return rolled == 2 * Definitions::getProp(experience).value[0].i(); })) << rolled;
 }
 
 TEST_F(Things, leaveTheHallThatShowsThemToTheNext) {

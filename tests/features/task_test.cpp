@@ -94,6 +94,20 @@ TEST_F(Talk, theServerPaysOnce) {
   EXPECT_EQ(swords(), 1);
 }
 
+// From plant to plant by himself, but from beast to beast only while he lets himself be led.
+TEST_F(Talk, whoeverFightsByHandIsLeftToIt) {
+  UIopenManager::closeDialog("npc_renwu");
+  wait(1000);  // the main line comes first
+  int led = 0;
+  pushMeagss(EventControl::player_automove, on([&] { ++led; }));
+  constexpr int kill = 200000022, gather = 200000011;
+  for (auto [quest, times] : {std::pair(kill, 0), {gather, 1}}) {
+    realm->player(me()["id"].l())->push(800404, TaskConfig::U_UPD, quest, TaskConfig::ACCEPTED, 1, 0);
+    wait(1000);
+    EXPECT_EQ(led, times) << quest;
+  }
+}
+
 // Whoever is through with the story reads what else there is to do.
 TEST_F(Talk, theMainLineHasAnEnd) {
   constexpr int last = 100000036;

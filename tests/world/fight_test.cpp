@@ -3,6 +3,7 @@
 #include "format/Json.h"
 #include "game/ErrAlert.h"
 #include "item/Skills.h"
+#include "world/FlyControl.h"
 #include "world/Scene.h"
 #include "world/actor/ThingUtil.h"
 #include "world/fight/FightConfig.h"
@@ -95,6 +96,14 @@ TEST(FightRules, theFirstRuleThatHasASayDecides) {
     if (!all.aim) all.aim = strikes;
     EXPECT_EQ(refusal(all), expected) << about;
   }
+}
+
+TEST_F(Fights, endWhereSomebodyFliesFrom) {
+  auto hook = make<HookDataControl>();
+  hook->startHook();
+  constexpr int unknownPost = 1;
+  FlyControl::chuansong(unknownPost);
+  EXPECT_FALSE(HookDataControl::hooking());
 }
 
 TEST_F(Fights, lastUntilTheFallenStandsAgain) {

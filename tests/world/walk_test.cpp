@@ -95,11 +95,13 @@ TEST_F(Actors, whoComesBackAfterALostConnectionIsWhereTheServerHasHim) {
     EXPECT_EQ(player().pathPosition(), (Point{double(x), double(y)}));
   };
   constexpr int health = 1;
-  int revived = 0;
+  int revived = 0, mode = -1;
   pushMeagss(EventControl::player_revived, on([&] { ++revived; }));
+  pushMeagss(EventControl::player_fightstate, on([&](int now) { mode = now; }));  // the frame shows it
   player().fightUpdate(health, {900, 0, 0});
   back(10100, 110, 90);
   EXPECT_EQ(revived, 1);
+  EXPECT_EQ(mode, own.data->fightState);
   EXPECT_EQ(player().action(), AnConst::STAND);
   EXPECT_EQ(MapConst::width, 30000);
   back(10200, 5, 6);
