@@ -28,6 +28,7 @@ class Realm : public Counted {
   std::string rules = "src";  // folder whose realm.json files are read, see addRules()
 
   Realm();
+  ~Realm() override { letGo_(); }
 
   // Listens on port, port + 1 ... for web, login, gate, line and chat; 0: any free ones, after a stop() the
   // same.
@@ -147,6 +148,7 @@ class Realm : public Counted {
   WebServer::Answer page(const std::string& name, const WebServer::Query& query);
   void write();
 
+  std::function<void()> letGo_ = [] {};  // of those who wait for whoever comes, and may know each other
   Ref<ListeningSocket> doors_[4];
   std::vector<Ref<Guest>> guests_;
   std::map<int, Rule> rules_;

@@ -44,6 +44,8 @@ void Realm::worldRules() {
   for (int id : {100018, 100687}) on(id, [](Guest&, SimpleMsg&) {});
 
   auto crowd = make<Crowd>(*this);
+  letGo_();
+  letGo_ = [crowd] { crowd->entered.clear(), crowd->settled.clear(), crowd->follow = {}; };
   on(100009, [this, crowd](Guest& guest, SimpleMsg&) {  // its scene is ready
     crowd->enter(guest);
     tellFirsts(guest, *crowd, Character(*this, guest).data["scene"].i());

@@ -29,14 +29,16 @@ class ZDLRollView : public BaseControl {
   void changed() {
     int power = UserData::getInstance().data->zhandou, before = std::exchange(known_, power);
     if (!before || power <= before) return;
+    bool waits = more_;
     more_ += power - before;
-    if (more_ == power - before) Turns::take(Turns::power, stays, on<&ZDLRollView::gundong>(this));
+    if (!waits) Turns::take(Turns::power, stays, on<&ZDLRollView::gundong>(this));
   }
 
   void gundong() {
     constexpr int settles = 800, reveals = 500;  // milliseconds
-    int power = known_, more = std::exchange(more_, 0);
-    if (Clock::now() - began_ > settles) gain_ = 0, shown_ = power - more;
+    int power = known_;
+    int64_t more = std::exchange(more_, 0);
+    if (Clock::now() - began_ > settles) gain_ = 0, shown_ = double(power - more);
     began_ = Clock::now();
     gain_ += more;
     view_->gain->setAlpha(0);
@@ -71,8 +73,8 @@ class ZDLRollView : public BaseControl {
 
   const Ref<zhanliupUI> view_ = make<zhanliupUI>();
   int known_ = 0;      // the power; 0: not told yet
-  int more_ = 0;       // what the player does not know yet
-  int gain_ = 0;       // of rises that followed each other closely
+  int64_t more_ = 0;   // what the player does not know yet
+  int64_t gain_ = 0;   // of rises that followed each other closely
   int64_t began_ = 0;  // the last one
   double shown_ = 0;   // while it counts
 };
