@@ -2,6 +2,7 @@
 #include "item/Owner.h"
 #include "layout/packpanelUI.h"
 #include "layout/zb_chuancUI.h"
+#include "layout/zb_hunshiUI.h"
 #include "layout/zb_qianghUI.h"
 #include "layout/zb_zhulingUI.h"
 #include "layout/zb_zhuzaoUI.h"
@@ -137,4 +138,53 @@ TEST_F(Smith, spiritGoesInAndMostOfItComesBack) {
   auto& back = page<zb_zhulingUI>();
   tap(*back.but_5);
   EXPECT_TRUE(until([&] { return back.num->text() == "0/10" && back.yongyou->text() == "130"; }));
+}
+
+// Two more of the same worth, the smallest first, and what is over comes back.
+TEST_F(Smith, threeStonesOfAKindBecomeTheNextAndNoWorthIsLost) {
+  struct Case {
+    std::initializer_list<Lies> before;
+    std::string after;
+  };
+  constexpr int slot = 12011, red = 320000010, bag = SequenceUtil::hunshicang + 1;
+  for (const Case& it : {Case{{{slot, red + 1}, {bag, red, 9}, {bag + 1, red + 1, 2}}, "3: 1x3 2x2 "},
+                         {{{slot, red}, {bag, red + 1}}, "2: 1x1 "},
+                         {{{slot, red + 2}, {bag, red + 1, 3}, {bag + 1, red + 2}}, "4: "},
+                         {{{slot, red + 1}, {bag, red, 5}}, "2: 1x5 "}}) {
+    SCOPED_TRACE(it.after);
+    enter(it.before, 4);
+    role().set("lvl", 80);
+    UserData::getInstance().data->lvl = 80;
+    auto& page = this->page<zb_hunshiUI>();
+    tap(*page.stone1);
+    tap(*page.but_2);
+    tap(*page.but_2);
+    auto lies = [&] {
+      std::string all = fmt::format("{}: ", Value(getVobyseq(slot)->cid).i() % 10 + 1);
+      for (auto& stone : items(SequenceUtil::hunshicang))
+        if (stone) all += fmt::format("{}x{} ", Value(stone->cid).i() % 10 + 1, stone->counts);
+      return all;
+    };
+    EXPECT_TRUE(until([&] { return lies() == it.after; })) << lies();
+    UIopenManager::closeDialog("zb_zhuzao");
+  }
+}
+
+TEST_F(Smith, theBestStonesGoIntoTheirPlacesAndWhatTheyReplaceComesBack) {
+  constexpr int bag = SequenceUtil::hunshicang + 1;
+  enter({{12012, 320000020},
+         {bag, 320000011},
+         {bag + 1, 320000010},
+         {bag + 2, 320000021},
+         {bag + 3, 320000039}},
+        4);
+  auto& page = this->page<zb_hunshiUI>();
+  int power = Character::power(role());
+  tap(*page.but_xq);
+  tap(*page.but_xq);
+  EXPECT_TRUE(until([] { return getVobyseq(12011) && getVobyseq(12012)->cid == "320000021"; }));
+  EXPECT_EQ(getVobyseq(12011)->cid, "320000011");
+  EXPECT_FALSE(getVobyseq(12013));  // its level is still to come
+  EXPECT_TRUE(until([] { return getVobyseq(bag) && getVobyseq(bag)->cid == "320000020"; }));
+  EXPECT_GT(Character::power(role()), power);
 }

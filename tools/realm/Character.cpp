@@ -145,6 +145,8 @@ int Character::cells(int where) {
   }
 }
 
+int Character::bagOf(int item) { return Definitions::getXinShi("comp")[item].none() ? sBag : hunshicang; }
+
 Value Character::at(int seq) const {
   const Value& items = data["items"];
   auto found = std::ranges::find_if(items, [=](const Value& item) { return item["seq"].i() == seq; });
@@ -152,9 +154,9 @@ Value Character::at(int seq) const {
 }
 
 int Character::count(int item) const {
-  int sum = 0;
+  int sum = 0, where = bagOf(item);
   for (const Value& one : data["items"])
-    if (one["cid"].i() == item && GetType(one["seq"].i()) == bag) sum += one["count"].i();
+    if (one["cid"].i() == item && GetType(one["seq"].i()) == where) sum += one["count"].i();
   return sum;
 }
 
@@ -201,18 +203,18 @@ bool Character::add(int where, const Value& like, int count, int reason) {
 }
 
 bool Character::hasRoom(int item, int count) const {
-  return !places(bag, Value::object({{"cid", item}}), count).empty();
+  return !places(bagOf(item), Value::object({{"cid", item}}), count).empty();
 }
 
 void Character::unloadOverflow() {
   for (int seq = sLinShiBag + 1; seq <= sLinShiBag + cells(sLinShiBag); ++seq)
-    if (int all = at(seq)["count"].i()) move(seq, all, bag);
+    if (int all = at(seq)["count"].i()) move(seq, all, bagOf(at(seq)["cid"].i()));
 }
 
 void Character::give(int item, int count, int reason, int strength) {
   Value like = Value::object({{"cid", item}});
   if (strength && isEquipment(like)) like.set("reglvl", strength);
-  if (!add(bag, like, count, reason)) add(sLinShiBag, like, count, reason);
+  if (!add(bagOf(item), like, count, reason)) add(sLinShiBag, like, count, reason);
 }
 
 namespace {
@@ -224,7 +226,7 @@ bool Character::hasRoom(const Value& items, const Value& counts) const {
   for (size_t i = 0; i < items.size(); ++i) {
     if (items[i].i() <= lastPurse || !isForMe(items[i].i())) continue;
     if (!hasRoom(items[i].i(), counts[i].i())) return false;
-    cells += !count(items[i].i());
+    cells += bagOf(items[i].i()) == bag && !count(items[i].i());
   }
   return cells <= freeCells();
 }
@@ -250,7 +252,8 @@ bool Character::isForMe(int item) const {
 
 bool Character::take(int item, int left) {
   if (count(item) < left) return false;
-  for (int seq = bag + 1; seq <= bag + cells(bag) && left > 0; ++seq) {
+  int where = bagOf(item);
+  for (int seq = where + 1; seq <= where + cells(where) && left > 0; ++seq) {
     Value there = at(seq);
     if (there["cid"].i() != item) continue;
     int some = std::min(left, there["count"].i());
@@ -297,6 +300,18 @@ void Character::wear(int part, int item) {
   }
   worn.set("cid", item);
   realm_.changed();
+}
+
+bool Character::wearRing(int piece) {
+  constexpr int first = 51;
+  int seq = sTejie + Definitions::getItem(piece).part - first + 1;
+  if (seq <= sTejie || !at(seq).none()) return false;
+  Value(data["items"]).push(Value::object({{"seq", seq}, {"cid", piece}, {"count", 1}}));
+  guest_.push(802205, piece);
+  tellAttributes();
+  realm_.changed();
+  realm_.did(guest_, "ring");
+  return true;
 }
 
 void Character::tell(int seq, int reason, int more) {
@@ -358,7 +373,7 @@ std::vector<int> Character::property(const Value& role) {
   all[accuracy] = 10 + level, all[dodge] = 5 + level / 2;
   all[criticalRate] = 1667;  // one in six is double
   for (const Value& item : role["items"]) {
-    if (GetType(item["seq"].i()) != sBody && GetType(item["seq"].i()) != sTejie) continue;
+    if (int where = GetType(item["seq"].i()); where != sBody && where != hunshi && where != sTejie) continue;
     std::vector<int> more =
         MoreUtil::equipproperty(item["cid"], item["reglvl"].i(), item["jianding"].i(), false, faction);
     for (size_t i = 0; i < std::min(more.size(), all.size()); ++i) all[i] += more[i];

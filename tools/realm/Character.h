@@ -28,6 +28,7 @@ class Character {
   static constexpr int bag = SequenceUtil::sBag;
   enum Reason { unsaid, bought = 2, got = 3, used = 1, destroyed = 2, recycled = 6, moved = 9 };
   static int cells(int where);
+  static int bagOf(int item);               // soul stones have one of their own
   Value at(int seq) const;                  // none when nothing lies there
   int count(int item) const;                // in the bag
   int room(int where) const;                // the first free place; 0: it is full
@@ -59,6 +60,7 @@ class Character {
   bool hasTreasureFor(int skill) const;
   void tell(int seq, int reason = moved, int more = 0);  // that something about it has changed
   void sort(int where);
+  bool wearRing(int piece);  // of a special ring; false: one lies in its place already
   int usedToday(int item) const;
   void use(int item, int count);  // counts it
   void sendContainer(int where);

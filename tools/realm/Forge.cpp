@@ -6,6 +6,7 @@
 #include "Realm.h"
 #include "Refusal.h"
 #include "States.h"
+#include "data/ItemUtil.h"
 #include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
 
@@ -34,6 +35,31 @@ int openOf(const Value& piece) {  // places for stars that can still be tried
 
 int payFor(Character& me, int stones, int gold, int ingots) {
   return me.spend(strongStone, stones, gold, ingots);
+}
+
+// Soul stones worth two more of the one below `next`, the smallest first. What the last one is worth beyond
+// that comes back in smaller ones.
+bool payStones(Character& me, int next) {
+  constexpr int grades = 10;
+  int grade = next % grades, first = next - grade;
+  int64_t ratio = Definitions::getXinShi("comp")[next]["sub_num"].i(), worth = 1, left = 2;
+  for (int i = 1; i < grade; ++i) left *= ratio;
+  int64_t taken[grades + 1] = {};
+  int i = 0;
+  for (; i <= grade && left > 0; ++i, worth *= ratio) {
+    taken[i] = std::min<int64_t>(me.count(first + i), (left + worth - 1) / worth);
+    left -= taken[i] * worth;
+  }
+  if (left > 0) return false;
+  for (worth /= ratio; i-- > 0; worth /= ratio) {
+    int64_t back = -left / worth;
+    taken[i] -= back, left += back * worth;
+  }
+  for (i = 0; i <= grade; ++i) {
+    if (taken[i] > 0) me.take(first + i, int(taken[i]));
+    if (taken[i] < 0) me.give(first + i, int(-taken[i]), Character::moved);
+  }
+  return true;
 }
 
 void tellSpirit(Guest& guest, Character& me, int change) {
@@ -155,5 +181,43 @@ const Rules forgeRules([](Realm& realm, const Ref<Crowd>&) {
     guest.reply(m);
     tellSpirit(guest, me, Definitions::getEquipZhuOBJ(level)["lingli_return"].i());
     return 0;
+  });
+
+  // Soul stones: ten places of the body, with room for one of each kind.
+  constexpr int places = 10, grades = 10;
+  auto fits = [](const Character& me, int stone) {
+    const Value& row = Definitions::getXinShi("comp")[stone];
+    return !row.none() && ItemUtil::CanuseLvl(row["level"].i(), me.data["lvl"].i(), me.data["rebirth"].i());
+  };
+  realm.on(100311, [&realm, fits](Guest& guest, SimpleMsg& m) {  // inlaid; what was there comes back
+    Character me(realm, guest);
+    int place = m.readInt(), seq = m.readInt(), stone = me.at(seq)["cid"].i();
+    if (place < 1 || place > places || GetType(seq) != hunshicang || !stone)
+      return guest.refuse(m, Refusal::gone);
+    if (!fits(me, stone)) return guest.refuse(m, Refusal::lowLevel);
+    int slot = hunshi + place * 10 + stone / grades % 10, before = me.at(slot)["cid"].i();
+    if (before >= stone) return guest.refuse(m, Refusal::useless);
+    me.takeAt(seq, 1, Character::moved);
+    if (before)
+      me.at(slot).set("cid", stone);
+    else
+      Value(me.data["items"]).push(Value::object({{"seq", slot}, {"cid", stone}, {"count", 1}, {"bind", 1}}));
+    if (before) me.give(before, 1, Character::moved);
+    guest.reply(m, slot, stone);
+    me.tellAttributes();
+    realm.did(guest, "soul");
+  });
+  realm.on(100312, [&realm, fits](Guest& guest, SimpleMsg& m) {  // three of a kind
+    Character me(realm, guest);
+    int slot = m.readInt();
+    Value stone = me.at(slot);
+    if (GetType(slot) != hunshi || stone.none()) return guest.refuse(m, Refusal::gone);
+    int next = stone["cid"].i() + 1;
+    if (Definitions::getXinShi("comp")[next].none()) return guest.refuse(m, Refusal::useless);
+    if (!fits(me, next)) return guest.refuse(m, Refusal::lowLevel);
+    if (!payStones(me, next)) return guest.refuse(m, Refusal::noMaterial);
+    stone.set("cid", next);
+    guest.reply(m, slot, next);
+    me.tellAttributes();
   });
 });

@@ -20,7 +20,7 @@ inline constexpr Table getEqlvlsuit{"equiplvl_suit"};    // by set level
 inline constexpr Table getEquipOBJ{"equip_refine"};      // by the enhancement level to reach
 inline constexpr Table getEquipZhuOBJ{"equip_zhuling"};  // by the infusion level to reach
 inline constexpr Table getLevelOBJ{"equip_level"};       // by rank
-inline constexpr Table getAppraOBJ{"equip_appraise"};    // by body part
+inline constexpr Table getAppraOBJ{"equip_appraise"};    // by the level from which the piece is of use
 inline constexpr Table getRefineOBJ{"part_refine"};      // "rafine", "shuxing"
 inline constexpr Table getGemCompose{"gem_compose"};     // "zhenbao" by item, "shuxing" by type, "headscore"
 inline constexpr Table getBossPoint{"boss_point"};       // by special ring
@@ -32,7 +32,7 @@ inline constexpr Table getDownlvl{"down_level"};
 inline constexpr Table getTitletitle{"title", "title"};     // by title
 inline constexpr Table getTitleProperty{"title", "level"};  // by level: exp
 inline constexpr Table getTitlePoint{"title_point"};        // by merit rank
-inline constexpr Table getXinShi{"xinshi"};                 // "comp" by soul stone + 1, "shuxing"
+inline constexpr Table getXinShi{"xinshi"};                 // "comp" by soul stone
 inline constexpr Table getForgeHc{"foundry"};               // by group, then recipe
 inline constexpr Table getForgeHcNew{"foundry_new"};        // by category
 inline constexpr Table getChangDui{"change"};               // by item

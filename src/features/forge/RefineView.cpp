@@ -1,9 +1,12 @@
+
+
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "features/forge/ForgePage.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/UserData.h"
 #include "item/Forged.h"
 #include "layout/zb_qianghUI.h"
 #include "shop/Needed.h"
@@ -11,6 +14,7 @@
 #include "ui/stage/App.h"
 #include "widgets/NewbieControl.h"
 #include "widgets/Purse.h"
+#include "world/fight/StateMap.h"
 
 namespace {
 
@@ -22,6 +26,12 @@ class RefineView : public OnePiece<zb_qianghUI> {
   RefineView() {
     but_4->clickHandler = on<&RefineView::enhance>(this);
     but_5->clickHandler = on<&RefineView::open>(this);
+    var_tequan->clickHandler = on([] {
+      constexpr int cards = 1;
+      UIopenManager::Open({.type = "vip", .index = cards, .action = MenuParams::OPEN});
+    });
+    whileShown(EventControl::AddState, on<&RefineView::showBonus>(this));
+    whileShown(EventControl::DelState, on<&RefineView::showBonus>(this));
   }
 
  private:
@@ -52,7 +62,20 @@ class RefineView : public OnePiece<zb_qianghUI> {
     xuanze->setVisible(!sure);
     xuanze->setLabel("保底 " + next["gold"].s() + "元宝");
     if (sure) xuanze->setSelected(false);
+    var_tequan->setVisible(!sure);
+    showBonus();
     NewbieControl::show(this, "zb_qiangh_2", but_4.get());
+  }
+
+  // The cards that one holds make it likelier.
+  void showBonus() {
+    constexpr uint32_t held = 0x9be8c6, none = 0xc3b3a8;
+    int bonus = 0;
+    for (const Value& card : Definitions::getVIP("vip_month"))
+      if (StateMap::hasState(UserData::getInstance().data->id, card["buff_id"].i()))
+        bonus = std::max(bonus, card["qianghua_rate"].i());
+    var_tequan->setLabel(bonus ? "月卡 +" + std::to_string(bonus) + "%" : "月卡加成");
+    var_tequan->setLabelColorsARR({bonus ? held : none});
   }
 
   void enhance() {

@@ -1,0 +1,226 @@
+#include <fmt/format.h>
+
+#include "data/MoreUtil.h"
+#include "data/table/Soundconfig.h"
+#include "data/text/ColorUtil.h"
+#include "data/text/ErrorUtil.h"
+#include "features/forge/ForgePage.h"
+#include "features/forge/SoulStones.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/RedDot.h"
+#include "layout/zb_hunshiUI.h"
+#include "tips/TooTipsUtil.h"
+#include "ui/stage/App.h"
+#include "widgets/Basebox.h"
+#include "widgets/PageUIControl.h"
+#include "widgets/onTap.h"
+
+using namespace SequenceUtil;
+using SoulStones::kinds, SoulStones::places;
+
+namespace {
+
+// Places of the body in the order of the tabs: what is worn there, and what stands there while nothing is.
+struct {
+  int part;
+  const char *name, *picture;
+} constexpr body[places] = {{1, "武器", "sword"},  {2, "衣服", "armour"},   {3, "头盔", "helmet"},
+                            {4, "戒指", "ring"},   {5, "戒指", "ring"},     {6, "护腕", "bracer"},
+                            {7, "护腕", "bracer"}, {8, "项链", "necklace"}, {9, "腰带", "belt"},
+                            {11, "靴子", "boots"}};
+
+// Stones of a kind look alike, so each says how good it is. The buttons of the page do all there is to do.
+class StoneSlot : public Basebox {
+ public:
+  StoneSlot() {
+    isShowTipsBut = false;
+    grade_->mouseEnabled = false;
+    grade_->setSize(20);
+    grade_->setColor(0xF6CF7C);
+    grade_->setGlow(count->glow());
+    grade_->setPosition(8, 4);
+    addChild(grade_);
+  }
+  void setDataSource(const Value& item) override {
+    Basebox::setDataSource(item);
+    auto* stone = item.native<GemVO>();
+    grade_->setText(stone ? std::to_string(Value(stone->cid).i() % 10 + 1) : "");
+  }
+
+ private:
+  const Ref<UILabel> grade_ = make<UILabel>();
+};
+
+// Soul stones: what is inlaid at one place of the body, and what one carries.
+class HunShiView : public zb_hunshiUI, public ForgePage {
+ public:
+  HunShiView() : zb_hunshiUI(Nested().with<slotUI, StoneSlot>()) {
+    pages_->dots(*dots);
+    parts->selectHandler = on(this, [this](int) {
+      detail_ = 0;
+      follow();
+    });
+    for (int kind = 1; kind <= kinds; ++kind) {
+      slots_[kind]->tipHandler = nullptr;
+      slots_[kind]->clickHandler = on<&HunShiView::toggle>(this, kind);
+    }
+    btn_huishou1->clickHandler = on(this, [this] { toggle(detail_); });
+    but_2->clickHandler = on<&HunShiView::raise>(this);
+    but_sj->clickHandler = on<&HunShiView::raiseAll>(this);
+    but_xq->clickHandler = on<&HunShiView::inlay>(this);
+    for (auto& event : {EventControl::r_hunshishuju, EventControl::r_hunshishuzu, EventControl::eqdata_update,
+                        EventControl::up_reddot})
+      whileShown(event, on<&HunShiView::follow>(this));
+  }
+
+  bool picks() const override { return false; }
+  void setEqvo(EquipVO&) override {}
+  void setData() override {
+    detail_ = 0;
+    if (parts->selectedIndex() < 0) parts->setSelectedIndex(0);
+    follow();
+  }
+
+ private:
+  int place() const { return parts->selectedIndex() + 1; }
+
+  void follow() {
+    if (place() < 1) return;
+    Value rows = Value::list();
+    for (int i = 1; i <= places; ++i) {
+      int filled = 0;
+      for (int kind = 1; kind <= kinds; ++kind) filled += bool(SoulStones::inlaid(i, kind));
+      rows.push(Value::object({{"title", fmt::format("{} {}/{}", body[i - 1].name, filled, int(kinds))},
+                               {"icon", picture(i)},
+                               {"dot", RedDot::lit("zb_zhuzao.4." + std::to_string(i))}}));
+    }
+    parts->setArray(rows);
+    where->setText(body[place() - 1].name);
+    clip_qianghua->setSkin(picture(place()));
+    clip_qianghua->setAlpha(ItemDataManager::getDataByPart(body[place() - 1].part) ? 1 : 0.25);
+    for (int kind = 1; kind <= kinds; ++kind) showStone(kind);
+
+    constexpr size_t page = 18;
+    Value all = Value::list();
+    for (auto& it : ItemDataManager::items(hunshicang))
+      if (it) all.push(it);
+    while (all.size() == 0 || all.size() % page) all.push({});
+    pages_->setData(all);
+    showDetail();
+  }
+  static std::string picture(int place) {
+    const auto& at = body[place - 1];
+    const EquipVO* worn = ItemDataManager::getDataByPart(at.part);
+    std::string own = worn ? "png.comp." + Definitions::getItem(worn->cid).jid : "";
+    return PackMgr::getSkin(own) ? own : std::string("png.comp.") + at.picture;
+  }
+
+  void showStone(int kind) {
+    constexpr const char* stones[] = {"red", "green", "gold", "dark", "white", "violet"};
+    constexpr double missing = 0.22;
+    slotUI& slot = *slots_[kind];
+    GemVO* stone = SoulStones::inlaid(place(), kind);
+    slot.setDataSource(stone ? Value(Ref<GemVO>(stone)) : Value());
+    if (!stone) slot.icon->setSkin(std::string("png.comp.soul-") + stones[kind - 1]);
+    slot.icon->setAlpha(stone ? 1 : missing);
+    slot.setSelected(kind == detail_);
+    bool rises = stone && SoulStones::canRise(*stone);
+    if (!rises) glows_[kind] = nullptr;
+    if (rises && !glows_[kind]) glows_[kind] = Flourish::keep(slot);
+  }
+
+  // What a stone becomes, beside it, in place of those that one carries.
+  void toggle(int kind) {
+    const GemVO* stone = SoulStones::inlaid(place(), kind);
+    detail_ = kind == detail_ || !stone || !SoulStones::next(*stone) ? 0 : kind;
+    follow();
+  }
+  void showDetail() {
+    constexpr uint32_t enough = 0x82E895, tooFew = 0xffab93;
+    GemVO* stone = SoulStones::inlaid(place(), detail_);
+    if (!stone) detail_ = 0;
+    pages->setSelectedIndex(detail_ ? 1 : 0);
+    if (!stone) return;
+    int next = SoulStones::next(*stone);
+    var_item1->setDataSource(Value(Ref<GemVO>(stone)));
+    xinshi1->setText(stone->name + (next ? "*3" : ""));
+    xinshi1->setColor(!next                         ? ColorUtil::quality(stone->color)
+                      : SoulStones::canRise(*stone) ? enough
+                                                    : tooFew);
+    tell(*stone, *lab_1, *lab_2);
+    for (UIBase3D* it : {static_cast<UIBase3D*>(arrow.get()), static_cast<UIBase3D*>(better.get()),
+                         static_cast<UIBase3D*>(but_2.get())})
+      it->setVisible(next);
+    if (!next) return;
+    auto then = make<GemVO>(next);
+    var_item2->setDataSource(Value(Ref<GemVO>(then)));
+    xinshi2->setText(then->name);
+    tell(*then, *lab_3, *lab_4);
+  }
+  static void tell(const GemVO& stone, UILabel& name, UILabel& value) {
+    const Value gives = TooTipsUtil::getNeedProArr(stone.property, -1);
+    const Value& last = gives[gives.size() - 1];
+    name.setText(last["name"].s());
+    value.setText(last["value"].s());
+  }
+
+  // A stone at a place, by the realm's answer.
+  void put(SimpleMsg& m, Flourish::Kind kind) {
+    constexpr int moved = 9;
+    int seq = m.readInt(), cid = m.readInt();
+    if (GetType(seq) != hunshi || seq - hunshi <= 10 || seq - hunshi > places * 10 + kinds) return;
+    auto stone = make<GemVO>(cid);
+    stone->id = seq, stone->bind = true;
+    ItemDataManager::put(stone, moved);
+    int at = (seq - hunshi) / 10, which = (seq - hunshi) % 10;
+    if (!scene() || at != place() || which < 1 || which > kinds) return;
+    Flourish::play(*slots_[which], kind);
+    App::sound(Soundconfig::regok);
+  }
+
+  void raise() {
+    constexpr int top = 10196, rebirth = 100521, level = -1305, tooFew = 1019612;
+    const GemVO* stone = SoulStones::inlaid(place(), detail_);
+    if (!stone) return;
+    int next = SoulStones::next(*stone), needs = SoulStones::requirement(next);
+    if (!next) return ErrAlert::AlertCode(top);
+    if (!SoulStones::mayUse(next))
+      return needs > 1000 ? ErrAlert::Alert(ErrorUtil::get(rebirth, needs % 1000))
+                          : ErrAlert::AlertCode(level);
+    if (!SoulStones::suffices(*stone)) return ErrAlert::AlertCode(tooFew);
+    ask(stone->id);
+  }
+  void ask(int seq) {
+    Request::send(ConnectionManager::gate(), SimpleCmd(100312).write(seq))
+        .then(on(this, [this](SimpleMsg& m) { put(m, Flourish::risen); }));
+  }
+  void raiseAll() {
+    constexpr int none = 210094;
+    bool any = false;
+    for (int kind = 1; kind <= kinds; ++kind)
+      if (const GemVO* stone = SoulStones::inlaid(place(), kind); stone && SoulStones::canRise(*stone, false))
+        any = true, ask(stone->id);
+    if (!any) ErrAlert::AlertCode(none);
+  }
+  void inlay() {
+    constexpr int none = 210093;
+    bool any = false;
+    for (int kind = 1; kind <= kinds; ++kind)
+      if (const GemVO* stone = SoulStones::better(place(), kind)) {
+        any = true;
+        Request::send(ConnectionManager::gate(), SimpleCmd(100311).write(place()).write(stone->id))
+            .then(on(this, [this](SimpleMsg& m) { put(m, Flourish::lit); }));
+      }
+    if (!any) ErrAlert::AlertCode(none);
+  }
+
+  const Ref<PageUIControl> pages_ = make<PageUIControl>(*bag);
+  const Ref<slotUI> slots_[kinds + 1] = {nullptr, stone1, stone2, stone3, stone4, stone5, stone6};
+  Ref<Counted> glows_[kinds + 1];
+  int detail_ = 0;  // the kind whose next stone is shown; 0: those that one carries
+};
+
+const Feature feature = Feature().page<HunShiView>("zb_zhuzao", {.index = 4, .title = "魂石"});
+
+}  // namespace

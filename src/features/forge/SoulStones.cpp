@@ -1,0 +1,83 @@
+#include "features/forge/SoulStones.h"
+
+#include "data/ItemUtil.h"
+#include "data/TaskUtil.h"
+#include "data/table/Tables.h"
+#include "game/Feature.h"
+#include "game/RedDot.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "item/PlayerProControl.h"
+
+using namespace SequenceUtil;
+
+namespace {
+
+constexpr int grades = 10;  // of a kind, by the last digit of their ids
+int first(int kind) { return 320000000 + kind * grades; }
+
+const Value& row(int stone) { return Definitions::getXinShi("comp")[stone]; }
+int idOf(const PropsVO& stone) { return Value(stone.cid).i(); }
+
+class SoulStoneControl : public BaseControl {
+ public:
+  SoulStoneControl() {
+    for (auto& event : {EventControl::r_hunshishuju, EventControl::r_hunshishuzu,
+                        EventControl::playerprochange, EventControl::renturnchangetranlvl})
+      pushMeagss(event, on<&SoulStoneControl::mark>(this));
+  }
+
+ private:
+  void mark() {
+    constexpr int tab = 4;
+    bool open = TaskUtil::isOpen("zb_zhuzao", tab);
+    for (int place = 1; place <= SoulStones::places; ++place)
+      RedDot::set("zb_zhuzao.4." + std::to_string(place), open && SoulStones::waits(place));
+  }
+};
+const Feature feature = Feature().data<SoulStoneControl>();
+
+}  // namespace
+
+GemVO* SoulStones::inlaid(int place, int kind) {
+  return dynamic_cast<GemVO*>(ItemDataManager::getVobyseq(hunshi + place * 10 + kind));
+}
+int SoulStones::next(const GemVO& stone) { return row(idOf(stone) + 1).none() ? 0 : idOf(stone) + 1; }
+int SoulStones::requirement(int stone) { return row(stone)["level"].i(); }
+bool SoulStones::mayUse(int stone) {
+  const PlayerData& own = *UserData::getInstance().data;
+  return ItemUtil::CanuseLvl(requirement(stone), own.lvl, own.trangeLvl);
+}
+
+bool SoulStones::suffices(const GemVO& stone, bool whole) {
+  int better = next(stone), grade = better % grades, ratio = row(better)["sub_num"].i();
+  if (!better) return false;
+  int64_t worth = 1, own = 1, sum = 0;  // of one stone of that grade, of the inlaid one
+  for (int i = 0; i < grade + int(whole); ++i, worth *= ratio) {
+    if (i == grade - 1) own = worth;
+    for (auto& it : ItemDataManager::items(hunshicang))
+      if (it && idOf(*it) == better - grade + i) sum += it->counts * worth;
+  }
+  return sum >= 2 * own;
+}
+bool SoulStones::canRise(const GemVO& stone, bool whole) {
+  return next(stone) && mayUse(next(stone)) && suffices(stone, whole);
+}
+
+GemVO* SoulStones::better(int place, int kind) {
+  const GemVO* there = inlaid(place, kind);
+  GemVO* best = nullptr;
+  for (auto& it : ItemDataManager::items(hunshicang)) {
+    auto* stone = dynamic_cast<GemVO*>(it.get());
+    if (!stone || idOf(*stone) / grades != first(kind) / grades || !mayUse(idOf(*stone))) continue;
+    if (idOf(*stone) > (best ? idOf(*best) : there ? idOf(*there) : 0)) best = stone;
+  }
+  return best;
+}
+
+bool SoulStones::waits(int place) {
+  for (int kind = 1; kind <= kinds; ++kind)
+    if (const GemVO* stone = inlaid(place, kind); stone ? canRise(*stone) : bool(better(place, kind)))
+      return true;
+  return false;
+}

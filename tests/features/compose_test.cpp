@@ -1,0 +1,71 @@
+#include "game/MessageAlert.h"
+#include "item/Owner.h"
+#include "layout/npc_hd_hechengUI.h"
+#include "layout/npc_hd_hechenglistUI.h"
+#include "support/Screen.h"
+
+using namespace ItemDataManager;
+
+namespace {
+
+constexpr int oldSword = 102101101, newSword = 102101104, blank = 210200122, crystal = 250300077;
+
+struct Compose : Screen, Owner {
+  enum Category { equipment, rings, books };
+  void open(std::initializer_list<Lies> things, Category category) {
+    own(things);
+    UIopenManager::Open({.type = "mobileHeCheng", .action = MenuParams::OPEN});
+    window = dynamic_cast<npc_hd_hechengUI*>(UIopenManager::getDiaog("mobileHeCheng"));
+    pass(100);
+    tap(*window->list_btn->getCell(category));
+    pass(100);
+  }
+  void press(int row) {
+    auto* recipe = dynamic_cast<npc_hd_hechenglistUI*>(window->recipes->getCell(row));
+    ASSERT_TRUE(recipe) << row;
+    tap(*recipe->but_goumai);
+  }
+  Ref<npc_hd_hechengUI> window;
+};
+
+}  // namespace
+
+// What is enhanced stays, and nobody loses what he has washed or infused without a word.
+TEST_F(Compose, threeOldPiecesMakeOneButNotThoseThatWereWorkedOn) {
+  open({{20001, oldSword}, {20002, oldSword}, {20003, oldSword}, {20004, oldSword, 1, 2}}, equipment);
+  Value(role()["items"][0]).set("jianding", 3);
+  dynamic_cast<EquipVO&>(*getVobyseq(20001)).setJianding(3);
+  press(0);
+  MessageAlert& question = MessageAlert::Instance();
+  EXPECT_TRUE(question.scene());
+  EXPECT_EQ(getItemCntByItemCid(oldSword), 4);
+  tap(*question.but_1);
+  EXPECT_TRUE(until([] { return getItemCntByItemCid(newSword) == 1; }));
+  EXPECT_EQ(getItemCntByItemCid(oldSword), 1);
+  EXPECT_EQ(dynamic_cast<EquipVO&>(*getVobyseq(20004)).reglvl(), 2);
+}
+
+TEST_F(Compose, eightPiecesMakeARingAndADoubleTapOnlyOne) {
+  open({{20001, blank, 99}, {20002, crystal, 99}}, rings);
+  constexpr int place = SequenceUtil::sTejie + 1;
+  for (int piece = 0; piece < 8; ++piece) {
+    window->recipes->scrollTo(piece);
+    pass(100);
+    press(piece);
+    press(piece);
+    EXPECT_TRUE(until([&] { return bool(getVobyseq(place + piece)); })) << piece;
+    press(piece);  // the answer is there, the finger still trembles
+    pass(1100);
+  }
+  EXPECT_EQ(getItemCntByItemCid(blank), 99 - 8 * 3);
+  EXPECT_EQ(getItemCntByItemCid(crystal), 99 - 8);
+
+  // One more lies in the bag, if he really wants it.
+  press(7);
+  tap(*MessageAlert::Instance().but_1);
+  EXPECT_TRUE(until([] { return getItemCntByItemCid(103600018) == 1; }));
+  tap(*window->list_btn->getCell(3));  // the next ring may begin now
+  pass(100);
+  press(0);
+  EXPECT_TRUE(until([&] { return bool(getVobyseq(place + 8)); }));
+}
