@@ -7,6 +7,7 @@
 #include "layout/zb_zhulingUI.h"
 #include "layout/zb_zhuzaoUI.h"
 #include "support/Screen.h"
+#include "ui/UIClipText.h"
 
 using namespace ItemDataManager;
 
@@ -33,6 +34,9 @@ struct Smith : Screen, Owner {
     pass(100);
     tap(*window->pack_panel->items->getCell(cell));
     pass(100);
+  }
+  static std::string plus(const forge_stageUI& stage) {
+    return dynamic_cast<UIClipText&>(*stage.plus->children().front()).text();
   }
   static std::string state(int seq) {
     auto* piece = dynamic_cast<EquipVO*>(getVobyseq(seq));
@@ -95,7 +99,7 @@ TEST_F(Smith, aTickBelongsToThePieceOnWhicheverPage) {
   enter({{20001, sword}, {20002, stone}, {20005, sword, 1, 3}});
   pick(1, true);
   auto& refine = page<zb_qianghUI>();
-  EXPECT_EQ(refine.stage->plus->text(), "+3");
+  EXPECT_EQ(plus(*refine.stage), "+3");
   EXPECT_TRUE(window->pack_panel->items->getCell(1)->selected());
   remove(20001);
   pass(100);
@@ -113,7 +117,7 @@ TEST_F(Smith, starsGoOverToABetterPieceOnce) {
   pick(0);
   pick(0, true);
   auto& page = this->page<zb_chuancUI>();
-  EXPECT_EQ(page.stage->plus->text(), "+3");
+  EXPECT_EQ(plus(*page.stage), "+3");
   tap(*page.but_3);
   tap(*page.but_3);
   EXPECT_TRUE(until([] { return state(10001) == "+3 12 open"; })) << state(10001);

@@ -3,6 +3,8 @@
 #include "game/Request.h"
 #include "item/ItemDataManager.h"
 #include "layout/forge_stageUI.h"
+#include "layout/forge_statsUI.h"
+#include "ui/UIClipText.h"
 #include "widgets/Flourish.h"
 
 // A page of the forge. It keeps where a piece lies and what it is, never the record: others may move it at
@@ -46,30 +48,50 @@ Value gains(const EquipVO& piece, int reglvl, int jianding);
 // piece glows, and only then the player sees what became of it.
 class ForgeStage : public forge_stageUI {
  public:
+  ForgeStage();
+
   void show(const EquipVO* piece);  // null: the player is asked to choose one
 
-  void breathe();
-  void then(Handler<> told);  // runs when the breath is over; a second tap ends it at once
+  void breathe();             // and nobody speaks of the power that it brought before
+  void then(Handler<> told);  // runs when the breath is over; a tap on the stage ends it at once
   void end();                 // nothing came of it
   bool waits() const { return waits_; }
 
   // The result: light, then the number that has changed.
   void flash(Flourish::Kind kind, const std::string& before = {});
 
+  Point number() const;  // where that stands, on the screen
+
  private:
   void tell();
+  void settle(double seconds);
 
+  const Ref<UIClipText> level_ = make<UIClipText>();
   bool waits_ = false;
   int64_t since_ = 0;
   Handler<> told_;
   Ref<Counted> glow_;
 };
 
+// What the piece gives. What it has just gained counts up, and a thread of light leads there.
+class ForgeGains : public forge_statsUI {
+ public:
+  void show(const Value& rows);                // see Forge::gains()
+  void rise(Point from, const Value& before);  // on the screen
+
+ private:
+  void thread(Point from);
+  void flash(UIBase3D& row);
+  void count(double part);
+
+  Value before_;
+};
+
 // A page for one piece, which stands on the `stage` of its layout.
 template <class Layout>
 class OnePiece : public Layout, public ForgePage {
  public:
-  OnePiece() : Layout(Nested().with<forge_stageUI, ForgeStage>()) {
+  OnePiece() : Layout(Nested().with<forge_stageUI, ForgeStage>().template with<forge_statsUI, ForgeGains>()) {
     this->whileShown(EventControl::eqdata_update, on<&OnePiece::follow>(this));
     this->whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&OnePiece::follow>(this));
   }

@@ -1,7 +1,12 @@
+#include <cctype>
+#include <cmath>
+
 #include "base/Clock.h"
+#include "base/Text.h"
 #include "data/MoreUtil.h"
 #include "data/text/ColorUtil.h"
 #include "features/forge/ForgePage.h"
+#include "hud/Turns.h"
 #include "tips/TooTipsUtil.h"
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
@@ -20,12 +25,26 @@ Value Forge::gains(const EquipVO& piece, int reglvl, int jianding) {
   return rows;
 }
 
+namespace {
+constexpr int digit = 34, overlaps = -9;  // of the large number
+}
+
+ForgeStage::ForgeStage() {
+  constexpr double size = 1.9;
+  level_->setGap(overlaps);
+  level_->setSkin("png.digits.dealt", "0123456789-+", 1, 12);
+  level_->setScale(size);
+  plus->addChild(level_);
+}
+
 void ForgeStage::show(const EquipVO* piece) {
   hint->setVisible(!piece);
   thing->setVisible(piece);
   title->setText(piece ? piece->name : "");
   kind->setText(piece ? "战力 " + std::to_string(ItemDataManager::power(*piece)) : "");
-  plus->setText(piece && piece->reglvl() ? "+" + std::to_string(piece->reglvl()) : "");
+  level_->setText(piece && piece->reglvl() ? "+" + std::to_string(piece->reglvl()) : "");
+  double wide = (digit + overlaps) * double(level_->text().size()) - overlaps;
+  level_->setX((plus->width() - wide * level_->scale()) / 2);
   Value row = Value::list();
   for (int i = 0; piece && i < piece->regmaxnum; ++i)
     row.push(Value::object(
@@ -43,9 +62,11 @@ void ForgeStage::show(const EquipVO* piece) {
 
 void ForgeStage::breathe() {
   constexpr double dark = .62, quick = .15;
+  constexpr int most = 5000;  // that an answer may take
   waits_ = true;
   since_ = Clock::now();
   told_ = {};
+  Turns::take(Turns::level, most, on(this, [] {}));
   Tween::to(shade.get(), quick, {.alpha = dark});
   Tween::to(thing.get(), quick, {.y = rest + depth});
   glow_ = Flourish::keep(*thing);
@@ -55,27 +76,38 @@ void ForgeStage::then(Handler<> told) {
   told_ = std::move(told);
   int64_t left = since_ + breath - Clock::now();
   App::timer.doOnce(int(std::max<int64_t>(left, 1)), on<&ForgeStage::tell>(this));
+  clickHandler = on<&ForgeStage::tell>(this);
 }
 void ForgeStage::tell() {
+  constexpr double fades = 1.4;
+  constexpr int reading = 1000;  // milliseconds, before the power is told
   Handler<> told = std::exchange(told_, {});
-  end();
+  App::timer.clearTimer(on<&ForgeStage::tell>(this));
+  settle(fades);
   told();
+  App::timer.doOnce(reading, on([] { Turns::end(Turns::level); }));
 }
 
 void ForgeStage::end() {
   constexpr double quick = .15;
   App::timer.clearTimer(on<&ForgeStage::tell>(this));
-  if (!std::exchange(waits_, false)) return;
+  if (!waits_) return;
+  settle(quick);
+  Turns::end(Turns::level);
+}
+void ForgeStage::settle(double seconds) {
+  constexpr double quick = .15;
+  waits_ = false;
   glow_ = nullptr;
-  Tween::to(shade.get(), quick, {.alpha = 0});
+  clickHandler = {};
+  Tween::to(shade.get(), seconds, {.alpha = 0, .ease = Tween::linear});
   Tween::to(thing.get(), quick, {.y = rest});
 }
 
 void ForgeStage::flash(Flourish::Kind kind, const std::string& old) {
-  constexpr double landing = .15, large = 1.6, leaving = .8, left = 250, top = 130;
+  constexpr double landing = .15, large = 1.6, leaving = .8, left = 238, top = 130;
   Flourish::play(*thing, kind);
-  if (old.empty() && plus->text().empty()) return;
-  if (kind == Flourish::failed) return;
+  if (kind == Flourish::failed || (old.empty() && level_->text().empty())) return;
   plus->setScale(large);
   plus->setPosition(left - plus->width() * (large - 1) / 2, top - plus->height() * (large - 1) / 2);
   Tween::to(plus.get(), landing, {.x = left, .y = top, .scale = 1});
@@ -83,4 +115,87 @@ void ForgeStage::flash(Flourish::Kind kind, const std::string& old) {
   before->setAlpha(.6);
   before->setY(top - 10);
   Tween::to(before.get(), leaving, {.y = top - 60, .alpha = 0});
+}
+Point ForgeStage::number() const {
+  constexpr double right = 390, middle = 175;
+  return localToGlobal({right, middle});
+}
+
+void ForgeGains::show(const Value& rows) {
+  before_ = {};
+  stats->setArray(rows);
+}
+
+void ForgeGains::rise(Point from, const Value& before) {
+  constexpr double counts = .4;
+  constexpr int arrives = 250;  // milliseconds
+  before_ = before;
+  count(0);
+  thread(globalToLocal(from));
+  App::timer.doOnce(arrives, on(this, [this] {
+                      Tween::number(0, 1, counts, on<&ForgeGains::count>(this));
+                      for (const Ref<UIBase3D>& row : stats->cells())
+                        if (row->visible()) flash(*row);
+                    }));
+}
+
+// Dots that come one after the other, each larger than the last one.
+void ForgeGains::thread(Point from) {
+  constexpr int dots = 14;
+  constexpr double first = 5, last = 15, takes = .25, fades = .35, bow = 50;
+  const UIBase3D& row = *stats->cells().front();
+  Point to = globalToLocal(row.localToGlobal({0, row.height() / 2}));
+  for (int i = 0; i < dots; ++i) {
+    double part = double(i + 1) / dots, size = first + (last - first) * part;
+    auto dot = make<UIImage>("png.comp.page-dot-chosen");
+    dot->mouseEnabled = false;
+    dot->UIBase3D::setSize(size, size);
+    dot->setPosition(from.x + (to.x - from.x) * part - size / 2,
+                     from.y + (to.y - from.y) * part + bow * 4 * part * (1 - part) - size / 2);
+    dot->setAlpha(0);
+    addChild(dot);
+    auto leave = [shown = dot.get()] {
+      Tween::to(shown, fades, {.alpha = 0, .done = on<&UIBase3D::removeSelf>(shown)});
+    };
+    Tween::to(dot.get(), takes / dots, {.alpha = 1, .delay = takes * part, .done = on(dot.get(), leave)});
+  }
+}
+
+void ForgeGains::flash(UIBase3D& row) {
+  constexpr double fades = .7;
+  auto light = make<UIImage>("white");
+  light->mouseEnabled = false;
+  light->UIBase3D::setSize(row.width(), row.height());
+  light->setColor(0xF6CF7C);
+  light->setAlpha(.45);
+  row.addChildAt(light, 0);
+  Tween::to(light.get(), fades, {.alpha = 0, .done = on<&UIBase3D::removeSelf>(light.get())});
+}
+
+// The numbers in a text, on their way from those of another one.
+static std::string between(std::string_view from, std::string_view to, double part) {
+  std::string made;
+  auto number = [](std::string_view& text) {
+    size_t end = std::min(text.find_first_not_of("0123456789"), text.size());
+    double value = toNumber(text.substr(0, end));
+    text.remove_prefix(end);
+    return value;
+  };
+  while (!to.empty()) {
+    if (!std::isdigit(uint8_t(to[0]))) {
+      made += to[0];
+      to.remove_prefix(1);
+      continue;
+    }
+    from.remove_prefix(std::min(from.find_first_of("0123456789"), from.size()));
+    double old = number(from), now = number(to);
+    made += std::to_string(std::lround(old + (now - old) * part));
+  }
+  return made;
+}
+
+void ForgeGains::count(double part) {
+  for (size_t i = 0; i < before_.size(); ++i)
+    if (auto* row = dynamic_cast<forge_statsStatsUI*>(stats->getCell(int(i))))
+      row->value->setText(between(before_[i]["value"].s(), stats->getItem(int(i))["value"].s(), part));
 }

@@ -44,8 +44,8 @@ class RefineView : public OnePiece<zb_qianghUI> {
     int level = piece ? piece->reglvl() : 0;
     const Value& next = Definitions::getEquipOBJ(level + 1);
     bool top = piece && (level >= piece->regmaxnum || next.none()), closed = piece && !top && !piece->regnum;
-    gains->stats->setArray(piece ? Forge::gains(*piece, top || closed ? level : level + 1, piece->jianding())
-                                 : Value::list());
+    gives().show(piece ? Forge::gains(*piece, top || closed ? level : level + 1, piece->jianding())
+                       : Value::list());
     costs->setVisible(piece && !top);
     note->setText(top ? "星星都亮了，再敲就是打铁" : piece ? "" : "叮一声多一颗星，哐一声少一颗");
     if (!piece || top) return stones_->show(strongStone, 0);
@@ -66,6 +66,8 @@ class RefineView : public OnePiece<zb_qianghUI> {
     showBonus();
     NewbieControl::show(this, "zb_qiangh_2", but_4.get());
   }
+
+  ForgeGains& gives() { return dynamic_cast<ForgeGains&>(*gains); }
 
   // The cards that one holds make it likelier.
   void showBonus() {
@@ -108,13 +110,16 @@ class RefineView : public OnePiece<zb_qianghUI> {
   }
   void tell(bool ok, const std::string& before) {
     constexpr int reading = 400;  // milliseconds: light and number come first
+    const Value gave = gains->stats->array();
     follow();
     const EquipVO* piece = Forge::piece(piece_);
     App::sound(ok ? Soundconfig::regok : Soundconfig::regerr);
     bool highest = piece && piece->reglvl() >= piece->regmaxnum;
-    middle().flash(!ok ? Flourish::failed : highest ? Flourish::risen : Flourish::won, before);
+    middle().flash(ok ? Flourish::won : Flourish::failed, before);
+    if (ok && highest) Flourish::play(*middle().thing, Flourish::risen);
     if (piece && ok)
       if (UIBase3D* star = middle().stars->getCell(piece->reglvl() - 1)) Flourish::play(*star, Flourish::lit);
+    if (piece && ok) gives().rise(middle().number(), gave);
     App::timer.doOnce(reading, on([ok] { say(ok); }));
     changed();
   }
