@@ -82,7 +82,11 @@ class EqChuanchengView : public zb_chuancUI, public ForgePage {
           source_ = target_ = {};
           done_ = to;
           show();
-          if (scene()) dynamic_cast<ForgeStage&>(*stage).flash(Flourish::won);
+          if (scene()) {
+            auto& middle = dynamic_cast<ForgeStage&>(*stage);
+            middle.flash(Flourish::won);
+            middle.rise("");
+          }
           changed();
         }));
   }

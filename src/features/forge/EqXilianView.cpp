@@ -55,6 +55,7 @@ class EqXilianView : public OnePiece<zb_xilianUI> {
   void wash(int times) {
     const EquipVO* piece = Forge::piece(piece_);
     if (!piece) return ErrAlert::Alert("请先放入装备");
+    if (middle().rests()) return;
     const Value& cost = price(*piece);
     if (!MoneyUtil::haveAllMoney(cost["cost_money"].l() * times)) return;
     if (ItemDataManager::getItemCntByItemCid(cost["cost_item"]) < cost["cost_num"].i() * times)

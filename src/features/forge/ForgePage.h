@@ -56,11 +56,11 @@ class ForgeStage : public forge_stageUI {
   void then(Handler<> told);  // runs when the breath is over; a tap on the stage ends it at once
   void end();                 // nothing came of it
   bool waits() const { return waits_; }
+  bool rests() const;  // a result is so new that a tap cannot be meant for the next deed
 
-  // The result: light, then the number that has changed.
-  void flash(Flourish::Kind kind, const std::string& before = {});
-
-  Point number() const;  // where that stands, on the screen
+  void flash(Flourish::Kind kind);    // the result
+  void rise(const std::string& old);  // the number that has changed lands, that one leaves
+  Point number() const;               // where that stands, on the screen
 
  private:
   void tell();
@@ -68,7 +68,7 @@ class ForgeStage : public forge_stageUI {
 
   const Ref<UIClipText> level_ = make<UIClipText>();
   bool waits_ = false;
-  int64_t since_ = 0;
+  int64_t since_ = 0, toldAt_ = 0;
   Handler<> told_;
   Ref<Counted> glow_;
 };
@@ -84,7 +84,8 @@ class ForgeGains : public forge_statsUI {
   void flash(UIBase3D& row);
   void count(double part);
 
-  Value before_;
+  Value before_;  // what it counts up from
+  double part_ = 1;
 };
 
 // A page for one piece, which stands on the `stage` of its layout.

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cctype>
 #include <cmath>
 
@@ -88,6 +89,11 @@ void ForgeStage::tell() {
   App::timer.doOnce(reading, on([] { Turns::end(Turns::level); }));
 }
 
+bool ForgeStage::rests() const {
+  constexpr int reading = 400;  // milliseconds
+  return toldAt_ && Clock::now() - toldAt_ < reading;
+}
+
 void ForgeStage::end() {
   constexpr double quick = .15;
   App::timer.clearTimer(on<&ForgeStage::tell>(this));
@@ -104,10 +110,12 @@ void ForgeStage::settle(double seconds) {
   Tween::to(thing.get(), quick, {.y = rest});
 }
 
-void ForgeStage::flash(Flourish::Kind kind, const std::string& old) {
-  constexpr double landing = .15, large = 1.6, leaving = .8, left = 238, top = 130;
+void ForgeStage::flash(Flourish::Kind kind) {
+  toldAt_ = Clock::now();
   Flourish::play(*thing, kind);
-  if (kind == Flourish::failed || (old.empty() && level_->text().empty())) return;
+}
+void ForgeStage::rise(const std::string& old) {
+  constexpr double landing = .15, large = 1.6, leaving = .8, left = 238, top = 130;
   plus->setScale(large);
   plus->setPosition(left - plus->width() * (large - 1) / 2, top - plus->height() * (large - 1) / 2);
   Tween::to(plus.get(), landing, {.x = left, .y = top, .scale = 1});
@@ -122,8 +130,11 @@ Point ForgeStage::number() const {
 }
 
 void ForgeGains::show(const Value& rows) {
-  before_ = {};
+  const Value shown = stats->array();
+  auto value = [](const Value& row) { return row["value"].s(); };
+  if (!std::ranges::equal(shown, rows, {}, value, value)) before_ = {};  // another piece
   stats->setArray(rows);
+  count(part_);
 }
 
 void ForgeGains::rise(Point from, const Value& before) {
@@ -195,6 +206,7 @@ static std::string between(std::string_view from, std::string_view to, double pa
 }
 
 void ForgeGains::count(double part) {
+  part_ = part;
   for (size_t i = 0; i < before_.size(); ++i)
     if (auto* row = dynamic_cast<forge_statsStatsUI*>(stats->getCell(int(i))))
       row->value->setText(between(before_[i]["value"].s(), stats->getItem(int(i))["value"].s(), part));

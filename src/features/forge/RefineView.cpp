@@ -82,7 +82,7 @@ class RefineView : public OnePiece<zb_qianghUI> {
 
   void enhance() {
     EquipVO* piece = Forge::piece(piece_);
-    if (!piece || waits()) return;
+    if (!piece || waits() || middle().rests()) return;
     const Value& next = Definitions::getEquipOBJ(piece->reglvl() + 1);
     if (!MoneyUtil::haveAllMoney(next["copper"].i())) {
       if (auto bag = Shop::find(goldBag)) Shop::offer(*bag, {.use = true});
@@ -114,12 +114,13 @@ class RefineView : public OnePiece<zb_qianghUI> {
     follow();
     const EquipVO* piece = Forge::piece(piece_);
     App::sound(ok ? Soundconfig::regok : Soundconfig::regerr);
-    bool highest = piece && piece->reglvl() >= piece->regmaxnum;
-    middle().flash(ok ? Flourish::won : Flourish::failed, before);
-    if (ok && highest) Flourish::play(*middle().thing, Flourish::risen);
-    if (piece && ok)
+    middle().flash(ok ? Flourish::won : Flourish::failed);
+    if (piece && ok) {
+      middle().rise(before);
+      if (piece->reglvl() >= piece->regmaxnum) Flourish::play(*middle().thing, Flourish::risen);
       if (UIBase3D* star = middle().stars->getCell(piece->reglvl() - 1)) Flourish::play(*star, Flourish::lit);
-    if (piece && ok) gives().rise(middle().number(), gave);
+      gives().rise(middle().number(), gave);
+    }
     App::timer.doOnce(reading, on([ok] { say(ok); }));
     changed();
   }

@@ -19,6 +19,7 @@ class InfusionView : public OnePiece<zb_zhulingUI> {
   InfusionView() { whileShown(EventControl::updataZhuling, on<&InfusionView::follow>(this)); }
 
  protected:
+  ForgeGains& gives() { return dynamic_cast<ForgeGains&>(*gains); }
   void appeared() override {
     Request::send(ConnectionManager::gate(), SimpleCmd(100255)).then(on(this, [this](SimpleMsg& m) {
       UserData::getInstance().data->lingL = m.readInt();
@@ -60,9 +61,9 @@ class ZhulingView : public InfusionView {
   void show(const EquipVO* piece) override {
     InfusionView::show(piece);
     note->setText(piece ? "" : "灵力灌进去，东西会自己发热");
-    gains->stats->setArray(
-        piece ? Forge::gains(*piece, piece->reglvl(), std::min(piece->jianding() + 1, piece->maxzhul))
-              : Value::list());
+    gives().show(piece
+                     ? Forge::gains(*piece, piece->reglvl(), std::min(piece->jianding() + 1, piece->maxzhul))
+                     : Value::list());
     if (!piece) return;
     xiaohao->setText(std::to_string(price(*piece)));
     xiaohao->setColor(spirit() < price(*piece) ? 0xffab93 : 0x9be8c6);
@@ -70,15 +71,18 @@ class ZhulingView : public InfusionView {
   void infuse() {
     constexpr int top = 180394, tooLittle = 18041;
     const EquipVO* piece = Forge::piece(piece_);
-    if (!piece) return;
+    if (!piece || middle().rests()) return;
     if (piece->jianding() >= piece->maxzhul) return ErrAlert::AlertCode(top);
     if (spirit() < price(*piece)) {
       ErrAlert::AlertCode(tooLittle);
       return buy();
     }
     Forge::ask(100256, piece_).then(on(this, [this, at = piece_, level = piece->jianding() + 1] {
+      const Value gave = gains->stats->array();
       becomes(at, level);
-      if (scene() && piece_.seq == at.seq) middle().flash(Flourish::risen);
+      if (!scene() || piece_.seq != at.seq) return;
+      middle().flash(Flourish::risen);
+      gives().rise(middle().localToGlobal({middle().width(), middle().height() / 2}), gave);
     }));
   }
   void buy() {
@@ -105,7 +109,7 @@ class ZhulingBackView : public InfusionView {
   void show(const EquipVO* piece) override {
     InfusionView::show(piece);
     note->setText(piece ? "" : "灌进去的，能倒回八成");
-    gains->stats->setArray(piece ? Forge::gains(*piece, piece->reglvl(), 0) : Value::list());
+    gives().show(piece ? Forge::gains(*piece, piece->reglvl(), 0) : Value::list());
     if (piece)
       xiaohao->setText(std::to_string(Definitions::getEquipZhuOBJ(piece->jianding())["lingli_return"].i()));
   }

@@ -1,0 +1,175 @@
+#include "Person.h"
+#include "data/table/Tables.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "layout/beibaoUI.h"
+#include "layout/npc_hd_hechengUI.h"
+#include "layout/npc_hd_hechenglistUI.h"
+#include "layout/packpanelUI.h"
+#include "layout/zb_hunshiUI.h"
+#include "layout/zb_qianghUI.h"
+#include "layout/zb_zhuzaoUI.h"
+#include "world/map/SceneState.h"
+
+using namespace ItemDataManager;
+
+namespace {
+
+constexpr int stone = 250300078, water = 210201102, blank = 210200122, crystal = 250300077, red = 320000010;
+constexpr int sword = 102101106, better = 102101110;  // three of one and five crystals make the other
+
+// A warrior with all that the forge takes, on a line that breaks whenever something was paid.
+struct Smith : Person {
+  Smith() {
+    expectWarning("连接错误", true);
+    auto item = [](int seq, int cid, int count = 1) {
+      return Value::object({{"seq", seq}, {"cid", cid}, {"count", count}});
+    };
+    realm->newcomer.set("lvl", 80);
+    realm->newcomer.set("rebirth", 1);
+    realm->newcomer.set("spirit", 1000);
+    realm->newcomer.set("quests", Value::object());
+    realm->newcomer.set("money", Value::object({{"gift", 100'000'000}, {"yb", 0}}));
+    realm->newcomer.set("items",
+                        Value::list({item(10001, sword), item(20001, stone, 999), item(20002, stone, 999),
+                                     item(20003, stone, 999), item(20004, water, 99), item(20005, blank, 99),
+                                     item(20006, crystal, 99), item(20007, sword), item(20008, sword),
+                                     item(20009, sword), item(21001, red, 9)}));
+    type("zhanghao", "yunhai");
+    type("mima", "a secret");
+    tap("btn_denglu");
+    tap("close");
+    tap("clip_game");
+    tap("view1");
+    tap("clip_game");
+    EXPECT_TRUE(until([] { return sceneReady() && !Mloading::showing; })) << texts();
+    me = realm->account("yunhai")["roles"][0];
+  }
+
+  Value at(int seq) const {
+    for (const Value& item : me["items"])
+      if (item["seq"].i() == seq) return item;
+    return {};
+  }
+  int owned(int cid) const {
+    int all = 0;
+    for (const Value& item : me["items"]) all += item["cid"].i() == cid ? item["count"].i() : 0;
+    return all;
+  }
+  // The server has taken it, and nobody has read its answer yet.
+  void cutWhen(const std::function<bool()>& taken) {
+    ASSERT_TRUE(until(taken)) << texts();
+    realm->closeAll();
+    EXPECT_TRUE(until([] { return !sceneReady(); }));
+    ASSERT_TRUE(until([] { return sceneReady() && !Mloading::showing; })) << texts();
+  }
+  // What is worn gives what the server says, and the client shows no other power.
+  bool agrees() {
+    return until([this] {
+      auto* worn = dynamic_cast<EquipVO*>(getVobyseq(10001));
+      return worn && worn->cid == at(10001)["cid"].s() && worn->reglvl() == at(10001)["reglvl"].i() &&
+             worn->jianding() == at(10001)["jianding"].i() &&
+             worn->chongzhu.size() == at(10001)["recast"].size() &&
+             UserData::getInstance().data->zhandou == Character::power(me);
+    });
+  }
+  zb_zhuzaoUI& forge(int tab) {
+    UIopenManager::Open({.type = "zb_zhuzao", .index = tab, .action = MenuParams::OPEN});
+    return window<zb_zhuzaoUI>("zb_zhuzao");
+  }
+  void pick(int tab) { touch(*forge(tab).pack_panel->items->getCell(0)); }
+
+  Value me;
+};
+
+}  // namespace
+
+// From +0 to +9 with what goes wrong on the way, washed, infused, handed on; then stones and a ring.
+TEST_F(Smith, worksOnHisSwordAndPaysForEachStepOnce) {
+  int spent = 0, power = UserData::getInstance().data->zhandou;
+  pick(0);
+  for (bool cut = true; at(10001)["reglvl"].i() < 9 && !HasFailure();) {
+    Value piece = at(10001);
+    int level = piece["reglvl"].i(), open = piece.has("regnum") ? piece["regnum"].i() : 12;
+    bool closed = !open;
+    spent += Definitions::getEquipOBJ(closed ? level : level + 1)[closed ? "buy_item_num" : "item_num"].i();
+    tap(closed ? "but_5" : "but_4");
+    auto taken = [&] { return owned(stone) == 3 * 999 - spent; };
+    if (std::exchange(cut, false)) {
+      cutWhen(taken);
+      pick(0);
+    }
+    ASSERT_TRUE(until(taken)) << owned(stone) << texts();
+    ASSERT_TRUE(agrees()) << texts();
+    frames(80);  // the breath, and a look
+  }
+  EXPECT_GT(UserData::getInstance().data->zhandou, power);
+
+  pick(5);
+  tap("btn_one");
+  cutWhen([&] { return owned(water) < 99; });
+  EXPECT_TRUE(agrees());
+  EXPECT_GT(at(10001)["recast"].size(), 0u);
+  pick(2);
+  tap("but_5");
+  cutWhen([&] { return me["spirit"].i() == 900; });
+  EXPECT_TRUE(agrees());
+  EXPECT_EQ(at(10001)["jianding"].i(), 1);
+
+  // Three others make a better one, which takes over all that was done.
+  UIopenManager::Open({"mobileHeCheng"});
+  auto& smithy = window<npc_hd_hechengUI>("mobileHeCheng");
+  touch(*smithy.list_btn->getCell(0));
+  tap("晚照");
+  touch(*dynamic_cast<npc_hd_hechenglistUI&>(*smithy.recipes->getCell(0)).but_goumai);
+  EXPECT_TRUE(until([&] { return owned(better) == 1; }));
+  EXPECT_EQ(owned(crystal), 94);
+  pick(1);
+  packpanelUI& pieces = *forge(1).pack_panel;
+  touch(*pieces.items->getCell(0));
+  tap("背包");
+  touch(cell(*pieces.items, better));
+  tap("but_3");
+  cutWhen([&] { return !at(10001)["reglvl"].i(); });
+  UIopenManager::Open({"beibao"});
+  touch(cell(*window<beibaoUI>("beibao").cells, better));
+  tap("穿戴");
+  EXPECT_TRUE(until([&] { return at(10001)["cid"].i() == better; }));
+  EXPECT_TRUE(agrees());
+  EXPECT_EQ(at(10001)["reglvl"].i(), 9);
+
+  // A stone goes in, and eight others raise it twice.
+  power = UserData::getInstance().data->zhandou;
+  forge(4);
+  tap("but_xq");
+  cutWhen([&] { return at(12011)["cid"].i() == red; });
+  forge(4);
+  tap("stone1");
+  tap("but_2");
+  cutWhen([&] { return at(12011)["cid"].i() == red + 1; });
+  forge(4);
+  tap("but_sj");
+  EXPECT_TRUE(until([&] { return at(12011)["cid"].i() == red + 2; }));
+  EXPECT_EQ(owned(red), 0);
+  EXPECT_TRUE(agrees());
+  EXPECT_GT(UserData::getInstance().data->zhandou, power);
+
+  constexpr size_t dodge = 13;
+  int nimble = Character::property(me)[dodge];
+  for (int piece = 0; piece < 8 && !HasFailure(); ++piece) {
+    if (piece % 4 == 0) {
+      UIopenManager::Open({.type = "mobileHeCheng", .action = MenuParams::OPEN});
+      touch(*smithy.list_btn->getCell(1));
+    }
+    smithy.recipes->scrollTo(piece);
+    frames(3);
+    touch(*dynamic_cast<npc_hd_hechenglistUI&>(*smithy.recipes->getCell(piece)).but_goumai);
+    auto made = [&] { return !at(SequenceUtil::sTejie + 1 + piece).none(); };
+    if (piece == 3) cutWhen(made);
+    EXPECT_TRUE(until(made)) << piece;
+    frames(70);
+  }
+  EXPECT_EQ(owned(blank), 99 - 8 * 3);
+  EXPECT_TRUE(agrees());
+  EXPECT_GT(Character::property(me)[dodge], nimble);
+}
