@@ -37,7 +37,7 @@ TEST_F(Gifts, theChosenThingComesOutOfTheGiftThatWasOpened) {
   EXPECT_EQ(choice.txt_desc->text(), "剑 ×1");
   tap(*choice.list_gezi->cells()[1]);
   tap(*choice.but_cz);
-  EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(320000010) == 2; }));
+  EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(210200011) == 2; }));
   EXPECT_EQ(ItemDataManager::getItemCntByItemCid(210400001), 1);
 }
 

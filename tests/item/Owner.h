@@ -8,7 +8,7 @@
 struct Owner : InGame, Carrier {
   Owner() {
     add(R"({"shop": {"1": [{"id": 210200003, "price": 10}]},
-      "gamegift": {"210400001": {"award": [{"type": 2, "award_item": [102101001, 320000010], "award_num": [1, 2]}]}}})");
+      "gamegift": {"210400001": {"award": [{"type": 2, "award_item": [102101001, 210200011], "award_num": [1, 2]}]}}})");
     Definitions::addAll(*readJson(R"({"210400001": {"name": "选匣", "type": 5}})"), "item");
     controls.clear();  // those that found no connection
     AnUtil::parsePlayerData(*UserData::getInstance().data, net->getSelectedRole());

@@ -13,8 +13,8 @@ TEST_F(Owner, aChosenGiftComesThoughTheBagIsFull) {
   SendEvent(EventControl::s_itemlistbuyseq, int(SequenceUtil::sBag));
   EXPECT_TRUE(until([] { return IsBagfall(); }));
   UseItem::s_useitem(*getVobyseq(20001), {.choice = 1});
-  EXPECT_TRUE(until([] { return getItemCntByItemCid(320000010) == 2; }));
-  EXPECT_EQ(getVobyseq(20001)->cid, "320000010");
+  EXPECT_TRUE(until([] { return getItemCntByItemCid(210200011) == 2; }));
+  EXPECT_EQ(getVobyseq(20001)->cid, "210200011");
 }
 
 TEST_F(Owner, looksIntoItsPlacesAgainAfterALostConnection) {
