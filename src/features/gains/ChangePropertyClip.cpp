@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <deque>
 
 #include "data/text/ColorUtil.h"
@@ -31,10 +32,11 @@ class ChangePropertyClip : public UI3D {
     constexpr int places[] = {2, 4, 6, 8, 10, 0, 1, 12, 13, 17, 15, 16, 18}, share = 11;
     if (gain.proType < 0 || size_t(gain.proType) >= std::size(places)) return "";
     int place = places[gain.proType];
-    bool one = gain.proMin == gain.proMax;  // both ends of a range have moved alike
+    int most = std::max(std::abs(gain.proMin), std::abs(gain.proMax));
+    bool one = gain.proMin == gain.proMax || !gain.proMin || !gain.proMax;  // the ends have not moved apart
     return TooTipsUtil::needDesc(place) + " +" +
            (gain.proType == share ? TooTipsUtil::valueOf(place, gain.proMin)
-            : one                 ? std::to_string(std::abs(gain.proMin))
+            : one                 ? std::to_string(most)
                                   : gain.toString());
   }
 
