@@ -52,7 +52,7 @@ class RecipeRow : public npc_hd_hechenglistUI {
     item->setDataSource(recipe->item);
     name->setText(made.name + (made.sex == 1 || made.sex == 2 ? sexes[made.sex] : ""));
     name->setColor(ColorUtil::quality(made.color));
-    worn->setText(isWorn(recipe->item) ? "已戴上" : "");
+    worn->setVisible(isWorn(recipe->item));
     Value rows = Value::list();
     for (const Recipe::Thing& it : recipe->things) {
       bool all = it.have() >= it.count;
