@@ -8,8 +8,6 @@
 
 namespace {
 
-constexpr int moved = 9;  // nothing has come or gone
-
 EquipVO* equipment(int seq) { return dynamic_cast<EquipVO*>(ItemDataManager::getVobyseq(seq)); }
 
 // Changes a piece, and tells it to all who show one.
@@ -21,6 +19,7 @@ void change(int seq, const std::function<void(EquipVO&)>& deed) {
 }
 
 void put(int cid, int part, bool keepsLevels) {
+  constexpr int moved = 9;
   Ref<DragVO> made = MoreUtil::getVobycid(cid);
   Ref<EquipVO> fresh = dynamic_cast<EquipVO*>(made.get());
   if (!fresh) return;
@@ -33,14 +32,13 @@ void put(int cid, int part, bool keepsLevels) {
   ItemDataManager::put(fresh, moved);
 }
 
-class ForgedControl : public BaseControl {
+class MedalControl : public BaseControl {
  public:
-  ForgedControl() {
+  MedalControl() {
     onReply(800908, on(this, [](SimpleMsg& m) { Forged::changeMedal(m.readInt()); }));
-    onReply(802205, on(this, [](SimpleMsg& m) { Forged::addRing(m.readInt()); }));
   }
 };
-const Feature feature = Feature().data<ForgedControl>();
+const Feature feature = Feature().data<MedalControl>();
 
 }  // namespace
 
@@ -85,11 +83,4 @@ void Forged::changeMedal(int cid) { put(cid, EqConst::MEDAL, true); }
 void Forged::addEquByCid(int cid, int index) {
   constexpr int parts[] = {15, 16, 17, 18, 10};
   if (index >= 0 && index < 5) put(cid, parts[index], true);
-}
-void Forged::addRing(int piece) {
-  constexpr int first = 51;
-  auto fresh = make<EquipVO>(piece);
-  if (fresh->part < first) return;
-  fresh->id = SequenceUtil::sTejie + fresh->part - first + 1;
-  ItemDataManager::put(fresh, moved);
 }

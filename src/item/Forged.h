@@ -15,6 +15,5 @@ void addExp(int seq, int exp);                                         // what a
 void changeChibang(int cid);
 void changeMedal(int cid);
 void addEquByCid(int cid, int index);  // the furnace's, from 0
-void addRing(int piece);               // one of the eight pieces of a special ring takes its place
 
 }  // namespace Forged

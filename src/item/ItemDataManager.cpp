@@ -34,7 +34,7 @@ constexpr Place places[] = {
     {sBody, Place::whole, r_bodyListdata, add_bodyitem, delete_bodyitem},
     {sZhenbao, Place::told, r_zhenbaoshuju},
     {hunshi, Place::whole, r_hunshishuzu},
-    {sTejie, Place::whole, upDateTejie},
+    {sTejie, Place::told, upDateTejie},
     {sBag, Place::stacks, r_bagListdata, add_bagitem, delete_bagitem},
     {hunshicang, Place::stacks, r_hunshishuju},
     {sLinShiBag, Place::whole, r_LinShiBag, Add_LinShiBagitem, Delete_LinShiBagitem},

@@ -14,6 +14,7 @@ struct Compose : Screen, Owner {
   enum Category { equipment, rings, books };
   void open(std::initializer_list<Lies> things, Category category) {
     own(things);
+    role().set("lvl", 80);
     UIopenManager::Open({.type = "mobileHeCheng", .action = MenuParams::OPEN});
     window = dynamic_cast<npc_hd_hechengUI*>(UIopenManager::getDiaog("mobileHeCheng"));
     pass(100);

@@ -302,18 +302,6 @@ void Character::wear(int part, int item) {
   realm_.changed();
 }
 
-bool Character::wearRing(int piece) {
-  constexpr int first = 51;
-  int seq = sTejie + Definitions::getItem(piece).part - first + 1;
-  if (seq <= sTejie || !at(seq).none()) return false;
-  Value(data["items"]).push(Value::object({{"seq", seq}, {"cid", piece}, {"count", 1}}));
-  guest_.push(802205, piece);
-  tellAttributes();
-  realm_.changed();
-  realm_.did(guest_, "ring");
-  return true;
-}
-
 void Character::tell(int seq, int reason, int more) {
   Value there = at(seq);
   SimpleCmd push(800121);

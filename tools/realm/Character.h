@@ -60,7 +60,6 @@ class Character {
   bool hasTreasureFor(int skill) const;
   void tell(int seq, int reason = moved, int more = 0);  // that something about it has changed
   void sort(int where);
-  bool wearRing(int piece);  // of a special ring; false: one lies in its place already
   int usedToday(int item) const;
   void use(int item, int count);  // counts it
   void sendContainer(int where);

@@ -1,6 +1,7 @@
 // The smith's other trade: new things out of old ones.
 #include <algorithm>
 
+#include "Crowd.h"
 #include "Realm.h"
 #include "Refusal.h"
 #include "data/table/ItemConst.h"
@@ -61,7 +62,7 @@ const Value& rowOf(const Value& list, const char* field, int id) {
 
 }  // namespace
 
-const Rules composeRules([](Realm& realm, const Ref<Crowd>&) {
+const Rules composeRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(102304, [&realm](Guest& guest, SimpleMsg& m) {  // equipment and books
     Character me(realm, guest);
     const Value& entry = Definitions::getForgeHcNew(m.readInt());
@@ -76,18 +77,25 @@ const Rules composeRules([](Realm& realm, const Ref<Crowd>&) {
     me.give(item, 1, Character::got);
     realm.did(guest, "compose");
   });
-  realm.on(102303, [&realm](Guest& guest, SimpleMsg& m) {  // pieces of special rings, ring by ring
-    constexpr int perRing = 8;
+  // A piece of a special ring is put on at once; whoever wears it already gets one more into his bag.
+  realm.on(102303, [&realm, crowd](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
     const Value& group = Definitions::getForgeHc(m.readInt());
-    int piece = m.readInt(), place = Definitions::getItem(piece).part - 51;
+    int piece = m.readInt();
     const Value& recipe = group[piece];
-    if (recipe.none() || place < 0) return guest.refuse(m, Refusal::useless);
-    for (int i = 1; i <= place / perRing * perRing; ++i)
-      if (me.at(SequenceUtil::sTejie + i).none()) return guest.refuse(m, Refusal::useless);
-    if (!pay(me, recipe)) return guest.refuse(m, Refusal::noMaterial);
-    guest.reply(m);
-    if (!me.wearRing(piece)) me.give(piece, 1, Character::got);
+    if (recipe.none()) return guest.refuse(m, Refusal::useless);
+    int code = me.putRing(piece, 0);
+    if (code == Refusal::known) {
+      if (!pay(me, recipe)) return guest.refuse(m, Refusal::noMaterial);
+      guest.reply(m);
+      me.give(piece, 1, Character::got);
+    } else {
+      if (code) return guest.refuse(m, code);
+      guest.reply(m);
+      guest.push(802205, piece);
+      crowd->tell(me.data["id"].l(), me.looks());
+      me.tellAttributes();
+    }
     realm.did(guest, "compose");
   });
 });

@@ -13,6 +13,7 @@
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
+#include "item/Rings.h"
 #include "layout/npc_hd_hechengUI.h"
 #include "layout/npc_hd_hechenglistUI.h"
 #include "ui/stage/App.h"
@@ -22,19 +23,11 @@
 namespace {
 
 int today() { return DateUtil::realOpenday() + 1; }  // of the server, from 1
-const std::string& nameOf(int item) { return Definitions::getItem(item).name; }
 
-constexpr size_t perRing = 8;
-
-// The pieces of special rings that are in their places, eight for each ring. A ring waits until those before
-// it are whole.
-const ItemDataManager::Items& rings() { return ItemDataManager::items(SequenceUtil::sTejie); }
 bool isWorn(int piece) {
-  return std::ranges::any_of(rings(), [&](auto& it) { return it && it->cid == std::to_string(piece); });
-}
-bool isRingOpen(int ring) {
-  auto gap = std::ranges::find_if(rings(), [](auto& piece) { return !piece; });
-  return gap - rings().begin() >= int(perRing) * ring;
+  return std::ranges::any_of(Rings::all(), [=](const Rings::Ring& ring) {
+    return std::ranges::find(ring.pieces, std::pair(piece, true)) != ring.pieces.end();
+  });
 }
 
 // A thing to be made. The list hands it a Recipe.
@@ -138,14 +131,13 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
   static std::vector<Entry> entries(Category category) {
     std::vector<Entry> all;
     if (category == specialRings) {
-      constexpr int firstGroup = 3001, common = 4, own[] = {6, 5, 7};  // that of the class comes last
+      constexpr int firstGroup = 3001, common = 4,
+                    own[] = {3006, 3005, 3007};  // that of the class comes last
       int faction = std::clamp(UserData::getInstance().data->faction, 1, 3);
-      for (int ring = 0; ring <= common; ++ring) {
-        int group = firstGroup + (ring < common ? ring : own[faction - 1] - 1);
-        const Value& pieces = Definitions::getForgeHc(group);
-        if (!pieces.size()) continue;
-        std::string name = nameOf(int(toNumber(pieces.key(0))));  // "缩地戒·戒圈"
-        all.push_back({name.substr(0, name.find("·")), group, 0, isRingOpen(ring)});
+      for (const Rings::Ring& ring : Rings::all()) {
+        int at = int(all.size());
+        all.push_back(
+            {ring.row["tjname"].s(), at < common ? firstGroup + at : own[faction - 1], 0, ring.open});
       }
       return all;
     }
@@ -223,12 +215,10 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
   }
 
   void tellAbout() {
-    if (category_ == specialRings && chosen_ >= 0) {
-      int there = 0;
-      for (size_t i = 0, first = size_t(chosen_) * perRing; i < perRing; ++i)
-        there += first + i < rings().size() && rings()[first + i];
-      return about->setText(ErrorUtil::get("compose.rings", entries_[size_t(chosen_)].title, there));
-    }
+    std::vector<Rings::Ring> rings = Rings::all();
+    if (category_ == specialRings && size_t(chosen_) < rings.size())
+      return about->setText(
+          ErrorUtil::get("compose.rings", entries_[size_t(chosen_)].title, rings[size_t(chosen_)].worn()));
     about->setText(category_ == books ? ErrorUtil::get("compose.books") : "");
   }
 
