@@ -152,7 +152,7 @@ class TongTianSaoDangView : public ziziruvizi_saodangUI {
   void appeared() override {
     lab_name->setText(ErrorUtil::get("tower.swept", Tower::state.maxGuan));
     Value rows = Value::list();
-    for (int floor = 1; floor <= Tower::state.maxGuan; ++floor) {
+    for (int floor = 1; floor <= Tower::state.maxGuan && !Tower::floor(floor).none(); ++floor) {
       const Value& row = Tower::floor(floor);
       Value counts = Value::list(), cids = Value::list();
       for (size_t i = 0; i < row["award_item"].size(); ++i)
