@@ -7,7 +7,7 @@
 #include "layout/jiaoyiUI.h"
 #include "layout/paimaihangUI.h"
 #include "layout/quantityUI.h"
-#include "layout/youjianUI.h"
+#include "people/Friends.h"
 #include "world/actor/Player.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
@@ -54,11 +54,12 @@ TEST(Trader2, DISABLED_guest) {
     void TestBody() override {
       pause = 1000;
       enter("xiaoman");
-      UIopenManager::Open({"haoyoushenqing"});
-      ASSERT_TRUE(patiently([this] { return seen("but_ty") && !seen("but_ty")->disabled(); }));
-      tap("全部同意");
-      tap("close");
-
+      ASSERT_TRUE(patiently([this] {
+        UIopenManager::Open({.type = "haoyoushenqing", .action = MenuParams::OPEN});
+        if (UIBase3D* yes = seen("全部同意"); yes && reachable(*yes)) touch(*yes);
+        return !FriendDataControl::getAllData()[FriendVO::friends].empty();
+      }));
+      UIopenManager::closeDialog("haoyoushenqing");
       ASSERT_TRUE(patiently([this] {
         if (UIBase3D* yes = seen("同意")) touch(*yes);
         return UIopenManager::isOpen("jiaoyi");
