@@ -1,7 +1,6 @@
 #include "game/MessageAlert.h"
 
 #include "data/text/ErrorUtil.h"
-#include "data/time/DateUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Request.h"
 #include "ui/Tween.h"
@@ -123,40 +122,6 @@ FlyPrompt& FlyPrompt::Instance() { return only<FlyPrompt>(); }
 
 FlyPrompt::FlyPrompt() {
   ask(ErrorUtil::get(18062), orOk({}), on(this, [this] { han(); }), orCancel({}), {});
-}
-
-TradingTimer& TradingTimer::Instance() { return only<TradingTimer>(); }
-
-TradingTimer::TradingTimer() { closeHandler = on<&TradingTimer::closed>(this); }
-
-void TradingTimer::alertText(const std::string& text, Handler<> ok, const std::string& lable1, Handler<> no) {
-  ask(text, orOk(lable1), {});
-  but_1->clickHandler = on(this, [ok] { ok(); });  // it closes once the server has answered
-  close();                                         // refuses the request that was up
-  no_ = std::move(no);
-  show();
-}
-
-void TradingTimer::daojishiText(int seconds) {
-  seconds_ = seconds;
-  lab_daojishi->setText(DateUtil::getPeriodTimes4(seconds));
-  lab_daojishi->setVisible(true);
-  App::timer.doLoop(1000, on<&TradingTimer::tick>(this));
-}
-
-void TradingTimer::tick() {
-  if (seconds_ < 0) {
-    isTongYiJiaoYi = true;
-    return close();
-  }
-  lab_daojishi->setText(DateUtil::getPeriodTimes4(seconds_--));
-}
-
-void TradingTimer::closed() {
-  App::timer.clearTimer(on<&TradingTimer::tick>(this));
-  lab_daojishi->setVisible(false);
-  Handler<> no = std::exchange(no_, {});
-  if (!std::exchange(isTongYiJiaoYi, false)) no();
 }
 
 static const Gallery::Window message("message", [] {

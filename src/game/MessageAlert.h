@@ -84,22 +84,3 @@ class FlyPrompt : public AlertBox {
 
   Handler<> han;
 };
-
-// Another player wants to trade. Without an answer in time the box closes and refuses nothing.
-class TradingTimer : public AlertBox {
- public:
-  static TradingTimer& Instance();
-  TradingTimer();
-
-  bool isTongYiJiaoYi = false;  // the player has accepted: closing the box does not refuse
-
-  void alertText(const std::string& text, Handler<> ok, const std::string& lable1, Handler<> no);
-  void daojishiText(int seconds = 30);
-
- private:
-  void closed();
-  void tick();
-
-  Handler<> no_;
-  int seconds_ = 0;
-};

@@ -123,26 +123,3 @@ TEST_F(Alerts, aBoxCountsDown) {
   pass(3000);
   EXPECT_EQ(ended, 1);
 }
-
-TEST_F(Alerts, aTradeIsRefusedUnlessItWasAcceptedOrTheTimeRanOut) {
-  TradingTimer& box = TradingTimer::Instance();
-  int refused = 0;
-  auto ask = [&] {
-    box.alertText("trade?", on([&] { box.isTongYiJiaoYi = true; }), "", on([&] { ++refused; }));
-  };
-  ask();
-  ask();  // the next player
-  EXPECT_EQ(refused, 1);
-  tap(*box.but_1);
-  EXPECT_TRUE(box.isPopup());
-  box.close();
-  EXPECT_EQ(refused, 1);
-  ask();
-  box.daojishiText(2);
-  pass(4050);
-  EXPECT_FALSE(box.isPopup());
-  EXPECT_EQ(refused, 1);
-  ask();
-  box.close();
-  EXPECT_EQ(refused, 2);
-}
