@@ -70,3 +70,32 @@ TEST_F(Ranked, theChosenOneIsShownAndASecondTapSpeaksToHim) {
   EXPECT_TRUE(until([&] { return window.pages->selectedIndex() == 1; }));
   EXPECT_EQ(window.lab_pm->text(), "未上榜");
 }
+
+// In the platform's own edition its members are seen as such.
+TEST_F(Ranked, membersOfThePlatformWearTheirLevel) {
+  realm->on(101401, [](Guest& guest, SimpleMsg& m) {
+    guest.reply(m, 3, 3,                                       //
+                1, Int64{7, 0}, "s1.a", 1, 60, 3, 0, 0, 0, 0,  //
+                2, Int64{8, 0}, "s1.b", 1, 50, 2, 1, 5, 0, 0,  //
+                3, Int64{9, 0}, "s1.c", 1, 40, 0, 0, 0, 0, 0);
+  });
+  auto seen = [](int edition, int kind) {
+    AgentConfig::banben = edition, ServerConfig::vd = kind;
+    UIopenManager::closeDialog("paihangbang");
+    UIopenManager::Open({"paihangbang"});
+    auto& list = *dynamic_cast<paihangbangUI&>(*UIopenManager::getDiaog("paihangbang")).liebiao;
+    return std::pair(&list, [&list] {
+      std::string all;
+      for (const Value& row : list.array())
+        all += row["badge"].b() ? row["badgeLook"].s().substr(16) + row["badgeLevel"].s() + " " : "- ";
+      return all;
+    });
+  };
+  for (auto [edition, kind, expected] :
+       {std::tuple(0, 0, "- - - "), {1, 0, "gold3 gold-year2 - "}, {1, 14, "- blue5 - "}}) {
+    auto [list, badges] = seen(edition, kind);
+    EXPECT_TRUE(until([&] { return list->length() == 3; }));
+    EXPECT_EQ(badges(), expected);
+  }
+  AgentConfig::banben = ServerConfig::vd = 0;
+}

@@ -6,6 +6,7 @@
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "layout/paihangbangUI.h"
+#include "net/ServerConfig.h"
 #include "people/OtherPlayer.h"
 #include "people/Rankings.h"
 #include "widgets/PageUIControl.h"
@@ -13,6 +14,21 @@
 #include "widgets/onTap.h"
 
 namespace {
+
+// What the platform's own edition of the game shows of its members: those of one kind, by how it was started.
+struct Badge {
+  Badge(int gold, int goldYear, int blue, int blueYear) {
+    constexpr int forBlue = 14;
+    bool isBlue = ServerConfig::vd == forBlue;
+    int year = isBlue ? blueYear : goldYear;
+    level = isBlue ? blue : gold;
+    there = AgentConfig::banben == 1 && (level > 0 || year > 0);
+    skin = std::string("png.comp.member-") + (isBlue ? "blue" : "gold") + (year > 0 ? "-year" : "");
+  }
+  std::string skin;
+  int level;
+  bool there;
+};
 
 // Who has come furthest, of all players or of one class. Whoever is chosen is shown with what he wears; a
 // second tap offers what can be done with him.
@@ -64,11 +80,15 @@ class paiHangBangView : public paihangbangUI {
     rows_ = all;
     Value rows = Value::list();
     for (const PaihangVo& one : all) {
+      Badge badge(one.hlvl, one.nhlvl, one.blvl, one.nblvl);
       bool best = one.index >= 1 && one.index <= 3;
       rows.push(Value::object(
           {{"paiming", best ? "" : std::to_string(one.index)},
            {"medal", Value::object({{"skin", medals[best ? one.index - 1 : 0]}, {"visible", best}})},
            {"namelab", one.name},
+           {"badge", badge.there},
+           {"badgeLook", badge.skin},
+           {"badgeLevel", badge.level},
            {"zhiye", calling(one.faction)},
            {"shuju", MoneyUtil::getMoneyShowStr(one.value)}}));
     }
@@ -85,6 +105,10 @@ class paiHangBangView : public paihangbangUI {
     const PlayerData& own = *UserData::getInstance().data;
     lab_pm->setText(me.index > 0 ? std::to_string(me.index) : ErrorUtil::get(none));
     ownName->setText(own.nickname());
+    Badge badge(own.hlvl, own.nhlvl, own.bluelvl, own.nbluelvl);
+    ownBadge->setVisible(badge.there && me.index > 0);
+    ownBadgeLook->setSkin(badge.skin);
+    ownBadgeLevel->setText(std::to_string(badge.level));
     ownClass->setText(calling(own.faction));
     ownValue->setText(me.value > 0 ? MoneyUtil::getMoneyShowStr(me.value) : "");
   }

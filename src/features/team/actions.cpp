@@ -1,4 +1,5 @@
 // What can be done with another player so that both play together.
+#include "game/ErrAlert.h"
 #include "game/UserData.h"
 #include "people/OtherPlayer.h"
 #include "people/Team.h"
@@ -17,13 +18,15 @@ bool canInvite(const OtherPlayer& who) {
   return !who.isMe() && !hasTeam(who) && !TeamDataManager::contains(who.id) &&
          UserData::getInstance().data->teamKind != TeamDataManager::TeamUser;
 }
+// Whoever has no team yet makes one with somebody near.
+void invite(const OtherPlayer& who) {
+  if (!TeamDataManager::isTeam() && !ThingUtil::getDataById(who.id)) return ErrAlert::Alert("玩家不在附近");
+  SendEvent(s_yaoq_team, who.id);
+}
 bool canApply(const OtherPlayer& who) { return !who.isMe() && hasTeam(who) && !TeamDataManager::isTeam(); }
 
 const bool known[] = {
-    OtherActions::add({.label = "邀请组队",
-                       .fits = canInvite,
-                       .act = [](const OtherPlayer& who) { SendEvent(s_yaoq_team, who.id); },
-                       .order = 3}),
+    OtherActions::add({.label = "邀请组队", .fits = canInvite, .act = invite, .order = 3}),
     OtherActions::add({.label = "申请入队",
                        .fits = canApply,
                        .act = [](const OtherPlayer& who) { SendEvent(s_shenq_team, who.id); },
