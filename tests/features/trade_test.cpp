@@ -2,6 +2,7 @@
 #include "game/PassWordState.h"
 #include "item/Owner.h"
 #include "layout/askedUI.h"
+#include "layout/goumaijiluUI.h"
 #include "layout/jiaoyiUI.h"
 #include "layout/quantityUI.h"
 #include "net/Setting.h"
@@ -131,4 +132,22 @@ TEST_F(Trading, whoIsAskedHasHisTimeAndHisPassword) {
   guest().push(800108, Int64{7, 0}, "s1.小满");
   EXPECT_TRUE(soon([&] { return told == "+--"; })) << told;
   Setting::deal = true;
+}
+
+TEST_F(Trading, aStallTellsWhoBoughtWhat) {
+  UIopenManager::Open({"baitanjulu"});
+  auto& window = dynamic_cast<goumaijiluUI&>(*UIopenManager::getDiaog("baitanjulu"));
+  SendEvent(Event<Value>{"r_baitanjili"}, *readJson(R"([
+    {"name": "<b>小满", "yb": 20, "money": 7, "conts": 2, "cid": 210200003},
+    {"name": "阿照", "yb": 0, "money": 700, "conts": 1, "cid": 102101001}])"));
+  std::string all;
+  for (const Ref<UIBase3D>& row : window.list_chengyuan->cells())
+    if (row->visible()) all += static_cast<goumaijiluList_chengyuanUI&>(*row).lab_name->text() + "\n";
+  std::string plain;
+  for (bool markup = false; char c : all) {
+    if (c == '<') markup = true;
+    if (!markup) plain += c;
+    if (c == '>') markup = false;
+  }
+  EXPECT_EQ(plain, "&lt;b&gt;小满花20元宝买走2件仙露\n阿照花700金币买走1件剑\n");
 }

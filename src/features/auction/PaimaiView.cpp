@@ -162,6 +162,10 @@ class PaimaiChushouView : public paimaihang_chushouUI {
     onTap(*bag, on(this, [this](int index) {
       if (auto* item = bag->getItem(index).native<PropsVO>()) choose(*item);
     }));
+    bag->renderHandler = on(this, [this](UIBase3D* cell, int index) {
+      auto* item = bag->getItem(index).native<PropsVO>();
+      static_cast<Basebox*>(cell)->setSelected(item && ItemAt(*item) == chosen_);
+    });
     list_huojia->selectEnable = false;
     list_huojia->renderHandler = on(this, [this](UIBase3D* cell, int index) {
       auto* row = static_cast<paimaihang_chushouList_huojiaUI*>(cell);
@@ -196,10 +200,6 @@ class PaimaiChushouView : public paimaihang_chushouUI {
     while (rows.size() < seen || rows.size() % size_t(bag->repeatX())) rows.push(Value());
     bag->setArray(rows);
     if (!chosen_.cid.empty() && !chosen_.item()) return reset();
-    int index = -1;
-    for (int i = 0; i < bag->length(); ++i)
-      if (auto* item = bag->getItem(i).native<PropsVO>(); item && ItemAt(*item) == chosen_) index = i;
-    bag->setSelectedIndex(index);
     setNumber(number());
   }
 
@@ -214,6 +214,7 @@ class PaimaiChushouView : public paimaihang_chushouUI {
     showSum();
   }
   void choose(PropsVO& item) {
+    views->setSelectedIndex(0);
     chosen_ = item;
     img_wp->setDataSource(Ref<PropsVO>(&item));
     lab_wpname->setText(item.name);

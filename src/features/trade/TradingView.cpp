@@ -36,7 +36,7 @@ struct LaidSlot : Basebox {
 void lay(const ItemAt& at, int count) {
   constexpr int bound = 10227;
   const PropsVO* item = at.there();
-  if (!item) return;
+  if (!item || trade.otherID.isZero()) return;
   if (item->bind) return ErrAlert::AlertCode(bound);
   if (int some = std::min(count, trade.left(*item))) SendEvent(addTradingItem, at, some);
 }
