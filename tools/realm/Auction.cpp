@@ -169,14 +169,17 @@ class Auction : public Counted {
     while (all().size() < many && stock()) {
     }
   }
+  Value anybody() {  // none while nobody has seen them yet
+    size_t nth = chance_() % 24;
+    Value one = crowd_->stroller([&](const Value&) { return nth-- == 0; });
+    return one.none() ? crowd_->stroller([](const Value&) { return true; }) : one;
+  }
   bool stock() {
     if (goods_.empty())
       for (auto [cid, row] : Definitions::getJson("item").items())
         if (row["price"].i() > 0 && row["lvl"].i() <= 80 && !row["name"].text().empty())
           goods_.push_back(Value(cid).i());
-    size_t nth = chance_() % 24;
-    Value seller = crowd_->stroller([&](const Value&) { return nth-- == 0; });
-    if (seller.none()) seller = crowd_->stroller([](const Value&) { return true; });
+    Value seller = anybody();
     if (all().size() >= many || goods_.empty() || seller.none()) return false;
     int cid = goods_[chance_() % goods_.size()];
     bool piece = ItemConst::getItemtype(cid) == ItemConst::equipment;
@@ -194,9 +197,10 @@ class Auction : public Counted {
       if (wanted.none() && !strolls(offer) && offer["since"].l() + minute <= now() &&
           offer["price"].i() <= worthOf(rowOf(offer)) * 3 / 2)
         wanted = offer;
-    size_t nth = chance_() % 24;
-    Value buyer = crowd_->stroller([&](const Value&) { return nth-- == 0; });
-    if (!wanted.none()) return sold(wanted, wanted["item"]["count"].i(), buyer["name"].s());
+    constexpr int enough = 20;
+    Value buyer = anybody();
+    if (!wanted.none() && !buyer.none())
+      return sold(wanted, std::min(enough, wanted["item"]["count"].i()), buyer["name"].s());
     if (Value offers = all(); offers.size() == many) remove(offers[chance_() % many]["item"]["seq"].i());
   }
 

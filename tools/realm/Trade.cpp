@@ -78,9 +78,9 @@ class Trades : public Counted {
   int pay(int64_t me, int gold) {
     Trade* trade = of(me);
     if (!trade || gold < 0) return Refusal::gone;
-    if (gold > Character(realm_, *trade->side(me).guest.get()).data["money"]["money"].i())
-      return Refusal::noFreeGold;
-    setGold(*trade, trade->side(me), gold);
+    Side& mine = trade->side(me);
+    if (gold > Character(realm_, *mine.guest.get()).data["money"]["money"].i()) return Refusal::noFreeGold;
+    setGold(*trade, mine, gold);
     return 0;
   }
   int agree(int64_t me) {
