@@ -45,9 +45,9 @@ class Crowd : public Counted {
   void ambush(int64_t whom, int model, int count);  // beasts come at him, or it
   void lead(int64_t who, int64_t master);           // he goes along and fights; 0: he goes home
   void stay(int64_t who, int milliseconds);         // he has something to do where he is
-  // A hero is at that player's side from now on, until one of them goes: {id, model, faction, lvl, gender,
+  // A hero is at somebody's side from now on, until one of them goes: {id, model, faction, lvl, gender,
   // wings, ownerName}, with his `life` and the least and the most of his `blow`.
-  void accompany(Guest& guest, const Value& hero);
+  void accompany(int64_t master, const Value& hero);
   SimpleCmd& writeMember(SimpleCmd& to, int64_t id);  // of a team
 
   int awayFor(int model, int scene);                 // seconds until that chief is back; 0: he is there

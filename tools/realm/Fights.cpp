@@ -350,13 +350,13 @@ void Crowd::summon(Somebody& me, int model, int percent) {
   pet.role.set("lvl", me.role["lvl"]);
 }
 
-void Crowd::accompany(Guest& guest, const Value& hero) {
+void Crowd::accompany(int64_t master, const Value& hero) {
   remove(hero["id"].l());
-  const Somebody* me = find(guest);
+  const Somebody* me = find(master);
   if (!me) return;
   Somebody& one = all_.emplace_back(Somebody{hero, 250});
   one.room = me->room;
-  one.master = me->role["id"].l();
+  one.master = master;
   for (const char* field : {"scene", "x", "y"}) one.role.set(field, me->role[field]);
 }
 

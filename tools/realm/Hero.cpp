@@ -11,7 +11,8 @@
 
 namespace {
 
-constexpr int back = 60;  // seconds
+constexpr int back = 60;        // seconds
+constexpr int firstGrades = 6;  // grades that come with the days
 
 class Heroes : public Counted {
  public:
@@ -20,16 +21,31 @@ class Heroes : public Counted {
   }
 
   // His master came to a scene, or he is somebody else by now.
-  void follow(Guest& guest) {
-    Character me(realm_, guest);
-    const Value& hero = me.data["hero"];
+  void follow(const Value& role) {
+    const Value& hero = role["hero"];
     if (!hero["grade"].i() || hero["fell"].i()) return;
-    int64_t id = me.data["id"].l();
+    int64_t id = role["id"].l();
     Value& body = bodies_[id];
     int hurt = body["hp"].i();
-    body = bodyOf(me.data);
+    body = bodyOf(role);
     if (hurt) body.set("hp", std::min(hurt, body["life"].i()));
-    crowd_->accompany(guest, body);
+    crowd_->accompany(id, body);
+  }
+
+  // Some of the people who stroll are not alone, either.
+  void settle() {
+    constexpr int grownUp = 32, aGrade = 5;  // levels
+    int count = 0;
+    std::vector<Value> all;
+    crowd_->stroller([&](const Value& one) {
+      if (one["lvl"].i() >= grownUp && count++ % 3 == 1) all.push_back(one);
+      return false;
+    });
+    for (Value& one : all) {
+      int grade = std::min((one["lvl"].i() - grownUp) / aGrade + 1, firstGrades);
+      one.set("hero", Value::object({{"faction", count++ % 3 + 1}, {"grade", grade}, {"level", 0}}));
+      follow(one);
+    }
   }
 
   // He is stronger than before.
@@ -99,20 +115,20 @@ class Heroes : public Counted {
   void live() {
     int now = int(realm_.wall() / 1000);
     for (auto at = bodies_.begin(); at != bodies_.end();) {
-      auto& [master, body] = *at++;
-      Guest* guest = realm_.player(master);
-      if (!guest) {
+      auto [master, body] = *at++;
+      Value role = crowd_->person([master](const Value& one) { return one["id"].l() == master; });
+      if (!role.has("kind") && !realm_.player(master)) {
         bodies_.erase(master);
         continue;
       }
-      Value hero = Character(realm_, *guest).data["hero"];
+      Value hero = role["hero"];
       int fell = hero["fell"].i();
       if (!fell && body.has("hp") && !body["hp"].i()) {
         hero.set("fell", now);
       } else if (fell && now >= fell + back) {
         hero.erase("fell");
-        body = Value();
-        follow(*guest);
+        bodies_[master] = Value();
+        follow(role);
       }
     }
   }
@@ -126,15 +142,14 @@ class Heroes : public Counted {
 
 const Rules heroRules([](Realm& realm, const Ref<Crowd>& crowd) {
   auto heroes = make<Heroes>(realm, crowd);
-  constexpr int lower = 6;  // grades that come with the days
-
+  if (realm.lively) crowd->settled.push_back(on<&Heroes::settle>(heroes.get()));
   crowd->entered.push_back([&realm, all = heroes.get()](Guest& guest) {
     Value me = Character(realm, guest).data;
     int today = DateUtil::getSevertTime();
     if (me["days"]["last"].i() != today)
       me.set("days", Value::object({{"last", today},
                                     {"before", me["days"].none() ? 0 : me["days"]["before"].i() + 1}}));
-    all->follow(guest);
+    all->follow(me);
   });
   realm.on(100622, [&realm, heroes](Guest& guest, SimpleMsg& m) {
     SimpleCmd answer = Guest::answerTo(m);
@@ -148,7 +163,7 @@ const Rules heroRules([](Realm& realm, const Ref<Crowd>& crowd) {
     me.data.set("hero", Value::object({{"faction", faction}, {"grade", 1}, {"level", 0}}));
     realm.changed();
     guest.reply(m);
-    heroes->follow(guest);
+    heroes->follow(me.data);
     realm.did(guest, "hero");
   });
   realm.on(100617, [&realm, heroes](Guest& guest, SimpleMsg& m) {
@@ -168,7 +183,7 @@ const Rules heroRules([](Realm& realm, const Ref<Crowd>& crowd) {
     int wanted = m.readInt(), now = hero["grade"].i();
     const Value &row = Definitions::getPetTran1(wanted), &before = Definitions::getPetTran1(now);
     if (!now || row.none() || wanted <= now) return guest.refuse(m, Refusal::useless);
-    if (wanted <= lower) {
+    if (wanted <= firstGrades) {
       int vip = row["vip"].i();
       bool free = me.data["days"]["before"].i() >= row["day"].i() || (vip && me.data["vip"].i() >= vip);
       if (!free && !me.pay("yb", row["gold"].i() - before["gold"].i()))
@@ -182,7 +197,7 @@ const Rules heroRules([](Realm& realm, const Ref<Crowd>& crowd) {
     hero.set("level", 0);
     realm.changed();
     guest.reply(m, 1, wanted);
-    heroes->follow(guest);
+    heroes->follow(me.data);
     for (int grade = now; grade < wanted; ++grade) realm.did(guest, "hero");
   });
   realm.on(100618, [&realm, heroes](Guest& guest, SimpleMsg& m) {  // another class
@@ -196,6 +211,6 @@ const Rules heroRules([](Realm& realm, const Ref<Crowd>& crowd) {
     hero.set("faction", faction);
     realm.changed();
     guest.reply(m);
-    heroes->follow(guest);
+    heroes->follow(me.data);
   });
 });
