@@ -54,7 +54,7 @@ class HeroView : public yingxiongUI {
       constexpr int tooFar = 103122;
       raising_ = false;
       choose(row + 1);
-      if (!nothing() && chosen_ > std::max(heroData.pinj, Hero::lower()) + 1) ErrAlert::AlertCode(tooFar);
+      if (!nothing() && chosen_ > Hero::lower() && chosen_ > heroData.pinj + 1) ErrAlert::AlertCode(tooFar);
     }));
     but_jh->clickHandler = on<&HeroView::advance>(this);
     but_sj->clickHandler = on<&HeroView::raise>(this);
@@ -71,6 +71,8 @@ class HeroView : public yingxiongUI {
 
  private:
   static bool nothing() { return heroData.isS.isZero(); }
+  // The higher grades are heard of once he has come to the last of the lower ones.
+  static int listed() { return heroData.pinj >= Hero::lower() ? Hero::grades() : Hero::lower(); }
 
   void appeared() override {
     raising_ = false;
@@ -86,7 +88,7 @@ class HeroView : public yingxiongUI {
     nobody->setVisible(nothing());
     standing->setVisible(!nothing());
     Value rows = Value::list();
-    for (int grade = 1; grade <= Hero::grades(); ++grade) {
+    for (int grade = 1; grade <= listed(); ++grade) {
       Hero::State state = nothing() ? Hero::locked : Hero::state(grade);
       int man = 1, sex = UserData::getInstance().data->gender == man ? 2 : man;
       rows.push(Value::object({{"face", UrlManager::getUserHead(std::max(heroData.zhiye, 1), sex)},
@@ -107,7 +109,7 @@ class HeroView : public yingxiongUI {
   }
 
   void choose(int grade) {
-    chosen_ = std::clamp(grade, 1, std::max(Hero::grades(), 1));
+    chosen_ = std::clamp(grade, 1, std::max(listed(), 1));
     list_touxiang->setSelectedIndex(chosen_ - 1);
     const Value& row = rowOf(chosen_);
     bool canRaise = !nothing() && chosen_ == heroData.pinj && Hero::levels(chosen_) > 1 && !Hero::grownUp();
