@@ -27,6 +27,7 @@ class PickHeroView : public xuanzeyingxiong_xiaoUI {
     hero->addChild(hero_);
     target->addChild(target_);
     for (auto& figure : {self_, hero_}) figure->setScale(0.75);
+    target_->setScale(1.8);
     tabs->selectHandler = on<&PickHeroView::show>(this);
     but_1->clickHandler = on<&PickHeroView::take>(this);
     whileShown(heroJoined, on(this, [this] { close(); }));
@@ -34,7 +35,7 @@ class PickHeroView : public xuanzeyingxiong_xiaoUI {
 
  private:
   void appeared() override {
-    self_->dress(UserData::getInstance().data.get());
+    self_->dress(UserData::getInstance().data.get(), {.wings = false});
     tabs->setSelectedIndex(std::clamp(curIndex, 0, 2));
     show(tabs->selectedIndex());
   }
