@@ -96,7 +96,6 @@ TEST_F(Schedules, everythingIsThereAtItsHourAndNothingWhenItIsOver) {
     for (int time : moments) {
       SCOPED_TRACE(std::to_string(monday + day) + " " + std::to_string(time));
       at(monday + day, time);
-      window().list_huodong->setSelectedIndex(0);
       std::set<std::string> expected;
       for (const Planned& one : week)
         if (one.days.contains((day + 1) % 7) && one.begins <= time && time < one.ends) {
@@ -133,6 +132,14 @@ TEST_F(Schedules, whatWasTappedStaysAwayUntilSomethingElseBegins) {
   EXPECT_FALSE(icon().visible());
   at(20261221, 1605);
   EXPECT_TRUE(icon().visible());
+}
+
+TEST_F(Schedules, whatCanBeDoneAllDayHasItsOwnTab) {
+  at(20261222, 1905);
+  EXPECT_EQ(window().lab_name->text(), "隔山战");
+  tap(*window().tabs->items()[1]);
+  EXPECT_EQ(window().lab_name->text(), "旧地方");
+  EXPECT_EQ(running().size(), 10u);
 }
 
 TEST_F(Schedules, theCalendarLightsTheDay) {

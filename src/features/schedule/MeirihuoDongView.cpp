@@ -27,7 +27,10 @@ Value lit(const std::string& text, const char* color) {
 class MeirihuoDongView : public meirihuodongUI {
  public:
   MeirihuoDongView() {
-    tabs->selectHandler = on(this, [this](int) { setDatae(); });
+    tabs->selectHandler = on(this, [this](int) {
+      chosen_ = 0;  // the other table has numbers of its own
+      setDatae();
+    });
     list_huodong->selectHandler = on<&MeirihuoDongView::choose>(this);
     btn_rili->clickHandler = on([] { UIopenManager::Open({"RILI"}); });
     lab_npc->clickHandler = on<&MeirihuoDongView::walk>(this);
@@ -76,8 +79,10 @@ class MeirihuoDongView : public meirihuodongUI {
                                                                                 : off)}}));
     }
     list_huodong->setArray(shown);
+    const int wanted = chosen_;
     list_huodong->setSelectedIndex(place);
     choose(place);
+    chosen_ = wanted;  // until the player chooses, it is always the first
     Value next = DateUtil::getBeingOpenActivityData();
     lab_next->setText(next.none()        ? ""
                       : next["next"].b() ? ErrorUtil::get("schedule.next", next["name"], begins(next))
