@@ -13,6 +13,9 @@ bool ItemUtil::canUse(const TableKey& cid) {
 bool ItemUtil::CanuseLvl(int itemlvl, int lvl, int tranLvl) {
   return itemlvl > 1000 ? tranLvl >= itemlvl % 1000 : lvl >= itemlvl;
 }
+std::string ItemUtil::levelText(int level) {
+  return level > 1000 ? std::to_string(level % 1000) + "转" : std::to_string(level) + "级";
+}
 
 bool ItemUtil::isEquJob(const PropsVO& item) { return item.job && item.job != own().faction; }
 bool ItemUtil::isEqupetSex(const PropsVO& item) { return item.sex && item.sex != own().gender; }

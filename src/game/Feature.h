@@ -20,6 +20,7 @@ struct Entry {
   int id = 0;
   std::string title;
   int page = 0;
+  int part = 0;  // of a hall that has several, behind tabs
 };
 
 // A button of the frame of play.
@@ -32,6 +33,7 @@ struct MenuButton {
   enum Where { menu, corner } where = menu;  // the menu at the right edge; the upper right corner
   int order = 0;                             // inwards; below 0 it is always at hand beside the menu
   bool (*there)() = nullptr;                 // none: always
+  std::string dot = {};                      // the red dot that it shows, where that is not its window's
   std::string (*time)() = nullptr;  // when it begins or how long it lasts, in place of the label; "" for that
 };
 

@@ -4,32 +4,62 @@
 
 #include "game/JionPanel.h"
 #include "game/RedDot.h"
+#include "widgets/Awards.h"
 
-Hall::Hall(std::string name, List& entries, Box& place)
-    : name_(std::move(name)), entries_(entries), place_(place) {
+Hall::Hall(std::string name, List& entries, Box& place, Tab* tabs, std::vector<UIBase3D*> dots)
+    : name_(std::move(name)), entries_(entries), place_(place), tabs_(tabs), dots_(std::move(dots)) {
   entries_.selectHandler = on<&Hall::choose>(this);
+  if (tabs_) tabs_->selectHandler = on<&Hall::showPart>(this);
   pushMeagss(EventControl::up_reddot, on<&Hall::refresh>(this));
   pushMeagss(EventControl::upopentimedata, on<&Hall::refresh>(this));
 }
 
 void Hall::show(int id) {
   chosen_ = id;
+  for (const Entry& entry : Feature::entries(name_))
+    if (!Awards::getAwardObj(entry.id).none()) SendEvent(EventControl::sendawarddata, entry.id);
+  refresh();
+}
+
+void Hall::showPart(int part) {
+  if (part == part_) return;
+  part_ = part;
+  chosen_ = 0;
   refresh();
 }
 
 void Hall::refresh() {
   if (!entries_.scene()) return;  // until it appears
   there_ = Feature::entries(name_);
+  if (tabs_) {
+    auto chosen = std::ranges::find(there_, chosen_, &Entry::id);
+    if (chosen != there_.end())
+      part_ = chosen->part;
+    else if (!there_.empty() && !std::ranges::count(there_, part_, &Entry::part))
+      part_ = there_[0].part;
+    std::vector<bool> has(tabs_->items().size()), waits(has.size());
+    for (const Entry& entry : there_) {
+      has[size_t(entry.part)] = true;
+      if (isLit(entry)) waits[size_t(entry.part)] = true;
+    }
+    for (size_t i = 0; i < has.size(); ++i) {
+      tabs_->items()[i]->setVisible(has[i]);
+      dots_[i]->setVisible(waits[i]);
+    }
+    tabs_->setVisible(std::ranges::count(has, true) > 1);
+    tabs_->setSelectedIndex(part_);
+    std::erase_if(there_, [this](const Entry& entry) { return entry.part != part_; });
+  }
   Value rows = Value::list();
-  for (const Entry& entry : there_)
-    rows.push(Value::object(
-        {{"title", entry.title}, {"dot", RedDot::lit(name_ + "." + std::to_string(entry.id))}}));
+  for (const Entry& entry : there_) rows.push(Value::object({{"title", entry.title}, {"dot", isLit(entry)}}));
   entries_.setArray(rows);
   auto chosen = std::ranges::find(there_, chosen_, &Entry::id);
   int row = chosen == there_.end() ? 0 : int(chosen - there_.begin());
   entries_.setSelectedIndex(row);
   choose(row);
 }
+
+bool Hall::isLit(const Entry& entry) const { return RedDot::lit(name_ + "." + std::to_string(entry.id)); }
 
 void Hall::choose(int row) {
   if (size_t(row) >= there_.size()) return place_.removeAllChild();

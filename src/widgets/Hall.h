@@ -1,15 +1,17 @@
 #pragma once
 #include "game/Feature.h"
+#include "ui/Group.h"
 #include "ui/List.h"
 
 // The pages that features have brought under a name, mostly that of the window: an entry for each, with its
 // red dot, and the page that is chosen. Entries that the server lists (Feature::entries) come and go while it
 // is shown. Pages are made when they are first seen. An entry is a row with the fields `title` and `dot`,
-// such as the element `Entry`.
+// such as the element `Entry`. With many of them there are tabs, one for each part that entries name, and a
+// red dot for each tab.
 //   hall_(make<Hall>("fuli", *entries, *place))
 class Hall : public Counted {
  public:
-  Hall(std::string name, List& entries, Box& place);
+  Hall(std::string name, List& entries, Box& place, Tab* tabs = nullptr, std::vector<UIBase3D*> dots = {});
 
   // The window has appeared: what is there now, and the page that it was asked for, else the first.
   void show(int id = 0);
@@ -17,11 +19,16 @@ class Hall : public Counted {
  private:
   void refresh();
   void choose(int row);
+  void showPart(int part);
+  bool isLit(const Entry& entry) const;
 
   const std::string name_;
   List& entries_;
   Box& place_;
-  std::vector<Entry> there_;
+  Tab* const tabs_;
+  const std::vector<UIBase3D*> dots_;
+  std::vector<Entry> there_;  // of the part that is shown
+  int part_ = 0;
   int chosen_ = 0;  // its id, since others come and go
   std::map<int, Ref<View>> made_;
 };

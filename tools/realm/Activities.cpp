@@ -38,7 +38,7 @@ Value under(Value whole, std::string_view name) {
   return whole[name];
 }
 
-// How far somebody is with an activity.
+// How far somebody is with an activity. With parts, rows count through all of them.
 class Account {
  public:
   Account(Realm& realm, Guest& guest, int id)
@@ -46,20 +46,28 @@ class Account {
         me_(realm, guest),
         rules_(activityOf(id)),
         settings_(realm.settings(guest, id)),
-        taken_(under(me_.data, "rewards")),
+        kept_(kept(me_, id)),
         used_(under(under(realm.state, "used"), std::to_string(id))) {
-    int day = rules_.daily ? DateUtil::getSevertTime() : 0;
-    Value kept = under(taken_, std::to_string(id));
-    if (kept["day"].i() != day) kept.set("taken", Value::object());
-    kept.set("day", day);
-    taken_ = under(kept, "taken");
+    readLists();
+    const int today = DateUtil::getSevertTime(), day = rules_.daily ? today : 0;
+    const bool over = rules_.rounds && rewards() && kept_["taken"].size() >= size_t(rewards()) &&
+                      kept_["last"].i() != today;
+    if (over) kept_.set("round", kept_["round"].i() + 1), kept_.set("since", today);
+    if (over || !kept_.has("taken") || kept_["day"].i() != day) kept_.set("taken", Value::object());
+    kept_.set("day", day);
+    if (over) readLists();
   }
 
   bool isLimited() const { return limits().size(); }
 
   std::vector<int> states() {
-    std::vector<int> all = cells(rules_.before);
-    for (int row = 0; row < rewards(); ++row) all.push_back(state(row));
+    std::vector<int> before = cells(rules_.before), all;
+    if (rules_.price) all.push_back(kept_.has("bought"));
+    if (rules_.parts == 1) all.insert(all.end(), before.begin(), before.end());
+    for (int row = 0; row < rewards(); ++row) {
+      if (rules_.parts > 1 && row % inPart() == 0) all.push_back(before[size_t(row / inPart())]);
+      all.push_back(state(row));
+    }
     for (int cell : cells(rules_.beyond)) all.push_back(cell);
     return all;
   }
@@ -71,18 +79,25 @@ class Account {
     return message;
   }
 
-  int claim(int number) {  // 0, or why not
-    int row = number - rules_.first;
-    if (row < 0 || row >= rewards() || state(row) != open) return Refusal::notDone;
+  int claim(int number, int kind) {  // 0, or why not
+    if (rules_.price && !number) return buy();
+    const int row = rules_.parts > 1 ? number * inPart() + kind : number - rules_.first;
+    const bool another = rules_.parts > 1 && (kind < 0 || kind >= inPart());
+    if (row < 0 || row >= rewards() || another || state(row) != (rules_.sold ? later : open))
+      return Refusal::notDone;
     auto list = [&](const char* name) {
-      const Value& given = rules_.whole ? settings_[name] : settings_[name][row];
+      const Value& all = lists_[name];
+      const Value& given = rules_.whole       ? all
+                           : rules_.parts > 1 ? all[row / inPart()][row % inPart()]
+                                              : all[row];
       return given.isList() ? given : Value::list({given});
     };
-    Value items = list("award"), counts = list(rules_.counts);
+    Value items = list("award"), counts = list("awardNum");
     if (!me_.hasRoom(items, counts)) return Refusal::full;
     if (int code = rules_.pay ? rules_.pay(me_, settings_, row) : 0) return code;
     me_.award(items, counts, 1, settings_["equip_strong"].i());
-    taken_.set(std::to_string(row), true);
+    Value(kept_["taken"]).set(std::to_string(row), true);
+    kept_.set("last", DateUtil::getSevertTime());
     if (isLimited()) {
       used_.set(std::to_string(row), used_[row].i() + 1);
       realm_.tellAll(used());
@@ -92,17 +107,32 @@ class Account {
   }
 
  private:
+  void readLists() {
+    lists_ = rules_.lists
+                 ? rules_.lists(me_, settings_)
+                 : Value::object({{"award", settings_["award"]}, {"awardNum", settings_[rules_.counts]}});
+  }
+  int buy() {
+    const int last = settings_["buylvl"].i();
+    if (settings_.none() || kept_.has("bought") || (last && me_.data["lvl"].i() > last))
+      return Refusal::notDone;
+    if (!me_.pay("yb", settings_[rules_.price].i())) return Refusal::noIngots;
+    kept_.set("bought", me_.serverDay());
+    return 0;
+  }
+  int inPart() const { return int(lists_["award"][0].size()); }
   int rewards() const {
-    int listed = int(settings_["award"].size());
-    return rules_.whole ? std::min(listed, 1) : listed;
+    int listed = int(lists_["award"].size());
+    return rules_.whole ? std::min(listed, 1) : rules_.parts > 1 ? listed * inPart() : listed;
   }
   const Value& limits() const { return settings_[rules_.limits]; }
   std::vector<int> cells(std::vector<int> (*told)(Character&, const Value&)) {
     return told ? told(me_, settings_) : std::vector<int>();
   }
   int state(int row) {
-    if (taken_.has(std::to_string(row)) && !rules_.again) return taken;
+    if (kept_["taken"].has(std::to_string(row)) && !rules_.again) return taken;
     if (isLimited() && used_[row].i() >= limits()[row].i()) return gone;
+    if (rules_.sold || (rules_.price && !kept_.has("bought"))) return later;
     bool earned = rules_.reached ? rules_.reached(me_, settings_, row) : hasReached(me_, settings_, row);
     return earned ? open : later;
   }
@@ -111,12 +141,22 @@ class Account {
   Character me_;
   const Activity rules_;
   const Value settings_;
-  Value taken_, used_;  // by it, by all players
+  Value lists_;
+  Value kept_, used_;  // by it, by all players
 };
 
 }  // namespace
 
 void activity(const Activity& activity) { activities()[activity.id] = activity; }
+
+Value kept(Character& me, int activity) { return under(under(me.data, "rewards"), std::to_string(activity)); }
+
+int daysRecharged(const Character& me, int least, int since) {
+  int days = 0;
+  for (auto [date, ingots] : me.data["recharged"]["days"].items())
+    days += int(toNumber(date)) >= since && ingots.i() >= least;
+  return days;
+}
 
 const Rules activityRules([](Realm& realm, const Ref<Crowd>&) {
   realm.on(101802, [&realm](Guest& guest, SimpleMsg& m) {
@@ -130,7 +170,8 @@ const Rules activityRules([](Realm& realm, const Ref<Crowd>&) {
   });
   realm.on(100640, [&realm](Guest& guest, SimpleMsg& m) {
     int id = m.readInt();
-    guest.answer(m, Account(realm, guest, id).claim(m.readInt()));
+    int number = m.readInt();
+    guest.answer(m, Account(realm, guest, id).claim(number, m.readInt()));
   });
   activity({.id = 1004, .daily = true, .beyond = [](Character& me, const Value&) {
               return std::vector<int>{me.online()};
@@ -146,7 +187,9 @@ void recharged(Realm& realm, Value role, int ingots, int extra) {
   const Value before = role["recharged"], money = role["money"];
   int day = DateUtil::getSevertTime(), all = before["all"].i() + ingots;
   int today = (before["day"].i() == day ? before["today"].i() : 0) + ingots;
-  role.set("recharged", Value::object({{"day", day}, {"today", today}, {"all", all}}));
+  const Value days = before["days"].isObject() ? before["days"] : Value::object();
+  Value(days).set(std::to_string(day), today);
+  role.set("recharged", Value::object({{"day", day}, {"today", today}, {"all", all}, {"days", days}}));
   for (auto [purse, amount] : {std::pair("yb", ingots), {"bdyuanbao", extra}}) {
     if (guest && amount) Character(realm, *guest).earn(purse, amount);
     if (!guest) Value(money).set(purse, money[purse].i() + amount);

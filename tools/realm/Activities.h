@@ -10,18 +10,31 @@ struct Activity {
   int id = 0;
   int first = 0;                      // the number of the first reward in a claim
   bool daily = false, again = false;  // its rewards can be had every day; any number of times
+  bool rounds = false;  // they begin anew on the day after the last one was taken, as kept under "round"
+  int parts = 1;        // its lists come in so many parts; a claim names the part, then the row in it
+  bool sold = false;    // each can be bought at any time, so none is told as open
+  const char* price = nullptr;  // what the settings call that of all of them, paid once by a claim of 0
   bool whole = false;  // the settings hold one reward: all of `award`, strengthened as `equip_strong` says
   const char *counts = "awardNum", *limits = "awardLimit";  // what its settings call them
   // Whether it has earned that one. None: by the lists "level" or "awardlvl", "online" (minutes of today) and
   // "everyday" (ingots recharged today), as far as the settings have them.
   bool (*reached)(Character& me, const Value& settings, int row) = nullptr;
-  // The cells around those of the rewards.
+  // The lists {award, awardNum}, where the settings spell them otherwise.
+  Value (*lists)(Character& me, const Value& settings) = nullptr;
+  // The cells around those of the rewards; with parts one before each.
   std::vector<int> (*before)(Character& me, const Value& settings) = nullptr;
   std::vector<int> (*beyond)(Character& me, const Value& settings) = nullptr;
   // Takes what it costs; else a code that refuses the claim.
   int (*pay)(Character& me, const Value& settings, int row) = nullptr;
 };
 void activity(const Activity& activity);
+
+// What a character has done with one: `taken` by row, `last` the date of that, the `round` from 0 and `since`
+// when, and on which day of the server it was `bought`.
+Value kept(Character& me, int activity);
+
+// On how many days somebody has recharged so many ingots, since that date.
+int daysRecharged(const Character& me, int least, int since = 0);
 
 // Somebody has bought ingots, here or away: he gets them, and they count for the day, in all, and for his VIP
 // level. What comes on top is bound, and counts for nothing.

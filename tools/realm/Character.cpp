@@ -131,6 +131,8 @@ int Character::rechargedToday() {
   return told["day"].i() == DateUtil::getSevertTime() ? told["today"].i() : 0;
 }
 
+int Character::serverDay() const { return realm_.age(guest_); }
+
 int Character::vip() const {
   return std::max(data["vip"].i(), States::valueOf(realm_, data, States::vipOnTrial));
 }

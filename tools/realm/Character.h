@@ -64,9 +64,10 @@ class Character {
   void use(int item, int count);  // counts it
   void sendContainer(int where);
 
-  int online();          // seconds of today; counts those since it was asked last
-  int rechargedToday();  // ingots
-  int vip() const;       // whose privileges it has: its own rank, or one on trial
+  int online();           // seconds of today; counts those since it was asked last
+  int rechargedToday();   // ingots
+  int serverDay() const;  // since it was opened or merged, see Realm::age
+  int vip() const;        // whose privileges it has: its own rank, or one on trial
 
   void setLevel(int level, int experience = 0);
   void learn(int experience);  // from which it rises as the table of levels says

@@ -103,7 +103,7 @@ class ZiYuanZhaoHuiView : public fuli_ziyuanUI {
 };
 
 // It is there as long as anything was missed of late.
-const Feature feature = Feature().page<ZiYuanZhaoHuiView>(
-    "fuli", {.index = 1, .title = "资源找回", .open = [] { return !Progress::missed.empty(); }});
+const Feature feature =
+    Feature().page<ZiYuanZhaoHuiView>("fuli", {.index = 1, .open = [] { return !Progress::missed.empty(); }});
 
 }  // namespace
