@@ -77,7 +77,7 @@ class FuliDataControl : public BaseControl {
       if (cells.group != group) told.listed.emplace(id, cells);
     for (auto [name, settings] : JionPanel::getOpenFunction(group).items()) {
       int id = int(toNumber(name));
-      if (id <= 0 || activities().find(id)) continue;
+      if (id <= 0 || id == group || activities().find(id)) continue;  // under its own number it has a list
       told.listed[id] = *like;
       told.listed[id].id = id;
       if (!before.contains(id)) send(101802, id);
@@ -145,7 +145,8 @@ const std::vector<int>& Awards::getAwardData(int activity) { return told.states[
 bool Awards::canTake(int activity, int row, int part) {
   std::span<int> states = rewards(activity, part);
   auto can = cellsOf(activity).can;
-  return size_t(row) < states.size() && states[size_t(row)] == open && (!can || can(activity, row));
+  return size_t(row) < states.size() && states[size_t(row)] == open && left(activity, row) != 0 &&
+         (!can || can(activity, row));
 }
 int Awards::parts(int activity) { return cellsOf(activity).parts; }
 bool Awards::canTakeOf(int activity, int part) {

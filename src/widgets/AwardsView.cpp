@@ -8,10 +8,23 @@ AwardsView::AwardsView(Kind kind) : kind_(std::move(kind)) {
   lines->renderHandler = on(this, [this](UIBase3D* cell, int) {
     auto* line = static_cast<awardsLinesUI*>(cell);
     Awards::offer(*line->take, *line, activity());
+    if (kind_.sold) {
+      line->take->setLabel("购买");
+      line->take->clickHandler = on(this, [this, line] {
+        const Value row = line->dataSource();
+        const int price = row[kind_.sold].i();
+        purchase(
+            row["id"].i(), price,
+            ErrorUtil::get(10039, MoneyUtil::getMoneyStr(price, MoneyUtil::Yuanbao), 1, row["title"].s()));
+      });
+    }
     line->go->setLabel("充值");
     line->go->clickHandler = on<MoneyUtil::chongzhi>();
   });
-  buy->clickHandler = on<&AwardsView::purchase>(this);
+  buy->clickHandler = on(this, [this] {
+    const int price = Awards::getAwardObj(activity())[kind_.price].i();
+    purchase(0, price, ErrorUtil::get(kind_.texts + ".buy", price));
+  });
   parts->setSelectedIndex(0);
   parts->selectHandler = on<&AwardsView::refresh>(this);
   whileShown(EventControl::returnfuliawarddata, on<&AwardsView::refresh>(this));
@@ -52,14 +65,17 @@ void AwardsView::refresh() {
   Value all = rows();
   for (Value row : all) {
     say(row);
-    if (kind_.recharge && row["state"].i() == Awards::wait) row.set("state", int(Awards::go));
+    const std::string text = row["text"].s();
+    row.set("text", Value::object({{"text", text}, {"visible", !text.empty()}}));
+    if (row["state"].i() != Awards::wait) continue;
+    if (kind_.recharge) row.set("state", int(Awards::go));
+    if (kind_.sold) row.set("state", int(Awards::take));
   }
   lines->setArray(all);
 }
 
-// What is paid is what was asked for, whatever the settings say by then.
-void AwardsView::purchase() {
-  const int price = Awards::getAwardObj(activity())[kind_.price].i();
-  Purse::spend(MoneyUtil::Yuanbao, price, ErrorUtil::get(kind_.texts + ".buy", price),
-               on([id = activity()] { SendEvent(EventControl::sendlvlaward, id, 0, 0); }));
+// What is paid is what was asked for, whatever is shown by then.
+void AwardsView::purchase(int number, int price, const std::string& question) {
+  Purse::spend(MoneyUtil::Yuanbao, price, question,
+               on([id = activity(), number] { SendEvent(EventControl::sendlvlaward, id, number, 0); }));
 }

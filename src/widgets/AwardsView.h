@@ -15,6 +15,7 @@ class AwardsView : public awardsUI {
     std::string texts;
     int activity = 0;             // 0: the one whose entry led here
     const char* price = nullptr;  // where the settings have that of all rewards, paid once before they come
+    const char* sold = nullptr;   // where they have those of each: what is there to take is to be bought
     bool recharge = false;        // who is not there yet gets there by buying ingots
   };
   explicit AwardsView(Kind kind);
@@ -34,7 +35,7 @@ class AwardsView : public awardsUI {
  private:
   void appeared() override { refresh(); }
   void refresh();
-  void purchase();
+  void purchase(int number, int price, const std::string& question);
 
   const Kind kind_;
 };

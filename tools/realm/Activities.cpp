@@ -145,7 +145,18 @@ class Account {
   Value kept_, used_;  // by it, by all players
 };
 
+void tell(Realm& realm, Guest& guest, int id, SimpleCmd message) {
+  Account account(realm, guest, id);
+  if (account.isLimited()) guest.send(account.used());
+  std::vector<int> states = account.states();
+  message.write(id).write(int(states.size()));
+  for (int state : states) message.write(state);
+  guest.send(message);
+}
+
 }  // namespace
+
+void tellStates(Realm& realm, Guest& guest, int activity) { tell(realm, guest, activity, SimpleCmd(501802)); }
 
 void activity(const Activity& activity) { activities()[activity.id] = activity; }
 
@@ -159,15 +170,8 @@ int daysRecharged(const Character& me, int least, int since) {
 }
 
 const Rules activityRules([](Realm& realm, const Ref<Crowd>&) {
-  realm.on(101802, [&realm](Guest& guest, SimpleMsg& m) {
-    int id = m.readInt();
-    Account account(realm, guest, id);
-    if (account.isLimited()) guest.send(account.used());
-    std::vector<int> states = account.states();
-    SimpleCmd answer = Guest::answerTo(m).write(id).write(int(states.size()));
-    for (int state : states) answer.write(state);
-    guest.send(answer);
-  });
+  realm.on(101802,
+           [&realm](Guest& guest, SimpleMsg& m) { tell(realm, guest, m.readInt(), Guest::answerTo(m)); });
   realm.on(100640, [&realm](Guest& guest, SimpleMsg& m) {
     int id = m.readInt();
     int number = m.readInt();

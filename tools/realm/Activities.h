@@ -29,6 +29,9 @@ struct Activity {
 };
 void activity(const Activity& activity);
 
+// Tells how far somebody is with it, unasked.
+void tellStates(Realm& realm, Guest& guest, int activity);
+
 // What a character has done with one: `taken` by row, `last` the date of that, the `round` from 0 and `since`
 // when, and on which day of the server it was `bought`.
 Value kept(Character& me, int activity);

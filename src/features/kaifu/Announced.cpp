@@ -1,0 +1,107 @@
+// Events that take place in the world: whom one meets there, what it gives, and the way.
+#include <algorithm>
+
+#include "data/TaskUtil.h"
+#include "data/table/AnCategory.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
+#include "equip/Figure.h"
+#include "features/kaifu/Opening.h"
+#include "game/UserData.h"
+#include "item/Hero.h"
+#include "layout/kaifu_eventUI.h"
+#include "widgets/Basebox.h"
+
+namespace {
+
+class EventView : public kaifu_eventUI {
+ public:
+  explicit EventView(std::string way) {  // see TaskUtil::go
+    figure->addChild(figure_);
+    figure->addChild(beast_);
+    go->clickHandler = on(this, [way = std::move(way)] { TaskUtil::go(way); });
+  }
+
+ protected:
+  int id() const { return dataSource()["id"].i(); }
+  const Value& settings() const { return Awards::getAwardObj(id()); }
+  void appeared() override {
+    const Opening event = Opening::of(id());
+    caption->setText(event.title);
+    time->setText(event.period);
+    shuoming->setText(settings()["ShowTime"][0].s());
+    state->setSelectedIndex(Awards::go);
+    tell();
+  }
+  virtual void tell() = 0;  // the rest
+
+  const Ref<Figure> figure_ = make<Figure>();
+  const Ref<GameClip2D> beast_ = make<GameClip2D>();
+};
+
+// Who will own the city: the player sees himself in its robe.
+struct KaifuChilanView : EventView {
+  KaifuChilanView() : EventView("0,wangchengzhengba,0") {}
+  void tell() override {
+    figure_->dressAsLord(*UserData::getInstance().data);
+    items->setArray(Items::fitting(settings()["ShowItemId"], settings()["ShowItemNum"]));
+  }
+};
+
+// Chiefs that come on the first evenings, to whoever is strong enough for that one.
+struct KaifuZhuangbeiView : EventView {
+  KaifuZhuangbeiView() : EventView("1,10300,800500047") {}
+  void tell() override {
+    constexpr int prizes = 2300, door = 378;
+    const Value &told = Awards::getAwardObj(prizes), &post = Definitions::getPost(door);
+    items->setArray(Items::fitting(told["award"], told["awardNum"]));
+    beast_->setSourcedata(AnCategory::NEIGUAN, told["monster_id"][0].s());
+
+    const bool merged = DateUtil::isHeOrOpen();
+    std::vector<int> days;
+    for (const Value& day : post[merged ? "hefu_zhiqian" : "kaifu_zhiqian"]) days.push_back(day.i());
+    if (days.empty()) return;
+    std::ranges::sort(days);
+    time->setText(DateUtil::hefuOpen(days.front() - 1) + " -- " + DateUtil::hefuOpen(days.back() - 1));
+    const auto today = std::ranges::find(days, DateUtil::openday() + 1);
+    const size_t now = today == days.end() ? 0 : size_t(today - days.begin());
+    const size_t evening = now + (merged ? post["kaifu_zhiqian"].size() : 0);
+    const int power = (post["fight"].isList() ? post["fight"][evening] : post["fight"]).i();
+    tiaojian->setText(power ? ErrorUtil::get("kaifu.needs", power) : "");
+  }
+};
+
+// Beasts before the walls.
+struct KaiFuGongChengView : EventView {
+  KaiFuGongChengView() : EventView("0,jizhanboss,1") {}
+  void tell() override {
+    beast_->setSourcedata(AnCategory::NEIGUAN, settings()["monster_id"][0].s());
+    items->setArray(Items::fitting(settings()["award"], settings()["awardnum"]));
+  }
+};
+
+// A companion who comes so far is worth a gift: he is shown as he will be in the end.
+struct KaiFuYingXion : EventView {
+  KaiFuYingXion() : EventView("0,hero,0") {
+    take->clickHandler = on(this, [this] { SendEvent(EventControl::sendlvlaward, id(), 0, 0); });
+    whileShown(EventControl::returnfuliawarddata, on<&KaiFuYingXion::tell>(this));
+  }
+  void tell() override {
+    constexpr int highest = 9;
+    const Value& row = Definitions::getPetTran1(highest);
+    const int kind =
+        Hero::heroData.isS.isZero() ? UserData::getInstance().data->faction : Hero::heroData.zhiye;
+    figure_->dress(Definitions::getRobot(row["jid"][kind - 1]), row["chibang"]);
+    tiaojian->setText(Hero::heroData.isS.isZero() ? ErrorUtil::get("kaifu.noHero") : "");
+    const Value rows = Awards::rows(id());
+    items->setArray(rows[0]["items"]);
+    const int now = rows[0]["state"].i();
+    state->setSelectedIndex(now == Awards::wait ? Awards::go : now);
+  }
+};
+
+const Feature features[] = {openingPage<KaifuChilanView>(4), openingPage<KaifuZhuangbeiView>(6),
+                            openingPage<KaiFuGongChengView>(9), openingPage<KaiFuYingXion>(12)};
+
+}  // namespace

@@ -1,0 +1,65 @@
+// Events whose rewards stand one below the other: gifts for ingots, races, what comes back day by day, and
+// recharging in a row.
+#include "data/text/ErrorUtil.h"
+#include "features/kaifu/Opening.h"
+#include "widgets/Purse.h"
+
+namespace {
+
+constexpr int group = 2000, gifts = 2001, materials = 2020, inARow = 2022;
+constexpr const char* halls = "fuli,fulibaisong";
+
+const Awards::Activity activities[] = {
+    Awards::Activity{{.id = gifts, .group = group, .window = halls}},
+    // The first cell says whether they were paid; a claim of 0 does that.
+    Awards::Activity{{.id = materials,
+                      .group = group,
+                      .before = 1,
+                      .window = halls,
+                      .first = 1,
+                      .order = Awards::Cells::openFirst}},
+    // For any amount and for a large one, each with the number of its days.
+    Awards::Activity{{.id = inARow,
+                      .group = group,
+                      .before = 1,
+                      .window = halls,
+                      .claim = Awards::Cells::asks,
+                      .parts = 2,
+                      .order = Awards::Cells::openFirst}}};
+
+struct KaifuTehuiView : OpeningAwards {
+  KaifuTehuiView() : OpeningAwards({.texts = "kaifu.gifts", .sold = "OpenSv"}) {}
+  void say(Value& row) const override {
+    row.set("title", row["LiBao"]);
+    row.set("text", MoneyUtil::getMoneyStr(row["OpenSv"].i(), MoneyUtil::Yuanbao));
+  }
+};
+
+struct KaifuDengjiView : OpeningAwards {
+  KaifuDengjiView() : OpeningAwards({.texts = "kaifu.race"}) {}
+  void say(Value& row) const override {
+    const int left = row["left"].i();
+    row.set("title", row["DestName"]);
+    row.set("text", left < 0 ? "" : left ? ErrorUtil::get("kaifu.left", left) : ErrorUtil::get("kaifu.none"));
+  }
+};
+
+struct KaifuCaiLiaoFL : OpeningAwards {
+  KaifuCaiLiaoFL() : OpeningAwards({.texts = "kaifu.materials", .price = "clfl_need_gold"}) {}
+  std::string clock() const override { return isForSale() ? AwardsView::clock() : OpeningAwards::clock(); }
+  void say(Value& row) const override { AwardsView::say(row, row["id"].i() + 1); }
+};
+
+struct Fuli_lchl : OpeningAwards {
+  Fuli_lchl() : OpeningAwards({.texts = "kaifu.inARow", .recharge = true}) {}
+  void say(Value& row) const override {
+    const std::vector<int>& states = Awards::getAwardData(activity());
+    const int day = row["id"].i() + 1, had = states[size_t(part()) * states.size() / 2];
+    AwardsView::say(row, day, day - had);
+  }
+};
+
+const Feature features[] = {openingPage<KaifuTehuiView>(1), openingPage<KaifuDengjiView>(3),
+                            openingPage<KaifuCaiLiaoFL>(11), openingPage<Fuli_lchl>(13)};
+
+}  // namespace

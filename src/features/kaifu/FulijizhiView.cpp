@@ -1,0 +1,59 @@
+#include "data/text/ErrorUtil.h"
+#include "features/kaifu/Opening.h"
+#include "item/ItemDataManager.h"
+#include "layout/fuli_jiziUI.h"
+#include "widgets/Basebox.h"
+
+namespace {
+
+constexpr int exchange = 2017;
+// Each can be had as often as there is enough for it.
+const Awards::Activity activity{{.id = exchange,
+                                 .group = 2000,
+                                 .window = "fuli,fulibaisong",
+                                 .claim = Awards::Cells::asks,
+                                 .order = Awards::Cells::listed}};
+
+class FulijizhiView : public fuli_jiziUI {
+ public:
+  FulijizhiView() {
+    lite_item->renderHandler = on(this, [](UIBase3D* cell, int) {
+      auto* row = static_cast<fuli_jiziLite_itemUI*>(cell);
+      Awards::offer(*row->but_dh, *row, exchange);
+    });
+    whileShown(EventControl::returnfuliawarddata, on<&FulijizhiView::appeared>(this));
+    whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE,
+               on([] { SendEvent(EventControl::sendawarddata, exchange); }));
+  }
+
+ private:
+  void appeared() override {
+    constexpr int good = 0x9be8c6, danger = 0xffab93;
+    const Opening event = Opening::of(exchange);
+    caption->setText(event.title);
+    words->setText(ErrorUtil::get("kaifu.exchange.text"));
+    time->setText(event.period);
+    Value all = Awards::rows(exchange);
+    for (Value row : all) {
+      Value needs = Value::list();
+      for (size_t i = 0; i < row["needItemId"].size(); ++i) {
+        const Value& item = row["needItemId"][i];
+        const int needed = row["needItemNum"][i].i(), owned = ItemDataManager::getItemCntByItemCid(item);
+        needs.push(Value::object(
+            {{"item", item},
+             {"have", Value::object({{"text", std::to_string(owned) + "/" + std::to_string(needed)},
+                                     {"color", owned < needed ? danger : good}})}}));
+      }
+      row.set("needs", needs);
+      row.set("reward", row["items"][0]);
+      row.set("but_dh", Value::object({{"disabled", row["state"].i() != Awards::take}}));
+    }
+    lite_item->setArray(all);
+  }
+};
+
+const Feature feature = openingPage<FulijizhiView>(8);
+const Feature alone =
+    Feature().page<FulijizhiView>("fuli", {.index = 1010});  // where the welfare hall lists it
+
+}  // namespace

@@ -1,0 +1,58 @@
+#include "data/table/Tables.h"
+#include "features/kaifu/Opening.h"
+#include "game/UrlManager.h"
+#include "layout/kaifu_bossUI.h"
+
+namespace {
+
+constexpr int hunt = 2002, companies = 4;
+// Behind the rewards: for each company, a bit for each chief that was beaten.
+const Awards::Activity activity{
+    {.id = hunt, .group = 2000, .beyond = companies, .window = "fuli,fulibaisong"}};
+
+bool isBeaten(int company, int chief) {
+  constexpr int bits = 32;
+  const std::vector<int>& states = Awards::getAwardData(hunt);
+  const size_t cell = states.size() - companies + size_t(company);
+  return states.size() >= 2 * companies && chief < bits && uint32_t(states[cell]) >> chief & 1;
+}
+
+// Four companies of chiefs, each with a reward for whoever has beaten all of it.
+class KaifuBossView : public kaifu_bossUI {
+ public:
+  KaifuBossView() {
+    tiers->renderHandler = on(this, [](UIBase3D* cell, int) {
+      auto* row = static_cast<kaifu_bossTiersUI*>(cell);
+      Awards::offer(*row->take, *row, hunt);
+      row->go->clickHandler = on([] { UIopenManager::Open({"yongzhezhilu"}); });
+    });
+    whileShown(EventControl::returnfuliawarddata, on<&KaifuBossView::appeared>(this));
+  }
+
+ private:
+  void appeared() override {
+    const Opening event = Opening::of(hunt);
+    caption->setText(event.title);
+    shuoming->setText(Awards::getAwardObj(hunt)["ShowTime"][0].s());
+    time->setText(event.period);
+    Value all = Awards::rows(hunt);
+    for (Value row : all) {
+      Value chiefs = Value::list();
+      const int company = row["id"].i();
+      for (const Value& id : row["monster"]) {
+        const RobotRow& chief = Definitions::getRobot(id);
+        const std::string drawn = chief.row["jid"].none() ? id.s() : chief.row["jid"].s();
+        chiefs.push(Value::object({{"head", UrlManager::getBossHead(drawn)},
+                                   {"lab_name", chief.name},
+                                   {"yijisha", isBeaten(company, int(chiefs.size()))}}));
+      }
+      row.set("list_item", chiefs);
+      if (row["state"].i() == Awards::wait) row.set("state", int(Awards::go));
+    }
+    tiers->setArray(all);
+  }
+};
+
+const Feature feature = openingPage<KaifuBossView>(2);
+
+}  // namespace

@@ -1,0 +1,129 @@
+#include <iostream>
+
+#include "base/Text.h"
+#include "data/MoneyUtil.h"
+#include "data/time/DateUtil.h"
+#include "format/Json.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/JionPanel.h"
+#include "game/MessageAlert.h"
+#include "game/Playing.h"
+#include "game/RedDot.h"
+#include "game/UserData.h"
+#include "game/ZeroClear.h"
+#include "layout/awardsUI.h"
+#include "ui/UIButton.h"
+#include "widgets/Awards.h"
+
+#include "Activities.h"
+#include "support/InGame.h"
+#include "support/Screen.h"
+
+namespace {
+
+// On one of the servers of the list, so many days after the realm began; whoever plays has done all that is
+// rewarded.
+struct Server {
+  int place, day;
+};
+struct Halls : Screen, InGame, testing::WithParamInterface<Server> {
+  Halls() {
+    guest().place = GetParam().place;
+    const DateUtil::Date first =
+        DateUtil::returndate(realm->wall() - DateUtil::getSecByTime(0, 0, 0, GetParam().day));
+    realm->begin(first.year * 10000 + first.month * 100 + first.day);
+    Character me(*realm, guest());
+    me.data.set("lvl", 60);
+    me.data.set("hunted", Value::object());
+    for (int chief : {4, 7, 13, 23, 33, 42, 43, 53})
+      Value(me.data["hunted"]).set(std::to_string(500500000 + chief), true);
+    me.data.set("hero", Value::object({{"grade", 9}}));
+    RunningGame::set(&playing);
+    AnUtil::parsePlayerData(*UserData::getInstance().data, net->getSelectedRole());
+    UserData::getInstance().data->lvl = 60;
+    expectWarning("800004", true);  // his new rank concerns those who see him
+    controls = Feature::enter();
+    until([] { return RedDot::lit("fuli"); });
+    recharged(*realm, me.data, 1'000'000);
+    until([] { return MoneyUtil::haveMoenyNum(MoneyUtil::Yuanbao) > 999'999; });
+  }
+  ~Halls() override {
+    RunningGame::set(nullptr);
+    UserData::getInstance().dispose();
+    GlobalVar::dispose();
+  }
+  Guest& guest() { return *realm->player(realm->account("player")["roles"][0]["id"].l()); }
+
+  void wait() {
+    for (int frames = 0; frames < 40; ++frames)
+      until([] { return true; }), Loop::step(), Clock::advance(1), usleep(100);
+  }
+  // All that is worth something: what is in the bag, and money.
+  std::string wealth() {
+    const Value role = realm->account("player")["roles"][0];
+    return writeJson(role["items"]) + writeJson(role["money"]) + role["exp"].s();
+  }
+  // What gives something, else the tab behind which something does.
+  static UIBase3D* offered(const Box& place) {
+    if (UIBase3D* deed = deedOn(place)) return deed;
+    auto* page = dynamic_cast<awardsUI*>(place.getChildAt(0));
+    if (!page || !page->parts->visible()) return nullptr;
+    return page->first->visible()    ? page->parts->items()[0].get()
+           : page->second->visible() ? page->parts->items()[1].get()
+                                     : nullptr;
+  }
+  static UIButton* deedOn(const Node3D& node) {
+    constexpr std::string_view deeds[] = {"领取", "签到", "兑换", "购买", "金币找回"};
+    for (const auto& child : node.children()) {
+      auto* component = dynamic_cast<UIBase3D*>(child.get());
+      if (component && !component->visible()) continue;
+      auto* button = dynamic_cast<UIButton*>(component);
+      if (button && !button->disabled() && std::ranges::count(deeds, button->label())) return button;
+      if (UIButton* below = deedOn(*child)) return below;
+    }
+    return nullptr;
+  }
+
+  Playing playing;
+  std::vector<Ref<BaseControl>> controls;
+};
+
+}  // namespace
+
+TEST_P(Halls, giveAllThatTheirRedDotsPromiseAndNothingTwice) {
+  int pages = 0;
+  for (const char* window : {"fuli", "fulibaisong"}) {
+    for (const Entry& entry : Feature::entries(window)) {
+      UIopenManager::Open({.type = window, .index = entry.id});
+      auto* place = dynamic_cast<Box*>(UIopenManager::getDiaog(window)->getComp("page"));
+      wait();
+      ASSERT_EQ(place->numChildren(), 1) << entry.title;
+      ++pages;
+      int left = 60;
+      for (UIBase3D* button; (button = offered(*place)) && left; --left) {
+        tap(*button);
+        if (MessageAlert::Instance().scene()) tap(*MessageAlert::Instance().but_1);
+        wait();
+      }
+      EXPECT_TRUE(left) << entry.title << " gives without an end";
+      EXPECT_FALSE(RedDot::lit(window + ("." + std::to_string(entry.id)))) << entry.title;
+    }
+    EXPECT_FALSE(RedDot::lit(window));
+  }
+  EXPECT_GE(pages, GetParam().place == 2 ? 19 : 5);
+
+  const std::string before = wealth();
+  for (int group : {1000, 2000})
+    for (auto [id, settings] : JionPanel::getOpenFunction(group).items())
+      if (id != "1007")  // has a window of its own
+        for (int number = 0; number < 12; ++number)
+          for (int kind = 0; kind < (id == "2022" ? 8 : 1); ++kind)
+            ConnectionManager::gate().Send(
+                SimpleCmd(100640).write(int(toNumber(id))).write(number).write(kind));
+  wait();
+  EXPECT_EQ(wealth(), before);
+}
+
+INSTANTIATE_TEST_SUITE_P(Servers, Halls,
+                         testing::Values(Server{1, 0}, Server{2, 0}, Server{2, 6}, Server{3, 0}));
