@@ -65,7 +65,7 @@ class FuliDataControl : public BaseControl {
     for (const auto& [id, cells] : told.listed) send(101802, id);
   }
   void newDay() {
-    for (const auto& [group, claim] : groups()) SendEvent(EventControl::sendawardgiftdata, group);
+    for (int group : Feature::blocks()) SendEvent(EventControl::sendawardgiftdata, group);
     askAll();
   }
   // A block has come, and with it activities that begin or end.

@@ -27,11 +27,11 @@ namespace {
 struct Server {
   int place, day;
 };
-struct Halls : Screen, InGame, testing::WithParamInterface<Server> {
-  Halls() {
-    guest().place = GetParam().place;
+struct OnServer : Screen, InGame {
+  explicit OnServer(Server server) {
+    guest().place = server.place;
     const DateUtil::Date first =
-        DateUtil::returndate(realm->wall() - DateUtil::getSecByTime(0, 0, 0, GetParam().day));
+        DateUtil::returndate(realm->wall() - DateUtil::getSecByTime(0, 0, 0, server.day));
     realm->begin(first.year * 10000 + first.month * 100 + first.day);
     Character me(*realm, guest());
     me.data.set("lvl", 60);
@@ -48,7 +48,7 @@ struct Halls : Screen, InGame, testing::WithParamInterface<Server> {
     recharged(*realm, me.data, 1'000'000);
     until([] { return MoneyUtil::haveMoenyNum(MoneyUtil::Yuanbao) > 999'999; });
   }
-  ~Halls() override {
+  ~OnServer() override {
     RunningGame::set(nullptr);
     UserData::getInstance().dispose();
     GlobalVar::dispose();
@@ -88,10 +88,24 @@ struct Halls : Screen, InGame, testing::WithParamInterface<Server> {
   Playing playing;
   std::vector<Ref<BaseControl>> controls;
 };
+struct Halls : OnServer, testing::WithParamInterface<Server> {
+  Halls() : OnServer(GetParam()) {}
+};
+struct NewServer : OnServer {
+  NewServer() : OnServer({2, 0}) {}
+};
 
 }  // namespace
 
 TEST_P(Halls, giveAllThatTheirRedDotsPromiseAndNothingTwice) {
+  // What is recharged today has a button of its own, once the gift for the first time was taken.
+  const std::vector<MenuButton> buttons = Feature::buttons(MenuButton::corner);
+  auto today = std::ranges::find(buttons, "btn_jinrichongzhi", &MenuButton::name);
+  EXPECT_FALSE(today->there());
+  SendEvent(EventControl::sendlvlaward, 1007, 0, 0);
+  wait();
+  EXPECT_TRUE(today->there());
+
   int pages = 0;
   for (const char* window : {"fuli", "fulibaisong"}) {
     for (const Entry& entry : Feature::entries(window)) {
@@ -113,16 +127,39 @@ TEST_P(Halls, giveAllThatTheirRedDotsPromiseAndNothingTwice) {
   }
   EXPECT_GE(pages, GetParam().place == 2 ? 19 : 5);
 
+  EXPECT_FALSE(today->there());
+
   const std::string before = wealth();
   for (int group : {1000, 2000})
     for (auto [id, settings] : JionPanel::getOpenFunction(group).items())
-      if (id != "1007")  // has a window of its own
-        for (int number = 0; number < 12; ++number)
-          for (int kind = 0; kind < (id == "2022" ? 8 : 1); ++kind)
-            ConnectionManager::gate().Send(
-                SimpleCmd(100640).write(int(toNumber(id))).write(number).write(kind));
+      for (int number = 0; number < 12; ++number)
+        for (int kind = 0; kind < (id == "2022" ? 8 : 1); ++kind)
+          ConnectionManager::gate().Send(
+              SimpleCmd(100640).write(int(toNumber(id))).write(number).write(kind));
   wait();
   EXPECT_EQ(wealth(), before);
+}
+
+TEST_F(NewServer, tellsOfADeedAtOnceAndEndsWithTheWeek) {
+  Character me(*realm, guest());
+  me.data.erase("hunted");
+  SendEvent(EventControl::sendawarddata, 2002);
+  EXPECT_TRUE(until([] { return !RedDot::lit("fuli.2002"); }));
+  realm->did(guest(), "kill", 500500004);
+  wait();
+  EXPECT_FALSE(RedDot::lit("fuli.2002") || RedDot::lit("fuli.2004"));
+  realm->did(guest(), "kill", 500500007);
+  EXPECT_TRUE(until([] { return RedDot::lit("fuli.2002"); }));
+
+  Value(me.data["items"]).push(*readJson(R"({"seq": 10001, "cid": 102101106, "count": 1, "reglvl": 40})"));
+  me.tell(10001);
+  EXPECT_TRUE(until([] { return RedDot::lit("fuli.2004"); }));
+
+  const DateUtil::Date old = DateUtil::returndate(realm->wall() - DateUtil::getSecByTime(0, 0, 0, 7));
+  realm->begin(old.year * 10000 + old.month * 100 + old.day);
+  SendEvent(EventControl::zeroClear);
+  EXPECT_TRUE(until([] { return Feature::entries("fulibaisong").empty() && !RedDot::lit("fuli.2002"); }));
+  EXPECT_FALSE(std::ranges::count(Feature::entries("fuli"), 1, &Entry::part));
 }
 
 INSTANTIATE_TEST_SUITE_P(Servers, Halls,

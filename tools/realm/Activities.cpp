@@ -75,7 +75,7 @@ class Account {
   SimpleCmd used() const {
     SimpleCmd message(800605);
     message.write(rules_.id).write(int(limits().size()));
-    for (size_t row = 0; row < limits().size(); ++row) message.write(used_[row].i());
+    for (size_t row = 0; row < limits().size(); ++row) message.write(usedBy(row));
     return message;
   }
 
@@ -126,12 +126,18 @@ class Account {
     return rules_.whole ? std::min(listed, 1) : rules_.parts > 1 ? listed * inPart() : listed;
   }
   const Value& limits() const { return settings_[rules_.limits]; }
+  // By all players. In the running program the people who stroll take their share, more each day.
+  int usedBy(size_t row) const {
+    constexpr int days = 7, shares = 8;
+    int others = realm_.lively ? limits()[row].i() * std::min(me_.serverDay(), days) / shares : 0;
+    return used_[row].i() + others;
+  }
   std::vector<int> cells(std::vector<int> (*told)(Character&, const Value&)) {
     return told ? told(me_, settings_) : std::vector<int>();
   }
   int state(int row) {
     if (kept_["taken"].has(std::to_string(row)) && !rules_.again) return taken;
-    if (isLimited() && used_[row].i() >= limits()[row].i()) return gone;
+    if (isLimited() && usedBy(size_t(row)) >= limits()[row].i()) return gone;
     if (rules_.sold || (rules_.price && !kept_.has("bought"))) return later;
     bool earned = rules_.reached ? rules_.reached(me_, settings_, row) : hasReached(me_, settings_, row);
     return earned ? open : later;

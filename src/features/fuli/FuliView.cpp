@@ -29,19 +29,23 @@ std::vector<Entry> welfare() {
   return all;
 }
 
-// The first of the events of a server's opening; 0 when there is none.
-int opening() {
-  constexpr int first = 2000, last = 2999;
-  for (const Entry& entry : Feature::entries("fuli"))
-    if (entry.id >= first && entry.id <= last) return entry.id;
-  return 0;
+// That event of a server's opening, else the first; 0 when there is none.
+int opening(int wanted) {
+  constexpr int part = 1;
+  int first = 0;
+  for (const Entry& entry : Feature::entries("fuli")) {
+    if (entry.part != part) continue;
+    if (entry.id == wanted) return wanted;
+    if (!first) first = entry.id;
+  }
+  return first;
 }
 
 const Feature feature =
     Feature()
         .window<FuliView>("fuli")
         .entries("fuli", welfare)
-        .gate("kaifu", [](MenuParams& want) { want.type = "fuli", want.index = opening(); })
+        .gate("kaifu", [](MenuParams& want) { want.type = "fuli", want.index = opening(want.index); })
         .button({.name = "btn_fuli",
                  .skin = "png.states.round-gift",
                  .label = "福利",

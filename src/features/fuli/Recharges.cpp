@@ -103,6 +103,8 @@ const Feature feature = Feature()
                             .page<Today>("fuli", {.index = today})
                             .page<Days>("fuli", {.index = days})
                             .page<Investment>("fuli", {.index = investment, .open = isInvestmentOpen})
+                            .page<Investment>("fuli", {.index = -7})  // as an event of a server's opening
+                            .page<Investment>("fulibaisong", {.index = -7})
                             .button({.name = "btn_jinrichongzhi",
                                      .skin = "png.states.round-first",
                                      .label = "每日充值",

@@ -84,7 +84,7 @@ const Feature feature = Feature()
                             .entries(gifts, [] { return listed(JionPanel::LUA_KAIFUFULI, 0); })
                             .window<KaiFuBaiSongView>(gifts)
                             .button({.name = "btn_kaifubaisong",
-                                     .skin = "png.states.round-gift",
+                                     .skin = "png.states.round-given",
                                      .label = "白送",
                                      .window = gifts,
                                      .where = MenuButton::corner,
