@@ -11,6 +11,7 @@
 #include "game/GongnengIsOpen.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "item/Goals.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
@@ -34,6 +35,10 @@ class GrowthControl : public BaseControl {
           goalsTold, zhenbaoTold, upDateTejie, player_money_update, updataZhuling})
       pushMeagss(event, on<&GrowthControl::mark>(this));
     pushMeagss(goalTaken, on<&GrowthControl::mark>(this));
+    pushMeagss(zeroClear, on([] {  // a few conversions a day
+                 UserData::getInstance().data->tranNum = 0;
+                 SendEvent(renturnchangetranlvl);
+               }));
     mark();
   }
 

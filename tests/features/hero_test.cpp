@@ -68,6 +68,17 @@ TEST_F(Master, knowsWhichGradesComeByThemselves) {
   EXPECT_EQ(Hero::state(8), Hero::locked);
 }
 
+TEST_F(Master, hasABetterHeroOnTheNextDay) {
+  lead(1, 0);
+  EXPECT_EQ(Hero::state(2), Hero::locked);
+  Clock::advance(86'400'000);
+  EXPECT_TRUE(until([] { return Hero::state(2) == Hero::ready; }, 20));
+  yingxiongUI& page = open();  // it shows that one
+  tap(*page.but_jh);
+  EXPECT_TRUE(until([] { return heroData.pinj == 2; }));
+  EXPECT_EQ(role()["money"]["yb"].i(), 1000);
+}
+
 TEST_F(Master, getsAHeroOfAnotherClassForALetter) {
   lead(3, 0, {20001, letter});
   UIopenManager::Open({.type = "zhuanzhi", .action = MenuParams::OPEN, .tag = std::to_string(letter)});

@@ -14,6 +14,15 @@ namespace {
 constexpr int back = 60;        // seconds
 constexpr int firstGrades = 6;  // grades that come with the days
 
+// The days of play before this one.
+void countDay(Value& role) {
+  int today = DateUtil::getSevertTime();
+  const Value& known = role["days"];
+  if (known["last"].i() == today) return;
+  int before = known.none() ? 0 : known["before"].i() + 1;
+  role.set("days", Value::object({{"last", today}, {"before", before}}));
+}
+
 class Heroes : public Counted {
  public:
   Heroes(Realm& realm, Ref<Crowd> crowd) : realm_(realm), crowd_(std::move(crowd)) {
@@ -145,15 +154,14 @@ const Rules heroRules([](Realm& realm, const Ref<Crowd>& crowd) {
   if (realm.lively) crowd->settled.push_back(on<&Heroes::settle>(heroes.get()));
   crowd->entered.push_back([&realm, all = heroes.get()](Guest& guest) {
     Value me = Character(realm, guest).data;
-    int today = DateUtil::getSevertTime();
-    if (me["days"]["last"].i() != today)
-      me.set("days", Value::object({{"last", today},
-                                    {"before", me["days"].none() ? 0 : me["days"]["before"].i() + 1}}));
+    countDay(me);
     all->follow(me);
   });
   realm.on(100622, [&realm, heroes](Guest& guest, SimpleMsg& m) {
+    Value me = Character(realm, guest).data;
+    countDay(me);  // the next one may just have begun
     SimpleCmd answer = Guest::answerTo(m);
-    heroes->write(answer, Character(realm, guest).data);
+    heroes->write(answer, me);
     guest.send(answer);
   });
   realm.on(100607, [&realm, heroes](Guest& guest, SimpleMsg& m) {
