@@ -58,7 +58,7 @@ class GrowthControl : public BaseControl {
     RedDot::set("juese.3.rebirth", Growth::rebirth().ready());
     RedDot::set("juese.6.merit", Growth::merit().ready());
     auto paid = [](const Growth::Step& step) {
-      return step.ready() && MoneyUtil::haveMoenyNum() >= step.gold;
+      return step.ready() && MoneyUtil::haveAllMoney(step.gold, false);
     };
     RedDot::set("juese.5.better", paid(Growth::wings()));
     // The forge can nearly always do something: only the guide tells of it.

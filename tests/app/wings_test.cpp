@@ -1,5 +1,6 @@
 #include "Person.h"
 #include "data/table/EqConst.h"
+#include "game/RedDot.h"
 #include "game/UserData.h"
 #include "item/Goals.h"
 #include "item/ItemDataManager.h"
@@ -48,6 +49,7 @@ TEST_F(Grown, wakesHisWingsAndRaisesThemForAsLongAsHeWants) {
   tap("but_jihuo");
   EXPECT_TRUE(until([] { return Goals::taken(Goals::wings); }));
   frames(60);  // the curtain opens
+  EXPECT_TRUE(RedDot::lit("juese.5.better"));
   for (int stage : {1, 2}) {
     int before = own().zhandou;
     tap("btn_zidong");

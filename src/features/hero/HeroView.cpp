@@ -161,7 +161,11 @@ class HeroView : public yingxiongUI {
       int64_t cost = Hero::levelRow(chosen_, heroData.level)["cost_money"].l();
       but_sj->setVisible(true), but_cz->setVisible(raising_);
       news->setVisible(MoneyUtil::haveAllMoney(cost, false));
-      if (raising_) showPrice(MoneyUtil::MoneyBind, cost);
+      if (raising_) {
+        showPrice(MoneyUtil::MoneyBind, cost);
+        zaixian->setText(ErrorUtil::get(
+            "hero.gold", MoneyUtil::getMoneyShowStr(MoneyUtil::haveMoenyNum(MoneyUtil::MoneyBind))));
+      }
     }
     if (chosen_ <= heroData.pinj) return note->setText(canRaise ? "" : ErrorUtil::get("hero.reached"));
     if (Hero::state(chosen_) == Hero::ready) {
