@@ -54,12 +54,15 @@ struct Visitor : Person {
   }
   // Fights by himself until it is so, as long as it takes.
   bool fight(const std::function<bool()>& done) {
-    for (int i = 0; i < 20 && !done(); ++i) {
-      if (!HookDataControl::hooking()) HookDataControl::current->startHook();
-      until(done);
+    constexpr int patience = 600;  // seconds
+    int64_t began = Clock::now();
+    for (HookDataControl::current->startHook(); !done() && Clock::now() < began + patience * 1000;) {
+      until([&] { return done() || !HookDataControl::hooking(); });
+      if (!done() && !HookDataControl::hooking()) ++stops, HookDataControl::current->startHook();
     }
     return done();
   }
+  int stops = 0;  // something else led him away
 
   Value me;
 };
@@ -78,8 +81,9 @@ TEST_F(Visitor, isPaidOnceForAnOldPlace) {
   ASSERT_TRUE(until([&] { return in(school); })) << texts();
   EXPECT_TRUE(sees("怪物 0/11"));
   loseConnection(school);
-  fillBag();
   ASSERT_TRUE(fight([this] { return seen("已完成"); })) << texts();
+  EXPECT_EQ(stops, 0);
+  fillBag();
   tap("other");
   EXPECT_TRUE(sees("背包"));
   EXPECT_TRUE(in(school));

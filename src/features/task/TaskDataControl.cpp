@@ -179,9 +179,11 @@ class TaskDataControl : public BaseControl {
                 .yesLabel = ErrorUtil::get(flies)});
   }
 
-  // From one plant to the next, and to the next beast unless the player fights by hand.
+  // From one plant to the next, and to the next beast unless the player fights by hand. Some live elsewhere,
+  // too: nobody is led out of a fight to them.
   static bool isLed(const TaskTrackItemVO& task) {
     auto route = task.autoRoute();
+    if (route && route->sceneId != UserData::getInstance().data->sceneId) return false;
     int kind = route ? ItemConst::getItemtype(route->thingId) : 0;
     return kind == ItemConst::gathering || (kind == ItemConst::monster && HookDataControl::hooking());
   }
