@@ -56,7 +56,7 @@ class FengMobutView : public huodong_fengmotafangUI {
   FengMobutView(Int64 lamp, int level, int price) : price_(price) {
     lab_dengji->setText(ErrorUtil::get("lamps.level", level));
     btn_shengji->setVisible(price);
-    jifen_text->setText(price ? std::to_string(price) : "");
+    jifen_text->setText(price ? std::to_string(price) : "到顶");
     clickHandler = on(this, [this, lamp] {
       if (!price_) return;
       if (run.points < price_) return ErrAlert::AlertCode("lamps.few");
@@ -151,6 +151,7 @@ class FengMoTask : public SceneTracker {
  private:
   static int price() { return Lampwatch::table("other")["bind_gold"].i(); }
   static int token() { return Lampwatch::table("other")["itemId"].i(); }
+  static int tokens() { return ItemDataManager::getItemCntByItemCid(token()); }
 
   void upDate() {
     bool began = run.wave > 0;
@@ -159,9 +160,10 @@ class FengMoTask : public SceneTracker {
     view_.jingyan->setText(ErrorUtil::get("lamps.experience", run.experience));
     view_.shuliang->setText(ErrorUtil::get("lamps.points", run.points));
     view_.but_shengji->setVisible(!began);
-    view_.but_jifen->setLabel("守灯令 " + std::to_string(ItemDataManager::getItemCntByItemCid(token())));
+    view_.but_jifen->setLabel("守灯令 " + std::to_string(tokens()));
     if (!began || std::exchange(began_, true)) return;
-    if (!knows()) NewbieControl::point(*view_.but_jifen, hint);
+    NewbieControl::removeFormlast(hint);
+    if (!knows() && tokens()) NewbieControl::point(*view_.but_jifen, hint);
     showTime(*view_.daojishi,
              Definitions::getJson("script")[Lampwatch::dungeon]["scene"][0]["limit"]["use_time"].i());
   }
@@ -175,7 +177,7 @@ class FengMoTask : public SceneTracker {
       LocalValueUtil::setValue(LocalValueUtil::own(hint), true);
       NewbieControl::removeFormlast(hint);
     }
-    if (ItemDataManager::getItemCntByItemCid(token())) return SendEvent(S_UseItemFengMo);
+    if (tokens()) return SendEvent(S_UseItemFengMo);
     if (auto good = Shop::find(token())) Shop::offer(*good);
   }
   void all() {
