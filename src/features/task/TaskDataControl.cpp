@@ -180,12 +180,12 @@ class TaskDataControl : public BaseControl {
   }
 
   // From one plant to the next, and to the next beast unless the player fights by hand. Some live elsewhere,
-  // too: nobody is led out of a fight to them.
+  // too: nobody is led out of a dungeon to them.
   static bool isLed(const TaskTrackItemVO& task) {
     auto route = task.autoRoute();
-    if (route && route->sceneId != UserData::getInstance().data->sceneId) return false;
     int kind = route ? ItemConst::getItemtype(route->thingId) : 0;
-    return kind == ItemConst::gathering || (kind == ItemConst::monster && HookDataControl::hooking());
+    bool here = route && route->sceneId == UserData::getInstance().data->sceneId;
+    return kind == ItemConst::gathering || (kind == ItemConst::monster && here && HookDataControl::hooking());
   }
 
   // The last order counts.
