@@ -386,6 +386,10 @@ void Crowd::ambush(int64_t whom, int model, int count) {
   }
 }
 
+int64_t Crowd::come(int model, int scene, Point cell) {
+  return add("beast", model, scene, {cell.x, cell.y, 1, 1}).role["id"].l();
+}
+
 // When a beast that falls now is back, if its table says so: after so many minutes, or at the next of its
 // hours. 0: soon.
 int64_t Crowd::returnOf(const Somebody& fallen) {

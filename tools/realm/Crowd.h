@@ -42,6 +42,7 @@ class Crowd : public Counted {
   void giveCart(Guest& guest, int model = usualCart, int since = 0);  // to lead somewhere
   Value cartOf(int64_t master);                                       // none: it is gone
   void dismiss(int64_t id) { remove(id); }
+  int64_t come(int model, int scene, Point cell);   // a beast that stays there until it is dismissed
   void ambush(int64_t whom, int model, int count);  // beasts come at him, or it
   void lead(int64_t who, int64_t master);           // he goes along and fights; 0: he goes home
   void stay(int64_t who, int milliseconds);         // he has something to do where he is

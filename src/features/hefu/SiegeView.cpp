@@ -1,0 +1,46 @@
+#include "data/TaskUtil.h"
+#include "data/table/AnCategory.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/Hours.h"
+#include "features/hefu/Hefu.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "layout/hefu_siegeUI.h"
+#include "widgets/Basebox.h"
+#include "widgets/GameClip2D.h"
+
+namespace {
+
+// Somebody who comes on one evening after the merger: who it is, what he leaves, and the way to him.
+class SiegeView : public hefu_siegeUI {
+ public:
+  SiegeView() {
+    figure->addChild(clip_);
+    but_cz->clickHandler = on<&SiegeView::go>(this);
+  }
+
+ private:
+  const Value& siege() const { return Definitions::getHefuData("boss")[dataSource()["id"].i()]; }
+
+  void appeared() override {
+    const Value &row = siege(), &drop = Definitions::getDrop(row["monster"]);
+    const RobotRow& chief = Definitions::getRobot(row["monster"]);
+    caption->setText(chief.name + "攻城");
+    time->setText(MergedDays::of(row).text() + "　" + Hours::of({}, row["open"], row["close"]).text());
+    words->setText(ErrorUtil::get("hefu.siege", chief.kind));
+    items->setArray(Items::fitting(drop["award_item"], drop["award_num"]));
+    clip_->setSourcedata(AnCategory::NEIGUAN, row["monster"].s());
+  }
+  void go() {
+    const int day = siege()["day"].i() - 1;
+    if (DateUtil::openday() == day) return TaskUtil::go(siege()["way"].s());
+    ErrAlert::Alert(ErrorUtil::get("hefu.later", day));
+  }
+
+  const Ref<GameClip2D> clip_ = make<GameClip2D>();
+};
+
+const Feature feature = Feature().page<SiegeView>(Hefu::window, {.index = Hefu::sieges});
+
+}  // namespace

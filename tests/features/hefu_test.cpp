@@ -1,0 +1,125 @@
+#include "data/time/DateUtil.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
+#include "game/Playing.h"
+#include "layout/hefuUI.h"
+#include "layout/hefu_goodsUI.h"
+#include "layout/hefu_siegeUI.h"
+#include "support/InGame.h"
+#include "support/Screen.h"
+
+namespace {
+
+// On the server that was merged five days before the realm began, with ingots to spend.
+struct Merged : Screen, InGame {
+  Merged() {
+    guest().place = 3;
+    RunningGame::set(&playing);
+    UserData::getInstance().data->faction = UserData::getInstance().data->gender = 1;
+    UserData::getInstance().data->yb = 10'000;
+    Value(role()["money"]).set("yb", 10'000);
+    controls = Feature::enter();
+    isOn(20261224, 1200);
+    UIopenManager::Open({"hefu"});
+  }
+  ~Merged() override {
+    RunningGame::set(nullptr);
+    UserData::getInstance().dispose();
+    GlobalVar::dispose();
+  }
+  void isOn(int date, int time) {
+    realm->begin(20261224);
+    realm->setClock(date * int64_t(10000) + time);
+    SendEvent(EventControl::sendawardgiftdata, 1111);
+    until([] { return DateUtil::isHeOrOpen(); });
+  }
+  Value role() { return realm->account("player")["roles"][0]; }
+  Guest& guest() { return *realm->player(role()["id"].l()); }
+  int count(int item) { return Character(*realm, guest()).count(item); }
+
+  static std::string titles() {
+    std::string all;
+    for (const Entry& entry : Feature::entries("hefu")) all += entry.title + " ";
+    return all;
+  }
+  template <class Page>
+  static Page& open(int entry) {
+    UIopenManager::Open({.type = "hefu", .index = entry});
+    return dynamic_cast<Page&>(*dynamic_cast<hefuUI&>(*UIopenManager::getDiaog("hefu")).page->getChildAt(0));
+  }
+  static bool isOpen() {
+    auto* window = UIopenManager::getDiaog("hefu");
+    return window && window->isPopup();
+  }
+
+  Playing playing;
+  std::vector<Ref<BaseControl>> controls;
+};
+enum { sale = 1, today = 3, tomorrow, shop };
+
+}  // namespace
+
+TEST_F(Merged, endsBitByBitAndThenTheHallCloses) {
+  struct Day {
+    int date, time;
+    const char* titles;
+  };
+  for (const Day& day : {Day{20261224, 2359, "限时抢购 神秘商店 混世攻城 昊天攻城 "},
+                         {20261225, 0, "限时抢购 神秘商店 昊天攻城 "},
+                         {20261225, 2359, "限时抢购 神秘商店 昊天攻城 "}}) {
+    isOn(day.date, day.time);
+    EXPECT_TRUE(until([&] { return titles() == day.titles; })) << day.date << " " << titles();
+  }
+  // Somebody is about to buy as it ends.
+  auto& goods = open<hefu_goodsUI>(sale);
+  tap(*dynamic_cast<hefu_goodsList_libaoUI&>(*goods.list_libao->getCell(0)).buy);
+  isOn(20261226, 0);
+  EXPECT_TRUE(until([] { return !isOpen(); }));
+  tap(*MessageAlert::Instance().but_1);
+  EXPECT_TRUE(until([] { return ErrAlert::lastStr == ErrorUtil::get(-1403); }));
+  EXPECT_EQ(role()["money"]["yb"].i(), 10'000);
+}
+
+TEST_F(Merged, theMerchantSellsEachOfHisGoodsOnceAndOnlyWhatWasSeen) {
+  auto& page = open<hefu_goodsUI>(shop);
+  ASSERT_TRUE(until([&] { return page.list_libao->length() == 4; }));
+  auto row = [&](int index) {
+    return dynamic_cast<hefu_goodsList_libaoUI*>(page.list_libao->getCell(index));
+  };
+  const int item = page.list_libao->getItem(0)["item"]["cid"].i();
+  Value(role()["money"]).set("bdyuanbao", 1000);
+  UserData::getInstance().data->bdyuanbao = 1000;
+  tap(*row(0)->buy);
+  tap(*MessageAlert::Instance().but_1);
+  EXPECT_TRUE(until([&] { return row(0)->buy->label() == "已购"; }));
+  EXPECT_TRUE(row(0)->buy->disabled());
+  EXPECT_EQ(count(item), page.list_libao->getItem(0)["item"]["count"].i());
+
+  // He has changed his goods while the question was up.
+  tap(*row(1)->buy);
+  const std::string before = role()["money"].s();
+  const Value had = role()["merchant"]["goods"];
+  Value others = Value::list();
+  for (int good = 0; good < 8 && others.size() < 4; ++good)
+    if (std::ranges::none_of(had, [&](const Value& one) { return one.i() == good; })) others.push(good);
+  Value(role()["merchant"]).set("goods", others);
+  Value(role()["merchant"]).set("bought", Value::list({0, 0, 0, 0}));
+  const std::string old = page.list_libao->getItem(1)["title"].s();
+  UIopenManager::getDiaog("hefu")->close();
+  open<hefu_goodsUI>(shop);
+  ASSERT_TRUE(until([&] { return page.list_libao->getItem(1)["title"].s() != old; }));
+  tap(*MessageAlert::Instance().but_1);
+  until([] { return false; });
+  EXPECT_EQ(role()["money"].s(), before);
+}
+
+TEST_F(Merged, theWayToASiegeOpensOnItsDay) {
+  int scene = 0;
+  pushMeagss(EventControl::player_fly, on([&scene](const AutoRouteVO& to, int) { scene = to.sceneId; }));
+  tap(*open<hefu_siegeUI>(tomorrow).but_cz);
+  EXPECT_EQ(ErrAlert::lastStr, "合服6天后开启");
+  EXPECT_EQ(scene, 0);
+  tap(*open<hefu_siegeUI>(today).but_cz);
+  EXPECT_EQ(scene, 10600);
+}
