@@ -1,0 +1,28 @@
+#pragma once
+#include "layout/prizeringUI.h"
+#include "widgets/Basebox.h"
+
+// Ten prizes in a ring. A light runs along them, slows down, and stops on the one that was won. In a layout:
+//   <View layout="prizering" var="ring"/>
+class PrizeRing : public prizeringUI {
+ public:
+  static constexpr int places = 10;
+
+  void show(const Value& prizes);  // records, as slots show them
+  // Once it has stopped at that place, from 0, `ended` runs. It stops at once when it leaves the screen.
+  void roll(int place, Handler<> ended);
+  bool rolls() const { return pace_ != rests; }
+
+ private:
+  enum Pace { rests, slow = 100, quick = 50 };  // milliseconds a step
+
+  void vanished() override;
+  void step();
+  void stop();
+
+  const std::array<Ref<slotUI>, places> slots_{item1, item2, item3, item4, item5,
+                                               item6, item7, item8, item9, item10};
+  Pace pace_ = rests;
+  int next_ = 0, steps_ = 0, place_ = 0;
+  Handler<> ended_;
+};
