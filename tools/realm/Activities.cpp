@@ -80,6 +80,7 @@ class Account {
   }
 
   int claim(int number, int kind) {  // 0, or why not
+    if (rules_.claim) return rules_.claim(me_, settings_, number);
     if (rules_.price && !number) return buy();
     const int row = rules_.parts > 1 ? number * inPart() + kind : number - rules_.first;
     const bool another = rules_.parts > 1 && (kind < 0 || kind >= inPart());
@@ -122,6 +123,7 @@ class Account {
   }
   int inPart() const { return int(lists_["award"][0].size()); }
   int rewards() const {
+    if (rules_.claim) return 0;
     int listed = int(lists_["award"].size());
     return rules_.whole ? std::min(listed, 1) : rules_.parts > 1 ? listed * inPart() : listed;
   }

@@ -24,6 +24,8 @@ struct Activity {
   // The cells around those of the rewards; with parts one before each.
   std::vector<int> (*before)(Character& me, const Value& settings) = nullptr;
   std::vector<int> (*beyond)(Character& me, const Value& settings) = nullptr;
+  // What a claim does in place of all that; 0, or why not.
+  int (*claim)(Character& me, const Value& settings, int number) = nullptr;
   // Takes what it costs; else a code that refuses the claim.
   int (*pay)(Character& me, const Value& settings, int row) = nullptr;
 };
