@@ -1,13 +1,17 @@
+#include "Activities.h"
 #include "data/time/DateUtil.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
+#include "game/RedDot.h"
 #include "layout/hefuUI.h"
 #include "layout/hefu_goodsUI.h"
 #include "layout/hefu_siegeUI.h"
+#include "layout/hefu_starUI.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
+#include "widgets/Awards.h"
 
 namespace {
 
@@ -56,7 +60,7 @@ struct Merged : Screen, InGame {
   Playing playing;
   std::vector<Ref<BaseControl>> controls;
 };
-enum { sale = 1, today = 3, tomorrow, shop };
+enum { sale = 1, today = 3, tomorrow, shop, recharge = 8101, star };
 
 }  // namespace
 
@@ -65,11 +69,12 @@ TEST_F(Merged, endsBitByBitAndThenTheHallCloses) {
     int date, time;
     const char* titles;
   };
+  const std::string forIngots = "累计充值 幸运星 充值排行 ";
   for (const Day& day : {Day{20261224, 2359, "限时抢购 神秘商店 混世攻城 昊天攻城 "},
                          {20261225, 0, "限时抢购 神秘商店 昊天攻城 "},
                          {20261225, 2359, "限时抢购 神秘商店 昊天攻城 "}}) {
     isOn(day.date, day.time);
-    EXPECT_TRUE(until([&] { return titles() == day.titles; })) << day.date << " " << titles();
+    EXPECT_TRUE(until([&] { return titles() == forIngots + day.titles; })) << day.date << " " << titles();
   }
   // Somebody is about to buy as it ends.
   auto& goods = open<hefu_goodsUI>(sale);
@@ -122,4 +127,46 @@ TEST_F(Merged, theWayToASiegeOpensOnItsDay) {
   EXPECT_EQ(scene, 0);
   tap(*open<hefu_siegeUI>(today).but_cz);
   EXPECT_EQ(scene, 10600);
+}
+
+TEST_F(Merged, countsIngotsSinceTheMergerAndGivesEachTierOnce) {
+  constexpr int roll = 210200077;
+  expectWarning("800004", true);  // his new rank concerns those who see him
+  EXPECT_FALSE(RedDot::lit("hefu"));
+  Value(role()["recharged"]).set("all", 500'000);  // long ago
+  recharged(*realm, role(), 68'000);
+  ASSERT_TRUE(until([] { return RedDot::lit("hefu.8101"); }));
+  for (int tier : {0, 1, 1, 2}) SendEvent(EventControl::sendlvlaward, recharge, tier, 0);
+  EXPECT_TRUE(until([] { return !RedDot::lit("hefu"); }));
+  EXPECT_EQ(count(roll), 1 + 3);
+}
+
+// A prize is had once, whether its light comes to its end, somebody closes the window, or nobody has looked.
+TEST_F(Merged, collectsEachPrizeOfTheTenLights) {
+  auto things = [this] {
+    int sum = 0;
+    for (const Value& item : role()["items"]) sum += item["count"].i();
+    return sum;
+  };
+  auto draws = [this] { return role()["rewards"][star]["draws"].i(); };
+  auto waits = [this] { return role()["rewards"][star]["waits"].i(); };
+  auto& page = open<hefu_starUI>(star);
+  ASSERT_TRUE(until([&] { return page.shengyutime->text() == "100"; }));
+  for (int price : {100, 120}) {
+    ASSERT_TRUE(until([&] { return page.shengyutime->text() == std::to_string(price); }));
+    const int before = things(), drawn = draws();
+    tap(*page.but_shengji);
+    tap(*MessageAlert::Instance().but_1);
+    ASSERT_TRUE(until([&] { return page.fresh_but->disabled(); }));
+    tap(*page.but_shengji);  // the light runs
+    if (price == 120) UIopenManager::getDiaog("hefu")->close();
+    EXPECT_TRUE(until([&] { return !waits(); }, 5));
+    EXPECT_EQ(draws(), drawn + 1);
+    EXPECT_GT(things(), before);
+  }
+  const int before = things();
+  SendEvent(EventControl::sendlvlaward, star, 1, 0);
+  EXPECT_TRUE(until([&] { return draws() == 3 && !waits(); }));
+  EXPECT_GT(things(), before);
+  EXPECT_EQ(role()["money"]["yb"].i(), 10'000 - 100 - 120 - 140);
 }

@@ -1,8 +1,9 @@
 // What runs while servers have just merged: a merchant with goods of both towns, packs that are cheaper, and
-// who comes on the last evenings.
+// who comes on the last evenings. What is recharged gives something, too, and ten lights do.
 #include <numeric>
 #include <random>
 
+#include "Activities.h"
 #include "Crowd.h"
 #include "Realm.h"
 #include "Refusal.h"
@@ -11,6 +12,7 @@
 #include "base/Text.h"
 #include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
+#include "data/time/DateUtil.h"
 #include "data/time/Hours.h"
 
 namespace {
@@ -134,6 +136,78 @@ class Evenings : public Counted {
   int64_t here_ = 0, fell_ = 0;
 };
 
+constexpr int recharge = 8101, star = 8102;
+
+int ingotsOf(const Character& me) {  // recharged since the merger
+  const int64_t merged =
+      DateUtil::getActTime(DateUtil::getSevertTime()) - DateUtil::getSecByTime(0, 0, 0, me.serverDay());
+  int sum = 0;
+  for (auto [date, ingots] : me.data["recharged"]["days"].items())
+    if (DateUtil::getActTime(int(toNumber(date))) >= merged) sum += ingots.i();
+  return sum;
+}
+
+// Ten lights with a prize at each: those that were won are dark, and each costs more than the one before.
+class Lights {
+ public:
+  Lights(Character& me, const Value& settings) : me_(me), settings_(settings), kept_(kept(me, star)) {
+    if (!kept_.has("lies")) deal();
+  }
+  std::vector<int> cells() const {
+    if (kept_["waits"].i()) return {kept_["waits"].i()};
+    std::vector<int> all;
+    for (const char* list : {"dark", "lies"})
+      for (const Value& cell : kept_[list]) all.push_back(cell.i());
+    all.push_back(kept_["draws"].i());
+    return all;
+  }
+  int claim(int what) {
+    enum { others, draw, collect };
+    const int waits = kept_["waits"].i(), draws = kept_["draws"].i();
+    if (settings_.none() || (waits > 0) != (what == collect)) return Refusal::notDone;
+    if (what == collect) {
+      const int lies = kept_["lies"][waits - 1].i() - 1, item = settings_["awarditem"][lies].i(),
+                count = settings_["awardnum"][lies].i();
+      if (!me_.hasRoom(item, count)) return Refusal::full;
+      me_.give(item, count, Character::got);
+      Value(kept_["dark"]).set(size_t(waits - 1), 1);
+      kept_.set("waits", 0);
+      if (draws == places) deal();
+      return 0;
+    }
+    const int price = what == draw ? settings_["awardprice"].i() + draws * settings_["addprice"].i()
+                                   : settings_["freshengold"].i();
+    if (!me_.pay("yb", price)) return Refusal::noIngots;
+    if (what == others) return deal(), 0;
+    int place;
+    do place = int(chance()() % places);
+    while (kept_["dark"][place].i());
+    kept_.set("waits", place + 1);
+    kept_.set("draws", draws + 1);
+    return 0;
+  }
+
+ private:
+  static constexpr int places = 10;
+  static std::minstd_rand& chance() {
+    static std::minstd_rand chance{std::random_device()()};
+    return chance;
+  }
+  void deal() {
+    std::vector<int> all(std::max<size_t>(settings_["awarditem"].size(), places));
+    std::iota(all.begin(), all.end(), 1);
+    std::ranges::shuffle(all, chance());
+    Value lies = Value::list(), dark = Value::list();
+    for (int place = 0; place < places; ++place) lies.push(all[size_t(place)]), dark.push(0);
+    for (auto [name, value] : {std::pair("lies", lies), {"dark", dark}, {"draws", Value(0)}})
+      kept_.set(name, value);
+  }
+
+  Character& me_;
+  const Value settings_;
+  Value kept_;
+};
+
 }  // namespace
 
 const Rules mergedRules([](Realm& realm, const Ref<Crowd>& crowd) {
@@ -148,6 +222,15 @@ const Rules mergedRules([](Realm& realm, const Ref<Crowd>& crowd) {
     guest.answer(
         m, runs(realm, guest, table) ? sell(me, table, m.readInt(), MoneyUtil::Yuanbao) : int(Refusal::gone));
   });
+  activity({.id = recharge,
+            .limits = "",
+            .reached = [](Character& me, const Value& settings,
+                          int row) { return ingotsOf(me) >= settings["awardLimit"][row].i(); },
+            .beyond = [](Character& me, const Value&) { return std::vector<int>{ingotsOf(me)}; }});
+  activity({.id = star,
+            .before = [](Character& me, const Value& settings) { return Lights(me, settings).cells(); },
+            .claim = [](Character& me, const Value& settings,
+                        int what) { return Lights(me, settings).claim(what); }});
   auto evenings = make<Evenings>(realm, crowd);
   realm.count([evenings](Guest&, std::string_view deed, int what) {
     if (deed == "kill") evenings->fell(what);

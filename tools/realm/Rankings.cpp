@@ -26,6 +26,7 @@ int valueOf(const Value& role, int type) {
     case trialStrongest: return Character::power(role);
     case wings: return stepOf(role, EqConst::WING);
     case medal: return stepOf(role, EqConst::MEDAL);
+    case recharged: return role.has("kind") ? role["lvl"].i() * 200 : role["recharged"]["all"].i();
     default: return role.has("kind") ? role["lvl"].i() * 10 : role["ranked"][std::to_string(type)].i();
   }
 }

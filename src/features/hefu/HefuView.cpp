@@ -1,7 +1,6 @@
 #include "data/table/Tables.h"
 #include "features/hefu/Hefu.h"
 #include "game/Feature.h"
-#include "game/JionPanel.h"
 #include "layout/hefuUI.h"
 #include "widgets/Hall.h"
 

@@ -1,0 +1,119 @@
+#include "data/text/ErrorUtil.h"
+#include "features/hefu/Hefu.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "layout/hefu_starUI.h"
+#include "widgets/Awards.h"
+#include "widgets/PrizeRing.h"
+#include "widgets/Purse.h"
+
+namespace {
+
+constexpr int places = PrizeRing::places;
+enum Claim { others, draw, collect };
+
+// For each place whether it was won, then what lies there, and how often was drawn. After a draw there is one
+// cell instead, the place that was won, until the prize was collected.
+const Awards::Activity activity{{.id = Hefu::star,
+                                 .group = JionPanel::LUA_HEFU,
+                                 .window = Hefu::window,
+                                 .claim = Awards::Cells::asks,
+                                 .can = [](int, int) { return false; }}};
+
+bool &isShown = GlobalVar::fresh<bool>(), &drawsUnasked = GlobalVar::fresh<bool>(),
+     &changesUnasked = GlobalVar::fresh<bool>();
+
+void claim(Claim what) { SendEvent(EventControl::sendlvlaward, Hefu::star, int(what), 0); }
+
+int waiting() {  // the place of a prize, from 0; -1: there is none
+  const std::vector<int>& states = Awards::getAwardData(Hefu::star);
+  return states.size() == 1 && states[0] > 0 && states[0] <= places ? states[0] - 1 : -1;
+}
+
+// What was won while nobody looked, or before the program ended, is collected at once.
+class Forgotten : public BaseControl {
+ public:
+  Forgotten() {
+    pushMeagss(EventControl::returnfuliawarddata, on(this, [](int id, bool claimed) {
+                 if (id == Hefu::star && !claimed && !isShown && waiting() >= 0) claim(collect);
+               }));
+  }
+};
+
+class HFLuckyStarView : public hefu_starUI {
+ public:
+  HFLuckyStarView() {
+    but_shengji->clickHandler = on<&HFLuckyStarView::spend>(this, draw);
+    fresh_but->clickHandler = on<&HFLuckyStarView::spend>(this, others);
+    whileShown(EventControl::returnfuliawarddata, on(this, [this](int id, bool claimed) {
+                 if (id == Hefu::star && !claimed) show();
+               }));
+  }
+
+ private:
+  static const Value& settings() { return JionPanel::entry(JionPanel::LUA_HEFU, Hefu::star); }
+  PrizeRing& prizes() const { return static_cast<PrizeRing&>(*ring); }
+  UIBase3D& slot(int place) const { return *ring->getComp("item" + std::to_string(place + 1)); }
+  int price(Claim what) const {
+    return what == draw ? settings()["awardprice"].i() + draws_ * settings()["addprice"].i()
+                        : settings()["freshengold"].i();
+  }
+
+  void appeared() override {
+    isShown = true;
+    time->setText(MergedDays::told(Hefu::kindOf(Hefu::star)).text());
+    show();
+  }
+  void vanished() override { isShown = false; }
+
+  void show() {
+    const std::vector<int>& states = Awards::getAwardData(Hefu::star);
+    if (const int won = waiting(); won >= 0) {
+      if (prizes().rolls()) return;
+      setRolling(true);
+      return prizes().roll(won, on<&HFLuckyStarView::stopped>(this, won));
+    }
+    if (states.size() > 2 * places) draws_ = std::clamp(states[2 * places], 0, places);
+    shengyutime->setText(std::to_string(price(draw)));
+    shengyutime2->setText(std::to_string(price(others)));
+    if (states.size() <= 2 * places || prizes().rolls()) return;
+    Value all = Value::list();
+    for (int place = 0; place < places; ++place) {
+      const int lies = states[size_t(places + place)] - 1;
+      all.push(
+          Value::object({{"cid", settings()["awarditem"][lies]}, {"count", settings()["awardnum"][lies]}}));
+    }
+    prizes().show(all);
+    for (int place = 0; place < places; ++place) slot(place).setDisabled(states[size_t(place)] == 1);
+  }
+  void stopped(int won) {
+    setRolling(false);
+    slot(won).setDisabled(true);
+    claim(collect);
+  }
+  void setRolling(bool rolls) {
+    but_shengji->setDisabled(rolls);
+    fresh_but->setDisabled(rolls);
+  }
+
+  // What is paid is the price that was agreed to.
+  void spend(Claim what) {
+    if (waiting() >= 0)
+      return SendEvent(EventControl::sendawarddata, Hefu::star);  // the last one comes first
+    const int agreed = price(what);
+    Purse::spend(MoneyUtil::Yuanbao, agreed,
+                 ErrorUtil::get(what == draw ? "hefu.star.draw" : "hefu.star.others", agreed),
+                 on(this,
+                    [this, what, agreed] {
+                      if (agreed == price(what)) claim(what);
+                    }),
+                 what == draw ? drawsUnasked : changesUnasked);
+  }
+
+  int draws_ = 0;
+};
+
+const Feature feature =
+    Feature().data<Forgotten>().page<HFLuckyStarView>(Hefu::window, {.index = Hefu::star});
+
+}  // namespace
