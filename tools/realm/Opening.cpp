@@ -15,11 +15,11 @@ enum Event {
   wings,
   edge,
   dread,
+  given = 2013,
   exchange = 2017,
   materials = 2020,
   hero,
   inARow,
-  given = 2101,
   chiefs = 2300
 };
 

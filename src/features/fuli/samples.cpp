@@ -1,6 +1,7 @@
 // The pages of the welfare hall for the gallery, as far as the server has them: run it with --place 2.
 #include "game/UIopenManager.h"
 #include "ui/gallery/Gallery.h"
+#include "widgets/Awards.h"
 
 namespace {
 
@@ -8,6 +9,18 @@ template <int id>
 void show() {
   UIopenManager::Open({.type = "fuli", .index = id, .action = MenuParams::OPEN});
 }
+// The largest numbers, and as many things as a line can have.
+void showMost() {
+  constexpr int things[] = {210200076, 210200077, 210200012, 250300078, 210200019};
+  Value items = Value::list(), counts = Value::list(), needed = Value::list();
+  for (int thing : things) items.push(thing), counts.push(99999);
+  Value all = Value::list(), numbers = Value::list();
+  for (int row = 0; row < 3; ++row) all.push(items), numbers.push(counts), needed.push(10'000'000);
+  Value settings = Awards::getAwardObj(1008);
+  settings.set("award", all), settings.set("awardNum", numbers), settings.set("everyday", needed);
+  show<1008>();
+}
+const Gallery::Window most("fuli-most", showMost);
 const Gallery::Window pages[] = {
     {"fuli-1002", show<1002>}, {"fuli-1003", show<1003>}, {"fuli-1004", show<1004>},
     {"fuli-1008", show<1008>}, {"fuli-1015", show<1015>}, {"fuli-2016", show<2016>},

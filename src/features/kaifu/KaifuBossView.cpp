@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int hunt = 2002, companies = 4;
+constexpr int hunt = 2002, companies = 4, ofTheWorld = 1;
 // Behind the rewards: for each company, a bit for each chief that was beaten.
 const Awards::Activity activity{
     {.id = hunt, .group = 2000, .beyond = companies, .window = "fuli,fulibaisong"}};
@@ -24,7 +24,7 @@ class KaifuBossView : public kaifu_bossUI {
     tiers->renderHandler = on(this, [](UIBase3D* cell, int) {
       auto* row = static_cast<kaifu_bossTiersUI*>(cell);
       Awards::offer(*row->take, *row, hunt);
-      row->go->clickHandler = on([] { UIopenManager::Open({"yongzhezhilu"}); });
+      row->go->clickHandler = on([] { UIopenManager::Open({.type = "yongzhezhilu", .index = ofTheWorld}); });
     });
     whileShown(EventControl::returnfuliawarddata, on<&KaifuBossView::appeared>(this));
   }
