@@ -15,10 +15,12 @@ Hall::Hall(std::string name, List& entries, Box& place, Tab* tabs, std::vector<U
 }
 
 void Hall::show(int id) {
+  constexpr int above = 3;  // entries, so that the chosen one is in view
   chosen_ = id;
   for (const Entry& entry : Feature::entries(name_))
     if (!Awards::getAwardObj(entry.id).none()) SendEvent(EventControl::sendawarddata, entry.id);
   refresh();
+  entries_.scrollTo(std::max(0, entries_.selectedIndex() - above));
 }
 
 void Hall::showPart(int part) {
