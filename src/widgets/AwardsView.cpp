@@ -12,19 +12,14 @@ AwardsView::AwardsView(Kind kind) : kind_(std::move(kind)) {
       line->take->setLabel("购买");
       line->take->clickHandler = on(this, [this, line] {
         const Value row = line->dataSource();
-        const int price = row[kind_.sold].i();
-        purchase(
-            row["id"].i(), price,
-            ErrorUtil::get(10039, MoneyUtil::getMoneyStr(price, MoneyUtil::Yuanbao), 1, row["title"].s()));
+        const std::string price = MoneyUtil::getMoneyStr(priceOf(row["id"].i()), MoneyUtil::Yuanbao);
+        purchase(row["id"].i(), ErrorUtil::get(10039, price, 1, row["title"].s()));
       });
     }
     line->go->setLabel("充值");
     line->go->clickHandler = on<MoneyUtil::chongzhi>();
   });
-  buy->clickHandler = on(this, [this] {
-    const int price = Awards::getAwardObj(activity())[kind_.price].i();
-    purchase(0, price, ErrorUtil::get(kind_.texts + ".buy", price));
-  });
+  buy->clickHandler = on(this, [this] { purchase(0, ErrorUtil::get(kind_.texts + ".buy", priceOf(0))); });
   parts->setSelectedIndex(0);
   parts->selectHandler = on<&AwardsView::refresh>(this);
   whileShown(EventControl::returnfuliawarddata, on<&AwardsView::refresh>(this));
@@ -47,9 +42,7 @@ bool AwardsView::isForSale() const {
   return kind_.price && !states.empty() && !states[0];
 }
 std::string AwardsView::clock() const {
-  return isForSale()
-             ? ErrorUtil::get(kind_.texts + ".price", Awards::getAwardObj(activity())[kind_.price].i())
-             : "";
+  return isForSale() ? ErrorUtil::get(kind_.texts + ".price", priceOf(0)) : "";
 }
 
 void AwardsView::refresh() {
@@ -74,8 +67,15 @@ void AwardsView::refresh() {
   lines->setArray(all);
 }
 
-// What is paid is what was asked for, whatever is shown by then.
-void AwardsView::purchase(int number, int price, const std::string& question) {
-  Purse::spend(MoneyUtil::Yuanbao, price, question,
-               on([id = activity(), number] { SendEvent(EventControl::sendlvlaward, id, number, 0); }));
+int AwardsView::priceOf(int row) const {
+  const Value& settings = Awards::getAwardObj(activity());
+  return (kind_.sold ? settings[kind_.sold][row] : settings[kind_.price]).i();
+}
+
+// Nothing is paid at a price that was not asked for.
+void AwardsView::purchase(int number, const std::string& question) {
+  const int price = priceOf(number);
+  Purse::spend(MoneyUtil::Yuanbao, price, question, on(this, [this, number, price] {
+                 if (priceOf(number) == price) SendEvent(EventControl::sendlvlaward, activity(), number, 0);
+               }));
 }

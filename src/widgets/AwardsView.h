@@ -35,7 +35,8 @@ class AwardsView : public awardsUI {
  private:
   void appeared() override { refresh(); }
   void refresh();
-  void purchase(int number, int price, const std::string& question);
+  int priceOf(int row) const;
+  void purchase(int number, const std::string& question);
 
   const Kind kind_;
 };

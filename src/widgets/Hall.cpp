@@ -44,8 +44,12 @@ void Hall::refresh() {
       has[size_t(entry.part)] = true;
       if (isLit(entry)) waits[size_t(entry.part)] = true;
     }
+    double x = 0;
     for (size_t i = 0; i < has.size(); ++i) {
-      tabs_->items()[i]->setVisible(has[i]);
+      UIBase3D& tab = *tabs_->items()[i];
+      tab.setVisible(has[i]);
+      tab.setX(x);
+      if (has[i]) x += tab.width() + tabs_->space();
       dots_[i]->setVisible(waits[i]);
     }
     tabs_->setVisible(std::ranges::count(has, true) > 1);
