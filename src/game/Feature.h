@@ -20,7 +20,7 @@ struct Entry {
   int id = 0;
   std::string title;
   int page = 0;
-  int part = 0;  // of a hall that has several, behind tabs
+  int part = 0;  // which tab of the hall it is behind: of the welfare hall 1 an opening, 2 a feast
 };
 
 // A button of the frame of play.
