@@ -76,6 +76,27 @@ TEST_F(Grown, wakesHisWingsAndRaisesThemForAsLongAsHeWants) {
   EXPECT_EQ(feathers(), before);
 }
 
+TEST_F(Grown, paysForNoTryThatTheServerDidNotHearOf) {
+  tap("btn_lingqu");
+  tap("but_jihuo");
+  EXPECT_TRUE(until([] { return Goals::taken(Goals::wings); }));
+  frames(60);
+  tap("btn_zidong");
+  EXPECT_TRUE(until([] { return feathers() < 200; }));
+  expectWarning("连接错误");
+  realm->closeAll();
+  EXPECT_TRUE(until([] { return !sceneReady(); }));
+  ASSERT_TRUE(until([] { return sceneReady(); })) << texts();
+  frames(120);
+  int kept = 0;
+  for (const Value& item : realm->account("yunhai")["roles"][0]["items"])
+    if (item["cid"].i() == feather) kept = item["count"].i();
+  EXPECT_EQ(feathers(), kept);
+  EXPECT_TRUE(sees("自动培养")) << texts();
+  tap("btn_peiyan");
+  EXPECT_TRUE(until([=] { return feathers() < kept; })) << texts();
+}
+
 TEST_F(Grown, givesALevelForCultivationAndIsReborn) {
   UIopenManager::Open({.type = "juese", .index = 3, .action = MenuParams::OPEN});
   window<jueseUI>("juese");
