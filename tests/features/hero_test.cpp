@@ -79,6 +79,19 @@ TEST_F(Master, hasABetterHeroOnTheNextDay) {
   EXPECT_EQ(role()["money"]["yb"].i(), 1000);
 }
 
+TEST_F(Master, seesHowLongHeroesAreCelebrated) {
+  constexpr int day = 86'400;
+  Value(realm->blocks["2100"])
+      .set("2100", Value::object({{"OpenSvID", Value::list({7, 2021})},
+                                  {"OpenSvDuration", Value::list({day, 99 * day})}}));
+  lead(5, 0);
+  yingxiongUI& page = open();
+  EXPECT_TRUE(until([&] { return page.leftTimeTxt->text().starts_with("活动剩余时间："); }));
+  heroData.pinj = 6;
+  SendEvent(EventControl::upherowing_data);
+  EXPECT_EQ(page.leftTimeTxt->text(), "");
+}
+
 TEST_F(Master, getsAHeroOfAnotherClassForALetter) {
   lead(3, 0, {20001, letter});
   UIopenManager::Open({.type = "zhuanzhi", .action = MenuParams::OPEN, .tag = std::to_string(letter)});
