@@ -2,6 +2,7 @@
 #include <set>
 
 #include "data/table/Soundconfig.h"
+#include "game/JionPanel.h"
 #include "hud/MenuButtons.h"
 #include "hud/Turns.h"
 #include "item/PlayerProControl.h"
@@ -22,6 +23,8 @@ class OpenFunction : public UI3D {
     for (auto& event : {EventControl::playerlvlup, EventControl::renturnchangetranlvl})
       pushMeagss(event, on<&OpenFunction::check>(this));
     pushMeagss(EventControl::taskupdate, on<&OpenFunction::check>(this));
+    // What begins with the server's settings was not unlocked by the player.
+    pushMeagss(EventControl::upopentimedata, on(this, [this] { unlocked(); }));
     // Who enters the game has had all this before.
     pushMeagss(EventControl::settasktrckdata, on(this, [this] { known_.clear(), unlocked(); }));
     addToStage();

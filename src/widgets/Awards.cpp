@@ -75,12 +75,17 @@ class FuliDataControl : public BaseControl {
     auto before = std::exchange(told.listed, {});
     for (auto& [id, cells] : before)
       if (cells.group != group) told.listed.emplace(id, cells);
-    for (auto [name, settings] : JionPanel::getOpenFunction(group).items()) {
-      int id = int(toNumber(name));
-      if (id <= 0 || id == group || activities().find(id)) continue;  // under its own number it has a list
+    auto add = [&](int id, int within) {
+      if (id <= 0 || id == group || activities().find(id)) return;  // under its own number it has a list
       told.listed[id] = *like;
       told.listed[id].id = id;
+      told.listed[id].within = within;
       if (!before.contains(id)) send(101802, id);
+    };
+    for (auto [name, settings] : JionPanel::getOpenFunction(group).items()) {
+      int id = int(toNumber(name));
+      add(id, 0);
+      for (const Value& held : settings["show"]["id"]) add(held.i(), id);
     }
     for (auto& [id, cells] : before) {
       if (told.listed.contains(id)) continue;
@@ -123,7 +128,7 @@ class FuliDataControl : public BaseControl {
   }
   static void dot(const Awards::Cells& cells, bool on) {
     for (std::string_view window : split(cells.window, ","))
-      RedDot::set(std::string(window) + "." + std::to_string(cells.id) + ".award", on);
+      if (!window.empty()) RedDot::set(std::string(window) + "." + std::to_string(cells.id) + ".award", on);
   }
   static void tell(int activity, bool claimed) {
     dot(cellsOf(activity), Awards::canTake(activity));
@@ -139,7 +144,11 @@ Awards::Activity::Activity(Cells cells, std::source_location here) {
            : groups().add(cells.group, cells, here.file_name());
 }
 
-const Value& Awards::getAwardObj(int activity) { return JionPanel::entry(cellsOf(activity).group, activity); }
+const Value& Awards::getAwardObj(int activity) {
+  Cells cells = cellsOf(activity);
+  return cells.within ? JionPanel::entry(cells.group, cells.within)[activity]
+                      : JionPanel::entry(cells.group, activity);
+}
 const std::vector<int>& Awards::getAwardData(int activity) { return told.states[activity]; }
 
 bool Awards::canTake(int activity, int row, int part) {

@@ -14,7 +14,8 @@ inline constexpr Event<int, bool> returnfuliawarddata{
 // Rewards that the server keeps account of, by activity: a list of rewards each, and for each of them whether
 // it can be had. Who shows those of an activity names it once:
 //   const Awards::Activity signIn{{.id = 1003, .before = 2}};
-// or all that a block of the server's settings names, whatever runs now:
+// or all that a block of the server's settings names, whatever runs now, also those that an entry lists under
+// `show` and holds:
 //   const Awards::Activity opening{{.group = JionPanel::LUA_KAIFUOPEND}};
 // Settings and states are asked for at the entry, and the page in the hall (see Feature::page and
 // Feature::entries) has a red dot while something can be taken.
@@ -23,10 +24,12 @@ enum State { later, open, taken, gone };  // as the server counts; gone: none is
 enum Claim { take, go, had, wait };       // the pages of the element `Claim`
 
 struct Cells {
-  int id = 0;                   // 0: each entry of the group that nobody else names
-  int group = 1000;             // of the server's blocks, the one with its settings
-  int before = 0, beyond = 0;   // states that belong to no reward, before and behind those that do
-  std::string window = "fuli";  // where its page is, under its id; several with commas
+  int id = 0;                  // 0: each entry of the group that nobody else names
+  int group = 1000;            // of the server's blocks, the one with its settings
+  int within = 0;              // the entry that holds them, if they are no entry of their own
+  int before = 0, beyond = 0;  // states that belong to no reward, before and behind those that do
+  std::string window =
+      "fuli";  // where its page is, under its id; several with commas; none: no dot by itself
 
   int first = 0;  // the number of the first reward in a claim
   // What a claim does: the reward is taken; the server knows what has changed; it can be had again.

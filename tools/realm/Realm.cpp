@@ -276,6 +276,9 @@ bool Realm::runs(const Guest& guest, const Value& entry) {
 Value Realm::settings(const Guest& guest, int entry) {
   for (const Value& group : blocks)
     if (!group[entry].none() && runs(guest, group[entry])) return group[entry];
+  for (const Value& group : blocks)
+    for (const Value& holder : group)  // some entries hold those of others
+      if (holder.isObject() && holder[entry].isObject() && runs(guest, holder)) return holder[entry];
   return {};
 }
 

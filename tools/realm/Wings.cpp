@@ -27,6 +27,7 @@ const Rules wingRules([](Realm& realm, const Ref<Crowd>& crowd) {
     bool grown = blessing >= step["show_lucky"].i();
     me.data.set("blessing", grown ? 0 : blessing);
     realm.changed();
+    realm.did(guest, "feather");
     guest.reply(m, grown ? 0 : blessing, int(gust));
     if (!grown) return;
     me.wear(EqConst::WING, step["next_id"].i());
