@@ -1,0 +1,108 @@
+#include "Activities.h"
+#include "Character.h"
+#include "data/time/DateUtil.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
+#include "game/Playing.h"
+#include "game/RedDot.h"
+#include "layout/kaifumubiaoUI.h"
+#include "support/InGame.h"
+#include "support/Screen.h"
+#include "widgets/Awards.h"
+
+namespace {
+
+// On the third day of a server, at level 20 and with some ingots.
+struct Goals : Screen, InGame {
+  Goals() {
+    RunningGame::set(&game);
+    DateUtil::Date since = DateUtil::returndate(realm->wall() - DateUtil::getSecByTime(0, 0, 0, 2));
+    realm->begin(since.year * 10000 + since.month * 100 + since.day);
+    me().data.set("lvl", 20);
+    guest().place = 2;  // the server that opened when the realm began
+    me().earn("yb", 1000);
+    controls = Feature::enter();
+    until([] { return RedDot::lit("kaifumubiao.1"); });
+    UIopenManager::Open({"kaifumubiao"});
+    window = dynamic_cast<kaifumubiaoUI*>(UIopenManager::getDiaog("kaifumubiao"));
+    until([this] { return window->list_anniu->length() == 7; });
+  }
+  ~Goals() override {
+    RunningGame::set(nullptr);
+    GlobalVar::dispose();
+  }
+
+  Guest& guest() { return *realm->player(realm->account("player")["roles"][0]["id"].l()); }
+  Character me() { return Character(*realm, guest()); }
+  void choose(int day) {
+    window->list_anniu->setSelectedIndex(day);
+    window->list_anniu->selectHandler(day);
+  }
+  void choose(const char* tab) { tap(*dynamic_cast<UIBase3D*>(window->tabs->getChildByName(tab))); }
+  kaifumubiaoLite_itemUI* goal(int index) {
+    return dynamic_cast<kaifumubiaoLite_itemUI*>(window->lite_item->getCell(index));
+  }
+  kaifumubiaoList_libaoUI* offer(int index) {
+    return dynamic_cast<kaifumubiaoList_libaoUI*>(window->list_libao->getCell(index));
+  }
+
+  Playing game;
+  std::vector<Ref<BaseControl>> controls;
+  Ref<kaifumubiaoUI> window;
+};
+
+}  // namespace
+
+TEST_F(Goals, ofEarlierDaysAreStillPaidAndThoseOfLaterDaysOnlyShown) {
+  EXPECT_EQ(window->list_anniu->selectedIndex(), 2);
+  EXPECT_FALSE(RedDot::lit("kaifumubiao.0"));  // nobody has fed his wings today
+  choose(0);
+  ASSERT_TRUE(until([this] { return goal(2) && goal(2)->state->selectedIndex() == Awards::take; }));
+  EXPECT_EQ(goal(3)->state->selectedIndex(), Awards::wait);  // level 30
+  EXPECT_EQ(goal(0)->lab_sy->text(), "剩余999份");
+  tap(*goal(0)->but_lq);
+  EXPECT_TRUE(until([this] { return goal(0)->state->selectedIndex() == Awards::had; }));
+  EXPECT_TRUE(until([this] { return goal(0)->lab_sy->text() == "剩余998份"; }));
+  EXPECT_EQ(me().count(250300078), 2);
+  choose(6);
+  EXPECT_EQ(goal(0)->state->selectedIndex(), -1);
+}
+
+TEST_F(Goals, giveForComingOnceADay) {
+  choose("item1");
+  EXPECT_EQ(window->giftState->selectedIndex(), Awards::take);
+  tap(*window->btn_lingqu);
+  EXPECT_TRUE(until([] { return !RedDot::lit("kaifumubiao"); }));
+  EXPECT_EQ(window->giftState->selectedIndex(), Awards::had);
+  choose(1);  // yesterday's is neither had nor to be had
+  EXPECT_EQ(window->giftState->selectedIndex(), -1);
+}
+
+TEST_F(Goals, sellTodaysOffersOnlyToday) {
+  constexpr int feather = 210200019;
+  recharged(*realm, me().data, 100);
+  SendEvent(EventControl::sendawarddata, 11002);
+  choose("item2");
+  ASSERT_TRUE(until([this] { return window->giftState->selectedIndex() == Awards::take; }));
+  tap(*window->btn_lingqu);
+  ASSERT_TRUE(until([this] { return window->pages->selectedIndex() == 2; }));  // the gift made room
+
+  const int before = me().data["money"]["yb"].i();
+  auto buy = [this] {
+    tap(*offer(0)->but_goumai);
+    ASSERT_TRUE(MessageAlert::Instance().isPopup());
+  };
+  buy();
+  tap(*MessageAlert::Instance().but_1);
+  EXPECT_TRUE(until([this] { return offer(0)->limit->text() == "还能买14件"; }));
+  EXPECT_EQ(me().count(feather), 1);
+  EXPECT_EQ(me().data["money"]["yb"].i(), before - 5);
+
+  // The question is still open when the next day has other offers.
+  buy();
+  Clock::advance(86'400'000);
+  tap(*MessageAlert::Instance().but_1);
+  until([] { return false; });
+  EXPECT_EQ(me().data["money"]["yb"].i(), before - 5);
+}
