@@ -94,6 +94,8 @@ class Character {
   static Value copyOf(const Value& item);
 
   Int64 id() const;
+  Realm& realm() const { return realm_; }
+  Guest& guest() const { return guest_; }
 
  private:
   void tellMoney();
