@@ -1,0 +1,120 @@
+#include <algorithm>
+
+#include "data/ItemUtil.h"
+#include "data/table/Definitions.h"
+#include "data/text/ErrorUtil.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/JionPanel.h"
+#include "game/UserData.h"
+#include "layout/gongnengUI.h"
+#include "widgets/Awards.h"
+#include "widgets/Flourish.h"
+
+namespace {
+
+constexpr int gifts = 9001, seen = 6;
+
+const Value& settings() { return Awards::getAwardObj(gifts); }
+const std::vector<int>& states() { return Awards::getAwardData(gifts); }
+
+// Only who has a guild gets them, so nobody else sees a dot.
+bool mayHave(int, int) { return !UserData::getInstance().data->familyId.isZero(); }
+const Awards::Activity rewards{
+    {.id = gifts, .group = JionPanel::LUA_GONGNENGYUGAO, .window = "GongNengTiShi", .can = mayHave}};
+
+// What opens at coming levels. Each has a gift for whoever gets there.
+class GongNengTiShiView : public gongnengUI {
+ public:
+  GongNengTiShiView() {
+    list->selectHandler = on<&GongNengTiShiView::choose>(this);
+    btn_lingqu1->clickHandler = on<&GongNengTiShiView::claim>(this);
+    anniu_zuo->clickHandler = on(this, [this] { turn(first_ - 1); });
+    anniu_you->clickHandler = on(this, [this] { turn(first_ + 1); });
+    whileShown(EventControl::returnfuliawarddata, on(this, [this](int activity, bool claimed) {
+                 if (activity != gifts) return;
+                 if (claimed) Flourish::play(*lma_tu, Flourish::won);
+                 awardState();
+               }));
+    whileShown(EventControl::upopentimedata, on<&GongNengTiShiView::awardState>(this));
+  }
+
+ private:
+  void appeared() override {
+    SendEvent(EventControl::sendawarddata, gifts);
+    awardState();
+  }
+
+  int size() const { return int(std::min(states().size(), settings()["awardlvl"].size())); }
+
+  // The first gift that is there, else what comes after the last one that was had.
+  void awardState() {
+    const auto begin = states().begin(), end = begin + size();
+    auto open = std::find(begin, end, int(Awards::open));
+    int next = 0;
+    for (int i = 0; i < size(); ++i)
+      if (states()[size_t(i)] == Awards::taken) next = i + 1;
+    listIndex_ = open != end ? int(open - begin) : next < size() ? next : 0;
+    turn(listIndex_ - seen + 1);
+  }
+
+  void turn(int first) {
+    const int last = std::max(0, size() - seen);
+    first_ = std::clamp(first, 0, last);
+    Value rows = Value::list();
+    for (int i = first_; i < std::min(size(), first_ + seen); ++i) {
+      const Value& about = Definitions::getJson("preview")[i];
+      rows.push(Value::object({{"clip_gongneng", about["icon"]},
+                               {"name", about["name"]},
+                               {"clip_lvl", ItemUtil::levelText(settings()["awardlvl"][i].i())},
+                               {"yiwangcheng", states()[size_t(i)] == Awards::taken},
+                               {"dot", Awards::canTake(gifts, i)}}));
+    }
+    list->setArray(rows);
+    anniu_zuo->setDisabled(first_ == 0);
+    anniu_you->setDisabled(first_ == last);
+    choose(listIndex_ - first_);
+  }
+
+  void choose(int place) {
+    if (place >= 0 && place < seen) list->setSelectedIndex(place);
+    listIndex_ = first_ + place;
+    if (listIndex_ < 0 || listIndex_ >= size()) return;
+    const Value& about = Definitions::getJson("preview")[listIndex_];
+    lma_tu->setSkin(about["picture"].s());
+    title->setText(about["name"].s());
+    text->setText(about["text"].s());
+    clip_lvl1->setText(
+        ErrorUtil::get("preview.level", ItemUtil::levelText(settings()["awardlvl"][listIndex_].i())));
+    item1->setDataSource(settings()["awarditem"][listIndex_]);
+    clip_money->setText(settings()["awardgold"][listIndex_].s());
+    state->setSelectedIndex(states()[size_t(listIndex_)] == Awards::taken ? Awards::had : Awards::take);
+  }
+
+  void claim() {
+    constexpr int joinFirst = 200780, thenTake = 10140, notYet = 20038;
+    if (UserData::getInstance().data->familyId.isZero())
+      return ErrAlert::Alert(ErrorUtil::get(joinFirst) + ErrorUtil::get(thenTake));
+    if (listIndex_ >= size() || states()[size_t(listIndex_)] != Awards::open)
+      return ErrAlert::AlertCode(notYet);
+    if (states().back() <= 0) return ErrAlert::Alert(ErrorUtil::get("preview.locked"));
+    SendEvent(EventControl::sendlvlaward, gifts, listIndex_, 0);
+  }
+
+  int listIndex_ = 0, first_ = 0;  // the chosen one; the first that is seen
+};
+
+const Feature feature =
+    Feature()
+        .window<GongNengTiShiView>("GongNengTiShi")
+        .button({.name = "btn_gongneng",
+                 .skin = "png.states.round-ahead",
+                 .label = "功能预告",
+                 .window = "GongNengTiShi",
+                 .where = MenuButton::corner,
+                 .order = 12,
+                 .there = [] {
+                   return std::ranges::any_of(states(), [](int state) { return state != Awards::taken; });
+                 }});
+
+}  // namespace

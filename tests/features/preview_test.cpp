@@ -1,0 +1,47 @@
+#include "Character.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "layout/gongnengUI.h"
+#include "support/InGame.h"
+#include "support/Screen.h"
+#include "widgets/Awards.h"
+
+namespace {
+
+// At level 30: three of eight have opened.
+struct Preview : Screen, InGame {
+  Preview() {
+    me().data.set("lvl", 30);
+    UserData::getInstance().data->lvl = 30;
+    controls = Feature::enter();
+    UIopenManager::Open({"GongNengTiShi"});
+    window = dynamic_cast<gongnengUI*>(UIopenManager::getDiaog("GongNengTiShi"));
+    until([this] { return window->title->text() == "翅膀"; });
+  }
+  ~Preview() override { GlobalVar::dispose(); }
+  Character me() { return {*realm, *realm->player(realm->account("player")["roles"][0]["id"].l())}; }
+
+  std::vector<Ref<BaseControl>> controls;
+  Ref<gongnengUI> window;
+};
+
+}  // namespace
+
+TEST_F(Preview, givesWhatWasReachedToWhoHasAGuild) {
+  constexpr int feather = 210200019;
+  tap(*window->btn_lingqu1);
+  EXPECT_EQ(ErrAlert::lastStr, "先进一个行会，再来领取");
+
+  UserData::getInstance().data->familyId = {1, 0};
+  tap(*window->btn_lingqu1);
+  EXPECT_TRUE(until([this] { return window->title->text() == "寻宝"; }));  // the next one that waits
+  EXPECT_EQ(me().count(feather), 1);
+  tap(*window->btn_lingqu1);
+  EXPECT_TRUE(until([this] { return window->title->text() == "命灯"; }));
+  tap(*window->btn_lingqu1);
+  EXPECT_TRUE(until([this] { return window->title->text() == "护灯"; }));
+  tap(*window->btn_lingqu1);
+  EXPECT_EQ(ErrAlert::lastStr, "还没到时候");
+}
