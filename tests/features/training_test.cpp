@@ -1,0 +1,68 @@
+#include "Character.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
+#include "game/Playing.h"
+#include "layout/lianzhi_2UI.h"
+#include "support/InGame.h"
+#include "support/Screen.h"
+#include "widgets/Awards.h"
+#include "world/actor/User.h"
+
+namespace {
+
+struct Training : Screen, InGame {
+  Training() {
+    RunningGame::set(&game);
+    realm->on(102612, [](Guest& guest, SimpleMsg& m) { guest.reply(m, 1, "<b>", 88); });
+    controls = Feature::enter();
+    me().earn("yb", 1000);
+    until([] { return !Awards::getAwardData(1012).empty(); });
+    open();
+  }
+  ~Training() override {
+    RunningGame::set(nullptr);
+    GlobalVar::dispose();
+  }
+  void open() {
+    UIopenManager::Open({"suffer"});
+    window = dynamic_cast<lianzhi_2UI*>(UIopenManager::getDiaog("suffer"));
+  }
+  Character me() { return {*realm, *realm->player(realm->account("player")["roles"][0]["id"].l())}; }
+  void take() {
+    tap(*window->btn_lianzhi);
+    tap(*MessageAlert::Instance().but_1);
+  }
+
+  Playing game;
+  std::vector<Ref<BaseControl>> controls;
+  Ref<lianzhi_2UI> window;
+};
+
+}  // namespace
+
+TEST_F(Training, feedsThePoolStepByStepUntilAllAreTaken) {
+  // Who has won before chose his name himself.
+  EXPECT_TRUE(until([this] { return window->list_lz->length() == 1; }));
+  auto* row = dynamic_cast<lianzhi_2List_lzUI*>(window->list_lz->getCell(0));
+  EXPECT_EQ(row->lab_name->text(), "&lt;b&gt;中得");
+  EXPECT_EQ(window->clip_lianzhi->text(), "经验 +8000");
+  const int steps[] = {16000, 40000, 80000, 160000, 240000};
+  for (int next : steps) {
+    take();
+    ASSERT_TRUE(until([&] { return window->clip_lianzhi->text() == "经验 +" + std::to_string(next); }));
+    if (MessageAlert::Instance().isPopup()) MessageAlert::Instance().close();  // he has won
+  }
+  EXPECT_EQ(window->chishu->text(), "还剩1次");
+  take();
+  EXPECT_TRUE(until([this] { return !window->isPopup(); }));
+  open();
+  EXPECT_FALSE(window->isPopup());
+}
+
+TEST_F(Training, endsWhenItWasToldToWhateverIsBeatenMeanwhile) {
+  const std::string before = window->lab_time->text();
+  pass(60'000);
+  SendEvent(EventControl::playerexpchange, false);
+  EXPECT_NE(window->lab_time->text(), before);
+}
