@@ -1,0 +1,144 @@
+#include "base/Text.h"
+#include "data/text/ErrorUtil.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "layout/fengceUI.h"
+#include "layout/fengce_bugUI.h"
+#include "layout/fengce_chongjiUI.h"
+#include "layout/fengce_gonghuiUI.h"
+#include "layout/fengce_zhanliUI.h"
+#include "people/Rankings.h"
+#include "widgets/Awards.h"
+#include "widgets/Hall.h"
+
+namespace {
+
+enum Entries { bug, level = 1203, days = 1201, online = 1202, strongest = 1204, siege = 1205 };
+constexpr int ingots = 1;  // as an item
+
+const Awards::Activity rewards[] = {
+    Awards::Activity{{.id = level, .window = "fengce", .order = Awards::Cells::listed}},
+    Awards::Activity{{.id = days, .window = "fengce", .order = Awards::Cells::listed}},
+    Awards::Activity{{.id = online, .window = "fengce", .order = Awards::Cells::listed}}};
+
+// What the days before a server opens give to those who try it.
+class FengCeView : public fengceUI {
+ private:
+  void appeared() override { hall_->show(curIndex); }
+
+  const Ref<Hall> hall_ = make<Hall>("fengce", *entries, *page);
+};
+
+// A line for each level, day or time that was reached. What is asked of them the settings don't tell.
+class FengceChong : public fengce_chongjiUI {
+ public:
+  FengceChong(const std::string& texts, int activity) : texts_(texts), activity_(activity) {
+    caption->setText(ErrorUtil::get(texts));
+    words->setText(ErrorUtil::get(texts + ".text"));
+    list_iten->renderHandler = on(this, [this](UIBase3D* cell, int) {
+      auto* row = static_cast<fengce_chongjiList_itenUI*>(cell);
+      Awards::offer(*row->but_lingquExp1, *row, activity_);
+    });
+    whileShown(EventControl::returnfuliawarddata, on<&FengceChong::initAward>(this));
+  }
+
+ private:
+  void appeared() override {
+    SendEvent(EventControl::sendawarddata, activity_);
+    initAward();
+  }
+  void initAward() {
+    const std::string all = ErrorUtil::get(texts_ + ".rows");
+    const std::vector<std::string_view> needed = split(all, ",");
+    Value rows = Awards::rows(activity_);
+    for (Value row : rows)
+      row.set("text1", ErrorUtil::get(texts_ + ".line", needed[size_t(row["id"].i()) % needed.size()]));
+    list_iten->setArray(rows);
+  }
+
+  const std::string texts_;
+  const int activity_;
+};
+struct Levels : FengceChong {
+  Levels() : FengceChong("beta.level", level) {}
+};
+struct Days : FengceChong {
+  Days() : FengceChong("beta.days", days) {}
+};
+struct Online : FengceChong {
+  Online() : FengceChong("beta.online", online) {}
+};
+
+class FengceDebug : public fengce_bugUI {
+ public:
+  FengceDebug() {
+    item_bg->setDataSource(ingots);
+    but_bug->clickHandler = on([] { UIopenManager::Open({"tigai"}); });
+  }
+};
+
+// Who has the strongest equipment: the first three by name, the others by what their places get.
+class FengceZhanli : public fengce_zhanliUI {
+ private:
+  void appeared() override {
+    show({});
+    paihang->setText(ErrorUtil::get("beta.unranked"));
+    Rankings::list(Rankings::trialStrongest, 0, 1, 3, on<&FengceZhanli::show>(this));
+    Rankings::own(Rankings::trialStrongest, 0, on(this, [this](const PaihangVo& own) {
+                    if (own.index >= 1 && own.index <= 20) paihang->setText(std::to_string(own.index));
+                  }));
+  }
+  void show(const Rankings::Page& best) {
+    constexpr const char* medals[] = {"png.comp.place-first", "png.comp.place-second",
+                                      "png.comp.place-third"};
+    constexpr const char* places[] = {"", "", "", "4-10", "11-20"};
+    const Value& amounts = Awards::getAwardObj(strongest)["qianghua"][1]["awardNum"];
+    Value rows = Value::list();
+    for (size_t i = 0; i < std::size(places); ++i) {
+      const bool named = i < std::size(medals);
+      rows.push(Value::object({{"number", named ? Value(medals[i]) : Value(false)},
+                               {"lab_num", places[i]},
+                               {"lab_manname", !named            ? ""
+                                               : i < best.size() ? best[i].name
+                                                                 : ErrorUtil::get("beta.unranked")},
+                               {"lab_gold", amounts[i]}}));
+    }
+    list_iten->setArray(rows);
+  }
+};
+
+class FengceCangyan : public fengce_gonghuiUI {
+ private:
+  void appeared() override {
+    const Value& told = Awards::getAwardObj(strongest)["cangyan"];
+    item2->setDataSource(ingots);
+    item3->setDataSource(ingots);
+    huizhang->setText(ErrorUtil::get("beta.ingots", told["huizhang"]));
+    huiyuan->setText(ErrorUtil::get("beta.ingots", told["huiyuan"]));
+  }
+};
+
+const Feature feature =
+    Feature()
+        .window<FengCeView>("fengce")
+        .page<FengceDebug>("fengce", {.index = bug})
+        .page<Levels>("fengce", {.index = level})
+        .page<Days>("fengce", {.index = days})
+        .page<Online>("fengce", {.index = online})
+        .page<FengceZhanli>("fengce", {.index = strongest})
+        .page<FengceCangyan>("fengce", {.index = siege})
+        .entries("fengce",
+                 []() -> std::vector<Entry> {
+                   return {
+                       {bug, "报错有奖", bug},   {level, "冲级", level},           {days, "登录", days},
+                       {online, "在线", online}, {strongest, "强化榜", strongest}, {siege, "攻城", siege}};
+                 })
+        .button({.name = "btn_fengce",
+                 .skin = "png.states.round-test",
+                 .label = "试灯",
+                 .window = "fengce",
+                 .where = MenuButton::corner,
+                 .order = 13,
+                 .there = [] { return !Awards::getAwardObj(strongest).none(); }});
+
+}  // namespace

@@ -1,0 +1,60 @@
+#include "data/text/ErrorUtil.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "layout/nitiwogaiUI.h"
+
+namespace {
+
+constexpr Event<std::string, std::string> tigaisenddata{"tigaisenddata"};  // what, and whom to answer
+
+class TigaiControl : public BaseControl {
+ public:
+  TigaiControl() {
+    pushMeagss(tigaisenddata, on(this, [this](const std::string& text, const std::string& qq) {
+                 send(101501, qq, "null", text);  // between them stood an address for letters
+               }));
+  }
+};
+
+// The player tells the realm what he thinks. Nobody answers here.
+class TigaiView : public nitiwogaiUI {
+ public:
+  TigaiView() {
+    for (auto& [input, hint] : inputs_)
+      for (auto& event : {TextInput::CHANGE, TextInput::FOCUS_IN, TextInput::FOCUS_OUT})
+        input->events().pushMeagss(event, on<&TigaiView::showHints>(this));
+    but_tijiao->clickHandler = on<&TigaiView::submit>(this);
+  }
+
+ private:
+  void appeared() override {
+    lab_name->setText(UserData::getInstance().data->nickname());
+    for (auto& [input, hint] : inputs_) input->setText("");
+    showHints();
+  }
+  void showHints() {
+    for (auto& [input, hint] : inputs_)
+      hint->setVisible(input->text().empty() && TextInput::focused() != input);
+  }
+  void submit() {
+    constexpr int thanks = 18058;
+    if (qqhao->text().empty()) return ErrAlert::showSmallMessage(ErrorUtil::get("beta.noQQ"));
+    if (neirong->text().empty()) return ErrAlert::showSmallMessage(ErrorUtil::get("beta.noText"));
+    SendEvent(tigaisenddata, neirong->text(), qqhao->text());
+    ErrAlert::AlertCode(thanks);
+    close();
+  }
+
+  const std::pair<TextInput*, UIBase3D*> inputs_[2] = {{neirong.get(), textHint.get()},
+                                                       {qqhao.get(), qqHint.get()}};
+};
+
+const Feature feature =
+    Feature().data<TigaiControl>().window<TigaiView>("tigai").button({.name = "btn_tigai",
+                                                                      .skin = "png.states.round-idea",
+                                                                      .label = "提意见",
+                                                                      .window = "tigai",
+                                                                      .order = 899});
+
+}  // namespace
