@@ -1,4 +1,5 @@
 // Web service and resource server.
+#include "GiftCodes.h"
 #include "Orders.h"
 #include "Referral.h"
 #include "format/Json.h"
@@ -38,6 +39,7 @@ void Realm::webRules() {
     const std::string& path = request.path;
     if (path.starts_with("/phonetool/") && path.ends_with(".aspx"))
       return page(path.substr(11, path.size() - 16), request.query);
+    if (path == "/servertool/new_gift.aspx") return json(redeem(*this, request.query));
     if (path == "/trouble") {
       trouble = Value::object();
       for (auto& [name, value] : request.query) trouble.set(name, value);

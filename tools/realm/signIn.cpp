@@ -30,6 +30,7 @@ void Realm::signInRules() {
     guest.account = m.readStr();
     m.readStr(), m.readStr();  // the key, and when it was made
     guest.place = std::clamp(m.readInt(), 1, int(std::size(places)));
+    account(guest.account).set("client", m.readInt());  // 1: the downloaded one
     size_t count = account(guest.account)["roles"].size();
     SimpleCmd answer = Guest::answerTo(m).write(int(count));
     for (size_t i = 0; i < count; ++i) {

@@ -1,0 +1,81 @@
+#include <fmt/format.h>
+
+#include "data/text/ErrorUtil.h"
+#include "game/Feature.h"
+#include "layout/wanzhengbaoUI.h"
+#include "platform/OS.h"
+#include "update/RBPPatchLoader.h"
+#include "widgets/Awards.h"
+#include "widgets/Basebox.h"
+
+namespace {
+
+constexpr int gift = 1013;
+std::string package() { return OS::isIphone() ? "assets/assets_ios.rbp" : "assets/assets.rbp"; }
+bool isWhole() {
+  auto files = make<RBPPatchLoader>(package());
+  files->getProgress();
+  return files->byteLoaded >= files->byteTotal;
+}
+// The server does not know how far the device is.
+const Awards::Activity rewards{{.id = gift, .group = gift, .can = [](int, int) { return isWhole(); }}};
+
+int state() {
+  const std::vector<int>& cells = Awards::getAwardData(gift);
+  return cells.empty() ? 0 : cells[0];
+}
+
+// The game runs with a part of its files and fetches others when it needs them. Here the player can have all
+// at once, pause, and go on another day.
+class WanzhenbaoView : public wanzhengbaoUI {
+ public:
+  WanzhenbaoView() {
+    constexpr int hint = 200721;
+    lab_wifi->setText(ErrorUtil::get(hint));
+    get_stop->clickHandler = on([] { SendEvent(EventControl::sendlvlaward, gift, 0, 0); });
+    get_xiazai->clickHandler = on(this, [this] {
+      loads_ = !loads_;
+      began_ = true;
+      loads_ ? loader_->load() : loader_->pause();
+      wanAward_data();
+    });
+    loader_->progress = on<&WanzhenbaoView::wanAward_data>(this);
+    loader_->complete = on(this, [this] {
+      loads_ = false;
+      SendEvent(EventControl::sendawarddata, gift);  // now it can be had
+      wanAward_data();
+    });
+    loader_->getProgress();
+    whileShown(EventControl::returnfuliawarddata, on<&WanzhenbaoView::wanAward_data>(this));
+  }
+
+ private:
+  void appeared() override {
+    const Value& settings = Awards::getAwardObj(gift);
+    items->setArray(Items::fitting(settings["award"], settings["awardNum"]));
+    wanAward_data();
+  }
+  void wanAward_data() {
+    constexpr int64_t mega = 1 << 20;
+    const int64_t done = loader_->byteLoaded, all = std::max<int64_t>(1, loader_->byteTotal);
+    const bool whole = done >= all;
+    const int percent = int(done * 100 / all);
+    loading->setVisible(whole || began_);
+    shengjijindu->setValue(percent / 100.);
+    clip_lab->setText(whole ? "100%" : fmt::format("{}M/{}M({}%)", done / mega, all / mega, percent));
+    get_xiazai->setLabel(ErrorUtil::get(loads_ ? "downloads.pause" : "downloads.start"));
+    get_xiazai->setVisible(!whole);
+    get_stop->setVisible(whole && state() != Awards::taken);
+  }
+
+  bool loads_ = false, began_ = false;  // now; since the page was made
+  const Ref<RBPPatchLoader> loader_ = make<RBPPatchLoader>(package());
+};
+
+// Where the server has a gift for it, there is a package.
+const Feature feature = Feature().page<WanzhenbaoView>("fuli", {.index = gift}).entries("fuli", [] {
+  return Awards::getAwardObj(gift).none() ? std::vector<Entry>()
+                                          : std::vector<Entry>{{gift, "战纪完整包", gift}};
+});
+
+}  // namespace

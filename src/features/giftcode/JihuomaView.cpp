@@ -1,0 +1,63 @@
+#include "base/Log.h"
+#include "data/text/ErrorUtil.h"
+#include "format/Json.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "layout/jihuomaUI.h"
+#include "net/MobileConfig.h"
+#include "net/RequestUtil.h"
+#include "net/ServerConfig.h"
+
+namespace {
+
+constexpr int codes = 2;
+
+// The web service changes codes for gifts, which come by mail.
+class JihuomaView : public jihuomaUI {
+ public:
+  JihuomaView() {
+    for (auto& event : {TextInput::CHANGE, TextInput::FOCUS_IN, TextInput::FOCUS_OUT})
+      jihuoma->events().pushMeagss(event, on<&JihuomaView::showHint>(this));
+    btn_lingqu->clickHandler = on<&JihuomaView::redeem>(this);
+  }
+
+ private:
+  void showHint() { hint->setVisible(jihuoma->text().empty() && TextInput::focused() != jihuoma); }
+
+  void redeem() {
+    const std::string code = jihuoma->text();
+    if (code.empty() || code == hint->text()) return;
+    btn_lingqu->setDisabled(true);
+    std::string address = MobileConfig::server() + "servertool/new_gift.aspx";
+    Log::log("web service", "new_gift");  // without account and code
+    const RequestUtil::Parameters about{{"sid", ServerConfig::isp},
+                                        {"oid", MobileConfig::realPid()},
+                                        {"account", ServerConfig::userID},
+                                        {"card", code},
+                                        {"roleid", std::to_string(UserData::getInstance().userId.value())}};
+    for (char mark = '?'; auto& [name, value] : about)
+      address += std::exchange(mark, '&') + name + "=" + RequestUtil::encodeComponent(value.s());
+    Http::get(address, on<&JihuomaView::answered>(this));
+  }
+
+  void answered(HttpReply& reply) {
+    constexpr int got = 17009, wrong = -3701, used = 20078, another = -3702;
+    btn_lingqu->setDisabled(false);
+    if (!reply.ok()) return ErrAlert::AlertCode(wrong);
+    Result<Value> result = readJson(textOf(reply.body));
+    if (!result) return;
+    switch (result->i()) {
+      case 0: jihuoma->setText(""), showHint(); return ErrAlert::AlertCode(got);
+      case -1: return ErrAlert::AlertCode(wrong);
+      case -2: return ErrAlert::AlertCode(used);
+      case -3: return ErrAlert::AlertCode(another);
+    }
+  }
+};
+
+const Feature feature = Feature().page<JihuomaView>("fuli", {.index = codes}).entries("fuli", [] {
+  return std::vector<Entry>{{codes, "激活码", codes}};  // behind what waits for somebody
+});
+
+}  // namespace

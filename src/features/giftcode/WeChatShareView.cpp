@@ -1,0 +1,74 @@
+#include "channel/ExternalAPI.h"
+#include "data/text/ErrorUtil.h"
+#include "game/Feature.h"
+#include "game/MessageAlert.h"
+#include "layout/weixinShareUI.h"
+#include "net/MobileConfig.h"
+#include "net/ServerConfig.h"
+#include "platform/OS.h"
+#include "ui/stage/App.h"
+#include "widgets/Awards.h"
+#include "widgets/Basebox.h"
+
+namespace {
+
+constexpr int gift = 1014;
+const Awards::Activity rewards{{.id = gift, .group = gift, .window = ""}};  // it waits for the player's word
+
+// The player tells others of the game through the phone, and is paid once a day.
+class WeChatShareView : public weixinShareUI {
+ public:
+  WeChatShareView() {
+    txt_custom->setText(ErrorUtil::get("giftcode.custom"));
+    btn_share0->clickHandler = on<&WeChatShareView::share>(this, false);
+    btn_share1->clickHandler = on<&WeChatShareView::share>(this, true);
+    get_stop->clickHandler = on([] { SendEvent(EventControl::sendlvlaward, gift, 0, 0); });
+    get_stop->setDisabled(true);
+    whileShown(EventControl::returnfuliawarddata, on<&WeChatShareView::updateInfo>(this));
+  }
+
+ private:
+  void appeared() override {
+    const Value& settings = Awards::getAwardObj(gift);
+    items->setArray(Items::fitting(settings["award"], settings["awardNum"]));
+    SendEvent(EventControl::sendawarddata, gift);
+    updateInfo();
+  }
+  bool had() const {
+    const std::vector<int>& cells = Awards::getAwardData(gift);
+    return !cells.empty() && cells[0] == Awards::taken;
+  }
+  void updateInfo() { state->setSelectedIndex(had() ? Awards::had : Awards::take); }
+
+  void share(bool timeline) {
+    constexpr int silent = 3000, other = 88;  // milliseconds; the channel with another title
+    if (!OS::isPhone()) return;
+    const std::string name = MobileConfig::realPid() == other ? "赤岚大陆" : "赤岚战纪";
+    // Some phones never answer.
+    if (!had()) App::timer.doOnce(silent, on<&WeChatShareView::mayTake>(this));
+    ExternalAPI::call(ExternalAPI::share,
+                      Value::object({{"url", MobileConfig::server()},
+                                     {"thumbUrl", ServerConfig::res + "assets/Icon" +
+                                                      std::to_string(MobileConfig::realPid()) + ".png"},
+                                     {"title", name},
+                                     {"desc", name + "，震撼开服！火爆PK，万人攻城，快来缔造属于你的战纪！"},
+                                     {"timeline", timeline}}),
+                      on<&WeChatShareView::shared>(this));
+  }
+  void mayTake() { get_stop->setDisabled(false); }
+
+  void shared(const Value& answer) {
+    App::timer.clearTimer(on<&WeChatShareView::mayTake>(this));
+    const bool failed = answer["ret"].i() || answer.has("error");
+    if (failed) return MessageAlert::Instance().alertText(ErrorUtil::get("giftcode.failed"));
+    const bool any = items->length() > 0;
+    if (any) mayTake();
+    MessageAlert::Instance().alertText(ErrorUtil::get(any ? "giftcode.shared" : "giftcode.had"));
+  }
+};
+
+const Feature feature = Feature().page<WeChatShareView>("fuli", {.index = gift}).entries("fuli", [] {
+  return Awards::getAwardObj(gift).none() ? std::vector<Entry>() : std::vector<Entry>{{gift, "分享", gift}};
+});
+
+}  // namespace

@@ -1,0 +1,71 @@
+#include "format/Json.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "layout/fuliUI.h"
+#include "layout/wanzhengbaoUI.h"
+#include "layout/weiduandengluUI.h"
+#include "support/InGame.h"
+#include "support/Screen.h"
+#include "widgets/Awards.h"
+
+namespace {
+
+struct Downloads : Screen, InGame {
+  ~Downloads() override {
+    ServerConfig::vd = 0;
+    ServerConfig::viduan.clear();
+    std::filesystem::remove(record);
+    GlobalVar::dispose();
+  }
+  const std::string record = NRTUtils::appStoResolvePath("assets/assets.rbp_v.txt");
+};
+
+}  // namespace
+
+TEST_F(Downloads, payWhoeverCameByTheNewClient) {
+  ServerConfig::viduan = "https://example.org/client";
+  auto controls = Feature::enter();
+  until([] { return !Awards::getAwardData(1011).empty(); });
+  auto open = [] {
+    UIopenManager::Open({.type = "weiduan", .action = MenuParams::OPEN});
+    return dynamic_cast<weiduandengluUI*>(UIopenManager::getDiaog("weiduan"));
+  };
+  weiduandengluUI* window = open();
+  EXPECT_TRUE(window->btn_xiazai->visible());
+  EXPECT_FALSE(window->btn_lingqu->visible());
+
+  realm->account("player").set("client", 1);  // he comes back by the other one
+  SendEvent(EventControl::sendawarddata, 1011);
+  EXPECT_TRUE(until([&] { return window->btn_lingqu->visible(); }));
+  tap(*window->btn_lingqu);
+  EXPECT_TRUE(until([&] { return !window->isPopup(); }));
+  open();
+  EXPECT_FALSE(window->isPopup());
+}
+
+TEST_F(Downloads, ofAllFilesGoOnWhereTheyWere) {
+  struct {
+    const char *record, *text;
+    bool more;
+  } cases[] = {{"", "0M/0M(0%)", true},
+               {R"(["1572864","3145728"])", "1M/3M(50%)", true},
+               {R"(["3145728","3145728"])", "100%", false}};
+  realm->addRules(*readJson(R"({"blocks":{"1013":{"1013":{"award":[210200076],"awardNum":[1]}}}})"));
+  for (auto& c : cases) {
+    SCOPED_TRACE(c.text);
+    if (*c.record) NRTUtils::writeString(record, c.record);
+    auto controls = Feature::enter();
+    until([] { return !Awards::getAwardObj(1013).none(); });
+    UIopenManager::Open({.type = "fuli", .index = 1013, .action = MenuParams::OPEN});
+    auto* hall = dynamic_cast<fuliUI*>(UIopenManager::getDiaog("fuli"));
+    auto* page = dynamic_cast<wanzhengbaoUI*>(hall->page->getChildAt(0));
+    ASSERT_TRUE(page);
+    EXPECT_EQ(page->loading->visible(), !c.more);
+    if (c.more) tap(*page->get_xiazai), tap(*page->get_xiazai);  // begun, and paused
+    EXPECT_EQ(page->clip_lab->text(), c.text);
+    EXPECT_EQ(page->get_xiazai->visible(), c.more);
+    EXPECT_EQ(page->get_stop->visible(), !c.more);
+    controls.clear();
+    GlobalVar::dispose();
+  }
+}
