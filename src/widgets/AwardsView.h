@@ -21,6 +21,7 @@ class AwardsView : public awardsUI {
   explicit AwardsView(Kind kind);
 
  protected:
+  void appeared() override { refresh(); }
   virtual void describe();                 // the banner
   virtual std::string clock() const;       // its last line
   virtual void say(Value& row) const = 0;  // what the line of a reward says: its `title` and `text`
@@ -33,7 +34,6 @@ class AwardsView : public awardsUI {
   int part() const { return std::max(0, parts->selectedIndex()); }
 
  private:
-  void appeared() override { refresh(); }
   void refresh();
   int priceOf(int row) const;
   void purchase(int number, const std::string& question);

@@ -1,6 +1,7 @@
 #include "format/Json.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/UserData.h"
 #include "layout/fuliUI.h"
 #include "layout/wanzhengbaoUI.h"
 #include "layout/weiduandengluUI.h"
@@ -55,11 +56,13 @@ TEST_F(Downloads, ofAllFilesGoOnWhereTheyWere) {
     SCOPED_TRACE(c.text);
     if (*c.record) NRTUtils::writeString(record, c.record);
     auto controls = Feature::enter();
+    UserData::getInstance().data->lvl = 10;
     until([] { return !Awards::getAwardObj(1013).none(); });
     UIopenManager::Open({.type = "fuli", .index = 1013, .action = MenuParams::OPEN});
-    auto* hall = dynamic_cast<fuliUI*>(UIopenManager::getDiaog("fuli"));
-    auto* page = dynamic_cast<wanzhengbaoUI*>(hall->page->getChildAt(0));
-    ASSERT_TRUE(page);
+    Box& place = *dynamic_cast<fuliUI*>(UIopenManager::getDiaog("fuli"))->page;
+    wanzhengbaoUI* page = nullptr;
+    ASSERT_TRUE(until(
+        [&] { return place.numChildren() && (page = dynamic_cast<wanzhengbaoUI*>(place.getChildAt(0))); }));
     EXPECT_EQ(page->loading->visible(), !c.more);
     if (c.more) tap(*page->get_xiazai), tap(*page->get_xiazai);  // begun, and paused
     EXPECT_EQ(page->clip_lab->text(), c.text);

@@ -4,11 +4,10 @@
 #include "game/UserData.h"
 #include "layout/fengceUI.h"
 #include "layout/fengce_bugUI.h"
-#include "layout/fengce_chongjiUI.h"
 #include "layout/fengce_gonghuiUI.h"
 #include "layout/fengce_zhanliUI.h"
 #include "people/Rankings.h"
-#include "widgets/Awards.h"
+#include "widgets/AwardsView.h"
 #include "widgets/Hall.h"
 
 namespace {
@@ -30,34 +29,21 @@ class FengCeView : public fengceUI {
 };
 
 // A line for each level, day or time that was reached. What is asked of them the settings don't tell.
-class FengceChong : public fengce_chongjiUI {
+class FengceChong : public AwardsView {
  public:
-  FengceChong(const std::string& texts, int activity) : texts_(texts), activity_(activity) {
-    caption->setText(ErrorUtil::get(texts));
-    words->setText(ErrorUtil::get(texts + ".text"));
-    list_iten->renderHandler = on(this, [this](UIBase3D* cell, int) {
-      auto* row = static_cast<fengce_chongjiList_itenUI*>(cell);
-      Awards::offer(*row->but_lingquExp1, *row, activity_);
-    });
-    whileShown(EventControl::returnfuliawarddata, on<&FengceChong::initAward>(this));
-  }
+  FengceChong(const std::string& texts, int activity)
+      : AwardsView({.texts = texts, .activity = activity}), rows_(ErrorUtil::get(texts + ".rows")) {}
 
  private:
   void appeared() override {
-    SendEvent(EventControl::sendawarddata, activity_);
-    initAward();
+    SendEvent(EventControl::sendawarddata, activity());
+    AwardsView::appeared();
   }
-  void initAward() {
-    const std::string all = ErrorUtil::get(texts_ + ".rows");
-    const std::vector<std::string_view> needed = split(all, ",");
-    Value rows = Awards::rows(activity_);
-    for (Value row : rows)
-      row.set("text1", ErrorUtil::get(texts_ + ".line", needed[size_t(row["id"].i()) % needed.size()]));
-    list_iten->setArray(rows);
+  void say(Value& row) const override {
+    const std::vector<std::string_view> needed = split(rows_, ",");
+    AwardsView::say(row, std::string(needed[size_t(row["id"].i()) % needed.size()]));
   }
-
-  const std::string texts_;
-  const int activity_;
+  const std::string rows_;
 };
 struct Levels : FengceChong {
   Levels() : FengceChong("beta.level", level) {}

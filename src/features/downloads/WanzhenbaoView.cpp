@@ -73,9 +73,7 @@ class WanzhenbaoView : public wanzhengbaoUI {
 };
 
 // Where the server has a gift for it, there is a package.
-const Feature feature = Feature().page<WanzhenbaoView>("fuli", {.index = gift}).entries("fuli", [] {
-  return Awards::getAwardObj(gift).none() ? std::vector<Entry>()
-                                          : std::vector<Entry>{{gift, "战纪完整包", gift}};
-});
+const Feature feature = Feature().page<WanzhenbaoView>(
+    "fuli", {.index = gift, .open = [] { return !Awards::getAwardObj(gift).none(); }});
 
 }  // namespace

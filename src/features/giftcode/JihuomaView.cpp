@@ -11,8 +11,6 @@
 
 namespace {
 
-constexpr int codes = 2;
-
 // The web service changes codes for gifts, which come by mail.
 class JihuomaView : public jihuomaUI {
  public:
@@ -56,8 +54,6 @@ class JihuomaView : public jihuomaUI {
   }
 };
 
-const Feature feature = Feature().page<JihuomaView>("fuli", {.index = codes}).entries("fuli", [] {
-  return std::vector<Entry>{{codes, "激活码", codes}};  // behind what waits for somebody
-});
+const Feature feature = Feature().page<JihuomaView>("fuli", {.index = 2});
 
 }  // namespace

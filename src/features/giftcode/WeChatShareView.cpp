@@ -67,8 +67,7 @@ class WeChatShareView : public weixinShareUI {
   }
 };
 
-const Feature feature = Feature().page<WeChatShareView>("fuli", {.index = gift}).entries("fuli", [] {
-  return Awards::getAwardObj(gift).none() ? std::vector<Entry>() : std::vector<Entry>{{gift, "分享", gift}};
-});
+const Feature feature = Feature().page<WeChatShareView>(
+    "fuli", {.index = gift, .open = [] { return !Awards::getAwardObj(gift).none(); }});
 
 }  // namespace
