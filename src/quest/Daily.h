@@ -61,7 +61,8 @@ enum Reward { later, open, taken };
 inline std::optional<RichangVo>& richangVo = GlobalVar::fresh<std::optional<RichangVo>>();
 inline std::optional<LoopVo>& loopvo = GlobalVar::fresh<std::optional<LoopVo>>();
 inline std::optional<PrestigeVo>& prestigeVO = GlobalVar::fresh<std::optional<PrestigeVo>>();
-inline int& isYabiaoExp = GlobalVar::fresh(0);  // what the escort that is handed in brings
+inline int& richangTimes = GlobalVar::fresh(1);  // how much of its reward the entrust is handed in for
+inline int& isYabiaoExp = GlobalVar::fresh(0);   // what the escort that is handed in brings
 inline bool& isJiebiao =
     GlobalVar::fresh(false);  // whoever follows that activity wants no cart: nobody offers him one, once
 

@@ -2,6 +2,7 @@
 #include "game/UserData.h"
 #include "layout/xiaoxi_fengmoUI.h"
 #include "quest/Tower.h"
+#include "world/AutoRoute.h"
 #include "world/actor/PlayerClick.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/SceneState.h"
@@ -290,4 +291,25 @@ TEST_F(Reborn, isLetInEverywhere) {
   EXPECT_TRUE(sees("倒沙漏的 还在"));
   tap("btn_jr");
   EXPECT_TRUE(until([&] { return in(13400); })) << texts();
+}
+
+// Past the man who buys ores into the mine, where one digs until one walks away, and back to sell them.
+TEST_F(Visitor, digsInTheMine) {
+  constexpr int mine = 16003, dealer = 800500434, lode = 509010012, iron = 250300074, dealers = 365;
+  talk(dealers, dealer);
+  tap("but_jinru");
+  ASSERT_TRUE(until([&] { return in(mine); })) << texts();
+  EXPECT_TRUE(sees("去卖矿石"));
+  SendEvent(EventControl::player_automove, AutoRouteVO{mine, lode, {}});
+  EXPECT_TRUE(sees("还能挖")) << texts();
+  EXPECT_TRUE(until([&] { return character().count(iron) == 1; }));
+  EXPECT_TRUE(sees("59次")) << texts();
+  EXPECT_TRUE(seen("29:")) << texts();  // minutes that it may stay
+  int before = me["money"]["gift"].i();
+  tap("btn_sell");
+  EXPECT_TRUE(until([&] { return !character().count(iron); }));
+  EXPECT_EQ((me["money"]["gift"].i() - before) % 400, 0);
+  EXPECT_GT(me["money"]["gift"].i(), before);
+  Clock::advance(1'800'000);  // nobody stays for ever
+  EXPECT_TRUE(until([&] { return in(city); })) << texts();
 }

@@ -2,17 +2,22 @@
 #include "format/Json.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
+#include "game/Playing.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "layout/meiribizuoUI.h"
 #include "layout/meiribizuo_huoyueUI.h"
-#include "layout/npc_renwuUI.h"
+#include "layout/npc_richangUI.h"
+#include "layout/npc_wakuangUI.h"
 #include "quest/Dungeons.h"
 #include "quest/TaskDataManager.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
+#include "widgets/Quantity.h"
 #include "world/actor/PlayerClick.h"
+#include "world/fight/StateMap.h"
 
 using namespace TaskConfig;
 
@@ -23,6 +28,7 @@ constexpr int captain = 800500014, foreman = 800500021;
 // Somebody who has come through the first chapter.
 struct EveryDay : Screen, InGame {
   EveryDay() {
+    RunningGame::set(&playing);
     me().set("lvl", 11);
     UserData::getInstance().data->lvl = 11;
     me().set("quests", Value::object());
@@ -30,6 +36,7 @@ struct EveryDay : Screen, InGame {
     EXPECT_TRUE(until([] { return now(T_routine) && now(T_loop) && ItemDataManager::baglen(); }));
   }
   ~EveryDay() override {
+    RunningGame::set(nullptr);
     pass(500);
     GlobalVar::dispose();
   }
@@ -41,31 +48,51 @@ struct EveryDay : Screen, InGame {
   }
   static int state(int kind) { return now(kind) ? now(kind)->tState : 0; }
 
-  // Talks to him and taps the one button.
-  void talk(int npc) {
-    SendEvent(EventControl::reachNpc, npc);
-    ASSERT_TRUE(UIopenManager::isOpen("npc_renwu"));
-    pass(500);
-    tap(*dynamic_cast<npc_renwuUI&>(*UIopenManager::getDiaog("npc_renwu")).but_send);
+  template <class Panel>
+  static Panel& panel() {
+    return dynamic_cast<Panel&>(*View::shown(Panel::path, *App::dialog));
   }
-  void doIt(int npc, int kind) {
-    ASSERT_TRUE(until([=] { return state(kind) == ACCEPT; }));
+  static auto& rate(int times) {
+    return *static_cast<npc_richangRatesUI*>(panel<npc_richangUI>().rates->getCell(times - 1))->take;
+  }
+  void talk(int npc) {
+    UIopenManager::closeDialog("renwu");
+    SendEvent(EventControl::reachNpc, npc);
+    ASSERT_TRUE(UIopenManager::isOpen("renwu"));
+    pass(500);
+  }
+  void accept(int npc, int kind) {
+    // The foreman gives the next job to whoever stays.
+    ASSERT_TRUE(until([=] { return state(kind) >= ACCEPT && state(kind) != DELIVER; }));
     talk(npc);
-    ASSERT_TRUE(until([=] { return state(kind) == ACCEPTED && !UIopenManager::isOpen("npc_renwu"); }));
+    if (kind == T_routine) tap(*panel<npc_richangUI>().but_queding);
+    if (HuiMangestAlert::Instance().isPopup()) tap(*HuiMangestAlert::Instance().but_1);  // not the best one
+    ASSERT_TRUE(until([=] { return state(kind) == ACCEPTED; }));
+  }
+  // As if it had been done.
+  void finish(int kind) {
     int id = now(kind)->tID;
     Value(me()["quests"][id]).set("state", int(DELIVER));
     SendEvent(EventControl::settasktrckdata);  // nothing of it is lost when all is told anew
     TaskTrackItemVO ready(id, DELIVER);
     ready.exeType = U_UPD;
     TaskDataManager::updateTask(ready);
-    int64_t gold = me()["money"]["gift"].l();
+    pass(100);
+  }
+  int64_t gold() { return me()["money"]["gift"].l(); }
+  void doIt(int npc, int kind) {
+    accept(npc, kind);
+    finish(kind);
+    int id = now(kind)->tID;
+    int64_t before = gold();
     talk(npc);
-    ASSERT_TRUE(until([=] { return state(kind) != DELIVER; }));
+    tap(kind == T_routine ? rate(1) : *panel<npc_wakuangUI>().but_wancheng);
+    ASSERT_TRUE(until([=] { return !now(kind) || now(kind)->tState != DELIVER; }));
     for (int i = 0; i < 100; ++i) Loop::step();
-    EXPECT_EQ(me()["money"]["gift"].l() - gold,
-              Definitions::getTask(id)["award"]["goods"]["award_num"][1].l());
+    EXPECT_EQ(gold() - before, Definitions::getTask(id)["award"]["goods"]["award_num"][1].l());
   }
 
+  Playing playing;
   std::vector<Ref<BaseControl>> controls;
 };
 
@@ -75,9 +102,10 @@ TEST_F(EveryDay, peopleHaveSomethingToDoUntilTheDayIsOver) {
   for (auto [npc, kind] : {std::pair(captain, T_routine), std::pair(foreman, T_loop)}) {
     for (int left = 5; left > 0; --left) doIt(npc, kind);
     EXPECT_TRUE(until([=] { return !now(kind); }));
-    SendEvent(EventControl::reachNpc, npc);
-    EXPECT_FALSE(UIopenManager::isOpen("npc_renwu"));
   }
+  UIopenManager::closeDialog("renwu");
+  SendEvent(EventControl::reachNpc, foreman);
+  EXPECT_FALSE(UIopenManager::isOpen("renwu"));
   // All that gives points, and a lamp that is lit gives its reward once.
   EXPECT_TRUE(until([] { return Daily::prestigeVO->currjindu == 55 && Daily::canTake(); }));
   UIopenManager::Open({"mobileLiveness"});
@@ -92,13 +120,71 @@ TEST_F(EveryDay, peopleHaveSomethingToDoUntilTheDayIsOver) {
 }
 
 TEST_F(EveryDay, aTapBesideTheSheetAcceptsNothing) {
-  SendEvent(EventControl::reachNpc, captain);
+  UIopenManager::Open({.type = "npc_renwu",
+                       .action = MenuParams::OPEN,
+                       .tag = Value::object({{"npcid", captain}, {"tid", now(T_routine)->tID}})});
   pass(500);
   App::mouse->begin(0, 700, 100);
   App::mouse->end(0, 700, 100);
   EXPECT_FALSE(UIopenManager::isOpen("npc_renwu"));
   pass(5000);
   EXPECT_EQ(state(T_routine), ACCEPT);
+}
+
+// Three times the reward is paid for once the slip is taken back, and a refusal costs nothing.
+TEST_F(EveryDay, aSlipGivesMoreForMoney) {
+  const int price = Definitions::getEntrust("three_gold").i();
+  accept(captain, T_routine);
+  finish(T_routine);
+  int id = now(T_routine)->tID;
+  auto own = [&](int amount) {
+    Value(me()["money"]).set("gift", amount);
+    UserData::getInstance().data->gift = amount;
+  };
+  own(price - 1);
+  tap(rate(3));
+  EXPECT_EQ(state(T_routine), DELIVER);
+  own(price);
+  Value(me()["quests"][id]).set("state", int(ACCEPTED));  // the server sees it in another way
+  tap(rate(3));
+  EXPECT_TRUE(until([] { return !rate(3).disabled(); }));
+  EXPECT_EQ(gold(), price);
+  Value(me()["quests"][id]).set("state", int(DELIVER));
+  tap(rate(3));
+  const int64_t once = Definitions::getTask(id)["award"]["goods"]["award_num"][1].l();
+  EXPECT_TRUE(until([&] { return gold() == 3 * once; })) << gold();
+}
+
+// Who pays has another two. Whoever has a card is spared the best ones, unless the server refuses.
+TEST_F(EveryDay, moreSlipsAndNoWork) {
+  auto& own = *UserData::getInstance().data;
+  Value(me()["money"]).set("yb", 1000), own.yb = 1000;
+  ASSERT_TRUE(until([] { return state(T_routine) == ACCEPT; }));
+  talk(captain);
+  auto& slips = panel<npc_richangUI>();
+  tap(*slips.btn_yijian);
+  EXPECT_TRUE(UIopenManager::isOpen("tequantishi"));
+  UIopenManager::closeDialog("tequantishi");
+  talk(captain);
+  constexpr int fullMoon = 183;
+  for (auto& control : controls)
+    if (auto* states = dynamic_cast<StateMap*>(control.get()))
+      states->update(own.id, StateMap::TOOL,
+                     {{fullMoon, {.targetId = own.id, .id = fullMoon, .leftTime = 1000}}});
+  tap(*slips.btn_yijian);  // of that card the realm knows nothing
+  EXPECT_TRUE(until([&] { return !slips.btn_yijian->disabled(); }));
+  EXPECT_EQ(state(T_routine), ACCEPT);
+  Value(me()["money"]).set("gift", 90'000), own.gift = 90'000;
+  finish(T_routine);
+  pass(1000);
+  EXPECT_EQ(gold(), 90'000);  // the wish is forgotten
+  Value daily = me()["daily"];
+  daily.set("entrust", 5);
+  tap(rate(1));
+  ASSERT_TRUE(until([&] { return !now(T_routine) && slips.but_goumai->visible(); }));
+  tap(*slips.but_goumai);
+  pass(500);
+  ASSERT_TRUE(Quantity::isAsking());
 }
 
 // They come with the counts of the day, and go when nothing is left there.

@@ -485,8 +485,10 @@ void Character::writeAll(SimpleCmd& to) const {
   for (int value : {50, 50, 0, 0}) to.write(value);      // when to drink, escort, away from the keys
   to.write(power(data)).write(0).write(0).write(level);  // power, crime, revivals, the world's level
   writeTitles(to, data);
-  constexpr int tomb = 11800;  // where one may stay for a while only
-  to.write(data["scene"].i() == tomb ? data["left"].i() : 0).write(data["born"].i());
+  constexpr int tomb = 11800, mine = 16003;  // where one may stay for a while only
+  int scene = data["scene"].i();
+  to.write(scene == tomb ? data["left"].i() : scene == mine ? data["digsSince"].i() : 0);
+  to.write(data["born"].i());
 }
 
 SimpleCmd Character::looks() const {

@@ -577,6 +577,7 @@ int Crowd::gather(Guest& guest, int64_t id, bool has) {
   Somebody *node = find(id), *me = find(guest);
   if (!node || !me || node->died || node->role["kind"].s() != "node" || !near(*node, *me, 3))
     return Refusal::gone;
+  if (int code = digs ? digs(guest, me->role["scene"].i()) : 0) return code;
   std::string name = has ? "" : me->role["name"].s();
   tell(id, SimpleCmd(801191).write(idOf(me->role)).write(wide(id)).write(name));
   if (!has) return 0;
@@ -587,7 +588,10 @@ int Crowd::gather(Guest& guest, int64_t id, bool has) {
   if (item) character.give(item, 1, Character::got);
   for (int pieces = std::max(grass["pieces"].i(), 1); pieces > 0; --pieces)
     realm_.did(guest, "gather", node->role["model"].i());
-  node->died = Clock::now() - lies - 1;  // nobody sees it any more
+  int dug = node->role["dug"].i() + 1;
+  node->role.set("dug", dug < grass["lasts"].i() ? dug : 0);
+  if (dug < grass["lasts"].i()) return 0;  // there is more in it
+  node->died = Clock::now() - lies - 1;    // nobody sees it any more
   for (Somebody& one : all_)
     if (one.guest && one.sees.erase(id)) one.guest->push(800006, wide(id));
   return 0;

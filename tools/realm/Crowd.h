@@ -60,6 +60,7 @@ class Crowd : public Counted {
 
   int pick(Guest& guest, int64_t drop);              // 0, or why not
   int gather(Guest& guest, int64_t node, bool has);  // it begins, then it has
+  std::function<int(Guest& guest, int scene)> digs;  // who may gather no more there: 0, or why not
 
   // Opens a scene that belongs to these players alone, as README.md tells. It ends when all its waves are
   // beaten, when its time is over, or when nobody is left in it; those who are still there go back.

@@ -5,6 +5,7 @@
 
 #include "Quests.h"
 #include "Refusal.h"
+#include "States.h"
 #include "base/Text.h"
 #include "data/table/Tables.h"
 #include "data/table/TaskConfig.h"
@@ -138,22 +139,33 @@ class Ledger {
       if (getTaskType(int(toNumber(id))) == kind) return int(toNumber(id));
     return 0;
   }
-  // What the captain wants hunted: something that one is a match for.
+  // Like a kill of the last beast that it wants.
+  void finish(int id) {
+    Value(all()[id]).set("state", int(DELIVER));
+    tell(U_UPD, id);
+    realm_.changed();
+  }
+  // What the captain wants hunted: something that one is a match for. The slips of a day are not equally
+  // good.
   int entrust() {
     constexpr size_t choice = 2;
+    constexpr int best = 10;  // stars
     if (int now = current(T_routine)) return now;
     const Value& rules = Definitions::getEntrust();
     int lvl = me.data["lvl"].i();
-    if (lvl < rules["level"].i() || today()["entrust"].i() >= rules["max_accept"].i()) return 0;
+    if (lvl < rules["level"].i() || today()["entrust"].i() >= rules["max_accept"].i() + today()["more"].i())
+      return 0;
     std::vector<std::pair<int, int>> fitting;  // level, id
     for (auto [id, row] : Definitions::getJson("t_routine").items())
-      if (int from = row["accept"]["min_level"].i(); lvl >= from)
+      if (int from = row["accept"]["min_level"].i(); lvl >= from && int(toNumber(id)) % 100 == best)
         fitting.push_back({from, int(toNumber(id))});
     if (fitting.empty()) return 0;
     std::ranges::sort(fitting, std::greater());
-    size_t which = size_t(today()["entrust"].i()) % std::min(choice, fitting.size());
-    begin(fitting[which].second, false);
-    return fitting[which].second;
+    size_t done = size_t(today()["entrust"].i()), which = done % std::min(choice, fitting.size());
+    const Value& stars = rules["stars"];
+    int id = fitting[which].second - (stars.size() ? best - stars[done % stars.size()].i() : 0);
+    begin(id, false);
+    return id;
   }
   int loop() {
     if (int now = current(T_loop)) return now;
@@ -324,9 +336,13 @@ const Rules questRules([](Realm& realm, const Ref<Crowd>& crowd) {
     Value today = quests.today();
     for (auto [kind, count] : {std::pair(T_routine, "entrust"), std::pair(T_loop, "loop")})
       if (getTaskType(id) == kind) today.set(count, today[count].i() + 1);
+    if (getTaskType(id) == T_routine) today.set("paid", id);
     guest.reply(m, 0);
+    int level = quests.me.data["lvl"].i();
     quests.end(id);
     quests.me.award(goods["award_item"], goods["award_num"]);
+    if (getTaskType(id) == T_loop)
+      quests.me.learn(loopExperience(goods["award_num"][0].i(), level) - goods["award_num"][0].i());
     if (const Value& title = Definitions::getTask(id)["award"]["title"]; !title.none())
       if (auto* wear = realm.effectOf("title")) (*wear)(guest, title, 1);
     if (int next = Definitions::getTask(id)["postcondition"][0].i()) quests.begin(next);
@@ -336,7 +352,42 @@ const Rules questRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(101601, [&realm](Guest& guest, SimpleMsg& m) {
     Ledger quests(realm, guest);
     int now = quests.entrust();
-    guest.reply(m, now, quests.all()[now]["state"].i(), quests.today()["entrust"].i(), 0, int(!now));
+    guest.reply(m, now, quests.all()[now]["state"].i(), quests.today()["entrust"].i(),
+                quests.today()["more"].i(), int(!now));
+  });
+  // Twice or three times the reward of the slip that was handed in last, once.
+  realm.on(101602, [&realm](Guest& guest, SimpleMsg& m) {
+    Ledger quests(realm, guest);
+    Value today = quests.today();
+    int id = m.readInt(), more = m.readInt() ? 2 : 1;
+    if (!id || today["paid"].i() != id) return guest.refuse(m, Refusal::notDone);
+    if (!quests.me.payGold(Definitions::getEntrust(more == 1 ? "double_coupon" : "three_gold").i()))
+      return guest.refuse(m, Refusal::noGold);
+    today.set("paid", 0);
+    guest.reply(m);
+    const Value& goods = Definitions::getTask(id)["award"]["goods"];
+    quests.me.award(goods["award_item"], goods["award_num"], more);
+  });
+  realm.on(101604, [&realm](Guest& guest, SimpleMsg& m) {
+    Ledger quests(realm, guest);
+    Value today = quests.today();
+    const Value& rules = Definitions::getEntrust();
+    int count = m.readInt(), had = today["more"].i();
+    int most = rules["buy_count"].i() + States::ofCards(realm, quests.me.data, "chumo_count");
+    if (count < 1 || count > most - had) return guest.refuse(m, Refusal::spentToday);
+    if (!quests.me.pay("yb", count * (rules["buy_gold"].i() + had * rules["add_gold"].i())))
+      return guest.refuse(m, Refusal::noIngots);
+    today.set("more", had + count);
+    realm.changed();
+    guest.reply(m, count);
+  });
+  realm.on(101606, [&realm](Guest& guest, SimpleMsg& m) {
+    Ledger quests(realm, guest);
+    int id = quests.current(T_routine);
+    bool may = States::ofCards(realm, quests.me.data, "chumo_wancheng") && id % 100 == 10;
+    if (!id || !may || quests.all()[id]["state"].i() > ACCEPTED) return guest.refuse(m, Refusal::notDone);
+    guest.reply(m);
+    quests.finish(id);
   });
   realm.on(100920, [&realm](Guest& guest, SimpleMsg& m) {
     Ledger quests(realm, guest);
@@ -351,6 +402,14 @@ const Rules questRules([](Realm& realm, const Ref<Crowd>& crowd) {
     SimpleCmd answer = Guest::answerTo(m);
     quests.writeLoop(answer, npc);
     guest.send(answer);
+  });
+  realm.on(100922, [&realm](Guest& guest, SimpleMsg& m) {
+    Ledger quests(realm, guest);
+    int id = quests.current(T_loop), card = Definitions::getVIP("vip_month")[0]["buff_id"].i();
+    bool may = States::until(quests.me.data, card) > realm.wall() / 1000;
+    if (!id || !may || quests.all()[id]["state"].i() > ACCEPTED) return guest.refuse(m, Refusal::notDone);
+    guest.reply(m);
+    quests.finish(id);
   });
   realm.on(102955, [&realm](Guest& guest, SimpleMsg& m) {
     SimpleCmd answer = Guest::answerTo(m);

@@ -1,4 +1,5 @@
 #pragma once
+#include <algorithm>
 #include <string_view>
 
 // Quests: their kinds, which are the first digit of a quest's id, and their states.
@@ -26,6 +27,11 @@ inline std::string_view getTaskFileName(int id) {
                                         "t_loop", "t_league", "t_escort", "t_xuanshang", "t_huoyue"};
   int kind = getTaskType(id);
   return kind >= 0 && kind <= 9 ? names[kind] : "";
+}
+
+// What a job of the mine teaches: more to those who have come far.
+inline int loopExperience(int amount, int level) {
+  return int(amount * std::clamp(1 + (level - 72) * 0.1, 1.0, 5.0));
 }
 
 }  // namespace TaskConfig

@@ -32,6 +32,8 @@ int levelFor(int type, int npc) {
 // Some of what people offer has its days, and the player reads which.
 bool isClosed(int type) {
   constexpr int ringRealm = 368, contest = 378, tower = 388, opensLater = 20040, notToday = 200141;
+  constexpr int foreman = 366, noMoreWork = -2722;
+  if (type == foreman && Daily::loopvo && Daily::loopvo->over()) return ErrAlert::AlertCode(noMoreWork), true;
   bool merged = DateUtil::isHeOrOpen();
   int today = DateUtil::openday() + 1, opens = 0;
   if (type == ringRealm && !merged) {

@@ -86,7 +86,7 @@ class TaskDataControl : public BaseControl {
     const Value& row = Definitions::getTask(id);
     comesAlong(row["client_monster"]);
     if (int gained = std::exchange(Daily::isYabiaoExp, 0)) SendEvent(EventControl::gundong, gained);
-    if (getTaskType(id) == T_routine)
+    if (getTaskType(id) == T_routine && Daily::richangTimes == 1)
       if (int gained = experienceOf(row["award"]["goods"])) SendEvent(EventControl::gundong, gained);
     if (id == Definitions::getZaXiang("zhuxian")["str"].i())
       UIopenManager::Open({.type = "LASTTRCKCOMPLETE", .action = MenuParams::OPEN});

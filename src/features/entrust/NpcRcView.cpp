@@ -1,0 +1,264 @@
+#include <algorithm>
+
+#include "data/MoneyUtil.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
+#include "game/UserData.h"
+#include "item/PlayerProControl.h"
+#include "layout/npc_richangUI.h"
+#include "quest/Daily.h"
+#include "quest/TaskDataManager.h"
+#include "ui/stage/App.h"
+#include "widgets/Basebox.h"
+#include "widgets/Flourish.h"
+#include "widgets/NewbieControl.h"
+#include "widgets/Purse.h"
+#include "widgets/Quantity.h"
+#include "widgets/introduce.h"
+#include "world/fight/StateMap.h"
+
+using namespace TaskConfig;
+using namespace EventControl;
+
+namespace {
+
+constexpr Event<int> s_buyRichangnum{"s_buyRichangnum"};  // wants so many more today
+constexpr Event<> yijianwancheng{"yijianwancheng"};       // has the slip done by others
+constexpr Event<bool> yijianfinish{"yijianfinish"};       // it was, or not
+
+constexpr int mostStars = 10;
+int starsOf(int quest) { return std::clamp(quest % 100, 0, mostStars); }
+
+TaskDataManager::Found followed() {
+  auto all = TaskDataManager::getTaskType(T_routine);
+  return all.empty() ? TaskDataManager::Found() : all[0];
+}
+
+class NpcRcControl : public BaseControl {
+ public:
+  NpcRcControl() {
+    pushMeagss(taskupdate, on(this, [this](const TaskTrackItemVO& task) {
+                 if (task.typeindex() == T_routine && task.tState == TaskTrackItemVO::deleted) paid(task);
+               }));
+    pushMeagss(r_track_complete, on([](int id) {
+                 if (getTaskType(id) == T_routine) Daily::richangTimes = 1;
+               }));
+    pushMeagss(s_buyRichangnum, on(this, [this](int count) {
+                 ask(101604, count).then(on([] {
+                   constexpr int bought = 10037;
+                   ErrAlert::AlertCode(bought);
+                   SendEvent(s_richang);
+                 }));
+               }));
+    pushMeagss(yijianwancheng, on(this, [this] {
+                 ask(101606).then(on([] { SendEvent(yijianfinish, true); })).orElse(on([] {
+                   SendEvent(yijianfinish, false);
+                 }));
+               }));
+  }
+
+ private:
+  // It was handed in. Only now is the rest bought of what was asked for.
+  void paid(const TaskTrackItemVO& task) {
+    int times = std::exchange(Daily::richangTimes, 1);
+    if (times < 2) return;
+    int experience = task.row()["award"]["goods"]["award_num"][0].i();
+    ask(101602, task.tID, times - 2)
+        .then(on([=] { SendEvent(gundong, experience * times, 0); }))
+        .orElse(on([=] { SendEvent(gundong, experience, 0); }));
+  }
+};
+
+// The stars of a slip, which light up one after the other.
+class NpcRcViewXing : public Counted {
+ public:
+  explicit NpcRcViewXing(List& stars) : stars_(&stars) {}
+  void setStarNum(int count, bool first) {
+    if (count == count_) return;
+    count_ = count;
+    shown_ = first ? count : 0;
+    App::timer.clearTimer(on<&NpcRcViewXing::next>(this));
+    show();
+    constexpr int apart = 50;  // milliseconds
+    if (!first) App::timer.doLoop(apart, on<&NpcRcViewXing::next>(this));
+  }
+  void stop() {
+    App::timer.clearTimer(on<&NpcRcViewXing::next>(this));
+    count_ = -1;
+  }
+
+ private:
+  void next() {
+    if (shown_ >= count_) return App::timer.clearTimer(on<&NpcRcViewXing::next>(this));
+    ++shown_;
+    show();
+    if (UIBase3D* star = stars_->getCell(shown_ - 1)) Flourish::play(*star, Flourish::lit);
+  }
+  void show() {
+    Value rows = Value::list();
+    for (int i = 0; i < mostStars; ++i)
+      rows.push(Value::object({{"lit", Value::object({{"visible", i < shown_}})}}));
+    stars_->setArray(rows);
+  }
+
+  const Ref<List> stars_;
+  int count_ = -1, shown_ = 0;
+};
+
+// The captain's slips, one after the other: what this one wants, and what it gives.
+class MobileNpcRcView : public npc_richangUI {
+ public:
+  MobileNpcRcView() {
+    btn_yijian->setLabel(ErrorUtil::get(130071));
+    but_queding->clickHandler = on<&MobileNpcRcView::accept>(this);
+    but_jixu->clickHandler = on<&MobileNpcRcView::goOn>(this);
+    btn_yijian->clickHandler = on<&MobileNpcRcView::finish>(this);
+    but_goumai->clickHandler = on<&MobileNpcRcView::buy>(this);
+    rates->renderHandler = on(this, [this](UIBase3D* cell, int index) {
+      auto* row = static_cast<npc_richangRatesUI*>(cell);
+      Purse::price(*row->price, MoneyUtil::MoneyBind, priceOf(index));
+      row->take->setSkin(index == 2 ? "png.states.button-main" : "png.states.button");
+      row->take->clickHandler = on<&MobileNpcRcView::handIn>(this, index);
+    });
+    whileShown(s_getrichang, on<&MobileNpcRcView::returnRichang>(this));
+    whileShown(taskupdate, on(this, [this](const TaskTrackItemVO& task) {
+                 if (task.typeindex() == T_routine) returnRichang();
+               }));
+    whileShown(yijianfinish, on(this, [this](bool done) {
+                 wish_ = done;
+                 returnRichang();
+               }));
+  }
+
+  void setDataSource(const Value& talk) override {
+    introduce(*this, talk["npcid"]);
+    first_ = true;
+    wish_ = false;
+    if (!followed()) SendEvent(s_richang);
+    returnRichang();
+  }
+
+ private:
+  static const Value& rules() { return Definitions::getEntrust(); }
+  static int priceOf(int rate) { return rate ? rules()[rate == 1 ? "double_coupon" : "three_gold"].i() : 0; }
+  // What the cards that one has allow, or all of them.
+  static int ofCards(const char* privilege, bool all = false) {
+    int sum = 0;
+    for (const Value& card : Definitions::getVIP("vip_month"))
+      if (all || StateMap::hasState(UserData::getInstance().data->id, card["buff_id"].i()))
+        sum += card[privilege].i();
+    return sum;
+  }
+  static int left() {
+    return Daily::richangVo ? std::max(Daily::richangVo->maxNum() - Daily::richangVo->num, 0) : 0;
+  }
+
+  void vanished() override { stars_->stop(); }
+
+  void returnRichang() {
+    constexpr int aim = 130077;
+    auto task = followed();
+    const int state = task ? task->tState : int(GENERAL);
+    if (state == DELIVER && std::exchange(wish_, false) && MoneyUtil::haveAllMoney(priceOf(2)))
+      return handIn(2);
+    pages->setSelectedIndex(state == DELIVER);
+    lab_cishu->setText(ErrorUtil::get("entrust.left", left()));
+    stars_->setStarNum(task ? starsOf(task->tID) : 0, std::exchange(first_, false));
+    but_queding->setVisible(state != ACCEPTED);
+    but_queding->setDisabled(state != ACCEPT || !left());
+    but_jixu->setVisible(state == ACCEPTED);
+    btn_yijian->setVisible(task.has_value());
+    but_goumai->setVisible(!task && !left());
+    but_goumai->setDisabled(forSale() <= 0 && ofCards("chumo_count") >= ofCards("chumo_count", true));
+    if (!task) {
+      lab_renwu->setText(ErrorUtil::get("entrust.none"));
+      return prizes->setArray(Value::list());
+    }
+    const Value &row = task->row(), &goods = row["award"]["goods"];
+    const Value& kill = row["execute"]["kill"];
+    words->setText(row[state == DELIVER ? "complete" : "accept"]["detail"].s());
+    lab_renwu->setText(ErrorUtil::get(aim, Definitions::getScene(row["extend"]["clound"]).name,
+                                      kill["amount"].i(), Definitions::getRobot(kill["id"]).name));
+    prizes->setArray(Items::fitting(goods["award_item"], goods["award_num"]));
+    Value rows = Value::list();
+    for (int times = 1; times <= 3; ++times)
+      rows.push(Value::object({{"times", ErrorUtil::get("entrust.times", times)},
+                               {"exp", amount(goods, 0, times)},
+                               {"gongxun", amount(goods, 1, times)}}));
+    rates->setArray(rows);
+    if (state == ACCEPT) NewbieControl::show(this, "richang", but_queding.get());
+    if (state == DELIVER) handInLater();
+  }
+  static std::string amount(const Value& goods, int which, int times) {
+    return Definitions::getItem(goods["award_item"][which]).name + " " +
+           MoneyUtil::getMoneyShowStr(goods["award_num"][which].l() * times);
+  }
+
+  void accept() {
+    auto task = followed();
+    if (!task || !left()) return;
+    Handler<> take = on([id = task->tID] { SendEvent(s_accpet, id); });
+    constexpr int fewStars = 21084;
+    if (starsOf(task->tID) == mostStars) return take();
+    HuiMangestAlert::Instance().alertText(ErrorUtil::get(fewStars), take);
+  }
+  void goOn() {
+    auto task = followed();
+    if (!task) return;
+    UIopenManager::closeDialog("renwu");
+    TaskUtil::flyByauto(task->autoRoute());
+  }
+
+  void handIn(int rate) {
+    auto task = followed();
+    if (!task || task->tState != DELIVER || !MoneyUtil::haveAllMoney(priceOf(rate))) return;
+    App::timer.clearTimer(on<&MobileNpcRcView::handIn>(this, 0));
+    Daily::richangTimes = rate + 1;
+    SendEvent(s_task_complete, task->tID, 0);
+  }
+  // Who does it for the sake of the main line is spared the tap, and pays nothing.
+  void handInLater() {
+    constexpr int patience = 15'000;  // milliseconds
+    if (TaskUtil::isSuperTask(TaskDataManager::getTaskid(), "chumo_task"))
+      App::timer.doOnce(patience, on<&MobileNpcRcView::handIn>(this, 0));
+  }
+
+  void finish() {
+    constexpr int tooFewStars = 218007;
+    auto task = followed();
+    if (!task) return;
+    if (starsOf(task->tID) < mostStars) return ErrAlert::AlertCode(tooFewStars);
+    if (!ofCards("chumo_wancheng")) return UIopenManager::Open({"tequantishi"});
+    SendEvent(yijianwancheng);
+  }
+
+  static int bought() { return Daily::richangVo ? Daily::richangVo->buynum : 0; }
+  static int forSale() { return ofCards("chumo_count") + rules()["buy_count"].i() - bought(); }
+  void buy() {
+    constexpr int noMore = 10024, cards = 2180061;
+    if (forSale() > 0)
+      return Quantity::ask({.deed = "购买",
+                            .title = "除魔任务",
+                            .most = forSale(),
+                            .price = bought() * rules()["add_gold"].i() + rules()["buy_gold"].i(),
+                            .money = MoneyUtil::Yuanbao,
+                            .ok = on([](int count) { SendEvent(s_buyRichangnum, count); })});
+    if (ofCards("chumo_count") >= ofCards("chumo_count", true)) return ErrAlert::AlertCode(noMore);
+    MessageAlert::Instance().alertText(ErrorUtil::get(cards),
+                                       {.ok = on([] { UIopenManager::Open({.type = "vip", .index = 1}); }),
+                                        .lable1 = ErrorUtil::get("entrust.card")});
+  }
+
+  const Ref<NpcRcViewXing> stars_ = make<NpcRcViewXing>(*stars);
+  bool first_ = true;  // nobody has seen this slip yet
+  bool wish_ = false;  // it was done by others, and is to give all that it can
+};
+
+constexpr int captain = 6;
+const Feature feature = Feature().data<NpcRcControl>().page<MobileNpcRcView>("renwu", {captain});
+
+}  // namespace

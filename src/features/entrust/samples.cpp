@@ -1,0 +1,24 @@
+// The captain's slips in the gallery: one that is to be had, and one that is done.
+#include "game/UIopenManager.h"
+#include "game/UserData.h"
+#include "quest/Daily.h"
+#include "quest/TaskDataManager.h"
+#include "ui/gallery/Gallery.h"
+
+namespace {
+
+void show(int quest, int state) {
+  UserData::getInstance().data->lvl = 44;
+  UserData::getInstance().data->gift = 30000;
+  Daily::richangVo = RichangVo{.taskid = quest, .state = state, .num = 2};
+  TaskTrackItemVO task(quest, state);
+  task.exeType = TaskConfig::U_ADD;
+  TaskDataManager::updateTask(task);
+  constexpr int captain = 800500014;
+  UIopenManager::Open(
+      {.type = "renwu", .action = MenuParams::OPEN, .tag = Value::object({{"type", 6}, {"npcid", captain}})});
+}
+const Gallery::Window offered("entrust", [] { show(310000707, TaskConfig::ACCEPT); });
+const Gallery::Window done("entrust-done", [] { show(310000710, TaskConfig::DELIVER); });
+
+}  // namespace

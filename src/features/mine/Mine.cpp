@@ -1,0 +1,26 @@
+#include "features/mine/Mine.h"
+
+#include <algorithm>
+
+#include "data/table/Tables.h"
+#include "item/ItemDataManager.h"
+
+bool Mine::isOre(const PropsVO& item) {
+  return std::ranges::any_of(Definitions::getLoopAward()["ores"],
+                             [&](const Value& ore) { return ore.s() == item.cid; });
+}
+
+std::vector<PropsVO*> Mine::ores() {
+  std::vector<PropsVO*> all;
+  for (const Ref<PropsVO>& item : ItemDataManager::itemarr())
+    if (item && isOre(*item) && item->item_copper > 0) all.push_back(item.get());
+  return all;
+}
+
+int64_t Mine::worth() {
+  int64_t sum = 0;
+  for (const PropsVO* item : ores()) sum += int64_t(item->item_copper) * item->counts;
+  return sum;
+}
+
+int Mine::freeCells() { return std::max(ItemDataManager::baglen() - ItemDataManager::userItemNum(), 0); }

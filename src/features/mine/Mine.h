@@ -1,0 +1,22 @@
+#pragma once
+#include <vector>
+
+#include "base/EventControl.h"
+#include "data/record/DragVO.h"
+
+// What the own character has dug.
+namespace Mine {
+
+inline constexpr int scene = 16003, post = 366;
+inline constexpr int buyer = 800500434;                      // in the city
+inline constexpr int gold = 250300076, crystal = 250300077;  // the best of the ores
+
+inline constexpr Event<int> s_wakuangcishu{"s_wakuangcishu"};  // how often may it dig today? 0
+inline constexpr Event<int> r_wakuangcishu{"r_wakuangcishu"};  // that
+
+bool isOre(const PropsVO& item);
+std::vector<PropsVO*> ores();  // in the bag, that somebody buys
+int64_t worth();               // of all these
+int freeCells();
+
+}  // namespace Mine
