@@ -46,9 +46,10 @@ TEST_F(Person, lampsAreFoughtForOnTwoSides) {
   EXPECT_TRUE(until([&] { return WarVar::myCamp == side; }));
   EXPECT_TRUE(sees("正在打"));
 
-  for (int i = 0; i < 5 && !seen("灯灭了"); ++i) until([&] { return seen("灯灭了"); });
-  EXPECT_TRUE(seen("灯灭了")) << texts();
-  tap("but_que");
+  bool told = false;
+  for (int i = 0; i < 5 && !told; ++i) told = until([&] { return seen("灯灭了"); });
+  EXPECT_TRUE(told) << texts();
+  if (UIBase3D* out = seen("but_que")) touch(*out);  // who looks on is led out, too
   EXPECT_TRUE(until([&] { return in(city); })) << texts();
   EXPECT_EQ(me["mail"].size(), size_t(1));
   EXPECT_FALSE(me.has("room"));
