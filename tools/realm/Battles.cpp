@@ -155,6 +155,7 @@ std::vector<Battle::Fighter> Battle::ranking() const {
 const Value& Battle::row() const { return Definitions::getBattle(rules.id); }
 
 void Battle::tellState(Guest& guest) {
+  if (rules.strangers) return;  // they are told otherwise
   const Fighter* me = find(Character(realm, guest).data["id"].l());
   int left = int(std::max<int64_t>(until - Clock::now(), 0) / second);
   guest.push(801105, me ? me->beaten : 0, me ? me->score : 0, int(phase != fighting), left);
@@ -162,7 +163,7 @@ void Battle::tellState(Guest& guest) {
 
 void Battle::tellSides() {
   if (rules.doors.size() < 2) return;
-  SimpleCmd sides(801102);
+  SimpleCmd sides(rules.strangers ? 801108 : 801102);
   sides.write(int(fighters.size()));
   for (const Fighter& one : fighters) sides.write(wide(one.id)).write(one.side);
   crowd.send(*field, sides);

@@ -15,6 +15,7 @@ struct BattleRules {
   bool late = true;          // one may still come while it is fought
   int away = 8;              // seconds until the dead are back; 0: they never are
   int waits = 20, lasts = 180;
+  bool strangers = false;  // from other servers: their sides are teams
   void (*begins)(Battle& battle) = nullptr;
   void (*fell)(Battle& battle, const Value& dead, const Value& by) = nullptr;  // `by` has scored already
   void (*told)(Battle& battle, Guest& guest) = nullptr;                        // what a newcomer must know

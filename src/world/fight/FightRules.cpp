@@ -48,6 +48,7 @@ bool FightRules::hostile(const Case& c) {
   if (isCampBattle(c.scene)) return c.battle && !c.ownSide;
   if (isSiege(c.scene) ? !c.ownGuild : hasBattle(c.scene)) return c.battle;
   if (c.scene == GlobalVar::KuaFu3V3ID) return !c.ownTeam;
+  if (c.scene == GlobalVar::KuaFuDouZhanID) return true;
   if (c.mode == PK_Family && c.allied) return false;
   if (c.mode != PK_PEACE && c.atWar) return true;
   switch (c.mode) {

@@ -1,0 +1,214 @@
+#include "features/crossing/Crossing.h"
+
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/text/ServerName.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "people/Match.h"
+#include "world/actor/Player.h"
+#include "world/actor/ThingSprite.h"
+#include "world/hook/HookDataControl.h"
+#include "world/map/MapSprite.h"
+
+namespace {
+
+using namespace Crossing;
+
+struct Now {
+  State state = idle;
+  int ground = 0, people = 0, key = 0, again = 0;
+  int64_t since = 0;
+  Fight fight;
+  Standing standing;
+};
+Now& now = GlobalVar::fresh<Now>();
+constexpr Event<int, int> wants{"MobileKuaFuMate"};  // the ground; 1 starts, 0 cancels
+constexpr Event<> enters{"MobileKuaFuIntoBattleground"};
+
+// The only place where it changes.
+void become(State state, int ground) {
+  if (now.state != state) now.since = Clock::now();
+  now.state = state;
+  now.ground = ground;
+  if (state == idle) now.people = now.key = 0;
+  Match::asked = state >= asked && state <= entering ? ground : 0;
+  Match::inside = state >= inside ? ground : 0;
+  SendEvent(Crossing::changed);
+}
+
+class KuaFuDataControl : public BaseControl {
+ public:
+  KuaFuDataControl() {
+    pushMeagss(wants, on<&KuaFuDataControl::match>(this));
+    pushMeagss(enters, on(this, [this] {
+                 become(entering, now.ground);
+                 ask(102251, now.ground).then(on<&KuaFuDataControl::entered>(this)).orElse(on([](int) {
+                   become(idle, 0);
+                 }));
+               }));
+    pushMeagss(EventControl::MobileKuaFuExitBattleground,
+               on(this, [this] { ask(102254, now.ground).then(on<&KuaFuDataControl::left>(this)); }));
+    pushMeagss(stays, on(this, [this](int ground, int team) {
+                 constexpr int told = 20089;
+                 ask(102261, ground, team).then(on([] { ErrAlert::AlertCode(told); }));
+               }));
+    pushMeagss(useItem, on(this, [this](int ground) {
+                 ask(102267, ground).then(on([ground](SimpleMsg&) {
+                   ErrAlert::Alert(ErrorUtil::get("crossing.paid"));
+                   start(ground);
+                 }));
+               }));
+    pushMeagss(asksStanding, on<&KuaFuDataControl::askStanding>(this));
+    pushMeagss(asksRanking, on(this, [this](int ground) {
+                 ask(102263, ground).then(on<&KuaFuDataControl::ranked>(this));
+               }));
+    onReply(801112, on([](SimpleMsg& m) {
+              m.readInt();
+              now.people = std::max(m.readInt(), 0);
+              if (now.state != asked && now.state != full) return;
+              int most = Definitions::getBattle(now.ground)["people"].i();
+              bool complete = now.people >= (now.ground == GlobalVar::KuaFu3V3ID ? most / 2 : most);
+              become(complete ? full : asked, now.ground);
+            }));
+    onReply(801122, on([](SimpleMsg& m) { now.key = m.readInt(); }));
+    onReply(801110, on([](SimpleMsg& m) {
+              if (int ground = m.readInt(); now.state == asked || now.state == full) become(found, ground);
+            }));
+    onReply(801114, on([](SimpleMsg& m) {
+              int ground, how, points, team, item;
+              m.readInts(ground, how, points, team, item);
+              if (!m.whole()) return;
+              become(result, ground);
+              SendEvent(over, ground, std::clamp(how, 1, 3), points, team);
+            }));
+    onReply(801117, on([](SimpleMsg& m) {
+              int ground = m.readInt(), how = m.readInt();
+              if (ground != GlobalVar::KuaFuDouZhanID) return;
+              become(result, ground);
+              SendEvent(over, ground, std::clamp(how, 1, 4), 0, 0);
+            }));
+    onReply(801115, on([](SimpleMsg& m) {
+              now.fight.left = std::max(m.readInt(), 0);
+              SendEvent(Crossing::changed);
+            }));
+    onReply(801118, on([](SimpleMsg& m) {
+              now.fight.strongest = shownName(m.readStr());
+              SendEvent(Crossing::changed);
+            }));
+    onReply(801119, on([] { ErrAlert::AlertCode(-1405); }));
+    onReply(801120, on([](SimpleMsg&) {
+              ErrAlert::Alert(ErrorUtil::get("crossing.again"));
+              if (now.ground) start(now.ground);
+            }));
+    onReply(801121, on([](SimpleMsg&) { become(idle, 0); }));
+    onReply(801116, {});
+    // The scene decides where one is, whatever was lost on the way.
+    pushMeagss(EventControl::minmapChangeid, on([](int scene) {
+                 bool there = scene == GlobalVar::KuaFu3V3ID || scene == GlobalVar::KuaFuDouZhanID;
+                 if (there && now.state < inside) become(inside, scene);
+                 if (!there && now.state >= inside) become(idle, 0);
+               }));
+  }
+
+ private:
+  void match(int ground, int starts) {
+    if (!starts && now.state == full && now.key) {
+      ask(102268, ground, now.key).then(on([] {
+        constexpr int given = 20117;
+        ErrAlert::AlertCode(given);
+        become(idle, 0);
+      }));
+      return;
+    }
+    ask(102250, ground, starts).then(on([ground, starts](SimpleMsg&) {
+      ErrAlert::Alert(starts ? "进入匹配队列" : "取消匹配");
+      if (!starts) return become(idle, 0);
+      HookDataControl::stophook();
+      if (ThingSprite::current) ThingSprite::current->player->cancelAllPath();
+      become(asked, ground);
+    }));
+  }
+  void entered(SimpleMsg& m) {
+    constexpr int second = 1000;
+    int ground = m.readInt(), ready = m.readInt(), lasts = m.readInt();
+    if (!m.whole()) return;
+    now.fight = {.begins = Clock::now() + int64_t(ready) * second};
+    now.fight.ends = now.fight.begins + int64_t(lasts) * second;
+    become(inside, ground);
+  }
+  void left(SimpleMsg& m) {
+    constexpr int othersWent = 1, gone = 20090;
+    m.readInt();
+    if (m.readInt() == othersWent) ErrAlert::AlertCode(gone);
+    int again = std::exchange(now.again, 0);
+    become(idle, 0);
+    if (again) start(again);
+  }
+  void askStanding(int ground) {
+    if (ground == GlobalVar::KuaFuDouZhanID)
+      ask(102265, ground).then(on([](SimpleMsg& m) {
+        m.readInt();
+        now.standing.free = m.readInt();
+        SendEvent(told);
+      }));
+    else
+      ask(102264, ground).then(on([](SimpleMsg& m) {
+        m.readInt();
+        Standing& own = now.standing;
+        m.readInts(own.points, own.wins, own.draws, own.losses, own.rank);
+        SendEvent(told);
+      }));
+  }
+  void ranked(SimpleMsg& m) {
+    m.readInt();
+    std::vector<Ranked> all;
+    for (int left = m.readCount(30); left > 0; --left) {
+      Ranked one{.name = shownName(m.readStr())};
+      m.readInts(one.wins, one.points, one.rank);
+      one.id = m.readInt64();
+      m.readInts(one.sex, one.faction);
+      all.push_back(one);
+    }
+    if (m.whole()) SendEvent(ranking, all);
+  }
+};
+
+const Feature feature = Feature().data<KuaFuDataControl>();
+
+}  // namespace
+
+Crossing::State Crossing::state() { return now.state; }
+int Crossing::ground() { return now.ground; }
+int Crossing::people() { return now.people; }
+int64_t Crossing::since() { return now.since; }
+const Crossing::Fight& Crossing::fight() { return now.fight; }
+const Crossing::Standing& Crossing::standing() { return now.standing; }
+
+void Crossing::start(int ground) { SendEvent(wants, ground, 1); }
+void Crossing::cancel() { SendEvent(wants, now.ground, 0); }
+void Crossing::enter() {
+  if (now.state == found) SendEvent(enters);
+}
+void Crossing::leave(int again) {
+  now.again = again;
+  SendEvent(EventControl::MobileKuaFuExitBattleground);
+}
+
+std::string Crossing::name(int ground) {
+  return ErrorUtil::get(ground == GlobalVar::KuaFu3V3ID ? "crossing.3v3" : "crossing.all");
+}
+
+// The best of all has a name of his own.
+std::string Crossing::title(int points, int rank) {
+  auto names = ErrorUtil::getArray("crossing.titles");
+  const Value& steps = Definitions::getBattle(GlobalVar::KuaFu3V3ID)["jifen"];
+  if (rank == 1) return names.back();
+  for (size_t i = 0; i < std::min(steps.size(), names.size()); ++i)
+    if (points >= steps[i][0].i() && points <= steps[i][1].i()) return names[i];
+  return names.front();
+}
