@@ -9,6 +9,7 @@
 #include "features/crossing/Crossing.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "hud/Overlays.h"
 #include "hud/SceneTracker.h"
@@ -40,8 +41,10 @@ Hours hoursOf(int ground) {
 class KuaFuView : public kuafuUI {
  public:
   KuaFuView() {
-    figure->addChild(own_);
-    own_->setScale(1.35);
+    for (auto& [place, one] : {std::pair(figure, own_), {crowd, alone_}}) {
+      place->addChild(one);
+      one->setScale(1.2);
+    }
     shuoming->setText(hoursOf(teams).days() + " " + hoursOf(teams).text());
     time_2->setText(hoursOf(all).days() + " " + hoursOf(all).text());
     prizes->setArray(Items::fitting(rowOf(teams)["rank_item"][0], rowOf(teams)["rank_num"][0]));
@@ -62,7 +65,7 @@ class KuaFuView : public kuafuUI {
     kuafuUI::appeared();
     pages->setSelectedIndex(std::clamp(curIndex, 0, 1));
     SendEvent(Crossing::asksStanding, curIndex == 1 ? all : teams);
-    own_->dress(UserData::getInstance().data.get());
+    for (const Ref<Figure>& one : {own_, alone_}) one->dress(UserData::getInstance().data.get());
     tell();
   }
   void tell() {
@@ -88,7 +91,7 @@ class KuaFuView : public kuafuUI {
     SendEvent(Crossing::useItem, ground);
   }
 
-  const Ref<Figure> own_ = make<Figure>();
+  const Ref<Figure> own_ = make<Figure>(), alone_ = make<Figure>();
 };
 
 class KuaFu3V3PaiHangView : public kuafu_3v3_paihangUI {
@@ -263,12 +266,40 @@ class KuaFuEndView : public kuafu_3v3_chenggongUI {
 class CrossingEnd : public BaseControl {
  public:
   CrossingEnd() {
-    pushMeagss(Crossing::over, on<&KuaFuEndView::tell>(view_.get()));
-    pushMeagss(minmapChangeid, on<&KuaFuEndView::withdraw>(view_.get()));
+    pushMeagss(Crossing::over, on(this, [this](int ground, int how, int points, int team) {
+                 forget();
+                 view_->tell(ground, how, points, team);
+               }));
+    pushMeagss(minmapChangeid, on(this, [this] {
+                 forget();
+                 view_->withdraw();
+               }));
+    pushMeagss(thingDied, on(this, [this](const Ref<ThingData>& who) {
+                 if (who->id == UserData::getInstance().data->id) fell();
+               }));
   }
-  ~CrossingEnd() override { view_->withdraw(); }
+  ~CrossingEnd() override {
+    forget();
+    view_->withdraw();
+  }
 
  private:
+  // Whoever falls looks on, or goes where that harms nobody.
+  void fell() {
+    constexpr int waits = 20091, mayGo = 20101, looksOn = 20102, goes = 20103;
+    if (Crossing::state() != Crossing::inside) return;
+    asked_ = true;
+    if (Crossing::ground() == teams)
+      MyAlert::Instance().alertText(ErrorUtil::get(waits), {}, ErrorUtil::get(looksOn));
+    else
+      MyAlert::Instance().alertText(ErrorUtil::get(mayGo), {}, ErrorUtil::get(looksOn), ErrorUtil::get(goes),
+                                    on([] { Crossing::leave(0); }));
+  }
+  void forget() {
+    if (std::exchange(asked_, false)) MyAlert::Instance().close();
+  }
+
+  bool asked_ = false;
   const Ref<KuaFuEndView> view_ = make<KuaFuEndView>();
 };
 

@@ -139,7 +139,7 @@ class Revival : public BaseControl {
 
  private:
   void died() {
-    if (GlobalVar::isKuaFu) return showBattle();
+    if (GlobalVar::isKuaFu) return;  // its own battle tells how it goes on
     int scene = own().sceneId;
     if (scene == contest) return;
     if (scene == skyTower)
@@ -150,14 +150,6 @@ class Revival : public BaseControl {
     App::timer.doOnce(falls, on<&Revival::open>(this));
   }
   void open() { own().sceneId == siege ? siege_->open() : alert_->open(); }
-  // Those who share a battle wait for its end.
-  void showBattle() {
-    if (own().sceneId == GlobalVar::KuaFu3V3ID)
-      MyAlert::Instance().alertText(ErrorUtil::get(20091), {}, ErrorUtil::get(20102));
-    if (own().sceneId == GlobalVar::KuaFuDouZhanID)
-      MyAlert::Instance().alertText(ErrorUtil::get(20101), {}, ErrorUtil::get(20102), ErrorUtil::get(20103),
-                                    on([] { SendEvent(EventControl::MobileKuaFuExitBattleground); }));
-  }
   void close() {
     App::timer.clearTimer(on<&Revival::open>(this));
     Engine3D::GRAY = false;

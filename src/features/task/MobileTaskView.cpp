@@ -147,7 +147,9 @@ class MobileTaskView : public UI3D {
     bool any = Feature::pages(tracker).size() > 1 || std::ranges::any_of(TaskDataManager::all(), follows);
     bool hidden =
         JionPanel::getOpenFunction(JionPanel::LUA_INITYOUSHANGBTNDATA)["banshu"].i();  // by the server
-    rootui->setVisible(free_ && (place_ || !Escort::leads()) && any && !hidden);
+    bool fights =
+        GlobalVar::isKuaFu && place_ && !GlobalVar::isOpenModule;  // among other servers, by that alone
+    rootui->setVisible((free_ || fights) && (place_ || !Escort::leads()) && any && !hidden);
     // The arrow stands beside whatever is shown.
     constexpr double usual = 298, gap = 6;
     double wide = tabs_->shown() ? tabs_->shown()->width() + gap : 0;
