@@ -173,14 +173,17 @@ Growth::Step Growth::merit() {
   return {.level = own().chenghao % firstTitle + 1, .has = own().gongxunzhi, .needs = needed};
 }
 
+Value Growth::renownRow(int level) {
+  std::vector<Value> rows;
+  for (auto [key, row] : Definitions::getJson("weiwang")["shuxing"].items()) rows.push_back(row);
+  std::ranges::sort(rows, {}, [](const Value& row) { return row["weiwang_value"].i(); });
+  return level < 1 || size_t(level) > rows.size() ? Value() : rows[size_t(level - 1)];
+}
 Growth::Step Growth::renown() {
-  std::vector<int> needs;  // by level, whatever the names of the rows
-  for (const Value& row : Definitions::getJson("weiwang")["shuxing"])
-    needs.push_back(row["weiwang_value"].i());
-  std::ranges::sort(needs);
-  size_t level = size_t(std::max(own().weiMingLvl, 0));
-  if (level >= needs.size()) return {};
-  return {.level = int(level) + 1, .has = own().weiMing, .needs = needs[level]};
+  int level = own().weiMingLvl + 1;
+  Value next = renownRow(level);
+  if (next.none()) return {};
+  return {.level = level, .has = own().weiMing, .needs = next["weiwang_value"].i()};
 }
 
 Growth::Step Growth::wings() {

@@ -370,23 +370,17 @@ std::vector<int> Character::property(const Value& role) {
     for (const Value& line : item["recast"])
       if (size_t part = size_t(line[0].i() - 1); part < all.size()) all[part] += line[1].i();
   }
-  for (size_t i = 0;
-       const Value& more : Definitions::getTransData("data_base")[role["rebirth"].i()]["property"])
-    if (size_t at = i++; at < all.size()) all[at] += (more.isList() ? more[faction - 1] : more).i();
-  std::vector<int> earned{role["rank"].i()};  // that of merit, and the others
-  for (auto [title, since] : titles(role)) earned.push_back(title);
-  for (int title : earned) {
-    const Value& gives = Definitions::getTitletitle(title)["property"];
-    for (size_t i = 0; i < std::min(gives.size(), all.size()); ++i) all[i] += gives[i][faction - 1].i();
-  }
-  for (size_t i = 0; i < role["built"].size(); ++i) {  // by its guild
-    const Value& gains = Definitions::getLEAGUEBUILD(int(i) + 1)[role["built"][i].i() - 1]["property"];
-    for (size_t at = 0; at < std::min(gains.size(), all.size()); ++at)
-      all[at] += (gains[at].isList() ? gains[at][faction - 1] : gains[at]).i();
-  }
-  const Value& together = Definitions::getShenLuEX()[std::to_string(lampStage(role))]["property"];
-  for (size_t i = 0; i < std::min(together.size(), all.size()); ++i)
-    all[i] += (together[i].isList() ? together[i][faction - 1] : together[i]).i();
+  auto gain = [&](const Value& more) {  // of each attribute, or for each class
+    for (size_t i = 0; i < std::min(more.size(), all.size()); ++i)
+      all[i] += (more[i].isList() ? more[i][faction - 1] : more[i]).i();
+  };
+  gain(Definitions::getTransData("data_base")[role["rebirth"].i()]["property"]);
+  gain(Definitions::getTitletitle(role["rank"].i())["property"]);  // of merit
+  for (auto [title, since] : titles(role)) gain(Definitions::getTitletitle(title)["property"]);
+  for (size_t i = 0; i < role["built"].size(); ++i)  // by its guild
+    gain(Definitions::getLEAGUEBUILD(int(i) + 1)[role["built"][i].i() - 1]["property"]);
+  gain(Definitions::getShenLuEX()[std::to_string(lampStage(role))]["property"]);
+  gain(Definitions::getJson("weiwang")["shuxing"][role["peaks"]["fame"].i()]["property"]);
   constexpr int rings = 5, enough = 3, percent = 3;
   for (int ring = 1; ring <= rings; ++ring)
     if (piecesOf(role, ring) >= enough)

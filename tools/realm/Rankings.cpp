@@ -19,8 +19,7 @@ int stepOf(const Value& role, int part) {  // of what it wears there
 int valueOf(const Value& role, int type) {
   using enum PaihangVo::Type;
   switch (type) {
-    case level:
-    case warLevel: return role["lvl"].i();
+    case level: return role["lvl"].i();
     case power:
     case trialPower:
     case trialStrongest: return Character::power(role);

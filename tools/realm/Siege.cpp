@@ -30,19 +30,24 @@ class City : public GuildRecords {
   }
 
   void tell(Guest& guest) {
+    SimpleCmd told(800243);
+    writeOwner(told)
+        .write(me(guest)["cityDay"].i() == DateUtil::getSevertTime())
+        .write(city()["applied"].i());
+    guest.send(told);
+  }
+  SimpleCmd& writeOwner(SimpleCmd& told) {
     const Value owner = guild();
     auto officer = [&](int post, int nth) {
       for (const Value& one : owner["people"])
         if (one["post"].i() == post && nth-- == 0) return wide(one["id"].l());
       return Int64();
     };
-    SimpleCmd told(800243);
     told.write(wide(owner["id"].l())).write(owner["name"].s());
     told.write(officer(leader, 0)).write(lordOf(owner));
     for (auto [post, nth] : {std::pair(deputy, 0), {deputy, 1}, {elder, 0}, {elder, 1}})
       told.write(officer(post, nth));
-    told.write(me(guest)["cityDay"].i() == DateUtil::getSevertTime()).write(city()["applied"].i());
-    guest.send(told);
+    return told;
   }
 
   int apply(Guest& guest) {
@@ -208,6 +213,10 @@ const Rules siegeRules([](Realm& realm, const Ref<Crowd>& crowd) {
       guest.send(stones);
     });
   realm.on(100547, [city](Guest& guest, SimpleMsg&) { city->tell(guest); });
+  realm.on(102270, [city](Guest& guest, SimpleMsg& m) {  // the same guild stands on top of the peaks
+    SimpleCmd answer = Guest::answerTo(m);
+    guest.send(city->writeOwner(answer));
+  });
   realm.on(100633, [city](Guest& guest, SimpleMsg& m) { guest.answer(m, city->reward(guest)); });
   realm.on(100635, [city](Guest& guest, SimpleMsg& m) { guest.answer(m, city->apply(guest)); });
 });

@@ -6,13 +6,6 @@
 
 namespace {
 
-// Renown is won and shown where the mountains fight each other, and they do not yet.
-void notYet(MenuParams& want) {
-  constexpr int notOpen = 190013;
-  ErrAlert::AlertCode(notOpen);
-  want.type.clear();
-}
-
 // Whoever hands out the day's work has none for beginners.
 void work(int) {
   constexpr int from = 364;
@@ -24,6 +17,6 @@ void work(int) {
 }
 
 constexpr int ofTheDay = 364;  // a type of people
-const Feature feature = Feature().gate("weiming", notYet).npc(ofTheDay, work);
+const Feature feature = Feature().npc(ofTheDay, work);
 
 }  // namespace

@@ -1,0 +1,54 @@
+// On a peak the tracker tells how far the first jobs are, and what is on.
+#include "data/TaskUtil.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/Hours.h"
+#include "features/peaks/Peaks.h"
+#include "game/Feature.h"
+#include "hud/SceneTracker.h"
+#include "layout/renwuyindao_kuafu1UI.h"
+
+namespace {
+
+class GuoZhanTaskView : public SceneTracker {
+ public:
+  GuoZhanTaskView() : SceneTracker(make<renwuyindao_kuafu1UI>()) {
+    view_.but_tuichu->clickHandler = on([] {
+      constexpr int city = 10300, counter = 800500031;
+      TaskUtil::flytoThing(city, counter, 1);
+    });
+    pushMeagss(Peaks::changed, on<&GuoZhanTaskView::show>(this));
+    SendEvent(Peaks::asks, Peaks::jobs);
+    show();
+  }
+
+ private:
+  void show() {
+    constexpr size_t shown = 3;
+    Value rows = Value::list();
+    for (const Peaks::Job& one : Peaks::now().jobs) {
+      const Value& job = Definitions::getJson("guojia_task")[one.id];
+      if (job.none() || one.value == Peaks::Job::done || rows.size() == shown) continue;
+      rows.push(Value::object(
+          {{"name", job["name"]}, {"far", std::to_string(one.value) + "/" + job["value"].s()}}));
+    }
+    view_.jobs->setArray(rows);
+    showToday();
+  }
+  void showToday() {
+    for (auto [id, war] : Definitions::getJson("guojia_activi").items()) {
+      Hours hours = Hours::of(war["refresh"], war["activi_time"][0], war["activi_time"][1]);
+      if (!hours.today()) continue;
+      view_.lab_h1->setText(war["name"].s());
+      if (hours.now() >= 0)
+        return showTime(*view_.lab_zt, hours.left(), on<&GuoZhanTaskView::showToday>(this));
+      view_.lab_zt->setText(hours.text());
+      return;
+    }
+  }
+  renwuyindao_kuafu1UI& view_ = static_cast<renwuyindao_kuafu1UI&>(*rootui);
+};
+
+const Feature feature = Feature().tracker<GuoZhanTaskView>(12500, 12509);
+
+}  // namespace

@@ -1,0 +1,90 @@
+#include "features/peaks/Peaks.h"
+
+#include <algorithm>
+
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+
+namespace {
+
+using namespace Peaks;
+
+Now& state = GlobalVar::fresh<Now>();
+
+class GuoZhanControl : public BaseControl {
+ public:
+  GuoZhanControl() {
+    pushMeagss(asks, on<&GuoZhanControl::request>(this));
+    pushMeagss(buys, on(this, [this](int item) {
+                 auto place = std::ranges::find(state.goods, item);
+                 if (place == state.goods.end()) return;
+                 ask(100955, int(place - state.goods.begin())).then(on<&GuoZhanControl::askOffer>(this));
+               }));
+    pushMeagss(refreshes, on(this, [this] { ask(100957).then(on<&GuoZhanControl::askOffer>(this)); }));
+    pushMeagss(rises, on(this, [this] { ask(100146).then(Handler<SimpleMsg&>()); }));
+    // Also unasked, when one of them is further.
+    onReply(Peaks::jobs + 400000, on<&GuoZhanControl::told>(this, Peaks::jobs));
+    onReply(502269, {});
+    onReply(801124, {});
+    ask(102271).then(on<&GuoZhanControl::begins>(this)).orElse(Handler<int>());
+  }
+
+ private:
+  void begins(SimpleMsg& m) {
+    PlayerData& own = *UserData::getInstance().data;
+    state.opens = m.readInt();
+    own.hefuIsp = m.readInt();
+    own.severid_arr.clear();
+    for (int left = m.readCount(4); left > 0; --left) own.severid_arr.push_back(m.readInt());
+    state.known = true;
+    SendEvent(Peaks::changed);
+  }
+
+  void request(int what) {
+    if (what == Peaks::jobs) return send(what);
+    ask(what).then(on<&GuoZhanControl::told>(this, what));
+  }
+  void told(int what, SimpleMsg& m) {
+    Now next = state;
+    switch (what) {
+      case Peaks::holders:
+        next.holders[0] = (m.readInt64(), m.readStr(), m.readInt64());
+        m.readStr();
+        for (size_t i = 1; i < next.holders.size(); ++i) next.holders[i] = m.readInt64();
+        break;
+      case Peaks::mountains:
+        next.mountains.resize(size_t(m.readCount(12)));
+        for (Mountain& one : next.mountains) m.readInts(one.id, one.level, one.merit);
+        break;
+      case Peaks::jobs:
+        next.jobs.resize(size_t(m.readCount(8)));
+        for (Job& one : next.jobs) m.readInts(one.id, one.value);
+        break;
+      case Peaks::goods:
+        next.changed = m.readInt();
+        next.level = m.readInt();
+        next.goods.resize(size_t(m.readCount(4)));
+        for (int& one : next.goods) one = m.readInt();
+        break;
+      case Peaks::points: next.points = m.readInt();
+    }
+    if (!m.whole()) return;
+    state = next;
+    SendEvent(Peaks::changed);
+  }
+  void askOffer(SimpleMsg&) {
+    request(points);
+    request(goods);
+  }
+};
+
+const Feature feature = Feature().data<GuoZhanControl>();
+
+}  // namespace
+
+const Peaks::Now& Peaks::now() { return state; }
+bool Peaks::isThere(int scene) {
+  constexpr int first = 12500, last = 12509;
+  return scene >= first && scene <= last;
+}

@@ -1,0 +1,39 @@
+#pragma once
+#include <array>
+#include <vector>
+
+#include "base/EventControl.h"
+#include "base/Int64.h"
+
+// The war of the mountains: each server is one, and fights for the peaks between them.
+namespace Peaks {
+
+struct Mountain {
+  int id = 0, level = 0, merit = 0;  // what its people have done for it since it last rose
+};
+struct Job {
+  static constexpr int done = -1;
+  int id = 0, value = 0;  // how far it is
+};
+struct Now {
+  bool known = false;
+  int64_t opens = 0;                // the server's second of the first war
+  std::array<Int64, 5> holders;     // who leads the guild that holds the top
+  std::vector<Mountain> mountains;  // the own one first
+  std::vector<Job> jobs;            // of this week
+  int points = 0;                   // for the shop
+
+  int64_t changed = 0;  // when the goods last did, by the server's second
+  int level = 0;        // of the mountain, for which they are meant
+  std::vector<int> goods;
+};
+const Now& now();
+bool isThere(int scene);  // on a peak
+
+constexpr int holders = 102270, mountains = 102272, jobs = 100953, goods = 100956, points = 100958;
+constexpr Event<int> asks{"GuoZhanAsks"};  // for one of these
+constexpr Event<> changed{"GuoZhanChanged"};
+constexpr Event<int> buys{"GuoZhan_BuyShangCheng"};  // an item of the offer
+constexpr Event<> refreshes{"GuoZhan_RefreshShangCheng"}, rises{"WeiMingLevelUp"};
+
+}  // namespace Peaks

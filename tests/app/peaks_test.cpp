@@ -1,0 +1,60 @@
+#include "features/peaks/Peaks.h"
+#include "Person.h"
+#include "game/UserData.h"
+#include "layout/rongyaoguozhanUI.h"
+#include "world/map/SceneState.h"
+
+// A Sunday evening on the peaks: a job is done, its reward comes once, his name is known, the shop takes his
+// merit, and when the war is over he is led down.
+TEST_F(Person, isKnownAmongTheMountains) {
+  constexpr int city = 10300, peak = 12500, spy = 500500392, plume = 210200019;
+  for (auto [name, value] :
+       std::initializer_list<std::pair<const char*, int>>{{"lvl", 95}, {"scene", city}, {"x", 27}, {"y", 35}})
+    realm->newcomer.set(name, value);
+  realm->newcomer.set("quests", Value::object());
+  realm->setClock(202612271910);
+  type("zhanghao", "yunhai");
+  type("mima", "a secret");
+  tap("btn_denglu");
+  tap("close");
+  tap("clip_game");
+  tap("view1");
+  tap("clip_game");
+  auto in = [](int scene) { return sceneReady() && UserData::getInstance().data->sceneId == scene; };
+  ASSERT_TRUE(until([&] { return in(city); })) << texts();
+  Value me = realm->account("yunhai")["roles"][0];
+
+  UIopenManager::Open({"guozhan"});
+  tap("btn_qianwang");
+  ASSERT_TRUE(until([&] { return in(peak); })) << texts();
+  Guest& guest = *realm->player(me["id"].l());
+  auto count = [&](int item) {
+    int all = 0;
+    for (const Value& one : me["items"])
+      if (one["cid"].i() == item) all += one["count"].i();
+    return all;
+  };
+  int before = count(plume);
+  for (int i = 0; i < 12; ++i) realm->did(guest, "kill", spy);  // two more than it takes
+  EXPECT_TRUE(
+      until([] { return std::ranges::count(Peaks::now().jobs, Peaks::Job::done, &Peaks::Job::value) == 1; }));
+  EXPECT_EQ(count(plume), before + 3);
+  EXPECT_EQ(me["peaks"]["points"].i(), 100);
+
+  UIopenManager::Open({.type = "guozhan", .index = 4, .action = MenuParams::OPEN});
+  auto& shop = window<rongyaoguozhanUI>("guozhan");
+  ASSERT_TRUE(until([&] { return shop.list_shenmi->getCell(0); }));
+  touch(*static_cast<rongyaoguozhanList_shenmiUI*>(shop.list_shenmi->getCell(0))->buy);
+  EXPECT_TRUE(until([&] { return me["peaks"]["points"].i() == 60 && Peaks::now().points == 60; }));
+  EXPECT_EQ(count(plume), before + 4);
+
+  // A second job makes him known.
+  for (int i = 0; i < 3; ++i) realm->did(guest, "gather", 509010034);
+  UIopenManager::Open({.type = "weiming", .action = MenuParams::OPEN});
+  EXPECT_TRUE(sees("威望 120/100"));
+  tap("but_queding");
+  EXPECT_TRUE(sees("有人提过"));
+
+  realm->setClock(202612271941);
+  EXPECT_TRUE(until([&] { return in(city); })) << texts();
+}
