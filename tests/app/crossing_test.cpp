@@ -1,6 +1,5 @@
-#include "Person.h"
+#include "Company.h"
 #include "game/UserData.h"
-#include "world/map/SceneState.h"
 
 // Others are found one after the other; he goes in, loses his connection, sees who stood at the end, and is
 // back.
@@ -46,4 +45,55 @@ TEST_F(Person, findsTheOtherMountain) {
   EXPECT_GT(own["points"].i(), 0);
   EXPECT_EQ(me["mail"].size(), size_t(1));
   EXPECT_FALSE(me.has("room"));
+}
+
+namespace {
+
+constexpr int home = 10300, ring = 30600;
+
+struct Stranger : Company {
+  using Company::Company;
+  void match() {
+    UIopenManager::Open({"MobileKuaFu"});
+    tap("btn_zhaohuan");
+    tap("enter");
+  }
+};
+
+}  // namespace
+
+TEST(Stranger2, DISABLED_guest) {
+  struct Other : Stranger {
+    using Stranger::Stranger;
+    void TestBody() override {
+      enter("xiaoman");
+      match();
+      patiently([] { return false; });
+    }
+  } other(Visitor::server());
+  other.TestBody();
+}
+
+// Two players are found for each other, and stand on opposite sides. Each has his own result.
+TEST_F(Stranger, twoMeetOnOppositeSides) {
+  for (auto [name, value] :
+       std::initializer_list<std::pair<const char*, int>>{{"lvl", 66}, {"scene", home}, {"x", 27}, {"y", 35}})
+    realm->newcomer.set(name, value);
+  realm->newcomer.set("quests", Value::object());
+  realm->setClock(202612221905);
+  enter("yunhai");
+  Visitor guest(realm->url(), "Stranger2.DISABLED_guest");
+  auto mine = [this] { return realm->account("yunhai")["roles"][0]; };
+  auto his = [this] { return realm->account("xiaoman")["roles"][0]; };
+  ASSERT_TRUE(patiently([&] { return his()["scene"].i() == ring; })) << texts();
+  match();
+  ASSERT_TRUE(patiently([&] { return mine()["scene"].i() == ring; })) << texts();
+  EXPECT_EQ(mine()["room"], his()["room"]);
+  EXPECT_NE(mine()["x"].i() < 20, his()["x"].i() < 20);
+  ASSERT_TRUE(patiently([&] { return seen("putong_01"); })) << texts();
+  for (const Value& role : {mine(), his()}) {
+    const Value& own = role["crossing"];
+    EXPECT_EQ(own["wins"].i() + own["draws"].i() + own["losses"].i(), 1);
+  }
+  EXPECT_EQ(mine()["crossing"]["wins"].i(), his()["crossing"]["losses"].i());
 }

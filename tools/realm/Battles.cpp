@@ -38,7 +38,12 @@ class Battles : public Counted {
     Ref<Battle> battle;
     for (const Ref<Battle>& one : running_)
       if (&one->rules == &rules->second && one->phase != Battle::over) battle = one;
-    if (battle && battle->phase == Battle::fighting && !rules->second.late) return Refusal::tooLate;
+    if (battle && battle->phase == Battle::fighting && !rules->second.late) {
+      if (!rules->second.strangers) return Refusal::tooLate;
+      battle = nullptr;  // who was found has a fight, if not that one
+    }
+    if (battle && rules->second.strangers && int(battle->fighters.size()) >= seatsOf(*battle))
+      battle = nullptr;
     if (!battle) running_.push_back(battle = make<Battle>(realm_, *crowd_, rules->second));
     add(*battle, me.data);
     crowd_->join(guest, *battle->field, battle->fighters.back().side);
@@ -50,6 +55,9 @@ class Battles : public Counted {
     int64_t id = role["id"].l();
     std::erase_if(battle.fighters, [id](const Battle::Fighter& one) { return one.id == id; });
     battle.fighters.push_back({id, "s1." + role["name"].s(), smallest(battle)});
+  }
+  static int seatsOf(const Battle& battle) {
+    return battle.rules.seats * std::max(int(battle.rules.doors.size()), 1);
   }
   static int smallest(const Battle& battle) {
     int sides = int(battle.rules.doors.size()), best = 0, least = 0;
@@ -86,8 +94,10 @@ class Battles : public Counted {
       return crowd_->close(*battle.field);
     }
     alone_.erase(battle.field->room);
-    int seats = battle.rules.seats * std::max(int(battle.rules.doors.size()), 1);
-    if (battle.phase == Battle::waiting && int(battle.fighters.size()) < seats) {
+    // Seats that nobody wants are taken in the last seconds.
+    int missing = seatsOf(battle) - int(battle.fighters.size());
+    if (battle.phase == Battle::waiting && missing > 0 &&
+        battle.until - Clock::now() <= (missing + 1) * second) {
       int side = smallest(battle), level = Definitions::getBattle(battle.rules.id)["level"].i();
       if (Value role = crowd_->hire(*battle.field, side, level); !role.none()) {
         add(battle, role);

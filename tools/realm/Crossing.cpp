@@ -99,7 +99,7 @@ struct Everybody {
 class Matching : public Counted {
  public:
   Matching(Realm& realm, const Ref<Crowd>& crowd) : realm_(realm), crowd_(crowd) {
-    constexpr int often = 1000;
+    constexpr int often = 600;
     Loop::timer.doLoop(often, on<&Matching::tick>(this));
   }
 

@@ -104,7 +104,11 @@ class PhoneBinding : public BaseControl {
  public:
   PhoneBinding() {
     pushMeagss(EventControl::playerlvlup, on<&PhoneBinding::offer>(this));
-    pushMeagss(EventControl::minmapChangeid, on(this, [this] {
+    pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
+                 if (!MapUtil::isBaseScene(scene) && PhonePanel::Instance().isPopup()) {
+                   PhonePanel::Instance().close();
+                   waits_ = true;
+                 }
                  if (waits_) offer();
                }));
   }
@@ -112,8 +116,7 @@ class PhoneBinding : public BaseControl {
  private:
   void offer() {
     constexpr int level = 60, byDevice = 0;
-    waits_ = !MapUtil::isBaseScene(UserData::getInstance().data->sceneId) ||
-             (Asked::isFighting && Asked::isFighting());
+    waits_ = Asked::isFighting && Asked::isFighting();
     if (waits_) return;
     if (UserData::getInstance().data->lvl == level &&
         !LocalValueUtil::getValue(LocalValueUtil::own(LocalValueUtil::isBinded)).b() &&

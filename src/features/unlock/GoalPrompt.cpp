@@ -14,6 +14,7 @@
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "world/actor/User.h"
+#include "world/map/MapSprite.h"
 
 using namespace EventControl;
 
@@ -78,6 +79,7 @@ class GoalPrompt : public UI3D {
       pushMeagss(event, on<&GoalPrompt::refresh>(this));
     pushMeagss(goalTaken, on<&GoalPrompt::refresh>(this));
     pushMeagss(zeroClear, on<&GoalPrompt::refresh>(this));
+    pushMeagss(minmapChangeid, on<&GoalPrompt::refresh>(this));
     pushMeagss(playerlvlup, on<&GoalPrompt::offer>(this));
     App::stage.pushMeagss(App::RESIZE, on<&GoalPrompt::place>(this));
     place();
@@ -94,7 +96,8 @@ class GoalPrompt : public UI3D {
   void refresh() {
     constexpr int from = 28;
     const Value& goal = Goals::current();
-    view_->setVisible(!goal.none() && own().lvl >= from);
+    // In a place with an aim of its own that aim is enough.
+    view_->setVisible(!goal.none() && own().lvl >= from && !Feature::trackerOf(own().sceneId));
     if (goal.none()) return;
     int day = goal["is_kaifu"].i();
     bool reached = day ? DateUtil::openday() >= day : own().lvl >= goal["level"].i();

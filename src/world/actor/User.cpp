@@ -107,6 +107,10 @@ void User::showSign() {
   std::string skin = own.stalling ? "sign-stall" : camp ? "sign-camp-" + std::to_string(camp) : "";
   if (own.stalling) setDir(toTheStreet);
   if (std::exchange(sign_, skin) == skin) return;
+  if (camp_) camp_->removeFromLayer();
+  camp_ =
+      own.stalling || !camp ? nullptr : EffectUtil::getEffect("camp-" + std::to_string(camp));  // at his feet
+  body->addeffect(camp_, true);
   if (skin.empty()) return sprite->setSign("own", nullptr);
   auto sign = make<UIImage>("png.comp." + skin);
   Point size = own.stalling ? Point{72, 48} : Point{36, 48};

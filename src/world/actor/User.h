@@ -42,7 +42,7 @@ class User : public Animal {
     Ref<TejieEff> ring;
   };
   std::array<Light, 2> rings_;
-  Ref<Effect> treasure_, lamp_;
+  Ref<Effect> treasure_, lamp_, camp_;
   std::string sign_;
   bool knowsPrestige_ = false;
   int64_t showsLevel_ = 0;  // from when on another rise is shown

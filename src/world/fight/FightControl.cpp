@@ -44,7 +44,8 @@ FightControl::FightControl(Player& player, PlayerControl& server) : player_(play
                if (on && !HookDataControl::hooking())
                  ErrAlert::alertLanguage(state == StateUtil::ZHURI ? pierces : burns);
              }));
-  Asked::isFighting = fights;
+  // Where one came to fight nobody interrupts, not even between two blows.
+  Asked::isFighting = [] { return fights() || !MapUtil::isBaseScene(UserData::getInstance().data->sceneId); };
 }
 
 // What it can do
