@@ -36,6 +36,8 @@ struct Blocks : InGame {
   Blocks() { RunningGame::set(&playing); }
   ~Blocks() override {
     RunningGame::set(nullptr);
+    controls.clear();
+    EventControl::bus.dispose();
     GlobalVar::dispose();
   }
   Playing playing;

@@ -14,7 +14,11 @@ struct Talk : Screen, InGame {
     EXPECT_TRUE(until([] { return TaskDataManager::getTaskid() == first && ItemDataManager::baglen(); }));
     SendEvent(EventControl::reachNpc, 800500001);
   }
-  ~Talk() override { GlobalVar::dispose(); }
+  ~Talk() override {
+    controls.clear();
+    EventControl::bus.dispose();  // what a test heard ends with it
+    GlobalVar::dispose();
+  }
 
   Value me() { return realm->account("player")["roles"][0]; }
   int swords() {
