@@ -16,6 +16,12 @@ class Crowd : public Counted {
  public:
   explicit Crowd(Realm& realm);
 
+  // At the end: whoever waits for something below may know the crowd, and neither would go.
+  void letGo() {
+    settled.clear(), entered.clear(), bars.clear(), thinned.clear();
+    stays = {}, follow = {};
+  }
+
   std::vector<Handler<>> settled;  // the people are there, and nobody has seen them yet
   std::vector<std::function<void(Guest& guest)>> entered;  // whoever came to a scene
 

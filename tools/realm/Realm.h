@@ -148,7 +148,7 @@ class Realm : public Counted {
   WebServer::Answer page(const std::string& name, const WebServer::Query& query);
   void write();
 
-  std::function<void()> letGo_ = [] {};  // of those who wait for whoever comes, and may know each other
+  std::function<void()> letGo_ = [] {};  // see Crowd
   Ref<ListeningSocket> doors_[4];
   std::vector<Ref<Guest>> guests_;
   std::map<int, Rule> rules_;

@@ -45,7 +45,7 @@ void Realm::worldRules() {
 
   auto crowd = make<Crowd>(*this);
   letGo_();
-  letGo_ = [crowd] { crowd->entered.clear(), crowd->settled.clear(), crowd->follow = {}; };
+  letGo_ = [crowd] { crowd->letGo(); };
   on(100009, [this, crowd](Guest& guest, SimpleMsg&) {  // its scene is ready
     crowd->enter(guest);
     tellFirsts(guest, *crowd, Character(*this, guest).data["scene"].i());
