@@ -212,3 +212,11 @@ void Awards::offer(UIButton& take, View& row, int activity) {
     SendEvent(EventControl::sendlvlaward, activity, number, 0);
   });
 }
+
+void Awards::showOpen(List& rows) {
+  for (int i = 0; i < rows.length(); ++i) {
+    if (rows.getItem(i)["state"].i() != take) continue;
+    if (i < rows.startIndex() || i >= rows.startIndex() + rows.repeatY()) rows.scrollTo(i);
+    return;
+  }
+}

@@ -65,6 +65,7 @@ void AwardsView::refresh() {
     if (kind_.sold) row.set("state", int(Awards::take));
   }
   lines->setArray(all);
+  Awards::showOpen(*lines);
 }
 
 int AwardsView::priceOf(int row) const {

@@ -43,11 +43,14 @@ TEST_F(GiftPages, comeForCodesOnceEach) {
                               {"guilai", "已领取，看看邮件"},
                               {"GUILAI", "这个激活码用过了"},
                               {"MINGTIANJIAN", "这一类礼只能领一份"}}) {
-    codes->jihuoma->setText(code);
+    ErrAlert::lastStr.clear();
+    tap(*codes->jihuoma);
+    codes->jihuoma->type(code);
     tap(*codes->btn_lingqu);
     EXPECT_TRUE(codes->btn_lingqu->disabled());
-    EXPECT_TRUE(until([&] { return !codes->btn_lingqu->disabled(); })) << code;
+    EXPECT_TRUE(until([&] { return !ErrAlert::lastStr.empty(); })) << code;
     EXPECT_EQ(ErrAlert::lastStr, answer);
+    codes->jihuoma->setText("");
   }
 }
 

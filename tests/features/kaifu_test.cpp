@@ -107,7 +107,7 @@ TEST_P(Halls, giveAllThatTheirRedDotsPromiseAndNothingTwice) {
   EXPECT_TRUE(today->there());
 
   int pages = 0;
-  for (const char* window : {"fuli", "fulibaisong"}) {
+  for (const char* window : {"fuli", "fulibaisong", "fengce"}) {
     for (const Entry& entry : Feature::entries(window)) {
       UIopenManager::Open({.type = window, .index = entry.id});
       auto* place = dynamic_cast<Box*>(UIopenManager::getDiaog(window)->getComp("page"));
@@ -130,9 +130,10 @@ TEST_P(Halls, giveAllThatTheirRedDotsPromiseAndNothingTwice) {
   EXPECT_FALSE(today->there());
 
   const std::string before = wealth();
+  constexpr std::string_view sold = "1012";  // experience for ingots
   for (int group : {1000, 2000})
     for (auto [id, settings] : JionPanel::getOpenFunction(group).items())
-      for (int number = 0; number < 12; ++number)
+      for (int number = 0; id != sold && number < 12; ++number)
         for (int kind = 0; kind < (id == "2022" ? 8 : 1); ++kind)
           ConnectionManager::gate().Send(
               SimpleCmd(100640).write(int(toNumber(id))).write(number).write(kind));

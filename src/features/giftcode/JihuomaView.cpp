@@ -21,12 +21,16 @@ class JihuomaView : public jihuomaUI {
   }
 
  private:
-  void showHint() { hint->setVisible(jihuoma->text().empty() && TextInput::focused() != jihuoma); }
+  void appeared() override { showHint(); }
+  void showHint() {
+    const bool empty = jihuoma->text().empty();
+    hint->setVisible(empty && TextInput::focused() != jihuoma);
+    btn_lingqu->setDisabled(empty || call_);
+  }
 
   void redeem() {
     const std::string code = jihuoma->text();
     if (code.empty() || code == hint->text()) return;
-    btn_lingqu->setDisabled(true);
     std::string address = MobileConfig::server() + "servertool/new_gift.aspx";
     Log::log("web service", "new_gift");  // without account and code
     const RequestUtil::Parameters about{{"sid", ServerConfig::isp},
@@ -36,12 +40,14 @@ class JihuomaView : public jihuomaUI {
                                         {"roleid", std::to_string(UserData::getInstance().userId.value())}};
     for (char mark = '?'; auto& [name, value] : about)
       address += std::exchange(mark, '&') + name + "=" + RequestUtil::encodeComponent(value.s());
-    Http::get(address, on<&JihuomaView::answered>(this));
+    call_ = Http::get(address, on<&JihuomaView::answered>(this));
+    showHint();
   }
 
   void answered(HttpReply& reply) {
     constexpr int got = 17009, wrong = -3701, used = 20078, another = -3702;
-    btn_lingqu->setDisabled(false);
+    call_ = nullptr;
+    showHint();
     if (!reply.ok()) return ErrAlert::AlertCode(wrong);
     Result<Value> result = readJson(textOf(reply.body));
     if (!result) return;
@@ -52,6 +58,8 @@ class JihuomaView : public jihuomaUI {
       case -3: return ErrAlert::AlertCode(another);
     }
   }
+
+  Ref<HttpCall> call_;  // while one is under way
 };
 
 const Feature feature = Feature().page<JihuomaView>("fuli", {.index = 2});

@@ -214,6 +214,7 @@ class KaiFuMobiaoView : public kaifumubiaoUI {
       if (gone || day_ > today()) row.set("state", none);
     }
     lite_item->setArray(rows);
+    Awards::showOpen(*lite_item);
   }
   void showGift(const char* title, const Value& items, const Value& counts, int state) {
     giftTitle->setText(ErrorUtil::get(title));
