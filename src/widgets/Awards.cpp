@@ -40,8 +40,9 @@ std::span<int> rewards(int activity, int part = 0) {
   Awards::Cells cells = cellsOf(activity);
   std::span<int> all = told.states[activity];
   size_t size = all.size() / size_t(cells.parts), around = size_t(cells.before + cells.beyond);
-  return size < around ? std::span<int>()
-                       : all.subspan(size_t(part) * size + size_t(cells.before), size - around);
+  const bool whole = all.size() % size_t(cells.parts) == 0;
+  return !whole || size < around ? std::span<int>()
+                                 : all.subspan(size_t(part) * size + size_t(cells.before), size - around);
 }
 
 // The talk about rewards with the server.
@@ -191,7 +192,7 @@ Value Awards::rows(int activity, const Value& entry, int part) {
     auto list = [](const Value& given) { return given.isList() ? given : Value::list({given}); };
     row.set("state", int(states[i] == taken ? had : canTake(activity, int(i), part) ? take : wait));
     row.set("items", Items::fitting(list(row[lists.first]), list(row[lists.second])));
-    row.set("left", left(activity, int(i)));
+    row.set("left", states[i] == gone ? 0 : left(activity, int(i)));
     rows.push_back(row);
   }
   auto state = [](const Value& row) { return row["state"].i(); };

@@ -163,5 +163,36 @@ TEST_F(NewServer, tellsOfADeedAtOnceAndEndsWithTheWeek) {
   EXPECT_FALSE(std::ranges::count(Feature::entries("fuli"), 1, &Entry::part));
 }
 
+// What can be had comes first, and what was taken last; + to take, - taken.
+TEST_F(NewServer, readsTheCellsOfEachActivityInItsOwnWay) {
+  const struct {
+    const char* what;
+    int activity, part;
+    std::vector<int> cells;
+    const char* lines;
+  } cases[] = {{"behind the rows: ingots of today", 1008, 0, {2, 0, 1, 350}, "2+ 1 0-"},
+               {"the second set, on three days", 1015, 0, {2, 3, 2, 1, 1, 0, 0, 0, 0}, "1+ 2+ 3 4 5 6 0-"},
+               {"it was bought", 2020, 0, {1, 2, 1, 0, 0, 0, 0, 0}, "1+ 2 3 4 5 6 0-"},
+               {"any amount", 2022, 0, {3, 2, 1, 1, 0, 0, 0, 0, 1, 1, 0, 0, 0, 0, 0, 0}, "1+ 2+ 3 4 5 6 0-"},
+               {"a large one", 2022, 1, {3, 2, 1, 1, 0, 0, 0, 0, 1, 1, 0, 0, 0, 0, 0, 0}, "0+ 1 2 3 4 5 6"},
+               {"no whole parts", 2022, 0, {3, 2, 1}, ""},
+               {"another was faster", 2003, 0, {3, 1, 0}, "1+ 0 2"}};
+  for (const auto& it : cases) {
+    SimpleCmd told(501802);
+    told.write(it.activity).write(int(it.cells.size()));
+    for (int cell : it.cells) told.write(cell);
+    guest().send(told);
+    EXPECT_TRUE(until([&] { return Awards::getAwardData(it.activity) == it.cells; }));
+    std::string lines;
+    for (const Value& row : Awards::rows(it.activity, it.part)) {
+      const int state = row["state"].i();
+      lines += (lines.empty() ? "" : " ") + row["id"].s();
+      lines += state == Awards::take ? "+" : state == Awards::had ? "-" : "";
+    }
+    EXPECT_EQ(lines, it.lines) << it.what;
+  }
+  EXPECT_EQ(Awards::rows(1015)[6]["items"][0]["cid"].i(), 210201102);  // of the second set
+}
+
 INSTANTIATE_TEST_SUITE_P(Servers, Halls,
                          testing::Values(Server{1, 0}, Server{2, 0}, Server{2, 6}, Server{3, 0}));

@@ -17,7 +17,8 @@ constexpr const char* gifts = "fulibaisong";
 constexpr int groups[] = {JionPanel::LUA_KAIFUOPEND, JionPanel::LUA_KAIFUFULI};
 const Value& indexOf(int group) { return JionPanel::entry(group, group); }
 
-const Awards::Activity events{{.group = JionPanel::LUA_KAIFUOPEND, .window = "fuli,fulibaisong"}};
+const Awards::Activity events{
+    {.group = JionPanel::LUA_KAIFUOPEND, .window = "fuli,fulibaisong", .order = Awards::Cells::openFirst}};
 
 // All that there is a page for. An investment is never the first thing that one sees, but the second.
 std::vector<Entry> listed(int group, int part) {
