@@ -79,7 +79,7 @@ TEST_F(Merged, endsBitByBitAndThenTheHallCloses) {
   // Somebody is about to buy as it ends.
   auto& goods = open<hefu_goodsUI>(sale);
   tap(*dynamic_cast<hefu_goodsList_libaoUI&>(*goods.list_libao->getCell(0)).buy);
-  isOn(20261226, 0);
+  isOn(20261226, 2);  // the new day is told a minute after midnight
   EXPECT_TRUE(until([] { return !isOpen(); }));
   tap(*MessageAlert::Instance().but_1);
   EXPECT_TRUE(until([] { return ErrAlert::lastStr == ErrorUtil::get(-1403); }));

@@ -1,0 +1,48 @@
+#include "Person.h"
+#include "data/time/DateUtil.h"
+#include "game/UserData.h"
+#include "game/ZeroClear.h"
+#include "world/hook/HookDataControl.h"
+#include "world/map/SceneState.h"
+
+// The sixth evening after a merger: the hall shows the way, who waits there is beaten, all who hit him have
+// something of it, and he does not come again.
+TEST_F(Person, beatsWhoComesToMergedServers) {
+  constexpr int city = 10300, plain = 10600, roll = 210200077, wrongDoor = 501500028;
+  for (auto [name, value] :
+       std::initializer_list<std::pair<const char*, int>>{{"lvl", 80}, {"scene", city}, {"x", 27}, {"y", 35}})
+    realm->newcomer.set(name, value);
+  realm->newcomer.set("quests", Value::object());
+  realm->newcomer.set("blow", Value::list({100'000, 100'000}));
+  realm->setClock(202612242100);
+  type("zhanghao", "yunhai");
+  type("mima", "a secret");
+  tap("btn_denglu");
+  tap("close");
+  tap("clip_game");
+  tap("view1");
+  tap("clip_game");
+  auto in = [](int scene) { return sceneReady() && UserData::getInstance().data->sceneId == scene; };
+  ASSERT_TRUE(until([&] { return in(city); })) << texts();
+  const Value me = realm->account("yunhai")["roles"][0];
+  auto rolls = [&] {
+    int all = 0;
+    for (const Value& one : me["items"])
+      if (one["cid"].i() == roll) all += one["count"].i();
+    return all;
+  };
+
+  realm->player(me["id"].l())->place = 3;
+  SendEvent(EventControl::zeroClear);  // what runs there is asked for
+  ASSERT_TRUE(until([] { return DateUtil::isHeOrOpen(); }));
+  UIopenManager::Open({"hefu"});
+  tap("混世攻城");
+  tap("but_cz");
+  ASSERT_TRUE(until([&] { return in(plain); })) << texts();
+  EXPECT_TRUE(sees("走错门的") || sees("混世"));
+  const int before = rolls();
+  HookDataControl::current->startHook(wrongDoor);
+  EXPECT_TRUE(until([&] { return rolls() == before + 3; })) << texts();
+  frames(60 * 60);  // a minute: others would be back
+  EXPECT_EQ(rolls(), before + 3);
+}
