@@ -1,6 +1,7 @@
 #include "Person.h"
 #include "game/UserData.h"
 #include "layout/xiaoxi_fengmoUI.h"
+#include "quest/TaskDataManager.h"
 #include "quest/Tower.h"
 #include "world/AutoRoute.h"
 #include "world/actor/PlayerClick.h"
@@ -312,4 +313,65 @@ TEST_F(Visitor, digsInTheMine) {
   EXPECT_GT(me["money"]["gift"].i(), before);
   Clock::advance(1'800'000);  // nobody stays for ever
   EXPECT_TRUE(until([&] { return in(city); })) << texts();
+}
+// Two beasts are bet on, one by an impatient finger. Five fight, and what the winner pays comes once, also to
+// somebody whose connection was lost meanwhile.
+TEST_F(Visitor, betsOnBeasts) {
+  constexpr int ring = 35000, banker = 800500046, bets = 375, start = 1000, stake = 100;
+  Value(me["money"]).set("bdyuanbao", start);
+  UserData::getInstance().data->bdyuanbao = start;
+  talk(bets, banker);
+  tap("btn_chuansong");
+  ASSERT_TRUE(until([&] { return in(ring); })) << texts();
+  tap("下注");
+  for (int bet = 1; bet <= 2; ++bet) {  // from the right
+    tap("押100");
+    ASSERT_TRUE(sees("押上"));
+    frames(20);
+    UIBase3D& agree = *seen("but_xiazhu");
+    for (int taps = 2; taps > 0; --taps) touch(agree);
+    EXPECT_TRUE(until([&] { return me["money"]["bdyuanbao"].i() == start - bet * stake; }));
+    EXPECT_TRUE(until([&] { return !seen("押上"); }));
+  }
+  EXPECT_FALSE(seen("押50")) << texts();
+  UIopenManager::closeDialog("jiangshi");
+  loseConnection(ring);
+  EXPECT_TRUE(sees("黑马")) << texts();
+  EXPECT_FALSE(seen("下注"));
+  for (int i = 0; i < 2 && !seen("正在打"); ++i) until([&] { return seen("正在打"); });
+  for (int i = 0; i < 5 && !seen("站到了最后"); ++i) until([&] { return seen("站到了最后"); });
+  std::string told = texts();
+  bool worst = told.find("常败站") != told.npos, dark = told.find("黑马站") != told.npos;
+  int won = (worst ? 900 : 30) + (dark ? 600 : 30);
+  EXPECT_TRUE(until([&] { return me["money"]["bdyuanbao"].i() == start - 2 * stake + won; })) << told;
+  EXPECT_TRUE(sees("+" + std::to_string(won))) << texts();
+  tap("but_que");
+  EXPECT_TRUE(sees("下注")) << texts();  // the next bout
+  tap("but_tuichu");
+  EXPECT_TRUE(until([&] { return in(city); })) << texts();
+}
+
+// A slip off the captain's wall: there, the beasts, back, and three times the reward.
+TEST_F(Visitor, doesWhatASlipWants) {
+  constexpr int captain = 800500014, slips = 6;
+  Value(me["money"]).set("gift", 60'000);
+  UserData::getInstance().data->gift = 60'000;
+  auto slip = [] {
+    auto all = TaskDataManager::getTaskType(TaskConfig::T_routine);
+    return all.empty() ? TaskTrackItemVO() : all[0];
+  };
+  talk(slips, captain);
+  tap("揭下");
+  tap("前往");
+  ASSERT_TRUE(until([&] { return !in(city); })) << texts();
+  EXPECT_EQ(me["scene"].i(), slip().row()["extend"]["clound"].i());
+  ASSERT_TRUE(fight([&] { return slip().tState == TaskConfig::DELIVER; })) << texts();
+  const int learnt = slip().row()["award"]["goods"]["award_num"][0].i();
+  HookDataControl::stophook();
+  tap("传送");
+  ASSERT_TRUE(until([&] { return in(city) && UIopenManager::isOpen("renwu"); })) << texts();
+  int before = me["exp"].i();
+  tap("3倍");
+  touch(*seen("take"));  // the last of them
+  EXPECT_TRUE(until([&] { return me["exp"].i() - before == 3 * learnt; })) << me["exp"].i() - before;
 }

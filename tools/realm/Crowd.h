@@ -91,7 +91,7 @@ class Crowd : public Counted {
     bool fights = false;       // until then nobody is hurt
     int away = 8;              // seconds until the dead are back; 0: they never are
     std::map<int64_t, int> sides;
-    std::set<int64_t> safe;    // what cannot be struck yet
+    std::set<int64_t> safe;    // who cannot be struck yet, and strikes nobody
     std::set<int64_t> fought;  // who has struck somebody
     std::function<void(const Value& dead, const Value& by)> fell;
     int64_t room = 0;
@@ -100,6 +100,7 @@ class Crowd : public Counted {
   void join(Guest& guest, Field& field, int side);
   Value hire(Field& field, int side, int level);                 // one of the people; none: all are busy
   int64_t stand(Field& field, int side, int model, Point cell);  // something that is to be struck
+  Value bring(Field& field, int model, Point cell, int life);    // a beast that fights all others there
   void send(Field& field, const SimpleCmd& message);             // to all who are there
   std::vector<Ref<Guest>> playersIn(const Field& field);
   void close(Field& field);  // everybody goes back

@@ -30,8 +30,8 @@ bool Crowd::mayHurt(const Somebody& by, const Somebody& one) {
   if (!field) return true;
   auto whose = [](const Somebody& who) { return who.master ? who.master : who.role["id"].l(); };
   int side = sideOf(*field, by);
-  return field->fights && whose(by) != whose(one) && !field->safe.contains(one.role["id"].l()) &&
-         (!side || side != sideOf(*field, one));
+  return field->fights && whose(by) != whose(one) && !field->safe.contains(whose(by)) &&
+         !field->safe.contains(one.role["id"].l()) && (!side || side != sideOf(*field, one));
 }
 
 void Crowd::open(const Ref<Field>& field) {
@@ -85,6 +85,13 @@ int64_t Crowd::stand(Field& field, int side, int model, Point cell) {
 }
 
 // The nearest foe is struck, wherever he is.
+Value Crowd::bring(Field& field, int model, Point cell, int life) {
+  Somebody& one = add("beast", model, field.scene, {cell.x, cell.y, 1, 1});
+  one.room = field.room;
+  one.role.set("life", life);
+  return one.role;
+}
+
 void Crowd::battles(Somebody& one, Field& field) {
   if (!field.fights) return;
   Somebody* nearest = nullptr;
@@ -93,7 +100,8 @@ void Crowd::battles(Somebody& one, Field& field) {
                     std::abs(other.role["y"].i() - one.role["y"].i()));
   };
   for (Somebody& other : all_)
-    if (other.room == one.room && !other.died && (other.role.has("faction") || !other.speed) &&
+    if (other.room == one.room && !other.died &&
+        (other.role.has("faction") || !other.speed || other.role["kind"].s() == "beast") &&
         mayHurt(one, other) && (!nearest || far(other) < far(*nearest)))
       nearest = &other;
   if (!nearest) return;

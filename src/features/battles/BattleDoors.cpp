@@ -5,6 +5,7 @@
 #include "data/text/HtmlUtil.h"
 #include "data/time/Hours.h"
 #include "features/battles/Battlefield.h"
+#include "features/battles/Bets.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
@@ -27,7 +28,8 @@ constexpr int notOpen = 100399;
 constexpr Door doors[] = {{206, 34000, false, "close_time", notOpen, notOpen},
                           {207, 30400, false, "open_time", 100400, notOpen},
                           {208, 30100, true, "close_time", -3003, -3003},
-                          {354, 30501, false, "close_time", notOpen, notOpen}};
+                          {354, 30501, false, "close_time", notOpen, notOpen},
+                          {375, Bets::scene, false, "close_time", notOpen, notOpen}};
 
 // Why the own character may not go there now; 0: it may.
 int refusal(const Door& door) {
@@ -56,6 +58,7 @@ class NpcZhenYingView : public npc_hd_zhenyingUI {
     const Value& row = Definitions::getBattle(door_->battle);
     const PlayerData& me = *UserData::getInstance().data;
     introduce(*this, talk["npcid"]);
+    btn_chuansong->setLabel(door_->battle == Bets::scene ? "进场" : "参战");
     place->setText(Definitions::getScene(door_->battle).name);
     auto told = [](int needed, int64_t has) {
       return HtmlUtil::color(std::to_string(needed), has >= needed ? "#9be8c6" : "#ffab93");
@@ -122,6 +125,7 @@ const Feature feature = Feature()
                             .page<NpcZhenYingView>("renwu", {207})
                             .page<NpcZhenYingView>("renwu", {208})
                             .page<NpcZhenYingView>("renwu", {354})
+                            .page<NpcZhenYingView>("renwu", {375})
                             .page<NPCMoFangBossView>("renwu", {355})
                             .data<NpcMoFangBossControl>();
 

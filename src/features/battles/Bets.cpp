@@ -1,0 +1,89 @@
+#include "features/battles/Bets.h"
+
+#include <algorithm>
+
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/ServerClock.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+
+std::optional<Bets::Bout>& Bets::bout() {
+  static std::optional<Bout>& now = GlobalVar::fresh<std::optional<Bout>>();
+  return now;
+}
+
+const Value& Bets::row() { return Definitions::getBattle(scene); }
+const Value& Bets::fighters() { return row()["monster_info"]; }
+
+int Bets::indexOf(int monster) {
+  for (size_t i = 0; i < fighters().size(); ++i)
+    if (monster && fighters()[i]["monster"].i() == monster) return int(i);
+  return -1;
+}
+int Bets::stake(int tier) { return row()["xiazhu_money"][tier].i(); }
+int Bets::consolation(int tier) { return row()["baodi_money"][tier].i(); }
+int64_t Bets::pays(const Bet& bet) {
+  int index = indexOf(bet.monster);
+  return index < 0 ? 0 : int64_t(stake(bet.tier) * fighters()[index]["peilv"].d());
+}
+int64_t Bets::until() { return bout() ? bout()->time + row()["count_down"].i() : 0; }
+bool Bets::open() { return until() > ServerClock::now() / 1000; }
+const Bets::Bet* Bets::on(int monster) {
+  if (!bout()) return nullptr;
+  auto found = std::ranges::find(bout()->arr, monster, &Bet::monster);
+  return found == bout()->arr.end() ? nullptr : &*found;
+}
+
+namespace {
+
+class JiangShiControl : public BaseControl {
+ public:
+  JiangShiControl() {
+    pushMeagss(s_jiangShi_qingqiu, on(this, [this] { ask(102209).then(on<read>()); }));
+    pushMeagss(S_jiangShi_xiazhu, on<&JiangShiControl::bet>(this));
+    onMessage(801105, on([](SimpleMsg& m) {
+                if (UserData::getInstance().data->sceneId == Bets::scene) read(m);
+              }));
+    onReply(500004, on([] {  // back after a lost connection
+              if (UserData::getInstance().data->sceneId == Bets::scene) SendEvent(s_jiangShi_qingqiu);
+            }));
+  }
+
+ private:
+  static void read(SimpleMsg& m) {
+    constexpr size_t record = 8;  // bytes
+    constexpr int tiers = 3;
+    Bets::Bout now;
+    for (int left = m.readCount(record); left > 0; --left) {
+      int monster = m.readInt(), tier = m.readInt() - 1;
+      if (tier >= 0 && tier < tiers) now.arr.push_back({monster, tier});
+    }
+    m.readInt();  // of all
+    now.time = m.readInt();
+    if (!m.whole()) return;
+    if (now.time <= 0) now.time = ServerClock::now() / 1000 - Bets::row()["count_down"].i();
+    Bets::bout() = now;
+    SendEvent(S_jiangShi_xiazhu_fanhui);
+  }
+
+  void bet(int monster, int tier) {
+    ask(102210, monster, tier)
+        .quiet()
+        .then(on([=] {
+          if (!Bets::bout()) return;
+          Bets::bout()->arr.push_back({monster, tier});
+          SendEvent(S_jiangShi_xiazhu_fanhui);
+        }))
+        .orElse(on([](int code) {
+          constexpr int late = -3006, enough = -3007, other = -3901;
+          ErrAlert::AlertCode(code == late || code == enough ? code : other);
+        }));
+  }
+};
+
+const Feature feature = Feature().data<JiangShiControl>();
+
+}  // namespace
