@@ -314,6 +314,7 @@ TEST_F(Visitor, digsInTheMine) {
   Clock::advance(1'800'000);  // nobody stays for ever
   EXPECT_TRUE(until([&] { return in(city); })) << texts();
 }
+
 // Two beasts are bet on, one by an impatient finger. Five fight, and what the winner pays comes once, also to
 // somebody whose connection was lost meanwhile.
 TEST_F(Visitor, betsOnBeasts) {

@@ -106,8 +106,9 @@ class JiangShiXiaZhuTaskView : public SceneTracker {
   // The ring is in the middle of the screen, and the own character stands still.
   void watch(bool ring) {
     constexpr Point middle{16, 15};
-    if (!ThingSprite::current || !MapSprite::current || std::exchange(watches_, ring) == ring) return;
+    if (!ThingSprite::current || !MapSprite::current) return;
     Player& own = *ThingSprite::current->player;
+    if (own.stopAction == ring) return;  // a new connection lets go of it
     if (ring) own.cancelAllPath();
     own.stopAction = ring;
     MapSprite::current->mapMove->setThing(
@@ -117,7 +118,6 @@ class JiangShiXiaZhuTaskView : public SceneTracker {
   renwuyindao_jiangshiUI& view_ = static_cast<renwuyindao_jiangshiUI&>(*rootui);
   const Ref<jiangshi_zhunbeiUI> strip_ = make<jiangshi_zhunbeiUI>();
   const Ref<jiangshi_daojishiUI> last_ = make<jiangshi_daojishiUI>();
-  bool watches_ = false;
 };
 
 int& Jiangshishibai = GlobalVar::fresh(0);                 // who has won the last bout

@@ -13,6 +13,7 @@
 #include "layout/hd_vipwakuangUI.h"
 #include "layout/hd_wakuangUI.h"
 #include "world/actor/PlayerClick.h"
+#include "world/map/MapSprite.h"
 
 using namespace EventControl;
 
@@ -75,7 +76,10 @@ class NpcWakuangVipView : public hd_vipwakuangUI {
     });
     auto_use->clickHandler = on<&NpcWakuangVipView::useTickets>(this);
     whileShown(UPDATE_AFTER_ITEMCHANGE, on<&NpcWakuangVipView::bagNew>(this));
-    whileShown(gathering, on(this, [](bool) { SendEvent(Mine::s_wakuangcishu, 0); }));
+    whileShown(gathering, on<&NpcWakuangVipView::updataReadyTimer>(this));
+    pushMeagss(minmapChangeid, on(this, [this](int scene) {  // the next visit begins anew
+                 if (scene != Mine::scene) auto_use->setSelected(false);
+               }));
     whileShown(Mine::r_wakuangcishu,
                on(this, [this](int left) { shengyucishu->setText(ErrorUtil::get("mine.digs", left)); }));
   }
@@ -85,9 +89,13 @@ class NpcWakuangVipView : public hd_vipwakuangUI {
   static bool hasTicket() { return ItemDataManager::getItemCntByItemCid(rules()["tick_id"]); }
 
   void appeared() override {
+    bagNew();
+    updataReadyTimer();
+  }
+  // A ticket has perhaps begun the time anew.
+  void updataReadyTimer() {
     left_->until(int64_t(rules()["last_time"].i()) + UserData::getInstance().data->wakuangTime,
                  on(this, [this](int64_t left) { time->setText(DateUtil::getPeriodTimes4(left)); }));
-    bagNew();
     SendEvent(Mine::s_wakuangcishu, 0);
   }
   void vanished() override { left_->stop(); }
