@@ -25,6 +25,7 @@ struct Merged : Screen, InGame {
     Value(role()["money"]).set("yb", 10'000);
     controls = Feature::enter();
     isOn(20261224, 1200);
+    pass(1000);  // whether it is a new day is asked each second
     UIopenManager::Open({"hefu"});
   }
   ~Merged() override {

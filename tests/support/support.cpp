@@ -27,6 +27,7 @@ void judge(Log::Kind kind, std::string_view line) {
 
 class EachTest : public testing::EmptyTestEventListener {
   void OnTestStart(const testing::TestInfo&) override {
+    Clock::run();  // whatever day the last test went to
     Clock::set(1000);
     Log::setSink(judge);
     expected.clear();
