@@ -35,14 +35,14 @@ TEST_F(Person, beatsWhoComesToMergedServers) {
   realm->player(me["id"].l())->place = 3;
   SendEvent(EventControl::zeroClear);  // what runs there is asked for
   ASSERT_TRUE(until([] { return DateUtil::isHeOrOpen(); }));
+  ASSERT_EQ(rolls(), 0);
   UIopenManager::Open({"hefu"});
   tap("混世攻城");
   tap("but_cz");
   ASSERT_TRUE(until([&] { return in(plain); })) << texts();
   EXPECT_TRUE(sees("走错门的") || sees("混世"));
-  const int before = rolls();
   HookDataControl::current->startHook(wrongDoor);
-  EXPECT_TRUE(until([&] { return rolls() == before + 3; })) << texts();
+  EXPECT_TRUE(until([&] { return rolls() == 3; })) << texts();
   frames(60 * 60);  // a minute: others would be back
-  EXPECT_EQ(rolls(), before + 3);
+  EXPECT_EQ(rolls(), 3);
 }

@@ -38,6 +38,7 @@ struct Merged : Screen, InGame {
     realm->setClock(date * int64_t(10000) + time);
     SendEvent(EventControl::sendawardgiftdata, 1111);
     until([] { return DateUtil::isHeOrOpen(); });
+    pass(1000);  // the client looks each second whether the day is a new one
   }
   Value role() { return realm->account("player")["roles"][0]; }
   Guest& guest() { return *realm->player(role()["id"].l()); }

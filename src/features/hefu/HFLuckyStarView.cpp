@@ -46,7 +46,7 @@ class HFLuckyStarView : public hefu_starUI {
     but_shengji->clickHandler = on<&HFLuckyStarView::spend>(this, draw);
     fresh_but->clickHandler = on<&HFLuckyStarView::spend>(this, others);
     whileShown(EventControl::returnfuliawarddata, on(this, [this](int id, bool claimed) {
-                 if (id == Hefu::star && !claimed) show();
+                 if (id == Hefu::star) claimed ? setBusy(true) : show();  // what came of it follows
                }));
   }
 
@@ -70,13 +70,15 @@ class HFLuckyStarView : public hefu_starUI {
     const std::vector<int>& states = Awards::getAwardData(Hefu::star);
     if (const int won = waiting(); won >= 0) {
       if (prizes().rolls()) return;
-      setRolling(true);
+      setBusy(true);
       return prizes().roll(won, on<&HFLuckyStarView::stopped>(this, won));
     }
     if (states.size() > 2 * places) draws_ = std::clamp(states[2 * places], 0, places);
     shengyutime->setText(std::to_string(price(draw)));
     shengyutime2->setText(std::to_string(price(others)));
-    if (states.size() <= 2 * places || prizes().rolls()) return;
+    if (prizes().rolls()) return;
+    setBusy(false);
+    if (states.size() <= 2 * places) return;
     Value all = Value::list();
     for (int place = 0; place < places; ++place) {
       const int lies = states[size_t(places + place)] - 1;
@@ -87,13 +89,13 @@ class HFLuckyStarView : public hefu_starUI {
     for (int place = 0; place < places; ++place) slot(place).setDisabled(states[size_t(place)] == 1);
   }
   void stopped(int won) {
-    setRolling(false);
+    setBusy(false);
     slot(won).setDisabled(true);
     claim(collect);
   }
-  void setRolling(bool rolls) {
-    but_shengji->setDisabled(rolls);
-    fresh_but->setDisabled(rolls);
+  void setBusy(bool busy) {
+    but_shengji->setDisabled(busy);
+    fresh_but->setDisabled(busy);
   }
 
   // What is paid is the price that was agreed to.
