@@ -189,7 +189,7 @@ void Crowd::tables() {
   constexpr int pack = 6, range = 6;
   for (auto [id, record] : Definitions::getJson("scene").items()) {
     int scene = int(toNumber(id));
-    if (scene >= 20000) continue;  // those that belong to somebody are filled by their plans
+    if (scene >= 20000 && !record["common"].b()) continue;  // what belongs to somebody is filled by its plan
     for (auto [cid, spot] : record["monster"].items()) {
       int model = int(toNumber(cid));
       bool grows = ItemConst::getItemtype(model) == ItemConst::gathering;

@@ -139,9 +139,10 @@ class City : public GuildRecords {
   }
 
   // The day after it was asked for; every day while nobody holds it.
+  // Once begun it lasts until its hour is over, whoever takes the city meanwhile.
   bool runs() {
     if (Hours::of({}, war()["war_begin"], war()["war_end"]).now() < 0) return false;
-    if (guild().none()) return true;
+    if (running_ || guild().none()) return true;
     DateUtil::Date due = DateUtil::returndate((city()["applied"].l() + 86400) * 1000),
                    today = DateUtil::SeverDate();
     return city()["applied"].i() && due.month == today.month && due.day == today.day;

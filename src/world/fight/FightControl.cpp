@@ -7,6 +7,7 @@
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
+#include "game/Feature.h"
 #include "game/UserData.h"
 #include "item/Skills.h"
 #include "item/ZhenBao.h"
@@ -44,8 +45,8 @@ FightControl::FightControl(Player& player, PlayerControl& server) : player_(play
                if (on && !HookDataControl::hooking())
                  ErrAlert::alertLanguage(state == StateUtil::ZHURI ? pierces : burns);
              }));
-  // Where one came to fight nobody interrupts, not even between two blows.
-  Asked::isFighting = [] { return fights() || !MapUtil::isBaseScene(UserData::getInstance().data->sceneId); };
+  // In a place with an aim of its own nobody interrupts, not even between two blows.
+  Asked::isFighting = [] { return fights() || Feature::trackerOf(UserData::getInstance().data->sceneId); };
 }
 
 // What it can do
