@@ -9,7 +9,10 @@
 Hall::Hall(std::string name, List& entries, Box& place, Tab* tabs, std::vector<UIBase3D*> dots)
     : name_(std::move(name)), entries_(entries), place_(place), tabs_(tabs), dots_(std::move(dots)) {
   entries_.selectHandler = on<&Hall::choose>(this);
-  if (tabs_) tabs_->selectHandler = on<&Hall::showPart>(this);
+  if (tabs_) {
+    tabs_->selectHandler = on<&Hall::showPart>(this);
+    apart_ = tabs_->items()[1]->x();
+  }
   pushMeagss(EventControl::up_reddot, on<&Hall::refresh>(this));
   pushMeagss(EventControl::upopentimedata, on<&Hall::refresh>(this));
 }
@@ -49,7 +52,7 @@ void Hall::refresh() {
       UIBase3D& tab = *tabs_->items()[i];
       tab.setVisible(has[i]);
       tab.setX(x);
-      if (has[i]) x += tab.width() + tabs_->space();
+      if (has[i]) x += apart_;
       dots_[i]->setVisible(waits[i]);
     }
     tabs_->setVisible(std::ranges::count(has, true) > 1);

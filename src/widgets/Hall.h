@@ -26,6 +26,7 @@ class Hall : public Counted {
   List& entries_;
   Box& place_;
   Tab* const tabs_;
+  double apart_ = 0;  // from one tab to the next
   const std::vector<UIBase3D*> dots_;
   std::vector<Entry> there_;  // of the part that is shown
   int part_ = 0;
