@@ -10,9 +10,11 @@
 #include "data/record/DragVO.h"
 #include "engine/BasicEngine3D.h"
 #include "game/UIopenManager.h"
+#include "game/UserData.h"
 #include "gpu/GlGpu.h"
 #include "gpu/RecordingGpu.h"
 #include "loader/GameLoader.h"
+#include "loader/Mloading.h"
 #include "loader/Malert.h"
 #include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
@@ -23,6 +25,7 @@
 #include "ui/TextInput.h"
 #include "ui/gallery/Gallery.h"
 #include "ui/stage/App.h"
+#include "world/map/SceneState.h"
 
 // Somebody who plays: sees the screen, touches it, types. The whole client runs on a device that only
 // records, with a game server of its own, or as a guest at somebody else's.
@@ -135,6 +138,24 @@ struct Person : testing::Test {
     App::mouse->end(0, place.x * StageObj::scaleX, place.y * StageObj::scaleY);
     frames(3);
   }
+  // Whoever is new has that level, no quests, and stands there.
+  void born(int level, int scene, int x, int y) {
+    for (auto [name, value] : {std::pair("lvl", level), {"scene", scene}, {"x", x}, {"y", y}})
+      realm->newcomer.set(name, value);
+    realm->newcomer.set("quests", Value::object());
+  }
+  // He signs in: a warrior, unless "view2" or "view3" or none is chosen. His record on the realm.
+  Value signIn(const char* calling = "view1") {
+    type("zhanghao", "yunhai");
+    type("mima", "a secret");
+    for (const char* control : {"btn_denglu", "close", "clip_game"}) tap(control);
+    if (calling) tap(calling);
+    tap("clip_game");
+    EXPECT_TRUE(until([] { return sceneReady() && !Mloading::showing; })) << texts();
+    return realm->account("yunhai")["roles"][0];
+  }
+  static bool in(int scene) { return sceneReady() && UserData::getInstance().data->sceneId == scene; }
+
   // Where a list shows that item.
   UIBase3D& cell(List& list, int cid) {
     int found = -1;

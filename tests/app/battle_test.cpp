@@ -9,21 +9,9 @@
 // finds his side again, and the sum comes by mail.
 TEST_F(Person, lampsAreFoughtForOnTwoSides) {
   constexpr int city = 10300, field = 34000, keeper = 800500026;
-  for (auto [name, value] :
-       std::initializer_list<std::pair<const char*, int>>{{"lvl", 66}, {"scene", city}, {"x", 27}, {"y", 35}})
-    realm->newcomer.set(name, value);
-  realm->newcomer.set("quests", Value::object());
+  born(66, city, 27, 35);
   realm->setClock(202612241801);
-  type("zhanghao", "yunhai");
-  type("mima", "a secret");
-  tap("btn_denglu");
-  tap("close");
-  tap("clip_game");
-  tap("view1");
-  tap("clip_game");
-  auto in = [](int scene) { return sceneReady() && UserData::getInstance().data->sceneId == scene; };
-  ASSERT_TRUE(until([&] { return in(city); })) << texts();
-  Value me = realm->account("yunhai")["roles"][0];
+  Value me = signIn();
 
   UIopenManager::Open({.type = "renwu",
                        .action = MenuParams::OPEN,

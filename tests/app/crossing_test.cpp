@@ -5,21 +5,9 @@
 // back.
 TEST_F(Person, findsTheOtherMountain) {
   constexpr int city = 10300, field = 30600;
-  for (auto [name, value] :
-       std::initializer_list<std::pair<const char*, int>>{{"lvl", 66}, {"scene", city}, {"x", 27}, {"y", 35}})
-    realm->newcomer.set(name, value);
-  realm->newcomer.set("quests", Value::object());
+  born(66, city, 27, 35);
   realm->setClock(202612221905);
-  type("zhanghao", "yunhai");
-  type("mima", "a secret");
-  tap("btn_denglu");
-  tap("close");
-  tap("clip_game");
-  tap("view1");
-  tap("clip_game");
-  auto in = [](int scene) { return sceneReady() && UserData::getInstance().data->sceneId == scene; };
-  ASSERT_TRUE(until([&] { return in(city); })) << texts();
-  Value me = realm->account("yunhai")["roles"][0];
+  Value me = signIn();
 
   UIopenManager::Open({"MobileKuaFu"});
   tap("btn_zhaohuan");
@@ -76,10 +64,7 @@ TEST(Stranger2, DISABLED_guest) {
 
 // Two players are found for each other, and stand on opposite sides. Each has his own result.
 TEST_F(Stranger, twoMeetOnOppositeSides) {
-  for (auto [name, value] :
-       std::initializer_list<std::pair<const char*, int>>{{"lvl", 66}, {"scene", home}, {"x", 27}, {"y", 35}})
-    realm->newcomer.set(name, value);
-  realm->newcomer.set("quests", Value::object());
+  born(66, home, 27, 35);
   realm->setClock(202612221905);
   enter("yunhai");
   Visitor guest(realm->url(), "Stranger2.DISABLED_guest");

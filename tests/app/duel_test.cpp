@@ -12,14 +12,7 @@ TEST_F(Person, fightsAnotherPlayerAndStandsUpForIngots) {
   realm->newcomer.set("quests", Value::object());
   realm->newcomer.set("lvl", 57);
   realm->newcomer.set("scene", plain), realm->newcomer.set("x", 33), realm->newcomer.set("y", 24);
-  type("zhanghao", "yunhai");
-  type("mima", "a secret");
-  tap("btn_denglu");
-  tap("close");
-  tap("clip_game");
-  tap("view2");
-  tap("clip_game");
-  ASSERT_TRUE(until([] { return sceneReady(); }));
+  signIn("view2");
   const PlayerData& own = *UserData::getInstance().data;
   tap("combo_pindao");
   tap("全体");

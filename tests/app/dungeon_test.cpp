@@ -9,20 +9,8 @@
 // breaks on the way; he still leads his team.
 TEST_F(Person, aDungeonIsBeatenAndPays) {
   constexpr int city = 10300, school = 21100;
-  for (auto [field, value] :
-       std::initializer_list<std::pair<const char*, int>>{{"lvl", 40}, {"scene", city}, {"x", 29}, {"y", 27}})
-    realm->newcomer.set(field, value);
-  realm->newcomer.set("quests", Value::object());
-  type("zhanghao", "yunhai");
-  type("mima", "a secret");
-  tap("btn_denglu");
-  tap("close");
-  tap("clip_game");
-  tap("view1");  // a warrior
-  tap("clip_game");
-  auto in = [](int scene) { return sceneReady() && UserData::getInstance().data->sceneId == scene; };
-  ASSERT_TRUE(until([&] { return in(city); })) << texts();
-  Value me = realm->account("yunhai")["roles"][0];
+  born(40, city, 29, 27);
+  Value me = signIn();
 
   SendEvent(EventControl::s_create_team);
   EXPECT_TRUE(until([] { return TeamDataManager::isTeam(); }));

@@ -10,21 +10,9 @@
 // gives comes three times for those who pay for it once.
 TEST_F(Person, aCartFullOfOilReachesTheShop) {
   constexpr int city = 10300, valley = 10200, town = 10100;
-  for (auto [name, value] :
-       std::initializer_list<std::pair<const char*, int>>{{"lvl", 66}, {"scene", city}, {"x", 33}, {"y", 6}})
-    realm->newcomer.set(name, value);
-  realm->newcomer.set("quests", Value::object());
+  born(66, city, 33, 6);
   realm->setClock(202612241501);
-  type("zhanghao", "yunhai");
-  type("mima", "a secret");
-  tap("btn_denglu");
-  tap("close");
-  tap("clip_game");
-  tap("view1");
-  tap("clip_game");
-  auto in = [](int scene) { return sceneReady() && UserData::getInstance().data->sceneId == scene; };
-  ASSERT_TRUE(until([&] { return in(city); })) << texts();
-  Value me = realm->account("yunhai")["roles"][0];
+  Value me = signIn();
 
   UIopenManager::Open({.type = "yabiao", .action = MenuParams::OPEN});
   tap("but_shuaxin");

@@ -35,15 +35,7 @@ struct Smith : Person {
                                      item(20003, stone, 999), item(20004, water, 99), item(20005, blank, 99),
                                      item(20006, crystal, 99), item(20007, sword), item(20008, sword),
                                      item(20009, sword), item(21001, red, 9)}));
-    type("zhanghao", "yunhai");
-    type("mima", "a secret");
-    tap("btn_denglu");
-    tap("close");
-    tap("clip_game");
-    tap("view1");
-    tap("clip_game");
-    EXPECT_TRUE(until([] { return sceneReady() && !Mloading::showing; })) << texts();
-    me = realm->account("yunhai")["roles"][0];
+    me = signIn();
   }
 
   Value at(int seq) const {

@@ -32,13 +32,7 @@ TEST_F(Person, takesAHeroAlongWhoFightsFallsAndComesBack) {
            {"life", 10'000'000},
            {"blow", Value::list({1, 1})}})
     realm->newcomer.set(field, value);
-  type("zhanghao", "yunhai");
-  type("mima", "a secret");
-  tap("btn_denglu");
-  tap("close");
-  tap("clip_game");
-  tap("clip_game");
-  ASSERT_TRUE(until([] { return sceneReady(); })) << texts();
+  signIn(nullptr);
 
   UIopenManager::Open({"hero"});
   tap("but_tongxing");

@@ -28,13 +28,7 @@ struct Owner : Person {
         Value::list({item(20001, ring, 1), item(20002, potion, 5), item(20003, choice, 1),
                      item(20004, helmet, 1), item(20005, wayHome, 1), item(20006, level, 1),
                      item(10004, plainRing, 1), item(10005, plainRing, 1), item(10003, 102301006, 1)}));
-    type("zhanghao", "yunhai");
-    type("mima", "a secret");
-    tap("btn_denglu");
-    tap("close");
-    tap("clip_game");
-    tap("clip_game");
-    EXPECT_TRUE(until([] { return sceneReady() && !Mloading::showing; }));
+    signIn(nullptr);
   }
 
   bool has(int cid, int count) {

@@ -9,21 +9,10 @@
 // something of it, and he does not come again.
 TEST_F(Person, beatsWhoComesToMergedServers) {
   constexpr int city = 10300, plain = 10600, roll = 210200077, wrongDoor = 501500028;
-  for (auto [name, value] :
-       std::initializer_list<std::pair<const char*, int>>{{"lvl", 80}, {"scene", city}, {"x", 27}, {"y", 35}})
-    realm->newcomer.set(name, value);
-  realm->newcomer.set("quests", Value::object());
+  born(80, city, 27, 35);
   realm->newcomer.set("blow", Value::list({100'000, 100'000}));
   realm->setClock(202612242100);
-  type("zhanghao", "yunhai");
-  type("mima", "a secret");
-  tap("btn_denglu");
-  tap("close");
-  tap("clip_game");
-  tap("view1");
-  tap("clip_game");
-  auto in = [](int scene) { return sceneReady() && UserData::getInstance().data->sceneId == scene; };
-  ASSERT_TRUE(until([&] { return in(city); })) << texts();
+  signIn();
   const Value me = realm->account("yunhai")["roles"][0];
   auto rolls = [&] {
     int all = 0;

@@ -8,21 +8,9 @@
 // merit, and when the war is over he is led down.
 TEST_F(Person, isKnownAmongTheMountains) {
   constexpr int city = 10300, peak = 12500, spy = 500500392, plume = 210200019;
-  for (auto [name, value] :
-       std::initializer_list<std::pair<const char*, int>>{{"lvl", 95}, {"scene", city}, {"x", 27}, {"y", 35}})
-    realm->newcomer.set(name, value);
-  realm->newcomer.set("quests", Value::object());
+  born(95, city, 27, 35);
   realm->setClock(202612271910);
-  type("zhanghao", "yunhai");
-  type("mima", "a secret");
-  tap("btn_denglu");
-  tap("close");
-  tap("clip_game");
-  tap("view1");
-  tap("clip_game");
-  auto in = [](int scene) { return sceneReady() && UserData::getInstance().data->sceneId == scene; };
-  ASSERT_TRUE(until([&] { return in(city); })) << texts();
-  Value me = realm->account("yunhai")["roles"][0];
+  Value me = signIn();
 
   UIopenManager::Open({"guozhan"});
   tap("btn_qianwang");

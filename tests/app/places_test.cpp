@@ -20,17 +20,8 @@ struct Visitor : Person {
       realm->newcomer.set(field, value);
     realm->newcomer.set("quests", Value::object());
     realm->newcomer.set("dressed", true);
-    type("zhanghao", "yunhai");
-    type("mima", "a secret");
-    tap("btn_denglu");
-    tap("close");
-    tap("clip_game");
-    tap("view1");  // a warrior
-    tap("clip_game");
-    EXPECT_TRUE(until([&] { return in(city); })) << texts();
-    me = realm->account("yunhai")["roles"][0];
+    me = signIn();
   }
-  static bool in(int scene) { return sceneReady() && UserData::getInstance().data->sceneId == scene; }
   Character character() { return {*realm, *realm->player(me["id"].l())}; }
 
   void fillBag() {

@@ -26,15 +26,7 @@ struct Customer : Person {
     realm->newcomer.set("lvl", 42);
     realm->newcomer.set("quests", Value::object());
     realm->newcomer.set("items", items);
-    type("zhanghao", "yunhai");
-    type("mima", "a secret");
-    tap("btn_denglu");
-    tap("close");
-    tap("clip_game");
-    tap("view1");
-    tap("clip_game");
-    EXPECT_TRUE(until([] { return sceneReady() && !Mloading::showing; })) << texts();
-    me = realm->account("yunhai")["roles"][0];
+    me = signIn();
   }
 
   // As soon as the server has taken it, and before anybody can read that.

@@ -43,10 +43,7 @@ TEST(Besieger2, DISABLED_guest) {
 }
 
 TEST_F(Besieger, twoGuildsTakeTheSealFromEachOther) {
-  for (auto [name, value] : std::initializer_list<std::pair<const char*, int>>{
-           {"lvl", 66}, {"scene", field}, {"x", 27}, {"y", 27}})
-    realm->newcomer.set(name, value);
-  realm->newcomer.set("quests", Value::object());
+  born(66, field, 27, 27);
   auto guild = [](int id) {
     return Value::object({{"id", id}, {"name", "g" + std::to_string(id)}, {"people", Value::list()}});
   };

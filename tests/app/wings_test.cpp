@@ -26,13 +26,7 @@ struct Grown : Person {
              {"money", Value::object({{"gift", gold}})},
              {"items", Value::list({Value::object({{"seq", 20001}, {"cid", feather}, {"count", 200}})})}})
       realm->newcomer.set(field, value);
-    type("zhanghao", "yunhai");
-    type("mima", "a secret");
-    tap("btn_denglu");
-    tap("close");
-    tap("clip_game");
-    tap("clip_game");
-    EXPECT_TRUE(until([] { return sceneReady(); })) << texts();
+    signIn(nullptr);
   }
   static const PlayerData& own() { return *UserData::getInstance().data; }
   static int wings() {

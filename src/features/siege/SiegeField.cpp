@@ -40,6 +40,12 @@ Merits& merits = GlobalVar::fresh<Merits>();
 
 int64_t& until = GlobalVar::fresh<int64_t>();  // the server's second at which the fight ends; 0: none is on
 
+std::string holder() {
+  constexpr int nobody = 19001;
+  const std::string& guild = Siege::owner().guild;
+  return guild.empty() ? ErrorUtil::get(nobody) : guild;
+}
+
 class CangYan : public BaseControl {
  public:
   CangYan() {
@@ -78,10 +84,8 @@ class NpcApplyCangyanView : public npc_huodong_cangyanUI {
   NpcApplyCangyanView() { btn_chuansong->clickHandler = on<&NpcApplyCangyanView::apply>(this); }
 
   void setDataSource(const Value& talk) override {
-    constexpr int nobody = 19001;
     introduce(*this, talk["npcid"]);
-    const std::string& guild = Siege::owner().guild;
-    holder->setText(guild.empty() ? ErrorUtil::get(nobody) : guild);
+    this->holder->setText(::holder());
     challenge->setDataSource(Value::object({{"cid", challengeLetter}, {"count", 1}}));
     int held = ItemDataManager::getItemCntByItemCid(challengeLetter);
     label_awardname_1->setText(HtmlUtil::color(std::to_string(held) + "/1", held ? "#9be8c6" : "#ffab93"));
@@ -111,9 +115,7 @@ class RenwuCangyanTaskView : public SceneTracker {
 
  private:
   void show() {
-    constexpr int nobody = 19001;
-    const std::string& guild = Siege::owner().guild;
-    view_.fact_name->setText(guild.empty() ? ErrorUtil::get(nobody) : guild);
+    view_.fact_name->setText(holder());
     if (until)
       showUntil(*view_.lab_time, until);
     else
@@ -135,9 +137,7 @@ class CastleTracker : public SceneTracker {
 
  private:
   void show() {
-    constexpr int nobody = 19001;
-    const std::string& guild = Siege::owner().guild;
-    view_.fact_name->setText(guild.empty() ? ErrorUtil::get(nobody) : guild);
+    view_.fact_name->setText(holder());
     Value rows = Value::list();
     for (auto& [name, points] : merits.best)
       rows.push(Value::object({{"rank", int(rows.size()) + 1}, {"name1", name}, {"jifen1", points}}));
