@@ -40,6 +40,7 @@ struct MenuButton {
 namespace EventControl {
 inline constexpr Event<int, Value> zhutishi{"zhutishi"};   // the type of a notice, and what it is about
 inline constexpr Event<int> guanzhutishi{"guanzhutishi"};  // nothing waits any more
+inline constexpr Event<> upDateActivitybtn{"upDateActivitybtn"};  // buttons or entries have come or gone
 }  // namespace EventControl
 
 // An icon that says that something waits. It comes with EventControl::zhutishi.

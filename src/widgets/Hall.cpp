@@ -15,6 +15,7 @@ Hall::Hall(std::string name, List& entries, Box& place, Tab* tabs, std::vector<U
   }
   pushMeagss(EventControl::up_reddot, on<&Hall::refresh>(this));
   pushMeagss(EventControl::upopentimedata, on<&Hall::refresh>(this));
+  pushMeagss(EventControl::upDateActivitybtn, on<&Hall::refresh>(this));
 }
 
 void Hall::show(int id) {

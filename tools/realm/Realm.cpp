@@ -259,16 +259,19 @@ void Realm::addRules(const Value& rules) {
   }
 }
 
-// "during": {"opened": [1, 7]} are its first days, {"merged": [1, 7]} those since a merger, {"year": [1224,
-// 1231]} days of every year.
+// "during": {"opened": [1, 7]} are its first days, {"merged": [1, 7]} those since a merger, {"week": [1, 4]}
+// Monday to Thursday, {"year": [1224, 1231]} days of every year. There can be more such pairs in a list.
 bool Realm::runs(const Guest& guest, const Value& entry) {
   const Place& place = places[guest.place - 1];
   int day = int((wall() - began()) / DateUtil::getSecByTime(0, 0, 0, 1)) + 1;
   for (auto [since, days] : entry["during"].items()) {
     int now = since == "year"     ? dateOf(wall()) % 10000
+              : since == "week"   ? (DateUtil::returndate(wall()).weekday + 6) % 7 + 1
               : since == "merged" ? place.merged < 0 ? 0 : day + place.merged
                                   : day + place.opened;
-    if (now < days[0].i() || now > days[1].i()) return false;
+    bool runs = false;
+    for (size_t i = 0; i < days.size(); i += 2) runs |= now >= days[i].i() && now <= days[i + 1].i();
+    if (!runs) return false;
   }
   return true;
 }

@@ -1,0 +1,31 @@
+#include "features/tehui/Activity.h"
+#include "game/Feature.h"
+#include "layout/tehuiUI.h"
+#include "widgets/Hall.h"
+
+namespace {
+
+// The hall of special offers. It closes with the last of them.
+class ActivityView : public tehuiUI {
+ public:
+  ActivityView() {
+    whileShown(EventControl::upDateActivitybtn, on(this, [this] {
+                 if (Feature::entries("moneyactivity").empty()) close();
+               }));
+  }
+
+ private:
+  void appeared() override {
+    hall_->show(curIndex);
+    SendEvent(EventControl::s_activitydata);
+  }
+  const Ref<Hall> hall_ = make<Hall>("moneyactivity", *list_anniu, *page);
+};
+
+// Whoever asks for the offers of a feast is led to its hall, where they stand among all else that it brings.
+const Feature feature =
+    Feature().window<ActivityView>("moneyactivity").gate("moneyactivity", [](MenuParams& want) {
+      if (want.tag.i() == ActivityVO::feast) want.type = "jierishengdian", want.tag = {};
+    });
+
+}  // namespace

@@ -1,0 +1,164 @@
+// Offers with a line for each thing that can be had: goals, places in a ranking, days of recharging.
+#include <algorithm>
+
+#include "base/Text.h"
+#include "data/MoneyUtil.h"
+#include "data/text/ColorUtil.h"
+#include "features/tehui/OfferView.h"
+#include "layout/huodong1UI.h"
+#include "layout/huodongUI.h"
+#include "widgets/Awards.h"
+#include "widgets/Basebox.h"
+
+namespace {
+
+using ActivityUtil::getState;
+
+constexpr const char* butStateAr[] = {"未达成", "领取", "已完成", "已达成"};
+
+Awards::Claim claimOf(ActivityUtil::State state) {
+  return state == ActivityUtil::open   ? Awards::take
+         : state == ActivityUtil::done ? Awards::had
+                                       : Awards::wait;
+}
+
+// What can be taken comes first, then what will be there at the end, and last what was taken.
+std::vector<ActivityItemOV> sorted(const ActivityVO& offer) {
+  std::vector<ActivityItemOV> rows = offer.itemObjArr;
+  std::ranges::stable_sort(rows, {}, [&](const ActivityItemOV& row) {
+    constexpr int order[] = {2, 0, 3, 1};
+    return order[getState(offer, row)];
+  });
+  return rows;
+}
+
+Value line(const ActivityItemOV& row, const std::string& title, const Value& text,
+           ActivityUtil::State state) {
+  return Value::object({{"index", row.index},
+                        {"item_name", title},
+                        {"item_num", text},
+                        {"items", Items::fitting(row.item_arr, row.item_conts)},
+                        {"state", int(claimOf(state))},
+                        {"later", butStateAr[state]}});
+}
+Value colored(const std::string& text, bool enough) {
+  return Value::object({{"text", text}, {"color", int(enough ? ColorUtil::good : ColorUtil::danger)}});
+}
+std::string of(int have, int needed) { return std::to_string(have) + "/" + std::to_string(needed); }
+
+class ListView : public OfferView<huodongUI> {
+ public:
+  ListView() {
+    but_chongzhi->clickHandler = on<MoneyUtil::chongzhi>();
+    list_item->renderHandler = on(this, [this](UIBase3D* cell, int) {
+      auto* row = static_cast<huodongList_itemUI*>(cell);
+      claims(*row->btn_tisheng, *row, id());
+    });
+  }
+
+ protected:
+  // `mine`: how far the player is with what he can recharge for.
+  static Value page(const Value& rows, const std::string& mine = {}) {
+    return Value::object({{"list_item", rows}, {"paiming", mine}, {"but_chongzhi", !mine.empty()}});
+  }
+};
+
+struct ActivityType1View : ListView {
+  Value tell(const ActivityVO& offer) override {
+    Value rows = Value::list();
+    for (const ActivityItemOV& row : sorted(offer)) {
+      const bool once = row.actNum == 1;
+      rows.push(line(row, fill(offer.info, {std::to_string(row.info1), std::to_string(row.info2)}),
+                     row.actNum <= 0 ? Value("")
+                     : once          ? colored(of(row.myInfo1, row.info1), row.myInfo1 >= row.info1)
+                                     : colored(of(row.myNum, row.actNum), true),
+                     getState(offer, row)));
+    }
+    return page(rows);
+  }
+};
+
+struct ActivityType3View : ListView {
+  Value tell(const ActivityVO& offer) override {
+    const std::vector<std::string_view> names = split(offer.info, "&&");
+    const std::vector<std::string>& titles = ErrorUtil::getArray(21042);
+    Value rows = Value::list();
+    for (const ActivityItemOV& row : sorted(offer)) {
+      constexpr size_t named = 3;
+      const size_t place = size_t(row.index);
+      rows.push(line(row, place < titles.size() ? titles[place] : "",
+                     place < std::min(named, names.size()) ? std::string(names[place]) : "",
+                     getState(offer, row)));
+    }
+    if (offer.itemObjArr.empty()) return page(rows);
+    const ActivityItemOV& last = offer.itemObjArr.back();  // names the least that counts
+    const bool isPlaced = last.myInfo1 > 0 && last.myInfo2 >= last.info2;
+    return page(rows, ErrorUtil::get("tehui.place", isPlaced ? std::to_string(last.myInfo1) : "未上榜"));
+  }
+};
+
+// Four rows belong together: so many ingots on one day, two and three days, and something for today alone.
+struct ActivityType7View : ListView {
+  Value tell(const ActivityVO& offer) override {
+    constexpr size_t together = 4, today = 3;
+    const std::vector<ActivityItemOV>& all = offer.itemObjArr;
+    Value rows = Value::list();
+    for (size_t i = 0; i < all.size() / together * together; ++i) {
+      const ActivityItemOV &row = all[i], &first = all[i - i % together];
+      const size_t needed = i % together + 1;
+      if (i % together == today) {
+        const bool can = moneyToday(row) >= row.info1 && row.myNum <= 0 && !row.isSpent();
+        rows.push(line(row, ErrorUtil::get("tehui.today", row.info1),
+                       colored(of(moneyToday(row), row.info1), moneyToday(row) >= row.info1),
+                       stateOf(row, can)));
+        continue;
+      }
+      const auto days =
+          std::ranges::count_if(first.days, [&](auto& day) { return day.money >= first.info1; });
+      rows.push(line(row, ErrorUtil::get("tehui.days", first.info1, needed),
+                     colored(ErrorUtil::get("tehui.reached", days, needed), size_t(days) >= needed),
+                     stateOf(row, size_t(days) >= needed && !row.isSpent())));
+    }
+    return page(rows, ErrorUtil::get("tehui.recharged", all.size() < together ? 0 : moneyToday(all[today])));
+  }
+
+ private:
+  static ActivityUtil::State stateOf(const ActivityItemOV& row, bool can) {
+    return can ? ActivityUtil::open : row.isSpent() ? ActivityUtil::done : ActivityUtil::later;
+  }
+  static int moneyToday(const ActivityItemOV& row) {
+    auto now = std::ranges::find(row.days, DateUtil::getSevertTime(), &ActivityItemOV::Day::date);
+    return now == row.days.end() ? 0 : now->money;
+  }
+};
+
+// Things for things.
+class ActivityType2View : public OfferView<huodong1UI> {
+ public:
+  ActivityType2View() {
+    list_item->renderHandler = on(this, [this](UIBase3D* cell, int) {
+      auto* row = static_cast<huodong1List_itemUI*>(cell);
+      claims(*row->btn_tisheng, *row, id());
+    });
+  }
+
+ private:
+  Value tell(const ActivityVO& offer) override {
+    Value rows = Value::list();
+    for (const ActivityItemOV& row : sorted(offer)) {
+      const ActivityUtil::State state = getState(offer, row);
+      rows.push(Value::object({{"index", row.index},
+                               {"materials", Items::fitting(row.item_arr1, row.item_conts1)},
+                               {"items", Items::fitting(row.item_arr, row.item_conts)},
+                               {"item_num", row.actNum > 0 ? of(row.myNum, row.actNum) : ""},
+                               {"btn_tisheng", Value::object({{"label", butStateAr[state]},
+                                                              {"disabled", state != ActivityUtil::open}})}}));
+    }
+    return Value::object({{"list_item", rows}});
+  }
+};
+
+const Feature pages[] = {offerPage<ActivityType1View>(1), offerPage<ActivityType2View>(2),
+                         offerPage<ActivityType3View>(3), offerPage<ActivityType7View>(7)};
+
+}  // namespace

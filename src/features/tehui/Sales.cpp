@@ -1,0 +1,161 @@
+// Offers that cost ingots: goods, boxes with something in them, and the ring of prizes.
+#include "data/MoneyUtil.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "features/tehui/OfferView.h"
+#include "game/GlobalVar.h"
+#include "layout/hefu_5UI.h"
+#include "layout/jierishengdian_moheUI.h"
+#include "layout/tehui_huodeUI.h"
+#include "layout/tehui_xingyunxingUI.h"
+#include "widgets/PrizeRing.h"
+#include "widgets/Purse.h"
+#include "widgets/Won.h"
+
+namespace {
+
+// What is paid is what was agreed to: by then the server may have put something else in its place.
+void spend(int id, const ActivityItemOV& row, const std::string& question) {
+  Purse::spend(MoneyUtil::Yuanbao, row.price(), question,
+               on([id, index = row.index, price = row.price(), items = row.item_arr.s()] {
+                 const ActivityVO* now = ActivityUtil::find(id);
+                 const ActivityItemOV* row = now ? now->row(index) : nullptr;
+                 if (row && row->price() == price && row->item_arr.s() == items)
+                   SendEvent(EventControl::getactivity_award, id, index);
+               }));
+}
+
+class ActivityType4View : public OfferView<hefu_5UI> {
+ public:
+  ActivityType4View() {
+    list_libao->renderHandler = on(this, [this](UIBase3D* cell, int) {
+      auto* card = static_cast<hefu_5List_libaoUI*>(cell);
+      card->buy->clickHandler = on(card, [this, card] { buy(card->dataSource()["index"].i()); });
+    });
+  }
+
+ private:
+  static Value goodOf(const ActivityItemOV& row) { return Items::fitting(row.item_arr, row.item_conts)[0]; }
+  static std::string nameOf(const Value& good) { return Definitions::getItem(good["cid"]).name; }
+
+  Value tell(const ActivityVO& offer) override {
+    Value rows = Value::list();
+    for (const ActivityItemOV& row : offer.itemObjArr) {
+      const Value good = goodOf(row);
+      const int left = std::max(0, row.actNum - row.myNum);
+      rows.push(Value::object(
+          {{"index", row.index},
+           {"item", good},
+           {"title", good.none() ? "" : nameOf(good)},
+           {"limit", ErrorUtil::get("tehui.left", left, MoneyUtil::getMoneyShowStr(row.item_price[0].i()))},
+           {"price", MoneyUtil::getMoneyShowStr(row.price())},
+           {"buy", Value::object({{"label", left ? "购买" : "售罄"}, {"disabled", !left || good.none()}})}}));
+    }
+    return Value::object({{"list_libao", rows}});
+  }
+  void buy(int index) {
+    constexpr int question = 10039;
+    const ActivityItemOV* row = offer() ? offer()->row(index) : nullptr;
+    if (!row) return;
+    const Value good = goodOf(*row);
+    spend(id(), *row,
+          ErrorUtil::get(question, MoneyUtil::getMoneyStr(row->price(), MoneyUtil::Yuanbao),
+                         good["count"].i(), nameOf(good)));
+  }
+};
+
+class ActivityType5View : public OfferView<jierishengdian_moheUI> {
+ public:
+  ActivityType5View() {
+    for (auto [button, row] : {std::pair(but_gm.get(), 0), {but_gm5.get(), 1}})
+      button->clickHandler = on(this, [this, row = row] {
+        if (offer() && offer()->row(row)) SendEvent(EventControl::getactivity_award, id(), row);
+      });
+  }
+
+ private:
+  Value tell(const ActivityVO& offer) override {
+    auto price = [&](int row) { return offer.row(row) ? std::to_string(offer.row(row)->price()) : ""; };
+    const ActivityItemOV* box = offer.row(0);
+    return Value::object({{"img_item", box ? Items::fitting(box->item_arr, box->item_conts)[0] : Value()},
+                          {"lab_text", ""},
+                          {"lab_yuanbao", price(0)},
+                          {"lab_yuanbao5", price(1)}});
+  }
+};
+
+// What was drawn at once.
+class Activity6Alert : public tehui_huodeUI {
+ public:
+  Activity6Alert() {
+    ok->clickHandler = on(this, [this] { close(); });
+    clickHandler = on(this, [this] { Won::finish(*this); });
+  }
+  void showdata(const Value& won) {
+    Value cids = Value::list(), counts = Value::list();
+    for (const Value& one : won) cids.push(one["cid"]), counts.push(one["count"]);
+    prizes->setArray(Items::fitting(cids, counts));
+    popup(0.6, true);
+  }
+
+ private:
+  void appeared() override { Won::enter(*this); }
+};
+Ref<Activity6Alert>& drawn = GlobalVar::fresh<Ref<Activity6Alert>>();
+
+class ActivityType6View : public OfferView<tehui_xingyunxingUI> {
+ public:
+  ActivityType6View() {
+    fresh_but->clickHandler = on<&ActivityType6View::draw>(this, once);
+    but_shengji->clickHandler = on<&ActivityType6View::draw>(this, many);
+    whileShown(EventControl::get_award_roll_item, on<&ActivityType6View::reveal>(this));
+  }
+
+ private:
+  enum Row { once, many };
+  PrizeRing& prizes() const { return static_cast<PrizeRing&>(*ring); }
+
+  void vanished() override {
+    if (drawn && drawn->isPopup()) drawn->close();
+  }
+  Value tell(const ActivityVO& offer) override {
+    const ActivityItemOV* one = offer.row(once);
+    prizes_ = Value::list();
+    for (size_t i = 0; one && i < one->item_arr.size(); ++i)
+      prizes_.push(Value::object({{"cid", one->item_arr[i]}, {"count", one->item_conts[i]}}));
+    prizes().show(prizes_);
+    auto price = [&](int row) { return offer.row(row) ? std::to_string(offer.row(row)->price()) : ""; };
+    return Value::object({{"shengyutime2", price(once)}, {"lab_ten", price(many)}});
+  }
+  void draw(int kind) {
+    const ActivityItemOV* row = offer() ? offer()->row(kind) : nullptr;
+    if (row && !prizes().rolls()) spend(id(), *row, ErrorUtil::get("tehui.draw", row->price()));
+  }
+  // A light runs to a single prize; what has no place in the ring is told like many.
+  void reveal(int offer, int row, const Value& won) {
+    if (offer != id()) return;
+    const auto place = std::ranges::find_if(prizes_, [&](const Value& prize) {
+      return prize["cid"] == won[0]["cid"] && prize["count"] == won[0]["count"];
+    });
+    const int at = int(place - prizes_.begin());
+    if (row == once && at < std::min(PrizeRing::places, int(prizes_.size()))) {
+      if (drawn && drawn->isPopup()) drawn->close();
+      setRolling(true);
+      return prizes().roll(at, on<&ActivityType6View::setRolling>(this, false));
+    }
+    if (!won.size()) return;
+    if (!drawn) drawn = make<Activity6Alert>();
+    drawn->showdata(won);
+  }
+  void setRolling(bool rolls) {
+    fresh_but->setDisabled(rolls);
+    but_shengji->setDisabled(rolls);
+  }
+
+  Value prizes_ = Value::list();
+};
+
+const Feature pages[] = {offerPage<ActivityType4View>(4), offerPage<ActivityType5View>(5),
+                         offerPage<ActivityType6View>(6)};
+
+}  // namespace

@@ -1,0 +1,161 @@
+#include "data/MoneyUtil.h"
+#include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
+#include "features/tehui/Activity.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
+#include "game/RedDot.h"
+#include "game/UserData.h"
+#include "layout/hefu_5UI.h"
+#include "layout/huodongUI.h"
+#include "layout/tehuiUI.h"
+#include "layout/tehui_xingyunxingUI.h"
+#include "widgets/Awards.h"
+#include "widgets/PrizeRing.h"
+
+#include "Activities.h"
+#include "item/Owner.h"
+#include "support/Screen.h"
+
+using ActivityUtil::getState;
+
+TEST(Offers, areReachedByTheRuleOfTheirKind) {
+  constexpr int now = 1'000'000;
+  ServerClock::set(int64_t(now) * 1000);
+  struct Case {
+    int kind, over, mine[2], needs[3], limit, had, state;
+  };
+  using enum ActivityUtil::State;
+  const Case cases[] = {
+      {101, now + 9, {50, 0}, {50, 0, 0}, 1, 0, open},    {101, now + 9, {49, 0}, {50, 0, 0}, 1, 0, later},
+      {101, now + 9, {50, 0}, {50, 1, 0}, 1, 0, later},   {101, now + 9, {50, 0}, {50, 0, 0}, 1, 1, done},
+      {101, now + 9, {50, 0}, {50, 0, 0}, 0, 7, open},    {102, now + 9, {3, 2}, {3, 0, 0}, 0, 1, open},
+      {102, now + 9, {3, 0}, {3, 0, 0}, 0, 0, later},     {102, now + 9, {4, 2}, {3, 0, 0}, 0, 0, later},
+      {201, now + 9, {2, 600}, {1, 600, 3}, 1, 0, atEnd}, {201, now, {2, 600}, {1, 600, 3}, 1, 0, open},
+      {201, now, {4, 600}, {1, 600, 3}, 1, 0, later},     {201, now, {2, 599}, {1, 600, 3}, 1, 0, later},
+      {205, now + 9, {5, 0}, {5, 0, 0}, 0, 0, open},      {501, now + 9, {0, 0}, {0, 0, 0}, 2, 2, done},
+      {502, now + 9, {9, 9}, {0, 0, 0}, 1, 1, later},     {601, now + 9, {9, 9}, {0, 0, 0}, 1, 0, later},
+  };
+  for (const Case& one : cases) {
+    ActivityVO offer{.type = one.kind, .overTime = one.over};
+    ActivityItemOV row{.info1 = one.needs[0], .info2 = one.needs[1], .info3 = one.needs[2]};
+    row.actNum = one.limit, row.myNum = one.had, row.myInfo1 = one.mine[0], row.myInfo2 = one.mine[1];
+    EXPECT_EQ(getState(offer, row), one.state) << one.kind << " " << &one - cases;
+  }
+  ServerClock::reset();
+}
+
+namespace {
+
+// In the hall of offers, on a Thursday evening.
+struct Hall : Screen, Owner {
+  Hall() {
+    realm->setClock(DateUtil::getActTime(20261224) + DateUtil::getSecByTime(0, 30, 23));
+    own({{20001, 210200003, 1}});
+    until([this] { return DateUtil::getSevertTime() == 20261224; });
+    Value(role()["money"]).set("yb", 1000);
+    UserData::getInstance().data->yb = 1000;
+    SendEvent(EventControl::s_activitydata);
+    until([] { return !Feature::entries("moneyactivity").empty(); });
+  }
+  ~Hall() override {
+    GlobalVar::dispose();
+    UserData::getInstance().dispose();
+  }
+  template <class Layout>
+  Ref<Layout> open(int offer) {
+    UIopenManager::Open({.type = "moneyactivity", .index = offer, .action = MenuParams::OPEN});
+    auto* window = dynamic_cast<tehuiUI*>(UIopenManager::getDiaog("moneyactivity"));
+    return dynamic_cast<Layout*>(window->page->getChildAt(0));
+  }
+  int count(int item) { return Character(*realm, *realm->player(role()["id"].l())).count(item); }
+  int had(int offer) { return role()["offers"][offer]["taken"]["0"].i(); }
+  static void agree() { tap(*MessageAlert::Instance().but_1); }
+};
+
+}  // namespace
+
+TEST_F(Hall, givesOnceForWhatWasRecharged) {
+  constexpr int offer = 7101;
+  auto page = open<huodongUI>(offer);
+  auto row = [&](int index) { return dynamic_cast<huodongList_itemUI*>(page->list_item->getCell(index)); };
+  ASSERT_TRUE(until([&] { return page->list_item->length() == 3; }));
+  EXPECT_EQ(row(0)->item_num->text(), "0/6000");
+  recharged(*realm, role(), 6000);
+  SendEvent(EventControl::s_activitydata);
+  ASSERT_TRUE(until([] { return RedDot::lit("moneyactivity.7101"); }));
+  EXPECT_EQ(row(0)->item_name->text(), "累计充值6000元宝");
+  tap(*row(0)->btn_tisheng);
+  tap(*row(0)->btn_tisheng);
+  ASSERT_TRUE(until([] { return !RedDot::lit("moneyactivity"); }));
+  EXPECT_EQ(row(2)->state->selectedIndex(), Awards::had);  // the last now
+  EXPECT_EQ(had(offer), 1);
+}
+
+TEST_F(Hall, sellsForThePriceThatWasAgreedTo) {
+  constexpr int offer = 7502, stone = 250300078;
+  auto page = open<hefu_5UI>(offer);
+  ASSERT_TRUE(until([&] { return page->list_libao->length() == 7; }));
+  auto buy = [&] { tap(*dynamic_cast<hefu_5List_libaoUI*>(page->list_libao->getCell(0))->buy); };
+  buy();
+  agree();
+  ASSERT_TRUE(until([&] { return count(stone) == 10; }));
+  EXPECT_TRUE(until([] { return UserData::getInstance().data->yb == 930; }));
+
+  buy();  // and while the question is up, it gets dearer
+  realm->blocks["offers"][offer]["rows"][0].set("takes", Value::list({Value::list({0, 90, 100})}));
+  SendEvent(EventControl::s_activitydata);
+  ASSERT_TRUE(until([&] { return page->list_libao->getItem(0)["price"].s() == "90"; }));
+  agree();
+  EXPECT_FALSE(until([&] { return count(stone) > 10; }));
+
+  realm->blocks["offers"][offer]["rows"][0].set("limit", 1);
+  SendEvent(EventControl::s_activitydata);
+  EXPECT_TRUE(until([&] { return page->list_libao->getItem(0)["buy"]["disabled"].b(); }));
+}
+
+TEST_F(Hall, letsALightRunToWhatWasDrawn) {
+  constexpr int offer = 7504;
+  auto page = open<tehui_xingyunxingUI>(offer);
+  ASSERT_TRUE(until([&] { return page->lab_ten->text() == "270"; }));
+  auto& ring = dynamic_cast<PrizeRing&>(*page->ring);
+  tap(*page->fresh_but);
+  agree();
+  ASSERT_TRUE(until([&] { return ring.rolls(); }));
+  EXPECT_TRUE(page->but_shengji->disabled());
+  EXPECT_TRUE(until([&] { return !ring.rolls(); }));
+  EXPECT_FALSE(page->but_shengji->disabled());
+  // It stands over a thing that is in the bag now.
+  Value won;
+  for (const Value& item : role()["items"]) won = item;
+  const ActivityItemOV& prizes = ActivityUtil::find(offer)->itemObjArr[0];
+  int at = -1;
+  for (int i = 0; i < PrizeRing::places; ++i)
+    if (slotUI* slot = dynamic_cast<slotUI*>(ring.getComp("item" + std::to_string(i + 1)));
+        std::abs(slot->x() - ring.xuanzhong->x()) < 20 && std::abs(slot->y() - ring.xuanzhong->y()) < 20)
+      at = i;
+  ASSERT_GE(at, 0);
+  EXPECT_EQ(won["cid"].i(), prizes.item_arr[at].i());
+  EXPECT_EQ(won["count"].i(), prizes.item_conts[at].i());
+}
+
+TEST_F(Hall, losesWhatEndsWhileSomebodyBuysIt) {
+  auto page = open<hefu_5UI>(7502);
+  ASSERT_TRUE(until([&] { return page->list_libao->length() == 7; }));
+  tap(*dynamic_cast<hefu_5List_libaoUI*>(page->list_libao->getCell(0))->buy);
+  realm->setClock(DateUtil::getActTime(20261225) - 200);
+  agree();
+  ASSERT_TRUE(until([] { return !ActivityUtil::find(7502); }));
+  auto* window = dynamic_cast<tehuiUI*>(UIopenManager::getDiaog("moneyactivity"));
+  EXPECT_TRUE(window->isPopup());
+  EXPECT_EQ(window->list_anniu->length(), 3);  // those of the weekend
+  EXPECT_NE(window->page->getChildAt(0), page.get());
+}
+
+TEST_F(Hall, keepsItsOffersWhenTheServerIsBusy) {
+  realm->on(101813, [](Guest& guest, SimpleMsg& m) { guest.refuse(m, -1433); });
+  open<hefu_5UI>(7502);
+  until([] { return false; });
+  EXPECT_TRUE(ActivityUtil::find(7502));
+}
