@@ -52,9 +52,8 @@ class MURightUp3D : public UI3D {
     });
     rootui->addChild(fold_);
     pushMeagss(EventControl::upopentimedata, on<&MURightUp3D::place>(this));
-    for (auto& event :
-         {EventControl::playerlvlup, EventControl::renturnchangetranlvl, EventControl::zeroClear,
-          EventControl::upDateActivitybtn})
+    for (auto& event : {EventControl::playerlvlup, EventControl::renturnchangetranlvl,
+                        EventControl::zeroClear, EventControl::upDateActivitybtn})
       pushMeagss(event, on<&MURightUp3D::place>(this));
     pushMeagss(EventControl::returnfuliawarddata, on<&MURightUp3D::place>(this));  // a gift may be over
     pushMeagss(EventControl::taskupdate, on<&MURightUp3D::place>(this));

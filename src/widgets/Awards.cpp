@@ -1,6 +1,7 @@
 #include "widgets/Awards.h"
 
 #include <algorithm>
+#include <set>
 
 #include "base/Text.h"
 #include "data/RunningGame.h"
@@ -61,8 +62,16 @@ class FuliDataControl : public BaseControl {
   }
 
  private:
+  // Most of the year there is no feast, and nothing to ask about it.
+  void askFor(int group) {
+    for (const auto& [id, claim] : activities())
+      if (claim.what.group == group && (group != JionPanel::LUA_JIERI || !Awards::getAwardObj(id).none()))
+        send(101802, id);
+  }
   void askAll() {
-    for (const auto& [id, claim] : activities()) send(101802, id);
+    std::set<int> all;
+    for (const auto& [id, claim] : activities()) all.insert(claim.what.group);
+    for (int group : all) askFor(group);
     for (const auto& [id, cells] : told.listed) send(101802, id);
   }
   void newDay() {
@@ -71,6 +80,7 @@ class FuliDataControl : public BaseControl {
   }
   // A block has come, and with it activities that begin or end.
   void listed(int group) {
+    if (group == JionPanel::LUA_JIERI) askFor(group);
     const Awards::Cells* like = groups().find(group);
     if (!like) return;
     auto before = std::exchange(told.listed, {});
@@ -98,7 +108,7 @@ class FuliDataControl : public BaseControl {
   void claim(int activity, int row, int kind) {
     ask(100640, activity, row, kind)
         .then(on<&FuliDataControl::claimed>(this, activity, row))
-        .orElse(on<&FuliDataControl::refused>(this));
+        .orElse(on<&Awards::refused>());
   }
   void states(SimpleMsg& m) {
     int activity = m.readInt();
@@ -123,10 +133,6 @@ class FuliDataControl : public BaseControl {
     if (cells.claim == Awards::Cells::asks || wasPaid) send(101802, activity);
     tell(activity, true);
   }
-  void refused(int code) {
-    constexpr int needsRank = -4101, rank = 10 + GlobalVar::MinVipLvl;
-    if (code == needsRank && RunningGame::get().player().vip < rank) UIopenManager::Open({"viptishi"});
-  }
   static void dot(const Awards::Cells& cells, bool on) {
     for (std::string_view window : split(cells.window, ","))
       if (!window.empty()) RedDot::set(std::string(window) + "." + std::to_string(cells.id) + ".award", on);
@@ -143,6 +149,11 @@ Awards::Activity::Activity(Cells cells, std::source_location here) {
   Feature(here).block(cells.group);
   cells.id ? activities().add(cells.id, cells, here.file_name())
            : groups().add(cells.group, cells, here.file_name());
+}
+
+void Awards::refused(int code) {
+  constexpr int needsRank = -4101, rank = 10 + GlobalVar::MinVipLvl;
+  if (code == needsRank && RunningGame::get().player().vip < rank) UIopenManager::Open({"viptishi"});
 }
 
 const Value& Awards::getAwardObj(int activity) {

@@ -1,5 +1,6 @@
 #include "Activities.h"
 #include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
@@ -23,6 +24,7 @@ struct Merged : Screen, InGame {
     UserData::getInstance().data->faction = UserData::getInstance().data->gender = 1;
     UserData::getInstance().data->yb = 10'000;
     Value(role()["money"]).set("yb", 10'000);
+    ServerClock::set(DateUtil::getActTime(20261224));  // other tests were elsewhere in time
     controls = Feature::enter();
     isOn(20261224, 1200);
     pass(1000);  // whether it is a new day is asked each second

@@ -29,6 +29,7 @@ struct Server {
 };
 struct OnServer : Screen, InGame {
   explicit OnServer(Server server) {
+    realm->setClock(202611111200);  // no feast
     guest().place = server.place;
     const DateUtil::Date first =
         DateUtil::returndate(realm->wall() - DateUtil::getSecByTime(0, 0, 0, server.day));

@@ -51,9 +51,9 @@ namespace {
 // In the hall of offers, on a Thursday evening.
 struct Hall : Screen, Owner {
   Hall() {
-    realm->setClock(DateUtil::getActTime(20261224) + DateUtil::getSecByTime(0, 30, 23));
+    realm->setClock(202612242330);
     own({{20001, 210200003, 1}});
-    until([this] { return DateUtil::getSevertTime() == 20261224; });
+    until([] { return DateUtil::getSevertTime() == 20261224; });
     Value(role()["money"]).set("yb", 1000);
     UserData::getInstance().data->yb = 1000;
     SendEvent(EventControl::s_activitydata);
@@ -82,6 +82,7 @@ TEST_F(Hall, givesOnceForWhatWasRecharged) {
   auto row = [&](int index) { return dynamic_cast<huodongList_itemUI*>(page->list_item->getCell(index)); };
   ASSERT_TRUE(until([&] { return page->list_item->length() == 3; }));
   EXPECT_EQ(row(0)->item_num->text(), "0/6000");
+  expectWarning("800004", true);  // his new rank concerns those who see him
   recharged(*realm, role(), 6000);
   SendEvent(EventControl::s_activitydata);
   ASSERT_TRUE(until([] { return RedDot::lit("moneyactivity.7101"); }));
@@ -104,13 +105,13 @@ TEST_F(Hall, sellsForThePriceThatWasAgreedTo) {
   EXPECT_TRUE(until([] { return UserData::getInstance().data->yb == 930; }));
 
   buy();  // and while the question is up, it gets dearer
-  realm->blocks["offers"][offer]["rows"][0].set("takes", Value::list({Value::list({0, 90, 100})}));
+  Value(realm->blocks["offers"][offer]["rows"][0]).set("takes", Value::list({Value::list({0, 90, 100})}));
   SendEvent(EventControl::s_activitydata);
   ASSERT_TRUE(until([&] { return page->list_libao->getItem(0)["price"].s() == "90"; }));
   agree();
   EXPECT_FALSE(until([&] { return count(stone) > 10; }));
 
-  realm->blocks["offers"][offer]["rows"][0].set("limit", 1);
+  Value(realm->blocks["offers"][offer]["rows"][0]).set("limit", 1);
   SendEvent(EventControl::s_activitydata);
   EXPECT_TRUE(until([&] { return page->list_libao->getItem(0)["buy"]["disabled"].b(); }));
 }
@@ -144,9 +145,9 @@ TEST_F(Hall, losesWhatEndsWhileSomebodyBuysIt) {
   auto page = open<hefu_5UI>(7502);
   ASSERT_TRUE(until([&] { return page->list_libao->length() == 7; }));
   tap(*dynamic_cast<hefu_5List_libaoUI*>(page->list_libao->getCell(0))->buy);
-  realm->setClock(DateUtil::getActTime(20261225) - 200);
+  realm->setClock(202612242359);
   agree();
-  ASSERT_TRUE(until([] { return !ActivityUtil::find(7502); }));
+  ASSERT_TRUE(until([] { return !ActivityUtil::find(7502); }, 50));
   auto* window = dynamic_cast<tehuiUI*>(UIopenManager::getDiaog("moneyactivity"));
   EXPECT_TRUE(window->isPopup());
   EXPECT_EQ(window->list_anniu->length(), 3);  // those of the weekend

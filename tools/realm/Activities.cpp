@@ -46,7 +46,7 @@ class Account {
         me_(realm, guest),
         rules_(activityOf(id)),
         settings_(realm.settings(guest, id)),
-        kept_(kept(me_, id)),
+        kept_(kept(me_, id, settings_)),
         used_(under(under(realm.state, "used"), std::to_string(id))) {
     readLists();
     const int today = DateUtil::getSevertTime(), day = rules_.daily ? today : 0;
@@ -170,6 +170,13 @@ void activity(const Activity& activity) { activities()[activity.id] = activity; 
 
 Value kept(Character& me, int activity) { return under(under(me.data, "rewards"), std::to_string(activity)); }
 
+Value kept(Character& me, int activity, const Value& settings) {
+  Value before = kept(me, activity);
+  if (!settings.has("begun") || before["begun"] == settings["begun"]) return before;
+  Value(me.data["rewards"]).set(std::to_string(activity), Value::object({{"begun", settings["begun"]}}));
+  return kept(me, activity);
+}
+
 int daysRecharged(const Character& me, int least, int since) {
   int days = 0;
   for (auto [date, ingots] : me.data["recharged"]["days"].items())
@@ -182,8 +189,9 @@ const Rules activityRules([](Realm& realm, const Ref<Crowd>&) {
            [&realm](Guest& guest, SimpleMsg& m) { tell(realm, guest, m.readInt(), Guest::answerTo(m)); });
   realm.on(100640, [&realm](Guest& guest, SimpleMsg& m) {
     int id = m.readInt();
-    int number = m.readInt();
-    guest.answer(m, Account(realm, guest, id).claim(number, m.readInt()));
+    int number = m.readInt(), code = Account(realm, guest, id).claim(number, m.readInt());
+    guest.answer(m, code);
+    if (!code && activityOf(id).tells) tellStates(realm, guest, id);
   });
   activity({.id = 1004, .daily = true, .beyond = [](Character& me, const Value&) {
               return std::vector<int>{me.online()};
@@ -207,6 +215,7 @@ void recharged(Realm& realm, Value role, int ingots, int extra) {
     if (!guest) Value(money).set(purse, money[purse].i() + amount);
   }
   realm.changed();
+  if (guest) realm.did(*guest, "recharge", ingots);
   int level = 0;
   for (const Value& row : Definitions::getVIP("vip_item"))
     if (row.has("gold_tote") && all >= row["gold_tote"][0].i()) ++level;

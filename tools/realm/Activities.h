@@ -12,6 +12,7 @@ struct Activity {
   bool daily = false, again = false;  // its rewards can be had every day; any number of times
   bool rounds = false;  // they begin anew on the day after the last one was taken, as kept under "round"
   int parts = 1;        // its lists come in so many parts; a claim names the part, then the row in it
+  bool tells = false;   // its states follow each claim, unasked
   bool sold = false;    // each can be bought at any time, so none is told as open
   const char* price = nullptr;  // what the settings call that of all of them, paid once by a claim of 0
   bool whole = false;  // the settings hold one reward: all of `award`, strengthened as `equip_strong` says
@@ -37,6 +38,8 @@ void tellStates(Realm& realm, Guest& guest, int activity);
 // What a character has done with one: `taken` by row, `last` the date of that, the `round` from 0 and `since`
 // when, and on which day of the server it was `bought`.
 Value kept(Character& me, int activity);
+// The same for one that comes again and again: its settings say since when, and each time he begins anew.
+Value kept(Character& me, int activity, const Value& settings);
 
 // On how many days somebody has recharged so many ingots, since that date.
 int daysRecharged(const Character& me, int least, int since = 0);

@@ -26,22 +26,9 @@ struct Offer {
   int64_t from = 0, until = 0;  // in seconds since 1970
 
   Offer(Realm& realm, const Guest& guest, int id) : id(id), told(realm.settings(guest, id)) {
-    const DateUtil::Date now = DateUtil::returndate(realm.wall());
-    const int year = now.year * 10000, date = now.month * 100 + now.day, weekday = (now.weekday + 6) % 7 + 1;
-    auto around = [](const Value& pairs, int now) {
-      size_t i = 0;
-      while (i + 2 < pairs.size() && now > pairs[i + 1].i()) i += 2;
-      return std::pair(pairs[i].i(), pairs[i + 1].i());
-    };
-    if (const Value& week = told["during"]["week"]; week.size()) {
-      auto [first, last] = around(week, weekday);
-      from = midnight(year + date) - (weekday - first) * day;
-      until = from + (last - first + 1) * day;
-    } else {
-      auto [first, last] = around(told["during"]["year"], date);
-      from = midnight(year + first), until = midnight(year + last) + day;
-    }
-    until -= told["after"].i() * day;  // there are days on which one only fetches what he has won
+    const Realm::Period period = realm.period(guest, told);
+    from = period.from;
+    until = period.until - told["after"].i() * day;  // then one only fetches what he has won
   }
   int kind() const { return told["kind"].i(); }
 };

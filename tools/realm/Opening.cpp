@@ -61,7 +61,8 @@ const Rules openingRules([](Realm& realm, const Ref<Crowd>&) {
                 }});
   realm.count([&realm](Guest& guest, std::string_view deed, int what) {
     if (deed != "kill") return;
-    for (const Value& company : realm.settings(guest, hunt)["monster"])
+    const Value settings = realm.settings(guest, hunt);
+    for (const Value& company : settings["monster"])
       for (const Value& chief : company) {
         Character me(realm, guest);
         if (chief.i() != what || isBeaten(me, chief)) continue;

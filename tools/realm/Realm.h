@@ -81,6 +81,11 @@ class Realm : public Counted {
   // Settings that clients ask for by group, {"1000": {"1004": {...}}}, as "blocks" of all files of rules say.
   Value blocks;
   Value settings(const Guest& guest, int entry);  // of whichever group; none while it does not run
+  // The time around now that an entry of them runs, in seconds since 1970.
+  struct Period {
+    int64_t from = 0, until = 0;
+  };
+  Period period(const Guest& guest, const Value& entry);
 
   // What the items of an effect do when they are used; `value` is that of the table "prop". Gives an error
   // code, and then the item is kept.
@@ -143,7 +148,8 @@ class Realm : public Counted {
   void worldRules();
   WebServer::Answer clip(const std::string& path, const WebServer::Request& request);
   bool runs(const Guest& guest, const Value& entry);
-  Value known(const Guest& guest);  // what written rules can name
+  Value known(const Guest& guest);                      // what written rules can name
+  Value known(const Guest& guest, const Value& entry);  // and what an entry of the settings can
   void answerBlock(Guest& guest, SimpleMsg& request);
   WebServer::Answer page(const std::string& name, const WebServer::Query& query);
   void write();

@@ -1,0 +1,167 @@
+#include <algorithm>
+#include <map>
+
+#include "base/Text.h"
+#include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/JionPanel.h"
+#include "layout/GiveRMBUI.h"
+#include "net/MobileConfig.h"
+#include "people/OtherPlayer.h"
+#include "widgets/Basebox.h"
+
+namespace {
+
+// A piece of equipment, and what its first finders win.
+struct Wanted {
+  int id = 0, lv = 0, maxNum = 0;  // lv above 1000: of that rebirth
+  std::string itemName;
+  Value awards = Value::list(), counts = Value::list();
+  std::vector<Int64> playerAry;  // the first comes first
+};
+constexpr Event<> s_getRMBaward{"s_getRMBaward"};
+constexpr Event<std::vector<Wanted>> UPDATERMBCYGGINFO{"UPDATERMBCYGGINFO"};
+constexpr Event<> rmbotherdata{"rmbotherdata"};  // a finder's name is known
+
+// Of finders, by their ids; "" while somebody asks.
+std::map<uint64_t, std::string>& names = GlobalVar::fresh<std::map<uint64_t, std::string>>();
+
+class FirstFinders : public BaseControl {
+ public:
+  FirstFinders() {
+    pushMeagss(s_getRMBaward, on(this, [this] { ask(101815).quiet().then(on<&FirstFinders::told>()); }));
+  }
+
+ private:
+  static void told(SimpleMsg& m) {
+    constexpr int least = 22;
+    std::vector<Wanted> all;
+    for (int i = m.readCount(least); i > 0; --i) {
+      Wanted one;
+      one.id = m.readInt();
+      one.itemName = m.readStr();
+      m.readInts(one.lv, one.maxNum);
+      for (int more = m.readCount(8); more > 0; --more) {
+        one.awards.push(m.readInt());
+        one.counts.push(m.readInt());
+      }
+      for (int more = m.readCount(8); more > 0; --more) one.playerAry.push_back(m.readInt64());
+      if (!one.playerAry.empty()) learnName(one.playerAry[0]);
+      all.push_back(std::move(one));
+    }
+    SendEvent(UPDATERMBCYGGINFO, all);
+  }
+  static void learnName(Int64 id) {
+    if (!names.try_emplace(id.value()).second) return;
+    OtherActions::look(id, on([id](const Ref<UsData>& who) {
+                         names[id.value()] = who->nickname();
+                         SendEvent(rmbotherdata);
+                       }));
+  }
+};
+
+// Who finds a piece of equipment first has his name on the list, and a prize. The first entry shows what
+// there is to win, the others the pieces by their level, as soon as the server has told them.
+class GiveRMB : public GiveRMBUI {
+ public:
+  GiveRMB() {
+    titleList->selectHandler = on<&GiveRMB::choose>(this);
+    whileShown(UPDATERMBCYGGINFO, on<&GiveRMB::told>(this));
+    whileShown(rmbotherdata, on(this, [this] { choose(titleList->selectedIndex()); }));
+  }
+
+ private:
+  void appeared() override {
+    told({});
+    titleList->setSelectedIndex(0);
+    choose(0);
+    SendEvent(s_getRMBaward);
+  }
+  void told(const std::vector<Wanted>& all) {
+    all_ = all;
+    levels_.clear();
+    Value titles = Value::list({Value::object({{"title", "财源滚滚"}})});
+    for (const Wanted& one : all_) {
+      if (std::ranges::count(levels_, one.lv)) continue;
+      levels_.push_back(one.lv);
+      titles.push(Value::object({{"title", one.lv > rebirth ? std::to_string(one.lv - rebirth) + "转装备"
+                                                            : std::to_string(one.lv) + "级装备"}}));
+    }
+    titleList->setArray(titles);
+  }
+
+  void choose(int entry) {
+    constexpr int prizes = 2101, list = 2102;
+    constexpr int about = 21350, aboutList = 21351;
+    const bool isList = entry > 0;
+    txt_time->setText(period(isList ? list : prizes));
+    txt_tips->setText(ErrorUtil::get(isList ? aboutList : about));
+    pages->setSelectedIndex(isList);
+    isList ? showLevel(size_t(entry) - 1) : showPrizes();
+  }
+  void showPrizes() {
+    Value cids = Value::list(), none = Value::list();
+    const std::string value = Definitions::getZaXiang("rmbshow")["value"].s();
+    for (std::string_view cid : split(value, ","))
+      if (!cid.empty()) cids.push(Value(cid).i()), none.push(0);
+    items->setArray(Items::fitting(cids, none));
+  }
+  void showLevel(size_t level) {
+    Value rows = Value::list();
+    for (const Wanted& one : all_) {
+      if (level >= levels_.size() || one.lv != levels_[level]) continue;
+      const int found = int(one.playerAry.size());
+      const ItemRow& item = Definitions::getItem(one.id);
+      rows.push(Value::object(
+          {{"item", one.id},
+           {"txt_itemName",
+            Value::object({{"text", one.itemName}, {"color", int(ColorUtil::quality(item.color))}})},
+           {"txt_player", found ? names[one.playerAry[0].value()] : "虚位以待"},
+           {"txt_num", ErrorUtil::get("givermb.left", std::max(0, one.maxNum - found))},
+           {"items", Items::fitting(one.awards, one.counts)}}));
+    }
+    awardList->setArray(rows);
+  }
+  // From the day on which the server was opened; a year or more is for ever.
+  static std::string period(int event) {
+    constexpr int64_t day = 24 * 3600 * 1000;
+    constexpr int always = 365;
+    const Value& told = JionPanel::getOpenKaifuFuli(event);
+    if (told.none()) return "";
+    const int64_t opened = DateUtil::getActTime(told["open_date"].i());
+    const int end = told["end"].i();
+    return DateUtil::getUNixTimeStr(opened + told["start"].i() * day) + "——" +
+           (end >= always ? "永久" : DateUtil::getUNixTimeStr(opened + end * day));
+  }
+
+  static constexpr int rebirth = 1000;
+  std::vector<Wanted> all_;
+  std::vector<int> levels_;
+};
+
+// Only two channels have these prizes.
+bool isOpen() {
+  const int channel = MobileConfig::realPid();
+  return (channel == 88 || channel == 35) &&
+         (!JionPanel::getOpenKaifuFuli(2101).none() || !JionPanel::getOpenKaifuFuli(2102).none());
+}
+
+const Feature feature =
+    Feature()
+        .data<FirstFinders>()
+        .window<GiveRMB>("GiveRMB")
+        .block(JionPanel::LUA_KAIFUFULI)
+        .button({.name = "btn_rmb",
+                 .skin = "png.states.round-finder",
+                 .label = "头一件",
+                 .window = "GiveRMB",
+                 .tapped = [] { UIopenManager::Open({.type = "GiveRMB", .action = MenuParams::OPEN}); },
+                 .where = MenuButton::corner,
+                 .order = 8,
+                 .there = isOpen});
+
+}  // namespace

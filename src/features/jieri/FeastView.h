@@ -1,0 +1,63 @@
+#pragma once
+#include "game/Feature.h"
+#include "game/JionPanel.h"
+#include "widgets/Awards.h"
+
+// The hall of a feast, and what it lists: one entry for each that the server's settings name. Their pages
+// have their numbers with a minus, since several entries may look alike.
+inline const std::string feastHall = "jierishengdian";
+
+enum FeastPage {
+  blessings = 10000,  // points of the treasure draw for things
+  overlord,           // for whoever is ahead of all
+  tokens = 10004,     // what beasts drop for things
+  boxes,
+  shop,
+  recharge,
+  hunted,
+  gathered,
+  hunters,  // who has done most of it
+  gatherers,
+  signIn = 10013
+};
+
+template <class Page>
+Feature feastPage(int kind, std::source_location here = std::source_location::current()) {
+  return Feature(here).page<Page>(feastHall, {.index = -kind});
+}
+
+// A page of the hall; the layout has a banner with `caption`, `shuoming` and `time`, and shows what `tell`
+// gives.
+template <class Layout>
+class FeastView : public Layout {
+ public:
+  explicit FeastView(Nested nested = {}) : Layout(std::move(nested)) {
+    this->whileShown(EventControl::returnfuliawarddata, on(this, [this](int activity, bool) {
+                       if (activity == id()) refresh();
+                     }));
+  }
+
+ protected:
+  int id() const { return this->dataSource()["id"].i(); }
+  const Value& settings() const { return JionPanel::getJieRiById(id()); }
+  int cell(size_t number) const {  // of its states
+    const std::vector<int>& states = Awards::getAwardData(id());
+    return number < states.size() ? states[number] : 0;
+  }
+  void claim(int row) const { SendEvent(EventControl::sendlvlaward, id(), row, 0); }
+
+  virtual Value tell() = 0;
+  void refresh() {
+    const Value& settings = this->settings();
+    if (settings.none()) return;
+    Value shown = tell();
+    shown.set("id", id());
+    shown.set("caption", settings["Name"][0]);
+    shown.set("shuoming", settings["describe"][0].s());
+    if (!shown.has("time")) shown.set("time", settings["Time"][0].s());
+    this->setDataSource(shown);
+  }
+
+ private:
+  void appeared() override { refresh(); }
+};

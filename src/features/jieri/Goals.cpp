@@ -1,0 +1,119 @@
+// Pages of a feast with a line for each reward: ingots that were recharged, deeds, and who has done most of
+// them.
+#include <fmt/format.h>
+
+#include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
+#include "features/jieri/FeastView.h"
+#include "people/Rankings.h"
+#include "widgets/AwardsView.h"
+#include "widgets/Basebox.h"
+
+namespace {
+
+const Awards::Activity rewards[] = {
+    // The last cell: ingots recharged since the feast began.
+    Awards::Activity{{.id = recharge,
+                      .group = JionPanel::LUA_JIERI,
+                      .beyond = 1,
+                      .window = feastHall + ",fuli",
+                      .claim = Awards::Cells::asks,
+                      .counts = "awardnum",
+                      .order = Awards::Cells::openFirst}},
+    Awards::Activity{{.id = hunted,
+                      .group = JionPanel::LUA_JIERI,
+                      .before = 1,
+                      .window = feastHall,
+                      .claim = Awards::Cells::asks,
+                      .counts = "awardnum",
+                      .order = Awards::Cells::listed}},
+    Awards::Activity{{.id = gathered,
+                      .group = JionPanel::LUA_JIERI,
+                      .before = 1,
+                      .window = feastHall,
+                      .claim = Awards::Cells::asks,
+                      .counts = "awardnum",
+                      .order = Awards::Cells::listed}}};
+
+class FeastAwards : public AwardsView {
+ public:
+  using AwardsView::AwardsView;
+
+ protected:
+  const Value& settings() const { return Awards::getAwardObj(activity()); }
+  void describe() override {
+    caption->setText(settings()["Name"][0].s());
+    words->setText(settings()["describe"][0].s());
+    time->setText(clock());
+  }
+  void say(Value& row) const override { AwardsView::say(row, row["TXT"]); }
+};
+
+struct JieRi_LeijiChongView : FeastAwards {
+  JieRi_LeijiChongView() : FeastAwards({.texts = "jieri.recharge", .recharge = true}) {}
+  std::string clock() const override {
+    const std::vector<int>& states = Awards::getAwardData(activity());
+    return ErrorUtil::get("jieri.recharge.now", states.empty() ? 0 : states.back(), left());
+  }
+  // The week's days as the device counts them.
+  std::string left() const {
+    constexpr int week = 7, day = 24, hour = 60;
+    if (!settings()["open"][0].i()) return "敬请期待";
+    const Value& now = settings()["daynow"];
+    const std::string clock = DateUtil::getNowTimeFormatHour();  // 09:05
+    return fmt::format("{}天{}小时{}分钟", std::max(0, week - (now.isList() ? now[0] : now).i()),
+                       day - Value(clock.substr(0, 2)).i(), hour - Value(clock.substr(3)).i());
+  }
+};
+
+struct JieRi_HunzhuView : FeastAwards {
+  explicit JieRi_HunzhuView(const char* texts) : FeastAwards({.texts = texts}) {}
+};
+struct Hunted : JieRi_HunzhuView {
+  Hunted() : JieRi_HunzhuView("jieri.hunted") {}
+};
+struct Gathered : JieRi_HunzhuView {
+  Gathered() : JieRi_HunzhuView("jieri.gathered") {}
+};
+
+// Who holds which place now, and what it gives at the end.
+class JieRi_HunRankView : public FeastView<awardsUI> {
+ public:
+  JieRi_HunRankView() {
+    for (UIBase3D* control :
+         std::initializer_list<UIBase3D*>{buy.get(), parts.get(), first.get(), second.get()})
+      control->setVisible(false);
+  }
+
+ private:
+  void appeared() override {
+    constexpr int places = 10;
+    names_.clear();
+    refresh();
+    Rankings::list(id() == gatherers ? Rankings::festivalGems : Rankings::festivalSouls, 0, 1, places,
+                   on(this, [this](const Rankings::Page& all) {
+                     names_.clear();
+                     for (const PaihangVo& one : all) names_.push_back(one.name);
+                     refresh();
+                   }));
+  }
+  Value tell() override {
+    Value rows = Value::list();
+    const Value &award = settings()["award"], &counts = settings()["awardnum"];
+    for (size_t i = 0; i < award.size(); ++i)
+      rows.push(Value::object({{"title", ErrorUtil::get("jieri.place", i + 1)},
+                               {"text", i < names_.size() ? names_[i] : "未上榜"},
+                               {"items", Items::fitting(award[i], counts[i])},
+                               {"state", false}}));
+    return Value::object({{"lines", rows}, {"words", settings()["describe"][0]}});
+  }
+
+  std::vector<std::string> names_;
+};
+
+const Feature pages[] = {
+    feastPage<JieRi_LeijiChongView>(recharge).page<JieRi_LeijiChongView>("fuli", {.index = -recharge}),
+    feastPage<Hunted>(hunted), feastPage<Gathered>(gathered), feastPage<JieRi_HunRankView>(hunters),
+    feastPage<JieRi_HunRankView>(gatherers)};
+
+}  // namespace

@@ -1,0 +1,133 @@
+#include <algorithm>
+
+#include "data/MoneyUtil.h"
+#include "data/text/ErrorUtil.h"
+#include "features/jieri/FeastView.h"
+#include "game/ErrAlert.h"
+#include "layout/sevenSignUI.h"
+#include "widgets/Basebox.h"
+#include "widgets/Flourish.h"
+#include "widgets/Purse.h"
+
+namespace {
+
+constexpr int week = 7;
+const Awards::Activity days{{.id = signIn,
+                             .group = JionPanel::LUA_JIERI,
+                             .window = feastHall + ",fuli",
+                             .counts = "awardnum",
+                             .order = Awards::Cells::listed}};
+constexpr Event<> makeUp{"makeUp"};  // pays for the first day that was missed
+
+class SignInControl : public BaseControl {
+ public:
+  SignInControl() {
+    pushMeagss(makeUp, on(this, [this] {
+                 constexpr int missed = 2;
+                 ask(101801, missed).then(on([] { SendEvent(EventControl::sendawarddata, int(signIn)); }));
+               }));
+  }
+};
+
+// Where the page opens: on the first day that is missing, as long as none before it can be had today.
+int firstDay(const std::vector<int>& states) {
+  int known = -1;
+  for (int day = 0; day < int(states.size()); ++day) {
+    if (states[size_t(day)] != Awards::later)
+      known = day;
+    else if (known < 0 || states[size_t(known)] == Awards::taken)
+      return day < week ? day : 0;
+  }
+  return known < 0 || known >= week ? 0 : known;
+}
+
+// A gift for each of seven days of a feast. Whoever has missed some can pay for them, in their order.
+class SevenSignView : public sevenSignUI {
+ public:
+  SevenSignView() {
+    list_ts->selectHandler = on<&SevenSignView::choose>(this);
+    btn_lingqu->clickHandler = on<&SevenSignView::sign>(this);
+    whileShown(EventControl::returnfuliawarddata, on(this, [this](int activity, bool claimed) {
+                 if (activity != signIn) return;
+                 if (claimed) ErrAlert::Alert("领取成功!");
+                 appeared();
+               }));
+  }
+
+ private:
+  static const Value& settings() { return JionPanel::getJieRiById(signIn); }
+  static bool runs() { return settings()["open"][0].i() == 1; }
+  static int today() { return runs() ? settings()["daynow"][0].i() - 1 : -1; }
+
+  void appeared() override {
+    if (settings().none()) return;
+    states_ = runs() ? Awards::getAwardData(signIn) : std::vector<int>(week, closed);
+    caption->setText(settings()["Name"][0].s());
+    words->setText(settings()["describe"][0].s());
+    Value all = Value::list();
+    for (int day = 0; day < int(states_.size()); ++day) {
+      const int state = states_[size_t(day)];
+      all.push(Value::object({{"clip_qiday", ErrorUtil::get("jieri.day", day + 1)},
+                              {"lab_mc", settings()["TXT"][day].s()},
+                              {"img_item", gifts(day)[0]},
+                              {"yilingqu", state == Awards::taken},
+                              {"dot", state == Awards::open}}));
+    }
+    list_ts->setArray(all);
+    const int first = firstDay(Awards::getAwardData(signIn));
+    list_ts->setSelectedIndex(first);
+    choose(first);
+  }
+  static Value gifts(int day) {
+    return Items::fitting(settings()["award"][day], settings()["awardnum"][day]);
+  }
+
+  void choose(int day) {
+    day_ = std::max(0, day);
+    const int state = size_t(day_) < states_.size() ? states_[size_t(day_)] : int(closed);
+    missed_ = state == Awards::later && day_ <= today();
+    title->setText(settings()["TXT"][day_].s());
+    items->setArray(gifts(day_));
+    yilingqu->setVisible(state == Awards::taken);
+    btn_lingqu->setVisible(state != Awards::taken);
+    btn_lingqu->setDisabled(state != Awards::open && !missed_);
+    btn_lingqu->setLabel(state == Awards::open ? "签到" : missed_ ? "补签" : "未开启");
+    glow_ = state == Awards::open ? Flourish::keep(*btn_lingqu) : nullptr;
+  }
+  void sign() {
+    if (!missed_) return SendEvent(EventControl::sendlvlaward, int(signIn), day_, 0);
+    const std::vector<int>& states = Awards::getAwardData(signIn);
+    const auto end = states.begin() + std::min(day_, int(states.size()));
+    const auto before = std::find_if(states.begin(), end, [](int state) { return state != Awards::taken; });
+    if (before != end)
+      return ErrAlert::Alert("请前往第" + std::to_string(before - states.begin() + 1) + "天签到或依次补签!");
+    const int price = settings()["cost"][0].i();
+    Purse::spend(MoneyUtil::Yuanbao, price, "您即将花费" + std::to_string(price) + "元宝补签一次",
+                 on([] { SendEvent(makeUp); }));
+  }
+
+  static constexpr int closed = -1;
+  std::vector<int> states_;
+  int day_ = 0;
+  bool missed_ = false;
+  Ref<Counted> glow_;
+};
+
+// During a feast the welfare hall has its sign-in, and what comes for recharging.
+std::vector<Entry> welfare() {
+  constexpr int feasts = 2, hidden = 2;
+  const Value& sign = JionPanel::getJieRiById(signIn);
+  if (sign.none() || sign["open"][0].i() == hidden) return {};
+  std::vector<Entry> all;
+  for (int id : {signIn, recharge})
+    if (const Value& one = JionPanel::getJieRiById(id); !one.none())
+      all.push_back({id, one["Name"][0].s(), -id, feasts});
+  return all;
+}
+
+const Feature feature = feastPage<SevenSignView>(signIn)
+                            .data<SignInControl>()
+                            .page<SevenSignView>("fuli", {.index = -signIn})
+                            .entries("fuli", welfare);
+
+}  // namespace

@@ -1,0 +1,196 @@
+// Pages of a feast where one thing is given for another: ingots, tokens, points.
+#include <algorithm>
+
+#include "data/MoneyUtil.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
+#include "features/jieri/FeastView.h"
+#include "game/ErrAlert.h"
+#include "game/GongnengIsOpen.h"
+#include "item/ItemDataManager.h"
+#include "layout/hefu_5UI.h"
+#include "layout/huodong1UI.h"
+#include "layout/jierishengdian_bazhuUI.h"
+#include "layout/jierishengdian_moheUI.h"
+#include "widgets/Basebox.h"
+
+namespace {
+
+constexpr int pointsCell = 20, mostRows = 10;
+
+bool never(int, int) { return false; }
+bool isRow(int id, int row) { return size_t(row) < Awards::getAwardObj(id)["limits"].size(); }
+Awards::Activity trade(int id, int beyond, bool (*can)(int id, int row)) {
+  return Awards::Activity{{.id = id,
+                           .group = JionPanel::LUA_JIERI,
+                           .beyond = beyond,
+                           .window = feastHall,
+                           .claim = Awards::Cells::asks,
+                           .can = can}};
+}
+// Of points, what each has had and the points stand behind the rewards.
+const Awards::Activity trades[] = {trade(blessings, pointsCell + 1 - mostRows, isRow),
+                                   trade(overlord, 0, never), trade(tokens, 0, nullptr),
+                                   trade(boxes, 0, never), trade(shop, 0, never)};
+
+Value goods(int row, const Value& item, const std::string& limit, const std::string& price, bool can,
+            const char* label) {
+  return Value::object({{"index", row},
+                        {"item", item},
+                        {"title", Definitions::getItem(item["cid"]).name},
+                        {"limit", limit},
+                        {"price", price},
+                        {"buy", Value::object({{"label", label}, {"disabled", !can}})}});
+}
+Value thing(const Value& cid, const Value& count) { return Value::object({{"cid", cid}, {"count", count}}); }
+
+class JieRi_TanBaoView : public FeastView<hefu_5UI> {
+ public:
+  JieRi_TanBaoView() {
+    list_libao->renderHandler = on(this, [this](UIBase3D* cell, int) {
+      auto* card = static_cast<hefu_5List_libaoUI*>(cell);
+      card->buy->clickHandler = on(card, [this, card] {
+        constexpr int noMore = 18056;
+        const int row = card->dataSource()["index"].i();
+        left(row) ? claim(row) : ErrAlert::AlertCode(noMore);
+      });
+    });
+    but_cz->setVisible(true);
+    but_cz->setLabel("去寻宝");
+    but_cz->clickHandler = on([] { GongnengIsOpen::OpenModler("baozang"); });
+  }
+
+ private:
+  int left(int row) const {
+    const Value& limits = settings()["limits"];
+    return std::max(0, limits[row].i() - cell(limits.size() + size_t(row)));
+  }
+  Value tell() override {
+    Value rows = Value::list();
+    for (int row = 0; row < int(settings()["limits"].size()); ++row) {
+      Value one = goods(row, thing(settings()["awarditem"][row], settings()["awardnum"][row]),
+                        ErrorUtil::get("jieri.left", left(row)), settings()["cost"][row].s(),
+                        cell(size_t(row)) == Awards::open, "兑换");
+      one.set("money", "png.comp.mist-drop");
+      rows.push(one);
+    }
+    return Value::object(
+        {{"list_libao", rows},
+         {"time", ErrorUtil::get("jieri.points", settings()["Time"][0].s(), cell(pointsCell))}});
+  }
+};
+
+// For each row a cell with its goods, counted from 1; the discounts of the first ones, in tenths; how many
+// were bought; and last the time since when it is so.
+class JieRi_BuyShopView : public FeastView<hefu_5UI> {
+ public:
+  JieRi_BuyShopView() {
+    list_libao->renderHandler = on(this, [this](UIBase3D* cell, int) {
+      auto* card = static_cast<hefu_5List_libaoUI*>(cell);
+      card->buy->clickHandler = on(card, [this, card] {
+        const int row = card->dataSource()["index"].i();
+        if (MoneyUtil::haveNeedb(priceOf(row))) claim(row);
+      });
+    });
+  }
+
+ private:
+  int rows() const {
+    return std::clamp(settings()["refreshnum"][0].i(), 0, int(Awards::getAwardData(id()).size()));
+  }
+  int discounts() const { return std::clamp(settings()["discountnum"][0].i(), 0, rows()); }
+  int goodOf(int row) const { return cell(size_t(row)) - 1; }
+  int priceOf(int row) const {
+    const int price = settings()["awardprice"][goodOf(row)].i();
+    const int tenths = row < discounts() ? cell(size_t(rows() + row)) : 0;
+    return tenths > 0 ? int(tenths / 10. * price) : price;
+  }
+  Value tell() override {
+    Value all = Value::list();
+    for (int row = 0; row < rows(); ++row) {
+      const int good = goodOf(row), bought = cell(size_t(rows() + discounts() + row));
+      if (good < 0 || settings()["awarditem"][good].none()) continue;
+      const int left = std::max(0, settings()["limits"][good].i() - bought);
+      const int price = settings()["awardprice"][good].i();
+      const bool cheaper = priceOf(row) < price;
+      all.push(
+          goods(row, thing(settings()["awarditem"][good], 1),
+                cheaper ? ErrorUtil::get("jieri.cheaper", left, price) : ErrorUtil::get("jieri.left", left),
+                std::to_string(priceOf(row)), left > 0, left ? "购买" : "售罄"));
+    }
+    const std::vector<int>& states = Awards::getAwardData(id());
+    return Value::object(
+        {{"list_libao", all},
+         {"time", states.empty() ? "" : "上次刷新时间:" + DateUtil::getShijianTime(states.back())}});
+  }
+};
+
+class JieRi_BossView : public FeastView<huodong1UI> {
+ public:
+  JieRi_BossView() {
+    list_item->renderHandler = on(this, [this](UIBase3D* cell, int) {
+      auto* row = static_cast<huodong1List_itemUI*>(cell);
+      row->btn_tisheng->clickHandler = on(row, [this, row] {
+        const int index = row->dataSource()["index"].i();
+        have(index) >= settings()["costnum"][index].i() ? claim(index) : ErrAlert::Alert("物品数量不足");
+      });
+    });
+    whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on(this, [this] { refresh(); }));
+  }
+
+ private:
+  int have(int row) const { return ItemDataManager::getItemCntByItemCid(settings()["costitem"][row].i()); }
+  Value tell() override {
+    Value rows = Value::list();
+    for (int row = 0; row < int(settings()["award"].size()); ++row)
+      rows.push(Value::object(
+          {{"index", row},
+           {"materials", Value::list({thing(settings()["costitem"][row], settings()["costnum"][row])})},
+           {"item_num", std::to_string(have(row)) + "/" + settings()["costnum"][row].s()},
+           {"items", Items::fitting(settings()["award"][row], settings()["awardnum"][row])},
+           {"btn_tisheng", "兑换"}}));
+    return Value::object({{"list_item", rows}});
+  }
+};
+
+class JieRi_MoHeView : public FeastView<jierishengdian_moheUI> {
+ public:
+  JieRi_MoHeView() {
+    for (auto [button, row] : {std::pair(but_gm.get(), 0), {but_gm5.get(), 1}})
+      button->clickHandler = on(this, [this, row = row] {
+        if (MoneyUtil::haveNeedb(settings()["costgold"][row].i())) claim(row);
+      });
+  }
+
+ private:
+  Value tell() override {
+    const Value &count = settings()["awardnum"], &price = settings()["costgold"];
+    return Value::object(
+        {{"img_item", thing(settings()["awarditem"][0], count[0])},
+         {"lab_text", ErrorUtil::get("jieri.saved", count[1].l() * price[0].l() - price[1].l())},
+         {"lab_yuanbao", price[0].s()},
+         {"lab_yuanbao5", price[1].s()}});
+  }
+};
+
+class JieRi_BaZhuView : public FeastView<jierishengdian_bazhuUI> {
+ public:
+  JieRi_BaZhuView() {
+    but_duihuan->clickHandler = on(this, [this] {
+      constexpr int notYou = 21041;
+      cell(0) ? claim(0) : ErrAlert::AlertCode(notYou);
+    });
+  }
+
+ private:
+  Value tell() override {
+    return Value::object({{"items", Items::fitting(settings()["awarditem"], settings()["awardnum"])}});
+  }
+};
+
+const Feature pages[] = {feastPage<JieRi_TanBaoView>(blessings), feastPage<JieRi_BuyShopView>(shop),
+                         feastPage<JieRi_BossView>(tokens), feastPage<JieRi_MoHeView>(boxes),
+                         feastPage<JieRi_BaZhuView>(overlord)};
+
+}  // namespace

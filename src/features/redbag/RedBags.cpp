@@ -1,0 +1,122 @@
+#include <algorithm>
+#include <deque>
+
+#include "data/text/ErrorUtil.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/JionPanel.h"
+#include "game/UserData.h"
+#include "hud/Overlays.h"
+#include "layout/hongbaoUI.h"
+#include "layout/hongbaoxiaoUI.h"
+#include "ui/stage/App.h"
+#include "widgets/Awards.h"
+#include "widgets/Won.h"
+
+namespace {
+
+constexpr int redId = 8009;  // the activity that bags are taken from
+
+const Value& settings() { return JionPanel::entry(JionPanel::LUA_TEHUI, redId); }
+
+struct RedBag {
+  int64_t gold = 0;
+  std::string name;  // who gives it
+
+  std::string text() const { return ErrorUtil::get(20086, name, gold); }
+  int index() const {  // by which a claim names it
+    const Value& kinds = settings()["awardgold"];
+    auto kind = std::ranges::find_if(kinds, [this](const Value& one) { return one.l() == gold; });
+    return kind == kinds.end() ? 0 : int(kind - kinds.begin());
+  }
+};
+
+// What the window tells next. Each bag that was tapped waits here until the server has said what was in it.
+std::deque<RedBag>& taken = GlobalVar::fresh<std::deque<RedBag>>();
+std::string& from = GlobalVar::fresh<std::string>();  // the text of the one that the window shows
+
+// Bags fall one after the other, and each can be caught for five seconds.
+class RedbagRainView : public BaseControl {
+ public:
+  RedbagRainView() {
+    view_->take->clickHandler = on<&RedbagRainView::claim>(this);
+    onReply(8320, on(this, [this](SimpleMsg& m) {
+              const int64_t gold = m.readInt();
+              waiting_.push_back({gold, m.readStr()});
+              next();
+            }));
+    pushMeagss(EventControl::returnfuliawarddata, on(this, [](int activity, bool) {
+                 if (activity != redId) return;
+                 from = taken.empty() ? "" : taken.front().text();
+                 if (!taken.empty()) taken.pop_front();
+                 UIopenManager::Open({.type = "redbag", .action = MenuParams::OPEN, .tag = 1});
+               }));
+  }
+  ~RedbagRainView() override { Overlays::close(view_); }
+
+ private:
+  void next() {
+    constexpr int stays = 5000;  // milliseconds
+    if (falls_ || waiting_.empty()) return;
+    falls_ = true;
+    now_ = std::move(waiting_.front());
+    waiting_.pop_front();
+    view_->from->setText(now_.text());
+    Overlays::show(view_, Overlays::prompt, [](int) { return true; });
+    App::timer.doOnce(stays, on(this, [this] {
+                        falls_ = false;
+                        Overlays::close(view_);
+                        next();
+                      }));
+  }
+
+  void claim() {
+    constexpr int onTrial = 21081;
+    const PlayerData& own = *UserData::getInstance().data;
+    if (own.vip <= GlobalVar::MinVipLvl) return UIopenManager::Open({"viptishi"});
+    if (own.vipLeftTime) return ErrAlert::AlertCode(onTrial);
+    taken.push_back(now_);
+    ask(100640, redId, now_.index(), 0).orElse(on(this, [](int code) {
+      if (!taken.empty()) taken.pop_back();
+      Awards::refused(code);
+    }));
+    Overlays::close(view_);
+  }
+
+  const Ref<hongbaoxiaoUI> view_ = make<hongbaoxiaoUI>();
+  std::deque<RedBag> waiting_;
+  RedBag now_;
+  bool falls_ = false;
+};
+
+// What was in a bag, and how many more there can be today.
+class MRedShowView : public hongbaoUI {
+ public:
+  MRedShowView() {
+    clickHandler = on(this, [this] {
+      if (!Won::finish(*this)) close();
+    });
+  }
+  // The window is asked for with each word of the server, also while it is open.
+  void setDataSource(const Value&) override { tell(); }
+
+ private:
+  void appeared() override { Won::enter(*this); }
+  void tell() {
+    constexpr int leftText = 21104;
+    const std::vector<int>& states = Awards::getAwardData(redId);
+    const PlayerData& own = *UserData::getInstance().data;
+    const Value& most = settings()["count"];
+    const int cap = own.vip > 0 && most.size() ? most[std::min(size_t(own.vip), most.size()) - 1].i() : 0;
+    const int left = std::max(0, cap - (states.size() > 1 ? states[1] : 0));
+    lab_money->setText(std::to_string(states.empty() ? 0 : states[0]));
+    count_text->setText(ErrorUtil::get(leftText, left));
+    from_text->setText(from);
+  }
+};
+
+const Feature feature =
+    Feature().data<RedbagRainView>().window<MRedShowView>("redbag").block(JionPanel::LUA_TEHUI);
+
+}  // namespace

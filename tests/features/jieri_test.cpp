@@ -1,0 +1,114 @@
+#include "data/time/DateUtil.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/JionPanel.h"
+#include "game/MessageAlert.h"
+#include "game/RedDot.h"
+#include "game/UserData.h"
+#include "layout/awardsUI.h"
+#include "layout/hefu_5UI.h"
+#include "layout/huodong1UI.h"
+#include "layout/jierishengdianUI.h"
+#include "layout/sevenSignUI.h"
+#include "widgets/Awards.h"
+
+#include "Activities.h"
+#include "item/Owner.h"
+#include "support/Screen.h"
+
+namespace {
+
+// The third day of the year's last feast.
+struct Feast : Screen, Owner {
+  Feast() {
+    realm->setClock(202612251000);
+    own({{20001, 210200128, 11}});
+    until([] { return DateUtil::getSevertTime() == 20261225; });
+    Value(role()["money"]).set("yb", 1000);
+    UserData::getInstance().data->yb = 1000;
+    EXPECT_TRUE(until([] { return !Awards::getAwardData(10013).empty(); }));
+  }
+  ~Feast() override {
+    GlobalVar::dispose();
+    UserData::getInstance().dispose();
+  }
+  template <class Layout>
+  Ref<Layout> open(int entry) {
+    UIopenManager::Open({.type = "jierishengdian", .index = entry, .action = MenuParams::OPEN});
+    return dynamic_cast<Layout*>(window().page->getChildAt(0));
+  }
+  static jierishengdianUI& window() {
+    return dynamic_cast<jierishengdianUI&>(*UIopenManager::getDiaog("jierishengdian"));
+  }
+  int count(int item) { return Character(*realm, *realm->player(role()["id"].l())).count(item); }
+};
+
+}  // namespace
+
+TEST_F(Feast, paysForMissedDaysInTheirOrder) {
+  auto page = open<sevenSignUI>(10013);
+  EXPECT_EQ(page->btn_lingqu->label(), "补签");
+  EXPECT_EQ(page->list_ts->selectedIndex(), 0);
+  page->list_ts->setSelectedIndex(1);
+  tap(*page->btn_lingqu);  // the first is missing
+  EXPECT_FALSE(MessageAlert::Instance().isPopup());
+  page->list_ts->setSelectedIndex(0);
+  tap(*page->btn_lingqu);
+  tap(*MessageAlert::Instance().but_1);
+  ASSERT_TRUE(until([&] { return Awards::getAwardData(10013)[0] == Awards::taken; }));
+  EXPECT_EQ(page->list_ts->selectedIndex(), 1);
+  EXPECT_TRUE(until([] { return UserData::getInstance().data->yb == 980; }));
+  page->list_ts->setSelectedIndex(2);
+  EXPECT_EQ(page->btn_lingqu->label(), "签到");
+  EXPECT_TRUE(RedDot::lit("fuli.10013"));
+  tap(*page->btn_lingqu);
+  tap(*page->btn_lingqu);
+  EXPECT_TRUE(until([] { return !RedDot::lit("fuli.10013"); }));
+  page->list_ts->setSelectedIndex(3);
+  EXPECT_TRUE(page->btn_lingqu->disabled());
+}
+
+TEST_F(Feast, takesItsTokensForThings) {
+  constexpr int token = 210200128, page1 = 210200076;
+  auto page = open<huodong1UI>(10004);
+  ASSERT_TRUE(until([&] { return RedDot::lit("jierishengdian.10004"); }));
+  auto trade = [&](int row) {
+    tap(*dynamic_cast<huodong1List_itemUI*>(page->list_item->getCell(row))->btn_tisheng);
+  };
+  trade(1);  // takes 30
+  trade(0);
+  EXPECT_TRUE(until([&] { return count(token) == 1; }));
+  EXPECT_EQ(count(page1), 5);
+  EXPECT_TRUE(until([&] { return page->list_item->getItem(0)["item_num"].s() == "1/10"; }));
+  EXPECT_TRUE(until([] { return !RedDot::lit("jierishengdian.10004"); }));
+}
+
+TEST_F(Feast, hasAShopWhoseFirstGoodsAreCheaper) {
+  auto page = open<hefu_5UI>(10006);
+  ASSERT_TRUE(until([&] { return page->list_libao->length() == 6; }));
+  const Value first = page->list_libao->getItem(0);
+  const int cid = first["item"]["cid"].i(), before = count(cid);
+  const Value& goods = JionPanel::getJieRiById(10006);
+  int at = 0;
+  while (goods["awarditem"][at].i() != cid) ASSERT_LT(++at, 20);
+  const int price = goods["awardprice"][at].i() * 6 / 10;
+  EXPECT_EQ(first["price"].s(), std::to_string(price));
+  tap(*dynamic_cast<hefu_5List_libaoUI*>(page->list_libao->getCell(0))->buy);
+  EXPECT_TRUE(until([&] { return count(cid) == before + 1; }));
+  EXPECT_TRUE(until([&] { return UserData::getInstance().data->yb == 1000 - price; }));
+}
+
+// What is shown goes with the feast, even under the finger, and its hall closes with the last of it.
+TEST_F(Feast, isOverForEverybodyAtOnce) {
+  auto page = open<awardsUI>(10007);
+  expectWarning("800004", true);  // his new rank concerns those who see him
+  recharged(*realm, role(), 6000);
+  SendEvent(EventControl::sendawarddata, 10007);
+  ASSERT_TRUE(until([&] { return RedDot::lit("jierishengdian.10007"); }));
+  realm->setClock(202612312359);
+  tap(*dynamic_cast<awardsLinesUI*>(page->lines->getCell(0))->take);
+  // A minute after midnight everybody asks anew.
+  EXPECT_TRUE(until([] { return Feature::entries("jierishengdian").empty(); }, 50));
+  EXPECT_FALSE(window().isPopup());
+  EXPECT_FALSE(RedDot::lit("jierishengdian"));
+}

@@ -1,0 +1,83 @@
+#include "data/table/Tables.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/JionPanel.h"
+#include "game/UserData.h"
+#include "layout/hongbaoUI.h"
+#include "layout/hongbaoxiaoUI.h"
+#include "ui/UI3D.h"
+
+#include "Activities.h"
+#include "item/Owner.h"
+#include "support/Screen.h"
+
+namespace {
+
+struct RedBags : Screen, Owner {
+  RedBags() {
+    own({{20001, 210200003, 1}});
+    frame = Feature::showFrame();
+    role().set("vip", 6);
+    UserData::getInstance().data->vip = 6;
+    SendEvent(EventControl::sendawardgiftdata, int(JionPanel::LUA_TEHUI));
+    until([] { return !JionPanel::entry(JionPanel::LUA_TEHUI, 8009).none(); });
+  }
+  ~RedBags() override {
+    frame.clear();
+    GlobalVar::dispose();
+    UserData::getInstance().dispose();
+  }
+  static hongbaoxiaoUI* bag() {
+    return dynamic_cast<hongbaoxiaoUI*>(View::shown(hongbaoxiaoUI::path, *UI3D::wrapperMainui));
+  }
+  static hongbaoUI* window() {
+    auto* dialog = dynamic_cast<hongbaoUI*>(UIopenManager::getDiaog("redbag"));
+    return dialog && dialog->isPopup() ? dialog : nullptr;
+  }
+  void push(int gold, const char* name) {
+    realm->player(role()["id"].l())->push(8320, gold, std::string(name));
+  }
+  std::vector<Ref<UI3D>> frame;
+};
+
+}  // namespace
+
+TEST_F(RedBags, fallOneByOneAndTellWhatWasInThem) {
+  const int before = role()["money"]["yb"].i();
+  recharged(*realm, role(), 128'000);  // by himself: a bag of 88 for everybody
+  push(8, "白芷");
+  ASSERT_TRUE(until([] { return bag(); }));
+  EXPECT_EQ(bag()->from->text(), "沧澜的红包，88元宝");
+  tap(*bag()->take);
+  ASSERT_TRUE(until([] { return window(); }));
+  EXPECT_EQ(window()->lab_money->text(), "88");
+  EXPECT_EQ(window()->from_text->text(), "沧澜的红包，88元宝");
+  EXPECT_EQ(role()["money"]["yb"].i(), before + 128'088);
+  UIopenManager::closeDialog("redbag");
+
+  // The other waits until the five seconds of the first are over. There is none for it on the realm: it was
+  // somebody else's, and its name is nobody's.
+  EXPECT_FALSE(bag());
+  ASSERT_TRUE(until([] { return bag(); }, 20));
+  EXPECT_EQ(bag()->from->text(), "白芷的红包，8元宝");
+  tap(*bag()->take);
+  EXPECT_FALSE(until([] { return window(); }));
+  recharged(*realm, role(), 30'000);
+  ASSERT_TRUE(until([] { return bag(); }, 20));
+  tap(*bag()->take);
+  ASSERT_TRUE(until([] { return window(); }));
+  EXPECT_EQ(window()->from_text->text(), "沧澜的红包，8元宝");
+}
+
+TEST_F(RedBags, areForGuestsOfRank) {
+  push(8, "白芷");
+  ASSERT_TRUE(until([] { return bag(); }));
+  UserData::getInstance().data->vip = GlobalVar::MinVipLvl;
+  tap(*bag()->take);
+  EXPECT_TRUE(UIopenManager::isOpen("viptishi"));
+  EXPECT_TRUE(bag());
+  UserData::getInstance().data->vip = 6;
+  UserData::getInstance().data->vipLeftTime = 1;
+  tap(*bag()->take);
+  EXPECT_TRUE(bag());  // a rank on trial only looks
+}
