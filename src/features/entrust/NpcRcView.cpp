@@ -136,6 +136,7 @@ class MobileNpcRcView : public npc_richangUI {
 
   void setDataSource(const Value& talk) override {
     introduce(*this, talk["npcid"]);
+    usual_ = words->text();
     first_ = true;
     wish_ = false;
     if (!followed()) SendEvent(s_richang);
@@ -168,15 +169,17 @@ class MobileNpcRcView : public npc_richangUI {
     pages->setSelectedIndex(state == DELIVER);
     lab_cishu->setText(ErrorUtil::get("entrust.left", left()));
     stars_->setStarNum(task ? starsOf(task->tID) : 0, std::exchange(first_, false));
-    but_queding->setVisible(state != ACCEPTED);
+    but_queding->setVisible(task && state != ACCEPTED);
     but_queding->setDisabled(state != ACCEPT || !left());
     but_jixu->setVisible(state == ACCEPTED);
     btn_yijian->setVisible(task.has_value());
     but_goumai->setVisible(!task && !left());
     but_goumai->setDisabled(forSale() <= 0 && ofCards("chumo_count") >= ofCards("chumo_count", true));
+    stars->setVisible(task.has_value());
+    given->setVisible(task.has_value());
     if (!task) {
-      lab_renwu->setText(ErrorUtil::get("entrust.none"));
-      return prizes->setArray(Value::list());
+      words->setText(usual_);
+      return lab_renwu->setText(ErrorUtil::get("entrust.none"));
     }
     const Value &row = task->row(), &goods = row["award"]["goods"];
     const Value& kill = row["execute"]["kill"];
@@ -241,12 +244,14 @@ class MobileNpcRcView : public npc_richangUI {
   void buy() {
     constexpr int noMore = 10024, cards = 2180061;
     if (forSale() > 0)
-      return Quantity::ask({.deed = "购买",
-                            .title = "除魔任务",
-                            .most = forSale(),
-                            .price = bought() * rules()["add_gold"].i() + rules()["buy_gold"].i(),
-                            .money = MoneyUtil::Yuanbao,
-                            .ok = on([](int count) { SendEvent(s_buyRichangnum, count); })});
+      return Quantity::ask(
+          {.deed = "购买",
+           .item = Value::object({{"frame", "png.comp.slot"}, {"icon", "png.comp.scroll"}, {"count", ""}}),
+           .title = "除魔任务",
+           .most = forSale(),
+           .price = bought() * rules()["add_gold"].i() + rules()["buy_gold"].i(),
+           .money = MoneyUtil::Yuanbao,
+           .ok = on([](int count) { SendEvent(s_buyRichangnum, count); })});
     if (ofCards("chumo_count") >= ofCards("chumo_count", true)) return ErrAlert::AlertCode(noMore);
     MessageAlert::Instance().alertText(ErrorUtil::get(cards),
                                        {.ok = on([] { UIopenManager::Open({.type = "vip", .index = 1}); }),
@@ -254,6 +259,7 @@ class MobileNpcRcView : public npc_richangUI {
   }
 
   const Ref<NpcRcViewXing> stars_ = make<NpcRcViewXing>(*stars);
+  std::string usual_;  // what he says when he wants nothing
   bool first_ = true;  // nobody has seen this slip yet
   bool wish_ = false;  // it was done by others, and is to give all that it can
 };
