@@ -18,6 +18,7 @@ struct GiftPages : Screen, InGame {
     UserData::getInstance().userId = wide(realm->account("player")["roles"][0]["id"].l());
   }
   ~GiftPages() override {
+    UserData::getInstance().dispose();
     GlobalVar::dispose();
     MobileConfig::reload();
   }

@@ -6,6 +6,7 @@
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
 #include "game/RedDot.h"
+#include "game/UserData.h"
 #include "layout/kaifumubiaoUI.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
@@ -30,6 +31,7 @@ struct Goals : Screen, InGame {
   }
   ~Goals() override {
     RunningGame::set(nullptr);
+    UserData::getInstance().dispose();
     GlobalVar::dispose();
   }
 

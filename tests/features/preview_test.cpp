@@ -20,7 +20,10 @@ struct Preview : Screen, InGame {
     window = dynamic_cast<gongnengUI*>(UIopenManager::getDiaog("GongNengTiShi"));
     until([this] { return window->title->text() == "翅膀"; });
   }
-  ~Preview() override { GlobalVar::dispose(); }
+  ~Preview() override {
+    UserData::getInstance().dispose();
+    GlobalVar::dispose();
+  }
   Character me() { return {*realm, *realm->player(realm->account("player")["roles"][0]["id"].l())}; }
 
   std::vector<Ref<BaseControl>> controls;

@@ -3,6 +3,7 @@
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
+#include "game/UserData.h"
 #include "layout/lianzhi_2UI.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
@@ -22,6 +23,7 @@ struct Training : Screen, InGame {
   }
   ~Training() override {
     RunningGame::set(nullptr);
+    UserData::getInstance().dispose();
     GlobalVar::dispose();
   }
   void open() {
