@@ -15,16 +15,9 @@ struct Besieger : Company {
     ASSERT_TRUE(patiently([] { return HookDataControl::current != nullptr; }));
     HookDataControl::current->startHook(seal);
   }
-  // Strong enough to break it alone.
-  void arrive(int guild) {
-    constexpr int sword = 102101104, strong = 300'000;
-    Value lines = Value::list();
-    for (int part : {1, 3, 4, 5, 6, 7, 8}) lines.push(Value::list({part, strong}));  // health, each attack
+  void belong(int guild) {
     realm->newcomer.set("guild", guild);
     realm->newcomer.set("guildName", "g" + std::to_string(guild));
-    realm->newcomer.set(
-        "items",
-        Value::list({Value::object({{"seq", 10001}, {"cid", sword}, {"count", 1}, {"recast", lines}})}));
   }
 };
 
@@ -44,18 +37,20 @@ TEST(Besieger2, DISABLED_guest) {
 
 TEST_F(Besieger, twoGuildsTakeTheSealFromEachOther) {
   born(66, field, 27, 27);
+  realm->newcomer.set("life", 10'000'000);  // each could do it alone
+  realm->newcomer.set("blow", Value::list({300'000, 300'000}));
   auto guild = [](int id) {
     return Value::object({{"id", id}, {"name", "g" + std::to_string(id)}, {"people", Value::list()}});
   };
   realm->state.set("guilds", Value::list({guild(1), guild(2)}));
   realm->state.set("city", Value::object({{"guild", 0}, {"applied", 0}}));
   realm->setClock(202612242101);
-  arrive(1);
+  belong(1);
   enter("yunhai");
   fight();
   ASSERT_TRUE(patiently([] { return Siege::now().gonghuiID == wide(1); })) << texts();
 
-  arrive(2);
+  belong(2);
   Visitor guest(realm->url(), "Besieger2.DISABLED_guest");
   EXPECT_TRUE(patiently([] { return Siege::now().gonghuiID == wide(2); })) << texts();
   EXPECT_EQ(Siege::owner().guild, "g2");
