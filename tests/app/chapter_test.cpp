@@ -117,6 +117,13 @@ TEST_F(Chapter, isPlayedFromTheFirstTapToTheLast) {
 // for, and something to wear where that is wanted; what he doesn't need he leaves behind.
 TEST_F(Chapter, goesOnUntilHeHasSignedForHimself) {
   constexpr int first = 11, last = 36, city = 10300;
+  const std::map<int, std::pair<const char*, int>> opens{
+      {11, {"mobileLiveness", 0}}, {13, {"mobileHeCheng", 0}}, {14, {"pray", 0}},
+      {15, {"paimaihang", 0}},     {16, {"paihangbang", 0}},   {17, {"chengjiu", 0}},
+      {18, {"juese", 5}},          {19, {"juese", 6}},         {21, {"zb_zhuzao", 1}},
+      {22, {"baozang", 0}},        {25, {"yongzhezhilu", 1}},  {26, {"yabiao", 0}},
+      {27, {"shenlu", 0}},         {28, {"juese", 7}},         {30, {"ZiziRuviZi", 0}},
+      {31, {"ZhenBaoJiNeng", 0}},  {34, {"hanghui", 0}}};
   for (auto [field, value] : std::initializer_list<std::pair<const char*, int>>{
            {"lvl", first}, {"scene", city}, {"x", 43}, {"y", 22}})
     realm->newcomer.set(field, value);
@@ -140,6 +147,13 @@ TEST_F(Chapter, goesOnUntilHeHasSignedForHimself) {
         me.give(kind + (number < 31 ? 4 : 2));
     realm->did(*player, "level");
     ASSERT_TRUE(playsUntil([=] { return quest() != number && sceneReady(); })) << number << ": " << texts();
+    // What it opens is there at once.
+    if (auto opened = opens.find(number); opened != opens.end()) {
+      auto [window, page] = opened->second;
+      UIopenManager::Open({.type = window, .index = page, .action = MenuParams::OPEN});
+      EXPECT_TRUE(until([window = window] { return UIopenManager::isOpen(window); })) << window << texts();
+      UIopenManager::closeAll();
+    }
   }
   EXPECT_TRUE(role["titles"].has("104"));
   EXPECT_TRUE(sees("今天也得有人过")) << texts();
