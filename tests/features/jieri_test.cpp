@@ -11,6 +11,7 @@
 #include "layout/jierishengdianUI.h"
 #include "layout/sevenSignUI.h"
 #include "widgets/Awards.h"
+#include "world/map/MapEffectControl.h"
 
 #include "Activities.h"
 #include "item/Owner.h"
@@ -100,6 +101,8 @@ TEST_F(Feast, hasAShopWhoseFirstGoodsAreCheaper) {
 
 // What is shown goes with the feast, even under the finger, and its hall closes with the last of it.
 TEST_F(Feast, isOverForEverybodyAtOnce) {
+  constexpr int town = 10100;
+  EXPECT_TRUE(until([] { return MapEffectControl::weatherOf(town) == "weather-slips"; }));
   auto page = open<awardsUI>(10007);
   expectWarning("800004", true);  // his new rank concerns those who see him
   recharged(*realm, role(), 6000);
@@ -111,4 +114,5 @@ TEST_F(Feast, isOverForEverybodyAtOnce) {
   EXPECT_TRUE(until([] { return Feature::entries("jierishengdian").empty(); }, 50));
   EXPECT_FALSE(window().isPopup());
   EXPECT_FALSE(RedDot::lit("jierishengdian"));
+  EXPECT_NE(MapEffectControl::weatherOf(town), "weather-slips");
 }

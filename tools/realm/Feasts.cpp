@@ -43,7 +43,7 @@ int shiftNow() {
 }
 int tenths(int row) { return row ? 8 : 6; }
 
-const Rules feastRules([](Realm& realm, const Ref<Crowd>&) {
+const Rules feastRules([](Realm& realm, const Ref<Crowd>& crowd) {
   activity({.id = blessings,
             .again = true,
             .reached =
@@ -159,9 +159,10 @@ const Rules feastRules([](Realm& realm, const Ref<Crowd>&) {
               return day == settings["daynow"][0].i() - 1;
             }});
 
-  // Deeds count while a feast is on. Beasts have something that belongs to it, one in fifty.
-  realm.count([&realm](Guest& guest, std::string_view deed, int what) {
-    constexpr int rare = 50;
+  // Deeds count while a feast is on. Beasts have something that belongs to it, one in fifty, and then its own
+  // foe is not far.
+  realm.count([&realm, crowd](Guest& guest, std::string_view deed, int what) {
+    constexpr int rare = 50, grown = 30;
     const bool hunts = deed == "kill";
     if (!hunts && deed != "gather" && deed != "draw") return;
     const Value feast = realm.settings(guest, tokens);
@@ -178,7 +179,9 @@ const Rules feastRules([](Realm& realm, const Ref<Crowd>&) {
     Value(me.data["ranked"])
         .set(std::to_string(hunts ? PaihangVo::festivalSouls : PaihangVo::festivalGems),
              count(me, id, "count"));
-    if (hunts && count(me, id, "count") % rare == 1) me.give(feast["costitem"][0].i(), 1, Character::got);
+    if (!hunts || count(me, id, "count") % rare != 1) return;
+    me.give(feast["costitem"][0].i(), 1, Character::got);
+    if (me.data["lvl"].i() >= grown) crowd->ambush(me.data["id"].l(), feast["foe"].i(), 1);
   });
 
   // Whoever missed days of signing in gets the first of them, for ingots.

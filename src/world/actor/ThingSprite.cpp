@@ -29,6 +29,7 @@
 #include "world/map/MapEffectControl.h"
 #include "world/map/MapSprite.h"
 #include "world/map/MapUtil.h"
+#include "world/map/SceneMood.h"
 
 namespace {
 
@@ -72,6 +73,10 @@ ThingSprite::ThingSprite() {
                }));
   pushMeagss(EventControl::setfuzhudata, on(this, [this] {  // what the player wants to see
                for (const Ref<Thing>& thing : thingList_) thing->upDateLook();
+             }));
+  pushMeagss(EventControl::sceneMood, on(this, [this] {
+               addEffects();  // in place of those that are there
+               showAir();
              }));
   App::timer.doFrameLoop(1, on<&ThingSprite::frame>(this));
   App::timer.doFrameLoop(sortFrames, on<&ThingSprite::sort>(this));
@@ -195,9 +200,15 @@ void ThingSprite::sceneChanged() {
   addSafeMarks();
   addTablets();
   addFollowers();
-  int scene = UserData::getInstance().data->sceneId;
-  light_->show(SceneLight::of(scene));
   GlobalVar::engine->screen->add(light_);
+  showAir();
+}
+
+void ThingSprite::showAir() {
+  const int scene = UserData::getInstance().data->sceneId;
+  light_->show(SceneLight::of(scene));
+  if (weather_) weather_->removeFromLayer();
+  weather_ = nullptr;
   if (MapEffectControl::weatherOf(scene).empty()) return;
   weather_ = make<MapEffectControl>(scene);
   GlobalVar::engine->eff3d->add(weather_);
@@ -208,14 +219,16 @@ void ThingSprite::addEffects() {
   constexpr int android = 2;
   if (Config::platformType == android) return;
   uint32_t number = 0;
-  for (const Value& row : Definitions::getEffects(UserData::getInstance().data->sceneId)) {
+  const int scene = UserData::getInstance().data->sceneId;
+  const Value& mood = SceneMood::of(scene);
+  for (const Value& row : Definitions::getEffects(scene)) {
     Point place{row["px"].d(), row["py"].d()}, cell = MapUtil::getPosition(place);
     auto effect = make<ThingData>();
     effect->kind = AnKind::EFFECT;
-    effect->cid = row["cid"].s();
+    effect->cid = (mood.has("lamps") ? mood["lamps"] : row["cid"]).s();
     effect->id = {++number};
     effect->px = int(cell.x), effect->py = int(cell.y);
-    if (effect->cid != "anquanqu") add(effect)->setPlace(place);
+    if (row["cid"].s() != "anquanqu") add(effect)->setPlace(place);
   }
 }
 

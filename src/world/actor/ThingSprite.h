@@ -82,6 +82,7 @@ class ThingSprite : public BaseControl {
   void addExits();
   void addDoors();
   void addEffects();
+  void showAir();  // light and weather
   void addSafeMarks();
   void addTablets();
   void addFollowers();

@@ -5,6 +5,7 @@
 #include "data/table/Definitions.h"
 #include "engine/effect/EffectUtil.h"
 #include "world/actor/ThingSprite.h"
+#include "world/map/SceneMood.h"
 
 namespace {
 constexpr double least = 5000, most = 10'000;  // milliseconds from one lightning to the next
@@ -13,6 +14,7 @@ constexpr double least = 5000, most = 10'000;  // milliseconds from one lightnin
 bool MapEffectControl::rainsIn(int scene) { return scene == 20701 || scene == 34000; }
 
 std::string MapEffectControl::weatherOf(int scene) {
+  if (const Value& mood = SceneMood::of(scene); mood.has("weather")) return mood["weather"].s();
   return rainsIn(scene) ? "xiayu" : Definitions::getScene(scene).row["weather"].s();
 }
 

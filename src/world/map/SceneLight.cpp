@@ -6,6 +6,7 @@
 #include "data/table/Definitions.h"
 #include "engine/Instance3D.h"
 #include "engine/QuadPainter.h"
+#include "world/map/SceneMood.h"
 
 namespace {
 constexpr int columns = 16, rows = 12;  // fine enough that nobody sees the quads
@@ -41,6 +42,7 @@ SceneLight::SceneLight() : white_(make<TextureSet>(Bitmap{4, 4, Bytes(4 * 4 * 4,
 }
 
 const Value& SceneLight::of(int scene) {
+  if (const Value& mood = SceneMood::of(scene); mood.has("light")) return mood["light"];
   const Value &all = Definitions::getJson("light"), &own = all[scene];
   return own.none() ? all[Definitions::getScene(scene).loopTo] : own;
 }
@@ -53,13 +55,14 @@ void SceneLight::show(const Value& row) {
 void SceneLight::mix(double width, double height) {
   width_ = width, height_ = height;
   vertices_.clear();
-  Tone above = Tone::of(row_["above"]), corners = Tone::of(row_["corners"]);
+  Tone above = Tone::of(row_["above"]), corners = Tone::of(row_["corners"]), all = Tone::of(row_["all"]);
   double reach = row_["reach"].d();
   auto vertex = [&](int column, int row) {
     double x = double(column) / columns, y = double(row) / rows;
     double fromMiddle = std::hypot(2 * x - 1, 2 * y - 1);
     Tone tone = corners.thinned(smooth(0.8, 1.45, fromMiddle))
-                    .over(above.thinned(reach > 0 ? std::pow(std::max(0.0, 1 - y / reach), 1.5) : 0));
+                    .over(above.thinned(reach > 0 ? std::pow(std::max(0.0, 1 - y / reach), 1.5) : 0))
+                    .over(all);
     return QuadVertex{
         float(x * width),
         float(-y * height),

@@ -10,8 +10,8 @@
 //
 //   "10100": {"above": "#c2525a80", "reach": 0.36, "corners": "#3d2a5880"}
 //
-// Colours are #RRGGBBAA, `reach` is a part of the screen's height. Where the air is clear nothing is drawn. A
-// scene without a row has the light of the one whose map it uses.
+// Colours are #RRGGBBAA, `reach` is a part of the screen's height, and `all` lies over the whole of it. Where
+// the air is clear nothing is drawn. A scene without a row has the light of the one whose map it uses.
 class SceneLight : public GameObject3D {
  public:
   SceneLight();

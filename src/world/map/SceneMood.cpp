@@ -1,0 +1,18 @@
+#include "world/map/SceneMood.h"
+
+#include <algorithm>
+
+#include "game/GlobalVar.h"
+
+static Value& now = GlobalVar::fresh<Value>();
+
+const Value& SceneMood::of(int scene) {
+  static const Value none;
+  return std::ranges::any_of(now["scenes"], [=](const Value& one) { return one.i() == scene; }) ? now : none;
+}
+
+void SceneMood::change(const Value& mood) {
+  if (mood == now) return;
+  now = mood;
+  SendEvent(EventControl::sceneMood);
+}
