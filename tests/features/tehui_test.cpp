@@ -2,6 +2,7 @@
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
 #include "features/tehui/Activity.h"
+#include "format/Json.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
@@ -139,6 +140,27 @@ TEST_F(Hall, letsALightRunToWhatWasDrawn) {
   ASSERT_GE(at, 0);
   EXPECT_EQ(won["cid"].i(), prizes.item_arr[at].i());
   EXPECT_EQ(won["count"].i(), prizes.item_conts[at].i());
+}
+
+// Rewards for one, two and three days on which enough was recharged, and one for today alone.
+TEST_F(Hall, countsDaysOfRecharging) {
+  constexpr int offer = 7601;
+  Value(role()).set("recharged", *readJson(R"({"day": 20261224, "today": 6500, "all": 18500,
+      "days": {"20261220": 9000, "20261221": 6000, "20261222": 5999, "20261224": 6500}})"));
+  SendEvent(EventControl::s_activitydata);
+  auto page = open<huodongUI>(offer);
+  auto states = [&] {
+    std::string all;
+    for (int row = 0; row < page->list_item->length(); ++row)
+      all += page->list_item->getItem(row)["state"].s();
+    return all;
+  };
+  constexpr const char *two = "0033", *one = "2033";  // take, had, wait
+  ASSERT_TRUE(until([&] { return states() == two; })) << states();
+  EXPECT_EQ(page->paiming->text(), "今天已充值6500元宝");
+  tap(*dynamic_cast<huodongList_itemUI*>(page->list_item->getCell(0))->btn_tisheng);
+  EXPECT_TRUE(until([&] { return states() == one; })) << states();
+  EXPECT_EQ(had(offer), 1);
 }
 
 TEST_F(Hall, losesWhatEndsWhileSomebodyBuysIt) {

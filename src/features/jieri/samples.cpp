@@ -1,0 +1,16 @@
+// The pages of a feast for the gallery: run it with --at 202612231200, or on the first day of another one.
+#include "features/jieri/FeastView.h"
+#include "ui/gallery/Gallery.h"
+
+namespace {
+
+template <int id>
+void show() {
+  UIopenManager::Open({.type = feastHall, .index = id, .action = MenuParams::OPEN});
+}
+const Gallery::Window pages[] = {
+    {"feast-10000", show<blessings>}, {"feast-10001", show<overlord>}, {"feast-10004", show<tokens>},
+    {"feast-10005", show<boxes>},     {"feast-10006", show<shop>},     {"feast-10007", show<recharge>},
+    {"feast-10008", show<hunted>},    {"feast-10010", show<hunters>},  {"feast-10013", show<signIn>}};
+
+}  // namespace

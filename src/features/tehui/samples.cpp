@@ -1,0 +1,27 @@
+// The pages of the offers for the gallery, as far as the server has them today.
+#include "features/tehui/Activity.h"
+#include "game/UIopenManager.h"
+#include "ui/gallery/Gallery.h"
+
+namespace {
+
+// Some are there from Monday on, the others from Friday: run it with --at.
+template <int id>
+void show() {
+  UIopenManager::Open({.type = "moneyactivity", .index = id, .action = MenuParams::OPEN});
+}
+const Gallery::Window pages[] = {{"offers-101", show<7101>}, {"offers-201", show<7201>},
+                                 {"offers-501", show<7501>}, {"offers-502", show<7502>},
+                                 {"offers-503", show<7503>}, {"offers-504", show<7504>},
+                                 {"offers-601", show<7601>}};
+const Gallery::Window won("offers-won", [] {
+  constexpr int offer = 7504, many = 1;
+  show<offer>();
+  const ActivityVO* draw = ActivityUtil::find(offer);
+  Value all = Value::list();
+  for (int i = 0; draw && i < 10; ++i)
+    all.push(Value::object({{"cid", draw->itemObjArr[0].item_arr[i]}, {"count", 99999}}));
+  SendEvent(EventControl::get_award_roll_item, offer, many, all);
+});
+
+}  // namespace

@@ -1,0 +1,43 @@
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "layout/GiveRMBUI.h"
+
+#include "item/Owner.h"
+#include "support/Screen.h"
+
+namespace {
+
+struct Finders : Screen, Owner {
+  Finders() {
+    own({{20001, 102401006, 1}});  // he has what is wanted
+    UIopenManager::Open({.type = "GiveRMB", .action = MenuParams::OPEN});
+  }
+  ~Finders() override {
+    GlobalVar::dispose();
+    UserData::getInstance().dispose();
+  }
+};
+
+}  // namespace
+
+TEST_F(Finders, haveTheirNamesOnTheListOfTheirLevel) {
+  auto& window = dynamic_cast<GiveRMBUI&>(*UIopenManager::getDiaog("GiveRMB"));
+  EXPECT_EQ(window.titleList->length(), 1);
+  ASSERT_TRUE(until([&] { return window.titleList->length() == 6; }));
+  int asked = 0;
+  realm->on(100241, [&](Guest& guest, SimpleMsg& m) {
+    ++asked;
+    guest.refuse(m, -1105);
+  });
+  window.titleList->setSelectedIndex(1);
+  EXPECT_EQ(window.titleList->getItem(1)["title"].s(), "40级装备");
+  ASSERT_EQ(window.awardList->length(), 2);
+  EXPECT_TRUE(until([&] { return window.awardList->getItem(0)["txt_player"].s() == "沧澜"; }));
+  EXPECT_EQ(window.awardList->getItem(0)["txt_num"].s(), "还有4份");
+  EXPECT_EQ(window.awardList->getItem(1)["txt_player"].s(), "虚位以待");
+  UIopenManager::closeDialog("GiveRMB");
+  UIopenManager::Open({.type = "GiveRMB", .action = MenuParams::OPEN});
+  ASSERT_TRUE(until([&] { return window.titleList->length() == 6; }));
+  EXPECT_EQ(asked, 0);  // his name is known by now
+}
