@@ -154,10 +154,20 @@ class Talk : public Counted {
         {"燕听松", "大黄又追狐狸去了，帮忙喊一声"},     {"燕听松", "大黄！回来！/26", loud},
         {"玄微子", "今晚八点，青石镇桥头集合"},         {"云浅雪", "捡到一把伞，它说它姓獾 /02"},
         {"燕听松", "谷中驿的马今天心情不好，绕着走"}};
-    const Words& words = all[said_++ % std::size(all)];
+    constexpr int often = 4;
+    const std::string feast = ofToday();
+    Words words = all[said_++ % std::size(all)];
+    if (said_ % often == 1 && !feast.empty()) words = {"云浅雪", feast.c_str()};
     Value role = stroller(words.who);
     if (!role.none())
       tell(talker(role), words.channel, "", line(talker(role), words.channel, flagOf(role), "", words.says));
+  }
+  // What is said of the feast that is on; "" on most days.
+  std::string ofToday() {
+    for (const Talker& one : all_)
+      for (const Value& feast : realm_.blocks["feasts"])
+        if (one.guest && realm_.period(*one.guest, feast).until) return feast["says"].s();
+    return "";
   }
   static Talker talker(const Value& role) {
     return {.id = role["id"].l(),
