@@ -159,8 +159,8 @@ const Rules feastRules([](Realm& realm, const Ref<Crowd>& crowd) {
               return day == settings["daynow"][0].i() - 1;
             }});
 
-  // Deeds count while a feast is on. Beasts have something that belongs to it, one in fifty, and then its own
-  // foe is not far.
+  // Deeds count while a feast is on. One beast in fifty has something that belongs to it, and after fifty its
+  // own foe is not far.
   realm.count([&realm, crowd](Guest& guest, std::string_view deed, int what) {
     constexpr int rare = 50, grown = 30;
     const bool hunts = deed == "kill";
@@ -179,9 +179,9 @@ const Rules feastRules([](Realm& realm, const Ref<Crowd>& crowd) {
     Value(me.data["ranked"])
         .set(std::to_string(hunts ? PaihangVo::festivalSouls : PaihangVo::festivalGems),
              count(me, id, "count"));
-    if (!hunts || count(me, id, "count") % rare != 1) return;
-    me.give(feast["costitem"][0].i(), 1, Character::got);
-    if (me.data["lvl"].i() >= grown) crowd->ambush(me.data["id"].l(), feast["foe"].i(), 1);
+    const int nth = count(me, id, "count") % rare;
+    if (hunts && nth == 1) me.give(feast["costitem"][0].i(), 1, Character::got);
+    if (hunts && !nth && me.data["lvl"].i() >= grown) crowd->ambush(me.data["id"].l(), feast["foe"].i(), 1);
   });
 
   // Whoever missed days of signing in gets the first of them, for ingots.
