@@ -315,7 +315,7 @@ TEST_F(Chat, spokenWordsGoWhereTheWindowStoodWhenTheFingerCameDown) {
   Screen::pass(500);
   speak(*window().btn_yuyin);
   open(ChatUtil::WORLD);
-  EXPECT_TRUE(soon([&] { return lines.size() == 2; }));
+  ASSERT_TRUE(soon([&] { return lines.size() == 2; }));
   EXPECT_EQ(lines.back()->msg, "响度3");
   auto own = loud.sounds(1);
   EXPECT_TRUE(!own.empty() && own.back() > 10000);
@@ -327,7 +327,7 @@ TEST_F(Chat, spokenWordsGoWhereTheWindowStoodWhenTheFingerCameDown) {
   tap(*strip.clip_xia);
   tap(*strip.btn_hh);
   speak(*strip.btn_yuying);
-  EXPECT_TRUE(soon([&] { return lines.size() == 4; }));
+  ASSERT_TRUE(soon([&] { return lines.size() == 4; }));
   EXPECT_EQ(lines.back()->msg, "响度3");
 }
 
