@@ -75,8 +75,9 @@ TEST_F(Grown, paysForNoTryThatTheServerDidNotHearOf) {
   tap("but_jihuo");
   EXPECT_TRUE(until([] { return Goals::taken(Goals::wings); }));
   frames(60);
+  const int had = feathers();
   tap("btn_zidong");
-  EXPECT_TRUE(until([] { return feathers() < 200; }));
+  EXPECT_TRUE(until([=] { return feathers() < had; })) << texts();
   expectWarning("连接错误");
   realm->closeAll();
   EXPECT_TRUE(until([] { return !sceneReady(); }));
