@@ -164,6 +164,7 @@ TEST_F(Visitor, climbsTheTowerAndIsPaidOnceForEachFloor) {
 // Whoever falls there reads what would help, and gets up where he came from.
 TEST_F(Visitor, fallsInTheTowerAndIsNoneTheWorse) {
   static constexpr int watchman = 800500024;
+  me.set("blow", Value::list({1, 1}));  // or he might win first
   SendEvent(EventControl::reachNpc, watchman);
   tap("but_start");
   ASSERT_TRUE(until([&] { return in(Tower::scene); })) << texts();

@@ -209,5 +209,10 @@ TEST_F(RealmScenes, aShieldTakesItsPartOfEachBlowAndMends) {
   ASSERT_TRUE(until([&] { return hurt() != wounds[own].end(); }, 5));
   EXPECT_NEAR(*hurt(), taken, 1);  // one half each
   kill(*beasts[0]);
-  EXPECT_TRUE(until([&] { return me["inner"]["lost"].i() < taken; }, 20));
+  int before = 0;  // others of the pack may still bite
+  auto mends = [&] {
+    int now = me["inner"]["lost"].i();
+    return now < std::exchange(before, now);
+  };
+  EXPECT_TRUE(until(mends, 20));
 }
