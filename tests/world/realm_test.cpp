@@ -209,10 +209,10 @@ TEST_F(RealmScenes, aShieldTakesItsPartOfEachBlowAndMends) {
   ASSERT_TRUE(until([&] { return hurt() != wounds[own].end(); }, 5));
   EXPECT_NEAR(*hurt(), taken, 1);  // one half each
   kill(*beasts[0]);
-  int before = 0;  // others of the pack may still bite
-  auto mends = [&] {
+  auto mends = [&, most = taken]() mutable {  // though others of the pack may still bite
     int now = me["inner"]["lost"].i();
-    return now < std::exchange(before, now);
+    most = std::max(most, now);
+    return now < most;
   };
   EXPECT_TRUE(until(mends, 20));
 }
