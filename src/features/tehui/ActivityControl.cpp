@@ -95,6 +95,7 @@ class ActivityControl : public BaseControl {
                }));
     onReply(800213, on<&ActivityControl::progress>(this));
     onReply(500004, on<&ActivityControl::list>(this));  // back after a lost connection
+    onReply(800901, on<&ActivityControl::list>(this));  // ingots were bought, which some wait for
     list();
   }
 
@@ -117,7 +118,8 @@ class ActivityControl : public BaseControl {
     int64_t next = 0;
     for (const ActivityVO& offer : offers.arr)
       if (offer.overTime > now && (!next || offer.overTime < next)) next = offer.overTime;
-    next ? end_->until(next, {}, on<&ActivityControl::list>(this)) : end_->stop();
+    // A second later, whatever the two clocks say.
+    next ? end_->until(next + 1, {}, on<&ActivityControl::list>(this)) : end_->stop();
   }
 
   void claimed(int id, int index, SimpleMsg& m) {
