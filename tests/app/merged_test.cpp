@@ -31,7 +31,8 @@ TEST_F(Person, beatsWhoComesToMergedServers) {
   ASSERT_TRUE(until([&] { return in(plain); })) << texts();
   EXPECT_TRUE(sees("走错门的") || sees("混世"));
   HookDataControl::current->startHook(wrongDoor);
-  EXPECT_TRUE(until([&] { return rolls() == 3; })) << texts();
+  for (int i = 0; i < 4 && !rolls(); ++i) until([&] { return rolls() > 0; });  // he has to be found first
+  EXPECT_EQ(rolls(), 3) << texts();
   frames(60 * 60);  // a minute: others would be back
   EXPECT_EQ(rolls(), 3);
 }
