@@ -47,8 +47,22 @@ class KuaFuView : public kuafuUI {
     }
     shuoming->setText(hoursOf(teams).days() + " " + hoursOf(teams).text());
     time_2->setText(hoursOf(all).days() + " " + hoursOf(all).text());
-    prizes->setArray(Items::fitting(rowOf(teams)["rank_item"][0], rowOf(teams)["rank_num"][0]));
-    prizes_2->setArray(Items::fitting(rowOf(all)["win_award"], rowOf(all)["win_num"]));
+    auto line = [](const std::string& place, const Value& items, const Value& counts) {
+      return Value::object({{"place", place}, {"things", Items::fitting(items, counts)}});
+    };
+    const Value &best = rowOf(teams), &melee = rowOf(all);
+    Value ranks = Value::list();
+    for (size_t i = 0; i < best["rank"].size(); ++i) {
+      int first = best["rank"][i][0].i(), last = best["rank"][i][1].i();
+      ranks.push(line(first == last ? ErrorUtil::get("crossing.place", first)
+                                    : ErrorUtil::get("crossing.places", first, last),
+                      best["rank_item"][i], best["rank_num"][i]));
+    }
+    prizes->setArray(ranks);
+    auto deeds = ErrorUtil::getArray("crossing.deeds");
+    prizes_2->setArray(Value::list({line(deeds[0], melee["win_award"], melee["win_num"]),
+                                    line(deeds[1], melee["kill_award"], melee["kill_num"]),
+                                    line(deeds[2], melee["pt_award"], melee["pt_num"])}));
     btn_zhaohuan->clickHandler = on<&KuaFuView::match>(this, teams);
     btn_zhaohuan2->clickHandler = on<&KuaFuView::match>(this, all);
     but_1->clickHandler = on([] { UIopenManager::Open({"kuafuRanking"}); });
