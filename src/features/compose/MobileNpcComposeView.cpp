@@ -164,7 +164,7 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
            {hidden, Value::object({{"visible", false}})}});
     };
     for (int category = equipment; category < none; ++category) {
-      rows.push(row("category", "title", names[category], category == category_, false));
+      rows.push(row("category", "title", names[category], false, false));
       for (size_t i = 0; category == category_ && i < entries_.size(); ++i)
         rows.push(row("title", "category", entries_[i].title, int(i) == chosen_, !entries_[i].open));
     }

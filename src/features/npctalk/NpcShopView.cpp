@@ -26,7 +26,6 @@ class NpcShopView : public npc_shangdianUI {
 
   void setDataSource(const Value& npcid) override {
     const RobotRow& npc = Definitions::getRobot(npc_ = npcid.i());
-    title->setAlign("center");
     title->setText(npc.name);
     words->setText(npc.row["desc"].s());
     Value rows = Value::list();

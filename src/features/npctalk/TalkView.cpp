@@ -77,7 +77,6 @@ class TalkView : public npcmianbanUI {
     Ref<View>& view = panels_[type];
     if (!view) view = page->make();
     panel->addChild(view);
-    title->setAlign("center");
     title->setText(Definitions::getRobot(talk["npcid"]).name);
     view->setDataSource(talk);
     preview_->removeSelf();

@@ -68,6 +68,8 @@ class DiaoxiangView : public npc_diyiUI {
     who_ = first.id;
     var_xingming->setText(first.name.empty() ? ErrorUtil::get("statue.none") : shownName(first.name));
     tell(who_, {});
+    details->setVisible(!who_.isZero());
+    for (UIButton* button : {but_chakan.get(), but_haoyou.get()}) button->setDisabled(who_.isZero());
     figure_->dress(nullptr);
     if (who_.isZero()) return;
     SendEvent(s_diyinpc, who_);
