@@ -6,7 +6,7 @@ namespace MoneyUtil {
 
 enum Kind { AllMoney, Yuanbao, YuanBaoBind, Money, MoneyBind, JIFEN = 6, HanghuiMoney, Gongxian };
 
-int64_t haveMoenyNum(int kind = AllMoney);  // 0 of what is no purse
+int64_t haveMoenyNum(int kind);  // 0 of what is no purse
 bool haveMoenyByType(int64_t amount, int kind = AllMoney,
                      bool isTishi = true);               // false silences MoneyBind only
 bool haveyb(int64_t amount, bool isTiShi = true);        // ingots

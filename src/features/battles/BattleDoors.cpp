@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/HtmlUtil.h"
 #include "data/time/Hours.h"
@@ -61,7 +62,7 @@ class NpcZhenYingView : public npc_hd_zhenyingUI {
     btn_chuansong->setLabel(door_->battle == Bets::scene ? "进场" : "参战");
     place->setText(Definitions::getScene(door_->battle).name);
     auto told = [](int needed, int64_t has) {
-      return HtmlUtil::color(std::to_string(needed), has >= needed ? "#9be8c6" : "#ffab93");
+      return HtmlUtil::color(std::to_string(needed), has >= needed ? ColorUtil::good : ColorUtil::danger);
     };
     level->setText(told(row["level"].i(), me.lvl));
     power->setText(told(row["fighting"].i(), me.zhandou));

@@ -4,6 +4,7 @@
 #include "data/TaskUtil.h"
 #include "data/table/AnCategory.h"
 #include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/HtmlUtil.h"
 #include "data/time/DateUtil.h"
@@ -213,8 +214,9 @@ class fightingBossView : public jizhanbossUI {
         rows.push(Value::object(
             {{"id", chief.id},
              {"lab_name", robot.name},
-             {"lab_lv", ErrorUtil::get("chief.level", robot.lvl) + "　" +
-                            (there ? HtmlUtil::color(ErrorUtil::get("chief.there"), "#9be8c6") : "")}}));
+             {"lab_lv",
+              ErrorUtil::get("chief.level", robot.lvl) + "　" +
+                  (there ? HtmlUtil::color(ErrorUtil::get("chief.there"), ColorUtil::good) : "")}}));
       }
     }
     list_boss->setArray(rows);
@@ -228,7 +230,7 @@ class fightingBossView : public jizhanbossUI {
     constexpr int rebirths = 1000;
     std::string text = level > rebirths ? ErrorUtil::get("chief.rebirth", level - rebirths)
                                         : ErrorUtil::get("chief.level", level);
-    return HtmlUtil::color(text, enough ? "#9be8c6" : "#ffab93");
+    return HtmlUtil::color(text, enough ? ColorUtil::good : ColorUtil::danger);
   }
 
   void choose(int index) {

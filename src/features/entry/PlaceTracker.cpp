@@ -2,6 +2,7 @@
 #include "data/TaskUtil.h"
 #include "data/table/AnKind.h"
 #include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/HtmlUtil.h"
 #include "data/time/DateUtil.h"
@@ -62,7 +63,7 @@ class PlaceTracker : public SceneTracker {
     view_.jisha->setVisible(chief_);
     bool away = Elites::isAway(chief_);
     view_.jisha->setLabel(Definitions::getRobot(chief_).name + " " + ErrorUtil::get(away ? beaten : alive));
-    view_.jisha->setLabelColorsARR({away ? 0xffab93u : 0x9be8c6u});
+    view_.jisha->setLabelColorsARR({away ? ColorUtil::danger : ColorUtil::good});
     light(*view_.btn_xiayiceng, away);
   }
 

@@ -5,6 +5,7 @@
 #include "base/Text.h"
 #include "data/table/AnCategory.h"
 #include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/HtmlUtil.h"
 #include "data/time/DateUtil.h"
@@ -81,7 +82,7 @@ class Floor : public mayashendianList_itemUI {
       std::string state = wait > 0 ? DateUtil::getPeriodTimes(wait) : ErrorUtil::get(alive);
       text +=
           (text.empty() ? "" : "<br>") + HtmlUtil::color(Definitions::getRobot(chief.mid).name + " " + state,
-                                                         wait > 0 ? "#ffab93" : "#9be8c6");
+                                                         wait > 0 ? ColorUtil::danger : ColorUtil::good);
     }
     lab_boss->setText(text);
   }

@@ -137,7 +137,7 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
     follow();
   }
   void showDetail() {
-    constexpr uint32_t enough = 0x82E895, tooFew = 0xffab93;
+    constexpr uint32_t enough = ColorUtil::good, tooFew = ColorUtil::danger;
     GemVO* stone = SoulStones::inlaid(place(), detail_);
     if (!stone) detail_ = 0;
     pages->setSelectedIndex(detail_ ? 1 : 0);

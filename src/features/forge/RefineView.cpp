@@ -2,6 +2,7 @@
 
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "features/forge/ForgePage.h"
 #include "game/ErrAlert.h"
@@ -71,7 +72,7 @@ class RefineView : public OnePiece<zb_qianghUI> {
 
   // The cards that one holds make it likelier.
   void showBonus() {
-    constexpr uint32_t held = 0x9be8c6, none = 0xc3b3a8;
+    constexpr uint32_t held = ColorUtil::good, none = 0xc3b3a8;
     int bonus = 0;
     for (const Value& card : Definitions::getVIP("vip_month"))
       if (StateMap::hasState(UserData::getInstance().data->id, card["buff_id"].i()))

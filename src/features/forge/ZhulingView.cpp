@@ -1,6 +1,7 @@
 #include <fmt/format.h>
 
 #include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
 #include "features/forge/ForgePage.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -66,7 +67,7 @@ class ZhulingView : public InfusionView {
                      : Value::list());
     if (!piece) return;
     xiaohao->setText(std::to_string(price(*piece)));
-    xiaohao->setColor(spirit() < price(*piece) ? 0xffab93 : 0x9be8c6);
+    xiaohao->setColor(spirit() < price(*piece) ? ColorUtil::danger : ColorUtil::good);
   }
   void infuse() {
     constexpr int top = 180394, tooLittle = 18041;

@@ -5,6 +5,7 @@
 #include "data/TaskUtil.h"
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -149,10 +150,12 @@ class FurnaceView : public shenluUI {
     for (int item : stagesOf(it())) {
       int last = Definitions::getItem(item).row["equip_lvl"].i();
       bool reached = level >= last;
-      rows.push(Value::object({{"item", item},
-                               {"name", ErrorUtil::get(stage, last / inAStage)},
-                               {"state", Value::object({{"text", reached ? "已点亮" : "未点亮"},
-                                                        {"color", reached ? "0x9be8c6" : "0xc3b3a8"}})}}));
+      rows.push(Value::object(
+          {{"item", item},
+           {"name", ErrorUtil::get(stage, last / inAStage)},
+           {"state",
+            Value::object({{"text", reached ? "已点亮" : "未点亮"},
+                           {"color", reached ? ColorUtil::getColorStr1(ColorUtil::good) : "0xc3b3a8"}})}}));
     }
     stages->setArray(rows);
     auto all = TooTipsUtil::getSLobj(ItemDataManager::EQarr(), UserData::getInstance().data->faction);

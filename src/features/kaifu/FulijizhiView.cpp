@@ -1,3 +1,4 @@
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "features/kaifu/Opening.h"
 #include "item/ItemDataManager.h"
@@ -28,7 +29,7 @@ class FulijizhiView : public fuli_jiziUI {
 
  private:
   void appeared() override {
-    constexpr int good = 0x9be8c6, danger = 0xffab93;
+    constexpr int good = ColorUtil::good, danger = ColorUtil::danger;
     const Opening event = Opening::of(exchange);
     caption->setText(event.title);
     words->setText(ErrorUtil::get("kaifu.exchange.text"));

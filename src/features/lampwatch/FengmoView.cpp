@@ -2,6 +2,7 @@
 
 #include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "features/lampwatch/Lampwatch.h"
 #include "game/ErrAlert.h"
@@ -84,7 +85,7 @@ class FengmoView : public npc_huodong_fengmoUI {
 
  private:
   void refresh() {
-    constexpr uint32_t enough = 0x9be8c6, tooLow = 0xffab93;
+    constexpr uint32_t enough = ColorUtil::good, tooLow = ColorUtil::danger;
     const Value& row = Definitions::getDuplicate(Lampwatch::dungeon);
     pages->setSelectedIndex(now().buynum > 0);
     left_times->setText(ErrorUtil::get("lamps.times", left()));

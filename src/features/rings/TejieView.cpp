@@ -3,6 +3,7 @@
 #include "data/MoreUtil.h"
 #include "data/ZhanDouLi.h"
 #include "data/table/Soundconfig.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "equip/BodyEquipControl.h"
 #include "game/ErrAlert.h"
@@ -148,9 +149,10 @@ class TejieView : public tejie_xinUI {
     const Value& row = now().row;
     auto tier = [&](int pieces, const std::string& gives) {
       bool has = now().worn() >= pieces;
-      return Value::object(
-          {{"pieces", std::to_string(pieces) + "块"},
-           {"gives", Value::object({{"text", gives}, {"color", has ? "0x9be8c6" : "0xc3b3a8"}})}});
+      return Value::object({{"pieces", std::to_string(pieces) + "块"},
+                            {"gives", Value::object({{"text", gives},
+                                                     {"color", has ? ColorUtil::getColorStr1(ColorUtil::good)
+                                                                   : "0xc3b3a8"}})}});
     };
     tiers->setArray(Value::list({tier(3, row["des1"][faction - 1].s()),
                                  tier(5, fill(row["des2"].s(), {std::to_string(row["skillcd"].i() / 1000)})),

@@ -1,5 +1,6 @@
 // The evening of a siege: who asks for it, how long it lasts, and how it ends.
 #include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/HtmlUtil.h"
 #include "data/text/ServerName.h"
@@ -88,7 +89,8 @@ class NpcApplyCangyanView : public npc_huodong_cangyanUI {
     this->holder->setText(::holder());
     challenge->setDataSource(Value::object({{"cid", challengeLetter}, {"count", 1}}));
     int held = ItemDataManager::getItemCntByItemCid(challengeLetter);
-    label_awardname_1->setText(HtmlUtil::color(std::to_string(held) + "/1", held ? "#9be8c6" : "#ffab93"));
+    label_awardname_1->setText(
+        HtmlUtil::color(std::to_string(held) + "/1", held ? ColorUtil::good : ColorUtil::danger));
   }
 
  private:

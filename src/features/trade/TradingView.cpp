@@ -2,6 +2,7 @@
 
 #include "data/MoneyUtil.h"
 #include "data/MoreUtil.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "features/trade/Trade.h"
 #include "game/ErrAlert.h"
@@ -162,7 +163,7 @@ class TradingView : public jiaoyiUI {
     tell(ErrorUtil::get(text, item->name, item->counts));
   }
   void tell(const std::string& text) {
-    constexpr uint32_t look = 0xffab93;
+    constexpr uint32_t look = ColorUtil::danger;
     news->setText(text);
     news->setColor(look);
     rest();

@@ -1,5 +1,6 @@
 #include "data/MoreUtil.h"
 #include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "features/treasure/TreasureSkill.h"
 #include "game/ErrAlert.h"
@@ -40,11 +41,13 @@ class TreasureTalk : public npc_zhenbaoUI {
     Value rows = Value::list();
     for (int id : ZhenBao::isZhenbaoId()) {
       const EquipVO* it = ItemDataManager::getBodyEquipByCid(id);
-      rows.push(Value::object({{"item", id},
-                               {"title", Definitions::getItem(id).name},
-                               {"level", Value::object({{"text", it ? std::to_string(it->reglvl()) + "级"
-                                                                    : ErrorUtil::get(notYet)},
-                                                        {"color", it ? "0x9be8c6" : "0xffab93"}})}}));
+      rows.push(Value::object(
+          {{"item", id},
+           {"title", Definitions::getItem(id).name},
+           {"level",
+            Value::object({{"text", it ? std::to_string(it->reglvl()) + "级" : ErrorUtil::get(notYet)},
+                           {"color", it ? ColorUtil::getColorStr1(ColorUtil::good)
+                                        : ColorUtil::getColorStr1(ColorUtil::danger)}})}}));
     }
     list_xz->setArray(rows);
     list_xz->setSelectedIndex(chosen_);
