@@ -89,7 +89,7 @@ class GoalPrompt : public UI3D {
 
  private:
   void place() {
-    constexpr double left = 376, top = 98;  // below the button that says whom one fights
+    constexpr double left = 376, top = 146;  // below the own states
     view_->setPosition(left + sideInset(), top);
   }
 
