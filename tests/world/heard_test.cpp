@@ -1,8 +1,11 @@
+#include <ranges>
+
 #include "data/table/AnConst.h"
 #include "format/Json.h"
 #include "world/Scene.h"
 #include "world/actor/ThingUtil.h"
 #include "world/fight/FightPlay.h"
+#include "world/map/SceneMood.h"
 
 namespace {
 
@@ -76,4 +79,19 @@ TEST_F(Audible, eachPlaceHasItsMusic) {
   player.goPosauto({120, 100});  // there is none there
   player.goPosauto({104, 100});
   EXPECT_EQ(asks(), 2);
+}
+
+// Whoever stands still there hears it begin and end.
+TEST_F(Audible, aDayWithMusicOfItsOwn) {
+  auto last = [this] {
+    frames(5, 10);
+    auto songs =
+        std::views::reverse(asked) | std::views::filter([](auto& url) { return url.ends_with(".mp3"); });
+    return songs.empty() ? std::string() : songs.front().substr(songs.front().rfind('/') + 1);
+  };
+  EXPECT_EQ(last(), "inn.mp3");
+  SceneMood::change(*readJson(R"({"scenes": [10100], "music": "feast"})"));
+  EXPECT_EQ(last(), "feast.mp3");
+  SceneMood::change({});
+  EXPECT_EQ(last(), "inn.mp3");
 }

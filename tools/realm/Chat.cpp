@@ -146,28 +146,31 @@ class Talk : public Counted {
   // Those who stroll have something on their minds, too.
   void chat() {
     struct Words {
-      const char *who, *says;
+      std::string who, says;
       int channel = world;
     };
-    constexpr Words all[] = {
+    static const Words all[] = {
         {"玄微子", "雾谷首领缺一位道士，来的带伞 /28"}, {"云浅雪", "谁的灯落在桥头了？还亮着 /27"},
         {"燕听松", "大黄又追狐狸去了，帮忙喊一声"},     {"燕听松", "大黄！回来！/26", loud},
         {"玄微子", "今晚八点，青石镇桥头集合"},         {"云浅雪", "捡到一把伞，它说它姓獾 /02"},
         {"燕听松", "谷中驿的马今天心情不好，绕着走"}};
-    constexpr int often = 4;
-    const std::string feast = ofToday();
+    constexpr size_t often = 3;
+    const Value feast = ofToday();
     Words words = all[said_++ % std::size(all)];
-    if (said_ % often == 1 && !feast.empty()) words = {"云浅雪", feast.c_str()};
+    if (said_ % often == 1 && feast.size()) {
+      const Value& own = feast[said_ / often % feast.size()];
+      words = {own["who"].s(), own["says"].s()};
+    }
     Value role = stroller(words.who);
     if (!role.none())
       tell(talker(role), words.channel, "", line(talker(role), words.channel, flagOf(role), "", words.says));
   }
-  // What is said of the feast that is on; "" on most days.
-  std::string ofToday() {
+  // What they say of the feast that is on; nothing on most days.
+  Value ofToday() {
     for (const Talker& one : all_)
       for (const Value& feast : realm_.blocks["feasts"])
-        if (one.guest && realm_.period(*one.guest, feast).until) return feast["says"].s();
-    return "";
+        if (one.guest && realm_.period(*one.guest, feast).until) return feast["talk"];
+    return {};
   }
   static Talker talker(const Value& role) {
     return {.id = role["id"].l(),

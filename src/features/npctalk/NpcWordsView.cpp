@@ -2,6 +2,7 @@
 #include "layout/npc_huaUI.h"
 #include "ui/stage/App.h"
 #include "widgets/introduce.h"
+#include "world/map/SceneMood.h"
 
 namespace {
 
@@ -13,7 +14,10 @@ class NpcWordsView : public npc_huaUI {
     clickHandler = on(this, [this] { close(); });
   }
 
-  void setDataSource(const Value& npcid) override { introduce(*this, npcid); }
+  void setDataSource(const Value& npcid) override {
+    introduce(*this, npcid);
+    if (std::string today = SceneMood::words(npcid); !today.empty()) words->setText(today);
+  }
 
  private:
   void appeared() override {

@@ -1,6 +1,7 @@
 #include "world/actor/Animal.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "data/MoreUtil.h"
 #include "data/table/AnCategory.h"
@@ -28,7 +29,20 @@
 
 namespace {
 constexpr int dodged = 6;  // among the kinds of wounds
+
+// What is too long for one line breaks where the speaker takes a breath.
+std::string breathing(std::string words) {
+  constexpr size_t fits = 39, mark = 3;  // bytes
+  if (words.size() <= fits) return words;
+  size_t best = 0;
+  for (const char* pause : {"，", "。", "！", "？", "："})
+    for (size_t at = words.find(pause); at < words.size() - 2 * mark; at = words.find(pause, at + mark)) {
+      auto off = [&](size_t to) { return std::abs(int(words.size()) - 2 * int(to)); };
+      if (off(at + mark) < off(best)) best = at + mark;
+    }
+  return best ? words.insert(best, "\n") : words;
 }
+}  // namespace
 
 Animal::Animal(Ref<AnData> given) : Thing(std::move(given)) {
   outline = {-30, -80, 60, 90};
@@ -124,7 +138,7 @@ std::string Animal::entrance() const {
 void Animal::say(const std::string& words) {
   constexpr int patience = 5000, size = 22, gold = 0xFFE3A0;
   constexpr double aboveNames = 46, width = 300;
-  auto line = make<UILabel>("“" + words + "”");
+  auto line = make<UILabel>(breathing("“" + words + "”"));
   line->setSize(size);
   line->setColor(gold);
   line->setGlow(0.8);

@@ -43,6 +43,8 @@ class Animal : public Thing {
   // What fighting changes, as the server tells it: `type` says what, and what the values are.
   virtual void fightUpdate(int type, const std::vector<int>& values);
 
+  void say(const std::string& words);  // over its head, for some seconds
+
   void updateTask(int state);  // the mark of a quest's state over an NPC, see TaskConfig; -1 none
 
   virtual void LoadBody();
@@ -59,7 +61,6 @@ class Animal : public Thing {
  protected:
   void onEnterView() override;
   virtual std::string entrance() const;  // the effect with which it first appears, "" for none
-  void say(const std::string& words);
   virtual void Died();
   virtual void onAttacking(const ThingAttackVO& attack);    // it strikes, or what was thrown arrives
   virtual void attover();                                   // and has recovered

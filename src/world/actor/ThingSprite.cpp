@@ -77,6 +77,7 @@ ThingSprite::ThingSprite() {
   pushMeagss(EventControl::sceneMood, on(this, [this] {
                addEffects();  // in place of those that are there
                showAir();
+               player->upDateMusic();
              }));
   App::timer.doFrameLoop(1, on<&ThingSprite::frame>(this));
   App::timer.doFrameLoop(sortFrames, on<&ThingSprite::sort>(this));

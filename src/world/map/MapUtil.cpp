@@ -12,6 +12,7 @@
 #include "game/UserData.h"
 #include "world/map/MapConfig.h"
 #include "world/map/MapData.h"
+#include "world/map/SceneMood.h"
 
 namespace {
 
@@ -133,6 +134,7 @@ std::vector<Point> getAnquan() {
 bool issafety(Point cell) { return !areaAt(scene(current())["safety"], cell).none(); }
 
 std::string getMapmusic() {
+  if (const Value& mood = SceneMood::of(current()); mood.has("music")) return mood["music"].s();
   return areaAt(scene(current())["range_music"], UserData::getInstance().currPoint)["music"].s();
 }
 

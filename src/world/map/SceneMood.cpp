@@ -3,12 +3,17 @@
 #include <algorithm>
 
 #include "game/GlobalVar.h"
+#include "game/UserData.h"
 
 static Value& now = GlobalVar::fresh<Value>();
 
 const Value& SceneMood::of(int scene) {
   static const Value none;
   return std::ranges::any_of(now["scenes"], [=](const Value& one) { return one.i() == scene; }) ? now : none;
+}
+
+std::string SceneMood::words(const TableKey& person) {
+  return of(UserData::getInstance().data->sceneId)["says"][person].s();
 }
 
 void SceneMood::change(const Value& mood) {

@@ -6,10 +6,12 @@ namespace EventControl {
 inline constexpr Event<> sceneMood{"sceneMood"};  // places look otherwise from now on
 }
 
-// Days on which some places have another light, other weather and other lamps than the tables say. Whoever
-// knows of such a day tells it:
-//   {"scenes": [10100], "light": {"all": "#2a247090"}, "weather": "weather-lanterns", "lamps": "lamp-feast"}
+// Days on which some places have another light, other weather, lamps and music than the tables say, and
+// people other words. Whoever knows of such a day tells it:
+//   {"scenes": [10100], "light": {"all": "#2a247090"}, "weather": "weather-lanterns", "lamps": "lamp-feast",
+//    "music": "feast-lamps", "says": {"800500006": "写短点，船小。"}}
 namespace SceneMood {
-const Value& of(int scene);  // none: it is as every day
+const Value& of(int scene);                 // none: it is as every day
+std::string words(const TableKey& person);  // "": what he always says
 void change(const Value& mood);
 }  // namespace SceneMood
