@@ -180,6 +180,7 @@ class BaoZangView : public baozang_wabaoUI {
            {"text", all ? ErrorUtil::get(theirs, escapeMarkup(one.who), Draw::nameOf(one.cid), one.count)
                         : ErrorUtil::get(mine, Draw::nameOf(one.cid), one.count)}}));
     lines->setArray(rows);
+    found->setSelectedIndex(rows.size() ? 0 : 1);
   }
 
   // Keys go first, and ingots for those that are missing: as many as the player has agreed to.

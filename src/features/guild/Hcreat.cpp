@@ -108,6 +108,7 @@ class Hcreat : public chuanghui_xinjianUI {
                                {"lab_manname", guild.huleader.shown()},
                                {"lab_renshu", members(guild)}}));
     list_hanghui->setArray(rows);
+    pages->setSelectedIndex(guilds_.empty() ? 1 : 0);
     auto chosen = std::ranges::find(guilds_, chosen_, &Hhvo::id);
     int first = guilds_.empty() ? -1 : 0;
     list_hanghui->setSelectedIndex(chosen == guilds_.end() ? first : int(chosen - guilds_.begin()));

@@ -86,6 +86,7 @@ class SpreadMainView : public SpreadMainViewUI {
       ErrAlert::showSmallMessage(ErrorUtil::get("referral.copied"));
     });
     copy->setDisabled(true);
+    for (ViewStack* list : {came.get(), paid.get()}) list->setSelectedIndex(1);  // until they are told
     btn_ok->clickHandler = on<&SpreadMainView::bind>(this);
     btn_zfb->clickHandler = on(this, [this] { account_->Dialog::show(false); });
     btn_tx->clickHandler = on(this, [this] { withdrawal_->Dialog::show(false); });
@@ -107,6 +108,7 @@ class SpreadMainView : public SpreadMainViewUI {
           for (const Value& one : reply["list"]["list"])
             rows.push(rowOf(one, ErrorUtil::get(line, yellow(one["money"]))));
           withdrawals->setArray(rows);
+          paid->setSelectedIndex(rows.size() ? 0 : 1);
         }));
   }
 
@@ -120,10 +122,10 @@ class SpreadMainView : public SpreadMainViewUI {
           const Value& info = reply["info"];
           const std::string account = info["alipay"].s();
           if (info["top_codeid"].b()) showBound(info["top_codeid"].s());
-          txt_myMoney->setText(info["cashback"].s());
+          txt_myMoney->setText(amountOf(info["cashback"]));
           txt_zfb->setText(account.empty() ? ErrorUtil::get(none) : account);
           btn_zfb->setLabel(account.empty() ? "输入" : "切换");
-          txt_curmoney->setText(info["balance"].s());
+          txt_curmoney->setText(amountOf(info["balance"]));
         }));
   }
 
@@ -161,7 +163,9 @@ class SpreadMainView : public SpreadMainViewUI {
             ErrorUtil::get(line, "<font color='#9be8c6'>" + escapeMarkup(one["nickname"].s()) + "</font>",
                            yellow(one["cash"]))));
     earnings->setArray(rows);
+    came->setSelectedIndex(rows.size() ? 0 : 1);
   }
+  static std::string amountOf(const Value& told) { return told.s().empty() ? "0" : told.s(); }
   static std::string yellow(const Value& amount) {
     return "<font color='#f6cf7c'>" + escapeMarkup(amount.s()) + "</font>";
   }
