@@ -167,4 +167,5 @@ TEST(Cover, hidesWhoIsBehind) {
   EXPECT_EQ(at(200, 240), 40);
   EXPECT_EQ(at(600, 220), 40);
   EXPECT_NEAR(at(800, 220), 200, 2);  // hit right now
+  for (const char* key : {"house", "stone"}) Engine3D::io.disposeAsset(key);
 }

@@ -4,6 +4,7 @@
 #include "features/role/DeletionMark.h"
 #include "game/ErrAlert.h"
 #include "game/MessageAlert.h"
+#include "net/LocalValueUtil.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
 
@@ -11,7 +12,10 @@ namespace {
 
 // The account's characters are on the screen, and the player taps.
 struct RoleScreen : Screen, OnRealm {
-  RoleScreen() { ServerConfig::isp = 1; }
+  RoleScreen() {
+    ServerConfig::isp = 1;
+    LocalValueUtil::setValue(LocalValueUtil::own(LocalValueUtil::deleCD), {});  // nobody is marked
+  }
   ~RoleScreen() override { MessageAlert::Instance().close(); }
 
   void signIn(std::vector<std::string> names = {}) {

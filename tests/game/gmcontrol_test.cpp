@@ -8,6 +8,7 @@ TEST_F(ChatCommands, actHereOrGoToTheServer) {
   auto gm = make<GMControl>();
   std::string sent;
   static std::string used;
+  used.clear();
   realm->on(199999, [&](Guest&, SimpleMsg& m) { sent += "[" + m.readStr() + "]"; });
   static const GMControl::Command hook("hook", [](const GMControl::Words& words) { used += words.at(1); });
   for (const char* line : {"@", "@hook  a b", "@give 210200114 5", "@ give"}) {

@@ -20,6 +20,7 @@ const Feature events =
 
 struct Frame : testing::Test, Screen {
   Frame() {
+    opened.clear();
     PlayerData& own = *UserData::getInstance().data;
     own.faction = own.gender = 1;
     parts = Feature::showFrame();

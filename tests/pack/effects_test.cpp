@@ -7,6 +7,7 @@
 #include "format/ReadObj.h"
 #include "gpu/GlGpu.h"
 #include "platform/Picture.h"
+#include "platform/Worker.h"
 #include "run.h"
 #include "support/support.h"
 
@@ -45,6 +46,7 @@ TEST(Effects, canAllBeSeen) {
   auto picture = [&](int milliseconds) {
     for (int passed = 0; passed < milliseconds; passed += 20) {
       Clock::advance(20);
+      Worker::wait();  // pictures are read by others
       Loop::step();
       engine->update();
     }

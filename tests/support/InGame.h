@@ -8,12 +8,14 @@
 #include "net/ConnectionManager.h"
 #include "net/SceneLine.h"
 #include "net/ServerConfig.h"
+#include "platform/Worker.h"
 
 // A realm of its own, and a client that is not signed in yet.
 struct OnRealm : testing::Test {
   OnRealm() {
     EXPECT_TRUE(realm->start());
     ServerConfig::userID = "player";
+    ServerConfig::serverErr = false;  // whatever connection was lost before
     net->events.pushMeagss(ConnectEvent::CONNECTTED, on([this] { net->login(); }));
   }
   ~OnRealm() override {
@@ -27,6 +29,7 @@ struct OnRealm : testing::Test {
       Loop::step();
       Clock::advance(millisecondsAFrame);
       usleep(50);
+      if (i % 100 == 99) Worker::wait();  // on a busy machine the clock runs ahead of other threads
     }
     return done();
   }

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "base/Clock.h"
+#include "base/EventControl.h"
 #include "base/Log.h"
 #include "base/Loop.h"
 
@@ -33,6 +34,7 @@ class EachTest : public testing::EmptyTestEventListener {
     expected.clear();
   }
   void OnTestEnd(const testing::TestInfo&) override {
+    EventControl::bus.dispose();  // who listened there without an owner is gone
     Counted::sweep();
     for (const Expected& one : expected)
       if (!one.seen) ADD_FAILURE() << "missing in the log: " << one.text;

@@ -51,6 +51,8 @@ struct Scene : InGame {
     App::resize(1024, 576);
     for (const char* skin : {"mouseAni", "xiaokuang", "xiaohong", "xiaoxibeijing"})
       PackMgr::addBMD(std::string("png.comp.") + skin, {2, 7, Bytes(2 * 7 * 4)});
+    const Value plain = Value::object();  // other tests gave them exits
+    Definitions::addAll(Value::object({{"10100", plain}, {"10200", plain}, {"10300", plain}}), "scene");
     Definitions::addAll(Value::object({{"s10100.mmp", grid(500, 200)}, {"s10200.mmp", grid(10, 8)}}), "mmp");
     EXPECT_TRUE(AnUtil::parsePlayerData(*own.data, net->getSelectedRole()));
     own.currPoint = {100, 100};
