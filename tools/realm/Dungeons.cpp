@@ -12,10 +12,19 @@
 #include "data/table/AnKind.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
+#include "data/time/Hours.h"
 
 namespace {
 
 constexpr int guildLair = 23600, guildGate = 23700;  // their trackers are told more
+
+// How long the guilds' evening still lasts there; 0: it is another place, or another time.
+int eveningOf(int id) {
+  constexpr int chief = 12, guard = 14;
+  return id == guildLair   ? Hours::announced(chief).left()
+         : id == guildGate ? Hours::announced(guard).left()
+                           : 0;
+}
 
 // What a character has done today: how often each, and whose reward it may still take.
 Value today(Character& me) {
@@ -66,7 +75,8 @@ int enterDungeon(Realm& realm, Crowd& crowd, Guest& guest, int id) {
   if (plan.none()) return Refusal::noSuchScene;
   if (int ticket = row["item"].i(); ticket && !me.take(ticket, row["item_num"].i())) return Refusal::gone;
   if (id == lampDungeon) return enterLampwatch(realm, crowd, guest);
-  int monsters = 0, chiefs = 0;
+  int monsters = 0, chiefs = 0, evening = eveningOf(id);
+  const int lasts = evening ? evening : plan["limit"]["use_time"].i();
   for (const Value& wave : plan["waves"])
     for (const Value& pack : wave)
       (AnKind::isBoss(pack["beast"].s()) ? chiefs : monsters) += std::max(pack["count"].i(), 1);
@@ -74,14 +84,14 @@ int enterDungeon(Realm& realm, Crowd& crowd, Guest& guest, int id) {
              Value::object({{"scene", id + 1},
                             {"x", plan["x"]},
                             {"y", plan["y"]},
-                            {"seconds", plan["limit"]["use_time"]},
+                            {"seconds", lasts},
                             {"waves", plan["waves"]},
                             {"won", Value::object({{"cleared", id}})},
                             {"lost", Value::object({{"push", Value::list({Value::list({801021})})}})},
                             {"stays", looksAround}}));
   SimpleCmd told(801014);
   told.write(monsters).write(chiefs);
-  if (id == guildLair) told.write(plan["limit"]["use_time"].i()).write(0);
+  if (id == guildLair) told.write(lasts).write(0);
   guest.send(told);
   if (id != guildGate) return 0;
   const Value& guarded = Definitions::getLEAGUETAFABG()["pitman"]["pitman_id"][0];
@@ -115,7 +125,10 @@ const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
     guest.send(answer);
   });
   realm.on(102101, [=, &realm](Guest& guest, SimpleMsg& m) {
-    guest.answer(m, enterDungeon(realm, *crowd, guest, m.readInt()));
+    int id = m.readInt();
+    bool guilds = id == guildLair || id == guildGate;
+    if (guilds && !Character(realm, guest).data["guild"].l()) return guest.refuse(m, Refusal::noGuild);
+    guest.answer(m, enterDungeon(realm, *crowd, guest, id));
   });
   realm.deed("dungeon",
              [=, &realm](Guest& guest, const Value& id) { enterDungeon(realm, *crowd, guest, id.i()); });
