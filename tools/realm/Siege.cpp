@@ -54,6 +54,8 @@ class City : public GuildRecords {
     const Value mine = of(guest);
     if (mine.none()) return Refusal::noGuild;
     if (guild().none()) return Refusal::notDone;  // nobody has to be asked
+    constexpr int untilItIsOver = 2 * 86400;      // who asks after another one would put it off
+    if (now() < city()["applied"].i() + untilItIsOver) return Refusal::tooLate;
     if (!Character(realm_, guest).take(challenge)) return Refusal::gone;
     city().set("applied", now());
     realm_.changed();
