@@ -276,6 +276,7 @@ const Feature feature = Feature()
                                     want.type = window;
                                     want.index = renown;
                                   })
+                            .npc(210, window, top)
                             .npc(601, window, shop)
                             .button({.name = "btn_guozhan",
                                      .skin = "png.states.round-peaks",
