@@ -26,8 +26,12 @@ TEST_F(Revival, comesByItselfInTheSiege) {
   auto* dialog = View::shown("test/siwangfuhuo.xml", *App::main);
   ASSERT_TRUE(dialog);
   EXPECT_EQ(asked, -1);
+  UIopenManager::closeAll();  // as where one arrives
+  pass(2000);
+  EXPECT_TRUE(View::shown("test/siwangfuhuo.xml", *App::main));
   for (int second = 0; second < 31; ++second) Clock::advance(1000), Loop::step();
   EXPECT_EQ(asked, here);
+  own.hp = 1;
   SendEvent(EventControl::player_revived);
   Clock::advance(1000), Loop::step();
   EXPECT_FALSE(View::shown("test/siwangfuhuo.xml", *App::main));
