@@ -10,6 +10,7 @@
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
+#include "people/Asked.h"
 #include "quest/TaskDataManager.h"
 #include "ui/stage/App.h"
 #include "world/actor/ThingSprite.h"
@@ -88,17 +89,18 @@ void Escort::seen(SimpleMsg& m) {
 void Escort::told(SimpleMsg& m) {
   enum { failed = 1, robbed, attacked, delivered = 10, guildFailed, guildRobbed };
   constexpr int holdsOut = 3;  // times
-  auto tell = [](int text, const std::string& first = {}, const std::string& second = {}) {
-    MessageAlert::Instance().alertText(ErrorUtil::get(text, escapeMarkup(first), escapeMarkup(second)));
-  };
   int kind = m.readInt();
   switch (kind) {
     case failed:
-    case guildFailed: tell(102693); break;
+    case guildFailed: MessageAlert::Instance().alertText(ErrorUtil::get(102693)); break;
     case robbed: SendEvent(EventControl::cartRobbed, m.readStr(), false); break;
     case attacked: {
-      std::string by = m.readStr();
-      tell(102685, by, std::to_string(holdsOut - std::min(m.readInt(), holdsOut)));
+      std::string by = escapeMarkup(m.readStr());
+      std::string text =
+          ErrorUtil::get(102685, by, std::to_string(holdsOut - std::min(m.readInt(), holdsOut)));
+      // No box comes between him and the robber.
+      bool fights = Asked::isFighting && Asked::isFighting();
+      fights ? ErrAlert::Alert(text) : MessageAlert::Instance().alertText(text);
       break;
     }
     case delivered: UIopenManager::Open({.type = "hangdartaward", .action = MenuParams::OPEN}); break;
