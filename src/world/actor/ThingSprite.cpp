@@ -75,7 +75,7 @@ ThingSprite::ThingSprite() {
                for (const Ref<Thing>& thing : thingList_) thing->upDateLook();
              }));
   pushMeagss(EventControl::sceneMood, on(this, [this] {
-               addEffects();  // in place of those that are there
+               addEffects();
                showAir();
                player->upDateMusic();
              }));
@@ -215,22 +215,27 @@ void ThingSprite::showAir() {
   GlobalVar::engine->eff3d->add(weather_);
 }
 
-// Devices with little power go without.
+// Devices with little power go without those of every day.
 void ThingSprite::addEffects() {
   constexpr int android = 2;
-  if (Config::platformType == android) return;
-  uint32_t number = 0;
+  for (const Ref<Thing>& before : things.getListByKind(AnKind::EFFECT)) removeThing(before.get());
   const int scene = UserData::getInstance().data->sceneId;
   const Value& mood = SceneMood::of(scene);
-  for (const Value& row : Definitions::getEffects(scene)) {
+  const bool everyDay = Config::platformType != android;
+  uint32_t number = 0;
+  auto put = [&](const Value& row, const Value& cid) {
     Point place{row["px"].d(), row["py"].d()}, cell = MapUtil::getPosition(place);
     auto effect = make<ThingData>();
     effect->kind = AnKind::EFFECT;
-    effect->cid = (mood.has("lamps") ? mood["lamps"] : row["cid"]).s();
+    effect->cid = cid.s();
     effect->id = {++number};
     effect->px = int(cell.x), effect->py = int(cell.y);
-    if (row["cid"].s() != "anquanqu") add(effect)->setPlace(place);
-  }
+    add(effect)->setPlace(place);
+  };
+  for (const Value& row : Definitions::getEffects(scene))
+    if (row["cid"].s() != "anquanqu" && (everyDay || mood.has("lamps")))
+      put(row, mood.has("lamps") ? mood["lamps"] : row["cid"]);
+  for (const Value& row : mood["more"][scene]) put(row, row["cid"]);
 }
 
 // Where the chiefs live.
