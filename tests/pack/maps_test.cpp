@@ -1,3 +1,4 @@
+#include <filesystem>
 #include <map>
 #include <set>
 
@@ -5,6 +6,7 @@
 #include "Scenery.h"
 #include "format/ATFDecoder.h"
 #include "format/Dxt.h"
+#include "format/ReadObj.h"
 #include "run.h"
 #include "support/support.h"
 
@@ -115,5 +117,34 @@ TEST(Maps, leadEverywhere) {
         EXPECT_TRUE(seen.contains(cellOf(there))) << who << " in " << id;
         EXPECT_TRUE(who.starts_with("509") || robots.has(who)) << who << " in " << id << " has no row";
       }
+  }
+}
+
+// Whoever comes into a place that borrows a map must not take it for the other one.
+TEST(Maps, areNotMistakenForThoseWhoBorrowThem) {
+  writeFile(content + "words", {});
+  std::vector<std::string> sources{content + "words", content + "res.dat"};
+  for (const auto& file : std::filesystem::directory_iterator("content/table"))
+    sources.push_back(file.path().string());
+  for (const auto& feature : std::filesystem::directory_iterator("src/features"))
+    if (auto file = feature.path() / "tables.json"; std::filesystem::exists(file))
+      sources.push_back(file.string());
+  ASSERT_EQ(run("tables", sources), "");
+  const Value tables = ReadObj::readOBJ(readFile(content + "res.dat")), scenes = tables["scene"];
+  const Value drawn = readSource("content/art/beasts.json")["beasts"];
+  std::map<std::string, TownMap> maps;
+  for (auto [id, place] : scenes.items()) {
+    std::string same = place["loopTo"].s();
+    if (same.empty()) continue;
+    auto music = [](const Value& scene) { return scene["range_music"][0]["music"].s(); };
+    EXPECT_TRUE(std::filesystem::exists("content/sound/" + music(place) + ".txt")) << id;
+    EXPECT_NE(music(place), music(scenes[same])) << id;
+    EXPECT_TRUE(tables["light"].has(id)) << id << " has no light of its own";
+    EXPECT_FALSE(tables["scene_sign"][id].none()) << id << " has no sign";
+    if (!maps.contains(same)) maps.emplace(same, readMap("content/map/" + same + ".txt"));
+    for (const Value& sign : tables["scene_sign"][id]) {
+      EXPECT_TRUE(drawn.has(sign["cid"].s())) << id;
+      EXPECT_TRUE(isFree(maps.at(same).at(sign["posX"].i(), sign["posY"].i()))) << id;
+    }
   }
 }

@@ -257,6 +257,14 @@ void settle(Value tables) {
     for (const char* side : {"select_w", "select_h"}) beast.set(side, rounded(drawn[side].d() * size));
   }
   const Value scenes = tables["scene"];
+  for (Value scene : scenes) {
+    if (scene.has("music"))
+      scene.set(
+          "range_music",
+          Value::list({Value::object(
+              {{"posX", 0}, {"posY", 0}, {"rangeX", 999}, {"rangeY", 999}, {"music", scene["music"]}})}));
+    scene.erase("music");
+  }
   for (Value scene : scenes)
     for (const char* name : {"weather", "range_music"})
       if (const Value& map = scenes[scene["loopTo"].s()]; map.has(name) && !scene.has(name))

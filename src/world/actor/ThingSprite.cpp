@@ -29,6 +29,7 @@
 #include "world/map/MapEffectControl.h"
 #include "world/map/MapSprite.h"
 #include "world/map/MapUtil.h"
+#include "world/map/PlaceSign.h"
 #include "world/map/SceneMood.h"
 
 namespace {
@@ -113,6 +114,7 @@ Ref<Thing> ThingSprite::add(Ref<ThingData> data) {
     case AnKind::EFFECT:
     case AnKind::ANQUAN:
     case AnKind::HUOQIANG: thing = make<SceneEffect>(data); break;
+    case AnKind::SIGN: thing = make<PlaceSign>(data); break;
     case AnKind::SHIBEI: thing = as.operator()<Shibei, NpcShibeiData>(); break;
     default: thing = as.operator()<Animal, AnData>();
   }
@@ -198,6 +200,7 @@ void ThingSprite::sceneChanged() {
   upDateNpcDiyi(std::move(firsts_));
   addExits();
   addEffects();
+  addSigns();
   addSafeMarks();
   addTablets();
   addFollowers();
@@ -236,6 +239,20 @@ void ThingSprite::addEffects() {
     if (row["cid"].s() != "anquanqu" && (everyDay || mood.has("lamps")))
       put(row, mood.has("lamps") ? mood["lamps"] : row["cid"]);
   for (const Value& row : mood["more"][scene]) put(row, row["cid"]);
+}
+
+void ThingSprite::addSigns() {
+  uint32_t number = 900;
+  const int scene = UserData::getInstance().data->sceneId;
+  for (const Value& row : Definitions::getSigns(scene)) {
+    auto sign = make<ThingData>();
+    sign->kind = AnKind::SIGN;
+    sign->cid = row["cid"].s();
+    sign->id = {number++};
+    sign->px = row["posX"].i(), sign->py = row["posY"].i();
+    sign->setNickname(Definitions::getScene(scene).name);
+    add(sign);
+  }
 }
 
 // Where the chiefs live.

@@ -84,6 +84,7 @@ class ThingSprite : public BaseControl {
   void addEffects();
   void showAir();  // light and weather
   void addSafeMarks();
+  void addSigns();
   void addTablets();
   void addFollowers();
   std::vector<MapData::Blocker> blockers() const;
