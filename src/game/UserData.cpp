@@ -33,7 +33,7 @@ bool AnUtil::parsePlayerData(PlayerData& data, ByteView record) {
   data.setNickname(m.readStr());
   data.lvl = m.readAmount();
   data.maxexp = getMaxExp(data.lvl);
-  data.faction = m.readInt();
+  data.faction = m.readAmount();
   data.exp = m.readInt64();
   data.gender = m.readInt();
   data.chenghao = m.readInt();

@@ -18,7 +18,7 @@ UserMoveMsg::UserMoveMsg(SimpleMsg& m) {
   auto user = make<UsData>();
   user->kind = AnKind::USER;
   user->id = m.readInt64();
-  user->faction = m.readInt();
+  user->faction = m.readAmount();
   user->setNickname(m.readStr());
   m.readAmounts(user->lvl, user->gender, user->chenghao, user->hp, user->maxhp, user->mp, user->maxmp,
                 user->NeiGong, user->maxNeiGongMP, user->fightState);

@@ -162,7 +162,7 @@ void ZRnet::roleList(SimpleMsg& m) {
     role.px = m.readShort();
     role.py = m.readShort();
     role.lastLoginTime = m.readInt();
-    role.faction = m.readInt();
+    role.faction = m.readAmount();
     role.vip = m.readInt();
     roles.push_back(role);
   }

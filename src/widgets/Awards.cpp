@@ -42,8 +42,9 @@ std::span<int> rewards(int activity, int part = 0) {
   std::span<int> all = told.states[activity];
   size_t size = all.size() / size_t(cells.parts), around = size_t(cells.before + cells.beyond);
   const bool whole = all.size() % size_t(cells.parts) == 0;
-  return !whole || size < around ? std::span<int>()
-                                 : all.subspan(size_t(part) * size + size_t(cells.before), size - around);
+  return part >= cells.parts || !whole || size < around
+             ? std::span<int>()
+             : all.subspan(size_t(part) * size + size_t(cells.before), size - around);
 }
 
 // The talk about rewards with the server.
