@@ -1,8 +1,10 @@
 #include "world/Scene.h"
 
 #include "data/table/AnKind.h"
+#include "format/Json.h"
 #include "game/ScenceLoading.h"
 #include "world/actor/ThingUtil.h"
+#include "world/map/SceneMood.h"
 
 TEST_F(Scene, onlyTheLastOfTwoQuickChangesIsLoaded) {
   view = make<MapSprite>();
@@ -107,6 +109,22 @@ TEST_F(Scene, aPlaceHasItsLightAndSoHasWhoeverBorrowsItsMap) {
   EXPECT_EQ(signs[0]->data->nickname(), "兽冢") << "not the name of the place whose map it is";
   EXPECT_EQ(light(10200), 0);
   EXPECT_TRUE(ThingUtil::getThingsByKind(AnKind::SIGN).empty());
+}
+
+TEST_F(Scene, whatADayBringsGoesWithIt) {
+  Definitions::addAll(*readJson(R"({"10100": [{"cid": "moths", "px": 6000, "py": 4000}]})"), "scene_effect");
+  start();
+  auto there = [] {
+    std::string all;
+    for (const Ref<Thing>& one : ThingUtil::getThingsByKind(AnKind::EFFECT)) all += one->data->cid + " ";
+    return all;
+  };
+  EXPECT_EQ(there(), "moths ");
+  SceneMood::change(*readJson(R"({"scenes": [10100], "lamps": "lamp",
+    "more": {"10100": [{"cid": "boat", "px": 6060, "py": 4000}], "10200": [{"cid": "string", "px": 9, "py": 9}]}})"));
+  EXPECT_EQ(there(), "lamp boat ");
+  SceneMood::change({});
+  EXPECT_EQ(there(), "moths ");
 }
 
 TEST_F(Scene, aTapIsAWalk) {
