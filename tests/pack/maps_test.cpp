@@ -144,7 +144,7 @@ TEST(Maps, areNotMistakenForThoseWhoBorrowThem) {
     if (!maps.contains(same)) maps.emplace(same, readMap("content/map/" + same + ".txt"));
     for (const Value& sign : tables["scene_sign"][id]) {
       EXPECT_TRUE(drawn.has(sign["cid"].s())) << id;
-      EXPECT_TRUE(isFree(maps.at(same).at(sign["posX"].i(), sign["posY"].i()))) << id;
+      if (sign.has("posX")) EXPECT_TRUE(isFree(maps.at(same).at(sign["posX"].i(), sign["posY"].i()))) << id;
     }
   }
 }

@@ -249,9 +249,12 @@ void ThingSprite::addSigns() {
     sign->kind = AnKind::SIGN;
     sign->cid = row["cid"].s();
     sign->id = {number++};
-    sign->px = row["posX"].i(), sign->py = row["posY"].i();
+    Point place{row["px"].d(), row["py"].d()}, cell{row["posX"].d(), row["posY"].d()};
+    if (row.has("px")) cell = MapUtil::getPosition(place);
+    sign->px = int(cell.x), sign->py = int(cell.y);
     sign->setNickname(Definitions::getScene(scene).name);
-    add(sign);
+    Ref<Thing> stands = add(sign);
+    if (row.has("px")) stands->setPlace(place);
   }
 }
 
