@@ -29,10 +29,8 @@ TEST_F(Person, beatsWhoComesToMergedServers) {
   tap("混世攻城");
   tap("but_cz");
   ASSERT_TRUE(until([&] { return in(plain); })) << texts();
-  EXPECT_TRUE(sees("走错门的") || sees("混世"));
-  HookDataControl::current->startHook(wrongDoor);
-  for (int i = 0; i < 4 && !rolls(); ++i) until([&] { return rolls() > 0; });  // he has to be found first
-  EXPECT_EQ(rolls(), 3) << texts();
+  HookDataControl::current->startHook(wrongDoor);  // at once: who stands around hunts anybody, and strays
+  EXPECT_TRUE(until([&] { return rolls() == 3; })) << texts();
   frames(60 * 60);  // a minute: others would be back
   EXPECT_EQ(rolls(), 3);
 }
