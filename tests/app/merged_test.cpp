@@ -2,6 +2,7 @@
 #include "data/time/DateUtil.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
+#include "world/actor/ThingUtil.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/SceneState.h"
 
@@ -29,7 +30,9 @@ TEST_F(Person, beatsWhoComesToMergedServers) {
   tap("混世攻城");
   tap("but_cz");
   ASSERT_TRUE(until([&] { return in(plain); })) << texts();
-  HookDataControl::current->startHook(wrongDoor);  // at once: who stands around hunts anybody, and strays
+  // Not before he is there, nor much later: who finds nobody hunts others, and strays.
+  ASSERT_TRUE(until([] { return ThingUtil::getMonster(std::to_string(wrongDoor)); }));
+  HookDataControl::current->startHook(wrongDoor);
   EXPECT_TRUE(until([&] { return rolls() == 3; })) << texts();
   frames(60 * 60);  // a minute: others would be back
   EXPECT_EQ(rolls(), 3);

@@ -92,8 +92,14 @@ HookDataControl::HookDataControl() {
 Player& HookDataControl::player() const { return *ThingSprite::current->player; }
 
 void HookDataControl::startHook(int mountsCid) {
-  mountsCid_ = mountsCid;
-  if (hooking_ || !FightControl::current) return;
+  const bool other = std::exchange(mountsCid_, mountsCid) != mountsCid;
+  if (!FightControl::current) return;
+  if (hooking_) {
+    if (!other || !mountsCid) return;
+    foe_ = {};  // whoever he was after would lead him away from the one that is wanted now
+    FightControl::current->cancelAttack();
+    return;
+  }
   hooking_ = true;
   scene_ = own().sceneId;
   spot_ = 0, tapped_ = 0;
