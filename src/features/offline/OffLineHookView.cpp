@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <limits>
 
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
@@ -98,7 +99,9 @@ class OffLineHookView : public lixianUI {
       }
     double bonus = own().vip > 0 ? Definitions::getVIP("vip_item")[own().vip]["huishou"].d() : 0;
     Value counts = Value::list();
-    for (const Value& number : row["award_num"]) counts.push(int(number.i() * periods * (1 + bonus) + 1e-9));
+    constexpr double most = std::numeric_limits<int>::max();
+    for (const Value& number : row["award_num"])
+      counts.push(int(std::min(number.i() * periods * (1 + bonus) + 1e-9, most)));
     return Items::fitting(row["award_item"], counts);
   }
 };
