@@ -28,7 +28,11 @@ void judge(Log::Kind kind, std::string_view line) {
 
 class EachTest : public testing::EmptyTestEventListener {
   void OnTestStart(const testing::TestInfo&) override {
+    // Always on the same Thursday morning, the 24th of December 2026, half past ten by the server's clock: no
+    // test runs into a new day because of the hour at which it is started.
+    constexpr int64_t morning = 1'798'079'400'000;
     Clock::run();  // whatever day the last test went to
+    Clock::advance(morning - Clock::wall());
     Clock::set(1000);
     Log::setSink(judge);
     expected.clear();

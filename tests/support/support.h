@@ -3,8 +3,8 @@
 
 #include <string>
 
-// Each test starts with the clock standing at 1000 and ends by freeing the dead. A warning or error in the
-// log that the test did not announce fails it.
+// Each test starts on the same morning with the clock standing at 1000, and ends by freeing the dead. A
+// warning or error in the log that the test did not announce fails it.
 
 // Announces a warning: the next one that holds this text is expected, or with `often` all of them. Missing it
 // fails the test.
