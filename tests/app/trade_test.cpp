@@ -77,12 +77,14 @@ TEST(Trader2, DISABLED_guest) {
 
       UIopenManager::Open({"paimaihang"});
       auto& auction = window<paimaihangUI>("paimaihang");
+      // A late answer lists all anew, and then nothing is chosen any more.
       ASSERT_TRUE(patiently([&] {
-        touch(*auction.buy->but_ss);
-        return auction.buy->list_goumai->length() > 0;
+        if (View::shown(quantityUI::path, *UI3D::wrapperRoot)) return true;
+        if (!auction.buy->list_goumai->length()) return touch(*auction.buy->but_ss), false;
+        touch(*auction.buy->list_goumai->getCell(0));
+        if (UIBase3D* buy = seen("but_goumai"); buy && !buy->disabled()) touch(*buy);
+        return false;
       }));
-      touch(*auction.buy->list_goumai->getCell(0));
-      tap("but_goumai");
       howMany("1");
       tap("确定");
       patiently([] { return false; });
