@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <random>
 
+#include "Ground.h"
 #include "GuildRecords.h"
 #include "Mail.h"
 #include "Refusal.h"
@@ -156,6 +157,10 @@ class City : public GuildRecords {
   }
 
   void tick() {
+    constexpr int outside = 10800;
+    if (!runs())  // nobody stays, or comes too early
+      for (const Ref<Guest>& guest : realm_.players())
+        if (me(*guest)["scene"].i() == field) crowd_->send(*guest, outside, Ground::entry(field, outside));
     if (bool now = runs(); std::exchange(running_, now) != now) {
       realm_.tellAll(state());
       constexpr int over = 315;

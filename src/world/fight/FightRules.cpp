@@ -117,9 +117,9 @@ FightRules::Case FightRules::caseOf(const Thing& target, const TableKey& skill, 
           DateUtil::openday() + 1 < hours["day"].i() ||
           (hours["open_time"].size() > 1 && beyond(hours["open_time"][0].i(), hours["open_time"][1].i()));
     }
-    constexpr const char* seal = "906000001";
+    constexpr std::string_view besieged = "90600000";  // the seal, and who guards the gate
     const Value& war = Definitions::getJson("league_battle")[siege];
-    if (data.cid == seal) c.closed = beyond(war["war_begin"][0].i(), war["war_end"][0].i());
+    if (data.cid.starts_with(besieged)) c.closed = beyond(war["war_begin"][0].i(), war["war_end"][0].i());
     if (isCampBattle(c.scene)) {
       const Value& flags = Definitions::getBattle(camps)["flag_id"];
       auto is = [&](int camp) { return flags[camp].s() == data.cid; };
