@@ -63,7 +63,7 @@ struct Week : Person, testing::WithParamInterface<Who> {
   static bool home() { return sceneReady() && MapUtil::isBaseScene(UserData::getInstance().data->sceneId); }
   // To whom the calendar names, and in.
   void takePart(const Value& activity) {
-    constexpr int siege = 13, city = 10800;
+    constexpr int siege = 13, city = 10800, guardian = 906000002;
     auto way = TaskUtil::getAutoVobyTaskStr(activity["open"].s());
     ASSERT_TRUE(way && way->thingId) << activity["name"].s();
     UIopenManager::closeAll();
@@ -83,6 +83,9 @@ struct Week : Person, testing::WithParamInterface<Who> {
       play(1);
       touch(*seen("btn_qianwang", App::dialog));
       play(10);
+      HookDataControl::current->startHook(guardian);
+      play(60);
+      HookDataControl::stophook();
       SendEvent(EventControl::player_automove, AutoRouteVO{city, 0, Point{27, 4}});
       play(20);
     }
