@@ -50,7 +50,8 @@ class HFMoneyRankView : public hefu_rankUI {
     return one.index > 0 && one.value >= settings()["minLimit"].i();
   }
   void show(const Rankings::Page& leaders) {
-    const std::vector<std::string>& titles = ErrorUtil::getArray("hefu.places");
+    constexpr int places = 21042;
+    const std::vector<std::string>& titles = ErrorUtil::getArray(places);
     Value rows = Value::list();
     for (size_t i = 0; i < titles.size(); ++i) {
       const bool named = i < leaders.size() && counts(leaders[i]);
