@@ -50,7 +50,8 @@ class SceneChange : public UI3D {
   }
   void enter(int scene) {
     if (std::exchange(entered_, scene) == scene) return;  // the connection was lost and is there again
-    if (MapUtil::isDuplicate(scene) && !GlobalVar::isKuaFu) UIopenManager::closeAll();
+    bool fights = MapUtil::isDuplicate(scene) || MapUtil::getScenceType(scene) == MapUtil::MAP_WAR;
+    if (fights && !GlobalVar::isKuaFu) UIopenManager::closeAll();
     // In the open country the events have their place, elsewhere what is done there.
     if (!MapUtil::isBaseScene(scene) || MapUtil::isMainCity(scene))
       SendEvent(EventControl::MObileHideRightUp, MapUtil::isMainCity(scene));
