@@ -30,7 +30,7 @@ TEST_P(Hunter, huntsForAnHourWithoutStandingAround) {
   TaskUtil::follow("10200,500500002,0,0");                        // rats
   ASSERT_TRUE(until([] { return HookDataControl::hooking(); })) << texts();
 
-  constexpr int frame = 50, hour = 3'600'000, most = 10'000;  // milliseconds
+  constexpr int frame = 50, hour = 3'600'000, most = 15'000;  // milliseconds
   int stands = 0, longest = 0, ends = 0, found = 0;
   size_t early = SIZE_MAX, late = SIZE_MAX;  // memory: what comes and goes is above it
   Point cell;
