@@ -4,6 +4,7 @@
 #include <map>
 #include <tuple>
 
+#include "data/ItemUtil.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "game/Feature.h"
@@ -67,10 +68,8 @@ bool Goals::taken(int goal) {
 }
 
 bool Goals::reached(const Value& row) {
-  constexpr int rebirth = 1000;
   const PlayerData& own = *UserData::getInstance().data;
-  int level = row["level"].i();
-  return (level > rebirth ? own.trangeLvl >= level % rebirth : own.lvl >= level) &&
+  return ItemUtil::CanuseLvl(row["level"].i(), own.lvl, own.trangeLvl) &&
          DateUtil::openday() >= row["is_kaifu"].i();
 }
 

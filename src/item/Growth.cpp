@@ -71,14 +71,15 @@ class GrowthControl : public BaseControl {
     }
     RedDot::set("juese.5.wake", !Goals::current().none() && !Goals::taken(Goals::wings) &&
                                     Goals::reached(Goals::row(Goals::wings)));
-    for (int place = 0; place < int(ZhenBao::isZhenbaoId().size()); ++place) {
+    int treasures = int(ZhenBao::isZhenbaoId().size());
+    for (int place = 0; place < treasures; ++place) {
       Growth::Step next = Growth::treasure(place);
       RedDot::set("ZhenBaoJiNeng." + std::to_string(place) + ".better",
                   next.ready() || (next.level && !next.closed && next.carried > 0));
     }
-    int rings = int(Rings::all().size());
-    for (int place = 0; place < rings; ++place)
-      RedDot::set("tejie." + std::to_string(place) + ".better", Growth::ring(place).ready());
+    int place = 0;
+    for (const Rings::Ring& ring : Rings::all())
+      RedDot::set("tejie." + std::to_string(place++) + ".better", Growth::ring(ring).ready());
   }
 };
 
@@ -237,10 +238,8 @@ Growth::Step Growth::treasure(int place) {
           .carried = ZhenBao::carriedFor(*worn)};
 }
 
-Growth::Step Growth::ring(int place) {
-  std::vector<Rings::Ring> all = Rings::all();
-  if (place < 0 || size_t(place) >= all.size() || all[size_t(place)].whole()) return {};
-  const Rings::Ring& ring = all[size_t(place)];
+Growth::Step Growth::ring(const Rings::Ring& ring) {
+  if (ring.whole()) return {};
   Step next{.level = ring.worn() + 1, .closed = true};
   for (auto [piece, worn] : ring.pieces) {
     if (worn) continue;

@@ -3,6 +3,10 @@
 #include <utility>
 #include <vector>
 
+namespace Rings {
+struct Ring;
+}
+
 // What the next step takes of all that grows with the own character, and whether it can be made now, by the
 // tables and the own record alone. Windows show a step; red dots and guides ask whether it is ready.
 namespace Growth {
@@ -27,12 +31,12 @@ Step infusion();     // and of the one that takes the least spirit
 Step rebirth();
 Step shield();
 Step merit();
-Step renown();               // among the servers
-Step wings();                // a try; some make a stage
-Step lamp(int tab);          // of the furnace, see Goals::lamps
-Step treasure(int place);    // see ZhenBao; one that is not worn yet chooses its owner
-Step ring(int place);        // its next piece, see Rings
-Value renownRow(int level);  // of its table, in the order of what they take; none: there is no such
+Step renown();                       // among the servers
+Step wings();                        // a try; some make a stage
+Step lamp(int tab);                  // of the furnace, see Goals::lamps
+Step treasure(int place);            // see ZhenBao; one that is not worn yet chooses its owner
+Step ring(const Rings::Ring& ring);  // its next piece
+Value renownRow(int level);          // of its table, in the order of what they take; none: there is no such
 // That of the medal goes by what was achieved: Achievements::medal().
 
 }  // namespace Growth

@@ -2,13 +2,14 @@
 
 #include <algorithm>
 
+#include "data/ItemUtil.h"
 #include "data/table/Tables.h"
-#include "data/text/ErrorUtil.h"
 #include "data/time/ServerClock.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GongnengIsOpen.h"
 #include "game/RedDot.h"
+#include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "item/PlayerProControl.h"
@@ -145,6 +146,12 @@ const Feature feature = Feature().data<ChoseHeroControl>(Feature::state);
 
 }  // namespace
 
+int Hero::faction() { return std::max(heroData.zhiye, 1); }
+std::string Hero::face(int faction) {
+  constexpr int man = 1, woman = 2;
+  return UrlManager::getUserHead(faction, own().gender == man ? woman : man);
+}
+
 int Hero::grades() { return int(Definitions::getPetTran1().size()); }
 
 int Hero::lower() {
@@ -178,7 +185,6 @@ int Hero::daysLeft(int grade) { return std::max(rowOf(grade)["day"].i() - heroDa
 int Hero::price(int grade) { return rowOf(grade)["gold"].i() - rowOf(heroData.pinj)["gold"].i(); }
 bool Hero::grownUp() { return heroData.level >= levels(heroData.pinj); }
 bool Hero::isMet(int grade) {
-  constexpr int rebirth = 1000;
   int level = rowOf(grade)["level"].i();
-  return level > 0 && (level > rebirth ? own().trangeLvl >= level % rebirth : own().lvl >= level);
+  return level > 0 && ItemUtil::CanuseLvl(level, own().lvl, own().trangeLvl);
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 #include <vector>
 
 #include "base/EventControl.h"
@@ -35,6 +36,8 @@ struct HeroVO {
 namespace Hero {
 
 inline HeroVO& heroData = GlobalVar::fresh<HeroVO>();
+int faction();                  // his class; a warrior as long as there is none
+std::string face(int faction);  // a picture of one of that class, who is not of the player's own sex
 
 // By the tables "pet_trans" and "pet_level". Grades up to `lower()` come by days of play, by VIP or for
 // ingots, in any order; each one above takes all levels of the one before.

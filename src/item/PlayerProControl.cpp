@@ -7,7 +7,6 @@
 #include "game/Feature.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
-#include "item/Progress.h"
 
 using namespace EventControl;
 

@@ -2,14 +2,12 @@
 
 #include <algorithm>
 
-#include "data/table/EqConst.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
-#include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 
 using namespace EventControl;

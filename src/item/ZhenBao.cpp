@@ -63,9 +63,8 @@ int ZhenBao::carriedFor(const EquipVO& worn) {
 }
 
 int ZhenBao::isZhenbao(int skill) {
-  const Value& tables = Definitions::getGemCompose();
   for (int treasure : isZhenbaoId())
-    for (const Value& row : tables["shuxing"][tables["zhenbao"][treasure]["type"].i()])
+    for (const Value& row : levels(treasure))
       if (skill > 0 && row["skill_id"].i() == skill) return treasure;
   return 0;
 }

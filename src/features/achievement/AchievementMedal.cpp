@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "data/MoreUtil.h"
 #include "data/table/EqConst.h"
 #include "data/text/ColorUtil.h"
@@ -93,11 +91,8 @@ class AchievementMedal : public chengjiuxunzhangUI {
     but_shengji->setVisible(has && next.level);
     waits_ = has && next.ready() ? Flourish::keep(*but_shengji) : nullptr;
 
-    const std::vector<int> before = now.empty() ? std::vector<int>() : gives(now),
-                           then = gives(next.level ? step()["next_id"].s() : seen);
-    Value old = TooTipsUtil::compared(before, then), all = TooTipsUtil::compared(then, before);
-    for (size_t i = 0; i < all.size(); ++i) Value(all[i]).set("value", old[i]["value"]);
-    stats->setArray(all);
+    stats->setArray(TooTipsUtil::gains(now.empty() ? std::vector<int>() : gives(now),
+                                       gives(next.level ? step()["next_id"].s() : seen)));
 
     Value ladder = Value::list();
     for (std::string one = firstMedal(); Value(one).i(); one = Definitions::getMeadl(one)["next_id"].s())

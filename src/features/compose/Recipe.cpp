@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "data/table/ItemConst.h"
 #include "item/ItemDataManager.h"
 
 static bool isWorked(const EquipVO* piece) { return piece->jianding() || !piece->chongzhu.empty(); }

@@ -15,6 +15,7 @@
 namespace {
 constexpr int breath = 700;  // milliseconds
 constexpr double depth = 14, rest = 204;
+constexpr int digit = 34, overlaps = -9;  // of the large number
 }  // namespace
 
 Value Forge::gains(const EquipVO& piece, int reglvl, int jianding) {
@@ -24,10 +25,6 @@ Value Forge::gains(const EquipVO& piece, int reglvl, int jianding) {
   Value all = TooTipsUtil::gains(now, next), rows = Value::list();
   for (size_t i = 0; i < std::min(lines, all.size()); ++i) rows.push(all[i]);
   return rows;
-}
-
-namespace {
-constexpr int digit = 34, overlaps = -9;  // of the large number
 }
 
 ForgeStage::ForgeStage() {

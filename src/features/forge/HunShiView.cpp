@@ -1,6 +1,5 @@
 #include <fmt/format.h>
 
-#include "data/MoreUtil.h"
 #include "data/table/Soundconfig.h"
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
@@ -14,7 +13,6 @@
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/PageUIControl.h"
-#include "widgets/onTap.h"
 
 using namespace SequenceUtil;
 using SoulStones::kinds, SoulStones::places;

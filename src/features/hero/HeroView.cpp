@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "data/ItemUtil.h"
 #include "data/MoreUtil.h"
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
@@ -10,7 +11,6 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/JionPanel.h"
-#include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "item/Hero.h"
 #include "item/PlayerProControl.h"
@@ -32,9 +32,9 @@ namespace {
 constexpr int page = 7, goldBag = 210200012;
 
 const Value& rowOf(int grade) { return Definitions::getPetTran1(grade); }
-const Value& ofClass(const Value& list) { return list[std::max(heroData.zhiye, 1) - 1]; }
+const Value& ofClass(const Value& list) { return list[Hero::faction() - 1]; }
 std::vector<int> gives(const Value& row) {
-  return TooTipsUtil::getproperArrByFac(row["property"], std::max(heroData.zhiye, 1));
+  return TooTipsUtil::getproperArrByFac(row["property"], Hero::faction());
 }
 
 struct HeroListItem : yingxiongList_touxiangUI {
@@ -110,8 +110,7 @@ class HeroView : public yingxiongUI {
     Value rows = Value::list();
     for (int grade = 1; grade <= listed(); ++grade) {
       Hero::State state = nothing() ? Hero::locked : Hero::state(grade);
-      int man = 1, sex = UserData::getInstance().data->gender == man ? 2 : man;
-      rows.push(Value::object({{"face", UrlManager::getUserHead(std::max(heroData.zhiye, 1), sex)},
+      rows.push(Value::object({{"face", Hero::face(Hero::faction())},
                                {"name", ofClass(rowOf(grade)["name"]).s()},
                                {"reached", state == Hero::reached},
                                {"jihuo", state == Hero::ready},
@@ -205,15 +204,10 @@ class HeroView : public yingxiongUI {
       };
       lab_xia1->setText(
           marked(ErrorUtil::get("hero.full", ofClass(rowOf(heroData.pinj)["name"]).s()), Hero::grownUp()));
-      zaixian->setText(marked(needOf(row), Hero::isMet(chosen_)));
+      zaixian->setText(
+          marked(ErrorUtil::get("hero.own", ItemUtil::levelText(row["level"].i())), Hero::isMet(chosen_)));
     }
     if (!but_jh->visible()) note->setText(ErrorUtil::get("hero.notYet"));
-  }
-  static std::string needOf(const Value& row) {
-    constexpr int rebirth = 1000;
-    int level = row["level"].i();
-    return level > rebirth ? ErrorUtil::get("hero.rebirth", level % rebirth)
-                           : ErrorUtil::get("hero.own", level);
   }
   void showPrice(int kind, int64_t amount) {
     money->setVisible(true), price->setVisible(true);

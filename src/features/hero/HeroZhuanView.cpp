@@ -4,8 +4,6 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
-#include "game/UrlManager.h"
-#include "game/UserData.h"
 #include "item/Hero.h"
 #include "layout/zhuangzhiUI.h"
 
@@ -28,11 +26,10 @@ class HeroZhuanView : public zhuangzhiUI {
  private:
   void appeared() override {
     Value rows = Value::list();
-    int man = 1, sex = UserData::getInstance().data->gender == man ? 2 : man;
     for (int faction = 1; faction <= 3; ++faction)
-      if (faction != std::max(heroData.zhiye, 1))
+      if (faction != Hero::faction())
         rows.push(Value::object({{"faction", faction},
-                                 {"head_img1", UrlManager::getUserHead(faction, sex)},
+                                 {"head_img1", Hero::face(faction)},
                                  {"clip_name", ErrorUtil::get(names[faction - 1])}}));
     list->setArray(rows);
     list->setSelectedIndex(0);

@@ -4,8 +4,6 @@
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
 #include "game/Feature.h"
-#include "game/UrlManager.h"
-#include "game/UserData.h"
 #include "hud/sideInset.h"
 #include "item/Hero.h"
 #include "layout/yingxiong_xingxiUI.h"
@@ -43,8 +41,7 @@ class ZuoshangHeroView : public UI3D {
     view_->setVisible(fallen);
     if (!fallen) left_->stop(), since_ = -1;
     if (!fallen || heroData.curTime == std::exchange(since_, heroData.curTime)) return;
-    int man = 1, sex = UserData::getInstance().data->gender == man ? 2 : man;
-    view_->head->setSkin(UrlManager::getUserHead(std::max(heroData.zhiye, 1), sex));
+    view_->head->setSkin(Hero::face(Hero::faction()));
     int next = heroData.pinj + 1, days = next <= Hero::lower() ? Hero::daysLeft(next) : 0;
     view_->lab_show->setText(days ? ErrorUtil::get("hero.next", days) : "");
     int64_t since = heroData.curTime ? heroData.curTime : ServerClock::now() / 1000;

@@ -1,11 +1,9 @@
 #include <algorithm>
 
-#include "base/Text.h"
 #include "data/TaskUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 #include "game/Feature.h"
-#include "game/Request.h"
 #include "game/UserData.h"
 #include "layout/activityDesUI.h"
 #include "layout/meiribizuoUI.h"

@@ -7,7 +7,7 @@
 #include "tips/TooTipsUtil.h"
 #include "ui/Tween.h"
 #include "widgets/Flourish.h"
-#include "world/actor/User.h"
+#include "widgets/showStars.h"
 
 namespace {
 
@@ -56,10 +56,7 @@ class HuoYueView : public huoyueduUI {
     lab_name->setText(title ? nameOf(title) : ErrorUtil::get("merit.none"));
     guanyinImg->setSkin("png.comp.merit-seal-" + std::to_string(std::max(seal, 1)));
     guanyinImg->setGray(!seal);
-    Value row = Value::list();
-    for (int star = 0; star < starsASeal; ++star)
-      row.push(Value::object({{"star", star < lit ? "png.comp.star" : "png.comp.star-empty"}}));
-    this->stars->setArray(row);
+    showStars(*this->stars, starsASeal, lit);
 
     const Growth::Step next = Growth::merit();
     bold_money->setText(next.level ? ErrorUtil::get("merit.points", next.has, next.needs)
@@ -87,10 +84,7 @@ class HuoYueView : public huoyueduUI {
     auto of = [](int title) {
       return TooTipsUtil::getproperArrByFac(Definitions::getTitletitle(title)["property"], own().faction);
     };
-    Value before = TooTipsUtil::compared(of(title), of(next)),
-          after = TooTipsUtil::compared(of(next), of(title));
-    for (size_t i = 0; i < after.size(); ++i) Value(after[i]).set("value", before[i]["value"]);
-    return after;
+    return TooTipsUtil::gains(of(title), of(next));
   }
 
   void rise() {

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "data/time/NextActivity.h"
 #include "features/schedule/Schedule.h"
 #include "game/common.h"

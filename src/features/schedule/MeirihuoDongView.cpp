@@ -9,7 +9,6 @@
 #include "game/common.h"
 #include "layout/meirihuodongUI.h"
 #include "widgets/Basebox.h"
-#include "world/actor/User.h"
 
 using namespace Schedule;
 
@@ -73,7 +72,7 @@ class MeirihuoDongView : public meirihuodongUI {
       shown.push(Value::object(
           {{"lab_time", activity["show_time"]},
            {"lab_mingcheng", lit(activity["name"].s(), state == DateUtil::runs ? good : "0xf3e9d6")},
-           {"lab_lvl", lit(levelOf(activity), old ? off : danger)},
+           {"lab_lvl", lit(ItemUtil::levelText(activity["level"].i()), old ? off : danger)},
            {"lab_zhuantai", lit(told(activity), state == DateUtil::runs         ? good
                                                 : state == DateUtil::opensLater ? gold
                                                                                 : off)}}));
@@ -154,11 +153,6 @@ bool Schedule::isListed(const Value& activity) {
 bool Schedule::isOldEnough(const Value& activity) {
   const PlayerData& own = *UserData::getInstance().data;
   return ItemUtil::CanuseLvl(activity["level"].i(), own.lvl, own.trangeLvl);
-}
-
-std::string Schedule::levelOf(const Value& activity) {
-  int level = activity["level"].i();
-  return ErrorUtil::get(level > rebirth ? "schedule.rebirth" : "schedule.level", level % rebirth);
 }
 
 std::string Schedule::begins(const Value& activity) {

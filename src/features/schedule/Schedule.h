@@ -6,10 +6,9 @@ namespace Schedule {
 
 // It belongs to this server at all: chiefs come in the first days only.
 bool isListed(const Value& activity);
-bool isOldEnough(const Value& activity);     // the own character
-std::string levelOf(const Value& activity);  // 40级, or 3转
-std::string days(const Value& activity);     // 周一、三、五
-std::string begins(const Value& activity);   // 20:00
+bool isOldEnough(const Value& activity);    // the own character
+std::string days(const Value& activity);    // 周一、三、五
+std::string begins(const Value& activity);  // 20:00
 inline constexpr const char* window = "meirihuodong";
 
 }  // namespace Schedule

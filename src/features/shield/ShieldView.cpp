@@ -77,10 +77,10 @@ class ShieldView : public hudunUI {
     }
     show();
     Growth::Step next = Growth::shield();
-    Tween::number(bar->value(), next.level ? next.part() : 1, filling, on<&ShieldView::fill>(this));
+    Tween::number(bar->value(), next.level ? next.part() : 1, filling,
+                  on<&UIProgressBar::setValue>(bar.get()));
     if (higher && rising_) App::timer.doOnce(int(filling * 1000), on<&ShieldView::raise>(this));
   }
-  void fill(double part) { bar->setValue(part); }
 
   void press() {
     if (rising_) return stop();

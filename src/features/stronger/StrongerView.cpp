@@ -38,7 +38,7 @@ bool isThere(const std::vector<std::string>& path) {
 class StrongerView : public wybqviewUI {
  public:
   StrongerView() {
-    leftPanel->selectHandler = on<&StrongerView::changeLeftShow>(this);
+    leftPanel->selectHandler = on<&StrongerView::refresh>(this);
     rightList->renderHandler = on(this, [this](UIBase3D* cell, int index) {
       static_cast<wybqviewRightListUI*>(cell)->btn_ok->clickHandler =
           on(this, [this, link = rightList->getItem(index)["link"].s()] {
@@ -63,7 +63,6 @@ class StrongerView : public wybqviewUI {
     leftPanel->setSelectedIndex(0);
     refresh();
   }
-  void changeLeftShow(int) { refresh(); }
 
   void refresh() {
     Value rows = leftPanel->selectedIndex() > 0 ? advice(leftPanel->selectedIndex() - 1) : now();

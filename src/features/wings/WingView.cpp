@@ -13,7 +13,6 @@
 #include "item/Goals.h"
 #include "item/Growth.h"
 #include "item/ItemDataManager.h"
-#include "item/PlayerProControl.h"
 #include "layout/chibangUI.h"
 #include "shop/Needed.h"
 #include "shop/Shop.h"
