@@ -56,6 +56,11 @@ void TextInput::setEditable(bool editable) {
   if (!editable && focused() == this) blur();
 }
 
+void TextInput::setHint(UIBase3D& hint) {
+  hint_ = &hint;
+  layout();
+}
+
 void TextInput::setSize(int size) {
   UILabel::setSize(size);
   layout();
@@ -163,6 +168,7 @@ void TextInput::changed(bool byPlayer) {
 void TextInput::layout() {
   // A single line stands in the middle of the box and moves so that the caret is in it.
   bool focus = focused() == this;
+  if (hint_) hint_->setVisible(text().empty() && !focus);
   scrollRect = Rect{0, 0, width(), height()};
   int at = edit_.caret() + int(edit_.composing().size());
   Rect place = nativeText->placeOf(at);

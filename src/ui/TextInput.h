@@ -29,6 +29,7 @@ class TextInput : public UILabel {
   void setAsPassword(bool hide);
   bool editable() const { return editable_; }
   void setEditable(bool editable);
+  void setHint(UIBase3D& hint);  // is shown while nothing stands here and nobody types
 
   // The one that is being typed in; null when there is none.
   static TextInput* focused();
@@ -58,6 +59,7 @@ class TextInput : public UILabel {
   EditText edit_;
   bool asPassword_ = false, editable_ = true;
   int touch_ = -1;  // the finger that selects
+  Weak<UIBase3D> hint_;
   const Ref<UIImage> selection_ = make<UIImage>("white"), caret_ = make<UIImage>("white");
 };
 

@@ -13,10 +13,6 @@ struct Finders : Screen, Owner {
     own({{20001, 102401006, 1}});  // he has what is wanted
     UIopenManager::Open({.type = "GiveRMB", .action = MenuParams::OPEN});
   }
-  ~Finders() override {
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
-  }
 };
 
 }  // namespace

@@ -29,10 +29,6 @@ struct Feast : Screen, Owner {
     UserData::getInstance().data->yb = 1000;
     EXPECT_TRUE(until([] { return !Awards::getAwardData(10013).empty(); }));
   }
-  ~Feast() override {
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
-  }
   template <class Layout>
   Ref<Layout> open(int entry) {
     UIopenManager::Open({.type = "jierishengdian", .index = entry, .action = MenuParams::OPEN});
@@ -41,7 +37,6 @@ struct Feast : Screen, Owner {
   static jierishengdianUI& window() {
     return dynamic_cast<jierishengdianUI&>(*UIopenManager::getDiaog("jierishengdian"));
   }
-  int count(int item) { return Character(*realm, *realm->player(role()["id"].l())).count(item); }
 };
 
 }  // namespace

@@ -60,17 +60,12 @@ struct Hall : Screen, Owner {
     SendEvent(EventControl::s_activitydata);
     until([] { return !Feature::entries("moneyactivity").empty(); });
   }
-  ~Hall() override {
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
-  }
   template <class Layout>
   Ref<Layout> open(int offer) {
     UIopenManager::Open({.type = "moneyactivity", .index = offer, .action = MenuParams::OPEN});
     auto* window = dynamic_cast<tehuiUI*>(UIopenManager::getDiaog("moneyactivity"));
     return dynamic_cast<Layout*>(window->page->getChildAt(0));
   }
-  int count(int item) { return Character(*realm, *realm->player(role()["id"].l())).count(item); }
   int had(int offer) { return role()["offers"][offer]["taken"]["0"].i(); }
   static void agree() { tap(*MessageAlert::Instance().but_1); }
 };

@@ -28,6 +28,7 @@ struct Owner : InGame, Carrier {
         until([] { return !ItemDataManager::itemarr().empty() && !ItemDataManager::EQarr().empty(); }));
   }
   Value role() { return realm->account("player")["roles"][0]; }
+  int count(int item) { return Character(*realm, *realm->player(role()["id"].l())).count(item); }
 
   static std::string lies() {
     std::string all;

@@ -88,6 +88,18 @@ TEST_F(Texts, anInputThatLeavesTheScreenIsNotTypedInAnyMore) {
   EXPECT_EQ(TextInput::focused(), nullptr);
 }
 
+TEST_F(Texts, aHintGoesAsSoonAsSomebodyTypes) {
+  auto hint = make<UILabel>();
+  input->setHint(*hint);
+  EXPECT_TRUE(hint->visible());
+  tap(110, 120);
+  EXPECT_FALSE(hint->visible());
+  tap(700, 700);
+  EXPECT_TRUE(hint->visible());
+  input->setText("赤");
+  EXPECT_FALSE(hint->visible());
+}
+
 TEST_F(Texts, linksTellTheirTarget) {
   auto label = make<UILabel>();
   label->setSize(20);

@@ -1,7 +1,6 @@
 #include "base/Text.h"
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
-#include "game/UserData.h"
 #include "layout/fengceUI.h"
 #include "layout/fengce_bugUI.h"
 #include "layout/fengce_gonghuiUI.h"

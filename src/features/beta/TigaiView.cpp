@@ -21,21 +21,16 @@ class TigaiControl : public BaseControl {
 class TigaiView : public nitiwogaiUI {
  public:
   TigaiView() {
-    for (auto& [input, hint] : inputs_)
-      for (auto& event : {TextInput::CHANGE, TextInput::FOCUS_IN, TextInput::FOCUS_OUT})
-        input->events().pushMeagss(event, on<&TigaiView::showHints>(this));
+    neirong->setHint(*textHint);
+    qqhao->setHint(*qqHint);
     but_tijiao->clickHandler = on<&TigaiView::submit>(this);
   }
 
  private:
   void appeared() override {
     lab_name->setText(UserData::getInstance().data->nickname());
-    for (auto& [input, hint] : inputs_) input->setText("");
-    showHints();
-  }
-  void showHints() {
-    for (auto& [input, hint] : inputs_)
-      hint->setVisible(input->text().empty() && TextInput::focused() != input);
+    neirong->setText("");
+    qqhao->setText("");
   }
   void submit() {
     constexpr int thanks = 18058;
@@ -45,9 +40,6 @@ class TigaiView : public nitiwogaiUI {
     ErrAlert::AlertCode(thanks);
     close();
   }
-
-  const std::pair<TextInput*, UIBase3D*> inputs_[2] = {{neirong.get(), textHint.get()},
-                                                       {qqhao.get(), qqHint.get()}};
 };
 
 const Feature feature =

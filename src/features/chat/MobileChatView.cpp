@@ -68,8 +68,7 @@ class MobileChatView : public liaotianUI {
     });
     but_6->clickHandler = on<&MobileChatView::SendChat>(this, false);
     text_input->events().pushMeagss(TextInput::ENTER, on<&MobileChatView::SendChat>(this, false));
-    for (auto& event : {TextInput::CHANGE, TextInput::FOCUS_IN, TextInput::FOCUS_OUT})
-      text_input->events().pushMeagss(event, on<&MobileChatView::showHint>(this));
+    text_input->setHint(*hint);
     whileShown(EventControl::MobileZhuKongChat, on<&MobileChatView::said>(this));
   }
 
@@ -91,10 +90,7 @@ class MobileChatView : public liaotianUI {
   }
 
  private:
-  void appeared() override {
-    open(curIndex ? curIndex : channel_);
-    showHint();
-  }
+  void appeared() override { open(curIndex ? curIndex : channel_); }
 
   void open(int channel) {
     channel_ = channel;
@@ -186,8 +182,6 @@ class MobileChatView : public liaotianUI {
     lines->setHeight(690 + more_ - (alone ? names : 0));
   }
 
-  void showHint() { hint->setVisible(text_input->text().empty() && TextInput::focused() != text_input); }
-
   // What goes into the line besides words: faces, the own place, items to show
   void toggleTray() {
     tray->setVisible(!tray->visible());
@@ -201,10 +195,7 @@ class MobileChatView : public liaotianUI {
     bare->setVisible(all.size() == 0);
     for (const auto& [setting, box] : plays_) box->setSelected(FuzhuDatacontrol::get(setting));
   }
-  void write(const std::string& more) {
-    text_input->setText(text_input->text() + more);
-    showHint();
-  }
+  void write(const std::string& more) { text_input->setText(text_input->text() + more); }
   void addPlace() {
     const PlayerData& own = *UserData::getInstance().data;
     place_ = ChatUtil::Place{own.sceneId, own.px, own.py};
@@ -298,7 +289,6 @@ class MobileChatView : public liaotianUI {
     tray->setVisible(false);
     items_.clear();
     place_ = {};
-    showHint();
   }
 
   const Ref<VoiceButton> talk_ = make<VoiceButton>(*btn_yuyin, [this] { return target(); });

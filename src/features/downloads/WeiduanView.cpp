@@ -1,7 +1,5 @@
-#include "data/RunningGame.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
-#include "game/JionPanel.h"
 #include "hud/Overlays.h"
 #include "layout/weiduan_xiaoUI.h"
 #include "layout/weiduandengluUI.h"

@@ -1,5 +1,3 @@
-#include <algorithm>
-
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "layout/fuli_qiandao_newUI.h"

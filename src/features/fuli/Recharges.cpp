@@ -7,7 +7,6 @@
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "widgets/AwardsView.h"
-#include "widgets/Basebox.h"
 
 namespace {
 

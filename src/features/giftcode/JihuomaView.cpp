@@ -1,5 +1,4 @@
 #include "base/Log.h"
-#include "data/text/ErrorUtil.h"
 #include "format/Json.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -15,18 +14,14 @@ namespace {
 class JihuomaView : public jihuomaUI {
  public:
   JihuomaView() {
-    for (auto& event : {TextInput::CHANGE, TextInput::FOCUS_IN, TextInput::FOCUS_OUT})
-      jihuoma->events().pushMeagss(event, on<&JihuomaView::showHint>(this));
+    jihuoma->setHint(*hint);
+    jihuoma->events().pushMeagss(TextInput::CHANGE, on<&JihuomaView::refresh>(this));
     btn_lingqu->clickHandler = on<&JihuomaView::redeem>(this);
   }
 
  private:
-  void appeared() override { showHint(); }
-  void showHint() {
-    const bool empty = jihuoma->text().empty();
-    hint->setVisible(empty && TextInput::focused() != jihuoma);
-    btn_lingqu->setDisabled(empty || call_);
-  }
+  void appeared() override { refresh(); }
+  void refresh() { btn_lingqu->setDisabled(jihuoma->text().empty() || call_); }
 
   void redeem() {
     const std::string code = jihuoma->text();
@@ -41,18 +36,18 @@ class JihuomaView : public jihuomaUI {
     for (char mark = '?'; auto& [name, value] : about)
       address += std::exchange(mark, '&') + name + "=" + RequestUtil::encodeComponent(value.s());
     call_ = Http::get(address, on<&JihuomaView::answered>(this));
-    showHint();
+    refresh();
   }
 
   void answered(HttpReply& reply) {
     constexpr int got = 17009, wrong = -3701, used = 20078, another = -3702;
     call_ = nullptr;
-    showHint();
+    refresh();
     if (!reply.ok()) return ErrAlert::AlertCode(wrong);
     Result<Value> result = readJson(textOf(reply.body));
     if (!result) return;
     switch (result->i()) {
-      case 0: jihuoma->setText(""), showHint(); return ErrAlert::AlertCode(got);
+      case 0: jihuoma->setText(""), refresh(); return ErrAlert::AlertCode(got);
       case -1: return ErrAlert::AlertCode(wrong);
       case -2: return ErrAlert::AlertCode(used);
       case -3: return ErrAlert::AlertCode(another);

@@ -207,7 +207,6 @@ class KaiFuMobiaoView : public kaifumubiaoUI {
     Value rows = Awards::rows(theme);
     for (Value row : rows) {
       const bool gone = cellOf(theme, row["id"].i()) == Awards::gone;
-      if (gone) row.set("left", 0);
       row.set("theme", theme);
       row.set("lab_tj", row["Name"]);
       row.set("lab_sy", ErrorUtil::get("goals.left", row["left"]));

@@ -189,8 +189,7 @@ class Hiaotian : public hanghui_liaotianUI {
     pager_->handler = on<&Hiaotian::askMembers>(this);
     but_fasong->clickHandler = on<&Hiaotian::send>(this);
     text_input->events().pushMeagss(TextInput::ENTER, on<&Hiaotian::send>(this));
-    for (auto& event : {TextInput::CHANGE, TextInput::FOCUS_IN, TextInput::FOCUS_OUT})
-      text_input->events().pushMeagss(event, on<&Hiaotian::showHint>(this));
+    text_input->setHint(*hint);
     but_fhb->clickHandler = on([] {
       UIopenManager::Open({.type = "fahongbao", .action = MenuParams::OPEN, .isCloseOther = false});
     });
@@ -211,7 +210,6 @@ class Hiaotian : public hanghui_liaotianUI {
     setDataSource(today());
     askMembers();
     showPackets();
-    showHint();
     SendEvent(s_getHongbaojilu);
   }
   void askMembers() { SendEvent(s_huser_list, pager_->index() + 1, true, on<&Hiaotian::updataList>(this)); }
@@ -232,7 +230,6 @@ class Hiaotian : public hanghui_liaotianUI {
     clip_qiang->setSelectedIndex(packets.empty());
   }
 
-  void showHint() { hint->setVisible(text_input->text().empty() && TextInput::focused() != text_input); }
   void send() {
     std::string text = text_input->text();
     if (FilterText::getInstance().validate(text)) text = FilterText::getInstance().getFilterStr(text);
@@ -241,7 +238,6 @@ class Hiaotian : public hanghui_liaotianUI {
     if (!ConnectionManager::chat().IsConnect()) return ErrAlert::AlertCode(away);  // the words stay there
     SendEvent(startSendChat, ChatObjVO{.type = ChatUtil::FAMILY, .cont = ChatUtil::typed(text)});
     text_input->setText("");
-    showHint();
   }
 
   const Ref<ChatPanel> said_ = make<ChatPanel>(*lines);

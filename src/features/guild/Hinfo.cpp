@@ -166,8 +166,7 @@ class Hinfo : public hanghui_xinxiUI {
     xuanze->clickHandler = on(this, [this] { SendEvent(s_zidongfamily, xuanze->selected()); });
     but_bianji->clickHandler = on(this, [this] { save(true); });
     hint->setText(ErrorUtil::get(empty));
-    for (auto& event : {TextInput::CHANGE, TextInput::FOCUS_IN, TextInput::FOCUS_OUT})
-      dest_text->events().pushMeagss(event, on<&Hinfo::showHint>(this));
+    dest_text->setHint(*hint);
     dest_text->events().pushMeagss(TextInput::FOCUS_IN, on(this, [this] { sent_.reset(); }));
     dest_text->events().pushMeagss(TextInput::FOCUS_OUT, on(this, [this] { save(false); }));
     RedDot::follow(*news, "hanghui.0.request");
@@ -215,10 +214,8 @@ class Hinfo : public hanghui_xinxiUI {
                               : "");
     lab_gongxiangdu->setText(std::to_string(own().gongxian));
     if (TextInput::focused() != dest_text) dest_text->setText(guild.desc);
-    showHint();
   }
 
-  void showHint() { hint->setVisible(dest_text->text().empty() && TextInput::focused() != dest_text); }
   void save(bool alsoEmpty) {
     std::string text = FilterText::getInstance().getFilterStr(dest_text->text());
     if (text == sent_ || text == HanghuiControl::hcData().desc) return;

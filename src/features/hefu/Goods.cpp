@@ -9,7 +9,6 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "layout/hefu_goodsUI.h"
-#include "widgets/Basebox.h"
 #include "widgets/Countdown.h"
 #include "widgets/Purse.h"
 

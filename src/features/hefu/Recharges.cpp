@@ -3,7 +3,6 @@
 #include "data/text/ErrorUtil.h"
 #include "features/hefu/Hefu.h"
 #include "game/Feature.h"
-#include "game/UserData.h"
 #include "layout/hefu_rankUI.h"
 #include "people/Rankings.h"
 #include "widgets/AwardsView.h"

@@ -11,6 +11,15 @@
 
 namespace {
 
+Awards::Activity deeds(int id) {
+  return Awards::Activity{{.id = id,
+                           .group = JionPanel::LUA_JIERI,
+                           .before = 1,
+                           .window = feastHall,
+                           .claim = Awards::Cells::asks,
+                           .counts = "awardnum",
+                           .order = Awards::Cells::listed}};
+}
 const Awards::Activity rewards[] = {
     // The last cell: ingots recharged since the feast began.
     Awards::Activity{{.id = recharge,
@@ -20,20 +29,7 @@ const Awards::Activity rewards[] = {
                       .claim = Awards::Cells::asks,
                       .counts = "awardnum",
                       .order = Awards::Cells::openFirst}},
-    Awards::Activity{{.id = hunted,
-                      .group = JionPanel::LUA_JIERI,
-                      .before = 1,
-                      .window = feastHall,
-                      .claim = Awards::Cells::asks,
-                      .counts = "awardnum",
-                      .order = Awards::Cells::listed}},
-    Awards::Activity{{.id = gathered,
-                      .group = JionPanel::LUA_JIERI,
-                      .before = 1,
-                      .window = feastHall,
-                      .claim = Awards::Cells::asks,
-                      .counts = "awardnum",
-                      .order = Awards::Cells::listed}}};
+    deeds(hunted), deeds(gathered)};
 
 class FeastAwards : public AwardsView {
  public:
@@ -66,14 +62,11 @@ struct JieRi_LeijiChongView : FeastAwards {
   }
 };
 
-struct JieRi_HunzhuView : FeastAwards {
-  explicit JieRi_HunzhuView(const char* texts) : FeastAwards({.texts = texts}) {}
+struct Hunted : FeastAwards {
+  Hunted() : FeastAwards({.texts = "jieri.hunted"}) {}
 };
-struct Hunted : JieRi_HunzhuView {
-  Hunted() : JieRi_HunzhuView("jieri.hunted") {}
-};
-struct Gathered : JieRi_HunzhuView {
-  Gathered() : JieRi_HunzhuView("jieri.gathered") {}
+struct Gathered : FeastAwards {
+  Gathered() : FeastAwards({.texts = "jieri.gathered"}) {}
 };
 
 // Who holds which place now, and what it gives at the end.

@@ -1,8 +1,8 @@
 // Events whose rewards stand one below the other: gifts for ingots, races, what comes back day by day, and
 // recharging in a row.
+#include "data/MoneyUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "features/kaifu/Opening.h"
-#include "widgets/Purse.h"
 
 namespace {
 

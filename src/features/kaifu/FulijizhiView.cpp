@@ -3,7 +3,6 @@
 #include "features/kaifu/Opening.h"
 #include "item/ItemDataManager.h"
 #include "layout/fuli_jiziUI.h"
-#include "widgets/Basebox.h"
 
 namespace {
 

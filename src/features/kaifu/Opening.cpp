@@ -4,7 +4,6 @@
 
 #include "data/time/DateUtil.h"
 #include "game/JionPanel.h"
-#include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "layout/kaifubaisongUI.h"
