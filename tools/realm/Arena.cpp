@@ -6,7 +6,6 @@
 #include "Battles.h"
 #include "Mail.h"
 #include "Refusal.h"
-#include "base/Clock.h"
 #include "data/table/Tables.h"
 
 namespace {

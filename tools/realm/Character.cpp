@@ -58,14 +58,18 @@ bool Character::payGold(int amount) {
   return pay("money", amount - bound) && pay("gift", bound);
 }
 
+Value Character::goodOf(int item) {
+  for (int tab = 1; tab <= 3; ++tab)
+    for (const Value& row : Definitions::getMallAll(tab))
+      if (row["item_id"].i() == item) return row;
+  return {};
+}
+
 int Character::spend(int item, int count, int gold, int ingots) {
   int missing = std::max(0, count - this->count(item)), boundIngots = 0;
   bool isLimited = false;
   if (missing) {
-    Value good;
-    for (int tab = 1; tab <= 3 && good.none(); ++tab)
-      for (const Value& row : Definitions::getMallAll(tab))
-        if (good.none() && row["item_id"].i() == item) good = row;
+    const Value good = goodOf(item);
     if (good.none()) return Refusal::noMaterial;
     isLimited = good.has("remain_amount");
     if (isLimited && missing > good["remain_amount"].i() - usedToday(-item)) return Refusal::soldOut;
@@ -226,7 +230,7 @@ enum Purse { ingots = 1, boundIngots, gold, boundGold, experience, lastPurse = 1
 bool Character::hasRoom(const Value& items, const Value& counts) const {
   int cells = 0;
   for (size_t i = 0; i < items.size(); ++i) {
-    if (items[i].i() <= lastPurse || !isForMe(items[i].i())) continue;
+    if (items[i].i() <= lastPurse || !isFor(data, items[i].i())) continue;
     if (!hasRoom(items[i].i(), counts[i].i())) return false;
     cells += bagOf(items[i].i()) == bag && !count(items[i].i());
   }
@@ -237,7 +241,7 @@ void Character::award(const Value& items, const Value& counts, double times, int
   constexpr std::string_view purses[] = {"", "yb", "bdyuanbao", "money", "gift"};
   for (size_t i = 0; i < items.size(); ++i) {
     int item = items[i].i(), count = int(counts[i].d() * times);
-    if (count <= 0 || !isForMe(item)) continue;
+    if (count <= 0 || !isFor(data, item)) continue;
     if (item > lastPurse)
       give(item, count, got, strength);
     else if (item == experience)
@@ -247,9 +251,9 @@ void Character::award(const Value& items, const Value& counts, double times, int
   }
 }
 
-bool Character::isForMe(int item) const {
+bool Character::isFor(const Value& role, int item) {
   const ItemRow& row = Definitions::getItem(item);
-  return (!row.job || row.job == data["faction"].i()) && (!row.sex || row.sex == data["gender"].i());
+  return (!row.job || row.job == role["faction"].i()) && (!row.sex || row.sex == role["gender"].i());
 }
 
 bool Character::take(int item, int left) {

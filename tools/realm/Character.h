@@ -18,6 +18,7 @@ class Character {
   bool payGold(int amount);                     // bound gold first
   // Things from the bag, the missing ones from the mall, and gold. 0, or why not: then nothing is taken.
   int spend(int item, int count, int gold, int ingots = 0);
+  static Value goodOf(int item);  // as the mall sells it; none: it does not
 
   // Skills by id, see Skills.cpp; level 0: it has not learned that one.
   int skill(int id) const;
@@ -40,6 +41,7 @@ class Character {
   // What an award names: ids up to 10 are purses and experience, and what is for others is left out.
   bool hasRoom(const Value& items, const Value& counts) const;
   void award(const Value& items, const Value& counts, double times = 1, int strength = 0);
+  static bool isFor(const Value& role, int item);  // by its class and sex
   bool take(int item, int count = 1);  // from the bag; false when there is less, and nothing is taken
   bool takeAt(int seq, int count, int reason);
   // False when there is no room for all of it, and then nothing has moved.
@@ -99,7 +101,6 @@ class Character {
 
  private:
   void tellMoney();
-  bool isForMe(int item) const;
   // Where so many would go, and how many into each place; nothing when there is no room for all.
   std::vector<std::pair<int, int>> places(int where, const Value& like, int count) const;
   Realm& realm_;

@@ -2,9 +2,7 @@
 #include <algorithm>
 
 #include "Battles.h"
-#include "Mail.h"
 #include "Refusal.h"
-#include "base/Clock.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "data/time/Hours.h"
@@ -209,7 +207,7 @@ const Rules crossingRules([](Realm& realm, const Ref<Crowd>& crowd) {
     guest.reply(m, all, std::max(rowOf(all)["free"].i() + own["paid"].i() - own["used"].i(), 0));
   });
   // Everybody who has points, and people of the realm who pretend to.
-  auto ranked = [crowd](const Character&) {
+  auto ranked = [crowd] {
     std::vector<std::pair<int, Value>> sorted;
     crowd->person([&](const Value& role) {
       int points = role.has("kind") ? std::max(role["lvl"].i() - 30, 0) * 25 : role["crossing"]["points"].i();
@@ -228,12 +226,12 @@ const Rules crossingRules([](Realm& realm, const Ref<Crowd>& crowd) {
     Character me(realm, guest);
     Value own = standingOf(me.data);
     guest.reply(m, teams, own["points"].i(), own["wins"].i(), own["draws"].i(), own["losses"].i(),
-                placeOf(ranked(me), me.data["id"]));
+                placeOf(ranked(), me.data["id"]));
   });
   realm.on(102263, [=, &realm](Guest& guest, SimpleMsg& m) {
     constexpr size_t most = 20;
     Character me(realm, guest);
-    auto sorted = ranked(me);
+    auto sorted = ranked();
     int place = placeOf(sorted, me.data["id"]);
     sorted.resize(std::min(sorted.size(), most));
     SimpleCmd answer = Guest::answerTo(m).write(teams).write(int(sorted.size()) + 1);

@@ -92,10 +92,11 @@ SimpleCmd Crowd::arrival(const Somebody& one) {
   return who;
 }
 
+int Crowd::distance(const Value& a, const Value& b) {
+  return std::max(std::abs(a["x"].i() - b["x"].i()), std::abs(a["y"].i() - b["y"].i()));
+}
 bool Crowd::near(const Somebody& a, const Somebody& b, int cells) {
-  return a.room == b.room && a.role["scene"] == b.role["scene"] &&
-         std::abs(a.role["x"].i() - b.role["x"].i()) < cells &&
-         std::abs(a.role["y"].i() - b.role["y"].i()) < cells;
+  return a.room == b.room && a.role["scene"] == b.role["scene"] && distance(a.role, b.role) < cells;
 }
 
 // Who is there
@@ -605,13 +606,15 @@ void Crowd::open(const std::vector<Ref<Guest>>& players, const Value& plan) {
   room.plan = plan;
   if (int seconds = plan["seconds"].i()) room.ends = Clock::now() + seconds * 1000;
   Point door{plan["x"].d(), plan["y"].d()};
-  for (const Ref<Guest>& guest : players) {
-    Value me = Character(realm_, *guest).data;
-    if (!me.has("back"))
-      me.set("back", Value::object({{"scene", me["scene"]}, {"x", me["x"]}, {"y", me["y"]}}));
-    me.set("room", id);
-    send(*guest, plan["scene"].i(), Ground::nearest(plan["scene"].i(), door));
-  }
+  for (const Ref<Guest>& guest : players) take(*guest, id, plan["scene"].i(), door);
+}
+
+void Crowd::take(Guest& guest, int64_t room, int scene, Point door) {
+  Value me = Character(realm_, guest).data;
+  if (!me.has("back"))
+    me.set("back", Value::object({{"scene", me["scene"]}, {"x", me["x"]}, {"y", me["y"]}}));
+  me.set("room", room);
+  send(guest, scene, Ground::nearest(scene, door));
 }
 
 bool Crowd::goOn(Guest& guest, const Value& plan) {

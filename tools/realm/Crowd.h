@@ -95,6 +95,7 @@ class Crowd : public Counted {
     std::set<int64_t> fought;  // who has struck somebody
     std::function<void(const Value& dead, const Value& by)> fell;
     int64_t room = 0;
+    Point door(int side) const { return doors.empty() ? Point{} : doors[size_t(side) % doors.size()]; }
   };
   void open(const Ref<Field>& field);
   void join(Guest& guest, Field& field, int side);
@@ -151,6 +152,7 @@ class Crowd : public Counted {
   static Int64 idOf(const Value& role) { return wide(role["id"].l()); }
   static int healthOf(const Value& role);
   static SimpleCmd arrival(const Somebody& one);
+  static int distance(const Value& a, const Value& b);  // in cells, of whatever scene
   static bool near(const Somebody& a, const Somebody& b, int cells);
   Somebody& add(const char* kind, int model, int scene, Rect home);
   void people();
@@ -167,6 +169,7 @@ class Crowd : public Counted {
   void share(Somebody& chief);
   void drop(const Somebody& beast, int64_t owner);
   void remove(int64_t id);
+  void take(Guest& guest, int64_t room, int scene, Point door);  // into it, until goBack()
   void next(int64_t id, Room& room);
   void tellThinned(int64_t room, bool fell);
   void marches(Somebody& one);

@@ -7,7 +7,6 @@
 #include "Mail.h"
 #include "Refusal.h"
 #include "base/Loop.h"
-#include "data/ItemUtil.h"
 #include "data/table/Tables.h"
 
 using namespace SequenceUtil;
@@ -33,10 +32,6 @@ SimpleCmd& write(SimpleCmd& to, const Things& things) {
   return to;
 }
 
-bool fits(const Value& role, int cid) {
-  const ItemRow& item = Definitions::getItem(cid);
-  return (!item.job || item.job == role["faction"].i()) && (!item.sex || item.sex == role["gender"].i());
-}
 // One of a size, or larger where luck was missing for long.
 std::pair<int, int> catchOne(const Value& role, int& unlucky) {
   constexpr size_t large = 3;
@@ -48,7 +43,7 @@ std::pair<int, int> catchOne(const Value& role, int& unlucky) {
   if (size >= large) unlucky = 0;
   std::vector<Value> all;
   for (const Value& thing : sizes[size]["things"])
-    if (fits(role, thing[0].i())) all.push_back(thing);
+    if (Character::isFor(role, thing[0].i())) all.push_back(thing);
   const Value& thing = all[size_t(random(all.size()))];
   return {thing[0].i(), thing[1].i()};
 }
@@ -174,10 +169,7 @@ const Rules drawRules([](Realm& realm, const Ref<Crowd>& crowd) {
     m.readInt();
     int casts = m.readInt();
     if (casts != 1 && casts != 10 && casts != 50) return guest.refuse(m, Refusal::notDone);
-    Value good;
-    for (int tab = 3; tab > 0; --tab)
-      for (const Value& row : Definitions::getMallAll(tab))
-        if (row["item_id"].i() == key) good = row;
+    const Value good = Character::goodOf(key);
     const int held = std::min(me.count(key), casts), missing = casts - held;
     const bool isLimited = good.has("remain_amount");
     if (missing && good.none()) return guest.refuse(m, Refusal::gone);
@@ -266,7 +258,7 @@ const Rules drawRules([](Realm& realm, const Ref<Crowd>& crowd) {
     int shelf = m.readInt(), cid = m.readInt();
     const Value& row = Definitions::getJson("exchange")[shelf][cid];
     const int needed = row["item_id"].i(), points = account["points"].i() - row["jifen"].i();
-    if (row.none() || !fits(me.data, cid)) return guest.refuse(m, Refusal::gone);
+    if (row.none() || !Character::isFor(me.data, cid)) return guest.refuse(m, Refusal::gone);
     if (points < 0) return guest.refuse(m, Refusal::noPoints);
     if (!me.hasRoom(cid, 1)) return guest.refuse(m, Refusal::full);
     if (needed && !me.take(needed)) return guest.refuse(m, Refusal::noMaterial);

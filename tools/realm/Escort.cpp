@@ -127,7 +127,6 @@ class Carts : public GuildRecords {
 
  private:
   static int most() { return std::max(single()["time"].i(), 3); }
-  static int now() { return GuildRecords::now(); }
 
   Value guildCart(Guest& guest) {
     const Value guild = of(guest);

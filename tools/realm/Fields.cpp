@@ -4,16 +4,7 @@
 #include "Character.h"
 #include "Crowd.h"
 #include "Ground.h"
-#include "base/Clock.h"
 #include "data/table/Tables.h"
-
-namespace {
-
-Point doorOf(const Crowd::Field& field, int side) {
-  return field.doors.empty() ? Point{} : field.doors[size_t(side) % field.doors.size()];
-}
-
-}  // namespace
 
 Crowd::Field* Crowd::fieldOf(const Somebody& one) {
   auto room = rooms_.find(one.room);
@@ -40,12 +31,8 @@ void Crowd::open(const Ref<Field>& field) {
 }
 
 void Crowd::join(Guest& guest, Field& field, int side) {
-  Value me = Character(realm_, guest).data;
-  if (!me.has("back"))
-    me.set("back", Value::object({{"scene", me["scene"]}, {"x", me["x"]}, {"y", me["y"]}}));
-  me.set("room", field.room);
-  field.sides[me["id"].l()] = side;
-  send(guest, field.scene, Ground::nearest(field.scene, doorOf(field, side)));
+  field.sides[Character(realm_, guest).data["id"].l()] = side;
+  take(guest, field.room, field.scene, field.door(side));
 }
 
 // Whose level is nearest.
@@ -67,7 +54,7 @@ Value Crowd::hire(Field& field, int side, int level) {
 
 // Beside the others at the door of its side, as healthy as ever.
 void Crowd::comesBack(Somebody& one, const Field& field) {
-  Point door = doorOf(field, sideOf(field, one));
+  Point door = field.door(sideOf(field, one));
   one.died = one.foe = 0;
   one.role.erase("hp");
   Point cell = Ground::nearest(field.scene, {door.x + random(0, 4) - 2, door.y + random(0, 4) - 2});
@@ -95,10 +82,7 @@ Value Crowd::bring(Field& field, int model, Point cell, int life) {
 void Crowd::battles(Somebody& one, Field& field) {
   if (!field.fights) return;
   Somebody* nearest = nullptr;
-  auto far = [&one](const Somebody& other) {
-    return std::max(std::abs(other.role["x"].i() - one.role["x"].i()),
-                    std::abs(other.role["y"].i() - one.role["y"].i()));
-  };
+  auto far = [&one](const Somebody& other) { return distance(other.role, one.role); };
   for (Somebody& other : all_)
     if (other.room == one.room && !other.died &&
         (other.role.has("faction") || !other.speed || other.role["kind"].s() == "beast") &&

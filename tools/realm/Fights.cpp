@@ -18,9 +18,6 @@ constexpr int treasures = 462;
 enum Push { health = 1, mana, flight, innerPower = 27 };
 enum Wound { quietly, plain, critical, dodged = 6 };
 
-int distance(const Value& a, const Value& b) {
-  return std::max(std::abs(a["x"].i() - b["x"].i()), std::abs(a["y"].i() - b["y"].i()));
-}
 int sign(int way) { return (way > 0) - (way < 0); }
 int directionOf(const Value& from, const Value& to) {
   constexpr int directions[3][3] = {{8, 1, 2}, {7, 2, 3}, {6, 5, 4}};
@@ -482,7 +479,7 @@ int Crowd::revive(Guest& guest, SimpleMsg& m) {
   Point cell{role["x"].d(), role["y"].d()};
   if (Field* field = fieldOf(*me)) {
     if (!field->away) return Refusal::gone;
-    cell = Ground::nearest(scene, field->doors[size_t(sideOf(*field, *me)) % field->doors.size()]);
+    cell = Ground::nearest(scene, field->door(sideOf(*field, *me)));
   } else if (m.readInt()) {
     int before = role["revived"].i();
     if (!character.pay("yb", Definitions::getSundryOBJ(3)["gold"].i() + before * dearer))

@@ -7,7 +7,6 @@
 #include "Refusal.h"
 #include "States.h"
 #include "data/ItemUtil.h"
-#include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
 
 using namespace SequenceUtil;
