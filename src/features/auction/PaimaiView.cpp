@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "data/ItemUtil.h"
 #include "data/MoneyUtil.h"
 #include "data/table/Soundconfig.h"
 #include "data/text/ColorUtil.h"
@@ -24,9 +25,7 @@ using namespace EventControl;
 namespace {
 
 std::string levelOf(const PropsVO& item) {
-  constexpr int rebirth = 14004;
-  return item.tranLvl() ? std::to_string(item.tranLvl()) + ErrorUtil::get(rebirth)
-                        : std::to_string(item.uselvl);
+  return item.tranLvl() ? ItemUtil::levelText(item.uselvl) : std::to_string(item.uselvl);
 }
 
 // What is on offer elsewhere lies in no place of one's own.

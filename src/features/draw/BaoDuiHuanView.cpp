@@ -59,27 +59,22 @@ class BaoDuiHuanView : public baozang_duihuanUI {
     std::ranges::stable_sort(goods, {}, [](const Value& row) { return row["sort"].i(); });
     Value rows = Value::list();
     for (const Value& row : goods) {
+      const ItemRow& item = Definitions::getItem(row["cid"]);
       const int needed = row["item_id"].i();
       rows.push(
           Value::object({{"item", row["cid"]},
                          {"cid", row["cid"]},
                          {"jifen", row["jifen"]},
                          {"needed", needed},
-                         {"title", Definitions::getItem(row["cid"]).name},
+                         {"title", item.name},
                          {"limit", needed ? ErrorUtil::get("draw.needs", Definitions::getItem(needed).name)
-                                          : levelOf(row["cid"])},
+                                   : item.lvl > 1 ? ItemUtil::levelText(item.lvl)
+                                                  : ""},
                          {"money", "png.comp.mist-drop"},
                          {"price", row["jifen"].s()},
                          {"buy", "兑换"}}));
     }
     list->setArray(rows);
-  }
-  static std::string levelOf(const Value& cid) {
-    constexpr int rebirth = 14004;
-    int level = Definitions::getItem(cid).lvl;
-    return level > 1000 ? std::to_string(level % 1000) + ErrorUtil::get(rebirth)
-           : level > 1  ? std::to_string(level) + "级"
-                        : "";
   }
 
   void exchange(int index) {

@@ -1,7 +1,7 @@
 #include <algorithm>
 
-#include "base/Text.h"
 #include "data/text/ColorUtil.h"
+#include "data/text/HtmlUtil.h"
 #include "features/draw/Draw.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -158,6 +158,5 @@ const Feature feature = Feature().data<BaozangControl>();
 
 std::string Draw::nameOf(int cid) {
   const ItemRow& item = Definitions::getItem(cid);
-  return "<font color='" + ColorUtil::getColorStr(ColorUtil::quality(item.color)) + "'>" + item.name +
-         "</font>";
+  return HtmlUtil::color(item.name, ColorUtil::quality(item.color));
 }

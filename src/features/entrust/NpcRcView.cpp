@@ -7,7 +7,6 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
-#include "game/UserData.h"
 #include "item/PlayerProControl.h"
 #include "layout/npc_richangUI.h"
 #include "quest/Daily.h"
@@ -150,8 +149,7 @@ class MobileNpcRcView : public npc_richangUI {
   static int ofCards(const char* privilege, bool all = false) {
     int sum = 0;
     for (const Value& card : Definitions::getVIP("vip_month"))
-      if (all || StateMap::hasState(UserData::getInstance().data->id, card["buff_id"].i()))
-        sum += card[privilege].i();
+      if (all || StateMap::hasCard(card)) sum += card[privilege].i();
     return sum;
   }
   static int left() {

@@ -29,10 +29,6 @@ constexpr Event<int> s_paodian{
 
 const PlayerData& own() { return *UserData::getInstance().data; }
 
-std::string levelOf(int level) {
-  constexpr int rebirths = 1000;
-  return level > rebirths ? std::to_string(level - rebirths) + "转" : std::to_string(level) + "级";
-}
 bool reached(int level) { return ItemUtil::CanuseLvl(level, own().lvl, own().trangeLvl); }
 
 // One of the places behind a door: the post that leads there, and which one of its list that is.
@@ -55,7 +51,7 @@ Ways floors(int type) {
 // Who may go where
 
 bool byLevel(const Ways& all, size_t floor) { return reached(all[floor].to().lvl); }
-std::string levelThere(const Way& way) { return levelOf(way.to().lvl); }
+std::string levelThere(const Way& way) { return ItemUtil::levelText(way.to().lvl); }
 
 // The one floor for whoever has come so far, and no further.
 bool ofItsBand(const Ways& all, size_t floor) {

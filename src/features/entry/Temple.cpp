@@ -3,6 +3,7 @@
 
 #include "base/Clock.h"
 #include "base/Text.h"
+#include "data/ItemUtil.h"
 #include "data/table/AnCategory.h"
 #include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
@@ -132,13 +133,11 @@ class NpcNewMaYaView : public mayashendianUI {
     show();
   }
   void show() {
-    constexpr int rebirths = 1000, times = 14004, levels = 10006;
     if (posts_.empty()) return;
     const Value& row = Definitions::getPost(post());
     const SceneRow& to = Definitions::getScene(sceneOf(post()));
     title->setText(to.name);
-    lab_lvl->setText(to.lvl > rebirths ? std::to_string(to.lvl % rebirths) + ErrorUtil::get(times)
-                                       : std::to_string(to.lvl) + ErrorUtil::get(levels));
+    lab_lvl->setText(ItemUtil::levelText(to.lvl));
     tally_->show(row["item_id"], row["item_num"].i());
   }
 

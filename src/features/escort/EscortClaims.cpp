@@ -3,7 +3,6 @@
 #include "data/text/ErrorUtil.h"
 #include "features/escort/Load.h"
 #include "game/Feature.h"
-#include "game/UserData.h"
 #include "layout/yabiaochenggongUI.h"
 #include "widgets/Purse.h"
 #include "widgets/Won.h"
@@ -17,10 +16,7 @@ namespace {
 constexpr Event<int> s_awarddart{"s_awarddart"};  // 0 to 2: how often more
 constexpr int lostPart = 70;                      // of what a cart gives that was robbed
 
-bool hasCard(int which) {
-  const Value& card = Definitions::getVIP("vip_month")[which];
-  return !card.none() && StateMap::hasState(UserData::getInstance().userId, card["buff_id"].i());
-}
+bool hasCard(int which) { return StateMap::hasCard(Definitions::getVIP("vip_month")[which]); }
 
 // The reward is handed out when what it costs is paid.
 class NpcDartWanchengControl : public BaseControl {

@@ -7,7 +7,6 @@
 #include "features/forge/ForgePage.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
-#include "game/UserData.h"
 #include "item/Forged.h"
 #include "layout/zb_qianghUI.h"
 #include "shop/Needed.h"
@@ -75,8 +74,7 @@ class RefineView : public OnePiece<zb_qianghUI> {
     constexpr uint32_t held = ColorUtil::good, none = 0xc3b3a8;
     int bonus = 0;
     for (const Value& card : Definitions::getVIP("vip_month"))
-      if (StateMap::hasState(UserData::getInstance().data->id, card["buff_id"].i()))
-        bonus = std::max(bonus, card["qianghua_rate"].i());
+      if (StateMap::hasCard(card)) bonus = std::max(bonus, card["qianghua_rate"].i());
     var_tequan->setLabel(bonus ? "月卡 +" + std::to_string(bonus) + "%" : "月卡加成");
     var_tequan->setLabelColorsARR({bonus ? held : none});
   }

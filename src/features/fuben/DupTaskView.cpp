@@ -92,8 +92,8 @@ class DupTaskView : public SceneTracker {
   void takeTwice() {
     constexpr int question = 101225, card = 2;
     int price = Definitions::getDuplicate(dungeon_)["clear_gold"].i();
-    int state = Definitions::getVIP("vip_month")[card]["buff_id"].i();
-    if (!price || own().teQuanZhiZhun || (state && StateMap::hasState(own().id, state))) return take(twice);
+    if (!price || own().teQuanZhiZhun || StateMap::hasCard(Definitions::getVIP("vip_month")[card]))
+      return take(twice);
     Purse::spend(MoneyUtil::Yuanbao, price, ErrorUtil::get(question, price),
                  on<&DupTaskView::take>(this, twice));
   }

@@ -2,7 +2,6 @@
 
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
-#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "layout/npc_fubenUI.h"
@@ -114,8 +113,7 @@ class MobileNpcFubenView : public npc_fubenUI {
     Handler<> go = on([dungeon] { SendEvent(s_saodang, dungeon, once); });
     if (!hasTicket({})) return;
     for (const Value& card : Definitions::getVIP("vip_month"))
-      if (card["fb_saodang"].i() && StateMap::hasState(UserData::getInstance().data->id, card["buff_id"].i()))
-        return go();
+      if (card["fb_saodang"].i() && StateMap::hasCard(card)) return go();
     Purse::spend(MoneyUtil::Yuanbao, price, ErrorUtil::get("fuben.sweep", price), go);
   }
 

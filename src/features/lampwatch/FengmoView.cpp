@@ -15,6 +15,7 @@
 #include "quest/Dungeons.h"
 #include "shop/Needed.h"
 #include "widgets/Purse.h"
+#include "widgets/introduce.h"
 #include "world/actor/PlayerClick.h"
 
 using namespace EventControl;
@@ -76,9 +77,7 @@ class FengmoView : public npc_huodong_fengmoUI {
   }
 
   void setDataSource(const Value& talk) override {
-    const RobotRow& npc = Definitions::getRobot(talk["npcid"]);
-    folk->loadSkin("assets/folk/" + talk["npcid"].s() + ".png");
-    words->setText(npc.row["desc"].s());
+    introduce(*this, talk["npcid"]);
     refresh();
     SendEvent(s_getfubennum, Lampwatch::dungeon);
   }

@@ -83,8 +83,7 @@ class NpcWakuangRichang : public npc_wakuangUI {
   static void finish() {
     constexpr int needsCard = 2007111;
     const PlayerData& own = *UserData::getInstance().data;
-    const Value& card = Definitions::getVIP("vip_month")[0];
-    if (own.teQuanJingYing == 1 && StateMap::hasState(own.id, card["buff_id"].i()))
+    if (own.teQuanJingYing == 1 && StateMap::hasCard(Definitions::getVIP("vip_month")[0]))
       return SendEvent(s_wakuangyijian);
     MessageAlert::Instance().alertText(ErrorUtil::get(needsCard),
                                        {.ok = on([] { UIopenManager::Open({.type = "vip", .index = 1}); }),

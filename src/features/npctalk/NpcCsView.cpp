@@ -1,3 +1,4 @@
+#include "data/ItemUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "layout/npc_chuansongUI.h"
@@ -33,7 +34,7 @@ class NpcCsView : public npc_chuansongUI {
       int scene = post["scene"][0].i();
       const SceneRow& to = Definitions::getScene(scene);
       if (!to || scene == UserData::getInstance().data->sceneId) continue;
-      std::string from = to.lvl > 1000 ? std::to_string(to.lvl - 1000) + "转" : std::to_string(to.lvl) + "级";
+      std::string from = ItemUtil::levelText(to.lvl);
       std::string price = post["copper"].b() ? "，" + post["copper"].s() + "金币" : "";
       rows.push(Value::object({{"post", id}, {"go", to.name}, {"cost", from + price}}));
     }

@@ -1,7 +1,6 @@
 #include <algorithm>
 
 #include "data/table/Tables.h"
-#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"

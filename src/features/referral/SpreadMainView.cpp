@@ -1,5 +1,7 @@
 #include "base/Text.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
+#include "data/text/HtmlUtil.h"
 #include "data/time/DateUtil.h"
 #include "features/referral/Referral.h"
 #include "game/ErrAlert.h"
@@ -159,15 +161,14 @@ class SpreadMainView : public SpreadMainViewUI {
     for (const Value& one : earned_)
       if ((one["type"].i() == personal) == (kinds->selectedIndex() <= 0))
         rows.push(rowOf(
-            one,
-            ErrorUtil::get(line, "<font color='#9be8c6'>" + escapeMarkup(one["nickname"].s()) + "</font>",
-                           yellow(one["cash"]))));
+            one, ErrorUtil::get(line, HtmlUtil::color(escapeMarkup(one["nickname"].s()), ColorUtil::good),
+                                yellow(one["cash"]))));
     earnings->setArray(rows);
     came->setSelectedIndex(rows.size() ? 0 : 1);
   }
   static std::string amountOf(const Value& told) { return told.s().empty() ? "0" : told.s(); }
   static std::string yellow(const Value& amount) {
-    return "<font color='#f6cf7c'>" + escapeMarkup(amount.s()) + "</font>";
+    return HtmlUtil::color(escapeMarkup(amount.s()), "#f6cf7c");
   }
   static Value rowOf(const Value& one, const std::string& text) {
     return Value::object({{"time", DateUtil::getTimeFormat(one["ltime"].l() * 1000)}, {"text", text}});

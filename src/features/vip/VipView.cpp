@@ -4,9 +4,7 @@
 #include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
-#include "game/ErrAlert.h"
 #include "game/Feature.h"
-#include "game/RedDot.h"
 #include "game/UserData.h"
 #include "item/Progress.h"
 #include "layout/vipUI.h"
@@ -14,7 +12,6 @@
 #include "widgets/Awards.h"
 #include "widgets/Basebox.h"
 #include "widgets/TabPane.h"
-#include "widgets/onTap.h"
 #include "world/actor/User.h"
 
 using namespace EventControl;

@@ -47,6 +47,10 @@ bool StateMap::hasState(Int64 target, int state) {
          std::ranges::any_of(entry->second.lists, [=](auto& list) { return list.contains(state); });
 }
 
+bool StateMap::hasCard(const Value& card) {
+  return hasState(UserData::getInstance().data->id, card["buff_id"].i());
+}
+
 std::vector<StateVO> StateMap::getStates(Int64 target) {
   std::vector<StateVO> all;
   if (!current_ || !current_->all_.contains(target)) return all;

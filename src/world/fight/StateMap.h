@@ -21,6 +21,7 @@ class StateMap : public BaseControl {
   StateMap();
 
   static bool hasState(Int64 target, int state);
+  static bool hasCard(const Value& card);  // the own character holds it: a row of "vip_month"
   static std::vector<StateVO> getStates(Int64 target);
 
   enum List { FIGHT, TOOL, lists };
