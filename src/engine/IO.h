@@ -85,6 +85,7 @@ class IO : public Counted {
   void reload(const std::string& key, int index, Fetched done);
 
  private:
+  friend struct IOProbe;
   void enqueue(const Ref<AssetLoader>& loader);
   void pump();  // starts what may start
   void start(const Ref<AssetLoader>& loader);

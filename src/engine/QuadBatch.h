@@ -87,6 +87,8 @@ class QuadBatch {
   }
   void purge();  // gives back all memory; the next frame takes what it needs
 
+  friend struct IOProbe;
+
  private:
   static constexpr int most = 65536 / 4;
 

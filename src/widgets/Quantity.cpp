@@ -9,6 +9,7 @@ static Ref<Quantity>& only = GlobalVar::fresh<Ref<Quantity>>();
 
 void Quantity::ask(const Question& question) {
   if (!only) only = make<Quantity>();
+  ++asked;
   only->show(question);
 }
 bool Quantity::isAsking() { return only && only->isPopup(); }

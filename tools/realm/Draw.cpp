@@ -171,10 +171,7 @@ const Rules drawRules([](Realm& realm, const Ref<Crowd>& crowd) {
     if (casts != 1 && casts != 10 && casts != 50) return guest.refuse(m, Refusal::notDone);
     const Value good = Character::goodOf(key);
     const int held = std::min(me.count(key), casts), missing = casts - held;
-    const bool isLimited = good.has("remain_amount");
     if (missing && good.none()) return guest.refuse(m, Refusal::gone);
-    if (isLimited && missing > good["remain_amount"].i() - me.usedToday(-key))
-      return guest.refuse(m, Refusal::noMoreKeys);
     int unlucky = account["unlucky"].i();
     Things things;
     for (int i = 0; i < casts; ++i) {
@@ -187,7 +184,6 @@ const Rules drawRules([](Realm& realm, const Ref<Crowd>& crowd) {
     for (auto [cid, count] : things) needed += Definitions::getItem(cid).part ? count : 1;
     if (needed > room) return guest.refuse(m, Refusal::mistFull);
     if (missing && !me.pay("yb", missing * good["price"].i())) return guest.refuse(m, Refusal::noIngots);
-    if (missing && isLimited) me.use(-key, missing);
     if (held) me.take(key, held);
 
     account.set("unlucky", unlucky);

@@ -67,6 +67,7 @@ class Animal : public Thing {
   virtual int getYingZhi(int skill) const { return 1000; }  // milliseconds from the begin until then
 
  private:
+  void fallSilent();
   void fight(double milliseconds);
   void wound(int amount, int how, Int64 attacker);
 

@@ -33,6 +33,7 @@ class User : public Animal {
   void showLights();  // of rings, treasures and lamps
 
  private:
+  void calmDown();
   void put(MulitBody::Part part, const std::string& model);
   void showWeapon();
   std::vector<int> titles() const;
