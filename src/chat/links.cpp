@@ -54,7 +54,7 @@ void goTo(int scene, int x, int y) {
   auto fly = [&] {
     TaskUtil::flyByauto(AutoRouteVO{.sceneId = scene, .cell = Point{double(x), double(y)}}, 0);
   };
-  bool here = UserData::getInstance().data->sceneId == scene;
+  bool here = own().sceneId == scene;
   if ((here && scene != mine) || std::ranges::count(cities, scene)) return fly();
   if (scene / 100 == 116 || scene / 10000 == 3 || scene == mine) return ErrAlert::AlertCode(notThatWay);
   const Value* post = servantFor(scene);

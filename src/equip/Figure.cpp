@@ -47,7 +47,7 @@ void Figure::dress(const RobotRow& look, const TableKey& wings) {
   constexpr int man = 1;
   setVisible(look.yifu_id);
   if (!look.yifu_id) return;
-  int clothes = look.yifu_id + (UserData::getInstance().data->gender == man);
+  int clothes = look.yifu_id + (own().gender == man);
   std::string_view worn = wings;
   dress(AnCategory::getjid(clothes), look.wuqi_id ? AnCategory::getjid(look.wuqi_id) : "",
         worn.empty() || worn == "0" ? "" : AnCategory::getjid(wings));

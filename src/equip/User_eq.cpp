@@ -66,7 +66,7 @@ void User_eq::setusdata(const Ref<UsData>& player) {
 }
 
 void User_eq::show() {
-  const UsData& who = player_ ? *player_ : *UserData::getInstance().data;
+  const UsData& who = player_ ? *player_ : own();
   name->setText(who.nickname());
   guild->setText(who.familyName());
   power->setText(std::to_string(who.zhandou));
@@ -83,6 +83,6 @@ void User_eq::show() {
 }
 
 void User_eq::tryOn(const TableKey& item, int part) {
-  body_->dress(player_ ? player_.get() : UserData::getInstance().data.get());
+  body_->dress(player_ ? player_.get() : &own());
   if (std::string_view(item) != "") body_->tryOn(item, part);
 }

@@ -22,10 +22,9 @@ Needs needs(int id) {
 }
 
 bool has(int id) {
-  const PlayerData& own = *UserData::getInstance().data;
   switch (needs(id)) {
-    case Needs::level: return own.lvl >= id;
-    case Needs::rebirth: return own.trangeLvl >= id % 1000;
+    case Needs::level: return own().lvl >= id;
+    case Needs::rebirth: return own().trangeLvl >= id % 1000;
     case Needs::nothing: return true;
     case Needs::quest: return GlobalVar::mainTask >= id;
     case Needs::unknown: break;
@@ -102,7 +101,6 @@ bool GongnengIsOpen::mayPress(std::string_view button, bool tell) {
 
 bool GongnengIsOpen::IssystemOpen(std::string_view window, int tab) {
   const Value& needed = Definitions::getsystemopen(window)[tab];
-  const PlayerData& own = *UserData::getInstance().data;
   if (needed.none()) return false;
-  return ItemUtil::CanuseLvl(needed.i(), own.lvl, own.trangeLvl);
+  return ItemUtil::CanuseLvl(needed.i(), own().lvl, own().trangeLvl);
 }

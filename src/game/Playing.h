@@ -10,7 +10,7 @@
 
 // What the rules may ask of the running game.
 struct Playing : RunningGame {
-  PlayerData& player() override { return *UserData::getInstance().data; }
+  PlayerData& player() override { return own(); }
   bool isFirstPayed() override { return UserData::getInstance().isFirstPayed; }
   bool disablePay() override { return MobileConfig::config()["disablePay"].b(); }
   Siege siege() override { return ::Siege::now(); }

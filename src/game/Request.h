@@ -1,5 +1,5 @@
 #pragma once
-#include "net/Connection.h"
+#include "net/ConnectionManager.h"
 #include "ui/UIButton.h"
 
 // A request on its way to the game's servers that remembers what it was for. Replies name only the kind of
@@ -11,7 +11,7 @@
 // A lost connection refuses all that are open. The button that was tapped for it is off until the answer.
 class Request : public Counted {
  public:
-  static Request& send(MainConnection& con, const SimpleCmd& cmd);  // see BaseControl::ask
+  static Request& send(MainConnection& con, const SimpleCmd& cmd);  // see ask()
 
   Request& then(Handler<SimpleMsg&> reply) { return reply_ = std::move(reply), *this; }
   Request& orElse(Handler<int> refused) { return refused_ = std::move(refused), *this; }  // 0: it was lost
@@ -31,3 +31,12 @@ class Request : public Counted {
   bool quiet_ = false;
   Weak<UIButton> button_;
 };
+
+// What only one window wants to know, it asks for itself. What others must hear goes through a controller.
+inline Request& ask(const SimpleCmd& cmd) { return Request::send(ConnectionManager::gate(), cmd); }
+template <class... Fields>
+Request& ask(int id, const Fields&... fields) {
+  SimpleCmd cmd(id);
+  (cmd.write(fields), ...);
+  return ask(cmd);
+}

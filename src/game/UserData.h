@@ -25,6 +25,8 @@ struct UserData {
   void dispose();  // the return to the login screen
 };
 
+inline PlayerData& own() { return *UserData::getInstance().data; }
+
 namespace AnUtil {
 // Reads the character's record as the server sent it. False when it is cut short before what every record
 // has.

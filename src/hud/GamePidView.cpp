@@ -40,7 +40,7 @@ void GamePidView::restPos() {
 }
 
 void GamePidView::begin(const PointerEvent& finger) {
-  bool challenge = Definitions::getScene(UserData::getInstance().data->sceneId).change;
+  bool challenge = Definitions::getScene(own().sceneId).change;
   if (touch_ != nobody || challenge) return;
   touch_ = finger.touch;
   rootui->setAlpha(1);

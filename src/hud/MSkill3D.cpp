@@ -99,7 +99,7 @@ class MSkill3D : public UI3D {
 
   void setHotkeyData() {
     constexpr const char* skins[] = {"attack", "attack", "attack-mage", "attack-taoist"};
-    int faction = std::clamp(UserData::getInstance().data->faction, 0, 3);
+    int faction = std::clamp(own().faction, 0, 3);
     view_->skill_but->setSkin(std::string("png.comp.") + skins[faction]);
     bool spares = std::ranges::any_of(Skills::all(), isSpare);
     for (int i = 0; i < wheel; ++i) {
@@ -164,11 +164,10 @@ class MSkill3D : public UI3D {
   }
   void attack(const Ref<Thing>& target) {
     constexpr int friendly = 20100, ownTeam = 20112;
-    const PlayerData& own = *UserData::getInstance().data;
     const ThingData& data = *target->data;
     if (target->kind().friendly) return ErrAlert::alertLanguage(friendly);
     if (auto other = dynamic_cast<const UsData*>(&data);
-        other && GlobalVar::isKuaFu && GlobalVar::isDifferentiateTeam && other->teamNumber == own.teamNumber)
+        other && GlobalVar::isKuaFu && GlobalVar::isDifferentiateTeam && other->teamNumber == own().teamNumber)
       return ErrAlert::alertLanguage(ownTeam);
     target->kind().beast ? HookDataControl::current->startHook() : FightControl::current->attack(target);
   }

@@ -64,7 +64,7 @@ const Feature feature = Feature().hud<Overlay>(Feature::last);
 void Overlays::show(const Ref<UIBase3D>& what, Place place, bool (*scenes)(int)) {
   if (!Overlay::current) return;
   if (!isShown(what)) {
-    Overlay::current->all.push_back({what, place, scenes, UserData::getInstance().data->sceneId});
+    Overlay::current->all.push_back({what, place, scenes, own().sceneId});
     Overlay::current->rootui->addChild(what);
   }
   Overlay::current->place();

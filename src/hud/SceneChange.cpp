@@ -66,7 +66,7 @@ class SceneChange : public UI3D {
   int scene_ = 0, entered_ = 0;
   Ref<UI3D> tracker_;
 };
-bool hasAim() { return Feature::trackerOf(UserData::getInstance().data->sceneId); }
+bool hasAim() { return Feature::trackerOf(own().sceneId); }
 
 const Feature feature =
     Feature().hud<SceneChange>().page<AimTab>("renwuyindao", {.index = 3, .title = "目标", .open = hasAim});

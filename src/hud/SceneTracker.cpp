@@ -11,7 +11,7 @@
 #include "world/actor/ThingSprite.h"
 
 SceneTracker::SceneTracker(const Ref<UIBase3D>& view)
-    : scene_(UserData::getInstance().data->sceneId), dungeon_(FubenDataControl::idOf(scene_)) {
+    : scene_(own().sceneId), dungeon_(FubenDataControl::idOf(scene_)) {
   rootui = view;
 }
 

@@ -43,7 +43,6 @@ class Mother3DView : public othermanUI {
   }
 
  private:
-  static const PlayerData& own() { return *UserData::getInstance().data; }
   // What one can do with him.
   void ask() {
     if (!GlobalVar::isKuaFu) SendEvent(EventControl::other_menu, OtherPlayer{player_, name_});
@@ -99,7 +98,7 @@ class MbossShow3DView : public boss_xuetiaoUI {
     for (const Value& id : Definitions::getDrop(boss.cid)["show_item"]) {
       const ItemRow& item = Definitions::getItem(id);
       int job = item.row["job"].i();
-      if (item && (!job || job == UserData::getInstance().data->faction) && all.size() < most)
+      if (item && (!job || job == own().faction) && all.size() < most)
         all.push(Value::object({{"cid", id}}));
     }
     drops->setArray(all);
@@ -147,9 +146,8 @@ class TargetViews : public UI3D {
   }
   void hint(bool chief) {
     constexpr int towers[] = {20800, 20900};
-    const PlayerData& own = *UserData::getInstance().data;
-    bool young = own.lvl <= Definitions::getZaXiang("zhenbao")["value"].i();
-    if (young && !std::ranges::count(towers, own.sceneId)) SendEvent(EventControl::setzhenbaotishi, chief);
+    bool young = own().lvl <= Definitions::getZaXiang("zhenbao")["value"].i();
+    if (young && !std::ranges::count(towers, own().sceneId)) SendEvent(EventControl::setzhenbaotishi, chief);
   }
   void refresh() {
     if (shown_ && folded_)

@@ -23,7 +23,7 @@ int leftTime(const StateVO& state) {
 std::string describeRank() {
   constexpr int next = 114013;
   const Value& ranks = Definitions::getVIP("vip_item");
-  size_t rank = size_t(std::max(UserData::getInstance().data->vip, 1));
+  size_t rank = size_t(std::max(own().vip, 1));
   auto bonus = [&](size_t of) { return ranks[std::min(of, ranks.size())]["attack_buff"].s(); };
   return fill(UserStateUtil::getSName(StateUtil::VIP), {std::to_string(rank), bonus(rank)}) +
          (rank < ranks.size() ? ErrorUtil::get(next, rank + 1, bonus(rank + 1)) : "");
@@ -73,7 +73,7 @@ class UserStateInfo : public UI3D {
                }));
     for (const StateVO& state : StateMap::getStates(UserData::getInstance().userId))
       if (state.id != StateUtil::LieHuo && state.id != StateUtil::ZHURI) states_[state.id] = state;
-    if (UserData::getInstance().data->vip) states_[StateUtil::VIP].id = StateUtil::VIP;
+    if (own().vip) states_[StateUtil::VIP].id = StateUtil::VIP;
     App::stage.pushMeagss(App::RESIZE, on<&UserStateInfo::place>(this));
     App::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [this] { panel_->setVisible(false); }));
     place();

@@ -70,7 +70,7 @@ class WupinTishiControl : public BaseControl {
                  constexpr int question = 21030;
                  int level = Definitions::getZaXiang("dengjidan")["value"].i();
                  PropsVO* pill = ItemDataManager::getVoByCid(ItemConst::Fuhuo);
-                 if (!pill || UserData::getInstance().data->lvl != level) return;
+                 if (!pill || own().lvl != level) return;
                  MessageAlert::Instance().alertText(ErrorUtil::get(question, level, pill->name),
                                                     {.ok = on([at = ItemAt(*pill)] {
                                                        if (PropsVO* item = at.item())

@@ -16,13 +16,12 @@ constexpr double height = 12, duration = 0.8;  // seconds
 constexpr int tenths = 10;
 
 double part() {
-  const PlayerData& own = *UserData::getInstance().data;
-  return own.maxexp > 0 ? std::min(own.exp.value() / own.maxexp, 0.9999) : 0;
+  return own().maxexp > 0 ? std::min(own().exp.value() / own().maxexp, 0.9999) : 0;
 }
 const Feature feature = Feature().hud<ZhuKongExpView>();
 }  // namespace
 
-ZhuKongExpView::ZhuKongExpView() : shown_(UserData::getInstance().data->lvl + part()) {
+ZhuKongExpView::ZhuKongExpView() : shown_(own().lvl + part()) {
   rootui = make<UIBase3D>();
   ground_->setColor(0x120d13);
   bar_->setColor(0xcfa762);
@@ -59,9 +58,8 @@ void ZhuKongExpView::place() {
 }
 
 void ZhuKongExpView::playerexpchange() {
-  const PlayerData& own = *UserData::getInstance().data;
-  expLabel_->setText(fmt::format("{}/{:.0f}({:.2f}%)", own.exp.value(), own.maxexp, part() * 100));
-  Tween::number(shown_, own.lvl + part(), duration, on<&ZhuKongExpView::show>(this));
+  expLabel_->setText(fmt::format("{}/{:.0f}({:.2f}%)", own().exp.value(), own().maxexp, part() * 100));
+  Tween::number(shown_, own().lvl + part(), duration, on<&ZhuKongExpView::show>(this));
 }
 
 // A new level fills the bar to its end, and it begins again.

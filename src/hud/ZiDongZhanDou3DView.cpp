@@ -33,10 +33,9 @@ class ZiDongZhanDou3DView : public UI3D {
   }
   void show() {
     constexpr int walked = 21;  // levels
-    const PlayerData& own = *UserData::getInstance().data;
     view_->lab_zhuangtai->setText(fights_ ? "自动战斗中" : walks_ ? "自动寻路中" : "");
-    view_->btn_feixie->setVisible(!fights_ && walks_ && own.lvl > walked &&
-                                  !MapUtil::isNotShowFly(own.sceneId));
+    view_->btn_feixie->setVisible(!fights_ && walks_ && own().lvl > walked &&
+                                  !MapUtil::isNotShowFly(own().sceneId));
     place();
   }
 

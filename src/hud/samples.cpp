@@ -11,18 +11,17 @@
 #include "world/map/MapSprite.h"
 
 static void showFrame(const std::function<void()>& also) {
-  PlayerData& own = *UserData::getInstance().data;
-  own.setNickname("s1.云浅雪");
-  own.faction = own.gender = 2;
-  own.lvl = 42;
-  own.zhandou = 128'000;
-  own.hp = 18'420, own.maxhp = 21'600;
-  own.mp = 6240, own.maxmp = 7500;
-  own.exp = {158'000};
-  own.maxexp = 250'000;
+  own().setNickname("s1.云浅雪");
+  own().faction = own().gender = 2;
+  own().lvl = 42;
+  own().zhandou = 128'000;
+  own().hp = 18'420, own().maxhp = 21'600;
+  own().mp = 6240, own().maxmp = 7500;
+  own().exp = {158'000};
+  own().maxexp = 250'000;
   static std::vector<Ref<UI3D>> parts;
   parts = Feature::showFrame();
-  SendEvent(EventControl::minmapChangeid, own.sceneId);
+  SendEvent(EventControl::minmapChangeid, own().sceneId);
   also();
   for (const Ref<UI3D>& part : parts)
     if (part->rootui && part->rootui->parent()) App::addChild(part->rootui);  // above the gallery's backdrop
@@ -71,6 +70,6 @@ static const Gallery::Window other("frame-of-play-other", [] {
 });
 
 static const Gallery::Window country("worldmap-country", [] {
-  UserData::getInstance().data->sceneId = 10200;
+  own().sceneId = 10200;
   UIopenManager::Open({.type = "worldmap", .index = 1, .action = MenuParams::OPEN});
 });

@@ -29,7 +29,6 @@ class Gained : public BaseControl {
     if (!std::ranges::count(known, type)) return;
     int change, unused, now;
     m.readInts(change, unused, now);
-    PlayerData& own = *UserData::getInstance().data;
     switch (type) {
       case orb:  // `now` says where it lies
         if (change > 0) tell(101223, 0, change);
@@ -42,19 +41,19 @@ class Gained : public BaseControl {
         SendEvent(shenlusuipian, change, now);
         break;
       case innerPower:
-        own.NeiGongExp = now;
+        own().NeiGongExp = now;
         tell(10284, 10283, change);
         SendEvent(shield_data);
         break;
       case vitality: SendEvent(updataVitalityValue, now); break;
       case infusion:
-        own.lingL = now;
+        own().lingL = now;
         if (change > 0) ErrAlert::Alert(ErrorUtil::get(20057, change));
         tell(20057, 20056, change);
         SendEvent(updataZhuling);
         break;
       case merit:
-        own.gongxunzhi = now;
+        own().gongxunzhi = now;
         tell(218001, 218002, change);
         SendEvent(r_gongxun);
         break;

@@ -64,12 +64,11 @@ std::vector<const Value*> rows() {
 bool Goals::taken(int goal) {
   auto found = told.states.find(goal);
   return (found != told.states.end() && found->second == isTaken) ||
-         (goal == prestige && UserData::getInstance().data->weiMingLvl > 0);
+         (goal == prestige && own().weiMingLvl > 0);
 }
 
 bool Goals::reached(const Value& row) {
-  const PlayerData& own = *UserData::getInstance().data;
-  return ItemUtil::CanuseLvl(row["level"].i(), own.lvl, own.trangeLvl) &&
+  return ItemUtil::CanuseLvl(row["level"].i(), own().lvl, own().trangeLvl) &&
          DateUtil::openday() >= row["is_kaifu"].i();
 }
 

@@ -22,7 +22,6 @@ using namespace Hero;
 
 namespace {
 
-PlayerData& own() { return *UserData::getInstance().data; }
 const Value& rowOf(int grade) { return Definitions::getPetTran1(grade); }
 
 class ChoseHeroControl : public BaseControl {

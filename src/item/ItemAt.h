@@ -27,7 +27,7 @@ class ItemAt {
     SimpleCmd cmd(request);
     cmd.write(seq);
     (cmd.write(fields), ...);
-    return &Request::send(ConnectionManager::gate(), cmd);
+    return &ask(cmd);
   }
   // For requests that name it in another way: item(), and the player reads it when that is null.
   PropsVO* there() const;

@@ -49,7 +49,6 @@ const Place* placeOf(int seq) {
   return found != std::end(places) && seq > found->where ? found : nullptr;
 }
 
-PlayerData& own() { return *UserData::getInstance().data; }
 bool is(const DragVO& item, int type) { return ItemConst::getItemtype(item.cid) == type; }
 
 // Puts a record where it belongs, or nothing.

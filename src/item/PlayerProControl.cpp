@@ -32,7 +32,6 @@ class PlayerProControl : public BaseControl {
   }
 
  private:
-  static PlayerData& own() { return *UserData::getInstance().data; }
 
   void money(SimpleMsg& m) {
     const std::vector<std::string>& names = ErrorUtil::getArray(14008);

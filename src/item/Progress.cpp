@@ -15,7 +15,6 @@ using namespace EventControl;
 
 namespace {
 
-PlayerData& own() { return *UserData::getInstance().data; }
 
 class ProgressControl : public BaseControl {
  public:

@@ -10,7 +10,7 @@ int Rings::Ring::worn() const { return int(std::ranges::count(pieces, true, &std
 
 std::vector<Rings::Ring> Rings::all() {
   constexpr int last = 10;  // others are no rings of this kind
-  int faction = UserData::getInstance().data->faction;
+  int faction = own().faction;
   std::vector<Ring> rings;
   for (auto [key, row] : Definitions::getJson("newtejie").items())
     if (int job = row["job"].i(); Value(key).i() <= last && (!job || job == faction))

@@ -52,7 +52,7 @@ std::vector<Ref<SkillVO>>& Skills::all() {
   if (!skills.empty()) return skills;
   for (auto [id, row] : Definitions::getJson("skill").items()) {
     int type = row["type"].i();
-    if (type && type != UserData::getInstance().data->faction && Value(id).i() != basic) continue;
+    if (type && type != own().faction && Value(id).i() != basic) continue;
     if (ItemConst::getItemtype(id) != ItemConst::monsterSkill) skills.push_back(make<SkillVO>(id));
   }
   std::ranges::sort(skills, {}, [](auto& skill) { return skill->id; });
@@ -93,7 +93,7 @@ void Skills::s_addhotkey(int slot, int id) {
     SendEvent(add_hotkey, slot, id);
   };
   asked[size_t(slot)] = id;
-  Request::send(ConnectionManager::gate(), SimpleCmd(100012).write(slot).write(id))
+  ask(100012, slot, id)
       .then(on([answered] { answered(true); }))
       .orElse(on([answered] { answered(false); }));
 }

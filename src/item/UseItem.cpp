@@ -29,7 +29,6 @@ constexpr int guildItems[] = {hanghuizijin, hanghuizijin1, hanghuigongxian};
 constexpr int potionPacks[] = {WanNianXueShuangBao_CID, TaiYangShuiBao_CID}, inAPack = 6;
 enum Type { gift = 5, orb = 7 };
 
-PlayerData& own() { return *UserData::getInstance().data; }
 void alert(const TableKey& key) { ErrAlert::AlertCode(key); }
 bool isOne(const DragVO& item, auto& ids) { return std::ranges::count(ids, Value(item.cid).i()); }
 
@@ -181,7 +180,7 @@ void UseItem::s_useitem(const ItemAt& item, const How& how) {
   request->then(on([answered] { answered(true); })).orElse(on([answered] { answered(false); }));
 }
 void UseItem::s_diuqi(const ItemAt& item) { item.send(100305); }
-void UseItem::useAll() { Request::send(ConnectionManager::gate(), SimpleCmd(100313)); }
+void UseItem::useAll() { ask(100313); }
 void UseItem::sort(int where) {
   App::sound(Soundconfig::zhengli);
   ConnectionManager::gate().Send(SimpleCmd(100302).write(where));

@@ -50,11 +50,10 @@ int ZhenBao::scoreOf(const TableKey& item) {
 }
 int ZhenBao::carriedFor(const EquipVO& worn) {
   const Value& step = stepOf(worn);
-  const PlayerData& own = *UserData::getInstance().data;
   int worth = 0;
   for (size_t kind = 0; kind < step["item_id"].size(); ++kind) {
     int item = step["item_id"][kind].i(), most = step["item_count"][kind].i();
-    if (!ItemUtil::CanuseLvl(step["item_lvl"][kind].i(), own.lvl, own.trangeLvl)) continue;
+    if (!ItemUtil::CanuseLvl(step["item_lvl"][kind].i(), own().lvl, own().trangeLvl)) continue;
     int some = ItemDataManager::getItemCntByItemCid(item);
     if (most >= 0) some = std::clamp(most - fed[Value(worn.cid).i()].counts[int(kind)], 0, some);
     worth += some * scoreOf(item);
@@ -76,7 +75,7 @@ bool ZhenBao::isZhenbaoSkillId(int skill) {
 
 int ZhenBao::isZhenBaoJin(int skill) {
   if (!heroClass || !skill || skill != firstSkill()) return skill;
-  auto [least, most] = std::minmax({UserData::getInstance().data->faction, heroClass});
+  auto [least, most] = std::minmax({own().faction, heroClass});
   return 462'000'000 + least * 10 + most;
 }
 int ZhenBao::isZhenBaoZhuanJin(int skill) {

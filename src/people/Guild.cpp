@@ -21,7 +21,6 @@ std::map<Int64, int>& posts = GlobalVar::fresh<std::map<Int64, int>>();  // of t
 
 const Feature feature = Feature().data<HanghuiControl>(Feature::state);
 
-PlayerData& own() { return *UserData::getInstance().data; }
 bool inGuild() { return !own().familyId.isZero(); }
 
 constexpr int ofRules = 100001;

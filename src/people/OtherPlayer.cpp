@@ -60,14 +60,14 @@ std::vector<OtherAction> OtherActions::of(const OtherPlayer& who) {
 
 bool OtherActions::canLook() {
   constexpr int battlefields = 3, scenes = 10'000;
-  return UserData::getInstance().data->sceneId / scenes != battlefields;
+  return own().sceneId / scenes != battlefields;
 }
 
 void OtherActions::look(Int64 id, Handler<const Ref<UsData>&> shown) {
   if (!canLook()) return;
   SimpleCmd cmd(100241);
   cmd.write(id);
-  Request::send(ConnectionManager::gate(), cmd).then(on([shown](SimpleMsg& m) {
+  ask(cmd).then(on([shown](SimpleMsg& m) {
     if (Ref<UsData> who = readPlayer(m)) shown(who);
   }));
 }

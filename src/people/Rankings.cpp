@@ -22,7 +22,7 @@ std::string Rankings::name(int type) {
 void Rankings::list(int type, int faction, int first, int last, Handler<const Page&> told) {
   SimpleCmd cmd(101401);
   cmd.write(type).write(faction).write(first).write(last);
-  Request::send(ConnectionManager::gate(), cmd).then(on([=](SimpleMsg& m) {
+  ask(cmd).then(on([=](SimpleMsg& m) {
     constexpr size_t leastRecord = 8 + 2 + 8 * 4;
     m.readInt();  // how many are on the list
     Page page;
@@ -38,7 +38,7 @@ void Rankings::list(int type, int faction, int first, int last, Handler<const Pa
 void Rankings::own(int type, int faction, Handler<const PaihangVo&> told) {
   SimpleCmd cmd(101402);
   cmd.write(type).write(faction);
-  Request::send(ConnectionManager::gate(), cmd)
+  ask(cmd)
       .then(on([=](SimpleMsg& m) {
         PaihangVo me = readPlace(m, type);
         m.readInts(me.vip);

@@ -24,7 +24,7 @@ struct Known {
 Known& known = GlobalVar::fresh<Known>();
 
 constexpr int line = 400'000'005;  // of the tracker
-bool isFollowed() { return UserData::getInstance().data->lvl >= TaskTrackItemVO(line).acceptLvl(); }
+bool isFollowed() { return own().lvl >= TaskTrackItemVO(line).acceptLvl(); }
 
 // What the tracker shows: the one that can be taken, else the first that still runs.
 void track() {

@@ -108,7 +108,7 @@ void TaskDataManager::updateTask(TaskTrackItemVO change) {
 void TaskDataManager::upDateOtherTask(int id, int change, int done, int allowed, int state,
                                       const std::string& desc) {
   TaskTrackItemVO task(id, state, done, allowed);
-  if (task.row().none() || UserData::getInstance().data->lvl < task.acceptLvl()) return;
+  if (task.row().none() || own().lvl < task.acceptLvl()) return;
   task.num = done;
   task.maxNum = allowed;
   task.desc = desc;

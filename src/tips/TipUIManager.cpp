@@ -89,7 +89,6 @@ class TipView : public tipUI {
 
   static std::string kindOf(const PropsVO& it) {
     constexpr int types = 10115, parts = 10116, ring = 31;
-    const PlayerData& own = *UserData::getInstance().data;
     auto* strong = dynamic_cast<const StrengthVO*>(&it);
     bool gem = ItemConst::getItemtype(it.cid) == ItemConst::gem;
     bool graded = EqConst::isGraded(it.part);
@@ -101,7 +100,7 @@ class TipView : public tipUI {
                             : word(types, it.type),
                    it.job ? unless(!ItemUtil::isEquJob(it), ErrorUtil::get(10071 + it.job)) : "",
                    it.sex ? unless(!ItemUtil::isEqupetSex(it), ErrorUtil::get(10003 + it.sex)) : "",
-                   unless(graded || ItemUtil::CanuseLvl(it.uselvl, own.lvl, own.trangeLvl), level)},
+                   unless(graded || ItemUtil::CanuseLvl(it.uselvl, own().lvl, own().trangeLvl), level)},
                   " · ");
   }
 

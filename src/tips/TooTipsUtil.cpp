@@ -43,7 +43,7 @@ std::string text(const Attribute& it, const std::vector<int>& property) {
   return it.last == it.place ? value : value + "–" + std::to_string(most);
 }
 
-int own(int faction) { return faction < 0 ? UserData::getInstance().data->faction : faction; }
+int classOf(int faction) { return faction < 0 ? own().faction : faction; }
 
 // The stages of a table by their number, lowest first.
 std::vector<int> stages(const Value& table) {
@@ -119,7 +119,7 @@ Value TooTipsUtil::getNeedProArr(const std::vector<int>& property, int faction) 
   Value rows = Value::list();
   for (const Attribute& it : attributes)
     if ((at(property, it.place) || at(property, it.last)) &&
-        (!faction || !it.faction || it.faction == own(faction)))
+        (!faction || !it.faction || it.faction == classOf(faction)))
       rows.push(Value::object(
           {{"part", it.place}, {"name", ErrorUtil::get(it.name)}, {"value", text(it, property)}}));
   return rows;
@@ -163,7 +163,7 @@ Value TooTipsUtil::getEqXlStr(const std::vector<StrengthVO::Recast>& lines) {
 std::vector<int> TooTipsUtil::getproperArrByFac(const Value& property, int faction) {
   std::vector<int> all;
   for (const Value& entry : property)
-    all.push_back((entry.isList() ? entry[std::clamp(own(faction), 1, classes) - 1] : entry).i());
+    all.push_back((entry.isList() ? entry[std::clamp(classOf(faction), 1, classes) - 1] : entry).i());
   return all;
 }
 

@@ -38,13 +38,12 @@ TabPane::TabPane(Tab& tabs, std::string window, Box* page)
 }
 
 void TabPane::refresh() {
-  const PlayerData& own = *UserData::getInstance().data;
   double x = 0, gap = 0;
   if (entries_.size() > 1) gap = tabs_->space();
   for (Entry& entry : entries_) {
     int from = Definitions::getSystemVisible(window_)[entry.place].i();
     const Page* page = holder_ ? Feature::page(window_, entry.place) : nullptr;
-    bool there = entry.place >= 0 && ItemUtil::CanuseLvl(from, own.lvl, own.trangeLvl) &&
+    bool there = entry.place >= 0 && ItemUtil::CanuseLvl(from, own().lvl, own().trangeLvl) &&
                  (!page || !page->open || page->open());
     entry.button->setVisible(there);
     if (!there) continue;

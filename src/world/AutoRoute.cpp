@@ -40,7 +40,7 @@ bool asksFirst(int to) {
   for (const char* goal : {"equip_50_6", "equip_60_2", "equip_60_6"})  // the main line wants him elsewhere
     if (TaskUtil::isSuperTask(GlobalVar::mainTask, goal)) return false;
   auto closed = [](int scene) { return scene / 100 == 191 || scene / 100 == 192; };
-  int here = UserData::getInstance().data->sceneId;
+  int here = own().sceneId;
   return (closed(here) && !closed(to)) ||
          (here == mines && MapUtil::issafety(UserData::getInstance().currPoint));
 }
@@ -77,7 +77,7 @@ void AutoRoute::fly(const AutoRouteVO& target, int mode) {
 
 void AutoRoute::depart(const AutoRouteVO& target, int mode) {
   constexpr int withCart = -3804, thereAlready = 18063;
-  int here = UserData::getInstance().data->sceneId;
+  int here = own().sceneId;
   if (Escort::runs()) return ErrAlert::AlertCode(withCart);
   if (!sceneReady() || player_.isDied() || !MapUtil::canEnterScence(target.sceneId)) return;
   if (here == target.sceneId && (here == 16002 || here == 16003)) return ErrAlert::AlertCode(thereAlready);
@@ -102,7 +102,7 @@ void AutoRoute::flown(SimpleMsg& m) {
   App::sound(Soundconfig::fly);
   if (!target) return;
   if (target->thingId) target_ = target;  // to whom one flew one still has to walk
-  if (target->sceneId != UserData::getInstance().data->sceneId) return;
+  if (target->sceneId != own().sceneId) return;
   for (const Ref<SceneExit>& exit : ThingSprite::current->exits)  // and through the exit
     if (exit->pathPosition() == target->cell) target_ = AutoRouteVO{exit->scene(), 0, {}};
 }
@@ -131,7 +131,7 @@ void AutoRoute::resumeIn(int milliseconds) {
 void AutoRoute::resume() {
   if (!target_ || !sceneReady() || player_.isDied()) return;  // each of them ends in a scene that is ready
   if (player_.isAttack()) return resumeIn(afterFight);
-  int here = UserData::getInstance().data->sceneId;
+  int here = own().sceneId;
   auto scenes = MapUtil::findMapPath(here, target_->sceneId);
   if (!scenes) return noWay();
   SendEvent(EventControl::onAutoing, true);
@@ -149,7 +149,7 @@ void AutoRoute::leave(int scene) {
 }
 
 bool AutoRoute::lookAround() {
-  if (!target_ || target_->sceneId != UserData::getInstance().data->sceneId) return false;
+  if (!target_ || target_->sceneId != own().sceneId) return false;
   Ref<Thing> thing = find();
   if (!thing) return false;
   if (lives(target_->thingId)) return arrive(), true;

@@ -21,7 +21,7 @@
 namespace {
 constexpr int tickTime = 200;                   // milliseconds
 constexpr int near = 2, behind = 4, lost = 16;  // cells to the cart
-std::optional<Escort::Cart>& own = GlobalVar::fresh<std::optional<Escort::Cart>>();
+std::optional<Escort::Cart>& led = GlobalVar::fresh<std::optional<Escort::Cart>>();
 
 const Feature feature = Feature().data<Escort>();
 }  // namespace
@@ -32,13 +32,13 @@ Escort::Escort() {
   onReply(802203, on<&Escort::seen>(this));
   onReply(802204, on([](SimpleMsg& m) {
             int state = m.readInt();
-            UserData::getInstance().data->dartState = state;
+            own().dartState = state;
             setUnderWay(state >= 1 && state <= 3);
           }));
   pushMeagss(EventControl::dartGenSui, on<&Escort::start>());
   pushMeagss(EventControl::reachNpc, on<&Escort::rest>());
   pushMeagss(EventControl::reachThing, on([](int, Int64 id) {
-               if (own && own->id == id) start();
+               if (led && led->id == id) start();
              }));
   pushMeagss(EventControl::thingCame, on(this, [this](const Ref<ThingData>& who) {
                auto cart = dynamic_cast<const DartData*>(who.get());
@@ -46,17 +46,17 @@ Escort::Escort() {
              }));
 }
 
-const std::optional<Escort::Cart>& Escort::cart() { return own; }
+const std::optional<Escort::Cart>& Escort::cart() { return led; }
 bool Escort::leads() {
-  const PlayerData& me = *UserData::getInstance().data;
-  return own || me.isDart || (me.dartState >= 1 && me.dartState <= 3);
+  const PlayerData& me = own();
+  return led || me.isDart || (me.dartState >= 1 && me.dartState <= 3);
 }
 bool Escort::runs() { return current_ && current_->following_ != none; }
 void Escort::rest() {
   if (current_) current_->following_ = none;
 }
 void Escort::start() {
-  if (!current_ || !own) return;
+  if (!current_ || !led) return;
   current_->following_ = toCart;
   App::timer.doLoop(tickTime, on<&Escort::tick>(current_.get()));
 }
@@ -64,8 +64,8 @@ void Escort::start() {
 // What the server tells
 
 void Escort::came(const DartData& cart) {
-  int since = own && own->id == cart.id ? own->since : 0;
-  own = {cart.id, UserData::getInstance().data->sceneId, {double(cart.px), double(cart.py)}, since};
+  int since = led && led->id == cart.id ? led->since : 0;
+  led = {cart.id, own().sceneId, {double(cart.px), double(cart.py)}, since};
   if (std::exchange(met_, cart.id) != cart.id)
     start();  // later it may come and go while he does other things
 }
@@ -79,8 +79,8 @@ void Escort::seen(SimpleMsg& m) {
   cart.cell.y = m.readShort();
   cart.since = m.readInt();
   if (!m.whole()) return;
-  own = cart;
-  PlayerData& me = *UserData::getInstance().data;
+  led = cart;
+  PlayerData& me = own();
   me.isDart = 1;
   if (cart.scene != me.sceneId || !ThingSprite::isInview(cart.cell, lost)) ErrAlert::alertLanguage(farAway);
   SendEvent(EventControl::renwuChargeDartData);
@@ -110,11 +110,11 @@ void Escort::told(SimpleMsg& m) {
 }
 
 void Escort::setUnderWay(bool on) {
-  PlayerData& me = *UserData::getInstance().data;
+  PlayerData& me = own();
   me.isDart = on;
   if (!on) {
     me.dartState = 0;
-    own.reset();
+    led.reset();
     if (runs()) ThingSprite::current->player->route->forget();
   }
   SendEvent(EventControl::renwuChargeDartData);
@@ -123,21 +123,21 @@ void Escort::setUnderWay(bool on) {
 // The own character goes along
 
 void Escort::tick() {
-  if (!own || following_ == none) return App::timer.clearTimer(on<&Escort::tick>(this));
+  if (!led || following_ == none) return App::timer.clearTimer(on<&Escort::tick>(this));
   if (!sceneReady()) return;
   Player& player = *ThingSprite::current->player;
   if (player.isDied() || player.isAttack()) return;
-  int scene = UserData::getInstance().data->sceneId;
-  if (const Thing* cart = ThingUtil::getThingById(own->id))
-    own->scene = scene, own->cell = cart->pathPosition();
-  int away = own->scene == scene ? int(MapUtil::getPathDistance(player.pathPosition(), own->cell))
+  int scene = own().sceneId;
+  if (const Thing* cart = ThingUtil::getThingById(led->id))
+    led->scene = scene, led->cell = cart->pathPosition();
+  int away = led->scene == scene ? int(MapUtil::getPathDistance(player.pathPosition(), led->cell))
                                  : std::numeric_limits<int>::max();
   bool walks = player.animalMove.stepping() || !player.pendingPath().empty();
   if (away > behind) {
     if (following_ == ahead)
       player.cancelAllPath();
     else if (!walks)
-      player.route->lead({own->scene, 0, own->cell});
+      player.route->lead({led->scene, 0, led->cell});
     return;
   }
   if (walks || (following_ == ahead && away > near)) return;

@@ -97,7 +97,7 @@ class Gathering : public BaseControl {
     player().setAction(AnConst::waKuang);
     bar_->show();
     bool safe = MapUtil::issafety(UserData::getInstance().currPoint);
-    if (UserData::getInstance().data->sceneId == mine && safe && !UIopenManager::isOpen(permit))
+    if (own().sceneId == mine && safe && !UIopenManager::isOpen(permit))
       UIopenManager::Open({.type = permit, .action = MenuParams::OPEN});
     SendEvent(EventControl::gathering, true);
     App::timer.doFrameLoop(1, on<&Gathering::tick>(this));

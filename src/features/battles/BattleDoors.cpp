@@ -36,7 +36,7 @@ constexpr Door doors[] = {{206, 34000, false, "close_time", notOpen, notOpen},
 int refusal(const Door& door) {
   constexpr int elsewhere = 10164, tooWeak = 180181, tooYoung = -1305;
   const Value& row = Definitions::getBattle(door.battle);
-  const PlayerData& me = *UserData::getInstance().data;
+  const PlayerData& me = own();
   if (!door.anywhere && !MapUtil::isBaseScene(me.sceneId)) return elsewhere;
   if (me.zhandou < row["fighting"].i()) return tooWeak;
   if (me.lvl < row["level"].i()) return tooYoung;
@@ -57,7 +57,7 @@ class NpcZhenYingView : public npc_hd_zhenyingUI {
   void setDataSource(const Value& talk) override {
     door_ = std::ranges::find(doors, talk["type"].i(), &Door::type);
     const Value& row = Definitions::getBattle(door_->battle);
-    const PlayerData& me = *UserData::getInstance().data;
+    const PlayerData& me = own();
     introduce(*this, talk["npcid"]);
     btn_chuansong->setLabel(door_->battle == Bets::scene ? "进场" : "参战");
     place->setText(Definitions::getScene(door_->battle).name);

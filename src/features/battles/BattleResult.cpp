@@ -66,7 +66,7 @@ class BattleResult : public BaseControl {
     onReply(801104, on<&BattleResult::over>(this));
     // Whoever falls there has seen enough.
     pushMeagss(EventControl::thingDied, on(this, [this](const Ref<ThingData>& who) {
-                 const PlayerData& me = *UserData::getInstance().data;
+                 const PlayerData& me = own();
                  if (me.sceneId == contest && who->id == me.id) told(lastOne, "");
                }));
     pushMeagss(EventControl::serverNotice, on(this, [this](int notice, const Value& fields) {
@@ -102,7 +102,7 @@ class BattleResult : public BaseControl {
       std::string text = name.empty() ? "无人夺宝" : ErrorUtil::get("battle.chest", shown);
       return view_->tell(text, {}, pairs({row["award_item_final"], row["award_item_normal"]}), true);
     }
-    bool won = name == UserData::getInstance().data->quFuName();
+    bool won = name == own().quFuName();
     const Value& gift = Definitions::getGAMEGIFT(row[won ? "award1" : "award2"][0])["award"][0];
     std::string text = name.empty() ? ErrorUtil::get("battle.fell")
                        : won        ? ErrorUtil::get("battle.won")

@@ -25,7 +25,7 @@ class BattlefieldControl : public BaseControl {
     pushMeagss(zhenying_exit, on(this, [this] { ask(102205); }));
     pushMeagss(EventControl::minmapChangeid, on([] { Battlefield::now() = {}; }));
     onMessage(801105, on(this, [](SimpleMsg& m) {
-                if (UserData::getInstance().data->sceneId == betting) return;
+                if (own().sceneId == betting) return;
                 int beaten, score, waits, seconds;
                 m.readInts(beaten, score, waits, seconds);
                 if (!m.whole()) return;
@@ -36,7 +36,7 @@ class BattlefieldControl : public BaseControl {
                 SendEvent(battlefieldChanged);
               }));
     onReply(801103, on(this, [](SimpleMsg& m) {
-              if (UserData::getInstance().data->sceneId != camps) return;
+              if (own().sceneId != camps) return;
               m.readInt(), m.readInt();  // what each side has
               std::vector<Battlefield::Fighter> best;
               for (int left = m.readCount(20); left > 0; --left) {

@@ -45,10 +45,10 @@ class JiangShiControl : public BaseControl {
     pushMeagss(s_jiangShi_qingqiu, on(this, [this] { ask(102209).then(on<read>()); }));
     pushMeagss(S_jiangShi_xiazhu, on<&JiangShiControl::bet>(this));
     onMessage(801105, on([](SimpleMsg& m) {
-                if (UserData::getInstance().data->sceneId == Bets::scene) read(m);
+                if (own().sceneId == Bets::scene) read(m);
               }));
     onReply(500004, on([] {  // back after a lost connection
-              if (UserData::getInstance().data->sceneId == Bets::scene) SendEvent(s_jiangShi_qingqiu);
+              if (own().sceneId == Bets::scene) SendEvent(s_jiangShi_qingqiu);
             }));
   }
 

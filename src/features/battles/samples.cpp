@@ -10,7 +10,7 @@
 namespace {
 
 void ask(int npc, int type) {
-  UserData::getInstance().data->lvl = 44;
+  own().lvl = 44;
   UIopenManager::Open(
       {.type = "renwu", .action = MenuParams::OPEN, .tag = Value::object({{"type", type}, {"npcid", npc}})});
 }

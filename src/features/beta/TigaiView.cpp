@@ -28,7 +28,7 @@ class TigaiView : public nitiwogaiUI {
 
  private:
   void appeared() override {
-    lab_name->setText(UserData::getInstance().data->nickname());
+    lab_name->setText(own().nickname());
     neirong->setText("");
     qqhao->setText("");
   }

@@ -52,7 +52,7 @@ class Eqtishi : public Offer {
     view_->lab_name->setText(equipment.name);
     view_->lab_name->setColor(ColorUtil::quality(equipment.color));
     view_->item->setArray(
-        TooTipsUtil::getNeedProArr(equipment.property, UserData::getInstance().data->faction));
+        TooTipsUtil::getNeedProArr(equipment.property, own().faction));
     setDisabled(false);
     isPopup() ? appeared() : offer();
   }

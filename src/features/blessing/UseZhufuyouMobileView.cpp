@@ -29,7 +29,7 @@ class BlessingControl : public BaseControl {
               EquipVO* weapon = ItemDataManager::getDataByPart(EqConst::WEAPON);
               if (!weapon) return;
               weapon->lucky = luck;
-              UserData::getInstance().data->lucky = luck;
+              own().lucky = luck;
               SendEvent(EventControl::playerprochange);
               SendEvent(blessed, result);
             }));

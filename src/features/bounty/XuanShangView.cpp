@@ -190,6 +190,6 @@ const Feature feature = Feature()
                                      .tab = place,
                                      .where = MenuButton::corner,
                                      .order = 6,
-                                     .there = [] { return UserData::getInstance().data->lvl >= opensAt(); }});
+                                     .there = [] { return own().lvl >= opensAt(); }});
 
 }  // namespace

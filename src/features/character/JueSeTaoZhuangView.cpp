@@ -24,10 +24,9 @@ class JueSeTaoZhuangView : public juese_taozhuangUI {
 
  private:
   void appeared() override {
-    const PlayerData& own = *UserData::getInstance().data;
-    show(*blocks_[0], TooTipsUtil::newTaoZhuangTips(own.eqvoarr, own.faction));
-    show(*blocks_[1], TooTipsUtil::newQianghuaTips(own.eqvoarr, own.faction));
-    show(*blocks_[2], TooTipsUtil::getSLobj(own.eqvoarr, own.faction));
+    show(*blocks_[0], TooTipsUtil::newTaoZhuangTips(own().eqvoarr, own().faction));
+    show(*blocks_[1], TooTipsUtil::newQianghuaTips(own().eqvoarr, own().faction));
+    show(*blocks_[2], TooTipsUtil::getSLobj(own().eqvoarr, own().faction));
   }
 
   static void show(View& block, const TooTipsUtil::SuitSummaryVO& bonus) {

@@ -61,7 +61,7 @@ class MobileChengHaoView : public chenghao_chUI {
   }
 
  private:
-  static bool worn(int id) { return std::ranges::count(UserData::getInstance().data->tilte, id) > 0; }
+  static bool worn(int id) { return std::ranges::count(own().tilte, id) > 0; }
 
   void appeared() override {
     chosen_ = 0;
@@ -106,7 +106,7 @@ class MobileChengHaoView : public chenghao_chUI {
   void describe() {
     const Value& title = Definitions::getTitletitle(chosen_);
     int faction = title["professional"].i();
-    if (!faction) faction = UserData::getInstance().data->faction;
+    if (!faction) faction = own().faction;
     std::vector<int> gives = TooTipsUtil::getproperArrByFac(title["property"], faction);
     if (!chosen_)
       for (auto [id, since] : owned) {
@@ -121,7 +121,7 @@ class MobileChengHaoView : public chenghao_chUI {
     info->but_pd->setVisible(chosen_);
     info->but_pd->setLabel(worn(chosen_) ? "卸下" : "穿戴");
     info->but_pd->setDisabled(!owned.contains(chosen_));
-    int first = UserData::getInstance().data->tilte.empty() ? 0 : UserData::getInstance().data->tilte[0];
+    int first = own().tilte.empty() ? 0 : own().tilte[0];
     SendEvent(try_title, chosen_ ? chosen_ : first);
   }
   std::string timeLeft(const Value& title) const {

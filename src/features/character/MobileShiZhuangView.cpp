@@ -44,7 +44,7 @@ class MobileShiZhuangView : public chenghao_szUI {
   void showPieces() {
     constexpr int type = part == EqConst::SHIZ ? 1 : 2;
     Value rows = Value::list();
-    int place = -1, sex = UserData::getInstance().data->gender;
+    int place = -1, sex = own().gender;
     for (auto [cid, piece] : Definitions::getJson("clothes").items()) {
       if (piece["type"].i() != type || (piece["sex"].i() && piece["sex"].i() != sex)) continue;
       std::string id(cid);

@@ -11,21 +11,20 @@
 namespace {
 
 void dress() {
-  PlayerData& own = *UserData::getInstance().data;
-  own.setNickname("s1.独孤临渊不语千帆");
-  own.setFamilyName("s1.三千零七号失物招领");
-  own.familyId = {1};
-  own.faction = own.gender = 2;
-  own.lvl = 80;
-  own.trangeLvl = 3;
-  own.zhandou = 128'650'000;
-  own.hp = own.maxhp = 2'160'000;
-  own.mp = 7500, own.maxmp = 750'000;
-  own.NeiGong = 30'000, own.maxNeiGongMP = 120'000;
-  own.magicmin = 148'600, own.magicmax = 174'200;
-  own.defmin = 21'000, own.defmax = 28'800;
-  own.cirtlv = 5025;
-  own.tilte = {2};
+  own().setNickname("s1.独孤临渊不语千帆");
+  own().setFamilyName("s1.三千零七号失物招领");
+  own().familyId = {1};
+  own().faction = own().gender = 2;
+  own().lvl = 80;
+  own().trangeLvl = 3;
+  own().zhandou = 128'650'000;
+  own().hp = own().maxhp = 2'160'000;
+  own().mp = 7500, own().maxmp = 750'000;
+  own().NeiGong = 30'000, own().maxNeiGongMP = 120'000;
+  own().magicmin = 148'600, own().magicmax = 174'200;
+  own().defmin = 21'000, own().defmax = 28'800;
+  own().cirtlv = 5025;
+  own().tilte = {2};
   auto& worn = ItemDataManager::EQarr();
   worn.assign(33, nullptr);
   for (int cid : {102101206, 102201212, 102301006, 102401006, 102601005, 102801006, 102901006, 102701005}) {

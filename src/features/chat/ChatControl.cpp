@@ -27,7 +27,6 @@ namespace {
 using ColorUtil::danger, ColorUtil::good;
 constexpr int toReply = 500'000;
 
-PlayerData& own() { return *UserData::getInstance().data; }
 
 // Level, VIP level and line in one number. A trial's VIP level doesn't count.
 int flag() {

@@ -149,10 +149,9 @@ class MMenuLiaoTian3D : public UI3D {
   // Nothing: the player has read why nobody would hear him there.
   std::optional<VoiceTarget> target(int channel) const {
     constexpr int noGuild = 101925;
-    const PlayerData& own = *UserData::getInstance().data;
-    if (channel == ChatUtil::FAMILY && own.familyId.isZero())
+    if (channel == ChatUtil::FAMILY && own().familyId.isZero())
       return ErrAlert::AlertCode(noGuild), std::nullopt;
-    if (channel == ChatUtil::TEAM && own.teamKind <= 0) return ErrAlert::Alert("当前没有队伍"), std::nullopt;
+    if (channel == ChatUtil::TEAM && own().teamKind <= 0) return ErrAlert::Alert("当前没有队伍"), std::nullopt;
     return VoiceTarget{.channel = channel};
   }
   void choose(int channel) {

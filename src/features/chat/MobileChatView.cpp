@@ -197,8 +197,7 @@ class MobileChatView : public liaotianUI {
   }
   void write(const std::string& more) { text_input->setText(text_input->text() + more); }
   void addPlace() {
-    const PlayerData& own = *UserData::getInstance().data;
-    place_ = ChatUtil::Place{own.sceneId, own.px, own.py};
+    place_ = ChatUtil::Place{own().sceneId, own().px, own().py};
     write(place_.name());
   }
   void Xuanyao(const Ref<DragVO>& item) {
@@ -238,10 +237,9 @@ class MobileChatView : public liaotianUI {
   std::optional<VoiceTarget> target() {
     constexpr int noGuild = 101925, noTeam = -1906, nobody = 101922;
     if (channel_ == ChatUtil::FIGHT) return ErrAlert::Alert("战斗频道不可发送"), std::nullopt;
-    const PlayerData& own = *UserData::getInstance().data;
     int channel = channel_ == ChatUtil::All ? ChatUtil::WORLD : channel_;
-    int why = channel == ChatUtil::FAMILY && own.familyId.isZero()    ? noGuild
-              : channel == ChatUtil::TEAM && own.teamKind <= 0        ? noTeam
+    int why = channel == ChatUtil::FAMILY && own().familyId.isZero()    ? noGuild
+              : channel == ChatUtil::TEAM && own().teamKind <= 0        ? noTeam
               : channel == ChatUtil::PRIVATE && partner_.name.empty() ? nobody
                                                                       : 0;
     if (why) return refuse(why), std::nullopt;

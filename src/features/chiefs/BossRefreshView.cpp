@@ -16,7 +16,7 @@
 
 namespace {
 
-int here() { return UserData::getInstance().data->sceneId; }
+int here() { return own().sceneId; }
 const Value& chiefsOf(int scene) { return Definitions::getscene_elite(scene); }
 
 class JingyingMostItem : public jingyingmost_listUI {

@@ -54,7 +54,6 @@ constexpr Event<> S_GeRenFuBenData{"S_GeRenFuBenData"};
 constexpr Event<int, bool> sendBosstixing{"sendBosstixing"};  // 0: who are they?
 
 const Value& rowOf(int boss) { return Definitions::getscene_elite(boss); }
-PlayerData& own() { return *UserData::getInstance().data; }
 
 // The way to where he lives: his cell, or whoever leads there.
 TaskUtil::Route wayTo(int boss, int scene) {

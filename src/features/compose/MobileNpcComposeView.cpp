@@ -70,24 +70,24 @@ class RecipeRow : public npc_hd_hechenglistUI {
     std::string worked;
     for (const Recipe::Thing& it : recipe->things)
       for (const EquipVO* piece : it.worked()) worked += (worked.empty() ? "" : "、") + piece->name;
-    Handler<> ask = on<&RecipeRow::ask>(this, Ref<Recipe>(recipe));
+    Handler<> make = on<&RecipeRow::make>(this, Ref<Recipe>(recipe));
     if (!worked.empty())
-      return MessageAlert::Instance().alertText(ErrorUtil::get("compose.worked", worked), {.ok = ask});
+      return MessageAlert::Instance().alertText(ErrorUtil::get("compose.worked", worked), {.ok = make});
     static bool silent = false;  // until the program ends
-    if (silent || !isWorn(recipe->item)) return ask();
+    if (silent || !isWorn(recipe->item)) return make();
     MessageAlert& question = MessageAlert::Instance();
     question.alertText(ErrorUtil::get(twice), {.ok = on(this,
-                                                        [ask, &question] {
+                                                        [make, &question] {
                                                           silent = question.denglu->selected();
-                                                          ask();
+                                                          make();
                                                         }),
                                                .isCi = true});
   }
-  void ask(const Ref<Recipe>& recipe) {
+  void make(const Ref<Recipe>& recipe) {
     asked_ = Clock::now();
     SimpleCmd cmd(recipe->request[0]);
     for (size_t i = 1; i < recipe->request.size(); ++i) cmd.write(recipe->request[i]);
-    Request::send(ConnectionManager::gate(), cmd).then(on(this, [this, recipe] {
+    ask(cmd).then(on(this, [this, recipe] {
       if (!scene()) return;
       App::sound(Soundconfig::regok);
       if (dataSource().native<Recipe>() == recipe.get()) Flourish::play(*item, Flourish::won);
@@ -132,12 +132,12 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
     std::vector<Entry> all;
     if (category == specialRings) {
       constexpr int firstGroup = 3001, common = 4,
-                    own[] = {3006, 3005, 3007};  // that of the class comes last
-      int faction = std::clamp(UserData::getInstance().data->faction, 1, 3);
+                    classes[] = {3006, 3005, 3007};  // that of the class comes last
+      int faction = std::clamp(own().faction, 1, 3);
       for (const Rings::Ring& ring : Rings::all()) {
         int at = int(all.size());
         all.push_back(
-            {ring.row["tjname"].s(), at < common ? firstGroup + at : own[faction - 1], 0, ring.open});
+            {ring.row["tjname"].s(), at < common ? firstGroup + at : classes[faction - 1], 0, ring.open});
       }
       return all;
     }
@@ -235,7 +235,7 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
   void show(int key, size_t at) {
     const Value &list = Definitions::getForgeHcNew(key)["child1"][at], &inner = list["child2"][0];
     std::vector<Value> rows;
-    int faction = UserData::getInstance().data->faction;
+    int faction = own().faction;
     for (const Value& row : inner["child3"]) {
       const ItemRow& made = Definitions::getItem(row["id"]);
       if (made && (category_ == books || !made.job || made.job == faction)) rows.push_back(row);

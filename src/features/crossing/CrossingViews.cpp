@@ -79,7 +79,7 @@ class KuaFuView : public kuafuUI {
     kuafuUI::appeared();
     pages->setSelectedIndex(std::clamp(curIndex, 0, 1));
     SendEvent(Crossing::asksStanding, curIndex == 1 ? all : teams);
-    for (const Ref<Figure>& one : {own_, alone_}) one->dress(UserData::getInstance().data.get());
+    for (const Ref<Figure>& one : {own_, alone_}) one->dress(&own());
     tell();
   }
   void tell() {
@@ -96,7 +96,7 @@ class KuaFuView : public kuafuUI {
 
   void match(int ground) {
     constexpr int elsewhere = 20114, closed = -3003, noItem = -1405;
-    if (!MapUtil::isBaseScene(UserData::getInstance().data->sceneId)) return ErrAlert::AlertCode(elsewhere);
+    if (!MapUtil::isBaseScene(own().sceneId)) return ErrAlert::AlertCode(elsewhere);
     if (Crossing::state() != Crossing::idle) return Crossing::cancel();
     if (hoursOf(ground).now() < 0) return ErrAlert::AlertCode(closed);
     const Value& item = rowOf(ground)["item_id"];
@@ -126,15 +126,15 @@ class KuaFu3V3PaiHangView : public kuafu_3v3_paihangUI {
   // The last one is oneself.
   void fill(std::vector<Crossing::Ranked> ranked) {
     if (ranked.empty()) return;
-    Crossing::Ranked own = ranked.back();
+    Crossing::Ranked me = ranked.back();
     ranked.pop_back();
-    if (own.name.empty()) own.name = UserData::getInstance().data->nickname();
+    if (me.name.empty()) me.name = own().nickname();
     Value rows = Value::list();
     ids_.clear();
     for (const Crossing::Ranked& one : ranked) rows.push(row(one)), ids_.push_back(one.id);
     liebiao->setArray(rows);
     pages->setSelectedIndex(ids_.empty() ? 1 : 0);
-    liebiao_my->setArray(Value::list({row(own)}));
+    liebiao_my->setArray(Value::list({row(me)}));
   }
   static Value row(const Crossing::Ranked& one) {
     const Value &table = rowOf(teams), &brackets = table["rank"];
@@ -295,7 +295,7 @@ class CrossingEnd : public BaseControl {
                  view_->withdraw();
                }));
     pushMeagss(thingDied, on(this, [this](const Ref<ThingData>& who) {
-                 if (who->id == UserData::getInstance().data->id) fell();
+                 if (who->id == own().id) fell();
                }));
   }
   ~CrossingEnd() override {

@@ -18,13 +18,12 @@ constexpr int clothes = 2;  // the shelf where things are for men or women
 
 // Above 1000 they are rebirths. What is hidden from some level on stays for the reborn.
 bool isShown(const Value& row, int shelf) {
-  const PlayerData& own = *UserData::getInstance().data;
   const ItemRow& item = Definitions::getItem(row["cid"]);
   const int from = row["show_lvl"].i(), until = row["hide_lvl"].i();
-  if (!ItemUtil::canUse(row["cid"]) || (item.job && item.job != own.faction)) return false;
-  if (from > 1000 ? own.trangeLvl < from % 1000 : own.lvl < from) return false;
-  if (own.trangeLvl > 0 ? own.trangeLvl > until % 1000 : own.lvl > until) return false;
-  return shelf != clothes || !row["sex"].i() || !item.sex || item.sex == own.gender;
+  if (!ItemUtil::canUse(row["cid"]) || (item.job && item.job != own().faction)) return false;
+  if (from > 1000 ? own().trangeLvl < from % 1000 : own().lvl < from) return false;
+  if (own().trangeLvl > 0 ? own().trangeLvl > until % 1000 : own().lvl > until) return false;
+  return shelf != clothes || !row["sex"].i() || !item.sex || item.sex == own().gender;
 }
 
 class BaoDuiHuanView : public baozang_duihuanUI {

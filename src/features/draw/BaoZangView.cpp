@@ -45,12 +45,11 @@ Value inSight() {
   bool known = !JionPanel::getOpenFunction(JionPanel::LUA_INITYOUSHANGBTNDATA).none();
   const Value& today =
       days[known && !DateUtil::isHeOrOpen() ? std::clamp(DateUtil::openday(), 0, last) : last];
-  const PlayerData& own = *UserData::getInstance().data;
   Value all = Value::list();
   for (size_t i = 0; i < today.size(); ++i) {
     const ItemRow& item = Definitions::getItem(today[i]);
-    if (!item || (item.sex && item.sex != own.gender)) continue;
-    if (i < forAll || !item.job || item.job == own.faction) all.push(Value::object({{"cid", today[i]}}));
+    if (!item || (item.sex && item.sex != own().gender)) continue;
+    if (i < forAll || !item.job || item.job == own().faction) all.push(Value::object({{"cid", today[i]}}));
   }
   return all;
 }
@@ -160,7 +159,7 @@ class BaoZangView : public baozang_wabaoUI {
                      : held         ? ErrorUtil::get("draw.keys", held)
                                     : ErrorUtil::get("draw.ingots", ingots));
     }
-    const PlayerData::Wish& wish = UserData::getInstance().data->wishObj;
+    const PlayerData::Wish& wish = own().wishObj;
     wishBox->setVisible(Feature::page("baozang", Draw::wishes)->open());
     xuyuan->setDataSource(wish.cid ? Value(wish.cid) : Value());
     btn_showWish->setText(wish.cid ? ErrorUtil::get("draw.until", std::max(0, wish.total - wish.curPro))
@@ -173,7 +172,7 @@ class BaoZangView : public baozang_wabaoUI {
     constexpr int mine = 10191, theirs = 10192;
     const bool all = tabs->selectedIndex() == 1;
     Value rows = Value::list();
-    for (const Draw::Record& one : all ? Draw::records.all : Draw::records.own)
+    for (const Draw::Record& one : all ? Draw::records.all : Draw::records.own())
       rows.push(Value::object(
           {{"cid", one.cid},
            {"text", all ? ErrorUtil::get(theirs, escapeMarkup(one.who), Draw::nameOf(one.cid), one.count)

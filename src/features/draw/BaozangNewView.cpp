@@ -29,7 +29,7 @@ class BaozangNewView : public baozhangUI {
   }
   void vanished() override { SendEvent(s_baozangjilu, false); }
   void showPoints() {
-    lab_jifen->setText(ErrorUtil::get("draw.points", UserData::getInstance().data->ChoujiangJifen));
+    lab_jifen->setText(ErrorUtil::get("draw.points", own().ChoujiangJifen));
   }
 
   const Ref<TabPane> pane_ = make<TabPane>(*tabs, "baozang", page.get());
@@ -46,10 +46,9 @@ const Feature feature = Feature().window<BaozangNewView>("baozang").button({.nam
 struct OnPage : Gallery::Window {
   OnPage(const std::string& name, int page)
       : Gallery::Window(name, [page] {
-          PlayerData& own = *UserData::getInstance().data;
-          own.lvl = 80;
-          own.ChoujiangJifen = 128'650;
-          own.wishObj = {210400010, 160, 200, {{210400010, 2}, {210400003, 10}}};
+          own().lvl = 80;
+          own().ChoujiangJifen = 128'650;
+          own().wishObj = {210400010, 160, 200, {{210400010, 2}, {210400003, 10}}};
           const Draw::Record record{"慕容惊鸿问剑归远", 210400010, 1};
           Draw::records.own = Draw::records.all = Draw::records.exchanged = {12, record};
           UIopenManager::Open({.type = "baozang", .index = page});

@@ -16,7 +16,6 @@ using namespace EventControl;
 
 namespace {
 
-PlayerData& own() { return *UserData::getInstance().data; }
 const ItemDataManager::Items& stored() { return ItemDataManager::items(SequenceUtil::sbaozang); }
 bool holds() {
   return std::ranges::any_of(stored(), [](const Ref<PropsVO>& item) { return bool(item); });

@@ -12,7 +12,7 @@
 
 namespace {
 
-const PlayerData::Wish& wish() { return UserData::getInstance().data->wishObj; }
+const PlayerData::Wish& wish() { return own().wishObj; }
 
 // What can be wished for by now, by group.
 class WishView : public baozang_wishUI {

@@ -8,8 +8,8 @@
 namespace {
 
 void show(int quest, int state) {
-  UserData::getInstance().data->lvl = 44;
-  UserData::getInstance().data->gift = 30000;
+  own().lvl = 44;
+  own().gift = 30000;
   Daily::richangVo = RichangVo{.taskid = quest, .state = state, .num = 2};
   TaskTrackItemVO task(quest, state);
   task.exeType = TaskConfig::U_ADD;

@@ -45,7 +45,7 @@ class DarkHall : public BaseControl {
   DarkHall() {
     pushMeagss(taskupdate, on([](const TaskTrackItemVO& task) {
                  if (task.typeindex() == TaskConfig::T_truck && task.tState == TaskConfig::DELIVER &&
-                     MapUtil::anDianTask(UserData::getInstance().data->sceneId))
+                     MapUtil::anDianTask(own().sceneId))
                    UIopenManager::Open({.type = prompt, .action = MenuParams::OPEN});
                }));
   }

@@ -27,7 +27,6 @@ namespace {
 constexpr Event<int> s_paodian{
     "s_paodian"};  // sits down to rest: 0, or 1 for ingots, which is worth twice as much
 
-const PlayerData& own() { return *UserData::getInstance().data; }
 
 bool reached(int level) { return ItemUtil::CanuseLvl(level, own().lvl, own().trangeLvl); }
 
@@ -255,7 +254,7 @@ class Doors : public BaseControl {
   }
 };
 
-// Those that are no more than a door, and two with ideas of their own.
+// Those that are no more than a door, and two with ideas of their own().
 enum { darkHall = 353, southSea = 406, armoury = 407, vault = 408, nationalWar = 482, jeweller = 499 };
 
 // Whoever comes for the sake of a quest is let in without a tap, unless he walks away.
@@ -291,13 +290,12 @@ class AnDianView : public EntryView {
 class NPCGuoZhan : public EntryView {
   void enter() override {
     constexpr int notYet = 200150;
-    const PlayerData& own = *UserData::getInstance().data;
-    if (own.severid_arr.empty()) return ErrAlert::AlertCode(notYet);
+    if (own().severid_arr.empty()) return ErrAlert::AlertCode(notYet);
     const Value& scenes = Definitions::getPost(type_)["scene"];
     if (!scenes.size()) return;
-    auto found = std::ranges::find(own.severid_arr, own.hefuIsp);
-    size_t place = size_t(found - own.severid_arr.begin());
-    FlyControl::chuansong(type_, place < scenes.size() && found != own.severid_arr.end() ? int(place) : -1);
+    auto found = std::ranges::find(own().severid_arr, own().hefuIsp);
+    size_t place = size_t(found - own().severid_arr.begin());
+    FlyControl::chuansong(type_, place < scenes.size() && found != own().severid_arr.end() ? int(place) : -1);
   }
 };
 

@@ -8,7 +8,7 @@ namespace {
 struct Keeper : Gallery::Window {
   Keeper(const char* name, int type, int npc)
       : Window(name, [=] {
-          UserData::getInstance().data->lvl = 72;
+          own().lvl = 72;
           UIopenManager::Open({.type = "renwu",
                                .action = MenuParams::OPEN,
                                .tag = Value::object({{"type", type}, {"npcid", npc}})});

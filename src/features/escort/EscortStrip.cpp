@@ -28,7 +28,6 @@ namespace {
 Load& load = Load::now();
 
 int now() { return int(ServerClock::now() / 1000); }
-PlayerData& own() { return *UserData::getInstance().data; }
 
 constexpr Event<> s_wudidart{"s_wudidart"};  // nobody can hurt the cart for a while
 

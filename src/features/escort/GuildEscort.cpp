@@ -53,7 +53,7 @@ class NpcHangHuiYaBiaoControl : public BaseControl {
                }));
     pushMeagss(serverNotice, on([](int notice, const Value& fields) {
                  constexpr int cartIsOut = 630;
-                 const PlayerData& me = *UserData::getInstance().data;
+                 const PlayerData& me = own();
                  Int64 guild{uint32_t(fields[0].l()), uint32_t(fields[1].l())};
                  if (notice == cartIsOut && !me.familyId.isZero() && guild == me.familyId && !Load::quest())
                    invite();
@@ -79,7 +79,7 @@ class NpcHanghuiYabiao : public npc_yabiaoUI {
     hours->setText(open.days() + " " + open.text());
     prizes->setArray(Load::guildAwards());
     show();
-    if (!UserData::getInstance().data->familyId.isZero()) SendEvent(guildCartWanted);
+    if (!own().familyId.isZero()) SendEvent(guildCartWanted);
   }
 
  private:
@@ -92,7 +92,7 @@ class NpcHanghuiYabiao : public npc_yabiaoUI {
   void go() {
     constexpr int closed = 100399, noRight = 101621, deputy = 1;
     if (cart.scene) return SendEvent(S_flyHangHuiBiaoChe, 1);
-    const PlayerData& me = *UserData::getInstance().data;
+    const PlayerData& me = own();
     if (Hours::announced(hoursOfIt).now() < 0) return ErrAlert::AlertCode(closed);
     if (me.familyId.isZero() || me.familyState > deputy) return ErrAlert::AlertCode(noRight);
     auto quest = Load::quest(Load::guild);

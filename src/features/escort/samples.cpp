@@ -6,7 +6,7 @@
 namespace {
 
 const Gallery::Window sends("talk-guild-cart", [] {
-  UserData::getInstance().data->lvl = 42;
+  own().lvl = 42;
   UIopenManager::Open({.type = "renwu",
                        .action = MenuParams::OPEN,
                        .tag = Value::object({{"type", 372}, {"npcid", 800500015}})});

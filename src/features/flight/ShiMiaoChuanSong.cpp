@@ -37,8 +37,7 @@ class ShiMiaoChuanSong : public BaseControl {
     constexpr int walked = 21, waits = 5;  // levels; seconds
     if (std::exchange(walks_, now) == now) return;
     if (!now) return forget();
-    const PlayerData& own = *UserData::getInstance().data;
-    if (!target_ || own.lvl <= walked || MapUtil::isNotShowFly(own.sceneId)) return;
+    if (!target_ || own().lvl <= walked || MapUtil::isNotShowFly(own().sceneId)) return;
     Overlays::show(view_, Overlays::prompt);
     left_->start(
         waits,

@@ -33,10 +33,7 @@ inline EquipVO* piece(const ItemAt& at) {
 // A request about it: its id, its place, and what else there is to say.
 template <class... Fields>
 Request& ask(int request, const ItemAt& at, const Fields&... fields) {
-  SimpleCmd cmd(request);
-  cmd.write(Value(at.cid).i()).write(at.seq);
-  (cmd.write(fields), ...);
-  return Request::send(ConnectionManager::gate(), cmd);
+  return ::ask(request, Value(at.cid).i(), at.seq, fields...);
 }
 
 // What it gives now, as the `Stat`s of a list, and how much more after a step.

@@ -187,18 +187,17 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
       return needs > 1000 ? ErrAlert::Alert(ErrorUtil::get(rebirth, needs % 1000))
                           : ErrAlert::AlertCode(level);
     if (!SoulStones::suffices(*stone)) return ErrAlert::AlertCode(tooFew);
-    ask(stone->id);
+    raiseOne(stone->id);
   }
-  void ask(int seq) {
-    Request::send(ConnectionManager::gate(), SimpleCmd(100312).write(seq))
-        .then(on(this, [this](SimpleMsg& m) { put(m, Flourish::risen); }));
+  void raiseOne(int seq) {
+    ask(100312, seq).then(on(this, [this](SimpleMsg& m) { put(m, Flourish::risen); }));
   }
   void raiseAll() {
     constexpr int none = 210094;
     bool any = false;
     for (int kind = 1; kind <= kinds; ++kind)
       if (const GemVO* stone = SoulStones::inlaid(place(), kind); stone && SoulStones::canRise(*stone, false))
-        any = true, ask(stone->id);
+        any = true, raiseOne(stone->id);
     if (!any) ErrAlert::AlertCode(none);
   }
   void inlay() {
@@ -207,8 +206,7 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
     for (int kind = 1; kind <= kinds; ++kind)
       if (const GemVO* stone = SoulStones::better(place(), kind)) {
         any = true;
-        Request::send(ConnectionManager::gate(), SimpleCmd(100311).write(place()).write(stone->id))
-            .then(on(this, [this](SimpleMsg& m) { put(m, Flourish::lit); }));
+        ask(100311, place(), stone->id).then(on(this, [this](SimpleMsg& m) { put(m, Flourish::lit); }));
       }
     if (!any) ErrAlert::AlertCode(none);
   }

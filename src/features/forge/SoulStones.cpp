@@ -45,8 +45,7 @@ GemVO* SoulStones::inlaid(int place, int kind) {
 int SoulStones::next(const GemVO& stone) { return row(idOf(stone) + 1).none() ? 0 : idOf(stone) + 1; }
 int SoulStones::requirement(int stone) { return row(stone)["level"].i(); }
 bool SoulStones::mayUse(int stone) {
-  const PlayerData& own = *UserData::getInstance().data;
-  return ItemUtil::CanuseLvl(requirement(stone), own.lvl, own.trangeLvl);
+  return ItemUtil::CanuseLvl(requirement(stone), own().lvl, own().trangeLvl);
 }
 
 bool SoulStones::suffices(const GemVO& stone, bool whole) {

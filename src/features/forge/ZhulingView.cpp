@@ -12,7 +12,7 @@
 
 namespace {
 
-int spirit() { return UserData::getInstance().data->lingL; }
+int spirit() { return own().lingL; }
 
 // What infusing a piece and taking that back have in common.
 class InfusionView : public OnePiece<zb_zhulingUI> {
@@ -22,8 +22,8 @@ class InfusionView : public OnePiece<zb_zhulingUI> {
  protected:
   ForgeGains& gives() { return dynamic_cast<ForgeGains&>(*gains); }
   void appeared() override {
-    Request::send(ConnectionManager::gate(), SimpleCmd(100255)).then(on(this, [this](SimpleMsg& m) {
-      UserData::getInstance().data->lingL = m.readInt();
+    ask(100255).then(on(this, [this](SimpleMsg& m) {
+      own().lingL = m.readInt();
       follow();
     }));
   }

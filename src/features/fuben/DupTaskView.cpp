@@ -17,7 +17,6 @@ namespace {
 
 enum Reward { plain, twice };
 
-PlayerData& own() { return *UserData::getInstance().data; }
 
 // Experience grows with the level of whoever gets it.
 int amountOf(int item, int amount) {

@@ -44,7 +44,7 @@ class MobileNpcFubenView : public npc_fubenUI {
     return std::max(FubenDataControl::allowed(id) - FubenDataControl::info(id).completenum, 0);
   }
   static bool isClosed(int id) {
-    return UserData::getInstance().data->lvl < Definitions::getDuplicate(id)["level"].i();
+    return own().lvl < Definitions::getDuplicate(id)["level"].i();
   }
 
   void refresh() {

@@ -18,12 +18,11 @@ class FuliView : public fuliUI {
 // In the server's order, each from a level on; 0 is never.
 std::vector<Entry> welfare() {
   const Value& list = JionPanel::getOpenFunction(JionPanel::LUA_INITYOUSHANGBTNDATA)["welfare_open"];
-  const PlayerData& own = *UserData::getInstance().data;
   std::vector<Entry> all;
   for (size_t i = 0; i < list["ids"].size(); ++i) {
     const int id = list["ids"][i].i(), level = list["level"][i].i();
     const Page* page = Feature::page("fuli", id);
-    if (page && (!page->open || page->open()) && level && ItemUtil::CanuseLvl(level, own.lvl, own.trangeLvl))
+    if (page && (!page->open || page->open()) && level && ItemUtil::CanuseLvl(level, own().lvl, own().trangeLvl))
       all.push_back({id, list["open"][i].s(), id});
   }
   return all;

@@ -87,7 +87,7 @@ struct Investment : AwardsView {
 bool isInvestmentOpen() {
   const std::vector<int>& states = Awards::getAwardData(investment);
   const int last = Awards::getAwardObj(investment)["buylvl"].i();
-  return (!states.empty() && states[0]) || !last || UserData::getInstance().data->lvl <= last;
+  return (!states.empty() && states[0]) || !last || own().lvl <= last;
 }
 
 // The button for today's comes once the gift for the first time was taken, and goes with the last of them.

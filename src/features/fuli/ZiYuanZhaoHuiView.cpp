@@ -21,19 +21,18 @@ struct Reward {
 
 // For one time. Experience grows with whoever gets it.
 Reward rewardOf(const Progress::Missed& one) {
-  const PlayerData& own = *UserData::getInstance().data;
   const Value& place = Definitions::getDuplicate(one.id);
   if (one.id == lamps)
     return {place["name"].s(), Value::list({experience}),
             Value::list({Definitions::getJson("tafang")["other"]["maxExp"]})};
   Reward reward{place["name"].s(), place["award_item"], place["award_num"]};
   double factor =
-      place.none() ? 1 : std::clamp(1 + (own.lvl - 70) * 0.04, 1., 3.) * (own.teQuanZhiZhun ? 2 : 1);
+      place.none() ? 1 : std::clamp(1 + (own().lvl - 70) * 0.04, 1., 3.) * (own().teQuanZhiZhun ? 2 : 1);
   if (one.quest) {
     const Value& quest = Definitions::getTask(one.quest);
     reward = {quest["name"].s(), quest["award"]["goods"]["award_item"], quest["award"]["goods"]["award_num"]};
     if (TaskConfig::getTaskType(one.quest) == TaskConfig::T_loop)
-      factor = std::clamp(1 + (own.lvl - 72) * 0.1, 1., 5.);
+      factor = std::clamp(1 + (own().lvl - 72) * 0.1, 1., 5.);
   } else if (one.id == escort) {
     const Value& table = Definitions::getJson("escort");
     const Value& carts = (table.has("single") ? table["single"] : table)["car"];

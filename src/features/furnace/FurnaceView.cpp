@@ -46,7 +46,7 @@ std::vector<int> stagesOf(const Goals::Lamp& lamp) {
   const Value& steps = Definitions::getJson("shenlu");
   std::vector<int> all;
   std::set<int> seen;
-  int item = steps[lamp.part]["next_id"][UserData::getInstance().data->faction - 1].i();
+  int item = steps[lamp.part]["next_id"][own().faction - 1].i();
   for (; item && seen.insert(item).second; item = steps[item]["next_id"].i())
     if (item % inAStage == 0) all.push_back(item);
   return all;
@@ -154,7 +154,7 @@ class FurnaceView : public shenluUI {
                            {"color", reached ? ColorUtil::getColorStr1(ColorUtil::good) : "0xc3b3a8"}})}}));
     }
     stages->setArray(rows);
-    auto all = TooTipsUtil::getSLobj(ItemDataManager::EQarr(), UserData::getInstance().data->faction);
+    auto all = TooTipsUtil::getSLobj(ItemDataManager::EQarr(), own().faction);
     together->setText(all.str2);
     bonus->setArray(all.proArr);
   }
@@ -169,7 +169,7 @@ class FurnaceView : public shenluUI {
                                 {"money", MoneyUtil::showMoneyIcon(good->MoneyType)},
                                 {"price", std::to_string(good->money)}}));
     for (const Value& way : Definitions::getJson("client_shenluzhiyin"))
-      if (way["index"].i() == int(tab_) && way["level"].i() <= UserData::getInstance().data->lvl)
+      if (way["index"].i() == int(tab_) && way["level"].i() <= own().lvl)
         roads.push(way);
     offers->setArray(goods);
     ways->setArray(roads);
@@ -211,7 +211,7 @@ class FurnaceView : public shenluUI {
     const EquipVO* now = worn();
     SimpleCmd cmd(101103);
     cmd.write(now ? Value(now->cid).i() : it().part).write(it().points);
-    Request::send(ConnectionManager::gate(), cmd).then(on(this, [this, tab = tab_] {
+    ask(cmd).then(on(this, [this, tab = tab_] {
       if (!scene() || tab != tab_) return;
       refresh();
       App::sound(Soundconfig::regok);

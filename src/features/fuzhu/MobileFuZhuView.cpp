@@ -106,7 +106,7 @@ class MobileFuZhuView : public fuzhuUI {
   void buyDrugs() {
     constexpr int privilege = 21051;
     int needed = buysDrugsFrom();
-    if (!check_1->selected() || UserData::getInstance().data->vip >= needed)
+    if (!check_1->selected() || own().vip >= needed)
       return change(autoBuyDrug, check_1->selected());
     check_1->setSelected(false);
     MessageAlert::Instance().alertText(ErrorUtil::get(privilege, needed),
@@ -138,7 +138,7 @@ class MobileFuZhuView : public fuzhuUI {
     bool bound = LocalValueUtil::getValue(LocalValueUtil::own(LocalValueUtil::isBinded)).b();
     but_bindphone->setLabel(bound ? "解绑手机" : "绑定手机");
 
-    int faction = UserData::getInstance().data->faction;
+    int faction = own().faction;
     care->setVisible(faction != mage);
     first->setLabel(faction == warrior ? "自动蓄势" : "自动定山符");
     check_zdlh->setLabel(faction == warrior ? "用燃锋" : faction == mage ? "保持岚罩" : "保持召唤");

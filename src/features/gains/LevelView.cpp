@@ -18,7 +18,7 @@ class LevelView : public BaseControl {
   LevelView() {
     view_->mouseEnabled = view_->mouseChildren = false;
     pushMeagss(EventControl::playerlvlup, on(this, [this] {
-                 if (UserData::getInstance().data->lvl > GlobalVar::isLvl)
+                 if (own().lvl > GlobalVar::isLvl)
                    Turns::take(Turns::level, stays, on<&LevelView::show>(this));
                }));
   }
@@ -27,7 +27,7 @@ class LevelView : public BaseControl {
  private:
   void show() {
     constexpr double appears = 0.25;
-    view_->level->setText(ErrorUtil::get(10221, UserData::getInstance().data->lvl));
+    view_->level->setText(ErrorUtil::get(10221, own().lvl));
     if (!Overlays::isShown(view_)) view_->setAlpha(0);
     Overlays::show(view_, Overlays::banner, [](int) { return true; });
     Tween::to(view_.get(), appears, {.alpha = 1});

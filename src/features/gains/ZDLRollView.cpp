@@ -27,7 +27,7 @@ class ZDLRollView : public BaseControl {
   static constexpr int stays = 2800;  // milliseconds
 
   void changed() {
-    int power = UserData::getInstance().data->zhandou, before = std::exchange(known_, power);
+    int power = own().zhandou, before = std::exchange(known_, power);
     if (!before || power <= before) return;
     bool waits = more_;
     more_ += power - before;

@@ -9,7 +9,7 @@
 
 using namespace EventControl;
 
-bool Hanghui::inGuild() { return !UserData::getInstance().data->familyId.isZero(); }
+bool Hanghui::inGuild() { return !own().familyId.isZero(); }
 
 Value Hanghui::coloured(std::string text, uint32_t color) {
   return Value::object({{"text", text}, {"color", color}});

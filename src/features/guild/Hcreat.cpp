@@ -179,7 +179,7 @@ class HanghuituijianControl : public BaseControl {
   HanghuituijianControl() {
     pushMeagss(playerlvlup, on([] {
                  constexpr int level = 70;
-                 if (UserData::getInstance().data->lvl == level && !inGuild())
+                 if (own().lvl == level && !inGuild())
                    UIopenManager::Open({.type = "tuijian", .action = MenuParams::OPEN});
                }));
   }
@@ -203,7 +203,7 @@ class Joined : public BaseControl {
   }
 
  private:
-  Int64 guild_ = UserData::getInstance().data->familyId;
+  Int64 guild_ = own().familyId;
 };
 
 const Feature feature =

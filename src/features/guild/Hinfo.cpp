@@ -26,7 +26,6 @@ using namespace Hanghui;
 namespace {
 
 enum Post { leader, deputy, elder, member };
-PlayerData& own() { return *UserData::getInstance().data; }
 
 // What the player can do with somebody of the own guild, by both their posts.
 int postOf(const OtherPlayer& who) { return who.isMe() ? -1 : HanghuiControl::post(who.id); }

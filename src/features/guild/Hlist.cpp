@@ -42,7 +42,7 @@ class HlistItem : public chuanghui_liebiaoList_hanghuiUI {
 
     constexpr int relations = 10145, asked = 101615;
     const std::vector<std::string>& names = ErrorUtil::getArray(relations);
-    bool isOwn = guild.id == UserData::getInstance().data->familyId;
+    bool isOwn = guild.id == own().familyId;
     lab_name->setColor(isOwn ? gold : white);
     link_tm->setLabel(guild.tmReq ? ErrorUtil::get(asked) : names[1]);
     link_tm->setDisabled(guild.tmReq);

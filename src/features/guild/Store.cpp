@@ -29,7 +29,6 @@ constexpr Event<> s_h_shop{"s_h_shop"};  // what lies there?
 constexpr const char* choosing = "hanghuixuanze";
 bool onScreen = false;  // the page
 
-const PlayerData& own() { return *UserData::getInstance().data; }
 
 // Others give and take while the player looks. What is sent is what still lies where he saw it.
 using Things = std::vector<ItemAt>;
@@ -43,7 +42,7 @@ Request& send(int request, const std::vector<Some>& things) {
   if (request == destroying) cmd.write(places);
   cmd.write(int(things.size()));
   for (const Some& some : things) cmd.write(some.item.seq).write(some.count);
-  return Request::send(ConnectionManager::gate(), cmd);
+  return ask(cmd);
 }
 std::vector<Some> stillThere(const Things& things) {
   std::vector<Some> some;

@@ -66,7 +66,7 @@ class HeroView : public yingxiongUI {
       raising_ = false;
       choose(chosen_);
     });
-    but_tongxing->clickHandler = on([] { SendEvent(pickHero, UserData::getInstance().data->faction); });
+    but_tongxing->clickHandler = on([] { SendEvent(pickHero, own().faction); });
     whileShown(upherowing_data, on<&HeroView::refresh>(this));
     whileShown(hero_uplevel, on<&HeroView::risen>(this));
     for (auto& event : {player_money_update, playerprochange, renturnchangetranlvl})

@@ -35,7 +35,7 @@ class PickHeroView : public xuanzeyingxiong_xiaoUI {
 
  private:
   void appeared() override {
-    self_->dress(UserData::getInstance().data.get(), {.wings = false});
+    self_->dress(&own(), {.wings = false});
     tabs->setSelectedIndex(std::clamp(curIndex, 0, 2));
     show(tabs->selectedIndex());
   }
@@ -52,7 +52,7 @@ class PickHeroView : public xuanzeyingxiong_xiaoUI {
     const Value& first = Definitions::getPetTran1(1);
     hero_->dress(Definitions::getRobot(first["jid"][place]), first["chibang"]);
     name->setText(first["name"][place].s());
-    auto [least, most] = std::minmax({UserData::getInstance().data->faction, place + 1});
+    auto [least, most] = std::minmax({own().faction, place + 1});
     const SkillRow& together = Definitions::getSkill(462'000'000 + least * 10 + most);
     skill->setText(ErrorUtil::get("hero.together", together.name));
     target_->setSourcedata(AnCategory::NPC, beast);

@@ -10,8 +10,8 @@ namespace {
 
 yingxiongUI& open(int level) {
   Hero::heroData = {.isS = {1}, .heroId = 500501630, .zhiye = 3, .pinj = 6, .level = level, .linetime = 9};
-  UserData::getInstance().data->lvl = 80;
-  UserData::getInstance().data->gift = 860'000;
+  own().lvl = 80;
+  own().gift = 860'000;
   UIopenManager::Open({.type = "hero", .action = MenuParams::OPEN});
   return dynamic_cast<yingxiongUI&>(*View::shown(yingxiongUI::path, *App::dialog));
 }

@@ -65,8 +65,7 @@ class TaskdescView : public BaseControl {
     if (quest->tState == TaskConfig::DELIVER) return false;
     std::string wants = quest->row()["execute"]["other"][0]["type"].s();
     playing_ = split(wants, ",")[0] == "yingxiong";
-    const PlayerData& own = *UserData::getInstance().data;
-    const Value& kinds = row["client_monster"][own.gender == 2];
+    const Value& kinds = row["client_monster"][own().gender == 2];
     for (size_t i = 0; monsterArr_.size() < kinds.size(); ++i) {
       Point cell{row["monster_pos"][i][0].d(), row["monster_pos"][i][1].d()};
       monsterArr_.push_back(

@@ -44,7 +44,7 @@ class EventView : public kaifu_eventUI {
 struct KaifuChilanView : EventView {
   KaifuChilanView() : EventView("0,wangchengzhengba,0") {}
   void tell() override {
-    figure_->dressAsLord(*UserData::getInstance().data);
+    figure_->dressAsLord(own());
     items->setArray(Items::fitting(settings()["ShowItemId"], settings()["ShowItemNum"]));
   }
 };
@@ -91,7 +91,7 @@ struct KaiFuYingXion : EventView {
     constexpr int highest = 9;
     const Value& row = Definitions::getPetTran1(highest);
     const int kind =
-        Hero::heroData.isS.isZero() ? UserData::getInstance().data->faction : Hero::heroData.zhiye;
+        Hero::heroData.isS.isZero() ? own().faction : Hero::heroData.zhiye;
     figure_->dress(Definitions::getRobot(row["jid"][kind - 1]), row["chibang"]);
     tiaojian->setText(Hero::heroData.isS.isZero() ? ErrorUtil::get("kaifu.noHero") : "");
     const Value rows = Awards::rows(id());

@@ -75,8 +75,7 @@ class Races : public BaseControl {
   }
   void check() {
     constexpr int onBack = 14, edgeLamp = 18, dreadLamp = 16, aRebirth = 1000;
-    const PlayerData& own = *UserData::getInstance().data;
-    const std::array<int, races - level> now{own.lvl + aRebirth * own.trangeLvl, strengthOfAll(),
+    const std::array<int, races - level> now{own().lvl + aRebirth * own().trangeLvl, strengthOfAll(),
                                              worn(onBack), worn(edgeLamp), worn(dreadLamp)};
     const auto before = std::exchange(reached_, now);
     for (int race = level; race < races; ++race)

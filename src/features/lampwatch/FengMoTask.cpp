@@ -112,7 +112,7 @@ class FengMoControl : public BaseControl {
     SendEvent(updatefengmoexp);
   }
   void came(const Ref<ThingData>& who) {
-    if (UserData::getInstance().data->sceneId != Lampwatch::scene || !AnKind::isBoss3(who->cid)) return;
+    if (own().sceneId != Lampwatch::scene || !AnKind::isBoss3(who->cid)) return;
     Thing* lamp = ThingUtil::getThingById(who->id);
     const Value& place = lamp ? lampAt(lamp->pathPosition()) : Value();
     if (place.none()) return;

@@ -30,7 +30,6 @@ constexpr Event<int> s_awadFengMo{"s_awadFengMo"};  // 0 as it is, else that mul
 constexpr Event<int> S_FengMoYiJianWanCheng{
     "S_FengMoYiJianWanCheng"};  // a run of that size, without going in
 
-const PlayerData& own() { return *UserData::getInstance().data; }
 FubenDataControl::DupInfoVo now() { return FubenDataControl::info(Lampwatch::dungeon); }
 int left() { return std::max(FubenDataControl::allowed(Lampwatch::dungeon) - now().completenum, 0); }
 

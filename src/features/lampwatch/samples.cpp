@@ -7,7 +7,7 @@
 namespace {
 
 const Gallery::Window offers("lamps-offer", [] {
-  UserData::getInstance().data->lvl = 42;
+  own().lvl = 42;
   UIopenManager::Open({.type = "renwu",
                        .action = MenuParams::OPEN,
                        .tag = Value::object({{"type", 214}, {"npcid", Lampwatch::keeper}})});

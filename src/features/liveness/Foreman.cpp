@@ -10,7 +10,7 @@ namespace {
 void work(int) {
   constexpr int from = 364;
   int level = Definitions::getHuoyue("npc_open").i();
-  if (UserData::getInstance().data->lvl < level)
+  if (own().lvl < level)
     ErrAlert::Alert(ErrorUtil::get(from, level));
   else
     UIopenManager::Open({.type = "mobileLiveness", .action = MenuParams::OPEN});

@@ -75,7 +75,7 @@ class LivenessView : public meiribizuo_huoyueUI {
 
     std::vector<Value> rows;
     for (const Value& activity : Definitions::getHuoyue("active")) {
-      if (UserData::getInstance().data->lvl < activity["level"].i() ||
+      if (own().lvl < activity["level"].i() ||
           DateUtil::openday() < activity["kaifu"].i() || !leadsSomewhere(activity["npc"].s()))
         continue;
       auto told = now.taskData.find(activity["id"].i());
@@ -146,7 +146,7 @@ const Feature feature = Feature()
                                      .order = 5,
                                      .there = [] {
                                        constexpr int quest = 900000004;
-                                       return UserData::getInstance().data->lvl >=
+                                       return own().lvl >=
                                               Definitions::getTask(quest)["accept"]["min_level"].i();
                                      }});
 

@@ -4,10 +4,9 @@
 #include "ui/gallery/Gallery.h"
 
 static const Gallery::Window merit("juese-merit", [] {
-  PlayerData& own = *UserData::getInstance().data;
-  own.lvl = 80;
-  own.faction = own.gender = 2;
-  own.chenghao = 1023;
-  own.gongxunzhi = 45'600;
+  own().lvl = 80;
+  own().faction = own().gender = 2;
+  own().chenghao = 1023;
+  own().gongxunzhi = 45'600;
   UIopenManager::Open({.type = "juese", .index = 6, .action = MenuParams::OPEN});
 });

@@ -73,7 +73,7 @@ class NpcWakuangRichang : public npc_wakuangUI {
     Value counts = Value::list();
     for (size_t i = 0; i < goods["award_num"].size(); ++i)
       counts.push(goods["award_item"][i].i() == experience
-                      ? loopExperience(goods["award_num"][i].i(), UserData::getInstance().data->lvl)
+                      ? loopExperience(goods["award_num"][i].i(), own().lvl)
                       : goods["award_num"][i].i());
     prizes->setArray(Items::fitting(goods["award_item"], counts));
     // Whoever comes here wants the job. Refused, it waits for a tap.
@@ -82,8 +82,7 @@ class NpcWakuangRichang : public npc_wakuangUI {
 
   static void finish() {
     constexpr int needsCard = 2007111;
-    const PlayerData& own = *UserData::getInstance().data;
-    if (own.teQuanJingYing == 1 && StateMap::hasCard(Definitions::getVIP("vip_month")[0]))
+    if (own().teQuanJingYing == 1 && StateMap::hasCard(Definitions::getVIP("vip_month")[0]))
       return SendEvent(s_wakuangyijian);
     MessageAlert::Instance().alertText(ErrorUtil::get(needsCard),
                                        {.ok = on([] { UIopenManager::Open({.type = "vip", .index = 1}); }),

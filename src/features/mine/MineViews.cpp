@@ -71,7 +71,7 @@ class NpcWakuangVipView : public hd_vipwakuangUI {
     btn_sell->clickHandler = on<&NpcWakuangVipView::sell>(this);
     auto_sell->clickHandler = on(this, [this] {
       constexpr int rank = 3;
-      if (UserData::getInstance().data->vip < rank) auto_sell->setSelected(false);
+      if (own().vip < rank) auto_sell->setSelected(false);
       bagNew();
     });
     auto_use->clickHandler = on<&NpcWakuangVipView::useTickets>(this);
@@ -94,7 +94,7 @@ class NpcWakuangVipView : public hd_vipwakuangUI {
   }
   // A ticket has perhaps begun the time anew.
   void updataReadyTimer() {
-    left_->until(int64_t(rules()["last_time"].i()) + UserData::getInstance().data->wakuangTime,
+    left_->until(int64_t(rules()["last_time"].i()) + own().wakuangTime,
                  on(this, [this](int64_t left) { time->setText(DateUtil::getPeriodTimes4(left)); }));
     SendEvent(Mine::s_wakuangcishu, 0);
   }
@@ -127,7 +127,7 @@ class NpcWakuangVipView : public hd_vipwakuangUI {
     SimpleCmd cmd(ores);
     cmd.write(int(things.size()));
     for (const PropsVO* thing : things) cmd.write(thing->id).write(thing->counts);
-    Request::send(ConnectionManager::gate(), cmd)
+    ask(cmd)
         .then(on(this, [this] { selling_ = false; }))
         .orElse(on(this, [this] {
           selling_ = false;

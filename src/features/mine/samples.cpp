@@ -6,7 +6,7 @@
 namespace {
 
 void talk(int type, int npc) {
-  UserData::getInstance().data->lvl = 44;
+  own().lvl = 44;
   UIopenManager::Open(
       {.type = "renwu", .action = MenuParams::OPEN, .tag = Value::object({{"type", type}, {"npcid", npc}})});
 }

@@ -33,7 +33,7 @@ class NpcCsView : public npc_chuansongUI {
       const Value& post = Definitions::getPost(id);
       int scene = post["scene"][0].i();
       const SceneRow& to = Definitions::getScene(scene);
-      if (!to || scene == UserData::getInstance().data->sceneId) continue;
+      if (!to || scene == own().sceneId) continue;
       std::string from = ItemUtil::levelText(to.lvl);
       std::string price = post["copper"].b() ? "，" + post["copper"].s() + "金币" : "";
       rows.push(Value::object({{"post", id}, {"go", to.name}, {"cost", from + price}}));

@@ -91,7 +91,7 @@ void NpcTalkUtil::checkNpc(int npcid) {
                                 .tag = Value::object({{"npcid", npcid}, {"tid", task->tID}}),
                                 .actor = actor});
   if (type == TypeTask) return says(npcid);
-  if (int level = levelFor(type, npcid); UserData::getInstance().data->lvl < level)
+  if (int level = levelFor(type, npcid); own().lvl < level)
     return ErrAlert::Alert(fill(ErrorUtil::get(type), {std::to_string(level)}));
   if (type == TypeChargeDart && std::exchange(Daily::isJiebiao, false)) return;
   if (isClosed(type)) return;

@@ -7,7 +7,7 @@
 namespace {
 
 void show(const std::string& window, const Value& tag) {
-  UserData::getInstance().data->lvl = 42;
+  own().lvl = 42;
   UIopenManager::Open({.type = window, .action = MenuParams::OPEN, .tag = tag});
 }
 void showQuest(int npc, int quest, int state) {

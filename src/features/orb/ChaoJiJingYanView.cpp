@@ -90,7 +90,7 @@ class ChaoJiJingYanView : public chaojijingyanqiuUI {
     clip_1->setText(ErrorUtil::get("orb.today", today.taken, aDay));
     if (!orb) return;
     number->setText(std::to_string(orb->exp_qiu) + "/" + std::to_string(orb->item_exp));
-    bool may = UserData::getInstance().data->vip >= doubles();
+    bool may = own().vip >= doubles();
     lb2_1->setText(may ? ErrorUtil::get("orb.twice", orb->item_exp * 2)
                        : ErrorUtil::get("orb.twiceFrom", orb->item_exp * 2, doubles()));
   }
@@ -100,7 +100,7 @@ class ChaoJiJingYanView : public chaojijingyanqiuUI {
     const PropsVO* orb = held_.item();
     if (today.taken >= aDay) return ErrAlert::AlertCode("orb.spent");
     if (!orb) return;
-    if (times > 1 && UserData::getInstance().data->vip < doubles()) return ErrAlert::AlertCode(noRank);
+    if (times > 1 && own().vip < doubles()) return ErrAlert::AlertCode(noRank);
     Request* request = held_.send(102255, times);
     if (!request) return;
     request->then(on(this, [this, gained = orb->item_exp * times] {

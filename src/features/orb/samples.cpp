@@ -6,7 +6,7 @@
 #include "ui/gallery/Gallery.h"
 
 static const Gallery::Window full("chaojijingyan", [] {
-  UserData::getInstance().data->lvl = 80;
+  own().lvl = 80;
   Ref<PropsVO> orb = dynamic_cast<PropsVO*>(MoreUtil::getVobycid(210500001).get());
   if (!orb) return;
   orb->id = SequenceUtil::sBag + 1;

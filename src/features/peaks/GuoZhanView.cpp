@@ -32,7 +32,6 @@ namespace {
 constexpr const char* window = "guozhan";
 enum Tab { top, heights, today, renown, shop, preview };
 
-const PlayerData& own() { return *UserData::getInstance().data; }
 const Value& tableOf(const char* name) { return Definitions::getJson(name); }
 
 // There from outside, and along the way if one is on a peak already.

@@ -32,11 +32,10 @@ class GuoZhanControl : public BaseControl {
 
  private:
   void begins(SimpleMsg& m) {
-    PlayerData& own = *UserData::getInstance().data;
     state.opens = m.readInt();
-    own.hefuIsp = m.readInt();
-    own.severid_arr.clear();
-    for (int left = m.readCount(4); left > 0; --left) own.severid_arr.push_back(m.readInt());
+    own().hefuIsp = m.readInt();
+    own().severid_arr.clear();
+    for (int left = m.readCount(4); left > 0; --left) own().severid_arr.push_back(m.readInt());
     state.known = true;
     SendEvent(Peaks::changed);
   }

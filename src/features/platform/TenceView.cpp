@@ -64,9 +64,8 @@ class HuangZuanControl : public BaseControl {
     m.readInts(all.type, all.hzlvl, all.isNear, all.newhd, all.days, all.lanzuanlvl, all.islanNear,
                all.lannewhand, all.landays, all.tgplvl, all.tgpnewhand, all.tgpdays);
     for (int left = m.readCount(4); left > 0; --left) all.jjlist.push_back(m.readInt());
-    PlayerData& own = *UserData::getInstance().data;
-    own.isHorL = all.type, own.hlvl = all.hzlvl, own.nhlvl = all.isNear;
-    own.bluelvl = all.lanzuanlvl, own.nbluelvl = all.islanNear;
+    own().isHorL = all.type, own().hlvl = all.hzlvl, own().nhlvl = all.isNear;
+    own().bluelvl = all.lanzuanlvl, own().nbluelvl = all.islanNear;
     SendEvent(stencendata);
     SendEvent(EventControl::returnfuliawarddata, 0, false);  // its button comes
   }
@@ -91,7 +90,7 @@ class TenceView : public huangzuanUI {
     const Value& table = Definitions::getYellow(kind);
     Value rows = Value::list();
     auto add = [&](const char* title, const std::string& text, const Value& award, int gift, int level = 0) {
-      const bool reached = huangzuanObj.member(kind) && UserData::getInstance().data->lvl >= level;
+      const bool reached = huangzuanObj.member(kind) && own().lvl >= level;
       rows.push(Value::object({{"title", title},
                                {"text", text},
                                {"gift", gift},

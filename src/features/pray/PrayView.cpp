@@ -24,13 +24,12 @@ enum Kind { gold, study };
 struct Prayer {
   Prayer(Kind kind, int made) : made(made) {
     const Value& table = Definitions::getBuyExp();
-    const PlayerData& own = *UserData::getInstance().data;
     const int number = std::min(made, total() - 1);  // from 0
     price = made < free() ? 0 : table[kind == gold ? "money_gold" : "lilian_gold"][made - 1].i();
     amount = table[kind == gold ? "add_money" : "add_lilian"][number].i();
     if (kind == gold)
       for (const Value& more : table["ex_add"])
-        if (own.lvl >= more["realm"][0].i() && own.lvl <= more["realm"][1].i()) {
+        if (own().lvl >= more["realm"][0].i() && own().lvl <= more["realm"][1].i()) {
           amount += more["value"].i();
           break;
         }
@@ -40,10 +39,10 @@ struct Prayer {
   }
   static int free() {
     constexpr int likesTwo = 3;  // the VIP level
-    return UserData::getInstance().data->vip >= likesTwo ? 2 : 1;
+    return own().vip >= likesTwo ? 2 : 1;
   }
   static int total() {
-    int vip = UserData::getInstance().data->vip,
+    int vip = own().vip,
         more = vip ? Definitions::getVIP("vip_item")[vip]["qifu_num"].i() : 0;
     return Definitions::getBuyExp()["buy_count"].i() + more;
   }

@@ -19,7 +19,7 @@ const Value& settings() { return Awards::getAwardObj(gifts); }
 const std::vector<int>& states() { return Awards::getAwardData(gifts); }
 
 // Only who has a guild gets them, so nobody else sees a dot.
-bool mayHave(int, int) { return !UserData::getInstance().data->familyId.isZero(); }
+bool mayHave(int, int) { return !own().familyId.isZero(); }
 const Awards::Activity rewards{
     {.id = gifts, .group = JionPanel::LUA_GONGNENGYUGAO, .window = "GongNengTiShi", .can = mayHave}};
 
@@ -93,7 +93,7 @@ class GongNengTiShiView : public gongnengUI {
 
   void claim() {
     constexpr int joinFirst = 200780, thenTake = 10140, notYet = 20038;
-    if (UserData::getInstance().data->familyId.isZero())
+    if (own().familyId.isZero())
       return ErrAlert::Alert(ErrorUtil::get(joinFirst) + ErrorUtil::get(thenTake));
     if (listIndex_ >= size() || states()[size_t(listIndex_)] != Awards::open)
       return ErrAlert::AlertCode(notYet);

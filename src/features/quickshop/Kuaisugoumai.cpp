@@ -74,7 +74,7 @@ class SuishenshangdianView : public SmallShop<suishenshangdianUI, suishenshangdi
   void appeared() override {
     constexpr int given = 210200003, sheaf = 210200011;  // those for nothing, those by fifty
     constexpr int inASheaf = 50;
-    const int level = UserData::getInstance().data->lvl;
+    const int level = own().lvl;
     auto levelOf = [](const ShopVo& good) { return Definitions::getItem(good.cid()).lvl; };
     std::vector<ShopVo> goods;
     int best = -1;  // the potion among them

@@ -102,14 +102,13 @@ class paiHangBangView : public paihangbangUI {
   }
   void showOwn(const PaihangVo& me) {
     constexpr int none = 10138;
-    const PlayerData& own = *UserData::getInstance().data;
     lab_pm->setText(me.index > 0 ? std::to_string(me.index) : ErrorUtil::get(none));
-    ownName->setText(own.nickname());
-    Badge badge(own.hlvl, own.nhlvl, own.bluelvl, own.nbluelvl);
+    ownName->setText(own().nickname());
+    Badge badge(own().hlvl, own().nhlvl, own().bluelvl, own().nbluelvl);
     ownBadge->setVisible(badge.there && me.index > 0);
     ownBadgeLook->setSkin(badge.skin);
     ownBadgeLevel->setText(std::to_string(badge.level));
-    ownClass->setText(calling(own.faction));
+    ownClass->setText(calling(own().faction));
     ownValue->setText(me.value > 0 ? MoneyUtil::getMoneyShowStr(me.value) : "");
   }
 

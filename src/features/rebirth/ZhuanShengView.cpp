@@ -22,7 +22,6 @@ using namespace EventControl;
 
 namespace {
 
-const PlayerData& own() { return *UserData::getInstance().data; }
 const Value& rowOf(int rebirth) { return Definitions::getTransData("data_base")[rebirth]; }
 const Value& conversion() { return Definitions::getTransData("data_down")[own().lvl]; }
 

@@ -81,7 +81,7 @@ class BuyMoneyView : public chongzhiUI {
                                           : channel.IS_YJ ? 5
                                                           : 3},
                                    {"token", LocalValueUtil::getValue(LocalValueUtil::token)},
-                                   {"role_name", UserData::getInstance().data->nickname()},
+                                   {"role_name", own().nickname()},
                                    {"role_id", std::to_string(UserData::getInstance().userId.value())}},
                                   on<&BuyMoneyView::ordered>(this, price), on([] {
                                     WaitingBox::Instance().hideWaitingBox();
@@ -102,11 +102,10 @@ class BuyMoneyView : public chongzhiUI {
                              .currencyAmount = double(price),
                              .virtualCurrencyAmout = double(price * perYuan),
                              .paymentType = "商城"});
-    const PlayerData& own = *UserData::getInstance().data;
-    channel.SetGamePayment(order, {.roleName = own.nickname(),
+    channel.SetGamePayment(order, {.roleName = own().nickname(),
                                    .uid = ServerConfig::userID,
-                                   .level = std::to_string(own.lvl),
-                                   .vip = std::to_string(own.vip),
+                                   .level = std::to_string(own().lvl),
+                                   .vip = std::to_string(own().vip),
                                    .sid = std::to_string(ServerConfig::isp),
                                    .serverName = GlobalVar::severObj["Name"].s()});
   }

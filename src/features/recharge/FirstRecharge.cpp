@@ -43,7 +43,7 @@ class FirstRechargeControl : public BaseControl {
                    UserData::getInstance().isFirstPayed = FirstGift::state() == Awards::taken;
                }));
     pushMeagss(playerlvlup, on(this, [this] {
-                 if (UserData::getInstance().data->lvl == Definitions::getZaXiang("shouchong")["value"].i())
+                 if (own().lvl == Definitions::getZaXiang("shouchong")["value"].i())
                    openSoon();
                }));
   }
@@ -94,7 +94,7 @@ class firstRechargeView : public shoucicongzhiUI {
       auto* piece = thing.native<EquipVO>();
       if (piece && piece->part == EqConst::CLOTHING) clothes = AnCategory::getjid(piece->cid);
       if (piece && piece->part == EqConst::WEAPON)
-        weapon = AnCategory::getUserEQ_b(piece->cid, UserData::getInstance().data->gender);
+        weapon = AnCategory::getUserEQ_b(piece->cid, own().gender);
     }
     figure_->dress(clothes, weapon);
     prizes->setArray(all);

@@ -21,7 +21,6 @@
 
 namespace {
 
-PlayerData& own() { return *UserData::getInstance().data; }
 
 bool isEquipment(const PropsVO& item) { return ItemConst::getItemtype(item.cid) == ItemConst::equipment; }
 bool isOre(const PropsVO& item) {
@@ -60,15 +59,15 @@ class MobileReveiveView : public huishouUI {
   void appeared() override {
     things_.clear();
     follow();
-    ask();
+    askLimit();
     NewbieControl::show(this, "zhuangbeihuishou", but_1.get());
   }
-  void ask() {
+  void askLimit() {
     auto told = [this](SimpleMsg& m) {
       day_ = std::clamp(m.readInt(), 1, 15);  // since the server opened
       upDateSellNum(m.readInt());
     };
-    Request::send(ConnectionManager::gate(), SimpleCmd(101129)).then(on(this, told));
+    ask(101129).then(on(this, told));
   }
 
   // The bag changes while the window is open: what has gone or changed is forgotten, what is new stays.
@@ -164,10 +163,10 @@ class MobileReveiveView : public huishouUI {
       SimpleCmd cmd(id);
       cmd.write(int(items.size()));
       for (PropsVO* item : items) cmd.write(item->id).write(item->counts);
-      Request& request = Request::send(ConnectionManager::gate(), cmd);
+      Request& request = ask(cmd);
       request.then(on(this, [this, id](SimpleMsg& m) {
         App::sound(Soundconfig::huishou);
-        ask();
+        askLimit();
         if (id == ores) return;
         int gained = m.readInt();
         m.readInt();

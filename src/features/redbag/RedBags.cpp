@@ -73,9 +73,8 @@ class RedbagRainView : public BaseControl {
 
   void claim() {
     constexpr int onTrial = 21081;
-    const PlayerData& own = *UserData::getInstance().data;
-    if (own.vip <= GlobalVar::MinVipLvl) return UIopenManager::Open({"viptishi"});
-    if (own.vipLeftTime) return ErrAlert::AlertCode(onTrial);
+    if (own().vip <= GlobalVar::MinVipLvl) return UIopenManager::Open({"viptishi"});
+    if (own().vipLeftTime) return ErrAlert::AlertCode(onTrial);
     taken.push_back(now_);
     ask(100640, redId, now_.index(), 0).orElse(on(this, [](int code) {
       if (!taken.empty()) taken.pop_back();
@@ -106,9 +105,8 @@ class MRedShowView : public hongbaoUI {
   void tell() {
     constexpr int leftText = 21104;
     const std::vector<int>& states = Awards::getAwardData(redId);
-    const PlayerData& own = *UserData::getInstance().data;
     const Value& most = settings()["count"];
-    const int cap = own.vip > 0 && most.size() ? most[std::min(size_t(own.vip), most.size()) - 1].i() : 0;
+    const int cap = own().vip > 0 && most.size() ? most[std::min(size_t(own().vip), most.size()) - 1].i() : 0;
     const int left = std::max(0, cap - (states.size() > 1 ? states[1] : 0));
     lab_money->setText(std::to_string(states.empty() ? 0 : states[0]));
     count_text->setText(ErrorUtil::get(leftText, left));

@@ -138,7 +138,7 @@ class SpreadMainView : public SpreadMainViewUI {
     ask("bindCode",
         {{"code", code},
          {"uid", std::to_string(UserData::getInstance().userId.value())},
-         {"nickname", UserData::getInstance().data->nickname()}},
+         {"nickname", own().nickname()}},
         on(this,
            [this, code] {
              showBound(code);

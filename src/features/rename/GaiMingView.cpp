@@ -30,7 +30,7 @@ class GaiMingView : public gaimingUI {
 
  private:
   void appeared() override {
-    lab_name->setText("现在叫 " + UserData::getInstance().data->nickname());
+    lab_name->setText("现在叫 " + own().nickname());
     draw();
   }
   void shorten() {
@@ -38,7 +38,7 @@ class GaiMingView : public gaimingUI {
     std::string name = juesename->text(), fitting = HtmlUtil::nameSub(name, width);
     if (fitting != name) juesename->setText(fitting);
   }
-  void draw() { juesename->setText(RoleName::getRandomName(UserData::getInstance().data->gender)); }
+  void draw() { juesename->setText(RoleName::getRandomName(own().gender)); }
   void confirm() {
     constexpr int forbidden = 13035;
     std::string name = juesename->text();

@@ -24,7 +24,6 @@ constexpr int waits = 30;  // seconds until it comes back by itself
 enum Way { home, here };
 constexpr int camps = 34000, treasure = 30100, contest = 30400, mine = 16003, siege = 21800, skyTower = 19900;
 
-PlayerData& own() { return *UserData::getInstance().data; }
 bool among(int scene, std::initializer_list<int> scenes) { return std::ranges::count(scenes, scene) > 0; }
 
 // Of whoever it was, while he is in view; a pet is its master's hand.

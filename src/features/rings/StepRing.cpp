@@ -12,7 +12,7 @@ class StepRing : public BaseControl {
     pushMeagss(EventControl::upDateTejie, on(this, [] {
                  constexpr int usual = 250, faster = 275;
                  std::vector<Rings::Ring> all = Rings::all();
-                 UserData::getInstance().data->spd = !all.empty() && all[0].whole() ? faster : usual;
+                 own().spd = !all.empty() && all[0].whole() ? faster : usual;
                }));
   }
 };

@@ -135,7 +135,7 @@ class TejieView : public tejie_xinUI {
   }
 
   void showGains() {
-    int faction = UserData::getInstance().data->faction;
+    int faction = own().faction;
     Property ofThis, ofAll;
     for (const Rings::Ring& it : rings_)
       for (auto [piece, worn] : it.pieces)

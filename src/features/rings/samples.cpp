@@ -9,7 +9,7 @@ namespace {
 
 const Gallery::Window nearly("tejie-nearly", [] {
   constexpr int first = 103600011, second = 103600021, pieces = 8, worn = 6;
-  UserData::getInstance().data->lvl = 60;
+  own().lvl = 60;
   ItemDataManager::Items all(size_t(2 * pieces));
   for (int i = 0; i < pieces + worn; ++i) {
     Ref<DragVO> piece = MoreUtil::getVobycid(i < pieces ? first + i : second + i - pieces);

@@ -151,8 +151,7 @@ bool Schedule::isListed(const Value& activity) {
 }
 
 bool Schedule::isOldEnough(const Value& activity) {
-  const PlayerData& own = *UserData::getInstance().data;
-  return ItemUtil::CanuseLvl(activity["level"].i(), own.lvl, own.trangeLvl);
+  return ItemUtil::CanuseLvl(activity["level"].i(), own().lvl, own().trangeLvl);
 }
 
 std::string Schedule::begins(const Value& activity) {

@@ -18,7 +18,6 @@ using namespace EventControl;
 
 namespace {
 
-const PlayerData& own() { return *UserData::getInstance().data; }
 
 // One tap raises the shield as far as the experience goes. That ends with another tap, when the page goes,
 // and when the server refuses.
@@ -90,7 +89,7 @@ class ShieldView : public hudunUI {
     raise();
   }
   void raise() {
-    Request::send(ConnectionManager::gate(), SimpleCmd(101120)).orElse(on<&ShieldView::stop>(this));
+    ask(101120).orElse(on<&ShieldView::stop>(this));
   }
   void stop() {
     App::timer.clearTimer(on<&ShieldView::raise>(this));

@@ -74,7 +74,7 @@ class CangYan : public BaseControl {
     pushMeagss(leavesCastle, on(this, [this] { ask(100529).then(Handler<SimpleMsg&>()); }));
     pushMeagss(serverNotice, on([](int notice, const Value&) {
                  constexpr int over = 315;
-                 if (notice == over && UserData::getInstance().data->sceneId == field)
+                 if (notice == over && own().sceneId == field)
                    MessageAlert::Instance().alertText(ErrorUtil::get("siege.over"), {.isTruse = false});
                }));
   }
@@ -96,7 +96,7 @@ class NpcApplyCangyanView : public npc_huodong_cangyanUI {
  private:
   void apply() {
     constexpr int noGuild = 20035, free = 20036, noLetter = 20037;
-    if (UserData::getInstance().data->familyId.isZero()) return ErrAlert::AlertCode(noGuild);
+    if (own().familyId.isZero()) return ErrAlert::AlertCode(noGuild);
     if (Siege::now().gonghuiID.isZero()) return ErrAlert::AlertCode(free);
     if (!ItemDataManager::getItemCntByItemCid(challengeLetter)) {
       ErrAlert::AlertCode(noLetter);
@@ -131,7 +131,7 @@ class CastleTracker : public SceneTracker {
  public:
   CastleTracker() : SceneTracker(make<renwuyindao_jiemian2UI>()) {
     exit(*view_.but_tuichu, leavesCastle);
-    view_.name4->setText(UserData::getInstance().data->nickname());
+    view_.name4->setText(own().nickname());
     pushMeagss(siegeGoesOn, on<&CastleTracker::show>(this));
     pushMeagss(cityTaken, on<&CastleTracker::show>(this));
     show();

@@ -21,8 +21,8 @@ constexpr Event<> cityReward{"cityReward"}, cityRewarded{"cityRewarded"};
 
 const Value& war() { return Definitions::getJson("league_battle")[42002]; }
 bool isOurs() {
-  Int64 own = UserData::getInstance().data->familyId;
-  return !own.isZero() && own == Siege::now().gonghuiID;
+  Int64 ours = own().familyId;
+  return !ours.isZero() && ours == Siege::now().gonghuiID;
 }
 
 // When the next one is; "" while nobody has asked for it.

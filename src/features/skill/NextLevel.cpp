@@ -22,8 +22,7 @@ NextLevel::NextLevel(const SkillVO& now) {
 }
 
 int NextLevel::owned() const {
-  const PlayerData& own = *UserData::getInstance().data;
-  return item ? ItemDataManager::getItemCntByItemCid(item) : own.money + own.gift;
+  return item ? ItemDataManager::getItemCntByItemCid(item) : own().money + own().gift;
 }
-bool NextLevel::mature() const { return level && open && UserData::getInstance().data->lvl >= needed; }
+bool NextLevel::mature() const { return level && open && own().lvl >= needed; }
 bool NextLevel::ready() const { return mature() && owned() >= cost; }

@@ -78,7 +78,7 @@ class SkillDataControl : public BaseControl {
   // What each class strikes with, once it has learned that.
   void chooseBase() {
     constexpr int ofClass[] = {BASIC_SKILL, CISHA, LEIDIAN, HUOFU};
-    int faction = std::clamp(UserData::getInstance().data->faction, 0, 3);
+    int faction = std::clamp(own().faction, 0, 3);
     SkillVO* base = Skills::getSkillvo(ofClass[faction]);
     if (FightControl::current)
       FightControl::current->setBaseID(base && base->lvl() > 0 ? base->id : BASIC_SKILL);

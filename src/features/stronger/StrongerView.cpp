@@ -90,10 +90,9 @@ class StrongerView : public wybqviewUI {
                           {"link", row[link]}});
   }
   Value advice(int place) const {
-    const PlayerData& own = *UserData::getInstance().data;
     Value rows = Value::list();
     for (const Value* row : std::next(topics_.begin(), place)->second)
-      if (isThere(pathOf(*row, "link")) && ItemUtil::CanuseLvl((*row)["level"].i(), own.lvl, own.trangeLvl))
+      if (isThere(pathOf(*row, "link")) && ItemUtil::CanuseLvl((*row)["level"].i(), own().lvl, own().trangeLvl))
         rows.push(lineOf(*row, "rtitle", "content", "link"));
     return rows;
   }

@@ -21,7 +21,7 @@ constexpr int escort = 16;  // as an activity
 
 int entrustLevel() { return Definitions::getEntrust("level").i(); }
 int loopLevel() { return Definitions::getLoopAward("open_level").i(); }
-int lvl() { return UserData::getInstance().data->lvl; }
+int lvl() { return own().lvl; }
 
 // Quests that come anew every day: the entrust, those of people who always need somebody, and the points for
 // all that was done. The server counts them.

@@ -184,7 +184,7 @@ class TaskDataControl : public BaseControl {
   static bool isLed(const TaskTrackItemVO& task) {
     auto route = task.autoRoute();
     int kind = route ? ItemConst::getItemtype(route->thingId) : 0;
-    bool here = route && route->sceneId == UserData::getInstance().data->sceneId;
+    bool here = route && route->sceneId == own().sceneId;
     return kind == ItemConst::gathering || (kind == ItemConst::monster && here && HookDataControl::hooking());
   }
 
@@ -215,7 +215,7 @@ class TaskDataControl : public BaseControl {
     auto main = TaskDataManager::getTruckTask();
     int wait = Definitions::getZaXiang("timer")["value"].i();
     if (!main || !wait || !ThingSprite::current || !sceneReady()) return;
-    if (UserData::getInstance().data->lvl >= Definitions::getZaXiang("zhongduan")["value"].i()) return;
+    if (own().lvl >= Definitions::getZaXiang("zhongduan")["value"].i()) return;
     idle_ = ThingSprite::current->player->isBusy() || App::dialog->isRead() ? 0 : idle_ + 1;
     if (idle_ < wait) return;
     idle_ = 0;

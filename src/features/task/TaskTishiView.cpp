@@ -45,7 +45,7 @@ class TaskTishiView : public BesideTracker {
           view_->setVisible(false);
           // Nobody flies to whom he could walk, and leaves a fight for that.
           auto route = TaskUtil::getAutoVobyTaskStr(does);
-          if (route && route->sceneId == UserData::getInstance().data->sceneId)
+          if (route && route->sceneId == own().sceneId)
             return SendEvent(EventControl::player_automove, *route);
           TaskUtil::exeStr(does);
         });

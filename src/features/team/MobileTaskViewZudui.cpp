@@ -88,8 +88,7 @@ class MobileTaskViewZudui : public renwuyindao_zdUI {
   void choose(int row) {
     constexpr int disband = 113066, leave = 113067, lead = 113068, expel = 113069;
     Ref<UsData> one = list_zd->getItem(row).native<UsData>();
-    const PlayerData& own = *UserData::getInstance().data;
-    bool leads = own.teamKind == TeamDataManager::TeamLeader, me = one && one->id == own.id;
+    bool leads = own().teamKind == TeamDataManager::TeamLeader, me = one && one->id == own().id;
     if (!one || (!leads && !me)) return close();
     Deed leaves{leave, on([] { SendEvent(s_exit_team); })};
     if (!leads)

@@ -18,7 +18,6 @@ using namespace TeamDataManager;
 
 namespace {
 
-const PlayerData& own() { return *UserData::getInstance().data; }
 
 // Somebody in a list, as he was when the player looked.
 Value rowOf(const UsData& one, const std::string& where) {

@@ -16,7 +16,7 @@ bool hasTeam(const OtherPlayer& who) {
 }
 bool canInvite(const OtherPlayer& who) {
   return !who.isMe() && !hasTeam(who) && !TeamDataManager::contains(who.id) &&
-         UserData::getInstance().data->teamKind != TeamDataManager::TeamUser;
+         own().teamKind != TeamDataManager::TeamUser;
 }
 // Whoever has no team yet makes one with somebody near.
 void invite(const OtherPlayer& who) {

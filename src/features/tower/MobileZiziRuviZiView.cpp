@@ -117,8 +117,7 @@ class MobileZiziRuviZiView : public ziziruviziUI {
 
   // Free where the table asks for nothing, and for owners of some cards.
   static bool isFree(int price) {
-    const PlayerData& own = *UserData::getInstance().data;
-    const int cards[] = {own.teQuanJingYing, own.teQuanGuiZhu, own.teQuanZhiZhun};
+    const int cards[] = {own().teQuanJingYing, own().teQuanGuiZhu, own().teQuanZhiZhun};
     for (size_t i = 0; i < std::size(cards); ++i)
       if (cards[i] && Definitions::getVIP("vip_month")[i]["tongtiansaodang"].i() == 1) return true;
     return !price;

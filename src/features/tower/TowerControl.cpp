@@ -42,7 +42,7 @@ class TowerControl : public BaseControl {
   }
 
  private:
-  static bool isThere() { return UserData::getInstance().data->sceneId == Tower::scene; }
+  static bool isThere() { return own().sceneId == Tower::scene; }
   void askState() { send(103108); }
 
   void told(SimpleMsg& m) {

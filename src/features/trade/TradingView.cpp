@@ -76,7 +76,7 @@ class TradingView : public jiaoyiUI {
  private:
   void appeared() override {
     lab_hename->setText(trade.otherName);
-    lab_myname->setText(UserData::getInstance().data->nickname());
+    lab_myname->setText(own().nickname());
     news->setText(ErrorUtil::get("trade.hint"));
     news->setColor(calm);
     gold_ = {};
@@ -149,7 +149,7 @@ class TradingView : public jiaoyiUI {
       ErrAlert::AlertCode("trade.locked");
       return showGold();
     }
-    int64_t wanted = Value(text_jinbi->text()).l(), most = UserData::getInstance().data->money;
+    int64_t wanted = Value(text_jinbi->text()).l(), most = own().money;
     text_jinbi->setText(std::to_string(std::clamp<int64_t>(wanted, 0, most)));
   }
   void pay() {

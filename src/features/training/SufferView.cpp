@@ -54,7 +54,7 @@ bool IsShowSuffer() {
   int from = 0;
   for (size_t i = 0; i < listed.size(); ++i)
     if (listed[i].text() == "btn_lianzhi") from = levels[i].i();
-  const int level = UserData::getInstance().data->lvl;
+  const int level = own().lvl;
   return !server.none() && !Awards::getAwardObj(training).none() && stepCount() && level >= from &&
          level != topLevel && claimedSteps() < stepCount() && now.end > ServerClock::now() / 1000;
 }
@@ -143,10 +143,9 @@ class SufferView : public lianzhi_2UI {
   }
 
   void showStep() {
-    const PlayerData& own = *UserData::getInstance().data;
     const Step step = chosen();
     clip_lianzhi->setText(ErrorUtil::get("training.gain", step.experience));
-    dengji->setText(ErrorUtil::get("training.level", predicted(own.lvl, own.exp.value() + step.experience)));
+    dengji->setText(ErrorUtil::get("training.level", predicted(own().lvl, own().exp.value() + step.experience)));
     Purse::price(*yuanbao, MoneyUtil::Yuanbao, step.price);
   }
 

@@ -157,7 +157,7 @@ class TreasureView : public zhenbao_xinUI {
     SimpleCmd cmd(100683);
     cmd.write(worn()->id).write(int(fed.size()));
     for (int seq : fed) cmd.write(seq);
-    Request::send(ConnectionManager::gate(), cmd).then(on(this, [](SimpleMsg& m) {
+    ask(cmd).then(on(this, [](SimpleMsg& m) {
       constexpr int eaten = 21005;
       int head = m.readInt(), count = m.readAmount();
       ErrAlert::Alert(
@@ -169,7 +169,7 @@ class TreasureView : public zhenbao_xinUI {
   void wake() {
     App::timer.clearTimer(on<&TreasureView::wake>(this));
     if (worn()) return;
-    Request::send(ConnectionManager::gate(), SimpleCmd(100684).write(id())).then(on(this, [this] {
+    ask(100684, id()).then(on(this, [this] {
       SendEvent(s_itemlistbuyseq, int(SequenceUtil::sBody));
       SendEvent(s_zhenbaoxinxi);
       App::sound(Soundconfig::jihuo);
@@ -182,7 +182,7 @@ class TreasureView : public zhenbao_xinUI {
     Growth::Step next = Growth::treasure(tab_);
     if (raising_ || !worn() || !next.ready()) return;
     raising_ = true;
-    Request::send(ConnectionManager::gate(), SimpleCmd(100686).write(worn()->id))
+    ask(100686, worn()->id)
         .then(on(this,
                  [this, treasure = id(), cost = next.needs](SimpleMsg& m) {
                    constexpr int risen = 102751;

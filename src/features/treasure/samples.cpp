@@ -10,7 +10,7 @@ namespace {
 
 void wear() {
   constexpr int part = 19, levels[] = {5, 20, 13};
-  UserData::getInstance().data->lvl = 60;
+  own().lvl = 60;
   auto& worn = ItemDataManager::EQarr();
   worn.resize(33);
   std::vector<int> all = ZhenBao::isZhenbaoId();

@@ -23,7 +23,6 @@ namespace {
 constexpr const char* window = "zuoshang";
 constexpr int ofFollowing = 10018;  // it is done by looking at what it leads to
 
-const PlayerData& own() { return *UserData::getInstance().data; }
 std::string picture(const Value& goal) { return goal.none() ? "" : "png.comp." + goal["jid"].s(); }
 
 // Where the goal is reached by a touch; none while there is no such page: then the touch is here.

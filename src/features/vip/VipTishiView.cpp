@@ -31,7 +31,7 @@ struct VipTishiView : Word {
   void appeared() override {
     constexpr int become = 18038124, rise = 18038125;
     but_vip->setLabel(
-        ErrorUtil::get(UserData::getInstance().data->vip > GlobalVar::MinVipLvl ? rise : become));
+        ErrorUtil::get(own().vip > GlobalVar::MinVipLvl ? rise : become));
   }
 };
 struct VipTiYanStart : Word {

@@ -49,7 +49,6 @@ class VipView : public vipUI {
 
  private:
   enum Gift { ofTheLevel, ofToday };
-  static const PlayerData& own() { return *UserData::getInstance().data; }
   static const Value& rowOf(int level) { return Definitions::getVIP("vip_item")[level]; }
   static int top() { return int(Definitions::getVIP("vip_item").size()); }
   static bool taken(int level) {

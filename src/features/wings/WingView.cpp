@@ -64,7 +64,7 @@ class WingView : public chibangUI {
     if (asleep && Goals::reached(Goals::row(Goals::wings)))
       App::timer.doOnce(patience, on<&WingView::wake>(this));
     show();
-    Request::send(ConnectionManager::gate(), SimpleCmd(101112)).then(on(this, [this](SimpleMsg& m) {
+    ask(101112).then(on(this, [this](SimpleMsg& m) {
       luck_ = m.readAmount();
       showLuck();
     }));
@@ -118,7 +118,7 @@ class WingView : public chibangUI {
       return stop();
     }
     if (!MoneyUtil::haveAllMoney(step.gold) || (!check_gm->selected() && !feather_->enough())) return stop();
-    Request::send(ConnectionManager::gate(), SimpleCmd(101113))
+    ask(101113)
         .then(on<&WingView::raised>(this))
         .orElse(on<&WingView::stop>(this));
   }
@@ -167,7 +167,7 @@ class WingView : public chibangUI {
     int after = row["next_id"].i();
     auto describe = [](Figure& figure, UILabel& name, UILabel& stage, int wings) {
       const ItemRow& item = Definitions::getItem(wings);
-      figure.dress(wings ? UserData::getInstance().data.get() : nullptr, {.wings = false});
+      figure.dress(wings ? &own() : nullptr, {.wings = false});
       if (wings > none) figure.tryOn(wings, EqConst::WING);
       name.setText(item.name);
       stage.setText(wings == none ? item.row["des"].s() : wings ? item.row["equip_lvl"].s() + "阶" : "");

@@ -11,7 +11,7 @@
 namespace {
 
 const Gallery::Window page("juese-wings", [] {
-  UserData::getInstance().data->lvl = 60;
+  own().lvl = 60;
   auto& worn = ItemDataManager::EQarr();
   worn.resize(33);
   Ref<EquipVO> wings = dynamic_cast<EquipVO*>(MoreUtil::getVobycid(103201405).get());

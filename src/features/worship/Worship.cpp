@@ -39,7 +39,7 @@ const Value& table() { return Definitions::getJson("activity_worship")[1]; }
 
 // What one act gives at a step. It grows with the level of the whole server.
 int amount(int step) {
-  double level = UserData::getInstance().data->worldLevel, base = table()["award_exp"].d();
+  double level = own().worldLevel, base = table()["award_exp"].d();
   double grown = std::ceil(base * std::clamp(level * 0.02 - 1, 1.0, 3.0));
   return int(grown / 100) * 100 * table()["freshen_double"][step].i();
 }

@@ -64,7 +64,7 @@ class SceneMap : public UIBase3D {
     });
   }
 
-  static int here() { return UserData::getInstance().data->sceneId; }
+  static int here() { return own().sceneId; }
 
   // Gives what can be gone to: the name of each, and the way.
   std::vector<std::pair<std::string, AutoRouteVO>> setBitdata() {
@@ -181,7 +181,6 @@ class CountryMap : public UIBase3D {
   }
   void put(int scene, Point corner) {
     const SceneRow& row = Definitions::getScene(scene);
-    const PlayerData& own = *UserData::getInstance().data;
     auto map = make<MapPicture>(width, height, 0.88);
     map->name = "scene" + std::to_string(scene);
     map->setPosition(corner.x, corner.y);
@@ -190,10 +189,10 @@ class CountryMap : public UIBase3D {
     rim->setPosition(-7, -7);
     rim->setSize(width + 14, height + 14);
     map->addChild(rim);
-    bool open = own.lvl >= row.lvl;
+    bool open = own().lvl >= row.lvl;
     map->addChild(caption(open ? row.name : row.name + " " + std::to_string(row.lvl) + "级",
                           open ? paper : danger, width + 40, {width / 2, height + 4}));
-    if (scene == own.sceneId) map->addChild(mark("png.comp.myjiantou", {width / 2, height / 2}));
+    if (scene == own().sceneId) map->addChild(mark("png.comp.myjiantou", {width / 2, height / 2}));
     map->clickHandler = on([scene] {
       if (MapUtil::canEnterScence(scene)) SendEvent(EventControl::player_automove, AutoRouteVO{scene, 0, {}});
     });

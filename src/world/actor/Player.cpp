@@ -48,7 +48,7 @@ Player::Player() : User(UserData::getInstance().data) {
 void Player::warn() {
   constexpr double little = 0.2;
   const UsData& own = usData();
-  GlobalVar::engine->lowHpEffect->setVisible(own.maxhp > 0 && own.hp < own.maxhp * little);
+  GlobalVar::engine->lowHpEffect->setVisible(own().maxhp > 0 && own().hp < own().maxhp * little);
 }
 
 void Player::footstep() {
@@ -62,7 +62,7 @@ bool Player::isBusy() const {
 
 void Player::upDateMusic() {
   constexpr int betting = 35000;  // has music of its own
-  if (UserData::getInstance().data->sceneId == betting) return;
+  if (own().sceneId == betting) return;
   std::string music = MapUtil::getMapmusic();
   if (music.empty()) return NewSoundControl::getInstance().closeMousic();
   NewSoundControl::getInstance().playMusic(UrlManager::getScenceMusic(music));
@@ -127,11 +127,11 @@ void Player::follow() {
 
 bool Player::moveTo(Point cell, int limit) {
   const UsData& own = usData();
-  if (own.hook || own.stalling || isDied() || !sceneReady()) return false;
+  if (own().hook || own().stalling || isDied() || !sceneReady()) return false;
   if (cell == walkEnding()) return cancelAllPath(), false;
   MapData& map = MapData::getInstance();
   if (limit != stepLimit && !map.isWalk(cell)) limit = blockedLimit;
-  std::vector<Point> others;  // a route leads through no exit but its own, and who fights by himself stays
+  std::vector<Point> others;  // a route leads through no exit but its own(), and who fights by himself stays
   if (route->running() || HookDataControl::hooking())
     for (const Ref<SceneExit>& exit : ThingSprite::current->exits) others.push_back(exit->pathPosition());
   std::vector<Point> path = map.findPath(cell, walkEnding(), limit, std::move(others));
@@ -236,7 +236,7 @@ bool Player::leave(const SceneExit& exit) {
 
 // The doors of a maze have numbers, and the server knows where they lead.
 bool Player::leaveMaze() {
-  int scene = UserData::getInstance().data->sceneId;
+  int scene = own().sceneId;
   if (!MapUtil::isMofang(scene) || !MapUtil::isMofangNo(scene)) return false;
   std::vector<Point> doors = MapUtil::getDoors();
   auto door = std::ranges::find(doors, pathPosition());
@@ -288,22 +288,21 @@ void Player::onEnterScene(Point cell) {
 
 void Player::fightUpdate(int type, const std::vector<int>& values) {
   enum { health = 1, experience = 5, level = 20 };
-  PlayerData& own = *UserData::getInstance().data;
   auto value = [&](size_t i) { return i < values.size() ? uint32_t(values[i]) : 0; };
   if (type == health && int(value(0)) > 0) fight_->hurt();
-  if (type == level) GlobalVar::isLvl = own.lvl;
+  if (type == level) GlobalVar::isLvl = own().lvl;
   User::fightUpdate(type, values);
   if (type == level) {
-    own.maxexp = AnUtil::getMaxExp(own.lvl);
-    own.exp = {value(1), value(2)};
+    own().maxexp = AnUtil::getMaxExp(own().lvl);
+    own().exp = {value(1), value(2)};
     SendEvent(EventControl::playerlvlup);
     SendEvent(EventControl::playerexpchange, true);
-    if (own.lvl > GlobalVar::isLvl)  // it may have given one away
-      SystemMagess::push(fill(ErrorUtil::get(10221), {std::to_string(own.lvl)}));
+    if (own().lvl > GlobalVar::isLvl)  // it may have given one away
+      SystemMagess::push(fill(ErrorUtil::get(10221), {std::to_string(own().lvl)}));
   } else if (type == experience) {
     // What comes right after a new level is still counted in the old one.
-    if (std::exchange(GlobalVar::isLvl, own.lvl) >= own.lvl) {
-      own.exp = {value(2), value(3)};
+    if (std::exchange(GlobalVar::isLvl, own().lvl) >= own().lvl) {
+      own().exp = {value(2), value(3)};
       SendEvent(EventControl::playerexpchange, false);
     }
     SystemMagess::push(fill(ErrorUtil::get(14006), {std::to_string(value(0))}));

@@ -34,7 +34,7 @@ PlayerControl::PlayerControl() {
               if (!m.ok()) ErrAlert::AlertCode(m.ErrorCode());
             }));
   onMessage(800603, on([](SimpleMsg& m) { ServerConfig::lianfu = m.readInt(); }));
-  onReply(801306, on([](SimpleMsg& m) { UserData::getInstance().data->resvenum = m.readInt(); }));
+  onReply(801306, on([](SimpleMsg& m) { own().resvenum = m.readInt(); }));
   pushMeagss(EventControl::item_used, on([](const std::string& cid) {
                if (cid == std::to_string(ItemConst::RandomCS_CID))
                  ThingSprite::current->player->body->addeffect(EffectUtil::getEffect("paper-fold"));
@@ -44,7 +44,7 @@ PlayerControl::PlayerControl() {
 
 void PlayerControl::playerGO(const std::vector<Point>& path) {
   constexpr int runs = 2;
-  con->Send(PlayerGoCmd(UserData::getInstance().data->spd, runs, path));
+  con->Send(PlayerGoCmd(own().spd, runs, path));
 }
 
 void PlayerControl::sceneChange(int scene) {
@@ -61,19 +61,18 @@ bool PlayerControl::leaving() const { return Clock::now() < leavesUntil_; }
 
 // After a lost connection the client has signed in by itself, and the character comes once more.
 void PlayerControl::enteredAgain(SimpleMsg& m) {
-  PlayerData& own = *UserData::getInstance().data;
-  int before = own.hp;
-  AnUtil::parsePlayerData(own, m.body);
+  int before = own().hp;
+  AnUtil::parsePlayerData(own(), m.body);
   constexpr int health = 1;  // it may have died meanwhile, or stand again
-  ThingSprite::current->player->fightUpdate(health, {0, 0, std::exchange(own.hp, before)});
-  SendEvent(EventControl::player_fightstate, own.fightState);
+  ThingSprite::current->player->fightUpdate(health, {0, 0, std::exchange(own().hp, before)});
+  SendEvent(EventControl::player_fightstate, own().fightState);
   SendEvent(EventControl::player_money_update);
   if (!std::exchange(ServerConfig::serverRest, false)) return;
   leavesUntil_ = 0;
   // It may be somewhere else by now.
-  if (own.sceneId == MapSprite::current->scene())
+  if (own().sceneId == MapSprite::current->scene())
     ThingSprite::current->player->goPosauto(UserData::getInstance().currPoint);
-  MapSprite::current->sceneChange(own.sceneId);
+  MapSprite::current->sceneChange(own().sceneId);
 }
 
 void PlayerControl::walked(SimpleMsg& m) {
@@ -94,11 +93,10 @@ void PlayerControl::sceneChanged(SimpleMsg& m) {
 
 void PlayerControl::revive(int way) {
   ask(100107, way).then(on(this, [this, way](SimpleMsg& m) {
-    PlayerData& own = *UserData::getInstance().data;
     int scene = m.readInt(), x = m.readShort(), y = m.readShort();
-    m.readInts(own.hp, own.mp, own.NeiGong);
+    m.readInts(own().hp, own().mp, own().NeiGong);
     if (!m.whole()) return;
-    if (way) --own.resvenum;
+    if (way) --own().resvenum;
     place(scene, {double(x), double(y)});
     Player& player = *ThingSprite::current->player;
     player.setAction(AnConst::STAND);

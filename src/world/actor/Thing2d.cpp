@@ -32,21 +32,19 @@ bool isOwn(const ThingData& data) { return ThingKind::of(data).own; }
 bool isPlayer(const ThingData& data) { return ThingKind::of(data).player; }
 
 uint32_t colorOf(const UsData& player) {
-  const PlayerData& own = *UserData::getInstance().data;
   if (GlobalVar::isKuaFu && isOwn(player)) return jade;
-  if (GlobalVar::isDifferentiateTeam) return player.teamNumber == own.teamNumber ? green : red;
+  if (GlobalVar::isDifferentiateTeam) return player.teamNumber == own().teamNumber ? green : red;
   if (GlobalVar::isKuaFu) return red;
   if (player.crime > 0) return player.crime >= outlaw ? red : yellow;
   return StateMap::hasState(player.id, StateUtil::HUI) ? gray : isOwn(player) ? jade : white;
 }
 
 uint32_t guildColor(const UsData& player) {
-  const PlayerData& own = *UserData::getInstance().data;
-  if (own.familyId.isZero() || player.familyId.isZero()) return white;
-  if (own.familyId == player.familyId) return yellow;
+  if (own().familyId.isZero() || player.familyId.isZero()) return white;
+  if (own().familyId == player.familyId) return yellow;
   constexpr int oldCity = 10800, siege = 42002;  // who is no enemy there is a friend
   if (Sides::enemies.contains(player.familyId)) return red;
-  bool friends = Sides::allies.contains(player.familyId) || own.sceneId == oldCity || own.sceneId == siege;
+  bool friends = Sides::allies.contains(player.familyId) || own().sceneId == oldCity || own().sceneId == siege;
   return friends ? green : white;
 }
 
@@ -54,7 +52,7 @@ uint32_t colorOf(const ThingData& thing) {
   const ThingKind& kind = ThingKind::of(thing);
   if (kind.player) return colorOf(static_cast<const UsData&>(thing));
   if (kind.drop) return ColorUtil::EQCOLOR(Definitions::getItem(thing.cid).color);
-  if (kind.beast && UserData::getInstance().data->sceneId == redScene) return red;
+  if (kind.beast && own().sceneId == redScene) return red;
   return kind.name;
 }
 
@@ -77,13 +75,12 @@ std::string nameOf(const ThingData& thing) {
   }
 }
 
-// In battles nobody is known by name but oneself and one's own.
+// In battles nobody is known by name but oneself and one's own().
 bool nameless(const ThingData& thing) {
-  const PlayerData& own = *UserData::getInstance().data;
-  if (GlobalVar::isKuaFu || MapUtil::getScenceType(own.sceneId) != MapUtil::MAP_WAR) return false;
+  if (GlobalVar::isKuaFu || MapUtil::getScenceType(own().sceneId) != MapUtil::MAP_WAR) return false;
   ThingKind::Foe foe = ThingKind::of(thing).foe;
   return foe == ThingKind::person ||
-         (foe == ThingKind::pet && static_cast<const PetData&>(thing).ownerId != own.id);
+         (foe == ThingKind::pet && static_cast<const PetData&>(thing).ownerId != own().id);
 }
 
 }  // namespace
@@ -206,10 +203,10 @@ Rect Thing2d::lineArea() const {
 
 void Thing2d::keepOff(const Thing2d* other) {
   Rect its = other ? other->lineArea() : Rect(), own = lineArea();
-  own.y += lifted_;
-  bool touch = own.x < its.x + its.width && its.x < own.x + own.width && own.y < its.y + its.height &&
-               its.y < own.y + own.height;
-  double lift = touch ? own.y + own.height - its.y : 0;
+  own().y += lifted_;
+  bool touch = own().x < its.x + its.width && its.x < own().x + own().width && own().y < its.y + its.height &&
+               its.y < own().y + own().height;
+  double lift = touch ? own().y + own().height - its.y : 0;
   if (std::exchange(lifted_, lift) != lift) upDatePos();
 }
 

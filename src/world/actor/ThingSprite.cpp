@@ -47,7 +47,7 @@ bool isDay(const Value& post) {
 bool isHidden(const ThingData& data) {
   constexpr int herald = 382;
   auto animal = dynamic_cast<const AnData*>(&data);
-  const Value& contest = Definitions::getBRMEN(UserData::getInstance().data->sceneId);
+  const Value& contest = Definitions::getBRMEN(own().sceneId);
   const Value& hours = contest["open_time"];
   if (!animal || contest.none()) return false;
   bool open = hours.size() < 2 || DateUtil::isOpenActivity(hours[0].i(), hours[1].i());
@@ -211,7 +211,7 @@ void ThingSprite::sceneChanged() {
 }
 
 void ThingSprite::showAir() {
-  const int scene = UserData::getInstance().data->sceneId;
+  const int scene = own().sceneId;
   light_->show(SceneLight::of(scene));
   if (weather_) weather_->removeFromLayer();
   weather_ = nullptr;
@@ -224,7 +224,7 @@ void ThingSprite::showAir() {
 void ThingSprite::addEffects() {
   constexpr int android = 2;
   for (const Ref<Thing>& before : things.getListByKind(AnKind::EFFECT)) removeThing(before.get());
-  const int scene = UserData::getInstance().data->sceneId;
+  const int scene = own().sceneId;
   const Value& mood = SceneMood::of(scene);
   const bool everyDay = Config::platformType != android;
   uint32_t number = 0;
@@ -245,7 +245,7 @@ void ThingSprite::addEffects() {
 
 void ThingSprite::addSigns() {
   uint32_t number = 900;
-  const int scene = UserData::getInstance().data->sceneId;
+  const int scene = own().sceneId;
   for (const Value& row : Definitions::getSigns(scene)) {
     auto sign = make<ThingData>();
     sign->kind = AnKind::SIGN;
@@ -263,7 +263,7 @@ void ThingSprite::addSigns() {
 // Where the chiefs live.
 void ThingSprite::addTablets() {
   constexpr int first = 20;
-  const Value& chiefs = Definitions::getscene_elite(UserData::getInstance().data->sceneId);
+  const Value& chiefs = Definitions::getscene_elite(own().sceneId);
   std::string look = chiefs["shibei"].s();
   for (int i = 0; i < int(chiefs["id"].size()) && !look.empty(); ++i) {
     auto tablet = make<NpcShibeiData>();
@@ -291,7 +291,7 @@ void ThingSprite::addSafeMarks() {
 
 void ThingSprite::addFollowers() {
   constexpr int alone = 20701;  // there the own character has only itself
-  if (UserData::getInstance().data->sceneId == alone) followers_.clear();
+  if (own().sceneId == alone) followers_.clear();
   double aside = 0;
   for (const std::string& cid : std::exchange(followers_, {})) {
     Point own = player->pathPosition(), cell{own.x + aside, own.y + aside};
@@ -301,7 +301,7 @@ void ThingSprite::addFollowers() {
 }
 
 void ThingSprite::addNpcs() {
-  for (auto [key, place] : Definitions::getScene(UserData::getInstance().data->sceneId).npc.items()) {
+  for (auto [key, place] : Definitions::getScene(own().sceneId).npc.items()) {
     std::string cid = place["srcId"].b() ? place["srcId"].s() : std::string(key);
     const RobotRow& robot = Definitions::getRobot(cid);
     if (!robot || (robot.type == visitor && !isDay(Definitions::getPost(visitor)))) continue;
@@ -348,7 +348,7 @@ void ThingSprite::upDateNpcDiyi(std::vector<First> firsts) {
 void ThingSprite::addExits() {
   constexpr int ladder = 236;  // scenes between which one only goes up, in hundreds
   uint32_t number = 0;
-  int scene = UserData::getInstance().data->sceneId;
+  int scene = own().sceneId;
   for (const Value& exit : Definitions::getScene(scene).exits) {
     if (exit["show"].b() || (scene / 100 == ladder && exit["id"].i() < scene)) continue;
     auto way = make<ThingData>();

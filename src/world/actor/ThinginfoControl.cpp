@@ -118,7 +118,7 @@ void ThinginfoControl::dartMoveHandler(SimpleMsg& m) {
   if (ofGuild) cart->ownerName = cart->dartColor;
   cart->lvl = m.readInt();
   cart->setNickname(Definitions::getRobot(cart->cid).name);
-  cart->sceneId = UserData::getInstance().data->sceneId;
+  cart->sceneId = own().sceneId;
   if (!m.whole()) return;
   ThingSprite::current->add(cart);
 }
@@ -137,7 +137,7 @@ void ThinginfoControl::firstsHandler(SimpleMsg& m) {
 void ThinginfoControl::placeHandler(SimpleMsg& m) {
   Int64 id = m.readInt64();
   bool here = m.readInt() == 1;
-  here = m.readInt() == UserData::getInstance().data->sceneId && here;
+  here = m.readInt() == own().sceneId && here;
   double x = m.readShort(), y = m.readShort();
   if (!m.whole() || isOwn(id)) return;
   auto animal = dynamic_cast<Animal*>(ThingUtil::getThingById(id));

@@ -77,7 +77,7 @@ void Battles::goesOn(SimpleMsg& m) {
   constexpr int camps = 34000, fights = 0;
   m.readInt();  // whom the own character has beaten
   m.readInt();  // its score
-  int state = m.readInt(), scene = UserData::getInstance().data->sceneId;
+  int state = m.readInt(), scene = own().sceneId;
   if (!m.whole()) return;
   FightRules::setBattle(scene, state == fights);
   if (scene == camps && state != fights) FightRules::middleTaken = false;

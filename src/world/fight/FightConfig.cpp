@@ -37,7 +37,7 @@ void tell(const Thing* thing) {
   Ref<UsData> player;
   Ref<AnData> boss;
   if (thing && thing->kind().foe == ThingKind::person) player = static_cast<UsData*>(thing->data.get());
-  if (thing && AnKind::isBoss(thing->data->cid) && UserData::getInstance().data->sceneId / 100 != towers)
+  if (thing && AnKind::isBoss(thing->data->cid) && own().sceneId / 100 != towers)
     boss = static_cast<AnData*>(thing->data.get());
   SendEvent(EventControl::Click_other, player);
   SendEvent(EventControl::Click_Boss, boss);
@@ -59,7 +59,7 @@ void FightConfig::select(Int64 id) {
     constexpr int ofTheOwnTeam = 20112, petOfTheOwnTeam = 201120;
     auto pet = dynamic_cast<const PetData*>(thing->data.get());
     auto player = dynamic_cast<const UsData*>(pet ? ThingUtil::getDataById(pet->ownerId) : thing->data.get());
-    if (player && player->teamNumber == UserData::getInstance().data->teamNumber)
+    if (player && player->teamNumber == own().teamNumber)
       return ErrAlert::alertLanguage(pet ? petOfTheOwnTeam : ofTheOwnTeam);
   }
   if (Thing* before = ThingUtil::getThingById(std::exchange(selected, id))) before->sprite->ShowName(false);

@@ -47,7 +47,7 @@ FightControl::FightControl(Player& player, PlayerControl& server) : player_(play
                  ErrAlert::alertLanguage(state == StateUtil::ZHURI ? pierces : burns);
              }));
   // In a place with an aim of its own nobody interrupts, not even between two blows.
-  Asked::isFighting = [] { return fights() || Feature::trackerOf(UserData::getInstance().data->sceneId); };
+  Asked::isFighting = [] { return fights() || Feature::trackerOf(own().sceneId); };
 }
 
 // What it can do

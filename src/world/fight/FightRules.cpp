@@ -99,7 +99,7 @@ FightRules::Refusal FightRules::refusal(const Case& c) {
 }
 
 FightRules::Case FightRules::caseOf(const Thing& target, const TableKey& skill, bool safety) {
-  const PlayerData& me = *UserData::getInstance().data;
+  const PlayerData& me = own();
   const ThingData& data = *target.data;
   Case c{
       .aim = getType(skill), .scene = me.sceneId, .level = me.lvl, .kind = data.kind, .mode = me.fightState};

@@ -27,7 +27,7 @@ int SkillUtil::canuseSkill(int id) {
   }
   const SkillVO* skill = Skills::getSkillvo(id);
   if (!skill || skill->lvl() <= 0) return notLearned;
-  if (skill->needmp > UserData::getInstance().data->mp) return noMana;
+  if (skill->needmp > own().mp) return noMana;
   return CoolManager::isCool(id) ? cools : usable;
 }
 

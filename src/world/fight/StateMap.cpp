@@ -48,7 +48,7 @@ bool StateMap::hasState(Int64 target, int state) {
 }
 
 bool StateMap::hasCard(const Value& card) {
-  return hasState(UserData::getInstance().data->id, card["buff_id"].i());
+  return hasState(own().id, card["buff_id"].i());
 }
 
 std::vector<StateVO> StateMap::getStates(Int64 target) {
@@ -104,11 +104,10 @@ void StateMap::expire() {
 
 void StateMap::begin(const StateVO& state) {
   if (!isOwn(state.targetId)) return;
-  PlayerData& own = *UserData::getInstance().data;
-  if (state.id == StateUtil::GUAJI) own.hook = 1;
+  if (state.id == StateUtil::GUAJI) own().hook = 1;
   if (StateUtil::isVip(state.id)) {
     int level = int(state.value2);
-    if (!std::exchange(own.vipLeftTime, 1)) paid_ = own.vip == level ? 0 : own.vip;
+    if (!std::exchange(own().vipLeftTime, 1)) paid_ = own().vip == level ? 0 : own().vip;
     changeVIP(level);
   }
   if (state.id != StateUtil::LieHuo && state.id != StateUtil::ZHURI) SendEvent(EventControl::AddState, state);
@@ -116,11 +115,11 @@ void StateMap::begin(const StateVO& state) {
 
 void StateMap::end(const StateVO& state) {
   if (!isOwn(state.targetId)) return;
-  if (state.id == StateUtil::GUAJI) UserData::getInstance().data->hook = 0;
+  if (state.id == StateUtil::GUAJI) own().hook = 0;
   if (state.id == StateUtil::LieHuo || state.id == StateUtil::ZHURI)
     return SendEvent(EventControl::player1attackbuf, 0, state.id, 0);
   SendEvent(EventControl::DelState, state.id);
-  if (!StateUtil::isVip(state.id) || !std::exchange(UserData::getInstance().data->vipLeftTime, 0)) return;
+  if (!StateUtil::isVip(state.id) || !std::exchange(own().vipLeftTime, 0)) return;
   changeVIP(paid_);
   constexpr double soon = 5000;
   if (state.leftTime * 1000.0 - (double(Clock::now()) - state.setTime) <= soon)
@@ -129,12 +128,12 @@ void StateMap::end(const StateVO& state) {
 
 // Whoever buys a rank while he has one on trial keeps it afterwards.
 void StateMap::ranked(int level) {
-  if (UserData::getInstance().data->vipLeftTime) paid_ = level;
+  if (own().vipLeftTime) paid_ = level;
   changeVIP(level);
 }
 
 void StateMap::changeVIP(int level) {
-  UserData::getInstance().data->vip = level;
+  own().vip = level;
   if (level > 0)
     SendEvent(EventControl::AddState,
               StateVO{.targetId = UserData::getInstance().userId, .id = StateUtil::VIP});
@@ -145,7 +144,7 @@ void StateMap::changeVIP(int level) {
 void StateMap::show(Int64 target, int state, bool on) {
   auto animal = dynamic_cast<Animal*>(ThingUtil::getThingById(target));
   if (!animal) return;
-  bool stunned = state == StateUtil::YUNXUAN, shown = UserData::getInstance().data->sceneId == betting;
+  bool stunned = state == StateUtil::YUNXUAN, shown = own().sceneId == betting;
   Ref<Effect>& effect = all_[target].effects[state];
   if (effect) effect->removeFromLayer();
   effect = on && (!stunned || shown) ? EffectUtil::getEffect(StateUtil::getSource(state)) : nullptr;

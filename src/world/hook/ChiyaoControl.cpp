@@ -21,7 +21,6 @@ using namespace FuzhuDatacontrol;
 
 namespace {
 
-PlayerData& own() { return *UserData::getInstance().data; }
 
 int strengthOf(const PropsVO& potion, ChiyaoControl::Kind kind) {
   const Value& value = Definitions::getProp(potion.cid).value;

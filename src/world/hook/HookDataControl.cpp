@@ -40,7 +40,6 @@ constexpr int reach = 9;                                                        
 constexpr int strolls = 7;  // cells, where no beasts live
 constexpr int money = 10;   // kinds below it are
 
-PlayerData& own() { return *UserData::getInstance().data; }
 Point here() { return UserData::getInstance().currPoint; }
 
 bool isWanted(const ThingData& drop) {

@@ -10,7 +10,7 @@ void MapChange::change(int scene) {
   bool shared = scene == GlobalVar::KuaFu3V3ID || scene == GlobalVar::KuaFuDouZhanID;
   if (!shared)
     Engine3D::GRAY = false;  // of a death
-  else if (!UserData::getInstance().data->teamId.isZero())
+  else if (!own().teamId.isZero())
     SendEvent(EventControl::s_exit_team);
   if (std::exchange(GlobalVar::isKuaFu, shared) != shared) SendEvent(EventControl::MobileKuaFu, !shared);
 }

@@ -37,7 +37,7 @@ MapSprite::MapSprite() {
   pushMeagss(EventControl::sceneready, on<&MapSprite::changeOver>(this));
 }
 
-void MapSprite::start() { sceneChange(UserData::getInstance().data->sceneId); }
+void MapSprite::start() { sceneChange(own().sceneId); }
 
 MapSprite::~MapSprite() {
   if (current == this) current = nullptr;
@@ -51,7 +51,7 @@ void MapSprite::sceneChange(int scene, int line) {
   MapChange::change(scene);
   SendEvent(EventControl::playersendmaxmap);
   changePkState(scene);
-  UserData::getInstance().data->sceneId = scene;
+  own().sceneId = scene;
   if (line >= 0) changeLine(scene, line);
   if (scene == lastid_) {
     if (SceneState::step() == SceneState::loading) return;  // it will come to the newest place by itself
@@ -70,7 +70,7 @@ void MapSprite::sceneChange(int scene, int line) {
 void MapSprite::changePkState(int scene) {
   if (auto before = std::exchange(pkBefore_, {})) SendEvent(EventControl::ChangePkState, *before);
   if (scene != royalCity) return;
-  pkBefore_ = UserData::getInstance().data->fightState;
+  pkBefore_ = own().fightState;
   SendEvent(EventControl::ChangePkState, everybody);
 }
 
@@ -139,8 +139,7 @@ Point MapSprite::getMousePoint(Point place) const {
 }
 
 void MapSprite::touched(const PointerEvent& event) {
-  const PlayerData& own = *UserData::getInstance().data;
-  if (own.stalling || own.hp <= 0 || GlobalVar::isOpenModule || !sceneReady()) return;
+  if (own().stalling || own().hp <= 0 || GlobalVar::isOpenModule || !sceneReady()) return;
   double corner = std::min(0.3 * StageObj::stageWidth(), 0.5 * StageObj::stageHeight());
   bool joystick = EventControl::bus.listeners(EventControl::MoblieMouseDown.name);
   if (joystick && event.x < corner && event.y > StageObj::stageHeight() - corner)

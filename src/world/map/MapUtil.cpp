@@ -18,7 +18,7 @@ namespace {
 
 constexpr double degrees = 180 / std::numbers::pi;
 
-int current() { return UserData::getInstance().data->sceneId; }
+int current() { return own().sceneId; }
 const Value& scene(int id) { return Definitions::getScene(id).row; }
 
 // An area of the tables: a middle cell, and how far it reaches.
@@ -66,7 +66,7 @@ bool canReach(Point a, Point b, int distance) { return int(getPathDistance(a, b)
 
 bool isInview(Point cell, int rangeX, int rangeY) {
   Point own = UserData::getInstance().currPoint;
-  return std::abs(cell.x - own.x) <= rangeX && std::abs(cell.y - own.y) <= rangeY;
+  return std::abs(cell.x - own().x) <= rangeX && std::abs(cell.y - own().y) <= rangeY;
 }
 
 Point getNearest(Point from, Point to) {
@@ -143,12 +143,11 @@ bool ISaddCLOSE(bool players) { return !scene(current())[players ? "is_player" :
 bool canEnterScence(int id) {
   constexpr int rebirth = 1000;  // from there on levels are counted anew
   constexpr int noSuchScene = -1211;
-  const PlayerData& own = *UserData::getInstance().data;
   const SceneRow& to = Definitions::getScene(id);
   if (!to) return ErrAlert::AlertCode(noSuchScene), false;
   bool reborn = to.lvl >= rebirth;
   int needed = reborn ? to.lvl % rebirth : to.lvl;
-  if ((reborn ? own.trangeLvl : own.lvl) >= needed) return true;
+  if ((reborn ? own().trangeLvl : own().lvl) >= needed) return true;
   ErrAlert::Alert(fill(ErrorUtil::get(reborn ? 140040 : 10133), {std::to_string(needed)}));
   return false;
 }

@@ -13,7 +13,7 @@ const Value& SceneMood::of(int scene) {
 }
 
 std::string SceneMood::words(const TableKey& person) {
-  return of(UserData::getInstance().data->sceneId)["says"][person].s();
+  return of(own().sceneId)["says"][person].s();
 }
 
 void SceneMood::change(const Value& mood) {
