@@ -71,7 +71,8 @@ class Instance3D : public Counted {
   void destroy(GpuId id);  // forgets it here as well
   bool mayMakeProgram();   // for ProgramSet: the first one of a frame
 
- friend struct IOProbe;
+  friend struct IOProbe;
+
  private:
   friend class TextureSet;
   friend class BasicPass3D;

@@ -14,7 +14,6 @@
 
 namespace {
 
-
 // Tells the server whom the character fights. Its word comes back as player_fightstate.
 class Role3DControl : public BaseControl {
  public:

@@ -166,8 +166,9 @@ class MSkill3D : public UI3D {
     constexpr int friendly = 20100, ownTeam = 20112;
     const ThingData& data = *target->data;
     if (target->kind().friendly) return ErrAlert::alertLanguage(friendly);
-    if (auto other = dynamic_cast<const UsData*>(&data);
-        other && GlobalVar::isKuaFu && GlobalVar::isDifferentiateTeam && other->teamNumber == own().teamNumber)
+    if (auto other = dynamic_cast<const UsData*>(&data); other && GlobalVar::isKuaFu &&
+                                                         GlobalVar::isDifferentiateTeam &&
+                                                         other->teamNumber == own().teamNumber)
       return ErrAlert::alertLanguage(ownTeam);
     target->kind().beast ? HookDataControl::current->startHook() : FightControl::current->attack(target);
   }

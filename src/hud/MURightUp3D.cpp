@@ -27,8 +27,7 @@ Listed listed(const std::string& name) {
   if (list.none()) return {};
   for (size_t i = 0; i < list["open"].size(); ++i)
     if (list["open"][i].text() == name)
-      return {own().lvl >= list["level"][i].i() &&
-                  DateUtil::openday() + 1 >= list["kaifu_day"][i].i(),
+      return {own().lvl >= list["level"][i].i() && DateUtil::openday() + 1 >= list["kaifu_day"][i].i(),
               list["changzhu"][i].i() == 1};
   return {false, false};
 }

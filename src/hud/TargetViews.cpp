@@ -98,8 +98,7 @@ class MbossShow3DView : public boss_xuetiaoUI {
     for (const Value& id : Definitions::getDrop(boss.cid)["show_item"]) {
       const ItemRow& item = Definitions::getItem(id);
       int job = item.row["job"].i();
-      if (item && (!job || job == own().faction) && all.size() < most)
-        all.push(Value::object({{"cid", id}}));
+      if (item && (!job || job == own().faction) && all.size() < most) all.push(Value::object({{"cid", id}}));
     }
     drops->setArray(all);
   }

@@ -15,9 +15,7 @@ namespace {
 constexpr double height = 12, duration = 0.8;  // seconds
 constexpr int tenths = 10;
 
-double part() {
-  return own().maxexp > 0 ? std::min(own().exp.value() / own().maxexp, 0.9999) : 0;
-}
+double part() { return own().maxexp > 0 ? std::min(own().exp.value() / own().maxexp, 0.9999) : 0; }
 const Feature feature = Feature().hud<ZhuKongExpView>();
 }  // namespace
 

@@ -25,7 +25,6 @@ using namespace EventControl;
 
 namespace {
 
-
 class GrowthControl : public BaseControl {
  public:
   GrowthControl() {

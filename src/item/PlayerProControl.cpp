@@ -32,7 +32,6 @@ class PlayerProControl : public BaseControl {
   }
 
  private:
-
   void money(SimpleMsg& m) {
     const std::vector<std::string>& names = ErrorUtil::getArray(14008);
     int* purses[] = {&own().yb, &own().bdyuanbao, &own().money, &own().gift};

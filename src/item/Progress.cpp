@@ -15,7 +15,6 @@ using namespace EventControl;
 
 namespace {
 
-
 class ProgressControl : public BaseControl {
  public:
   ProgressControl() {

@@ -93,9 +93,7 @@ void Skills::s_addhotkey(int slot, int id) {
     SendEvent(add_hotkey, slot, id);
   };
   asked[size_t(slot)] = id;
-  ask(100012, slot, id)
-      .then(on([answered] { answered(true); }))
-      .orElse(on([answered] { answered(false); }));
+  ask(100012, slot, id).then(on([answered] { answered(true); })).orElse(on([answered] { answered(false); }));
 }
 
 int Skills::AddSkillHotkey(int id) {

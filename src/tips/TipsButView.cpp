@@ -56,7 +56,7 @@ void use(PropsVO& item) {
   UseItem::userItem(item);
 }
 
-void ask(TipsButView::Deed deed, const ItemAt& item, const std::string& name, Handler<> ok) {
+void confirm(TipsButView::Deed deed, const ItemAt& item, const std::string& name, Handler<> ok) {
   constexpr int question = 100522;
   MessageAlert::Instance().alertText(ErrorUtil::get(question, name), {.ok = on([item, ok] {
                                                                         if (item.there()) ok();
@@ -73,11 +73,11 @@ bool isCommon(const PropsVO& item) {
 
 void destroy(TipsButView::Deed deed, const ItemAt& item, const PropsVO& record) {
   if (const TipsButView::Store* store = openStore())
-    return ask(deed, item, record.name,
-               on([item, store, count = record.counts] { store->destroy(item, count); }));
+    return confirm(deed, item, record.name,
+                   on([item, store, count = record.counts] { store->destroy(item, count); }));
   if (!PassWordState::PassWordYanZheng()) return;
   if (!record.bind && isCommon(record)) return UseItem::s_diuqi(item);
-  ask(deed, item, record.name, on([item] { UseItem::s_diuqi(item); }));
+  confirm(deed, item, record.name, on([item] { UseItem::s_diuqi(item); }));
 }
 
 // A single piece goes at once, of several the player says how many.

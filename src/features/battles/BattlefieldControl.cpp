@@ -2,9 +2,9 @@
 #include "data/time/ServerClock.h"
 #include "features/battles/Battlefield.h"
 #include "game/Feature.h"
-#include "people/Match.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
+#include "people/Match.h"
 #include "world/map/MapSprite.h"
 
 Battlefield& Battlefield::now() {

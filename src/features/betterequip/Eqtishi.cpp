@@ -51,8 +51,7 @@ class Eqtishi : public Offer {
     view_->img_zb->setDataSource(Ref<EquipVO>(const_cast<EquipVO*>(&equipment)));
     view_->lab_name->setText(equipment.name);
     view_->lab_name->setColor(ColorUtil::quality(equipment.color));
-    view_->item->setArray(
-        TooTipsUtil::getNeedProArr(equipment.property, own().faction));
+    view_->item->setArray(TooTipsUtil::getNeedProArr(equipment.property, own().faction));
     setDisabled(false);
     isPopup() ? appeared() : offer();
   }

@@ -27,7 +27,6 @@ namespace {
 using ColorUtil::danger, ColorUtil::good;
 constexpr int toReply = 500'000;
 
-
 // Level, VIP level and line in one number. A trial's VIP level doesn't count.
 int flag() {
   return own().lvl * 1000 + (own().vipLeftTime ? 0 : own().vip) * 10 + UserData::getInstance().line;

@@ -151,7 +151,8 @@ class MMenuLiaoTian3D : public UI3D {
     constexpr int noGuild = 101925;
     if (channel == ChatUtil::FAMILY && own().familyId.isZero())
       return ErrAlert::AlertCode(noGuild), std::nullopt;
-    if (channel == ChatUtil::TEAM && own().teamKind <= 0) return ErrAlert::Alert("当前没有队伍"), std::nullopt;
+    if (channel == ChatUtil::TEAM && own().teamKind <= 0)
+      return ErrAlert::Alert("当前没有队伍"), std::nullopt;
     return VoiceTarget{.channel = channel};
   }
   void choose(int channel) {

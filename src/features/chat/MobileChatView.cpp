@@ -238,8 +238,8 @@ class MobileChatView : public liaotianUI {
     constexpr int noGuild = 101925, noTeam = -1906, nobody = 101922;
     if (channel_ == ChatUtil::FIGHT) return ErrAlert::Alert("战斗频道不可发送"), std::nullopt;
     int channel = channel_ == ChatUtil::All ? ChatUtil::WORLD : channel_;
-    int why = channel == ChatUtil::FAMILY && own().familyId.isZero()    ? noGuild
-              : channel == ChatUtil::TEAM && own().teamKind <= 0        ? noTeam
+    int why = channel == ChatUtil::FAMILY && own().familyId.isZero()  ? noGuild
+              : channel == ChatUtil::TEAM && own().teamKind <= 0      ? noTeam
               : channel == ChatUtil::PRIVATE && partner_.name.empty() ? nobody
                                                                       : 0;
     if (why) return refuse(why), std::nullopt;

@@ -9,10 +9,9 @@
 #include "data/text/HtmlUtil.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
-#include "game/ErrAlert.h"
 #include "equip/Figure.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
-#include "world/actor/User.h"
 #include "game/GlobalVar.h"
 #include "game/RedDot.h"
 #include "game/SystemMagess.h"
@@ -26,6 +25,7 @@
 #include "widgets/Countdown.h"
 #include "widgets/GameClip2D.h"
 #include "widgets/Purse.h"
+#include "world/actor/User.h"
 
 using namespace EventControl;
 

@@ -172,7 +172,7 @@ class BaoZangView : public baozang_wabaoUI {
     constexpr int mine = 10191, theirs = 10192;
     const bool all = tabs->selectedIndex() == 1;
     Value rows = Value::list();
-    for (const Draw::Record& one : all ? Draw::records.all : Draw::records.own())
+    for (const Draw::Record& one : all ? Draw::records.all : Draw::records.own)
       rows.push(Value::object(
           {{"cid", one.cid},
            {"text", all ? ErrorUtil::get(theirs, escapeMarkup(one.who), Draw::nameOf(one.cid), one.count)

@@ -28,9 +28,7 @@ class BaozangNewView : public baozhangUI {
     showPoints();
   }
   void vanished() override { SendEvent(s_baozangjilu, false); }
-  void showPoints() {
-    lab_jifen->setText(ErrorUtil::get("draw.points", own().ChoujiangJifen));
-  }
+  void showPoints() { lab_jifen->setText(ErrorUtil::get("draw.points", own().ChoujiangJifen)); }
 
   const Ref<TabPane> pane_ = make<TabPane>(*tabs, "baozang", page.get());
   Value shelf_;

@@ -27,7 +27,6 @@ namespace {
 constexpr Event<int> s_paodian{
     "s_paodian"};  // sits down to rest: 0, or 1 for ingots, which is worth twice as much
 
-
 bool reached(int level) { return ItemUtil::CanuseLvl(level, own().lvl, own().trangeLvl); }
 
 // One of the places behind a door: the post that leads there, and which one of its list that is.

@@ -41,6 +41,6 @@ Value Load::awardsOf(int grade, int64_t hundredths) {
 }
 Value Load::guildAwards(int64_t hundredths) {
   const Value& all = Definitions::getEscort("league")["car"];
-  int level = std::clamp(own().familyLvl - 1, 0, std::max(int(all.size()) - 1, 0));
+  int level = std::clamp(::own().familyLvl - 1, 0, std::max(int(all.size()) - 1, 0));
   return slots(all[level], hundredths);
 }

@@ -17,7 +17,6 @@ namespace {
 
 enum Reward { plain, twice };
 
-
 // Experience grows with the level of whoever gets it.
 int amountOf(int item, int amount) {
   constexpr int experience = 5, from = 70, most = 3;

@@ -43,9 +43,7 @@ class MobileNpcFubenView : public npc_fubenUI {
   static int left(int id) {
     return std::max(FubenDataControl::allowed(id) - FubenDataControl::info(id).completenum, 0);
   }
-  static bool isClosed(int id) {
-    return own().lvl < Definitions::getDuplicate(id)["level"].i();
-  }
+  static bool isClosed(int id) { return own().lvl < Definitions::getDuplicate(id)["level"].i(); }
 
   void refresh() {
     constexpr int opensAt = 15007;

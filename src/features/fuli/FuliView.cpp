@@ -22,7 +22,8 @@ std::vector<Entry> welfare() {
   for (size_t i = 0; i < list["ids"].size(); ++i) {
     const int id = list["ids"][i].i(), level = list["level"][i].i();
     const Page* page = Feature::page("fuli", id);
-    if (page && (!page->open || page->open()) && level && ItemUtil::CanuseLvl(level, own().lvl, own().trangeLvl))
+    if (page && (!page->open || page->open()) && level &&
+        ItemUtil::CanuseLvl(level, own().lvl, own().trangeLvl))
       all.push_back({id, list["open"][i].s(), id});
   }
   return all;

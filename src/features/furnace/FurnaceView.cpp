@@ -169,8 +169,7 @@ class FurnaceView : public shenluUI {
                                 {"money", MoneyUtil::showMoneyIcon(good->MoneyType)},
                                 {"price", std::to_string(good->money)}}));
     for (const Value& way : Definitions::getJson("client_shenluzhiyin"))
-      if (way["index"].i() == int(tab_) && way["level"].i() <= own().lvl)
-        roads.push(way);
+      if (way["index"].i() == int(tab_) && way["level"].i() <= own().lvl) roads.push(way);
     offers->setArray(goods);
     ways->setArray(roads);
   }

@@ -106,8 +106,7 @@ class MobileFuZhuView : public fuzhuUI {
   void buyDrugs() {
     constexpr int privilege = 21051;
     int needed = buysDrugsFrom();
-    if (!check_1->selected() || own().vip >= needed)
-      return change(autoBuyDrug, check_1->selected());
+    if (!check_1->selected() || own().vip >= needed) return change(autoBuyDrug, check_1->selected());
     check_1->setSelected(false);
     MessageAlert::Instance().alertText(ErrorUtil::get(privilege, needed),
                                        {.ok = on<MoneyUtil::chongzhi>(), .lable1 = "前往充值"});

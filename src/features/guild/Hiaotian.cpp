@@ -164,8 +164,7 @@ class MHanghui_hb : public hanghui_fahongbaoUI {
   void ask() {
     constexpr int noAmount = 101835, noMoney = -1407, noShares = 101836, tooFew = 101831, sure = 1012251;
     int amount = Value(lab_zo->text()).i(), shares = Value(lab_num->text()).i();
-    int have = own().yb,
-        most = Definitions::getLeague(100001)[2]["list"][0]["max_gift"].i();
+    int have = own().yb, most = Definitions::getLeague(100001)[2]["list"][0]["max_gift"].i();
     if (amount <= 0) return ErrAlert::AlertCode(noAmount);
     if (have <= 0) return ErrAlert::AlertCode(noMoney);
     if (amount > have) lab_zo->setText(std::to_string(amount = have));
@@ -173,8 +172,7 @@ class MHanghui_hb : public hanghui_fahongbaoUI {
     if (shares > most) lab_num->setText(std::to_string(shares = most));
     if (amount < shares) return ErrAlert::AlertCode(tooFew);
     HuiMangestAlert::Instance().alertText(ErrorUtil::get(sure, amount, shares), on(this, [=, this] {
-                                            if (own().yb < amount)
-                                              return ErrAlert::AlertCode(noMoney);
+                                            if (own().yb < amount) return ErrAlert::AlertCode(noMoney);
                                             SendEvent(s_sendhongbao, 0, amount, shares);
                                             close();
                                           }));

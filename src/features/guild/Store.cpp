@@ -29,7 +29,6 @@ constexpr Event<> s_h_shop{"s_h_shop"};  // what lies there?
 constexpr const char* choosing = "hanghuixuanze";
 bool onScreen = false;  // the page
 
-
 // Others give and take while the player looks. What is sent is what still lies where he saw it.
 using Things = std::vector<ItemAt>;
 struct Some {

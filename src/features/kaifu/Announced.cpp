@@ -90,8 +90,7 @@ struct KaiFuYingXion : EventView {
   void tell() override {
     constexpr int highest = 9;
     const Value& row = Definitions::getPetTran1(highest);
-    const int kind =
-        Hero::heroData.isS.isZero() ? own().faction : Hero::heroData.zhiye;
+    const int kind = Hero::heroData.isS.isZero() ? own().faction : Hero::heroData.zhiye;
     figure_->dress(Definitions::getRobot(row["jid"][kind - 1]), row["chibang"]);
     tiaojian->setText(Hero::heroData.isS.isZero() ? ErrorUtil::get("kaifu.noHero") : "");
     const Value rows = Awards::rows(id());

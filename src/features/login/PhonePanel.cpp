@@ -118,8 +118,7 @@ class PhoneBinding : public BaseControl {
     constexpr int level = 60, byDevice = 0;
     waits_ = Asked::isFighting && Asked::isFighting();
     if (waits_) return;
-    if (own().lvl == level &&
-        !LocalValueUtil::getValue(LocalValueUtil::own(LocalValueUtil::isBinded)).b() &&
+    if (own().lvl == level && !LocalValueUtil::getValue(LocalValueUtil::own(LocalValueUtil::isBinded)).b() &&
         LocalValueUtil::getValue(LocalValueUtil::loginType).i() == byDevice)
       PhonePanel::Instance().openPhonePanel(PhonePanel::bind);
   }

@@ -15,7 +15,6 @@ constexpr int firstTitle = 1001, starsASeal = 5, seals = 5;
 constexpr int token = 210200062;           // gives merit
 constexpr Event<> s_gongxun{"s_gongxun"};  // wants the next star
 
-
 std::string nameOf(int title) {
   const std::string all = Definitions::getTitletitle(title)["name"].s();
   auto names = split(all, ",");

@@ -127,12 +127,10 @@ class NpcWakuangVipView : public hd_vipwakuangUI {
     SimpleCmd cmd(ores);
     cmd.write(int(things.size()));
     for (const PropsVO* thing : things) cmd.write(thing->id).write(thing->counts);
-    ask(cmd)
-        .then(on(this, [this] { selling_ = false; }))
-        .orElse(on(this, [this] {
-          selling_ = false;
-          auto_sell->setSelected(false);
-        }));
+    ask(cmd).then(on(this, [this] { selling_ = false; })).orElse(on(this, [this] {
+      selling_ = false;
+      auto_sell->setSelected(false);
+    }));
   }
 
   void useTickets() {

@@ -21,7 +21,6 @@ constexpr Event<> hook_time{"hook_time"};  // another time was told
 
 int& hooked = GlobalVar::fresh(0);  // seconds, while something can be had for them
 
-
 // The server counts the time in which nobody played, and gives something for it. Until that is taken, the
 // character stands.
 class HookViewControl : public BaseControl {

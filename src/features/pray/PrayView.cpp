@@ -42,8 +42,7 @@ struct Prayer {
     return own().vip >= likesTwo ? 2 : 1;
   }
   static int total() {
-    int vip = own().vip,
-        more = vip ? Definitions::getVIP("vip_item")[vip]["qifu_num"].i() : 0;
+    int vip = own().vip, more = vip ? Definitions::getVIP("vip_item")[vip]["qifu_num"].i() : 0;
     return Definitions::getBuyExp()["buy_count"].i() + more;
   }
 

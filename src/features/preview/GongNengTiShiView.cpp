@@ -93,8 +93,7 @@ class GongNengTiShiView : public gongnengUI {
 
   void claim() {
     constexpr int joinFirst = 200780, thenTake = 10140, notYet = 20038;
-    if (own().familyId.isZero())
-      return ErrAlert::Alert(ErrorUtil::get(joinFirst) + ErrorUtil::get(thenTake));
+    if (own().familyId.isZero()) return ErrAlert::Alert(ErrorUtil::get(joinFirst) + ErrorUtil::get(thenTake));
     if (listIndex_ >= size() || states()[size_t(listIndex_)] != Awards::open)
       return ErrAlert::AlertCode(notYet);
     if (states().back() <= 0) return ErrAlert::Alert(ErrorUtil::get("preview.locked"));

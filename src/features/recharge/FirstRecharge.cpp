@@ -43,8 +43,7 @@ class FirstRechargeControl : public BaseControl {
                    UserData::getInstance().isFirstPayed = FirstGift::state() == Awards::taken;
                }));
     pushMeagss(playerlvlup, on(this, [this] {
-                 if (own().lvl == Definitions::getZaXiang("shouchong")["value"].i())
-                   openSoon();
+                 if (own().lvl == Definitions::getZaXiang("shouchong")["value"].i()) openSoon();
                }));
   }
 
@@ -93,8 +92,7 @@ class firstRechargeView : public shoucicongzhiUI {
     for (const Value& thing : all) {
       auto* piece = thing.native<EquipVO>();
       if (piece && piece->part == EqConst::CLOTHING) clothes = AnCategory::getjid(piece->cid);
-      if (piece && piece->part == EqConst::WEAPON)
-        weapon = AnCategory::getUserEQ_b(piece->cid, own().gender);
+      if (piece && piece->part == EqConst::WEAPON) weapon = AnCategory::getUserEQ_b(piece->cid, own().gender);
     }
     figure_->dress(clothes, weapon);
     prizes->setArray(all);

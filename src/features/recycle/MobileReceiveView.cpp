@@ -21,7 +21,6 @@
 
 namespace {
 
-
 bool isEquipment(const PropsVO& item) { return ItemConst::getItemtype(item.cid) == ItemConst::equipment; }
 bool isOre(const PropsVO& item) {
   int cid = Value(item.cid).i();

@@ -18,7 +18,6 @@ using namespace EventControl;
 
 namespace {
 
-
 // One tap raises the shield as far as the experience goes. That ends with another tap, when the page goes,
 // and when the server refuses.
 class ShieldView : public hudunUI {
@@ -88,9 +87,7 @@ class ShieldView : public hudunUI {
     rising_ = true;
     raise();
   }
-  void raise() {
-    ask(101120).orElse(on<&ShieldView::stop>(this));
-  }
+  void raise() { ask(101120).orElse(on<&ShieldView::stop>(this)); }
   void stop() {
     App::timer.clearTimer(on<&ShieldView::raise>(this));
     rising_ = false;

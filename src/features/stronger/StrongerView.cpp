@@ -92,7 +92,8 @@ class StrongerView : public wybqviewUI {
   Value advice(int place) const {
     Value rows = Value::list();
     for (const Value* row : std::next(topics_.begin(), place)->second)
-      if (isThere(pathOf(*row, "link")) && ItemUtil::CanuseLvl((*row)["level"].i(), own().lvl, own().trangeLvl))
+      if (isThere(pathOf(*row, "link")) &&
+          ItemUtil::CanuseLvl((*row)["level"].i(), own().lvl, own().trangeLvl))
         rows.push(lineOf(*row, "rtitle", "content", "link"));
     return rows;
   }

@@ -18,7 +18,6 @@ using namespace TeamDataManager;
 
 namespace {
 
-
 // Somebody in a list, as he was when the player looked.
 Value rowOf(const UsData& one, const std::string& where) {
   return Value::object({{"low", double(one.id.low)},

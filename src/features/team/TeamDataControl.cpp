@@ -23,7 +23,6 @@ namespace {
 enum Invited { refused, accepted };  // by Setting::team; else the player is asked
 constexpr int byInvitation = 0;
 
-
 // Those in view are told apart by what is known of them there.
 void mark(Int64 id, int kind) {
   if (auto there = dynamic_cast<UsData*>(ThingUtil::getDataById(id)))

@@ -145,7 +145,8 @@ class SufferView : public lianzhi_2UI {
   void showStep() {
     const Step step = chosen();
     clip_lianzhi->setText(ErrorUtil::get("training.gain", step.experience));
-    dengji->setText(ErrorUtil::get("training.level", predicted(own().lvl, own().exp.value() + step.experience)));
+    dengji->setText(
+        ErrorUtil::get("training.level", predicted(own().lvl, own().exp.value() + step.experience)));
     Purse::price(*yuanbao, MoneyUtil::Yuanbao, step.price);
   }
 

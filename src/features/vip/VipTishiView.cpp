@@ -30,8 +30,7 @@ struct VipTishiView : Word {
   VipTishiView() : Word("VIP", "vip.higher", "", on<MoneyUtil::chongzhi>()) {}
   void appeared() override {
     constexpr int become = 18038124, rise = 18038125;
-    but_vip->setLabel(
-        ErrorUtil::get(own().vip > GlobalVar::MinVipLvl ? rise : become));
+    but_vip->setLabel(ErrorUtil::get(own().vip > GlobalVar::MinVipLvl ? rise : become));
   }
 };
 struct VipTiYanStart : Word {

@@ -48,7 +48,7 @@ Player::Player() : User(UserData::getInstance().data) {
 void Player::warn() {
   constexpr double little = 0.2;
   const UsData& own = usData();
-  GlobalVar::engine->lowHpEffect->setVisible(own().maxhp > 0 && own().hp < own().maxhp * little);
+  GlobalVar::engine->lowHpEffect->setVisible(own.maxhp > 0 && own.hp < own.maxhp * little);
 }
 
 void Player::footstep() {
@@ -127,11 +127,11 @@ void Player::follow() {
 
 bool Player::moveTo(Point cell, int limit) {
   const UsData& own = usData();
-  if (own().hook || own().stalling || isDied() || !sceneReady()) return false;
+  if (own.hook || own.stalling || isDied() || !sceneReady()) return false;
   if (cell == walkEnding()) return cancelAllPath(), false;
   MapData& map = MapData::getInstance();
   if (limit != stepLimit && !map.isWalk(cell)) limit = blockedLimit;
-  std::vector<Point> others;  // a route leads through no exit but its own(), and who fights by himself stays
+  std::vector<Point> others;  // a route leads through no exit but its own, and who fights by himself stays
   if (route->running() || HookDataControl::hooking())
     for (const Ref<SceneExit>& exit : ThingSprite::current->exits) others.push_back(exit->pathPosition());
   std::vector<Point> path = map.findPath(cell, walkEnding(), limit, std::move(others));

@@ -44,7 +44,8 @@ uint32_t guildColor(const UsData& player) {
   if (own().familyId == player.familyId) return yellow;
   constexpr int oldCity = 10800, siege = 42002;  // who is no enemy there is a friend
   if (Sides::enemies.contains(player.familyId)) return red;
-  bool friends = Sides::allies.contains(player.familyId) || own().sceneId == oldCity || own().sceneId == siege;
+  bool friends =
+      Sides::allies.contains(player.familyId) || own().sceneId == oldCity || own().sceneId == siege;
   return friends ? green : white;
 }
 
@@ -203,10 +204,10 @@ Rect Thing2d::lineArea() const {
 
 void Thing2d::keepOff(const Thing2d* other) {
   Rect its = other ? other->lineArea() : Rect(), own = lineArea();
-  own().y += lifted_;
-  bool touch = own().x < its.x + its.width && its.x < own().x + own().width && own().y < its.y + its.height &&
-               its.y < own().y + own().height;
-  double lift = touch ? own().y + own().height - its.y : 0;
+  own.y += lifted_;
+  bool touch = own.x < its.x + its.width && its.x < own.x + own.width && own.y < its.y + its.height &&
+               its.y < own.y + own.height;
+  double lift = touch ? own.y + own.height - its.y : 0;
   if (std::exchange(lifted_, lift) != lift) upDatePos();
 }
 

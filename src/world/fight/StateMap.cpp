@@ -47,9 +47,7 @@ bool StateMap::hasState(Int64 target, int state) {
          std::ranges::any_of(entry->second.lists, [=](auto& list) { return list.contains(state); });
 }
 
-bool StateMap::hasCard(const Value& card) {
-  return hasState(own().id, card["buff_id"].i());
-}
+bool StateMap::hasCard(const Value& card) { return hasState(own().id, card["buff_id"].i()); }
 
 std::vector<StateVO> StateMap::getStates(Int64 target) {
   std::vector<StateVO> all;

@@ -66,7 +66,7 @@ bool canReach(Point a, Point b, int distance) { return int(getPathDistance(a, b)
 
 bool isInview(Point cell, int rangeX, int rangeY) {
   Point own = UserData::getInstance().currPoint;
-  return std::abs(cell.x - own().x) <= rangeX && std::abs(cell.y - own().y) <= rangeY;
+  return std::abs(cell.x - own.x) <= rangeX && std::abs(cell.y - own.y) <= rangeY;
 }
 
 Point getNearest(Point from, Point to) {

@@ -12,9 +12,7 @@ const Value& SceneMood::of(int scene) {
   return std::ranges::any_of(now["scenes"], [=](const Value& one) { return one.i() == scene; }) ? now : none;
 }
 
-std::string SceneMood::words(const TableKey& person) {
-  return of(own().sceneId)["says"][person].s();
-}
+std::string SceneMood::words(const TableKey& person) { return of(own().sceneId)["says"][person].s(); }
 
 void SceneMood::change(const Value& mood) {
   if (mood == now) return;
