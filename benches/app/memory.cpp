@@ -13,9 +13,6 @@
 #include <time.h>
 #include <cstring>
 #include <map>
-#include "Character.h"
-#include "Realm.h"
-#include "RealmProbe.h"
 #include "base/Clock.h"
 #include "base/Loop.h"
 #include "base/Text.h"
@@ -37,6 +34,9 @@
 #include "platform/NRTUtils.h"
 #include "platform/Socket.h"
 #include "platform/Window.h"
+#include "realm/Character.h"
+#include "realm/Realm.h"
+#include "realm/RealmProbe.h"
 #include "support/bench.h"
 #include "ui/View.h"
 #include "ui/stage/App.h"

@@ -2,7 +2,6 @@
 
 #include <filesystem>
 
-#include "Realm.h"
 #include "base/Clock.h"
 #include "base/EventControl.h"
 #include "base/Loop.h"
@@ -16,6 +15,7 @@
 #include "net/MobileConfig.h"
 #include "platform/NRTUtils.h"
 #include "platform/Window.h"
+#include "realm/Realm.h"
 #include "support/bench.h"
 #include "ui/View.h"
 #include "ui/stage/App.h"

@@ -4,7 +4,6 @@
 
 #include <filesystem>
 
-#include "Realm.h"
 #include "base/Clock.h"
 #include "base/EventControl.h"
 #include "data/record/DragVO.h"
@@ -20,6 +19,7 @@
 #include "net/MobileConfig.h"
 #include "platform/NRTUtils.h"
 #include "platform/Worker.h"
+#include "realm/Realm.h"
 #include "support/support.h"
 #include "ui/List.h"
 #include "ui/TextInput.h"

@@ -1,8 +1,8 @@
-#include "Character.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "layout/nitiwogaiUI.h"
+#include "realm/Character.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
 

@@ -1,10 +1,10 @@
-#include "Character.h"
 #include "game/RedDot.h"
 #include "item/Owner.h"
 #include "item/UseItem.h"
 #include "layout/shiyongwupingUI.h"
 #include "layout/xiaoxi_renxuanUI.h"
 #include "layout/zhufuyou_shiyongUI.h"
+#include "realm/Character.h"
 #include "support/Screen.h"
 
 struct Gifts : Screen, Owner {

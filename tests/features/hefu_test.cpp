@@ -1,4 +1,3 @@
-#include "Activities.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
 #include "game/Feature.h"
@@ -10,6 +9,7 @@
 #include "layout/hefu_goodsUI.h"
 #include "layout/hefu_siegeUI.h"
 #include "layout/hefu_starUI.h"
+#include "realm/Activities.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
 #include "widgets/Awards.h"

@@ -13,8 +13,8 @@
 #include "widgets/Awards.h"
 #include "world/map/MapEffectControl.h"
 
-#include "Activities.h"
 #include "item/Owner.h"
+#include "realm/Activities.h"
 #include "support/Screen.h"
 
 namespace {

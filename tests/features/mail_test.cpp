@@ -1,4 +1,4 @@
-#include "Mail.h"
+#include "realm/Mail.h"
 #include "format/Json.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"

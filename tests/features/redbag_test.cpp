@@ -7,8 +7,8 @@
 #include "layout/hongbaoxiaoUI.h"
 #include "ui/UI3D.h"
 
-#include "Activities.h"
 #include "item/Owner.h"
+#include "realm/Activities.h"
 #include "support/Screen.h"
 
 namespace {

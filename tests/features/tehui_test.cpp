@@ -15,8 +15,8 @@
 #include "widgets/Awards.h"
 #include "widgets/PrizeRing.h"
 
-#include "Activities.h"
 #include "item/Owner.h"
+#include "realm/Activities.h"
 #include "support/Screen.h"
 
 using ActivityUtil::getState;

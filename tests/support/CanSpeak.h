@@ -6,8 +6,8 @@
 #include <filesystem>
 #include <fstream>
 
-#include "Realm.h"
 #include "net/MobileConfig.h"
+#include "realm/Realm.h"
 
 // A microphone that hears a tone, for a minute, and the realm at `url` as the store of clips. With Heard,
 // which makes sound devices files.

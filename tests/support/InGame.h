@@ -2,13 +2,13 @@
 #include <gtest/gtest.h>
 #include <unistd.h>
 
-#include "Realm.h"
 #include "base/Clock.h"
 #include "base/Loop.h"
 #include "net/ConnectionManager.h"
 #include "net/SceneLine.h"
 #include "net/ServerConfig.h"
 #include "platform/Worker.h"
+#include "realm/Realm.h"
 
 // A realm of its own, and a client that is not signed in yet.
 struct OnRealm : testing::Test {

@@ -6,8 +6,8 @@
 
 #include <cstdlib>
 
-#include "Realm.h"
 #include "base/Text.h"
+#include "realm/Realm.h"
 
 // Somebody else who plays on the same realm, in a process of his own: the disabled test of that name, which
 // never ends by itself.

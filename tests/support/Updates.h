@@ -4,7 +4,6 @@
 
 #include <filesystem>
 
-#include "Realm.h"
 #include "base/Clock.h"
 #include "base/Loop.h"
 #include "format/Manifest.h"
@@ -13,6 +12,7 @@
 #include "platform/Crypto.h"
 #include "platform/NRTUtils.h"
 #include "platform/Worker.h"
+#include "realm/Realm.h"
 #include "update/VerLoader.h"
 
 // A device and a publisher with a resource server.

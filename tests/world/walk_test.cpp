@@ -1,6 +1,6 @@
-#include "Character.h"
 #include "data/table/AnConst.h"
 #include "data/table/AnKind.h"
+#include "realm/Character.h"
 #include "world/Actors.h"
 #include "world/fight/StateMap.h"
 #include "world/map/MapConfig.h"

@@ -1,13 +1,13 @@
-#include "Activities.h"
+#include "realm/Activities.h"
 
 #include <algorithm>
 
-#include "Realm.h"
-#include "Refusal.h"
 #include "base/Text.h"
 #include "data/ItemUtil.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
+#include "realm/Realm.h"
+#include "realm/Refusal.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "Character.h"
+#include "realm/Character.h"
 
 // Activities, whose settings stand among the blocks (README.md) under their ids. How far a character is with
 // the rewards follows from what it did; a claim gives `award` x `awardNum` of that row and is remembered. An

@@ -1,7 +1,7 @@
 #pragma once
-#include "Crowd.h"
-#include "Realm.h"
 #include "base/Loop.h"
+#include "realm/Crowd.h"
+#include "realm/Realm.h"
 
 // Battles that many share. Whoever comes first calls one up; people of the realm take the seats that nobody
 // wants. After a while of waiting the sides fight, until the time is over or one of them has won; then all

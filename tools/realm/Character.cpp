@@ -1,10 +1,7 @@
-#include "Character.h"
+#include "realm/Character.h"
 
 #include <algorithm>
 
-#include "Guilds.h"
-#include "Refusal.h"
-#include "States.h"
 #include "base/Text.h"
 #include "data/MoneyUtil.h"
 #include "data/MoreUtil.h"
@@ -13,6 +10,9 @@
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
+#include "realm/Guilds.h"
+#include "realm/Refusal.h"
+#include "realm/States.h"
 
 namespace {
 constexpr std::string_view kinds[] = {"yb", "bdyuanbao", "money", "gift"};

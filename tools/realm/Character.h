@@ -1,9 +1,9 @@
 #pragma once
 #include <map>
 
-#include "Guest.h"
 #include "base/Value.h"
 #include "data/table/SequenceUtil.h"
+#include "realm/Guest.h"
 
 // A character in play: what it owns, kept in the realm's state. Every change is told to its client at once.
 class Character {

@@ -1,11 +1,7 @@
-#include "Crowd.h"
+#include "realm/Crowd.h"
 
 #include <algorithm>
 
-#include "Ground.h"
-#include "Guilds.h"
-#include "Refusal.h"
-#include "Teams.h"
 #include "base/Clock.h"
 #include "base/Loop.h"
 #include "base/Text.h"
@@ -15,6 +11,10 @@
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
+#include "realm/Ground.h"
+#include "realm/Guilds.h"
+#include "realm/Refusal.h"
+#include "realm/Teams.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include <set>
 #include <vector>
 
-#include "Guest.h"
 #include "base/Geometry.h"
 #include "base/Value.h"
+#include "realm/Guest.h"
 
 // Who is in the scenes: the players, who see each other, people who stroll with their beasts, and what the
 // tables put there: beasts, which come back when they are dead, and what is gathered. Each player hears of

@@ -1,10 +1,10 @@
 // Scenes in which sides fight: who stands where, and who may strike whom.
 #include <algorithm>
 
-#include "Character.h"
-#include "Crowd.h"
-#include "Ground.h"
 #include "data/table/Tables.h"
+#include "realm/Character.h"
+#include "realm/Crowd.h"
+#include "realm/Ground.h"
 
 Crowd::Field* Crowd::fieldOf(const Somebody& one) {
   auto room = rooms_.find(one.room);

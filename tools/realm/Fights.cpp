@@ -2,14 +2,14 @@
 #include <algorithm>
 #include <cmath>
 
-#include "Crowd.h"
-#include "Ground.h"
-#include "Realm.h"
-#include "Refusal.h"
 #include "base/Clock.h"
 #include "data/StateUtil.h"
 #include "data/table/SkillConst.h"
 #include "data/table/Tables.h"
+#include "realm/Crowd.h"
+#include "realm/Ground.h"
+#include "realm/Realm.h"
+#include "realm/Refusal.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
-#include "Guest.h"
+#include "realm/Guest.h"
 
-#include "Realm.h"
 #include "base/Clock.h"
 #include "base/Loop.h"
 #include "net/Frame.h"
+#include "realm/Realm.h"
 
 Guest::Guest(Realm& realm, Ref<Socket> socket, int server)
     : server(server), realm_(realm), socket_(std::move(socket)) {

@@ -1,6 +1,6 @@
 #pragma once
-#include "Crowd.h"
-#include "Realm.h"
+#include "realm/Crowd.h"
+#include "realm/Realm.h"
 
 // The guilds that there are, as all their rules see them. A guild's "people" and "wants" are entries with an
 // id; person() tells who that is.

@@ -1,7 +1,7 @@
 #pragma once
 #include <functional>
 
-#include "Character.h"
+#include "realm/Character.h"
 
 // What the people of a guild have given it, for whoever needs it. Everybody who is there hears of each
 // change.

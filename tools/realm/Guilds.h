@@ -1,5 +1,5 @@
 #pragma once
-#include "Crowd.h"
-#include "Realm.h"
+#include "realm/Crowd.h"
+#include "realm/Realm.h"
 
 void writeGuild(SimpleCmd& to, const Value& role);  // which one somebody belongs to

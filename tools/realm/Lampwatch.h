@@ -1,6 +1,6 @@
 #pragma once
-#include "Crowd.h"
-#include "Realm.h"
+#include "realm/Crowd.h"
+#include "realm/Realm.h"
 
 // The lamps are kept alight against thieves who come wave after wave, see the table "tafang".
 constexpr int lampDungeon = 20900;

@@ -1,5 +1,5 @@
 #pragma once
-#include "Realm.h"
+#include "realm/Realm.h"
 
 // A letter to a player, also to who is away. What lies in it waits until it is taken.
 //   mail(realm, id, Value::object({{"from", "钱多多"}, {"title", "卖掉了"}, {"text", "两清。"},

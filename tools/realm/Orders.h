@@ -1,5 +1,5 @@
 #pragma once
-#include "Realm.h"
+#include "realm/Realm.h"
 
 // Ingots for real money, which nobody takes here: an order counts as paid. The ingots come by themselves,
 // also to who is away meanwhile, and once, however often the payment is reported. Gives the order's number;

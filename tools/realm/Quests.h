@@ -1,5 +1,5 @@
 #pragma once
-#include "Realm.h"
+#include "realm/Realm.h"
 
 // Quests in which other rules have their say. `realm.did(guest, "accept", id)` tells of each that somebody
 // took on, "quit" of one that he gave up.

@@ -1,9 +1,8 @@
-#include "Realm.h"
+#include "realm/Realm.h"
 
 #include <algorithm>
 #include <filesystem>
 
-#include "Refusal.h"
 #include "base/Clock.h"
 #include "base/Log.h"
 #include "base/Loop.h"
@@ -13,6 +12,7 @@
 #include "data/time/ServerClock.h"
 #include "format/Json.h"
 #include "platform/NRTUtils.h"
+#include "realm/Refusal.h"
 
 Realm::Realm()
     : newcomer(*readJson(R"({"lvl": 1, "scene": 10100, "x": 32, "y": 29, "items": [],

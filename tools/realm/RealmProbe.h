@@ -1,5 +1,5 @@
 #pragma once
-#include "Guest.h"
+#include "realm/Guest.h"
 struct RealmProbe {
   static void send(Guest& guest, int scene);
 };

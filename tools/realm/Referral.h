@@ -1,5 +1,5 @@
 #pragma once
-#include "Realm.h"
+#include "realm/Realm.h"
 
 // The pages of the web service about who brings whom, for the holder of an account; none: it is another page.
 Value referral(Realm& realm, const std::string& page, const std::string& account,

@@ -1,10 +1,10 @@
-#include "States.h"
+#include "realm/States.h"
 
 #include <algorithm>
 
-#include "Crowd.h"
 #include "base/Text.h"
 #include "data/table/Tables.h"
+#include "realm/Crowd.h"
 
 namespace {
 

@@ -1,5 +1,5 @@
 #pragma once
-#include "Realm.h"
+#include "realm/Realm.h"
 
 // What a character has for a while, wherever it is: cards, a rank on trial. Its record keeps until when.
 namespace States {

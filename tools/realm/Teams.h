@@ -1,6 +1,6 @@
 #pragma once
-#include "Crowd.h"
-#include "Realm.h"
+#include "realm/Crowd.h"
+#include "realm/Realm.h"
 
 // Teams of players and of people who stroll. The record of each member says under "team" who leads it.
 int teamKindOf(const Value& role);  // 0 has none, 1 a member, 2 leads it

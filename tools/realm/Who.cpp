@@ -1,15 +1,15 @@
 // Who a character is to others: its name, its titles, and what they see when they look at it.
 #include <algorithm>
 
-#include "Crowd.h"
-#include "Realm.h"
-#include "Refusal.h"
 #include "base/Clock.h"
 #include "data/MoneyUtil.h"
 #include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "net/ZRnet.h"
+#include "realm/Crowd.h"
+#include "realm/Realm.h"
+#include "realm/Refusal.h"
 
 const Rules whoRules([](Realm& realm, const Ref<Crowd>& crowd) {
   enum { titles = 1, name = 3 };  // what the others are told of

@@ -8,10 +8,10 @@
 
 #include <unistd.h>
 
-#include "Realm.h"
 #include "base/Loop.h"
 #include "base/Text.h"
 #include "format/Json.h"
+#include "realm/Realm.h"
 
 namespace {
 volatile std::sig_atomic_t over = 0;

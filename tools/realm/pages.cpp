@@ -1,10 +1,10 @@
 // Web service and resource server.
-#include "GiftCodes.h"
-#include "Orders.h"
-#include "Referral.h"
 #include "format/Json.h"
 #include "platform/Crypto.h"
 #include "platform/NRTUtils.h"
+#include "realm/GiftCodes.h"
+#include "realm/Orders.h"
+#include "realm/Referral.h"
 
 namespace {
 constexpr const char* textCode = "1234";  // what every phone would be sent

@@ -2,12 +2,12 @@
 #include <algorithm>
 #include <set>
 
-#include "Realm.h"
-#include "Refusal.h"
 #include "base/Text.h"
 #include "data/table/Definitions.h"
 #include "format/Json.h"
 #include "net/ZRnet.h"
+#include "realm/Realm.h"
+#include "realm/Refusal.h"
 
 namespace {
 constexpr size_t mostRoles = 3;

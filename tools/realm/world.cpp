@@ -1,13 +1,13 @@
 // What every character in the game can do.
 #include <algorithm>
 
-#include "Crowd.h"
-#include "Ground.h"
-#include "Realm.h"
-#include "Refusal.h"
 #include "base/Loop.h"
 #include "data/ItemUtil.h"
 #include "data/table/Tables.h"
+#include "realm/Crowd.h"
+#include "realm/Ground.h"
+#include "realm/Realm.h"
+#include "realm/Refusal.h"
 
 // The strongest of each calling, where there are statues of them.
 static void tellFirsts(Guest& guest, Crowd& crowd, int scene) {

@@ -1,0 +1,208 @@
+// What a character has achieved, by the table "achievement": some of it is a state, the rest are deeds, which
+// are counted from its first day on. And the medal, which rises with the points that this gives.
+#include <algorithm>
+
+#include "data/table/EqConst.h"
+#include "data/table/Tables.h"
+#include "item/Goals.h"
+#include "realm/Realm.h"
+#include "realm/Refusal.h"
+
+using namespace SequenceUtil;
+
+namespace {
+
+enum State { running, done, taken };
+
+int steps(const Value& role, int part) {
+  for (const Value& item : role["items"])
+    if (item["seq"].i() == getBodySeq(part)) return Definitions::getItem(item["cid"]).row["equip_lvl"].i();
+  return 0;
+}
+int sum(const Value& role, const char* field) {  // over all that is worn
+  int all = 0;
+  for (const Value& item : role["items"])
+    if (GetType(item["seq"].i()) == sBody) all += item[field].i();
+  return all;
+}
+
+// What can be read from a character needs no counting.
+using Read = int (*)(const Value& role);
+Read stateOf(std::string_view deed) {
+  static const std::map<std::string_view, Read> all{
+      {"level", [](const Value& role) { return role["lvl"].i(); }},
+      {"rebirth", [](const Value& role) { return role["rebirth"].i(); }},
+      {"merit", [](const Value& role) { return role["rank"].i(); }},
+      {"friend", [](const Value& role) { return int(role["friends"].size()); }},
+      {"guild", [](const Value& role) { return int(role["guild"].l() != 0); }},
+      {"enhance", [](const Value& role) { return sum(role, "reglvl"); }},
+      {"infuse", [](const Value& role) { return sum(role, "jianding"); }},
+      {"wings", [](const Value& role) { return steps(role, EqConst::WING); }},
+      {"tower", [](const Value& role) { return role["tower"].i(); }},
+      {"wear",
+       [](const Value& role) {
+         constexpr int last = EqConst::MEDAL - 1;  // of the pieces that beasts have
+         return int(std::ranges::count_if(role["items"], [](const Value& item) {
+           int seq = item["seq"].i();
+           return seq >= getBodySeq(1) && seq <= getBodySeq(last);
+         }));
+       }},
+      {"lamp",
+       [](const Value& role) {
+         return int(std::ranges::count_if(
+             Goals::lamps, [&](auto& lamp) { return role["goals"].has(std::to_string(lamp.goal)); }));
+       }},
+      {"furnace",
+       [](const Value& role) {
+         int all = 0;
+         for (auto& lamp : Goals::lamps) all += steps(role, lamp.part);
+         return all;
+       }},
+  };
+  auto found = all.find(deed);
+  return found == all.end() ? nullptr : found->second;
+}
+
+class Achieved {
+ public:
+  Achieved(Realm& realm, Guest& guest) : me(realm, guest), realm_(realm), guest_(guest) {
+    if (!me.data.has("achieved"))
+      me.data.set("achieved",
+                  Value::object({{"points", 0}, {"deeds", Value::object()}, {"taken", Value::object()}}));
+    kept_ = me.data["achieved"];
+  }
+
+  Character me;
+
+  static std::string nameOf(const Value& row) {
+    return row["deed"].s() + (row.has("what") ? row["what"].s() : "");
+  }
+  int progress(const Value& row) const {
+    Read read = stateOf(row["deed"].s());
+    return std::min(row["amount"].i(), read ? read(me.data) : kept_["deeds"][nameOf(row)].i());
+  }
+  State state(int group, const Value& row) const {
+    if (isTaken(group, row["child_id"].i())) return taken;
+    return progress(row) >= row["amount"].i() ? done : running;
+  }
+  State reward(const Value& group) const {
+    int id = group["id"].i();
+    if (isTaken(id, 0)) return taken;
+    bool all = isOpen(id) && std::ranges::all_of(group["detail"],
+                                                 [&](const Value& row) { return state(id, row) != running; });
+    return all ? done : running;
+  }
+  // The next one opens when the reward of the one before was taken.
+  bool isOpen(int group) const {
+    return Definitions::getAchievementObj(group - 1).none() || isTaken(group - 1, 0);
+  }
+
+  void happened(std::string_view deed, int what) {
+    Value deeds = kept_["deeds"];
+    if (!stateOf(deed))
+      for (const std::string& name : {std::string(deed), std::string(deed) + std::to_string(what)})
+        if (name == deed || isAskedFor(name)) deeds.set(name, deeds[name].i() + 1);
+    for (const Value& group : Definitions::getAchievementObj())
+      for (const Value& row : group["detail"]) {
+        int id = group["id"].i();
+        bool counts = row["deed"].s() == deed && (!row.has("what") || row["what"].i() == what);
+        if (!counts || !isOpen(id) || isTaken(id, row["child_id"].i())) continue;
+        int now = progress(row);
+        if (now) guest_.push(800905, id, row["child_id"].i(), now >= row["amount"].i() ? -1 : now);
+      }
+    realm_.changed();
+  }
+
+  int take(int id, int one) {
+    const Value& group = Definitions::getAchievementObj(id);
+    if (group.none() || !isOpen(id)) return Refusal::notDone;
+    if (!one) {
+      const Value &items = group["award_item"], &counts = group["award_num"];
+      if (reward(group) != done) return Refusal::notDone;
+      if (!me.hasRoom(items, counts)) return Refusal::full;
+      mark(id, one);
+      me.award(items, counts);
+      return 0;
+    }
+    for (const Value& row : group["detail"]) {
+      if (row["child_id"].i() != one) continue;
+      if (state(id, row) != done) return Refusal::notDone;
+      mark(id, one);
+      me.earn("gift", row["bind_copper"].i());
+      spend(-row["score"].i());
+      return 0;
+    }
+    return Refusal::notDone;
+  }
+
+  int raiseMedal() {
+    Value worn = me.at(getBodySeq(EqConst::MEDAL));
+    const Value& step = Definitions::getMeadl(worn["cid"]);
+    int next = step["next_id"].i(), price = step["score"].i();
+    if (worn.none() || !next || points() < price ||
+        reward(Definitions::getAchievementObj(step["achieve"])) == running)
+      return Refusal::notDone;
+    worn.set("cid", next);
+    guest_.push(800908, next);
+    spend(price);
+    me.tellAttributes();
+    return 0;
+  }
+
+  void write(SimpleCmd& to) const {
+    const Value& all = Definitions::getAchievementObj();
+    to.write(points()).write(int(all.size()));
+    for (const Value& group : all) {
+      int id = group["id"].i();
+      to.write(id).write(int(reward(group))).write(int(group["detail"].size()));
+      for (const Value& row : group["detail"]) {
+        State now = state(id, row);
+        to.write(row["child_id"].i()).write(now == running ? progress(row) : -1).write(int(now));
+      }
+    }
+  }
+
+ private:
+  int points() const { return kept_["points"].i(); }
+  bool isTaken(int group, int one) const {
+    return kept_["taken"].has(std::to_string(group) + "." + std::to_string(one));
+  }
+  void mark(int group, int one) {
+    Value(kept_["taken"]).set(std::to_string(group) + "." + std::to_string(one), true);
+    realm_.changed();
+  }
+  void spend(int some) {
+    kept_.set("points", points() - some);
+    guest_.push(800906, points());
+    realm_.changed();
+  }
+  static bool isAskedFor(const std::string& name) {
+    for (const Value& group : Definitions::getAchievementObj())
+      for (const Value& row : group["detail"])
+        if (row.has("what") && nameOf(row) == name) return true;
+    return false;
+  }
+
+  Realm& realm_;
+  Guest& guest_;
+  Value kept_;
+};
+
+}  // namespace
+
+const Rules achievementRules([](Realm& realm, const Ref<Crowd>&) {
+  realm.count([&realm](Guest& guest, std::string_view deed, int what) {
+    Achieved(realm, guest).happened(deed, what);
+  });
+  realm.on(102501, [&realm](Guest& guest, SimpleMsg& m) {
+    SimpleCmd answer = Guest::answerTo(m);
+    Achieved(realm, guest).write(answer);
+    guest.send(answer);
+  });
+  realm.on(102502, [&realm](Guest& guest, SimpleMsg& m) {
+    int group = m.readInt();
+    guest.answer(m, Achieved(realm, guest).take(group, m.readInt()));
+  });
+  realm.on(102503,
+           [&realm](Guest& guest, SimpleMsg& m) { guest.answer(m, Achieved(realm, guest).raiseMedal()); });
+});

@@ -1,0 +1,199 @@
+#include "realm/Battles.h"
+
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "data/table/Tables.h"
+#include "data/time/Hours.h"
+#include "realm/Mail.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+constexpr int second = 1000;
+
+std::map<int, BattleRules>& all() {
+  static std::map<int, BattleRules> rules;
+  return rules;
+}
+
+// Those that run, each until everybody has left.
+class Battles : public Counted {
+ public:
+  Battles(Realm& realm, const Ref<Crowd>& crowd) : realm_(realm), crowd_(crowd) {
+    Loop::timer.doLoop(second, on<&Battles::tick>(this));
+    crowd->entered.push_back([this](Guest& guest) { entered(guest); });
+  }
+
+  int join(Guest& guest, int id) {
+    auto rules = all().find(id);
+    const Value& row = Definitions::getBattle(id);
+    Character me(realm_, guest);
+    if (rules == all().end() || row.none() || me.data.has("room")) return Refusal::noSuchScene;
+    if (me.data["lvl"].i() < row["level"].i()) return Refusal::lowLevel;
+    const Value& ready = row.has("ready_time") ? row["ready_time"] : row["open"];
+    if (Hours::of(row["open_day"], ready, row.has("close_time") ? row["close_time"] : row["close"]).now() < 0)
+      return Refusal::tooLate;
+    if (rules->second.enter) return rules->second.enter(*crowd_, guest), 0;
+    Ref<Battle> battle;
+    for (const Ref<Battle>& one : running_)
+      if (&one->rules == &rules->second && one->phase != Battle::over) battle = one;
+    if (battle && battle->phase == Battle::fighting && !rules->second.late) {
+      if (!rules->second.strangers) return Refusal::tooLate;
+      battle = nullptr;  // who was found has a fight, if not that one
+    }
+    if (battle && rules->second.strangers && int(battle->fighters.size()) >= seatsOf(*battle))
+      battle = nullptr;
+    if (!battle) running_.push_back(battle = make<Battle>(realm_, *crowd_, rules->second));
+    add(*battle, me.data);
+    crowd_->join(guest, *battle->field, battle->fighters.back().side);
+    return 0;
+  }
+
+ private:
+  static void add(Battle& battle, const Value& role) {
+    int64_t id = role["id"].l();
+    std::erase_if(battle.fighters, [id](const Battle::Fighter& one) { return one.id == id; });
+    battle.fighters.push_back({id, "s1." + role["name"].s(), smallest(battle)});
+  }
+  static int seatsOf(const Battle& battle) {
+    return battle.rules.seats * std::max(int(battle.rules.doors.size()), 1);
+  }
+  static int smallest(const Battle& battle) {
+    int sides = int(battle.rules.doors.size()), best = 0, least = 0;
+    if (sides < 2) return 0;
+    for (int side = sides; side > 0; --side) {
+      int there =
+          int(std::ranges::count(battle.fighters, side, [](const Battle::Fighter& one) { return one.side; }));
+      if (!best || there <= least) best = side, least = there;
+    }
+    return best;
+  }
+
+  void entered(Guest& guest) {
+    int64_t room = Character(realm_, guest).data["room"].l();
+    for (const Ref<Battle>& battle : running_) {
+      if (!room || battle->field->room != room) continue;
+      battle->tellSides();
+      battle->tellState(guest);
+      if (battle->rules.told) battle->rules.told(*battle, guest);
+    }
+  }
+
+  void tick() {
+    std::vector<Ref<Battle>> now = running_;
+    for (const Ref<Battle>& battle : now) next(*battle);
+    std::erase_if(running_, [](const Ref<Battle>& battle) { return !battle->field->room; });
+  }
+
+  void next(Battle& battle) {
+    constexpr int patience = 30, looksAround = 25;  // seconds
+    if (crowd_->playersIn(*battle.field).empty()) {
+      if (!battle.field->room || ++alone_[battle.field->room] < patience) return;
+      alone_.erase(battle.field->room);
+      return crowd_->close(*battle.field);
+    }
+    alone_.erase(battle.field->room);
+    // Seats that nobody wants are taken in the last seconds.
+    int missing = seatsOf(battle) - int(battle.fighters.size());
+    if (battle.phase == Battle::waiting && missing > 0 &&
+        battle.until - Clock::now() <= (missing + 1) * second) {
+      int side = smallest(battle), level = Definitions::getBattle(battle.rules.id)["level"].i();
+      if (Value role = crowd_->hire(*battle.field, side, level); !role.none()) {
+        add(battle, role);
+        battle.tellSides();
+      }
+    }
+    if (Clock::now() < battle.until) return;
+    switch (battle.phase) {
+      case Battle::waiting:
+        battle.phase = Battle::fighting;
+        battle.until = Clock::now() + battle.rules.lasts * second;
+        battle.field->fights = true;
+        if (battle.rules.begins) battle.rules.begins(battle);
+        for (const Ref<Guest>& guest : crowd_->playersIn(*battle.field)) battle.tellState(*guest);
+        break;
+      case Battle::fighting:
+        battle.phase = Battle::over;
+        battle.until = Clock::now() + looksAround * second;
+        battle.field->fights = false;
+        for (const Ref<Guest>& guest : crowd_->playersIn(*battle.field))
+          realm_.did(*guest, "battle", battle.rules.id);
+        if (battle.rules.over) battle.rules.over(battle);
+        break;
+      case Battle::over: crowd_->close(*battle.field);
+    }
+  }
+
+  Realm& realm_;
+  const Ref<Crowd> crowd_;
+  std::vector<Ref<Battle>> running_;
+  std::map<int64_t, int> alone_;  // rooms, for how long
+};
+
+}  // namespace
+
+void battle(const BattleRules& rules) { all()[rules.id] = rules; }
+
+Battle::Battle(Realm& realm, Crowd& crowd, const BattleRules& rules)
+    : realm(realm), crowd(crowd), rules(rules), until(Clock::now() + rules.waits * second) {
+  constexpr int kill = 10;
+  field->scene = rules.id;
+  field->doors = rules.doors;
+  if (rules.doors.size() > 1) field->doors.insert(field->doors.begin(), rules.doors[0]);  // that of side 0
+  field->away = rules.away;
+  field->fell = [this](const Value& dead, const Value& by) {
+    if (phase != fighting) return;
+    if (Fighter* who = find(by["id"].l()); who && find(dead["id"].l())) who->score += kill, ++who->beaten;
+    if (this->rules.fell) this->rules.fell(*this, dead, by);
+    for (const Ref<Guest>& guest : this->crowd.playersIn(*field)) tellState(*guest);
+  };
+  crowd.open(field);
+}
+
+Battle::Fighter* Battle::find(int64_t id) {
+  auto found = std::ranges::find(fighters, id, &Fighter::id);
+  return found == fighters.end() ? nullptr : &*found;
+}
+
+std::vector<Battle::Fighter> Battle::ranking() const {
+  std::vector<Fighter> sorted = fighters;
+  std::ranges::stable_sort(sorted, std::greater(), &Fighter::score);
+  return sorted;
+}
+
+const Value& Battle::row() const { return Definitions::getBattle(rules.id); }
+
+void Battle::tellState(Guest& guest) {
+  if (rules.strangers) return;  // they are told otherwise
+  const Fighter* me = find(Character(realm, guest).data["id"].l());
+  int left = int(std::max<int64_t>(until - Clock::now(), 0) / second);
+  guest.push(801105, me ? me->beaten : 0, me ? me->score : 0, int(phase != fighting), left);
+}
+
+void Battle::tellSides() {
+  if (rules.doors.size() < 2) return;
+  SimpleCmd sides(rules.strangers ? 801108 : 801102);
+  sides.write(int(fighters.size()));
+  for (const Fighter& one : fighters) sides.write(wide(one.id)).write(one.side);
+  crowd.send(*field, sides);
+}
+
+void Battle::end() { until = Clock::now(); }
+
+void Battle::reward(int64_t player, const Value& things, const char* text) {
+  if (!realm.player(player)) return;
+  const std::string& name = Definitions::getScene(rules.id).name;
+  mail(realm, player, Value::object({{"from", name}, {"title", name}, {"text", text}, {"things", things}}));
+}
+
+const Rules battleRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  auto battles = make<Battles>(realm, crowd);
+  realm.on(102204,
+           [battles](Guest& guest, SimpleMsg& m) { guest.answer(m, battles->join(guest, m.readInt())); });
+  realm.deed("battle", [battles](Guest& guest, const Value& how) { battles->join(guest, how.i()); });
+  realm.on(102205, [crowd](Guest& guest, SimpleMsg& m) {
+    guest.reply(m);
+    crowd->goBack(guest);
+  });
+});

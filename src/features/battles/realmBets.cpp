@@ -1,0 +1,176 @@
+// Beasts fight in a ring, bout after bout, and whoever looks on may bet on them.
+#include <algorithm>
+#include <array>
+#include <random>
+
+#include "data/table/Tables.h"
+#include "realm/Battles.h"
+#include "realm/Mail.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+constexpr int arena = 35000, second = 1000, health = 2000;
+
+class Arena : public Counted {
+ public:
+  Arena(Realm& realm, const Ref<Crowd>& crowd) : realm_(realm), crowd_(crowd) {
+    current = this;
+    field_->scene = arena;
+    field_->doors = {{16, 23}};
+    field_->fell = [this](const Value& dead, const Value& by) {
+      if (dead["model"].i() == winner_) winner_ = by["model"].i();  // that was stronger than luck
+      std::erase_if(beasts_, [&](const Value& beast) { return beast["id"].l() == dead["id"].l(); });
+    };
+    Loop::timer.doLoop(second, on<&Arena::tick>(this));
+    crowd->entered.push_back([this](Guest& guest) {
+      if (field_->room && Character(realm_, guest).data["room"].l() == field_->room) tell(guest);
+    });
+  }
+  ~Arena() override {
+    if (current == this) current = nullptr;
+  }
+  inline static Arena* current = nullptr;
+
+  void join(Guest& guest) {
+    if (!field_->room) {
+      crowd_->open(field_);
+      begin();
+    }
+    field_->safe.insert(Character(realm_, guest).data["id"].l());
+    crowd_->join(guest, *field_, 0);
+  }
+
+  SimpleCmd& write(SimpleCmd& to, Guest& guest) {
+    const std::vector<Bet>& bets = bets_[Character(realm_, guest).data["id"].l()];
+    to.write(int(bets.size()));
+    for (const Bet& bet : bets) to.write(bet.monster).write(bet.tier + 1);
+    return to.write(0).write(int(start_ / second));
+  }
+  int bet(Guest& guest, int monster, int tier) {
+    enum { late = -3006, enough = -3007 };
+    constexpr size_t most = 2;
+    Character me(realm_, guest);
+    std::vector<Bet>& bets = bets_[me.data["id"].l()];
+    if (!field_->room || realm_.wall() >= fights()) return late;
+    if (placeOf(monster) < 0 || tier < 0 || tier > 2) return Refusal::notDone;
+    if (bets.size() >= most || std::ranges::count(bets, monster, &Bet::monster)) return enough;
+    if (!me.pay("bdyuanbao", row()["xiazhu_money"][tier].i())) return Refusal::noIngots;
+    bets.push_back({monster, tier});
+    return 0;
+  }
+
+ private:
+  struct Bet {
+    int monster, tier;
+  };
+  static const Value& row() { return Definitions::getBattle(arena); }
+  static int placeOf(int monster) {
+    for (size_t i = 0; i < row()["monster_info"].size(); ++i)
+      if (row()["monster_info"][i]["monster"].i() == monster) return int(i);
+    return -1;
+  }
+  int64_t fights() const { return start_ + row()["count_down"].i() * second; }
+
+  void tell(Guest& guest) {
+    SimpleCmd state(801105);
+    guest.send(write(state, guest));
+  }
+
+  // All of them stand in the ring, and one may bet.
+  void begin() {
+    constexpr Point places[] = {{14, 13}, {18, 13}, {16, 17}, {14, 15}, {18, 15}};
+    for (const Value& beast : beasts_) crowd_->dismiss(beast["id"].l());
+    beasts_.clear();
+    field_->fights = false;
+    for (size_t i = 0; i < std::size(places); ++i)
+      beasts_.push_back(crowd_->bring(*field_, row()["monster_info"][i]["monster"].i(), places[i], health));
+    start_ = realm_.wall();
+    winner_ = 0;
+    over_ = false;
+    for (const Ref<Guest>& guest : crowd_->playersIn(*field_)) tell(*guest);
+  }
+
+  // By the chances of the table. Whom luck is with outlives the others.
+  void choose() {
+    int sum = 0;
+    for (const Value& chance : row()["chance"]) sum += chance.i();
+    int left = int(chance_() % unsigned(std::max(sum, 1)));
+    size_t place = 0;
+    while ((left -= row()["chance"][place].i()) >= 0) ++place;
+    winner_ = row()["monster_info"][place]["monster"].i();
+  }
+
+  void tick() {
+    constexpr int longest = 45 * second, bout = 180 * second, patience = 30;
+    if (!field_->room) return;
+    bool alone = crowd_->playersIn(*field_).empty();
+    alone_ = alone ? alone_ + 1 : 0;
+    int64_t now = realm_.wall();
+    if (!over_ && now >= fights()) {
+      if (!winner_) choose(), field_->fights = true;
+      constexpr int half = health / 2;
+      for (const Value& beast : beasts_)
+        if (beast["model"].i() == winner_ && beast.has("hp"))
+          Value(beast).set("hp", std::max(beast["hp"].i(), half));
+      if (beasts_.size() <= 1 || now >= fights() + longest) end();
+    }
+    if (over_ && alone_ > patience) return crowd_->close(*field_), beasts_.clear();
+    if (now >= start_ + bout) begin();
+  }
+
+  void end() {
+    over_ = true;
+    field_->fights = false;
+    for (const Value& beast : beasts_)  // whoever still stands has seen enough
+      if (beast["model"].i() != winner_) crowd_->dismiss(beast["id"].l());
+    std::erase_if(beasts_, [this](const Value& beast) { return beast["model"].i() != winner_; });
+    crowd_->send(*field_, SimpleCmd(801107).write(winner_));
+    for (auto& [id, bets] : std::exchange(bets_, {})) {
+      int sum = 0;
+      for (const Bet& bet : bets)
+        sum += bet.monster == winner_ ? int(row()["xiazhu_money"][bet.tier].i() *
+                                            row()["monster_info"][placeOf(winner_)]["peilv"].d())
+                                      : row()["baodi_money"][bet.tier].i();
+      if (!sum) continue;
+      if (Guest* guest = realm_.player(id)) {
+        Character(realm_, *guest).earn("bdyuanbao", sum);
+        realm_.did(*guest, "arena");
+      } else {
+        mail(realm_, id,
+             Value::object({{"from", "小赢"},
+                            {"title", "斗兽场"},
+                            {"text", "人走了，账没走。"},
+                            {"money", Value::object({{"bdyuanbao", sum}})}}));
+      }
+    }
+  }
+
+  Realm& realm_;
+  const Ref<Crowd> crowd_;
+  const Ref<Crowd::Field> field_ = make<Crowd::Field>();
+  std::vector<Value> beasts_;  // that still stand
+  std::map<int64_t, std::vector<Bet>> bets_;
+  int64_t start_ = 0;  // of the bout, by the realm's clock
+  int winner_ = 0;     // 0: they don't fight yet
+  bool over_ = false;
+  int alone_ = 0;  // seconds without anybody who looks on
+  std::minstd_rand chance_{std::random_device()()};
+};
+
+}  // namespace
+
+const Rules arenaRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  auto ring = make<Arena>(realm, crowd);
+  battle({.id = arena, .enter = [](Crowd&, Guest& guest) {
+            if (Arena::current) Arena::current->join(guest);
+          }});
+  realm.on(102209, [ring](Guest& guest, SimpleMsg& m) {
+    SimpleCmd answer = Guest::answerTo(m);
+    guest.send(ring->write(answer, guest));
+  });
+  realm.on(102210, [ring](Guest& guest, SimpleMsg& m) {
+    int monster = m.readInt(), tier = m.readInt();
+    guest.answer(m, ring->bet(guest, monster, tier));
+  });
+});

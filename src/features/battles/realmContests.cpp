@@ -1,0 +1,135 @@
+// The battles of the calendar: lamps, the last one on his feet, a chest.
+#include <algorithm>
+
+#include "realm/Battles.h"
+
+namespace {
+
+enum Outcome { chest, ranking, lastOne };  // as 801104 tells it
+
+// Two sides, a lamp in the middle and one in each camp. The camps' burn safely until the middle one is out.
+struct Lamps {
+  static constexpr int middle = 50, camp = 100;  // what they are worth
+  static bool isOut(const Battle& battle) { return battle.field->safe.empty(); }
+
+  static void begins(Battle& battle) {
+    const Point at[] = {{35, 24}, {14, 24}, {56, 24}};
+    for (int side = 0; side < 3; ++side) {
+      int64_t lamp = battle.crowd.stand(*battle.field, side, battle.row()["flag_id"][side].i(), at[side]);
+      if (side) battle.field->safe.insert(lamp);
+    }
+  }
+  static void fell(Battle& battle, const Value& dead, const Value& by) {
+    if (battle.find(dead["id"].l())) return tellScores(battle);
+    Battle::Fighter* who = battle.find(by["id"].l());
+    if (!isOut(battle)) {
+      if (who) who->score += middle;
+      battle.field->safe.clear();
+      battle.crowd.send(*battle.field, SimpleCmd(801106).write(dead["model"].i()));
+    } else {
+      if (who) who->score += camp;
+      battle.winner = 3 - battle.field->sides[dead["id"].l()];
+      battle.end();
+    }
+    tellScores(battle);
+  }
+  static void told(Battle& battle, Guest& guest) {
+    if (battle.phase == Battle::fighting && isOut(battle)) guest.push(801106, battle.row()["flag_id"][0].i());
+    tellScores(battle);
+  }
+  static int total(const Battle& battle, int side) {
+    int all = 0;
+    for (const Battle::Fighter& one : battle.fighters) all += one.side == side ? one.score : 0;
+    return all;
+  }
+  static void tellScores(Battle& battle) {
+    constexpr size_t shown = 5;
+    std::vector<Battle::Fighter> best = battle.ranking();
+    best.resize(std::min(best.size(), shown));
+    SimpleCmd scores(801103);
+    scores.write(total(battle, 1)).write(total(battle, 2)).write(int(best.size()));
+    for (const Battle::Fighter& one : best)
+      scores.write(wide(one.id)).write(one.name).write(one.score).write(one.side);
+    battle.crowd.send(*battle.field, scores);
+  }
+  static void over(Battle& battle) {
+    if (!battle.winner) battle.winner = total(battle, 1) >= total(battle, 2) ? 1 : 2;
+    std::vector<Battle::Fighter> all = battle.ranking();
+    SimpleCmd told(801104);
+    told.write(int(ranking)).write(int(all.size()));
+    for (const Battle::Fighter& one : all) told.write(one.score).write(one.name);
+    battle.crowd.send(*battle.field, told);
+    for (const Battle::Fighter& one : all) {
+      if (!battle.field->fought.contains(one.id)) continue;
+      bool won = one.side == battle.winner;
+      battle.reward(one.id, battle.row()[won ? "award_final" : "award_normal"],
+                    won ? "你们那盏灯灭得晚，对面请客。" : "你们那盏灯先灭的，油钱先还你一半。");
+    }
+  }
+};
+
+// Nobody returns, and whoever is left needs to say nothing.
+struct LastOne {
+  static void fell(Battle& battle, const Value& dead, const Value&) {
+    if (Battle::Fighter* one = battle.find(dead["id"].l())) one->out = true;
+    if (std::ranges::count(battle.fighters, false, &Battle::Fighter::out) <= 1) battle.end();
+  }
+  static void over(Battle& battle) {
+    std::string name;
+    for (const Battle::Fighter& one : battle.ranking()) {
+      bool there = std::ranges::any_of(battle.crowd.playersIn(*battle.field), [&](const Ref<Guest>& guest) {
+        return Character(battle.realm, *guest).data["id"].l() == one.id;
+      });
+      bool best = !one.out && name.empty() && (there || !battle.realm.player(one.id));
+      if (best) name = one.name, battle.winner = one.id;
+      battle.reward(one.id, Value::list({Value::list({battle.row()[best ? "award1" : "award2"][0], 1})}),
+                    best ? "站到最后的那个不用说话。" : "躺下也算来过。");
+    }
+    battle.crowd.send(*battle.field, SimpleCmd(801104).write(int(lastOne)).write(name));
+  }
+};
+
+// Whoever breaks it open has what is in it, until somebody takes it from him.
+struct Chest {
+  static void begins(Battle& battle) {
+    battle.crowd.stand(*battle.field, 0, battle.row()["chest"].i(), {40, 43});
+  }
+  static void fell(Battle& battle, const Value& dead, const Value& by) {
+    bool broken = !battle.find(dead["id"].l());
+    if (broken || battle.holder == dead["id"].l()) battle.holder = by["id"].l();
+  }
+  static void over(Battle& battle) {
+    const Battle::Fighter* holder = battle.find(battle.holder);
+    battle.crowd.send(*battle.field,
+                      SimpleCmd(801104).write(int(chest)).write(holder ? holder->name : std::string()));
+    for (const Battle::Fighter& one : battle.fighters)
+      if (&one == holder || battle.field->fought.contains(one.id))
+        battle.reward(one.id,
+                      Value::list({battle.row()[&one == holder ? "award_item_final" : "award_item_normal"]}),
+                      &one == holder ? "箱子归你，锁也归你。" : "箱子没抢着，跑得倒挺快。");
+  }
+};
+
+}  // namespace
+
+const Rules contestRules([](Realm&, const Ref<Crowd>&) {
+  battle({.id = 34000,
+          .doors = {{8, 24}, {62, 24}},
+          .begins = Lamps::begins,
+          .fell = Lamps::fell,
+          .told = Lamps::told,
+          .over = Lamps::over});
+  battle({.id = 30400,
+          .doors = {{17, 14}},
+          .seats = 10,
+          .late = false,
+          .away = 0,
+          .fell = LastOne::fell,
+          .over = LastOne::over});
+  battle({.id = 30100,
+          .doors = {{40, 46}},
+          .seats = 10,
+          .begins = Chest::begins,
+          .fell = Chest::fell,
+          .over = Chest::over});
+});

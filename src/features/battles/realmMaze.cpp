@@ -1,0 +1,95 @@
+// Nine yards with eight doors each, of which one leads on; another one every day. Who reaches the heart may
+// fight what lives there.
+#include "data/table/Tables.h"
+#include "data/time/DateUtil.h"
+#include "data/time/Hours.h"
+#include "realm/Battles.h"
+#include "realm/Realm.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+constexpr int first = 30501, heart = 30510, lair = 30511, doors = 8;
+constexpr int lasts = 30 * 60;
+constexpr Point entry{21, 25};
+
+// Into a yard of its own, where some beasts have lost their way.
+void enter(Crowd& crowd, Guest& guest, int scene) {
+  constexpr int lost = 500500031;
+  Value pack = Value::object({{"beast", lost}, {"count", 5}, {"x", 21}, {"y", 19}, {"range", 7}});
+  crowd.open({&guest}, Value::object({{"scene", scene},
+                                      {"x", entry.x},
+                                      {"y", entry.y},
+                                      {"seconds", lasts},
+                                      {"stays", lasts},
+                                      {"waves", Value::list({Value::list({pack})})}}));
+}
+
+int wayOn(int scene) { return (DateUtil::getSevertTime() * 7 + scene * 5) % doors; }
+
+// How many came to the heart before, today.
+int place(Realm& realm, Character& me) {
+  int day = DateUtil::getSevertTime();
+  if (realm.state["maze"]["day"].i() != day)
+    realm.state.set("maze", Value::object({{"day", day}, {"came", Value::list()}}));
+  Value came = realm.state["maze"]["came"];
+  int place = 1;
+  for (const Value& id : came)
+    if (id == me.data["id"])
+      return place;
+    else
+      ++place;
+  came.push(me.data["id"]);
+  realm.changed();
+  return place;
+}
+
+// The sooner one came, the more it leaves.
+int prizeFor(int place) {
+  constexpr int mountain = 210400007, lamps = 210400005;
+  return place <= 3 ? mountain : lamps;
+}
+
+}  // namespace
+
+const Rules mazeRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  battle({.id = first, .enter = [](Crowd& all, Guest& guest) { enter(all, guest, first); }});
+  // At the end of its hour everybody finds the way out.
+  constexpr int second = 1000;
+  Loop::timer.doLoop(second, on(&realm, [&realm, crowd] {
+                       const Value& row = Definitions::getBattle(first);
+                       if (Hours::of(row["open_day"], row["ready_time"], row["close_time"]).now() >= 0)
+                         return;
+                       for (const Ref<Guest>& guest : realm.players())
+                         if (int scene = Character(realm, *guest).data["scene"].i();
+                             first <= scene && scene <= heart)
+                           crowd->goBack(*guest);
+                     }));
+  realm.on(102211, [&realm, crowd](Guest& guest, SimpleMsg& m) {
+    int door = m.readInt(), scene = Character(realm, guest).data["scene"].i();
+    if (scene < first || scene >= heart) return guest.refuse(m, Refusal::away);
+    guest.reply(m);
+    enter(*crowd, guest, scene + (door == wayOn(scene)));
+  });
+  realm.on(102212, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    guest.reply(m, me.data["scene"].i() == heart ? place(realm, me) : 0);
+  });
+  realm.on(102213, [&realm, crowd](Guest& guest, SimpleMsg& m) {
+    constexpr int chief = 500500361, admitted = 20, alone = 10;  // a tenth of its life, for one
+    Character me(realm, guest);
+    if (me.data["scene"].i() != heart) return guest.refuse(m, Refusal::away);
+    int came = place(realm, me);
+    if (came >= admitted || me.usedToday(chief)) return guest.refuse(m, Refusal::noMoreToday);
+    me.use(chief, 1);
+    guest.reply(m);
+    Value waits = Value::object({{"beast", chief}, {"x", 21}, {"y", 15}, {"health", alone}});
+    Value prize = Value::object({{std::to_string(prizeFor(came)), 1}});
+    crowd->open({&guest}, Value::object({{"scene", lair},
+                                         {"x", entry.x},
+                                         {"y", entry.y},
+                                         {"seconds", 600},
+                                         {"waves", Value::list({Value::list({waits})})},
+                                         {"won", Value::object({{"give", prize}})}}));
+  });
+});

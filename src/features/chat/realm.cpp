@@ -1,0 +1,253 @@
+// The chat's server: who hears whom.
+#include <algorithm>
+
+#include "base/Loop.h"
+#include "base/Text.h"
+#include "realm/Crowd.h"
+#include "realm/Dungeons.h"
+#include "realm/Realm.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+enum Channel {
+  world = 401001,
+  guild = 401003,
+  team = 401004,
+  whisper = 401005,
+  loud = 401006,
+  near = 401007
+};
+
+struct Talker {
+  Weak<Guest> guest;
+  int64_t id = 0;
+  int scene = 0, sex = 0, calling = 0;
+  std::string name, guild, team;
+};
+
+class Talk : public Counted {
+ public:
+  Talk(Realm& realm, Ref<Crowd> crowd) : realm_(realm), crowd_(std::move(crowd)) {
+    constexpr int pause = 20'000;
+    if (realm.lively) Loop::timer.doLoop(pause, on<&Talk::chat>(this));
+  }
+
+  void enter(Guest& guest, SimpleMsg& m) {
+    Talker one{.guest = &guest, .id = readId(m)};
+    m.readInt();  // its level
+    one.scene = m.readInt();
+    m.readShort(), m.readShort();
+    m.readInts(one.sex, one.calling);
+    one.name = m.readStr();
+    m.readStr();
+    one.guild = m.readStr();
+    if (!realm_.player(one.id)) return guest.refuse(m, Refusal::noSuchRole);
+    std::erase_if(all_, [&](const Talker& other) { return !other.guest || other.id == one.id; });
+    all_.push_back(one);
+    guest.talks = one.id;
+    guest.reply(m);
+  }
+  Talker* of(Guest& guest) {
+    auto found = std::ranges::find_if(all_, [&](const Talker& one) { return one.guest == &guest; });
+    return found == all_.end() ? nullptr : &*found;
+  }
+
+  void say(Guest& guest, SimpleMsg& m) {
+    Talker* who = of(guest);
+    if (!who) return;
+    const Talker by = *who;
+    std::string to = m.TypeId() == whisper ? m.readStr() : "";
+    std::string content = m.readStr();
+    if (int code = refusal(by, m.TypeId(), to)) return guest.refuse(m, code);
+    tell(by, m.TypeId(), to, line(by, m.TypeId(), m.head[4], to, content));
+    if (m.TypeId() == whisper) answer(by, stroller(to), whisper);
+    if (m.TypeId() == ::team) answer(by, companion(by.id), ::team);
+  }
+
+  void show(Guest& guest, SimpleMsg& m) {
+    Talker* who = of(guest);
+    if (!who) return;
+    const Talker by = *who;
+    int channel = m.readInt();
+    std::string to = channel == whisper ? m.readStr() : "";
+    std::string content = m.readStr();
+    if (int code = refusal(by, channel, to)) return guest.refuse(m, code);
+    SimpleCmd said = signedBy(by, 902001, m.head[4]).writeInt(channel + 500'000);
+    if (channel == whisper) said.writeInt(0).writeInt(0).writeStr(to);
+    said.writeInt(0).writeInt(by.sex).writeStr("s1." + by.name).writeStr(content);
+    int count = m.readCount(6);
+    said.writeInt(count);
+    for (; count > 0; --count) {
+      int cid = m.readInt();
+      shown_.emplace_back(cid, m.readStr());
+      said.writeInt(int(shown_.size())).writeInt(cid);
+    }
+    tell(by, channel, to, said);
+  }
+  void look(Guest& guest, SimpleMsg& m) {
+    size_t id = size_t(m.readInt() - 1);
+    if (id >= shown_.size()) return guest.refuse(m, Refusal::gone);
+    guest.reply(m, shown_[id].first, shown_[id].second);
+  }
+
+  // "notice 220 沧澜 500500013 102101107": tells everybody the notice of that number, with these fields.
+  void notice(std::string_view line) {
+    constexpr int plain = 12;
+    SimpleCmd told = SimpleCmd(950001).writeInt(plain);
+    auto words = split(line, " ");
+    for (size_t i = 1; i < words.size(); ++i) {
+      double number = toNumber(words[i]);
+      number == number ? told.writeInt(int(number)) : told.writeStr(words[i]);
+    }
+    for (const Talker& one : all_)
+      if (one.guest) one.guest->send(told);
+  }
+
+ private:
+  int refusal(const Talker& by, int channel, const std::string& to) {
+    constexpr int horn = 250300210;
+    auto called = [&](const Talker& one) { return one.guest && one.name == to; };
+    if (channel == ::guild && by.guild.empty()) return Refusal::noGuild;
+    if (channel == ::team && by.team.empty()) return Refusal::noTeam;
+    if (channel == whisper && std::ranges::none_of(all_, called) && stroller(to).none()) return Refusal::away;
+    if (channel != loud) return 0;
+    Guest* player = realm_.player(by.id);
+    return player && Character(realm_, *player).take(horn) ? 0 : Refusal::noHorn;
+  }
+
+  static SimpleCmd signedBy(const Talker& by, int id, int flag) {
+    SimpleCmd message(id);
+    message.head = {id, 0, int(wide(by.id).low), int(wide(by.id).high), flag, 0};
+    return message;
+  }
+  static SimpleCmd line(const Talker& by, int channel, int flag, const std::string& to,
+                        const std::string& content) {
+    SimpleCmd said = signedBy(by, channel + 500'000, flag);
+    said.writeInt(by.calling).writeInt(by.sex).writeStr("s1." + by.name);
+    if (channel == whisper) said.writeStr(to);
+    return said.writeStr(content);
+  }
+
+  void tell(const Talker& by, int channel, const std::string& to, const SimpleCmd& said) {
+    for (const Talker& one : all_) {
+      bool hears = channel == ::guild     ? one.guild == by.guild
+                   : channel == ::team    ? one.team == by.team
+                   : channel == ::near    ? one.scene == by.scene
+                   : channel == ::whisper ? one.name == to
+                                          : true;
+      if (one.guest && (hears || one.id == by.id)) one.guest->send(said);
+    }
+  }
+
+  Value stroller(const std::string& name) {
+    return crowd_->stroller([&](const Value& role) { return role["name"].text() == name; });
+  }
+  // Those who stroll have something on their minds, too.
+  void chat() {
+    struct Words {
+      std::string who, says;
+      int channel = world;
+    };
+    static const Words all[] = {
+        {"玄微子", "雾谷首领缺一位道士，来的带伞 /28"}, {"云浅雪", "谁的灯落在桥头了？还亮着 /27"},
+        {"燕听松", "大黄又追狐狸去了，帮忙喊一声"},     {"燕听松", "大黄！回来！/26", loud},
+        {"玄微子", "今晚八点，青石镇桥头集合"},         {"云浅雪", "捡到一把伞，它说它姓獾 /02"},
+        {"燕听松", "谷中驿的马今天心情不好，绕着走"}};
+    constexpr size_t often = 3;
+    const Value feast = ofToday();
+    Words words = all[said_++ % std::size(all)];
+    if (said_ % often == 1 && feast.size()) {
+      const Value& own = feast[said_ / often % feast.size()];
+      words = {own["who"].s(), own["says"].s()};
+    }
+    Value role = stroller(words.who);
+    if (!role.none())
+      tell(talker(role), words.channel, "", line(talker(role), words.channel, flagOf(role), "", words.says));
+  }
+  // What they say of the feast that is on; nothing on most days.
+  Value ofToday() {
+    for (const Talker& one : all_)
+      for (const Value& feast : realm_.blocks["feasts"])
+        if (one.guest && realm_.period(*one.guest, feast).until) return feast["talk"];
+    return {};
+  }
+  static Talker talker(const Value& role) {
+    return {.id = role["id"].l(),
+            .sex = role["gender"].i(),
+            .calling = role["faction"].i(),
+            .name = role["name"].s()};
+  }
+  static int flagOf(const Value& role) { return role["lvl"].i() * 1000 + 1; }
+
+  Value companion(int64_t player) {
+    Value team = crowd_->person([=](const Value& role) { return role["id"].l() == player; })["team"];
+    return crowd_->stroller([&](const Value& role) { return !team.none() && role["team"] == team; });
+  }
+
+  // And a word for everybody.
+  void answer(const Talker& by, const Value& role, int channel) {
+    constexpr int moment = 1500;
+    constexpr const char* words[] = {"嗯，我在看灯。", "雾大，慢点走。", "你也是岚还回来的？",
+                                     "大黄刚跑过去。"};
+    if (role.none()) return;
+    Talker one = talker(role);
+    one.team = by.team;
+    int flag = flagOf(role);
+    const char* text = words[++words_ % std::size(words)];
+    Loop::timer.doOnce(moment, on(this, [=, this, to = by.name] {
+                         tell(one, channel, to, line(one, channel, flag, to, text));
+                       }));
+  }
+
+  Realm& realm_;
+  const Ref<Crowd> crowd_;
+  std::vector<Talker> all_;
+  size_t words_ = 0, said_ = 0;
+  std::vector<std::pair<int, std::string>> shown_;  // items, and what is special about them
+};
+
+// "push 802203 #7 0 10100 ~30 ~20 0": that message, to whoever says it. #7 is an id, ~30 a short number.
+void push(Guest& guest, std::string_view line) {
+  auto words = split(line, " ");
+  SimpleCmd told(int(toNumber(words[1])));
+  for (size_t i = 2; i < words.size(); ++i) {
+    std::string_view word = words[i];
+    if (word.starts_with('#'))
+      told.write(wide(int64_t(toNumber(word.substr(1)))));
+    else if (word.starts_with('~'))
+      told.writeShort(int(toNumber(word.substr(1))));
+    else if (double number = toNumber(word); number == number)
+      told.writeInt(int(number));
+    else
+      told.writeStr(word);
+  }
+  guest.send(told);
+}
+
+}  // namespace
+
+const Rules chatRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  auto talk = make<Talk>(realm, crowd);
+  realm.on(400001, [talk](Guest& guest, SimpleMsg& m) { talk->enter(guest, m); });
+  auto about = [&realm, talk](int id, auto change) {
+    realm.on(id, [talk, change](Guest& guest, SimpleMsg& m) {
+      if (Talker* one = talk->of(guest)) change(*one, m);
+    });
+  };
+  about(400004, [](Talker& one, SimpleMsg& m) { one.scene = m.readInt(); });
+  about(400005, [](Talker& one, SimpleMsg& m) { one.team = m.readStr(); });
+  about(400006, [](Talker& one, SimpleMsg& m) { one.guild = m.readStr(); });
+  about(400007, [](Talker&, SimpleMsg&) {});  // its level comes with each line
+  for (int channel : {::world, ::guild, ::team, ::whisper, ::loud, ::near})
+    realm.on(channel, [talk](Guest& guest, SimpleMsg& m) { talk->say(guest, m); });
+  realm.on(402001, [talk](Guest& guest, SimpleMsg& m) { talk->show(guest, m); });
+  realm.on(402002, [talk](Guest& guest, SimpleMsg& m) { talk->look(guest, m); });
+  realm.on(199999, [&realm, talk, crowd](Guest& guest, SimpleMsg& m) {  // what testers type behind an "@"
+    std::string line = m.readStr();
+    if (line.starts_with("notice ")) talk->notice(line);
+    if (line.starts_with("push ")) push(guest, line);
+    if (line == "cart") crowd->giveCart(guest);
+    if (line.starts_with("dungeon ")) enterDungeon(realm, *crowd, guest, int(toNumber(line.substr(8))));
+  });
+});

@@ -1,0 +1,39 @@
+// Who of the chiefs is there, and whom a player wants to hear of.
+#include <algorithm>
+
+#include "base/Text.h"
+#include "data/table/Tables.h"
+#include "realm/Crowd.h"
+#include "realm/Realm.h"
+
+const Rules chiefRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  realm.on(100194, [&realm, crowd](Guest& guest, SimpleMsg& m) {
+    constexpr int hour = 3600, doorPower = 400;  // what a level takes
+    std::vector<int> all;
+    for (auto [key, row] : Definitions::getscene_elite().items())
+      if (row.has("show_type")) all.push_back(int(toNumber(key)));
+    SimpleCmd answer = Guest::answerTo(m).write(realm.age(guest) + 1).write(int(all.size()));
+    for (int boss : all) {
+      const RobotRow& robot = Definitions::getRobot(boss);
+      const Value &back = robot.row["back"], &scenes = Definitions::getscene_elite(boss)["scene"];
+      answer.write(boss)
+          .write(back.isList() || back.none() ? 4 * hour : back.i() * 60)
+          .write(robot.lvl * doorPower);
+      answer.write(int(scenes.size()));
+      for (const Value& scene : scenes) answer.write(scene.i()).write(crowd->awayFor(boss, scene.i()));
+    }
+    guest.send(answer);
+  });
+  realm.on(100133, [&realm](Guest& guest, SimpleMsg& m) {
+    int boss = m.readInt();
+    bool wanted = m.readInt();
+    Value me = Character(realm, guest).data;
+    if (!me.has("reminds")) me.set("reminds", Value::object());
+    Value reminds = me["reminds"];
+    if (boss) wanted ? reminds.set(std::to_string(boss), true) : reminds.erase(std::to_string(boss));
+    realm.changed();
+    SimpleCmd answer = Guest::answerTo(m).write(int(reminds.size()));
+    for (auto [id, on] : reminds.items()) answer.write(int(toNumber(id)));
+    guest.send(answer);
+  });
+});

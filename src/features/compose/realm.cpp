@@ -1,0 +1,101 @@
+// The smith's other trade: new things out of old ones.
+#include <algorithm>
+
+#include "data/table/ItemConst.h"
+#include "data/table/Tables.h"
+#include "data/time/DateUtil.h"
+#include "realm/Crowd.h"
+#include "realm/Realm.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+bool isWorked(const Value& piece) { return piece["jianding"].i() || piece["recast"].size(); }
+
+// Where in the bag the equipment lies that a recipe takes, of one kind or of a level up to nine more. Nobody
+// loses what he has enhanced, and what was infused or washed comes last.
+std::vector<int> piecesFor(const Character& me, int cid, int from) {
+  std::vector<Value> all;
+  for (int seq = Character::bag + 1; seq <= Character::bag + Character::cells(Character::bag); ++seq) {
+    Value piece = me.at(seq);
+    const ItemRow& row = Definitions::getItem(piece["cid"]);
+    bool is = cid > 0 ? piece["cid"].i() == cid
+                      : ItemConst::getItemtype(piece["cid"]) == ItemConst::equipment && row.lvl >= from &&
+                            row.lvl < from + 10;
+    if (!piece.none() && is && !piece["reglvl"].i()) all.push_back(piece);
+  }
+  std::ranges::stable_partition(all, [](const Value& piece) { return !isWorked(piece); });
+  std::vector<int> places;
+  for (const Value& piece : all) places.push_back(piece["seq"].i());
+  return places;
+}
+
+// Takes all that the recipe names, or nothing.
+bool pay(Character& me, const Value& recipe) {
+  constexpr int crystal = 250300077, fifties = 1000;
+  std::vector<std::pair<int, int>> things;
+  const Value &cids = recipe["item_id"], &counts = recipe["amount"];
+  for (size_t i = 0; cids.isList() && i < cids.size(); ++i) things.push_back({cids[i].i(), counts[i].i()});
+  if (!cids.isList()) things.push_back({cids.i(), counts.i()});
+  if (int count = recipe["crystals"].i()) things.push_back({crystal, count});
+  std::vector<int> pieces;
+  for (auto [cid, count] : things) {
+    if (cid > 0 && ItemConst::getItemtype(cid) != ItemConst::equipment) {
+      if (me.count(cid) < count) return false;
+      continue;
+    }
+    std::vector<int> some = piecesFor(me, cid, recipe["index"].i() == fifties ? 50 : 60);
+    if (int(some.size()) < count) return false;
+    pieces.insert(pieces.end(), some.begin(), some.begin() + count);
+  }
+  for (auto [cid, count] : things)
+    if (cid > 0 && ItemConst::getItemtype(cid) != ItemConst::equipment) me.take(cid, count);
+  for (int seq : pieces) me.takeAt(seq, 1, Character::destroyed);
+  return true;
+}
+
+const Value& rowOf(const Value& list, const char* field, int id) {
+  static const Value none;
+  auto found = std::ranges::find_if(list, [=](const Value& row) { return row[field].i() == id; });
+  return found == list.end() ? none : *found;
+}
+
+}  // namespace
+
+const Rules composeRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  realm.on(102304, [&realm](Guest& guest, SimpleMsg& m) {  // equipment and books
+    Character me(realm, guest);
+    const Value& entry = Definitions::getForgeHcNew(m.readInt());
+    const Value& list = rowOf(entry["child1"], "id", m.readInt());
+    const Value& inner = rowOf(list["child2"], "id", m.readInt());
+    int item = m.readInt(), today = DateUtil::realOpenday() + 1;
+    const Value& recipe = rowOf(inner["child3"], "id", item);
+    if (recipe.none() || today < entry["openday"].i() || today < list["openday"].i())
+      return guest.refuse(m, Refusal::useless);
+    if (!pay(me, recipe)) return guest.refuse(m, Refusal::noMaterial);
+    guest.reply(m);
+    me.give(item, 1, Character::got);
+    realm.did(guest, "compose");
+  });
+  // A piece of a special ring is put on at once; whoever wears it already gets one more into his bag.
+  realm.on(102303, [&realm, crowd](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    const Value& group = Definitions::getForgeHc(m.readInt());
+    int piece = m.readInt();
+    const Value& recipe = group[piece];
+    if (recipe.none()) return guest.refuse(m, Refusal::useless);
+    int code = me.putRing(piece, 0);
+    if (code == Refusal::known) {
+      if (!pay(me, recipe)) return guest.refuse(m, Refusal::noMaterial);
+      guest.reply(m);
+      me.give(piece, 1, Character::got);
+    } else {
+      if (code) return guest.refuse(m, code);
+      guest.reply(m);
+      guest.push(802205, piece);
+      crowd->tell(me.data["id"].l(), me.looks());
+      me.tellAttributes();
+    }
+    realm.did(guest, "compose");
+  });
+});

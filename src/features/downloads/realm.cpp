@@ -1,0 +1,16 @@
+// Gifts for whoever plays in the downloaded client, has all files of the game, or tells friends of it.
+#include "realm/Realm.h"
+#include "realm/Activities.h"
+
+namespace {
+
+const Rules downloadRules([](Realm&, const Ref<Crowd>&) {
+  constexpr int client = 1011, files = 1013, share = 1014;
+  activity({.id = client, .reached = [](Character& me, const Value&, int) {
+              return me.realm().account(me.guest().account)["client"].i() == 1;
+            }});
+  activity({.id = files, .whole = true});
+  activity({.id = share, .daily = true, .whole = true});
+});
+
+}  // namespace

@@ -1,0 +1,272 @@
+// Fishing in the mist for what others have lost: casts, their store, what points are worth, and wishes.
+#include <algorithm>
+#include <deque>
+#include <random>
+
+#include "base/Loop.h"
+#include "data/table/Tables.h"
+#include "realm/Crowd.h"
+#include "realm/Mail.h"
+#include "realm/Refusal.h"
+
+using namespace SequenceUtil;
+
+namespace {
+
+constexpr int key = 210200113;
+
+int random(size_t count) {  // 0 to count - 1
+  static std::minstd_rand chance{std::random_device()()};
+  return int(chance() % count);
+}
+const Value& rules() { return Definitions::getJson("random")["1"][0]; }
+
+using Things = std::vector<std::pair<int, int>>;
+void add(Things& all, int cid, int count) {
+  auto same = std::ranges::find(all, cid, &std::pair<int, int>::first);
+  same == all.end() ? all.push_back({cid, count}) : void(same->second += count);
+}
+SimpleCmd& write(SimpleCmd& to, const Things& things) {
+  to.write(int(things.size()));
+  for (auto [cid, count] : things) to.write(cid).write(count);
+  return to;
+}
+
+// One of a size, or larger where luck was missing for long.
+std::pair<int, int> catchOne(const Value& role, int& unlucky) {
+  constexpr size_t large = 3;
+  const Value& sizes = rules()["sizes"];
+  size_t size = 0;
+  for (int roll = random(100); size + 1 < sizes.size() && roll >= sizes[size]["chance"].i(); ++size)
+    roll -= sizes[size]["chance"].i();
+  if (++unlucky > rules()["sure"].i()) size = std::max(size, large);
+  if (size >= large) unlucky = 0;
+  std::vector<Value> all;
+  for (const Value& thing : sizes[size]["things"])
+    if (Character::isFor(role, thing[0].i())) all.push_back(thing);
+  const Value& thing = all[size_t(random(all.size()))];
+  return {thing[0].i(), thing[1].i()};
+}
+
+// Who tells what he found, and who listens.
+class Shore : public Counted {
+ public:
+  Shore(Realm& realm, Ref<Crowd> crowd) : realm_(realm), crowd_(std::move(crowd)) {
+    constexpr int often = 40'000;  // milliseconds
+    if (realm.lively) Loop::timer.doLoop(often, on<&Shore::somebody>(this));
+  }
+
+  void listen(Guest& guest, bool on) {
+    std::erase_if(listeners_, [&](const Weak<Guest>& one) { return !one || one == &guest; });
+    if (!on) return;
+    listeners_.push_back(&guest);
+    if (realm_.lively && found_.empty())
+      for (int i = 0; i < 12; ++i) somebody();
+    SimpleCmd all(801302);
+    all.write(int(found_.size()));
+    for (const Found& one : found_) write(all.write(wide(one.id)).write(one.name), one.things);
+    guest.send(all);
+  }
+  void found(const Value& role, const Things& things) {
+    constexpr size_t most = 20;
+    constexpr int large = 4, ofTheMist = 221;  // the size of which everybody hears, by that notice
+    found_.push_back({role["id"].l(), role["name"].s(), things});
+    if (found_.size() > most) found_.pop_front();
+    SimpleCmd news(801303);
+    write(news.write(wide(role["id"].l())).write(role["name"].s()), things);
+    tell(news);
+    for (const Value& thing : rules()["sizes"][large]["things"])
+      for (auto [cid, count] : things)
+        if (cid == thing[0].i() && count >= thing[1].i()) realm_.notice(0, ofTheMist, role["name"].s(), cid);
+  }
+  void exchanged(const Value& role, int cid) {
+    constexpr size_t most = 20;
+    exchanged_.push_back({role["name"].s(), cid});
+    if (exchanged_.size() > most) exchanged_.pop_front();
+    tell(SimpleCmd(801309).write(role["name"].s()).write(cid));
+  }
+  void writeExchanged(SimpleCmd& to) const {
+    to.write(int(exchanged_.size()));
+    for (const auto& [name, cid] : exchanged_) to.write(name).write(cid);
+  }
+
+ private:
+  void tell(const SimpleCmd& news) {
+    for (const Weak<Guest>& one : listeners_)
+      if (one) one->send(news);
+  }
+  // Those who stroll fish and exchange, too.
+  void somebody() {
+    int nth = random(8), unlucky = 0;
+    Value who = crowd_->stroller([&](const Value&) { return nth-- == 0; });
+    if (who.none()) return;
+    auto [cid, count] = catchOne(who, unlucky);
+    if (random(4)) return found(who, {{cid, count}});
+    const Value& shelf = Definitions::getJson("exchange")["1"];
+    exchanged(who, Value(shelf.key(size_t(random(shelf.size())))).i());
+  }
+
+  struct Found {
+    int64_t id;
+    std::string name;
+    Things things;
+  };
+  Realm& realm_;
+  const Ref<Crowd> crowd_;
+  std::vector<Weak<Guest>> listeners_;
+  std::deque<Found> found_;
+  std::deque<std::pair<std::string, int>> exchanged_;
+};
+
+// {points, unlucky, wish: [row, place], casts: towards it, wished: {item: times}, found: [[item, count]]}
+Value accountOf(const Character& me) {
+  Value role = me.data;
+  if (!role.has("draw"))
+    role.set("draw", Value::object({{"wished", Value::object()}, {"found", Value::list()}}));
+  return role["draw"];
+}
+const Value& rowOf(const Value& wish) { return Definitions::getJson("xuyuanchi")[wish[0].i()]; }
+int wishedFor(const Value& wish) { return rowOf(wish)["items"][wish[1].i()].i(); }
+
+// After so many casts at the latest a letter brings it.
+bool comesTrue(Realm& realm, Character& me, Value account, int casts) {
+  const Value wish = account["wish"];
+  if (wish.none()) return false;
+  const int place = wish[1].i(), cid = wishedFor(wish), all = account["casts"].i() + casts;
+  account.set("casts", all);
+  if (all < rowOf(wish)["times"][place].i()) return false;
+  Value(account["wished"]).set(std::to_string(cid), account["wished"][cid].i() + 1);
+  account.erase("wish");
+  account.set("casts", 0);
+  mail(realm, me.data["id"].l(),
+       Value::object({{"from", "空归"},
+                      {"title", "捞着了"},
+                      {"text", "你许的那件，雾认账。网破了一个洞，不用赔。"},
+                      {"things", Value::list({Value::list({cid, rowOf(wish)["nums"][place]})})}}));
+  return true;
+}
+
+}  // namespace
+
+const Rules drawRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  auto shore = make<Shore>(realm, crowd);
+  realm.on(102601, [&realm, shore](Guest& guest, SimpleMsg&) {
+    Character me(realm, guest);
+    Things own;
+    for (const Value& thing : accountOf(me)["found"]) own.push_back({thing[0].i(), thing[1].i()});
+    SimpleCmd mine(801301);
+    guest.send(write(mine, own));
+    shore->listen(guest, true);
+  });
+  realm.on(102602, [shore](Guest& guest, SimpleMsg&) { shore->listen(guest, false); });
+
+  // Keys go first, ingots for those that are missing, as many as the mall sells a day. Nothing is paid when
+  // there is no room for what comes.
+  realm.on(102603, [&realm, shore](Guest& guest, SimpleMsg& m) {
+    constexpr size_t remembered = 20;
+    Character me(realm, guest);
+    Value account = accountOf(me);
+    m.readInt();
+    int casts = m.readInt();
+    if (casts != 1 && casts != 10 && casts != 50) return guest.refuse(m, Refusal::notDone);
+    const Value good = Character::goodOf(key);
+    const int held = std::min(me.count(key), casts), missing = casts - held;
+    if (missing && good.none()) return guest.refuse(m, Refusal::gone);
+    int unlucky = account["unlucky"].i();
+    Things things;
+    for (int i = 0; i < casts; ++i) {
+      auto [cid, count] = catchOne(me.data, unlucky);
+      add(things, cid, count);
+    }
+    int room = 0, needed = 0;
+    for (int seq = sbaozang + 1; seq <= sbaozang + Character::cells(sbaozang); ++seq)
+      room += me.at(seq).none();
+    for (auto [cid, count] : things) needed += Definitions::getItem(cid).part ? count : 1;
+    if (needed > room) return guest.refuse(m, Refusal::mistFull);
+    if (missing && !me.pay("yb", missing * good["price"].i())) return guest.refuse(m, Refusal::noIngots);
+    if (held) me.take(key, held);
+
+    account.set("unlucky", unlucky);
+    account.set("points", account["points"].i() + casts);
+    Value found = account["found"];
+    for (auto [cid, count] : things) {
+      Value thing = Value::object({{"cid", cid}});
+      const bool single = Definitions::getItem(cid).part > 0;
+      for (int left = single ? count : 1; left > 0; --left)
+        me.add(sbaozang, thing, single ? 1 : count, Character::got);
+      found.push(Value::list({cid, count}));
+    }
+    while (found.size() > remembered) found.erase(size_t(0));
+    bool wish = comesTrue(realm, me, account, casts);
+    realm.changed();
+    auto best = std::ranges::max_element(
+        things, {}, [](const auto& thing) { return Definitions::getItem(thing.first).color; });
+    guest.reply(m, best->first, account["points"].i(), int(wish));
+    shore->found(me.data, things);
+    realm.did(guest, "draw", casts);
+  });
+
+  realm.on(102604, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    const Value account = accountOf(me), wish = account["wish"];
+    Things left;
+    for (const Value& row : Definitions::getJson("xuyuanchi"))
+      for (size_t i = 0; i < row["items"].size(); ++i)
+        if (int most = row["remain"][i].i(); most >= 0)
+          left.push_back(
+              {row["items"][i].i(), std::max(0, most - account["wished"][row["items"][i].i()].i())});
+    SimpleCmd answer = Guest::answerTo(m);
+    answer.write(account["points"].i()).write(account["casts"].i());
+    answer.write(wish.none() ? 0 : rowOf(wish)["times"][wish[1].i()].i());
+    answer.write(wish.none() ? 0 : wishedFor(wish));
+    guest.send(write(answer, left));
+  });
+  realm.on(102615, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    Value account = accountOf(me);
+    int row = m.readInt(), place = m.readInt();
+    const Value wish = Value::list({row, place});
+    const int cid = place < 0 ? 0 : wishedFor(wish), most = rowOf(wish)["remain"][place].i();
+    if (!cid || realm.age(guest) < rowOf(wish)["openday"].i()) return guest.refuse(m, Refusal::gone);
+    if (most >= 0 && account["wished"][cid].i() >= most) return guest.refuse(m, Refusal::spentWishes);
+    account.set("wish", wish);
+    realm.changed();
+    guest.reply(m);
+  });
+
+  // Into the bag, as much as there is room for.
+  realm.on(100331, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    const int wanted = m.readInt();
+    if (wanted && (GetType(wanted) != sbaozang || me.at(wanted).none()))
+      return guest.refuse(m, Refusal::gone);
+    int moved = 0;
+    for (int seq = sbaozang + 1; seq <= sbaozang + Character::cells(sbaozang); ++seq)
+      if (int count = wanted && seq != wanted ? 0 : me.at(seq)["count"].i())
+        moved += me.move(seq, count, Character::bag);
+    guest.answer(m, moved ? 0 : int(Refusal::full));
+  });
+
+  // Points
+  realm.on(102605, [&realm, shore](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    Value account = accountOf(me);
+    int shelf = m.readInt(), cid = m.readInt();
+    const Value& row = Definitions::getJson("exchange")[shelf][cid];
+    const int needed = row["item_id"].i(), points = account["points"].i() - row["jifen"].i();
+    if (row.none() || !Character::isFor(me.data, cid)) return guest.refuse(m, Refusal::gone);
+    if (points < 0) return guest.refuse(m, Refusal::noPoints);
+    if (!me.hasRoom(cid, 1)) return guest.refuse(m, Refusal::full);
+    if (needed && !me.take(needed)) return guest.refuse(m, Refusal::noMaterial);
+    account.set("points", points);
+    me.give(cid, 1, Character::got);
+    realm.changed();
+    guest.reply(m);
+    shore->exchanged(me.data, cid);
+  });
+  realm.on(102610, [shore](Guest& guest, SimpleMsg& m) {
+    SimpleCmd answer = Guest::answerTo(m);
+    shore->writeExchanged(answer);
+    guest.send(answer);
+  });
+});

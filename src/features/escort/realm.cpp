@@ -1,0 +1,264 @@
+// Carts full of lamp oil: who leads one, who robs it on the way, and what it gives where it is wanted.
+#include <algorithm>
+#include <random>
+
+#include "base/Loop.h"
+#include "data/table/Tables.h"
+#include "data/table/TaskConfig.h"
+#include "data/time/DateUtil.h"
+#include "data/time/Hours.h"
+#include "realm/GuildRecords.h"
+#include "realm/Mail.h"
+#include "realm/Quests.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+constexpr int ownQuest = 710000001, guildQuest = 710000002, doubled = 2;
+enum Outcome { failed = 1, robbed, attacked, delivered = 10 };
+
+const Value& single() { return Definitions::getEscort("single"); }
+
+// What a character has done of it today, and the cart that it looked at.
+Value escortOf(Character& me) {
+  int day = DateUtil::getSevertTime();
+  if (me.data["escort"]["day"].i() != day && !me.data["escort"]["since"].i())
+    me.data.set("escort",
+                Value::object({{"day", day}, {"done", 0}, {"looked", 0}, {"grade", 0}, {"since", 0}}));
+  return me.data["escort"];
+}
+
+// Where a quest's cart is wanted.
+struct Goal {
+  int scene = 0;
+  Point cell;
+};
+Goal goalOf(int quest) {
+  const Value& npc = Definitions::getTask(quest)["complete"]["talk"];
+  for (auto [id, row] : Definitions::getJson("scene").items())
+    if (const Value& spot = row["npc"][npc.s()]; !spot.none())
+      return {int(toNumber(id)), {spot["posX"].d(), spot["posY"].d()}};
+  return {};
+}
+
+Value awardOf(Character& me) {
+  constexpr int lostPart = 70;
+  Value escort = escortOf(me);
+  const Value& car = single()["car"][escort["grade"].i()];
+  int64_t times = std::max(escort["times"].i(), 1) * (Hours::announced(doubled).now() >= 0 ? 2 : 1);
+  Value counts = Value::list();
+  for (const Value& count : car[2])
+    counts.push(count.i() * times * (escort["robbed"].b() ? lostPart : 100) / 100);
+  for (const char* over : {"times", "robbed", "since"}) escort.erase(over);
+  return Value::object({{"award_item", car[1]}, {"award_num", counts}});
+}
+
+class Carts : public GuildRecords {
+ public:
+  Carts(Realm& realm, const Ref<Crowd>& crowd) : GuildRecords(realm, crowd) {
+    constexpr int often = 1000;
+    Loop::timer.doLoop(often, on<&Carts::tick>(this));
+    crowd->entered.push_back([this](Guest& guest) { entered(guest); });
+    realm.count([this](Guest& guest, std::string_view deed, int quest) {
+      if (TaskConfig::getTaskType(quest) != TaskConfig::T_chargeDart) return;
+      if (deed == "accept") begin(guest, quest);
+      if (deed == "quit") stop(guest);
+    });
+  }
+
+  // What the owner of the stable shows.
+  void offer(Guest& guest, SimpleMsg& m) {
+    bool forGuild = m.readInt();
+    Character me(realm_, guest);
+    Value escort = escortOf(me);
+    if (Value cart = forGuild ? guildCart(guest) : Value(); !cart.none()) {
+      SimpleCmd out = Guest::answerTo(m);
+      out.head[2] = 1;  // refused without a code: it is on its way, there
+      return guest.send(out.write(cart["scene"].i()).writeShort(cart["x"].i()).writeShort(cart["y"].i()));
+    }
+    int quest = forGuild ? guildQuest : ownQuest;
+    int left = forGuild ? 1 : std::max(most() - escort["done"].i(), 0);
+    if (left && !escort["since"].i()) Quests::offer(realm_, guest, quest);
+    guest.reply(m, quest, left, escort["looked"].i(), escort["grade"].i());
+  }
+
+  // Another cart, better or not.
+  void look(Guest& guest, SimpleMsg& m) {
+    constexpr int chances[] = {35, 28, 20, 12, 5};
+    Character me(realm_, guest);
+    Value escort = escortOf(me);
+    int looked = escort["looked"].i();
+    if (looked >= single()["refresh_free"].i() && !me.pay("bdyuanbao", single()["refresh_gold"].i()))
+      return guest.refuse(m, Refusal::noIngots);
+    int grade = 0;
+    for (int luck = int(chance_() % 100); luck >= chances[grade] && grade < 4; ++grade)
+      luck -= chances[grade];
+    escort.set("looked", looked + 1);
+    escort.set("grade", grade);
+    realm_.changed();
+    guest.reply(m, grade);
+  }
+
+  // Twice or three times the reward, before it is handed out.
+  void multiply(Guest& guest, SimpleMsg& m) {
+    int more = m.readInt();
+    Character me(realm_, guest);
+    Value escort = escortOf(me);
+    bool lost = escort["robbed"].b();
+    if (more < 0 || more > 2 || (!lost && Quests::state(realm_, guest, ownQuest) != TaskConfig::DELIVER))
+      return guest.refuse(m, Refusal::notDone);
+    if (more && !me.pay("yb", single()["rate_gold"][size_t(more - 1)].i()))
+      return guest.refuse(m, Refusal::noIngots);
+    escort.set("times", more + 1);
+    guest.reply(m);
+    if (!lost) return;
+    Value award = awardOf(me);
+    me.award(award["award_item"], award["award_num"]);
+  }
+
+  void flyToGuildCart(Guest& guest, SimpleMsg& m) {
+    int flies = m.readInt();
+    Value cart = guildCart(guest);
+    if (!flies) return guest.reply(m, 0, cart["scene"].i());
+    if (cart.none()) return guest.refuse(m, Refusal::gone);
+    guest.reply(m, 1);
+    crowd_->send(guest, cart["scene"].i(), {cart["x"].d(), cart["y"].d()});
+  }
+
+ private:
+  static int most() { return std::max(single()["time"].i(), 3); }
+
+  Value guildCart(Guest& guest) {
+    const Value guild = of(guest);
+    return guild["cart"].l() ? crowd_->cartOf(guild["cart"].l()) : Value();
+  }
+
+  void begin(Guest& guest, int quest) {
+    Character me(realm_, guest);
+    Value escort = escortOf(me);
+    escort.set("quest", quest);
+    escort.set("since", now());
+    escort.set("robbers", 0);
+    if (quest == ownQuest) escort.set("done", escort["done"].i() + 1);
+    if (quest == guildQuest) {
+      constexpr int cartIsOut = 630;
+      Value guild = of(guest);
+      guild.set("cart", me.data["id"]);
+      realm_.notice(0, cartIsOut, wide(guild["id"].l()));
+    }
+    escort.set("looked", quest == ownQuest ? 0 : escort["looked"].i());
+    crowd_->giveCart(guest, cartFor(escort), escort["since"].i());
+    realm_.changed();
+  }
+  static int cartFor(const Value& escort) { return Crowd::usualCart + 1 + escort["grade"].i(); }
+
+  void stop(Guest& guest) {
+    Character me(realm_, guest);
+    if (Value cart = crowd_->cartOf(me.data["id"].l()); !cart.none()) crowd_->dismiss(cart["id"].l());
+    escortOf(me).erase("since");
+    guest.push(802204, 0, 0);
+  }
+
+  // Who was away finds his cart beside him.
+  void entered(Guest& guest) {
+    Character me(realm_, guest);
+    Value escort = me.data["escort"];
+    int id = escort["quest"].i();
+    if (!escort["since"].i() || Quests::state(realm_, guest, id) != TaskConfig::ACCEPTED) return;
+    if (crowd_->cartOf(me.data["id"].l()).none())
+      crowd_->giveCart(guest, cartFor(escort), escort["since"].i());
+    leaders_.insert(me.data["id"].l());
+  }
+
+  void tick() {
+    for (int64_t id : std::vector<int64_t>(leaders_.begin(), leaders_.end())) {
+      Guest* guest = realm_.player(id);
+      if (!guest || !crowd_->isThere(*guest)) continue;
+      Character me(realm_, *guest);
+      Value escort = me.data["escort"];
+      int quest = escort["quest"].i();
+      if (!escort["since"].i() || Quests::state(realm_, *guest, quest) != TaskConfig::ACCEPTED) {
+        leaders_.erase(id);
+        continue;
+      }
+      Value cart = crowd_->cartOf(id);
+      cart.none() ? lose(*guest, escort, quest) : goOn(*guest, escort, quest, cart);
+    }
+  }
+
+  void goOn(Guest& guest, Value escort, int quest, const Value& cart) {
+    constexpr int arrives = 5, valley = 10200, rests = 8, holdsOut = 3;
+    Goal goal = goalOf(quest);
+    if (cart["scene"].i() == goal.scene && std::abs(cart["x"].d() - goal.cell.x) <= arrives &&
+        std::abs(cart["y"].d() - goal.cell.y) <= arrives) {
+      crowd_->dismiss(cart["id"].l());
+      escort.erase("since");
+      guest.push(802204, 0, 0);
+      realm_.did(guest, "escort", quest);
+      if (quest == guildQuest) arrived(guest);
+      return;
+    }
+    // Half-way somebody asks politely.
+    if (cart["scene"].i() == valley && !escort["robbers"].i()) {
+      escort.set("robbers", now());
+      int level = std::clamp(Character(realm_, guest).data["lvl"].i() / 10, 3, 8);
+      crowd_->ambush(cart["id"].l(), firstRobber + level, 2);
+    }
+    int health = cart.has("hp") ? cart["hp"].i() : 0;
+    if (health && health != escort["hp"].i() && now() - escort["told"].i() >= rests) {
+      escort.set("told", now());
+      escort.set("hits", std::min(escort["hits"].i() + 1, holdsOut - 1));
+      guest.push(802202, int(attacked), Definitions::getRobot(firstRobber + 3).name, escort["hits"].i());
+    }
+    escort.set("hp", health);
+  }
+
+  void lose(Guest& guest, Value escort, int quest) {
+    for (const char* over : {"since", "hp", "hits", "told"}) escort.erase(over);
+    escort.set("robbed", quest == ownQuest);
+    Quests::end(realm_, guest, quest);
+    guest.push(802202, int(robbed), Definitions::getRobot(firstRobber + 3).name);
+  }
+
+  // Everybody of the guild who is on the way gets his share.
+  void arrived(Guest& leader) {
+    Value guild = of(leader);
+    guild.erase("cart");
+    const Value& all = Definitions::getEscort("league")["car"];
+    const Value& car = all[std::clamp(guild["lvl"].i() - 1, 0, int(all.size()) - 1)];
+    Value things = Value::list();
+    for (size_t i = 0; i < car[1].size(); ++i) things.push(Value::list({car[1][i], car[2][i]}));
+    for (const Value& one : guild["people"])
+      if (Guest* guest = realm_.player(one["id"].l()); guest && guest != &leader)
+        mail(realm_, one["id"].l(),
+             Value::object({{"from", "余掌柜"},
+                            {"title", "油到了"},
+                            {"text", "一路上你也喊了几嗓子，算你一份。"},
+                            {"things", things}}));
+  }
+
+  static constexpr int firstRobber = 500500380;
+  std::set<int64_t> leaders_;
+  std::mt19937 chance_{std::random_device()()};
+};
+
+}  // namespace
+
+const Rules escortRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  auto carts = make<Carts>(realm, crowd);
+  Quests::awards(TaskConfig::T_chargeDart, awardOf);
+  realm.on(100931, [carts](Guest& guest, SimpleMsg& m) { carts->offer(guest, m); });
+  realm.on(100951, [carts](Guest& guest, SimpleMsg& m) { carts->look(guest, m); });
+  realm.on(100952, [carts](Guest& guest, SimpleMsg& m) { carts->multiply(guest, m); });
+  realm.on(100932, [carts](Guest& guest, SimpleMsg& m) { carts->flyToGuildCart(guest, m); });
+  realm.on(100930, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    guest.reply(m, escortOf(me)["grade"].i(), me.data["escort"]["shield"].i(), 0);
+  });
+  realm.on(100940, [&realm](Guest& guest, SimpleMsg& m) {
+    constexpr int lasts = 62;
+    Character me(realm, guest);
+    escortOf(me).set("shield", int(realm.wall() / 1000) + lasts);
+    guest.reply(m);
+  });
+});

@@ -1,0 +1,75 @@
+// What the welfare hall gives: for coming, for recharging, and the investment that comes back.
+#include "realm/Realm.h"
+#include "data/ItemUtil.h"
+#include "data/time/DateUtil.h"
+#include "realm/Activities.h"
+
+namespace {
+
+constexpr int login = 1002, signIn = 1003, rebate = 1015, investment = 2016;
+
+int roundOf(Character& me, int activity) { return kept(me, activity)["round"].i(); }
+int taken(Character& me, int activity) { return int(kept(me, activity)["taken"].size()); }
+int daysNow(Character& me) { return daysRecharged(me, 1, kept(me, rebate)["since"].i()); }
+
+Value lists(const Value& settings, const char* items, const char* counts) {
+  return Value::object({{"award", settings[items]}, {"awardNum", settings[counts]}});
+}
+
+const Rules welfareRules([](Realm&, const Ref<Crowd>&) {
+  // Whoever asks is there today.
+  activity({.id = login, .reached = [](Character& me, const Value&, int day) {
+              Value here = kept(me, login);
+              const std::string name = "here" + std::to_string(day);
+              if (day == me.serverDay()) here.set(name, true);
+              return here.has(name);
+            }});
+  // One a day, in their order. Each round has the next set of rewards.
+  activity({.id = signIn,
+            .rounds = true,
+            .reached =
+                [](Character& me, const Value&, int day) {
+                  return day == taken(me, signIn) &&
+                         kept(me, signIn)["last"].i() != DateUtil::getSevertTime();
+                },
+            .lists =
+                [](Character& me, const Value& settings) {
+                  return roundOf(me, signIn) % 2 ? lists(settings, "awardItemSec", "awardNumSec")
+                                                 : lists(settings, "awardFirst", "awardNumFirst");
+                },
+            .before = [](Character& me, const Value&) -> std::vector<int> {
+              return {roundOf(me, signIn) % 2 + 1, taken(me, signIn)};
+            }});
+  activity({.id = rebate,
+            .rounds = true,
+            .reached = [](Character& me, const Value&, int row) { return row < daysNow(me); },
+            .lists =
+                [](Character& me, const Value& settings) {
+                  constexpr const char* sets[][2] = {{"awardFirst", "awardNumFirst"},
+                                                     {"awardItemSec", "awardNumSec"},
+                                                     {"awardItemThi", "awardNumThi"}};
+                  auto [items, counts] = sets[roundOf(me, rebate) % 3];
+                  return lists(settings, items, counts);
+                },
+            .before = [](Character& me, const Value&) -> std::vector<int> {
+              return {roundOf(me, rebate) % 3 + 1, daysNow(me)};
+            }});
+  // It pays back in ingots: a part at once, the others by level.
+  activity({.id = investment,
+            .first = 1,
+            .price = "awardcost",
+            .reached =
+                [](Character& me, const Value& settings, int row) {
+                  return !row || ItemUtil::CanuseLvl(settings["awardlvl"][row - 1].i(), me.data["lvl"].i(),
+                                                     me.data["rebirth"].i());
+                },
+            .lists =
+                [](Character&, const Value& settings) {
+                  constexpr int ingots = 1;
+                  Value items = Value::list({ingots}), counts = Value::list({settings["awardback"]});
+                  for (const Value& part : settings["awardgold"]) items.push(ingots), counts.push(part);
+                  return Value::object({{"award", items}, {"awardNum", counts}});
+                }});
+});
+
+}  // namespace

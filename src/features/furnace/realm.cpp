@@ -1,0 +1,81 @@
+// The furnace: oil becomes points, and points become the next star of a lamp.
+#include <algorithm>
+
+#include "data/table/EqConst.h"
+#include "data/table/Tables.h"
+#include "item/Goals.h"
+#include "realm/Crowd.h"
+#include "realm/Realm.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+constexpr int oil = 18;  // as 800309 counts it
+
+void pour(Guest& guest, Character& me, int place, int more) {
+  if (!me.data.has("oil")) me.data.set("oil", Value::list({0, 0, 0, 0, 0}));
+  Value(me.data["oil"]).set(size_t(place), me.data["oil"][place].i() + more);
+  guest.push(800309, me.id(), oil, more, 0, place);
+}
+
+}  // namespace
+
+int Character::lampStage(const Value& role) {
+  constexpr int stage = 10;
+  std::map<int, int> levels;
+  for (const Value& item : role["items"])
+    if (int part = item["seq"].i() - SequenceUtil::sBody; EqConst::isLamp(part))
+      levels[part] = Definitions::getItem(item["cid"]).row["equip_lvl"].i();
+  int lowest = levels.size() < 4 ? 0 : levels.begin()->second;
+  for (auto [part, level] : levels) lowest = std::min(lowest, level);
+  return lowest / stage * stage;
+}
+int Character::lampOf(const Value& role) {
+  int seq = SequenceUtil::getBodySeq(EqConst::HUNZHU);
+  for (const Value& item : role["items"])
+    if (item["seq"].i() == seq) return item["cid"].i();
+  return 0;
+}
+
+const Rules lampRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  realm.effect("lamp", [&realm](Guest& guest, const Value& value, int count) {  // [part, points]
+    Character me(realm, guest);
+    auto lamp = std::ranges::find(Goals::lamps, value[0].i(), &Goals::Lamp::part);
+    if (lamp == std::end(Goals::lamps)) return int(Refusal::useless);
+    pour(guest, me, lamp->points, value[1].i() * count);
+    return 0;
+  });
+  realm.on(101102, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    SimpleCmd answer = Guest::answerTo(m);
+    for (int place = 0; place < int(std::size(Goals::lamps)); ++place)
+      answer.write(me.data["oil"][place].i());
+    guest.send(answer);
+  });
+
+  // The next star. A client names what is there, or the part of the body while nothing is.
+  realm.on(101103, [&realm, crowd](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    int named = m.readInt(), place = m.readInt();
+    auto lamp = std::ranges::find(Goals::lamps, place, &Goals::Lamp::points);
+    if (lamp == std::end(Goals::lamps)) return guest.refuse(m, Refusal::useless);
+    const Value worn = me.at(SequenceUtil::getBodySeq(lamp->part));
+    const Value& row = Definitions::getJson("shenlu")[worn.none() ? lamp->part : worn["cid"].i()];
+    int next = (worn.none() ? row["next_id"][me.data["faction"].i() - 1] : row["next_id"]).i();
+    int cost = row["point"].i();
+    if (named != (worn.none() ? lamp->part : worn["cid"].i())) return guest.refuse(m, Refusal::gone);
+    if (!me.data["goals"].has(std::to_string(lamp->goal))) return guest.refuse(m, Refusal::notDone);
+    if (!next) return guest.refuse(m, Refusal::useless);
+    if (me.data["oil"][place].i() < cost) return guest.refuse(m, Refusal::noMaterial);
+    me.wear(lamp->part, next);
+    constexpr int lamps = 21;
+    SimpleCmd now(800004);
+    now.write(me.id()).write(lamps);
+    for (int i = 0; i < int(std::size(Goals::lamps)); ++i) now.write(i == place ? next : 0);
+    crowd->isThere(guest) ? crowd->tell(me.data["id"].l(), now) : guest.send(now);
+    pour(guest, me, place, -cost);
+    guest.reply(m);
+    me.tellAttributes();
+    realm.did(guest, "lamp");
+  });
+});

@@ -1,0 +1,44 @@
+#include "realm/GiftCodes.h"
+
+#include <algorithm>
+
+#include "realm/Mail.h"
+
+namespace {
+
+struct Code {
+  std::string_view text, kind;
+  int item, count;
+};
+constexpr Code codes[] = {{"GUILAI", "friend", 210200076, 5},
+                          {"MINGTIANJIAN", "friend", 210200076, 5},
+                          {"DENGLIANGZHE", "lamp", 210200092, 3}};
+
+}  // namespace
+
+int redeem(Realm& realm, const WebServer::Query& query) {
+  auto asked = [&](const char* key) {
+    auto found = query.find(key);
+    return found == query.end() ? std::string() : found->second;
+  };
+  std::string card = asked("card");
+  std::ranges::transform(card, card.begin(), [](unsigned char c) { return char(std::toupper(c)); });
+  auto code = std::ranges::find(codes, card, &Code::text);
+  if (code == std::end(codes)) return -1;
+  for (Value role : realm.account(asked("account"))["roles"]) {
+    if (role["id"].s() != asked("roleid")) continue;
+    if (!role.has("codes")) role.set("codes", Value::object());
+    Value used = role["codes"];
+    if (used[code->kind].text() == code->text) return -2;
+    if (used.has(code->kind)) return -3;
+    used.set(code->kind, std::string(code->text));
+    mail(realm, role["id"].l(),
+         Value::object({{"from", "白芷"},
+                        {"title", "换来的礼"},
+                        {"text", "一串字换一份礼，山里的规矩。"},
+                        {"things", Value::list({Value::list({code->item, code->count})})}}));
+    realm.changed();
+    return 0;
+  }
+  return -1;
+}

@@ -1,0 +1,322 @@
+// Guilds. Three have been there for long; their people come and go, and take whoever asks. Players found
+// others, and some who wander about would like to join those.
+#include "realm/Guilds.h"
+
+#include <algorithm>
+
+#include "base/Loop.h"
+#include "format/Json.h"
+#include "realm/GuildRecords.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+constexpr const char* wanderers = R"([
+  {"id": 950031, "name": "阿照", "faction": 3, "gender": 2, "lvl": 26, "power": 22400},
+  {"id": 950032, "name": "卖炭翁", "faction": 1, "gender": 1, "lvl": 32, "power": 36100},
+  {"id": 950033, "name": "纸鸢", "faction": 2, "gender": 2, "lvl": 21, "power": 15900}])";
+
+class Guilds : public GuildRecords {
+ public:
+  Guilds(Realm& realm, const Ref<Crowd>& crowd) : GuildRecords(realm, crowd) {
+    constexpr int second = 1000;
+    Loop::timer.doLoop(second, on<&Guilds::live>(this));
+    crowd->settled.push_back(on<&Guilds::settle>(this));
+  }
+
+  // Founding and joining
+  int create(Guest& guest, const std::string& name) {
+    Value role = me(guest);
+    if (!of(guest).none()) return Refusal::inGuild;
+    if (role["lvl"].i() < rules(0)[3].i()) return Refusal::tooYoung;
+    for (const Value& guild : all())
+      if (guild["name"].text() == name) return Refusal::nameTaken;
+    if (!Character(realm_, guest).pay("yb", rules(0)[1].i())) return Refusal::noIngots;
+    int64_t id = 1;
+    for (const Value& guild : all()) id = std::max(id, guild["id"].l() + 1);
+    Value guild = begun(name, id);
+    all().push(guild);
+    join(guild, role, leader);
+    return 0;
+  }
+  int apply(Guest& guest, const std::string& name) {
+    Value role = me(guest);
+    if (!of(guest).none()) return Refusal::inGuild;
+    int code = Refusal::tooLate;
+    for (const Value& guild : all()) {
+      if (!name.empty() && guild["name"].text() != name) continue;
+      if (isFull(guild)) {
+        if (code) code = Refusal::guildFull;
+        continue;
+      }
+      code = 0;
+      want(guild, role);
+    }
+    return code;
+  }
+  int decide(Guest& guest, int64_t who, bool yes) {
+    Value guild = of(guest);
+    if (!leads(guest)) return Refusal::noRight;
+    Value one = find(guild["wants"], who);
+    if (one.none()) return Refusal::tooLate;
+    if (yes && isFull(guild)) return Refusal::guildFull;
+    drop(guild["wants"], who);
+    realm_.changed();
+    Value role = person(one);
+    if (yes && !find(all(), role["guild"].l()).none()) return Refusal::tooLate;
+    if (yes) join(guild, role, member);
+    return 0;
+  }
+
+  // Posts
+  int appoint(Guest& guest, int64_t who, int code) {
+    constexpr int posts[] = {member, deputy, elder};
+    Value one = find(of(guest)["people"], who);
+    if (entry(guest)["post"].i() != leader || one.none() || who == me(guest)["id"].l())
+      return Refusal::noRight;
+    setPost(one, posts[std::clamp(code, 0, 2)]);
+    return 0;
+  }
+  int handOver(Guest& guest, int64_t who) {
+    Value mine = entry(guest), one = find(of(guest)["people"], who);
+    if (mine.none() || mine["post"].i() != leader || one.none() || one == mine) return Refusal::noRight;
+    setPost(one, leader);
+    setPost(mine, member);
+    return 0;
+  }
+  int expel(Guest& guest, int64_t who) {
+    Value mine = entry(guest), one = find(of(guest)["people"], who);
+    if (!leads(guest) || one.none() || one["post"].i() <= mine["post"].i()) return Refusal::noRight;
+    leave(of(guest), who);
+    return 0;
+  }
+  int quit(Guest& guest, bool disband) {
+    Value guild = of(guest), mine = entry(guest);
+    if (mine.none()) return Refusal::tooLate;
+    if (disband != (mine["post"].i() == leader)) return disband ? Refusal::noRight : Refusal::leads;
+    if (!disband) return leave(guild, me(guest)["id"].l()), 0;
+    std::vector<int64_t> people;
+    for (const Value& one : guild["people"]) people.push_back(one["id"].l());
+    for (int64_t one : people) leave(guild, one);
+    drop(all(), guild["id"].l());
+    return 0;
+  }
+  // A right of leaders: changes a field of the guild.
+  int set(Guest& guest, const char* field, const Value& value) {
+    if (!leads(guest)) return Refusal::noRight;
+    of(guest).set(field, value);
+    realm_.changed();
+    return 0;
+  }
+
+  // What is told
+  void summary(Guest& guest, SimpleMsg& m) {
+    Value guild = of(guest), mine = entry(guest);
+    if (mine.none()) return guest.refuse(m, Refusal::tooLate);
+    guest.reply(m, "s1." + guild["name"].s(), "s1." + leaderOf(guild), int(guild["people"].size()),
+                guild["lvl"].i(), guild["money"].i(), mine["post"].i(), mine["gongxian"].i(),
+                guild["desc"].s(), 0, int(!guild["auto"].b()), 1);
+  }
+  void people(Guest& guest, SimpleMsg& m) {
+    int number = m.readInt();
+    bool there = m.readInt();
+    std::vector<Value> rows;
+    for (const Value& one : of(guest)["people"])
+      if (!there || !awaySince(one)) rows.push_back(one);
+    std::ranges::stable_sort(
+        rows, {}, [this](const Value& one) { return std::pair(awaySince(one) > 0, one["post"].i()); });
+    page(guest, m, rows, number, 8, [this](SimpleCmd& to, const Value& one) {
+      Value role = person(one);
+      int away = awaySince(one);
+      to.write(wide(one["id"].l())).write("s1." + role["name"].s()).write(one["post"].i());
+      to.write(role["faction"].i()).write(role["lvl"].i()).write(one["gongxian"].i());
+      to.write(role.has("power") ? role["power"].i() : Character::power(role));
+      constexpr int town = 10300;
+      to.write(away                ? 0
+               : role.has("scene") ? role["scene"].i()
+                                   : town)
+          .write(int(!away))
+          .write(role["vip"].i());
+      to.write(role["gender"].i()).write(away);
+    });
+  }
+  void list(Guest& guest, SimpleMsg& m) {
+    int number = m.readInt();
+    m.readInt(), m.readInt();
+    int rows = std::clamp(m.readInt(), 1, 20);
+    std::vector<Value> guilds(all().begin(), all().end());
+    std::ranges::stable_sort(guilds, std::greater(), [](const Value& one) { return one["lvl"].i(); });
+    int64_t who = me(guest)["id"].l(), own = me(guest)["guild"].l();
+    page(guest, m, guilds, number, rows, [=, this](SimpleCmd& to, const Value& one) {
+      to.write(wide(one["id"].l())).write("s1." + one["name"].s()).write("s1." + leaderOf(one)).write(1);
+      to.write(int(one["people"].size())).write(one["lvl"].i()).write(0);
+      to.write(int(!find(one["wants"], who).none())).write(int(!find(one["asked"], own).none()));
+    });
+  }
+  void news(Guest& guest, SimpleMsg& m) {
+    std::vector<Value> rows(of(guest)["news"].begin(), of(guest)["news"].end());
+    std::ranges::reverse(rows);
+    page(guest, m, rows, m.readInt(), 8,
+         [](SimpleCmd& to, const Value& one) { to.write(one["desc"].s()).write(one["time"].i()); });
+  }
+  void wants(Guest& guest, SimpleMsg& m) {
+    if (!leads(guest)) return guest.refuse(m, Refusal::noRight);
+    SimpleCmd told = Guest::answerTo(m);
+    Value all = of(guest)["wants"];
+    told.writeInt(int(all.size()));
+    for (const Value& one : all) {
+      Value role = person(one);
+      told.write(one["id"].i()).write("s1." + role["name"].s()).write(role["faction"].i());
+      told.write(role["lvl"].i()).write(one["time"].i());
+    }
+    guest.send(told);
+  }
+
+ private:
+  static bool isFull(const Value& guild) {
+    return int(guild["people"].size()) >= rules(guild["lvl"].i())[1].i();
+  }
+  std::string leaderOf(const Value& guild) {
+    for (const Value& one : guild["people"])
+      if (one["post"].i() == leader) return person(one)["name"].s();
+    return guild["strollers"][0]["name"].s();  // nobody has seen him yet
+  }
+
+  template <class Write>
+  void page(Guest& guest, SimpleMsg& m, const std::vector<Value>& rows, int number, int size, Write write) {
+    size_t first = size_t(std::max(number - 1, 0)) * size_t(size);
+    size_t last = std::min(first + size_t(size), rows.size());
+    SimpleCmd told = Guest::answerTo(m);
+    told.writeInt(int(last > first ? last - first : 0));
+    for (size_t i = first; i < last; ++i) write(told, rows[i]);
+    guest.send(told.write((int(rows.size()) + size - 1) / size).write(0));
+  }
+
+  void want(const Value& guild, const Value& role) {
+    int64_t who = role["id"].l(), id = guild["id"].l();
+    if (!find(guild["wants"], who).none()) return;
+    Value one = role.has("items") ? Value::object({{"id", who}}) : role;
+    one.set("time", now());
+    Value(guild["wants"]).push(one);
+    realm_.changed();
+    if (!guild["auto"].b()) return tellLeaders(guild, 800245);
+    Loop::timer.doOnce(moment, on(this, [this, who, id] {
+                         Value guild = find(all(), id), one = find(guild["wants"], who);
+                         if (one.none()) return;
+                         Value role = person(one);
+                         drop(guild["wants"], who);
+                         if (find(all(), role["guild"].l()).none() && !isFull(guild))
+                           join(guild, role, member);
+                       }));
+  }
+  void join(const Value& guild, Value role, int post) {
+    int64_t who = role["id"].l();
+    Value one = role.has("items") ? Value::object({{"id", who}}) : role;
+    one.set("post", post);
+    one.set("gongxian", one["gongxian"].i());
+    Value(guild["people"]).push(one);
+    for (const Value& other : all()) drop(other["wants"], who);
+    note(guild, role["name"].s() + (post == leader ? " 创建了行会" : " 加入了行会"));
+    belong(role, guild);
+  }
+  void leave(const Value& guild, int64_t who) {
+    Value role = person(find(guild["people"], who));
+    drop(guild["people"], who);
+    note(guild, role["name"].s() + " 离开了行会");
+    belong(role, {});
+  }
+  void belong(Value role, const Value& guild) {
+    constexpr int ofGuild = 9;
+    int64_t who = role["id"].l();
+    role.set("guild", guild["id"].l());
+    role.set("guildName", guild["name"].s());
+    realm_.changed();
+    std::string name = guild.none() ? "" : "s1." + guild["name"].s();
+    crowd_->tell(who,
+                 SimpleCmd(800004).write(wide(who)).write(ofGuild).write(wide(guild["id"].l())).write(name));
+    if (Guest* there = realm_.player(who)) {
+      there->push(800223, wide(guild["id"].l()));
+      realm_.did(*there, "guild");
+      strengthen(*there, guild);
+    }
+  }
+  void setPost(Value one, int post) {
+    one.set("post", post);
+    realm_.changed();
+    if (Guest* there = realm_.player(one["id"].l())) there->push(800236, post);
+  }
+
+  // Now and then somebody would like to join the guild of a player who is there.
+  void visit(Value guild) {
+    constexpr int first = 6, pause = 60;
+    bool knows = guild.has("visited");
+    guild.set("visited", now() + (knows ? pause : first));
+    if (!knows || guild["wants"].size()) return;
+    bool there = std::ranges::any_of(guild["people"],
+                                     [this](const Value& one) { return realm_.player(one["id"].l()); });
+    if (!there) return;
+    const Value folk = *readJson(wanderers);
+    for (const Value& one : folk) {
+      bool free = std::ranges::all_of(
+          all(), [&](const Value& other) { return find(other["people"], one["id"].l()).none(); });
+      if (free) return want(guild, one);
+    }
+  }
+  // Those who stroll are somebody only when somebody comes to see them.
+  void settle() {
+    for (const Value& guild : all()) {
+      const Value& people = guild["strollers"];
+      for (size_t i = 0; i < people.size(); ++i) {
+        Value role = crowd_->stroller([&](const Value& one) { return one["name"] == people[i]["name"]; });
+        if (role.none()) continue;
+        if (find(guild["people"], role["id"].l()).none())
+          Value(guild["people"])
+              .push(Value::object({{"id", role["id"]}, {"post", int(i)}, {"gongxian", 1200}}));
+        role.set("guild", guild["id"]);
+        role.set("guildName", guild["name"]);
+      }
+    }
+  }
+  void live() {
+    for (const Value& guild : all())
+      if (!guild.has("strollers") && now() >= guild["visited"].i()) visit(guild);
+  }
+};
+
+}  // namespace
+
+void writeGuild(SimpleCmd& to, const Value& role) {
+  int64_t id = role["guild"].l();
+  to.write(wide(id));
+  if (id) to.write("s1." + role["guildName"].s());
+}
+
+const Rules guildRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  auto all = make<Guilds>(realm, crowd);
+  auto plain = [&realm](int id, auto deed) {
+    realm.on(id, [deed](Guest& guest, SimpleMsg& m) { guest.answer(m, deed(guest, m)); });
+  };
+  plain(100551, [all](Guest& guest, SimpleMsg& m) { return all->create(guest, m.readStr()); });
+  plain(100552, [all](Guest& guest, SimpleMsg& m) { return all->apply(guest, m.readStr()); });
+  plain(100569, [all](Guest& guest, SimpleMsg& m) { return all->decide(guest, m.readInt(), true); });
+  plain(100565, [all](Guest& guest, SimpleMsg& m) { return all->decide(guest, m.readInt(), false); });
+  plain(100558, [all](Guest& guest, SimpleMsg& m) {
+    int64_t who = readId(m);
+    return all->appoint(guest, who, m.readInt());
+  });
+  plain(100563, [all](Guest& guest, SimpleMsg& m) { return all->handOver(guest, readId(m)); });
+  plain(100556, [all](Guest& guest, SimpleMsg& m) { return all->expel(guest, readId(m)); });
+  plain(100560, [all](Guest& guest, SimpleMsg& m) { return all->set(guest, "desc", m.readStr()); });
+  plain(100430, [all](Guest& guest, SimpleMsg& m) { return all->set(guest, "auto", m.readInt() == 0); });
+  plain(100568, [all](Guest& guest, SimpleMsg&) { return all->quit(guest, false); });
+  plain(100557, [all](Guest& guest, SimpleMsg&) { return all->quit(guest, true); });
+
+  realm.on(100554, [all](Guest& guest, SimpleMsg& m) { all->summary(guest, m); });
+  realm.on(100566, [all](Guest& guest, SimpleMsg& m) { all->people(guest, m); });
+  realm.on(100564, [all](Guest& guest, SimpleMsg& m) { all->wants(guest, m); });
+  realm.on(100559, [all](Guest& guest, SimpleMsg& m) { all->list(guest, m); });
+  realm.on(100594, [all](Guest& guest, SimpleMsg& m) { all->news(guest, m); });
+
+  guildSides(realm, crowd);
+  guildGifts(realm, crowd);
+});

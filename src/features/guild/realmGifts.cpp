@@ -1,0 +1,257 @@
+// What people do for their guild: red packets, the store, buildings. Those of the realm do so, too.
+#include <algorithm>
+#include <random>
+
+#include "base/Loop.h"
+#include "data/table/Tables.h"
+#include "realm/GuildRecords.h"
+#include "realm/GuildStore.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+constexpr int buildings = 7;
+
+class Gifts : public GuildRecords {
+ public:
+  Gifts(Realm& realm, const Ref<Crowd>& crowd) : GuildRecords(realm, crowd) {
+    constexpr int second = 1000;
+    Loop::timer.doLoop(second, on(this, [this] {
+                         for (const Value& guild : all()) play(guild);
+                       }));
+  }
+
+  // Red packets
+  int wrap(Guest& guest, int amount, int shares) {
+    Value guild = of(guest);
+    if (guild.none()) return Refusal::tooLate;
+    int most = Definitions::getLeague(100001)[2]["list"][0]["max_gift"].i();
+    if (amount < 1 || shares < 1 || shares > std::min(most, amount)) return Refusal::noRight;
+    if (!Character(realm_, guest).pay("yb", amount)) return Refusal::noIngots;
+    wrap(guild, me(guest)["name"].s(), amount, shares);
+    return 0;
+  }
+  int unwrap(Guest& guest, int id) {
+    Value packet = find(of(guest)["packets"], id);
+    int64_t who = me(guest)["id"].l();
+    if (packet.none() || !packet["left"].i() || packet["by"].has(key(who))) return Refusal::emptyPacket;
+    Character(realm_, guest).earn("yb", unwrap(of(guest), packet, who, me(guest)["name"].s()));
+    return 0;
+  }
+  void packets(Guest& guest, SimpleMsg& m) {
+    SimpleCmd told = Guest::answerTo(m);
+    std::vector<Value> all;
+    for (const Value& one : of(guest)["packets"])
+      if (one["left"].i()) all.push_back(one);
+    told.writeInt(int(all.size()));
+    for (const Value& one : all) {
+      told.write(0).write(one["amount"].i()).write("s1." + one["name"].s()).write(one["id"].i());
+      told.write(one["time"].i()).write(int(one["by"].has(key(me(guest)["id"].l()))));
+    }
+    guest.send(told);
+  }
+
+  // The store
+  GuildStore store(const Value& guild) {
+    return {guild, [this, guild](const SimpleCmd& message) {
+              tellAll(guild, message);
+              realm_.changed();
+            }};
+  }
+  void stored(Guest& guest, SimpleMsg& m) {
+    if (of(guest).none()) return guest.refuse(m, Refusal::tooLate);
+    SimpleCmd told(500301);
+    store(of(guest)).write(told);
+    guest.send(told);
+  }
+  int deposit(Guest& guest, SimpleMsg& m) {
+    if (of(guest).none()) return Refusal::tooLate;
+    Character giver(realm_, guest);
+    int merit = 0, code = store(of(guest)).give(giver, GuildStore::read(m), merit);
+    return code ? code : give(guest, 0, merit);
+  }
+  int fetch(Guest& guest, SimpleMsg& m) {
+    Value mine = entry(guest);
+    if (mine.none()) return Refusal::tooLate;
+    Character taker(realm_, guest);
+    int cost = mine["gongxian"].i(), code = store(of(guest)).take(taker, GuildStore::read(m), cost);
+    return code ? code : give(guest, 0, -cost);
+  }
+  int destroy(Guest& guest, SimpleMsg& m) {
+    if (!leads(guest)) return Refusal::noRight;
+    bool othersOnly = m.readInt();
+    store(of(guest)).destroy(GuildStore::read(m), othersOnly ? me(guest)["faction"].i() : 0);
+    return 0;
+  }
+
+  // Buildings
+  void built(Guest& guest, SimpleMsg& m) {
+    SimpleCmd told = Guest::answerTo(m);
+    for (int i = 0; i < 4; ++i) told.write(0);
+    told.write(buildings);
+    for (int i = 0; i < buildings; ++i) told.write(of(guest)["built"][i].i());
+    guest.send(told);
+  }
+  int raise(Guest& guest, int type) {
+    Value guild = of(guest), mine = entry(guest);
+    if (mine.none() || type < 1 || type > buildings) return Refusal::tooLate;
+    int level = guild["built"][type - 1].i();
+    const Value& next = Definitions::getLEAGUEBUILD(type)[level];
+    if (next.none()) return Refusal::already;
+    if (guild["lvl"].i() < next["level"].i()) return Refusal::guildTooLow;
+    if (mine["gongxian"].i() < next["gongxian"].i()) return Refusal::noMerit;
+    if (!guild.has("built")) {
+      Value none = Value::list();
+      for (int i = 0; i < buildings; ++i) none.push(0);
+      guild.set("built", none);
+    }
+    Value(guild["built"]).set(size_t(type - 1), level + 1);
+    give(guest, 0, -next["gongxian"].i());
+    for (const Value& one : guild["people"])
+      if (Guest* there = realm_.player(one["id"].l())) strengthen(*there, guild);
+    return 0;
+  }
+
+  int donate(Guest& guest, int gold) {
+    constexpr int unit = 10'000, merit = 10;
+    if (gold < unit || of(guest).none()) return Refusal::tooLate;
+    gold -= gold % unit;
+    if (!Character(realm_, guest).pay("money", gold)) return Refusal::noFreeGold;
+    return give(guest, gold, gold / unit * merit);
+  }
+  // Somebody gives to the guild, in his own name.
+  int give(Guest& guest, int money, int gongxian) {
+    Value guild = of(guest), mine = entry(guest);
+    if (mine.none()) return Refusal::tooLate;
+    mine.set("gongxian", mine["gongxian"].i() + gongxian);
+    if (gongxian) guest.push(800225, gongxian, mine["gongxian"].i());
+    guild.set("money", guild["money"].i() + money);
+    if (money)
+      tellAll(guild, SimpleCmd(800229).write(wide(mine["id"].l())).write(money).write(guild["money"].i()));
+    for (int needed; (needed = rules(guild["lvl"].i())[2].i()) && guild["money"].i() >= needed;) {
+      guild.set("money", guild["money"].i() - needed);
+      guild.set("lvl", guild["lvl"].i() + 1);
+      tellAll(guild, SimpleCmd(800224).write(guild["lvl"].i()));
+      note(guild, "行会升到了 " + guild["lvl"].s() + "级");
+    }
+    realm_.changed();
+    return 0;
+  }
+
+ private:
+  void wrap(Value guild, const std::string& name, int amount, int shares) {
+    if (!guild.has("packets")) guild.set("packets", Value::list());
+    Value all = guild["packets"];
+    constexpr size_t most = 20;
+    int id = all.size() ? all[all.size() - 1]["id"].i() + 1 : 1;
+    all.push(Value::object({{"id", id},
+                            {"name", name},
+                            {"amount", amount},
+                            {"money", amount},
+                            {"left", shares},
+                            {"time", now()},
+                            {"by", Value::object()}}));
+    if (all.size() > most) all.erase(size_t(0));
+    realm_.changed();
+    tellAll(guild, SimpleCmd(800251).write(0).write(amount).write("s1." + name).write(id));
+  }
+  // A share is up to twice the average, and the last one what is left.
+  int unwrap(const Value& guild, Value packet, int64_t who, const std::string& name) {
+    int left = packet["left"].i(), money = packet["money"].i(), share = money;
+    if (left > 1) share = 1 + int(chance_() % unsigned(std::max(2 * (money - left + 1) / left - 1, 1)));
+    share = std::min(share, money - left + 1);
+    packet.set("left", left - 1);
+    packet.set("money", money - share);
+    Value(packet["by"]).set(key(who), share);
+    realm_.changed();
+    tellAll(guild,
+            SimpleCmd(800253).write(0).write(share).write("s1." + packet["name"].s()).write("s1." + name));
+    return share;
+  }
+  // What people of the realm do in the guild of a player who is there.
+  void play(Value guild) {
+    constexpr int few = 8;
+    std::vector<Value> folk;
+    bool there = false;
+    for (const Value& one : guild["people"]) {
+      there = there || realm_.player(one["id"].l());
+      if (one.has("faction") && !awaySince(one)) folk.push_back(one);
+    }
+    if (!there) return;
+    if (guild.has("strollers") && !guild.has("store"))  // it is an old one
+      for (int i = 0; i < few; ++i) bring(store(guild));
+    if (folk.empty()) return;
+    const Value& one = folk[chance_() % folk.size()];
+    packetsOf(guild, one);
+    trade(guild);
+  }
+  // They put up packets now and then, and open those of others.
+  void packetsOf(Value guild, const Value& one) {
+    constexpr int first = 15, pause = 180, slow = 4;
+    for (const Value& packet : guild["packets"])
+      if (packet["left"].i() > 1 && now() - packet["time"].i() > slow && now() % slow == 0 &&
+          !packet["by"].has(key(one["id"].l())))
+        unwrap(guild, packet, one["id"].l(), one["name"].s());
+    if (now() < guild["gives"].i()) return;
+    if (guild.has("gives")) wrap(guild, one["name"].s(), 20, 5);
+    guild.set("gives", now() + (guild.has("gives") ? pause : first));
+  }
+  // They bring something to the store, or find something there.
+  void trade(Value guild) {
+    constexpr int first = 20, pause = 45;
+    constexpr size_t least = 6, most = 18;
+    if (now() < guild["trades"].i()) return;
+    bool knows = guild.has("trades");
+    guild.set("trades", now() + (knows ? pause : first));
+    if (!knows) return;
+    GuildStore things = store(guild);
+    size_t lie = things.all().size();
+    if (lie > most || (lie > least && chance_() % 2))
+      things.remove(things.all()[chance_() % lie]["seq"].i(), 1);
+    else
+      bring(things);
+  }
+  void bring(GuildStore things) {
+    constexpr int kinds[] = {102101100, 102101200, 102101300, 102301000, 102401000,
+                             102601000, 102701000, 102801000, 102901000},
+                  makes[] = {4, 2, 5, 6}, potion = 210200022, some = 5;
+    int cid = kinds[chance_() % std::size(kinds)] + makes[chance_() % std::size(makes)];
+    bool drinks = chance_() % 5 == 0;
+    things.add(Value::object({{"cid", drinks ? potion : cid}}), drinks ? some : 1);
+  }
+
+  std::mt19937 chance_;
+};
+
+}  // namespace
+
+void guildGifts(Realm& realm, const Ref<Crowd>& crowd) {
+  auto gifts = make<Gifts>(realm, crowd);
+  realm.on(100591, [gifts](Guest& guest, SimpleMsg& m) { gifts->stored(guest, m); });
+  realm.on(100590, [gifts](Guest& guest, SimpleMsg& m) { guest.answer(m, gifts->deposit(guest, m)); });
+  realm.on(100587, [gifts](Guest& guest, SimpleMsg& m) { guest.answer(m, gifts->fetch(guest, m)); });
+  realm.on(100589, [gifts](Guest& guest, SimpleMsg& m) { guest.answer(m, gifts->destroy(guest, m)); });
+
+  realm.on(100634, [gifts](Guest& guest, SimpleMsg& m) { gifts->packets(guest, m); });
+  realm.on(100629, [gifts](Guest& guest, SimpleMsg& m) {
+    m.readInt();  // the kind of money
+    int amount = m.readInt();
+    guest.answer(m, gifts->wrap(guest, amount, m.readInt()));
+  });
+  realm.on(100630,
+           [gifts](Guest& guest, SimpleMsg& m) { guest.answer(m, gifts->unwrap(guest, m.readInt())); });
+
+  realm.on(100586,
+           [gifts](Guest& guest, SimpleMsg& m) { guest.answer(m, gifts->donate(guest, m.readInt())); });
+  realm.on(101122, [gifts](Guest& guest, SimpleMsg& m) { gifts->built(guest, m); });
+  realm.on(101105, [gifts](Guest& guest, SimpleMsg& m) {
+    int type = m.readInt(), code = gifts->raise(guest, type);
+    code ? guest.refuse(m, code) : guest.reply(m, type);
+  });
+  realm.effect("league_money", [gifts](Guest& guest, const Value& value, int count) {
+    return gifts->give(guest, value.i() * count, 0);
+  });
+  realm.effect("league_merit", [gifts](Guest& guest, const Value& value, int count) {
+    return gifts->give(guest, 0, value.i() * count);
+  });
+}

@@ -1,0 +1,119 @@
+// Guilds are at war with each other, or friends, for two days. The old ones take whoever offers an alliance.
+
+#include "base/Loop.h"
+#include "realm/GuildRecords.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+class Sides : public GuildRecords {
+ public:
+  Sides(Realm& realm, const Ref<Crowd>& crowd) : GuildRecords(realm, crowd) {
+    constexpr int second = 1000;
+    Loop::timer.doLoop(second, on<&Sides::end>(this));
+  }
+
+  int declare(Guest& guest, int64_t id) {
+    Value guild = of(guest), other = find(all(), id);
+    if (!leads(guest)) return Refusal::noRight;
+    if (other.none() || other == guild) return Refusal::tooLate;
+    if (guild["wars"].has(key(id))) return Refusal::already;
+    relate(guild, other, "wars");
+    note(guild, "向 " + other["name"].s() + " 宣战");
+    note(other, guild["name"].s() + " 前来宣战");
+    return 0;
+  }
+  int propose(Guest& guest, int64_t id) {
+    Value guild = of(guest), other = find(all(), id);
+    if (guild.none() || other.none() || other == guild) return Refusal::tooLate;
+    if (guild["allies"].has(key(id))) return Refusal::already;
+    if (find(other["asked"], guild["id"].l()).none())
+      Value(other["asked"]).push(Value::object({{"id", guild["id"]}}));
+    tellLeaders(other, 800239);
+    if (other.has("strollers"))
+      Loop::timer.doOnce(
+          moment, on(this, [this, id, from = guild["id"].l()] { answer(find(all(), id), from, true); }));
+    return 0;
+  }
+  int answer(Guest& guest, int64_t from, bool yes) {
+    if (!leads(guest)) return Refusal::noRight;
+    answer(of(guest), from, yes);
+    return 0;
+  }
+  void relations(Guest& guest, SimpleMsg& m, const char* side) {
+    SimpleCmd told = Guest::answerTo(m);
+    Value all = of(guest)[side];
+    told.writeInt(int(all.size()));
+    for (auto [id, since] : all.items()) told.write(wide(std::stoll(std::string(id)))).write(since.i());
+    guest.send(told);
+  }
+  void asked(Guest& guest, SimpleMsg& m) {
+    SimpleCmd told = Guest::answerTo(m);
+    std::vector<Value> guilds;
+    if (leads(guest))
+      for (const Value& one : of(guest)["asked"])
+        if (Value other = find(all(), one["id"].l()); !other.none()) guilds.push_back(other);
+    told.writeInt(int(guilds.size()));
+    for (const Value& one : guilds) told.write(wide(one["id"].l())).write("s1." + one["name"].s());
+    guest.send(told);
+  }
+
+ private:
+  // Both hear of it, each by its own.
+  void relate(const Value& guild, const Value& other, const char* side) {
+    for (auto [one, two] : {std::pair(guild, other), {other, guild}}) {
+      Value(one[side]).set(key(two["id"].l()), now());
+      tell(one, two["id"].l(), side, true);
+    }
+    realm_.changed();
+  }
+  void tell(const Value& guild, int64_t other, std::string_view side, bool begins) {
+    tellAll(guild,
+            side == "wars" ? SimpleCmd(800242).write(wide(other)).write(int(begins)) : SimpleCmd(800250));
+  }
+  void answer(const Value& guild, int64_t from, bool yes) {
+    Value other = find(all(), from);
+    if (guild.none() || find(guild["asked"], from).none()) return;
+    drop(guild["asked"], from);
+    if (yes && !other.none()) {
+      relate(guild, other, "allies");
+      note(guild, "与 " + other["name"].s() + " 结盟");
+      note(other, "与 " + guild["name"].s() + " 结盟");
+    }
+    tellLeaders(guild, 800239);
+  }
+  // It is over, or there is no such guild any more.
+  void end() {
+    constexpr int lasts = 48 * 3600;  // seconds
+    for (const Value& guild : all())
+      for (const char* side : {"wars", "allies"}) {
+        std::vector<int64_t> over;
+        for (auto [id, since] : guild[side].items())
+          if (int64_t other = std::stoll(std::string(id));
+              now() - since.i() > lasts || find(all(), other).none())
+            over.push_back(other);
+        for (int64_t other : over) {
+          Value(guild[side]).erase(key(other));
+          tell(guild, other, side, false);
+          realm_.changed();
+        }
+      }
+  }
+};
+
+}  // namespace
+
+void guildSides(Realm& realm, const Ref<Crowd>& crowd) {
+  auto sides = make<Sides>(realm, crowd);
+  realm.on(100535,
+           [sides](Guest& guest, SimpleMsg& m) { guest.answer(m, sides->declare(guest, readId(m))); });
+  realm.on(100524,
+           [sides](Guest& guest, SimpleMsg& m) { guest.answer(m, sides->propose(guest, readId(m))); });
+  for (int id : {100525, 100526})
+    realm.on(id, [=](Guest& guest, SimpleMsg& m) {
+      guest.answer(m, sides->answer(guest, readId(m), id == 100525));
+    });
+  realm.on(100539, [sides](Guest& guest, SimpleMsg& m) { sides->relations(guest, m, "wars"); });
+  realm.on(100536, [sides](Guest& guest, SimpleMsg& m) { sides->relations(guest, m, "allies"); });
+  realm.on(100523, [sides](Guest& guest, SimpleMsg& m) { sides->asked(guest, m); });
+}

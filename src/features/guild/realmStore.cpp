@@ -1,0 +1,127 @@
+#include "realm/GuildStore.h"
+
+#include <algorithm>
+
+#include "data/table/Tables.h"
+#include "realm/Refusal.h"
+
+using namespace SequenceUtil;
+
+namespace {
+constexpr int changed = 800226, gone = 800227;
+
+const ItemRow& rowOf(const Value& item) { return Definitions::getItem(item["cid"]); }
+int sum(const GuildStore::Things& things, int seq) {
+  int all = 0;
+  for (auto& thing : things)
+    if (thing.seq == seq) all += thing.count;
+  return all;
+}
+}  // namespace
+
+GuildStore::GuildStore(Value guild, Tell all) : tell_(std::move(all)) {
+  if (!guild.has("store")) guild.set("store", Value::list());
+  items_ = guild["store"];
+}
+
+GuildStore::Things GuildStore::read(SimpleMsg& m) {
+  Things all;
+  for (int left = m.readCount(8); left > 0; --left) {
+    int seq = m.readInt();
+    all.push_back({seq, m.readInt()});
+  }
+  return all;
+}
+
+int GuildStore::give(Character& me, const Things& things, int& merit) {
+  for (auto [seq, count] : things) {
+    Value item = me.at(seq);
+    if (GetType(seq) != sBag || count < 1 || item["count"].i() < sum(things, seq)) return Refusal::gone;
+    if (item["bind"].i() || rowOf(item).row["sell_exp"].i() <= 0) return Refusal::notWanted;
+  }
+  if (int(items_.size() + things.size()) > cells) return Refusal::storeFull;
+  for (auto [seq, count] : things) {
+    merit += rowOf(me.at(seq)).row["sell_exp"].i() * count;
+    add(me.at(seq), count);
+    me.takeAt(seq, count, Character::moved);
+  }
+  return 0;
+}
+
+int GuildStore::take(Character& me, const Things& things, int& merit) {
+  int64_t cost = 0;
+  for (auto [seq, count] : things) {
+    Value item = at(seq);
+    if (count < 1 || item["count"].i() < sum(things, seq)) return Refusal::gone;
+    cost += rowOf(item).row["buy_exp"].l() * count;
+  }
+  if (cost > merit) return Refusal::noMerit;
+  if (me.freeCells() < int(things.size())) return Refusal::full;
+  for (auto [seq, count] : things) {
+    me.add(Character::bag, at(seq), count, Character::moved);
+    remove(seq, count);
+  }
+  merit = int(cost);
+  return 0;
+}
+
+void GuildStore::destroy(const Things& things, int others) {
+  constexpr int equipment = 1;
+  for (auto [value, count] : things) {
+    if (GetType(value) == shcCangku) {
+      remove(value, count);
+      continue;
+    }
+    std::vector<int> old;
+    for (const Value& item : items_) {
+      const ItemRow& row = rowOf(item);
+      if (row.type == equipment && row.lvl == value && (!others || row.job != others))
+        old.push_back(item["seq"].i());
+    }
+    for (int seq : old) remove(seq, 1);
+  }
+}
+
+void GuildStore::add(const Value& item, int count) {
+  int seq = room();
+  if (!seq) return;
+  Value copy = Character::copyOf(item);
+  copy.set("seq", seq);
+  copy.set("count", count);
+  items_.push(copy);
+  SimpleCmd message(changed);
+  Character::writeItem(message, copy);
+  tell_(message);
+}
+
+void GuildStore::remove(int seq, int count) {
+  for (size_t i = 0; i < items_.size(); ++i) {
+    Value item = items_[i];
+    if (item["seq"].i() != seq) continue;
+    int left = item["count"].i() - count;
+    SimpleCmd message(left > 0 ? changed : gone);
+    if (left > 0) {
+      item.set("count", left);
+      Character::writeItem(message, item);
+    } else {
+      items_.erase(i);
+      message.write(seq);
+    }
+    return tell_(message);
+  }
+}
+
+void GuildStore::write(SimpleCmd& to) const {
+  to.write(int(shcCangku)).write(cells).write(int(items_.size()));
+  for (const Value& item : items_) Character::writeItem(to, item);
+}
+
+Value GuildStore::at(int seq) const {
+  auto found = std::ranges::find_if(items_, [=](const Value& item) { return item["seq"].i() == seq; });
+  return found == items_.end() ? Value() : *found;
+}
+int GuildStore::room() const {
+  for (int seq = shcCangku + 1; seq <= shcCangku + cells; ++seq)
+    if (at(seq).none()) return seq;
+  return 0;
+}

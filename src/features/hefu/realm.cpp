@@ -1,0 +1,238 @@
+// What runs while servers have just merged: a merchant with goods of both towns, packs that are cheaper, and
+// who comes on the last evenings. What is recharged gives something, too, and ten lights do.
+#include <numeric>
+#include <random>
+
+#include "base/Clock.h"
+#include "base/Loop.h"
+#include "base/Text.h"
+#include "data/MoneyUtil.h"
+#include "data/table/Tables.h"
+#include "data/time/DateUtil.h"
+#include "data/time/Hours.h"
+#include "realm/Activities.h"
+#include "realm/Crowd.h"
+#include "realm/Realm.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+using Definitions::getHefuData;
+
+// From 1 on the day of the merger; 0: that server was never merged.
+int dayOf(Realm& realm, const Guest& guest) {
+  return Realm::places[guest.place - 1].merged < 0 ? 0 : realm.age(guest) + 1;
+}
+bool runs(Realm& realm, const Guest& guest, const Value& row) {
+  const int day = dayOf(realm, guest), first = row["day"].i();
+  return day >= first && day < first + row["next"].i() && day > 0;
+}
+
+// One of the goods of a table, for its price; 0, or why not.
+int sell(Character& me, const Value& table, int good, int kind) {
+  const int item = table["item_id"][good].i(), count = table["item_num"][good].i();
+  if (!item) return Refusal::gone;
+  if (!me.hasRoom(item, count)) return Refusal::full;
+  const bool bound = kind == MoneyUtil::YuanBaoBind;
+  if (!me.pay(bound ? "bdyuanbao" : "yb", table["item_price"][good].i())) return Refusal::noIngots;
+  me.give(item, count, Character::bought);
+  return 0;
+}
+
+class Merchant : public Counted {
+ public:
+  explicit Merchant(Realm& realm) : realm_(realm) {}
+
+  void tell(Guest& guest, SimpleMsg& m) {
+    if (!runs(realm_, guest, table())) return guest.refuse(m, Refusal::gone);
+    Character me(realm_, guest);
+    const Value has = goods(me);
+    SimpleCmd answer = Guest::answerTo(m).write(int((two - realm_.wall() % two) / 1000));
+    answer.write(int(has["goods"].size() + has["bought"].size()));
+    for (const char* list : {"goods", "bought"})
+      for (const Value& cell : has[list]) answer.write(cell.i());
+    guest.send(answer);
+  }
+  int change(Guest& guest) {
+    Character me(realm_, guest);
+    if (!runs(realm_, guest, table())) return Refusal::gone;
+    if (!me.pay("yb", table()["refresh_gold"].i())) return Refusal::noIngots;
+    draw(me);
+    return 0;
+  }
+  int sells(Guest& guest, int good) {
+    Character me(realm_, guest);
+    if (!runs(realm_, guest, table())) return Refusal::gone;
+    const Value has = goods(me);
+    for (size_t i = 0; i < has["goods"].size(); ++i) {
+      if (has["goods"][i].i() != good || has["bought"][i].i()) continue;
+      const int code = sell(me, table(), good, table()["price_type"][good].i());
+      if (!code) Value(has["bought"]).set(i, 1);
+      realm_.changed();
+      return code;
+    }
+    return Refusal::gone;
+  }
+
+ private:
+  static constexpr int64_t two = 2 * 3600'000;
+  static const Value& table() { return getHefuData("shenmi"); }
+
+  Value goods(Character& me) {
+    if (me.data["merchant"]["hours"].l() != realm_.wall() / two) draw(me);
+    return me.data["merchant"];
+  }
+  void draw(Character& me) {
+    constexpr size_t shown = 4;
+    std::vector<int> all(table()["item_id"].size());
+    std::iota(all.begin(), all.end(), 0);
+    std::ranges::shuffle(all, chance_);
+    Value goods = Value::list(), bought = Value::list();
+    for (size_t i = 0; i < std::min(shown, all.size()); ++i) goods.push(all[i]), bought.push(0);
+    me.data.set("merchant",
+                Value::object({{"hours", realm_.wall() / two}, {"goods", goods}, {"bought", bought}}));
+    realm_.changed();
+  }
+
+  Realm& realm_;
+  std::minstd_rand chance_{std::random_device()()};
+};
+
+// He stands there from his hour on, until he is beaten or has waited long enough.
+class Evenings : public Counted {
+ public:
+  Evenings(Realm& realm, const Ref<Crowd>& crowd) : realm_(realm), crowd_(crowd) {
+    constexpr int often = 1000;
+    crowd->settled.push_back(on(this, [this] { Loop::timer.doLoop(often, on<&Evenings::tick>(this)); }));
+  }
+  void fell(int model) {
+    if (here_ && model == model_) beaten_ = day_, fell_ = Clock::now();
+  }
+
+ private:
+  void tick() {
+    constexpr int lies = 5000, came = 101;
+    constexpr int64_t aDay = 86'400'000;
+    for (const Realm::Place& place : Realm::places)
+      if (place.merged >= 0) day_ = int((realm_.wall() - realm_.began()) / aDay) + place.merged + 1;
+    Value now;
+    for (const Value& row : getHefuData("boss"))
+      if (row["day"].i() == day_ && Hours::of({}, row["open"], row["close"]).now() >= 0) now = row;
+    const bool over = now.none() || beaten_ == day_;
+    if (here_ && over && Clock::now() > fell_ + lies) crowd_->dismiss(std::exchange(here_, 0));
+    if (here_ || over) return;
+    model_ = now["monster"].i();
+    const std::string way = now["way"].s();
+    const auto cell = split(way, ",");
+    const int scene = int(toNumber(cell[1]));
+    here_ = crowd_->come(model_, scene, {toNumber(cell[2]), toNumber(cell[3])});
+    for (const Ref<Guest>& guest : realm_.players())
+      if (dayOf(realm_, *guest)) realm_.notice(Character(realm_, *guest).data["id"].l(), came, model_, scene);
+  }
+
+  Realm& realm_;
+  const Ref<Crowd> crowd_;
+  int day_ = 0, beaten_ = 0, model_ = 0;
+  int64_t here_ = 0, fell_ = 0;
+};
+
+constexpr int recharge = 8101, star = 8102;
+
+int ingotsOf(const Character& me) {  // recharged since the merger
+  const int64_t merged =
+      DateUtil::getActTime(DateUtil::getSevertTime()) - DateUtil::getSecByTime(0, 0, 0, me.serverDay());
+  int sum = 0;
+  for (auto [date, ingots] : me.data["recharged"]["days"].items())
+    if (DateUtil::getActTime(int(toNumber(date))) >= merged) sum += ingots.i();
+  return sum;
+}
+
+// Ten lights with a prize at each: those that were won are dark, and each costs more than the one before.
+class Lights {
+ public:
+  Lights(Character& me, const Value& settings) : me_(me), settings_(settings), kept_(kept(me, star)) {
+    if (!kept_.has("lies")) deal();
+  }
+  std::vector<int> cells() const {
+    if (kept_["waits"].i()) return {kept_["waits"].i()};
+    std::vector<int> all;
+    for (const char* list : {"dark", "lies"})
+      for (const Value& cell : kept_[list]) all.push_back(cell.i());
+    all.push_back(kept_["draws"].i());
+    return all;
+  }
+  int claim(int what) {
+    enum { others, draw, collect };
+    const int waits = kept_["waits"].i(), draws = kept_["draws"].i();
+    if (settings_.none() || (waits > 0) != (what == collect)) return Refusal::notDone;
+    if (what == collect) {
+      const int lies = kept_["lies"][waits - 1].i() - 1, item = settings_["awarditem"][lies].i(),
+                count = settings_["awardnum"][lies].i();
+      if (!me_.hasRoom(item, count)) return Refusal::full;
+      me_.give(item, count, Character::got);
+      Value(kept_["dark"]).set(size_t(waits - 1), 1);
+      kept_.set("waits", 0);
+      if (draws == places) deal();
+      return 0;
+    }
+    const int price = what == draw ? settings_["awardprice"].i() + draws * settings_["addprice"].i()
+                                   : settings_["freshengold"].i();
+    if (!me_.pay("yb", price)) return Refusal::noIngots;
+    if (what == others) return deal(), 0;
+    int place;
+    do place = int(chance()() % places);
+    while (kept_["dark"][place].i());
+    kept_.set("waits", place + 1);
+    kept_.set("draws", draws + 1);
+    return 0;
+  }
+
+ private:
+  static constexpr int places = 10;
+  static std::minstd_rand& chance() {
+    static std::minstd_rand chance{std::random_device()()};
+    return chance;
+  }
+  void deal() {
+    std::vector<int> all(std::max<size_t>(settings_["awarditem"].size(), places));
+    std::iota(all.begin(), all.end(), 1);
+    std::ranges::shuffle(all, chance());
+    Value lies = Value::list(), dark = Value::list();
+    for (int place = 0; place < places; ++place) lies.push(all[size_t(place)]), dark.push(0);
+    for (auto [name, value] : {std::pair("lies", lies), {"dark", dark}, {"draws", Value(0)}})
+      kept_.set(name, value);
+  }
+
+  Character& me_;
+  const Value settings_;
+  Value kept_;
+};
+
+}  // namespace
+
+const Rules mergedRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  auto merchant = make<Merchant>(realm);
+  realm.on(100644, [merchant](Guest& guest, SimpleMsg& m) { merchant->tell(guest, m); });
+  realm.on(100645, [merchant](Guest& guest, SimpleMsg& m) { guest.answer(m, merchant->change(guest)); });
+  realm.on(100646,
+           [merchant](Guest& guest, SimpleMsg& m) { guest.answer(m, merchant->sells(guest, m.readInt())); });
+  realm.on(100647, [&realm](Guest& guest, SimpleMsg& m) {
+    const Value& table = getHefuData("xianshi");
+    Character me(realm, guest);
+    guest.answer(
+        m, runs(realm, guest, table) ? sell(me, table, m.readInt(), MoneyUtil::Yuanbao) : int(Refusal::gone));
+  });
+  activity({.id = recharge,
+            .limits = "",
+            .reached = [](Character& me, const Value& settings,
+                          int row) { return ingotsOf(me) >= settings["awardLimit"][row].i(); },
+            .beyond = [](Character& me, const Value&) { return std::vector<int>{ingotsOf(me)}; }});
+  activity({.id = star,
+            .before = [](Character& me, const Value& settings) { return Lights(me, settings).cells(); },
+            .claim = [](Character& me, const Value& settings,
+                        int what) { return Lights(me, settings).claim(what); }});
+  auto evenings = make<Evenings>(realm, crowd);
+  realm.count([evenings](Guest&, std::string_view deed, int what) {
+    if (deed == "kill") evenings->fell(what);
+  });
+});

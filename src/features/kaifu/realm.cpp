@@ -1,0 +1,145 @@
+// The events of a server's first days: what is sold, won, hunted, exchanged and given away.
+#include "realm/Realm.h"
+#include "data/ItemUtil.h"
+#include "data/table/SequenceUtil.h"
+#include "realm/Activities.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+enum Event {
+  gifts = 2001,
+  hunt,
+  level,
+  strength,
+  wings,
+  edge,
+  dread,
+  given = 2013,
+  exchange = 2017,
+  materials = 2020,
+  hero,
+  inARow,
+  chiefs = 2300
+};
+
+// Steps of what grows on the body are the last figures of its id.
+int stepOf(const Character& me, int part) {
+  constexpr int steps = 100;
+  return me.at(SequenceUtil::getBodySeq(part))["cid"].i() % steps;
+}
+
+int strengthOfAll(const Character& me) {
+  constexpr int parts = 19;
+  int sum = 0;
+  for (int part = 1; part <= parts; ++part) sum += me.at(SequenceUtil::getBodySeq(part))["reglvl"].i();
+  return sum;
+}
+
+bool isBeaten(const Character& me, const Value& chief) { return me.data["hunted"].has(chief.s()); }
+
+const Rules openingRules([](Realm& realm, const Ref<Crowd>&) {
+  activity({.id = gifts, .sold = true, .pay = [](Character& me, const Value& settings, int row) {
+              return me.pay("yb", settings["OpenSv"][row].i()) ? 0 : int(Refusal::noIngots);
+            }});
+
+  activity({.id = hunt,
+            .reached =
+                [](Character& me, const Value& settings, int row) {
+                  return std::ranges::all_of(settings["monster"][row],
+                                             [&](const Value& chief) { return isBeaten(me, chief); });
+                },
+            .beyond =
+                [](Character& me, const Value& settings) {
+                  std::vector<int> masks;
+                  for (const Value& company : settings["monster"]) {
+                    int mask = 0;
+                    for (size_t i = 0; i < company.size(); ++i) mask |= isBeaten(me, company[i]) << i;
+                    masks.push_back(mask);
+                  }
+                  return masks;
+                }});
+  realm.count([&realm](Guest& guest, std::string_view deed, int what) {
+    if (deed != "kill") return;
+    const Value settings = realm.settings(guest, hunt);
+    for (const Value& company : settings["monster"])
+      for (const Value& chief : company) {
+        Character me(realm, guest);
+        if (chief.i() != what || isBeaten(me, chief)) continue;
+        if (!me.data.has("hunted")) me.data.set("hunted", Value::object());
+        Value(me.data["hunted"]).set(chief.s(), true);
+        tellStates(realm, guest, hunt);
+      }
+  });
+
+  auto race = [](int id, bool (*reached)(Character&, const Value&, int)) {
+    activity({.id = id, .reached = reached});
+  };
+  race(level, [](Character& me, const Value& settings, int row) {
+    return ItemUtil::CanuseLvl(settings["OpenSv"][row].i(), me.data["lvl"].i(), me.data["rebirth"].i());
+  });
+  race(strength, [](Character& me, const Value& settings, int row) {
+    return strengthOfAll(me) >= settings["OpenSv"][row].i();
+  });
+  race(wings, [](Character& me, const Value& settings, int row) {
+    constexpr int onBack = 14;
+    return stepOf(me, onBack) >= settings["OpenSv"][row].i();
+  });
+  race(edge, [](Character& me, const Value& settings, int row) {
+    constexpr int lamp = 18;
+    return stepOf(me, lamp) >= settings["OpenSv"][row].i();
+  });
+  race(dread, [](Character& me, const Value& settings, int row) {
+    constexpr int lamp = 16;
+    return stepOf(me, lamp) >= settings["OpenSv"][row].i();
+  });
+
+  activity({.id = exchange,
+            .again = true,
+            .reached =
+                [](Character& me, const Value& settings, int row) {
+                  const Value &items = settings["needItemId"][row], &counts = settings["needItemNum"][row];
+                  for (size_t i = 0; i < items.size(); ++i)
+                    if (me.count(items[i].i()) < counts[i].i()) return false;
+                  return true;
+                },
+            .pay =
+                [](Character& me, const Value& settings, int row) {
+                  const Value &items = settings["needItemId"][row], &counts = settings["needItemNum"][row];
+                  for (size_t i = 0; i < items.size(); ++i) me.take(items[i].i(), counts[i].i());
+                  return 0;
+                }});
+
+  activity({.id = materials,
+            .first = 1,
+            .price = "clfl_need_gold",
+            .reached = [](Character& me, const Value&, int row) {
+              return me.serverDay() - kept(me, materials)["bought"].i() >= row;
+            }});
+
+  activity({.id = hero, .reached = [](Character& me, const Value& settings, int row) {
+              return me.data["hero"]["grade"].i() >= settings["OpenSv"][row].i();
+            }});
+
+  // Two parts: days with any amount, and days with a large one.
+  activity(
+      {.id = inARow,
+       .parts = 2,
+       .reached =
+           [](Character& me, const Value& settings, int row) {
+             const int days = int(settings["award"][0].size());
+             return daysRecharged(me, settings["least"][row / days].i()) > row % days;
+           },
+       .before = [](Character& me, const Value& settings) -> std::vector<int> {
+         return {daysRecharged(me, settings["least"][0].i()), daysRecharged(me, settings["least"][1].i())};
+       }});
+
+  // Who beats them gets it there.
+  activity({.id = chiefs, .reached = [](Character&, const Value&, int) { return false; }});
+
+  activity({.id = given, .reached = [](Character& me, const Value& settings, int row) {
+              return me.serverDay() + 1 >= settings["OpenSv"][row].i();
+            }});
+});
+
+}  // namespace

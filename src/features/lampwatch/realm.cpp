@@ -1,0 +1,206 @@
+#include "realm/Lampwatch.h"
+
+#include <algorithm>
+#include <memory>
+
+#include "base/Text.h"
+#include "data/table/Tables.h"
+#include "realm/Dungeons.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+constexpr int scene = 20901, top = 5;
+const Value& table(std::string_view part) { return Definitions::getJson("tafang")[part]; }
+
+struct Lamp {
+  int64_t id = 0;
+  int model = 0;  // its last figure is the level
+  int level() const { return model % 10; }
+};
+struct Vigil {
+  int wave = 0, points = 0, beaten = 0, passed = 0;
+  std::vector<Lamp> lamps = {};
+};
+using Vigils = std::map<int64_t, Vigil>;  // by player
+
+int thieves() {
+  int all = 0;
+  for (const Value& wave : table("wave"))
+    for (const Value& count : wave["monsters"]) all += count.i();
+  return all;
+}
+int experienceOf(const Vigil& watch) {
+  return int(int64_t(table("other")["maxExp"].i()) * watch.beaten / std::max(thieves(), 1));
+}
+
+// What each wave brings is as old as whoever watches, and as quick to fall as there are many.
+Value planOf(int level, bool waits) {
+  constexpr int apart = 18;  // seconds
+  const Value& place = Definitions::getJson("script")[lampDungeon]["scene"][0];
+  int life = (900 + 180 * level) * 2 / 5;
+  Value waves = Value::list(), way = Value::list();
+  for (const Value& corner : table("way")) way.push(corner);
+  for (const Value& wave : table("wave")) {
+    Value packs = Value::list();
+    for (auto [beast, count] : wave["monsters"].items())
+      packs.push(Value::object({{"beast", int(toNumber(beast))},
+                                {"count", count},
+                                {"x", way[0][0]},
+                                {"y", way[0][1]},
+                                {"range", 2},
+                                {"level", level},
+                                {"life", life},
+                                {"way", way}}));
+    waves.push(packs);
+  }
+  return Value::object({{"scene", scene},
+                        {"x", place["x"]},
+                        {"y", place["y"]},
+                        {"seconds", waits ? Value() : place["limit"]["use_time"]},
+                        {"waits", waits},
+                        {"every", apart},
+                        {"tells", 801002},
+                        {"bare", true},
+                        {"waves", waves},
+                        {"won", Value::object({{"watched", true}})},
+                        {"lost", Value::object({{"watched", true}})},
+                        {"stays", 60}});
+}
+
+Vigil& watchOf(Vigils& all, Character& me) { return all[me.data["id"].l()]; }
+void tell(Guest& guest, const Vigil& watch) { guest.push(801017, experienceOf(watch), 0, watch.points); }
+
+// As strong as a part of whoever lit it.
+void light(Crowd& crowd, Guest& guest, Lamp& lamp, int model, const Value& place) {
+  constexpr int first = 45, more = 30;
+  if (lamp.id) crowd.dismiss(lamp.id);
+  lamp.model = model;
+  lamp.id = crowd.light(guest, model, {place[0].d(), place[1].d()}, first + more * (lamp.level() - 1));
+}
+
+}  // namespace
+
+int lampRewardOf(const Character& me) { return me.data.has("room") ? 0 : me.data["watched"].i(); }
+
+int enterLampwatch(Realm& realm, Crowd& crowd, Guest& guest) {
+  Character me(realm, guest);
+  if (lampRewardOf(me)) return Refusal::notDone;  // the last one comes first
+  crowd.open({&guest}, planOf(me.data["lvl"].i(), true));
+  return 0;
+}
+
+const Rules lampwatchRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  auto all = std::make_shared<Vigils>();
+
+  // Whoever comes finds the lamps lit; whoever comes back reads how far it is.
+  crowd->entered.push_back([=, &realm](Guest& guest) {
+    Character me(realm, guest);
+    if (me.data["scene"].i() != scene) return void(all->erase(me.data["id"].l()));
+    Vigil& watch = watchOf(*all, me);
+    if (watch.lamps.empty()) {
+      watch.points = table("other")["itemPoint"].i();
+      for (const Value& place : table("attack")) {
+        watch.lamps.emplace_back();
+        light(*crowd, guest, watch.lamps.back(), place["up_monster"][0].i() - 1, place["mon_pos"]);
+      }
+    }
+    if (watch.wave) guest.push(801002, crowd->waveOf(guest));
+    tell(guest, watch);
+  });
+  crowd->thinned.push_back([=, &realm](Guest& guest, bool fell) {
+    constexpr int aThief = 12;
+    Character me(realm, guest);
+    if (me.data["scene"].i() != scene) return;
+    Vigil& watch = watchOf(*all, me);
+    ++(fell ? watch.beaten : watch.passed);
+    if (fell) watch.points += aThief;
+    me.data.set("watched", experienceOf(watch));
+    tell(guest, watch);
+  });
+
+  auto there = [](const Character& me) { return me.data["scene"].i() == scene; };
+  realm.on(102002, [=, &realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    Vigil& watch = watchOf(*all, me);
+    if (!there(me) || watch.wave || !crowd->goOn(guest, planOf(me.data["lvl"].i(), false)))
+      return guest.refuse(m, Refusal::notDone);
+    watch.wave = 1;
+    countDungeon(me, lampDungeon);
+    realm.changed();
+    guest.reply(m);
+  });
+  realm.on(102003, [=, &realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    Vigil& watch = watchOf(*all, me);
+    int64_t id = readId(m);
+    auto lamp = std::ranges::find(watch.lamps, id, &Lamp::id);
+    if (!there(me) || lamp == watch.lamps.end() || lamp->level() >= top)
+      return guest.refuse(m, Refusal::gone);
+    const Value& row = table("attack")[std::to_string(lamp - watch.lamps.begin() + 1)];
+    int price = row["up_point"][lamp->level() - 1].i();
+    if (watch.points < price) return guest.refuse(m, Refusal::notDone);
+    watch.points -= price;
+    guest.reply(m);
+    light(*crowd, guest, *lamp, lamp->model + 1, row["mon_pos"]);
+    tell(guest, watch);
+  });
+  realm.on(102005, [=, &realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    Vigil& watch = watchOf(*all, me);
+    if (!there(me) || std::ranges::none_of(watch.lamps, [](Lamp& one) { return one.level() < top; }))
+      return guest.refuse(m, Refusal::notDone);
+    if (!me.pay("yb", table("other")["bind_gold"].i())) return guest.refuse(m, Refusal::noIngots);
+    guest.reply(m);
+    for (size_t i = 0; i < watch.lamps.size(); ++i)
+      light(*crowd, guest, watch.lamps[i], watch.lamps[i].model / 10 * 10 + top,
+            table("attack")[std::to_string(i + 1)]["mon_pos"]);
+  });
+  realm.on(102006, [=, &realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    if (!there(me) || !me.take(table("other")["itemId"].i())) return guest.refuse(m, Refusal::gone);
+    Vigil& watch = watchOf(*all, me);
+    watch.points += table("other")["itemPoint"].i();
+    guest.reply(m);
+    tell(guest, watch);
+  });
+  realm.deed("watched", [=, &realm](Guest& guest, const Value&) {
+    Character me(realm, guest);
+    const Vigil& watch = watchOf(*all, me);
+    int gained = experienceOf(watch), whole = thieves();
+    if (watch.beaten * 2 > whole) realm.did(guest, "defence");
+    guest.push(801016, watch.beaten, gained, table("other")["maxExp"].i() - gained);
+  });
+
+  // What it was worth: as it is, or more of it for money.
+  realm.on(102004, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    const Value& other = table("other");
+    int dungeon = m.readInt(), choice = m.readInt(), waits = lampRewardOf(me);
+    if (dungeon != lampDungeon || !waits || choice < 0 || choice > int(other["rate"].size()))
+      return guest.refuse(m, Refusal::notDone);
+    constexpr int ingots = 1;
+    int price = choice ? other["gold"][choice - 1].i() : 0;
+    if (choice && me.data["vip"].i() < other["vip"][choice - 1].i()) return guest.refuse(m, Refusal::noRight);
+    bool withIngots = choice && other["purse"][choice - 1].i() == ingots;
+    if (price && !(withIngots ? me.pay("yb", price) : me.payGold(price)))
+      return guest.refuse(m, withIngots ? Refusal::noIngots : Refusal::noGold);
+    me.data.set("watched", 0);
+    realm.changed();
+    guest.reply(m);
+    me.learn(int(waits * (choice ? other["rate"][choice - 1].d() : 1)));
+  });
+  realm.on(102115, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    constexpr int rank = 7;
+    const Value& award = table("award")[std::to_string(m.readInt())];
+    if (me.data["vip"].i() < rank) return guest.refuse(m, Refusal::noRight);
+    if (award.none() || lampRewardOf(me) || me.data.has("room")) return guest.refuse(m, Refusal::notDone);
+    if (int code = mayEnter(me, lampDungeon)) return guest.refuse(m, code);
+    if (!me.take(award["item_id"].i(), award["item_num"].i())) return guest.refuse(m, Refusal::gone);
+    countDungeon(me, lampDungeon);
+    me.data.set("watched", award["exp"]);
+    realm.changed();
+    guest.reply(m);
+  });
+});

@@ -1,0 +1,158 @@
+#include "realm/Mail.h"
+
+#include <algorithm>
+#include <random>
+
+#include "base/Loop.h"
+#include "format/Json.h"
+#include "realm/Crowd.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+enum State { fresh, opened, alsoOpened, taken };
+constexpr const char* purses[] = {"yb", "bdyuanbao", "money", "gift"};
+
+Value lettersOf(Value role) {
+  if (!role.has("mail")) role.set("mail", Value::list());
+  return role["mail"];
+}
+Value letterOf(const Value& role, int id) {
+  for (const Value& one : lettersOf(role))
+    if (one["id"].i() == id) return one;
+  return {};
+}
+bool hasGifts(const Value& letter) {
+  return letter["state"].i() != taken && (letter["money"].size() || letter["things"].size());
+}
+
+// A thing as characters keep it.
+Value thingOf(const Value& written) {
+  if (written.isObject()) return written;
+  return Value::object({{"cid", written[0]}, {"count", written[1]}});
+}
+
+// While there is no room the letter keeps them.
+int take(Character& me, Value letter) {
+  if (!hasGifts(letter)) return Refusal::gone;
+  for (const Value& thing : letter["things"])
+    if (!me.hasRoom(thingOf(thing)["cid"].i(), thingOf(thing)["count"].i())) return Refusal::full;
+  letter.set("state", int(taken));
+  for (auto [purse, amount] : letter["money"].items()) me.earn(purse, amount.i());
+  for (const Value& written : letter["things"]) {
+    Value thing = thingOf(written);
+    for (int where : {int(Character::bag), int(SequenceUtil::sLinShiBag)})
+      if (me.add(where, thing, thing["count"].i(), Character::got)) break;
+  }
+  return 0;
+}
+
+// On a lively realm those who stroll write to a player now and then.
+class Writers : public Counted {
+ public:
+  Writers(Realm& realm, Ref<Crowd> crowd) : realm_(realm), crowd_(std::move(crowd)) {
+    constexpr int often = 420'000;
+    if (realm.lively) Loop::timer.doLoop(often, on<&Writers::write>(this));
+  }
+
+  // A newcomer finds some.
+  void welcome(const Value& me) {
+    if (!realm_.lively || me.has("mail")) return;
+    static const Value first = *readJson(R"([
+      {"title": "明天见", "text": "别等我，先吃饭。"},
+      {"from": "柳四娘", "title": "库房开张", "text": "头一个月不收仓租。头一个月已经过了一半。", "money": {"gift": 5000}},
+      {"from": "白芷", "title": "回来就好", "text": "药苦，所以附糖。糖也是药。", "things": [[210200003, 10]]}])");
+    for (const Value& letter : first) mail(realm_, me["id"].l(), letter);
+  }
+
+ private:
+  void write() {
+    static const Value all = *readJson(R"([
+      {"title": "路过你家", "text": "敲了门，没人。门口的灯替你点上了，记得自己吹。", "money": {"gift": 800}},
+      {"title": "多捡了几样", "text": "我背不动，你背。别谢，重的都在里头。", "things": [[210200003, 3]]},
+      {"title": "昨天的事", "text": "昨天你说今天还我，今天我忘了是什么。没事了。"}])");
+    int nth = int(chance_() % 8);
+    Value who = crowd_->stroller([&](const Value&) { return nth-- == 0; });
+    Value to =
+        crowd_->person([this](const Value& one) { return !one.has("kind") && realm_.player(one["id"].l()); });
+    if (who.none() || to.none()) return;
+    Value letter = Character::copyOf(all[size_t(chance_() % all.size())]);
+    letter.set("from", who["name"]);
+    mail(realm_, to["id"].l(), letter);
+  }
+
+  Realm& realm_;
+  const Ref<Crowd> crowd_;
+  std::minstd_rand chance_{std::random_device()()};
+};
+
+}  // namespace
+
+void mail(Realm& realm, int64_t to, const Value& written) {
+  constexpr size_t most = 100;
+  for (const Value& account : realm.state["accounts"])
+    for (const Value& role : account["roles"]) {
+      if (role["id"].l() != to) continue;
+      Value all = lettersOf(role), letter = Character::copyOf(written);
+      letter.set("id", all.size() ? all[all.size() - 1]["id"].i() + 1 : 1);
+      letter.set("time", realm.wall() / 1000);
+      letter.set("state", int(fresh));
+      all.push(letter);
+      for (size_t i = 0; i < all.size() && all.size() > most;) hasGifts(all[i]) ? ++i : (all.erase(i), i);
+      realm.changed();
+      if (Guest* guest = realm.player(to)) guest->push(800501);
+    }
+}
+
+const Rules mailRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  realm.deed("mail", [&realm](Guest& guest, const Value& letter) {
+    mail(realm, Character(realm, guest).data["id"].l(), letter);
+  });
+  realm.on(101201, [&realm, writers = make<Writers>(realm, crowd)](Guest& guest, SimpleMsg& m) {
+    Value me = Character(realm, guest).data;
+    writers->welcome(me);
+    Value all = lettersOf(me);
+    SimpleCmd answer = Guest::answerTo(m);
+    answer.write(int(all.size()));
+    for (const Value& one : all) {
+      answer.write(one["id"].i()).write(one["time"].i()).write(one["state"].i());
+      answer.write(int(hasGifts(one))).write(one["from"].s()).write(one["title"].s());
+    }
+    guest.send(answer);
+  });
+  realm.on(101202, [&realm](Guest& guest, SimpleMsg& m) {
+    Value letter = letterOf(Character(realm, guest).data, m.readInt());
+    if (letter.none()) return guest.refuse(m, Refusal::gone);
+    if (letter["state"].i() == fresh) letter.set("state", int(opened));
+    realm.changed();
+    SimpleCmd answer = Guest::answerTo(m);
+    answer.write(letter["id"].i());
+    for (const char* text : {"from", "title", "text"}) answer.write(letter[text].s());
+    for (const char* purse : purses) answer.write(letter["money"][purse].i());
+    answer.write(int(letter["things"].size()));
+    for (const Value& thing : letter["things"])
+      answer.write(thingOf(thing)["cid"].i()).write(thingOf(thing)["count"].i());
+    guest.send(answer);
+  });
+  realm.on(101206, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    guest.answer(m, take(me, letterOf(me.data, m.readInt())));
+  });
+  realm.on(101204, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    int code = Refusal::gone, some = 0;
+    for (const Value& letter : lettersOf(me.data))
+      if (hasGifts(letter)) (code = take(me, letter)) ? 0 : ++some;
+    guest.answer(m, some ? 0 : code);
+  });
+  realm.on(101209, [&realm](Guest& guest, SimpleMsg& m) {
+    Value all = lettersOf(Character(realm, guest).data);
+    for (int left = m.readCount(4); left > 0; --left) {
+      int id = m.readInt();
+      for (size_t i = all.size(); i-- > 0;)
+        if (all[i]["id"].i() == id) all.erase(i);
+    }
+    realm.changed();
+    guest.reply(m);
+  });
+});

@@ -1,0 +1,67 @@
+// Orbs remember what their owner learns in fights. A full one gives it back, once or twice.
+#include <cmath>
+
+#include "data/table/Tables.h"
+#include "realm/Realm.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+constexpr int orbs = 7;  // a type of items
+
+int holds(const Value& item) { return Definitions::getItem(item["cid"]).row["item_exp"].i(); }
+
+// The one that fills up, else one of those that are empty; 0: there is none.
+int toFill(const Character& me) {
+  int empty = 0;
+  for (const Value& item : me.data["items"]) {
+    int seq = item["seq"].i();
+    if (SequenceUtil::GetType(seq) != Character::bag || Definitions::getItem(item["cid"]).type != orbs ||
+        item["exp"].i() >= holds(item))
+      continue;
+    if (item["exp"].i()) return seq;
+    empty = seq;
+  }
+  return empty;
+}
+
+}  // namespace
+
+const Rules orbRules([](Realm& realm, const Ref<Crowd>&) {
+  realm.count([&realm](Guest& guest, std::string_view deed, int what) {
+    constexpr int filled = 4;
+    if (deed != "kill") return;
+    Character me(realm, guest);
+    int seq = toFill(me);
+    Value orb = me.at(seq);
+    if (!seq) return;
+    int more = int(10 * std::pow(Definitions::getRobot(what).lvl, 1.5));
+    int now = std::min(orb["exp"].i() + more, holds(orb));
+    if (orb["count"].i() > 1) {  // it leaves the others
+      Value one = Character::copyOf(orb);
+      one.set("exp", now);
+      if (me.freeCells() && me.takeAt(seq, 1, Character::moved))
+        me.add(Character::bag, one, 1, Character::moved);
+      return;
+    }
+    orb.set("exp", now);
+    realm.changed();
+    guest.push(800309, me.id(), int(filled), more, 0, seq, now);
+  });
+  realm.on(102255, [&realm](Guest& guest, SimpleMsg& m) {
+    constexpr int aDay = 10;
+    Character me(realm, guest);
+    int seq = m.readInt(), times = m.readInt();
+    Value orb = me.at(seq);
+    int cid = orb["cid"].i(), held = orb["exp"].i();
+    if (Definitions::getItem(cid).type != orbs || held < holds(orb) || times < 1 || times > 2)
+      return guest.refuse(m, Refusal::gone);
+    if (me.usedToday(cid) >= aDay) return guest.refuse(m, Refusal::spentToday);
+    if (times > 1 && Definitions::getVIP("vip_item")[me.data["vip"].i()]["jingyanyu_double"].i() <= 0)
+      return guest.refuse(m, Refusal::notDone);
+    guest.reply(m);
+    me.use(cid, 1);
+    me.takeAt(seq, 1, Character::used);
+    me.learn(held * times);
+  });
+});

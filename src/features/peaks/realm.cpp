@@ -1,0 +1,225 @@
+// The war of the mountains: nine jobs a week on the peaks, renown, and what the mountain has to sell.
+#include <algorithm>
+
+#include "base/Loop.h"
+#include "data/record/ValueRecords.h"
+#include "data/table/Tables.h"
+#include "data/time/DateUtil.h"
+#include "data/time/Hours.h"
+#include "data/time/ServerClock.h"
+#include "realm/Crowd.h"
+#include "realm/Realm.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+constexpr int mountains = 3, onOffer = 4, hour = 3600, day = 24 * hour;
+
+const Value& jobs() { return Definitions::getJson("guojia_task"); }
+const Value& steps() { return Definitions::getJson("guojia")["guojia_lvl"]; }
+bool isPeak(int scene) { return scene >= 12500 && scene <= 12509; }
+bool fights() {
+  const Value& war = Definitions::getJson("guojia_activi")["1"];
+  return Hours::of(war["refresh"], war["activi_time"][0], war["activi_time"][1]).now() >= 0;
+}
+
+class Peaks : public Counted {
+ public:
+  Peaks(Realm& realm, const Ref<Crowd>& crowd) : realm_(realm), crowd_(crowd) {
+    constexpr int minute = 60'000;
+    Loop::timer.doLoop(minute, on<&Peaks::tick>(this));
+  }
+
+  // The evening of that server's first Sunday.
+  int opens(const Guest& guest) {
+    constexpr int begins = 19;
+    DateUtil::Date now = DateUtil::SeverDate();
+    int64_t midnight = ServerClock::now() / 1000 - now.hours * hour - now.minutes * 60 - now.seconds;
+    midnight -= int64_t(realm_.age(guest)) * day;
+    while (DateUtil::returndate(midnight * 1000).weekday) midnight += day;
+    return int(midnight) + begins * hour;
+  }
+
+  Value of(const Value& role) {
+    constexpr int week = 7, firstMonday = 4;
+    Value me = role;
+    if (!me.has("peaks")) me.set("peaks", Value::object({{"points", 0}}));
+    Value own = me["peaks"];
+    if (int now = int(ServerClock::now() / 1000 / day - firstMonday) / week; own["week"].i() != now) {
+      own.set("week", now);
+      own.set("jobs", Value::object());
+    }
+    return own;
+  }
+
+  void did(Guest& guest, std::string_view deed, int what) {
+    Character me(realm_, guest);
+    if (!isPeak(me.data["scene"].i()) || !fights()) return;
+    for (auto [id, row] : jobs().items()) {
+      if (row["deed"].s() != deed || row["what"].i() != what) continue;
+      Value own = of(me.data), counts = own["jobs"];
+      std::string job(id);
+      int before = counts[job].i(), needed = row["value"].i();
+      if (before >= needed || me.data["lvl"].i() < row["min_lv"].i()) continue;
+      counts.set(job, before + 1);
+      if (before + 1 == needed) done(guest, me, own, row);
+      tellJobs(guest, SimpleCmd(500953));
+    }
+  }
+
+  void tellJobs(Guest& guest, SimpleCmd answer) {
+    Value counts = of(Character(realm_, guest).data)["jobs"];
+    answer.write(int(jobs().size()));
+    for (auto [id, row] : jobs().items()) {
+      int value = counts[std::string(id)].i();
+      answer.write(int(toNumber(id))).write(value >= row["value"].i() ? -1 : value);
+    }
+    guest.send(answer);
+  }
+
+  // The others rise as the weeks go by.
+  void tellMountains(Guest& guest, SimpleMsg& m) {
+    SimpleCmd answer = Guest::answerTo(m);
+    Value own = mountain();
+    answer.write(mountains).write(1).write(own["level"].i()).write(own["merit"].i());
+    for (int id = 2; id <= mountains; ++id) {
+      int age = realm_.age(guest);
+      int level = std::min(1 + age / (5 * id), int(steps().size()));
+      answer.write(id).write(level).write(steps()[level]["jifen"].i() * (age % (5 * id)) / (5 * id));
+    }
+    guest.send(answer);
+  }
+
+  void offer(Guest& guest, SimpleMsg& m) {
+    Value own = of(Character(realm_, guest).data);
+    int level = mountain()["level"].i(), now = int(ServerClock::now() / 1000);
+    const Value& goods = Definitions::getJson("guojia_shop")[level];
+    if (now - own["changed"].i() >= goods["1"]["refreshTime"].i()) change(own);
+    SimpleCmd answer = Guest::answerTo(m);
+    answer.write(own["changed"].i()).write(level).write(int(own["offer"].size()));
+    for (const Value& item : own["offer"]) answer.write(item.i());
+    guest.send(answer);
+  }
+  int refresh(Guest& guest) {
+    Value own = of(Character(realm_, guest).data);
+    int price = Definitions::getJson("guojia_shop")[mountain()["level"].i()]["1"]["cost_jifen"].i();
+    if (own["points"].i() < price) return noMerit;
+    own.set("points", own["points"].i() - price);
+    change(own);
+    return 0;
+  }
+  int buy(Guest& guest, int place) {
+    Character me(realm_, guest);
+    Value own = of(me.data);
+    int level = mountain()["level"].i(), item = own["offer"][place].i();
+    for (auto [key, row] : Definitions::getJson("guojia_shop")[level].items()) {
+      if (!item || row["id"].i() != item) continue;
+      int price = int(row["price"].i() * steps()[level]["sale"].d());
+      if (own["points"].i() < price) return noMerit;
+      if (!me.hasRoom(item, 1)) return Refusal::full;
+      own.set("points", own["points"].i() - price);
+      me.give(item);
+      realm_.changed();
+      return 0;
+    }
+    return Refusal::gone;
+  }
+
+  int rise(Guest& guest) {
+    constexpr int tooFew = -3536;
+    Character me(realm_, guest);
+    Value own = of(me.data);
+    int level = own["fame"].i();
+    int needed = Definitions::getJson("weiwang")["shuxing"][level + 1]["weiwang_value"].i();
+    if (!needed || own["renown"].i() < needed) return tooFew;
+    own.set("fame", level + 1);
+    tellRenown(guest, me);
+    me.tellAttributes();
+    return 0;
+  }
+  void entered(Guest& guest) {
+    Character me(realm_, guest);
+    if (me.data["peaks"]["renown"].i()) tellRenown(guest, me);
+  }
+  void tellRenown(Guest& guest, const Character& me) {
+    constexpr int prestige = 15;
+    Value own = of(me.data);
+    guest.push(800004, me.id(), int(prestige), own["renown"].i(), 0, own["fame"].i());
+  }
+
+ private:
+  static constexpr int noMerit = -4106;
+
+  Value mountain() {
+    if (!realm_.state.has("mountain"))
+      realm_.state.set("mountain", Value::object({{"level", 1}, {"merit", 0}}));
+    return realm_.state["mountain"];
+  }
+  void done(Guest& guest, Character& me, Value own, const Value& job) {
+    int merit = job["merit"].i();
+    own.set("points", own["points"].i() + merit);
+    own.set("renown", own["renown"].i() + job["renown"].i());
+    Value role = me.data, ranked = role.has("ranked") ? role["ranked"] : Value::object();
+    std::string type = std::to_string(PaihangVo::warLevel);
+    ranked.set(type, ranked[type].i() + merit);
+    role.set("ranked", ranked);
+    Value all = mountain();
+    all.set("merit", all["merit"].i() + merit);
+    int level = all["level"].i(), needed = steps()[level]["jifen"].i();
+    if (all["merit"].i() >= needed && level < int(steps().size())) {
+      all.set("merit", all["merit"].i() - needed);
+      all.set("level", level + 1);
+    }
+    me.award(job["award_item"], job["award_num"]);
+    tellRenown(guest, me);
+    realm_.changed();
+  }
+  void change(Value own) {
+    const Value& goods = Definitions::getJson("guojia_shop")[mountain()["level"].i()];
+    Value all = Value::list();
+    int first = own["turn"].i(), count = int(goods.size());
+    for (int i = 0; i < std::min(onOffer, count); ++i)
+      all.push(goods[std::to_string((first + i) % count + 1)]["id"]);
+    own.set("turn", (first + onOffer) % std::max(count, 1));
+    own.set("offer", all);
+    own.set("changed", int(ServerClock::now() / 1000));
+    realm_.changed();
+  }
+
+  // Whoever is still on a peak when the war is over is led down.
+  void tick() {
+    constexpr int city = 10300;
+    for (const Ref<Guest>& guest : realm_.players())
+      if (isPeak(Character(realm_, *guest).data["scene"].i()))
+        fights() ? did(*guest, "stay", 0) : crowd_->send(*guest, city, {36, 30});
+  }
+
+  Realm& realm_;
+  const Ref<Crowd> crowd_;
+};
+
+}  // namespace
+
+const Rules peakRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  auto peaks = make<Peaks>(realm, crowd);
+  crowd->bars.push_back(
+      [](Guest&, int scene) { return isPeak(scene) && !fights() ? int(Refusal::tooLate) : 0; });
+  realm.count([peaks](Guest& guest, std::string_view deed, int what) { peaks->did(guest, deed, what); });
+  realm.on(102271, [peaks](Guest& guest, SimpleMsg& m) {
+    SimpleCmd answer = Guest::answerTo(m);
+    answer.write(peaks->opens(guest)).write(1).write(mountains);
+    for (int id = 1; id <= mountains; ++id) answer.write(id);
+    guest.send(answer);
+  });
+  realm.on(100953, [peaks](Guest& guest, SimpleMsg& m) { peaks->tellJobs(guest, Guest::answerTo(m)); });
+  realm.on(102272, [peaks](Guest& guest, SimpleMsg& m) { peaks->tellMountains(guest, m); });
+  realm.on(100956, [peaks](Guest& guest, SimpleMsg& m) { peaks->offer(guest, m); });
+  realm.on(100957, [peaks](Guest& guest, SimpleMsg& m) { guest.answer(m, peaks->refresh(guest)); });
+  realm.on(100955, [peaks](Guest& guest, SimpleMsg& m) { guest.answer(m, peaks->buy(guest, m.readInt())); });
+  realm.on(100958, [&realm, peaks](Guest& guest, SimpleMsg& m) {
+    guest.reply(m, peaks->of(Character(realm, guest).data)["points"].i());
+  });
+  for (int id : {100146, 100147})
+    realm.on(id, [peaks](Guest& guest, SimpleMsg& m) { guest.answer(m, peaks->rise(guest)); });
+  crowd->entered.push_back([peaks = peaks.get()](Guest& guest) { peaks->entered(guest); });
+});

@@ -1,0 +1,37 @@
+// Prayers, so many a day; the table "buy_exp" says what they cost and give.
+#include "realm/Realm.h"
+#include "data/table/Tables.h"
+#include "realm/Refusal.h"
+
+const Rules prayRules([](Realm& realm, const Ref<Crowd>&) {
+  enum { gold, study };
+  static constexpr int made = -101801;  // counted by day, like uses of an item: one number a kind
+  realm.on(101800, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    guest.reply(m, me.usedToday(made - gold), me.usedToday(made - study));
+  });
+  realm.on(101801, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    const Value& table = Definitions::getBuyExp();
+    int kind = m.readInt(), vip = me.vip(), level = me.data["lvl"].i();
+    if (kind != gold && kind != study) return guest.refuse(m, Refusal::notDone);
+    int count = me.usedToday(made - kind),
+        more = vip ? Definitions::getVIP("vip_item")[vip]["qifu_num"].i() : 0;
+    if (count >= table["buy_count"].i() + more) return guest.refuse(m, Refusal::spentToday);
+    constexpr int likesTwo = 3;
+    int price = count < (vip >= likesTwo ? 2 : 1)
+                    ? 0
+                    : table[kind == gold ? "money_gold" : "lilian_gold"][count - 1].i();
+    if (price && !me.pay("yb", price)) return guest.refuse(m, Refusal::noIngots);
+    int amount = table[kind == gold ? "add_money" : "add_lilian"][count].i();
+    for (const Value& row : table["ex_add"])
+      if (kind == gold && level >= row["realm"][0].i() && level <= row["realm"][1].i())
+        amount += row["value"].i();
+    if (count && (count + 1) % table["double"].i() == 0) amount *= 2;
+    me.use(made - kind, 1);
+    realm.changed();
+    guest.reply(m);
+    kind == gold ? me.earn("gift", amount) : me.learn(amount);
+    realm.did(guest, "pray");
+  });
+});

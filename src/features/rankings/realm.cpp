@@ -1,0 +1,75 @@
+// Who has come furthest: players, there or not, and the people who stroll.
+#include <algorithm>
+
+#include "data/record/ValueRecords.h"
+#include "data/table/EqConst.h"
+#include "data/table/Tables.h"
+#include "realm/Crowd.h"
+#include "realm/Realm.h"
+
+namespace {
+
+int stepOf(const Value& role, int part) {  // of what it wears there
+  for (const Value& item : role["items"])
+    if (item["seq"].i() == SequenceUtil::getBodySeq(part))
+      return Definitions::getItem(item["cid"]).row["equip_lvl"].i();
+  return 0;
+}
+
+int valueOf(const Value& role, int type) {
+  using enum PaihangVo::Type;
+  switch (type) {
+    case level: return role["lvl"].i();
+    case power:
+    case trialPower:
+    case trialStrongest: return Character::power(role);
+    case wings: return stepOf(role, EqConst::WING);
+    case medal: return stepOf(role, EqConst::MEDAL);
+    case recharged: return role.has("kind") ? role["lvl"].i() * 200 : role["recharged"]["all"].i();
+    default: return role.has("kind") ? role["lvl"].i() * 10 : role["ranked"][std::to_string(type)].i();
+  }
+}
+
+// The best first, each with his value; whoever has none is not on the list.
+std::vector<std::pair<int, Value>> ranking(Crowd& crowd, int type, int faction) {
+  std::vector<std::pair<int, Value>> all;
+  crowd.person([&](const Value& role) {
+    int value = !faction || role["faction"].i() == faction ? valueOf(role, type) : 0;
+    if (value > 0) all.push_back({value, role});
+    return false;
+  });
+  std::ranges::stable_sort(all, std::greater(), [](auto& one) { return one.first; });
+  return all;
+}
+
+void writePlace(SimpleCmd& to, size_t place, int value, const Value& role) {
+  to.write(int(place)).write(wide(role["id"].l())).write("s1." + role["name"].s());
+  to.write(role["faction"].i()).write(value);
+}
+
+}  // namespace
+
+const Rules rankingRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  realm.on(101401, [crowd](Guest& guest, SimpleMsg& m) {
+    int type = m.readInt(), faction = m.readInt(), first = m.readInt(), last = m.readInt();
+    auto all = ranking(*crowd, type, faction);
+    size_t from = size_t(std::max(first, 1) - 1), to = std::min(all.size(), size_t(std::max(last, 0)));
+    SimpleCmd answer = Guest::answerTo(m);
+    answer.write(int(all.size())).write(int(to - std::min(from, to)));
+    for (size_t i = from; i < to; ++i) {
+      writePlace(answer, i + 1, all[i].first, all[i].second);
+      for (int privilege = 0; privilege < 4; ++privilege) answer.write(0);
+      answer.write(all[i].second["vip"].i());
+    }
+    guest.send(answer);
+  });
+  realm.on(101402, [&realm, crowd](Guest& guest, SimpleMsg& m) {
+    int type = m.readInt(), faction = m.readInt();
+    Value me = Character(realm, guest).data;
+    auto all = ranking(*crowd, type, faction);
+    auto mine = std::ranges::find_if(all, [&](auto& one) { return one.second["id"] == me["id"]; });
+    SimpleCmd answer = Guest::answerTo(m);
+    writePlace(answer, mine == all.end() ? 0 : size_t(mine - all.begin()) + 1, valueOf(me, type), me);
+    guest.send(answer.write(me["vip"].i()));
+  });
+});

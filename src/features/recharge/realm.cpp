@@ -1,0 +1,71 @@
+#include "realm/Orders.h"
+
+#include <algorithm>
+
+#include "base/Loop.h"
+#include "realm/Activities.h"
+
+namespace {
+
+constexpr int firstGift = 1007, offers = 9002;
+
+Value under(Value whole, std::string_view name) {
+  if (!whole.has(name)) whole.set(name, Value::object());
+  return whole[name];
+}
+
+Value roleOf(const Realm& realm, int64_t id) {
+  for (const Value& account : realm.state["accounts"])
+    for (const Value& role : account["roles"])
+      if (role["id"].l() == id) return role;
+  return {};
+}
+
+// What comes on top for who buys so much for the first time.
+int extraOf(const Realm& realm, const Value& role, int ingots) {
+  const Value &settings = realm.blocks[std::to_string(9000)][offers], &all = settings["awarditem"];
+  auto row = std::ranges::find_if(all, [=](const Value& one) { return one.i() == ingots; });
+  return role["bought"].has(std::to_string(ingots)) ? 0 : settings["awardgold"][row - all.begin()].i();
+}
+
+// An order stands in the record until it has been paid for.
+void paid(Realm& realm, int64_t id, const std::string& number) {
+  Value role = roleOf(realm, id), open = role["orders"];
+  int ingots = open[number].i();
+  if (!ingots) return;
+  open.erase(number);
+  int extra = extraOf(realm, role, ingots);
+  under(role, "bought").set(std::to_string(ingots), true);
+  recharged(realm, role, ingots, extra);
+  if (Guest* guest = realm.player(id)) guest->push(800901, number);
+}
+
+const Rules orderRules([](Realm&, const Ref<Crowd>&) {
+  activity({.id = firstGift, .whole = true, .reached = [](Character& me, const Value&, int) {
+              return me.data["recharged"]["all"].i() > 0;
+            }});
+  activity({.id = offers, .before = [](Character& me, const Value& settings) {
+              std::vector<int> states;
+              constexpr int hadExtra = 2;
+              for (const Value& ingots : settings["awarditem"])
+                states.push_back(me.data["bought"].has(ingots.s()) ? hadExtra : 0);
+              return states;
+            }});
+});
+
+}  // namespace
+
+std::string order(Realm& realm, int64_t role, int yuan) {
+  constexpr int perYuan = 1000, most = 100'000;
+  Value who = roleOf(realm, role);
+  if (who.none() || yuan < 1 || yuan > most || realm.trouble.has("refuseOrders")) return "";
+  int last = realm.state["lastOrder"].i() + 1;
+  realm.state.set("lastOrder", last);
+  std::string number = std::to_string(last);
+  under(who, "orders").set(number, yuan * perYuan);
+  realm.changed();
+  for (int times = realm.trouble.has("payTwice") ? 2 : 1; times > 0; --times)
+    Loop::timer.doOnce(std::max(1, realm.trouble["payLate"].i()),
+                       on(&realm, [&realm, role, number] { paid(realm, role, number); }), false);
+  return number;
+}

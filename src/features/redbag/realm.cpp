@@ -1,0 +1,86 @@
+// Whoever buys many ingots gives a red bag to everybody who plays. On a lively realm the people who stroll do
+// so now and then.
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "base/Loop.h"
+#include "data/time/DateUtil.h"
+#include "realm/Activities.h"
+#include "realm/Crowd.h"
+#include "realm/Realm.h"
+
+namespace {
+
+constexpr int redId = 8009, ingots = 1;
+
+int most(const Character& me, const Value& settings) {
+  const Value& count = settings["count"];
+  const int vip = me.vip();
+  return vip > 0 && count.size() ? count[std::min(size_t(vip), count.size()) - 1].i() : 0;
+}
+
+class RedBags : public Counted {
+ public:
+  RedBags(Realm& realm, Ref<Crowd> crowd) : realm_(realm), crowd_(std::move(crowd)) {
+    constexpr int often = 240'000;  // milliseconds
+    if (realm.lively) Loop::timer.doLoop(often, on<&RedBags::somebody>(this));
+  }
+  void fall(const std::string& name, int kind) {
+    constexpr int64_t stays = 30'000;  // until it is caught; several may be in the air
+    for (const Ref<Guest>& guest : realm_.players()) {
+      Character me(realm_, *guest);
+      const Value settings = realm_.settings(*guest, redId);
+      if (settings.none()) continue;
+      kept(me, redId).set("bag" + std::to_string(kind), Clock::now() + stays);
+      guest->push(8320, settings["awardgold"][kind].i(), name);
+    }
+  }
+
+ private:
+  void somebody() {
+    if (Value role = crowd_->stroller([](const Value& one) { return one["id"].l() % 7 == 0; }); !role.none())
+      fall(role["name"].s(), 0);
+  }
+
+  Realm& realm_;
+  const Ref<Crowd> crowd_;
+};
+
+const Rules redBagRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  activity({.id = redId,
+            .daily = true,
+            .again = true,
+            .tells = true,
+            .reached =
+                [](Character& me, const Value& settings, int row) {
+                  Value mine = kept(me, redId);
+                  return mine["bag" + std::to_string(row)].l() > Clock::now() &&
+                         mine["taken"]["all"].i() < most(me, settings);
+                },
+            .lists =
+                [](Character&, const Value& settings) {
+                  Value items = Value::list();
+                  for (size_t i = 0; i < settings["awardgold"].size(); ++i) items.push(ingots);
+                  return Value::object({{"award", items}, {"awardNum", settings["awardgold"]}});
+                },
+            .before = [](Character& me, const Value&) -> std::vector<int> {
+              Value mine = kept(me, redId);
+              return {mine["gold"].i(), mine["taken"]["all"].i()};
+            },
+            .pay =
+                [](Character& me, const Value& settings, int row) {
+                  Value mine = kept(me, redId), taken = mine["taken"];
+                  mine.set("gold", settings["awardgold"][row]);
+                  mine.set("bag" + std::to_string(row), 0);
+                  taken.set("all", taken["all"].i() + 1);
+                  return 0;
+                }});
+  realm.count([&realm, bags = make<RedBags>(realm, crowd)](Guest& guest, std::string_view deed, int what) {
+    if (deed != "recharge") return;
+    constexpr int least[] = {30'000, 128'000, 648'000};
+    const int kind = int(std::ranges::upper_bound(least, what) - least) - 1;
+    if (kind >= 0) bags->fall(Character(realm, guest).data["name"].s(), kind);
+  });
+});
+
+}  // namespace

@@ -1,0 +1,73 @@
+// Inner power: it grows with what one beats, and its shield takes a part of each blow.
+#include "realm/Realm.h"
+#include "data/ItemUtil.h"
+#include "data/table/Tables.h"
+#include "realm/Crowd.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+constexpr int experience = 22;  // as 800309 counts it
+
+int level(const Value& role) { return role["inner"]["lvl"].i(); }
+
+// From some level on everybody has one.
+void begin(Character& me) {
+  constexpr int tab = 2;
+  if (!level(me.data) && ItemUtil::CanuseLvl(Definitions::getsystemopen("juese")[tab].i(), me.data["lvl"].i(),
+                                             me.data["rebirth"].i()))
+    me.data.set("inner", Value::object({{"lvl", 1}, {"exp", 0}, {"lost", 0}}));
+}
+
+void tell(Guest& guest, const Character& me) {
+  const Value& inner = me.data["inner"];
+  int most = Character::shieldOf(me.data);
+  guest.push(501119, std::max(level(me.data), 1), std::max(most - inner["lost"].i(), 0), inner["exp"].i(),
+             most);
+}
+
+}  // namespace
+
+int Character::shieldOf(const Value& role) {
+  constexpr size_t inner = 19;
+  if (!level(role)) return 0;
+  int own = Definitions::getShield(level(role))["max_blood"][role["faction"].i() - 1].i();
+  std::vector<int> all = property(role);
+  return own + (all.size() > inner ? all[inner] : 0);
+}
+
+const Rules shieldRules([](Realm& realm, const Ref<Crowd>&) {
+  realm.on(101119, [&realm](Guest& guest, SimpleMsg&) {
+    Character me(realm, guest);
+    begin(me);
+    tell(guest, me);
+  });
+  realm.on(101120, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    Value inner = me.data["inner"];
+    int cost = Definitions::getShield(level(me.data))["max_exp"].i();
+    if (inner.none() || Definitions::getShield(level(me.data) + 1).none())
+      return guest.refuse(m, Refusal::useless);
+    if (inner["exp"].i() < cost) return guest.refuse(m, Refusal::noMaterial);
+    inner.set("exp", inner["exp"].i() - cost);
+    inner.set("lvl", level(me.data) + 1);
+    inner.set("lost", 0);
+    realm.changed();
+    guest.reply(m);
+    tell(guest, me);
+    realm.did(guest, "shield");
+  });
+  realm.count([&realm](Guest& guest, std::string_view deed, int what) {
+    constexpr int chief = 20;
+    Character me(realm, guest);
+    if (deed == "level" && !level(me.data)) {
+      begin(me);
+      if (level(me.data)) tell(guest, me);
+    }
+    if (deed != "kill" || !level(me.data)) return;
+    Value inner = me.data["inner"];
+    int more = Definitions::getRobot(what).boss ? chief : 1;
+    inner.set("exp", inner["exp"].i() + more);
+    guest.push(800309, me.id(), experience, more, 0, inner["exp"].i());
+  });
+});

@@ -1,0 +1,230 @@
+// Who holds the royal city: the guild that breaks the seal on an evening of siege.
+#include <algorithm>
+#include <random>
+
+#include "base/Loop.h"
+#include "data/table/Tables.h"
+#include "data/time/DateUtil.h"
+#include "data/time/Hours.h"
+#include "realm/Ground.h"
+#include "realm/GuildRecords.h"
+#include "realm/Mail.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+constexpr int field = 42002, seal = 906000001, challenge = 210200074;
+
+const Value& war() { return Definitions::getJson("league_battle")[field]; }
+
+class City : public GuildRecords {
+ public:
+  City(Realm& realm, const Ref<Crowd>& crowd) : GuildRecords(realm, crowd) {
+    constexpr int often = 1000;
+    Loop::timer.doLoop(often, on<&City::tick>(this));
+    crowd->entered.push_back([this](Guest& guest) {
+      if (me(guest)["scene"].i() == field) enters(guest);
+    });
+    realm.count([this](Guest& guest, std::string_view deed, int what) {
+      if (deed == "kill" && what == seal) taken(guest);
+    });
+  }
+
+  void tell(Guest& guest) {
+    SimpleCmd told(800243);
+    writeOwner(told)
+        .write(me(guest)["cityDay"].i() == DateUtil::getSevertTime())
+        .write(city()["applied"].i());
+    guest.send(told);
+  }
+  SimpleCmd& writeOwner(SimpleCmd& told) {
+    const Value owner = guild();
+    auto officer = [&](int post, int nth) {
+      for (const Value& one : owner["people"])
+        if (one["post"].i() == post && nth-- == 0) return wide(one["id"].l());
+      return Int64();
+    };
+    told.write(wide(owner["id"].l())).write(owner["name"].s());
+    told.write(officer(leader, 0)).write(lordOf(owner));
+    for (auto [post, nth] : {std::pair(deputy, 0), {deputy, 1}, {elder, 0}, {elder, 1}})
+      told.write(officer(post, nth));
+    return told;
+  }
+
+  int apply(Guest& guest) {
+    const Value mine = of(guest);
+    if (mine.none()) return Refusal::noGuild;
+    if (guild().none()) return Refusal::notDone;  // nobody has to be asked
+    constexpr int untilItIsOver = 2 * 86400;      // who asks after another one would put it off
+    if (now() < city()["applied"].i() + untilItIsOver) return Refusal::tooLate;
+    if (!Character(realm_, guest).take(challenge)) return Refusal::gone;
+    city().set("applied", now());
+    realm_.changed();
+    constexpr int asked = 309;
+    realm_.notice(0, asked, now());
+    return 0;
+  }
+
+  // The lord in stone.
+  void tellWorship(Guest& guest, SimpleMsg& m) {
+    const Value owner = guild();
+    Value me = today(guest), counts = city();
+    Int64 lord;
+    for (const Value& one : owner["people"])
+      if (one["post"].i() == leader) lord = wide(one["id"].l());
+    guest.reply(m, lord, lordOf(owner), me["step"].i(), me["used"].i(), counts["against"].i(),
+                counts["for"].i());
+  }
+  // More gold or ingots, more reward.
+  void raise(Guest& guest, SimpleMsg& m) {
+    constexpr int top = 3, luck = 50;
+    bool surely = m.readInt();
+    Character character(realm_, guest);
+    Value me = today(guest);
+    int step = me["step"].i();
+    if (step >= top) return guest.refuse(m, Refusal::notDone);
+    if (surely ? !character.pay("yb", worship()["cost_gold"].i())
+               : !character.payGold(worship()["cost_copper"].i()))
+      return guest.refuse(m, surely ? Refusal::noIngots : Refusal::noGold);
+    bool higher = surely || int(chance_() % 100) < luck;
+    if (higher) me.set("step", surely ? top : step + 1);
+    realm_.changed();
+    guest.reply(m, higher ? me["step"].i() : 0);
+  }
+  void bow(Guest& guest, SimpleMsg& m) {
+    constexpr int most = 10;
+    bool bows = m.readInt();
+    Value me = today(guest), counts = city();
+    if (me["used"].i() >= most || Hours::of({}, worship()["start_time"], worship()["end_time"]).now() < 0)
+      return guest.refuse(m, Refusal::spentToday);
+    int gained = worship()["award_exp"].i() * worship()["freshen_double"][me["step"].i()].i();
+    me.set("used", me["used"].i() + 1);
+    me.set("step", 0);
+    const char* side = bows ? "for" : "against";
+    counts.set(side, counts[side].i() + 1);
+    guest.reply(m);
+    Character(realm_, guest).learn(gained);
+    realm_.did(guest, "worship");
+  }
+
+  int reward(Guest& guest) {
+    Character me(realm_, guest);
+    const Value mine = of(guest), &row = war();
+    int day = DateUtil::getSevertTime();
+    if (mine.none() || mine["id"] != city()["guild"] || me.data["cityDay"].i() == day)
+      return Refusal::notDone;
+    if (!me.hasRoom(row["award_item"], row["award_num"])) return Refusal::full;
+    me.data.set("cityDay", day);
+    me.award(row["award_item"], row["award_num"]);
+    realm_.changed();
+    return 0;
+  }
+
+ private:
+  static const Value& worship() { return Definitions::getJson("activity_worship")[1]; }
+  Value today(Guest& guest) {
+    Value role = me(guest);
+    int day = DateUtil::getSevertTime();
+    if (role["worship"]["day"].i() != day)
+      role.set("worship", Value::object({{"day", day}, {"used", 0}, {"step", 0}}));
+    return role["worship"];
+  }
+
+  Value city() {
+    if (!realm_.state.has("city")) realm_.state.set("city", Value::object({{"guild", 1}, {"applied", 0}}));
+    return realm_.state["city"];
+  }
+  Value guild() { return find(all(), city()["guild"].l()); }
+  std::string lordOf(const Value& owner) {
+    for (const Value& one : owner["people"])
+      if (one["post"].i() == leader) return person(one)["name"].s();
+    return {};
+  }
+
+  // The day after it was asked for; every day while nobody holds it.
+  // Once begun it lasts until its hour is over, whoever takes the city meanwhile.
+  bool runs() {
+    if (Hours::of({}, war()["war_begin"], war()["war_end"]).now() < 0) return false;
+    if (running_ || guild().none()) return true;
+    DateUtil::Date due = DateUtil::returndate((city()["applied"].l() + 86400) * 1000),
+                   today = DateUtil::SeverDate();
+    return city()["applied"].i() && due.month == today.month && due.day == today.day;
+  }
+  SimpleCmd state() {
+    constexpr int fights = 0, waits = 1;
+    int left = Hours::of({}, war()["war_begin"], war()["war_end"]).left();
+    return SimpleCmd(500530).write(running_ ? fights : waits).write(running_ ? left : 0);
+  }
+
+  void tick() {
+    constexpr int outside = 10800;
+    if (!runs())  // nobody stays, or comes too early
+      for (const Ref<Guest>& guest : realm_.players())
+        if (me(*guest)["scene"].i() == field) crowd_->send(*guest, outside, Ground::entry(field, outside));
+    if (bool now = runs(); std::exchange(running_, now) != now) {
+      realm_.tellAll(state());
+      constexpr int over = 315;
+      if (now) return;
+      city().set("applied", 0);
+      realm_.notice(0, over);
+    }
+  }
+
+  void enters(Guest& guest) {
+    guest.send(state());
+    constexpr int guards = 500500040, count = 4;
+    if (running_ && of(guest)["id"] != city()["guild"]) crowd_->ambush(me(guest)["id"].l(), guards, count);
+  }
+
+  void taken(Guest& guest) {
+    const Value mine = of(guest);
+    if (!running_ || mine.none() || mine["id"] == city()["guild"]) return;
+    city().set("guild", mine["id"]);
+    realm_.changed();
+    realm_.tellAll(SimpleCmd(801307).write(mine["name"].s()).write(wide(mine["id"].l())));
+    constexpr int won = 313;
+    realm_.notice(0, won, "s1." + lordOf(mine), mine["name"].s());
+  }
+
+  bool running_ = false;
+  std::mt19937 chance_{std::random_device()()};
+};
+
+}  // namespace
+
+const Rules siegeRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  auto city = make<City>(realm, crowd);
+  realm.on(100638, [city](Guest& guest, SimpleMsg& m) { city->tellWorship(guest, m); });
+  realm.on(100637, [city](Guest& guest, SimpleMsg& m) { city->raise(guest, m); });
+  realm.on(100636, [city](Guest& guest, SimpleMsg& m) { city->bow(guest, m); });
+  realm.on(100240, [crowd](Guest& guest, SimpleMsg& m) {  // the first of a calling
+    int64_t id = readId(m);
+    Value role = crowd->person([id](const Value& one) { return one["id"].l() == id; });
+    if (role.none()) return guest.refuse(m, Refusal::noSuchRole);
+    guest.reply(m, role["faction"].i(), role["gender"].i(), Character::power(role), std::string());
+  });
+  // Who stood longest at the stones, the last time.
+  if (realm.lively)
+    crowd->entered.push_back([crowd = crowd.get()](Guest& guest) {
+      SimpleCmd stones(800801);
+      int level = 0;
+      for (int scene : {10300, 10201, 10200}) {
+        Value holder;
+        int above = std::exchange(level, level + 1);
+        crowd->stroller([&](const Value& one) {
+          bool fits = one["lvl"].i() >= 38 && above-- == 0;
+          if (fits) holder = one;
+          return fits;
+        });
+        stones.write(scene).write(wide(holder["id"].l())).write("s1." + holder["name"].s());
+      }
+      guest.send(stones);
+    });
+  realm.on(100547, [city](Guest& guest, SimpleMsg&) { city->tell(guest); });
+  realm.on(102270, [city](Guest& guest, SimpleMsg& m) {  // the same guild stands on top of the peaks
+    SimpleCmd answer = Guest::answerTo(m);
+    guest.send(city->writeOwner(answer));
+  });
+  realm.on(100633, [city](Guest& guest, SimpleMsg& m) { guest.answer(m, city->reward(guest)); });
+  realm.on(100635, [city](Guest& guest, SimpleMsg& m) { guest.answer(m, city->apply(guest)); });
+});

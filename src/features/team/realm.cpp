@@ -1,0 +1,264 @@
+#include "realm/Teams.h"
+
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "base/Loop.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+constexpr size_t places = 5;
+
+// People who stroll join whoever invites them, walk along and fight beside him. On a lively realm they also
+// invite players now and then, and leave again.
+class Teams : public Counted {
+ public:
+  Teams(Realm& realm, Ref<Crowd> crowd) : realm_(realm), crowd_(std::move(crowd)) {
+    Loop::timer.doLoop(1000, on<&Teams::live>(this));
+  }
+
+  int create(int64_t me) {
+    if (of(me)) return Refusal::inTeam;
+    begin(me);
+    return 0;
+  }
+  int disband(int64_t me) {
+    Team* team = led(me);
+    if (!team) return Refusal::leadsNoTeam;
+    dissolve(*team);
+    return 0;
+  }
+  int leave(int64_t who) {
+    Team* team = of(who);
+    if (!team) return Refusal::noTeam;
+    std::vector<int64_t> all = team->all;
+    std::erase(team->all, who);
+    // Whoever plays leads on; without him there is no team.
+    auto next = std::ranges::find_if(team->all, [this](int64_t id) { return !strolls(id); });
+    if (next != team->all.end()) std::rotate(team->all.begin(), next, next + 1);
+    int64_t leader = next == team->all.end() ? 0 : team->all[0];
+    for (int64_t id : all)
+      if (Guest* guest = realm_.player(id)) guest->push(800205, 0, wide(who), wide(leader));
+    belongs(who, 0);
+    leader ? settle(*team) : dissolve(*team);
+    return 0;
+  }
+  int expel(int64_t me, int64_t who) {
+    Team* team = led(me);
+    return !team ? Refusal::leadsNoTeam : of(who) != team || who == me ? Refusal::notHere : leave(who);
+  }
+  int hand(int64_t me, int64_t who) {
+    Team* team = led(me);
+    if (!team) return Refusal::leadsNoTeam;
+    if (of(who) != team || strolls(who)) return Refusal::notHere;
+    std::erase(team->all, who);
+    team->all.insert(team->all.begin(), who);
+    for (int64_t id : team->all)
+      if (Guest* guest = realm_.player(id)) guest->push(800204, wide(who));
+    settle(*team);
+    return 0;
+  }
+
+  int invite(int64_t me, int64_t who) {
+    if (int code = canJoin(who, me)) return code;
+    if (of(me) && !led(me)) return Refusal::leadsNoTeam;
+    if (strolls(who)) {
+      constexpr int moment = 2000;
+      Loop::timer.doOnce(moment, on(this, [this, me, who] {
+                           if (!canJoin(who, me)) join(who, me);
+                         }));
+      return 0;
+    }
+    invited_.insert({me, who});
+    realm_.player(who)->push(800207, wide(me), "s1." + role(me)["name"].s());
+    return 0;
+  }
+  int apply(int64_t me, int64_t who) {
+    Team* team = of(who);
+    if (!team) return Refusal::noTeam;
+    if (int code = canJoin(me, who)) return code;
+    int64_t leader = team->all[0];
+    if (strolls(leader)) return join(me, leader), 0;
+    applied_.insert({me, leader});
+    realm_.player(leader)->push(800208, wide(me), "s1." + role(me)["name"].s());
+    realm_.player(leader)->push(800212);
+    return 0;
+  }
+  int agree(int64_t me, int64_t who, bool toJoin) {
+    if (!(toJoin ? applied_.erase({who, me}) : invited_.erase({who, me}))) return Refusal::notHere;
+    int64_t joins = toJoin ? who : me, with = toJoin ? me : who;
+    if (int code = canJoin(joins, with)) return code;
+    join(joins, with);
+    return 0;
+  }
+  void decline(int64_t me, int64_t who) { invited_.erase({who, me}); }
+  void dismiss(int64_t me, int64_t who) { applied_.erase({who, me}); }
+  void list(int64_t me, SimpleCmd& to) const {
+    std::vector<Value> all;
+    for (auto [who, leader] : applied_)
+      if (leader == me && realm_.player(who)) all.push_back(role(who));
+    to.write(int(all.size()));
+    for (const Value& one : all) {
+      to.write(wide(one["id"].l())).write("s1." + one["name"].s());
+      for (const char* field : {"lvl", "faction", "scene"}) to.write(one[field].i());
+    }
+  }
+
+  // Whoever is in a scene, perhaps after a while without a connection, hears who is in his team.
+  void came(int64_t who) {
+    Team* team = of(who);
+    if (!team) belongs(who, 0);
+    if (team) tell(*team, who);
+  }
+
+ private:
+  struct Team {
+    std::vector<int64_t> all;  // the leader first
+  };
+
+  Team* of(int64_t who) {
+    auto found =
+        std::ranges::find_if(teams_, [who](auto& team) { return std::ranges::count(team.all, who); });
+    return found == teams_.end() ? nullptr : &*found;
+  }
+  Team* led(int64_t who) {
+    Team* team = of(who);
+    return team && team->all[0] == who ? team : nullptr;
+  }
+  Value role(int64_t id) const {
+    return crowd_->person([id](const Value& role) { return role["id"].l() == id; });
+  }
+  bool strolls(int64_t id) const { return role(id).has("kind"); }
+  bool here(int64_t id) const { return strolls(id) || realm_.player(id); }
+
+  int canJoin(int64_t who, int64_t with) {
+    Team* team = of(with);
+    return !here(who) || !here(with) || who == with ? Refusal::notHere
+           : of(who)                                ? Refusal::inTeam
+           : team && team->all.size() == places     ? Refusal::teamFull
+                                                    : 0;
+  }
+
+  Team& begin(int64_t leader) {
+    teams_.push_back({{leader}});
+    seen_[leader] = Clock::now();
+    if (Guest* guest = realm_.player(leader)) guest->push(800202);
+    settle(teams_.back());
+    return teams_.back();
+  }
+  void join(int64_t who, int64_t with) {
+    Team& team = of(with) ? *of(with) : begin(with);
+    SimpleCmd joins(800206);
+    crowd_->writeMember(joins, who);
+    for (int64_t id : team.all)
+      if (Guest* guest = realm_.player(id)) guest->send(joins);
+    team.all.push_back(who);
+    for (int64_t id : {who, with})
+      if (Guest* guest = realm_.player(id)) realm_.did(*guest, "team");
+    seen_[who] = Clock::now();
+    tell(team, who);
+    settle(team);
+  }
+  void tell(const Team& team, int64_t who) {
+    SimpleCmd list(800201);
+    list.write(int(team.all.size()));
+    for (int64_t id : team.all) crowd_->writeMember(list, id);
+    if (Guest* guest = realm_.player(who)) guest->send(list);
+  }
+  void dissolve(Team& team) {
+    std::vector<int64_t> all = team.all;
+    teams_.remove_if([&](const Team& one) { return &one == &team; });
+    for (int64_t id : all) {
+      belongs(id, 0);
+      if (Guest* guest = realm_.player(id)) guest->push(800203);
+    }
+  }
+
+  // Everybody sees who belongs together, and those who stroll walk with somebody who plays.
+  void settle(const Team& team) {
+    auto player = std::ranges::find_if(team.all, [this](int64_t id) { return !strolls(id); });
+    for (int64_t id : team.all) {
+      belongs(id, team.all[0]);
+      if (strolls(id) && player != team.all.end()) crowd_->lead(id, *player);
+    }
+  }
+  void belongs(int64_t id, int64_t leader) {
+    constexpr int teamKind = 12;
+    Value one = role(id);
+    if (one.none() || one["team"].l() == leader) return;
+    leader ? one.set("team", leader) : void(one.erase("team"));
+    if (!leader && strolls(id)) crowd_->lead(id, 0);
+    crowd_->tell(id, SimpleCmd(800004).write(wide(id)).write(teamKind).write(teamKindOf(one)));
+  }
+
+  void live() {
+    constexpr int patience = 60'000, stays = 300'000, often = 180'000;
+    std::vector<int64_t> gone;
+    for (const Team& team : teams_)
+      for (int64_t id : team.all) {
+        if (realm_.player(id)) seen_[id] = Clock::now();
+        bool bored = realm_.lively && strolls(id) && Clock::now() > seen_[id] + stays;
+        if (bored || (!strolls(id) && Clock::now() > seen_[id] + patience)) gone.push_back(id);
+      }
+    for (int64_t id : gone) leave(id);
+    if (!realm_.lively || Clock::now() < invites_) return;
+    if (invites_) {
+      Value who = crowd_->stroller([this](const Value& one) { return !one.has("team") && company(one); });
+      if (!who.none()) invite(who["id"].l(), company(who));
+    }
+    invites_ = Clock::now() + often;
+  }
+  // Somebody who plays alone in the same scene.
+  int64_t company(const Value& stroller) {
+    Value found = crowd_->person([&](const Value& one) {
+      return !one.has("kind") && !one.has("team") && one["scene"] == stroller["scene"] &&
+             realm_.player(one["id"].l());
+    });
+    return found.has("kind") ? 0 : found["id"].l();
+  }
+
+  Realm& realm_;
+  const Ref<Crowd> crowd_;
+  std::list<Team> teams_;
+  std::set<std::pair<int64_t, int64_t>> invited_, applied_;  // who wants it, and of whom
+  std::map<int64_t, int64_t> seen_;                          // when players were last there, and others came
+  int64_t invites_ = 0;                                      // when somebody who strolls asks again
+};
+
+}  // namespace
+
+int teamKindOf(const Value& role) {
+  int64_t leader = role["team"].l();
+  return !leader ? 0 : leader == role["id"].l() ? 2 : 1;
+}
+
+const Rules teamRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  auto all = make<Teams>(realm, crowd);
+  auto me = [&realm](Guest& guest) { return Character(realm, guest).data["id"].l(); };
+  realm.on(100501, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, all->create(me(guest))); });
+  realm.on(100502, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, all->disband(me(guest))); });
+  realm.on(100503, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, all->leave(me(guest))); });
+  realm.on(100504, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, all->expel(me(guest), readId(m))); });
+  realm.on(100505, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, all->hand(me(guest), readId(m))); });
+  realm.on(100506, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, all->invite(me(guest), readId(m))); });
+  realm.on(100507, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, all->apply(me(guest), readId(m))); });
+  realm.on(100508, [=](Guest& guest, SimpleMsg& m) {
+    int64_t who = readId(m);
+    guest.answer(m, all->agree(me(guest), who, m.readInt()));
+  });
+  realm.on(100509, [=](Guest& guest, SimpleMsg& m) {
+    all->decline(me(guest), readId(m));
+    guest.reply(m);
+  });
+  realm.on(100510, [=](Guest& guest, SimpleMsg& m) {
+    SimpleCmd answer = Guest::answerTo(m);
+    all->list(me(guest), answer);
+    guest.send(answer);
+  });
+  realm.on(100511, [=](Guest& guest, SimpleMsg& m) {
+    all->dismiss(me(guest), readId(m));
+    guest.reply(m);
+  });
+  crowd->entered.push_back([me, all = all.get()](Guest& guest) { all->came(me(guest)); });
+});

@@ -1,0 +1,222 @@
+// Special offers: README.md tells how they are written.
+#include <algorithm>
+#include <random>
+
+#include "data/time/DateUtil.h"
+#include "realm/Crowd.h"
+#include "realm/Realm.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+enum Kind { goals = 101, ranking = 201, exchange = 501, shop, box, draw, days = 601 };
+constexpr int64_t day = 24 * 3600;
+constexpr int groupOfDays = 4, today = 3;  // see the client's page for kind 601
+
+std::mt19937& chance() {
+  static std::mt19937 numbers{std::random_device()()};
+  return numbers;
+}
+
+int64_t midnight(int date) { return DateUtil::getActTime(date) / 1000; }
+
+struct Offer {
+  int id = 0;
+  Value told;
+  int64_t from = 0, until = 0;  // in seconds since 1970
+
+  Offer(Realm& realm, const Guest& guest, int id) : id(id), told(realm.settings(guest, id)) {
+    const Realm::Period period = realm.period(guest, told);
+    from = period.from;
+    until = period.until - told["after"].i() * day;  // then one only fetches what he has won
+  }
+  int kind() const { return told["kind"].i(); }
+};
+
+// What somebody has had of an offer; each time that it comes he begins anew.
+Value takenOf(const Character& me, const Offer& offer) {
+  Value role = me.data;
+  if (!role.has("offers")) role.set("offers", Value::object());
+  Value all = role["offers"];
+  const std::string name = std::to_string(offer.id);
+  if (all[name]["since"].l() != offer.from)
+    all.set(name, Value::object({{"since", offer.from}, {"taken", Value::object()}}));
+  return all[name]["taken"];
+}
+
+int64_t rechargedSince(const Value& role, const Offer& offer) {
+  int64_t sum = 0;
+  for (auto [date, ingots] : role["recharged"]["days"].items()) {
+    const int64_t when = midnight(Value(date).i());
+    if (when >= offer.from && when < offer.until) sum += ingots.l();
+  }
+  return sum;
+}
+
+// Who has recharged most while the offer runs: players, and some of the people who stroll.
+std::vector<std::pair<int64_t, Value>> ranked(Crowd& crowd, const Offer& offer) {
+  std::vector<std::pair<int64_t, Value>> all;
+  crowd.person([&](const Value& role) {
+    constexpr int yuan = 1000, rich = 9;
+    const int64_t id = role["id"].l();
+    const int64_t sum = !role.has("kind") ? rechargedSince(role, offer)
+                        : id % rich       ? 0
+                                          : (id % 97 + 6) * yuan;
+    if (sum > 0) all.push_back({sum, role});
+    return false;
+  });
+  std::ranges::stable_sort(all, std::greater(), [](auto& one) { return one.first; });
+  return all;
+}
+
+// How far somebody is, as the client compares it with what a row needs.
+std::pair<int, int> progress(Crowd& crowd, const Character& me, const Offer& offer) {
+  if (offer.kind() == exchange) return {me.count(offer.told["rows"][0]["takes"][0][0].i()), 0};
+  const int sum = int(rechargedSince(me.data, offer));
+  if (offer.kind() != ranking) return {sum, 0};
+  auto all = ranked(crowd, offer);
+  auto mine = std::ranges::find_if(all, [&](auto& one) { return one.second["id"] == me.data["id"]; });
+  return {mine == all.end() ? 0 : int(mine - all.begin()) + 1, sum};
+}
+
+std::string namesOf(Crowd& crowd, const Offer& offer) {
+  std::string names;
+  for (auto& [sum, role] : ranked(crowd, offer)) names += (names.empty() ? "" : "&&") + role["name"].s();
+  return names;
+}
+
+class Rows {
+ public:
+  Rows(Realm& realm, Guest& guest, Crowd& crowd, const Offer& offer)
+      : realm_(realm), crowd_(crowd), me_(realm, guest), offer_(offer), taken_(takenOf(me_, offer)) {}
+
+  void write(SimpleCmd& to) {
+    auto [first, second] = progress(crowd_, me_, offer_);
+    const Value& rows = offer_.told["rows"];
+    to.write(int(rows.size()));
+    for (size_t i = 0; i < rows.size(); ++i) {
+      to.write(int(rows[i]["things"].size()));
+      for (const Value& thing : rows[i]["things"]) to.write(thing[0].i()).write(thing[1].i());
+      for (int info = 0; info < 3; ++info) to.write(rows[i]["needs"][info].i());
+      to.write(rows[i]["limit"].i()).write(taken_[std::to_string(i)].i());
+      if (offer_.kind() < exchange) {
+        to.write(first).write(second);
+      } else if (offer_.kind() == days) {
+        const Value& recharged = me_.data["recharged"]["days"];
+        std::vector<std::pair<int, int>> known;
+        for (auto [date, ingots] : recharged.items())
+          if (midnight(Value(date).i()) >= offer_.from) known.push_back({Value(date).i(), ingots.i()});
+        to.write(int(known.size()));
+        for (auto [date, ingots] : known) to.write(ingots).write(0).write(date);
+      } else {
+        to.write(int(rows[i]["takes"].size()));
+        for (const Value& taken : rows[i]["takes"])
+          for (int field = 0; field < 3; ++field) to.write(taken[field].i());
+      }
+    }
+  }
+
+  // 0, or why not. What was drawn stands in `won`.
+  int claim(int number, std::vector<std::pair<int, int>>& won) {
+    const Value& row = offer_.told["rows"][number];
+    const std::string name = std::to_string(number);
+    const int limit = row["limit"].i(), had = taken_[name].i();
+    if (row.none() || (limit && had >= limit)) return Refusal::soldOut;
+    if (!isReached(row, number)) return Refusal::notDone;
+    Value items = Value::list(), counts = Value::list();
+    if (offer_.kind() == draw) {
+      constexpr int many = 10;
+      const Value& prizes = offer_.told["rows"][0]["things"];
+      for (int i = 0; i < (number ? many : 1); ++i) {
+        const Value& prize = prizes[chance()() % prizes.size()];
+        won.push_back({prize[0].i(), prize[1].i()});
+      }
+      for (auto [cid, count] : won) items.push(cid), counts.push(count);
+    } else {
+      for (const Value& thing : row["things"]) items.push(thing[0]), counts.push(thing[1]);
+    }
+    if (!me_.hasRoom(items, counts)) return Refusal::full;
+    if (int code = pay(row)) return code;
+    me_.award(items, counts);
+    taken_.set(name, had + 1);
+    realm_.changed();
+    return 0;
+  }
+
+ private:
+  bool isReached(const Value& row, int number) {
+    const Value& needs = row["needs"];
+    auto [first, second] = progress(crowd_, me_, offer_);
+    const bool over = realm_.wall() / 1000 >= offer_.until;
+    switch (offer_.kind()) {
+      case goals: return first >= needs[0].i();
+      case ranking: return over && needs[0].i() <= first && first <= needs[2].i() && second >= needs[1].i();
+      case days: {
+        const Value& recharged = me_.data["recharged"]["days"];
+        if (number % groupOfDays == today) return me_.rechargedToday() >= needs[0].i();
+        const int least = offer_.told["rows"][number - number % groupOfDays]["needs"][0].i();
+        int reached = 0;
+        for (auto [date, ingots] : recharged.items())
+          reached += midnight(Value(date).i()) >= offer_.from && ingots.i() >= least;
+        return reached > number % groupOfDays;
+      }
+      default: return !over;
+    }
+  }
+  int pay(const Value& row) {
+    const Value& price = row["takes"];
+    if (offer_.kind() < exchange || offer_.kind() == days) return 0;
+    if (offer_.kind() != exchange) return me_.pay("yb", price[0][1].i()) ? 0 : Refusal::noIngots;
+    for (const Value& thing : price)
+      if (me_.count(thing[0].i()) < thing[1].i()) return Refusal::noMaterial;
+    for (const Value& thing : price) me_.take(thing[0].i(), thing[1].i());
+    return 0;
+  }
+
+  Realm& realm_;
+  Crowd& crowd_;
+  Character me_;
+  const Offer& offer_;
+  Value taken_;
+};
+
+const Rules offerRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  auto progressOf = [&realm, crowd](Guest& guest, const Offer& offer) {
+    auto [first, second] = progress(*crowd, Character(realm, guest), offer);
+    guest.push(800213, offer.id, first, second);
+  };
+  realm.on(101813, [&realm, crowd, progressOf](Guest& guest, SimpleMsg& m) {
+    std::vector<Offer> all;
+    for (auto [name, offer] : realm.blocks["offers"].items())
+      if (!realm.settings(guest, Value(name).i()).none()) all.push_back(Offer(realm, guest, Value(name).i()));
+    SimpleCmd answer = Guest::answerTo(m);
+    answer.write(int(all.size()));
+    for (const Offer& offer : all) {
+      const std::string info = offer.kind() == ranking ? namesOf(*crowd, offer) : offer.told["line"].s();
+      answer.write(offer.id).write(int(offer.from)).write(int(offer.until));
+      answer.write(offer.told["name"].s()).write(offer.told["text"].s()).write(info);
+      answer.write(offer.kind()).write(offer.id).write(offer.told["view"].i());
+      Rows(realm, guest, *crowd, offer).write(answer);
+    }
+    guest.send(answer);
+    for (const Offer& offer : all)
+      if (offer.kind() == exchange) progressOf(guest, offer);
+  });
+  realm.on(101814, [&realm, crowd, progressOf](Guest& guest, SimpleMsg& m) {
+    const int id = m.readInt(), row = m.readInt();
+    if (realm.blocks["offers"][id].none() || realm.settings(guest, id).none())
+      return guest.refuse(m, Refusal::soldOut);
+    const Offer offer(realm, guest, id);
+    std::vector<std::pair<int, int>> won;
+    if (int code = Rows(realm, guest, *crowd, offer).claim(row, won)) return guest.refuse(m, code);
+    SimpleCmd answer = Guest::answerTo(m);
+    if (offer.kind() == draw) {
+      answer.write(int(won.size()));
+      for (auto [cid, count] : won) answer.write(cid).write(count);
+    }
+    guest.send(answer);
+    if (offer.kind() == exchange) progressOf(guest, offer);
+  });
+});
+
+}  // namespace

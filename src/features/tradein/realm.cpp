@@ -1,0 +1,103 @@
+// Old things for points, and points for others: some goods at a time, which change by the hour or for points.
+#include <algorithm>
+#include <random>
+
+#include "data/table/Tables.h"
+#include "realm/Realm.h"
+#include "realm/Refusal.h"
+
+using namespace SequenceUtil;
+
+namespace {
+
+const Value& rows() { return Definitions::getToulu()["huishou"]; }
+
+// {points, span: in which the goods were laid out, refreshed, goods: [[item, bought]]}
+Value counterOf(Character& me) {
+  if (!me.data.has("tradeIn")) me.data.set("tradeIn", Value::object());
+  return me.data["tradeIn"];
+}
+void layOut(Value counter) {
+  constexpr size_t shown = 4;
+  static std::minstd_rand chance{std::random_device()()};
+  std::vector<int> all;
+  for (auto [cid, row] : rows().items())
+    if (row["duihuan_jifen"].i() > 0) all.push_back(Value(cid).i());
+  std::ranges::shuffle(all, chance);
+  Value goods = Value::list();
+  for (size_t i = 0; i < std::min(shown, all.size()); ++i) goods.push(Value::list({all[i], 0}));
+  counter.set("goods", goods);
+}
+
+}  // namespace
+
+const Rules tradeInRules([](Realm& realm, const Ref<Crowd>&) {
+  static constexpr int64_t span = 8 * 3600;  // seconds
+  auto current = [&realm](Character& me) {
+    Value counter = counterOf(me);
+    int64_t now = realm.wall() / 1000 / span;
+    if (counter["span"].l() != now) counter.set("span", now), counter.set("refreshed", 0), layOut(counter);
+    return counter;
+  };
+  realm.on(100658, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    guest.reply(m, counterOf(me)["points"].i());
+  });
+  realm.on(100655, [=, &realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    const Value counter = current(me), goods = counter["goods"];
+    SimpleCmd answer = Guest::answerTo(m);
+    answer.write(counter["refreshed"].i())
+        .write(int(span - realm.wall() / 1000 % span))
+        .write(int(goods.size()));
+    for (const Value& good : goods) answer.write(good[0].i()).write(good[1].i());
+    guest.send(answer);
+  });
+  realm.on(100656, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    std::vector<std::pair<int, int>> things;
+    int sum = 0;
+    for (int left = m.readCount(4); left > 0; --left) {
+      const int seq = m.readInt(), count = me.at(seq)["count"].i();
+      const int worth = rows()[me.at(seq)["cid"].i()]["huishou_jifen"].i();
+      const bool twice = std::ranges::count(things, std::pair(seq, count)) > 0;
+      if (GetType(seq) != sBag || worth <= 0 || twice) return guest.refuse(m, Refusal::gone);
+      things.push_back({seq, count});
+      sum += worth * count;
+    }
+    Value counter = counterOf(me);
+    counter.set("points", counter["points"].i() + sum);
+    guest.reply(m);
+    for (auto [seq, count] : things) me.takeAt(seq, count, Character::recycled);
+  });
+  realm.on(100654, [=, &realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    Value counter = current(me);
+    const int cid = m.readInt();
+    const Value& row = rows()[cid];
+    const int count = std::max(1, row["count"].i()), left = counter["points"].i() - row["duihuan_jifen"].i();
+    for (Value good : counter["goods"]) {
+      if (good[0].i() != cid || good[1].i() >= row["num_limit"].i()) continue;
+      if (left < 0) return guest.refuse(m, Refusal::noOldPoints);
+      if (!me.hasRoom(cid, count)) return guest.refuse(m, Refusal::full);
+      counter.set("points", left);
+      good.set(1, good[1].i() + 1);
+      me.give(cid, count, Character::got);
+      return guest.reply(m);
+    }
+    guest.refuse(m, Refusal::gone);
+  });
+  realm.on(100657, [=, &realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    Value counter = current(me);
+    const Value& costs = Definitions::getToulu()["shop_refresh"]["refresh_cost"];
+    const int refreshed = counter["refreshed"].i();
+    const int left = counter["points"].i() - costs[std::min(refreshed, int(costs.size()) - 1)].i();
+    if (left < 0) return guest.refuse(m, Refusal::noOldPoints);
+    counter.set("points", left);
+    counter.set("refreshed", refreshed + 1);
+    layOut(counter);
+    realm.changed();
+    guest.reply(m);
+  });
+});

@@ -1,0 +1,88 @@
+// Experience for ingots, in steps that can be taken once a week. What they cost goes into a pool, and now and
+// then whoever takes one wins a part of it.
+#include <random>
+
+#include "data/time/DateUtil.h"
+#include "realm/Activities.h"
+#include "realm/Crowd.h"
+#include "realm/Realm.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+constexpr int training = 1012;
+
+// The Monday that comes next, as seconds from now and as a date.
+int secondsLeft() {
+  constexpr int day = 86'400, week = 7;
+  DateUtil::Date now = DateUtil::SeverDate();
+  int days = (week + 1 - now.weekday) % week;
+  return (days ? days : week) * day - (now.hours * 60 + now.minutes) * 60 - now.seconds;
+}
+int weekOf(const Realm& realm) { return int((realm.wall() / 1000 + secondsLeft()) / 86'400); }
+
+// What is kept for this week, of the realm or of a character.
+Value thisWeek(Character& me, Value of) {
+  const int week = weekOf(me.realm());
+  if (of["training"]["week"].i() != week) of.set("training", Value::object({{"week", week}}));
+  return of["training"];
+}
+int poolOf(Character& me) {
+  constexpr int first = 2000;
+  return first + thisWeek(me, me.realm().state)["pool"].i();
+}
+
+int take(Character& me, const Value& settings, int step) {
+  static std::minstd_rand chance{std::random_device()()};
+  constexpr int often = 5;  // one of so many wins
+  Value mine = thisWeek(me, me.data), all = thisWeek(me, me.realm().state);
+  const int price = settings["JingYanMoney"][step].i();
+  if (step != mine["steps"].i() || !price) return Refusal::notDone;
+  if (!me.pay("yb", price)) return Refusal::noIngots;
+  mine.set("steps", step + 1);
+  me.learn(settings["awardNum"][step][0].i());
+  all.set("pool", all["pool"].i() + price);
+  me.realm().changed();
+  if (chance() % often) return 0;
+  const int prize = poolOf(me) * settings["JiangChiPercent"].i() / 100;
+  all.set("pool", all["pool"].i() - prize);
+  if (!all.has("won")) all.set("won", Value::list());
+  Value(all["won"]).push(Value::object({{"name", me.data["name"]}, {"prize", prize}}));
+  me.earn("yb", prize);
+  me.guest().push(800282, prize);
+  return 0;
+}
+
+const Rules trainingRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  activity({.id = training,
+            .before =
+                [](Character& me, const Value& settings) {
+                  std::vector<int> cells;
+                  const int done = thisWeek(me, me.data)["steps"].i();
+                  for (int step = 0; step < int(settings["award"].size()); ++step)
+                    cells.push_back(step < done ? 2 : step == done);
+                  cells.insert(cells.end(), {secondsLeft(), poolOf(me)});
+                  return cells;
+                },
+            .claim = take});
+  // The last who won; people of the realm have before.
+  realm.on(102612, [&realm, crowd](Guest& guest, SimpleMsg& m) {
+    constexpr size_t most = 20;
+    constexpr int people = 5;
+    Character me(realm, guest);
+    std::vector<std::pair<std::string, int>> won;
+    for (const Value& one : thisWeek(me, realm.state)["won"])
+      won.insert(won.begin(), {one["name"].s(), one["prize"].i()});
+    int prize = 186, left = people;
+    crowd->person([&](const Value& role) {
+      if (role["kind"].s() == "person") won.push_back({role["name"].s(), prize += 17}), --left;
+      return !left;
+    });
+    won.resize(std::min(won.size(), most));
+    SimpleCmd answer = Guest::answerTo(m).write(int(won.size()));
+    for (auto& [name, amount] : won) answer.write(name).write(amount);
+    guest.send(answer);
+  });
+});
+
+}  // namespace

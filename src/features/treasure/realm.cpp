@@ -1,0 +1,130 @@
+// Treasures: each chooses its owner when the one before is grown. They eat the masks of chiefs, and rise.
+#include <algorithm>
+
+#include "data/ItemUtil.h"
+#include "data/table/Tables.h"
+#include "realm/Crowd.h"
+#include "realm/Realm.h"
+#include "realm/Refusal.h"
+
+using namespace SequenceUtil;
+
+namespace {
+
+constexpr int firstPart = 19;
+
+std::vector<int> treasures() {
+  std::vector<int> all;
+  for (auto [id, row] : Definitions::getGemCompose()["zhenbao"].items()) all.push_back(Value(id).i());
+  std::ranges::sort(all);
+  return all;
+}
+const Value& rowsOf(int treasure) {
+  const Value& tables = Definitions::getGemCompose();
+  return tables["shuxing"][tables["zhenbao"][treasure]["type"].i()];
+}
+// What the next level takes.
+const Value& stepOf(const Value& worn) {
+  const Value& rows = rowsOf(worn["cid"].i());
+  return rows[std::clamp(worn["reglvl"].i() - 1, 0, std::max(int(rows.size()) - 1, 0))];
+}
+bool isGrown(const Value& worn) {
+  return !worn.none() && worn["reglvl"].i() >= int(rowsOf(worn["cid"].i()).size());
+}
+
+Value fedOf(const Character& me, int treasure) {
+  Value data = me.data;
+  if (!data.has("fed")) data.set("fed", Value::object());
+  std::string id = std::to_string(treasure);
+  if (!data["fed"].has(id)) Value(data["fed"]).set(id, Value::object({{"points", 0}, {"masks", 0}}));
+  return data["fed"][id];
+}
+// By its place on the body.
+Value wornAt(const Character& me, int seq) {
+  Value worn = me.at(seq);
+  return seq >= getBodySeq(firstPart) && rowsOf(worn["cid"].i()).size() ? worn : Value();
+}
+
+}  // namespace
+
+bool Character::hasTreasureFor(int skill) const {
+  constexpr int joint = 10;  // with a hero: it takes the place of the first one's
+  return std::ranges::any_of(treasures(), [&](int treasure) {
+    const Value& own = rowsOf(treasure)[0]["skill_id"];
+    bool brings = own.i() == skill || (skill % 100 > joint && treasure == treasures()[0]);
+    return brings && std::ranges::any_of(data["items"], [=](const Value& item) {
+             return GetType(item["seq"].i()) == sBody && item["cid"].i() == treasure;
+           });
+  });
+}
+
+const Rules treasureRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  realm.on(100685, [&realm](Guest& guest, SimpleMsg& m) {
+    constexpr int masks = 0;
+    Character me(realm, guest);
+    const Value fed = me.data["fed"];
+    SimpleCmd answer = Guest::answerTo(m);
+    answer.write(int(fed.size()));
+    for (auto [id, of] : fed.items()) answer.write(Value(id).i()).write(of["points"].i());
+    answer.write(int(fed.size()));
+    for (auto [id, of] : fed.items())
+      answer.write(Value(id).i()).write(1).write(masks).write(of["masks"].i());
+    guest.send(answer);
+  });
+
+  realm.on(100684, [&realm, crowd](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    std::vector<int> all = treasures();
+    int treasure = m.readInt(), tab = int(std::ranges::find(all, treasure) - all.begin());
+    if (tab == int(all.size()) || !me.at(getBodySeq(firstPart + tab)).none())
+      return guest.refuse(m, Refusal::useless);
+    bool open = ItemUtil::CanuseLvl(Definitions::getsystemopen("ZhenBaoJiNeng")[tab].i(), me.data["lvl"].i(),
+                                    me.data["rebirth"].i());
+    if (!open) return guest.refuse(m, Refusal::lowLevel);
+    if (tab && !isGrown(me.at(getBodySeq(firstPart + tab - 1)))) return guest.refuse(m, Refusal::notDone);
+    me.wear(firstPart + tab, treasure);
+    me.data.set("treasure", tab + 1);
+    guest.reply(m);
+    me.tellAttributes();
+    crowd->tell(me.data["id"].l(), me.looks());
+    realm.did(guest, "treasure");
+  });
+
+  realm.on(100683, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    Value worn = wornAt(me, m.readInt());
+    if (worn.none() || isGrown(worn)) return guest.refuse(m, Refusal::useless);
+    int mask = 0, count = 0, points = 0;
+    for (int left = m.readCount(4); left > 0; --left) {
+      int seq = m.readInt(), some = me.at(seq)["count"].i();
+      mask = me.at(seq)["cid"].i();
+      int score = Definitions::getGemCompose()["headscore"][mask]["score"].i();
+      if (GetType(seq) != sBag || !score) continue;
+      me.takeAt(seq, some, Character::used);
+      count += some, points += some * score;
+    }
+    if (!count) return guest.refuse(m, Refusal::gone);
+    Value fed = fedOf(me, worn["cid"].i());
+    fed.set("points", fed["points"].i() + points);
+    fed.set("masks", fed["masks"].i() + count);
+    realm.changed();
+    guest.reply(m, mask, count);
+  });
+
+  realm.on(100686, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    int seq = m.readInt();
+    Value worn = wornAt(me, seq);
+    if (worn.none() || isGrown(worn)) return guest.refuse(m, Refusal::useless);
+    Value fed = fedOf(me, worn["cid"].i());
+    int cost = stepOf(worn)["max_point"].i();
+    if (fed["points"].i() < cost) return guest.refuse(m, Refusal::noMaterial);
+    fed.set("points", fed["points"].i() - cost);
+    fed.set("masks", 0);
+    worn.set("reglvl", worn["reglvl"].i() + 1);
+    realm.changed();
+    guest.reply(m, seq);
+    me.tellAttributes();
+    realm.did(guest, "treasure");
+  });
+});

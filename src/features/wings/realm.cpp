@@ -1,0 +1,38 @@
+// Wings, which everybody sees.
+#include <random>
+
+#include "data/table/EqConst.h"
+#include "data/table/Tables.h"
+#include "realm/Crowd.h"
+#include "realm/Realm.h"
+#include "realm/Refusal.h"
+
+const Rules wingRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  constexpr int none = 103201400;
+  realm.on(101112, [&realm](Guest& guest, SimpleMsg& m) {
+    guest.reply(m, Character(realm, guest).data["blessing"].i());
+  });
+  realm.on(101113, [&realm, crowd](Guest& guest, SimpleMsg& m) {
+    static std::minstd_rand chance{std::random_device()()};
+    constexpr const char* goal = "10015";
+    constexpr int little = 1, much = 10, often = 10;  // one gust in so many
+    Character me(realm, guest);
+    int worn = me.at(SequenceUtil::getBodySeq(EqConst::WING))["cid"].i();
+    const Value& step = Definitions::getWingObj(worn ? worn : none);
+    if (step.none() || !me.data["goals"].has(goal)) return guest.refuse(m, Refusal::notDone);
+    if (int code = me.spend(step["item_id"].i(), step["item_num"].i(), step["copper"].i()))
+      return guest.refuse(m, code);
+    bool gust = chance() % often == 0;
+    int blessing = me.data["blessing"].i() + (gust ? much : little);
+    bool grown = blessing >= step["show_lucky"].i();
+    me.data.set("blessing", grown ? 0 : blessing);
+    realm.changed();
+    realm.did(guest, "feather");
+    guest.reply(m, grown ? 0 : blessing, int(gust));
+    if (!grown) return;
+    me.wear(EqConst::WING, step["next_id"].i());
+    crowd->tell(me.data["id"].l(), me.looks());
+    me.tellAttributes();
+    realm.did(guest, "wings");
+  });
+});
