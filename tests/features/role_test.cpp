@@ -142,6 +142,7 @@ TEST_F(RoleScreen, deletesAfterThreeDaysOrAtOnce) {
   // Two were marked on another day: both countdowns end in the same second.
   for (unsigned id : {100, 101}) DeletionMark::set({.id = {id, 0}}, true);
   Clock::advance((DeletionMark::seconds - 3) * 1000ll);
+  Loop::step();
   signIn({"甲", "乙", "丙", "丁"});
   EXPECT_FALSE(choice.clip_game->visible());
   EXPECT_EQ(choice.lab_deleTime->text(), "自动删除倒计时：00小时00分");

@@ -64,8 +64,8 @@ TEST(Features, lightAPlaceWhileAnyReasonHolds) {
 
 struct OnScreen : testing::Test, Screen {};
 
-// However the clock gets there.
-TEST_F(OnScreen, hearOfANewDayAMinuteAfterMidnight) {
+// At once, and again for servers that begin it a minute late; however the clock gets there.
+TEST_F(OnScreen, hearOfANewDayTwice) {
   int days = 0;
   auto owner = make<Counted>();
   pushMeagss(EventControl::zeroClear, on(owner.get(), [&] { ++days; }));
@@ -73,11 +73,13 @@ TEST_F(OnScreen, hearOfANewDayAMinuteAfterMidnight) {
   ServerClock::set(midnight - 30'000);
   expectWarning("no table");
   auto controls = Feature::enter();
-  Screen::pass(85'000);
+  Screen::pass(31'000);
   EXPECT_EQ(days, 0);
-  Screen::pass(10'000);
+  Screen::pass(4'000);
   EXPECT_EQ(days, 1);
+  Screen::pass(60'000);
+  EXPECT_EQ(days, 2);
   ServerClock::set(midnight + 86'400'000 + 120'000);  // the phone slept
   Screen::pass(2000);
-  EXPECT_EQ(days, 2);
+  EXPECT_EQ(days, 3);
 }

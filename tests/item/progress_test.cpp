@@ -99,12 +99,12 @@ TEST_F(Owner, isRebornWhenTheServerAgrees) {
   become(999, 0);
   EXPECT_FALSE(RedDot::lit("juese.3"));
   become(1000, 0);
-  EXPECT_TRUE(RedDot::lit("juese.3"));
+  EXPECT_TRUE(until([] { return RedDot::lit("juese.3"); }));
   realm->on(100108, [](Guest& guest, SimpleMsg& m) { guest.refuse(m, -1305); });
   SendEvent(changezhuanshenglevel);
   EXPECT_TRUE(until([] { return ErrAlert::lastStr == ErrorUtil::get(-3808, 1, 80); }));
   become(5000, 1);  // the last one
-  EXPECT_FALSE(RedDot::lit("juese.3"));
+  EXPECT_TRUE(until([] { return !RedDot::lit("juese.3"); }));
 }
 
 TEST_F(Bag, knowsWhatTheNextStepTakes) {

@@ -46,7 +46,7 @@ TEST_F(Reconnect, findsTheLineAgainAfterARestartOfTheServer) {
   int line = 0;
   realm->stop();
   for (int i = 0; i < 3; ++i) expectWarning("连接错误");  // the gate, and two attempts on the login server
-  for (int64_t end = Clock::now() + 1600; Clock::now() < end; Clock::advance(10)) Loop::step();
+  for (int64_t end = Clock::now() + 3500; Clock::now() < end; Clock::advance(10)) Loop::step();
   ASSERT_TRUE(realm->start());
   realm->on(100014, [&](Guest& guest, SimpleMsg& m) {
     line = m.readInt();

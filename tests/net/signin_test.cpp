@@ -163,10 +163,11 @@ TEST_F(SignIn, eachServerIsAskedInItsOwnTime) {
     for (size_t i = 1; i < asked[server].size(); ++i)
       EXPECT_NEAR(double(asked[server][i] - asked[server][i - 1]), 5000, 200) << server;
 
-  for (int i = 0; i < 20; ++i) Loop::step();  // the answer arrives
-  net->gate().check();                        // the app was away
+  OnRealm::until([&] { return Clock::now() - asked[Realm::gate][7] > 4000; }, 5);
+  net->gate().check();  // somebody looked at another app: that is no reason to ask at once
+  EXPECT_EQ(asked[Realm::gate].size(), 8);
   OnRealm::until([&] { return asked[Realm::gate].size() == 9; });
-  EXPECT_LT(asked[Realm::gate][8] - asked[Realm::gate][7], 1000);
+  EXPECT_NEAR(double(asked[Realm::gate][8] - asked[Realm::gate][7]), 5000, 200);
 }
 
 TEST_F(SignIn, doesNotHurryASlowServer) {

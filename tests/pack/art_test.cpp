@@ -69,8 +69,7 @@ TEST_F(Pictures, ofOneButtonLieBelowEachOther) {
   EXPECT_DOUBLE_EQ(all["g"][0].d(), 2.25);  // in units of the interface, 9 for 8 of the drawing
   EXPECT_EQ(records["old/name.png"]["y"].d(), all["y"].d());
 
-  Bytes page((*file)[0]["0"].bytes().begin(), (*file)[0]["0"].bytes().end());
-  auto texture = ATFDecoder::read(page);
+  auto texture = ATFDecoder::read(readFile(target + "assets/pc/" + all["u"].s() + ".atf"));
   ASSERT_TRUE(texture) << texture.error();
   Bitmap pixels{texture->width, texture->height, {texture->levels[0].begin(), texture->levels[0].end()}};
   std::string colors;
@@ -98,7 +97,7 @@ TEST_F(Pictures, ofWindowsLieOnPagesOfTheirOwn) {
   // What nothing shows any more is not shipped.
   std::filesystem::remove(content + "art/far.svg");
   ASSERT_EQ(pack(), "");
-  EXPECT_TRUE(std::filesystem::is_empty(target + "assets/pc"));
+  EXPECT_FALSE(std::filesystem::exists(target + "assets/pc/" + map["u"].s() + ".atf"));
 }
 
 TEST_F(Pictures, borrowPartsAndMove) {

@@ -9,13 +9,14 @@
 
 namespace {
 
-Bytes pack(int u) {
+// With a page that is a file of its own.
+Bytes pack(int u, const char* file = "far") {
   Bytes page = ATFDecoder::write({ATFDecoder::Kind::rgba, false, 64, 32, {Bytes(64 * 32 * 4)}});
   return writeAmf3(Value::list(
-      {Value::object({{"0", Value(page)}, {"far", Value::list({1024, 512})}}),
+      {Value::object({{"0", Value(page)}, {file, Value::list({1024, 512})}}),
        Value::object(
            {{"ui/card.png", Value::object({{"x", u}, {"y", 4}, {"w", 20}, {"h", 10}, {"u", "0"}})},
-            {"ui/map.png", Value::object({{"x", 0}, {"y", 0}, {"w", 9}, {"h", 9}, {"u", "far"}})}})}));
+            {"ui/map.png", Value::object({{"x", 0}, {"y", 0}, {"w", 9}, {"h", 9}, {"u", file}})}})}));
 }
 
 struct Packs : Interface {};
@@ -54,6 +55,7 @@ TEST_F(Packs, picturesAreDecodedAhead) {
   Engine3D::io.cache["b.obj"] = frames({1, 2, 3});
   for (const char* pack : {"a.obj", "b.obj"}) {
     Engine3D::io.loadObj(pack, {}, true);
+    Worker::wait();
     for (int i = 0; i < 5; ++i) frame();
   }
   int told = 0;
@@ -72,9 +74,8 @@ TEST_F(Packs, picturesAreDecodedAhead) {
 }
 
 TEST_F(Packs, aWindowComesWithAllItsPictures) {
-  PackMgr::addPack(pack(1));
+  PackMgr::addPack(pack(1, "window"));
   std::vector<IO::Fetched> waiting;
-  Engine3D::io.disposeAsset("assets/pc/far.atf");
   Engine3D::io.fetch = [&](const std::string&, IO::Fetched done) { waiting.push_back(done); };
   auto window = make<Dialog>();
   window->addChild(make<UIImage>("png.test.plain"));

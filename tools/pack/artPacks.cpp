@@ -215,8 +215,8 @@ void draw(const Arguments& a) {
   writeFile(a[1], writeAmf3(family));
 }
 
-// An atlas pack: comp/ID.png for each drawing, states/ID.png for those with several states. Only pages of the
-// "interface" lie in it; the others are files of their own, which it tells of.
+// An atlas pack: comp/ID.png for each drawing, states/ID.png for those with several states. The pages are
+// files of their own, which it tells of; those of the "interface" are laid here, and named.
 std::vector<std::string> writePack(const std::string& app, const std::string& file,
                                    const std::vector<Value>& families, const Value& names) {
   std::vector<Skin> kept;
