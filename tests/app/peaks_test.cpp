@@ -31,7 +31,7 @@ TEST_F(Person, isKnownAmongTheMountains) {
 
   UIopenManager::Open({.type = "guozhan", .index = 4, .action = MenuParams::OPEN});
   auto& shop = window<rongyaoguozhanUI>("guozhan");
-  ASSERT_TRUE(until([&] { return shop.list_shenmi->getCell(0); }));
+  ASSERT_TRUE(until([&] { return shop.list_shenmi->getCell(0) && Peaks::now().points == 100; }));
   touch(*static_cast<rongyaoguozhanList_shenmiUI*>(shop.list_shenmi->getCell(0))->buy);
   EXPECT_TRUE(until([&] { return me["peaks"]["points"].i() == 60 && Peaks::now().points == 60; }));
   EXPECT_EQ(count(plume), before + 4);

@@ -23,6 +23,8 @@ TEST_F(Actors, bodiesAreSeenFromEightSidesAndTheirPartsMoveTogether) {
   player().usData().equips[EqConst::WEAPON] = 102101101;
   player().LoadBody();
   frames(30);
+  Worker::wait();  // it unpacks the bodies
+  frames(30);
   for (int dir = 1; dir <= 8; ++dir) {
     player().setDir(dir);
     frames(30);
