@@ -113,8 +113,15 @@ HanghuiControl::HanghuiControl() {
   pushMeagss(s_myfamilyinfo, on(this, [this] {
                if (inGuild()) send(100554);
              }));
+  hearOfSides();
+  answerQuestions();
+  letJoin();
+  letChange();
+  askAll();
+}
 
-  // Wars and alliances
+// Wars and alliances
+void HanghuiControl::hearOfSides() {
   onReply(500539, on(this, [this](SimpleMsg& m) { relations(Sides::enemies, m); }));
   onReply(500536, on(this, [this](SimpleMsg& m) { relations(Sides::allies, m); }));
   onReply(500523, on<&HanghuiControl::pending>(this));
@@ -130,8 +137,10 @@ HanghuiControl::HanghuiControl() {
   pushMeagss(S_tongmengDone, on(this, [this](bool yes, Int64 id) {
                if (UserData::getInstance().isHuizhang()) ask(yes ? 100525 : 100526, id);
              }));
+}
 
-  // Lists
+// Lists
+void HanghuiControl::answerQuestions() {
   pushMeagss(s_huser_list, on(this, [this](int number, bool there, const auto& wanted) {
                ask(100566, number, int(there), 0).then(page(wanted, 50, readMember));
              }));
@@ -155,8 +164,10 @@ HanghuiControl::HanghuiControl() {
                  wanted(all);
                }));
              }));
+}
 
-  // Founding and joining
+// Founding and joining
+void HanghuiControl::letJoin() {
   pushMeagss(s_creathanghui, on(this, [this](const std::string& name, int kind) {
                ask(100551, name, kind).then(on([name](SimpleMsg&) { SendEvent(s_creathanghui1, name); }));
              }));
@@ -168,8 +179,10 @@ HanghuiControl::HanghuiControl() {
           SendEvent(r_jionhc);
         }));
       }));
+}
 
-  // What changes the people in it; the lists are asked for again.
+// What changes the people in it; the lists are asked for again.
+void HanghuiControl::letChange() {
   auto changes = [this](const auto& event, int id, const Event<>& told) {
     pushMeagss(event, on(this, [this, id, &told](const auto&... fields) {
                  this->ask(id, fields...).then(on([&told](SimpleMsg&) { SendEvent(told); }));
@@ -206,7 +219,6 @@ HanghuiControl::HanghuiControl() {
   pushMeagss(s_exitfamily, on(this, [this, left] { ask(100568).then(left); }));
   pushMeagss(s_delfamily, on(this, [this, left] { ask(100557, "").then(left); }));
   pushMeagss(s_juanxianmoney, on(this, [this](int gold) { ask(100586, gold); }));
-  askAll();
 }
 
 void HanghuiControl::askAll() {

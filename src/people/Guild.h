@@ -102,6 +102,10 @@ class HanghuiControl : public BaseControl {
   static constexpr int notice = 3, alliance = 14;  // icons: somebody wants to join, or an alliance
 
  private:
+  void hearOfSides();
+  void answerQuestions();
+  void letJoin();
+  void letChange();
   void askAll();
   void familyChanged();
   void told(SimpleMsg& m);

@@ -71,8 +71,8 @@ class KuaFuDataControl : public BaseControl {
               m.readInt();
               now.people = std::max(m.readInt(), 0);
               if (now.state != asked && now.state != full) return;
-              int most = Definitions::getBattle(now.ground)["people"].i();
-              bool complete = now.people >= (now.ground == GlobalVar::KuaFu3V3ID ? most / 2 : most);
+              int most = rowOf(now.ground)["people"].i();
+              bool complete = now.people >= (now.ground == teams ? most / 2 : most);
               become(complete ? full : asked, now.ground);
             }));
     onReply(801122, on([](SimpleMsg& m) { now.key = m.readInt(); }));
@@ -88,7 +88,7 @@ class KuaFuDataControl : public BaseControl {
             }));
     onReply(801117, on([](SimpleMsg& m) {
               int ground = m.readInt(), how = m.readInt();
-              if (ground != GlobalVar::KuaFuDouZhanID) return;
+              if (ground != all) return;
               become(result, ground);
               SendEvent(over, ground, std::clamp(how, 1, 4), 0, 0);
             }));
@@ -109,7 +109,7 @@ class KuaFuDataControl : public BaseControl {
     onReply(801116, {});
     // The scene decides where one is, whatever was lost on the way.
     pushMeagss(EventControl::minmapChangeid, on([](int scene) {
-                 bool there = scene == GlobalVar::KuaFu3V3ID || scene == GlobalVar::KuaFuDouZhanID;
+                 bool there = scene == teams || scene == all;
                  if (there && now.state < inside) become(inside, scene);
                  if (!there && now.state >= inside) become(idle, 0);
                }));
@@ -150,7 +150,7 @@ class KuaFuDataControl : public BaseControl {
     if (again) start(again);
   }
   void askStanding(int ground) {
-    if (ground == GlobalVar::KuaFuDouZhanID)
+    if (ground == all)
       ask(102265, ground).then(on([](SimpleMsg& m) {
         m.readInt();
         now.standing.free = m.readInt();
@@ -199,14 +199,15 @@ void Crossing::leave(int again) {
   SendEvent(EventControl::MobileKuaFuExitBattleground);
 }
 
+const Value& Crossing::rowOf(int ground) { return Definitions::getBattle(ground); }
 std::string Crossing::name(int ground) {
-  return ErrorUtil::get(ground == GlobalVar::KuaFu3V3ID ? "crossing.3v3" : "crossing.all");
+  return ErrorUtil::get(ground == teams ? "crossing.3v3" : "crossing.all");
 }
 
 // The best of all has a name of his own.
 std::string Crossing::title(int points, int rank) {
   auto names = ErrorUtil::getArray("crossing.titles");
-  const Value& steps = Definitions::getBattle(GlobalVar::KuaFu3V3ID)["jifen"];
+  const Value& steps = rowOf(teams)["jifen"];
   if (rank == 1) return names.back();
   for (size_t i = 0; i < std::min(steps.size(), names.size()); ++i)
     if (points >= steps[i][0].i() && points <= steps[i][1].i()) return names[i];

@@ -10,6 +10,9 @@
 // first.
 namespace Crossing {
 
+constexpr int teams = GlobalVar::KuaFu3V3ID, all = GlobalVar::KuaFuDouZhanID;
+const Value& rowOf(int ground);
+
 // The one way through: asked, found, entering, inside, its result, and back. Only the time of `found` or the
 // player's own tap enters.
 enum State { idle, asked, full, found, entering, inside, result };

@@ -3,18 +3,13 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/Config.h"
 #include "data/MoreUtil.h"
 #include "data/table/AnKind.h"
-#include "data/table/Tables.h"
-#include "data/text/ErrorUtil.h"
-#include "data/time/DateUtil.h"
 #include "engine/BasicEngine3D.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/FuzhuDatacontrol.h"
 #include "game/GlobalVar.h"
 #include "game/Siege.h"
-#include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "people/Guild.h"
 #include "ui/stage/App.h"
@@ -35,25 +30,7 @@
 namespace {
 
 constexpr int sortFrames = 10;
-constexpr int visitor = 378;       // NPCs of this type are only there on some of the server's days
 constexpr int longestFrame = 250;  // milliseconds; longer ones were no frames: the app was away
-
-bool isDay(const Value& post) {
-  const Value& days = post[DateUtil::isHeOrOpen() ? "hefu_zhiqian" : "kaifu_zhiqian"];
-  return std::ranges::any_of(days, [](const Value& day) { return day.i() == DateUtil::openday() + 1; });
-}
-
-// Statues that are fought for are seen while that lasts, and whoever tells of it is at other times.
-bool isHidden(const ThingData& data) {
-  constexpr int herald = 382;
-  auto animal = dynamic_cast<const AnData*>(&data);
-  const Value& contest = Definitions::getBRMEN(own().sceneId);
-  const Value& hours = contest["open_time"];
-  if (!animal || contest.none()) return false;
-  bool open = hours.size() < 2 || DateUtil::isOpenActivity(hours[0].i(), hours[1].i());
-  if (data.kind == AnKind::NPC && animal->npcType == herald) return open;
-  return !open && AnKind::isDiaoxiang(data.cid) && contest["flag_id"].s() != data.cid;
-}
 
 }  // namespace
 
@@ -76,7 +53,7 @@ ThingSprite::ThingSprite() {
                for (const Ref<Thing>& thing : thingList_) thing->upDateLook();
              }));
   pushMeagss(EventControl::sceneMood, on(this, [this] {
-               addEffects();
+               showEffects();
                showAir();
                player->upDateMusic();
              }));
@@ -120,7 +97,7 @@ Ref<Thing> ThingSprite::add(Ref<ThingData> data) {
     case AnKind::SHIBEI: thing = as.operator()<Shibei, NpcShibeiData>(); break;
     default: thing = as.operator()<Animal, AnData>();
   }
-  if (isHidden(*data)) thing->setVisible(false);
+  if (Furnishing::isHidden(*data)) thing->setVisible(false);
   addThing(thing);
   return thing;
 }
@@ -198,16 +175,31 @@ void ThingSprite::dispose() {
 
 void ThingSprite::sceneChanged() {
   dispose();
-  addNpcs();
+  const int scene = own().sceneId;
+  for (const Furnishing::Piece& npc : Furnishing::people(scene)) put(npc);
   upDateNpcDiyi(std::move(firsts_));
-  addExits();
-  addEffects();
-  addSigns();
-  addSafeMarks();
-  addTablets();
+  for (const Furnishing::Piece& exit : Furnishing::exits(scene))
+    exits.push_back(static_cast<SceneExit*>(put(exit).get()));
+  if (scene == CastleGate::city) {
+    exits.push_back(make<CastleGate>(CastleGate::record()));
+    addThing(exits.back());
+  }
+  for (const Furnishing::Piece& thing : Furnishing::things(scene)) put(thing);
+  showEffects();
   addFollowers();
   GlobalVar::engine->screen->add(light_);
   showAir();
+}
+
+Ref<Thing> ThingSprite::put(const Furnishing::Piece& piece) {
+  Ref<Thing> thing = add(piece.data);
+  if (piece.place) thing->setPlace(*piece.place);
+  return thing;
+}
+
+void ThingSprite::showEffects() {
+  for (const Ref<Thing>& before : things.getListByKind(AnKind::EFFECT)) removeThing(before.get());
+  for (const Furnishing::Piece& effect : Furnishing::effects(own().sceneId)) put(effect);
 }
 
 void ThingSprite::showAir() {
@@ -220,75 +212,6 @@ void ThingSprite::showAir() {
   GlobalVar::engine->eff3d->add(weather_);
 }
 
-// Devices with little power go without those of every day.
-void ThingSprite::addEffects() {
-  constexpr int android = 2;
-  for (const Ref<Thing>& before : things.getListByKind(AnKind::EFFECT)) removeThing(before.get());
-  const int scene = own().sceneId;
-  const Value& mood = SceneMood::of(scene);
-  const bool everyDay = Config::platformType != android;
-  uint32_t number = 0;
-  auto put = [&](const Value& row, const Value& cid) {
-    Point place{row["px"].d(), row["py"].d()}, cell = MapUtil::getPosition(place);
-    auto effect = make<ThingData>();
-    effect->kind = AnKind::EFFECT;
-    effect->cid = cid.s();
-    effect->id = {++number};
-    effect->px = int(cell.x), effect->py = int(cell.y);
-    add(effect)->setPlace(place);
-  };
-  for (const Value& row : Definitions::getEffects(scene))
-    if (row["cid"].s() != "anquanqu" && (everyDay || mood.has("lamps")))
-      put(row, mood.has("lamps") ? mood["lamps"] : row["cid"]);
-  for (const Value& row : mood["more"][scene]) put(row, row["cid"]);
-}
-
-void ThingSprite::addSigns() {
-  uint32_t number = 900;
-  const int scene = own().sceneId;
-  for (const Value& row : Definitions::getSigns(scene)) {
-    auto sign = make<ThingData>();
-    sign->kind = AnKind::SIGN;
-    sign->cid = row["cid"].s();
-    sign->id = {number++};
-    Point place{row["px"].d(), row["py"].d()}, cell{row["posX"].d(), row["posY"].d()};
-    if (row.has("px")) cell = MapUtil::getPosition(place);
-    sign->px = int(cell.x), sign->py = int(cell.y);
-    sign->setNickname(Definitions::getScene(scene).name);
-    Ref<Thing> stands = add(sign);
-    if (row.has("px")) stands->setPlace(place);
-  }
-}
-
-// Where the chiefs live.
-void ThingSprite::addTablets() {
-  constexpr int first = 20;
-  const Value& chiefs = Definitions::getscene_elite(own().sceneId);
-  std::string look = chiefs["shibei"].s();
-  for (int i = 0; i < int(chiefs["id"].size()) && !look.empty(); ++i) {
-    auto tablet = make<NpcShibeiData>();
-    tablet->kind = AnKind::SHIBEI;
-    tablet->cid = look;
-    tablet->id = {uint32_t(first + i)};
-    tablet->mosId = chiefs["id"][i].i();
-    tablet->mosName = Definitions::getRobot(tablet->mosId).name;
-    tablet->px = chiefs["path"][i][0].i(), tablet->py = chiefs["path"][i][1].i();
-    add(tablet);
-  }
-}
-
-void ThingSprite::addSafeMarks() {
-  uint32_t number = 500;
-  for (Point cell : MapUtil::getAnquan()) {
-    auto mark = make<ThingData>();
-    mark->kind = AnKind::ANQUAN;
-    mark->cid = "anquanqu";
-    mark->id = {number++};
-    mark->px = int(cell.x), mark->py = int(cell.y);
-    add(mark);
-  }
-}
-
 void ThingSprite::addFollowers() {
   constexpr int alone = 20701;  // there the own character has only itself
   if (own().sceneId == alone) followers_.clear();
@@ -297,27 +220,6 @@ void ThingSprite::addFollowers() {
     Point own = player->pathPosition(), cell{own.x + aside, own.y + aside};
     addClientAnimal(cid, MapData::getInstance().isWalk(cell) ? cell : own, AnKind::C_PET);
     aside += 2;
-  }
-}
-
-void ThingSprite::addNpcs() {
-  for (auto [key, place] : Definitions::getScene(own().sceneId).npc.items()) {
-    std::string cid = place["srcId"].b() ? place["srcId"].s() : std::string(key);
-    const RobotRow& robot = Definitions::getRobot(cid);
-    if (!robot || (robot.type == visitor && !isDay(Definitions::getPost(visitor)))) continue;
-    auto npc = make<NpcData>();
-    npc->kind = AnKind::NPC;
-    npc->cid = cid;
-    npc->id = {uint32_t(Value(cid).l())};
-    npc->npcType = robot.type;
-    npc->hp = 100;
-    MoreUtil::robot(*npc);
-    if (int title = Value(npc->npcKind).i(); std::to_string(title) == npc->npcKind)
-      npc->tilte = {title}, npc->npcKind.clear();  // he bears one in place of his trade
-    npc->px = place["posX"].i();
-    npc->py = place["posY"].i();
-    npc->dir = std::max(place["dir"].i(), 1);
-    add(npc);
   }
 }
 
@@ -342,43 +244,6 @@ void ThingSprite::upDateNpcDiyi(std::vector<First> firsts) {
       if (npc.inView()) npc.LoadBody();
     }
     npc.sprite->upDateName();
-  }
-}
-
-void ThingSprite::addExits() {
-  constexpr int ladder = 236;  // scenes between which one only goes up, in hundreds
-  uint32_t number = 0;
-  int scene = own().sceneId;
-  for (const Value& exit : Definitions::getScene(scene).exits) {
-    if (exit["show"].b() || (scene / 100 == ladder && exit["id"].i() < scene)) continue;
-    auto way = make<ThingData>();
-    way->kind = AnKind::EXIT;
-    way->cid = "pw_csm";
-    way->id = {uint32_t(exit["id"].i()), ++number};
-    way->setNickname(Definitions::getScene(exit["id"]).name);
-    way->px = exit["posX"].i();
-    way->py = exit["posY"].i();
-    exits.push_back(static_cast<SceneExit*>(add(way).get()));
-  }
-  if (scene == CastleGate::city) {
-    exits.push_back(make<CastleGate>(CastleGate::record()));
-    addThing(exits.back());
-  }
-  if (MapUtil::isMofang(scene) && MapUtil::isMofangNo(scene)) addDoors();
-}
-
-// Of a maze: nobody knows where they lead.
-void ThingSprite::addDoors() {
-  constexpr int first = 30501, unknown = 170017;
-  uint32_t number = first;
-  for (Point cell : MapUtil::getDoors()) {
-    auto door = make<ThingData>();
-    door->kind = AnKind::EXIT;
-    door->cid = "pw_csm";
-    door->id = {number++};
-    door->setNickname(ErrorUtil::get(unknown));
-    door->px = int(cell.x), door->py = int(cell.y);
-    add(door);
   }
 }
 

@@ -3,6 +3,7 @@
 #include "game/BaseControl.h"
 #include "world/actor/Player.h"
 #include "world/actor/ThingMap.h"
+#include "world/map/Furnishing.h"
 #include "world/map/MapData.h"
 #include "world/map/SceneExit.h"
 #include "world/map/SceneLight.h"
@@ -78,14 +79,9 @@ class ThingSprite : public BaseControl {
   double frameTime();
   void frame();
   void sort();
-  void addNpcs();
-  void addExits();
-  void addDoors();
-  void addEffects();
+  Ref<Thing> put(const Furnishing::Piece& piece);
+  void showEffects();
   void showAir();  // light and weather
-  void addSafeMarks();
-  void addSigns();
-  void addTablets();
   void addFollowers();
   std::vector<MapData::Blocker> blockers() const;
 

@@ -1,0 +1,97 @@
+#include <algorithm>
+
+#include "data/text/ErrorUtil.h"
+#include "data/time/Hours.h"
+#include "equip/Figure.h"
+#include "features/crossing/Crossing.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "layout/kuafuUI.h"
+#include "shop/Shop.h"
+#include "widgets/Basebox.h"
+#include "world/map/MapUtil.h"
+
+using Crossing::all, Crossing::rowOf, Crossing::teams;
+
+namespace {
+
+Hours hoursOf(int ground) {
+  return Hours::of(rowOf(ground)["open_day"], rowOf(ground)["open"], rowOf(ground)["close"]);
+}
+
+class KuaFuView : public kuafuUI {
+ public:
+  KuaFuView() {
+    for (auto& [place, one] : {std::pair(figure, own_), {crowd, alone_}}) {
+      place->addChild(one);
+      one->setScale(1.2);
+    }
+    shuoming->setText(hoursOf(teams).days() + " " + hoursOf(teams).text());
+    time_2->setText(hoursOf(all).days() + " " + hoursOf(all).text());
+    auto line = [](const std::string& place, const Value& items, const Value& counts) {
+      return Value::object({{"place", place}, {"things", Items::fitting(items, counts)}});
+    };
+    const Value &best = rowOf(teams), &melee = rowOf(all);
+    Value ranks = Value::list();
+    for (size_t i = 0; i < best["rank"].size(); ++i) {
+      int first = best["rank"][i][0].i(), last = best["rank"][i][1].i();
+      ranks.push(line(first == last ? ErrorUtil::get("crossing.place", first)
+                                    : ErrorUtil::get("crossing.places", first, last),
+                      best["rank_item"][i], best["rank_num"][i]));
+    }
+    prizes->setArray(ranks);
+    auto deeds = ErrorUtil::getArray("crossing.deeds");
+    prizes_2->setArray(Value::list({line(deeds[0], melee["win_award"], melee["win_num"]),
+                                    line(deeds[1], melee["kill_award"], melee["kill_num"]),
+                                    line(deeds[2], melee["pt_award"], melee["pt_num"])}));
+    btn_zhaohuan->clickHandler = on<&KuaFuView::match>(this, teams);
+    btn_zhaohuan2->clickHandler = on<&KuaFuView::match>(this, all);
+    but_1->clickHandler = on([] { UIopenManager::Open({"kuafuRanking"}); });
+    douz->clickHandler = on([] {
+      if (auto good = Shop::find(rowOf(all)["item_id"])) Shop::offer(*good);
+    });
+    whileShown(Crossing::told, on<&KuaFuView::tell>(this));
+    whileShown(Crossing::changed,
+               on(this, [this] { Crossing::state() == Crossing::asked ? close() : tell(); }));
+  }
+
+ private:
+  void appeared() override {
+    kuafuUI::appeared();
+    pages->setSelectedIndex(std::clamp(curIndex, 0, 1));
+    SendEvent(Crossing::asksStanding, curIndex == 1 ? all : teams);
+    for (const Ref<Figure>& one : {own_, alone_}) one->dress(&own());
+    tell();
+  }
+  void tell() {
+    constexpr int record = 20092, free = 20088;
+    const Crossing::Standing& own = Crossing::standing();
+    clip_kuafuchenghao->setText(Crossing::title(own.points, own.rank));
+    lab_1->setText(ErrorUtil::get("crossing.points", own.points));
+    lab_2->setText(ErrorUtil::get(record, own.wins, own.draws, own.losses));
+    lab_4->setText(own.rank ? ErrorUtil::get("crossing.rank", own.rank)
+                            : ErrorUtil::get("crossing.unranked"));
+    time_1->setText(own.free > 0 ? ErrorUtil::get(free, own.free) : "");
+    douz->setVisible(own.free <= 0);
+  }
+
+  void match(int ground) {
+    constexpr int elsewhere = 20114, closed = -3003, noItem = -1405;
+    if (!MapUtil::isBaseScene(own().sceneId)) return ErrAlert::AlertCode(elsewhere);
+    if (Crossing::state() != Crossing::idle) return Crossing::cancel();
+    if (hoursOf(ground).now() < 0) return ErrAlert::AlertCode(closed);
+    const Value& item = rowOf(ground)["item_id"];
+    if (item.none() || Crossing::standing().free > 0) return Crossing::start(ground);
+    if (!ItemDataManager::getItemCntByItemCid(item)) return ErrAlert::AlertCode(noItem);
+    SendEvent(Crossing::useItem, ground);
+  }
+
+  const Ref<Figure> own_ = make<Figure>(), alone_ = make<Figure>();
+};
+
+const Feature feature =
+    Feature().window<KuaFuView>("MobileKuaFu").npc(38, "MobileKuaFu", 0).npc(36, "MobileKuaFu", 1);
+
+}  // namespace

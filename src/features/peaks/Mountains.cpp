@@ -1,0 +1,50 @@
+#include <algorithm>
+
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "features/peaks/GuoZhanPage.h"
+#include "people/Rankings.h"
+#include "widgets/Basebox.h"
+
+namespace {
+
+// How high each has risen, and who has done most for it.
+class Mountains : public GuoZhanPage {
+ public:
+  using GuoZhanPage::GuoZhanPage;
+
+ private:
+  void open() override {
+    constexpr int best = 10;
+    SendEvent(Peaks::asks, Peaks::mountains);
+    Rankings::list(Rankings::warLevel, 0, 1, best, on<&Mountains::rank>(this));
+  }
+  void show() override {
+    Value rows = Value::list();
+    for (const Peaks::Mountain& one : Peaks::now().mountains) {
+      const Value& step = Definitions::getJson("guojia")["guojia_lvl"][one.level];
+      double needed = std::max(step["jifen"].d(), 1.);
+      rows.push(Value::object(
+          {{"name", rows.size() ? ErrorUtil::get("peaks.other", one.id) : ErrorUtil::get("peaks.own")},
+           {"level", ErrorUtil::get("peaks.level", one.level)},
+           {"bar", std::min(one.merit / needed, 1.)},
+           {"merit", std::to_string(one.merit) + "/" + step["jifen"].s()}}));
+    }
+    ui.mountains->setArray(rows);
+  }
+  void rank(const Rankings::Page& best) {
+    Value rows = Value::list();
+    for (const PaihangVo& one : best) {
+      const Value& prize = Definitions::getJson("guojia")["top"][one.index];
+      rows.push(Value::object({{"paiming", one.index},
+                               {"namelab", one.name},
+                               {"gx", one.value},
+                               {"prizes", Items::fitting(prize["rewardID"], prize["rewardNUM"])}}));
+    }
+    ui.liebiao->setArray(rows);
+  }
+};
+
+}  // namespace
+
+Ref<GuoZhanPage> GuoZhanPage::mountains(rongyaoguozhanUI& window) { return make<Mountains>(window); }

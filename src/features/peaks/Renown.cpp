@@ -1,0 +1,93 @@
+#include <algorithm>
+
+#include "data/table/Soundconfig.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/Hours.h"
+#include "features/peaks/GuoZhanPage.h"
+#include "game/ErrAlert.h"
+#include "game/UserData.h"
+#include "item/Growth.h"
+#include "tips/TooTipsUtil.h"
+#include "ui/stage/App.h"
+#include "widgets/Basebox.h"
+#include "widgets/Flourish.h"
+
+namespace {
+
+// How well the player is known, and the jobs that make him so.
+class Renown : public GuoZhanPage {
+ public:
+  explicit Renown(rongyaoguozhanUI& window) : GuoZhanPage(window) {
+    ui.but_queding->clickHandler = on<&Renown::rise>(this);
+    ui.list_xz->renderHandler = on(this, [this](UIBase3D* cell, int row) {
+      static_cast<rongyaoguozhanList_xzUI*>(cell)->go->clickHandler = on<&Renown::work>(this, row);
+    });
+  }
+
+ private:
+  void open() override {
+    fame_ = own().weiMingLvl;
+    SendEvent(Peaks::asks, Peaks::jobs);
+  }
+  void show() override {
+    constexpr int inStage = 4;
+    Growth::Step next = Growth::renown();
+    int level = own().weiMingLvl;
+    Value now = Growth::renownRow(level), then = Growth::renownRow(next.level);
+    ui.fame->setText(now.none() ? ErrorUtil::get("peaks.fame") : now["show_name"].s());
+    Value lit = Value::list();
+    for (int i = 0; level && i <= (level - 1) % inStage; ++i) lit.push(true);
+    ui.stars->setArray(lit);
+    ui.points->setText(next.level ? ErrorUtil::get("peaks.points", next.has, next.needs)
+                                  : ErrorUtil::get("peaks.top", own().weiMing));
+    ui.weiwangtiao->setValue(next.level ? next.part() : 1);
+    auto properties = [](const Value& row) {  // of the attacks the own one
+      constexpr size_t attacks = 2, end = 8;
+      std::vector<int> all = TooTipsUtil::getproperArrByFac(row["property"]);
+      for (size_t i = attacks; i < std::min(all.size(), end); ++i)
+        if (int(i) / 2 != own().faction) all[i] = 0;
+      return all;
+    };
+    ui.stats->setArray(TooTipsUtil::gains(properties(now), properties(next.level ? then : now)));
+    ui.but_queding->setVisible(next.level);
+    if (next.ready() != bool(glow_)) glow_ = next.ready() ? Flourish::keep(*ui.but_queding) : nullptr;
+    if (level > std::exchange(fame_, level)) {
+      App::sound(Soundconfig::regok);
+      Flourish::play(*ui.fame, Flourish::risen);
+    }
+
+    enum { go = 1, had, later };
+    Value rows = Value::list();
+    for (const Peaks::Job& one : Peaks::now().jobs) {
+      const Value& job = Definitions::getJson("guojia_task")[one.id];
+      if (job.none()) continue;
+      bool done = one.value == Peaks::Job::done;
+      bool may = own().lvl >= job["min_lv"].i() && own().trangeLvl >= job["zhuansheng"].i() &&
+                 Hours::of(job["open_day"], job["begin_time"], job["end_time"]).now() >= 0;
+      int state = done ? had : may ? go : later;
+      rows.push(Value::object(
+          {{"id", std::to_string(one.id)},
+           {"name", job["name"]},
+           {"lab_wancheng", (done ? job["value"].s() : std::to_string(one.value)) + "/" + job["value"].s()},
+           {"prizes", Items::fitting(job["award_item"], job["award_num"])},
+           {"state", state}}));
+    }
+    ui.list_xz->setArray(rows);
+  }
+  void work(int row) {
+    lead(Definitions::getJson("guojia_task")[ui.list_xz->getItem(row)["id"].s()]["npcid"], {});
+  }
+
+  void rise() {
+    constexpr int tooFew = -3536;
+    Growth::renown().ready() ? SendEvent(Peaks::rises) : ErrAlert::AlertCode(tooFew);
+  }
+
+  Ref<Counted> glow_;
+  int fame_ = 0;
+};
+
+}  // namespace
+
+Ref<GuoZhanPage> GuoZhanPage::renown(rongyaoguozhanUI& window) { return make<Renown>(window); }

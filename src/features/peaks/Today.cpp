@@ -1,0 +1,41 @@
+#include "data/table/Tables.h"
+#include "data/time/Hours.h"
+#include "features/peaks/GuoZhanPage.h"
+
+namespace {
+
+// What is on.
+class Today : public GuoZhanPage {
+ public:
+  explicit Today(rongyaoguozhanUI& window) : GuoZhanPage(window) {
+    ui.list_renwu->renderHandler = on(this, [this](UIBase3D* cell, int row) {
+      static_cast<rongyaoguozhanList_renwuUI*>(cell)->but_jrhd->clickHandler = on<&Today::join>(this, row);
+    });
+  }
+
+ private:
+  void show() override {
+    Value rows = Value::list();
+    for (auto [id, war] : Definitions::getJson("guojia_activi").items()) {
+      Hours hours = Hours::of(war["refresh"], war["activi_time"][0], war["activi_time"][1]);
+      if (!hours.today()) continue;
+      rows.push(Value::object({{"id", std::string(id)},
+                               {"title", war["name"]},
+                               {"lab_kqsj", hours.text()},
+                               {"lab_tj", war["des"]},
+                               {"prizes", war["reward"]},
+                               {"but_jrhd", Value::object({{"disabled", hours.now() < 0}})}}));
+    }
+    ui.list_renwu->setArray(rows);
+    ui.nothing->setVisible(!rows.size());
+  }
+
+  void join(int row) {
+    const Value& war = Definitions::getJson("guojia_activi")[ui.list_renwu->getItem(row)["id"].s()];
+    lead(war["jump_space"], war["out_server_space"][0]);
+  }
+};
+
+}  // namespace
+
+Ref<GuoZhanPage> GuoZhanPage::today(rongyaoguozhanUI& window) { return make<Today>(window); }

@@ -1,0 +1,144 @@
+#include "world/map/Furnishing.h"
+
+#include <algorithm>
+
+#include "base/Config.h"
+#include "data/MoreUtil.h"
+#include "data/table/AnKind.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
+#include "game/UserData.h"
+#include "world/Shibei.h"
+#include "world/map/MapUtil.h"
+#include "world/map/SceneMood.h"
+
+namespace {
+
+constexpr int visitor = 378;  // NPCs of this type are only there on some of the server's days
+
+bool isDay(const Value& post) {
+  const Value& days = post[DateUtil::isHeOrOpen() ? "hefu_zhiqian" : "kaifu_zhiqian"];
+  return std::ranges::any_of(days, [](const Value& day) { return day.i() == DateUtil::openday() + 1; });
+}
+
+template <class Record = ThingData>
+Ref<Record> record(int kind, const std::string& cid, Int64 id, Point cell) {
+  auto data = make<Record>();
+  data->kind = kind;
+  data->cid = cid;
+  data->id = id;
+  data->px = int(cell.x), data->py = int(cell.y);
+  return data;
+}
+
+Point cellOf(const Value& row) { return {row["posX"].d(), row["posY"].d()}; }
+Point placeOf(const Value& row) { return {row["px"].d(), row["py"].d()}; }
+
+constexpr const char* way = "pw_csm";
+
+}  // namespace
+
+namespace Furnishing {
+
+std::vector<Piece> people(int scene) {
+  std::vector<Piece> all;
+  for (auto [key, place] : Definitions::getScene(scene).npc.items()) {
+    std::string cid = place["srcId"].b() ? place["srcId"].s() : std::string(key);
+    const RobotRow& robot = Definitions::getRobot(cid);
+    if (!robot || (robot.type == visitor && !isDay(Definitions::getPost(visitor)))) continue;
+    auto npc = record<NpcData>(AnKind::NPC, cid, {uint32_t(Value(cid).l())}, cellOf(place));
+    npc->npcType = robot.type;
+    npc->hp = 100;
+    MoreUtil::robot(*npc);
+    if (int title = Value(npc->npcKind).i(); std::to_string(title) == npc->npcKind)
+      npc->tilte = {title}, npc->npcKind.clear();  // he bears one in place of his trade
+    npc->dir = std::max(place["dir"].i(), 1);
+    all.push_back({npc});
+  }
+  return all;
+}
+
+std::vector<Piece> exits(int scene) {
+  constexpr int ladder = 236;  // scenes between which one only goes up, in hundreds
+  std::vector<Piece> all;
+  for (const Value& exit : Definitions::getScene(scene).exits) {
+    if (exit["show"].b() || (scene / 100 == ladder && exit["id"].i() < scene)) continue;
+    auto leads =
+        record(AnKind::EXIT, way, {uint32_t(exit["id"].i()), uint32_t(all.size() + 1)}, cellOf(exit));
+    leads->setNickname(Definitions::getScene(exit["id"]).name);
+    all.push_back({leads});
+  }
+  return all;
+}
+
+std::vector<Piece> things(int scene) {
+  std::vector<Piece> all;
+  if (MapUtil::isMofang(scene) && MapUtil::isMofangNo(scene)) {  // a maze: nobody knows where its doors lead
+    constexpr int unknown = 170017;
+    uint32_t number = 30501;
+    for (Point cell : MapUtil::getDoors()) {
+      auto door = record(AnKind::EXIT, way, {number++}, cell);
+      door->setNickname(ErrorUtil::get(unknown));
+      all.push_back({door});
+    }
+  }
+
+  uint32_t number = 900;
+  for (const Value& row : Definitions::getSigns(scene)) {
+    bool exact = row.has("px");
+    Point cell = exact ? MapUtil::getPosition(placeOf(row)) : cellOf(row);
+    auto sign = record(AnKind::SIGN, row["cid"].s(), {number++}, cell);
+    sign->setNickname(Definitions::getScene(scene).name);
+    all.push_back({sign});
+    if (exact) all.back().place = placeOf(row);
+  }
+
+  number = 500;
+  for (Point cell : MapUtil::getAnquan())
+    all.push_back({record(AnKind::ANQUAN, "anquanqu", {number++}, cell)});
+
+  // Where the chiefs live
+  const Value& chiefs = Definitions::getscene_elite(scene);
+  std::string look = chiefs["shibei"].s();
+  number = 20;
+  for (size_t i = 0; i < chiefs["id"].size() && !look.empty(); ++i) {
+    Point cell{chiefs["path"][i][0].d(), chiefs["path"][i][1].d()};
+    auto tablet = record<NpcShibeiData>(AnKind::SHIBEI, look, {number++}, cell);
+    tablet->mosId = chiefs["id"][i].i();
+    tablet->mosName = Definitions::getRobot(tablet->mosId).name;
+    all.push_back({tablet});
+  }
+  return all;
+}
+
+std::vector<Piece> effects(int scene) {
+  constexpr int android = 2;  // devices with little power go without those of every day
+  const Value& mood = SceneMood::of(scene);
+  const bool everyDay = Config::platformType != android;
+  std::vector<Piece> all;
+  auto put = [&](const Value& row, const Value& cid) {
+    Point place = placeOf(row);
+    auto effect = record(AnKind::EFFECT, cid.s(), {uint32_t(all.size() + 1)}, MapUtil::getPosition(place));
+    all.push_back({effect, place});
+  };
+  for (const Value& row : Definitions::getEffects(scene))
+    if (row["cid"].s() != "anquanqu" && (everyDay || mood.has("lamps")))
+      put(row, mood.has("lamps") ? mood["lamps"] : row["cid"]);
+  for (const Value& row : mood["more"][scene]) put(row, row["cid"]);
+  return all;
+}
+
+// Statues that are fought for are seen while that lasts, and whoever tells of it is at other times.
+bool isHidden(const ThingData& data) {
+  constexpr int herald = 382;
+  auto animal = dynamic_cast<const AnData*>(&data);
+  const Value& contest = Definitions::getBRMEN(own().sceneId);
+  const Value& hours = contest["open_time"];
+  if (!animal || contest.none()) return false;
+  bool open = hours.size() < 2 || DateUtil::isOpenActivity(hours[0].i(), hours[1].i());
+  if (data.kind == AnKind::NPC && animal->npcType == herald) return open;
+  return !open && AnKind::isDiaoxiang(data.cid) && contest["flag_id"].s() != data.cid;
+}
+
+}  // namespace Furnishing
