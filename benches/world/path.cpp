@@ -5,7 +5,7 @@
 #include "format/Packing.h"
 #include "support/bench.h"
 #include "world/map/MapData.h"
-#include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -82,8 +82,8 @@ const Mark route("a route through eight scenes, among a hundred", "ms", 1, [] {
   size_t most = 0;
   int farthest = 0;
   for (int to = 50'000; to < 50'100; ++to)
-    if (size_t way = MapUtil::findMapPath(50'000, to)->size(); way > most) most = way, farthest = to;
-  return most < 8 ? 1e9 : medianOf(15, [&] { MapUtil::findMapPath(50'000, farthest); });
+    if (size_t way = SceneKind::findMapPath(50'000, to)->size(); way > most) most = way, farthest = to;
+  return most < 8 ? 1e9 : medianOf(15, [&] { SceneKind::findMapPath(50'000, farthest); });
 });
 
 const Mark change("the grid of a scene of 400 x 400 cells, from its file to the first walk", "ms", 8, [] {

@@ -3,12 +3,22 @@
 #include <string>
 
 #include "base/EventControl.h"
+#include "base/Int64.h"
 #include "data/RunningGame.h"
 
 namespace EventControl {
 inline constexpr Event<> cityAsked{"cityAsked"};  // who holds it now?
 inline constexpr Event<> cityTaken{"cityTaken"};  // another guild holds the royal city, or the first is known
 }  // namespace EventControl
+
+// The guild that holds a city, and its officers; a zero id is an empty post.
+struct GuoZhanSBKVO {
+  std::string gonghuiName, huizhangName;
+  Int64 gonghuiID, huizhangID, fuhuizhang1ID, fuhuizhang2ID, zhanglao1ID, zhanglao2ID;
+  std::array<Int64, 5> getIdArr() const {
+    return {huizhangID, fuhuizhang1ID, fuhuizhang2ID, zhanglao1ID, zhanglao2ID};
+  }
+};
 
 // Which guild holds the royal city, and when it was last applied for. The server is asked in each scene.
 namespace Siege {

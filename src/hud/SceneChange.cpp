@@ -9,6 +9,7 @@
 #include "world/map/MapControl.h"
 #include "world/map/MapSprite.h"
 #include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -50,17 +51,17 @@ class SceneChange : public UI3D {
   }
   void enter(int scene) {
     if (std::exchange(entered_, scene) == scene) return;  // the connection was lost and is there again
-    bool fights = MapUtil::isDuplicate(scene) || MapUtil::getScenceType(scene) == MapUtil::MAP_WAR;
+    bool fights = SceneKind::isDuplicate(scene) || SceneKind::getScenceType(scene) == SceneKind::MAP_WAR;
     if (fights && !GlobalVar::isKuaFu) UIopenManager::closeAll();
     // In the open country the events have their place, elsewhere what is done there.
-    if (!MapUtil::isBaseScene(scene) || MapUtil::isMainCity(scene))
-      SendEvent(EventControl::MObileHideRightUp, MapUtil::isMainCity(scene));
+    if (!SceneKind::isBaseScene(scene) || SceneKind::isMainCity(scene))
+      SendEvent(EventControl::MObileHideRightUp, SceneKind::isMainCity(scene));
     if (tracker_) tracker_->removeFromStage();
     Feature::TrackerMaker make = Feature::trackerOf(scene);
     tracker_ = make ? make() : nullptr;
     if (tracker_) aimBox()->addChild(tracker_->rootui);
     constexpr int mayBeAttacked = 1700201;
-    if (!MapUtil::isNoPKditu(scene)) ErrAlert::AlertCode(mayBeAttacked);
+    if (!SceneKind::isNoPKditu(scene)) ErrAlert::AlertCode(mayBeAttacked);
   }
 
   int scene_ = 0, entered_ = 0;

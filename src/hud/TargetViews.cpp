@@ -17,7 +17,7 @@
 #include "ui/UI3D.h"
 #include "ui/stage/App.h"
 #include "world/fight/FightConfig.h"
-#include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -32,7 +32,7 @@ class Mother3DView : public othermanUI {
   }
   void setData(const Ref<UsData>& player) {
     if (!player) return setVisible(false);
-    bool nameless = !GlobalVar::isKuaFu && MapUtil::getScenceType(own().sceneId) == MapUtil::MAP_WAR;
+    bool nameless = !GlobalVar::isKuaFu && SceneKind::getScenceType(own().sceneId) == SceneKind::MAP_WAR;
     player_ = player->id, name_ = player->nickname();
     name_lab->setText(nameless ? "?" : player->nickname());
     level->setText(std::to_string(player->lvl));

@@ -6,7 +6,7 @@
 #include "world/actor/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/MapSprite.h"
-#include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -35,7 +35,7 @@ class ZiDongZhanDou3DView : public UI3D {
     constexpr int walked = 21;  // levels
     view_->lab_zhuangtai->setText(fights_ ? "自动战斗中" : walks_ ? "自动寻路中" : "");
     view_->btn_feixie->setVisible(!fights_ && walks_ && own().lvl > walked &&
-                                  !MapUtil::isNotShowFly(own().sceneId));
+                                  !SceneKind::isNotShowFly(own().sceneId));
     place();
   }
 

@@ -2,9 +2,19 @@
 #include <functional>
 
 #include "base/EventControl.h"
+#include "base/Int64.h"
 #include "data/record/EquipVO.h"
 #include "data/table/SequenceUtil.h"
 #include "item/ItemAt.h"
+
+// A change of what the own character holds.
+struct ItemUpdateVO {
+  enum Type { add, remove } type;
+  int tsType = 0;  // why
+  int changenum = 0;
+  int seq = 0;     // which slot, see SequenceUtil
+  Ref<DragVO> vo;  // what was added
+};
 
 // After each change of any place the first two come, once for a message; the others say what it was. Places
 // of lists are counted from 0, those of the body are its parts, see EqConst.

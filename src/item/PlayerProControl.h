@@ -1,6 +1,18 @@
 #pragma once
+#include <cstdlib>
+#include <string>
+#include <vector>
+
 #include "base/EventControl.h"
-#include "data/record/ValueRecords.h"
+
+// An attribute that has grown: 0 to 4 are ranges, attacks before defences.
+struct PlayerProVo {
+  int proType = 0, proMin = 0, proMax = 0;
+  std::string toString() const {
+    std::string least = std::to_string(std::abs(proMin));
+    return proType < 5 ? least + "-" + std::to_string(std::abs(proMax)) : least;
+  }
+};
 
 namespace EventControl {  // of the own character
 inline constexpr Event<> player_money_update{"player_money_update"};

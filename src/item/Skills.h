@@ -4,6 +4,11 @@
 #include "base/EventControl.h"
 #include "data/record/SkillVO.h"
 
+struct HotkeyVO {
+  int index = 0;
+  int id = 0;  // a skill or an item, 0 clears the key
+};
+
 namespace EventControl {
 inline constexpr Event<> skill_change{"skill_change"};  // one has another level
 inline constexpr Event<> skill_isuplevel{

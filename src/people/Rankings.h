@@ -1,8 +1,35 @@
 #pragma once
+#include <string>
 #include <vector>
 
 #include "base/Handler.h"
-#include "data/record/ValueRecords.h"
+#include "base/Int64.h"
+
+// A place in a ranking.
+struct PaihangVo {
+  // What is compared, by the server's numbers. Trials, festivals and the war of servers have lists for a
+  // while.
+  enum Type {
+    level = 1,
+    trialPower,
+    power,
+    wings,
+    medal,
+    trialStrongest,
+    shield,
+    donated,
+    renown,
+    recharged,
+    festivalGems,
+    festivalSouls,
+    warLevel
+  };
+  int type = 0, index = 0;
+  Int64 id;
+  std::string name, familyName;
+  int faction = 0, value = 0, vip = 0;
+  int hlvl = 0, nhlvl = 0, blvl = 0, nblvl = 0;
+};
 
 // Who has come furthest, among all players of the server. The answer comes to who asked for it.
 //   Rankings::list(Rankings::recharged, 0, 1, 3, on<&View::show>(this));

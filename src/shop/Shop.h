@@ -1,8 +1,32 @@
 #pragma once
 #include <optional>
+#include <string>
+#include <vector>
 
 #include "base/EventControl.h"
-#include "data/record/ValueRecords.h"
+#include "data/table/Definitions.h"
+
+// Something for sale.
+struct ShopVo {
+  int id = 0, type = 0;  // where it is sold
+  int money = 0, MoneyType = 0;
+  int conts = 0;  // how many to buy
+  int cnt = 0;    // how many may still be bought, -1 any number
+  int npcid = 0, npcType = 0;
+  int time = 0, iconId = 0;
+  bool is_visible = true, isWingUpLvl = false;
+  std::string name;
+  std::vector<std::string> lianjie_name, lianjie_target;  // links to where it can be had
+
+  int cid() const { return cid_; }
+  void setCid(int cid) {
+    cid_ = cid;
+    if (const ItemRow& item = Definitions::getItem(cid)) name = item.name;
+  }
+
+ private:
+  int cid_ = 0;
+};
 
 namespace EventControl {
 inline constexpr Event<int> s_shenmilist{"s_shenmilist"};  // asks for what a shop has, see Shop::Tab

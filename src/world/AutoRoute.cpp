@@ -21,6 +21,7 @@
 #include "world/actor/ThingUtil.h"
 #include "world/map/MapSprite.h"
 #include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 #include "world/map/SceneState.h"
 
 namespace {
@@ -79,7 +80,7 @@ void AutoRoute::depart(const AutoRouteVO& target, int mode) {
   constexpr int withCart = -3804, thereAlready = 18063;
   int here = own().sceneId;
   if (Escort::runs()) return ErrAlert::AlertCode(withCart);
-  if (!sceneReady() || player_.isDied() || !MapUtil::canEnterScence(target.sceneId)) return;
+  if (!sceneReady() || player_.isDied() || !SceneKind::canEnterScence(target.sceneId)) return;
   if (here == target.sceneId && (here == 16002 || here == 16003)) return ErrAlert::AlertCode(thereAlready);
   SendEvent(EventControl::player_departs);
   player_.cancelAttack();
@@ -132,14 +133,14 @@ void AutoRoute::resume() {
   if (!target_ || !sceneReady() || player_.isDied()) return;  // each of them ends in a scene that is ready
   if (player_.isAttack()) return resumeIn(afterFight);
   int here = own().sceneId;
-  auto scenes = MapUtil::findMapPath(here, target_->sceneId);
+  auto scenes = SceneKind::findMapPath(here, target_->sceneId);
   if (!scenes) return noWay();
   SendEvent(EventControl::onAutoing, true);
   if (scenes->empty()) {
     if (!lookAround())
       player_.moveToCell(target_->cell.value_or(player_.pathPosition()), on<&AutoRoute::arrive>(this),
                          on<&AutoRoute::arrive>(this));
-  } else if (auto exit = MapUtil::getExitPoint(scenes->front(), here)) {
+  } else if (auto exit = SceneKind::getExitPoint(scenes->front(), here)) {
     player_.moveToCell(*exit, on<&AutoRoute::leave>(this, scenes->front()), on<&AutoRoute::noWay>(this));
   }
 }

@@ -3,12 +3,12 @@
 #include "data/table/AnKind.h"
 #include "data/table/Tables.h"
 #include "world/actor/ThingSprite.h"
-#include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 Ref<ThingData> CastleGate::record() {
   constexpr uint32_t id = 99999;
   constexpr Point usual{46, 62};  // where the table of scenes does not say
-  Point cell = MapUtil::getExitPoint(siege, city).value_or(usual);
+  Point cell = SceneKind::getExitPoint(siege, city).value_or(usual);
   auto gate = make<ThingData>();
   gate->kind = AnKind::EXIT;
   gate->cid = "pw_csm";

@@ -16,7 +16,7 @@
 #include "ui/stage/App.h"
 #include "widgets/Purse.h"
 #include "world/actor/ThingSprite.h"
-#include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -89,7 +89,7 @@ void FlyControl::chuansong(int id, int index, int item) {
   if (!ThingSprite::current) return;
   const Value& post = Definitions::getPost(id);
   if (post.none()) return go(id, index, item);
-  if (int scene = post["scene"][index].i(); scene && !MapUtil::canEnterScence(scene)) return;
+  if (int scene = post["scene"][index].i(); scene && !SceneKind::canEnterScence(scene)) return;
   if (own().zhandou < powerFor(post)) return ErrAlert::AlertCode(tooWeak);
   if (int price = post["bindgold"].i(); price > 0 && id != darkHall && !MoneyUtil::haveBDyb(price)) return;
   if (int price = post["copper"].i(); price > 0 && !MoneyUtil::haveAllMoney(price)) return;

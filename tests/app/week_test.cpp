@@ -11,7 +11,7 @@
 #include "people/Match.h"
 #include "world/actor/PlayerClick.h"
 #include "world/hook/HookDataControl.h"
-#include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 #include "world/map/SceneState.h"
 
 // Somebody plays through a week: he is there when something begins and when it ends, takes part, hunts, and
@@ -60,7 +60,7 @@ struct Week : Person, testing::WithParamInterface<Who> {
     }
     UIopenManager::closeAll();
   }
-  static bool home() { return sceneReady() && MapUtil::isBaseScene(UserData::getInstance().data->sceneId); }
+  static bool home() { return sceneReady() && SceneKind::isBaseScene(UserData::getInstance().data->sceneId); }
   // To whom the calendar names, and in.
   void takePart(const Value& activity) {
     constexpr int siege = 13, city = 10800, guardian = 906000002;

@@ -4,7 +4,6 @@
 #include "data/Utils.h"
 #include "data/ZhanDouLi.h"
 #include "data/record/SkillVO.h"
-#include "data/record/ValueRecords.h"
 #include "data/table/AnCategory.h"
 #include "data/text/LineGenerator.h"
 #include "game.h"
@@ -205,20 +204,4 @@ TEST(Utils, theWedgeOfACoolDown) {
   EXPECT_NEAR(area(0, -90), 1200, 1e-6);
   EXPECT_NEAR(area(180, -90), 400, 1e-6);
   EXPECT_NEAR(area(-89.999, -90), 1600, 0.1);
-}
-
-TEST(FirstRechargeVo, tiersOfTheDay) {
-  struct Case {
-    std::vector<int> states;
-    bool over;
-    int award, next;
-  };
-  for (auto& [states, over, award, next] :
-       {Case{{2, 2, 2, 150}, true, -1, 0}, Case{{2, 1, 0, 80}, false, 1, 2}, Case{{5}, true, -1, 0},
-        Case{{}, false, -1, 0}}) {
-    FirstRechargeVo::S_stateArr = states;
-    EXPECT_EQ(FirstRechargeVo::OverAward(), over);
-    EXPECT_EQ(FirstRechargeVo::isAward(), award);
-    EXPECT_EQ(FirstRechargeVo::isJinri(), next);
-  }
 }

@@ -1,4 +1,5 @@
 #include "data/MoneyUtil.h"
+#include "features/recharge/FirstRechargeVo.h"
 #include "item/Owner.h"
 #include "layout/chongzhiUI.h"
 #include "layout/chongzhitishiUI.h"
@@ -91,4 +92,20 @@ TEST_F(Payer, isShownTheFirstGiftForAMoment) {
   tap(*window<shoucicongzhiUI>("shouci").figure);
   pass(6000);
   EXPECT_TRUE(UIopenManager::isOpen("shouci"));
+}
+
+TEST(FirstRechargeVo, tiersOfTheDay) {
+  struct Case {
+    std::vector<int> states;
+    bool over;
+    int award, next;
+  };
+  for (auto& [states, over, award, next] :
+       {Case{{2, 2, 2, 150}, true, -1, 0}, Case{{2, 1, 0, 80}, false, 1, 2}, Case{{5}, true, -1, 0},
+        Case{{}, false, -1, 0}}) {
+    FirstRechargeVo::S_stateArr = states;
+    EXPECT_EQ(FirstRechargeVo::OverAward(), over);
+    EXPECT_EQ(FirstRechargeVo::isAward(), award);
+    EXPECT_EQ(FirstRechargeVo::isJinri(), next);
+  }
 }

@@ -5,6 +5,7 @@
 #include "world/map/MapConfig.h"
 #include "world/map/MapData.h"
 #include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 #include "support/support.h"
 
@@ -155,16 +156,16 @@ TEST_F(Grid, keepsTheMapOnTheScreen) {
 }
 
 TEST_F(Grid, tellsScenesApart) {
-  EXPECT_EQ(MapUtil::getParentScene(10904), 10900);
-  EXPECT_EQ(MapUtil::getParentScene(21801), 21801);
-  EXPECT_TRUE(MapUtil::isXianYou(11600) && MapUtil::isXianYou(20500) && !MapUtil::isXianYou(10100));
-  EXPECT_TRUE(MapUtil::isMofangNo(30501) && !MapUtil::isMofangNo(30510));
+  EXPECT_EQ(SceneKind::getParentScene(10904), 10900);
+  EXPECT_EQ(SceneKind::getParentScene(21801), 21801);
+  EXPECT_TRUE(SceneKind::isXianYou(11600) && SceneKind::isXianYou(20500) && !SceneKind::isXianYou(10100));
+  EXPECT_TRUE(SceneKind::isMofangNo(30501) && !SceneKind::isMofangNo(30510));
 
   Value area = Value::object({{"posX", 10}, {"posY", 20}, {"rangeX", 3}, {"rangeY", 0}});
   Definitions::addAll(Value::object({{"777", Value::object({{"safety", Value::list({area})}})}}), "scene");
   Definitions::addAll(Value::object({{"guaji", Value::object({{"value", "10900,11800, 10100"}})}}),
                       "zaxiang");
-  EXPECT_TRUE(MapUtil::isGuaji(11800) && !MapUtil::isGuaji(10100));
+  EXPECT_TRUE(SceneKind::isGuaji(11800) && !SceneKind::isGuaji(10100));
   EXPECT_FALSE(MapUtil::issafety({10, 20}));
   UserData::getInstance().data->sceneId = 777;
   EXPECT_TRUE(MapUtil::issafety({7, 20}) && !MapUtil::issafety({6, 20}) && !MapUtil::issafety({10, 21}));

@@ -7,6 +7,7 @@
 #include "world/Escort.h"
 #include "world/actor/ThinginfoControl.h"
 #include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 TEST_F(Actors, aFollowerGoesAlongThroughAllScenes) {
   ThingSprite& scene = *view->thingSprite;
@@ -188,7 +189,7 @@ TEST(Routes, takeTheFewestScenes) {
       "3": {"exits": [{"id": 4}, {"id": 77}]}, "4": {"exits": [{"id": 5}]}, "5": {"lvl": 1}
     })"),
                       "scene");
-  auto way = [](int from, int to) { return MapUtil::findMapPath(from, to).value_or(std::vector{-1}); };
+  auto way = [](int from, int to) { return SceneKind::findMapPath(from, to).value_or(std::vector{-1}); };
   EXPECT_EQ(way(1, 1), std::vector<int>());
   EXPECT_EQ(way(1, 4), (std::vector{2, 4}));
   EXPECT_EQ(way(1, 5), (std::vector{2, 4, 5}));

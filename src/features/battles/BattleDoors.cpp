@@ -14,7 +14,7 @@
 #include "layout/npc_huodong_mofangUI.h"
 #include "widgets/Basebox.h"
 #include "widgets/introduce.h"
-#include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -37,7 +37,7 @@ int refusal(const Door& door) {
   constexpr int elsewhere = 10164, tooWeak = 180181, tooYoung = -1305;
   const Value& row = Definitions::getBattle(door.battle);
   const PlayerData& me = own();
-  if (!door.anywhere && !MapUtil::isBaseScene(me.sceneId)) return elsewhere;
+  if (!door.anywhere && !SceneKind::isBaseScene(me.sceneId)) return elsewhere;
   if (me.zhandou < row["fighting"].i()) return tooWeak;
   if (me.lvl < row["level"].i()) return tooYoung;
   if (Hours::of(row["open_day"], row["ready_time"], row[door.closes]).now() >= 0) return 0;

@@ -4,7 +4,7 @@
 #include "hud/Overlays.h"
 #include "layout/PKdaojishiUI.h"
 #include "widgets/Countdown.h"
-#include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -20,7 +20,7 @@ class BattleStart : public BaseControl {
     left_->until(now.until,
                  on(this, [this](int64_t left) { view_->time->setText(DateUtil::getPeriodTimes(left)); }),
                  on<&BattleStart::close>(this));
-    Overlays::show(view_, Overlays::banner, MapUtil::isDaojishi);
+    Overlays::show(view_, Overlays::banner, SceneKind::isDaojishi);
   }
   void close() {
     left_->stop();

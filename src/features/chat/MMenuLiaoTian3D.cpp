@@ -10,7 +10,7 @@
 #include "layout/liaotian_xiaUI.h"
 #include "ui/stage/App.h"
 #include "world/map/MapControl.h"
-#include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -59,7 +59,7 @@ class MMenuLiaoTian3D : public UI3D {
     view_->box->clickHandler = on([] { UIopenManager::Open({.type = "mobileChat"}); });
     view_->btn_chat->clickHandler = on(this, [this] { showChat(!shown_); });
     pushMeagss(EventControl::sceneenter, on(this, [this](int scene) {
-                 if (bool fights = MapUtil::isDuplicate(scene); std::exchange(fights_, fights) != fights)
+                 if (bool fights = SceneKind::isDuplicate(scene); std::exchange(fights_, fights) != fights)
                    showChat(!fights);
                }));
 

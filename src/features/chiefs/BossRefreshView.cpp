@@ -12,7 +12,7 @@
 #include "world/FlyControl.h"
 #include "world/Shibei.h"
 #include "world/map/MapData.h"
-#include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -54,7 +54,7 @@ class BossRefreshView : public jingyingMostUI {
   }
   static bool there() {
     const Value& chiefs = chiefsOf(here());
-    return !chiefs.none() && (MapUtil::anDianTask(here()) || chiefs["show"].b());
+    return !chiefs.none() && (SceneKind::anDianTask(here()) || chiefs["show"].b());
   }
 
  private:

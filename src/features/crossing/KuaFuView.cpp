@@ -11,7 +11,7 @@
 #include "layout/kuafuUI.h"
 #include "shop/Shop.h"
 #include "widgets/Basebox.h"
-#include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 using Crossing::all, Crossing::rowOf, Crossing::teams;
 
@@ -79,7 +79,7 @@ class KuaFuView : public kuafuUI {
 
   void match(int ground) {
     constexpr int elsewhere = 20114, closed = -3003, noItem = -1405;
-    if (!MapUtil::isBaseScene(own().sceneId)) return ErrAlert::AlertCode(elsewhere);
+    if (!SceneKind::isBaseScene(own().sceneId)) return ErrAlert::AlertCode(elsewhere);
     if (Crossing::state() != Crossing::idle) return Crossing::cancel();
     if (hoursOf(ground).now() < 0) return ErrAlert::AlertCode(closed);
     const Value& item = rowOf(ground)["item_id"];

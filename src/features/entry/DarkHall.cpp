@@ -10,7 +10,7 @@
 #include "quest/TaskDataManager.h"
 #include "widgets/Countdown.h"
 #include "world/actor/PlayerClick.h"
-#include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 using namespace EventControl;
 
@@ -45,7 +45,7 @@ class DarkHall : public BaseControl {
   DarkHall() {
     pushMeagss(taskupdate, on([](const TaskTrackItemVO& task) {
                  if (task.typeindex() == TaskConfig::T_truck && task.tState == TaskConfig::DELIVER &&
-                     MapUtil::anDianTask(own().sceneId))
+                     SceneKind::anDianTask(own().sceneId))
                    UIopenManager::Open({.type = prompt, .action = MenuParams::OPEN});
                }));
   }

@@ -7,7 +7,7 @@
 #include "world/AutoRoute.h"
 #include "world/actor/User.h"
 #include "world/map/MapSprite.h"
-#include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -37,7 +37,7 @@ class ShiMiaoChuanSong : public BaseControl {
     constexpr int walked = 21, waits = 5;  // levels; seconds
     if (std::exchange(walks_, now) == now) return;
     if (!now) return forget();
-    if (!target_ || own().lvl <= walked || MapUtil::isNotShowFly(own().sceneId)) return;
+    if (!target_ || own().lvl <= walked || SceneKind::isNotShowFly(own().sceneId)) return;
     Overlays::show(view_, Overlays::prompt);
     left_->start(
         waits,

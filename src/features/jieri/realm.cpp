@@ -2,8 +2,8 @@
 // "feasts".
 #include <algorithm>
 
-#include "data/record/ValueRecords.h"
 #include "data/time/DateUtil.h"
+#include "people/Rankings.h"
 #include "realm/Activities.h"
 #include "realm/Crowd.h"
 #include "realm/Realm.h"

@@ -11,7 +11,7 @@
 #include "ui/stage/App.h"
 #include "world/actor/User.h"
 #include "world/map/MapSprite.h"
-#include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 constexpr const char* askLabel = "获取验证码";
@@ -105,7 +105,7 @@ class PhoneBinding : public BaseControl {
   PhoneBinding() {
     pushMeagss(EventControl::playerlvlup, on<&PhoneBinding::offer>(this));
     pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
-                 if (!MapUtil::isBaseScene(scene) && PhonePanel::Instance().isPopup()) {
+                 if (!SceneKind::isBaseScene(scene) && PhonePanel::Instance().isPopup()) {
                    PhonePanel::Instance().close();
                    waits_ = true;
                  }

@@ -2,11 +2,11 @@
 #include <algorithm>
 
 #include "base/Loop.h"
-#include "data/record/ValueRecords.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "data/time/Hours.h"
 #include "data/time/ServerClock.h"
+#include "people/Rankings.h"
 #include "realm/Crowd.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"

@@ -1,9 +1,9 @@
 // Who has come furthest: players, there or not, and the people who stroll.
 #include <algorithm>
 
-#include "data/record/ValueRecords.h"
 #include "data/table/EqConst.h"
 #include "data/table/Tables.h"
+#include "people/Rankings.h"
 #include "realm/Crowd.h"
 #include "realm/Realm.h"
 

@@ -16,7 +16,7 @@
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/map/MapSprite.h"
-#include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -87,7 +87,7 @@ class DiedAlert : public Died<fuhuoUI> {
     but_1->setX(alone ? (but_1->x() + but_2->x()) / 2 : left);
     but_2->setVisible(!alone);
     but_2->setDisabled(true);
-    bool costs = MapUtil::getScenceType(scene) < MapUtil::MAP_WAR;
+    bool costs = SceneKind::getScenceType(scene) < SceneKind::MAP_WAR;
     desc_lab->setVisible(!alone && costs);
     desc_lab->setText(own().resvenum > 0 ? ErrorUtil::get(10008, own().resvenum)
                                          : ErrorUtil::get(10007, price()));
@@ -113,7 +113,7 @@ class DiedAlert : public Died<fuhuoUI> {
   void revive(int way) {
     constexpr int noMoney = -1407;
     int scene = own().sceneId;
-    if (way == here && MapUtil::getScenceType(scene) < MapUtil::MAP_WAR && price() > own().yb)
+    if (way == here && SceneKind::getScenceType(scene) < SceneKind::MAP_WAR && price() > own().yb)
       return ErrAlert::alertLanguage(noMoney);
     SendEvent(EventControl::player_fuhuo, among(scene, {camps, treasure}) ? int(here) : way);
   }

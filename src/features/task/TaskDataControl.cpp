@@ -18,7 +18,7 @@
 #include "world/actor/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/MapSprite.h"
-#include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 #include "world/map/SceneState.h"
 
 using namespace TaskConfig;
@@ -138,7 +138,7 @@ class TaskDataControl : public BaseControl {
     int from = std::exchange(scene_, scene);
     if (!from || from == scene || !std::exchange(done_, false)) return;
     auto main = TaskDataManager::getTruckTask();
-    if (main && (!MapUtil::isBaseScene(from) || MapUtil::isRenwuDupScene(from))) goOn(main->tID);
+    if (main && (!SceneKind::isBaseScene(from) || SceneKind::isRenwuDupScene(from))) goOn(main->tID);
   }
 
   // What was to be done in a window is done: out of it.

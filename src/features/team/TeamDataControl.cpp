@@ -13,7 +13,7 @@
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/map/MapSprite.h"
-#include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 using namespace EventControl;
 using namespace TeamDataManager;
@@ -189,7 +189,8 @@ class TeamDataControl : public BaseControl {
   bool gathers() const {
     constexpr int mine = 16003;
     int scene = own().sceneId;
-    return Setting::team == accepted && (gathered_ || !isTeam()) && scene != mine && MapUtil::isDigong(scene);
+    return Setting::team == accepted && (gathered_ || !isTeam()) && scene != mine &&
+           SceneKind::isDigong(scene);
   }
   void sceneChange(int scene) {
     if (std::exchange(scene_, scene) == scene || !std::exchange(gathered_, false)) return;

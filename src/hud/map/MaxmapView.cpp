@@ -19,6 +19,7 @@
 #include "world/Shibei.h"
 #include "world/map/MapSprite.h"
 #include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -194,7 +195,8 @@ class CountryMap : public UIBase3D {
                           open ? paper : danger, width + 40, {width / 2, height + 4}));
     if (scene == own().sceneId) map->addChild(mark("png.comp.myjiantou", {width / 2, height / 2}));
     map->clickHandler = on([scene] {
-      if (MapUtil::canEnterScence(scene)) SendEvent(EventControl::player_automove, AutoRouteVO{scene, 0, {}});
+      if (SceneKind::canEnterScence(scene))
+        SendEvent(EventControl::player_automove, AutoRouteVO{scene, 0, {}});
     });
     addChild(map);
   }

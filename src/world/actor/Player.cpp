@@ -24,6 +24,7 @@
 #include "world/map/MapData.h"
 #include "world/map/MapSprite.h"
 #include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 #include "world/map/SceneState.h"
 
 namespace {
@@ -226,7 +227,7 @@ bool Player::mayLeave(Point cell) {
 }
 
 bool Player::leave(const SceneExit& exit) {
-  if (!exit.visible() || !mayLeave(exit.pathPosition()) || !MapUtil::canEnterScence(exit.scene()))
+  if (!exit.visible() || !mayLeave(exit.pathPosition()) || !SceneKind::canEnterScence(exit.scene()))
     return false;
   cancelAllPath();
   setAction(AnConst::STAND);
@@ -237,7 +238,7 @@ bool Player::leave(const SceneExit& exit) {
 // The doors of a maze have numbers, and the server knows where they lead.
 bool Player::leaveMaze() {
   int scene = own().sceneId;
-  if (!MapUtil::isMofang(scene) || !MapUtil::isMofangNo(scene)) return false;
+  if (!SceneKind::isMofang(scene) || !SceneKind::isMofangNo(scene)) return false;
   std::vector<Point> doors = MapUtil::getDoors();
   auto door = std::ranges::find(doors, pathPosition());
   if (door == doors.end() || !mayLeave(*door)) return false;

@@ -12,6 +12,7 @@
 #include "world/actor/ThingSprite.h"
 #include "world/map/MapData.h"
 #include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 constexpr double bodyWidth = 60, bodyHeight = 100;
@@ -52,7 +53,7 @@ bool Thing::isInView() const {
   // Who stands a little outside still reaches in, and nobody shall come or go before the player's eyes.
   const Rect screen{-bodyWidth, -bodyWidth, MapConst::V_WIDTH + 2 * bodyWidth,
                     MapConst::V_HEIGHT + bodyWidth + bodyHeight};
-  return MapUtil::isNotRemoveSc() || screen.contains({here.x + offset.x, here.y + offset.y});
+  return SceneKind::isNotRemoveSc() || screen.contains({here.x + offset.x, here.y + offset.y});
 }
 
 void Thing::updateInViewState() {

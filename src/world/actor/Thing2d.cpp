@@ -16,7 +16,7 @@
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/fight/StateMap.h"
-#include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -78,7 +78,7 @@ std::string nameOf(const ThingData& thing) {
 
 // In battles nobody is known by name but oneself and one's own().
 bool nameless(const ThingData& thing) {
-  if (GlobalVar::isKuaFu || MapUtil::getScenceType(own().sceneId) != MapUtil::MAP_WAR) return false;
+  if (GlobalVar::isKuaFu || SceneKind::getScenceType(own().sceneId) != SceneKind::MAP_WAR) return false;
   ThingKind::Foe foe = ThingKind::of(thing).foe;
   return foe == ThingKind::person ||
          (foe == ThingKind::pet && static_cast<const PetData&>(thing).ownerId != own().id);

@@ -23,8 +23,8 @@
 #include "world/fight/FightConfig.h"
 #include "world/map/MapEffectControl.h"
 #include "world/map/MapSprite.h"
-#include "world/map/MapUtil.h"
 #include "world/map/PlaceSign.h"
+#include "world/map/SceneKind.h"
 #include "world/map/SceneMood.h"
 
 namespace {
@@ -249,7 +249,7 @@ void ThingSprite::upDateNpcDiyi(std::vector<First> firsts) {
 
 bool ThingSprite::isInview(Point cell, int range) {
   Point own = UserData::getInstance().currPoint;
-  return MapUtil::isNotRemoveSc() || (std::abs(cell.x - own.x) < range && std::abs(cell.y - own.y) < range);
+  return SceneKind::isNotRemoveSc() || (std::abs(cell.x - own.x) < range && std::abs(cell.y - own.y) < range);
 }
 
 void ThingSprite::updateInViewState() {
@@ -262,7 +262,7 @@ void ThingSprite::updateInViewState() {
 
 std::vector<MapData::Blocker> ThingSprite::blockers() const {
   std::vector<MapData::Blocker> all;
-  bool players = MapUtil::ISaddCLOSE(true), others = MapUtil::ISaddCLOSE(false);
+  bool players = SceneKind::ISaddCLOSE(true), others = SceneKind::ISaddCLOSE(false);
   if (!players && !others) return all;
   for (const Ref<Thing>& thing : thingList_) {
     auto animal = dynamic_cast<Animal*>(thing.get());

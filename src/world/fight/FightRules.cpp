@@ -14,6 +14,7 @@
 #include "world/actor/ThingUtil.h"
 #include "world/fight/StateMap.h"
 #include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -44,7 +45,7 @@ int FightRules::getType(const TableKey& skill) {
 bool FightRules::hostile(const Case& c) {
   if (!c.present) return false;
   if (c.scene == mazeOfAll) return true;
-  if (MapUtil::isMofang(c.scene)) return false;
+  if (SceneKind::isMofang(c.scene)) return false;
   if (isCampBattle(c.scene)) return c.battle && !c.ownSide;
   if (isSiege(c.scene) ? !c.ownGuild : hasBattle(c.scene)) return c.battle;
   if (c.scene == GlobalVar::KuaFu3V3ID) return !c.ownTeam;

@@ -1,10 +1,21 @@
 #pragma once
 #include <map>
 
+#include "base/Int64.h"
 #include "data/StateUtil.h"
-#include "data/record/ValueRecords.h"
 #include "engine/effect/Effect.h"
 #include "game/BaseControl.h"
+
+// A state of an actor.
+struct StateVO {
+  Int64 targetId;
+  int id = 0;
+  double value = 0, value1 = 0, value2 = 0;
+  int leftTime = 0;    // when it was told,
+  double setTime = 0;  // at this time of the local clock
+  bool isDraw = false;
+  std::string cid;
+};
 
 namespace EventControl {
 // States of the own character, for its icons: one begins or has other values, one ends.

@@ -29,6 +29,7 @@
 #include "world/map/MapData.h"
 #include "world/map/MapSprite.h"
 #include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 #include "world/map/SceneState.h"
 
 using namespace FuzhuDatacontrol;
@@ -150,7 +151,7 @@ bool HookDataControl::tick() {
   now.aid = aid;
   if (!now.drop && !now.hunts) foe = this->foe();
   now.foe = foe;
-  Ref<Thing> node = MapUtil::iswakuang(own().sceneId) && !mountsCid_ ? ThingUtil::getProBase("") : nullptr;
+  Ref<Thing> node = SceneKind::iswakuang(own().sceneId) && !mountsCid_ ? ThingUtil::getProBase("") : nullptr;
   now.node = node;
   now.walks = !player().pendingPath().empty();
   switch (HookRules::next(now)) {
@@ -181,7 +182,7 @@ void HookDataControl::idle() {
     return SendEvent(EventControl::reachThing, int(AnKind::TOOL), data.id);
   }
   stands_ = stood + 1;
-  if (stands_ >= tired && MapUtil::isGuaji(own().sceneId) && !own().isDart) return startHook();
+  if (stands_ >= tired && SceneKind::isGuaji(own().sceneId) && !own().isDart) return startHook();
   constexpr int warrior = 1;
   if (MapUtil::issafety(here()) || (own().faction == warrior && own().fightState == 0)) return;
   // Whoever is only looked at would be attacked afterwards.
@@ -262,7 +263,7 @@ Animal* HookDataControl::foe() const {
       fits(*chosen))
     return chosen;
   Animal* nearest = ThingUtil::getMonster(kind, kind.empty(), fits);
-  bool any = !nearest && !kind.empty() && MapUtil::isBoosMap(own().sceneId);
+  bool any = !nearest && !kind.empty() && SceneKind::isBoosMap(own().sceneId);
   return any ? ThingUtil::getMonster("", true, fits) : nearest;
 }
 

@@ -9,7 +9,7 @@
 #include "world/Escort.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/MapSprite.h"
-#include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -19,7 +19,8 @@ bool isArena(int scene) { return std::ranges::count(arenas, scene); }
 
 // Some dungeons are played by hand. A quest of the day may lead to a place where its beasts live.
 bool beginsIn(int scene) {
-  if (MapUtil::isDuplicate(scene) ? !std::ranges::count(byHand, scene) : isArena(scene) || scene == skyTower)
+  if (SceneKind::isDuplicate(scene) ? !std::ranges::count(byHand, scene)
+                                    : isArena(scene) || scene == skyTower)
     return true;
   TaskDataManager::Tasks daily = TaskDataManager::getTaskType(TaskConfig::T_routine);
   if (daily.empty() || daily[0].tState != TaskConfig::ACCEPTED) return false;
@@ -39,7 +40,7 @@ class Idle : public BaseControl {
     constexpr int second = 1000;
     App::timer.clearTimer(on<&Idle::tick>(this));
     seconds_ = 0;
-    patience_ = MapUtil::isGuaji(scene) ? 2 : isArena(scene) ? 20 : 0;
+    patience_ = SceneKind::isGuaji(scene) ? 2 : isArena(scene) ? 20 : 0;
     if (patience_) App::timer.doLoop(second, on<&Idle::tick>(this));
     // Whose connection was lost goes on as he was.
     if (std::exchange(scene_, scene) != scene && beginsIn(scene) && HookDataControl::current &&

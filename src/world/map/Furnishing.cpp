@@ -11,6 +11,7 @@
 #include "game/UserData.h"
 #include "world/Shibei.h"
 #include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 #include "world/map/SceneMood.h"
 
 namespace {
@@ -74,7 +75,8 @@ std::vector<Piece> exits(int scene) {
 
 std::vector<Piece> things(int scene) {
   std::vector<Piece> all;
-  if (MapUtil::isMofang(scene) && MapUtil::isMofangNo(scene)) {  // a maze: nobody knows where its doors lead
+  if (SceneKind::isMofang(scene) &&
+      SceneKind::isMofangNo(scene)) {  // a maze: nobody knows where its doors lead
     constexpr int unknown = 170017;
     uint32_t number = 30501;
     for (Point cell : MapUtil::getDoors()) {

@@ -5,7 +5,7 @@
 #include "net/ConnectionManager.h"
 #include "net/SceneLine.h"
 #include "net/ServerConfig.h"
-#include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 #include "world/map/SceneState.h"
 
 MapControl::MapControl() {
@@ -27,7 +27,7 @@ void MapControl::sceneLineChange(int scene) {
   if (name.empty()) name = std::to_string(scene);
   auto show = [](const std::string& text) { ScenceLoading::showProgress2(100, text); };
 
-  const SceneLineVO* address = SceneLine::getInstance().get(MapUtil::getParentScene(scene));
+  const SceneLineVO* address = SceneLine::getInstance().get(SceneKind::getParentScene(scene));
   if (!address) {
     show("连接地图失败，没有配置 " + name);
     return con->events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);

@@ -19,6 +19,7 @@
 #include "world/map/MapControl.h"
 #include "world/map/MapData.h"
 #include "world/map/MapUtil.h"
+#include "world/map/SceneKind.h"
 #include "world/map/SceneState.h"
 
 namespace {
@@ -75,7 +76,7 @@ void MapSprite::changePkState(int scene) {
 }
 
 void MapSprite::changeLine(int scene, int line) {
-  if (!MapUtil::isChangeLineMap(scene)) line = 1;
+  if (!SceneKind::isChangeLineMap(scene)) line = 1;
   int& last = SceneLine::getInstance().lastEnterLine;
   if (std::exchange(last, line) == line) return;
   lastid_ = -1;

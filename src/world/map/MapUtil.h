@@ -1,13 +1,12 @@
 #pragma once
 #include <array>
-#include <optional>
 #include <string>
 #include <vector>
 
 #include "base/Geometry.h"
 
-// Cells, places and directions of the map, and what the tables say of scenes. The current scene and the own
-// cell are those of UserData. Directions: 1 up, then clockwise to 8.
+// Cells, places and directions of the map. The current scene and the own cell are those of UserData.
+// Directions: 1 up, then clockwise to 8.
 namespace MapUtil {
 
 // Cells and places
@@ -33,39 +32,9 @@ Point GetMapOffPoint(double mapWidth, double mapHeight, Point focus, double view
 
 std::vector<Point> getDoors();  // the cells of a maze that lead on
 
-// The current scene
+// Parts of the current scene
 std::vector<Point> getAnquan();  // cells that mark its safe zones
 bool issafety(Point cell);
-std::string getMapmusic();      // of the part that it is in; "" when that has none of its own
-bool ISaddCLOSE(bool players);  // other players, or monsters and the like, are in the way
-
-// Whether the own character is experienced enough for a scene; else the player is told.
-bool canEnterScence(int scene);
-
-// The scenes to pass from one to another, with the last and without the first; none when no exits lead there.
-std::optional<std::vector<int>> findMapPath(int from, int to);
-std::optional<Point> getExitPoint(int to, int scene);  // the cell of that exit of the scene
-
-// Kinds of scenes
-enum Type { MAP_DUPLICATE = 2, MAP_WAR, MAP_FACTION };
-inline int getScenceType(int scene) { return scene / 10000; }
-inline bool isBaseScene(int scene) { return scene < 20000; }
-int getParentScene(int scene);    // which is served for it, see SceneLine
-bool isDuplicate(int scene = 0);  // a dungeon; 0: the current scene
-bool isBoosMap(int scene);
-bool anDianTask(int scene);
-bool isChangeLineMap(int scene);  // the player chooses the line
-bool isMainCity(int scene);
-bool isNotRemoveSc();  // everybody in the current scene is in view
-bool isMofang(int scene);
-bool isMofangNo(int scene);
-bool iswakuang(int scene);
-bool isDaojishi(int scene);
-bool isXianYou(int scene);
-bool isRenwuDupScene(int scene);
-bool isNoPKditu(int scene);
-bool isDigong(int scene);
-bool isGuaji(int scene);  // characters that stand idle begin to fight
-bool isNotShowFly(int scene);
+std::string getMapmusic();  // of the part that it is in; "" when that has none of its own
 
 }  // namespace MapUtil
