@@ -56,7 +56,9 @@ TEST(Stranger2, DISABLED_guest) {
     void TestBody() override {
       enter("xiaoman");
       match();
-      patiently([] { return false; });
+      patiently([] { return in(ring); });
+      // From here on his clock stands: it must not run ahead of the server's, or he leaves before the end.
+      for (;;) Loop::step(), usleep(1000);
     }
   } other(Visitor::server());
   other.TestBody();
