@@ -45,7 +45,7 @@ struct Battle : Counted {
   Realm& realm;
   Crowd& crowd;
   const BattleRules& rules;
-  const Ref<Crowd::Field> field = make<Crowd::Field>();
+  const Ref<Rooms::Field> field = make<Rooms::Field>();
   std::vector<Fighter> fighters;
   Phase phase = waiting;
   int64_t until = 0;   // this phase lasts

@@ -548,3 +548,12 @@ void Character::dress(const Value& role) {
     Value(role["items"])
         .push(Value::object({{"seq", SequenceUtil::getBodySeq(part)}, {"cid", piece.second}}));
 }
+
+Value Character::firstThings(int faction, int gender) {
+  Value worn = Value::list();
+  for (int part : {1, 2})
+    worn.push(Value::object(
+        {{"seq", getBodySeq(part)},
+         {"cid", 102'000'000 + part * 100'000 + 1000 + faction * 100 + (part == 2 ? gender : 1)}}));
+  return worn;
+}

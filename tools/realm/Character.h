@@ -88,8 +88,9 @@ class Character {
   static void writeTitles(SimpleCmd& to, const Value& role);  // that it wears
   static void writeLook(SimpleCmd& to, const Value& role);    // what others see when they look at it
   static int healthOf(const Value& role);
-  static void dress(const Value& role);    // in the best that its class wears at its level
-  static int shieldOf(const Value& role);  // of inner power, when it is whole
+  static void dress(const Value& role);               // in the best that its class wears at its level
+  static Value firstThings(int faction, int gender);  // that somebody of a calling wears
+  static int shieldOf(const Value& role);             // of inner power, when it is whole
 
   // An item as messages have it, and a copy of its own.
   static void writeItem(SimpleCmd& to, const Value& item, int usedToday = 0);

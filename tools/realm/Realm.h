@@ -96,6 +96,9 @@ class Realm : public Counted {
     return found == effects_.end() ? nullptr : &found->second;
   }
 
+  // Follows a written rule though nobody has asked, so it replies nothing.
+  void follow(const Value& rule, Guest& guest);
+
   // What else a written rule can do, by the member that asks for it: {"enter": {...}}.
   using Deed = std::function<void(Guest&, const Value& how)>;
   void deed(const std::string& name, Deed deed) { deeds_[name] = std::move(deed); }

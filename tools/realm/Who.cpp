@@ -75,7 +75,7 @@ const Rules whoRules([](Realm& realm, const Ref<Crowd>& crowd) {
       for (const Value& one : guild["people"])
         if (who.none() && one["id"].l() == id && one.has("faction")) {
           who = Character::copyOf(one);
-          who.set("items", Crowd::firstThings(one["faction"].i(), one["gender"].i()));
+          who.set("items", Character::firstThings(one["faction"].i(), one["gender"].i()));
         }
     if (who.none()) return guest.refuse(m, Refusal::gone);
     SimpleCmd answer = Guest::answerTo(m);

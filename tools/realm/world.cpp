@@ -120,41 +120,37 @@ void Realm::worldRules() {
   on(100131, [this, crowd](Guest& guest, SimpleMsg& m) {
     int asked = m.hasNext() ? m.readInt() : 0;  // none: the own one
     SimpleCmd answer = Guest::answerTo(m);
-    guest.send(
-        crowd->writeChiefs(answer.write(asked), asked ? asked : Character(*this, guest).data["scene"].i()));
+    guest.send(crowd->wilds.writeChiefs(answer.write(asked),
+                                        asked ? asked : Character(*this, guest).data["scene"].i()));
   });
-  on(100191, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, crowd->pick(guest, readId(m))); });
+  on(100191, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, crowd->wilds.pick(guest, readId(m))); });
   for (int id : {102313, 102314})  // it begins to gather, it has
     on(id, [=](Guest& guest, SimpleMsg& m) {
       int64_t node = readId(m);
       bool stops = id == 102313 && m.readInt();
-      guest.answer(m, stops ? 0 : crowd->gather(guest, node, id == 102314));
+      guest.answer(m, stops ? 0 : crowd->wilds.gather(guest, node, id == 102314));
     });
 
   deed("enter", [crowd](Guest& guest, const Value& plan) {
-    crowd->open(plan["team"].b() ? crowd->teamOf(guest) : std::vector<Ref<Guest>>{&guest}, plan);
+    crowd->rooms.open(plan["team"].b() ? crowd->teamOf(guest) : std::vector<Ref<Guest>>{&guest}, plan);
   });
-  deed("leave", [crowd](Guest& guest, const Value&) { crowd->goBack(guest); });
-  crowd->follow = [this](const Value& rule, Guest& guest) {
-    Value quietly = rule;
-    quietly.set("reply", Value());  // nobody has asked
-    follow(quietly, guest, SimpleMsg({}, {}));
-  };
+  deed("leave", [crowd](Guest& guest, const Value&) { crowd->rooms.goBack(guest); });
 
-  crowd->entered.push_back([this, crowd = crowd.get()](Guest& guest) {
+  crowd->entered.push_back([this](Guest& guest) {
     constexpr int soon = 500;  // when he stands there
     if (welcome.none() || Character(*this, guest).data["welcomed"].b()) return;
     Character(*this, guest).data.set("welcomed", true);
-    Loop::timer.doOnce(soon, ::on(&guest, [this, crowd, &guest] { crowd->follow(welcome, guest); }));
+    Loop::timer.doOnce(soon, ::on(&guest, [this, &guest] { follow(welcome, guest); }));
   });
 
-  for (int id : {100103, 100104}) on(id, [crowd](Guest& guest, SimpleMsg& m) { crowd->strike(guest, m); });
+  for (int id : {100103, 100104})
+    on(id, [crowd](Guest& guest, SimpleMsg& m) { crowd->fights.strike(guest, m); });
   on(100113, [crowd](Guest& guest, SimpleMsg& m) {
-    int skill = m.readInt(), code = crowd->arm(guest, skill);
+    int skill = m.readInt(), code = crowd->fights.arm(guest, skill);
     code ? guest.refuse(m, code) : guest.reply(m, skill);
   });
   on(100107, [crowd](Guest& guest, SimpleMsg& m) {
-    if (int code = crowd->revive(guest, m)) guest.refuse(m, code);
+    if (int code = crowd->fights.revive(guest, m)) guest.refuse(m, code);
   });
   on(100206, [this](Guest& guest, SimpleMsg& m) {  // whom it fights
     constexpr int fights = 5;

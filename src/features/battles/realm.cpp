@@ -46,7 +46,7 @@ class Battles : public Counted {
       battle = nullptr;
     if (!battle) running_.push_back(battle = make<Battle>(realm_, *crowd_, rules->second));
     add(*battle, me.data);
-    crowd_->join(guest, *battle->field, battle->fighters.back().side);
+    crowd_->rooms.join(guest, *battle->field, battle->fighters.back().side);
     return 0;
   }
 
@@ -88,10 +88,10 @@ class Battles : public Counted {
 
   void next(Battle& battle) {
     constexpr int patience = 30, looksAround = 25;  // seconds
-    if (crowd_->playersIn(*battle.field).empty()) {
+    if (crowd_->rooms.playersIn(*battle.field).empty()) {
       if (!battle.field->room || ++alone_[battle.field->room] < patience) return;
       alone_.erase(battle.field->room);
-      return crowd_->close(*battle.field);
+      return crowd_->rooms.close(*battle.field);
     }
     alone_.erase(battle.field->room);
     // Seats that nobody wants are taken in the last seconds.
@@ -99,7 +99,7 @@ class Battles : public Counted {
     if (battle.phase == Battle::waiting && missing > 0 &&
         battle.until - Clock::now() <= (missing + 1) * second) {
       int side = smallest(battle), level = Definitions::getBattle(battle.rules.id)["level"].i();
-      if (Value role = crowd_->hire(*battle.field, side, level); !role.none()) {
+      if (Value role = crowd_->rooms.hire(*battle.field, side, level); !role.none()) {
         add(battle, role);
         battle.tellSides();
       }
@@ -111,17 +111,17 @@ class Battles : public Counted {
         battle.until = Clock::now() + battle.rules.lasts * second;
         battle.field->fights = true;
         if (battle.rules.begins) battle.rules.begins(battle);
-        for (const Ref<Guest>& guest : crowd_->playersIn(*battle.field)) battle.tellState(*guest);
+        for (const Ref<Guest>& guest : crowd_->rooms.playersIn(*battle.field)) battle.tellState(*guest);
         break;
       case Battle::fighting:
         battle.phase = Battle::over;
         battle.until = Clock::now() + looksAround * second;
         battle.field->fights = false;
-        for (const Ref<Guest>& guest : crowd_->playersIn(*battle.field))
+        for (const Ref<Guest>& guest : crowd_->rooms.playersIn(*battle.field))
           realm_.did(*guest, "battle", battle.rules.id);
         if (battle.rules.over) battle.rules.over(battle);
         break;
-      case Battle::over: crowd_->close(*battle.field);
+      case Battle::over: crowd_->rooms.close(*battle.field);
     }
   }
 
@@ -146,9 +146,9 @@ Battle::Battle(Realm& realm, Crowd& crowd, const BattleRules& rules)
     if (phase != fighting) return;
     if (Fighter* who = find(by["id"].l()); who && find(dead["id"].l())) who->score += kill, ++who->beaten;
     if (this->rules.fell) this->rules.fell(*this, dead, by);
-    for (const Ref<Guest>& guest : this->crowd.playersIn(*field)) tellState(*guest);
+    for (const Ref<Guest>& guest : this->crowd.rooms.playersIn(*field)) tellState(*guest);
   };
-  crowd.open(field);
+  crowd.rooms.open(field);
 }
 
 Battle::Fighter* Battle::find(int64_t id) {
@@ -176,7 +176,7 @@ void Battle::tellSides() {
   SimpleCmd sides(rules.strangers ? 801108 : 801102);
   sides.write(int(fighters.size()));
   for (const Fighter& one : fighters) sides.write(wide(one.id)).write(one.side);
-  crowd.send(*field, sides);
+  crowd.rooms.send(*field, sides);
 }
 
 void Battle::end() { until = Clock::now(); }
@@ -194,6 +194,6 @@ const Rules battleRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.deed("battle", [battles](Guest& guest, const Value& how) { battles->join(guest, how.i()); });
   realm.on(102205, [crowd](Guest& guest, SimpleMsg& m) {
     guest.reply(m);
-    crowd->goBack(guest);
+    crowd->rooms.goBack(guest);
   });
 });

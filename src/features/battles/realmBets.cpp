@@ -34,11 +34,11 @@ class Arena : public Counted {
 
   void join(Guest& guest) {
     if (!field_->room) {
-      crowd_->open(field_);
+      crowd_->rooms.open(field_);
       begin();
     }
     field_->safe.insert(Character(realm_, guest).data["id"].l());
-    crowd_->join(guest, *field_, 0);
+    crowd_->rooms.join(guest, *field_, 0);
   }
 
   SimpleCmd& write(SimpleCmd& to, Guest& guest) {
@@ -84,11 +84,12 @@ class Arena : public Counted {
     beasts_.clear();
     field_->fights = false;
     for (size_t i = 0; i < std::size(places); ++i)
-      beasts_.push_back(crowd_->bring(*field_, row()["monster_info"][i]["monster"].i(), places[i], health));
+      beasts_.push_back(
+          crowd_->rooms.bring(*field_, row()["monster_info"][i]["monster"].i(), places[i], health));
     start_ = realm_.wall();
     winner_ = 0;
     over_ = false;
-    for (const Ref<Guest>& guest : crowd_->playersIn(*field_)) tell(*guest);
+    for (const Ref<Guest>& guest : crowd_->rooms.playersIn(*field_)) tell(*guest);
   }
 
   // By the chances of the table. Whom luck is with outlives the others.
@@ -104,7 +105,7 @@ class Arena : public Counted {
   void tick() {
     constexpr int longest = 45 * second, bout = 180 * second, patience = 30;
     if (!field_->room) return;
-    bool alone = crowd_->playersIn(*field_).empty();
+    bool alone = crowd_->rooms.playersIn(*field_).empty();
     alone_ = alone ? alone_ + 1 : 0;
     int64_t now = realm_.wall();
     if (!over_ && now >= fights()) {
@@ -115,7 +116,7 @@ class Arena : public Counted {
           Value(beast).set("hp", std::max(beast["hp"].i(), half));
       if (beasts_.size() <= 1 || now >= fights() + longest) end();
     }
-    if (over_ && alone_ > patience) return crowd_->close(*field_), beasts_.clear();
+    if (over_ && alone_ > patience) return crowd_->rooms.close(*field_), beasts_.clear();
     if (now >= start_ + bout) begin();
   }
 
@@ -125,7 +126,7 @@ class Arena : public Counted {
     for (const Value& beast : beasts_)  // whoever still stands has seen enough
       if (beast["model"].i() != winner_) crowd_->dismiss(beast["id"].l());
     std::erase_if(beasts_, [this](const Value& beast) { return beast["model"].i() != winner_; });
-    crowd_->send(*field_, SimpleCmd(801107).write(winner_));
+    crowd_->rooms.send(*field_, SimpleCmd(801107).write(winner_));
     for (auto& [id, bets] : std::exchange(bets_, {})) {
       int sum = 0;
       for (const Bet& bet : bets)
@@ -148,7 +149,7 @@ class Arena : public Counted {
 
   Realm& realm_;
   const Ref<Crowd> crowd_;
-  const Ref<Crowd::Field> field_ = make<Crowd::Field>();
+  const Ref<Rooms::Field> field_ = make<Rooms::Field>();
   std::vector<Value> beasts_;  // that still stand
   std::map<int64_t, std::vector<Bet>> bets_;
   int64_t start_ = 0;  // of the bout, by the realm's clock

@@ -15,7 +15,8 @@ struct Lamps {
   static void begins(Battle& battle) {
     const Point at[] = {{35, 24}, {14, 24}, {56, 24}};
     for (int side = 0; side < 3; ++side) {
-      int64_t lamp = battle.crowd.stand(*battle.field, side, battle.row()["flag_id"][side].i(), at[side]);
+      int64_t lamp =
+          battle.crowd.rooms.stand(*battle.field, side, battle.row()["flag_id"][side].i(), at[side]);
       if (side) battle.field->safe.insert(lamp);
     }
   }
@@ -25,7 +26,7 @@ struct Lamps {
     if (!isOut(battle)) {
       if (who) who->score += middle;
       battle.field->safe.clear();
-      battle.crowd.send(*battle.field, SimpleCmd(801106).write(dead["model"].i()));
+      battle.crowd.rooms.send(*battle.field, SimpleCmd(801106).write(dead["model"].i()));
     } else {
       if (who) who->score += camp;
       battle.winner = 3 - battle.field->sides[dead["id"].l()];
@@ -50,7 +51,7 @@ struct Lamps {
     scores.write(total(battle, 1)).write(total(battle, 2)).write(int(best.size()));
     for (const Battle::Fighter& one : best)
       scores.write(wide(one.id)).write(one.name).write(one.score).write(one.side);
-    battle.crowd.send(*battle.field, scores);
+    battle.crowd.rooms.send(*battle.field, scores);
   }
   static void over(Battle& battle) {
     if (!battle.winner) battle.winner = total(battle, 1) >= total(battle, 2) ? 1 : 2;
@@ -58,7 +59,7 @@ struct Lamps {
     SimpleCmd told(801104);
     told.write(int(ranking)).write(int(all.size()));
     for (const Battle::Fighter& one : all) told.write(one.score).write(one.name);
-    battle.crowd.send(*battle.field, told);
+    battle.crowd.rooms.send(*battle.field, told);
     for (const Battle::Fighter& one : all) {
       if (!battle.field->fought.contains(one.id)) continue;
       bool won = one.side == battle.winner;
@@ -77,22 +78,22 @@ struct LastOne {
   static void over(Battle& battle) {
     std::string name;
     for (const Battle::Fighter& one : battle.ranking()) {
-      bool there = std::ranges::any_of(battle.crowd.playersIn(*battle.field), [&](const Ref<Guest>& guest) {
-        return Character(battle.realm, *guest).data["id"].l() == one.id;
-      });
+      bool there = std::ranges::any_of(
+          battle.crowd.rooms.playersIn(*battle.field),
+          [&](const Ref<Guest>& guest) { return Character(battle.realm, *guest).data["id"].l() == one.id; });
       bool best = !one.out && name.empty() && (there || !battle.realm.player(one.id));
       if (best) name = one.name, battle.winner = one.id;
       battle.reward(one.id, Value::list({Value::list({battle.row()[best ? "award1" : "award2"][0], 1})}),
                     best ? "站到最后的那个不用说话。" : "躺下也算来过。");
     }
-    battle.crowd.send(*battle.field, SimpleCmd(801104).write(int(lastOne)).write(name));
+    battle.crowd.rooms.send(*battle.field, SimpleCmd(801104).write(int(lastOne)).write(name));
   }
 };
 
 // Whoever breaks it open has what is in it, until somebody takes it from him.
 struct Chest {
   static void begins(Battle& battle) {
-    battle.crowd.stand(*battle.field, 0, battle.row()["chest"].i(), {40, 43});
+    battle.crowd.rooms.stand(*battle.field, 0, battle.row()["chest"].i(), {40, 43});
   }
   static void fell(Battle& battle, const Value& dead, const Value& by) {
     bool broken = !battle.find(dead["id"].l());
@@ -100,8 +101,8 @@ struct Chest {
   }
   static void over(Battle& battle) {
     const Battle::Fighter* holder = battle.find(battle.holder);
-    battle.crowd.send(*battle.field,
-                      SimpleCmd(801104).write(int(chest)).write(holder ? holder->name : std::string()));
+    battle.crowd.rooms.send(*battle.field,
+                            SimpleCmd(801104).write(int(chest)).write(holder ? holder->name : std::string()));
     for (const Battle::Fighter& one : battle.fighters)
       if (&one == holder || battle.field->fought.contains(one.id))
         battle.reward(one.id,

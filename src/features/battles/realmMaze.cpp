@@ -17,12 +17,12 @@ constexpr Point entry{21, 25};
 void enter(Crowd& crowd, Guest& guest, int scene) {
   constexpr int lost = 500500031;
   Value pack = Value::object({{"beast", lost}, {"count", 5}, {"x", 21}, {"y", 19}, {"range", 7}});
-  crowd.open({&guest}, Value::object({{"scene", scene},
-                                      {"x", entry.x},
-                                      {"y", entry.y},
-                                      {"seconds", lasts},
-                                      {"stays", lasts},
-                                      {"waves", Value::list({Value::list({pack})})}}));
+  crowd.rooms.open({&guest}, Value::object({{"scene", scene},
+                                            {"x", entry.x},
+                                            {"y", entry.y},
+                                            {"seconds", lasts},
+                                            {"stays", lasts},
+                                            {"waves", Value::list({Value::list({pack})})}}));
 }
 
 int wayOn(int scene) { return (DateUtil::getSevertTime() * 7 + scene * 5) % doors; }
@@ -63,7 +63,7 @@ const Rules mazeRules([](Realm& realm, const Ref<Crowd>& crowd) {
                        for (const Ref<Guest>& guest : realm.players())
                          if (int scene = Character(realm, *guest).data["scene"].i();
                              first <= scene && scene <= heart)
-                           crowd->goBack(*guest);
+                           crowd->rooms.goBack(*guest);
                      }));
   realm.on(102211, [&realm, crowd](Guest& guest, SimpleMsg& m) {
     int door = m.readInt(), scene = Character(realm, guest).data["scene"].i();
@@ -85,11 +85,11 @@ const Rules mazeRules([](Realm& realm, const Ref<Crowd>& crowd) {
     guest.reply(m);
     Value waits = Value::object({{"beast", chief}, {"x", 21}, {"y", 15}, {"health", alone}});
     Value prize = Value::object({{std::to_string(prizeFor(came)), 1}});
-    crowd->open({&guest}, Value::object({{"scene", lair},
-                                         {"x", entry.x},
-                                         {"y", entry.y},
-                                         {"seconds", 600},
-                                         {"waves", Value::list({Value::list({waits})})},
-                                         {"won", Value::object({{"give", prize}})}}));
+    crowd->rooms.open({&guest}, Value::object({{"scene", lair},
+                                               {"x", entry.x},
+                                               {"y", entry.y},
+                                               {"seconds", 600},
+                                               {"waves", Value::list({Value::list({waits})})},
+                                               {"won", Value::object({{"give", prize}})}}));
   });
 });

@@ -20,7 +20,7 @@ const Rules chiefRules([](Realm& realm, const Ref<Crowd>& crowd) {
           .write(back.isList() || back.none() ? 4 * hour : back.i() * 60)
           .write(robot.lvl * doorPower);
       answer.write(int(scenes.size()));
-      for (const Value& scene : scenes) answer.write(scene.i()).write(crowd->awayFor(boss, scene.i()));
+      for (const Value& scene : scenes) answer.write(scene.i()).write(crowd->wilds.awayFor(boss, scene.i()));
     }
     guest.send(answer);
   });

@@ -44,7 +44,8 @@ const Rules placeRules([](Realm& realm, const Ref<Crowd>& crowd) {
     int from = me.data["scene"].i(), place = placeOf(scene);
     bool inside = placeOf(from) == prison;
     int prisoner = Definitions::getscene_elite(from)["id"][0].i();
-    if (place == prison && (inside ? scene != from + 1 || !crowd->awayFor(prisoner, from) : scene != prison))
+    if (place == prison &&
+        (inside ? scene != from + 1 || !crowd->wilds.awayFor(prisoner, from) : scene != prison))
       return int(Refusal::notDone);
     if (!isOpen(place)) return int(Refusal::notDone);
     return scene == tomb && today(me, "tomb")["seconds"].i() >= stays ? int(Refusal::spentToday) : 0;

@@ -202,7 +202,7 @@ class Carts : public GuildRecords {
     if (cart["scene"].i() == valley && !escort["robbers"].i()) {
       escort.set("robbers", now());
       int level = std::clamp(Character(realm_, guest).data["lvl"].i() / 10, 3, 8);
-      crowd_->ambush(cart["id"].l(), firstRobber + level, 2);
+      crowd_->wilds.ambush(cart["id"].l(), firstRobber + level, 2);
     }
     int health = cart.has("hp") ? cart["hp"].i() : 0;
     if (health && health != escort["hp"].i() && now() - escort["told"].i() >= rests) {

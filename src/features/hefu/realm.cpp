@@ -125,7 +125,7 @@ class Evenings : public Counted {
     const std::string way = now["way"].s();
     const auto cell = split(way, ",");
     const int scene = int(toNumber(cell[1]));
-    here_ = crowd_->come(model_, scene, {toNumber(cell[2]), toNumber(cell[3])});
+    here_ = crowd_->wilds.come(model_, scene, {toNumber(cell[2]), toNumber(cell[3])});
     for (const Ref<Guest>& guest : realm_.players())
       if (dayOf(realm_, *guest)) realm_.notice(Character(realm_, *guest).data["id"].l(), came, model_, scene);
   }

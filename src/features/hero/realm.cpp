@@ -109,7 +109,7 @@ class Heroes : public Counted {
       for (size_t i = 0; i < std::min(gives.size(), all.size()); ++i)
         all[i] += (gives[i].isList() ? gives[i][faction - 1] : gives[i]).i();
     size_t attack = size_t(faction) * 2;
-    return Value::object({{"kind", "hero"},
+    return Value::object({{"kind", int(Somebody::hero)},
                           {"id", idOf(role)},
                           {"model", row["jid"][faction - 1]},
                           {"wings", row["chibang"]},

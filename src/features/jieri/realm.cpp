@@ -181,7 +181,8 @@ const Rules feastRules([](Realm& realm, const Ref<Crowd>& crowd) {
              count(me, id, "count"));
     const int nth = count(me, id, "count") % rare;
     if (hunts && nth == 1) me.give(feast["costitem"][0].i(), 1, Character::got);
-    if (hunts && !nth && me.data["lvl"].i() >= grown) crowd->ambush(me.data["id"].l(), feast["foe"].i(), 1);
+    if (hunts && !nth && me.data["lvl"].i() >= grown)
+      crowd->wilds.ambush(me.data["id"].l(), feast["foe"].i(), 1);
   });
 
   // Whoever missed days of signing in gets the first of them, for ingots.

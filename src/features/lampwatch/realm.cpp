@@ -76,7 +76,7 @@ void light(Crowd& crowd, Guest& guest, Lamp& lamp, int model, const Value& place
   constexpr int first = 45, more = 30;
   if (lamp.id) crowd.dismiss(lamp.id);
   lamp.model = model;
-  lamp.id = crowd.light(guest, model, {place[0].d(), place[1].d()}, first + more * (lamp.level() - 1));
+  lamp.id = crowd.rooms.light(guest, model, {place[0].d(), place[1].d()}, first + more * (lamp.level() - 1));
 }
 
 }  // namespace
@@ -86,7 +86,7 @@ int lampRewardOf(const Character& me) { return me.data.has("room") ? 0 : me.data
 int enterLampwatch(Realm& realm, Crowd& crowd, Guest& guest) {
   Character me(realm, guest);
   if (lampRewardOf(me)) return Refusal::notDone;  // the last one comes first
-  crowd.open({&guest}, planOf(me.data["lvl"].i(), true));
+  crowd.rooms.open({&guest}, planOf(me.data["lvl"].i(), true));
   return 0;
 }
 
@@ -105,10 +105,10 @@ const Rules lampwatchRules([](Realm& realm, const Ref<Crowd>& crowd) {
         light(*crowd, guest, watch.lamps.back(), place["up_monster"][0].i() - 1, place["mon_pos"]);
       }
     }
-    if (watch.wave) guest.push(801002, crowd->waveOf(guest));
+    if (watch.wave) guest.push(801002, crowd->rooms.waveOf(guest));
     tell(guest, watch);
   });
-  crowd->thinned.push_back([=, &realm](Guest& guest, bool fell) {
+  crowd->rooms.thinned.push_back([=, &realm](Guest& guest, bool fell) {
     constexpr int aThief = 12;
     Character me(realm, guest);
     if (me.data["scene"].i() != scene) return;
@@ -123,7 +123,7 @@ const Rules lampwatchRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(102002, [=, &realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
     Vigil& watch = watchOf(*all, me);
-    if (!there(me) || watch.wave || !crowd->goOn(guest, planOf(me.data["lvl"].i(), false)))
+    if (!there(me) || watch.wave || !crowd->rooms.goOn(guest, planOf(me.data["lvl"].i(), false)))
       return guest.refuse(m, Refusal::notDone);
     watch.wave = 1;
     countDungeon(me, lampDungeon);

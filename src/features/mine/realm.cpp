@@ -18,7 +18,7 @@ int left(const Character& me) { return std::max(rules()["digs"].i() - me.usedTod
 }  // namespace
 
 const Rules mineRules([](Realm& realm, const Ref<Crowd>& crowd) {
-  crowd->digs = [&realm](Guest& guest, int scene) {
+  crowd->wilds.digs = [&realm](Guest& guest, int scene) {
     return scene == mine && !left({realm, guest}) ? int(Refusal::spentToday) : 0;
   };
   realm.count([&realm](Guest& guest, std::string_view deed, int) {

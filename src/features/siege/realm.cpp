@@ -173,7 +173,8 @@ class City : public GuildRecords {
   void enters(Guest& guest) {
     guest.send(state());
     constexpr int guards = 500500040, count = 4;
-    if (running_ && of(guest)["id"] != city()["guild"]) crowd_->ambush(me(guest)["id"].l(), guards, count);
+    if (running_ && of(guest)["id"] != city()["guild"])
+      crowd_->wilds.ambush(me(guest)["id"].l(), guards, count);
   }
 
   void taken(Guest& guest) {

@@ -180,7 +180,7 @@ class Teams : public Counted {
     auto player = std::ranges::find_if(team.all, [this](int64_t id) { return !strolls(id); });
     for (int64_t id : team.all) {
       belongs(id, team.all[0]);
-      if (strolls(id) && player != team.all.end()) crowd_->lead(id, *player);
+      if (strolls(id) && player != team.all.end()) crowd_->strollers.lead(id, *player);
     }
   }
   void belongs(int64_t id, int64_t leader) {
@@ -188,7 +188,7 @@ class Teams : public Counted {
     Value one = role(id);
     if (one.none() || one["team"].l() == leader) return;
     leader ? one.set("team", leader) : void(one.erase("team"));
-    if (!leader && strolls(id)) crowd_->lead(id, 0);
+    if (!leader && strolls(id)) crowd_->strollers.lead(id, 0);
     crowd_->tell(id, SimpleCmd(800004).write(wide(id)).write(teamKind).write(teamKindOf(one)));
   }
 

@@ -53,7 +53,7 @@ const Rules towerRules([](Realm& realm, const Ref<Crowd>& crowd) {
     SimpleCmd answer = Guest::answerTo(m);
     answer.write(there ? me.data["climbs"]["floor"].i() : none).write(best);
     answer.write(me.data["climbs"]["since"].i()).write(int(me.data["swept"].i() == today));
-    answer.write(there ? crowd->left(guest) : 0);
+    answer.write(there ? crowd->rooms.left(guest) : 0);
     for (int left = ofAFloor * best; left > 0; --left) answer.write(0);  // how it went there
     const Value& talents = me.data["talents"];
     answer.write(int(talents.size()));
@@ -68,20 +68,20 @@ const Rules towerRules([](Realm& realm, const Ref<Crowd>& crowd) {
     if (me.data["lvl"].i() < Definitions::getScene(scene).lvl) return guest.refuse(m, Refusal::lowLevel);
     begins(realm, me, floor);
     guest.reply(m);
-    crowd->open({&guest}, planOf(floor));
+    crowd->rooms.open({&guest}, planOf(floor));
   });
   realm.on(103112, [=, &realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
     int floor = me.data["climbs"]["floor"].i();
     if (me.data["scene"].i() != scene || floor > me.data["tower"].i() || floorOf(floor + 1).none() ||
-        !crowd->goOn(guest, planOf(floor + 1)))
+        !crowd->rooms.goOn(guest, planOf(floor + 1)))
       return guest.refuse(m, Refusal::notDone);
     begins(realm, me, floor + 1);
     guest.reply(m);
   });
   realm.on(103110, [=, &realm](Guest& guest, SimpleMsg& m) {
     guest.reply(m);
-    if (Character(realm, guest).data["scene"].i() == scene) crowd->goBack(guest);
+    if (Character(realm, guest).data["scene"].i() == scene) crowd->rooms.goBack(guest);
   });
   realm.deed("climbed", [&realm](Guest& guest, const Value& number) {
     Character me(realm, guest);

@@ -261,7 +261,7 @@ class Trades : public Counted {
   bool thinks(Trade& trade, Side& mine) {
     constexpr int patience = 90'000, second = 1000;
     Side& his = trade.other(mine);
-    crowd_->stay(mine.id, 3 * second);
+    crowd_->strollers.stay(mine.id, 3 * second);
     int64_t quiet = Clock::now() - trade.changed;
     int64_t worth = 0;
     for (auto& [cell, thing] : his.things)

@@ -1,0 +1,52 @@
+#pragma once
+#include "realm/Somebody.h"
+
+class Crowd;
+
+// Who fights whom in the scenes, and what comes of it.
+class Fights {
+ public:
+  explicit Fights(Crowd& crowd) : crowd_(crowd) {}
+
+  void strike(Guest& guest, SimpleMsg& attack);  // it begins, or it hits
+  int arm(Guest& guest, int skill);              // for the next blow; 0, or why not
+  int revive(Guest& guest, SimpleMsg& request);  // the same, and answers
+
+  // For the crowd.
+  void suffer(Somebody& one);  // what it is under
+  void heal(Somebody& player);
+  void getUp(Somebody& dead);  // where he lies
+  void defend(Somebody& one, Somebody& foe);
+  void burns(Somebody& fire);
+  void shines(Somebody& lamp);
+  static int manaOf(const Somebody& one);
+
+ private:
+  struct Blow {
+    int skill = 0, armed = 0;
+    Point cell;
+    int dir = 0;
+    std::vector<int64_t> targets;
+  };
+  int strength(const Somebody& one);
+  int defence(const Somebody& one, bool magic);
+  int powerOf(const Somebody& one, int skill);
+  static SimpleCmd blow(const Somebody& by, const Blow& blow);
+  int use(Somebody& me, int skill);
+  void hit(Somebody& me, const Blow& blow);
+  void attack(Somebody& by, Somebody& one, int percent, bool magic);
+  void wound(Somebody& one, Somebody& by, int amount, int how);
+  void dies(Somebody& one, Somebody& by);
+  void share(Somebody& chief);
+  void setMana(Somebody& one, int left);
+  int shielded(Somebody& one, int amount);  // what his inner power leaves of a blow
+  void setShield(Somebody& one, int lost);
+  bool helps(Somebody& one, int ring, int seconds);  // a whole ring, which then has to rest
+  void give(Somebody& one, int state, int seconds, int value, int64_t by);
+  void charge(Somebody& me, const Somebody& foe);
+  void fly(Somebody& one, Point cell, bool charges);
+  void summon(Somebody& me, int model, int percent);
+  void burn(Somebody& me, Point middle, int percent, int seconds);
+
+  Crowd& crowd_;
+};

@@ -1,0 +1,128 @@
+#include "realm/Somebody.h"
+
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "data/StateUtil.h"
+#include "data/table/Tables.h"
+#include "data/time/ServerClock.h"
+#include "realm/Character.h"
+#include "realm/Guilds.h"
+#include "realm/Teams.h"
+
+void Somebody::stand(Point cell) {
+  role.set("x", int(cell.x));
+  role.set("y", int(cell.y));
+}
+
+bool Somebody::isNear(const Somebody& other, int cells) const {
+  return room == other.room && role["scene"] == other.role["scene"] && distance(role, other.role) < cells;
+}
+
+// A beast's is in its table.
+int Somebody::health() const {
+  if (role.has("life")) return role["life"].i();
+  int told = role.has("model") ? Definitions::getRobot(model()).maxhp : 0;
+  return told ? told : Character::healthOf(role);
+}
+
+int Somebody::stepTime() const {
+  return millisPerStep / (states.contains(StateUtil::JIANSU) ? speed / 2 : speed);
+}
+
+SimpleCmd& writeCell(SimpleCmd& to, const Value& role) {
+  return to.writeShort(role["x"].i()).writeShort(role["y"].i());
+}
+
+int distance(const Value& a, const Value& b) {
+  return std::max(std::abs(a["x"].i() - b["x"].i()), std::abs(a["y"].i() - b["y"].i()));
+}
+
+namespace {
+
+constexpr int down = 5;  // the direction
+
+SimpleCmd plantArrives(const Somebody& one) {
+  SimpleCmd told(801199);
+  return writeCell(told.write(wide(one.id())).write(one.model()).write(""), one.role);
+}
+
+SimpleCmd dropArrives(const Somebody& one) {
+  SimpleCmd told(801706);
+  writeCell(told.write(wide(one.id())), one.role).write(one.model()).write(one.role["count"].i());
+  return told.write(wide(one.role["owner"].l())).write(0).write(int(ServerClock::now() / 1000));
+}
+
+SimpleCmd companionArrives(const Somebody& one, int left) {  // a pet or a hero
+  const bool hero = one.kind() == Somebody::hero;
+  SimpleCmd told(800002);
+  told.write(wide(one.id())).write(one.role["ownerName"].s()).write(one.model()).write(wide(one.master));
+  told.write(left).write(one.health()).write(one.role["lvl"].i());
+  told.write(hero ? one.role["gender"].i() : 1);
+  if (hero) told.write(one.role["wings"].i());
+  return writeCell(told, one.role).write(down);
+}
+
+SimpleCmd cartArrives(const Somebody& one, int left) {
+  constexpr int ofOne = 0;  // not of a guild
+  SimpleCmd told(802201);
+  writeCell(told.write(wide(one.id())).write(one.model()).write(left).write(one.health()), one.role);
+  told.write(down).write(ofOne).write(one.role["ownerName"].s()).write(wide(one.master)).write(Int64());
+  return told.write("").write(one.role["lvl"].i());
+}
+
+SimpleCmd beastArrives(const Somebody& one, int left) {  // or a lamp
+  SimpleCmd told(800003);
+  told.write(wide(one.id())).write(one.model()).write(left).write(one.health());
+  told.write(Int64()).write("").write("");  // nobody has killed it, it has no name of its own
+  return writeCell(told, one.role).write(down);
+}
+
+SimpleCmd personArrives(const Somebody& one, int left) {  // a player or somebody who strolls
+  const Value& role = one.role;
+  SimpleCmd told(800001);
+  told.write(wide(one.id())).write(role["faction"].i()).write("s1." + role["name"].s());
+  told.write(role["lvl"].i()).write(role["gender"].i());
+  int shield = role.has("inner") ? Character::shieldOf(role) : 0;
+  for (int value : {0, left, one.health(), 0, 0, std::max(shield - role["inner"]["lost"].i(), 0), shield, 0})
+    told.write(value);  // title, mana, inner power, whom it fights
+  Character::writeWorn(told, role);
+  told.write(Character::lampOf(role));
+  for (int value : {role["ring1"].i(), role["ring2"].i(), role["treasure"].i(), 250})
+    told.write(value);  // its speed behind them
+  writeCell(told, role).write(down);
+  told.write(0);  // no stall
+  writeGuild(told, role);
+  for (int value : {0, teamKindOf(role), 0, 0, 0}) told.write(value);  // escort, crime, VIP
+  Character::writeTitles(told, role);
+  for (int i = 0; i < 5; ++i) told.write(0);  // privileges
+  return told;
+}
+
+}  // namespace
+
+SimpleCmd Somebody::arrival() const {
+  const int left = role.has("hp") ? role["hp"].i() : health();
+  switch (kind()) {
+    case plant: return plantArrives(*this);
+    case drop: return dropArrives(*this);
+    case fire: return writeCell(SimpleCmd(801709).write(wide(id())), role);
+    case pet:
+    case hero: return companionArrives(*this, left);
+    case cart: return cartArrives(*this, left);
+    case beast:
+    case lamp: return beastArrives(*this, left);
+    default: return personArrives(*this, left);
+  }
+}
+
+SimpleCmd Somebody::statesToTell() const {
+  constexpr int second = 1000, hundredths = 100;
+  SimpleCmd list(800308);
+  list.write(wide(id())).write(int(states.size()));
+  for (const auto& [state, now] : states) {
+    list.write(state).write(now.value * hundredths).write(0).write(0);
+    list.write(int((now.ends - Clock::now()) / second));
+  }
+  return list;
+}

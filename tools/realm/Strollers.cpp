@@ -1,0 +1,116 @@
+#include "realm/Strollers.h"
+
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "base/Log.h"
+#include "base/Text.h"
+#include "data/table/EqConst.h"
+#include "data/table/Tables.h"
+#include "format/Json.h"
+#include "platform/NRTUtils.h"
+#include "realm/Crowd.h"
+#include "realm/Ground.h"
+#include "realm/Realm.h"
+
+namespace {
+
+void wear(const Value& role, int part, int item) {
+  Value(role["items"]).push(Value::object({{"seq", SequenceUtil::getBodySeq(part)}, {"cid", item}}));
+}
+
+}  // namespace
+
+void Strollers::come() {
+  constexpr const char* file = "tools/realm/people.json";
+  auto text = NRTUtils::readString(file);
+  auto all = readJson(text.value_or(""));
+  if (!all) return Log::warn("nobody strolls", file, all.error());
+  for (const Value& one : (*all)["people"]) {
+    const Value& home = one["home"];
+    Value role = add(one, one["scene"].i(), {home[0].d(), home[1].d(), home[2].d(), home[3].d()});
+    for (auto [field, value] : one["look"].items()) role.set(field, value);
+    for (auto [part, item] : one["wears"].items()) wear(role, int(toNumber(part)), item.i());
+  }
+  for (const Value& one : (*all)["people"]) {
+    if (one.has("pet")) bring(Somebody::pet, one["pet"].i(), one["name"].text());
+    if (one.has("cart")) bring(Somebody::cart, one["cart"].i(), one["name"].text());
+  }
+  if (crowd_.realm.lively) addMore((*all)["more"]);
+}
+
+// `like` says his name, calling, sex and level.
+Value Strollers::add(const Value& like, int scene, Rect home) {
+  Somebody& one = crowd_.add(Somebody::person, 0, scene, home);
+  one.speed = 250;
+  for (const char* field : {"name", "faction", "gender", "lvl"}) one.role.set(field, like[field]);
+  one.role.set("items", Character::firstThings(like["faction"].i(), like["gender"].i()));
+  return one.role;
+}
+
+void Strollers::bring(Somebody::Kind kind, int model, std::string_view name) {
+  const Value master = crowd_.stroller([&](const Value& role) { return role["name"].text() == name; });
+  Somebody& one = crowd_.add(kind, model, master["scene"].i(), {master["x"].d() + 1, master["y"].d(), 1, 1});
+  one.speed = 200;
+  one.master = master["id"].l();
+  one.role.set("ownerName", master["name"]);
+}
+
+// Each beside somebody who stands in a place for his level.
+void Strollers::addMore(const Value& names) {
+  std::vector<std::pair<int, Rect>> homes;
+  for (auto [id, record] : Definitions::getJson("scene").items())
+    if (int scene = int(toNumber(id)); scene < 20000)
+      for (const Value& spot : record["npc"])
+        homes.push_back({scene, {spot["posX"].d() - 4, spot["posY"].d() + 1, 9, 5}});
+  for (int i = 0; const Value& name : names) {
+    const int level = 14 + i * 37 % 49, wing = 103201400 + level / 15, medal = 103001400 + level / 12;
+    const Value like =
+        Value::object({{"name", name}, {"faction", i % 3 + 1}, {"gender", i / 3 % 2 + 1}, {"lvl", level}});
+    std::vector<std::pair<int, Rect>> fit;
+    std::ranges::copy_if(homes, std::back_inserter(fit),
+                         [=](auto& home) { return Definitions::getScene(home.first).lvl <= level; });
+    if (fit.empty()) return;
+    const auto& [scene, home] = fit[size_t(i++ * 31) % fit.size()];
+    const Value role = add(like, scene, home);
+    for (auto [part, item] : {std::pair(int(EqConst::WING), wing), {EqConst::MEDAL, medal}})
+      if (Definitions::getItem(item) && level >= Definitions::getItem(item).lvl) wear(role, part, item);
+  }
+}
+
+// A few cells in one direction, then a rest.
+void Strollers::stroll(Somebody& one) {
+  int dx = crowd_.chance(3) - 1, dy = crowd_.chance(3) - 1;
+  std::vector<Point> cells;
+  Point cell = one.cell();
+  for (int left = 2 + crowd_.chance(4); (dx || dy) && left > 0; --left) {
+    cell = {cell.x + dx, cell.y + dy};
+    if (!one.home.contains(cell) || !Ground::free(one.scene(), cell)) break;
+    cells.push_back(cell);
+  }
+  // Nobody is seen behind what stands in his own place.
+  auto isTaken = [&](Point at) {
+    return std::ranges::any_of(crowd_.all, [&](const Somebody& other) {
+      return other.guest && other.role["scene"] == one.role["scene"] && other.role["x"].i() == int(at.x) &&
+             other.role["y"].i() == int(at.y);
+    });
+  };
+  while (!cells.empty() && isTaken(cells.back())) cells.pop_back();
+  one.rests = Clock::now() + int(cells.size()) * Somebody::millisPerStep / one.speed + crowd_.chance(3000);
+  if (!cells.empty()) crowd_.walk(one, cells);
+}
+
+void Strollers::lead(int64_t who, int64_t master) {
+  Somebody* one = crowd_.find(who);
+  if (!one || one->master == master) return;
+  one->master = master;
+  one->foe = 0;
+  if (master) return;
+  one->room = 0;
+  one->role.set("scene", one->homeScene);
+  crowd_.place(*one);
+}
+
+void Strollers::stay(int64_t who, int milliseconds) {
+  if (Somebody* one = crowd_.find(who)) one->rests = std::max(one->rests, Clock::now() + milliseconds);
+}
