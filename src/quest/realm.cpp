@@ -299,168 +299,198 @@ int Quests::state(Realm& realm, Guest& guest, int id) {
 }
 void Quests::awards(int kind, Value (*award)(Character& me)) { ::awards()[kind] = award; }
 
-const Rules questRules([](Realm& realm, const Ref<Crowd>& crowd) {
+namespace {
+
+int list(Ledger& quests, Guest& guest, SimpleMsg& m) {
+  SimpleCmd answer = Guest::answerTo(m);
+  answer.write(int(quests.all().size()));
+  for (auto [id, quest] : quests.all().items()) quests.write(answer, int(toNumber(id)));
+  guest.send(answer);
+  return 0;
+}
+
+int accept(Ledger& quests, Guest& guest, SimpleMsg& m) {
+  int id = m.readInt();
+  if (!quests.accept(id)) return Refusal::notDone;
+  guest.reply(m);
+  quests.me.realm().did(guest, "accept", id);
+  return 0;
+}
+
+int quit(Ledger& quests, Guest& guest, SimpleMsg& m) {
+  int id = m.readInt();
+  if (quests.all()[id].none() || getTaskType(id) != T_chargeDart) return Refusal::notDone;
+  guest.reply(m);
+  quests.end(id);
+  quests.me.realm().did(guest, "quit", id);
+  return 0;
+}
+
+int deliver(Ledger& quests, Guest& guest, SimpleMsg& m) {
+  int id = m.readInt();
+  if (quests.all()[id]["state"].i() != DELIVER) return Refusal::notDone;
+  auto special = awards().find(getTaskType(id));
+  const Value goods =
+      special == awards().end() ? Definitions::getTask(id)["award"]["goods"] : special->second(quests.me);
+  if (!quests.me.hasRoom(goods["award_item"], goods["award_num"])) return Refusal::full;
+  if (getTaskType(id) == T_fuben) {
+    Value board = quests.board();
+    if (board["done"].i() >= Definitions::getToken("comp_cnt").i()) return Refusal::noBounties;
+    board.set("done", board["done"].i() + 1);
+    Value(board["dealt"]).set(std::to_string(id), true);
+  }
+  Value today = quests.today();
+  for (auto [kind, count] : {std::pair(T_routine, "entrust"), std::pair(T_loop, "loop")})
+    if (getTaskType(id) == kind) today.set(count, today[count].i() + 1);
+  if (getTaskType(id) == T_routine) today.set("paid", id);
+  guest.reply(m, 0);
+  int level = quests.me.data["lvl"].i();
+  quests.end(id);
+  quests.me.award(goods["award_item"], goods["award_num"]);
+  if (getTaskType(id) == T_loop)
+    quests.me.learn(loopExperience(goods["award_num"][0].i(), level) - goods["award_num"][0].i());
+  if (const Value& title = Definitions::getTask(id)["award"]["title"]; !title.none())
+    if (auto* wear = quests.me.realm().effectOf("title")) (*wear)(guest, title, 1);
+  if (int next = Definitions::getTask(id)["postcondition"][0].i()) quests.begin(next);
+  quests.me.realm().did(guest, getTaskFileName(id), id);
+  return 0;
+}
+
+int entrust(Ledger& quests, Guest& guest, SimpleMsg& m) {
+  int now = quests.entrust();
+  guest.reply(m, now, quests.all()[now]["state"].i(), quests.today()["entrust"].i(),
+              quests.today()["more"].i(), int(!now));
+  return 0;
+}
+
+// Twice or three times the reward of the slip that was handed in last, once.
+int payMore(Ledger& quests, Guest& guest, SimpleMsg& m) {
+  Value today = quests.today();
+  int id = m.readInt(), more = m.readInt() ? 2 : 1;
+  if (!id || today["paid"].i() != id) return Refusal::notDone;
+  if (!quests.me.payGold(Definitions::getEntrust(more == 1 ? "double_coupon" : "three_gold").i()))
+    return Refusal::noGold;
+  today.set("paid", 0);
+  guest.reply(m);
+  const Value& goods = Definitions::getTask(id)["award"]["goods"];
+  quests.me.award(goods["award_item"], goods["award_num"], more);
+  return 0;
+}
+
+int buyEntrusts(Ledger& quests, Guest& guest, SimpleMsg& m) {
+  Value today = quests.today();
+  const Value& rules = Definitions::getEntrust();
+  int count = m.readInt(), had = today["more"].i();
+  int most = rules["buy_count"].i() + States::ofCards(quests.me.realm(), quests.me.data, "chumo_count");
+  if (count < 1 || count > most - had) return Refusal::spentToday;
+  if (!quests.me.pay("yb", count * (rules["buy_gold"].i() + had * rules["add_gold"].i())))
+    return Refusal::noIngots;
+  today.set("more", had + count);
+  quests.me.realm().changed();
+  guest.reply(m, count);
+  return 0;
+}
+
+int finishEntrust(Ledger& quests, Guest& guest, SimpleMsg& m) {
+  int id = quests.current(T_routine);
+  bool may = States::ofCards(quests.me.realm(), quests.me.data, "chumo_wancheng") && id % 100 == 10;
+  if (!id || !may || quests.all()[id]["state"].i() > ACCEPTED) return Refusal::notDone;
+  guest.reply(m);
+  quests.finish(id);
+  return 0;
+}
+
+int loop(Ledger& quests, Guest& guest, SimpleMsg& m) {
+  SimpleCmd answer = Guest::answerTo(m).write(1);
+  quests.writeLoop(answer, quests.loopGiver());
+  guest.send(answer);
+  return 0;
+}
+
+int loopOf(Ledger& quests, Guest& guest, SimpleMsg& m) {
+  int npc = m.readInt();
+  if (npc != quests.loopGiver()) return Refusal::notDone;
+  SimpleCmd answer = Guest::answerTo(m);
+  quests.writeLoop(answer, npc);
+  guest.send(answer);
+  return 0;
+}
+
+int finishLoop(Ledger& quests, Guest& guest, SimpleMsg& m) {
+  int id = quests.current(T_loop), card = Definitions::getVIP("vip_month")[0]["buff_id"].i();
+  bool may = States::until(quests.me.data, card) > quests.me.realm().wall() / 1000;
+  if (!id || !may || quests.all()[id]["state"].i() > ACCEPTED) return Refusal::notDone;
+  guest.reply(m);
+  quests.finish(id);
+  return 0;
+}
+
+int life(Ledger& quests, Guest& guest, SimpleMsg& m) {
+  SimpleCmd answer = Guest::answerTo(m);
+  quests.writeLife(answer);
+  guest.send(answer);
+  return 0;
+}
+
+int takeLife(Ledger& quests, Guest& guest, SimpleMsg& m) {
+  int place = m.readInt();
+  const Value& award = Definitions::getHuoyue("award")[size_t(std::max(place, 0))];
+  Value taken = quests.today()["taken"];
+  if (award.none() || quests.points() < award["active"].i() || taken.has(std::to_string(place)))
+    return Refusal::notDone;
+  if (!quests.me.hasRoom(award["award_item"], award["award_num"])) return Refusal::full;
+  taken.set(std::to_string(place), true);
+  guest.reply(m);
+  quests.me.award(award["award_item"], award["award_num"]);
+  SimpleCmd now(502955);
+  quests.writeLife(now);
+  guest.send(now);
+  quests.me.realm().changed();
+  return 0;
+}
+
+int board(Ledger& quests, Guest& guest, SimpleMsg& m) {
+  Value board = quests.board();
+  SimpleCmd answer = Guest::answerTo(m);
+  answer.write(board["free"].i()).write(board["paid"].i()).write(board["done"].i());
+  answer.write(int(board["dealt"].size()));
+  for (auto [id, over] : board["dealt"].items())
+    answer.write(int(toNumber(id))).write(over.b() ? int(DELIVERED) : quests.all()[id]["state"].i());
+  guest.send(answer);
+  return 0;
+}
+
+int dealAnew(Ledger& quests, Guest& guest, SimpleMsg& m) {
+  Value board = quests.board();
+  int paid = board["paid"].i();
+  int price = Definitions::getToken("gold").i() + paid * Definitions::getToken("add_gold").i();
+  if (board["free"].i() > 0)
+    board.set("free", board["free"].i() - 1);
+  else if (quests.me.pay("yb", price))
+    board.set("paid", paid + 1);
+  else
+    return Refusal::noIngots;
+  quests.deal();
+  guest.reply(m);
+  return 0;
+}
+
+// They answer by themselves, or say why not.
+constexpr std::pair<int, int (*)(Ledger& quests, Guest& guest, SimpleMsg& m)> requests[] = {
+    {100905, list},     {100907, accept},  {100908, quit},        {100909, deliver},
+    {101601, entrust},  {101602, payMore}, {101604, buyEntrusts}, {101606, finishEntrust},
+    {100920, loop},     {100921, loopOf},  {100922, finishLoop},  {102955, life},
+    {102956, takeLife}, {101700, board},   {101605, dealAnew},
+};
+
+const Rules questRules([](Realm& realm, const Ref<Crowd>&) {
   realm.count(
       [&realm](Guest& guest, std::string_view deed, int what) { Ledger(realm, guest).happened(deed, what); });
-  realm.on(100905, [&realm](Guest& guest, SimpleMsg& m) {
-    Ledger quests(realm, guest);
-    SimpleCmd answer = Guest::answerTo(m);
-    answer.write(int(quests.all().size()));
-    for (auto [id, quest] : quests.all().items()) quests.write(answer, int(toNumber(id)));
-    guest.send(answer);
-  });
-  realm.on(100907, [&realm](Guest& guest, SimpleMsg& m) {
-    Ledger quests(realm, guest);
-    int id = m.readInt();
-    if (!quests.accept(id)) return guest.refuse(m, Refusal::notDone);
-    guest.reply(m);
-    realm.did(guest, "accept", id);
-  });
-  realm.on(100908, [&realm](Guest& guest, SimpleMsg& m) {
-    Ledger quests(realm, guest);
-    int id = m.readInt();
-    if (quests.all()[id].none() || getTaskType(id) != T_chargeDart) return guest.refuse(m, Refusal::notDone);
-    guest.reply(m);
-    quests.end(id);
-    realm.did(guest, "quit", id);
-  });
-  realm.on(100909, [&realm](Guest& guest, SimpleMsg& m) {
-    Ledger quests(realm, guest);
-    int id = m.readInt();
-    if (quests.all()[id]["state"].i() != DELIVER) return guest.refuse(m, Refusal::notDone);
-    auto special = awards().find(getTaskType(id));
-    const Value goods =
-        special == awards().end() ? Definitions::getTask(id)["award"]["goods"] : special->second(quests.me);
-    if (!quests.me.hasRoom(goods["award_item"], goods["award_num"])) return guest.refuse(m, Refusal::full);
-    if (getTaskType(id) == T_fuben) {
-      Value board = quests.board();
-      if (board["done"].i() >= Definitions::getToken("comp_cnt").i())
-        return guest.refuse(m, Refusal::noBounties);
-      board.set("done", board["done"].i() + 1);
-      Value(board["dealt"]).set(std::to_string(id), true);
-    }
-    Value today = quests.today();
-    for (auto [kind, count] : {std::pair(T_routine, "entrust"), std::pair(T_loop, "loop")})
-      if (getTaskType(id) == kind) today.set(count, today[count].i() + 1);
-    if (getTaskType(id) == T_routine) today.set("paid", id);
-    guest.reply(m, 0);
-    int level = quests.me.data["lvl"].i();
-    quests.end(id);
-    quests.me.award(goods["award_item"], goods["award_num"]);
-    if (getTaskType(id) == T_loop)
-      quests.me.learn(loopExperience(goods["award_num"][0].i(), level) - goods["award_num"][0].i());
-    if (const Value& title = Definitions::getTask(id)["award"]["title"]; !title.none())
-      if (auto* wear = realm.effectOf("title")) (*wear)(guest, title, 1);
-    if (int next = Definitions::getTask(id)["postcondition"][0].i()) quests.begin(next);
-    realm.did(guest, getTaskFileName(id), id);
-  });
-
-  realm.on(101601, [&realm](Guest& guest, SimpleMsg& m) {
-    Ledger quests(realm, guest);
-    int now = quests.entrust();
-    guest.reply(m, now, quests.all()[now]["state"].i(), quests.today()["entrust"].i(),
-                quests.today()["more"].i(), int(!now));
-  });
-  // Twice or three times the reward of the slip that was handed in last, once.
-  realm.on(101602, [&realm](Guest& guest, SimpleMsg& m) {
-    Ledger quests(realm, guest);
-    Value today = quests.today();
-    int id = m.readInt(), more = m.readInt() ? 2 : 1;
-    if (!id || today["paid"].i() != id) return guest.refuse(m, Refusal::notDone);
-    if (!quests.me.payGold(Definitions::getEntrust(more == 1 ? "double_coupon" : "three_gold").i()))
-      return guest.refuse(m, Refusal::noGold);
-    today.set("paid", 0);
-    guest.reply(m);
-    const Value& goods = Definitions::getTask(id)["award"]["goods"];
-    quests.me.award(goods["award_item"], goods["award_num"], more);
-  });
-  realm.on(101604, [&realm](Guest& guest, SimpleMsg& m) {
-    Ledger quests(realm, guest);
-    Value today = quests.today();
-    const Value& rules = Definitions::getEntrust();
-    int count = m.readInt(), had = today["more"].i();
-    int most = rules["buy_count"].i() + States::ofCards(realm, quests.me.data, "chumo_count");
-    if (count < 1 || count > most - had) return guest.refuse(m, Refusal::spentToday);
-    if (!quests.me.pay("yb", count * (rules["buy_gold"].i() + had * rules["add_gold"].i())))
-      return guest.refuse(m, Refusal::noIngots);
-    today.set("more", had + count);
-    realm.changed();
-    guest.reply(m, count);
-  });
-  realm.on(101606, [&realm](Guest& guest, SimpleMsg& m) {
-    Ledger quests(realm, guest);
-    int id = quests.current(T_routine);
-    bool may = States::ofCards(realm, quests.me.data, "chumo_wancheng") && id % 100 == 10;
-    if (!id || !may || quests.all()[id]["state"].i() > ACCEPTED) return guest.refuse(m, Refusal::notDone);
-    guest.reply(m);
-    quests.finish(id);
-  });
-  realm.on(100920, [&realm](Guest& guest, SimpleMsg& m) {
-    Ledger quests(realm, guest);
-    SimpleCmd answer = Guest::answerTo(m).write(1);
-    quests.writeLoop(answer, quests.loopGiver());
-    guest.send(answer);
-  });
-  realm.on(100921, [&realm](Guest& guest, SimpleMsg& m) {
-    Ledger quests(realm, guest);
-    int npc = m.readInt();
-    if (npc != quests.loopGiver()) return guest.refuse(m, Refusal::notDone);
-    SimpleCmd answer = Guest::answerTo(m);
-    quests.writeLoop(answer, npc);
-    guest.send(answer);
-  });
-  realm.on(100922, [&realm](Guest& guest, SimpleMsg& m) {
-    Ledger quests(realm, guest);
-    int id = quests.current(T_loop), card = Definitions::getVIP("vip_month")[0]["buff_id"].i();
-    bool may = States::until(quests.me.data, card) > realm.wall() / 1000;
-    if (!id || !may || quests.all()[id]["state"].i() > ACCEPTED) return guest.refuse(m, Refusal::notDone);
-    guest.reply(m);
-    quests.finish(id);
-  });
-  realm.on(102955, [&realm](Guest& guest, SimpleMsg& m) {
-    SimpleCmd answer = Guest::answerTo(m);
-    Ledger(realm, guest).writeLife(answer);
-    guest.send(answer);
-  });
-  realm.on(102956, [&realm](Guest& guest, SimpleMsg& m) {
-    Ledger quests(realm, guest);
-    int place = m.readInt();
-    const Value& award = Definitions::getHuoyue("award")[size_t(std::max(place, 0))];
-    Value taken = quests.today()["taken"];
-    if (award.none() || quests.points() < award["active"].i() || taken.has(std::to_string(place)))
-      return guest.refuse(m, Refusal::notDone);
-    if (!quests.me.hasRoom(award["award_item"], award["award_num"])) return guest.refuse(m, Refusal::full);
-    taken.set(std::to_string(place), true);
-    guest.reply(m);
-    quests.me.award(award["award_item"], award["award_num"]);
-    SimpleCmd now(502955);
-    quests.writeLife(now);
-    guest.send(now);
-    realm.changed();
-  });
-
-  realm.on(101700, [&realm](Guest& guest, SimpleMsg& m) {
-    Ledger quests(realm, guest);
-    Value board = quests.board();
-    SimpleCmd answer = Guest::answerTo(m);
-    answer.write(board["free"].i()).write(board["paid"].i()).write(board["done"].i());
-    answer.write(int(board["dealt"].size()));
-    for (auto [id, over] : board["dealt"].items())
-      answer.write(int(toNumber(id))).write(over.b() ? int(DELIVERED) : quests.all()[id]["state"].i());
-    guest.send(answer);
-  });
-  realm.on(101605, [&realm](Guest& guest, SimpleMsg& m) {
-    Ledger quests(realm, guest);
-    Value board = quests.board();
-    int paid = board["paid"].i();
-    int price = Definitions::getToken("gold").i() + paid * Definitions::getToken("add_gold").i();
-    if (board["free"].i() > 0)
-      board.set("free", board["free"].i() - 1);
-    else if (quests.me.pay("yb", price))
-      board.set("paid", paid + 1);
-    else
-      return guest.refuse(m, Refusal::noIngots);
-    quests.deal();
-    guest.reply(m);
-  });
+  for (auto [id, act] : requests)
+    realm.on(id, [&realm, act](Guest& guest, SimpleMsg& m) {
+      Ledger quests(realm, guest);
+      if (int code = act(quests, guest, m)) guest.refuse(m, code);
+    });
 });
+
+}  // namespace

@@ -20,7 +20,7 @@ class Character {
   int spend(int item, int count, int gold, int ingots = 0);
   static Value goodOf(int item);  // as the mall sells it; none: it does not
 
-  // Skills by id, see Skills.cpp; level 0: it has not learned that one.
+  // Skills by id, see features/skill; level 0: it has not learned that one.
   int skill(int id) const;
   void setSkill(int id, int level);
 
@@ -52,7 +52,7 @@ class Character {
   static int lampStage(const Value& role);  // that the four great lamps have all reached: 10, 20 ...
   static int lampOf(const Value& role);     // the one whose light others see; 0: it is dark
 
-  // Special rings and treasures, see Rings.cpp and Treasures.cpp. A ring's number begins with 1.
+  // Special rings and treasures, see features/rings and features/treasure. A ring's number begins with 1.
   static bool isRing(int part);
   enum Ring { steps = 1, guards, breaks, binds, returns };
   static int piecesOf(const Value& role, int ring);

@@ -12,11 +12,16 @@
 #include "data/time/ServerClock.h"
 #include "format/Json.h"
 #include "platform/NRTUtils.h"
+#include "realm/Crowd.h"
 #include "realm/Refusal.h"
 
 Realm::Realm()
     : newcomer(*readJson(R"({"lvl": 1, "scene": 10100, "x": 32, "y": 29, "items": [],
                              "money": {"yb": 500, "bdyuanbao": 1000, "money": 5000, "gift": 20000}})")) {}
+
+Realm::~Realm() {
+  if (crowd) crowd->letGo();
+}
 
 bool Realm::start(int port) {
   webRules();

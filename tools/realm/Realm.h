@@ -28,7 +28,7 @@ class Realm : public Counted {
   std::string rules = "src";  // folder whose realm.json files are read, see addRules()
 
   Realm();
-  ~Realm() override { letGo_(); }
+  ~Realm() override;
 
   // Listens on port, port + 1 ... for web, login, gate, line and chat; 0: any free ones, after a stop() the
   // same.
@@ -137,6 +137,8 @@ class Realm : public Counted {
   Guest* player(int64_t id);  // the gate's guest who plays that character; null: nobody does
   std::vector<Ref<Guest>> players();
 
+  Ref<Crowd> crowd;  // in the scenes, since start()
+
   Ref<WebServer> web = make<WebServer>();
   std::map<std::string, Bytes> clips;               // spoken words, by path
   static constexpr const char* clipKey = "chilan";  // who stores them signs with it
@@ -157,7 +159,6 @@ class Realm : public Counted {
   WebServer::Answer page(const std::string& name, const WebServer::Query& query);
   void write();
 
-  std::function<void()> letGo_ = [] {};  // see Crowd
   Ref<ListeningSocket> doors_[4];
   std::vector<Ref<Guest>> guests_;
   std::map<int, Rule> rules_;

@@ -67,11 +67,164 @@ void tellSpirit(Guest& guest, Character& me, int change) {
   guest.push(800309, me.id(), int(spiritGain), change, 0, all);
 }
 
-}  // namespace
+int enhance(Character& me, Value piece, Guest& guest, SimpleMsg& m) {
+  bool safe = m.readInt();
+  int level = piece["reglvl"].i(), open = openOf(piece);
+  const Value& next = Definitions::getEquipOBJ(level + 1);
+  if (next.none() || level >= rowOf(piece)["level_num"].i() || open <= 0) return Refusal::useless;
+  bool mayFail = next["rate"].i() < 100;
+  if (int code = payFor(me, next["item_num"].i(), next["copper"].i(), safe && mayFail ? next["gold"].i() : 0))
+    return code;
+  bool ok = chanceOf(100) < next["rate"].i() + States::ofCards(me.realm(), me.data, "qianghua_rate");
+  if (ok) piece.set("reglvl", level + 1);
+  bool closes = !ok && next["star_down"].b();
+  piece.set("regnum", open - int(ok || closes));
+  guest.reply(m, int(ok));
+  if (closes && safe) {  // the place that was paid for stays open
+    piece.set("regnum", open);
+    me.tell(piece["seq"].i());
+  }
+  if (ok) me.realm().did(guest, "enhance");
+  return 0;
+}
+
+// A place for a star that has closed.
+int openAgain(Character& me, Value piece, Guest& guest, SimpleMsg& m) {
+  int level = piece["reglvl"].i(), open = openOf(piece);
+  if (open >= rowOf(piece)["level_num"].i() - level) return Refusal::useless;
+  if (int code = payFor(me, Definitions::getEquipOBJ(level)["buy_item_num"].i(), 0, 0)) return code;
+  piece.set("regnum", open + 1);
+  guest.reply(m);
+  return 0;
+}
+
+// What one piece has, to another.
+int handOn(Character& me, Value target, Guest& guest, SimpleMsg& m) {
+  Value source = pieceOf(me, m);
+  const Value &from = rowOf(source), &to = rowOf(target);
+  if (source.none()) return Refusal::gone;
+  if (!source["reglvl"].i() || target["reglvl"].i() || from["level_num"].i() > to["level_num"].i())
+    return Refusal::useless;
+  int grade = std::max(1, to["equip_lvl"].i());
+  if (!me.payGold(Definitions::getLevelOBJ(grade)["gold"].i())) return Refusal::noGold;
+  target.set("reglvl", source["reglvl"]);
+  target.set("regnum", openOf(source));
+  target.set("recast", source.has("recast") ? source["recast"] : Value::list());
+  source.set("reglvl", 0);
+  source.set("regnum", from["level_num"]);
+  source.set("recast", Value::list());
+  guest.reply(m);
+  if (GetType(source["seq"].i()) == sBody) me.tellAttributes();
+  return 0;
+}
+
+int wash(Character& me, Value piece, Guest& guest, SimpleMsg& m) {
+  int times = m.readInt();
+  const Value &lines = rowOf(piece)["xilian_index"], &most = rowOf(piece)["xilian_value"];
+  const Value& price = Definitions::getAppraOBJ(Definitions::getItem(piece["cid"]).lvl);
+  if ((times != 1 && times != 10) || price.none() || !lines.size()) return Refusal::useless;
+  int stone = price["cost_item"].i(), stones = price["cost_num"].i() * times;
+  if (me.count(stone) < stones) return Refusal::noMaterial;
+  if (!me.payGold(price["cost_money"].i() * times)) return Refusal::noGold;
+  me.take(stone, stones);
+  Value best;
+  double worth = -1;
+  for (int i = 0; i < times; ++i) {
+    Value all = Value::list();
+    double sum = 0;
+    for (size_t line = 0; line < lines.size(); ++line) {
+      int cap = std::max(1, most[line].i()), value = 1 + chanceOf(cap);
+      all.push(Value::list({lines[line].i(), value}));
+      sum += double(value) / cap;
+    }
+    if (sum > worth) worth = sum, best = all;
+  }
+  piece.set("recast", best);
+  SimpleCmd answer = Guest::answerTo(m);
+  answer.write(int(best.size()));
+  for (const Value& line : best) answer.write(line[0].i()).write(line[1].i());
+  guest.send(answer);
+  me.realm().did(guest, "wash");
+  return 0;
+}
+
+// Infusion is paid for in spirit, and gives most of that back.
+
+int infuse(Character& me, Value piece, Guest& guest, SimpleMsg& m) {
+  int level = piece["jianding"].i(), price = Definitions::getEquipZhuOBJ(level + 1)["lingli"].i();
+  if (level >= rowOf(piece)["zhul_num"].i() || !price) return Refusal::useless;
+  if (me.data["spirit"].i() < price) return Refusal::noMaterial;
+  piece.set("jianding", level + 1);
+  guest.reply(m);
+  tellSpirit(guest, me, -price);
+  me.realm().did(guest, "infuse");
+  return 0;
+}
+
+int drain(Character& me, Value piece, Guest& guest, SimpleMsg& m) {
+  int level = piece["jianding"].i();
+  if (!level) return Refusal::useless;
+  piece.set("jianding", 0);
+  guest.reply(m);
+  tellSpirit(guest, me, Definitions::getEquipZhuOBJ(level)["lingli_return"].i());
+  return 0;
+}
+
+// Soul stones: ten places of the body, with room for one of each kind.
+
+constexpr int places = 10, grades = 10;
+
+bool fits(const Character& me, int stone) {
+  const Value& row = Definitions::getXinShi("comp")[stone];
+  return !row.none() && ItemUtil::CanuseLvl(row["level"].i(), me.data["lvl"].i(), me.data["rebirth"].i());
+}
+
+// What was there comes back.
+int inlay(Character& me, Guest& guest, SimpleMsg& m) {
+  int place = m.readInt(), seq = m.readInt(), stone = me.at(seq)["cid"].i();
+  if (place < 1 || place > places || GetType(seq) != hunshicang || !stone) return Refusal::gone;
+  if (!fits(me, stone)) return Refusal::lowLevel;
+  int slot = hunshi + place * 10 + stone / grades % 10, before = me.at(slot)["cid"].i();
+  if (before >= stone) return Refusal::useless;
+  me.takeAt(seq, 1, Character::moved);
+  if (before)
+    me.at(slot).set("cid", stone);
+  else
+    Value(me.data["items"]).push(Value::object({{"seq", slot}, {"cid", stone}, {"count", 1}, {"bind", 1}}));
+  if (before) me.give(before, 1, Character::moved);
+  guest.reply(m, slot, stone);
+  me.tellAttributes();
+  me.realm().did(guest, "soul");
+  return 0;
+}
+
+// Three of a kind are one of the next.
+int merge(Character& me, Guest& guest, SimpleMsg& m) {
+  int slot = m.readInt();
+  Value stone = me.at(slot);
+  if (GetType(slot) != hunshi || stone.none()) return Refusal::gone;
+  int next = stone["cid"].i() + 1;
+  if (Definitions::getXinShi("comp")[next].none()) return Refusal::useless;
+  if (!fits(me, next)) return Refusal::lowLevel;
+  if (!payStones(me, next)) return Refusal::noMaterial;
+  stone.set("cid", next);
+  guest.reply(m, slot, next);
+  me.tellAttributes();
+  return 0;
+}
+
+// They answer by themselves, or say why not: those about a piece, which the request names first, and others.
+constexpr std::pair<int, int (*)(Character& me, Value piece, Guest& guest, SimpleMsg& m)> aboutPieces[] = {
+    {101101, enhance}, {101108, openAgain}, {101118, handOn},
+    {101124, wash},    {100256, infuse},    {100257, drain},
+};
+constexpr std::pair<int, int (*)(Character& me, Guest& guest, SimpleMsg& m)> aboutStones[] = {
+    {100311, inlay},
+    {100312, merge},
+};
 
 const Rules forgeRules([](Realm& realm, const Ref<Crowd>&) {
-  // A rule for a piece. It answers by itself, or gives an error code.
-  auto rule = [&realm](int id, std::function<int(Character&, Value piece, Guest&, SimpleMsg&)> act) {
+  for (auto [id, act] : aboutPieces)
     realm.on(id, [&realm, act](Guest& guest, SimpleMsg& m) {
       Character me(realm, guest);
       Value piece = pieceOf(me, m);
@@ -80,143 +233,14 @@ const Rules forgeRules([](Realm& realm, const Ref<Crowd>&) {
       realm.changed();
       if (GetType(piece["seq"].i()) == sBody) me.tellAttributes();
     });
-  };
-
-  rule(101101, [&realm](Character& me, Value piece, Guest& guest, SimpleMsg& m) {  // enhanced by one
-    bool safe = m.readInt();
-    int level = piece["reglvl"].i(), open = openOf(piece);
-    const Value& next = Definitions::getEquipOBJ(level + 1);
-    if (next.none() || level >= rowOf(piece)["level_num"].i() || open <= 0) return int(Refusal::useless);
-    bool mayFail = next["rate"].i() < 100;
-    if (int code =
-            payFor(me, next["item_num"].i(), next["copper"].i(), safe && mayFail ? next["gold"].i() : 0))
-      return code;
-    bool ok = chanceOf(100) < next["rate"].i() + States::ofCards(realm, me.data, "qianghua_rate");
-    if (ok) piece.set("reglvl", level + 1);
-    bool closes = !ok && next["star_down"].b();
-    piece.set("regnum", open - int(ok || closes));
-    guest.reply(m, int(ok));
-    if (closes && safe) {  // the place that was paid for stays open
-      piece.set("regnum", open);
-      me.tell(piece["seq"].i());
-    }
-    if (ok) realm.did(guest, "enhance");
-    return 0;
-  });
-  rule(101108, [](Character& me, Value piece, Guest& guest, SimpleMsg& m) {  // a closed place opened again
-    int level = piece["reglvl"].i(), open = openOf(piece);
-    if (open >= rowOf(piece)["level_num"].i() - level) return int(Refusal::useless);
-    if (int code = payFor(me, Definitions::getEquipOBJ(level)["buy_item_num"].i(), 0, 0)) return code;
-    piece.set("regnum", open + 1);
-    guest.reply(m);
-    return 0;
-  });
-  rule(101118, [](Character& me, Value target, Guest& guest, SimpleMsg& m) {  // handed on
-    Value source = pieceOf(me, m);
-    const Value &from = rowOf(source), &to = rowOf(target);
-    if (source.none()) return int(Refusal::gone);
-    if (!source["reglvl"].i() || target["reglvl"].i() || from["level_num"].i() > to["level_num"].i())
-      return int(Refusal::useless);
-    int grade = std::max(1, to["equip_lvl"].i());
-    if (!me.payGold(Definitions::getLevelOBJ(grade)["gold"].i())) return int(Refusal::noGold);
-    target.set("reglvl", source["reglvl"]);
-    target.set("regnum", openOf(source));
-    target.set("recast", source.has("recast") ? source["recast"] : Value::list());
-    source.set("reglvl", 0);
-    source.set("regnum", from["level_num"]);
-    source.set("recast", Value::list());
-    guest.reply(m);
-    if (GetType(source["seq"].i()) == sBody) me.tellAttributes();
-    return 0;
-  });
-  rule(101124, [&realm](Character& me, Value piece, Guest& guest, SimpleMsg& m) {  // washed
-    int times = m.readInt();
-    const Value &lines = rowOf(piece)["xilian_index"], &most = rowOf(piece)["xilian_value"];
-    const Value& price = Definitions::getAppraOBJ(Definitions::getItem(piece["cid"]).lvl);
-    if ((times != 1 && times != 10) || price.none() || !lines.size()) return int(Refusal::useless);
-    int stone = price["cost_item"].i(), stones = price["cost_num"].i() * times;
-    if (me.count(stone) < stones) return int(Refusal::noMaterial);
-    if (!me.payGold(price["cost_money"].i() * times)) return int(Refusal::noGold);
-    me.take(stone, stones);
-    Value best;
-    double worth = -1;
-    for (int i = 0; i < times; ++i) {
-      Value all = Value::list();
-      double sum = 0;
-      for (size_t line = 0; line < lines.size(); ++line) {
-        int cap = std::max(1, most[line].i()), value = 1 + chanceOf(cap);
-        all.push(Value::list({lines[line].i(), value}));
-        sum += double(value) / cap;
-      }
-      if (sum > worth) worth = sum, best = all;
-    }
-    piece.set("recast", best);
-    SimpleCmd answer = Guest::answerTo(m);
-    answer.write(int(best.size()));
-    for (const Value& line : best) answer.write(line[0].i()).write(line[1].i());
-    guest.send(answer);
-    realm.did(guest, "wash");
-    return 0;
-  });
-
-  // Infusion is paid for in spirit, and gives most of that back.
+  for (auto [id, act] : aboutStones)
+    realm.on(id, [&realm, act](Guest& guest, SimpleMsg& m) {
+      Character me(realm, guest);
+      if (int code = act(me, guest, m)) guest.refuse(m, code);
+    });
   realm.on(100255, [&realm](Guest& guest, SimpleMsg& m) {
     guest.reply(m, Character(realm, guest).data["spirit"].i());
   });
-  rule(100256, [&realm](Character& me, Value piece, Guest& guest, SimpleMsg& m) {
-    int level = piece["jianding"].i(), price = Definitions::getEquipZhuOBJ(level + 1)["lingli"].i();
-    if (level >= rowOf(piece)["zhul_num"].i() || !price) return int(Refusal::useless);
-    if (me.data["spirit"].i() < price) return int(Refusal::noMaterial);
-    piece.set("jianding", level + 1);
-    guest.reply(m);
-    tellSpirit(guest, me, -price);
-    realm.did(guest, "infuse");
-    return 0;
-  });
-  rule(100257, [](Character& me, Value piece, Guest& guest, SimpleMsg& m) {
-    int level = piece["jianding"].i();
-    if (!level) return int(Refusal::useless);
-    piece.set("jianding", 0);
-    guest.reply(m);
-    tellSpirit(guest, me, Definitions::getEquipZhuOBJ(level)["lingli_return"].i());
-    return 0;
-  });
-
-  // Soul stones: ten places of the body, with room for one of each kind.
-  constexpr int places = 10, grades = 10;
-  auto fits = [](const Character& me, int stone) {
-    const Value& row = Definitions::getXinShi("comp")[stone];
-    return !row.none() && ItemUtil::CanuseLvl(row["level"].i(), me.data["lvl"].i(), me.data["rebirth"].i());
-  };
-  realm.on(100311, [&realm, fits](Guest& guest, SimpleMsg& m) {  // inlaid; what was there comes back
-    Character me(realm, guest);
-    int place = m.readInt(), seq = m.readInt(), stone = me.at(seq)["cid"].i();
-    if (place < 1 || place > places || GetType(seq) != hunshicang || !stone)
-      return guest.refuse(m, Refusal::gone);
-    if (!fits(me, stone)) return guest.refuse(m, Refusal::lowLevel);
-    int slot = hunshi + place * 10 + stone / grades % 10, before = me.at(slot)["cid"].i();
-    if (before >= stone) return guest.refuse(m, Refusal::useless);
-    me.takeAt(seq, 1, Character::moved);
-    if (before)
-      me.at(slot).set("cid", stone);
-    else
-      Value(me.data["items"]).push(Value::object({{"seq", slot}, {"cid", stone}, {"count", 1}, {"bind", 1}}));
-    if (before) me.give(before, 1, Character::moved);
-    guest.reply(m, slot, stone);
-    me.tellAttributes();
-    realm.did(guest, "soul");
-  });
-  realm.on(100312, [&realm, fits](Guest& guest, SimpleMsg& m) {  // three of a kind
-    Character me(realm, guest);
-    int slot = m.readInt();
-    Value stone = me.at(slot);
-    if (GetType(slot) != hunshi || stone.none()) return guest.refuse(m, Refusal::gone);
-    int next = stone["cid"].i() + 1;
-    if (Definitions::getXinShi("comp")[next].none()) return guest.refuse(m, Refusal::useless);
-    if (!fits(me, next)) return guest.refuse(m, Refusal::lowLevel);
-    if (!payStones(me, next)) return guest.refuse(m, Refusal::noMaterial);
-    stone.set("cid", next);
-    guest.reply(m, slot, next);
-    me.tellAttributes();
-  });
 });
+
+}  // namespace

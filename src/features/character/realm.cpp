@@ -1,0 +1,57 @@
+// The titles that a character has and wears, and its talents.
+#include "realm/Realm.h"
+#include "data/table/Tables.h"
+#include "realm/Crowd.h"
+#include "realm/Refusal.h"
+
+const Rules characterRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  auto owned = [](SimpleCmd message, const Character& me) {
+    auto all = Character::titles(me.data);
+    message.write(int(all.size()));
+    for (auto [title, since] : all) message.write(title).write(since);
+    return message;
+  };
+  realm.on(100203, [&realm, owned](Guest& guest, SimpleMsg& m) {
+    guest.send(owned(Guest::answerTo(m), Character(realm, guest)));
+  });
+  realm.effect("title", [&realm, owned](Guest& guest, const Value& value, int) {
+    Character me(realm, guest);
+    if (!me.data["titles"].isObject()) me.data.set("titles", Value::object());
+    std::string title = (value.isList() ? value[0] : value).s();
+    Value(me.data["titles"]).set(title, realm.wall() / 1000);
+    realm.changed();
+    guest.send(owned(SimpleCmd(800405), me));
+    me.tellAttributes();
+    return 0;
+  });
+  realm.on(100204, [&realm, crowd](Guest& guest, SimpleMsg& m) {  // one is worn, one is taken off
+    Character me(realm, guest);
+    int wear = m.readInt(), off = m.readInt();
+    if (wear && !Character::titles(me.data).contains(wear)) return guest.refuse(m, Refusal::gone);
+    if (wear || me.data["title"].i() == off) me.data.set("title", wear);
+    realm.changed();
+    guest.reply(m);
+    constexpr int titles = 1;
+    SimpleCmd change(800004);
+    change.write(me.id()).write(titles);
+    Character::writeTitles(change.write(me.data["rank"].i()), me.data);
+    crowd->tell(me.data["id"].l(), change);
+  });
+
+  // What the floors of the tower teach, see features/tower.
+  realm.on(103414, [&realm](Guest& guest, SimpleMsg& m) {
+    guest.reply(m, Character(realm, guest).data["tower"].i() / 5, 0);
+  });
+  realm.on(103113, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    const Value& step = Definitions::getTongGuan("info")[m.readInt()];
+    Value had = me.data.has("talents") ? me.data["talents"] : Value::list();
+    int best = me.data["tower"].i();
+    if (step.none() || step["guankayaoqiu"].i() > best || step["cost_talent"].i() > best / 5)
+      return guest.refuse(m, Refusal::gone);
+    had.push(step["keji_id"]);
+    me.data.set("talents", had);
+    realm.changed();
+    guest.reply(m);
+  });
+});

@@ -1,0 +1,28 @@
+#include <algorithm>
+
+#include "data/table/Tables.h"
+#include "realm/Realm.h"
+#include "realm/Refusal.h"
+
+const Rules offlineRules([](Realm& realm, const Ref<Crowd>&) {
+  // What it did while nobody played it: full periods count, for a day at most.
+  auto away = [&realm](Guest& guest) {
+    constexpr int64_t most = 24 * 3600;
+    int seconds = int(std::min(most, Character(realm, guest).data["away"].l()));
+    return seconds < Definitions::getJson("offline")["add_time"].i() ? 0 : seconds;
+  };
+  realm.on(102701, [away](Guest& guest, SimpleMsg& m) { guest.reply(m, away(guest), 0); });
+  realm.on(102704, [&realm, away](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    const Value& table = Definitions::getJson("offline");
+    double periods = double(away(guest)) / std::max(1, table["add_time"].i()), level = me.data["lvl"].d();
+    if (periods <= 0) return guest.refuse(m, Refusal::gone);
+    me.data.set("away", 0);
+    guest.reply(m);
+    for (const Value& row : table["award"]) {
+      if (level < row["award_level"][0].d() || level > row["award_level"][1].d()) continue;
+      me.award(row["award_item"], row["award_num"], periods);
+      break;
+    }
+  });
+});

@@ -1,0 +1,24 @@
+// What others see when they look at somebody.
+#include "realm/Realm.h"
+#include "realm/Crowd.h"
+#include "realm/Refusal.h"
+
+const Rules lookRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  realm.on(100241, [&realm, crowd](Guest& guest, SimpleMsg& m) {
+    int64_t id = readId(m);
+    Value who = crowd->who(id);
+    for (const Value& account : realm.state["accounts"])
+      for (const Value& role : account["roles"])
+        if (role["id"].l() == id) who = role;
+    for (const Value& guild : realm.state["guilds"])  // people of whom nobody sees more than their names
+      for (const Value& one : guild["people"])
+        if (who.none() && one["id"].l() == id && one.has("faction")) {
+          who = Character::copyOf(one);
+          who.set("items", Character::firstThings(one["faction"].i(), one["gender"].i()));
+        }
+    if (who.none()) return guest.refuse(m, Refusal::gone);
+    SimpleCmd answer = Guest::answerTo(m);
+    Character::writeLook(answer, who);
+    guest.send(answer);
+  });
+});

@@ -1,0 +1,23 @@
+#include "realm/Realm.h"
+#include "data/table/ItemConst.h"
+#include "net/ZRnet.h"
+#include "realm/Crowd.h"
+#include "realm/Refusal.h"
+
+const Rules renameRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  realm.on(100254, [&realm, crowd](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    std::string wanted = m.readStr();
+    int code = wanted.empty() || wanted.size() > 48 ? -1105 : realm.trouble["refuseName"].i();
+    for (const Value& other : realm.state["accounts"])
+      for (const Value& role : other["roles"])
+        if (role["name"].text() == wanted) code = ZRnet::nameTaken;
+    if (!code && !me.take(ItemConst::Gaiming)) code = Refusal::gone;
+    if (code) return guest.refuse(m, code);
+    me.data.set("name", wanted);
+    realm.changed();
+    guest.reply(m);
+    constexpr int name = 3;
+    crowd->tell(me.data["id"].l(), SimpleCmd(800004).write(me.id()).write(name).write("s1." + wanted));
+  });
+});
