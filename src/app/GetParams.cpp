@@ -5,6 +5,7 @@
 #include "net/ServerConfig.h"
 #include "ui/stage/App.h"
 #include "ui/stage/HeXie.h"
+#include "update/Cache.h"
 
 namespace {
 std::string orElse(const Value& value, std::string_view other) {
@@ -20,6 +21,8 @@ void GetParams(const Value& p) {
     Engine3D::COLOR_UI_MATRIX = Quat::getColorMatrixFilter(0, 127, p["color"].i(), 1);
   }
   if (p["hexie"].b()) HeXie::read(p["hexie"].s());
+  if (const Value& keeps = p["isCache"]; !keeps.none() && (!keeps.b() || keeps.text() == "0"))
+    Cache::isOn = false;
   if (p["hideMissImage"].b()) UIImage::hideMissImage = true;
 
   for (const char* key : {"mc_userid", "userid"})

@@ -4,13 +4,10 @@
 
 // Launch parameters reach the switches by name.
 static const Type& config = Type::add("Config")
-                                .setting("GAME_FPS", Config::GAME_FPS)
                                 .setting("MOVIE_INTERVAL", Config::MOVIE_INTERVAL)
-                                .setting("resPath", Config::resPath)
                                 .setting("pngPathName", Config::pngPathName)
                                 .setting("uiPath", Config::uiPath)
                                 .setting("touchScrollEnable", Config::touchScrollEnable)
                                 .setting("platformType", Config::platformType)
                                 .setting("isJingJianBan", Config::isJingJianBan)
-                                .setting("isJunLing", Config::isJunLing)
-                                .setting("verFromGameLoader", Config::verFromGameLoader);
+                                .setting("isJunLing", Config::isJunLing);

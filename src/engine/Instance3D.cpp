@@ -46,7 +46,7 @@ bool Instance3D::begin() {
 }
 
 void Instance3D::render() {
-  if (!begin() || unseen) return;
+  if (unseen || !begin()) return;
   whole = true;
   int worldWidth = int(width_ * cameraResizeScaleX), worldHeight = int(height_ * cameraResizeScaleY);
   bool mapTexture = Engine3D::GRAY || (cameraResizeScaleX < 0.95 && cameraResizeScaleY < 0.95);

@@ -2,14 +2,18 @@
 
 #include <algorithm>
 
+#include "base/Clock.h"
 #include "base/Config.h"
+#include "base/Log.h"
 #include "base/Text.h"
+#include "channel/TDUtil.h"
 #include "data/table/Definitions.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
 #include "engine/Engine3D.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "net/MobileConfig.h"
 #include "ui/stage/App.h"
 #include "ui/stage/Stats.h"
 
@@ -30,7 +34,7 @@ void showStats(const Words&) {
 
 const Command show("show", [](const Words&) {
   ErrAlert::Alert("客户端：1 服务器：" + DateUtil::getTimeFormat2(ServerClock::now()));
-  ErrAlert::Alert("客户端Res:" + Definitions::v());
+  ErrAlert::Alert("客户端Res:" + Definitions::v() + " e:" + MobileConfig::version());
 });
 const Command showfight("showfight", [](const Words& words) {
   const Value& value = Definitions::getJson("fight_sundry")[words.empty() ? "" : words[0]];
@@ -47,6 +51,19 @@ const Command addmem("addmem", [](const Words& words) {
   static std::vector<std::vector<char>> blocks;
   blocks.emplace_back(size_t(number(words, 0, 0, 512)) << 20, 1);
 });
+// A recharge that reaches no shop: the services are told of it.
+const Command pay("pay", [](const Words& words) {
+  int yuan = number(words, 1, 1, 100'000);
+  Log::warn("支付失败");
+  TDUtil::onChargeRequest({.orderID = std::to_string(Clock::wall()),
+                           .iapID = "购买" + std::to_string(yuan * 100) + "元宝",
+                           .currencyAmount = double(yuan),
+                           .virtualCurrencyAmout = yuan * 100.,
+                           .paymentType = "商城"});
+});
+const auto nothing = [](const Words&) {};
+const Command payok("payok", nothing), text("text", nothing), text2("text2", nothing),
+    debug("debug", nothing);
 const Command login("login", [](const Words&) { SendEvent(EventControl::restGame); });
 
 const Feature gm = Feature().data<GMControl>();

@@ -2,11 +2,13 @@
 
 #include <cmath>
 
+#include "base/Config.h"
 #include "data/table/Definitions.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "hud/sideInset.h"
 #include "ui/stage/App.h"
+#include "world/hook/HookDataControl.h"
 #include "world/map/MapSprite.h"
 #include "world/map/MapUtil.h"
 
@@ -30,6 +32,8 @@ GamePidView::GamePidView() {
   App::stage.pushMeagss(GLTouchEvent::TOUCH_MOVE, on<&GamePidView::move>(this));
   App::stage.pushMeagss(GLTouchEvent::TOUCH_END, on<&GamePidView::end>(this));
   pushMeagss(EventControl::MoblieMouseDown, on<&GamePidView::begin>(this));
+  if (Config::isJingJianBan)
+    EventControl::bus.pushMeagss("set_zhenbao", on(this, [this](const Values&) { removeFromStage(); }));
 }
 
 void GamePidView::restPos() {
@@ -41,6 +45,7 @@ void GamePidView::restPos() {
 
 void GamePidView::begin(const PointerEvent& finger) {
   bool challenge = Definitions::getScene(own().sceneId).change;
+  if (Config::isJingJianBan && !challenge) HookDataControl::stophook();
   if (touch_ != nobody || challenge) return;
   touch_ = finger.touch;
   rootui->setAlpha(1);

@@ -19,6 +19,7 @@
 #include "platform/NRTUtils.h"
 #include "platform/OS.h"
 #include "ui/stage/App.h"
+#include "update/Cache.h"
 #include "update/Signature.h"
 #include "update/VerLoader.h"
 
@@ -79,7 +80,7 @@ void GameLoader::splash(int number) {
 void GameLoader::background() {
   lod_ = make<Mloading>();
   App::addChild(lod_);
-  if (MobileConfig::verType() == 1)
+  if (MobileConfig::verType() == 1 || MobileConfig::verType() == 7)
     serverList();
   else
     askDevice();
@@ -157,6 +158,7 @@ void GameLoader::resourceVersions() {
 
 void GameLoader::module() {
   show("正在加载主程序", 0);
+  for (const char* folder : {"assets/script", "script"}) Cache::follow(folder);  // for the next start
   if (GameModule::start) return run();
   VerLoader::load(VerLoader::module, on<&GameLoader::moduleArrived>(this), on<&GameLoader::progress>(this));
 }
@@ -176,8 +178,10 @@ void GameLoader::moduleArrived(Result<Bytes>& bytes) {
         written && dlopen(("/proc/self/fd/" + std::to_string(file)).c_str(), RTLD_NOW | RTLD_GLOBAL);
     if (file >= 0) close(file);
     if (!loaded) {
-      Log::error("加载主程序字节出错", written ? dlerror() : "no memory");
-      return failed("加载主程序字节出错", again);
+      std::string why = written ? dlerror() : "no memory";
+      Log::error("加载主程序字节出错", why);
+      bool wantsNewer = why.find("undefined symbol") != why.npos;  // of the program
+      return failed(wantsNewer ? "游戏已更新，请先更新应用" : "加载主程序字节出错", again);
     }
     run();
   };

@@ -6,7 +6,6 @@
 
 #include <unistd.h>
 
-#include "base/Config.h"
 #include "base/Log.h"
 #include "base/Loop.h"
 #include "channel/LinuxHost.h"
@@ -22,6 +21,7 @@
 #include "script/ScriptApp.h"
 #include "ui/gallery/Gallery.h"
 #include "ui/stage/App.h"
+#include "ui/stage/Front.h"
 #include "ui/stage/PackMgr.h"
 #include "update/VerLoader.h"
 
@@ -120,7 +120,7 @@ int play(Window& window, const GameLoader& loader) {
   for (int frame = 0; !over; ++frame) {
     if (frame % 10 == 0) followContent();
     Loop::step();
-    window.pace(Config::GAME_FPS);
+    window.pace(Front::frameRate());
   }
   return 0;
 }

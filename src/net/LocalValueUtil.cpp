@@ -9,14 +9,27 @@
 namespace {
 // Beside the folders of the versions: an update of the app keeps it.
 std::string file() { return NRTUtils::storageRoot() + "values.json"; }
+std::string spare() {
+  return NRTUtils::storageRoot() + "values2.json";
+}  // should a damaged disk take the first
+
+std::optional<Value> read(const std::string& file) {
+  auto text = NRTUtils::readString(file);
+  if (!text) return std::nullopt;
+  auto json = readJson(*text);
+  if (json && json->isObject()) return *json;
+  Log::warn("device values not readable", file);
+  return std::nullopt;
+}
 
 Value& values() {
   static Value all;
   static std::string from;
   if (from != file()) {
     from = file();
-    auto json = readJson(NRTUtils::readString(from).value_or("{}"));
-    all = json && json->isObject() ? *json : Value::object();
+    auto known = read(from);
+    if (!known) known = read(spare());
+    all = known.value_or(Value::object());
   }
   return all;
 }
@@ -33,7 +46,9 @@ void LocalValueUtil::setValue(const std::string& key, const Value& value) {
     values().erase(key);
   else
     values().set(key, value);
-  if (!NRTUtils::writeString(file(), writeJson(values()))) Log::warn("device values not written");
+  std::string text = writeJson(values());
+  if (!NRTUtils::writeString(file(), text)) return Log::warn("device values not written");
+  NRTUtils::writeString(spare(), text);
 }
 
 std::string LocalValueUtil::own(const std::string& key) { return key + ServerConfig::userID; }

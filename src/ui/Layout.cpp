@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "base/Log.h"
 #include "base/Text.h"
 #include "format/XmlNode.h"
 
@@ -65,8 +66,9 @@ void Layout::createView(UIBase3D& component, View* view, const Nested& nested) c
   apply(component);
   if (width_) component.setWidth(width_);
   if (height_) component.setHeight(height_);
-  if (view && view != &component && !var_.empty())
-    view->vars_.insert_or_assign(var_, Ref<UIBase3D>(&component));
+  if (view && view != &component && !var_.empty() &&
+      !view->vars_.insert_or_assign(var_, Ref<UIBase3D>(&component)).second)
+    Log::warn("重复var", view->name, var_);
   component.initItems();
 }
 

@@ -3,7 +3,9 @@
 #include <cmath>
 
 #include "base/Clock.h"
+#include "base/Config.h"
 #include "ui/UIButton.h"
+#include "ui/UIClip.h"
 #include "ui/stage/App.h"
 
 namespace {
@@ -25,11 +27,26 @@ class Shine : public UIImage {
   void breathe() { setAlpha(0.65 + 0.35 * std::sin(double(Clock::now()) / 250)); }
 };
 
+// One edition points at the button.
+void showGuide(UIButton& button, bool on) {
+  constexpr const char* name = "anniuyindao";
+  Ref<Node3D> guide = button.getChildByName(name);
+  if (!on) return void(button.removeChild(guide));
+  if (guide) return;
+  auto hand = make<UIClip>("png.comp.clip_zhiyin", 3, 4);
+  hand->name = name;
+  hand->mouseEnabled = false;
+  hand->setAutoPlay(true);
+  hand->setPosition(button.width() / 2, button.height() / 2);
+  button.addChild(hand);
+}
+
 }  // namespace
 
 void ObjFilterUtil::showEffect(Node3D* node, bool on) {
   auto button = dynamic_cast<UIButton*>(node);
   if (!button) return;
+  if (Config::isJunLing) return showGuide(*button, on);
   Ref<Shine> shine;
   for (const Ref<Node3D>& child : button->children())
     if (auto found = dynamic_cast<Shine*>(child.get())) shine = found;

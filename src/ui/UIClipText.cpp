@@ -1,5 +1,6 @@
 #include "ui/UIClipText.h"
 
+#include "base/Config.h"
 #include "base/Text.h"
 #include "ui/Tween.h"
 
@@ -35,7 +36,7 @@ void UIClipText::build() {
     }
     x += step;
   }
-  if (color()) setColor(color());
+  if (color() && !Config::isJunLing) setColor(color());
 }
 
 void UIClipText::startAni(Handler<> arrived) {

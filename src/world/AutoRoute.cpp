@@ -130,6 +130,7 @@ void AutoRoute::resumeIn(int milliseconds) {
 
 // Towards the exit to the next scene, or to the place itself.
 void AutoRoute::resume() {
+  if (SceneState::away) return resumeIn(afterFight);
   if (!target_ || !sceneReady() || player_.isDied()) return;  // each of them ends in a scene that is ready
   if (player_.isAttack()) return resumeIn(afterFight);
   int here = own().sceneId;

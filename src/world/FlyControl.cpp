@@ -9,6 +9,7 @@
 #include "data/time/DateUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/GMControl.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
@@ -35,6 +36,16 @@ class FlyControlData : public BaseControl {
   }
 };
 const Feature feature = Feature().data<FlyControlData>();
+
+// From place to place until the return to the login: for whoever looks for what a change of scene leaves
+// behind.
+const GMControl::Command toAndFro("chuansong", [](const GMControl::Words&) {
+  constexpr int toTown = 500, toPost = 1000, town = 10300, post = 121;  // milliseconds
+  App::timer.doLoop(toTown, on([] {
+                      SendEvent(EventControl::player_fly, AutoRouteVO{town, 0, Point{110, 80}}, 0);
+                    }));
+  App::timer.doLoop(toPost, on([] { FlyControl::chuansong(post); }));
+});
 
 void refuse(int text, const std::string& what) { ErrAlert::Alert(fill(ErrorUtil::get(text), {what})); }
 

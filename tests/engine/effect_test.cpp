@@ -65,6 +65,21 @@ TEST_F(Effects, playTheirSystemsAndLeave) {
   EXPECT_TRUE(engine->eff3d->objs.empty());
 }
 
+TEST_F(Effects, withoutAShapeAreSmallSquares) {
+  install(R"({"a": {"basedata": {"lifeTimeMin": 1000}},
+              "b": {"basedata": {"lifeTimeMin": 1000, "shape": {"w": 1, "h": 1}}}})");
+  Ref<Effect> effect = EffectUtil::getEffect("all");
+  engine->eff3d->add(effect);
+  for (int i = 0; i < 5; ++i) pass();
+  ASSERT_EQ(shown(*effect), (Names{"a", "b"}));
+  auto corners = [&](int at) {
+    const Drawable3D* drawn = static_cast<ParticleNode&>(*effect->getChildAt(at)).particle().drawable;
+    return drawn ? drawn->xyz->data : std::vector<float>();
+  };
+  EXPECT_FALSE(corners(0).empty());
+  EXPECT_EQ(corners(0), corners(1));
+}
+
 // A program reads its inputs by their places.
 TEST_F(Effects, anInputThatNobodyKnowsMovesNoOther) {
   Value shader = Value::list({"", "", Value::list({"pos", "tangent", "uv"})});

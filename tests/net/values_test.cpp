@@ -39,4 +39,11 @@ TEST(LocalValueUtil, keepsValuesButWritesNoSecret) {
   EXPECT_EQ(LocalValueUtil::getValue("hint").i(), 7);
   EXPECT_EQ(LocalValueUtil::getValue(LocalValueUtil::token).s(), "secret");
   EXPECT_EQ(NRTUtils::readString(first + "values.json")->find("secret"), std::string::npos);
+  // A disk that lost the file still knows the values.
+  NRTUtils::setFolders("/nowhere/", second, "1.0");
+  LocalValueUtil::getValue("hint");
+  NRTUtils::writeString(first + "values.json", "{\"hi");
+  expectWarning("device values not readable");
+  NRTUtils::setFolders("/nowhere/", first, "1.0");
+  EXPECT_EQ(LocalValueUtil::getValue("hint").i(), 7);
 }

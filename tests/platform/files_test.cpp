@@ -45,6 +45,24 @@ TEST_F(Files, thatWereNeverFinishedGoAtTheNextStart) {
   EXPECT_TRUE(std::filesystem::exists(ours));
 }
 
+TEST_F(Files, whereTheDeviceGivesNoFolderNothingIsKeptNorTouched) {
+  namespace fs = std::filesystem;
+  fs::path before = fs::current_path();
+  fs::create_directories(root + "/here/parts");
+  std::string drawing = root + "/here/parts/my-drawing.txt";
+  ASSERT_TRUE(NRTUtils::writeString(drawing, "mine"));
+  fs::current_path(root + "/here");
+  std::map<const char*, std::string> folders;
+  for (const char* name : {"HOME", "XDG_DATA_HOME"})
+    if (const char* value = getenv(name)) folders[name] = value, unsetenv(name);
+  NRTUtils::useDeviceFolders("1.2");
+  EXPECT_FALSE(NRTUtils::writeString(NRTUtils::appStoResolvePath("assets/a.txt"), "a"));
+  EXPECT_EQ(NRTUtils::readString(drawing), "mine");
+  EXPECT_EQ(std::distance(fs::directory_iterator(root + "/here"), fs::directory_iterator()), 1);
+  for (auto& [name, value] : folders) setenv(name, value.c_str(), 1);
+  fs::current_path(before);
+}
+
 TEST_F(Files, refusePathsThatLeadOut) {
   for (const char* path : {"", "/etc/passwd", "../a", "a/../../b", "a/..", "a//b", "a\\..\\b"}) {
     EXPECT_EQ(NRTUtils::appStoResolvePath(path), "") << path;

@@ -64,6 +64,20 @@ TEST_F(Scripts, evaluate) {
   EXPECT_TRUE(std::isnan(Script::eval("1.2.3").d()));
 }
 
+TEST_F(Scripts, readNumbersOutOfTexts) {
+  for (auto [code, result] : {std::pair("parseInt('0x1F')", "31"),
+                              {"parseInt('ff', 16)", "255"},
+                              {"parseInt('101', 2)", "5"},
+                              {"parseInt(' -12px')", "-12"},
+                              {"parseInt('px')", "NaN"},
+                              {"parseFloat('1.5e2m')", "150"},
+                              {"parseFloat('+.5')", "0.5"},
+                              {"parseFloat('0x1F')", "0"},
+                              {"int(4294967297)", "1"},
+                              {"decodeURI('%26%20')", "%26 "}})
+    EXPECT_EQ(Script::eval(std::string("String(") + code + ")").s(), result) << code;
+}
+
 TEST_F(Scripts, keepTopLevelVariables) {
   Script::execute("var n = 1; n = n + 1; function twice(x) { return x * 2; }");
   EXPECT_EQ(Script::eval("twice(n) + 1").i(), 5);

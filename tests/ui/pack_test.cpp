@@ -46,6 +46,31 @@ TEST_F(Packs, aPageOfItsOwnFileIsFetchedWhenItsPictureIsShown) {
   Engine3D::io.fetch = nullptr;
 }
 
+TEST_F(Packs, thatHoldTheirPagesAreReadOnceForAllOfThem) {
+  Value pages = Value::object(), pictures = Value::object();
+  for (std::string page : {"a", "b"}) {
+    pages.set(page, ATFDecoder::write({ATFDecoder::Kind::rgba, false, 8, 8, {Bytes(8 * 8 * 4, 9)}}));
+    pictures.set("held/" + page + ".png",
+                 Value::object({{"x", 0}, {"y", 0}, {"w", 8}, {"h", 8}, {"u", page}}));
+  }
+  Bytes file = writeAmf3(Value::list({pages, pictures}));
+  PackMgr::addPack(file, "_held", "held.dat");
+  for (const char* skin : {"png.held.a", "png.held.b"}) App::addChild(make<UIImage>(skin));
+  frame(), frame();
+  int read = 0;
+  Engine3D::io.fetch = [&](const std::string&, IO::Fetched done) {
+    ++read;
+    Result<Bytes> bytes = file;
+    done(bytes);
+  };
+  Instance3D::clearTexture(-1);
+  for (int i = 0; i < 5; ++i) frame(), Clock::advance(20);
+  EXPECT_EQ(read, 1);
+  for (const char* skin : {"png.held.a", "png.held.b"})
+    EXPECT_TRUE(PackMgr::getSkin(skin)->page->texture->texture());
+  Engine3D::io.fetch = nullptr;
+}
+
 TEST_F(Packs, picturesAreDecodedAhead) {
   auto frames = [](Bytes second) {
     return writeAmf3(Value::list({Value::list({"leaf", Value(encodePng({3, 2, Bytes(24, 9)}))}),

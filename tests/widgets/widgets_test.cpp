@@ -62,7 +62,7 @@ TEST_F(Widgets, nobodyWaitsForEver) {
 }
 
 TEST_F(Widgets, lightOverAControlEndsByItselfOrWhenItIsLetGo) {
-  expectWarning("no program for the particles", true);
+  expectWarning("使用了老版本的特效文件，需要更新资源");
   EffectUtil::setObj(*readJson(R"({
     "eff": {"flourish-won": ["once"], "flourish-glow": ["always"]},
     "part": {"once": {"basedata": {"shape": {"w": 1, "h": 1}}, "movedata": {"liftTime": 300}},

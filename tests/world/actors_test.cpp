@@ -27,7 +27,9 @@ TEST_F(Actors, bodiesAreSeenFromEightSidesAndTheirPartsMoveTogether) {
   frames(30);
   for (int dir = 1; dir <= 8; ++dir) {
     player().setDir(dir);
-    frames(30);
+    frames(15);
+    Worker::wait();  // its pictures are unpacked elsewhere
+    frames(15);
     int stored = dir > 5 ? 10 - dir : dir;
     for (const GameClip3D* clip : {&body, &weapon}) {
       EXPECT_EQ(seen(*clip), (Point{double(body.currframe()), stored - 1.0}));

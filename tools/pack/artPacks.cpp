@@ -143,6 +143,12 @@ int sideFor(const std::vector<Skin>& skins) {
 Bytes texture(const Bitmap& page) {
   return ATFDecoder::write({ATFDecoder::Kind::rgba, false, page.width, page.height, {page.rgba}});
 }
+// A quarter of the memory. Small pictures stay as they are to the eye; in large ones smooth colours would
+// show steps.
+Bytes compressed(const Bitmap& page) {
+  constexpr ATFDecoder::Kind kind = ATFDecoder::Kind::dxt5;
+  return ATFDecoder::write({kind, false, page.width, page.height, {encodeDxt(kind, page)}});
+}
 
 // FOLDER/NAME.json for each NAME.svg: its own and borrowed drawings in one
 // document, and what becomes of them. Only those that say something new are
@@ -193,7 +199,8 @@ void draw(const Arguments& a) {
       for (size_t i = 0; i < drawn.size(); ++i) {
         std::string page = name + std::to_string(i);
         pages.set(page, Value::list({drawn[i].width / density, drawn[i].height / density}));
-        writeFile(app + pageFolder + page + ".atf", texture(drawn[i]));
+        writeFile(app + pageFolder + page + ".atf",
+                  pack == "icons" ? compressed(drawn[i]) : texture(drawn[i]));
       }
     }
     family = Value::object({{"pack", pack}, {"skins", kept}, {"pages", pages}, {"images", images}});

@@ -58,13 +58,10 @@ Ref<ParticleProgram> EffectUtil::program(const std::string& key) {
 
 void EffectUtil::loadTexture(const std::string& file, Particle& particle) {
   if (const Value& packed = packobj["texture"]; packed.isObject()) {
-    ByteView bytes = packed[file].bytes();
-    if (bytes.empty()) return;
+    const Value& bytes = packed[file];
+    if (bytes.bytes().empty()) return;
     Ref<TextureSet>& texture = textures[file];
-    if (!texture) {
-      Bytes copy(bytes.begin(), bytes.end());
-      texture = make<TextureSet>(copy, file, make<BinTexReLoader>(copy));
-    }
+    if (!texture) texture = make<TextureSet>(bytes.bytes(), make<BinTexReLoader>(bytes), file);
     particle.diffuseTex = texture;
     return;
   }

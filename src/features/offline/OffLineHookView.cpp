@@ -1,9 +1,11 @@
 #include <algorithm>
 #include <limits>
 
+#include "base/Config.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "game/Feature.h"
+#include "game/GMControl.h"
 #include "game/GlobalVar.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
@@ -29,7 +31,7 @@ class HookViewControl : public BaseControl {
     onReply(502701, on<&HookViewControl::told>(this));
     pushMeagss(hook_claim, on<&HookViewControl::claim>(this));
     pushMeagss(EventControl::sceneready, on([] {
-                 if (own().hook || hooked)
+                 if ((own().hook || hooked) && !Config::isJunLing)
                    UIopenManager::Open({.type = "offline", .action = MenuParams::OPEN});
                }));
     onReply(500004, on(this, [this] { send(102701); }));  // back after a lost connection
@@ -105,6 +107,8 @@ class OffLineHookView : public lixianUI {
     return Items::fitting(row["award_item"], counts);
   }
 };
+
+const GMControl::Command hook("hook", [](const GMControl::Words&) { UIopenManager::Open({"offline"}); });
 
 const Feature feature = Feature().data<HookViewControl>().window<OffLineHookView>("offline").button(
     {.name = "btn_guaji",

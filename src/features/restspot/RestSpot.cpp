@@ -1,3 +1,4 @@
+#include "base/Config.h"
 #include "data/table/Tables.h"
 #include "game/Feature.h"
 #include "hud/Overlays.h"
@@ -12,7 +13,7 @@ class RestSpot : public BaseControl {
   RestSpot() {
     onReply(800281, on(this, [this](SimpleMsg& m) { show(m.readInt()); }));
     pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
-                 if (std::exchange(scene_, scene) != scene)
+                 if (std::exchange(scene_, scene) != scene && !Config::isJunLing)
                    show(Definitions::getPaodian().has(std::to_string(scene)));
                }));
   }

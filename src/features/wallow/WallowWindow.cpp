@@ -13,7 +13,7 @@
 #include "net/RequestUtil.h"
 #include "net/ServerConfig.h"
 #include "platform/Http.h"
-#include "platform/NRTUtils.h"
+#include "update/VerLoader.h"
 
 namespace {
 // 15 digits, or 17 and a digit or an x.
@@ -24,10 +24,9 @@ bool isIdentity(std::string_view number) {
          std::ranges::all_of(digits, [](char c) { return c >= '0' && c <= '9'; });
 }
 
-// "assets/config/wallow.conf" names the service; without a host it is the game's own.
-std::string serviceAddress() {
-  auto file = NRTUtils::readString(NRTUtils::appStoOrDirResolvePath("assets/config/wallow.conf"));
-  Result<Value> json = file ? readJson(*file) : Value();
+// The file names the service; without a host it is the game's own.
+std::string serviceAddress(const Result<Bytes>& file) {
+  Result<Value> json = file ? readJson(textOf(*file)) : Value();
   std::string url = json ? (*json)["url"].s() : "";
   return url.find("://") == url.npos ? MobileConfig::server() + url : url;
 }
@@ -43,12 +42,14 @@ void WallowWindow::submit() {
   std::string name(trim(qqhao->text()));
   if (name.empty()) return ErrAlert::AlertCode(34010);
   if (!isIdentity(youxian->text())) return ErrAlert::AlertCode(34007);
-  std::string url = fill(serviceAddress(), {RequestUtil::encodeComponent(ServerConfig::userID),
-                                            RequestUtil::encodeComponent(name), youxian->text(),
-                                            UserData::getInstance().userId.toString()});
-  Http::get(url, on(this, [this](HttpReply& reply) {
-              answered(std::string(reply.ok() ? textOf(reply.body) : "-99"));
-            }));
+  std::vector<std::string> who = {RequestUtil::encodeComponent(ServerConfig::userID),
+                                  RequestUtil::encodeComponent(name), youxian->text(),
+                                  UserData::getInstance().userId.toString()};
+  VerLoader::load("assets/config/wallow.conf", on(this, [this, who](Result<Bytes>& file) {
+                    Http::get(fill(serviceAddress(file), who), on(this, [this](HttpReply& reply) {
+                                answered(std::string(reply.ok() ? textOf(reply.body) : "-99"));
+                              }));
+                  }));
 }
 
 void WallowWindow::answered(const std::string& reply) {

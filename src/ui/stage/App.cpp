@@ -1,5 +1,6 @@
 #include "ui/stage/App.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "base/Config.h"
@@ -7,6 +8,7 @@
 #include "engine/Engine3D.h"
 #include "ui/TextInput.h"
 #include "ui/View.h"
+#include "ui/stage/Front.h"
 #include "ui/stage/PackMgr.h"
 #include "ui/stage/UILayout.h"
 
@@ -30,8 +32,6 @@ void App::init(Layer& layer) {
   main->addChild(dialog);
   main->addChild(tip);
   UI3D::open(layer, main);
-  if (!Config::uiPath.empty())
-    Engine3D::io.loadBin(Config::uiPath, on([](AssetLoader& loader) { View::addPack(loader.data); }));
 }
 
 void App::setParameters(const Value& parameters) {
@@ -72,11 +72,18 @@ void pressed(Key key, bool shift) {
   else if (key == Key::back)
     App::stage.SendEvent(App::BACK);
 }
-void activated(bool active) {
+}  // namespace
+
+void Front::set(bool active) {
+  Instance3D::current->unseen = !active;
   if (active) App::timer.activate();
   App::stage.SendEvent(App::ACTIVE, active);
 }
-}  // namespace
+
+int Front::frameRate() {
+  constexpr int inBackground = 6;  // enough for servers and timers
+  return Instance3D::current->unseen ? std::min(inBackground, Config::GAME_FPS) : Config::GAME_FPS;
+}
 
 void App::attach(Window& its) {
   window = &its;
@@ -84,7 +91,7 @@ void App::attach(Window& its) {
   its.text = on<typed>();
   its.compose = on<composed>();
   its.key = on<pressed>();
-  its.active = on<activated>();
+  its.active = on<Front::set>();
   its.resized = on<App::resize>();
   resize(its.width(), its.height());
 }

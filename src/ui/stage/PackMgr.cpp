@@ -20,22 +20,30 @@ std::string keyOf(std::string_view skin) {
   if (first == skin.npos || skin.find('.', first + 1) == skin.npos) return std::string(skin);
   return replaceAll(skin.substr(first + 1), ".", "/") + ".png";
 }
+
+// A pack that holds its pages itself: it is read once for all of them that are wanted again.
 class PageReLoader : public TexReLoader {
  public:
   PageReLoader(std::string url, std::string_view page) : url_(std::move(url)), page_(page) {}
 
   void reload(TextureSet& texture) override {
-    texture_ = &texture;
-    Engine3D::io.reload(url_, 0, on(this, [this](Result<Bytes>& file) {
-                          Result<Value> pack = file ? readAmf3(*file) : file.why();
-                          ByteView bytes = pack ? (*pack)[0][page_].bytes() : ByteView();
-                          if (texture_) texture_->restore({bytes.begin(), bytes.end()});
-                        }));
+    auto& waiting = wanted[url_];
+    waiting.emplace_back(page_, &texture);
+    if (waiting.size() == 1)
+      Engine3D::io.reload(url_, 0, on([url = url_](Result<Bytes>& file) { arrived(url, file); }));
   }
 
  private:
+  static void arrived(const std::string& url, Result<Bytes>& file) {
+    Result<Value> pack = file ? readAmf3(*file) : file.why();
+    for (auto& [page, texture] : std::exchange(wanted[url], {})) {
+      ByteView bytes = pack ? (*pack)[0][page].bytes() : ByteView();
+      if (texture) texture->restore({bytes.begin(), bytes.end()});
+    }
+  }
+
+  inline static std::map<std::string, std::vector<std::pair<std::string, Weak<TextureSet>>>> wanted;
   const std::string url_, page_;
-  Weak<TextureSet> texture_;
 };
 }  // namespace
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Config.h"
 #include "data/record/PlayerData.h"
 #include "data/table/AnKind.h"
 #include "data/table/Tables.h"
@@ -186,8 +187,8 @@ void Thing2d::updataBar() {
     ThingSprite::current->bars->addChild(bar_);
   }
   bar_->setValue(animal.maxhp > 0 ? double(animal.hp) / animal.maxhp : 0);
-  if (isPlayer(data) && animal.maxNeiGongMP > 0)
-    bar_->setNgValue(double(animal.NeiGong) / animal.maxNeiGongMP);
+  bool second = isPlayer(data) || (Config::isJingJianBan && data.kind == AnKind::PET);
+  if (second && animal.maxNeiGongMP > 0) bar_->setNgValue(double(animal.NeiGong) / animal.maxNeiGongMP);
   upDatePos();
 }
 

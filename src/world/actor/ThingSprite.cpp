@@ -171,6 +171,10 @@ void ThingSprite::dispose() {
   ThingUtil::forgetRefused();
   GlobalVar::engine->eff3d0->dispose();
   GlobalVar::engine->eff3d->dispose();
+  // What was shown before, the login and the choice of roles among it, leaves the device.
+  constexpr int drawnLately = 5;  // frames
+  EffectUtil::clear();
+  Instance3D::clearTexture(drawnLately);
 }
 
 void ThingSprite::sceneChanged() {

@@ -17,6 +17,7 @@
 #include "world/hook/ChiyaoControl.h"
 #include "world/map/MapUtil.h"
 #include "world/map/SceneKind.h"
+#include "world/map/SceneState.h"
 
 using namespace FuzhuDatacontrol;
 
@@ -40,7 +41,7 @@ class Care : public BaseControl {
   }
 
   void look() {
-    if (own().hp <= 0 || Clock::now() < next_ ||
+    if (SceneState::away || own().hp <= 0 || Clock::now() < next_ ||
         SceneKind::getScenceType(own().sceneId) == SceneKind::MAP_WAR)
       return;
     if (!below(own().hp, own().maxhp, autoback, autobackHp))

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "base/Clock.h"
+#include "base/Config.h"
 #include "data/StateUtil.h"
 #include "data/table/AnKind.h"
 #include "data/table/ItemConst.h"
@@ -85,7 +86,7 @@ HookDataControl::HookDataControl() {
   pushMeagss(EventControl::player_departs, on<&HookDataControl::stophook>());
   // A route that leads to beasts may have begun to hunt in the new scene by now.
   pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
-               if (scene != scene_) stophook();
+               if (scene != scene_ && !Config::isJingJianBan) stophook();
              }));
 }
 

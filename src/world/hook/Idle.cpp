@@ -2,6 +2,7 @@
 // around for a while.
 #include <algorithm>
 
+#include "base/Config.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "quest/TaskDataManager.h"
@@ -40,7 +41,7 @@ class Idle : public BaseControl {
     constexpr int second = 1000;
     App::timer.clearTimer(on<&Idle::tick>(this));
     seconds_ = 0;
-    patience_ = SceneKind::isGuaji(scene) ? 2 : isArena(scene) ? 20 : 0;
+    patience_ = SceneKind::isGuaji(scene) && !Config::isJunLing ? 2 : isArena(scene) ? 20 : 0;
     if (patience_) App::timer.doLoop(second, on<&Idle::tick>(this));
     // Whose connection was lost goes on as he was.
     if (std::exchange(scene_, scene) != scene && beginsIn(scene) && HookDataControl::current &&

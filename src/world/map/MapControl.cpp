@@ -16,7 +16,7 @@ MapControl::MapControl() {
 }
 
 void MapControl::lost() {
-  if (sceneReady()) SceneState::set(SceneState::connecting);
+  if (SceneState::step() == SceneState::ready) SceneState::set(SceneState::connecting);
 }
 
 void MapControl::sceneLineChange(int scene) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Clock.h"
+#include "base/Config.h"
 #include "data/table/MapConst.h"
 #include "data/table/Tables.h"
 #include "engine/BasicEngine3D.h"
@@ -10,6 +11,7 @@
 #include "game/GlobalVar.h"
 #include "game/NewSoundControl.h"
 #include "game/ScenceLoading.h"
+#include "game/UIopenManager.h"
 #include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "net/SceneLine.h"
@@ -140,7 +142,9 @@ Point MapSprite::getMousePoint(Point place) const {
 }
 
 void MapSprite::touched(const PointerEvent& event) {
-  if (own().stalling || own().hp <= 0 || GlobalVar::isOpenModule || !sceneReady()) return;
+  if (Config::isJunLing && GlobalVar::isJingJian) SendEvent(EventControl::MobileJingJianMoShi, false);
+  if (own().stalling || own().hp <= 0 || (GlobalVar::isOpenModule && !Config::isJunLing) || !sceneReady())
+    return;
   double corner = std::min(0.3 * StageObj::stageWidth(), 0.5 * StageObj::stageHeight());
   bool joystick = EventControl::bus.listeners(EventControl::MoblieMouseDown.name);
   if (joystick && event.x < corner && event.y > StageObj::stageHeight() - corner)

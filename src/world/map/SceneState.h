@@ -18,10 +18,13 @@ class SceneState {
   static int change() { return change_; }
   static void begin() { step_ = loading, ++change_; }
 
+  // Nobody looks at the phone: the own character waits, though the scene goes on.
+  inline static bool away = false;
+
  private:
   inline static Step& step_ = GlobalVar::fresh(none);
   inline static int change_ = 0;
 };
 
 // Walks, fights and routes wait for it.
-inline bool sceneReady() { return SceneState::step() == SceneState::ready; }
+inline bool sceneReady() { return SceneState::step() == SceneState::ready && !SceneState::away; }

@@ -1,0 +1,100 @@
+// Commands of the chat for those who furnish a scene with effects: place, drag, remove and save them.
+#include <random>
+
+#include "base/Config.h"
+#include "data/table/AnKind.h"
+#include "engine/effect/EffectUtil.h"
+#include "engine/text/Text.h"
+#include "format/Json.h"
+#include "game/ErrAlert.h"
+#include "game/Feature.h"
+#include "game/GMControl.h"
+#include "game/UserData.h"
+#include "platform/NRTUtils.h"
+#include "ui/stage/App.h"
+#include "world/actor/ThingSprite.h"
+#include "world/map/MapSprite.h"
+#include "world/map/MapUtil.h"
+
+namespace {
+
+using Words = GMControl::Words;
+using Command = GMControl::Command;
+
+class EffectEditor : public BaseControl {
+ public:
+  EffectEditor() { current = this; }
+  inline static Weak<EffectEditor> current;
+
+  void start() {
+    App::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on<&EffectEditor::pick>(this));
+    App::stage.pushMeagss(GLTouchEvent::TOUCH_MOVE, on<&EffectEditor::drag>(this));
+    App::timer.doFrameLoop(1, on<&EffectEditor::showNames>(this));
+  }
+
+  void add(const std::string& name) {
+    static std::minstd_rand random{std::random_device()()};
+    const Player& own = *ThingSprite::current->player;
+    auto data = make<ThingData>();
+    data->kind = AnKind::EFFECT;
+    data->cid = name;
+    data->setNickname(name);
+    data->id = {uint32_t(random() % 1'000'000)};
+    Point place{own.x(), own.y()}, cell = MapUtil::getPosition(place);
+    data->px = int(cell.x), data->py = int(cell.y);
+    picked_ = ThingSprite::current->add(data);
+    picked_->setPlace(place);
+  }
+
+  void remove() {
+    if (picked_) ThingSprite::current->delAnimal(picked_->data->id);
+  }
+
+  void save() const {
+    Value placed = Value::list();
+    for (const Ref<Thing>& effect : effects())
+      if (effect->data->cid != "anquanqu")
+        placed.push(Value::object({{"px", effect->x()}, {"py", effect->y()}, {"cid", effect->data->cid}}));
+    std::string scene = std::to_string(own().sceneId),
+                file = NRTUtils::storageRoot() + "scene_effect" + scene + ".json";
+    NRTUtils::writeString(file, writeJson(Value::object({{scene, placed}})));
+    ErrAlert::Alert(file);
+  }
+
+ private:
+  static std::vector<Ref<Thing>> effects() {
+    return ThingSprite::current->things.getListByKind(AnKind::EFFECT);
+  }
+
+  void pick(const PointerEvent& event) {
+    if (!ThingSprite::current) return;
+    Point at = MapSprite::current->getMousePoint({event.x, event.y});
+    for (const Ref<Thing>& effect : effects())
+      if (effect->outline.contains({at.x - effect->x(), at.y - effect->y()})) picked_ = effect;
+  }
+  void drag(const PointerEvent& event) {
+    if (picked_) picked_->setPlace(MapSprite::current->getMousePoint({event.x, event.y}));
+  }
+  void showNames() {
+    if (!ThingSprite::current) return;
+    for (const Ref<Thing>& effect : effects()) {
+      effect->data->setNickname(effect->data->cid);
+      effect->sprite->upDateName();
+    }
+  }
+
+  Weak<Thing> picked_;
+};
+const Feature feature = Feature().data<EffectEditor>();
+
+void place(const Words& words) {
+  std::string name;
+  for (const std::string& word : words) name += word;
+  EffectEditor::current->start();
+  if (EffectUtil::packobj["eff"].has(name)) EffectEditor::current->add(name);
+}
+const Command add("add", place), addeffect("addeffect", place);
+const Command save("save", [](const Words&) { EffectEditor::current->save(); });
+const Command remove("delete", [](const Words&) { EffectEditor::current->remove(); });
+
+}  // namespace
