@@ -9,6 +9,7 @@
 #include "format/ReadObj.h"
 #include "loader/Malert.h"
 #include "net/ServerConfig.h"
+#include "platform/Worker.h"
 #include "ui/stage/App.h"
 #include "update/VerLoader.h"
 
@@ -49,6 +50,12 @@ void MutiLoader::next() {
 }
 
 void MutiLoader::loaded(Result<Bytes>& bytes) {
+  if (!bytes || files_[index_].reader != &readEffects) return read(bytes);
+  auto file = std::make_shared<Result<Bytes>>(std::move(bytes));
+  Worker::run([file] { ReadObj::unpackOBJ(**file); }, on(this, [this, file] { read(*file); }));
+}
+
+void MutiLoader::read(Result<Bytes>& bytes) {
   const File& file = files_[index_];
   if (!bytes || !file.reader(*bytes)) {
     Log::warn("missing", file.name, bytes.error());

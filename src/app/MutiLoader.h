@@ -14,6 +14,7 @@ class MutiLoader : public Counted {
  private:
   void next();
   void loaded(Result<Bytes>& bytes);
+  void read(Result<Bytes>& bytes);
   void received(int64_t loaded, int64_t total);
 
   struct File {
