@@ -85,6 +85,8 @@ TEST_F(Updates, comeFromWhereTheConfigurationSays) {
                {1, "news", "shipped", true, false}};
   for (auto& [type, file, module, developers, kept] : cases) {
     SCOPED_TRACE(type);
+    for (int i = 0; i < 20; ++i) Loop::step(), Clock::advance(100);  // what the last one keeps is noted down
+    Worker::wait();
     std::filesystem::remove_all(root + "/storage");
     start();
     MobileConfig::set("verType", type);
