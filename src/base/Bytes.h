@@ -37,7 +37,6 @@ class ByteReader {
   uint64_t u64() { return number<uint64_t>(); }
   int16_t i16() { return static_cast<int16_t>(u16()); }
   int32_t i32() { return static_cast<int32_t>(u32()); }
-  float f32() { return asReal<float>(u32()); }
   double f64() { return asReal<double>(u64()); }
   ByteView bytes(size_t count) {  // empty when there are fewer
     if (count > left()) {
@@ -92,7 +91,6 @@ class ByteWriter {
   void u64(uint64_t v) { number(v); }
   void i16(int16_t v) { number(static_cast<uint16_t>(v)); }
   void i32(int32_t v) { number(static_cast<uint32_t>(v)); }
-  void f32(float v) { u32(bitsOf<uint32_t>(v)); }
   void f64(double v) { u64(bitsOf<uint64_t>(v)); }
   void bytes(ByteView v) { data.insert(data.end(), v.begin(), v.end()); }
   void text(std::string_view v) { bytes(bytesOf(v)); }

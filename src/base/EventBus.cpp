@@ -1,6 +1,7 @@
 #include "base/EventBus.h"
 
 #include <algorithm>
+#include <utility>
 
 void EventVo::addfun(Ref<EventListener> listener) {
   if (!depth_) std::erase_if(fun_, [](auto& l) { return !l->alive(); });
@@ -21,6 +22,17 @@ void EventVo::app(const EventArguments& arguments) {
     }
   }
   if (--depth_ == 0) std::erase_if(fun_, [](auto& listener) { return !listener->alive(); });
+}
+
+void EventVo::isDeclared(const std::source_location& where) {
+  if (!where.line()) return;  // somebody knows no more than the name
+  std::source_location before = std::exchange(declared_, where);
+  auto place = [](const std::source_location& at) {  // compilers name the folder now so, now so
+    std::string_view file = at.file_name();
+    return std::string(file.substr(file.rfind('/') + 1)) + ":" + std::to_string(at.line());
+  };
+  if (!before.line() || place(before) == place(where)) return;
+  Log::error("event declared in two places", name, place(before), place(where));
 }
 
 namespace {
@@ -45,16 +57,19 @@ void EventBus::pushMeagss(std::string_view name, Handler<const Values&> handler)
   add(name, make<ByName>(std::move(handler)));
 }
 
-void EventBus::add(std::string_view name, Ref<EventListener> listener) {
+void EventBus::add(std::string_view name, Ref<EventListener> listener, const std::source_location& declared) {
   auto found = dic_.find(name);
   if (found == dic_.end()) found = dic_.emplace(name, make<EventVo>(name)).first;
+  found->second->isDeclared(declared);
   found->second->addfun(std::move(listener));
 }
 
-void EventBus::send(std::string_view name, const EventArguments& arguments) {
+void EventBus::send(std::string_view name, const EventArguments& arguments,
+                    const std::source_location& declared) {
   auto found = dic_.find(name);
   if (found == dic_.end()) return;
   Ref<EventVo> entry = found->second;  // a removal or reset does not stop the walk under way
+  entry->isDeclared(declared);
   entry->app(arguments);
 }
 

@@ -1,4 +1,5 @@
 #pragma once
+#include <source_location>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -13,7 +14,11 @@
 // The text travels too: scripts and tests send and hear it by name, with Values for arguments.
 template <class... Args>
 struct Event {
+  constexpr Event(std::string_view name = {}, std::source_location declared = std::source_location::current())
+      : name(name), declared(declared) {}
+
   std::string_view name;
+  std::source_location declared;
 };
 
 using Values = std::vector<Value>;
@@ -67,11 +72,13 @@ class EventVo : public Counted {
 
   void addfun(Ref<EventListener> listener);  // each listener once
   void app(const EventArguments& arguments);
+  void isDeclared(const std::source_location& where);  // an error in a second place: both mean one name
   size_t size() const { return fun_.size(); }
 
  private:
   std::vector<Ref<EventListener>> fun_;
   int depth_ = 0;
+  std::source_location declared_;
 };
 
 // A send calls every listener before it returns; a failing one costs a warning and only its own call.
@@ -80,7 +87,7 @@ class EventBus {
  public:
   template <class... Args>
   void pushMeagss(const Event<Args...>& event, Handler<std::type_identity_t<Args>...> handler) {
-    add(event.name, make<Typed<Args...>>(std::move(handler)));
+    add(event.name, make<Typed<Args...>>(std::move(handler)), event.declared);
   }
   // For those who know the name only at run time.
   void pushMeagss(std::string_view name, Handler<const Values&> handler);
@@ -93,7 +100,7 @@ class EventBus {
     std::tuple<Args...> all;
     [&]<size_t... I>(std::index_sequence<I...>) { ((std::get<I>(all) = std::forward<Given>(given)), ...); }
     (std::index_sequence_for<Given...>());
-    send(event.name, EventArguments(all));
+    send(event.name, EventArguments(all), event.declared);
   }
   void SendEvent(std::string_view name, Values arguments = {}) {
     send(name, EventArguments(std::move(arguments)));
@@ -135,8 +142,9 @@ class EventBus {
     Handler<Args...> handler_;
   };
 
-  void add(std::string_view name, Ref<EventListener> listener);
-  void send(std::string_view name, const EventArguments& arguments);
+  void add(std::string_view name, Ref<EventListener> listener, const std::source_location& declared = {});
+  void send(std::string_view name, const EventArguments& arguments,
+            const std::source_location& declared = {});
 
   ByText<Ref<EventVo>> dic_;
 };

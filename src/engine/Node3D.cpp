@@ -23,7 +23,6 @@ double Node3D::rotationX() const { return rotation_.x / radians; }
 double Node3D::rotationY() const { return rotation_.y / radians; }
 double Node3D::rotationZ() const { return rotation_.z / radians; }
 void Node3D::setRotationX(double degrees) { rotation_.x = degrees * radians, turned_ = true; }
-void Node3D::setRotationY(double degrees) { rotation_.y = degrees * radians, turned_ = true; }
 void Node3D::setRotationZ(double degrees) { rotation_.z = degrees * radians, turned_ = true; }
 
 void Node3D::addPosition(double dx, double dy, double dz) {

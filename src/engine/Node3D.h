@@ -49,7 +49,6 @@ class Node3D : public Counted {
   double rotationY() const;
   double rotationZ() const;
   void setRotationX(double degrees);
-  void setRotationY(double degrees);
   void setRotationZ(double degrees);
   double scaleX() const { return scale_.x; }
   double scaleY() const { return scale_.y; }

@@ -3,6 +3,7 @@
 #include <fmt/format.h>
 #include <simdjson.h>
 
+#include <algorithm>
 #include <cmath>
 
 namespace {
@@ -43,6 +44,58 @@ class Reader {
 
  private:
   std::vector<Value> names_, values_;  // of the objects and lists being read
+};
+
+// Where a text stops being JSON. The parser does not tell, so what it has refused is read once more.
+class Fault {
+ public:
+  explicit Fault(std::string_view text) : rest_(text) {
+    if (value()) space();
+    line = 1 + std::count(text.begin(), text.end() - ptrdiff_t(rest_.size()), '\n');
+  }
+  ptrdiff_t line;
+
+ private:
+  void space() { rest_.remove_prefix(std::min(rest_.find_first_not_of(" \t\r\n"), rest_.size())); }
+  bool take(char mark) {
+    space();
+    if (!rest_.starts_with(mark)) return false;
+    rest_.remove_prefix(1);
+    return true;
+  }
+  bool string() {
+    if (!take('"')) return false;
+    for (size_t i = 0; i < rest_.size() && uint8_t(rest_[i]) >= 0x20; ++i)
+      if (rest_[i] == '\\')
+        ++i;
+      else if (rest_[i] == '"')
+        return rest_.remove_prefix(i + 1), true;
+    return false;
+  }
+  template <class Member>
+  bool members(char close, Member member) {
+    constexpr int deepest = 1000;
+    if (take(close)) return true;
+    if (++depth_ > deepest) return false;
+    do
+      if (!member()) return false;
+    while (take(','));
+    --depth_;
+    return take(close);
+  }
+  bool value() {
+    if (take('{')) return members('}', [this] { return string() && take(':') && value(); });
+    if (take('[')) return members(']', [this] { return value(); });
+    if (rest_.starts_with('"')) return string();
+    size_t length = std::min(rest_.find_first_of(",:]} \t\r\n"), rest_.size());
+    if (!length || parser_.parse(rest_.data(), length).error()) return false;
+    rest_.remove_prefix(length);
+    return true;
+  }
+
+  std::string_view rest_;
+  int depth_ = 0;
+  dom::parser parser_;
 };
 
 class Writer {
@@ -115,7 +168,7 @@ Result<Value> readJson(std::string_view text) {
   dom::parser parser;
   dom::element root;
   if (auto error = parser.parse(text.data(), text.size()).get(root))
-    return Error{simdjson::error_message(error)};
+    return Error{fmt::format("line {}: {}", Fault(text).line, simdjson::error_message(error))};
   return Reader().read(root);
 }
 

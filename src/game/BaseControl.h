@@ -30,11 +30,12 @@ class BaseControl : public Counted {
   }
 
   // The reply finds the one who asked, with what he asked for; see Request.
+  Request& ask(const SimpleCmd& cmd) { return Request::send(*con, cmd); }
   template <class... Fields>
   Request& ask(int id, const Fields&... fields) {
     SimpleCmd cmd(id);
     (cmd.write(fields), ...);
-    return Request::send(*con, cmd);
+    return ask(cmd);
   }
 
   // Each time the event is sent, the request is, with the event's arguments for its fields.

@@ -22,8 +22,7 @@ enum Group {
   LUA_GONGNENGYUGAO = 9000,  // what comes next
   LUA_JIERI = 9999,          // festivals
   LUA_KAIFUMUBIAO = 10999,
-  LUA_ZiziRuviZi = 20000,
-  LUA_YUANBAO = 29999
+  LUA_ZiziRuviZi = 20000
 };
 
 const Value& getOpenFunction(int group);  // all of a block

@@ -67,7 +67,7 @@ FriendDataControl::FriendDataControl() {
                SimpleCmd cmd(100704);
                cmd.writeInt(int(ids.size()));
                for (Int64 id : ids) cmd.writeInt64(id);
-               Request::send(*con, cmd).then(asked);
+               ask(cmd).then(asked);
              }));
   pushMeagss(s_addfriend_name,
              on(this, [this, asked](const std::string& name) { ask(100709, name).then(asked); }));

@@ -241,11 +241,6 @@ void List::setSelectedIndex(int index) {
   selectHandler(index);
 }
 
-void List::setSelectedItem(const Value& record) {
-  auto found = std::find(array_.begin(), array_.end(), record);
-  setSelectedIndex(found == array_.end() ? -1 : int(found - array_.begin()));
-}
-
 const std::vector<Ref<UIBase3D>>& List::cells() {
   exeCallLater(on<&List::changeCells>(this));
   return cells_;

@@ -61,7 +61,6 @@ class List : public Box, public IRender {
   int selectedIndex() const { return selectedIndex_; }
   void setSelectedIndex(int index);
   const Value& selectedItem() const { return array_[selectedIndex_]; }
-  void setSelectedItem(const Value& record);
   UIBase3D* selection() { return getCell(selectedIndex_); }
   bool selectEnable = true;  // a tap chooses
   bool clickRest = false;    // also what is chosen already

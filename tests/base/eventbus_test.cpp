@@ -42,6 +42,15 @@ TEST_F(Bus, aFailingListenerCostsOnlyItsCall) {
   EXPECT_EQ(hall->heard, ".");
 }
 
+TEST_F(Bus, noticesThatTwoMeanTheSameName) {
+  constexpr Event<int, std::string> another{"greet"};
+  bus.pushMeagss(greet, on<&Hall::noticed>(hall.get()));
+  bus.SendEvent(greet, 1, "x");
+  expectWarning("event declared in two places,greet");
+  bus.SendEvent(another, 1, "x");
+  EXPECT_EQ(hall->heard, "..");
+}
+
 TEST_F(Bus, removalDuringASendLetsItFinish) {
   bus.pushMeagss(greet, on([this] {
                    bus.removeEvent(greet);

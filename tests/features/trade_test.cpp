@@ -137,9 +137,9 @@ TEST_F(Trading, whoIsAskedHasHisTimeAndHisPassword) {
 TEST_F(Trading, aStallTellsWhoBoughtWhat) {
   UIopenManager::Open({"baitanjulu"});
   auto& window = dynamic_cast<goumaijiluUI&>(*UIopenManager::getDiaog("baitanjulu"));
-  SendEvent(Event<Value>{"r_baitanjili"}, *readJson(R"([
+  EventControl::bus.SendEvent("r_baitanjili", {*readJson(R"([
     {"name": "<b>小满", "yb": 20, "money": 7, "conts": 2, "cid": 210200003},
-    {"name": "阿照", "yb": 0, "money": 700, "conts": 1, "cid": 102101001}])"));
+    {"name": "阿照", "yb": 0, "money": 700, "conts": 1, "cid": 102101001}])")});
   std::string all;
   for (const Ref<UIBase3D>& row : window.list_chengyuan->cells())
     if (row->visible()) all += static_cast<goumaijiluList_chengyuanUI&>(*row).lab_name->text() + "\n";

@@ -47,9 +47,6 @@ std::string getUNixTimeStr(int64_t moment);  // the day of it, in words
 bool isOpenActivity(int open, int close);
 int activityIsEnd(int open, int close);                       // 0 it is open, 1 not yet, 2 over for today
 bool isOpenDayActivity(const Value& weekdays, int nday = 0);  // today, or in so many days
-inline bool isOpenNow(const Value& weekdays, int open, int close) {
-  return isOpenDayActivity(weekdays) && isOpenActivity(open, close);
-}
 
 // Days since the server was opened, or merged with others for the last time; 0 on that day itself. Until the
 // server has told the dates, all of these give 0, false or "".

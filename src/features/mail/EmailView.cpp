@@ -65,7 +65,7 @@ class EmailControl : public BaseControl {
                  SimpleCmd cmd(101209);
                  cmd.write(int(ids.size()));
                  for (int id : ids) cmd.write(id);
-                 Request::send(*con, cmd).then(on<&EmailControl::list>(this));
+                 ask(cmd).then(on<&EmailControl::list>(this));
                }));
     for (int news : {800501, 500004}) onReply(news, on<&EmailControl::list>(this));
     list();

@@ -46,7 +46,7 @@ class TouluDataControl : public BaseControl {
                  SimpleCmd give(100656);
                  give.write(int(things.size()));
                  for (const ItemAt& one : things) give.write(one.seq);
-                 Request::send(*con, give).then(on<&TouluDataControl::look>(this));
+                 ask(give).then(on<&TouluDataControl::look>(this));
                }));
   }
 

@@ -234,13 +234,6 @@ void Thing2d::setVisible(bool visible) {
   for (auto& [name, sign] : signs_) sign.first->setVisible(visible);
 }
 
-double Thing2d::halfWidth() const {
-  double widest = 66;  // the bar's
-  for (const Ref<TextLine>& line : lines_)
-    if (line) widest = std::max(widest, line->textWidth());
-  return widest / 2;
-}
-
 double Thing2d::getNameheight() const {
   return lineGap * double(std::ranges::count_if(lines_, [](auto& line) { return bool(line); }));
 }

@@ -33,7 +33,6 @@ class Thing2d : public Counted {
   void setAlpha(double alpha);
   void setVisible(bool visible);
   double getNameheight() const;  // titles stand above it
-  double halfWidth() const;      // of all that stands there, to either side
 
  private:
   enum Line { Name, Family, lines };  // from the head up
