@@ -1,5 +1,6 @@
 #include "game/MessageAlert.h"
 
+#include "base/Clock.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Request.h"
@@ -69,17 +70,18 @@ void MessageAlert::alertText(const std::string& text, const Question& question) 
 }
 
 void MessageAlert::daojishiText(int seconds, Handler<> ended) {
-  seconds_ = seconds;
+  end_ = Clock::now() + (seconds + 1) * int64_t(1000);  // the first number stands after a second
   ended_ = std::move(ended);
   App::timer.doLoop(1000, on<&MessageAlert::tick>(this));
 }
 
 void MessageAlert::tick() {
-  if (seconds_ <= 0) {
+  const int64_t left = (end_ - Clock::now() + 999) / 1000;
+  if (left <= 0) {
     ended_();
     return close();
   }
-  lab_daojishi->setText(std::to_string(seconds_--) + ErrorUtil::get(10016));
+  lab_daojishi->setText(std::to_string(left) + ErrorUtil::get(10016));
   lab_daojishi->setVisible(true);
 }
 

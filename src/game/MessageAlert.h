@@ -46,7 +46,7 @@ class MessageAlert : public AlertBox {
   void tick();
 
   Handler<> no_, ended_;
-  int seconds_ = 0;
+  int64_t end_ = 0;  // by the clock
 };
 
 // A choice between two answers; the windows close.

@@ -1,6 +1,13 @@
 #pragma once
 #include "base/Bytes.h"
+#include "base/EventControl.h"
 #include "data/record/PlayerData.h"
+
+namespace EventControl {
+// The own character has another level, rebirth or VIP rank: what it may do and gets is more than before.
+// Whatever shows that shows it anew.
+inline constexpr Event<> grown{"grown"};
+}  // namespace EventControl
 
 // The own character. Its record is filled from what the server sends when a character is chosen, and again
 // whenever it comes back to the game after a lost connection.

@@ -2,7 +2,11 @@
 #include "base/EventControl.h"
 
 namespace EventControl {
-// A new day, a minute after midnight by the server's clock. Whoever counts or shows something daily asks the
-// server anew.
+// A new day, right after midnight by the server's clock and once more a minute later. Whoever counts or shows
+// something daily asks the server anew.
 inline constexpr Event<> zeroClear{"zeroClear"};
+// The game goes on after a lost connection, and what was told meanwhile was missed. Pages that ask the server
+// as they appear ask again:
+//   for (auto& event : {zeroClear, back}) whileShown(event, on<&StableView::ask>(this));
+inline constexpr Event<> back{"back"};
 }  // namespace EventControl

@@ -102,6 +102,7 @@ EquipVO* ItemDataManager::getDataByPart(int part) {
 }
 
 int ItemDataManager::baglen() { return open; }
+bool ItemDataManager::isTold() { return loaded; }
 void ItemDataManager::upDatebagLen(int cells) {
   Items& bag = lists[sBag];
   for (size_t i = size_t(open); i < bag.size() && int(i) < cells; ++i)

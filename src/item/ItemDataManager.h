@@ -66,6 +66,7 @@ EquipVO* getDataByPart(int part);    // what is worn there
 constexpr int bagMaxLen = 500;
 constexpr const char* Lock = "8";
 int baglen();
+bool isTold();  // what lies in the bag; until then it only looks empty
 void upDatebagLen(int open);
 int userItemNum();                       // cells with an item
 bool IsBagfall(int more = 0);            // full, or would be with that many more

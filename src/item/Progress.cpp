@@ -95,31 +95,30 @@ class ProgressControl : public BaseControl {
   void cards(SimpleMsg& m) {
     int* flags[] = {&own().teQuanJingYing, &own().teQuanGuiZhu, &own().teQuanZhiZhun};
     for (int* flag : flags) *flag = 0;
-    Progress::cards.clear();
+    std::vector<Progress::Card> all;
     for (int left = m.readCount(8); left > 0; --left) {
       int id = m.readInt(), reward = m.readInt();
-      Progress::cards.push_back({id, reward});
+      all.push_back({id, reward});
       if (id >= 1 && id <= 3) *flags[id - 1] = reward != Progress::Card::over;
     }
-    RedDot::set("vip.1.reward", std::ranges::any_of(Progress::cards, [](const Progress::Card& card) {
+    RedDot::set("vip.1.reward", std::ranges::any_of(all, [](const Progress::Card& card) {
                   return card.reward == Progress::Card::open;
                 }));
-    SendEvent(updateTeQuanData);
+    Progress::cards.tell(all);
   }
 
   void vip(SimpleMsg& m) {
     if (!m.ok()) return;
-    Progress::Vip& vip = Progress::vip;
+    Progress::Vip vip;
     vip.recharged = m.readInt();
     vip.daily = m.readInt();
-    vip.gifts.clear();
     for (int left = m.readCount(4); left > 0; --left) vip.gifts.push_back(m.readInt());
     bool real = own().vip > GlobalVar::MinVipLvl && !own().vipLeftTime, waits = false;
     for (size_t level = 0; real && level < std::min(vip.gifts.size(), size_t(own().vip)); ++level)
       waits = waits || !vip.gifts[level];
     RedDot::set("vip.0.gift", waits);
     RedDot::set("vip.0.daily", (real || own().vipLeftTime) && !vip.daily);
-    SendEvent(sendVipData);
+    Progress::vip.tell(vip);
   }
 };
 

@@ -4,6 +4,7 @@
 
 #include "base/EventControl.h"
 #include "game/GlobalVar.h"
+#include "game/Told.h"
 
 // What many windows read of how far the own character has come. The server tells it as the character enters,
 // and again after a lost connection. Inner power and privilege cards are in the own record.
@@ -40,14 +41,15 @@ struct Card {
   enum { over = -1, open, taken };  // it is held no longer; today's reward waits, or was taken
   int reward = over;
 };
-inline std::vector<Card>& cards = GlobalVar::fresh<std::vector<Card>>();  // those that were ever bought
+inline Told<std::vector<Card>>& cards =  // those that were ever bought
+    GlobalVar::fresh(Told<std::vector<Card>>(EventControl::updateTeQuanData, Telling::today));
 
 struct Vip {
   int recharged = 0;
   bool daily = false;            // today's gift was taken
   std::vector<bool> gifts = {};  // taken, by level - 1
 };
-inline Vip& vip = GlobalVar::fresh<Vip>();
+inline Told<Vip>& vip = GlobalVar::fresh(Told<Vip>(EventControl::sendVipData, Telling::today));
 
 // Of what can be done every day, what the character let go by; it can be bought back, see the table "back".
 struct Missed {

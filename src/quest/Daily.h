@@ -1,13 +1,13 @@
 #pragma once
 #include <algorithm>
 #include <map>
-#include <optional>
 #include <vector>
 
 #include "base/EventControl.h"
 #include "data/table/Tables.h"
 #include "data/table/TaskConfig.h"
 #include "game/GlobalVar.h"
+#include "game/Told.h"
 
 // Of the daily entrust: one quest after the other, so many a day.
 struct RichangVo {
@@ -47,6 +47,7 @@ inline constexpr Event<> s_richang{"s_richang"};          // wants an entrust
 inline constexpr Event<> s_getrichang{"s_getrichang"};    // its counts have changed
 inline constexpr Event<int> S_get_Loop{"S_get_Loop"};     // wants the next quest of that NPC
 inline constexpr Event<LoopVo> updateloop{"updateloop"};  // he has told
+inline constexpr Event<> loopTold{"loopTold"};            // what is kept of it has changed
 inline constexpr Event<int, int, int, int> shourengumu_date{
     "shourengumu_date"};  // exchanges a book: what is wanted, from whom, which one, and its place
 inline constexpr Event<BookExchange> shourengunum{"shourengunum"};    // the answer
@@ -55,18 +56,20 @@ inline constexpr Event<> updateprestigeData{"updateprestigeData"};
 inline constexpr Event<int, int> S_FinishPrestigeTask{"S_FinishPrestigeTask"};  // takes that reward; 0
 }  // namespace EventControl
 
-// What the server counts every day. None: it has not told yet.
+// What the server counts every day.
 namespace Daily {
 enum Reward { later, open, taken };
-inline std::optional<RichangVo>& richangVo = GlobalVar::fresh<std::optional<RichangVo>>();
-inline std::optional<LoopVo>& loopvo = GlobalVar::fresh<std::optional<LoopVo>>();
-inline std::optional<PrestigeVo>& prestigeVO = GlobalVar::fresh<std::optional<PrestigeVo>>();
+inline Told<RichangVo>& richangVo =
+    GlobalVar::fresh(Told<RichangVo>(EventControl::s_getrichang, Telling::today));
+inline Told<LoopVo>& loopvo = GlobalVar::fresh(Told<LoopVo>(EventControl::loopTold, Telling::today));
+inline Told<PrestigeVo>& prestigeVO =
+    GlobalVar::fresh(Told<PrestigeVo>(EventControl::updateprestigeData, Telling::today));
 inline int& richangTimes = GlobalVar::fresh(1);  // how much of its reward the entrust is handed in for
 inline int& isYabiaoExp = GlobalVar::fresh(0);   // what the escort that is handed in brings
 inline bool& isJiebiao =
     GlobalVar::fresh(false);  // whoever follows that activity wants no cart: nobody offers him one, once
 
 inline bool canTake() {  // a reward for what was done today
-  return prestigeVO && std::ranges::count(prestigeVO->receiveData, int(open), &PrestigeVo::Award::state);
+  return std::ranges::count(prestigeVO->receiveData, int(open), &PrestigeVo::Award::state);
 }
 }  // namespace Daily

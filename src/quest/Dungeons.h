@@ -4,6 +4,7 @@
 #include <optional>
 
 #include "game/BaseControl.h"
+#include "game/Told.h"
 
 namespace EventControl {
 // What the player wants with a dungeon, by its id.
@@ -16,6 +17,7 @@ inline constexpr Event<int, int> s_getfubenawad{"s_getfubenawad"};  // takes the
 inline constexpr Event<> s_exitfuben{"s_exitfuben"};                // out of whichever it is in
 inline constexpr Event<> bigactivity_exit{"bigactivity_exit"};      // out of a place that is no dungeon
 inline constexpr Event<int> FuBenIntoInfo{"FuBenIntoInfo"};         // its counts have changed; 0: of all
+inline constexpr Event<> fubenTold{"fubenTold"};                    // those of all dungeons have come
 inline constexpr Event<int, int> fubenAnimalNum{"fubenAnimalNum"};  // beasts and chiefs to beat
 inline constexpr Event<int> funbenOver{"funbenOver"};               // it is done
 inline constexpr Event<> sfubenshibai{"sfubenshibai"};              // it has failed
@@ -47,6 +49,7 @@ class FubenDataControl : public BaseControl {
 
   static constexpr std::array experience = {21100, 20600, 20200, 20300, 20400, 20500};
   static int idOf(int scene) { return scene / 100 * 100; }
+  static const Telling& counts();  // of today
   static DupInfoVo info(int dungeon);
   static Targets targets(int dungeon);
   static const Guild& guild();

@@ -22,14 +22,18 @@ void Needed::show(const TableKey& cid, int count) {
 }
 
 int Needed::missing() const {
-  return count_ ? std::max(0, count_ - ItemDataManager::getItemCntByItemCid(cid_)) : 0;
+  return count_ && ItemDataManager::isTold()
+             ? std::max(0, count_ - ItemDataManager::getItemCntByItemCid(cid_))
+             : 0;
 }
 
 void Needed::changed() {
   thing_->setVisible(count_);
   have_->setVisible(count_);
   if (!count_) return;
-  have_->setText(std::to_string(ItemDataManager::getItemCntByItemCid(cid_)) + "/" + std::to_string(count_));
+  have_->setText(
+      (ItemDataManager::isTold() ? std::to_string(ItemDataManager::getItemCntByItemCid(cid_)) : "…") + "/" +
+      std::to_string(count_));
   have_->setColor(missing() ? ColorUtil::danger : ColorUtil::good);
 }
 

@@ -12,8 +12,8 @@ class Needed : public Counted {
   Needed(slotUI& thing, UILabel& have);
 
   void show(const TableKey& cid, int count);  // count 0: nothing, and both are hidden
-  int missing() const;
-  bool enough() const;  // else the rest is offered, or the player reads what is missing
+  int missing() const;                        // 0 while nobody knows what the bag holds
+  bool enough() const;                        // else the rest is offered, or the player reads what is missing
 
  private:
   void changed();

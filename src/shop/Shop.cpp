@@ -35,6 +35,11 @@ ShopVo* told(const ShopVo& good) {
   return found == all.end() ? nullptr : &*found;
 }
 
+bool knowsBag() {
+  if (!ItemDataManager::isTold()) ErrAlert::Alert(ErrorUtil::get("shop.wait"));
+  return ItemDataManager::isTold();
+}
+
 // As many as the purse pays for: one at least, which it is then said to be short of.
 int most(const ShopVo& good, int left) {
   constexpr int many = 99;
@@ -212,6 +217,7 @@ int Shop::left(const ShopVo& good) {
 
 void Shop::offer(const ShopVo& good, const Deal& deal) {
   int left = Shop::left(good);
+  if (!knowsBag()) return;
   if (!left) return ErrAlert::AlertCode(soldOut);
   Quantity::ask({.deed = "购买",
                  .item = good.cid(),
@@ -234,5 +240,5 @@ void Shop::offer(const ShopVo& good, const Deal& deal) {
 }
 
 void Shop::buy(const ShopVo& good, const Deal& deal) {
-  if (Ref<ShopControl> control = ShopControl::now.get()) control->buy(good, deal);
+  if (Ref<ShopControl> control = ShopControl::now.get(); control && knowsBag()) control->buy(good, deal);
 }

@@ -51,6 +51,7 @@ struct Deal {
   Handler<> bought = {};  // the server says so
   int count = 1;          // so many are wanted, for a start
 };
+// Nothing is sold before the server has told what the bag holds: it may be in there.
 // How many, and for that price? Number and price are those that the player agreed to, or he is asked anew.
 void offer(const ShopVo& good, const Deal& deal = {});
 // At once: `conts` of it, from the shop of `npcid` if there is one.

@@ -4,6 +4,7 @@
 #include "data/ItemUtil.h"
 #include "data/TaskUtil.h"
 #include "data/table/Definitions.h"
+#include "game/JionPanel.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
 #include "ui/UIImage.h"
@@ -31,6 +32,11 @@ TabPane::TabPane(Tab& tabs, std::string window, Box* page)
     return TaskUtil::isOpen(window_, entries_[size_t(button)].place, true);
   };
   tabs.selectHandler = on<&TabPane::choose>(this);
+  auto look = [this] {
+    if (tabs_->scene()) refresh();
+  };
+  pushMeagss(EventControl::grown, on(this, look));
+  pushMeagss(EventControl::upopentimedata, on(this, look));  // the server says what is there
   tabs.againHandler = on(this, [this] {
     const Page* shown = holder_ ? Feature::page(window_, index_) : nullptr;
     if (shown && shown->again) shown->again();

@@ -79,7 +79,7 @@ TEST_F(Customer, paysForEverythingOnceAndGetsItOnce) {
   ASSERT_TRUE(until([&] { return ranks.levels->selectedIndex() == 1; }));
   touch(*dynamic_cast<vipGiftsUI&>(*ranks.gifts->getCell(0)).take);
   cutWhen([&] { return me["vipGifts"].size() == 1; });
-  EXPECT_TRUE(until([] { return Progress::vip.gifts.size() > 2 && Progress::vip.gifts[1]; })) << texts();
+  EXPECT_TRUE(until([] { return Progress::vip->gifts.size() > 2 && Progress::vip->gifts[1]; })) << texts();
   const int gifted = me["money"]["bdyuanbao"].i();
 
   constexpr int limited = 2, price = 10;

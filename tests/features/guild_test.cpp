@@ -183,6 +183,7 @@ TEST_F(Founders, buildForWhatTheyHaveGiven) {
   choose(buildings);
   auto* page = shown<hanghui_kejiUI>();
   ASSERT_TRUE(page);
+  ASSERT_TRUE(soon([&] { return !page->btn_sj->disabled(); }));  // it knows what is built
   tap(*page->btn_sj);
   EXPECT_EQ(ErrAlert::lastStr, "行会贡献不足");
   Value(realm->state["guilds"][3]["people"][0]).set("gongxian", 150);

@@ -16,7 +16,7 @@ struct Patron : Screen, Owner {
     role().set("recharged", Value::object({{"all", 31000}}));
     UserData::getInstance().data->vip = 2;
     UIopenManager::Open({"vip"});
-    until([] { return Progress::vip.recharged == 31000; });
+    until([] { return Progress::vip->recharged == 31000; });
   }
   ~Patron() override {
     GlobalVar::dispose();

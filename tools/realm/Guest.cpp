@@ -49,9 +49,20 @@ void Guest::send(const SimpleCmd& message) {
     (*frame)[1] = uint8_t(length >> 8);
     trouble.erase("wrongLength");
   }
+  if (int late = server == Realm::gate ? trouble["late"].i() : 0; late > 0 || !late_.empty()) {
+    late_.push_back({Clock::now() + late, std::move(*frame)});
+    Loop::timer.doFrameLoop(1, on<&Guest::post>(this));
+    return;
+  }
   if (!trouble.has("cutAfter")) return socket_->send(*frame);
   frame->resize(std::min(frame->size(), size_t(trouble["cutAfter"].i())));
   trouble.erase("cutAfter");
   socket_->send(*frame);
   close();
+}
+
+void Guest::post() {
+  for (; !late_.empty() && late_.front().first <= Clock::now(); late_.pop_front())
+    if (here()) socket_->send(late_.front().second);
+  if (late_.empty()) Loop::timer.clearTimer(on<&Guest::post>(this));
 }

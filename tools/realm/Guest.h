@@ -1,4 +1,6 @@
 #pragma once
+#include <deque>
+
 #include <functional>
 #include <vector>
 #include "net/SimpleCmd.h"
@@ -47,7 +49,9 @@ class Guest : public Counted {
  private:
   void received();
   void work();
+  void post();
 
   Realm& realm_;
   Ref<Socket> socket_;
+  std::deque<std::pair<int64_t, Bytes>> late_;  // what is under way, and when it arrives
 };

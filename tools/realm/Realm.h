@@ -42,6 +42,7 @@ class Realm : public Counted {
   // parameters it ends all trouble.
   //   silent           reads and says nothing
   //   slow             milliseconds before the game servers read what they got
+  //   late             milliseconds that what the gate says is under way: the scene is there long before it
   //   cutAfter         bytes of the next message, then the connection ends
   //   wrongLength      of the next message
   //   refuseLogin, refuseGate, refuseLine, refuseRole, refuseName     error codes

@@ -65,7 +65,7 @@ class ChengJiupanelView : public chengjiu_item1UI {
     for (const Value& group : Definitions::getAchievementObj())
       all.push_back({group["id"].i(), group["name"].s()});
     std::ranges::sort(all);
-    if (all.empty()) return;
+    if (all.empty() || groups().empty()) return showGroup();  // the server has not told yet
     if (!chosen_) chosen_ = current() ? current() : all.back().first;
     Value rows = Value::list();
     int place = 0;

@@ -10,6 +10,7 @@
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "item/UseItem.h"
@@ -99,12 +100,17 @@ class MobileBagView : public beibaoUI {
 class BagControl : public BaseControl {
  public:
   BagControl() {
-    pushMeagss(EventControl::UPDATE_AFTER_ITEMCHANGE, on([] {
-                 RedDot::set("beibao.use",
-                             std::ranges::any_of(ItemDataManager::itemarr(), [](const auto& item) {
-                               return item && UseItem::isWaiting(*item);
-                             }));
-               }));
+    // What helps depends on the day's uses, on the level, and on what is worn, too.
+    for (auto& event : {EventControl::UPDATE_AFTER_ITEMCHANGE, EventControl::eqdata_update,
+                        EventControl::grown, EventControl::zeroClear})
+      pushMeagss(event, on<&BagControl::mark>());
+  }
+
+ private:
+  static void mark() {
+    RedDot::set("beibao.use", std::ranges::any_of(ItemDataManager::itemarr(), [](const auto& item) {
+                  return item && UseItem::isWaiting(*item);
+                }));
   }
 };
 

@@ -7,6 +7,7 @@
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
+#include "game/Told.h"
 #include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
@@ -33,7 +34,8 @@ struct Deal {
 };
 constexpr Event<> s_xuanshang{"s_xuanshang"};                  // asks for the deal
 constexpr Event<> upforgeequiplvlshua{"upforgeequiplvlshua"};  // wants another one
-constexpr Event<Deal> r_xuanshang{"r_xuanshang"};
+constexpr Event<> r_xuanshang{"r_xuanshang"};
+Told<Deal>& deal = GlobalVar::fresh(Told<Deal>(r_xuanshang, Telling::today));
 
 // What hangs on the board. The quests themselves are followed like all others.
 class XuanshangControl : public BaseControl {
@@ -56,19 +58,19 @@ class XuanshangControl : public BaseControl {
 
  private:
   void told(SimpleMsg& m) {
-    Deal deal;
-    m.readInts(deal.free, deal.paid, deal.done);
+    Deal now;
+    m.readInts(now.free, now.paid, now.done);
     for (int left = m.readCount(8); left > 0; --left) {
       int id = m.readInt(), state = m.readInt();
       if (state == DELIVERED)
-        deal.tasks.emplace_back(id, state);
+        now.tasks.emplace_back(id, state);
       else if (auto task = TaskDataManager::getTaskByID(id))
-        deal.tasks.push_back(*task);
+        now.tasks.push_back(*task);
     }
-    std::ranges::sort(deal.tasks, {}, &TaskTrackItemVO::tID);
+    std::ranges::sort(now.tasks, {}, &TaskTrackItemVO::tID);
     RedDot::set("mobileLiveness.1.done",
-                std::ranges::count(deal.tasks, int(DELIVER), &TaskTrackItemVO::tState));
-    SendEvent(r_xuanshang, deal);
+                std::ranges::count(now.tasks, int(DELIVER), &TaskTrackItemVO::tState));
+    deal.tell(now);
   }
 };
 
@@ -85,48 +87,52 @@ class XuanShangView : public xuanshangUI {
   XuanShangView() {
     list_xz->selectEnable = false;
     list_xz->renderHandler = on<&XuanShangView::render>(this);
-    but_lingqu->clickHandler = on<&XuanShangView::refresh>(this);
+    whileTold(*but_lingqu, deal, on<&XuanShangView::refresh>(this));
     whileShown(r_xuanshang, on<&XuanShangView::show>(this));
     whileShown(EventControl::taskupdate, on<&XuanShangView::goesOn>(this));
   }
 
  private:
-  void appeared() override { SendEvent(s_xuanshang); }
+  void appeared() override {
+    show();
+    SendEvent(s_xuanshang);
+  }
   void vanished() override { next_->stop(); }
 
-  void show(const Deal& deal) {
-    deal_ = deal;
-    bool free = deal.free > 0;
-    lab_num->setText(ErrorUtil::get(30121, deal.free));
-    shuaxinmoney->setText(std::to_string(deal.price()));
-    lab_num->setVisible(free);
-    shuaxin->setVisible(!free);
-    none->setText(deal.tasks.empty() ? ErrorUtil::get(30124, opensAt()) : "");
-    lab_cishu->setText(ErrorUtil::get(30120, std::max(0, Definitions::getToken("comp_cnt").i() - deal.done)));
+  void show() {
+    tasks_ = deal->tasks;
+    bool free = deal->free > 0;
+    lab_num->setText(ErrorUtil::get(30121, deal->free));
+    shuaxinmoney->setText(std::to_string(deal->price()));
+    lab_num->setVisible(deal && free);
+    shuaxin->setVisible(deal && !free);
+    none->setText(deal && tasks_.empty() ? ErrorUtil::get(30124, opensAt()) : "");
+    int left = std::max(0, Definitions::getToken("comp_cnt").i() - deal->done);
+    lab_cishu->setText(deal ? ErrorUtil::get(30120, left) : "");
     but_lingqu->setDisabled(false);
     Value rows = Value::list();
-    for (const TaskTrackItemVO& task : deal.tasks) rows.push(task.tID);
+    for (const TaskTrackItemVO& task : tasks_) rows.push(task.tID);
     list_xz->setArray(rows);
     // Another one is free at six, at twelve ...
     constexpr int64_t interval = 6 * 3600, most = 3;
     next_->stop();
-    if (deal.free < most)
+    if (deal && deal->free < most)
       next_->start(interval - ServerClock::calendar() / 1000 % interval, {},
                    on([] { SendEvent(s_xuanshang); }));
   }
 
   // The character may fight on while its player looks at the board.
   void goesOn(const TaskTrackItemVO& task) {
-    auto row = std::ranges::find(deal_.tasks, task.tID, &TaskTrackItemVO::tID);
-    if (row == deal_.tasks.end() || task.exeType != U_UPD) return;
+    auto row = std::ranges::find(tasks_, task.tID, &TaskTrackItemVO::tID);
+    if (row == tasks_.end() || task.exeType != U_UPD) return;
     *row = task;
     list_xz->refresh();
   }
 
   void render(UIBase3D* cell, int index) {
     auto* row = static_cast<xuanshangList_xzUI*>(cell);
-    if (size_t(index) >= deal_.tasks.size()) return;
-    const TaskTrackItemVO& task = deal_.tasks[size_t(index)];
+    if (size_t(index) >= tasks_.size()) return;
+    const TaskTrackItemVO& task = tasks_[size_t(index)];
     constexpr const char* colors[] = {"0xd8cec4", "0x72cf7e", "0x58bfe6", "0xbf7cec", "0xf5a347"};
     row->title->setText(task.taskname());
     row->title->setColor(uint32_t(Value(colors[std::clamp(task.tID % 10, 1, gold) - 1]).l()));
@@ -150,26 +156,26 @@ class XuanShangView : public xuanshangUI {
   }
 
   void refresh() {
-    if (deal_.free > 0) return sure();
-    auto agreed = [this, price = deal_.price()] {
-      if (price == deal_.price()) sure();
+    if (deal->free > 0) return sure();
+    auto agreed = [this, price = deal->price()] {
+      if (deal->free > 0 || price == deal->price()) sure();
     };
-    Purse::spend(MoneyUtil::Yuanbao, deal_.price(), ErrorUtil::get(1012252, deal_.price()), on(this, agreed),
+    Purse::spend(MoneyUtil::Yuanbao, deal->price(), ErrorUtil::get(1012252, deal->price()), on(this, agreed),
                  silent);
   }
   // Gold ones are not thrown away by mistake.
   void sure() {
     bool golden = std::ranges::any_of(
-        deal_.tasks, [](auto& task) { return task.tID % 10 == gold && task.tState != DELIVERED; });
-    if (!golden) return deal();
-    MessageAlert::Instance().alertText(ErrorUtil::get(30122), {.ok = on<&XuanShangView::deal>(this)});
+        tasks_, [](auto& task) { return task.tID % 10 == gold && task.tState != DELIVERED; });
+    if (!golden) return another();
+    MessageAlert::Instance().alertText(ErrorUtil::get(30122), {.ok = on<&XuanShangView::another>(this)});
   }
-  void deal() {
+  void another() {
     but_lingqu->setDisabled(true);
     SendEvent(upforgeequiplvlshua);
   }
 
-  Deal deal_;
+  std::vector<TaskTrackItemVO> tasks_;
   const Ref<Countdown> next_ = make<Countdown>();
 };
 

@@ -27,6 +27,7 @@ struct Now {
   Standing standing;
 };
 Now& now = GlobalVar::fresh<Now>();
+Told<int>& freeToday = GlobalVar::fresh(Told<int>(told, Telling::today));
 constexpr Event<int, int> wants{"MobileKuaFuMate"};  // the ground; 1 starts, 0 cancels
 constexpr Event<> enters{"MobileKuaFuIntoBattleground"};
 
@@ -153,8 +154,7 @@ class KuaFuDataControl : public BaseControl {
     if (ground == all)
       ask(102265, ground).then(on([](SimpleMsg& m) {
         m.readInt();
-        now.standing.free = m.readInt();
-        SendEvent(told);
+        freeToday.tell(m.readInt());
       }));
     else
       ask(102264, ground).then(on([](SimpleMsg& m) {
@@ -188,6 +188,7 @@ int Crossing::people() { return now.people; }
 int64_t Crossing::since() { return now.since; }
 const Crossing::Fight& Crossing::fight() { return now.fight; }
 const Crossing::Standing& Crossing::standing() { return now.standing; }
+const Told<int>& Crossing::free() { return freeToday; }
 
 void Crossing::start(int ground) { SendEvent(wants, ground, 1); }
 void Crossing::cancel() { SendEvent(wants, now.ground, 0); }

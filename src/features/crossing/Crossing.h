@@ -5,6 +5,7 @@
 #include "base/EventControl.h"
 #include "base/Int64.h"
 #include "game/GlobalVar.h"
+#include "game/Told.h"
 
 // Fights with players of other servers: 3 against 3 (30600), or all against all (30601). One is matched
 // first.
@@ -35,9 +36,9 @@ const Fight& fight();
 
 struct Standing {
   int points = 0, wins = 0, draws = 0, losses = 0, rank = 0;
-  int free = 0;  // times that the other one costs nothing today
 };
 const Standing& standing();
+const Told<int>& free();  // times that the other one costs nothing today
 
 struct Ranked {
   std::string name;

@@ -7,6 +7,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "layout/kuafuUI.h"
 #include "shop/Shop.h"
@@ -47,11 +48,13 @@ class KuaFuView : public kuafuUI {
                                     line(deeds[1], melee["kill_award"], melee["kill_num"]),
                                     line(deeds[2], melee["pt_award"], melee["pt_num"])}));
     btn_zhaohuan->clickHandler = on<&KuaFuView::match>(this, teams);
-    btn_zhaohuan2->clickHandler = on<&KuaFuView::match>(this, all);
+    whileTold(*btn_zhaohuan2, Crossing::free(), on<&KuaFuView::match>(this, all));
     but_1->clickHandler = on([] { UIopenManager::Open({"kuafuRanking"}); });
-    douz->clickHandler = on([] {
+    whileTold(*douz, Crossing::free(), on([] {
       if (auto good = Shop::find(rowOf(all)["item_id"])) Shop::offer(*good);
-    });
+    }));
+    for (auto& event : {EventControl::zeroClear, EventControl::back})
+      whileShown(event, on<&KuaFuView::ask>(this));
     whileShown(Crossing::told, on<&KuaFuView::tell>(this));
     whileShown(Crossing::changed,
                on(this, [this] { Crossing::state() == Crossing::asked ? close() : tell(); }));
@@ -61,10 +64,11 @@ class KuaFuView : public kuafuUI {
   void appeared() override {
     kuafuUI::appeared();
     pages->setSelectedIndex(std::clamp(curIndex, 0, 1));
-    SendEvent(Crossing::asksStanding, curIndex == 1 ? all : teams);
+    ask();
     for (const Ref<Figure>& one : {own_, alone_}) one->dress(&own());
     tell();
   }
+  void ask() { SendEvent(Crossing::asksStanding, curIndex == 1 ? all : teams); }
   void tell() {
     constexpr int record = 20092, free = 20088;
     const Crossing::Standing& own = Crossing::standing();
@@ -73,8 +77,9 @@ class KuaFuView : public kuafuUI {
     lab_2->setText(ErrorUtil::get(record, own.wins, own.draws, own.losses));
     lab_4->setText(own.rank ? ErrorUtil::get("crossing.rank", own.rank)
                             : ErrorUtil::get("crossing.unranked"));
-    time_1->setText(own.free > 0 ? ErrorUtil::get(free, own.free) : "");
-    douz->setVisible(own.free <= 0);
+    const int left = *Crossing::free();
+    time_1->setText(left > 0 ? ErrorUtil::get(free, left) : "");
+    douz->setVisible(left <= 0);
   }
 
   void match(int ground) {
@@ -83,7 +88,7 @@ class KuaFuView : public kuafuUI {
     if (Crossing::state() != Crossing::idle) return Crossing::cancel();
     if (hoursOf(ground).now() < 0) return ErrAlert::AlertCode(closed);
     const Value& item = rowOf(ground)["item_id"];
-    if (item.none() || Crossing::standing().free > 0) return Crossing::start(ground);
+    if (item.none() || *Crossing::free() > 0) return Crossing::start(ground);
     if (!ItemDataManager::getItemCntByItemCid(item)) return ErrAlert::AlertCode(noItem);
     SendEvent(Crossing::useItem, ground);
   }

@@ -34,7 +34,8 @@ class BaoDuiHuanView : public baozang_duihuanUI {
       auto* row = static_cast<baozang_duihuanListUI*>(cell);
       row->buy->clickHandler = on<&BaoDuiHuanView::exchange>(this, index);
     });
-    whileShown(jifenchange, on<&BaoDuiHuanView::refresh>(this));
+    for (auto& event : {jifenchange, EventControl::grown})
+      whileShown(event, on<&BaoDuiHuanView::refresh>(this));
     whileShown(recordsChange, on<&BaoDuiHuanView::showLog>(this));
   }
   void setDataSource(const Value& shelf) override { tabs->setSelectedIndex(shelf.i()); }

@@ -7,6 +7,8 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/Told.h"
+#include "game/ZeroClear.h"
 #include "layout/yabiaoUI.h"
 #include "widgets/Purse.h"
 #include "world/AutoRoute.h"
@@ -16,7 +18,7 @@ using namespace EventControl;
 namespace {
 
 constexpr Event<> charge_dart{"charge_dart"}, refresh_lvl{"refresh_lvl"};
-constexpr Event<bool> stableChanged{"stableChanged"};  // another cart was looked at
+constexpr Event<> stableChanged{"stableChanged"};
 
 // What the stable has for the own character.
 struct Stable {
@@ -25,7 +27,7 @@ struct Stable {
     return std::max(Definitions::getEscort("single")["refresh_free"].i() - looked, 0);
   }
 };
-Stable& stable = GlobalVar::fresh<Stable>();
+Told<Stable>& stable = GlobalVar::fresh(Told<Stable>(stableChanged, Telling::today));
 
 class NpcChargeDartControl : public BaseControl {
  public:
@@ -33,19 +35,18 @@ class NpcChargeDartControl : public BaseControl {
     pushMeagss(charge_dart, on(this, [this] {
                  constexpr int own = 0;
                  ask(100931, own).then(on([](SimpleMsg& m) {
-                   m.readInts(stable.quest, stable.left, stable.looked, stable.grade);
-                   stable.grade = std::clamp(stable.grade, 0, 4);
-                   SendEvent(stableChanged, false);
+                   Stable now;
+                   m.readInts(now.quest, now.left, now.looked, now.grade);
+                   now.grade = std::clamp(now.grade, 0, 4);
+                   stable.tell(now);
                  }));
                }));
     pushMeagss(refresh_lvl, on(this, [this] {
                  ask(100951).then(on([](SimpleMsg& m) {
                    constexpr int better = 102690, not_ = 102691;
                    int grade = std::clamp(m.readInt(), 0, 4);
-                   ErrAlert::AlertCode(grade > stable.grade ? better : not_);
-                   stable.grade = grade;
-                   ++stable.looked;
-                   SendEvent(stableChanged, true);
+                   ErrAlert::AlertCode(grade > stable->grade ? better : not_);
+                   stable.change([grade](Stable& now) { now.grade = grade, ++now.looked; });
                  }));
                }));
     pushMeagss(taskupdate, on([](const TaskTrackItemVO& task) {
@@ -58,10 +59,11 @@ class NpcChargeDartControl : public BaseControl {
 class NpcChargeDart : public yabiaoUI {
  public:
   NpcChargeDart() {
-    but_shuaxin->clickHandler = on<&NpcChargeDart::look>(this);
-    but_lingqu->clickHandler = on<&NpcChargeDart::accept>(this);
+    whileTold(*but_shuaxin, stable, on<&NpcChargeDart::look>(this));
+    whileTold(*but_lingqu, stable, on<&NpcChargeDart::accept>(this));
     carts->selectEnable = false;
     whileShown(stableChanged, on<&NpcChargeDart::show_>(this));
+    for (auto& event : {zeroClear, back}) whileShown(event, on([] { SendEvent(charge_dart); }));
   }
 
  private:
@@ -82,21 +84,22 @@ class NpcChargeDart : public yabiaoUI {
                                {"prizes", Load::awardsOf(int(i))}}));
     }
     carts->setArray(rows);
-    carts->setSelectedIndex(stable.grade);
+    carts->setSelectedIndex(stable->grade);
     lab_jl->setText(ErrorUtil::get(Load::isDoubled() ? doubled : usual));
-    lab_cishu->setText(ErrorUtil::get(left, stable.left));
-    int unpaid = Stable::free(stable.looked);
+    lab_cishu->setText(stable ? ErrorUtil::get(left, stable->left) : "");
+    int unpaid = Stable::free(stable->looked);
     lab_shuaxincishu->setText(
-        unpaid ? ErrorUtil::get(free, unpaid)
-               : ErrorUtil::get(price, Definitions::getEscort("single")["refresh_gold"].i()));
+        !stable  ? ""
+        : unpaid ? ErrorUtil::get(free, unpaid)
+                 : ErrorUtil::get(price, Definitions::getEscort("single")["refresh_gold"].i()));
     auto quest = Load::quest(Load::own);
     bool waits = quest && quest->tState >= TaskConfig::DELIVER;
-    but_shuaxin->setDisabled(!stable.left);
-    but_lingqu->setDisabled(!stable.left && !waits);
+    but_shuaxin->setDisabled(!stable->left);
+    but_lingqu->setDisabled(!stable->left && !waits);
   }
 
   void look() {
-    if (Stable::free(stable.looked)) return SendEvent(refresh_lvl);
+    if (Stable::free(stable->looked)) return SendEvent(refresh_lvl);
     if (MoneyUtil::haveMoenyByType(Definitions::getEscort("single")["refresh_gold"].i(),
                                    MoneyUtil::YuanBaoBind))
       SendEvent(refresh_lvl);
@@ -108,7 +111,7 @@ class NpcChargeDart : public yabiaoUI {
       if (auto route = quest->autoRoute()) SendEvent(player_automove, *route);
       return close();
     }
-    if (stable.quest) SendEvent(s_accpet, stable.quest);
+    if (stable->quest) SendEvent(s_accpet, stable->quest);
   }
 };
 

@@ -92,6 +92,7 @@ class OnePiece : public Layout, public ForgePage {
   OnePiece() : Layout(Nested().with<forge_stageUI, ForgeStage>().template with<forge_statsUI, ForgeGains>()) {
     this->whileShown(EventControl::eqdata_update, on<&OnePiece::follow>(this));
     this->whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&OnePiece::follow>(this));
+    this->whileShown(EventControl::grown, on<&OnePiece::follow>(this));
   }
 
   void setData() override {

@@ -68,7 +68,7 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
     but_sj->clickHandler = on<&HunShiView::raiseAll>(this);
     but_xq->clickHandler = on<&HunShiView::inlay>(this);
     for (auto& event : {EventControl::r_hunshishuju, EventControl::r_hunshishuzu, EventControl::eqdata_update,
-                        EventControl::up_reddot})
+                        EventControl::up_reddot, EventControl::grown})
       whileShown(event, on<&HunShiView::follow>(this));
   }
 

@@ -2,6 +2,7 @@
 
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "layout/npc_fubenUI.h"
@@ -23,9 +24,10 @@ class MobileNpcFubenView : public npc_fubenUI {
  public:
   MobileNpcFubenView() {
     list_xz->selectHandler = on<&MobileNpcFubenView::choose>(this);
-    but_jinru->clickHandler = on<&MobileNpcFubenView::enter>(this);
-    but_sd->clickHandler = on<&MobileNpcFubenView::sweep>(this);
+    whileTold(*but_jinru, FubenDataControl::counts(), on<&MobileNpcFubenView::enter>(this));
+    whileTold(*but_sd, FubenDataControl::counts(), on<&MobileNpcFubenView::sweep>(this));
     whileShown(FuBenIntoInfo, on<&MobileNpcFubenView::refresh>(this));
+    whileShown(grown, on<&MobileNpcFubenView::refresh>(this));
   }
 
   void setDataSource(const Value& talk) override {
@@ -103,7 +105,9 @@ class MobileNpcFubenView : public npc_fubenUI {
     int more = FubenDataControl::info(dungeon).completenum - FubenDataControl::allowed(dungeon);
     int price = row["buy_gold"].i() + row["add_gold"].i() * std::max(more, 0);
     Purse::spend(MoneyUtil::Yuanbao, price, ErrorUtil::get("fuben.again", price),
-                 on([dungeon] { SendEvent(S_buyAndjinruFuben, dungeon); }));
+                 on([dungeon, day = DateUtil::getSevertTime()] {
+                   if (Purse::isToday(day)) SendEvent(S_buyAndjinruFuben, dungeon);
+                 }));
   }
   void sweep() {
     static constexpr int once = 1;

@@ -6,7 +6,10 @@
 #include "features/guild/Hanghui.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/Told.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "layout/hanghui_kejiUI.h"
 #include "tips/TooTipsUtil.h"
 
@@ -17,8 +20,9 @@ namespace {
 
 constexpr int count = 7;
 constexpr Event<> s_h_tuteng{"s_h_tuteng"};
-constexpr Event<std::vector<int>> r_h_tuteng{"r_h_tuteng"};       // the level of each building
-constexpr Event<int> s_h_jianzhu_shengji{"s_h_jianzhu_shengji"};  // its type, from 1
+constexpr Event<> r_h_tuteng{"r_h_tuteng"};
+Told<std::vector<int>>& built = GlobalVar::fresh(Told<std::vector<int>>(r_h_tuteng));  // the level of each
+constexpr Event<int> s_h_jianzhu_shengji{"s_h_jianzhu_shengji"};                       // its type, from 1
 
 class BuildingControl : public BaseControl {
  public:
@@ -30,7 +34,7 @@ class BuildingControl : public BaseControl {
               std::vector<int> levels;
               for (int left = std::min(m.readCount(4), count); left > 0; --left)
                 levels.push_back(m.readAmount());
-              SendEvent(r_h_tuteng, levels);
+              built.tell(levels);
             }));
     pushMeagss(s_h_tuteng, on(this, [this] {
                  if (inGuild()) send(101122);
@@ -46,20 +50,18 @@ class HangHuiJianZhuNew : public hanghui_kejiUI {
  public:
   HangHuiJianZhuNew() {
     buildings->selectHandler = on<&HangHuiJianZhuNew::isXuanZheShu>(this);
-    btn_sj->clickHandler = on<&HangHuiJianZhuNew::shengjiup>(this);
-    whileShown(r_h_tuteng, on(this, [this](const std::vector<int>& levels) {
-                 arrshu_ = levels;
-                 isChongzhi();
-               }));
-    whileShown(r_myfamilyinfo, on<&HangHuiJianZhuNew::isChongzhi>(this));
+    whileTold(*btn_sj, built, on<&HangHuiJianZhuNew::shengjiup>(this));
+    for (auto& event : {r_h_tuteng, r_myfamilyinfo})
+      whileShown(event, on<&HangHuiJianZhuNew::isChongzhi>(this));
+    whileShown(back, on([] { SendEvent(s_h_tuteng); }));
   }
 
  private:
   static const Value& rows(int building) { return Definitions::getLEAGUEBUILD(building + 1); }
   static int guildLevel() { return HanghuiControl::hcData().lvl; }
-  int level(int building) const {
-    return size_t(building) < arrshu_.size()
-               ? std::clamp(arrshu_[size_t(building)], 0, int(rows(building).size()))
+  static int level(int building) {
+    return size_t(building) < built->size()
+               ? std::clamp((*built)[size_t(building)], 0, int(rows(building).size()))
                : 0;
   }
 
@@ -129,7 +131,6 @@ class HangHuiJianZhuNew : public hanghui_kejiUI {
     if (guildLevel() < next["level"].i()) return ErrAlert::AlertCode(guildTooLow);
     if (MoneyUtil::haveGongxian(next["gongxian"].i())) SendEvent(s_h_jianzhu_shengji, building + 1);
   }
-  std::vector<int> arrshu_;  // empty until the server has told
 };
 
 const Feature feature = Feature().data<BuildingControl>().page<HangHuiJianZhuNew>(

@@ -62,12 +62,13 @@ class Rewards : public BaseControl {
 class FengmoView : public npc_huodong_fengmoUI {
  public:
   FengmoView() {
-    but_jinru->clickHandler = on([] { SendEvent(s_jinrufuben, Lampwatch::dungeon); });
-    oneFinish->clickHandler = on([] {
+    whileTold(*but_jinru, FubenDataControl::counts(),
+              on([] { SendEvent(s_jinrufuben, Lampwatch::dungeon); }));
+    whileTold(*oneFinish, FubenDataControl::counts(), on([] {
       constexpr int lacksRank = -3603;
       if (own().vip < rankAtOnce) return ErrAlert::AlertCode(lacksRank);
       UIopenManager::Open({.type = atOnce, .action = MenuParams::OPEN});
-    });
+    }));
     but_1->clickHandler = on<&FengmoView::claim>(this);
     choices->selectHandler = on<&FengmoView::choose>(this);
     whileShown(FuBenIntoInfo, on(this, [this](int dungeon) {

@@ -62,7 +62,7 @@ class LivenessView : public meiribizuo_huoyueUI {
 
  private:
   void appeared() override {
-    const PrestigeVo now = Daily::prestigeVO.value_or(PrestigeVo());
+    const PrestigeVo now = *Daily::prestigeVO;
     const Value& awards = Definitions::getHuoyue("award");
     int most = awards.size() ? awards[awards.size() - 1]["active"].i() : 0;
     bar_cj->setValue(most ? std::min(1., double(now.currjindu) / most) : 0);
@@ -99,7 +99,7 @@ class LivenessView : public meiribizuo_huoyueUI {
 
   void showChest(UIBase3D* cell, int index) {
     auto* chest = static_cast<meiribizuo_huoyueChestsUI*>(cell);
-    const auto& told = Daily::prestigeVO ? Daily::prestigeVO->receiveData : std::vector<PrestigeVo::Award>();
+    const auto& told = Daily::prestigeVO->receiveData;
     PrestigeVo::Award award = size_t(index) < told.size() ? told[size_t(index)] : PrestigeVo::Award();
     int needed = Definitions::getHuoyue("award")[index]["active"].i();
     chest->take->setLabel(award.state == Daily::open    ? ErrorUtil::get(30132)

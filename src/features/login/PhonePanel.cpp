@@ -1,5 +1,8 @@
 #include "features/login/PhonePanel.h"
 
+#include <algorithm>
+
+#include "base/Clock.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
@@ -41,15 +44,17 @@ void PhonePanel::openPhonePanel(Mode mode, Handler<> ok, Handler<> close) {
   code->setText("");
   btn_phonelogin->setLabel(mode == bind ? "绑定" : "解绑");
   busy(false);
-  if (left_ > 0) App::timer.doLoop(1000, on<&PhonePanel::tick>(this));  // a return to the login ends timers
+  if (next_) App::timer.doLoop(1000, on<&PhonePanel::tick>(this));  // a return to the login ends timers
   show(false);
 }
 
 void PhonePanel::busy(bool waiting) {
   this->waiting->setVisible(waiting);
   btn_phonelogin->setDisabled(waiting);
-  btn_code->setDisabled(waiting || left_ > 0);
+  btn_code->setDisabled(waiting || left() > 0);
 }
+
+int PhonePanel::left() const { return int(std::max<int64_t>(0, next_ - Clock::now() + 999) / 1000); }
 
 void PhonePanel::askCode() {
   if (phonenum->text().size() != 11) return ErrAlert::showSmallMessage("请输入正确的手机号！");
@@ -57,7 +62,8 @@ void PhonePanel::askCode() {
   auto sent = [this](const Value& reply) {
     bool good = reply["ret"].i() == 0;
     if (good) {
-      left_ = 60;
+      constexpr int pause = 60'000;  // milliseconds
+      next_ = Clock::now() + pause;
       App::timer.doLoop(1000, on<&PhonePanel::tick>(this));
     }
     tell(good ? Value() : reply, good ? "请求验证码成功！" : "");
@@ -68,7 +74,8 @@ void PhonePanel::askCode() {
 }
 
 void PhonePanel::tick() {
-  if (--left_ > 0) return btn_code->setLabel("(" + std::to_string(left_) + ")");
+  if (left() > 0) return btn_code->setLabel("(" + std::to_string(left()) + ")");
+  next_ = 0;
   App::timer.clearTimer(on<&PhonePanel::tick>(this));
   btn_code->setLabel(askLabel);
   btn_code->setDisabled(waiting->visible());

@@ -17,8 +17,9 @@ class PhonePanel : public phonePanelUI {
   void confirm();
   void confirmed(Mode asked, const Value& reply);
   void busy(bool waiting);
+  int left() const;  // seconds until another code may be asked for
 
   Mode mode_ = bind;
   Handler<> ok_, close_;
-  int left_ = 0;  // seconds until another code may be asked for
+  int64_t next_ = 0;  // by the clock: another code may be asked for
 };

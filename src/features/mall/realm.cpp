@@ -38,10 +38,13 @@ const Rules mysteryRules([](Realm& realm, const Ref<Crowd>&) {
 
   realm.on(100650, [=, &realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
+    constexpr int64_t two = 2 * 3600;
     Value all = goods(me);
     int left = looks(me);
     SimpleCmd answer = Guest::answerTo(m);
-    answer.write(left > 0 ? left : -left * 10'000).write(0).write(int(all.size()) * 4);
+    answer.write(left > 0 ? left : -left * 10'000)
+        .write(int(two - realm.wall() / 1000 % two))
+        .write(int(all.size()) * 4);
     for (const Value& good : all) answer.write(good[0].i());
     for (const Value& good : all) answer.write(good[1].i());
     for (const Value& good : all) answer.write(countOf(good));

@@ -76,7 +76,8 @@ class OffLineHookView : public lixianUI {
   OffLineHookView() {
     btn_jb->clickHandler = on(this, [this] { close(); });
     closeHandler = on(this, [] { SendEvent(hook_claim); });
-    whileShown(hook_time, on<&OffLineHookView::appeared>(this));
+    for (auto& event : {hook_time, EventControl::grown})
+      whileShown(event, on<&OffLineHookView::appeared>(this));
   }
 
  private:

@@ -66,6 +66,7 @@ class SuishenshangdianView : public SmallShop<suishenshangdianUI, suishenshangdi
   SuishenshangdianView() {
     toulu->clickHandler = on([] { UIopenManager::Open({"touluback"}); });
     whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&SuishenshangdianView::showTemporary>(this));
+    whileShown(EventControl::grown, on<&SuishenshangdianView::appeared>(this));
   }
 
  private:

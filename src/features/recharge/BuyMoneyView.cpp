@@ -43,19 +43,17 @@ class BuyMoneyView : public chongzhiUI {
                                 {29800, 4880},   {48800, 8880},    {64800, 12980},   {100000, 21800},
                                 {300000, 71800}, {500000, 128000}, {1000000, 288800}};
     const Value& today = JionPanel::entry(JionPanel::LUA_GONGNENGYUGAO, offers);
-    const std::vector<int>& states = Awards::getAwardData(offers);  // before they come, nothing is promised
-    const size_t all = today.has("awarditem") ? today["awarditem"].size() : std::size(usual);
+    const std::vector<int>& states = Awards::getAwardData(offers);  // before they come, nothing is sold
     double bound = givesBound() ? today["awardagent"].i() / 100. : 0;
     Value rows = Value::list();
-    for (size_t i = 0; i < (states.empty() ? all : states.size()); ++i) {
+    for (size_t i = 0; i < states.size(); ++i) {
       bool known = i < std::size(usual);
       int amount = today.has("awarditem") ? today["awarditem"][i].i() : known ? usual[i][0] : 0;
       int extra = today.has("awardgold") ? today["awardgold"][i].i() : known ? usual[i][1] : 0;
-      if (amount <= 0) continue;
+      if (amount < perYuan) continue;  // nobody can order for nothing
       std::string more = bound > 0 ? "另送" + std::to_string(int(amount * bound)) + "绑定元宝"
-                         : i < states.size() && !states[i] && extra > 0
-                             ? "首次另送" + std::to_string(extra) + "绑定元宝"
-                             : "";
+                         : !states[i] && extra > 0 ? "首次另送" + std::to_string(extra) + "绑定元宝"
+                                                   : "";
       int price = amount / perYuan;
       rows.push(Value::object({{"item", int(MoneyUtil::Yuanbao)},
                                {"lab_1", std::to_string(amount) + "元宝"},

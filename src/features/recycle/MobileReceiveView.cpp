@@ -9,8 +9,11 @@
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "game/Told.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "layout/huishouUI.h"
@@ -37,16 +40,30 @@ bool isWaste(const PropsVO& item) {
          ItemUtil::CanuseLvl(item.uselvl, own().lvl, own().trangeLvl);
 }
 
+// What the server still pays today.
+struct Limit {
+  int day = 1;  // since it was opened
+  int left = 0;
+};
+constexpr Event<> limitTold{"limitTold"};
+Told<Limit>& limit = GlobalVar::fresh(Told<Limit>(limitTold, Telling::today));
+
 // Gives equipment back for experience, and ores for gold.
 class MobileReveiveView : public huishouUI {
  public:
   MobileReveiveView() : huishouUI(Nested().with<slotUI, MovingSlot>()) {
     onTap(*goes, on<&MobileReveiveView::cross>(this, true));
     onTap(*stays, on<&MobileReveiveView::cross>(this, false));
-    but_1->clickHandler = on<&MobileReveiveView::recycle>(this);
+    whileTold(*but_1, limit, on<&MobileReveiveView::recycle>(this));
     but_3->clickHandler = on<&MobileReveiveView::oresOnly>(this);
     txt_des->setText(ErrorUtil::get(21110));
     whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&MobileReveiveView::follow>(this));
+    whileShown(limitTold, on<&MobileReveiveView::upDateSellNum>(this));
+    for (auto& event : {EventControl::zeroClear, EventControl::back}) whileShown(event, on<askLimit>());
+    whileShown(EventControl::grown, on(this, [this] {
+                 show();
+                 askLimit();
+               }));
   }
 
  private:
@@ -58,15 +75,15 @@ class MobileReveiveView : public huishouUI {
   void appeared() override {
     things_.clear();
     follow();
+    upDateSellNum();
     askLimit();
     NewbieControl::show(this, "zhuangbeihuishou", but_1.get());
   }
-  void askLimit() {
-    auto told = [this](SimpleMsg& m) {
-      day_ = std::clamp(m.readInt(), 1, 15);  // since the server opened
-      upDateSellNum(m.readInt());
-    };
-    ask(101129).then(on(this, told));
+  static void askLimit() {
+    ask(101129).then(on([](SimpleMsg& m) {
+      int day = std::clamp(m.readInt(), 1, 15);
+      limit.tell({day, m.readInt()});
+    }));
   }
 
   // The bag changes while the window is open: what has gone or changed is forgotten, what is new stays.
@@ -93,8 +110,8 @@ class MobileReveiveView : public huishouUI {
   // One piece by itself, whatever else is marked. In a server's first days not of every level.
   void single(const PropsVO& item) {
     constexpr int tooEarly = 21111, question = 21112;
-    int limit = Definitions::getRecieve(day_)["lvl"].i();
-    if (limit && item.uselvl > limit) return ErrAlert::AlertCode(tooEarly);
+    int highest = Definitions::getRecieve(limit->day)["lvl"].i();
+    if (highest && item.uselvl > highest) return ErrAlert::AlertCode(tooEarly);
     auto agreed = [this, at = ItemAt(item)] {
       if (at.there()) give({at});
     };
@@ -133,15 +150,19 @@ class MobileReveiveView : public huishouUI {
   }
 
   // Some ranks have no limit; whoever else has used up his may hear 0 or -1.
-  void upDateSellNum(int left) {
+  static int64_t left() {
     bool any = Definitions::getRecieve(own().vip)["max"].i() == -1;
-    left_ = any ? INT64_MAX : std::max(left, 0);
-    total_txt->setText(any ? ErrorUtil::get(102037) : MoneyUtil::getMoneyShowStr(left_));
+    return any ? INT64_MAX : std::max(limit->left, 0);
+  }
+  void upDateSellNum() {
+    total_txt->setText(!limit                ? ""
+                       : left() == INT64_MAX ? ErrorUtil::get(102037)
+                                             : MoneyUtil::getMoneyShowStr(left()));
   }
 
   void recycle() {
     constexpr int tooMuch = 21109;
-    if (exp_ <= left_) return giveMarked();
+    if (exp_ <= left()) return giveMarked();
     CommTipsAlert::Instance().alertText(ErrorUtil::get(tooMuch), on<&MobileReveiveView::giveMarked>(this));
   }
   void giveMarked() {
@@ -163,7 +184,7 @@ class MobileReveiveView : public huishouUI {
       cmd.write(int(items.size()));
       for (PropsVO* item : items) cmd.write(item->id).write(item->counts);
       Request& request = ask(cmd);
-      request.then(on(this, [this, id](SimpleMsg& m) {
+      request.then(on(this, [id](SimpleMsg& m) {
         App::sound(Soundconfig::huishou);
         askLimit();
         if (id == ores) return;
@@ -182,8 +203,6 @@ class MobileReveiveView : public huishouUI {
 
   std::vector<Thing> things_;
   int64_t exp_ = 0;  // what goes is worth, with the bonus
-  int day_ = 1;
-  int64_t left_ = INT64_MAX;  // experience that can be had today
 };
 
 constexpr int returner = 30;  // his trade

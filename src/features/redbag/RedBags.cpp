@@ -96,6 +96,7 @@ class MRedShowView : public hongbaoUI {
     clickHandler = on(this, [this] {
       if (!Won::finish(*this)) close();
     });
+    whileShown(EventControl::grown, on<&MRedShowView::tell>(this));
   }
   // The window is asked for with each word of the server, also while it is open.
   void setDataSource(const Value&) override { tell(); }

@@ -11,6 +11,7 @@
 #include "game/Siege.h"
 #include "game/UserData.h"
 #include "layout/wangchengzhengbaUI.h"
+#include "people/Guild.h"
 #include "widgets/Basebox.h"
 
 using namespace EventControl;
@@ -56,7 +57,7 @@ class CityControl : public BaseControl {
                    tell();
                  }));
                }));
-    pushMeagss(cityTaken, on<&CityControl::tell>());
+    for (auto& event : {cityTaken, s_familychange}) pushMeagss(event, on<&CityControl::tell>());
   }
 
  private:

@@ -76,13 +76,12 @@ class DailyControl : public BaseControl {
     RichangVo now;
     int none = 0;
     m.readAmounts(now.taskid, now.state, now.num, now.buynum, none);
-    Daily::richangVo = now;
+    Daily::richangVo.tell(now);
     auto stored = TaskDataManager::getTaskType(T_routine);
     if (!stored.empty())
       put(stored[0], U_UPD);
     else if (!none)
       put(TaskTrackItemVO(now.taskid ? now.taskid : usual, now.state), U_ADD);
-    SendEvent(s_getrichang);
   }
 
   static LoopVo read(SimpleMsg& m) {
@@ -105,7 +104,7 @@ class DailyControl : public BaseControl {
     follow(vo);
   }
   void follow(const LoopVo& vo) {
-    Daily::loopvo = vo;
+    Daily::loopvo.tell(vo);
     TaskTrackItemVO task(vo.taskid ? vo.taskid : Definitions::getLoopAward("task_id").i(), vo.state);
     if (auto stored = TaskDataManager::getTaskByID(task.tID)) {
       task = *stored;
@@ -126,10 +125,9 @@ class DailyControl : public BaseControl {
       m.readInts(award.index, award.state);
       now.receiveData.push_back(award);
     }
-    Daily::prestigeVO = now;
+    Daily::prestigeVO.tell(now);
     RedDot::set("mobileLiveness.0.award", Daily::canTake());
     followCounts();
-    SendEvent(updateprestigeData);
   }
 
   // Books from the beast tomb, for others.

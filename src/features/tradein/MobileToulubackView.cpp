@@ -10,6 +10,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "layout/zhenbao_xin_touluUI.h"
 #include "widgets/Basebox.h"
@@ -117,6 +118,7 @@ class MobileToulubackView : public zhenbao_xin_touluUI {
       row->buy->clickHandler = on(row, [this, index] { exchange(list_shang->getItem(index)); });
     });
     whileShown(touluChange, on<&MobileToulubackView::showGoods>(this));
+    whileShown(EventControl::back, on([] { SendEvent(send_toulu_shop); }));
     whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&MobileToulubackView::showBag>(this));
   }
 
@@ -151,9 +153,15 @@ class MobileToulubackView : public zhenbao_xin_touluUI {
     list_shang->setArray(rows);
     lab_jifen->setText(ErrorUtil::get("tradein.have", counter.points));
     lab_sx->setText(ErrorUtil::get("tradein.refresh", refreshCost()));
-    left_->until(counter.until, on(this, [this](int64_t left) {
-                   lab_time->setText(ErrorUtil::get("tradein.next", DateUtil::getPeriodTimes(left)));
-                 }));
+    left_->stop();
+    lab_time->setText("");
+    if (counter.until <= ServerClock::now() / 1000) return;
+    left_->until(counter.until,
+                 on(this,
+                    [this](int64_t left) {
+                      lab_time->setText(ErrorUtil::get("tradein.next", DateUtil::getPeriodTimes(left)));
+                    }),
+                 on([] { SendEvent(send_toulu_shop); }));
   }
   void showBag() {
     Value things = Value::list();

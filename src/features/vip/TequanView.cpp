@@ -49,7 +49,7 @@ int priceOf(int card) {  // the first costs least, whatever their order in the t
 class TequanView : public tequanUI {
  public:
   TequanView() {
-    btn_cantuan->clickHandler = on<&TequanView::buy>(this, 0);
+    whileTold(*btn_cantuan, Progress::cards, on<&TequanView::buy>(this, 0));
     cards->renderHandler = on(this, [this](UIBase3D* cell, int index) {
       auto* row = static_cast<tequanCardsUI*>(cell);
       row->buy->clickHandler = on<&TequanView::buy>(this, index + 1);
@@ -89,8 +89,8 @@ class TequanView : public tequanUI {
 
   // Null: it never was.
   static const Progress::Card* bought(int card) {
-    auto found = std::ranges::find(Progress::cards, card, &Progress::Card::id);
-    return found == Progress::cards.end() ? nullptr : &*found;
+    auto found = std::ranges::find(*Progress::cards, card, &Progress::Card::id);
+    return found == Progress::cards->end() ? nullptr : &*found;
   }
 
   void showTimes() {
@@ -122,7 +122,7 @@ class TequanView : public tequanUI {
            {"learns", MoneyUtil::getMoneyShowStr(row["award_num"][1].l())},
            {"grants", ErrorUtil::get(firstGrant + card - 1)},
            {"price", std::to_string(priceOf(card))},
-           {"buy", held ? "续费" : "购买"},
+           {"buy", Value::object({{"label", held ? "续费" : "购买"}, {"disabled", !Progress::cards}})},
            {"state", Value::object({{"visible", held},
                                     {"selectedIndex",
                                      int(reward == Progress::Card::open ? Awards::take : Awards::had)}})}}));
@@ -139,7 +139,7 @@ const Feature feature = Feature()
                             .gate("tequan", [](MenuParams& want) { want.type = "vip", want.index = 1; });
 
 const Gallery::Window sample("vip-cards", [] {
-  Progress::cards = {{1, Progress::Card::open}, {2, Progress::Card::over}};
+  Progress::cards.tell({{1, Progress::Card::open}, {2, Progress::Card::over}});
   UIopenManager::Open({.type = "vip", .index = 1});
 });
 

@@ -48,6 +48,7 @@ class WingView : public chibangUI {
     but_jihuo->clickHandler = on<&WingView::wake>(this);
     for (auto& event : {UPDATE_AFTER_ITEMCHANGE, eqdata_update})
       whileShown(event, on<&WingView::changed>(this));
+    whileShown(goalsTold, on<&WingView::appeared>(this));
     whileShown(goalTaken, on(this, [this](int goal) {
                  if (goal == Goals::wings) woken();
                }));
@@ -58,6 +59,7 @@ class WingView : public chibangUI {
     constexpr int patience = 6000;  // milliseconds
     luck_ = -1;
     wings_ = worn();
+    told_ = ItemDataManager::isTold();
     bool asleep = !Goals::taken(Goals::wings);
     veil(asleep ? cover : 0);
     this->asleep->setVisible(asleep);
@@ -147,6 +149,7 @@ class WingView : public chibangUI {
   void changed() {
     int wings = worn();
     if (wings == std::exchange(wings_, wings)) return;
+    if (!std::exchange(told_, ItemDataManager::isTold())) return show();  // he had them before
     luck_ = 0;
     show();
     ErrAlert::Alert(ErrorUtil::get("wings.grown", Definitions::getItem(wings).name));
@@ -206,6 +209,7 @@ class WingView : public chibangUI {
   const Ref<Needed> feather_ = make<Needed>(*feather, *lab_shenyu);
   int wings_ = none;
   int luck_ = -1;        // not told yet
+  bool told_ = false;    // what he wears
   bool raises_ = false;  // by itself
 };
 

@@ -249,6 +249,7 @@ class MaxmapView : public worldmapUI {
     }
     whileShown(EventControl::minmapChangeid, on<&MaxmapView::setBitdata>(this));
     whileShown(EventControl::player_jymonster, on<&MaxmapView::setBitdata>(this));
+    whileShown(EventControl::grown, on<&MaxmapView::setBitdata>(this));
     for (auto& event : {EventControl::playersendmaxmap, EventControl::player_cancemove})
       whileShown(event, on<&SceneMap::playerMove>(scene_.get()));
     whileShown(EventControl::playerstartmove, on<&SceneMap::playerMove>(scene_.get()));

@@ -40,6 +40,10 @@ PlayerControl::PlayerControl() {
                  ThingSprite::current->player->body->addeffect(EffectUtil::getEffect("paper-fold"));
              }));
   pushMeagss(EventControl::player_fuhuo, on<&PlayerControl::revive>(this));
+  auto grows = [] { SendEvent(EventControl::grown); };
+  for (auto& event : {EventControl::playerlvlup, EventControl::renturnchangetranlvl})
+    pushMeagss(event, on(this, grows));
+  pushMeagss(EventControl::player_vip, on(this, grows));
 }
 
 void PlayerControl::playerGO(const std::vector<Point>& path) {

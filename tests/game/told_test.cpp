@@ -1,0 +1,61 @@
+#include "game/Told.h"
+
+#include "data/time/ServerClock.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/ZeroClear.h"
+#include "support/Screen.h"
+
+namespace {
+
+constexpr Event<> entriesTold{"entriesTold"};
+Told<int>& entries = GlobalVar::fresh(Told<int>(entriesTold, Telling::today));
+
+struct Counter : testing::Test, Screen {
+  Counter() {
+    ServerClock::set(midnight - 30'000);
+    button->setSize(200, 60);
+    App::main->addChild(button);
+    whileTold(*button, entries, on([this] { ++bought; }));
+  }
+  ~Counter() override { GlobalVar::dispose(); }
+
+  static constexpr int64_t midnight = 1'700'064'000'000;  // in the server's zone
+  int bought = 0;
+  const Ref<UIButton> button = make<UIButton>("", "buy");
+};
+
+}  // namespace
+
+TEST_F(Counter, sellsNothingBeforeItKnowsWhatIsFree) {
+  EXPECT_FALSE(entries);
+  EXPECT_TRUE(button->disabled());
+  button->setDisabled(false);  // its window knows no better
+  tap(*button);
+  EXPECT_EQ(bought, 0);
+  entries.tell(2);
+  EXPECT_EQ(*entries, 2);
+  tap(*button);
+  EXPECT_EQ(bought, 1);
+  button->setDisabled(true);
+  entries.change([](int& left) { --left; });
+  EXPECT_EQ(*entries, 1);
+  EXPECT_TRUE(button->disabled());  // whatever is told
+}
+
+// What was counted yesterday counts no more from the first second on, and nobody has said so yet.
+TEST_F(Counter, forgetsItAtMidnight) {
+  entries.tell(5);
+  ServerClock::set(midnight + 500);
+  EXPECT_FALSE(entries);
+  EXPECT_EQ(*entries, 0);
+  tap(*button);
+  EXPECT_EQ(bought, 0);
+  SendEvent(EventControl::zeroClear);
+  EXPECT_TRUE(button->disabled());
+  entries.change([](int& left) { ++left; });  // an answer from before midnight
+  EXPECT_FALSE(entries);
+  entries.tell(3);
+  tap(*button);
+  EXPECT_EQ(bought, 1);
+}
