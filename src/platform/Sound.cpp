@@ -14,7 +14,7 @@ namespace {
 constexpr int mostEffects = 29;  // at once
 bool isOpen = false;
 bool tried = false;  // a machine without a device is not asked again for every effect
-double effectVolume = 1;
+double musicVolume = 1, effectVolume = 1;
 struct Track {
   Mix_Music* music = nullptr;
   Bytes file;  // the decoder reads from it while it plays
@@ -57,7 +57,7 @@ bool Sound::open() {
   if (tried) return isOpen;
   tried = true;
   isOpen = SDL_InitSubSystem(SDL_INIT_AUDIO) == 0 && Mix_OpenAudio(44100, MIX_DEFAULT_FORMAT, 2, 1024) == 0;
-  if (isOpen) Mix_AllocateChannels(mostEffects);
+  if (isOpen) Mix_AllocateChannels(mostEffects), Mix_VolumeMusic(level(musicVolume));
   return isOpen;
 }
 
@@ -136,6 +136,7 @@ void Sound::forgetEffects() {
 }
 
 void Sound::setMusicVolume(double part) {
-  if (open()) Mix_VolumeMusic(level(part));
+  musicVolume = part;
+  if (isOpen) Mix_VolumeMusic(level(part));
 }
 void Sound::setEffectVolume(double part) { effectVolume = part; }

@@ -57,6 +57,7 @@ TEST(ErrorUtil, linesAreKeysAndTexts) {
   ErrorUtil::init(
       bytesOf("\xEF\xBB\xBF  90001  =  one\\ntwo \\x \r\n\r\n90002=\r90003=a=b\nno text here\n-1407=poor\n"
               "90004=1,2,,4"));
+  for (const char* missing : {"90002", "90009"}) expectWarning(missing);
   EXPECT_EQ(ErrorUtil::get(90001), "one\ntwo \\x");
   EXPECT_EQ(ErrorUtil::get(90002), "90002");
   EXPECT_EQ(ErrorUtil::get("90003"), "a=b");

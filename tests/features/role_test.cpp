@@ -131,6 +131,7 @@ TEST_F(RoleScreen, comesBackWhenTheCharacterOrItsLineIsRefused) {
   for (const char* trouble : {"refuseRole", "refuseLine"}) {
     realm->trouble = Value::object({{trouble, -1200}});
     ErrAlert::lastStr.clear();
+    expectWarning("no text for");
     tap(*choice.clip_game);
     EXPECT_FALSE(choice.scene());
     EXPECT_TRUE(until([&] { return choice.scene(); })) << trouble;

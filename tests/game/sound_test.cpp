@@ -9,6 +9,7 @@ struct Sounds : testing::Test, Screen {
   Sounds() {
     shipped = Engine3D::io.fetch;
     Engine3D::io.fetch = [this](const std::string& url, IO::Fetched done) {
+      if (url.ends_with(".atf")) return shipped(url, done);  // pictures that nobody has seen yet
       ++fetched;
       Result<Bytes> file = Heard::wave();
       if (url.find("lost") != url.npos) file = Error{"lost"};

@@ -64,6 +64,8 @@ TEST_F(Start, endsInARunningGame) {
 }
 
 TEST_F(Start, orInABoxThatOffersToTryAgain) {
+  run();  // its pictures are there
+  started = 0;
   realm->stop();
   EXPECT_EQ(run(), "请求服务器数据失败");
   EXPECT_EQ(again(), "请求服务器数据失败");

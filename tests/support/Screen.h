@@ -6,6 +6,7 @@
 
 #include "base/Clock.h"
 #include "base/Loop.h"
+#include "data/Fresh.h"
 #include "data/table/Definitions.h"
 #include "data/text/ErrorUtil.h"
 #include "engine/BasicEngine3D.h"
@@ -23,8 +24,9 @@
 // stand on. A pixel is a unit.
 struct Screen {
   Screen() {
-    static bool loaded = false;
-    if (!std::exchange(loaded, true)) load();
+    static const Value tables = load();
+    Definitions::addAll(tables);
+    ErrorUtil::init(shipped("assets/resource/locale/zh_CN/error1000000004.dat"));
     App::init(*engine->newui2);
     App::resize(1440, 810);
   }
@@ -50,7 +52,8 @@ struct Screen {
   static Bytes shipped(const std::string& file) {
     return NRTUtils::readByte(NRTUtils::appDirResolvePath(file)).value_or(Bytes());
   }
-  static void load() {
+  // What stays for all tests; the tables, which each of them gets anew.
+  static Value load() {
     static const std::string storage = testing::TempDir() + "screen" + std::to_string(getpid()) + "/";
     std::atexit([] { std::filesystem::remove_all(storage); });
     NRTUtils::setFolders(std::filesystem::read_symlink("/proc/self/exe").parent_path().string() + "/app/",
@@ -63,7 +66,11 @@ struct Screen {
       Result<Bytes> file = shipped(VerLoader::pathOf(url));
       done(file);
     };
+    const Value before = Definitions::all();
+    Definitions::dispose();
     Definitions::onResCompleteHandlerOBJ(shipped(VerLoader::pathOf("assets/config/res.dat")));
-    ErrorUtil::init(shipped("assets/resource/locale/zh_CN/error1000000004.dat"));
+    Value tables = Definitions::all();
+    Definitions::addAll(before);
+    return tables;
   }
 };

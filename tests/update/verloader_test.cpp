@@ -169,6 +169,7 @@ TEST_F(Updates, packsOfAServerThatIgnoresRanges) {
 }
 
 TEST_F(Updates, aDamagedPackIsNotFetchedForEver) {
+  check();
   ByteWriter pack;
   pack.u16(1);
   pack.text("x");

@@ -5,6 +5,7 @@
 #include "base/ByText.h"
 #include "base/Log.h"
 #include "base/Text.h"
+#include "data/Fresh.h"
 #include "data/table/Tables.h"
 #include "data/table/TaskConfig.h"
 #include "data/time/DateUtil.h"
@@ -27,6 +28,12 @@ const Row& rowOf(const char* table, const TableKey& id) {
   if (auto found = rows.find(key); found != rows.end()) return found->second;
   const Value& record = tables[table][key];
   return record.none() ? none : rows.emplace(key, Row(record)).first->second;
+}
+
+Value copyOf(const Value& object) {
+  Value copy = Value::object();
+  for (auto [name, value] : object.items()) copy.set(name, value);
+  return copy;
 }
 
 const Value& listOnly(const Value& value) { return value.isList() ? value : nothing; }
@@ -54,10 +61,16 @@ void Definitions::addAll(const Value& records, std::string_view table) {
   }
   if (records.size() == 0) return;
   if (records.isObject() && tables[table].none()) return tables.set(table, records);
-  if (!tables[table].isObject()) tables.set(table, Value::object());
-  Value all = tables[table];
+  Value all = copyOf(tables[table]);  // whoever has all() keeps them as they were
   for (size_t i = 0; i < records.size(); ++i)
     all.set(records.isList() ? std::string_view(TableKey(i)) : records.key(i), records.begin()[i]);
+  tables.set(table, all);
+}
+
+Value Definitions::all() { return copyOf(tables); }
+void Definitions::dispose() {
+  ++changes;
+  tables = Value::object();
 }
 
 const std::string& Definitions::v() { return builtAt; }

@@ -1,7 +1,9 @@
 #include "data/text/ErrorUtil.h"
 
 #include "base/ByText.h"
+#include "base/Log.h"
 #include "base/Text.h"
+#include "data/Fresh.h"
 
 namespace {
 ByText<std::string> texts;
@@ -25,9 +27,18 @@ void ErrorUtil::init(ByteView pack) {
   }
 }
 
+void ErrorUtil::dispose() {
+  texts.clear();
+  lists.clear();
+}
+
 std::string ErrorUtil::get(const TableKey& key) {
-  auto text = texts.find(std::string_view(key));
-  return text == texts.end() || text->second.empty() ? std::string(key) : text->second;
+  std::string_view name = key;
+  auto text = texts.find(name);
+  if (text != texts.end() && !text->second.empty()) return text->second;
+  bool number = !name.empty() && name.find_first_not_of("-0123456789") == name.npos;
+  if (number && !texts.empty()) Log::warn("no text for", name);  // the player reads the bare number
+  return std::string(name);
 }
 
 const std::vector<std::string>& ErrorUtil::getArray(const TableKey& key) {

@@ -1,0 +1,61 @@
+#include <filesystem>
+#include <set>
+
+#include "Command.h"
+#include "base/Pattern.h"
+#include "base/Text.h"
+#include "format/Json.h"
+#include "support/support.h"
+
+namespace {
+void eachFile(const char* folder, std::string_view ending,
+              const std::function<void(const std::string&)>& read) {
+  for (auto& entry : std::filesystem::recursive_directory_iterator(folder))
+    if (std::string path = entry.path(); path.ends_with(ending)) read(path);
+}
+
+void eachMatch(const Pattern& pattern, std::string_view text,
+               const std::function<void(std::string_view found, char next)>& tell) {
+  for (auto match = pattern.find(text); !match.empty();) {
+    size_t end = size_t(match[1].data() - text.data()) + match[1].size();
+    tell(match[1], end < text.size() ? text[end] : 0);
+    match = pattern.find(text, end);
+  }
+}
+}  // namespace
+
+// A key without a text is what the player reads. Names of texts may be put together of two parts: the literal
+// one is then the beginning of some.
+TEST(Texts, existForAllKeysThatTheSourcesName) {
+  std::set<std::string, std::less<>> keys, groups;
+  auto add = [&](const std::string& file) {
+    auto texts = readJson(textOf(readFile(file)));
+    ASSERT_TRUE(texts) << file;
+    for (auto [key, text] : texts->items()) {
+      keys.emplace(key);
+      if (size_t dot = key.find('.'); dot != key.npos) groups.emplace(key.substr(0, dot));
+    }
+  };
+  eachFile("content/text", ".json", add);
+  eachFile("src", "/texts.json", add);
+  ASSERT_FALSE(groups.empty());
+
+  const Pattern names(R"re("([A-Za-z]\w*\.[A-Za-z][\w.]*)")re");
+  const Pattern numbers(R"re((?:ErrorUtil::get|getArray|AlertCode)\((-?\d+))re");
+  std::string missing;
+  for (const char* ending : {".cpp", ".h"})
+    eachFile("src", ending, [&](const std::string& file) {
+      Bytes bytes = readFile(file);
+      eachMatch(names, textOf(bytes), [&](std::string_view key, char) {
+        auto from = keys.lower_bound(key);
+        bool begins = from != keys.end() && (*from == key || from->starts_with(std::string(key) + "."));
+        if (groups.contains(key.substr(0, key.find('.'))) && !begins)
+          missing += file + ": " + std::string(key) + "\n";
+      });
+      eachMatch(numbers, textOf(bytes), [&](std::string_view key, char next) {
+        if ((next == ')' || next == ',') && !keys.contains(key))
+          missing += file + ": " + std::string(key) + "\n";
+      });
+    });
+  EXPECT_EQ(missing, "");
+}
