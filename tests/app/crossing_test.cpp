@@ -78,9 +78,10 @@ TEST_F(Stranger, twoMeetOnOppositeSides) {
   EXPECT_EQ(mine()["room"], his()["room"]);
   EXPECT_NE(mine()["x"].i() < 20, his()["x"].i() < 20);
   ASSERT_TRUE(patiently([&] { return seen("putong_01"); })) << texts();
-  for (const Value& role : {mine(), his()}) {
-    const Value& own = role["crossing"];
-    EXPECT_EQ(own["wins"].i() + own["draws"].i() + own["losses"].i(), 1);
-  }
+  for (const auto& role : {std::function<Value()>(mine), std::function<Value()>(his)})
+    EXPECT_TRUE(patiently([&] {
+      const Value own = role()["crossing"];
+      return own["wins"].i() + own["draws"].i() + own["losses"].i() == 1;
+    }));
   EXPECT_EQ(mine()["crossing"]["wins"].i(), his()["crossing"]["losses"].i());
 }
