@@ -93,7 +93,8 @@ GMControl::Command::Command(std::string name, void (*act)(const Words &)) {
 GMControl::GMControl() {
   instance = this;
   onReply(500015, on([](SimpleMsg &m) {
-            int sum = 0, lines = m.readCount(8);
+            int lines = m.readCount(8);
+            int64_t sum = 0;
             for (int left = lines; left > 0; --left) {
               m.readInt();
               sum += m.readInt();

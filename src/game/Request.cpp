@@ -3,6 +3,7 @@
 #include <deque>
 #include <map>
 
+#include "base/Clock.h"
 #include "game/ErrAlert.h"
 #include "ui/stage/Acting.h"
 #include "ui/stage/App.h"
@@ -20,6 +21,7 @@ class Request::Line : public Counted {
     return *current;
   }
   explicit Line(MainConnection& con) : con_(&con) {
+    con.events.pushMeagss(ConnectEvent::CONNECTPING, on<&Line::alive>(this));
     con.events.pushMeagss(ConnectEvent::CONNECTION_ERROR, on<&Line::lost>(this));
     con.events.pushMeagss(ConnectEvent::CONNECTTED, on<&Line::lost>(this));  // one that was closed before
   }
@@ -27,7 +29,7 @@ class Request::Line : public Counted {
   void add(int id, Request* request) {
     constexpr int answer = 400'000;  // a reply's id, from that of its request
     con_->listen(id + answer, on<&Line::heard>(this));
-    open_[id + answer].push_back(request);
+    open_[id + answer].push_back({request, Clock::now()});
     if (!con_->IsConnect()) App::timer.doFrameOnce(1, on<&Line::lost>(this));
   }
 
@@ -35,19 +37,36 @@ class Request::Line : public Counted {
   void heard(SimpleMsg& m) {
     auto& open = open_[m.TypeId()];
     if (open.empty()) return;
-    Ref<Request> request = open.front();
+    Ref<Request> request = open.front().request;
     open.pop_front();
     if (!m.ok()) return request->refuse(m.ErrorCode());
     request->giveBack();
     request->reply_(m);
   }
+  // The server is there, and answers what was asked after them: these it has forgotten. Kept, they would take
+  // the answers of those behind them.
+  void alive(int milliseconds) {
+    constexpr int enough = 2;
+    std::vector<Ref<Request>> forgotten;
+    for (auto& [id, open] : open_) {
+      for (Open& one : open) one.overtaken += one.since < Clock::now() - milliseconds;
+      for (; !open.empty() && open.front().overtaken >= enough; open.pop_front())
+        forgotten.push_back(open.front().request);
+    }
+    for (const Ref<Request>& request : forgotten) request->refuse(0);
+  }
   void lost() {
     for (auto& [id, requests] : std::exchange(open_, {}))
-      for (const Ref<Request>& request : requests) request->refuse(0);
+      for (const Open& one : requests) one.request->refuse(0);
   }
 
+  struct Open {
+    Ref<Request> request;
+    int64_t since;
+    int overtaken = 0;  // by so many questions whether the server is there
+  };
   Weak<MainConnection> con_;
-  std::map<int, std::deque<Ref<Request>>> open_;  // by the id of the reply
+  std::map<int, std::deque<Open>> open_;  // by the id of the reply
 };
 
 Request& Request::send(MainConnection& con, const SimpleCmd& cmd) {

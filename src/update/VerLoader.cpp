@@ -186,6 +186,7 @@ class Load : public Counted {
     request.url = rootFor(path_) + path_;
     if (hasManifest()) request.url += "?" + (there.empty() ? "null" : there);
     request.progress = progress_;
+    request.patience = 10;  // it is asked for again
     Http::send(std::move(request), on<&Load::arrived>(this));
   }
 

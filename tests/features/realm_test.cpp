@@ -12,6 +12,7 @@
 #include "item/Progress.h"
 #include "item/UseItem.h"
 #include "layout/fuliUI.h"
+#include "platform/NRTUtils.h"
 #include "widgets/Awards.h"
 #include "widgets/Hall.h"
 
@@ -141,4 +142,36 @@ TEST_F(Things, leaveTheHallThatShowsThemToTheNext) {
   Value(realm->blocks["8800"]).erase("8802");
   EXPECT_TRUE(are(0));
   EXPECT_EQ(window->page->numChildren(), 0);
+}
+
+// The file of a realm, while somebody walks, when it ends, and after a power cut.
+TEST(Characters, outliveTheRealm) {
+  const std::string file = testing::TempDir() + "characters.json";
+  NRTUtils::remove(file);
+  auto wake = [&] {
+    auto realm = make<Realm>();
+    realm->stateFile = file;
+    EXPECT_TRUE(realm->start());
+    return realm;
+  };
+  auto first = wake();
+  first->account("Ada");
+  for (int step = 0; step < 10; ++step) first->changed(), Screen::pass(100);
+  EXPECT_TRUE(NRTUtils::exists(file));
+  first->account("Bob");
+  first->changed();
+  first->stop();
+
+  auto second = wake();
+  EXPECT_EQ(second->state["accounts"].size(), 2u);
+  second->stop();
+
+  std::string whole = *NRTUtils::readString(file), half = whole.substr(0, whole.size() / 2);
+  NRTUtils::writeString(file, half);
+  expectWarning("put aside");
+  auto third = wake();
+  third->account("Cleo");
+  third->changed();
+  third->stop();
+  EXPECT_EQ(NRTUtils::readString(file + ".damaged"), half);
 }

@@ -100,6 +100,15 @@ TEST_F(Trading, aWordThatCrossedAChangeIsTakenBack) {
   EXPECT_FALSE(window.suoding1->visible());
 }
 
+// What the server said last may be lost: the things may lie in the bag.
+TEST_F(Trading, aBrokenLineLeavesOpenHowItEnded) {
+  own({});
+  begin();
+  net->enterLine(SceneLine::getInstance().getEnterLine());
+  EXPECT_TRUE(soon([] { return !UIopenManager::isOpen(Trade::window); }));
+  EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get("trade.away"));
+}
+
 TEST_F(Trading, whoIsAskedHasHisTimeAndHisPassword) {
   own({{20001, 210200003, 20}});
   std::string told;

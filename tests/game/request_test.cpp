@@ -45,6 +45,17 @@ TEST_F(Asking, aLostConnectionRefuses) {
   EXPECT_TRUE(until([&] { return shop->told == "1!0 2!0 "; }));
 }
 
+// Its answer would be taken for that of the next one.
+TEST_F(Asking, whatTheServerForgotIsGivenUp) {
+  realm->on(100777, [](Guest& guest, SimpleMsg& m) {
+    if (int item = m.readInt(); item != 1) guest.reply(m, item * 10);
+  });
+  shop->buy(1);
+  EXPECT_TRUE(until([&] { return shop->told == "1!0 "; }, 20)) << shop->told;
+  shop->buy(2);
+  EXPECT_TRUE(until([&] { return shop->told == "1!0 2=20 "; })) << shop->told;
+}
+
 TEST_F(Asking, theButtonIsOffUntilTheAnswer) {
   auto button = make<UIButton>("png.states.button");
   App::addChild(button);

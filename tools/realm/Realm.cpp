@@ -1,5 +1,8 @@
 #include "realm/Realm.h"
 
+#include <fcntl.h>
+#include <unistd.h>
+
 #include <algorithm>
 #include <filesystem>
 
@@ -43,6 +46,7 @@ bool Realm::start(int port) {
 }
 
 void Realm::stop() {
+  if (Loop::timer.armed(Handler<>(::on<&Realm::write>(this)).id())) write();
   web->stop();
   for (auto& door : doors_) door->close();
   closeAll();
@@ -66,7 +70,13 @@ void Realm::readFiles() {
   }
   if (auto text = stateFile.empty() ? std::nullopt : NRTUtils::readString(stateFile)) {
     auto json = readJson(*text);
-    if (json && (*json)["accounts"].isObject()) state = *json;
+    if (json && (*json)["accounts"].isObject()) {
+      state = *json;
+    } else {  // whoever lives there may be saved by hand
+      std::string aside = stateFile + ".damaged";
+      std::filesystem::rename(stateFile, aside, none);
+      Log::warn("the characters cannot be read, and were put aside:", aside);
+    }
   }
   for (const Value& account : state["accounts"])
     for (const Value& role : account["roles"]) lastId_ = std::max(lastId_, role["id"].l());
@@ -147,9 +157,22 @@ Value Realm::known(const Guest& guest) {
 }
 
 void Realm::changed() {
-  if (!stateFile.empty()) Loop::timer.doOnce(500, ::on<&Realm::write>(this));
+  // Not put off by the next change: while somebody walks, there is one all the time.
+  Handler<> soon = ::on<&Realm::write>(this);
+  if (!stateFile.empty() && !Loop::timer.armed(soon.id())) Loop::timer.doOnce(500, soon);
 }
-void Realm::write() { NRTUtils::writeString(stateFile, writeJson(state, 1)); }
+
+// The new file is whole on the disk before it takes the place of the old one.
+void Realm::write() {
+  Loop::timer.clearTimer(::on<&Realm::write>(this));
+  std::string beside = stateFile + ".new";
+  bool good = NRTUtils::writeString(beside, writeJson(state, 1));
+  int file = ::open(beside.c_str(), O_RDONLY | O_CLOEXEC);
+  good = file >= 0 && fsync(file) == 0 && good;
+  if (file >= 0) ::close(file);
+  if (!good || rename(beside.c_str(), stateFile.c_str()) != 0)
+    Log::warn("the characters cannot be written", stateFile);
+}
 
 void Realm::closeAll(int code) {
   for (auto& guest : std::exchange(guests_, {})) {

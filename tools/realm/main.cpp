@@ -1,11 +1,14 @@
 // The local realm as a program: realm [PORT] [--files FOLDER] [--state FILE] [--at TIME] [--began DAY]
-// [--place 1..3] [--level N] [--do RULE]. It prints the web service's address.
+// [--place 1..3] [--level N] [--do RULE] [--slow MILLISECONDS]. It prints the web service's address.
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <string>
 #include <string_view>
 
+#include <fcntl.h>
+#include <sys/file.h>
 #include <unistd.h>
 
 #include "base/Loop.h"
@@ -15,7 +18,55 @@
 
 namespace {
 volatile std::sig_atomic_t over = 0;
+
+// The characters of a state live on one realm at a time. Whoever starts another one plays on the first, too,
+// and his own goes on in its place when it ends.
+class Turn {
+ public:
+  explicit Turn(const std::string& state)
+      : file_(state.empty() ? -1 : open((state + ".lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0644)) {}
+
+  // Gives the port of the realm before, 0 when there is none.
+  int wait() const {
+    int port = 0;
+    while (!port && file_ >= 0 && flock(file_, LOCK_EX | LOCK_NB) != 0) {
+      char text[16] = "";
+      if (pread(file_, text, sizeof text - 1, 0) <= 0) usleep(50'000);  // it is only starting
+      port = std::atoi(text);
+    }
+    if (!port) {
+      if (file_ >= 0 && ftruncate(file_, 0) != 0) std::perror("lock");  // until it listens
+      return 0;
+    }
+    std::fprintf(stderr, "These characters play already: you join them, in their world as it is\n");
+    tell(port);
+    flock(file_, LOCK_EX);
+    return port;
+  }
+  void begin(int port) const {
+    std::string text = std::to_string(port);
+    if (file_ >= 0 && ftruncate(file_, 0) == 0) (void)!pwrite(file_, text.data(), text.size(), 0);
+    tell(port);
+  }
+  bool shared() const { return file_ >= 0; }
+
+ private:
+  static void tell(int port) {
+    std::printf("http://127.0.0.1:%d/\n", port);
+    std::fflush(stdout);
+  }
+  int file_;
+};
+
+// Whoever goes on in its place needs the same ports: they stand in a row.
+bool start(Realm& realm, int port, bool shared) {
+  constexpr int first = 9200, last = 9700, each = 5;
+  if (port || !shared) return realm.start(port);
+  for (port = first; port < last; port += each)
+    if (realm.start(port)) return true;
+  return false;
 }
+}  // namespace
 
 int main(int count, char** arguments) {
   auto realm = make<Realm>();
@@ -39,13 +90,16 @@ int main(int count, char** arguments) {
       auto rule = readJson(arguments[++i]);
       if (!rule) return std::fprintf(stderr, "%s\n", rule.error().c_str()), 2;
       realm->welcome = *rule;
+    } else if (argument == "--slow" && i + 1 < count) {
+      realm->web->delay = std::atoi(arguments[++i]);
+      realm->trouble.set("slow", realm->web->delay);
     } else if (double number = toNumber(argument); number >= 0)
       port = int(number);
     else
       return std::fprintf(
                  stderr,
                  "realm [PORT] [--files FOLDER] [--state FILE] [--at TIME] [--began DAY] [--place 1..3] "
-                 "[--level N] [--do RULE]\n"),
+                 "[--level N] [--do RULE] [--slow MILLISECONDS]\n"),
              2;
   }
   for (const char* folder : {"content/map", "src"})
@@ -53,7 +107,9 @@ int main(int count, char** arguments) {
       return std::fprintf(stderr, "There is no %s here: start the realm in the project's folder\n", folder),
              1;
   Realm::readTables(realm->files.empty() ? "build/app" : realm->files);
-  if (!realm->start(port)) {
+  const Turn turn(realm->stateFile);
+  if (int before = turn.wait()) port = before;
+  if (!start(*realm, port, turn.shared())) {
     std::fprintf(stderr, "port %d or one of the next four is taken\n", port);
     return 1;
   }
@@ -62,12 +118,12 @@ int main(int count, char** arguments) {
     realm->newcomer.set("quests", Value::object());
     realm->newcomer.set("dressed", true);
   }
-  std::printf("%s\n", realm->url().c_str());
-  std::fflush(stdout);
+  turn.begin(realm->web->port());
   std::signal(SIGTERM, [](int) { over = 1; });
   std::signal(SIGINT, [](int) { over = 1; });
   while (!over) {
     Loop::step();
     usleep(2000);
   }
+  realm->stop();
 }

@@ -43,6 +43,7 @@ void Realm::webRules() {
     if (path == "/trouble") {
       trouble = Value::object();
       for (auto& [name, value] : request.query) trouble.set(name, value);
+      web->delay = trouble["slow"].i();
       return json(trouble);
     }
     if (path == "/clock") {  // ?at=202612241959&began=20261222

@@ -1,13 +1,12 @@
 // The pages of the welfare hall for the gallery, as far as the server has them: run it with --place 2.
-#include "game/UIopenManager.h"
-#include "ui/gallery/Gallery.h"
 #include "widgets/Awards.h"
+#include "widgets/HallSample.h"
 
 namespace {
 
 template <int id>
 void show() {
-  UIopenManager::Open({.type = "fuli", .index = id, .action = MenuParams::OPEN});
+  samplePage("fuli", id);
 }
 // The largest numbers, and as many things as a line can have.
 void showMost() {

@@ -43,9 +43,9 @@ class JihuomaView : public jihuomaUI {
     constexpr int got = 17009, wrong = -3701, used = 20078, another = -3702;
     call_ = nullptr;
     refresh();
-    if (!reply.ok()) return ErrAlert::AlertCode(wrong);
+    // With a page of its own a hotel's network answers everything.
     Result<Value> result = readJson(textOf(reply.body));
-    if (!result) return;
+    if (!reply.ok() || !result) return ErrAlert::AlertCode(wrong);
     switch (result->i()) {
       case 0: jihuoma->setText(""), refresh(); return ErrAlert::AlertCode(got);
       case -1: return ErrAlert::AlertCode(wrong);

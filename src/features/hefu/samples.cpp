@@ -1,13 +1,12 @@
 // The pages of the merged servers' hall for the gallery: run it with --place 3.
 #include "features/hefu/Hefu.h"
-#include "game/UIopenManager.h"
-#include "ui/gallery/Gallery.h"
+#include "widgets/HallSample.h"
 
 namespace {
 
 template <int entry>
 void show() {
-  UIopenManager::Open({.type = Hefu::window, .index = entry, .action = MenuParams::OPEN});
+  samplePage(Hefu::window, entry);
 }
 const Gallery::Window pages[] = {{"hefu-sale", show<Hefu::sale>}, {"hefu-siege", show<Hefu::lastSiege>},
                                  {"hefu-shop", show<Hefu::shop>}, {"hefu-8101", show<Hefu::recharge>},

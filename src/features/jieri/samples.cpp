@@ -1,12 +1,12 @@
 // The pages of a feast for the gallery: run it with --at 202612231200, or on the first day of another one.
 #include "features/jieri/FeastView.h"
-#include "ui/gallery/Gallery.h"
+#include "widgets/HallSample.h"
 
 namespace {
 
 template <int id>
 void show() {
-  UIopenManager::Open({.type = feastHall, .index = id, .action = MenuParams::OPEN});
+  samplePage(feastHall, id);
 }
 const Gallery::Window pages[] = {
     {"feast-10000", show<blessings>}, {"feast-10001", show<overlord>}, {"feast-10004", show<tokens>},

@@ -42,7 +42,7 @@ class RedbagRainView : public BaseControl {
   RedbagRainView() {
     view_->take->clickHandler = on<&RedbagRainView::claim>(this);
     onReply(8320, on(this, [this](SimpleMsg& m) {
-              const int64_t gold = m.readInt();
+              const int64_t gold = m.readAmount();
               waiting_.push_back({gold, m.readStr()});
               next();
             }));

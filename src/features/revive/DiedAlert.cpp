@@ -99,8 +99,8 @@ class DiedAlert : public Died<fuhuoUI> {
   }
 
  private:
-  static int price() {
-    constexpr int dearer = 50;
+  static int64_t price() {
+    constexpr int64_t dearer = 50;
     return own().resvenum > 0 ? 0 : Definitions::getSundryOBJ(3)["gold"].i() - own().resvenum * dearer;
   }
   void tick(int64_t seconds) {

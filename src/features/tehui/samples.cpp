@@ -1,14 +1,13 @@
 // The pages of the offers for the gallery, as far as the server has them today.
 #include "features/tehui/Activity.h"
-#include "game/UIopenManager.h"
-#include "ui/gallery/Gallery.h"
+#include "widgets/HallSample.h"
 
 namespace {
 
 // Some are there from Monday on, the others from Friday: run it with --at.
 template <int id>
 void show() {
-  UIopenManager::Open({.type = "moneyactivity", .index = id, .action = MenuParams::OPEN});
+  samplePage("moneyactivity", id);
 }
 const Gallery::Window pages[] = {{"offers-101", show<7101>}, {"offers-201", show<7201>},
                                  {"offers-501", show<7501>}, {"offers-502", show<7502>},

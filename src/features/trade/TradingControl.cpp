@@ -71,9 +71,11 @@ class TradingControl : public BaseControl {
     onRefusal(500406);
     onReply(800106, on(this, [this](SimpleMsg&) { end(cancelled); }));
     onReply(800107, on(this, [this](SimpleMsg&) { end(done); }));
-    // Whoever was away for a moment has left the trade.
+    // Whoever was away for a moment has left the trade, or missed how it went through.
     onReply(500004, on(this, [this](SimpleMsg&) {
-              if (!trade.otherID.isZero()) end(cancelled);
+              if (trade.otherID.isZero()) return;
+              end();
+              ErrAlert::AlertCode("trade.away");
             }));
   }
 

@@ -28,6 +28,8 @@ std::map<std::string, Shown>& windows() {
   return all;
 }
 
+std::function<bool()> expected;  // of the window that is shown
+
 struct Kind {
   const char* name;
   int width, height, corner;
@@ -55,6 +57,13 @@ Bitmap screen() {
   for (int frame = 0; frame < most; ++frame) {
     Loop::step();
     if (instance.whole && !Engine3D::io.loading()) break;
+    // Drawing takes longer than anything: what is on its way may come before the next try.
+    instance.unseen = true;
+    for (int wait = 0; wait < 100 && Engine3D::io.loading(); ++wait) {
+      Loop::step();
+      std::this_thread::sleep_for(std::chrono::milliseconds(2));
+    }
+    instance.unseen = false;
   }
   instance.unseen = unseen;
   int width = StageObj::screenResolutionX, height = StageObj::screenResolutionY;
@@ -82,6 +91,8 @@ Gallery::Window::Window(std::string name, std::function<void()> show, bool isSam
   Log::error("two windows of the gallery are named", name);
   std::abort();
 }
+
+void Gallery::expect(std::function<bool()> there) { expected = std::move(there); }
 
 bool Gallery::open(const std::string& name) {
   auto window = windows().find(name);
@@ -118,12 +129,15 @@ std::string Gallery::film(const std::string& file, int apart) {
   constexpr int frame = 20;  // milliseconds
   Bitmap all;
   Clock::advance(0);  // while a picture is drawn, time stands still
+  Instance3D& instance = *Instance3D::current;
   for (int moment = 0; moment < columns * rows; ++moment) {
+    bool unseen = std::exchange(instance.unseen, true);
     for (int passed = 0; moment && passed < apart; passed += frame) {
       Clock::advance(frame);
       Loop::step();
       std::this_thread::sleep_for(std::chrono::milliseconds(frame));  // the server's does not
     }
+    instance.unseen = unseen;
     Bitmap one = screen();
     int width = one.width / smaller, height = one.height / smaller;
     if (!moment) all = {width * columns, height * rows, Bytes(size_t(width) * columns * height * rows * 4)};
@@ -155,6 +169,7 @@ int Gallery::shoot(const std::string& folder, const std::vector<std::string>& na
   auto finish = [&](size_t left) {
     for (; written.size() > left; written.pop_front()) missing += !written.front().get();
   };
+  std::string absent;
   for (const auto& [name, window] : windows()) {
     if (!chosen(name)) continue;
     ++found;
@@ -167,8 +182,14 @@ int Gallery::shoot(const std::string& folder, const std::vector<std::string>& na
       App::addChild(App::dialog);
       App::addChild(App::tip);
       Tween::atOnce = true;
+      expected = nullptr;
       window.show();
       rest(answered, longest);
+      if (expected && !expected()) {
+        absent += name + "\n";
+        App::dialog->closeAll();
+        break;
+      }
       written.push_back(
           std::async(std::launch::async, [picture = screen(), corner = kind.corner,
                                           file = folder + "/" + name + "-" + kind.name + ".png"]() mutable {
@@ -180,6 +201,7 @@ int Gallery::shoot(const std::string& folder, const std::vector<std::string>& na
     }
   }
   finish(0);
+  NRTUtils::writeString(folder + "/absent", absent);
   if (!found) Log::error("there is no such window");
   return missing + !found;
 }

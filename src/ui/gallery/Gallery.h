@@ -18,6 +18,10 @@ struct Window {
   Window(std::string name, std::function<void()> show, bool isSample = true);
 };
 
+// Said by `show`: what must be so by the time of the picture, such as that the page is there. Else there is
+// none, and the gallery says so.
+void expect(std::function<bool()> there);
+
 // Opens the window of that name; false when there is none.
 bool open(const std::string& name);
 
@@ -31,7 +35,8 @@ std::string photograph(const std::string& file);
 std::string film(const std::string& file, int apart);
 
 // One PNG for each window and each kind of screen: a phone's, a long one with round corners, a tablet's.
-// `names` chooses windows; "login" also those that begin with "login-". Gives how many are missing.
+// `names` chooses windows; "login" also those that begin with "login-". Gives how many are missing. Those
+// that this server does not have are listed in the folder, in the file "absent".
 int shoot(const std::string& folder, const std::vector<std::string>& names = {});
 
 }  // namespace Gallery
