@@ -140,7 +140,12 @@ void show(Dialog& dialog, const MenuParams& want) {
 void UIopenManager::add(const std::string& name, Maker maker, WindowRules rules, const std::string& owner) {
   known().add(name, {maker, std::move(rules)}, owner);
   Gallery::Window(
-      name, [name] { Open({.type = name, .action = MenuParams::OPEN}); }, false);
+      name,
+      [name] {
+        Open({.type = name, .action = MenuParams::OPEN});
+        Gallery::expect([] { return !App::dialog->dialogArr.empty(); });  // some are only there on some days
+      },
+      false);
 }
 
 void UIopenManager::addGate(const std::string& name, Gate gate, const std::string& owner) {
