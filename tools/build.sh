@@ -36,11 +36,17 @@ build() {
   local -x ASAN_OPTIONS=detect_leaks=0  # of the programs that the build itself runs
   # Compilers and painters touch much memory for a short time: in large pages, and not given back in between.
   local -x GLIBC_TUNABLES=glibc.malloc.hugetlb=1:glibc.malloc.top_pad=67108864:glibc.malloc.mmap_threshold=1073741824
+  # One after the other: two in one folder tear what the other one writes.
+  local lock status=0
+  exec {lock}>"$folder/lock"
+  flock "$lock"
   # Quiet unless it fails or somebody watches.
   if [ -t 2 ]; then
-    ninja -C "$folder" "$@" >&2
-  elif ! ninja -C "$folder" "$@" >"$log" 2>&1; then
+    ninja -C "$folder" "$@" >&2 {lock}>&- || status=1
+  elif ! ninja -C "$folder" "$@" >"$log" 2>&1 {lock}>&-; then
     cat "$log" >&2
-    return 1
+    status=1
   fi
+  exec {lock}>&-
+  return $status
 }
