@@ -7,7 +7,12 @@ Officers::Officers(const std::array<UIBase3D*, all>& places, const std::array<UI
   for (size_t i = 0; i < all; ++i) {
     seats_->names[i] = names[i];
     seats_->figures[i] = make<Figure>();
-    seats_->figures[i]->setScale(i ? 0.95 : 1.15);
+    const double size = i ? 0.95 : 1.15;
+    auto outline = seats_->outlines[i] = make<UIImage>("png.comp.absent");
+    outline->setScale(size);
+    outline->setPosition(-outline->width() * size / 2, -outline->height() * size);
+    places[i]->addChild(outline);
+    seats_->figures[i]->setScale(size);
     places[i]->addChild(seats_->figures[i]);
   }
 }
@@ -19,6 +24,7 @@ void Officers::show(const Ids& ids, const std::string& leader, bool lord) {
   for (size_t i = 0; i < all; ++i) {
     seats_->names[i]->setText(i || leader.empty() ? ErrorUtil::get(absent) : leader);
     seats_->figures[i]->dress(nullptr);
+    seats_->outlines[i]->setVisible(true);
     if (!ids[i].isZero()) OtherActions::look(ids[i], on<&Seats::seat>(seats_.get(), ids[i], i));
   }
 }
@@ -26,5 +32,6 @@ void Officers::show(const Ids& ids, const std::string& leader, bool lord) {
 void Officers::Seats::seat(Int64 id, size_t place, const Ref<UsData>& who) {
   if (ids[place] != id) return;  // another one stands there by now
   names[place]->setText(who->nickname());
+  outlines[place]->setVisible(false);
   place || !lord ? figures[place]->dress(who.get()) : figures[place]->dressAsLord(*who);
 }

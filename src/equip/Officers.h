@@ -22,6 +22,7 @@ class Officers {
     void seat(Int64 id, size_t place, const Ref<UsData>& who);
     Ids ids;
     std::array<Ref<Figure>, all> figures;
+    std::array<Ref<UIImage>, all> outlines;  // of those who are absent
     std::array<Ref<UILabel>, all> names;
     bool lord = false;
   };

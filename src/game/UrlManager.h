@@ -40,6 +40,7 @@ std::string getMaxmapurl(const TableKey& scene);   // a scene's overview
 // table pack lacks it.
 std::string getMaptile(int scene, int row, int col);
 std::string getMapcover(int scene);
+std::string getMapdark(int scene);
 std::string getMapgrid(int scene);
 
 // One movement of a body: AnCategory, its name there, AnConst's action.

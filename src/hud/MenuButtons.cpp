@@ -17,6 +17,8 @@ Ref<UIButton> menuButton(const MenuButton& entry, double size) {
     int news = RedDot::first(entry.window);
     UIopenManager::Open({.type = entry.window, .index = entry.tab || news < 0 ? entry.tab : news});
   });
+  auto glass = make<UIImage>("png.comp.glass");
+  button->addChild(glass);
   auto label = make<UILabel>(entry.label);
   label->setSize(20);
   label->setColor(paper);
@@ -25,11 +27,19 @@ Ref<UIButton> menuButton(const MenuButton& entry, double size) {
   label->setWidth(captionWidth);
   label->setPosition((size - captionWidth) / 2, size - 4);
   button->addChild(label);
+  Handler<> ground = on(label, [shown = label.get(), glass = glass.get(), size] {
+    constexpr double padding = 6, height = 26;
+    const double wide = shown->textWidth() + 2 * padding;
+    glass->setSize(wide, height);
+    glass->setPosition((size - wide) / 2, size - 3);
+  });
+  ground();
   if (entry.time) {
-    Handler<> tell = on(label, [shown = label.get(), entry] {
+    Handler<> tell = on(label, [shown = label.get(), entry, ground] {
       std::string time = entry.time();
       shown->setText(time.empty() ? entry.label : time);
       shown->setColor(time.empty() ? paper : ColorUtil::good);
+      ground();
     });
     tell();
     App::timer.doLoop(1000, tell);

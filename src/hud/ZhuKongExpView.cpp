@@ -7,6 +7,7 @@
 
 #include "game/Feature.h"
 #include "game/UserData.h"
+#include "hud/sideInset.h"
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
 #include "world/actor/Player.h"
@@ -33,12 +34,12 @@ ZhuKongExpView::ZhuKongExpView() : shown_(own().lvl + part()) {
   expLabel_->setSize(20);
   expLabel_->setColor(0xf3e9d6);
   expLabel_->setGlow(0.7);
-  expLabel_->setAlign("center");
+  end_->setColor(0x120d13);
+  rootui->addChild(end_);
   rootui->addChild(expLabel_);
   pushMeagss(EventControl::playerexpchange, on<&ZhuKongExpView::playerexpchange>(this));
   App::stage.pushMeagss(App::RESIZE, on<&ZhuKongExpView::place>(this));
   place();
-  playerexpchange();
   addToStage();
 }
 
@@ -50,13 +51,18 @@ void ZhuKongExpView::place() {
     spaces_[i - 1]->setX(width * i / tenths - 1);
     spaces_[i - 1]->setSize(2, height);
   }
-  expLabel_->setPosition(0, -26);
-  expLabel_->setWidth(width);
+  playerexpchange();
   show(shown_);
 }
 
 void ZhuKongExpView::playerexpchange() {
   expLabel_->setText(fmt::format("{}/{:.0f}({:.2f}%)", own().exp.value(), own().maxexp, part() * 100));
+  // It stands in the end of the bar, which is higher there.
+  constexpr double high = 26, around = 12;
+  const double wide = expLabel_->textWidth() + 2 * around, left = StageObj::stageWidth() - wide - sideInset();
+  end_->setPosition(left, height - high);
+  end_->setSize(StageObj::stageWidth() - left, high);
+  expLabel_->setPosition(left + around, height - high);
   Tween::number(shown_, own().lvl + part(), duration, on<&ZhuKongExpView::show>(this));
 }
 

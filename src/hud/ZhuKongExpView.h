@@ -13,7 +13,8 @@ class ZhuKongExpView : public UI3D {
   void playerexpchange();
   void show(double level);
 
-  const Ref<UIImage> ground_ = make<UIImage>("white"), bar_ = make<UIImage>("white");
+  const Ref<UIImage> ground_ = make<UIImage>("white"), bar_ = make<UIImage>("white"),
+                     end_ = make<UIImage>("white");
   const Ref<UILabel> expLabel_ = make<UILabel>();
   std::vector<Ref<UIImage>> spaces_;  // between the tenths
   double shown_;                      // the level, and the part of the next one

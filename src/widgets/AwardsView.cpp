@@ -65,6 +65,8 @@ void AwardsView::refresh() {
     if (kind_.sold) row.set("state", int(Awards::take));
   }
   lines->setArray(all);
+  const bool isFree = best().none() || !best().size();
+  prize->setDataSource(isFree && !isForSale() && !parts->visible() ? all : Value());
   Awards::showOpen(*lines);
 }
 

@@ -1,5 +1,7 @@
 #include "widgets/GameClip2D.h"
 
+#include <algorithm>
+
 #include "data/table/AnConst.h"
 #include "engine/Engine3D.h"
 #include "ui/stage/App.h"
@@ -29,7 +31,19 @@ void GameClip2D::show(const Ref<ActionData>& data) {
     PackMgr::addTexture(shown_->key, Engine3D::io.pooled(shown_->key)->texture);
   setSkin(shown_->key);
   frame_ = 0;
+  if (!acts_) fill();
   showFrame();
+}
+
+void GameClip2D::fill() {
+  if (!shown_ || !room_.y) return;
+  double high = 1, wide = 1;
+  for (const ActionData::Frame& frame : shown_->frames()) {
+    const double left = -frame.offset.x, right = frame.offset.x + frame.part.width;
+    high = std::max(high, -frame.offset.y);
+    wide = std::max({wide, 2 * left, 2 * right});
+  }
+  setScale(std::min(room_.x / wide, room_.y / high) * shown_->density);
 }
 
 void GameClip2D::act(int action) {

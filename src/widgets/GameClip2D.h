@@ -16,6 +16,12 @@ class GameClip2D : public UIImage {
   // The former figure stands there until this one has arrived.
   void setSourcedata(std::string_view category, std::string_view name);
 
+  // As large as this room above its feet allows, whatever it shows.
+  void fit(double width, double height) {
+    room_ = {width, height};
+    fill();
+  }
+
   // Another movement, once, when its pictures are there; see AnConst. What moves with it does the same.
   void act(int action);
 
@@ -32,6 +38,7 @@ class GameClip2D : public UIImage {
   void begin();
   void show(const Ref<ActionData>& data);
   void showFrame();
+  void fill();
   void step();
   template <class F>
   void each(F f) {  // this one and those that move with it
@@ -46,4 +53,5 @@ class GameClip2D : public UIImage {
   std::vector<Ref<GameClip2D>> clips_;
   bool led_ = false;  // by another one
   size_t frame_ = 0;
+  Point room_;  // nothing: it keeps its scale
 };

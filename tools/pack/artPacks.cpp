@@ -175,6 +175,12 @@ void gather(const Arguments& a) {
     if (found == families.end()) throw Failure{"pictures.json: no picture " + what["id"].s()};
     files[found->second].set(file, what);
   }
+  // Families of which each drawing is a file as well, as large as a stage needs it.
+  for (auto [family, what] : options["large"].items())
+    for (const auto& [id, drawnIn] : families)
+      if (drawnIn == family)
+        files[drawnIn].set(what["folder"].s() + id + ".png",
+                           Value::object({{"id", id}, {"scale", what["scale"]}}));
   for (auto& [family, svg] : sources) {
     Value all = Value::object({{"pack", options["packs"][family]}, {"files", files[family]}, {"svg", svg}});
     writeFile(a[1] + "/" + family + ".json", bytesOf(writeJson(all)));

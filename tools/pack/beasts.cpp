@@ -111,12 +111,14 @@ const Command beasts(
       std::vector<Job> jobs;
       std::vector<std::pair<std::string, std::string>> portraits;  // file and shapes
       for (auto [id, beast] : all["beasts"].items()) {
+        // Whom a chief borrows to be much larger has so many pixels in place of one.
+        const double fine = beast.has("fine") ? beast["fine"].d() : 1;
         const Value& manner = all["manners"][beast["manner"].s()];
         if (manner.none()) throw Failure{"beasts.json: " + std::string(id) + " has no manner"};
         std::string folder = fmt::format("/android/{}/", id);
         for (auto [name, movement] : manner.items())
-          jobs.push_back(plan(a[1] + "/assets/icon/npc" + folder + std::string(name), beast, movement, world,
-                              beast["size"].d()));
+          jobs.push_back(plan(a[1] + "/assets/icon/npc" + folder + std::string(name), beast, movement,
+                              {world.scale * fine, world.density * fine}, beast["size"].d()));
         portraits.emplace_back(fmt::format("{}/assets/icon/boss/android/{}", a[1], id),
                                draw(beast, Pose(manner["idle"], 0)));
         // In a window all are equally large.

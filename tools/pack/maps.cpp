@@ -1,6 +1,7 @@
 #include <fmt/format.h>
 
 #include <algorithm>
+#include <bit>
 #include <functional>
 #include <list>
 #include <map>
@@ -102,22 +103,18 @@ std::string outline(int width, int height, int reach, const std::function<bool(i
 class Painting {
  public:
   Painting(const Scenery& scenery, const TownMap& map)
-      : scenery_(scenery), map_(map), ground_(groundOf(map)) {
+      : hasNights(scenery.legend(map, "nights").b()), scenery_(scenery), map_(map), ground_(groundOf(map)) {
     paintGround();
     castShadows();
+    const size_t before = out_.size();
     for (const Scenery::Thing& thing : scenery.things(map))
       add(thing.name, thing.x, thing.y, thing.scale, thing.mirrored);
+    things_ = out_.substr(before);
     add(R"(<use href="#evening" transform="scale({} {}) "/>)", width(), height());
   }
 
-  // The class lets a place have colours of its own.
   Bitmap draw() const {
-    Bitmap picture =
-        drawSvg(map_.name,
-                fmt::format(R"(<svg xmlns="http://www.w3.org/2000/svg" width="{0}" height="{1}" )"
-                            R"(viewBox="0 0 {0} {1}" class="map-{2}">{3}{4}</svg>)",
-                            width(), height(), map_.name, scenery_.shapes(), out_),
-                width(), height());
+    Bitmap picture = draw("", out_, 1);
     // The drawings are pale, and people are drawn in full colours: the ground gets a little more of both.
     constexpr double middle = 158, more = 1.2;
     for (size_t i = 0; i < picture.rgba.size(); ++i)
@@ -126,9 +123,37 @@ class Painting {
     return picture;
   }
 
+  // Where it gets dark at night: everywhere but at the lamps, windows and signs that one sees. A pixel for as
+  // many of the map's as the cover has, on sides of powers of two. town.svg says what of a drawing is a lamp.
+  const bool hasNights;
+  Bitmap dark() const {
+    constexpr int size = Scenery::coverPixel;
+    const Bitmap lit = draw("lamps-lit", things_, size), out = draw("lamps-out", things_, size);
+    auto side = [](int pixels) { return int(std::bit_ceil(unsigned(pixels))); };
+    Bitmap all{side(lit.width), side(lit.height), {}};
+    all.rgba.assign(size_t(all.width) * size_t(all.height) * 4, 255);
+    for (int y = 0; y < lit.height; ++y)
+      for (int x = 0; x < lit.width; ++x) {
+        const size_t from = size_t(y * lit.width + x) * 4;
+        const int light = (lit.rgba[from] - out.rgba[from]) * lit.rgba[from + 3] / 255;
+        all.rgba[size_t(y * all.width + x) * 4 + 3] = uint8_t(255 - std::clamp(light, 0, 255));
+      }
+    return all;
+  }
+
  private:
   int width() const { return map_.width() * cellWidth; }
   int height() const { return map_.height() * cellHeight; }
+
+  // The class lets a place have colours of its own.
+  Bitmap draw(const char* look, const std::string& what, int smaller) const {
+    const int across = width() / smaller, down = height() / smaller;
+    return drawSvg(map_.name,
+                   fmt::format(R"(<svg xmlns="http://www.w3.org/2000/svg" width="{}" height="{}" )"
+                               R"(viewBox="0 0 {} {}" class="map-{} {}">{}{}</svg>)",
+                               across, down, width(), height(), map_.name, look, scenery_.shapes(), what),
+                   across, down);
+  }
 
   template <class... Arguments>
   void add(fmt::format_string<Arguments...> text, Arguments&&... arguments) {
@@ -231,7 +256,7 @@ class Painting {
   const Scenery& scenery_;
   const TownMap& map_;
   std::vector<std::string> ground_;
-  std::string out_;
+  std::string out_, things_;
 };
 
 constexpr int tile = 256;
@@ -272,6 +297,8 @@ void writeMap(const Painting& painting, const Bitmap& cover, const std::string& 
                 texture(cut(picture, column * tile, row * tile, tile, tile)));
   writeFile(folder + "android/" + scene + "_s.atf", texture(shrink(picture, 1024, 512)));
   writeFile(folder + scene + "/" + scene + "_cover.atf", texture(cover, ATFDecoder::Kind::dxt5));
+  if (painting.hasNights)
+    writeFile(folder + scene + "/" + scene + "_dark.atf", texture(painting.dark(), ATFDecoder::Kind::dxt5));
 }
 
 const Command maps("maps", "CONTENT TARGET FILE ...",

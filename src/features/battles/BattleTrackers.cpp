@@ -43,7 +43,9 @@ class NpcZhenYingTaskView : public BattleTracker<renwuyindao_zhenyingUI> {
     if (now.until) showUntil(*view_.shijian, now.until);
     Value rows = Value::list();
     for (const Battlefield::Fighter& one : now.best)
-      rows.push(Value::object({{"name", one.name}, {"jifen", one.score}}));
+      rows.push(Value::object({{"name", one.name},
+                               {"jifen", one.score},
+                               {"side", one.side ? "png.comp.sign-camp-" + std::to_string(one.side) : ""}}));
     view_.best->setArray(rows);
   }
 };

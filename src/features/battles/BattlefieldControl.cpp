@@ -42,8 +42,8 @@ class BattlefieldControl : public BaseControl {
               for (int left = m.readCount(20); left > 0; --left) {
                 m.readInt64();
                 std::string name = shownName(m.readStr());
-                best.push_back({name, m.readInt()});
-                m.readInt();  // his side
+                const int score = m.readInt(), side = m.readInt();
+                best.push_back({name, score, side});
               }
               if (!m.whole()) return;
               Battlefield::now().best = std::move(best);

@@ -18,7 +18,6 @@ class JiangShiListView : public jiangshiList_jiangshiUI {
  public:
   JiangShiListView() {
     figure->addChild(clip_);
-    clip_->setScale(0.72);
     for (int tier = 0; tier < int(tiers_.size()); ++tier) {
       tiers_[size_t(tier)]->setLabel(ErrorUtil::get("bets.stake", Bets::stake(tier)));
       tiers_[size_t(tier)]->clickHandler =
@@ -36,7 +35,14 @@ class JiangShiListView : public jiangshiList_jiangshiUI {
     clip_bei->setText("×" + fighter["peilv"].s());
     const Bets::Bet* bet = Bets::on(fighter["monster"].i());
     lab_bangyuan->setText(bet ? ErrorUtil::get("bets.placed", Bets::stake(bet->tier)) : "");
-    tiers->setVisible(!bet && row["open"].b());
+    const bool open = !bet && row["open"].b();
+    tiers->setVisible(open);
+    // Where nothing is to be chosen, the fighter has the room.
+    const double feet = open ? 206 : 320;
+    figure->setY(feet);
+    clip_->fit(225, feet - 66);
+    clip_bei->setY(feet + 16);
+    lab_bangyuan->setY(feet + 66);
     chosen->setVisible(row["tier"].i() >= 0);
     for (int tier = 0; tier < int(tiers_.size()); ++tier)
       tiers_[size_t(tier)]->setSelected(tier == row["tier"].i());

@@ -56,7 +56,10 @@ class TempleControl : public BaseControl {
 // A floor, and until when each of its chiefs is away.
 class Floor : public mayashendianList_itemUI {
  public:
-  Floor() { figure->addChild(clip_); }
+  Floor() {
+    figure->addChild(clip_);
+    clip_->fit(270, 200);
+  }
 
   void setDataSource(const Value& floor) override {
     scene_ = floor["scene"].i();

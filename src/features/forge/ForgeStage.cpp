@@ -54,7 +54,11 @@ void ForgeStage::show(const EquipVO* piece) {
   for (const std::string& picture : {piece->icon, Definitions::getItem(piece->cid).jid}) {
     std::string skin = "png.comp." + picture;
     thing->setSkin(PackMgr::getSkin(skin) ? skin : "");
-    if (!thing->skin().empty()) break;
+    if (thing->skin().empty()) continue;
+    // Most are drawn once more for the stage; until that is there, its icon stands in.
+    if (PackMgr::getSkin(skin)->page->key.find("gear") != std::string::npos)
+      thing->loadSkin("assets/gear/" + picture + ".png");
+    break;
   }
 }
 

@@ -44,6 +44,7 @@ class QiRiView : public fuli_qiriUI {
       day.set("dot", state == Awards::take);
     }
     list_ts->setArray(days_);
+    prize->setDataSource(days_);
     list_ts->setSelectedIndex(day_);
     choose(day_);
   }

@@ -117,6 +117,7 @@ class HefuTimeBuyView : public GoodsView {
     for (size_t i = 0; i < table()["item_id"].size(); ++i)
       rows.push(line(table(), int(i), MoneyUtil::Yuanbao));
     list_libao->setArray(rows);
+    prize->setDataSource(rows);
   }
   void buy(int good) override { spend(table(), good, MoneyUtil::Yuanbao, sendxianshidata); }
 };
@@ -163,6 +164,7 @@ class HefuShopView : public GoodsView {
       rows.push(row);
     }
     list_libao->setArray(rows);
+    prize->setDataSource(rows);
     if (market.changes <= ServerClock::now() / 1000) return;  // nobody knows when
     changes_->until(market.changes,
                     on(this,

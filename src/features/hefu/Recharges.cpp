@@ -60,6 +60,7 @@ class HFMoneyRankView : public hefu_rankUI {
                          {"items", Items::fitting(settings()["award"][i], settings()["awardNum"][i])}}));
     }
     list_xz->setArray(rows);
+    prize->setDataSource(rows);
   }
   void showOwn(const PaihangVo& own) {
     paiming->setText(

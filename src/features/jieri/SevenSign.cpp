@@ -74,6 +74,7 @@ class SevenSignView : public sevenSignUI {
                               {"dot", state == Awards::open}}));
     }
     list_ts->setArray(all);
+    prize->setDataSource(all);
     const int first = firstDay(Awards::getAwardData(signIn));
     list_ts->setSelectedIndex(first);
     choose(first);

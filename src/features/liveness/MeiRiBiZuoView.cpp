@@ -84,6 +84,7 @@ class LivenessView : public meiribizuo_huoyueUI {
       rows.push_back(
           Value::object({{"tips", activity["tips"]},
                          {"desc", activity["desc"]},
+                         {"about", Value::object({{"skin", "png.states.round-" + activity["picture"].s()}})},
                          {"lab_cj", times ? std::to_string(over ? times : done) + "/" + std::to_string(times)
                                           : ErrorUtil::get("liveness.always")},
                          {"money_lab", ErrorUtil::get(30130, activity["active"].i())},

@@ -24,8 +24,9 @@ class Preview : public npcmianban_yulanUI {
  public:
   Preview() {
     figure->addChild(clip_);
+    clip_->fit(236, 220);
     figure->addChild(person_);
-    person_->setY(60);
+    person_->setY(-6);
     next->clickHandler = on(this, [this] { changeShowBossAndAward(index_ + 1); });
     whileShown(EventControl::changeShowBossAndAward, on(this, [this](int index) {
                  if (size_t(index) < row_["BOSSid"].size()) changeShowBossAndAward(size_t(index));

@@ -33,7 +33,6 @@ void NewXuanJueView::place() {
   slots->setPosition(side, (height - slots->height()) / 2 + 30);
   clip_zuo->setPosition(width - side - clip_zuo->width(), height * 0.16);
   clip_game->setPosition(width - side - 15 - clip_game->width(), height - 126);
-  lab_deleTime->setPosition((width - lab_deleTime->width()) / 2, height - 50);
   lab_banben->setPosition(side, height - 40);
 }
 

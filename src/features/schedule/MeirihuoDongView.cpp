@@ -70,7 +70,9 @@ class MeirihuoDongView : public meirihuodongUI {
       DateUtil::ActivityState state = DateUtil::stateOf(activity);
       bool old = isOldEnough(activity);
       shown.push(Value::object(
-          {{"lab_time", activity["show_time"]},
+          {{"picture", "png.comp.round-" +
+                           (activity.has("icon") ? "act-" + activity["icon"].s() : activity["picture"].s())},
+           {"lab_time", activity["show_time"]},
            {"lab_mingcheng", lit(activity["name"].s(), state == DateUtil::runs ? good : "0xf3e9d6")},
            {"lab_lvl", lit(ItemUtil::levelText(activity["level"].i()), old ? off : danger)},
            {"lab_zhuantai", lit(told(activity), state == DateUtil::runs         ? good

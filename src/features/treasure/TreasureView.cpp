@@ -130,6 +130,8 @@ class TreasureView : public zhenbao_xinUI {
       if (isChosen(*item)) worth += score * item->counts;
     }
     heads->setArray(all);
+    lacks->setVisible(eats && !all.size());
+    lacking->setDataSource(mask);
     chosen->setText(worth ? "积分 +" + std::to_string(worth) : eats ? "首领身上有，商城也有" : "");
   }
   void toggle(int index) {

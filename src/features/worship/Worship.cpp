@@ -83,7 +83,7 @@ class Npc_MoBaiChengZhuControl : public BaseControl {
 class Npc_MoBaiChengZhu : public mobaichengzhuUI {
  public:
   Npc_MoBaiChengZhu() {
-    figure_->setScale(1.35);
+    figure_->setScale(1.15);
     figure->addChild(figure_);
     steps->selectEnable = false;
     cost_one->setText(MoneyUtil::getMoneyStr(table()["cost_copper"].i()));

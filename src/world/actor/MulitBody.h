@@ -20,8 +20,9 @@ class MulitBody : public GameObject3D {
   void setStop(bool stop);  // petrified
   void setRGB(float r, float g, float b);
   void vary(double size, uint32_t tint);  // who is drawn like another; white is no tint
-  void struck(bool lit, double aside);  // it flashes, and gives way by so many pixels
+  void struck(bool lit, double aside);    // it flashes, and gives way by so many pixels
   void setAlpha(double alpha) override;
+  void drawAgain(QuadBatch& quads, float alpha) const;  // without its effects
 
   void addeffect(const Ref<GameObject3D>& effect, bool behind = false);  // in front of the body, or behind it
 

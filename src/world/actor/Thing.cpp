@@ -13,6 +13,7 @@
 #include "world/map/MapData.h"
 #include "world/map/MapUtil.h"
 #include "world/map/SceneKind.h"
+#include "world/map/SceneNight.h"
 
 namespace {
 constexpr double bodyWidth = 60, bodyHeight = 100;
@@ -125,7 +126,8 @@ void Thing::upDateLook() {
   constexpr float tint = 0.45f;
   auto tinted = [](float part) { return 1 - tint * (1 - part); };
   auto [r, g, b] = stateColor_;
-  body->setRGB(tinted(r), tinted(g), tinted(b));
+  const SceneNight::Tone& air = SceneNight::onPeople();
+  body->setRGB(tinted(r) * float(air[0]), tinted(g) * float(air[1]), tinted(b) * float(air[2]));
   double back = std::min(flash_ / pushTime, 1.0);  // it gives way at once, and comes back slowly
   body->struck(flash_ > pushTime - flashTime, aside_ * back * back);
   body->setAlpha(alpha());

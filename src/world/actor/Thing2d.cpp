@@ -1,10 +1,12 @@
 #include "world/actor/Thing2d.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/Config.h"
 #include "data/record/PlayerData.h"
 #include "data/table/AnKind.h"
+#include "data/table/MapConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
@@ -168,7 +170,7 @@ void Thing2d::setLine(Line at, const std::string& text, uint32_t color) {
   }
   line->setText(text);
   line->setColor(color);
-  line->a = float(thing_.alpha());
+  line->a = float(thing_.alpha() * clear_);
 }
 
 void Thing2d::updataBar() {
@@ -218,12 +220,42 @@ void Thing2d::upDatePos() {
   for (const Ref<TextLine>& line : lines_)
     if (line) line->setPosition(thing_.x() - line->textWidth() / 2, y -= lineHeight);
   if (bar_) bar_->setPosition(thing_.x(), head + (isPlayer(*thing_.data) ? twoBarsGap : barGap));
-  for (auto& [name, sign] : signs_) sign.first->setPosition(thing_.x() + sign.second.x, head + sign.second.y);
+  for (auto& [name, entry] : signs_) {
+    const auto& [sign, place] = entry;
+    Point at{thing_.x() + place.x, head + place.y};
+    // Of who is on the screen, the frame of play covers no button.
+    const Point offset = ThingSprite::current->offset();
+    const Rect screen{-offset.x, -offset.y, double(MapConst::V_WIDTH), double(MapConst::V_HEIGHT)};
+    if (sign->clickHandler && screen.contains({thing_.x(), thing_.y()})) {
+      constexpr double left = 250, right = 230, top = 70, bottom = 110;
+      at.x = std::clamp(at.x, screen.x + left, screen.x + screen.width - right - sign->width());
+      at.y = std::clamp(at.y, screen.y + top, screen.y + screen.height - bottom - sign->height());
+    }
+    sign->setPosition(at.x, at.y);
+  }
 }
 
 void Thing2d::setAlpha(double alpha) {
   for (const Ref<TextLine>& line : lines_)
-    if (line) line->a = float(alpha);
+    if (line) line->a = float(alpha * clear_);
+}
+
+void Thing2d::keepClear(const std::vector<Rect>& covered) {
+  constexpr double faint = 0.15, step = 0.5;
+  const Rect own = lineArea();
+  const bool under = std::ranges::any_of(covered, [&](const Rect& other) {
+    return own.height && own.x < other.x + other.width && other.x < own.x + own.width &&
+           own.y < other.y + other.height && other.y < own.y + own.height;
+  });
+  if (const double clear = clear_ + ((under ? faint : 1) - clear_) * step; std::abs(clear - clear_) > 0.01) {
+    clear_ = clear;
+    setAlpha(thing_.alpha());
+  }
+}
+
+void Thing2d::follow() {
+  if (std::ranges::any_of(signs_, [](auto& sign) { return bool(sign.second.first->clickHandler); }))
+    upDatePos();
 }
 
 void Thing2d::setVisible(bool visible) {

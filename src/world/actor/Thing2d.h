@@ -28,6 +28,8 @@ class Thing2d : public Counted {
   void setSign(const std::string& name, const Ref<UIBase3D>& sign, Point place = {});
   // Of two names that touch this one moves up. Null: it is where it belongs.
   void keepOff(const Thing2d* other);
+  void keepClear(const std::vector<Rect>& covered);  // under these parts of the frame of play names are faint
+  void follow();                    // the camera has moved: buttons stay where a finger finds them
   bool tapSign(Point place) const;  // a tap at this place of the map was for one of them
 
   void setAlpha(double alpha);
@@ -46,4 +48,5 @@ class Thing2d : public Counted {
   std::map<std::string, std::pair<Ref<UIBase3D>, Point>> signs_;
   bool visible_ = true;
   double lifted_ = 0;  // to make room
+  double clear_ = 1;   // how much of the names is seen
 };

@@ -12,6 +12,7 @@
 #include "game/Siege.h"
 #include "game/UserData.h"
 #include "people/Guild.h"
+#include "ui/UI3D.h"
 #include "ui/stage/App.h"
 #include "world/CastleGate.h"
 #include "world/Shibei.h"
@@ -179,6 +180,7 @@ void ThingSprite::dispose() {
 
 void ThingSprite::sceneChanged() {
   dispose();
+  GlobalVar::engine->eff3d0->add(night_);
   const int scene = own().sceneId;
   for (const Furnishing::Piece& npc : Furnishing::people(scene)) put(npc);
   upDateNpcDiyi(std::move(firsts_));
@@ -191,6 +193,7 @@ void ThingSprite::sceneChanged() {
   for (const Furnishing::Piece& thing : Furnishing::things(scene)) put(thing);
   showEffects();
   addFollowers();
+  GlobalVar::engine->screen->add(through_);
   GlobalVar::engine->screen->add(light_);
   showAir();
 }
@@ -209,6 +212,8 @@ void ThingSprite::showEffects() {
 void ThingSprite::showAir() {
   const int scene = own().sceneId;
   light_->show(SceneLight::of(scene));
+  night_->show(scene);
+  for (const Ref<Thing>& thing : thingList_) thing->upDateLook();
   if (weather_) weather_->removeFromLayer();
   weather_ = nullptr;
   if (MapEffectControl::weatherOf(scene).empty()) return;
@@ -304,7 +309,8 @@ void ThingSprite::frame() {
   if (target) target->sprite->keepOff(player->sprite.get());
 }
 
-// Who stands further up the map is behind the others. Most are in order since the last time.
+// Who stands further up the map is behind the others. Most are in order since the last time. And names that
+// the frame of play covers step back.
 void ThingSprite::sort() {
   auto down = [](const Node3D* node) {
     auto body = dynamic_cast<const MulitBody*>(node);
@@ -321,6 +327,13 @@ void ThingSprite::sort() {
     while (to > 0 && behind(body, bodies.getChildAt(to - 1))) --to;
     if (to != i) bodies.setChildIndex(body, to);
   }
+  std::vector<Rect> covered = UI3D::covered();
+  for (Rect& part : covered) {
+    const double x = StageObj::BSIZEX(), y = StageObj::BSIZEY();
+    part = {part.x / x - offset_.x, part.y / y - offset_.y, part.width / x, part.height / y};
+  }
+  for (const Ref<Thing>& thing : thingList_)
+    if (thing != player) thing->sprite->keepClear(covered);
 }
 
 bool ThingSprite::onMouseDown(Point place) {
@@ -342,4 +355,5 @@ void ThingSprite::setOffset(Point offset) {
   const BasicEngine3D& engine = *GlobalVar::engine;
   for (Layer* layer : {engine.eff3d0.get(), engine.root3d.get(), engine.eff3d.get(), engine.top3d.get()})
     layer->setX(offset.x), layer->setY(offset.y);
+  for (const Ref<Thing>& thing : thingList_) thing->sprite->follow();
 }

@@ -2,11 +2,13 @@
 #include "engine/text/Text.h"
 #include "game/BaseControl.h"
 #include "world/actor/Player.h"
+#include "world/actor/SeenThrough.h"
 #include "world/actor/ThingMap.h"
 #include "world/map/Furnishing.h"
 #include "world/map/MapData.h"
 #include "world/map/SceneExit.h"
 #include "world/map/SceneLight.h"
+#include "world/map/SceneNight.h"
 
 namespace EventControl {
 // Somebody or something is in the scene from now on, is no longer, or has died.
@@ -92,6 +94,8 @@ class ThingSprite : public BaseControl {
   std::vector<First> firsts_;
   Ref<GameObject3D> weather_;
   const Ref<SceneLight> light_ = make<SceneLight>();
+  const Ref<SceneNight> night_ = make<SceneNight>();
+  const Ref<SeenThrough> through_ = make<SeenThrough>();
   Point offset_;
   double passed_ = 0, frameTime_ = 0;  // milliseconds that the actors have yet to live; of the last frame
 };

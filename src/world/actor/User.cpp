@@ -46,8 +46,10 @@ void User::LoadBody() {
   put(MulitBody::BODY, !mount.empty()     ? mount
                        : !clothes.empty() ? clothes
                                           : "u" + std::to_string(usData().gender));
-  put(MulitBody::CHIB, look(EqConst::WING));
-  if (GameClip3D* wings = body->getPart(MulitBody::CHIB)) wings->larger = 1.4, wings->middle = shoulders;
+  const int camp = this->camp();  // in a battle his back bears the flags of his side
+  put(MulitBody::CHIB, camp ? camp == WarVar::WAR_XIAN ? "flags-red" : "flags-white" : look(EqConst::WING));
+  if (GameClip3D* wings = body->getPart(MulitBody::CHIB))
+    wings->larger = camp ? 1 : 1.4, wings->middle = shoulders;
   showWeapon();
   showLights();
   showSign();
@@ -99,11 +101,13 @@ void User::showLights() {
         "lamp-shine");
 }
 
+int User::camp() const { return isOwn() ? WarVar::myCamp : WarVar::getCamp(usData().id); }
+
 void User::showSign() {
   constexpr int toTheStreet = 6;
   constexpr double aboveNames = 42;
   const UsData& own = usData();
-  int camp = isOwn() ? WarVar::myCamp : WarVar::getCamp(own.id);
+  const int camp = this->camp();
   std::string skin = own.stalling ? "sign-stall" : camp ? "sign-camp-" + std::to_string(camp) : "";
   if (own.stalling) setDir(toTheStreet);
   if (std::exchange(sign_, skin) == skin) return;

@@ -37,6 +37,7 @@ class User : public Animal {
   void put(MulitBody::Part part, const std::string& model);
   void showWeapon();
   std::vector<int> titles() const;
+  int camp() const;  // 0 outside of battles
 
   struct Light {
     std::string name;
