@@ -171,9 +171,7 @@ void QuickMgr::paid(const Value& answer) {
 
 void QuickMgr::add_order_wv(const std::string& o_id) {
   auto order = make<Paid>();
-  order->query = {{"appid", MobileConfig::appid()},
-                  {"token", LocalValueUtil::getValue(LocalValueUtil::token)},
-                  {"orderid", o_id}};
+  order->query = {{"token", LocalValueUtil::getValue(LocalValueUtil::token)}, {"orderid", o_id}};
   (verifying_ ? nextOrders_ : orders_).push_back(order);
 }
 

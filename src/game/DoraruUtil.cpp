@@ -46,7 +46,6 @@ void DoraruUtil::init() {
 void DoraruUtil::ReqServerData() {
   RequestUtil::reqInfo("GetServerList",
                        {{"agentName", MobileConfig::realPid()},
-                        {"appid", MobileConfig::appid()},
                         {"version", MobileConfig::version()},
                         {"aid", MobileConfig::applicationId},
                         {"platform", OS::isIphone() ? "ios" : "android"},
@@ -56,15 +55,14 @@ void DoraruUtil::ReqServerData() {
 
 void DoraruUtil::onGetMsList(Handler<> answered, Handler<> failed) {
   marksKnown = false;
-  RequestUtil::reqInfo("getMSList",
-                       {{"appid", MobileConfig::appid()},
-                        {"ad", MobileConfig::realPid()},
-                        {"token", LocalValueUtil::getValue(LocalValueUtil::token)}},
-                       on([answered](const Value& reply) {
-                         marksArrived(reply);
-                         answered();
-                       }),
-                       std::move(failed));
+  RequestUtil::reqInfo(
+      "getMSList",
+      {{"ad", MobileConfig::realPid()}, {"token", LocalValueUtil::getValue(LocalValueUtil::token)}},
+      on([answered](const Value& reply) {
+        marksArrived(reply);
+        answered();
+      }),
+      std::move(failed));
 }
 
 const Value& DoraruUtil::maintenance(int server) {

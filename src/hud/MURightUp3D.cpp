@@ -17,6 +17,17 @@ namespace {
 constexpr double size = 64, apart = 88, rowHeight = 94, top = 10, edge = 216;  // the map lies in the corner
 constexpr int inRow = 5, inPage = 2 * inRow;  // a third row would lie on the own character
 
+// The buttons that a server's list can hold. Others come with what they are about.
+bool isListable(const std::string& name) {
+  constexpr const char* all[] = {"btn_baozang",      "btn_fuli",           "btn_ziziruvizi",
+                                 "btn_huo",          "but_shengcheng",     "btn_guaji",
+                                 "btn_xuanshang",    "btn_qifu",           "btn_spread",
+                                 "btn_yongzhezhilu", "btn_jinrichongzhi",  "btn_hefu",
+                                 "btn_fengce",       "btn_lianzhi",        "btn_shouchongjiangli",
+                                 "btn_kaifufuli",    "btn_woyaobianqiang", "btn_wangchengzhengba"};
+  return std::ranges::count(all, name);
+}
+
 // What the server says of a button: whether it is there, from which level and from which day after its
 // opening, and whether it stays when others make room. Without a word all are there.
 struct Listed {
@@ -29,7 +40,7 @@ Listed listed(const std::string& name) {
     if (list["open"][i].text() == name)
       return {own().lvl >= list["level"][i].i() && DateUtil::openday() + 1 >= list["kaifu_day"][i].i(),
               list["changzhu"][i].i() == 1};
-  return {false, false};
+  return {!isListable(name), false};
 }
 
 // The events that go on, and halls that are always open, in rows from the upper right corner inwards. They

@@ -75,7 +75,7 @@ class PlayerProControl : public BaseControl {
   void grow(SimpleMsg& m) {
     std::vector<int> more;
     for (auto attribute : attributes) {
-      int value = read(m, attribute);
+      int value = m.hasNext() ? read(m, attribute) : own().*attribute;  // the last ones may be left out
       more.push_back(value - std::exchange(own().*attribute, value));
     }
     std::vector<PlayerProVo> grown;

@@ -35,11 +35,11 @@ bool pay(Character& me, int kind, int amount) {
   return kind > 0 && kind < 4 && me.pay(purses[kind], amount);
 }
 
-int buy(Character& me, const Value& row, int item, int count, int kind) {
+int buy(Character& me, const Value& row, int item, int count, int kind, bool overflows) {
   constexpr int most = 999;
   int64_t price = row["price"].l() * count;
   if (row.none() || count < 1 || count > most) return Refusal::gone;
-  if (!me.hasRoom(item, count)) return Refusal::full;
+  if (!me.hasRoom(item, count) && !(overflows && me.room(sLinShiBag))) return Refusal::full;
   if (price < 0 || price > INT32_MAX || !pay(me, kind, int(price))) return Refusal::noIngots;
   me.give(item, count, Character::bought);
   return 0;
@@ -64,7 +64,7 @@ int placeFor(const Character& me, int part) {
 }
 
 // A box gives all, one by choice or one by chance.
-int unpack(Character& me, int box, int count, int choice) {
+int unpack(Character& me, int box, int count, int choice, bool overflows, bool last) {
   enum { all = 1, chosen, byChance };
   std::vector<std::pair<int, int>> things;
   for (const Value& award : Definitions::getGAMEGIFT(box)["award"]) {
@@ -78,6 +78,12 @@ int unpack(Character& me, int box, int count, int choice) {
         things.push_back({items[i].i(), std::max(1, numbers[i].i()) * count});
   }
   if (things.empty()) return Refusal::useless;
+  int cells = -int(last);
+  for (auto [item, number] : things) {
+    if (overflows && !me.hasRoom(item, number) && !me.room(sLinShiBag)) return Refusal::full;
+    cells += !me.count(item);
+  }
+  if (!overflows && cells > me.freeCells()) return Refusal::full;
   for (auto [item, number] : things) me.give(item, number, Character::got);
   return 0;
 }
@@ -112,6 +118,7 @@ void dressed(Character& me) {
 
 int putOn(Character& me, Guest& guest, SimpleMsg& m) {
   int cid = m.readInt(), seq = m.readInt();
+  m.readInt();  // whether its prompt led to it
   const ItemRow& item = Definitions::getItem(cid);
   if (Character::isRing(item.part)) {
     if (int code = me.putRing(cid, seq)) return code;
@@ -140,6 +147,7 @@ int takeOff(Character& me, Guest& guest, SimpleMsg& m) {
 
 int attributes(Character& me, Guest& guest, SimpleMsg& m) {
   SimpleCmd answer = Guest::answerTo(m);
+  me.data.erase("told");
   for (int value : Character::attributes(me.data)) answer.write(value);
   guest.send(answer);
   return 0;
@@ -147,26 +155,26 @@ int attributes(Character& me, Guest& guest, SimpleMsg& m) {
 
 // Using
 
-int use(Character& me, int seq, int count, int choice) {
+int use(Character& me, int seq, int count, int choice, bool overflows) {
   int cid = me.at(seq)["cid"].i();
   const PropRow& prop = Definitions::getProp(cid);
   if (!cid || count < 1 || me.at(seq)["count"].i() < count) return Refusal::gone;
   if (int code = unfit(me, Definitions::getItem(cid))) return code;
   if (prop.day_use_time > 0 && me.usedToday(cid) + count > prop.day_use_time) return Refusal::spentToday;
   const Realm::Effect* effect = me.realm().effectOf(prop.effect);
-  int code = !Definitions::getGAMEGIFT(cid).none() ? unpack(me, cid, count, choice)
-             : effect                              ? (*effect)(me.guest(), prop.value, count)
-                                                   : int(Refusal::useless);
+  int code = !Definitions::getGAMEGIFT(cid).none()
+                 ? unpack(me, cid, count, choice, overflows, me.at(seq)["count"].i() == count)
+             : effect ? (*effect)(me.guest(), prop.value, count)
+                      : int(Refusal::useless);
   if (code) return code;
   if (prop.day_use_time > 0) me.use(cid, count);
   return 0;
 }
 
 int useOne(Character& me, Guest& guest, SimpleMsg& m) {
-  int seq = m.readInt(), count = m.readInt();
-  m.readInt();  // whether it lies in the temporary bag
+  int seq = m.readInt(), count = m.readInt(), overflows = m.readInt();
   int choice = m.readInt(), cid = me.at(seq)["cid"].i();
-  if (int code = use(me, seq, count, choice)) return code;
+  if (int code = use(me, seq, count, choice, overflows)) return code;
   guest.reply(m, cid);
   me.takeAt(seq, count, Character::used);
   return 0;
@@ -175,7 +183,7 @@ int useOne(Character& me, Guest& guest, SimpleMsg& m) {
 int useAll(Character& me, Guest& guest, SimpleMsg& m) {
   for (int seq = Character::bag + 1; seq <= Character::bag + Character::cells(Character::bag); ++seq) {
     int count = me.at(seq)["count"].i();
-    if (count && Definitions::getItem(me.at(seq)["cid"]).row["batch"].b() && !use(me, seq, count, -1))
+    if (count && Definitions::getItem(me.at(seq)["cid"]).row["batch"].b() && !use(me, seq, count, -1, false))
       me.takeAt(seq, count, Character::used);
   }
   guest.reply(m);
@@ -238,9 +246,9 @@ int blessWeapon(Character& me, const Value& value, int) {  // or it loses some o
 // Buying
 
 int buyFromNpc(Character& me, Guest& guest, SimpleMsg& m) {
-  int shop = m.readInt(), item = m.readInt(), count = m.readInt();
+  int shop = m.readInt(), item = m.readInt(), count = m.readInt(), overflows = m.readInt();
   Value row = goodsOf(Definitions::getShop(shop), "id", item);
-  if (int code = buy(me, row, item, count, MoneyUtil::MoneyBind)) return code;
+  if (int code = buy(me, row, item, count, MoneyUtil::MoneyBind, overflows)) return code;
   guest.reply(m);
   return 0;
 }
@@ -252,6 +260,7 @@ int leftOf(const Character& me, const Value& row) {
 
 int listMall(Character& me, Guest& guest, SimpleMsg& m) {
   int tab = m.readInt();
+  m.readInt();
   std::vector<Value> rows;
   for (const Value& row : Definitions::getMallAll(tab))
     if (row.has("remain_amount")) rows.push_back(row);
@@ -267,13 +276,13 @@ int listMall(Character& me, Guest& guest, SimpleMsg& m) {
 
 int buyInMall(Character& me, Guest& guest, SimpleMsg& m) {
   int item = m.readInt(), tab = m.readInt(), count = m.readInt(), kind = m.readInt();
-  int npc = m.readInt();
+  int npc = m.readInt(), overflows = m.readInt();
   Value row = npc ? goodsOf(Definitions::getShop(npc), "id", item)
                   : goodsOf(Definitions::getMallAll(tab), "item_id", item);
   bool few = row.has("remain_amount");
   if ((npc ? int(MoneyUtil::MoneyBind) : row["pay_type"].i()) != kind || (few && count > leftOf(me, row)))
     return Refusal::gone;
-  if (int code = buy(me, row, item, count, kind)) return code;
+  if (int code = buy(me, row, item, count, kind, overflows)) return code;
   if (few) me.use(-item, count);
   guest.reply(m);
   return 0;

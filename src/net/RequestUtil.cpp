@@ -2,6 +2,8 @@
 
 #include <fmt/format.h>
 
+#include <algorithm>
+
 #include "base/Log.h"
 #include "base/Text.h"
 #include "format/Json.h"
@@ -56,12 +58,14 @@ void RequestUtil::report(const std::string& page, const Parameters& parameters) 
 Ref<HttpCall> RequestUtil::reqInfo(const std::string& page, const Parameters& parameters,
                                    Handler<const Value&> done, Handler<> failed) {
   Log::log("web service", page);  // without the values: tokens and codes are among them
+  Parameters all = parameters;
+  if (std::ranges::none_of(all, [](auto& one) { return one.first == "appid"; }))
+    all.emplace_back("appid", MobileConfig::appid());
   auto answered = [page, done, failed](HttpReply& reply) {
     auto json = reply.ok() ? readJson(trim(textOf(reply.body))) : Result<Value>(Error{reply.error});
     if (json) return done(*json);
     Log::log("web service failed", page, json.error());
     failed();
   };
-  return Http::get(MobileConfig::server() + "phonetool/" + page + ".aspx?" + buildQuery(parameters),
-                   on(answered));
+  return Http::get(MobileConfig::server() + "phonetool/" + page + ".aspx?" + buildQuery(all), on(answered));
 }

@@ -328,6 +328,7 @@ int quit(Ledger& quests, Guest& guest, SimpleMsg& m) {
 
 int deliver(Ledger& quests, Guest& guest, SimpleMsg& m) {
   int id = m.readInt();
+  m.readInt();  // whoever wants more pays for it with 101602
   if (quests.all()[id]["state"].i() != DELIVER) return Refusal::notDone;
   auto special = awards().find(getTaskType(id));
   const Value goods =
@@ -357,6 +358,7 @@ int deliver(Ledger& quests, Guest& guest, SimpleMsg& m) {
 }
 
 int entrust(Ledger& quests, Guest& guest, SimpleMsg& m) {
+  m.readInt();  // whether he stands before the captain
   int now = quests.entrust();
   guest.reply(m, now, quests.all()[now]["state"].i(), quests.today()["entrust"].i(),
               quests.today()["more"].i(), int(!now));
@@ -400,6 +402,12 @@ int finishEntrust(Ledger& quests, Guest& guest, SimpleMsg& m) {
   return 0;
 }
 
+// No quest waits for a special ring.
+int rings(Ledger&, Guest& guest, SimpleMsg& m) {
+  guest.reply(m);
+  return 0;
+}
+
 int loop(Ledger& quests, Guest& guest, SimpleMsg& m) {
   SimpleCmd answer = Guest::answerTo(m).write(1);
   quests.writeLoop(answer, quests.loopGiver());
@@ -434,6 +442,7 @@ int life(Ledger& quests, Guest& guest, SimpleMsg& m) {
 
 int takeLife(Ledger& quests, Guest& guest, SimpleMsg& m) {
   int place = m.readInt();
+  m.readInt();
   const Value& award = Definitions::getHuoyue("award")[size_t(std::max(place, 0))];
   Value taken = quests.today()["taken"];
   if (award.none() || quests.points() < award["active"].i() || taken.has(std::to_string(place)))
@@ -477,10 +486,10 @@ int dealAnew(Ledger& quests, Guest& guest, SimpleMsg& m) {
 
 // They answer by themselves, or say why not.
 constexpr std::pair<int, int (*)(Ledger& quests, Guest& guest, SimpleMsg& m)> requests[] = {
-    {100905, list},     {100907, accept},  {100908, quit},        {100909, deliver},
-    {101601, entrust},  {101602, payMore}, {101604, buyEntrusts}, {101606, finishEntrust},
-    {100920, loop},     {100921, loopOf},  {100922, finishLoop},  {102955, life},
-    {102956, takeLife}, {101700, board},   {101605, dealAnew},
+    {100682, rings},         {100905, list},     {100907, accept},  {100908, quit},
+    {100909, deliver},       {101601, entrust},  {101602, payMore}, {101604, buyEntrusts},
+    {101606, finishEntrust}, {100920, loop},     {100921, loopOf},  {100922, finishLoop},
+    {102955, life},          {102956, takeLife}, {101700, board},   {101605, dealAnew},
 };
 
 const Rules questRules([](Realm& realm, const Ref<Crowd>&) {

@@ -19,6 +19,7 @@
 #include "ui/stage/App.h"
 #include "widgets/Purse.h"
 #include "widgets/Quantity.h"
+#include "widgets/Rest.h"
 #include "widgets/onTap.h"
 
 using namespace EventControl;
@@ -111,7 +112,8 @@ class ShopControl : public BaseControl {
         : good.npcid && good.type != book && good.type != orb
             ? ask(100307, good.npcid, good.cid(), good.conts, overflows)
             : ask(102902, good.cid(), good.type, good.conts, good.MoneyType, good.npcid, overflows);
-    request.then(on(this, [this, good, deal] {
+    request.then(on(this, [this, good, deal, button = Request::button()] {
+      if (good.npcid) rest(button.get());  // his things are sold without a question
       App::sound(Soundconfig::buy);
       if (!good.npcid && good.MoneyType == MoneyUtil::Yuanbao)
         TDUtil::onPurchase(std::to_string(good.cid()), good.conts, good.money);
@@ -141,7 +143,8 @@ class ShopControl : public BaseControl {
       good.id = m.readInt();
       good.setCid(m.readInt());
       m.readInts(good.MoneyType, good.money, good.time, good.conts);
-      good.cnt = shop == Shop::bound || shop == 5 ? good.conts : -1;
+      constexpr int many = 99999;
+      good.cnt = good.conts >= many ? -1 : good.conts;
       all.push_back(good);
     }
     std::ranges::sort(all, {}, &ShopVo::cid);

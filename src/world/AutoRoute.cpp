@@ -89,7 +89,7 @@ void AutoRoute::depart(const AutoRouteVO& target, int mode) {
   flight_ = target;
   Point cell = target.cell.value_or(Point());
   if (target.thingId == anyMonster) mode = cell.x && cell.y;
-  send(100141, target.sceneId, int16_t(cell.x), int16_t(cell.y), mode);
+  ask(100141, target.sceneId, int16_t(cell.x), int16_t(cell.y), mode).quiet();  // flown() tells why not
 }
 
 void AutoRoute::flyOn() {

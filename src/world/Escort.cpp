@@ -104,7 +104,12 @@ void Escort::told(SimpleMsg& m) {
       break;
     }
     case delivered: UIopenManager::Open({.type = "hangdartaward", .action = MenuParams::OPEN}); break;
-    case guildRobbed: SendEvent(EventControl::cartRobbed, m.readStr(), true); break;
+    case guildRobbed: {
+      constexpr int of = 101622;
+      std::string by = m.readStr(), guild = m.hasNext() ? m.readStr() : "";
+      SendEvent(EventControl::cartRobbed, guild.empty() ? by : guild + ErrorUtil::get(of) + by, true);
+      break;
+    }
   }
   if (kind < attacked || kind > delivered) setUnderWay(false);
 }

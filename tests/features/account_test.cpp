@@ -1,4 +1,5 @@
 // What belongs to the account behind the character: its phone number, and the rules against addiction.
+#include "support/Account.h"
 #include "chat/ChatUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "features/login/PhonePanel.h"
@@ -25,15 +26,12 @@ struct Account : InGame, Screen {
   bool told(const std::string& text) {
     return until([&] { return ErrAlert::lastStr == text; });
   }
-  Value page(const std::string& name, const WebServer::Query& query) {
-    return *readJson(textOf(realm->web->answer({"/phonetool/" + name + ".aspx", query}).body));
-  }
 };
 
 }  // namespace
 
 TEST_F(Account, bindsAPhoneNumber) {
-  Value user = page("quickauth", {{"quid", "shen"}, {"qtoken", "secret"}})["user"];
+  Value user = accountOf(*realm, "shen", "secret")["user"];
   LocalValueUtil::setValue(LocalValueUtil::token, user["token"]);
   PhonePanel& panel = PhonePanel::Instance();
   int bound = 0;
@@ -55,8 +53,7 @@ TEST_F(Account, bindsAPhoneNumber) {
   EXPECT_EQ(bound, 1);
   EXPECT_FALSE(panel.isPopup());
   EXPECT_TRUE(LocalValueUtil::getValue(LocalValueUtil::own(LocalValueUtil::isBinded)).b());
-  EXPECT_EQ(page("quickauth", {{"quid", "shen"}, {"qtoken", "secret"}})["user"]["bindPhone"].s(),
-            "13800138000");
+  EXPECT_EQ(accountOf(*realm, "shen", "secret")["user"]["bindPhone"].s(), "13800138000");
 
   panel.openPhonePanel(PhonePanel::unbind);
   EXPECT_TRUE(panel.btn_code->disabled());

@@ -94,6 +94,19 @@ TEST_F(Feast, hasAShopWhoseFirstGoodsAreCheaper) {
   EXPECT_TRUE(until([&] { return UserData::getInstance().data->yb == 1000 - price; }));
 }
 
+// They are others at noon. A window that was open takes no money for what it no longer shows.
+TEST_F(Feast, sellsWhatItShows) {
+  realm->setClock(202612251159);
+  auto page = open<hefu_5UI>(10006);
+  ASSERT_TRUE(until([&] { return page->list_libao->length() == 6; }));
+  const int cid = page->list_libao->getItem(0)["item"]["cid"].i();
+  realm->setClock(202612251200);
+  tap(*dynamic_cast<hefu_5List_libaoUI*>(page->list_libao->getCell(0))->buy);
+  EXPECT_TRUE(until([] { return ErrAlert::lastStr == "货刚换过，看看再买"; }));
+  EXPECT_NE(page->list_libao->getItem(0)["item"]["cid"].i(), cid);
+  EXPECT_EQ(role()["money"]["yb"].i(), 1000);
+}
+
 // What is shown goes with the feast, even under the finger, and its hall closes with the last of it.
 TEST_F(Feast, isOverForEverybodyAtOnce) {
   constexpr int town = 10100;

@@ -6,6 +6,7 @@
 #include "game/MessageAlert.h"
 #include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
+#include "support/Account.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
 
@@ -17,7 +18,9 @@ struct LoginScreen : OnRealm, Screen {
     MobileConfig::reload();
     MobileConfig::set("server", realm->url());
     LocalValueUtil::clean();
-    servers = *readJson(textOf(realm->web->answer({"/phonetool/GetServerList.aspx", {}}).body));
+    WebServer::Query query;
+    for (const char* field : {"appid", "agentName", "version", "aid", "platform", "r"}) query[field] = "1";
+    servers = *readJson(textOf(realm->web->answer({"/phonetool/GetServerList.aspx", query}).body));
     login = make<MLogin>(servers);
     login->complete = on(login.get(), [this](const Value& server) { entered += server["Name"].s(); });
     App::addChild(login, true);
@@ -136,7 +139,7 @@ TEST_F(LoginScreen, asksAgainWhenTheSignInHasExpired) {
 TEST_F(LoginScreen, signsInThroughTheChannel) {
   MobileConfig::set("verType", 2);
   MobileConfig::set("devChannel", *readJson(R"({"UID": "player", "Token": "wrong"})"));
-  realm->web->answer({"/phonetool/quickauth.aspx", {{"quid", "player"}, {"qtoken", "secret"}}});
+  accountOf(*realm, "player", "secret");
   ExternalAPI::setHost(make<LinuxHost>());
   QuickMgr::registerNotices();
   login = make<MLogin>(servers);

@@ -1,6 +1,7 @@
 #include "item/Owner.h"
 #include "layout/lixianUI.h"
 #include "support/Screen.h"
+#include "world/actor/Away.h"
 #include "world/map/MapControl.h"
 
 // Somebody who was away for twenty minutes.
@@ -26,6 +27,16 @@ TEST_F(Sleeper, findsWhatHeEarnedAndTakesItByClosing) {
   window().close();
   EXPECT_TRUE(until([&] { return me().gift == before + 600; }));
   SendEvent(EventControl::sceneready);
+  EXPECT_FALSE(UIopenManager::isOpen("offline"));
+}
+
+// The word that he has earned something may come in play, too. There is nothing, so he walks on.
+TEST_F(Sleeper, doesNotStandForNothing) {
+  window().close();
+  ASSERT_TRUE(until([] { return !me().hook; }));
+  me().hook = 1;
+  SendEvent(EventControl::awayTold);
+  EXPECT_TRUE(until([] { return !me().hook; }));
   EXPECT_FALSE(UIopenManager::isOpen("offline"));
 }
 

@@ -34,11 +34,15 @@ TEST_F(Believer, getsWhatStandsThereForThePriceThatStandsThere) {
   EXPECT_TRUE(made("1/5"));
   EXPECT_EQ(gold(), 20000);
   EXPECT_EQ(window().n1->text(), "10");
+  tap(*window().btn_jb);  // so does one right behind the answer
+  until([] { return !window().btn_jb->disabled(); });
+  EXPECT_EQ(window().n2->text(), "1/5");
   tap(*window().btn_jb);
   EXPECT_TRUE(made("2/5"));
   EXPECT_EQ(gold(), 45000);
   EXPECT_EQ(window().n4->text(), "60000");  // the third one doubles
   EXPECT_TRUE(until([] { return UserData::getInstance().data->yb == 0; }));
+  until([] { return !window().btn_jb->disabled(); });
   tap(*window().btn_jb);
   EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(-1407));
   EXPECT_EQ(window().n6->text(), "0/5");

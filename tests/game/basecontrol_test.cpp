@@ -83,6 +83,7 @@ TEST_F(Control, playsByTheRulesBesideAFeature) {
   hears("gold2000 done1 item210200114@20001 item110000001@20009 ");
   control->heard.clear();
   control->send(101801);  // too little gold is left
+  expectWarning("no rule for the request,101899");
   control->send(101899);
   hears("raw0 ");
 }

@@ -15,8 +15,8 @@ const Feature mail =
 
 const Feature events =
     Feature()
-        .button({.name = "btn_a", .skin = "png.states.round-note", .where = MenuButton::corner})
-        .button({.name = "btn_b", .skin = "png.states.round-note", .where = MenuButton::corner});
+        .button({.name = "btn_fengce", .skin = "png.states.round-note", .where = MenuButton::corner})
+        .button({.name = "btn_qifu", .skin = "png.states.round-note", .where = MenuButton::corner});
 
 struct Frame : testing::Test, Screen {
   Frame() {
@@ -55,14 +55,14 @@ TEST_F(Frame, aNoticeStaysUntilItIsTappedOrTakenBack) {
 }
 
 TEST_F(Frame, theServerSaysWhichEventsAreInTheCorner) {
-  UIBase3D *a = find("btn_a"), *b = find("btn_b");
+  UIBase3D *a = find("btn_fengce"), *b = find("btn_qifu");
   ASSERT_TRUE(a && b);
   EXPECT_TRUE(a->visible() && b->visible());
   UserData::getInstance().data->lvl = 30;
   auto controls = Feature::enter();
   SimpleCmd block(500639);
   block.write(1111).write(
-      R"({"func_open": {"open": ["btn_a", "btn_b"], "level": [31, 30], "kaifu_day": [1, 1]}})");
+      R"({"func_open": {"open": ["btn_fengce", "btn_qifu"], "level": [31, 30], "kaifu_day": [1, 1]}})");
   SimpleMsg m(block.head, block.body);
   ConnectionManager::gate().heard(m);
   EXPECT_FALSE(a->visible());

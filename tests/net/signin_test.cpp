@@ -203,7 +203,9 @@ TEST_F(SignIn, theWebServiceKnowsItsPlayers) {
   MobileConfig::set("server", realm->url());
   auto ask = [&](const char* token) {
     std::string told;
-    RequestUtil::reqInfo("quickauth", {{"quid", "张三"}, {"qtoken", token}}, on([&](const Value& reply) {
+    RequestUtil::Parameters about{{"quid", "张三"}, {"qtoken", token}};
+    for (const char* more : {"ad", "pf", "nickname", "duid", "codeid"}) about.emplace_back(more, 1);
+    RequestUtil::reqInfo("quickauth", about, on([&](const Value& reply) {
                            told += reply["user"]["account"].s() + reply["msg"].s();
                          }),
                          on([&] { told += "failed"; }));

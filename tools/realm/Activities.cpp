@@ -68,6 +68,7 @@ class Account {
       if (rules_.parts > 1 && row % inPart() == 0) all.push_back(before[size_t(row / inPart())]);
       all.push_back(state(row));
     }
+    while (rules_.brief && all.size() > before.size() && all.back() == later) all.pop_back();
     for (int cell : cells(rules_.beyond)) all.push_back(cell);
     return all;
   }

@@ -13,6 +13,7 @@ struct Activity {
   bool rounds = false;  // they begin anew on the day after the last one was taken, as kept under "round"
   int parts = 1;        // its lists come in so many parts; a claim names the part, then the row in it
   bool tells = false;   // its states follow each claim, unasked
+  bool brief = false;   // states behind the last one that was reached are left out
   bool sold = false;    // each can be bought at any time, so none is told as open
   const char* price = nullptr;  // what the settings call that of all of them, paid once by a claim of 0
   bool whole = false;  // the settings hold one reward: all of `award`, strengthened as `equip_strong` says

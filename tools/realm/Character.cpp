@@ -427,8 +427,16 @@ void Character::tellAttributes() {
   std::vector<int> all = property(data);
   guest_.push(800309, id(), int(most), all[0], all[1], 0);
   SimpleCmd change(800309), strength(800907);
+  // Those behind the last one that has changed since they were told are left out.
+  const std::vector<int> now = attributes(data);
+  const Value told = data["told"];
+  size_t count = now.size();
+  while (told.size() == now.size() && count > 1 && told[count - 1].i() == now[count - 1]) --count;
+  Value kept = Value::list();
+  for (int value : now) kept.push(value);
+  data.set("told", kept);
   change.write(id()).write(properties);
-  for (int value : attributes(data)) change.write(value);
+  for (size_t i = 0; i < count; ++i) change.write(now[i]);
   guest_.send(change);
   strength.write(power(data));
   for (int i = 0; i < 16; ++i) strength.write(0);

@@ -4,6 +4,7 @@
 #include "base/Loop.h"
 #include "net/Frame.h"
 #include "realm/Realm.h"
+#include "realm/Refused.h"
 
 Guest::Guest(Realm& realm, Ref<Socket> socket, int server)
     : server(server), realm_(realm), socket_(std::move(socket)) {
@@ -40,6 +41,7 @@ SimpleCmd Guest::answerTo(const SimpleMsg& request, int code) {
 }
 
 void Guest::send(const SimpleCmd& message) {
+  refused += message.head[2] != 0;
   Value& trouble = realm_.trouble;
   auto frame = Frame::write(message, int32_t(realm_.wall() / 1000));
   if (!frame || trouble["silent"].b()) return;

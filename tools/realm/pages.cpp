@@ -1,4 +1,8 @@
 // Web service and resource server.
+#include <map>
+
+#include "base/Log.h"
+#include "base/Text.h"
 #include "format/Json.h"
 #include "platform/Crypto.h"
 #include "platform/NRTUtils.h"
@@ -27,6 +31,29 @@ std::string holderOf(const std::string& token) {
   std::string account = token.substr(0, token.rfind('.'));
   return !account.empty() && tokenOf(account) == token ? account : "";
 }
+
+// What each page has to be told, beside "appid".
+const std::map<std::string, std::string> wanted{
+    {"GetServerList", "agentName version aid platform r"},
+    {"Notice", "agentName version"},
+    {"getMSList", "ad token"},
+    {"yjauth", "duid ad codeid"},
+    {"quickauth", "ad qtoken pf quid nickname duid codeid"},
+    {"quickauth2", "ad qtoken MemberId MemberNo MemberNick MemberMobile codeid duid"},
+    {"check", "token ac"},
+    {"send", "phone"},
+    {"bind", "token phone code"},
+    {"unbind", "token phone code"},
+    {"feedback", "token text"},
+    {"payorder", "sid oid money pf token role_name role_id"},
+    {"getOrderStatus", "token orderid"},
+    {"myCode", "token"},
+    {"cash", "token"},
+    {"cashList", "token"},
+    {"withdrawList", "token"},
+    {"bindCode", "token code uid nickname"},
+    {"withdraw", "token transfer"},
+    {"p2pBind", "token phone alipay name"}};
 
 std::string digestOf(const std::string& account, const std::string& password) {
   return Crypto::hex(Crypto::sha256(bytesOf(account + "\n" + password)));
@@ -86,6 +113,13 @@ WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& q
     auto found = query.find(key);
     return found == query.end() ? std::string() : found->second;
   };
+
+  if (auto page = wanted.find(name); page != wanted.end())
+    for (std::string_view field : split(page->second, " "))
+      if (!query.contains(std::string(field)) || !query.contains("appid")) {
+        Log::warn("page asked without appid or", field, name);
+        return refuse(6, "请求不完整");
+      }
 
   if (name == "ver") return json(Value::object({{"version", Value::object({{"verNum", "1.0.3"}})}}));
 

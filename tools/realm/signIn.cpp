@@ -22,6 +22,8 @@ void Realm::signInRules() {
   });
   on(100000, [this](Guest& guest, SimpleMsg& m) {
     if (int code = trouble["refuseLogin"].i()) return guest.refuse(m, code);
+    for (int texts = 0; texts < 3; ++texts) m.readStr();  // account, key, and when that was made
+    m.readInt(), m.readInt();                             // server, whether it is the downloaded client
     guest.reply(m, "localhost", port(gate));
   });
 
@@ -31,6 +33,7 @@ void Realm::signInRules() {
     m.readStr(), m.readStr();  // the key, and when it was made
     guest.place = std::clamp(m.readInt(), 1, int(std::size(places)));
     account(guest.account).set("client", m.readInt());  // 1: the downloaded one
+    m.readInt(), m.readStr(), m.readStr();              // the device's kind and id, the app's
     size_t count = account(guest.account)["roles"].size();
     SimpleCmd answer = Guest::answerTo(m).write(int(count));
     for (size_t i = 0; i < count; ++i) {
@@ -105,6 +108,7 @@ void Realm::signInRules() {
   });
   on(100014, [this](Guest& guest, SimpleMsg& m) {
     if (int code = trouble["refuseLine"].i()) return guest.refuse(m, code);
+    m.readInt();  // the line
     guest.reply(m);
     Character me(*this, guest);
     SimpleCmd record(500004);

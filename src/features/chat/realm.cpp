@@ -42,6 +42,7 @@ class Talk : public Counted {
     one.name = m.readStr();
     m.readStr();
     one.guild = m.readStr();
+    m.readStr(), m.readStr();  // account and app
     if (!realm_.player(one.id)) return guest.refuse(m, Refusal::noSuchRole);
     std::erase_if(all_, [&](const Talker& other) { return !other.guest || other.id == one.id; });
     all_.push_back(one);
@@ -232,13 +233,14 @@ const Rules chatRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(400001, [talk](Guest& guest, SimpleMsg& m) { talk->enter(guest, m); });
   auto about = [&realm, talk](int id, auto change) {
     realm.on(id, [talk, change](Guest& guest, SimpleMsg& m) {
-      if (Talker* one = talk->of(guest)) change(*one, m);
+      Talker nobody, *one = talk->of(guest);
+      change(one ? *one : nobody, m);
     });
   };
   about(400004, [](Talker& one, SimpleMsg& m) { one.scene = m.readInt(); });
   about(400005, [](Talker& one, SimpleMsg& m) { one.team = m.readStr(); });
   about(400006, [](Talker& one, SimpleMsg& m) { one.guild = m.readStr(); });
-  about(400007, [](Talker&, SimpleMsg&) {});  // its level comes with each line
+  about(400007, [](Talker&, SimpleMsg& m) { m.readInt(), m.readInt(); });  // its level comes with each line
   for (int channel : {::world, ::guild, ::team, ::whisper, ::loud, ::near})
     realm.on(channel, [talk](Guest& guest, SimpleMsg& m) { talk->say(guest, m); });
   realm.on(402001, [talk](Guest& guest, SimpleMsg& m) { talk->show(guest, m); });

@@ -8,6 +8,7 @@
 
 const Rules chiefRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(100194, [&realm, crowd](Guest& guest, SimpleMsg& m) {
+    m.readInt();                                 // all of them
     constexpr int hour = 3600, doorPower = 400;  // what a level takes
     std::vector<int> all;
     for (auto [key, row] : Definitions::getscene_elite().items())

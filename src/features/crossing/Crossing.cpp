@@ -143,10 +143,12 @@ class KuaFuDataControl : public BaseControl {
     become(inside, ground);
   }
   void left(SimpleMsg& m) {
-    constexpr int othersWent = 1, gone = 20090;
+    enum { othersWent = 1, together };
+    constexpr int gone = 20090;
     m.readInt();
-    if (m.readInt() == othersWent) ErrAlert::AlertCode(gone);
-    int again = std::exchange(now.again, 0);
+    const int how = m.readInt(), again = std::exchange(now.again, 0);
+    if (how == othersWent) ErrAlert::AlertCode(gone);
+    if (how == together) return become(full, now.ground ? now.ground : GlobalVar::KuaFu3V3ID);
     become(idle, 0);
     if (again) start(again);
   }

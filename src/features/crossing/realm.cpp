@@ -1,5 +1,6 @@
 // Fights with the other mountain: others are found one after the other, then both sides meet.
 #include <algorithm>
+#include <set>
 
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
@@ -120,6 +121,22 @@ class Matching : public Counted {
     waiting_.push_back({&guest, ground});
     guest.reply(m);
   }
+  // The same side once more: whoever wants that has his people as soon as he is outside.
+  void stay(Guest& guest, SimpleMsg& m) {
+    int ground = m.readInt();
+    m.readInt();  // his side
+    if (ground != teams) return guest.refuse(m, Refusal::noSuchScene);
+    staying_.insert(Character(realm_, guest).data["id"].l());
+    guest.reply(m);
+  }
+  void leave(Guest& guest, SimpleMsg& m) {
+    enum { alone, together = 2 };
+    m.readInt();
+    const bool stays = staying_.erase(Character(realm_, guest).data["id"].l());
+    guest.reply(m, 0, int(stays ? together : alone));
+    crowd_->rooms.goBack(guest);
+    if (stays) waiting_.push_back({&guest, teams, rowOf(teams)["people"].i() / 2});
+  }
   void forget(Guest& guest) {
     std::erase_if(waiting_, [&](const Waiting& one) { return !one.guest || one.guest == &guest; });
   }
@@ -163,6 +180,7 @@ class Matching : public Counted {
   Realm& realm_;
   const Ref<Crowd> crowd_;
   std::vector<Waiting> waiting_;
+  std::set<int64_t> staying_;
 };
 
 }  // namespace
@@ -195,11 +213,10 @@ const Rules crossingRules([](Realm& realm, const Ref<Crowd>& crowd) {
     matching->forget(guest);
     guest.reply(m);
   });
-  realm.on(102254, [crowd](Guest& guest, SimpleMsg& m) {
-    guest.reply(m, 0, 0);
-    crowd->rooms.goBack(guest);
-  });
+  realm.on(102254, [matching](Guest& guest, SimpleMsg& m) { matching->leave(guest, m); });
+  realm.on(102261, [matching](Guest& guest, SimpleMsg& m) { matching->stay(guest, m); });
   realm.on(102267, [&realm](Guest& guest, SimpleMsg& m) {
+    if (m.readInt() != all) return guest.refuse(m, Refusal::noSuchScene);
     Character me(realm, guest);
     if (!me.take(rowOf(all)["item_id"].i())) return guest.refuse(m, Refusal::gone);
     Value own = standingOf(me.data);
@@ -207,6 +224,7 @@ const Rules crossingRules([](Realm& realm, const Ref<Crowd>& crowd) {
     guest.reply(m);
   });
   realm.on(102265, [&realm](Guest& guest, SimpleMsg& m) {
+    if (m.readInt() != all) return guest.refuse(m, Refusal::noSuchScene);
     Character me(realm, guest);
     Value own = standingOf(me.data);
     guest.reply(m, all, std::max(rowOf(all)["free"].i() + own["paid"].i() - own["used"].i(), 0));
@@ -228,12 +246,14 @@ const Rules crossingRules([](Realm& realm, const Ref<Crowd>& crowd) {
     return 0;
   };
   realm.on(102264, [=, &realm](Guest& guest, SimpleMsg& m) {
+    if (m.readInt() != teams) return guest.refuse(m, Refusal::noSuchScene);
     Character me(realm, guest);
     Value own = standingOf(me.data);
     guest.reply(m, teams, own["points"].i(), own["wins"].i(), own["draws"].i(), own["losses"].i(),
                 placeOf(ranked(), me.data["id"]));
   });
   realm.on(102263, [=, &realm](Guest& guest, SimpleMsg& m) {
+    if (m.readInt() != teams) return guest.refuse(m, Refusal::noSuchScene);
     constexpr size_t most = 20;
     Character me(realm, guest);
     auto sorted = ranked();

@@ -241,17 +241,23 @@ class MobileNpcRcView : public npc_richangUI {
   static int bought() { return Daily::richangVo->buynum; }
   static int forSale() { return ofCards("chumo_count") + rules()["buy_count"].i() - bought(); }
   void buy() {
-    constexpr int noMore = 10024, cards = 2180061;
+    constexpr int noMore = 10024, cards = 2180061, question = 10039;
+    const int price = bought() * rules()["add_gold"].i() + rules()["buy_gold"].i();
     if (forSale() > 0)
       return Quantity::ask(
           {.deed = "购买",
            .item = Value::object({{"frame", "png.comp.slot"}, {"icon", "png.comp.scroll"}, {"count", ""}}),
            .title = "除魔任务",
            .most = forSale(),
-           .price = bought() * rules()["add_gold"].i() + rules()["buy_gold"].i(),
+           .price = price,
            .money = MoneyUtil::Yuanbao,
-           .ok = on([day = DateUtil::getSevertTime()](int count) {
-             if (Purse::isToday(day)) SendEvent(s_buyRichangnum, count);
+           .ok = on([price, day = DateUtil::getSevertTime()](int count) {
+             Purse::spend(MoneyUtil::Yuanbao, price * count,
+                          ErrorUtil::get(question, MoneyUtil::getMoneyStr(price * count, MoneyUtil::Yuanbao),
+                                         count, "除魔任务"),
+                          on([count, day] {
+                            if (Purse::isToday(day)) SendEvent(s_buyRichangnum, count);
+                          }));
            })});
     if (ofCards("chumo_count") >= ofCards("chumo_count", true)) return ErrAlert::AlertCode(noMore);
     MessageAlert::Instance().alertText(ErrorUtil::get(cards),

@@ -1,15 +1,21 @@
+#include <utility>
+
+#include "data/TaskUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/Hours.h"
+#include "data/time/NextActivity.h"
 #include "features/escort/Load.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
 #include "layout/hanghuiyabiao_cgUI.h"
 #include "layout/hanghuiyabiao_ydUI.h"
 #include "layout/npc_yabiaoUI.h"
+#include "ui/stage/App.h"
 #include "widgets/Won.h"
 #include "widgets/introduce.h"
 #include "world/AutoRoute.h"
@@ -48,9 +54,11 @@ class NpcHangHuiYaBiaoControl : public BaseControl {
               }));
     pushMeagss(S_flyHangHuiBiaoChe, on(this, [this](int flies) {
                  ask(100932, flies).then(on([](SimpleMsg& m) {
-                   if (!m.readInt() && m.readInt()) invite();
+                   if (m.readInt()) return;
+                   m.readInt() ? invite() : remind();
                  }));
                }));
+    App::timer.doLoop(1000, on<&NpcHangHuiYaBiaoControl::watch>(this));
     pushMeagss(serverNotice, on([](int notice, const Value& fields) {
                  constexpr int cartIsOut = 630;
                  const PlayerData& me = own();
@@ -62,6 +70,31 @@ class NpcHangHuiYaBiaoControl : public BaseControl {
 
  private:
   static void invite() { UIopenManager::Open({.type = "hangdartcanjia", .action = MenuParams::OPEN}); }
+
+  // It begins: whoever belongs to a guild is told where its cart is.
+  void watch() {
+    if (own().familyId.isZero()) return;
+    const Value now = running();
+    if (now.none() == std::exchange(isOver_, now.none()) || now.none()) return;
+    if (own().lvl >= now["level"].i() && !Load::quest()) SendEvent(S_flyHangHuiBiaoChe, 0);
+  }
+  static Value running() {
+    constexpr int guildEscort = 16;
+    for (const Value& activity : Definitions::getActivity())
+      if (activity["sort"].i() == guildEscort && DateUtil::stateOf(activity) == DateUtil::runs)
+        return activity;
+    return {};
+  }
+  static void remind() {
+    constexpr int notOut = 21097;
+    HuiMangestAlert::Instance().alertText(ErrorUtil::get(notOut), on([] {
+                                            if (const Value now = running(); !now.none())
+                                              TaskUtil::exeStr(now["open"].s());
+                                          }),
+                                          {}, ErrorUtil::get("escort.go"));
+  }
+
+  bool isOver_ = true;
 };
 
 class NpcHanghuiYabiao : public npc_yabiaoUI {

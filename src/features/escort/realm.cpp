@@ -15,7 +15,7 @@
 namespace {
 
 constexpr int ownQuest = 710000001, guildQuest = 710000002, doubled = 2;
-enum Outcome { failed = 1, robbed, attacked, delivered = 10 };
+enum Outcome { failed = 1, robbed, attacked, delivered = 10, guildRobbed = 12 };
 
 const Value& single() { return Definitions::getEscort("single"); }
 
@@ -41,9 +41,20 @@ Goal goalOf(int quest) {
   return {};
 }
 
+constexpr int lostPart = 70;  // of what a cart gives that was robbed
+
+// By the level of the guild.
+const Value& guildCar(const Value& guild) {
+  const Value& all = Definitions::getEscort("league")["car"];
+  return all[std::clamp(guild["lvl"].i() - 1, 0, int(all.size()) - 1)];
+}
+
 Value awardOf(Character& me) {
-  constexpr int lostPart = 70;
   Value escort = escortOf(me);
+  if (escort["quest"].i() == guildQuest) {
+    const Value& car = guildCar(escort["guild"]);
+    return Value::object({{"award_item", car[1]}, {"award_num", car[2]}});
+  }
   const Value& car = single()["car"][escort["grade"].i()];
   int64_t times = std::max(escort["times"].i(), 1) * (Hours::announced(doubled).now() >= 0 ? 2 : 1);
   Value counts = Value::list();
@@ -141,10 +152,13 @@ class Carts : public GuildRecords {
     escort.set("robbers", 0);
     if (quest == ownQuest) escort.set("done", escort["done"].i() + 1);
     if (quest == guildQuest) {
-      constexpr int cartIsOut = 630;
+      constexpr int cartIsOut = 630, moment = 500;
       Value guild = of(guest);
       guild.set("cart", me.data["id"]);
-      realm_.notice(0, cartIsOut, wide(guild["id"].l()));
+      escort.set("guild", Value::object({{"lvl", guild["lvl"]}}));
+      // Its leader has the quest by then, and is not called to it.
+      Loop::timer.doOnce(moment,
+                         on(this, [this, id = guild["id"].l()] { realm_.notice(0, cartIsOut, wide(id)); }));
     }
     escort.set("looked", quest == ownQuest ? 0 : escort["looked"].i());
     crowd_->giveCart(guest, cartFor(escort), escort["since"].i());
@@ -217,24 +231,29 @@ class Carts : public GuildRecords {
     for (const char* over : {"since", "hp", "hits", "told"}) escort.erase(over);
     escort.set("robbed", quest == ownQuest);
     Quests::end(realm_, guest, quest);
-    guest.push(802202, int(robbed), Definitions::getRobot(firstRobber + 3).name);
+    const std::string& robber = Definitions::getRobot(firstRobber + 3).name;
+    if (quest == ownQuest) return guest.push(802202, int(robbed), robber);
+    guest.push(802202, int(guildRobbed), robber, "兽冢");
+    Value guild = of(guest);
+    guild.erase("cart");
+    share(guild, "油少了", "半路让人劫了些，剩下的分一分。", lostPart, 0);
   }
 
   // Everybody of the guild who is on the way gets his share.
   void arrived(Guest& leader) {
     Value guild = of(leader);
     guild.erase("cart");
-    const Value& all = Definitions::getEscort("league")["car"];
-    const Value& car = all[std::clamp(guild["lvl"].i() - 1, 0, int(all.size()) - 1)];
+    share(guild, "油到了", "一路上你也喊了几嗓子，算你一份。", 100, me(leader)["id"].l());
+  }
+  void share(const Value& guild, const char* title, const char* text, int hundredths, int64_t but) {
+    const Value& car = guildCar(guild);
     Value things = Value::list();
-    for (size_t i = 0; i < car[1].size(); ++i) things.push(Value::list({car[1][i], car[2][i]}));
+    for (size_t i = 0; i < car[1].size(); ++i)
+      things.push(Value::list({car[1][i], car[2][i].i() * hundredths / 100}));
     for (const Value& one : guild["people"])
-      if (Guest* guest = realm_.player(one["id"].l()); guest && guest != &leader)
-        mail(realm_, one["id"].l(),
-             Value::object({{"from", "余掌柜"},
-                            {"title", "油到了"},
-                            {"text", "一路上你也喊了几嗓子，算你一份。"},
-                            {"things", things}}));
+      if (int64_t id = one["id"].l(); id != but && realm_.player(id))
+        mail(realm_, id,
+             Value::object({{"from", "余掌柜"}, {"title", title}, {"text", text}, {"things", things}}));
   }
 
   static constexpr int firstRobber = 500500380;

@@ -7,6 +7,7 @@
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "item/Progress.h"
+#include "item/UseItem.h"
 #include "layout/zb_zhulingUI.h"
 #include "shop/Shop.h"
 
@@ -75,6 +76,8 @@ class ZhulingView : public InfusionView {
     if (!piece || middle().rests()) return;
     if (piece->jianding() >= piece->maxzhul) return ErrAlert::AlertCode(top);
     if (spirit() < price(*piece)) {
+      if (PropsVO* carried = ItemDataManager::getVoByCid(std::to_string(sand)))
+        return UseItem::userItem(*carried);
       ErrAlert::AlertCode(tooLittle);
       return buy();
     }
@@ -86,8 +89,8 @@ class ZhulingView : public InfusionView {
       gives().rise(middle().localToGlobal({middle().width(), middle().height() / 2}), gave);
     }));
   }
+  static constexpr int sand = 210200108;
   void buy() {
-    constexpr int sand = 210200108;
     if (auto good = Shop::find(sand)) Shop::offer(*good, {.use = true});
   }
 };

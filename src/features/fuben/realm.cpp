@@ -167,6 +167,7 @@ const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(102116, [&realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
     int id = m.readInt(), price = 0;
+    m.readInt();
     const Value& row = Definitions::getDuplicate(id);
     if (int code = mayEnter(me, id)) return guest.refuse(m, code);
     if (!row.has("clear_gold")) return guest.refuse(m, Refusal::notDone);
@@ -188,8 +189,9 @@ const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
     const Value& row = Definitions::getDuplicate(id);
     Value bought = today(me)["bought"];
     if (!row.has("buy_gold") || me.data.has("room")) return guest.refuse(m, Refusal::notDone);
-    if (!me.pay("yb", row["buy_gold"].i() + row["add_gold"].i() * bought[id].i()))
-      return guest.refuse(m, Refusal::noIngots);
+    const int price = row["buy_gold"].i() + row["add_gold"].i() * bought[id].i();
+    const int tenths = row["vipDiscount"][me.vip() - 1].i();  // by VIP level, from 1
+    if (!me.pay("yb", tenths > 0 ? price * tenths / 10 : price)) return guest.refuse(m, Refusal::noIngots);
     bought.set(std::to_string(id), bought[id].i() + 1);
     realm.changed();
     guest.reply(m, id);

@@ -18,9 +18,12 @@ class FuliView : public fuliUI {
 // In the server's order, each from a level on; 0 is never.
 std::vector<Entry> welfare() {
   const Value& list = JionPanel::getOpenFunction(JionPanel::LUA_INITYOUSHANGBTNDATA)["welfare_open"];
+  // Without numbers they are these.
+  static const Value usual = Value::list({1002, 1008, 1015, 1003, 1004, 1, 1013, 2, 1014});
+  const Value& ids = list["ids"].none() && !list.none() ? usual : list["ids"];
   std::vector<Entry> all;
-  for (size_t i = 0; i < list["ids"].size(); ++i) {
-    const int id = list["ids"][i].i(), level = list["level"][i].i();
+  for (size_t i = 0; i < ids.size(); ++i) {
+    const int id = ids[i].i(), level = list["level"][i].i();
     const Page* page = Feature::page("fuli", id);
     if (page && (!page->open || page->open()) && level &&
         ItemUtil::CanuseLvl(level, own().lvl, own().trangeLvl))

@@ -24,9 +24,10 @@ const Rules welfareRules([](Realm&, const Ref<Crowd>&) {
               if (day == me.serverDay()) here.set(name, true);
               return here.has(name);
             }});
-  // One a day, in their order. Each round has the next set of rewards.
+  // One a day, in their order. The second set of rewards is that of all later rounds, too.
   activity({.id = signIn,
             .rounds = true,
+            .brief = true,
             .reached =
                 [](Character& me, const Value&, int day) {
                   return day == taken(me, signIn) &&
@@ -34,11 +35,11 @@ const Rules welfareRules([](Realm&, const Ref<Crowd>&) {
                 },
             .lists =
                 [](Character& me, const Value& settings) {
-                  return roundOf(me, signIn) % 2 ? lists(settings, "awardItemSec", "awardNumSec")
-                                                 : lists(settings, "awardFirst", "awardNumFirst");
+                  return roundOf(me, signIn) ? lists(settings, "awardItemSec", "awardNumSec")
+                                             : lists(settings, "awardFirst", "awardNumFirst");
                 },
             .before = [](Character& me, const Value&) -> std::vector<int> {
-              return {roundOf(me, signIn) % 2 + 1, taken(me, signIn)};
+              return {roundOf(me, signIn) + 1, taken(me, signIn)};
             }});
   activity({.id = rebate,
             .rounds = true,

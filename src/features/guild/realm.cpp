@@ -120,6 +120,7 @@ class Guilds : public GuildRecords {
   void people(Guest& guest, SimpleMsg& m) {
     int number = m.readInt();
     bool there = m.readInt();
+    m.readInt();
     std::vector<Value> rows;
     for (const Value& one : of(guest)["people"])
       if (!there || !awaySince(one)) rows.push_back(one);
@@ -296,8 +297,13 @@ const Rules guildRules([](Realm& realm, const Ref<Crowd>& crowd) {
   auto plain = [&realm](int id, auto deed) {
     realm.on(id, [deed](Guest& guest, SimpleMsg& m) { guest.answer(m, deed(guest, m)); });
   };
-  plain(100551, [all](Guest& guest, SimpleMsg& m) { return all->create(guest, m.readStr()); });
-  plain(100552, [all](Guest& guest, SimpleMsg& m) { return all->apply(guest, m.readStr()); });
+  auto named = [](SimpleMsg& m) {
+    std::string name = m.readStr();
+    m.readInt();
+    return name;
+  };
+  plain(100551, [=](Guest& guest, SimpleMsg& m) { return all->create(guest, named(m)); });
+  plain(100552, [=](Guest& guest, SimpleMsg& m) { return all->apply(guest, named(m)); });
   plain(100569, [all](Guest& guest, SimpleMsg& m) { return all->decide(guest, m.readInt(), true); });
   plain(100565, [all](Guest& guest, SimpleMsg& m) { return all->decide(guest, m.readInt(), false); });
   plain(100558, [all](Guest& guest, SimpleMsg& m) {

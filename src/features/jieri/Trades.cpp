@@ -1,5 +1,7 @@
 // Pages of a feast where one thing is given for another: ingots, tokens, points.
 #include <algorithm>
+#include <optional>
+#include <utility>
 
 #include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
@@ -14,6 +16,7 @@
 #include "layout/jierishengdian_bazhuUI.h"
 #include "layout/jierishengdian_moheUI.h"
 #include "widgets/Basebox.h"
+#include "widgets/Countdown.h"
 
 namespace {
 
@@ -88,11 +91,9 @@ class JieRi_BuyShopView : public FeastView<hefu_5UI> {
   JieRi_BuyShopView() {
     list_libao->renderHandler = on(this, [this](UIBase3D* cell, int) {
       auto* card = static_cast<hefu_5List_libaoUI*>(cell);
-      card->buy->clickHandler = on(card, [this, card] {
-        const int row = card->dataSource()["index"].i();
-        if (MoneyUtil::haveNeedb(priceOf(row))) claim(row);
-      });
+      card->buy->clickHandler = on(card, [this, card] { want(card->dataSource()["index"].i()); });
     });
+    whileShown(EventControl::returnfuliawarddata, on<&JieRi_BuyShopView::told>(this));
   }
 
  private:
@@ -101,12 +102,36 @@ class JieRi_BuyShopView : public FeastView<hefu_5UI> {
   }
   int discounts() const { return std::clamp(settings()["discountnum"][0].i(), 0, rows()); }
   int goodOf(int row) const { return cell(size_t(row)) - 1; }
+  // What is paid is what was shown: by now the server may have put something else in its place.
+  void want(int row) {
+    if (!MoneyUtil::haveNeedb(priceOf(row))) return;
+    wanted_ = {row, goodOf(row), priceOf(row), Request::button()};
+    SendEvent(EventControl::sendawarddata, id());
+  }
+  void told(int activity, bool claimed) {
+    if (activity != id() || claimed || !wanted_) return;
+    const Wanted wanted = *std::exchange(wanted_, {});
+    if (wanted.good != goodOf(wanted.row) || wanted.price != priceOf(wanted.row))
+      return ErrAlert::Alert(ErrorUtil::get("jieri.changed"));
+    Request::by(wanted.button.get(), on(this, [this, row = wanted.row] { claim(row); }));
+  }
+  // At the hours that the server names, and at midnight.
+  void awaitOthers() {
+    constexpr int day = 24, hour = 3600, late = 2;
+    const DateUtil::Date now = DateUtil::SeverDate();
+    int next = day;
+    for (const Value& change : settings()["refreshtime"])
+      if (change.i() > now.hours) next = std::min(next, change.i());
+    const int64_t left = (next - now.hours) * hour - now.minutes * 60 - now.seconds;
+    others_->start(left + late, {}, on(this, [this] { SendEvent(EventControl::sendawarddata, id()); }));
+  }
   int priceOf(int row) const {
     const int price = settings()["awardprice"][goodOf(row)].i();
     const int tenths = row < discounts() ? cell(size_t(rows() + row)) : 0;
     return tenths > 0 ? int(tenths / 10. * price) : price;
   }
   Value tell() override {
+    awaitOthers();
     Value all = Value::list();
     for (int row = 0; row < rows(); ++row) {
       const int good = goodOf(row), bought = cell(size_t(rows() + discounts() + row));
@@ -124,6 +149,13 @@ class JieRi_BuyShopView : public FeastView<hefu_5UI> {
         {{"list_libao", all},
          {"time", states.empty() ? "" : "上次刷新时间:" + DateUtil::getShijianTime(states.back())}});
   }
+
+  struct Wanted {
+    int row, good, price;
+    Weak<UIButton> button;
+  };
+  std::optional<Wanted> wanted_;
+  const Ref<Countdown> others_ = make<Countdown>();
 };
 
 class JieRi_BossView : public FeastView<huodong1UI> {

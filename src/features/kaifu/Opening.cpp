@@ -96,7 +96,7 @@ const Feature feature = Feature()
                             .entries("fuli", [] { return listed(JionPanel::LUA_KAIFUOPEND, 1); })
                             .entries(gifts, [] { return listed(JionPanel::LUA_KAIFUFULI, 0); })
                             .window<KaiFuBaiSongView>(gifts)
-                            .button({.name = "btn_kaifubaisong",
+                            .button({.name = "btn_kaifufuli",
                                      .skin = "png.states.round-given",
                                      .label = "白送",
                                      .window = gifts,

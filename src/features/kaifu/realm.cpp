@@ -20,6 +20,8 @@ enum Event {
   materials = 2020,
   hero,
   inARow,
+  oils = 2032,   // another of the materials
+  hunt2 = 2042,  // and another hunt
   chiefs = 2300
 };
 
@@ -43,37 +45,40 @@ const Rules openingRules([](Realm& realm, const Ref<Crowd>&) {
               return me.pay("yb", settings["OpenSv"][row].i()) ? 0 : int(Refusal::noIngots);
             }});
 
-  activity({.id = hunt,
-            .reached =
-                [](Character& me, const Value& settings, int row) {
-                  return std::ranges::all_of(settings["monster"][row],
-                                             [&](const Value& chief) { return isBeaten(me, chief); });
-                },
-            .beyond =
-                [](Character& me, const Value& settings) {
-                  std::vector<int> masks;
-                  for (const Value& company : settings["monster"]) {
-                    int mask = 0;
-                    for (size_t i = 0; i < company.size(); ++i) mask |= isBeaten(me, company[i]) << i;
-                    masks.push_back(mask);
-                  }
-                  return masks;
-                }});
+  for (int id : {hunt, hunt2})
+    activity({.id = id,
+              .reached =
+                  [](Character& me, const Value& settings, int row) {
+                    return std::ranges::all_of(settings["monster"][row],
+                                               [&](const Value& chief) { return isBeaten(me, chief); });
+                  },
+              .beyond =
+                  [](Character& me, const Value& settings) {
+                    std::vector<int> masks;
+                    for (const Value& company : settings["monster"]) {
+                      int mask = 0;
+                      for (size_t i = 0; i < company.size(); ++i) mask |= isBeaten(me, company[i]) << i;
+                      masks.push_back(mask);
+                    }
+                    return masks;
+                  }});
   realm.count([&realm](Guest& guest, std::string_view deed, int what) {
     if (deed != "kill") return;
-    const Value settings = realm.settings(guest, hunt);
-    for (const Value& company : settings["monster"])
-      for (const Value& chief : company) {
-        Character me(realm, guest);
-        if (chief.i() != what || isBeaten(me, chief)) continue;
-        if (!me.data.has("hunted")) me.data.set("hunted", Value::object());
-        Value(me.data["hunted"]).set(chief.s(), true);
-        tellStates(realm, guest, hunt);
-      }
+    for (int id : {hunt, hunt2}) {
+      const Value settings = realm.settings(guest, id);
+      for (const Value& company : settings["monster"])
+        for (const Value& chief : company) {
+          Character me(realm, guest);
+          if (chief.i() != what || isBeaten(me, chief)) continue;
+          if (!me.data.has("hunted")) me.data.set("hunted", Value::object());
+          Value(me.data["hunted"]).set(chief.s(), true);
+          for (int each : {hunt, hunt2}) tellStates(realm, guest, each);
+        }
+    }
   });
 
   auto race = [](int id, bool (*reached)(Character&, const Value&, int)) {
-    activity({.id = id, .reached = reached});
+    activity({.id = id, .brief = true, .reached = reached});
   };
   race(level, [](Character& me, const Value& settings, int row) {
     return ItemUtil::CanuseLvl(settings["OpenSv"][row].i(), me.data["lvl"].i(), me.data["rebirth"].i());
@@ -110,12 +115,16 @@ const Rules openingRules([](Realm& realm, const Ref<Crowd>&) {
                   return 0;
                 }});
 
-  activity({.id = materials,
-            .first = 1,
-            .price = "clfl_need_gold",
-            .reached = [](Character& me, const Value&, int row) {
-              return me.serverDay() - kept(me, materials)["bought"].i() >= row;
-            }});
+  auto rebate = []<int id>() {
+    activity({.id = id,
+              .first = 1,
+              .price = "clfl_need_gold",
+              .reached = [](Character& me, const Value&, int row) {
+                return me.serverDay() - kept(me, id)["bought"].i() >= row;
+              }});
+  };
+  rebate.operator()<materials>();
+  rebate.operator()<oils>();
 
   activity({.id = hero, .reached = [](Character& me, const Value& settings, int row) {
               return me.data["hero"]["grade"].i() >= settings["OpenSv"][row].i();

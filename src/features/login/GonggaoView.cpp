@@ -28,9 +28,7 @@ void GonggaoView::openAgain() {
 void GonggaoView::getData() {
   if (MobileConfig::realPid() == 0) return;
   RequestUtil::reqInfo("Notice",
-                       {{"agentName", MobileConfig::realPid()},
-                        {"appid", MobileConfig::appid()},
-                        {"version", MobileConfig::version()}},
+                       {{"agentName", MobileConfig::realPid()}, {"version", MobileConfig::version()}},
                        on<&GonggaoView::updateData>(this));
 }
 

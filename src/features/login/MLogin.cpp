@@ -120,12 +120,9 @@ void MLogin::getOpenSeverInfo() {
     txt_serverOpen->setText(lines);
   };
   if (MobileConfig::realPid())
-    RequestUtil::reqInfo("Notice",
-                         {{"agentName", MobileConfig::realPid()},
-                          {"appid", MobileConfig::appid()},
-                          {"version", MobileConfig::version()},
-                          {"type", 2}},
-                         on(this, arrived));
+    RequestUtil::reqInfo(
+        "Notice", {{"agentName", MobileConfig::realPid()}, {"version", MobileConfig::version()}, {"type", 2}},
+        on(this, arrived));
 }
 
 // Signing in
@@ -258,8 +255,7 @@ void MLogin::enter() {
   const Value& closed = DoraruUtil::maintenance(preSelect_);
   if (!closed.none() && !DoraruUtil::isTestAccount) return refuse(closed["desc"].s());
   RequestUtil::reqInfo("check",
-                       {{"appid", MobileConfig::appid()},
-                        {"token", LocalValueUtil::getValue(LocalValueUtil::token)},
+                       {{"token", LocalValueUtil::getValue(LocalValueUtil::token)},
                         {"sid", preSelect_},
                         {"ac", "selectserver"}},
                        on<&MLogin::checked>(this), failed);

@@ -7,7 +7,6 @@
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "net/LocalValueUtil.h"
-#include "net/MobileConfig.h"
 #include "net/RequestUtil.h"
 #include "people/Asked.h"
 #include "ui/gallery/Gallery.h"
@@ -69,8 +68,8 @@ void PhonePanel::askCode() {
     tell(good ? Value() : reply, good ? "请求验证码成功！" : "");
     busy(false);
   };
-  RequestUtil::reqInfo("send", {{"appid", MobileConfig::appid()}, {"phone", phonenum->text()}},
-                       on(this, sent), on<&PhonePanel::busy>(this, false));
+  RequestUtil::reqInfo("send", {{"phone", phonenum->text()}}, on(this, sent),
+                       on<&PhonePanel::busy>(this, false));
 }
 
 void PhonePanel::tick() {
@@ -85,8 +84,7 @@ void PhonePanel::confirm() {
   LocalValueUtil::setValue(LocalValueUtil::loginType, 1);
   busy(true);
   RequestUtil::reqInfo(mode_ == bind ? "bind" : "unbind",
-                       {{"appid", MobileConfig::appid()},
-                        {"token", LocalValueUtil::getValue(LocalValueUtil::token)},
+                       {{"token", LocalValueUtil::getValue(LocalValueUtil::token)},
                         {"phone", phonenum->text()},
                         {"code", code->text()}},
                        on<&PhonePanel::confirmed>(this, mode_), on<&PhonePanel::busy>(this, false));

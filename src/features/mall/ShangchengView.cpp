@@ -193,7 +193,7 @@ const Feature feature = Feature()
                             .data<MysteryControl>()
                             .window<ShangchengView>("shangcheng")
                             .npc(24, "shangcheng")
-                            .button({.name = "btn_shangcheng",
+                            .button({.name = "but_shengcheng",
                                      .skin = "png.states.round-mall",
                                      .label = "商城",
                                      .window = "shangcheng",

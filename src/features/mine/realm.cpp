@@ -25,7 +25,10 @@ const Rules mineRules([](Realm& realm, const Ref<Crowd>& crowd) {
     Character me(realm, guest);
     if (deed == "gather" && me.data["scene"].i() == mine) me.use(digs, 1);
   });
-  realm.on(101126, [&realm](Guest& guest, SimpleMsg& m) { guest.reply(m, left({realm, guest})); });
+  realm.on(101126, [&realm](Guest& guest, SimpleMsg& m) {
+    m.readInt();
+    guest.reply(m, left({realm, guest}));
+  });
   realm.on(102606, [&realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
     bool on = m.readInt();

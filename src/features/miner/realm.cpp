@@ -29,6 +29,7 @@ const Rules minerRules([](Realm& realm, const Ref<Crowd>&) {
   realm.on(102311, [&realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
     int tier = m.readInt();
+    m.readInt();
     const Value &table = Definitions::getLoopAward(), &price = table["money"][tier];
     if (price.none() || !me.data["hire"].none()) return guest.refuse(m, Refusal::notDone);
     bool ingots = price[0].i() == MoneyUtil::Yuanbao;

@@ -1,10 +1,17 @@
 #include <algorithm>
 
 #include "data/table/Tables.h"
+#include "realm/Crowd.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
 
-const Rules offlineRules([](Realm& realm, const Ref<Crowd>&) {
+const Rules offlineRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  // The word that there is something comes in play, too, and mostly there is nothing.
+  crowd->entered.push_back([&realm, times = 0](Guest& guest) mutable {
+    constexpr int earned = 11, rare = 3;
+    if (realm.lively && ++times % rare == 0) guest.push(800004, Character(realm, guest).id(), earned, 1);
+  });
+
   // What it did while nobody played it: full periods count, for a day at most.
   auto away = [&realm](Guest& guest) {
     constexpr int64_t most = 24 * 3600;

@@ -15,6 +15,7 @@
 #include "ui/stage/App.h"
 #include "widgets/Flourish.h"
 #include "widgets/Purse.h"
+#include "widgets/Rest.h"
 #include "widgets/Rolling.h"
 
 namespace {
@@ -61,7 +62,10 @@ class PrayControlData : public BaseControl {
  public:
   PrayControlData() {
     pushMeagss(senpraydataup, on(this, [this](int kind) {
-                 ask(101801, kind).then(on<&PrayControlData::heard>(this, kind));
+                 ask(101801, kind).then(on(this, [this, kind, button = Request::button()] {
+                   rest(button.get());
+                   heard(kind);
+                 }));
                }));
     pushMeagss(EventControl::zeroClear, on<&PrayControlData::count>(this));
     onReply(500004, on<&PrayControlData::count>(this));  // back after a lost connection

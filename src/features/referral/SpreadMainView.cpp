@@ -25,7 +25,6 @@ bool onlyCodes() { return MobileConfig::realPid() == 88 || MobileConfig::realPid
 void ask(const std::string& page, RequestUtil::Parameters about, Handler<const Value&> done,
          UIButton* button = nullptr) {
   about.insert(about.begin(), {"token", LocalValueUtil::getValue(LocalValueUtil::token)});
-  about.insert(about.begin(), {"appid", MobileConfig::appid()});
   if (button) button->setDisabled(true);
   auto back = [button = Weak<UIButton>(button)] {
     if (button) button->setDisabled(false);

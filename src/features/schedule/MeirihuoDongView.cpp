@@ -139,7 +139,7 @@ class MeirihuoDongView : public meirihuodongUI {
 };
 
 const Feature feature =
-    Feature().window<MeirihuoDongView>(window).button({.name = "btn_huodong",
+    Feature().window<MeirihuoDongView>(window).button({.name = "btn_huo",
                                                        .skin = "png.states.round-calendar",
                                                        .label = "活动",
                                                        .window = window,

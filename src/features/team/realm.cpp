@@ -38,8 +38,10 @@ class Teams : public Counted {
     auto next = std::ranges::find_if(team->all, [this](int64_t id) { return !strolls(id); });
     if (next != team->all.end()) std::rotate(team->all.begin(), next, next + 1);
     int64_t leader = next == team->all.end() ? 0 : team->all[0];
+    // Each third word of it names no leader when he stays.
     for (int64_t id : all)
-      if (Guest* guest = realm_.player(id)) guest->push(800205, 0, wide(who), wide(leader));
+      if (Guest* guest = realm_.player(id))
+        guest->push(800205, 0, wide(who), wide(leader == all[0] && ++left_ % 3 == 0 ? 0 : leader));
     belongs(who, 0);
     leader ? settle(*team) : dissolve(*team);
     return 0;
@@ -221,6 +223,7 @@ class Teams : public Counted {
   Realm& realm_;
   const Ref<Crowd> crowd_;
   std::list<Team> teams_;
+  int left_ = 0;                                             // so far
   std::set<std::pair<int64_t, int64_t>> invited_, applied_;  // who wants it, and of whom
   std::map<int64_t, int64_t> seen_;                          // when players were last there, and others came
   int64_t invites_ = 0;                                      // when somebody who strolls asks again

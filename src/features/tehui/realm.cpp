@@ -204,6 +204,7 @@ const Rules offerRules([](Realm& realm, const Ref<Crowd>& crowd) {
   });
   realm.on(101814, [&realm, crowd, progressOf](Guest& guest, SimpleMsg& m) {
     const int id = m.readInt(), row = m.readInt();
+    m.readInt();
     if (realm.blocks["offers"][id].none() || realm.settings(guest, id).none())
       return guest.refuse(m, Refusal::soldOut);
     const Offer offer(realm, guest, id);

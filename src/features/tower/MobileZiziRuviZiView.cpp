@@ -167,7 +167,7 @@ const Feature feature = Feature()
                             .window<MobileZiziRuviZiView>(towerWindow, {.inScene = true})
                             .window<TongTianSaoDangView>("tongtiantasaodang")
                             .npc(388, towerWindow)
-                            .button({.name = "btn_tongtian",
+                            .button({.name = "btn_ziziruvizi",
                                      .skin = "png.states.round-pagoda",
                                      .label = "归云塔",
                                      .window = towerWindow,

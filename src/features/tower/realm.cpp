@@ -101,6 +101,7 @@ const Rules towerRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(103111, [&realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
     int best = me.data["tower"].i(), today = DateUtil::getSevertTime();
+    if (m.readInt() != best) return guest.refuse(m, Refusal::notDone);
     if (!best || me.data["swept"].i() == today) return guest.refuse(m, Refusal::spentToday);
     std::map<int, int> sums;
     for (int floor = 1; floor <= best; ++floor)

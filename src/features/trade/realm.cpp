@@ -316,13 +316,20 @@ const Rules tradeRules([](Realm& realm, const Ref<Crowd>& crowd) {
   auto all = make<Trades>(realm, crowd);
   auto me = [&realm](Guest& guest) { return Character(realm, guest).data["id"].l(); };
   realm.on(100408, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, all->ask(me(guest), readId(m))); });
-  realm.on(100401, [=](Guest& guest, SimpleMsg& m) { all->accept(guest, m, me(guest)); });
+  realm.on(100401, [=](Guest& guest, SimpleMsg& m) {
+    m.readInt();
+    all->accept(guest, m, me(guest));
+  });
   realm.on(100402, [=](Guest& guest, SimpleMsg& m) {
     int seq = m.readInt();
     guest.answer(m, all->put(me(guest), seq, m.readInt()));
   });
   realm.on(100403, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, all->back(me(guest), m.readInt())); });
-  realm.on(100404, [=](Guest& guest, SimpleMsg& m) { guest.answer(m, all->pay(me(guest), m.readInt())); });
+  realm.on(100404, [=](Guest& guest, SimpleMsg& m) {
+    int gold = m.readInt();
+    m.readInt();
+    guest.answer(m, all->pay(me(guest), gold));
+  });
   realm.on(100405, [=](Guest& guest, SimpleMsg& m) {
     guest.answer(m, all->agree(me(guest)));
     all->settle(me(guest));

@@ -19,6 +19,7 @@
 #include "people/OtherPlayer.h"
 #include "widgets/Flourish.h"
 #include "widgets/Purse.h"
+#include "widgets/Rest.h"
 
 using namespace EventControl;
 
@@ -60,7 +61,8 @@ class Npc_MoBaiChengZhuControl : public BaseControl {
                  }));
                }));
     pushMeagss(moBaiRaise, on(this, [this](int way) {
-                 ask(100637, way).then(on([](SimpleMsg& m) {
+                 ask(100637, way).then(on([button = Request::button()](SimpleMsg& m) {
+                   rest(button.get());
                    int step = std::clamp(m.readInt(), 0, 3);
                    if (step) now.change([step](MoBaiVo& now) { now.step = step; });
                    SendEvent(moBaiRaised, step > 0);

@@ -18,6 +18,7 @@
 #include "ui/UIImage.h"
 #include "ui/stage/App.h"
 #include "world/Escort.h"
+#include "world/actor/Away.h"
 #include "world/actor/ThingSprite.h"
 
 namespace {
@@ -183,7 +184,10 @@ void User::infoUpdate(int type, SimpleMsg& m) {
       m.readInt();
       if (std::string name = m.hasNext() ? m.readStr() : ""; !name.empty()) own.stallName = name;
       return showSign();
-    case hook: own.hook = m.readInt(); return;
+    case hook:
+      own.hook = m.readInt();
+      if (own.hook) SendEvent(EventControl::awayTold);
+      return;
     case team:
       own.teamKind = m.readInt();
       own.leader = own.teamKind == TeamDataManager::TeamLeader;

@@ -6,6 +6,7 @@
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "ui/stage/App.h"
+#include "world/actor/Away.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 
@@ -102,7 +103,10 @@ void StateMap::expire() {
 
 void StateMap::begin(const StateVO& state) {
   if (!isOwn(state.targetId)) return;
-  if (state.id == StateUtil::GUAJI) own().hook = 1;
+  if (state.id == StateUtil::GUAJI) {
+    own().hook = 1;
+    SendEvent(EventControl::awayTold);
+  }
   if (StateUtil::isVip(state.id)) {
     int level = int(state.value2);
     if (!std::exchange(own().vipLeftTime, 1)) paid_ = own().vip == level ? 0 : own().vip;

@@ -1,0 +1,14 @@
+#pragma once
+#include "base/Handler.h"
+#include "ui/stage/Acting.h"
+#include "ui/stage/App.h"
+
+// Where no question comes before what is paid, a tap too many must not pay once more: the button comes back a
+// moment after the answer.
+//   ask(101801, kind).then(on([button = Request::button()] { rest(button.get()); }));
+inline void rest(UIButton* button) {
+  constexpr int moment = 400;  // milliseconds
+  if (!button) return;
+  Acting::await(*button);
+  App::timer.doOnce(moment, on(button, [button] { Acting::arrived(*button); }), false);
+}

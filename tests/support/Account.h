@@ -1,0 +1,10 @@
+#pragma once
+#include "format/Json.h"
+#include "realm/Realm.h"
+
+// What the web service says of an account that signs in, which makes it when it is new.
+inline Value accountOf(Realm& realm, const std::string& name, const std::string& password) {
+  WebServer::Query query{{"quid", name}, {"qtoken", password}};
+  for (const char* more : {"appid", "ad", "pf", "nickname", "duid", "codeid"}) query[more] = "1";
+  return *readJson(textOf(realm.web->answer({"/phonetool/quickauth.aspx", query}).body));
+}
