@@ -21,6 +21,7 @@ class ProgressControl : public BaseControl {
     forward(shieldData, 101119);
     forward(S_shenluData, 101102);
     forward(s_vipdata, 103202);
+    pushMeagss(playerprochange, on<vipDots>());
     forward(s_shieldState, 100456);
     forward(S_ZiYuanZhaoHuiData, 101805);
     pushMeagss(s_tequandata, on<&ProgressControl::askCards>(this));
@@ -113,12 +114,16 @@ class ProgressControl : public BaseControl {
     vip.recharged = m.readInt();
     vip.daily = m.readInt();
     for (int left = m.readCount(4); left > 0; --left) vip.gifts.push_back(m.readInt());
-    bool real = own().vip > GlobalVar::MinVipLvl && !own().vipLeftTime, waits = false;
-    for (size_t level = 0; real && level < std::min(vip.gifts.size(), size_t(own().vip)); ++level)
-      waits = waits || !vip.gifts[level];
-    RedDot::set("vip.0.gift", waits);
-    RedDot::set("vip.0.daily", (real || own().vipLeftTime) && !vip.daily);
     Progress::vip.tell(vip);
+    vipDots();
+  }
+  // Each level that was paid for has its gift. A lent one only has that of the day, as privileged ones do.
+  static void vipDots() {
+    const Progress::Vip& vip = *Progress::vip;
+    const size_t paid = own().vipLeftTime ? 0 : std::min(vip.gifts.size(), size_t(own().vip));
+    const bool everyDay = own().vip > GlobalVar::MinVipLvl || own().vipLeftTime;
+    RedDot::set("vip.0.gift", std::count(vip.gifts.begin(), vip.gifts.begin() + int(paid), false));
+    RedDot::set("vip.0.daily", everyDay && Progress::vip && !vip.daily);
   }
 };
 

@@ -1,6 +1,7 @@
 #include "net/PropsMsg.h"
 
 #include "data/MoreUtil.h"
+#include "data/table/SequenceUtil.h"
 
 Ref<PropsVO> PropsMsg::readALLprops(SimpleMsg& m) {
   int id = m.readInt();
@@ -10,6 +11,19 @@ Ref<PropsVO> PropsMsg::readALLprops(SimpleMsg& m) {
   item->id = id;
   readProps(m, *item);
   return item;
+}
+
+std::vector<Ref<EquipVO>> PropsMsg::readWorn(SimpleMsg& m) {
+  constexpr size_t leastRecord = 28, parts = 33;
+  std::vector<Ref<EquipVO>> worn(parts);
+  for (int left = m.readCount(leastRecord); left > 0; --left) {
+    const Ref<PropsVO> item = readALLprops(m);
+    if (!item) break;
+    item->other = 1;
+    const size_t place = size_t(item->id - SequenceUtil::sBody - 1);
+    if (place < parts) worn[place] = dynamic_cast<EquipVO*>(item.get());
+  }
+  return worn;
 }
 
 void PropsMsg::readProps(SimpleMsg& m, PropsVO& item) {

@@ -28,15 +28,7 @@ Ref<UsData> readPlayer(SimpleMsg& m) {
   for (int& part : who->fenZdl) part = m.readInt();
   who->familyId = m.readInt64();
   if (!who->familyId.isZero()) who->setFamilyName(m.readStr());
-  constexpr size_t leastRecord = 28, parts = 33;
-  who->eqvoarr.resize(parts);
-  for (int left = m.readCount(leastRecord); left > 0; --left) {
-    Ref<PropsVO> item = PropsMsg::readALLprops(m);
-    if (!item) break;
-    item->other = 1;
-    size_t place = size_t(item->id - SequenceUtil::sBody - 1);
-    if (place < parts) who->eqvoarr[place] = dynamic_cast<EquipVO*>(item.get());
-  }
+  who->eqvoarr = PropsMsg::readWorn(m);
   return m.whole() ? who : nullptr;
 }
 

@@ -8,6 +8,7 @@
 #include "data/table/TaskConfig.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
+#include "realm/Missed.h"
 #include "realm/Quests.h"
 #include "realm/Refusal.h"
 #include "realm/States.h"
@@ -60,6 +61,49 @@ bool isOffered(int quest) {
 std::map<int, Value (*)(Character& me)>& awards() {
   static std::map<int, Value (*)(Character & me)> all;
   return all;
+}
+
+// Slips of the captain that somebody is a match for, the hardest first: {level, id}.
+constexpr int bestSlip = 10;  // stars
+std::vector<std::pair<int, int>> slipsFor(int lvl) {
+  std::vector<std::pair<int, int>> fitting;
+  for (auto [id, row] : Definitions::getJson("t_routine").items())
+    if (int from = row["accept"]["min_level"].i(); lvl >= from && int(toNumber(id)) % 100 == bestSlip)
+      fitting.push_back({from, int(toNumber(id))});
+  std::ranges::sort(fitting, std::greater());
+  return fitting;
+}
+
+// What can be bought back the day after.
+enum Missing { entrusts = 10008, errands, bounties };
+
+// What is counted every day: deeds by activity, rewards that were taken, quests of a kind that were done.
+Value dailyOf(Character& me) {
+  const int day = DateUtil::getSevertTime(), lvl = me.data["lvl"].i();
+  const Value before = me.data["daily"], &slips = Definitions::getEntrust(),
+              &loop = Definitions::getLoopAward();
+  if (before["day"].i() == day) return before;
+  const auto fitting = slipsFor(lvl);
+  if (before["day"].i() && lvl >= slips["level"].i() && !fitting.empty())
+    noteMissed(me, entrusts, slips["max_accept"].i() - before["entrust"].i(),
+               fitting[0].second - bestSlip + std::max(slips["stars"][0].i(), 1));
+  if (before["day"].i() && lvl >= loop["open_level"].i())
+    noteMissed(me, errands, loop["day_count"].i() - before["loop"].i(), loop["task_id"].i());
+  me.data.set("daily", Value::object({{"day", day},
+                                      {"deeds", Value::object()},
+                                      {"taken", Value::object()},
+                                      {"entrust", 0},
+                                      {"loop", 0}}));
+  return me.data["daily"];
+}
+
+// Those of the last day on which he looked at the board.
+void noteBounties(Character& me) {
+  const int last = me.data["board"]["day"].i();
+  if (!last || last == DateUtil::getSevertTime() || me.data["missedOn"].i() == last) return;
+  constexpr int aBounty = 200000011;
+  me.data.set("missedOn", last);
+  noteMissed(me, bounties, Definitions::getToken("comp_cnt").i() - me.data["board"]["done"].i(), aBounty);
 }
 
 // The quests of a character by id, each {state, value}.
@@ -129,17 +173,7 @@ class Ledger {
     }
   }
 
-  // What is counted every day: deeds by activity, rewards that were taken, quests of a kind that were done.
-  Value today() {
-    int day = DateUtil::getSevertTime();
-    if (me.data["daily"]["day"].i() != day)
-      me.data.set("daily", Value::object({{"day", day},
-                                          {"deeds", Value::object()},
-                                          {"taken", Value::object()},
-                                          {"entrust", 0},
-                                          {"loop", 0}}));
-    return me.data["daily"];
-  }
+  Value today() { return dailyOf(me); }
   int current(int kind) const {  // 0: none
     for (auto [id, quest] : all().items())
       if (getTaskType(int(toNumber(id))) == kind) return int(toNumber(id));
@@ -155,21 +189,16 @@ class Ledger {
   // good.
   int entrust() {
     constexpr size_t choice = 2;
-    constexpr int best = 10;  // stars
     if (int now = current(T_routine)) return now;
     const Value& rules = Definitions::getEntrust();
     int lvl = me.data["lvl"].i();
     if (lvl < rules["level"].i() || today()["entrust"].i() >= rules["max_accept"].i() + today()["more"].i())
       return 0;
-    std::vector<std::pair<int, int>> fitting;  // level, id
-    for (auto [id, row] : Definitions::getJson("t_routine").items())
-      if (int from = row["accept"]["min_level"].i(); lvl >= from && int(toNumber(id)) % 100 == best)
-        fitting.push_back({from, int(toNumber(id))});
+    const auto fitting = slipsFor(lvl);
     if (fitting.empty()) return 0;
-    std::ranges::sort(fitting, std::greater());
     size_t done = size_t(today()["entrust"].i()), which = done % std::min(choice, fitting.size());
     const Value& stars = rules["stars"];
-    int id = fitting[which].second - (stars.size() ? best - stars[done % stars.size()].i() : 0);
+    int id = fitting[which].second - (stars.size() ? bestSlip - stars[done % stars.size()].i() : 0);
     begin(id, false);
     return id;
   }
@@ -236,6 +265,7 @@ class Ledger {
     int now = int(ServerClock::calendar() / 1000), day = DateUtil::getSevertTime();
     Value board = me.data["board"];
     if (board["day"].i() != day) {
+      noteBounties(me);
       board =
           Value::object({{"day", day}, {"free", most}, {"since", now / interval}, {"paid", 0}, {"done", 0}});
       me.data.set("board", board);
@@ -493,6 +523,15 @@ constexpr std::pair<int, int (*)(Ledger& quests, Guest& guest, SimpleMsg& m)> re
 };
 
 const Rules questRules([](Realm& realm, const Ref<Crowd>&) {
+  const auto ofQuest = [](Character& me, int id, int quest) {
+    const Value& goods = Definitions::getTask(quest)["award"]["goods"];
+    constexpr double from = 72, most = 5;
+    return id == errands ? teachesMore(goods, std::clamp(1 + (me.data["lvl"].d() - from) * 0.1, 1., most))
+                         : goods;
+  };
+  missable({.id = entrusts, .count = [](Character& me) { dailyOf(me); }, .award = ofQuest});
+  missable({.id = errands, .count = [](Character& me) { dailyOf(me); }, .award = ofQuest});
+  missable({.id = bounties, .count = noteBounties, .award = ofQuest});
   realm.count(
       [&realm](Guest& guest, std::string_view deed, int what) { Ledger(realm, guest).happened(deed, what); });
   for (auto [id, act] : requests)

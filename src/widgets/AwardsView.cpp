@@ -46,6 +46,7 @@ std::string AwardsView::clock() const {
 }
 
 void AwardsView::refresh() {
+  constexpr int roomForThings = 7;  // in a line
   describe();
   buy->setVisible(isForSale());
 
@@ -53,13 +54,16 @@ void AwardsView::refresh() {
   parts->setVisible(Awards::parts(activity()) > 1);
   first->setVisible(other == 0 && Awards::canTakeOf(activity(), other));
   second->setVisible(other == 1 && Awards::canTakeOf(activity(), other));
-  prizes->setArray(best());
+  prizes->setArray(Awards::within(best(), prizes->repeatX(), [](const Value& more) {
+    return Value::object({{"item", more}, {"had", false}});
+  }));
 
   Value all = rows();
   for (Value row : all) {
     say(row);
     const std::string text = row["text"].s();
     row.set("text", Value::object({{"text", text}, {"visible", !text.empty()}}));
+    row.set("items", Awards::within(row["items"], roomForThings));
     if (row["state"].i() != Awards::wait) continue;
     if (kind_.recharge) row.set("state", int(Awards::go));
     if (kind_.sold) row.set("state", int(Awards::take));

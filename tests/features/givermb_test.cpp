@@ -1,3 +1,4 @@
+#include "format/Json.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
@@ -36,4 +37,7 @@ TEST_F(Finders, haveTheirNamesOnTheListOfTheirLevel) {
   UIopenManager::Open({.type = "GiveRMB", .action = MenuParams::OPEN});
   ASSERT_TRUE(until([&] { return window.titleList->length() == 6; }));
   EXPECT_EQ(asked, 0);  // his name is known by now
+  pass(2000);
+  ASSERT_EQ(role()["mail"].size(), 1u);  // his prize, once
+  EXPECT_EQ(writeJson(role()["mail"][0]["things"]), "[[210200077,1],[210200012,1],[250300078,6]]");
 }

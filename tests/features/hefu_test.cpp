@@ -10,6 +10,7 @@
 #include "layout/hefu_siegeUI.h"
 #include "layout/hefu_starUI.h"
 #include "realm/Activities.h"
+#include "realm/Crowd.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
 #include "widgets/Awards.h"
@@ -121,6 +122,23 @@ TEST_F(Merged, theMerchantSellsEachOfHisGoodsOnceAndOnlyWhatWasSeen) {
   tap(*MessageAlert::Instance().but_1);
   until([] { return false; });
   EXPECT_EQ(role()["money"].s(), before);
+}
+
+// On the first two evenings somebody comes who has no page in the hall.
+TEST_F(Merged, hasAFoeOfBothTownsOnItsFirstEvenings) {
+  constexpr int foe = 500502199;
+  const auto isThere = [this] {
+    return std::ranges::any_of(realm->crowd->all,
+                               [](const Somebody& one) { return one.model() == foe && !one.died; });
+  };
+  realm->setClock(202612242100);
+  expectWarning("没有被处理", true);  // nobody shows who is there
+  realm->crowd->enter(guest());       // with whom the people come
+  for (const auto& [began, there] : {std::pair(20261229, true), {20261228, true}, {20261227, false}}) {
+    realm->begin(began);  // the merger was five days before
+    pass(7000);
+    EXPECT_EQ(isThere(), there) << began;
+  }
 }
 
 TEST_F(Merged, theWayToASiegeOpensOnItsDay) {

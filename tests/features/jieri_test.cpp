@@ -79,6 +79,30 @@ TEST_F(Feast, takesItsTokensForThings) {
   EXPECT_TRUE(until([] { return !RedDot::lit("jierishengdian.10004"); }));
 }
 
+// In autumn beasts leave cakes of three kinds, in turns, and who has enough of the dull ones gets a good one.
+TEST_F(Feast, hasThreeKindsOfCakesInAutumn) {
+  constexpr int ham = 250300189, nuts = 250300190, plain = 250300191;
+  realm->setClock(202709221000);
+  for (int beasts = 0; beasts < 150; ++beasts)
+    realm->did(*realm->player(role()["id"].l()), "kill", 500500004);
+  EXPECT_EQ((std::array{count(ham), count(nuts), count(plain)}), (std::array{1, 1, 1}));
+  Character(*realm, *realm->player(role()["id"].l())).give(nuts, 4, Character::got);
+  SendEvent(EventControl::sendlvlaward, 10004, 0, 0);
+  EXPECT_TRUE(until([&] { return count(ham) == 2 && !count(nuts); }));
+}
+
+// An activity may have another number than its kind, as when two of a kind run.
+TEST_F(Feast, readsAnActivityByItsKind) {
+  Value all = realm->blocks["9999"];
+  Value second = Character::copyOf(all["10008"]);
+  second.set("during", Value());
+  second.set("interface_type", Value::list({10008}));
+  all.set("10021", second);
+  SendEvent(EventControl::sendawardgiftdata, 9999);
+  ASSERT_TRUE(until([] { return !JionPanel::getJieRiById(10021).none(); }));
+  EXPECT_EQ(open<awardsUI>(10021)->lines->length(), 3);
+}
+
 TEST_F(Feast, hasAShopWhoseFirstGoodsAreCheaper) {
   auto page = open<hefu_5UI>(10006);
   ASSERT_TRUE(until([&] { return page->list_libao->length() == 6; }));

@@ -177,6 +177,8 @@ TEST_F(NewServer, readsTheCellsOfEachActivityInItsOwnWay) {
                {"any amount", 2022, 0, {3, 2, 1, 1, 0, 0, 0, 0, 1, 1, 0, 0, 0, 0, 0, 0}, "1+ 2+ 3 4 5 6 0-"},
                {"a large one", 2022, 1, {3, 2, 1, 1, 0, 0, 0, 0, 1, 1, 0, 0, 0, 0, 0, 0}, "0+ 1 2 3 4 5 6"},
                {"no whole parts", 2022, 0, {3, 2, 1}, ""},
+               {"told of one alone", 2003, 0, {1}, "0+ 1 2"},
+               {"told of none", 2003, 0, {}, "0 1 2"},
                {"another was faster", 2003, 0, {3, 1, 0}, "1+ 0 2"}};
   for (const auto& it : cases) {
     SimpleCmd told(501802);

@@ -1,3 +1,6 @@
+#include <map>
+
+#include "format/Json.h"
 #include "game/MessageAlert.h"
 #include "item/Owner.h"
 #include "item/Progress.h"
@@ -23,6 +26,26 @@ TEST_F(Latecomer, buysBackWhatHeLetGoByOnceForAll) {
   EXPECT_TRUE(until([] { return Progress::missed[0].times == 0; }));
   EXPECT_TRUE(row()->but_ty->disabled());
   EXPECT_EQ(role()["money"]["gift"].i(), 0);
-  EXPECT_EQ(role()["missed"].i(), 0);
+  EXPECT_EQ(role()["missed"]["10010"]["times"].i(), 0);
   EXPECT_GT(role()["exp"].i() + role()["lvl"].i(), 30);
+}
+
+// Of the last day on which he was there, and only what he was old enough for. For coins there is half of it.
+TEST_F(Latecomer, isToldOfEachThingThatHeHadTimesLeftFor) {
+  for (const char* record :
+       {R"("daily": {"day": 20200101, "entrust": 4, "loop": 5})", R"("escort": {"day": 20200101, "done": 1})",
+        R"("dungeons": {"day": 20200101, "done": {"20600": 1}})"})
+    for (auto [name, value] : readJson("{" + std::string(record) + "}")->items()) role().set(name, value);
+  role().set("money", Value::object({{"gift", 100'000}, {"yb", 100}}));
+  own({{10001, 102101001}});
+  std::map<int, int> told;
+  ASSERT_TRUE(until([] { return !Progress::missed.empty(); }));
+  for (const Progress::Missed& one : Progress::missed) told[one.id] = one.times;
+  const std::map<int, int> expected{{10007, 2}, {10008, 1}, {10009, 0}, {20200, 2}, {20600, 1}, {21100, 2}};
+  EXPECT_EQ(told, expected);
+
+  constexpr int carts = 10007, coins = 2, feathers = 250300078;
+  const int before = count(feathers);
+  SendEvent(EventControl::S_ZiYuanZhaoHui, carts, coins);
+  EXPECT_TRUE(until([&] { return count(feathers) == before + 12; }));  // half of what two carts bring
 }

@@ -23,15 +23,20 @@ TEST_F(Bag, offersVipGiftsOnlyToThoseWhoAreVips) {
   };
   for (const auto& [level, trial, taken, gifts, waits] :
        {Case{5, 0, 0, {1, 1, 1, 1, 0, 0}, "gift daily"}, Case{5, 0, 1, {1, 1, 1, 1, 1, 0}, ""},
-        Case{4, 0, 0, {0, 0, 0, 0}, ""}, Case{5, 1, 0, {0, 0, 0, 0, 0}, "daily"}}) {
+        Case{4, 0, 0, {0, 0, 0, 0}, "gift "}, Case{4, 0, 0, {1, 1, 1, 1}, ""},
+        Case{5, 1, 0, {0, 0, 0, 0, 0}, "daily"}}) {
     me().vip = level, me().vipLeftTime = trial;
     SimpleCmd told(503202);
     told.write(100).write(taken).write(int(gifts.size()));
     for (int gift : gifts) told.write(gift);
     tell(told);
-    std::string lit = RedDot::lit("vip.0.gift") ? "gift daily" : RedDot::lit("vip.0.daily") ? "daily" : "";
+    const std::string lit =
+        std::string(RedDot::lit("vip.0.gift") ? "gift " : "") + (RedDot::lit("vip.0.daily") ? "daily" : "");
     EXPECT_EQ(lit, waits) << level;
   }
+  me().vip = me().vipLeftTime = 0;  // what was lent is over
+  SendEvent(playerprochange);
+  EXPECT_FALSE(RedDot::lit("vip"));
 }
 
 TEST_F(Bag, countsWhatTheFurnaceGets) {

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <cmath>
 #include <filesystem>
 
 #include "base/Clock.h"
@@ -141,18 +142,21 @@ int dateOf(int64_t moment) {
 }
 }  // namespace
 
+// Whole days; below 0 before it began.
+static int daysBetween(int64_t from, int64_t to) { return int(std::floor(double(to - from) / 86'400'000)); }
+
 int64_t Realm::began() {
   int today = dateOf(wall()), began = state["began"].i();
-  if (!began || began > today) begin(began = today);
+  if (!began || (began > today && !state["ahead"].b())) begin(began = today);
   return DateUtil::getActTime(began);
 }
 int Realm::age(const Guest& guest) {
-  constexpr int64_t day = 86'400'000;
   const Place& place = places[guest.place - 1];
-  return int((wall() - began()) / day) + (place.merged >= 0 ? place.merged : place.opened);
+  return daysBetween(began(), wall()) + (place.merged >= 0 ? place.merged : place.opened);
 }
 void Realm::begin(int date) {
   state.set("began", date);
+  state.set("ahead", date > dateOf(wall()));
   changed();
 }
 
@@ -305,7 +309,7 @@ bool Realm::runs(const Guest& guest, const Value& entry) {
 Realm::Period Realm::period(const Guest& guest, const Value& entry) {
   const Place& place = places[guest.place - 1];
   const int64_t day = DateUtil::getSecByTime(0, 0, 0, 1), midnight = DateUtil::getActTime(dateOf(wall()));
-  const int age = int((wall() - began()) / day) + 1, date = dateOf(wall());
+  const int age = daysBetween(began(), wall()) + 1, date = dateOf(wall());
   Period all;
   for (auto [since, days] : entry["during"].items()) {
     const int now = since == "year"     ? date % 10000

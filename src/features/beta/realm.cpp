@@ -1,18 +1,35 @@
 // The days on which somebody was there to try the game. Who asks, is there today.
 #include "realm/Realm.h"
 #include "data/time/DateUtil.h"
+#include "people/Rankings.h"
 #include "realm/Activities.h"
+#include "realm/Prizes.h"
 
 namespace {
 
 const Rules betaRules([](Realm&, const Ref<Crowd>&) {
-  constexpr int days = 1201, online = 1202;
+  constexpr int days = 1201, online = 1202, strongest = 1204;
   activity({.id = days, .reached = [](Character& me, const Value&, int row) {
               if (!me.data.has("tested")) me.data.set("tested", Value::object());
               Value(me.data["tested"]).set(std::to_string(DateUtil::getSevertTime()), true);
               return int(me.data["tested"].size()) > row;
             }});
   activity({.id = online, .daily = true});
+  contest({.entry = strongest, .title = "强化榜", .winners = [](Realm& realm, const Value& settings) {
+             const Value& prizes = settings["qianghua"][1];
+             return byPlace(realm, PaihangVo::trialStrongest, prizes["award"], prizes["awardNum"], bands);
+           }});
+  // The guild that holds the city: more for who leads it.
+  contest({.entry = strongest, .title = "苍岩城战", .winners = [](Realm& realm, const Value& settings) {
+             constexpr int ingots = 1;
+             std::vector<Winner> all;
+             for (const Value& guild : realm.state["guilds"])
+               for (const Value& one : guild["people"])
+                 if (guild["id"] == realm.state["city"]["guild"])
+                   all.push_back({one["id"].l(), ingots,
+                                  settings["cangyan"][one["post"].i() ? "huiyuan" : "huizhang"]});
+             return all;
+           }});
 });
 
 }  // namespace

@@ -1,9 +1,9 @@
 #include <algorithm>
 
 #include "base/Clock.h"
-#include "data/TaskUtil.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
+#include "features/chiefs/Chiefs.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "layout/jingyingMostUI.h"
@@ -11,7 +11,6 @@
 #include "widgets/onTap.h"
 #include "world/FlyControl.h"
 #include "world/Shibei.h"
-#include "world/map/MapData.h"
 #include "world/map/SceneKind.h"
 
 namespace {
@@ -81,13 +80,8 @@ class BossRefreshView : public jingyingMostUI {
   }
 
   void goTo(int row) {
-    const Value& chiefs = chiefsOf(here());
-    int mid = list_1->getItem(row)["mid"].i();
-    for (size_t i = 0; i < chiefs["id"].size(); ++i) {
-      Point cell{chiefs["path"][i][0].d(), chiefs["path"][i][1].d()};
-      if (chiefs["id"][i].i() == mid && MapData::getInstance().isWalk(cell))
-        SendEvent(EventControl::player_automove, AutoRouteVO{here(), mid, cell});
-    }
+    if (const TaskUtil::Route way = Chiefs::here(list_1->getItem(row)["mid"].i()))
+      SendEvent(EventControl::player_automove, *way);
   }
 
   // The exit to the next hall, or whoever leads there.

@@ -13,6 +13,7 @@
 #include "game/ZeroClear.h"
 #include "quest/Dungeons.h"
 #include "world/actor/User.h"
+#include "world/map/MapData.h"
 
 using namespace EventControl;
 
@@ -112,6 +113,16 @@ TaskUtil::Route wayTo(int boss, int scene) {
     Point cell{way[2].d(), way[3].d()};
     if (npc && !spot.none()) cell = {spot["posX"].d(), spot["posY"].d()};
     return AutoRouteVO{way[0].i(), npc, cell};
+  }
+  return {};
+}
+
+TaskUtil::Route here(int boss) {
+  const Value& chiefs = Definitions::getscene_elite(own().sceneId);
+  for (size_t i = 0; i < chiefs["id"].size(); ++i) {
+    const Point cell{chiefs["path"][i][0].d(), chiefs["path"][i][1].d()};
+    if (chiefs["id"][i].i() == boss && MapData::getInstance().isWalk(cell))
+      return AutoRouteVO{own().sceneId, boss, cell};
   }
   return {};
 }

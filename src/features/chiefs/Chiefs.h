@@ -26,9 +26,11 @@ bool reminds(int boss);  // the player wants to hear of him
 const Value& rowOf(int boss);
 TaskUtil::Route wayTo(int boss, int scene);  // to his cell, or to whoever leads there
 
+TaskUtil::Route here(int boss);  // to where he lives in this scene
+
 bool isAlone(int dungeon);
-std::vector<int> dungeons();  // the easiest first
-bool mayEnter(const Value& dungeon);
+std::vector<int> dungeons();          // the easiest first
+bool mayEnter(const Value& dungeon);  // whoever is so far; some ask for a card, too
 
 constexpr const char* window = "yongzhezhilu";
 enum Tab { alone, firstOfWorld, lastOfWorld = 4 };

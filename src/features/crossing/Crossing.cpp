@@ -85,7 +85,7 @@ class KuaFuDataControl : public BaseControl {
               m.readInts(ground, how, points, team, item);
               if (!m.whole()) return;
               become(result, ground);
-              SendEvent(over, ground, std::clamp(how, 1, 3), points, team);
+              SendEvent(over, ground, how < 1 || how > 3 ? 1 : how, points, team);
             }));
     onReply(801117, on([](SimpleMsg& m) {
               int ground = m.readInt(), how = m.readInt();
@@ -106,7 +106,11 @@ class KuaFuDataControl : public BaseControl {
               ErrAlert::Alert(ErrorUtil::get("crossing.again"));
               if (now.ground) start(now.ground);
             }));
-    onReply(801121, on([](SimpleMsg&) { become(idle, 0); }));
+    onReply(801121, on([](SimpleMsg&) {
+              constexpr int calledOff = 200141;
+              become(idle, 0);
+              ErrAlert::AlertCode(calledOff);
+            }));
     onReply(801116, {});
     // The scene decides where one is, whatever was lost on the way.
     pushMeagss(EventControl::minmapChangeid, on([](int scene) {

@@ -252,6 +252,25 @@ const Rules crossingRules([](Realm& realm, const Ref<Crowd>& crowd) {
     guest.reply(m, teams, own["points"].i(), own["wins"].i(), own["draws"].i(), own["losses"].i(),
                 placeOf(ranked(), me.data["id"]));
   });
+  realm.on(102266, [crowd](Guest& guest, SimpleMsg& m) {  // somebody of whichever server
+    m.readInt();
+    const int64_t id = readId(m);
+    const Value who = crowd->person([id](const Value& one) { return one["id"].l() == id; });
+    if (who.none()) return guest.refuse(m, Refusal::noSuchRole);
+    SimpleCmd answer = Guest::answerTo(m);
+    answer.write(0).write(wide(id)).write("s1." + who["name"].s());
+    answer.write(who["faction"].i())
+        .write(who["gender"].i())
+        .write(Character::power(who))
+        .write(who["lvl"].i());
+    answer.write(0).write(0).write(Int64());  // without fame or guild
+    std::vector<Value> worn;
+    for (const Value& item : who["items"])
+      if (SequenceUtil::GetType(item["seq"].i()) == SequenceUtil::sBody) worn.push_back(item);
+    answer.write(int(worn.size()));
+    for (const Value& item : worn) Character::writeItem(answer, item);
+    guest.send(answer);
+  });
   realm.on(102263, [=, &realm](Guest& guest, SimpleMsg& m) {
     if (m.readInt() != teams) return guest.refuse(m, Refusal::noSuchScene);
     constexpr size_t most = 20;

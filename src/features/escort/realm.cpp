@@ -9,22 +9,27 @@
 #include "data/time/Hours.h"
 #include "realm/GuildRecords.h"
 #include "realm/Mail.h"
+#include "realm/Missed.h"
 #include "realm/Quests.h"
 #include "realm/Refusal.h"
 
 namespace {
 
-constexpr int ownQuest = 710000001, guildQuest = 710000002, doubled = 2;
+constexpr int ownQuest = 710000001, guildQuest = 710000002, doubled = 2, carts = 10007;
 enum Outcome { failed = 1, robbed, attacked, delivered = 10, guildRobbed = 12 };
 
 const Value& single() { return Definitions::getEscort("single"); }
+int most() { return std::max(single()["time"].i(), 3); }
 
 // What a character has done of it today, and the cart that it looked at.
 Value escortOf(Character& me) {
-  int day = DateUtil::getSevertTime();
-  if (me.data["escort"]["day"].i() != day && !me.data["escort"]["since"].i())
-    me.data.set("escort",
-                Value::object({{"day", day}, {"done", 0}, {"looked", 0}, {"grade", 0}, {"since", 0}}));
+  const int day = DateUtil::getSevertTime();
+  const Value before = me.data["escort"];
+  if (before["day"].i() == day || before["since"].i()) return before;
+  if (before["day"].i() && me.data["lvl"].i() >= single()["level"].i())
+    noteMissed(me, carts, most() - before["done"].i());
+  me.data.set("escort",
+              Value::object({{"day", day}, {"done", 0}, {"looked", 0}, {"grade", 0}, {"since", 0}}));
   return me.data["escort"];
 }
 
@@ -137,8 +142,6 @@ class Carts : public GuildRecords {
   }
 
  private:
-  static int most() { return std::max(single()["time"].i(), 3); }
-
   Value guildCart(Guest& guest) {
     const Value guild = of(guest);
     return guild["cart"].l() ? crowd_->cartOf(guild["cart"].l()) : Value();
@@ -266,6 +269,13 @@ class Carts : public GuildRecords {
 const Rules escortRules([](Realm& realm, const Ref<Crowd>& crowd) {
   auto carts = make<Carts>(realm, crowd);
   Quests::awards(TaskConfig::T_chargeDart, awardOf);
+  missable({.id = ::carts,
+            .count = [](Character& me) { escortOf(me); },
+            .award =
+                [](Character&, int, int) {
+                  const Value &all = single()["car"], &best = all[all.size() - 1];
+                  return Value::object({{"award_item", best[1]}, {"award_num", best[2]}});
+                }});
   realm.on(100931, [carts](Guest& guest, SimpleMsg& m) { carts->offer(guest, m); });
   realm.on(100951, [carts](Guest& guest, SimpleMsg& m) { carts->look(guest, m); });
   realm.on(100952, [carts](Guest& guest, SimpleMsg& m) { carts->multiply(guest, m); });

@@ -11,6 +11,7 @@
 #include "data/time/Hours.h"
 #include "realm/Ground.h"
 #include "realm/Lampwatch.h"
+#include "realm/Missed.h"
 #include "realm/Refusal.h"
 #include "realm/States.h"
 
@@ -28,28 +29,43 @@ int eveningOf(int id) {
 
 // What a character has done today: how often each, and whose reward it may still take.
 Value today(Character& me) {
-  int day = DateUtil::getSevertTime();
-  if (me.data["dungeons"]["day"].i() != day)
-    me.data.set(
-        "dungeons",
-        Value::object({{"day", day}, {"done", Value::object()}, {"bought", Value::object()}, {"waits", 0}}));
+  const int day = DateUtil::getSevertTime();
+  const Value before = me.data["dungeons"];
+  if (before["day"].i() == day) return before;
+  if (before["day"].i())
+    for (auto [id, row] : Definitions::getDuplicate().items())
+      if (me.data["lvl"].i() >= row["level"].i())
+        noteMissed(me, Value(id).i(), row["times"].i() - before["done"][id].i());
+  me.data.set(
+      "dungeons",
+      Value::object({{"day", day}, {"done", Value::object()}, {"bought", Value::object()}, {"waits", 0}}));
   return me.data["dungeons"];
 }
 
-// Money is no thing, and experience comes to those of high levels in larger amounts.
+// Experience comes to those of high levels in larger amounts.
+double lessons(const Character& me) {
+  constexpr double from = 70, most = 3;
+  return std::clamp(1 + (me.data["lvl"].d() - from) * 0.04, 1., most);
+}
+// Money is no thing.
 void award(Character& me, int item, int count) {
-  constexpr int boundGold = 4, experience = 5, from = 70, most = 3;
+  constexpr int boundGold = 4, experience = 5;
   if (item == boundGold) return me.earn("gift", count);
   if (item != experience) return me.give(item, count, Character::got);
-  me.learn(int(count * std::clamp(1 + (me.data["lvl"].i() - from) * 0.04, 1.0, double(most))));
+  me.learn(int(count * lessons(me)));
 }
 
-// A card that sweeps for its owner, and doubles what he gets.
-bool hasCard(Realm& realm, const Character& me) {
-  for (const Value& card : Definitions::getVIP("vip_month"))
-    if (card["fb_saodang"].i() && States::until(me.data, card["buff_id"].i()) > realm.wall() / 1000)
-      return true;
-  return false;
+bool holds(const Character& me, const Value& card) {
+  return States::until(me.data, card["buff_id"].i()) > me.realm().wall() / 1000;
+}
+// Some cards sweep for their owners, and the last one doubles what he gets.
+bool sweeps(const Character& me) {
+  return std::ranges::any_of(Definitions::getVIP("vip_month"),
+                             [&](const Value& card) { return card["fb_saodang"].i() && holds(me, card); });
+}
+bool doubles(const Character& me) {
+  constexpr int last = 2;
+  return holds(me, Definitions::getVIP("vip_month")[last]);
 }
 
 }  // namespace
@@ -107,6 +123,12 @@ int enterDungeon(Realm& realm, Crowd& crowd, Guest& guest, int id) {
 }
 
 const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  missable({.count = [](Character& me) { today(me); },
+            .award =
+                [](Character& me, int id, int) {
+                  const Value& row = Definitions::getDuplicate(id);
+                  return id == lampDungeon ? row : teachesMore(row, lessons(me) * (doubles(me) ? 2 : 1));
+                }});
   // How often, and whether a reward waits.
   auto write = [](SimpleCmd& to, Character& me, int id) {
     const Value now = today(me);
@@ -156,7 +178,7 @@ const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
     const Value& row = Definitions::getDuplicate(id);
     if (!id || now["waits"].i() != id) return guest.refuse(m, Refusal::notDone);
     if (size_t(me.freeCells()) < row["award_item"].size()) return guest.refuse(m, Refusal::full);
-    if (times > 1 && !hasCard(realm, me) && !me.pay("yb", row["clear_gold"].i()))
+    if (times > 1 && !doubles(me) && !me.pay("yb", row["clear_gold"].i()))
       return guest.refuse(m, Refusal::noIngots);
     now.set("waits", 0);
     guest.reply(m);
@@ -172,7 +194,7 @@ const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
     if (int code = mayEnter(me, id)) return guest.refuse(m, code);
     if (!row.has("clear_gold")) return guest.refuse(m, Refusal::notDone);
     if (!me.hasRoom(row["award_item"], row["award_num"])) return guest.refuse(m, Refusal::full);
-    if (!hasCard(realm, me)) price = row["clear_gold"].i();
+    if (!sweeps(me)) price = row["clear_gold"].i();
     if (int ticket = row["item"].i(); ticket && !me.take(ticket, row["item_num"].i()))
       return guest.refuse(m, Refusal::gone);
     if (!me.pay("yb", price)) return guest.refuse(m, Refusal::noIngots);

@@ -143,11 +143,21 @@ class GiveRMB : public GiveRMBUI {
   std::vector<int> levels_;
 };
 
+// From its first day to the one before its end, counted from 1 on the day of the opening.
+bool runs(int event) {
+  constexpr int64_t day = 24 * 3600 * 1000;
+  const Value& told = JionPanel::getOpenKaifuFuli(event);
+  if (told.none()) return false;
+  const int64_t since =
+      DateUtil::getActTime(DateUtil::getSevertTime()) - DateUtil::getActTime(told["open_date"].i());
+  const int today = int(since / day) + 1;
+  return told["start"].i() <= today && today < told["end"].i();
+}
+
 // Only two channels have these prizes.
 bool isOpen() {
   const int channel = MobileConfig::realPid();
-  return (channel == 88 || channel == 35) &&
-         (!JionPanel::getOpenKaifuFuli(2101).none() || !JionPanel::getOpenKaifuFuli(2102).none());
+  return (channel == 88 || channel == 35) && (runs(2101) || runs(2102));
 }
 
 const Feature feature =

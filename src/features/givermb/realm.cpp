@@ -1,11 +1,67 @@
 // Who has found a piece of equipment first: whoever has one, the people who stroll as well as players. The
-// settings "finders" list the pieces.
-#include "realm/Realm.h"
+// settings "finders" list the pieces. A player's prize comes by letter, as soon as he has found it.
+#include <algorithm>
+
+#include "base/Loop.h"
 #include "data/table/Definitions.h"
-#include "realm/Crowd.h"
+#include "realm/Prizes.h"
+
+namespace {
+
+class Finders : public Counted {
+ public:
+  Finders(Realm& realm, const Ref<Crowd>& crowd) : realm_(realm), crowd_(crowd.get()) {
+    constexpr int often = 1000;
+    Loop::timer.doLoop(often, on<&Finders::tick>(this));
+  }
+  // In the order in which they found it.
+  Value of(int piece) {
+    tick();
+    crowd_->stroller([&](const Value& role) { return look(role, piece), false; });
+    return found(piece);
+  }
+
+ private:
+  Value found(int piece) {
+    const std::string name = std::to_string(piece);
+    if (!realm_.state.has("finders")) realm_.state.set("finders", Value::object());
+    if (!realm_.state["finders"].has(name)) Value(realm_.state["finders"]).set(name, Value::list());
+    return realm_.state["finders"][name];
+  }
+  bool look(const Value& role, int piece) {  // whether he is one of them from now on
+    const Value& rules = realm_.blocks["finders"][piece];
+    Value all = found(piece);
+    if (int(all.size()) >= rules["prizes"].i()) return false;
+    const auto is = [](int64_t id) { return [id](const Value& one) { return one.l() == id; }; };
+    const auto fits = [piece](const Value& item) { return item["cid"].i() == piece; };
+    if (std::ranges::none_of(role["items"], fits) || std::ranges::any_of(all, is(role["id"].l())))
+      return false;
+    all.push(role["id"]);
+    realm_.changed();
+    return true;
+  }
+  void tick() {
+    constexpr int event = 2102;
+    for (const Ref<Guest>& guest : realm_.players()) {
+      if (realm_.settings(*guest, event).none()) continue;
+      const Value me = Character(realm_, *guest).data;
+      for (auto [name, rules] : realm_.blocks["finders"].items()) {
+        if (!look(me, Value(name).i())) continue;
+        Value items = Value::list(), counts = Value::list();
+        for (const Value& thing : rules["things"]) items.push(thing[0]), counts.push(thing[1]);
+        mailPrize(realm_, me["id"].l(), "头一件", items, counts);
+      }
+    }
+  }
+
+  Realm& realm_;
+  Crowd* const crowd_;
+};
+
+}  // namespace
 
 const Rules firstFinderRules([](Realm& realm, const Ref<Crowd>& crowd) {
-  realm.on(101815, [&realm, crowd](Guest& guest, SimpleMsg& m) {
+  realm.on(101815, [&realm, finders = make<Finders>(realm, crowd)](Guest& guest, SimpleMsg& m) {
     SimpleCmd answer = Guest::answerTo(m);
     const Value& all = realm.blocks["finders"];
     answer.write(int(all.size()));
@@ -15,17 +71,9 @@ const Rules firstFinderRules([](Realm& realm, const Ref<Crowd>& crowd) {
       answer.write(cid).write(item.name).write(item.lvl).write(piece["prizes"].i());
       answer.write(int(piece["things"].size()));
       for (const Value& thing : piece["things"]) answer.write(thing[0].i()).write(thing[1].i());
-      std::vector<int64_t> found;
-      crowd->person([&](const Value& role) {
-        for (const Value& one : role["items"])
-          if (one["cid"].i() == cid) {
-            found.push_back(role["id"].l());
-            break;
-          }
-        return int(found.size()) == piece["prizes"].i();
-      });
+      const Value found = finders->of(cid);
       answer.write(int(found.size()));
-      for (int64_t id : found) answer.write(wide(id));
+      for (const Value& id : found) answer.write(wide(id.l()));
     }
     guest.send(answer);
   });

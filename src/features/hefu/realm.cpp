@@ -1,5 +1,6 @@
 // What runs while servers have just merged: a merchant with goods of both towns, packs that are cheaper, and
 // who comes on the last evenings. What is recharged gives something, too, and ten lights do.
+#include <cmath>
 #include <numeric>
 #include <random>
 
@@ -10,9 +11,9 @@
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "data/time/Hours.h"
+#include "people/Rankings.h"
 #include "realm/Activities.h"
-#include "realm/Crowd.h"
-#include "realm/Realm.h"
+#include "realm/Prizes.h"
 #include "realm/Refusal.h"
 
 namespace {
@@ -112,9 +113,10 @@ class Evenings : public Counted {
  private:
   void tick() {
     constexpr int lies = 5000, came = 101;
-    constexpr int64_t aDay = 86'400'000;
+    constexpr double aDay = 86'400'000;
     for (const Realm::Place& place : Realm::places)
-      if (place.merged >= 0) day_ = int((realm_.wall() - realm_.began()) / aDay) + place.merged + 1;
+      if (place.merged >= 0)
+        day_ = int(std::floor(double(realm_.wall() - realm_.began()) / aDay)) + place.merged + 1;
     Value now;
     for (const Value& row : getHefuData("boss"))
       if (row["day"].i() == day_ && Hours::of({}, row["open"], row["close"]).now() >= 0) now = row;
@@ -136,7 +138,7 @@ class Evenings : public Counted {
   int64_t here_ = 0, fell_ = 0;
 };
 
-constexpr int recharge = 8101, star = 8102;
+constexpr int recharge = 8101, star = 8102, rechargers = 8103;
 
 int ingotsOf(const Character& me) {  // recharged since the merger
   const int64_t merged =
@@ -231,6 +233,10 @@ const Rules mergedRules([](Realm& realm, const Ref<Crowd>& crowd) {
             .before = [](Character& me, const Value& settings) { return Lights(me, settings).cells(); },
             .claim = [](Character& me, const Value& settings,
                         int what) { return Lights(me, settings).claim(what); }});
+  contest({.entry = rechargers, .title = "充值排行", .winners = [](Realm& realm, const Value& settings) {
+             return byPlace(realm, PaihangVo::recharged, settings["award"], settings["awardNum"], bands,
+                            settings["minLimit"].i());
+           }});
   auto evenings = make<Evenings>(realm, crowd);
   realm.count([evenings](Guest&, std::string_view deed, int what) {
     if (deed == "kill") evenings->fell(what);

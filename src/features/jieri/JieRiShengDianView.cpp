@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "base/Text.h"
 #include "data/table/Definitions.h"
 #include "features/jieri/FeastView.h"
@@ -7,12 +9,21 @@
 
 namespace {
 
+int kindOf(int id) { return JionPanel::getJieRiById(id)["interface_type"][0].i(); }
+
+// What has another number than its kind is kept like that one.
+int sameKind(int id) {
+  constexpr int kept[] = {blessings, overlord, tokens, boxes, shop, recharge, hunted, gathered, signIn};
+  return std::ranges::count(kept, kindOf(id)) ? kindOf(id) : -1;
+}
+const Awards::Activity others{{.group = JionPanel::LUA_JIERI, .window = feastHall, .like = sameKind}};
+
 std::vector<Entry> entries() {
   std::vector<Entry> all;
   for (auto [name, settings] : JionPanel::getOpenFunction(JionPanel::LUA_JIERI).items()) {
     if (!settings["open"][0].i()) continue;
-    int kind = settings["interface_type"][0].i();
-    if (!Feature::page(feastHall, -kind)) kind = blessings;
+    int kind = kindOf(int(toNumber(name)));
+    if (kind < blessings || !Feature::page(feastHall, -kind)) kind = blessings;
     all.push_back({int(toNumber(name)), settings["Name"][0].s(), -kind});
   }
   return all;

@@ -78,9 +78,10 @@ class JieRi_TanBaoView : public FeastView<hefu_5UI> {
       one.set("money", "png.comp.mist-drop");
       rows.push(one);
     }
+    const std::string when = settings()["Time"][0].s();
     return Value::object(
         {{"list_libao", rows},
-         {"time", ErrorUtil::get("jieri.points", settings()["Time"][0].s(), cell(pointsCell))}});
+         {"time", (when.empty() ? "" : when + "，") + ErrorUtil::get("jieri.points", cell(pointsCell))}});
   }
 };
 

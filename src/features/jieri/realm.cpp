@@ -1,12 +1,12 @@
 // What feasts give, and for what: the settings of the group 9999 say so, and which one it is stands in
 // "feasts".
 #include <algorithm>
+#include <set>
 
 #include "data/time/DateUtil.h"
 #include "people/Rankings.h"
 #include "realm/Activities.h"
-#include "realm/Crowd.h"
-#include "realm/Realm.h"
+#include "realm/Prizes.h"
 #include "realm/Refusal.h"
 
 namespace {
@@ -20,6 +20,8 @@ enum Page {
   recharge,
   hunted,
   gathered,
+  hunters,
+  gatherers,
   signIn = 10013
 };
 constexpr int pointsCell = 20;
@@ -137,6 +139,13 @@ std::vector<int> doneNow(Character& me, const Value&) {
   return {count(me, Deeds, "count")};
 }
 
+// Some feasts have several kinds, which beasts leave in turns.
+int tokenOf(const Value& costs, int nth) {
+  std::set<int> kinds;
+  for (const Value& cost : costs) kinds.insert(cost.i());
+  return *std::next(kinds.begin(), nth % int(kinds.size()));
+}
+
 // Deeds count while a feast is on. One beast in fifty has something that belongs to it, and after fifty its
 // own foe is not far.
 void counts(Realm& realm, Guest& guest, std::string_view deed, int what) {
@@ -158,7 +167,8 @@ void counts(Realm& realm, Guest& guest, std::string_view deed, int what) {
       .set(std::to_string(hunts ? PaihangVo::festivalSouls : PaihangVo::festivalGems),
            count(me, id, "count"));
   const int nth = count(me, id, "count") % rare;
-  if (hunts && nth == 1) me.give(feast["costitem"][0].i(), 1, Character::got);
+  if (hunts && nth == 1)
+    me.give(tokenOf(feast["costitem"], count(me, id, "count") / rare), 1, Character::got);
   if (hunts && !nth && me.data["lvl"].i() >= grown)
     realm.crowd->wilds.ambush(me.data["id"].l(), feast["foe"].i(), 1);
 }
@@ -205,8 +215,19 @@ const Activity activities[] = {
     {.id = signIn, .counts = "awardnum", .reached = isToday},
 };
 
+// At the end of a feast. The next one begins anew, also for those who won't come to it.
+template <int Ranking>
+std::vector<Winner> winners(Realm& realm, const Value& settings) {
+  const std::vector<Winner> all = byPlace(realm, Ranking, settings["award"], settings["awardnum"], places);
+  for (const Value& account : realm.state["accounts"])
+    for (const Value& role : account["roles"]) Value(role["ranked"]).erase(std::to_string(Ranking));
+  return all;
+}
+
 const Rules feastRules([](Realm& realm, const Ref<Crowd>&) {
   for (const Activity& one : activities) activity(one);
+  contest({.entry = hunters, .title = "热闹榜", .winners = winners<PaihangVo::festivalSouls>});
+  contest({.entry = gatherers, .title = "采集榜", .winners = winners<PaihangVo::festivalGems>});
   realm.count([&realm](Guest& guest, std::string_view deed, int what) { counts(realm, guest, deed, what); });
   realm.deed("feastSign", [&realm](Guest& guest, const Value&) { signLate(realm, guest); });
 });

@@ -42,7 +42,7 @@ class EventView : public kaifu_eventUI {
 
 // Who will own the city: the player sees himself in its robe.
 struct KaifuChilanView : EventView {
-  KaifuChilanView() : EventView("0,wangchengzhengba,0") {}
+  KaifuChilanView() : EventView("0,wangchengzhengba,1") {}
   void tell() override {
     figure_->dressAsLord(own());
     items->setArray(Items::fitting(settings()["ShowItemId"], settings()["ShowItemNum"]));

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/time/DateUtil.h"
+#include "game/ErrAlert.h"
 #include "game/JionPanel.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
@@ -96,6 +97,12 @@ const Feature feature = Feature()
                             .entries("fuli", [] { return listed(JionPanel::LUA_KAIFUOPEND, 1); })
                             .entries(gifts, [] { return listed(JionPanel::LUA_KAIFUFULI, 0); })
                             .window<KaiFuBaiSongView>(gifts)
+                            .gate(gifts,
+                                  [](MenuParams& want) {
+                                    if (!Feature::entries(gifts).empty()) return;
+                                    ErrAlert::Alert("开服白送活动数据为空!");
+                                    want.type.clear();
+                                  })
                             .button({.name = "btn_kaifufuli",
                                      .skin = "png.states.round-given",
                                      .label = "白送",

@@ -15,8 +15,9 @@ class GuoZhanTaskView : public SceneTracker {
  public:
   GuoZhanTaskView() : SceneTracker(make<renwuyindao_kuafu1UI>()) {
     view_.but_tuichu->clickHandler = on([] {
-      constexpr int city = 10300, counter = 800500031;
-      TaskUtil::flytoThing(city, counter, 1);
+      constexpr int city = 10300;
+      constexpr Point beside{38, 30};  // whoever leads here, and without a word from him
+      TaskUtil::flyByauto(AutoRouteVO{city, 0, beside});
     });
     pushMeagss(Peaks::changed, on<&GuoZhanTaskView::show>(this));
     SendEvent(Peaks::asks, Peaks::jobs);

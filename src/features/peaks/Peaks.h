@@ -33,7 +33,7 @@ bool isThere(int scene);  // on a peak
 constexpr int holders = 102270, mountains = 102272, jobs = 100953, goods = 100956, points = 100958;
 constexpr Event<int> asks{"GuoZhanAsks"};  // for one of these
 constexpr Event<> changed{"GuoZhanChanged"};
-constexpr Event<int> buys{"GuoZhan_BuyShangCheng"};  // an item of the offer
+constexpr Event<int, int> buys{"GuoZhan_BuyShangCheng"};  // an item of the offer, and its place there
 constexpr Event<> refreshes{"GuoZhan_RefreshShangCheng"}, rises{"WeiMingLevelUp"};
 
 }  // namespace Peaks

@@ -35,7 +35,9 @@ class Renown : public GuoZhanPage {
     Growth::Step next = Growth::renown();
     int level = own().weiMingLvl;
     Value now = Growth::renownRow(level), then = Growth::renownRow(next.level);
-    ui.fame->setText(now.none() ? ErrorUtil::get("peaks.fame") : now["show_name"].s());
+    const std::string rate = now["base_rate"].s();
+    ui.fame->setText(now.none() ? ErrorUtil::get("peaks.fame")
+                                : now["show_name"].s() + (rate.empty() ? "" : "　" + rate + "%"));
     Value lit = Value::list();
     for (int i = 0; level && i <= (level - 1) % inStage; ++i) lit.push(true);
     ui.stars->setArray(lit);

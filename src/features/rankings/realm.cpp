@@ -4,8 +4,7 @@
 #include "data/table/EqConst.h"
 #include "data/table/Tables.h"
 #include "people/Rankings.h"
-#include "realm/Crowd.h"
-#include "realm/Realm.h"
+#include "realm/Prizes.h"
 
 namespace {
 
@@ -30,7 +29,8 @@ int valueOf(const Value& role, int type) {
   }
 }
 
-// The best first, each with his value; whoever has none is not on the list.
+}  // namespace
+
 std::vector<std::pair<int, Value>> ranking(Crowd& crowd, int type, int faction) {
   std::vector<std::pair<int, Value>> all;
   crowd.person([&](const Value& role) {
@@ -42,12 +42,10 @@ std::vector<std::pair<int, Value>> ranking(Crowd& crowd, int type, int faction) 
   return all;
 }
 
-void writePlace(SimpleCmd& to, size_t place, int value, const Value& role) {
+static void writePlace(SimpleCmd& to, size_t place, int value, const Value& role) {
   to.write(int(place)).write(wide(role["id"].l())).write("s1." + role["name"].s());
   to.write(role["faction"].i()).write(value);
 }
-
-}  // namespace
 
 const Rules rankingRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(101401, [crowd](Guest& guest, SimpleMsg& m) {

@@ -28,7 +28,7 @@ bool isOurs() {
 
 // When the next one is; "" while nobody has asked for it.
 std::string nextSiege() {
-  constexpr int today = 180610, tomorrow = 180611, day = 86'400;
+  constexpr int today = 180610, tomorrow = 180611, weekdays = 101645, day = 86'400;
   std::string hours = Hours::of({}, war()["war_begin"], war()["war_end"]).text();
   int64_t now = ServerClock::now() / 1000, then = 0;
   int first = war()[DateUtil::isHeOrOpen() ? "hefusv_day" : "opensv_day"].i(),
@@ -43,7 +43,8 @@ std::string nextSiege() {
     return ErrorUtil::get("siege.none");
   DateUtil::Date date = DateUtil::returndate(then * 1000), current_ = DateUtil::SeverDate();
   if (date.month != current_.month || date.day != current_.day)
-    return ErrorUtil::get("siege.day", date.month, date.day, hours);
+    return ErrorUtil::get("siege.day", date.month, date.day, hours,
+                          ErrorUtil::getArray(weekdays)[size_t(date.weekday)]);
   bool over = current_.hours * 100 + current_.minutes >= war()["war_end"][0].i();
   return ErrorUtil::get(over ? tomorrow : today) + " " + hours;
 }

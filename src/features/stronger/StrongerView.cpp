@@ -76,7 +76,8 @@ class StrongerView : public wybqviewUI {
     for (const Value& row : Definitions::getHoistStrongData()) {
       std::vector<std::string> path = pathOf(row, "path");
       std::string dot = row.has("dot") ? row["dot"].s() : path.size() > 2 ? path[1] + "." + path[2] : "";
-      if (isThere(path) && RedDot::lit(dot)) all.push_back(&row);
+      const bool open = ItemUtil::CanuseLvl(row["open_lvl"].i(), own().lvl, own().trangeLvl);
+      if (open && isThere(path) && RedDot::lit(dot)) all.push_back(&row);
     }
     std::ranges::sort(all, {}, [](const Value* row) { return (*row)["sort"].i(); });
     Value rows = Value::list();

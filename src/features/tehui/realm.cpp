@@ -1,7 +1,9 @@
 // Special offers: README.md tells how they are written.
 #include <algorithm>
+#include <map>
 #include <random>
 
+#include "base/Loop.h"
 #include "data/time/DateUtil.h"
 #include "realm/Crowd.h"
 #include "realm/Realm.h"
@@ -180,10 +182,44 @@ class Rows {
   Value taken_;
 };
 
-const Rules offerRules([](Realm& realm, const Ref<Crowd>& crowd) {
-  auto progressOf = [&realm, crowd](Guest& guest, const Offer& offer) {
-    auto [first, second] = progress(*crowd, Character(realm, guest), offer);
+// What an exchange takes lies in the bag: who has more or less of it hears how far he is.
+class Exchanges : public Counted {
+ public:
+  Exchanges(Realm& realm, const Ref<Crowd>& crowd) : realm_(realm), crowd_(crowd.get()) {
+    constexpr int often = 1000;
+    Loop::timer.doLoop(often, on<&Exchanges::tick>(this));
+  }
+  void tell(Guest& guest, const Offer& offer) {
+    const auto [first, second] = progress(*crowd_, Character(realm_, guest), offer);
+    told_[{&guest, offer.id}] = first;
     guest.push(800213, offer.id, first, second);
+  }
+
+ private:
+  void tick() {
+    const std::vector<Ref<Guest>> all = realm_.players();
+    std::erase_if(told_, [&](const auto& one) {
+      return std::ranges::none_of(all,
+                                  [&](const Ref<Guest>& guest) { return guest.get() == one.first.first; });
+    });
+    for (const Ref<Guest>& guest : all)
+      for (auto [name, written] : realm_.blocks["offers"].items()) {
+        const int id = Value(name).i();
+        const auto before = told_.find({guest.get(), id});
+        if (before == told_.end() || realm_.settings(*guest, id).none()) continue;
+        const Offer offer(realm_, *guest, id);
+        if (progress(*crowd_, Character(realm_, *guest), offer).first != before->second) tell(*guest, offer);
+      }
+  }
+
+  Realm& realm_;
+  Crowd* const crowd_;
+  std::map<std::pair<Guest*, int>, int> told_;  // how many he had of it
+};
+
+const Rules offerRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  auto progressOf = [exchanges = make<Exchanges>(realm, crowd)](Guest& guest, const Offer& offer) {
+    exchanges->tell(guest, offer);
   };
   realm.on(101813, [&realm, crowd, progressOf](Guest& guest, SimpleMsg& m) {
     std::vector<Offer> all;

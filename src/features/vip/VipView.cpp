@@ -45,6 +45,7 @@ class VipView : public vipUI {
       });
     });
     for (auto& event : {sendVipData, grown}) whileShown(event, on<&VipView::refresh>(this));
+    whileShown(player_vip, on([] { SendEvent(s_vipdata); }));
   }
 
  private:
@@ -63,6 +64,7 @@ class VipView : public vipUI {
 
   void refresh() {
     constexpr int untilNext = 18038117, atTheTop = -2220;
+    if (std::exchange(level_, own().vip) != own().vip) shown_ = -1;  // what is new is seen first
     const int level = own().vip, needed = rowOf(level + 1)["gold_tote"][0].i();
     this->level->setText("VIP" + std::to_string(level));
     bool last = level >= top();
@@ -111,6 +113,7 @@ class VipView : public vipUI {
   }
 
   int shown_ = -1;  // its level - 1
+  int level_ = -1;  // that the character had
 };
 
 class VipTeQuanView : public viptequanUI {

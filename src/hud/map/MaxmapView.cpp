@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "data/ItemUtil.h"
 #include "data/table/Definitions.h"
 #include "data/table/ItemConst.h"
 #include "data/table/MapConst.h"
@@ -190,8 +191,8 @@ class CountryMap : public UIBase3D {
     rim->setPosition(-7, -7);
     rim->setSize(width + 14, height + 14);
     map->addChild(rim);
-    bool open = own().lvl >= row.lvl;
-    map->addChild(caption(open ? row.name : row.name + " " + std::to_string(row.lvl) + "级",
+    bool open = ItemUtil::CanuseLvl(row.lvl, own().lvl, own().trangeLvl);
+    map->addChild(caption(open ? row.name : row.name + " " + ItemUtil::levelText(row.lvl),
                           open ? paper : danger, width + 40, {width / 2, height + 4}));
     if (scene == own().sceneId) map->addChild(mark("png.comp.myjiantou", {width / 2, height / 2}));
     map->clickHandler = on([scene] {

@@ -1,0 +1,76 @@
+#include <algorithm>
+
+#include "base/Clock.h"
+#include "data/table/AnKind.h"
+#include "features/chiefs/Chiefs.h"
+#include "game/Feature.h"
+#include "game/UserData.h"
+#include "ui/stage/App.h"
+#include "world/Shibei.h"
+#include "world/actor/Player.h"
+#include "world/actor/ThingSprite.h"
+#include "world/actor/ThingUtil.h"
+#include "world/fight/FightConfig.h"
+#include "world/hook/HookDataControl.h"
+#include "world/map/SceneKind.h"
+
+namespace {
+
+// In the dark halls whoever stands idle, or fights by himself and strikes somebody lesser, is led to a chief:
+// the one whom he chose, else the first who is there. To each of them once, until it was somebody else's
+// turn.
+class ChiefChase : public BaseControl {
+ public:
+  ChiefChase() {
+    constexpr int often = 1000;
+    App::timer.doLoop(often, on<&ChiefChase::tick>(this));
+    pushMeagss(EventControl::player_jymonster, on<&ChiefChase::listed>(this));
+    // Wherever the player goes himself, he has something else in mind.
+    pushMeagss(EventControl::playerstartmove, on(this, [this] {
+                 if (!HookDataControl::hooking()) tracked_ = 0;
+               }));
+  }
+
+ private:
+  void listed() {
+    const std::vector<Elites::Chief>& all = Elites::all();
+    const auto there =
+        std::ranges::find_if(all, [](const Elites::Chief& one) { return one.back <= Clock::now(); });
+    if (!tracked_ && there != all.end()) tracked_ = there->mid;
+  }
+  static bool reads() {
+    return std::ranges::any_of(App::dialog->dialogArr, [](const Ref<Dialog>& window) {
+      return window->mouseEnabled || window->mouseChildren;
+    });
+  }
+
+  void tick() {
+    constexpr int patience = 3;  // seconds
+    if (!ThingSprite::current || !SceneKind::anDianTask(own().sceneId)) {
+      tracked_ = chased_ = idle_ = 0;
+      return;
+    }
+    const ThingData* chosen = ThingUtil::getDataById(FightConfig::selectID());
+    const bool chief = chosen && AnKind::isBoss(chosen->cid);
+    if (chief) tracked_ = Value(std::string_view(chosen->cid)).i();
+    if (chosen && chosen->kind == AnKind::USER) return;
+    const bool hunts = HookDataControl::hooking();
+    idle_ = hunts || reads() || ThingSprite::current->player->isBusy() ? 0 : idle_ + 1;
+    if ((hunts && !chief) || idle_ >= patience) chase();
+  }
+  void chase() {
+    idle_ = 0;
+    if (!tracked_ || tracked_ == chased_) return;
+    const TaskUtil::Route way = Chiefs::here(tracked_);
+    if (!way) return;
+    chased_ = tracked_;
+    SendEvent(EventControl::player_automove, *way);
+  }
+
+  int tracked_ = 0, chased_ = 0;  // by kind
+  int idle_ = 0;                  // seconds
+};
+
+const Feature feature = Feature().data<ChiefChase>();
+
+}  // namespace

@@ -1,0 +1,68 @@
+// What a character let go by on the last day on which it was there, and buys back: half of it for coins, all
+// for ingots.
+#include "realm/Missed.h"
+
+#include <algorithm>
+#include <map>
+
+#include "data/table/Tables.h"
+#include "realm/Refusal.h"
+
+static std::map<int, Missable>& known() {
+  static std::map<int, Missable> all;
+  return all;
+}
+
+static const Missable& of(int id) {
+  auto found = known().find(id);
+  return found == known().end() ? known()[0] : found->second;
+}
+
+void missable(const Missable& missable) { known()[missable.id] = missable; }
+
+void noteMissed(Character& me, int id, int times, int quest) {
+  if (Definitions::getBack(id).none()) return;
+  if (!me.data["missed"].isObject()) me.data.set("missed", Value::object());
+  Value(me.data["missed"])
+      .set(std::to_string(id), Value::object({{"times", std::max(times, 0)}, {"quest", quest}}));
+}
+
+Value teachesMore(const Value& award, double times) {
+  constexpr int experience = 5;
+  Value counts = Value::list();
+  for (size_t i = 0; i < award["award_num"].size(); ++i)
+    counts.push(
+        int(award["award_num"][i].d() * (award["award_item"][i].i() == experience ? times : 1) + 1e-9));
+  return Value::object({{"award_item", award["award_item"]}, {"award_num", counts}});
+}
+
+const Rules missedRules([](Realm& realm, const Ref<Crowd>&) {
+  realm.on(101805, [&realm](Guest& guest, SimpleMsg& m) {
+    Character me(realm, guest);
+    for (const auto& [id, one] : known()) one.count(me);
+    const Value& missed = me.data["missed"];
+    SimpleCmd answer = Guest::answerTo(m);
+    answer.write(int(missed.size()));
+    for (auto [id, one] : missed.items())
+      answer.write(Value(id).i()).write(one["times"].i()).write(one["quest"].i());
+    guest.send(answer);
+  });
+  realm.on(101804, [&realm](Guest& guest, SimpleMsg& m) {
+    constexpr int ingots = 1;
+    Character me(realm, guest);
+    const int id = m.readInt(), purse = m.readInt();
+    const Value missed = me.data["missed"][id];
+    const int times = missed["times"].i();
+    const Value& price = Definitions::getBack(id);
+    if (times <= 0 || price.none()) return guest.refuse(m, Refusal::notDone);
+    const Value goods = of(id).award(me, id, missed["quest"].i());
+    if (!me.hasRoom(goods["award_item"], goods["award_num"])) return guest.refuse(m, Refusal::full);
+    if (purse == ingots && !me.pay("yb", price["gold"].i() * times))
+      return guest.refuse(m, Refusal::noIngots);
+    if (purse != ingots && !me.payGold(price["bind_gold"].i() * times))
+      return guest.refuse(m, Refusal::noGold);
+    Value(missed).set("times", 0);
+    guest.reply(m, id, 0);
+    me.award(goods["award_item"], goods["award_num"], purse == ingots ? times : times / 2.);
+  });
+});

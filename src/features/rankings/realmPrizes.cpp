@@ -1,0 +1,110 @@
+// Who stands high when a contest ends finds a letter with what his place has won.
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "base/Loop.h"
+#include "realm/Mail.h"
+#include "realm/Prizes.h"
+
+namespace {
+
+std::vector<Contest>& contests() {
+  static std::vector<Contest> all;
+  return all;
+}
+
+Value settingsOf(const Realm& realm, int entry) {  // also when it is over
+  for (const Value& group : realm.blocks)
+    if (!group[entry].none()) return group[entry];
+  return {};
+}
+
+class Ends : public Counted {
+ public:
+  explicit Ends(Realm& realm) : realm_(realm) {
+    constexpr int often = 1000;
+    Loop::timer.doLoop(often, on<&Ends::tick>(this));
+  }
+  void isThere(Guest& guest) {
+    Value me = Character(realm_, guest).data;
+    for (const Contest& one : contests()) {
+      const int64_t until = realm_.period(guest, settingsOf(realm_, one.entry)).until;
+      const std::string entry = std::to_string(one.entry);
+      if (!until || me["contests"].has(entry)) continue;
+      if (!me.has("contests")) me.set("contests", Value::object());
+      Value(me["contests"]).set(entry, until);
+      realm_.changed();
+    }
+  }
+
+ private:
+  void tick() {
+    std::map<int, std::set<int64_t>> over;  // by entry, whoever was there
+    for (const Value& account : realm_.state["accounts"])
+      for (const Value& role : account["roles"])
+        for (const Contest& one : contests())
+          if (const int64_t until = role["contests"][one.entry].l(); until && until <= realm_.wall() / 1000)
+            over[one.entry].insert(role["id"].l());
+    if (!over.empty()) pay(over);
+    for (const Ref<Guest>& guest : realm_.players()) isThere(*guest);
+  }
+  void pay(const std::map<int, std::set<int64_t>>& over) {
+    for (const Contest& one : contests()) {
+      const auto ended = over.find(one.entry);
+      if (ended == over.end()) continue;
+      for (const Winner& winner : one.winners(realm_, settingsOf(realm_, one.entry)))
+        if (ended->second.contains(winner.id))
+          mailPrize(realm_, winner.id, one.title, winner.items, winner.counts);
+    }
+    for (const Value& account : realm_.state["accounts"])
+      for (const Value& role : account["roles"])
+        for (const auto& [entry, who] : over)
+          if (who.contains(role["id"].l())) Value(role["contests"]).erase(std::to_string(entry));
+    realm_.changed();
+  }
+
+  Realm& realm_;
+};
+
+}  // namespace
+
+void contest(const Contest& contest) {
+  const auto same = [&](const Contest& one) {
+    return one.entry == contest.entry && one.winners == contest.winners;
+  };
+  if (std::ranges::none_of(contests(), same)) contests().push_back(contest);
+}
+
+std::vector<Winner> byPlace(Realm& realm, int type, const Value& items, const Value& counts, Rows rows,
+                            int least) {
+  constexpr size_t lastOf[] = {1, 2, 3, 10, 20};
+  std::vector<Winner> all;
+  size_t place = 0, row = 0;
+  for (const auto& [value, role] : ranking(*realm.crowd, type, 0)) {
+    if (value < least) break;
+    ++place;
+    row = rows == places ? place - 1 : size_t(std::ranges::lower_bound(lastOf, place) - lastOf);
+    if (row >= items.size()) break;
+    all.push_back({role["id"].l(), items[row], counts[row]});
+  }
+  return all;
+}
+
+void mailPrize(Realm& realm, int64_t to, const char* title, const Value& items, const Value& counts) {
+  constexpr std::string_view purses[] = {"", "yb", "bdyuanbao", "money", "gift"};
+  Value money = Value::object(), things = Value::list();
+  const auto put = [&](const Value& item, const Value& count) {
+    const size_t id = size_t(item.i());
+    id < std::size(purses) ? money.set(purses[id], count) : things.push(Value::list({item, count}));
+  };
+  if (!items.isList()) put(items, counts);
+  for (size_t i = 0; i < items.size(); ++i) put(items[i], counts[i]);
+  mail(realm, to,
+       Value::object(
+           {{"title", title}, {"text", "说好的，一样不少。"}, {"money", money}, {"things", things}}));
+}
+
+const Rules prizeRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  crowd->entered.push_back([ends = make<Ends>(realm)](Guest& guest) { ends->isThere(guest); });
+});

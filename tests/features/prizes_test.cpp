@@ -1,0 +1,60 @@
+#include "format/Json.h"
+#include "game/GlobalVar.h"
+#include "realm/Crowd.h"
+#include "support/InGame.h"
+#include "support/Screen.h"
+
+namespace {
+
+// Nobody is stronger, has recharged more or done more, and he leads the guild that holds the city.
+struct Champion : Screen, InGame {
+  Champion() {
+    for (const char* news : {"800501", "800245"}) expectWarning(news, true);  // nobody shows them here
+    role().set("lvl", 99);
+    role().set("recharged", *readJson(R"({"all": 900000})"));
+    role().set("ranked", *readJson(R"({"11": 90000, "12": 90000})"));
+    for (int part = 1; part <= 8; ++part)
+      Value(role()["items"])
+          .push(Value::object({{"seq", 10000 + part}, {"cid", 102101012}, {"count", 1}, {"reglvl", 200}}));
+    realm->state.set("city", Value::object({{"guild", 77}}));
+    realm->state.set(
+        "guilds",
+        Value::list({Value::object(
+            {{"id", 77}, {"people", Value::list({Value::object({{"id", role()["id"]}, {"post", 0}})})}})}));
+  }
+  ~Champion() override { GlobalVar::dispose(); }
+  Value role() { return realm->account("player")["roles"][0]; }
+  std::string letters() {
+    std::string all;
+    for (const Value& letter : role()["mail"])
+      all += letter["title"].s() + writeJson(letter["money"]) + writeJson(letter["things"]);
+    return all;
+  }
+};
+
+}  // namespace
+
+// Also when he is there again only after it is over, and never twice.
+TEST_F(Champion, findsWhatHisPlaceHasWonInHisLetters) {
+  constexpr const char* feastPrize = "{}[[210200078,1],[210200012,10],[252000202,13]]";
+  const struct {
+    int place;
+    int64_t began, during, after;
+    std::string letters;
+  } cases[] = {{2, 20270101, 202701072350, 202701080001, R"(强化榜{"yb":1000}[]苍岩城战{"yb":1000}[])"},
+               {3, 20270201, 202702022350, 202702030001,
+                "充值排行{}[[210400010,1],[250300078,80],[210200078,1],[210200012,10]]"},
+               {1, 20270201, 202706292350, 202707020001, std::string("采集榜") + feastPrize},
+               {1, 20270201, 202712312350, 202801010001, std::string("热闹榜") + feastPrize}};
+  for (const auto& it : cases) {
+    role().erase("mail");
+    realm->player(role()["id"].l())->place = it.place;
+    realm->setClock(it.during);
+    realm->begin(int(it.began));
+    pass(1500);
+    EXPECT_EQ(letters(), "") << it.during;
+    realm->setClock(it.after);
+    pass(3000);
+    EXPECT_EQ(letters(), it.letters) << it.after;
+  }
+}
