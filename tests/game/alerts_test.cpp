@@ -8,6 +8,7 @@
 namespace {
 
 struct Alerts : testing::Test, Screen {
+  Alerts() { ErrAlert::lastStr.clear(); }  // the same text again is not shown
   ~Alerts() override { pass(9000); }
 
   // How many notices float.
