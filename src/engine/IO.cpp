@@ -329,6 +329,9 @@ void IO::failed(const Ref<AssetLoader> &loader, const Error &error) {
   failure.until =
       Clock::now() +
       std::min(shortestRest << std::min(failure.times++, 8), longestRest);
+  // Whatever was not tried yet goes first: a host that refuses some files may have others.
+  constexpr int behind = 1'000'000;
+  if (loader->index_ < behind / 2) loader->index_ += behind;
   loader->missed_ = true;
   enqueue(loader);
 }

@@ -17,6 +17,7 @@
 #include "world/actor/ThingUtil.h"
 #include "world/fight/FightConfig.h"
 #include "world/fight/FightControl.h"
+#include "world/fight/FightRules.h"
 #include "world/hook/HookDataControl.h"
 
 namespace {
@@ -160,7 +161,9 @@ class MSkill3D : public UI3D {
     FightControl& fight = *FightControl::current;
     if (!fight.canAttTime() || fight.isFighting()) return;
     if (Ref<Thing> target = ThingUtil::getThingById(FightConfig::selectID())) return attack(target);
-    ThingUtil::getMonster("", true) ? HookDataControl::current->startHook() : ErrAlert::alertLanguage(nobody);
+    if (ThingUtil::getMonster("", true)) return HookDataControl::current->startHook();
+    FightRules::ofPeople(own().sceneId) ? ErrAlert::alertLanguage("fight.people")
+                                        : ErrAlert::alertLanguage(nobody);
   }
   void attack(const Ref<Thing>& target) {
     constexpr int friendly = 20100, ownTeam = 20112;

@@ -47,7 +47,10 @@ class MobileZhenBao3DView : public UI3D {
     App::mouse->stage.pushMeagss(GLTouchEvent::TOUCH_END, on<&MobileZhenBao3DView::released>(this));
     for (auto& event : {EventControl::Hotkeyinit, EventControl::r_bodyListdata, EventControl::eqdata_update})
       pushMeagss(event, on<&MobileZhenBao3DView::zhenbaoshu>(this));
-    pushMeagss(EventControl::add_hotkey, on<&MobileZhenBao3DView::show>(this));
+    pushMeagss(EventControl::add_hotkey, on(this, [this] {
+                 asked_ = -1;  // it is answered
+                 show();
+               }));
     pushMeagss(EventControl::setzhenbaotishi, on(this, [this](bool helps) {
                  items_->setSelect(helps && chosen() && !CoolManager::isCool(chosen()));
                }));

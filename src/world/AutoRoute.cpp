@@ -19,6 +19,7 @@
 #include "world/actor/Player.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
+#include "world/hook/HookDataControl.h"
 #include "world/map/MapSprite.h"
 #include "world/map/MapUtil.h"
 #include "world/map/SceneKind.h"
@@ -57,6 +58,7 @@ AutoRoute::AutoRoute(Player& player) : player_(player) {
 }
 
 void AutoRoute::go(const AutoRouteVO& target) {
+  if (HookDataControl::staysFor(target.sceneId)) return;
   Escort::rest();
   lead(target);
 }

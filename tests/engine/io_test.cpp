@@ -62,6 +62,24 @@ TEST_F(Queue, lowerIndicesComeFirst) {
   EXPECT_EQ(asked, (Texts{"a", "b", "f", "d", "e"}));
 }
 
+// The ground is refused, or hangs. The interface reads its pages again, and figures come, all the same.
+TEST_F(Queue, whatFailsHoldsUpNobody) {
+  constexpr int ground = -100, figure = 5;
+  io->loadBin("tile", note("tile"), false, ground);
+  pass();
+  io->loadBin("tile 2", {}, false, ground);
+  io->loadBin("body", {}, false, figure);
+  io->reload("page", 0, on([](Result<Bytes>&) {}));
+  expectWarning("loadererror", true);
+  arrive("tile", Error{"refused"});
+  arrive("page");
+  arrive("tile 2", Error{"refused"});
+  Clock::advance(1500);  // both could be tried again by now
+  arrive("body");
+  pass();
+  EXPECT_EQ(asked, (Texts{"tile", "page", "tile 2", "body", "tile"}));
+}
+
 TEST_F(Queue, whatDoesNotExistIsRefused) {
   AssetLoader* loader = io->loadBin("a", note("done"));
   loader->onError(note("failed"));

@@ -96,7 +96,6 @@ TEST_F(Welfare, signsInOnceADayAndThenFromTheStart) {
     tap(*page->btn_qd);
     tap(*page->btn_qd);
     ASSERT_TRUE(until([] { return !RedDot::lit("fuli.1003"); })) << day;
-    SendEvent(EventControl::sendawarddata, 1003);
     const std::string signedDays = "已签到" + std::to_string(day) + "天";
     EXPECT_TRUE(until([&] { return page->lab_cs->text() == signedDays; })) << day << page->lab_cs->text();
     EXPECT_TRUE(page->btn_qd->disabled());

@@ -2,6 +2,7 @@
 #include "item/Growth.h"
 #include "item/Forged.h"
 #include "item/Goals.h"
+#include "item/Hero.h"
 #include "item/Owner.h"
 #include "item/Progress.h"
 #include "item/Rings.h"
@@ -13,6 +14,7 @@
 #include "layout/wybqviewUI.h"
 #include "layout/zhenbao_xinUI.h"
 #include "support/Screen.h"
+#include "world/fight/SkillUtil.h"
 
 using namespace ItemDataManager;
 
@@ -94,6 +96,29 @@ TEST_F(Grows, aTreasureEatsMasksAndRisesWhileTheNextOneWaits) {
   EXPECT_EQ(role()["fed"][bell]["points"].i(), 20);
   tap(*treasures.tabs->items()[1]);
   EXPECT_EQ(treasures.title->text(), "踏雾铃");
+}
+
+// With a hero the first treasure strikes together with him, while he is there and well.
+TEST_F(Grows, aJointStrikeTakesTwo) {
+  constexpr int bell = 103500001, strike = 462000001;
+  own({{20001, 210200003}});
+  become(40);
+  tap(*open<zhenbao_xinUI>("ZhenBaoJiNeng").btn_3);
+  ASSERT_TRUE(until([] { return getBodyEquipByCid(bell); }));
+  const struct {
+    int calling;
+    uint32_t hero;
+    int health, expected;
+  } cases[] = {{0, 0, 0, SkillUtil::usable},
+               {2, 0, 0, SkillUtil::heroAway},
+               {2, 7, 0, SkillUtil::heroFell},
+               {2, 7, 100, SkillUtil::usable}};
+  for (const auto& it : cases) {
+    ZhenBao::heroClass = it.calling;
+    Hero::heroData.isS = {it.hero}, Hero::heroData.curHp = it.health;
+    EXPECT_EQ(SkillUtil::canuseSkill(ZhenBao::isZhenBaoJin(strike)), it.expected) << it.expected;
+  }
+  ZhenBao::heroClass = 0, Hero::heroData = {};
 }
 
 TEST_F(Grows, theLastPieceMakesARingWhole) {

@@ -167,6 +167,26 @@ TEST_F(RoleScreen, deletesAfterThreeDaysOrAtOnce) {
   ASSERT_TRUE(until([&] { return names() == "丁 "; }));
 }
 
+// The line breaks before the server says that he is gone. Both are there as before, and can be played.
+TEST_F(RoleScreen, aDeletionWithoutAnAnswerLocksNobodyOut) {
+  signIn({"甲", "乙"});
+  expectWarning("连接错误");
+  realm->on(100003, [this](Guest&, SimpleMsg&) { realm->closeAll(); });
+  tap(*choice.btn_dele);
+  answer(), answer();
+  tap(*choice.btn_confimdele);
+  answer();
+  ASSERT_TRUE(until([this] { return !net->gate().IsConnect(); }));
+  listed = false;
+  net->connect("127.0.0.1", realm->port(Realm::login));
+  ASSERT_TRUE(until([this] { return listed; }));
+  EXPECT_EQ(names(), "甲 乙 ");
+  tap(*choice.btn_huifu);
+  answer();
+  tap(*choice.clip_game);
+  EXPECT_TRUE(until([this] { return !net->getSelectedRole().empty(); }));
+}
+
 TEST_F(RoleScreen, aMarkNeverMeansAnotherCharacter) {
   ServerConfig::isp = 2;
   DeletionMark::set({.id = {100, 0}}, true);  // the same id and place, on another server

@@ -80,6 +80,12 @@ TEST(FightRules, theFirstRuleThatHasASayDecides) {
       {"a seal outside its hours", {.kind = beast, .closed = true}, notNow},
       {"where one only bets", {.scene = 35000, .kind = beast}, notThat},
       {"before the contest", {.scene = 30400, .kind = user, .mode = PK_ALL}, notNow},
+      {"before the contest, both young",
+       {.scene = 30400, .level = 44, .kind = user, .theirLevel = 44},
+       notNow},
+      {"the own camp, young",
+       {.scene = 34000, .level = 40, .kind = user, .theirLevel = 40, .battle = true, .ownSide = true},
+       peaceful},
       {"in the contest", {.scene = 30400, .kind = user, .battle = true}, allowed},
       {"the own camp",
        {.scene = 34000, .kind = user, .mode = PK_ALL, .battle = true, .ownSide = true},
@@ -95,6 +101,11 @@ TEST(FightRules, theFirstRuleThatHasASayDecides) {
   for (auto [about, all, expected] : cases) {
     if (!all.aim) all.aim = strikes;
     EXPECT_EQ(refusal(all), expected) << about;
+  }
+  // Whoever is let into a battle can fight there, at whatever age.
+  for (int scene : {30100, 30200, 30400, 30511, 30600, 30601, 34000, 42002}) {
+    Case all{.aim = strikes, .scene = scene, .level = 34, .kind = user, .theirLevel = 34, .battle = true};
+    EXPECT_EQ(refusal(all), allowed) << scene;
   }
 }
 

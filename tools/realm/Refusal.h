@@ -18,7 +18,7 @@ enum Code {
   spentWishes = 21017,
   noMoreKeys = 21018,  // today
   useless = 18068,
-  spentToday = 100524,
+  spentToday = 18045,
   soldOut = 10130,
   noMoreToday = 10162,  // of a dungeon
 

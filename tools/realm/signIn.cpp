@@ -6,6 +6,7 @@
 #include "data/table/Definitions.h"
 #include "format/Json.h"
 #include "net/ZRnet.h"
+#include "realm/Crowd.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
 
@@ -96,7 +97,7 @@ void Realm::signInRules() {
   on(100003, [this](Guest& guest, SimpleMsg& m) {
     Value roles = account(guest.account)["roles"];
     int index = m.readInt();
-    if (index < 0 || index >= int(roles.size())) return guest.refuse(m, Refusal::noSuchRole);
+    if (index < 0 || index >= int(roles.size())) return guest.refuse(m, Refusal::nobody);
     roles.erase(size_t(index));
     changed();
     guest.reply(m);
@@ -112,13 +113,15 @@ void Realm::signInRules() {
     guest.reply(m);
     Character me(*this, guest);
     SimpleCmd record(500004);
-    record.head[5] = me.data.none() ? Refusal::noSuchRole : trouble["refuseRole"].i();
+    record.head[5] = me.data.none() ? Refusal::nobody : trouble["refuseRole"].i();
     if (!record.head[5]) {
       int64_t now = wall() / 1000;
       if (me.data.has("seen")) me.data.set("away", me.data["away"].l() + now - me.data["seen"].l());
       me.data.set("last", now);
       if (!me.data.has("online")) me.data.set("online", Value::object());
       Value(me.data["online"]).set("since", now);
+      // Where he fell is over: nobody is left lying there.
+      if (me.data.has("back") && !crowd->rooms.isOpen(me.data["room"].l())) me.data.erase("hp");
       changed();
       me.writeAll(record);
     }

@@ -47,6 +47,13 @@ Read stateOf(std::string_view deed) {
            return seq >= getBodySeq(1) && seq <= getBodySeq(last);
          }));
        }},
+      {"ring",  // the pieces of the fullest one
+       [](const Value& role) {
+         int most = 0;
+         for (auto [ring, row] : Definitions::getJson("newtejie").items())
+           most = std::max(most, Character::piecesOf(role, Value(ring).i()));
+         return most;
+       }},
       {"lamp",
        [](const Value& role) {
          return int(std::ranges::count_if(

@@ -54,6 +54,17 @@ class KuaFuDataControl : public BaseControl {
                }));
     pushMeagss(EventControl::MobileKuaFuExitBattleground,
                on(this, [this] { ask(102254, now.ground).then(on<&KuaFuDataControl::left>(this)); }));
+    // Back after a lost connection: the server looks for nobody any more.
+    onReply(500004, on(this, [this] {
+              if (now.state != asked && now.state != full) return;
+              int ground = now.ground;
+              ask(102250, ground, 1)
+                  .then(on([ground] {
+                    now.people = now.key = 0;
+                    become(asked, ground);
+                  }))
+                  .orElse(on([](int) { become(idle, 0); }));
+            }));
     pushMeagss(stays, on(this, [this](int ground, int team) {
                  constexpr int told = 20089;
                  ask(102261, ground, team).then(on([] { ErrAlert::AlertCode(told); }));

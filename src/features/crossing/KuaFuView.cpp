@@ -83,10 +83,11 @@ class KuaFuView : public kuafuUI {
   }
 
   void match(int ground) {
-    constexpr int elsewhere = 20114, closed = -3003, noItem = -1405;
+    constexpr int elsewhere = 20114, noItem = -1405;
     if (!SceneKind::isBaseScene(own().sceneId)) return ErrAlert::AlertCode(elsewhere);
     if (Crossing::state() != Crossing::idle) return Crossing::cancel();
-    if (hoursOf(ground).now() < 0) return ErrAlert::AlertCode(closed);
+    if (Hours hours = hoursOf(ground); hours.now() < 0)
+      return ErrAlert::Alert(ErrorUtil::get("entry.hours", hours.text()));
     const Value& item = rowOf(ground)["item_id"];
     if (item.none() || *Crossing::free() > 0) return Crossing::start(ground);
     if (!ItemDataManager::getItemCntByItemCid(item)) return ErrAlert::AlertCode(noItem);

@@ -54,5 +54,6 @@ int Character::putRing(int piece, int seq) {
   // Others see a light around him, and that of the binding ring by itself.
   for (int whole = 1; whole <= ring; ++whole)
     if (isWhole(data, whole)) data.set(whole == binds ? "ring2" : "ring1", whole);
+  realm().did(guest(), "ring");
   return 0;
 }

@@ -185,6 +185,8 @@ class City : public GuildRecords {
     realm_.tellAll(SimpleCmd(801307).write(mine["name"].s()).write(wide(mine["id"].l())));
     constexpr int won = 313;
     realm_.notice(0, won, "s1." + lordOf(mine), mine["name"].s());
+    for (const Ref<Guest>& one : realm_.players())
+      if (me(*one)["scene"].i() == field && of(*one)["id"] == mine["id"]) realm_.did(*one, "siege");
   }
 
   bool running_ = false;
@@ -201,7 +203,7 @@ const Rules siegeRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(100240, [crowd](Guest& guest, SimpleMsg& m) {  // the first of a calling
     int64_t id = readId(m);
     Value role = crowd->person([id](const Value& one) { return one["id"].l() == id; });
-    if (role.none()) return guest.refuse(m, Refusal::noSuchRole);
+    if (role.none()) return guest.refuse(m, Refusal::nobody);
     guest.reply(m, role["faction"].i(), role["gender"].i(), Character::power(role), std::string());
   });
   // Who stood longest at the stones, the last time.

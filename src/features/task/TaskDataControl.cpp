@@ -72,12 +72,19 @@ class TaskDataControl : public BaseControl {
     for (int left = m.readCount(record); left > 0; --left) all.push_back(read(m));
     for (const TaskTrackItemVO& task : all)
       if (task.tState == ACCEPT && acceptsItself(task.tID)) SendEvent(EventControl::s_accpet, task.tID);
+    const auto before = step();
     TaskDataManager::setTaskdata(all);
     countWorn();
-    if (auto main = TaskDataManager::getTruckTask()) {
-      NewbieControl::upDateTaskid(main->tID);
-      goOn(main->tID);
-    }
+    auto main = TaskDataManager::getTruckTask();
+    if (!main) return;
+    NewbieControl::upDateTaskid(main->tID);
+    if (step() != before)
+      goOn(main->tID);  // else he is about something, and a lost line does not change that
+  }
+  // How far the main line has come.
+  static std::pair<int, int> step() {
+    auto main = TaskDataManager::getTruckTask();
+    return main ? std::pair(main->tID, int(main->tState)) : std::pair(0, 0);
   }
 
   static void handedIn(int id) {

@@ -196,12 +196,12 @@ class MobileToulubackView : public zhenbao_xin_touluUI {
     give(ErrorUtil::get(question, item.counts, item.name, worth(item)), {item});
   }
   static void giveAll() {
-    constexpr int question = 1900160, nothing = 1900170;
+    constexpr int nothing = 1900170;
     const std::vector<ItemAt> all = useless();
     if (all.empty()) return ErrAlert::AlertCode(nothing);
     int sum = 0;
     for (const ItemAt& one : all) sum += worth(*one.item());
-    give(ErrorUtil::get(question, all.size(), sum), all);
+    give(ErrorUtil::get("tradein.giveAll", all.size(), sum), all);
   }
 
   static void exchange(const Value& row) {

@@ -93,7 +93,7 @@ void FightControl::attack(const Ref<Thing>& foe) {
 void FightControl::setAttackSkill(const SkillVO& skill) {
   if (skill.isclick) return setPointSkill(pointSkill_ == skill.id ? 0 : skill.id);
   if (player_.anData().faction != warrior || !isBaseAttack(skill.id)) return useSkill(skill.id);
-  if (int code = SkillUtil::canuseSkill(skill.id); code < SkillUtil::usable)
+  if (int code = SkillUtil::canuseSkill(skill.id); code != SkillUtil::usable)
     return ErrAlert::alertLanguage(code);
   if (skill.id != baseSkill()) {
     constexpr int chosen = 10193, asEver = 10194;
@@ -122,7 +122,7 @@ void FightControl::useSkill(int id, const Ref<Thing>& target) {
   constexpr int nobodyThere = 200143;
   const UsData& own = player_.usData();
   if (own.stalling || own.hook || player_.isDied()) return;
-  if (int code = SkillUtil::canuseSkill(id); code < SkillUtil::usable) return ErrAlert::alertLanguage(code);
+  if (int code = SkillUtil::canuseSkill(id); code != SkillUtil::usable) return ErrAlert::alertLanguage(code);
   if (arms(id)) return arm(id);
   auto action = aim(*Skills::getSkillvo(id), target.get());
   action ? begin(*action) : ErrAlert::alertLanguage(nobodyThere);
@@ -215,7 +215,7 @@ void FightControl::go() {
   if (!action_ || isFighting()) return;
   Thing* target = ThingUtil::getThingById(action_->target);
   if (!sceneReady() || (!isAlive(target) && !action_->target.isZero())) return cancelAttack();
-  if (SkillUtil::canuseSkill(action_->skill) < SkillUtil::usable) action_->skill = baseSkill();
+  if (SkillUtil::canuseSkill(action_->skill) != SkillUtil::usable) action_->skill = baseSkill();
   const SkillVO& skill = *Skills::getSkillvo(action_->skill);
   Point cell = target ? target->pathPosition() : action_->cell;
   int near = plainOf(skill.id) == CISHA || stateId() == StateUtil::LieHuo ? 1 : skill.attackDis;

@@ -50,6 +50,7 @@ enum Refusal {  // the keys of the texts that tell why not
 };
 Refusal refusal(const Case& all);
 bool hostile(const Case& all);  // another player, in this place and mode
+bool ofPeople(int scene);       // a battle: its sides decide who is a foe, whatever his age
 
 // Of somebody in the scene; `safety` counts safe zones, too.
 Case caseOf(const Thing& target, const TableKey& skill, bool safety = false);

@@ -7,6 +7,7 @@
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "item/CoolManager.h"
+#include "item/Hero.h"
 #include "item/ItemDataManager.h"
 #include "item/Rings.h"
 #include "item/Skills.h"
@@ -23,6 +24,10 @@ int SkillUtil::canuseSkill(int id) {
   if (ZhenBao::isZhenbaoSkillId(id)) {
     const EquipVO* worn = ItemDataManager::getBodyEquipByCid(ZhenBao::isZhenbao(id));
     if (!worn || GlobalVar::returnZhenBaoObj(*worn)["skill_lvl"].i() <= 0) return noTreasure;
+    if (ZhenBao::isHejiSkill(ZhenBao::isZhenBaoJin(id))) {
+      if (Hero::heroData.isS.isZero()) return heroAway;
+      if (Hero::heroData.curHp <= 0) return heroFell;
+    }
     return CoolManager::isCool(id) ? cools : usable;
   }
   const SkillVO* skill = Skills::getSkillvo(id);

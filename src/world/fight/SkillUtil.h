@@ -7,8 +7,16 @@ namespace SkillUtil {
 
 int haveSkillMax(int skill);  // the advanced form, once it is learned
 
-// Above 0: it can be used now. Else the key of the text that says why not.
-enum { usable = 1, notLearned = 0, noMana = -1310, cools = -1354, noTreasure = -1351 };
+// `usable`, or the key of the text that says why not.
+enum {
+  usable = 1,
+  notLearned = 0,
+  noMana = -1310,
+  cools = -1354,
+  noTreasure = -1351,
+  heroAway = 1900160,  // the first treasure strikes together with him
+  heroFell = -1509
+};
 int canuseSkill(int skill);
 
 bool isCisha();             // by chance a warrior strikes once more

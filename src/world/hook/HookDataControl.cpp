@@ -24,6 +24,7 @@
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/fight/FightConfig.h"
+#include "world/fight/FightRules.h"
 #include "world/fight/SkillUtil.h"
 #include "world/fight/StateMap.h"
 #include "world/hook/HookRules.h"
@@ -59,11 +60,10 @@ std::function<bool(int)> usable() {
       [](int skill) { return SkillUtil::canuseSkill(SkillUtil::haveSkillMax(skill)) == SkillUtil::usable; };
 }
 
-// One that acts together with the companion is the player's own affair.
 int treasure() {
   int skill = Skills::shortItemIndexarr[Skills::treasureSlot];
-  bool alone = skill && ZhenBao::isZhenBaoJin(skill) == skill;
-  return alone && get(autoZhenBaoSkill) && SkillUtil::canuseSkill(skill) == SkillUtil::usable ? skill : 0;
+  bool ready = skill && get(autoZhenBaoSkill) && SkillUtil::canuseSkill(skill) == SkillUtil::usable;
+  return ready ? ZhenBao::isZhenBaoJin(skill) : 0;
 }
 
 const Feature feature = Feature().data<HookDataControl>();
@@ -82,7 +82,9 @@ HookDataControl::HookDataControl() {
   App::timer.doLoop(second, on<&HookDataControl::idle>(this));
   current = this;
   pushMeagss(EventControl::reachMonster, on(this, [this](int kind) { startHook(std::max(kind, 0)); }));
-  pushMeagss(EventControl::player_automove, on<&HookDataControl::stophook>());
+  pushMeagss(EventControl::player_automove, on([](const AutoRouteVO& to) {
+               if (!staysFor(to.sceneId)) stophook();
+             }));
   pushMeagss(EventControl::player_departs, on<&HookDataControl::stophook>());
   // A route that leads to beasts may have begun to hunt in the new scene by now.
   pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
@@ -103,7 +105,7 @@ void HookDataControl::startHook(int mountsCid) {
   }
   hooking_ = true;
   scene_ = own().sceneId;
-  spot_ = 0, tapped_ = 0;
+  spot_ = 0, tapped_ = 0, saysPeople_ = false;
   foe_ = drop_ = {};
   baseSkill_ = FightControl::current->baseSkill();
   FightControl::current->decides = [this] { return hooking_ && tick(); };
@@ -123,6 +125,10 @@ void HookDataControl::stophook() {
     fight->setBaseID(hook.baseSkill_);
   }
   SendEvent(EventControl::hooking, false);
+}
+
+bool HookDataControl::staysFor(int scene) {
+  return hooking() && !SceneKind::findMapPath(own().sceneId, scene);
 }
 
 bool HookDataControl::outlivesTap() {
@@ -340,6 +346,8 @@ void HookDataControl::gather(const Ref<Thing>& node) {
 
 // Where beasts live, one place after the other; then anywhere near.
 bool HookDataControl::search() {
+  if (FightRules::ofPeople(own().sceneId) && !std::exchange(saysPeople_, true))
+    ErrAlert::alertLanguage("fight.people");
   std::vector<Point> spots;
   for (auto [kind, spot] : Definitions::getScene(own().sceneId).row["monster"].items()) {
     if (ItemConst::getItemtype(kind) != ItemConst::monster) continue;

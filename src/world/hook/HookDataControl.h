@@ -18,6 +18,8 @@ class HookDataControl : public BaseControl {
  public:
   HookDataControl();
   inline static Weak<HookDataControl> current;  // while somebody plays
+  // Whoever hunts where no way leads out of is not sent to that scene: he hunts on.
+  static bool staysFor(int scene);
   static bool hooking() { return current && current->hooking_; }
 
   void startHook(int mountsCid = 0);  // hunts that kind; 0 any
@@ -60,6 +62,7 @@ class HookDataControl : public BaseControl {
   std::map<uint64_t, int64_t> left_;  // whom it leaves alone, until when
   bool wantsAll_ = false;
   bool saysFull_ = false;          // the player knows that the bag has no room
+  bool saysPeople_ = false;        // and whom one fights there
   int64_t tapped_ = 0, fire_ = 0;  // when; 0: never
   int stands_ = 0;                 // seconds that nothing happened
   size_t spot_ = 0;                // of the scene's table, where it looks next
