@@ -140,6 +140,7 @@ class Account {
   }
   int state(int row) {
     if (kept_["taken"].has(std::to_string(row)) && !rules_.again) return taken;
+    if (rules_.had && rules_.had(me_, settings_, row)) return taken;
     if (isLimited() && usedBy(size_t(row)) >= limits()[row].i()) return gone;
     if (rules_.sold || (rules_.price && !kept_.has("bought"))) return later;
     bool earned = rules_.reached ? rules_.reached(me_, settings_, row) : hasReached(me_, settings_, row);

@@ -21,6 +21,8 @@ struct Activity {
   // Whether it has earned that one. None: by the lists "level" or "awardlvl", "online" (minutes of today) and
   // "everyday" (ingots recharged today), as far as the settings have them.
   bool (*reached)(Character& me, const Value& settings, int row) = nullptr;
+  // Whether it had that one without a claim.
+  bool (*had)(Character& me, const Value& settings, int row) = nullptr;
   // The lists {award, awardNum}, where the settings spell them otherwise.
   Value (*lists)(Character& me, const Value& settings) = nullptr;
   // The cells around those of the rewards; with parts one before each.

@@ -1,0 +1,48 @@
+#include "item/Owner.h"
+#include "layout/gongxishengjiUI.h"
+#include "support/Screen.h"
+#include "widgets/Awards.h"
+#include "world/actor/User.h"
+
+namespace {
+
+constexpr int gifts = 1006;
+
+// Somebody who was at level 5 when he first came.
+struct Grown : Screen, Owner {
+  Grown() {
+    role().set("rewards", *readJson(R"({"1006": {"began": 5}})"));
+    own({{10001, 102101001}});
+  }
+  void become(int level) {
+    role().set("lvl", level), UserData::getInstance().data->lvl = level;
+    SendEvent(EventControl::playerlvlup);
+  }
+  static gongxishengjiUI* strip() {
+    return dynamic_cast<gongxishengjiUI*>(View::shown(gongxishengjiUI::path, *UI3D::wrapperRoot));
+  }
+  bool offers(const std::string& text) {
+    return until([&] { return strip() && strip()->lable_b->text() == text; });
+  }
+};
+
+}  // namespace
+
+// He is thirty: the gifts of 10 and 20 wait, and that of 30. One comes at a tap, one by itself, and one waits
+// for room in the bag.
+TEST_F(Grown, getsTheGiftOfEachLevelOnce) {
+  ASSERT_TRUE(offers("10级了，这些归你"));
+  tap(*strip()->btn_one);
+  tap(*strip()->btn_one);
+  ASSERT_TRUE(offers("20级了，这些归你"));
+  EXPECT_EQ(count(250300078), 2);
+  Clock::advance(10'000);
+  ASSERT_TRUE(offers("30级了，这些归你"));
+
+  realm->on(100640, [](Guest& guest, SimpleMsg& m) { guest.refuse(m, -1406); });
+  tap(*strip()->btn_one);
+  EXPECT_TRUE(until([] { return ErrAlert::lastStr == ErrorUtil::get(-1406); }));
+  EXPECT_TRUE(until([] { return !strip()->btn_one->disabled(); }));
+  EXPECT_TRUE(offers("30级了，这些归你"));
+  EXPECT_EQ(Awards::getAwardData(gifts), (std::vector<int>{2, 2, 1, 0, 0, 0}));
+}
