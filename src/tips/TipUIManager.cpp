@@ -161,7 +161,7 @@ class TipView : public tipUI {
 
   // What anything has: its story, how long it lasts, what it is worth, where it comes from.
   void describe(const PropsVO& it) {
-    constexpr int timed = 8, left = 10020, from = 21090, recycled = 10161, given = 10158;
+    constexpr int timed = 8, left = 10020, from = 21090, recycled = 10161, given = 10158, tool = 6;
     std::string title;
     for (const Value& row : Definitions::getTitletitle())
       if (row["cid"].s() == it.cid)
@@ -176,7 +176,7 @@ class TipView : public tipUI {
                              good);
     say(*rest, joined({ends.empty() ? "" : ErrorUtil::get(left, ends),
                        it.chanchutujing.empty() ? "" : ErrorUtil::get(from, it.chanchutujing),
-                       it.item_exp ? ErrorUtil::get(recycled, it.item_exp) : "",
+                       it.item_exp && it.type != tool ? ErrorUtil::get(recycled, it.item_exp) : "",
                        it.sell_exp ? ErrorUtil::get(given, it.sell_exp) : ""},
                       "\n"));
   }

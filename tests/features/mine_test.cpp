@@ -50,6 +50,22 @@ TEST_F(OreMiner, getsThingsForOres) {
   EXPECT_EQ(character().count(stone), 2);
 }
 
+// The day's digs are done: a pickaxe is good for some more, and then it is gone.
+TEST_F(OreMiner, digsOnWithATool) {
+  constexpr int pick = 250300211, daily = 101126, most = 60;
+  Value role = realm->account("player")["roles"][0];
+  role.set("scene", Mine::scene);
+  character().use(daily, most - 1);
+  character().give(pick, 2);
+  EXPECT_TRUE(until([] { return Mine::uses() == 60; }));
+  Guest& me = *realm->player(role["id"].l());
+  for (auto [digs, left] : {std::pair(1, 60), {2, 58}, {28, 30}, {30, 0}}) {
+    for (int dig = digs; dig > 0; --dig) realm->did(me, "gather");
+    EXPECT_TRUE(until([left = left] { return Mine::uses() == left; })) << left << " " << Mine::uses();
+  }
+  EXPECT_EQ(character().count(pick), 0);
+}
+
 // A full bag is emptied once. When the server wants no ores, nobody asks it again and again.
 TEST_F(OreMiner, sellsByItselfUntilItIsRefused) {
   int sales = 0;

@@ -18,5 +18,6 @@ bool isOre(const PropsVO& item);
 std::vector<PropsVO*> ores();  // in the bag, that somebody buys
 int64_t worth();               // of all these
 int freeCells();
+int uses();  // that the tools in the bag are still good for
 
 }  // namespace Mine

@@ -75,13 +75,15 @@ class NpcWakuangVipView : public hd_vipwakuangUI {
       bagNew();
     });
     auto_use->clickHandler = on<&NpcWakuangVipView::useTickets>(this);
+    btn_tool->clickHandler = on(
+        [] { UIopenManager::Open({.type = "kuaisu", .action = MenuParams::OPEN, .isCloseOther = false}); });
     whileShown(UPDATE_AFTER_ITEMCHANGE, on<&NpcWakuangVipView::bagNew>(this));
     whileShown(gathering, on<&NpcWakuangVipView::updataReadyTimer>(this));
     pushMeagss(minmapChangeid, on(this, [this](int scene) {  // the next visit begins anew
                  if (scene != Mine::scene) auto_use->setSelected(false);
                }));
     whileShown(Mine::r_wakuangcishu,
-               on(this, [this](int left) { shengyucishu->setText(ErrorUtil::get("mine.digs", left)); }));
+               on(this, [this](int left) { today->setText(ErrorUtil::get("mine.digs", left)); }));
   }
 
  private:
@@ -111,6 +113,7 @@ class NpcWakuangVipView : public hd_vipwakuangUI {
     ores->setArray(rows);
     bag->setText(std::to_string(Mine::freeCells()));
     money->setText(std::to_string(Mine::worth()));
+    shengyucishu->setText(ErrorUtil::get("mine.digs", Mine::uses()));
     if (auto_sell->selected() && !Mine::freeCells()) sell();
     if (auto_use->selected() && !hasTicket()) {
       auto_use->setSelected(false);

@@ -15,15 +15,36 @@ constexpr int mine = 16003, city = 10300, digs = 101126;  // counted like uses o
 const Value& rules() { return Definitions::getLoopAward(); }
 int left(const Character& me) { return std::max(rules()["digs"].i() - me.usedToday(digs), 0); }
 
+// When the day's digs are done one goes on with a tool, until it is worn out. Its place in the bag; 0: none.
+int toolOf(const Character& me) {
+  for (const Value& item : me.data["items"])
+    if (SequenceUtil::GetType(item["seq"].i()) == Character::bag &&
+        std::ranges::count(rules()["hzc_item"], item["cid"]))
+      return item["seq"].i();
+  return 0;
+}
+void wear(Realm& realm, Guest& guest, int seq) {
+  constexpr int filled = 4;
+  Character me(realm, guest);
+  Value tool = me.at(seq);
+  const int worn = (tool["exp"].i() + 1) % Definitions::getItem(tool["cid"]).row["item_exp"].i();
+  tool.set("exp", worn);
+  realm.changed();
+  guest.push(800309, me.id(), int(filled), 1, 0, seq, worn);
+  if (!worn) me.takeAt(seq, 1, Character::used);
+}
+
 }  // namespace
 
 const Rules mineRules([](Realm& realm, const Ref<Crowd>& crowd) {
   crowd->wilds.digs = [&realm](Guest& guest, int scene) {
-    return scene == mine && !left({realm, guest}) ? int(Refusal::spentToday) : 0;
+    Character me(realm, guest);
+    return scene == mine && !left(me) && !toolOf(me) ? int(Refusal::spentToday) : 0;
   };
   realm.count([&realm](Guest& guest, std::string_view deed, int) {
     Character me(realm, guest);
-    if (deed == "gather" && me.data["scene"].i() == mine) me.use(digs, 1);
+    if (deed != "gather" || me.data["scene"].i() != mine) return;
+    left(me) ? me.use(digs, 1) : wear(realm, guest, toolOf(me));
   });
   realm.on(101126, [&realm](Guest& guest, SimpleMsg& m) {
     m.readInt();
