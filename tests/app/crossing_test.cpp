@@ -16,9 +16,12 @@ TEST_F(Person, findsTheOtherMountain) {
   EXPECT_TRUE(sees("取消匹配"));
   UIopenManager::Open({"MobileKuaFu"});
   tap("btn_zhaohuan");
+  EXPECT_TRUE(until([&] { return !seen("btn_zhaohuan"); }));
+  expectWarning("连接错误", true);
+  realm->closeAll();  // others are looked for once more
+  EXPECT_TRUE(until([] { return !sceneReady(); }));
   tap("enter");
   ASSERT_TRUE(until([&] { return in(field); })) << texts();
-  expectWarning("连接错误");
   realm->closeAll();
   EXPECT_TRUE(until([] { return !sceneReady(); }));
   ASSERT_TRUE(until([&] { return in(field); })) << texts();

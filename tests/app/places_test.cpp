@@ -246,7 +246,7 @@ TEST_F(Visitor, goesFromCellToCellWhileThePrisonIsOpen) {
   int before = me["money"]["bdyuanbao"].i();
   ASSERT_TRUE(fight([this] { return seen("偷影子的 已击败"); })) << texts();
   EXPECT_EQ(me["money"]["bdyuanbao"].i(), before + 5);
-  talk(301, jailer);
+  SendEvent(EventControl::reachNpc, jailer);
   tap("but_jinru");
   ASSERT_TRUE(until([&] { return in(cell + 1); })) << texts();
   realm->setClock(202612241630);

@@ -1,0 +1,106 @@
+// The line breaks, or a server is gone, while somebody is about something: he goes on with it, or reads why
+// not.
+#include "Person.h"
+#include "format/Json.h"
+#include "quest/Dungeons.h"
+#include "quest/TaskDataManager.h"
+#include "world/AutoRoute.h"
+#include "world/hook/HookDataControl.h"
+
+namespace {
+
+constexpr int city = 10300, valley = 10200, school = 10400, stage = 20601, ears = 100000012;
+
+struct Hunted : Person {
+  // Of a main line that goes on elsewhere.
+  Value hunts(int scene) {
+    born(40, scene, 28, 40);
+    realm->newcomer.set("quests", *readJson(R"({"100000012": {"state": 3, "value": 0}})"));
+    Value me = signIn();
+    EXPECT_TRUE(until([] { return in(school); })) << texts();  // that is where it leads him first
+    SendEvent(EventControl::player_fly, AutoRouteVO{scene, 0, Point{28, 40}}, 1);
+    EXPECT_TRUE(until([&] { return in(scene); })) << texts();
+    HookDataControl::current->startHook();
+    return me;
+  }
+  void breaks() {
+    expectWarning("连接错误");
+    realm->closeAll();
+    EXPECT_TRUE(until([] { return !sceneReady(); }));
+    ASSERT_TRUE(until([] { return sceneReady() && !Mloading::showing; })) << texts();
+  }
+};
+
+}  // namespace
+
+// Whoever hunts far from his quest hunts on there.
+TEST_F(Hunted, staysWhereHeHunts) {
+  Value me = hunts(valley);
+  int beaten = 0;
+  realm->count([&](Guest&, std::string_view deed, int) { beaten += deed == "kill"; });
+  breaks();
+  frames(1000);
+  EXPECT_EQ(me["scene"].i(), valley) << texts();
+  beaten = 0;
+  EXPECT_TRUE(until([&] { return beaten; })) << texts();
+}
+
+// No way leads out of a dungeon: neither a quest that is done nor a tap on it ends the hunt there.
+TEST_F(Hunted, fightsOnInADungeon) {
+  Value me = hunts(valley);
+  SendEvent(EventControl::s_jinrufuben, stage - 1);
+  ASSERT_TRUE(until([] { return in(stage); })) << texts();
+  HookDataControl::current->startHook();
+  realm->players()[0]->push(800404, int(TaskConfig::U_UPD), ears, int(TaskConfig::DELIVER), 6, 6);
+  ASSERT_TRUE(until([] {
+    auto quest = TaskDataManager::getTaskByID(ears);
+    return quest && quest->tState == TaskConfig::DELIVER;
+  }));
+  frames(60);
+  EXPECT_TRUE(HookDataControl::hooking()) << "the quest is done";
+  SendEvent(EventControl::exeTruckTask, ears);
+  frames(60);
+  EXPECT_TRUE(HookDataControl::hooking()) << "its row was tapped";
+  breaks();
+  frames(60);
+  EXPECT_TRUE(HookDataControl::hooking()) << "the line broke";
+}
+
+// The others are there, that one is not. He is offered the way back, and nobody storms the login server.
+TEST_F(Hunted, isNotShutInWhenTheServerOfASceneIsGone) {
+  constexpr int nobodysPort = 1;
+  int signIns = 0;
+  realm->on(100000, [&](Guest& guest, SimpleMsg& m) {
+    ++signIns;
+    guest.reply(m, "localhost", realm->port(Realm::gate));
+  });
+  realm->on(100017, [&](Guest& guest, SimpleMsg& m) {
+    guest.reply(m, 2, 1, valley, "localhost", realm->port(Realm::line), 1, school, "localhost", nobodysPort);
+  });
+  born(30, valley, 28, 40);
+  signIn();
+  expectWarning("连接错误", true);
+  SendEvent(EventControl::player_fly, AutoRouteVO{school, 0, Point{28, 40}}, 1);
+  EXPECT_TRUE(sees("返回登录")) << texts();
+  signIns = 0;
+  constexpr int half = 30'000 / 17;  // a minute's
+  frames(half);
+  EXPECT_LE(signIns, 11);
+  tap("返回登录");
+  EXPECT_TRUE(sees("clip_game")) << texts();
+}
+
+// He fell in a battle, and was away when it ended.
+TEST_F(Hunted, doesNotLieDeadWhereNobodyFights) {
+  constexpr int ring = 30601;
+  born(60, city, 29, 27);
+  Value me = signIn();
+  SendEvent(EventControl::restGame);
+  frames(60);
+  me.set("back", Value::object({{"scene", city}, {"x", 29}, {"y", 27}}));
+  for (auto [field, value] : {std::pair("scene", ring), {"room", 4711}, {"hp", 0}}) me.set(field, value);
+  for (const char* control : {"close", "clip_game", "clip_game"}) tap(control);
+  ASSERT_TRUE(until([] { return in(city) && !Mloading::showing; })) << texts();
+  EXPECT_GT(UserData::getInstance().data->hp, 0);
+  EXPECT_FALSE(seen("回城复活")) << texts();
+}
