@@ -76,6 +76,7 @@ struct Chapter : Person {
       before = now;
       auto main = TaskDataManager::getTruckTask();
       if (same % bored != bored - 1 || !main) continue;
+      if (!seen(main->taskname()) && touches("close")) continue;  // whoever he met has opened something
       if (UIBase3D* entry = seen(main->taskname())) touch(*entry);
     }
     return so();

@@ -26,6 +26,7 @@ struct GiftPages : Screen, InGame {
   Ref<View> page(int id) {
     Ref<View> page;
     UserData::getInstance().data->lvl = 10;
+    Value(realm->account("player")["roles"][0]).set("lvl", 10);
     until([] { return !Awards::getAwardObj(1014).none(); });
     UIopenManager::Open({.type = "fuli", .index = id});
     Box& place = *dynamic_cast<fuliUI*>(UIopenManager::getDiaog("fuli"))->page;
