@@ -1,6 +1,9 @@
 #include "chat/ChatPanel.h"
 
+#include "base/Clock.h"
 #include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
 #include "layout/saidByMeUI.h"
 #include "layout/saidUI.h"
 #include "layout/silenceUI.h"
@@ -70,7 +73,7 @@ Ref<View> chatText(const Ref<ChatVO>& line) {
   });
 }
 
-ChatPanel::ChatPanel(Panel& panel) : panel_(&panel) {
+ChatPanel::ChatPanel(Panel& panel, bool tellsTime) : panel_(&panel), tellsTime_(tellsTime) {
   pushMeagss(EventControl::MobileZhuKongChat, on(this, [this] {
                if (panel_->scene() && channel_ >= 0) update();
              }));
@@ -89,6 +92,10 @@ void ChatPanel::show(int channel) {
 
 ChatPanel::Row ChatPanel::rowFor(const Ref<ChatVO>& line) {
   Ref<View> view = chatText(line);
+  if (auto* who = dynamic_cast<UILabel*>(view->getComp("who")); who && tellsTime_) {
+    DateUtil::Date at = DateUtil::returndate(ServerClock::now() - (Clock::now() - line->time));
+    who->setText(line->msgHead + " " + DateUtil::getShijianTime(at.hours * 100 + at.minutes));
+  }
   panel_->addChild(view);
   return {line, view, view->height()};
 }

@@ -11,7 +11,7 @@ class View;
 // goes to the newest line when that was in view.
 class ChatPanel : public Counted {
  public:
-  explicit ChatPanel(Panel& panel);
+  explicit ChatPanel(Panel& panel, bool tellsTime = false);  // when somebody else said it
 
   void show(int channel);
   int channel() const { return channel_; }
@@ -27,6 +27,7 @@ class ChatPanel : public Counted {
   void showSilence();
 
   const Ref<Panel> panel_;
+  const bool tellsTime_;
   int channel_ = -1;
   std::deque<Row> rows_;
   Ref<View> silence_;  // while nobody has said anything

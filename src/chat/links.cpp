@@ -11,7 +11,9 @@
 #include "data/table/Tables.h"
 #include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
+#include "game/UIopenManager.h"
 #include "game/UserData.h"
+#include "quest/Ways.h"
 #include "tips/TipUIManager.h"
 
 namespace {
@@ -89,7 +91,11 @@ void ChatUtil::follow(const std::string& link, const ChatVO& line) {
   }
   if (fields[0] == "pro") return TipUIManager::show(MoreUtil::getVobycid(fields[1]), false);
   if (fields[0] == "hongbao") return SendEvent(EventControl::s_gethongbaojie, number(1));
-  if (fields[0] == "open") return TaskUtil::follow(link);
+  if (fields[0] == "open") {
+    if (mayFollow(fields[1], number(2)))
+      UIopenManager::Open({.type = std::string(fields[1]), .index = number(2), .action = MenuParams::OPEN});
+    return;
+  }
   if (fields.back().starts_with("&&chuan")) return goTo(number(0), number(1), number(2));
   if (TaskUtil::Route target = TaskUtil::getAutoVobyTaskStr("(" + link + ")")) TaskUtil::flyByauto(target);
 }

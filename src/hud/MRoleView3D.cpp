@@ -59,6 +59,7 @@ MRoleView3D::MRoleView3D() : PKmoshi_(make<Tab>()) {
   PKmoshi_->setLabels(ErrorUtil::get(10040));
   PKmoshi_->setPosition(view_->combo_pindao->x(),
                         view_->combo_pindao->y() + view_->combo_pindao->height() + 8);
+  PKmoshi_->againHandler = on(this, [this] { PKmoshi_->removeSelf(); });
   PKmoshi_->selectHandler = on(this, [this](int mode) {
     PKmoshi_->removeSelf();
     SendEvent(EventControl::ChangePkState, mode);

@@ -10,7 +10,8 @@
 
 namespace {
 constexpr int often = 2000, patience = 10'000;  // milliseconds
-constexpr size_t kept = 500;
+constexpr size_t kept = 500, aFrame = 20;       // lines
+constexpr int viewers = 8, everybody = 64;      // whoever comes after them is not heard
 }  // namespace
 
 bool P2PLogServer::start(int port, bool onlyHere) {
@@ -34,10 +35,20 @@ void P2PLogServer::announce() {
 }
 
 void P2PLogServer::send(const std::string& text) {
-  if (texts_.size() == kept) texts_.pop_front();
+  if (texts_.size() == kept) texts_.pop_front(), ++first_;
   texts_.push_back(text);
-  for (const User& one : users_)
-    if (!one.isClient) group_->send(one.user, createMsg(text, CODE_TXT));
+  Loop::timer.doFrameLoop(1, on<&P2PLogServer::tell>(this));
+}
+
+// A few in each frame: who comes late reads all of them, and a small request is no large answer.
+void P2PLogServer::tell() {
+  size_t left = aFrame;
+  for (User& one : users_) {
+    one.next = std::max(one.next, first_);
+    for (; !one.isClient && left && one.next < first_ + texts_.size(); --left)
+      group_->send(one.user, createMsg(texts_[one.next++ - first_], CODE_TXT));
+  }
+  if (left) Loop::timer.clearTimer(on<&P2PLogServer::tell>(this));
 }
 
 void P2PLogServer::received(const PeerSocket::Peer& from, std::string_view message) {
@@ -48,9 +59,13 @@ void P2PLogServer::received(const PeerSocket::Peer& from, std::string_view messa
   if (told["code"].i() == CODE_TXT && user != users_.end()) addtxt(*user, told["data"].s());
   if (told["code"].i() != CODE_USER_INFO) return;
   User now{from, told["data"]["name"].s(), told["data"]["isClient"].b(), Clock::now()};
-  if (user != users_.end()) return void(*user = now);
+  if (user != users_.end()) {
+    now.next = user->next;
+    return void(*user = now);
+  }
+  if (users_.size() == everybody) return;
+  if (!now.isClient && std::ranges::count(users_, false, &User::isClient) == viewers) return;
   users_.push_back(now);
-  announce();
-  if (now.isClient) return;
-  for (const std::string& text : texts_) group_->send(from, createMsg(text, CODE_TXT));
+  Loop::timer.doFrameOnce(1, on<&P2PLogServer::answer>(this));  // one for all who came in this one
+  Loop::timer.doFrameLoop(1, on<&P2PLogServer::tell>(this));
 }

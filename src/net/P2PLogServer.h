@@ -19,6 +19,7 @@ class P2PLogServer : public Counted {
     std::string name;
     bool isClient = true;
     int64_t heard = 0;  // by Clock::now()
+    size_t next = 0;    // the number of the line that he gets next
   };
   Handler<const User&, const std::string&> addtxt;           // somebody's line
   const std::vector<User>& users() const { return users_; }  // who is there, without oneself
@@ -30,6 +31,8 @@ class P2PLogServer : public Counted {
  private:
   enum Code { CODE_TXT = 1, CODE_USER_INFO = 2 };
   void announce();
+  void answer() { announce(); }
+  void tell();
   void received(const PeerSocket::Peer& from, std::string_view message);
   std::string createMsg(const Value& data, Code code) const;
 
@@ -38,4 +41,5 @@ class P2PLogServer : public Counted {
   const Ref<PeerSocket> group_ = make<PeerSocket>();
   std::vector<User> users_;
   std::deque<std::string> texts_;  // for viewers who come later
+  size_t first_ = 0;               // the number of the first of them
 };

@@ -85,7 +85,7 @@ HanghuiControl::HanghuiControl() {
                                     }));
           }));
   onReply(800223, on<&HanghuiControl::joined>(this));
-  onReply(800225, on<&HanghuiControl::earned>(this));
+  onMessage(800225, on<&HanghuiControl::earned>(this));  // it counts whatever its result says
   onReply(800236, on(this, [](SimpleMsg& m) {
             own().familyState = m.readInt();
             SendEvent(r_myfamilyinfo);

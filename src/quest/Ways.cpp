@@ -1,9 +1,12 @@
 #include "quest/Ways.h"
 
 #include "base/Text.h"
+#include "data/TaskUtil.h"
 #include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "item/ItemDataManager.h"
 
 bool leadsSomewhere(std::string_view way) {
   constexpr int window = 0, toThing = 1;
@@ -22,4 +25,11 @@ bool leadsSomewhere(std::string_view way) {
       return true;
   }
   return true;
+}
+
+bool mayFollow(std::string_view window, int tab) {
+  constexpr int noTreasure = 1900167;
+  if (window != "ZhenBaoJiNeng" || ItemDataManager::zhenbaoEQ()) return TaskUtil::isOpen(window, tab, true);
+  ErrAlert::AlertCode(noTreasure);
+  return false;
 }

@@ -21,6 +21,7 @@ Quantity::Quantity() {
   less->clickHandler = on(this, [this] { setNum(num_ - 1); });
   more->clickHandler = on(this, [this] { setNum(num_ + 1); });
   most->clickHandler = on(this, [this] { setNum(question_.most); });
+  part->changeHandler = on(this, [this](double number) { setNum(int(number)); });
   count->events().pushMeagss(TextInput::CHANGE, on<&Quantity::typed>(this));
   count->events().pushMeagss(TextInput::FOCUS_OUT, on(this, [this] { setNum(num_); }));
   cancel->clickHandler = on<&Dialog::close>(this, std::string(CANCEL));
@@ -39,8 +40,11 @@ void Quantity::show(const Question& question) {
   item->setDataSource(question.item);
   title->setText(question.title);
   text->setText(question.text);
-  cost->setVisible(question.price);
-  money->setSkin(MoneyUtil::showMoneyIcon(question.money));
+  for (UIBase3D* priced : {static_cast<UIBase3D*>(cost.get()), static_cast<UIBase3D*>(each.get())})
+    priced->setVisible(question.price);
+  for (UIImage* icon : {money.get(), coin.get()}) icon->setSkin(MoneyUtil::showMoneyIcon(question.money));
+  danjia->setText(std::to_string(question.price));
+  part->setMax(question_.most);
   ways->setVisible(bool(question.ways));
   setNum(question.count);
   Dialog::show(false);
@@ -56,5 +60,6 @@ void Quantity::typed() {
 void Quantity::setNum(int number) {
   num_ = std::clamp(number, 1, question_.most);
   count->setText(std::to_string(num_));
+  part->setValue(num_);
   sum->setText(std::to_string(int64_t(question_.price) * num_));
 }

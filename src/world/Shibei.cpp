@@ -6,10 +6,13 @@
 #include "data/table/AnCategory.h"
 #include "data/table/Tables.h"
 #include "game/Feature.h"
+#include "game/UserData.h"
 #include "world/actor/ThingUtil.h"
 #include "world/map/MapSprite.h"
 
 namespace {
+
+constexpr int contest = 11900, hasHisHandsFull = 2;  // there that is no time
 
 Shibei* tabletOf(const std::string& beast) {
   for (const Ref<Thing>& tablet : ThingUtil::getThingsByKind(AnKind::SHIBEI))
@@ -51,12 +54,18 @@ void Elites::told(SimpleMsg& m) {
   chiefs.clear();
   for (int left = m.readCount(8); left > 0; --left) {
     int mid = m.readInt(), wait = m.readInt();
-    chiefs.push_back({mid, Clock::now() + wait * 1000LL});
+    bool busy = own().sceneId == contest && wait == hasHisHandsFull;
+    if (busy) wait = 0;
+    chiefs.push_back({mid, Clock::now() + wait * 1000LL, busy});
     if (Shibei* tablet = tabletOf(std::to_string(mid))) tablet->setWait(wait);
   }
   SendEvent(EventControl::player_jymonster);
 }
 
+bool Elites::isBusy(int beast) {
+  return std::ranges::any_of(chiefs,
+                             [beast](const Chief& chief) { return chief.mid == beast && chief.busy; });
+}
 bool Elites::isAway(int beast) {
   const Shibei* tablet = tabletOf(std::to_string(beast));
   return tablet && tablet->visible();

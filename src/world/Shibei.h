@@ -27,12 +27,14 @@ inline constexpr Event<> player_jymonster{"player_jymonster"};  // chiefs have g
 class Elites : public BaseControl {
  public:
   struct Chief {
-    int mid;       // his kind
-    int64_t back;  // when he comes, by the clock; not later than now: he is there
+    int mid;            // his kind
+    int64_t back;       // when he comes, by the clock; not later than now: he is there
+    bool busy = false;  // he is, and has his hands full
   };
   Elites();
   static const std::vector<Chief>& all() { return chiefs; }  // of the scene, as the server lists them
   static bool isAway(int beast);
+  static bool isBusy(int beast);
 
  private:
   void look();

@@ -3,8 +3,10 @@
 #include "layout/xiaoxi_fengmoUI.h"
 #include "quest/TaskDataManager.h"
 #include "quest/Tower.h"
+#include "realm/States.h"
 #include "world/AutoRoute.h"
 #include "world/actor/PlayerClick.h"
+#include "world/fight/StateMap.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/SceneState.h"
 
@@ -88,18 +90,24 @@ TEST_F(Visitor, isPaidOnceForAnOldPlace) {
   EXPECT_EQ(me["dungeons"]["done"][school - 1].i(), 1);
 }
 
-// The day's runs are done at once, for money; then there is another one for more of it.
+// Whoever has a card does the day's runs at once; then there is another one for money.
 TEST_F(Visitor, buysTimeInAnOldPlace) {
-  constexpr int school = 21101, guide = 800500013, stone = 250300078, sweep = 10, again = 20;
+  constexpr int school = 21101, guide = 800500013, stone = 250300078, card = 183, again = 20;
   auto has = [this](int ingots) {
     Value(me["money"]).set("yb", ingots);
     UserData::getInstance().data->yb = ingots;
   };
-  has(2 * sweep + again);
+  has(again);
+  talk(5, guide);
+  tap("but_sd");
+  tap("看看特权卡");
+  EXPECT_TRUE(until([] { return UIopenManager::isOpen("vip"); })) << texts();
+  EXPECT_EQ(character().count(stone), 0);
+  States::lend(*realm, *realm->player(me["id"].l()), card, 3600);
+  EXPECT_TRUE(until([] { return StateMap::hasState(UserData::getInstance().userId, card); }));
   talk(5, guide);
   for (int done = 1; done <= 2; ++done) {
     tap("but_sd");
-    tap("确定");
     EXPECT_TRUE(until([&] { return character().count(stone) == 5 * done; })) << texts();
   }
   tap("再来一次");
@@ -196,6 +204,7 @@ TEST_F(Visitor, keepsTheLampsAlight) {
   tap("but_daoju");
   tap("确定");
   EXPECT_TRUE(until([this] { return me["money"]["yb"].i() == 50; }));
+  EXPECT_TRUE(until([this] { return seen("but_jifen")->disabled() && seen("but_daoju")->disabled(); }));
   EXPECT_TRUE(fight([&] { return me["watched"].i() > 3000; })) << texts();
   loseConnection(lamps);
   EXPECT_TRUE(sees("/10 波"));

@@ -89,6 +89,11 @@ TEST_F(Game, hoursOfAWeek) {
     EXPECT_EQ(Hours::announced(2).now(), now) << hhmm;
     EXPECT_EQ(Hours::announced(2).left(), left) << hhmm;
   }
+  // Open all day when it closes as it opens; of those that overlap the later one counts.
+  Game::now(20170102, 1245);
+  EXPECT_EQ(Hours::of({}, 1000, 1000).left(), (11 * 60 + 15) * 60);
+  EXPECT_EQ(Hours::of({}, Value::list({1200, 1230}), Value::list({1300, 1400})).left(), 75 * 60);
+  Game::now(20170103, 1200);
   EXPECT_FALSE(Hours::announced(2).today());
   EXPECT_FALSE(Hours::announced(3).today());  // nothing of the kind
   EXPECT_EQ(Hours::announced(2).text(), "12:00–13:00、23:30–24:00");

@@ -21,6 +21,12 @@ TEST(FilterText, masksWordsWhateverHidesThem) {
   }
 }
 
+TEST(FilterText, knowsWhatShowsNothing) {
+  for (auto [text, blank] :
+       {std::pair("", true), {" \t", true}, {"\u3000 \u3000", true}, {"\u3000。", false}})
+    EXPECT_EQ(FilterText::isBlank(text), blank) << text;
+}
+
 TEST(FilterText, theWordThatIsListedFirstIsMasked) {
   FilterText filter;
   filter.addWord("ab");

@@ -89,6 +89,20 @@ TEST_F(Teams, areMadeAndLedFromTheTracker) {
   EXPECT_TRUE(me().teamId.isZero());
 }
 
+// Whoever leaves takes the leader along only if he was it.
+TEST_F(Teams, keepTheirLeaderWhenNoOtherIsNamed) {
+  SendEvent(s_create_team);
+  ASSERT_TRUE(has(1));
+  SendEvent(s_addfriend_name, "云浅雪");
+  ASSERT_TRUE(soon([] { return !FriendDataControl::getAllData()[FriendVO::friends].empty(); }));
+  Int64 her = FriendDataControl::getAllData()[FriendVO::friends][0].id;
+  SendEvent(s_yaoq_team, her);
+  ASSERT_TRUE(has(2));
+  realm->player(int64_t(me().id.value()))->push(800205, 1, her, Int64());
+  ASSERT_TRUE(has(1));
+  EXPECT_EQ(me().teamKind, TeamLeader);
+}
+
 TEST_F(Teams, aLeaderChoosesInTheWindowWhomItIsAbout) {
   UIopenManager::Open({"zudui"});
   auto& window = dynamic_cast<zuduiUI&>(*UIopenManager::getDiaog("zudui"));

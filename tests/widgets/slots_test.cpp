@@ -119,6 +119,22 @@ TEST_F(Slots, howManyStaysWithinWhatThereIs) {
   for (int i = 0; i < 4; ++i) tap(*box->more);
   tap(*box->ok);
   EXPECT_EQ(bought, 2);
+
+  Quantity::ask({.deed = "购买", .item = 210200003, .most = 7, .count = 7, .price = 30});
+  EXPECT_EQ(box->danjia->text(), "30");
+  Point end = box->part->localToGlobal({box->part->width(), 20}), begin = box->part->localToGlobal({0, 20});
+  auto slides = [&](double to) {
+    App::mouse->begin(0, end.x - 2, end.y);
+    App::mouse->move(0, to, end.y);
+    App::mouse->end(0, to, end.y);
+    return box->count->text();
+  };
+  EXPECT_EQ(box->part->value(), 7);
+  EXPECT_EQ(slides(begin.x - 50), "1");
+  EXPECT_EQ(box->part->value(), 1);
+  EXPECT_EQ(slides((begin.x + end.x) / 2), "4");
+  EXPECT_EQ(box->sum->text(), "120");
+  EXPECT_EQ(slides(end.x + 50), "7");
 }
 
 TEST_F(Slots, closedTabsTellWhatTheyNeed) {

@@ -4,6 +4,7 @@
 #include "format/Json.h"
 #include "game/MessageAlert.h"
 #include "support/Screen.h"
+#include "widgets/Countdown.h"
 #include "widgets/Flourish.h"
 #include "widgets/Purse.h"
 #include "widgets/WaitingBox.h"
@@ -48,6 +49,15 @@ TEST_F(Widgets, whoTicksNotAgainIsAskedNoMoreAndStillPays) {
   ingots = 49;
   buy();
   EXPECT_EQ(bought, 3);
+}
+
+TEST_F(Widgets, aCountdownTellsThatNothingIsLeft) {
+  std::string told;
+  auto left = make<Countdown>();
+  left->start(2, on([&](int64_t seconds) { told += std::to_string(seconds) + " "; }),
+              on([&] { told += "over"; }));
+  pass(2100);
+  EXPECT_EQ(told, "2 1 0 over");
 }
 
 TEST_F(Widgets, nobodyWaitsForEver) {

@@ -409,6 +409,8 @@ TEST_F(Actors, stallsAndCampsHaveTheirSigns) {
   hears(SimpleCmd(801102).write(2).write(own.userId).write(2).write(other->id).write(1));
   EXPECT_EQ(signs(), 2);
   EXPECT_FALSE(WarVar::inMyCamp(other->id));
+  hears(SimpleCmd(801102).write(1).write(other->id).write(2));  // only he has changed sides
+  EXPECT_TRUE(WarVar::inMyCamp(other->id));
   SendEvent(EventControl::minmapChangeid, 10100);
   EXPECT_EQ(signs(), 0);
 }

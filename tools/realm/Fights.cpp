@@ -11,6 +11,7 @@
 #include "realm/Ground.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
+#include "realm/States.h"
 
 namespace {
 
@@ -45,6 +46,7 @@ int Fights::strength(const Somebody& one) {
   std::vector<int> all = Character::property(one.role);
   size_t own = size_t(std::clamp(one.role["faction"].i(), 1, 3)) * 2;
   int rank = one.role["vip"].i(), more = rank ? Definitions::getVIP("vip_item")[rank]["attack_buff"].i() : 0;
+  more += States::valueOf(crowd_.realm, one.role, States::braver);
   return crowd_.random(all[own], all[own + 1]) * (100 + more) / 100;
 }
 
@@ -54,6 +56,7 @@ int Fights::defence(const Somebody& one, bool magic) {
   std::vector<int> all = Character::property(one.role);
   size_t from = magic ? magical : physical;
   int usual = (all[from] + all[from + 1]) / 2;
+  usual = usual * (100 + States::valueOf(crowd_.realm, one.role, States::thicker)) / 100;
   auto seal = one.states.find(StateUtil::FANGYU);
   return seal == one.states.end() ? usual : usual * (100 + seal->second.value) / 100;
 }

@@ -23,6 +23,10 @@ void tell(Realm& realm, Guest& guest) {
 }
 
 const Rules stateRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  realm.effect("state", [&realm](Guest& guest, const Value& value, int count) {  // [which, how much, seconds]
+    States::lend(realm, guest, value[0].i(), value[2].i() * count, value[1].i());
+    return 0;
+  });
   crowd->entered.push_back([&realm](Guest& guest) {
     if (Character(realm, guest).data.has("states")) tell(realm, guest);
   });

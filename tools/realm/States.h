@@ -3,7 +3,7 @@
 
 // What a character has for a while, wherever it is: cards, a rank on trial. Its record keeps until when.
 namespace States {
-enum { vipOnTrial = 127 };
+enum { vipOnTrial = 127, braver = 201, thicker = 202 };  // the last two by drinks, in hundredths
 
 void lend(Realm& realm, Guest& guest, int state, int seconds, int value = 0);  // so much longer, if it has it
 int64_t until(const Value& role, int state);                                   // the realm's second; 0: never

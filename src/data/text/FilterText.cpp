@@ -37,6 +37,8 @@ char32_t beginningOf(std::u32string_view pattern) {
 uint64_t way(uint32_t node, char32_t letter) { return uint64_t(node) << 32 | small(letter); }
 }  // namespace
 
+bool FilterText::isBlank(std::string_view text) { return withoutBlanks(text).empty(); }
+
 FilterText& FilterText::getInstance() {
   static FilterText filter;
   return filter;

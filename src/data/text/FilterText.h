@@ -17,6 +17,7 @@ class FilterText {
 
   std::string getFilterStr(std::string_view text);  // "*" for each letter of a word, and no white space
   bool validate(std::string_view text);             // it holds a word
+  static bool isBlank(std::string_view text);       // it shows nothing, on whatever keyboard it was typed
 
  private:
   void dropCostly();

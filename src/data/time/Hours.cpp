@@ -17,6 +17,10 @@ std::vector<int> numbers(const Value& value) {
   return all;
 }
 
+bool isOpen(const Hours::Span& span) {
+  return span.begin == span.end || DateUtil::isOpenActivity(span.begin, span.end);
+}
+
 }  // namespace
 
 Hours Hours::of(const Value& weekdays, const Value& begins, const Value& ends) {
@@ -47,16 +51,16 @@ bool Hours::today() const {
 
 int Hours::now() const {
   if (!today()) return -1;
-  auto open = std::ranges::find_if(
-      spans, [](const Span& span) { return DateUtil::isOpenActivity(span.begin, span.end); });
+  auto open = std::ranges::find_if(spans, isOpen);
   return open == spans.end() ? -1 : int(open - spans.begin());
 }
 
 int Hours::left() const {
-  int open = now();
-  if (open < 0) return 0;
+  if (now() < 0) return 0;
+  constexpr int midnight = 2400;
   DateUtil::Date time = DateUtil::SeverDate();
-  int end = spans[size_t(open)].end;
+  const Span& open = *std::find_if(spans.rbegin(), spans.rend(), isOpen);
+  int end = open.begin == open.end ? midnight : open.end;
   return (end / 100 - time.hours) * 3600 + (end % 100 - time.minutes) * 60 - time.seconds;
 }
 

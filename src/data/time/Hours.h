@@ -16,12 +16,12 @@ struct Hours {
 
   bool today() const;
   int now() const;           // which of them is open; -1: none is
-  int left() const;          // seconds until that one closes; 0: none is open
+  int left() const;          // seconds until the last of those that are open closes; 0: none is
   std::string text() const;  // 12:00–13:00、20:00–21:00
   std::string days() const;  // its weekdays
 
   struct Span {
-    int begin, end;  // it is closed at its end
+    int begin, end;  // it is closed at its end; as early as the beginning it is open all day
   };
   std::vector<Span> spans;
   std::vector<int> weekdays;

@@ -13,14 +13,18 @@ class PaimaiControl : public BaseControl {
     pushMeagss(Paimai::s_sellPro, on(this, [this](const Paimai::Offer& offer, const Handler<>& done) {
                  ask(102912, offer.cid, offer.seq, offer.price, offer.count).then(on([done] { done(); }));
                }));
-    pushMeagss(Paimai::S_buyPro, on(this, [this](int id, int count, bool takesDown, const Handler<>& done) {
-                 ask(102911, takesDown, id, count, 0, 0, 0).then(on([done] { done(); }));
-               }));
+    pushMeagss(
+        Paimai::S_buyPro, on(this, [this](int id, int count, bool takesDown, const Handler<>& done) {
+          ask(102911, takesDown, id, count, looked_.kind, 0, levelOf(looked_)).then(on([done] { done(); }));
+        }));
   }
 
  private:
+  static int levelOf(const Paimai::Query& want) { return want.kind > 1 ? 0 : want.level; }  // items have none
+
   void list(const Paimai::Query& want, const Handler<const Paimai::Page&>& told) {
-    int level = want.kind > 1 ? 0 : want.level;  // items have none
+    if (!want.own) looked_ = want;
+    int level = levelOf(want);
     Request& request = want.own            ? ask(102913, 0, want.page)
                        : want.name.empty() ? ask(102910, want.kind, 0, 0, want.page, level)
                                            : ask(102914, want.name, 0, want.page, want.kind, level);
@@ -44,6 +48,8 @@ class PaimaiControl : public BaseControl {
     page.page = std::clamp(m.readInt(), 1, page.pages);
     return page;
   }
+
+  Paimai::Query looked_;  // what the page of all offers shows
 };
 
 const Feature feature = Feature().data<PaimaiControl>();

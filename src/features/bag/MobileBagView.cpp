@@ -6,7 +6,6 @@
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
@@ -24,7 +23,7 @@ namespace {
 void recycle() {
   constexpr int privileged = 2, question = 102036;
   if (own().vip >= privileged) return UIopenManager::Open({"mobileReceive"});
-  HuiMangestAlert::Instance().alertText(ErrorUtil::get(question, privileged + GlobalVar::MinVipLvl),
+  HuiMangestAlert::Instance().alertText(ErrorUtil::get(question, privileged),
                                         on([] { TaskUtil::exeStr("(10300,800500323,0,0)"); }),
                                         on<MoneyUtil::chongzhi>(), "前往", "充值");
 }
@@ -54,6 +53,7 @@ class MobileBagView : public beibaoUI {
     showItems();
     showMoney();
   }
+  void vanished() override { UIopenManager::closeDialog("suishen"); }
 
   void showItems() {
     Value all = Value::list();

@@ -28,12 +28,20 @@ Value pairs(std::initializer_list<Value> all) {
 
 class NpcHDjiesuan : public hd_jiesuanUI {
  public:
-  NpcHDjiesuan() { but_que->clickHandler = on<&NpcHDjiesuan::leave>(this); }
+  NpcHDjiesuan() {
+    but_que->clickHandler = on<&NpcHDjiesuan::leave>(this);
+    btn_lq->clickHandler = on([] {  // this stays
+      constexpr int reward = 2;
+      UIopenManager::Open(
+          {.type = "wangchengzhengba", .index = reward, .action = MenuParams::OPEN, .isCloseOther = false});
+    });
+  }
 
-  // Without a way out it only closes.
+  // Without a way out it only closes, since a city was won.
   void tell(const std::string& text, const Value& rows, const Value& awards, bool leads) {
     constexpr int seconds = 15, leavesIn = 18060;
     leads_ = leads;
+    btn_lq->setVisible(!leads);
     lab_1->setText(text);
     liebiao->setArray(rows);
     liebiao->setVisible(rows.size());
@@ -95,9 +103,11 @@ class BattleResult : public BaseControl {
   void told(int kind, const std::string& name, const std::string& leader = {}) {
     const Value& row = Definitions::getBattle(kind == chest ? treasure : contest);
     std::string shown = escapeMarkup(shownName(name));
-    if (kind == siege)
-      return view_->tell(ErrorUtil::get("battle.siege", shown, escapeMarkup(shownName(leader))), {}, {},
-                         false);
+    if (kind == siege) {
+      const Value& war = Definitions::getJson("league_battle")[42002];
+      return view_->tell(ErrorUtil::get("battle.siege", shown, escapeMarkup(shownName(leader))), {},
+                         Items::fitting(war["award_item"], war["award_num"]), false);
+    }
     if (kind == chest) {
       std::string text = name.empty() ? "无人夺宝" : ErrorUtil::get("battle.chest", shown);
       return view_->tell(text, {}, pairs({row["award_item_final"], row["award_item_normal"]}), true);

@@ -132,10 +132,11 @@ class UseZhufuyouMobileView : public zhufuyou_shiyongUI {
     show();
   }
   void note(const std::string& text) {
-    constexpr size_t lines = 4;
+    constexpr size_t lines = 11;  // the last four are seen
     log_.push(Value::object({{"text", text}}));
     while (log_.size() > lines) log_.erase(size_t(0));
     list_sm->setArray(log_);
+    list_sm->scrollTo(int(log_.size()) - 1);
   }
 
   const std::array<Ref<CheckBox>, 2> checks_{check_ds, check_ds1};

@@ -105,9 +105,9 @@ class MobileChengHaoView : public chenghao_chUI {
   // While none is chosen, what all that are had give together.
   void describe() {
     const Value& title = Definitions::getTitletitle(chosen_);
-    int faction = title["professional"].i();
-    if (!faction) faction = own().faction;
-    std::vector<int> gives = TooTipsUtil::getproperArrByFac(title["property"], faction);
+    const int calling = title["professional"].i();  // 0: it is for all, with what it gives each
+    std::vector<int> gives =
+        TooTipsUtil::getproperArrByFac(title["property"], calling ? calling : own().faction);
     if (!chosen_)
       for (auto [id, since] : owned) {
         std::vector<int> more = TooTipsUtil::getproperArrByFac(Definitions::getTitletitle(id)["property"]);
@@ -117,7 +117,11 @@ class MobileChengHaoView : public chenghao_chUI {
     info->nametext->setText(chosen_ ? title["name"].s() : "称号总加成");
     info->desc->setText(chosen_ ? title["desc"].s() + timeLeft(title)
                                 : "已拥有" + std::to_string(owned.size()) + "个");
-    info->shuxing->setArray(TooTipsUtil::getNeedProArr(gives, faction));
+    Value rows = TooTipsUtil::getNeedProArr(gives, calling);
+    for (Value row : rows)
+      if (std::string value = row["value"].s(); value.ends_with("%") && !value.starts_with("-"))
+        row.set("value", "+" + value);
+    info->shuxing->setArray(rows);
     info->but_pd->setVisible(chosen_);
     info->but_pd->setLabel(worn(chosen_) ? "卸下" : "穿戴");
     info->but_pd->setDisabled(!owned.contains(chosen_));

@@ -24,7 +24,7 @@ constexpr const char* tower = "ZiziRuviZi";
 constexpr Event<int> s_tongtianjihuo{"s_tongtianjihuo"};   // learns that of the step
 constexpr Event<> s_tongtiankejihuo{"s_tongtiankejihuo"};  // something about them has changed
 
-int& points = GlobalVar::fresh(0);
+int &points = GlobalVar::fresh(0), &reached = GlobalVar::fresh(0);  // the last step that was learned
 
 // A step of the table: one talent, what it costs, and the floor that one must have seen.
 struct Step {
@@ -55,7 +55,7 @@ class TianFuControl : public BaseControl {
     pushMeagss(S_ziziruviziData, on<&TianFuControl::askAll>(this));
     pushMeagss(s_tongtianjihuo, on<&TianFuControl::learn>(this));
     onReply(503414, on(this, [](SimpleMsg& m) {
-              points = m.readAmount();
+              m.readAmounts(points, reached);
               changed();
             }));
     pushMeagss(EventControl::s_tongtiangeng, on<&TianFuControl::changed>());
@@ -69,6 +69,7 @@ class TianFuControl : public BaseControl {
     ask(103113, step).then(on(this, [step] {
       int talent = Definitions::getTongGuan("info")[step]["keji_id"].i();
       Tower::state.arrkeji.push_back(talent);
+      reached = step;
       App::sound(Soundconfig::jihuo);
       ErrAlert::Alert(Definitions::getTongGuan("property")[talent]["desc"].s());
       changed();
@@ -142,8 +143,11 @@ class TianfuView : public juese_tianfuUI {
       part->setVisible(step);
     lab_name->setText(step ? step->row()["name"].s() : "都学会了");
     lab_sm->setText(step ? step->row()["desc"].s() : "");
-    bold_money->setText(std::to_string(points) + (step ? "/" + std::to_string(step->cost) : ""));
-    weiwangtiao->setValue(!step || step->cost <= points ? 1 : double(points) / step->cost);
+    if (const Value& next = Definitions::getTongGuan("info")[reached + 1]; !next.none()) {
+      const int cost = next["cost_talent"].i();
+      bold_money->setText(cost ? std::to_string(points) + "/" + std::to_string(cost) : "max");
+      weiwangtiao->setValue(cost > points ? double(points) / cost : 1);
+    }
     if (!step) return;
     btn_1->setSkin(iconOf(*step));
     btn_jh->setDisabled(points < step->cost);

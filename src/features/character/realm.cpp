@@ -1,7 +1,10 @@
 // The titles that a character has and wears, and its talents.
-#include "realm/Realm.h"
+#include <algorithm>
+
+#include "base/Text.h"
 #include "data/table/Tables.h"
 #include "realm/Crowd.h"
+#include "realm/Realm.h"
 #include "realm/Refusal.h"
 
 const Rules characterRules([](Realm& realm, const Ref<Crowd>& crowd) {
@@ -40,7 +43,12 @@ const Rules characterRules([](Realm& realm, const Ref<Crowd>& crowd) {
 
   // What the floors of the tower teach, see features/tower.
   realm.on(103414, [&realm](Guest& guest, SimpleMsg& m) {
-    guest.reply(m, Character(realm, guest).data["tower"].i() / 5, 0);
+    const Value me = Character(realm, guest).data;
+    int reached = 0;
+    for (auto [number, step] : Definitions::getTongGuan("info").items())
+      if (std::ranges::count(me["talents"], step["keji_id"]))
+        reached = std::max(reached, int(toNumber(number)));
+    guest.reply(m, me["tower"].i() / 5, reached);
   });
   realm.on(103113, [&realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);

@@ -262,7 +262,7 @@ class MobileChatView : public liaotianUI {
     constexpr int tooFast = -102, away = 10188;
     constexpr int pause = 1000, hasty = 300;  // milliseconds
     std::string text(trim(text_input->text()));
-    if (text.empty()) return;
+    if (FilterText::isBlank(text)) return;
     if (text[0] == '@') {
       if (GMControl* console = GMControl::instance)
         if (!console->Cheek(text, true)) console->Cheek(text, false);

@@ -69,8 +69,9 @@ class BossRefreshView : public jingyingMostUI {
       return std::pair(std::max(chief.back, now), Definitions::getRobot(chief.mid).lvl);
     });
     Value rows = Value::list();
-    for (auto& [mid, back] : all)
-      if (!Definitions::getRobot(mid).name.empty()) rows.push(Value::object({{"mid", mid}, {"back", back}}));
+    for (const Elites::Chief& one : all)
+      if (!Definitions::getRobot(one.mid).name.empty())
+        rows.push(Value::object({{"mid", one.mid}, {"back", one.back}}));
     constexpr int most = 3, row = 62;
     list_1->setHeight(std::min<int>(most, rows.size()) * row);  // below it the world is touched
     list_1->setArray(rows);

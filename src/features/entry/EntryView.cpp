@@ -162,7 +162,7 @@ class EntryView : public npc_huodong_andianUI {
  public:
   EntryView() {
     but_jinru->clickHandler = on<&EntryView::enter>(this);
-    but_other->clickHandler = on(this, [this] { doorOf(type_).deed(); });
+    but_other->clickHandler = on(this, [this] { mayGo() ? doorOf(type_).deed() : refuse(); });
     ceng->selectHandler = on<&EntryView::selectFloor>(this);
   }
 
@@ -199,12 +199,13 @@ class EntryView : public npc_huodong_andianUI {
     Hours hours = Hours::scene(Definitions::getPost(ways_[floor_].post)["scene"][ways_[floor_].floor]);
     if (!hours.spans.empty() && hours.now() < 0)
       return ErrAlert::Alert(ErrorUtil::get("entry.hours", hours.text()));
-    if (!door.open(ways_, floor_) && ways_.size() > 1) return refuse();
+    if (!mayGo()) return refuse();
     door.enter(ways_[floor_]);
   }
   int type_ = 0;
 
  private:
+  bool mayGo() const { return ways_.empty() || doorOf(type_).open(ways_, floor_); }
   void refuse() {
     const Door& door = doorOf(type_);
     ErrAlert::Alert(ErrorUtil::get(door.closed, door.asks(ways_[floor_])));
@@ -212,7 +213,7 @@ class EntryView : public npc_huodong_andianUI {
   void selectFloor(int floor) {
     if (floor < 0 || size_t(floor) >= ways_.size()) return;
     floor_ = size_t(floor);
-    if (!doorOf(type_).open(ways_, floor_)) refuse();
+    if (!mayGo()) refuse();
     show();
     preview();
   }
@@ -249,7 +250,6 @@ class Doors : public BaseControl {
     pushMeagss(s_paodian, on(this, [this](int kind) {
                  ask(100631, kind).then(on([] { UIopenManager::closeDialog("renwu"); }));
                }));
-    pushMeagss(EventControl::one_key_shourengumu, on(this, [this] { ask(100457); }));
   }
 };
 

@@ -8,6 +8,7 @@
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
 #include "hud/SceneTracker.h"
+#include "item/ItemDataManager.h"
 #include "layout/jidouboss_jieshuUI.h"
 #include "layout/renwuyindao_shenweiyuUI.h"
 #include "widgets/Basebox.h"
@@ -29,15 +30,22 @@ class PlaceTracker : public SceneTracker {
     const Value& chiefs = Definitions::getscene_elite(scene_);
     chief_ = chiefs["id"][0].i();
     if (chief_) cell_ = {chiefs["path"][0][0].d(), chiefs["path"][0][1].d()};
-    const Value& prize = Definitions::getSWY(scene_);
     Value drops = Value::list();
     for (const Value& item : Definitions::getDrop(chief_)["show_item"]) drops.push(item);
-    view_.awards->setArray(prize.none() ? drops : Items::fitting(prize["award_item"], prize["award_num"]));
+    view_.awards->setArray(drops);
 
     exit(*view_.but_tuichu, bigactivity_exit);
     view_.jisha->clickHandler = on(this, [this] { walk({scene_, chief_, cell_}); });
-    for (const Value& npc : Definitions::getScene(scene_).npc)
+    for (const Value& npc : Definitions::getScene(scene_).npc) {
       next_ = TaskUtil::getAutoVoByid(scene_, npc["srcId"].i());
+      way_ = Definitions::getPost(Definitions::getRobot(npc["srcId"]).type);
+    }
+    if (scene_ / 100 * 100 == prison) {  // what the next cell is worth
+      const Value& prize = Definitions::getSWY(way_["scene"][0]);
+      view_.awards->setArray(Items::fitting(prize["award_item"], prize["award_num"]));
+    }
+    pushMeagss(UPDATE_AFTER_ITEMCHANGE, on<&PlaceTracker::showTickets>(this));
+    showTickets();
     view_.btn_xiayiceng->setVisible(bool(next_));
     view_.btn_xiayiceng->clickHandler = on(this, [this] { walk(*next_); });
     pushMeagss(player_jymonster, on<&PlaceTracker::showChief>(this));
@@ -62,11 +70,20 @@ class PlaceTracker : public SceneTracker {
     HookDataControl::stophook();
     SendEvent(player_automove, route);
   }
+  void showTickets() {
+    const int ticket = way_["item_id"].i(), held = ItemDataManager::getItemCntByItemCid(ticket);
+    view_.qian->setText(ticket ? ErrorUtil::get("entry.tickets", Definitions::getItem(ticket).name, held,
+                                                way_["item_num"].i())
+                               : "");
+  }
   void showChief() {
-    constexpr int alive = 130074, beaten = 130075;
+    constexpr int alive = 130074, beaten = 130075, busy = 130076;
     view_.jisha->setVisible(chief_);
     bool away = Elites::isAway(chief_);
-    view_.jisha->setLabel(Definitions::getRobot(chief_).name + " " + ErrorUtil::get(away ? beaten : alive));
+    view_.jisha->setLabel(Definitions::getRobot(chief_).name + " " +
+                          ErrorUtil::get(away                     ? beaten
+                                         : Elites::isBusy(chief_) ? busy
+                                                                  : alive));
     view_.jisha->setLabelColorsARR({away ? ColorUtil::danger : ColorUtil::good});
     light(*view_.btn_xiayiceng, away);
   }
@@ -75,6 +92,7 @@ class PlaceTracker : public SceneTracker {
   int chief_ = 0;
   Point cell_;
   TaskUtil::Route next_;
+  Value way_;  // there, as a post: what it takes
 };
 
 // The chiefs of the first days are beaten for today.

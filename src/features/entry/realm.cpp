@@ -55,6 +55,11 @@ const Rules placeRules([](Realm& realm, const Ref<Crowd>& crowd) {
     return scene == tomb ? stays - today(me, "tomb")["seconds"].i() : 0;
   };
 
+  crowd->entered.push_back([&realm](Guest& guest) {
+    Character me(realm, guest);
+    if (today(me, "tomb")["seconds"].i() >= stays) guest.push(800320, 1, tomb, 0);
+  });
+
   // Whoever is there when the time is over is shown the way out.
   constexpr int second = 1000;
   Loop::timer.doLoop(second, on(&realm, [=, &realm] {
@@ -67,7 +72,10 @@ const Rules placeRules([](Realm& realm, const Ref<Crowd>& crowd) {
                            Value spent = today(me, "tomb");
                            spent.set("seconds", spent["seconds"].i() + 1);
                            me.data.set("left", stays - spent["seconds"].i());
-                           if (spent["seconds"].i() >= stays) leave(*guest, scene);
+                           if (spent["seconds"].i() >= stays) {
+                             guest->push(800320, 1, tomb, 0);
+                             leave(*guest, scene);
+                           }
                          }
                          if (scene == pavilion) {
                            constexpr int minute = 60;

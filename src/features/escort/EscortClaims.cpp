@@ -3,7 +3,9 @@
 #include "data/text/ErrorUtil.h"
 #include "features/escort/Load.h"
 #include "game/Feature.h"
+#include "item/PlayerProControl.h"
 #include "layout/yabiaochenggongUI.h"
+#include "quest/Daily.h"
 #include "widgets/Purse.h"
 #include "widgets/Won.h"
 #include "world/Escort.h"
@@ -13,22 +15,16 @@ using namespace EventControl;
 
 namespace {
 
-constexpr Event<int> s_awarddart{"s_awarddart"};  // 0 to 2: how often more
-constexpr int lostPart = 70;                      // of what a cart gives that was robbed
+constexpr Event<int, Handler<>> s_awarddart{"s_awarddart"};  // 0 to 2: how often more
+constexpr int lostPart = 70;                                 // of what a cart gives that was robbed
 
 bool hasCard(int which) { return StateMap::hasCard(Definitions::getVIP("vip_month")[which]); }
 
-// The reward is handed out when what it costs is paid.
 class NpcDartWanchengControl : public BaseControl {
  public:
   NpcDartWanchengControl() {
-    pushMeagss(s_awarddart, on(this, [this](int more) {
-                 ask(100952, more).then(on([](SimpleMsg&) {
-                   auto quest =
-                       Load::quest(Load::own);  // of a cart that was robbed there is nothing to hand in
-                   if (quest && quest->tState >= TaskConfig::DELIVER)
-                     SendEvent(s_task_complete, quest->tID, 0);
-                 }));
+    pushMeagss(s_awarddart, on(this, [this](int more, const Handler<>& paid) {
+                 ask(100952, more).then(on([paid] { paid(); }));
                }));
     pushMeagss(cartRobbed, on([](const std::string& by, bool ofGuild) {
                  Load::now().robber = by;
@@ -45,11 +41,16 @@ class Claim : public yabiaochenggongUI {
   Claim() {
     for (auto [button, more] : {std::pair(putong.get(), 0), {shuangbei.get(), 1}, {sanbei.get(), 2}})
       button->clickHandler = on(this, [this, more] { take(more); });
+    for (auto [button, more] : {std::pair(shuangbei.get(), 1), {sanbei.get(), 2}}) {
+      button->events().pushMeagss(GLTouchEvent::ROLL_OVER, on<&Claim::preview>(this, more));
+      button->events().pushMeagss(GLTouchEvent::ROLL_OUT, on<&Claim::preview>(this, 0));
+    }
     whileShown(r_renwuChargeDartData, on<&Claim::tell>(this));
   }
 
  private:
   void appeared() override {
+    if (robbed) title->setText(ErrorUtil::get("escort.robbed"));
     Won::enter(*this);
     SendEvent(renwuChargeDartData);
     tell();
@@ -59,11 +60,15 @@ class Claim : public yabiaochenggongUI {
     int insured = Definitions::getEscort("single")["baoxian_get"].i();
     return robbed ? (Load::now().insured ? 100 : lostPart) : Load::now().insured ? insured : 100;
   }
+  static Value awards(int more) {
+    return Load::awards(int64_t(part()) * (more + 1) * (Load::isDoubled() ? 2 : 1));
+  }
+  void preview(int more) { prizes->setArray(awards(more)); }
   void tell() {
     constexpr int arrived = 102698, lost = 102699, times = 102700;
     tf_double_yb->setText(robbed ? ErrorUtil::get(lost, escapeMarkup(Load::now().robber), part())
                                  : ErrorUtil::get(arrived));
-    prizes->setArray(Load::awards(int64_t(part()) * (Load::isDoubled() ? 2 : 1)));
+    preview(0);
     const Value& prices = Definitions::getEscort("single")["rate_gold"];
     for (auto [button, more] : {std::pair(shuangbei.get(), 1), {sanbei.get(), 2}})
       button->setLabel(ErrorUtil::get(times, more + 1, isFree(more) ? 0 : prices[more - 1].i()));
@@ -75,12 +80,29 @@ class Claim : public yabiaochenggongUI {
 
   void take(int more) {
     Handler<> claim = on(this, [this, more] {
-      SendEvent(s_awarddart, more);
+      Handler<> award = on([experience = experienceOf(more)] { handOut(experience); });
+      // Nothing is to be paid for what has arrived once.
+      robbed || more ? SendEvent(s_awarddart, more, award) : award();
       close();
     });
     if (!more || isFree(more)) return claim();
     int price = Definitions::getEscort("single")["rate_gold"][more - 1].i();
     Purse::spend(MoneyUtil::Yuanbao, price, ErrorUtil::get("escort.pay", price), claim);
+  }
+  static int experienceOf(int more) {
+    constexpr int experience = 5;
+    for (const Value& prize : awards(more))
+      if (prize["cid"].i() == experience) return prize["count"].i();
+    return 0;
+  }
+  // For a cart that was robbed the server has done so, and its quest is none to hand in.
+  static void handOut(int experience) {
+    if (robbed) {
+      if (experience > 0) SendEvent(gundong, experience, 0);
+    } else if (auto quest = Load::quest(Load::own); quest && quest->tState >= TaskConfig::DELIVER) {
+      Daily::isYabiaoExp = experience;
+      SendEvent(s_task_complete, quest->tID, 0);
+    }
   }
 };
 

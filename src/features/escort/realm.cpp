@@ -12,6 +12,7 @@
 #include "realm/Missed.h"
 #include "realm/Quests.h"
 #include "realm/Refusal.h"
+#include "realm/States.h"
 
 namespace {
 
@@ -123,7 +124,10 @@ class Carts : public GuildRecords {
     bool lost = escort["robbed"].b();
     if (more < 0 || more > 2 || (!lost && Quests::state(realm_, guest, ownQuest) != TaskConfig::DELIVER))
       return guest.refuse(m, Refusal::notDone);
-    if (more && !me.pay("yb", single()["rate_gold"][size_t(more - 1)].i()))
+    const int free = lost ? 1 : 2;  // with a card: of what was robbed twice, else three times
+    const int card = Definitions::getVIP("vip_month")[free]["buff_id"].i();
+    const bool held = more == free && States::until(me.data, card) > now();
+    if (more && !held && !me.pay("yb", single()["rate_gold"][size_t(more - 1)].i()))
       return guest.refuse(m, Refusal::noIngots);
     escort.set("times", more + 1);
     guest.reply(m);

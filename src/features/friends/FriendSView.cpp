@@ -37,7 +37,8 @@ const Feature feature =
                  .skin = "png.states.round-friend",
                  .tapped =
                      [](const Value&) {
-                       UIopenManager::Open({.type = "haoyoushenqing", .action = MenuParams::OPEN});
+                       UIopenManager::Open(
+                           {.type = "haoyoushenqing", .action = MenuParams::OPEN, .isCloseOther = false});
                      },
                  .stays = true});
 

@@ -4,6 +4,7 @@
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 #include "game/Feature.h"
+#include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "layout/npc_fubenUI.h"
 #include "quest/Dungeons.h"
@@ -110,13 +111,13 @@ class MobileNpcFubenView : public npc_fubenUI {
                  }));
   }
   void sweep() {
-    static constexpr int once = 1;
-    int dungeon = chosen_, price = Definitions::getDuplicate(dungeon)["clear_gold"].i();
-    Handler<> go = on([dungeon] { SendEvent(s_saodang, dungeon, once); });
+    constexpr int once = 1, cards = 190023, look = 21029;
     if (!hasTicket({})) return;
     for (const Value& card : Definitions::getVIP("vip_month"))
-      if (card["fb_saodang"].i() && StateMap::hasCard(card)) return go();
-    Purse::spend(MoneyUtil::Yuanbao, price, ErrorUtil::get("fuben.sweep", price), go);
+      if (card["fb_saodang"].i() && StateMap::hasCard(card)) return SendEvent(s_saodang, chosen_, once);
+    HuiMangestAlert::Instance().alertOne(ErrorUtil::get(cards),
+                                         on([] { UIopenManager::Open({.type = "vip", .index = 1}); }),
+                                         ErrorUtil::get(look));
   }
 
   const Ref<Needed> ticket_ = make<Needed>(*ticket, *lab_item_count);

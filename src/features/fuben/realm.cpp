@@ -185,19 +185,18 @@ const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
     for (size_t i = 0; i < row["award_item"].size(); ++i)
       award(me, row["award_item"][i].i(), row["award_num"][i].i() * times);
   });
-  // Done at once, for its price or by right of a card; and one more run than the day has.
+  // Done at once by right of a card; and one more run than the day has.
   realm.on(102116, [&realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
-    int id = m.readInt(), price = 0;
+    int id = m.readInt();
     m.readInt();
     const Value& row = Definitions::getDuplicate(id);
     if (int code = mayEnter(me, id)) return guest.refuse(m, code);
+    if (!sweeps(me)) return guest.refuse(m, Refusal::noRight);
     if (!row.has("clear_gold")) return guest.refuse(m, Refusal::notDone);
     if (!me.hasRoom(row["award_item"], row["award_num"])) return guest.refuse(m, Refusal::full);
-    if (!sweeps(me)) price = row["clear_gold"].i();
     if (int ticket = row["item"].i(); ticket && !me.take(ticket, row["item_num"].i()))
       return guest.refuse(m, Refusal::gone);
-    if (!me.pay("yb", price)) return guest.refuse(m, Refusal::noIngots);
     countDungeon(me, id);
     realm.changed();
     guest.reply(m);

@@ -132,7 +132,7 @@ class Hcreat : public chuanghui_xinjianUI {
     if (isFull(guild)) return ErrAlert::AlertCode(full);
     guild.shenqing = true;
     select(int(row));
-    SendEvent(s_jionhc, guild.name.shown(), 0);
+    SendEvent(s_jionhc, guild.name.full(), 0);
   }
 
   const Ref<PageUIControl> pager_ = make<PageUIControl>(*list_hanghui);
@@ -146,7 +146,7 @@ class Hanghuituijian : public tishi_hanghuituijianUI {
   Hanghuituijian() {
     but_1->clickHandler = on(this, [this] {
       close();
-      guild_.empty() ? found(1) : SendEvent(s_jionhc, guild_, 1);
+      guild_.full().empty() ? found(1) : SendEvent(s_jionhc, guild_.full(), 1);
     });
     but_2->clickHandler = on(this, [this] { close(); });
   }
@@ -159,18 +159,18 @@ class Hanghuituijian : public tishi_hanghuituijianUI {
     SendEvent(s_h_list, 1, rows, on<&Hanghuituijian::setListData>(this));
   }
   void setListData(const GuildPage<Hhvo>& told) {
-    guild_.clear();
+    guild_ = {};
     label_2->setVisible(told.rows.empty());
     if (told.rows.empty()) return;
     int fewest = told.rows.front().user_num;
     for (const Hhvo& guild : told.rows)
-      if (!guild.chou && guild.user_num < fewest) fewest = guild.user_num, guild_ = guild.name.shown();
-    if (guild_.empty()) return close();
+      if (!guild.chou && guild.user_num < fewest) fewest = guild.user_num, guild_ = guild.name;
+    if (guild_.full().empty()) return close();
     label_1->setVisible(true);
-    label_1->setText(fill(proposal_, {guild_}));
+    label_1->setText(fill(proposal_, {guild_.shown()}));
   }
   const std::string proposal_ = label_1->text();
-  std::string guild_;  // empty: there is none yet
+  ServerName guild_;  // empty: there is none yet
 };
 
 // Once, when the character comes to that level without a guild.

@@ -2,6 +2,7 @@
 
 #include "chat/ChatPanel.h"
 #include "data/FamilyUtil.h"
+#include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/FilterText.h"
@@ -27,17 +28,24 @@ using namespace Hanghui;
 
 namespace {
 
-// Ingots that somebody has put up for the guild.
+// Ingots that somebody has put up for the guild, of the one kind or the other.
+std::string worth(int kind, int amount) {
+  constexpr int bound = 1;
+  return MoneyUtil::getMoneyStr(amount, kind == bound ? MoneyUtil::YuanBaoBind : MoneyUtil::Yuanbao);
+}
 struct Packet {
-  int value = 0;
-  std::string name;
+  std::string worth, name;
   int id = 0;
 };
+Packet readPacket(SimpleMsg& m) {
+  const int kind = m.readInt(), amount = m.readInt();
+  return {.worth = worth(kind, amount), .name = shownName(m.readStr()), .id = m.readInt()};
+}
 constexpr Event<> s_getHongbaojilu{"s_getHongbaojilu"};
 constexpr Event<int> s_getHongbao{"s_getHongbao"};
-constexpr Event<int, int, int> s_sendhongbao{"s_sendhongbao"};  // 0, the amount, the shares
-constexpr Event<> r_hongbao{"r_hongbao"};                       // there are others than before
-constexpr Event<int> s_lingquhongbao{"s_lingquhongbao"};        // so much was in it
+constexpr Event<int, int, int> s_sendhongbao{"s_sendhongbao"};    // 0, the amount, the shares
+constexpr Event<> r_hongbao{"r_hongbao"};                         // there are others than before
+constexpr Event<std::string> s_lingquhongbao{"s_lingquhongbao"};  // what was in it
 constexpr const char* dot = "hanghui.1.packets";
 constexpr int notice = 7;
 
@@ -54,8 +62,7 @@ class HongbaoControl : public BaseControl {
     onReply(500634, on(this, [](SimpleMsg& m) {
               packets.clear();
               for (int left = m.readCount(22); left > 0; --left) {
-                m.readInt();  // the kind of money
-                Packet one{.value = m.readInt(), .name = shownName(m.readStr()), .id = m.readInt()};
+                Packet one = readPacket(m);
                 m.readInt();  // since when
                 if (!m.readInt()) packets.push_back(one);
               }
@@ -88,11 +95,10 @@ class HongbaoControl : public BaseControl {
   }
   void came(SimpleMsg& m) {
     constexpr int text = 101670;
-    m.readInt();
-    Packet one{.value = m.readInt(), .name = shownName(m.readStr()), .id = m.readInt()};
+    Packet one = readPacket(m);
     if (std::ranges::count(packets, one.id, &Packet::id)) return;
     packets.push_back(one);
-    std::string link = HtmlUtil::href(ErrorUtil::get(text, escapeMarkup(one.name), one.value),
+    std::string link = HtmlUtil::href(ErrorUtil::get(text, escapeMarkup(one.name), one.worth),
                                       "hongbao," + std::to_string(one.id), "#f6cf7c");
     SendEvent(addchat, ChatObjVO{.type = ChatUtil::FAMILY, .cont = link, .center = true});
     if (!UIopenManager::isOpen(window)) SendEvent(zhutishi, notice, Value(one.id));
@@ -101,15 +107,15 @@ class HongbaoControl : public BaseControl {
   // Everybody hears who has opened one; only the own share matters here.
   void opened(SimpleMsg& m) {
     constexpr int text = 10168;
-    m.readInt();
-    int amount = m.readAmount();
+    const int kind = m.readInt();
+    const std::string gained = worth(kind, m.readAmount());
     std::string from = shownName(m.readStr()), who = shownName(m.readStr());
     if (who == own().nickname())
-      SendEvent(s_lingquhongbao, amount);
+      SendEvent(s_lingquhongbao, gained);
     else
       SendEvent(addchat,
                 ChatObjVO{.type = ChatUtil::FAMILY,
-                          .cont = ErrorUtil::get(text, escapeMarkup(who), escapeMarkup(from), amount),
+                          .cont = ErrorUtil::get(text, escapeMarkup(who), escapeMarkup(from), gained),
                           .center = true});
     askAll();
   }
@@ -121,7 +127,7 @@ class MHQiang_hb : public hanghui_qianghongbaoUI {
   MHQiang_hb() {
     holdsPage = true;
     btn_peiyan->clickHandler = on(this, [this] { id_ ? SendEvent(s_getHongbao, id_) : close(); });
-    whileShown(s_lingquhongbao, on(this, [this](int amount) { show(0, std::to_string(amount) + "元宝"); }));
+    whileShown(s_lingquhongbao, on(this, [this](const std::string& gained) { show(0, gained); }));
     whileShown(r_hongbao, on(this, [this] {
                  if (id_ && !find(id_)) show(0, "抢完了");
                }));
@@ -216,14 +222,15 @@ class Hiaotian : public hanghui_liaotianUI {
     pager_->setMaxlen(told.pages);
     Value rows = Value::list();
     for (const H_uservo& one : people_)
-      rows.push(Value::object(
-          {{"lab_name", one.name.shown()}, {"lab_zhiwei", FamilyUtil::getStateName(one.state)}}));
+      rows.push(Value::object({{"lab_name", one.name.shown()},
+                               {"lab_vip", one.vips > 0 ? "VIP" + std::to_string(one.vips) : ""},
+                               {"lab_zhiwei", FamilyUtil::getStateName(one.state)}}));
     list_chengyuan->setArray(rows);
   }
   void showPackets() {
     Value rows = Value::list();
     for (const Packet& one : packets)
-      rows.push(Value::object({{"lab_text", one.name}, {"lab_yb", std::to_string(one.value) + "元宝"}}));
+      rows.push(Value::object({{"lab_text", one.name}, {"lab_yb", one.worth}}));
     list_hongbao->setArray(rows);
     clip_qiang->setSelectedIndex(packets.empty());
   }
@@ -231,14 +238,14 @@ class Hiaotian : public hanghui_liaotianUI {
   void send() {
     std::string text = text_input->text();
     if (FilterText::getInstance().validate(text)) text = FilterText::getInstance().getFilterStr(text);
-    if (text.find_first_not_of(" \t") == std::string::npos) return;
+    if (FilterText::isBlank(text)) return;
     constexpr int away = 10188;
     if (!ConnectionManager::chat().IsConnect()) return ErrAlert::AlertCode(away);  // the words stay there
     SendEvent(startSendChat, ChatObjVO{.type = ChatUtil::FAMILY, .cont = ChatUtil::typed(text)});
     text_input->setText("");
   }
 
-  const Ref<ChatPanel> said_ = make<ChatPanel>(*lines);
+  const Ref<ChatPanel> said_ = make<ChatPanel>(*lines, true);
   const Ref<PageUIControl> pager_ = make<PageUIControl>(*list_chengyuan);
   std::vector<H_uservo> people_;
 };

@@ -44,7 +44,7 @@ class Guilds : public GuildRecords {
     if (!of(guest).none()) return Refusal::inGuild;
     int code = Refusal::tooLate;
     for (const Value& guild : all()) {
-      if (!name.empty() && guild["name"].text() != name) continue;
+      if (!name.empty() && "s1." + guild["name"].s() != name) continue;
       if (isFull(guild)) {
         if (code) code = Refusal::guildFull;
         continue;

@@ -15,6 +15,7 @@
 #include "layout/renwuyindao_fengmodaUI.h"
 #include "net/LocalValueUtil.h"
 #include "shop/Shop.h"
+#include "ui/stage/App.h"
 #include "widgets/NewbieControl.h"
 #include "widgets/Purse.h"
 #include "world/actor/PlayerClick.h"
@@ -34,6 +35,8 @@ constexpr Event<> S_UseItemFengMo{"S_UseItemFengMo"};     // a token becomes poi
 constexpr Event<> updatefengmoexp{"updatefengmoexp"};     // the run has changed
 constexpr Event<int, int, int> fengmoOver{"fengmoOver"};  // beaten, experience, and what is missing of it
 
+constexpr int top = 5;  // a lamp's highest level
+
 constexpr Event<> toTheKeeper{"toTheKeeper"};  // as soon as it is out of here
 
 struct Run {
@@ -50,15 +53,35 @@ const Value& lampAt(Point cell) {
   return none;
 }
 
-// What stands over a lamp: its level, and what the next one takes. A tap raises it.
+bool allAtTop() {
+  size_t there = 0;
+  for (const Ref<Thing>& lamp : ThingUtil::getThingsByKind(AnKind::MONSTER))
+    there += AnKind::isBoss3(lamp->data->cid) && Definitions::getRobot(lamp->data->cid).lvl >= top;
+  return there >= Lampwatch::table("attack").size();
+}
+
+// What the next lamp is, and what it does better than this one.
+std::string gains(const RobotRow& now, const RobotRow& next) {
+  constexpr int attack = 3;
+  if (!next) return "";
+  const Value& skill = next.row["skill"][0];
+  return ErrorUtil::get("lamps.next", next.name, next.lvl,
+                        next.row["property"][attack].i() - now.row["property"][attack].i(),
+                        skill.none() ? next.row["des"].s() : Definitions::getSkill(skill).name);
+}
+
+// What stands over a lamp: its level, and what the next one takes. A tap tells what that brings, the next one
+// raises it.
 class FengMobutView : public huodong_fengmotafangUI {
  public:
-  FengMobutView(Int64 lamp, int level, int price) : price_(price) {
+  FengMobutView(Int64 lamp, int level, int price, const std::string& gains) : price_(price) {
     lab_dengji->setText(ErrorUtil::get("lamps.level", level));
     btn_shengji->setVisible(price);
     jifen_text->setText(price ? std::to_string(price) : "到顶");
-    clickHandler = on(this, [this, lamp] {
+    clickHandler = on(this, [this, lamp, gains] {
+      static Int64 told;
       if (!price_) return;
+      if (std::exchange(told, lamp) != lamp) return App::tip->show(gains);
       if (run.points < price_) return ErrAlert::AlertCode("lamps.few");
       SendEvent(FengMoNPCLvlUp, lamp);
     });
@@ -116,12 +139,16 @@ class FengMoControl : public BaseControl {
     Thing* lamp = ThingUtil::getThingById(who->id);
     const Value& place = lamp ? lampAt(lamp->pathPosition()) : Value();
     if (place.none()) return;
-    int level = Definitions::getRobot(who->cid).lvl, &before = levels_[place["up_monster"][0].i()];
+    const RobotRow& now = Definitions::getRobot(who->cid);
+    int level = now.lvl, &before = levels_[place["up_monster"][0].i()];
     Ref<FengMobutView>& sign = signs_[who->id.value()];
-    sign = make<FengMobutView>(who->id, level, place["up_point"][level - 1].i());
+    sign = make<FengMobutView>(who->id, level, place["up_point"][level - 1].i(),
+                               gains(now, Definitions::getRobot(place["up_monster"][level - 1])));
     lamp->sprite->setSign("level", sign, {-sign->width() / 2, -sign->height() - 10});
     if (std::exchange(before, level) && before < level)
       lamp->body->addeffect(EffectUtil::getEffect("levelup", true));
+    if (level >= top) lamp->body->addeffect(EffectUtil::getEffect("lamp-shine"));
+    SendEvent(updatefengmoexp);
   }
 
   bool goesTo_ = false;
@@ -140,6 +167,8 @@ class FengMoTask : public SceneTracker {
     view_.but_jifen->clickHandler = on<&FengMoTask::point>(this);
     view_.but_daoju->clickHandler = on<&FengMoTask::all>(this);
     view_.but_daoju->setLabel("到顶 " + std::to_string(price()));
+    view_.lingpai->setDataSource(Value::object({{"cid", token()}}));
+    view_.jifen2->setText(ErrorUtil::get("lamps.token", Lampwatch::table("other")["itemPoint"].i()));
     pushMeagss(updatefengmoexp, on<&FengMoTask::upDate>(this));
     pushMeagss(updateproconts, on<&FengMoTask::upDate>(this));
     pushMeagss(fengmoOver, on<&FengMoTask::over>(this));
@@ -161,6 +190,7 @@ class FengMoTask : public SceneTracker {
     view_.shuliang->setText(ErrorUtil::get("lamps.points", run.points));
     view_.but_shengji->setVisible(!began);
     view_.but_jifen->setLabel("守灯令 " + std::to_string(tokens()));
+    for (UIButton* button : {view_.but_jifen.get(), view_.but_daoju.get()}) button->setDisabled(allAtTop());
     if (!began || std::exchange(began_, true)) return;
     NewbieControl::removeFormlast(hint);
     if (!knows() && tokens()) NewbieControl::point(*view_.but_jifen, hint);
@@ -181,10 +211,6 @@ class FengMoTask : public SceneTracker {
     if (auto good = Shop::find(token())) Shop::offer(*good);
   }
   void all() {
-    size_t top = 0;
-    for (const Ref<Thing>& lamp : ThingUtil::getThingsByKind(AnKind::MONSTER))
-      top += AnKind::isBoss3(lamp->data->cid) && Definitions::getRobot(lamp->data->cid).lvl >= 5;
-    if (top >= Lampwatch::table("attack").size()) return ErrAlert::AlertCode("lamps.top");
     Purse::spend(MoneyUtil::Yuanbao, price(), ErrorUtil::get("lamps.all", price()),
                  on([] { SendEvent(FengMoNpcAllLvl); }));
   }

@@ -71,12 +71,13 @@ Value planOf(int level, bool waits) {
 Vigil& watchOf(Vigils& all, Character& me) { return all[me.data["id"].l()]; }
 void tell(Guest& guest, const Vigil& watch) { guest.push(801017, experienceOf(watch), 0, watch.points); }
 
-// As strong as a part of whoever lit it.
+// As strong as a part of whoever lit it, in hundredths.
 void light(Crowd& crowd, Guest& guest, Lamp& lamp, int model, const Value& place) {
-  constexpr int first = 45, more = 30;
+  constexpr int attack = 3;
   if (lamp.id) crowd.dismiss(lamp.id);
   lamp.model = model;
-  lamp.id = crowd.rooms.light(guest, model, {place[0].d(), place[1].d()}, first + more * (lamp.level() - 1));
+  lamp.id = crowd.rooms.light(guest, model, {place[0].d(), place[1].d()},
+                              Definitions::getRobot(model).row["property"][attack].i());
 }
 
 }  // namespace

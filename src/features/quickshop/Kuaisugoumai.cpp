@@ -153,6 +153,7 @@ const Feature feature =
         .window<KuaiJieGouMaiView>(
             "kaijie", {.module = true, .left = {"chengjiu", "shenlu", "zb_zhuzao", "renwu", "ZiziRuviZi"}})
         .window<SuishenshangdianView>("suishen")
+        .gate("suishen", [](MenuParams& want) { want.isCloseOther = false; })  // the bag stays below it
         .button({.name = "btn_suishen",
                  .skin = "png.states.round-shop",
                  .label = "随身商店",

@@ -65,7 +65,7 @@ class paiHangBangView : public paihangbangUI {
     nameType->setText(Rankings::name(type()));
     showOwn({});
     askList();
-    Rankings::own(type(), 0, on<&paiHangBangView::returnmy>(this));
+    Rankings::own(type(), faction_, on<&paiHangBangView::returnmy>(this));
   }
   void askList() {
     constexpr int most = 100;

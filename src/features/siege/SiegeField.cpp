@@ -18,11 +18,14 @@
 #include "layout/renwuyindao_gongchengUI.h"
 #include "layout/renwuyindao_jiemian2UI.h"
 #include "shop/Shop.h"
+#include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/introduce.h"
 #include "world/actor/ThingUtil.h"
 #include "world/actor/User.h"
 #include "world/fight/FightRules.h"
+#include "world/map/MapControl.h"
+#include "world/map/SceneState.h"
 
 using namespace EventControl;
 
@@ -72,12 +75,27 @@ class CangYan : public BaseControl {
               SendEvent(siegeGoesOn);
             }));
     pushMeagss(leavesCastle, on(this, [this] { ask(100529).then(Handler<SimpleMsg&>()); }));
-    pushMeagss(serverNotice, on([](int notice, const Value&) {
-                 constexpr int over = 315;
-                 if (notice == over && own().sceneId == field)
-                   MessageAlert::Instance().alertText(ErrorUtil::get("siege.over"), {.isTruse = false});
+    pushMeagss(serverNotice, on(this, [this](int notice, const Value&) {
+                 constexpr int over = 315, leaves = 3000;
+                 if (notice != over || !std::exchange(fought_, false)) return;
+                 isOver_ = true;
+                 App::timer.doOnce(leaves, on<&CangYan::tellEnd>(this));
+               }));
+    pushMeagss(sceneready, on(this, [this] {
+                 if (own().sceneId == field) fought_ = true;
+                 tellEnd();
                }));
   }
+
+ private:
+  // To whoever was there. All are sent out just then, and the way would close the box.
+  void tellEnd() {
+    if (!isOver_ || !sceneReady()) return;
+    isOver_ = false;
+    MessageAlert::Instance().alertText(ErrorUtil::get("siege.over"), {.isTruse = false});
+  }
+
+  bool fought_ = false, isOver_ = false;
 };
 
 class NpcApplyCangyanView : public npc_huodong_cangyanUI {
@@ -132,6 +150,12 @@ class CastleTracker : public SceneTracker {
   CastleTracker() : SceneTracker(make<renwuyindao_jiemian2UI>()) {
     exit(*view_.but_tuichu, leavesCastle);
     view_.name4->setText(own().nickname());
+    for (auto [link, potion] : {std::pair(view_.link_gj.get(), 210200024),
+                                {view_.link_fy.get(), 210200025},
+                                {view_.link_sm.get(), 210200023}})
+      link->clickHandler = on([potion = potion] {
+        if (auto good = Shop::find(potion)) Shop::offer(*good);
+      });
     pushMeagss(siegeGoesOn, on<&CastleTracker::show>(this));
     pushMeagss(cityTaken, on<&CastleTracker::show>(this));
     show();
@@ -140,6 +164,7 @@ class CastleTracker : public SceneTracker {
  private:
   void show() {
     view_.fact_name->setText(holder());
+    until ? showUntil(*view_.lab_time, until) : time_->stop();
     Value rows = Value::list();
     for (auto& [name, points] : merits.best)
       rows.push(Value::object({{"rank", int(rows.size()) + 1}, {"name1", name}, {"jifen1", points}}));

@@ -35,23 +35,28 @@ class DailyControl : public BaseControl {
     pushMeagss(s_richang, on(this, [this] { send(101601, 1); }));
     forward(S_get_Loop, 100921);
     pushMeagss(shourengumu_date, on<&DailyControl::exchange>(this));
-    onReply(800320, on<timesLeft>());
+    onReply(800320, on<&DailyControl::timesLeft>(this));
+    pushMeagss(one_key_shourengumu,
+               on(this, [this] { ask(100457).then(on<&DailyControl::followTomb>(this, true)); }));
     pushMeagss(S_FinishPrestigeTask, on(this, [this](int award, int kind) {
                  ask(102956, award, kind).then(on(this, [this] { send(102955); }));
                }));
     pushMeagss(settasktrckdata, on<&DailyControl::begin>(this));
     pushMeagss(taskupdate, on<&DailyControl::changed>(this));
-    pushMeagss(FuBenIntoInfo, on([](int dungeon) {
+    pushMeagss(FuBenIntoInfo, on(this, [this](int dungeon) {
                  countDungeons();
-                 if (!dungeon) TaskDataManager::upDateOtherTask(beastTomb, U_ADD);
+                 if (!dungeon) followTomb(tombIsSpent_);
                }));
     pushMeagss(playerlvlup, on(this, [this] {
                  if (lvl() == entrustLevel()) SendEvent(s_richang);
                  if (lvl() == loopLevel()) send(100920);
-                 TaskDataManager::upDateOtherTask(beastTomb, U_ADD);
+                 followTomb(tombIsSpent_);
                  followCounts();
                }));
-    pushMeagss(zeroClear, on<&DailyControl::begin>(this));
+    pushMeagss(zeroClear, on(this, [this] {
+                 followTomb(false);
+                 begin();
+               }));
   }
 
  private:
@@ -140,14 +145,17 @@ class DailyControl : public BaseControl {
     }));
   }
   // Who may stay no longer in a place today.
-  static void timesLeft(SimpleMsg& m) {
+  void timesLeft(SimpleMsg& m) {
     constexpr int tomb = 11800;
     for (int left = m.readCount(8); left > 0; --left) {
       int scene = m.readInt(), time = m.readInt();
-      if (scene == tomb && time <= 0) leave(beastTomb);
+      if (scene == tomb) followTomb(time <= 0);
     }
   }
-  static void leave(int id) { TaskDataManager::upDateOtherTask(id, U_DEL); }
+  void followTomb(bool isSpent) {
+    tombIsSpent_ = isSpent;
+    TaskDataManager::upDateOtherTask(beastTomb, isSpent ? U_DEL : U_ADD);
+  }
 
   // As quests: the points up to the next reward, and the escorts.
   void followCounts() {
@@ -199,6 +207,8 @@ class DailyControl : public BaseControl {
     task.exeType = how;
     TaskDataManager::updateTask(task);
   }
+
+  bool tombIsSpent_ = false;  // for today
 };
 
 const Feature feature = Feature().data<DailyControl>();

@@ -1,4 +1,3 @@
-#include "data/TaskUtil.h"
 #include "data/table/AnKind.h"
 #include "data/text/ErrorUtil.h"
 #include "features/tower/Climb.h"
@@ -11,6 +10,7 @@
 #include "layout/ziziruvizi_jishiUI.h"
 #include "layout/ziziruvizi_shibaiUI.h"
 #include "quest/Tower.h"
+#include "quest/Ways.h"
 #include "ui/Tween.h"
 #include "widgets/Basebox.h"
 #include "world/actor/ThingSprite.h"
@@ -119,7 +119,7 @@ class ZiziRuviZiShiBai : public ziziruvizi_shibaiUI {
                                                           {link_zb.get(), {"ZhenBaoJiNeng", 0}}}) {
       button->setVisible(UIopenManager::isKnown(way.window));
       button->clickHandler = on([way = way] {
-        if (TaskUtil::isOpen(way.window, way.tab))
+        if (mayFollow(way.window, way.tab))
           UIopenManager::Open(
               {.type = way.window, .index = way.tab, .action = MenuParams::OPEN, .isCloseOther = false});
       });

@@ -102,6 +102,10 @@ class Npc_MoBaiChengZhu : public mobaichengzhuUI {
       Purse::spend(MoneyUtil::Yuanbao, price, ErrorUtil::get(sure, price),
                    on([] { SendEvent(moBaiRaise, 1); }));
     }));
+    var_tequan->clickHandler = on([] {
+      constexpr int cards = 1;
+      UIopenManager::Open({.type = "vip", .index = cards, .action = MenuParams::OPEN});
+    });
     link_name->clickHandler = on([] {
       if (!now->lord.isZero()) SendEvent(s_lookother, now->lord);
     });

@@ -1,0 +1,64 @@
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
+#include "game/SystemMagess.h"
+#include "game/UserData.h"
+#include "item/Owner.h"
+#include "layout/hd_jiesuanUI.h"
+#include "layout/wangchengzhengbaUI.h"
+#include "support/Screen.h"
+#include "world/map/MapControl.h"
+#include "world/map/SceneState.h"
+
+using namespace EventControl;
+
+namespace {
+
+constexpr int field = 42002, city = 10800, won = 313, over = 315;
+
+struct Besiegers : Screen, Owner {
+  Besiegers() {
+    own({{20001, 210200003, 1}});
+    UserData::getInstance().data->lvl = 60;
+  }
+  ~Besiegers() override {
+    GlobalVar::dispose();
+    UserData::getInstance().dispose();
+  }
+  static void stands(int scene) {
+    UserData::getInstance().data->sceneId = scene;
+    SceneState::set(SceneState::ready);
+    SendEvent(sceneready);
+  }
+};
+
+}  // namespace
+
+// All are sent out as the siege ends, and a box that came before would be gone with the way.
+TEST_F(Besiegers, readThatItIsOverWhereTheyComeOut) {
+  MessageAlert& box = MessageAlert::Instance();
+  stands(field);
+  SceneState::begin();
+  SendEvent(serverNotice, over, Value::list());
+  pass(4000);
+  EXPECT_FALSE(box.isPopup());
+  stands(city);
+  EXPECT_TRUE(box.isPopup());
+  box.close();
+  SendEvent(serverNotice, over, Value::list());  // he has been there no more
+  pass(4000);
+  EXPECT_FALSE(box.isPopup());
+}
+
+TEST_F(Besiegers, findTheirRewardFromTheResult) {
+  SendEvent(serverNotice, won, Value::list({"s1.沧澜", "s1.拾灯人"}));
+  auto* result = dynamic_cast<hd_jiesuanUI*>(View::shown(hd_jiesuanUI::path, *App::dialog));
+  ASSERT_TRUE(result);
+  EXPECT_GT(result->prizes->length(), 0);
+  pass(3000);
+  tap(*result->btn_lq);
+  auto* siege = dynamic_cast<wangchengzhengbaUI*>(UIopenManager::getDiaog("wangchengzhengba"));
+  ASSERT_TRUE(siege && siege->isPopup());
+  EXPECT_EQ(siege->pages->selectedIndex(), 2);
+  EXPECT_TRUE(result->isPopup());
+}
