@@ -91,6 +91,11 @@ HanghuiControl::HanghuiControl() {
             SendEvent(r_myfamilyinfo);
             SendEvent(r_members);
           }));
+  // Who comes or goes is counted.
+  for (const Event<>& changed : {r_members, r_h_sqlist})
+    pushMeagss(changed, on(this, [this] {
+                 if (inGuild()) send(100554);
+               }));
   onReply(800224, on(this, [](SimpleMsg& m) {
             own().familyLvl = guild.lvl = m.readAmount();
             SendEvent(r_myfamilyinfo);

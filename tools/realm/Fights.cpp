@@ -310,6 +310,10 @@ void Fights::give(Somebody& one, int state, int seconds, int value, int64_t by) 
   crowd_.tell(one.id(), one.statesToTell());
 }
 
+void Fights::mark(int64_t id, int state, int seconds) {
+  if (Somebody* one = crowd_.find(id)) give(*one, state, seconds, 0, id);
+}
+
 void Fights::suffer(Somebody& one) {
   if (std::erase_if(one.states, [](const auto& state) { return Clock::now() >= state.second.ends; }))
     crowd_.tell(one.id(), one.statesToTell());
@@ -416,13 +420,20 @@ void Fights::defend(Somebody& one, Somebody& foe) {
       one.rests = Clock::now() + one.stepTime();
       return;
     }
-  // One sees nothing of a beast that stands in one's own place.
-  for (Point side : {Point{1, 0}, Point{-1, 0}, Point{0, 1}, Point{0, -1}}) {
-    Point aside{one.role["x"].d() + side.x, one.role["y"].d() + side.y};
-    if (dx || dy || !Ground::free(scene, aside)) continue;
-    crowd_.walk(one, {aside});
-    break;
-  }
+  // Of those who stand in one place only one is seen.
+  auto taken = [&](Point cell) {
+    return std::ranges::any_of(crowd_.all, [&](const Somebody& other) {
+      return &other != &one && !other.died && other.scene() == scene && other.room == one.room &&
+             other.cell() == cell;
+    });
+  };
+  if (taken(one.cell()))
+    for (Point side : {Point{1, 0}, Point{-1, 0}, Point{0, 1}, Point{0, -1}, Point{1, 1}, Point{-1, -1}}) {
+      Point aside{one.role["x"].d() + side.x, one.role["y"].d() + side.y};
+      if (!Ground::free(scene, aside) || taken(aside)) continue;
+      crowd_.walk(one, {aside});
+      break;
+    }
   Point cell = foe.cell();
   crowd_.tell(one.id(), blow(one, {skill, 0, cell, directionOf(one.role, foe.role), {foe.id()}}));
   one.rests = Clock::now() + strikesEvery;
@@ -450,7 +461,7 @@ void Fights::getUp(Somebody& dead) {
 
 // Back to the last town, or for ingots on the spot, which costs more each time.
 int Fights::revive(Guest& guest, SimpleMsg& m) {
-  constexpr int firstTown = 10100, city = 10300, valley = 10200, dearer = 50;
+  constexpr int firstTown = 10100, city = 10300, valley = 10200, dungeons = 20000, dearer = 50;
   Somebody* me = crowd_.find(guest);
   if (!me || !me->died) return Refusal::gone;
   Character character(crowd_.realm, guest);
@@ -465,7 +476,11 @@ int Fights::revive(Guest& guest, SimpleMsg& m) {
     if (!character.pay("yb", Definitions::getSundryOBJ(3)["gold"].i() + before * dearer))
       return Refusal::noIngots;
     role.set("revived", before + 1);
-  } else if (!me->room) {
+  } else if (me->room) {
+    cell = crowd_.rooms.doorOf(*me);
+  } else if (scene >= dungeons) {  // a battle that goes on
+    cell = Ground::entry(Definitions::getScene(scene).exits[0]["id"].i(), scene);
+  } else {
     int town = scene <= valley ? firstTown : city;
     cell = Ground::entry(scene, town);
     scene = town;

@@ -8,9 +8,10 @@ class Fights {
  public:
   explicit Fights(Crowd& crowd) : crowd_(crowd) {}
 
-  void strike(Guest& guest, SimpleMsg& attack);  // it begins, or it hits
-  int arm(Guest& guest, int skill);              // for the next blow; 0, or why not
-  int revive(Guest& guest, SimpleMsg& request);  // the same, and answers
+  void strike(Guest& guest, SimpleMsg& attack);   // it begins, or it hits
+  int arm(Guest& guest, int skill);               // for the next blow; 0, or why not
+  int revive(Guest& guest, SimpleMsg& request);   // the same, and answers
+  void mark(int64_t id, int state, int seconds);  // a state that others see; 0: it is over
 
   // For the crowd.
   void suffer(Somebody& one);  // what it is under

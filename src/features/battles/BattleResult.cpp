@@ -109,7 +109,9 @@ class BattleResult : public BaseControl {
                          Items::fitting(war["award_item"], war["award_num"]), false);
     }
     if (kind == chest) {
-      std::string text = name.empty() ? "无人夺宝" : ErrorUtil::get("battle.chest", shown);
+      std::string text = name.empty()               ? "无人夺宝"
+                         : name == own().quFuName() ? ErrorUtil::get("battle.chestIsMine")
+                                                    : ErrorUtil::get("battle.chest", shown);
       return view_->tell(text, {}, pairs({row["award_item_final"], row["award_item_normal"]}), true);
     }
     bool won = name == own().quFuName();

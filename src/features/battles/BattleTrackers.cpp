@@ -1,5 +1,6 @@
 #include <array>
 
+#include "data/table/AnKind.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "features/battles/Battlefield.h"
@@ -11,6 +12,7 @@
 #include "layout/renwuyindao_wulinUI.h"
 #include "layout/renwuyindao_zhenyingUI.h"
 #include "widgets/Basebox.h"
+#include "world/actor/ThingSprite.h"
 
 namespace {
 
@@ -83,28 +85,39 @@ class NpcDuoBaoTaskView : public BattleTracker<renwuyindao_duobaoUI> {
   }
 };
 
-// The doors of all yards look alike. The player marks them as he likes, for as long as he plays.
+// The doors of all yards look alike. The player marks them as he likes, for as long as he plays; the marks
+// lie as the doors do.
 class NpcMofangTaskView : public SceneTracker {
  public:
   NpcMofangTaskView() : SceneTracker(make<mofangmizong_fubenUI>()) {
     view_.label_floors->setText(Definitions::getScene(scene_).name);
     exit(*view_.but_tuichu, EventControl::bigactivity_exit);
     view_.doors->clickRest = true;
-    view_.doors->selectHandler = on(this, [this](int door) {
-      if (door < 0 || door >= int(marks_.size())) return;
-      marks_[size_t(door)] = (marks_[size_t(door)] + 1) % int(std::size(signs));
+    view_.doors->renderHandler =
+        on(this, [](UIBase3D* cell, int place) { cell->setVisible(yard[place] >= 0); });
+    view_.doors->selectHandler = on(this, [this](int place) {
+      if (place < 0 || place >= int(std::size(yard)) || yard[place] < 0) return;
+      int& mark = marks_[size_t(yard[place])];
+      mark = (mark + 1) % int(std::size(signs));
       show();
     });
     show();
+    pushMeagss(EventControl::thingDied, on(this, [this](const Ref<ThingData>& who) {
+                 if (scene_ != lair || !AnKind::isBoss(who->cid)) return;
+                 won(Definitions::getScene(scene_).name,
+                     {.prizes = Maze::prizes(), .best = {"离开", on(this, [this] { leave(); })}});
+               }));
   }
 
  private:
   void show() {
     Value rows = Value::list();
-    for (int mark : marks_) rows.push(Value::object({{"mark", signs[mark]}}));
+    for (int door : yard) rows.push(Value::object({{"mark", door < 0 ? "" : signs[marks_[size_t(door)]]}}));
     view_.doors->setArray(rows);
   }
 
+  static constexpr int lair = 30511;
+  static constexpr int yard[] = {7, 0, 1, 6, -1, 2, 5, 4, 3};  // from the upper left corner
   static constexpr const char* signs[] = {"？", "回", "过", "险", "对"};
   static inline std::array<int, 8>& marks_ = GlobalVar::fresh<std::array<int, 8>>();
   mofangmizong_fubenUI& view_ = static_cast<mofangmizong_fubenUI&>(*rootui);

@@ -19,6 +19,12 @@ struct Battlefield {
   static Battlefield& now();
 };
 
+// What lives in the heart of the maze is for those who came first.
+namespace Maze {
+int& place();    // which one the own character was today; 0: it is not known
+Value prizes();  // for that place
+}  // namespace Maze
+
 inline constexpr Event<int> into_Battlefield{"into_Battlefield"};  // its scene
 inline constexpr Event<> zhenying_exit{"zhenying_exit"};
 inline constexpr Event<> battlefieldChanged{"battlefieldChanged"};

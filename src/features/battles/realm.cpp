@@ -38,10 +38,7 @@ class Battles : public Counted {
     Ref<Battle> battle;
     for (const Ref<Battle>& one : running_)
       if (&one->rules == &rules->second && one->phase != Battle::over) battle = one;
-    if (battle && battle->phase == Battle::fighting && !rules->second.late) {
-      if (!rules->second.strangers) return Refusal::tooLate;
-      battle = nullptr;  // who was found has a fight, if not that one
-    }
+    if (battle && battle->phase == Battle::fighting && !rules->second.late) battle = nullptr;  // the next one
     if (battle && rules->second.strangers && int(battle->fighters.size()) >= seatsOf(*battle))
       battle = nullptr;
     if (!battle) running_.push_back(battle = make<Battle>(realm_, *crowd_, rules->second));

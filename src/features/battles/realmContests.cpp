@@ -92,12 +92,20 @@ struct LastOne {
 
 // Whoever breaks it open has what is in it, until somebody takes it from him.
 struct Chest {
+  static void passes(Battle& battle, int64_t to) {
+    constexpr int carries = 390, told = 390;
+    battle.crowd.fights.mark(battle.holder, carries, 0);
+    battle.crowd.fights.mark(battle.holder = to, carries, battle.rules.lasts);
+    if (const Battle::Fighter* holder = battle.find(to))
+      for (const Ref<Guest>& guest : battle.crowd.rooms.playersIn(*battle.field))
+        battle.realm.notice(Character(battle.realm, *guest).data["id"].l(), told, holder->name);
+  }
   static void begins(Battle& battle) {
     battle.crowd.rooms.stand(*battle.field, 0, battle.row()["chest"].i(), {40, 43});
   }
   static void fell(Battle& battle, const Value& dead, const Value& by) {
     bool broken = !battle.find(dead["id"].l());
-    if (broken || battle.holder == dead["id"].l()) battle.holder = by["id"].l();
+    if (broken || battle.holder == dead["id"].l()) passes(battle, by["id"].l());
   }
   static void over(Battle& battle) {
     const Battle::Fighter* holder = battle.find(battle.holder);

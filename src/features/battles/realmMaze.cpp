@@ -11,7 +11,7 @@ namespace {
 
 constexpr int first = 30501, heart = 30510, lair = 30511, doors = 8;
 constexpr int lasts = 30 * 60;
-constexpr Point entry{21, 25};
+constexpr Point entry{21, 25}, besideTheChief{21, 19};
 
 // Into a yard of its own, where some beasts have lost their way.
 void enter(Crowd& crowd, Guest& guest, int scene) {
@@ -86,8 +86,8 @@ const Rules mazeRules([](Realm& realm, const Ref<Crowd>& crowd) {
     Value waits = Value::object({{"beast", chief}, {"x", 21}, {"y", 15}, {"health", alone}});
     Value prize = Value::object({{std::to_string(prizeFor(came)), 1}});
     crowd->rooms.open({&guest}, Value::object({{"scene", lair},
-                                               {"x", entry.x},
-                                               {"y", entry.y},
+                                               {"x", besideTheChief.x},
+                                               {"y", besideTheChief.y},
                                                {"seconds", 600},
                                                {"waves", Value::list({Value::list({waits})})},
                                                {"won", Value::object({{"give", prize}})}}));

@@ -68,15 +68,24 @@ struct Teams {
   }
 };
 
+// Nobody gets up again there either.
 struct Everybody {
-  static void told(Battle& battle, Guest& guest) { guest.push(801115, int(battle.fighters.size())); }
-  static void fell(Battle& battle, const Value&, const Value&) {
+  static int left(const Battle& battle) {
+    return int(std::ranges::count(battle.fighters, false, &Battle::Fighter::out));
+  }
+  static void told(Battle& battle, Guest& guest) { guest.push(801115, left(battle)); }
+  static void fell(Battle& battle, const Value& dead, const Value&) {
+    if (Battle::Fighter* one = battle.find(dead["id"].l())) one->out = true;
+    battle.crowd.rooms.send(*battle.field, SimpleCmd(801115).write(left(battle)));
+    if (left(battle) <= 1) battle.end();
     if (auto best = battle.ranking(); !best.empty() && best[0].score)
       battle.crowd.rooms.send(*battle.field, SimpleCmd(801118).write(best[0].name));
   }
   static void over(Battle& battle) {
     enum { won = 1, killedMost, came, both };
     std::vector<Battle::Fighter> sorted = battle.ranking();
+    std::ranges::stable_partition(sorted, std::logical_not(),
+                                  &Battle::Fighter::out);  // who stands comes first
     int most = 0;
     for (const Battle::Fighter& one : sorted) most = std::max(most, one.beaten);
     for (const Ref<Guest>& guest : battle.crowd.rooms.playersIn(*battle.field)) {
@@ -200,6 +209,8 @@ const Rules crossingRules([](Realm& realm, const Ref<Crowd>& crowd) {
   battle({.id = all,
           .doors = {{30, 30}},
           .seats = 12,
+          .late = false,
+          .away = 0,
           .waits = ready,
           .lasts = lasts,
           .strangers = true,

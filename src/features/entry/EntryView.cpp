@@ -248,12 +248,15 @@ class Doors : public BaseControl {
  public:
   Doors() {
     pushMeagss(s_paodian, on(this, [this](int kind) {
-                 ask(100631, kind).then(on([] { UIopenManager::closeDialog("renwu"); }));
+                 ask(100631, kind).then(on([](SimpleMsg& m) {
+                   own().wakuangTime = m.hasNext() ? m.readInt() : 0;  // for how long one may stay
+                   UIopenManager::closeDialog("renwu");
+                 }));
                }));
   }
 };
 
-// Those that are no more than a door, and two with ideas of their own().
+// Those that are no more than a door, and two with ideas of their own.
 enum { darkHall = 353, southSea = 406, armoury = 407, vault = 408, nationalWar = 482, jeweller = 499 };
 
 // Whoever comes for the sake of a quest is let in without a tap, unless he walks away.

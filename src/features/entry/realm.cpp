@@ -52,7 +52,9 @@ const Rules placeRules([](Realm& realm, const Ref<Crowd>& crowd) {
   });
   crowd->stays = [&realm](Guest& guest, int scene) {
     Character me(realm, guest);
-    return scene == tomb ? stays - today(me, "tomb")["seconds"].i() : 0;
+    return scene == tomb       ? stays - today(me, "tomb")["seconds"].i()
+           : scene == pavilion ? stays - today(me, "rested")["seconds"].i()
+                               : 0;
   };
 
   crowd->entered.push_back([&realm](Guest& guest) {
@@ -98,7 +100,7 @@ const Rules placeRules([](Realm& realm, const Ref<Crowd>& crowd) {
     int price = Definitions::getPaodian(pavilion)["price"].i();
     if (twice && !rested["twice"].b() && !me.pay("yb", price)) return guest.refuse(m, Refusal::noIngots);
     if (twice) rested.set("twice", true);
-    guest.reply(m);
+    guest.reply(m, stays - rested["seconds"].i());
     crowd->send(guest, pavilion, Ground::entry(Definitions::getScene(pavilion).exits[0]["id"].i(), pavilion));
   });
 

@@ -1,7 +1,9 @@
 #include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "features/forge/ForgePage.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/MessageAlert.h"
 #include "item/Forged.h"
 #include "layout/zb_chuancUI.h"
 #include "widgets/Purse.h"
@@ -68,7 +70,14 @@ class EqChuanchengView : public zb_chuancUI, public ForgePage {
     middle.show(made.get());
   }
 
+  // The stars of a good piece are not thrown away by one tap.
   void inherit() {
+    const EquipVO *source = Forge::piece(source_), *target = Forge::piece(target_);
+    if (!source || !target || target->jielvl >= source->jielvl) return handOn();
+    MessageAlert::Instance().alertText(ErrorUtil::get("forge.weaker", target->name, source->name),
+                                       {.ok = on<&EqChuanchengView::handOn>(this)});
+  }
+  void handOn() {
     constexpr int missing = 101521;
     const EquipVO *source = Forge::piece(source_), *target = Forge::piece(target_);
     if (!source || !target) return ErrAlert::AlertCode(missing);

@@ -4,9 +4,11 @@
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/Hours.h"
+#include "data/time/ServerClock.h"
 #include "features/guild/Hanghui.h"
 #include "game/Feature.h"
 #include "layout/hanghui_huodongUI.h"
+#include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 
 using namespace Hanghui;
@@ -41,6 +43,19 @@ class HanghuiHuodong : public hanghui_huodongUI {
 
  private:
   void appeared() override {
+    show();
+    App::timer.doLoop(1000, on<&HanghuiHuodong::tick>(this));
+  }
+  void vanished() override { App::timer.clearTimer(on<&HanghuiHuodong::tick>(this)); }
+
+  // Doors open by the minute.
+  static int64_t minute() { return ServerClock::now() / 60'000; }
+  void tick() {
+    if (minute() != minute_) show();
+  }
+
+  void show() {
+    minute_ = minute();
     constexpr int states = 101643, notOpen = 190013, goThere = 21093, level = 101644;
     constexpr size_t most = 3;
     Value rows = Value::list();
@@ -61,6 +76,8 @@ class HanghuiHuodong : public hanghui_huodongUI {
     }
     activities->setArray(rows);
   }
+
+  int64_t minute_ = 0;
 };
 
 const Feature feature = Feature().page<HanghuiHuodong>(

@@ -1,5 +1,8 @@
+#include <map>
+
 #include "base/Clock.h"
-#include "data/table/ItemConst.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "hud/Overlays.h"
 #include "layout/yaopintishiUI.h"
@@ -8,12 +11,11 @@
 
 namespace {
 
-// Offers new potions to a wounded character that has none left. It goes after a while by itself, and then
-// leaves the player in peace for ten minutes.
+// Offers new potions to a character that is wounded or out of mana and has none left. It goes after a while
+// by itself, and then leaves the player in peace for ten minutes.
 class YaoPinTishi : public BaseControl {
  public:
   YaoPinTishi() {
-    view_->img_yao->setDataSource(Value::object({{"cid", int(ItemConst::WanNianXueShuang_CID)}}));
     view_->btn_buy->clickHandler = on(this, [this] {
       close();
       UIopenManager::Open({.type = "suishen", .action = MenuParams::OPEN});
@@ -23,17 +25,20 @@ class YaoPinTishi : public BaseControl {
   ~YaoPinTishi() override { Overlays::close(view_); }
 
  private:
-  void offer() {
+  void offer(int potion) {
     constexpr int stays = 10'000, pause = 600'000;  // milliseconds
-    if (Clock::now() < next_) return;
-    next_ = Clock::now() + stays + pause;
+    int64_t& next = next_[potion];
+    if (Clock::now() < next) return;
+    next = Clock::now() + stays + pause;
+    view_->img_yao->setDataSource(Value::object({{"cid", potion}}));
+    view_->told->setText(ErrorUtil::get("quickshop.empty", Definitions::getItem(potion).name));
     Overlays::show(view_, Overlays::prompt);
     App::timer.doOnce(stays, on<&YaoPinTishi::close>(this));
   }
   void close() { Overlays::close(view_); }
 
   const Ref<yaopintishiUI> view_ = make<yaopintishiUI>();
-  int64_t next_ = 0;  // not before
+  std::map<int, int64_t> next_;  // by potion; not before
 };
 const Feature feature = Feature().data<YaoPinTishi>();
 

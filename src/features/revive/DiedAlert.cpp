@@ -83,7 +83,9 @@ class DiedAlert : public Died<fuhuoUI> {
     } else {
       _text->setText(tell(20017, 180811, named));
     }
-    but_1->setLabel(ErrorUtil::get(alone ? 10009 : 20015));
+    but_1->setLabel(alone                           ? ErrorUtil::get(10009)
+                    : SceneKind::isDuplicate(scene) ? ErrorUtil::get("revive.entrance")
+                                                    : ErrorUtil::get(20015));
     but_1->setX(alone ? (but_1->x() + but_2->x()) / 2 : left);
     but_2->setVisible(!alone);
     but_2->setDisabled(true);

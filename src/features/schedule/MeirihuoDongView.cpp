@@ -127,7 +127,8 @@ class MeirihuoDongView : public meirihuodongUI {
     int level = now_["level"].i();
     if (!isOldEnough(now_))
       return ErrAlert::Alert(ErrorUtil::get(level > rebirth ? needsRebirth : needsLevel, level % rebirth));
-    std::string way = now_["open"].s();
+    std::string way =
+        now_[now_.has("join") ? "join" : "open"].s();  // where it takes place, or who leads there
     close();
     TaskUtil::exeStr(way);
   }

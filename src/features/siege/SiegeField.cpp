@@ -100,18 +100,24 @@ class CangYan : public BaseControl {
 
 class NpcApplyCangyanView : public npc_huodong_cangyanUI {
  public:
-  NpcApplyCangyanView() { btn_chuansong->clickHandler = on<&NpcApplyCangyanView::apply>(this); }
+  NpcApplyCangyanView() {
+    btn_chuansong->clickHandler = on<&NpcApplyCangyanView::apply>(this);
+    whileShown(UPDATE_AFTER_ITEMCHANGE, on<&NpcApplyCangyanView::count>(this));
+  }
 
   void setDataSource(const Value& talk) override {
     introduce(*this, talk["npcid"]);
     this->holder->setText(::holder());
     challenge->setDataSource(Value::object({{"cid", challengeLetter}, {"count", 1}}));
+    count();
+  }
+
+ private:
+  void count() {
     int held = ItemDataManager::getItemCntByItemCid(challengeLetter);
     label_awardname_1->setText(
         HtmlUtil::color(std::to_string(held) + "/1", held ? ColorUtil::good : ColorUtil::danger));
   }
-
- private:
   void apply() {
     constexpr int noGuild = 20035, free = 20036, noLetter = 20037;
     if (own().familyId.isZero()) return ErrAlert::AlertCode(noGuild);
@@ -136,6 +142,8 @@ class RenwuCangyanTaskView : public SceneTracker {
  private:
   void show() {
     view_.fact_name->setText(holder());
+    bool ours = !own().familyId.isZero() && own().familyId == Siege::now().gonghuiID;
+    view_.aim->setText(ErrorUtil::get(ours ? "siege.hold" : "siege.take"));
     if (until)
       showUntil(*view_.lab_time, until);
     else

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <random>
 
+#include "base/Clock.h"
 #include "base/Loop.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
@@ -172,9 +173,10 @@ class City : public GuildRecords {
 
   void enters(Guest& guest) {
     guest.send(state());
-    constexpr int guards = 500500040, count = 4;
-    if (running_ && of(guest)["id"] != city()["guild"])
-      crowd_->wilds.ambush(me(guest)["id"].l(), guards, count);
+    constexpr int guards = 500500040, count = 4, rest = 60'000;
+    if (!running_ || of(guest)["id"] == city()["guild"] || Clock::now() < guardsCome_) return;
+    guardsCome_ = Clock::now() + rest;  // however many come in, nobody is killed at the door for it
+    crowd_->wilds.ambush(me(guest)["id"].l(), guards, count);
   }
 
   void taken(Guest& guest) {
@@ -190,6 +192,7 @@ class City : public GuildRecords {
   }
 
   bool running_ = false;
+  int64_t guardsCome_ = 0;  // not before
   std::mt19937 chance_{std::random_device()()};
 };
 

@@ -153,7 +153,6 @@ const Feature feature = Feature()
                                      .skin = "png.states.round-team",
                                      .label = "队伍",
                                      .window = "zudui",
-                                     .order = 11,
-                                     .there = [] { return !isTeam(); }});
+                                     .order = 11});
 
 }  // namespace

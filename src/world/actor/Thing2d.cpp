@@ -79,7 +79,7 @@ std::string nameOf(const ThingData& thing) {
   }
 }
 
-// In battles nobody is known by name but oneself and one's own().
+// In battles nobody is known by name but oneself and one's own.
 bool nameless(const ThingData& thing) {
   if (GlobalVar::isKuaFu || SceneKind::getScenceType(own().sceneId) != SceneKind::MAP_WAR) return false;
   ThingKind::Foe foe = ThingKind::of(thing).foe;

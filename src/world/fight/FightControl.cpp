@@ -261,6 +261,7 @@ void FightControl::strike(Thing* target, Point cell, const SkillVO& skill) {
 
 void FightControl::struck(ThingAttackVO& attack) {
   if (state_ == inFlight) state_ = recover;
+  if (player_.isDied()) return;  // whoever falls strikes nobody any more
   const SkillVO* skill = Skills::getSkillvo(attack.skillId);
   if (skill && skill->multi()) {  // whoever is there now
     if (attack.targets.size() > 1) attack.targets.resize(1);

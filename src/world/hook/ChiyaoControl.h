@@ -5,7 +5,7 @@
 #include "data/record/EquipVO.h"
 
 namespace EventControl {
-inline constexpr Event<> noPotions{"noPotions"};  // it is wounded, and nothing is left that heals
+inline constexpr Event<int> noPotions{"noPotions"};  // which one would help: none is left
 }  // namespace EventControl
 
 // The potions of the bag.
