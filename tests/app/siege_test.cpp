@@ -55,3 +55,17 @@ TEST_F(Besieger, twoGuildsTakeTheSealFromEachOther) {
   EXPECT_TRUE(patiently([] { return Siege::now().gonghuiID == wide(2); })) << texts();
   EXPECT_EQ(Siege::owner().guild, "g2");
 }
+
+// The guards kill who comes alone. He is back at the gate, and not in another town.
+TEST_F(Besieger, getsUpWhereTheSiegeIs) {
+  born(56, field, 27, 27);
+  realm->newcomer.set("life", 100);
+  realm->state.set("city", Value::object({{"guild", 0}, {"applied", 0}}));
+  realm->setClock(202612242101);
+  belong(1);
+  enter("yunhai");
+  ASSERT_TRUE(patiently([] { return own().hp <= 0; })) << texts();
+  tap("but_1");
+  EXPECT_TRUE(patiently([] { return own().hp > 0; })) << texts();
+  EXPECT_TRUE(in(field));
+}
