@@ -68,7 +68,7 @@ std::string reason(int code) {
     case -9902: return "游戏连接断开\n[其他人登录此账号]\n";
     case -1007: return "游戏连接断开\n[此IP已封]\n";
     case -1012: return "游戏连接断开\n[此账号已封]\n";
-    case -1011: return "游戏连接断开[此设备已封]\n";
+    case -1011: return "游戏连接断开\n[此设备已封]\n";
     case -1008: return "游戏连接断开\n本游戏禁止使用加速，多次使用将会长期封号";
     case -1111: return "游戏连接断开\n[防沉迷下线时间不足]\n";
     case -1112: return "游戏连接断开\n[防沉迷在线满5小时]\n";
@@ -172,11 +172,11 @@ void WebMain::signIn() {
 }
 
 void WebMain::progress(int percent) {
-  ScenceLoading::showProgress2(percent, "正在启动，请稍候…… " + std::to_string(percent) + "%");
+  ScenceLoading::showProgress2(percent, "初始化地图，请稍等 " + std::to_string(percent) + "%");
 }
 
 void WebMain::dataComplete() {
-  ScenceLoading::showProgress2(100, "正在启动游戏");
+  ScenceLoading::showProgress2(100, "初始化UI");
   role_ = make<Role>(net_);
   role_->ready = on<&WebMain::showRoles>(this);
   if (refusal_) return refused(reason(std::exchange(refusal_, 0)));

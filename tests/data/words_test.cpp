@@ -99,7 +99,7 @@ TEST(HtmlUtil, namesThatPlayersChoose) {
   EXPECT_EQ(why("一二三四五六七"), says("长度应为2-12个字符"));
   EXPECT_EQ(why("a"), says("长度应为2-12个字符"));
   EXPECT_EQ(why("ab c!"), says("不能包含空格字符"));
-  EXPECT_EQ(why("ab!"), says("只能输入中文、字母和数字"));
+  EXPECT_EQ(why("ab!"), says("只能输入中文，字母，数字"));
   EXPECT_EQ(why("坏 人"), says("不能含非法字符"));
   EXPECT_EQ(HtmlUtil::nameSub("一二三四五六七八"), "一二三四五六");
   EXPECT_EQ(HtmlUtil::nameSub("abcdefghijk一二"), "abcdefghijk");

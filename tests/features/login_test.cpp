@@ -117,7 +117,7 @@ TEST_F(LoginScreen, letsTestersInDuringMaintenance) {
 TEST_F(LoginScreen, outlivesALostNetwork) {
   realm->web->stop();
   signIn();
-  EXPECT_EQ(told(), "登录失败，请重新登录");
+  EXPECT_EQ(told(), "登录数据请求失败，请重新登录");
   realm->web->listen(0);
   choose();
   realm->web->stop();

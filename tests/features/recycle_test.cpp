@@ -61,7 +61,7 @@ TEST_F(Recycling, warnsWhoHasHadHisExperienceOfToday) {
   UserData::getInstance().data->vip = 6;
   window->close();
   open();
-  EXPECT_TRUE(until([&] { return window->total_txt->text() == "不限"; }));
+  EXPECT_TRUE(until([&] { return window->total_txt->text() == "无限制"; }));
 }
 
 TEST_F(Recycling, onePieceGoesByItselfAfterAQuestion) {

@@ -51,7 +51,7 @@ std::string HtmlUtil::nameTip(std::string_view name, std::string_view prefix, st
                  (c >= '0' && c <= '9'));
   }
   if (blank) return refuse("不能包含空格字符");
-  if (strange) return refuse("只能输入中文、字母和数字");
+  if (strange) return refuse("只能输入中文，字母，数字");
   if (width < minChar || width > maxChar) return refuse(fmt::format("长度应为{}-{}个字符", minChar, maxChar));
   return "";
 }

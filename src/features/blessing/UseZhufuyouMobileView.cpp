@@ -95,9 +95,8 @@ class UseZhufuyouMobileView : public zhufuyou_shiyongUI {
     if (running_) return stop();
     EquipVO* worn = ItemDataManager::getDataByPart(EqConst::WEAPON);
     if (!worn) return ErrAlert::Alert("先拿上武器");
-    if (!ItemDataManager::getVoByCid(oils[oil_]))
-      return ErrAlert::Alert(checks_[size_t(oil_)]->label() + "用完了");
-    if (luckOf() >= goal_) return note("武器幸运已有" + std::to_string(luckOf()));
+    if (!ItemDataManager::getVoByCid(oils[oil_])) return ErrAlert::Alert("没有当前物品");
+    if (luckOf() >= goal_) return note("当前武器祝福已+" + std::to_string(luckOf()));
     weapon_ = *worn;
     running_ = true;
     settle();

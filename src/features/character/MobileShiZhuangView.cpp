@@ -72,7 +72,7 @@ class MobileShiZhuangView : public chenghao_szUI {
     Ref<PropsVO> piece =
         chosen_.empty() ? nullptr : dynamic_cast<PropsVO*>(MoreUtil::getVobycid(chosen_).get());
     auto equipment = dynamic_cast<EquipVO*>(piece.get());
-    info->nametext->setText(piece ? piece->name : part == EqConst::SHIZ ? "时装" : "幻武");
+    info->nametext->setText(piece ? piece->name : part == EqConst::SHIZ ? "时装属性" : "幻武属性");
     info->desc->setText(!piece                         ? "选一件，先看看样子"
                         : piece->chanchutujing.empty() ? piece->des
                                                        : "来自" + piece->chanchutujing);

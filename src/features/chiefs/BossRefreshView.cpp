@@ -23,7 +23,7 @@ class JingyingMostItem : public jingyingmost_listUI {
   void setDataSource(const Value& chief) override {
     left_->stop();
     const RobotRow& robot = Definitions::getRobot(chief["mid"].i());
-    lab_name->setText(robot.name + "(" + std::to_string(robot.lvl) + "级)");
+    lab_name->setText(robot.name + "（" + std::to_string(robot.lvl) + "级）");
     lab_name->setColor(there);
     int64_t wait = chief["back"].l() - Clock::now();
     if (wait < 1000) return;

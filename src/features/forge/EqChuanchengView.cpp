@@ -36,7 +36,7 @@ class EqChuanchengView : public zb_chuancUI, public ForgePage {
     (gives ? source_ : target_) = piece;
     done_ = {};
     show();
-    if (!gives) ErrAlert::Alert("请注意传承会覆盖洗练属性!");
+    if (!gives) ErrAlert::Alert("请注意传承会覆盖洗练属性！");
   }
 
  private:

@@ -47,7 +47,7 @@ class EqXilianView : public OnePiece<zb_xilianUI> {
         if (row["xilian_index"][i].i() == line.part) most = row["xilian_value"][i].i();
       rows.push(Value::object({{"name", TooTipsUtil::eqdescArr(line.part)},
                                {"value", line.value},
-                               {"most", "(上限:" + std::to_string(most) + ")"}}));
+                               {"most", "（上限：" + std::to_string(most) + "）"}}));
     }
     return rows;
   }

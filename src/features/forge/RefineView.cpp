@@ -75,7 +75,7 @@ class RefineView : public OnePiece<zb_qianghUI> {
     int bonus = 0;
     for (const Value& card : Definitions::getVIP("vip_month"))
       if (StateMap::hasCard(card)) bonus = std::max(bonus, card["qianghua_rate"].i());
-    var_tequan->setLabel(bonus ? "月卡 +" + std::to_string(bonus) + "%" : "月卡加成");
+    var_tequan->setLabel(bonus ? "特权卡 +" + std::to_string(bonus) + "%" : "特权卡加成");
     var_tequan->setLabelColorsARR({bonus ? held : none});
   }
 

@@ -6,6 +6,7 @@
 #include "game/FuzhuDatacontrol.h"
 #include "game/JionPanel.h"
 #include "game/MessageAlert.h"
+#include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "layout/fuzhuUI.h"
 #include "net/LocalValueUtil.h"
@@ -78,7 +79,7 @@ class MobileFuZhuView : public fuzhuUI {
     });
     but_erjisuo->clickHandler = on([] { UIopenManager::Open({"password"}); });
     but_bindphone->clickHandler = on([] { UIopenManager::Open({"phone"}); });
-    txt_ver->setText("版本号 " + MobileConfig::version());
+    txt_ver->setText("版本号 " + MobileConfig::version() + "." + AppConfig::mainVer);
     tabs->selectHandler = on(this, [this](int page) {
       saveSliders();
       pages->setSelectedIndex(page);

@@ -51,7 +51,7 @@ enum Appointment { asMember, asDeputy, asElder };
 const OtherAction deeds[] = {{"任命副会长", led<elder, member>, appoint<asDeputy>, 3},
                              {"任命长老", led<member>, appoint<asElder>, 4},
                              {"降为长老", led<deputy>, appoint<asElder>, 4},
-                             {"降为成员", led<deputy, elder>, appoint<asMember>, 5},
+                             {"降低为成员", led<deputy, elder>, appoint<asMember>, 5},
                              {"转让会长", led<deputy, elder, member>, handOver, 6},
                              {"请出行会", canExpel, expel, 6}};
 

@@ -49,7 +49,7 @@ class SevenSignView : public sevenSignUI {
     btn_lingqu->clickHandler = on<&SevenSignView::sign>(this);
     whileShown(EventControl::returnfuliawarddata, on(this, [this](int activity, bool claimed) {
                  if (activity != signIn) return;
-                 if (claimed) ErrAlert::Alert("领取成功!");
+                 if (claimed) ErrAlert::Alert("领取成功！");
                  appeared();
                }));
   }
@@ -101,7 +101,7 @@ class SevenSignView : public sevenSignUI {
     const auto end = states.begin() + std::min(day_, int(states.size()));
     const auto before = std::find_if(states.begin(), end, [](int state) { return state != Awards::taken; });
     if (before != end)
-      return ErrAlert::Alert("请前往第" + std::to_string(before - states.begin() + 1) + "天签到或依次补签!");
+      return ErrAlert::Alert("请前往第" + std::to_string(before - states.begin() + 1) + "天签到或依次补签！");
     const int price = settings()["cost"][0].i();
     Purse::spend(MoneyUtil::Yuanbao, price, "您即将花费" + std::to_string(price) + "元宝补签一次",
                  on([] { SendEvent(makeUp); }));

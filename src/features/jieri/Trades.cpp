@@ -148,7 +148,7 @@ class JieRi_BuyShopView : public FeastView<hefu_5UI> {
     const std::vector<int>& states = Awards::getAwardData(id());
     return Value::object(
         {{"list_libao", all},
-         {"time", states.empty() ? "" : "上次刷新时间:" + DateUtil::getShijianTime(states.back())}});
+         {"time", states.empty() ? "" : "上次刷新时间：" + DateUtil::getShijianTime(states.back())}});
   }
 
   struct Wanted {

@@ -23,7 +23,7 @@
 
 namespace {
 constexpr const char* typedName = "typedName";  // kept on the device, to be typed only once
-constexpr const char* notSignedIn = "登录失败，请重新登录";
+constexpr const char* notSignedIn = "登录数据请求失败，请重新登录";
 constexpr const char* offline = "网络连接失败，请检查网络后重试";
 
 bool throughChannel() {

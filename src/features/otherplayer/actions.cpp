@@ -38,9 +38,9 @@ const OtherAction all[] = {
     {"私聊", isOther, whisper, 1},
     {"加好友", isStranger, [](const OtherPlayer& who) { SendEvent(s_addfriend, std::vector{who.id}); }, 2},
     {"删除好友", isFriend, [](const OtherPlayer& who) { SendEvent(s_delfriend, who.id); }, 7},
-    {"拉黑", isOther, block, 8},
-    {"移出黑名单", isBlocked, [](const OtherPlayer& who) { SendEvent(s_delblack, who.id, 1); }, 8},
-    {"不再记仇", isEnemy, [](const OtherPlayer& who) { SendEvent(s_delblack, who.id, 0); }, 8},
+    {"加入黑名单", isOther, block, 8},
+    {"删黑名单", isBlocked, [](const OtherPlayer& who) { SendEvent(s_delblack, who.id, 1); }, 8},
+    {"删除仇人", isEnemy, [](const OtherPlayer& who) { SendEvent(s_delblack, who.id, 0); }, 8},
     {"复制名字", nullptr, copyName, 9}};
 
 class ChatTaps : public BaseControl {

@@ -196,7 +196,7 @@ class MobileReveiveView : public huishouUI {
         request.quiet().orElse(on([](int code) {
           if (code)
             MessageAlert::Instance().alertText(ErrorUtil::get(refused),
-                                               {.ok = on<MoneyUtil::chongzhi>(), .lable1 = "前往充值"});
+                                               {.ok = on<MoneyUtil::chongzhi>(), .lable1 = "立即前往"});
         }));
     }
   }

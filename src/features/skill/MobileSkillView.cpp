@@ -137,7 +137,7 @@ class MobileSkillView : public jinengUI {
     if (next.item) item->setDataSource(next.item);
     have->setText(std::to_string(owned) + "/" + std::to_string(next.cost));
     have->setColor(colour);
-    lab_shenyu->setText(next.needed ? "角色" + levelOf(next.needed) : "");
+    lab_shenyu->setText(next.needed ? "角色" + levelOf(next.needed) + "可升级" : "");
     lab_shenyu->setColor(own().lvl >= next.needed ? ColorUtil::good : ColorUtil::danger);
     btn_shengji->setLabel(next.skill == skill->id ? "升级" : "突破");
     btn_shengji->setDisabled(!next.mature());

@@ -34,7 +34,7 @@ struct VipTishiView : Word {
   }
 };
 struct VipTiYanStart : Word {
-  VipTiYanStart() : Word("贵客", "vip.lent", "看特权", on([] { openPage(0); })) {}
+  VipTiYanStart() : Word("VIP", "vip.lent", "看特权", on([] { openPage(0); })) {}
 };
 struct VipTiYanJieShu : Word {
   VipTiYanJieShu() : Word("时候到了", "vip.over", "看特权", on([] { openPage(0); })) {}
