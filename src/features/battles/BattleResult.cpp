@@ -1,4 +1,7 @@
+#include <algorithm>
+
 #include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/ServerName.h"
 #include "features/battles/Battlefield.h"
@@ -7,6 +10,7 @@
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
 #include "layout/hd_jiesuanUI.h"
+#include "people/WarVar.h"
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/Countdown.h"
@@ -16,7 +20,7 @@
 
 namespace {
 
-constexpr int contest = 30400, treasure = 30100;
+constexpr int contest = 30400, treasure = 30100, camps = 34000;
 enum Outcome { chest, ranking, lastOne, siege };
 
 Value pairs(std::initializer_list<Value> all) {
@@ -90,14 +94,32 @@ class BattleResult : public BaseControl {
     int kind = m.readInt();
     if (kind == chest || kind == lastOne) return told(kind, m.readStr());
     if (kind != ranking) return;
+    const Battlefield& battle = Battlefield::now();
+    const Value& row = Definitions::getBattle(camps);
     Value rows = Value::list();
+    int mine = 0;
     for (int left = m.readCount(6); left > 0; --left) {
       int score = m.readInt();
+      std::string full = m.readStr(), name = shownName(full);
+      auto known = std::ranges::find(battle.best, name, &Battlefield::Fighter::name);
+      int side = known == battle.best.end() ? 0 : known->side;
+      bool me = full == own().quFuName();
+      if (me) mine = side;
+      std::string color = me ? ColorUtil::getColorStr1(ColorUtil::good) : "0xf3e9d6";
       rows.push(Value::object({{"paiming", std::to_string(rows.size() + 1)},
+                               {"side", side ? "png.comp.sign-camp-" + std::to_string(side) : ""},
                                {"jifen", std::to_string(score)},
-                               {"namelab", shownName(m.readStr())}}));
+                               {"namelab", Value::object({{"text", name}, {"color", color}})}}));
     }
-    if (m.whole()) view_->tell(ErrorUtil::get("battle.ranking"), rows, {}, true);
+    if (!m.whole()) return;
+    if (!mine) mine = WarVar::myCamp;
+    std::string text = battle.winner ? ErrorUtil::getArray("battle.sides")[size_t(battle.winner - 1)]
+                                     : ErrorUtil::get("battle.ranking");
+    const Value& prizes = row[battle.winner && battle.winner == mine ? "award_final" : "award_normal"];
+    Value mineToo = Value::list();
+    if (battle.winner)
+      for (const Value& pair : prizes) mineToo.push(Value::object({{"cid", pair[0]}, {"count", pair[1]}}));
+    view_->tell(text, rows, mineToo, true);
   }
 
   void told(int kind, const std::string& name, const std::string& leader = {}) {

@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <array>
+#include <span>
 
 #include "data/table/AnKind.h"
 #include "data/table/Tables.h"
@@ -44,7 +46,8 @@ class NpcZhenYingTaskView : public BattleTracker<renwuyindao_zhenyingUI> {
     view_.gerenjifen->setText(std::to_string(now.score));
     if (now.until) showUntil(*view_.shijian, now.until);
     Value rows = Value::list();
-    for (const Battlefield::Fighter& one : now.best)
+    constexpr size_t shown = 5;
+    for (const Battlefield::Fighter& one : std::span(now.best).first(std::min(now.best.size(), shown)))
       rows.push(Value::object({{"name", one.name},
                                {"jifen", one.score},
                                {"side", one.side ? "png.comp.sign-camp-" + std::to_string(one.side) : ""}}));

@@ -15,6 +15,7 @@ struct Battlefield {
     int score = 0, side = 0;
   };
   std::vector<Fighter> best;
+  int winner = 0;  // the side whose lamp burns longer; 0: none has gone out
 
   static Battlefield& now();
 };

@@ -1,3 +1,4 @@
+#include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/ServerName.h"
 #include "data/time/ServerClock.h"
@@ -7,6 +8,7 @@
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "people/Match.h"
+#include "world/actor/ThingSprite.h"
 #include "world/map/MapSprite.h"
 
 Battlefield& Battlefield::now() {
@@ -28,6 +30,13 @@ class BattlefieldControl : public BaseControl {
     pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
                  Battlefield::now() = {};
                  if (std::exchange(yard_, 0) == scene) ErrAlert::Alert(ErrorUtil::get("maze.again"));
+               }));
+    // Each side has a lamp, and the first that goes out decides.
+    pushMeagss(EventControl::thingDied, on([](const Ref<ThingData>& what) {
+                 if (own().sceneId != camps) return;
+                 const Value& lamps = Definitions::getBattle(camps)["flag_id"];
+                 for (int side : {1, 2})
+                   if (lamps[side].s() == what->cid) Battlefield::now().winner = 3 - side;
                }));
     onReply(502211, on(this, [this] { yard_ = own().sceneId; }));  // through a door of the maze
     onMessage(801105, on(this, [](SimpleMsg& m) {

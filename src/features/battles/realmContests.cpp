@@ -44,7 +44,7 @@ struct Lamps {
     return all;
   }
   static void tellScores(Battle& battle) {
-    constexpr size_t shown = 5;
+    constexpr size_t shown = 12;  // all of them
     std::vector<Battle::Fighter> best = battle.ranking();
     best.resize(std::min(best.size(), shown));
     SimpleCmd scores(801103);
