@@ -46,13 +46,18 @@ class NpcHDjiesuan : public hd_jiesuanUI {
     constexpr int seconds = 15, leavesIn = 18060;
     leads_ = leads;
     btn_lq->setVisible(!leads);
+    but_que->setLabel(ErrorUtil::get(leads ? "battle.leave" : "battle.read"));
     lab_1->setText(text);
     liebiao->setArray(rows);
     liebiao->setVisible(rows.size());
     prizes->setArray(awards);
     prizes->setVisible(awards.size());
     left_->start(seconds,
-                 on(this, [this](int64_t left) { lab_time->setText(ErrorUtil::get(leavesIn, left)); }),
+                 on(this,
+                    [this, leads](int64_t left) {
+                      lab_time->setText(leads ? ErrorUtil::get(leavesIn, left)
+                                              : ErrorUtil::get("battle.closes", left));
+                    }),
                  on<&NpcHDjiesuan::leave>(this));
     show(false);
   }
