@@ -462,6 +462,7 @@ void Fights::getUp(Somebody& dead) {
 // Back to the last town, or for ingots on the spot, which costs more each time.
 int Fights::revive(Guest& guest, SimpleMsg& m) {
   constexpr int firstTown = 10100, city = 10300, valley = 10200, dungeons = 20000, dearer = 50;
+  const bool here = m.readInt();  // and not where the server leads
   Somebody* me = crowd_.find(guest);
   if (!me || !me->died) return Refusal::gone;
   Character character(crowd_.realm, guest);
@@ -471,7 +472,7 @@ int Fights::revive(Guest& guest, SimpleMsg& m) {
   if (Rooms::Field* field = crowd_.rooms.fieldOf(*me)) {
     if (!field->away) return Refusal::gone;
     cell = Ground::nearest(scene, field->door(crowd_.rooms.sideOf(*field, *me)));
-  } else if (m.readInt()) {
+  } else if (here) {
     int before = role["revived"].i();
     if (!character.pay("yb", Definitions::getSundryOBJ(3)["gold"].i() + before * dearer))
       return Refusal::noIngots;
