@@ -131,10 +131,11 @@ TEST_P(Halls, giveAllThatTheirRedDotsPromiseAndNothingTwice) {
   EXPECT_FALSE(today->there());
 
   const std::string before = wealth();
-  constexpr std::string_view sold = "1012";  // experience for ingots
+  constexpr std::string_view sold = "1012";    // experience for ingots
+  constexpr std::string_view levels = "1006";  // gifts that come by themselves, later
   for (int group : {1000, 2000})
     for (auto [id, settings] : JionPanel::getOpenFunction(group).items())
-      for (int number = 0; id != sold && number < 12; ++number)
+      for (int number = 0; id != sold && id != levels && number < 12; ++number)
         for (int kind = 0; kind < (id == "2022" ? 8 : 1); ++kind)
           ConnectionManager::gate().Send(
               SimpleCmd(100640).write(int(toNumber(id))).write(number).write(kind));

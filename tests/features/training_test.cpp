@@ -19,6 +19,7 @@ struct Training : Screen, InGame {
     controls = Feature::enter();
     me().earn("yb", 1000);
     until([] { return !Awards::getAwardData(1012).empty(); });
+    UserData::getInstance().data->lvl = me().data["lvl"].i();  // the button is for some level
     open();
   }
   ~Training() override {
