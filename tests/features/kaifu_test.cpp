@@ -1,3 +1,5 @@
+#include <set>
+
 #include <iostream>
 
 #include "base/Text.h"
@@ -108,6 +110,7 @@ TEST_P(Halls, giveAllThatTheirRedDotsPromiseAndNothingTwice) {
   EXPECT_TRUE(today->there());
 
   int pages = 0;
+  std::set<int> listed;  // what no page offers, is for nobody to take
   for (const char* window : {"fuli", "fulibaisong", "fengce"}) {
     for (const Entry& entry : Feature::entries(window)) {
       UIopenManager::Open({.type = window, .index = entry.id});
@@ -115,6 +118,7 @@ TEST_P(Halls, giveAllThatTheirRedDotsPromiseAndNothingTwice) {
       wait();
       ASSERT_EQ(place->numChildren(), 1) << entry.title;
       ++pages;
+      listed.insert(entry.id);
       int left = 60;
       for (UIBase3D* button; (button = offered(*place)) && left; --left) {
         tap(*button);
@@ -131,11 +135,10 @@ TEST_P(Halls, giveAllThatTheirRedDotsPromiseAndNothingTwice) {
   EXPECT_FALSE(today->there());
 
   const std::string before = wealth();
-  constexpr std::string_view sold = "1012";    // experience for ingots
-  constexpr std::string_view levels = "1006";  // gifts that come by themselves, later
+  constexpr std::string_view sold = "1012";  // experience for ingots
   for (int group : {1000, 2000})
     for (auto [id, settings] : JionPanel::getOpenFunction(group).items())
-      for (int number = 0; id != sold && id != levels && number < 12; ++number)
+      for (int number = 0; id != sold && listed.contains(int(toNumber(id))) && number < 12; ++number)
         for (int kind = 0; kind < (id == "2022" ? 8 : 1); ++kind)
           ConnectionManager::gate().Send(
               SimpleCmd(100640).write(int(toNumber(id))).write(number).write(kind));
