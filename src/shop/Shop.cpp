@@ -173,7 +173,9 @@ const Feature feature = Feature().data<ShopControl>();
 
 std::vector<ShopVo> Shop::goods(int tab) {
   std::vector<ShopVo> all;
+  constexpr int hidden = 2;
   for (const Value& row : Definitions::getMallAll(tab)) {
+    if (row["is_visible"].i() == hidden) continue;
     ShopVo good;
     good.type = good.npcType = tab;
     good.setCid(row["item_id"].i());

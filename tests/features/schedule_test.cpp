@@ -139,7 +139,7 @@ TEST_F(Schedules, whatCanBeDoneAllDayHasItsOwnTab) {
   EXPECT_EQ(window().lab_name->text(), "隔山战");
   tap(*window().tabs->items()[1]);
   EXPECT_EQ(window().lab_name->text(), "旧地方");
-  EXPECT_EQ(running().size(), 10u);
+  EXPECT_EQ(running().size(), 9u);  // he is too young for the tenth
 }
 
 TEST_F(Schedules, theCalendarLightsTheDay) {

@@ -47,7 +47,7 @@ class AchievementMedal : public chengjiuxunzhangUI {
  private:
   // It is put on by itself after a while, as long as somebody looks.
   void appeared() override {
-    constexpr int waits = 5;  // seconds
+    constexpr int waits = 6;  // seconds
     shown_ = worn() ? worn()->cid : "";
     refresh();
     left_->stop();

@@ -96,6 +96,9 @@ class BaoDuiHuanView : public baozang_duihuanUI {
   }
 };
 
-const Feature feature = Feature().page<BaoDuiHuanView>("baozang", {Draw::exchange, "兑换"});
+const Feature feature =
+    Feature()
+        .page<BaoDuiHuanView>("baozang", {Draw::exchange, "兑换"})
+        .gate("baozangduihuan", [](MenuParams& want) { want.type = "baozang", want.index = Draw::exchange; });
 
 }  // namespace

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <set>
 
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
@@ -27,9 +28,16 @@ class WishView : public baozang_wishUI {
  private:
   void appeared() override {
     Value groups = Value::list();
-    for (auto [key, row] : Definitions::getJson("xuyuanchi").items())
-      if (row["id1"].i() && DateUtil::openday() >= row["openday"].i())
-        groups.push(Value::object({{"key", Value(key).i()}, {"title", row["name1"]}}));
+    std::set<int> known;
+    auto add = [&](std::string_view key, const std::string& title) {
+      groups.push(Value::object({{"key", Value(key).i()}, {"title", title}}));
+    };
+    // The first of a group stands for it. Some groups have parts, which are listed below it.
+    for (auto [key, row] : Definitions::getJson("xuyuanchi").items()) {
+      if (!row["id1"].i() || DateUtil::openday() < row["openday"].i()) continue;
+      if (known.insert(row["id1"].i()).second) add(key, row["name1"].s());
+      if (row["id2"].i()) add(key, "　" + row["name2"].s());
+    }
     wished_ = wish().cid;
     panelMenu->setArray(groups);
     panelMenu->setSelectedIndex(-1);

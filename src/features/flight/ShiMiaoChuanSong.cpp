@@ -34,7 +34,7 @@ class ShiMiaoChuanSong : public BaseControl {
   }
 
   void walks(bool now) {
-    constexpr int walked = 21, waits = 5;  // levels; seconds
+    constexpr int walked = 21, waits = 6;  // levels; seconds
     if (std::exchange(walks_, now) == now) return;
     if (!now) return forget();
     if (!target_ || own().lvl <= walked || SceneKind::isNotShowFly(own().sceneId)) return;
@@ -46,8 +46,11 @@ class ShiMiaoChuanSong : public BaseControl {
   }
 
   void fly() {
+    constexpr int tower = 19900;
+    constexpr Event<> leaves{"s_tongtiantuichu"};
     TaskUtil::Route target = std::exchange(target_, {});
     close();
+    if (own().sceneId == tower) return SendEvent(leaves);
     if (target) TaskUtil::flyByauto(target, 1, false);
   }
   void forget() {

@@ -69,8 +69,7 @@ class LivenessView : public meiribizuo_huoyueUI {
     jindu_lab->setText(std::to_string(now.currjindu) + "/" + std::to_string(most));
     Value shown = Value::list();
     for (const Value& award : awards)
-      shown.push(Value::object(
-          {{"item", Value::object({{"cid", award["award_item"][0]}, {"count", award["award_num"][0]}})}}));
+      shown.push(Value::object({{"items", Items::fitting(award["award_item"], award["award_num"])}}));
     chests->setArray(shown);
 
     std::vector<Value> rows;

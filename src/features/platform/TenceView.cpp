@@ -1,6 +1,8 @@
 #include <algorithm>
 
 #include "data/table/Tables.h"
+#include "features/platform/PlatformPage.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
@@ -76,9 +78,14 @@ class TenceView : public huangzuanUI {
  public:
   TenceView() {
     caption->setText(kind == gold ? "金徽会员" : kind == blue ? "蓝徽会员" : "平台会员");
+    btn_hzbtn->setVisible(kind == gold);
+    btn_hzbtn->clickHandler =
+        on([] { openPlatformPage("qzone/index.shtml?aid=game" + ServerConfig::userID + ".op"); });
     list_xz->renderHandler = on(this, [this](UIBase3D* cell, int index) {
       static_cast<huangzuanList_xzUI*>(cell)->but_lq->clickHandler = on(cell, [this, index] {
+        constexpr int membersOnly = 20024;
         const Value& row = list_xz->getItem(index);
+        if (!huangzuanObj.member(kind)) return ErrAlert::AlertCode(membersOnly);
         SendEvent(sendhuanzanaward, kind, row["gift"].i(), row["level"].i());
       });
     });

@@ -68,16 +68,19 @@ class MeirihuoDongView : public meirihuodongUI {
     for (const Value& activity : rows_) {
       if (activity["id"].i() == chosen_) place = int(shown.size());
       DateUtil::ActivityState state = DateUtil::stateOf(activity);
+      constexpr int tooYoung = 20038;
       bool old = isOldEnough(activity);
       shown.push(Value::object(
           {{"picture", "png.comp.round-" +
                            (activity.has("icon") ? "act-" + activity["icon"].s() : activity["picture"].s())},
            {"lab_time", activity["show_time"]},
-           {"lab_mingcheng", lit(activity["name"].s(), state == DateUtil::runs ? good : "0xf3e9d6")},
+           {"lab_mingcheng", lit(nameOf(activity), state == DateUtil::runs ? good : "0xf3e9d6")},
            {"lab_lvl", lit(ItemUtil::levelText(activity["level"].i()), old ? off : danger)},
-           {"lab_zhuantai", lit(told(activity), state == DateUtil::runs         ? good
-                                                : state == DateUtil::opensLater ? gold
-                                                                                : off)}}));
+           {"lab_zhuantai",
+            lit(old ? told(activity) : ErrorUtil::get(tooYoung), !old                            ? danger
+                                                                 : state == DateUtil::runs       ? good
+                                                                 : state == DateUtil::opensLater ? gold
+                                                                                                 : off)}}));
     }
     list_huodong->setArray(shown);
     const int wanted = chosen_;
@@ -88,6 +91,11 @@ class MeirihuoDongView : public meirihuodongUI {
     lab_next->setText(next.none()        ? ""
                       : next["next"].b() ? ErrorUtil::get("schedule.next", next["name"], begins(next))
                                          : ErrorUtil::get("schedule.now", next["name"]));
+  }
+  static std::string nameOf(const Value& activity) {
+    constexpr int hunt = 14, ofMerged = 20064;
+    return activity["sort"].i() == hunt && DateUtil::isHeOrOpen() ? ErrorUtil::get(ofMerged)
+                                                                  : activity["name"].s();
   }
   static std::string told(const Value& activity) {
     switch (DateUtil::stateOf(activity)) {
@@ -103,7 +111,7 @@ class MeirihuoDongView : public meirihuodongUI {
     if (row < 0 || size_t(row) >= rows_.size()) return;
     const Value& activity = now_ = rows_[size_t(row)];
     chosen_ = activity["id"].i();
-    lab_name->setText(activity["name"].s());
+    lab_name->setText(nameOf(activity));
     lab_when->setText(days(activity) + "  " + activity["show_time"].s());
     lab_guize->setText(activity["desc"].s());
     awards->setArray(Items::fitting(activity["award"], {}));

@@ -13,6 +13,7 @@
 #include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "layout/zhenbao_xin_touluUI.h"
+#include "shop/Shop.h"
 #include "widgets/Basebox.h"
 #include "widgets/Countdown.h"
 #include "widgets/onTap.h"
@@ -109,6 +110,10 @@ class MobileToulubackView : public zhenbao_xin_touluUI {
       if (auto* item = bag->getItem(index).native<PropsVO>()) giveOne(*item);
     }));
     but_zl2->clickHandler = on(this, [] { giveAll(); });
+    but_ji->clickHandler = on([] {  // what gives points
+      constexpr int mask = 252000202;
+      if (auto good = Shop::find(mask)) Shop::offer(*good);
+    });
     but_cz->clickHandler = on(this, [] {
       constexpr int tooFew = 160142;
       counter.points < refreshCost() ? ErrAlert::AlertCode(tooFew) : SendEvent(send_toulu_refresh);
