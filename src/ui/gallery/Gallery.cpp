@@ -50,8 +50,7 @@ void cutCorners(Bitmap& screen, int radius) {
 }
 
 // What is on the screen, drawn until nothing is missing.
-Bitmap screen() {
-  constexpr int most = 300;  // frames
+Bitmap screen(int most = 300) {  // frames
   Instance3D& instance = *Instance3D::current;
   bool unseen = std::exchange(instance.unseen, false);
   for (int frame = 0; frame < most; ++frame) {
@@ -138,7 +137,9 @@ std::string Gallery::film(const std::string& file, int apart) {
       std::this_thread::sleep_for(std::chrono::milliseconds(frame));  // the server's does not
     }
     instance.unseen = unseen;
-    Bitmap one = screen();
+    // What waits for a timer doesn't come while time stands still.
+    constexpr int patience = 20;
+    Bitmap one = screen(patience);
     int width = one.width / smaller, height = one.height / smaller;
     if (!moment) all = {width * columns, height * rows, Bytes(size_t(width) * columns * height * rows * 4)};
     for (int y = 0; y < height; ++y)
