@@ -217,7 +217,7 @@ void WebMain::enterGame() {
   game_->start();
   DoraruUtil::setRoleData(own.data->nickname(), own.data->lvl);
   TDUtil::onLogin(own.userId);
-  TDUtil::setAccount(own.data->lvl, own.data->nickname(), std::to_string(ServerConfig::isp));
+  TDUtil::setAccount(own.data->lvl, own.data->nickname(), DoraruUtil::serverID());
 }
 
 // A lost server

@@ -38,6 +38,12 @@ void marksArrived(const Value& reply) {
 }
 }  // namespace
 
+std::string DoraruUtil::serverID() {
+  for (const Value& server : gameServerData)
+    if (server["isp"].i() == ServerConfig::isp) return server["ID"].s();
+  return "";
+}
+
 void DoraruUtil::init() {
   onGetMsList();
   SendEvent(EventControl::r_serverlist);

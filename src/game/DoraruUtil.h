@@ -11,6 +11,9 @@ namespace DoraruUtil {
 
 inline Value gameServerData;  // the list, as the service gave it
 
+// By which the service knows the server that is played on; "" when it is not on the list.
+std::string serverID();
+
 void init();           // tells of the list at once, and again when the maintenance is known
 void ReqServerData();  // fetches the list anew; when that fails the former one stays
 void onGetMsList(Handler<> answered = {}, Handler<> failed = {});

@@ -45,13 +45,17 @@ bool isFor(const Value& row, std::string_view window) {
   return split(names, ",")[0] == window;
 }
 
-void tell(int key, const std::string& lacks) { ErrAlert::Alert(fill(ErrorUtil::get(key), {lacks})); }
-void tellNeeds(int id) {
+void tell(int key, const std::string& lacks, const char* what = "") {
+  ErrAlert::Alert(fill(ErrorUtil::get(key), {lacks}) + what);
+}
+void tellNeeds(int id, std::string_view window = {}) {
   constexpr int needsLevel = 15007, needsQuest = 15008, needsRebirth = 15009;
   switch (needs(id)) {
     case Needs::level: return tell(needsLevel, std::to_string(id));
     case Needs::rebirth: return tell(needsRebirth, std::to_string(id % 1000));
-    case Needs::quest: return tell(needsQuest, Definitions::getLineTask(id)["name"].s());
+    case Needs::quest:
+      return tell(needsQuest, Definitions::getLineTask(id)["name"].s(),
+                  window == "yongzhezhilu" ? "首领挑战" : "");
     default: return;
   }
 }
@@ -83,7 +87,7 @@ void GongnengIsOpen::OpenModler(std::string_view window, int tab) {
                          .index = tab,
                          .action = stays ? MenuParams::OPEN : MenuParams::ACTION_AUTO});
   } else {
-    tellNeeds(id);
+    tellNeeds(id, window);
   }
 }
 

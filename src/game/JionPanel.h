@@ -28,6 +28,9 @@ enum Group {
 const Value& getOpenFunction(int group);  // all of a block
 const Value& entry(int group, int id);
 
+// While somebody looks at the app who has to approve it, what players write and compare is not there.
+inline bool isFree() { return getOpenFunction(LUA_INITYOUSHANGBTNDATA)["banshu"].i() != 1; }
+
 inline const Value& getAwardObj(int activity) { return entry(LUA_FULIDATING_DATA, activity); }
 inline const Value& getOpenKaifu(int event) { return entry(LUA_KAIFUOPEND, event); }
 inline const Value& getOpenKaifuFuli(int event) { return entry(LUA_KAIFUFULI, event); }

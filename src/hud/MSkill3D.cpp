@@ -19,6 +19,7 @@
 #include "world/fight/FightControl.h"
 #include "world/fight/FightRules.h"
 #include "world/hook/HookDataControl.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -161,7 +162,8 @@ class MSkill3D : public UI3D {
     FightControl& fight = *FightControl::current;
     if (!fight.canAttTime() || fight.isFighting()) return;
     if (Ref<Thing> target = ThingUtil::getThingById(FightConfig::selectID())) return attack(target);
-    if (ThingUtil::getMonster("", true)) return HookDataControl::current->startHook();
+    const bool digs = SceneKind::iswakuang(own().sceneId) && ThingUtil::getProBase("");
+    if (digs || ThingUtil::getMonster("", true)) return HookDataControl::current->startHook();
     FightRules::ofPeople(own().sceneId) ? ErrAlert::alertLanguage("fight.people")
                                         : ErrAlert::alertLanguage(nobody);
   }

@@ -3,6 +3,7 @@
 
 #include "data/time/DateUtil.h"
 #include "game/JionPanel.h"
+#include "game/RedDot.h"
 #include "game/ZeroClear.h"
 #include "hud/MURightUp3D.h"
 #include "hud/MenuButtons.h"
@@ -61,6 +62,9 @@ class MURightUp3D : public UI3D {
       place();
     });
     rootui->addChild(fold_);
+    news_->setPosition(54 - 26, 0);
+    fold_->addChild(news_);
+    pushMeagss(EventControl::up_reddot, on<&MURightUp3D::mark>(this));
     pushMeagss(EventControl::upopentimedata, on<&MURightUp3D::place>(this));
     for (auto& event : {EventControl::playerlvlup, EventControl::renturnchangetranlvl,
                         EventControl::zeroClear, EventControl::upDateActivitybtn})
@@ -104,6 +108,15 @@ class MURightUp3D : public UI3D {
     fold_->setVisible(folds > 1);
     fold_->setSkin(folded_ ? "png.states.page-back" : "png.states.page-next");
     fold_->setPosition(x - apart * std::clamp(count_ - page_ * inPage, 0, inRow) - 54, top + 5);
+    mark();
+  }
+
+  // What waits behind a button that is not shown now.
+  void mark() {
+    news_->setVisible(std::ranges::any_of(buttons_, [](const Button& one) {
+      const std::string& dot = one.entry.dot.empty() ? one.entry.window : one.entry.dot;
+      return one.now.there && !one.button->visible() && RedDot::lit(dot);
+    }));
   }
 
   struct Button {
@@ -113,6 +126,7 @@ class MURightUp3D : public UI3D {
   };
   std::vector<Button> buttons_;
   const Ref<UIButton> fold_ = make<UIButton>("png.states.page-next");
+  const Ref<UIImage> news_ = make<UIImage>("png.comp.red-dot");
   bool any_ = false, folded_ = false;
   int page_ = 0, count_ = 0;  // of those that are there, which is shown
 };

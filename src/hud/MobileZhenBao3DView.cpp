@@ -62,6 +62,8 @@ class MobileZhenBao3DView : public UI3D {
                  news_ = row["str"].s();
                  showZhenbaoTipsEff();
                }));
+    constexpr int second = 1000;
+    App::timer.doLoop(second, on<&MobileZhenBao3DView::look>(this));
     App::stage.pushMeagss(App::RESIZE, on<&MobileZhenBao3DView::place>(this));
     place();
     zhenbaoshu();
@@ -73,6 +75,11 @@ class MobileZhenBao3DView : public UI3D {
 
   void place() {
     rootui->setPosition(StageObj::stageWidth() - right - sideInset(), StageObj::stageHeight() - bottom);
+  }
+  // It glows once it can be used again, until it is.
+  void look() {
+    const bool cools = chosen() && CoolManager::isCool(chosen());
+    if (std::exchange(cools_, cools) && !cools && chosen()) items_->setSelect(true);
   }
   void show() {
     items_->show(ZhenBao::isZhenBaoJin(chosen()));
@@ -115,6 +122,8 @@ class MobileZhenBao3DView : public UI3D {
       auto option = make<MSkillItem3D>(size);
       option->show(worn[i]);
       option->setPosition(-apart * double(i % 3), -apart * double(1 + i / 3));
+      option->events().pushMeagss(GLTouchEvent::ROLL_OVER,
+                                  on(this, [this, skill = worn[i]] { passed_ = skill; }));
       rootui->addChild(option);
       options_.emplace_back(worn[i], option);
     }
@@ -124,10 +133,11 @@ class MobileZhenBao3DView : public UI3D {
     touch_ = nobody;
     for (auto& [skill, option] : std::exchange(options_, {})) {
       Point at = option->globalToLocal({finger.x, finger.y});
-      if (Rect{0, 0, size, size}.contains(at) && skill != chosen())
-        Skills::s_addhotkey(Skills::treasureSlot, skill);
+      if (Rect{0, 0, size, size}.contains(at)) passed_ = skill;
       option->removeSelf();
     }
+    const int wanted = std::exchange(passed_, 0);
+    if (wanted && wanted != chosen()) Skills::s_addhotkey(Skills::treasureSlot, wanted);
   }
 
   std::string news_;  // what the player reads when its skill is there
@@ -135,7 +145,9 @@ class MobileZhenBao3DView : public UI3D {
   std::vector<std::pair<int, Ref<MSkillItem3D>>> options_;  // while the finger chooses
   static constexpr int nobody = -1;
   int touch_ = nobody;
+  int passed_ = 0;  // the option that the finger was over last
   int asked_ = -1;
+  bool cools_ = false;
 };
 const Feature feature = Feature().hud<MobileZhenBao3DView>();
 

@@ -72,7 +72,7 @@ class UserListView : public UI3D {
     };
     btn_xun_->setVisible(ThingSprite::current &&
                          std::ranges::any_of(ThingSprite::current->things.all(), other));
-    if (!btn_xun_->visible()) view_->setVisible(false);
+    if (!btn_xun_->visible()) open(false);
     if (view_->visible()) refresh();
   }
 
@@ -80,7 +80,16 @@ class UserListView : public UI3D {
     constexpr int nobody = 11201;
     bool anybody = ThingSprite::current && refresh();
     if (!anybody) ErrAlert::alertLanguage(nobody);
-    view_->setVisible(anybody && !view_->visible());
+    open(anybody && !view_->visible());
+  }
+  // They come into view and leave it by walking, which nobody tells.
+  void open(bool shows) {
+    constexpr int second = 1000;
+    view_->setVisible(shows);
+    if (shows)
+      App::timer.doLoop(second, on<&UserListView::look>(this));
+    else
+      App::timer.clearTimer(on<&UserListView::look>(this));
   }
 
   void choose(int row) {

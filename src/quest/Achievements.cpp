@@ -74,11 +74,14 @@ class AchievementControl : public BaseControl {
                  if (known.told) RedDot::set("chengjiu.1.medal", medal().ready());
                }));
     onMessage(502501, on<&AchievementControl::told>(this));
-    onReply(800905, on<&AchievementControl::progress>(this));
-    onReply(800906, on(this, [](SimpleMsg& m) {
-              known.points = m.readAmount();
-              changed();
-            }));
+    onMessage(800905, on(this, [this](SimpleMsg& m) {
+                if (m.ok()) progress(m);
+              }));
+    onMessage(800906, on(this, [](SimpleMsg& m) {
+                if (!m.ok()) return;
+                known.points = m.readAmount();
+                changed();
+              }));
     onReply(500004, on(this, [this] { send(102501); }));  // back after a lost connection
     send(102501);
   }

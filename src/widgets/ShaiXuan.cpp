@@ -25,6 +25,7 @@ std::string ShaiXuan::name(const Value& row) {
   if (row.has("job")) return ErrorUtil::get(row["job"].i() ? 10071 + row["job"].i() : anyClass);
   if (row.has("cid")) return Definitions::getItem(row["cid"]).name;
   if (row.has("qujian")) return range(row["lvl"][0].i(), row["lvl"][1].i());
+  if (int lvl = row["lvl"].i(); !row.has("isDown") && lvl >= 0) return std::to_string(lvl);
   return level(row["lvl"].i(), row["isDown"].b());
 }
 

@@ -78,8 +78,10 @@ TEST_F(Owner, doesEverythingWithThingsByTaps) {
 
   UIopenManager::Open({"cangku"});
   auto& warehouse = window<npc_cangkuUI>("cangku");
+  touch(*warehouse.but_fr);
   touch(cell(*warehouse.bag, potion));
   EXPECT_TRUE(has(potion, 0));
+  touch(*warehouse.but_qc);
   touch(cell(*warehouse.store, potion));
   EXPECT_TRUE(has(potion, 4));
 

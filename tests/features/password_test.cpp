@@ -2,6 +2,7 @@
 #include "features/password/PassWordMainControl.h"
 #include "features/password/PassWordMainView.h"
 #include "game/ErrAlert.h"
+#include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/PassWordState.h"
 #include "support/InGame.h"
@@ -88,6 +89,33 @@ TEST_F(Password, tellsHowManyTriesAreLeftAndHowLongTheLockLasts) {
   asked.clear();
   EXPECT_EQ(enter("abcd"), "二级密码已锁定，请2分钟后再试");
   EXPECT_EQ(asked, "");
+}
+
+TEST_F(Password, itsButtonLeadsToWhatCanBeDone) {
+  const auto buttons = Feature::buttons(MenuButton::menu);
+  const auto button = std::ranges::find(buttons, "password", &MenuButton::name);
+  struct Case {
+    int state;
+    bool entered;
+    int page;  // -1: only a word
+  } cases[] = {{PassWordState::none, false, PassWordMainView::set},
+               {PassWordState::isSet, false, PassWordMainView::input},
+               {PassWordState::isSet, true, -1},
+               {PassWordState::removing, true, -1}};
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.state);
+    passWordStateData = {.state = c.state, .isClearPassWord = c.entered};
+    button->tapped();
+    EXPECT_EQ(UIopenManager::isOpen("PassWordTwo"), c.page >= 0);
+    if (c.page < 0) EXPECT_EQ(told(), "二级密码已经验证过了，这次登录不用再输");
+    if (c.page >= 0)
+      EXPECT_EQ(dynamic_cast<PassWordMainView&>(*UIopenManager::getDiaog("PassWordTwo")).curIndex, c.page);
+    UIopenManager::closeAll();
+  }
+  passWordStateData = {.state = PassWordState::removing};
+  button->tapped();
+  tap(*HuiMangestAlert::Instance().but_1);
+  EXPECT_EQ(told(), "取消强制解除申请成功");
 }
 
 TEST_F(Password, isRemovedByItselfOrByForce) {

@@ -5,6 +5,7 @@
 #include "game/GlobalVar.h"
 #include "game/JionPanel.h"
 #include "game/Playing.h"
+#include "game/RedDot.h"
 #include "layout/ActTipsUI.h"
 #include "layout/huoyuedu_riliUI.h"
 #include "layout/meirihuodongUI.h"
@@ -119,6 +120,26 @@ TEST_F(Schedules, chiefsComeInTheFirstWeekOfAServer) {
     at(date, 2110);
     EXPECT_EQ(running().contains("激斗首领"), day < 7);
     EXPECT_EQ(running().contains("苍岩城战"), day >= 7);
+  }
+}
+
+TEST_F(Schedules, theButtonSaysWhenTheNextOneBegins) {
+  const auto buttons = Feature::buttons(MenuButton::corner);
+  const auto button = std::ranges::find(buttons, "btn_huo", &MenuButton::name);
+  struct Case {
+    int time;
+    const char *from, *to;  // the clock goes on
+  } cases[] = {{1700, "18:00开启", "18:00开启"},
+               {1757, "02:50", "03:00"},
+               {1805, "", ""},
+               {2300, "08:00开启", "08:00开启"}};
+  for (const Case& c : cases) {
+    SCOPED_TRACE(c.time);
+    at(20261221, c.time);
+    const std::string told = button->time();
+    EXPECT_GE(told, c.from);
+    EXPECT_LE(told, c.to);
+    EXPECT_EQ(RedDot::lit("meirihuodong"), told.empty());
   }
 }
 

@@ -15,6 +15,7 @@ namespace {
 struct Training : Screen, InGame {
   Training() {
     RunningGame::set(&game);
+    own().lvl = 30;
     realm->on(102612, [](Guest& guest, SimpleMsg& m) { guest.reply(m, 1, "<b>", 88); });
     controls = Feature::enter();
     me().earn("yb", 1000);

@@ -1,6 +1,8 @@
 #include "item/Owner.h"
 #include "layout/npc_cangkuUI.h"
+#include "layout/tipsUI.h"
 #include "support/Screen.h"
+#include "tips/TipUIManager.h"
 #include "widgets/Quantity.h"
 
 using namespace ItemDataManager;
@@ -9,11 +11,18 @@ namespace {
 struct Warehouse : Screen, Owner {};
 }  // namespace
 
-TEST_F(Warehouse, aTapMovesAThingAcross) {
+TEST_F(Warehouse, aTapMovesAThingAcrossOnceThatIsWanted) {
   own({{20001, 210200003, 5}, {20002, 102101001, 1, 3}, {30001, 210200003, 2}, {10001, 102101002}});
   UIopenManager::Open({"cangku"});
   auto& window = dynamic_cast<npc_cangkuUI&>(*UIopenManager::getDiaog("cangku"));
   EXPECT_TRUE(until([&] { return window.lab_value->text() == "1/90"; }));
+  tap(*window.bag->getCell(0));
+  EXPECT_TRUE(View::shown(tipsUI::path, *App::dialog));  // it tells what it is
+  TipUIManager::removeTips();
+  for (CheckBox* quick : {window.but_fr.get(), window.but_qc.get()}) {
+    EXPECT_FALSE(quick->selected());
+    quick->setSelected(true);
+  }
   for (int index : {0, 1}) tap(*window.bag->getCell(index));
   becomes("30001:仙露x7 30002:剑x1 10001:长剑+0 ");
   tap(*window.store->getCell(1));
@@ -21,7 +30,7 @@ TEST_F(Warehouse, aTapMovesAThingAcross) {
   EXPECT_EQ(static_cast<EquipVO*>(getVobyseq(20001))->reglvl(), 3);
 }
 
-// Carried across, or with the tick, a stack is asked for.
+// Of a stack that is carried across.
 TEST_F(Warehouse, asksHowMany) {
   own({{20001, 210200003, 20}});
   UIopenManager::Open({"cangku"});
@@ -40,15 +49,17 @@ TEST_F(Warehouse, asksHowMany) {
     question.count->type(count);
     tap(*question.ok);
   };
-  Point from = middle(*window.bag->getCell(0)), to = middle(*window.store->getCell(8));
-  App::mouse->begin(0, from.x, from.y);
-  pass(300);
-  App::mouse->move(0, to.x, to.y);
-  App::mouse->end(0, to.x, to.y);
+  auto carry = [&](const UIBase3D& thing, const UIBase3D& place) {
+    Point from = middle(thing), to = middle(place);
+    App::mouse->begin(0, from.x, from.y);
+    pass(300);
+    App::mouse->move(0, to.x, to.y);
+    App::mouse->end(0, to.x, to.y);
+  };
+  carry(*window.bag->getCell(0), *window.store->getCell(8));
   answer("5");
   becomes("20001:仙露x15 30001:仙露x5 ");
-  window.but_fr->setSelected(true);
-  tap(*window.store->getCell(0));
+  carry(*window.store->getCell(0), *window.bag->getCell(8));
   answer("2");
   becomes("20001:仙露x17 30001:仙露x3 ");
 }
@@ -60,6 +71,7 @@ TEST_F(Warehouse, waitsForWhatItSent) {
   auto& window = dynamic_cast<npc_cangkuUI&>(*UIopenManager::getDiaog("cangku"));
   EXPECT_TRUE(until([&] { return window.lab_value->text() == "0/90"; }));
   pass(500);
+  window.but_fr->setSelected(true);
   int asked = 0, sorted = 0;
   realm->on(100318, [&](Guest& guest, SimpleMsg& m) {
     ++asked;

@@ -338,6 +338,23 @@ TEST_F(Actors, aFirstTapOnAFoeOnlyChoosesIt) {
   EXPECT_EQ(shown, (std::vector<Ref<UsData>>{nullptr, other, nullptr}));
 }
 
+TEST_F(Actors, aCartIsReachedWithOneTapAndComesWithItsBar) {
+  auto control = make<ThinginfoControl>();
+  const Int64 id{77};
+  const int bars = view->thingSprite->bars->numChildren();
+  SimpleCmd cart = SimpleCmd(802201).write(id).write(5).write(9).write(9).writeShort(107).writeShort(100);
+  hears(cart.write(5).write(0).write("沧澜").write(own.userId).write(Int64()).write("").write(3));
+  EXPECT_EQ(view->thingSprite->bars->numChildren(), bars + 1);
+  constexpr int health = 1;
+  for (int left : {8, 9}) {  // it is hurt, and whole again
+    static_cast<Animal*>(ThingUtil::getThingById(id))->fightUpdate(health, {0, 0, left});
+    EXPECT_EQ(view->thingSprite->bars->numChildren(), bars + (left < 9));
+  }
+  player().playerGo(MapUtil::getRealPosition({107, 100}));
+  frames(2);
+  EXPECT_EQ(player().action(), AnConst::RUN);
+}
+
 TEST_F(Actors, aTabletStandsInForAChiefWhoIsAway) {
   Definitions::addAll(
       *readJson(R"({"10100": {"shibei": "shibei", "id": [500500004], "path": [[103, 100]]}})"),

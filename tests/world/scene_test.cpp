@@ -147,4 +147,10 @@ TEST_F(Scene, aTapIsAWalk) {
   tap(20, 560);
   EXPECT_EQ(walks.size(), 2);
   EXPECT_EQ(joystick, 1);
+  for (bool held : {true, false}) {  // who is held does not go there afterwards
+    view->thingSprite->player->stopAction = held;
+    Clock::advance(300);
+    tap(512 - 120, 288 - 40);
+    EXPECT_EQ(walks.size(), held ? 2 : 3);
+  }
 }

@@ -192,19 +192,26 @@ TEST_F(Actors, whoIsHeldStays) {
   EXPECT_TRUE(player().moveTo({105, 100}));
 }
 
-TEST_F(Actors, theSlowedTakeTwiceTheTime) {
+TEST_F(Actors, slowedPeopleTakeTwiceTheTimeAndBeastsDoNot) {
   auto states = make<StateMap>();
   Ref<AnData> fox = foxAt(103);
-  fox->spd = 250;
-  auto& animal = static_cast<Animal&>(*view->thingSprite->add(fox));
-  auto walks = [&](double to) {
+  auto other = make<UsData>();
+  other->kind = AnKind::USER;
+  other->id = {7};
+  other->hp = 100;
+  other->px = 103, other->py = 100;
+  auto walks = [&](Animal& animal, double to) {
     animal.addWalkSteps({{to, 100}});
     int milliseconds = 0;
     while (animal.animalMove.stepping() || animal.x() != MapUtil::getRealPosition({to, 100}).x)
       frames(1, 4), milliseconds += 4;
     return milliseconds;
   };
-  int usual = walks(104);
-  states->update(fox->id, StateMap::FIGHT, {{StateUtil::JIANSU, {.targetId = fox->id, .leftTime = 60}}});
-  EXPECT_NEAR(walks(105), 2 * usual, 12);
+  for (auto& [who, times] : {std::pair<Ref<AnData>, int>{fox, 1}, {other, 2}}) {
+    who->spd = 250;
+    auto& animal = static_cast<Animal&>(*view->thingSprite->add(who));
+    int usual = walks(animal, 104);
+    states->update(who->id, StateMap::FIGHT, {{StateUtil::JIANSU, {.targetId = who->id, .leftTime = 60}}});
+    EXPECT_NEAR(walks(animal, 105), times * usual, 12);
+  }
 }

@@ -48,6 +48,12 @@ TEST_F(Actors, exitsLeadOnWhoIsExperiencedEnough) {
   EXPECT_TRUE(left.empty());
   EXPECT_EQ(player().pathPosition(), (Point{200, 104}));
   walk(200, 100);
+  own.data->isDart = 1;  // the cart would stay behind
+  walk(204, 100);
+  EXPECT_EQ(player().pathPosition(), (Point{204, 100}));
+  own.data->isDart = 0;
+  walk(200, 104);
+  walk(200, 100);
   walk(204, 100);  // over the other one, which takes it
   EXPECT_TRUE(until([this] { return own.data->sceneId == 10200; }));
   frames(20);

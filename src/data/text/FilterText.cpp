@@ -61,7 +61,6 @@ void FilterText::addWord(std::string_view word) {
   if (!std::ranges::all_of(letters, isPlain)) {
     if (std::ranges::find(rules_, word, &Rule::word) != rules_.end())
       return;  // the pack comes with each sign-in
-    if (std::ranges::any_of(rules_, [&](const Rule& rule) { return rule.word == word; })) return;
     Pattern pattern(word, Pattern::ignoreCase | Pattern::multiline);
     if (!pattern || pattern.matches(""))
       Log::warn("a word of the filter is left out", word, pattern.error());

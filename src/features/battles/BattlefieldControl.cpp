@@ -50,20 +50,20 @@ class BattlefieldControl : public BaseControl {
                 now.until = ServerClock::now() / 1000 + seconds;
                 SendEvent(battlefieldChanged);
               }));
-    onReply(801103, on(this, [](SimpleMsg& m) {
-              if (own().sceneId != camps) return;
-              m.readInt(), m.readInt();  // what each side has
-              std::vector<Battlefield::Fighter> best;
-              for (int left = m.readCount(20); left > 0; --left) {
-                m.readInt64();
-                std::string name = shownName(m.readStr());
-                const int score = m.readInt(), side = m.readInt();
-                best.push_back({name, score, side});
-              }
-              if (!m.whole()) return;
-              Battlefield::now().best = std::move(best);
-              SendEvent(battlefieldChanged);
-            }));
+    onMessage(801103, on(this, [](SimpleMsg& m) {
+                if (own().sceneId != camps) return;
+                m.readInt(), m.readInt();  // what each side has
+                std::vector<Battlefield::Fighter> best;
+                for (int left = m.readCount(20); left > 0; --left) {
+                  m.readInt64();
+                  std::string name = shownName(m.readStr());
+                  const int score = m.readInt(), side = m.readInt();
+                  best.push_back({name, score, side});
+                }
+                if (!m.whole()) return;
+                Battlefield::now().best = std::move(best);
+                SendEvent(battlefieldChanged);
+              }));
   }
 
  private:

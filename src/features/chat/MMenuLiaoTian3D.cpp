@@ -53,9 +53,7 @@ class MMenuLiaoTian3D : public UI3D {
   MMenuLiaoTian3D() {
     rootui = view_;
     view_->name = "chat";
-    for (UILabel* line : {view_->older.get(), view_->newer.get()}) {
-      line->mouseEnabled = false;
-    }
+    for (UILabel* line : lines_) line->mouseEnabled = false;
     view_->box->clickHandler = on([] { UIopenManager::Open({.type = "mobileChat"}); });
     view_->btn_chat->clickHandler = on(this, [this] { showChat(!shown_); });
     pushMeagss(EventControl::sceneenter, on(this, [this](int scene) {
@@ -102,12 +100,12 @@ class MMenuLiaoTian3D : public UI3D {
     refresh();
   }
 
-  // The last two lines. What only mattered for a moment goes after it.
+  // The last three lines. What only mattered for a moment goes after it.
   void refresh() {
     constexpr int welcome = 101890, moment = 5000;
     std::vector<std::string> texts;
     const ChatUtil::Lines& lines = ChatUtil::lines(ChatUtil::All);
-    for (auto line = lines.rbegin(); line != lines.rend() && texts.size() < 2; ++line) {
+    for (auto line = lines.rbegin(); line != lines.rend() && texts.size() < std::size(lines_); ++line) {
       const ChatVO& said = **line;
       if (said.data.passing) {
         int64_t left = said.time + moment - Clock::now();
@@ -125,13 +123,12 @@ class MMenuLiaoTian3D : public UI3D {
 
   void layout(const std::vector<std::string>& texts) {
     constexpr double icon = 76, line = 32, widest = 364;
-    double wide = 0, high = texts.size() > 1 ? 78 : 72;
-    UILabel* labels[] = {view_->older, view_->newer};
-    for (size_t i = 0; i < 2; ++i) {
-      labels[i]->setWidth(widest);
-      showWhatFits(*labels[i], i < texts.size() ? texts[i] : "");
-      if (i < texts.size()) wide = std::max(wide, std::min(widest, labels[i]->textWidth() + 4));
-      labels[i]->setY((high - line * double(texts.size())) / 2 + line * double(i));
+    double wide = 0, high = std::max(72.0, line * double(texts.size()) + 14);
+    for (size_t i = 0; i < std::size(lines_); ++i) {
+      lines_[i]->setWidth(widest);
+      showWhatFits(*lines_[i], i < texts.size() ? texts[i] : "");
+      if (i < texts.size()) wide = std::max(wide, std::min(widest, lines_[i]->textWidth() + 4));
+      lines_[i]->setY((high - line * double(texts.size())) / 2 + line * double(i));
     }
     UIBase3D &box = *view_->box, &fold = *view_->btn_chat, &arrow = *view_->arrow;
     double width = icon + wide, folds = fold.width();
@@ -163,6 +160,7 @@ class MMenuLiaoTian3D : public UI3D {
   }
 
   const Ref<liaotian_xiaUI> view_ = make<liaotian_xiaUI>();
+  UILabel* const lines_[3] = {view_->older, view_->newer, view_->newest};
   const std::pair<int, Ref<UIButton>> choices_[3] = {
       {ChatUtil::WORLD, view_->btn_sj}, {ChatUtil::FAMILY, view_->btn_hh}, {ChatUtil::TEAM, view_->btn_zd}};
   const Ref<VoiceButton> talk_ = make<VoiceButton>(*view_->btn_yuying, [this] { return target(channel_); });

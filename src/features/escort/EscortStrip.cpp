@@ -79,7 +79,10 @@ class EscortStrip : public UI3D {
     });
     view_->buff->clickHandler = on([] { SendEvent(s_wudidart); });
     view_->banhui->clickHandler = on<&EscortStrip::callForHelp>(this);
-    pushMeagss(renwuChargeDartData, on<&EscortStrip::show>(this));
+    pushMeagss(renwuChargeDartData, on(this, [this] {
+                 called_ = 0;  // another cart, or word of where it is
+                 show();
+               }));
     pushMeagss(r_renwuChargeDartData, on<&EscortStrip::show>(this));
     pushMeagss(mobiletask_show, on(this, [this](bool free) {
                  free_ = free;

@@ -39,7 +39,7 @@ class NpcHangHuiYaBiaoControl : public BaseControl {
     // A refusal without a code says where the cart is that is out already.
     pushMeagss(guildCartWanted, on(this, [this] {
                  constexpr int ofGuild = 1;
-                 send(100931, ofGuild);
+                 ask(100931, ofGuild);
                }));
     onMessage(500931, on([](SimpleMsg& m) {
                 if (m.ok()) {

@@ -194,14 +194,12 @@ class MobileFuZhuView : public fuzhuUI {
                                                       {check_fj, RecordNearby}};
 };
 
-const Feature feature = Feature().data<SettingControl>().window<MobileFuZhuView>("shiqu").button(
-    {.name = "but_fz",
-     .skin = "png.states.round-gear",
-     .label = "设置",
-     .window = "shiqu",
-     .order = 900,
-     .there = [] {
-       return JionPanel::getOpenFunction(JionPanel::LUA_INITYOUSHANGBTNDATA)["banshu"].i() != 1;
-     }});
+const Feature feature =
+    Feature().data<SettingControl>().window<MobileFuZhuView>("shiqu").button({.name = "but_fz",
+                                                                              .skin = "png.states.round-gear",
+                                                                              .label = "设置",
+                                                                              .window = "shiqu",
+                                                                              .order = 900,
+                                                                              .there = JionPanel::isFree});
 
 }  // namespace

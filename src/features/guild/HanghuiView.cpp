@@ -1,9 +1,10 @@
+#include "base/Text.h"
 #include "data/text/ErrorUtil.h"
 #include "features/guild/Hanghui.h"
 #include "game/Feature.h"
+#include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "layout/hanghuiUI.h"
-#include "people/Asked.h"
 #include "widgets/Hall.h"
 #include "world/actor/User.h"
 
@@ -42,15 +43,17 @@ class HanghuiView : public hanghuiUI {
   bool inGuild_ = false;
 };
 
-// Another guild wants an alliance; the leaders decide.
+// Another guild wants an alliance; the leaders decide, in their own time.
 void decide(const Value& about) {
   Int64 id{uint32_t(about["low"].l()), uint32_t(about["high"].l())};
-  auto answer = [id](bool yes) { return on([=] { SendEvent(S_tongmengDone, yes, id); }); };
-  Asked::ask({.text = "“" + about["hname"].s() + "”想和我们结盟",
-              .yes = answer(true),
-              .no = answer(false),
-              .yesLabel = "结盟",
-              .noLabel = "谢绝"});
+  auto answer = [id](bool yes) {
+    return on([=] {
+      SendEvent(S_tongmengDone, yes, id);
+      SendEvent(guanzhutishi, int(HanghuiControl::alliance));
+    });
+  };
+  HuiMangestAlert::Instance().alertText(escapeMarkup(about["hname"].s()) + "请求与你结盟，是否同意",
+                                        answer(true), answer(false), "结盟", "谢绝");
 }
 
 const Feature feature =
@@ -64,6 +67,9 @@ const Feature feature =
                      [](const Value&) {
                        UIopenManager::Open({.type = Hanghui::window, .action = MenuParams::OPEN});
                      }})
-        .notice({.type = HanghuiControl::alliance, .skin = "png.states.round-note", .tapped = decide});
+        .notice({.type = HanghuiControl::alliance,
+                 .skin = "png.states.round-note",
+                 .tapped = decide,
+                 .stays = true});
 
 }  // namespace

@@ -72,6 +72,10 @@ MLogin::MLogin(const Value& servers) : isPhone_(throughChannel()) {
   denglu2->clip_game->clickHandler = on<&MLogin::enter>(this);
   denglu2->but_di->clickHandler = on<&MLogin::openList>(this);
   denglu2->xieyiLink->clickHandler = on<showAgreement>();
+  if (isPhone_ && QuickMgr::Instance().IS_PP) {  // it has shown its own
+    denglu2->checkBox->setVisible(false);
+    denglu2->xieyiLink->setVisible(false);
+  }
   serverlist_->selectServer = on(this, [this](const Value& server) {
     preSelect_ = server["isp"].i();
     setlogindata(server);

@@ -14,7 +14,7 @@ class MLogin : public dengluUI {
 
   Handler<const Value&> complete;  // the account may enter this server
   void init();                     // the start; again after each return from the game
-  void quickLogin();               // asks the channel to sign in; so does the phone's back key
+  void quickLogin();               // asks the channel to sign in
 
  private:
   void place();

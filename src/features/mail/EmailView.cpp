@@ -7,6 +7,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/JionPanel.h"
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
 #include "layout/youjianUI.h"
@@ -222,7 +223,8 @@ const Feature feature =
                  .skin = "png.states.round-letter",
                  .label = "邮件",
                  .window = "youjian",
-                 .order = 20})
+                 .order = 20,
+                 .there = JionPanel::isFree})
         .notice({.type = notice, .skin = "png.states.round-letter", .tapped = [](const Value&) {
                    UIopenManager::Open({.type = "youjian", .action = MenuParams::OPEN});
                  }});

@@ -78,12 +78,16 @@ void PassWordMainView::askReset() {
 
 // Where it leads depends on what became of it.
 static void open() {
-  int state = PassWordState::passWordStateData.state;
-  if (state == PassWordState::removing) return PassWordMainControl::askToKeep();
-  if (state == PassWordState::locked) return PassWordState::passWordLockHint();
-  bool none = state == PassWordState::none;
+  constexpr int entered = 21074, keepIt = 21077;
+  const PassWordState::Data& now = PassWordState::passWordStateData;
+  const bool none = now.state == PassWordState::none;
+  if (!none && now.isClearPassWord) return ErrAlert::AlertCode(entered);
+  if (now.state == PassWordState::removing)
+    return HuiMangestAlert::Instance().alertText(ErrorUtil::get(keepIt),
+                                                 on([] { SendEvent(EventControl::S_PassWordClearReset); }));
+  if (now.state == PassWordState::locked) return PassWordState::passWordLockHint();
   UIopenManager::Open(
-      {.type = "PassWordTwo", .index = none ? PassWordMainView::set : PassWordMainView::menu});
+      {.type = "PassWordTwo", .index = none ? PassWordMainView::set : PassWordMainView::input});
 }
 static const Feature feature = Feature()
                                    .window<PassWordMainView>("PassWordTwo")

@@ -4,6 +4,7 @@
 #include "data/text/calling.h"
 #include "equip/User_eq.h"
 #include "game/Feature.h"
+#include "game/JionPanel.h"
 #include "game/UserData.h"
 #include "layout/paihangbangUI.h"
 #include "net/ServerConfig.h"
@@ -144,6 +145,7 @@ const Feature feature = Feature()
                                      .skin = "png.states.round-ladder",
                                      .label = "排行榜",
                                      .window = "paihangbang",
-                                     .order = 60});
+                                     .order = 60,
+                                     .there = JionPanel::isFree});
 
 }  // namespace

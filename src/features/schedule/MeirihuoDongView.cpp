@@ -6,6 +6,7 @@
 #include "data/time/NextActivity.h"
 #include "data/time/ServerClock.h"
 #include "features/schedule/Schedule.h"
+#include "game/RedDot.h"
 #include "game/common.h"
 #include "layout/meirihuodongUI.h"
 #include "widgets/Basebox.h"
@@ -147,13 +148,42 @@ class MeirihuoDongView : public meirihuodongUI {
   int64_t minute_ = 0;
 };
 
+// When the next one begins; the last minutes are counted.
+std::string waits() {
+  constexpr int minute = 60, hour = 60 * minute, day = 24 * hour, counted = 5 * minute;
+  const Value next = DateUtil::getBeingOpenActivityData();
+  if (next.none() || !next["next"].b()) return "";
+  const int opens = next["open_time"][0].i();  // 1930
+  const DateUtil::Date now = DateUtil::SeverDate();
+  int left = (opens / 100 - now.hours) * hour + (opens % 100 - now.minutes) * minute - now.seconds;
+  if (left <= 0) left += day;
+  return left > counted ? ErrorUtil::get("schedule.later", begins(next)) : DateUtil::getPeriodTimes4(left);
+}
+
+// The button is marked while one runs.
+class Running : public BaseControl {
+ public:
+  Running() {
+    constexpr int second = 1000;
+    App::timer.doLoop(second, on<&Running::look>(this));
+    look();
+  }
+
+ private:
+  void look() {
+    const Value now = DateUtil::getBeingOpenActivityData();
+    RedDot::set(window, !now.none() && !now["next"].b());
+  }
+};
+
 const Feature feature =
-    Feature().window<MeirihuoDongView>(window).button({.name = "btn_huo",
-                                                       .skin = "png.states.round-calendar",
-                                                       .label = "活动",
-                                                       .window = window,
-                                                       .where = MenuButton::corner,
-                                                       .order = 6});
+    Feature().data<Running>().window<MeirihuoDongView>(window).button({.name = "btn_huo",
+                                                                       .skin = "png.states.round-calendar",
+                                                                       .label = "活动",
+                                                                       .window = window,
+                                                                       .where = MenuButton::corner,
+                                                                       .order = 6,
+                                                                       .time = waits});
 
 }  // namespace
 

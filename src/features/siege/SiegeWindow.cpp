@@ -4,6 +4,7 @@
 #include "data/text/ServerName.h"
 #include "data/time/DateUtil.h"
 #include "data/time/Hours.h"
+#include "data/time/NextActivity.h"
 #include "data/time/ServerClock.h"
 #include "equip/Officers.h"
 #include "game/Feature.h"
@@ -26,13 +27,15 @@ bool isOurs() {
   return !ours.isZero() && ours == Siege::now().gonghuiID;
 }
 
+// Of the server, when its first one is.
+int firstDay() { return war()[DateUtil::isHeOrOpen() ? "hefusv_day" : "opensv_day"].i(); }
+
 // When the next one is; "" while nobody has asked for it.
 std::string nextSiege() {
   constexpr int today = 180610, tomorrow = 180611, weekdays = 101645, day = 86'400;
   std::string hours = Hours::of({}, war()["war_begin"], war()["war_end"]).text();
   int64_t now = ServerClock::now() / 1000, then = 0;
-  int first = war()[DateUtil::isHeOrOpen() ? "hefusv_day" : "opensv_day"].i(),
-      current = DateUtil::openday() + 1;
+  int first = firstDay(), current = DateUtil::openday() + 1;
   if (int64_t applied = Siege::now().applyTimer; applied > 0)
     then = applied + day;
   else if (current <= first)
@@ -47,6 +50,14 @@ std::string nextSiege() {
                           ErrorUtil::getArray(weekdays)[size_t(date.weekday)]);
   bool over = current_.hours * 100 + current_.minutes >= war()["war_end"][0].i();
   return ErrorUtil::get(over ? tomorrow : today) + " " + hours;
+}
+
+// In how many days it is.
+std::string daysLeft() {
+  const std::vector<std::string>& words = ErrorUtil::getArray(21101);  // today, tomorrow, and behind a number
+  const int left = firstDay() - (DateUtil::openday() + 1);
+  if (left >= 0) return left > 1 ? std::to_string(left) + words[2] : words[size_t(left)];
+  return DateUtil::applyTiem() ? words[0] : DateUtil::applyTiem(1) ? words[1] : "";
 }
 
 class CityControl : public BaseControl {
@@ -120,6 +131,7 @@ const Feature feature = Feature()
                                      .label = "苍岩城",
                                      .window = "wangchengzhengba",
                                      .where = MenuButton::corner,
-                                     .order = 24});
+                                     .order = 24,
+                                     .time = daysLeft});
 
 }  // namespace

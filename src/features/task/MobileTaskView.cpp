@@ -145,8 +145,7 @@ class MobileTaskView : public UI3D {
   void show() {
     auto follows = [](auto& tasks) { return tasks.first != T_fuben && !tasks.second.empty(); };
     bool any = Feature::pages(tracker).size() > 1 || std::ranges::any_of(TaskDataManager::all(), follows);
-    bool hidden =
-        JionPanel::getOpenFunction(JionPanel::LUA_INITYOUSHANGBTNDATA)["banshu"].i();  // by the server
+    bool hidden = !JionPanel::isFree();
     bool fights =
         GlobalVar::isKuaFu && place_ && !GlobalVar::isOpenModule;  // among other servers, by that alone
     rootui->setVisible((free_ || fights) && (place_ || !Escort::leads()) && any && !hidden);

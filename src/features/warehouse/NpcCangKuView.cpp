@@ -31,23 +31,24 @@ struct StoredSlot : Basebox {
   }
 };
 
-// What one does not carry, at an innkeeper's. A tap moves all of a thing, or as many as the player says when
-// he wants to be asked. Held and carried across it is asked for, too; let go where it lay, it tells what it
-// is.
+// What one does not carry, at an innkeeper's. A tap tells what a thing is, and offers to move it; or moves
+// all of it, once the player has said so below that side. Held and carried across, he says how many.
 class NpcCangKuView : public npc_cangkuUI {
  public:
   NpcCangKuView() : npc_cangkuUI(Nested().with<slotUI, StoredSlot>()) {
     for (List* list : {store.get(), bag.get()}) {
-      onTap(*list, on(this, [this, list](int index) {
-        if (auto* item = list->getItem(index).native<PropsVO>()) move(*item, but_fr->selected());
+      const CheckBox& quick = list == store.get() ? *but_qc : *but_fr;
+      onTap(*list, on(this, [this, list, &quick](int index) {
+        Ref<PropsVO> item = list->getItem(index).native<PropsVO>();
+        if (item) quick.selected() ? across(*item, item->counts) : Basebox::showTips(item, true);
       }));
       int here = list == store.get() ? int(sCangKu) : int(sBag);
-      list->events().pushMeagss(
-          DragEvent::DRAG_DROP, on(this, [this, here](const Ref<UIBase3D>&, const Value& data) {
-            Ref<PropsVO> item = data.native<PropsVO>();
-            if (!item) return;
-            GetType(item->id) == here ? Basebox::showTips(item, true) : move(*item, true);
-          }));
+      list->events().pushMeagss(DragEvent::DRAG_DROP,
+                                on(this, [this, here](const Ref<UIBase3D>&, const Value& data) {
+                                  Ref<PropsVO> item = data.native<PropsVO>();
+                                  if (!item) return;
+                                  GetType(item->id) == here ? Basebox::showTips(item, true) : move(*item);
+                                }));
     }
     but_zl->clickHandler = on<&NpcCangKuView::sort>(this, int(sCangKu));
     but_zl2->clickHandler = on<&NpcCangKuView::sort>(this, int(sBag));
@@ -58,7 +59,7 @@ class NpcCangKuView : public npc_cangkuUI {
 
  private:
   void appeared() override {
-    but_fr->setSelected(false);
+    for (CheckBox* quick : {but_fr.get(), but_qc.get()}) quick->setSelected(false);
     moving_.clear();
     SendEvent(EventControl::s_itemlistbuyseq, int(sCangKu));
     show();
@@ -107,9 +108,9 @@ class NpcCangKuView : public npc_cangkuUI {
     count.setText(std::to_string(filled) + "/" + std::to_string(cells));
   }
 
-  void move(const PropsVO& item, bool asks) {
+  void move(const PropsVO& item) {
     bool stored = GetType(item.id) == sCangKu;
-    if (!asks || item.counts < 2) return across(item, item.counts);
+    if (item.counts < 2) return across(item, item.counts);
     Quantity::ask({.deed = TipsButView::name(stored ? TipsButView::QUCHU : TipsButView::CUNRU),
                    .item = Ref<PropsVO>(ItemAt(item).item()),
                    .title = item.name,

@@ -152,6 +152,7 @@ class MinMap3d : public UI3D {
                           part->setVisible(true);
                         constexpr int low = 20;
                         constexpr double full = 26;
+                        view_->txt_battery->setText(std::to_string(std::min(percent, 100)));
                         view_->img_battery->setWidth(full * std::min(percent, 100) / 100);
                         view_->img_battery->setColor(percent > low ? good : danger);
                       }));

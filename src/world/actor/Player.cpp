@@ -16,6 +16,7 @@
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "ui/stage/App.h"
+#include "world/Escort.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/fight/FightConfig.h"
@@ -176,10 +177,12 @@ void Player::needsSteps() {
   follow();
   if (pendingPath_.empty()) goOn();
   if (pendingPath_.empty() || stopAction || !sceneReady()) return;
-  // A way that leads over an exit leads through it.
-  for (const Ref<SceneExit>& exit : ThingSprite::current->exits)
-    if (exit->pathPosition() == pathPosition() && leave(*exit)) return;
-  if (leaveMaze()) return;
+  // A way that leads over an exit leads through it. Whoever leads a cart would leave it behind.
+  if (!Escort::leads()) {
+    for (const Ref<SceneExit>& exit : ThingSprite::current->exits)
+      if (exit->pathPosition() == pathPosition() && leave(*exit)) return;
+    if (leaveMaze()) return;
+  }
   animalMove.paths.push_back(pendingPath_.front());
   pendingPath_.erase(pendingPath_.begin());
   control_->playerGO(animalMove.paths);

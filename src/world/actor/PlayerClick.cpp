@@ -14,10 +14,12 @@
 #include "world/fight/FightControl.h"
 #include "world/fight/FightRules.h"
 
+// The first tap on a beast or another player only chooses it.
 void PlayerClick::clickThing(const Ref<Thing>& thing) {
   bool chosen = thing->data->id == FightConfig::selectID();
+  bool waits = thing->kind().beast || thing->kind().foe == ThingKind::person;
   FightConfig::select(thing->data->id);
-  if (chosen || thing->kind().friendly) actOn(thing, App::dialog->dialogArr);
+  if (chosen || !waits) actOn(thing, App::dialog->dialogArr);
 }
 
 void PlayerClick::actOn(const Ref<Thing>& thing, const Windows& open) {

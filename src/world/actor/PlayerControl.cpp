@@ -138,7 +138,7 @@ void PlayerControl::attacked(SimpleMsg& m) {
   if (m.ok()) return ThingSprite::current->delAnimal(m.readInt64());  // mostly nobody
   constexpr int elsewhere = -1010;
   FightControl::current->dropBlow();
-  if (m.ErrorCode() == elsewhere) return placed(m);
+  if (m.ErrorCode() == elsewhere) placed(m);
   if (m.TypeId() != 500103) return;
   if (m.ErrorCode() == SkillUtil::cools && m.hasNext()) CoolManager::clearCool(m.readInt());
   ErrAlert::AlertCode(m.ErrorCode());

@@ -87,11 +87,23 @@ bool nameless(const ThingData& thing) {
          (foe == ThingKind::pet && static_cast<const PetData&>(thing).ownerId != own().id);
 }
 
+Ref<Bar2d> newBar(bool visible) {
+  auto bar = make<Bar2d>();
+  bar->setVisible(visible);
+  ThingSprite::current->bars->addChild(bar);
+  return bar;
+}
+
 }  // namespace
 
 void Thing2d::added() {
   if (ThingUtil::OnlyshowName(*thing_.data)) upDateName();
   updataBar();
+  if (!bar_ && thing_.data->kind == AnKind::DART) {  // a whole one shows it, too, until it changes
+    bar_ = newBar(visible_);
+    bar_->setValue(1);
+    upDatePos();
+  }
   for (auto& [name, sign] : signs_) ThingSprite::current->signs->addChild(sign.first);
 }
 
@@ -184,9 +196,7 @@ void Thing2d::updataBar() {
     return;
   }
   if (!bar_) {
-    bar_ = make<Bar2d>();
-    bar_->setVisible(visible_);
-    ThingSprite::current->bars->addChild(bar_);
+    bar_ = newBar(visible_);
   }
   bar_->setValue(animal.maxhp > 0 ? double(animal.hp) / animal.maxhp : 0);
   bool second = isPlayer(data) || (Config::isJingJianBan && data.kind == AnKind::PET);

@@ -57,16 +57,16 @@ void ThinginfoControl::produceMoveHandler(SimpleMsg& m) {
   if (ProduceMoveMsg node(m); node.proData) addNew(node.proData);
 }
 
-// While somebody else gathers there, the node shows his name.
+// While somebody gathers there, the node shows his name. The own character already does as it should.
 void ThinginfoControl::returnStartproduce(SimpleMsg& m) {
   auto user = dynamic_cast<User*>(ThingUtil::getThingById(m.readInt64()));
   auto node = dynamic_cast<Produce*>(ThingUtil::getThingById(m.readInt64()));
   std::string name = m.readStr();
-  if (!user || !node || user->isOwn() || !m.whole()) return;
+  if (!user || !node || !m.whole()) return;
   if (name.empty()) {
-    if (user->action() == AnConst::waKuang) user->setAction(AnConst::STAND);
+    if (!user->isOwn() && user->action() == AnConst::waKuang) user->setAction(AnConst::STAND);
     name = Definitions::getGrass(node->data->cid)["name"].s();
-  } else {
+  } else if (!user->isOwn()) {
     user->setDir(MapUtil::getDirection(user->pathPosition(), node->pathPosition()));
     user->setAction(AnConst::waKuang);
   }

@@ -13,7 +13,6 @@
 #include "item/Forged.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
-#include "net/ServerConfig.h"
 #include "people/WarVar.h"
 #include "ui/UIImage.h"
 #include "ui/stage/App.h"
@@ -232,6 +231,7 @@ void User::fightUpdate(int type, const std::vector<int>& values) {
   if (type == crime) {
     own.crime = value(0);
     sprite->upDateName();
+    if (isOwn()) SendEvent(EventControl::playerprochange);
   } else if (type == level) {
     if (value(0) > own.lvl && Clock::now() >= showsLevel_) {  // several at once are shown once
       body->addeffect(EffectUtil::getEffect("sj"));
@@ -245,7 +245,7 @@ void User::fightUpdate(int type, const std::vector<int>& values) {
     sprite->updataBar();
     if (own.self) {
       DoraruUtil::setRoleData(own.nickname(), own.lvl);
-      TDUtil::setAccount(own.lvl, own.nickname(), std::to_string(ServerConfig::isp));
+      TDUtil::setAccount(own.lvl, own.nickname(), DoraruUtil::serverID());
     }
   } else if (type == innerPower) {
     own.NeiGong = value(2);

@@ -124,7 +124,7 @@ FightRules::Case FightRules::caseOf(const Thing& target, const TableKey& skill, 
       const Value& hours = Definitions::getBRMEN(c.scene);
       c.own = animal && animal->anData().monstername == me.nickname();
       c.closed =
-          DateUtil::openday() + 1 < hours["day"].i() ||
+          (!DateUtil::isHeOrOpen() && DateUtil::openday() + 1 < hours["day"].i()) ||
           (hours["open_time"].size() > 1 && beyond(hours["open_time"][0].i(), hours["open_time"][1].i()));
     }
     constexpr std::string_view besieged = "90600000";  // the seal, and who guards the gate

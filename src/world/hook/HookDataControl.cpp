@@ -174,8 +174,6 @@ bool HookDataControl::tick() {
 
 // Also while the player leads: who stands somewhere takes what lies there, and keeps up what strengthens him.
 void HookDataControl::idle() {
-  constexpr int tired = 2;
-  int stood = std::exchange(stands_, 0);
   if (hooking_ || !sceneReady() || !ThingSprite::current || !FightControl::current) return;
   Player& player = this->player();
   if (player.isDied() || player.stopAction || player.animalMove.stepping() || GlobalVar::caiji ||
@@ -188,8 +186,6 @@ void HookDataControl::idle() {
     leaveAlone(data.id);  // it is asked for once
     return SendEvent(EventControl::reachThing, int(AnKind::TOOL), data.id);
   }
-  stands_ = stood + 1;
-  if (stands_ >= tired && SceneKind::isGuaji(own().sceneId) && !own().isDart) return startHook();
   constexpr int warrior = 1;
   if (MapUtil::issafety(here()) || (own().faction == warrior && own().fightState == 0)) return;
   // Whoever is only looked at would be attacked afterwards.
@@ -208,12 +204,12 @@ bool HookDataControl::isLeft(Int64 id) const {
 Thing* HookDataControl::drop() {
   constexpr int noRoom = -1406;
   Thing* best = nullptr;
-  double least = reach + 0.1;
+  std::pair least{reach + 0.1, 0};  // how far it is, and of those as near its number
   bool full = ItemDataManager::IsBagfall(), lacksRoom = false;
   for (const Ref<Thing>& thing : ThingSprite::current->thingList()) {
     const ThingData& data = *thing->data;
     if (!thing->kind().drop || isLeft(data.id)) continue;
-    double far = MapUtil::getPathDistance(thing->pathPosition(), here());
+    std::pair far{double(MapUtil::getPathDistance(thing->pathPosition(), here())), data.index};
     if (far >= least || !MapData::getInstance().isWalk(thing->pathPosition()) || protectedFor(data) ||
         !isWanted(data))
       continue;

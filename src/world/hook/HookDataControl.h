@@ -64,6 +64,5 @@ class HookDataControl : public BaseControl {
   bool saysFull_ = false;          // the player knows that the bag has no room
   bool saysPeople_ = false;        // and whom one fights there
   int64_t tapped_ = 0, fire_ = 0;  // when; 0: never
-  int stands_ = 0;                 // seconds that nothing happened
   size_t spot_ = 0;                // of the scene's table, where it looks next
 };

@@ -5,9 +5,9 @@
 #include "base/Config.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/UserData.h"
 #include "quest/TaskDataManager.h"
 #include "ui/stage/App.h"
-#include "world/Escort.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/MapSprite.h"
 #include "world/map/SceneKind.h"
@@ -51,7 +51,7 @@ class Idle : public BaseControl {
   void tick() {
     const Player& own = *ThingSprite::current->player;
     bool busy = own.isDied() || own.stopAction || own.isAttack() || own.animalMove.stepping() ||
-                GlobalVar::caiji || Escort::runs() || HookDataControl::hooking();
+                GlobalVar::caiji || ::own().isDart || HookDataControl::hooking();
     seconds_ = busy ? 0 : seconds_ + 1;
     if (seconds_ < patience_ || !HookDataControl::current) return;
     seconds_ = 0;

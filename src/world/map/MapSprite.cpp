@@ -145,6 +145,7 @@ void MapSprite::touched(const PointerEvent& event) {
   if (Config::isJunLing && GlobalVar::isJingJian) SendEvent(EventControl::MobileJingJianMoShi, false);
   if (own().stalling || own().hp <= 0 || (GlobalVar::isOpenModule && !Config::isJunLing) || !sceneReady())
     return;
+  if (thingSprite->player->stopAction) return;  // else he would walk there once he is let go
   double corner = std::min(0.3 * StageObj::stageWidth(), 0.5 * StageObj::stageHeight());
   bool joystick = EventControl::bus.listeners(EventControl::MoblieMouseDown.name);
   if (joystick && event.x < corner && event.y > StageObj::stageHeight() - corner)

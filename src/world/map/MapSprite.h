@@ -27,8 +27,6 @@ class MapSprite : public BaseControl {
   void sceneChange(int scene, int line = -1);
   int scene() const { return lastid_; }  // that is shown or on its way
 
-  // The camera goes to a cell, and the own character waits; without one it comes back.
-
   // The place on the map at one on the screen, in UI units.
   Point getMousePoint(Point place) const;
 
