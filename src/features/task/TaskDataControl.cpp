@@ -5,6 +5,7 @@
 #include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
+#include "features/task/Supplies.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
@@ -15,6 +16,7 @@
 #include "quest/TaskDataManager.h"
 #include "ui/stage/App.h"
 #include "widgets/NewbieControl.h"
+#include "world/AutoRoute.h"
 #include "world/actor/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/MapSprite.h"
@@ -49,8 +51,10 @@ class TaskDataControl : public BaseControl {
     forward(EventControl::S_quitPrestigeTask, 100908);
     onRefusal(500908);
     pushMeagss(EventControl::exeTruckTask, on<&TaskDataControl::exeTruckTask>(this));
-    pushMeagss(EventControl::player_automove,
-               on(this, [this] { next_ = 0; }));  // the player wants to go there
+    auto elsewhere =
+        on(this, [this] { next_ = 0; });  // the player wants to go there, on foot or through the air
+    pushMeagss(EventControl::player_automove, elsewhere);
+    pushMeagss(EventControl::player_departs, elsewhere);
     pushMeagss(EventControl::UPDATE_AFTER_ITEMCHANGE, on<countWorn>());
     pushMeagss(EventControl::minmapChangeid, on<&TaskDataControl::entered>(this));
     pushMeagss(EventControl::playerlvlup, on([] {  // it may have waited for that
@@ -156,15 +160,13 @@ class TaskDataControl : public BaseControl {
     if (auto* close = dynamic_cast<UIBase3D*>(button)) NewbieControl::point(*close);
   }
 
-  // A quest of the main line may want so many pieces of a level to be worn: "equip_60_2".
+  // A quest of the main line may want so many pieces of a level to be worn.
   static void countWorn() {
     auto task = TaskDataManager::getTruckTask();
     if (!task || task->tState >= DELIVER) return;
-    std::string goal = task->row()["execute"]["other"][0]["type"].s();
-    auto words = split(goal, "_");
-    if (words.size() < 3 || words[0] != "equip") return;
+    auto [level, wanted] = outfitOf(*task);
+    if (!wanted) return;
     constexpr int lastPart = 11;
-    int level = Value(words[1]).i(), wanted = Value(words[2]).i();
     int worn = 0;
     for (int part = 1; part <= lastPart; ++part)
       if (const EquipVO* piece = ItemDataManager::getDataByPart(part)) worn += piece->uselvl >= level;
@@ -203,7 +205,10 @@ class TaskDataControl : public BaseControl {
   void go() {
     if (!next_) return;
     if (App::dialog->isRead()) return goOn(next_);  // nobody is led away meanwhile
-    auto task = TaskDataManager::getTaskByID(std::exchange(next_, 0));
+    auto task = TaskDataManager::getTaskByID(next_);
+    // Nor from what the last beast has left him.
+    if (task && task->tState == DELIVER && HookDataControl::picksUp()) return goOn(next_);
+    next_ = 0;
     if (!task) return;
     if (auto route = task->autoRoute()) SendEvent(EventControl::player_automove, *route);
   }
@@ -211,7 +216,9 @@ class TaskDataControl : public BaseControl {
   void exeTruckTask(int id) {
     auto task = TaskDataManager::getTaskByID(id);
     if (!task) return;
-    if (auto route = task->autoRoute())
+    auto route = task->autoRoute();
+    if (!route) route = supplierOf(*task);
+    if (route)
       SendEvent(EventControl::player_automove, *route);
     else
       TaskUtil::exeOpenParams(task->trackText());

@@ -244,6 +244,11 @@ void HookDataControl::startPick() {
   App::timer.doLoop(pickTime, on<&HookDataControl::pickStep>(this));
   pickStep();
 }
+bool HookDataControl::picksUp() {
+  if (!current || !ThingSprite::current || !current->drop()) return false;
+  if (!current->wantsAll_) current->startPick();
+  return true;
+}
 void HookDataControl::pickStep() {
   Ref<Thing> lies = hooking_ || player().isDied() ? nullptr : drop();
   if (lies) return pickUp(lies);

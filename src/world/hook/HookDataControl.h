@@ -29,7 +29,8 @@ class HookDataControl : public BaseControl {
 
   static int protectedFor(const ThingData& drop);  // seconds until the own character may have it, too
 
-  void startPick();  // picks up whatever lies near, also while it does not fight
+  void startPick();       // picks up whatever lies near, also while it does not fight
+  static bool picksUp();  // the same, where something does: false when nothing is left
 
  private:
   struct Goal {

@@ -1,0 +1,90 @@
+#include "features/task/Supplies.h"
+
+#include <algorithm>
+
+#include "base/Text.h"
+#include "data/ItemUtil.h"
+#include "data/table/ItemConst.h"
+#include "game/UserData.h"
+#include "item/ItemDataManager.h"
+#include "world/map/SceneKind.h"
+
+namespace {
+
+constexpr int lastPart = 11;
+
+// Somebody who wears less than that level where it goes has use for it.
+bool helps(const ItemRow& piece, int level) {
+  auto free = [=](int part) {
+    const EquipVO* worn = ItemDataManager::getDataByPart(part);
+    return !worn || worn->uselvl < level;
+  };
+  auto fits = [](int wanted, int has) { return !wanted || wanted == has; };
+  return piece.part >= 1 && piece.part <= lastPart && piece.lvl >= level && fits(piece.job, own().faction) &&
+         fits(piece.sex, own().gender) && ItemUtil::CanuseLvl(piece.lvl, own().lvl, own().trangeLvl) &&
+         (free(piece.part) || (ItemDataManager::isPair(piece.part) && free(piece.part + 1)));
+}
+
+// Whether it is of use there itself, or a box that may hold such a piece.
+bool gives(const PropsVO& item, int level) {
+  if (helps(Definitions::getItem(item.cid), level)) return true;
+  for (const Value& award : Definitions::getGAMEGIFT(item.cid)["award"])
+    for (const Value& piece : award["award_item"])
+      if (helps(Definitions::getItem(piece), level)) return ItemDataManager::canUserEq(item);
+  return false;
+}
+
+// The beast in the open that leaves such pieces most often, of those that he is a match for; then the
+// weakest.
+TaskUtil::Route hunted(int level) {
+  constexpr int chief = 2, bolder = 5;  // stars; levels that a common one may be above him
+  TaskUtil::Route best;
+  std::pair<int, int> most;
+  for (auto [id, row] : Definitions::getJson("scene").items()) {
+    const int place = Value(id).i();
+    const SceneRow& scene = Definitions::getScene(place);
+    if (!SceneKind::isBaseScene(place) || scene.lvl > own().lvl) continue;
+    for (auto [beast, cell] : scene.monster.items()) {
+      const RobotRow& robot = Definitions::getRobot(beast);
+      const int stars = robot.row["stars"].i();
+      if (ItemConst::getItemtype(beast) != ItemConst::monster || stars >= chief ||
+          robot.lvl > own().lvl + (stars ? 0 : bolder))
+        continue;
+      const Value& drop = Definitions::getDrop(beast);
+      int chance = 0;
+      for (size_t i = 0; i < drop["show_item"].size(); ++i)
+        if (helps(Definitions::getItem(drop["show_item"][i]), level))
+          chance += std::max(1, drop["rate"][i].i());
+      std::pair worth{chance, -robot.lvl};
+      if (!chance || (best && worth <= most)) continue;
+      most = worth;
+      best = TaskUtil::getAutoVoByid(place, Value(beast).i());
+    }
+  }
+  return best;
+}
+
+}  // namespace
+
+Outfit outfitOf(const TaskTrackItemVO& quest) {
+  std::string goal = quest.row()["execute"]["other"][0]["type"].s();
+  auto words = split(goal, "_");
+  if (words.size() < 3 || words[0] != "equip") return {};
+  return {Value(words[1]).i(), Value(words[2]).i()};
+}
+
+TaskUtil::Route supplierOf(const TaskTrackItemVO& quest) {
+  if (quest.tState != TaskConfig::ACCEPTED) return {};
+  auto carried = [](auto&& fits) {
+    return std::ranges::any_of(ItemDataManager::itemarr(), [&](auto& item) { return item && fits(*item); });
+  };
+  if (!quest.row()["execute"]["learn"].none()) {
+    bool has = carried([](const PropsVO& item) {
+      return ItemDataManager::getSkill_JN(item.cid) && ItemDataManager::canUserEq(item);
+    });
+    return has ? TaskUtil::Route() : TaskUtil::getAutoVobyTaskStr(quest.row()["track"]["lacks"].text());
+  }
+  Outfit wanted = outfitOf(quest);
+  if (!wanted.pieces || carried([&](const PropsVO& item) { return gives(item, wanted.level); })) return {};
+  return hunted(wanted.level);
+}

@@ -1,0 +1,12 @@
+#pragma once
+#include "quest/TaskTrackItemVO.h"
+
+// Some quests are done by wearing or reading something, and that may have been thrown away.
+
+struct Outfit {
+  int level = 0, pieces = 0;  // so many of at least that level are worn; no pieces: nothing is wanted
+};
+Outfit outfitOf(const TaskTrackItemVO& quest);  // "equip_60_2" in its row
+
+// To whom has what such a quest needs. None while the bag holds something for it, or if it is no such quest.
+TaskUtil::Route supplierOf(const TaskTrackItemVO& quest);
