@@ -280,7 +280,7 @@ void WebMain::removeserveralert() {
 // As long as the server is away, each attempt takes the place of the one before.
 void WebMain::autoLogin() {
   if (!ServerConfig::serverErr) return;
-  if (!net_->retries()) enterLine();
+  if (!net_->tries()) enterLine();
   App::timer.doOnce(nextAttempt, on<&WebMain::autoLogin>(this));
 }
 

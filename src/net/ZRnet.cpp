@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Clock.h"
 #include "base/Config.h"
 #include "base/Log.h"
 #include "base/Loop.h"
@@ -55,15 +56,24 @@ void ZRnet::connect(const std::string& host, int port) {
 
 void ZRnet::attempt() {
   Loop::timer.clearTimer(on<&ZRnet::attempt>(this));
+  if (connetCount_ >= mostAttempts) return giveUp();  // nobody answered the last one either
   ++connetCount_;
+  attempted_ = Clock::now();
   Log::log("连接到登录服务器上", loginHost_, loginPort_);
   login_->connect(loginHost_, loginPort_);
   Loop::timer.doOnce(patience, on<&ZRnet::loginSilent>(this));
 }
 
+void ZRnet::giveUp() {
+  closeAll();
+  connetCount_ = 0;
+  SendEvent(EventControl::restGame);
+}
+
 bool ZRnet::retries() const {
   return Loop::timer.armed(Handler<>(on<&ZRnet::attempt>(const_cast<ZRnet*>(this))).id());
 }
+bool ZRnet::tries() const { return retries() || (connetCount_ && Clock::now() < attempted_ + nextAttempt); }
 
 void ZRnet::loginSilent() {
   login_->close();
@@ -78,10 +88,7 @@ void ZRnet::loginConnected() {
 
 void ZRnet::loginBroke() {
   Loop::timer.clearTimer(on<&ZRnet::loginSilent>(this));
-  if (connetCount_ >= mostAttempts) {
-    connetCount_ = 0;
-    return SendEvent(EventControl::restGame);
-  }
+  if (connetCount_ >= mostAttempts) return giveUp();
   Log::log("登录错误 重连", connetCount_);
   Loop::timer.doOnce(nextAttempt, on<&ZRnet::attempt>(this));
   events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);

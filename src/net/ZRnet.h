@@ -46,12 +46,14 @@ class ZRnet : public Counted {
   int getSelectedLine() const { return selectedLine_; }
 
   MainConnection& gate() { return *gate_; }
-  void closeAll();       // a login server that did not answer is still tried again,
-  bool retries() const;  // after ever longer pauses
+  void closeAll();       // a login server that did not answer is still tried again
+  bool retries() const;  // that is about to happen
+  bool tries() const;    // or has just begun
   void dispose();
 
  private:
   void attempt();
+  void giveUp();
   void loginConnected();
   void loginBroke();
   void loginSilent();
@@ -74,8 +76,9 @@ class ZRnet : public Counted {
   Ref<MainConnection> gate_ = make<MainConnection>();
   std::string loginHost_;
   int loginPort_ = 0;
-  int connetCount_ = 0;  // attempts since the last good answer
-  bool relays_ = true;   // the gate's errors, until the server itself ended the connection
+  int connetCount_ = 0;    // attempts since the last good answer
+  int64_t attempted_ = 0;  // when the last one began
+  bool relays_ = true;     // the gate's errors, until the server itself ended the connection
   std::vector<RoleVO> roles_;
   std::optional<RoleVO> creating_;
   int deleting_ = -1;

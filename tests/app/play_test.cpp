@@ -15,6 +15,7 @@
 #include "platform/Crypto.h"
 #include "platform/Worker.h"
 #include "script/ScriptApp.h"
+#include "ui/UIButton.h"
 #include "world/Escort.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
@@ -385,4 +386,7 @@ TEST_F(Play, aStartScriptChangesAWindow) {
   signIn();
   EXPECT_TRUE(sees("今日停服"));
   EXPECT_FALSE(seen("but_di"));
+  dynamic_cast<UIButton&>(*seen("clip_game")).setLabel("进入江湖");
+  SendEvent(EventControl::restGame);  // and for whoever changes the character
+  EXPECT_TRUE(sees("今日停服"));
 }

@@ -120,7 +120,11 @@ void Crowd::enter(Guest& guest) {
   leave(guest);
   Value role = Character(realm, guest).data;
   int64_t room = role["room"].l();
-  if (room && !rooms.isOpen(room)) return rooms.goBack(guest);  // it ended while he was away
+  if (room && !rooms.isOpen(room)) {  // it ended while he was away, which he reads as soon as he listens
+    constexpr int over = 634, moment = 3000;
+    Loop::timer.doOnce(moment, on(this, [this, id = role["id"].l()] { realm.notice(id, over); }));
+    return rooms.goBack(guest);
+  }
   Somebody& one = all.emplace_back(Somebody{role, 250, &guest});
   one.room = room;
   if (role.has("hp") && !role["hp"].i()) one.died = Clock::now();

@@ -110,7 +110,7 @@ void Rooms::tick() {
 }
 
 void Rooms::next(int64_t id, Room& room) {
-  constexpr int patience = 30'000;  // milliseconds for the first to arrive
+  constexpr int patience = 120'000;  // milliseconds for the first to arrive, or to come back
   if (room.field) return;
   bool alive = false, players = false;
   for (const Somebody& one : crowd_.all) {

@@ -10,6 +10,8 @@
 #include "quest/TaskDataManager.h"
 #include "widgets/Purse.h"
 #include "world/fight/StateMap.h"
+#include "world/map/MapSprite.h"
+#include "world/map/SceneKind.h"
 
 using namespace EventControl;
 
@@ -127,6 +129,22 @@ class DupTaskView : public SceneTracker {
   const Ref<Kills> kills_ = make<Kills>(dungeon_, *view_.lab_text, 16008);
 };
 
-const Feature feature = Feature().tracker<DupTaskView>(20000, 29999);
+// Whoever was away when his reward was to be taken gets it as soon as he is out of there.
+class Unpaid : public BaseControl {
+ public:
+  Unpaid() {
+    for (auto& event : {FuBenIntoInfo, minmapChangeid})
+      pushMeagss(event, on(this, [] {
+                   if (!SceneKind::isBaseScene(own().sceneId)) return;
+                   for (int dungeon : FubenDataControl::experience) {
+                     if (!FubenDataControl::info(dungeon).buynum) continue;
+                     FubenDataControl::waits(dungeon, false);
+                     SendEvent(s_getfubenawad, dungeon, 0);
+                   }
+                 }));
+  }
+};
+
+const Feature feature = Feature().data<Unpaid>().tracker<DupTaskView>(20000, 29999);
 
 }  // namespace
