@@ -12,9 +12,11 @@
 #include "base/Loop.h"
 #include "base/Text.h"
 #include "data/table/Definitions.h"
+#include "data/text/HtmlUtil.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
 #include "format/Json.h"
+#include "net/ZRnet.h"
 #include "platform/NRTUtils.h"
 #include "realm/Crowd.h"
 #include "realm/Refusal.h"
@@ -166,6 +168,24 @@ Value Realm::known(const Guest& guest) {
   Value age = Value::object({{"open_date", date(place.opened)}});
   if (place.merged >= 0) age.set("merge_date", date(place.merged));
   return Value::object({{"now", wall() / 1000}, {"age", age}});
+}
+
+int Realm::number(const std::string& kind, int newest) {
+  if (!state.has("numbers")) state.set("numbers", Value::object());
+  Value numbers = state["numbers"];
+  numbers.set(kind, std::max(newest, numbers[kind].i()) + 1);
+  changed();
+  return numbers[kind].i();
+}
+
+int Realm::refusesName(const std::string& name) {
+  constexpr int width = 16;  // of plain letters
+  if (int code = trouble["refuseName"].i()) return code;
+  if (name.empty() || !HtmlUtil::nameTip(name, "", "", 1, width).empty()) return Refusal::badName;
+  for (const Value& account : state["accounts"])
+    for (const Value& role : account["roles"])
+      if (role["name"].text() == name) return ZRnet::nameTaken;
+  return 0;
 }
 
 void Realm::changed() {

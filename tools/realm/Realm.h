@@ -123,7 +123,11 @@ class Realm : public Counted {
   Value state = Value::object({{"accounts", Value::object()}});
   Value account(const std::string& name);  // made when it is new
   void changed();                          // the state is written soon
-  void tellAll(const SimpleCmd& message);  // everybody who plays
+  // The next number of a kind, behind that of the newest there is. None comes twice: somebody may still look
+  // at what had it.
+  int number(const std::string& kind, int newest);
+  int refusesName(const std::string& name);  // for a character: why; 0: it may have it
+  void tellAll(const SimpleCmd& message);    // everybody who plays
   // A notice by its number in the table "language_client", with these fields, to a character or, as 0, to
   // all.
   template <class... Fields>

@@ -73,11 +73,8 @@ void Realm::signInRules() {
 
   on(100002, [this](Guest& guest, SimpleMsg& m) {
     std::string name = m.readStr();
-    int gender = m.readInt(), faction = m.readInt(), code = trouble["refuseName"].i();
+    int gender = m.readInt(), faction = m.readInt(), code = refusesName(name);
     Value roles = account(guest.account)["roles"];
-    for (const Value& other : state["accounts"])
-      for (const Value& role : other["roles"])
-        if (role["name"].text() == name) code = ZRnet::nameTaken;
     if (roles.size() >= mostRoles) code = ZRnet::listFull;
     if (code) return guest.refuse(m, code);
 

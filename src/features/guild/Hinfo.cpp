@@ -42,7 +42,7 @@ void appoint(const OtherPlayer& who) {
 }
 void handOver(const OtherPlayer& who) {
   constexpr int sure = 1016224;
-  MessageAlert::Instance().alertText(ErrorUtil::get(sure, who.name),
+  MessageAlert::Instance().alertText(ErrorUtil::get(sure, escapeMarkup(who.name)),
                                      {.ok = on([id = who.id] { SendEvent(s_zhuangrang, id); })});
 }
 void expel(const OtherPlayer& who) { SendEvent(s_out_user, who.id); }

@@ -78,7 +78,7 @@ class HlistItem : public chuanghui_liebiaoList_hanghuiUI {
   }
   void ask(int text, const Event<Int64>& event) {
     const Hhvo& guild = row_->data;
-    HuiMangestAlert::Instance().alertText(ErrorUtil::get(text, guild.name.shown()),
+    HuiMangestAlert::Instance().alertText(ErrorUtil::get(text, escapeMarkup(guild.name.shown())),
                                           on([&event, id = guild.id] { SendEvent(event, id); }));
   }
 

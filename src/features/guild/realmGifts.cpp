@@ -146,7 +146,7 @@ class Gifts : public GuildRecords {
     if (!guild.has("packets")) guild.set("packets", Value::list());
     Value all = guild["packets"];
     constexpr size_t most = 20;
-    int id = all.size() ? all[all.size() - 1]["id"].i() + 1 : 1;
+    int id = realm_.number("packet", all.size() ? all[all.size() - 1]["id"].i() : 0);
     all.push(Value::object({{"id", id},
                             {"name", name},
                             {"amount", amount},

@@ -94,7 +94,7 @@ void mail(Realm& realm, int64_t to, const Value& written) {
     for (const Value& role : account["roles"]) {
       if (role["id"].l() != to) continue;
       Value all = lettersOf(role), letter = Character::copyOf(written);
-      letter.set("id", all.size() ? all[all.size() - 1]["id"].i() + 1 : 1);
+      letter.set("id", realm.number("letter", all.size() ? all[all.size() - 1]["id"].i() : 0));
       letter.set("time", realm.wall() / 1000);
       letter.set("state", int(fresh));
       all.push(letter);

@@ -1,6 +1,5 @@
 #include "realm/Realm.h"
 #include "data/table/ItemConst.h"
-#include "net/ZRnet.h"
 #include "realm/Crowd.h"
 #include "realm/Refusal.h"
 
@@ -8,10 +7,7 @@ const Rules renameRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(100254, [&realm, crowd](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
     std::string wanted = m.readStr();
-    int code = wanted.empty() || wanted.size() > 48 ? -1105 : realm.trouble["refuseName"].i();
-    for (const Value& other : realm.state["accounts"])
-      for (const Value& role : other["roles"])
-        if (role["name"].text() == wanted) code = ZRnet::nameTaken;
+    int code = realm.refusesName(wanted);
     if (!code && !me.take(ItemConst::Gaiming)) code = Refusal::gone;
     if (code) return guest.refuse(m, code);
     me.data.set("name", wanted);
