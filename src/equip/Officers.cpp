@@ -15,6 +15,8 @@ Officers::Officers(const std::array<UIBase3D*, all>& places, const std::array<UI
     seats_->figures[i]->setScale(size);
     places[i]->addChild(seats_->figures[i]);
   }
+  if (auto* stage = dynamic_cast<UIBase3D*>(places[0]->parent()))  // their wings are larger than that
+    stage->scrollRect = Rect{0, 0, stage->width(), stage->height()};
 }
 
 void Officers::show(const Ids& ids, const std::string& leader, bool lord) {

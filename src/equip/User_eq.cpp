@@ -40,6 +40,7 @@ User_eq::User_eq() {
   }
   figure->addChild(body_);
   figure->setScale(1.05);
+  scrollRect = Rect{0, 0, width(), height()};  // wings are large
   events().pushMeagss(DragEvent::DRAG_DROP, on<&User_eq::dropped>(this));
   for (auto& event : {EventControl::eqdata_update, EventControl::playerprochange})
     whileShown(event, on<&User_eq::appeared>(this));

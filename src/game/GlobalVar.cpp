@@ -11,6 +11,6 @@ void GlobalVar::dispose() {
 const Value& GlobalVar::returnZhenBaoObj(const EquipVO& vo) {
   int type = Definitions::getGemCompose()["zhenbao"][vo.cid]["type"].i();
   const Value& rows = Definitions::getGemCompose()["shuxing"][type];
-  int level = std::min<int>(vo.reglvl(), rows.size());
-  return rows[level <= 0 ? 0 : type <= 1 ? 4 : 19];
+  int level = std::clamp<int>(vo.reglvl(), 1, std::max<int>(1, rows.size()));
+  return rows[level - 1];
 }

@@ -85,7 +85,7 @@ Bonus collected(int title, const Value& table, const TooTipsUtil::Worn& worn, in
     bonus.maxnum = table[std::to_string(stage)]["count"].i();
     if (int(reached.size()) < bonus.maxnum) break;
   }
-  bonus.num = int(reached.size());
+  bonus.num = std::min(int(reached.size()), bonus.maxnum);
   if (auto next = std::ranges::upper_bound(all, bonus.lvl); next != all.end()) bonus.nextlvl = *next;
   bonus.str2 = fmt::format("{} ({}/{})", name(bonus.lvl), bonus.num, bonus.maxnum);
   if (bonus.nextlvl > 0) bonus.str3 = name(bonus.nextlvl);
@@ -209,7 +209,9 @@ TooTipsUtil::SuitSummaryVO TooTipsUtil::getSLobj(const Worn& worn, int faction) 
     bonus.num += has;
     bonus.tabArr.push(Value::object({{"name", ErrorUtil::getArray(10116)[size_t(part)]}, {"ishave", has}}));
   }
-  auto name = [&](int lvl) { return ErrorUtil::get(102801, lvl / 10 + 1, bonus.num); };
+  auto name = [&](int lvl) {
+    return ErrorUtil::get(102801, (lvl - 1) / 10 + 1, bonus.num);
+  };  // as the lamps are
   bonus.str2 = name(bonus.lvl);
   if (bonus.nextlvl > 0) bonus.str3 = name(bonus.nextlvl);
   describe(bonus, table, faction);

@@ -1,6 +1,8 @@
+#include "data/ItemUtil.h"
 #include "data/MoreUtil.h"
 #include "data/table/EqConst.h"
 #include "data/table/Tables.h"
+#include "data/text/calling.h"
 #include "features/character/Piece.h"
 #include "features/character/TryOn.h"
 #include "game/Feature.h"
@@ -74,6 +76,7 @@ class MobileShiZhuangView : public chenghao_szUI {
     auto equipment = dynamic_cast<EquipVO*>(piece.get());
     info->nametext->setText(piece ? piece->name : part == EqConst::SHIZ ? "时装属性" : "幻武属性");
     info->desc->setText(!piece                         ? "选一件，先看看样子"
+                        : ItemUtil::isEquJob(*piece)   ? calling(piece->job) + "才能用"
                         : piece->chanchutujing.empty() ? piece->des
                                                        : "来自" + piece->chanchutujing);
     info->shuxing->setArray(equipment ? TooTipsUtil::getNeedProArr(equipment->property) : Value::list());

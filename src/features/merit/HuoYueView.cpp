@@ -61,7 +61,7 @@ class HuoYueView : public huoyueduUI {
                                    : ErrorUtil::get("merit.total", own().gongxunzhi));
     Tween::number(weiwangtiao->value(), next.level ? next.part() : 1, .4,
                   on<&UIProgressBar::setValue>(weiwangtiao.get()));
-    but_queding->setVisible(next.level);
+    for (auto& button : {but_queding, btn_buy}) button->setVisible(next.level);
     waits_ = next.ready() ? Flourish::keep(*but_queding) : nullptr;
     stats->setArray(gains(title, next.level ? std::max(title + 1, firstTitle) : title));
 

@@ -97,6 +97,7 @@ class ZhuanShengView : public juese_zhuanshengUI {
     lvl_laba->setText(ErrorUtil::get("rebirth.level", level));
     stats->setArray(TooTipsUtil::gains(gives(level), gives(top ? level : step.level)));
     needs->setVisible(!top);
+    list_goumai->setVisible(!top);  // no pill is of any use any more
     lab_dingji->setVisible(top);
     xiuwei->setText(ErrorUtil::get("rebirth.cultivation", step.has, step.needs));
     bar->setValue(step.part());

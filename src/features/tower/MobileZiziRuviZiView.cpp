@@ -77,10 +77,13 @@ class MobileZiziRuviZiView : public ziziruviziUI {
     clip_->setVisible(!robot.yifu_id);
     if (!robot.yifu_id) clip_->setSourcedata(AnCategory::NEIGUAN, lodger.s());
     rules->setText(ErrorUtil::get("tower.rules", Tower::beasts(next()), row["time"].i() / 60));
+    const bool above = Tower::state.maxGuan < Tower::floors();
     const Value &first = row["first_award"], &days = row["double_award"];
     int today = DateUtil::openday() + 1;
-    twice->setVisible(days.size() > 1 && today >= days[0].i() && today <= days[1].i());
-    items->setArray(Items::fitting(first["award_item"], first["award_num"]));
+    twice->setVisible(above && days.size() > 1 && today >= days[0].i() && today <= days[1].i());
+    items->setArray(above ? Items::fitting(first["award_item"], first["award_num"]) : Value::list());
+    firstTime->setText(above ? "首次登上" : "上面没有了");
+    but_start->setDisabled(!above);
     showSweep();
     btn_saodang->setDisabled(Tower::state.saodang > 0);
     btn_saodang->setLabel(Tower::state.saodang ? "今日已扫荡" : "扫荡");

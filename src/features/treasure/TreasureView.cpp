@@ -56,7 +56,6 @@ class TreasureView : public zhenbao_xinUI {
 
   void appeared() override {
     stopped_ = false;
-    btn_sc->setVisible(Progress::isOpen("toulu"));
     SendEvent(s_zhenbaoxinxi);
     pane_->open(curIndex);
     choose(pane_->index());
@@ -109,6 +108,7 @@ class TreasureView : public zhenbao_xinUI {
     double part = top ? 1 : now ? next.part() : 0;
     Tween::number(bar->value(), part, filling, on<&UIProgressBar::setValue>(bar.get()));
     btn_3->setVisible(!top);
+    btn_sc->setVisible(Progress::isOpen("toulu") && eatsAny());
     showHeads(now && !top);
     btn_3->setLabel(!now ? "认主" : next.ready() ? "升级" : "喂");
 
@@ -116,6 +116,13 @@ class TreasureView : public zhenbao_xinUI {
     App::timer.clearTimer(on<&TreasureView::wake>(this));
     if (!now && next.ready()) App::timer.doOnce(waits, on<&TreasureView::wake>(this));
     if (now && next.ready() && !stopped_) App::timer.doOnce(soon, on<&TreasureView::raise>(this));
+  }
+
+  // Masks are food for whichever is not grown yet.
+  static bool eatsAny() {
+    for (int place = 0; size_t(place) < ZhenBao::isZhenbaoId().size(); ++place)
+      if (Growth::treasure(place).level) return true;
+    return false;
   }
 
   // The masks. All are meant, but for those that the player took out.

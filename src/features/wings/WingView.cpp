@@ -177,6 +177,7 @@ class WingView : public chibangUI {
     describe(*now_, *name, *stage, wings_);
     describe(*next_, *nextName, *nextStage, after);
     arrow->setVisible(after);
+    mine->setX(after ? left : middle);
     std::vector<int> gives = MoreUtil::equipproperty(wings_, 0, 0);
     stats->setArray(TooTipsUtil::gains(gives, after ? MoreUtil::equipproperty(after, 0, 0) : gives));
     for (UIBase3D* part : {static_cast<UIBase3D*>(costs.get()), static_cast<UIBase3D*>(blessing.get())})
@@ -204,7 +205,8 @@ class WingView : public chibangUI {
     btn_zidong->setLabel(raises_ ? "取消培养" : "自动培养");
   }
 
-  static constexpr double edge = 5, cover = 407;  // of the stage, and half of what is in it
+  static constexpr double edge = 5, cover = 407;    // of the stage, and half of what is in it
+  static constexpr double left = 42, middle = 242;  // where the own wings stand; the last ones alone
   const Ref<Figure> now_ = make<Figure>(), next_ = make<Figure>();
   const Ref<Needed> feather_ = make<Needed>(*feather, *lab_shenyu);
   int wings_ = none;
