@@ -188,6 +188,22 @@ TEST_F(Visitor, fallsInTheTowerAndIsNoneTheWorse) {
   EXPECT_EQ(me["tower"].i(), 0);
 }
 
+// The war of the mountains leads up to a castle, where everybody reads who has done most.
+TEST_F(Person, whoClimbsTheFirstPeakFindsTheCastle) {
+  constexpr int peak = 12500, castle = 42003, city = 10300;
+  born(66, peak, 27, 8);
+  realm->setClock(202612271901);  // a Sunday
+  signIn();
+  SendEvent(EventControl::player_automove, AutoRouteVO{peak, 0, Point{27, 4}});  // the exit
+  ASSERT_TRUE(until([&] { return in(castle); })) << texts();
+  EXPECT_TRUE(sees("山顶"));
+  tap("link_gj");
+  EXPECT_TRUE(sees("壮胆酒"));
+  tap("cancel");
+  tap("but_tuichu");
+  EXPECT_TRUE(until([&] { return in(city); })) << texts();
+}
+
 // A whole watch over the lamps: they are lit, raised, and paid for once, however long it takes him to come
 // for it.
 TEST_F(Visitor, keepsTheLampsAlight) {
