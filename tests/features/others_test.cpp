@@ -59,14 +59,14 @@ TEST_F(Others, cannotSellSomethingElseThanWhatOneAgreedTo) {
   sends(*rival, 102912, sword, 20001, 1, 1);
   const int seen = offered();
   ASSERT_TRUE(seen);
-  sends(*rival, 102911, 1, seen, 1);
+  sends(*rival, 102911, 1, seen, 1, 0, 0, 0);
   sends(*rival, 102912, soup, 20002, 60, 1);
   ASSERT_TRUE(offered());
   const int before = role()["money"]["yb"].i();
-  sends(*net, 102911, 0, seen, 1);
+  sends(*net, 102911, 0, seen, 1, 0, 0, 0);
   EXPECT_EQ(role()["money"]["yb"].i(), before);
   EXPECT_EQ(count(soup), 0);
-  sends(*net, 102911, 0, offered(), 1);
+  sends(*net, 102911, 0, offered(), 1, 0, 0, 0);
   EXPECT_EQ(count(soup), 1);
   EXPECT_EQ(role()["money"]["yb"].i(), before - 60);
 }
@@ -106,8 +106,8 @@ TEST_F(Others, takeNothingAwayByAGift) {
   role().set("items", full);
 
   sends(*rival, 100408, idOf(role()));
-  sends(*net, 100401);
-  sends(*rival, 100404, gift);
+  sends(*net, 100401, 1);
+  sends(*rival, 100404, gift, 0);
   sends(*rival, 100402, 20001, 1);
   for (int times = 2; times > 0; --times)
     for (ZRnet* client : {rival.get(), net.get()}) pass(4000), sends(*client, 100405);
