@@ -111,7 +111,7 @@ TEST_F(Friend, twoMakeAGuildShareWhatTheyHaveAndFallOut) {
   Value guild = realm->state["guilds"][3];
 
   tap("入会申请");
-  const Value& accounts = realm->state["accounts"];
+  const Value accounts = realm->state["accounts"];
   auto he = [&] { return accounts["xiaoman"]["roles"][0]; };
   ASSERT_TRUE(patiently([&] {  // others may want to join, too
     if (UIBase3D* yes = seen("同意")) touch(*yes);

@@ -43,7 +43,7 @@ class Finders : public Counted {
   void tick() {
     constexpr int event = 2102;
     for (const Ref<Guest>& guest : realm_.players()) {
-      if (!crowd_->find(*guest) || realm_.settings(*guest, event).none()) continue;  // he reads it there
+      if (realm_.settings(*guest, event).none()) continue;
       const Value me = Character(realm_, *guest).data;
       for (auto [name, rules] : realm_.blocks["finders"].items()) {
         if (!look(me, Value(name).i())) continue;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <random>
+#include <set>
 
 #include "base/Loop.h"
 #include "format/Json.h"
@@ -88,6 +89,12 @@ class Writers : public Counted {
 
 }  // namespace
 
+// Who has asked for his letters: whoever is just signing in will do so by himself.
+static std::set<int64_t>& readers() {
+  static std::set<int64_t> ids;
+  return ids;
+}
+
 void mail(Realm& realm, int64_t to, const Value& written) {
   constexpr size_t most = 100;
   for (const Value& account : realm.state["accounts"])
@@ -100,7 +107,7 @@ void mail(Realm& realm, int64_t to, const Value& written) {
       all.push(letter);
       for (size_t i = 0; i < all.size() && all.size() > most;) hasGifts(all[i]) ? ++i : (all.erase(i), i);
       realm.changed();
-      if (Guest* guest = realm.player(to)) guest->push(800501);
+      if (Guest* guest = realm.player(to); guest && readers().contains(to)) guest->push(800501);
     }
 }
 
@@ -111,6 +118,7 @@ const Rules mailRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(101201, [&realm, writers = make<Writers>(realm, crowd)](Guest& guest, SimpleMsg& m) {
     Value me = Character(realm, guest).data;
     writers->welcome(me);
+    readers().insert(me["id"].l());
     Value all = lettersOf(me);
     SimpleCmd answer = Guest::answerTo(m);
     answer.write(int(all.size()));
