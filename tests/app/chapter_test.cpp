@@ -99,6 +99,8 @@ struct Chapter : Person {
     std::string before;
     for (int left = minutes * 60 * 60 / look; left > 0 && !so(); --left) {
       frames(look);
+      constexpr int watch = 33;  // he goes in, and it may begin
+      if (quest() == watch && (touches("but_jinru") || touches("but_shengji"))) continue;
       if (tidiesUp()) continue;
       if (touches("btn_ks") || touches("but_send") || touches("穿戴") || touches("去见大黄") ||
           looksIntoTheBag())
@@ -108,7 +110,9 @@ struct Chapter : Person {
       before = now;
       auto main = TaskDataManager::getTruckTask();
       if (same % bored != bored - 1 || !main) continue;
-      if (touches("close")) continue;  // somebody showed him his trade on the way
+      // Whoever he met has opened something, but nobody who leads him on.
+      const bool led = seen("现在进入") || UIopenManager::isOpen("xuanzeyingxiong");
+      if (!led && touches("close")) continue;
       if (UIBase3D* entry = seen(main->taskname())) touch(*entry);
     }
     return so();

@@ -4,5 +4,6 @@
 
 // The lamps are kept alight against thieves who come wave after wave, see the table "tafang".
 constexpr int lampDungeon = 20900;
-int enterLampwatch(Realm& realm, Crowd& crowd, Guest& guest);
+constexpr int lampPractice = 20800;  // a smaller one, for nothing: "tafang_yindao"
+int enterLampwatch(Realm& realm, Crowd& crowd, Guest& guest, int dungeon);
 int lampRewardOf(const Character& me);  // the experience that waits for it

@@ -43,7 +43,7 @@ class Talk : public Counted {
     m.readStr();
     one.guild = m.readStr();
     m.readStr(), m.readStr();  // account and app
-    if (!realm_.player(one.id)) return guest.refuse(m, Refusal::noSuchRole);
+    if (!realm_.player(one.id)) return guest.refuse(m, Refusal::nobody);
     std::erase_if(all_, [&](const Talker& other) { return !other.guest || other.id == one.id; });
     all_.push_back(one);
     guest.talks = one.id;

@@ -267,7 +267,7 @@ const Rules crossingRules([](Realm& realm, const Ref<Crowd>& crowd) {
     m.readInt();
     const int64_t id = readId(m);
     const Value who = crowd->person([id](const Value& one) { return one["id"].l() == id; });
-    if (who.none()) return guest.refuse(m, Refusal::noSuchRole);
+    if (who.none()) return guest.refuse(m, Refusal::nobody);
     SimpleCmd answer = Guest::answerTo(m);
     answer.write(0).write(wide(id)).write("s1." + who["name"].s());
     answer.write(who["faction"].i())

@@ -90,7 +90,7 @@ int enterDungeon(Realm& realm, Crowd& crowd, Guest& guest, int id) {
   if (int code = mayEnter(me, id)) return code;
   if (plan.none()) return Refusal::noSuchScene;
   if (int ticket = row["item"].i(); ticket && !me.take(ticket, row["item_num"].i())) return Refusal::gone;
-  if (id == lampDungeon) return enterLampwatch(realm, crowd, guest);
+  if (id == lampDungeon || id == lampPractice) return enterLampwatch(realm, crowd, guest, id);
   int monsters = 0, chiefs = 0, evening = eveningOf(id);
   const int lasts = evening ? evening : plan["limit"]["use_time"].i();
   for (const Value& wave : plan["waves"])
@@ -107,6 +107,7 @@ int enterDungeon(Realm& realm, Crowd& crowd, Guest& guest, int id) {
                                     {"y", plan["y"]},
                                     {"seconds", lasts},
                                     {"waves", plan["waves"]},
+                                    {"waits", plan["waits"]},
                                     {"won", Value::object({{"cleared", id}})},
                                     {"lost", Value::object({{"push", Value::list({Value::list({801021})})}})},
                                     {"stays", looksAround}}));
@@ -226,6 +227,10 @@ const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
     if (int out = place.exits[0]["id"].i(); out && place.row.has("loopTo"))
       return crowd->send(guest, out, Ground::entry(me["scene"].i(), out));
     if (me["scene"].i() / 100 == darkHall) crowd->send(guest, city, Ground::entry(darkHall * 100, city));
+  });
+  realm.on(102121, [](Guest& guest, SimpleMsg& m) {  // the clock stands, and goes on in the same moment
+    m.readInt();
+    guest.reply(m);
   });
   realm.on(102104, [crowd](Guest& guest, SimpleMsg& m) {
     guest.reply(m);

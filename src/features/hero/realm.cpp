@@ -164,7 +164,7 @@ const Rules heroRules([](Realm& realm, const Ref<Crowd>& crowd) {
     heroes->write(answer, me);
     guest.send(answer);
   });
-  realm.on(100607, [&realm, heroes](Guest& guest, SimpleMsg& m) {
+  realm.on(100607, [&realm, crowd, heroes](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
     int faction = m.readInt();
     if (faction < 1 || faction > 3 || me.data["hero"]["grade"].i()) return guest.refuse(m, Refusal::useless);
@@ -173,6 +173,9 @@ const Rules heroRules([](Realm& realm, const Ref<Crowd>& crowd) {
     guest.reply(m);
     heroes->follow(me.data);
     realm.did(guest, "hero");
+    constexpr int crossroads = 16001, farewell = 3000;  // the other two go home
+    if (me.data["scene"].i() == crossroads)
+      Loop::timer.doOnce(farewell, on(&guest, [crowd, &guest] { crowd->rooms.goBack(guest); }));
   });
   realm.on(100617, [&realm, heroes](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);

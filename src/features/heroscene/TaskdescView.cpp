@@ -72,7 +72,11 @@ class TaskdescView : public BaseControl {
           ThingSprite::current->addClientAnimal(kinds[i], cell, AnKind::C_MONSTER, int(i) + 1)->data->id);
     }
     constexpr int pause = 1200;  // milliseconds
-    if (playing_) App::timer.doLoop(pause, on<&TaskdescView::play>(this));
+    if (playing_) {
+      constexpr int anyHero = 100;
+      App::timer.doLoop(pause, on<&TaskdescView::play>(this));
+      SendEvent(EventControl::player_automove, AutoRouteVO{.sceneId = heroScene, .thingId = anyHero});
+    }
     play();
     return true;
   }

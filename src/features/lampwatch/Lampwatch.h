@@ -1,9 +1,15 @@
 #pragma once
 #include "base/EventControl.h"
 #include "data/table/Definitions.h"
+#include "game/UserData.h"
 
 // The lamps are kept alight against thieves who come wave after wave.
 namespace Lampwatch {
 constexpr int dungeon = 20900, scene = 20901, keeper = 800500362, city = 10300;
-inline const Value& table(std::string_view part) { return Definitions::getJson("tafang")[part]; }
+constexpr int practice = 20800, practiceScene = 20801;  // the main line's, with fewer waves
+inline bool isThere(int scene) { return scene == Lampwatch::scene || scene == practiceScene; }
+inline const Value& table(std::string_view part) {
+  const Value& own = Definitions::getJson("tafang_yindao")[part];
+  return ::own().sceneId == practiceScene && !own.none() ? own : Definitions::getJson("tafang")[part];
+}
 }  // namespace Lampwatch

@@ -10,8 +10,17 @@
 
 namespace {
 
-constexpr int scene = 20901, top = 5;
-const Value& table(std::string_view part) { return Definitions::getJson("tafang")[part]; }
+constexpr int top = 5;
+// The smaller one has its own waves, and stands otherwise where the other does.
+const Value& table(int dungeon, std::string_view part) {
+  const Value& own = Definitions::getJson("tafang_yindao")[part];
+  return dungeon == lampPractice && !own.none() ? own : Definitions::getJson("tafang")[part];
+}
+// Where he watches; 0: nowhere.
+int dungeonOf(const Character& me) {
+  const int dungeon = me.data["scene"].i() - 1;
+  return dungeon == lampDungeon || dungeon == lampPractice ? dungeon : 0;
+}
 
 struct Lamp {
   int64_t id = 0;
@@ -19,29 +28,31 @@ struct Lamp {
   int level() const { return model % 10; }
 };
 struct Vigil {
+  int dungeon = lampDungeon;
   int wave = 0, points = 0, beaten = 0, passed = 0;
   std::vector<Lamp> lamps = {};
 };
 using Vigils = std::map<int64_t, Vigil>;  // by player
 
-int thieves() {
+int thieves(int dungeon) {
   int all = 0;
-  for (const Value& wave : table("wave"))
+  for (const Value& wave : table(dungeon, "wave"))
     for (const Value& count : wave["monsters"]) all += count.i();
   return all;
 }
 int experienceOf(const Vigil& watch) {
-  return int(int64_t(table("other")["maxExp"].i()) * watch.beaten / std::max(thieves(), 1));
+  return int(int64_t(table(watch.dungeon, "other")["maxExp"].i()) * watch.beaten /
+             std::max(thieves(watch.dungeon), 1));
 }
 
 // What each wave brings is as old as whoever watches, and as quick to fall as there are many.
-Value planOf(int level, bool waits) {
+Value planOf(int dungeon, int level, bool waits) {
   constexpr int apart = 18;  // seconds
   const Value& place = Definitions::getJson("script")[lampDungeon]["scene"][0];
   int life = (900 + 180 * level) * 2 / 5;
   Value waves = Value::list(), way = Value::list();
-  for (const Value& corner : table("way")) way.push(corner);
-  for (const Value& wave : table("wave")) {
+  for (const Value& corner : table(dungeon, "way")) way.push(corner);
+  for (const Value& wave : table(dungeon, "wave")) {
     Value packs = Value::list();
     for (auto [beast, count] : wave["monsters"].items())
       packs.push(Value::object({{"beast", int(toNumber(beast))},
@@ -54,7 +65,7 @@ Value planOf(int level, bool waits) {
                                 {"way", way}}));
     waves.push(packs);
   }
-  return Value::object({{"scene", scene},
+  return Value::object({{"scene", dungeon + 1},
                         {"x", place["x"]},
                         {"y", place["y"]},
                         {"seconds", waits ? Value() : place["limit"]["use_time"]},
@@ -84,10 +95,10 @@ void light(Crowd& crowd, Guest& guest, Lamp& lamp, int model, const Value& place
 
 int lampRewardOf(const Character& me) { return me.data.has("room") ? 0 : me.data["watched"].i(); }
 
-int enterLampwatch(Realm& realm, Crowd& crowd, Guest& guest) {
+int enterLampwatch(Realm& realm, Crowd& crowd, Guest& guest, int dungeon) {
   Character me(realm, guest);
-  if (lampRewardOf(me)) return Refusal::notDone;  // the last one comes first
-  crowd.rooms.open({&guest}, planOf(me.data["lvl"].i(), true));
+  if (dungeon == lampDungeon && lampRewardOf(me)) return Refusal::notDone;  // the last one comes first
+  crowd.rooms.open({&guest}, planOf(dungeon, me.data["lvl"].i(), true));
   return 0;
 }
 
@@ -97,11 +108,13 @@ const Rules lampwatchRules([](Realm& realm, const Ref<Crowd>& crowd) {
   // Whoever comes finds the lamps lit; whoever comes back reads how far it is.
   crowd->entered.push_back([=, &realm](Guest& guest) {
     Character me(realm, guest);
-    if (me.data["scene"].i() != scene) return void(all->erase(me.data["id"].l()));
+    const int dungeon = dungeonOf(me);
+    if (!dungeon) return void(all->erase(me.data["id"].l()));
     Vigil& watch = watchOf(*all, me);
     if (watch.lamps.empty()) {
-      watch.points = table("other")["itemPoint"].i();
-      for (const Value& place : table("attack")) {
+      watch.dungeon = dungeon;
+      watch.points = table(dungeon, "other")["itemPoint"].i();
+      for (const Value& place : table(dungeon, "attack")) {
         watch.lamps.emplace_back();
         light(*crowd, guest, watch.lamps.back(), place["up_monster"][0].i() - 1, place["mon_pos"]);
       }
@@ -112,22 +125,23 @@ const Rules lampwatchRules([](Realm& realm, const Ref<Crowd>& crowd) {
   crowd->rooms.thinned.push_back([=, &realm](Guest& guest, bool fell) {
     constexpr int aThief = 12;
     Character me(realm, guest);
-    if (me.data["scene"].i() != scene) return;
+    if (!dungeonOf(me)) return;
     Vigil& watch = watchOf(*all, me);
     ++(fell ? watch.beaten : watch.passed);
     if (fell) watch.points += aThief;
-    me.data.set("watched", experienceOf(watch));
+    if (watch.dungeon == lampDungeon) me.data.set("watched", experienceOf(watch));
     tell(guest, watch);
   });
 
-  auto there = [](const Character& me) { return me.data["scene"].i() == scene; };
+  auto there = [](const Character& me) { return dungeonOf(me) > 0; };
   realm.on(102002, [=, &realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
     Vigil& watch = watchOf(*all, me);
-    if (!there(me) || watch.wave || !crowd->rooms.goOn(guest, planOf(me.data["lvl"].i(), false)))
+    if (!there(me) || watch.wave ||
+        !crowd->rooms.goOn(guest, planOf(watch.dungeon, me.data["lvl"].i(), false)))
       return guest.refuse(m, Refusal::notDone);
     watch.wave = 1;
-    countDungeon(me, lampDungeon);
+    countDungeon(me, watch.dungeon);
     realm.changed();
     guest.reply(m);
   });
@@ -138,7 +152,7 @@ const Rules lampwatchRules([](Realm& realm, const Ref<Crowd>& crowd) {
     auto lamp = std::ranges::find(watch.lamps, id, &Lamp::id);
     if (!there(me) || lamp == watch.lamps.end() || lamp->level() >= top)
       return guest.refuse(m, Refusal::gone);
-    const Value& row = table("attack")[std::to_string(lamp - watch.lamps.begin() + 1)];
+    const Value& row = table(watch.dungeon, "attack")[std::to_string(lamp - watch.lamps.begin() + 1)];
     int price = row["up_point"][lamp->level() - 1].i();
     if (watch.points < price) return guest.refuse(m, Refusal::notDone);
     watch.points -= price;
@@ -149,34 +163,40 @@ const Rules lampwatchRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(102005, [=, &realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
     Vigil& watch = watchOf(*all, me);
-    if (!there(me) || std::ranges::none_of(watch.lamps, [](Lamp& one) { return one.level() < top; }))
+    if (watch.dungeon != lampDungeon || !there(me) ||
+        std::ranges::none_of(watch.lamps, [](Lamp& one) { return one.level() < top; }))
       return guest.refuse(m, Refusal::notDone);
-    if (!me.pay("yb", table("other")["bind_gold"].i())) return guest.refuse(m, Refusal::noIngots);
+    if (!me.pay("yb", table(watch.dungeon, "other")["bind_gold"].i()))
+      return guest.refuse(m, Refusal::noIngots);
     guest.reply(m);
     for (size_t i = 0; i < watch.lamps.size(); ++i)
       light(*crowd, guest, watch.lamps[i], watch.lamps[i].model / 10 * 10 + top,
-            table("attack")[std::to_string(i + 1)]["mon_pos"]);
+            table(watch.dungeon, "attack")[std::to_string(i + 1)]["mon_pos"]);
   });
   realm.on(102006, [=, &realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
-    if (!there(me) || !me.take(table("other")["itemId"].i())) return guest.refuse(m, Refusal::gone);
+    if (dungeonOf(me) != lampDungeon || !me.take(table(lampDungeon, "other")["itemId"].i()))
+      return guest.refuse(m, Refusal::gone);
     Vigil& watch = watchOf(*all, me);
-    watch.points += table("other")["itemPoint"].i();
+    watch.points += table(lampDungeon, "other")["itemPoint"].i();
     guest.reply(m);
     tell(guest, watch);
   });
   realm.deed("watched", [=, &realm](Guest& guest, const Value&) {
     Character me(realm, guest);
     const Vigil& watch = watchOf(*all, me);
-    int gained = experienceOf(watch), whole = thieves();
-    if (watch.beaten * 2 > whole) realm.did(guest, "defence");
-    guest.push(801016, watch.beaten, gained, table("other")["maxExp"].i() - gained);
+    int gained = experienceOf(watch), whole = thieves(watch.dungeon);
+    if (watch.dungeon == lampPractice)
+      realm.did(guest, "dungeon", lampPractice);  // however it went
+    else if (watch.beaten * 2 > whole)
+      realm.did(guest, "defence");
+    guest.push(801016, watch.beaten, gained, table(watch.dungeon, "other")["maxExp"].i() - gained);
   });
 
   // What it was worth: as it is, or more of it for money.
   realm.on(102004, [&realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
-    const Value& other = table("other");
+    const Value& other = table(lampDungeon, "other");
     int dungeon = m.readInt(), choice = m.readInt(), waits = lampRewardOf(me);
     if (dungeon != lampDungeon || !waits || choice < 0 || choice > int(other["rate"].size()))
       return guest.refuse(m, Refusal::notDone);
@@ -194,7 +214,7 @@ const Rules lampwatchRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(102115, [&realm](Guest& guest, SimpleMsg& m) {
     Character me(realm, guest);
     constexpr int rank = 7;
-    const Value& award = table("award")[std::to_string(m.readInt())];
+    const Value& award = table(lampDungeon, "award")[std::to_string(m.readInt())];
     if (me.data["vip"].i() < rank) return guest.refuse(m, Refusal::noRight);
     if (award.none() || lampRewardOf(me) || me.data.has("room")) return guest.refuse(m, Refusal::notDone);
     if (int code = mayEnter(me, lampDungeon)) return guest.refuse(m, code);

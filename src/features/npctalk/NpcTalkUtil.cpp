@@ -90,6 +90,11 @@ void NpcTalkUtil::checkNpc(int npcid) {
                                 .action = MenuParams::OPEN,
                                 .tag = Value::object({{"npcid", npcid}, {"tid", task->tID}}),
                                 .actor = actor});
+  // Into the place that the main line is about somebody leads before all else.
+  constexpr int leads = 361;
+  const Value& story = Definitions::getLOOPBOSS(TaskDataManager::getTaskid());
+  auto main = TaskDataManager::getTruckTask();
+  if (main && main->tState == TaskConfig::ACCEPTED && story["npc"].i() == npcid) type = leads;
   if (type == TypeTask) return says(npcid);
   if (int level = levelFor(type, npcid); own().lvl < level)
     return ErrAlert::Alert(fill(ErrorUtil::get(type), {std::to_string(level)}));

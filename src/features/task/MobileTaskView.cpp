@@ -59,9 +59,8 @@ class TasktrckList : public renwuyindao_liteUI {
  public:
   TasktrckList() : renwuyindao_liteUI(Nested().with<renwuyindao_shijianUI, MobileTaskItem>()) {
     onTap(*list, on(this, [this](int row) {
-      constexpr int darkHall = 100000127;  // there are several ways to get on with it
       auto task = TaskDataManager::getTaskByID(list->getItem(row).i());
-      if (task && task->tID == darkHall && task->tState != DELIVER)
+      if (task && task->row()["extend"]["darkHall"].b() && task->tState != DELIVER)  // or elsewhere
         return SendEvent(EventControl::upandiantaskdata, *task);
       if (task && hasWays(*task)) return SendEvent(EventControl::showTaskWays, *task);
       SendEvent(EventControl::exeTruckTask, list->getItem(row).i());
