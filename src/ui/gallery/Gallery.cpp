@@ -125,13 +125,14 @@ std::string Gallery::photograph(const std::string& file) {
 
 std::string Gallery::film(const std::string& file, int apart) {
   constexpr int columns = 4, rows = 2, smaller = 2;
-  constexpr int frame = 20;  // milliseconds
+  constexpr int frame = 20, drawn = 300;  // milliseconds; those before a moment bring its pictures back
   Bitmap all;
   Clock::advance(0);  // while a picture is drawn, time stands still
   Instance3D& instance = *Instance3D::current;
   for (int moment = 0; moment < columns * rows; ++moment) {
-    bool unseen = std::exchange(instance.unseen, true);
+    bool unseen = instance.unseen;
     for (int passed = 0; moment && passed < apart; passed += frame) {
+      instance.unseen = apart - passed > drawn;
       Clock::advance(frame);
       Loop::step();
       std::this_thread::sleep_for(std::chrono::milliseconds(frame));  // the server's does not
