@@ -193,6 +193,7 @@ int useAll(Character& me, Guest& guest, SimpleMsg& m) {
 // What it does
 
 int heal(Character& me, const Value& value, int count) {
+  if (me.data.has("hp") && !me.data["hp"].i()) return Refusal::notDone;  // no potion wakes the dead
   constexpr int health = 1;
   int whole = Character::healthOf(me.data), before = me.data.has("hp") ? me.data["hp"].i() : whole;
   int now = std::min(whole, before + valueOf(value) * count);
