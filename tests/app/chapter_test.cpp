@@ -1,6 +1,7 @@
 // The main line, as a player goes through it: with the eyes on the screen and a thumb that taps.
 #include "Person.h"
 #include "data/record/PlayerData.h"
+#include "features/task/Supplies.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "layout/beibaoUI.h"
@@ -33,11 +34,25 @@ struct Chapter : Person {
     tap(what);
     return true;
   }
-  // The bag came up: there is something to learn, or a box to open.
+  // Wanted for a quest, though what he wears there may be stronger.
+  static bool isWanted(const PropsVO& item) {
+    auto task = TaskDataManager::getTruckTask();
+    auto* piece = dynamic_cast<const EquipVO*>(&item);
+    const int level = task ? outfitOf(*task).level : 0;
+    if (!piece || !level || piece->uselvl < level) return false;
+    const EquipVO* worn = ItemDataManager::replaced(*piece);
+    return !worn || worn->uselvl < level;
+  }
+  // The bag came up: there is something to wear or to learn, or a box to open.
   bool looksIntoTheBag() {
     if (!UIopenManager::isOpen("beibao")) return false;
     for (auto& item : ItemDataManager::itemarr()) {
       if (!item || !ItemDataManager::canUserEq(*item)) continue;
+      if (isWanted(*item)) {
+        touch(cell(*window<beibaoUI>("beibao").cells, Value(item->cid).i()));
+        tap("穿戴");
+        return true;
+      }
       const Value& box = Definitions::getGAMEGIFT(item->cid);
       if (!ItemDataManager::getSkill_JN(item->cid) && box.none()) continue;
       touch(cell(*window<beibaoUI>("beibao").cells, Value(item->cid).i()));
@@ -53,7 +68,9 @@ struct Chapter : Person {
     for (const Value& thing : things) {
       const ItemRow& piece = Definitions::getItem(thing);
       const EquipVO* worn = ItemDataManager::getDataByPart(piece.part);
-      if ((piece.job && piece.job != own().faction) || (worn && worn->uselvl >= piece.lvl)) continue;
+      if ((piece.job && piece.job != own().faction) || (worn && worn->uselvl >= piece.lvl) ||
+          ItemDataManager::getVoByCid(thing))
+        continue;
       touch(cell(*gift.list_gezi, thing.i()));
       break;
     }

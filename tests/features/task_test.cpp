@@ -8,6 +8,7 @@
 #include "support/InGame.h"
 #include "support/Screen.h"
 #include "world/actor/PlayerClick.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -129,9 +130,13 @@ TEST_F(Talk, leadsToWhoHasWhatAQuestNeeds) {
   UIopenManager::closeDialog("npc_renwu");
   wait();
   RunningGame::set(&playing);
-  UserData::getInstance().data->faction = UserData::getInstance().data->gender = 1;
+  PlayerData& player = *UserData::getInstance().data;
+  player.faction = player.gender = 1, player.sceneId = Realm::firstScene;
   int led = 0;
-  pushMeagss(EventControl::player_automove, on([&](const AutoRouteVO& to) { led = to.thingId; }));
+  pushMeagss(EventControl::player_automove, on([&](const AutoRouteVO& to) {
+               led = to.thingId;
+               EXPECT_TRUE(SceneKind::findMapPath(Realm::firstScene, to.sceneId)) << to.sceneId;
+             }));
   struct Case {
     int quest, level, carried, wanted;  // pieces of that level; 0: a book
   };
@@ -140,7 +145,7 @@ TEST_F(Talk, leadsToWhoHasWhatAQuestNeeds) {
         Case{31, 36, 0, 20}, Case{31, 36, box, 20}}) {
     SCOPED_TRACE(std::to_string(quest) + " " + std::to_string(carried));
     Character own(*realm, *realm->player(me()["id"].l()));
-    UserData::getInstance().data->lvl = level;
+    player.lvl = level;
     if (carried) own.give(carried);
     EXPECT_TRUE(until([carried = carried] { return !carried || ItemDataManager::getVoByCid(carried); }));
     own.guest().push(800404, TaskConfig::U_ADD, first - 1 + quest, TaskConfig::ACCEPTED, 0, 0);

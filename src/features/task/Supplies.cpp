@@ -43,7 +43,9 @@ TaskUtil::Route hunted(int level) {
   for (auto [id, row] : Definitions::getJson("scene").items()) {
     const int place = Value(id).i();
     const SceneRow& scene = Definitions::getScene(place);
-    if (!SceneKind::isBaseScene(place) || scene.lvl > own().lvl) continue;
+    if (!SceneKind::isBaseScene(place) || scene.lvl > own().lvl ||
+        !SceneKind::findMapPath(own().sceneId, place))  // into some one is only let
+      continue;
     for (auto [beast, cell] : scene.monster.items()) {
       const RobotRow& robot = Definitions::getRobot(beast);
       const int stars = robot.row["stars"].i();
