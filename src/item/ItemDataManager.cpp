@@ -187,14 +187,15 @@ int ItemDataManager::getSkill_JN(const TableKey& cid) {
 // Who may use what
 
 bool ItemDataManager::canUserEq(const PropsVO& item, bool tell) {
-  constexpr int otherClass = -1329, otherSex = -1332, lowLevel = -1305, rebirth = 100521;
+  constexpr int otherClass = -1329, otherSex = -1332, rebirth = 100521;
   std::string why;
   if (ItemUtil::isEquJob(item))
     why = ErrorUtil::get(otherClass);
   else if (ItemUtil::isEqupetSex(item))
     why = ErrorUtil::get(otherSex);
   else if (!ItemUtil::CanuseLvl(item.uselvl, own().lvl, own().trangeLvl))
-    why = item.tranLvl() ? ErrorUtil::get(rebirth, item.tranLvl()) : ErrorUtil::get(lowLevel);
+    why = item.tranLvl() ? ErrorUtil::get(rebirth, item.tranLvl())
+                         : ErrorUtil::get("item.level", ItemUtil::levelText(item.uselvl));
   if (tell) ErrAlert::Alert(why);
   const PropRow& row = Definitions::getProp(item.cid);
   SkillVO* skill = row.value.size() < 2 ? Skills::getSkillvo(taught(row)) : nullptr;

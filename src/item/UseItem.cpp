@@ -87,13 +87,19 @@ void ask(const char* window, const PropsVO& item) {
   UIopenManager::Open({.type = window, .action = MenuParams::OPEN, .tag = record});
 }
 
+// Says from which level it can be used.
+bool tooYoung(const PropsVO& item) {
+  if (ItemUtil::CanuseLvl(item.uselvl, own().lvl, own().trangeLvl)) return false;
+  ErrAlert::Alert(ErrorUtil::get("item.level", ItemUtil::levelText(item.uselvl)));
+  return true;
+}
+
 void usePro(const PropsVO& item) {
-  constexpr int level = 100524, noGuild = 11306, guild = -1404, noStone = -3005, notFull = 101222,
-                useless = 18068;
+  constexpr int noGuild = 11306, guild = -1404, noStone = -3005, notFull = 101222, useless = 18068;
   constexpr int teleports = 102;
   const ItemRow& row = Definitions::getItem(item.cid);
   const PropRow& effect = Definitions::getProp(item.cid);
-  if (!ItemUtil::CanuseLvl(item.uselvl, own().lvl, own().trangeLvl)) return alert(level);
+  if (tooYoung(item)) return;
   if (item.cid == std::to_string(Gaiming)) return UIopenManager::Open({"gaiming"});
   std::string window = row.row["open"].s();
   if (row.row["equip_lvl"].i() == teleports) return fly(window);
@@ -155,8 +161,7 @@ void UseItem::userItem(const PropsVO& item, bool cd) {
 }
 
 void UseItem::useDrug(const PropsVO& potion, bool toTemporaryBag) {
-  constexpr int level = 100524;
-  if (!ItemUtil::CanuseLvl(potion.uselvl, own().lvl, own().trangeLvl)) return alert(level);
+  if (tooYoung(potion)) return;
   if (isOne(potion, potionPacks)) toTemporaryBag &= ItemDataManager::IsBagfall(inAPack);
   s_useitem(potion, {.toTemporaryBag = toTemporaryBag});
 }

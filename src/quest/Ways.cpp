@@ -7,6 +7,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "item/ItemDataManager.h"
+#include "quest/Daily.h"
 
 bool leadsSomewhere(std::string_view way) {
   constexpr int window = 0, toThing = 1;
@@ -24,6 +25,13 @@ bool leadsSomewhere(std::string_view way) {
       }
       return true;
   }
+  return true;
+}
+
+bool opensByName(std::string_view activity) {
+  Daily::isJiebiao = activity == "每日劫镖";
+  if (activity != "地宫挂机") return false;
+  UIopenManager::Open({.type = "mobileNpcChuanSong", .action = MenuParams::OPEN});
   return true;
 }
 

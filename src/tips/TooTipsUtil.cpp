@@ -177,7 +177,7 @@ std::string TooTipsUtil::gradeName(const PropsVO& item, int grade) {
   constexpr int text = 100712, stars = 10;
   if (!grade) return "";
   if (item.part == EqConst::MEDAL) return ErrorUtil::get(text, grade);
-  return ErrorUtil::get(text, (grade - 1) / stars + 1) + std::to_string((grade - 1) % stars + 1) + "星";
+  return ErrorUtil::get(text, (grade - 1) / stars + 1) + std::to_string((grade - 1) % stars + 1) + "级";
 }
 
 TooTipsUtil::SuitSummaryVO TooTipsUtil::newTaoZhuangTips(const Worn& worn, int faction) {

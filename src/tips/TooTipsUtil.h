@@ -21,7 +21,7 @@ Value getEqXlStr(const std::vector<StrengthVO::Recast>& lines);
 // A table's attributes, each a number or a list of one for each class.
 std::vector<int> getproperArrByFac(const Value& property, int faction = -1);
 
-// 40级, 3转; furnace parts 3阶2星, medals 3阶. Red is what the own character has not reached.
+// 40级, 3转; furnace parts 3阶2级, medals 3阶. Red is what the own character has not reached.
 std::string levelName(int lvl);
 std::string gradeName(const PropsVO& item, int grade);
 

@@ -55,20 +55,6 @@ int today(const Value& value) {
   return value.size() ? value[std::min(size_t(DateUtil::openday()), value.size() - 1)].i() : 0;
 }
 
-// The power that it takes rises with the age of the server, or of the merged one.
-int powerFor(const Value& post) {
-  const Value& power = post["fight"];
-  if (!power.isList()) return power.i();
-  bool merged = DateUtil::isHeOrOpen();
-  const Value& days = post[merged ? "hefu_zhiqian" : "kaifu_zhiqian"];
-  int last = post[merged ? "hefu_zhihou" : "kaifu_zhihou"].i(), now = DateUtil::openday();
-  size_t count = std::min(days.size(), power.size()), first = merged ? power.size() - count : 0;
-  if (!count) return 0;
-  for (size_t i = 0; i < count && !(last > 0 && now >= last); ++i)
-    if (days[i].i() - 1 == now) return power[first + i].i();
-  return power[first + count - 1].i();
-}
-
 void go(int id, int index, int item) {
   Player& own = *ThingSprite::current->player;
   SendEvent(EventControl::player_departs);
@@ -95,13 +81,28 @@ void offer(int cid, int held, int missing, Handler<> enter) {
 
 }  // namespace
 
+// It rises with the age of the server, or of the merged one.
+int FlyControl::powerFor(int id) {
+  const Value &post = Definitions::getPost(id), &power = post["fight"];
+  if (!power.isList()) return power.i();
+  bool merged = DateUtil::isHeOrOpen();
+  const Value& days = post[merged ? "hefu_zhiqian" : "kaifu_zhiqian"];
+  int last = post[merged ? "hefu_zhihou" : "kaifu_zhihou"].i(), now = DateUtil::openday();
+  size_t count = std::min(days.size(), power.size()), first = merged ? power.size() - count : 0;
+  if (!count) return 0;
+  for (size_t i = 0; i < count && !(last > 0 && now >= last); ++i)
+    if (days[i].i() - 1 == now) return power[first + i].i();
+  return power[first + count - 1].i();
+}
+
 void FlyControl::chuansong(int id, int index, int item) {
-  constexpr int tooWeak = 180181, lacks = 18042, lacksLevel = -3603, darkHall = 353;
+  constexpr int lacks = 18042, lacksLevel = -3603, darkHall = 353;
   if (!ThingSprite::current) return;
   const Value& post = Definitions::getPost(id);
   if (post.none()) return go(id, index, item);
   if (int scene = post["scene"][index].i(); scene && !SceneKind::canEnterScence(scene)) return;
-  if (own().zhandou < powerFor(post)) return ErrAlert::AlertCode(tooWeak);
+  if (int power = powerFor(id); own().zhandou < power)
+    return ErrAlert::Alert(ErrorUtil::get("door.power", power));
   if (int price = post["bindgold"].i(); price > 0 && id != darkHall && !MoneyUtil::haveBDyb(price)) return;
   if (int price = post["copper"].i(); price > 0 && !MoneyUtil::haveAllMoney(price)) return;
   if (int needed = today(post["item_id"]); needed > 0 && !post["panduan_type"].i()) {

@@ -6,5 +6,6 @@ namespace FlyControl {
 // To the scene of that post, or to another one of its list. Who lacks something that it takes is told what,
 // and can pay for it at once if the mall sells it. `item` is a scroll that is spent for it.
 void chuansong(int id, int index = 0, int item = 0);
+int powerFor(int id);  // that it takes on this day
 
 }  // namespace FlyControl

@@ -6,6 +6,19 @@
 
 using Away = Person;
 
+// What is earned while nobody plays counts from the end of the connection, wherever he stood until then.
+TEST_F(Away, whoeverStandsOnTheSpotIsThere) {
+  constexpr int second = 1000, hour = 3600;
+  born(20, 10300, 32, 29);
+  Value me = signIn();
+  for (int i = 0; i < hour; ++i) Clock::advance(second), Loop::step();
+  const int64_t last = me["last"].l();
+  expectWarning("连接错误");
+  realm->closeAll();
+  ASSERT_TRUE(until([&] { return me["last"].l() > last; })) << texts();
+  EXPECT_LT(me["away"].i(), 60);
+}
+
 TEST_F(Away, theCharacterWaitsAndGoesOnWhereHeWas) {
   born(20, 10300, 32, 29);
   Value me = signIn();

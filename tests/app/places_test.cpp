@@ -214,7 +214,7 @@ TEST_F(Visitor, keepsTheLampsAlight) {
   tap("but_jinru");
   ASSERT_TRUE(until([&] { return in(lamps); })) << texts();
   tap("but_shengji");
-  EXPECT_TRUE(sees("第 1/10 波"));
+  EXPECT_TRUE(sees("第1/10波"));
   Value(me["money"]).set("yb", 150);
   UserData::getInstance().data->yb = 150;
   tap("but_daoju");
@@ -223,7 +223,7 @@ TEST_F(Visitor, keepsTheLampsAlight) {
   EXPECT_TRUE(until([this] { return seen("but_jifen")->disabled() && seen("but_daoju")->disabled(); }));
   EXPECT_TRUE(fight([&] { return me["watched"].i() > 3000; })) << texts();
   loseConnection(lamps);
-  EXPECT_TRUE(sees("/10 波"));
+  EXPECT_TRUE(sees("/10波"));
   ASSERT_TRUE(fight([this] { return seen("去找木先生"); })) << texts();
   int gained = me["watched"].i(), before = me["exp"].i();
   EXPECT_GT(gained, 30000);
@@ -232,7 +232,7 @@ TEST_F(Visitor, keepsTheLampsAlight) {
   ASSERT_TRUE(sees("灯守住了")) << texts();  // he went there
   EXPECT_EQ(me["exp"].i(), before);
   tap("but_1");
-  EXPECT_TRUE(sees("今日剩余 1 次"));
+  EXPECT_TRUE(sees("今日剩余1次"));
   EXPECT_EQ(me["exp"].i(), before + gained);
 
   // The other one is watched by somebody else, for tokens.
@@ -247,7 +247,7 @@ TEST_F(Visitor, keepsTheLampsAlight) {
   EXPECT_TRUE(sees("可得经验 " + std::to_string(most))) << texts();
   EXPECT_EQ(character().count(token), 0);
   tap("but_1");
-  EXPECT_TRUE(sees("今日剩余 0 次"));
+  EXPECT_TRUE(sees("今日剩余0次"));
   EXPECT_EQ(me["exp"].i(), before + gained + most);
 }
 

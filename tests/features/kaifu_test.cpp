@@ -198,7 +198,7 @@ TEST_F(NewServer, readsTheCellsOfEachActivityInItsOwnWay) {
     }
     EXPECT_EQ(lines, it.lines) << it.what;
   }
-  EXPECT_EQ(Awards::rows(1015)[6]["items"][0]["cid"].i(), 210201102);  // of the second set
+  EXPECT_EQ(Awards::rows(1015)[6]["items"][1]["cid"].i(), 210201102);  // of the second set
 }
 
 INSTANTIATE_TEST_SUITE_P(Servers, Halls,

@@ -46,5 +46,5 @@ TEST_F(Preview, givesWhatWasReachedToWhoHasAGuild) {
   tap(*window->btn_lingqu1);
   EXPECT_TRUE(until([this] { return window->title->text() == "护灯"; }));
   tap(*window->btn_lingqu1);
-  EXPECT_EQ(ErrAlert::lastStr, "还不能领");
+  EXPECT_EQ(ErrAlert::lastStr, "34级可领");
 }

@@ -1,9 +1,11 @@
+#include "features/task/Meanwhile.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "layout/npc_renwuUI.h"
+#include "quest/Daily.h"
 #include "quest/TaskDataManager.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
@@ -165,6 +167,60 @@ TEST_F(Talk, leadsToWhoHasWhatAQuestNeeds) {
       })) << led;
     }
   }
+  RunningGame::set(nullptr);
+}
+
+// Until the next quest of the main line opens there is something else to do: what is open, and not done
+// today.
+TEST_F(Talk, leadsElsewhereWhileTheMainLineWaits) {
+  constexpr int captain = 800500014, mine = 800500021, board = 0, guide = 800500013, carter = 800500012;
+  constexpr int ape = 500500010, frog = 500500020, clerk = 500500006, gated = first + 15;
+  UIopenManager::closeDialog("npc_renwu");
+  wait();
+  RunningGame::set(&playing);
+  PlayerData& player = *UserData::getInstance().data;
+  player.faction = player.gender = 1, player.sceneId = 10300;
+  int led = 0;
+  pushMeagss(EventControl::player_automove, on([&](const AutoRouteVO& to) { led = to.thingId; }));
+  Guest& guest = *realm->player(me()["id"].l());
+  auto tell = [&](int quest, int state) {
+    guest.push(800404, TaskConfig::U_ADD, quest, state, 0, 0);
+    ASSERT_TRUE(until([=] {
+      auto known = TaskDataManager::getTaskByID(quest);
+      return known && known->tState == state;
+    }));
+  };
+  tell(gated, TaskConfig::UNACCEPT);
+  const struct {
+    int level;
+    std::vector<int> done;
+    const char* words;
+    int to;
+  } cases[] = {{15, {}, "先去揭告示", captain},
+               {15, {1}, "先去矿上干活", mine},
+               {15, {1, 2}, "先揭张悬赏", board},
+               {15, {1, 2, 3}, "先去旧地方", guide},
+               {15, {1, 2, 3, 7}, "先去打怪", ape},
+               {30, {1, 2, 3, 7}, "先押趟镖", carter},
+               {30, {1, 2, 3, 4, 7, 16}, "先去打怪", frog}};
+  for (auto& [level, done, words, to] : cases) {
+    SCOPED_TRACE(std::to_string(level) + words);
+    player.lvl = level;
+    PrestigeVo today;
+    for (int deed : done) today.taskData[deed] = -1;
+    Daily::prestigeVO.tell(today);
+    EXPECT_EQ(Meanwhile::words(), words);
+    led = 0;
+    SendEvent(EventControl::exeTruckTask, gated);
+    EXPECT_EQ(led, to);
+    EXPECT_EQ(UIopenManager::isOpen("mobileLiveness"), to == board);
+    UIopenManager::closeAll();
+  }
+  // Who has a slip already goes on with that.
+  Daily::prestigeVO.tell({});
+  tell(310000001, TaskConfig::ACCEPTED);
+  SendEvent(EventControl::exeTruckTask, gated);
+  EXPECT_EQ(led, clerk);
   RunningGame::set(nullptr);
 }
 

@@ -113,9 +113,10 @@ void Realm::signInRules() {
     record.head[5] = me.data.none() ? Refusal::nobody : trouble["refuseRole"].i();
     if (!record.head[5]) {
       int64_t now = wall() / 1000;
-      if (me.data.has("seen")) me.data.set("away", me.data["away"].l() + now - me.data["seen"].l());
+      if (!me.data.has("online")) me.data.set("online", Value::object({{"since", now}}));
+      const int64_t away = now - me.data["online"]["since"].l();  // his heart was heard until he left
+      me.data.set("away", me.data["away"].l() + std::max<int64_t>(away, 0));
       me.data.set("last", now);
-      if (!me.data.has("online")) me.data.set("online", Value::object());
       Value(me.data["online"]).set("since", now);
       // Where he fell is over: nobody is left lying there.
       if (me.data.has("back") && !crowd->rooms.isOpen(me.data["room"].l())) me.data.erase("hp");

@@ -51,7 +51,6 @@ void Realm::worldRules() {
     }
     me.data.set("x", int(cells.back().x));
     me.data.set("y", int(cells.back().y));
-    me.data.set("seen", wall() / 1000);
     crowd->walk(guest, cells);
     changed();
   });

@@ -82,3 +82,5 @@ std::string Hours::days() const {
     text += (text.empty() ? "" : "、") + ErrorUtil::getArray(names)[size_t(day) % week];
   return text;
 }
+
+std::string Hours::next() const { return (today() ? "" : days() + " ") + text(); }

@@ -4,6 +4,7 @@
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/HtmlUtil.h"
+#include "data/time/DateUtil.h"
 #include "data/time/Hours.h"
 #include "features/battles/Battlefield.h"
 #include "features/battles/Bets.h"
@@ -22,35 +23,39 @@ namespace {
 // Folk of these types let one into a battle.
 struct Door {
   int type, battle;
-  bool anywhere;       // also from a place that is no part of the open country
-  const char* closes;  // the column of the hour from which nobody comes in any more
-  int late, closed;    // what he says then, and at other times
+  bool anywhere = false;  // also from a place that is no part of the open country
+  bool punctual = false;  // nobody comes in any more once it is fought
 };
-constexpr int notOpen = 100399;
-constexpr Door doors[] = {{206, 34000, false, "close_time", notOpen, notOpen},
-                          {207, 30400, false, "open_time", 100400, notOpen},
-                          {208, 30100, true, "close_time", -3003, -3003},
-                          {354, 30501, false, "close_time", notOpen, notOpen},
-                          {375, Bets::scene, false, "close_time", notOpen, notOpen}};
+constexpr Door doors[] = {
+    {206, 34000}, {207, 30400, false, true}, {208, 30100, true}, {354, 30501}, {375, Bets::scene}};
 
-// Why the own character may not go there now; 0: it may.
-int refusal(const Door& door) {
-  constexpr int elsewhere = 10164, tooWeak = 180181, tooYoung = -1305;
+// When one may come in, or with `early` also before that hour.
+Hours hoursOf(const Door& door, bool early) {
+  const Value& row = Definitions::getBattle(door.battle);
+  return Hours::of(row["open_day"], row[early || door.punctual ? "ready_time" : "open_time"],
+                   row[door.punctual ? "open_time" : "close_time"]);
+}
+
+// Why the own character may not go there now; "": it may.
+std::string refusal(const Door& door) {
+  constexpr int elsewhere = 10164, tooYoung = 10133;
   const Value& row = Definitions::getBattle(door.battle);
   const PlayerData& me = own();
-  if (!door.anywhere && !SceneKind::isBaseScene(me.sceneId)) return elsewhere;
-  if (me.zhandou < row["fighting"].i()) return tooWeak;
-  if (me.lvl < row["level"].i()) return tooYoung;
-  if (Hours::of(row["open_day"], row["ready_time"], row[door.closes]).now() >= 0) return 0;
-  return Hours::of(row["open_day"], row["ready_time"], row["close_time"]).now() >= 0 ? door.late
-                                                                                     : door.closed;
+  if (!door.anywhere && !SceneKind::isBaseScene(me.sceneId)) return ErrorUtil::get(elsewhere);
+  if (int power = row["fighting"].i(); me.zhandou < power) return ErrorUtil::get("door.power", power);
+  if (int level = row["level"].i(); me.lvl < level) return ErrorUtil::get(tooYoung, level);
+  if (hoursOf(door, true).now() >= 0) return "";
+  const int fought = Hours::of(row["open_day"], row["ready_time"], row["close_time"]).now();
+  if (door.punctual && fought >= 0)
+    return ErrorUtil::get("battle.late", DateUtil::getShijianTime(row["open_time"][fought].i(), ":", ""));
+  return ErrorUtil::get("door.hours", hoursOf(door, false).next());
 }
 
 class NpcZhenYingView : public npc_hd_zhenyingUI {
  public:
   NpcZhenYingView() {
     btn_chuansong->clickHandler = on(this, [this] {
-      if (int why = refusal(*door_)) return ErrAlert::alertLanguage(why);
+      if (auto why = refusal(*door_); !why.empty()) return ErrAlert::Alert(why);
       SendEvent(into_Battlefield, Definitions::getBattle(door_->battle)["scene_id"].i());
     });
   }
@@ -67,9 +72,7 @@ class NpcZhenYingView : public npc_hd_zhenyingUI {
     };
     level->setText(told(row["level"].i(), me.lvl));
     power->setText(told(row["fighting"].i(), me.zhandou));
-    // Where nobody comes in once it is fought, the hours are those in which one may.
-    const bool early = std::string_view(door_->closes) == "open_time";
-    Hours open = Hours::of(row["open_day"], row[early ? "ready_time" : "open_time"], row[door_->closes]);
+    const Hours open = hoursOf(*door_, false);
     hours->setText(open.days() + " " + open.text());
     prizes->setArray(Items::fitting(row["show_item"], row["show_num"]));
   }

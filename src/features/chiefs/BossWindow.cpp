@@ -202,12 +202,12 @@ class fightingBossView : public jizhanbossUI {
       return close();
     }
     if (!FubenDataControl::counts()) return;
-    constexpr int tooYoung = -1305, notReborn = 100521, needsCard = 190017, rebirths = 1000;
+    constexpr int tooYoung = 10133, notReborn = 100521, needsCard = 190017, rebirths = 1000;
     const Value &row = Definitions::getDuplicate(chosen_), &card = cardOf(row);
     const int level = row["level"].i();
     if (!mayEnter(row))
       return level > rebirths ? ErrAlert::Alert(ErrorUtil::get(notReborn, level - rebirths))
-                              : ErrAlert::AlertCode(tooYoung);
+                              : ErrAlert::Alert(ErrorUtil::get(tooYoung, level));
     if (card["buff_id"].i() && !StateMap::hasCard(card)) return ErrAlert::AlertCode(needsCard);
     int beyond = FubenDataControl::info(chosen_).completenum - row["times"].i();
     if (beyond < 0) return SendEvent(s_jinrufuben, chosen_);

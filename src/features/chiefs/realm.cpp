@@ -6,10 +6,13 @@
 #include "realm/Crowd.h"
 #include "realm/Realm.h"
 
+// That one person takes, of whatever class, with the potions of that level.
+static int powerFor(int level) { return level * 920 / 100 * 100 - 11'500; }
+
 const Rules chiefRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(100194, [&realm, crowd](Guest& guest, SimpleMsg& m) {
-    m.readInt();                                 // all of them
-    constexpr int hour = 3600, doorPower = 400;  // what a level takes
+    m.readInt();  // all of them
+    constexpr int hour = 3600;
     std::vector<int> all;
     for (auto [key, row] : Definitions::getscene_elite().items())
       if (row.has("show_type")) all.push_back(int(toNumber(key)));
@@ -19,7 +22,7 @@ const Rules chiefRules([](Realm& realm, const Ref<Crowd>& crowd) {
       const Value &back = robot.row["back"], &scenes = Definitions::getscene_elite(boss)["scene"];
       answer.write(boss)
           .write(back.isList() || back.none() ? 4 * hour : back.i() * 60)
-          .write(robot.lvl * doorPower);
+          .write(powerFor(robot.lvl));
       answer.write(int(scenes.size()));
       for (const Value& scene : scenes) answer.write(scene.i()).write(crowd->wilds.awayFor(boss, scene.i()));
     }

@@ -87,7 +87,7 @@ class KuaFuView : public kuafuUI {
     if (!SceneKind::isBaseScene(own().sceneId)) return ErrAlert::AlertCode(elsewhere);
     if (Crossing::state() != Crossing::idle) return Crossing::cancel();
     if (Hours hours = hoursOf(ground); hours.now() < 0)
-      return ErrAlert::Alert(ErrorUtil::get("entry.hours", hours.text()));
+      return ErrAlert::Alert(ErrorUtil::get("door.hours", hours.next()));
     const Value& item = rowOf(ground)["item_id"];
     if (item.none() || *Crossing::free() > 0) return Crossing::start(ground);
     if (!ItemDataManager::getItemCntByItemCid(item)) return ErrAlert::AlertCode(noItem);

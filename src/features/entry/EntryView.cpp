@@ -5,7 +5,9 @@
 #include "data/table/EqConst.h"
 #include "data/table/SequenceUtil.h"
 #include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
+#include "data/text/HtmlUtil.h"
 #include "data/time/Hours.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -63,15 +65,19 @@ bool ofItsBand(const Ways& all, size_t floor) {
 }
 
 const Value& medals(const Way& way) { return Definitions::getPost(way.post)["xunzhang_lv"][way.floor]; }
-bool byMedal(const Ways& all, size_t floor) {
+int medalRank() {
   const EquipVO* medal = ItemDataManager::getDataByPart(EqConst::MEDAL);
-  int rank = medal ? medal->equip_lvl : 0;
+  return medal ? medal->equip_lvl : 0;
+}
+bool byMedal(const Ways& all, size_t floor) {
+  int rank = medalRank();
   const Value& range = medals(all[floor]);
   return rank >= range[0].i() && (!range[1].i() || rank <= range[1].i());
 }
 std::string medalThere(const Way& way) {
   const Value& range = medals(way);
-  return "勋章" + range[0].s() + (range[1].i() ? "–" + range[1].s() : "") + "阶";
+  const std::string last = range[1].i() ? "–" + range[1].s() : "";
+  return ErrorUtil::get(last.empty() ? "entry.medalFrom" : "entry.medal", range[0].s() + last, medalRank());
 }
 
 // Rings come in sets. Each opens a place more, once all before it are whole; the last takes all of them.
@@ -198,7 +204,7 @@ class EntryView : public npc_huodong_andianUI {
     const Door& door = doorOf(type_);
     Hours hours = Hours::scene(Definitions::getPost(ways_[floor_].post)["scene"][ways_[floor_].floor]);
     if (!hours.spans.empty() && hours.now() < 0)
-      return ErrAlert::Alert(ErrorUtil::get("entry.hours", hours.text()));
+      return ErrAlert::Alert(ErrorUtil::get("door.hours", hours.next()));
     if (!mayGo()) return refuse();
     door.enter(ways_[floor_]);
   }
@@ -226,7 +232,12 @@ class EntryView : public npc_huodong_andianUI {
     const Way& way = ways_[floor_];
     const Value& post = Definitions::getPost(way.post);
     place->setText(way.to().name);
-    level->setText(way.to() ? doorOf(type_).asks(way) : "");
+    std::string asked = way.to() ? doorOf(type_).asks(way) : "";
+    if (int power = FlyControl::powerFor(way.post))
+      asked = ErrorUtil::get("entry.power", asked,
+                             HtmlUtil::color(std::to_string(power),
+                                             own().zhandou < power ? ColorUtil::danger : ColorUtil::good));
+    level->setText(asked);
     Hours hours = Hours::scene(post["scene"][way.floor]);
     shijian->setText(hours.spans.empty() ? "全天" : hours.text());
     std::string price;

@@ -123,10 +123,11 @@ class NpcHanghuiYabiao : public npc_yabiaoUI {
     but_lingqu->setLabel(ErrorUtil::get(cart.scene ? fly : begin));
   }
   void go() {
-    constexpr int closed = 100399, noRight = 101621, deputy = 1;
+    constexpr int noRight = 101621, deputy = 1;
     if (cart.scene) return SendEvent(S_flyHangHuiBiaoChe, 1);
     const PlayerData& me = own();
-    if (Hours::announced(hoursOfIt).now() < 0) return ErrAlert::AlertCode(closed);
+    if (Hours open = Hours::announced(hoursOfIt); open.now() < 0)
+      return ErrAlert::Alert(ErrorUtil::get("door.hours", open.next()));
     if (me.familyId.isZero() || me.familyState > deputy) return ErrAlert::AlertCode(noRight);
     auto quest = Load::quest(Load::guild);
     if (quest && quest->tState >= TaskConfig::DELIVER) {

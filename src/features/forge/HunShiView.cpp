@@ -1,5 +1,6 @@
 #include <fmt/format.h>
 
+#include "data/ItemUtil.h"
 #include "data/table/Soundconfig.h"
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
@@ -178,14 +179,14 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
   }
 
   void raise() {
-    constexpr int top = 10196, rebirth = 100521, level = -1305, tooFew = 1019612;
+    constexpr int top = 10196, rebirth = 100521, tooFew = 1019612;
     const GemVO* stone = SoulStones::inlaid(place(), detail_);
     if (!stone) return;
     int next = SoulStones::next(*stone), needs = SoulStones::requirement(next);
     if (!next) return ErrAlert::AlertCode(top);
     if (!SoulStones::mayUse(next))
       return needs > 1000 ? ErrAlert::Alert(ErrorUtil::get(rebirth, needs % 1000))
-                          : ErrAlert::AlertCode(level);
+                          : ErrAlert::Alert(ErrorUtil::get("item.level", ItemUtil::levelText(needs)));
     if (!SoulStones::suffices(*stone)) return ErrAlert::AlertCode(tooFew);
     raiseOne(stone->id);
   }

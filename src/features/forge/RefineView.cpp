@@ -101,13 +101,17 @@ class RefineView : public OnePiece<zb_qianghUI> {
   void forgereturn(const ItemAt& at, bool ok) {
     const EquipVO* piece = Forge::piece(at);
     std::string before = piece && piece->reglvl() ? "+" + std::to_string(piece->reglvl()) : "";
+    const int places = piece ? piece->regnum : 0;
     if (piece) Forged::regreturn(at.seq, ok);
+    const Told told = ok ? won : piece && piece->regnum < places ? lost : failed;
     if (waits())
-      middle().then(on<&RefineView::tell>(this, ok, before));
+      middle().then(on<&RefineView::tell>(this, told, before));
     else
-      say(ok);  // the page shows something else by now
+      say(told);  // the page shows something else by now
   }
-  void tell(bool ok, const std::string& before) {
+  enum Told { won, failed, lost };  // with a place on the piece
+  void tell(Told told, const std::string& before) {
+    const bool ok = told == won;
     constexpr int reading = 400;  // milliseconds: light and number come first
     const Value gave = gains->stats->array();
     follow();
@@ -120,12 +124,14 @@ class RefineView : public OnePiece<zb_qianghUI> {
       if (UIBase3D* star = middle().stars->getCell(piece->reglvl() - 1)) Flourish::play(*star, Flourish::lit);
       gives().rise(middle().number(), gave);
     }
-    App::timer.doOnce(reading, on([ok] { say(ok); }));
+    App::timer.doOnce(reading, on([told] { say(told); }));
     changed();
   }
-  static void say(bool ok) {
-    constexpr int failed = 10150;
-    ErrAlert::Alert(ok ? "强化成功" : ErrorUtil::get(failed));
+  static void say(Told told) {
+    constexpr int missed = 10150;
+    ErrAlert::Alert(told == won    ? "强化成功"
+                    : told == lost ? ErrorUtil::get("forge.lost")
+                                   : ErrorUtil::get(missed));
   }
 
   void open() {

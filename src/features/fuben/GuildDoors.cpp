@@ -29,9 +29,9 @@ class NpcZongGuanView : public npc_hanghuimijingUI {
  public:
   NpcZongGuanView() {
     but_jinru->clickHandler = on(this, [this] {
-      constexpr int closed = 100399;
       if (!Definitions::getScene(scene_)) return;
-      if (Hours::announced(door_->hours).now() < 0) return ErrAlert::AlertCode(closed);
+      if (Hours open = Hours::announced(door_->hours); open.now() < 0)
+        return ErrAlert::Alert(ErrorUtil::get("door.hours", open.next()));
       SendEvent(s_jinrufuben, FubenDataControl::idOf(scene_));
     });
   }

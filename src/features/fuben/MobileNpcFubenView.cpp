@@ -80,7 +80,7 @@ class MobileNpcFubenView : public npc_fubenUI {
     bool closed = isClosed(chosen_);
     lab_left->setText(closed           ? ErrorUtil::get(opensAt, row["level"].i())
                       : !left(chosen_) ? ErrorUtil::get(spent)
-                                       : "今日剩余 " + std::to_string(left(chosen_)) + " 次");
+                                       : "今日剩余" + std::to_string(left(chosen_)) + "次");
     but_jinru->setLabel(left(chosen_) ? "进入" : "再来一次");
     but_jinru->setDisabled(closed || (!left(chosen_) && !row.has("buy_gold")));
     but_sd->setDisabled(closed || !left(chosen_));

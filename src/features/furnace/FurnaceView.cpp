@@ -121,7 +121,7 @@ class FurnaceView : public shenluUI {
     title->setText(about["name"].s());
     grade->setText(!burning ? about["desc"].s()
                    : now    ? TooTipsUtil::gradeName(*now, level)
-                            : "刚点着，还没有星");
+                            : "刚点着，还没有级");
     showStars(*stars, inAStage, level ? (level - 1) % inAStage + 1 : 0);
 
     std::vector<int> gives = now ? now->property : std::vector<int>();
@@ -135,7 +135,7 @@ class FurnaceView : public shenluUI {
     oilName->setText(fuel.name);
     oilHave->setText("背包里 " + std::to_string(carried));
     rise->setVisible(!top);
-    rise->setLabel(!burning ? about["button_name"].s() : next.has < next.needs && carried ? "添油" : "升星");
+    rise->setLabel(!burning ? about["button_name"].s() : next.has < next.needs && carried ? "添油" : "升级");
     if (next.ready() != bool(glow_)) glow_ = next.ready() ? Flourish::keep(*rise) : nullptr;
     showStages(level);
   }
@@ -195,14 +195,18 @@ class FurnaceView : public shenluUI {
 
   // Whoever has the first star of the lamp that strikes is told once where oil is to be had for nothing.
   bool asksFirst() const {
-    constexpr int striking = 2, question = 20098, label = 20097, gifts = 2001;
-    if (tab_ != striking || !worn() || worn()->equip_lvl != 1) return false;
+    constexpr int striking = 2, question = 20098, label = 20097;
+    auto good = Shop::find(oilId());
+    if (tab_ != striking || !worn() || worn()->equip_lvl != 1 || !good || good->lianjie_target.empty())
+      return false;
     std::string told = "shenlubaoshi" + UserData::getInstance().userId.toString();
     if (LocalValueUtil::getValue(told).b()) return false;
     LocalValueUtil::setValue(told, 1);
-    MessageAlert::Instance().alertText(
-        ErrorUtil::get(question), {.ok = on([] { UIopenManager::Open({.type = "kaifu", .index = gifts}); }),
-                                   .lable1 = ErrorUtil::get(label)});
+    MessageAlert::Instance().alertText(ErrorUtil::get(question), {.ok = on([way = good->lianjie_target[0]] {
+                                                                    App::dialog->closeAll();
+                                                                    TaskUtil::exeStr(way);
+                                                                  }),
+                                                                  .lable1 = ErrorUtil::get(label)});
     return true;
   }
 

@@ -21,8 +21,8 @@ constexpr const char *hall = "mobileLiveness", *description = "activityDes";
 // To where one of the day's activities is done.
 void follow(const Value& activity) {
   std::string way = activity["npc"].s();
-  Daily::isJiebiao = activity["tips"].s() == "每日劫镖";
   UIopenManager::closeDialog(description);
+  if (opensByName(activity["tips"].text())) return;
   if (!way.starts_with("0,")) UIopenManager::closeDialog(hall);
   TaskUtil::go(way);
 }

@@ -102,7 +102,7 @@ class OffLineHookView : public lixianUI {
     lab_time->setText(earned ? DateUtil::getPeriodTimes(hooked)
                              : "每" + std::to_string(period / 60) + "分钟得到");
     awards->setArray(gains(table["award"], earned ? double(hooked) / period : 1));
-    btn_jb->setLabel(earned ? "领取" : "知道了");
+    btn_jb->setLabel(earned ? "领取奖励" : "知道了");
   }
 
   static Value gains(const Value& rows, double periods) {

@@ -92,10 +92,11 @@ class GongNengTiShiView : public gongnengUI {
   }
 
   void claim() {
-    constexpr int joinFirst = 200780, thenTake = 10140, notYet = 20038;
+    constexpr int joinFirst = 200780, thenTake = 10140;
     if (own().familyId.isZero()) return ErrAlert::Alert(ErrorUtil::get(joinFirst) + ErrorUtil::get(thenTake));
     if (listIndex_ >= size() || states()[size_t(listIndex_)] != Awards::open)
-      return ErrAlert::AlertCode(notYet);
+      return ErrAlert::Alert(
+          ErrorUtil::get("preview.from", ItemUtil::levelText(settings()["awardlvl"][listIndex_].i())));
     if (states().back() <= 0) return ErrAlert::Alert(ErrorUtil::get("preview.locked"));
     SendEvent(EventControl::sendlvlaward, gifts, listIndex_, 0);
   }

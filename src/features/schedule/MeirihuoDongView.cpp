@@ -9,6 +9,7 @@
 #include "game/RedDot.h"
 #include "game/common.h"
 #include "layout/meirihuodongUI.h"
+#include "quest/Ways.h"
 #include "widgets/Basebox.h"
 
 using namespace Schedule;
@@ -69,7 +70,7 @@ class MeirihuoDongView : public meirihuodongUI {
     for (const Value& activity : rows_) {
       if (activity["id"].i() == chosen_) place = int(shown.size());
       DateUtil::ActivityState state = DateUtil::stateOf(activity);
-      constexpr int tooYoung = 20038;
+      constexpr int tooYoung = 190013;
       bool old = isOldEnough(activity);
       shown.push(Value::object(
           {{"picture", "png.comp.round-" +
@@ -139,7 +140,7 @@ class MeirihuoDongView : public meirihuodongUI {
     std::string way =
         now_[now_.has("join") ? "join" : "open"].s();  // where it takes place, or who leads there
     close();
-    TaskUtil::exeStr(way);
+    if (!opensByName(now_["name"].text())) TaskUtil::exeStr(way);
   }
 
   std::vector<Value> rows_;

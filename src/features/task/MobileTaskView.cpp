@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/text/ErrorUtil.h"
+#include "features/task/Meanwhile.h"
 #include "features/task/TaskTishiView.h"
 #include "game/Feature.h"
 #include "game/JionPanel.h"
@@ -8,6 +9,7 @@
 #include "game/UserData.h"
 #include "layout/renwuyindao_anniuUI.h"
 #include "layout/renwuyindao_liteUI.h"
+#include "net/LocalValueUtil.h"
 #include "quest/Daily.h"
 #include "quest/TaskDataManager.h"
 #include "ui/Tween.h"
@@ -44,7 +46,9 @@ class MobileTaskItem : public renwuyindao_shijianUI {
                                           std::to_string(task->maxNum)
                                     : task->taskname());
     constexpr int opensAt = 20083;
-    lab_2->setText(task->tState == UNACCEPT && kind != T_tafang
+    lab_2->setText(Meanwhile::waits(*task)
+                       ? ErrorUtil::get("task.until", task->acceptLvl(), Meanwhile::words())
+                   : task->tState == UNACCEPT && kind != T_tafang
                        ? ErrorUtil::get(opensAt, task->acceptLvl())
                        : TaskUtil::genTrackHtml(task->trackText(), task->value, task->totalValue));
     bool done = task->tState == DELIVER || (task->totalValue > 0 && task->value >= task->totalValue) ||
@@ -67,6 +71,7 @@ class TasktrckList : public renwuyindao_liteUI {
     }));
     whileShown(EventControl::taskupdate, on<&TasktrckList::appeared>(this));
     whileShown(EventControl::settasktrckdata, on<&TasktrckList::appeared>(this));
+    whileShown(EventControl::updateprestigeData, on<&TasktrckList::appeared>(this));
     constexpr int second = 1000;
     App::timer.doLoop(second, on<&TasktrckList::guide>(this));
   }
@@ -87,23 +92,34 @@ class TasktrckList : public renwuyindao_liteUI {
     constexpr int rows = 3, height = 86;
     list->setHeight(std::min(int(all.size()), rows) * height);  // below it the world is touched
     list->setArray(ids);
-    waits_ = !all.empty() && all[0].typeindex() == T_truck && all[0].tState >= ACCEPTED;
   }
 
   // Who stands about is shown how it goes on.
   void guide() {
     constexpr int soon = 2;  // seconds
-    bool busy = !waits_ || !ThingSprite::current || ThingSprite::current->player->isBusy() ||
+    auto main = TaskDataManager::getTruckTask();
+    bool busy = !main || !ThingSprite::current || ThingSprite::current->player->isBusy() ||
                 HookDataControl::hooking() || App::dialog->isRead();
     stands_ = busy ? 0 : stands_ + 1;
-    if (stands_ == soon)
-      NewbieControl::show(this, tracker, list->getCell(0));
-    else if (busy)
-      NewbieControl::removeFormlast(tracker);
+    if (busy) return NewbieControl::removeFormlast(tracker);
+    if (stands_ != soon) return;
+    if (main->tState >= ACCEPTED) NewbieControl::show(this, tracker, list->getCell(0));
+    if (Meanwhile::waits(*main)) pointOut(main->tID);
+  }
+  // Where the main line waits, the hand shows once what to do until then, and once what every day brings.
+  void pointOut(int main) {
+    constexpr int everyDay = 900000004;
+    for (auto [hint, quest] : {std::pair("meanwhile", main), {"everyDay", everyDay}}) {
+      const std::string told = LocalValueUtil::own(hint);
+      for (int row = 0; row < list->length(); ++row) {
+        if (list->getItem(row).i() != quest || LocalValueUtil::getValue(told).b()) continue;
+        LocalValueUtil::setValue(told, true);
+        return NewbieControl::point(*list->getCell(row), tracker);
+      }
+    }
   }
 
   int stands_ = 0;  // seconds
-  bool waits_ = false;
 };
 
 // The tracker slides out of the way when the player wants it to, and gives way to windows. What only some

@@ -34,10 +34,10 @@ bool gives(const PropsVO& item, int level) {
   return false;
 }
 
-// The beast in the open that leaves such pieces most often, of those that he is a match for; then the
-// weakest.
-TaskUtil::Route hunted(int level) {
-  constexpr int chief = 2, bolder = 5;  // stars; levels that a common one may be above him
+// The beast in the open that is worth most to him, of those that he is a match for.
+template <class Worth>
+TaskUtil::Route best(int bolder, Worth worthOf) {  // levels that a common one may be above him
+  constexpr int chief = 2;                         // stars
   TaskUtil::Route best;
   std::pair<int, int> most;
   for (auto [id, row] : Definitions::getJson("scene").items()) {
@@ -52,18 +52,26 @@ TaskUtil::Route hunted(int level) {
       if (ItemConst::getItemtype(beast) != ItemConst::monster || stars >= chief ||
           robot.lvl > own().lvl + (stars ? 0 : bolder))
         continue;
-      const Value& drop = Definitions::getDrop(beast);
-      int chance = 0;
-      for (size_t i = 0; i < drop["show_item"].size(); ++i)
-        if (helps(Definitions::getItem(drop["show_item"][i]), level))
-          chance += std::max(1, drop["rate"][i].i());
-      std::pair worth{chance, -robot.lvl};
-      if (!chance || (best && worth <= most)) continue;
+      const std::pair<int, int> worth = worthOf(Value(beast).i(), robot);
+      if (!worth.first || (best && worth <= most)) continue;
       most = worth;
       best = TaskUtil::getAutoVoByid(place, Value(beast).i());
     }
   }
   return best;
+}
+
+// Who leaves such pieces most often; then the weakest.
+TaskUtil::Route hunted(int level) {
+  constexpr int bolder = 5;
+  return best(bolder, [=](int beast, const RobotRow& robot) {
+    const Value& drop = Definitions::getDrop(beast);
+    int chance = 0;
+    for (size_t i = 0; i < drop["show_item"].size(); ++i)
+      if (helps(Definitions::getItem(drop["show_item"][i]), level))
+        chance += std::max(1, drop["rate"][i].i());
+    return std::pair(chance, -robot.lvl);
+  });
 }
 
 }  // namespace
@@ -89,4 +97,9 @@ TaskUtil::Route supplierOf(const TaskTrackItemVO& quest) {
   Outfit wanted = outfitOf(quest);
   if (!wanted.pieces || carried([&](const PropsVO& item) { return gives(item, wanted.level); })) return {};
   return hunted(wanted.level);
+}
+
+TaskUtil::Route prey() {
+  return best(
+      0, [](int, const RobotRow& robot) { return std::pair(robot.row["stars"].i() ? 0 : robot.lvl, 0); });
 }

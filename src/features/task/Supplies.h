@@ -10,3 +10,6 @@ Outfit outfitOf(const TaskTrackItemVO& quest);  // "equip_60_2" in its row
 
 // To whom has what such a quest needs. None while the bag holds something for it, or if it is no such quest.
 TaskUtil::Route supplierOf(const TaskTrackItemVO& quest);
+
+// The beast in the open from which he learns most, and that he is a match for.
+TaskUtil::Route prey();

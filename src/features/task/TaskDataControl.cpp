@@ -5,6 +5,7 @@
 #include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
+#include "features/task/Meanwhile.h"
 #include "features/task/Supplies.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
@@ -216,6 +217,7 @@ class TaskDataControl : public BaseControl {
   void exeTruckTask(int id) {
     auto task = TaskDataManager::getTaskByID(id);
     if (!task) return;
+    if (Meanwhile::waits(*task)) return Meanwhile::go();
     auto route = task->autoRoute();
     if (!route) route = supplierOf(*task);
     if (route)
