@@ -18,8 +18,10 @@ namespace ExternalAPI {
 
 enum Command {
   share = 5,
-  deviceInfo = 9,  // {duid, adtrack, apk_channel, ver}
-  battery = 11,    // {level}, in percent
+  payByWechat = 8,   // {code}: 0 when it is paid
+  deviceInfo = 9,    // {duid, adtrack, apk_channel, ver}
+  battery = 11,      // {level}, in percent
+  payByAlipay = 42,  // {result}, or why not: {memo}
   CMD_QUICK_REG_NOTIF = 47,
   CMD_QUICK_ACTION = 48,
   CMD_PAPA_LOGIN = 221,

@@ -29,6 +29,8 @@ void LinuxHost::sendMessageToPlatform(int cmd, int cmdid, const Value& body) {
       return notify(QuickMgr::NOTIF_INIT, QuickMgr::STATE_SUCCESS);
     case ExternalAPI::CMD_QUICK_ACTION: return channel(body["func"].i());
     case ExternalAPI::CMD_PAPA_LOGIN: return answer(cmdid, MobileConfig::config()["devChannel"]);
+    case ExternalAPI::payByWechat: return answer(cmdid, Value::object({{"code", pays ? 0 : 1}}));
+    case ExternalAPI::payByAlipay: return answer(cmdid, Value::object({{"result", pays ? "paid" : ""}}));
     case ExternalAPI::CMD_PAPA_PAY: return answer(cmdid, Value::object({{"ret", pays ? 0 : 1}}));
   }
 }

@@ -3,6 +3,7 @@
 #include "base/Clock.h"
 #include "base/Text.h"
 #include "data/table/Tables.h"
+#include "data/table/VipRank.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 #include "game/Feature.h"
@@ -22,11 +23,10 @@ int leftTime(const StateVO& state) {
 // What the own rank brings, and what the next one would.
 std::string describeRank() {
   constexpr int next = 114013;
-  const Value& ranks = Definitions::getVIP("vip_item");
-  size_t rank = size_t(std::max(own().vip, 1));
-  auto bonus = [&](size_t of) { return ranks[std::min(of, ranks.size())]["attack_buff"].s(); };
+  const int top = int(Definitions::getVIP("vip_item").size()), rank = std::max(own().vip, 1);
+  auto bonus = [=](int of) { return Definitions::getVipRank(std::min(of, top))["attack_buff"].s(); };
   return fill(UserStateUtil::getSName(StateUtil::VIP), {std::to_string(rank), bonus(rank)}) +
-         (rank < ranks.size() ? ErrorUtil::get(next, rank + 1, bonus(rank + 1)) : "");
+         (rank < top ? ErrorUtil::get(next, rank + 1, bonus(rank + 1)) : "");
 }
 
 std::string describe(const StateVO& state) {

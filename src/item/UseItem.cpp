@@ -7,6 +7,7 @@
 #include "data/table/ItemConst.h"
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
+#include "data/table/VipRank.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 #include "game/ErrAlert.h"
@@ -45,7 +46,7 @@ Uses& uses() {
 int allowed(const PropsVO& item) {
   const PropRow& row = Definitions::getProp(item.cid);
   if (row.day_use_time <= 0 || row.effect != "bind_copper") return row.day_use_time;
-  return row.day_use_time + Definitions::getVIP("vip_item")[own().vip]["jinzhuan_num"].i();
+  return row.day_use_time + Definitions::getVipRank(own().vip)["jinzhuan_num"].i();
 }
 
 // "(scene,actor,x,y,kind)" in a text that goes around it.

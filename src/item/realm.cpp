@@ -8,6 +8,7 @@
 #include "data/ZhanDouLi.h"
 #include "data/table/EqConst.h"
 #include "data/table/Tables.h"
+#include "data/table/VipRank.h"
 #include "realm/Crowd.h"
 #include "realm/Ground.h"
 #include "realm/Realm.h"
@@ -320,7 +321,7 @@ int recycle(Character& me, Guest& guest, SimpleMsg& m) {
   std::vector<std::pair<int, int>> things;
   int sum = worthOf(me, m, "item_exp", things);
   if (sum < 0) return Refusal::gone;
-  int bonus = int(sum * Definitions::getVIP("vip_item")[me.vip()]["huishou"].d());
+  int bonus = int(sum * Definitions::getVipRank(me.vip())["huishou"].d());
   int gained = std::min(sum + bonus, leftToday(me));
   guest.reply(m, gained, 0, std::min(bonus, gained));
   me.use(experience, gained);

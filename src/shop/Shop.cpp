@@ -105,7 +105,7 @@ class ShopControl : public BaseControl {
   inline static Weak<ShopControl> now;
 
   void buy(const ShopVo& good, const Shop::Deal& deal) {
-    bool overflows = ItemDataManager::IsBagfall();
+    bool overflows = deal.spills && ItemDataManager::IsBagfall();
     constexpr int book = 6, orb = 7;  // which come from the mall, whoever sells them
     Request& request =
         good.MoneyType == MoneyUtil::Gongxian ? ask(100580, good.cid(), good.conts)  // the own guild's

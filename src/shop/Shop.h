@@ -48,6 +48,7 @@ int left(const ShopVo& good);                     // may still be bought; -1 any
 
 struct Deal {
   bool use = false;       // as soon as it is there
+  bool spills = false;    // into the temporary bag when the bag is full; else nothing is bought then
   Handler<> bought = {};  // the server says so
   int count = 1;          // so many are wanted, for a start
 };

@@ -7,6 +7,7 @@
 #include "data/StateUtil.h"
 #include "data/table/SkillConst.h"
 #include "data/table/Tables.h"
+#include "data/table/VipRank.h"
 #include "realm/Crowd.h"
 #include "realm/Ground.h"
 #include "realm/Realm.h"
@@ -45,7 +46,7 @@ int Fights::strength(const Somebody& one) {
     return strength(*master) * std::max(one.percent, 30) / 100;
   std::vector<int> all = Character::property(one.role);
   size_t own = size_t(std::clamp(one.role["faction"].i(), 1, 3)) * 2;
-  int rank = one.role["vip"].i(), more = rank ? Definitions::getVIP("vip_item")[rank]["attack_buff"].i() : 0;
+  int rank = one.role["vip"].i(), more = Definitions::getVipRank(rank)["attack_buff"].i();
   more += States::valueOf(crowd_.realm, one.role, States::braver);
   return crowd_.random(all[own], all[own + 1]) * (100 + more) / 100;
 }

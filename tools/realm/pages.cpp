@@ -45,7 +45,7 @@ const std::map<std::string, std::string> wanted{
     {"bind", "token phone code"},
     {"unbind", "token phone code"},
     {"feedback", "token text"},
-    {"payorder", "sid oid money pf token role_name role_id"},
+    {"payorder", "sid oid money pf token role_name"},
     {"getOrderStatus", "token orderid"},
     {"myCode", "token"},
     {"cash", "token"},
@@ -176,8 +176,11 @@ WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& q
   }
 
   if (name == "payorder") {
-    std::string number =
-        order(*this, std::atoll(asked("role_id").c_str()), std::atoi(asked("money").c_str()));
+    int64_t role = std::atoll(asked("role_id").c_str());
+    for (const Value& account : state["accounts"])
+      for (const Value& one : account["roles"])  // who pays without a channel tells only the name
+        if (!role && asked("role_name") == one["name"].text()) role = one["id"].l();
+    std::string number = order(*this, role, std::atoi(asked("money").c_str()));
     if (number.empty()) return refuse(5, "现在买不了，钱没动");
     return json(Value::object({{"ret", 0}, {"data", Value::object({{"orderid", number}})}}));
   }

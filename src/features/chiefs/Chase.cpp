@@ -12,27 +12,37 @@
 #include "world/actor/ThingUtil.h"
 #include "world/fight/FightConfig.h"
 #include "world/hook/HookDataControl.h"
+#include "world/map/MapSprite.h"
 #include "world/map/SceneKind.h"
 
 namespace {
 
 // In the dark halls whoever stands idle, or fights by himself and strikes somebody lesser, is led to a chief:
 // the one whom he chose, else the first who is there. To each of them once, until it was somebody else's
-// turn.
+// turn. Whoever goes his own way is left alone until he chooses a chief or comes to the next hall.
 class ChiefChase : public BaseControl {
  public:
   ChiefChase() {
     constexpr int often = 1000;
     App::timer.doLoop(often, on<&ChiefChase::tick>(this));
     pushMeagss(EventControl::player_jymonster, on<&ChiefChase::listed>(this));
-    // Wherever the player goes himself, he has something else in mind.
+    pushMeagss(EventControl::player_automove, on(this, [this](const AutoRouteVO& to) {
+                 ownWay_ = to.thingId <= 0 || !AnKind::isBoss(to.thingId);
+               }));
     pushMeagss(EventControl::playerstartmove, on(this, [this] {
-                 if (!HookDataControl::hooking()) tracked_ = 0;
+                 if (HookDataControl::hooking()) return;
+                 tracked_ = 0;
+                 ownWay_ |= !ThingSprite::current->player->route->running();
+               }));
+    pushMeagss(EventControl::minmapChangeid, on(this, [this] {
+                 tracked_ = chased_ = idle_ = 0;
+                 ownWay_ &= ThingSprite::current && ThingSprite::current->player->route->running();
                }));
   }
 
  private:
   void listed() {
+    if (ownWay_) return;
     const std::vector<Elites::Chief>& all = Elites::all();
     const auto there =
         std::ranges::find_if(all, [](const Elites::Chief& one) { return one.back <= Clock::now(); });
@@ -46,16 +56,14 @@ class ChiefChase : public BaseControl {
 
   void tick() {
     constexpr int patience = 3;  // seconds
-    if (!ThingSprite::current || !SceneKind::anDianTask(own().sceneId)) {
-      tracked_ = chased_ = idle_ = 0;
-      return;
-    }
+    if (!ThingSprite::current || !SceneKind::anDianTask(own().sceneId)) return;
     const ThingData* chosen = ThingUtil::getDataById(FightConfig::selectID());
     const bool chief = chosen && AnKind::isBoss(chosen->cid);
-    if (chief) tracked_ = Value(std::string_view(chosen->cid)).i();
+    if (chief) tracked_ = Value(std::string_view(chosen->cid)).i(), ownWay_ = false;
     if (chosen && chosen->kind == AnKind::USER) return;
     const bool hunts = HookDataControl::hooking();
-    idle_ = hunts || reads() || ThingSprite::current->player->isBusy() ? 0 : idle_ + 1;
+    const bool busy = reads() || FightControl::fights() || ThingSprite::current->player->isBusy();
+    idle_ = hunts || busy ? 0 : idle_ + 1;
     if ((hunts && !chief) || idle_ >= patience) chase();
   }
   void chase() {
@@ -69,6 +77,7 @@ class ChiefChase : public BaseControl {
 
   int tracked_ = 0, chased_ = 0;  // by kind
   int idle_ = 0;                  // seconds
+  bool ownWay_ = false;
 };
 
 const Feature feature = Feature().data<ChiefChase>();

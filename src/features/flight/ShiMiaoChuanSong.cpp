@@ -26,11 +26,21 @@ class ShiMiaoChuanSong : public BaseControl {
  private:
   void changed(const TaskTrackItemVO& task) {
     enum { atItsBeginning = 1, whenDone };
-    if (task.typeindex() != TaskConfig::T_truck) return;
+    const int kind = task.typeindex();
+    if (kind == TaskConfig::T_routine || kind == TaskConfig::T_loop) return backToTheMainLine(task);
+    if (kind != TaskConfig::T_truck) return;
     int when = task.row()["extend"]["clound"].i();
     if ((when == atItsBeginning && task.exeType == TaskConfig::U_ADD) ||
         (when == whenDone && task.tState == TaskConfig::DELIVER))
       target_ = task.autoRoute();
+  }
+
+  // Which asks for work of the day now and then: whoever has done it goes on there.
+  void backToTheMainLine(const TaskTrackItemVO& done) {
+    auto main = TaskDataManager::getTruckTask();
+    if (done.tState != TaskConfig::DELIVER || !main || !TaskUtil::isSuperTask(main->tID, "chumo_task"))
+      return;
+    if (TaskUtil::Route way = main->autoRoute(); way && way->sceneId != own().sceneId) target_ = way;
   }
 
   void walks(bool now) {

@@ -1,5 +1,6 @@
 #include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
+#include "data/table/VipRank.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -22,9 +23,8 @@ namespace {
 enum Class { warrior = 1, mage, taoist };
 
 int buysDrugsFrom() {  // that VIP level
-  const Value& levels = Definitions::getVIP("vip_item");
-  int level = 1;
-  while (level < int(levels.size()) && !levels[level]["auto_kuang"].b()) ++level;
+  int level = 1, top = int(Definitions::getVIP("vip_item").size());
+  while (level < top && !Definitions::getVipRank(level)["auto_kuang"].b()) ++level;
   return level;
 }
 

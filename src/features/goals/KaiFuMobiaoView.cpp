@@ -206,11 +206,12 @@ class KaiFuMobiaoView : public kaifumubiaoUI {
     const int theme = themeOf(day_);
     Value rows = Awards::rows(theme);
     for (Value row : rows) {
-      const bool gone = cellOf(theme, row["id"].i()) == Awards::gone;
+      const int cell = cellOf(theme, row["id"].i());
       row.set("theme", theme);
       row.set("lab_tj", row["Name"]);
       row.set("lab_sy", ErrorUtil::get("goals.left", row["left"]));
-      if (gone || day_ > today()) row.set("state", none);
+      if (cell == Awards::open) row.set("state", int(Awards::take));  // a tap tells when none is left
+      if (cell == Awards::gone || day_ > today()) row.set("state", none);
     }
     lite_item->setArray(rows);
     Awards::showOpen(*lite_item);

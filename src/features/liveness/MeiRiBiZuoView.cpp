@@ -27,6 +27,15 @@ void follow(const Value& activity) {
   TaskUtil::go(way);
 }
 
+// Of what it gives the equipment that the own character can wear, else the last thing.
+const Value& rewardOf(const Value& things) {
+  for (const Value& cid : things) {
+    const ItemRow& item = Definitions::getItem(cid);
+    if (item.part && item.job == own().faction) return cid;
+  }
+  return things[int(things.size()) - 1];
+}
+
 // What one of them is about.
 class ActivityDes : public activityDesUI {
  public:
@@ -45,7 +54,7 @@ class ActivityDes : public activityDesUI {
     lab_huoyue->setText("+" + activity["active"].s());
     int level = activity["level"].i();
     lab_level->setText(level ? ErrorUtil::get("liveness.level", level) : "");
-    item->setArray(Items::fitting(activity["award"], {}));
+    item->setArray(Items::fitting(activity["vip"], {}));
   }
 };
 
@@ -79,17 +88,21 @@ class LivenessView : public meiribizuo_huoyueUI {
         continue;
       auto told = now.taskData.find(activity["id"].i());
       int times = activity["times"].i(), done = told == now.taskData.end() ? 0 : told->second;
-      bool over = done < 0;
+      bool over = done < 0, last = over || done >= times;  // what can be done for ever is not urgent
+      constexpr int experience = 1, material = 4;
+      const int gives = std::clamp(activity["yeqian"].i(), experience, material);
       rows.push_back(
           Value::object({{"tips", activity["tips"]},
+                         {"kind", ErrorUtil::get("liveness.kind" + std::to_string(gives))},
+                         {"reward", rewardOf(activity["vip"])},
                          {"desc", activity["desc"]},
-                         {"about", Value::object({{"skin", "png.states.round-" + activity["picture"].s()}})},
+                         {"about", Value::object({{"skin", "png.states.round-" + activity["skin"].s()}})},
                          {"lab_cj", times ? std::to_string(over ? times : done) + "/" + std::to_string(times)
                                           : ErrorUtil::get("liveness.always")},
                          {"money_lab", ErrorUtil::get(30130, activity["active"].i())},
                          {"state", int(over ? Awards::had : Awards::go)},
                          {"activity", activity},
-                         {"order", activity["sort"].i() + (over ? 1000 : 0)}}));
+                         {"order", activity["sort"].i() + (last ? 1000 : 0)}}));
     }
     std::ranges::stable_sort(rows, {}, [](const Value& row) { return row["order"].i(); });
     Value all = Value::list();

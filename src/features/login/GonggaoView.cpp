@@ -1,8 +1,19 @@
 #include "features/login/GonggaoView.h"
 
 #include "base/Text.h"
+#include "game/Feature.h"
 #include "net/MobileConfig.h"
 #include "net/RequestUtil.h"
+
+namespace {
+
+// In play it is a window like any other.
+class Board : public GonggaoView {
+  void appeared() override { updateView(); }
+};
+const Feature feature = Feature().window<Board>("GongGao");
+
+}  // namespace
 
 GonggaoView::GonggaoView() {
   tab_->setSkin("png.states.tab");
@@ -22,7 +33,7 @@ void GonggaoView::openAgain() {
   if (dataArry_.size() == 0) return updateView();
   tab_->setSelectedIndex(0);
   showNotice(0);
-  show();
+  if (!isPopup()) show();
 }
 
 void GonggaoView::getData() {

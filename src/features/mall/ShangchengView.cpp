@@ -118,12 +118,13 @@ class ShangchengView : public shangchengUI {
     SendEvent(s_shenmilist, place == fashion ? limitsOfFashion : shop);
   }
 
-  static Value rowOf(int cid, int count, const std::string& limit, int kind, int64_t price, bool gone) {
+  static Value rowOf(int cid, int count, const std::string& limit, int kind, const std::string& price,
+                     bool gone) {
     return Value::object({{"item", Value::object({{"cid", cid}, {"count", count}})},
                           {"title", Definitions::getItem(cid).name},
                           {"limit", limit},
                           {"money", MoneyUtil::showMoneyIcon(kind)},
-                          {"price", std::to_string(price)},
+                          {"price", price},
                           {"buy", Value::object({{"disabled", gone}})}});
   }
 
@@ -132,8 +133,8 @@ class ShangchengView : public shangchengUI {
     Value rows = Value::list();
     for (const ShopVo& good : goods_) {
       int left = Shop::left(good);
-      rows.push(rowOf(good.cid(), 1, left < 0 ? "" : ErrorUtil::get(today, left), good.MoneyType, good.money,
-                      left == 0));
+      rows.push(rowOf(good.cid(), 1, left < 0 ? "" : ErrorUtil::get(today, left), good.MoneyType,
+                      std::to_string(good.money), left == 0));
     }
     list_shang->setArray(rows);
   }
@@ -142,14 +143,15 @@ class ShangchengView : public shangchengUI {
     return Definitions::getSmmall(entry.id)["price"].l() * entry.count * entry.percent / 100;
   }
   void showMystery() {
-    constexpr int freeLooks = 20108, paidLook = 20109, discount = 20110;
+    constexpr int freeLooks = 20108, paidLook = 20109, discount = 20110, shortFrom = 10'000;
     const Mystery& all = *mystery;
     Value rows = Value::list();
     for (const Mystery::Entry& entry : all.entries) {
       const Value& row = Definitions::getSmmall(entry.id);
       rows.push(rowOf(row["item_id"].i(), entry.count,
                       entry.percent < 100 ? ErrorUtil::get(discount, entry.percent / 10) : "",
-                      row["pay_type"].i(), priceOf(entry), entry.bought));
+                      row["pay_type"].i(), MoneyUtil::getMoneyShowStr(priceOf(entry), shortFrom),
+                      entry.bought));
     }
     list_shenmi->setArray(rows);
     lab_cs->setText(!mystery     ? ""

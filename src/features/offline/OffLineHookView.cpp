@@ -3,6 +3,7 @@
 
 #include "base/Config.h"
 #include "data/table/Tables.h"
+#include "data/table/VipRank.h"
 #include "data/time/DateUtil.h"
 #include "game/Feature.h"
 #include "game/GMControl.h"
@@ -112,7 +113,7 @@ class OffLineHookView : public lixianUI {
         row = one;
         break;
       }
-    double bonus = own().vip > 0 ? Definitions::getVIP("vip_item")[own().vip]["huishou"].d() : 0;
+    double bonus = Definitions::getVipRank(own().vip)["huishou"].d();
     Value counts = Value::list();
     constexpr double most = std::numeric_limits<int>::max();
     for (const Value& number : row["award_num"])

@@ -1,3 +1,4 @@
+#include "data/table/VipRank.h"
 #include "game/GlobalVar.h"
 #include "game/ZeroClear.h"
 #include "game/common.h"
@@ -74,9 +75,8 @@ class ChaoJiJingYanView : public chaojijingyanqiuUI {
   void vanished() override { glow_ = nullptr; }
 
   static int doubles() {  // the VIP level that may take twice as much
-    const Value& levels = Definitions::getVIP("vip_item");
-    int level = 0;
-    while (level < int(levels.size()) && levels[level]["jingyanyu_double"].i() <= 0) ++level;
+    int level = 1, top = int(Definitions::getVIP("vip_item").size());
+    while (level < top && Definitions::getVipRank(level)["jingyanyu_double"].i() <= 0) ++level;
     return level;
   }
 

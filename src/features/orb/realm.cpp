@@ -2,6 +2,7 @@
 #include <cmath>
 
 #include "data/table/Tables.h"
+#include "data/table/VipRank.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
 
@@ -57,7 +58,7 @@ const Rules orbRules([](Realm& realm, const Ref<Crowd>&) {
     if (Definitions::getItem(cid).type != orbs || held < holds(orb) || times < 1 || times > 2)
       return guest.refuse(m, Refusal::gone);
     if (me.usedToday(cid) >= aDay) return guest.refuse(m, Refusal::spentToday);
-    if (times > 1 && Definitions::getVIP("vip_item")[me.data["vip"].i()]["jingyanyu_double"].i() <= 0)
+    if (times > 1 && Definitions::getVipRank(me.data["vip"].i())["jingyanyu_double"].i() <= 0)
       return guest.refuse(m, Refusal::notDone);
     guest.reply(m);
     me.use(cid, 1);

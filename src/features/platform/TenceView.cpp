@@ -79,6 +79,9 @@ class TenceView : public huangzuanUI {
   TenceView() {
     caption->setText(kind == gold ? "金徽会员" : kind == blue ? "蓝徽会员" : "平台会员");
     btn_hzbtn->setVisible(kind == gold);
+    tabs->setVisible(kind != game);  // whose members are all alike
+    tabs->setSelectedIndex(0);
+    tabs->selectHandler = on<&ViewStack::setSelectedIndex>(pages.get());
     btn_hzbtn->clickHandler =
         on([] { openPlatformPage("qzone/index.shtml?aid=game" + ServerConfig::userID + ".op"); });
     list_xz->renderHandler = on(this, [this](UIBase3D* cell, int index) {
@@ -109,9 +112,11 @@ class TenceView : public huangzuanUI {
     };
     if (table.has("new_hand")) add("见面礼", "只有一回", table["new_hand"], newcomer);
     const Value& days = table["vip"];
-    const int last = int(days.size()) - 1;
-    add("每日礼包", "会员等级越高越多", days[std::clamp(huangzuanObj.level(kind) - 1, 0, std::max(0, last))],
-        daily);
+    const int last = std::max(0, int(days.size()) - 1);
+    const Value &mine = days[std::clamp(huangzuanObj.level(kind) - 1, 0, last)], &most = days[last];
+    add("每日礼包", "会员等级越高越多", mine, daily);
+    ofMine->setArray(Items::fitting(mine["award_item"], mine["award_num"]));
+    ofTheHighest->setArray(Items::fitting(most["award_item"], most["award_num"]));
     std::vector<Value> levels(table["realm"].begin(), table["realm"].end());
     std::ranges::stable_sort(levels, {}, [](const Value& row) { return row["realm"].i(); });
     for (const Value& row : levels) add("等级礼包", row["realm"].s() + "级", row, ofALevel, row["realm"].i());

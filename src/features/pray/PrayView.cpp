@@ -4,6 +4,7 @@
 
 #include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
+#include "data/table/VipRank.h"
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
@@ -44,8 +45,7 @@ struct Prayer {
     return own().vip >= likesTwo ? 2 : 1;
   }
   static int total() {
-    int vip = own().vip, more = vip ? Definitions::getVIP("vip_item")[vip]["qifu_num"].i() : 0;
-    return Definitions::getBuyExp()["buy_count"].i() + more;
+    return Definitions::getBuyExp()["buy_count"].i() + Definitions::getVipRank(own().vip)["qifu_num"].i();
   }
 
   int made, price = 0, amount = 0;

@@ -1,6 +1,7 @@
 // Prayers, so many a day; the table "buy_exp" says what they cost and give.
 #include "realm/Realm.h"
 #include "data/table/Tables.h"
+#include "data/table/VipRank.h"
 #include "realm/Refusal.h"
 
 const Rules prayRules([](Realm& realm, const Ref<Crowd>&) {
@@ -15,8 +16,7 @@ const Rules prayRules([](Realm& realm, const Ref<Crowd>&) {
     const Value& table = Definitions::getBuyExp();
     int kind = m.readInt(), vip = me.vip(), level = me.data["lvl"].i();
     if (kind != gold && kind != study) return guest.refuse(m, Refusal::notDone);
-    int count = me.usedToday(made - kind),
-        more = vip ? Definitions::getVIP("vip_item")[vip]["qifu_num"].i() : 0;
+    int count = me.usedToday(made - kind), more = Definitions::getVipRank(vip)["qifu_num"].i();
     if (count >= table["buy_count"].i() + more) return guest.refuse(m, Refusal::spentToday);
     constexpr int likesTwo = 3;
     int price = count < (vip >= likesTwo ? 2 : 1)

@@ -52,7 +52,7 @@ class ZhuanShengLIstView : public juese_zhuanshengList_goumaiUI {
     if (!Shop::left(*good_)) return ErrAlert::AlertCode(soldOut);
     if (!MoneyUtil::haveNeedb(good_->money)) return;
     good_->conts = 1;
-    Shop::buy(*good_, {.use = true});
+    Shop::buy(*good_, {.use = true, .spills = true});
   }
 
   std::optional<ShopVo> good_;
@@ -114,15 +114,19 @@ class ZhuanShengView : public juese_zhuanshengUI {
   // What a conversion would do now.
   void setUpLvl() {
     constexpr int aDay = 3, highest = 12;  // who has been reborn so often converts no more
+    constexpr int from = 81;               // levels
     const Value& row = conversion();
-    bool open = !row.none(), costsLevel = int64_t(own().exp.value()) < row["cost_exp"].l();
+    const bool open = !row.none(), young = own().lvl < from;
+    const bool costsLevel = !young && (!open || int64_t(own().exp.value()) < row["cost_exp"].l());
     auto line = [](const char* name, const std::string& value) {
       return Value::object({{"name", name}, {"value", value}});
     };
     std::string level = std::to_string(own().lvl);
     gives->setArray(
-        Value::list({line("等级", costsLevel && open ? level + " → " + std::to_string(own().lvl - 1) : level),
-                     line("经验", open ? "-" + row["cost_exp"].s() : ErrorUtil::get("rebirth.tooYoung")),
+        Value::list({line("等级", costsLevel ? level + " → " + std::to_string(own().lvl - 1) : level),
+                     line("经验", open    ? "-" + row["cost_exp"].s()
+                                  : young ? ErrorUtil::get("rebirth.tooYoung")
+                                          : ""),
                      line("修为", open ? "+" + row["cultivation"].s() : "")}));
     Purse::price(*lab_xh, MoneyUtil::MoneyBind, row["bind_copper"].i());
     lab_cishu->setText(open ? ErrorUtil::get("rebirth.left", std::max(0, aDay - own().tranNum)) : "");
@@ -130,8 +134,9 @@ class ZhuanShengView : public juese_zhuanshengUI {
   }
 
   void convert() {
+    constexpr int notAtThisLevel = 18001;
     if (conversion().none())
-      ErrAlert::Alert(ErrorUtil::get("rebirth.tooYoung"));
+      ErrAlert::AlertCode(notAtThisLevel);
     else if (MoneyUtil::haveAllMoney(conversion()["bind_copper"].i()))
       SendEvent(conversionlevel);
   }

@@ -1,15 +1,12 @@
 #include "channel/QuickMgr.h"
 #include "channel/TDUtil.h"
+#include "features/recharge/PayOrder.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/JionPanel.h"
-#include "game/UserData.h"
 #include "item/Progress.h"
 #include "layout/chongzhiUI.h"
-#include "net/LocalValueUtil.h"
-#include "net/MobileConfig.h"
-#include "net/ServerConfig.h"
 #include "widgets/Awards.h"
 #include "widgets/Purse.h"
 #include "widgets/WaitingBox.h"
@@ -45,6 +42,8 @@ class BuyMoneyView : public chongzhiUI {
     const Value& today = JionPanel::entry(JionPanel::LUA_GONGNENGYUGAO, offers);
     const std::vector<int>& states = Awards::getAwardData(offers);  // before they come, nothing is sold
     double bound = givesBound() ? today["awardagent"].i() / 100. : 0;
+    const Value& pictures = today["picture"];
+    const std::string usualPicture = "yuanbao_07";
     Value rows = Value::list();
     for (size_t i = 0; i < states.size(); ++i) {
       bool known = i < std::size(usual);
@@ -55,11 +54,12 @@ class BuyMoneyView : public chongzhiUI {
                          : !states[i] && extra > 0 ? "首次另送" + std::to_string(extra) + "绑定元宝"
                                                    : "";
       int price = amount / perYuan;
-      rows.push(Value::object({{"item", int(MoneyUtil::Yuanbao)},
-                               {"lab_1", std::to_string(amount) + "元宝"},
-                               {"lab_2", more},
-                               {"price", price},
-                               {"btn_an", std::to_string(price) + "元"}}));
+      rows.push(Value::object(
+          {{"picture", "png.chongzhi." + (pictures[i].s().empty() ? usualPicture : pictures[i].s())},
+           {"lab_1", std::to_string(amount) + "元宝"},
+           {"lab_2", more},
+           {"price", price},
+           {"btn_an", std::to_string(price) + "元"}}));
     }
     list_xz->setArray(rows);
   }
@@ -71,17 +71,11 @@ class BuyMoneyView : public chongzhiUI {
     const QuickMgr& channel = QuickMgr::Instance();
     WaitingBox::Instance().showWaitingBox();
     if (order_) order_->cancel();  // nobody waits for it any more, so nobody pays for both
-    order_ = RequestUtil::reqInfo("payorder",
-                                  {{"sid", ServerConfig::isp},
-                                   {"oid", MobileConfig::realPid()},
-                                   {"money", price},
-                                   {"pf", channel.IS_PP   ? 4
-                                          : channel.IS_YJ ? 5
-                                                          : 3},
-                                   {"token", LocalValueUtil::getValue(LocalValueUtil::token)},
-                                   {"role_name", own().nickname()},
-                                   {"role_id", std::to_string(UserData::getInstance().userId.value())}},
-                                  on<&BuyMoneyView::ordered>(this, price), on([] {
+    RequestUtil::Parameters about = PayOrder::of(price, channel.IS_PP   ? PayOrder::papa
+                                                        : channel.IS_YJ ? PayOrder::yijie
+                                                                        : PayOrder::channel);
+    about.push_back({"role_id", std::to_string(UserData::getInstance().userId.value())});
+    order_ = RequestUtil::reqInfo("payorder", about, on<&BuyMoneyView::ordered>(this, price), on([] {
                                     WaitingBox::Instance().hideWaitingBox();
                                     ErrAlert::showSmallMessage("充值失败！");
                                   }));

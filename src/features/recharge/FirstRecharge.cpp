@@ -2,11 +2,14 @@
 #include "data/MoreUtil.h"
 #include "data/table/AnCategory.h"
 #include "data/table/EqConst.h"
+#include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "equip/Figure.h"
 #include "features/recharge/FirstGift.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
+#include "item/ItemDataManager.h"
 #include "layout/shoucicongzhiUI.h"
 #include "people/Asked.h"
 #include "ui/stage/App.h"
@@ -44,6 +47,7 @@ class FirstRechargeControl : public BaseControl {
                }));
     pushMeagss(playerlvlup, on(this, [this] {
                  if (own().lvl == Definitions::getZaXiang("shouchong")["value"].i()) openSoon();
+                 if (own().lvl == Definitions::getZaXiang("dengjidan")["value"].i()) offer();
                }));
   }
 
@@ -57,12 +61,24 @@ class FirstRechargeControl : public BaseControl {
     else
       UIopenManager::Open({.type = "shouci", .index = byItself, .action = MenuParams::OPEN});
   }
+  // Others have a pill for the next level then.
+  static void offer() {
+    constexpr int question = 21031, look = 20097;
+    if (FirstGift::state() == Awards::taken || ItemDataManager::getVoByCid(ItemConst::Fuhuo)) return;
+    Asked::ask({.text = ErrorUtil::get(question, own().lvl),
+                .yes = on([] { UIopenManager::Open({.type = "shouci", .action = MenuParams::OPEN}); }),
+                .yesLabel = ErrorUtil::get(look),
+                .holds = [] { return FirstGift::state() != Awards::taken; }});
+  }
 };
 
 class firstRechargeView : public shoucicongzhiUI {
  public:
   firstRechargeView() {
     figure->addChild(figure_);
+    prizes->renderHandler = on([](UIBase3D* cell) {  // what lies below it tells what it is
+      static_cast<shoucicongzhiPrizesUI*>(cell)->finest->mouseEnabled = false;
+    });
     btn_chongzhi->clickHandler = on(this, [] {
       if (FirstGift::state() == Awards::later) return MoneyUtil::chongzhi();
       SendEvent(sendlvlaward, FirstGift::activity, 0, 0);
@@ -95,7 +111,11 @@ class firstRechargeView : public shoucicongzhiUI {
       if (piece && piece->part == EqConst::WEAPON) weapon = AnCategory::getUserEQ_b(piece->cid, own().gender);
     }
     figure_->dress(clothes, weapon);
-    prizes->setArray(all);
+    Value places = Value::list();
+    for (const Value& thing : all)  // the first is the best
+      places.push(
+          Value::object({{"item", thing}, {"finest", Value::object({{"visible", places.size() == 0}})}}));
+    prizes->setArray(places);
     const int state = FirstGift::state();
     btn_chongzhi->setLabel(state == Awards::later ? "去充值" : state == Awards::open ? "领取" : "已领取");
     btn_chongzhi->setDisabled(state == Awards::taken);

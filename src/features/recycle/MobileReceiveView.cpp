@@ -6,6 +6,7 @@
 #include "data/table/ItemConst.h"
 #include "data/table/Soundconfig.h"
 #include "data/table/Tables.h"
+#include "data/table/VipRank.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -140,7 +141,7 @@ class MobileReveiveView : public huishouUI {
     but_1->setDisabled(lists[true].size() == 0);
     for (Value& list : lists)  // empty places, as everywhere
       while (list.size() < places) list.push({});
-    exp_ += int64_t(double(exp_) * Definitions::getVIP("vip_item")[own().vip]["huishou"].d());
+    exp_ += int64_t(double(exp_) * Definitions::getVipRank(own().vip)["huishou"].d());
     stays->setArray(lists[false]);
     goes->setArray(lists[true]);
     exp_txt->setText(MoneyUtil::getMoneyShowStr(exp_));

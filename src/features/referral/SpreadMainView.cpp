@@ -96,6 +96,8 @@ class SpreadMainView : public SpreadMainViewUI {
  private:
   void appeared() override {
     for (size_t i = 1; i < tabs->items().size(); ++i) tabs->items()[i]->setVisible(!onlyCodes());
+    constexpr int givesSomething = 88;  // a channel, to whoever was brought
+    giveGiftxt->setVisible(MobileConfig::realPid() == givesSomething);
     tabs->setSelectedIndex(0);
     kinds->setSelectedIndex(0);
     ask("myCode", {}, on(this, [this](const Value& reply) {

@@ -65,10 +65,19 @@ class StrongerView : public wybqviewUI {
   }
 
   void refresh() {
-    Value rows = leftPanel->selectedIndex() > 0 ? advice(leftPanel->selectedIndex() - 1) : now();
+    const int place = leftPanel->selectedIndex() - 1;
+    const bool isRead = place >= 0 && isText(std::next(topics_.begin(), place)->first);
+    Value rows = isRead ? Value() : place >= 0 ? advice(place) : now();
     rightList->setArray(rows);
-    nothing->setVisible(!rows.size());
+    rightTips->setVisible(isRead);
+    nothing->setVisible(!isRead && !rows.size());
+    if (!isRead) return;
+    words->setText((*std::next(topics_.begin(), place)->second[0])["content"].s());
+    words->setHeight(words->textHeight());
+    rightTips->refresh();
+    rightTips->scrollTo();
   }
+  static bool isText(int topic) { return topic >= 7 && topic <= 9; }  // and no list of ways
 
   // Each feature brings the rows of what grows with it. A red dot says that it can be done now.
   static Value now() {

@@ -3,6 +3,7 @@
 #include "base/Text.h"
 #include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
+#include "data/table/VipRank.h"
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
@@ -50,7 +51,6 @@ class VipView : public vipUI {
 
  private:
   enum Gift { ofTheLevel, ofToday };
-  static const Value& rowOf(int level) { return Definitions::getVIP("vip_item")[level]; }
   static int top() { return int(Definitions::getVIP("vip_item").size()); }
   static bool taken(int level) {
     return size_t(level) <= Progress::vip->gifts.size() && Progress::vip->gifts[size_t(level - 1)];
@@ -65,7 +65,7 @@ class VipView : public vipUI {
   void refresh() {
     constexpr int untilNext = 18038117, atTheTop = -2220;
     if (std::exchange(level_, own().vip) != own().vip) shown_ = -1;  // what is new is seen first
-    const int level = own().vip, needed = rowOf(level + 1)["gold_tote"][0].i();
+    const int level = own().vip, needed = Definitions::getVipRank(level + 1)["gold_tote"][0].i();
     this->level->setText("VIP" + std::to_string(level));
     bool last = level >= top();
     vip_text->setText(
@@ -94,7 +94,7 @@ class VipView : public vipUI {
     for (std::string_view line : split(text, ",")) grants.push(Value::object({{"text", line}}));
     list_tq->setArray(grants);
 
-    const Value& row = rowOf(level);
+    const Value& row = Definitions::getVipRank(level);
     const bool lent = own().vipLeftTime, reached = own().vip >= level && !lent;
     auto gift = [](const char* title, const char* text, const Value& award, Awards::Claim claim) {
       return Value::object({{"title", title},

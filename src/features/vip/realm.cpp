@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/table/Tables.h"
+#include "data/table/VipRank.h"
 #include "realm/Refusal.h"
 #include "realm/States.h"
 
@@ -27,7 +28,7 @@ const Rules vipRules([](Realm& realm, const Ref<Crowd>&) {
   auto give = [&realm](Guest& guest, SimpleMsg& m, bool today) {
     Character me(realm, guest);
     int level = m.readInt() + 1, own = me.data["vip"].i();
-    const Value &row = Definitions::getVIP("vip_item")[level], &gift = today ? row["day"] : row;
+    const Value &row = Definitions::getVipRank(level), &gift = today ? row["day"] : row;
     bool taken = today ? me.usedToday(daily) > 0 : me.data["vipGifts"][level].b();
     if (row.none() || taken || (today ? level != own : level > own)) return guest.refuse(m, Refusal::notDone);
     if (!me.hasRoom(gift["award_item"], gift["award_num"])) return guest.refuse(m, Refusal::full);

@@ -81,7 +81,7 @@ class Care : public BaseControl {
     if (dew == goods.end()) return;
     buys_ = Clock::now() + pause;
     if (!MoneyUtil::haveMoenyByType(dew->money, dew->MoneyType, false)) return ErrAlert::alertLanguage(poor);
-    Shop::buy(*dew);
+    Shop::buy(*dew, {.spills = true});
   }
   // Once, until it is well again.
   bool flee() {
