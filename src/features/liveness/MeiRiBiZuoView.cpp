@@ -93,7 +93,7 @@ class LivenessView : public meiribizuo_huoyueUI {
       const int gives = std::clamp(activity["yeqian"].i(), experience, material);
       rows.push_back(
           Value::object({{"tips", activity["tips"]},
-                         {"kind", ErrorUtil::get("liveness.kind" + std::to_string(gives))},
+                         {"kind", ErrorUtil::get("liveness.kind." + std::to_string(gives))},
                          {"reward", rewardOf(activity["vip"])},
                          {"desc", activity["desc"]},
                          {"about", Value::object({{"skin", "png.states.round-" + activity["skin"].s()}})},
