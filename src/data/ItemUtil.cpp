@@ -11,7 +11,7 @@ bool ItemUtil::canUse(const TableKey& cid) {
   return item && CanuseLvl(item.lvl, own().lvl, own().trangeLvl);
 }
 bool ItemUtil::CanuseLvl(int itemlvl, int lvl, int tranLvl) {
-  return itemlvl > 1000 ? tranLvl >= itemlvl % 1000 : lvl >= itemlvl;
+  return itemlvl >= 1000 ? tranLvl >= itemlvl % 1000 : lvl >= itemlvl;
 }
 std::string ItemUtil::levelText(int level) {
   return level > 1000 ? std::to_string(level % 1000) + "转" : std::to_string(level) + "级";

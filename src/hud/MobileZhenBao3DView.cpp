@@ -1,6 +1,8 @@
 #include <algorithm>
 
+#include "data/table/AnKind.h"
 #include "data/table/Tables.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "hud/MSkillItem3D.h"
@@ -11,9 +13,12 @@
 #include "item/Skills.h"
 #include "item/ZhenBao.h"
 #include "quest/TaskDataManager.h"
+#include "ui/Tween.h"
 #include "ui/stage/App.h"
 #include "widgets/NewbieControl.h"
 #include "widgets/WaitingBox.h"
+#include "world/actor/ThingUtil.h"
+#include "world/actor/User.h"
 #include "world/fight/FightConfig.h"
 #include "world/fight/FightControl.h"
 
@@ -41,12 +46,26 @@ class MobileZhenBao3DView : public UI3D {
     rootui = make<UIBase3D>();
     items_->name = "treasure";
     rootui->addChild(items_);
+    rootui->addChild(lock_);
+    lock_->setSkin("png.states.round-lock");
+    constexpr double small = 60, pale = 0.8;
+    lock_->setSize(small, small);
+    lock_->setPosition((size - small) / 2, (size - small) / 2);
+    lock_->setAlpha(pale);
+    lock_->clickHandler = on([] {
+      constexpr int wearOne = 21100;
+      ErrAlert::AlertCode(wearOne);
+    });
+    rootui->addChild(arrow_);
+    arrow_->mouseEnabled = false;
+    arrow_->setVisible(false);
     items_->events().pushMeagss(GLTouchEvent::TOUCH_BEGIN,
                                 on(this, [this](const PointerEvent& finger) { touch_ = finger.touch; }));
     items_->events().pushMeagss(GLTouchEvent::ROLL_OUT, on<&MobileZhenBao3DView::open>(this));
     App::mouse->stage.pushMeagss(GLTouchEvent::TOUCH_END, on<&MobileZhenBao3DView::released>(this));
     for (auto& event : {EventControl::Hotkeyinit, EventControl::r_bodyListdata, EventControl::eqdata_update})
       pushMeagss(event, on<&MobileZhenBao3DView::zhenbaoshu>(this));
+    pushMeagss(EventControl::playerlvlup, on<&MobileZhenBao3DView::show>(this));
     pushMeagss(EventControl::add_hotkey, on(this, [this] {
                  asked_ = -1;  // it is answered
                  show();
@@ -76,14 +95,29 @@ class MobileZhenBao3DView : public UI3D {
   void place() {
     rootui->setPosition(StageObj::stageWidth() - right - sideInset(), StageObj::stageHeight() - bottom);
   }
-  // It glows once it can be used again, until it is.
+  // It glows once it can be used again, until it is. Whoever is young and faces a chief is shown where it is.
   void look() {
     const bool cools = chosen() && CoolManager::isCool(chosen());
     if (std::exchange(cools_, cools) && !cools && chosen()) items_->setSelect(true);
+    const ThingData* foe = ThingUtil::getDataById(FightConfig::selectID());
+    const bool points = chosen() && !cools && foe && AnKind::isBoss(foe->cid) &&
+                        own().lvl < Definitions::getZaXiang("heji")["value"].i();
+    if (points == arrow_->visible()) return;
+    arrow_->setVisible(points);
+    if (points) swing(false);
+  }
+  void swing(bool away) {
+    constexpr double time = 1, pause = 0.2, far = -86, near = -50;
+    if (!arrow_->visible()) return;
+    arrow_->setPosition(away ? near : far, (size - arrow_->height()) / 2);
+    Tween::to(arrow_.get(), time,
+              {.x = away ? far : near, .delay = pause, .done = on<&MobileZhenBao3DView::swing>(this, !away)});
   }
   void show() {
     items_->show(ZhenBao::isZhenBaoJin(chosen()));
     items_->setVisible(chosen());
+    had_ |= chosen() > 0;
+    lock_->setVisible(!had_ && Skills::knowsSlots() && ZhenBao::isOpen(0));
     showZhenbaoTipsEff();
   }
 
@@ -142,6 +176,9 @@ class MobileZhenBao3DView : public UI3D {
 
   std::string news_;  // what the player reads when its skill is there
   const Ref<MSkillItem3D> items_ = make<MSkillItem3D>(size);
+  const Ref<UIButton> lock_ = make<UIButton>();  // until the first one was there
+  const Ref<UIImage> arrow_ = make<UIImage>("png.comp.arrow");
+  bool had_ = false;
   std::vector<std::pair<int, Ref<MSkillItem3D>>> options_;  // while the finger chooses
   static constexpr int nobody = -1;
   int touch_ = nobody;

@@ -138,7 +138,8 @@ class ArrivalControl : public BaseControl {
     pushMeagss(item_arrived, on([](const ItemAt& at) {
                  constexpr int usedAtOnce = 170013;
                  PropsVO* item = at.item();
-                 if (!item || !Definitions::getItem(item->cid).row["auto_use"].b()) return;
+                 if (!item || SequenceUtil::GetType(item->id) != SequenceUtil::sBag) return;
+                 if (!Definitions::getItem(item->cid).row["auto_use"].b()) return;
                  if (getItemtype(item->cid) != props || !ItemDataManager::canUserEq(*item)) return;
                  ErrAlert::Alert(ErrorUtil::get(usedAtOnce, item->name));
                  UseItem::userItem(*item);

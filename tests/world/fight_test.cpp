@@ -78,6 +78,7 @@ TEST(FightRules, theFirstRuleThatHasASayDecides) {
       {"a companion", {.kind = pet, .hero = true, .mode = PK_ALL}, notThat},
       {"a puppet", {.kind = beast, .puppet = true}, notThat},
       {"a seal outside its hours", {.kind = beast, .closed = true}, notNow},
+      {"a statue before its first day", {.kind = beast, .closed = true, .opens = 7}, notToday},
       {"where one only bets", {.scene = 35000, .kind = beast}, notThat},
       {"before the contest", {.scene = 30400, .kind = user, .mode = PK_ALL}, notNow},
       {"before the contest, both young",

@@ -118,10 +118,15 @@ const Command texts("texts", "TARGET FILE ...", "writes the text table from {\"k
                     [](const Arguments& a) {
                       Said said;
                       std::map<std::string, std::string> lines;
-                      for (size_t i = 1; i < a.size(); ++i)
+                      for (size_t i = 1; i < a.size(); ++i) {
+                        std::map<std::string, std::string> named;  // numbers are the servers'
                         for (auto [key, value] : readSource(a[i]).items()) {
                           if (!said.add(std::string(key), value, a[i])) continue;
                           std::string text = value.s();
+                          if (!Value(key).i() && key != "0")
+                            if (auto [first, isNew] = named.emplace(text, key); !isNew)
+                              std::fprintf(stderr, "%s: 语言包重复,请清理 id:%s,%s value:%s\n", a[i].c_str(),
+                                           first->second.c_str(), std::string(key).c_str(), text.c_str());
                           for (auto [plain, escaped] : {std::pair("\n", "\\n"), {"\r", "\\r"}, {"\t", "\\t"}})
                             text = replaceAll(text, plain, escaped);
                           if (key.find('=') != key.npos || trim(text) != text)
@@ -129,6 +134,7 @@ const Command texts("texts", "TARGET FILE ...", "writes the text table from {\"k
                                           " has a = in its key, or blanks around its text"};
                           lines[std::string(key)] = text;
                         }
+                      }
                       std::string table;
                       for (auto& [key, text] : lines) table += key + "=" + text + "\n";
                       writeFile(a[0], bytesOf(table));

@@ -239,7 +239,7 @@ void TextField::draw(QuadBatch& quads) {
   Matrix4 world = worldMatrix();
   world.m[12] = snap(world.m[12], instance.cameraResizeScaleX);
   world.m[13] = snap(world.m[13] + scrolled * world.m[5], instance.cameraResizeScaleY);
-  uint32_t tint = QuadBatch::color(r, g, b, a);
+  uint32_t tint = QuadBatch::color(r, g, b, std::floor(a * 255) / 255);  // half of it is 127
   bool clips = autoSize_ == "none" && textHeight_ > height_;
   auto textureOf = [&](const Placed& letter) -> TextureSet& {
     return !letter.picture ? GlyphAtlas::shared().texture()

@@ -75,7 +75,7 @@ class KuaFuView : public kuafuUI {
     clip_kuafuchenghao->setText(Crossing::title(own.points, own.rank));
     lab_1->setText(ErrorUtil::get("crossing.points", own.points));
     lab_2->setText(ErrorUtil::get(record, own.wins, own.draws, own.losses));
-    lab_4->setText(own.rank ? ErrorUtil::get("crossing.rank", own.rank)
+    lab_4->setText(own.rank ? ErrorUtil::get("crossing.place", own.rank)
                             : ErrorUtil::get("crossing.unranked"));
     const int left = *Crossing::free();
     time_1->setText(left > 0 ? ErrorUtil::get(free, left) : "");

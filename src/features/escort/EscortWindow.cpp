@@ -79,12 +79,12 @@ class NpcChargeDart : public yabiaoUI {
     const Value& all = Definitions::getEscort("single")["car"];
     Value rows = Value::list();
     for (size_t i = 0; i < all.size(); ++i) {
-      rows.push(Value::object({{"cart", "png.comp.escort-" + std::to_string(i)},
+      rows.push(Value::object({{"offered", Value::object({{"visible", int(i) == stable->grade}})},
+                               {"cart", "png.comp.escort-" + std::to_string(i)},
                                {"grade", ErrorUtil::get(grades + int(i))},
                                {"prizes", Load::awardsOf(int(i))}}));
     }
     carts->setArray(rows);
-    carts->setSelectedIndex(stable->grade);
     lab_jl->setText(ErrorUtil::get(Load::isDoubled() ? doubled : usual));
     lab_cishu->setText(stable ? ErrorUtil::get(left, stable->left) : "");
     int unpaid = Stable::free(stable->looked);

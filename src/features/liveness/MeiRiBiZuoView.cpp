@@ -89,11 +89,11 @@ class LivenessView : public meiribizuo_huoyueUI {
       auto told = now.taskData.find(activity["id"].i());
       int times = activity["times"].i(), done = told == now.taskData.end() ? 0 : told->second;
       bool over = done < 0, last = over || done >= times;  // what can be done for ever is not urgent
-      constexpr int experience = 1, material = 4;
-      const int gives = std::clamp(activity["yeqian"].i(), experience, material);
+      const std::vector<std::string>& kinds = ErrorUtil::getArray("liveness.kinds");
+      const size_t gives = size_t(std::clamp(activity["yeqian"].i(), 1, int(kinds.size())) - 1);
       rows.push_back(
           Value::object({{"tips", activity["tips"]},
-                         {"kind", ErrorUtil::get("liveness.kind." + std::to_string(gives))},
+                         {"kind", kinds[gives]},
                          {"reward", rewardOf(activity["vip"])},
                          {"desc", activity["desc"]},
                          {"about", Value::object({{"skin", "png.states.round-" + activity["skin"].s()}})},

@@ -47,6 +47,7 @@ const Rules skillRules([](Realm& realm, const Ref<Crowd>& crowd) {
     if (level < lastLevel) {
       const Value& next = Definitions::getSkillprop(skill)[level];
       if (next.none() || me.data["lvl"].i() < next["up_lv"].i()) return guest.refuse(m, Refusal::lowLevel);
+      if (next.has("up_id") && next["up_id"][0].i() <= 0) return guest.refuse(m, Refusal::notDone);
       if (!me.payGold(next["up_num"][0].i())) return guest.refuse(m, Refusal::noGold);
       me.setSkill(skill, level + 1);
       guest.reply(m, skill);

@@ -129,9 +129,10 @@ class Npc_MoBaiChengZhu : public mobaichengzhuUI {
     bool open = hours().now() >= 0 && now->left > 0;
     Value rows = Value::list();
     for (int i = 0; i <= top; ++i)
-      rows.push(Value::object({{"times", names[i]}, {"exp", std::to_string(amount(i))}}));
+      rows.push(Value::object({{"offered", Value::object({{"visible", i == now->step}})},
+                               {"times", names[i]},
+                               {"exp", std::to_string(amount(i))}}));
     steps->setArray(rows);
-    steps->setSelectedIndex(now->step);
     for (UIButton* button : {but_mobai.get(), but_bishi.get()}) button->setDisabled(!open);
     for (UIButton* button : {btn_one.get(), btn_two.get()}) button->setDisabled(!open || now->step >= top);
     lab_chishu->setText(now ? ErrorUtil::get("worship.left", now->left) : "");

@@ -17,6 +17,7 @@
 #include "item/ZhenBao.h"
 #include "ui/UILabel.h"
 #include "ui/stage/App.h"
+#include "world/CastleGate.h"
 #include "world/actor/AnimalSonudControl.h"
 #include "world/actor/PlayerControl.h"
 #include "world/actor/ThingSprite.h"
@@ -65,9 +66,16 @@ void Animal::setDir(int dir) {
 void Animal::setAction(int action, bool again) {
   if (isDied() && action != AnConst::DIE) return;
   if (action == AnConst::STAND && AnKind::isKanggong(data->cid)) action = AnConst::waKuang;
+  if (action == AnConst::STAND && isWorn()) action = AnConst::ATTACK;  // and stays in its last picture
   if (action == action_ && !again) return;
   action_ = action;
   body->setAction(action, action == AnConst::DIE || AnConst::isAttack(action));
+}
+
+// One sees of the guards of the old city how long they will still stand.
+bool Animal::isWorn() const {
+  constexpr double least = 0.6;
+  return anData().hp < anData().maxhp * least && CastleGate::guards(*this);
 }
 
 void Animal::addWalkSteps(const std::vector<Point>& cells) {
@@ -159,7 +167,10 @@ void Animal::onEnterView() {
       say(words);
   }
   if (kind().beast) AnimalSonudControl::play(data->cid, AnimalSonudControl::LoadBody);
-  if (isDied()) setAction(AnConst::DIE);
+  if (isDied())
+    setAction(AnConst::DIE);
+  else if (isWorn())
+    setAction(AnConst::STAND);
 }
 
 bool Animal::hoverTest(Point at) const {
@@ -236,6 +247,7 @@ void Animal::fightUpdate(int type, const std::vector<int>& values) {
         setAction(AnConst::STAND, true), fadeTo(1, risesIn);
         if (isOwn()) SendEvent(EventControl::player_revived);
       }
+      if (!attacking_ && CastleGate::guards(*this)) setAction(AnConst::STAND);
       sprite->updataBar();
       break;
     }

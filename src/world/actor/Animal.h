@@ -28,7 +28,7 @@ class Animal : public Thing {
 
   // The server's way of somebody else: cells to go to after those that are left.
   void addWalkSteps(const std::vector<Point>& cells);
-  void goPos(Point cell);  // the server's place
+  virtual void goPos(Point cell);  // the server's place
   Point walkEnding() const;
   // Thrown back, or charging ahead.
   virtual void fly(Point cell, bool charge);
@@ -68,6 +68,7 @@ class Animal : public Thing {
 
  private:
   void fallSilent();
+  bool isWorn() const;
   void fight(double milliseconds);
   void wound(int amount, int how, Int64 attacker);
 

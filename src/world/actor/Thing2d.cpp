@@ -16,6 +16,7 @@
 #include "game/Siege.h"
 #include "game/UserData.h"
 #include "people/Sides.h"
+#include "world/actor/Pet.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/fight/StateMap.h"
@@ -199,7 +200,9 @@ void Thing2d::updataBar() {
     bar_ = newBar(visible_);
   }
   bar_->setValue(animal.maxhp > 0 ? double(animal.hp) / animal.maxhp : 0);
-  bool second = isPlayer(data) || (Config::isJingJianBan && data.kind == AnKind::PET);
+  auto pet = dynamic_cast<const PetData*>(&data);
+  bool second =
+      isPlayer(data) || (pet && (Config::isJingJianBan || (Config::isJunLing && pet->PetType == Pet::hero)));
   if (second && animal.maxNeiGongMP > 0) bar_->setNgValue(double(animal.NeiGong) / animal.maxNeiGongMP);
   upDatePos();
 }

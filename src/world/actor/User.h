@@ -26,6 +26,7 @@ class User : public Animal {
   void attover() override;  // stands ready for a while
   void fightUpdate(int type, const std::vector<int>& values) override;
   void setAction(int action, bool again = false) override;
+  void goPos(Point cell) override;
   void update(double milliseconds) override;
   void showSign();  // over his head: of the stall that he keeps, or of his camp
 
@@ -46,6 +47,7 @@ class User : public Animal {
   std::array<Light, 2> rings_;
   Ref<Effect> treasure_, lamp_, camp_;
   std::string sign_;
+  bool ready_ = false;  // has just fought, and stands so
   bool knowsPrestige_ = false;
   int64_t showsLevel_ = 0;  // from when on another rise is shown
 };

@@ -85,8 +85,8 @@ bool FightControl::canAttack(const Thing& target, const TableKey& skill, bool sa
 
 void FightControl::attack(const Ref<Thing>& foe) {
   int skill = baseSkill();
-  if (int why = FightRules::refusal(FightRules::caseOf(*foe, skill, true)))
-    return ErrAlert::alertLanguage(why);
+  const FightRules::Case all = FightRules::caseOf(*foe, skill, true);
+  if (int why = FightRules::refusal(all)) return ErrAlert::Alert(ErrorUtil::get(why, all.opens));
   begin({skill, foe->data->id});
 }
 

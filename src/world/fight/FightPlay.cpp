@@ -80,7 +80,7 @@ void FightPlay::PlaySelfEffect(Animal& attacker, int skill) {
   const Value& info = infoOf(skill);
   std::string name = info[start].s();
   if (!GlobalVar::isShowSkill || !Definitions::getSkill(skill)) return;
-  if (attacker.isOwn() && ZhenBao::isHejiSkill(skill)) MapSprite::current->mapMove->MapDou();
+  if (attacker.isOwn() && ZhenBao::isHejiSkill(skill)) SendEvent(EventControl::jointStrike, skill);
   if (skillIsHeard(attacker)) {
     std::string id = std::to_string(SkillConst::plainOf(skill));
     App::sound(skill == SkillConst::BASIC_SKILL ? "akt" + std::to_string(1 + std::rand() % 2)
@@ -97,6 +97,7 @@ void FightPlay::PlaySelfEffect(Animal& attacker, int skill) {
 void FightPlay::PlayEffect(Animal& attacker, const ThingAttackVO& attack) {
   const Value& info = infoOf(shownAs(attack));
   if (!GlobalVar::isShowSkill) return;
+  if (attacker.isOwn() && ZhenBao::isHejiSkill(attack.skillId)) MapSprite::current->mapMove->MapDou();
   if (attack.isFire && skillIsHeard(attacker))
     App::sound(std::to_string(SkillConst::plainOf(attack.skillId)) + "_1");
   bool behind = info[hitBehind].b();

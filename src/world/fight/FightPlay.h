@@ -2,6 +2,10 @@
 #include "data/record/ThingAttackVO.h"
 #include "world/actor/Animal.h"
 
+namespace EventControl {
+inline constexpr Event<int> jointStrike{"jointStrike"};  // by the own character and his hero: that skill
+}  // namespace EventControl
+
 // Shows fights: who strikes, what flies, what it does where it hits.
 namespace FightPlay {
 

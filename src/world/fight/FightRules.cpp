@@ -85,6 +85,7 @@ FightRules::Refusal FightRules::refusal(const Case& c) {
     if (kind.adult && young) return tooYoung;
     if (c.own) return ownPeople;
     if (c.scene == betting || c.puppet) return notThat;
+    if (c.opens) return notToday;
     if (c.closed) return notNow;
     if (isCampBattle(c.scene)) {
       if (!c.battle) return notNow;
@@ -123,9 +124,10 @@ FightRules::Case FightRules::caseOf(const Thing& target, const TableKey& skill, 
     if (AnKind::isDiaoxiang(data.cid)) {
       const Value& hours = Definitions::getBRMEN(c.scene);
       c.own = animal && animal->anData().monstername == me.nickname();
+      const int day = hours["day"].i();
+      if (!DateUtil::isHeOrOpen() && DateUtil::openday() + 1 < day) c.opens = day;
       c.closed =
-          (!DateUtil::isHeOrOpen() && DateUtil::openday() + 1 < hours["day"].i()) ||
-          (hours["open_time"].size() > 1 && beyond(hours["open_time"][0].i(), hours["open_time"][1].i()));
+          hours["open_time"].size() > 1 && beyond(hours["open_time"][0].i(), hours["open_time"][1].i());
     }
     constexpr std::string_view besieged = "90600000";  // the seal, and who guards the gate
     const Value& war = Definitions::getJson("league_battle")[siege];

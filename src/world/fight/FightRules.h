@@ -26,6 +26,7 @@ struct Case {
   // Of beasts and the like
   bool puppet = false;  // nobody's foe: puppets, miners, whom one guards
   bool closed = false;  // a statue or a seal outside its hours
+  int opens = 0;  // of a statue: the server's day on which it can first be fought, while that is to come
   bool ownFlag = false, campFlag = false, middleTaken = false;  // of a camp battle
   // Of players, and of the owners of pets
   int theirLevel = 60;
@@ -46,7 +47,8 @@ enum Refusal {  // the keys of the texts that tell why not
   safeZone,
   peaceful,
   notNow,
-  ownPeople
+  ownPeople,
+  notToday = 21019  // with Case::opens
 };
 Refusal refusal(const Case& all);
 bool hostile(const Case& all);  // another player, in this place and mode

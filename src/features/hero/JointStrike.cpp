@@ -1,0 +1,61 @@
+#include "data/table/Definitions.h"
+#include "game/Feature.h"
+#include "game/UrlManager.h"
+#include "game/UserData.h"
+#include "hud/Overlays.h"
+#include "item/Hero.h"
+#include "layout/hejiUI.h"
+#include "ui/Tween.h"
+#include "ui/gallery/Gallery.h"
+#include "ui/stage/App.h"
+#include "world/fight/FightPlay.h"
+
+namespace {
+
+void fill(hejiUI& view, int skill) {
+  view.name->setText(Definitions::getSkill(skill).name);
+  view.mine->setSkin(UrlManager::getUserHead(own().faction, own().gender));
+  view.companion->setSkin(Hero::face(Hero::faction()));
+}
+
+// Both faces come from the sides and meet at the name of what they do.
+class JointStrike : public BaseControl {
+ public:
+  JointStrike() {
+    view_->mouseEnabled = view_->mouseChildren = false;
+    pushMeagss(EventControl::jointStrike, on<&JointStrike::show>(this));
+  }
+  ~JointStrike() override { Overlays::close(view_); }
+
+ private:
+  void show(int skill) {
+    constexpr int stays = 1800;  // milliseconds
+    constexpr double comes = 0.3, from = 220;
+    fill(*view_, skill);
+    view_->setAlpha(1);
+    Overlays::show(view_, Overlays::banner);
+    for (auto [face, place, side] :
+         {std::tuple(view_->mine.get(), 0., -from), {view_->companion.get(), 460., from}}) {
+      face->setX(place + side);
+      Tween::to(face, comes, {.x = place});
+    }
+    App::timer.doOnce(stays, on<&JointStrike::leave>(this));
+  }
+  void leave() {
+    constexpr double fades = 0.5;
+    Tween::to(view_.get(), fades, {.alpha = 0, .done = on(this, [this] { Overlays::close(view_); })});
+  }
+
+  const Ref<hejiUI> view_ = make<hejiUI>();
+};
+
+const Feature feature = Feature().data<JointStrike>();
+const Gallery::Window sample("jointStrike", [] {
+  constexpr int ofAWarriorAndATaoist = 462000013;
+  auto view = make<hejiUI>();
+  fill(*view, ofAWarriorAndATaoist);
+  view->setPosition(440, 120);
+  App::addChild(view);
+});
+
+}  // namespace
