@@ -8,24 +8,21 @@
 #include "base/Value.h"
 #include "engine/TextureSet.h"
 
-// One file on its way, or loaded. Callers are handed it and read what they
-// asked for.
+// One file on its way, or loaded. Callers are handed it and read what they asked for.
 class AssetLoader : public Counted {
-public:
+ public:
   enum class Kind { bytes, object, bitmapTexture, atfTexture };
 
   const std::string key;
   const Kind kind;
-  Bytes data;              // of loadBin, and the picture of an animation
-  Value asset;             // of loadObj; none when the file does not hold one
-  Ref<TextureSet> texture; // of loadBmdTexture and loadAtfTexture
+  Bytes data;               // of loadBin, and the picture of an animation
+  Value asset;              // of loadObj; none when the file does not hold one
+  Ref<TextureSet> texture;  // of loadBmdTexture and loadAtfTexture
 
-  // Called once when the file cannot be had, at once when that is known
-  // already. Unless it does not exist, it is asked for again as long as
-  // somebody waits for it, and may still arrive.
-  void onError(Handler<AssetLoader &> handler) {
-    if (missed_)
-      return handler(*this);
+  // Called once when the file cannot be had, at once when that is known already. Unless it does not exist, it
+  // is asked for again as long as somebody waits for it, and may still arrive.
+  void onError(Handler<AssetLoader&> handler) {
+    if (missed_) return handler(*this);
     failed_.push_back(std::move(handler));
   }
 
@@ -34,84 +31,68 @@ public:
   AssetLoader(std::string key, Kind kind, bool isCache, int index)
       : key(std::move(key)), kind(kind), isCache_(isCache), index_(index) {}
 
-private:
+ private:
   friend class IO;
   bool isCache_;
   int index_;
-  bool missed_ = false; // the last try failed
-  std::vector<Handler<AssetLoader &>> calbaks_, failed_;
-  Handler<Result<Bytes> &>
-      reload_; // set: brings back the file of a texture that was loaded before
+  bool missed_ = false;  // the last try failed
+  std::vector<Handler<AssetLoader&>> calbaks_, failed_;
+  Handler<Result<Bytes>&> reload_;  // set: brings back the file of a texture that was loaded before
 };
 
-// The queue through which every file of the game is loaded, by key: its URL or
-// path. Requests for one key share one load. A request returns the loader, or
-// null when there is no such file: it never calls back then. A file that failed
-// for another reason is tried again after a pause, a longer one each time. A
-// callback may come before the request returns; one that fails costs a warning
-// and only its own call.
+// The queue through which every file of the game is loaded, by key: its URL or path. Requests for one key
+// share one load. A request returns the loader, or null when there is no such file: it never calls back then.
+// A file that failed for another reason is tried again after a pause, a longer one each time. A callback may
+// come before the request returns; one that fails costs a warning and only its own call.
 //
-//   Engine3D::io.loadAtfTexture("png.comp.btn",
-//   on<&Image3D::imageLoader_complete>(this));
+//   Engine3D::io.loadAtfTexture("png.comp.btn", on<&Image3D::imageLoader_complete>(this));
 class IO : public Counted {
-public:
-  using Callback = Handler<AssetLoader &>;
+ public:
+  using Callback = Handler<AssetLoader&>;
 
-  // `isCache` keeps what was loaded for later requests. Lower indices load
-  // first.
-  AssetLoader *loadBin(const std::string &key, Callback callback,
-                       bool isCache = false, int index = 0);
-  AssetLoader *loadObj(const std::string &key, Callback callback,
-                       bool isCache = false, int index = 0);
-  AssetLoader *loadBmdTexture(const std::string &key, Callback callback,
-                              bool isCache = true, int index = 0);
-  AssetLoader *loadAtfTexture(const std::string &key, Callback callback,
-                              bool isCache = true, int index = 0);
-  AssetLoader *load(const std::string &key, AssetLoader::Kind kind,
-                    Callback callback, bool isCache, int index);
+  // `isCache` keeps what was loaded for later requests. Lower indices load first.
+  AssetLoader* loadBin(const std::string& key, Callback callback, bool isCache = false, int index = 0);
+  AssetLoader* loadObj(const std::string& key, Callback callback, bool isCache = false, int index = 0);
+  AssetLoader* loadBmdTexture(const std::string& key, Callback callback, bool isCache = true, int index = 0);
+  AssetLoader* loadAtfTexture(const std::string& key, Callback callback, bool isCache = true, int index = 0);
+  AssetLoader* load(const std::string& key, AssetLoader::Kind kind, Callback callback, bool isCache,
+                    int index);
 
-  // Puts a texture under a key, as if it had been loaded. A bitmap replaces
-  // what is there, a texture does not.
-  void pushBmdTexture(const std::string &key, Bitmap bitmap);
-  void pushATFTexture(const std::string &key, Ref<TextureSet> texture);
+  // Puts a texture under a key, as if it had been loaded. A bitmap replaces what is there, a texture does
+  // not.
+  void pushBmdTexture(const std::string& key, Bitmap bitmap);
+  void pushATFTexture(const std::string& key, Ref<TextureSet> texture);
 
-  void setIndex(AssetLoader &loader, int index); // moves a load that waits
+  void setIndex(AssetLoader& loader, int index);  // moves a load that waits
 
-  AssetLoader *
-  pooled(const std::string &key) const; // null unless it is loaded and kept
-  void disposeAsset(const std::string &key); // forgets it, loaded or on its way
+  AssetLoader* pooled(const std::string& key) const;  // null unless it is loaded and kept
+  void disposeAsset(const std::string& key);          // forgets it, loaded or on its way
 
-  int maxLoading = 8; // at once
-  bool
-  loading() const; // or about to; what rests after a failure does not count
-  void forgetFailures(); // the network may be another one by now
-  std::unordered_map<std::string, Bytes>
-      cache; // bytes to take in place of a file
+  int maxLoading = 8;                            // at once
+  bool loading() const;                          // or about to; what rests after a failure does not count
+  void forgetFailures();                         // the network may be another one by now
+  std::unordered_map<std::string, Bytes> cache;  // bytes to take in place of a file
 
-  static Result<Bitmap>
-  decode(ByteView file); // a picture's, with its alpha; any thread may do it
+  static Result<Bitmap> decode(ByteView file);  // a picture's, with its alpha; any thread may do it
 
-  // Fetches the bytes of a URL and tells the outcome once, now or later. Reads
-  // local files until the versioning loader is installed.
-  using Fetched = Handler<Result<Bytes> &>;
-  std::function<void(const std::string &url, Fetched done)> fetch;
-  std::function<std::string(const std::string &key)>
-      version; // the URL to fetch for a key; unset: the key
+  // Fetches the bytes of a URL and tells the outcome once, now or later. Reads local files until the
+  // versioning loader is installed.
+  using Fetched = Handler<Result<Bytes>&>;
+  std::function<void(const std::string& url, Fetched done)> fetch;
+  std::function<std::string(const std::string& key)> version;  // the URL to fetch for a key; unset: the key
 
   // For textures that were loaded before: the bytes alone, fetched anew.
-  void reload(const std::string &key, int index, Fetched done);
+  void reload(const std::string& key, int index, Fetched done);
 
-private:
-  void enqueue(const Ref<AssetLoader> &loader);
-  void pump(); // starts what may start
-  void start(const Ref<AssetLoader> &loader);
-  void fetched(const Ref<AssetLoader> &loader, Result<Bytes> &bytes);
-  void finish(const Ref<AssetLoader> &loader,
-              const Error &error = {}); // without a text it is loaded
-  void failed(const Ref<AssetLoader> &loader, const Error &error);
-  int64_t restsUntil(const std::string &key) const;
-  static void call(AssetLoader &loader,
-                   std::vector<Callback> &callbacks); // each once
+ private:
+  void enqueue(const Ref<AssetLoader>& loader);
+  void pump();  // starts what may start
+  void start(const Ref<AssetLoader>& loader);
+  void fetched(const Ref<AssetLoader>& loader, Result<Bytes>& bytes);
+  void finish(const Ref<AssetLoader>& loader, const Error& error = {});  // without a text it is loaded
+  void failed(const Ref<AssetLoader>& loader, const Error& error);
+  int64_t restsUntil(const std::string& key) const;
+  static void call(AssetLoader& loader, std::vector<Callback>& callbacks);  // each once
 
   std::unordered_map<std::string, Ref<AssetLoader>> pool_;
   struct Failure {
@@ -119,6 +100,6 @@ private:
     int64_t until = 0;
   };
   std::unordered_map<std::string, Failure> failures_;
-  std::unordered_set<std::string> refused_; // keys of no file
+  std::unordered_set<std::string> refused_;  // keys of no file
   std::vector<Ref<AssetLoader>> waits_, loading_;
 };

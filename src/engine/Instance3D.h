@@ -6,13 +6,13 @@
 #include "engine/BasicPass3D.h"
 #include "engine/Quat.h"
 
-// The one way to the drawing device. It remembers what was set, so that only
-// changes get there, and draws the frame: the walk, the world, the interface.
+// The one way to the drawing device. It remembers what was set, so that only changes get there, and draws the
+// frame: the walk, the world, the interface.
 class Instance3D : public Counted {
-public:
+ public:
   explicit Instance3D(Ref<Gpu> gpu);
   ~Instance3D() override;
-  inline static Instance3D *current = nullptr;
+  inline static Instance3D* current = nullptr;
 
   // Sent whenever there is a new context.
   static constexpr Event<> context3DCreate{"context3DCreate"};
@@ -22,10 +22,9 @@ public:
   const Ref<Scene3D> root;
   const Ref<Camera3D> camera;
 
-  // Units of the world in a pixel. Below 0.95 the world is drawn in its own
-  // size and stretched.
+  // Units of the world in a pixel. Below 0.95 the world is drawn in its own size and stretched.
   double cameraResizeScaleX = 1, cameraResizeScaleY = 1;
-  void resize(int width, int height); // the screen, in pixels
+  void resize(int width, int height);  // the screen, in pixels
   int width() const { return width_; }
   int height() const { return height_; }
 
@@ -34,48 +33,45 @@ public:
 
   // The clock of a frame.
   void updateTime();
-  double time = 0;      // milliseconds since the start
-  int frameCounter = 0; // frames drawn
+  double time = 0;       // milliseconds since the start
+  int frameCounter = 0;  // frames drawn
 
   void render();
-  const BasicDoTransform3D &transform() const { return doTransform_; }
+  const BasicDoTransform3D& transform() const { return doTransform_; }
 
-  bool unseen = false; // frames are lived through, but not drawn
+  bool unseen = false;  // frames are lived through, but not drawn
 
-  // What comes now may be on its way: until it is there, for half a second at
-  // most, the screen keeps what it shows.
+  // What comes now may be on its way: until it is there, for half a second at most, the screen keeps what it
+  // shows.
   void hold() { keepUntil_ = time + patience; }
 
   // Of the last frame.
-  bool whole = false; // nothing was left out that is still on its way
+  bool whole = false;  // nothing was left out that is still on its way
   int drawCounter = 0;
   int drawTriangleCounter = 0;
 
   // Lets go of the context; the next frame asks for a new one.
   void dispose();
-  // Frees the device's copies of textures that were not drawn for more than so
-  // many frames.
+  // Frees the device's copies of textures that were not drawn for more than so many frames.
   static void clearTexture(int clearTime);
 
-  // For materials. What equals the last setting does not reach the device. A
-  // draw uses the vertex inputs and samplers that were set since the last one.
+  // For materials. What equals the last setting does not reach the device. A draw uses the vertex inputs and
+  // samplers that were set since the last one.
   void setProgram(GpuId program);
   void setBlend(Blend blend);
   void setCulling(Cull cull);
   void setDepthTest(bool write, Compare compare);
   void setTexture(int sampler, GpuId texture, Sampling sampling);
-  void setVertexBuffer(int slot, GpuId buffer, VertexFormat format, int offset,
-                       int stride);
-  void setVertexConstants(int first, const float *values,
-                          int count = 1); // count: of four numbers each
-  void setVertexConstants(int first, const Matrix4 &matrix); // takes four
-  void setFragmentConstants(int first, const float *values, int count = 1);
-  void drawTriangles(GpuId indices, int count); // for IndexBufferSet
+  void setVertexBuffer(int slot, GpuId buffer, VertexFormat format, int offset, int stride);
+  void setVertexConstants(int first, const float* values, int count = 1);  // count: of four numbers each
+  void setVertexConstants(int first, const Matrix4& matrix);               // takes four
+  void setFragmentConstants(int first, const float* values, int count = 1);
+  void drawTriangles(GpuId indices, int count);  // for IndexBufferSet
 
-  void destroy(GpuId id); // forgets it here as well
-  bool mayMakeProgram();  // for ProgramSet: the first one of a frame
+  void destroy(GpuId id);  // forgets it here as well
+  bool mayMakeProgram();   // for ProgramSet: the first one of a frame
 
-private:
+ private:
   friend class TextureSet;
   friend class BasicPass3D;
 
@@ -83,12 +79,12 @@ private:
     GpuId buffer = 0;
     VertexFormat format{};
     int offset = 0, stride = 0;
-    bool operator==(const Input &) const = default;
+    bool operator==(const Input&) const = default;
   };
   struct Sampler {
     GpuId texture = 0;
     Sampling sampling{};
-    bool operator==(const Sampler &) const = default;
+    bool operator==(const Sampler&) const = default;
   };
   // What the device was told last. Nothing is known of a new context.
   struct State {
@@ -102,20 +98,19 @@ private:
     std::array<Sampler, Gpu::samplers> samplers;
   };
 
-  void setTarget(TextureSet *target);
+  void setTarget(TextureSet* target);
   void setScissor(std::optional<PixelRect> rect);
 
   int width_ = 400, height_ = 400;
-  bool known_ = false;                 // this context was announced
-  static constexpr int patience = 500; // milliseconds
-  double keepUntil_ = 0;               // see hold()
-  int programFrame_ = -1;              // in which the last program was made
+  bool known_ = false;                  // this context was announced
+  static constexpr int patience = 500;  // milliseconds
+  double keepUntil_ = 0;                // see hold()
+  int programFrame_ = -1;               // in which the last program was made
   State state_;
-  unsigned usedInputs_ = 0,
-           usedSamplers_ = 0; // since the last draw, a bit each
+  unsigned usedInputs_ = 0, usedSamplers_ = 0;  // since the last draw, a bit each
   BasicDoTransform3D doTransform_;
   BasicPass3D pass_;
   Ref<Quat> rttNode_;
   Ref<TextureSet> mapRTT_, uiRTT_;
-  std::vector<TextureSet *> textures_; // that are on the device
+  std::vector<TextureSet*> textures_;  // that are on the device
 };

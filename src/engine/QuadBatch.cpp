@@ -9,7 +9,7 @@
 #include "engine/Instance3D.h"
 
 namespace {
-constexpr const char *vertex = R"(
+constexpr const char* vertex = R"(
 out vec2 uv;
 out vec4 tint;
 out vec3 flags;
@@ -24,14 +24,14 @@ void main() {
   slot = int(a3.w * 255.0 + 0.5);
 })";
 
-constexpr const char *head = R"(
+constexpr const char* head = R"(
 in vec2 uv;
 in vec4 tint;
 in vec3 flags;
 flat in int slot;
 )";
 
-constexpr const char *image = R"(
+constexpr const char* image = R"(
 vec4 painted() {
   vec4 texel = pick();
   float gray = step(0.75, flags.x), lit = flags.x * (1.0 - gray);
@@ -44,12 +44,11 @@ vec4 painted() {
   return mix(vec4(c.rgb * c.a, c.a), letter, flags.y);
 })";
 
-constexpr const char *plain = R"(
+constexpr const char* plain = R"(
 void main() { color = painted(); })";
 
-// In pixels: how far the foot of somebody, and that of what stands in the
-// picture, is below this place.
-constexpr const char *behind = R"(
+// In pixels: how far the foot of somebody, and that of what stands in the picture, is below this place.
+constexpr const char* behind = R"(
 in vec2 at;
 void main() {
   vec4 ground = texture(s8, at * fc[0].xy + fc[0].zw);
@@ -58,7 +57,7 @@ void main() {
   color = painted() * (1.0 - 0.65 * hidden * step(0.001, flags.z) * (1.0 - flags.y));
 })";
 
-constexpr const char *outlined = R"(
+constexpr const char* outlined = R"(
 vec4 near(vec2 way) {
   return texture(s0, clamp(uv + way / vec2(textureSize(s0, 0)), fc[0].zw, fc[0].zw + fc[0].xy));
 }
@@ -78,33 +77,28 @@ std::string pick(int textures) {
   return code + fmt::format("  return texture(s{}, uv);\n}}", textures - 1);
 }
 
-constexpr int least = 16; // quads that there is room for at first
-constexpr int restFrames =
-    2; // that a buffer waits until the device is sure to have drawn with it
-} // namespace
+constexpr int least = 16;      // quads that there is room for at first
+constexpr int restFrames = 2;  // that a buffer waits until the device is sure to have drawn with it
+}  // namespace
 
-bool QuadBatch::begin(TextureSet &texture, const Style &style) {
-  if (style != style_ || count_ == most || window_)
-    flush();
+bool QuadBatch::begin(TextureSet& texture, const Style& style) {
+  if (style != style_ || count_ == most || window_) flush();
   style_ = style;
   if (&texture != texture_) {
     texture_ = nullptr;
-    if (!texture.update(*Instance3D::current))
-      return false;
+    if (!texture.update(*Instance3D::current)) return false;
     auto end = textures_.begin() + textureCount_;
     auto found = std::find(textures_.begin(), end, &texture);
     if (found == end) {
-      if (textureCount_ >= mostTextures)
-        flush();
+      if (textureCount_ >= mostTextures) flush();
       found = textures_.begin() + textureCount_++;
       *found = &texture;
     }
     texture_ = &texture;
     sampler_ = uint32_t(found - textures_.begin()) << 24;
   }
-  if (slot_ == slots_.size())
-    slots_.emplace_back();
-  std::vector<QuadVertex> &vertices = slots_[slot_].vertices;
+  if (slot_ == slots_.size()) slots_.emplace_back();
+  std::vector<QuadVertex>& vertices = slots_[slot_].vertices;
   if (4 * size_t(count_) == vertices.size())
     vertices.resize(std::max<size_t>(4 * least, 2 * vertices.size()));
   vertices_ = vertices.data();
@@ -112,76 +106,60 @@ bool QuadBatch::begin(TextureSet &texture, const Style &style) {
   return true;
 }
 
-QuadVertex *QuadBatch::addOutlined(TextureSet &texture,
-                                   const std::array<float, 4> &window,
-                                   const Style &style) {
+QuadVertex* QuadBatch::addOutlined(TextureSet& texture, const std::array<float, 4>& window,
+                                   const Style& style) {
   flush();
-  QuadVertex *quad = add(texture, style);
-  if (quad)
-    window_ = window, room_ = 1; // so that the next quad begins anew
+  QuadVertex* quad = add(texture, style);
+  if (quad) window_ = window, room_ = 1;  // so that the next quad begins anew
   return quad;
 }
 
-ProgramSet &QuadBatch::programSet() {
+ProgramSet& QuadBatch::programSet() {
   if (window_) {
-    if (!outlined_)
-      outlined_ = make<ProgramSet>(vertex, std::string(head) + outlined);
+    if (!outlined_) outlined_ = make<ProgramSet>(vertex, std::string(head) + outlined);
     return *outlined_;
   }
   if (covered_) {
-    if (!behind_)
-      behind_ =
-          make<ProgramSet>(vertex, head + pick(coverSampler) + image + behind);
+    if (!behind_) behind_ = make<ProgramSet>(vertex, head + pick(coverSampler) + image + behind);
     return *behind_;
   }
   size_t size = size_t(std::bit_width(unsigned(textureCount_ - 1)));
-  if (!programs_[size])
-    programs_[size] =
-        make<ProgramSet>(vertex, head + pick(1 << size) + image + plain);
+  if (!programs_[size]) programs_[size] = make<ProgramSet>(vertex, head + pick(1 << size) + image + plain);
   return *programs_[size];
 }
 
 void QuadBatch::flush() {
   if (count_) {
-    Instance3D &instance = *Instance3D::current;
+    Instance3D& instance = *Instance3D::current;
     if (GpuId program = programSet().update(instance)) {
       if (!indices_) {
         std::vector<uint16_t> data;
         for (int i = 0; i < 4 * most; i += 4)
-          for (int corner : {0, 1, 2, 2, 1, 3})
-            data.push_back(uint16_t(i + corner));
+          for (int corner : {0, 1, 2, 2, 1, 3}) data.push_back(uint16_t(i + corner));
         indices_ = make<IndexBufferSet>(std::move(data));
       }
       GpuId buffer = upload(slots_[slot_++]);
 
       instance.setProgram(program);
       // The colours are multiplied by their alpha already.
-      instance.setBlend(style_.blend == Blend::layer ? Blend::layer2
-                                                     : style_.blend);
+      instance.setBlend(style_.blend == Blend::layer ? Blend::layer2 : style_.blend);
       instance.setCulling(Cull::none);
       instance.setDepthTest(false, Compare::always);
       instance.setVertexConstants(0, instance.camera->viewProjection());
-      if (window_)
-        instance.setFragmentConstants(0, window_->data());
+      if (window_) instance.setFragmentConstants(0, window_->data());
       if (covered_) {
         instance.setFragmentConstants(0, cover->window.data());
         cover->texture->bind(instance, coverSampler);
       }
       for (int i = 0; i < textureCount_; ++i) {
-        textures_[size_t(i)]->update(
-            instance); // letters may have come into the atlas since the first
-                       // quad
+        textures_[size_t(i)]->update(instance);  // letters may have come into the atlas since the first quad
         textures_[size_t(i)]->bind(instance, i, style_.sampling);
       }
       constexpr int stride = sizeof(QuadVertex);
-      instance.setVertexBuffer(0, buffer, VertexFormat::float2,
-                               offsetof(QuadVertex, x), stride);
-      instance.setVertexBuffer(1, buffer, VertexFormat::float2,
-                               offsetof(QuadVertex, u), stride);
-      instance.setVertexBuffer(2, buffer, VertexFormat::bytes4,
-                               offsetof(QuadVertex, color), stride);
-      instance.setVertexBuffer(3, buffer, VertexFormat::bytes4,
-                               offsetof(QuadVertex, flags), stride);
+      instance.setVertexBuffer(0, buffer, VertexFormat::float2, offsetof(QuadVertex, x), stride);
+      instance.setVertexBuffer(1, buffer, VertexFormat::float2, offsetof(QuadVertex, u), stride);
+      instance.setVertexBuffer(2, buffer, VertexFormat::bytes4, offsetof(QuadVertex, color), stride);
+      instance.setVertexBuffer(3, buffer, VertexFormat::bytes4, offsetof(QuadVertex, flags), stride);
       indices_->numTriangles = 2 * count_;
       indices_->draw(instance);
     }
@@ -193,31 +171,26 @@ void QuadBatch::flush() {
   window_.reset();
 }
 
-void QuadBatch::stand(QuadVertex *quad, float foot) {
-  if (!cover || window_)
-    return;
+void QuadBatch::stand(QuadVertex* quad, float foot) {
+  if (!cover || window_) return;
   covered_ = true;
   for (int i = 0; i < 4; ++i)
-    quad[i].flags |=
-        uint32_t(std::clamp((quad[i].y - foot + 64) / 2, 1.0f, 255.0f)) << 16;
+    quad[i].flags |= uint32_t(std::clamp((quad[i].y - foot + 64) / 2, 1.0f, 255.0f)) << 16;
 }
 
-GpuId QuadBatch::upload(Slot &slot) {
-  Instance3D &instance = *Instance3D::current;
-  Gpu &gpu = *instance.gpu;
+GpuId QuadBatch::upload(Slot& slot) {
+  Instance3D& instance = *Instance3D::current;
+  Gpu& gpu = *instance.gpu;
   size_t size = 4 * size_t(count_) * sizeof(QuadVertex);
   bool alive = gpu.alive(slot.buffer);
-  if (alive && slot.count == count_ &&
-      !std::memcmp(slot.drawn.data(), slot.vertices.data(), size))
+  if (alive && slot.count == count_ && !std::memcmp(slot.drawn.data(), slot.vertices.data(), size))
     return slot.buffer;
 
   std::swap(slot.drawn, slot.vertices);
   slot.count = count_;
-  if (alive)
-    spares_.push_back({slot.buffer, slot.size, instance.frameCounter});
-  auto fits = [&](const Spare &spare) {
-    return spare.size >= size && spare.size <= 4 * size &&
-           instance.frameCounter - spare.frame >= restFrames;
+  if (alive) spares_.push_back({slot.buffer, slot.size, instance.frameCounter});
+  auto fits = [&](const Spare& spare) {
+    return spare.size >= size && spare.size <= 4 * size && instance.frameCounter - spare.frame >= restFrames;
   };
   auto spare = std::find_if(spares_.begin(), spares_.end(), fits);
   if (spare != spares_.end() && gpu.alive(spare->buffer)) {
@@ -227,18 +200,14 @@ GpuId QuadBatch::upload(Slot &slot) {
     slot.size = size_t(MathUtil::getNextPow2(int(size)));
     slot.buffer = gpu.createBuffer(slot.size, false, true);
   }
-  gpu.uploadBuffer(
-      slot.buffer,
-      {reinterpret_cast<const uint8_t *>(slot.drawn.data()), size});
+  gpu.uploadBuffer(slot.buffer, {reinterpret_cast<const uint8_t*>(slot.drawn.data()), size});
   return slot.buffer;
 }
 
 void QuadBatch::purge() {
-  Instance3D &instance = *Instance3D::current;
-  for (const Slot &slot : slots_)
-    instance.destroy(slot.buffer);
-  for (const Spare &spare : spares_)
-    instance.destroy(spare.buffer);
+  Instance3D& instance = *Instance3D::current;
+  for (const Slot& slot : slots_) instance.destroy(slot.buffer);
+  for (const Spare& spare : spares_) instance.destroy(spare.buffer);
   slots_.clear();
   spares_.clear();
 }

@@ -18,47 +18,44 @@
 
 namespace {
 
-constexpr int bodiesFirst = -1, wornLater = 10; // in the asset queue
+constexpr int bodiesFirst = -1, wornLater = 10;  // in the asset queue
 constexpr int keptTime = 120'000, sweepTime = 10'000;
 
-// The records by key, and how long each is kept whether it is shown or not. The
-// memory stays for the program's end, when clips still look for their record.
-auto &records = *new std::unordered_map<std::string, Weak<ActionData>>;
+// The records by key, and how long each is kept whether it is shown or not. The memory stays for the
+// program's end, when clips still look for their record.
+auto& records = *new std::unordered_map<std::string, Weak<ActionData>>;
 struct Kept {
   Ref<ActionData> data;
   int64_t until;
 };
-auto &kept = *new std::unordered_map<std::string, Kept>;
+auto& kept = *new std::unordered_map<std::string, Kept>;
 int64_t nextSweep = 0;
 
 int indexOf(std::string_view model) {
   int part = Definitions::getItem(model.substr(0, model.find('_'))).part;
-  return part == EqConst::WEAPON || part == EqConst::WING ? wornLater
-                                                          : bodiesFirst;
+  return part == EqConst::WEAPON || part == EqConst::WING ? wornLater : bodiesFirst;
 }
 
-} // namespace
+}  // namespace
 
-ActionData::ActionData(std::string key, std::string_view category,
-                       std::string_view model, int action)
-    : key(std::move(key)), delayTime(AnConst::frameTime(category, action)),
+ActionData::ActionData(std::string key, std::string_view category, std::string_view model, int action)
+    : key(std::move(key)),
+      delayTime(AnConst::frameTime(category, action)),
       url_(UrlManager::getURL(category, model, action)),
-      directed_(!AnCategory::isJXR(category)), index_(indexOf(model)) {}
+      directed_(!AnCategory::isJXR(category)),
+      index_(indexOf(model)) {}
 
 ActionData::~ActionData() {
-  if (auto found = records.find(key);
-      found != records.end() && !found->second) {
+  if (auto found = records.find(key); found != records.end() && !found->second) {
     records.erase(found);
     Engine3D::io.disposeAsset(key);
   }
 }
 
 void ActionData::load() {
-  if (state_ != State::unasked)
-    return;
+  if (state_ != State::unasked) return;
   state_ = State::loading;
-  AssetLoader *file =
-      Engine3D::io.loadObj(url_, on<&ActionData::loaded>(this), false, index_);
+  AssetLoader* file = Engine3D::io.loadObj(url_, on<&ActionData::loaded>(this), false, index_);
   if (!file)
     state_ = State::failed;
   else if (loading())
@@ -67,28 +64,24 @@ void ActionData::load() {
 
 void ActionData::prepare() {
   awaited_ = true;
-  if (AssetLoader *atlas = Engine3D::io.pooled(key))
-    atlas->texture->awaited = true;
+  if (AssetLoader* atlas = Engine3D::io.pooled(key)) atlas->texture->awaited = true;
   load();
 }
 
 // An atlas that nobody has drawn for a while must be fetched again.
 bool ActionData::ready() const {
-  if (state_ != State::ready)
-    return false;
-  AssetLoader *atlas = Engine3D::io.pooled(key);
+  if (state_ != State::ready) return false;
+  AssetLoader* atlas = Engine3D::io.pooled(key);
   return !atlas || atlas->texture->prepare(*Instance3D::current);
 }
 
-void ActionData::loaded(AssetLoader &file) {
+void ActionData::loaded(AssetLoader& file) {
   const Value &info = file.asset["info"], &frames = file.asset["ts"];
   Point middle{std::trunc(info["w"].d() / 2), std::trunc(info["h"].d() / 2)};
-  if (double told = info["density"].d(); told > 0)
-    density = told;
-  for (const Value &frame : frames) {
-    frames_.push_back(
-        {{frame["x"].d(), frame["y"].d(), frame["w"].d(), frame["h"].d()},
-         {frame["fx"].d() - middle.x, frame["fy"].d() - middle.y}});
+  if (double told = info["density"].d(); told > 0) density = told;
+  for (const Value& frame : frames) {
+    frames_.push_back({{frame["x"].d(), frame["y"].d(), frame["w"].d(), frame["h"].d()},
+                       {frame["fx"].d() - middle.x, frame["fy"].d() - middle.y}});
     if (std::string_view name = frame["n"].text(); directed_ && !name.empty())
       directions_ = std::max(directions_, std::clamp(name[0] - '0', 0, 7) + 1);
   }
@@ -104,35 +97,27 @@ void ActionData::loaded(AssetLoader &file) {
   state_ = State::ready;
 }
 
-std::span<const ActionData::Frame> ActionData::frames(int direction,
-                                                      bool &mirror) const {
+std::span<const ActionData::Frame> ActionData::frames(int direction, bool& mirror) const {
   mirror = directions_ == 5 && direction > 5;
-  if (mirror)
-    direction = 10 - direction;
-  if (directions_ == 1)
-    direction = 1;
-  if (direction < 1 || direction > directions_)
-    return {};
+  if (mirror) direction = 10 - direction;
+  if (directions_ == 1) direction = 1;
+  if (direction < 1 || direction > directions_) return {};
   return frames().subspan(size_t(itmelen_ * (direction - 1)), size_t(itmelen_));
 }
 
-Ref<ActionData> AnmationdataManger::getAnmationData(std::string_view category,
-                                                    std::string_view cid,
+Ref<ActionData> AnmationdataManger::getAnmationData(std::string_view category, std::string_view cid,
                                                     int action) {
-  if (cid.empty())
-    return nullptr;
+  if (cid.empty()) return nullptr;
   int64_t now = Clock::now();
   if (now >= nextSweep) {
     nextSweep = now + sweepTime;
-    std::erase_if(kept, [&](auto &entry) { return entry.second.until < now; });
+    std::erase_if(kept, [&](auto& entry) { return entry.second.until < now; });
   }
-  const std::string &jid = Definitions::getRobot(cid).jid;
-  std::string_view model =
-      jid.empty() || jid == "0" ? cid : std::string_view(jid);
+  const std::string& jid = Definitions::getRobot(cid).jid;
+  std::string_view model = jid.empty() || jid == "0" ? cid : std::string_view(jid);
   std::string key = fmt::format("{}_{}_{}", category, model, action);
   Ref<ActionData> data = records[key].get();
-  if (!data)
-    records[key] = data = make<ActionData>(key, category, model, action);
+  if (!data) records[key] = data = make<ActionData>(key, category, model, action);
   kept[key] = {data, now + keptTime};
   return data;
 }

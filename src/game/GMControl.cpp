@@ -22,106 +22,91 @@ namespace {
 using Words = GMControl::Words;
 using Command = GMControl::Command;
 
-std::map<std::string, void (*)(const Words &)> &commands() {
-  static std::map<std::string, void (*)(const Words &)> all;
+std::map<std::string, void (*)(const Words&)>& commands() {
+  static std::map<std::string, void (*)(const Words&)> all;
   return all;
 }
 
-void showStats(const Words &) {
+void showStats(const Words&) {
   static const Ref<Stats> stats = make<Stats>();
   App::addChild(stats);
 }
 
-const Command show("show", [](const Words &) {
-  ErrAlert::Alert("客户端：1 服务器：" +
-                  DateUtil::getTimeFormat2(ServerClock::now()));
-  ErrAlert::Alert("客户端Res:" + Definitions::v() +
-                  " e:" + MobileConfig::version());
+const Command show("show", [](const Words&) {
+  ErrAlert::Alert("客户端：1 服务器：" + DateUtil::getTimeFormat2(ServerClock::now()));
+  ErrAlert::Alert("客户端Res:" + Definitions::v() + " e:" + MobileConfig::version());
 });
-const Command showfight("showfight", [](const Words &words) {
-  const Value &value =
-      Definitions::getJson("fight_sundry")[words.empty() ? "" : words[0]];
+const Command showfight("showfight", [](const Words& words) {
+  const Value& value = Definitions::getJson("fight_sundry")[words.empty() ? "" : words[0]];
   ErrAlert::Alert(value.none() ? "表不对" : value.s());
 });
 const Command fps("fps", showStats), fps2("fps2", showStats);
-const Command color("color", [](const Words &words) {
+const Command color("color", [](const Words& words) {
   Engine3D::COLOR_UI = true;
-  Engine3D::COLOR_UI_MATRIX =
-      Quat::getColorMatrixFilter(0, 127, number(words, 0, 0, 360), 1);
+  Engine3D::COLOR_UI_MATRIX = Quat::getColorMatrixFilter(0, 127, number(words, 0, 0, 360), 1);
 });
-const Command gray("gray", [](const Words &) { Engine3D::GRAY = true; });
-const Command setfps("setfps", [](const Words &words) {
-  Config::GAME_FPS = number(words, 60, 5, 120);
-});
-const Command addmem("addmem", [](const Words &words) {
+const Command gray("gray", [](const Words&) { Engine3D::GRAY = true; });
+const Command setfps("setfps", [](const Words& words) { Config::GAME_FPS = number(words, 60, 5, 120); });
+const Command addmem("addmem", [](const Words& words) {
   static std::vector<std::vector<char>> blocks;
   blocks.emplace_back(size_t(number(words, 0, 0, 512)) << 20, 1);
 });
-const Command maxtex("maxtex", [](const Words &words) {
-  QuadBatch::mostTextures = number(words, 1, 1, 8);
-});
+const Command maxtex("maxtex", [](const Words& words) { QuadBatch::mostTextures = number(words, 1, 1, 8); });
 // A recharge that reaches no shop: the services are told of it.
-const Command pay("pay", [](const Words &words) {
+const Command pay("pay", [](const Words& words) {
   int yuan = number(words, 1, 1, 100'000);
   Log::warn("支付失败");
-  TDUtil::onChargeRequest(
-      {.orderID = std::to_string(Clock::wall()),
-       .iapID = "购买" + std::to_string(yuan * 100) + "元宝",
-       .currencyAmount = double(yuan),
-       .virtualCurrencyAmout = yuan * 100.,
-       .paymentType = "商城"});
+  TDUtil::onChargeRequest({.orderID = std::to_string(Clock::wall()),
+                           .iapID = "购买" + std::to_string(yuan * 100) + "元宝",
+                           .currencyAmount = double(yuan),
+                           .virtualCurrencyAmout = yuan * 100.,
+                           .paymentType = "商城"});
 });
-const auto nothing = [](const Words &) {};
-const Command payok("payok", nothing), text("text", nothing),
-    text2("text2", nothing), debug("debug", nothing);
-const Command login("login",
-                    [](const Words &) { SendEvent(EventControl::restGame); });
+const auto nothing = [](const Words&) {};
+const Command payok("payok", nothing), text("text", nothing), text2("text2", nothing),
+    debug("debug", nothing);
+const Command login("login", [](const Words&) { SendEvent(EventControl::restGame); });
 
 const Feature gm = Feature().data<GMControl>();
 
-} // namespace
+}  // namespace
 
-int number(const Words &words, int usual, int least, int most) {
+int number(const Words& words, int usual, int least, int most) {
   int given = words.empty() ? 0 : Value(words[0]).i();
   return std::clamp(given ? given : usual, least, most);
 }
 
-GMControl::Command::Command(std::string name, void (*act)(const Words &)) {
+GMControl::Command::Command(std::string name, void (*act)(const Words&)) {
   commands()[std::move(name)] = act;
 }
 
 GMControl::GMControl() {
   instance = this;
-  onReply(500015, on([](SimpleMsg &m) {
+  onReply(500015, on([](SimpleMsg& m) {
             int lines = m.readCount(8);
             int64_t sum = 0;
             for (int left = lines; left > 0; --left) {
               m.readInt();
               sum += m.readInt();
             }
-            if (lines > 0)
-              ErrAlert::Alert("服务器人数 " + std::to_string(sum));
+            if (lines > 0) ErrAlert::Alert("服务器人数 " + std::to_string(sum));
           }));
 }
 
 bool GMControl::Cheek(std::string line, bool clientPass) {
-  if (size_t at = line.find('@'); at != line.npos)
-    line.erase(at, 1);
+  if (size_t at = line.find('@'); at != line.npos) line.erase(at, 1);
   Words words;
   for (std::string_view rest = line; !rest.empty();) {
     size_t end = std::min(rest.find_first_of(" \t"), rest.size());
     words.emplace_back(rest.substr(0, end));
-    rest.remove_prefix(
-        std::min(rest.find_first_not_of(" \t", end), rest.size()));
+    rest.remove_prefix(std::min(rest.find_first_not_of(" \t", end), rest.size()));
   }
   auto command = commands().find(words.empty() ? "" : words[0]);
   if (command != commands().end()) {
     words.erase(words.begin());
-    if (clientPass)
-      command->second(words);
+    if (clientPass) command->second(words);
     return true;
   }
-  if (!clientPass && !line.empty())
-    words[0] == "shownum" ? send(100015) : send(199999, line);
+  if (!clientPass && !line.empty()) words[0] == "shownum" ? send(100015) : send(199999, line);
   return false;
 }

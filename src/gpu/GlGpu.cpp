@@ -10,8 +10,7 @@
 
 namespace {
 
-constexpr GLenum dxt1Format = 0x83F0,
-                 dxt5Format = 0x83F3; // of GL_EXT_texture_compression_s3tc
+constexpr GLenum dxt1Format = 0x83F0, dxt5Format = 0x83F3;  // of GL_EXT_texture_compression_s3tc
 
 constexpr std::string_view vertexHead = R"(#version 300 es
 precision highp float;
@@ -44,12 +43,11 @@ out vec4 color;
 #line 1
 )";
 
-static_assert(Gpu::vertexConstants == 64 && Gpu::fragmentConstants == 32,
-              "as declared above");
+static_assert(Gpu::vertexConstants == 64 && Gpu::fragmentConstants == 32, "as declared above");
 
 GLuint compile(GLenum stage, std::initializer_list<std::string_view> parts) {
   GLuint shader = glCreateShader(stage);
-  std::vector<const char *> texts;
+  std::vector<const char*> texts;
   std::vector<GLint> lengths;
   for (std::string_view part : parts) {
     texts.push_back(part.data());
@@ -68,44 +66,36 @@ GLuint compile(GLenum stage, std::initializer_list<std::string_view> parts) {
 }
 
 ATFDecoder::Kind kindOf(TextureFormat format) {
-  return format == TextureFormat::dxt1 ? ATFDecoder::Kind::dxt1
-                                       : ATFDecoder::Kind::dxt5;
+  return format == TextureFormat::dxt1 ? ATFDecoder::Kind::dxt1 : ATFDecoder::Kind::dxt5;
 }
 
-} // namespace
+}  // namespace
 
 GlGpu::GlGpu(Ref<Window> window)
-    : window_(std::move(window)), vertexConstants_(4 * vertexConstants),
+    : window_(std::move(window)),
+      vertexConstants_(4 * vertexConstants),
       fragmentConstants_(4 * fragmentConstants) {}
 
-// A phone may take the context while the program is in the background; the
-// window then has another.
-bool GlGpu::lost() const {
-  return !context_ || SDL_GL_GetCurrentContext() != context_;
-}
+// A phone may take the context while the program is in the background; the window then has another.
+bool GlGpu::lost() const { return !context_ || SDL_GL_GetCurrentContext() != context_; }
 
 void GlGpu::drop() {
-  if (!context_)
-    return;
+  if (!context_) return;
   SDL_GL_DeleteContext(SDL_GL_GetCurrentContext());
   context_ = nullptr;
-  things_.assign(things_.size(),
-                 {}); // all went with it; the names are never given again
+  things_.assign(things_.size(), {});  // all went with it; the names are never given again
   programs_.clear();
   targets_.clear();
   program_ = nullptr;
 }
 
 bool GlGpu::restore() {
-  if (!lost())
-    return true;
+  if (!lost()) return true;
   drop();
   context_ = SDL_GL_CreateContext(window_->handle());
-  if (!context_ && !refused_)
-    Log::warn("no drawing context", SDL_GetError());
+  if (!context_ && !refused_) Log::warn("no drawing context", SDL_GetError());
   refused_ = !context_;
-  if (refused_)
-    return false;
+  if (refused_) return false;
   SDL_GL_SetSwapInterval(1);
   dxt_ = SDL_GL_ExtensionSupported("GL_EXT_texture_compression_s3tc");
 
@@ -116,13 +106,11 @@ bool GlGpu::restore() {
   glGenVertexArrays(1, &array);
   glBindVertexArray(array);
   glGenSamplers(GLsizei(samplers_.size()), samplers_.data());
-  for (Sampling sampling : {Sampling::linear, Sampling::nearest,
-                            Sampling::linearRepeat, Sampling::nearestRepeat}) {
+  for (Sampling sampling :
+       {Sampling::linear, Sampling::nearest, Sampling::linearRepeat, Sampling::nearestRepeat}) {
     GLuint sampler = samplers_[size_t(sampling)];
-    bool linear =
-        sampling == Sampling::linear || sampling == Sampling::linearRepeat;
-    bool repeat = sampling == Sampling::linearRepeat ||
-                  sampling == Sampling::nearestRepeat;
+    bool linear = sampling == Sampling::linear || sampling == Sampling::linearRepeat;
+    bool repeat = sampling == Sampling::linearRepeat || sampling == Sampling::nearestRepeat;
     for (GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER})
       glSamplerParameteri(sampler, filter, linear ? GL_LINEAR : GL_NEAREST);
     for (GLenum wrap : {GL_TEXTURE_WRAP_S, GL_TEXTURE_WRAP_T})
@@ -137,39 +125,32 @@ bool GlGpu::restore() {
 }
 
 std::string GlGpu::driver() const {
-  return context_ ? reinterpret_cast<const char *>(glGetString(GL_RENDERER))
-                  : "Disposed";
+  return context_ ? reinterpret_cast<const char*>(glGetString(GL_RENDERER)) : "Disposed";
 }
 
 Gpu::Count GlGpu::count() const {
   Count count;
-  for (const Thing &thing : things_) {
-    if (thing.kind == Kind::texture)
-      ++count.textures;
-    if (thing.kind == Kind::buffer)
-      ++(thing.indices ? count.indexBuffers : count.vertexBuffers);
+  for (const Thing& thing : things_) {
+    if (thing.kind == Kind::texture) ++count.textures;
+    if (thing.kind == Kind::buffer) ++(thing.indices ? count.indexBuffers : count.vertexBuffers);
   }
   return count;
 }
 
 GpuId GlGpu::add(Kind kind, unsigned name, TextureFormat format) {
-  if (!name)
-    return 0;
+  if (!name) return 0;
   things_.push_back({kind, format, name});
   return first_ + GpuId(things_.size() - 1);
 }
 
-GpuId GlGpu::createTexture(int width, int height, TextureFormat format,
-                           bool target) {
-  if (!context_)
-    return 0;
+GpuId GlGpu::createTexture(int width, int height, TextureFormat format, bool target) {
+  if (!context_) return 0;
   GLint largest = 0;
   glGetIntegerv(GL_MAX_TEXTURE_SIZE, &largest);
-  if (width < 1 || height < 1 || width > largest || height > largest)
-    return 0;
+  if (width < 1 || height < 1 || width > largest || height > largest) return 0;
   GLuint name = 0;
   glGenTextures(1, &name);
-  glActiveTexture(GL_TEXTURE0 + samplers); // one that no sampler reads
+  glActiveTexture(GL_TEXTURE0 + samplers);  // one that no sampler reads
   glBindTexture(GL_TEXTURE_2D, name);
   GLenum inner = GL_RGBA8;
   if (format == TextureFormat::glyphs) {
@@ -188,10 +169,8 @@ GpuId GlGpu::createTexture(int width, int height, TextureFormat format,
     GLint before = 0;
     glGetIntegerv(GL_FRAMEBUFFER_BINDING, &before);
     glBindFramebuffer(GL_FRAMEBUFFER, made.frame);
-    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D,
-                           name, 0);
-    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT,
-                              GL_RENDERBUFFER, made.depth);
+    glFramebufferTexture2D(GL_FRAMEBUFFER, GL_COLOR_ATTACHMENT0, GL_TEXTURE_2D, name, 0);
+    glFramebufferRenderbuffer(GL_FRAMEBUFFER, GL_DEPTH_ATTACHMENT, GL_RENDERBUFFER, made.depth);
     glBindFramebuffer(GL_FRAMEBUFFER, GLuint(before));
     targets_[id] = made;
   }
@@ -199,40 +178,34 @@ GpuId GlGpu::createTexture(int width, int height, TextureFormat format,
 }
 
 void GlGpu::uploadTexture(GpuId texture, PixelRect part, ByteView pixels) {
-  if (!alive(texture))
-    return;
-  const Thing &thing = things_[texture - first_];
+  if (!alive(texture)) return;
+  const Thing& thing = things_[texture - first_];
   glActiveTexture(GL_TEXTURE0 + samplers);
   glBindTexture(GL_TEXTURE_2D, thing.name);
   auto [x, y, width, height] = part;
-  bool blocks = thing.format == TextureFormat::dxt1 ||
-                thing.format == TextureFormat::dxt5;
+  bool blocks = thing.format == TextureFormat::dxt1 || thing.format == TextureFormat::dxt5;
   if (blocks && dxt_) {
     glCompressedTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height,
-                              thing.format == TextureFormat::dxt1 ? dxt1Format
-                                                                  : dxt5Format,
+                              thing.format == TextureFormat::dxt1 ? dxt1Format : dxt5Format,
                               GLsizei(pixels.size()), pixels.data());
   } else if (blocks) {
     Bitmap plain = decodeDxt(kindOf(thing.format), width, height, pixels);
-    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, GL_RGBA,
-                    GL_UNSIGNED_BYTE, plain.rgba.data());
+    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, plain.rgba.data());
   } else {
     bool glyphs = thing.format == TextureFormat::glyphs;
     glPixelStorei(GL_UNPACK_ALIGNMENT, glyphs ? 2 : 4);
-    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height,
-                    glyphs ? GL_RG : GL_RGBA, GL_UNSIGNED_BYTE, pixels.data());
+    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, glyphs ? GL_RG : GL_RGBA, GL_UNSIGNED_BYTE,
+                    pixels.data());
   }
 }
 
 GpuId GlGpu::createBuffer(size_t size, bool indices, bool rotating) {
-  if (!context_)
-    return 0;
+  if (!context_) return 0;
   GLuint name = 0;
   glGenBuffers(1, &name);
   GLenum kind = indices ? GL_ELEMENT_ARRAY_BUFFER : GL_ARRAY_BUFFER;
   glBindBuffer(kind, name);
-  glBufferData(kind, GLsizeiptr(size), nullptr,
-               rotating ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW);
+  glBufferData(kind, GLsizeiptr(size), nullptr, rotating ? GL_DYNAMIC_DRAW : GL_STATIC_DRAW);
   GpuId id = add(Kind::buffer, name);
   things_[id - first_].rotating = rotating;
   things_[id - first_].indices = indices;
@@ -240,28 +213,23 @@ GpuId GlGpu::createBuffer(size_t size, bool indices, bool rotating) {
 }
 
 void GlGpu::uploadBuffer(GpuId buffer, ByteView data) {
-  if (!alive(buffer))
-    return;
+  if (!alive(buffer)) return;
   glBindBuffer(GL_COPY_WRITE_BUFFER, nameOf(buffer));
   GLbitfield how = GL_MAP_WRITE_BIT | GL_MAP_INVALIDATE_BUFFER_BIT;
-  if (things_[buffer - first_].rotating)
-    how |= GL_MAP_UNSYNCHRONIZED_BIT;
-  if (void *to = glMapBufferRange(GL_COPY_WRITE_BUFFER, 0,
-                                  GLsizeiptr(data.size()), how)) {
+  if (things_[buffer - first_].rotating) how |= GL_MAP_UNSYNCHRONIZED_BIT;
+  if (void* to = glMapBufferRange(GL_COPY_WRITE_BUFFER, 0, GLsizeiptr(data.size()), how)) {
     std::memcpy(to, data.data(), data.size());
     glUnmapBuffer(GL_COPY_WRITE_BUFFER);
   }
 }
 
 GpuId GlGpu::createProgram(std::string_view vertex, std::string_view fragment) {
-  if (!context_)
-    return 0;
+  if (!context_) return 0;
   GLuint name = glCreateProgram();
-  for (GLuint shader :
-       {compile(GL_VERTEX_SHADER, {vertexHead, vertex, vertexTail}),
-        compile(GL_FRAGMENT_SHADER, {fragmentHead, fragment})}) {
+  for (GLuint shader : {compile(GL_VERTEX_SHADER, {vertexHead, vertex, vertexTail}),
+                        compile(GL_FRAGMENT_SHADER, {fragmentHead, fragment})}) {
     glAttachShader(name, shader);
-    glDeleteShader(shader); // goes with the program
+    glDeleteShader(shader);  // goes with the program
   }
   glLinkProgram(name);
   GLint good = 0;
@@ -275,23 +243,20 @@ GpuId GlGpu::createProgram(std::string_view vertex, std::string_view fragment) {
   }
   glUseProgram(name);
   for (int i = 0; i < samplers; ++i)
-    glUniform1i(glGetUniformLocation(name, ("s" + std::to_string(i)).c_str()),
-                i);
+    glUniform1i(glGetUniformLocation(name, ("s" + std::to_string(i)).c_str()), i);
   GpuId id = add(Kind::program, name);
-  Program &program = programs_[id];
+  Program& program = programs_[id];
   GLint uniforms = 0;
   glGetProgramiv(name, GL_ACTIVE_UNIFORMS, &uniforms);
   for (GLint i = 0; i < uniforms; ++i) {
     char uniform[64] = "";
     GLint size = 0;
     GLenum type = 0;
-    glGetActiveUniform(name, GLuint(i), sizeof uniform, nullptr, &size, &type,
-                       uniform);
-    Stage *stage = !std::strcmp(uniform, "vc[0]")   ? &program.vertex
+    glGetActiveUniform(name, GLuint(i), sizeof uniform, nullptr, &size, &type, uniform);
+    Stage* stage = !std::strcmp(uniform, "vc[0]")   ? &program.vertex
                    : !std::strcmp(uniform, "fc[0]") ? &program.fragment
                                                     : nullptr;
-    if (!stage)
-      continue;
+    if (!stage) continue;
     stage->location = glGetUniformLocation(name, uniform);
     stage->sent.resize(4 * size_t(size));
   }
@@ -300,36 +265,30 @@ GpuId GlGpu::createProgram(std::string_view vertex, std::string_view fragment) {
 }
 
 void GlGpu::destroy(GpuId id) {
-  if (!alive(id))
-    return;
+  if (!alive(id)) return;
   Thing thing = std::exchange(things_[id - first_], {});
   switch (thing.kind) {
-  case Kind::texture:
-    glDeleteTextures(1, &thing.name);
-    if (auto target = targets_.find(id); target != targets_.end()) {
-      glDeleteFramebuffers(1, &target->second.frame);
-      glDeleteRenderbuffers(1, &target->second.depth);
-      targets_.erase(target);
-    }
-    break;
-  case Kind::buffer:
-    glDeleteBuffers(1, &thing.name);
-    break;
-  case Kind::program:
-    if (program_ == &programs_[id])
-      program_ = nullptr;
-    programs_.erase(id);
-    glDeleteProgram(thing.name);
-    break;
-  case Kind::none:
-    break;
+    case Kind::texture:
+      glDeleteTextures(1, &thing.name);
+      if (auto target = targets_.find(id); target != targets_.end()) {
+        glDeleteFramebuffers(1, &target->second.frame);
+        glDeleteRenderbuffers(1, &target->second.depth);
+        targets_.erase(target);
+      }
+      break;
+    case Kind::buffer: glDeleteBuffers(1, &thing.name); break;
+    case Kind::program:
+      if (program_ == &programs_[id]) program_ = nullptr;
+      programs_.erase(id);
+      glDeleteProgram(thing.name);
+      break;
+    case Kind::none: break;
   }
 }
 
 void GlGpu::setTarget(GpuId texture, int width, int height) {
   auto target = targets_.find(texture);
-  glBindFramebuffer(GL_FRAMEBUFFER,
-                    target == targets_.end() ? screen_ : target->second.frame);
+  glBindFramebuffer(GL_FRAMEBUFFER, target == targets_.end() ? screen_ : target->second.frame);
   glViewport(0, 0, width, height);
   targetHeight_ = height;
 }
@@ -337,9 +296,7 @@ void GlGpu::setTarget(GpuId texture, int width, int height) {
 void GlGpu::setScissor(std::optional<PixelRect> rect) {
   scissor_ = rect.has_value();
   scissor_ ? glEnable(GL_SCISSOR_TEST) : glDisable(GL_SCISSOR_TEST);
-  if (rect)
-    glScissor(rect->x, targetHeight_ - rect->y - rect->height, rect->width,
-              rect->height);
+  if (rect) glScissor(rect->x, targetHeight_ - rect->y - rect->height, rect->width, rect->height);
 }
 
 void GlGpu::setProgram(GpuId program) {
@@ -348,31 +305,22 @@ void GlGpu::setProgram(GpuId program) {
   glUseProgram(nameOf(program));
 }
 
-// A target that is drawn on later keeps its own alpha right: what is drawn
-// covers, and never uncovers.
+// A target that is drawn on later keeps its own alpha right: what is drawn covers, and never uncovers.
 void GlGpu::setBlend(Blend blend) {
   switch (blend) {
-  case Blend::normal:
-    return glBlendFunc(GL_ONE, GL_ZERO);
-  case Blend::layer:
-    return glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE,
-                               GL_ONE_MINUS_SRC_ALPHA);
-  case Blend::layer2:
-    return glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
-  case Blend::multiply:
-    return glBlendFuncSeparate(GL_DST_COLOR, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO,
-                               GL_ONE);
-  case Blend::add:
-    return glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE, GL_ZERO, GL_ONE);
-  case Blend::alpha:
-    return glBlendFunc(GL_ZERO, GL_SRC_ALPHA);
+    case Blend::normal: return glBlendFunc(GL_ONE, GL_ZERO);
+    case Blend::layer:
+      return glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE_MINUS_SRC_ALPHA, GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    case Blend::layer2: return glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    case Blend::multiply: return glBlendFuncSeparate(GL_DST_COLOR, GL_ONE_MINUS_SRC_ALPHA, GL_ZERO, GL_ONE);
+    case Blend::add: return glBlendFuncSeparate(GL_SRC_ALPHA, GL_ONE, GL_ZERO, GL_ONE);
+    case Blend::alpha: return glBlendFunc(GL_ZERO, GL_SRC_ALPHA);
   }
 }
 
 void GlGpu::setCulling(Cull cull) {
   cull == Cull::none ? glDisable(GL_CULL_FACE) : glEnable(GL_CULL_FACE);
-  if (cull != Cull::none)
-    glCullFace(cull == Cull::front ? GL_FRONT : GL_BACK);
+  if (cull != Cull::none) glCullFace(cull == Cull::front ? GL_FRONT : GL_BACK);
 }
 
 void GlGpu::setDepthTest(bool write, Compare compare) {
@@ -387,8 +335,7 @@ void GlGpu::setTexture(int sampler, GpuId texture, Sampling sampling) {
   glBindSampler(GLuint(sampler), samplers_[size_t(sampling)]);
 }
 
-void GlGpu::setVertexBuffer(int slot, GpuId buffer, VertexFormat format,
-                            int offset, int stride) {
+void GlGpu::setVertexBuffer(int slot, GpuId buffer, VertexFormat format, int offset, int stride) {
   auto input = GLuint(slot);
   if (!alive(buffer)) {
     glDisableVertexAttribArray(input);
@@ -397,47 +344,40 @@ void GlGpu::setVertexBuffer(int slot, GpuId buffer, VertexFormat format,
   glBindBuffer(GL_ARRAY_BUFFER, nameOf(buffer));
   glEnableVertexAttribArray(input);
   bool bytes = format == VertexFormat::bytes4;
-  glVertexAttribPointer(input, bytes ? 4 : int(format) + 1,
-                        bytes ? GL_UNSIGNED_BYTE : GL_FLOAT, bytes, stride,
-                        reinterpret_cast<const void *>(intptr_t(offset)));
+  glVertexAttribPointer(input, bytes ? 4 : int(format) + 1, bytes ? GL_UNSIGNED_BYTE : GL_FLOAT, bytes,
+                        stride, reinterpret_cast<const void*>(intptr_t(offset)));
 }
 
-void GlGpu::setVertexConstants(int first, const float *values, int count) {
+void GlGpu::setVertexConstants(int first, const float* values, int count) {
   std::copy_n(values, 4 * count, vertexConstants_.begin() + 4 * first);
 }
 
-void GlGpu::setFragmentConstants(int first, const float *values, int count) {
+void GlGpu::setFragmentConstants(int first, const float* values, int count) {
   std::copy_n(values, 4 * count, fragmentConstants_.begin() + 4 * first);
 }
 
-void GlGpu::sendConstants(Stage &stage, const Constants &now) {
-  if (stage.location < 0 ||
-      std::equal(stage.sent.begin(), stage.sent.end(), now.begin()))
-    return;
+void GlGpu::sendConstants(Stage& stage, const Constants& now) {
+  if (stage.location < 0 || std::equal(stage.sent.begin(), stage.sent.end(), now.begin())) return;
   std::copy_n(now.begin(), stage.sent.size(), stage.sent.begin());
-  glUniform4fv(stage.location, GLsizei(stage.sent.size() / 4),
-               stage.sent.data());
+  glUniform4fv(stage.location, GLsizei(stage.sent.size() / 4), stage.sent.data());
 }
 
 void GlGpu::clear(float red, float green, float blue, float alpha) {
-  if (scissor_)
-    glDisable(GL_SCISSOR_TEST);
+  if (scissor_) glDisable(GL_SCISSOR_TEST);
   glDepthMask(true);
   glClearColor(red, green, blue, alpha);
   glClear(GL_COLOR_BUFFER_BIT | GL_DEPTH_BUFFER_BIT);
   glDepthMask(depthWrite_);
-  if (scissor_)
-    glEnable(GL_SCISSOR_TEST);
+  if (scissor_) glEnable(GL_SCISSOR_TEST);
 }
 
 void GlGpu::drawTriangles(GpuId indices, int first, int count) {
-  if (!program_ || !alive(indices))
-    return;
+  if (!program_ || !alive(indices)) return;
   sendConstants(program_->vertex, vertexConstants_);
   sendConstants(program_->fragment, fragmentConstants_);
   glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, nameOf(indices));
   glDrawElements(GL_TRIANGLES, 3 * count, GL_UNSIGNED_SHORT,
-                 reinterpret_cast<const void *>(intptr_t(first) * 6));
+                 reinterpret_cast<const void*>(intptr_t(first) * 6));
 }
 
 void GlGpu::present() { SDL_GL_SwapWindow(window_->handle()); }
@@ -446,10 +386,8 @@ Bytes GlGpu::read(PixelRect part) {
   auto [x, y, width, height] = part;
   size_t row = size_t(width) * 4;
   Bytes upward(row * size_t(height)), pixels;
-  glReadPixels(x, targetHeight_ - y - height, width, height, GL_RGBA,
-               GL_UNSIGNED_BYTE, upward.data());
+  glReadPixels(x, targetHeight_ - y - height, width, height, GL_RGBA, GL_UNSIGNED_BYTE, upward.data());
   for (size_t end = upward.size(); end > 0; end -= row)
-    pixels.insert(pixels.end(), upward.begin() + ptrdiff_t(end - row),
-                  upward.begin() + ptrdiff_t(end));
+    pixels.insert(pixels.end(), upward.begin() + ptrdiff_t(end - row), upward.begin() + ptrdiff_t(end));
   return pixels;
 }

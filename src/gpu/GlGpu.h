@@ -8,9 +8,8 @@
 
 // OpenGL ES 3 in a window.
 class GlGpu : public Gpu {
-public:
-  explicit GlGpu(
-      Ref<Window> window); // without a context until the first restore()
+ public:
+  explicit GlGpu(Ref<Window> window);  // without a context until the first restore()
   ~GlGpu() override { drop(); }
 
   bool lost() const override;
@@ -22,11 +21,9 @@ public:
     return GpuId(id - first_) < things_.size() && things_[id - first_].name;
   }
 
-  GpuId createTexture(int width, int height, TextureFormat format,
-                      bool target) override;
+  GpuId createTexture(int width, int height, TextureFormat format, bool target) override;
   GpuId createBuffer(size_t size, bool indices, bool rotating) override;
-  GpuId createProgram(std::string_view vertex,
-                      std::string_view fragment) override;
+  GpuId createProgram(std::string_view vertex, std::string_view fragment) override;
   void uploadTexture(GpuId texture, PixelRect part, ByteView pixels) override;
   void uploadBuffer(GpuId buffer, ByteView data) override;
   void destroy(GpuId id) override;
@@ -38,17 +35,16 @@ public:
   void setCulling(Cull cull) override;
   void setDepthTest(bool write, Compare compare) override;
   void setTexture(int sampler, GpuId texture, Sampling sampling) override;
-  void setVertexBuffer(int slot, GpuId buffer, VertexFormat format, int offset,
-                       int stride) override;
-  void setVertexConstants(int first, const float *values, int count) override;
-  void setFragmentConstants(int first, const float *values, int count) override;
+  void setVertexBuffer(int slot, GpuId buffer, VertexFormat format, int offset, int stride) override;
+  void setVertexConstants(int first, const float* values, int count) override;
+  void setFragmentConstants(int first, const float* values, int count) override;
 
   void clear(float red, float green, float blue, float alpha) override;
   void drawTriangles(GpuId indices, int first, int count) override;
   void present() override;
   Bytes read(PixelRect part) override;
 
-private:
+ private:
   enum class Kind : uint8_t { none, texture, buffer, program };
   struct Thing {
     Kind kind = Kind::none;
@@ -56,9 +52,8 @@ private:
     unsigned name = 0;
     bool rotating = false, indices = false;
   };
-  // The constants of one stage. They belong to the context, as materials see
-  // it, and to the program, as the driver does: each program is told before it
-  // draws what changed since its last time.
+  // The constants of one stage. They belong to the context, as materials see it, and to the program, as the
+  // driver does: each program is told before it draws what changed since its last time.
   using Constants = std::vector<float>;
   struct Stage {
     int location = -1;
@@ -72,22 +67,20 @@ private:
   };
 
   GpuId add(Kind kind, unsigned name, TextureFormat format = {});
-  unsigned nameOf(GpuId id) const {
-    return alive(id) ? things_[id - first_].name : 0;
-  }
-  void sendConstants(Stage &stage, const Constants &now);
+  unsigned nameOf(GpuId id) const { return alive(id) ? things_[id - first_].name : 0; }
+  void sendConstants(Stage& stage, const Constants& now);
 
   Ref<Window> window_;
-  void *context_ = nullptr;
-  bool refused_ = false; // the last try to get one failed
-  bool dxt_ = false;     // the driver reads block-compressed textures itself
-  std::vector<Thing> things_; // by id, from first_ on
+  void* context_ = nullptr;
+  bool refused_ = false;       // the last try to get one failed
+  bool dxt_ = false;           // the driver reads block-compressed textures itself
+  std::vector<Thing> things_;  // by id, from first_ on
   std::unordered_map<GpuId, Program> programs_;
   std::unordered_map<GpuId, Target> targets_;
-  std::array<unsigned, 4> samplers_{}; // by Sampling
+  std::array<unsigned, 4> samplers_{};  // by Sampling
   Constants vertexConstants_, fragmentConstants_;
-  Program *program_ = nullptr;
-  unsigned screen_ = 0; // the window's frame buffer, which is not 0 everywhere
+  Program* program_ = nullptr;
+  unsigned screen_ = 0;  // the window's frame buffer, which is not 0 everywhere
   int targetHeight_ = 0;
   bool scissor_ = false, depthWrite_ = true;
 };

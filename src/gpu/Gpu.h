@@ -7,95 +7,71 @@
 #include "base/Bytes.h"
 #include "base/Ref.h"
 
-// Names a texture, buffer or program of the device. 0 is none. A name is never
-// given twice, so one that was destroyed, or went with a lost context, is
-// simply not alive any more.
+// Names a texture, buffer or program of the device. 0 is none. A name is never given twice, so one that was
+// destroyed, or went with a lost context, is simply not alive any more.
 using GpuId = uint32_t;
 
 enum class TextureFormat : uint8_t {
-  rgba,   // 4 bytes a pixel: red, green, blue, alpha
-  glyphs, // 2 bytes a pixel: the ink of a letter, and the soft edge around it
-  dxt1,   // 8 bytes a block of 4 x 4 pixels
-  dxt5,   // 16 bytes a block
+  rgba,    // 4 bytes a pixel: red, green, blue, alpha
+  glyphs,  // 2 bytes a pixel: the ink of a letter, and the soft edge around it
+  dxt1,    // 8 bytes a block of 4 x 4 pixels
+  dxt5,    // 16 bytes a block
 };
 
 enum class Sampling : uint8_t { linear, nearest, linearRepeat, nearestRepeat };
 
 // How a drawn colour meets the one that is there.
 enum class Blend : uint8_t {
-  normal,   // replaces it
-  layer,    // mixes by alpha
-  layer2,   // mixes colours that are already multiplied by their alpha
-  multiply, // multiplies it, by colours already multiplied by their alpha
-  add,      // adds, weighted by alpha
-  alpha,    // scales it by alpha
+  normal,    // replaces it
+  layer,     // mixes by alpha
+  layer2,    // mixes colours that are already multiplied by their alpha
+  multiply,  // multiplies it, by colours already multiplied by their alpha
+  add,       // adds, weighted by alpha
+  alpha,     // scales it by alpha
 };
-enum class Cull : uint8_t {
-  none,
-  front,
-  back
-}; // front: clockwise on the screen
+enum class Cull : uint8_t { none, front, back };  // front: clockwise on the screen
 enum class Compare : uint8_t { less, always };
-enum class VertexFormat : uint8_t {
-  float1,
-  float2,
-  float3,
-  float4,
-  bytes4
-}; // bytes4 reads as 0..1
+enum class VertexFormat : uint8_t { float1, float2, float3, float4, bytes4 };  // bytes4 reads as 0..1
 
 struct PixelRect {
-  int x = 0, y = 0, width = 0, height = 0; // y counts from the top
-  bool operator==(const PixelRect &) const = default;
+  int x = 0, y = 0, width = 0, height = 0;  // y counts from the top
+  bool operator==(const PixelRect&) const = default;
 };
 
-// The drawing device. Materials go through Instance3D, which keeps repeated
-// settings from getting here.
+// The drawing device. Materials go through Instance3D, which keeps repeated settings from getting here.
 //
-// Programs are the bodies of GLSL ES 3 shaders; the device puts the
-// declarations before them:
-//   vertex:    in vec4 a0 .. a7;  uniform vec4 vc[];  vec4 transform(int first,
-//   vec4 point)
-//              multiplies by the matrix in vc[first] .. vc[first + 3]; clip
-//              depth runs from 0 to 1
+// Programs are the bodies of GLSL ES 3 shaders; the device puts the declarations before them:
+//   vertex:    in vec4 a0 .. a7;  uniform vec4 vc[];  vec4 transform(int first, vec4 point)
+//              multiplies by the matrix in vc[first] .. vc[first + 3]; clip depth runs from 0 to 1
 //   fragment:  uniform vec4 fc[];  uniform sampler2D s0 .. s8;  out vec4 color;
-// "in" and "out" between the two are theirs to declare. Constants keep their
-// values when the program changes.
+// "in" and "out" between the two are theirs to declare. Constants keep their values when the program changes.
 class Gpu : public Counted {
-public:
+ public:
   static constexpr int inputs = 8, samplers = 9;
   static constexpr int vertexConstants = 64, fragmentConstants = 32;
 
-  // The context and everything made on it. It is lost when the game returns to
-  // the login screen, or when the system takes it; then all names are dead
-  // until their owners make new ones.
+  // The context and everything made on it. It is lost when the game returns to the login screen, or when the
+  // system takes it; then all names are dead until their owners make new ones.
   virtual bool lost() const = 0;
   virtual void drop() = 0;
-  virtual bool restore() = 0; // false when there is no context to be had now
+  virtual bool restore() = 0;  // false when there is no context to be had now
   virtual std::string driver() const = 0;
   virtual bool alive(GpuId id) const = 0;
   struct Count {
     int textures = 0, vertexBuffers = 0, indexBuffers = 0;
   };
-  virtual Count count() const {
-    return {};
-  } // of what is alive; for the panel of figures
+  virtual Count count() const { return {}; }  // of what is alive; for the panel of figures
 
-  // 0 when the device refuses. Who makes a rotating buffer writes to it only
-  // when the device has long drawn what was in it, so that writing never waits.
-  virtual GpuId createTexture(int width, int height, TextureFormat format,
-                              bool target = false) = 0;
+  // 0 when the device refuses. Who makes a rotating buffer writes to it only when the device has long drawn
+  // what was in it, so that writing never waits.
+  virtual GpuId createTexture(int width, int height, TextureFormat format, bool target = false) = 0;
   virtual GpuId createBuffer(size_t size, bool indices, bool rotating) = 0;
-  virtual GpuId createProgram(std::string_view vertex,
-                              std::string_view fragment) = 0;
-  virtual void uploadTexture(GpuId texture, PixelRect part,
-                             ByteView pixels) = 0;
-  virtual void uploadBuffer(GpuId buffer, ByteView data) = 0; // from its start
+  virtual GpuId createProgram(std::string_view vertex, std::string_view fragment) = 0;
+  virtual void uploadTexture(GpuId texture, PixelRect part, ByteView pixels) = 0;
+  virtual void uploadBuffer(GpuId buffer, ByteView data) = 0;  // from its start
   virtual void destroy(GpuId id) = 0;
 
-  virtual void
-  setTarget(GpuId texture, int width,
-            int height) = 0; // 0: the screen, of that size in pixels
+  virtual void setTarget(GpuId texture, int width, int height) = 0;  // 0: the screen, of that size in pixels
   virtual void setScissor(std::optional<PixelRect> rect) = 0;
   virtual void setProgram(GpuId program) = 0;
   virtual void setBlend(Blend blend) = 0;
@@ -103,26 +79,19 @@ public:
   virtual void setDepthTest(bool write, Compare compare) = 0;
   virtual void setTexture(int sampler, GpuId texture, Sampling sampling) = 0;
   // `stride` is the distance between vertices in bytes.
-  virtual void setVertexBuffer(int slot, GpuId buffer, VertexFormat format,
-                               int offset, int stride) = 0;
-  virtual void setVertexConstants(int first, const float *values,
-                                  int count) = 0; // count: of four numbers
-  virtual void setFragmentConstants(int first, const float *values,
-                                    int count) = 0;
+  virtual void setVertexBuffer(int slot, GpuId buffer, VertexFormat format, int offset, int stride) = 0;
+  virtual void setVertexConstants(int first, const float* values, int count) = 0;  // count: of four numbers
+  virtual void setFragmentConstants(int first, const float* values, int count) = 0;
 
-  virtual void clear(float red, float green, float blue,
-                     float alpha) = 0; // and the depth
-  virtual void drawTriangles(GpuId indices, int first,
-                             int count) = 0; // in triangles; 16-bit indices
+  virtual void clear(float red, float green, float blue, float alpha) = 0;  // and the depth
+  virtual void drawTriangles(GpuId indices, int first, int count) = 0;      // in triangles; 16-bit indices
   virtual void present() = 0;
-  virtual Bytes
-  read(PixelRect part) = 0; // of the current target, as rgba from the top
+  virtual Bytes read(PixelRect part) = 0;  // of the current target, as rgba from the top
 
-protected:
-  // Each device numbers from another start, so that it does not know the names
-  // of the one before.
+ protected:
+  // Each device numbers from another start, so that it does not know the names of the one before.
   const GpuId first_ = (devices_ = devices_ % 255 + 1) << 24;
 
-private:
+ private:
   inline static GpuId devices_ = 0;
 };

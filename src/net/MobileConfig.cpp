@@ -37,8 +37,7 @@ std::string MobileConfig::checkMixURL(const std::string& address) {
   if (renamed.none()) {
     renamed = Value::object();
     Value table = read("assets/mix_data.json");
-    for (const Value& file : table["files"])
-      renamed.set(file["old_name"].s(), file["new_name"]);
+    for (const Value& file : table["files"]) renamed.set(file["old_name"].s(), file["new_name"]);
   }
   size_t at = address.find("assets");
   if (at == address.npos) return address;

@@ -17,17 +17,14 @@
 
 namespace {
 
-// The first address of a host, as the system writes it; empty when there is
-// none.
-Bytes resolve(const std::string &host, int port, int flags) {
+// The first address of a host, as the system writes it; empty when there is none.
+Bytes resolve(const std::string& host, int port, int flags) {
   addrinfo hints{};
   hints.ai_socktype = SOCK_STREAM;
   hints.ai_flags = flags;
-  addrinfo *found = nullptr;
-  if (getaddrinfo(host.c_str(), std::to_string(port).c_str(), &hints, &found) !=
-      0)
-    return {};
-  auto *bytes = reinterpret_cast<const uint8_t *>(found->ai_addr);
+  addrinfo* found = nullptr;
+  if (getaddrinfo(host.c_str(), std::to_string(port).c_str(), &hints, &found) != 0) return {};
+  auto* bytes = reinterpret_cast<const uint8_t*>(found->ai_addr);
   Bytes address(bytes, bytes + found->ai_addrlen);
   freeaddrinfo(found);
   return address;
@@ -45,49 +42,42 @@ int events(int socket, short wanted) {
   return ::poll(&one, 1, 0) > 0 ? one.revents : 0;
 }
 
-int portOf(int socket, int (*side)(int, sockaddr *, socklen_t *)) {
+int portOf(int socket, int (*side)(int, sockaddr*, socklen_t*)) {
   sockaddr_in address{};
   socklen_t size = sizeof address;
-  return side(socket, reinterpret_cast<sockaddr *>(&address), &size) == 0
-             ? ntohs(address.sin_port)
-             : 0;
+  return side(socket, reinterpret_cast<sockaddr*>(&address), &size) == 0 ? ntohs(address.sin_port) : 0;
 }
 
-} // namespace
+}  // namespace
 
 int Socket::port() const { return portOf(socket_, getsockname); }
 int Socket::peerPort() const { return portOf(socket_, getpeername); }
 
 Socket::~Socket() { close(); }
 
-void Socket::connect(const std::string &host, int port) {
+void Socket::connect(const std::string& host, int port) {
   close();
   state_ = State::resolving;
-  if (Bytes address = resolve(host == "localhost" ? "127.0.0.1" : host, port,
-                              AI_NUMERICHOST);
+  if (Bytes address = resolve(host == "localhost" ? "127.0.0.1" : host, port, AI_NUMERICHOST);
       !address.empty())
     return open(address);
   auto address = std::make_shared<Bytes>();
-  Worker::run(
-      [host, port, address] { *address = resolve(host, port, AI_ADDRCONFIG); },
-      on(this, [this, address, attempt = attempt_] {
-        if (attempt != attempt_)
-          return;
-        if (address->empty())
-          return fail("unknown host");
-        open(*address);
-      }));
+  Worker::run([host, port, address] { *address = resolve(host, port, AI_ADDRCONFIG); },
+              on(this, [this, address, attempt = attempt_] {
+                if (attempt != attempt_) return;
+                if (address->empty()) return fail("unknown host");
+                open(*address);
+              }));
 }
 
-void Socket::open(const Bytes &address) {
-  auto *to = reinterpret_cast<const sockaddr *>(address.data());
+void Socket::open(const Bytes& address) {
+  auto* to = reinterpret_cast<const sockaddr*>(address.data());
   socket_ = ::socket(to->sa_family, SOCK_STREAM, 0);
   prepare(socket_);
   state_ = State::connecting;
-  if (::connect(socket_, to, socklen_t(address.size())) != 0 &&
-      errno != EINPROGRESS) {
+  if (::connect(socket_, to, socklen_t(address.size())) != 0 && errno != EINPROGRESS) {
     ::close(socket_);
-    socket_ = -1; // told in the next frame, like every other failure
+    socket_ = -1;  // told in the next frame, like every other failure
   }
   watch();
 }
@@ -96,37 +86,29 @@ void Socket::watch() { Loop::add(Loop::Phase::input, on<&Socket::poll>(this)); }
 
 void Socket::poll() {
   if (state_ == State::connecting) {
-    if (socket_ < 0)
-      return fail("no connection");
-    if (!events(socket_, POLLOUT))
-      return;
+    if (socket_ < 0) return fail("no connection");
+    if (!events(socket_, POLLOUT)) return;
     int error = 0;
     socklen_t size = sizeof error;
     getsockopt(socket_, SOL_SOCKET, SO_ERROR, &error, &size);
-    if (error)
-      return fail("no connection");
+    if (error) return fail("no connection");
     state_ = State::connected;
     connected();
   }
-  if (state_ == State::connected)
-    write();
-  if (state_ == State::connected)
-    read();
+  if (state_ == State::connected) write();
+  if (state_ == State::connected) read();
 }
 
 void Socket::send(ByteView bytes) {
   output_.insert(output_.end(), bytes.begin(), bytes.end());
-  if (state_ == State::connected)
-    write();
+  if (state_ == State::connected) write();
 }
 
 void Socket::write() {
   size_t sent = 0;
   while (sent < output_.size()) {
-    ssize_t part = ::send(socket_, output_.data() + sent, output_.size() - sent,
-                          MSG_NOSIGNAL);
-    if (part <= 0)
-      break; // full, or broken: then reading tells
+    ssize_t part = ::send(socket_, output_.data() + sent, output_.size() - sent, MSG_NOSIGNAL);
+    if (part <= 0) break;  // full, or broken: then reading tells
     sent += size_t(part);
   }
   output_.erase(output_.begin(), output_.begin() + long(sent));
@@ -144,17 +126,13 @@ void Socket::read() {
       input.insert(input.end(), piece.begin(), piece.begin() + part);
       continue;
     }
-    if (part < 0 && (errno == EAGAIN || errno == EINTR))
-      break;
+    if (part < 0 && (errno == EAGAIN || errno == EINTR)) break;
     over = true;
-    if (part < 0)
-      reason = "broken";
+    if (part < 0) reason = "broken";
   }
   unsigned attempt = attempt_;
-  if (input.size() > before)
-    received();
-  if (over && attempt == attempt_)
-    fail(reason); // unless the receiver closed or connected anew
+  if (input.size() > before) received();
+  if (over && attempt == attempt_) fail(reason);  // unless the receiver closed or connected anew
 }
 
 void Socket::fail(std::string reason) {
@@ -164,11 +142,9 @@ void Socket::fail(std::string reason) {
 
 void Socket::close() {
   ++attempt_;
-  if (socket_ >= 0)
-    ::close(socket_);
+  if (socket_ >= 0) ::close(socket_);
   socket_ = -1;
-  if (state_ != State::idle)
-    Loop::remove(on<&Socket::poll>(this));
+  if (state_ != State::idle) Loop::remove(on<&Socket::poll>(this));
   state_ = State::idle;
   output_.clear();
   input.clear();
@@ -185,9 +161,8 @@ bool ListeningSocket::listen(int port) {
   address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
   address.sin_port = htons(uint16_t(port));
   socklen_t size = sizeof address;
-  auto *as = reinterpret_cast<sockaddr *>(&address);
-  if (bind(socket_, as, size) != 0 || ::listen(socket_, 64) != 0 ||
-      getsockname(socket_, as, &size) != 0) {
+  auto* as = reinterpret_cast<sockaddr*>(&address);
+  if (bind(socket_, as, size) != 0 || ::listen(socket_, 64) != 0 || getsockname(socket_, as, &size) != 0) {
     close();
     return false;
   }
@@ -199,8 +174,7 @@ bool ListeningSocket::listen(int port) {
 void ListeningSocket::poll() {
   while (socket_ >= 0) {
     int taken = accept(socket_, nullptr, nullptr);
-    if (taken < 0)
-      return;
+    if (taken < 0) return;
     prepare(taken);
     auto socket = make<Socket>();
     socket->socket_ = taken;
@@ -211,8 +185,7 @@ void ListeningSocket::poll() {
 }
 
 void ListeningSocket::close() {
-  if (socket_ < 0)
-    return;
+  if (socket_ < 0) return;
   ::close(socket_);
   socket_ = -1;
   Loop::remove(on<&ListeningSocket::poll>(this));

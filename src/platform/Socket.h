@@ -4,32 +4,30 @@
 #include "base/Bytes.h"
 #include "base/Handler.h"
 
-// A TCP connection. It works in the input phase of the frames and never holds
-// one up; what is sent before it is connected waits.
+// A TCP connection. It works in the input phase of the frames and never holds one up; what is sent before it
+// is connected waits.
 class Socket : public Counted {
-public:
+ public:
   ~Socket() override;
 
   Handler<> connected;
-  Handler<>
-      received; // there is something new in `input`; take off what you used
-  Handler<std::string> closed; // by the other side or by an error, "" and the
-                               // reason; not by close()
+  Handler<> received;           // there is something new in `input`; take off what you used
+  Handler<std::string> closed;  // by the other side or by an error, "" and the reason; not by close()
 
   Bytes input;
 
-  void connect(const std::string &host, int port);
+  void connect(const std::string& host, int port);
   void send(ByteView bytes);
-  void close(); // at once; what could not be sent yet is lost
+  void close();  // at once; what could not be sent yet is lost
   bool isConnected() const { return state_ == State::connected; }
-  int port() const;     // on this side, 0 while there is none
-  int peerPort() const; // on the other
+  int port() const;      // on this side, 0 while there is none
+  int peerPort() const;  // on the other
 
-private:
+ private:
   friend class ListeningSocket;
   enum class State { idle, resolving, connecting, connected };
 
-  void open(const Bytes &address);
+  void open(const Bytes& address);
   void watch();
   void poll();
   void write();
@@ -38,23 +36,22 @@ private:
 
   State state_ = State::idle;
   int socket_ = -1;
-  unsigned attempt_ =
-      0; // tells late answers from those of the present connect()
+  unsigned attempt_ = 0;  // tells late answers from those of the present connect()
   Bytes output_;
 };
 
 // Takes connections on this machine's loopback address.
 class ListeningSocket : public Counted {
-public:
+ public:
   ~ListeningSocket() override { close(); }
 
   Handler<Ref<Socket>> accepted;
 
-  bool listen(int port); // 0: any free one; false when it is taken
+  bool listen(int port);  // 0: any free one; false when it is taken
   int port() const { return port_; }
   void close();
 
-private:
+ private:
   void poll();
   int socket_ = -1;
   int port_ = 0;

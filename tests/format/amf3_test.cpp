@@ -6,7 +6,7 @@
 #include "format/ReadObj.h"
 #include "support/support.h"
 
-static Bytes readSeed(const std::string &name) {
+static Bytes readSeed(const std::string& name) {
   std::ifstream in("tests/fuzz/seeds/" + name, std::ios::binary);
   return {std::istreambuf_iterator<char>(in), {}};
 }
@@ -20,9 +20,7 @@ TEST(Amf3, writesWhatItReads) {
       {"real", 0.5},
       {"yes", true},
       {"bytes", Bytes{1, 2, 3}},
-      {"rows",
-       Value::list({1, nullptr, Value::object({{"name", 127}, {"again", 128}}),
-                    16384, 2097152})},
+      {"rows", Value::list({1, nullptr, Value::object({{"name", 127}, {"again", 128}}), 16384, 2097152})},
   });
   auto read = readAmf3(writeAmf3(table));
   ASSERT_TRUE(read) << read.error();
@@ -32,7 +30,7 @@ TEST(Amf3, writesWhatItReads) {
   EXPECT_EQ((*read)["real"].d(), 0.5);
   EXPECT_EQ((*read)["yes"], Value(true));
   EXPECT_EQ((*read)["bytes"], table["bytes"]);
-  const Value &rows = (*read)["rows"];
+  const Value& rows = (*read)["rows"];
   ASSERT_EQ(rows.size(), 5u);
   EXPECT_TRUE(rows[1].none());
   EXPECT_EQ(rows[2]["name"].i(), 127);
@@ -43,10 +41,9 @@ TEST(Amf3, writesWhatItReads) {
 
 TEST(Amf3, refusesHostileBytes) {
   Bytes nested;
-  for (int i = 0; i < 100000; ++i)
-    nested.insert(nested.end(), {0x09, 0x03, 0x01});
+  for (int i = 0; i < 100000; ++i) nested.insert(nested.end(), {0x09, 0x03, 0x01});
   struct Case {
-    const char *what;
+    const char* what;
     Bytes bytes;
   } cases[] = {
       {"nothing", {}},
@@ -60,8 +57,7 @@ TEST(Amf3, refusesHostileBytes) {
       {"a billion members", {0x0A, 0xFF, 0xFF, 0xFF, 0xF3, 0x01}},
       {"nested", nested},
   };
-  for (const Case &c : cases)
-    EXPECT_FALSE(readAmf3(c.bytes)) << c.what;
+  for (const Case& c : cases) EXPECT_FALSE(readAmf3(c.bytes)) << c.what;
 }
 
 TEST(ReadObj, readsThreeForms) {
@@ -75,42 +71,35 @@ TEST(ReadObj, readsThreeForms) {
   EXPECT_TRUE(ReadObj::readOBJ(bytesOf("not an object file")).none());
 }
 
-// Written by two other implementations, the npm packages amf3-ts and
-// @astronautlabs/amf: all that the first can write, and an object with fixed
-// members by the second.
+// Written by two other implementations, the npm packages amf3-ts and @astronautlabs/amf: all that the first
+// can write, and an object with fixed members by the second.
 TEST(Amf3, readsWhatOthersWrote) {
   Value dynamic = ReadObj::readOBJ(readSeed("amf3/dynamic.amf"));
   EXPECT_EQ(writeJson(dynamic["texts"]), R"(["a","赤岚","a","","赤岚"])");
   EXPECT_EQ(writeJson(dynamic["numbers"]),
-            "[0,127,128,16383,16384,2097151,2097152,268435455,-268435456,"
-            "268435456,0.1,-1]");
+            "[0,127,128,16383,16384,2097151,2097152,268435455,-268435456,268435456,0.1,-1]");
   EXPECT_EQ(writeJson(dynamic["flags"]), "[true,false,null,null]");
   EXPECT_TRUE(std::ranges::equal(dynamic["bytes"].bytes(), Bytes{0, 1, 255}));
   EXPECT_EQ(dynamic["date"].l(), 1577934245000);
   EXPECT_EQ(writeJson(dynamic["award"]), R"({"id":7,"money":[1,2.5,-3]})");
   EXPECT_EQ(dynamic["same"]["id"].i(), 7);
-  EXPECT_EQ(
-      writeJson(dynamic["rows"]),
-      R"([{"name":"赤岚","again":"赤岚"},{"name":"赤岚","again":"赤岚"},{"name":"b","again":"c"}])");
+  EXPECT_EQ(writeJson(dynamic["rows"]),
+            R"([{"name":"赤岚","again":"赤岚"},{"name":"赤岚","again":"赤岚"},{"name":"b","again":"c"}])");
   EXPECT_EQ(writeJson(dynamic["mixed"]), R"({"k":"z","0":"x","1":"y"})");
   EXPECT_EQ(writeJson(dynamic["ints"]), "[1,2147483647]");
   EXPECT_EQ(dynamic["reals"][1].d(), -1e300);
 
   auto sealed = readAmf3(readSeed("amf3/sealed.amf"));
   ASSERT_TRUE(sealed) << sealed.error();
-  EXPECT_EQ(writeJson(*sealed),
-            R"({"id":7,"name":"赤岚","xml":"<View width=\"5\"/>","doc":"<a/>",)"
-            R"("inner":{"x":1.5}})");
+  EXPECT_EQ(writeJson(*sealed), R"({"id":7,"name":"赤岚","xml":"<View width=\"5\"/>","doc":"<a/>",)"
+                                R"("inner":{"x":1.5}})");
 }
 
-// Whoever shows an animation parses its frames, and copies no picture
-// meanwhile.
+// Whoever shows an animation parses its frames, and copies no picture meanwhile.
 TEST(ReadObj, takesTheTextureOutOfAnAnimation) {
   std::string picture = "ATF" + std::string(300, '\x07') + "tex";
-  Value info =
-      Value::object({{"w", 5}, {"tex", Bytes(picture.begin(), picture.end())}});
-  Bytes file = ReadObj::writeOBJ(
-      Value::object({{"info", info}, {"ts", Value::list({"0_1", "0_1"})}}));
+  Value info = Value::object({{"w", 5}, {"tex", Bytes(picture.begin(), picture.end())}});
+  Bytes file = ReadObj::writeOBJ(Value::object({{"info", info}, {"ts", Value::list({"0_1", "0_1"})}}));
   ReadObj::unpackOBJ(file);
   EXPECT_EQ(textOf(ReadObj::takeTexture(file)), picture);
   Value rest = ReadObj::readOBJ(file);

@@ -10,8 +10,8 @@
 // The same number between 0 and 1 for the same place, whoever builds.
 double chance(int x, int y, int what);
 
-// What stands and lies on the maps. map/legend.json names the drawing of each letter, art/world.svg, town.svg,
-// land.svg and rooms.svg hold the drawings.
+// What stands and lies on the maps. map/legend.json names the drawing of each letter, art/world.svg,
+// town.svg, land.svg and rooms.svg hold the drawings.
 class Scenery {
  public:
   explicit Scenery(const std::string& content);

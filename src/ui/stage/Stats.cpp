@@ -11,12 +11,12 @@
 #include "engine/Instance3D.h"
 
 namespace {
-int memoryInMiB() { // 0 where the system does not tell
+int memoryInMiB() {  // 0 where the system does not tell
   long pages = 0, resident = 0;
   std::ifstream("/proc/self/statm") >> pages >> resident;
   return int(resident * 4 / 1024);
 }
-} // namespace
+}  // namespace
 
 Stats::Stats() : bg_(make<UIImage>("white")), text_(make<UILabel>()) {
   bg_->setColor(0);
@@ -31,25 +31,22 @@ Stats::Stats() : bg_(make<UIImage>("white")), text_(make<UILabel>()) {
 
 void Stats::frame() {
   int64_t now = Clock::now();
-  if (second_ < 0)
-    second_ = now;
+  if (second_ < 0) second_ = now;
   if (now - second_ >= 1000) {
     fps_ = frames_;
     frames_ = 0;
     second_ = now;
   }
   ++frames_;
-  if (!scene())
-    return;
+  if (!scene()) return;
   std::string text = figures();
-  if (text == text_->text())
-    return;
+  if (text == text_->text()) return;
   text_->setText(text);
   bg_->setSize(text_->textWidth() + 2, text_->textHeight() + 2);
 }
 
 std::string Stats::figures() {
-  const Instance3D &screen = *Instance3D::current;
+  const Instance3D& screen = *Instance3D::current;
   std::string driver = screen.gpu->lost() ? "null" : screen.gpu->driver();
   int mem = memoryInMiB();
   maxMem_ = std::max(maxMem_, mem);
@@ -57,13 +54,9 @@ std::string Stats::figures() {
   // No context here checks for errors, smooths edges or is turned.
   std::string checks = screen.gpu->lost() ? "" : "\nenc : false";
   return fmt::format(
-      "num : {} / {} / {}\ntri : {}\ndri : {}\ntex : {}\nvbf : {}\nibf : "
-      "{}{}\nani : 0\nwh : {},{}\nori : "
-      "default\n"
-      "fps : {} / {}\nmem : {} / {}",
-      screen.drawCounter, screen.transform().passNodes(0).size(),
-      screen.transform().passNodes(1).size(), screen.drawTriangleCounter,
-      driver.substr(0, driver.find(' ')), count.textures, count.vertexBuffers,
-      count.indexBuffers, checks, screen.width(), screen.height(), fps_,
-      Config::GAME_FPS, mem, maxMem_);
+      "num : {} / {} / {}\ntri : {}\ndri : {}\ntex : {}\nvbf : {}\nibf : {}{}\nani : 0\nwh : {},{}\n"
+      "ori : default\nfps : {} / {}\nmem : {} / {}",
+      screen.drawCounter, screen.transform().passNodes(0).size(), screen.transform().passNodes(1).size(),
+      screen.drawTriangleCounter, driver.substr(0, driver.find(' ')), count.textures, count.vertexBuffers,
+      count.indexBuffers, checks, screen.width(), screen.height(), fps_, Config::GAME_FPS, mem, maxMem_);
 }
