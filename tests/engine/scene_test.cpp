@@ -50,12 +50,12 @@ TEST_F(Scene, aSceneThatRestsSendsNothing) {
 }
 
 TEST_F(Scene, whatIsPaintedWhileQuadsWaitIsSentBeforeTheyAreDrawn) {
-  auto atlas = TextureSet::painted(8, 8, TextureFormat::rgba);
+  auto atlas = TextureSet::written(8, 8, TextureFormat::rgba);
   struct Painter : MaterialBase {
     Ref<TextureSet> atlas;
     Painter() { quads = true; }
     void draw(Node3D*, BasicPass3D& pass) override {
-      atlas->changed({2, 2, 1, 1});
+      atlas->write({2, 2, 1, 1}, Bytes(4));
       pass.quads.add(*atlas, {});
     }
   };

@@ -13,6 +13,13 @@ Ref<TextField> field(std::string_view markup, double width = 300, bool wrap = fa
   text->setHtmlText(markup);
   return text;
 }
+
+// More letters than the device holds.
+Ref<TextField> flood() {
+  std::string many = "<font size='128'>";
+  for (char32_t code = 0x4E00; code < 0x4E00 + 700; ++code) appendCodePoint(many, code);
+  return field(many, 2000, true);
+}
 }  // namespace
 
 TEST(TextField, showsWhateverItsMarkupIs) {
@@ -86,11 +93,9 @@ TEST(TextField, findsTheLinkUnderTheFinger) {
 
 // Players write such things, so it must neither hang nor take the letters of others.
 TEST(TextField, withMoreLettersThanTheDeviceHolds) {
-  std::string many = "<font size='128'>";
-  for (char32_t code = 0x4E00; code < 0x4E00 + 700; ++code) appendCodePoint(many, code);
-  auto before = field("大"), flood = field(many, 2000, true);
+  auto before = field("大");
   EXPECT_GT(before->textWidth(), 20);
-  EXPECT_GT(flood->textHeight(), 5000);
+  EXPECT_GT(flood()->textHeight(), 5000);
   EXPECT_NEAR(before->textWidth(), 22, 1);
 }
 
@@ -114,6 +119,10 @@ TEST(TextField, isDrawnSharp) {
     part.rgba.insert(part.rgba.end(), whole.rgba.begin() + 4096 * y,
                      whole.rgba.begin() + 4096 * y + 4 * part.width);
   expectGolden("text", part);
+  flood()->textHeight();
+  EXPECT_EQ(differences(whole, screen.picture()), 0);
+  screen.engine->instance->dispose();
+  EXPECT_EQ(differences(whole, screen.picture()), 0);
 }
 
 TEST(Text, drawsNamesAndNumbersOfHits) {

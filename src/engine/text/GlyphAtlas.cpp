@@ -10,31 +10,48 @@ GlyphAtlas& GlyphAtlas::shared() {
   return *atlas;
 }
 
-void GlyphAtlas::renew(int side) {
-  ++generation_;
-  letters_.clear();
-  shelves_.clear();
-  bottom_ = 0;
-  side_ = side;
-  texture_ = TextureSet::painted(side, side, TextureFormat::glyphs);
+int GlyphAtlas::generation() {
+  if (std::ranges::any_of(pages_, [](const Page& page) { return page.texture->lost(); })) {
+    pages_.clear();
+    letters_.clear();
+    ++generation_;
+  }
+  return generation_;
 }
 
-bool GlyphAtlas::place(int width, int height, int& x, int& y) {
-  Shelf* best = nullptr;
-  for (Shelf& shelf : shelves_)
-    if (shelf.height >= height && shelf.height <= height + height / 4 + 2 && side_ - shelf.used >= width &&
-        (!best || shelf.height < best->height))
-      best = &shelf;
-  if (!best) {
-    if (bottom_ + height > side_) return false;
-    shelves_.push_back({bottom_, height, 0});
-    best = &shelves_.back();
-    bottom_ += height;
+GlyphAtlas::Page& GlyphAtlas::begin(size_t index) {
+  newest_ = index;
+  if (index == pages_.size()) {
+    pages_.emplace_back();
+  } else {
+    std::erase_if(letters_, [&](const auto& letter) { return letter.second.page == index; });
+    ++generation_;
   }
-  x = best->used;
-  y = best->y;
+  Page& page = pages_[index];
+  page = {TextureSet::written(side, side, TextureFormat::glyphs)};
+  page.texture->awaited = true;
+  return page;
+}
+
+GlyphAtlas::Place GlyphAtlas::place(int width, int height) {
+  Shelf* best = nullptr;
+  size_t at = 0;
+  for (size_t i = 0; i < pages_.size(); ++i)
+    for (Shelf& shelf : pages_[i].shelves)
+      if (shelf.height >= height && shelf.height <= height + height / 4 + 2 && side - shelf.used >= width &&
+          (!best || shelf.height < best->height))
+        best = &shelf, at = i;
+  if (!best) {
+    bool full = pages_.empty() || pages_[newest_].bottom + height > side;
+    Page& page = full ? begin(pages_.size() < most ? pages_.size() : (newest_ + 1) % most) : pages_[newest_];
+    page.shelves.push_back({page.bottom, height, 0});
+    // What lies between the letters is seen at their edges when they are stretched.
+    page.texture->write({0, page.bottom, side, height}, Bytes(size_t(2 * side * height)));
+    page.bottom += height;
+    best = &page.shelves.back(), at = newest_;
+  }
   best->used += width;
-  return true;
+  return {uint8_t(at), best->used - width, best->y};
 }
 
 const GlyphAtlas::Letter& GlyphAtlas::letter(char32_t character, float pixels) {
@@ -49,23 +66,20 @@ const GlyphAtlas::Letter& GlyphAtlas::letter(char32_t character, float pixels) {
   if (glyph.width == 0) return letters_[key] = letter;
 
   Glyph soft = glow(glyph, edge);
-  int x = 0, y = 0;
-  if (!place(soft.width + 1, soft.height + 1, x, y)) {
-    renew(std::min(side_ * 2, largest));
-    place(soft.width + 1, soft.height + 1, x, y);
-  }
-  uint8_t* pixel = texture_->pixels().data();
+  auto [page, x, y] = place(soft.width + 1, soft.height + 1);
+  Bytes picture(2 * soft.coverage.size());
   for (int row = 0; row < soft.height; ++row)
     for (int column = 0; column < soft.width; ++column) {
-      uint8_t* at = pixel + 2 * (size_t(y + row) * size_t(side_) + size_t(x + column));
+      auto at = size_t(row * soft.width + column);
       int inkX = column - edge, inkY = row - edge;
       bool inside = inkX >= 0 && inkY >= 0 && inkX < glyph.width && inkY < glyph.height;
-      at[0] = inside ? glyph.coverage[size_t(inkY * glyph.width + inkX)] : uint8_t(0);
-      at[1] = soft.coverage[size_t(row * soft.width + column)];
+      picture[2 * at] = inside ? glyph.coverage[size_t(inkY * glyph.width + inkX)] : uint8_t(0);
+      picture[2 * at + 1] = soft.coverage[at];
     }
-  texture_->changed({x, y, soft.width, soft.height});
+  pages_[page].texture->write({x, y, soft.width, soft.height}, std::move(picture));
 
-  auto side = float(side_);
+  constexpr auto side = float(GlyphAtlas::side);
+  letter.page = page;
   letter.left = float(soft.left), letter.top = float(soft.top);
   letter.width = float(soft.width), letter.height = float(soft.height);
   letter.u = float(x) / side, letter.v = float(y) / side;

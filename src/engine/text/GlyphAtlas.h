@@ -4,8 +4,8 @@
 
 #include "engine/TextureSet.h"
 
-// The letters of all texts, each drawn once for a size and kept in one texture. When the texture is full it
-// grows; at its largest everything is dropped, and what is still shown is drawn again.
+// The letters of all texts, each drawn once for a size. They stand on pages that only the device keeps: a
+// few, then the oldest makes room, and what is still shown of it is drawn again.
 class GlyphAtlas {
  public:
   struct Letter {
@@ -13,7 +13,8 @@ class GlyphAtlas {
     float width, height;  // of the picture, its soft edge included; 0 for a blank
     float u, v, uScale, vScale;
     float advance;
-    float size;  // of the type that it was drawn for; very large ones are stretched by who draws them
+    float size;        // of the type that it was drawn for; very large ones are stretched by who draws them
+    uint8_t page = 0;  // of those here
   };
 
   static constexpr float baseLine = 0.86f;  // of a line's height, from its top: Chinese letters fill it
@@ -23,25 +24,32 @@ class GlyphAtlas {
   // Valid until generation() changes.
   const Letter& letter(char32_t character, float pixels);
 
-  TextureSet& texture() { return *texture_; }
-  int generation() const { return generation_; }
+  TextureSet& page(uint8_t index) { return *pages_[index].texture; }
+  int generation();
 
  private:
-  static constexpr int smallest = 512, largest = 2048, edge = 2;
+  static constexpr int side = 1024, edge = 2;
+  static constexpr size_t most = 4;  // pages
   static constexpr float largestLetter = 96;
-
-  GlyphAtlas() { renew(smallest); }
-  void renew(int side);
-  bool place(int width, int height, int& x, int& y);
 
   // Rows of letters of about the same height.
   struct Shelf {
     int y, height, used;
   };
-  std::vector<Shelf> shelves_;
-  int bottom_ = 0;
-  int side_ = 0;
+  struct Page {
+    Ref<TextureSet> texture;
+    std::vector<Shelf> shelves;
+    int bottom = 0;
+  };
+  struct Place {
+    uint8_t page;
+    int x, y;
+  };
+  Place place(int width, int height);
+  Page& begin(size_t index);
+
+  std::vector<Page> pages_;
+  size_t newest_ = 0;
   int generation_ = 0;
-  Ref<TextureSet> texture_;
   std::unordered_map<uint64_t, Letter> letters_;
 };

@@ -14,7 +14,7 @@ namespace {
 double interfaceScale = 1;
 int scaleChanges = 0;
 
-// Letters move when the atlas was renewed or the screen has another size.
+// Letters move when a page of them was renewed or the screen has another size.
 int generation() { return 1 + GlyphAtlas::shared().generation() + scaleChanges; }
 
 uint32_t reversed(uint32_t rgb) { return (rgb & 0xFF) << 16 | (rgb & 0xFF00) | (rgb >> 16 & 0xFF); }
@@ -153,8 +153,8 @@ void TextField::layout() {
   }
 }
 
-// False when the atlas started over meanwhile: the letters before that are lost. Only a text with more of
-// them than the largest atlas holds stays without some.
+// False when a page of letters was renewed meanwhile: some before that may be lost. Only a text with more of
+// them than all pages hold stays without some.
 bool TextField::placeLetters() {
   lines_.assign(1, {margin, 0, 0, 0});
   placed_.clear();
@@ -221,7 +221,7 @@ bool TextField::placeLetters() {
       placed_.push_back({float(pen), letter->left * unit, -letter->top * unit, letter->width * unit,
                          letter->height * unit, letter->u, letter->v, letter->uScale, letter->vScale,
                          0xFF000000 | (picture && !pictures ? 0xFFFFFF : reversed(character.color)), index,
-                         picture});
+                         picture, letter->page});
     pen += width + letterSpacing_;
     line.width = pen - letterSpacing_;
   }
@@ -242,7 +242,7 @@ void TextField::draw(QuadBatch& quads) {
   uint32_t tint = QuadBatch::color(r, g, b, std::floor(a * 255) / 255);  // half of it is 127
   bool clips = autoSize_ == "none" && textHeight_ > height_;
   auto textureOf = [&](const Placed& letter) -> TextureSet& {
-    return !letter.picture ? GlyphAtlas::shared().texture()
+    return !letter.picture ? GlyphAtlas::shared().page(letter.page)
            : pictures      ? *pictures->texture
                            : Signs::texture();
   };

@@ -82,7 +82,8 @@ class TextField : public Node3D {
     float u, v, uScale, vScale;
     uint32_t color;
     int line;
-    bool picture;  // of the bitmap font
+    bool picture;  // of the bitmap font, or a sign
+    uint8_t page;  // of the atlas
   };
   struct Spot {  // of every character, drawn or not
     float x, advance;
