@@ -1,5 +1,7 @@
 // What grows beside the equipment, by taps on the realm's own rules.
 #include "item/Growth.h"
+#include "game/MessageAlert.h"
+#include "game/Playing.h"
 #include "item/Forged.h"
 #include "item/Goals.h"
 #include "item/Hero.h"
@@ -64,6 +66,24 @@ TEST_F(Grows, aLampIsLitAndRaisedToTenStars) {
   constexpr int poured = (carried + given) * 10;
   EXPECT_EQ(Progress::furnace[0], poured - price);
   EXPECT_EQ(role()["oil"][0].i(), poured - price);
+}
+
+// Whoever comes to a lamp's second step for the first time is asked whether he knows where oil is.
+TEST_F(Grows, aLampLeadsToWhereOilIs) {
+  constexpr int edge = 2, lamp = 103403101, guide = 800500013;
+  role().set("goals", Value::object({{std::to_string(Goals::lamps[edge].goal), true}}));
+  own({{10000 + Goals::lamps[edge].part, lamp}});
+  auto& furnace = open<shenluUI>("shenlu", edge);
+  ASSERT_TRUE(until([] { return Goals::taken(Goals::lamps[edge].goal); }));
+  int led = 0;
+  pushMeagss(EventControl::player_fly, on([&](const AutoRouteVO& to) { led = to.thingId; }));
+  Playing playing;
+  RunningGame::set(&playing);
+  tap(*furnace.rise);
+  tap(*MessageAlert::Instance().but_1);
+  EXPECT_EQ(led, guide);
+  EXPECT_FALSE(UIopenManager::isOpen("shenlu"));
+  RunningGame::set(nullptr);
 }
 
 TEST_F(Grows, oneTapRaisesTheShieldAsFarAsTheExperienceGoes) {

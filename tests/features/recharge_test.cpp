@@ -32,7 +32,7 @@ TEST_F(Payer, isLedToMoreIngotsWhenSomeAreMissing) {
   EXPECT_FALSE(MoneyUtil::haveNeedb(had + 150));
   ASSERT_TRUE(UIopenManager::isOpen("ChongZhiTiShi"));
   auto& hint = window<chongzhitishiUI>("ChongZhiTiShi");
-  EXPECT_NE(hint.lab_txt->text().find(" 150 "), std::string::npos);
+  EXPECT_NE(hint.lab_txt->text().find(">150<"), std::string::npos);
   EXPECT_TRUE(hint.but_huodong->visible());  // the first gift
   EXPECT_TRUE(UIopenManager::isOpen("kuaisu"));
   tap(*hint.but_chongzhi);

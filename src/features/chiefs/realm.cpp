@@ -7,7 +7,7 @@
 #include "realm/Realm.h"
 
 // That one person takes, of whatever class, with the potions of that level.
-static int powerFor(int level) { return level * 920 / 100 * 100 - 11'500; }
+static int powerFor(int level) { return level * 950 / 100 * 100 - 10'500; }
 
 const Rules chiefRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(100194, [&realm, crowd](Guest& guest, SimpleMsg& m) {

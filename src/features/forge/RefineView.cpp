@@ -103,14 +103,14 @@ class RefineView : public OnePiece<zb_qianghUI> {
     std::string before = piece && piece->reglvl() ? "+" + std::to_string(piece->reglvl()) : "";
     const int places = piece ? piece->regnum : 0;
     if (piece) Forged::regreturn(at.seq, ok);
-    const Told told = ok ? won : piece && piece->regnum < places ? lost : failed;
+    const Outcome told = ok ? won : piece && piece->regnum < places ? closed : failed;
     if (waits())
       middle().then(on<&RefineView::tell>(this, told, before));
     else
       say(told);  // the page shows something else by now
   }
-  enum Told { won, failed, lost };  // with a place on the piece
-  void tell(Told told, const std::string& before) {
+  enum Outcome { won, failed, closed };  // a place of the piece, too
+  void tell(Outcome told, const std::string& before) {
     const bool ok = told == won;
     constexpr int reading = 400;  // milliseconds: light and number come first
     const Value gave = gains->stats->array();
@@ -127,11 +127,11 @@ class RefineView : public OnePiece<zb_qianghUI> {
     App::timer.doOnce(reading, on([told] { say(told); }));
     changed();
   }
-  static void say(Told told) {
+  static void say(Outcome told) {
     constexpr int missed = 10150;
-    ErrAlert::Alert(told == won    ? "强化成功"
-                    : told == lost ? ErrorUtil::get("forge.lost")
-                                   : ErrorUtil::get(missed));
+    ErrAlert::Alert(told == won      ? "强化成功"
+                    : told == closed ? ErrorUtil::get("forge.closed")
+                                     : ErrorUtil::get(missed));
   }
 
   void open() {
