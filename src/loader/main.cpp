@@ -125,6 +125,10 @@ int play(Window& window, const GameLoader& loader) {
   return 0;
 }
 
+#ifdef NDEBUG
+int shoot(const Arguments&, const GameLoader&) { return fail("This build takes no pictures"); }
+#else
+
 // Plays until nothing has been loading for half a second. False when a box then asks something, or after a
 // minute.
 bool settle(const GameLoader& loader) {
@@ -177,6 +181,7 @@ int shoot(const Arguments& arguments, const GameLoader& loader) {
   return wrong.empty() ? 0 : fail(wrong);
 }
 
+#endif
 }  // namespace
 
 int main(int count, char** words) {

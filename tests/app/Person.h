@@ -197,7 +197,9 @@ struct Person : testing::Test {
     if (screen.unseen) return;
     Worker::wait();  // the clock runs ahead of the files
     if (late < most && (!screen.whole || Engine3D::io.loading())) return;
+#ifndef NDEBUG
     Gallery::photograph(film + ("/" + std::to_string(100000 + shown)) + ".png");
+#endif
     screen.unseen = true;
   }
   static bool onScreen(const Node3D& node) {
