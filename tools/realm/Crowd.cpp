@@ -197,9 +197,9 @@ bool Crowd::lives(Somebody& one) {
   switch (one.kind()) {
     case Somebody::drop: return !rested;  // nobody wanted it
     case Somebody::fire:
-      if (!rested) fights.burns(one);
+      if (!rested) fighters.burns(one);
       return !rested;
-    case Somebody::lamp: return fights.shines(one), true;
+    case Somebody::lamp: return fighters.shines(one), true;
     default: break;
   }
   if (one.died) {
@@ -219,7 +219,7 @@ bool Crowd::acts(Somebody& one) {
   const Somebody* master = one.master ? find(one.master) : nullptr;
   if (Rooms::Field* field = master ? nullptr : rooms.fieldOf(one)) return rooms.battles(one, *field), true;
   Somebody* foe = find(master ? master->foe : one.foe);
-  if (foe && foe != &one && !foe->died && one.isNear(*foe, 8)) return fights.defend(one, *foe), true;
+  if (foe && foe != &one && !foe->died && one.isNear(*foe, 8)) return fighters.defend(one, *foe), true;
   if (master) return follows(one, *master), true;
   if (one.kind() != Somebody::person && (one.master || one.once)) return false;
   one.foe = 0;

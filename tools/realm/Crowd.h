@@ -2,12 +2,12 @@
 #include <list>
 #include <random>
 
-#include "realm/Fights.h"
+#include "realm/Fighters.h"
 #include "realm/Rooms.h"
 #include "realm/Strollers.h"
 #include "realm/Wilds.h"
 
-// Who is in the scenes, and who sees whom: each player hears of what is near. Its four parts say what they do
+// Who is in the scenes, and who sees whom: each player hears of what is near. Its parts say what they do
 // there.
 class Crowd : public Counted {
  public:
@@ -19,6 +19,7 @@ class Crowd : public Counted {
   Wilds wilds{*this};
   Rooms rooms{*this};
   Fights fights{*this};
+  Fighters fighters{*this};
 
   std::vector<Handler<>> settled;  // the people are there, and nobody has seen them yet
   std::vector<std::function<void(Guest& guest)>> entered;  // whoever came to a scene

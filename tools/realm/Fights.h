@@ -17,37 +17,36 @@ class Fights {
   void suffer(Somebody& one);  // what it is under
   void heal(Somebody& player);
   void getUp(Somebody& dead);  // where he lies
-  void defend(Somebody& one, Somebody& foe);
-  void burns(Somebody& fire);
-  void shines(Somebody& lamp);
   static int manaOf(const Somebody& one);
 
- private:
+  // For those who fight by themselves.
   struct Blow {
     int skill = 0, armed = 0;
     Point cell;
     int dir = 0;
     std::vector<int64_t> targets;
   };
-  int strength(const Somebody& one);
-  int defence(const Somebody& one, bool magic);
-  int powerOf(const Somebody& one, int skill);
-  static SimpleCmd blow(const Somebody& by, const Blow& blow);
-  int use(Somebody& me, int skill);
-  void hit(Somebody& me, const Blow& blow);
+  enum Wound { quietly, plain, critical, dodged = 6 };
+  static int direction(const Value& from, const Value& to);
+  static SimpleCmd blow(const Somebody& by, const Blow& blow);  // as others see it
+  int strength(const Somebody& one);                            // of a blow, before luck and defence
   void attack(Somebody& by, Somebody& one, int percent, bool magic);
   void wound(Somebody& one, Somebody& by, int amount, int how);
+  void give(Somebody& one, int state, int seconds, int value, int64_t by);
+
+ private:
+  int defence(const Somebody& one, bool magic);
+  int powerOf(const Somebody& one, int skill);
+  int use(Somebody& me, int skill);
+  void hit(Somebody& me, const Blow& blow);
   void dies(Somebody& one, Somebody& by);
   void share(Somebody& chief);
   void setMana(Somebody& one, int left);
   int shielded(Somebody& one, int amount);  // what his inner power leaves of a blow
   void setShield(Somebody& one, int lost);
   bool helps(Somebody& one, int ring, int seconds);  // a whole ring, which then has to rest
-  void give(Somebody& one, int state, int seconds, int value, int64_t by);
   void charge(Somebody& me, const Somebody& foe);
   void fly(Somebody& one, Point cell, bool charges);
-  void summon(Somebody& me, int model, int percent);
-  void burn(Somebody& me, Point middle, int percent, int seconds);
 
   Crowd& crowd_;
 };

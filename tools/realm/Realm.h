@@ -75,6 +75,19 @@ class Realm : public Counted {
   using Rule = std::function<void(Guest&, SimpleMsg&)>;
   void on(int id, Rule rule) { rules_[id] = std::move(rule); }
 
+  // A page of the web service, by its name. It refuses whoever leaves one of these parameters out: "token
+  // code".
+  struct Visit {
+    const WebServer::Query& query;
+    std::string account;  // of whoever has signed in; "": nobody
+
+    std::string operator[](const char* parameter) const;  // "": it is missing
+  };
+  using Page = std::function<Value(const Visit& visit)>;
+  void page(const std::string& name, const std::string& parameters, Page page) {
+    pages_[name] = {parameters, std::move(page)};
+  }
+
   // The same as data; README.md tells how it is written. Where it only answers some of an id's requests, the
   // rest is for the rule in code.
   void addRules(const Value& rules);
@@ -122,6 +135,7 @@ class Realm : public Counted {
   // {"accounts": {NAME: {"password": ..., "roles": [...]}}}
   Value state = Value::object({{"accounts", Value::object()}});
   Value account(const std::string& name);  // made when it is new
+  int64_t newId() { return ++lastId_; }    // of a character
   void changed();                          // the state is written soon
   // The next number of a kind, behind that of the newest there is. None comes twice: somebody may still look
   // at what had it.
@@ -161,12 +175,13 @@ class Realm : public Counted {
   Value known(const Guest& guest);                      // what written rules can name
   Value known(const Guest& guest, const Value& entry);  // and what an entry of the settings can
   void answerBlock(Guest& guest, SimpleMsg& request);
-  WebServer::Answer page(const std::string& name, const WebServer::Query& query);
+  WebServer::Answer visit(const std::string& name, const WebServer::Query& query);
   void write();
 
   Ref<ListeningSocket> doors_[4];
   std::vector<Ref<Guest>> guests_;
   std::map<int, Rule> rules_;
+  std::map<std::string, std::pair<std::string, Page>> pages_;  // with their parameters
   std::map<std::string, Effect> effects_;
   std::map<std::string, Deed> deeds_;
   std::vector<Count> counts_;

@@ -298,7 +298,7 @@ void Rooms::battles(Somebody& one, Field& field) {
       nearest = &other;
   if (!nearest) return;
   one.foe = nearest->id();
-  crowd_.fights.defend(one, *nearest);
+  crowd_.fighters.defend(one, *nearest);
 }
 
 std::vector<Ref<Guest>> Rooms::playersIn(int64_t room) {

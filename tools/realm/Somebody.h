@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "base/Geometry.h"
+#include "base/Value.h"
 #include "realm/Guest.h"
 
 // Whoever and whatever is in a scene.

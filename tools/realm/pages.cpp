@@ -1,25 +1,19 @@
 // Web service and resource server.
-#include <map>
-
 #include "base/Log.h"
 #include "base/Text.h"
 #include "format/Json.h"
 #include "platform/Crypto.h"
 #include "platform/NRTUtils.h"
-#include "realm/GiftCodes.h"
-#include "realm/Orders.h"
-#include "realm/Referral.h"
+#include "realm/Realm.h"
 
 namespace {
-constexpr const char* textCode = "1234";  // what every phone would be sent
 
 WebServer::Answer json(const Value& value) {
   std::string text = writeJson(value);
   return {200, Bytes(text.begin(), text.end())};
 }
-WebServer::Answer refuse(int ret, const char* message) {
-  return json(Value::object({{"ret", ret}, {"msg", message}}));
-}
+Value refused(int ret, const char* message) { return Value::object({{"ret", ret}, {"msg", message}}); }
+Value done() { return Value::object({{"ret", 0}}); }
 
 // A mark that only this run of the realm can make: a token is an account's name with its mark.
 std::string markOf(const std::string& text) {
@@ -32,41 +26,123 @@ std::string holderOf(const std::string& token) {
   return !account.empty() && tokenOf(account) == token ? account : "";
 }
 
-// What each page has to be told, beside "appid".
-const std::map<std::string, std::string> wanted{
-    {"GetServerList", "agentName version aid platform r"},
-    {"Notice", "agentName version"},
-    {"getMSList", "ad token"},
-    {"yjauth", "duid ad codeid"},
-    {"quickauth", "ad qtoken pf quid nickname duid codeid"},
-    {"quickauth2", "ad qtoken MemberId MemberNo MemberNick MemberMobile codeid duid"},
-    {"check", "token ac"},
-    {"send", "phone"},
-    {"bind", "token phone code"},
-    {"unbind", "token phone code"},
-    {"feedback", "token text"},
-    {"payorder", "sid oid money pf token role_name"},
-    {"getOrderStatus", "token orderid"},
-    {"myCode", "token"},
-    {"cash", "token"},
-    {"cashList", "token"},
-    {"withdrawList", "token"},
-    {"bindCode", "token code uid nickname"},
-    {"withdraw", "token transfer"},
-    {"p2pBind", "token phone alipay name"}};
-
 std::string digestOf(const std::string& account, const std::string& password) {
   return Crypto::hex(Crypto::sha256(bytesOf(account + "\n" + password)));
 }
 
+Value version(Realm&, const Realm::Visit&) {
+  return Value::object({{"version", Value::object({{"verNum", "1.0.3"}})}});
+}
+
+Value servers(Realm& realm, const Realm::Visit&) {
+  constexpr int64_t day = 86'400'000;
+  int64_t first = realm.began();
+  Value list = Value::list();
+  for (const Realm::Place& place : Realm::places) {
+    list.push(Value::object({{"Name", place.name},
+                             {"isp", int(list.size()) + 1},
+                             {"open_time", first - day * place.opened},
+                             {"server_statue", list.size() == 0 ? realm.trouble["serverState"].i() : 0},
+                             {"login_type", "true"},
+                             {"my_service", int(list.size()) + 1 == realm.offered},
+                             {"server", "127.0.0.1"},
+                             {"port", realm.port(Realm::login)},
+                             {"chatserver", "127.0.0.1"},
+                             {"chatport", realm.port(Realm::chat)},
+                             {"res", realm.files.empty() ? "" : realm.url() + "res/"},
+                             {"flag", "key"},
+                             {"time", std::to_string(realm.wall() / 1000)},
+                             {"cm", 1}}));
+  }
+  return list;
+}
+
+Value notices(Realm& realm, const Realm::Visit& visit) {
+  if (visit["type"] == "2")  // what stands beside the login
+    return Value::list(
+        {Value::object({{"Context", "新服 <font color='#f6cf7c'>云深不知处</font> 今日开启"}})});
+  std::string text = realm.trouble["notice"].s();
+  if (text.empty()) text = "江湖初开，雾锁青石。<br/>愿诸位少侠，踏雾而行。";
+  return Value::list({Value::object({{"Title", "公告"}, {"Context", text}, {"time", "2026-12-22"}})});
+}
+
+// The first sign-in makes the account. `secret` is the password, or the channel's word.
+Value signIn(Realm& realm, const std::string& who, const std::string& secret) {
+  if (who.empty()) return refused(1, "请输入账号");
+  Value known = realm.account(who);
+  std::string digest = digestOf(who, secret);
+  if (!known.has("password")) known.set("password", digest), realm.changed();
+  if (known["password"].text() != digest) return refused(2, "账号或密码错误");
+  Value user = Value::object({{"account", who}, {"token", tokenOf(who)}, {"bindPhone", known["phone"].s()}});
+  return Value::object({{"ret", 0}, {"user", user}});
+}
+
+Value maintenance(Realm& realm, const Realm::Visit& visit) {
+  if (visit.account.empty()) return refused(3, "登录已过期，请重新登录");
+  Value closed = Value::list();
+  if (realm.trouble.has("maintenance"))
+    closed.push(Value::object(
+        {{"sid", "1"}, {"endtime", realm.wall() / 1000 + 3600}, {"desc", realm.trouble["maintenance"]}}));
+  bool tester = realm.trouble["tester"].b();
+  return Value::object({{"ret", 0}, {"is_test", tester}, {"sid", "1"}, {"list", closed}});
+}
+
+Value heard(Realm&, const Realm::Visit&) { return done(); }
+
+constexpr struct {
+  const char *name, *parameters;
+  Value (*answer)(Realm& realm, const Realm::Visit& visit);
+} pages[] = {
+    {"ver", "", version},
+    {"GetServerList", "agentName version aid platform r", servers},
+    {"Notice", "agentName version", notices},
+    {"yjauth", "duid ad codeid",
+     [](Realm& realm, const Realm::Visit& visit) { return signIn(realm, visit["UID"], visit["Token"]); }},
+    {"quickauth", "ad qtoken pf quid nickname duid codeid",
+     [](Realm& realm, const Realm::Visit& visit) { return signIn(realm, visit["quid"], visit["qtoken"]); }},
+    {"quickauth2", "ad qtoken MemberId MemberNo MemberNick MemberMobile codeid duid",
+     [](Realm& realm, const Realm::Visit& visit) {
+       return signIn(realm, visit["MemberId"], visit["qtoken"]);
+     }},
+    {"check", "token ac", maintenance},
+    {"getMSList", "ad token", maintenance},
+    {"send", "phone", heard},
+    {"feedback", "token text", heard},
+    {"getOrderStatus", "token orderid", heard},
+};
+
 }  // namespace
 
+std::string Realm::Visit::operator[](const char* parameter) const {
+  auto found = query.find(parameter);
+  return found == query.end() ? std::string() : found->second;
+}
+
+// Nobody knows the page: it has heard.
+WebServer::Answer Realm::visit(const std::string& name, const WebServer::Query& query) {
+  auto known = pages_.find(name);
+  if (known == pages_.end()) return json(done());
+  const auto& [parameters, answer] = known->second;
+  const std::string wanted = parameters.empty() ? "" : "appid " + parameters;
+  if (!wanted.empty())
+    for (std::string_view field : split(wanted, " "))
+      if (!query.contains(std::string(field))) {
+        Log::warn("page asked without", field, name);
+        return json(refused(6, "请求不完整"));
+      }
+  auto token = query.find("token");
+  return json(answer({query, token == query.end() ? std::string() : holderOf(token->second)}));
+}
+
 void Realm::webRules() {
+  for (const auto& one : pages)
+    page(one.name, one.parameters,
+         [this, answer = one.answer](const Visit& visit) { return answer(*this, visit); });
   web->answer = [this](const WebServer::Request& request) -> WebServer::Answer {
     const std::string& path = request.path;
     if (path.starts_with("/phonetool/") && path.ends_with(".aspx"))
-      return page(path.substr(11, path.size() - 16), request.query);
-    if (path == "/servertool/new_gift.aspx") return json(redeem(*this, request.query));
+      return visit(path.substr(11, path.size() - 16), request.query);
+    if (path == "/servertool/new_gift.aspx") return visit("new_gift", request.query);
     if (path == "/trouble") {
       trouble = Value::object();
       for (auto& [name, value] : request.query) trouble.set(name, value);
@@ -106,106 +182,4 @@ WebServer::Answer Realm::clip(const std::string& path, const WebServer::Request&
   clips[path] = Bytes(file.begin(), file.end());
   return json(Value::object(
       {{"message", "SUCCESS"}, {"data", Value::object({{"source_url", url() + path.substr(1)}})}}));
-}
-
-WebServer::Answer Realm::page(const std::string& name, const WebServer::Query& query) {
-  auto asked = [&](const char* key) {
-    auto found = query.find(key);
-    return found == query.end() ? std::string() : found->second;
-  };
-
-  if (auto page = wanted.find(name); page != wanted.end())
-    for (std::string_view field : split(page->second, " "))
-      if (!query.contains(std::string(field)) || !query.contains("appid")) {
-        Log::warn("page asked without appid or", field, name);
-        return refuse(6, "请求不完整");
-      }
-
-  if (name == "ver") return json(Value::object({{"version", Value::object({{"verNum", "1.0.3"}})}}));
-
-  if (name == "feedback") return json(Value::object({{"ret", 0}}));
-
-  if (Value answer = referral(*this, name, holderOf(asked("token")), query); !answer.none())
-    return json(answer);
-
-  if (name == "GetServerList") {
-    constexpr int64_t day = 86'400'000;
-    int64_t first = began();
-    Value list = Value::list();
-    for (const Place& place : places) {
-      list.push(Value::object({{"Name", place.name},
-                               {"isp", int(list.size()) + 1},
-                               {"open_time", first - day * place.opened},
-                               {"server_statue", list.size() == 0 ? trouble["serverState"].i() : 0},
-                               {"login_type", "true"},
-                               {"my_service", int(list.size()) + 1 == offered},
-                               {"server", "127.0.0.1"},
-                               {"port", port(login)},
-                               {"chatserver", "127.0.0.1"},
-                               {"chatport", port(chat)},
-                               {"res", files.empty() ? "" : url() + "res/"},
-                               {"flag", "key"},
-                               {"time", std::to_string(wall() / 1000)},
-                               {"cm", 1}}));
-    }
-    return json(list);
-  }
-
-  if (name == "Notice" && asked("type") == "2")  // what stands beside the login
-    return json(
-        Value::list({Value::object({{"Context", "新服 <font color='#f6cf7c'>云深不知处</font> 今日开启"}})}));
-  if (name == "Notice") {
-    std::string text = trouble["notice"].s();
-    if (text.empty()) text = "江湖初开，雾锁青石。<br/>愿诸位少侠，踏雾而行。";
-    return json(Value::list({Value::object({{"Title", "公告"}, {"Context", text}, {"time", "2026-12-22"}})}));
-  }
-
-  if (name == "yjauth" || name == "quickauth" ||
-      name == "quickauth2") {  // the first sign-in makes the account
-    bool yijie = name == "yjauth";
-    std::string who = asked(yijie ? "UID" : name == "quickauth2" ? "MemberId" : "quid");
-    if (who.empty()) return refuse(1, "请输入账号");
-    Value known = account(who);
-    std::string digest =
-        digestOf(who, asked(yijie ? "Token" : "qtoken"));  // the password, or the channel's word
-    if (!known.has("password")) known.set("password", digest), changed();
-    if (known["password"].text() != digest) return refuse(2, "账号或密码错误");
-    Value user =
-        Value::object({{"account", who}, {"token", tokenOf(who)}, {"bindPhone", known["phone"].s()}});
-    return json(Value::object({{"ret", 0}, {"user", user}}));
-  }
-
-  if (name == "payorder") {
-    int64_t role = std::atoll(asked("role_id").c_str());
-    for (const Value& account : state["accounts"])
-      for (const Value& one : account["roles"])  // who pays without a channel tells only the name
-        if (!role && asked("role_name") == one["name"].text()) role = one["id"].l();
-    std::string number = order(*this, role, std::atoi(asked("money").c_str()));
-    if (number.empty()) return refuse(5, "现在买不了，钱没动");
-    return json(Value::object({{"ret", 0}, {"data", Value::object({{"orderid", number}})}}));
-  }
-
-  if (name == "check" || name == "getMSList") {
-    if (holderOf(asked("token")).empty()) return refuse(3, "登录已过期，请重新登录");
-    Value closed = Value::list();
-    if (trouble.has("maintenance"))
-      closed.push(
-          Value::object({{"sid", "1"}, {"endtime", wall() / 1000 + 3600}, {"desc", trouble["maintenance"]}}));
-    bool tester = trouble["tester"].b();
-    return json(Value::object({{"ret", 0}, {"is_test", tester}, {"sid", "1"}, {"list", closed}}));
-  }
-
-  if (name == "identity") {  // "1" an adult, "2" a minor, by the date of birth in the number
-    std::string card = asked("card");
-    int born = std::atoi(card.size() == 18 ? card.substr(6, 4).c_str() : ("19" + card.substr(6, 2)).c_str());
-    return {200, {uint8_t(born <= 2008 ? '1' : '2')}};
-  }
-
-  if (name == "bind" || name == "unbind") {
-    Value known = account(holderOf(asked("token")));
-    if (asked("code") != textCode) return refuse(4, "验证码错误");
-    known.set("phone", name == "bind" ? asked("phone") : "");
-    changed();
-  }
-  return json(Value::object({{"ret", 0}}));
 }

@@ -11,118 +11,134 @@
 #include "realm/Refusal.h"
 
 namespace {
+
 constexpr size_t mostRoles = 3;
+
+void beat(Realm& realm, Guest& guest, SimpleMsg&) {
+  if (guest.role >= 0) Character(realm, guest).online();
+  SimpleCmd beat(999998);
+  beat.head[2] = int32_t(realm.wall() / 1000);
+  guest.send(beat);
+}
+
+void logIn(Realm& realm, Guest& guest, SimpleMsg& m) {
+  if (int code = realm.trouble["refuseLogin"].i()) return guest.refuse(m, code);
+  for (int texts = 0; texts < 3; ++texts) m.readStr();  // account, key, and when that was made
+  m.readInt(), m.readInt();                             // server, whether it is the downloaded client
+  guest.reply(m, "localhost", realm.port(Realm::gate));
+}
+
+void enterGate(Realm& realm, Guest& guest, SimpleMsg& m) {
+  if (int code = realm.trouble["refuseGate"].i()) return guest.refuse(m, code);
+  guest.account = m.readStr();
+  m.readStr(), m.readStr();  // the key, and when it was made
+  guest.place = std::clamp(m.readInt(), 1, int(std::size(Realm::places)));
+  realm.account(guest.account).set("client", m.readInt());  // 1: the downloaded one
+  m.readInt(), m.readStr(), m.readStr();                    // the device's kind and id, the app's
+  size_t count = realm.account(guest.account)["roles"].size();
+  SimpleCmd answer = Guest::answerTo(m).write(int(count));
+  for (size_t i = 0; i < count; ++i) {
+    guest.role = int(i);
+    Character(realm, guest).writeRecord(answer);
+  }
+  guest.role = -1;
+  guest.send(answer);
+}
+
+void tellScenes(Realm& realm, Guest& guest, SimpleMsg& m) {
+  constexpr int lines[] = {1, 2};
+  std::set<int> scenes{Realm::firstScene, 10200};
+  for (auto [key, scene] : Definitions::getJson("scene").items()) {
+    int id = int(toNumber(key));
+    scenes.insert(id < 20000 ? id / 100 * 100 : id);  // in the open country each speaks for its hundred
+  }
+  SimpleCmd answer = Guest::answerTo(m).write(int(scenes.size() * std::size(lines)));
+  for (int scene : scenes)
+    for (int number : lines)
+      answer.write(number).write(scene).write("localhost").write(realm.port(Realm::line));
+  guest.send(answer);
+}
+
+// The settings: the quality of pictures, those that the player may change, and whether sounds are on.
+void tellSettings(Realm& realm, Guest& guest, SimpleMsg& m) {
+  constexpr int usual[] = {1, 2, 1, 1, 1, 50, 50, 1, 1, 1, 1}, quality = 4, sounds = 1;
+  Value kept = realm.account(guest.account)["settings"];
+  SimpleCmd answer = Guest::answerTo(m).write(quality);
+  for (size_t i = 0; i < std::size(usual); ++i) answer.write(kept.size() ? kept[i].i() : usual[i]);
+  guest.send(answer.write(sounds));
+}
+void keepSettings(Realm& realm, Guest& guest, SimpleMsg& m) {
+  Value kept = Value::list();
+  while (m.hasNext()) kept.push(m.readInt());
+  realm.account(guest.account).set("settings", kept);
+  realm.changed();
+}
+
+// Characters
+
+void create(Realm& realm, Guest& guest, SimpleMsg& m) {
+  std::string name = m.readStr();
+  int gender = m.readInt(), faction = m.readInt(), code = realm.refusesName(name);
+  Value roles = realm.account(guest.account)["roles"];
+  if (roles.size() >= mostRoles) code = ZRnet::listFull;
+  if (code) return guest.refuse(m, code);
+
+  int64_t now = realm.wall() / 1000;
+  Value role = *readJson(writeJson(realm.newcomer));  // a copy, down to its items
+  role.set("id", realm.newId());
+  role.set("name", name);
+  role.set("gender", gender);
+  role.set("faction", faction);
+  role.set("born", now);
+  role.set("last", now);
+  if (role["dressed"].b()) Character::dress(role);
+  roles.push(role);
+  realm.changed();
+  guest.reply(m, role["scene"].i(), int16_t(role["x"].i()), int16_t(role["y"].i()));
+}
+void erase(Realm& realm, Guest& guest, SimpleMsg& m) {
+  Value roles = realm.account(guest.account)["roles"];
+  int index = m.readInt();
+  if (index < 0 || index >= int(roles.size())) return guest.refuse(m, Refusal::nobody);
+  roles.erase(size_t(index));
+  realm.changed();
+  guest.reply(m);
+}
+void choose(Realm&, Guest& guest, SimpleMsg& m) {  // two lines with so many players
+  guest.role = m.readInt();
+  guest.reply(m, 2, 1, 120, 2, 8);
+}
+
+void enterGame(Realm& realm, Guest& guest, SimpleMsg& m) {
+  if (int code = realm.trouble["refuseLine"].i()) return guest.refuse(m, code);
+  m.readInt();  // the line
+  guest.reply(m);
+  Character me(realm, guest);
+  SimpleCmd record(500004);
+  record.head[5] = me.data.none() ? Refusal::nobody : realm.trouble["refuseRole"].i();
+  if (!record.head[5]) {
+    int64_t now = realm.wall() / 1000;
+    if (!me.data.has("online")) me.data.set("online", Value::object({{"since", now}}));
+    const int64_t away = now - me.data["online"]["since"].l();  // his heart was heard until he left
+    me.data.set("away", me.data["away"].l() + std::max<int64_t>(away, 0));
+    me.data.set("last", now);
+    Value(me.data["online"]).set("since", now);
+    // Where he fell is over: nobody is left lying there.
+    if (me.data.has("back") && !realm.crowd->rooms.isOpen(me.data["room"].l())) me.data.erase("hp");
+    realm.changed();
+    me.writeAll(record);
+  }
+  guest.send(record);
+}
+
+constexpr std::pair<int, void (*)(Realm& realm, Guest& guest, SimpleMsg& m)> requests[] = {
+    {999999, beat},         {100000, logIn},        {100001, enterGate}, {100017, tellScenes},
+    {100008, tellSettings}, {100007, keepSettings}, {100002, create},    {100003, erase},
+    {100013, choose},       {100014, enterGame},
+};
+
 }  // namespace
 
 void Realm::signInRules() {
-  on(999999, [this](Guest& guest, SimpleMsg&) {  // the heart
-    if (guest.role >= 0) Character(*this, guest).online();
-    SimpleCmd beat(999998);
-    beat.head[2] = int32_t(wall() / 1000);
-    guest.send(beat);
-  });
-  on(100000, [this](Guest& guest, SimpleMsg& m) {
-    if (int code = trouble["refuseLogin"].i()) return guest.refuse(m, code);
-    for (int texts = 0; texts < 3; ++texts) m.readStr();  // account, key, and when that was made
-    m.readInt(), m.readInt();                             // server, whether it is the downloaded client
-    guest.reply(m, "localhost", port(gate));
-  });
-
-  on(100001, [this](Guest& guest, SimpleMsg& m) {
-    if (int code = trouble["refuseGate"].i()) return guest.refuse(m, code);
-    guest.account = m.readStr();
-    m.readStr(), m.readStr();  // the key, and when it was made
-    guest.place = std::clamp(m.readInt(), 1, int(std::size(places)));
-    account(guest.account).set("client", m.readInt());  // 1: the downloaded one
-    m.readInt(), m.readStr(), m.readStr();              // the device's kind and id, the app's
-    size_t count = account(guest.account)["roles"].size();
-    SimpleCmd answer = Guest::answerTo(m).write(int(count));
-    for (size_t i = 0; i < count; ++i) {
-      guest.role = int(i);
-      Character(*this, guest).writeRecord(answer);
-    }
-    guest.role = -1;
-    guest.send(answer);
-  });
-  on(100017, [this](Guest& guest, SimpleMsg& m) {
-    constexpr int lines[] = {1, 2};
-    std::set<int> scenes{firstScene, 10200};
-    for (auto [key, scene] : Definitions::getJson("scene").items()) {
-      int id = int(toNumber(key));
-      scenes.insert(id < 20000 ? id / 100 * 100 : id);  // in the open country each speaks for its hundred
-    }
-    SimpleCmd answer = Guest::answerTo(m).write(int(scenes.size() * std::size(lines)));
-    for (int scene : scenes)
-      for (int number : lines) answer.write(number).write(scene).write("localhost").write(port(line));
-    guest.send(answer);
-  });
-  // The settings: the quality of pictures, those that the player may change, and whether sounds are on.
-  on(100008, [this](Guest& guest, SimpleMsg& m) {
-    constexpr int usual[] = {1, 2, 1, 1, 1, 50, 50, 1, 1, 1, 1}, quality = 4, sounds = 1;
-    Value kept = account(guest.account)["settings"];
-    SimpleCmd answer = Guest::answerTo(m).write(quality);
-    for (size_t i = 0; i < std::size(usual); ++i) answer.write(kept.size() ? kept[i].i() : usual[i]);
-    guest.send(answer.write(sounds));
-  });
-  on(100007, [this](Guest& guest, SimpleMsg& m) {
-    Value kept = Value::list();
-    while (m.hasNext()) kept.push(m.readInt());
-    account(guest.account).set("settings", kept);
-    changed();
-  });
-
-  on(100002, [this](Guest& guest, SimpleMsg& m) {
-    std::string name = m.readStr();
-    int gender = m.readInt(), faction = m.readInt(), code = refusesName(name);
-    Value roles = account(guest.account)["roles"];
-    if (roles.size() >= mostRoles) code = ZRnet::listFull;
-    if (code) return guest.refuse(m, code);
-
-    int64_t now = wall() / 1000;
-    Value role = *readJson(writeJson(newcomer));  // a copy, down to its items
-    role.set("id", ++lastId_);
-    role.set("name", name);
-    role.set("gender", gender);
-    role.set("faction", faction);
-    role.set("born", now);
-    role.set("last", now);
-    if (role["dressed"].b()) Character::dress(role);
-    roles.push(role);
-    changed();
-    guest.reply(m, role["scene"].i(), int16_t(role["x"].i()), int16_t(role["y"].i()));
-  });
-  on(100003, [this](Guest& guest, SimpleMsg& m) {
-    Value roles = account(guest.account)["roles"];
-    int index = m.readInt();
-    if (index < 0 || index >= int(roles.size())) return guest.refuse(m, Refusal::nobody);
-    roles.erase(size_t(index));
-    changed();
-    guest.reply(m);
-  });
-
-  on(100013, [](Guest& guest, SimpleMsg& m) {  // two lines with so many players
-    guest.role = m.readInt();
-    guest.reply(m, 2, 1, 120, 2, 8);
-  });
-  on(100014, [this](Guest& guest, SimpleMsg& m) {
-    if (int code = trouble["refuseLine"].i()) return guest.refuse(m, code);
-    m.readInt();  // the line
-    guest.reply(m);
-    Character me(*this, guest);
-    SimpleCmd record(500004);
-    record.head[5] = me.data.none() ? Refusal::nobody : trouble["refuseRole"].i();
-    if (!record.head[5]) {
-      int64_t now = wall() / 1000;
-      if (!me.data.has("online")) me.data.set("online", Value::object({{"since", now}}));
-      const int64_t away = now - me.data["online"]["since"].l();  // his heart was heard until he left
-      me.data.set("away", me.data["away"].l() + std::max<int64_t>(away, 0));
-      me.data.set("last", now);
-      Value(me.data["online"]).set("since", now);
-      // Where he fell is over: nobody is left lying there.
-      if (me.data.has("back") && !crowd->rooms.isOpen(me.data["room"].l())) me.data.erase("hp");
-      changed();
-      me.writeAll(record);
-    }
-    guest.send(record);
-  });
+  for (auto [id, act] : requests) on(id, [this, act](Guest& guest, SimpleMsg& m) { act(*this, guest, m); });
 }

@@ -129,7 +129,7 @@ const Value& rowOf(const Value& wish) { return Definitions::getJson("xuyuanchi")
 int wishedFor(const Value& wish) { return rowOf(wish)["items"][wish[1].i()].i(); }
 
 // After so many casts at the latest a letter brings it.
-bool comesTrue(Realm& realm, Character& me, Value account, int casts) {
+bool comesTrue(Character& me, Value account, int casts) {
   const Value wish = account["wish"];
   if (wish.none()) return false;
   const int place = wish[1].i(), cid = wishedFor(wish), all = account["casts"].i() + casts;
@@ -138,7 +138,7 @@ bool comesTrue(Realm& realm, Character& me, Value account, int casts) {
   Value(account["wished"]).set(std::to_string(cid), account["wished"][cid].i() + 1);
   account.erase("wish");
   account.set("casts", 0);
-  mail(realm, me.data["id"].l(),
+  mail(me.realm(), me.data["id"].l(),
        Value::object({{"from", "空归"},
                       {"title", "捞着了"},
                       {"text", "你许的那件，雾认账。网破了一个洞，不用赔。"},
@@ -146,127 +146,151 @@ bool comesTrue(Realm& realm, Character& me, Value account, int casts) {
   return true;
 }
 
-}  // namespace
+// The store of what was fished: pieces of equipment lie there one by one.
+constexpr int firstCell = sbaozang + 1;
+int lastCell() { return sbaozang + Character::cells(sbaozang); }
+bool hasRoom(const Character& me, const Things& things) {
+  int room = 0;
+  for (int seq = firstCell; seq <= lastCell(); ++seq) room += me.at(seq).none();
+  for (auto [cid, count] : things) room -= Definitions::getItem(cid).part ? count : 1;
+  return room >= 0;
+}
+void store(Character& me, const Things& things) {
+  constexpr size_t remembered = 20;
+  Value found = accountOf(me)["found"];
+  for (auto [cid, count] : things) {
+    Value thing = Value::object({{"cid", cid}});
+    const bool single = Definitions::getItem(cid).part > 0;
+    for (int left = single ? count : 1; left > 0; --left)
+      me.add(sbaozang, thing, single ? 1 : count, Character::got);
+    found.push(Value::list({cid, count}));
+  }
+  while (found.size() > remembered) found.erase(size_t(0));
+}
+
+int listen(Shore& shore, Character& me, Guest& guest, SimpleMsg&) {
+  Things own;
+  for (const Value& thing : accountOf(me)["found"]) own.push_back({thing[0].i(), thing[1].i()});
+  SimpleCmd mine(801301);
+  guest.send(write(mine, own));
+  shore.listen(guest, true);
+  return 0;
+}
+int leave(Shore& shore, Character&, Guest& guest, SimpleMsg&) {
+  shore.listen(guest, false);
+  return 0;
+}
+
+// Keys go first, ingots for those that are missing, as many as the mall sells a day. Nothing is paid when
+// there is no room for what comes.
+int cast(Shore& shore, Character& me, Guest& guest, SimpleMsg& m) {
+  Value account = accountOf(me);
+  m.readInt();
+  const int casts = m.readInt();
+  if (casts != 1 && casts != 10 && casts != 50) return Refusal::notDone;
+  const Value good = Character::goodOf(key);
+  const int held = std::min(me.count(key), casts), missing = casts - held;
+  if (missing && good.none()) return Refusal::gone;
+  int unlucky = account["unlucky"].i();
+  Things things;
+  for (int i = 0; i < casts; ++i) {
+    auto [cid, count] = catchOne(me.data, unlucky);
+    add(things, cid, count);
+  }
+  if (!hasRoom(me, things)) return Refusal::mistFull;
+  if (missing && !me.pay("yb", missing * good["price"].i())) return Refusal::noIngots;
+  if (held) me.take(key, held);
+
+  account.set("unlucky", unlucky);
+  account.set("points", account["points"].i() + casts);
+  store(me, things);
+  const bool wish = comesTrue(me, account, casts);
+  me.realm().changed();
+  auto best = std::ranges::max_element(
+      things, {}, [](const auto& thing) { return Definitions::getItem(thing.first).color; });
+  guest.reply(m, best->first, account["points"].i(), int(wish));
+  shore.found(me.data, things);
+  me.realm().did(guest, "draw", casts);
+  return 0;
+}
+
+int wishes(Shore&, Character& me, Guest& guest, SimpleMsg& m) {
+  const Value account = accountOf(me), wish = account["wish"];
+  Things left;
+  for (const Value& row : Definitions::getJson("xuyuanchi"))
+    for (size_t i = 0; i < row["items"].size(); ++i)
+      if (int most = row["remain"][i].i(); most >= 0)
+        left.push_back({row["items"][i].i(), std::max(0, most - account["wished"][row["items"][i].i()].i())});
+  SimpleCmd answer = Guest::answerTo(m);
+  answer.write(account["points"].i()).write(account["casts"].i());
+  answer.write(wish.none() ? 0 : rowOf(wish)["times"][wish[1].i()].i());
+  answer.write(wish.none() ? 0 : wishedFor(wish));
+  guest.send(write(answer, left));
+  return 0;
+}
+int wish(Shore&, Character& me, Guest& guest, SimpleMsg& m) {
+  Value account = accountOf(me);
+  const int row = m.readInt(), place = m.readInt();
+  const Value wish = Value::list({row, place});
+  const int cid = place < 0 ? 0 : wishedFor(wish), most = rowOf(wish)["remain"][place].i();
+  if (!cid || me.realm().age(guest) < rowOf(wish)["openday"].i()) return Refusal::gone;
+  if (most >= 0 && account["wished"][cid].i() >= most) return Refusal::spentWishes;
+  account.set("wish", wish);
+  me.realm().changed();
+  guest.reply(m);
+  return 0;
+}
+
+// Into the bag, as much as there is room for.
+int fetch(Shore&, Character& me, Guest& guest, SimpleMsg& m) {
+  const int wanted = m.readInt();
+  if (wanted && (GetType(wanted) != sbaozang || me.at(wanted).none())) return Refusal::gone;
+  int moved = 0;
+  for (int seq = firstCell; seq <= lastCell(); ++seq)
+    if (int count = wanted && seq != wanted ? 0 : me.at(seq)["count"].i())
+      moved += me.move(seq, count, Character::bag);
+  if (!moved) return Refusal::full;
+  guest.reply(m);
+  return 0;
+}
+
+// Things for points
+int exchange(Shore& shore, Character& me, Guest& guest, SimpleMsg& m) {
+  Value account = accountOf(me);
+  const int shelf = m.readInt(), cid = m.readInt();
+  const Value& row = Definitions::getJson("exchange")[shelf][cid];
+  const int needed = row["item_id"].i(), points = account["points"].i() - row["jifen"].i();
+  if (row.none() || !Character::isFor(me.data, cid)) return Refusal::gone;
+  if (points < 0) return Refusal::noPoints;
+  if (!me.hasRoom(cid, 1)) return Refusal::full;
+  if (needed && !me.take(needed)) return Refusal::noMaterial;
+  account.set("points", points);
+  me.give(cid, 1, Character::got);
+  me.realm().changed();
+  guest.reply(m);
+  shore.exchanged(me.data, cid);
+  return 0;
+}
+int exchanges(Shore& shore, Character&, Guest& guest, SimpleMsg& m) {
+  SimpleCmd answer = Guest::answerTo(m);
+  shore.writeExchanged(answer);
+  guest.send(answer);
+  return 0;
+}
+
+// They answer by themselves, or say why not.
+constexpr std::pair<int, int (*)(Shore& shore, Character& me, Guest& guest, SimpleMsg& m)> requests[] = {
+    {102601, listen}, {102602, leave}, {102603, cast},     {102604, wishes},
+    {102615, wish},   {100331, fetch}, {102605, exchange}, {102610, exchanges},
+};
 
 const Rules drawRules([](Realm& realm, const Ref<Crowd>& crowd) {
   auto shore = make<Shore>(realm, crowd);
-  realm.on(102601, [&realm, shore](Guest& guest, SimpleMsg&) {
-    Character me(realm, guest);
-    Things own;
-    for (const Value& thing : accountOf(me)["found"]) own.push_back({thing[0].i(), thing[1].i()});
-    SimpleCmd mine(801301);
-    guest.send(write(mine, own));
-    shore->listen(guest, true);
-  });
-  realm.on(102602, [shore](Guest& guest, SimpleMsg&) { shore->listen(guest, false); });
-
-  // Keys go first, ingots for those that are missing, as many as the mall sells a day. Nothing is paid when
-  // there is no room for what comes.
-  realm.on(102603, [&realm, shore](Guest& guest, SimpleMsg& m) {
-    constexpr size_t remembered = 20;
-    Character me(realm, guest);
-    Value account = accountOf(me);
-    m.readInt();
-    int casts = m.readInt();
-    if (casts != 1 && casts != 10 && casts != 50) return guest.refuse(m, Refusal::notDone);
-    const Value good = Character::goodOf(key);
-    const int held = std::min(me.count(key), casts), missing = casts - held;
-    if (missing && good.none()) return guest.refuse(m, Refusal::gone);
-    int unlucky = account["unlucky"].i();
-    Things things;
-    for (int i = 0; i < casts; ++i) {
-      auto [cid, count] = catchOne(me.data, unlucky);
-      add(things, cid, count);
-    }
-    int room = 0, needed = 0;
-    for (int seq = sbaozang + 1; seq <= sbaozang + Character::cells(sbaozang); ++seq)
-      room += me.at(seq).none();
-    for (auto [cid, count] : things) needed += Definitions::getItem(cid).part ? count : 1;
-    if (needed > room) return guest.refuse(m, Refusal::mistFull);
-    if (missing && !me.pay("yb", missing * good["price"].i())) return guest.refuse(m, Refusal::noIngots);
-    if (held) me.take(key, held);
-
-    account.set("unlucky", unlucky);
-    account.set("points", account["points"].i() + casts);
-    Value found = account["found"];
-    for (auto [cid, count] : things) {
-      Value thing = Value::object({{"cid", cid}});
-      const bool single = Definitions::getItem(cid).part > 0;
-      for (int left = single ? count : 1; left > 0; --left)
-        me.add(sbaozang, thing, single ? 1 : count, Character::got);
-      found.push(Value::list({cid, count}));
-    }
-    while (found.size() > remembered) found.erase(size_t(0));
-    bool wish = comesTrue(realm, me, account, casts);
-    realm.changed();
-    auto best = std::ranges::max_element(
-        things, {}, [](const auto& thing) { return Definitions::getItem(thing.first).color; });
-    guest.reply(m, best->first, account["points"].i(), int(wish));
-    shore->found(me.data, things);
-    realm.did(guest, "draw", casts);
-  });
-
-  realm.on(102604, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    const Value account = accountOf(me), wish = account["wish"];
-    Things left;
-    for (const Value& row : Definitions::getJson("xuyuanchi"))
-      for (size_t i = 0; i < row["items"].size(); ++i)
-        if (int most = row["remain"][i].i(); most >= 0)
-          left.push_back(
-              {row["items"][i].i(), std::max(0, most - account["wished"][row["items"][i].i()].i())});
-    SimpleCmd answer = Guest::answerTo(m);
-    answer.write(account["points"].i()).write(account["casts"].i());
-    answer.write(wish.none() ? 0 : rowOf(wish)["times"][wish[1].i()].i());
-    answer.write(wish.none() ? 0 : wishedFor(wish));
-    guest.send(write(answer, left));
-  });
-  realm.on(102615, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    Value account = accountOf(me);
-    int row = m.readInt(), place = m.readInt();
-    const Value wish = Value::list({row, place});
-    const int cid = place < 0 ? 0 : wishedFor(wish), most = rowOf(wish)["remain"][place].i();
-    if (!cid || realm.age(guest) < rowOf(wish)["openday"].i()) return guest.refuse(m, Refusal::gone);
-    if (most >= 0 && account["wished"][cid].i() >= most) return guest.refuse(m, Refusal::spentWishes);
-    account.set("wish", wish);
-    realm.changed();
-    guest.reply(m);
-  });
-
-  // Into the bag, as much as there is room for.
-  realm.on(100331, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    const int wanted = m.readInt();
-    if (wanted && (GetType(wanted) != sbaozang || me.at(wanted).none()))
-      return guest.refuse(m, Refusal::gone);
-    int moved = 0;
-    for (int seq = sbaozang + 1; seq <= sbaozang + Character::cells(sbaozang); ++seq)
-      if (int count = wanted && seq != wanted ? 0 : me.at(seq)["count"].i())
-        moved += me.move(seq, count, Character::bag);
-    guest.answer(m, moved ? 0 : int(Refusal::full));
-  });
-
-  // Points
-  realm.on(102605, [&realm, shore](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    Value account = accountOf(me);
-    int shelf = m.readInt(), cid = m.readInt();
-    const Value& row = Definitions::getJson("exchange")[shelf][cid];
-    const int needed = row["item_id"].i(), points = account["points"].i() - row["jifen"].i();
-    if (row.none() || !Character::isFor(me.data, cid)) return guest.refuse(m, Refusal::gone);
-    if (points < 0) return guest.refuse(m, Refusal::noPoints);
-    if (!me.hasRoom(cid, 1)) return guest.refuse(m, Refusal::full);
-    if (needed && !me.take(needed)) return guest.refuse(m, Refusal::noMaterial);
-    account.set("points", points);
-    me.give(cid, 1, Character::got);
-    realm.changed();
-    guest.reply(m);
-    shore->exchanged(me.data, cid);
-  });
-  realm.on(102610, [shore](Guest& guest, SimpleMsg& m) {
-    SimpleCmd answer = Guest::answerTo(m);
-    shore->writeExchanged(answer);
-    guest.send(answer);
-  });
+  for (auto [id, act] : requests)
+    realm.on(id, [&realm, shore, act](Guest& guest, SimpleMsg& m) {
+      Character me(realm, guest);
+      if (int code = act(*shore, me, guest, m)) guest.refuse(m, code);
+    });
 });
+
+}  // namespace

@@ -3,6 +3,7 @@
 #include <random>
 
 #include "base/Loop.h"
+#include "base/Text.h"
 #include "data/table/Tables.h"
 #include "data/table/TaskConfig.h"
 #include "data/time/DateUtil.h"

@@ -1,5 +1,3 @@
-#include "realm/GiftCodes.h"
-
 #include <algorithm>
 
 #include "realm/Mail.h"
@@ -14,19 +12,14 @@ constexpr Code codes[] = {{"GUILAI", "friend", 210200076, 5},
                           {"MINGTIANJIAN", "friend", 210200076, 5},
                           {"DENGLIANGZHE", "lamp", 210200092, 3}};
 
-}  // namespace
-
-int redeem(Realm& realm, const WebServer::Query& query) {
-  auto asked = [&](const char* key) {
-    auto found = query.find(key);
-    return found == query.end() ? std::string() : found->second;
-  };
-  std::string card = asked("card");
+// 0, and the gift comes by mail; -1 there is no such code, -2 he has used it, -3 he had another of its kind.
+int redeem(Realm& realm, const Realm::Visit& visit) {
+  std::string card = visit["card"];
   std::ranges::transform(card, card.begin(), [](unsigned char c) { return char(std::toupper(c)); });
   auto code = std::ranges::find(codes, card, &Code::text);
   if (code == std::end(codes)) return -1;
-  for (Value role : realm.account(asked("account"))["roles"]) {
-    if (role["id"].s() != asked("roleid")) continue;
+  for (Value role : realm.account(visit["account"])["roles"]) {
+    if (role["id"].s() != visit["roleid"]) continue;
     if (!role.has("codes")) role.set("codes", Value::object());
     Value used = role["codes"];
     if (used[code->kind].text() == code->text) return -2;
@@ -42,3 +35,9 @@ int redeem(Realm& realm, const WebServer::Query& query) {
   }
   return -1;
 }
+
+const Rules giftCodeRules([](Realm& realm, const Ref<Crowd>&) {
+  realm.page("new_gift", "", [&realm](const Realm::Visit& visit) -> Value { return redeem(realm, visit); });
+});
+
+}  // namespace

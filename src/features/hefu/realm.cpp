@@ -1,5 +1,6 @@
 // What runs while servers have just merged: a merchant with goods of both towns, packs that are cheaper, and
 // who comes on the last evenings. What is recharged gives something, too, and ten lights do.
+#include <algorithm>
 #include <cmath>
 #include <numeric>
 #include <random>

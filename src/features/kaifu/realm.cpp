@@ -1,8 +1,10 @@
 // The events of a server's first days: what is sold, won, hunted, exchanged and given away.
-#include "realm/Realm.h"
+#include <algorithm>
+
 #include "data/ItemUtil.h"
 #include "data/table/SequenceUtil.h"
 #include "realm/Activities.h"
+#include "realm/Realm.h"
 #include "realm/Refusal.h"
 
 namespace {
@@ -40,11 +42,17 @@ int strengthOfAll(const Character& me) {
 
 bool isBeaten(const Character& me, const Value& chief) { return me.data["hunted"].has(chief.s()); }
 
-const Rules openingRules([](Realm& realm, const Ref<Crowd>&) {
+void sellAndGive() {
   activity({.id = gifts, .sold = true, .pay = [](Character& me, const Value& settings, int row) {
               return me.pay("yb", settings["OpenSv"][row].i()) ? 0 : int(Refusal::noIngots);
             }});
+  activity({.id = given, .reached = [](Character& me, const Value& settings, int row) {
+              return me.serverDay() + 1 >= settings["OpenSv"][row].i();
+            }});
+}
 
+// Companies of chiefs, each of whom counts once.
+void hunts(Realm& realm) {
   for (int id : {hunt, hunt2})
     activity({.id = id,
               .reached =
@@ -76,7 +84,15 @@ const Rules openingRules([](Realm& realm, const Ref<Crowd>&) {
         }
     }
   });
+}
 
+// Who comes so far first: all players share what there is.
+template <int part>
+bool hasSteps(Character& me, const Value& settings, int row) {
+  return stepOf(me, part) >= settings["OpenSv"][row].i();
+}
+void races() {
+  constexpr int onBack = 14, edgeLamp = 18, dreadLamp = 16;
   auto race = [](int id, bool (*reached)(Character&, const Value&, int)) {
     activity({.id = id, .brief = true, .reached = reached});
   };
@@ -86,19 +102,17 @@ const Rules openingRules([](Realm& realm, const Ref<Crowd>&) {
   race(strength, [](Character& me, const Value& settings, int row) {
     return strengthOfAll(me) >= settings["OpenSv"][row].i();
   });
-  race(wings, [](Character& me, const Value& settings, int row) {
-    constexpr int onBack = 14;
-    return stepOf(me, onBack) >= settings["OpenSv"][row].i();
-  });
-  race(edge, [](Character& me, const Value& settings, int row) {
-    constexpr int lamp = 18;
-    return stepOf(me, lamp) >= settings["OpenSv"][row].i();
-  });
-  race(dread, [](Character& me, const Value& settings, int row) {
-    constexpr int lamp = 16;
-    return stepOf(me, lamp) >= settings["OpenSv"][row].i();
-  });
+  race(wings, hasSteps<onBack>);
+  race(edge, hasSteps<edgeLamp>);
+  race(dread, hasSteps<dreadLamp>);
+  activity({.id = hero, .reached = [](Character& me, const Value& settings, int row) {
+              return me.data["hero"]["grade"].i() >= settings["OpenSv"][row].i();
+            }});
+  // Who beats them gets it there.
+  activity({.id = chiefs, .reached = [](Character&, const Value&, int) { return false; }});
+}
 
+void exchanges() {
   activity({.id = exchange,
             .again = true,
             .reached =
@@ -114,23 +128,19 @@ const Rules openingRules([](Realm& realm, const Ref<Crowd>&) {
                   for (size_t i = 0; i < items.size(); ++i) me.take(items[i].i(), counts[i].i());
                   return 0;
                 }});
+}
 
-  auto rebate = []<int id>() {
-    activity({.id = id,
-              .first = 1,
-              .price = "clfl_need_gold",
-              .reached = [](Character& me, const Value&, int row) {
-                return me.serverDay() - kept(me, id)["bought"].i() >= row;
-              }});
-  };
-  rebate.operator()<materials>();
-  rebate.operator()<oils>();
+// Bought once, it comes day by day.
+template <int id>
+void rebate() {
+  activity(
+      {.id = id, .first = 1, .price = "clfl_need_gold", .reached = [](Character& me, const Value&, int row) {
+         return me.serverDay() - kept(me, id)["bought"].i() >= row;
+       }});
+}
 
-  activity({.id = hero, .reached = [](Character& me, const Value& settings, int row) {
-              return me.data["hero"]["grade"].i() >= settings["OpenSv"][row].i();
-            }});
-
-  // Two parts: days with any amount, and days with a large one.
+// Two parts: days with any amount, and days with a large one.
+void daysInARow() {
   activity(
       {.id = inARow,
        .parts = 2,
@@ -142,13 +152,16 @@ const Rules openingRules([](Realm& realm, const Ref<Crowd>&) {
        .before = [](Character& me, const Value& settings) -> std::vector<int> {
          return {daysRecharged(me, settings["least"][0].i()), daysRecharged(me, settings["least"][1].i())};
        }});
+}
 
-  // Who beats them gets it there.
-  activity({.id = chiefs, .reached = [](Character&, const Value&, int) { return false; }});
-
-  activity({.id = given, .reached = [](Character& me, const Value& settings, int row) {
-              return me.serverDay() + 1 >= settings["OpenSv"][row].i();
-            }});
+const Rules openingRules([](Realm& realm, const Ref<Crowd>&) {
+  sellAndGive();
+  hunts(realm);
+  races();
+  exchanges();
+  rebate<materials>();
+  rebate<oils>();
+  daysInARow();
 });
 
 }  // namespace

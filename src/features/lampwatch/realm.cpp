@@ -1,7 +1,7 @@
 #include "realm/Lampwatch.h"
 
 #include <algorithm>
-#include <memory>
+#include <map>
 
 #include "base/Text.h"
 #include "data/table/Tables.h"
@@ -32,7 +32,6 @@ struct Vigil {
   int wave = 0, points = 0, beaten = 0, passed = 0;
   std::vector<Lamp> lamps = {};
 };
-using Vigils = std::map<int64_t, Vigil>;  // by player
 
 int thieves(int dungeon) {
   int all = 0;
@@ -79,18 +78,6 @@ Value planOf(int dungeon, int level, bool waits) {
                         {"stays", 60}});
 }
 
-Vigil& watchOf(Vigils& all, Character& me) { return all[me.data["id"].l()]; }
-void tell(Guest& guest, const Vigil& watch) { guest.push(801017, experienceOf(watch), 0, watch.points); }
-
-// As strong as a part of whoever lit it, in hundredths.
-void light(Crowd& crowd, Guest& guest, Lamp& lamp, int model, const Value& place) {
-  constexpr int attack = 3;
-  if (lamp.id) crowd.dismiss(lamp.id);
-  lamp.model = model;
-  lamp.id = crowd.rooms.light(guest, model, {place[0].d(), place[1].d()},
-                              Definitions::getRobot(model).row["property"][attack].i());
-}
-
 }  // namespace
 
 int lampRewardOf(const Character& me) { return me.data.has("room") ? 0 : me.data["watched"].i(); }
@@ -102,126 +89,167 @@ int enterLampwatch(Realm& realm, Crowd& crowd, Guest& guest, int dungeon) {
   return 0;
 }
 
-const Rules lampwatchRules([](Realm& realm, const Ref<Crowd>& crowd) {
-  auto all = std::make_shared<Vigils>();
+namespace {
+class Lampwatch : public Counted {
+ public:
+  Lampwatch(Realm& realm, Ref<Crowd> crowd) : realm_(realm), crowd_(std::move(crowd)) {}
 
   // Whoever comes finds the lamps lit; whoever comes back reads how far it is.
-  crowd->entered.push_back([=, &realm](Guest& guest) {
-    Character me(realm, guest);
+  void come(Guest& guest) {
+    Character me(realm_, guest);
     const int dungeon = dungeonOf(me);
-    if (!dungeon) return void(all->erase(me.data["id"].l()));
-    Vigil& watch = watchOf(*all, me);
+    if (!dungeon) return void(vigils_.erase(me.data["id"].l()));
+    Vigil& watch = vigilOf(me);
     if (watch.lamps.empty()) {
       watch.dungeon = dungeon;
       watch.points = table(dungeon, "other")["itemPoint"].i();
       for (const Value& place : table(dungeon, "attack")) {
         watch.lamps.emplace_back();
-        light(*crowd, guest, watch.lamps.back(), place["up_monster"][0].i() - 1, place["mon_pos"]);
+        light(guest, watch.lamps.back(), place["up_monster"][0].i() - 1, place["mon_pos"]);
       }
     }
-    if (watch.wave) guest.push(801002, crowd->rooms.waveOf(guest));
+    if (watch.wave) guest.push(801002, crowd_->rooms.waveOf(guest));
     tell(guest, watch);
-  });
-  crowd->rooms.thinned.push_back([=, &realm](Guest& guest, bool fell) {
+  }
+
+  // One thief less: he fell, or he has passed.
+  void thinned(Guest& guest, bool fell) {
     constexpr int aThief = 12;
-    Character me(realm, guest);
+    Character me(realm_, guest);
     if (!dungeonOf(me)) return;
-    Vigil& watch = watchOf(*all, me);
+    Vigil& watch = vigilOf(me);
     ++(fell ? watch.beaten : watch.passed);
     if (fell) watch.points += aThief;
     if (watch.dungeon == lampDungeon) me.data.set("watched", experienceOf(watch));
     tell(guest, watch);
-  });
+  }
 
-  auto there = [](const Character& me) { return dungeonOf(me) > 0; };
-  realm.on(102002, [=, &realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    Vigil& watch = watchOf(*all, me);
-    if (!there(me) || watch.wave ||
-        !crowd->rooms.goOn(guest, planOf(watch.dungeon, me.data["lvl"].i(), false)))
-      return guest.refuse(m, Refusal::notDone);
-    watch.wave = 1;
-    countDungeon(me, watch.dungeon);
-    realm.changed();
-    guest.reply(m);
-  });
-  realm.on(102003, [=, &realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    Vigil& watch = watchOf(*all, me);
-    int64_t id = readId(m);
-    auto lamp = std::ranges::find(watch.lamps, id, &Lamp::id);
-    if (!there(me) || lamp == watch.lamps.end() || lamp->level() >= top)
-      return guest.refuse(m, Refusal::gone);
-    const Value& row = table(watch.dungeon, "attack")[std::to_string(lamp - watch.lamps.begin() + 1)];
-    int price = row["up_point"][lamp->level() - 1].i();
-    if (watch.points < price) return guest.refuse(m, Refusal::notDone);
-    watch.points -= price;
-    guest.reply(m);
-    light(*crowd, guest, *lamp, lamp->model + 1, row["mon_pos"]);
-    tell(guest, watch);
-  });
-  realm.on(102005, [=, &realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    Vigil& watch = watchOf(*all, me);
-    if (watch.dungeon != lampDungeon || !there(me) ||
-        std::ranges::none_of(watch.lamps, [](Lamp& one) { return one.level() < top; }))
-      return guest.refuse(m, Refusal::notDone);
-    if (!me.pay("yb", table(watch.dungeon, "other")["bind_gold"].i()))
-      return guest.refuse(m, Refusal::noIngots);
-    guest.reply(m);
-    for (size_t i = 0; i < watch.lamps.size(); ++i)
-      light(*crowd, guest, watch.lamps[i], watch.lamps[i].model / 10 * 10 + top,
-            table(watch.dungeon, "attack")[std::to_string(i + 1)]["mon_pos"]);
-  });
-  realm.on(102006, [=, &realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    if (dungeonOf(me) != lampDungeon || !me.take(table(lampDungeon, "other")["itemId"].i()))
-      return guest.refuse(m, Refusal::gone);
-    Vigil& watch = watchOf(*all, me);
-    watch.points += table(lampDungeon, "other")["itemPoint"].i();
-    guest.reply(m);
-    tell(guest, watch);
-  });
-  realm.deed("watched", [=, &realm](Guest& guest, const Value&) {
-    Character me(realm, guest);
-    const Vigil& watch = watchOf(*all, me);
+  void over(Guest& guest) {
+    Character me(realm_, guest);
+    const Vigil& watch = vigilOf(me);
     int gained = experienceOf(watch), whole = thieves(watch.dungeon);
     if (watch.dungeon == lampPractice)
-      realm.did(guest, "dungeon", lampPractice);  // however it went
+      realm_.did(guest, "dungeon", lampPractice);  // however it went
     else if (watch.beaten * 2 > whole)
-      realm.did(guest, "defence");
+      realm_.did(guest, "defence");
     guest.push(801016, watch.beaten, gained, table(watch.dungeon, "other")["maxExp"].i() - gained);
-  });
+  }
 
+  // Requests: they answer by themselves, or say why not.
+  int begin(Character& me, Guest& guest, SimpleMsg& m) {
+    Vigil& watch = vigilOf(me);
+    if (!dungeonOf(me) || watch.wave ||
+        !crowd_->rooms.goOn(guest, planOf(watch.dungeon, me.data["lvl"].i(), false)))
+      return Refusal::notDone;
+    watch.wave = 1;
+    countDungeon(me, watch.dungeon);
+    realm_.changed();
+    guest.reply(m);
+    return 0;
+  }
+  int raise(Character& me, Guest& guest, SimpleMsg& m) {
+    Vigil& watch = vigilOf(me);
+    int64_t id = readId(m);
+    auto lamp = std::ranges::find(watch.lamps, id, &Lamp::id);
+    if (!dungeonOf(me) || lamp == watch.lamps.end() || lamp->level() >= top) return Refusal::gone;
+    const Value& row = table(watch.dungeon, "attack")[std::to_string(lamp - watch.lamps.begin() + 1)];
+    int price = row["up_point"][lamp->level() - 1].i();
+    if (watch.points < price) return Refusal::notDone;
+    watch.points -= price;
+    guest.reply(m);
+    light(guest, *lamp, lamp->model + 1, row["mon_pos"]);
+    tell(guest, watch);
+    return 0;
+  }
+  int raiseAll(Character& me, Guest& guest, SimpleMsg& m) {
+    Vigil& watch = vigilOf(me);
+    if (watch.dungeon != lampDungeon || !dungeonOf(me) ||
+        std::ranges::none_of(watch.lamps, [](const Lamp& one) { return one.level() < top; }))
+      return Refusal::notDone;
+    if (!me.pay("yb", table(watch.dungeon, "other")["bind_gold"].i())) return Refusal::noIngots;
+    guest.reply(m);
+    for (size_t i = 0; i < watch.lamps.size(); ++i)
+      light(guest, watch.lamps[i], watch.lamps[i].model / 10 * 10 + top,
+            table(watch.dungeon, "attack")[std::to_string(i + 1)]["mon_pos"]);
+    return 0;
+  }
+  int useToken(Character& me, Guest& guest, SimpleMsg& m) {
+    const Value& other = table(lampDungeon, "other");
+    if (dungeonOf(me) != lampDungeon || !me.take(other["itemId"].i())) return Refusal::gone;
+    Vigil& watch = vigilOf(me);
+    watch.points += other["itemPoint"].i();
+    guest.reply(m);
+    tell(guest, watch);
+    return 0;
+  }
   // What it was worth: as it is, or more of it for money.
-  realm.on(102004, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
+  int takeReward(Character& me, Guest& guest, SimpleMsg& m) {
+    constexpr int ingots = 1;
     const Value& other = table(lampDungeon, "other");
     int dungeon = m.readInt(), choice = m.readInt(), waits = lampRewardOf(me);
     if (dungeon != lampDungeon || !waits || choice < 0 || choice > int(other["rate"].size()))
-      return guest.refuse(m, Refusal::notDone);
-    constexpr int ingots = 1;
+      return Refusal::notDone;
     int price = choice ? other["gold"][choice - 1].i() : 0;
-    if (choice && me.data["vip"].i() < other["vip"][choice - 1].i()) return guest.refuse(m, Refusal::noRight);
+    if (choice && me.data["vip"].i() < other["vip"][choice - 1].i()) return Refusal::noRight;
     bool withIngots = choice && other["purse"][choice - 1].i() == ingots;
     if (price && !(withIngots ? me.pay("yb", price) : me.payGold(price)))
-      return guest.refuse(m, withIngots ? Refusal::noIngots : Refusal::noGold);
+      return withIngots ? Refusal::noIngots : Refusal::noGold;
     me.data.set("watched", 0);
-    realm.changed();
+    realm_.changed();
     guest.reply(m);
     me.learn(int(waits * (choice ? other["rate"][choice - 1].d() : 1)));
-  });
-  realm.on(102115, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
+    return 0;
+  }
+  // Those of a high rank need not watch at all.
+  int skip(Character& me, Guest& guest, SimpleMsg& m) {
     constexpr int rank = 7;
     const Value& award = table(lampDungeon, "award")[std::to_string(m.readInt())];
-    if (me.data["vip"].i() < rank) return guest.refuse(m, Refusal::noRight);
-    if (award.none() || lampRewardOf(me) || me.data.has("room")) return guest.refuse(m, Refusal::notDone);
-    if (int code = mayEnter(me, lampDungeon)) return guest.refuse(m, code);
-    if (!me.take(award["item_id"].i(), award["item_num"].i())) return guest.refuse(m, Refusal::gone);
+    if (me.data["vip"].i() < rank) return Refusal::noRight;
+    if (award.none() || lampRewardOf(me) || me.data.has("room")) return Refusal::notDone;
+    if (int code = mayEnter(me, lampDungeon)) return code;
+    if (!me.take(award["item_id"].i(), award["item_num"].i())) return Refusal::gone;
     countDungeon(me, lampDungeon);
     me.data.set("watched", award["exp"]);
-    realm.changed();
+    realm_.changed();
     guest.reply(m);
-  });
+    return 0;
+  }
+
+ private:
+  Vigil& vigilOf(const Character& me) { return vigils_[me.data["id"].l()]; }
+  static void tell(Guest& guest, const Vigil& watch) {
+    guest.push(801017, experienceOf(watch), 0, watch.points);
+  }
+  // As strong as a part of whoever lit it, in hundredths.
+  void light(Guest& guest, Lamp& lamp, int model, const Value& place) {
+    constexpr int attack = 3;
+    if (lamp.id) crowd_->dismiss(lamp.id);
+    lamp.model = model;
+    lamp.id = crowd_->rooms.light(guest, model, {place[0].d(), place[1].d()},
+                                  Definitions::getRobot(model).row["property"][attack].i());
+  }
+
+  Realm& realm_;
+  const Ref<Crowd> crowd_;
+  std::map<int64_t, Vigil> vigils_;  // by player
+};
+
+constexpr std::pair<int, int (Lampwatch::*)(Character& me, Guest& guest, SimpleMsg& m)> requests[] = {
+    {102002, &Lampwatch::begin},    {102003, &Lampwatch::raise},      {102005, &Lampwatch::raiseAll},
+    {102006, &Lampwatch::useToken}, {102004, &Lampwatch::takeReward}, {102115, &Lampwatch::skip},
+};
+
+const Rules lampwatchRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  auto lamps = make<Lampwatch>(realm, crowd);
+  crowd->entered.push_back([lamps = lamps.get()](Guest& guest) { lamps->come(guest); });
+  crowd->rooms.thinned.push_back(
+      [lamps = lamps.get()](Guest& guest, bool fell) { lamps->thinned(guest, fell); });
+  realm.deed("watched", [lamps](Guest& guest, const Value&) { lamps->over(guest); });
+  for (auto [id, act] : requests)
+    realm.on(id, [&realm, lamps, act](Guest& guest, SimpleMsg& m) {
+      Character me(realm, guest);
+      if (int code = (lamps.get()->*act)(me, guest, m)) guest.refuse(m, code);
+    });
 });
+
+}  // namespace

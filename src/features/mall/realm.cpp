@@ -1,4 +1,5 @@
 // The merchant of the mall whose goods change every two hours, and whenever somebody asks for others.
+#include <algorithm>
 #include <random>
 
 #include "data/MoneyUtil.h"

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "base/Loop.h"
+#include "base/Text.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "data/time/Hours.h"

@@ -1,9 +1,8 @@
-#include "realm/Orders.h"
-
 #include <algorithm>
 
 #include "base/Loop.h"
 #include "realm/Activities.h"
+#include "realm/Realm.h"
 
 namespace {
 
@@ -40,21 +39,9 @@ void paid(Realm& realm, int64_t id, const std::string& number) {
   if (Guest* guest = realm.player(id)) guest->push(800901, number);
 }
 
-const Rules orderRules([](Realm&, const Ref<Crowd>&) {
-  activity({.id = firstGift, .whole = true, .reached = [](Character& me, const Value&, int) {
-              return me.data["recharged"]["all"].i() > 0;
-            }});
-  activity({.id = offers, .before = [](Character& me, const Value& settings) {
-              std::vector<int> states;
-              constexpr int hadExtra = 2;
-              for (const Value& ingots : settings["awarditem"])
-                states.push_back(me.data["bought"].has(ingots.s()) ? hadExtra : 0);
-              return states;
-            }});
-});
-
-}  // namespace
-
+// Ingots for real money, which nobody takes here: an order counts as paid. The ingots come by themselves,
+// also to who is away meanwhile, and once, however often the payment is reported. Gives the order's number;
+// "" when nothing can be bought.
 std::string order(Realm& realm, int64_t role, int yuan) {
   constexpr int perYuan = 1000, most = 100'000;
   Value who = roleOf(realm, role);
@@ -69,3 +56,28 @@ std::string order(Realm& realm, int64_t role, int yuan) {
                        on(&realm, [&realm, role, number] { paid(realm, role, number); }), false);
   return number;
 }
+
+const Rules orderRules([](Realm& realm, const Ref<Crowd>&) {
+  realm.page("payorder", "sid oid money pf token role_name", [&realm](const Realm::Visit& visit) {
+    int64_t role = std::atoll(visit["role_id"].c_str());
+    for (const Value& account : realm.state["accounts"])
+      for (const Value& one : account["roles"])  // who pays without a channel tells only the name
+        if (!role && visit["role_name"] == one["name"].text()) role = one["id"].l();
+    std::string number = order(realm, role, std::atoi(visit["money"].c_str()));
+    if (number.empty()) return Value::object({{"ret", 5}, {"msg", "现在买不了，钱没动"}});
+    return Value::object({{"ret", 0}, {"data", Value::object({{"orderid", number}})}});
+  });
+
+  activity({.id = firstGift, .whole = true, .reached = [](Character& me, const Value&, int) {
+              return me.data["recharged"]["all"].i() > 0;
+            }});
+  activity({.id = offers, .before = [](Character& me, const Value& settings) {
+              std::vector<int> states;
+              constexpr int hadExtra = 2;
+              for (const Value& ingots : settings["awarditem"])
+                states.push_back(me.data["bought"].has(ingots.s()) ? hadExtra : 0);
+              return states;
+            }});
+});
+
+}  // namespace

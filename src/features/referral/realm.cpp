@@ -1,14 +1,14 @@
-#include "realm/Referral.h"
-
+// Who brings whom, and what he gets for it.
 #include <algorithm>
 
-#include "base/Text.h"
+#include "realm/Realm.h"
 
 namespace {
 
 constexpr int firstCode = 3007, thanks = 20;  // for each one who is brought
 
 Value refused(const char* why) { return Value::object({{"ret", 1}, {"msg", why}}); }
+Value done() { return Value::object({{"ret", 0}}); }
 
 // By the order in which accounts were made.
 std::string codeOf(const Realm& realm, std::string_view account) {
@@ -29,57 +29,70 @@ int sum(const Value& list, const char* field) {
   for (const Value& one : list) all += one[field].i();
   return all;
 }
+int leftOf(const Value& mine) { return sum(mine["earned"], "cash") - sum(mine["paid"], "money"); }
+Value listed(const Value& list) {
+  return Value::object({{"ret", 0}, {"list", Value::object({{"list", list}})}});
+}
+
+Value code(Realm& realm, Value mine, const Realm::Visit& visit) {
+  return Value::object({{"ret", 0}, {"code", codeOf(realm, visit.account)}, {"top_codeid", mine["top"].i()}});
+}
+Value cash(Realm&, Value mine, const Realm::Visit&) {
+  return Value::object({{"ret", 0},
+                        {"info", Value::object({{"top_codeid", mine["top"].s()},
+                                                {"cashback", sum(mine["earned"], "cash")},
+                                                {"alipay", mine["to"].s()},
+                                                {"balance", leftOf(mine)}})}});
+}
+Value earned(Realm&, Value mine, const Realm::Visit&) { return listed(mine["earned"]); }
+Value paid(Realm&, Value mine, const Realm::Visit&) { return listed(mine["paid"]); }
+
+Value bind(Realm& realm, Value mine, const Realm::Visit& visit) {
+  if (mine.has("top")) return refused("已经有人带你来过了");
+  for (auto [name, other] : realm.state["accounts"].items()) {
+    if (codeOf(realm, name) != visit["code"] || name == visit.account) continue;
+    mine.set("top", visit["code"]);
+    Value(friendsOf(other)["earned"])
+        .push(Value::object({{"type", 1},
+                             {"nickname", visit["nickname"]},
+                             {"cash", thanks},
+                             {"ltime", realm.wall() / 1000}}));
+    realm.changed();
+    return done();
+  }
+  return refused("没有这个邀请码");
+}
+Value payTo(Realm& realm, Value mine, const Realm::Visit& visit) {
+  mine.set("to", visit["alipay"]);
+  realm.changed();
+  return done();
+}
+Value withdraw(Realm& realm, Value mine, const Realm::Visit& visit) {
+  const int amount = Value(visit["transfer"]).i();
+  if (amount < 100 || amount > leftOf(mine)) return refused("没有这么多可提");
+  if (!mine["to"].b()) return refused("先填收款账号");
+  Value(mine["paid"]).push(Value::object({{"money", amount}, {"ltime", realm.wall() / 1000}}));
+  realm.changed();
+  return done();
+}
+
+constexpr struct {
+  const char *name, *parameters;
+  Value (*answer)(Realm& realm, Value mine, const Realm::Visit& visit);
+} pages[] = {{"myCode", "token", code},
+             {"cash", "token", cash},
+             {"cashList", "token", earned},
+             {"withdrawList", "token", paid},
+             {"bindCode", "token code uid nickname", bind},
+             {"p2pBind", "token phone alipay name", payTo},
+             {"withdraw", "token transfer", withdraw}};
+
+const Rules referralRules([](Realm& realm, const Ref<Crowd>&) {
+  for (const auto& page : pages)
+    realm.page(page.name, page.parameters, [&realm, answer = page.answer](const Realm::Visit& visit) {
+      if (visit.account.empty()) return done();  // nobody has signed in
+      return answer(realm, friendsOf(realm.account(visit.account)), visit);
+    });
+});
 
 }  // namespace
-
-Value referral(Realm& realm, const std::string& page, const std::string& account,
-               const WebServer::Query& about) {
-  constexpr const char* pages[] = {"myCode",   "cash",    "cashList", "withdrawList",
-                                   "bindCode", "p2pBind", "withdraw"};
-  if (std::ranges::find(pages, page) == std::end(pages)) return {};
-  if (account.empty()) return Value::object({{"ret", 0}});  // nobody has signed in
-  auto asked = [&](const char* key) {
-    auto found = about.find(key);
-    return found == about.end() ? std::string() : found->second;
-  };
-  Value mine = friendsOf(realm.account(account));
-  const int earned = sum(mine["earned"], "cash"), left = earned - sum(mine["paid"], "money");
-  const int64_t now = realm.wall() / 1000;
-  Value answer = Value::object({{"ret", 0}});
-  auto listed = [&](const char* list) { answer.set("list", Value::object({{"list", mine[list]}})); };
-
-  if (page == "myCode") {
-    answer.set("code", codeOf(realm, account));
-    answer.set("top_codeid", mine["top"].i());
-  } else if (page == "cash") {
-    answer.set("info", Value::object({{"top_codeid", mine["top"].s()},
-                                      {"cashback", earned},
-                                      {"alipay", mine["to"].s()},
-                                      {"balance", left}}));
-  } else if (page == "cashList") {
-    listed("earned");
-  } else if (page == "withdrawList") {
-    listed("paid");
-  } else if (page == "bindCode") {
-    if (mine.has("top")) return refused("已经有人带你来过了");
-    for (auto [name, other] : realm.state["accounts"].items()) {
-      if (codeOf(realm, name) != asked("code") || name == account) continue;
-      mine.set("top", asked("code"));
-      Value(friendsOf(other)["earned"])
-          .push(Value::object(
-              {{"type", 1}, {"nickname", asked("nickname")}, {"cash", thanks}, {"ltime", now}}));
-      realm.changed();
-      return answer;
-    }
-    return refused("没有这个邀请码");
-  } else if (page == "p2pBind") {
-    mine.set("to", asked("alipay"));
-  } else if (page == "withdraw") {
-    const int amount = Value(asked("transfer")).i();
-    if (amount < 100 || amount > left) return refused("没有这么多可提");
-    if (!mine["to"].b()) return refused("先填收款账号");
-    Value(mine["paid"]).push(Value::object({{"money", amount}, {"ltime", now}}));
-  }
-  realm.changed();
-  return answer;
-}

@@ -1,0 +1,22 @@
+// The phone of an account.
+#include "realm/Realm.h"
+
+namespace {
+
+constexpr const char* textCode = "1234";  // what every phone would be sent
+
+Value keep(Realm& realm, const Realm::Visit& visit, const std::string& phone) {
+  if (visit["code"] != textCode) return Value::object({{"ret", 4}, {"msg", "验证码错误"}});
+  realm.account(visit.account).set("phone", phone);
+  realm.changed();
+  return Value::object({{"ret", 0}});
+}
+
+const Rules phoneRules([](Realm& realm, const Ref<Crowd>&) {
+  realm.page("bind", "token phone code",
+             [&realm](const Realm::Visit& visit) { return keep(realm, visit, visit["phone"]); });
+  realm.page("unbind", "token phone code",
+             [&realm](const Realm::Visit& visit) { return keep(realm, visit, ""); });
+});
+
+}  // namespace

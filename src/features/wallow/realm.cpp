@@ -1,0 +1,11 @@
+// Who is of age, by the date of birth in the number of his card.
+#include "realm/Realm.h"
+
+const Rules ageRules([](Realm& realm, const Ref<Crowd>&) {
+  realm.page("identity", "", [](const Realm::Visit& visit) -> Value {
+    constexpr int adult = 1, minor = 2, lastYear = 2008;
+    const std::string card = visit["card"];
+    const std::string born = card.size() == 18 ? card.substr(6, 4) : "19" + card.substr(6, 2);
+    return std::atoi(born.c_str()) <= lastYear ? adult : minor;
+  });
+});

@@ -1,0 +1,20 @@
+#pragma once
+#include "realm/Fights.h"
+
+// Who fights by himself: beasts, pets, heroes and people, and also lamps and fires.
+class Fighters {
+ public:
+  explicit Fighters(Crowd& crowd);
+
+  void defend(Somebody& one, Somebody& foe);
+  void shines(Somebody& lamp);
+  void burns(Somebody& fire);
+
+  // By a skill of somebody, in percent of his own blows.
+  void summon(Somebody& master, int model, int percent);
+  void burn(Somebody& master, Point middle, int percent, int seconds);
+
+ private:
+  Crowd& crowd_;
+  Fights& fights_;
+};
