@@ -30,7 +30,7 @@ template <class Spoken>
 static void showClip(Spoken& view, const Ref<ChatVO>& line) {
   constexpr double second = 10, least = 30, longest = 230;
   int seconds = std::max(1, (line->data.clip->milliseconds + 999) / 1000);
-  view.text->setText(std::to_string(seconds) + "秒");
+  view.text->setText(ErrorUtil::get("chat.seconds", seconds));
   view.length->setWidth(std::min(longest, least + second * seconds));
   auto play = [sound = view.sound, news = view.news, line] {
     ChatUtil::isPlaying(*line) ? sound->play() : sound->gotoAndStop(2);

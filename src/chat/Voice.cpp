@@ -2,6 +2,7 @@
 
 #include "base/Loop.h"
 #include "chat/Recorder.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
 #include "game/NewSoundControl.h"
@@ -88,5 +89,5 @@ void Voice::stored(int milliseconds, const std::string& url) {
 void Voice::failed() {
   if (state_ == idle) return;
   set(idle);
-  ErrAlert::Alert("语音发送失败，请重试");
+  ErrAlert::Alert(ErrorUtil::get("chat.notSent"));
 }

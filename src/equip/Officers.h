@@ -3,6 +3,7 @@
 #include <string>
 
 #include "equip/Figure.h"
+#include "ui/UILabel.h"
 
 // The five who lead a guild, each standing in his place above his name: the leader first, then two deputies
 // and two elders. Whoever is not known yet, or is nobody, is said to be absent.

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <tuple>
 
+#include "data/text/ErrorUtil.h"
 #include "game/Claims.h"
 
 namespace {
@@ -54,7 +55,10 @@ Feature& Feature::addPage(const std::string& window, Page page) {
 std::vector<Page> Feature::pages(std::string_view window) {
   std::vector<Page> all;
   for (const auto& [name, claim] : pagesOfAll())
-    if (name.first == window) all.push_back(claim.what);
+    if (name.first == window) {
+      all.push_back(claim.what);
+      all.back().title = ErrorUtil::get(claim.what.title);
+    }
   return all;
 }
 const Page* Feature::page(std::string_view window, int index) {
@@ -101,7 +105,10 @@ Feature& Feature::button(MenuButton button) {
 std::vector<MenuButton> Feature::buttons(MenuButton::Where where) {
   std::vector<MenuButton> all;
   for (const auto& [name, claim] : buttonsOfAll())
-    if (claim.what.where == where) all.push_back(claim.what);
+    if (claim.what.where == where) {
+      all.push_back(claim.what);
+      all.back().label = ErrorUtil::get(claim.what.label);
+    }
   std::ranges::stable_sort(all, {}, &MenuButton::order);
   return all;
 }

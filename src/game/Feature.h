@@ -9,7 +9,7 @@
 // A page that a feature brings to somebody else's window: of a hall, behind a tab, in the dialog of an NPC.
 struct Page {
   int index = 0;      // its place in the window, and what the window is asked for when it is to open there
-  std::string title;  // what leads to it says so
+  std::string title;  // what leads to it says so: the key of a text
   bool (*open)() = nullptr;   // whether it is there now; none: always
   void (*again)() = nullptr;  // its tab was tapped while it is shown
   Ref<View> (*make)() = nullptr;
@@ -26,8 +26,8 @@ struct Entry {
 // A button of the frame of play.
 struct MenuButton {
   std::string name;  // the rows of the table "newdialog" know it by this name, and say when it is unlocked
-  std::string skin, label;
-  std::string window;  // what it opens, and whose red dot it shows
+  std::string skin, label;  // the key of a text
+  std::string window;       // what it opens, and whose red dot it shows
   int tab = 0;
   void (*tapped)() = nullptr;                // instead of opening the window
   enum Where { menu, corner } where = menu;  // the menu at the right edge; the upper right corner
@@ -57,7 +57,7 @@ struct Notice {
 //   const Feature feature = Feature()
 //                               .data<FriendDataControl>()
 //                               .window<FriendView>("haoyou", {.right = {"mobileChat"}})
-//                               .button({.name = "but_hy", .label = "好友", .window = "haoyou"});
+//                               .button({.name = "but_hy", .label = "friends.title", .window = "haoyou"});
 //
 // Two claims on one name stop the program at its start.
 class Feature {

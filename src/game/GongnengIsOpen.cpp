@@ -45,7 +45,7 @@ bool isFor(const Value& row, std::string_view window) {
   return split(names, ",")[0] == window;
 }
 
-void tell(int key, const std::string& lacks, const char* what = "") {
+void tell(int key, const std::string& lacks, const std::string& what = {}) {
   ErrAlert::Alert(fill(ErrorUtil::get(key), {lacks}) + what);
 }
 void tellNeeds(int id, std::string_view window = {}) {
@@ -55,7 +55,7 @@ void tellNeeds(int id, std::string_view window = {}) {
     case Needs::rebirth: return tell(needsRebirth, std::to_string(id % 1000));
     case Needs::quest:
       return tell(needsQuest, Definitions::getLineTask(id)["name"].s(),
-                  window == "yongzhezhilu" ? "首领挑战" : "");
+                  window == "yongzhezhilu" ? ErrorUtil::get("needs.chiefs") : "");
     default: return;
   }
 }

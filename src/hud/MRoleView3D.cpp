@@ -87,7 +87,7 @@ void MRoleView3D::refresh() {
   view_->txt_name->setText(own().nickname());
   view_->zhandou->setX(view_->txt_name->x() + std::max(128., view_->txt_name->textWidth() + 12));
   view_->level->setText(std::to_string(own().lvl));
-  view_->zhandou->setText(own().zhandou ? "战力 " + power(own().zhandou) : "");
+  view_->zhandou->setText(own().zhandou ? ErrorUtil::get("hud.power", power(own().zhandou)) : "");
   show(*view_->hp, own().hp, own().maxhp);
   show(*view_->mp, own().mp, own().maxmp);
 }

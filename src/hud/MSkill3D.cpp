@@ -2,6 +2,7 @@
 
 #include "data/table/ItemConst.h"
 #include "data/table/SkillConst.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
@@ -48,8 +49,9 @@ class MSkill3D : public UI3D {
     for (auto& event : {EventControl::thingCame, EventControl::thingWent})
       pushMeagss(event, on(this, [this] { App::timer.doFrameOnce(1, on<&MSkill3D::look>(this)); }));
     look();
-    pushMeagss(EventControl::hooking,
-               on(this, [this](bool runs) { view_->btn_auto->setLabel(runs ? "停手" : "自动"); }));
+    pushMeagss(EventControl::hooking, on(this, [this](bool runs) {
+                 view_->btn_auto->setLabel(ErrorUtil::get(runs ? "hud.stop" : "hud.auto"));
+               }));
     attackButton();
     quickUse();
     pushMeagss(EventControl::Hotkeyinit, on<&MSkill3D::setHotkeyData>(this));

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/text/ErrorUtil.h"
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
 #include "hud/sideInset.h"
@@ -18,11 +19,14 @@ constexpr double aboveEdge = 540;  // from the lower edge to the top of the menu
 constexpr int inRow = 5;
 
 void leave() {
-  MessageAlert::Instance().alertText("确定返回登录吗？",
+  MessageAlert::Instance().alertText(ErrorUtil::get("hud.leave"),
                                      {.ok = on([] { SendEvent(EventControl::restGame); })});
 }
-const Feature feature = Feature().hud<MZhuKong3D>().button(
-    {.name = "leave", .skin = "png.states.round-back", .label = "返回登录", .tapped = leave, .order = 1000});
+const Feature feature = Feature().hud<MZhuKong3D>().button({.name = "leave",
+                                                            .skin = "png.states.round-back",
+                                                            .label = "hud.toLogin",
+                                                            .tapped = leave,
+                                                            .order = 1000});
 
 }  // namespace
 

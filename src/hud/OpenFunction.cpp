@@ -2,6 +2,7 @@
 #include <set>
 
 #include "data/table/Soundconfig.h"
+#include "data/text/ErrorUtil.h"
 #include "game/JionPanel.h"
 #include "hud/MenuButtons.h"
 #include "hud/Turns.h"
@@ -58,7 +59,7 @@ class OpenFunction : public UI3D {
     icon_->setUVRect({0, 0, 1, 0.5});  // as it lies there, not pressed
     icon_->setSize(size, size);
     icon_->setPosition((StageObj::stageWidth() - size) / 2, below);
-    auto text = make<UILabel>("新开启 " + entry.label);
+    auto text = make<UILabel>(ErrorUtil::get("hud.unlocked", entry.label));
     text->setSize(26);
     text->setColor(0xf6cf7c);
     text->setGlow(0.9);

@@ -2,6 +2,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "game/UserData.h"
 #include "hud/MURightUp3D.h"
 #include "hud/Overlays.h"
 #include "world/actor/ThingUtil.h"
@@ -69,7 +70,7 @@ class SceneChange : public UI3D {
 };
 bool hasAim() { return Feature::trackerOf(own().sceneId); }
 
-const Feature feature =
-    Feature().hud<SceneChange>().page<AimTab>("renwuyindao", {.index = 3, .title = "目标", .open = hasAim});
+const Feature feature = Feature().hud<SceneChange>().page<AimTab>(
+    "renwuyindao", {.index = 3, .title = "hud.aim", .open = hasAim});
 
 }  // namespace

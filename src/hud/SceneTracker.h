@@ -1,5 +1,6 @@
 #pragma once
 #include "base/Clock.h"
+#include "data/record/ThingData.h"
 #include "hud/Victory.h"
 #include "quest/Dungeons.h"
 #include "ui/UI3D.h"

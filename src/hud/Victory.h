@@ -1,4 +1,5 @@
 #pragma once
+#include "data/text/ErrorUtil.h"
 #include "layout/shengliUI.h"
 
 // A moment of its own for what was won: whoever fights by himself stops, nothing moves for half a second, and
@@ -14,7 +15,7 @@ class Victory : public shengliUI {
     Handler<> does;
   };
   struct News {
-    std::string title = "挑战成功", text = {};
+    std::string title = ErrorUtil::get("victory.title"), text = {};
     Value prizes = {};  // as a list of slots shows them, the best one last
     Deed best, other = {};
     Handler<> meanwhile = {};  // as it comes

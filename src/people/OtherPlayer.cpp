@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/table/SequenceUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "game/Request.h"
 #include "game/UserData.h"
 #include "net/ConnectionManager.h"
@@ -46,6 +47,7 @@ std::vector<OtherAction> OtherActions::of(const OtherPlayer& who) {
   std::ranges::copy_if(actions(), std::back_inserter(fitting), [&](const OtherAction& action) {
     return action.fits ? action.fits(who) : !who.isMe();
   });
+  for (OtherAction& action : fitting) action.label = ErrorUtil::get(action.label);
   std::ranges::stable_sort(fitting, {}, &OtherAction::order);
   return fitting;
 }

@@ -21,10 +21,9 @@ inline constexpr Event<> s_xitong{"s_xitong"};  // the settings that concern oth
 }  // namespace EventControl
 
 // What can be done with another player. Each feature brings its own, and the menu shows those that fit him.
-//   const bool known = OtherActions::add({.label = "加好友", .fits = isNoFriend, .act = befriend, .order =
-//   2});
+//   const bool known = OtherActions::add({.label = "other.befriend", .fits = isNoFriend, .act = befriend});
 struct OtherAction {
-  std::string label;
+  std::string label;                               // the key of a text
   bool (*fits)(const OtherPlayer& who) = nullptr;  // none: always, but not with oneself
   void (*act)(const OtherPlayer& who) = nullptr;
   int order = 0;

@@ -111,9 +111,10 @@ class TipView : public tipUI {
     worth->setVisible(worn || power);
     mark->setSkin(worn ? "png.comp.tick" : gain < 0 ? "png.comp.down" : "png.comp.up");
     mark->setVisible(worn || (rival && gain));
-    state->setText(worn    ? HtmlUtil::color("已穿戴", good)
-                   : rival ? HtmlUtil::color(fmt::format("战力 {:+}", gain), gain < 0 ? danger : good)
-                           : fmt::format("战力 {}", power));
+    state->setText(worn    ? HtmlUtil::color(ErrorUtil::get("tips.worn"), good)
+                   : rival ? HtmlUtil::color(ErrorUtil::get("tips.power", fmt::format("{:+}", gain)),
+                                             gain < 0 ? danger : good)
+                           : ErrorUtil::get("tips.power", power));
   }
 
   void showEquipment(const StrengthVO& it, const EquipVO* rival) {
@@ -184,7 +185,7 @@ class TipView : public tipUI {
   void showSkill(const SkillVO& it) {
     constexpr int cost = 10122, pause = 101226;
     begin(it, it.name, 0);
-    kind->setText(it.lvl() ? TooTipsUtil::levelName(it.lvl()) : "未学会");
+    kind->setText(it.lvl() ? TooTipsUtil::levelName(it.lvl()) : ErrorUtil::get("tips.notLearnt"));
     say(*story, it.lvl() ? it.desc : Definitions::getSkillprop(it.cid)[0]["desc"].s());
     say(*rest, joined({it.needmp ? ErrorUtil::get(cost, it.needmp) : "",
                        it.cool ? ErrorUtil::get(pause, fmt::format("{:g}", it.cool / 1000.)) : ""},

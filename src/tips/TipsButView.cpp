@@ -104,11 +104,7 @@ bool TipsButView::add(const Store& store) {
   return true;
 }
 
-const char* TipsButView::name(Deed deed) {
-  constexpr const char* names[] = {"使用", "穿戴", "强化", "注灵", "升级", "洗练", "卸下",
-                                   "",     "展示", "摧毁", "丢弃", "存入", "取出"};
-  return names[deed];
-}
+const std::string& TipsButView::name(Deed deed) { return ErrorUtil::getArray("tips.deeds")[deed]; }
 
 std::vector<TipsButView::Deed> TipsButView::offered(const PropsVO& item) {
   if (!ItemAt(item).item()) return {};  // a reward, something for sale, another player's

@@ -22,7 +22,7 @@ enum Deed {
   CUNRU,
   QUCHU
 };
-const char* name(Deed deed);
+const std::string& name(Deed deed);
 
 std::vector<Deed> offered(const PropsVO& item);  // by where it lies and which windows are open
 void click(Deed deed, const ItemAt& item);       // unless something else lies there by now

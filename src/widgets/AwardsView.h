@@ -4,10 +4,10 @@
 
 // A page with a line for each reward of an activity. Such pages differ in what they say, and their texts have
 // names with that of the page in front:
-//   "recharge.today": "每日充值"             the title
-//   "recharge.today.text"                    what it is about
-//   "recharge.today.line": "今日充值{0}元宝"  what a reward takes
-//   "recharge.today.left": "还差{0}元宝"      what is missing for it
+//   "fuli.today": "每日充值"             the title
+//   "fuli.today.text"                    what it is about
+//   "fuli.today.line": "今日充值{0}元宝"  what a reward takes
+//   "fuli.today.left": "还差{0}元宝"      what is missing for it
 // Of those that are bought, ".price" and the question ".buy" have the price.
 class AwardsView : public awardsUI {
  public:

@@ -1,6 +1,7 @@
 // The main line, as a player goes through it: with the eyes on the screen and a thumb that taps.
 #include "Person.h"
 #include "data/record/PlayerData.h"
+#include "data/table/Tables.h"
 #include "features/task/Supplies.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"

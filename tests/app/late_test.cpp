@@ -2,6 +2,7 @@
 
 #include "Person.h"
 #include "data/time/ServerClock.h"
+#include "ui/UIButton.h"
 
 // Everything on a slow line: what the game's servers say is so many milliseconds under way.
 

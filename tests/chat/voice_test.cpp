@@ -5,6 +5,7 @@
 #include "base/Log.h"
 #include "chat/StreamPlayer.h"
 #include "chat/VoiceButton.h"
+#include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
 #include "net/MobileConfig.h"
@@ -168,7 +169,7 @@ TEST_F(Speaker, mayTryAgainWhenTheStoreFails) {
     ASSERT_TRUE(reaches(Voice::recording));
     voice().finish();
     EXPECT_TRUE(until([&] { return voice().state() == Voice::idle; }, 20));
-    EXPECT_EQ(ErrAlert::lastStr, "语音发送失败，请重试");
+    EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get("chat.notSent"));
   }
   EXPECT_TRUE(clips.empty());
 }

@@ -1,3 +1,4 @@
+#include "data/table/Tables.h"
 #include "features/task/Meanwhile.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"

@@ -1,6 +1,7 @@
 #include "data/MoreUtil.h"
 #include "data/table/EqConst.h"
 #include "data/text/ColorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "features/achievement/Chengjiu.h"
 #include "game/common.h"
 #include "item/Goals.h"
@@ -113,6 +114,7 @@ class AchievementMedal : public chengjiuxunzhangUI {
   Ref<Counted> waits_;
 };
 
-const Feature feature = Feature().page<AchievementMedal>(Chengjiu::window, {Chengjiu::medal, "勋章"});
+const Feature feature =
+    Feature().page<AchievementMedal>(Chengjiu::window, {Chengjiu::medal, "achievement.medal"});
 
 }  // namespace

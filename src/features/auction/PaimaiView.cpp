@@ -305,7 +305,7 @@ const Feature feature = Feature()
                             .npc(keeper, "paimaihang")
                             .button({.name = "btn_pm",
                                      .skin = "png.states.round-gavel",
-                                     .label = "拍卖行",
+                                     .label = "auction.title",
                                      .window = "paimaihang",
                                      .order = 55});
 

@@ -23,9 +23,9 @@ namespace {
 void recycle() {
   constexpr int privileged = 2, question = 102036;
   if (own().vip >= privileged) return UIopenManager::Open({"mobileReceive"});
-  HuiMangestAlert::Instance().alertText(ErrorUtil::get(question, privileged),
-                                        on([] { TaskUtil::exeStr("(10300,800500323,0,0)"); }),
-                                        on<MoneyUtil::chongzhi>(), "前往", "充值");
+  HuiMangestAlert::Instance().alertText(
+      ErrorUtil::get(question, privileged), on([] { TaskUtil::exeStr("(10300,800500323,0,0)"); }),
+      on<MoneyUtil::chongzhi>(), ErrorUtil::get("bag.go"), ErrorUtil::get("bag.recharge"));
 }
 
 struct BagSlot : Basebox {
@@ -114,7 +114,11 @@ class BagControl : public BaseControl {
   }
 };
 
-const Feature feature = Feature().data<BagControl>().window<MobileBagView>("beibao").button(
-    {.name = "btn_bag", .skin = "png.states.round-bag", .label = "背包", .window = "beibao", .order = -1});
+const Feature feature =
+    Feature().data<BagControl>().window<MobileBagView>("beibao").button({.name = "btn_bag",
+                                                                         .skin = "png.states.round-bag",
+                                                                         .label = "bag.title",
+                                                                         .window = "beibao",
+                                                                         .order = -1});
 
 }  // namespace

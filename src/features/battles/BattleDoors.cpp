@@ -65,7 +65,7 @@ class NpcZhenYingView : public npc_hd_zhenyingUI {
     const Value& row = Definitions::getBattle(door_->battle);
     const PlayerData& me = own();
     introduce(*this, talk["npcid"]);
-    btn_chuansong->setLabel(door_->battle == Bets::scene ? "进场" : "参战");
+    btn_chuansong->setLabel(ErrorUtil::get(door_->battle == Bets::scene ? "battle.enter" : "battle.join"));
     place->setText(Definitions::getScene(door_->battle).name);
     auto told = [](int needed, int64_t has) {
       return HtmlUtil::color(std::to_string(needed), has >= needed ? ColorUtil::good : ColorUtil::danger);

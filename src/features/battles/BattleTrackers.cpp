@@ -101,27 +101,29 @@ class NpcMofangTaskView : public SceneTracker {
     view_.doors->selectHandler = on(this, [this](int place) {
       if (place < 0 || place >= int(std::size(yard)) || yard[place] < 0) return;
       int& mark = marks_[size_t(yard[place])];
-      mark = (mark + 1) % int(std::size(signs));
+      mark = (mark + 1) % int(ErrorUtil::getArray("maze.signs").size());
       show();
     });
     show();
     pushMeagss(EventControl::thingDied, on(this, [this](const Ref<ThingData>& who) {
                  if (scene_ != lair || !AnKind::isBoss(who->cid)) return;
                  won(Definitions::getScene(scene_).name,
-                     {.prizes = Maze::prizes(), .best = {"离开", on(this, [this] { leave(); })}});
+                     {.prizes = Maze::prizes(),
+                      .best = {ErrorUtil::get("battle.leave"), on(this, [this] { leave(); })}});
                }));
   }
 
  private:
   void show() {
+    const std::vector<std::string>& signs = ErrorUtil::getArray("maze.signs");
     Value rows = Value::list();
-    for (int door : yard) rows.push(Value::object({{"mark", door < 0 ? "" : signs[marks_[size_t(door)]]}}));
+    for (int door : yard)
+      rows.push(Value::object({{"mark", door < 0 ? "" : signs[size_t(marks_[size_t(door)])]}}));
     view_.doors->setArray(rows);
   }
 
   static constexpr int lair = 30511;
   static constexpr int yard[] = {7, 0, 1, 6, -1, 2, 5, 4, 3};  // from the upper left corner
-  static constexpr const char* signs[] = {"？", "回", "过", "险", "对"};
   static inline std::array<int, 8>& marks_ = GlobalVar::fresh<std::array<int, 8>>();
   mofangmizong_fubenUI& view_ = static_cast<mofangmizong_fubenUI&>(*rootui);
 };

@@ -45,7 +45,7 @@ class TigaiView : public nitiwogaiUI {
 const Feature feature =
     Feature().data<TigaiControl>().window<TigaiView>("tigai").button({.name = "btn_tigai",
                                                                       .skin = "png.states.round-idea",
-                                                                      .label = "提意见",
+                                                                      .label = "beta.ideas",
                                                                       .window = "tigai",
                                                                       .order = 899});
 

@@ -75,8 +75,8 @@ class UseZhufuyouMobileView : public zhufuyou_shiyongUI {
   void show() {
     EquipVO* worn = ItemDataManager::getDataByPart(EqConst::WEAPON);
     img_zb->setDataSource(worn ? Value(Ref<EquipVO>(worn)) : Value());
-    weapon->setText(worn ? worn->name : "没拿武器");
-    luck->setText("幸运 " + std::to_string(luckOf()));
+    weapon->setText(worn ? worn->name : ErrorUtil::get("blessing.unarmed"));
+    luck->setText(ErrorUtil::get("blessing.luck", luckOf()));
     for (size_t i = 0; i < 2; ++i)
       counts_[i]->setText("×" + std::to_string(ItemDataManager::getItemCntByItemCid(oils[i])));
   }
@@ -94,7 +94,7 @@ class UseZhufuyouMobileView : public zhufuyou_shiyongUI {
   void press() {
     if (running_) return stop();
     EquipVO* worn = ItemDataManager::getDataByPart(EqConst::WEAPON);
-    if (!worn) return ErrAlert::Alert("先拿上武器");
+    if (!worn) return ErrAlert::Alert(ErrorUtil::get("blessing.needsWeapon"));
     if (!ItemDataManager::getVoByCid(oils[oil_])) return ErrAlert::Alert("没有当前物品");
     if (luckOf() >= goal_) return note("当前武器祝福已+" + std::to_string(luckOf()));
     weapon_ = *worn;

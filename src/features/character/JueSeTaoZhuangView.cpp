@@ -1,4 +1,5 @@
 #include "data/text/ColorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
@@ -39,7 +40,7 @@ class JueSeTaoZhuangView : public juese_taozhuangUI {
                                        {"reached", lit(reached ? "已达成" : "未达成", reached)},
                                        {"pieces", pieces},
                                        {"now", bonus.proArr},
-                                       {"next", more ? "下一阶  " + bonus.str3 : ""},
+                                       {"next", more ? ErrorUtil::get("character.nextSet", bonus.str3) : ""},
                                        {"then", more ? bonus.nextProArr : Value::list()}}));
   }
 
@@ -47,6 +48,7 @@ class JueSeTaoZhuangView : public juese_taozhuangUI {
       make<juese_taozhuang_ztUI>(), make<juese_taozhuang_ztUI>(), make<juese_taozhuang_ztUI>()};
 };
 
-const Feature feature = Feature().page<JueSeTaoZhuangView>("juese_juese", {.index = 1, .title = "套装"});
+const Feature feature =
+    Feature().page<JueSeTaoZhuangView>("juese_juese", {.index = 1, .title = "character.sets"});
 
 }  // namespace

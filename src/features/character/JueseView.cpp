@@ -15,7 +15,10 @@ class JueseView : public jueseUI {
   const Ref<TabPane> pane_ = make<TabPane>(*tabs, "juese", page.get());
 };
 
-const Feature feature = Feature().window<JueseView>("juese").button(
-    {.name = "but_juese", .skin = "png.states.round-user", .label = "角色", .window = "juese", .order = 1});
+const Feature feature = Feature().window<JueseView>("juese").button({.name = "but_juese",
+                                                                     .skin = "png.states.round-user",
+                                                                     .label = "character.title",
+                                                                     .window = "juese",
+                                                                     .order = 1});
 
 }  // namespace

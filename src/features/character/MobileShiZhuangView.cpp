@@ -2,6 +2,7 @@
 #include "data/MoreUtil.h"
 #include "data/table/EqConst.h"
 #include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "data/text/calling.h"
 #include "features/character/Piece.h"
 #include "features/character/TryOn.h"
@@ -75,16 +76,17 @@ class MobileShiZhuangView : public chenghao_szUI {
         chosen_.empty() ? nullptr : dynamic_cast<PropsVO*>(MoreUtil::getVobycid(chosen_).get());
     auto equipment = dynamic_cast<EquipVO*>(piece.get());
     info->nametext->setText(piece ? piece->name : part == EqConst::SHIZ ? "时装属性" : "幻武属性");
-    info->desc->setText(!piece                         ? "选一件，先看看样子"
-                        : ItemUtil::isEquJob(*piece)   ? calling(piece->job) + "才能用"
-                        : piece->chanchutujing.empty() ? piece->des
-                                                       : "来自" + piece->chanchutujing);
+    info->desc->setText(
+        !piece                         ? ErrorUtil::get("character.choosePiece")
+        : ItemUtil::isEquJob(*piece)   ? ErrorUtil::get("character.onlyFor", calling(piece->job))
+        : piece->chanchutujing.empty() ? piece->des
+                                       : ErrorUtil::get("character.comesFrom", piece->chanchutujing));
     info->shuxing->setArray(equipment ? TooTipsUtil::getNeedProArr(equipment->property) : Value::list());
     bool on = worn() && worn()->cid == chosen_;
     look->setVisible(piece);
     if (piece) look->loadSkin(UrlManager::getShiZhuang(Definitions::getJson("clothes")[chosen_]["jid"].s()));
     info->but_pd->setVisible(piece);
-    info->but_pd->setLabel(on ? "卸下" : "穿戴");
+    info->but_pd->setLabel(ErrorUtil::get(on ? "character.takeOff" : "character.putOn"));
     info->but_pd->setDisabled(!on && !carried(chosen_));
   }
 
@@ -100,7 +102,8 @@ class MobileShiZhuangView : public chenghao_szUI {
 
 const Feature feature =
     Feature()
-        .page<MobileShiZhuangView<EqConst::SHIZ>>("juese_juese", {.index = 3, .title = "时装"})
-        .page<MobileShiZhuangView<EqConst::HUANWU>>("juese_juese", {.index = 4, .title = "幻武"});
+        .page<MobileShiZhuangView<EqConst::SHIZ>>("juese_juese", {.index = 3, .title = "character.fashion"})
+        .page<MobileShiZhuangView<EqConst::HUANWU>>("juese_juese",
+                                                    {.index = 4, .title = "character.phantoms"});
 
 }  // namespace

@@ -141,7 +141,7 @@ class TianfuView : public juese_tianfuUI {
   void describe(const Step* step) {
     for (UIBase3D* part : {static_cast<UIBase3D*>(btn_1.get()), static_cast<UIBase3D*>(btn_jh.get())})
       part->setVisible(step);
-    lab_name->setText(step ? step->row()["name"].s() : "都学会了");
+    lab_name->setText(step ? step->row()["name"].s() : ErrorUtil::get("character.talentsDone"));
     lab_sm->setText(step ? step->row()["desc"].s() : "");
     if (const Value& next = Definitions::getTongGuan("info")[reached + 1]; !next.none()) {
       const int cost = next["cost_talent"].i();
@@ -167,6 +167,6 @@ class TianfuView : public juese_tianfuUI {
 };
 
 const Feature feature =
-    Feature().data<TianFuControl>().page<TianfuView>("juese", {.index = tab, .title = "天赋"});
+    Feature().data<TianFuControl>().page<TianfuView>("juese", {.index = tab, .title = "character.talents"});
 
 }  // namespace

@@ -115,8 +115,9 @@ class MobileChatView : public liaotianUI {
       shown_.push_back(channel);
       bool news = last > read_[size_t(channel)];
       if (news || !personal) news_.push_back(channel);
-      rows.push(Value::object(
-          {{"title", channel ? ChatUtil::chatTypestr(channel) : "综合"}, {"dot", personal && news}}));
+      rows.push(
+          Value::object({{"title", channel ? ChatUtil::chatTypestr(channel) : ErrorUtil::get("chat.all")},
+                         {"dot", personal && news}}));
     }
     channels->setArray(rows);
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/table/Tables.h"
 #include "item/ItemDataManager.h"
 
 static bool isWorked(const EquipVO* piece) { return piece->jianding() || !piece->chongzhu.empty(); }

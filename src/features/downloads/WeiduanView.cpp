@@ -89,7 +89,7 @@ const Feature feature = Feature()
                                   })
                             .button({.name = "btn_weiduan",
                                      .skin = "png.states.round-gift",
-                                     .label = "更新礼包",
+                                     .label = "downloads.title",
                                      .window = "weiduan",
                                      .where = MenuButton::corner,
                                      .order = 14,

@@ -72,7 +72,7 @@ class BaoDuiHuanView : public baozang_duihuanUI {
                                                   : ""},
                          {"money", "png.comp.mist-drop"},
                          {"price", row["jifen"].s()},
-                         {"buy", "兑换"}}));
+                         {"buy", ErrorUtil::get("draw.exchanges")}}));
     }
     list->setArray(rows);
   }
@@ -98,7 +98,7 @@ class BaoDuiHuanView : public baozang_duihuanUI {
 
 const Feature feature =
     Feature()
-        .page<BaoDuiHuanView>("baozang", {Draw::exchange, "兑换"})
+        .page<BaoDuiHuanView>("baozang", {Draw::exchange, "draw.exchanges"})
         .gate("baozangduihuan", [](MenuParams& want) { want.type = "baozang", want.index = Draw::exchange; });
 
 }  // namespace

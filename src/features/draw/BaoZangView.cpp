@@ -228,7 +228,7 @@ class BaoZangView : public baozang_wabaoUI {
   bool swings_ = false;
 };
 
-const Feature feature = Feature().page<BaoZangView>("baozang", {Draw::casts, "寻宝"});
+const Feature feature = Feature().page<BaoZangView>("baozang", {Draw::casts, "draw.title"});
 
 const Gallery::Window sample("baozang-caught", [] {
   UIopenManager::Open({.type = "baozang", .action = MenuParams::OPEN});

@@ -50,6 +50,6 @@ class BaoZangcangku : public baozang_cangkuUI {
   const Ref<PageUIControl> pages_ = make<PageUIControl>(*cells);
 };
 
-const Feature feature = Feature().page<BaoZangcangku>("baozang", {Draw::store, "雾中仓"});
+const Feature feature = Feature().page<BaoZangcangku>("baozang", {Draw::store, "draw.store"});
 
 }  // namespace

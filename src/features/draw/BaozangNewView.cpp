@@ -1,3 +1,4 @@
+#include "data/text/ErrorUtil.h"
 #include "features/draw/Draw.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
@@ -36,7 +37,7 @@ class BaozangNewView : public baozhangUI {
 
 const Feature feature = Feature().window<BaozangNewView>("baozang").button({.name = "btn_baozang",
                                                                             .skin = "png.states.round-draw",
-                                                                            .label = "寻宝",
+                                                                            .label = "draw.title",
                                                                             .window = "baozang",
                                                                             .where = MenuButton::corner,
                                                                             .order = 4});

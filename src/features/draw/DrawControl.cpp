@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/text/ColorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "data/text/HtmlUtil.h"
 #include "features/draw/Draw.h"
 #include "game/ErrAlert.h"
@@ -95,7 +96,7 @@ class BaozangControl : public BaseControl {
     constexpr int soon = 100;  // milliseconds, in which the last things arrive
     m.readInt();               // the best of them
     own().ChoujiangJifen = m.readAmount();
-    if (m.readInt()) HuiMangestAlert::Instance().alertOne("您的愿望已达成，请至邮箱收取！", {});
+    if (m.readInt()) HuiMangestAlert::Instance().alertOne(ErrorUtil::get("draw.granted"), {});
     look();
     SendEvent(s_shenmilist, int(Shop::bound));  // which sold the missing keys
     App::timer.doOnce(soon, on<&BaozangControl::show>(this));

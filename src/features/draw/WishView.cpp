@@ -98,7 +98,7 @@ const Feature feature =
     Feature()
         .block(JionPanel::LUA_NPC)
         .page<WishView>(
-            "baozang", {Draw::wishes, "许愿池",
+            "baozang", {Draw::wishes, "draw.wishes",
                         [] { return JionPanel::getOpenFunction(JionPanel::LUA_NPC)["gn"]["1001"].i() > 0; }});
 
 }  // namespace

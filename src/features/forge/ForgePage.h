@@ -1,6 +1,7 @@
 #pragma once
 #include "data/record/EquipVO.h"
 #include "game/Request.h"
+#include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "layout/forge_stageUI.h"
 #include "layout/forge_statsUI.h"

@@ -5,6 +5,7 @@
 #include "base/Clock.h"
 #include "base/Text.h"
 #include "data/MoreUtil.h"
+#include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
 #include "features/forge/ForgePage.h"
 #include "hud/Turns.h"

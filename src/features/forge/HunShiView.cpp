@@ -2,6 +2,7 @@
 
 #include "data/ItemUtil.h"
 #include "data/table/Soundconfig.h"
+#include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "features/forge/ForgePage.h"

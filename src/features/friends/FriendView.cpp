@@ -1,4 +1,5 @@
 #include "data/table/Definitions.h"
+#include "data/text/ErrorUtil.h"
 #include "data/text/calling.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -40,12 +41,12 @@ class FriendView : public haoyouUI {
   void retruenData() {
     Value rows = Value::list();
     for (const FriendVO& one : list()) {
-      std::string place = one.line ? Definitions::getScene(one.place).name : "不在";
+      std::string place = one.line ? Definitions::getScene(one.place).name : ErrorUtil::get("friends.away");
       uint32_t color = one.line ? 0xf3e9d6 : 0x8d7c80;
       rows.push(
           Value::object({{"face", UrlManager::getUserHead(one.faction, one.gender)},
                          {"name", Value::object({{"text", one.name.shown()}, {"color", color}})},
-                         {"text", calling(one.faction) + "  " + std::to_string(one.lvl) + "级  " + place}}));
+                         {"text", ErrorUtil::get("friends.about", calling(one.faction), one.lvl, place)}}));
     }
     liebiao->setArray(rows);
     pages->setSelectedIndex(list().empty() ? std::max(tabs->selectedIndex(), 0) + 1 : 0);
@@ -61,7 +62,7 @@ const Feature feature = Feature()
                             .window<FriendView>("haoyou", {.right = {"mobileChat"}})
                             .button({.name = "but_hy",
                                      .skin = "png.states.round-friend",
-                                     .label = "好友",
+                                     .label = "friends.title",
                                      .window = "haoyou",
                                      .order = 10});
 

@@ -38,7 +38,7 @@ class DupBairimenView : public SceneTracker {
                  on<&DupBairimenView::leave>(this));
     won(view_.name->text(),
         {.prizes = view_.awards->array(),
-         .best = {"离开", on<&DupBairimenView::leave>(this)},
+         .best = {ErrorUtil::get("fuben.leave"), on<&DupBairimenView::leave>(this)},
          .meanwhile = on([] {
            if (HookDataControl::current && !ThingUtil::getThingsByKind(AnKind::TOOL).empty())
              HookDataControl::current->startPick();

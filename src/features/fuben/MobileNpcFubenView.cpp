@@ -53,12 +53,12 @@ class MobileNpcFubenView : public npc_fubenUI {
     Value rows = Value::list();
     for (int id : FubenDataControl::experience) {
       const Value& row = Definitions::getDuplicate(id);
-      rows.push(Value::object(
-          {{"picture", "assets/place/" + std::to_string(id) + ".png"},
-           {"title", row["name"]},
-           {"state", isClosed(id) ? ErrorUtil::get(opensAt, row["level"].i())
-                                  : "今日 " + std::to_string(left(id)) + "/" + row["times"].s()},
-           {"img_done", isClosed(id) || !left(id)}}));
+      rows.push(
+          Value::object({{"picture", "assets/place/" + std::to_string(id) + ".png"},
+                         {"title", row["name"]},
+                         {"state", isClosed(id) ? ErrorUtil::get(opensAt, row["level"].i())
+                                                : ErrorUtil::get("fuben.today", left(id), row["times"])},
+                         {"img_done", isClosed(id) || !left(id)}}));
     }
     list_xz->setArray(rows);
     if (chosen_) show();
@@ -80,8 +80,8 @@ class MobileNpcFubenView : public npc_fubenUI {
     bool closed = isClosed(chosen_);
     lab_left->setText(closed           ? ErrorUtil::get(opensAt, row["level"].i())
                       : !left(chosen_) ? ErrorUtil::get(spent)
-                                       : "今日剩余" + std::to_string(left(chosen_)) + "次");
-    but_jinru->setLabel(left(chosen_) ? "进入" : "再来一次");
+                                       : ErrorUtil::get("fuben.left", left(chosen_)));
+    but_jinru->setLabel(ErrorUtil::get(left(chosen_) ? "fuben.enter" : "fuben.more"));
     but_jinru->setDisabled(closed || (!left(chosen_) && !row.has("buy_gold")));
     but_sd->setDisabled(closed || !left(chosen_));
     ticket_->show(row["item"], row["item"].i() ? row["item_num"].i() : 0);

@@ -56,7 +56,7 @@ const Feature feature =
         .gate("kaifu", [](MenuParams& want) { want.type = "fuli", want.index = opening(want.index); })
         .button({.name = "btn_fuli",
                  .skin = "png.states.round-gift",
-                 .label = "福利",
+                 .label = "fuli.title",
                  .window = "fuli",
                  .where = MenuButton::corner});
 }  // namespace

@@ -74,12 +74,12 @@ class MobileFuZhuView : public fuzhuUI {
     but_fh->clickHandler = on([] {
       if (JionPanel::getOpenFunction(JionPanel::LUA_INITYOUSHANGBTNDATA)["fanhui"].b())
         return ErrAlert::Alert("暂未开放");
-      MessageAlert::Instance().alertText("确定返回登录吗？",
+      MessageAlert::Instance().alertText(ErrorUtil::get("hud.leave"),
                                          {.ok = on([] { SendEvent(EventControl::restGame); })});
     });
     but_erjisuo->clickHandler = on([] { UIopenManager::Open({"password"}); });
     but_bindphone->clickHandler = on([] { UIopenManager::Open({"phone"}); });
-    txt_ver->setText("版本号 " + MobileConfig::version() + "." + AppConfig::mainVer);
+    txt_ver->setText(ErrorUtil::get("fuzhu.version", MobileConfig::version() + "." + AppConfig::mainVer));
     tabs->selectHandler = on(this, [this](int page) {
       saveSliders();
       pages->setSelectedIndex(page);
@@ -109,8 +109,9 @@ class MobileFuZhuView : public fuzhuUI {
     int needed = buysDrugsFrom();
     if (!check_1->selected() || own().vip >= needed) return change(autoBuyDrug, check_1->selected());
     check_1->setSelected(false);
-    MessageAlert::Instance().alertText(ErrorUtil::get(privilege, needed),
-                                       {.ok = on<MoneyUtil::chongzhi>(), .lable1 = "前往充值"});
+    MessageAlert::Instance().alertText(
+        ErrorUtil::get(privilege, needed),
+        {.ok = on<MoneyUtil::chongzhi>(), .lable1 = ErrorUtil::get("fuzhu.recharge")});
   }
   void hideAll() {
     int on = btn_all->selected(), i = XiaoGuoIndex;
@@ -136,13 +137,16 @@ class MobileFuZhuView : public fuzhuUI {
       if (levels[i] <= std::max(get(pickLevel), 1)) text_level->setSelectedIndex(i);
 
     bool bound = LocalValueUtil::getValue(LocalValueUtil::own(LocalValueUtil::isBinded)).b();
-    but_bindphone->setLabel(bound ? "解绑手机" : "绑定手机");
+    but_bindphone->setLabel(ErrorUtil::get(bound ? "fuzhu.unbind" : "fuzhu.bind"));
 
     int faction = own().faction;
     care->setVisible(faction != mage);
-    first->setLabel(faction == warrior ? "自动蓄势" : "自动定山符");
-    check_zdlh->setLabel(faction == warrior ? "用燃锋" : faction == mage ? "保持岚罩" : "保持召唤");
-    check_zdzr->setLabel(faction == warrior ? "用贯虹" : faction == mage ? "不开岚罩" : "不召唤");
+    const std::vector<std::string>& skills = ErrorUtil::getArray(faction == warrior ? "fuzhu.warrior"
+                                                                 : faction == mage  ? "fuzhu.mage"
+                                                                                    : "fuzhu.taoist");
+    first->setLabel(skills[0]);
+    check_zdlh->setLabel(skills[1]);
+    check_zdzr->setLabel(skills[2]);
     check_zdlh->setSelected(get(autoSkill));
     check_zdzr->setSelected(!get(autoSkill));
   }
@@ -197,7 +201,7 @@ class MobileFuZhuView : public fuzhuUI {
 const Feature feature =
     Feature().data<SettingControl>().window<MobileFuZhuView>("shiqu").button({.name = "but_fz",
                                                                               .skin = "png.states.round-gear",
-                                                                              .label = "设置",
+                                                                              .label = "fuzhu.title",
                                                                               .window = "shiqu",
                                                                               .order = 900,
                                                                               .there = JionPanel::isFree});

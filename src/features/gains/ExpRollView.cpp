@@ -1,3 +1,4 @@
+#include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "item/PlayerProControl.h"
 #include "layout/jingyanhuodeUI.h"
@@ -42,8 +43,8 @@ class ExpRollView : public BaseControl {
  private:
   void gundong(int amount, int bonus) {
     constexpr double aside = 200;
-    gained_->show("获得经验", amount - bonus, bonus > 0 ? -aside : 0);
-    if (bonus > 0) more_->show("VIP加成", bonus, aside);
+    gained_->show(ErrorUtil::get("gains.exp"), amount - bonus, bonus > 0 ? -aside : 0);
+    if (bonus > 0) more_->show(ErrorUtil::get("gains.vip"), bonus, aside);
   }
 
   const Ref<Gain> gained_ = make<Gain>(), more_ = make<Gain>();

@@ -167,7 +167,7 @@ const Feature feature =
         .block(JionPanel::LUA_KAIFUFULI)
         .button({.name = "btn_rmb",
                  .skin = "png.states.round-finder",
-                 .label = "头一件",
+                 .label = "givermb.title",
                  .window = "GiveRMB",
                  .tapped = [] { UIopenManager::Open({.type = "GiveRMB", .action = MenuParams::OPEN}); },
                  .where = MenuButton::corner,

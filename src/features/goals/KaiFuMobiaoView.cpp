@@ -252,7 +252,7 @@ const Feature feature = Feature()
                             .window<KaiFuMobiaoView>("kaifumubiao")
                             .button({.name = "btn_kaifumubiao",
                                      .skin = "png.states.round-goal",
-                                     .label = "开服目标",
+                                     .label = "goals.title",
                                      .window = "kaifumubiao",
                                      .where = MenuButton::corner,
                                      .order = 4,

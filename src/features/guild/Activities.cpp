@@ -81,7 +81,7 @@ class HanghuiHuodong : public hanghui_huodongUI {
 };
 
 const Feature feature = Feature().page<HanghuiHuodong>(
-    window, {.index = Hanghui::activities, .title = "行会活动", .open = inGuild});
+    window, {.index = Hanghui::activities, .title = "guild.activities", .open = inGuild});
 
 }  // namespace
 

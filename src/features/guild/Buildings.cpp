@@ -134,6 +134,6 @@ class HangHuiJianZhuNew : public hanghui_kejiUI {
 };
 
 const Feature feature = Feature().data<BuildingControl>().page<HangHuiJianZhuNew>(
-    window, {.index = Hanghui::buildings, .title = "建筑", .open = inGuild});
+    window, {.index = Hanghui::buildings, .title = "guild.buildings", .open = inGuild});
 
 }  // namespace

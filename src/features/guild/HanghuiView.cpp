@@ -52,15 +52,18 @@ void decide(const Value& about) {
       SendEvent(guanzhutishi, int(HanghuiControl::alliance));
     });
   };
-  HuiMangestAlert::Instance().alertText(escapeMarkup(about["hname"].s()) + "请求与你结盟，是否同意",
-                                        answer(true), answer(false), "结盟", "谢绝");
+  HuiMangestAlert::Instance().alertText(
+      ErrorUtil::get("guild.allianceAsked", escapeMarkup(about["hname"].s())), answer(true), answer(false),
+      ErrorUtil::get("guild.ally"), ErrorUtil::get("guild.decline"));
 }
 
 const Feature feature =
     Feature()
         .window<HanghuiView>(Hanghui::window)
-        .button(
-            {.name = "but_hh", .skin = "png.states.round-banner", .label = "行会", .window = Hanghui::window})
+        .button({.name = "but_hh",
+                 .skin = "png.states.round-banner",
+                 .label = "guild.title",
+                 .window = Hanghui::window})
         .notice({.type = HanghuiControl::notice,
                  .skin = "png.states.round-user",
                  .tapped =

@@ -119,7 +119,7 @@ class Hcreat : public chuanghui_xinjianUI {
     const Hhvo* guild = size_t(row) < guilds_.size() ? &guilds_[size_t(row)] : nullptr;
     chosen_ = guild ? guild->id : Int64();
     hall->setText(guild ? guild->name.shown() : "");
-    host->setText(guild ? "会长 " + guild->huleader.shown() : "");
+    host->setText(guild ? ErrorUtil::get("guild.leader", guild->huleader.shown()) : "");
     bool asked = guild && guild->shenqing;
     an3->setLabel(ErrorUtil::get(asked ? applied : apply));
     an3->setDisabled(asked);
@@ -214,7 +214,7 @@ const Feature feature =
         .window<HanghuiSeccess>("chengweihuizhang")
         .window<Hanghuituijian>("tuijian")
         .gate("chuanghui", [](MenuParams& want) { want.isCloseOther = false; })
-        .page<Hcreat>(window, {.index = join, .title = "加入行会", .open = [] { return !inGuild(); }});
+        .page<Hcreat>(window, {.index = join, .title = "guild.join", .open = [] { return !inGuild(); }});
 
 }  // namespace
 

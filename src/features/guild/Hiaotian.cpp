@@ -129,13 +129,13 @@ class MHQiang_hb : public hanghui_qianghongbaoUI {
     btn_peiyan->clickHandler = on(this, [this] { id_ ? SendEvent(s_getHongbao, id_) : close(); });
     whileShown(s_lingquhongbao, on(this, [this](const std::string& gained) { show(0, gained); }));
     whileShown(r_hongbao, on(this, [this] {
-                 if (id_ && !find(id_)) show(0, "抢完了");
+                 if (id_ && !find(id_)) show(0, ErrorUtil::get("guild.packetEmpty"));
                }));
   }
   void setDataSource(const Value& id) override {
     const Packet* packet = find(id.i());
-    lab_name->setText(packet ? packet->name + "的红包" : "");
-    packet ? show(packet->id, "???") : show(0, "抢完了");
+    lab_name->setText(packet ? ErrorUtil::get("guild.packetOf", packet->name) : "");
+    packet ? show(packet->id, "???") : show(0, ErrorUtil::get("guild.packetEmpty"));
   }
 
  private:
@@ -257,6 +257,6 @@ const Feature feature = Feature()
                             .notice({.type = notice,
                                      .skin = "png.states.round-note",
                                      .tapped = [](const Value& id) { open(id.i()); }})
-                            .page<Hiaotian>(window, {.index = chat, .title = "行会聊天", .open = inGuild});
+                            .page<Hiaotian>(window, {.index = chat, .title = "guild.chat", .open = inGuild});
 
 }  // namespace

@@ -48,12 +48,12 @@ void handOver(const OtherPlayer& who) {
 void expel(const OtherPlayer& who) { SendEvent(s_out_user, who.id); }
 
 enum Appointment { asMember, asDeputy, asElder };
-const OtherAction deeds[] = {{"任命副会长", led<elder, member>, appoint<asDeputy>, 3},
-                             {"任命长老", led<member>, appoint<asElder>, 4},
-                             {"降为长老", led<deputy>, appoint<asElder>, 4},
-                             {"降低为成员", led<deputy, elder>, appoint<asMember>, 5},
-                             {"转让会长", led<deputy, elder, member>, handOver, 6},
-                             {"请出行会", canExpel, expel, 6}};
+const OtherAction deeds[] = {{"guild.asDeputy", led<elder, member>, appoint<asDeputy>, 3},
+                             {"guild.asElder", led<member>, appoint<asElder>, 4},
+                             {"guild.backToElder", led<deputy>, appoint<asElder>, 4},
+                             {"guild.backToMember", led<deputy, elder>, appoint<asMember>, 5},
+                             {"guild.handOver", led<deputy, elder, member>, handOver, 6},
+                             {"guild.expel", canExpel, expel, 6}};
 
 // The people of the guild, those who are there first.
 class HuserList : public hanghui_chengyuanUI {
@@ -255,7 +255,7 @@ constexpr const char* funds = "juanxian";
 const Feature feature = [] {
   for (const OtherAction& deed : deeds) OtherActions::add(deed);
   return Feature().window<HCangkuMoney>(funds).page<Hinfo>(
-      window, {.index = info, .title = "我的行会", .open = inGuild});
+      window, {.index = info, .title = "guild.own", .open = inGuild});
 }();
 
 }  // namespace

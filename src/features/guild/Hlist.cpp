@@ -133,6 +133,6 @@ class Hlist : public chuanghui_liebiaoUI {
   const Ref<PageUIControl> pager_ = make<PageUIControl>(*list_hanghui);
 };
 
-const Feature feature = Feature().page<Hlist>(window, {.index = list, .title = "天下行会", .open = inGuild});
+const Feature feature = Feature().page<Hlist>(window, {.index = list, .title = "guild.all", .open = inGuild});
 
 }  // namespace

@@ -313,7 +313,7 @@ class HCangku : public hanghui_cangkuUI {
 };
 
 const Feature feature = Feature().data<StoreControl>().window<WarehouseSelectView>(choosing).page<HCangku>(
-    window, {.index = store, .title = "行会仓库", .open = inGuild});
+    window, {.index = store, .title = "guild.store", .open = inGuild});
 
 const Gallery::Window sample(choosing, [] {
   Things things;

@@ -160,7 +160,8 @@ class HefuShopView : public GoodsView {
       if (table()["item_id"][good].none()) continue;
       Value row = line(table(), good, table()["price_type"][good].i());
       const bool had = market.bought[i];
-      row.set("buy", Value::object({{"label", had ? "已购" : "购买"}, {"disabled", had}}));
+      row.set("buy", Value::object(
+                         {{"label", ErrorUtil::get(had ? "hefu.bought" : "hefu.buy")}, {"disabled", had}}));
       rows.push(row);
     }
     list_libao->setArray(rows);

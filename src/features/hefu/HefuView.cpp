@@ -1,4 +1,5 @@
 #include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "features/hefu/Hefu.h"
 #include "game/Feature.h"
 #include "layout/hefuUI.h"
@@ -22,7 +23,8 @@ std::vector<Entry> listed() {
   for (int siege = Hefu::firstSiege; siege <= Hefu::lastSiege; ++siege) {
     const Value& row = Definitions::getHefuData("boss")[siege];
     if (MergedDays::of(row).left() > 0)
-      all.push_back({siege, Definitions::getRobot(row["monster"]).name + "攻城", Hefu::sieges});
+      all.push_back(
+          {siege, ErrorUtil::get("hefu.siegeOf", Definitions::getRobot(row["monster"]).name), Hefu::sieges});
   }
   return all;
 }
@@ -48,7 +50,7 @@ const Feature feature = Feature()
                             .block(JionPanel::LUA_HEFU)
                             .button({.name = "btn_hefu",
                                      .skin = "png.states.round-merged",
-                                     .label = "合服",
+                                     .label = "hefu.title",
                                      .window = Hefu::window,
                                      .where = MenuButton::corner,
                                      .order = 4,

@@ -26,7 +26,7 @@ class SiegeView : public hefu_siegeUI {
   void appeared() override {
     const Value &row = siege(), &drop = Definitions::getDrop(row["monster"]);
     const RobotRow& chief = Definitions::getRobot(row["monster"]);
-    caption->setText(chief.name + "攻城");
+    caption->setText(ErrorUtil::get("hefu.siegeOf", chief.name));
     time->setText(MergedDays::of(row).text() + "　" + Hours::of({}, row["open"], row["close"]).text());
     words->setText(ErrorUtil::get("hefu.siege", chief.kind));
     items->setArray(Items::fitting(drop["award_item"], drop["award_num"]));

@@ -57,8 +57,8 @@ struct JieRi_LeijiChongView : FeastAwards {
     if (!settings()["open"][0].i()) return "敬请期待";
     const Value& now = settings()["daynow"];
     const std::string clock = DateUtil::getNowTimeFormatHour();  // 09:05
-    return fmt::format("{}天{}小时{}分钟", std::max(0, week - (now.isList() ? now[0] : now).i()),
-                       day - Value(clock.substr(0, 2)).i(), hour - Value(clock.substr(3)).i());
+    return ErrorUtil::get("jieri.leftOfWeek", std::max(0, week - (now.isList() ? now[0] : now).i()),
+                          day - Value(clock.substr(0, 2)).i(), hour - Value(clock.substr(3)).i());
   }
 };
 

@@ -69,7 +69,7 @@ const Feature feature = Feature()
                             .block(JionPanel::LUA_JIERI)
                             .button({.name = "btn_jierishengdian",
                                      .skin = "png.states.round-feast",
-                                     .label = "节日",
+                                     .label = "jieri.title",
                                      .window = feastHall,
                                      .where = MenuButton::corner,
                                      .order = 2,

@@ -100,8 +100,7 @@ class SevenSignView : public sevenSignUI {
     const std::vector<int>& states = Awards::getAwardData(signIn);
     const auto end = states.begin() + std::min(day_, int(states.size()));
     const auto before = std::find_if(states.begin(), end, [](int state) { return state != Awards::taken; });
-    if (before != end)
-      return ErrAlert::Alert("请前往第" + std::to_string(before - states.begin() + 1) + "天签到或依次补签！");
+    if (before != end) return ErrAlert::Alert(ErrorUtil::get("jieri.signFirst", before - states.begin() + 1));
     const int price = settings()["cost"][0].i();
     Purse::spend(MoneyUtil::Yuanbao, price, "您即将花费" + std::to_string(price) + "元宝补签一次",
                  on([] { SendEvent(makeUp); }));

@@ -38,7 +38,7 @@ const Awards::Activity trades[] = {trade(blessings, pointsCell + 1 - mostRows, i
                                    trade(boxes, 0, never), trade(shop, 0, never)};
 
 Value goods(int row, const Value& item, const std::string& limit, const std::string& price, bool can,
-            const char* label) {
+            const std::string& label) {
   return Value::object({{"index", row},
                         {"item", item},
                         {"title", Definitions::getItem(item["cid"]).name},
@@ -60,7 +60,7 @@ class JieRi_TanBaoView : public FeastView<hefu_5UI> {
       });
     });
     but_cz->setVisible(true);
-    but_cz->setLabel("去寻宝");
+    but_cz->setLabel(ErrorUtil::get("jieri.toDraw"));
     but_cz->clickHandler = on([] { GongnengIsOpen::OpenModler("baozang"); });
   }
 
@@ -74,7 +74,7 @@ class JieRi_TanBaoView : public FeastView<hefu_5UI> {
     for (int row = 0; row < int(settings()["limits"].size()); ++row) {
       Value one = goods(row, thing(settings()["awarditem"][row], settings()["awardnum"][row]),
                         ErrorUtil::get("jieri.left", left(row)), settings()["cost"][row].s(),
-                        cell(size_t(row)) == Awards::open, "兑换");
+                        cell(size_t(row)) == Awards::open, ErrorUtil::get("jieri.exchange"));
       one.set("money", "png.comp.mist-drop");
       rows.push(one);
     }
@@ -140,15 +140,16 @@ class JieRi_BuyShopView : public FeastView<hefu_5UI> {
       const int left = std::max(0, settings()["limits"][good].i() - bought);
       const int price = settings()["awardprice"][good].i();
       const bool cheaper = priceOf(row) < price;
-      all.push(
-          goods(row, thing(settings()["awarditem"][good], 1),
-                cheaper ? ErrorUtil::get("jieri.cheaper", left, price) : ErrorUtil::get("jieri.left", left),
-                std::to_string(priceOf(row)), left > 0, left ? "购买" : "售罄"));
+      all.push(goods(
+          row, thing(settings()["awarditem"][good], 1),
+          cheaper ? ErrorUtil::get("jieri.cheaper", left, price) : ErrorUtil::get("jieri.left", left),
+          std::to_string(priceOf(row)), left > 0, ErrorUtil::get(left ? "jieri.buy" : "jieri.soldOut")));
     }
     const std::vector<int>& states = Awards::getAwardData(id());
     return Value::object(
         {{"list_libao", all},
-         {"time", states.empty() ? "" : "上次刷新时间：" + DateUtil::getShijianTime(states.back())}});
+         {"time",
+          states.empty() ? "" : ErrorUtil::get("jieri.changedAt", DateUtil::getShijianTime(states.back()))}});
   }
 
   struct Wanted {
@@ -182,7 +183,7 @@ class JieRi_BossView : public FeastView<huodong1UI> {
            {"materials", Value::list({thing(settings()["costitem"][row], settings()["costnum"][row])})},
            {"item_num", std::to_string(have(row)) + "/" + settings()["costnum"][row].s()},
            {"items", Items::fitting(settings()["award"][row], settings()["awardnum"][row])},
-           {"btn_tisheng", "兑换"}}));
+           {"btn_tisheng", ErrorUtil::get("jieri.exchange")}}));
     return Value::object({{"list_item", rows}});
   }
 };

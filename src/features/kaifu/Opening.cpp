@@ -5,6 +5,7 @@
 #include "data/time/DateUtil.h"
 #include "game/ErrAlert.h"
 #include "game/JionPanel.h"
+#include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "layout/kaifubaisongUI.h"
@@ -105,7 +106,7 @@ const Feature feature = Feature()
                                   })
                             .button({.name = "btn_kaifufuli",
                                      .skin = "png.states.round-given",
-                                     .label = "白送",
+                                     .label = "kaifu.title",
                                      .window = gifts,
                                      .where = MenuButton::corner,
                                      .order = 4,

@@ -77,7 +77,7 @@ class FengMobutView : public huodong_fengmotafangUI {
   FengMobutView(Int64 lamp, int level, int price, const std::string& gains) : price_(price) {
     lab_dengji->setText(ErrorUtil::get("lamps.level", level));
     btn_shengji->setVisible(price);
-    jifen_text->setText(price ? std::to_string(price) : "到顶");
+    jifen_text->setText(price ? std::to_string(price) : ErrorUtil::get("lamps.top"));
     clickHandler = on(this, [this, lamp, gains] {
       static Int64 told;
       if (!price_) return;
@@ -166,7 +166,7 @@ class FengMoTask : public SceneTracker {
     light(*view_.but_shengji, true);
     view_.but_jifen->clickHandler = on<&FengMoTask::point>(this);
     view_.but_daoju->clickHandler = on<&FengMoTask::all>(this);
-    view_.but_daoju->setLabel("到顶 " + std::to_string(price()));
+    view_.but_daoju->setLabel(ErrorUtil::get("lamps.allTop", price()));
     view_.lingpai->setDataSource(Value::object({{"cid", token()}}));
     view_.jifen2->setText(ErrorUtil::get("lamps.token", Lampwatch::table("other")["itemPoint"].i()));
     pushMeagss(updatefengmoexp, on<&FengMoTask::upDate>(this));
@@ -191,7 +191,7 @@ class FengMoTask : public SceneTracker {
     view_.jingyan->setText(ErrorUtil::get("lamps.experience", run.experience));
     view_.shuliang->setText(ErrorUtil::get("lamps.points", run.points));
     view_.but_shengji->setVisible(!began);
-    view_.but_jifen->setLabel("守灯令 " + std::to_string(tokens()));
+    view_.but_jifen->setLabel(ErrorUtil::get("lamps.tokens", tokens()));
     for (UIButton* button : {view_.but_jifen.get(), view_.but_daoju.get()}) button->setDisabled(allAtTop());
     if (!began || std::exchange(began_, true)) return;
     NewbieControl::removeFormlast(hint);
@@ -225,9 +225,9 @@ class FengMoTask : public SceneTracker {
       for (const Value& count : wave["monsters"]) thieves += count.i();
     exit(*view_.but_tuichu);
     won(ErrorUtil::get("lamps.result", beaten, thieves - beaten),
-        {.title = "灯还亮着",
+        {.title = ErrorUtil::get("lamps.held"),
          .prizes = Value::list({Value::object({{"cid", 5}, {"count", experience}})}),
-         .best = {"去找木先生", on<&FengMoTask::goOn>(this)}});
+         .best = {ErrorUtil::get("lamps.report"), on<&FengMoTask::goOn>(this)}});
     view_.jindu_text->setText(missing ? ErrorUtil::get("lamps.missing", missing) : "");
     showTime(*view_.daojishi, looksAround, on<&FengMoTask::goOn>(this));
   }

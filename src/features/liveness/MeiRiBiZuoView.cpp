@@ -151,10 +151,10 @@ const Feature feature =
                 want.type = first ? "juese" : hall;
                 want.index = first ? merit : 0;
               })
-        .page<LivenessView>(hall, {0, "今日活儿"})
+        .page<LivenessView>(hall, {0, "liveness.today"})
         .button({.name = "btn_meiri",
                  .skin = "png.states.round-drum",
-                 .label = "每日",
+                 .label = "liveness.title",
                  .window = hall,
                  .where = MenuButton::corner,
                  .order = 5,

@@ -221,7 +221,7 @@ const Feature feature =
         .window<EmailView>("youjian")
         .button({.name = "but_yj",
                  .skin = "png.states.round-letter",
-                 .label = "邮件",
+                 .label = "mail.title",
                  .window = "youjian",
                  .order = 20,
                  .there = JionPanel::isFree})

@@ -1,4 +1,5 @@
 #include "base/Text.h"
+#include "data/text/ErrorUtil.h"
 #include "game/common.h"
 #include "item/Growth.h"
 #include "item/PlayerProControl.h"
@@ -100,6 +101,6 @@ class HuoYueView : public huoyueduUI {
 };
 
 const Feature feature =
-    Feature().data<MeritControl>().page<HuoYueView>("juese", {.index = 6, .title = "功勋"});
+    Feature().data<MeritControl>().page<HuoYueView>("juese", {.index = 6, .title = "merit.title"});
 
 }  // namespace

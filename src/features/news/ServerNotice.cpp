@@ -8,6 +8,7 @@
 #include "data/TaskUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "data/text/HtmlUtil.h"
 #include "game/Feature.h"
 #include "net/ConnectionManager.h"
@@ -53,9 +54,9 @@ bool isRare(int notice, int item) {
 // Whose servant leads to the scene where it was found.
 std::string way(int scene) {
   switch (scene / 100 * 100) {
-    case 13000: return "立即传送：【(10300,800500360,0,0)】";
-    case 19700: return "立即传送：【(10300,800500361,0,0)】";
-    case 19800: return "立即传送：【(10300,800500302,0,0)】";
+    case 13000: return ErrorUtil::get("news.go", 800500360);
+    case 19700: return ErrorUtil::get("news.go", 800500361);
+    case 19800: return ErrorUtil::get("news.go", 800500302);
   }
   return "";
 }

@@ -1,4 +1,5 @@
 #include "data/ItemUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "hud/map/MapPicture.h"
@@ -56,7 +57,7 @@ class NpcCsView : public npc_chuansongUI {
       const SceneRow& to = Definitions::getScene(scene);
       if (!to || scene == own().sceneId) continue;
       std::string from = ItemUtil::levelText(to.lvl);
-      std::string price = post["copper"].b() ? " " + post["copper"].s() + "金币" : "";
+      std::string price = post["copper"].b() ? " " + ErrorUtil::get("npctalk.gold", post["copper"]) : "";
       rows.push(Value::object({{"post", id}, {"scene", scene}, {"go", to.name}, {"cost", from + price}}));
     }
     places->setArray(rows);

@@ -4,6 +4,7 @@
 #include "base/Config.h"
 #include "data/table/Tables.h"
 #include "data/table/VipRank.h"
+#include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 #include "game/Feature.h"
 #include "game/GMControl.h"
@@ -99,11 +100,11 @@ class OffLineHookView : public lixianUI {
     const Value& table = Definitions::getJson("offline");
     int period = std::max(1, table["add_time"].i());
     bool earned = hooked > 0;
-    time->setText(earned ? "离线时间" : "下线以后");
+    time->setText(ErrorUtil::get(earned ? "away.time" : "away.later"));
     lab_time->setText(earned ? DateUtil::getPeriodTimes(hooked)
-                             : "每" + std::to_string(period / 60) + "分钟得到");
+                             : ErrorUtil::get("away.each", period / 60));
     awards->setArray(gains(table["award"], earned ? double(hooked) / period : 1));
-    btn_jb->setLabel(earned ? "领取奖励" : "知道了");
+    btn_jb->setLabel(ErrorUtil::get(earned ? "away.take" : "away.read"));
   }
 
   static Value gains(const Value& rows, double periods) {
@@ -127,7 +128,7 @@ const GMControl::Command hook("hook", [](const GMControl::Words&) { UIopenManage
 const Feature feature = Feature().data<HookViewControl>().window<OffLineHookView>("offline").button(
     {.name = "btn_guaji",
      .skin = "png.states.round-moon",
-     .label = "离线挂机",
+     .label = "away.title",
      .window = "offline",
      .where = MenuButton::corner,
      .order = 90});

@@ -29,7 +29,7 @@ class LookControl : public BaseControl {
 };
 
 const bool known =
-    OtherActions::add({.label = "查看装备",
+    OtherActions::add({.label = "other.look",
                        .fits = [](const OtherPlayer&) { return OtherActions::canLook(); },
                        .act = [](const OtherPlayer& who) { SendEvent(EventControl::s_lookother, who.id); }});
 const Feature feature = Feature().data<LookControl>().window<OtherInfoView>("otherinfo", {.anew = true});

@@ -27,21 +27,22 @@ void block(const OtherPlayer& who) {
   constexpr int question = 101933;
   MessageAlert::Instance().alertText(
       ErrorUtil::get(question, ChatUtil::typed(who.name)),
-      {.ok = on([id = who.id] { SendEvent(s_addblack, id); }), .lable1 = "拉黑"});
+      {.ok = on([id = who.id] { SendEvent(s_addblack, id); }), .lable1 = ErrorUtil::get("other.blockNow")});
 }
 void copyName(const OtherPlayer& who) {
   Window::setClipboard(who.name);
-  ErrAlert::Alert("名字已复制");
+  ErrAlert::Alert(ErrorUtil::get("other.copied"));
 }
 
 const OtherAction all[] = {
-    {"私聊", isOther, whisper, 1},
-    {"加好友", isStranger, [](const OtherPlayer& who) { SendEvent(s_addfriend, std::vector{who.id}); }, 2},
-    {"删除好友", isFriend, [](const OtherPlayer& who) { SendEvent(s_delfriend, who.id); }, 7},
-    {"加入黑名单", isOther, block, 8},
-    {"删黑名单", isBlocked, [](const OtherPlayer& who) { SendEvent(s_delblack, who.id, 1); }, 8},
-    {"删除仇人", isEnemy, [](const OtherPlayer& who) { SendEvent(s_delblack, who.id, 0); }, 8},
-    {"复制名字", nullptr, copyName, 9}};
+    {"other.whisper", isOther, whisper, 1},
+    {"other.befriend", isStranger,
+     [](const OtherPlayer& who) { SendEvent(s_addfriend, std::vector{who.id}); }, 2},
+    {"other.unfriend", isFriend, [](const OtherPlayer& who) { SendEvent(s_delfriend, who.id); }, 7},
+    {"other.block", isOther, block, 8},
+    {"other.unblock", isBlocked, [](const OtherPlayer& who) { SendEvent(s_delblack, who.id, 1); }, 8},
+    {"other.forgive", isEnemy, [](const OtherPlayer& who) { SendEvent(s_delblack, who.id, 0); }, 8},
+    {"other.copy", nullptr, copyName, 9}};
 
 class ChatTaps : public BaseControl {
  public:

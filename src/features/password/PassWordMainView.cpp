@@ -98,7 +98,7 @@ static const Feature feature = Feature()
                                          })
                                    .button({.name = "password",
                                             .skin = "png.states.round-lock",
-                                            .label = "二级密码",
+                                            .label = "password.title",
                                             .tapped = open,
                                             .order = 880});
 

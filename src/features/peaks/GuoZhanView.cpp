@@ -98,7 +98,7 @@ const Feature feature = Feature()
                             .npc(601, window, shop)
                             .button({.name = "btn_guozhan",
                                      .skin = "png.states.round-peaks",
-                                     .label = "群山",
+                                     .label = "peaks.title",
                                      .window = window,
                                      .where = MenuButton::corner,
                                      .order = 27,

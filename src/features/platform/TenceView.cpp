@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "features/platform/PlatformPage.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -77,7 +78,9 @@ template <int kind>
 class TenceView : public huangzuanUI {
  public:
   TenceView() {
-    caption->setText(kind == gold ? "金徽会员" : kind == blue ? "蓝徽会员" : "平台会员");
+    caption->setText(ErrorUtil::get(kind == gold   ? "platform.gold"
+                                    : kind == blue ? "platform.blue"
+                                                   : "platform.title"));
     btn_hzbtn->setVisible(kind == gold);
     tabs->setVisible(kind != game);  // whose members are all alike
     tabs->setSelectedIndex(0);
@@ -99,7 +102,8 @@ class TenceView : public huangzuanUI {
   void appeared() override {
     const Value& table = Definitions::getYellow(kind);
     Value rows = Value::list();
-    auto add = [&](const char* title, const std::string& text, const Value& award, int gift, int level = 0) {
+    auto add = [&](const std::string& title, const std::string& text, const Value& award, int gift,
+                   int level = 0) {
       const bool reached = huangzuanObj.member(kind) && own().lvl >= level;
       rows.push(Value::object({{"title", title},
                                {"text", text},
@@ -110,16 +114,20 @@ class TenceView : public huangzuanUI {
                                              : reached                             ? Awards::take
                                                                                    : Awards::wait)}}));
     };
-    if (table.has("new_hand")) add("见面礼", "只有一回", table["new_hand"], newcomer);
+    if (table.has("new_hand"))
+      add(ErrorUtil::get("platform.first"), ErrorUtil::get("platform.first.text"), table["new_hand"],
+          newcomer);
     const Value& days = table["vip"];
     const int last = std::max(0, int(days.size()) - 1);
     const Value &mine = days[std::clamp(huangzuanObj.level(kind) - 1, 0, last)], &most = days[last];
-    add("每日礼包", "会员等级越高越多", mine, daily);
+    add(ErrorUtil::get("platform.daily"), ErrorUtil::get("platform.daily.text"), mine, daily);
     ofMine->setArray(Items::fitting(mine["award_item"], mine["award_num"]));
     ofTheHighest->setArray(Items::fitting(most["award_item"], most["award_num"]));
     std::vector<Value> levels(table["realm"].begin(), table["realm"].end());
     std::ranges::stable_sort(levels, {}, [](const Value& row) { return row["realm"].i(); });
-    for (const Value& row : levels) add("等级礼包", row["realm"].s() + "级", row, ofALevel, row["realm"].i());
+    for (const Value& row : levels)
+      add(ErrorUtil::get("platform.level"), ErrorUtil::get("platform.level.text", row["realm"]), row,
+          ofALevel, row["realm"].i());
     list_xz->setArray(rows);
   }
 };
@@ -131,7 +139,7 @@ const Feature feature = Feature()
                             .window<TenceView<game>>("tgp")
                             .button({.name = "btn_huangzuan",
                                      .skin = "png.states.round-member",
-                                     .label = "平台会员",
+                                     .label = "platform.title",
                                      .tapped =
                                          [] {
                                            constexpr int isBlue = 3;

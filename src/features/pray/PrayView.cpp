@@ -147,7 +147,7 @@ class PrayView : public qifuUI {
 const Feature feature =
     Feature().data<PrayControlData>().window<PrayView>("pray").button({.name = "btn_qifu",
                                                                        .skin = "png.states.round-pray",
-                                                                       .label = "祈福",
+                                                                       .label = "prayer.title",
                                                                        .window = "pray",
                                                                        .where = MenuButton::corner,
                                                                        .order = 7});

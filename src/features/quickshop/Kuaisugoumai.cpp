@@ -156,7 +156,7 @@ const Feature feature =
         .gate("suishen", [](MenuParams& want) { want.isCloseOther = false; })  // the bag stays below it
         .button({.name = "btn_suishen",
                  .skin = "png.states.round-shop",
-                 .label = "随身商店",
+                 .label = "quickshop.title",
                  .window = "suishen",
                  .order = 1});
 

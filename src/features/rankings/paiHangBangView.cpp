@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/MoneyUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "data/text/calling.h"
 #include "equip/User_eq.h"
 #include "game/Feature.h"
@@ -143,7 +144,7 @@ const Feature feature = Feature()
                             .window<paiHangBangView>("paihangbang")
                             .button({.name = "but_phb",
                                      .skin = "png.states.round-ladder",
-                                     .label = "排行榜",
+                                     .label = "rankings.title",
                                      .window = "paihangbang",
                                      .order = 60,
                                      .there = JionPanel::isFree});

@@ -118,16 +118,17 @@ class ZhuanShengView : public juese_zhuanshengUI {
     const Value& row = conversion();
     const bool open = !row.none(), young = own().lvl < from;
     const bool costsLevel = !young && (!open || int64_t(own().exp.value()) < row["cost_exp"].l());
-    auto line = [](const char* name, const std::string& value) {
+    auto line = [](const std::string& name, const std::string& value) {
       return Value::object({{"name", name}, {"value", value}});
     };
     std::string level = std::to_string(own().lvl);
     gives->setArray(
-        Value::list({line("等级", costsLevel ? level + " → " + std::to_string(own().lvl - 1) : level),
-                     line("经验", open    ? "-" + row["cost_exp"].s()
-                                  : young ? ErrorUtil::get("rebirth.tooYoung")
-                                          : ""),
-                     line("修为", open ? "+" + row["cultivation"].s() : "")}));
+        Value::list({line(ErrorUtil::get("rebirth.ownLevel"),
+                          costsLevel ? level + " → " + std::to_string(own().lvl - 1) : level),
+                     line(ErrorUtil::get("rebirth.exp"), open    ? "-" + row["cost_exp"].s()
+                                                         : young ? ErrorUtil::get("rebirth.tooYoung")
+                                                                 : ""),
+                     line(ErrorUtil::get("rebirth.gain"), open ? "+" + row["cultivation"].s() : "")}));
     Purse::price(*lab_xh, MoneyUtil::MoneyBind, row["bind_copper"].i());
     lab_cishu->setText(open ? ErrorUtil::get("rebirth.left", std::max(0, aDay - own().tranNum)) : "");
     but_dhxw->setDisabled(own().trangeLvl >= highest);
@@ -146,6 +147,6 @@ class ZhuanShengView : public juese_zhuanshengUI {
   Ref<Counted> glow_;
 };
 
-const Feature feature = Feature().page<ZhuanShengView>("juese", {.index = 3, .title = "转生"});
+const Feature feature = Feature().page<ZhuanShengView>("juese", {.index = 3, .title = "rebirth.title"});
 
 }  // namespace

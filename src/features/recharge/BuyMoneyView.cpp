@@ -1,5 +1,6 @@
 #include "channel/QuickMgr.h"
 #include "channel/TDUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "features/recharge/PayOrder.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -50,8 +51,8 @@ class BuyMoneyView : public chongzhiUI {
       int amount = today.has("awarditem") ? today["awarditem"][i].i() : known ? usual[i][0] : 0;
       int extra = today.has("awardgold") ? today["awardgold"][i].i() : known ? usual[i][1] : 0;
       if (amount < perYuan) continue;  // nobody can order for nothing
-      std::string more = bound > 0 ? "另送" + std::to_string(int(amount * bound)) + "绑定元宝"
-                         : !states[i] && extra > 0 ? "首次另送" + std::to_string(extra) + "绑定元宝"
+      std::string more = bound > 0                 ? ErrorUtil::get("recharge.more", int(amount * bound))
+                         : !states[i] && extra > 0 ? ErrorUtil::get("recharge.moreAtFirst", extra)
                                                    : "";
       int price = amount / perYuan;
       rows.push(Value::object(

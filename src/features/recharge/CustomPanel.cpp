@@ -44,7 +44,7 @@ const Feature feature = Feature()
                             .window<CustomPanel>("feedback")
                             .button({.name = "feedback",
                                      .skin = "png.states.round-service",
-                                     .label = "反馈",
+                                     .label = "recharge.feedback",
                                      .window = "feedback",
                                      .order = 900});
 

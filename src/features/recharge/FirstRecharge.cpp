@@ -117,7 +117,9 @@ class firstRechargeView : public shoucicongzhiUI {
           Value::object({{"item", thing}, {"finest", Value::object({{"visible", places.size() == 0}})}}));
     prizes->setArray(places);
     const int state = FirstGift::state();
-    btn_chongzhi->setLabel(state == Awards::later ? "去充值" : state == Awards::open ? "领取" : "已领取");
+    btn_chongzhi->setLabel(ErrorUtil::get(state == Awards::later  ? "recharge.go"
+                                          : state == Awards::open ? "recharge.take"
+                                                                  : "recharge.taken"));
     btn_chongzhi->setDisabled(state == Awards::taken);
   }
 
@@ -130,7 +132,7 @@ const Feature feature = Feature()
                             .gate("meirichongzhi", [](MenuParams& want) { want = FirstGift::window(); })
                             .button({.name = "btn_shouchongjiangli",
                                      .skin = "png.states.round-first",
-                                     .label = "首充",
+                                     .label = "recharge.first",
                                      .window = "shouci",
                                      .where = MenuButton::corner,
                                      .order = 3,

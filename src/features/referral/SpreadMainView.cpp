@@ -184,7 +184,7 @@ const Feature feature = Feature()
                             .window<SpreadMainView>("SpreadMainView")
                             .button({.name = "btn_spread",
                                      .skin = "png.states.round-spread",
-                                     .label = "带人回来",
+                                     .label = "referral.title",
                                      .window = "SpreadMainView",
                                      .order = 800,
                                      .there = onlyCodes});

@@ -30,7 +30,7 @@ class GaiMingView : public gaimingUI {
 
  private:
   void appeared() override {
-    lab_name->setText("现在叫 " + own().nickname());
+    lab_name->setText(ErrorUtil::get("rename.now", own().nickname()));
     draw();
   }
   void shorten() {

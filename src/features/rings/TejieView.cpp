@@ -3,6 +3,7 @@
 #include "data/MoreUtil.h"
 #include "data/ZhanDouLi.h"
 #include "data/table/Soundconfig.h"
+#include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "equip/BodyEquipControl.h"
@@ -113,7 +114,7 @@ class TejieView : public tejie_xinUI {
       const Rings::Ring& it = rings_[i];
       rows.push(Value::object({{"icon", Value::object({{"skin", pictureOf(it)}, {"gray", !it.open}})},
                                {"name", it.row["tjname"]},
-                               {"count", it.whole() ? "整枚"
+                               {"count", it.whole() ? ErrorUtil::get("rings.whole")
                                          : it.open  ? std::to_string(it.worn()) + "/8"
                                                     : "未开启"},
                                {"news", RedDot::lit(window + std::string(".") + std::to_string(i))}}));
@@ -125,7 +126,7 @@ class TejieView : public tejie_xinUI {
     ring->setGray(!now().whole());
     ring->setAlpha(now().whole() ? 1 : .55);
     title->setText(now().row["tjname"].s());
-    state->setText(now().whole() ? now().row["des3"].s() : "还差" + std::to_string(8 - now().worn()) + "块");
+    state->setText(now().whole() ? now().row["des3"].s() : ErrorUtil::get("rings.missing", 8 - now().worn()));
     Value left = Value::list(), right = Value::list();
     for (size_t i = 0; i < now().pieces.size(); ++i) (i < half ? left : right).push(now().pieces[i].first);
     list_mb1->setArray(left);
@@ -149,7 +150,7 @@ class TejieView : public tejie_xinUI {
     const Value& row = now().row;
     auto tier = [&](int pieces, const std::string& gives) {
       bool has = now().worn() >= pieces;
-      return Value::object({{"pieces", std::to_string(pieces) + "块"},
+      return Value::object({{"pieces", ErrorUtil::get("rings.pieces", pieces)},
                             {"gives", Value::object({{"text", gives},
                                                      {"color", has ? ColorUtil::getColorStr1(ColorUtil::good)
                                                                    : "0xc3b3a8"}})}});
@@ -162,12 +163,13 @@ class TejieView : public tejie_xinUI {
   void showPiece() {
     auto [id, worn] = now().pieces[piece_];
     std::vector<std::pair<int, int>> things = worn ? std::vector<std::pair<int, int>>() : Rings::needs(id);
-    piece->setText(Definitions::getItem(id).name + (worn ? "，已戴上" : ""));
+    piece->setText(worn ? ErrorUtil::get("rings.worn", Definitions::getItem(id).name)
+                        : Definitions::getItem(id).name);
     things.resize(2);
     first_->show(things[0].first, things[0].second);
     second_->show(things[1].first, things[1].second);
     btn_jh->setVisible(!worn);
-    btn_jh->setLabel(ItemDataManager::getItemCntByItemCid(id) ? "戴上" : "打造");
+    btn_jh->setLabel(ErrorUtil::get(ItemDataManager::getItemCntByItemCid(id) ? "rings.wear" : "rings.make"));
     list_mb1->refresh();
     list_mb2->refresh();
   }
@@ -195,7 +197,7 @@ const Feature feature =
               })
         .button({.name = "but_tj",
                  .skin = "png.states.round-ring",
-                 .label = "特戒",
+                 .label = "rings.title",
                  .window = window,
                  .order = 6});
 

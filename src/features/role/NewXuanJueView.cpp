@@ -1,6 +1,7 @@
 #include "features/role/NewXuanJueView.h"
 
 #include "data/table/AnCategory.h"
+#include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 #include "features/role/DeletionMark.h"
 #include "game/UserData.h"
@@ -73,7 +74,7 @@ void NewXuanJueView::showButtons() {
 
 void NewXuanJueView::showTime() {
   int left = getRoleInfo() ? left_[size_t(roleIndex_)] : 0;
-  lab_deleTime->setText(left ? "自动删除倒计时：" + DateUtil::getPeriodTimes3(left) : "");
+  lab_deleTime->setText(left ? ErrorUtil::get("role.deletedIn", DateUtil::getPeriodTimes3(left)) : "");
 }
 
 void NewXuanJueView::isEnterCDState(bool start) {

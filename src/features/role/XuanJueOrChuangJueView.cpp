@@ -103,12 +103,12 @@ void XuanJueOrChuangJueView::listIndex(int index) {
 void XuanJueOrChuangJueView::askDelete() {
   ask("您是否要删除" + choice->getRoleInfo()->nickname, on(this, [this] {
         choice->isEnterCDState(true);
-        ask("您的角色给予三天待删除确认时间，也可以直接点击直接删除按钮", {});
+        ask(ErrorUtil::get("role.deletedLater"), {});
       }));
 }
 
 void XuanJueOrChuangJueView::askDeleteNow() {
-  ask("您是否直接彻底删除" + choice->getRoleInfo()->nickname + "（不可恢复）",
+  ask(ErrorUtil::get("role.deleteNow", choice->getRoleInfo()->nickname),
       on<&XuanJueOrChuangJueView::erase>(this, choice->roleIndex()));
 }
 
@@ -130,7 +130,7 @@ void XuanJueOrChuangJueView::eraseNext() {
 // The shorter list has already come.
 void XuanJueOrChuangJueView::erased(int index, int code) {
   if (!doomed_.empty()) doomed_.erase(doomed_.begin());
-  ask(index < 0 ? ErrorUtil::get(code) : "删除角色成功！", {});
+  ask(index < 0 ? ErrorUtil::get(code) : ErrorUtil::get("role.deleted"), {});
   if (!doomed_.empty()) eraseNext();
 }
 

@@ -2,6 +2,7 @@
 
 #include "data/ItemUtil.h"
 #include "data/TaskUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 #include "data/time/NextActivity.h"
 #include "data/time/ServerClock.h"
@@ -180,7 +181,7 @@ class Running : public BaseControl {
 const Feature feature =
     Feature().data<Running>().window<MeirihuoDongView>(window).button({.name = "btn_huo",
                                                                        .skin = "png.states.round-calendar",
-                                                                       .label = "活动",
+                                                                       .label = "schedule.title",
                                                                        .window = window,
                                                                        .where = MenuButton::corner,
                                                                        .order = 6,

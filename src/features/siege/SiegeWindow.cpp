@@ -128,7 +128,7 @@ const Feature feature = Feature()
                             .window<WangChengView>("wangchengzhengba")
                             .button({.name = "btn_wangchengzhengba",
                                      .skin = "png.states.round-seal",
-                                     .label = "苍岩城",
+                                     .label = "siege.title",
                                      .window = "wangchengzhengba",
                                      .where = MenuButton::corner,
                                      .order = 24,

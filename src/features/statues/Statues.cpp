@@ -195,7 +195,7 @@ const Feature feature = Feature()
                             .window<DiaoXiangZhengDuoView>("DiaoXiang")
                             .button({.name = "btn_dxzd",
                                      .skin = "png.states.round-statue",
-                                     .label = "守名像",
+                                     .label = "statue.title",
                                      .window = "DiaoXiang",
                                      .where = MenuButton::corner,
                                      .order = 25})

@@ -5,6 +5,7 @@
 #include "data/ItemUtil.h"
 #include "data/TaskUtil.h"
 #include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
@@ -56,7 +57,7 @@ class StrongerView : public wybqviewUI {
     constexpr int unused = 1;
     for (const Value& row : Definitions::getwybq())
       if (int topic = row["lcol1"].i(); topic != unused) topics_[topic].push_back(&row);
-    Value entries = Value::list({Value::object({{"title", "现在能升"}})});
+    Value entries = Value::list({Value::object({{"title", ErrorUtil::get("stronger.now")}})});
     for (auto& [topic, rows] : topics_)
       entries.push(Value::object({{"title", rows[0]->operator[]("lcol_words")}}));
     leftPanel->setArray(entries);
@@ -120,7 +121,7 @@ const Feature feature = Feature()
                             .gate("Zhiyin", lead)
                             .button({.name = "but_bq",
                                      .skin = "png.states.round-rise",
-                                     .label = "变强",
+                                     .label = "stronger.title",
                                      .window = window,
                                      .order = 50});
 

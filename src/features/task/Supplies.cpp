@@ -5,6 +5,7 @@
 #include "base/Text.h"
 #include "data/ItemUtil.h"
 #include "data/table/ItemConst.h"
+#include "data/table/Tables.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "world/map/SceneKind.h"

@@ -119,7 +119,7 @@ class MobileTaskViewZudui : public renwuyindao_zdUI {
 };
 
 const Feature feature = Feature().page<MobileTaskViewZudui>(
-    "renwuyindao", {.index = 1, .title = "队伍", .again = [] {
+    "renwuyindao", {.index = 1, .title = "team.title", .again = [] {
                       UIopenManager::Open({.type = "zudui", .action = MenuParams::OPEN});
                     }});
 

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/table/Definitions.h"
+#include "data/text/ErrorUtil.h"
 #include "data/text/calling.h"
 #include "game/Feature.h"
 #include "game/UrlManager.h"
@@ -24,7 +25,7 @@ Value rowOf(const UsData& one, const std::string& where) {
                         {"high", double(one.id.high)},
                         {"face", UrlManager::getUserHead(one.faction, one.gender)},
                         {"name", one.nickname()},
-                        {"text", calling(one.faction) + "  " + std::to_string(one.lvl) + "级  " + where},
+                        {"text", ErrorUtil::get("team.about", calling(one.faction), one.lvl, where)},
                         {"duizhang", one.teamKind == TeamLeader}});
 }
 Int64 idOf(const Value& row) { return {uint32_t(row["low"].l()), uint32_t(row["high"].l())}; }
@@ -145,13 +146,13 @@ const Feature feature = Feature()
                             .window<NewteamView>("zudui")
                             .button({.name = "but_zudui",
                                      .skin = "png.states.round-team",
-                                     .label = "队伍",
+                                     .label = "team.title",
                                      .window = "zudui",
                                      .order = -2,
                                      .there = isTeam})
                             .button({.name = "but_zd",
                                      .skin = "png.states.round-team",
-                                     .label = "队伍",
+                                     .label = "team.title",
                                      .window = "zudui",
                                      .order = 11});
 

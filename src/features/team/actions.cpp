@@ -26,8 +26,8 @@ void invite(const OtherPlayer& who) {
 bool canApply(const OtherPlayer& who) { return !who.isMe() && hasTeam(who) && !TeamDataManager::isTeam(); }
 
 const bool known[] = {
-    OtherActions::add({.label = "邀请组队", .fits = canInvite, .act = invite, .order = 3}),
-    OtherActions::add({.label = "申请入队",
+    OtherActions::add({.label = "team.invite", .fits = canInvite, .act = invite, .order = 3}),
+    OtherActions::add({.label = "team.apply",
                        .fits = canApply,
                        .act = [](const OtherPlayer& who) { SendEvent(s_shenq_team, who.id); },
                        .order = 3})};

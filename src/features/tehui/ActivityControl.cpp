@@ -194,7 +194,7 @@ const Feature feature = Feature()
                             .entries("jierishengdian", [] { return entries(true); })
                             .button({.name = "btn_haoli",
                                      .skin = "png.states.round-offer",
-                                     .label = "特惠",
+                                     .label = "tehui.title",
                                      .window = "moneyactivity",
                                      .where = MenuButton::corner,
                                      .order = 2,

@@ -49,7 +49,8 @@ class ActivityType4View : public OfferView<hefu_5UI> {
            {"title", good.none() ? "" : nameOf(good)},
            {"limit", ErrorUtil::get("tehui.left", left, MoneyUtil::getMoneyShowStr(row.item_price[0].i()))},
            {"price", MoneyUtil::getMoneyShowStr(row.price())},
-           {"buy", Value::object({{"label", left ? "购买" : "售罄"}, {"disabled", !left || good.none()}})}}));
+           {"buy", Value::object({{"label", ErrorUtil::get(left ? "tehui.buy" : "tehui.soldOut")},
+                                  {"disabled", !left || good.none()}})}}));
     }
     return Value::object({{"list_libao", rows}});
   }

@@ -82,11 +82,11 @@ class MobileZiziRuviZiView : public ziziruviziUI {
     int today = DateUtil::openday() + 1;
     twice->setVisible(above && days.size() > 1 && today >= days[0].i() && today <= days[1].i());
     items->setArray(above ? Items::fitting(first["award_item"], first["award_num"]) : Value::list());
-    firstTime->setText(above ? "首次登上" : "上面没有了");
+    firstTime->setText(ErrorUtil::get(above ? "tower.firstTime" : "tower.top"));
     but_start->setDisabled(!above);
     showSweep();
     btn_saodang->setDisabled(Tower::state.saodang > 0);
-    btn_saodang->setLabel(Tower::state.saodang ? "今日已扫荡" : "扫荡");
+    btn_saodang->setLabel(ErrorUtil::get(Tower::state.saodang ? "tower.sweptToday" : "tower.sweep"));
   }
 
   // What all floors that it has cleared give together.
@@ -172,7 +172,7 @@ const Feature feature = Feature()
                             .npc(388, towerWindow)
                             .button({.name = "btn_ziziruvizi",
                                      .skin = "png.states.round-pagoda",
-                                     .label = "归云塔",
+                                     .label = "tower.title",
                                      .window = towerWindow,
                                      .where = MenuButton::corner,
                                      .order = 35});

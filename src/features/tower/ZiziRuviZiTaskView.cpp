@@ -85,8 +85,8 @@ class ZiziRuviZiChengGongGuan : public Victory {
   void setDataSource(const Value&) override {
     constexpr int patience = 15;
     const Value& first = Tower::floor(Tower::state.dangguan)["first_award"];
-    Deed out{"离开", on([] { SendEvent(s_tongtiantuichu); })},
-        up{"上楼", on([] { SendEvent(s_tongtiannext); })};
+    Deed out{ErrorUtil::get("tower.leave"), on([] { SendEvent(s_tongtiantuichu); })},
+        up{ErrorUtil::get("tower.goOn"), on([] { SendEvent(s_tongtiannext); })};
     fill({.title = ErrorUtil::get("tower.floor", Tower::state.dangguan),
           .prizes = Items::fitting(first["award_item"], first["award_num"]),
           .best = isLast() ? out : up,

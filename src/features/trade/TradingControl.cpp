@@ -101,8 +101,8 @@ class TradingControl : public BaseControl {
                          [this, until] {
                            if (Clock::now() < until) decline();
                          }),
-                .yesLabel = "同意",
-                .noLabel = "拒绝",
+                .yesLabel = ErrorUtil::get("trade.agree"),
+                .noLabel = ErrorUtil::get("trade.refuse"),
                 .seconds = int((until - Clock::now()) / 1000)});
   }
   void decline() { send(100406, 1); }
@@ -179,7 +179,7 @@ void propose(const OtherPlayer& who) {
   if (GongnengIsOpen::mayPress("btn_jiaoyi") && PassWordState::PassWordYanZheng())
     SendEvent(s_jiaoyi, who.id);
 }
-const bool known = OtherActions::add({.label = "交易", .act = propose, .order = 4});
+const bool known = OtherActions::add({.label = "trade.title", .act = propose, .order = 4});
 
 const Feature feature = Feature().data<TradingControl>();
 

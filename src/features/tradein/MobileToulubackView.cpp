@@ -146,14 +146,15 @@ class MobileToulubackView : public zhenbao_xin_touluUI {
     for (const Counter::Good& good : counter.goods) {
       const Value& row = rowOf(good.cid);
       const int left = std::max(0, row["num_limit"].i() - good.bought), count = std::max(1, row["count"].i());
-      rows.push(Value::object({{"cid", good.cid},
-                               {"points", row["duihuan_jifen"]},
-                               {"item", Value::object({{"cid", good.cid}, {"count", count}})},
-                               {"title", Definitions::getItem(good.cid).name},
-                               {"limit", ErrorUtil::get("tradein.left", left)},
-                               {"money", "png.comp.old-token"},
-                               {"price", row["duihuan_jifen"].s()},
-                               {"buy", Value::object({{"label", "兑换"}, {"disabled", !left}})}}));
+      rows.push(Value::object(
+          {{"cid", good.cid},
+           {"points", row["duihuan_jifen"]},
+           {"item", Value::object({{"cid", good.cid}, {"count", count}})},
+           {"title", Definitions::getItem(good.cid).name},
+           {"limit", ErrorUtil::get("tradein.left", left)},
+           {"money", "png.comp.old-token"},
+           {"price", row["duihuan_jifen"].s()},
+           {"buy", Value::object({{"label", ErrorUtil::get("tradein.exchange")}, {"disabled", !left}})}}));
     }
     list_shang->setArray(rows);
     lab_jifen->setText(ErrorUtil::get("tradein.have", counter.points));

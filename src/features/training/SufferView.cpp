@@ -179,7 +179,7 @@ const Feature feature =
               })
         .button({.name = "btn_lianzhi",
                  .skin = "png.states.round-train",
-                 .label = "修炼",
+                 .label = "training.title",
                  .window = "suffer",
                  .where = MenuButton::corner,
                  .order = 11,

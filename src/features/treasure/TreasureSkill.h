@@ -1,5 +1,6 @@
 #pragma once
 #include "data/record/SkillVO.h"
+#include "data/text/ErrorUtil.h"
 #include "game/GlobalVar.h"
 #include "item/ItemDataManager.h"
 #include "item/ZhenBao.h"
@@ -21,5 +22,7 @@ void showSkill(const Page& page, int treasure) {
   page.skill->setDataSource(skill ? Value(Ref<DragVO>(skill)) : Value());
   page.skill->setGray(skill && !skill->lvl());
   page.skillName->setText(skill ? skill->name : "");
-  page.skillLevel->setText(!skill ? "" : skill->lvl() ? std::to_string(skill->lvl()) + "级" : "戴上才有");
+  page.skillLevel->setText(!skill         ? ""
+                           : skill->lvl() ? ErrorUtil::get("treasure.level", skill->lvl())
+                                          : ErrorUtil::get("treasure.wearIt"));
 }

@@ -44,10 +44,10 @@ class TreasureTalk : public npc_zhenbaoUI {
       rows.push(Value::object(
           {{"item", id},
            {"title", Definitions::getItem(id).name},
-           {"level",
-            Value::object({{"text", it ? std::to_string(it->reglvl()) + "级" : ErrorUtil::get(notYet)},
-                           {"color", it ? ColorUtil::getColorStr1(ColorUtil::good)
-                                        : ColorUtil::getColorStr1(ColorUtil::danger)}})}}));
+           {"level", Value::object({{"text", it ? ErrorUtil::get("treasure.level", it->reglvl())
+                                                : ErrorUtil::get(notYet)},
+                                    {"color", it ? ColorUtil::getColorStr1(ColorUtil::good)
+                                                 : ColorUtil::getColorStr1(ColorUtil::danger)}})}}));
     }
     list_xz->setArray(rows);
     list_xz->setSelectedIndex(chosen_);
@@ -68,7 +68,7 @@ class TreasureTalk : public npc_zhenbaoUI {
     const EquipVO* it = worn(chosen_);
     Growth::Step next = Growth::treasure(chosen_);
     details->setVisible(it);
-    but_kaiqi->setLabel(it && next.level ? "升级" : "去看看");
+    but_kaiqi->setLabel(ErrorUtil::get(it && next.level ? "treasure.rise" : "treasure.look"));
     grown->setVisible(!next.level);
     if (!it) return needed_->show(0, 0);
     int id = Value(it->cid).i();

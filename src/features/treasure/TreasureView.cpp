@@ -90,7 +90,9 @@ class TreasureView : public zhenbao_xinUI {
     thing->setGray(!now);
     thing->setAlpha(now ? 1 : .7);
     title->setText(row.name);
-    state->setText(!now ? "还没认主" : level ? std::to_string(level) + "级" : "刚认主，还没喂过");
+    state->setText(!now    ? ErrorUtil::get("treasure.ownerless")
+                   : level ? ErrorUtil::get("treasure.level", level)
+                           : ErrorUtil::get("treasure.unfed"));
     showStars(*steps, inAStage, level && level % inAStage == 0 ? inAStage : level % inAStage);
     stages->setVisible(tab_ > 0 && now);
     showStars(*stages, 4, level / inAStage);
@@ -103,14 +105,16 @@ class TreasureView : public zhenbao_xinUI {
     remark->setText(brings ? Definitions::getSkill(brings->cid).row["remark"].s() : "");
 
     points->setText(!now  ? ""
-                    : top ? "到顶了"
-                          : "珍宝积分 " + std::to_string(next.has) + "/" + std::to_string(next.needs));
+                    : top ? ErrorUtil::get("treasure.top")
+                          : ErrorUtil::get("treasure.points", next.has, next.needs));
     double part = top ? 1 : now ? next.part() : 0;
     Tween::number(bar->value(), part, filling, on<&UIProgressBar::setValue>(bar.get()));
     btn_3->setVisible(!top);
     btn_sc->setVisible(Progress::isOpen("toulu") && eatsAny());
     showHeads(now && !top);
-    btn_3->setLabel(!now ? "认主" : next.ready() ? "升级" : "喂");
+    btn_3->setLabel(ErrorUtil::get(!now           ? "treasure.tame"
+                                   : next.ready() ? "treasure.rise"
+                                                  : "treasure.feed"));
 
     // Left alone a treasure chooses whom it belongs to, and what is full rises.
     App::timer.clearTimer(on<&TreasureView::wake>(this));
@@ -139,7 +143,9 @@ class TreasureView : public zhenbao_xinUI {
     heads->setArray(all);
     lacks->setVisible(eats && !all.size());
     lacking->setDataSource(mask);
-    chosen->setText(worth ? "积分 +" + std::to_string(worth) : eats ? "首领身上有，商城也有" : "");
+    chosen->setText(worth  ? ErrorUtil::get("treasure.worth", worth)
+                    : eats ? ErrorUtil::get("treasure.sources")
+                           : "");
   }
   void toggle(int index) {
     auto* head = heads->getItem(index).native<PropsVO>();
@@ -216,7 +222,7 @@ const Feature feature = Feature()
                             .window<TreasureView>(window, {.anew = true})
                             .button({.name = "but_zb",
                                      .skin = "png.states.round-treasure",
-                                     .label = "珍宝",
+                                     .label = "treasure.title",
                                      .window = window,
                                      .order = 5});
 

@@ -34,13 +34,17 @@ struct VipTishiView : Word {
   }
 };
 struct VipTiYanStart : Word {
-  VipTiYanStart() : Word("VIP", "vip.lent", "看特权", on([] { openPage(0); })) {}
+  VipTiYanStart() : Word("VIP", "vip.lent", ErrorUtil::get("vip.look"), on([] { openPage(0); })) {}
 };
 struct VipTiYanJieShu : Word {
-  VipTiYanJieShu() : Word("时候到了", "vip.over", "看特权", on([] { openPage(0); })) {}
+  VipTiYanJieShu()
+      : Word(ErrorUtil::get("vip.timeOver"), "vip.over", ErrorUtil::get("vip.look"),
+             on([] { openPage(0); })) {}
 };
 struct TeQuanTishiView : Word {
-  TeQuanTishiView() : Word("特权卡", "vip.card", "看看", on([] { openPage(1); })) {}
+  TeQuanTishiView()
+      : Word(ErrorUtil::get("vip.cards"), "vip.card", ErrorUtil::get("vip.lookAtCards"),
+             on([] { openPage(1); })) {}
 };
 
 // A rank on trial begins with the thing that lends it.

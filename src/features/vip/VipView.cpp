@@ -96,20 +96,22 @@ class VipView : public vipUI {
 
     const Value& row = Definitions::getVipRank(level);
     const bool lent = own().vipLeftTime, reached = own().vip >= level && !lent;
-    auto gift = [](const char* title, const char* text, const Value& award, Awards::Claim claim) {
+    auto gift = [](const std::string& title, const std::string& text, const Value& award,
+                   Awards::Claim claim) {
       return Value::object({{"title", title},
                             {"text", text},
                             {"prizes", Items::fitting(award["award_item"], award["award_num"])},
                             {"state", int(claim)}});
     };
-    gifts->setArray(Value::list({gift("等级礼包", "达到这一级，领取一次", row,
-                                      taken(level)               ? Awards::had
-                                      : reached && Progress::vip ? Awards::take
-                                                                 : Awards::wait),
-                                 gift("每日礼包", "只领当前等级的一份", row["day"],
-                                      own().vip != level || lent || !Progress::vip ? Awards::wait
-                                      : Progress::vip->daily                       ? Awards::had
-                                                                                   : Awards::take)}));
+    gifts->setArray(
+        Value::list({gift(ErrorUtil::get("vip.levelGift"), ErrorUtil::get("vip.levelGift.text"), row,
+                          taken(level)               ? Awards::had
+                          : reached && Progress::vip ? Awards::take
+                                                     : Awards::wait),
+                     gift(ErrorUtil::get("vip.dailyGift"), ErrorUtil::get("vip.dailyGift.text"), row["day"],
+                          own().vip != level || lent || !Progress::vip ? Awards::wait
+                          : Progress::vip->daily                       ? Awards::had
+                                                                       : Awards::take)}));
   }
 
   int shown_ = -1;  // its level - 1

@@ -161,7 +161,7 @@ class WingView : public chibangUI {
           ErrorUtil::get("wings.offers"),
           {.ok =
                on([] { UIopenManager::Open({.type = "fuli", .index = offers, .action = MenuParams::OPEN}); }),
-           .lable1 = "去看看"});
+           .lable1 = ErrorUtil::get("wings.look")});
   }
 
   void show() {
@@ -172,7 +172,9 @@ class WingView : public chibangUI {
       figure.dress(wings ? &own() : nullptr, {.wings = false});
       if (wings > none) figure.tryOn(wings, EqConst::WING);
       name.setText(item.name);
-      stage.setText(wings == none ? item.row["des"].s() : wings ? item.row["equip_lvl"].s() + "阶" : "");
+      stage.setText(wings == none ? item.row["des"].s()
+                    : wings       ? ErrorUtil::get("wings.stage", item.row["equip_lvl"])
+                                  : "");
     };
     describe(*now_, *name, *stage, wings_);
     describe(*next_, *nextName, *nextStage, after);
@@ -216,8 +218,8 @@ class WingView : public chibangUI {
 };
 
 const Feature feature =
-    Feature().page<WingView>("juese", {.index = page, .title = "翅膀"}).gate("chibang", [](MenuParams& want) {
-      want.type = "juese", want.index = page;
-    });
+    Feature()
+        .page<WingView>("juese", {.index = page, .title = "wings.title"})
+        .gate("chibang", [](MenuParams& want) { want.type = "juese", want.index = page; });
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "base/Config.h"
 #include "data/table/MapConst.h"
 #include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "engine/BasicEngine3D.h"
 #include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
@@ -100,7 +101,7 @@ void MapSprite::loadGrid(int change) {
     if (file && MapData::getInstance().setPathDataBa(*file)) return gridLoaded();
     Log::error("地图", lastid_, "没有资源");
     missing_ = make<Malert>("资源下载失败，请检查网络并重试", "重试", on<&MapSprite::loadGrid>(this, change),
-                            "返回登录", on([] { SendEvent(EventControl::restGame); }));
+                            ErrorUtil::get("map.toLogin"), on([] { SendEvent(EventControl::restGame); }));
     App::addChild(missing_);
   };
   auto progress = [](int64_t got, int64_t all) {
@@ -131,7 +132,7 @@ void MapSprite::open() {
   if (!maplayer2->complete() && Clock::now() < patience_) return;
   App::timer.clearTimer(on<&MapSprite::open>(this));
   ScenceLoading::close();
-  if (maplayer2->isBare()) ErrAlert::Alert("地图图片还没到，请检查网络");
+  if (maplayer2->isBare()) ErrAlert::Alert(ErrorUtil::get("map.bare"));
 }
 
 // Taps

@@ -1,6 +1,7 @@
 #pragma once
 #include "base/EventControl.h"
 #include "base/Value.h"
+#include "data/table/TableKey.h"
 
 namespace EventControl {
 inline constexpr Event<> sceneMood{"sceneMood"};  // places look otherwise from now on
