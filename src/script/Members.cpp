@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <limits>
+#include <list>
 
 #include "base/Text.h"
 #include "script/DY.h"
@@ -30,6 +31,23 @@ Value part(const Value& list, size_t from, size_t to) {
   return result;
 }
 
+// In place: by a function that says which of two comes first, by less than 0; else as texts, or as numbers
+// with 16; 2 turns it round. A function that contradicts itself leaves some order.
+Value sorted(Value self, const Values& arguments) {
+  constexpr int descending = 2, numeric = 16;
+  const Value how = argument(arguments, 0);
+  const bool asks = Members::isFunction(how), turned = !asks && how.i() & descending;
+  std::list<Value> all(self.begin(), self.end());
+  all.sort([&](const Value& one, const Value& other) {
+    const Value &a = turned ? other : one, &b = turned ? one : other;
+    if (asks) return Members::number(Members::call(how, {}, {a, b})) < 0;
+    return how.i() & numeric ? Members::number(a) < Members::number(b) : Members::text(a) < Members::text(b);
+  });
+  size_t at = 0;
+  for (const Value& value : all) self.set(at++, value);
+  return self;
+}
+
 const std::map<std::string, Method, std::less<>> listMethods = {
     {"push",
      [](Value self, const Values& arguments) {
@@ -48,6 +66,23 @@ const std::map<std::string, Method, std::less<>> listMethods = {
        self.erase(size_t(0));
        return first;
      }},
+    {"unshift",
+     [](Value self, const Values& arguments) {
+       Value rest = part(self, 0, self.size());
+       while (self.size()) self.erase(self.size() - 1);
+       for (const Value& value : arguments) self.push(value);
+       for (const Value& value : rest) self.push(value);
+       return Value(self.size());
+     }},
+    {"reverse",
+     [](Value self, const Values&) {
+       for (size_t i = 0, size = self.size(); i < size / 2; ++i) {
+         const Value first = self[i], last = self[size - 1 - i];
+         self.set(i, last), self.set(size - 1 - i, first);
+       }
+       return self;
+     }},
+    {"sort", sorted},
     {"splice",
      [](Value self, const Values& arguments) {
        size_t size = self.size(), from = place(argument(arguments, 0), size, size);
@@ -77,6 +112,12 @@ const std::map<std::string, Method, std::less<>> listMethods = {
     {"indexOf",
      [](Value self, const Values& arguments) {
        for (size_t i = 0; i < self.size(); ++i)
+         if (self[i] == argument(arguments, 0)) return Value(i);
+       return Value(-1);
+     }},
+    {"lastIndexOf",
+     [](Value self, const Values& arguments) {
+       for (size_t i = self.size(); i-- > 0;)
          if (self[i] == argument(arguments, 0)) return Value(i);
        return Value(-1);
      }},
@@ -132,7 +173,32 @@ const std::map<std::string, Method, std::less<>> textMethods = {
          text.replace(at, from.size(), Members::text(argument(arguments, 1)));
        return Value(text);
      }},
+    {"slice",
+     [](Value self, const Values& arguments) {
+       std::u32string text = decodeUtf8(self.text());
+       size_t from = place(argument(arguments, 0), text.size(), 0),
+              to = place(argument(arguments, 1), text.size(), text.size());
+       return Value(encodeUtf8(text.substr(from, std::max(from, to) - from)));
+     }},
+    {"charCodeAt",
+     [](Value self, const Values& arguments) {
+       std::u32string text = decodeUtf8(self.text());
+       size_t at = size_t(argument(arguments, 0).i());
+       return at < text.size() ? Value(int(text[at])) : Value(std::numeric_limits<double>::quiet_NaN());
+     }},
+    {"lastIndexOf",
+     [](Value self, const Values& arguments) {
+       size_t at = decodeUtf8(self.text()).rfind(decodeUtf8(Members::text(argument(arguments, 0))));
+       return at == std::u32string::npos ? Value(-1) : Value(at);
+     }},
     {"toLowerCase", [](Value self, const Values&) { return Value(lower(self.text())); }},
+    {"toUpperCase",
+     [](Value self, const Values&) {
+       std::string text = self.s();
+       for (char& letter : text)
+         if (letter >= 'a' && letter <= 'z') letter = char(letter - 'a' + 'A');
+       return Value(text);
+     }},
 };
 
 Value bound(const Value& self, Method method) {

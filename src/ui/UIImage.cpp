@@ -104,6 +104,8 @@ SizeGrid UIImage::sizeGrid() const { return ownGrid_ ? grid_ : picture_ ? pictur
 void UIImage::setSizeGrid(const SizeGrid& grid) {
   grid_ = grid;
   ownGrid_ = true;
+  if (picture_)
+    width_ = width(), height_ = height();  // what is stretched keeps its size with another picture
   changed();
 }
 

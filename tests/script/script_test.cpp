@@ -54,6 +54,7 @@ TEST_F(Scripts, evaluate) {
       {"!0 == true", true},
       {"'b' > 'a'", true},
       {"'10' < 9", false},
+      {"Math.max(2, 7, 5) + Math.floor(-1.5) + Math.pow(2, 3)", 13},
   };
   for (auto& [expression, value] : cases) {
     Value result = Script::eval(expression);
@@ -76,6 +77,19 @@ TEST_F(Scripts, readNumbersOutOfTexts) {
                               {"int(4294967297)", "1"},
                               {"decodeURI('%26%20')", "%26 "}})
     EXPECT_EQ(Script::eval(std::string("String(") + code + ")").s(), result) << code;
+}
+
+TEST_F(Scripts, putListsInOrder) {
+  for (auto [step, result] : {std::pair("sort()", "10,2,3"),
+                              {"sort(18)", "10,3,2"},
+                              {"sort(later)", "10,3,2"},
+                              {"reverse()", "2,10,3"},
+                              {"unshift(7, 8)", "7,8,3,10,2"}})
+    EXPECT_EQ(Script::execute(std::string("function later(a, b) { return b - a; } var l = [3, 10, 2]; l.") +
+                              step + "; return l.join();")
+                  .s(),
+              result)
+        << step;
 }
 
 TEST_F(Scripts, keepTopLevelVariables) {
