@@ -54,7 +54,6 @@ MRoleView3D::MRoleView3D() : PKmoshi_(make<Tab>()) {
   PKmoshi_->setDirection("vertical");
   PKmoshi_->setSkin("png.states.tab");
   PKmoshi_->setLabelSize(24);
-  PKmoshi_->setLabelColors("0xc3b3a8,0x3a2028,0x3a2028,0x8d7c80");
   PKmoshi_->setSpace(6);
   PKmoshi_->setLabels(ErrorUtil::get(10040));
   PKmoshi_->setPosition(view_->combo_pindao->x(),

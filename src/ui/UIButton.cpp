@@ -6,6 +6,7 @@
 #include "base/Type.h"
 #include "ui/stage/Acting.h"
 #include "ui/stage/App.h"
+#include "ui/stage/HeXie.h"
 
 namespace {
 
@@ -15,6 +16,7 @@ const Type& button = Type::add<UIButton, UIBase3D>("Button")
                          .property<&UIButton::label, &UIButton::setLabel>("label")
                          .property<&UIButton::labelSize, &UIButton::setLabelSize>("labelSize")
                          .property<&UIButton::labelColors, &UIButton::setLabelColors>("labelColors")
+                         .property<&UIButton::labelColors, &UIButton::setStateColors>("stateColors")
                          .field<&UIButton::labelOffsetY>("labelOffsetY")
                          .field<&UIButton::scaleEffect>("scaleEffect")
                          .member("sizeGrid", {{},
@@ -70,7 +72,7 @@ void UIButton::setGray(bool gray) {
 }
 
 void UIButton::setLabel(std::string label) {
-  label_ = std::move(label);
+  label_ = HeXie::hexie(std::move(label));
   if (!uilabel) {
     if (label_.empty()) return;
     uilabel = makeLabel();
@@ -97,6 +99,7 @@ void UIButton::setLabelSize(int size) {
 
 void UIButton::setLabelColorsARR(std::vector<uint32_t> colors) {
   labelColors_ = std::move(colors);
+  colorsByState_ = false;
   updateBtnGraphics();
 }
 
@@ -111,11 +114,16 @@ void UIButton::setLabelColors(std::string colors) {
   for (std::string_view color : split(colors, ",")) list.push_back(uint32_t(Value(color).l()));
   setLabelColorsARR(std::move(list));
 }
+void UIButton::setStateColors(std::string colors) {
+  setLabelColors(std::move(colors));
+  colorsByState_ = true;
+  updateBtnGraphics();
+}
 
 void UIButton::updateBtnGraphics() {
   bool down = toggle ? selected() : isDown_;
   bool off = gray() && stateNum_ > 2;  // the skin has a picture for that
-  int state = off ? 2 : down ? std::min(1, stateNum_ - 1) : 0;
+  int state = off ? 1 : down ? stateNum_ - 1 : 0;
   image->setUVRect({0, double(state) / stateNum_, 1, 1. / stateNum_});
   if (off) image->setGray(false);
 
@@ -125,7 +133,9 @@ void UIButton::updateBtnGraphics() {
   image->setY(-height() * (grow - 1) / 2);
   if (!uilabel) return;
   if (!labelColors_.empty())
-    uilabel->setColor(gray() ? labelColors_.back() : labelColors_[down && labelColors_.size() > 1 ? 1 : 0]);
+    uilabel->setColor(!colorsByState_ ? labelColors_.front()
+                      : gray()        ? labelColors_.back()
+                                      : labelColors_[down && labelColors_.size() > 1 ? 1 : 0]);
   uilabel->setScale(grow);
   updatePos(grow, isDown_ && stateNum_ > 1 ? 2 : 0);
 }

@@ -6,7 +6,8 @@
 #include "ui/UILabel.h"
 
 // A button: a picture, mostly with a caption. Its skin holds the states one below the other: as it lies
-// there, pressed or chosen, and switched off. A skin of one state grows a little under the finger instead.
+// there first, pressed or chosen last, and between them, where there are three, switched off. A skin of one
+// state grows a little under the finger instead.
 //
 // It answers in the frame in which it is touched. A finger that slides off lets go of it, and takes it up
 // again when it comes back. However small the picture is, 48 units each way can be hit.
@@ -28,12 +29,13 @@ class UIButton : public UIBase3D {
   int labelSize() const { return labelSize_; }
   void setLabelSize(int size);
   int labelOffsetY = -2;  // moves the caption down; buttons have a shadow below
-  // As it lies there, pressed or chosen, ..., and last when it is switched off. As text: with commas between
-  // them.
+  // Of the caption; as text with commas between them. Only the first counts, whatever the state ...
   const std::vector<uint32_t>& labelColorsARR() const { return labelColors_; }
   void setLabelColorsARR(std::vector<uint32_t> colors);
   std::string labelColors() const;
   void setLabelColors(std::string colors);
+  // ... unless they were set here: as it lies there, pressed or chosen, and last when it is switched off.
+  void setStateColors(std::string colors);
 
   double width() const override { return width_ ? width_ : image->imageWidth(); }
   double height() const override { return height_ ? height_ : image->imageHeight(); }
@@ -61,6 +63,7 @@ class UIButton : public UIBase3D {
   int stateNum_ = Styles::buttonStateNum;
   int labelSize_ = Styles::fontSize;
   std::vector<uint32_t> labelColors_{Styles::buttonLabelColors.begin(), Styles::buttonLabelColors.end()};
+  bool colorsByState_ = true;
   double width_ = 0, height_ = 0;
   bool isDown_ = false;
   int touch_ = -1;  // the finger that pressed it

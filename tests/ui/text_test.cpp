@@ -117,7 +117,26 @@ TEST_F(Texts, someWordsAreReplaced) {
   HeXie::read("赤.,**,(,x");
   auto button = make<UIButton>("png.test.tall", "赤岚!");
   EXPECT_EQ(button->uilabel->text(), "**!");
+  EXPECT_EQ(button->label(), "**!");
   HeXie::read("");
+}
+
+// Of three pictures the last is the pressed one. Captions of other layouts keep their first colour.
+TEST_F(Texts, buttonsShowTheirStates) {
+  auto button = make<UIButton>("png.test.tall", "赤岚");
+  button->setStateNum(3);
+  auto state = [&] {
+    return std::pair(std::lround(button->image->uvRect().y * 3), button->uilabel->color());
+  };
+  button->setStateColors("1,2,3");
+  EXPECT_EQ(state(), std::pair(0l, 1u));
+  button->setGray(true);
+  EXPECT_EQ(state(), std::pair(1l, 3u));
+  button->setGray(false);
+  button->setSelected(true);
+  EXPECT_EQ(state(), std::pair(2l, 2u));
+  button->setLabelColors("4,5,6");
+  EXPECT_EQ(state(), std::pair(2l, 4u));
 }
 
 }  // namespace

@@ -114,7 +114,7 @@ Theme::Attributes Theme::attributes(const XmlNode& element) const {
     if (name != "kind") all[name] = value;
   for (auto& [name, value] : all) {
     if (name == "color") value = color(value);
-    if (name == "labelColors") {
+    if (name == "labelColors" || name == "stateColors") {
       std::string list;
       for (std::string_view entry : split(value, ",")) list += (list.empty() ? "" : ",") + color(entry);
       value = list;

@@ -20,10 +20,10 @@ constexpr double interfaceUnits = 1.125;
 // small enough for one of 720.
 constexpr double density = 4 / 3.;
 
-// What a button looks like when it is pressed, chosen or on, and then when it
-// is off.
-constexpr const char* second[] = {"-pressed", "-chosen", "-on"};
-constexpr const char* third = "-off";
+// What a button looks like when it is pressed, chosen or on: its last state. When
+// it is off: the one before.
+constexpr const char* last[] = {"-pressed", "-chosen", "-on"};
+constexpr const char* off = "-off";
 
 constexpr const char* pageFolder = "assets/pc/";
 
@@ -86,8 +86,9 @@ std::vector<Skin> skins(const Art& art) {
       for (char digit = '1'; digit <= '9'; ++digit) add(kind + "-" + digit);
       add(kind + "-minus"), add(kind + "-plus");
     } else {
-      for (const char* suffix : second) add(id + suffix);
-      if (parts.size() > 1) add(id + third);
+      for (const char* suffix : last) add(id + suffix);
+      if (parts.size() == 2) add(id + off);
+      if (parts.size() == 3) std::swap(parts[1], parts[2]);
     }
     if (parts.size() == 1) continue;
     for (auto part : parts) stacked.insert(part->first);

@@ -166,7 +166,7 @@ class KaiFuMobiaoView : public kaifumubiaoUI {
     const bool lit = tab != specialTab && RedDot::lit("kaifumubiao." + std::to_string(tab));
     for (int day = 0; day < JionPanel::entry(block, login)["daylength"].i(); ++day) {
       Value title = Value::object(
-          {{"label", ErrorUtil::get("goals.day", day + 1)}, {"labelColors", day > today() ? later : sooner}});
+          {{"label", ErrorUtil::get("goals.day", day + 1)}, {"stateColors", day > today() ? later : sooner}});
       rows.push(Value::object({{"title", title}, {"dot", lit && day == today()}}));
     }
     list_anniu->setArray(rows);
