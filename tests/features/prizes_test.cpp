@@ -9,7 +9,7 @@ namespace {
 // Nobody is stronger, has recharged more or done more, and he leads the guild that holds the city.
 struct Champion : Screen, InGame {
   Champion() {
-    for (const char* news : {"800501", "800245"}) expectWarning(news, true);  // nobody shows them here
+    expectWarning("800245", true);  // nobody shows it here
     role().set("lvl", 99);
     role().set("recharged", *readJson(R"({"all": 900000})"));
     role().set("ranked", *readJson(R"({"11": 90000, "12": 90000})"));

@@ -112,6 +112,7 @@ void mail(Realm& realm, int64_t to, const Value& written) {
 }
 
 const Rules mailRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  readers().clear();  // another realm's have the same numbers
   realm.deed("mail", [&realm](Guest& guest, const Value& letter) {
     mail(realm, Character(realm, guest).data["id"].l(), letter);
   });
