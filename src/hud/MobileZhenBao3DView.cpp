@@ -57,6 +57,7 @@ class MobileZhenBao3DView : public UI3D {
       ErrAlert::AlertCode(wearOne);
     });
     rootui->addChild(arrow_);
+    arrow_->setSize(46, 46);
     arrow_->mouseEnabled = false;
     arrow_->setVisible(false);
     items_->events().pushMeagss(GLTouchEvent::TOUCH_BEGIN,
@@ -107,7 +108,7 @@ class MobileZhenBao3DView : public UI3D {
     if (points) swing(false);
   }
   void swing(bool away) {
-    constexpr double time = 1, pause = 0.2, far = -86, near = -50;
+    constexpr double time = 1, pause = 0.2, far = -96, near = -60;
     if (!arrow_->visible()) return;
     arrow_->setPosition(away ? near : far, (size - arrow_->height()) / 2);
     Tween::to(arrow_.get(), time,

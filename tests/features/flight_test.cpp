@@ -11,14 +11,15 @@
 
 namespace {
 
-constexpr int begins = 100000901, ends = 100000902;
+constexpr int begins = 100000901, ends = 100000902, asksForASlip = 100000903, slip = 310001001;
 
 struct Flight : Screen, InGame {
   Flight() {
     RunningGame::set(&playing);
     Definitions::addAll(*readJson(R"json({
       "100000901": {"extend": {"clound": 1}, "track": {"exec": "(10300,800500014,0,0)"}},
-      "100000902": {"extend": {"clound": 2}, "track": {"exec": "(10200,800500008,0,0)", "comp": "(10300,800500014,0,0)"}}
+      "100000902": {"extend": {"clound": 2}, "track": {"exec": "(10200,800500008,0,0)", "comp": "(10300,800500014,0,0)"}},
+      "100000903": {"execute": {"other": [{"type": "chumo_task"}]}, "track": {"exec": "(10300,800500014,0,0)"}}
     })json"),
                         "t_truck");
     PlayerData& own = *UserData::getInstance().data;
@@ -75,4 +76,18 @@ TEST_F(Flight, isNotTakenByWhoeverWouldRatherWalk) {
   EXPECT_FALSE(prompt());
   pass(6000);
   EXPECT_FALSE(flown);
+}
+
+// The main line asks for work of the day: whoever has done it is brought back.
+TEST_F(Flight, leadsBackToTheMainLine) {
+  hears(asksForASlip, TaskConfig::ACCEPTED, TaskConfig::U_ADD);
+  hears(slip, TaskConfig::ACCEPTED, TaskConfig::U_ADD);
+  walks(true);
+  EXPECT_FALSE(prompt());
+  walks(false);
+  hears(slip, TaskConfig::DELIVER, TaskConfig::U_UPD);
+  walks(true);
+  ASSERT_TRUE(prompt());
+  pass(6200);
+  EXPECT_EQ(flown, 800500014);
 }

@@ -5,6 +5,7 @@
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/ZeroClear.h"
+#include "item/CoolManager.h"
 #include "item/Owner.h"
 #include "layout/kaijieUI.h"
 #include "layout/yaopintishiUI.h"
@@ -138,6 +139,16 @@ TEST_F(Buyer, usesAtOnceOnlyWhatHeBoughtForThat) {
   Shop::buy(purse, {.use = true});
   EXPECT_TRUE(until([&] { return me().gift > before; }));
   EXPECT_TRUE(until([&] { return has(purse.cid()) < 2; }));
+
+  constexpr int cools = 20'000;
+  CoolManager::StartCool(purse.cid(), cools);
+  before = me().gift;
+  const int had = has(purse.cid());
+  Shop::buy(purse, {.use = true});
+  EXPECT_TRUE(until([&] { return has(purse.cid()) > had; }));
+  EXPECT_EQ(me().gift, before);  // its like was used a moment ago
+  pass(cools + 100);
+  EXPECT_TRUE(until([&] { return me().gift > before; }));
 }
 
 TEST_F(Buyer, isOfferedPotionsWhenTheLastIsDrunkAndThenLeftInPeace) {
