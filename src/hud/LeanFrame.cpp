@@ -11,6 +11,7 @@
 #include "game/GlobalVar.h"
 #include "hud/sideInset.h"
 #include "layout/jingjianUI.h"
+#include "people/Asked.h"
 #include "quest/TaskDataManager.h"
 #include "ui/Tween.h"
 #include "ui/UIClip.h"
@@ -100,12 +101,15 @@ class LeanFrame : public UI3D {
     pushMeagss(EventControl::MobileJingJianMoShi, on<&LeanFrame::changed>(this));
     pushMeagss(EventControl::mobiletask_show,
                on(this, [this] { rootui->setVisible(!GlobalVar::isOpenModule); }));
-    pushMeagss(EventControl::taskupdate, on([](const TaskTrackItemVO& quest) {
-                 if (quest.exeType != TaskConfig::U_ADD ||
-                     quest.tID != Definitions::getZaXiang("chunjing")["value"].i())
-                   return;
-                 UIopenManager::Open({.type = guide, .index = !GlobalVar::isJingJian, .isCloseOther = false});
-               }));
+    pushMeagss(
+        EventControl::taskupdate, on([](const TaskTrackItemVO& quest) {
+          if (quest.exeType != TaskConfig::U_ADD ||
+              quest.tID != Definitions::getZaXiang("chunjing")["value"].i())
+            return;
+          Asked::whenQuiet(on([] {
+            UIopenManager::Open({.type = guide, .index = !GlobalVar::isJingJian, .isCloseOther = false});
+          }));
+        }));
     place();
   }
 

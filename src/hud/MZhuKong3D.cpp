@@ -6,6 +6,7 @@
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
 #include "hud/sideInset.h"
+#include "people/Asked.h"
 #include "people/Team.h"
 #include "quest/TaskDataManager.h"
 #include "ui/Tween.h"
@@ -86,7 +87,7 @@ void MZhuKong3D::mark() {
 // Row by row, from the edge of the screen inwards.
 void MZhuKong3D::slide() {
   constexpr double time = 0.2;
-  open_ = !open_;
+  Asked::inMenu = open_ = !open_;
   mark();
   SendEvent(EventControl::mobileskill_visible, !open_);
   int i = 0;

@@ -4,9 +4,17 @@
 
 #include "hud/Turns.h"
 #include "hud/sideInset.h"
+#include "people/Asked.h"
 #include "ui/stage/App.h"
 
-Offer::Offer() { App::stage.pushMeagss(App::RESIZE, on<&Offer::place>(this)); }
+Offer::Offer(int patience) : patience_(patience) {
+  App::stage.pushMeagss(App::RESIZE, on<&Offer::place>(this));
+  closeHandler = on(this, [this](const std::string& how) {
+    if (how.empty()) return;  // withdrawn, or pushed aside
+    withdraw();
+    passed();
+  });
+}
 Offer::~Offer() { std::erase(line_, this); }
 
 void Offer::offer() {
@@ -20,13 +28,21 @@ void Offer::withdraw() {
   if (isPopup()) close();
 }
 
+void Offer::appeared() { App::timer.doOnce(patience_, on<&Offer::passed>(this)); }
+void Offer::stay() { App::timer.clearTimer(on<&Offer::passed>(this)); }
+
 void Offer::vanished() {
-  std::erase(line_, this);
+  stay();
   App::timer.doFrameOnce(1, on<&Offer::next>());  // whoever closes this one may be closing others
 }
 
 void Offer::next() {
-  if (!line_.empty() && !line_.front()->isPopup()) line_.front()->show(false);
+  constexpr int look = 200;  // milliseconds
+  if (line_.empty()) return App::timer.clearTimer(on<&Offer::next>());
+  App::timer.doLoop(look, on<&Offer::next>());
+  const Ref<Offer> first = line_.front();
+  const bool reads = Asked::reads(first);
+  if (reads == first->isPopup()) reads ? first->close() : first->show(false);
 }
 
 void Offer::place() {

@@ -10,6 +10,7 @@
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
 #include "layout/shiyongwupingUI.h"
+#include "people/Asked.h"
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "world/actor/User.h"
@@ -20,7 +21,7 @@ namespace {
 // not want to be asked has such things used as soon as they are there, until he changes that in the settings.
 class WupinTishi : public Offer {
  public:
-  WupinTishi() {
+  WupinTishi() : Offer(6000) {
     addChild(view_);
     setSize(view_->width(), view_->height());
     view_->shiyong->clickHandler = on<&WupinTishi::use>(this);
@@ -36,14 +37,11 @@ class WupinTishi : public Offer {
   }
 
  private:
-  void appeared() override {
-    constexpr int waits = 6000;  // milliseconds
-    if (!item_.item()) return withdraw();
-    App::timer.doOnce(waits, on<&WupinTishi::withdraw>(this));
-  }
+  void appeared() override { item_.item() ? Offer::appeared() : withdraw(); }
+  void passed() override { withdraw(); }
   void use() {
     if (auto* item = item_.item()) UseItem::userItem(*item);
-    close();
+    withdraw();
     FuzhuDatacontrol::set({{FuzhuDatacontrol::IsUserItem, view_->check_tishi->selected()}});
   }
 
@@ -66,16 +64,8 @@ class WupinTishiControl : public BaseControl {
                  if (!prompt_) prompt_ = make<WupinTishi>();
                  prompt_->showItem(*item);
                }));
-    pushMeagss(EventControl::playerlvlup, on([] {  // from then on that thing helps
-                 constexpr int question = 21030;
-                 int level = Definitions::getZaXiang("dengjidan")["value"].i();
-                 PropsVO* pill = ItemDataManager::getVoByCid(ItemConst::Fuhuo);
-                 if (!pill || own().lvl != level) return;
-                 MessageAlert::Instance().alertText(ErrorUtil::get(question, level, pill->name),
-                                                    {.ok = on([at = ItemAt(*pill)] {
-                                                       if (PropsVO* item = at.item())
-                                                         UseItem::userItem(*item);
-                                                     })});
+    pushMeagss(EventControl::playerlvlup, on(this, [this] {
+                 if (own().lvl == helpsFrom()) Asked::whenQuiet(on<&WupinTishiControl::offerPill>(this));
                }));
   }
   ~WupinTishiControl() override {
@@ -83,6 +73,18 @@ class WupinTishiControl : public BaseControl {
   }
 
  private:
+  // The pill that raises levels.
+  static int helpsFrom() { return Definitions::getZaXiang("dengjidan")["value"].i(); }
+  void offerPill() {
+    constexpr int question = 21030;
+    PropsVO* pill = ItemDataManager::getVoByCid(ItemConst::Fuhuo);
+    if (!pill) return;
+    MessageAlert::Instance().alertText(ErrorUtil::get(question, helpsFrom(), pill->name),
+                                       {.ok = on([at = ItemAt(*pill)] {
+                                          if (PropsVO* item = at.item()) UseItem::userItem(*item);
+                                        })});
+  }
+
   Ref<WupinTishi> prompt_;
 };
 const Feature feature = Feature().data<WupinTishiControl>();

@@ -1,11 +1,13 @@
 #include "people/Asked.h"
 
+#include <algorithm>
 #include <deque>
+#include <set>
 
 #include "base/Clock.h"
 #include "data/text/ErrorUtil.h"
+#include "game/BaseControl.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "layout/askedUI.h"
 #include "ui/gallery/Gallery.h"
@@ -19,6 +21,8 @@ struct Waiting {
 };
 std::deque<Waiting>& waiting = GlobalVar::fresh<std::deque<Waiting>>();  // the first one is in the box
 
+bool fights() { return Asked::isFighting && Asked::isFighting(); }
+
 class Asker : public askedUI {
  public:
   static Asker& only() {
@@ -29,19 +33,20 @@ class Asker : public askedUI {
     holdsPage = true;
     but_1->clickHandler = on(this, [this] { close(OK); });
     but_2->clickHandler = on(this, [this] { close(NO); });
-    closeHandler = on(this, [this](const std::string& how) { answer(how == OK); });
+    closeHandler = on(this, [this](const std::string& how) {
+      how.empty() ? stepBack() : answer(how == OK);  // another window has taken its place
+    });
   }
 
   void next() {
-    while (!waiting.empty() && waiting.front().over()) isPopup() ? close() : answer(false);
+    while (!waiting.empty() && waiting.front().over()) isPopup() ? close(NO) : answer(false);
     if (waiting.empty()) {
       SendEvent(EventControl::guanzhutishi, notice);
       return App::timer.clearTimer(on<&Asker::next>(this));
     }
-    if (!wanted_ && Asked::isFighting && Asked::isFighting()) return stepBack();
+    if (!wanted_ && (fights() || Asked::reads(this))) return stepBack();
     SendEvent(EventControl::guanzhutishi, notice);
     if (isPopup()) return showPatience();
-    if (MessageAlert::Instance().isPopup() || HuiMangestAlert::Instance().isPopup()) return;
     const Asked::Question& first = waiting.front().question;
     constexpr int yes = 10063, no = 10064;
     wenzi->setText(first.text);
@@ -68,27 +73,54 @@ class Asker : public askedUI {
     patience->setValue(double(first.until - Clock::now()) / 1000 / first.question.seconds);
   }
   void stepBack() {
-    stepsBack_ = true;
-    if (isPopup()) close();
-    stepsBack_ = false;
-    SendEvent(EventControl::zhutishi, notice, Value());
+    wanted_ = false;
+    if (isPopup()) return close();
+    if (!waiting.empty()) SendEvent(EventControl::zhutishi, notice, Value());
   }
   void answer(bool yes) {
-    if (waiting.empty() || stepsBack_) return;
+    if (waiting.empty()) return;
     wanted_ = false;
     Asked::Question question = std::move(waiting.front().question);
     waiting.pop_front();
     (yes ? question.yes : question.no)();
   }
 
-  bool wanted_ = false;  // he looks at it although he fights
-  bool stepsBack_ = false;
+  bool wanted_ = false;  // he looks at it although he is busy
 };
 
-const Feature feature = Feature().notice({.type = Asker::notice,
-                                          .skin = "png.states.round-user",
-                                          .tapped = [](const Value&) { Asker::only().want(); },
-                                          .stays = true});
+std::deque<Handler<>>& openers = GlobalVar::fresh<std::deque<Handler<>>>();
+std::set<int>& fingers = GlobalVar::fresh<std::set<int>>();  // on the screen
+int64_t& busy = GlobalVar::fresh<int64_t>(0);                // when he was seen to be so
+
+void openNext() {
+  constexpr int second = 1000;
+  while (!openers.empty()) {
+    if (!Asked::isQuiet()) busy = Clock::now();
+    if (Clock::now() - busy < second) return;
+    Handler<> open = std::move(openers.front());
+    openers.pop_front();
+    open();
+  }
+  App::timer.clearTimer(on<&openNext>());
+}
+
+class Fingers : public BaseControl {
+ public:
+  Fingers() {
+    UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [](const PointerEvent& finger) {
+                                   fingers.insert(finger.touch);
+                                   busy = Clock::now();
+                                 }));
+    UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_END,
+                                 on(this, [](const PointerEvent& finger) { fingers.erase(finger.touch); }));
+  }
+};
+
+const Feature feature =
+    Feature().data<Fingers>().notice({.type = Asker::notice,
+                                      .skin = "png.states.round-user",
+                                      .tapped = [](const Value&) { Asker::only().want(); },
+                                      .stays = true});
 
 const Gallery::Window sample("asked", [] {
   Asked::ask({.text = "<font color='#f6cf7c'>慕容惊鸿问剑归远</font> 邀请你组队",
@@ -102,4 +134,23 @@ void Asked::ask(Question question) {
   waiting.push_back({std::move(question), until});
   App::timer.doLoop(1000, on<&Asker::next>(&Asker::only()));
   Asker::only().next();
+}
+
+void Asked::whenQuiet(Handler<> open) {
+  constexpr int look = 200;  // milliseconds
+  if (std::ranges::count(openers, open.id(), &Handler<>::id)) return;
+  if (openers.empty()) busy = Clock::now();
+  openers.push_back(std::move(open));
+  App::timer.doLoop(look, on<&openNext>());
+}
+
+bool Asked::isQuiet() { return fingers.empty() && !fights() && !inMenu && !App::dialog->upper(); }
+
+bool Asked::reads(const Dialog* but) {
+  const auto& windows = App::dialog->dialogArr;
+  const Dialog* upper = App::dialog->upper();
+  bool above = upper && !std::ranges::count(windows, upper, &Ref<Dialog>::get);
+  return inMenu || above || std::ranges::any_of(windows, [but](const Ref<Dialog>& one) {
+           return one != but && (one->mouseEnabled || one->mouseChildren);  // else it only shows something
+         });
 }

@@ -1,11 +1,17 @@
 #pragma once
+#include <functional>
 #include <string>
 
 #include "base/Handler.h"
+#include "game/GlobalVar.h"
 
+class Dialog;
+
+// Whatever comes by itself waits until the player is free.
+//
 // Other players want something: to team up, to be friends, to trade. Or the game has an offer to make. One
-// question after the other, when the box for questions is free. While he fights they wait as a small round
-// button, and open at a tap on it, or after the fight.
+// question after the other. While he fights or reads they wait as a small round button, and open at a tap on
+// it, or afterwards.
 //   Asked::ask({.text = "云浅雪 邀请你组队", .yes = on(...), .no = on(...)});
 namespace Asked {
 struct Question {
@@ -13,10 +19,19 @@ struct Question {
   Handler<> yes, no = {};
   std::string yesLabel = {}, noLabel = {};  // "确定" and "取消" unless set
   int seconds = 30;                         // then nobody waits for the answer any more, and `no` is given
-  bool (*holds)() = nullptr;                // as soon as it is not so, `no` is given, too; none: always
+  std::function<bool()> holds = {};         // as soon as it is not so, `no` is given, too; none: always
 };
 void ask(Question question);
 
+// Windows that nobody has opened wait for a quiet second: no fight, nothing to read, no finger on the screen.
+// One after the other; what shows nothing in the end takes no time from the next.
+//   Asked::whenQuiet(on([] { UIopenManager::Open({.type = "tuijian", .action = MenuParams::OPEN}); }));
+void whenQuiet(Handler<> open);
+
+bool isQuiet();                           // at this moment
+bool reads(const Dialog* but = nullptr);  // a window, a talk or the menu is open, besides that one
+
 // The world tells whether the own character fights. Without one it never does.
 inline bool (*isFighting)() = nullptr;
+inline bool& inMenu = GlobalVar::fresh(false);  // it is unfolded
 }  // namespace Asked

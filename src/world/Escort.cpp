@@ -92,18 +92,22 @@ void Escort::told(SimpleMsg& m) {
   int kind = m.readInt();
   switch (kind) {
     case failed:
-    case guildFailed: MessageAlert::Instance().alertText(ErrorUtil::get(102693)); break;
+    case guildFailed:
+      Asked::whenQuiet(on([] { MessageAlert::Instance().alertText(ErrorUtil::get(102693)); }));
+      break;
     case robbed: SendEvent(EventControl::cartRobbed, m.readStr(), false); break;
     case attacked: {
       std::string by = escapeMarkup(m.readStr());
       std::string text =
           ErrorUtil::get(102685, by, std::to_string(holdsOut - std::min(m.readInt(), holdsOut)));
       // No box comes between him and the robber.
-      bool fights = Asked::isFighting && Asked::isFighting();
-      fights ? ErrAlert::Alert(text) : MessageAlert::Instance().alertText(text);
+      Asked::isQuiet() ? MessageAlert::Instance().alertText(text) : ErrAlert::Alert(text);
       break;
     }
-    case delivered: UIopenManager::Open({.type = "hangdartaward", .action = MenuParams::OPEN}); break;
+    case delivered:
+      Asked::whenQuiet(
+          on([] { UIopenManager::Open({.type = "hangdartaward", .action = MenuParams::OPEN}); }));
+      break;
     case guildRobbed: {
       constexpr int of = 101622;
       std::string by = m.readStr(), guild = m.hasNext() ? m.readStr() : "";

@@ -155,5 +155,6 @@ TEST_F(Customer, triesWhatARankIsLike) {
   EXPECT_TRUE(until([] { return !sceneReady(); }));
   EXPECT_TRUE(until([&] { return sceneReady() && own.vip == lent; })) << own.vip;
   EXPECT_TRUE(until([&] { return own.vip == 1; })) << own.vip;
-  EXPECT_TRUE(UIopenManager::isOpen("chengweivip"));
+  UIopenManager::closeDialog("vip");  // nothing comes over what he reads
+  EXPECT_TRUE(until([] { return UIopenManager::isOpen("chengweivip"); })) << texts();
 }

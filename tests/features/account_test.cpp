@@ -77,6 +77,7 @@ TEST_F(Account, whoHasComeFarIsAskedForAPhoneNumber) {
     LocalValueUtil::setValue(LocalValueUtil::own(LocalValueUtil::isBinded), bound);
     LocalValueUtil::setValue(LocalValueUtil::loginType, signIn);
     SendEvent(EventControl::playerlvlup);
+    pass(1300);  // until he is free
     EXPECT_EQ(PhonePanel::Instance().isPopup(), asked) << level << bound << signIn;
     App::dialog->closeAll();
   }

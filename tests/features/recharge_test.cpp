@@ -104,12 +104,13 @@ TEST_F(Payer, isShownTheFirstGiftForAMoment) {
   auto rises = [] {
     UserData::getInstance().data->lvl = 20;
     SendEvent(EventControl::playerlvlup);
+    pass(1300);
     return UIopenManager::isOpen("shouci");
   };
   UIopenManager::Open({"buymoney"});
   EXPECT_FALSE(rises());  // he is busy
   window<chongzhiUI>("buymoney").close();
-  pass(1200);
+  pass(1300);
   EXPECT_TRUE(UIopenManager::isOpen("shouci"));
   pass(5200);
   EXPECT_FALSE(UIopenManager::isOpen("shouci"));

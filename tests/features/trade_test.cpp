@@ -123,7 +123,10 @@ TEST_F(Trading, whoIsAskedHasHisTimeAndHisPassword) {
   ask();
   tap(*box()->but_1);
   pass(1100);
-  ASSERT_TRUE(box());  // until he has typed it
+  EXPECT_FALSE(box());  // he types it
+  UIopenManager::closeDialog("PassWordTwo");
+  pass(1100);
+  ASSERT_TRUE(box());
   pass(100'000);
   ASSERT_TRUE(box());
   PassWordState::passWordStateData.isClearPassWord = true;

@@ -29,19 +29,17 @@ EquipVO* find(const ItemAt& wanted) {
   return nullptr;
 }
 
-// Shows one piece, and puts it on after three seconds, or when it is tapped or pushed aside by another
-// window.
+// Shows one piece, and puts it on after three seconds, or when it is tapped or closed.
 class Eqtishi : public Offer {
  public:
   Handler<> gone;  // it lies there no more
 
-  Eqtishi() {
+  Eqtishi() : Offer(3000) {
     addChild(view_);
     setSize(view_->width(), view_->height());
     for (UIBase3D* touched :
          {static_cast<UIBase3D*>(this), static_cast<UIBase3D*>(view_->but_zhuangbei.get())})
       touched->clickHandler = on<&Eqtishi::putOnEquip>(this);
-    closeHandler = on(this, [this] { putOnEquip(); });
   }
 
   void setData(const EquipVO& equipment) {
@@ -62,13 +60,9 @@ class Eqtishi : public Offer {
   }
 
  private:
-  void appeared() override {
-    constexpr int waits = 3000;  // milliseconds
-    App::timer.doOnce(waits, on<&Eqtishi::putOnEquip>(this));
-  }
-
+  void passed() override { putOnEquip(); }
   void putOnEquip() {
-    App::timer.clearTimer(on<&Eqtishi::putOnEquip>(this));
+    stay();
     if (!vo_.seq) return;  // it was asked for
     EquipVO* equipment = find(std::exchange(vo_, {}));
     if (!equipment) return gone();

@@ -5,6 +5,7 @@
 #include "game/Feature.h"
 #include "item/PlayerProControl.h"
 #include "layout/yabiaochenggongUI.h"
+#include "people/Asked.h"
 #include "quest/Daily.h"
 #include "widgets/Purse.h"
 #include "widgets/Won.h"
@@ -28,8 +29,9 @@ class NpcDartWanchengControl : public BaseControl {
                }));
     pushMeagss(cartRobbed, on([](const std::string& by, bool ofGuild) {
                  Load::now().robber = by;
-                 UIopenManager::Open(
-                     {.type = ofGuild ? "hangdartshibai" : "dartshibai", .action = MenuParams::OPEN});
+                 Asked::whenQuiet(on([window = ofGuild ? "hangdartshibai" : "dartshibai"] {
+                   UIopenManager::Open({.type = window, .action = MenuParams::OPEN});
+                 }));
                }));
   }
 };

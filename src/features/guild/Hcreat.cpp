@@ -15,6 +15,7 @@
 #include "layout/chuanghui_chuanghuiUI.h"
 #include "layout/chuanghui_xinjianUI.h"
 #include "layout/tishi_hanghuituijianUI.h"
+#include "people/Asked.h"
 #include "ui/stage/App.h"
 #include "widgets/PageUIControl.h"
 #include "widgets/Won.h"
@@ -173,14 +174,17 @@ class Hanghuituijian : public tishi_hanghuituijianUI {
   ServerName guild_;  // empty: there is none yet
 };
 
+void propose() {
+  if (!inGuild()) UIopenManager::Open({.type = "tuijian", .action = MenuParams::OPEN});
+}
+
 // Once, when the character comes to that level without a guild.
 class HanghuituijianControl : public BaseControl {
  public:
   HanghuituijianControl() {
     pushMeagss(playerlvlup, on([] {
                  constexpr int level = 70;
-                 if (own().lvl == level && !inGuild())
-                   UIopenManager::Open({.type = "tuijian", .action = MenuParams::OPEN});
+                 if (own().lvl == level) Asked::whenQuiet(on<propose>());
                }));
   }
 };
@@ -197,8 +201,9 @@ class Joined : public BaseControl {
                  const Hhvo& guild = HanghuiControl::hcData();
                  if (guild.id.isZero() || std::exchange(guild_, guild.id) == guild.id) return;
                  if (UserData::getInstance().isHuizhang()) return;
-                 MessageAlert::Instance().alertText(ErrorUtil::get(joined, escapeMarkup(guild.name.shown())),
-                                                    {.isTruse = false});
+                 Asked::whenQuiet(on(this, [text = ErrorUtil::get(joined, escapeMarkup(guild.name.shown()))] {
+                   MessageAlert::Instance().alertText(text, {.isTruse = false});
+                 }));
                }));
   }
 

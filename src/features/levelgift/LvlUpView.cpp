@@ -18,11 +18,10 @@ const Awards::Activity activity{{.id = gifts, .window = ""}};
 // next one. What can be worn of it is put on, as whatever else comes into the bag.
 class LvlUpView : public Offer {
  public:
-  LvlUpView() {
+  LvlUpView() : Offer(10'000) {
     addChild(view_);
     setSize(view_->width(), view_->height());
     view_->btn_one->clickHandler = on<&LvlUpView::claim>(this);
-    closeHandler = on<&LvlUpView::take>(this);  // another window has pushed it aside
   }
 
   // The first that is due, unless one is shown already.
@@ -49,17 +48,13 @@ class LvlUpView : public Offer {
     return gift >= 0 && size_t(gift) < states.size() && states[size_t(gift)] < Awards::taken &&
            Awards::getAwardObj(gifts)["level"][gift].i() <= own().lvl;
   }
-  void appeared() override {
-    constexpr int waits = 10'000;  // milliseconds
-    App::timer.doOnce(waits, on<&LvlUpView::take>(this));
-  }
   // As if the button had been tapped: it is off until the answer.
-  void take() {
+  void passed() override {
     if (gift_ != none && !view_->btn_one->disabled())
       Request::by(view_->btn_one.get(), on<&LvlUpView::claim>(this));
   }
   void claim() {
-    App::timer.clearTimer(on<&LvlUpView::take>(this));
+    stay();
     SendEvent(EventControl::sendlvlaward, gifts, gift_, 0);
   }
 

@@ -103,31 +103,30 @@ void PhonePanel::confirmed(Mode asked, const Value& reply) {
 
 namespace {
 
-// By now there is something to lose: whoever signed in without a phone number is asked for one. Where he
-// fights he is left alone, and asked in the next place.
+// By now there is something to lose: whoever signed in without a phone number is asked for one. In a place of
+// its own he is left alone, and asked afterwards.
 class PhoneBinding : public BaseControl {
  public:
   PhoneBinding() {
     pushMeagss(EventControl::playerlvlup, on<&PhoneBinding::offer>(this));
     pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
-                 if (!SceneKind::isBaseScene(scene) && PhonePanel::Instance().isPopup()) {
-                   PhonePanel::Instance().close();
-                   waits_ = true;
-                 }
-                 if (waits_) offer();
+                 bool away = !SceneKind::isBaseScene(scene) && PhonePanel::Instance().isPopup();
+                 if (away) PhonePanel::Instance().close();
+                 if (away || !std::exchange(entered_, true)) offer();
                }));
   }
 
  private:
   void offer() {
     constexpr int level = 60, byDevice = 0;
-    waits_ = Asked::isFighting && Asked::isFighting();
-    if (waits_) return;
-    if (own().lvl == level && !LocalValueUtil::getValue(LocalValueUtil::own(LocalValueUtil::isBinded)).b() &&
-        LocalValueUtil::getValue(LocalValueUtil::loginType).i() == byDevice)
+    if (own().lvl == level && LocalValueUtil::getValue(LocalValueUtil::loginType).i() == byDevice)
+      Asked::whenQuiet(on<&PhoneBinding::ask>(this));
+  }
+  void ask() {
+    if (!LocalValueUtil::getValue(LocalValueUtil::own(LocalValueUtil::isBinded)).b())
       PhonePanel::Instance().openPhonePanel(PhonePanel::bind);
   }
-  bool waits_ = true;
+  bool entered_ = false;
 };
 
 // Whoever plays binds or unbinds his phone by that name.

@@ -7,6 +7,7 @@
 #include "game/MessageAlert.h"
 #include "game/PassWordState.h"
 #include "game/UIopenManager.h"
+#include "people/Asked.h"
 #include "world/actor/User.h"
 
 using PassWordState::passWordStateData;
@@ -42,9 +43,10 @@ PassWordMainControl::PassWordMainControl() {
                constexpr int question = 21078;
                int from = Definitions::getZaXiang("erjisuo")["value"].i();
                if (passWordStateData.state != PassWordState::none || !from || level < from) return;
-               MessageAlert::Instance().alertText(
-                   ErrorUtil::get(question),
-                   {.ok = on([] { UIopenManager::Open({.type = "password", .action = MenuParams::OPEN}); })});
+               Asked::whenQuiet(on([] {
+                 auto set = on([] { UIopenManager::Open({.type = "password", .action = MenuParams::OPEN}); });
+                 MessageAlert::Instance().alertText(ErrorUtil::get(question), {.ok = set});
+               }));
              }));
   send(103413);
 }
@@ -57,7 +59,7 @@ void PassWordMainControl::state(SimpleMsg& m) {
   if (std::exchange(refused_, false))
     return data.state == PassWordState::locked ? PassWordState::passWordLockHint()
                                                : PassWordState::PassWordErrorHint();
-  if (data.state == PassWordState::removing) askToKeep();
+  if (data.state == PassWordState::removing) Asked::whenQuiet(on<&PassWordMainControl::askToKeep>());
 }
 
 void PassWordMainControl::askToKeep() {

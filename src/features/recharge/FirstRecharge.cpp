@@ -46,19 +46,16 @@ class FirstRechargeControl : public BaseControl {
                    UserData::getInstance().isFirstPayed = FirstGift::state() == Awards::taken;
                }));
     pushMeagss(playerlvlup, on(this, [this] {
-                 if (own().lvl == Definitions::getZaXiang("shouchong")["value"].i()) openSoon();
+                 if (own().lvl == Definitions::getZaXiang("shouchong")["value"].i())
+                   Asked::whenQuiet(on<&FirstRechargeControl::open>(this));
                  if (own().lvl == Definitions::getZaXiang("dengjidan")["value"].i()) offer();
                }));
   }
 
  private:
-  // Once, for a moment, when the player is not busy.
-  void openSoon() {
-    constexpr int later = 1000;  // milliseconds
-    if (FirstGift::state() == Awards::taken) return;
-    if ((Asked::isFighting && Asked::isFighting()) || App::dialog->isRead())
-      App::timer.doOnce(later, on<&FirstRechargeControl::openSoon>(this));
-    else
+  // Once, for a moment.
+  void open() {
+    if (FirstGift::state() != Awards::taken)
       UIopenManager::Open({.type = "shouci", .index = byItself, .action = MenuParams::OPEN});
   }
   // Others have a pill for the next level then.

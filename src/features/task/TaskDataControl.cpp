@@ -101,7 +101,8 @@ class TaskDataControl : public BaseControl {
     if (getTaskType(id) == T_routine && Daily::richangTimes == 1)
       if (int gained = experienceOf(row["award"]["goods"])) SendEvent(EventControl::gundong, gained);
     if (id == Definitions::getZaXiang("zhuxian")["str"].i())
-      UIopenManager::Open({.type = "LASTTRCKCOMPLETE", .action = MenuParams::OPEN});
+      Asked::whenQuiet(
+          on([] { UIopenManager::Open({.type = "LASTTRCKCOMPLETE", .action = MenuParams::OPEN}); }));
   }
   static int experienceOf(const Value& award) {
     constexpr int experience = 5;
@@ -186,7 +187,14 @@ class TaskDataControl : public BaseControl {
     if (!route || UIopenManager::isOpen("renwu") || UIopenManager::isOpen("npc_renwu")) return;
     Asked::ask({.text = ErrorUtil::get(done, task.taskname()),
                 .yes = on([route] { TaskUtil::flyByauto(route); }),
-                .yesLabel = ErrorUtil::get(flies)});
+                .yesLabel = ErrorUtil::get(flies),
+                .holds = [whom = route->thingId] { return !isMet(whom); }});
+  }
+  // He stands there, or is on his way.
+  static bool isMet(int whom) {
+    constexpr int inView = 12;  // cells
+    return (ThingSprite::current && ThingSprite::current->player->route->leadsTo(whom)) ||
+           (UIopenManager::isNear && UIopenManager::isNear({uint32_t(whom)}, inView));
   }
 
   // From one plant to the next, and to the next beast unless the player fights by hand. Some live elsewhere,

@@ -112,16 +112,10 @@ class GoalPrompt : public UI3D {
     if (goal["is_kaifu"].i() && std::exchange(offeredDay_, true)) return;
     if (!Goals::reached(goal)) return;
     if (goal["goal_id"].i() == ofFollowing && std::exchange(offeredLink_, true)) return;
-    Turns::take(Turns::goal, 0, on<&GoalPrompt::openSoon>(this));
+    Turns::take(Turns::goal, 0, on(this, [this] { Asked::whenQuiet(on<&GoalPrompt::openReached>(this)); }));
   }
-  // Not in a fight, and not over what the player has opened.
-  void openSoon() {
-    constexpr int later = 1000;  // milliseconds
-    bool fights = Asked::isFighting && Asked::isFighting();
-    if (fights || App::dialog->isRead())
-      App::timer.doOnce(later, on<&GoalPrompt::openSoon>(this));
-    else if (Goals::reached(Goals::current()))
-      open();
+  void openReached() {
+    if (Goals::reached(Goals::current())) open();
   }
 
   void open() { UIopenManager::Open({.type = window, .action = MenuParams::OPEN}); }

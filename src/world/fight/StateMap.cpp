@@ -5,6 +5,7 @@
 #include "engine/effect/EffectUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
+#include "people/Asked.h"
 #include "ui/stage/App.h"
 #include "world/actor/Away.h"
 #include "world/actor/ThingSprite.h"
@@ -125,7 +126,7 @@ void StateMap::end(const StateVO& state) {
   changeVIP(paid_);
   constexpr double soon = 5000;
   if (state.leftTime * 1000.0 - (double(Clock::now()) - state.setTime) <= soon)
-    UIopenManager::Open({.type = "chengweivip"});
+    Asked::whenQuiet(on([] { UIopenManager::Open({.type = "chengweivip", .action = MenuParams::OPEN}); }));
 }
 
 // Whoever buys a rank while he has one on trial keeps it afterwards.

@@ -1,0 +1,81 @@
+// What the game opens by itself: never over what somebody does.
+#include "Person.h"
+
+#include "people/Asked.h"
+#include "world/Escort.h"
+#include "world/actor/PlayerClick.h"
+#include "world/actor/User.h"
+#include "world/fight/FightControl.h"
+
+namespace {
+
+constexpr int town = 10100, cowherd = 800500007, medal = 10013;
+
+struct Busy : Person {
+  // All of it at once.
+  void everythingComes() {
+    Guest& server = *realm->player(realm->account("yunhai")["roles"][0]["id"].l());
+    PlayerData& me = own();
+    LocalValueUtil::setValue(LocalValueUtil::loginType, 0);
+    for (int level : {20, 60, 70}) me.lvl = level, SendEvent(EventControl::playerlvlup);
+    constexpr int vipOnTrial = 127, lost = 1;
+    server.push(800305, vipOnTrial, 1, 0, 5, 60);
+    server.push(800305, vipOnTrial, 0, 0, 5, 1);
+    server.push(802202, lost);
+    SendEvent(EventControl::cartRobbed, std::string("阿照"), false);
+    Asked::ask({.text = "云浅雪 邀请你组队", .seconds = 600});
+  }
+  static std::string open() {
+    const Dialog* upper = App::dialog->upper();
+    return upper ? upper->name : "";
+  }
+};
+
+}  // namespace
+
+TEST_F(Busy, isLeftInPeaceUntilHeIsFree) {
+  const std::set<std::string> all{"shouci",      "phonePanel", "zuoshang",   "tuijian",
+                                  "chengweivip", "xinxitishi", "dartshibai", "asked"};
+  struct Case {
+    const char* what;
+    std::function<void()> begins, lasts, ends;
+  };
+  auto nothing = [] {};
+  const Case cases[] = {
+      {"a fight", nothing, [] { FightControl::current->hurt(); }, nothing},
+      {"a window", [] { UIopenManager::Open({"beibao"}); }, nothing,
+       [] { UIopenManager::closeDialog("beibao"); }},
+      {"the menu", [this] { tap("menu"); }, nothing, [this] { tap("menu"); }},
+      {"a talk", [] { SendEvent(EventControl::reachNpc, cowherd); }, nothing,
+       [] { UIopenManager::closeAll(); }},
+  };
+  born(70, town, 35, 32);
+  Value(realm->newcomer["goals"]).erase(std::to_string(medal));
+  signIn();
+  for (const Case& busy : cases) {
+    SCOPED_TRACE(busy.what);
+    busy.begins();
+    for (int left = 60; left > 0; --left) busy.lasts(), frames(1);
+    const std::string before = open();
+    everythingComes();
+    for (int left = 200; left > 0; --left) {
+      busy.lasts();
+      frames(1);
+      ASSERT_EQ(open(), before);
+    }
+    EXPECT_TRUE(seen("notice201")) << "the question waits as an icon";
+
+    busy.ends();
+    std::multiset<std::string> came;
+    int64_t closed = Clock::now();
+    while (came.size() < all.size() && until([] { return !open().empty(); })) {
+      came.insert(open());
+      EXPECT_GE(Clock::now() - closed, came.size() > 1 ? 800 : 0) << open();
+      frames(15);
+      EXPECT_EQ(App::dialog->dialogArr.size(), 1) << open();
+      App::dialog->upper()->close(Dialog::CLOSE);
+      closed = Clock::now();
+    }
+    EXPECT_EQ(came, std::multiset<std::string>(all.begin(), all.end()));
+  }
+}
