@@ -1,5 +1,8 @@
 #include "hud/MobileReceivePromptView.h"
 
+#include <algorithm>
+
+#include "base/Pattern.h"
 #include "chat/ChatUtil.h"
 #include "data/text/ColorUtil.h"
 #include "game/Feature.h"
@@ -17,6 +20,16 @@ constexpr int apart = 15;                     // frames between two lines
 constexpr int stays = 5000, nextGoes = 1000;  // milliseconds, once there is nothing new
 constexpr double rise = 0.3;                  // seconds
 const Feature feature = Feature().hud<MobileReceivePromptView>();
+
+// "金币 -2000" and the same again are "金币 -4000".
+bool sum(std::string& line, const std::string& more) {
+  static const Pattern counted(R"(^(.*[-+x])(\d{1,12})$)");
+  const auto before = counted.find(line), now = counted.find(more);
+  if (before.empty() || now.empty() || before[1] != now[1]) return false;
+  const int64_t all = Value(before[2]).l() + Value(now[2]).l();
+  line = std::string(now[1]) + std::to_string(all);
+  return true;
+}
 }  // namespace
 
 MobileReceivePromptView::MobileReceivePromptView() {
@@ -38,9 +51,8 @@ void MobileReceivePromptView::place(bool free) {
 
 void MobileReceivePromptView::push(const std::string& text) {
   SendEvent(EventControl::FightMsgUpdate, text);
-  if (std::exchange(idle_, false))
-    show(text);
-  else
+  if (std::exchange(idle_, false)) return show(text);
+  if (std::ranges::none_of(waiting_, [&](std::string& line) { return sum(line, text); }))
     waiting_.push_back(text);
 }
 

@@ -17,7 +17,7 @@ struct Waiting {
 std::vector<Waiting>& waiting = GlobalVar::fresh<std::vector<Waiting>>();
 constexpr int nobody = -1;
 int& now = GlobalVar::fresh(nobody);
-int64_t& until = GlobalVar::fresh<int64_t>(0);
+int64_t &until = GlobalVar::fresh<int64_t>(0), &held = GlobalVar::fresh<int64_t>(0);
 
 void begin(const Waiting& one) {
   until = std::max(until, Clock::now() + one.lasts);
@@ -35,6 +35,7 @@ void arm() {
 
 void next() {
   now = nobody;
+  if (int64_t left = held - Clock::now(); left > 0) return void(App::timer.doOnce(int(left), on<&next>()));
   std::erase_if(waiting, [](const Waiting& one) { return !one.show; });  // whoever wanted it is gone
   if (waiting.empty()) return;
   now = std::ranges::min(waiting, {}, &Waiting::turn).turn;
@@ -55,6 +56,8 @@ void Turns::take(Turn turn, int lasts, Handler<> show) {
     waiting.push_back({turn, lasts, std::move(show)});
   arm();
 }
+
+void Turns::hold(int milliseconds) { held = std::max(held, Clock::now() + milliseconds); }
 
 void Turns::end(Turn turn) {
   if (now != turn) return;

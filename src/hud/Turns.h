@@ -9,5 +9,6 @@ enum Turn { level, speech, power, skill, function, item, goal };  // in this ord
 // `show` runs when it is its turn, which it has for so many milliseconds. What has the same turn is shown
 // with it, also if it comes later.
 void take(Turn turn, int lasts, Handler<> show);
-void end(Turn turn);  // the player has seen enough
+void end(Turn turn);          // the player has seen enough
+void hold(int milliseconds);  // something else has the player's eyes: for so long nothing new is told
 }  // namespace Turns

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/table/Definitions.h"
+#include "game/GlobalVar.h"
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/Won.h"
@@ -24,7 +25,10 @@ Value bestLast(const Value& prizes) {
 }  // namespace
 
 Victory::Victory() {
-  clickHandler = on(this, [this] { Won::finish(*this) || (close(), true); });
+  clickHandler = on(this, [this] { Won::finish(*this) || (close(CLOSE), true); });
+  closeHandler = on(this, [this](const std::string& how) {
+    if (how == CLOSE) otherwise_();
+  });
 }
 
 void Victory::still() {
@@ -33,10 +37,9 @@ void Victory::still() {
 }
 
 void Victory::tell(const News& news) {
-  constexpr int stillness = 500;  // milliseconds
   still();
   fill(news);
-  App::timer.doOnce(stillness, on<&Victory::rise>(this));
+  App::timer.doOnce(news.stillness, on<&Victory::rise>(this));
 }
 
 void Victory::fill(const News& news) {
@@ -54,6 +57,7 @@ void Victory::fill(const News& news) {
     });
   }
   meanwhile_ = news.meanwhile;
+  otherwise_ = news.otherwise;
 }
 
 void Victory::withdraw() {
@@ -62,6 +66,7 @@ void Victory::withdraw() {
 }
 
 void Victory::rise() {
+  holdsPage = GlobalVar::isOpenModule;  // a window that is open steps back
   show(false);
   meanwhile_();
 }

@@ -2,8 +2,8 @@
 #include "data/text/ErrorUtil.h"
 #include "layout/shengliUI.h"
 
-// A moment of its own for what was won: whoever fights by himself stops, nothing moves for half a second, and
-// then the sun rises over what there is to take. It stays until the player has chosen, or its owner is gone.
+// A moment of its own for what was won: whoever fights by himself stops, the last one falls, and then the sun
+// rises over what there is to take. It stays until the player has chosen, or its owner is gone.
 //   const Ref<Victory> victory_ = make<Victory>();
 //   victory_->tell({.text = name, .prizes = awards, .best = {"领取", on<&DupTaskView::take>(this, plain)}});
 class Victory : public shengliUI {
@@ -19,6 +19,8 @@ class Victory : public shengliUI {
     Value prizes = {};  // as a list of slots shows them, the best one last
     Deed best, other = {};
     Handler<> meanwhile = {};  // as it comes
+    Handler<> otherwise = {};  // the player has put it away without a choice
+    int stillness = 1500;      // milliseconds: the last one lies there, and his number is gone
   };
   void tell(const News& news);
   void withdraw();  // also while it is still to come
@@ -33,5 +35,5 @@ class Victory : public shengliUI {
   void place() override;
   void rise();
 
-  Handler<> meanwhile_;
+  Handler<> meanwhile_, otherwise_;
 };

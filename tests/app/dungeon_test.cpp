@@ -30,7 +30,7 @@ TEST_F(Person, aDungeonIsBeatenAndPays) {
     until([this] { return seen("已完成"); });
   }
   int before = me["exp"].i();
-  tap("but_lingqu");
+  tap("other");
   EXPECT_TRUE(until([&] { return in(city); })) << texts();
   EXPECT_EQ(me["exp"].i() - before, 4000);
   EXPECT_EQ(me["dungeons"]["done"][school].i(), 1);

@@ -7,6 +7,7 @@
 #include "game/UserData.h"
 #include "layout/renwuyindao_anniuUI.h"
 #include "layout/renwuyindao_bairimenUI.h"
+#include "layout/renwuyindao_fengmodaUI.h"
 #include "layout/renwuyindao_fubenUI.h"
 #include "layout/renwuyindao_hanghuishouweiUI.h"
 #include "layout/renwuyindao_liteUI.h"
@@ -57,6 +58,9 @@ struct Dungeons : Screen, InGame {
     tracker->addToStage();
     return dynamic_cast<View&>(*tracker->rootui);
   }
+  static shengliUI* sheet() {  // that tells of the victory
+    return dynamic_cast<shengliUI*>(View::shown(shengliUI::path, *App::dialog));
+  }
   static void dies(int cid) {
     auto who = make<AnData>();
     who->kind = AnKind::MONSTER;
@@ -90,6 +94,8 @@ TEST_F(Dungeons, payOnceForWhatWasDone) {
   pushMeagss(r_fubenAwad, on([&] { ++left; }));
   Value(role()["dungeons"]).set("waits", school);
   SendEvent(funbenOver, school);
+  pass(3000);
+  tap(*sheet());  // he puts it away
   EXPECT_TRUE(view.but_lingqu->visible());
   tap(*view.but_lingqu), tap(*view.but_lingqu);
   EXPECT_TRUE(soon([&] { return left == 1; }));
@@ -133,6 +139,10 @@ TEST_F(Dungeons, holdNobodyWhoseRewardIsRefused) {
   auto& view = in<renwuyindao_fubenUI>(20601);
   SendEvent(funbenOver, 20600);
   EXPECT_FALSE(view.but_tuichu->visible());
+  pass(3000);
+  EXPECT_FALSE(view.but_lingqu->visible());  // the sheet asks for it
+  tap(*sheet());
+  EXPECT_FALSE(sheet());
   tap(*view.but_lingqu);
   EXPECT_TRUE(soon([&] { return view.but_tuichu->visible(); }));
   EXPECT_TRUE(view.but_lingqu->visible());
@@ -145,10 +155,9 @@ TEST_F(Dungeons, holdNobodyWhoseRewardIsRefused) {
 TEST_F(Dungeons, showWhatWasWonAfterAMomentOfStillness) {
   int taken = 0;
   realm->on(102119, [&](Guest&, SimpleMsg&) { ++taken; });
-  auto sheet = [] { return dynamic_cast<shengliUI*>(View::shown(shengliUI::path, *App::dialog)); };
   in<renwuyindao_fubenUI>(school + 1);
   SendEvent(funbenOver, school);
-  pass(400);
+  pass(1400);
   EXPECT_FALSE(sheet());
   pass(200);
   ASSERT_TRUE(sheet());
@@ -160,7 +169,7 @@ TEST_F(Dungeons, showWhatWasWonAfterAMomentOfStillness) {
 
   SendEvent(funbenOver, school);
   leave();  // he is somewhere else
-  pass(600);
+  pass(1600);
   EXPECT_FALSE(sheet());
 }
 
@@ -192,6 +201,22 @@ TEST_F(Dungeons, ofGuildsTellWhatTheServerCounts) {
   guest->push(801023, 0);
   EXPECT_TRUE(soon([&] { return view.sb->visible(); }));
   EXPECT_EQ(view.boshu->text() + " " + view.renshu->text(), "3 7");
+}
+
+// Whoever leaves the lamps early reads that nothing is lost.
+TEST_F(Dungeons, keepWhatAWatchHasBrought) {
+  constexpr int lamps = 20901, town = 10100;
+  in<renwuyindao_fengmodaUI>(lamps);
+  Guest* guest = realm->player(int64_t(me().id.value()));
+  ASSERT_TRUE(guest);
+  guest->push(801017, 5368, 0, 304);
+  EXPECT_TRUE(soon([&] {
+    return dynamic_cast<renwuyindao_fengmodaUI&>(*tracker->rootui).shuliang->text() == "点数 304";
+  }));
+  leave();
+  me().sceneId = town;
+  SendEvent(minmapChangeid, town);
+  EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get("lamps.kept"));
 }
 
 // A quest leads there in five seconds, or at once; not whoever opens something else.

@@ -61,12 +61,17 @@ class DupTaskView : public SceneTracker {
   void show(State state) {
     bool once = isOnce();
     view_.lmg_ywc->setVisible(state == over);
-    view_.but_lingqu->setVisible(state == over);
-    view_.but_shuangbei->setVisible(state == over && !once);
+    choose(false);
     light(*view_.but_lingqu, once);
     light(*view_.but_shuangbei, !once);
     view_.but_tuichu->setVisible(state == running);
     view_.fail->setVisible(state == lost);
+  }
+
+  // He has put the sheet away that asks for it.
+  void choose(bool here) {
+    view_.but_lingqu->setVisible(here);
+    view_.but_shuangbei->setVisible(here && !isOnce());
   }
 
   void dupOver(int id) {
@@ -78,7 +83,8 @@ class DupTaskView : public SceneTracker {
         doubled{"双倍领取", on<&DupTaskView::takeTwice>(this)};
     won(view_.name->text(), {.prizes = view_.awards->array(),
                              .best = isOnce() ? once : doubled,
-                             .other = isOnce() ? Victory::Deed() : once});
+                             .other = isOnce() ? Victory::Deed() : once,
+                             .otherwise = on<&DupTaskView::choose>(this, true)});
     bool late = (id == school && TaskDataManager::getTaskid() == questThere) || isOnce();
     showTime(*view_.lab_sj, late ? longer : usual, on<&DupTaskView::take>(this, plain));
   }
@@ -101,6 +107,7 @@ class DupTaskView : public SceneTracker {
   // He can try again, or go without it.
   void refused() {
     FubenDataControl::waits(dungeon_, true);
+    choose(true);
     view_.but_shuangbei->setVisible(false);
     view_.but_tuichu->setX(view_.but_shuangbei->x());
     view_.but_tuichu->setWidth(view_.but_shuangbei->width());

@@ -109,6 +109,7 @@ class FengMoControl : public BaseControl {
               run.experience = m.readAmount();
               m.readInt();
               run.points = m.readAmount();
+              owed_ = run.experience && own().sceneId == Lampwatch::scene;
               changed();
             }));
     onReply(801016, on([](SimpleMsg& m) {
@@ -120,7 +121,9 @@ class FengMoControl : public BaseControl {
     pushMeagss(thingWent, on(this, [this](const Ref<ThingData>& who) { signs_.erase(who->id.value()); }));
     pushMeagss(toTheKeeper, on(this, [this] { goesTo_ = true; }));
     pushMeagss(minmapChangeid, on(this, [this](int scene) {
-                 if (Lampwatch::isThere(scene) || !std::exchange(goesTo_, false)) return;
+                 if (Lampwatch::isThere(scene)) return;
+                 if (std::exchange(owed_, false) && !goesTo_) ErrAlert::AlertCode("lamps.kept");
+                 if (!std::exchange(goesTo_, false)) return;
                  if (auto route = TaskUtil::getAutoVoByid(Lampwatch::city, Lampwatch::keeper))
                    SendEvent(player_automove, *route);
                }));
@@ -152,6 +155,7 @@ class FengMoControl : public BaseControl {
   }
 
   bool goesTo_ = false;
+  bool owed_ = false;  // the keeper has something for the player
   std::map<uint64_t, Ref<FengMobutView>> signs_;
   std::map<int, int> levels_;  // of each lamp, before it was raised
 };

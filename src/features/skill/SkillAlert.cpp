@@ -59,11 +59,12 @@ class SkillAlert : public BaseControl {
                         [](int id) { return id; });
   }
   void celebrate(const SkillVO& skill) {
-    constexpr int longer = 6000;
+    constexpr int longer = 6000, soon = 500;
     first_->tell({.title = skill.name,
                   .text = skill.desc,
                   .prizes = Value::list({Value::object({{"icon", "png.skill." + skill.cid + "_2"}})}),
-                  .best = {"学会了", on<&SkillAlert::accept>(this)}});
+                  .best = {"学会了", on<&SkillAlert::accept>(this)},
+                  .stillness = soon});
     Turns::take(Turns::skill, longer, {});
     App::timer.doOnce(longer, on<&SkillAlert::accept>(this));
   }

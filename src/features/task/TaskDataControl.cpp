@@ -2,6 +2,7 @@
 
 #include "base/Text.h"
 #include "channel/TDUtil.h"
+#include "data/table/AnKind.h"
 #include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
@@ -39,7 +40,7 @@ class TaskDataControl : public BaseControl {
     onMessage(800404, on<&TaskDataControl::changed>(this));
     onMessage(500004, on(this, [this] { send(100905); }));  // back after a lost connection
     pushMeagss(EventControl::s_accpet, on(this, [this](int id) {
-                 ask(100907, id).then(on<&TaskDataControl::goOn>(this, id)).orElse(on([id] {
+                 ask(100907, id).then(on<&TaskDataControl::goOn>(this, id, soon)).orElse(on([id] {
                    SendEvent(EventControl::r_track_complete, id);
                  }));
                }));
@@ -141,9 +142,10 @@ class TaskDataControl : public BaseControl {
     if (main && change == U_UPD && task.tState == DELIVER) taskCloseView(task.tID);
     if (task.typeindex() == T_routine && task.tState == DELIVER) offerWayBack(task);
     bool another = task.tState == ACCEPTED && change == U_UPD && isLed(task);
+    const bool beaten = task.tState == DELIVER && AnKind::isBoss(task.row()["execute"]["kill"]["id"]);
     if (change != U_DEL &&
         (another || (main && task.tState >= ACCEPTED && (change == U_ADD || task.tState == DELIVER))))
-      goOn(task.tID);
+      goOn(task.tID, beaten ? HookDataControl::breath : soon);
   }
 
   // No way leads out of some places. Who finished a quest of the main line there goes on when he is outside.
@@ -207,9 +209,9 @@ class TaskDataControl : public BaseControl {
   }
 
   // The last order counts.
-  void goOn(int id) {
+  void goOn(int id, int wait = soon) {
     next_ = id;
-    App::timer.doOnce(soon, on<&TaskDataControl::go>(this));
+    App::timer.doOnce(wait, on<&TaskDataControl::go>(this));
   }
   void go() {
     if (!next_) return;

@@ -20,6 +20,7 @@
 #include "item/Skills.h"
 #include "item/ZhenBao.h"
 #include "people/Team.h"
+#include "quest/TaskDataManager.h"
 #include "ui/stage/App.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
@@ -153,6 +154,7 @@ bool HookDataControl::tick() {
   now.drop = lies;
   now.wantsAll = wantsAll_;
   now.hunts = hunts();
+  if (!now.hunts && Clock::now() < waits_) return false;
   if (!now.drop) wantsAll_ = false;
   int aid = now.drop || now.striking ? 0 : this->aid();
   now.aid = aid;
@@ -278,6 +280,7 @@ Animal* HookDataControl::foe() const {
 // It is after somebody, and comes nearer.
 bool HookDataControl::hunts() {
   auto foe = dynamic_cast<Animal*>(ThingUtil::getThingById(foe_.id));
+  if (foe && foe->isDied() && foe_.id == met_) waits_ = Clock::now() + breath;
   if (!foe || foe->isDied()) return foe_ = {}, false;
   FightControl::State state = FightControl::current->state();
   int far = int(MapUtil::getPathDistance(foe->pathPosition(), here())), health = foe->anData().hp;
@@ -298,8 +301,33 @@ int HookDataControl::around(Point cell) const {
   }));
 }
 
+// He whom the main line is about is seen whole before it begins. True: not yet.
+bool HookDataControl::meets(const Ref<Animal>& chief) {
+  constexpr int wide = 5, high = 3, near = 2;  // cells: the free middle of the screen
+  const Int64 id = chief->data->id;
+  if (met_ == id) return Clock::now() < waits_;
+  auto quest = TaskDataManager::getTruckTask();
+  if (!quest || quest->tState != TaskConfig::ACCEPTED || !AnKind::isBoss(chief->data->cid) ||
+      quest->row()["execute"]["kill"]["id"].s() != chief->data->cid)
+    return false;
+  Handler<> met = on(this, [this, chief, id] {
+    if (std::exchange(met_, id) == id) return;
+    waits_ = Clock::now() + moment;
+    player().cancelAllPath();
+    player().setDir(MapUtil::getDirection(here(), chief->pathPosition()));
+    FightConfig::select(id);
+    SendEvent(EventControl::chiefMet, Ref<Thing>(chief));
+  });
+  if (MapUtil::isInview(chief->pathPosition(), wide, high))
+    met();
+  else if (player().pendingPath().empty())
+    player().moveToObject(chief, near, met, met);
+  return true;
+}
+
 void HookDataControl::fight(const Ref<Animal>& foe) {
   constexpr int fireLasts = 20'000;
+  if (meets(foe)) return;
   FightControl& fight = *FightControl::current;
   Int64 id = foe->data->id;
   HookRules::Arms arms{.faction = own().faction,

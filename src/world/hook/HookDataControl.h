@@ -8,7 +8,8 @@
 class Player;
 
 namespace EventControl {
-inline constexpr Event<bool> hooking{"hooking"};  // the own character fights by itself, or no longer
+inline constexpr Event<bool> hooking{"hooking"};          // the own character fights by itself, or no longer
+inline constexpr Event<Ref<Thing>> chiefMet{"chiefMet"};  // it stands before him whom the main line is about
 }  // namespace EventControl
 
 // Fights by itself: picks up what lies near, chooses a foe and what to strike with, and looks for others
@@ -21,6 +22,8 @@ class HookDataControl : public BaseControl {
   // Whoever hunts where no way leads out of is not sent to that scene: he hunts on.
   static bool staysFor(int scene);
   static bool hooking() { return current && current->hooking_; }
+  // Milliseconds in which such a chief is only looked at, as he comes and when he has fallen.
+  static constexpr int moment = 1500, breath = 2000;
 
   void startHook(int mountsCid = 0);  // hunts that kind; 0 any
   static void stophook();             // does nothing while it does not run
@@ -51,6 +54,7 @@ class HookDataControl : public BaseControl {
   Animal* foe() const;
   bool hunts();
   void fight(const Ref<Animal>& foe);
+  bool meets(const Ref<Animal>& chief);
   int around(Point cell) const;
   void gather(const Ref<Thing>& node);
   int aid() const;
@@ -66,4 +70,6 @@ class HookDataControl : public BaseControl {
   bool saysPeople_ = false;        // and whom one fights there
   int64_t tapped_ = 0, fire_ = 0;  // when; 0: never
   size_t spot_ = 0;                // of the scene's table, where it looks next
+  Int64 met_;                      // the last chief of the main line
+  int64_t waits_ = 0;              // until when he is looked at
 };
