@@ -3,6 +3,7 @@
 #include "chat/ChatUtil.h"
 #include "features/news/MarQuee3D.h"
 #include "game/Feature.h"
+#include "hud/Turns.h"
 #include "layout/labaUI.h"
 #include "ui/stage/App.h"
 
@@ -37,6 +38,9 @@ class LabaView : public UI3D {
 
   void setTextStr(const Ref<ChatVO>& line) {
     txtArr_.push_back(line);
+    if (!view_->visible()) Turns::take(Turns::news, 0, on<&LabaView::begin>(this));
+  }
+  void begin() {
     if (!view_->visible()) show();
   }
   void next() {

@@ -3,6 +3,7 @@
 #include "features/news/MarQuee3D.h"
 #include "features/news/ServerNotice.h"
 #include "game/Feature.h"
+#include "hud/Turns.h"
 #include "ui/UIImage.h"
 #include "ui/stage/App.h"
 
@@ -31,6 +32,9 @@ class SeverRollView3D : public UI3D {
   void place() { rootui->setPosition((StageObj::stageWidth() - wide) / 2, top); }
   void setTextStr(const std::string& text) {
     txtArr_.push_back(text);
+    if (!rootui->visible()) Turns::take(Turns::news, 0, on<&SeverRollView3D::begin>(this));
+  }
+  void begin() {
     if (!rootui->visible()) next();
   }
   void next() {
