@@ -301,9 +301,9 @@ int HookDataControl::around(Point cell) const {
   }));
 }
 
-// He whom the main line is about is seen whole before it begins. True: not yet.
+// He whom the main line is about is seen whole before it begins, from beside. True: not yet.
 bool HookDataControl::meets(const Ref<Animal>& chief) {
-  constexpr int wide = 5, high = 3, near = 2;  // cells: the free middle of the screen
+  constexpr int aside = 4, near = 2;  // cells
   const Int64 id = chief->data->id;
   if (met_ == id) return Clock::now() < waits_;
   auto quest = TaskDataManager::getTruckTask();
@@ -315,14 +315,15 @@ bool HookDataControl::meets(const Ref<Animal>& chief) {
     waits_ = Clock::now() + moment;
     player().cancelAllPath();
     player().setDir(MapUtil::getDirection(here(), chief->pathPosition()));
-    FightConfig::select(id);
     SendEvent(EventControl::chiefMet, Ref<Thing>(chief));
   });
-  if (MapUtil::isInview(chief->pathPosition(), wide, high))
-    met();
-  else if (player().pendingPath().empty())
-    player().moveToObject(chief, near, met, met);
-  return true;
+  if (!player().pendingPath().empty()) return true;
+  const Point at = chief->pathPosition();
+  const int side = here().x > at.x ? aside : -aside;
+  for (int x : {side, -side})
+    if (const Point cell{at.x + x, at.y}; MapData::getInstance().isWalk(cell))
+      return player().moveToCell(cell, met, met), true;
+  return player().moveToObject(chief, near, met, met), true;
 }
 
 void HookDataControl::fight(const Ref<Animal>& foe) {
