@@ -64,6 +64,7 @@ TEST_F(RedBags, fallOneByOneAndTellWhatWasInThem) {
   EXPECT_FALSE(until([] { return window(); }));
   recharged(*realm, role(), 30'000);
   ASSERT_TRUE(until([] { return bag(); }, 20));
+  UIopenManager::closeAll();  // his first medal was shown meanwhile
   tap(*bag()->take);
   ASSERT_TRUE(until([] { return window(); }));
   EXPECT_EQ(window()->from_text->text(), "沧澜的红包，8元宝");

@@ -124,6 +124,7 @@ TEST_F(Talk, theMainLineHasAnEnd) {
   constexpr int last = 100000036;
   me().set("quests", Value::object({{std::to_string(last), Value::object({{"state", 4}, {"value", 0}})}}));
   SendEvent(EventControl::s_task_complete, last, 0);
+  UIopenManager::closeDialog("npc_renwu");  // the talk is over
   EXPECT_TRUE(until([] { return UIopenManager::isOpen("LASTTRCKCOMPLETE"); }));
 }
 
