@@ -35,10 +35,12 @@ void arm() {
 
 void next() {
   now = nobody;
-  if (int64_t left = held - Clock::now(); left > 0) return void(App::timer.doOnce(int(left), on<&next>()));
   std::erase_if(waiting, [](const Waiting& one) { return !one.show; });  // whoever wanted it is gone
   if (waiting.empty()) return;
-  now = std::ranges::min(waiting, {}, &Waiting::turn).turn;
+  const Turns::Turn first = std::ranges::min(waiting, {}, &Waiting::turn).turn;
+  if (int64_t left = held - Clock::now(); left > 0 && first > Turns::speech)
+    return void(App::timer.doOnce(int(left), on<&next>()));
+  now = first;
   auto others = std::ranges::stable_partition(waiting, [](const Waiting& one) { return one.turn == now; });
   std::vector<Waiting> together(waiting.begin(), others.begin());
   waiting.erase(waiting.begin(), others.begin());

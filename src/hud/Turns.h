@@ -9,6 +9,7 @@ enum Turn { level, speech, power, skill, function, item, goal, news };  // in th
 // `show` runs when it is its turn, which it has for so many milliseconds. What has the same turn is shown
 // with it, also if it comes later.
 void take(Turn turn, int lasts, Handler<> show);
-void end(Turn turn);          // the player has seen enough
-void hold(int milliseconds);  // something else has the player's eyes: for so long nothing new is told
+void end(Turn turn);  // the player has seen enough
+void hold(
+    int milliseconds);  // something else has the player's eyes: for so long he hears of levels, and speeches
 }  // namespace Turns

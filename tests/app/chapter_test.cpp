@@ -217,5 +217,6 @@ TEST_F(Chapter, goesOnUntilHeHasSignedForHimself) {
     }
   }
   EXPECT_TRUE(role["titles"].has("104"));
+  UIopenManager::closeAll();  // as above; it comes when he has read that
   EXPECT_TRUE(sees("今天也得有人过")) << texts();
 }

@@ -301,29 +301,36 @@ int HookDataControl::around(Point cell) const {
   }));
 }
 
-// He whom the main line is about is seen whole before it begins, from beside. True: not yet.
+// The nearest place from which neither covers the other.
+static Point beside(Point foe) {
+  std::pair best{1e9, here()};
+  for (int dx : {-5, -4, -3, 3, 4, 5})
+    for (int dy : {-1, 0, 1})
+      if (const Point cell{foe.x + dx, foe.y + dy}; MapData::getInstance().isWalk(cell))
+        if (double far = MapUtil::getPathDistance(cell, here()); far < best.first) best = {far, cell};
+  return best.second;
+}
+
+// He whom the main line is about is seen whole before it begins. True: not yet.
 bool HookDataControl::meets(const Ref<Animal>& chief) {
-  constexpr int aside = 4, near = 2;  // cells
   const Int64 id = chief->data->id;
   if (met_ == id) return Clock::now() < waits_;
   auto quest = TaskDataManager::getTruckTask();
   if (!quest || quest->tState != TaskConfig::ACCEPTED || !AnKind::isBoss(chief->data->cid) ||
       quest->row()["execute"]["kill"]["id"].s() != chief->data->cid)
     return false;
-  Handler<> met = on(this, [this, chief, id] {
-    if (std::exchange(met_, id) == id) return;
+  met_ = id;
+  waits_ = Clock::now() + patience;
+  SendEvent(EventControl::chiefMet, Ref<Thing>(chief), false);
+  Handler<> stands = on(this, [this, chief] {
     waits_ = Clock::now() + moment;
     player().cancelAllPath();
     player().setDir(MapUtil::getDirection(here(), chief->pathPosition()));
-    SendEvent(EventControl::chiefMet, Ref<Thing>(chief));
+    SendEvent(EventControl::chiefMet, Ref<Thing>(chief), true);
   });
-  if (!player().pendingPath().empty()) return true;
-  const Point at = chief->pathPosition();
-  const int side = here().x > at.x ? aside : -aside;
-  for (int x : {side, -side})
-    if (const Point cell{at.x + x, at.y}; MapData::getInstance().isWalk(cell))
-      return player().moveToCell(cell, met, met), true;
-  return player().moveToObject(chief, near, met, met), true;
+  const Point place = beside(chief->pathPosition());
+  place == here() ? stands() : player().moveToCell(place, stands, stands);
+  return true;
 }
 
 void HookDataControl::fight(const Ref<Animal>& foe) {

@@ -8,8 +8,9 @@
 class Player;
 
 namespace EventControl {
-inline constexpr Event<bool> hooking{"hooking"};          // the own character fights by itself, or no longer
-inline constexpr Event<Ref<Thing>> chiefMet{"chiefMet"};  // it stands before him whom the main line is about
+inline constexpr Event<bool> hooking{"hooking"};  // the own character fights by itself, or no longer
+// It sees him whom the main line is about, and then stands before him.
+inline constexpr Event<Ref<Thing>, bool> chiefMet{"chiefMet"};
 }  // namespace EventControl
 
 // Fights by itself: picks up what lies near, chooses a foe and what to strike with, and looks for others
