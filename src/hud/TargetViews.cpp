@@ -33,7 +33,7 @@ class Mother3DView : public othermanUI {
   void setData(const Ref<UsData>& player) {
     if (!player) return setVisible(false);
     bool nameless = !GlobalVar::isKuaFu && SceneKind::getScenceType(own().sceneId) == SceneKind::MAP_WAR;
-    player_ = player->id, name_ = player->nickname();
+    player_ = player->id, name_ = player->quFuName();
     name_lab->setText(nameless ? "?" : player->nickname());
     level->setText(std::to_string(player->lvl));
     hp_bar->setValue(part(player->hp, player->maxhp));
@@ -45,7 +45,8 @@ class Mother3DView : public othermanUI {
  private:
   // What one can do with him.
   void ask() {
-    if (!GlobalVar::isKuaFu) SendEvent(EventControl::other_menu, OtherPlayer{player_, name_});
+    if (!GlobalVar::isKuaFu)
+      SendEvent(EventControl::other_menu, OtherPlayer{player_, shownName(name_), name_});
   }
 
   Int64 player_;

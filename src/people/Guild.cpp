@@ -257,7 +257,7 @@ void HanghuiControl::told(SimpleMsg& m) {
   m.readInt();  // a reward that is gone
   guild.zidong = !m.readInt();
   me.familyLvl = guild.lvl;
-  if (guild.name.shown() != me.familyName()) {
+  if (guild.name.full() != me.qufufamilyName()) {
     me.setFamilyName(name);
     SendEvent(s_familychange);
   }

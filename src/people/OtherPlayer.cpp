@@ -37,6 +37,12 @@ Ref<UsData> readPlayer(SimpleMsg& m) {
 
 bool OtherPlayer::isMe() const { return id == UserData::getInstance().userId; }
 
+std::string calledHere(const std::string& told) {
+  auto serverOf = [](const std::string& name) { return name.substr(0, name.find('.') + 1); };
+  const std::string server = serverOf(told), &mine = own().quFuName();
+  return server.empty() || server == serverOf(mine) ? shownName(told) : told;
+}
+
 bool OtherActions::add(OtherAction action) {
   actions().push_back(std::move(action));
   return true;

@@ -5,14 +5,19 @@
 #include "base/EventControl.h"
 #include "base/Int64.h"
 #include "data/record/UsData.h"
+#include "data/text/ServerName.h"
 
 // Another player, as whoever shows him knows him.
 struct OtherPlayer {
   Int64 id;
   std::string name;
+  std::string told = {};  // the name with his server
 
   bool isMe() const;
 };
+// How the player calls somebody: by the name alone, but with the server where that is another one. Two who
+// look the same to the eye are told apart by it.
+std::string calledHere(const std::string& told);
 
 namespace EventControl {
 inline constexpr Event<OtherPlayer> other_menu{"other_menu"};  // he was tapped: what can be done with him?

@@ -7,7 +7,9 @@
 
 namespace {
 PaihangVo readPlace(SimpleMsg& m, int type) {
-  PaihangVo one{.type = type, .index = m.readInt(), .id = m.readInt64(), .name = shownName(m.readStr())};
+  PaihangVo one{.type = type, .index = m.readInt(), .id = m.readInt64()};
+  one.told = m.readStr();
+  one.name = shownName(one.told);
   m.readInts(one.faction, one.value);
   return one;
 }

@@ -27,6 +27,7 @@ struct PaihangVo {
   int type = 0, index = 0;
   Int64 id;
   std::string name, familyName;
+  std::string told;  // the name with its server
   int faction = 0, value = 0, vip = 0;
   int hlvl = 0, nhlvl = 0, blvl = 0, nblvl = 0;
 };

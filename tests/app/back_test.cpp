@@ -109,6 +109,20 @@ TEST_F(Returning, isPaidForWhatHeHasWon) {
   EXPECT_EQ(me["exp"].i(), before + 4000);
 }
 
+// What was his alone is closed when he stays away, and he reads it.
+TEST_F(Returning, learnsWhyHeIsInTown) {
+  constexpr int school = 21100;
+  born(40, city, 29, 27);
+  signIn();
+  SendEvent(EventControl::s_jinrufuben, school);
+  ASSERT_TRUE(until([] { return in(school + 1); })) << texts();
+  realm->closeAll(hungUp);
+  frames(20);
+  Clock::advance(300'000);
+  ASSERT_TRUE(until([] { return in(city) && !Mloading::showing; })) << texts();
+  EXPECT_TRUE(sees("那边散场了")) << texts();
+}
+
 // Nobody answers for so long, as in a tunnel or a lift.
 TEST_F(Returning, comesThroughATunnel) {
   born(30, valley, 28, 40);
@@ -124,6 +138,24 @@ TEST_F(Returning, comesThroughATunnel) {
   ASSERT_TRUE(until([] { return in(valley) && !Mloading::showing; })) << texts();
   EXPECT_FALSE(seen("返回登录"));
   EXPECT_EQ(UserData::getInstance().currPoint, stood);
+}
+
+// The servers are there, and say nothing any more.
+TEST_F(Returning, isAtTheLoginAgainAfterTenAttempts) {
+  born(30, valley, 28, 40);
+  signIn();
+  bool ended = false;
+  pushMeagss(EventControl::restGame, on([&] { ended = true; }));
+  expectWarning("连接错误", true);
+  realm->trouble.set("silent", true);
+  realm->closeAll();
+  int seconds = 0;
+  for (constexpr int patience = 400; !ended && seconds < patience; ++seconds)
+    for (int parts = 10; parts > 0; --parts) Clock::advance(100), Loop::step(), usleep(pause);
+  EXPECT_TRUE(ended);
+  EXPECT_GT(seconds, 30) << "a tunnel is survived";
+  realm->trouble.erase("silent");
+  EXPECT_TRUE(sees("clip_game")) << texts();
 }
 
 // Pictures that nobody looked at for a while are let go, and come again for another window or character.

@@ -1,5 +1,7 @@
+#include "features/crossing/Crossing.h"
 #include "Company.h"
 #include "game/UserData.h"
+#include "people/Match.h"
 
 // Others are found one after the other; he goes in, loses his connection, sees who stood at the end, and is
 // back.
@@ -21,7 +23,10 @@ TEST_F(Person, findsTheOtherMountain) {
   realm->closeAll();  // others are looked for once more
   EXPECT_TRUE(until([] { return !sceneReady(); }));
   tap("enter");
+  UIopenManager::Open({"beibao"});  // whatever he is about, the fight begins
   ASSERT_TRUE(until([&] { return in(field); })) << texts();
+  UIopenManager::closeDialog("beibao");
+  EXPECT_TRUE(sees("还站着")) << texts();
   realm->closeAll();
   EXPECT_TRUE(until([] { return !sceneReady(); }));
   ASSERT_TRUE(until([&] { return in(field); })) << texts();
@@ -36,6 +41,20 @@ TEST_F(Person, findsTheOtherMountain) {
   EXPECT_GT(own["points"].i(), 0);
   EXPECT_EQ(me["mail"].size(), size_t(1));
   EXPECT_FALSE(me.has("room"));
+}
+
+TEST_F(Person, losesNoFightThatHeDidNotWaitFor) {
+  constexpr int field = 30601;
+  born(66, 10300, 27, 35);
+  realm->setClock(202612261901);
+  const Value me = signIn();
+  for (int again = 4; again > 0; --again) {  // one more than are free
+    Crossing::start(field);
+    ASSERT_TRUE(until([] { return Match::asked > 0; })) << texts();
+    Crossing::cancel();
+    ASSERT_TRUE(until([] { return !Match::asked; }));
+  }
+  EXPECT_EQ(me["crossing"]["used"].i(), 0);
 }
 
 namespace {

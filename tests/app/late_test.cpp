@@ -1,4 +1,10 @@
 #include <regex>
+#include <set>
+
+#include "data/table/Tables.h"
+#include "game/Feature.h"
+#include "game/ZeroClear.h"
+#include "ui/Group.h"
 
 #include "Person.h"
 #include "data/time/ServerClock.h"
@@ -38,6 +44,16 @@ struct Slow : Person {
     for (auto& child : in.children()) all += says(*child);
     return all;
   }
+  // A whole window, wherever its lists have been left.
+  std::string all(Dialog& window) {
+    toTop(window);
+    play(frame);
+    return still(says(window));
+  }
+  static void toTop(Node3D& in) {
+    if (auto* list = dynamic_cast<List*>(&in)) list->scrollTo(0);
+    for (auto& child : in.children()) toTop(*child);
+  }
   static std::string still(const std::string& text) {
     static const std::regex time("[0-9]+(:[0-9]+)+|[0-9]+ *(秒|分钟|分|小时|时)");
     return std::regex_replace(text, time, "#");
@@ -50,6 +66,32 @@ struct Late : Slow, testing::WithParamInterface<int> {
 };
 struct Sleepless : Slow {
   Sleepless() : Slow(1000) {}
+
+  static constexpr int before = 4'000;  // milliseconds
+  // Of another day each time: some seconds before it ends.
+  void nearMidnight() {
+    constexpr int64_t first = 20261224, ofMonth = 8, next = 20270101;
+    const int64_t date = days_ < ofMonth ? first + days_ : next + days_ - ofMonth;
+    ++days_;
+    realm->setClock(date * 10'000 + 2359);
+    answers();
+    constexpr int day = 86'400'000, answered = 4'000;
+    Clock::advance(int(day - ServerClock::calendar() % day - before - answered));
+  }
+  // What a window is asked for, to open on its other pages.
+  static void addPages(Node3D& window, const std::string& name, std::vector<int>& all) {
+    const std::vector<Entry> entries = Feature::entries(name);
+    for (size_t i = 1; i < entries.size(); ++i) all.push_back(entries[i].id);
+    if (entries.empty())
+      for (int page = 1; page < tabs(window); ++page) all.push_back(page);
+  }
+  static int tabs(Node3D& in) {
+    if (auto* tab = dynamic_cast<Tab*>(&in)) return int(tab->items().size());
+    for (auto& child : in.children())
+      if (int some = child->visible() ? tabs(*child) : 0) return some;
+    return 0;
+  }
+  int64_t days_ = 0;
 };
 
 }  // namespace
@@ -113,31 +155,74 @@ TEST_P(Late, sellsNothingThatIsFree) {
   EXPECT_EQ(ingots(), had);
 }
 
-// Windows that stay open over midnight show what they show when they are opened anew.
+// Windows that stay open over midnight show what they show when they are opened anew: first each on its first
+// page, then those on their second that have one, and so on.
 TEST_F(Sleepless, seesTheNewDayInEveryWindow) {
   born(60, 10200, 40, 35);
   signIn();
   answers();
-  constexpr int day = 86'400'000, before = 8'000;  // milliseconds
-  Clock::advance(int(day - ServerClock::calendar() % day - before));
-  play(before / 2);
-  auto open = [](const std::string& name) {
-    UIopenManager::Open({.type = name, .action = MenuParams::OPEN, .isCloseOther = false});
+  std::map<std::string, std::vector<int>> pages;  // what each window is asked for
+  // One draws a name at random, the other one chooses a hero after a while.
+  const std::set<std::string> fickle{"gaiming", "xuanzeyingxiong"};
+  for (const std::string& name : UIopenManager::names())
+    if (!fickle.contains(name)) pages[name] = {0};
+  auto open = [&](const std::string& name, size_t turn) {
+    UIopenManager::Open(
+        {.type = name, .index = pages[name][turn], .action = MenuParams::OPEN, .isCloseOther = false});
   };
-  for (const std::string& name : UIopenManager::names())
-    if (name != "gaiming") open(name);  // which draws a name at random
-  play(before);
+  size_t most = 1;
+  for (size_t turn = 0; turn < most; ++turn) {
+    nearMidnight();
+    for (auto& [name, all] : pages)
+      if (turn < all.size()) open(name, turn);
+    play(3 * before);
+    answers();
+    std::map<std::string, std::string> held;
+    for (auto& [name, all] : pages) {
+      if (turn >= all.size() || !UIopenManager::isOpen(name)) continue;
+      Dialog& window = *UIopenManager::getDiaog(name);
+      held[name] = this->all(window);
+      if (!turn) addPages(window, name, all);
+      most = std::max(most, all.size());
+    }
+    if (!turn) EXPECT_GT(held.size(), 30u);
+    UIopenManager::closeAll();
+    play(200);
+    for (auto& [name, text] : held) open(name, turn);
+    answers();
+    for (auto& [name, text] : held)
+      if (UIopenManager::isOpen(name))
+        EXPECT_EQ(text, all(*UIopenManager::getDiaog(name))) << name << " " << pages[name][turn];
+    UIopenManager::closeAll();
+  }
+  EXPECT_GT(most, 5u);
+}
+
+// Yesterday's visits are used up; a quarter of a minute after midnight the next one is free again.
+TEST_F(Sleepless, paysNothingForWhatTheNewDayBrings) {
+  constexpr int school = 21100;
+  born(60, 10200, 40, 35);
+  const Value me = signIn();
   answers();
-  std::map<std::string, std::string> held;
-  for (const std::string& name : UIopenManager::names())
-    if (UIopenManager::isOpen(name)) held[name] = still(says(*UIopenManager::getDiaog(name)));
-  EXPECT_GT(held.size(), 30u);
-  UIopenManager::closeAll();
-  play(200);
-  for (auto& [name, text] : held) open(name);
+  nearMidnight();
+  for (auto [id, row] : Definitions::getJson("duplicate").items())
+    Value(me["dungeons"]["done"]).set(id, row["times"]);
+  SendEvent(EventControl::zeroClear);
+  auto asks = [this] {
+    UIopenManager::closeAll();
+    UIopenManager::Open({.type = "renwu", .action = MenuParams::OPEN, .tag = guide});
+    play(200);
+  };
   answers();
-  for (auto& [name, text] : held)
-    if (UIopenManager::isOpen(name)) EXPECT_EQ(text, still(says(*UIopenManager::getDiaog(name)))) << name;
+  asks();
+  EXPECT_TRUE(seen("再来一次")) << texts(App::dialog);
+  const int had = me["money"]["yb"].i();
+  play(before + 15'000);
+  asks();
+  EXPECT_FALSE(seen("再来一次")) << texts(App::dialog);
+  tap("but_jinru");
+  EXPECT_TRUE(until([] { return in(school + 1); })) << texts();
+  EXPECT_EQ(me["money"]["yb"].i(), had);
 }
 
 INSTANTIATE_TEST_SUITE_P(Answers, Late, testing::Values(100, 1000, 3000));

@@ -17,6 +17,7 @@
 #include "layout/liaotianUI.h"
 #include "layout/liaotian_xiaUI.h"
 #include "people/Friends.h"
+#include "people/OtherPlayer.h"
 #include "support/CanSpeak.h"
 #include "support/Heard.h"
 #include "support/InGame.h"
@@ -45,6 +46,7 @@ struct Chat : Screen, InGame {
   void enter(int port) {
     PlayerData& own = *UserData::getInstance().data;
     AnUtil::parsePlayerData(own, net->getSelectedRole());
+    own.setNickname("s1." + own.nickname());
     own.familyId = {7, 0};
     own.setFamilyName("s1.拾灯人");
     own.teamname = "沧澜";
@@ -144,6 +146,27 @@ TEST_F(Chat, severalWhispersWaitUntilEachWasSeen) {
   tap(*chat.but_6);
   ASSERT_TRUE(heard("来了", ChatUtil::PRIVATE));
   EXPECT_EQ(ChatUtil::lines(ChatUtil::PRIVATE).back()->data.otherName, "玄微子");
+}
+
+// Two servers have become one, and two people look the same.
+TEST_F(Chat, whispersToWhomItMeansThoughAnotherIsCalledSo) {
+  expectWarning("没有被处理", true);                  // nobody shows the scene
+  ConnectionManager::gate().Send(SimpleCmd(100009));  // with its people
+  pass(1000);
+  const ChatUtil::Lines& lines = ChatUtil::lines(ChatUtil::PRIVATE);
+  for (const char* told : {"s1.云浅雪", "s2.云浅雪"}) {
+    const OtherPlayer her{{9, 0}, "云浅雪", told};
+    for (const OtherAction& action : OtherActions::of(her))
+      if (action.label == ErrorUtil::get("other.whisper")) action.act(her);
+    liaotianUI& chat = window();
+    chat.text_input->setText("在吗？");
+    tap(*chat.but_6);
+    pass(3000);
+    ASSERT_FALSE(lines.empty());
+    EXPECT_EQ(lines.back()->data.sendName.full(), told);
+  }
+  EXPECT_EQ(lines.size(), 4u);
+  EXPECT_EQ(window().list_name->length(), 2);
 }
 
 // Those who want to be friends wait behind a notice, until each has got his answer.

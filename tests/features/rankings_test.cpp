@@ -44,7 +44,7 @@ TEST_F(Ranked, whoeverAsksGetsHisOwnAnswer) {
   Rankings::list(Rankings::level, 2, 2, 3, on([&](const Rankings::Page& page) { told += names(page); }));
   Rankings::own(Rankings::level, 0, on([&](const PaihangVo& me) { told += std::to_string(me.index); }));
   Rankings::own(Rankings::wings, 0, on([&](const PaihangVo& me) { told += std::to_string(me.index); }));
-  EXPECT_TRUE(until([&] { return told == "1顾长风62 2柳扶摇61 2云浅雪42 70"; })) << told;
+  EXPECT_TRUE(until([&] { return told == "1顾长风62 2柳扶摇61 2云浅雪42 90"; })) << told;
 }
 
 TEST_F(Ranked, theChosenOneIsShownAndASecondTapSpeaksToHim) {
@@ -55,7 +55,7 @@ TEST_F(Ranked, theChosenOneIsShownAndASecondTapSpeaksToHim) {
   };
   EXPECT_TRUE(shows("顾长风"));
   EXPECT_EQ(window.liebiao->selectedIndex(), 0);
-  EXPECT_EQ(window.lab_pm->text(), "7");
+  EXPECT_EQ(window.lab_pm->text(), "9");
 
   tap(*window.liebiao->getCell(1));
   EXPECT_TRUE(shows("柳扶摇"));

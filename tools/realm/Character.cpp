@@ -465,8 +465,15 @@ void Character::learn(int experience) {
   realm_.changed();
 }
 
+std::string Character::nameOf(const Value& role) {
+  return "s" + std::to_string(std::max(role["server"].i(), 1)) + "." + role["name"].s();
+}
+bool Character::isCalled(const Value& role, std::string_view name) {
+  return nameOf(role) == name || (role["server"].i() <= 1 && role["name"].text() == name);
+}
+
 void Character::writeRecord(SimpleCmd& to) const {
-  to.write(id()).write("s1." + data["name"].s()).write(data["lvl"].i()).write(data["gender"].i()).write(0);
+  to.write(id()).write(Character::nameOf(data)).write(data["lvl"].i()).write(data["gender"].i()).write(0);
   to.write(data["scene"].i()).writeShort(data["x"].i()).writeShort(data["y"].i());
   to.write(data["last"].i()).write(data["faction"].i()).write(data["vip"].i());
 }
@@ -474,7 +481,7 @@ void Character::writeRecord(SimpleCmd& to) const {
 void Character::writeAll(SimpleCmd& to) const {
   int level = data["lvl"].i();
   const Value& m = data["money"];
-  to.write(id()).write("s1." + data["name"].s()).write(level).write(data["faction"].i());
+  to.write(id()).write(Character::nameOf(data)).write(level).write(data["faction"].i());
   to.write(Int64{uint32_t(data["exp"].i())}).write(data["gender"].i());
   to.write(data["rank"].i());  // of merit
   std::vector<int> most = property(data);
@@ -522,7 +529,7 @@ void Character::writeWorn(SimpleCmd& to, const Value& role) {
 void Character::writeLook(SimpleCmd& to, const Value& role) {
   int64_t id = role["id"].l();
   std::vector<int> all = property(role);
-  to.write(Int64{uint32_t(id), uint32_t(id >> 32)}).write("s1." + role["name"].s());
+  to.write(Int64{uint32_t(id), uint32_t(id >> 32)}).write(Character::nameOf(role));
   for (int value :
        {role["faction"].i(), role["gender"].i(), power(role), role["lvl"].i(), 0, role["vip"].i()})
     to.write(value);

@@ -60,6 +60,7 @@ class Character {
   static int spared(const Value& role);  // milliseconds that the skills of treasures rest less
   int putRing(int piece, int seq);       // 0, or why not; without a place it is made
   bool hasTreasureFor(int skill) const;
+  static bool isJoint(int skill);  // together with a hero, in the place of the first treasure's
   void tell(int seq, int reason = moved, int more = 0);  // that something about it has changed
   void sort(int where);
   int usedToday(int item) const;
@@ -80,6 +81,10 @@ class Character {
   static int power(const Value& role);
   void tellAttributes();
 
+  // As it is told: a character or a guild with the server that it comes from.
+  static std::string nameOf(const Value& role);
+  // Whether that is meant by what a player says: the whole name, or his own server's without it.
+  static bool isCalled(const Value& role, std::string_view name);
   void writeRecord(SimpleCmd& to) const;                      // its line in the role list
   void writeAll(SimpleCmd& to) const;                         // its own record when it enters the game
   static void writeWorn(SimpleCmd& to, const Value& role);    // weapon, clothes, fashion, wings

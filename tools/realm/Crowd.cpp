@@ -103,7 +103,7 @@ SimpleCmd& Crowd::writeMember(SimpleCmd& to, int64_t id) {
   const Somebody& one = there ? *there : away;
   const Value& role = one.role;
   int health = one.health(), mana = there ? Fights::manaOf(*there) : 0;
-  to.write(wide(one.id())).write("s1." + role["name"].s());
+  to.write(wide(one.id())).write(Character::nameOf(role));
   for (const char* field : {"lvl", "gender", "faction"}) to.write(role[field].i());
   for (int value : {role.has("hp") ? role["hp"].i() : health, health, mana, mana, 0, one.scene()})
     to.write(value);

@@ -116,6 +116,11 @@ int Fights::use(Somebody& me, int skill) {
   Character own(crowd_.realm, *me.guest);
   bool ofTreasure = familyOf(skill) == treasures;
   if (ofTreasure ? !own.hasTreasureFor(skill) : !own.skill(skill)) return Refusal::notLearned;
+  auto isHisHero = [&](const Somebody& one) {
+    return one.kind() == Somebody::hero && one.master == me.id() && !one.died;
+  };
+  if (Character::isJoint(skill) && std::ranges::none_of(crowd_.all, isHisHero))
+    return me.role["hero"]["grade"].i() ? Refusal::heroFell : Refusal::heroAway;
   if (Clock::now() + spare < me.cools[skill]) return Refusal::cools;
   int left = manaOf(me) - limit["magic"].i();
   if (left < 0) return Refusal::noMana;

@@ -57,13 +57,25 @@ Point Ground::nearest(int scene, Point cell) {
   return cell;
 }
 
+// Somebody has his place there, or so near before it that he hides whoever comes.
+static bool hidden(int scene, Point at) {
+  constexpr int high = 3;  // cells
+  auto covers = [at](const Value& one) {
+    const double below = one["posY"].d() - at.y;
+    return std::abs(one["posX"].d() - at.x) <= 1 && below >= 0 && below <= high;
+  };
+  const SceneRow& row = Definitions::getScene(scene);
+  return std::ranges::any_of(row.npc, covers) || std::ranges::any_of(row.monster, covers);
+}
+
 Point Ground::entry(int from, int to) {
   constexpr int away = 3;  // cells, so that one does not stand in it
   for (const Value& exit : Definitions::getScene(to).exits) {
     if (exit["id"].i() != from) continue;
     Point door{exit["posX"].d(), exit["posY"].d()};
-    for (Point side : {Point{0, away}, {0, -away}, {away, 0}, {-away, 0}, {away, away}, {-away, -away}})
-      if (Point at{door.x + side.x, door.y + side.y}; free(to, at)) return at;
+    for (bool seen : {true, false})
+      for (Point side : {Point{0, away}, {0, -away}, {away, 0}, {-away, 0}, {away, away}, {-away, -away}})
+        if (Point at{door.x + side.x, door.y + side.y}; free(to, at) && !(seen && hidden(to, at))) return at;
     return door;
   }
   return nearest(to, {20, 20});

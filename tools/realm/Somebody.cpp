@@ -81,7 +81,7 @@ SimpleCmd beastArrives(const Somebody& one, int left) {  // or a lamp
 SimpleCmd personArrives(const Somebody& one, int left) {  // a player or somebody who strolls
   const Value& role = one.role;
   SimpleCmd told(800001);
-  told.write(wide(one.id())).write(role["faction"].i()).write("s1." + role["name"].s());
+  told.write(wide(one.id())).write(role["faction"].i()).write(Character::nameOf(role));
   told.write(role["lvl"].i()).write(role["gender"].i());
   int shield = role.has("inner") ? Character::shieldOf(role) : 0;
   for (int value : {0, left, one.health(), 0, 0, std::max(shield - role["inner"]["lost"].i(), 0), shield, 0})

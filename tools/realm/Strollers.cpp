@@ -43,7 +43,7 @@ void Strollers::come() {
 Value Strollers::add(const Value& like, int scene, Rect home) {
   Somebody& one = crowd_.add(Somebody::person, 0, scene, home);
   one.speed = 250;
-  for (const char* field : {"name", "faction", "gender", "lvl"}) one.role.set(field, like[field]);
+  for (const char* field : {"name", "server", "faction", "gender", "lvl"}) one.role.set(field, like[field]);
   one.role.set("items", Character::firstThings(like["faction"].i(), like["gender"].i()));
   return one.role;
 }
@@ -65,8 +65,11 @@ void Strollers::addMore(const Value& names) {
         homes.push_back({scene, {spot["posX"].d() - 4, spot["posY"].d() + 1, 9, 5}});
   for (int i = 0; const Value& name : names) {
     const int level = 14 + i * 37 % 49, wing = 103201400 + level / 15, medal = 103001400 + level / 12;
-    const Value like =
-        Value::object({{"name", name}, {"faction", i % 3 + 1}, {"gender", i / 3 % 2 + 1}, {"lvl", level}});
+    const Value like = Value::object({{"name", name},
+                                      {"server", i % 2 + 1},
+                                      {"faction", i % 3 + 1},
+                                      {"gender", i / 3 % 2 + 1},
+                                      {"lvl", level}});
     std::vector<std::pair<int, Rect>> fit;
     std::ranges::copy_if(homes, std::back_inserter(fit),
                          [=](auto& home) { return Definitions::getScene(home.first).lvl <= level; });

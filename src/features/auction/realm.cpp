@@ -50,7 +50,7 @@ class Auction : public Counted {
     for (size_t i = first; i < last; ++i) {
       const Value& offer = found[i];
       answer.write(offer["price"].i()).write(int(offer["until"].l() - now()));
-      Character::writeItem(answer.write("s1." + offer["name"].s()), offer["item"]);
+      Character::writeItem(answer.write(Character::nameOf(offer)), offer["item"]);
     }
     guest.send(answer.write(pages).write(page));
   }
@@ -130,7 +130,8 @@ class Auction : public Counted {
                                {"until", now() + lasts},
                                {"since", now()},
                                {"seller", seller["id"]},
-                               {"name", seller["name"]}}));
+                               {"name", seller["name"]},
+                               {"server", seller["server"]}}));
     realm_.changed();
   }
   void sold(const Value& offer, int count, const std::string& to) {

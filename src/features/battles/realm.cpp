@@ -51,7 +51,7 @@ class Battles : public Counted {
   static void add(Battle& battle, const Value& role) {
     int64_t id = role["id"].l();
     std::erase_if(battle.fighters, [id](const Battle::Fighter& one) { return one.id == id; });
-    battle.fighters.push_back({id, "s1." + role["name"].s(), smallest(battle)});
+    battle.fighters.push_back({id, Character::nameOf(role), smallest(battle)});
   }
   static int seatsOf(const Battle& battle) {
     return battle.rules.seats * std::max(int(battle.rules.doors.size()), 1);

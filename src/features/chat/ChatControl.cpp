@@ -15,6 +15,7 @@
 #include "net/ServerConfig.h"
 #include "net/WorldMsg.h"
 #include "people/Friends.h"
+#include "people/OtherPlayer.h"
 #include "tips/TipUIManager.h"
 #include "ui/stage/App.h"
 #include "world/actor/User.h"
@@ -51,7 +52,7 @@ void add(ChatObjVO& said) {
   if (said.own())
     said.lvl = own().lvl, said.vip = own().vip;
   else if (said.type == ChatUtil::PRIVATE)
-    SendEvent(zhutishi, ChatControl::whispers, Value::object({{"name", said.sendName.shown()}}));
+    SendEvent(zhutishi, ChatControl::whispers, Value::object({{"name", calledHere(said.sendName.full())}}));
   ChatUtil::add(said);
 }
 void tell(const std::string& text, uint32_t color) {

@@ -20,6 +20,7 @@
 #include "item/ItemDataManager.h"
 #include "layout/liaotianUI.h"
 #include "net/ConnectionManager.h"
+#include "people/OtherPlayer.h"
 #include "shop/Shop.h"
 #include "tips/TipsButView.h"
 #include "ui/stage/App.h"
@@ -158,9 +159,9 @@ class MobileChatView : public liaotianUI {
     for (auto line = lines.rbegin(); line != lines.rend(); ++line) {
       const ChatObjVO& said = (*line)->data;
       if (said.own())
-        add({shownName(said.otherName)});
+        add({calledHere(said.otherName)});
       else if (!said.id.isZero())
-        add({said.sendName.shown(), said.id, (*line)->number});
+        add({calledHere(said.sendName.full()), said.id, (*line)->number});
     }
     if (!partner_.name.empty()) partner_ = partners_.front();
     showNames();
@@ -169,8 +170,12 @@ class MobileChatView : public liaotianUI {
   void showNames() {
     answered_[partner_.name] = partner_.said;
     Value rows = Value::list();
-    for (const Partner& one : partners_)
-      rows.push(Value::object({{"name", one.name}, {"dot", one.said > answered_[one.name]}}));
+    for (const Partner& one : partners_) {
+      const std::string shown = shownName(one.name);
+      auto alike = [&](const Partner& other) { return shownName(other.name) == shown; };
+      rows.push(Value::object({{"name", std::ranges::count_if(partners_, alike) > 1 ? one.name : shown},
+                               {"dot", one.said > answered_[one.name]}}));
+    }
     list_name->setArray(rows);
     auto chosen = std::ranges::find(partners_, partner_.name, &Partner::name);
     list_name->setSelectedIndex(chosen == partners_.end() ? -1 : int(chosen - partners_.begin()));
@@ -303,9 +308,9 @@ class MobileChatView : public liaotianUI {
   std::vector<int> news_;   // channels where another line changes nothing about their rows
   std::array<int, ChatUtil::channels> read_{};  // the last line that was seen
   struct Partner {
-    std::string name;
-    Int64 id = {};  // zero: not known
-    int said = 0;   // the number of his last line
+    std::string name;  // as one calls him
+    Int64 id = {};     // zero: not known
+    int said = 0;      // the number of his last line
   };
   Partner partner_;                      // of whispers
   std::vector<Partner> partners_;        // by row

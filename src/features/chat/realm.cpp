@@ -23,7 +23,8 @@ struct Talker {
   Weak<Guest> guest;
   int64_t id = 0;
   int scene = 0, sex = 0, calling = 0;
-  std::string name, guild, team;
+  Value role;  // who he is
+  std::string guild, team;
 };
 
 class Talk : public Counted {
@@ -39,11 +40,12 @@ class Talk : public Counted {
     one.scene = m.readInt();
     m.readShort(), m.readShort();
     m.readInts(one.sex, one.calling);
-    one.name = m.readStr();
-    m.readStr();
+    m.readStr(), m.readStr();  // its name
     one.guild = m.readStr();
     m.readStr(), m.readStr();  // account and app
-    if (!realm_.player(one.id)) return guest.refuse(m, Refusal::nobody);
+    Guest* player = realm_.player(one.id);
+    if (!player) return guest.refuse(m, Refusal::nobody);
+    one.role = Character(realm_, *player).data;
     std::erase_if(all_, [&](const Talker& other) { return !other.guest || other.id == one.id; });
     all_.push_back(one);
     guest.talks = one.id;
@@ -76,7 +78,7 @@ class Talk : public Counted {
     if (int code = refusal(by, channel, to)) return guest.refuse(m, code);
     SimpleCmd said = signedBy(by, 902001, m.head[4]).writeInt(channel + 500'000);
     if (channel == whisper) said.writeInt(0).writeInt(0).writeStr(to);
-    said.writeInt(0).writeInt(by.sex).writeStr("s1." + by.name).writeStr(content);
+    said.writeInt(0).writeInt(by.sex).writeStr(Character::nameOf(by.role)).writeStr(content);
     int count = m.readCount(6);
     said.writeInt(count);
     for (; count > 0; --count) {
@@ -108,7 +110,7 @@ class Talk : public Counted {
  private:
   int refusal(const Talker& by, int channel, const std::string& to) {
     constexpr int horn = 250300210;
-    auto called = [&](const Talker& one) { return one.guest && one.name == to; };
+    auto called = [&](const Talker& one) { return one.guest && Character::isCalled(one.role, to); };
     if (channel == ::guild && by.guild.empty()) return Refusal::noGuild;
     if (channel == ::team && by.team.empty()) return Refusal::noTeam;
     if (channel == whisper && std::ranges::none_of(all_, called) && stroller(to).none()) return Refusal::away;
@@ -125,7 +127,7 @@ class Talk : public Counted {
   static SimpleCmd line(const Talker& by, int channel, int flag, const std::string& to,
                         const std::string& content) {
     SimpleCmd said = signedBy(by, channel + 500'000, flag);
-    said.writeInt(by.calling).writeInt(by.sex).writeStr("s1." + by.name);
+    said.writeInt(by.calling).writeInt(by.sex).writeStr(Character::nameOf(by.role));
     if (channel == whisper) said.writeStr(to);
     return said.writeStr(content);
   }
@@ -135,14 +137,14 @@ class Talk : public Counted {
       bool hears = channel == ::guild     ? one.guild == by.guild
                    : channel == ::team    ? one.team == by.team
                    : channel == ::near    ? one.scene == by.scene
-                   : channel == ::whisper ? one.name == to
+                   : channel == ::whisper ? Character::isCalled(one.role, to)
                                           : true;
       if (one.guest && (hears || one.id == by.id)) one.guest->send(said);
     }
   }
 
   Value stroller(const std::string& name) {
-    return crowd_->stroller([&](const Value& role) { return role["name"].text() == name; });
+    return crowd_->stroller([&](const Value& role) { return Character::isCalled(role, name); });
   }
   // Those who stroll have something on their minds, too.
   void chat() {
@@ -162,7 +164,7 @@ class Talk : public Counted {
       const Value& own = feast[said_ / often % feast.size()];
       words = {own["who"].s(), own["says"].s()};
     }
-    Value role = stroller(words.who);
+    Value role = crowd_->stroller([&](const Value& one) { return one["name"].text() == words.who; });
     if (!role.none())
       tell(talker(role), words.channel, "", line(talker(role), words.channel, flagOf(role), "", words.says));
   }
@@ -174,10 +176,7 @@ class Talk : public Counted {
     return {};
   }
   static Talker talker(const Value& role) {
-    return {.id = role["id"].l(),
-            .sex = role["gender"].i(),
-            .calling = role["faction"].i(),
-            .name = role["name"].s()};
+    return {.id = role["id"].l(), .sex = role["gender"].i(), .calling = role["faction"].i(), .role = role};
   }
   static int flagOf(const Value& role) { return role["lvl"].i() * 1000 + 1; }
 
@@ -196,7 +195,7 @@ class Talk : public Counted {
     one.team = by.team;
     int flag = flagOf(role);
     const char* text = words[++words_ % std::size(words)];
-    Loop::timer.doOnce(moment, on(this, [=, this, to = by.name] {
+    Loop::timer.doOnce(moment, on(this, [=, this, to = Character::nameOf(by.role)] {
                          tell(one, channel, to, line(one, channel, flag, to, text));
                        }));
   }

@@ -269,7 +269,7 @@ const Rules crossingRules([](Realm& realm, const Ref<Crowd>& crowd) {
     const Value who = crowd->person([id](const Value& one) { return one["id"].l() == id; });
     if (who.none()) return guest.refuse(m, Refusal::nobody);
     SimpleCmd answer = Guest::answerTo(m);
-    answer.write(0).write(wide(id)).write("s1." + who["name"].s());
+    answer.write(0).write(wide(id)).write(Character::nameOf(who));
     answer.write(who["faction"].i())
         .write(who["gender"].i())
         .write(Character::power(who))
@@ -291,7 +291,7 @@ const Rules crossingRules([](Realm& realm, const Ref<Crowd>& crowd) {
     sorted.resize(std::min(sorted.size(), most));
     SimpleCmd answer = Guest::answerTo(m).write(teams).write(int(sorted.size()) + 1);
     auto write = [&](const Value& role, int points, int rank) {
-      answer.write("s1." + role["name"].s()).write(role["crossing"]["wins"].i()).write(points).write(rank);
+      answer.write(Character::nameOf(role)).write(role["crossing"]["wins"].i()).write(points).write(rank);
       answer.write(wide(role["id"].l())).write(role["gender"].i()).write(role["faction"].i());
     };
     for (int rank = 1; auto& [points, role] : sorted) write(role, points, rank++);

@@ -54,7 +54,7 @@ class FriendView : public haoyouUI {
   void choose(int row) {
     if (size_t(row) >= list().size()) return;
     const FriendVO& one = list()[size_t(row)];
-    SendEvent(other_menu, OtherPlayer{one.id, one.name.shown()});
+    SendEvent(other_menu, OtherPlayer{one.id, one.name.shown(), one.name.full()});
   }
 };
 

@@ -81,8 +81,11 @@ class Friends : public Counted {
   Value person(int64_t id) {
     return crowd_->person([id](const Value& role) { return role["id"].l() == id; });
   }
+  // Who types a name sees no servers: it is somebody of his own, or else whoever has that name.
   Value person(const std::string& name) {
-    return crowd_->person([&](const Value& role) { return role["name"].text() == name; });
+    Value called = crowd_->person([&](const Value& role) { return Character::isCalled(role, name); });
+    return called.none() ? crowd_->person([&](const Value& role) { return role["name"].text() == name; })
+                         : called;
   }
 
  private:
@@ -136,7 +139,7 @@ class Friends : public Counted {
   void writePerson(SimpleCmd& to, const Value& one) {
     int64_t id = one["id"].l();
     bool here = one.has("kind") || realm_.player(id);
-    to.write(wide(id)).write("s1." + one["name"].s());
+    to.write(wide(id)).write(Character::nameOf(one));
     for (const char* field : {"gender", "faction", "lvl"}) to.write(one[field].i());
     to.write(here ? one["scene"].i() : 0).write(int(here));
   }

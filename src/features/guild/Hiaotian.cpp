@@ -18,6 +18,7 @@
 #include "layout/hanghui_liaotianUI.h"
 #include "layout/hanghui_qianghongbaoUI.h"
 #include "net/ConnectionManager.h"
+#include "people/OtherPlayer.h"
 #include "widgets/PageUIControl.h"
 #include "widgets/Won.h"
 #include "widgets/onTap.h"
@@ -109,8 +110,8 @@ class HongbaoControl : public BaseControl {
     constexpr int text = 10168;
     const int kind = m.readInt();
     const std::string gained = worth(kind, m.readAmount());
-    std::string from = shownName(m.readStr()), who = shownName(m.readStr());
-    if (who == own().nickname())
+    const std::string from = shownName(m.readStr()), told = m.readStr(), who = shownName(told);
+    if (calledHere(told) == own().nickname())
       SendEvent(s_lingquhongbao, gained);
     else
       SendEvent(addchat,

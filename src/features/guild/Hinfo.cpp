@@ -261,7 +261,8 @@ const Feature feature = [] {
 }  // namespace
 
 void Hanghui::menu(const H_uservo& member) {
-  if (member.id != own().id) SendEvent(other_menu, OtherPlayer{member.id, member.name.shown()});
+  if (member.id != own().id)
+    SendEvent(other_menu, OtherPlayer{member.id, member.name.shown(), member.name.full()});
 }
 void Hanghui::donate() {
   UIopenManager::Open({.type = funds, .action = MenuParams::OPEN, .isCloseOther = false});

@@ -44,7 +44,7 @@ class Guilds : public GuildRecords {
     if (!of(guest).none()) return Refusal::inGuild;
     int code = Refusal::tooLate;
     for (const Value& guild : all()) {
-      if (!name.empty() && "s1." + guild["name"].s() != name) continue;
+      if (!name.empty() && Character::nameOf(guild) != name) continue;
       if (isFull(guild)) {
         if (code) code = Refusal::guildFull;
         continue;
@@ -113,9 +113,9 @@ class Guilds : public GuildRecords {
   void summary(Guest& guest, SimpleMsg& m) {
     Value guild = of(guest), mine = entry(guest);
     if (mine.none()) return guest.refuse(m, Refusal::tooLate);
-    guest.reply(m, "s1." + guild["name"].s(), "s1." + leaderOf(guild), int(guild["people"].size()),
-                guild["lvl"].i(), guild["money"].i(), mine["post"].i(), mine["gongxian"].i(),
-                guild["desc"].s(), 0, int(!guild["auto"].b()), 1);
+    guest.reply(m, Character::nameOf(guild), leaderOf(guild), int(guild["people"].size()), guild["lvl"].i(),
+                guild["money"].i(), mine["post"].i(), mine["gongxian"].i(), guild["desc"].s(), 0,
+                int(!guild["auto"].b()), 1);
   }
   void people(Guest& guest, SimpleMsg& m) {
     int number = m.readInt();
@@ -129,7 +129,7 @@ class Guilds : public GuildRecords {
     page(guest, m, rows, number, 8, [this](SimpleCmd& to, const Value& one) {
       Value role = person(one);
       int away = awaySince(one);
-      to.write(wide(one["id"].l())).write("s1." + role["name"].s()).write(one["post"].i());
+      to.write(wide(one["id"].l())).write(Character::nameOf(role)).write(one["post"].i());
       to.write(role["faction"].i()).write(role["lvl"].i()).write(one["gongxian"].i());
       to.write(role.has("power") ? role["power"].i() : Character::power(role));
       constexpr int town = 10300;
@@ -149,7 +149,7 @@ class Guilds : public GuildRecords {
     std::ranges::stable_sort(guilds, std::greater(), [](const Value& one) { return one["lvl"].i(); });
     int64_t who = me(guest)["id"].l(), own = me(guest)["guild"].l();
     page(guest, m, guilds, number, rows, [=, this](SimpleCmd& to, const Value& one) {
-      to.write(wide(one["id"].l())).write("s1." + one["name"].s()).write("s1." + leaderOf(one)).write(1);
+      to.write(wide(one["id"].l())).write(Character::nameOf(one)).write(leaderOf(one)).write(1);
       to.write(int(one["people"].size())).write(one["lvl"].i()).write(0);
       to.write(int(!find(one["wants"], who).none())).write(int(!find(one["asked"], own).none()));
     });
@@ -167,7 +167,7 @@ class Guilds : public GuildRecords {
     told.writeInt(int(all.size()));
     for (const Value& one : all) {
       Value role = person(one);
-      told.write(one["id"].i()).write("s1." + role["name"].s()).write(role["faction"].i());
+      told.write(one["id"].i()).write(Character::nameOf(role)).write(role["faction"].i());
       told.write(role["lvl"].i()).write(one["time"].i());
     }
     guest.send(told);
@@ -179,8 +179,8 @@ class Guilds : public GuildRecords {
   }
   std::string leaderOf(const Value& guild) {
     for (const Value& one : guild["people"])
-      if (one["post"].i() == leader) return person(one)["name"].s();
-    return guild["strollers"][0]["name"].s();  // nobody has seen him yet
+      if (one["post"].i() == leader) return Character::nameOf(person(one));
+    return Character::nameOf(guild["strollers"][0]);  // nobody has seen him yet
   }
 
   template <class Write>
@@ -230,9 +230,9 @@ class Guilds : public GuildRecords {
     constexpr int ofGuild = 9;
     int64_t who = role["id"].l();
     role.set("guild", guild["id"].l());
-    role.set("guildName", guild["name"].s());
+    std::string name = guild.none() ? "" : Character::nameOf(guild);
+    role.set("guildName", name);
     realm_.changed();
-    std::string name = guild.none() ? "" : "s1." + guild["name"].s();
     crowd_->tell(who,
                  SimpleCmd(800004).write(wide(who)).write(ofGuild).write(wide(guild["id"].l())).write(name));
     if (Guest* there = realm_.player(who)) {
@@ -274,7 +274,7 @@ class Guilds : public GuildRecords {
           Value(guild["people"])
               .push(Value::object({{"id", role["id"]}, {"post", int(i)}, {"gongxian", 1200}}));
         role.set("guild", guild["id"]);
-        role.set("guildName", guild["name"]);
+        role.set("guildName", Character::nameOf(guild));
       }
     }
   }
@@ -289,7 +289,7 @@ class Guilds : public GuildRecords {
 void writeGuild(SimpleCmd& to, const Value& role) {
   int64_t id = role["guild"].l();
   to.write(wide(id));
-  if (id) to.write("s1." + role["guildName"].s());
+  if (id) to.write(role["guildName"].s());
 }
 
 const Rules guildRules([](Realm& realm, const Ref<Crowd>& crowd) {

@@ -28,14 +28,14 @@ class Gifts : public GuildRecords {
     int most = Definitions::getLeague(100001)[2]["list"][0]["max_gift"].i();
     if (amount < 1 || shares < 1 || shares > std::min(most, amount)) return Refusal::noRight;
     if (!Character(realm_, guest).pay("yb", amount)) return Refusal::noIngots;
-    wrap(guild, me(guest)["name"].s(), amount, shares);
+    wrap(guild, Character::nameOf(me(guest)), amount, shares);
     return 0;
   }
   int unwrap(Guest& guest, int id) {
     Value packet = find(of(guest)["packets"], id);
     int64_t who = me(guest)["id"].l();
     if (packet.none() || !packet["left"].i() || packet["by"].has(key(who))) return Refusal::emptyPacket;
-    Character(realm_, guest).earn("yb", unwrap(of(guest), packet, who, me(guest)["name"].s()));
+    Character(realm_, guest).earn("yb", unwrap(of(guest), packet, who, Character::nameOf(me(guest))));
     return 0;
   }
   void packets(Guest& guest, SimpleMsg& m) {
@@ -45,7 +45,7 @@ class Gifts : public GuildRecords {
       if (one["left"].i()) all.push_back(one);
     told.writeInt(int(all.size()));
     for (const Value& one : all) {
-      told.write(0).write(one["amount"].i()).write("s1." + one["name"].s()).write(one["id"].i());
+      told.write(0).write(one["amount"].i()).write(one["name"].s()).write(one["id"].i());
       told.write(one["time"].i()).write(int(one["by"].has(key(me(guest)["id"].l()))));
     }
     guest.send(told);
@@ -156,7 +156,7 @@ class Gifts : public GuildRecords {
                             {"by", Value::object()}}));
     if (all.size() > most) all.erase(size_t(0));
     realm_.changed();
-    tellAll(guild, SimpleCmd(800251).write(0).write(amount).write("s1." + name).write(id));
+    tellAll(guild, SimpleCmd(800251).write(0).write(amount).write(name).write(id));
   }
   // A share is up to twice the average, and the last one what is left.
   int unwrap(const Value& guild, Value packet, int64_t who, const std::string& name) {
@@ -167,8 +167,7 @@ class Gifts : public GuildRecords {
     packet.set("money", money - share);
     Value(packet["by"]).set(key(who), share);
     realm_.changed();
-    tellAll(guild,
-            SimpleCmd(800253).write(0).write(share).write("s1." + packet["name"].s()).write("s1." + name));
+    tellAll(guild, SimpleCmd(800253).write(0).write(share).write(packet["name"].s()).write(name));
     return share;
   }
   // What people of the realm do in the guild of a player who is there.
@@ -194,9 +193,9 @@ class Gifts : public GuildRecords {
     for (const Value& packet : guild["packets"])
       if (packet["left"].i() > 1 && now() - packet["time"].i() > slow && now() % slow == 0 &&
           !packet["by"].has(key(one["id"].l())))
-        unwrap(guild, packet, one["id"].l(), one["name"].s());
+        unwrap(guild, packet, one["id"].l(), Character::nameOf(one));
     if (now() < guild["gives"].i()) return;
-    if (guild.has("gives")) wrap(guild, one["name"].s(), 20, 5);
+    if (guild.has("gives")) wrap(guild, Character::nameOf(one), 20, 5);
     guild.set("gives", now() + (guild.has("gives") ? pause : first));
   }
   // They bring something to the store, or find something there.

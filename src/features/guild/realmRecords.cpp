@@ -19,7 +19,7 @@ constexpr const char* founded = R"([
     {"id": 950005, "name": "北窗", "faction": 2, "gender": 1, "lvl": 29, "power": 28900, "gongxian": 240},
     {"id": 950006, "name": "折柳", "faction": 3, "gender": 2, "lvl": 27, "power": 23100, "gongxian": 120},
     {"id": 950007, "name": "雨停了", "faction": 2, "gender": 2, "lvl": 24, "power": 18700, "gongxian": 60}]},
-  {"id": 2, "name": "听雨楼", "lvl": 2, "money": 98000, "desc": "下雨不打架，今天没下雨", "people": [
+  {"id": 2, "server": 2, "name": "听雨楼", "lvl": 2, "money": 98000, "desc": "下雨不打架，今天没下雨", "people": [
     {"name": "燕听松"},
     {"id": 950011, "name": "一剑霜寒", "faction": 1, "gender": 1, "lvl": 41, "power": 77800, "gongxian": 900},
     {"id": 950012, "name": "十三", "faction": 1, "gender": 2, "lvl": 35, "power": 48000, "gongxian": 410},
@@ -36,11 +36,12 @@ Value GuildRecords::all() {
     const Value old = *readJson(founded);
     for (const Value& seed : old) {
       Value people = seed["people"], guild = begun(seed["name"].s(), seed["id"].l());
-      for (const char* field : {"lvl", "money", "desc"}) guild.set(field, seed[field]);
+      for (const char* field : {"lvl", "money", "desc", "server"}) guild.set(field, seed[field]);
       guild.set("auto", true);
       for (size_t i = 0; i < people.size(); ++i) {
         Value one = people[i];
         one.set("post", int(std::min(i, size_t(member))));
+        one.set("server", seed["server"]);
         if (one.has("faction")) Value(guild["people"]).push(one);
       }
       guild.set("strollers", people);

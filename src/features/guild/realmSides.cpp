@@ -54,7 +54,7 @@ class Sides : public GuildRecords {
       for (const Value& one : of(guest)["asked"])
         if (Value other = find(all(), one["id"].l()); !other.none()) guilds.push_back(other);
     told.writeInt(int(guilds.size()));
-    for (const Value& one : guilds) told.write(wide(one["id"].l())).write("s1." + one["name"].s());
+    for (const Value& one : guilds) told.write(wide(one["id"].l())).write(Character::nameOf(one));
     guest.send(told);
   }
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <random>
-#include <set>
+#include <vector>
 
 #include "base/Loop.h"
 #include "format/Json.h"
@@ -90,9 +90,13 @@ class Writers : public Counted {
 }  // namespace
 
 // Who has asked for his letters: whoever is just signing in will do so by himself.
-static std::set<int64_t>& readers() {
-  static std::set<int64_t> ids;
-  return ids;
+static std::vector<Weak<Guest>>& readers() {
+  static std::vector<Weak<Guest>> all;
+  std::erase_if(all, [](const Weak<Guest>& one) { return !one; });
+  return all;
+}
+static bool reads(const Guest& guest) {
+  return std::ranges::any_of(readers(), [&](const Weak<Guest>& one) { return one == &guest; });
 }
 
 void mail(Realm& realm, int64_t to, const Value& written) {
@@ -107,19 +111,18 @@ void mail(Realm& realm, int64_t to, const Value& written) {
       all.push(letter);
       for (size_t i = 0; i < all.size() && all.size() > most;) hasGifts(all[i]) ? ++i : (all.erase(i), i);
       realm.changed();
-      if (Guest* guest = realm.player(to); guest && readers().contains(to)) guest->push(800501);
+      if (Guest* guest = realm.player(to); guest && reads(*guest)) guest->push(800501);
     }
 }
 
 const Rules mailRules([](Realm& realm, const Ref<Crowd>& crowd) {
-  readers().clear();  // another realm's have the same numbers
   realm.deed("mail", [&realm](Guest& guest, const Value& letter) {
     mail(realm, Character(realm, guest).data["id"].l(), letter);
   });
   realm.on(101201, [&realm, writers = make<Writers>(realm, crowd)](Guest& guest, SimpleMsg& m) {
     Value me = Character(realm, guest).data;
     writers->welcome(me);
-    readers().insert(me["id"].l());
+    if (!reads(guest)) readers().push_back(&guest);
     Value all = lettersOf(me);
     SimpleCmd answer = Guest::answerTo(m);
     answer.write(int(all.size()));

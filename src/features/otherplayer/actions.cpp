@@ -19,8 +19,9 @@ bool isStranger(const OtherPlayer& who) { return !who.isMe() && !isFriend(who) &
 bool isOther(const OtherPlayer& who) { return !who.isMe() && !isBlocked(who); }
 
 void whisper(const OtherPlayer& who) {
-  UIopenManager::Open(
-      {.type = "mobileChat", .action = MenuParams::OPEN, .tag = Value::object({{"name", who.name}})});
+  UIopenManager::Open({.type = "mobileChat",
+                       .action = MenuParams::OPEN,
+                       .tag = Value::object({{"name", calledHere(who.told.empty() ? who.name : who.told)}})});
 }
 
 void block(const OtherPlayer& who) {
@@ -48,7 +49,7 @@ class ChatTaps : public BaseControl {
  public:
   ChatTaps() {
     pushMeagss(chatPlayer, on([](const ChatObjVO& said) {
-                 SendEvent(other_menu, OtherPlayer{said.id, said.sendName.shown()});
+                 SendEvent(other_menu, OtherPlayer{said.id, said.sendName.shown(), said.sendName.full()});
                }));
   }
 };

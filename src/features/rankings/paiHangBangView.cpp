@@ -118,7 +118,7 @@ class paiHangBangView : public paihangbangUI {
     if (size_t(row) >= rows_.size()) return;
     const PaihangVo& one = rows_[size_t(row)];
     if (one.id == selected_)
-      SendEvent(EventControl::other_menu, OtherPlayer{one.id, one.name});
+      SendEvent(EventControl::other_menu, OtherPlayer{one.id, one.name, one.told});
     else
       look(one.id);
     mark();

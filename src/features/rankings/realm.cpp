@@ -43,7 +43,7 @@ std::vector<std::pair<int, Value>> ranking(Crowd& crowd, int type, int faction) 
 }
 
 static void writePlace(SimpleCmd& to, size_t place, int value, const Value& role) {
-  to.write(int(place)).write(wide(role["id"].l())).write("s1." + role["name"].s());
+  to.write(int(place)).write(wide(role["id"].l())).write(Character::nameOf(role));
   to.write(role["faction"].i()).write(value);
 }
 

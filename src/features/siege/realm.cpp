@@ -138,7 +138,7 @@ class City : public GuildRecords {
   Value guild() { return find(all(), city()["guild"].l()); }
   std::string lordOf(const Value& owner) {
     for (const Value& one : owner["people"])
-      if (one["post"].i() == leader) return person(one)["name"].s();
+      if (one["post"].i() == leader) return Character::nameOf(person(one));
     return {};
   }
 
@@ -186,7 +186,7 @@ class City : public GuildRecords {
     realm_.changed();
     realm_.tellAll(SimpleCmd(801307).write(mine["name"].s()).write(wide(mine["id"].l())));
     constexpr int won = 313;
-    realm_.notice(0, won, "s1." + lordOf(mine), mine["name"].s());
+    realm_.notice(0, won, lordOf(mine), mine["name"].s());
     for (const Ref<Guest>& one : realm_.players())
       if (me(*one)["scene"].i() == field && of(*one)["id"] == mine["id"]) realm_.did(*one, "siege");
   }
@@ -222,7 +222,7 @@ const Rules siegeRules([](Realm& realm, const Ref<Crowd>& crowd) {
           if (fits) holder = one;
           return fits;
         });
-        stones.write(scene).write(wide(holder["id"].l())).write("s1." + holder["name"].s());
+        stones.write(scene).write(wide(holder["id"].l())).write(Character::nameOf(holder));
       }
       guest.send(stones);
     });

@@ -73,7 +73,7 @@ class Teams : public Counted {
       return 0;
     }
     invited_.insert({me, who});
-    realm_.player(who)->push(800207, wide(me), "s1." + role(me)["name"].s());
+    realm_.player(who)->push(800207, wide(me), Character::nameOf(role(me)));
     return 0;
   }
   int apply(int64_t me, int64_t who) {
@@ -83,7 +83,7 @@ class Teams : public Counted {
     int64_t leader = team->all[0];
     if (strolls(leader)) return join(me, leader), 0;
     applied_.insert({me, leader});
-    realm_.player(leader)->push(800208, wide(me), "s1." + role(me)["name"].s());
+    realm_.player(leader)->push(800208, wide(me), Character::nameOf(role(me)));
     realm_.player(leader)->push(800212);
     return 0;
   }
@@ -102,7 +102,7 @@ class Teams : public Counted {
       if (leader == me && realm_.player(who)) all.push_back(role(who));
     to.write(int(all.size()));
     for (const Value& one : all) {
-      to.write(wide(one["id"].l())).write("s1." + one["name"].s());
+      to.write(wide(one["id"].l())).write(Character::nameOf(one));
       for (const char* field : {"lvl", "faction", "scene"}) to.write(one[field].i());
     }
   }

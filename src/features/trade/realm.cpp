@@ -149,7 +149,7 @@ class Trades : public Counted {
   Value role(int64_t id) const {
     return crowd_->person([id](const Value& role) { return role["id"].l() == id; });
   }
-  std::string nameOf(int64_t id) const { return "s1." + role(id)["name"].s(); }
+  std::string nameOf(int64_t id) const { return Character::nameOf(role(id)); }
   Trade* of(int64_t id) {
     auto found = std::ranges::find_if(
         trades_, [id](Trade& one) { return one.sides[0].id == id || one.sides[1].id == id; });

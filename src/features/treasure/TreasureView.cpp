@@ -11,6 +11,7 @@
 #include "item/Forged.h"
 #include "item/Growth.h"
 #include "item/Progress.h"
+#include "item/Skills.h"
 #include "layout/zhenbao_xinUI.h"
 #include "shop/Shop.h"
 #include "tips/TooTipsUtil.h"
@@ -43,7 +44,7 @@ class TreasureView : public zhenbao_xinUI {
       auto* head = heads->getItem(index).native<PropsVO>();
       cell->setSelected(head && isChosen(*head));
     });
-    for (auto& event : {zhenbaoTold, eqdata_update, UPDATE_AFTER_ITEMCHANGE})
+    for (auto& event : {zhenbaoTold, eqdata_update, UPDATE_AFTER_ITEMCHANGE, skill_change})
       whileShown(event, on<&TreasureView::refresh>(this));
   }
 

@@ -47,11 +47,12 @@ Value wornAt(const Character& me, int seq) {
 
 }  // namespace
 
+bool Character::isJoint(int skill) { return skill / 1'000'000 == 462 && skill % 100 > 10; }
+
 bool Character::hasTreasureFor(int skill) const {
-  constexpr int joint = 10;  // with a hero: it takes the place of the first one's
   return std::ranges::any_of(treasures(), [&](int treasure) {
     const Value& own = rowsOf(treasure)[0]["skill_id"];
-    bool brings = own.i() == skill || (skill % 100 > joint && treasure == treasures()[0]);
+    bool brings = own.i() == skill || (isJoint(skill) && treasure == treasures()[0]);
     return brings && std::ranges::any_of(data["items"], [=](const Value& item) {
              return GetType(item["seq"].i()) == sBody && item["cid"].i() == treasure;
            });

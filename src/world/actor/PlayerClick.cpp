@@ -29,7 +29,7 @@ void PlayerClick::actOn(const Ref<Thing>& thing, const Windows& open) {
         {.type = "baitan", .tag = Value::object({{"id", user->id.toString()}, {"name", user->stallName}})});
   constexpr int plainBlow = SkillConst::BASIC_SKILL;
   if (thing->kind().foe == ThingKind::person && !FightRules::hostile(FightRules::caseOf(*thing, plainBlow)))
-    return SendEvent(EventControl::other_menu, OtherPlayer{data.id, data.nickname()});
+    return SendEvent(EventControl::other_menu, OtherPlayer{data.id, data.nickname(), data.quFuName()});
   auto pet = dynamic_cast<const PetData*>(&data);
   if (pet && pet->ownerId == UserData::getInstance().userId) return;
   auto cart = dynamic_cast<const DartData*>(&data);

@@ -1,0 +1,243 @@
+// One thing is begun while another runs. Soon after he stands where the realm has him, and can do whatever
+// anybody can: open his bag, walk, fight, enter a dungeon.
+#include "Person.h"
+#include "data/StateUtil.h"
+#include "data/TaskUtil.h"
+#include "data/table/AnKind.h"
+#include "data/table/Tables.h"
+#include "features/battles/Battlefield.h"
+#include "features/crossing/Crossing.h"
+#include "features/tower/Climb.h"
+#include "features/trade/Trade.h"
+#include "format/Json.h"
+#include "game/GlobalVar.h"
+#include "item/ItemDataManager.h"
+#include "item/UseItem.h"
+#include "people/Match.h"
+#include "quest/Dungeons.h"
+#include "quest/Tower.h"
+#include "realm/Crowd.h"
+#include "world/Escort.h"
+#include "world/FlyControl.h"
+#include "world/actor/ThingUtil.h"
+#include "world/hook/HookDataControl.h"
+#include "world/map/MapData.h"
+
+namespace {
+
+constexpr int valley = 10200, city = 10300, ridge = 10400, prison = 11600, tomb = 11800, mine = 16003,
+              stage = 20600, lampWatch = 20900, school = 21100, teams = 30600, camps = 34000, ring = 35000,
+              scroll = 210200010;
+
+// On an evening when everything is open.
+struct Busy : Person {
+  Busy() {
+    born(66, valley, 14, 21);
+    realm->newcomer.set("dressed", true);
+    realm->setClock(202612241905);
+    me = signIn();
+    for (auto [table, id, hours] : {std::tuple("scene", prison, R"({"open_time": [{"start": 0, "end": 0}]})"),
+                                    {"battle", camps, R"({"ready_time": [0], "close_time": [0]})"}}) {
+      Value row = Character::copyOf(Definitions::getJson(table)[id]);
+      for (auto [name, value] : readJson(hours)->items()) row.set(name, value);
+      Definitions::addAll(Value::object({{std::to_string(id), row}}), table);
+    }
+    Character(*realm, guest()).give(scroll, 9);
+    EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(scroll) > 0; }));
+  }
+  Guest& guest() { return *realm->player(me["id"].l()); }
+  Crowd& crowd() { return *realm->crowd; }
+  static const PlayerData& own() { return *UserData::getInstance().data; }
+
+  bool isWhereTheRealmHasHim() {
+    const Point here = UserData::getInstance().currPoint;
+    return in(me["scene"].i()) && std::abs(here.x - me["x"].d()) <= 1 && std::abs(here.y - me["y"].d()) <= 1;
+  }
+  // One of the people comes to him.
+  Value meets() {
+    Value other = crowd().stroller([](const Value&) { return true; });
+    for (const char* field : {"scene", "x", "y"}) other.set(field, me[field]);
+    return other;
+  }
+  void flies(int scene, Point cell) {
+    SendEvent(EventControl::player_fly, AutoRouteVO{scene, 0, cell}, 1);
+    if (UIBase3D* sure = seen("传送", App::dialog)) touch(*sure);
+  }
+  bool walks() {
+    const Point from = UserData::getInstance().currPoint;
+    Point to = from;
+    for (int way : {-3, 3})
+      for (Point cell : {Point{from.x + way, from.y}, Point{from.x, from.y + way}})
+        if (MapData::getInstance().isWalk(cell)) to = cell;
+    SendEvent(EventControl::player_automove, AutoRouteVO{own().sceneId, 0, to});
+    return until([&] { return UserData::getInstance().currPoint != from && isWhereTheRealmHasHim(); });
+  }
+  bool fights() {
+    int beaten = 0;
+    realm->count([&](Guest&, std::string_view deed, int) { beaten += deed == "kill"; });
+    HookDataControl::current->startHook();
+    return until([&] { return beaten; });
+  }
+
+  Value me;
+};
+
+struct Deed {
+  const char* name;
+  void (*begin)(Busy& he);
+  bool (*runs)();
+};
+const Deed hunts{"hunts", [](Busy&) { HookDataControl::current->startHook(); },
+                 [] { return HookDataControl::hooking(); }},
+    gathers{"gathers", [](Busy&) { TaskUtil::follow("10200,509010001,0,0"); },
+            [] { return GlobalVar::caiji > 0; }},
+    talks{"talks",
+          [](Busy&) {
+            SendEvent(EventControl::player_automove, AutoRouteVO{valley, 800500008, {}});
+          },
+          [] { return UIopenManager::isOpen("npc_shangdian"); }},
+    trades{"trades", [](Busy& he) { SendEvent(EventControl::s_jiaoyi, wide(he.meets()["id"].l())); },
+           [] { return UIopenManager::isOpen(Trade::window); }},
+    leadsACart{"leads a cart",
+               [](Busy& he) {
+                 UIopenManager::Open({"yabiao"});
+                 he.until([&] { return he.seen("but_lingqu") && !he.seen("but_lingqu")->disabled(); });
+                 if (UIBase3D* takes = he.seen("but_lingqu")) he.touch(*takes);
+               },
+               [] { return Escort::cart().has_value(); }},
+    looksForOthers{"looks for others", [](Busy&) { Crossing::start(teams); },
+                   [] { return Match::asked > 0; }},
+    isAtSchool{"is at school", [](Busy&) { SendEvent(EventControl::s_jinrufuben, school); },
+               [] { return Person::in(school + 1); }},
+    climbs{"climbs", [](Busy&) { SendEvent(s_tongtianjoin, 1); }, [] { return Person::in(Tower::scene); }},
+    watchesLamps{"watches lamps", [](Busy&) { SendEvent(EventControl::s_jinrufuben, lampWatch); },
+                 [] { return Person::in(lampWatch + 1); }},
+    isInABattle{"is in a battle", [](Busy&) { SendEvent(into_Battlefield, camps); },
+                [] { return Person::in(camps); }},
+    looksOn{"looks on in the arena", [](Busy&) { SendEvent(into_Battlefield, ring); },
+            [] { return Person::in(ring); }},
+    isAbroad{"is abroad", looksForOthers.begin, [] { return Person::in(teams); }},
+    isInPrison{"is in prison", [](Busy&) { FlyControl::chuansong(300); }, [] { return Person::in(prison); }},
+    isInTheTomb{"is in the tomb", [](Busy&) { FlyControl::chuansong(386); }, [] { return Person::in(tomb); }},
+    digs{"digs",
+         [](Busy& he) {
+           he.flies(mine, {30, 25});
+         },
+         [] { return Person::in(mine); }},
+    flies{"flies",
+          [](Busy& he) {
+            he.flies(ridge, {28, 40});
+          },
+          [] { return Person::in(ridge); }},
+    readsAScroll{"reads a scroll",
+                 [](Busy&) {
+                   if (auto* item = ItemDataManager::getBagItemVoByCid(std::to_string(scroll)))
+                     UseItem::userItem(*item, false);
+                 },
+                 [] { return Person::in(city); }},
+    isCalledToACart{
+        "is called to the guild's cart",
+        [](Busy& he) {
+          constexpr int guild = 7;
+          int64_t leader = 0;
+          for (const Somebody& one : he.crowd().all)
+            if (one.kind() == Somebody::cart) leader = one.master;
+          he.realm->state.set("guilds", Value::list({Value::object({{"id", guild}, {"cart", leader}})}));
+          he.me.set("guild", guild);
+          UIopenManager::Open({.type = "hangdartcanjia", .action = MenuParams::OPEN});
+          he.tap("qianwang");
+        },
+        [] { return sceneReady() && Busy::own().sceneId < 11000; }},
+    dies{"dies",
+         [](Busy& he) {
+           constexpr int deadly = 100'000'000, lasts = 60'000;
+           Somebody* one = nullptr;
+           he.until([&] { return sceneReady() && (one = he.crowd().find(he.guest())); });
+           if (one) one->states[StateUtil::DU] = {Clock::now() + lasts, Clock::now(), deadly, one->id()};
+         },
+         [] { return Busy::own().hp <= 0; }},
+    losesTheLine{"loses the line", [](Busy& he) { he.realm->closeAll(); }, [] { return !sceneReady(); }};
+
+struct Case {
+  const Deed &first, &then;
+  friend void PrintTo(const Case& one, std::ostream* out) {
+    *out << one.first.name << ", then " << one.then.name;
+  }
+};
+struct Pairs : Busy, testing::WithParamInterface<Case> {};
+struct Flights : Busy, testing::WithParamInterface<const Deed*> {};
+
+std::vector<Case> everything() {
+  const Deed* all[] = {&hunts,          &gathers,      &talks,      &trades,       &leadsACart,
+                       &looksForOthers, &isAtSchool,   &climbs,     &watchesLamps, &isInABattle,
+                       &looksOn,        &isAbroad,     &isInPrison, &isInTheTomb,  &digs,
+                       &flies,          &readsAScroll, &dies,       &losesTheLine};
+  std::vector<Case> cases;
+  for (const Deed* first : all)
+    for (const Deed* then : all) cases.push_back({*first, *then});
+  return cases;
+}
+
+}  // namespace
+
+TEST_P(Pairs, leaveHimAbleToDoEverything) {
+  constexpr int twentySeconds = 20'000 / 17, fight = 4;  // after which the dead get up
+  if (&GetParam().first == &losesTheLine || &GetParam().then == &losesTheLine)
+    expectWarning("连接错误", true);
+  GetParam().first.begin(*this);
+  ASSERT_TRUE(until(GetParam().first.runs)) << texts();
+  GetParam().then.begin(*this);
+  for (int left = twentySeconds; left > 0; --left) {
+    frames(1);
+    for (const char* next : {"enter", "下楼"})  // whoever was found, or has fallen in the tower
+      if (UIBase3D* button = left % 60 ? nullptr : seen(next, App::dialog)) touch(*button);
+  }
+  auto stands = [] { return sceneReady() && !Mloading::showing && own().hp > 0; };
+  for (int times = 1; times < fight && !stands(); ++times) until(stands);
+  ASSERT_TRUE(until(stands)) << texts();
+  EXPECT_TRUE(until([&] { return isWhereTheRealmHasHim(); })) << own().sceneId << " " << me["scene"].i();
+  UIopenManager::Open({"beibao"});
+  EXPECT_TRUE(until([] { return UIopenManager::isOpen("beibao"); })) << texts();
+  UIopenManager::closeAll();
+  HookDataControl::stophook();
+  EXPECT_TRUE(walks()) << own().sceneId << texts();
+
+  if (Match::asked) Crossing::cancel(), until([] { return !Match::asked; });
+  if (!in(valley)) flies(valley, {14, 15});
+  ASSERT_TRUE(until([] { return in(valley); })) << texts();
+  EXPECT_TRUE(fights()) << texts();
+  SendEvent(EventControl::s_jinrufuben, stage);
+  EXPECT_TRUE(until([] { return in(stage + 1); })) << texts();
+}
+
+// Out of each place of one's own: there are the others again, and the next place opens.
+TEST_P(Flights, leadBackAmongTheOthers) {
+  for (const Deed* place : {&isAtSchool, &climbs, &watchesLamps, &isInABattle, &looksOn, &isAbroad}) {
+    SCOPED_TRACE(place->name);
+    const bool dungeon = place == &isAtSchool || place == &watchesLamps;
+    if (dungeon && GetParam() == &readsAScroll) continue;  // good for nothing there
+    place->begin(*this);
+    ASSERT_TRUE(until(place->runs)) << texts();
+    GetParam()->begin(*this);
+    ASSERT_TRUE(until(GetParam()->runs)) << texts();
+    meets();
+    EXPECT_TRUE(until([] { return !ThingUtil::getThingsByKind(AnKind::USER).empty(); }))
+        << "alone in " << own().sceneId;
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(Some, Pairs,
+                         testing::Values(Case{hunts, isInPrison}, Case{gathers, looksForOthers},
+                                         Case{talks, flies}, Case{trades, isInABattle},
+                                         Case{leadsACart, isAtSchool}, Case{looksForOthers, climbs},
+                                         Case{looksForOthers, dies}, Case{looksForOthers, losesTheLine},
+                                         Case{isAtSchool, gathers}, Case{climbs, dies},
+                                         Case{watchesLamps, losesTheLine}, Case{isInABattle, readsAScroll},
+                                         Case{looksOn, trades}, Case{isAbroad, leadsACart},
+                                         Case{isInPrison, talks}, Case{digs, hunts}, Case{flies, digs},
+                                         Case{dies, isAbroad}, Case{losesTheLine, watchesLamps}));
+// Takes minutes: build/test_app --gtest_also_run_disabled_tests --gtest_filter='*Everything/Pairs*'
+INSTANTIATE_TEST_SUITE_P(DISABLED_Everything, Pairs, testing::ValuesIn(everything()));
+INSTANTIATE_TEST_SUITE_P(Ways, Flights,
+                         testing::Values(&flies, &isInTheTomb, &readsAScroll, &isCalledToACart),
+                         [](auto& way) { return std::to_string(way.index); });
