@@ -8,6 +8,7 @@
 #include "realm/Ground.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
+#include "realm/Requests.h"
 
 namespace {
 
@@ -164,11 +165,7 @@ void Realm::worldRules() {
 
   if (crowd) crowd->letGo();
   crowd = make<Crowd>(*this);
-  for (auto [id, act] : requests)
-    on(id, [this, act](Guest& guest, SimpleMsg& m) {
-      Character me(*this, guest);
-      if (int code = act(*crowd, me, guest, m)) guest.refuse(m, code);
-    });
+  answer(*this, requests, crowd);
 
   deed("enter", [this](Guest& guest, const Value& plan) {
     crowd->rooms.open(plan["team"].b() ? crowd->teamOf(guest) : std::vector<Ref<Guest>>{&guest}, plan);

@@ -8,6 +8,7 @@
 #include "realm/Crowd.h"
 #include "realm/Mail.h"
 #include "realm/Refusal.h"
+#include "realm/Requests.h"
 
 using namespace SequenceUtil;
 
@@ -285,12 +286,7 @@ constexpr std::pair<int, int (*)(Shore& shore, Character& me, Guest& guest, Simp
 };
 
 const Rules drawRules([](Realm& realm, const Ref<Crowd>& crowd) {
-  auto shore = make<Shore>(realm, crowd);
-  for (auto [id, act] : requests)
-    realm.on(id, [&realm, shore, act](Guest& guest, SimpleMsg& m) {
-      Character me(realm, guest);
-      if (int code = act(*shore, me, guest, m)) guest.refuse(m, code);
-    });
+  answer(realm, requests, make<Shore>(realm, crowd));
 });
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "data/table/Tables.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
+#include "realm/Requests.h"
 #include "realm/States.h"
 
 using namespace SequenceUtil;
@@ -233,11 +234,7 @@ const Rules forgeRules([](Realm& realm, const Ref<Crowd>&) {
       realm.changed();
       if (GetType(piece["seq"].i()) == sBody) me.tellAttributes();
     });
-  for (auto [id, act] : aboutStones)
-    realm.on(id, [&realm, act](Guest& guest, SimpleMsg& m) {
-      Character me(realm, guest);
-      if (int code = act(me, guest, m)) guest.refuse(m, code);
-    });
+  answer(realm, aboutStones);
   realm.on(100255, [&realm](Guest& guest, SimpleMsg& m) {
     guest.reply(m, Character(realm, guest).data["spirit"].i());
   });

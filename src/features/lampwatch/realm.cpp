@@ -7,6 +7,7 @@
 #include "data/table/Tables.h"
 #include "realm/Dungeons.h"
 #include "realm/Refusal.h"
+#include "realm/Requests.h"
 
 namespace {
 
@@ -245,11 +246,7 @@ const Rules lampwatchRules([](Realm& realm, const Ref<Crowd>& crowd) {
   crowd->rooms.thinned.push_back(
       [lamps = lamps.get()](Guest& guest, bool fell) { lamps->thinned(guest, fell); });
   realm.deed("watched", [lamps](Guest& guest, const Value&) { lamps->over(guest); });
-  for (auto [id, act] : requests)
-    realm.on(id, [&realm, lamps, act](Guest& guest, SimpleMsg& m) {
-      Character me(realm, guest);
-      if (int code = (lamps.get()->*act)(me, guest, m)) guest.refuse(m, code);
-    });
+  answer(realm, requests, lamps);
 });
 
 }  // namespace
