@@ -1,3 +1,4 @@
+#include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "layout/zidongxunluUI.h"
@@ -33,7 +34,9 @@ class ZiDongZhanDou3DView : public UI3D {
   }
   void show() {
     constexpr int walked = 21;  // levels
-    view_->lab_zhuangtai->setText(fights_ ? "自动战斗中" : walks_ ? "自动寻路中" : "");
+    view_->lab_zhuangtai->setText(fights_  ? ErrorUtil::get("hud.fights")
+                                  : walks_ ? ErrorUtil::get("hud.walks")
+                                           : "");
     view_->btn_feixie->setVisible(!fights_ && walks_ && own().lvl > walked &&
                                   !SceneKind::isNotShowFly(own().sceneId));
     place();

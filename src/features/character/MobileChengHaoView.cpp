@@ -2,6 +2,7 @@
 
 #include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "data/text/HtmlUtil.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
@@ -123,7 +124,7 @@ class MobileChengHaoView : public chenghao_chUI {
         row.set("value", "+" + value);
     info->shuxing->setArray(rows);
     info->but_pd->setVisible(chosen_);
-    info->but_pd->setLabel(worn(chosen_) ? "卸下" : "穿戴");
+    info->but_pd->setLabel(ErrorUtil::get(worn(chosen_) ? "character.takeOff" : "character.putOn"));
     info->but_pd->setDisabled(!owned.contains(chosen_));
     int first = own().tilte.empty() ? 0 : own().tilte[0];
     SendEvent(try_title, chosen_ ? chosen_ : first);
@@ -132,7 +133,9 @@ class MobileChengHaoView : public chenghao_chUI {
     auto since = owned.find(chosen_);
     if (!title["last"].i() || since == owned.end()) return "";
     int64_t left = int64_t(since->second) + title["last"].i() - ServerClock::now() / 1000;
-    return left > 0 ? "<br/>" + HtmlUtil::color("剩余 " + DateUtil::getPeriodTimes_b(left), ColorUtil::danger)
+    return left > 0 ? "<br/>" + HtmlUtil::color(
+                                    ErrorUtil::get("character.titleLeft", DateUtil::getPeriodTimes_b(left)),
+                                    ColorUtil::danger)
                     : "";
   }
 
@@ -145,7 +148,7 @@ class MobileChengHaoView : public chenghao_chUI {
   int chosen_ = 0;
 };
 
-const Feature feature =
-    Feature().data<TitleControl>().page<MobileChengHaoView>("juese_juese", {.index = 2, .title = "称号"});
+const Feature feature = Feature().data<TitleControl>().page<MobileChengHaoView>(
+    "juese_juese", {.index = 2, .title = "character.titles"});
 
 }  // namespace

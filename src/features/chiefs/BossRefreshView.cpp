@@ -2,6 +2,7 @@
 
 #include "base/Clock.h"
 #include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 #include "features/chiefs/Chiefs.h"
 #include "game/Feature.h"
@@ -23,7 +24,7 @@ class JingyingMostItem : public jingyingmost_listUI {
   void setDataSource(const Value& chief) override {
     left_->stop();
     const RobotRow& robot = Definitions::getRobot(chief["mid"].i());
-    lab_name->setText(robot.name + "（" + std::to_string(robot.lvl) + "级）");
+    lab_name->setText(ErrorUtil::get("chief.named", robot.name, robot.lvl));
     lab_name->setColor(there);
     int64_t wait = chief["back"].l() - Clock::now();
     if (wait < 1000) return;
@@ -100,6 +101,7 @@ class BossRefreshView : public jingyingMostUI {
   TaskUtil::Route next_;
 };
 
-const Feature feature = Feature().page<BossRefreshView>("renwuyindao", {2, "首领", &BossRefreshView::there});
+const Feature feature =
+    Feature().page<BossRefreshView>("renwuyindao", {2, "chief.title", &BossRefreshView::there});
 
 }  // namespace

@@ -231,7 +231,7 @@ const Feature feature = Feature()
                             .window<fightingBossView>(Chiefs::window)
                             .button({.name = "btn_yongzhezhilu",
                                      .skin = "png.states.round-chief",
-                                     .label = "首领",
+                                     .label = "chief.title",
                                      .window = Chiefs::window,
                                      .tab = Chiefs::firstOfWorld,
                                      .where = MenuButton::corner,

@@ -103,6 +103,6 @@ class EqChuanchengView : public zb_chuancUI, public ForgePage {
   ItemAt source_, target_, done_;  // the last one: what has just received its stars
 };
 
-const Feature feature = Feature().page<EqChuanchengView>("zb_zhuzao", {.index = 1, .title = "传承"});
+const Feature feature = Feature().page<EqChuanchengView>("zb_zhuzao", {.index = 1, .title = "forge.handOn"});
 
 }  // namespace

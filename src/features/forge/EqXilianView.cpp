@@ -1,5 +1,6 @@
 #include "data/MoreUtil.h"
 #include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
 #include "features/forge/ForgePage.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -29,7 +30,7 @@ class EqXilianView : public OnePiece<zb_xilianUI> {
   }
   void show(const EquipVO* piece) override {
     details->setVisible(piece);
-    note->setText(piece ? "" : "旧字洗掉，新字看缘分");
+    note->setText(piece ? "" : ErrorUtil::get("forge.washHint"));
     lab_shuxing->setArray(piece ? lines(*piece) : Value::list());
     if (!piece) return stones_->show(210201102, 0);
     stones_->show(price(*piece)["cost_item"], price(*piece)["cost_num"].i());
@@ -74,6 +75,6 @@ class EqXilianView : public OnePiece<zb_xilianUI> {
   const Ref<Needed> stones_ = make<Needed>(*stone, *lab_xl);
 };
 
-const Feature feature = Feature().page<EqXilianView>("zb_zhuzao", {.index = 5, .title = "洗练"});
+const Feature feature = Feature().page<EqXilianView>("zb_zhuzao", {.index = 5, .title = "forge.wash"});
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "data/MoreUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
+#include "data/text/ErrorUtil.h"
 #include "features/forge/ForgePage.h"
 #include "hud/Turns.h"
 #include "tips/TooTipsUtil.h"
@@ -40,7 +41,7 @@ void ForgeStage::show(const EquipVO* piece) {
   hint->setVisible(!piece);
   thing->setVisible(piece);
   title->setText(piece ? piece->name : "");
-  kind->setText(piece ? "战力 " + std::to_string(ItemDataManager::power(*piece)) : "");
+  kind->setText(piece ? ErrorUtil::get("tips.power", ItemDataManager::power(*piece)) : "");
   level_->setText(piece && piece->reglvl() ? "+" + std::to_string(piece->reglvl()) : "");
   double wide = (digit + overlaps) * double(level_->text().size()) - overlaps;
   level_->setX((plus->width() - wide * level_->scale()) / 2);

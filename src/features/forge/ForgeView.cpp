@@ -114,7 +114,7 @@ const Feature feature = Feature()
                             .window<ForgeView>("zb_zhuzao", {.anew = true})
                             .button({.name = "but_dz",
                                      .skin = "png.states.round-hammer",
-                                     .label = "锻造",
+                                     .label = "forge.title",
                                      .window = "zb_zhuzao",
                                      .order = 3});
 

@@ -24,11 +24,13 @@ namespace {
 // Places of the body in the order of the tabs: what is worn there, and what stands there while nothing is.
 struct {
   int part;
-  const char *name, *picture;
-} constexpr body[places] = {{1, "武器", "sword"},  {2, "衣服", "armour"},   {3, "头盔", "helmet"},
-                            {4, "戒指", "ring"},   {5, "戒指", "ring"},     {6, "护腕", "bracer"},
-                            {7, "护腕", "bracer"}, {8, "项链", "necklace"}, {9, "腰带", "belt"},
-                            {11, "靴子", "boots"}};
+  const char* picture;
+} constexpr body[places] = {{1, "sword"},  {2, "armour"}, {3, "helmet"},   {4, "ring"}, {5, "ring"},
+                            {6, "bracer"}, {7, "bracer"}, {8, "necklace"}, {9, "belt"}, {11, "boots"}};
+const std::string& nameOf(int place) {
+  constexpr int parts = 10116;
+  return ErrorUtil::getArray(parts)[size_t(body[place].part)];
+}
 
 // Stones of a kind look alike, so each says how good it is. The buttons of the page do all there is to do.
 class StoneSlot : public Basebox {
@@ -91,12 +93,12 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
     for (int i = 1; i <= places; ++i) {
       int filled = 0;
       for (int kind = 1; kind <= kinds; ++kind) filled += bool(SoulStones::inlaid(i, kind));
-      rows.push(Value::object({{"title", fmt::format("{} {}/{}", body[i - 1].name, filled, int(kinds))},
+      rows.push(Value::object({{"title", fmt::format("{} {}/{}", nameOf(i - 1), filled, int(kinds))},
                                {"icon", picture(i)},
                                {"dot", RedDot::lit("zb_zhuzao.4." + std::to_string(i))}}));
     }
     parts->setArray(rows);
-    where->setText(body[place() - 1].name);
+    where->setText(nameOf(place() - 1));
     clip_qianghua->setSkin(picture(place()));
     clip_qianghua->setAlpha(ItemDataManager::getDataByPart(body[place() - 1].part) ? 1 : 0.25);
     for (int kind = 1; kind <= kinds; ++kind) showStone(kind);
@@ -219,6 +221,6 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
   int detail_ = 0;  // the kind whose next stone is shown; 0: those that one carries
 };
 
-const Feature feature = Feature().page<HunShiView>("zb_zhuzao", {.index = 4, .title = "魂石"});
+const Feature feature = Feature().page<HunShiView>("zb_zhuzao", {.index = 4, .title = "forge.stones"});
 
 }  // namespace

@@ -47,20 +47,20 @@ class RefineView : public OnePiece<zb_qianghUI> {
     gives().show(piece ? Forge::gains(*piece, top || closed ? level : level + 1, piece->jianding())
                        : Value::list());
     costs->setVisible(piece && !top);
-    note->setText(top ? "星星都亮了，再敲就是打铁" : piece ? "" : "叮一声多一颗星，哐一声少一颗");
+    note->setText(top ? ErrorUtil::get("forge.full") : piece ? "" : ErrorUtil::get("forge.hint"));
     if (!piece || top) return stones_->show(strongStone, 0);
 
     but_4->setVisible(!closed);
     but_5->setVisible(closed);
     jinbi1->setVisible(!closed);
-    step->setText(closed ? "开一颗星" : "强化 +" + std::to_string(level + 1));
+    step->setText(closed ? ErrorUtil::get("forge.open") : ErrorUtil::get("forge.next", level + 1));
     stones_->show(strongStone,
                   closed ? Definitions::getEquipOBJ(level)["buy_item_num"].i() : next["item_num"].i());
     Purse::price(*jinbi1, MoneyUtil::MoneyBind, next["copper"].i());
-    rate->setText(closed ? "" : "成功 " + next["rate"].s() + "%");
+    rate->setText(closed ? "" : ErrorUtil::get("forge.chance", next["rate"]));
     bool sure = closed || next["rate"].i() >= 100;
     xuanze->setVisible(!sure);
-    xuanze->setLabel("保底 " + next["gold"].s() + "元宝");
+    xuanze->setLabel(ErrorUtil::get("forge.sure", next["gold"]));
     if (sure) xuanze->setSelected(false);
     var_tequan->setVisible(!sure);
     showBonus();
@@ -75,7 +75,7 @@ class RefineView : public OnePiece<zb_qianghUI> {
     int bonus = 0;
     for (const Value& card : Definitions::getVIP("vip_month"))
       if (StateMap::hasCard(card)) bonus = std::max(bonus, card["qianghua_rate"].i());
-    var_tequan->setLabel(bonus ? "特权卡 +" + std::to_string(bonus) + "%" : "特权卡加成");
+    var_tequan->setLabel(bonus ? ErrorUtil::get("forge.bonus", bonus) : ErrorUtil::get("forge.noBonus"));
     var_tequan->setLabelColorsARR({bonus ? held : none});
   }
 
@@ -148,6 +148,6 @@ class RefineView : public OnePiece<zb_qianghUI> {
   const Ref<Needed> stones_ = make<Needed>(*stone, *stoneHave);
 };
 
-const Feature feature = Feature().page<RefineView>("zb_zhuzao", {.index = 0, .title = "强化"});
+const Feature feature = Feature().page<RefineView>("zb_zhuzao", {.index = 0, .title = "forge.strengthen"});
 
 }  // namespace

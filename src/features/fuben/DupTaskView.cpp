@@ -79,8 +79,8 @@ class DupTaskView : public SceneTracker {
     show(over);
     kills_->finish();
     FubenDataControl::waits(FubenDataControl::idOf(id), true);
-    Victory::Deed once{"领取", on<&DupTaskView::take>(this, plain)},
-        doubled{"双倍领取", on<&DupTaskView::takeTwice>(this)};
+    Victory::Deed once{ErrorUtil::get("fuben.take"), on<&DupTaskView::take>(this, plain)},
+        doubled{ErrorUtil::get("fuben.takeTwice"), on<&DupTaskView::takeTwice>(this)};
     won(view_.name->text(), {.prizes = view_.awards->array(),
                              .best = isOnce() ? once : doubled,
                              .other = isOnce() ? Victory::Deed() : once,

@@ -121,21 +121,24 @@ class FurnaceView : public shenluUI {
     title->setText(about["name"].s());
     grade->setText(!burning ? about["desc"].s()
                    : now    ? TooTipsUtil::gradeName(*now, level)
-                            : "刚点着，还没有级");
+                            : ErrorUtil::get("furnace.lit"));
     showStars(*stars, inAStage, level ? (level - 1) % inAStage + 1 : 0);
 
     std::vector<int> gives = now ? now->property : std::vector<int>();
     stats->setArray(TooTipsUtil::gains(gives, top ? gives : MoreUtil::equipproperty(next.makes, 0, 0)));
 
-    points->setText(top ? "灯火到顶" : "灯油 " + std::to_string(next.has) + "/" + std::to_string(next.needs));
+    points->setText(top ? ErrorUtil::get("furnace.top")
+                        : ErrorUtil::get("furnace.oil", next.has, next.needs));
     bar->setValue(top ? 1 : next.part());
     const ItemRow& fuel = Definitions::getItem(oilId());
     int carried = ItemDataManager::getItemCntByItemCid(oilId());
     oil->setDataSource(oilId());
     oilName->setText(fuel.name);
-    oilHave->setText("背包里 " + std::to_string(carried));
+    oilHave->setText(ErrorUtil::get("furnace.carried", carried));
     rise->setVisible(!top);
-    rise->setLabel(!burning ? about["button_name"].s() : next.has < next.needs && carried ? "添油" : "升级");
+    rise->setLabel(!burning
+                       ? about["button_name"].s()
+                       : ErrorUtil::get(next.has < next.needs && carried ? "furnace.fill" : "furnace.rise"));
     if (next.ready() != bool(glow_)) glow_ = next.ready() ? Flourish::keep(*rise) : nullptr;
     showStages(level);
   }
@@ -150,7 +153,7 @@ class FurnaceView : public shenluUI {
           {{"item", item},
            {"name", ErrorUtil::get(stage, last / inAStage)},
            {"state",
-            Value::object({{"text", reached ? "已点亮" : "未点亮"},
+            Value::object({{"text", ErrorUtil::get(reached ? "furnace.reached" : "furnace.dark")},
                            {"color", reached ? ColorUtil::getColorStr1(ColorUtil::good) : "0xc3b3a8"}})}}));
     }
     stages->setArray(rows);
@@ -235,7 +238,7 @@ const Feature feature = Feature()
                             .gate("ShenLuYuLan", [](MenuParams& want) { want.type = window; })
                             .button({.name = "but_sl",
                                      .skin = "png.states.round-lamp",
-                                     .label = "灯炉",
+                                     .label = "furnace.title",
                                      .window = window,
                                      .order = 4});
 

@@ -109,7 +109,7 @@ const Feature feature =
         .window<GongNengTiShiView>("GongNengTiShi")
         .button({.name = "btn_gongneng",
                  .skin = "png.states.round-ahead",
-                 .label = "功能预告",
+                 .label = "preview.title",
                  .window = "GongNengTiShi",
                  .where = MenuButton::corner,
                  .order = 12,

@@ -199,6 +199,6 @@ class MobileTaskView : public UI3D {
   int place_ = 0;  // the page that came with the scene
 };
 
-const Feature feature = Feature().hud<MobileTaskView>().page<TasktrckList>(tracker, {0, "任务"});
+const Feature feature = Feature().hud<MobileTaskView>().page<TasktrckList>(tracker, {0, "task.title"});
 
 }  // namespace
