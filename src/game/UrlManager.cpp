@@ -61,11 +61,13 @@ std::string getHuoDongBg(std::string_view name) { return root(join({"png_m/huodo
 std::string getUserHead(int faction, int gender) {
   return "png.zuoshang." + std::to_string(faction) + "_" + std::to_string(gender);
 }
-std::string getMaxmapurl(const TableKey& scene) {
+static std::string smallMap(const TableKey& scene, std::string_view size) {
   int same = Definitions::getScene(scene).loopTo;
   return join({ServerConfig::map, mapDir(), textures(), "s",
-               same ? std::to_string(same) : std::string(std::string_view(scene)), "_s.atf"});
+               same ? std::to_string(same) : std::string(std::string_view(scene)), size, ".atf"});
 }
+std::string getMaxmapurl(const TableKey& scene) { return smallMap(scene, "_s"); }
+std::string getMapcard(const TableKey& scene) { return smallMap(scene, "_t"); }
 std::string getMaptile(int scene, int row, int col) {
   return fmt::format("{0}{1}/s{2}/s{2}_{3}_{4}.atf", ServerConfig::map, mapDir(), scene, row, col);
 }

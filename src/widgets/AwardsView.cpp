@@ -46,7 +46,7 @@ std::string AwardsView::clock() const {
 }
 
 void AwardsView::refresh() {
-  constexpr int roomForThings = 7;  // in a line
+  constexpr int roomForThings = 5;  // in a line
   describe();
   buy->setVisible(isForSale());
 

@@ -5,10 +5,16 @@
 #include "game/JionPanel.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
+#include "layout/hall_bareUI.h"
 #include "widgets/Awards.h"
 
 Hall::Hall(std::string name, List& entries, Box& place, Tab* tabs, std::vector<UIBase3D*> dots)
-    : name_(std::move(name)), entries_(entries), place_(place), tabs_(tabs), dots_(std::move(dots)) {
+    : name_(std::move(name)),
+      entries_(entries),
+      place_(place),
+      tabs_(tabs),
+      dots_(std::move(dots)),
+      bare_(make<hall_bareUI>()) {
   entries_.selectHandler = on<&Hall::choose>(this);
   if (tabs_) {
     tabs_->selectHandler = on<&Hall::showPart>(this);
@@ -77,7 +83,11 @@ void Hall::refresh() {
 bool Hall::isLit(const Entry& entry) const { return RedDot::lit(name_ + "." + std::to_string(entry.id)); }
 
 void Hall::choose(int row) {
-  if (size_t(row) >= there_.size()) return place_.removeAllChild();
+  if (size_t(row) >= there_.size()) {
+    place_.removeAllChild();
+    place_.addChild(bare_);
+    return;
+  }
   const Entry entry = there_[size_t(row)];
   chosen_ = entry.id;
   wanted_ = -1;

@@ -46,6 +46,20 @@ TEST_F(Compose, threeOldPiecesMakeOneButNotThoseThatWereWorkedOn) {
   EXPECT_EQ(dynamic_cast<EquipVO&>(*getVobyseq(20004)).reglvl(), 2);
 }
 
+TEST_F(Compose, oneTapLeadsToWhatCanBeMadeNow) {
+  own({{20001, oldSword}, {20002, oldSword}, {20003, oldSword}});
+  UIopenManager::Open({.type = "mobileHeCheng", .action = MenuParams::OPEN});
+  window = dynamic_cast<npc_hd_hechengUI*>(UIopenManager::getDiaog("mobileHeCheng"));
+  pass(100);
+  tap(*window->but_ready);
+  pass(100);
+  press(0);
+  EXPECT_TRUE(until([] { return getItemCntByItemCid(newSword) == 1; }));
+  UIopenManager::closeDialog("mobileHeCheng");
+  UIopenManager::Open({.type = "mobileHeCheng", .action = MenuParams::OPEN});
+  EXPECT_FALSE(window->but_ready->visible());
+}
+
 TEST_F(Compose, eightPiecesMakeARingAndADoubleTapOnlyOne) {
   open({{20001, blank, 99}, {20002, crystal, 99}}, rings);
   constexpr int place = SequenceUtil::sTejie + 1;

@@ -95,6 +95,16 @@ TEST_F(Smith, aPieceWithoutOpenPlacesGetsOneForStones) {
   EXPECT_EQ(getItemCntByItemCid(stone), 1);
 }
 
+TEST_F(Smith, theWeaponWaitsOnTheStageForATap) {
+  enter({{10001, sword, 1, 3}});
+  auto& refine = page<zb_qianghUI>();
+  EXPECT_EQ(refine.stage->title->text(), "");
+  tap(*refine.stage->thing);
+  pass(100);
+  EXPECT_EQ(plus(*refine.stage), "+3");
+  EXPECT_TRUE(window->pack_panel->items->getCell(0)->selected());
+}
+
 TEST_F(Smith, aTickBelongsToThePieceOnWhicheverPage) {
   enter({{20001, sword}, {20002, stone}, {20005, sword, 1, 3}});
   pick(1, true);

@@ -50,8 +50,10 @@ TEST(Maps, arePaintedFromTheirCells) {
   EXPECT_EQ(colorAt("s7/s7_0_1.atf", 172, 190), "lime");
   EXPECT_EQ(colorAt("s7/s7_0_1.atf", 230, 200), "black") << "its shadow lies before it";
   EXPECT_EQ(colorAt("android/s7_s.atf", 1000, 500), "blue") << "the small picture holds the whole map";
+  EXPECT_EQ(colorAt("android/s7_t.atf", 250, 125), "blue") << "and so does the smallest";
 
-  auto dark = ATFDecoder::read(readFile(target + "assets/map_android/s7/s7_dark.atf"));
+  const Bytes file = readFile(target + "assets/map_android/s7/s7_dark.atf");
+  auto dark = ATFDecoder::read(file);
   ASSERT_TRUE(dark);
   Bitmap night = decodeDxt(dark->kind, dark->width, dark->height, dark->levels[0]);
   auto darkness = [&](int x, int y) { return night.rgba[size_t(y / 4 * night.width + x / 4) * 4 + 3]; };

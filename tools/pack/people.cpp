@@ -178,7 +178,7 @@ struct View {
   int canvas;      // the side of a frame, in pixels
 };
 constexpr View body{.7, 1, 224}, arms{.7, 1, 320}, window{3, 4 / 3., 960},
-    passing{1.5, 2 / 3., 480};  // weapons and wings reach further; what passes in a moment is coarser
+    passing{2.25, 1, 720};  // weapons and wings reach further; what passes in a moment is coarser
 
 struct Job {
   std::vector<std::string> files;  // all of them hold the same
@@ -221,11 +221,10 @@ void run(const Job& job, const Shapes& shapes, bool forPeople) {
 }
 
 // Somebody who talks, from the hips up.
-std::string talking(const std::string& one) {
-  return fmt::format(
-      R"(<g class="talks" stroke-linejoin="round" transform="translate(135 462) scale(3.25) ">)"
-      R"(<g class="ink">{0}</g><g class="plain">{0}</g></g>)",
-      one);
+std::string talking(const std::string& one, const char* place) {
+  return fmt::format(R"(<g class="talks" stroke-linejoin="round" transform="{1}">)"
+                     R"(<g class="ink">{0}</g><g class="plain">{0}</g></g>)",
+                     one, place);
 }
 void drawPortrait(const std::string& file, const std::string& drawing) {
   constexpr int width = 270, height = 340;
@@ -235,13 +234,26 @@ void drawPortrait(const std::string& file, const std::string& drawing) {
   writeFile(file, encodePng(drawSvg(file, all, int(width * density), int(height * density))));
 }
 
+// The same face, round and as small as in a list.
+void drawFace(const std::string& file, const std::string& drawing) {
+  constexpr int side = 96;
+  std::string all = fmt::format(
+      R"(<svg xmlns="http://www.w3.org/2000/svg" viewBox="10 10 84 84">)"
+      R"(<clipPath id="round-face"><circle cx="52" cy="52" r="38"/></clipPath>)"
+      R"(<circle cx="52" cy="52" r="40" fill="#6b3563" stroke="#1d141e" stroke-width="2.5"/>)"
+      R"(<g clip-path='url(#round-face)'>{}</g>)"
+      R"(<circle cx="52" cy="52" r="38.5" fill="none" stroke="#cfa762" stroke-width="2.5"/></svg>)",
+      drawing);
+  writeFile(file, encodePng(drawSvg(file, all, side, side)));
+}
+
 const Command people(
     "people", "CONTENT TARGET [png]",
     "draws the bodies of the world and writes their movements; png: beside each a picture for you to look at",
     [](const Arguments& a) {
       Value all = readSource(a[0] + "/art/people.json");
       std::vector<Job> jobs;
-      std::vector<std::pair<std::string, std::string>> portraits;  // file and shapes
+      std::vector<std::pair<std::string, std::string>> portraits, faces;  // file and shapes
       for (const Source& source : sources)
         for (auto [folder, what] : all[source.figures].items()) {
           std::vector<std::string> folders{std::string(folder)};
@@ -255,8 +267,10 @@ const Command people(
           for (auto [name, movement] : all[source.movements].items())
             if (!stands || name == "idle") add(name, source.draw == person ? body : arms, stands);
           if (stands) {
-            portraits.emplace_back(a[1] + "/assets/folk" + folders[0].substr(folders[0].rfind('/')) + ".png",
-                                   talking(person(what, Heading(4), Pose(all["movements"]["idle"], 0))));
+            const std::string id = folders[0].substr(folders[0].rfind('/')), folder = a[1] + "/assets/folk";
+            const std::string one = person(what, Heading(4), Pose(all["movements"]["idle"], 0));
+            portraits.emplace_back(folder + id + ".png", talking(one, "translate(135 462) scale(3.25)"));
+            faces.emplace_back(folder + "/face" + id + ".png", talking(one, "translate(52 252) scale(1.9)"));
             continue;
           }
           for (std::string& path : folders) path = "icon/neiguan/android" + path.substr(path.rfind('/'));
@@ -266,15 +280,16 @@ const Command people(
       const Shapes shapes(a[0] + "/art", {"figure", "people"});
       const Made made(a[1]);
       const bool forPeople = a.size() > 2;
-      atOnce(jobs.size() + portraits.size(), [&](size_t index) {
+      atOnce(jobs.size() + portraits.size() + faces.size(), [&](size_t index) {
         if (index < jobs.size()) {
           const Job& job = jobs[index];
           made.of(job.files.back() + (forPeople ? ".png" : ".dat"), shapes.with(job.shapes),
                   [&] { run(job, shapes, forPeople); });
         } else {
-          auto& [file, drawing] = portraits[index - jobs.size()];
+          const bool isFace = (index -= jobs.size()) >= portraits.size();
+          auto& [file, drawing] = isFace ? faces[index - portraits.size()] : portraits[index];
           std::string all = shapes.with(drawing);
-          made.of(file, all, [&] { drawPortrait(file, all); });
+          made.of(file, all, [&] { (isFace ? drawFace : drawPortrait)(file, all); });
         }
       });
     });

@@ -90,6 +90,7 @@ int main(int count, char** arguments) {
       auto rule = readJson(arguments[++i]);
       if (!rule) return std::fprintf(stderr, "%s\n", rule.error().c_str()), 2;
       realm->welcome = *rule;
+      for (auto [member, value] : (*rule)["newcomer"].items()) realm->newcomer.set(member, value);
     } else if (argument == "--slow" && i + 1 < count) {
       realm->web->delay = std::atoi(arguments[++i]);
       realm->trouble.set("slow", realm->web->delay);

@@ -105,7 +105,8 @@ class ChengJiupanelView : public chengjiu_item1UI {
       const std::string count =
           one.state == running && amount > 1 ? std::to_string(has) + "/" + std::to_string(amount) : "";
       rows.push_back(
-          Value::object({{"lab_chengjiuname", deed["desc"]},
+          Value::object({{"picture", "png.comp.round-" + deed["picture"].s()},
+                         {"lab_chengjiuname", deed["desc"]},
                          {"lab_num", Value::object({{"text", count}, {"visible", !count.empty()}})},
                          {"score", ErrorUtil::get("achievement.score", deed["score"])},
                          {"copper", deed["bind_copper"]},

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/table/EqConst.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -63,22 +64,32 @@ class UseZhufuyouMobileView : public zhufuyou_shiyongUI {
   }
 
  private:
+  static constexpr uint32_t usual = 0xf3e9d6;
   static constexpr const char* oils[] = {"210200082", "210200083"};
 
-  void appeared() override { show(); }
+  void appeared() override {
+    show();
+    list_sm->setArray(Value::list({Value::object({{"text", ErrorUtil::get("blessing.about")}})}));
+  }
   void vanished() override {
     stop();
     log_ = Value::list();
-    list_sm->setArray(log_);
   }
 
   void show() {
     EquipVO* worn = ItemDataManager::getDataByPart(EqConst::WEAPON);
+    constexpr double missing = .25;
     img_zb->setDataSource(worn ? Value(Ref<EquipVO>(worn)) : Value());
+    if (!worn) img_zb->icon->setSkin("png.comp.sword");
+    img_zb->icon->setAlpha(worn ? 1 : missing);
     weapon->setText(worn ? worn->name : ErrorUtil::get("blessing.unarmed"));
+    weapon->setColor(worn ? usual : ColorUtil::danger);
     luck->setText(ErrorUtil::get("blessing.luck", luckOf()));
-    for (size_t i = 0; i < 2; ++i)
-      counts_[i]->setText("×" + std::to_string(ItemDataManager::getItemCntByItemCid(oils[i])));
+    for (size_t i = 0; i < 2; ++i) {
+      const int left = ItemDataManager::getItemCntByItemCid(oils[i]);
+      counts_[i]->setText(std::to_string(left) + "/1");
+      counts_[i]->setColor(left ? ColorUtil::good : ColorUtil::danger);
+    }
   }
 
   void choose(int oil) {

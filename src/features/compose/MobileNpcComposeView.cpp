@@ -104,6 +104,7 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
   MobileNpcComposeView() : npc_hd_hechengUI(Nested().with<npc_hd_hechenglistUI, RecipeRow>()) {
     onTap(*list_btn, on<&MobileNpcComposeView::tapped>(this));
     sets->selectHandler = on<&MobileNpcComposeView::showSet>(this);
+    but_ready->clickHandler = on<&MobileNpcComposeView::showReady>(this);
     for (auto& event : {EventControl::UPDATE_AFTER_ITEMCHANGE, EventControl::upDateTejie})
       whileShown(event, on<&MobileNpcComposeView::follow>(this));
   }
@@ -121,6 +122,7 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
     category_ = none, chosen_ = -1;
     pages->setSelectedIndex(0);
     list();
+    but_ready->setVisible(ready().category != none);
   }
 
   void follow() {
@@ -204,14 +206,8 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
       }
       sets->setSelectedIndex(-1);
       sets->setSelectedIndex(0);
-    } else if (category_ == books) {
-      show(it.key, it.at);
     } else {
-      Value all = Value::list();
-      for (auto [key, row] : Definitions::getForgeHc(it.key).items())
-        if (int piece = int(toNumber(key)); Definitions::getItem(piece))
-          all.push(make<Recipe>(piece, row, std::vector{102303, it.key, piece}));
-      show(all);
+      show(recipesOf(category_, it, it.at));
     }
   }
 
@@ -228,25 +224,62 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
     if (set < 0 || chosen_ < 0) return;
     int key = entries_[size_t(chosen_)].key,
         day = Definitions::getForgeHcNew(key)["child1"][set]["openday"].i();
-    if (today() >= day) return show(key, size_t(set));
+    if (today() >= day) return show(recipesOf(equipment, entries_[size_t(chosen_)], size_t(set)));
     ErrAlert::Alert(ErrorUtil::get(notYet, day));
     show(Value::list());
   }
-  // What one of a table's lists has for the own class.
-  void show(int key, size_t at) {
+
+  // What can be made at once.
+  struct Ready {
+    Category category = none;
+    int entry = 0, set = 0;
+  };
+  static Ready ready() {
+    for (Category category : {equipment, specialRings, books}) {
+      const std::vector<Entry> all = entries(category);
+      for (size_t i = 0; i < all.size() && all[i].open; ++i) {
+        const Value& lists = Definitions::getForgeHcNew(all[i].key)["child1"];
+        const size_t sets = category == equipment ? lists.size() : 1;
+        for (size_t set = 0; set < sets; ++set) {
+          if (category == equipment && today() < lists[set]["openday"].i()) continue;
+          for (const Value& row : recipesOf(category, all[i], category == equipment ? set : all[i].at))
+            if (row.native<Recipe>()->ready()) return {category, int(i), int(set)};
+        }
+      }
+    }
+    return {};
+  }
+  void showReady() {
+    const Ready it = ready();
+    if (it.category == none) return;
+    category_ = it.category, chosen_ = -1;
+    list();
+    choose(it.entry);
+    if (it.category == equipment) sets->setSelectedIndex(it.set);
+  }
+
+  // The pieces of a special ring; of equipment and books what a table's list has for the own class.
+  static Value recipesOf(Category category, const Entry& entry, size_t at) {
+    const int key = entry.key;
+    Value all = Value::list();
+    if (category == specialRings) {
+      for (auto [id, row] : Definitions::getForgeHc(key).items())
+        if (int piece = int(toNumber(id)); Definitions::getItem(piece))
+          all.push(make<Recipe>(piece, row, std::vector{102303, key, piece}));
+      return all;
+    }
     const Value &list = Definitions::getForgeHcNew(key)["child1"][at], &inner = list["child2"][0];
     std::vector<Value> rows;
     int faction = own().faction;
     for (const Value& row : inner["child3"]) {
       const ItemRow& made = Definitions::getItem(row["id"]);
-      if (made && (category_ == books || !made.job || made.job == faction)) rows.push_back(row);
+      if (made && (category == books || !made.job || made.job == faction)) rows.push_back(row);
     }
     std::ranges::stable_sort(rows, {}, [](const Value& row) { return row["sort"].i(); });
-    Value all = Value::list();
     for (const Value& row : rows)
       all.push(make<Recipe>(row["id"].i(), row,
                             std::vector{102304, key, list["id"].i(), inner["id"].i(), row["id"].i()}));
-    show(all);
+    return all;
   }
   void show(const Value& all) {
     recipes->setArray(all);

@@ -49,6 +49,7 @@ class ForgeStage : public forge_stageUI {
   ForgeStage();
 
   void show(const EquipVO* piece);  // null: the player is asked to choose one
+  Handler<EquipVO&> taken;          // he chose the one that waits there
 
   void breathe();             // and nobody speaks of the power that it brought before
   void then(Handler<> told);  // runs when the breath is over; a tap on the stage ends it at once
@@ -61,10 +62,13 @@ class ForgeStage : public forge_stageUI {
   Point number() const;               // where that stands, on the screen
 
  private:
+  void draw(const EquipVO& piece);
+  void take();
   void tell();
   void settle(double seconds);
 
   const Ref<UIClipText> level_ = make<UIClipText>();
+  Point rest_, lands_;  // of the piece and of its number
   bool waits_ = false;
   int64_t since_ = 0, toldAt_ = 0;
   Handler<> told_;
@@ -91,6 +95,10 @@ template <class Layout>
 class OnePiece : public Layout, public ForgePage {
  public:
   OnePiece() : Layout(Nested().with<forge_stageUI, ForgeStage>().template with<forge_statsUI, ForgeGains>()) {
+    middle().taken = on(this, [this](EquipVO& piece) {
+      setEqvo(piece);
+      changed();
+    });
     this->whileShown(EventControl::eqdata_update, on<&OnePiece::follow>(this));
     this->whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&OnePiece::follow>(this));
     this->whileShown(EventControl::grown, on<&OnePiece::follow>(this));

@@ -5,6 +5,7 @@
 #include "base/Clock.h"
 #include "base/Text.h"
 #include "data/MoreUtil.h"
+#include "data/table/EqConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
@@ -15,8 +16,9 @@
 #include "ui/stage/App.h"
 
 namespace {
-constexpr int breath = 700;  // milliseconds
-constexpr double depth = 14, rest = 204;
+constexpr int breath = 700;              // milliseconds
+constexpr int weapon = EqConst::WEAPON;  // it is offered first
+constexpr double depth = 14;
 constexpr int digit = 34, overlaps = -9;  // of the large number
 }  // namespace
 
@@ -35,11 +37,19 @@ ForgeStage::ForgeStage() {
   level_->setSkin("png.digits.dealt", "0123456789-+", 1, 12);
   level_->setScale(size);
   plus->addChild(level_);
+  rest_ = {thing->x(), thing->y()};
+  lands_ = {plus->x(), plus->y()};
 }
 
 void ForgeStage::show(const EquipVO* piece) {
+  constexpr double offered = .4;
+  // Until one is chosen, the weapon waits there like a shadow: a tap on it is enough.
+  const EquipVO* first = piece || !taken ? nullptr : ItemDataManager::getDataByPart(weapon);
   hint->setVisible(!piece);
-  thing->setVisible(piece);
+  thing->setVisible(piece || first);
+  thing->setAlpha(piece ? 1 : offered);
+  if (!waits_) clickHandler = {};
+  if (!waits_ && first) clickHandler = on<&ForgeStage::take>(this);
   title->setText(piece ? piece->name : "");
   kind->setText(piece ? ErrorUtil::get("tips.power", ItemDataManager::power(*piece)) : "");
   level_->setText(piece && piece->reglvl() ? "+" + std::to_string(piece->reglvl()) : "");
@@ -51,9 +61,16 @@ void ForgeStage::show(const EquipVO* piece) {
         {{"star", Value::object({{"skin", i < piece->reglvl() ? "png.comp.star" : "png.comp.star-empty"},
                                  {"alpha", i < piece->reglvl() + piece->regnum ? 1 : 0.35}})}}));
   stars->setArray(row);
-  if (!piece) return;
-  title->setColor(ColorUtil::quality(piece->color));
-  for (const std::string& picture : {piece->icon, Definitions::getItem(piece->cid).jid}) {
+  if (piece) title->setColor(ColorUtil::quality(piece->color));
+  if (piece || first) draw(piece ? *piece : *first);
+}
+
+void ForgeStage::take() {
+  if (Ref<EquipVO> first = ItemDataManager::getDataByPart(weapon)) taken(*first);
+}
+
+void ForgeStage::draw(const EquipVO& piece) {
+  for (const std::string& picture : {piece.icon, Definitions::getItem(piece.cid).jid}) {
     std::string skin = "png.comp." + picture;
     thing->setSkin(PackMgr::getSkin(skin) ? skin : "");
     if (thing->skin().empty()) continue;
@@ -72,7 +89,7 @@ void ForgeStage::breathe() {
   told_ = {};
   Turns::take(Turns::level, most, on(this, [] {}));
   Tween::to(shade.get(), quick, {.alpha = dark});
-  Tween::to(thing.get(), quick, {.y = rest + depth});
+  Tween::to(thing.get(), quick, {.y = rest_.y + depth});
   glow_ = Flourish::keep(*thing);
 }
 
@@ -110,7 +127,7 @@ void ForgeStage::settle(double seconds) {
   glow_ = nullptr;
   clickHandler = {};
   Tween::to(shade.get(), seconds, {.alpha = 0, .ease = Tween::linear});
-  Tween::to(thing.get(), quick, {.y = rest});
+  Tween::to(thing.get(), quick, {.y = rest_.y});
 }
 
 void ForgeStage::flash(Flourish::Kind kind) {
@@ -118,7 +135,8 @@ void ForgeStage::flash(Flourish::Kind kind) {
   Flourish::play(*thing, kind);
 }
 void ForgeStage::rise(const std::string& old) {
-  constexpr double landing = .15, large = 1.6, leaving = .8, left = 238, top = 130;
+  constexpr double landing = .15, large = 1.6, leaving = .8;
+  const auto [left, top] = lands_;
   plus->setScale(large);
   plus->setPosition(left - plus->width() * (large - 1) / 2, top - plus->height() * (large - 1) / 2);
   Tween::to(plus.get(), landing, {.x = left, .y = top, .scale = 1});
@@ -128,8 +146,8 @@ void ForgeStage::rise(const std::string& old) {
   Tween::to(before.get(), leaving, {.y = top - 60, .alpha = 0});
 }
 Point ForgeStage::number() const {
-  constexpr double right = 390, middle = 175;
-  return localToGlobal({right, middle});
+  constexpr double middle = 45;
+  return localToGlobal({lands_.x + plus->width(), lands_.y + middle});
 }
 
 void ForgeGains::show(const Value& rows) {

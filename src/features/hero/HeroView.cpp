@@ -188,15 +188,15 @@ class HeroView : public yingxiongUI {
       int64_t cost = Hero::levelRow(chosen_, heroData.level)["cost_money"].l();
       but_sj->setVisible(true), but_cz->setVisible(raising_);
       news->setVisible(MoneyUtil::haveAllMoney(cost, false));
-      if (raising_) {
-        showPrice(MoneyUtil::MoneyBind, cost);
+      showPrice(MoneyUtil::MoneyBind, cost);
+      if (raising_)
         zaixian->setText(ErrorUtil::get(
             "hero.gold", MoneyUtil::getMoneyShowStr(MoneyUtil::haveMoenyNum(MoneyUtil::MoneyBind))));
-      }
     }
     if (chosen_ <= heroData.pinj) return note->setText(canRaise ? "" : ErrorUtil::get("hero.reached"));
     if (Hero::state(chosen_) == Hero::ready) {
       but_jh->setVisible(true);
+      note->setText(ErrorUtil::get("hero.ready"));
       return but_jh->setLabel(ErrorUtil::get("hero.wake"));
     }
     if (chosen_ <= Hero::lower()) {

@@ -21,7 +21,7 @@ void showOffer(int npc, int type) { show("renwu", Value::object({{"type", type},
 const Gallery::Window thanks("talk-thanks", [] { showQuest(800500007, 100000008, TaskConfig::DELIVER); });
 const Gallery::Window wants("talk-wants", [] { showQuest(800500014, 310000110, TaskConfig::ACCEPT); });
 const Gallery::Window sells("npc_shangdian", [] { show("npc_shangdian", 800500001); });
-const Gallery::Window drives("talk-drives", [] { show("mobileNpcChuanSong", 800500005); });
+const Gallery::Window drives("mobileNpcChuanSong", [] { show("mobileNpcChuanSong", 800500005); });
 const Gallery::Window says("npc_hua", [] { show("npc_hua", 800500006); });
 const Gallery::Window lets("renwu", [] { showOffer(800500359, 353); });
 const Gallery::Window knows("talk-knows-dungeons", [] { showOffer(800500013, 5); });

@@ -142,7 +142,7 @@ class KuaiJieGouMaiView : public SmallShop<kaijieUI, kaijieShop_listyUI> {
   int tab_ = 0;
 };
 
-const Gallery::Window sample("kaijie-two", [] {
+const Gallery::Window sample("kaijie", [] {
   UIopenManager::Open(
       {.type = "kaijie", .action = MenuParams::OPEN, .tag = Value::list({210200012, 250300078})});
 });

@@ -2,7 +2,6 @@
 #include "game/UIopenManager.h"
 #include "quest/Tower.h"
 #include "ui/gallery/Gallery.h"
-#include "ui/stage/App.h"
 
 namespace {
 
@@ -11,12 +10,11 @@ void climbed(const char* window) {
   UIopenManager::Open({.type = window, .action = MenuParams::OPEN});
 }
 const Gallery::Window last("ZiziRuviZi-99", [] {
-  constexpr int answers = 500;  // milliseconds, until the realm has
+  constexpr int answered = 500, longest = 5000;  // milliseconds, until the realm has
   climbed("ZiziRuviZi");
-  App::timer.doOnce(answers, on([] {
-                      Tower::state.maxGuan = 98;
-                      SendEvent(EventControl::s_tongtiangeng);
-                    }));
+  Gallery::rest(answered, longest);
+  Tower::state.maxGuan = 98;
+  SendEvent(EventControl::s_tongtiangeng);
 });
 const Gallery::Window cleared("ZiziRuviZiChengGuan", [] { climbed("ZiziRuviZiChengGuan"); });
 const Gallery::Window swept("tongtiantasaodang", [] { climbed("tongtiantasaodang"); });

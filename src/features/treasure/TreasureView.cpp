@@ -143,6 +143,7 @@ class TreasureView : public zhenbao_xinUI {
     }
     heads->setArray(all);
     lacks->setVisible(eats && !all.size());
+    wild->setVisible(!worn());
     lacking->setDataSource(mask);
     chosen->setText(worth  ? ErrorUtil::get("treasure.worth", worth)
                     : eats ? ErrorUtil::get("treasure.sources")

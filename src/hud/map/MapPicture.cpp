@@ -15,10 +15,12 @@ MapPicture::MapPicture(double width, double height, double ink) : size_{width, h
   uirect = Rect{0, 0, width, height};
 }
 
-void MapPicture::setScene(int scene) {
+void MapPicture::setScene(int scene) { load(scene, UrlManager::getMaxmapurl(scene)); }
+void MapPicture::setCard(int scene) { load(scene, UrlManager::getMapcard(scene)); }
+void MapPicture::load(int scene, const std::string& file) {
   picture_->setVisible(false);
   if (!Definitions::getScene(scene)) return;
-  picture_->loadSkin(UrlManager::getMaxmapurl(scene), on(this, [this] { picture_->setVisible(true); }));
+  picture_->loadSkin(file, on(this, [this] { picture_->setVisible(true); }));
 }
 
 void MapPicture::show(const Rect& part, Point map) {

@@ -1,6 +1,8 @@
 #include <algorithm>
 #include <cmath>
 
+#include <fmt/format.h>
+
 #include "data/ItemUtil.h"
 #include "data/table/Definitions.h"
 #include "data/table/ItemConst.h"
@@ -186,7 +188,7 @@ class CountryMap : public UIBase3D {
     auto map = make<MapPicture>(width, height, 0.88);
     map->name = "scene" + std::to_string(scene);
     map->setPosition(corner.x, corner.y);
-    map->setScene(scene);
+    map->setCard(scene);
     auto rim = make<UIImage>("png.comp.map-rim");
     rim->setPosition(-7, -7);
     rim->setSize(width + 14, height + 14);
@@ -227,6 +229,13 @@ class MaxmapView : public worldmapUI {
       pages->setSelectedIndex(page);
       if (page == 1) country_->show();
     });
+    list_xz->renderHandler = on(this, [this](UIBase3D* cell, int index) {
+      UIImage& face = *static_cast<worldmapList_xzUI*>(cell)->face;
+      if (int person = list_xz->getItem(index)["person"].i())
+        face.loadSkin(fmt::format("assets/folk/face/{}.png", person));
+      else
+        face.setSkin("png.comp.chukou");
+    });
     onTap(*list_xz,
           on(this, [this](int row) { SendEvent(EventControl::player_automove, ways_[size_t(row)].second); }));
     btn_suiji->clickHandler = on([] {
@@ -266,7 +275,7 @@ class MaxmapView : public worldmapUI {
     name1->setText(Definitions::getScene(SceneMap::here()).name);
     ways_ = scene_->setBitdata();
     Value names = Value::list();
-    for (auto& [name, way] : ways_) names.push(Value::object({{"combo_wp", name}}));
+    for (auto& [name, way] : ways_) names.push(Value::object({{"combo_wp", name}, {"person", way.thingId}}));
     list_xz->setArray(names);
     if (tab->selectedIndex() == 1) country_->show();
   }
