@@ -102,6 +102,7 @@ class GiveRMB : public GiveRMBUI {
     txt_tips->setText(ErrorUtil::get(isList ? aboutList : about));
     pages->setSelectedIndex(isList);
     isList ? showLevel(size_t(entry) - 1) : showPrizes();
+    prize->setDataSource((isList ? awardList : items)->array());
   }
   void showPrizes() {
     Value cids = Value::list(), none = Value::list();

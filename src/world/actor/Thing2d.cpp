@@ -240,8 +240,10 @@ void Thing2d::upDatePos() {
     const Point offset = ThingSprite::current->offset();
     const Rect screen{-offset.x, -offset.y, double(MapConst::V_WIDTH), double(MapConst::V_HEIGHT)};
     if (sign->clickHandler && screen.contains({thing_.x(), thing_.y()})) {
-      constexpr double left = 250, right = 230, top = 70, bottom = 110;
+      constexpr double left = 250, right = 230, bottom = 110;
+      constexpr double buttons = 95, tabs = 345, belowTabs = 180;
       at.x = std::clamp(at.x, screen.x + left, screen.x + screen.width - right - sign->width());
+      const double top = at.x < screen.x + tabs ? belowTabs : buttons;
       at.y = std::clamp(at.y, screen.y + top, screen.y + screen.height - bottom - sign->height());
     }
     sign->setPosition(at.x, at.y);
