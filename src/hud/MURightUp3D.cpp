@@ -85,7 +85,10 @@ class MURightUp3D : public UI3D {
 
  private:
   void place() {
-    double x = StageObj::stageWidth() - edge - sideInset();
+    const double x = StageObj::stageWidth() - edge - sideInset();
+    const double aimed = StageObj::stageWidth() * TargetPlace::left + TargetPlace::width;
+    const int row = folded_ ? std::clamp(int((x - fold_->width() - aimed) / apart), 2, inRow) : inRow;
+    const int page = 2 * row;
     int all = 0, folds = 0;
     for (auto& [entry, button, now] : buttons_) {
       const bool was = std::exchange(now, listed(entry.name)).there;
@@ -96,18 +99,17 @@ class MURightUp3D : public UI3D {
       folds += !now.stays;
     }
     any_ = all > 0;
-    page_ = std::clamp(page_, 0, std::max(0, ((folded_ ? all - folds : all) - 1) / inPage));
+    page_ = std::clamp(page_, 0, std::max(0, ((folded_ ? all - folds : all) - 1) / page));
     count_ = 0;
     for (const auto& [entry, button, now] : buttons_) {
-      int cell = now.there && (!folded_ || now.stays) ? count_++ - page_ * inPage : -1;
-      button->setVisible(cell >= 0 && cell < inPage);
-      button->setPosition(x - apart * (cell % inRow + 1) + (apart - size) / 2,
-                          top + rowHeight * (cell / inRow));
+      int cell = now.there && (!folded_ || now.stays) ? count_++ - page_ * page : -1;
+      button->setVisible(cell >= 0 && cell < page);
+      button->setPosition(x - apart * (cell % row + 1) + (apart - size) / 2, top + rowHeight * (cell / row));
     }
     // It stands behind the first row.
     fold_->setVisible(folds > 1);
     fold_->setSkin(folded_ ? "png.states.page-back" : "png.states.page-next");
-    fold_->setPosition(x - apart * std::clamp(count_ - page_ * inPage, 0, inRow) - 54, top + 5);
+    fold_->setPosition(x - apart * std::clamp(count_ - page_ * page, 0, row) - 54, top + 5);
     mark();
   }
 

@@ -157,7 +157,7 @@ class TargetViews : public UI3D {
   }
   void place() {
     constexpr double top = 10;
-    rootui->setPosition(StageObj::stageWidth() * 0.35, top);
+    rootui->setPosition(StageObj::stageWidth() * TargetPlace::left, top);
   }
 
   const Ref<Mother3DView> player_ = make<Mother3DView>();
