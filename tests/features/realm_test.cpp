@@ -141,7 +141,8 @@ TEST_F(Things, leaveTheHallThatShowsThemToTheNext) {
   EXPECT_EQ(id(), 8802);  // though it has another place now
   Value(realm->blocks["8800"]).erase("8802");
   EXPECT_TRUE(are(0));
-  EXPECT_EQ(window->page->numChildren(), 0);
+  EXPECT_EQ(window->page->numChildren(), 1);
+  EXPECT_EQ(id(), 0) << "a lamp says that nothing goes on";
 }
 
 // The file of a realm, while somebody walks, when it ends, and after a power cut.
