@@ -4,11 +4,13 @@
 #include <map>
 
 #include "base/Clock.h"
+#include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/UserData.h"
 #include "hud/sideInset.h"
 #include "layout/jingjianUI.h"
 #include "people/Asked.h"
@@ -18,6 +20,7 @@
 #include "ui/UIImage.h"
 #include "ui/UILabel.h"
 #include "ui/stage/App.h"
+#include "world/AutoRoute.h"
 #include "world/actor/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
 
@@ -101,15 +104,12 @@ class LeanFrame : public UI3D {
     pushMeagss(EventControl::MobileJingJianMoShi, on<&LeanFrame::changed>(this));
     pushMeagss(EventControl::mobiletask_show,
                on(this, [this] { rootui->setVisible(!GlobalVar::isOpenModule); }));
-    pushMeagss(
-        EventControl::taskupdate, on([](const TaskTrackItemVO& quest) {
-          if (quest.exeType != TaskConfig::U_ADD ||
-              quest.tID != Definitions::getZaXiang("chunjing")["value"].i())
-            return;
-          Asked::whenQuiet(on([] {
-            UIopenManager::Open({.type = guide, .index = !GlobalVar::isJingJian, .isCloseOther = false});
-          }));
-        }));
+    pushMeagss(EventControl::taskupdate, on([](const TaskTrackItemVO& quest) {
+                 if (quest.exeType != TaskConfig::U_ADD ||
+                     quest.tID != Definitions::getZaXiang("chunjing")["value"].i())
+                   return;
+                 Asked::whenQuiet(on<&LeanFrame::explain>());
+               }));
     place();
   }
 
@@ -153,6 +153,15 @@ class LeanFrame : public UI3D {
     if (ThingSprite::current)
       ThingSprite::current->player->cancelAllPath();  // the first finger sent it there
     SendEvent(EventControl::MobileJingJianMoShi, way > 0);
+  }
+  // Not on the way to a fight, nor a few steps before a talk.
+  static void explain() {
+    const auto way = ThingSprite::current ? ThingSprite::current->player->route->target() : std::nullopt;
+    const bool strolls =
+        way ? way->sceneId != own().sceneId && ItemConst::getItemtype(way->thingId) == ItemConst::npc
+            : !HookDataControl::hooking();
+    if (!strolls) return Asked::whenQuiet(on<&LeanFrame::explain>());
+    UIopenManager::Open({.type = guide, .index = !GlobalVar::isJingJian, .isCloseOther = false});
   }
   static double distance(Point a, Point b) { return std::hypot(a.x - b.x, a.y - b.y); }
   static bool fights() {

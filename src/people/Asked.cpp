@@ -139,7 +139,7 @@ void Asked::ask(Question question) {
 void Asked::whenQuiet(Handler<> open) {
   constexpr int look = 200;  // milliseconds
   if (std::ranges::count(openers, open.id(), &Handler<>::id)) return;
-  if (openers.empty()) busy = Clock::now();
+  busy = Clock::now();
   openers.push_back(std::move(open));
   App::timer.doLoop(look, on<&openNext>());
 }

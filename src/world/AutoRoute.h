@@ -25,7 +25,7 @@ class AutoRoute : public BaseControl {
   void forget();                                  // the player wants something else
   void resumeIn(int milliseconds);                // there is one such timer
   bool running() const { return bool(target_); }
-  bool leadsTo(int thing) const { return target_ && target_->thingId == thing; }
+  const std::optional<AutoRouteVO>& target() const { return target_; }
   bool outlivesTap();  // the first tap on the way may be a mistake: the player is told, and it goes on
 
   bool lookAround();  // at each cell on the way: goes on to whom it is about as soon as he is in view

@@ -1,7 +1,9 @@
+#include "game/MessageAlert.h"
 #include "item/Owner.h"
 #include "item/UseItem.h"
 #include "layout/shengjiUI.h"
 #include "layout/shiyongwupingUI.h"
+#include "people/Asked.h"
 #include "support/Screen.h"
 #include "ui/stage/App.h"
 
@@ -59,6 +61,30 @@ TEST_F(Better, aGiftWaitsForItsTurn) {
   pass(6100);
   EXPECT_FALSE(gift());
   EXPECT_EQ(offered(), "戒");
+}
+
+// Nobody who looks for something himself is anticipated.
+TEST_F(Better, offersNothingWhileHeReads) {
+  MessageAlert& box = MessageAlert::Instance();
+  own({{20030, 210200003}, {10001, 102101001}});
+  box.alertText("？");
+  arrives(20001, 102101002);
+  pass(4000);
+  EXPECT_EQ(offered(), "");
+  box.close();
+  pass(2000);
+  EXPECT_EQ(offered(), "长剑");
+  for (bool menu : {true, false}) {
+    menu ? void(Asked::inMenu = true) : box.alertText("？");
+    pass(4000);
+    EXPECT_EQ(offered(), "") << menu;
+    EXPECT_EQ(getDataByPart(1)->name, "剑");
+    menu ? void(Asked::inMenu = false) : box.close();
+    pass(2700);  // its time begins anew
+    EXPECT_EQ(offered(), "长剑") << menu;
+  }
+  pass(1000);
+  EXPECT_TRUE(until([] { return getDataByPart(1)->name == "长剑"; }));
 }
 
 TEST_F(Better, isWornThoughTheBagWasSortedMeanwhile) {

@@ -195,7 +195,8 @@ class TaskDataControl : public BaseControl {
   // He stands there, or is on his way.
   static bool isMet(int whom) {
     constexpr int inView = 12;  // cells
-    return (ThingSprite::current && ThingSprite::current->player->route->leadsTo(whom)) ||
+    const auto goal = ThingSprite::current ? ThingSprite::current->player->route->target() : std::nullopt;
+    return (goal && goal->thingId == whom) ||
            (UIopenManager::isNear && UIopenManager::isNear({uint32_t(whom)}, inView));
   }
 

@@ -55,6 +55,10 @@ class GoalView : public zuoshang_lingquUI {
     if (reached && !goal["is_kaifu"].i()) App::timer.doOnce(waits, on<&GoalView::go>(this));
   }
   void vanished() override { App::timer.clearTimer(on<&GoalView::go>(this)); }
+  void pointer(const PointerEvent& event) override {
+    if (event.kind == PointerEvent::down) vanished();  // who touches it decides himself
+    zuoshang_lingquUI::pointer(event);
+  }
 
   void go() {
     int id = goal_["goal_id"].i();
