@@ -12,6 +12,7 @@
 #include "realm/Quests.h"
 #include "realm/Refusal.h"
 #include "realm/States.h"
+#include "realm/Titles.h"
 
 using namespace TaskConfig;
 
@@ -387,8 +388,7 @@ int deliver(Ledger& quests, Guest& guest, SimpleMsg& m) {
   quests.me.award(goods["award_item"], goods["award_num"]);
   if (getTaskType(id) == T_loop)
     quests.me.learn(loopExperience(goods["award_num"][0].i(), level) - goods["award_num"][0].i());
-  if (const Value& title = Definitions::getTask(id)["award"]["title"]; !title.none())
-    if (auto* wear = quests.me.realm().effectOf("title")) (*wear)(guest, title, 1);
+  giveTitle(quests.me.realm(), quests.me.data["id"].l(), Definitions::getTask(id)["award"]["title"].i());
   if (int next = Definitions::getTask(id)["postcondition"][0].i()) quests.begin(next);
   quests.me.realm().did(guest, getTaskFileName(id), id);
   return 0;

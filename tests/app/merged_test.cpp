@@ -12,6 +12,7 @@ TEST_F(Person, beatsWhoComesToMergedServers) {
   constexpr int city = 10300, plain = 10600, roll = 210200077, wrongDoor = 501500028;
   born(80, city, 27, 35);
   realm->newcomer.set("blow", Value::list({100'000, 100'000}));
+  realm->begin(20261219);
   realm->setClock(202612242100);
   signIn();
   const Value me = realm->account("yunhai")["roles"][0];

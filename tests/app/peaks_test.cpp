@@ -2,6 +2,7 @@
 #include "Person.h"
 #include "game/UserData.h"
 #include "layout/rongyaoguozhanUI.h"
+#include "world/actor/PlayerClick.h"
 #include "world/map/SceneState.h"
 
 // A Sunday evening on the peaks: a job is done, its reward comes once, his name is known, the shop takes his
@@ -45,4 +46,22 @@ TEST_F(Person, isKnownAmongTheMountains) {
 
   realm->setClock(202612271941);
   EXPECT_TRUE(until([&] { return in(city); })) << texts();
+}
+
+// Whoever keeps the way into that war lets one in, in its hours.
+TEST_F(Person, isLetIntoTheWarOfTheMountains) {
+  constexpr int city = 10300, peak = 12500, keeper = 800500033;
+  born(60, city, 52, 26);
+  realm->newcomer.set("dressed", true);
+  realm->setClock(202612271858);
+  signIn();
+  SendEvent(EventControl::reachNpc, keeper);
+  EXPECT_TRUE(sees("群山一峰"));
+  EXPECT_TRUE(sees("周日 19:00–19:40"));
+  tap("but_jinru");
+  EXPECT_TRUE(sees("开放时间未到"));
+  realm->setClock(202612271910);
+  frames(100);
+  tap("but_jinru");
+  EXPECT_TRUE(until([&] { return in(peak); })) << texts();
 }

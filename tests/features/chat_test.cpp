@@ -18,6 +18,7 @@
 #include "layout/liaotian_xiaUI.h"
 #include "people/Friends.h"
 #include "people/OtherPlayer.h"
+#include "realm/Crowd.h"
 #include "support/CanSpeak.h"
 #include "support/Heard.h"
 #include "support/InGame.h"
@@ -259,6 +260,33 @@ TEST_F(Chat, newsReachTheChatAndWhatIsRareTheBar) {
   ASSERT_TRUE(heard("奇剑"));
   EXPECT_NE(bar.find("当铺虎"), bar.npos) << bar;
   EXPECT_EQ(fields[1].i(), 500500013);
+}
+
+// What the great chiefs leave, if it is rare.
+TEST_F(Chat, hearsWhoFoundWhatWhere) {
+  expectWarning("没有被处理", true);  // nobody shows the scene here
+  Definitions::addAll(*readJson(R"({"500500053": {"show_item": [102101109], "rate": [100]},
+      "500500407": {"show_item": [102101109], "rate": [100]},
+      "500500052": {"show_item": [102401011], "rate": [100]}})"),
+                      "drop");
+  Value role = realm->account("player")["roles"][0];
+  Guest& guest = *realm->player(role["id"].l());
+  const struct {
+    int beast, scene;
+    const char* told;
+  } cases[] = {{500500052, 10902, ""}, {500500053, 10904, "击败"}, {500500407, 19801, "捡到"}};
+  for (const auto& it : cases) {
+    role.set("scene", it.scene), role.set("x", 21), role.set("y", 19);
+    Crowd& crowd = *realm->crowd;
+    crowd.enter(guest);
+    crowd.wilds.drop(*crowd.find(crowd.wilds.come(it.beast, it.scene, {21, 19})), role["id"].l());
+    const int64_t left = crowd.all.back().id();
+    ASSERT_EQ(crowd.wilds.pick(guest, left), 0);
+    EXPECT_TRUE(heard(it.told)) << it.beast;
+  }
+  EXPECT_TRUE(heard("赤岚剑"));
+  for (const Ref<ChatVO>& line : ChatUtil::lines(ChatUtil::All))
+    EXPECT_EQ(line->msg.find("烛天戒"), line->msg.npos);
 }
 
 TEST_F(Chat, comesBackWhenItsServerWasLost) {

@@ -101,7 +101,7 @@ TEST_F(Ways, ofACartEndWithItsTime) {
   TaskTrackItemVO quest(escort, TaskConfig::ACCEPTED);
   quest.exeType = TaskConfig::U_ADD;
   TaskDataManager::updateTask(quest);
-  ASSERT_TRUE(soon([&] { return strip()->visible() && strip()->items->length() == 3; }));
+  ASSERT_TRUE(soon([&] { return strip()->visible() && strip()->items->length() == 4; }));
   EXPECT_TRUE(soon([&] { return strip()->items->getItem(0)["count"].i() == 16000; }));
   int since = int(ServerClock::now() / 1000) - 1798;
   guest->push(802203, Int64{5, 0}, 0, me().sceneId, int16_t(30), int16_t(30), since);

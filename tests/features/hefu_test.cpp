@@ -17,7 +17,7 @@
 
 namespace {
 
-// On the server that was merged five days before the realm began, with ingots to spend.
+// On a server that was merged five days ago, with ingots to spend.
 struct Merged : Screen, InGame {
   Merged() {
     guest().place = 3;
@@ -37,7 +37,7 @@ struct Merged : Screen, InGame {
     GlobalVar::dispose();
   }
   void isOn(int date, int time) {
-    realm->begin(20261224);
+    realm->begin(20261219);
     realm->setClock(date * int64_t(10000) + time);
     SendEvent(EventControl::sendawardgiftdata, 1111);
     until([] { return DateUtil::isHeOrOpen(); });
@@ -134,8 +134,8 @@ TEST_F(Merged, hasAFoeOfBothTownsOnItsFirstEvenings) {
   realm->setClock(202612242100);
   expectWarning("没有被处理", true);  // nobody shows who is there
   realm->crowd->enter(guest());       // with whom the people come
-  for (const auto& [began, there] : {std::pair(20261229, true), {20261228, true}, {20261227, false}}) {
-    realm->begin(began);  // the merger was five days before
+  for (const auto& [began, there] : {std::pair(20261224, true), {20261223, true}, {20261222, false}}) {
+    realm->begin(began);
     pass(7000);
     EXPECT_EQ(isThere(), there) << began;
   }

@@ -16,22 +16,12 @@ struct Password : Screen, InGame {
   Password() {
     passWordStateData = {};
     ErrAlert::lastStr.clear();
-    // The server knows "abcd", and takes three wrong ones.
-    for (int id : {103409, 103410})
-      realm->on(id, [this](Guest& guest, SimpleMsg& m) {
-        asked += std::to_string(m.TypeId()) + " ";
-        bool right = m.readStr() == "abcd";
-        if (!right) ++wrong;
-        guest.reply(m, right ? 1 : wrong > 2 ? 2 : 3);
-      });
-    realm->on(103413, [this](Guest& guest, SimpleMsg& m) {
-      wrong > 2 ? guest.reply(m, wrong, 3, int(ServerClock::now() / 1000) + 90) : guest.reply(m, wrong, 0);
-    });
-    realm->on(103408, [this](Guest& guest, SimpleMsg& m) {
-      asked += m.readStr() + " ";
-      guest.reply(m);
-    });
     control = make<PassWordMainControl>();
+    until([] { return passWordStateData.state == PassWordState::none; });
+  }
+  void lock() {  // with "abcd"
+    SendEvent(EventControl::S_passWordSet, std::string("abcd"));
+    EXPECT_EQ(told(), "二级密码设置成功");
   }
   std::string told() {
     until([] { return !ErrAlert::lastStr.empty(); });
@@ -44,8 +34,6 @@ struct Password : Screen, InGame {
     return told();
   }
 
-  std::string asked;
-  int wrong = 0;
   Ref<PassWordMainControl> control;
   Ref<PassWordMainView> window = make<PassWordMainView>();
 };
@@ -69,26 +57,30 @@ TEST_F(Password, isSetOnlyWhenBothEntriesAgree) {
   tap(*window->set_qd);
   EXPECT_FALSE(window->isPopup());
   EXPECT_EQ(told(), "二级密码设置成功");
-  EXPECT_EQ(asked, "abcd ");
+  EXPECT_EQ(enter("abce"), "密码错误，还可输入2次，共3次");
+  EXPECT_EQ(enter("abcd"), "二级密码验证成功");
 }
 
 TEST_F(Password, freesGuardedActionsUntilTheNextSignIn) {
+  lock();
   EXPECT_FALSE(PassWordState::PassWordYanZheng());
   EXPECT_EQ(enter("abcd"), "二级密码验证成功");
   EXPECT_FALSE(window->isPopup());
   EXPECT_TRUE(PassWordState::PassWordYanZheng());
   GlobalVar::dispose();
+  passWordStateData.state = PassWordState::none;
+  control = make<PassWordMainControl>();  // as after that sign-in
+  EXPECT_TRUE(until([] { return passWordStateData.state == PassWordState::isSet; }));
   EXPECT_FALSE(PassWordState::PassWordYanZheng());
 }
 
 TEST_F(Password, tellsHowManyTriesAreLeftAndHowLongTheLockLasts) {
+  lock();
   EXPECT_EQ(enter("aaaa"), "密码错误，还可输入2次，共3次");
   EXPECT_EQ(enter("aaab"), "密码错误，还可输入1次，共3次");
   EXPECT_EQ(enter("aaac"), "二级密码已锁定，请2分钟后再试");
   EXPECT_FALSE(window->isPopup());
-  asked.clear();
   EXPECT_EQ(enter("abcd"), "二级密码已锁定，请2分钟后再试");
-  EXPECT_EQ(asked, "");
 }
 
 TEST_F(Password, itsButtonLeadsToWhatCanBeDone) {
@@ -112,13 +104,16 @@ TEST_F(Password, itsButtonLeadsToWhatCanBeDone) {
       EXPECT_EQ(dynamic_cast<PassWordMainView&>(*UIopenManager::getDiaog("PassWordTwo")).curIndex, c.page);
     UIopenManager::closeAll();
   }
-  passWordStateData = {.state = PassWordState::removing};
+  lock();
+  SendEvent(EventControl::S_passWordReset);
+  EXPECT_EQ(told(), "强制解除申请成功");
   button->tapped();
   tap(*HuiMangestAlert::Instance().but_1);
   EXPECT_EQ(told(), "取消强制解除申请成功");
 }
 
 TEST_F(Password, isRemovedByItselfOrByForce) {
+  lock();
   window->show(true, PassWordMainView::menu);
   tap(*window->lab_qz);
   tap(*HuiMangestAlert::Instance().but_1);

@@ -9,7 +9,8 @@ namespace {
 // Nobody is stronger, has recharged more or done more, and he leads the guild that holds the city.
 struct Champion : Screen, InGame {
   Champion() {
-    expectWarning("800245", true);  // nobody shows it here
+    for (const char* news : {"800245", "800405", "800309", "800907"})
+      expectWarning(news, true);  // nobody shows them here
     role().set("lvl", 99);
     role().set("recharged", *readJson(R"({"all": 900000})"));
     role().set("ranked", *readJson(R"({"11": 90000, "12": 90000})"));
@@ -42,7 +43,7 @@ TEST_F(Champion, findsWhatHisPlaceHasWonInHisLetters) {
     int64_t began, during, after;
     std::string letters;
   } cases[] = {{2, 20270101, 202701072350, 202701080001, R"(强化榜{"yb":1000}[]苍岩城战{"yb":1000}[])"},
-               {3, 20270201, 202702022350, 202702030001,
+               {3, 20270127, 202702022350, 202702030001,
                 R"(充值排行{"bdyuanbao":10000}[[210400010,1],[250300078,80],[210200078,1],[210200012,10]])"},
                {1, 20270201, 202706292350, 202707020001, std::string("采集榜") + feastPrize},
                {1, 20270201, 202712312350, 202801010001, std::string("热闹榜") + feastPrize}};
@@ -57,4 +58,5 @@ TEST_F(Champion, findsWhatHisPlaceHasWonInHisLetters) {
     pass(3000);
     EXPECT_EQ(letters(), it.letters) << it.after;
   }
+  EXPECT_TRUE(role()["titles"].has("109"));  // for a week, each time
 }

@@ -71,7 +71,7 @@ TEST_F(Payer, getsWhatHeOrderedOnceAndTheFirstGiftWithIt) {
 
   UIopenManager::Open({"shouci"});
   auto& gift = window<shoucicongzhiUI>("shouci");
-  EXPECT_EQ(gift.prizes->length(), 6);
+  EXPECT_EQ(gift.prizes->length(), 7);
   tap(*gift.btn_chongzhi);
   EXPECT_TRUE(until([] { return !UIopenManager::isOpen("shouci"); }));
   constexpr int sword = 102101106;

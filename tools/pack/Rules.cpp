@@ -215,7 +215,7 @@ void addSkill(int id, const Value& rule, Value& tables) {
                                            : 3},
                      {"price", from * 300},
                      {"des", "学会" + name},
-                     {"way", "商城、怪物"}}));
+                     {"way", from == first ? "主线、商城" : "商城、怪物"}}));
   set("prop", book,
       Value::object({{"effect", Value::object({{"name", "skillbook"}, {"value", Value::list({id})}})}}));
   constexpr int boundGold = 4;
@@ -240,6 +240,28 @@ static int powerAt(int level, const Value& powers) {
     from = to, before = power;
   }
   return rounded(share * power / 100) * 100;
+}
+
+// The same as elsewhere, which that may have from elsewhere, too.
+static Value lent(const Value& source, const Value& tables, int depth = 0) {
+  constexpr int most = 9;
+  if (source.isList()) {
+    Value list = Value::list();
+    for (const Value& item : source) list.push(lent(item, tables, depth));
+    return list;
+  }
+  if (!source.isObject()) return source;
+  if (source.has("$of")) {
+    Value found = tables;
+    const std::string path = source["$of"].s();
+    for (std::string_view step : split(path, "."))
+      found = found.isList() ? found[size_t(toNumber(step))] : found[std::string(step)];
+    if (found.none() || depth > most) throw Failure{"nothing is at " + path};
+    return lent(found, tables, depth + 1);
+  }
+  Value object = Value::object();
+  for (auto [name, value] : source.items()) object.set(name, lent(value, tables, depth));
+  return object;
 }
 
 void settle(Value tables) {
@@ -279,6 +301,7 @@ void settle(Value tables) {
   for (auto [name, table] : tables.items())
     if (name != "mmp" && name != "chatmg") names.emplace_back(name);
   for (const std::string& name : names) tables.set(name, rewarded(tables[name], tables));
+  for (const std::string& name : names) tables.set(name, lent(tables[name], tables));
 }
 
 Value byRule(const Value& written, const std::string& file) {

@@ -8,6 +8,7 @@
 #include "data/time/DateUtil.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
+#include "realm/Titles.h"
 
 namespace {
 
@@ -100,6 +101,8 @@ class Account {
     me_.award(items, counts, 1, settings_["equip_strong"].i());
     Value(kept_["taken"]).set(std::to_string(row), true);
     kept_.set("last", DateUtil::getSevertTime());
+    if (int(kept_["taken"].size()) >= rewards())  // whoever had all of them may have a title for it
+      giveTitle(realm_, me_.data["id"].l(), settings_["title"].i());
     if (isLimited()) {
       used_.set(std::to_string(row), used_[row].i() + 1);
       realm_.tellAll(used());

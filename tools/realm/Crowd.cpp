@@ -6,11 +6,13 @@
 #include "base/Loop.h"
 #include "data/table/Tables.h"
 #include "realm/Ground.h"
+#include "realm/News.h"
 #include "realm/Realm.h"
 
 namespace {
 constexpr int tickTime = 100;             // milliseconds
 constexpr int comesAt = 13, goesAt = 14;  // cells
+const News ended{634};                    // the place where he was
 }  // namespace
 
 Crowd::Crowd(Realm& realm) : realm(realm) { Loop::timer.doLoop(tickTime, on<&Crowd::tick>(this)); }
@@ -121,8 +123,8 @@ void Crowd::enter(Guest& guest) {
   Value role = Character(realm, guest).data;
   int64_t room = role["room"].l();
   if (room && !rooms.isOpen(room)) {  // it ended while he was away, which he reads as soon as he listens
-    constexpr int over = 634, moment = 3000;
-    Loop::timer.doOnce(moment, on(this, [this, id = role["id"].l()] { realm.notice(id, over); }));
+    constexpr int moment = 3000;
+    Loop::timer.doOnce(moment, on(this, [this, id = role["id"].l()] { realm.notice(id, ended); }));
     return rooms.goBack(guest);
   }
   Somebody& one = all.emplace_back(Somebody{role, 250, &guest});

@@ -10,6 +10,7 @@
 #include "data/table/VipRank.h"
 #include "realm/Crowd.h"
 #include "realm/Ground.h"
+#include "realm/News.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
 #include "realm/States.h"
@@ -18,6 +19,7 @@ namespace {
 
 constexpr int second = 1000;  // milliseconds
 constexpr int treasures = 462;
+const News stopped{231}, stoodUp{232};
 enum Push { health = 1, mana, flight, innerPower = 27 };
 
 int sign(int way) { return (way > 0) - (way < 0); }
@@ -251,7 +253,6 @@ void Fights::wound(Somebody& one, Somebody& by, int amount, int how) {
   constexpr int minute = 60, hour = 60 * minute;
   int whole = one.health(), before = one.role.has("hp") ? one.role["hp"].i() : whole;
   int left = std::clamp(before - amount, 0, whole);
-  constexpr int stopped = 231, stoodUp = 232;  // notices
   if (!left && before && helps(one, Character::guards, minute)) {
     amount = 0, left = before, how = dodged;
     crowd_.realm.notice(one.id(), stopped);

@@ -25,6 +25,11 @@ enum Rows { places, bands };
 std::vector<Winner> byPlace(Realm& realm, int ranking, const Value& items, const Value& counts, Rows rows,
                             int least = 0);
 
+// Rankings without an end pay on Mondays at midnight. `week` counts them: the one that is over then is the
+// one before.
+int weekOf(const Realm& realm);
+void everyWeek(void (*ends)(Realm& realm));
+
 // Money goes into the letter's purse, things lie in it.
 void mailPrize(Realm& realm, int64_t to, const char* title, const Value& items, const Value& counts);
 

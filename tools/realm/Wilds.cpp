@@ -8,8 +8,26 @@
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "realm/Crowd.h"
+#include "realm/News.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
+
+namespace {
+
+const News came{101}, found{103}, won{220};
+
+bool isGreat(int beast) {  // a chief that takes a company
+  constexpr int stars = 2;
+  return Definitions::getRobot(beast).row["stars"].i() == stars;
+}
+bool isRare(int item) {  // the world wants to hear of it
+  constexpr int gear = 1, orange = 4;
+  const ItemRow& row = Definitions::getItem(item);
+  return row.type == gear && row.color >= orange;
+}
+bool isOpenCountry(int scene) { return scene < 11000; }  // not behind somebody's door
+
+}  // namespace
 
 // What the tables place in a scene: a pack of each beast, a patch of each plant; a chief is alone.
 void Wilds::fill() {
@@ -91,9 +109,7 @@ SimpleCmd& Wilds::writeChiefs(SimpleCmd& to, int scene) {
 // The dead come back somewhere else, and plants grow again; not in a private scene.
 void Wilds::rises(Somebody& one) {
   if (one.room || Clock::now() < backAt(one)) return;
-  constexpr int came = 101, ofWorld = 2;
-  if (Definitions::getRobot(one.model()).row["stars"].i() == ofWorld)
-    crowd_.realm.notice(0, came, one.model(), one.scene());
+  if (isGreat(one.model())) crowd_.realm.notice(0, came, one.model(), one.scene());
   one.died = one.foe = 0;
   one.role.erase("hp");
   crowd_.place(one);
@@ -108,6 +124,7 @@ void Wilds::drop(const Somebody& beast, int64_t owner) {
                                {role["x"].d() - 1, role["y"].d() - 1, 3, 3});
     one.role.set("count", 1);
     one.role.set("owner", owner);
+    one.role.set("from", role["model"]);
     one.rests = Clock::now() + stays;
   }
 }
@@ -121,6 +138,13 @@ int Wilds::pick(Guest& guest, int64_t id) {
   int item = thing->model(), count = thing->role["count"].i();
   if (!character.hasRoom(item, count)) return Refusal::full;
   character.give(item, count, Character::got);
+  if (const int chief = thing->role["from"].i(); isGreat(chief) && isRare(item)) {
+    const std::string name = character.data["name"].s();
+    if (isOpenCountry(me->scene()))
+      crowd_.realm.notice(0, won, name, chief, item);
+    else
+      crowd_.realm.notice(0, found, me->scene(), name, item);
+  }
   crowd_.dismiss(id);
   return 0;
 }

@@ -7,6 +7,7 @@
 #include "item/Goals.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
+#include "realm/Titles.h"
 
 using namespace SequenceUtil;
 
@@ -129,6 +130,7 @@ class Achieved {
       if (!me.hasRoom(items, counts)) return Refusal::full;
       mark(id, one);
       me.award(items, counts);
+      giveTitle(realm_, me.data["id"].l(), group["title"].i());
       return 0;
     }
     for (const Value& row : group["detail"]) {

@@ -2,9 +2,12 @@
 #include <algorithm>
 
 #include "realm/Battles.h"
+#include "realm/News.h"
+#include "realm/Titles.h"
 
 namespace {
 
+const News carried{390};
 enum Outcome { chest, ranking, lastOne };  // as 801104 tells it
 
 // Two sides, a lamp in the middle and one in each camp. The camps' burn safely until the middle one is out.
@@ -83,9 +86,11 @@ struct LastOne {
           [&](const Ref<Guest>& guest) { return Character(battle.realm, *guest).data["id"].l() == one.id; });
       bool best = !one.out && name.empty() && (there || !battle.realm.player(one.id));
       if (best) name = one.name, battle.winner = one.id;
-      battle.reward(one.id, Value::list({Value::list({battle.row()[best ? "award1" : "award2"][0], 1})}),
-                    best ? "站到最后的那个不用说话。" : "躺下也算来过。");
+      Value prizes = Value::list({Value::list({battle.row()[best ? "award1" : "award2"][0], 1})});
+      for (const Value& thing : battle.row()["award_all"]) prizes.push(thing);
+      battle.reward(one.id, prizes, best ? "站到最后的那个不用说话。" : "躺下也算来过。");
     }
+    passTitle(battle.realm, battle.winner, battle.row()["title"].i());
     battle.crowd.rooms.send(*battle.field, SimpleCmd(801104).write(int(lastOne)).write(name));
   }
 };
@@ -93,12 +98,12 @@ struct LastOne {
 // Whoever breaks it open has what is in it, until somebody takes it from him.
 struct Chest {
   static void passes(Battle& battle, int64_t to) {
-    constexpr int carries = 390, told = 390;
+    constexpr int carries = 390;
     battle.crowd.fights.mark(battle.holder, carries, 0);
     battle.crowd.fights.mark(battle.holder = to, carries, battle.rules.lasts);
     if (const Battle::Fighter* holder = battle.find(to))
       for (const Ref<Guest>& guest : battle.crowd.rooms.playersIn(*battle.field))
-        battle.realm.notice(Character(battle.realm, *guest).data["id"].l(), told, holder->name);
+        battle.realm.notice(Character(battle.realm, *guest).data["id"].l(), carried, holder->name);
   }
   static void begins(Battle& battle) {
     battle.crowd.rooms.stand(*battle.field, 0, battle.row()["chest"].i(), {40, 43});
@@ -113,8 +118,7 @@ struct Chest {
                             SimpleCmd(801104).write(int(chest)).write(holder ? holder->name : std::string()));
     for (const Battle::Fighter& one : battle.fighters)
       if (&one == holder || battle.field->fought.contains(one.id))
-        battle.reward(one.id,
-                      Value::list({battle.row()[&one == holder ? "award_item_final" : "award_item_normal"]}),
+        battle.reward(one.id, battle.row()[&one == holder ? "award_item1" : "award_item2"],
                       &one == holder ? "箱子归你，锁也归你。" : "箱子没抢着，跑得倒挺快。");
   }
 };

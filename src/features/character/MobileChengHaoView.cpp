@@ -116,8 +116,9 @@ class MobileChengHaoView : public chenghao_chUI {
         for (size_t i = 0; i < more.size(); ++i) gives[i] += more[i];
       }
     info->nametext->setText(chosen_ ? title["name"].s() : "称号总加成");
-    info->desc->setText(chosen_ ? title["desc"].s() + timeLeft(title)
-                                : "已拥有" + std::to_string(owned.size()) + "个");
+    info->desc->setText(chosen_
+                            ? title["desc"].s() + (owned.contains(chosen_) ? timeLeft(title) : wayTo(title))
+                            : "已拥有" + std::to_string(owned.size()) + "个");
     Value rows = TooTipsUtil::getNeedProArr(gives, calling);
     for (Value row : rows)
       if (std::string value = row["value"].s(); value.ends_with("%") && !value.starts_with("-"))
@@ -128,6 +129,9 @@ class MobileChengHaoView : public chenghao_chUI {
     info->but_pd->setDisabled(!owned.contains(chosen_));
     int first = own().tilte.empty() ? 0 : own().tilte[0];
     SendEvent(try_title, chosen_ ? chosen_ : first);
+  }
+  static std::string wayTo(const Value& title) {
+    return title["way"].none() ? "" : "<br/>" + HtmlUtil::color("得自" + title["way"].s(), ColorUtil::good);
   }
   std::string timeLeft(const Value& title) const {
     auto since = owned.find(chosen_);

@@ -6,25 +6,44 @@
 #include "realm/Crowd.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
+#include "realm/Titles.h"
+
+static SimpleCmd owned(SimpleCmd message, const Character& me) {
+  auto all = Character::titles(me.data);
+  message.write(int(all.size()));
+  for (auto [title, since] : all) message.write(title).write(since);
+  return message;
+}
+
+static void entitle(Realm& realm, int64_t to, int title, bool alone) {
+  if (!title) return;
+  const std::string id = std::to_string(title);
+  for (const Value& account : realm.state["accounts"])
+    for (Value role : account["roles"]) {
+      const bool his = role["id"].l() == to, had = role["titles"].has(id);
+      if (!his && !(alone && had)) continue;
+      if (!role["titles"].isObject()) role.set("titles", Value::object());
+      if (his)
+        Value(role["titles"]).set(id, realm.wall() / 1000);
+      else
+        Value(role["titles"]).erase(id);
+      realm.changed();
+      Guest* guest = realm.player(role["id"].l());
+      if (!guest) continue;
+      Character me(realm, *guest);
+      guest->send(owned(SimpleCmd(800405), me));
+      me.tellAttributes();
+    }
+}
+void giveTitle(Realm& realm, int64_t to, int title) { entitle(realm, to, title, false); }
+void passTitle(Realm& realm, int64_t to, int title) { entitle(realm, to, title, true); }
 
 const Rules characterRules([](Realm& realm, const Ref<Crowd>& crowd) {
-  auto owned = [](SimpleCmd message, const Character& me) {
-    auto all = Character::titles(me.data);
-    message.write(int(all.size()));
-    for (auto [title, since] : all) message.write(title).write(since);
-    return message;
-  };
-  realm.on(100203, [&realm, owned](Guest& guest, SimpleMsg& m) {
+  realm.on(100203, [&realm](Guest& guest, SimpleMsg& m) {
     guest.send(owned(Guest::answerTo(m), Character(realm, guest)));
   });
-  realm.effect("title", [&realm, owned](Guest& guest, const Value& value, int) {
-    Character me(realm, guest);
-    if (!me.data["titles"].isObject()) me.data.set("titles", Value::object());
-    std::string title = (value.isList() ? value[0] : value).s();
-    Value(me.data["titles"]).set(title, realm.wall() / 1000);
-    realm.changed();
-    guest.send(owned(SimpleCmd(800405), me));
-    me.tellAttributes();
+  realm.effect("title", [&realm](Guest& guest, const Value& value, int) {
+    giveTitle(realm, Character(realm, guest).data["id"].l(), (value.isList() ? value[0] : value).i());
     return 0;
   });
   realm.on(100204, [&realm, crowd](Guest& guest, SimpleMsg& m) {  // one is worn, one is taken off

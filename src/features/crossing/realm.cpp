@@ -6,7 +6,9 @@
 #include "data/time/DateUtil.h"
 #include "data/time/Hours.h"
 #include "realm/Battles.h"
+#include "realm/Prizes.h"
 #include "realm/Refusal.h"
+#include "realm/Titles.h"
 
 namespace {
 
@@ -57,6 +59,7 @@ struct Teams {
       int how = own > theirs ? won : own == theirs ? draw : lost;
       Value standing = standingOf(me.data);
       standing.set("points", standing["points"].i() + gains[how]);
+      standing.set("fought", weekOf(battle.realm));
       const char* count = how == won ? "wins" : how == draw ? "draws" : "losses";
       standing.set(count, standing[count].i() + 1);
       guest->push(801114, battle.rules.id, how, gains[how], fighter->side, 0);
@@ -192,9 +195,36 @@ class Matching : public Counted {
   std::set<int64_t> staying_;
 };
 
+// Everybody who has points, and people of the realm who pretend to.
+std::vector<std::pair<int, Value>> ranked(Crowd& crowd) {
+  std::vector<std::pair<int, Value>> sorted;
+  crowd.person([&](const Value& role) {
+    int points = role.has("kind") ? std::max(role["lvl"].i() - 30, 0) * 25 : role["crossing"]["points"].i();
+    if (points) sorted.push_back({points, role});
+    return false;
+  });
+  std::ranges::stable_sort(sorted, std::greater(), &std::pair<int, Value>::first);
+  return sorted;
+}
+
+// Whoever has been over there in a week is paid for his place, and the first has a name for it.
+void payPlaces(Realm& realm) {
+  const Value& row = rowOf(teams);
+  int place = 0;
+  for (const auto& [points, role] : ranked(*realm.crowd)) {
+    ++place;
+    if (role["crossing"]["fought"].i() != weekOf(realm) - 1) continue;
+    for (size_t i = 0; i < row["rank"].size(); ++i)
+      if (row["rank"][i][0].i() <= place && place <= row["rank"][i][1].i())
+        mailPrize(realm, role["id"].l(), "隔山战", row["rank_item"][i], row["rank_num"][i]);
+    if (place == 1) giveTitle(realm, role["id"].l(), row["title"].i());
+  }
+}
+
 }  // namespace
 
 const Rules crossingRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  everyWeek(payPlaces);
   battle({.id = teams,
           .doors = {{8, 20}, {30, 20}},
           .seats = 3,
@@ -240,17 +270,6 @@ const Rules crossingRules([](Realm& realm, const Ref<Crowd>& crowd) {
     Value own = standingOf(me.data);
     guest.reply(m, all, std::max(rowOf(all)["free"].i() + own["paid"].i() - own["used"].i(), 0));
   });
-  // Everybody who has points, and people of the realm who pretend to.
-  auto ranked = [crowd] {
-    std::vector<std::pair<int, Value>> sorted;
-    crowd->person([&](const Value& role) {
-      int points = role.has("kind") ? std::max(role["lvl"].i() - 30, 0) * 25 : role["crossing"]["points"].i();
-      if (points) sorted.push_back({points, role});
-      return false;
-    });
-    std::ranges::stable_sort(sorted, std::greater(), &std::pair<int, Value>::first);
-    return sorted;
-  };
   auto placeOf = [](const auto& sorted, const Value& id) {
     for (size_t i = 0; i < sorted.size(); ++i)
       if (sorted[i].second["id"] == id) return int(i) + 1;
@@ -261,7 +280,7 @@ const Rules crossingRules([](Realm& realm, const Ref<Crowd>& crowd) {
     Character me(realm, guest);
     Value own = standingOf(me.data);
     guest.reply(m, teams, own["points"].i(), own["wins"].i(), own["draws"].i(), own["losses"].i(),
-                placeOf(ranked(), me.data["id"]));
+                placeOf(ranked(*crowd), me.data["id"]));
   });
   realm.on(102266, [crowd](Guest& guest, SimpleMsg& m) {  // somebody of whichever server
     m.readInt();
@@ -286,7 +305,7 @@ const Rules crossingRules([](Realm& realm, const Ref<Crowd>& crowd) {
     if (m.readInt() != teams) return guest.refuse(m, Refusal::noSuchScene);
     constexpr size_t most = 20;
     Character me(realm, guest);
-    auto sorted = ranked();
+    auto sorted = ranked(*crowd);
     int place = placeOf(sorted, me.data["id"]);
     sorted.resize(std::min(sorted.size(), most));
     SimpleCmd answer = Guest::answerTo(m).write(teams).write(int(sorted.size()) + 1);

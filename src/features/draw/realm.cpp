@@ -7,12 +7,15 @@
 #include "data/table/Tables.h"
 #include "realm/Crowd.h"
 #include "realm/Mail.h"
+#include "realm/News.h"
 #include "realm/Refusal.h"
 #include "realm/Requests.h"
 
 using namespace SequenceUtil;
 
 namespace {
+
+const News ofTheMist{221};
 
 constexpr int key = 210200113;
 
@@ -70,7 +73,7 @@ class Shore : public Counted {
   }
   void found(const Value& role, const Things& things) {
     constexpr size_t most = 20;
-    constexpr int large = 4, ofTheMist = 221;  // the size of which everybody hears, by that notice
+    constexpr int large = 4;  // the size of which everybody hears
     found_.push_back({role["id"].l(), role["name"].s(), things});
     if (found_.size() > most) found_.pop_front();
     SimpleCmd news(801303);

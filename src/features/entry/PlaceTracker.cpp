@@ -12,6 +12,7 @@
 #include "layout/jidouboss_jieshuUI.h"
 #include "layout/renwuyindao_shenweiyuUI.h"
 #include "widgets/Basebox.h"
+#include "widgets/drops.h"
 #include "world/Shibei.h"
 #include "world/hook/HookDataControl.h"
 
@@ -30,9 +31,7 @@ class PlaceTracker : public SceneTracker {
     const Value& chiefs = Definitions::getscene_elite(scene_);
     chief_ = chiefs["id"][0].i();
     if (chief_) cell_ = {chiefs["path"][0][0].d(), chiefs["path"][0][1].d()};
-    Value drops = Value::list();
-    for (const Value& item : Definitions::getDrop(chief_)["show_item"]) drops.push(item);
-    view_.awards->setArray(drops);
+    view_.awards->setArray(dropsOf(chief_, view_.awards->repeatX() * view_.awards->repeatY()));
 
     exit(*view_.but_tuichu, bigactivity_exit);
     view_.jisha->clickHandler = on(this, [this] { walk({scene_, chief_, cell_}); });

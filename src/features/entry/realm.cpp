@@ -8,6 +8,7 @@
 #include "data/time/Hours.h"
 #include "realm/Crowd.h"
 #include "realm/Ground.h"
+#include "realm/News.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
 
@@ -16,6 +17,7 @@ namespace {
 constexpr int prison = 11600, tomb = 11800, contest = 11900, market = 19500, pavilion = 13700;
 constexpr int stays = 1800;  // seconds a day in the tomb, and of rest
 constexpr int page = 250300060;
+const News beaten{655};
 
 int placeOf(int scene) { return scene / 100 * 100; }
 bool isOpen(int place) {
@@ -106,7 +108,6 @@ const Rules placeRules([](Realm& realm, const Ref<Crowd>& crowd) {
 
   // A prisoner's place is worth something once a day.
   realm.count([&realm](Guest& guest, std::string_view deed, int what) {
-    constexpr int beaten = 655;
     if (deed != "kill") return;
     Character me(realm, guest);
     int scene = me.data["scene"].i();

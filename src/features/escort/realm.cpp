@@ -11,6 +11,7 @@
 #include "realm/GuildRecords.h"
 #include "realm/Mail.h"
 #include "realm/Missed.h"
+#include "realm/News.h"
 #include "realm/Quests.h"
 #include "realm/Refusal.h"
 #include "realm/States.h"
@@ -18,6 +19,7 @@
 namespace {
 
 constexpr int ownQuest = 710000001, guildQuest = 710000002, doubled = 2, carts = 10007;
+const News cartIsOut{630};
 enum Outcome { failed = 1, robbed, attacked, delivered = 10, guildRobbed = 12 };
 
 const Value& single() { return Definitions::getEscort("single"); }
@@ -160,7 +162,7 @@ class Carts : public GuildRecords {
     escort.set("robbers", 0);
     if (quest == ownQuest) escort.set("done", escort["done"].i() + 1);
     if (quest == guildQuest) {
-      constexpr int cartIsOut = 630, moment = 500;
+      constexpr int moment = 500;
       Value guild = of(guest);
       guild.set("cart", me.data["id"]);
       escort.set("guild", Value::object({{"lvl", guild["lvl"]}}));

@@ -10,6 +10,7 @@
 #include "layout/renwuyindao_guaiwudiaoluoUI.h"
 #include "layout/renwuyindao_hanghuishouweiUI.h"
 #include "widgets/Basebox.h"
+#include "widgets/drops.h"
 
 using namespace EventControl;
 
@@ -26,9 +27,7 @@ class DupHanghuiView : public SceneTracker {
         boss_ = id;
         break;
       }
-    Value drops = Value::list();
-    for (const Value& item : Definitions::getDrop(boss_)["show_item"]) drops.push(item);
-    view_.drops->setArray(drops);
+    view_.drops->setArray(dropsOf(boss_, view_.drops->repeatX() * view_.drops->repeatY()));
     exit(*view_.but_tuichu);
     pushMeagss(r_guildDungeon, on<&DupHanghuiView::upDate>(this));
     upDate();

@@ -12,12 +12,14 @@
 #include "realm/Ground.h"
 #include "realm/Lampwatch.h"
 #include "realm/Missed.h"
+#include "realm/News.h"
 #include "realm/Refusal.h"
 #include "realm/States.h"
 
 namespace {
 
 constexpr int guildLair = 23600, guildGate = 23700;  // their trackers are told more
+const News chief{632}, guard{633};
 
 // How long the guilds' evening still lasts there; 0: it is another place, or another time.
 int eveningOf(int id) {
@@ -167,7 +169,6 @@ const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
     realm.changed();
     guest.push(801011, how.i());
     realm.did(guest, "dungeon", how.i());
-    constexpr int chief = 632, guard = 633;
     int waves = int(Definitions::getJson("script")[how.i()]["scene"][0]["waves"].size());
     if (how.i() == guildLair) realm.notice(me.data["id"].l(), chief, waves);
     if (how.i() == guildGate) realm.notice(me.data["id"].l(), guard, waves);

@@ -6,9 +6,12 @@
 #include "data/table/Tables.h"
 #include "realm/GuildRecords.h"
 #include "realm/GuildStore.h"
+#include "realm/News.h"
 #include "realm/Refusal.h"
 
 namespace {
+
+const News risen{391};
 
 constexpr int buildings = 7;
 
@@ -132,7 +135,6 @@ class Gifts : public GuildRecords {
       guild.set("money", guild["money"].i() - needed);
       guild.set("lvl", guild["lvl"].i() + 1);
       tellAll(guild, SimpleCmd(800224).write(guild["lvl"].i()));
-      constexpr int risen = 391;
       for (const Value& one : guild["people"])
         realm_.notice(one["id"].l(), risen, guild["name"].s(), guild["lvl"].i());
       note(guild, "行会升到了 " + guild["lvl"].s() + "级");

@@ -8,6 +8,7 @@
 #include "realm/Activities.h"
 #include "realm/Prizes.h"
 #include "realm/Refusal.h"
+#include "realm/Titles.h"
 
 namespace {
 
@@ -188,6 +189,8 @@ void signLate(Realm& realm, Guest& guest) {
     if (!me.pay("yb", settings["cost"][0].i())) return;
     me.award(settings["award"][day], settings["awardnum"][day]);
     Value(mine["taken"]).set(std::to_string(day), true);
+    if (mine["taken"].size() >= settings["award"].size())
+      giveTitle(realm, me.data["id"].l(), settings["title"].i());
     return realm.changed();
   }
 }

@@ -11,6 +11,7 @@
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/NewbieControl.h"
+#include "widgets/introduce.h"
 
 namespace {
 
@@ -39,7 +40,7 @@ class NpcView : public npc_renwuUI {
     auto task = TaskDataManager::getTaskByID(tid_ = talk["tid"].i());
     if (!task) return;
     const RobotRow& npc = Definitions::getRobot(talk["npcid"]);
-    folk->loadSkin("assets/folk/" + talk["npcid"].s() + ".png");
+    folk->loadSkin(faceOf(talk["npcid"]));
     npcname->setText(npc.name);
     npckind->setText(npc.row["kind"].s());
     renwu_name->setText("“" + task->taskname() + "”");

@@ -7,6 +7,7 @@
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/GameClip2D.h"
+#include "widgets/drops.h"
 #include "world/actor/PlayerClick.h"
 
 namespace {
@@ -54,10 +55,8 @@ class Preview : public npcmianban_yulanUI {
     if (clip_->visible()) clip_->setSourcedata(AnCategory::NEIGUAN, std::to_string(shown));
     picture->setVisible(!shown && drawn);
     if (!shown && drawn) picture->loadSkin("assets/place/" + std::to_string(drawn) + ".png");
-    Value cids = Value::list(), counts = Value::list();
-    for (const Value& item : items.size() ? items[index_] : Definitions::getDrop(shown)["show_item"])
-      if (int(cids.size()) < prizes->repeatX() * prizes->repeatY()) cids.push(item), counts.push(1);
-    prizes->setArray(Items::fitting(cids, counts));
+    prizes->setArray(items.size() ? Items::fitting(items[index_], {})
+                                  : dropsOf(shown, prizes->repeatX() * prizes->repeatY()));
   }
 
   const Ref<GameClip2D> clip_ = make<GameClip2D>();

@@ -10,6 +10,7 @@
 #include "data/time/ServerClock.h"
 #include "people/Rankings.h"
 #include "realm/Crowd.h"
+#include "realm/Prizes.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
 
@@ -45,11 +46,10 @@ class Peaks : public Counted {
   }
 
   Value of(const Value& role) {
-    constexpr int week = 7, firstMonday = 4;
     Value me = role;
     if (!me.has("peaks")) me.set("peaks", Value::object({{"points", 0}}));
     Value own = me["peaks"];
-    if (int now = int(ServerClock::now() / 1000 / day - firstMonday) / week; own["week"].i() != now) {
+    if (int now = weekOf(realm_); own["week"].i() != now) {
       own.set("week", now);
       own.set("jobs", Value::object());
     }
@@ -201,6 +201,7 @@ class Peaks : public Counted {
     int merit = job["merit"].i();
     own.set("points", own["points"].i() + merit);
     own.set("renown", own["renown"].i() + job["renown"].i());
+    own.set("served", weekOf(realm_));
     Value role = me.data, ranked = role.has("ranked") ? role["ranked"] : Value::object();
     std::string type = std::to_string(PaihangVo::warLevel);
     ranked.set(type, ranked[type].i() + merit);
@@ -241,9 +242,22 @@ class Peaks : public Counted {
   std::map<int64_t, int> best_;  // beaten in the castle this evening, by player
 };
 
+// Who has done most for the mountain is paid for each week in which he did something.
+void payBest(Realm& realm) {
+  const Value& prizes = Definitions::getJson("guojia")["top"];
+  int place = 0;
+  for (const auto& [merit, role] : ranking(*realm.crowd, PaihangVo::warLevel, 0)) {
+    const Value& prize = prizes[++place];
+    if (prize.none()) return;
+    if (role["peaks"]["served"].i() == weekOf(realm) - 1)
+      mailPrize(realm, role["id"].l(), "群山会战", prize["rewardID"], prize["rewardNUM"]);
+  }
+}
+
 }  // namespace
 
 const Rules peakRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  everyWeek(payBest);
   auto peaks = make<Peaks>(realm, crowd);
   crowd->bars.push_back([](Guest&, int scene) {
     return (isPeak(scene) || isCastle(scene)) && !fights() ? int(Refusal::tooLate) : 0;

@@ -4,6 +4,7 @@
 #include <set>
 
 #include "base/Loop.h"
+#include "data/time/ServerClock.h"
 #include "realm/Mail.h"
 #include "realm/Prizes.h"
 
@@ -11,6 +12,11 @@ namespace {
 
 std::vector<Contest>& contests() {
   static std::vector<Contest> all;
+  return all;
+}
+
+std::vector<void (*)(Realm& realm)>& weekly() {
+  static std::vector<void (*)(Realm & realm)> all;
   return all;
 }
 
@@ -47,6 +53,12 @@ class Ends : public Counted {
           if (const int64_t until = role["contests"][one.entry].l(); until && until <= realm_.wall() / 1000)
             over[one.entry].insert(role["id"].l());
     if (!over.empty()) pay(over);
+    if (const int week = weekOf(realm_), before = realm_.state["week"].i(); week != before) {
+      realm_.state.set("week", week);
+      realm_.changed();
+      if (before && week > before)  // nobody has set the clock back
+        for (auto ends : weekly()) ends(realm_);
+    }
     for (const Ref<Guest>& guest : realm_.players()) isThere(*guest);
   }
   void pay(const std::map<int, std::set<int64_t>>& over) {
@@ -74,6 +86,15 @@ void contest(const Contest& contest) {
     return one.entry == contest.entry && one.winners == contest.winners;
   };
   if (std::ranges::none_of(contests(), same)) contests().push_back(contest);
+}
+
+int weekOf(const Realm& realm) {
+  constexpr int64_t aDay = 86'400'000;
+  constexpr int days = 7, fromMonday = 3;  // 1970 began on a Thursday
+  return int(((realm.wall() + ServerClock::zone) / aDay + fromMonday) / days);
+}
+void everyWeek(void (*ends)(Realm& realm)) {
+  if (!std::ranges::count(weekly(), ends)) weekly().push_back(ends);
 }
 
 std::vector<Winner> byPlace(Realm& realm, int type, const Value& items, const Value& counts, Rows rows,

@@ -10,11 +10,14 @@
 #include "realm/Ground.h"
 #include "realm/GuildRecords.h"
 #include "realm/Mail.h"
+#include "realm/News.h"
 #include "realm/Refusal.h"
+#include "realm/Titles.h"
 
 namespace {
 
 constexpr int field = 42002, seal = 906000001, challenge = 210200074;
+const News asked{309}, won{313}, over{315};
 
 const Value& war() { return Definitions::getJson("league_battle")[field]; }
 
@@ -61,7 +64,6 @@ class City : public GuildRecords {
     if (!Character(realm_, guest).take(challenge)) return Refusal::gone;
     city().set("applied", now());
     realm_.changed();
-    constexpr int asked = 309;
     realm_.notice(0, asked, now());
     return 0;
   }
@@ -70,11 +72,8 @@ class City : public GuildRecords {
   void tellWorship(Guest& guest, SimpleMsg& m) {
     const Value owner = guild();
     Value me = today(guest), counts = city();
-    Int64 lord;
-    for (const Value& one : owner["people"])
-      if (one["post"].i() == leader) lord = wide(one["id"].l());
-    guest.reply(m, lord, lordOf(owner), me["step"].i(), me["used"].i(), counts["against"].i(),
-                counts["for"].i());
+    guest.reply(m, wide(lord(owner)["id"].l()), lordOf(owner), me["step"].i(), me["used"].i(),
+                counts["against"].i(), counts["for"].i());
   }
   // More gold or ingots, more reward.
   void raise(Guest& guest, SimpleMsg& m) {
@@ -136,10 +135,14 @@ class City : public GuildRecords {
     return realm_.state["city"];
   }
   Value guild() { return find(all(), city()["guild"].l()); }
-  std::string lordOf(const Value& owner) {
+  static Value lord(const Value& owner) {  // his entry among its people
     for (const Value& one : owner["people"])
-      if (one["post"].i() == leader) return Character::nameOf(person(one));
+      if (one["post"].i() == leader) return one;
     return {};
+  }
+  std::string lordOf(const Value& owner) {
+    const Value his = lord(owner);
+    return his.none() ? std::string() : Character::nameOf(person(his));
   }
 
   // The day after it was asked for; every day while nobody holds it.
@@ -164,7 +167,6 @@ class City : public GuildRecords {
         if (me(*guest)["scene"].i() == field) crowd_->send(*guest, outside, Ground::entry(field, outside));
     if (bool now = runs(); std::exchange(running_, now) != now) {
       realm_.tellAll(state());
-      constexpr int over = 315;
       if (now) return;
       city().set("applied", 0);
       realm_.notice(0, over);
@@ -185,10 +187,10 @@ class City : public GuildRecords {
     city().set("guild", mine["id"]);
     realm_.changed();
     realm_.tellAll(SimpleCmd(801307).write(mine["name"].s()).write(wide(mine["id"].l())));
-    constexpr int won = 313;
     realm_.notice(0, won, lordOf(mine), mine["name"].s());
     for (const Ref<Guest>& one : realm_.players())
       if (me(*one)["scene"].i() == field && of(*one)["id"] == mine["id"]) realm_.did(*one, "siege");
+    passTitle(realm_, lord(mine)["id"].l(), war()["title"].i());
   }
 
   bool running_ = false;
@@ -209,23 +211,6 @@ const Rules siegeRules([](Realm& realm, const Ref<Crowd>& crowd) {
     if (role.none()) return guest.refuse(m, Refusal::nobody);
     guest.reply(m, role["faction"].i(), role["gender"].i(), Character::power(role), std::string());
   });
-  // Who stood longest at the stones, the last time.
-  if (realm.lively)
-    crowd->entered.push_back([crowd = crowd.get()](Guest& guest) {
-      SimpleCmd stones(800801);
-      int level = 0;
-      for (int scene : {10300, 10201, 10200}) {
-        Value holder;
-        int above = std::exchange(level, level + 1);
-        crowd->stroller([&](const Value& one) {
-          bool fits = one["lvl"].i() >= 38 && above-- == 0;
-          if (fits) holder = one;
-          return fits;
-        });
-        stones.write(scene).write(wide(holder["id"].l())).write(Character::nameOf(holder));
-      }
-      guest.send(stones);
-    });
   realm.on(100547, [city](Guest& guest, SimpleMsg&) { city->tell(guest); });
   realm.on(102270, [city](Guest& guest, SimpleMsg& m) {  // the same guild stands on top of the peaks
     SimpleCmd answer = Guest::answerTo(m);

@@ -6,6 +6,7 @@
 #include "data/text/ErrorUtil.h"
 #include "data/text/ServerName.h"
 #include "data/text/calling.h"
+#include "data/time/DateUtil.h"
 #include "data/time/Hours.h"
 #include "equip/Figure.h"
 #include "game/Feature.h"
@@ -151,8 +152,14 @@ class DiaoXiangZhengDuoView : public diaoxiangzhengduoUI {
   void appeared() override {
     diaoxiangzhengduoUI::appeared();
     const Value& row = Definitions::getBRMEN(places_[0].scene);
-    time->setText(ErrorUtil::get("statue.time", row["day"].i(),
-                                 Hours::of({}, row["open_time"][0], row["open_time"][1]).text()));
+    const Hours hours = Hours::of({}, row["open_time"][0], row["open_time"][1]);
+    constexpr int week = 7, isOver = 2;  // the next time that it takes place
+    const int today = DateUtil::openday() + 1;
+    int day = row["day"].i();
+    while (day < today || (day == today && DateUtil::activityIsEnd(row["open_time"][0].i(),
+                                                                   row["open_time"][1].i()) == isOver))
+      day += week;
+    time->setText(ErrorUtil::get("statue.time", day, hours.text()));
     show_();
   }
   void show_() {

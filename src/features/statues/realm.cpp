@@ -1,12 +1,22 @@
 #include <algorithm>
+#include <map>
+#include <set>
 
+#include "base/Loop.h"
 #include "data/table/Tables.h"
+#include "data/time/Hours.h"
+#include "people/Rankings.h"
 #include "realm/Crowd.h"
-#include "realm/Realm.h"
+#include "realm/News.h"
+#include "realm/Prizes.h"
+#include "realm/Titles.h"
+
+namespace {
+
+constexpr int statue = 501;  // the first of the three
 
 // The strongest of each calling, where there are statues of them.
-static void tellFirsts(Guest& guest, Crowd& crowd, int scene) {
-  constexpr int statue = 501;
+void tellFirsts(Guest& guest, Crowd& crowd, int scene) {
   auto isStatue = [](const Value& npc) { return Definitions::getRobot(npc["srcId"].i()).type == statue; };
   if (std::ranges::none_of(Definitions::getScene(scene).npc, isStatue)) return;
   Value first[3];
@@ -21,8 +31,105 @@ static void tellFirsts(Guest& guest, Crowd& crowd, int scene) {
   guest.send(push);
 }
 
+// And what each of them is called, until the next week.
+void entitleFirsts(Realm& realm) {
+  for (auto [id, npc] : Definitions::getJson("robot").items())
+    if (const int title = npc["title"].i(), calling = npc["type"].i() - statue + 1; title)
+      if (const auto all = ranking(*realm.crowd, PaihangVo::power, calling); !all.empty())
+        giveTitle(realm, all[0].second["id"].l(), title);
+}
+
+// Stones that wear somebody's face: on the third evening of a server, and every week from then on, that of
+// whoever stands longest beside them in their quarter of an hour.
+constexpr int stones[] = {10300, 10201, 10200}, week = 7;
+const News begins{673}, chosen{674};
+
+const Value& rowOf(int scene) { return Definitions::getBRMEN(scene); }
+
+class Stones : public Counted {
+ public:
+  Stones(Realm& realm, const Ref<Crowd>& crowd) : realm_(realm), crowd_(crowd) {
+    constexpr int often = 1000;
+    Loop::timer.doLoop(often, on<&Stones::tick>(this));
+  }
+
+  void tell(Guest& guest) {
+    SimpleCmd told(800801);
+    int above = 0;
+    bool any = false;
+    for (int scene : stones) {
+      Value holder = of(guest.place)[scene];
+      if (holder["until"].l() < realm_.wall() / 1000) holder = realm_.lively ? somebody(above++) : Value();
+      any = any || !holder.none();
+      told.write(scene).write(wide(holder["id"].l()));
+      told.write(holder.none() ? std::string() : "s1." + holder["name"].s());
+    }
+    if (any) guest.send(told);
+  }
+
+ private:
+  Value of(int place) {  // of that server
+    const std::string number = std::to_string(place);
+    if (!realm_.state.has("stones")) realm_.state.set("stones", Value::object());
+    Value all = realm_.state["stones"];
+    if (!all.has(number)) all.set(number, Value::object());
+    return all[number];
+  }
+  // Before anybody has stood there, one of the people did.
+  Value somebody(int above) {
+    constexpr int grown = 38;
+    return crowd_->stroller([&](const Value& one) { return one["lvl"].i() >= grown && above-- == 0; });
+  }
+
+  void tick() {
+    const Value& row = rowOf(stones[0]);
+    if (Hours::of({}, row["open_time"][0], row["open_time"][1]).now() < 0) return settle();
+    for (const Ref<Guest>& guest : realm_.players()) {
+      const int since = realm_.age(*guest) + 1 - row["day"].i();
+      if (since < 0 || since % week) continue;
+      const Value me = Character(realm_, *guest).data;
+      if (called_.insert(me["id"].l()).second) guest->push(800249, stones[2], stones[1], stones[0]);
+      const int scene = me["scene"].i();
+      if (isBeside(me, rowOf(scene)["cell"])) ++stood_[{guest->place, scene}][me["id"].l()];
+    }
+  }
+  static bool isBeside(const Value& me, const Value& cell) {
+    constexpr double near = 3;
+    return !cell.none() && std::abs(me["x"].d() - cell[0].d()) <= near &&
+           std::abs(me["y"].d() - cell[1].d()) <= near;
+  }
+
+  void settle() {
+    constexpr int64_t lasts = int64_t(week) * 86'400;
+    for (const auto& [where, seconds] : std::exchange(stood_, {})) {
+      const auto [place, scene] = where;
+      const int64_t id =
+          std::ranges::max_element(seconds, {}, [](const auto& one) { return one.second; })->first;
+      const Value who = crowd_->person([id = id](const Value& one) { return one["id"].l() == id; });
+      of(place).set(
+          std::to_string(scene),
+          Value::object({{"id", id}, {"name", who["name"]}, {"until", realm_.wall() / 1000 + lasts}}));
+      realm_.changed();
+      for (const Ref<Guest>& guest : realm_.players())
+        if (guest->place == place)
+          realm_.notice(Character(realm_, *guest).data["id"].l(), chosen, who["name"].s(), scene, wide(id),
+                        scene);
+    }
+    called_.clear();
+  }
+
+  Realm& realm_;
+  const Ref<Crowd> crowd_;
+  std::map<std::pair<int, int>, std::map<int64_t, int>> stood_;  // by server and scene: who, and how long
+  std::set<int64_t> called_;                                     // who was told that it begins
+};
+
+}  // namespace
+
 const Rules statueRules([](Realm& realm, const Ref<Crowd>& crowd) {
-  crowd->entered.push_back([&realm, crowd = crowd.get()](Guest& guest) {
+  everyWeek(entitleFirsts);
+  crowd->entered.push_back([&realm, crowd = crowd.get(), all = make<Stones>(realm, crowd)](Guest& guest) {
     tellFirsts(guest, *crowd, Character(realm, guest).data["scene"].i());
+    all->tell(guest);
   });
 });

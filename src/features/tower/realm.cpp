@@ -8,6 +8,7 @@
 #include "realm/Crowd.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
+#include "realm/Titles.h"
 
 namespace {
 
@@ -92,6 +93,7 @@ const Rules towerRules([](Realm& realm, const Ref<Crowd>& crowd) {
       bool twice = days.size() > 1 && day >= days[0].i() && day <= days[1].i();
       me.data.set("tower", floor);
       me.award(row["first_award"]["award_item"], row["first_award"]["award_num"], twice ? 2 : 1);
+      giveTitle(realm, me.data["id"].l(), row["title"].i());
       realm.did(guest, "tower");
     }
     realm.changed();

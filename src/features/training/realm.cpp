@@ -5,6 +5,7 @@
 #include "data/time/DateUtil.h"
 #include "realm/Activities.h"
 #include "realm/Crowd.h"
+#include "realm/Prizes.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
 
@@ -19,7 +20,6 @@ int secondsLeft() {
   int days = (week + 1 - now.weekday) % week;
   return (days ? days : week) * day - (now.hours * 60 + now.minutes) * 60 - now.seconds;
 }
-int weekOf(const Realm& realm) { return int((realm.wall() / 1000 + secondsLeft()) / 86'400); }
 
 // What is kept for this week, of the realm or of a character.
 Value thisWeek(Character& me, Value of) {

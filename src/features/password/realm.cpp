@@ -1,0 +1,89 @@
+// The second password of a character. Only its digest is kept. Every third wrong one locks it for a while,
+// and whoever has forgotten it waits some days until it is gone.
+#include "realm/Realm.h"
+#include "platform/Crypto.h"
+#include "realm/Refusal.h"
+
+namespace {
+
+enum State { isSet, removing, none, locked };
+enum Result { right = 1, isLocked, wrong };
+
+class Lock {
+ public:
+  Lock(Realm& realm, Guest& guest)
+      : role_(Character(realm, guest).data), realm_(realm), now_(realm.wall() / 1000) {}
+
+  State state() {
+    if (const int64_t gone = kept()["gone"].l(); gone && gone <= now_) role_.erase("lock");
+    return !role_.has("lock")           ? none
+           : kept()["gone"].l()         ? removing
+           : kept()["until"].l() > now_ ? locked
+                                        : isSet;
+  }
+  void tell(Guest& guest, SimpleMsg& m) {
+    const State now = state();
+    SimpleCmd answer = Guest::answerTo(m).write(kept()["wrong"].i()).write(int(now));
+    if (now == removing || now == locked) answer.write(kept()[now == locked ? "until" : "gone"].i());
+    guest.send(answer);
+  }
+
+  int set(const std::string& password) {
+    constexpr size_t least = 4, most = 6;
+    if (state() != none || password.size() < least || password.size() > most) return Refusal::notDone;
+    const std::string salt = Crypto::hex(Crypto::random(16));
+    role_.set("lock", Value::object({{"salt", salt}, {"digest", digest(salt, password)}, {"wrong", 0}}));
+    realm_.changed();
+    return 0;
+  }
+  Result enter(const std::string& password) {
+    constexpr int tries = 3, minutes = 2;
+    if (const State now = state(); now == locked || now == none) return now == locked ? isLocked : wrong;
+    realm_.changed();
+    if (digest(kept()["salt"].s(), password) == kept()["digest"].s()) return kept().set("wrong", 0), right;
+    const int all = kept()["wrong"].i() + 1;
+    kept().set("wrong", all);
+    if (all % tries) return wrong;
+    kept().set("until", now_ + all / tries * minutes * 60);  // longer each time
+    return isLocked;
+  }
+  Result remove(const std::string& password) {
+    const Result result = enter(password);
+    if (result == right) role_.erase("lock");
+    return result;
+  }
+  int force(bool wants) {
+    constexpr int64_t waits = 3 * 86'400;
+    if (state() != (wants ? isSet : removing)) return Refusal::notDone;
+    wants ? kept().set("gone", now_ + waits) : kept().erase("gone");
+    realm_.changed();
+    return 0;
+  }
+
+ private:
+  Value kept() const { return role_["lock"]; }
+  static std::string digest(const std::string& salt, const std::string& password) {
+    return Crypto::hex(Crypto::sha256(bytesOf(salt + password)));
+  }
+
+  Value role_;
+  Realm& realm_;
+  const int64_t now_;
+};
+
+const Rules passwordRules([](Realm& realm, const Ref<Crowd>&) {
+  realm.on(103413, [&realm](Guest& guest, SimpleMsg& m) { Lock(realm, guest).tell(guest, m); });
+  realm.on(103408,
+           [&realm](Guest& guest, SimpleMsg& m) { guest.answer(m, Lock(realm, guest).set(m.readStr())); });
+  realm.on(103409, [&realm](Guest& guest, SimpleMsg& m) {
+    guest.reply(m, int(Lock(realm, guest).enter(m.readStr())));
+  });
+  realm.on(103410, [&realm](Guest& guest, SimpleMsg& m) {
+    guest.reply(m, int(Lock(realm, guest).remove(m.readStr())));
+  });
+  for (const bool wants : {true, false})
+    realm.on(wants ? 103411 : 103412,
+             [=, &realm](Guest& guest, SimpleMsg& m) { guest.answer(m, Lock(realm, guest).force(wants)); });
+});
+
+}  // namespace

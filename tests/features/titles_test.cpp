@@ -1,0 +1,117 @@
+#include "data/time/DateUtil.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "item/Owner.h"
+#include "layout/diaoxiangzhengduoUI.h"
+#include "realm/Crowd.h"
+#include "realm/Prizes.h"
+#include "support/Screen.h"
+
+namespace {
+
+struct Renowned : Screen, Owner {
+  Renowned() {
+    expectWarning("没有被处理", true);  // much of what happens to him is not shown here
+    own({{20001, 210200003, 1}});
+    role().set("lvl", 99);
+    Value(role()["money"]).set("yb", 9999);
+  }
+  ~Renowned() override {
+    GlobalVar::dispose();
+    UserData::getInstance().dispose();
+  }
+  Guest& guest() { return *realm->player(role()["id"].l()); }
+  void meets(const char* deed, const Value& how) { realm->follow(Value::object({{deed, how}}), guest()); }
+  bool isCalled(int title) { return Character::titles(role()).contains(title); }
+};
+
+}  // namespace
+
+TEST_F(Renowned, isCalledByWhatHeDid) {
+  constexpr int top = 99, climber = 114, nights = 1000200, lord = 108, last = 112, over = 113, first = 109;
+  meets("climbed", top);
+  EXPECT_TRUE(isCalled(climber));
+
+  Value taken = Value::object({{"10006.0", true}});
+  for (const char* deed : {"10007.1", "10007.2", "10007.3", "10007.4"}) taken.set(deed, true);
+  role().set("achieved", Value::object({{"points", 0}, {"deeds", Value::object()}, {"taken", taken}}));
+  ConnectionManager::gate().Send(SimpleCmd(102502).write(10007).write(0));
+  EXPECT_TRUE(until([&] { return isCalled(nights); }));
+
+  // All seven days of each feast.
+  for (auto [time, title] :
+       {std::pair(202702211000, 3), {202706271000, 105}, {202709271000, 106}, {202712291000, 107}}) {
+    realm->setClock(time);
+    for (int day = 0; day < 7; ++day) {
+      EXPECT_FALSE(isCalled(title)) << title;
+      meets("feastSign", true);
+    }
+    EXPECT_TRUE(isCalled(title)) << title;
+  }
+
+  // He leads the guild that breaks the seal, until another one does.
+  const auto guild = [](int id, const Value& leader) {
+    const Value people = Value::list({Value::object({{"id", leader}, {"post", 0}})});
+    return Value::object({{"id", id}, {"name", "g"}, {"people", people}});
+  };
+  realm->state.set("guilds", Value::list({guild(1, role()["id"]), guild(2, 7)}));
+  realm->state.set("city", Value::object({{"guild", 2}, {"applied", 0}}));
+  for (auto [mine, his] : {std::pair(1, true), {2, false}}) {
+    role().set("guild", mine);
+    Value(realm->state["city"]).set("applied", DateUtil::getActTime(20280102) / 1000);
+    realm->setClock(202801032101);
+    pass(2000);
+    realm->did(guest(), "kill", 906000001);
+    EXPECT_EQ(isCalled(lord), his);
+  }
+
+  // The last one on his feet on a Monday evening.
+  role().set("life", 100'000'000), role().set("blow", Value::list({100'000, 100'000}));
+  realm->setClock(202801031905);
+  meets("battle", 30400);
+  realm->crowd->enter(guest());
+  pass(21'000);  // others come, and it begins
+  for (int moment = 0; moment < 20 && !isCalled(last); ++moment) {
+    pass(3000);
+    Somebody* me = realm->crowd->find(guest());
+    for (Somebody& one : realm->crowd->all)
+      if (me && me->room && one.room == me->room && &one != me && !one.died)
+        one.stand(me->cell()), realm->crowd->fights.defend(*me, one);
+  }
+  EXPECT_TRUE(isCalled(last));
+
+  // Nobody is stronger, or has won more over there this week.
+  role().set("crossing", Value::object({{"points", 999'999}, {"fought", weekOf(*realm)}}));
+  realm->setClock(202801092359);
+  pass(2000);
+  EXPECT_FALSE(isCalled(over));
+  realm->setClock(202801100000);
+  pass(2000);
+  EXPECT_TRUE(isCalled(over) && isCalled(first));
+  realm->setClock(202801170001);
+  EXPECT_FALSE(isCalled(over));  // it was for a week
+}
+
+// On the third evening of a server, and a week later again.
+TEST_F(Renowned, lendsHisFaceToTheStoneThatHeStoodBeside) {
+  constexpr int city = 10300;
+  guest().place = 2;
+  realm->begin(20270101);
+  role().set("scene", city), role().set("x", 42), role().set("y", 26);
+  const struct {
+    int64_t from, until;
+    bool his;
+  } cases[] = {{202701021946, 202701022001, false},
+               {202701031946, 202701032001, true},
+               {202701101946, 202701102001, true}};
+  for (const auto& it : cases) {
+    realm->state.erase("stones");
+    for (int64_t time : {it.from, it.until}) realm->setClock(time), pass(3000);
+    EXPECT_EQ(realm->state["stones"]["2"].has(std::to_string(city)), it.his) << it.from;
+  }
+  realm->crowd->enter(guest());
+  UIopenManager::Open({"DiaoXiang"});
+  auto& window = dynamic_cast<diaoxiangzhengduoUI&>(*UIopenManager::getDiaog("DiaoXiang"));
+  EXPECT_TRUE(until([&] { return window.name1->text() == role()["name"].s(); })) << window.name1->text();
+}
