@@ -26,10 +26,14 @@ class GuoZhanControl : public BaseControl {
     onReply(Peaks::jobs + 400000, on<&GuoZhanControl::told>(this, Peaks::jobs));
     onReply(502269, {});
     onReply(801124, {});
-    ask(102271).then(on<&GuoZhanControl::begins>(this)).orElse(Handler<int>());
+    askWhen();
+    onReply(500004, on(this, [this] {  // a connection may be lost before the answer has come
+              if (!state.known) askWhen();
+            }));
   }
 
  private:
+  void askWhen() { ask(102271).then(on<&GuoZhanControl::begins>(this)).orElse(Handler<int>()); }
   void begins(SimpleMsg& m) {
     state.opens = m.readInt();
     own().hefuIsp = m.readInt();
