@@ -282,8 +282,8 @@ int buyInMall(Character& me, Guest& guest, SimpleMsg& m) {
   Value row = npc ? goodsOf(Definitions::getShop(npc), "id", item)
                   : goodsOf(Definitions::getMallAll(tab), "item_id", item);
   bool few = row.has("remain_amount");
-  if ((npc ? int(MoneyUtil::MoneyBind) : row["pay_type"].i()) != kind || (few && count > leftOf(me, row)))
-    return Refusal::gone;
+  if ((npc ? int(MoneyUtil::MoneyBind) : row["pay_type"].i()) != kind) return Refusal::gone;
+  if (few && count > leftOf(me, row)) return Refusal::soldOut;
   if (int code = buy(me, row, item, count, kind, overflows)) return code;
   if (few) me.use(-item, count);
   guest.reply(m);

@@ -26,7 +26,7 @@
 using namespace EventControl;
 
 namespace {
-constexpr int soldOut = 10130, bought = 10037, question = 10039, today = 10038;
+constexpr int bought = 10037, question = 10039, today = 10038;
 
 std::map<int, std::vector<ShopVo>>& limits = GlobalVar::fresh<std::map<int, std::vector<ShopVo>>>();
 
@@ -227,7 +227,7 @@ int Shop::left(const ShopVo& good) {
 void Shop::offer(const ShopVo& good, const Deal& deal) {
   int left = Shop::left(good);
   if (!knowsBag()) return;
-  if (!left) return ErrAlert::AlertCode(soldOut);
+  if (!left) return ErrAlert::AlertCode("shop.spent");
   Quantity::ask({.deed = "购买",
                  .item = good.cid(),
                  .title = good.name,

@@ -85,7 +85,7 @@ TEST_F(Buyer, isAskedAnewWhenThereIsLessThanHeAgreedTo) {
   }());
   EXPECT_TRUE(until([] { return has(210200075) == 1; }));
   tap(*question().but_1);
-  EXPECT_EQ(ErrAlert::lastStr, "已售完");
+  EXPECT_EQ(ErrAlert::lastStr, "今天的买完了，明天再来");
   Shop::offer(*rename());
   EXPECT_FALSE(Quantity::isAsking());
 }

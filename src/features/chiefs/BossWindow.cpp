@@ -215,7 +215,8 @@ class fightingBossView : public jizhanbossUI {
     const int vip = own().vip, tenths = vip ? row["vipDiscount"][vip - 1].i() : 0;
     std::string question = ErrorUtil::get("chief.pay", price);
     if (tenths > 0) question += "[VIP" + std::to_string(vip) + "]  " + std::to_string(tenths) + "折";
-    Purse::spend(MoneyUtil::Yuanbao, price, question, on([id = chosen_, day = DateUtil::getSevertTime()] {
+    const int paid = tenths > 0 ? price * tenths / 10 : price;
+    Purse::spend(MoneyUtil::Yuanbao, paid, question, on([id = chosen_, day = DateUtil::getSevertTime()] {
                    if (Purse::isToday(day)) SendEvent(S_buyAndjinruFuben, id);
                  }));
   }
