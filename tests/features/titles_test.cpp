@@ -67,18 +67,17 @@ TEST_F(Renowned, isCalledByWhatHeDid) {
   }
 
   // The last one on his feet on a Monday evening.
-  role().set("life", 100'000'000), role().set("blow", Value::list({100'000, 100'000}));
+  role().set("life", 100'000'000);
   realm->setClock(202801031905);
   meets("battle", 30400);
   realm->crowd->enter(guest());
   pass(21'000);  // others come, and it begins
-  for (int moment = 0; moment < 20 && !isCalled(last); ++moment) {
-    pass(3000);
-    Somebody* me = realm->crowd->find(guest());
-    for (Somebody& one : realm->crowd->all)
-      if (me && me->room && one.room == me->room && &one != me && !one.died)
-        one.stand(me->cell()), realm->crowd->fights.defend(*me, one);
-  }
+  Somebody* me = realm->crowd->find(guest());
+  ASSERT_TRUE(me && me->room);
+  for (Somebody& one : realm->crowd->all)
+    if (one.room == me->room && &one != me && !one.died)
+      realm->crowd->fights.wound(one, *me, 100'000'000, Fights::plain);
+  pass(3000);
   EXPECT_TRUE(isCalled(last));
 
   // Nobody is stronger, or has won more over there this week.
