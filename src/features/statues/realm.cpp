@@ -62,7 +62,7 @@ class Stones : public Counted {
       if (holder["until"].l() < realm_.wall() / 1000) holder = realm_.lively ? somebody(above++) : Value();
       any = any || !holder.none();
       told.write(scene).write(wide(holder["id"].l()));
-      told.write(holder.none() ? std::string() : "s1." + holder["name"].s());
+      told.write(holder.none() ? std::string() : Character::nameOf(holder));
     }
     if (any) guest.send(told);
   }
@@ -106,9 +106,10 @@ class Stones : public Counted {
       const int64_t id =
           std::ranges::max_element(seconds, {}, [](const auto& one) { return one.second; })->first;
       const Value who = crowd_->person([id = id](const Value& one) { return one["id"].l() == id; });
-      of(place).set(
-          std::to_string(scene),
-          Value::object({{"id", id}, {"name", who["name"]}, {"until", realm_.wall() / 1000 + lasts}}));
+      of(place).set(std::to_string(scene), Value::object({{"id", id},
+                                                          {"name", who["name"]},
+                                                          {"server", who["server"]},
+                                                          {"until", realm_.wall() / 1000 + lasts}}));
       realm_.changed();
       for (const Ref<Guest>& guest : realm_.players())
         if (guest->place == place)
