@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <filesystem>
 #include <map>
 #include <set>
@@ -9,6 +10,7 @@
 #include "format/ReadObj.h"
 #include "run.h"
 #include "support/support.h"
+#include "world/map/AStar.h"
 
 namespace {
 
@@ -87,8 +89,9 @@ TEST(Maps, leadEverywhere) {
     TownMap map = readMap("content/map/" + (same.empty() ? std::string(id) : same) + ".txt");
     Bitmap& cover = covers[map.name];
     if (!cover.width) cover = scenery.cover(map);
-    // Somebody of the tables whose middle is behind something cannot be found.
-    auto hidden = [&](int x, int y) {
+    // Somebody of the tables whose middle is behind something cannot be found; of the player who talks to him
+    // a fifth is too much.
+    auto hidden = [&](int x, int y, int most = 50) {
       int footX = x * map.cellWidth + map.cellWidth / 2, footY = y * map.cellHeight + map.cellHeight / 2;
       int samples = 0, covered = 0;
       for (int aside : {-12, 0, 12})
@@ -98,12 +101,18 @@ TEST(Maps, leadEverywhere) {
           ++samples;
           covered += pixel[1] > 127 && pixel[3] > up + 10;
         }
-      return 2 * covered > samples;
+      return 100 * covered > most * samples;
     };
     auto canStand = [&](int x, int y) {
       return x >= 0 && y >= 0 && x < map.width() && y < map.height() && isFree(map.at(x, y));
     };
     auto cellOf = [](const Value& there) { return std::pair(there["posX"].i(), there["posY"].i()); };
+    auto pointOf = [](const Value& there) { return Point{there["posX"].d(), there["posY"].d()}; };
+    AStar finder;
+    Bytes walls;
+    for (int x = 0; x < map.width(); ++x)
+      for (int y = 0; y < map.height(); ++y) walls.push_back(!canStand(x, y));
+    finder.load(map.width(), map.height(), walls);
     std::vector<std::pair<int, int>> way{cellOf(place["exits"][0])};
     std::set<std::pair<int, int>> seen(way.begin(), way.end());
     while (!way.empty()) {
@@ -124,6 +133,20 @@ TEST(Maps, leadEverywhere) {
     for (auto [who, there] : place["npc"].items())
       EXPECT_FALSE(hidden(there["posX"].i(), there["posY"].i()))
           << who << " stands behind something in " << id;
+    std::vector<Point> from;
+    for (const Value& exit : place["exits"]) from.push_back(pointOf(exit));
+    for (const Value& there : place["npc"]) from.push_back(pointOf(there));
+    for (auto [who, there] : place["npc"].items())
+      for (Point start : from) {
+        finder.findPath(start, pointOf(there));
+        auto stop = std::find_if(finder.path.begin(), finder.path.end(), [&](Point cell) {
+          return std::max(std::abs(cell.x - pointOf(there).x), std::abs(cell.y - pointOf(there).y)) <= 2;
+        });
+        if (stop != finder.path.end() && stop != finder.path.begin())
+          EXPECT_FALSE(hidden(int(stop->x), int(stop->y), 20))
+              << "who comes from " << start.x << "," << start.y << " to " << who << " in " << id
+              << " stands behind something at " << stop->x << "," << stop->y;
+      }
     for (const char* kind : {"npc", "monster"})
       for (auto [who, there] : place[kind].items()) {
         EXPECT_TRUE(seen.contains(cellOf(there))) << who << " in " << id;
