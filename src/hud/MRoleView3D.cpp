@@ -94,6 +94,13 @@ void MRoleView3D::refresh() {
 void MRoleView3D::showModes() {
   if (PKmoshi_->parent()) return PKmoshi_->removeSelf();
   PKmoshi_->setSelectedIndex(own().fightState);
+  double y = 0;  // the button above tells the present one
+  for (size_t i = 0; i < PKmoshi_->items().size(); ++i) {
+    UIBase3D& mode = *PKmoshi_->items()[i];
+    mode.setVisible(int(i) != own().fightState);
+    mode.setY(y);
+    if (mode.visible()) y += mode.height() + PKmoshi_->space();
+  }
   view_->addChild(PKmoshi_);
 }
 

@@ -12,6 +12,7 @@
 #include "hud/sideInset.h"
 #include "item/Skills.h"
 #include "layout/mobileSkillUI.h"
+#include "people/Sides.h"
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
 #include "world/actor/ThingSprite.h"
@@ -160,14 +161,21 @@ class MSkill3D : public UI3D {
     Tween::to(word, 1, {.alpha = 0, .done = on(word, [word] { word->setVisible(false); })});
   }
   void tapped() {
-    constexpr int nobody = 200143;
+    constexpr int nobody = 200143, peaceful = 0;
     FightControl& fight = *FightControl::current;
     if (!fight.canAttTime() || fight.isFighting()) return;
     if (Ref<Thing> target = ThingUtil::getThingById(FightConfig::selectID())) return attack(target);
     const bool digs = SceneKind::iswakuang(own().sceneId) && ThingUtil::getProBase("");
     if (digs || ThingUtil::getMonster("", true)) return HookDataControl::current->startHook();
+    if (own().fightState == peaceful && std::ranges::any_of(ThingSprite::current->thingList(), isAtWar))
+      return ErrAlert::alertLanguage("fight.peace");
     FightRules::ofPeople(own().sceneId) ? ErrAlert::alertLanguage("fight.people")
                                         : ErrAlert::alertLanguage(nobody);
+  }
+  // With whose guild the own one is at war.
+  static bool isAtWar(const Ref<Thing>& thing) {
+    auto other = dynamic_cast<const UsData*>(thing->data.get());
+    return other && other->hp > 0 && Sides::enemies.contains(other->familyId);
   }
   void attack(const Ref<Thing>& target) {
     constexpr int friendly = 20100, ownTeam = 20112;

@@ -42,9 +42,11 @@ MobileReceivePromptView::MobileReceivePromptView() {
   addToStage();
 }
 
-// Above what waits for the player; windows leave the lower edge free.
+// Above what waits for the player. Over the lower edge of a window, where what it gave is read, too.
 void MobileReceivePromptView::place(bool free) {
   constexpr double left = 330, space = 24, aboveWhileOpen = 122;
+  Node3D& layer = free ? *UI3D::wrapperMainui : static_cast<Node3D&>(App::dialog->getTopBox());
+  if (rootui->parent() != &layer) layer.addChild(rootui);
   rootui->setPosition(left + sideInset(),
                       StageObj::stageHeight() - (free ? noticesTop() + bottom + space : aboveWhileOpen));
 }

@@ -16,7 +16,7 @@ class ZiDongZhanDou3DView : public UI3D {
  public:
   ZiDongZhanDou3DView() {
     rootui = view_;
-    view_->lab_zhuangtai->mouseEnabled = false;
+    view_->says->mouseEnabled = false;
     view_->btn_feixie->clickHandler = on([] { ThingSprite::current->player->route->flyOn(); });
     pushMeagss(EventControl::hooking, on(this, [this](bool runs) { fights_ = runs, show(); }));
     pushMeagss(EventControl::onAutoing, on(this, [this](bool runs) { walks_ = runs, show(); }));
@@ -28,7 +28,7 @@ class ZiDongZhanDou3DView : public UI3D {
  private:
   // At the lower edge, off all figures.
   void place() {
-    constexpr double aboveEdge = 88, label = 140;
+    constexpr double aboveEdge = 88, label = 156;
     double width = view_->btn_feixie->visible() ? view_->width() : label;
     view_->setPosition((StageObj::stageWidth() - width) / 2, StageObj::stageHeight() - aboveEdge);
   }
@@ -37,6 +37,7 @@ class ZiDongZhanDou3DView : public UI3D {
     view_->lab_zhuangtai->setText(fights_  ? ErrorUtil::get("hud.fights")
                                   : walks_ ? ErrorUtil::get("hud.walks")
                                            : "");
+    view_->says->setVisible(fights_ || walks_);
     view_->btn_feixie->setVisible(!fights_ && walks_ && own().lvl > walked &&
                                   !SceneKind::isNotShowFly(own().sceneId));
     place();

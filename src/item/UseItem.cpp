@@ -187,7 +187,13 @@ void UseItem::s_useitem(const ItemAt& item, const How& how) {
   request->then(on([answered] { answered(true); })).orElse(on([answered] { answered(false); }));
 }
 void UseItem::s_diuqi(const ItemAt& item) { item.send(100305); }
-void UseItem::useAll() { ask(100313); }
+void UseItem::useAll() {
+  const bool any = std::ranges::any_of(ItemDataManager::itemarr(), [](const Ref<PropsVO>& item) {
+    return item && item->batch && left(*item) && ItemDataManager::canUserEq(*item);
+  });
+  if (!any && ItemDataManager::isTold()) ErrAlert::Alert(ErrorUtil::get("item.noneToUse"));
+  ask(100313);
+}
 void UseItem::sort(int where) {
   App::sound(Soundconfig::zhengli);
   ConnectionManager::gate().Send(SimpleCmd(100302).write(where));

@@ -119,7 +119,10 @@ class ShopControl : public BaseControl {
       if (!good.npcid && good.MoneyType == MoneyUtil::Yuanbao)
         TDUtil::onPurchase(std::to_string(good.cid()), good.conts, good.money);
       if (ShopVo* now = told(good); now && now->cnt > 0) now->cnt = std::max(0, now->cnt - good.conts);
-      if (good.npcid) ErrAlert::AlertCode(bought);
+      if (good.npcid)
+        ErrAlert::Alert(
+            ErrorUtil::get("shop.bought", ErrorUtil::get(bought), good.name, good.conts,
+                           MoneyUtil::getMoneyStr(int64_t(good.money) * good.conts, good.MoneyType)));
       if (deal.use) use(std::to_string(good.cid()));
       SendEvent(BangYuanShopReturn, good);
       deal.bought();

@@ -53,9 +53,25 @@ void TabPane::refresh() {
                  (!page || !page->open || page->open());
     entry.button->setVisible(there);
     if (!there) continue;
+    close(entry, !TaskUtil::isOpen(window_, entry.place));
     entry.button->setX(x);
     x += entry.button->width() + gap;
   }
+}
+
+void TabPane::close(Entry& entry, bool closed) const {
+  constexpr double faint = 0.5, inset = 10;
+  if (entry.button->uilabel) entry.button->uilabel->setAlpha(closed ? faint : 1);
+  if (entry.needs) entry.needs->removeSelf();
+  entry.needs = nullptr;
+  const int level = Definitions::getsystemopen(window_)[entry.place].i();
+  if (!closed || level <= 0) return;
+  entry.needs = make<UILabel>(ItemUtil::levelText(level));
+  entry.needs->mouseEnabled = false;
+  entry.needs->setSize(17);
+  entry.needs->setColor(0xc3b3a8);
+  entry.needs->setX(entry.button->width() - entry.needs->textWidth() - inset);
+  entry.button->addChild(entry.needs);
 }
 
 void TabPane::open(int place) {

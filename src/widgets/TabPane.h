@@ -3,7 +3,8 @@
 #include "ui/Group.h"
 
 // The tabs of a window, and which of them are there and open to the own character by now: the table
-// "system_open" says so, by the window's name and the tab's place. A tap on a closed one tells what it needs.
+// "system_open" says so, by the window's name and the tab's place. A closed one is grey and names its level;
+// a tap tells what else it needs.
 //
 //   const Ref<TabPane> pane_ = make<TabPane>(*tabs, "zb_zhuzao");          // pages of the window's own
 //   layout pane_->handler = on<&ViewStack::setSelectedIndex>(pages.get());
@@ -25,9 +26,11 @@ class TabPane : public Counted {
 
  private:
   struct Entry {
-    UIBase3D* button;
+    UIButton* button;
     int place;
+    Ref<UILabel> needs{};  // of a closed one
   };
+  void close(Entry& entry, bool closed) const;
   void choose(int button);
 
   Tab* tabs_;  // its window has all three

@@ -156,7 +156,9 @@ TEST_F(EveryDay, aTapBesideTheSheetAcceptsNothing) {
 TEST_F(EveryDay, aSlipGivesMoreForMoney) {
   const int price = Definitions::getEntrust("three_gold").i();
   accept(captain, T_routine);
+  EXPECT_TRUE(until([] { return !UIopenManager::isOpen("renwu"); }));  // he is on his way
   finish(T_routine);
+  talk(captain);
   int id = now(T_routine)->tID;
   auto own = [&](int amount) {
     Value(me()["money"]).set("gift", amount);

@@ -69,7 +69,8 @@ TEST_F(Pictures, ofOneButtonLieBelowEachOther) {
   EXPECT_DOUBLE_EQ(all["g"][0].d(), 2.25);  // in units of the interface, 9 for 8 of the drawing
   EXPECT_EQ(records["old/name.png"]["y"].d(), all["y"].d());
 
-  auto texture = ATFDecoder::read(readFile(target + "assets/pc/" + all["u"].s() + ".atf"));
+  const Bytes page = readFile(target + "assets/pc/" + all["u"].s() + ".atf");
+  auto texture = ATFDecoder::read(page);
   ASSERT_TRUE(texture) << texture.error();
   Bitmap pixels{texture->width, texture->height, {texture->levels[0].begin(), texture->levels[0].end()}};
   std::string colors;

@@ -303,6 +303,35 @@ TEST_F(Actors, woundsShowOverTheHeadAndTheDeadFade) {
   EXPECT_FALSE(body);  // it faded long ago
 }
 
+// The own name is read before all, then those that are nearer; who stands apart loses nothing.
+TEST_F(Actors, namesThatRunIntoEachOtherGiveWay) {
+  const struct {
+    uint32_t id;
+    const char* name;
+    int x, y;
+    bool read;
+  } people[] = {{21, "拾灯人", 100, 100, false},
+                {22, "放牛娃", 104, 100, true},
+                {23, "拾遗司云浅雪", 105, 100, false},
+                {24, "玄微子", 109, 100, true}};
+  for (const auto& one : people) {
+    auto who = make<UsData>();
+    who->kind = AnKind::USER;
+    who->id = {one.id};
+    who->hp = 100;
+    who->setNickname(one.name);
+    who->px = one.x, who->py = one.y;
+    view->thingSprite->add(who);
+  }
+  frames(60);
+  for (const auto& one : people) {
+    double shown = 0;
+    for (const Ref<Node3D>& line : view->thingSprite->textLayer->children())
+      if (auto* name = dynamic_cast<TextLine*>(line.get()); name && name->text() == one.name) shown = name->a;
+    EXPECT_EQ(shown > 0.9, one.read) << one.name << " " << shown;
+  }
+}
+
 TEST_F(Actors, aFirstTapOnAFoeOnlyChoosesIt) {
   Definitions::addAll(*readJson(R"({"411000001": {"target": "1", "limit": {"distance": 1}}})"), "skill");
   Ref<AnData> fox = foxAt(105);

@@ -257,9 +257,9 @@ void Crowd::follows(Somebody& one, const Somebody& master) {
     return std::abs(way) > 1 ? (way > 0) - (way < 0) : 0;
   };
   int dx = step("x"), dy = step("y");
-  // Who stands in his master's place can't be seen.
-  bool covers = one.cell() == master.cell();
-  if (covers) dx = Ground::free(one.scene(), {one.role["x"].d() - 1, one.role["y"].d()}) ? -1 : 1;
+  // Who stands in his master's place can't be seen, and right before or behind him one covers the other.
+  bool covers = one.role["x"].i() == master.role["x"].i();
+  if (covers && !dy) dx = Ground::free(one.scene(), {one.role["x"].d() - 1, one.role["y"].d()}) ? -1 : 1;
   if (!dx && !dy) return;
   one.rests = Clock::now() + Somebody::millisPerStep / one.speed;
   walk(one, {{one.role["x"].d() + dx, one.role["y"].d() + dy}});

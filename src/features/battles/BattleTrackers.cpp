@@ -46,7 +46,7 @@ class NpcZhenYingTaskView : public BattleTracker<renwuyindao_zhenyingUI> {
     view_.gerenjifen->setText(std::to_string(now.score));
     if (now.until) showUntil(*view_.shijian, now.until);
     Value rows = Value::list();
-    constexpr size_t shown = 5;
+    constexpr size_t shown = 4;
     for (const Battlefield::Fighter& one : std::span(now.best).first(std::min(now.best.size(), shown)))
       rows.push(Value::object({{"name", one.name},
                                {"jifen", one.score},

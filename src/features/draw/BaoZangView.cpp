@@ -130,7 +130,9 @@ class BaoZangView : public baozang_wabaoUI {
     whileShown(EventControl::updateproconts, on<&BaoZangView::refresh>(this));
     whileShown(EventControl::player_money_update, on<&BaoZangView::refresh>(this));
     whileShown(EventControl::updateBangYuanShangCheng, on<&BaoZangView::refresh>(this));
-    whileShown(recordsChange, on<&BaoZangView::showRecords>(this));
+    whileShown(recordsChange, on(this, [this] {
+                 if (!Draw::casting && !reveals_) showRecords();  // the net tells first
+               }));
     whileShown(drawn, on<&BaoZangView::reveal>(this));
   }
 
@@ -212,7 +214,10 @@ class BaoZangView : public baozang_wabaoUI {
   }
 
   void reveal(const Value& things) {
-    constexpr int rare = 4;  // from that quality on
+    constexpr int rare = 4;      // from that quality on
+    constexpr int looks = 1500;  // milliseconds
+    reveals_ = true;
+    App::timer.doOnce(looks, on<&BaoZangView::revealed>(this));
     if (!things.size()) return;
     const Value& best = things[things.size() - 1];
     won->setDataSource(best);
@@ -224,8 +229,13 @@ class BaoZangView : public baozang_wabaoUI {
     caught->tell(things);
   }
 
+  void revealed() {
+    reveals_ = false;
+    showRecords();
+  }
+
   const double top_ = net->y();
-  bool swings_ = false;
+  bool swings_ = false, reveals_ = false;
 };
 
 const Feature feature = Feature().page<BaoZangView>("baozang", {Draw::casts, "draw.title"});

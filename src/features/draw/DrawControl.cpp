@@ -102,7 +102,6 @@ class BaozangControl : public BaseControl {
     App::timer.doOnce(soon, on<&BaozangControl::show>(this));
   }
   void show() {
-    Draw::casting = false;
     std::vector<Draw::Record> things;
     for (auto [cid, count] : counted())
       if (int more = count - before_[cid]; more > 0) things.push_back({"", cid, more});
@@ -112,6 +111,7 @@ class BaozangControl : public BaseControl {
     for (const Draw::Record& one : things) all.push(Value::object({{"cid", one.cid}, {"count", one.count}}));
     more(Draw::records.own, things);
     SendEvent(drawn, all);
+    Draw::casting = false;
   }
 
   void exchanged(SimpleMsg& m) {

@@ -155,7 +155,10 @@ class MobileNpcRcView : public npc_richangUI {
   }
   static int left() { return std::max(Daily::richangVo->maxNum() - Daily::richangVo->num, 0); }
 
-  void vanished() override { stars_->stop(); }
+  void vanished() override {
+    stars_->stop();
+    goes_ = false;
+  }
 
   void returnRichang() {
     constexpr int aim = 130077;
@@ -163,6 +166,7 @@ class MobileNpcRcView : public npc_richangUI {
     const int state = task ? task->tState : int(GENERAL);
     if (state == DELIVER && std::exchange(wish_, false) && MoneyUtil::haveAllMoney(priceOf(2)))
       return handIn(2);
+    if (state == ACCEPTED && std::exchange(goes_, false)) return goOn();
     pages->setSelectedIndex(state == DELIVER);
     lab_cishu->setText(Daily::richangVo ? ErrorUtil::get("entrust.left", left()) : "");
     stars_->setStarNum(task ? starsOf(task->tID) : 0, std::exchange(first_, false));
@@ -203,7 +207,10 @@ class MobileNpcRcView : public npc_richangUI {
   void accept() {
     auto task = followed();
     if (!task || !left()) return;
-    Handler<> take = on([id = task->tID] { SendEvent(s_accpet, id); });
+    Handler<> take = on(this, [this, id = task->tID] {
+      goes_ = true;
+      SendEvent(s_accpet, id);
+    });
     constexpr int fewStars = 21084;
     if (starsOf(task->tID) == mostStars) return take();
     HuiMangestAlert::Instance().alertText(ErrorUtil::get(fewStars), take);
@@ -268,6 +275,7 @@ class MobileNpcRcView : public npc_richangUI {
   const Ref<NpcRcViewXing> stars_ = make<NpcRcViewXing>(*stars);
   std::string usual_;  // what he says when he wants nothing
   bool first_ = true;  // nobody has seen this slip yet
+  bool goes_ = false;  // who takes the slip down is led on at once
   bool wish_ = false;  // it was done by others, and is to give all that it can
 };
 

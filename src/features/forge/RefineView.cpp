@@ -53,6 +53,7 @@ class RefineView : public OnePiece<zb_qianghUI> {
     but_4->setVisible(!closed);
     but_5->setVisible(closed);
     jinbi1->setVisible(!closed);
+    coin1->setVisible(!closed);
     step->setText(closed ? ErrorUtil::get("forge.open") : ErrorUtil::get("forge.next", level + 1));
     stones_->show(strongStone,
                   closed ? Definitions::getEquipOBJ(level)["buy_item_num"].i() : next["item_num"].i());

@@ -81,6 +81,7 @@ class DupTaskView : public SceneTracker {
     FubenDataControl::waits(FubenDataControl::idOf(id), true);
     Victory::Deed once{ErrorUtil::get("fuben.take"), on<&DupTaskView::take>(this, plain)},
         doubled{ErrorUtil::get("fuben.takeTwice"), on<&DupTaskView::takeTwice>(this)};
+    if (int price = priceOfTwo()) doubled.label += " " + MoneyUtil::getMoneyStr(price, MoneyUtil::Yuanbao);
     won(view_.name->text(), {.prizes = view_.awards->array(),
                              .best = isOnce() ? once : doubled,
                              .other = isOnce() ? Victory::Deed() : once,
@@ -95,11 +96,16 @@ class DupTaskView : public SceneTracker {
     FubenDataControl::waits(dungeon_, false);
     SendEvent(s_getfubenawad, dungeon_, kind);
   }
+  // Whoever holds the card takes twice for nothing.
+  int priceOfTwo() const {
+    constexpr int card = 2;
+    const bool holds = own().teQuanZhiZhun || StateMap::hasCard(Definitions::getVIP("vip_month")[card]);
+    return holds ? 0 : Definitions::getDuplicate(dungeon_)["clear_gold"].i();
+  }
   void takeTwice() {
-    constexpr int question = 101225, card = 2;
-    int price = Definitions::getDuplicate(dungeon_)["clear_gold"].i();
-    if (!price || own().teQuanZhiZhun || StateMap::hasCard(Definitions::getVIP("vip_month")[card]))
-      return take(twice);
+    constexpr int question = 101225;
+    const int price = priceOfTwo();
+    if (!price) return take(twice);
     Purse::spend(MoneyUtil::Yuanbao, price, ErrorUtil::get(question, price),
                  on<&DupTaskView::take>(this, twice));
   }

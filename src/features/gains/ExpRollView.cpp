@@ -14,7 +14,8 @@ class Gain : public Counted {
   Gain() { view_->mouseEnabled = view_->mouseChildren = false; }
 
   void show(const std::string& what, int amount, double aside = 0) {
-    constexpr int stays = 3000, below = 220;  // milliseconds; the middle of the screen
+    constexpr int stays = 3000,
+                  below = 90;  // milliseconds; the middle of the screen, off the buttons at its foot
     constexpr double fades = 1;
     view_->what->setText(what);
     digits_->roll(amount);

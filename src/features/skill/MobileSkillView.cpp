@@ -22,6 +22,7 @@
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
 #include "ui/stage/DragManager.h"
+#include "widgets/Flourish.h"
 #include "widgets/onTap.h"
 
 using namespace SkillConst;
@@ -159,6 +160,7 @@ class MobileSkillView : public jinengUI {
   // It has risen.
   void celebrate() {
     App::sound(Soundconfig::regok);
+    Flourish::play(*itm, Flourish::risen);
     itm->setY(place_ - 30);
     Tween::to(itm, 0.35, {.y = place_, .ease = Tween::back});
   }

@@ -137,6 +137,7 @@ class MobileTaskView : public UI3D {
                }));
     pushMeagss(EventControl::minmapChangeid, on(this, [this] {
                  openPlace();
+                 App::timer.doFrameOnce(1, on<&MobileTaskView::show>(this));  // what it tells is there then
                  show();
                }));
     pushMeagss(EventControl::renwuChargeDartData, on<&MobileTaskView::show>(this));

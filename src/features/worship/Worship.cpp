@@ -12,6 +12,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "game/Siege.h"
 #include "game/Told.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
@@ -111,7 +112,8 @@ class Npc_MoBaiChengZhu : public mobaichengzhuUI {
     });
     whileShown(worshipChanged, on<&Npc_MoBaiChengZhu::show_>(this));
     whileShown(moBaiRaised, on<&Npc_MoBaiChengZhu::raised>(this));
-    for (auto& event : {zeroClear, back}) whileShown(event, on([] { SendEvent(S_moBaiChengZhuData); }));
+    for (auto& event : {zeroClear, back, cityTaken})
+      whileShown(event, on([] { SendEvent(S_moBaiChengZhuData); }));
   }
 
  private:

@@ -236,14 +236,14 @@ void Thing2d::upDatePos() {
   for (auto& [name, entry] : signs_) {
     const auto& [sign, place] = entry;
     Point at{thing_.x() + place.x, head + place.y};
-    // Of who is on the screen, the frame of play covers no button.
+    // Of who is on the screen, the frame of play covers no button and no word.
     const Point offset = ThingSprite::current->offset();
     const Rect screen{-offset.x, -offset.y, double(MapConst::V_WIDTH), double(MapConst::V_HEIGHT)};
-    if (sign->clickHandler && screen.contains({thing_.x(), thing_.y()})) {
+    if (staysFree(name, *sign) && screen.contains({thing_.x(), thing_.y()})) {
       constexpr double left = 250, right = 230, bottom = 110;
-      constexpr double buttons = 95, tabs = 345, belowTabs = 180;
+      constexpr double icons = 136, buttons = 95, tabs = 345, belowTabs = 180;
       at.x = std::clamp(at.x, screen.x + left, screen.x + screen.width - right - sign->width());
-      const double top = at.x < screen.x + tabs ? belowTabs : buttons;
+      const double top = at.x < screen.x + tabs ? belowTabs : sign->clickHandler ? buttons : icons;
       at.y = std::clamp(at.y, screen.y + top, screen.y + screen.height - bottom - sign->height());
     }
     sign->setPosition(at.x, at.y);
@@ -255,21 +255,34 @@ void Thing2d::setAlpha(double alpha) {
     if (line) line->a = float(alpha * clear_);
 }
 
-void Thing2d::keepClear(const std::vector<Rect>& covered) {
+void Thing2d::keepClear(std::vector<Rect>& covered) {
   constexpr double faint = 0.15, step = 0.5;
   const Rect own = lineArea();
   const bool under = std::ranges::any_of(covered, [&](const Rect& other) {
     return own.height && own.x < other.x + other.width && other.x < own.x + own.width &&
            own.y < other.y + other.height && other.y < own.y + own.height;
   });
+  if (!under && visible_ && own.height && !thing_.kind().drop)
+    covered.push_back(own);  // what lies there lies in heaps
   if (const double clear = clear_ + ((under ? faint : 1) - clear_) * step; std::abs(clear - clear_) > 0.01) {
     clear_ = clear;
     setAlpha(thing_.alpha());
   }
 }
 
+void Thing2d::coverBySpeech(std::vector<Rect>& covered) const {
+  auto found = signs_.find(speech);
+  if (found == signs_.end() || !visible_) return;
+  const UIBase3D& words = *found->second.first;
+  covered.push_back({words.x(), words.y(), words.width(), words.measureHeight()});
+}
+
+bool Thing2d::staysFree(const std::string& name, const UIBase3D& sign) {
+  return sign.clickHandler || name == speech;
+}
+
 void Thing2d::follow() {
-  if (std::ranges::any_of(signs_, [](auto& sign) { return bool(sign.second.first->clickHandler); }))
+  if (std::ranges::any_of(signs_, [](auto& sign) { return staysFree(sign.first, *sign.second.first); }))
     upDatePos();
 }
 

@@ -26,10 +26,14 @@ class Thing2d : public Counted {
   // Something else there: the sign of a camp, a button to tap. `place` counts from the head, upward below 0;
   // null takes it away.
   void setSign(const std::string& name, const Ref<UIBase3D>& sign, Point place = {});
+  static constexpr const char* speech = "says";  // the sign that is read, and lies on no icon and no name
   // Of two names that touch this one moves up. Null: it is where it belongs.
   void keepOff(const Thing2d* other);
-  void keepClear(const std::vector<Rect>& covered);  // under these parts of the frame of play names are faint
-  void follow();                    // the camera has moved: buttons stay where a finger finds them
+  // Under these parts of the screen names are faint: the frame of play, and names that matter more. To them
+  // comes this one when it can be read.
+  void keepClear(std::vector<Rect>& covered);
+  void coverBySpeech(std::vector<Rect>& covered) const;
+  void follow();                    // the camera has moved: what is tapped or read stays in the free middle
   bool tapSign(Point place) const;  // a tap at this place of the map was for one of them
 
   void setAlpha(double alpha);
@@ -40,6 +44,7 @@ class Thing2d : public Counted {
   enum Line { Name, Family, lines };  // from the head up
   void removeLines();
   Rect lineArea() const;
+  static bool staysFree(const std::string& name, const UIBase3D& sign);
   void setLine(Line line, const std::string& text, uint32_t color);
 
   Thing& thing_;

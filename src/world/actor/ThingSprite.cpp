@@ -168,6 +168,7 @@ void ThingSprite::dispose() {
     if (thing != player) removeThing(thing);
   for (const Ref<Thing>& thing : std::exchange(leaving_, {})) thing->leaveMap();
   exits.clear();
+  numbers->removeAllChild();
   weather_ = nullptr;
   ThingUtil::forgetRefused();
   GlobalVar::engine->eff3d0->dispose();
@@ -327,13 +328,23 @@ void ThingSprite::sort() {
     while (to > 0 && behind(body, bodies.getChildAt(to - 1))) --to;
     if (to != i) bodies.setChildIndex(body, to);
   }
-  std::vector<Rect> covered = UI3D::covered();
-  for (Rect& part : covered) {
+  std::vector<Rect> covered;
+  player->sprite->keepClear(covered);
+  for (const Rect& part : UI3D::covered()) {
     const double x = StageObj::BSIZEX(), y = StageObj::BSIZEY();
-    part = {part.x / x - offset_.x, part.y / y - offset_.y, part.width / x, part.height / y};
+    covered.push_back({part.x / x - offset_.x, part.y / y - offset_.y, part.width / x, part.height / y});
   }
+  for (const Ref<Thing>& thing : thingList_) thing->sprite->coverBySpeech(covered);
+  // Of names that run into each other the nearest is read, after the own one and the target's.
+  auto away = [&](Thing* thing) {
+    const double x = thing->x() - player->x(), y = thing->y() - player->y();
+    return thing == target_.get() ? 0 : x * x + y * y + 1;
+  };
+  std::vector<std::pair<double, Thing*>> others;
   for (const Ref<Thing>& thing : thingList_)
-    if (thing != player) thing->sprite->keepClear(covered);
+    if (thing != player) others.emplace_back(away(thing), thing);
+  std::ranges::sort(others);
+  for (auto [far, thing] : others) thing->sprite->keepClear(covered);
 }
 
 bool ThingSprite::onMouseDown(Point place) {

@@ -12,6 +12,7 @@
 #include "item/Skills.h"
 #include "item/ZhenBao.h"
 #include "people/Asked.h"
+#include "people/Match.h"
 #include "ui/stage/App.h"
 #include "world/actor/Player.h"
 #include "world/actor/ThingUtil.h"
@@ -69,7 +70,8 @@ int FightControl::interval() const {
 }
 
 bool FightControl::fights() {
-  constexpr int calms = 3000;  // milliseconds
+  constexpr int calms = 3000;     // milliseconds
+  if (Match::asked) return true;  // any moment a battle may begin
   return current && (current->player_.isDied() || current->state_ != idle ||
                      Clock::now() < std::max(current->hurt_, current->lastAtttimer_) + calms);
 }
@@ -191,23 +193,30 @@ bool FightControl::inRange(Point cell, const SkillVO& skill) const {
   return own == cell || FightConfig::isLIne(own, cell, MapUtil::getDirection(own, cell));
 }
 
-// Who fights by himself stands beside his foe, where neither covers the other. He looks for such a place
-// once.
+// Who fights by himself stands where the player sees both: neither covers the other, and his foe is in the
+// middle of the screen, which the frame of play leaves free. Who reaches far keeps away from its feet. He
+// looks for such a place once.
 bool FightControl::stepsAside(Point foe, int near, bool there) {
-  constexpr double close = 3;  // cells
-  Point own = player_.pathPosition();
-  bool covers = own.x == foe.x && own.y != foe.y && std::abs(own.y - foe.y) <= close;
-  if (!decides || aside_ || !(covers || (!there && near < close))) return false;
-  int side = own.x > foe.x ? 1 : -1, far = std::min(near, 2);
-  for (int dx : {side * far, -side * far}) {
-    Point cell{foe.x + dx, foe.y};
-    if (cell == own || !MapData::getInstance().isWalk(cell)) continue;
-    aside_ = true;
-    state_ = approach;
-    player_.moveToCell(cell, on<&FightControl::go>(this), on<&FightControl::go>(this));
-    return true;
-  }
-  return false;
+  constexpr int close = 3, across = 5, down = 3;  // cells
+  const Point own = player_.pathPosition();
+  const int dx = int(std::abs(own.x - foe.x)), dy = int(std::abs(own.y - foe.y));
+  const bool covers = !dx && dy && dy <= close, unseen = there && (dx > across || dy > down);
+  if (!decides || aside_ || !(covers || unseen || (!there && near < close))) return false;
+  const int least = std::min(near, close), most = std::min(near, across), high = near < close ? 0 : down;
+  std::optional<Point> best;
+  double shortest = 0;
+  for (int x = -most; x <= most; ++x)
+    for (int y = -high; y <= high; ++y) {
+      const Point cell{foe.x + x, foe.y + y};
+      const double way = MapUtil::getPathDistance(own, cell);
+      if (std::abs(x) < least || cell == own || (best && way >= shortest)) continue;
+      if (MapData::getInstance().isWalk(cell)) best = cell, shortest = way;
+    }
+  if (!best) return false;
+  aside_ = true;
+  state_ = approach;
+  player_.moveToCell(*best, on<&FightControl::go>(this), on<&FightControl::go>(this));
+  return true;
 }
 
 void FightControl::go() {
