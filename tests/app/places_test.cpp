@@ -379,8 +379,7 @@ TEST_F(Visitor, doesWhatASlipWants) {
     return all.empty() ? TaskTrackItemVO() : all[0];
   };
   talk(slips, captain);
-  tap("揭下");
-  tap("前往");
+  tap("揭下");  // and he is on his way
   ASSERT_TRUE(until([&] { return !in(city); })) << texts();
   EXPECT_EQ(me["scene"].i(), slip().row()["extend"]["clound"].i());
   ASSERT_TRUE(fight([&] { return slip().tState == TaskConfig::DELIVER; })) << texts();
