@@ -268,8 +268,10 @@ void Fights::wound(Somebody& one, Somebody& by, int amount, int how) {
   if (amount < 0) return;
   if (by.kind() == Somebody::lamp) return left ? void() : dies(one, by);  // nobody minds a lamp
   if (one.kind() == Somebody::beast) one.hurt[by.side()] += amount;
-  constexpr int staggers = 300, heals = 6000;  // milliseconds; who is struck all the time still comes nearer
-  one.rests = std::max(one.rests, Clock::now() + (one.guest ? heals : staggers));
+  constexpr int staggers = 700, afar = 250,
+                heals = 6000;  // milliseconds; who is struck from afar still comes
+  const int halts = one.guest ? heals : distance(one.role, by.role) > 1 ? afar : staggers;
+  one.rests = std::max(one.rests, Clock::now() + halts);
   constexpr int seldom = 5;  // a hero draws a beast upon himself now and then
   bool turns = by.kind() == Somebody::hero && crowd_.random(1, seldom) == 1;
   if ((!one.foe || turns) && &one != &by) one.foe = by.id();

@@ -10,7 +10,9 @@
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
 #include "layout/hd_jiesuanUI.h"
+#include "net/ConnectionManager.h"
 #include "people/WarVar.h"
+#include "ui/gallery/Gallery.h"
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/Countdown.h"
@@ -153,5 +155,23 @@ class BattleResult : public BaseControl {
 };
 
 const Feature feature = Feature().data<BattleResult>();
+
+const Gallery::Window over("battle-over", [] {
+  constexpr const char* names[] = {"慕容惊鸿问剑", "云浅雪", "玄微子", "顾长风", "沧破阵",
+                                   "洛未央",       "阮飞絮", "燕听松", "白澜"};
+  Battlefield& now = Battlefield::now();
+  now = {.winner = 1};
+  SimpleCmd told(801104);
+  told.write(int(ranking)).write(int(std::size(names)) + 1);
+  auto fighter = [&](const std::string& name, int side, int score) {
+    now.best.push_back({shownName(name), score, side});
+    told.write(score).write(name);
+  };
+  int score = 1250;
+  for (const char* name : names) fighter(std::string("s1.") + name, score / 10 % 2 + 1, score), score -= 130;
+  fighter(own().quFuName(), 1, 60);
+  SimpleMsg m(told.head, told.body);
+  ConnectionManager::gate().heard(m);
+});
 
 }  // namespace

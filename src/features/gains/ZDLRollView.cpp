@@ -29,12 +29,18 @@ class ZDLRollView : public BaseControl {
   void changed() {
     int power = own().zhandou, before = std::exchange(known_, power);
     if (!before || power <= before) return;
+    ofLevel_ |= std::exchange(level_, own().lvl) != own().lvl;
     bool waits = more_;
     more_ += power - before;
     if (!waits) Turns::take(Turns::power, stays, on<&ZDLRollView::gundong>(this));
   }
 
   void gundong() {
+    constexpr int later = 1000;
+    // What a new level brings is no deed of the window that the player looks at.
+    if (ofLevel_ && GlobalVar::isOpenModule)
+      return void(App::timer.doOnce(later, on<&ZDLRollView::gundong>(this)));
+    ofLevel_ = false;
     constexpr int settles = 800, reveals = 500;  // milliseconds
     int power = known_;
     int64_t more = std::exchange(more_, 0);
@@ -72,11 +78,13 @@ class ZDLRollView : public BaseControl {
   }
 
   const Ref<zhanliupUI> view_ = make<zhanliupUI>();
-  int known_ = 0;      // the power; 0: not told yet
-  int64_t more_ = 0;   // what the player does not know yet
-  int64_t gain_ = 0;   // of rises that followed each other closely
-  int64_t began_ = 0;  // the last one
-  double shown_ = 0;   // while it counts
+  int known_ = 0;  // the power; 0: not told yet
+  int level_ = own().lvl;
+  bool ofLevel_ = false;  // it grew with that
+  int64_t more_ = 0;      // what the player does not know yet
+  int64_t gain_ = 0;      // of rises that followed each other closely
+  int64_t began_ = 0;     // the last one
+  double shown_ = 0;      // while it counts
 };
 
 const Feature feature = Feature().data<ZDLRollView>();

@@ -145,7 +145,7 @@ std::string Animal::entrance() const {
 // Over its names, for as long as one needs to read it.
 void Animal::say(const std::string& words) {
   constexpr int patience = 5000, size = 22, gold = 0xFFE3A0;
-  constexpr double aboveNames = 46, width = 300;
+  constexpr double aboveNames = 46, width = 260;
   auto line = make<UILabel>(breathing("“" + words + "”"));
   line->setSize(size);
   line->setColor(gold);
