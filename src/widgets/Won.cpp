@@ -2,6 +2,7 @@
 
 #include "ui/List.h"
 #include "ui/Tween.h"
+#include "ui/stage/App.h"
 #include "widgets/Flourish.h"
 
 namespace {
@@ -32,6 +33,9 @@ void Won::enter(View& window, bool guarded) {
     sun->setY(below);
     Tween::to(sun, rises, {.y = 0});
   }
+  // Lists know their rows by now, and with them the window its height.
+  if (auto* dialog = dynamic_cast<Dialog*>(&window); dialog && dialog->popupCenter)
+    App::timer.doFrameOnce(1, on(dialog, [dialog] { dialog->place(); }));
   double delay = 0;
   auto [all, best] = parts(window);
   window.mouseChildren = !guarded || all.empty();

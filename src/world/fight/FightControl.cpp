@@ -181,7 +181,7 @@ void FightControl::begin(const Action& action) {
   if (isFighting()) return void(next_ = action);
   action_ = action;
   if (action.target != player_.data->id && !action.target.isZero())
-    if (std::exchange(foe_, action.target) != action.target) aside_ = false;
+    if (std::exchange(foe_, action.target) != action.target) aside_ = again_ = false;
   go();
 }
 
@@ -195,14 +195,17 @@ bool FightControl::inRange(Point cell, const SkillVO& skill) const {
 
 // Who fights by himself stands where the player sees both: neither covers the other, and his foe is in the
 // middle of the screen, which the frame of play leaves free. Who reaches far keeps away from its feet. He
-// looks for such a place once.
+// looks for such a place once, and once more when the foe has come to him.
 bool FightControl::stepsAside(Point foe, int near, bool there) {
   constexpr int close = 3, across = 5, down = 3;  // cells
   const Point own = player_.pathPosition();
   const int dx = int(std::abs(own.x - foe.x)), dy = int(std::abs(own.y - foe.y));
   const bool covers = !dx && dy && dy <= close, unseen = there && (dx > across || dy > down);
-  if (!decides || aside_ || !(covers || unseen || (!there && near < close))) return false;
-  const int least = std::min(near, close), most = std::min(near, across), high = near < close ? 0 : down;
+  const bool meets = covers && dy == 1;  // he would only be followed
+  bool& done = meets ? again_ : aside_;
+  if (!decides || done || !(covers || unseen || (!there && near < close))) return false;
+  const int least = meets ? 1 : std::min(near, close), most = std::min(near, across);
+  const int high = near < close ? 0 : down;
   std::optional<Point> best;
   double shortest = 0;
   for (int x = -most; x <= most; ++x)
@@ -213,7 +216,7 @@ bool FightControl::stepsAside(Point foe, int near, bool there) {
       if (MapData::getInstance().isWalk(cell)) best = cell, shortest = way;
     }
   if (!best) return false;
-  aside_ = true;
+  done = true;
   state_ = approach;
   player_.moveToCell(*best, on<&FightControl::go>(this), on<&FightControl::go>(this));
   return true;

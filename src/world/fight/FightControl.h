@@ -83,8 +83,9 @@ class FightControl : public BaseControl {
   PlayerControl& server_;
   State state_ = idle;
   std::optional<Action> action_, next_;
-  Int64 foe_;           // whom it fought last
-  bool aside_ = false;  // it has looked for a place beside him
+  Int64 foe_;  // whom it fought last
+  bool aside_ = false,
+       again_ = false;  // it has looked for a place beside him; once more, when he had come near
   int baseSkill_ = 0;
   int pointSkill_ = 0;
   std::optional<Point> clickPoint_;
