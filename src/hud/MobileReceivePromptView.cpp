@@ -34,7 +34,7 @@ bool sum(std::string& line, const std::string& more) {
 
 MobileReceivePromptView::MobileReceivePromptView() {
   rootui = make<Box>();
-  rootui->mouseEnabled = false;
+  rootui->mouseEnabled = rootui->mouseChildren = false;
   pushMeagss(EventControl::receivePrompt, on<&MobileReceivePromptView::push>(this));
   pushMeagss(EventControl::mobiletask_show, on<&MobileReceivePromptView::place>(this));
   App::stage.pushMeagss(App::RESIZE, on(this, [this] { place(!GlobalVar::isOpenModule); }));

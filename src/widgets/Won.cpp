@@ -33,9 +33,11 @@ void Won::enter(View& window, bool guarded) {
     sun->setY(below);
     Tween::to(sun, rises, {.y = 0});
   }
-  // Lists know their rows by now, and with them the window its height.
-  if (auto* dialog = dynamic_cast<Dialog*>(&window); dialog && dialog->popupCenter)
-    App::timer.doFrameOnce(1, on(dialog, [dialog] { dialog->place(); }));
+  // Lists know their rows some frames later, and with them the window its height. Nothing moves under a thumb
+  // that may press already.
+  constexpr int settles = 3;
+  if (auto* dialog = dynamic_cast<Dialog*>(&window); guarded && dialog)
+    App::timer.doFrameOnce(settles, on(dialog, [dialog] { dialog->place(); }));
   double delay = 0;
   auto [all, best] = parts(window);
   window.mouseChildren = !guarded || all.empty();

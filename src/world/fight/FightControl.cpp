@@ -200,8 +200,8 @@ bool FightControl::stepsAside(Point foe, int near, bool there) {
   constexpr int close = 3, across = 5, down = 3;  // cells
   const Point own = player_.pathPosition();
   const int dx = int(std::abs(own.x - foe.x)), dy = int(std::abs(own.y - foe.y));
-  const bool covers = !dx && dy && dy <= close, unseen = there && (dx > across || dy > down);
-  const bool meets = covers && dy == 1;  // he would only be followed
+  const bool covers = !dx && dy <= close, unseen = there && (dx > across || dy > down);
+  const bool meets = covers && dy <= 1;  // he would only be followed
   bool& done = meets ? again_ : aside_;
   if (!decides || done || !(covers || unseen || (!there && near < close))) return false;
   const int least = meets ? 1 : std::min(near, close), most = std::min(near, across);
