@@ -132,7 +132,10 @@ struct Person : testing::Test {
     return dynamic_cast<Layout&>(*UIopenManager::getDiaog(name));
   }
   void touch(const UIBase3D& component) {
-    for (int i = 0; i < 60 && !reachable(component); ++i) frames(1);  // a window waits for its pictures
+    const Weak<const UIBase3D> there(&component);
+    // A window waits for its pictures, or goes before anybody can.
+    for (int i = 0; i < 60 && there && !reachable(component); ++i) frames(1);
+    if (!there) return;
     Point place = component.localToGlobal({component.width() / 2, component.height() / 2});
     App::mouse->begin(0, place.x * StageObj::scaleX, place.y * StageObj::scaleY);
     frames(3);
