@@ -177,13 +177,17 @@ class JieRi_BossView : public FeastView<huodong1UI> {
   int have(int row) const { return ItemDataManager::getItemCntByItemCid(settings()["costitem"][row].i()); }
   Value tell() override {
     Value rows = Value::list();
-    for (int row = 0; row < int(settings()["award"].size()); ++row)
+    for (int row = 0; row < int(settings()["award"].size()); ++row) {
+      const Value items = Items::fitting(settings()["award"][row], settings()["awardnum"][row]);
+      const Value dearest = items.size() ? items[items.size() - 1]["cid"] : Value();  // stands last
       rows.push(Value::object(
           {{"index", row},
+           {"title", Definitions::getItem(dearest).name},
            {"materials", Value::list({thing(settings()["costitem"][row], settings()["costnum"][row])})},
            {"item_num", std::to_string(have(row)) + "/" + settings()["costnum"][row].s()},
-           {"items", Items::fitting(settings()["award"][row], settings()["awardnum"][row])},
+           {"items", items},
            {"btn_tisheng", ErrorUtil::get("jieri.exchange")}}));
+    }
     return Value::object({{"list_item", rows}});
   }
 };
