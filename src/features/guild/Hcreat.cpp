@@ -26,13 +26,24 @@ using namespace Hanghui;
 
 namespace {
 
-// The guild is there, and the player leads it.
+// The guild is there, and the player leads it; or it has risen, which all its people see.
 class HanghuiSeccess : public chengweihuizhangUI {
  public:
   HanghuiSeccess() {
     but_quereng->clickHandler = on(this, [this] { close(); });
   }
-  void setDataSource(const Value& name) override { lab_hanghui->setText(name.s()); }
+  void setDataSource(const Value& guild) override {
+    const int level = guild["lvl"].i();  // 0: it is new
+    title->setText(ErrorUtil::get(level ? "guild.risen" : "guild.founded"));
+    lab_hanghui->setText(guild["name"].s());
+    line->setText(level ? ErrorUtil::get("guild.seats", level, HanghuiControl::capacity(level))
+                        : ErrorUtil::get("guild.waits"));
+  }
+  static void open(const std::string& name, int level = 0) {
+    UIopenManager::Open({.type = "chengweihuizhang",
+                         .action = MenuParams::OPEN,
+                         .tag = Value::object({{"name", name}, {"lvl", level}})});
+  }
 
  private:
   void appeared() override { Won::enter(*this); }
@@ -49,7 +60,7 @@ class HcreatView : public chuanghui_chuanghuiUI {
     btn_2->clickHandler = on<&HcreatView::create>(this);
     pushMeagss(s_creathanghui1, on(this, [this](const std::string& name) {
                  close();
-                 UIopenManager::Open({.type = "chengweihuizhang", .action = MenuParams::OPEN, .tag = name});
+                 HanghuiSeccess::open(name);
                }));
   }
 
@@ -199,7 +210,15 @@ class Joined : public BaseControl {
     pushMeagss(r_myfamilyinfo, on(this, [this] {
                  constexpr int joined = 180808;
                  const Hhvo& guild = HanghuiControl::hcData();
-                 if (guild.id.isZero() || std::exchange(guild_, guild.id) == guild.id) return;
+                 if (guild.id.isZero()) return;
+                 const int before = std::exchange(level_, guild.lvl);
+                 if (std::exchange(guild_, guild.id) == guild.id) {
+                   if (before && before < guild.lvl)
+                     Asked::whenQuiet(on(this, [name = guild.name.shown(), level = guild.lvl] {
+                       HanghuiSeccess::open(name, level);
+                     }));
+                   return;
+                 }
                  if (UserData::getInstance().isHuizhang()) return;
                  Asked::whenQuiet(on(this, [text = ErrorUtil::get(joined, escapeMarkup(guild.name.shown()))] {
                    MessageAlert::Instance().alertText(text, {.isTruse = false});
@@ -209,6 +228,7 @@ class Joined : public BaseControl {
 
  private:
   Int64 guild_ = own().familyId;
+  int level_ = 0;  // unknown
 };
 
 const Feature feature =

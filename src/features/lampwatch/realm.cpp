@@ -28,9 +28,15 @@ struct Lamp {
   int model = 0;  // its last figure is the level
   int level() const { return model % 10; }
 };
+// What one of those who watch has seen there, and what is his.
 struct Vigil {
-  int dungeon = lampDungeon;
-  int wave = 0, points = 0, beaten = 0, passed = 0;
+  int dungeon = 0;
+  int points = 0, beaten = 0, passed = 0;
+  bool counted = false;  // as one of today's
+};
+// What they share.
+struct Yard {
+  bool begun = false;
   std::vector<Lamp> lamps = {};
 };
 
@@ -86,7 +92,10 @@ int lampRewardOf(const Character& me) { return me.data.has("room") ? 0 : me.data
 int enterLampwatch(Realm& realm, Crowd& crowd, Guest& guest, int dungeon) {
   Character me(realm, guest);
   if (dungeon == lampDungeon && lampRewardOf(me)) return Refusal::notDone;  // the last one comes first
-  crowd.rooms.open({&guest}, planOf(dungeon, me.data["lvl"].i(), true));
+  const int64_t team = me.data["team"].l();
+  auto mate = [team](const Value& one) { return one["team"].l() == team; };
+  if (!team || dungeon == lampPractice || !crowd.rooms.follows(guest, dungeon + 1, mate))
+    crowd.rooms.open({&guest}, planOf(dungeon, me.data["lvl"].i(), true));
   return 0;
 }
 
@@ -100,16 +109,19 @@ class Lampwatch : public Counted {
     Character me(realm_, guest);
     const int dungeon = dungeonOf(me);
     if (!dungeon) return void(vigils_.erase(me.data["id"].l()));
+    std::erase_if(yards_, [this](const auto& one) { return !crowd_->rooms.isOpen(one.first); });
     Vigil& watch = vigilOf(me);
-    if (watch.lamps.empty()) {
+    Yard& yard = yardOf(me);
+    if (!watch.dungeon) {
       watch.dungeon = dungeon;
       watch.points = table(dungeon, "other")["itemPoint"].i();
-      for (const Value& place : table(dungeon, "attack")) {
-        watch.lamps.emplace_back();
-        light(guest, watch.lamps.back(), place["up_monster"][0].i() - 1, place["mon_pos"]);
-      }
     }
-    if (watch.wave) guest.push(801002, crowd_->rooms.waveOf(guest));
+    if (yard.lamps.empty())
+      for (const Value& place : table(dungeon, "attack")) {
+        yard.lamps.emplace_back();
+        light(guest, yard.lamps.back(), place["up_monster"][0].i() - 1, place["mon_pos"]);
+      }
+    if (yard.begun) guest.push(801002, crowd_->rooms.waveOf(guest));
     tell(guest, watch);
   }
 
@@ -119,6 +131,7 @@ class Lampwatch : public Counted {
     Character me(realm_, guest);
     if (!dungeonOf(me)) return;
     Vigil& watch = vigilOf(me);
+    count(me, watch);
     ++(fell ? watch.beaten : watch.passed);
     if (fell) watch.points += aThief;
     if (watch.dungeon == lampDungeon) me.data.set("watched", experienceOf(watch));
@@ -139,21 +152,23 @@ class Lampwatch : public Counted {
   // Requests: they answer by themselves, or say why not.
   int begin(Character& me, Guest& guest, SimpleMsg& m) {
     Vigil& watch = vigilOf(me);
-    if (!dungeonOf(me) || watch.wave ||
+    Yard& yard = yardOf(me);
+    if (!dungeonOf(me) || yard.begun ||
         !crowd_->rooms.goOn(guest, planOf(watch.dungeon, me.data["lvl"].i(), false)))
       return Refusal::notDone;
-    watch.wave = 1;
-    countDungeon(me, watch.dungeon);
+    yard.begun = true;
+    count(me, watch);
     realm_.changed();
     guest.reply(m);
     return 0;
   }
   int raise(Character& me, Guest& guest, SimpleMsg& m) {
     Vigil& watch = vigilOf(me);
+    Yard& yard = yardOf(me);
     int64_t id = readId(m);
-    auto lamp = std::ranges::find(watch.lamps, id, &Lamp::id);
-    if (!dungeonOf(me) || lamp == watch.lamps.end() || lamp->level() >= top) return Refusal::gone;
-    const Value& row = table(watch.dungeon, "attack")[std::to_string(lamp - watch.lamps.begin() + 1)];
+    auto lamp = std::ranges::find(yard.lamps, id, &Lamp::id);
+    if (!dungeonOf(me) || lamp == yard.lamps.end() || lamp->level() >= top) return Refusal::gone;
+    const Value& row = table(watch.dungeon, "attack")[std::to_string(lamp - yard.lamps.begin() + 1)];
     int price = row["up_point"][lamp->level() - 1].i();
     if (watch.points < price) return Refusal::notDone;
     watch.points -= price;
@@ -163,15 +178,15 @@ class Lampwatch : public Counted {
     return 0;
   }
   int raiseAll(Character& me, Guest& guest, SimpleMsg& m) {
-    Vigil& watch = vigilOf(me);
-    if (watch.dungeon != lampDungeon || !dungeonOf(me) ||
-        std::ranges::none_of(watch.lamps, [](const Lamp& one) { return one.level() < top; }))
+    Yard& yard = yardOf(me);
+    if (dungeonOf(me) != lampDungeon ||
+        std::ranges::none_of(yard.lamps, [](const Lamp& one) { return one.level() < top; }))
       return Refusal::notDone;
-    if (!me.pay("yb", table(watch.dungeon, "other")["bind_gold"].i())) return Refusal::noIngots;
+    if (!me.pay("yb", table(lampDungeon, "other")["bind_gold"].i())) return Refusal::noIngots;
     guest.reply(m);
-    for (size_t i = 0; i < watch.lamps.size(); ++i)
-      light(guest, watch.lamps[i], watch.lamps[i].model / 10 * 10 + top,
-            table(watch.dungeon, "attack")[std::to_string(i + 1)]["mon_pos"]);
+    for (size_t i = 0; i < yard.lamps.size(); ++i)
+      light(guest, yard.lamps[i], yard.lamps[i].model / 10 * 10 + top,
+            table(lampDungeon, "attack")[std::to_string(i + 1)]["mon_pos"]);
     return 0;
   }
   int useToken(Character& me, Guest& guest, SimpleMsg& m) {
@@ -218,6 +233,10 @@ class Lampwatch : public Counted {
 
  private:
   Vigil& vigilOf(const Character& me) { return vigils_[me.data["id"].l()]; }
+  Yard& yardOf(const Character& me) { return yards_[me.data["room"].l()]; }
+  static void count(Character& me, Vigil& watch) {
+    if (!std::exchange(watch.counted, true)) countDungeon(me, watch.dungeon);
+  }
   static void tell(Guest& guest, const Vigil& watch) {
     guest.push(801017, experienceOf(watch), 0, watch.points);
   }
@@ -233,6 +252,7 @@ class Lampwatch : public Counted {
   Realm& realm_;
   const Ref<Crowd> crowd_;
   std::map<int64_t, Vigil> vigils_;  // by player
+  std::map<int64_t, Yard> yards_;    // by room
 };
 
 constexpr std::pair<int, int (Lampwatch::*)(Character& me, Guest& guest, SimpleMsg& m)> requests[] = {

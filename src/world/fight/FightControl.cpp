@@ -225,6 +225,7 @@ bool FightControl::stepsAside(Point foe, int near, bool there) {
 void FightControl::go() {
   App::timer.clearTimer(on<&FightControl::go>(this));
   if (!action_ || isFighting()) return;
+  if (player_.isDied()) return cancelAttack();
   Thing* target = ThingUtil::getThingById(action_->target);
   if (!sceneReady() || (!isAlive(target) && !action_->target.isZero())) return cancelAttack();
   if (SkillUtil::canuseSkill(action_->skill) != SkillUtil::usable) action_->skill = baseSkill();
