@@ -122,7 +122,8 @@ class TenceView : public Layout {
     const Value& days = table["vip"];
     const int last = std::max(0, int(days.size()) - 1);
     const Value &mine = days[std::clamp(huangzuanObj.level(kind) - 1, 0, last)], &most = days[last];
-    add(ErrorUtil::get("platform.daily"), ErrorUtil::get("platform.daily.text"), mine, daily);
+    add(ErrorUtil::get("platform.daily"),
+        ErrorUtil::get(kind == game ? "platform.daily.alike" : "platform.daily.text"), mine, daily);
     if constexpr (kind == gold) {
       this->ofMine->setArray(Items::fitting(mine["award_item"], mine["award_num"]));
       this->ofTheHighest->setArray(Items::fitting(most["award_item"], most["award_num"]));
