@@ -283,10 +283,10 @@ TEST_F(Reborn, isLetInEverywhere) {
   constexpr int scroll = 250300052, tally = 210200121;
   const struct {
     int type, scene, hour;
-    const char* tells = "离开";
+    const char *tells = "离开", *also = "";
   } doors[] = {{211, 13002, 1200}, {350, 19701, 1200},          {351, 19801, 1200},
                {352, 13104, 1200}, {45, 13304, 1200},           {368, 13500, 1200},
-               {213, 13400, 1200}, {386, 11800, 1200, "30:00"}, {362, 13700, 1200, "歇在这里"},
+               {213, 13400, 1200}, {386, 11800, 1200, "30:00"}, {362, 13700, 1200, "歇在这里", "29:"},
                {357, 19500, 801},  {378, 11900, 2101, "当铺虎"}};
   character().give(scroll);
   character().give(tally, 3);
@@ -295,7 +295,7 @@ TEST_F(Reborn, isLetInEverywhere) {
     talk(door.type, 800500019);
     tap("but_jinru");
     ASSERT_TRUE(until([&] { return in(door.scene); })) << door.type << texts();
-    EXPECT_TRUE(sees(door.tells)) << door.type << texts();
+    EXPECT_TRUE(sees(door.tells) && sees(door.also)) << door.type << texts();
     tap("离开");
     ASSERT_TRUE(until([&] { return sceneReady() && UserData::getInstance().data->sceneId < 11000; }))
         << door.type << texts();

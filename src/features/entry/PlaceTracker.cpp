@@ -70,6 +70,7 @@ class PlaceTracker : public SceneTracker {
     SendEvent(player_automove, route);
   }
   void showTickets() {
+    if (scene_ == pavilion) return showRest();
     const int ticket = way_["item_id"].i(), held = ItemDataManager::getItemCntByItemCid(ticket);
     view_.qian->setText(ticket ? ErrorUtil::get("entry.tickets", Definitions::getItem(ticket).name, held,
                                                 way_["item_num"].i())
@@ -79,7 +80,9 @@ class PlaceTracker : public SceneTracker {
   void showRest() {
     constexpr int minute = 60;
     int gained = Definitions::getTitleProperty(own().lvl)["exp"].i() / minute;
-    view_.jisha->setLabel(ErrorUtil::get("entry.minute", gained, gained * 2));
+    view_.jisha->mouseEnabled = false;
+    view_.jisha->setLabel(ErrorUtil::get("entry.minute", gained));
+    view_.qian->setText(ErrorUtil::get("entry.twice", gained * 2));
   }
   void showChief() {
     if (scene_ == pavilion) return showRest();
