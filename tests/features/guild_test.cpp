@@ -119,6 +119,7 @@ TEST_F(Founders, acceptWhoWantsToJoinAndGiveHimAPost) {
   tap(*page->but_ruhui);
   List& people = *page->userList->list_chengyuan;
   ASSERT_TRUE(soon([&] { return people.length() == 2; }));
+  EXPECT_TRUE(soon([&] { return HanghuiControl::hcData().user_num == 2; }));
   auto post = [&](int row) { return people.getItem(row)["lab_zhiwei"]["text"].s(); };
   int other = post(0) == "会长";
   tap(*people.getCell(other));
