@@ -120,6 +120,12 @@ struct Chapter : Person {
       constexpr int watch = 33;  // he goes in, and it may begin
       if (quest() == watch && (touches("but_jinru") || touches("but_shengji"))) continue;
       if (tidiesUp()) continue;
+      // Ways to get something to wear: what the bag holds comes first.
+      if (seen("翻翻背包")) {
+        auto task = TaskDataManager::getTruckTask();
+        tap(task && supplierOf(*task) ? "去打装备" : "翻翻背包");
+        continue;
+      }
       if (touches("btn_ks") || touches("but_send") || touches("穿戴") || touches("去见大黄") ||
           looksIntoTheBag())
         continue;

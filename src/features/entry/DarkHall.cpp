@@ -1,6 +1,7 @@
 // The dark hall sends back whoever is done there, and helps those who are not.
 #include "base/Text.h"
 #include "data/TaskUtil.h"
+#include "features/task/Supplies.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "hud/BesideTracker.h"
@@ -66,6 +67,8 @@ class MobileTaskAnDian : public BesideTracker {
  private:
   void offer(const TaskTrackItemVO& task) {
     route_ = task.autoRoute();
+    if (!route_) route_ = supplierOf(task);
+    view_->but_1->setGray(!route_);
     windows_ = TaskUtil::getOpenVo(task.trackText());
     show();
   }

@@ -64,7 +64,8 @@ class TasktrckList : public renwuyindao_liteUI {
   TasktrckList() : renwuyindao_liteUI(Nested().with<renwuyindao_shijianUI, MobileTaskItem>()) {
     onTap(*list, on(this, [this](int row) {
       auto task = TaskDataManager::getTaskByID(list->getItem(row).i());
-      if (task && task->row()["extend"]["darkHall"].b() && task->tState != DELIVER)  // or elsewhere
+      if (task && task->row()["extend"]["darkHall"].b() && task->tState != DELIVER &&
+          !Meanwhile::waits(*task))
         return SendEvent(EventControl::upandiantaskdata, *task);
       if (task && hasWays(*task)) return SendEvent(EventControl::showTaskWays, *task);
       SendEvent(EventControl::exeTruckTask, list->getItem(row).i());
