@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/Instance3D.h"
 #include "ui/stage/App.h"
 
 namespace {
@@ -15,6 +16,12 @@ void coverScreen(UIImage& picture) {
   picture.setHeight(width * 9 / 16);
   picture.setX((StageObj::stageWidth() - width) / 2);
   picture.setY((StageObj::stageHeight() - width * 9 / 16) / 2);
+}
+
+// What was last seen before the loading was over, this screen among it.
+static void leaveDevice() {
+  constexpr int drawnLately = 5;  // frames
+  Instance3D::clearTexture(drawnLately);
 }
 
 Mloading::Mloading() {
@@ -51,6 +58,7 @@ void Mloading::setpercent(int percent) {
 void Mloading::setScene(Scene3D* scene) {
   UIBase3D::setScene(scene);
   showing = scene;
+  if (!scene) Loop::timer.doOnce(1000, on<leaveDevice>());
 }
 
 void Mloading::place() {
