@@ -14,6 +14,7 @@
 #include "realm/Missed.h"
 #include "realm/News.h"
 #include "realm/Refusal.h"
+#include "realm/Requests.h"
 #include "realm/States.h"
 
 namespace {
@@ -125,6 +126,121 @@ int enterDungeon(Realm& realm, Crowd& crowd, Guest& guest, int id) {
   return 0;
 }
 
+namespace {
+
+// How often, and whether a reward waits.
+SimpleCmd& write(SimpleCmd& to, Character& me, int id) {
+  const Value now = today(me);
+  bool waits = id == lampDungeon ? lampRewardOf(me) > 0 : now["waits"].i() == id;
+  return to.write(id).write(now["done"][id].i()).write(int(waits));
+}
+int list(Character& me, Guest& guest, SimpleMsg& m) {
+  const Value& all = Definitions::getDuplicate();
+  SimpleCmd answer = Guest::answerTo(m).write(int(all.size()));
+  for (auto [id, row] : all.items()) write(answer, me, int(toNumber(id))).write(0);
+  guest.send(answer);
+  return 0;
+}
+int tellOne(Character& me, Guest& guest, SimpleMsg& m) {
+  int id = m.readInt();
+  SimpleCmd answer = Guest::answerTo(m);
+  write(answer, me, id).write(id == lampDungeon ? lampRewardOf(me) : 0).write(0);
+  if (id == lampDungeon) answer.write(0).write(0);
+  guest.send(answer);
+  return 0;
+}
+
+int enter(Character& me, Guest& guest, SimpleMsg& m) {
+  int id = m.readInt();
+  bool guilds = id == guildLair || id == guildGate;
+  if (guilds && !me.data["guild"].l()) return Refusal::noGuild;
+  if (int code = enterDungeon(me.realm(), *me.realm().crowd, guest, id)) return code;
+  guest.reply(m);
+  return 0;
+}
+
+void award(Character& me, const Value& row, int times = 1) {
+  for (size_t i = 0; i < row["award_item"].size(); ++i)
+    award(me, row["award_item"][i].i(), row["award_num"][i].i() * times);
+}
+int takeReward(Character& me, Guest& guest, SimpleMsg& m) {
+  int id = m.readInt(), times = m.readInt() ? 2 : 1;
+  Value now = today(me);
+  const Value& row = Definitions::getDuplicate(id);
+  if (!id || now["waits"].i() != id) return Refusal::notDone;
+  if (size_t(me.freeCells()) < row["award_item"].size()) return Refusal::full;
+  if (times > 1 && !doubles(me) && !me.pay("yb", row["clear_gold"].i())) return Refusal::noIngots;
+  now.set("waits", 0);
+  guest.reply(m);
+  award(me, row, times);
+  return 0;
+}
+
+// Done at once by right of a card
+int sweep(Character& me, Guest& guest, SimpleMsg& m) {
+  int id = m.readInt();
+  m.readInt();
+  const Value& row = Definitions::getDuplicate(id);
+  if (int code = mayEnter(me, id)) return code;
+  if (!sweeps(me)) return Refusal::noRight;
+  if (!row.has("clear_gold")) return Refusal::notDone;
+  if (!me.hasRoom(row["award_item"], row["award_num"])) return Refusal::full;
+  if (int ticket = row["item"].i(); ticket && !me.take(ticket, row["item_num"].i())) return Refusal::gone;
+  countDungeon(me, id);
+  me.realm().changed();
+  guest.reply(m);
+  award(me, row);
+  me.realm().did(guest, "dungeon", id);
+  return 0;
+}
+// One more run than the day has
+int buyRun(Character& me, Guest& guest, SimpleMsg& m) {
+  int id = m.readInt();
+  const Value& row = Definitions::getDuplicate(id);
+  Value bought = today(me)["bought"];
+  if (!row.has("buy_gold") || me.data.has("room")) return Refusal::notDone;
+  const int price = row["buy_gold"].i() + row["add_gold"].i() * bought[id].i();
+  const int tenths = row["vipDiscount"][me.vip() - 1].i();  // by VIP level, from 1
+  if (!me.pay("yb", tenths > 0 ? price * tenths / 10 : price)) return Refusal::noIngots;
+  bought.set(std::to_string(id), bought[id].i() + 1);
+  me.realm().changed();
+  guest.reply(m, id);
+  return 0;
+}
+
+// From wherever one was let in
+int leave(Character& me, Guest& guest, SimpleMsg& m) {
+  constexpr int city = 10300, darkHall = 109;
+  Crowd& crowd = *me.realm().crowd;
+  const int scene = me.data["scene"].i();
+  guest.reply(m);
+  if (me.data.has("back")) return crowd.rooms.goBack(guest), 0;
+  const SceneRow& place = Definitions::getScene(scene);
+  if (int out = place.exits[0]["id"].i(); out && place.row.has("loopTo"))
+    crowd.send(guest, out, Ground::entry(scene, out));
+  else if (scene / 100 == darkHall)
+    crowd.send(guest, city, Ground::entry(darkHall * 100, city));
+  return 0;
+}
+int leaveDungeon(Character& me, Guest& guest, SimpleMsg& m) {
+  guest.reply(m);
+  me.realm().crowd->rooms.goBack(guest);
+  return 0;
+}
+int pause(Character&, Guest& guest, SimpleMsg& m) {  // the clock stands, and goes on in the same moment
+  m.readInt();
+  guest.reply(m);
+  return 0;
+}
+
+// They answer by themselves, or say why not.
+constexpr std::pair<int, int (*)(Character& me, Guest& guest, SimpleMsg& m)> requests[] = {
+    {102106, list},   {102105, tellOne}, {102101, enter}, {102119, takeReward},   {102116, sweep},
+    {102120, buyRun}, {100134, leave},   {102121, pause}, {102104, leaveDungeon},
+};
+
+}  // namespace
+
 const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
   missable({.count = [](Character& me) { today(me); },
             .award =
@@ -132,34 +248,7 @@ const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
                   const Value& row = Definitions::getDuplicate(id);
                   return id == lampDungeon ? row : teachesMore(row, lessons(me) * (doubles(me) ? 2 : 1));
                 }});
-  // How often, and whether a reward waits.
-  auto write = [](SimpleCmd& to, Character& me, int id) {
-    const Value now = today(me);
-    bool waits = id == lampDungeon ? lampRewardOf(me) > 0 : now["waits"].i() == id;
-    to.write(id).write(now["done"][id].i()).write(int(waits));
-  };
-  realm.on(102106, [=, &realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    const Value& all = Definitions::getDuplicate();
-    SimpleCmd answer = Guest::answerTo(m).write(int(all.size()));
-    for (auto [id, row] : all.items()) write(answer, me, int(toNumber(id))), answer.write(0);
-    guest.send(answer);
-  });
-  realm.on(102105, [=, &realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    int id = m.readInt();
-    SimpleCmd answer = Guest::answerTo(m);
-    write(answer, me, id);
-    answer.write(id == lampDungeon ? lampRewardOf(me) : 0).write(0);
-    if (id == lampDungeon) answer.write(0).write(0);
-    guest.send(answer);
-  });
-  realm.on(102101, [=, &realm](Guest& guest, SimpleMsg& m) {
-    int id = m.readInt();
-    bool guilds = id == guildLair || id == guildGate;
-    if (guilds && !Character(realm, guest).data["guild"].l()) return guest.refuse(m, Refusal::noGuild);
-    guest.answer(m, enterDungeon(realm, *crowd, guest, id));
-  });
+  answer(realm, requests);
   realm.deed("dungeon",
              [=, &realm](Guest& guest, const Value& id) { enterDungeon(realm, *crowd, guest, id.i()); });
   realm.deed("cleared", [&realm](Guest& guest, const Value& how) {
@@ -172,69 +261,5 @@ const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
     int waves = int(Definitions::getJson("script")[how.i()]["scene"][0]["waves"].size());
     if (how.i() == guildLair) realm.notice(me.data["id"].l(), chief, waves);
     if (how.i() == guildGate) realm.notice(me.data["id"].l(), guard, waves);
-  });
-  realm.on(102119, [&realm](Guest& guest, SimpleMsg& m) {
-    int id = m.readInt(), times = m.readInt() ? 2 : 1;
-    Character me(realm, guest);
-    Value now = today(me);
-    const Value& row = Definitions::getDuplicate(id);
-    if (!id || now["waits"].i() != id) return guest.refuse(m, Refusal::notDone);
-    if (size_t(me.freeCells()) < row["award_item"].size()) return guest.refuse(m, Refusal::full);
-    if (times > 1 && !doubles(me) && !me.pay("yb", row["clear_gold"].i()))
-      return guest.refuse(m, Refusal::noIngots);
-    now.set("waits", 0);
-    guest.reply(m);
-    for (size_t i = 0; i < row["award_item"].size(); ++i)
-      award(me, row["award_item"][i].i(), row["award_num"][i].i() * times);
-  });
-  // Done at once by right of a card; and one more run than the day has.
-  realm.on(102116, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    int id = m.readInt();
-    m.readInt();
-    const Value& row = Definitions::getDuplicate(id);
-    if (int code = mayEnter(me, id)) return guest.refuse(m, code);
-    if (!sweeps(me)) return guest.refuse(m, Refusal::noRight);
-    if (!row.has("clear_gold")) return guest.refuse(m, Refusal::notDone);
-    if (!me.hasRoom(row["award_item"], row["award_num"])) return guest.refuse(m, Refusal::full);
-    if (int ticket = row["item"].i(); ticket && !me.take(ticket, row["item_num"].i()))
-      return guest.refuse(m, Refusal::gone);
-    countDungeon(me, id);
-    realm.changed();
-    guest.reply(m);
-    for (size_t i = 0; i < row["award_item"].size(); ++i)
-      award(me, row["award_item"][i].i(), row["award_num"][i].i());
-    realm.did(guest, "dungeon", id);
-  });
-  realm.on(102120, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    int id = m.readInt();
-    const Value& row = Definitions::getDuplicate(id);
-    Value bought = today(me)["bought"];
-    if (!row.has("buy_gold") || me.data.has("room")) return guest.refuse(m, Refusal::notDone);
-    const int price = row["buy_gold"].i() + row["add_gold"].i() * bought[id].i();
-    const int tenths = row["vipDiscount"][me.vip() - 1].i();  // by VIP level, from 1
-    if (!me.pay("yb", tenths > 0 ? price * tenths / 10 : price)) return guest.refuse(m, Refusal::noIngots);
-    bought.set(std::to_string(id), bought[id].i() + 1);
-    realm.changed();
-    guest.reply(m, id);
-  });
-  realm.on(100134, [=, &realm](Guest& guest, SimpleMsg& m) {
-    constexpr int city = 10300, darkHall = 109;
-    guest.reply(m);
-    Value me = Character(realm, guest).data;
-    if (me.has("back")) return crowd->rooms.goBack(guest);
-    const SceneRow& place = Definitions::getScene(me["scene"].i());
-    if (int out = place.exits[0]["id"].i(); out && place.row.has("loopTo"))
-      return crowd->send(guest, out, Ground::entry(me["scene"].i(), out));
-    if (me["scene"].i() / 100 == darkHall) crowd->send(guest, city, Ground::entry(darkHall * 100, city));
-  });
-  realm.on(102121, [](Guest& guest, SimpleMsg& m) {  // the clock stands, and goes on in the same moment
-    m.readInt();
-    guest.reply(m);
-  });
-  realm.on(102104, [crowd](Guest& guest, SimpleMsg& m) {
-    guest.reply(m);
-    crowd->rooms.goBack(guest);
   });
 });
