@@ -1,6 +1,7 @@
 #include <algorithm>
 #include <deque>
 
+#include "data/text/ErrorUtil.h"
 #include "features/skill/NextLevel.h"
 #include "game/Feature.h"
 #include "hud/Overlays.h"
@@ -63,7 +64,7 @@ class SkillAlert : public BaseControl {
     first_->tell({.title = skill.name,
                   .text = skill.desc,
                   .prizes = Value::list({Value::object({{"icon", "png.skill." + skill.cid + "_2"}})}),
-                  .best = {"学会了", on<&SkillAlert::accept>(this)},
+                  .best = {ErrorUtil::get("skill.learnt"), on<&SkillAlert::accept>(this)},
                   .stillness = soon});
     Turns::take(Turns::skill, longer, {});
     App::timer.doOnce(longer, on<&SkillAlert::accept>(this));
