@@ -101,8 +101,7 @@ class OffLineHookView : public lixianUI {
     int period = std::max(1, table["add_time"].i());
     bool earned = hooked > 0;
     time->setText(ErrorUtil::get(earned ? "away.time" : "away.later"));
-    lab_time->setText(earned ? DateUtil::getPeriodTimes(hooked)
-                             : ErrorUtil::get("away.each", period / 60));
+    lab_time->setText(earned ? DateUtil::getPeriodTimes(hooked) : ErrorUtil::get("away.each", period / 60));
     awards->setArray(gains(table["award"], earned ? double(hooked) / period : 1));
     btn_jb->setLabel(ErrorUtil::get(earned ? "away.take" : "away.read"));
   }
