@@ -10,6 +10,6 @@ enum Turn { level, speech, power, skill, function, item, goal, news };  // in th
 // with it, also if it comes later.
 void take(Turn turn, int lasts, Handler<> show);
 void end(Turn turn);  // the player has seen enough
-void hold(
-    int milliseconds);  // something else has the player's eyes: for so long he hears of levels, and speeches
+// Something else has the player's eyes: for so long he hears of nothing but levels and speeches.
+void hold(int milliseconds);
 }  // namespace Turns
