@@ -98,6 +98,7 @@ TEST_F(Ways, ofACartEndWithItsTime) {
   EXPECT_FALSE(strip()->visible());
   DateUtil::Date now = DateUtil::SeverDate();
   Clock::advance(((15 - now.hours + 24) % 24) * int64_t(3'600'000));  // nothing is doubled then
+  wait();  // it may be another day, on which quests are listed anew
   TaskTrackItemVO quest(escort, TaskConfig::ACCEPTED);
   quest.exeType = TaskConfig::U_ADD;
   TaskDataManager::updateTask(quest);
@@ -108,7 +109,7 @@ TEST_F(Ways, ofACartEndWithItsTime) {
   soon([&] { return strip()->time->text() == "00:00:01"; });
   EXPECT_EQ(givenUp, 0);
   Clock::advance(3000);
-  wait();
+  EXPECT_TRUE(soon([&] { return givenUp == 1; }));
   Clock::advance(3000);
   wait();
   EXPECT_EQ(givenUp, 1);
