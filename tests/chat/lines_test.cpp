@@ -3,7 +3,6 @@
 #include "data/table/Definitions.h"
 #include "format/Json.h"
 #include "format/XMLParser.h"
-#include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "support/support.h"
 
@@ -21,7 +20,6 @@ struct Lines : testing::Test {
     Definitions::addAll(
         *readJson(R"({"scene": {"10200": {"name": "雾谷"}}, "item": {"102101107": {"name": "赤霄剑"}}})"));
   }
-  ~Lines() override { GlobalVar::dispose(), UserData::getInstance().dispose(); }
 };
 
 }  // namespace

@@ -7,7 +7,6 @@
 #include "chat/VoiceButton.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
-#include "game/GlobalVar.h"
 #include "net/MobileConfig.h"
 #include "platform/Microphone.h"
 #include "support/CanSpeak.h"
@@ -27,7 +26,6 @@ struct Speaker : OnRealm {
                                  }));
   }
   ~Speaker() override {
-    GlobalVar::dispose();
     EventControl::bus.dispose();
     Microphone::permission = nullptr;
   }

@@ -3,7 +3,6 @@
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
 #include "layout/jiangshiUI.h"
@@ -23,7 +22,6 @@ struct Gambler : Screen, InGame {
   }
   ~Gambler() override {
     RunningGame::set(nullptr);
-    GlobalVar::dispose();
   }
   jiangshiUI& window() { return dynamic_cast<jiangshiUI&>(*UIopenManager::getDiaog("jiangshi")); }
   jiangshiList_jiangshiUI& card(int place) {

@@ -1,6 +1,5 @@
 #include "data/time/DateUtil.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
@@ -25,7 +24,6 @@ struct Bounty : Screen, InGame {
   }
   ~Bounty() override {
     pass(500);  // the pictures arrive
-    GlobalVar::dispose();
     RunningGame::set(nullptr);
   }
 

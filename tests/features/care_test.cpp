@@ -1,6 +1,5 @@
 #include "game/Feature.h"
 #include "game/FuzhuDatacontrol.h"
-#include "game/GlobalVar.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
@@ -26,8 +25,6 @@ struct Wounded : Screen, InGame {
     RunningGame::set(nullptr);
     controls.clear();
     EventControl::bus.dispose();
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
   }
   static PlayerData& me() { return *UserData::getInstance().data; }
 

@@ -8,7 +8,6 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/FuzhuDatacontrol.h"
-#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
 #include "game/UIopenManager.h"
@@ -60,8 +59,6 @@ struct Chat : Screen, InGame {
     ServerConfig::chatServer.clear();
     controls.clear();
     EventControl::bus.dispose();
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
   }
   bool heard(const std::string& text, int channel = ChatUtil::All) {
     return until([&] {

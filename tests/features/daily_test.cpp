@@ -1,7 +1,6 @@
 #include "quest/Daily.h"
 #include "format/Json.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
@@ -40,7 +39,6 @@ struct EveryDay : Screen, InGame {
   ~EveryDay() override {
     RunningGame::set(nullptr);
     pass(500);
-    GlobalVar::dispose();
   }
 
   Value me() { return realm->account("player")["roles"][0]; }

@@ -16,8 +16,6 @@ struct Downloads : Screen, InGame {
     ServerConfig::vd = 0;
     ServerConfig::viduan.clear();
     std::filesystem::remove(record);
-    UserData::getInstance().dispose();
-    GlobalVar::dispose();
   }
   const std::string record = NRTUtils::appStoResolvePath("assets/assets.rbp_v.txt");
 };

@@ -39,8 +39,6 @@ struct Dungeons : Screen, InGame {
     leave();
     controls.clear();
     bus.dispose();
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
   }
   static PlayerData& me() { return *UserData::getInstance().data; }
   Value role() { return realm->account("player")["roles"][0]; }

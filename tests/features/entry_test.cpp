@@ -38,8 +38,6 @@ struct Ways : Screen, InGame {
     UIopenManager::isNear = nullptr;  // the frame of play has set it
     controls.clear();
     bus.dispose();
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
   }
   static PlayerData& me() { return *UserData::getInstance().data; }
   bool soon(const std::function<bool()>& done) { return until(done, 10); }

@@ -1,4 +1,3 @@
-#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
@@ -30,10 +29,6 @@ struct Carts : Screen, Owner {
       guest.reply(m);
     });
     pushMeagss(gundong, on([this](int amount) { gained += amount; }));
-  }
-  ~Carts() override {
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
   }
 
   std::string sent;

@@ -1,6 +1,5 @@
 #include "data/time/DateUtil.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/Playing.h"
 #include "item/Goals.h"
 #include "item/ItemDataManager.h"
@@ -38,7 +37,6 @@ struct FirstDay : Screen, InGame {
     UIopenManager::closeAll();
     pass(500);
     controls.clear();
-    GlobalVar::dispose();
     RunningGame::set(nullptr);
   }
 

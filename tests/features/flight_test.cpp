@@ -1,6 +1,5 @@
 #include "format/Json.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
 #include "layout/yimiaochuansongUI.h"
@@ -31,7 +30,6 @@ struct Flight : Screen, InGame {
   ~Flight() override {
     frame.clear(), controls.clear();
     pass(500);
-    GlobalVar::dispose();
     RunningGame::set(nullptr);
   }
   void hears(int quest, int state, int change) {

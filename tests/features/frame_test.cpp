@@ -4,7 +4,6 @@
 #include "base/Clock.h"
 #include "chat/ChatUtil.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/SystemMagess.h"
 #include "hud/MenuButtons.h"
 #include "hud/sideInset.h"
@@ -117,9 +116,7 @@ struct WholeFrame : testing::TestWithParam<Point>, Screen {
     MobileConfig::set("voice", {});
     parts.clear();
     TaskDataManager::dispose();
-    GlobalVar::dispose();
     EventControl::bus.dispose();
-    UserData::getInstance().dispose();
     SceneLine::getInstance().lineData.clear();
   }
 

@@ -1,6 +1,5 @@
 #include "data/MoneyUtil.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
 #include "game/RedDot.h"
@@ -23,8 +22,6 @@ struct Welfare : Screen, InGame {
   }
   ~Welfare() override {
     RunningGame::set(nullptr);
-    UserData::getInstance().dispose();
-    GlobalVar::dispose();
   }
   template <class Page>
   Page* open(int activity) {

@@ -1,6 +1,5 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "layout/fuliUI.h"
 #include "layout/jihuomaUI.h"
@@ -18,8 +17,6 @@ struct GiftPages : Screen, InGame {
     UserData::getInstance().userId = wide(realm->account("player")["roles"][0]["id"].l());
   }
   ~GiftPages() override {
-    UserData::getInstance().dispose();
-    GlobalVar::dispose();
     MobileConfig::reload();
   }
   template <class View>

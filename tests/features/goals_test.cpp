@@ -1,6 +1,5 @@
 #include "data/time/DateUtil.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
 #include "game/RedDot.h"
@@ -31,8 +30,6 @@ struct Goals : Screen, InGame {
   }
   ~Goals() override {
     RunningGame::set(nullptr);
-    UserData::getInstance().dispose();
-    GlobalVar::dispose();
   }
 
   Guest& guest() { return *realm->player(realm->account("player")["roles"][0]["id"].l()); }

@@ -2,7 +2,6 @@
 #include "format/Json.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
@@ -40,8 +39,6 @@ struct Guilds : Screen, InGame {
     RunningGame::set(nullptr);
     controls.clear();
     bus.dispose();
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
   }
   Value role() { return realm->state["accounts"]["player"]["roles"][0]; }
   PlayerData& me() { return *UserData::getInstance().data; }

@@ -1,7 +1,6 @@
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
 #include "game/RedDot.h"
@@ -33,8 +32,6 @@ struct Merged : Screen, InGame {
   }
   ~Merged() override {
     RunningGame::set(nullptr);
-    UserData::getInstance().dispose();
-    GlobalVar::dispose();
   }
   void isOn(int date, int time) {
     realm->begin(20261219);

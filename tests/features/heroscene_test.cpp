@@ -39,8 +39,6 @@ struct Dungeon : Screen, InGame {
     view = nullptr;
     controls.clear();
     EventControl::bus.dispose();
-    UserData::getInstance().dispose();
-    GlobalVar::dispose();
   }
   void comeWith(int quest, int state, int scene) {
     UserData& own = UserData::getInstance();

@@ -7,7 +7,6 @@
 #include "data/time/DateUtil.h"
 #include "format/Json.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/JionPanel.h"
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
@@ -53,8 +52,6 @@ struct OnServer : Screen, InGame {
   }
   ~OnServer() override {
     RunningGame::set(nullptr);
-    UserData::getInstance().dispose();
-    GlobalVar::dispose();
   }
   Guest& guest() { return *realm->player(realm->account("player")["roles"][0]["id"].l()); }
 

@@ -1,4 +1,3 @@
-#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "item/Owner.h"
 #include "layout/shangchengUI.h"
@@ -14,10 +13,6 @@ struct Mall : Screen, Owner {
     Value(role()["money"]).set("yb", 1000);
     me().yb = 1000;
     UIopenManager::Open({"shangcheng"});
-  }
-  ~Mall() override {
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
   }
   static PlayerData& me() { return *UserData::getInstance().data; }
   static shangchengUI& window() {

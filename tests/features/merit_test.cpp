@@ -23,8 +23,6 @@ struct Meritorious : Screen, Owner {
   }
   ~Meritorious() override {
     scene = nullptr;
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
   }
   static huoyueduUI& page() {
     auto& window = dynamic_cast<jueseUI&>(*UIopenManager::getDiaog("juese"));

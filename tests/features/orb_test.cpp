@@ -1,4 +1,3 @@
-#include "game/GlobalVar.h"
 #include "item/Owner.h"
 #include "item/PlayerProControl.h"
 #include "layout/chaojijingyanqiuUI.h"
@@ -15,10 +14,6 @@ struct Orbs : Screen, Owner {
     pushMeagss(EventControl::zhutishi, on([this](int type, const Value&) { waits |= type == 6; }));
     pushMeagss(EventControl::guanzhutishi, on([this](int type) { waits &= type != 6; }));
     pushMeagss(EventControl::gundong, on([this](int amount, int) { gained += amount; }));
-  }
-  ~Orbs() override {
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
   }
   void kills(int beast) { realm->did(*realm->player(role()["id"].l()), "kill", beast); }
   static chaojijingyanqiuUI& window() {

@@ -1,6 +1,5 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "layout/gongnengUI.h"
 #include "realm/Character.h"
@@ -19,10 +18,6 @@ struct Preview : Screen, InGame {
     UIopenManager::Open({"GongNengTiShi"});
     window = dynamic_cast<gongnengUI*>(UIopenManager::getDiaog("GongNengTiShi"));
     until([this] { return window->title->text() == "翅膀"; });
-  }
-  ~Preview() override {
-    UserData::getInstance().dispose();
-    GlobalVar::dispose();
   }
   Character me() { return {*realm, *realm->player(realm->account("player")["roles"][0]["id"].l())}; }
 

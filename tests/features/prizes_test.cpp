@@ -1,5 +1,4 @@
 #include "format/Json.h"
-#include "game/GlobalVar.h"
 #include "realm/Crowd.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
@@ -23,7 +22,6 @@ struct Champion : Screen, InGame {
         Value::list({Value::object(
             {{"id", 77}, {"people", Value::list({Value::object({{"id", role()["id"]}, {"post", 0}})})}})}));
   }
-  ~Champion() override { GlobalVar::dispose(); }
   Value role() { return realm->account("player")["roles"][0]; }
   std::string letters() {
     std::string all;

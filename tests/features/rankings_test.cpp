@@ -1,6 +1,5 @@
 #include "people/Rankings.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
 #include "layout/otherman_itemUI.h"
@@ -23,8 +22,6 @@ struct Ranked : Screen, InGame {
     RunningGame::set(nullptr);
     controls.clear();
     EventControl::bus.dispose();
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
   }
   static std::string names(const Rankings::Page& page) {
     std::string all;

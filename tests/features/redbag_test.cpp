@@ -24,8 +24,6 @@ struct RedBags : Screen, Owner {
   }
   ~RedBags() override {
     frame.clear();
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
   }
   static hongbaoxiaoUI* bag() {
     return dynamic_cast<hongbaoxiaoUI*>(View::shown(hongbaoxiaoUI::path, *UI3D::wrapperMainui));

@@ -1,6 +1,5 @@
 #include "base/Clock.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "layout/siwangfuhuoUI.h"
 #include "support/InGame.h"
@@ -36,6 +35,4 @@ TEST_F(Revival, comesByItselfInTheSiege) {
   Clock::advance(1000), Loop::step();
   EXPECT_FALSE(View::shown("test/siwangfuhuo.xml", *App::main));
   controls.clear();
-  GlobalVar::dispose();
-  UserData::getInstance().dispose();
 }

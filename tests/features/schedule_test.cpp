@@ -2,7 +2,6 @@
 
 #include "data/time/DateUtil.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/JionPanel.h"
 #include "game/Playing.h"
 #include "game/RedDot.h"
@@ -52,7 +51,6 @@ struct Schedules : Screen, InGame {
   ~Schedules() override {
     frame.clear();
     pass(200);
-    GlobalVar::dispose();
     RunningGame::set(nullptr);
   }
   // The server has told how old it is.

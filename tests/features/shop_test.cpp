@@ -2,7 +2,6 @@
 #include "data/MoneyUtil.h"
 #include "game/Feature.h"
 #include "game/FuzhuDatacontrol.h"
-#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/ZeroClear.h"
 #include "item/CoolManager.h"
@@ -20,10 +19,6 @@ struct Buyer : Screen, Owner {
     Value(role()["money"]).set("yb", 1000);
     me().yb = 1000;
     until([] { return Shop::left(*rename()) == 1; });
-  }
-  ~Buyer() override {
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
   }
   static PlayerData& me() { return *UserData::getInstance().data; }
   static std::optional<ShopVo> rename() { return Shop::find(210200075); }  // sold once a day

@@ -1,5 +1,4 @@
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
@@ -20,10 +19,6 @@ struct Besiegers : Screen, Owner {
   Besiegers() {
     own({{20001, 210200003, 1}});
     UserData::getInstance().data->lvl = 60;
-  }
-  ~Besiegers() override {
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
   }
   static void stands(int scene) {
     UserData::getInstance().data->sceneId = scene;

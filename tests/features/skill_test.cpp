@@ -1,6 +1,5 @@
 #include "format/Json.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
@@ -18,7 +17,6 @@ constexpr int thrust = 411000005, book = 210301005, pages = 250300060;
 // A warrior of level 40 with a book, pages and gold.
 struct Learner : Screen, InGame {
   Learner() {
-    GlobalVar::dispose();  // others leave their skills behind
     auto add = [](const char* table, const char* rows) { Definitions::addAll(*readJson(rows), table); };
     add("skill", R"({"411000005": {"name": "穿巷", "type": 1, "realm_level": 4, "pre_skill": 411000105},
                      "411000105": {"name": "穿巷·极", "type": 1, "item_id": 250300060, "item_num": [20]}})");
@@ -37,10 +35,6 @@ struct Learner : Screen, InGame {
     data.lvl = 40, data.faction = 1, data.money = 100, data.gift = 100'000;
     controls = Feature::enter();
     EXPECT_TRUE(until([] { return ItemDataManager::getVoByCid(book); }));
-  }
-  ~Learner() override {
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
   }
   Value own() { return realm->account("player")["roles"][0]; }
   static int level() { return Skills::getSkillvo(thrust)->lvl(); }

@@ -1,7 +1,6 @@
 #include "data/table/Tables.h"
 #include "features/task/Meanwhile.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
@@ -23,7 +22,6 @@ struct Talk : Screen, InGame {
   ~Talk() override {
     controls.clear();
     EventControl::bus.dispose();  // what a test heard ends with it
-    GlobalVar::dispose();
   }
 
   Value me() { return realm->account("player")["roles"][0]; }

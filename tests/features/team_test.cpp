@@ -1,7 +1,6 @@
 #include "people/Team.h"
 #include "format/Json.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
 #include "layout/askedUI.h"
@@ -36,8 +35,6 @@ struct Teams : Screen, InGame {
     tab->removeSelf();
     controls.clear();
     bus.dispose();
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
   }
   static PlayerData& me() { return *UserData::getInstance().data; }
   bool soon(const std::function<bool()>& done) { return until(done, 10); }

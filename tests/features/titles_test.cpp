@@ -1,6 +1,5 @@
 #include "data/time/DateUtil.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "item/Owner.h"
 #include "layout/diaoxiangzhengduoUI.h"
@@ -16,10 +15,6 @@ struct Renowned : Screen, Owner {
     own({{20001, 210200003, 1}});
     role().set("lvl", 99);
     Value(role()["money"]).set("yb", 9999);
-  }
-  ~Renowned() override {
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
   }
   Guest& guest() { return *realm->player(role()["id"].l()); }
   void meets(const char* deed, const Value& how) { realm->follow(Value::object({{deed, how}}), guest()); }

@@ -1,5 +1,4 @@
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
 #include "game/UserData.h"
@@ -25,8 +24,6 @@ struct Training : Screen, InGame {
   }
   ~Training() override {
     RunningGame::set(nullptr);
-    UserData::getInstance().dispose();
-    GlobalVar::dispose();
   }
   void open() {
     UIopenManager::Open({"suffer"});

@@ -1,7 +1,6 @@
 #include "data/table/EqConst.h"
 #include "data/time/DateUtil.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/Playing.h"
 #include "item/Goals.h"
 #include "item/ItemDataManager.h"
@@ -19,7 +18,6 @@ struct Unlocks : Screen, InGame {
   }
   ~Unlocks() override {
     RunningGame::set(nullptr);
-    GlobalVar::dispose();
   }
   void level(int level) {
     Value(realm->account("player")["roles"][0]).set("lvl", level);

@@ -1,4 +1,3 @@
-#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "item/Owner.h"
 #include "item/Progress.h"
@@ -17,10 +16,6 @@ struct Patron : Screen, Owner {
     UserData::getInstance().data->vip = 2;
     UIopenManager::Open({"vip"});
     until([] { return Progress::vip->recharged == 31000; });
-  }
-  ~Patron() override {
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
   }
   vipUI& page() { return dynamic_cast<vipUI&>(*View::shown(vipUI::path, *App::dialog)); }
   void take(int row) { tap(*dynamic_cast<vipGiftsUI&>(*page().gifts->getCell(row)).take); }

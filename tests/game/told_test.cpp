@@ -18,7 +18,6 @@ struct Counter : testing::Test, Screen {
     App::main->addChild(button);
     whileTold(*button, entries, on([this] { ++bought; }));
   }
-  ~Counter() override { GlobalVar::dispose(); }
 
   static constexpr int64_t midnight = 1'700'064'000'000;  // in the server's zone
   int bought = 0;

@@ -36,8 +36,6 @@ struct Windows : testing::Test, Screen {
   ~Windows() override {
     EventControl::bus.dispose();
     App::dispose();
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
     App::init(*engine->newui2);
   }
   static std::string open() {

@@ -32,9 +32,7 @@ struct Frame : testing::Test, Screen {
     return nullptr;
   }
   ~Frame() override {
-    GlobalVar::dispose();
     EventControl::bus.dispose();
-    UserData::getInstance().dispose();
   }
   std::vector<Ref<UI3D>> parts;
 };

@@ -5,7 +5,6 @@
 #include "format/Json.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/Playing.h"
 #include "item/ItemDataManager.h"
 #include "support/support.h"
@@ -41,8 +40,6 @@ struct Carrier {
     controls.clear();
     Loop::step();  // what was asked for is given up
     EventControl::bus.dispose();
-    GlobalVar::dispose();
-    UserData::getInstance().dispose();
     RunningGame::set(nullptr);
     ErrAlert::lastStr.clear();
   }

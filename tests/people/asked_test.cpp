@@ -1,13 +1,11 @@
 #include "people/Asked.h"
 
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "layout/askedUI.h"
 #include "support/Screen.h"
 
 struct Invited : testing::Test, Screen {
-  ~Invited() override { GlobalVar::dispose(); }
   void by(const std::string& who) {
     Asked::ask({who, on([this, who] { said += who + "+ "; }), on([this, who] { said += who + "- "; })});
   }

@@ -27,7 +27,6 @@ struct Quests : testing::Test {
     pushMeagss(EventControl::taskupdate,
                on(heard.get(), [this](const TaskTrackItemVO& task) { last = task.tState; }));
   }
-  ~Quests() override { GlobalVar::dispose(); }
 
   static void change(Update how, int id, int state = ACCEPTED) {
     TaskTrackItemVO task(id, state);

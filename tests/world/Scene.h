@@ -74,7 +74,6 @@ struct Scene : InGame {
     App::dispose();
     Engine3D::io.fetch = nullptr;
     own.dispose();
-    GlobalVar::dispose();
   }
   void frames(int count, int milliseconds = 17) {
     for (int i = 0; i < count; ++i) {

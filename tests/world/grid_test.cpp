@@ -37,7 +37,6 @@ std::string text(const std::vector<Point>& path) {
 struct Grid : testing::Test {
   ~Grid() override {
     grid.blockers = nullptr;
-    UserData::getInstance().dispose();
     UserData::getInstance().currPoint = {};
   }
 };
