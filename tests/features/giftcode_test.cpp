@@ -16,9 +16,6 @@ struct GiftPages : Screen, InGame {
     MobileConfig::set("server", realm->url());
     UserData::getInstance().userId = wide(realm->account("player")["roles"][0]["id"].l());
   }
-  ~GiftPages() override {
-    MobileConfig::reload();
-  }
   template <class View>
   Ref<View> page(int id) {
     Ref<View> page;

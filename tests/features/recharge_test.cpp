@@ -19,7 +19,6 @@ struct Payer : Screen, Owner {
     MobileConfig::set("server", realm->url());
     own({{10001, 102101001}});
   }
-  ~Payer() override { MobileConfig::reload(); }
   template <class Window>
   static Window& window(const char* name) {
     return dynamic_cast<Window&>(*UIopenManager::getDiaog(name));

@@ -20,7 +20,6 @@ struct Guide : Screen, Owner {
     own({{10001, 102101001}});
     UIopenManager::Open({"SpreadMainView"});
   }
-  ~Guide() override { MobileConfig::reload(); }
   static SpreadMainViewUI& window() {
     return dynamic_cast<SpreadMainViewUI&>(*UIopenManager::getDiaog("SpreadMainView"));
   }
