@@ -13,8 +13,7 @@
 
 namespace {
 
-constexpr int prestige = 10021;  // whoever has some has reached it by himself
-constexpr int isTaken = 1;
+constexpr int isTaken = 1, isDone = 2;
 struct Told {
   bool whole = false;
   std::map<int, int> states = {};
@@ -64,10 +63,14 @@ std::vector<const Value*> rows() {
 bool Goals::taken(int goal) {
   auto found = told.states.find(goal);
   return (found != told.states.end() && found->second == isTaken) ||
-         (goal == prestige && own().weiMingLvl > 0);
+         (goal == prestige && own().weiMingLvl > 0);  // whoever has some has reached it by himself
 }
 
 bool Goals::reached(const Value& row) {
+  if (row["goal_id"].i() == withGuild) {
+    auto found = told.states.find(withGuild);
+    if (actedWithGuild || (found != told.states.end() && found->second == isDone)) return true;
+  }
   return ItemUtil::CanuseLvl(row["level"].i(), own().lvl, own().trangeLvl) &&
          DateUtil::openday() >= row["is_kaifu"].i();
 }

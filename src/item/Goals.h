@@ -1,6 +1,7 @@
 #pragma once
 #include "base/EventControl.h"
 #include "base/Value.h"
+#include "game/GlobalVar.h"
 
 namespace EventControl {
 inline constexpr Event<int> sendzuoshangdata{"sendzuoshangdata"};  // takes that goal
@@ -13,7 +14,9 @@ inline constexpr Event<> goalsTold{"goalsTold"};  // the server has said which a
 // can't be raised.
 namespace Goals {
 
-enum Id { medal = 10013, wings = 10015 };
+enum Id { medal = 10013, wings = 10015, withGuild = 10019, prestige = 10021 };
+// Whoever does something together with his guild has reached the goal that is about that, at any level.
+inline bool& actedWithGuild = GlobalVar::fresh(false);
 // By the place of their tabs, with the part of the body that they are worn at, and the place of their points,
 // see Progress::furnace.
 inline constexpr struct Lamp {

@@ -112,6 +112,18 @@ TEST_F(Owner, isRebornWhenTheServerAgrees) {
   EXPECT_TRUE(until([] { return !RedDot::lit("juese.3"); }));
 }
 
+TEST_F(Bag, theGoalAboutTheGuildAsksForNoLevelOnceSomethingWasDoneTogether) {
+  add(R"({"goal": {"10019": {"goal_id": 10019, "show": 1, "level": 90}}})");
+  const Value& row = Goals::row(Goals::withGuild);
+  me().lvl = 30;
+  for (auto [state, acted, reached] :
+       {std::tuple(0, false, false), {2, false, true}, {0, false, false}, {0, true, true}}) {
+    tell(SimpleCmd(502951).write(1).write(int(Goals::withGuild)).write(state));
+    Goals::actedWithGuild = acted;
+    EXPECT_EQ(Goals::reached(row), reached) << state << acted;
+  }
+}
+
 TEST_F(Bag, knowsWhatTheNextStepTakes) {
   add(R"({"transmigration": {"data_base": [{"cultivation": 100}, {"cultivation": 300}]},
     "shield": {"3": {"max_exp": 50}, "4": {"max_exp": 80}}, "system_open": {"juese": {"open_realm": [0, 0, 20]}},

@@ -11,6 +11,7 @@
 #include "game/GlobalVar.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
+#include "item/Goals.h"
 #include "layout/hanghuiyabiao_cgUI.h"
 #include "layout/hanghuiyabiao_ydUI.h"
 #include "layout/npc_yabiaoUI.h"
@@ -146,6 +147,7 @@ class NpcHanghuiYabiao : public npc_yabiaoUI {
     if (quest && quest->tState >= TaskConfig::DELIVER) {
       if (auto route = quest->autoRoute()) SendEvent(player_automove, *route);
     } else if (cart.quest) {
+      Goals::actedWithGuild = true;
       SendEvent(s_accpet, cart.quest);
     }
   }

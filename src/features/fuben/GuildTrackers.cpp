@@ -7,6 +7,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "hud/SceneTracker.h"
+#include "item/Goals.h"
 #include "layout/renwuyindao_guaiwudiaoluoUI.h"
 #include "layout/renwuyindao_hanghuishouweiUI.h"
 #include "widgets/Basebox.h"
@@ -20,6 +21,7 @@ namespace {
 class DupHanghuiView : public SceneTracker {
  public:
   DupHanghuiView() : SceneTracker(make<renwuyindao_guaiwudiaoluoUI>()) {
+    Goals::actedWithGuild = true;
     const SceneRow& row = Definitions::getScene(scene_);
     view_.lab_dituname->setText(row.name);
     for (auto [id, place] : row.row["monster"].items())
@@ -52,6 +54,7 @@ class DupHanghuiView : public SceneTracker {
 class DupHangHuiShouWeiView : public SceneTracker {
  public:
   DupHangHuiShouWeiView() : SceneTracker(make<renwuyindao_hanghuishouweiUI>()) {
+    Goals::actedWithGuild = true;
     const Value& guarded = Definitions::getLEAGUETAFABG()["pitman"]["pitman_id"][0];
     GlobalVar::shouweiBoss = guarded.none() ? "5016000060" : guarded.s();
     constexpr int defence = 14;
