@@ -174,3 +174,19 @@ TEST(Characters, outliveTheRealm) {
   third->stop();
   EXPECT_EQ(NRTUtils::readString(file + ".damaged"), half);
 }
+
+// Whoever rests is there for half an hour, and not for a quarter.
+TEST_F(OnRealm, countsEachSecondOnceAfterARestart) {
+  constexpr int pavilion = 13700;
+  struct Visitor : InGame {
+    using InGame::InGame;
+    void TestBody() override {}
+  };
+  realm->stop();
+  ASSERT_TRUE(realm->start());
+  Visitor visitor("云浅雪", realm->port(Realm::login));
+  Value role = realm->account("云浅雪")["roles"][0];
+  role.set("scene", pavilion);
+  for (int seconds = 10; seconds > 0; --seconds) Clock::advance(1000), Loop::step();
+  EXPECT_NEAR(role["rested"]["seconds"].i(), 10, 1);
+}

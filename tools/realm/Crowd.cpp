@@ -10,16 +10,24 @@
 #include "realm/Realm.h"
 
 namespace {
-constexpr int tickTime = 100;             // milliseconds
-constexpr int comesAt = 13, goesAt = 14;  // cells
-const News ended{634};                    // the place where he was
+constexpr int tickTime = 100, second = 1000;  // milliseconds
+constexpr int comesAt = 13, goesAt = 14;      // cells
+const News ended{634};                        // the place where he was
 }  // namespace
 
-Crowd::Crowd(Realm& realm) : realm(realm) { Loop::timer.doLoop(tickTime, on<&Crowd::tick>(this)); }
+Crowd::Crowd(Realm& realm) : realm(realm) {
+  Loop::timer.doLoop(tickTime, on<&Crowd::tick>(this));
+  Loop::timer.doLoop(second, on<&Crowd::passSecond>(this));
+}
 
 void Crowd::letGo() {
-  settled.clear(), entered.clear(), bars.clear(), rooms.thinned.clear();
+  settled.clear(), entered.clear(), seconds.clear(), bars.clear(), rooms.thinned.clear();
   stays = {}, wilds.digs = {};
+}
+
+void Crowd::passSecond() {
+  for (const Ref<Guest>& guest : realm.players())
+    for (auto& pass : seconds) pass(*guest);
 }
 
 // Who is there

@@ -23,6 +23,7 @@ class Crowd : public Counted {
 
   std::vector<Handler<>> settled;  // the people are there, and nobody has seen them yet
   std::vector<std::function<void(Guest& guest)>> entered;  // whoever came to a scene
+  std::vector<std::function<void(Guest& guest)>> seconds;  // each that passes for somebody who plays
 
   void enter(Guest& guest);  // it is ready to see a scene
   void leave(Guest& guest);
@@ -64,6 +65,7 @@ class Crowd : public Counted {
 
  private:
   void tick();
+  void passSecond();
   bool lives(Somebody& one);
   bool acts(Somebody& one);
   void look(Somebody& player);

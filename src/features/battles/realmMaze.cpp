@@ -55,16 +55,13 @@ int prizeFor(int place) {
 const Rules mazeRules([](Realm& realm, const Ref<Crowd>& crowd) {
   battle({.id = first, .enter = [](Crowd& all, Guest& guest) { enter(all, guest, first); }});
   // At the end of its hour everybody finds the way out.
-  constexpr int second = 1000;
-  Loop::timer.doLoop(second, on(&realm, [&realm, crowd] {
-                       const Value& row = Definitions::getBattle(first);
-                       if (Hours::of(row["open_day"], row["ready_time"], row["close_time"]).now() >= 0)
-                         return;
-                       for (const Ref<Guest>& guest : realm.players())
-                         if (int scene = Character(realm, *guest).data["scene"].i();
-                             first <= scene && scene <= heart)
-                           crowd->rooms.goBack(*guest);
-                     }));
+  crowd->seconds.push_back([crowd](Guest& guest) {
+    int scene = Character(crowd->realm, guest).data["scene"].i();
+    const Value& row = Definitions::getBattle(first);
+    if (first <= scene && scene <= heart &&
+        Hours::of(row["open_day"], row["ready_time"], row["close_time"]).now() < 0)
+      crowd->rooms.goBack(guest);
+  });
   realm.on(102211, [&realm, crowd](Guest& guest, SimpleMsg& m) {
     int door = m.readInt(), scene = Character(realm, guest).data["scene"].i();
     if (scene < first || scene >= heart) return guest.refuse(m, Refusal::away);

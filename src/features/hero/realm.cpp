@@ -6,8 +6,8 @@
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "realm/Crowd.h"
-#include "realm/Realm.h"
 #include "realm/Refusal.h"
+#include "realm/Requests.h"
 
 namespace {
 
@@ -15,7 +15,7 @@ constexpr int back = 60;        // seconds
 constexpr int firstGrades = 6;  // grades that come with the days
 
 // The days of play before this one.
-void countDay(Value& role) {
+void countDay(Value role) {
   int today = DateUtil::getSevertTime();
   const Value& known = role["days"];
   if (known["last"].i() == today) return;
@@ -67,6 +67,13 @@ class Heroes : public Counted {
     SimpleCmd change(800309);
     change.write(wide(idOf(me))).write(int(most)).write(now["life"].i()).write(0).write(0);
     crowd_->tell(idOf(me), change);
+  }
+
+  // At the crossroads there are three to choose from. The other two go home.
+  void sayFarewell(Guest& guest) {
+    constexpr int crossroads = 16001, farewell = 3000;
+    if (Character(realm_, guest).data["scene"].i() == crossroads)
+      Loop::timer.doOnce(farewell, on(&guest, [crowd = crowd_, &guest] { crowd->rooms.goBack(guest); }));
   }
 
   void write(SimpleCmd& to, const Value& role) const {
@@ -147,81 +154,94 @@ class Heroes : public Counted {
   std::map<int64_t, Value> bodies_;  // by whom they follow
 };
 
-}  // namespace
+int tellHero(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
+  countDay(me.data);  // the next one may just have begun
+  SimpleCmd answer = Guest::answerTo(m);
+  heroes.write(answer, me.data);
+  guest.send(answer);
+  return 0;
+}
+
+bool isFaction(int faction) { return faction >= 1 && faction <= 3; }
+int choose(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
+  int faction = m.readInt();
+  if (!isFaction(faction) || me.data["hero"]["grade"].i()) return Refusal::useless;
+  me.data.set("hero", Value::object({{"faction", faction}, {"grade", 1}, {"level", 0}}));
+  me.realm().changed();
+  guest.reply(m);
+  heroes.follow(me.data);
+  me.realm().did(guest, "hero");
+  heroes.sayFarewell(guest);
+  return 0;
+}
+int changeClass(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
+  int faction = m.readInt(), item = m.readInt();
+  Value hero = me.data["hero"];
+  bool leads = Definitions::getItem(item).row["open"].s() == "zhuanzhi";
+  if (!hero["grade"].i() || !leads || !isFaction(faction) || faction == hero["faction"].i())
+    return Refusal::useless;
+  if (!me.take(item)) return Refusal::gone;
+  hero.set("faction", faction);
+  me.realm().changed();
+  guest.reply(m);
+  heroes.follow(me.data);
+  return 0;
+}
+
+int raiseLevel(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
+  Value hero = me.data["hero"];
+  int level = hero["level"].i();
+  const Value& rows = Definitions::getPetLVL(hero["grade"].i());
+  if (rows.size() < 2 || level >= int(rows.size())) return Refusal::useless;
+  if (!me.payGold(rows[size_t(level)]["cost_money"].i())) return Refusal::noGold;
+  hero.set("level", level + 1);
+  guest.reply(m, level + 1);
+  heroes.grow(guest);
+  return 0;
+}
+
+// The first grades come with the days, with a VIP rank or for ingots, the others one after the other.
+int payGrade(Character& me, int wanted) {
+  const Value hero = me.data["hero"];
+  const int now = hero["grade"].i();
+  const Value& row = Definitions::getPetTran1(wanted);
+  if (wanted <= firstGrades) {
+    int vip = row["vip"].i(), price = row["gold"].i() - Definitions::getPetTran1(now)["gold"].i();
+    bool free = me.data["days"]["before"].i() >= row["day"].i() || (vip && me.data["vip"].i() >= vip);
+    return free || me.pay("yb", price) ? 0 : int(Refusal::noIngots);
+  }
+  if (wanted != now + 1 || hero["level"].i() < int(Definitions::getPetLVL(now).size()))
+    return Refusal::notDone;
+  bool grown = ItemUtil::CanuseLvl(row["level"].i(), me.data["lvl"].i(), me.data["rebirth"].i());
+  return grown ? 0 : int(Refusal::lowLevel);
+}
+int raiseGrade(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m) {
+  Value hero = me.data["hero"];
+  int wanted = m.readInt(), now = hero["grade"].i();
+  if (!now || Definitions::getPetTran1(wanted).none() || wanted <= now) return Refusal::useless;
+  if (int code = payGrade(me, wanted)) return code;
+  hero.set("grade", wanted);
+  hero.set("level", 0);
+  me.realm().changed();
+  guest.reply(m, 1, wanted);
+  heroes.follow(me.data);
+  for (int grade = now; grade < wanted; ++grade) me.realm().did(guest, "hero");
+  return 0;
+}
+
+constexpr std::pair<int, int (*)(Heroes& heroes, Character& me, Guest& guest, SimpleMsg& m)> requests[] = {
+    {100622, tellHero}, {100607, choose}, {100618, changeClass}, {100617, raiseLevel}, {100621, raiseGrade},
+};
 
 const Rules heroRules([](Realm& realm, const Ref<Crowd>& crowd) {
   auto heroes = make<Heroes>(realm, crowd);
+  answer(realm, requests, heroes);
   if (realm.lively) crowd->settled.push_back(on<&Heroes::settle>(heroes.get()));
   crowd->entered.push_back([&realm, all = heroes.get()](Guest& guest) {
     Value me = Character(realm, guest).data;
     countDay(me);
     all->follow(me);
   });
-  realm.on(100622, [&realm, heroes](Guest& guest, SimpleMsg& m) {
-    Value me = Character(realm, guest).data;
-    countDay(me);  // the next one may just have begun
-    SimpleCmd answer = Guest::answerTo(m);
-    heroes->write(answer, me);
-    guest.send(answer);
-  });
-  realm.on(100607, [&realm, crowd, heroes](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    int faction = m.readInt();
-    if (faction < 1 || faction > 3 || me.data["hero"]["grade"].i()) return guest.refuse(m, Refusal::useless);
-    me.data.set("hero", Value::object({{"faction", faction}, {"grade", 1}, {"level", 0}}));
-    realm.changed();
-    guest.reply(m);
-    heroes->follow(me.data);
-    realm.did(guest, "hero");
-    constexpr int crossroads = 16001, farewell = 3000;  // the other two go home
-    if (me.data["scene"].i() == crossroads)
-      Loop::timer.doOnce(farewell, on(&guest, [crowd, &guest] { crowd->rooms.goBack(guest); }));
-  });
-  realm.on(100617, [&realm, heroes](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    Value hero = me.data["hero"];
-    int level = hero["level"].i();
-    const Value& rows = Definitions::getPetLVL(hero["grade"].i());
-    if (rows.size() < 2 || level >= int(rows.size())) return guest.refuse(m, Refusal::useless);
-    if (!me.payGold(rows[size_t(level)]["cost_money"].i())) return guest.refuse(m, Refusal::noGold);
-    hero.set("level", level + 1);
-    guest.reply(m, level + 1);
-    heroes->grow(guest);
-  });
-  realm.on(100621, [&realm, heroes](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    Value hero = me.data["hero"];
-    int wanted = m.readInt(), now = hero["grade"].i();
-    const Value &row = Definitions::getPetTran1(wanted), &before = Definitions::getPetTran1(now);
-    if (!now || row.none() || wanted <= now) return guest.refuse(m, Refusal::useless);
-    if (wanted <= firstGrades) {
-      int vip = row["vip"].i();
-      bool free = me.data["days"]["before"].i() >= row["day"].i() || (vip && me.data["vip"].i() >= vip);
-      if (!free && !me.pay("yb", row["gold"].i() - before["gold"].i()))
-        return guest.refuse(m, Refusal::noIngots);
-    } else if (wanted != now + 1 || hero["level"].i() < int(Definitions::getPetLVL(now).size())) {
-      return guest.refuse(m, Refusal::notDone);
-    } else if (!ItemUtil::CanuseLvl(row["level"].i(), me.data["lvl"].i(), me.data["rebirth"].i())) {
-      return guest.refuse(m, Refusal::lowLevel);
-    }
-    hero.set("grade", wanted);
-    hero.set("level", 0);
-    realm.changed();
-    guest.reply(m, 1, wanted);
-    heroes->follow(me.data);
-    for (int grade = now; grade < wanted; ++grade) realm.did(guest, "hero");
-  });
-  realm.on(100618, [&realm, heroes](Guest& guest, SimpleMsg& m) {  // another class
-    Character me(realm, guest);
-    int faction = m.readInt(), item = m.readInt();
-    Value hero = me.data["hero"];
-    bool leads = Definitions::getItem(item).row["open"].s() == "zhuanzhi";
-    if (!hero["grade"].i() || !leads || faction < 1 || faction > 3 || faction == hero["faction"].i())
-      return guest.refuse(m, Refusal::useless);
-    if (!me.take(item)) return guest.refuse(m, Refusal::gone);
-    hero.set("faction", faction);
-    realm.changed();
-    guest.reply(m);
-    heroes->follow(me.data);
-  });
 });
+
+}  // namespace

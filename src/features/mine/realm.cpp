@@ -1,12 +1,11 @@
 // The mine: so much a day, for so long at a time, and somebody who gives things for the ores.
 #include <algorithm>
 
-#include "base/Loop.h"
 #include "data/table/Tables.h"
 #include "realm/Crowd.h"
 #include "realm/Ground.h"
-#include "realm/Realm.h"
 #include "realm/Refusal.h"
+#include "realm/Requests.h"
 
 namespace {
 
@@ -34,9 +33,69 @@ void wear(Realm& realm, Guest& guest, int seq) {
   if (!worn) me.takeAt(seq, 1, Character::used);
 }
 
-}  // namespace
+// Who gives things for ores, and how many of each today.
+constexpr int exchanges = 100314;  // counted from there on
+int exchangeOffers(Character& me, Guest& guest, SimpleMsg& m, const Value& row) {
+  SimpleCmd answer = Guest::answerTo(m);
+  answer.write(int(row["sub_item"].size()));
+  for (size_t i = 0; i < row["sub_item"].size(); ++i)
+    answer.write(row["sub_item"][i].i()).write(me.usedToday(exchanges + int(i)));
+  guest.send(answer.write(0));
+  return 0;
+}
+int exchange(Character& me, Guest& guest, SimpleMsg& m) {
+  int npc = m.readInt(), wanted = m.readInt(), count = m.readInt();
+  const Value& row = Definitions::getChangDui(npc);
+  if (row.none()) return Refusal::notDone;
+  if (!wanted) return exchangeOffers(me, guest, m, row);
+  size_t i = 0;
+  while (i < row["item_list"].size() && row["item_list"][i].i() != wanted) ++i;
+  if (i == row["item_list"].size()) return Refusal::notDone;
+  const int counted = exchanges + int(i), most = row["day_num"][i].i() - me.usedToday(counted);
+  if (count < 1 || count > most) return Refusal::spentToday;
+  if (!me.hasRoom(wanted, count)) return Refusal::full;
+  if (!me.take(row["sub_item"][i].i(), count * row["sub_num"][i].i())) return Refusal::noMaterial;
+  guest.reply(m);
+  me.use(counted, count);
+  me.give(wanted, count, Character::got);
+  return 0;
+}
+
+int digsLeft(Character& me, Guest& guest, SimpleMsg& m) {
+  m.readInt();
+  guest.reply(m, left(me));
+  return 0;
+}
+int digOn(Character& me, Guest& guest, SimpleMsg& m) {
+  bool on = m.readInt();
+  if (on && !me.count(rules()["tick_id"].i())) return Refusal::gone;
+  me.data.set("digsOn", on);
+  guest.reply(m);
+  return 0;
+}
+
+// When the time is over, a ticket buys as much again, or one is shown the way out.
+void passSecond(Crowd& crowd, Guest& guest) {
+  const int now = int(crowd.realm.wall() / 1000);
+  Character me(crowd.realm, guest);
+  if (me.data["scene"].i() != mine) {
+    if (me.data.has("digsSince")) me.data.erase("digsSince"), me.data.erase("digsOn");
+    return;
+  }
+  if (!me.data.has("digsSince")) me.data.set("digsSince", now);
+  if (now < me.data["digsSince"].i() + rules()["last_time"].i()) return;
+  if (!me.data["digsOn"].b() || !me.take(rules()["tick_id"].i()))
+    return crowd.send(guest, city, Ground::entry(mine, city));
+  me.data.set("digsSince", now);
+  guest.push(500132, now);
+}
+
+constexpr std::pair<int, int (*)(Character& me, Guest& guest, SimpleMsg& m)> requests[] = {
+    {101126, digsLeft}, {102606, digOn}, {100314, exchange}};
 
 const Rules mineRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  answer(realm, requests);
+  crowd->seconds.push_back([crowd](Guest& guest) { passSecond(*crowd, guest); });
   crowd->wilds.digs = [&realm](Guest& guest, int scene) {
     Character me(realm, guest);
     return scene == mine && !left(me) && !toolOf(me) ? int(Refusal::spentToday) : 0;
@@ -46,62 +105,6 @@ const Rules mineRules([](Realm& realm, const Ref<Crowd>& crowd) {
     if (deed != "gather" || me.data["scene"].i() != mine) return;
     left(me) ? me.use(digs, 1) : wear(realm, guest, toolOf(me));
   });
-  realm.on(101126, [&realm](Guest& guest, SimpleMsg& m) {
-    m.readInt();
-    guest.reply(m, left({realm, guest}));
-  });
-  realm.on(102606, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    bool on = m.readInt();
-    if (on && !me.count(rules()["tick_id"].i())) return guest.refuse(m, Refusal::gone);
-    me.data.set("digsOn", on);
-    guest.reply(m);
-  });
-
-  // When the time is over, a ticket buys as much again, or one is shown the way out.
-  constexpr int second = 1000;
-  Loop::timer.doLoop(second, on(&realm, [crowd, &realm] {
-                       int now = int(realm.wall() / 1000);
-                       for (const Ref<Guest>& guest : realm.players()) {
-                         Character me(realm, *guest);
-                         if (me.data["scene"].i() != mine) {
-                           if (me.data.has("digsSince")) me.data.erase("digsSince"), me.data.erase("digsOn");
-                           continue;
-                         }
-                         if (!me.data.has("digsSince")) me.data.set("digsSince", now);
-                         if (now < me.data["digsSince"].i() + rules()["last_time"].i()) continue;
-                         if (!me.data["digsOn"].b() || !me.take(rules()["tick_id"].i())) {
-                           crowd->send(*guest, city, Ground::entry(mine, city));
-                           continue;
-                         }
-                         me.data.set("digsSince", now);
-                         guest->send(SimpleCmd(500132).write(now));
-                       }
-                     }));
-
-  realm.on(100314, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    int npc = m.readInt(), wanted = m.readInt(), count = m.readInt();
-    const Value& row = Definitions::getChangDui(npc);
-    if (row.none()) return guest.refuse(m, Refusal::notDone);
-    constexpr int exchanges = 100314;  // counted from there on
-    auto used = [&](size_t i) { return me.usedToday(exchanges + int(i)); };
-    if (!wanted) {
-      SimpleCmd answer = Guest::answerTo(m);
-      answer.write(int(row["sub_item"].size()));
-      for (size_t i = 0; i < row["sub_item"].size(); ++i) answer.write(row["sub_item"][i].i()).write(used(i));
-      return guest.send(answer.write(0));
-    }
-    for (size_t i = 0; i < row["item_list"].size(); ++i) {
-      if (row["item_list"][i].i() != wanted) continue;
-      int most = row["day_num"][i].i() - used(i), price = row["sub_num"][i].i();
-      if (count < 1 || count > most) return guest.refuse(m, Refusal::spentToday);
-      if (!me.hasRoom(wanted, count)) return guest.refuse(m, Refusal::full);
-      if (!me.take(row["sub_item"][i].i(), count * price)) return guest.refuse(m, Refusal::noMaterial);
-      guest.reply(m);
-      me.use(exchanges + int(i), count);
-      return me.give(wanted, count, Character::got);
-    }
-    guest.refuse(m, Refusal::notDone);
-  });
 });
+
+}  // namespace

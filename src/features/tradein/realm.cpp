@@ -3,8 +3,8 @@
 #include <random>
 
 #include "data/table/Tables.h"
-#include "realm/Realm.h"
 #include "realm/Refusal.h"
+#include "realm/Requests.h"
 
 using namespace SequenceUtil;
 
@@ -29,75 +29,79 @@ void layOut(Value counter) {
   counter.set("goods", goods);
 }
 
-}  // namespace
+constexpr int64_t span = 8 * 3600;  // seconds for which the same goods lie there
+Value laidOut(Character& me) {
+  Value counter = counterOf(me);
+  int64_t now = me.realm().wall() / 1000 / span;
+  if (counter["span"].l() != now) counter.set("span", now), counter.set("refreshed", 0), layOut(counter);
+  return counter;
+}
 
-const Rules tradeInRules([](Realm& realm, const Ref<Crowd>&) {
-  static constexpr int64_t span = 8 * 3600;  // seconds
-  auto current = [&realm](Character& me) {
-    Value counter = counterOf(me);
-    int64_t now = realm.wall() / 1000 / span;
-    if (counter["span"].l() != now) counter.set("span", now), counter.set("refreshed", 0), layOut(counter);
-    return counter;
-  };
-  realm.on(100658, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    guest.reply(m, counterOf(me)["points"].i());
-  });
-  realm.on(100655, [=, &realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    const Value counter = current(me), goods = counter["goods"];
-    SimpleCmd answer = Guest::answerTo(m);
-    answer.write(counter["refreshed"].i())
-        .write(int(span - realm.wall() / 1000 % span))
-        .write(int(goods.size()));
-    for (const Value& good : goods) answer.write(good[0].i()).write(good[1].i());
-    guest.send(answer);
-  });
-  realm.on(100656, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    std::vector<std::pair<int, int>> things;
-    int sum = 0;
-    for (int left = m.readCount(4); left > 0; --left) {
-      const int seq = m.readInt(), count = me.at(seq)["count"].i();
-      const int worth = rows()[me.at(seq)["cid"].i()]["huishou_jifen"].i();
-      const bool twice = std::ranges::count(things, std::pair(seq, count)) > 0;
-      if (GetType(seq) != sBag || worth <= 0 || twice) return guest.refuse(m, Refusal::gone);
-      things.push_back({seq, count});
-      sum += worth * count;
-    }
-    Value counter = counterOf(me);
-    counter.set("points", counter["points"].i() + sum);
-    guest.reply(m);
-    for (auto [seq, count] : things) me.takeAt(seq, count, Character::recycled);
-  });
-  realm.on(100654, [=, &realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    Value counter = current(me);
-    const int cid = m.readInt();
-    const Value& row = rows()[cid];
-    const int count = std::max(1, row["count"].i()), left = counter["points"].i() - row["duihuan_jifen"].i();
-    for (Value good : counter["goods"]) {
-      if (good[0].i() != cid || good[1].i() >= row["num_limit"].i()) continue;
-      if (left < 0) return guest.refuse(m, Refusal::noOldPoints);
-      if (!me.hasRoom(cid, count)) return guest.refuse(m, Refusal::full);
-      counter.set("points", left);
-      good.set(1, good[1].i() + 1);
-      me.give(cid, count, Character::got);
-      return guest.reply(m);
-    }
-    guest.refuse(m, Refusal::gone);
-  });
-  realm.on(100657, [=, &realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    Value counter = current(me);
-    const Value& costs = Definitions::getToulu()["shop_refresh"]["refresh_cost"];
-    const int refreshed = counter["refreshed"].i();
-    const int left = counter["points"].i() - costs[std::min(refreshed, int(costs.size()) - 1)].i();
-    if (left < 0) return guest.refuse(m, Refusal::noOldPoints);
+int points(Character& me, Guest& guest, SimpleMsg& m) {
+  guest.reply(m, counterOf(me)["points"].i());
+  return 0;
+}
+int goods(Character& me, Guest& guest, SimpleMsg& m) {
+  const Value counter = laidOut(me), goods = counter["goods"];
+  SimpleCmd answer = Guest::answerTo(m);
+  answer.write(counter["refreshed"].i()).write(int(span - me.realm().wall() / 1000 % span));
+  answer.write(int(goods.size()));
+  for (const Value& good : goods) answer.write(good[0].i()).write(good[1].i());
+  guest.send(answer);
+  return 0;
+}
+
+int bring(Character& me, Guest& guest, SimpleMsg& m) {
+  std::vector<std::pair<int, int>> things;
+  int sum = 0;
+  for (int left = m.readCount(4); left > 0; --left) {
+    const int seq = m.readInt(), count = me.at(seq)["count"].i();
+    const int worth = rows()[me.at(seq)["cid"].i()]["huishou_jifen"].i();
+    const bool twice = std::ranges::count(things, std::pair(seq, count)) > 0;
+    if (GetType(seq) != sBag || worth <= 0 || twice) return Refusal::gone;
+    things.push_back({seq, count});
+    sum += worth * count;
+  }
+  Value counter = counterOf(me);
+  counter.set("points", counter["points"].i() + sum);
+  guest.reply(m);
+  for (auto [seq, count] : things) me.takeAt(seq, count, Character::recycled);
+  return 0;
+}
+int buy(Character& me, Guest& guest, SimpleMsg& m) {
+  Value counter = laidOut(me);
+  const int cid = m.readInt();
+  const Value& row = rows()[cid];
+  const int count = std::max(1, row["count"].i()), left = counter["points"].i() - row["duihuan_jifen"].i();
+  for (Value good : counter["goods"]) {
+    if (good[0].i() != cid || good[1].i() >= row["num_limit"].i()) continue;
+    if (left < 0) return Refusal::noOldPoints;
+    if (!me.hasRoom(cid, count)) return Refusal::full;
     counter.set("points", left);
-    counter.set("refreshed", refreshed + 1);
-    layOut(counter);
-    realm.changed();
+    good.set(1, good[1].i() + 1);
+    me.give(cid, count, Character::got);
     guest.reply(m);
-  });
-});
+    return 0;
+  }
+  return Refusal::gone;
+}
+int refresh(Character& me, Guest& guest, SimpleMsg& m) {
+  Value counter = laidOut(me);
+  const Value& costs = Definitions::getToulu()["shop_refresh"]["refresh_cost"];
+  const int refreshed = counter["refreshed"].i();
+  const int left = counter["points"].i() - costs[std::min(refreshed, int(costs.size()) - 1)].i();
+  if (left < 0) return Refusal::noOldPoints;
+  counter.set("points", left);
+  counter.set("refreshed", refreshed + 1);
+  layOut(counter);
+  me.realm().changed();
+  guest.reply(m);
+  return 0;
+}
+
+constexpr std::pair<int, int (*)(Character& me, Guest& guest, SimpleMsg& m)> requests[] = {
+    {100658, points}, {100655, goods}, {100656, bring}, {100654, buy}, {100657, refresh}};
+
+const Rules tradeInRules([](Realm& realm, const Ref<Crowd>&) { answer(realm, requests); });
+
+}  // namespace

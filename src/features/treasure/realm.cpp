@@ -4,8 +4,8 @@
 #include "data/ItemUtil.h"
 #include "data/table/Tables.h"
 #include "realm/Crowd.h"
-#include "realm/Realm.h"
 #include "realm/Refusal.h"
+#include "realm/Requests.h"
 
 using namespace SequenceUtil;
 
@@ -59,73 +59,78 @@ bool Character::hasTreasureFor(int skill) const {
   });
 }
 
-const Rules treasureRules([](Realm& realm, const Ref<Crowd>& crowd) {
-  realm.on(100685, [&realm](Guest& guest, SimpleMsg& m) {
-    constexpr int masks = 0;
-    Character me(realm, guest);
-    const Value fed = me.data["fed"];
-    SimpleCmd answer = Guest::answerTo(m);
-    answer.write(int(fed.size()));
-    for (auto [id, of] : fed.items()) answer.write(Value(id).i()).write(of["points"].i());
-    answer.write(int(fed.size()));
-    for (auto [id, of] : fed.items())
-      answer.write(Value(id).i()).write(1).write(masks).write(of["masks"].i());
-    guest.send(answer);
-  });
+namespace {
 
-  realm.on(100684, [&realm, crowd](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    std::vector<int> all = treasures();
-    int treasure = m.readInt(), tab = int(std::ranges::find(all, treasure) - all.begin());
-    if (tab == int(all.size()) || !me.at(getBodySeq(firstPart + tab)).none())
-      return guest.refuse(m, Refusal::useless);
-    bool open = ItemUtil::CanuseLvl(Definitions::getsystemopen("ZhenBaoJiNeng")[tab].i(), me.data["lvl"].i(),
-                                    me.data["rebirth"].i());
-    if (!open) return guest.refuse(m, Refusal::lowLevel);
-    if (tab && !isGrown(me.at(getBodySeq(firstPart + tab - 1)))) return guest.refuse(m, Refusal::notDone);
-    me.wear(firstPart + tab, treasure);
-    me.data.set("treasure", tab + 1);
-    guest.reply(m);
-    me.tellAttributes();
-    crowd->tell(me.data["id"].l(), me.looks());
-    realm.did(guest, "treasure");
-  });
+int list(Crowd&, Character& me, Guest& guest, SimpleMsg& m) {
+  constexpr int masks = 0;
+  const Value fed = me.data["fed"];
+  SimpleCmd answer = Guest::answerTo(m);
+  answer.write(int(fed.size()));
+  for (auto [id, of] : fed.items()) answer.write(Value(id).i()).write(of["points"].i());
+  answer.write(int(fed.size()));
+  for (auto [id, of] : fed.items()) answer.write(Value(id).i()).write(1).write(masks).write(of["masks"].i());
+  guest.send(answer);
+  return 0;
+}
 
-  realm.on(100683, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    Value worn = wornAt(me, m.readInt());
-    if (worn.none() || isGrown(worn)) return guest.refuse(m, Refusal::useless);
-    int mask = 0, count = 0, points = 0;
-    for (int left = m.readCount(4); left > 0; --left) {
-      int seq = m.readInt(), some = me.at(seq)["count"].i();
-      mask = me.at(seq)["cid"].i();
-      int score = Definitions::getGemCompose()["headscore"][mask]["score"].i();
-      if (GetType(seq) != sBag || !score) continue;
-      me.takeAt(seq, some, Character::used);
-      count += some, points += some * score;
-    }
-    if (!count) return guest.refuse(m, Refusal::gone);
-    Value fed = fedOf(me, worn["cid"].i());
-    fed.set("points", fed["points"].i() + points);
-    fed.set("masks", fed["masks"].i() + count);
-    realm.changed();
-    guest.reply(m, mask, count);
-  });
+int wake(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
+  std::vector<int> all = treasures();
+  int treasure = m.readInt(), tab = int(std::ranges::find(all, treasure) - all.begin());
+  if (tab == int(all.size()) || !me.at(getBodySeq(firstPart + tab)).none()) return Refusal::useless;
+  bool open = ItemUtil::CanuseLvl(Definitions::getsystemopen("ZhenBaoJiNeng")[tab].i(), me.data["lvl"].i(),
+                                  me.data["rebirth"].i());
+  if (!open) return Refusal::lowLevel;
+  if (tab && !isGrown(me.at(getBodySeq(firstPart + tab - 1)))) return Refusal::notDone;
+  me.wear(firstPart + tab, treasure);
+  me.data.set("treasure", tab + 1);
+  guest.reply(m);
+  me.tellAttributes();
+  crowd.tell(me.data["id"].l(), me.looks());
+  me.realm().did(guest, "treasure");
+  return 0;
+}
 
-  realm.on(100686, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    int seq = m.readInt();
-    Value worn = wornAt(me, seq);
-    if (worn.none() || isGrown(worn)) return guest.refuse(m, Refusal::useless);
-    Value fed = fedOf(me, worn["cid"].i());
-    int cost = stepOf(worn)["max_point"].i();
-    if (fed["points"].i() < cost) return guest.refuse(m, Refusal::noMaterial);
-    fed.set("points", fed["points"].i() - cost);
-    fed.set("masks", 0);
-    worn.set("reglvl", worn["reglvl"].i() + 1);
-    realm.changed();
-    guest.reply(m, seq);
-    me.tellAttributes();
-    realm.did(guest, "treasure");
-  });
-});
+int feed(Crowd&, Character& me, Guest& guest, SimpleMsg& m) {
+  Value worn = wornAt(me, m.readInt());
+  if (worn.none() || isGrown(worn)) return Refusal::useless;
+  int mask = 0, count = 0, points = 0;
+  for (int left = m.readCount(4); left > 0; --left) {
+    int seq = m.readInt(), some = me.at(seq)["count"].i();
+    mask = me.at(seq)["cid"].i();
+    int score = Definitions::getGemCompose()["headscore"][mask]["score"].i();
+    if (GetType(seq) != sBag || !score) continue;
+    me.takeAt(seq, some, Character::used);
+    count += some, points += some * score;
+  }
+  if (!count) return Refusal::gone;
+  Value fed = fedOf(me, worn["cid"].i());
+  fed.set("points", fed["points"].i() + points);
+  fed.set("masks", fed["masks"].i() + count);
+  me.realm().changed();
+  guest.reply(m, mask, count);
+  return 0;
+}
+
+int raise(Crowd&, Character& me, Guest& guest, SimpleMsg& m) {
+  int seq = m.readInt();
+  Value worn = wornAt(me, seq);
+  if (worn.none() || isGrown(worn)) return Refusal::useless;
+  Value fed = fedOf(me, worn["cid"].i());
+  int cost = stepOf(worn)["max_point"].i();
+  if (fed["points"].i() < cost) return Refusal::noMaterial;
+  fed.set("points", fed["points"].i() - cost);
+  fed.set("masks", 0);
+  worn.set("reglvl", worn["reglvl"].i() + 1);
+  me.realm().changed();
+  guest.reply(m, seq);
+  me.tellAttributes();
+  me.realm().did(guest, "treasure");
+  return 0;
+}
+
+constexpr std::pair<int, int (*)(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m)> requests[] = {
+    {100685, list}, {100684, wake}, {100683, feed}, {100686, raise}};
+
+const Rules treasureRules([](Realm& realm, const Ref<Crowd>& crowd) { answer(realm, requests, crowd); });
+
+}  // namespace

@@ -5,6 +5,7 @@
 #include "data/table/Tables.h"
 #include "data/table/VipRank.h"
 #include "realm/Refusal.h"
+#include "realm/Requests.h"
 #include "realm/States.h"
 
 namespace {
@@ -13,78 +14,92 @@ const Value& cards() { return Definitions::getVIP("vip_month"); }
 int stateOf(int card) { return cards()[card - 1]["buff_id"].i(); }
 int rewardOf(int card) { return -100327 - card * 1'000'000; }  // counted like uses of an item
 
-}  // namespace
+constexpr int daily = -103203;  // counted like uses of an item
+
+int tellGifts(Character& me, Guest& guest, SimpleMsg& m) {
+  int levels = int(Definitions::getVIP("vip_item").size());
+  SimpleCmd answer = Guest::answerTo(m);
+  answer.write(me.data["recharged"]["all"].i()).write(me.usedToday(daily)).write(levels);
+  for (int level = 1; level <= levels; ++level) answer.write(int(me.data["vipGifts"][level].b()));
+  guest.send(answer);
+  return 0;
+}
+int takeGift(Character& me, Guest& guest, SimpleMsg& m) {  // one for each level, once
+  int level = m.readInt() + 1;
+  const Value& gift = Definitions::getVipRank(level);
+  if (gift.none() || me.data["vipGifts"][level].b() || level > me.data["vip"].i()) return Refusal::notDone;
+  if (!me.hasRoom(gift["award_item"], gift["award_num"])) return Refusal::full;
+  if (!me.data.has("vipGifts")) me.data.set("vipGifts", Value::object());
+  Value(me.data["vipGifts"]).set(std::to_string(level), true);
+  me.award(gift["award_item"], gift["award_num"]);
+  me.realm().changed();
+  guest.reply(m);
+  return 0;
+}
+int takeDailyGift(Character& me, Guest& guest, SimpleMsg& m) {  // that of the own level
+  int level = m.readInt() + 1;
+  const Value& row = Definitions::getVipRank(level);
+  if (row.none() || me.usedToday(daily) || level != me.data["vip"].i()) return Refusal::notDone;
+  if (!me.hasRoom(row["day"]["award_item"], row["day"]["award_num"])) return Refusal::full;
+  me.use(daily, 1);
+  me.award(row["day"]["award_item"], row["day"]["award_num"]);
+  me.realm().changed();
+  guest.reply(m);
+  return 0;
+}
+
+// Cards
+
+bool holds(const Character& me, int card) {
+  return States::until(me.data, stateOf(card)) > me.realm().wall() / 1000;
+}
+int tellCards(Character& me, Guest& guest, SimpleMsg& m) {
+  constexpr int over = -1;
+  std::vector<std::pair<int, int>> all;
+  for (int card = 1; card <= int(cards().size()); ++card)
+    if (States::until(me.data, stateOf(card)))
+      all.push_back({card, holds(me, card) ? me.usedToday(rewardOf(card)) : over});
+  SimpleCmd answer = Guest::answerTo(m).write(int(all.size()));
+  for (auto [card, state] : all) answer.write(card).write(state);
+  guest.send(answer);
+  return 0;
+}
+int takeReward(Character& me, Guest& guest, SimpleMsg& m) {  // what a card gives every day
+  int card = m.readInt();
+  if (!card) return tellCards(me, guest, m);
+  const Value& amounts = cards()[card - 1]["award_num"];
+  if (amounts.none() || !holds(me, card) || me.usedToday(rewardOf(card))) return Refusal::notDone;
+  me.use(rewardOf(card), 1);
+  guest.reply(m);
+  me.earn("bdyuanbao", amounts[0].i());
+  me.learn(amounts[1].i());
+  return 0;
+}
+int buyCards(Character& me, Guest& guest, SimpleMsg& m) {  // one, or all of them for less
+  constexpr int day = 86'400;
+  int wanted = m.readInt(), price = 0;
+  if (wanted < 0 || wanted > int(cards().size())) return Refusal::gone;
+  for (const Value& card : cards()) price += card["first_gold"].i();
+  price = wanted ? cards()[wanted - 1]["first_gold"].i() : int(price * cards()[0]["all_rate"].d());
+  if (!me.pay("yb", price)) return Refusal::noIngots;
+  for (int card = 1; card <= int(cards().size()); ++card)
+    if (!wanted || card == wanted)
+      States::lend(me.realm(), guest, stateOf(card), day * cards()[card - 1]["days"].i());
+  guest.reply(m);
+  return 0;
+}
+
+constexpr std::pair<int, int (*)(Character& me, Guest& guest, SimpleMsg& m)> requests[] = {
+    {103202, tellGifts},  {103201, takeGift}, {103203, takeDailyGift},
+    {100327, takeReward}, {100326, buyCards},
+};
 
 const Rules vipRules([](Realm& realm, const Ref<Crowd>&) {
-  static constexpr int daily = -103203;  // counted like uses of an item
-  realm.on(103202, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    int levels = int(Definitions::getVIP("vip_item").size());
-    SimpleCmd answer = Guest::answerTo(m);
-    answer.write(me.data["recharged"]["all"].i()).write(me.usedToday(daily)).write(levels);
-    for (int level = 1; level <= levels; ++level) answer.write(int(me.data["vipGifts"][level].b()));
-    guest.send(answer);
-  });
-  auto give = [&realm](Guest& guest, SimpleMsg& m, bool today) {
-    Character me(realm, guest);
-    int level = m.readInt() + 1, own = me.data["vip"].i();
-    const Value &row = Definitions::getVipRank(level), &gift = today ? row["day"] : row;
-    bool taken = today ? me.usedToday(daily) > 0 : me.data["vipGifts"][level].b();
-    if (row.none() || taken || (today ? level != own : level > own)) return guest.refuse(m, Refusal::notDone);
-    if (!me.hasRoom(gift["award_item"], gift["award_num"])) return guest.refuse(m, Refusal::full);
-    if (today) {
-      me.use(daily, 1);
-    } else {
-      if (!me.data.has("vipGifts")) me.data.set("vipGifts", Value::object());
-      Value(me.data["vipGifts"]).set(std::to_string(level), true);
-    }
-    me.award(gift["award_item"], gift["award_num"]);
-    realm.changed();
-    guest.reply(m);
-  };
-  realm.on(103201, [give](Guest& guest, SimpleMsg& m) { give(guest, m, false); });
-  realm.on(103203, [give](Guest& guest, SimpleMsg& m) { give(guest, m, true); });
-
-  // Cards
-  auto held = [&realm](const Character& me, int card) {
-    return States::until(me.data, stateOf(card)) > realm.wall() / 1000;
-  };
-  realm.on(100327, [=, &realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    int card = m.readInt();
-    if (!card) {
-      constexpr int over = -1;
-      std::vector<std::pair<int, int>> all;
-      for (int one = 1; one <= int(cards().size()); ++one)
-        if (States::until(me.data, stateOf(one)))
-          all.push_back({one, held(me, one) ? me.usedToday(rewardOf(one)) : over});
-      SimpleCmd answer = Guest::answerTo(m).write(int(all.size()));
-      for (auto [one, state] : all) answer.write(one).write(state);
-      return guest.send(answer);
-    }
-    const Value& amounts = cards()[card - 1]["award_num"];
-    if (amounts.none() || !held(me, card) || me.usedToday(rewardOf(card)))
-      return guest.refuse(m, Refusal::notDone);
-    me.use(rewardOf(card), 1);
-    guest.reply(m);
-    me.earn("bdyuanbao", amounts[0].i());
-    me.learn(amounts[1].i());
-  });
-  realm.on(100326, [&realm](Guest& guest, SimpleMsg& m) {
-    constexpr int day = 86'400;
-    Character me(realm, guest);
-    int wanted = m.readInt(), price = 0;
-    if (wanted < 0 || wanted > int(cards().size())) return guest.refuse(m, Refusal::gone);
-    for (const Value& card : cards()) price += card["first_gold"].i();
-    price = wanted ? cards()[wanted - 1]["first_gold"].i() : int(price * cards()[0]["all_rate"].d());
-    if (!me.pay("yb", price)) return guest.refuse(m, Refusal::noIngots);
-    for (int card = 1; card <= int(cards().size()); ++card)
-      if (!wanted || card == wanted)
-        States::lend(realm, guest, stateOf(card), day * cards()[card - 1]["days"].i());
-    guest.reply(m);
-  });
+  answer(realm, requests);
   realm.effect("vip_t", [&realm](Guest& guest, const Value& value, int count) {  // [rank, seconds]
     States::lend(realm, guest, States::vipOnTrial, value[1].i() * count, value[0].i());
     return 0;
   });
 });
+
+}  // namespace
