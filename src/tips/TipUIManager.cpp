@@ -95,7 +95,7 @@ class TipView : public tipUI {
     std::string level = graded && strong ? TooTipsUtil::gradeName(it, strong->equip_lvl)
                         : it.uselvl      ? TooTipsUtil::levelName(it.uselvl)
                                          : "";
-    return joined({gem      ? "魂石"
+    return joined({gem      ? ErrorUtil::get("tips.stone")
                    : strong ? word(parts, it.part > 50 ? ring : it.part)
                             : word(types, it.type),
                    it.job ? unless(!ItemUtil::isEquJob(it), ErrorUtil::get(10071 + it.job)) : "",

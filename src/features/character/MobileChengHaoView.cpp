@@ -115,10 +115,10 @@ class MobileChengHaoView : public chenghao_chUI {
         gives.resize(std::max(gives.size(), more.size()));
         for (size_t i = 0; i < more.size(); ++i) gives[i] += more[i];
       }
-    info->nametext->setText(chosen_ ? title["name"].s() : "称号总加成");
+    info->nametext->setText(chosen_ ? title["name"].s() : ErrorUtil::get("character.allTitles"));
     info->desc->setText(chosen_
                             ? title["desc"].s() + (owned.contains(chosen_) ? timeLeft(title) : wayTo(title))
-                            : "已拥有" + std::to_string(owned.size()) + "个");
+                            : ErrorUtil::get("character.titlesOwned", owned.size()));
     Value rows = TooTipsUtil::getNeedProArr(gives, calling);
     for (Value row : rows)
       if (std::string value = row["value"].s(); value.ends_with("%") && !value.starts_with("-"))
@@ -131,7 +131,8 @@ class MobileChengHaoView : public chenghao_chUI {
     SendEvent(try_title, chosen_ ? chosen_ : first);
   }
   static std::string wayTo(const Value& title) {
-    return title["way"].none() ? "" : "<br/>" + HtmlUtil::color("得自" + title["way"].s(), ColorUtil::good);
+    if (title["way"].none()) return "";
+    return "<br/>" + HtmlUtil::color(ErrorUtil::get("character.titleFrom", title["way"]), ColorUtil::good);
   }
   std::string timeLeft(const Value& title) const {
     auto since = owned.find(chosen_);

@@ -137,7 +137,7 @@ void clearTomb() {
   if (own().teQuanZhiZhun > 0) return SendEvent(EventControl::one_key_shourengumu);
   HuiMangestAlert::Instance().alertOne(ErrorUtil::get("entry.card"),
                                        on([] { UIopenManager::Open({.type = "vip", .index = cards}); }),
-                                       "看看特权卡");
+                                       ErrorUtil::get("entry.cards"));
 }
 
 // Those that are no more than a door, and two with ideas of their own.
@@ -151,7 +151,7 @@ struct Door {
   const char* closed = "entry.closed";  // told that, whoever wants to go where he may not
   Ways (*ways)(int type) = floors;
   void (*enter)(const Way& way) = fly;
-  const char* other = "";  // something else that one can do there
+  const char* other = "";  // the text of something else that one can do there
   void (*deed)() = nullptr;
 };
 constexpr Door doors[] = {{.type = 211},  // lairs
@@ -165,8 +165,8 @@ constexpr Door doors[] = {{.type = 211},  // lairs
                           {.type = jailer, .enter = throughCells},
                           {.type = 357},  // beasts hold a market
                           {.type = 378},  // chiefs of the first days
-                          {.type = 386, .other = "一键扫清", .deed = clearTomb},
-                          {.type = 362, .enter = rest, .other = "双倍歇着", .deed = restWell},
+                          {.type = 386, .other = "entry.clear", .deed = clearTomb},
+                          {.type = 362, .enter = rest, .other = "entry.restWell", .deed = restWell},
                           {.type = nationalWar, .ways = ownPeak}};
 const Door& doorOf(int type) {
   static constexpr Door usual{};
@@ -188,7 +188,7 @@ class EntryView : public npc_huodong_andianUI {
     const Door& door = doorOf(type_);
     introduce(*this, talk["npcid"]);
     but_other->setVisible(door.deed);
-    but_other->setLabel(door.other);
+    if (door.deed) but_other->setLabel(ErrorUtil::get(door.other));
     soon->setText("");
     ways_ = door.ways(type_);
     floor_ = 0;
@@ -248,7 +248,7 @@ class EntryView : public npc_huodong_andianUI {
     level->setText(asked);
     Hours hours = Hours::scene(post["scene"][way.floor]);
     constexpr size_t week = 7;
-    shijian->setText(hours.spans.empty()            ? "全天"
+    shijian->setText(hours.spans.empty()            ? ErrorUtil::get("entry.always")
                      : hours.weekdays.size() < week ? hours.days() + " " + hours.text()
                                                     : hours.text());
     std::string price;

@@ -22,7 +22,6 @@
 #include "world/fight/SkillUtil.h"
 #include "world/fight/StateMap.h"
 #include "world/hook/HookDataControl.h"
-#include "world/map/MapData.h"
 #include "world/map/MapUtil.h"
 #include "world/map/SceneState.h"
 
@@ -193,9 +192,9 @@ bool FightControl::inRange(Point cell, const SkillVO& skill) const {
   return own == cell || FightConfig::isLIne(own, cell, MapUtil::getDirection(own, cell));
 }
 
-// Who fights by himself stands where the player sees both: neither covers the other, and his foe is in the
-// middle of the screen, which the frame of play leaves free. Who reaches far keeps away from its feet. He
-// looks for such a place once, and once more when the foe has come to him.
+// Who fights by himself stands where the player sees both, and his foe is in the middle of the screen, which
+// the frame of play leaves free. Who reaches far keeps away from its feet. He looks for such a place once,
+// and once more when the foe has come to him.
 bool FightControl::stepsAside(Point foe, int near, bool there) {
   constexpr int close = 3, across = 5, down = 3;  // cells
   const Point own = player_.pathPosition();
@@ -205,16 +204,7 @@ bool FightControl::stepsAside(Point foe, int near, bool there) {
   bool& done = meets ? again_ : aside_;
   if (!decides || done || !(covers || unseen || (!there && near < close))) return false;
   const int least = meets ? 1 : std::min(near, close), most = std::min(near, across);
-  const int high = near < close ? 0 : down;
-  std::optional<Point> best;
-  double shortest = 0;
-  for (int x = -most; x <= most; ++x)
-    for (int y = -high; y <= high; ++y) {
-      const Point cell{foe.x + x, foe.y + y};
-      const double way = MapUtil::getPathDistance(own, cell);
-      if (std::abs(x) < least || cell == own || (best && way >= shortest)) continue;
-      if (MapData::getInstance().isWalk(cell)) best = cell, shortest = way;
-    }
+  const auto best = MapUtil::getBeside(foe, own, least, most, near < close ? 0 : down);
   if (!best) return false;
   done = true;
   state_ = approach;

@@ -301,16 +301,6 @@ int HookDataControl::around(Point cell) const {
   }));
 }
 
-// The nearest place from which neither covers the other.
-static Point beside(Point foe) {
-  std::pair best{1e9, here()};
-  for (int dx : {-5, -4, -3, 3, 4, 5})
-    for (int dy : {-1, 0, 1})
-      if (const Point cell{foe.x + dx, foe.y + dy}; MapData::getInstance().isWalk(cell))
-        if (double far = MapUtil::getPathDistance(cell, here()); far < best.first) best = {far, cell};
-  return best.second;
-}
-
 // He whom the main line is about is seen whole before it begins. True: not yet.
 bool HookDataControl::meets(const Ref<Animal>& chief) {
   const Int64 id = chief->data->id;
@@ -328,7 +318,8 @@ bool HookDataControl::meets(const Ref<Animal>& chief) {
     player().setDir(MapUtil::getDirection(here(), chief->pathPosition()));
     SendEvent(EventControl::chiefMet, Ref<Thing>(chief), true);
   });
-  const Point place = beside(chief->pathPosition());
+  constexpr int near = 3, far = 5, high = 1;  // cells
+  const Point place = MapUtil::getBeside(chief->pathPosition(), here(), near, far, high).value_or(here());
   place == here() ? stands() : player().moveToCell(place, stands, stands);
   return true;
 }

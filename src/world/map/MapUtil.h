@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -16,6 +17,9 @@ double getPathDistance(Point a, Point b);  // the longer way of the two axes, an
 bool canReach(Point a, Point b, int distance);
 bool isInview(Point cell, int rangeX, int rangeY);  // of the own cell
 Point getNearest(Point from, Point to);             // the first cell that is free from `to` back to `from`
+// The nearest place from which the player sees both: neither covers the other. `least` to `most` cells to the
+// left or right of him, and up to `high` above or below.
+std::optional<Point> getBeside(Point him, Point from, int least, int most, int high);
 
 // Directions
 int getDirection(Point from, Point to);  // between cells; 2 when they are the same
