@@ -1,28 +1,8 @@
-#include <filesystem>
 #include <set>
 
-#include "Command.h"
-#include "base/Pattern.h"
-#include "base/Text.h"
+#include "Sources.h"
 #include "format/Json.h"
 #include "support/support.h"
-
-namespace {
-void eachFile(const char* folder, std::string_view ending,
-              const std::function<void(const std::string&)>& read) {
-  for (auto& entry : std::filesystem::recursive_directory_iterator(folder))
-    if (std::string path = entry.path(); path.ends_with(ending)) read(path);
-}
-
-void eachMatch(const Pattern& pattern, std::string_view text,
-               const std::function<void(std::string_view found, char next)>& tell) {
-  for (auto match = pattern.find(text); !match.empty();) {
-    size_t end = size_t(match[1].data() - text.data()) + match[1].size();
-    tell(match[1], end < text.size() ? text[end] : 0);
-    match = pattern.find(text, end);
-  }
-}
-}  // namespace
 
 // A key without a text is what the player reads. Names of texts may be put together of two parts: the literal
 // one is then the beginning of some.

@@ -1,7 +1,6 @@
 // The dark hall sends back whoever is done there, and helps those who are not.
 #include "base/Text.h"
 #include "data/TaskUtil.h"
-#include "features/task/Supplies.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "hud/BesideTracker.h"
@@ -10,6 +9,7 @@
 #include "quest/Dungeons.h"
 #include "quest/TaskDataManager.h"
 #include "widgets/Countdown.h"
+#include "world/Supplies.h"
 #include "world/actor/PlayerClick.h"
 #include "world/map/SceneKind.h"
 

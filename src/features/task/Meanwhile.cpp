@@ -4,11 +4,11 @@
 
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
-#include "features/task/Supplies.h"
 #include "game/UserData.h"
 #include "quest/Daily.h"
 #include "quest/TaskDataManager.h"
 #include "quest/Ways.h"
+#include "world/Supplies.h"
 
 namespace {
 

@@ -1,4 +1,4 @@
-#include "features/task/Supplies.h"
+#include "world/Supplies.h"
 
 #include <algorithm>
 
