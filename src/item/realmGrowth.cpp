@@ -5,8 +5,8 @@
 #include "data/table/EqConst.h"
 #include "data/table/Tables.h"
 #include "realm/Crowd.h"
-#include "realm/Realm.h"
 #include "realm/Refusal.h"
+#include "realm/Requests.h"
 
 namespace {
 
@@ -18,58 +18,63 @@ void wearMedal(Guest& guest, Character& me, int medal) {
   me.tellAttributes();
 }
 
-}  // namespace
+// Points of a kind, which the record keeps under a name.
+void gather(Realm& realm, const char* name, int kind) {
+  realm.effect(name, [&realm, name, kind](Guest& guest, const Value& value, int count) {
+    Character me(realm, guest);
+    int more = value.i() * count, all = me.data[name].i() + more;
+    me.data.set(name, all);
+    guest.push(800309, me.id(), kind, more, 0, all);
+    return 0;
+  });
+}
+
+// What one comes to: a touch lights a lamp, and puts the first medal on.
+int tellGoals(Character& me, Guest& guest, SimpleMsg& m) {
+  const Value& goals = Definitions::getGoldData();
+  SimpleCmd answer = Guest::answerTo(m).write(int(goals.size()));
+  for (const Value& row : goals)
+    answer.write(row["goal_id"].i()).write(int(me.data["goals"].has(row["goal_id"].s())));
+  guest.send(answer);
+  return 0;
+}
+bool isReached(const Character& me, const Value& goal) {
+  return ItemUtil::CanuseLvl(goal["level"].i(), me.data["lvl"].i(), me.data["rebirth"].i()) &&
+         me.serverDay() >= goal["is_kaifu"].i();
+}
+int takeGoal(Character& me, Guest& guest, SimpleMsg& m) {
+  const Value& goals = Definitions::getGoldData();
+  int goal = m.readInt();
+  auto row = std::ranges::find_if(goals, [=](const Value& row) { return row["goal_id"].i() == goal; });
+  if (!me.data.has("goals")) me.data.set("goals", Value::object());
+  Value taken = me.data["goals"];
+  std::string name = std::to_string(goal);
+  if (row == goals.end() || taken.has(name) || !isReached(me, *row)) return Refusal::notDone;
+  const Value &items = (*row)["award_item"], &counts = (*row)["award_num"];
+  if (!me.hasRoom(items, counts)) return Refusal::full;
+  taken.set(name, true);
+  me.realm().changed();
+  guest.reply(m);
+  for (size_t i = 0; i < items.size(); ++i)
+    if (Definitions::getItem(items[i]).part == EqConst::MEDAL)
+      wearMedal(guest, me, items[i].i());
+    else
+      me.award(Value::list({items[i]}), Value::list({counts[i]}));
+  return 0;
+}
+
+constexpr std::pair<int, int (*)(Character& me, Guest& guest, SimpleMsg& m)> requests[] = {
+    {102951, tellGoals}, {102953, takeGoal}};
 
 const Rules growthRules([](Realm& realm, const Ref<Crowd>& crowd) {
-  // Points of a kind that the record keeps under a name.
-  auto gather = [&realm](std::string_view effect, const char* name, int kind) {
-    realm.effect(std::string(effect), [&realm, name, kind](Guest& guest, const Value& value, int count) {
-      Character me(realm, guest);
-      int more = value.i() * count, all = me.data[name].i() + more;
-      me.data.set(name, all);
-      guest.push(800309, me.id(), kind, more, 0, all);
-      return 0;
-    });
-  };
-  gather("merit", "merit", merit);
-  gather("spirit", "spirit", spirit);
-  // What one comes to: a touch lights a lamp, and puts the first medal on.
-  realm.on(102951, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    const Value& goals = Definitions::getGoldData();
-    SimpleCmd answer = Guest::answerTo(m).write(int(goals.size()));
-    for (const Value& row : goals)
-      answer.write(row["goal_id"].i()).write(int(me.data["goals"].has(row["goal_id"].s())));
-    guest.send(answer);
-  });
-  realm.on(102953, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    const Value& goals = Definitions::getGoldData();
-    int goal = m.readInt();
-    auto row = std::ranges::find_if(goals, [=](const Value& row) { return row["goal_id"].i() == goal; });
-    if (!me.data.has("goals")) me.data.set("goals", Value::object());
-    Value taken = me.data["goals"];
-    std::string name = std::to_string(goal);
-    if (row == goals.end() || taken.has(name) ||
-        !ItemUtil::CanuseLvl((*row)["level"].i(), me.data["lvl"].i(), me.data["rebirth"].i()) ||
-        realm.age(guest) < (*row)["is_kaifu"].i())
-      return guest.refuse(m, Refusal::notDone);
-    const Value &items = (*row)["award_item"], &counts = (*row)["award_num"];
-    if (!me.hasRoom(items, counts)) return guest.refuse(m, Refusal::full);
-    taken.set(name, true);
-    realm.changed();
-    guest.reply(m);
-    for (size_t i = 0; i < items.size(); ++i) {
-      if (Definitions::getItem(items[i]).part == EqConst::MEDAL)
-        wearMedal(guest, me, items[i].i());
-      else
-        me.award(Value::list({items[i]}), Value::list({counts[i]}));
-    }
-  });
-
+  answer(realm, requests);
+  gather(realm, "merit", merit);
+  gather(realm, "spirit", spirit);
   // The record that a client gets at the entry has no place for these.
   crowd->entered.push_back([&realm](Guest& guest) {
     Character me(realm, guest);
     guest.push(800309, me.id(), int(spirit), 0, 0, me.data["spirit"].i());
   });
 });
+
+}  // namespace

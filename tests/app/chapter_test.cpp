@@ -2,13 +2,13 @@
 #include "Person.h"
 #include "data/record/PlayerData.h"
 #include "data/table/Tables.h"
-#include "features/task/Supplies.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "layout/beibaoUI.h"
 #include "layout/xiaoxi_renxuanUI.h"
 #include "quest/TaskDataManager.h"
 #include "shop/Shop.h"
+#include "world/Supplies.h"
 #include "world/map/SceneState.h"
 
 namespace {

@@ -100,6 +100,7 @@ class Character {
   // An item as messages have it, and a copy of its own.
   static void writeItem(SimpleCmd& to, const Value& item, int usedToday = 0);
   static Value copyOf(const Value& item);
+  static bool isEquipment(const Value& item);  // of which each needs a cell of its own
 
   Int64 id() const;
   Realm& realm() const { return realm_; }

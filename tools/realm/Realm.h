@@ -166,6 +166,8 @@ class Realm : public Counted {
 
  private:
   void readFiles();
+  void addRule(const std::string& name, const Value& rule);
+  void addSettings(const std::string& group, const Value& entries);
   void follow(const Value& rule, Guest& guest, const SimpleMsg& request);
   void webRules();
   void signInRules();

@@ -177,6 +177,14 @@ bool TextField::placeLetters() {
     while (!isFirst(at) && (closes(characters_[at].code) || opens(characters_[at - 1].code))) --at;
     return isFirst(at) ? next : at;
   };
+  // Those from there on go down with it, and are placed there.
+  auto takeDown = [&](size_t first) {
+    const float from = spots_[first].x;
+    while (!placed_.empty() && placed_.back().line == spots_.back().line && placed_.back().pen >= from)
+      placed_.pop_back();
+    spots_.resize(first);
+    lines_.back().width = from - letterSpacing_;
+  };
   for (size_t i = 0; i < characters_.size(); ++i) {
     const Character& character = characters_[i];
     if (character.code == '\n') {
@@ -193,23 +201,17 @@ bool TextField::placeLetters() {
 
     float unit = float(character.size) / letter->size;
     double width = letter->advance * unit;
-    if (pen + width > width_ + 0.5) {
-      if (wordWrap_ && pen > margin) {
-        size_t first = beginsAt(i);
-        if (first < i) {  // some go down with it, and are placed there
-          float from = spots_[first].x;
-          while (!placed_.empty() && placed_.back().line == spots_.back().line && placed_.back().pen >= from)
-            placed_.pop_back();
-          spots_.resize(first);
-          lines_.back().width = from - letterSpacing_;
-          breakLine();
-          i = first - 1;
-          continue;
-        }
-        breakLine();
-      }
-      if (cuts) {
-        spots_.push_back({float(pen), 0, int(lines_.size()) - 1});
+    const bool full = pen + width > width_ + 0.5;
+    if (full && cuts) {
+      spots_.push_back({float(pen), 0, int(lines_.size()) - 1});
+      continue;
+    }
+    if (full && wordWrap_ && pen > margin) {
+      const size_t first = beginsAt(i);
+      if (first < i) takeDown(first);
+      breakLine();
+      if (first < i) {
+        i = first - 1;
         continue;
       }
     }

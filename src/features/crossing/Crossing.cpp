@@ -45,26 +45,17 @@ void become(State state, int ground) {
 class KuaFuDataControl : public BaseControl {
  public:
   KuaFuDataControl() {
+    answerWindows();
+    hearOfTheSearch();
+    hearOfTheFight();
+  }
+
+ private:
+  void answerWindows() {
     pushMeagss(wants, on<&KuaFuDataControl::match>(this));
-    pushMeagss(enters, on(this, [this] {
-                 become(entering, now.ground);
-                 ask(102251, now.ground).then(on<&KuaFuDataControl::entered>(this)).orElse(on([](int) {
-                   become(idle, 0);
-                 }));
-               }));
+    pushMeagss(enters, on<&KuaFuDataControl::enter>(this));
     pushMeagss(EventControl::MobileKuaFuExitBattleground,
                on(this, [this] { ask(102254, now.ground).then(on<&KuaFuDataControl::left>(this)); }));
-    // Back after a lost connection: the server looks for nobody any more.
-    onReply(500004, on(this, [this] {
-              if (now.state != asked && now.state != full) return;
-              int ground = now.ground;
-              ask(102250, ground, 1)
-                  .then(on([ground] {
-                    now.people = now.key = 0;
-                    become(asked, ground);
-                  }))
-                  .orElse(on([](int) { become(idle, 0); }));
-            }));
     pushMeagss(stays, on(this, [this](int ground, int team) {
                  constexpr int told = 20089;
                  ask(102261, ground, team).then(on([] { ErrAlert::AlertCode(told); }));
@@ -79,38 +70,14 @@ class KuaFuDataControl : public BaseControl {
     pushMeagss(asksRanking, on(this, [this](int ground) {
                  ask(102263, ground).then(on<&KuaFuDataControl::ranked>(this));
                }));
-    onReply(801112, on([](SimpleMsg& m) {
-              m.readInt();
-              now.people = std::max(m.readInt(), 0);
-              if (now.state != asked && now.state != full) return;
-              int most = rowOf(now.ground)["people"].i();
-              bool complete = now.people >= (now.ground == teams ? most / 2 : most);
-              become(complete ? full : asked, now.ground);
-            }));
+  }
+
+  void hearOfTheSearch() {
+    onReply(500004, on<&KuaFuDataControl::searchAgain>(this));
+    onReply(801112, on<&KuaFuDataControl::came>(this));
     onReply(801122, on([](SimpleMsg& m) { now.key = m.readInt(); }));
     onReply(801110, on([](SimpleMsg& m) {
               if (int ground = m.readInt(); now.state == asked || now.state == full) become(found, ground);
-            }));
-    onReply(801114, on([](SimpleMsg& m) {
-              int ground, how, points, team, item;
-              m.readInts(ground, how, points, team, item);
-              if (!m.whole()) return;
-              become(result, ground);
-              SendEvent(over, ground, how < 1 || how > 3 ? 1 : how, points, team);
-            }));
-    onReply(801117, on([](SimpleMsg& m) {
-              int ground = m.readInt(), how = m.readInt();
-              if (ground != all) return;
-              become(result, ground);
-              SendEvent(over, ground, std::clamp(how, 1, 4), 0, 0);
-            }));
-    onReply(801115, on([](SimpleMsg& m) {
-              now.fight.left = std::max(m.readInt(), 0);
-              SendEvent(Crossing::changed);
-            }));
-    onReply(801118, on([](SimpleMsg& m) {
-              now.fight.strongest = shownName(m.readStr());
-              SendEvent(Crossing::changed);
             }));
     onReply(801119, on([] { ErrAlert::AlertCode(-1405); }));
     onReply(801120, on([](SimpleMsg&) {
@@ -122,6 +89,19 @@ class KuaFuDataControl : public BaseControl {
               become(idle, 0);
               ErrAlert::AlertCode(calledOff);
             }));
+  }
+
+  void hearOfTheFight() {
+    onReply(801114, on<&KuaFuDataControl::teamsEnded>(this));
+    onReply(801117, on<&KuaFuDataControl::allEnded>(this));
+    onReply(801115, on([](SimpleMsg& m) {
+              now.fight.left = std::max(m.readInt(), 0);
+              SendEvent(Crossing::changed);
+            }));
+    onReply(801118, on([](SimpleMsg& m) {
+              now.fight.strongest = shownName(m.readStr());
+              SendEvent(Crossing::changed);
+            }));
     onReply(801116, {});
     // The scene decides where one is, whatever was lost on the way.
     pushMeagss(EventControl::minmapChangeid, on([](int scene) {
@@ -131,7 +111,45 @@ class KuaFuDataControl : public BaseControl {
                }));
   }
 
- private:
+  // Back after a lost connection: the server looks for nobody any more.
+  void searchAgain() {
+    if (now.state != asked && now.state != full) return;
+    int ground = now.ground;
+    ask(102250, ground, 1)
+        .then(on([ground] {
+          now.people = now.key = 0;
+          become(asked, ground);
+        }))
+        .orElse(on([](int) { become(idle, 0); }));
+  }
+  void came(SimpleMsg& m) {
+    m.readInt();
+    now.people = std::max(m.readInt(), 0);
+    if (now.state != asked && now.state != full) return;
+    int most = rowOf(now.ground)["people"].i();
+    bool complete = now.people >= (now.ground == teams ? most / 2 : most);
+    become(complete ? full : asked, now.ground);
+  }
+  void teamsEnded(SimpleMsg& m) {
+    int ground, how, points, team, item;
+    m.readInts(ground, how, points, team, item);
+    if (!m.whole()) return;
+    become(result, ground);
+    SendEvent(over, ground, how < 1 || how > 3 ? 1 : how, points, team);
+  }
+  void allEnded(SimpleMsg& m) {
+    int ground = m.readInt(), how = m.readInt();
+    if (ground != all) return;
+    become(result, ground);
+    SendEvent(over, ground, std::clamp(how, 1, 4), 0, 0);
+  }
+
+  void enter() {
+    become(entering, now.ground);
+    ask(102251, now.ground).then(on<&KuaFuDataControl::entered>(this)).orElse(on([](int) {
+      become(idle, 0);
+    }));
+  }
   void match(int ground, int starts) {
     if (!starts && now.state == full && now.key) {
       ask(102268, ground, now.key).then(on([] {

@@ -8,6 +8,7 @@
 #include "format/Json.h"
 #include "realm/Crowd.h"
 #include "realm/Refusal.h"
+#include "realm/Requests.h"
 
 namespace {
 
@@ -115,56 +116,69 @@ void mail(Realm& realm, int64_t to, const Value& written) {
     }
 }
 
+namespace {
+
+int list(Writers& writers, Character& me, Guest& guest, SimpleMsg& m) {
+  writers.welcome(me.data);
+  if (!reads(guest)) readers().push_back(&guest);
+  Value all = lettersOf(me.data);
+  SimpleCmd answer = Guest::answerTo(m);
+  answer.write(int(all.size()));
+  for (const Value& one : all) {
+    answer.write(one["id"].i()).write(one["time"].i()).write(one["state"].i());
+    answer.write(int(hasGifts(one))).write(one["from"].s()).write(one["title"].s());
+  }
+  guest.send(answer);
+  return 0;
+}
+int read(Writers&, Character& me, Guest& guest, SimpleMsg& m) {
+  Value letter = letterOf(me.data, m.readInt());
+  if (letter.none()) return Refusal::gone;
+  if (letter["state"].i() == fresh) letter.set("state", int(opened));
+  me.realm().changed();
+  SimpleCmd answer = Guest::answerTo(m);
+  answer.write(letter["id"].i());
+  for (const char* text : {"from", "title", "text"}) answer.write(letter[text].s());
+  for (const char* purse : purses) answer.write(letter["money"][purse].i());
+  answer.write(int(letter["things"].size()));
+  for (const Value& thing : letter["things"])
+    answer.write(thingOf(thing)["cid"].i()).write(thingOf(thing)["count"].i());
+  guest.send(answer);
+  return 0;
+}
+int takeOne(Writers&, Character& me, Guest& guest, SimpleMsg& m) {
+  if (int code = take(me, letterOf(me.data, m.readInt()))) return code;
+  guest.reply(m);
+  return 0;
+}
+int takeAll(Writers&, Character& me, Guest& guest, SimpleMsg& m) {
+  int code = Refusal::gone, some = 0;
+  for (const Value& letter : lettersOf(me.data))
+    if (hasGifts(letter)) (code = take(me, letter)) ? 0 : ++some;
+  if (!some) return code;
+  guest.reply(m);
+  return 0;
+}
+int throwAway(Writers&, Character& me, Guest& guest, SimpleMsg& m) {
+  Value all = lettersOf(me.data);
+  for (int left = m.readCount(4); left > 0; --left) {
+    int id = m.readInt();
+    for (size_t i = all.size(); i-- > 0;)
+      if (all[i]["id"].i() == id) all.erase(i);
+  }
+  me.realm().changed();
+  guest.reply(m);
+  return 0;
+}
+
+constexpr std::pair<int, int (*)(Writers& writers, Character& me, Guest& guest, SimpleMsg& m)> requests[] = {
+    {101201, list}, {101202, read}, {101206, takeOne}, {101204, takeAll}, {101209, throwAway}};
+
 const Rules mailRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  answer(realm, requests, make<Writers>(realm, crowd));
   realm.deed("mail", [&realm](Guest& guest, const Value& letter) {
     mail(realm, Character(realm, guest).data["id"].l(), letter);
   });
-  realm.on(101201, [&realm, writers = make<Writers>(realm, crowd)](Guest& guest, SimpleMsg& m) {
-    Value me = Character(realm, guest).data;
-    writers->welcome(me);
-    if (!reads(guest)) readers().push_back(&guest);
-    Value all = lettersOf(me);
-    SimpleCmd answer = Guest::answerTo(m);
-    answer.write(int(all.size()));
-    for (const Value& one : all) {
-      answer.write(one["id"].i()).write(one["time"].i()).write(one["state"].i());
-      answer.write(int(hasGifts(one))).write(one["from"].s()).write(one["title"].s());
-    }
-    guest.send(answer);
-  });
-  realm.on(101202, [&realm](Guest& guest, SimpleMsg& m) {
-    Value letter = letterOf(Character(realm, guest).data, m.readInt());
-    if (letter.none()) return guest.refuse(m, Refusal::gone);
-    if (letter["state"].i() == fresh) letter.set("state", int(opened));
-    realm.changed();
-    SimpleCmd answer = Guest::answerTo(m);
-    answer.write(letter["id"].i());
-    for (const char* text : {"from", "title", "text"}) answer.write(letter[text].s());
-    for (const char* purse : purses) answer.write(letter["money"][purse].i());
-    answer.write(int(letter["things"].size()));
-    for (const Value& thing : letter["things"])
-      answer.write(thingOf(thing)["cid"].i()).write(thingOf(thing)["count"].i());
-    guest.send(answer);
-  });
-  realm.on(101206, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    guest.answer(m, take(me, letterOf(me.data, m.readInt())));
-  });
-  realm.on(101204, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    int code = Refusal::gone, some = 0;
-    for (const Value& letter : lettersOf(me.data))
-      if (hasGifts(letter)) (code = take(me, letter)) ? 0 : ++some;
-    guest.answer(m, some ? 0 : code);
-  });
-  realm.on(101209, [&realm](Guest& guest, SimpleMsg& m) {
-    Value all = lettersOf(Character(realm, guest).data);
-    for (int left = m.readCount(4); left > 0; --left) {
-      int id = m.readInt();
-      for (size_t i = all.size(); i-- > 0;)
-        if (all[i]["id"].i() == id) all.erase(i);
-    }
-    realm.changed();
-    guest.reply(m);
-  });
 });
+
+}  // namespace

@@ -1,8 +1,8 @@
 // Rebirths, and the cultivation that they take.
-#include "realm/Realm.h"
 #include "data/table/Tables.h"
 #include "realm/Crowd.h"
 #include "realm/Refusal.h"
+#include "realm/Requests.h"
 
 namespace {
 
@@ -18,50 +18,52 @@ void gain(Guest& guest, Character& me, int change) {
   tell(guest, me, change);
 }
 
-}  // namespace
+int rise(Character& me, Guest& guest, SimpleMsg& m) {
+  const Value& steps = Definitions::getTransData("data_base");
+  int before = me.data["rebirth"].i(), needs = steps[before]["cultivation"].i();
+  if (before + 1 >= int(steps.size()) || me.data["cultivation"].i() < needs) return Refusal::notDone;
+  if (me.data["lvl"].i() < steps[before]["level"].i()) return Refusal::lowLevel;
+  me.data.set("rebirth", before + 1);
+  guest.reply(m);
+  gain(guest, me, -needs);
+  me.tellAttributes();
+  me.realm().changed();
+  me.realm().did(guest, "rebirth");
+  return 0;
+}
+
+// Experience for cultivation. Where it does not suffice, a level goes with it.
+int convert(Character& me, Guest& guest, SimpleMsg& m) {
+  constexpr int aDay = 3;
+  int level = me.data["lvl"].i(), left = me.data["exp"].i();
+  const Value& row = Definitions::getTransData("data_down")[level];
+  if (row.none()) return Refusal::lowLevel;
+  if (me.usedToday(cultivation) >= aDay) return Refusal::noMoreToday;
+  if (!me.payGold(row["bind_copper"].i())) return Refusal::noGold;
+  left -= row["cost_exp"].i();
+  if (left < 0) left = std::max(0, left + Definitions::getTitleProperty(--level)["exp"].i());
+  me.use(cultivation, 1);
+  guest.reply(m);
+  me.setLevel(level, left);
+  gain(guest, me, row["cultivation"].i());
+  return 0;
+}
+
+constexpr std::pair<int, int (*)(Character& me, Guest& guest, SimpleMsg& m)> requests[] = {{100108, rise},
+                                                                                           {100109, convert}};
 
 const Rules rebirthRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  answer(realm, requests);
   realm.effect("cultivation", [&realm](Guest& guest, const Value& value, int count) {
     Character me(realm, guest);
     gain(guest, me, value.i() * count);
     return 0;
   });
-
-  realm.on(100108, [&realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    const Value& steps = Definitions::getTransData("data_base");
-    int before = me.data["rebirth"].i(), needs = steps[before]["cultivation"].i();
-    if (before + 1 >= int(steps.size()) || me.data["cultivation"].i() < needs)
-      return guest.refuse(m, Refusal::notDone);
-    if (me.data["lvl"].i() < steps[before]["level"].i()) return guest.refuse(m, Refusal::lowLevel);
-    me.data.set("rebirth", before + 1);
-    guest.reply(m);
-    gain(guest, me, -needs);
-    me.tellAttributes();
-    realm.changed();
-    realm.did(guest, "rebirth");
-  });
-
-  // Experience for cultivation. Where it does not suffice, a level goes with it.
-  realm.on(100109, [&realm](Guest& guest, SimpleMsg& m) {
-    constexpr int aDay = 3;
-    Character me(realm, guest);
-    int level = me.data["lvl"].i(), left = me.data["exp"].i();
-    const Value& row = Definitions::getTransData("data_down")[level];
-    if (row.none()) return guest.refuse(m, Refusal::lowLevel);
-    if (me.usedToday(cultivation) >= aDay) return guest.refuse(m, Refusal::noMoreToday);
-    if (!me.payGold(row["bind_copper"].i())) return guest.refuse(m, Refusal::noGold);
-    left -= row["cost_exp"].i();
-    if (left < 0) left = std::max(0, left + Definitions::getTitleProperty(--level)["exp"].i());
-    me.use(cultivation, 1);
-    guest.reply(m);
-    me.setLevel(level, left);
-    gain(guest, me, row["cultivation"].i());
-  });
-
   // The record that a client gets at the entry has no place for it.
   crowd->entered.push_back([&realm](Guest& guest) {
     Character me(realm, guest);
     if (me.data["cultivation"].i() || me.data["rebirth"].i()) tell(guest, me);
   });
 });
+
+}  // namespace

@@ -231,26 +231,15 @@ void Animal::attover() {
 
 void Animal::fightUpdate(int type, const std::vector<int>& values) {
   enum { health = 1, mana, flight, dodge = 6, most = 8, fighting = 11, ring = 17, model = 19, wings = 23 };
-  constexpr int risesIn = 300, blowTime = 80;  // milliseconds; the latter for each who is thrown with it
+  constexpr int blowTime = 80;  // milliseconds, for each who is thrown with it
   AnData& own = anData();
   auto value = [&](size_t i) { return i < values.size() ? values[i] : 0; };
   auto amount = [&](size_t i) { return std::max(value(i), 0); };
   switch (type) {
-    case health: {
-      bool died = isDied();
-      own.hp = amount(2);
+    case health:
       attacker_ = {uint32_t(value(4)), uint32_t(value(5))};
-      wound(value(0), value(3), attacker_);
-      if (isDied() && isOwn()) own.killer = attacker_;
-      if (isDied()) Died();
-      if (died && !isDied()) {
-        setAction(AnConst::STAND, true), fadeTo(1, risesIn);
-        if (isOwn()) SendEvent(EventControl::player_revived);
-      }
-      if (!attacking_ && CastleGate::guards(*this)) setAction(AnConst::STAND);
-      sprite->updataBar();
+      healthTold(amount(2), value(0), value(3));
       break;
-    }
     case dodge: return wound(0, dodged, attacker_);  // the last one's: it does not say whose
     case mana: own.mp = amount(2); break;
     case flight: {
@@ -259,26 +248,13 @@ void Animal::fightUpdate(int type, const std::vector<int>& values) {
       int delay = charge || value(5) < 2 ? 0 : blowTime * value(5);
       return void(App::timer.doOnce(delay, on<&Animal::fly>(this, cell, charge)));
     }
-    case most: {
-      enum { health = 5, mana };
-      std::vector<PlayerProVo> grown;
-      for (auto [kind, more] :
-           {std::pair(int(health), amount(0) - own.maxhp), {int(mana), amount(1) - own.maxmp}})
-        if (isOwn() && more > 0) grown.push_back({kind, more, more});
-      own.maxhp = amount(0), own.maxmp = amount(1), own.maxNeiGongMP = amount(2);
-      own.hp = std::min(own.hp, own.maxhp);
-      sprite->updataBar();
-      if (!grown.empty()) SendEvent(EventControl::changeProterpy, grown);
-      break;
-    }
-    case ring: {
-      if (ZhenBao::isHejiSkill(value(0))) {
+    case most: mostTold(amount(0), amount(1), amount(2)); break;
+    case ring:
+      if (ZhenBao::isHejiSkill(value(0)))
         FightPlay::PlaySelfEffect(*this, value(0));
-      } else if (Ref<Effect> effect = EffectUtil::getEffect("tj_" + std::to_string(value(0)), true)) {
+      else if (Ref<Effect> effect = EffectUtil::getEffect("tj_" + std::to_string(value(0)), true))
         body->addeffect(effect);
-      }
       break;
-    }
     case fighting:
       own.fighting = value(0) > 0;
       if (!own.fighting && action_ == AnConst::TOFIGHT) setAction(AnConst::STAND);
@@ -296,6 +272,33 @@ void Animal::fightUpdate(int type, const std::vector<int>& values) {
   }
   FightConfig::changed(data->id);
   if (isOwn()) SendEvent(EventControl::playerhpmpchange);
+}
+
+void Animal::healthTold(int left, int lost, int how) {
+  constexpr int risesIn = 300;  // milliseconds
+  const bool died = isDied();
+  anData().hp = left;
+  wound(lost, how, attacker_);
+  if (isDied() && isOwn()) anData().killer = attacker_;
+  if (isDied()) Died();
+  if (died && !isDied()) {
+    setAction(AnConst::STAND, true), fadeTo(1, risesIn);
+    if (isOwn()) SendEvent(EventControl::player_revived);
+  }
+  if (!attacking_ && CastleGate::guards(*this)) setAction(AnConst::STAND);
+  sprite->updataBar();
+}
+
+void Animal::mostTold(int health, int mana, int innerPower) {
+  enum { ofHealth = 5, ofMana };
+  AnData& own = anData();
+  std::vector<PlayerProVo> grown;
+  for (auto [kind, more] : {std::pair(int(ofHealth), health - own.maxhp), {int(ofMana), mana - own.maxmp}})
+    if (isOwn() && more > 0) grown.push_back({kind, more, more});
+  own.maxhp = health, own.maxmp = mana, own.maxNeiGongMP = innerPower;
+  own.hp = std::min(own.hp, own.maxhp);
+  sprite->updataBar();
+  if (!grown.empty()) SendEvent(EventControl::changeProterpy, grown);
 }
 
 // The player sees what he does and what is done to him.

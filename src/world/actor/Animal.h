@@ -70,6 +70,8 @@ class Animal : public Thing {
   void fallSilent();
   bool isWorn() const;
   void fight(double milliseconds);
+  void healthTold(int left, int lost, int how);
+  void mostTold(int health, int mana, int innerPower);  // that it can have
   void wound(int amount, int how, Int64 attacker);
 
   int dir_ = 0, action_ = 0;

@@ -159,19 +159,8 @@ void User::infoUpdate(int type, SimpleMsg& m) {
   };
   UsData& own = usData();
   switch (type) {
-    case titles:
-      own.chenghao = m.readInt();
-      own.tilte.resize(size_t(m.readCount(4)));
-      for (int& title : own.tilte) title = m.readInt();
-      if (isOwn()) SendEvent(EventControl::playerprochange);
-      return LoadBody();
-    case looks:
-      for (int part : {EqConst::WEAPON, EqConst::CLOTHING, EqConst::SHIZ, EqConst::WING})
-        own.equips[part] = m.hasNext() ? m.readInt() : 0;
-      for (int* field : {&own.tejie1, &own.tejie2, &own.zhenbao, &own.equips[EqConst::HUANWU]})
-        *field = m.hasNext() ? m.readInt() : 0;
-      if (isOwn() && own.equips[EqConst::WING]) Forged::changeChibang(own.equips[EqConst::WING]);
-      return LoadBody();
+    case titles: return titlesTold(m);
+    case looks: return looksTold(m);
     case name:
       ThingSprite::current->things.rename(*this, m.readStr());
       if (isOwn()) SendEvent(EventControl::playerprochange);
@@ -204,31 +193,56 @@ void User::infoUpdate(int type, SimpleMsg& m) {
       own.isDart = m.readInt();
       if (isOwn()) Escort::setUnderWay(own.isDart);
       return;
-    case prestige: {
-      constexpr int more = 180210, less = 180211;
-      int points = m.readInt(), before = std::exchange(own.weiMing, points);
-      m.readInt();
-      own.weiMingLvl = m.readInt();
-      if (!isOwn()) return;
-      if (std::exchange(knowsPrestige_, true) && points != before)  // the first time nothing was gained
-        SystemMagess::push(ErrorUtil::get(points > before ? more : less, std::abs(points - before)));
-      return SendEvent(EventControl::playerprochange);
-    }
+    case prestige: return prestigeTold(m);
     case vip:
       own.vip = m.readInt();
       if (isOwn()) SendEvent(EventControl::player_vip, own.vip), SendEvent(EventControl::playerprochange);
       return;
-    case lamps:
-      for (int lamp = 0; m.hasNext(); ++lamp) {
-        constexpr int seen = 1;  // by others
-        int cid = m.readInt();
-        if (cid <= 0) continue;
-        if (lamp == seen) own.equips[EqConst::HUNZHU] = cid;
-        if (isOwn()) Forged::addEquByCid(cid, lamp);
-      }
-      return showLights();
+    case lamps: return lampsTold(m);
     case soul: own.fight_soul = m.readInt(); return;
   }
+}
+
+void User::titlesTold(SimpleMsg& m) {
+  UsData& own = usData();
+  own.chenghao = m.readInt();
+  own.tilte.resize(size_t(m.readCount(4)));
+  for (int& title : own.tilte) title = m.readInt();
+  if (isOwn()) SendEvent(EventControl::playerprochange);
+  LoadBody();
+}
+
+void User::looksTold(SimpleMsg& m) {
+  UsData& own = usData();
+  for (int part : {EqConst::WEAPON, EqConst::CLOTHING, EqConst::SHIZ, EqConst::WING})
+    own.equips[part] = m.hasNext() ? m.readInt() : 0;
+  for (int* field : {&own.tejie1, &own.tejie2, &own.zhenbao, &own.equips[EqConst::HUANWU]})
+    *field = m.hasNext() ? m.readInt() : 0;
+  if (isOwn() && own.equips[EqConst::WING]) Forged::changeChibang(own.equips[EqConst::WING]);
+  LoadBody();
+}
+
+void User::prestigeTold(SimpleMsg& m) {
+  constexpr int more = 180210, less = 180211;
+  UsData& own = usData();
+  int points = m.readInt(), before = std::exchange(own.weiMing, points);
+  m.readInt();
+  own.weiMingLvl = m.readInt();
+  if (!isOwn()) return;
+  if (std::exchange(knowsPrestige_, true) && points != before)  // the first time nothing was gained
+    SystemMagess::push(ErrorUtil::get(points > before ? more : less, std::abs(points - before)));
+  SendEvent(EventControl::playerprochange);
+}
+
+void User::lampsTold(SimpleMsg& m) {
+  constexpr int seen = 1;  // by others
+  for (int lamp = 0; m.hasNext(); ++lamp) {
+    int cid = m.readInt();
+    if (cid <= 0) continue;
+    if (lamp == seen) usData().equips[EqConst::HUNZHU] = cid;
+    if (isOwn()) Forged::addEquByCid(cid, lamp);
+  }
+  showLights();
 }
 
 void User::fightUpdate(int type, const std::vector<int>& values) {

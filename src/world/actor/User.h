@@ -34,6 +34,10 @@ class User : public Animal {
   void showLights();  // of rings, treasures and lamps
 
  private:
+  void titlesTold(SimpleMsg& m);
+  void looksTold(SimpleMsg& m);
+  void prestigeTold(SimpleMsg& m);
+  void lampsTold(SimpleMsg& m);
   void calmDown();
   void put(MulitBody::Part part, const std::string& model);
   void showWeapon();

@@ -1,0 +1,94 @@
+// The clock of the servers, their ages, and what runs when.
+#include <cmath>
+
+#include "base/Clock.h"
+#include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
+#include "net/ZRnet.h"
+#include "realm/Realm.h"
+
+namespace {
+
+int dateOf(int64_t moment) {
+  DateUtil::Date then = DateUtil::returndate(moment);
+  return then.year * 10000 + then.month * 100 + then.day;
+}
+// Whole days; below 0 before it began.
+int daysBetween(int64_t from, int64_t to) { return int(std::floor(double(to - from) / 86'400'000)); }
+
+}  // namespace
+
+int64_t Realm::wall() const { return Clock::wall() + ahead_; }
+
+void Realm::setClock(int64_t to) {
+  int64_t now =
+      DateUtil::getActTime(int(to / 10000)) + DateUtil::getSecByTime(0, int(to % 100), int(to / 100 % 100));
+  ahead_ = now - Clock::wall();
+  ServerClock::set(now);
+  SimpleCmd beat(999998);
+  beat.head[2] = int32_t(now / 1000);
+  for (const Ref<Guest>& guest : guests_)
+    if (guest->server == gate && guest->here()) guest->send(beat);
+}
+
+int64_t Realm::began() {
+  int today = dateOf(wall()), began = state["began"].i();
+  if (!began || (began > today && !state["ahead"].b())) begin(began = today);
+  return DateUtil::getActTime(began);
+}
+int Realm::age(const Guest& guest) {
+  const Place& place = places[guest.place - 1];
+  return daysBetween(began(), wall()) + (place.merged >= 0 ? place.merged : place.opened);
+}
+void Realm::begin(int date) {
+  state.set("began", date);
+  state.set("ahead", date > dateOf(wall()));
+  changed();
+}
+
+Value Realm::known(const Guest& guest) {
+  const Place& place = places[guest.place - 1];
+  auto date = [this](int days) { return dateOf(began() - DateUtil::getSecByTime(0, 0, 0, days)); };
+  Value age = Value::object({{"open_date", date(place.opened)}});
+  if (place.merged >= 0) age.set("merge_date", date(place.merged));
+  return Value::object({{"now", wall() / 1000}, {"age", age}});
+}
+
+// "during": {"opened": [1, 7]} are its first days, {"merged": [1, 7]} those since a merger, {"week": [1, 4]}
+// Monday to Thursday, {"year": [1224, 1231]} days of every year. There can be more such pairs in a list.
+bool Realm::runs(const Guest& guest, const Value& entry) {
+  return !entry["during"].size() || period(guest, entry).until;
+}
+
+Realm::Period Realm::period(const Guest& guest, const Value& entry) {
+  const Place& place = places[guest.place - 1];
+  const int64_t day = DateUtil::getSecByTime(0, 0, 0, 1), midnight = DateUtil::getActTime(dateOf(wall()));
+  const int age = daysBetween(began(), wall()) + 1, date = dateOf(wall());
+  Period all;
+  for (auto [since, days] : entry["during"].items()) {
+    const int now = since == "year"     ? date % 10000
+                    : since == "week"   ? (DateUtil::returndate(wall()).weekday + 6) % 7 + 1
+                    : since == "merged" ? place.merged < 0 ? 0 : age + place.merged
+                                        : age + place.opened;
+    size_t i = 0;
+    while (i < days.size() && (now < days[i].i() || now > days[i + 1].i())) i += 2;
+    if (i >= days.size()) return {};
+    const int first = days[i].i(), last = days[i + 1].i(), year = date / 10000 * 10000;
+    const bool dated = since == "year";
+    all = {(dated ? DateUtil::getActTime(year + first) : midnight - (now - first) * day) / 1000,
+           (dated ? DateUtil::getActTime(year + last) + day : midnight + (last - now + 1) * day) / 1000};
+  }
+  return all;
+}
+
+// "$day" counts from 1 since the entry runs, which began at "$since"; "$feast" is the one of now.
+Value Realm::known(const Guest& guest, const Value& entry) {
+  constexpr int64_t day = 24 * 3600;
+  Value all = known(guest);
+  const int64_t from = period(guest, entry).from;
+  all.set("since", dateOf(from * 1000));
+  all.set("day", (wall() / 1000 - from) / day + 1);
+  for (const Value& feast : blocks["feasts"])
+    if (runs(guest, feast)) all.set("feast", feast);
+  return all;
+}

@@ -1,0 +1,237 @@
+// What a character has, and where it lies.
+#include <algorithm>
+
+#include "data/table/Tables.h"
+#include "realm/Character.h"
+#include "realm/Realm.h"
+
+using namespace SequenceUtil;
+
+namespace {
+
+constexpr int mostInAStack = 999;
+
+// Copies that can lie in one cell: all but their place and number is equal.
+bool alike(const Value& a, const Value& b) {
+  return !Character::isEquipment(a) && a["cid"].i() == b["cid"].i() && a["bind"].i() == b["bind"].i() &&
+         a["exp"].i() == b["exp"].i();
+}
+
+}  // namespace
+
+bool Character::isEquipment(const Value& item) { return item["cid"].s().starts_with('1'); }
+
+Value Character::copyOf(const Value& item) {
+  Value copy = Value::object();
+  for (auto [name, value] : item.items()) copy.set(name, value);
+  return copy;
+}
+
+int Character::cells(int where) {
+  switch (where) {
+    case sBag: return 35;
+    case sCangKu: return 90;
+    case sBody: return 33;
+    case sbaozang: return 245;
+    default: return 200;
+  }
+}
+
+int Character::bagOf(int item) { return Definitions::getXinShi("comp")[item].none() ? sBag : hunshicang; }
+
+Value Character::at(int seq) const {
+  const Value& items = data["items"];
+  auto found = std::ranges::find_if(items, [=](const Value& item) { return item["seq"].i() == seq; });
+  return found == items.end() ? Value() : *found;
+}
+
+int Character::count(int item) const {
+  int sum = 0, where = bagOf(item);
+  for (const Value& one : data["items"])
+    if (one["cid"].i() == item && GetType(one["seq"].i()) == where) sum += one["count"].i();
+  return sum;
+}
+
+int Character::room(int where) const {
+  for (int seq = where + 1; seq <= where + cells(where); ++seq)
+    if (at(seq).none()) return seq;
+  return 0;
+}
+
+int Character::freeCells() const {
+  int free = 0;
+  for (int seq = bag + 1; seq <= bag + cells(bag); ++seq) free += at(seq).none();
+  return free;
+}
+
+std::vector<std::pair<int, int>> Character::places(int where, const Value& like, int count) const {
+  int most = isEquipment(like) ? 1 : mostInAStack;
+  std::vector<std::pair<int, int>> into;
+  for (bool begun : {true, false})  // what is begun is filled first
+    for (int seq = where + 1; seq <= where + cells(where) && count > 0; ++seq) {
+      Value there = at(seq);
+      if (there.none() == begun || (begun && !alike(there, like))) continue;
+      int more = std::min(count, most - there["count"].i());
+      if (more > 0) into.push_back({seq, more}), count -= more;
+    }
+  if (count > 0) into.clear();
+  return into;
+}
+
+bool Character::add(int where, const Value& like, int count, int reason) {
+  auto into = places(where, like, count);
+  for (auto [seq, more] : into) {
+    Value there = at(seq);
+    if (there.none()) {
+      there = copyOf(like);
+      there.set("seq", seq);
+      there.set("count", 0);
+      Value(data["items"]).push(there);
+    }
+    there.set("count", there["count"].i() + more);
+    tell(seq, reason, more);
+  }
+  return !into.empty();
+}
+
+bool Character::hasRoom(int item, int count) const {
+  return !places(bagOf(item), Value::object({{"cid", item}}), count).empty();
+}
+
+void Character::unloadOverflow() {
+  for (int seq = sLinShiBag + 1; seq <= sLinShiBag + cells(sLinShiBag); ++seq)
+    if (int all = at(seq)["count"].i()) move(seq, all, bagOf(at(seq)["cid"].i()));
+}
+
+void Character::give(int item, int count, int reason, int strength) {
+  Value like = Value::object({{"cid", item}});
+  if (strength && isEquipment(like)) like.set("reglvl", strength);
+  if (!add(bagOf(item), like, count, reason)) add(sLinShiBag, like, count, reason);
+}
+
+namespace {
+enum Purse { ingots = 1, boundIngots, gold, boundGold, experience, lastPurse = 10 };
+}
+
+bool Character::hasRoom(const Value& items, const Value& counts) const {
+  int cells = 0;
+  for (size_t i = 0; i < items.size(); ++i) {
+    if (items[i].i() <= lastPurse || !isFor(data, items[i].i())) continue;
+    if (!hasRoom(items[i].i(), counts[i].i())) return false;
+    cells += bagOf(items[i].i()) == bag && !count(items[i].i());
+  }
+  return cells <= freeCells();
+}
+
+void Character::award(const Value& items, const Value& counts, double times, int strength) {
+  constexpr std::string_view purses[] = {"", "yb", "bdyuanbao", "money", "gift"};
+  for (size_t i = 0; i < items.size(); ++i) {
+    int item = items[i].i(), count = int(counts[i].d() * times);
+    if (count <= 0 || !isFor(data, item)) continue;
+    if (item > lastPurse)
+      give(item, count, got, strength);
+    else if (item == experience)
+      learn(count);
+    else if (item > 0 && item < experience)
+      earn(purses[item], count);
+  }
+}
+
+bool Character::isFor(const Value& role, int item) {
+  const ItemRow& row = Definitions::getItem(item);
+  return (!row.job || row.job == role["faction"].i()) && (!row.sex || row.sex == role["gender"].i());
+}
+
+bool Character::take(int item, int left) {
+  if (count(item) < left) return false;
+  int where = bagOf(item);
+  for (int seq = where + 1; seq <= where + cells(where) && left > 0; ++seq) {
+    Value there = at(seq);
+    if (there["cid"].i() != item) continue;
+    int some = std::min(left, there["count"].i());
+    takeAt(seq, some, unsaid);
+    left -= some;
+  }
+  return true;
+}
+
+bool Character::takeAt(int seq, int count, int reason) {
+  Value items = data["items"], there = at(seq);
+  int left = there["count"].i() - count;
+  if (there.none() || count <= 0 || left < 0) return false;
+  there.set("count", left);
+  for (size_t i = 0; i < items.size() && !left; ++i)
+    if (items[i]["seq"].i() == seq) items.erase(i--);
+  guest_.push(800122, 1, seq, count, reason);
+  realm_.changed();
+  return true;
+}
+
+bool Character::move(int seq, int count, int where) {
+  Value there = at(seq);
+  if (there.none() || count <= 0 || count > there["count"].i()) return false;
+  return add(where, copyOf(there), count, moved) && takeAt(seq, count, moved);
+}
+
+void Character::swap(int seq, int other) {
+  Value one = at(seq), two = at(other);
+  if (!one.none()) one.set("seq", other);
+  if (!two.none()) two.set("seq", seq);
+  for (int place : {seq, other})
+    if (at(place).none()) guest_.push(800122, 1, place, 1, int(moved));
+  for (int place : {seq, other})
+    if (!at(place).none()) tell(place);
+}
+
+void Character::wear(int part, int item) {
+  int seq = getBodySeq(part);
+  Value worn = at(seq);
+  if (worn.none()) {
+    worn = Value::object({{"seq", seq}, {"count", 1}});
+    Value(data["items"]).push(worn);
+  }
+  worn.set("cid", item);
+  realm_.changed();
+}
+
+void Character::tell(int seq, int reason, int more) {
+  Value there = at(seq);
+  SimpleCmd push(800121);
+  push.write(1).write(reason);
+  writeItem(push, there, usedToday(there["cid"].i()));
+  guest_.send(push.write(more));
+  realm_.changed();
+}
+
+void Character::sort(int where) {
+  std::vector<Value> all;
+  Value items = data["items"], rest = Value::list();
+  for (const Value& item : items) {
+    if (GetType(item["seq"].i()) != where) {
+      rest.push(item);
+      continue;
+    }
+    for (Value& one : all) {
+      if (!alike(one, item)) continue;
+      int more = std::min(item["count"].i(), mostInAStack - one["count"].i());
+      one.set("count", one["count"].i() + more);
+      Value(item).set("count", item["count"].i() - more);
+    }
+    if (item["count"].i()) all.push_back(item);
+  }
+  std::ranges::stable_sort(all, {}, [](const Value& item) { return item["cid"].i(); });
+  for (size_t i = 0; i < all.size(); ++i) all[i].set("seq", where + int(i) + 1), rest.push(all[i]);
+  data.set("items", rest);
+  realm_.changed();
+  sendContainer(where);
+}
+
+void Character::sendContainer(int where) {
+  std::vector<Value> inside;
+  for (const Value& item : data["items"])
+    if (GetType(item["seq"].i()) == where) inside.push_back(item);
+  SimpleCmd list(500301);
+  list.write(where).write(cells(where)).write(int(inside.size()));
+  for (const Value& item : inside) writeItem(list, item, usedToday(item["cid"].i()));
+  guest_.send(list);
+}
