@@ -29,6 +29,15 @@ struct State {
 };
 inline State& state = GlobalVar::fresh(State());
 
+// What those of a type give, in hundredths.
+inline int talent(int type) {
+  int sum = 0;
+  for (int learned : state.arrkeji)
+    if (const Value& row = Definitions::getTongGuan("property")[learned]; row["type"].i() == type)
+      sum += row["value"].i();
+  return sum;
+}
+
 inline const Value& floor(int number) { return Definitions::getTongGuan("info")[number]; }
 inline int floors() { return int(Definitions::getTongGuan("info").size()); }
 inline int beasts(int number) {

@@ -66,6 +66,10 @@ bool isOffered(int quest) {
   return kind == T_routine || kind == T_loop || kind == T_chargeDart;
 }
 
+std::map<int, int (*)(Character& me, int quest)>& bars() {
+  static std::map<int, int (*)(Character & me, int quest)> all;
+  return all;
+}
 std::map<int, Value (*)(Character& me)>& awards() {
   static std::map<int, Value (*)(Character & me)> all;
   return all;
@@ -335,6 +339,7 @@ int Quests::state(Realm& realm, Guest& guest, int id) {
   Ledger quests(realm, guest);
   return quests.all()[id].none() ? -1 : quests.all()[id]["state"].i();
 }
+void Quests::bars(int kind, int (*bar)(Character& me, int quest)) { ::bars()[kind] = bar; }
 void Quests::awards(int kind, Value (*award)(Character& me)) { ::awards()[kind] = award; }
 
 namespace {
@@ -349,6 +354,8 @@ int list(Ledger& quests, Guest& guest, SimpleMsg& m) {
 
 int accept(Ledger& quests, Guest& guest, SimpleMsg& m) {
   int id = m.readInt();
+  if (auto bar = bars().find(getTaskType(id)); bar != bars().end())
+    if (int code = bar->second(quests.me, id)) return code;
   if (!quests.accept(id)) return Refusal::notDone;
   guest.reply(m);
   quests.me.realm().did(guest, "accept", id);

@@ -162,7 +162,7 @@ class TipView : public tipUI {
 
   // What anything has: its story, how long it lasts, what it is worth, where it comes from.
   void describe(const PropsVO& it) {
-    constexpr int timed = 8, left = 10020, from = 21090, recycled = 10161, given = 10158, tool = 6;
+    constexpr int timed = 8, left = 10020, from = 21090, recycled = 10161, given = 10158;
     std::string title;
     for (const Value& row : Definitions::getTitletitle())
       if (row["cid"].s() == it.cid)
@@ -170,14 +170,15 @@ class TipView : public tipUI {
     say(*story, joined({title, it.des}, "\n"));
 
     std::string ends;
-    if (auto* equipment = dynamic_cast<const EquipVO*>(&it)) ends = equipment->usetimeDesc();
+    auto* equipment = dynamic_cast<const EquipVO*>(&it);
+    if (equipment) ends = equipment->usetimeDesc();
     if (it.type == timed && it.lastTime > 0 && it.exp_qiu > 0)
       ends = HtmlUtil::color(DateUtil::getPeriodTimes(std::max<int64_t>(
                                  0, int64_t(it.exp_qiu) + it.lastTime - ServerClock::now() / 1000)),
                              good);
     say(*rest, joined({ends.empty() ? "" : ErrorUtil::get(left, ends),
                        it.chanchutujing.empty() ? "" : ErrorUtil::get(from, it.chanchutujing),
-                       it.item_exp && it.type != tool ? ErrorUtil::get(recycled, it.item_exp) : "",
+                       equipment && it.item_exp ? ErrorUtil::get(recycled, it.item_exp) : "",
                        it.sell_exp ? ErrorUtil::get(given, it.sell_exp) : ""},
                       "\n"));
   }

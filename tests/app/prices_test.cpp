@@ -4,8 +4,10 @@
 #include <regex>
 #include <set>
 
+#include "data/StateUtil.h"
 #include "game/ErrAlert.h"
 #include "game/MessageAlert.h"
+#include "realm/Crowd.h"
 #include "widgets/Quantity.h"
 #include "world/map/SceneState.h"
 
@@ -130,4 +132,36 @@ TEST_F(Spender, paysWhatHeHasRead) {
       }
   }
   EXPECT_GT(paid, 40);
+}
+
+// Each costs more than the one before, also after a lost connection, until the day is over.
+TEST_F(Spender, paysForGettingUpWhatHeHasRead) {
+  constexpr int valley = 10200, deadly = 100'000'000, lasts = 60'000, first = 10, dearer = 50;
+  born(60, valley, 28, 40);
+  realm->setClock(202612242200);
+  me = signIn();
+  auto costs = [&] {
+    Guest& guest = *realm->player(me["id"].l());
+    Somebody* he = nullptr;
+    EXPECT_TRUE(until([&] { return (he = realm->crowd->find(guest)); }));
+    he->states[StateUtil::DU] = {Clock::now() + lasts, Clock::now(), deadly, he->id()};
+    EXPECT_TRUE(sees("原地复活")) << texts();
+    const std::set<int64_t> read = numbers(texts(App::dialog));
+    const int64_t had = me["money"]["yb"].l();
+    tap("but_2");
+    EXPECT_TRUE(until([&] { return UserData::getInstance().data->hp > 0; })) << texts();
+    const int64_t gone = had - me["money"]["yb"].l();
+    EXPECT_TRUE(read.contains(gone)) << gone;
+    return gone;
+  };
+  EXPECT_EQ(costs(), first);
+  EXPECT_EQ(costs(), first + dearer);
+  expectWarning("连接错误");
+  realm->closeAll();
+  EXPECT_TRUE(until([] { return !sceneReady(); }));
+  ASSERT_TRUE(until([] { return sceneReady() && !Mloading::showing; })) << texts();
+  EXPECT_EQ(costs(), first + 2 * dearer);
+  realm->setClock(202612250001);
+  frames(120);
+  EXPECT_EQ(costs(), first);
 }

@@ -6,6 +6,7 @@
 #include "layout/gaimingUI.h"
 #include "layout/jueseUI.h"
 #include "layout/juese_jueseUI.h"
+#include "layout/juese_tianfuUI.h"
 #include "layout/juese_youUI.h"
 #include "layout/otherman_itemUI.h"
 #include "layout/otherman_jueseUI.h"
@@ -75,6 +76,21 @@ TEST_F(Myself, wearsATitleThatHeHasAndNoOther) {
   until([&] { return !page.info->but_pd->disabled(); });
   tap(*page.info->but_pd);
   EXPECT_TRUE(until([&] { return role()["title"].i() == 0; }));
+}
+
+TEST_F(Myself, canDoWhatTheTowerHasTaughtHim) {
+  constexpr int talents = 4, faster = 255;  // by two hundredths
+  role().set("tower", 99);
+  own({{10001, 102101101, 1}});
+  UIopenManager::Open({.type = "juese", .index = talents, .action = MenuParams::OPEN});
+  const int healthy = Character::healthOf(role());
+  for (size_t learned = 1; learned <= 4; ++learned) {
+    ASSERT_TRUE(until([] { return !page<juese_tianfuUI>().btn_jh->disabled(); })) << learned;
+    tap(*page<juese_tianfuUI>().btn_jh);
+    EXPECT_TRUE(until([&] { return role()["talents"].size() == learned; })) << learned;
+    EXPECT_TRUE(until([] { return me().spd == faster; })) << learned;
+  }
+  EXPECT_EQ(Character::healthOf(role()), healthy * 102 / 100);
 }
 
 TEST_F(Myself, putsFashionOnAndTakesItOff) {

@@ -141,11 +141,25 @@ std::vector<int> Character::property(const Value& role) {
     gain(Definitions::getLEAGUEBUILD(int(i) + 1)[role["built"][i].i() - 1]["property"]);
   gain(Definitions::getShenLuEX()[std::to_string(lampStage(role))]["property"]);
   gain(Definitions::getJson("weiwang")["shuxing"][role["peaks"]["fame"].i()]["property"]);
+  auto raise = [&](size_t first, size_t last, int percent) {
+    for (; first <= last; ++first) all[first] += all[first] * percent / 100;
+  };
+  raise(health, health, talentOf(role, bones));
+  raise(attack, defence - 1, talentOf(role, arms));
+  raise(defence, accuracy - 1, talentOf(role, hide));
   constexpr int rings = 5, enough = 3, percent = 3;
   for (int ring = 1; ring <= rings; ++ring)
     if (piecesOf(role, ring) >= enough)
       for (size_t end : {size_t(faction) * 2, size_t(faction) * 2 + 1}) all[end] += all[end] * percent / 100;
   return all;
+}
+
+int Character::talentOf(const Value& role, Talent talent) {
+  int sum = 0;
+  for (const Value& learned : role["talents"])
+    if (const Value& row = Definitions::getTongGuan("property")[learned.i()]; row["type"].i() == talent)
+      sum += row["value"].i();
+  return sum;
 }
 
 // Everybody came with the first one. Some last for a while only.
@@ -206,7 +220,8 @@ void Character::setLevel(int level, int experience) {
 
 void Character::learn(int experience) {
   constexpr int type = 5, ofAFight = 0;
-  int level = data["lvl"].i(), rest = data["exp"].i() + experience;
+  int level = data["lvl"].i();
+  int rest = int(std::min<int64_t>(data["exp"].l() + experience, INT32_MAX));  // at the top it only grows
   auto needed = [&] { return Definitions::getTitleProperty(level)["exp"].i(); };
   for (; needed() > 0 && rest >= needed(); ++level) rest -= needed();
   if (level != data["lvl"].i()) setLevel(level, rest);

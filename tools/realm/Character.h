@@ -63,6 +63,7 @@ class Character {
   static bool isJoint(int skill);  // together with a hero, in the place of the first treasure's
   void tell(int seq, int reason = moved, int more = 0);  // that something about it has changed
   void sort(int where);
+  static constexpr int revivals = -100107;  // that were paid for, counted like uses of an item
   int usedToday(int item) const;
   void use(int item, int count);  // counts it
   void sendContainer(int where);
@@ -96,6 +97,8 @@ class Character {
   static void dress(const Value& role);               // in the best that its class wears at its level
   static Value firstThings(int faction, int gender);  // that somebody of a calling wears
   static int shieldOf(const Value& role);             // of inner power, when it is whole
+  enum Talent { pace = 1, memory, fingers, bones, arms, hide };
+  static int talentOf(const Value& role, Talent talent);  // what the tower has taught it, in hundredths
 
   // An item as messages have it, and a copy of its own.
   static void writeItem(SimpleCmd& to, const Value& item, int usedToday = 0);

@@ -241,8 +241,11 @@ void Crowd::walk(Somebody& one, const std::vector<Point>& cells) {
   constexpr int runs = 2;
   one.stand(cells.back());
   SimpleCmd way(800005);
-  bool quick = one.guest && Character::isWhole(one.role, Character::steps);
-  way.write(wide(one.id())).write(one.speed * (quick ? 110 : 100) / 100).write(runs).write(int(cells.size()));
+  int pace = 100;
+  if (one.guest)
+    pace += (Character::isWhole(one.role, Character::steps) ? 10 : 0) +
+            Character::talentOf(one.role, Character::pace);
+  way.write(wide(one.id())).write(one.speed * pace / 100).write(runs).write(int(cells.size()));
   for (Point cell : cells) way.writeShort(int(cell.x)).writeShort(int(cell.y));
   tell(one.id(), way);
 }

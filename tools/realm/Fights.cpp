@@ -291,7 +291,8 @@ void Fights::dies(Somebody& one, Somebody& by) {
   if (one.room && one.kind() == Somebody::beast) crowd_.rooms.tellThinned(one.room, true);
   if (!killer || !killer->guest || one.kind() != Somebody::beast) return;
   if (!crowd_.rooms.teaches(one)) return;
-  Character(crowd_.realm, *killer->guest).learn(int(10 * std::pow(one.role["lvl"].d(), 1.5)));
+  const double learns = 1 + Character::talentOf(killer->role, Character::memory) / 100.;
+  Character(crowd_.realm, *killer->guest).learn(int(10 * std::pow(one.role["lvl"].d(), 1.5) * learns));
   crowd_.realm.did(*killer->guest, "kill", one.model());
   if (Definitions::getRobot(one.role["model"]).boss) crowd_.realm.did(*killer->guest, "chief");
   crowd_.wilds.drop(one, killer->id());
@@ -367,10 +368,10 @@ int Fights::revive(Guest& guest, SimpleMsg& m) {
     if (!field->away) return Refusal::gone;
     cell = Ground::nearest(scene, field->door(crowd_.rooms.sideOf(*field, *me)));
   } else if (here) {
-    int before = role["revived"].i();
+    const int before = character.usedToday(Character::revivals);
     if (!character.pay("yb", Definitions::getSundryOBJ(3)["gold"].i() + before * dearer))
       return Refusal::noIngots;
-    role.set("revived", before + 1);
+    character.use(Character::revivals, 1);
   } else if (me->room) {
     cell = crowd_.rooms.doorOf(*me);
   } else if (scene >= dungeons) {  // a battle that goes on

@@ -8,6 +8,9 @@ void offer(Realm& realm, Guest& guest, int id);  // it waits for his word; nothi
 void end(Realm& realm, Guest& guest, int id);
 int state(Realm& realm, Guest& guest, int id);  // as in TaskConfig; -1: he has it not
 
+// Who may take on one of a kind: 0, or why not.
+void bars(int kind, int (*bar)(Character& me, int quest));
+
 // What those of a kind give in place of what their row says: {"award_item", "award_num"}.
 void awards(int kind, Value (*award)(Character& me));
 }  // namespace Quests

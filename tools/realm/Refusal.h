@@ -34,6 +34,8 @@ enum Code {
   heroFell = -1509,
   heroAway = 1900160,
   notDone = -1433,
+  closed = 100399,  // at this hour
+  onFoot = -1009,
   noBounties = 30123,
 
   // Places and people

@@ -70,7 +70,7 @@ void Character::writeAll(SimpleCmd& to) const {
   for (int value : {50, 50, 0, 0}) to.write(value);  // when to drink, escort, away from the keys
   to.write(power(data))
       .write(0)
-      .write(-data["revived"].i())
+      .write(-usedToday(revivals))
       .write(level);  // power, crime, revivals, the world's level
   writeTitles(to, data);
   constexpr int tomb = 11800, mine = 16003;  // where one may stay for a while only

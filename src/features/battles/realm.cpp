@@ -33,7 +33,7 @@ class Battles : public Counted {
     if (me.data["lvl"].i() < row["level"].i()) return Refusal::lowLevel;
     const Value& ready = row.has("ready_time") ? row["ready_time"] : row["open"];
     if (Hours::of(row["open_day"], ready, row.has("close_time") ? row["close_time"] : row["close"]).now() < 0)
-      return Refusal::tooLate;
+      return Refusal::closed;
     if (rules->second.enter) return rules->second.enter(*crowd_, guest), 0;
     Ref<Battle> battle;
     for (const Ref<Battle>& one : running_)

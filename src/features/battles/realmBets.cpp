@@ -52,7 +52,8 @@ class Arena : public Counted {
     constexpr size_t most = 2;
     Character me(realm_, guest);
     std::vector<Bet>& bets = bets_[me.data["id"].l()];
-    if (!field_->room || realm_.wall() >= fights()) return late;
+    if (!field_->room || me.data["room"].l() != field_->room) return Refusal::away;
+    if (realm_.wall() >= fights()) return late;
     if (placeOf(monster) < 0 || tier < 0 || tier > 2) return Refusal::notDone;
     if (bets.size() >= most || std::ranges::count(bets, monster, &Bet::monster)) return enough;
     if (!me.pay("bdyuanbao", row()["xiazhu_money"][tier].i())) return Refusal::noIngots;

@@ -72,7 +72,7 @@ class TianFuControl : public BaseControl {
       reached = step;
       App::sound(Soundconfig::jihuo);
       ErrAlert::Alert(Definitions::getTongGuan("property")[talent]["desc"].s());
-      changed();
+      SendEvent(EventControl::s_tongtiangeng);
     }));
   }
   static void changed() {

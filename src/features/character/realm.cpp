@@ -74,11 +74,13 @@ const Rules characterRules([](Realm& realm, const Ref<Crowd>& crowd) {
     const Value& step = Definitions::getTongGuan("info")[m.readInt()];
     Value had = me.data.has("talents") ? me.data["talents"] : Value::list();
     int best = me.data["tower"].i();
-    if (step.none() || step["guankayaoqiu"].i() > best || step["cost_talent"].i() > best / 5)
+    if (!step["keji_id"].i() || std::ranges::count(had, step["keji_id"]) || step["guankayaoqiu"].i() > best ||
+        step["cost_talent"].i() > best / 5)
       return guest.refuse(m, Refusal::gone);
     had.push(step["keji_id"]);
     me.data.set("talents", had);
     realm.changed();
     guest.reply(m);
+    me.tellAttributes();
   });
 });

@@ -8,6 +8,7 @@
 #include "realm/News.h"
 #include "realm/Refusal.h"
 #include "realm/Requests.h"
+#include "realm/States.h"
 
 namespace {
 
@@ -38,7 +39,8 @@ bool isBarred(Crowd& crowd, int from, int scene) {
 }
 int mayEnter(Crowd& crowd, Guest& guest, int scene) {
   Character me(crowd.realm, guest);
-  if (isBarred(crowd, me.data["scene"].i(), scene) || !isOpen(placeOf(scene))) return Refusal::notDone;
+  if (isBarred(crowd, me.data["scene"].i(), scene)) return Refusal::notDone;
+  if (!isOpen(placeOf(scene))) return Refusal::closed;
   return scene == tomb && left(me, "tomb") <= 0 ? int(Refusal::spentToday) : 0;
 }
 
@@ -101,6 +103,9 @@ int rest(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
 // What the tomb leaves in half an hour, without going there.
 int clearTomb(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
   constexpr int page = 250300060, pages = 7;
+  constexpr int best = 2;  // of the cards
+  const int card = Definitions::getVIP("vip_month")[best]["buff_id"].i();
+  if (States::until(me.data, card) <= crowd.realm.wall() / 1000) return Refusal::noRight;
   if (left(me, "tomb") <= 0) return Refusal::spentToday;
   if (!me.hasRoom(page, pages)) return Refusal::full;
   today(me, "tomb").set("seconds", stays);

@@ -50,6 +50,26 @@ Goal goalOf(int quest) {
   return {};
 }
 
+// A guild has a cart on its evenings, one each, and its leaders start it.
+class GuildCart : public GuildRecords {
+ public:
+  using GuildRecords::GuildRecords;
+  int left(Guest& guest) { return of(guest)["cartDay"].i() == DateUtil::getSevertTime() ? 0 : 1; }
+  int bar(Guest& guest) {
+    constexpr int hours = 13;
+    return of(guest).none()                    ? Refusal::noGuild
+           : !leads(guest)                     ? Refusal::noRight
+           : Hours::announced(hours).now() < 0 ? Refusal::closed
+           : !left(guest)                      ? Refusal::spentToday
+                                               : 0;
+  }
+};
+int barOf(Character& me, int quest) {
+  if (escortOf(me)["since"].i()) return Refusal::notDone;  // he leads one
+  if (quest == guildQuest) return make<GuildCart>(me.realm(), me.realm().crowd)->bar(me.guest());
+  return escortOf(me)["done"].i() >= most() ? int(Refusal::spentToday) : 0;
+}
+
 constexpr int lostPart = 70;  // of what a cart gives that was robbed
 
 // By the level of the guild.
@@ -97,7 +117,8 @@ class Carts : public GuildRecords {
       return guest.send(out.write(cart["scene"].i()).writeShort(cart["x"].i()).writeShort(cart["y"].i()));
     }
     int quest = forGuild ? guildQuest : ownQuest;
-    int left = forGuild ? 1 : std::max(most() - escort["done"].i(), 0);
+    int left =
+        forGuild ? make<GuildCart>(realm_, crowd_)->left(guest) : std::max(most() - escort["done"].i(), 0);
     if (left && !escort["since"].i()) Quests::offer(realm_, guest, quest);
     guest.reply(m, quest, left, escort["looked"].i(), escort["grade"].i());
   }
@@ -165,6 +186,7 @@ class Carts : public GuildRecords {
       constexpr int moment = 500;
       Value guild = of(guest);
       guild.set("cart", me.data["id"]);
+      guild.set("cartDay", DateUtil::getSevertTime());
       escort.set("guild", Value::object({{"lvl", guild["lvl"]}}));
       // Its leader has the quest by then, and is not called to it.
       Loop::timer.doOnce(moment,
@@ -276,6 +298,7 @@ class Carts : public GuildRecords {
 const Rules escortRules([](Realm& realm, const Ref<Crowd>& crowd) {
   auto carts = make<Carts>(realm, crowd);
   Quests::awards(TaskConfig::T_chargeDart, awardOf);
+  Quests::bars(TaskConfig::T_chargeDart, barOf);
   missable({.id = ::carts,
             .count = [](Character& me) { escortOf(me); },
             .award =

@@ -168,7 +168,7 @@ int takeReward(Character& me, Guest& guest, SimpleMsg& m) {
   Value now = today(me);
   const Value& row = Definitions::getDuplicate(id);
   if (!id || now["waits"].i() != id) return Refusal::notDone;
-  if (size_t(me.freeCells()) < row["award_item"].size()) return Refusal::full;
+  if (!me.hasRoom(row["award_item"], row["award_num"])) return Refusal::full;
   if (times > 1 && !doubles(me) && !me.pay("yb", row["clear_gold"].i())) return Refusal::noIngots;
   now.set("waits", 0);
   guest.reply(m);

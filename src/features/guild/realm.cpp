@@ -315,7 +315,10 @@ const Rules guildRules([](Realm& realm, const Ref<Crowd>& crowd) {
   plain(100560, [all](Guest& guest, SimpleMsg& m) { return all->set(guest, "desc", m.readStr()); });
   plain(100430, [all](Guest& guest, SimpleMsg& m) { return all->set(guest, "auto", m.readInt() == 0); });
   plain(100568, [all](Guest& guest, SimpleMsg&) { return all->quit(guest, false); });
-  plain(100557, [all](Guest& guest, SimpleMsg&) { return all->quit(guest, true); });
+  plain(100557, [all](Guest& guest, SimpleMsg& m) {
+    m.readStr();
+    return all->quit(guest, true);
+  });
 
   realm.on(100554, [all](Guest& guest, SimpleMsg& m) { all->summary(guest, m); });
   realm.on(100566, [all](Guest& guest, SimpleMsg& m) { all->people(guest, m); });

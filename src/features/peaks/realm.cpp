@@ -260,7 +260,7 @@ const Rules peakRules([](Realm& realm, const Ref<Crowd>& crowd) {
   everyWeek(payBest);
   auto peaks = make<Peaks>(realm, crowd);
   crowd->bars.push_back([](Guest&, int scene) {
-    return (isPeak(scene) || isCastle(scene)) && !fights() ? int(Refusal::tooLate) : 0;
+    return (isPeak(scene) || isCastle(scene)) && !fights() ? int(Refusal::closed) : 0;
   });
   realm.count([peaks](Guest& guest, std::string_view deed, int what) { peaks->did(guest, deed, what); });
   realm.on(100529, [peaks](Guest& guest, SimpleMsg& m) {

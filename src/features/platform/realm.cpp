@@ -47,7 +47,8 @@ Value giftOf(const Character& me, int kind, int gift, int level, int rank) {
   return {};
 }
 int take(Character& me, Guest& guest, SimpleMsg& m) {
-  const int kind = m.readInt(), gift = m.readInt(), level = m.readInt();
+  const int kind = m.readInt(), gift = m.readInt(), named = m.readInt();
+  const int level = gift == ofALevel ? named : 0;  // the others are one each
   Value member = me.data["platform"];
   const int rank = member[kind == gold ? "gold" : kind == blue ? "blue" : "game"].i();
   const Value award = giftOf(me, kind, gift, level, rank);

@@ -5,6 +5,7 @@
 
 #include "base/Loop.h"
 #include "data/time/ServerClock.h"
+#include "realm/Activities.h"
 #include "realm/Mail.h"
 #include "realm/Prizes.h"
 
@@ -86,6 +87,8 @@ void contest(const Contest& contest) {
     return one.entry == contest.entry && one.winners == contest.winners;
   };
   if (std::ranges::none_of(contests(), same)) contests().push_back(contest);
+  // A letter brings it, and nobody can claim it.
+  activity({.id = contest.entry, .reached = [](Character&, const Value&, int) { return false; }});
 }
 
 int weekOf(const Realm& realm) {

@@ -6,6 +6,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/JionPanel.h"
+#include "game/ZeroClear.h"
 #include "item/Progress.h"
 #include "layout/chongzhiUI.h"
 #include "widgets/Awards.h"
@@ -28,6 +29,7 @@ class BuyMoneyView : public chongzhiUI {
     whileShown(EventControl::returnfuliawarddata, on(this, [this](int activity, bool) {
                  if (activity == offers) showOffers();
                }));
+    whileShown(EventControl::back, on([] { SendEvent(EventControl::sendawarddata, offers); }));
   }
 
  private:

@@ -1,19 +1,22 @@
-// Who wears the whole ring of steps walks faster.
+// Who wears the whole ring of steps walks faster, and so does who has learned it in the tower.
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "item/Rings.h"
+#include "quest/Tower.h"
 
 namespace {
 
 class StepRing : public BaseControl {
  public:
   StepRing() {
-    pushMeagss(EventControl::upDateTejie, on(this, [] {
-                 constexpr int usual = 250, faster = 275;
-                 std::vector<Rings::Ring> all = Rings::all();
-                 own().spd = !all.empty() && all[0].whole() ? faster : usual;
-               }));
+    for (auto& event : {EventControl::upDateTejie, EventControl::s_tongtiangeng})
+      pushMeagss(event, on(this, [] {
+                   constexpr int usual = 250, ring = 10, pace = 1;
+                   std::vector<Rings::Ring> all = Rings::all();
+                   const int more = (!all.empty() && all[0].whole() ? ring : 0) + Tower::talent(pace);
+                   own().spd = usual * (100 + more) / 100;
+                 }));
   }
 };
 const Feature feature = Feature().data<StepRing>(Feature::state);

@@ -82,6 +82,7 @@ class Teams : public Counted {
     if (int code = canJoin(me, who)) return code;
     int64_t leader = team->all[0];
     if (strolls(leader)) return join(me, leader), 0;
+    if (!here(leader)) return Refusal::notHere;  // his line broke, and the others wait for him
     applied_.insert({me, leader});
     realm_.player(leader)->push(800208, wide(me), Character::nameOf(role(me)));
     realm_.player(leader)->push(800212);
