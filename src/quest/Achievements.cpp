@@ -92,6 +92,8 @@ class AchievementControl : public BaseControl {
   void told(SimpleMsg& m) {
     if (!m.ok()) return;
     known = {.told = true, .points = m.readAmount()};
+    // Of groups where nothing was done yet it need not tell.
+    for (auto [id, row] : Definitions::getAchievementObj().items()) known.groups[Value(id).i()] = {};
     for (int left = m.readCount(12); left > 0 && m.whole(); --left) {
       int id = m.readInt();
       Group group{stateOf(m.readInt())};
@@ -100,7 +102,7 @@ class AchievementControl : public BaseControl {
         State state = stateOf(m.readInt());
         group.all[one] = {progress < 0 && state == running ? done : state, progress};
       }
-      if (!Definitions::getAchievementObj(id).none()) known.groups[id] = group;
+      if (known.groups.contains(id)) known.groups[id] = group;
     }
     changed();
   }

@@ -42,3 +42,9 @@ TEST_F(Achiever, opensOneGroupAfterTheOther) {
   EXPECT_EQ(current(), 10003);
   EXPECT_TRUE(waits());
 }
+
+TEST_F(Achiever, canBeginAGroupThatTheServerDidNotTellOf) {
+  tell(SimpleCmd(502501).write(20).write(1).write(10001).write(2).write(0));
+  EXPECT_EQ(current(), 10002);
+  EXPECT_EQ(tracked(), "点灯0/3");
+}
