@@ -29,6 +29,17 @@ using Chiefs::alone, Chiefs::Chief, Chiefs::isAlone, Chiefs::mayEnter, Chiefs::r
 
 namespace {
 
+// Of those in the lairs the server need not tell every scene. Where it says nothing they are there.
+std::vector<Chief::Place> placesOf(const Chief& chief) {
+  constexpr int lairs = 2;
+  std::vector<Chief::Place> all = chief.places;
+  const Value& row = rowOf(chief.id);
+  if (row["show_type"].i() != lairs) return all;
+  all.resize(row["scene"].size());
+  for (size_t i = 0; i < all.size(); ++i) all[i].scene = row["scene"][i].i();
+  return all;
+}
+
 class fightingBossView : public jizhanbossUI {
  public:
   fightingBossView() {
@@ -99,7 +110,7 @@ class fightingBossView : public jizhanbossUI {
       for (const Chief& chief : Chiefs::all()) {
         if (rowOf(chief.id)["show_type"].i() != type || !isCalled(chief)) continue;
         const RobotRow& robot = Definitions::getRobot(chief.id);
-        bool there = chief.there();
+        bool there = std::ranges::any_of(placesOf(chief), &Chief::Place::there);
         rows.push(Value::object(
             {{"id", chief.id},
              {"lab_name", robot.name},
@@ -172,7 +183,7 @@ class fightingBossView : public jizhanbossUI {
                                   : ErrorUtil::get("chief.hours", hours));
     int64_t next = 0, now = ServerClock::now() / 1000;
     Value rows = Value::list();
-    for (const Chief::Place& place : chief->places) {
+    for (const Chief::Place& place : placesOf(*chief)) {
       int64_t wait = place.back - now;
       if (wait > 0) next = next ? std::min(next, place.back) : place.back;
       Value go =
@@ -185,8 +196,10 @@ class fightingBossView : public jizhanbossUI {
   }
   void count() {
     const Chief* chief = Chiefs::find(chosen_);
-    for (int i = 0; chief && i < int(chief->places.size()); ++i) {
-      const int64_t left = chief->places[size_t(i)].back - ServerClock::now() / 1000;
+    if (!chief) return;
+    const std::vector<Chief::Place> places = placesOf(*chief);
+    for (int i = 0; i < int(places.size()); ++i) {
+      const int64_t left = places[size_t(i)].back - ServerClock::now() / 1000;
       if (auto* row = static_cast<jizhanbossWaysUI*>(ways->getCell(i)); row && left > 0)
         row->go->setLabel(DateUtil::getPeriodTimes(left));
     }
@@ -195,8 +208,9 @@ class fightingBossView : public jizhanbossUI {
   void go(int index) {
     if (!isAlone(chosen_)) {
       const Chief* chief = Chiefs::find(chosen_);
-      if (!chief || size_t(index) >= chief->places.size()) return;
-      if (auto way = wayTo(chosen_, chief->places[size_t(index)].scene))
+      const std::vector<Chief::Place> places = chief ? placesOf(*chief) : std::vector<Chief::Place>();
+      if (size_t(index) >= places.size()) return;
+      if (auto way = wayTo(chosen_, places[size_t(index)].scene))
         TaskUtil::flyByauto(way, way->thingId ? 1 : 0);
       return close();
     }
