@@ -40,11 +40,12 @@ build() {
   local lock status=0
   exec {lock}>"$folder/lock"
   flock "$lock"
-  # Quiet unless it fails or somebody watches.
+  # Quiet unless it fails or somebody watches. A failure is told without its command, which names hundreds of files.
   if [ -t 2 ]; then
-    ninja -C "$folder" "$@" >&2 {lock}>&- || status=1
+    ninja -C "$folder" "$@" 2>&1 {lock}>&- | perl -ne '$| = 1; if (/^FAILED: /) { <>; next } chomp;
+      print "\r\e[K", /^\[\d+\/\d+\] / ? substr($_, 0, 100) : "$_\n"; END { print "\r\e[K" }' >&2 || status=1
   elif ! ninja -C "$folder" "$@" >"$log" 2>&1 {lock}>&-; then
-    cat "$log" >&2
+    perl -ne 'if (/^FAILED: /) { <>; next } print unless /^(\[\d+\/\d+\]|--) /' "$log" >&2
     status=1
   fi
   exec {lock}>&-
