@@ -243,40 +243,8 @@ Ref<GNode> GenTree::block() {
 }
 
 Ref<GNode> GenTree::statement() {
-  if (tok_->is(TokenType::keyword)) {
-    if (isKeyword("if")) return ifStatement();
-    if (isKeyword("for")) return forStatement();
-    if (isKeyword("try")) return tryStatement();
-    if (isKeyword("switch")) return switchStatement();
-    if (isKeyword("var")) return variableDeclaration();
-    if (isKeyword("import")) return make<GNode>(GNodeType::importStm, import());
-    auto node = make<GNode>(isKeyword("while")      ? GNodeType::WhileStm
-                            : isKeyword("return")   ? GNodeType::ReturnStm
-                            : isKeyword("break")    ? GNodeType::BREAK
-                            : isKeyword("continue") ? GNodeType::CONTINUE
-                                                    : GNodeType::Stms,
-                            *tok_);
-    switch (node->gtype) {
-      case GNodeType::WhileStm:
-        nextToken();
-        match(TokenType::LParent);
-        node->addChild(EXP());
-        match(TokenType::RParent);
-        node->addChild(block());
-        return node;
-      case GNodeType::ReturnStm:
-        nextToken();
-        if (!tok_->is(TokenType::Semicolon)) node->addChild(EXP());
-        match(TokenType::Semicolon);
-        return node;
-      case GNodeType::BREAK:
-      case GNodeType::CONTINUE:
-        nextToken();
-        take(TokenType::Semicolon);
-        return node;
-      default: break;
-    }
-  }
+  if (tok_->is(TokenType::keyword))
+    if (Ref<GNode> node = keywordStatement()) return node;
   if (tok_->is(TokenType::ident)) {  // an assignment, or a path that begins an expression
     size_t from = index_;
     Ref<GNode> path = IDENT();
@@ -296,6 +264,36 @@ Ref<GNode> GenTree::statement() {
   Ref<GNode> expression = EXP();
   take(TokenType::Semicolon);
   return expression;
+}
+
+// Null: the word begins an expression.
+Ref<GNode> GenTree::keywordStatement() {
+  if (isKeyword("if")) return ifStatement();
+  if (isKeyword("for")) return forStatement();
+  if (isKeyword("try")) return tryStatement();
+  if (isKeyword("switch")) return switchStatement();
+  if (isKeyword("var")) return variableDeclaration();
+  if (isKeyword("import")) return make<GNode>(GNodeType::importStm, import());
+  const Token& word = *tok_;
+  if (takeKeyword("while")) {
+    auto loop = make<GNode>(GNodeType::WhileStm, word);
+    match(TokenType::LParent);
+    loop->addChild(EXP());
+    match(TokenType::RParent);
+    loop->addChild(block());
+    return loop;
+  }
+  if (takeKeyword("return")) {
+    auto result = make<GNode>(GNodeType::ReturnStm, word);
+    if (!tok_->is(TokenType::Semicolon)) result->addChild(EXP());
+    match(TokenType::Semicolon);
+    return result;
+  }
+  if (!isKeyword("break") && !isKeyword("continue")) return {};
+  auto leaves = make<GNode>(isKeyword("break") ? GNodeType::BREAK : GNodeType::CONTINUE, word);
+  nextToken();
+  take(TokenType::Semicolon);
+  return leaves;
 }
 
 Ref<GNode> GenTree::ifStatement() {

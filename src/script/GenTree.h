@@ -54,6 +54,7 @@ class GenTree : public Counted {
   Ref<GNode> variableDeclaration();
   Ref<GNode> block();
   Ref<GNode> statement();
+  Ref<GNode> keywordStatement();
   Ref<GNode> ifStatement();
   Ref<GNode> forStatement();
   Ref<GNode> tryStatement();

@@ -5,10 +5,11 @@
 #include "data/MoneyUtil.h"
 #include "data/table/Definitions.h"
 #include "data/time/DateUtil.h"
-#include "realm/Realm.h"
 #include "realm/Refusal.h"
+#include "realm/Requests.h"
 
 namespace {
+
 constexpr int look = -100651;  // counted by day, like uses of an item
 constexpr int freeLooks = 3, shown = 12;
 
@@ -25,59 +26,64 @@ void draw(Character& me, int64_t hours) {
   }
   me.data.set("mystery", Value::object({{"hours", hours}, {"goods", goods}}));
 }
+
+// Each is {row, whether it was bought, percent of the price}.
+Value goodsOf(Character& me) {
+  constexpr int64_t two = 2 * 3600'000;
+  int64_t hours = me.realm().wall() / two;
+  if (me.data["mystery"]["hours"].l() != hours) draw(me, hours);
+  return me.data["mystery"]["goods"];
+}
+const Value& rowOf(const Value& good) { return Definitions::getJson("sm_mall")[good[0].i()]; }
+int looksLeft(const Character& me) { return freeLooks - me.usedToday(look); }
+
+int list(Character& me, Guest& guest, SimpleMsg& m) {
+  constexpr int64_t two = 2 * 3600;
+  Value all = goodsOf(me);
+  int left = looksLeft(me);
+  SimpleCmd answer = Guest::answerTo(m);
+  answer.write(left > 0 ? left : -left * 10'000).write(int(two - me.realm().wall() / 1000 % two));
+  answer.write(int(all.size()) * 4);
+  for (const Value& good : all) answer.write(good[0].i());
+  for (const Value& good : all) answer.write(good[1].i());
+  for (const Value& good : all) answer.write(rowOf(good)["count"].i());
+  for (const Value& good : all) answer.write(good[2].i());
+  guest.send(answer);
+  return 0;
+}
+int lookAgain(Character& me, Guest& guest, SimpleMsg& m) {
+  constexpr int first = 10, more = 10;
+  int left = looksLeft(me);
+  if (left <= 0 && !me.pay("yb", first - left * more)) return Refusal::noIngots;
+  me.use(look, 1);
+  draw(me, me.data["mystery"]["hours"].l());
+  me.realm().changed();
+  guest.reply(m);
+  return 0;
+}
+int buy(Character& me, Guest& guest, SimpleMsg& m) {
+  const Value all = goodsOf(me);
+  const int id = m.readInt();
+  auto found =
+      std::ranges::find_if(all, [id](const Value& good) { return good[0].i() == id && !good[1].i(); });
+  if (found == all.end()) return Refusal::gone;
+  Value good = *found;
+  const Value& row = rowOf(good);
+  const int count = row["count"].i(), item = row["item_id"].i();
+  if (!me.hasRoom(item, count)) return Refusal::full;
+  const bool bound = row["pay_type"].i() == MoneyUtil::YuanBaoBind;
+  if (!me.pay(bound ? "bdyuanbao" : "yb", row["price"].i() * count * good[2].i() / 100))
+    return Refusal::noIngots;
+  good.set(1, 1);
+  me.give(item, count, Character::bought);
+  me.realm().changed();
+  guest.reply(m);
+  return 0;
+}
+
+constexpr std::pair<int, int (*)(Character& me, Guest& guest, SimpleMsg& m)> requests[] = {
+    {100650, list}, {100651, lookAgain}, {100652, buy}};
+
+const Rules mysteryRules([](Realm& realm, const Ref<Crowd>&) { answer(realm, requests); });
+
 }  // namespace
-
-const Rules mysteryRules([](Realm& realm, const Ref<Crowd>&) {
-  auto goods = [&realm](Character& me) {
-    constexpr int64_t two = 2 * 3600'000;
-    int64_t hours = realm.wall() / two;
-    if (me.data["mystery"]["hours"].l() != hours) draw(me, hours);
-    return me.data["mystery"]["goods"];
-  };
-  auto countOf = [](const Value& good) { return Definitions::getJson("sm_mall")[good[0].i()]["count"].i(); };
-  auto looks = [](const Character& me) { return freeLooks - me.usedToday(look); };
-
-  realm.on(100650, [=, &realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    constexpr int64_t two = 2 * 3600;
-    Value all = goods(me);
-    int left = looks(me);
-    SimpleCmd answer = Guest::answerTo(m);
-    answer.write(left > 0 ? left : -left * 10'000)
-        .write(int(two - realm.wall() / 1000 % two))
-        .write(int(all.size()) * 4);
-    for (const Value& good : all) answer.write(good[0].i());
-    for (const Value& good : all) answer.write(good[1].i());
-    for (const Value& good : all) answer.write(countOf(good));
-    for (const Value& good : all) answer.write(good[2].i());
-    guest.send(answer);
-  });
-  realm.on(100651, [=, &realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    constexpr int first = 10, more = 10;
-    int left = looks(me);
-    if (left <= 0 && !me.pay("yb", first - left * more)) return guest.refuse(m, Refusal::noIngots);
-    me.use(look, 1);
-    draw(me, me.data["mystery"]["hours"].l());
-    realm.changed();
-    guest.reply(m);
-  });
-  realm.on(100652, [=, &realm](Guest& guest, SimpleMsg& m) {
-    Character me(realm, guest);
-    int id = m.readInt();
-    for (Value good : goods(me)) {
-      if (good[0].i() != id || good[1].i()) continue;
-      const Value& row = Definitions::getJson("sm_mall")[id];
-      int count = countOf(good), item = row["item_id"].i();
-      if (!me.hasRoom(item, count)) return guest.refuse(m, Refusal::full);
-      bool bound = row["pay_type"].i() == MoneyUtil::YuanBaoBind;
-      if (!me.pay(bound ? "bdyuanbao" : "yb", row["price"].i() * count * good[2].i() / 100))
-        return guest.refuse(m, Refusal::noIngots);
-      good.set(1, 1);
-      me.give(item, count, Character::bought);
-      realm.changed();
-      return guest.reply(m);
-    }
-    guest.refuse(m, Refusal::gone);
-  });
-});

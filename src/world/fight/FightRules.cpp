@@ -106,6 +106,50 @@ FightRules::Refusal FightRules::refusal(const Case& c) {
   return waits && !c.battle ? notNow : c.mode == PK_PEACE ? peaceful : ownPeople;
 }
 
+namespace {
+
+// Statues have days and hours, the seal of a siege and the flags of a camp battle their time.
+void judgeCreature(FightRules::Case& c, const ThingData& data, const Animal* animal) {
+  constexpr std::string_view besieged = "90600000";  // the seal, and who guards the gate
+  auto beyond = [](const Value& from, const Value& to) {
+    return !DateUtil::isOpenActivity(from.i(), to.i());
+  };
+  c.puppet = AnKind::isBoss3(data.cid) || (!data.cid.empty() && data.cid == GlobalVar::shouweiBoss);
+  if (AnKind::isDiaoxiang(data.cid)) {
+    const Value &hours = Definitions::getBRMEN(c.scene), &open = hours["open_time"];
+    const int day = hours["day"].i();
+    c.own = animal && animal->anData().monstername == own().nickname();
+    if (!DateUtil::isHeOrOpen() && DateUtil::openday() + 1 < day) c.opens = day;
+    c.closed = open.size() > 1 && beyond(open[0], open[1]);
+  }
+  if (data.cid.starts_with(besieged)) {
+    const Value& war = Definitions::getJson("league_battle")[siege];
+    c.closed = beyond(war["war_begin"][0], war["war_end"][0]);
+  }
+  if (isCampBattle(c.scene)) {
+    const Value& flags = Definitions::getBattle(camps)["flag_id"];
+    auto is = [&](int camp) { return flags[camp].s() == data.cid; };
+    c.ownFlag = is(WarVar::myCamp), c.campFlag = is(WarVar::WAR_XIAN) || is(WarVar::WAR_MO);
+    c.middleTaken = FightRules::middleTaken;
+  }
+}
+
+// What binds them, and what stands between them.
+void judgePlayer(FightRules::Case& c, const UsData& player) {
+  const PlayerData& me = own();
+  const bool inGuild = !me.familyId.isZero();
+  c.theirLevel = player.lvl;
+  c.ownSide = WarVar::inMyCamp(player.id);
+  c.ownGuild = inGuild && player.familyId == me.familyId;
+  c.allied = inGuild && Sides::allies.contains(player.familyId);
+  c.atWar = Sides::enemies.contains(player.familyId);
+  c.ownTeam = c.scene == GlobalVar::KuaFu3V3ID ? player.teamNumber == me.teamNumber
+                                               : TeamDataManager::contains(player.id);
+  c.killer = player.crime > 0 || StateMap::hasState(player.id, StateUtil::HUI);
+}
+
+}  // namespace
+
 FightRules::Case FightRules::caseOf(const Thing& target, const TableKey& skill, bool safety) {
   const PlayerData& me = own();
   const ThingData& data = *target.data;
@@ -116,29 +160,8 @@ FightRules::Case FightRules::caseOf(const Thing& target, const TableKey& skill, 
   c.battle = battles.contains(c.scene);
   c.safe = safety &&
            (MapUtil::issafety(UserData::getInstance().currPoint) || MapUtil::issafety(target.pathPosition()));
-
   if (auto cart = dynamic_cast<const DartData*>(&data)) c.own = cart->ownerId == me.id;
-  if (target.kind().beast) {
-    c.puppet = AnKind::isBoss3(data.cid) || (!data.cid.empty() && data.cid == GlobalVar::shouweiBoss);
-    auto beyond = [](int from, int to) { return !DateUtil::isOpenActivity(from, to); };
-    if (AnKind::isDiaoxiang(data.cid)) {
-      const Value& hours = Definitions::getBRMEN(c.scene);
-      c.own = animal && animal->anData().monstername == me.nickname();
-      const int day = hours["day"].i();
-      if (!DateUtil::isHeOrOpen() && DateUtil::openday() + 1 < day) c.opens = day;
-      c.closed =
-          hours["open_time"].size() > 1 && beyond(hours["open_time"][0].i(), hours["open_time"][1].i());
-    }
-    constexpr std::string_view besieged = "90600000";  // the seal, and who guards the gate
-    const Value& war = Definitions::getJson("league_battle")[siege];
-    if (data.cid.starts_with(besieged)) c.closed = beyond(war["war_begin"][0].i(), war["war_end"][0].i());
-    if (isCampBattle(c.scene)) {
-      const Value& flags = Definitions::getBattle(camps)["flag_id"];
-      auto is = [&](int camp) { return flags[camp].s() == data.cid; };
-      c.ownFlag = is(WarVar::myCamp), c.campFlag = is(WarVar::WAR_XIAN) || is(WarVar::WAR_MO);
-      c.middleTaken = middleTaken;
-    }
-  }
+  if (target.kind().beast) judgeCreature(c, data, animal);
 
   const UsData* player = dynamic_cast<const UsData*>(&data);
   if (auto pet = dynamic_cast<const PetData*>(&data)) {
@@ -148,14 +171,6 @@ FightRules::Case FightRules::caseOf(const Thing& target, const TableKey& skill, 
     player = dynamic_cast<const UsData*>(ThingUtil::getDataById(pet->ownerId));
   }
   c.present = player;
-  if (!player) return c;
-  c.theirLevel = player->lvl;
-  c.ownSide = WarVar::inMyCamp(player->id);
-  c.ownGuild = !me.familyId.isZero() && player->familyId == me.familyId;
-  c.allied = !me.familyId.isZero() && Sides::allies.contains(player->familyId);
-  c.atWar = Sides::enemies.contains(player->familyId);
-  c.ownTeam = c.scene == GlobalVar::KuaFu3V3ID ? player->teamNumber == me.teamNumber
-                                               : TeamDataManager::contains(player->id);
-  c.killer = player->crime > 0 || StateMap::hasState(player->id, StateUtil::HUI);
+  if (player) judgePlayer(c, *player);
   return c;
 }
