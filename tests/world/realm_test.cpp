@@ -2,6 +2,7 @@
 #include "format/Json.h"
 #include "net/ConnectionManager.h"
 #include "net/WorldMsg.h"
+#include "realm/Crowd.h"
 
 #include "support/InGame.h"
 #include "support/support.h"
@@ -237,4 +238,42 @@ TEST_F(RealmScenes, aShieldTakesItsPartOfEachBlowAndMends) {
     return now < most;
   };
   EXPECT_TRUE(until(mends, 20));
+}
+
+// Whoever looks on sees each of them, and not one heap that never moves.
+TEST_F(RealmScenes, peopleInABattleStandApartAndTurnToOthers) {
+  Crowd& crowd = *realm->crowd;
+  gate().Send(SimpleCmd(100009));
+  ASSERT_TRUE(until([&] { return !crowd.all.empty(); }));
+  const Ref<Rooms::Field> field = make<Rooms::Field>();
+  field->scene = 20600, field->doors = {{20, 20}};
+  crowd.rooms.open(field);
+  std::vector<int64_t> people;
+  for (int i = 0; i < 7; ++i) {
+    Value one = crowd.rooms.hire(*field, 0, 40);
+    one.set("life", 100'000'000);
+    people.push_back(one["id"].l());
+  }
+  auto close = [&](int cells) {  // pairs of them who have nothing to do with each other
+    int all = 0;
+    for (int64_t a : people)
+      for (int64_t b : people) {
+        const Somebody &one = *crowd.find(a), &other = *crowd.find(b);
+        all += a < b && one.foe != b && other.foe != a && distance(one.role, other.role) < cells;
+      }
+    return all;
+  };
+  EXPECT_EQ(close(3), 0) << "where they begin";
+
+  field->fights = true;
+  constexpr int seconds = 60;
+  std::map<int64_t, std::set<int64_t>> foes;
+  int crowded = 0;
+  for (int i = 0; i < seconds; ++i) {
+    for (int tick = 0; tick < 10; ++tick) Loop::step(), Clock::advance(100);
+    crowded += close(1);
+    for (int64_t one : people) foes[one].insert(crowd.find(one)->foe);
+  }
+  EXPECT_EQ(crowded, 0);
+  for (const auto& [one, all] : foes) EXPECT_GT(all.size(), 2u) << one;
 }

@@ -11,7 +11,9 @@
 
 namespace {
 constexpr int second = 1000, strikesEvery = 1600;  // milliseconds
-}
+
+int apart(Point a, Point b) { return int(std::max(std::abs(a.x - b.x), std::abs(a.y - b.y))); }
+}  // namespace
 
 Fighters::Fighters(Crowd& crowd) : crowd_(crowd), fights_(crowd.fights) {}
 
@@ -83,6 +85,36 @@ void Fighters::shines(Somebody& lamp) {
   }
 }
 
+// What speaks against standing there. Of those who stand in one cell only one is seen, and people also leave
+// a cell between each other, but for whom they fight.
+int Fighters::crowded(const Somebody& one, const Somebody& foe, Point cell) {
+  constexpr int hidden = 9;  // as bad as so many neighbours
+  auto isPerson = [](const Somebody& who) { return who.guest || who.kind() == Somebody::person; };
+  int all = 0;
+  for (const Somebody& other : crowd_.all) {
+    if (&other == &one || other.died || other.scene() != one.scene() || other.room != one.room) continue;
+    const int away = apart(other.cell(), cell);
+    const bool fights = &other == &foe || other.foe == one.id();
+    if (!away) all += hidden;
+    if (away == 1 && !fights && isPerson(one) && isPerson(other)) ++all;
+  }
+  return all;
+}
+
+// To the emptiest of the cells that lie there, as far as it reaches its foe from it. False: none is emptier.
+bool Fighters::steps(Somebody& one, const Somebody& foe, std::initializer_list<Point> ways, int reach,
+                     int least) {
+  Point best = one.cell();
+  for (Point way : ways) {
+    const Point cell{one.cell().x + way.x, one.cell().y + way.y};
+    if (cell == one.cell() || apart(cell, foe.cell()) > reach || !Ground::free(one.scene(), cell)) continue;
+    if (const int there = crowded(one, foe, cell); there < least) best = cell, least = there;
+  }
+  if (best == one.cell()) return false;
+  crowd_.walk(one, {best});
+  return true;
+}
+
 // Goes after its foe and strikes. A pet's is its master's.
 void Fighters::defend(Somebody& one, Somebody& foe) {
   constexpr int bite = 491000001;
@@ -90,15 +122,12 @@ void Fighters::defend(Somebody& one, Somebody& foe) {
   int skill = ofClass[std::clamp(one.role["faction"].i(), 0, 3)];
   int dx = foe.role["x"].i() - one.role["x"].i(), dy = foe.role["y"].i() - one.role["y"].i();
   int scene = one.scene();
-  if (distance(one.role, foe.role) > std::max(Definitions::getSkill(skill).limit["distance"].i(), 1)) {
-    // Straight on, else past what stands in the way.
-    int x = std::clamp(dx, -1, 1), y = std::clamp(dy, -1, 1), aside = crowd_.random(0, 1) * 2 - 1;
-    for (Point way : {Point(x, y), Point(x, 0), Point(0, y), Point(x ? x : aside, y ? y : aside)}) {
-      Point cell{one.role["x"].d() + way.x, one.role["y"].d() + way.y};
-      if ((!way.x && !way.y) || !Ground::free(scene, cell)) continue;
-      crowd_.walk(one, {cell});
-      break;
-    }
+  const int reach = std::max(Definitions::getSkill(skill).limit["distance"].i(), 1);
+  if (distance(one.role, foe.role) > reach) {
+    // Straight on, else past who or what stands in the way.
+    constexpr int far = 999;
+    double x = std::clamp(dx, -1, 1), y = std::clamp(dy, -1, 1), aside = crowd_.random(0, 1) * 2 - 1;
+    steps(one, foe, {{x, y}, {x, 0}, {0, y}, {x ? x : aside, y ? y : aside}}, far, far);
     one.rests = Clock::now() + one.stepTime();
     return;
   }
@@ -109,20 +138,12 @@ void Fighters::defend(Somebody& one, Somebody& foe) {
       one.rests = Clock::now() + one.stepTime();
       return;
     }
-  // Of those who stand in one place only one is seen.
-  auto taken = [&](Point cell) {
-    return std::ranges::any_of(crowd_.all, [&](const Somebody& other) {
-      return &other != &one && !other.died && other.scene() == scene && other.room == one.room &&
-             other.cell() == cell;
-    });
-  };
-  if (taken(one.cell()))
-    for (Point side : {Point{1, 0}, Point{-1, 0}, Point{0, 1}, Point{0, -1}, Point{1, 1}, Point{-1, -1}}) {
-      Point aside{one.role["x"].d() + side.x, one.role["y"].d() + side.y};
-      if (!Ground::free(scene, aside) || taken(aside)) continue;
-      crowd_.walk(one, {aside});
-      break;
-    }
+  if (const int now = crowded(one, foe, one.cell());
+      now &&
+      steps(one, foe, {{1, 0}, {-1, 0}, {0, 1}, {0, -1}, {1, 1}, {-1, -1}, {1, -1}, {-1, 1}}, reach, now)) {
+    one.rests = Clock::now() + one.stepTime();
+    return;
+  }
   Point cell = foe.cell();
   crowd_.tell(one.id(),
               Fights::blow(one, {skill, 0, cell, Fights::direction(one.role, foe.role), {foe.id()}}));

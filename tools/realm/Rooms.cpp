@@ -226,7 +226,7 @@ void Rooms::open(const Ref<Field>& field) {
 
 void Rooms::join(Guest& guest, Field& field, int side) {
   field.sides[Character(crowd_.realm, guest).data["id"].l()] = side;
-  take(guest, field.room, field.scene, field.door(side));
+  take(guest, field.room, field.scene, placeAt(field, side));
 }
 
 // Whose level is nearest.
@@ -256,14 +256,29 @@ void Rooms::rises(Somebody& dead, const Field& field) {
   if (returns && Clock::now() >= dead.died + field.away * 1000) comesBack(dead, field);
 }
 
-// Beside the others at the door of its side, as healthy as ever.
+// Near the door of that side, and two cells from everybody who is there.
+Point Rooms::placeAt(const Field& field, int side) {
+  constexpr int apart = 2, farthest = 8, tries = 8;
+  const Point door = field.door(side);
+  auto isNear = [&](const Somebody& other, Point cell) {
+    return other.room == field.room && !other.died && std::abs(other.cell().x - cell.x) <= apart &&
+           std::abs(other.cell().y - cell.y) <= apart;
+  };
+  Point cell = Ground::nearest(field.scene, door);
+  for (int far = 0; far < farthest * tries; ++far) {
+    if (std::ranges::none_of(crowd_.all, [&](const Somebody& one) { return isNear(one, cell); })) break;
+    const int range = far / tries + 1;
+    cell = Ground::nearest(field.scene,
+                           {door.x + crowd_.random(-range, range), door.y + crowd_.random(-range, range)});
+  }
+  return cell;
+}
+
+// As healthy as ever.
 void Rooms::comesBack(Somebody& one, const Field& field) {
-  Point door = field.door(sideOf(field, one));
   one.died = one.foe = 0;
   one.role.erase("hp");
-  Point cell =
-      Ground::nearest(field.scene, {door.x + crowd_.random(0, 4) - 2, door.y + crowd_.random(0, 4) - 2});
-  one.stand(cell);
+  one.stand(placeAt(field, sideOf(field, one)));
 }
 
 int64_t Rooms::stand(Field& field, int side, int model, Point cell) {
@@ -285,20 +300,26 @@ Value Rooms::bring(Field& field, int model, Point cell, int life) {
 
 void Rooms::battles(Somebody& one, Field& field) {
   if (!field.fights) return;
-  Somebody* nearest = nullptr;
+  auto isFoe = [&](const Somebody& other) {
+    return other.room == one.room && !other.died &&
+           (other.role.has("faction") || !other.speed || other.kind() == Somebody::beast) &&
+           mayHurt(one, other);
+  };
+  Somebody* before = crowd_.find(one.foe);
+  if (before && !isFoe(*before)) before = nullptr;
+  if (before && Clock::now() < one.next) return crowd_.fighters.defend(one, *before);
   auto far = [&](const Somebody& other) {
-    constexpr int crowded = 3;  // cells that one rather walks
+    constexpr int crowded = 3, again = 99;  // cells that one rather walks
     auto others = std::ranges::count_if(
         crowd_.all, [&](const Somebody& by) { return &by != &one && !by.died && by.foe == other.id(); });
-    return distance(other.role, one.role) + crowded * int(others);
+    return distance(other.role, one.role) + crowded * int(others) + (&other == before ? again : 0);
   };
+  Somebody* nearest = nullptr;
   for (Somebody& other : crowd_.all)
-    if (other.room == one.room && !other.died &&
-        (other.role.has("faction") || !other.speed || other.kind() == Somebody::beast) &&
-        mayHurt(one, other) && (!nearest || far(other) < far(*nearest)))
-      nearest = &other;
+    if (isFoe(other) && (!nearest || far(other) < far(*nearest))) nearest = &other;
   if (!nearest) return;
   one.foe = nearest->id();
+  one.next = Clock::now() + crowd_.random(4000, 9000);  // then it is another one's turn
   crowd_.fighters.defend(one, *nearest);
 }
 

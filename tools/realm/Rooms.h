@@ -76,6 +76,7 @@ class Rooms {
   void next(int64_t id, Room& room);
   void bring(int64_t id, const Room& room, const Value& pack);
   void end(int64_t id, Room& room, bool won);
+  Point placeAt(const Field& field, int side);
   void comesBack(Somebody& one, const Field& field);
   std::vector<Ref<Guest>> playersIn(int64_t room);
 

@@ -33,7 +33,7 @@ struct Somebody {
   bool once = false;          // it came for its foe alone, and never again
   std::vector<Point> way;     // what lies before it: it goes on unless somebody strikes it
   int percent = 100;          // of his blows
-  int64_t next = 0;           // when it burns or heals on
+  int64_t next = 0;           // when it burns or heals on, or turns to another foe
   int spent = 0;              // of its mana
   std::map<int, State> states;
   std::map<int, int64_t> cools;     // skills, until then

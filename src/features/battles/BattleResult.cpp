@@ -25,7 +25,7 @@ namespace {
 constexpr int contest = 30400, treasure = 30100, camps = 34000;
 enum Outcome { chest, ranking, lastOne, siege };
 
-Value pairs(std::initializer_list<Value> all) {
+Value pairs(const Value& all) {
   Value prizes = Value::list();
   for (const Value& pair : all)
     if (pair.size() > 1) prizes.push(Value::object({{"cid", pair[0]}, {"count", pair[1]}}));
@@ -54,6 +54,8 @@ class NpcHDjiesuan : public hd_jiesuanUI {
     liebiao->setVisible(rows.size());
     prizes->setArray(awards);
     prizes->setVisible(awards.size());
+    mail->setText(leads && awards.size() ? ErrorUtil::get("battle.mail") : "");
+    mail->setVisible(!mail->text().empty());
     left_->start(seconds,
                  on(this,
                     [this, leads](int64_t left) {
@@ -120,11 +122,13 @@ class BattleResult : public BaseControl {
     }
     if (!m.whole()) return;
     if (!mine) mine = WarVar::myCamp;
+    const auto [red, white] = battle.points;  // they decide when no lamp has gone out
+    const int winner = battle.winner ? battle.winner : red == white ? 0 : red > white ? 1 : 2;
     std::string text = battle.winner ? ErrorUtil::getArray("battle.sides")[size_t(battle.winner - 1)]
-                                     : ErrorUtil::get("battle.ranking");
-    const Value& prizes = row[battle.winner && battle.winner == mine ? "award_final" : "award_normal"];
+                                     : ErrorUtil::get("battle.points", red, white);
+    const Value& prizes = row[winner == mine ? "award_final" : "award_normal"];
     Value mineToo = Value::list();
-    if (battle.winner)
+    if (winner)
       for (const Value& pair : prizes) mineToo.push(Value::object({{"cid", pair[0]}, {"count", pair[1]}}));
     view_->tell(text, rows, mineToo, true);
   }
@@ -141,7 +145,12 @@ class BattleResult : public BaseControl {
       std::string text = name.empty()               ? "无人夺宝"
                          : name == own().quFuName() ? ErrorUtil::get("battle.chestIsMine")
                                                     : ErrorUtil::get("battle.chest", shown);
-      return view_->tell(text, {}, pairs({row["award_item_final"], row["award_item_normal"]}), true);
+      const bool mine = name == own().quFuName();
+      return view_->tell(text, {},
+                         name.empty()
+                             ? pairs(Value::list({row["award_item_final"], row["award_item_normal"]}))
+                             : pairs(row[mine ? "award_item1" : "award_item2"]),
+                         true);
     }
     bool won = name == own().quFuName();
     const Value& gift = Definitions::getGAMEGIFT(row[won ? "award1" : "award2"][0])["award"][0];
@@ -155,6 +164,11 @@ class BattleResult : public BaseControl {
 };
 
 const Feature feature = Feature().data<BattleResult>();
+
+void hear(const SimpleCmd& told) {
+  SimpleMsg m(told.head, told.body);
+  ConnectionManager::gate().heard(m);
+}
 
 const Gallery::Window over("battle-over", [] {
   constexpr const char* names[] = {"慕容惊鸿问剑", "云浅雪", "玄微子", "顾长风", "沧破阵",
@@ -170,8 +184,11 @@ const Gallery::Window over("battle-over", [] {
   int score = 1250;
   for (const char* name : names) fighter(std::string("s1.") + name, score / 10 % 2 + 1, score), score -= 130;
   fighter(own().quFuName(), 1, 60);
-  SimpleMsg m(told.head, told.body);
-  ConnectionManager::gate().heard(m);
+  hear(told);
 });
+const Gallery::Window chestOver("battle-over-chest",
+                                [] { hear(SimpleCmd(801104).write(int(chest)).write(own().quFuName())); });
+const Gallery::Window contestOver("battle-over-contest",
+                                  [] { hear(SimpleCmd(801104).write(int(lastOne)).write("s1.云浅雪")); });
 
 }  // namespace

@@ -8,6 +8,8 @@
 #include "features/battles/Battlefield.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/SystemMagess.h"
+#include "game/UserData.h"
 #include "hud/SceneTracker.h"
 #include "layout/mofangmizong_fubenUI.h"
 #include "layout/renwuyindao_duobaoUI.h"
@@ -25,8 +27,10 @@ class BattleTracker : public SceneTracker {
   BattleTracker() : SceneTracker(make<Layout>()) {
     exit(*view_.but_tuichu, zhenying_exit);
     pushMeagss(battlefieldChanged, on<&BattleTracker::changed>(this));
+    pushMeagss(EventControl::serverNotice, on<&BattleTracker::told>(this));
   }
   virtual void changed() = 0;
+  virtual void told(int, const Value&) {}  // a notice, which some servers send: who leads
 
   std::string state() const {
     constexpr int fights = 110049, waits = 110050;
@@ -66,6 +70,10 @@ class NpcWuLinTaskView : public BattleTracker<renwuyindao_wulinUI> {
     view_.lab_mannum->setText(std::to_string(now.score));
     if (now.until) showUntil(*view_.lab_time, now.until);
   }
+  void told(int notice, const Value& fields) override {
+    constexpr int beaten = 392;
+    if (notice == beaten) view_.hint->setText(ErrorUtil::get("battle.left", fields[1].i()));
+  }
 };
 
 class NpcDuoBaoTaskView : public BattleTracker<renwuyindao_duobaoUI> {
@@ -84,7 +92,17 @@ class NpcDuoBaoTaskView : public BattleTracker<renwuyindao_duobaoUI> {
 
  private:
   void changed() override {
+    view_.zhuangtai->setText(state());
     if (Battlefield::now().until) showUntil(*view_.shijian, Battlefield::now().until);
+  }
+  void told(int notice, const Value& fields) override {
+    constexpr int carried = 390;
+    if (notice != carried) return;
+    const std::string name = fields[0].s();
+    const std::string news =
+        name == own().nickname() ? ErrorUtil::get("battle.mine") : ErrorUtil::get("battle.holder", name);
+    view_.lab_1->setText(news);
+    ErrAlert::Alert(news);
   }
 };
 

@@ -15,7 +15,8 @@ struct Battlefield {
     int score = 0, side = 0;
   };
   std::vector<Fighter> best;
-  int winner = 0;  // the side whose lamp burns longer; 0: none has gone out
+  int winner = 0;      // the side whose lamp burns longer; 0: none has gone out
+  int points[2] = {};  // what the sides have
 
   static Battlefield& now();
 };

@@ -31,13 +31,9 @@ class BattlefieldControl : public BaseControl {
                  Battlefield::now() = {};
                  if (std::exchange(yard_, 0) == scene) ErrAlert::Alert(ErrorUtil::get("maze.again"));
                }));
-    // Each side has a lamp, and the first that goes out decides.
-    pushMeagss(EventControl::thingDied, on([](const Ref<ThingData>& what) {
-                 if (own().sceneId != camps) return;
-                 const Value& lamps = Definitions::getBattle(camps)["flag_id"];
-                 for (int side : {1, 2})
-                   if (lamps[side].s() == what->cid) Battlefield::now().winner = 3 - side;
-               }));
+    // Each side has a lamp, and the first that goes out decides. Whoever is far from it is told, or is not.
+    pushMeagss(EventControl::thingDied, on([](const Ref<ThingData>& what) { wentOut(what->cid); }));
+    onMessage(801106, on([](SimpleMsg& m) { wentOut(std::to_string(m.readInt())); }));
     onReply(502211, on(this, [this] { yard_ = own().sceneId; }));  // through a door of the maze
     onMessage(801105, on(this, [](SimpleMsg& m) {
                 if (own().sceneId == betting) return;
@@ -52,7 +48,8 @@ class BattlefieldControl : public BaseControl {
               }));
     onMessage(801103, on(this, [](SimpleMsg& m) {
                 if (own().sceneId != camps) return;
-                m.readInt(), m.readInt();  // what each side has
+                int red, white;
+                m.readInts(red, white);
                 std::vector<Battlefield::Fighter> best;
                 for (int left = m.readCount(20); left > 0; --left) {
                   m.readInt64();
@@ -61,12 +58,21 @@ class BattlefieldControl : public BaseControl {
                   best.push_back({name, score, side});
                 }
                 if (!m.whole()) return;
-                Battlefield::now().best = std::move(best);
+                Battlefield& now = Battlefield::now();
+                now.best = std::move(best);
+                now.points[0] = red, now.points[1] = white;
                 SendEvent(battlefieldChanged);
               }));
   }
 
  private:
+  static void wentOut(const std::string& lamp) {
+    if (own().sceneId != camps) return;
+    const Value& lamps = Definitions::getBattle(camps)["flag_id"];
+    for (int side : {1, 2})
+      if (lamps[side].s() == lamp) Battlefield::now().winner = 3 - side;
+  }
+
   int yard_ = 0;  // which the own character is just leaving
 };
 

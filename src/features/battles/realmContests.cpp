@@ -1,14 +1,21 @@
 // The battles of the calendar: lamps, the last one on his feet, a chest.
 #include <algorithm>
 
+#include "data/text/ServerName.h"
 #include "realm/Battles.h"
 #include "realm/News.h"
 #include "realm/Titles.h"
 
 namespace {
 
-const News carried{390};
+const News carried{390}, beaten{392};
 enum Outcome { chest, ranking, lastOne };  // as 801104 tells it
+
+template <class... Fields>
+void tellAll(Battle& battle, const News& news, const Fields&... fields) {
+  for (const Ref<Guest>& guest : battle.crowd.rooms.playersIn(*battle.field))
+    battle.realm.notice(Character(battle.realm, *guest).data["id"].l(), news, fields...);
+}
 
 // Two sides, a lamp in the middle and one in each camp. The camps' burn safely until the middle one is out.
 struct Lamps {
@@ -26,10 +33,10 @@ struct Lamps {
   static void fell(Battle& battle, const Value& dead, const Value& by) {
     if (battle.find(dead["id"].l())) return tellScores(battle);
     Battle::Fighter* who = battle.find(by["id"].l());
+    battle.crowd.rooms.send(*battle.field, SimpleCmd(801106).write(dead["model"].i()));
     if (!isOut(battle)) {
       if (who) who->score += middle;
       battle.field->safe.clear();
-      battle.crowd.rooms.send(*battle.field, SimpleCmd(801106).write(dead["model"].i()));
     } else {
       if (who) who->score += camp;
       battle.winner = 3 - battle.field->sides[dead["id"].l()];
@@ -75,8 +82,12 @@ struct Lamps {
 // Nobody returns, and whoever is left needs to say nothing.
 struct LastOne {
   static void fell(Battle& battle, const Value& dead, const Value&) {
-    if (Battle::Fighter* one = battle.find(dead["id"].l())) one->out = true;
-    if (std::ranges::count(battle.fighters, false, &Battle::Fighter::out) <= 1) battle.end();
+    Battle::Fighter* one = battle.find(dead["id"].l());
+    if (!one) return;
+    one->out = true;
+    const int left = int(std::ranges::count(battle.fighters, false, &Battle::Fighter::out));
+    tellAll(battle, beaten, shownName(one->name), left);
+    if (left <= 1) battle.end();
   }
   static void over(Battle& battle) {
     std::string name;
@@ -86,9 +97,14 @@ struct LastOne {
           [&](const Ref<Guest>& guest) { return Character(battle.realm, *guest).data["id"].l() == one.id; });
       bool best = !one.out && name.empty() && (there || !battle.realm.player(one.id));
       if (best) name = one.name, battle.winner = one.id;
+    }
+    for (const Battle::Fighter& one : battle.fighters) {
+      const bool best = one.id == battle.winner;
       Value prizes = Value::list({Value::list({battle.row()[best ? "award1" : "award2"][0], 1})});
       for (const Value& thing : battle.row()["award_all"]) prizes.push(thing);
-      battle.reward(one.id, prizes, best ? "站到最后的那个不用说话。" : "躺下也算来过。");
+      const std::string last =
+          (name.empty() ? "" : "站到最后的是" + shownName(name) + "。") + "躺下也算来过。";
+      battle.reward(one.id, prizes, best ? "站到最后的那个不用说话。" : last.c_str());
     }
     passTitle(battle.realm, battle.winner, battle.row()["title"].i());
     battle.crowd.rooms.send(*battle.field, SimpleCmd(801104).write(int(lastOne)).write(name));
@@ -101,9 +117,7 @@ struct Chest {
     constexpr int carries = 390;
     battle.crowd.fights.mark(battle.holder, carries, 0);
     battle.crowd.fights.mark(battle.holder = to, carries, battle.rules.lasts);
-    if (const Battle::Fighter* holder = battle.find(to))
-      for (const Ref<Guest>& guest : battle.crowd.rooms.playersIn(*battle.field))
-        battle.realm.notice(Character(battle.realm, *guest).data["id"].l(), carried, holder->name);
+    if (const Battle::Fighter* holder = battle.find(to)) tellAll(battle, carried, shownName(holder->name));
   }
   static void begins(Battle& battle) {
     battle.crowd.rooms.stand(*battle.field, 0, battle.row()["chest"].i(), {40, 43});

@@ -41,15 +41,22 @@ int standing(const Battle& battle, int side) {
       battle.fighters, [side](const Battle::Fighter& one) { return one.side == side && !one.out; }));
 }
 
+// How many stand, to all who are there: as it begins, and whenever that changes.
+template <class Rules>
+void tellLeft(Battle& battle) {
+  battle.crowd.rooms.send(*battle.field, SimpleCmd(801115).write(Rules::left(battle)));
+}
+template <class Rules>
+void tellLeftTo(Battle& battle, Guest& guest) {
+  guest.push(801115, Rules::left(battle));
+}
+
 // Whoever falls waits for the end of it.
 struct Teams {
-  static void told(Battle& battle, Guest& guest) {
-    guest.push(801115, standing(battle, 1) + standing(battle, 2));
-  }
+  static int left(const Battle& battle) { return standing(battle, 1) + standing(battle, 2); }
   static void fell(Battle& battle, const Value& dead, const Value&) {
     if (Battle::Fighter* one = battle.find(dead["id"].l())) one->out = true;
-    battle.crowd.rooms.send(*battle.field,
-                            SimpleCmd(801115).write(standing(battle, 1) + standing(battle, 2)));
+    tellLeft<Teams>(battle);
     if (!standing(battle, 1) || !standing(battle, 2)) battle.end();
   }
   static void over(Battle& battle) {
@@ -81,10 +88,9 @@ struct Everybody {
   static int left(const Battle& battle) {
     return int(std::ranges::count(battle.fighters, false, &Battle::Fighter::out));
   }
-  static void told(Battle& battle, Guest& guest) { guest.push(801115, left(battle)); }
   static void fell(Battle& battle, const Value& dead, const Value&) {
     if (Battle::Fighter* one = battle.find(dead["id"].l())) one->out = true;
-    battle.crowd.rooms.send(*battle.field, SimpleCmd(801115).write(left(battle)));
+    tellLeft<Everybody>(battle);
     if (left(battle) <= 1) battle.end();
     if (auto best = battle.ranking(); !best.empty() && best[0].score)
       battle.crowd.rooms.send(*battle.field, SimpleCmd(801118).write(best[0].name));
@@ -310,8 +316,9 @@ BattleRules rulesOf(int ground, std::vector<Point> doors, int seats) {
           .waits = ready,
           .lasts = lasts,
           .strangers = true,
+          .begins = tellLeft<Sides>,
           .fell = Sides::fell,
-          .told = Sides::told,
+          .told = tellLeftTo<Sides>,
           .over = Sides::over};
 }
 
