@@ -119,6 +119,6 @@ const Feature feature =
                                                                          .skin = "png.states.round-bag",
                                                                          .label = "bag.title",
                                                                          .window = "beibao",
-                                                                         .order = -1});
+                                                                         .order = -2});
 
 }  // namespace

@@ -213,10 +213,8 @@ class Joined : public BaseControl {
                  if (guild.id.isZero()) return;
                  const int before = std::exchange(level_, guild.lvl);
                  if (std::exchange(guild_, guild.id) == guild.id) {
-                   if (before && before < guild.lvl)
-                     Asked::whenQuiet(on(this, [name = guild.name.shown(), level = guild.lvl] {
-                       HanghuiSeccess::open(name, level);
-                     }));
+                   if (before && before < guild.lvl && !std::exchange(rises_, true))
+                     Asked::whenQuiet(on<&Joined::tellRise>(this));
                    return;
                  }
                  if (UserData::getInstance().isHuizhang()) return;
@@ -227,8 +225,16 @@ class Joined : public BaseControl {
   }
 
  private:
+  // One gift may lift it by several levels.
+  void tellRise() {
+    rises_ = false;
+    const Hhvo& guild = HanghuiControl::hcData();
+    if (inGuild()) HanghuiSeccess::open(guild.name.shown(), guild.lvl);
+  }
+
   Int64 guild_ = own().familyId;
-  int level_ = 0;  // unknown
+  int level_ = 0;       // unknown
+  bool rises_ = false;  // which waits for a quiet second
 };
 
 const Feature feature =

@@ -117,7 +117,7 @@ class Gifts : public GuildRecords {
 
   int donate(Guest& guest, int gold) {
     constexpr int unit = 10'000, merit = 10;
-    if (gold < unit || of(guest).none()) return Refusal::tooLate;
+    if (gold < unit || entry(guest).none()) return Refusal::tooLate;
     gold -= gold % unit;
     if (!Character(realm_, guest).pay("money", gold)) return Refusal::noFreeGold;
     return give(guest, gold, gold / unit * merit);
