@@ -1,7 +1,13 @@
 #include "Person.h"
+#include "data/table/Tables.h"
+#include "features/battles/Battlefield.h"
+#include "features/crossing/Crossing.h"
+#include "format/Json.h"
 #include "game/UserData.h"
 #include "people/WarVar.h"
+#include "realm/Crowd.h"
 #include "world/AutoRoute.h"
+#include "world/fight/FightConfig.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/SceneState.h"
 
@@ -42,3 +48,61 @@ TEST_F(Person, lampsAreFoughtForOnTwoSides) {
   EXPECT_EQ(me["mail"].size(), size_t(1));
   EXPECT_FALSE(me.has("room"));
 }
+
+namespace {
+
+struct Battleground {
+  int scene, level;
+  int64_t at;
+};
+struct Youngest : Person, testing::WithParamInterface<Battleground> {};
+
+}  // namespace
+
+// He is as young as may be. He strikes and is struck, and reads at the end what he gets for it.
+TEST_P(Youngest, fightsLikeTheOthers) {
+  constexpr int city = 10300;
+  const auto& [scene, level, at] = GetParam();
+  born(level, city, 27, 35);
+  realm->newcomer.set("dressed", true);
+  realm->setClock(at);
+  const Value me = signIn();
+  if (Crossing::rowOf(scene).has("people")) {
+    Crossing::start(scene);
+    tap("enter");
+  } else {
+    SendEvent(into_Battlefield, scene);
+  }
+  ASSERT_TRUE(until([scene = scene] { return in(scene); })) << texts();
+  EXPECT_TRUE(sees("正在打"));
+  bool strikes = false, isStruck = false;
+  auto isOver = [&] {
+    Somebody* there = realm->crowd->find(me["id"].l());
+    Rooms::Field* field = there ? realm->crowd->rooms.fieldOf(*there) : nullptr;
+    strikes |= field && field->fought.contains(me["id"].l());
+    isStruck |= own().hp < own().maxhp;
+    return seen("秒后离开") != nullptr;
+  };
+  for (int i = 0; i < 100 && !isOver(); ++i) {
+    FightConfig::autoSelectThing(FightConfig::players);  // a swipe over the button
+    if (UIBase3D* button = seen("skill_but")) touch(*button);
+    for (int left = 200; left > 0 && !isOver(); --left) frames(1);
+  }
+  ASSERT_TRUE(isOver()) << texts();
+  EXPECT_TRUE(strikes);
+  EXPECT_TRUE(isStruck);
+  frames(120);
+  EXPECT_FALSE(seen("秒后自动复活")) << texts();
+  EXPECT_TRUE(until([] { return in(city); })) << texts();
+  auto isPaid = [&] {
+    return std::ranges::count(me["mail"], Definitions::getScene(scene).name,
+                              [](const Value& letter) { return letter["from"].s(); }) == 1;
+  };
+  EXPECT_TRUE(until(isPaid)) << writeJson(me["mail"]);
+}
+INSTANTIATE_TEST_SUITE_P(Battles, Youngest,
+                         testing::Values(Battleground{34000, 34, 202612241801},
+                                         Battleground{30400, 44, 202612251901},
+                                         Battleground{30100, 48, 202612241401},
+                                         Battleground{30600, 40, 202612221905},
+                                         Battleground{30601, 40, 202612261901}));

@@ -125,7 +125,8 @@ class BattleResult : public BaseControl {
     const auto [red, white] = battle.points;  // they decide when no lamp has gone out
     const int winner = battle.winner ? battle.winner : red == white ? 0 : red > white ? 1 : 2;
     std::string text = battle.winner ? ErrorUtil::getArray("battle.sides")[size_t(battle.winner - 1)]
-                                     : ErrorUtil::get("battle.points", red, white);
+                                     : fill(ErrorUtil::getArray("battle.points")[size_t(winner)],
+                                            {std::to_string(red), std::to_string(white)});
     const Value& prizes = row[winner == mine ? "award_final" : "award_normal"];
     Value mineToo = Value::list();
     if (winner)

@@ -145,6 +145,11 @@ class Revival : public BaseControl {
                  if (own().hp <= 0 && !alert_->isPopup() && !siege_->isPopup()) died();
                }));
     pushMeagss(EventControl::player_revived, on<&Revival::close>(this));
+    // The battle is over: nobody has to get up for it any more, or reads its end through this.
+    onReply(801104, on([] {
+              if (own().hp <= 0 && among(own().sceneId, {camps, treasure}))
+                SendEvent(EventControl::player_fuhuo, int(here));
+            }));
   }
   ~Revival() override { close(); }
 
