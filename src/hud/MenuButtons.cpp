@@ -1,5 +1,7 @@
 #include "hud/MenuButtons.h"
 
+#include <algorithm>
+
 #include "data/text/ColorUtil.h"
 #include "game/GongnengIsOpen.h"
 #include "game/RedDot.h"
@@ -28,8 +30,8 @@ Ref<UIButton> menuButton(const MenuButton& entry, double size) {
   label->setPosition((size - captionWidth) / 2, size - 4);
   button->addChild(label);
   Handler<> ground = on(label, [shown = label.get(), glass = glass.get(), size] {
-    constexpr double padding = 6, height = 26;
-    const double wide = shown->textWidth() + 2 * padding;
+    constexpr double padding = 12, height = 26, room = 84;  // its neighbours have captions, too
+    const double said = shown->textWidth(), wide = std::max(said, std::min(said + padding, room));
     glass->setSize(wide, height);
     glass->setPosition((size - wide) / 2, size - 3);
   });

@@ -52,6 +52,7 @@ void next() {
 }  // namespace
 
 void Turns::take(Turn turn, int lasts, Handler<> show) {
+  if (turn == level && now == power) until = 0;  // it is told when it comes; gains stand elsewhere
   if (now == turn && Clock::now() < until)
     begin({turn, lasts, std::move(show)});
   else

@@ -26,7 +26,7 @@ TabPane::TabPane(Tab& tabs, std::string window, Box* page)
       button->addChild(news);
       RedDot::follow(*news, window_ + "." + std::to_string(pages[i].index));
     }
-    entries_.push_back({button, !has ? -1 : page ? pages[i].index : int(i)});
+    entries_.push_back({button, !has ? -1 : page ? pages[i].index : int(i), button->label()});
   }
   tabs.mayChoose = [this](int button) {
     return TaskUtil::isOpen(window_, entries_[size_t(button)].place, true);
@@ -59,19 +59,11 @@ void TabPane::refresh() {
   }
 }
 
-void TabPane::close(Entry& entry, bool closed) const {
-  constexpr double faint = 0.5, inset = 10;
+void TabPane::close(const Entry& entry, bool closed) {
+  constexpr double faint = 0.7;
+  const int level = closed ? Definitions::getsystemopen(window_)[entry.place].i() : 0;
+  entry.button->setLabel(entry.title + (level > 0 ? " " + ItemUtil::levelText(level) : ""));
   if (entry.button->uilabel) entry.button->uilabel->setAlpha(closed ? faint : 1);
-  if (entry.needs) entry.needs->removeSelf();
-  entry.needs = nullptr;
-  const int level = Definitions::getsystemopen(window_)[entry.place].i();
-  if (!closed || level <= 0) return;
-  entry.needs = make<UILabel>(ItemUtil::levelText(level));
-  entry.needs->mouseEnabled = false;
-  entry.needs->setSize(17);
-  entry.needs->setColor(0xc3b3a8);
-  entry.needs->setX(entry.button->width() - entry.needs->textWidth() - inset);
-  entry.button->addChild(entry.needs);
 }
 
 void TabPane::open(int place) {

@@ -28,9 +28,9 @@ class TabPane : public Counted {
   struct Entry {
     UIButton* button;
     int place;
-    Ref<UILabel> needs{};  // of a closed one
+    std::string title;  // to which a closed one adds its level
   };
-  void close(Entry& entry, bool closed) const;
+  void close(const Entry& entry, bool closed);
   void choose(int button);
 
   Tab* tabs_;  // its window has all three

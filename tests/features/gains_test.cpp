@@ -1,8 +1,11 @@
 #include "game/Feature.h"
+#include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "item/Bag.h"
+#include "layout/dengjiUI.h"
 #include "layout/zhanliupUI.h"
 #include "support/Screen.h"
+#include "world/actor/User.h"
 
 namespace {
 
@@ -40,4 +43,19 @@ TEST_F(Gains, powerCountsUpAndSaysByHowMuch) {
   EXPECT_EQ(told(), "99400+200");
   pass(2000);
   EXPECT_EQ(told(), "");
+}
+
+// It is the first that he hears of it, also while he reads what he gained before.
+TEST_F(Gains, aNewLevelIsToldAtOnce) {
+  auto frame = Feature::showFrame();
+  auto tells = [] { return View::shown(dengjiUI::path, *UI3D::wrapperMainui) != nullptr; };
+  becomes(98'500);
+  becomes(98'800);
+  pass(300);
+  ASSERT_NE(told(), "");
+  UserData::getInstance().data->lvl = GlobalVar::isLvl + 1;
+  SendEvent(EventControl::playerlvlup);
+  pass(100);
+  EXPECT_TRUE(tells());
+  EXPECT_NE(told(), "");
 }

@@ -60,6 +60,18 @@ TEST_F(Talk, aTapThatBeganAfterItHandsIn) {
   EXPECT_EQ(me()["money"]["gift"].i(), 21000);
 }
 
+// Whoever taps the tracker meanwhile is not sent to the same person once more: he would only find his shop.
+TEST_F(Talk, aTapOnTheTrackerHandsInAndLeadsNowhere) {
+  ASSERT_TRUE(open());
+  int led = 0;
+  pushMeagss(EventControl::player_automove, on([&] { ++led; }));
+  SendEvent(EventControl::exeTruckTask, first);
+  EXPECT_EQ(led, 0);
+  UIopenManager::closeDialog("npc_renwu");
+  SendEvent(EventControl::exeTruckTask, first);
+  EXPECT_EQ(led, 1);
+}
+
 TEST_F(Talk, goesOnByItselfAfterFourSeconds) {
   Clock::advance(3500);
   wait(100);

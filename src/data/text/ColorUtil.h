@@ -9,11 +9,7 @@ namespace ColorUtil {
 // As the theme names them: enough, gained, safe; and too few, lost, in danger.
 inline constexpr uint32_t good = 0x9be8c6, danger = 0xffab93;
 
-inline uint32_t EQCOLOR(int quality) {
-  constexpr uint32_t colors[] = {0xFBFAF3, 0x55E714, 0x0DECFC, 0xF40AFD, 0xFD820A, 0xFF0000};
-  return colors[quality > 0 && quality < 6 ? quality : 0];
-}
-// The same in windows, where they are the rims of slots.
+// Rims of slots, and names of what lies on the ground.
 inline uint32_t quality(int quality) {
   constexpr uint32_t colors[] = {0xD8CEC4, 0x72CF7E, 0x58BFE6, 0xBF7CEC, 0xF5A347, 0xF0574A};
   return colors[quality > 0 && quality < 6 ? quality : 0];

@@ -17,6 +17,7 @@ class SiegeView : public hefu_siegeUI {
  public:
   SiegeView() {
     figure->addChild(clip_);
+    clip_->fit(360, 330);
     but_cz->clickHandler = on<&SiegeView::go>(this);
   }
 

@@ -20,6 +20,7 @@ class EventView : public kaifu_eventUI {
   explicit EventView(std::string way) {  // see TaskUtil::go
     figure->addChild(figure_);
     figure->addChild(beast_);
+    beast_->fit(460, 430);
     go->clickHandler = on(this, [way = std::move(way)] { TaskUtil::go(way); });
   }
 
@@ -42,7 +43,7 @@ class EventView : public kaifu_eventUI {
 
 // Who will own the city: the player sees himself in its robe.
 struct KaifuChilanView : EventView {
-  KaifuChilanView() : EventView("0,wangchengzhengba,1") {}
+  KaifuChilanView() : EventView("0,wangchengzhengba,1") { figure_->setScale(1.45); }
   void tell() override {
     figure_->dressAsLord(own());
     items->setArray(Items::fitting(settings()["ShowItemId"], settings()["ShowItemNum"]));

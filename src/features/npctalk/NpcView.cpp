@@ -37,6 +37,7 @@ class NpcView : public npc_renwuUI {
   }
 
   void setDataSource(const Value& talk) override {
+    UIBase3D::setDataSource(talk);
     auto task = TaskDataManager::getTaskByID(tid_ = talk["tid"].i());
     if (!task) return;
     const RobotRow& npc = Definitions::getRobot(talk["npcid"]);

@@ -18,7 +18,7 @@ void showQuest(int npc, int quest, int state) {
 }
 void showOffer(int npc, int type) { show("renwu", Value::object({{"type", type}, {"npcid", npc}})); }
 
-const Gallery::Window thanks("talk-thanks", [] { showQuest(800500007, 100000008, TaskConfig::DELIVER); });
+const Gallery::Window thanks("npc_renwu", [] { showQuest(800500007, 100000008, TaskConfig::DELIVER); });
 const Gallery::Window wants("talk-wants", [] { showQuest(800500014, 310000110, TaskConfig::ACCEPT); });
 const Gallery::Window sells("npc_shangdian", [] { show("npc_shangdian", 800500001); });
 const Gallery::Window drives("mobileNpcChuanSong", [] { show("mobileNpcChuanSong", 800500005); });

@@ -225,9 +225,16 @@ class TaskDataControl : public BaseControl {
     if (auto route = task->autoRoute()) SendEvent(EventControl::player_automove, *route);
   }
 
+  // Somebody talks of it, and takes it at this very tap: whoever went to him now would only find his shop.
+  static bool handsIn(const TaskTrackItemVO& task) {
+    constexpr const char* talk = "npc_renwu";
+    return task.typeindex() == T_truck && task.tState == DELIVER && UIopenManager::isOpen(talk) &&
+           UIopenManager::getDiaog(talk)->dataSource()["tid"].i() == task.tID;
+  }
+
   void exeTruckTask(int id) {
     auto task = TaskDataManager::getTaskByID(id);
-    if (!task) return;
+    if (!task || handsIn(*task)) return;
     if (Meanwhile::waits(*task)) return Meanwhile::go();
     auto route = task->autoRoute();
     if (!route) route = supplierOf(*task);

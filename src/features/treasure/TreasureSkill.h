@@ -1,5 +1,6 @@
 #pragma once
 #include "data/record/SkillVO.h"
+#include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "game/GlobalVar.h"
 #include "item/ItemDataManager.h"
@@ -15,7 +16,7 @@ inline Ref<SkillVO> treasureSkill(int treasure) {
   return skill;
 }
 
-// It stands in `slot`, `name` and `level` of a page.
+// It stands in `skill`, `skillName`, `skillLevel` and `remark` of a page.
 template <class Page>
 void showSkill(const Page& page, int treasure) {
   Ref<SkillVO> skill = treasureSkill(treasure);
@@ -25,4 +26,5 @@ void showSkill(const Page& page, int treasure) {
   page.skillLevel->setText(!skill         ? ""
                            : skill->lvl() ? ErrorUtil::get("treasure.level", skill->lvl())
                                           : ErrorUtil::get("treasure.wearIt"));
+  page.remark->setText(skill ? Definitions::getSkill(skill->cid).row["remark"].s() : "");
 }

@@ -102,8 +102,6 @@ class TreasureView : public zhenbao_xinUI {
     stats->setArray(
         TooTipsUtil::gains(gives, top ? gives : MoreUtil::equipproperty(id(), level + bool(now), 0)));
     showSkill(*this, id());
-    Ref<SkillVO> brings = treasureSkill(id());
-    remark->setText(brings ? Definitions::getSkill(brings->cid).row["remark"].s() : "");
 
     points->setText(!now  ? ""
                     : top ? ErrorUtil::get("treasure.top")

@@ -1,6 +1,7 @@
 #include "world/actor/Animal.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstdlib>
 
 #include "data/MoreUtil.h"
@@ -145,9 +146,10 @@ std::string Animal::entrance() const {
 // Over its names, for as long as one needs to read it.
 void Animal::say(const std::string& words) {
   constexpr int patience = 5000, size = 22, gold = 0xFFE3A0;
-  constexpr double aboveNames = 46, width = 260;
+  constexpr double aboveNames = 46, widest = 340;
   auto line = make<UILabel>(breathing("“" + words + "”"));
   line->setSize(size);
+  const double width = std::min(std::ceil(line->textWidth()) + 2, widest);
   line->setColor(gold);
   line->setGlow(0.8);
   line->setWordWrap(true);

@@ -56,7 +56,7 @@ uint32_t guildColor(const UsData& player) {
 uint32_t colorOf(const ThingData& thing) {
   const ThingKind& kind = ThingKind::of(thing);
   if (kind.player) return colorOf(static_cast<const UsData&>(thing));
-  if (kind.drop) return ColorUtil::EQCOLOR(Definitions::getItem(thing.cid).color);
+  if (kind.drop) return ColorUtil::quality(Definitions::getItem(thing.cid).color);
   if (kind.beast && own().sceneId == redScene) return red;
   return kind.name;
 }
@@ -242,9 +242,14 @@ void Thing2d::upDatePos() {
     if (staysFree(name, *sign) && screen.contains({thing_.x(), thing_.y()})) {
       constexpr double left = 250, right = 230, bottom = 110;
       constexpr double icons = 136, buttons = 95, tabs = 345, belowTabs = 180;
+      constexpr double hisOwn = 110;  // further away somebody else would seem to speak
+      const Point wanted = at;
       at.x = std::clamp(at.x, screen.x + left, screen.x + screen.width - right - sign->width());
       const double top = at.x < screen.x + tabs ? belowTabs : sign->clickHandler ? buttons : icons;
       at.y = std::clamp(at.y, screen.y + top, screen.y + screen.height - bottom - sign->height());
+      if (name == speech)
+        sign->setVisible(visible_ && std::abs(at.x - wanted.x) < hisOwn &&
+                         std::abs(at.y - wanted.y) < hisOwn);
     }
     sign->setPosition(at.x, at.y);
   }
@@ -272,7 +277,7 @@ void Thing2d::keepClear(std::vector<Rect>& covered) {
 
 void Thing2d::coverBySpeech(std::vector<Rect>& covered) const {
   auto found = signs_.find(speech);
-  if (found == signs_.end() || !visible_) return;
+  if (found == signs_.end() || !found->second.first->visible()) return;
   const UIBase3D& words = *found->second.first;
   covered.push_back({words.x(), words.y(), words.width(), words.measureHeight()});
 }

@@ -180,7 +180,7 @@ void FightControl::begin(const Action& action) {
   if (isFighting()) return void(next_ = action);
   action_ = action;
   if (action.target != player_.data->id && !action.target.isZero())
-    if (std::exchange(foe_, action.target) != action.target) aside_ = again_ = false;
+    if (std::exchange(foe_, action.target) != action.target) aside_ = again_ = false, followed_ = 0;
   go();
 }
 
@@ -194,7 +194,7 @@ bool FightControl::inRange(Point cell, const SkillVO& skill) const {
 
 // Who fights by himself stands where the player sees both, and his foe is in the middle of the screen, which
 // the frame of play leaves free. Who reaches far keeps away from its feet. He looks for such a place once,
-// and once more when the foe has come to him.
+// once more when the foe has come to him, and some times while it wanders off.
 bool FightControl::stepsAside(Point foe, int near, bool there) {
   constexpr int close = 3, across = 5, down = 3;  // cells
   const Point own = player_.pathPosition();
@@ -203,10 +203,11 @@ bool FightControl::stepsAside(Point foe, int near, bool there) {
   const bool meets = covers && dy <= 1;  // he would only be followed
   bool& done = meets ? again_ : aside_;
   if (!decides || done || !(covers || unseen || (!there && near < close))) return false;
-  const int least = meets ? 1 : std::min(near, close), most = std::min(near, across);
-  const auto best = MapUtil::getBeside(foe, own, least, most, near < close ? 0 : down);
+  constexpr int wanders = 1, follows = 3;  // cells, times
+  const int least = meets ? 1 : std::min(near, close), most = std::min(near, across - wanders);
+  const auto best = MapUtil::getBeside(foe, own, least, most, near < close ? 0 : down - wanders);
   if (!best) return false;
-  done = true;
+  done = !unseen || ++followed_ >= follows;
   state_ = approach;
   player_.moveToCell(*best, on<&FightControl::go>(this), on<&FightControl::go>(this));
   return true;

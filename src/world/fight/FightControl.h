@@ -86,6 +86,7 @@ class FightControl : public BaseControl {
   Int64 foe_;  // whom it fought last
   bool aside_ = false,
        again_ = false;  // it has looked for a place beside him; once more, when he had come near
+  int followed_ = 0;    // how often, for he had gone out of sight
   int baseSkill_ = 0;
   int pointSkill_ = 0;
   std::optional<Point> clickPoint_;
