@@ -222,23 +222,28 @@ class Tips : public tipsUI {
     chosen_ = record;
     deeds_ = props && buttons ? TipsButView::offered(*props) : std::vector<TipsButView::Deed>();
     Value rows = Value::list();
-    for (TipsButView::Deed deed : deeds_) {
-      bool first = deed == deeds_[0], ends = deed == TipsButView::DIUQI || deed == TipsButView::CUIHUI;
-      rows.push(Value::object({{"deed", Value::object({{"label", TipsButView::name(deed)},
-                                                       {"x", ends ? 21 : 0},
-                                                       {"width", ends ? 82 : 124},
-                                                       {"height", ends ? 54 : 68},
-                                                       {"labelSize", ends ? 24 : 27},
-                                                       {"skin", ends    ? "png.states.button-small"
-                                                                : first ? "png.states.button-main"
-                                                                        : "png.states.button"}})}}));
-    }
+    for (TipsButView::Deed deed : deeds_)
+      rows.push(Value::object({{"deed", buttonOf(deed, deed == deeds_[0])}}));
     actions->setArray(rows);
     actions->setVisible(!deeds_.empty());
     touched_ = false;
     popup(0.55, true);
     if (props && !deeds_.empty() && ItemDataManager::getSkill_JN(props->cid))
       NewbieControl::show(this, "tips", actions->getCell(0));
+  }
+
+  // What ends a thing has a smaller one.
+  static Value buttonOf(TipsButView::Deed deed, bool first) {
+    const bool ends = deed == TipsButView::DIUQI || deed == TipsButView::CUIHUI;
+    const char* skin = ends    ? "png.states.button-small"
+                       : first ? "png.states.button-main"
+                               : "png.states.button";
+    return Value::object({{"label", TipsButView::name(deed)},
+                          {"x", ends ? 21 : 0},
+                          {"width", ends ? 82 : 124},
+                          {"height", ends ? 54 : 68},
+                          {"labelSize", ends ? 24 : 27},
+                          {"skin", skin}});
   }
 
   // It is as high as what its lists turn out to hold.

@@ -54,6 +54,7 @@ struct Updates : testing::Test {
       Loop::step();
       Clock::advance(2);
       usleep(300);
+      if (i % 100 == 99) Worker::wait();  // on a busy machine the clock runs ahead of other threads
     }
     return done();
   }

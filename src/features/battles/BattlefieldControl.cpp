@@ -31,46 +31,49 @@ class BattlefieldControl : public BaseControl {
                  Battlefield::now() = {};
                  if (std::exchange(yard_, 0) == scene) ErrAlert::Alert(ErrorUtil::get("maze.again"));
                }));
-    // Each side has a lamp, and the first that goes out decides. Whoever is far from it is told, or is not.
+    // Whoever is far from a lamp is told that it went out, or is not.
     pushMeagss(EventControl::thingDied, on([](const Ref<ThingData>& what) { wentOut(what->cid); }));
     onMessage(801106, on([](SimpleMsg& m) { wentOut(std::to_string(m.readInt())); }));
     onReply(502211, on(this, [this] { yard_ = own().sceneId; }));  // through a door of the maze
-    onMessage(801105, on(this, [](SimpleMsg& m) {
-                if (own().sceneId == betting) return;
-                int beaten, score, waits, seconds;
-                m.readInts(beaten, score, waits, seconds);
-                if (!m.whole()) return;
-                Battlefield& now = Battlefield::now();
-                now.fights = !waits;
-                now.score = score;
-                now.until = ServerClock::now() / 1000 + seconds;
-                SendEvent(battlefieldChanged);
-              }));
-    onMessage(801103, on(this, [](SimpleMsg& m) {
-                if (own().sceneId != camps) return;
-                int red, white;
-                m.readInts(red, white);
-                std::vector<Battlefield::Fighter> best;
-                for (int left = m.readCount(20); left > 0; --left) {
-                  m.readInt64();
-                  std::string name = shownName(m.readStr());
-                  const int score = m.readInt(), side = m.readInt();
-                  best.push_back({name, score, side});
-                }
-                if (!m.whole()) return;
-                Battlefield& now = Battlefield::now();
-                now.best = std::move(best);
-                now.points[0] = red, now.points[1] = white;
-                SendEvent(battlefieldChanged);
-              }));
+    onMessage(801105, on<&BattlefieldControl::standingTold>(this));
+    onMessage(801103, on<&BattlefieldControl::bestTold>(this));
   }
 
  private:
+  // Each side has one, and the first that goes out decides.
   static void wentOut(const std::string& lamp) {
     if (own().sceneId != camps) return;
     const Value& lamps = Definitions::getBattle(camps)["flag_id"];
     for (int side : {1, 2})
       if (lamps[side].s() == lamp) Battlefield::now().winner = 3 - side;
+  }
+  void standingTold(SimpleMsg& m) {
+    if (own().sceneId == betting) return;
+    int beaten, score, waits, seconds;
+    m.readInts(beaten, score, waits, seconds);
+    if (!m.whole()) return;
+    Battlefield& now = Battlefield::now();
+    now.fights = !waits;
+    now.score = score;
+    now.until = ServerClock::now() / 1000 + seconds;
+    SendEvent(battlefieldChanged);
+  }
+  void bestTold(SimpleMsg& m) {
+    if (own().sceneId != camps) return;
+    int red, white;
+    m.readInts(red, white);
+    std::vector<Battlefield::Fighter> best;
+    for (int left = m.readCount(20); left > 0; --left) {
+      m.readInt64();
+      std::string name = shownName(m.readStr());
+      const int score = m.readInt(), side = m.readInt();
+      best.push_back({name, score, side});
+    }
+    if (!m.whole()) return;
+    Battlefield& now = Battlefield::now();
+    now.best = std::move(best);
+    now.points[0] = red, now.points[1] = white;
+    SendEvent(battlefieldChanged);
   }
 
   int yard_ = 0;  // which the own character is just leaving

@@ -13,32 +13,30 @@ bool isThere(const Character& me, const Value& settings, int row) {
   return ItemUtil::CanuseLvl(settings["awardlvl"][row].i(), me.data["lvl"].i(), me.data["rebirth"].i());
 }
 
+std::vector<int> states(Character& me, const Value& settings) {
+  constexpr int notYet = 3;  // the last one is there
+  std::vector<int> all;
+  for (int row = 0; row < int(settings["awardlvl"].size()); ++row)
+    all.push_back(me.data["previews"].has(std::to_string(row)) ? 2 : isThere(me, settings, row));
+  if (!all.empty() && !all.back()) all.back() = notYet;
+  return all;
+}
+
+int claim(Character& me, const Value& settings, int row) {
+  if (!me.data.has("previews")) me.data.set("previews", Value::object());
+  Value had = me.data["previews"];
+  const int all = int(settings["awardlvl"].size()), item = settings["awarditem"][row].i();
+  if (row < 0 || row >= all || had.has(std::to_string(row)) || !isThere(me, settings, row))
+    return Refusal::notDone;
+  if (!me.hasRoom(item, 1)) return Refusal::full;
+  me.give(item, 1, Character::got);
+  me.earn("gift", settings["awardgold"][row].i());
+  had.set(std::to_string(row), true);
+  return 0;
+}
+
 const Rules previewRules([](Realm&, const Ref<Crowd>&) {
-  activity({.id = gifts,
-            .before =
-                [](Character& me, const Value& settings) {
-                  std::vector<int> states;
-                  const int all = int(settings["awardlvl"].size());
-                  for (int row = 0; row < all; ++row)
-                    states.push_back(
-                        me.data["previews"].has(std::to_string(row)) ? 2 : isThere(me, settings, row));
-                  constexpr int notYet = 3;
-                  if (all && !states.back()) states.back() = notYet;
-                  return states;
-                },
-            .claim =
-                [](Character& me, const Value& settings, int row) {
-                  if (!me.data.has("previews")) me.data.set("previews", Value::object());
-                  Value had = me.data["previews"];
-                  const int all = int(settings["awardlvl"].size()), item = settings["awarditem"][row].i();
-                  if (row < 0 || row >= all || had.has(std::to_string(row)) || !isThere(me, settings, row))
-                    return int(Refusal::notDone);
-                  if (!me.hasRoom(item, 1)) return int(Refusal::full);
-                  me.give(item, 1, Character::got);
-                  me.earn("gift", settings["awardgold"][row].i());
-                  had.set(std::to_string(row), true);
-                  return 0;
-                }});
+  activity({.id = gifts, .before = states, .claim = claim});
 });
 
 }  // namespace

@@ -70,20 +70,7 @@ class MeirihuoDongView : public meirihuodongUI {
     int place = 0;
     for (const Value& activity : rows_) {
       if (activity["id"].i() == chosen_) place = int(shown.size());
-      DateUtil::ActivityState state = DateUtil::stateOf(activity);
-      constexpr int tooYoung = 190013;
-      bool old = isOldEnough(activity);
-      shown.push(Value::object(
-          {{"picture", "png.comp.round-" +
-                           (activity.has("icon") ? "act-" + activity["icon"].s() : activity["picture"].s())},
-           {"lab_time", activity["show_time"]},
-           {"lab_mingcheng", lit(nameOf(activity), state == DateUtil::runs ? good : "0xf3e9d6")},
-           {"lab_lvl", lit(ItemUtil::levelText(activity["level"].i()), old ? off : danger)},
-           {"lab_zhuantai",
-            lit(old ? told(activity) : ErrorUtil::get(tooYoung), !old                            ? danger
-                                                                 : state == DateUtil::runs       ? good
-                                                                 : state == DateUtil::opensLater ? gold
-                                                                                                 : off)}}));
+      shown.push(rowOf(activity));
     }
     list_huodong->setArray(shown);
     const int wanted = chosen_;
@@ -94,6 +81,19 @@ class MeirihuoDongView : public meirihuodongUI {
     lab_next->setText(next.none()        ? ""
                       : next["next"].b() ? ErrorUtil::get("schedule.next", next["name"], begins(next))
                                          : ErrorUtil::get("schedule.now", next["name"]));
+  }
+  static Value rowOf(const Value& activity) {
+    constexpr int tooYoung = 190013;
+    const DateUtil::ActivityState state = DateUtil::stateOf(activity);
+    const bool old = isOldEnough(activity), runs = state == DateUtil::runs;
+    const std::string picture =
+        activity.has("icon") ? "act-" + activity["icon"].s() : activity["picture"].s();
+    const char* shade = !old ? danger : runs ? good : state == DateUtil::opensLater ? gold : off;
+    return Value::object({{"picture", "png.comp.round-" + picture},
+                          {"lab_time", activity["show_time"]},
+                          {"lab_mingcheng", lit(nameOf(activity), runs ? good : "0xf3e9d6")},
+                          {"lab_lvl", lit(ItemUtil::levelText(activity["level"].i()), old ? off : danger)},
+                          {"lab_zhuantai", lit(old ? told(activity) : ErrorUtil::get(tooYoung), shade)}});
   }
   static std::string nameOf(const Value& activity) {
     constexpr int hunt = 14, ofMerged = 20064;
