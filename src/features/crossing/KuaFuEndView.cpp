@@ -35,19 +35,10 @@ class KuaFuEndView : public kuafu_3v3_chenggongUI {
       name1->setText(ErrorUtil::get("crossing.gained", points));
       prizes->setArray(Items::fitting(row["award_item"][place], row["award_num"][place]));
     } else {
-      constexpr const char* kinds[] = {"win", "kill", "pt"};
       clip_3v3->setText(ErrorUtil::get(melee + how));
       const std::string& most = Crossing::fight().strongest;  // who stood last is not told
       name1->setText(most.empty() ? "" : ErrorUtil::get("crossing.most", most));
-      Value shown = Value::list();
-      for (const char* kind : kinds)
-        if (how == 4 ? kind != kinds[2] : kind == kinds[place])
-          for (const Value& prize :
-               Items::fitting(row[std::string(kind) + "_award"], row[kind == kinds[0]   ? "win_num"
-                                                                     : kind == kinds[1] ? "kill_num"
-                                                                                        : "pt_num"]))
-            shown.push(prize);
-      prizes->setArray(shown);
+      prizes->setArray(prizesOf(row, how));
     }
     putong_01->setVisible(ground == teams);
     left_->start(patience,
@@ -61,6 +52,17 @@ class KuaFuEndView : public kuafu_3v3_chenggongUI {
   }
 
  private:
+  // Of the last who stands, of who has beaten most, of everybody else; whoever is both has both.
+  static Value prizesOf(const Value& row, int how) {
+    enum { won = 1, killedMost, came, both };
+    Value all = Value::list();
+    for (auto [items, counts, due] : {std::tuple("win_award", "win_num", how == won || how == both),
+                                      {"kill_award", "kill_num", how == killedMost || how == both},
+                                      {"pt_award", "pt_num", how == came}})
+      if (due)
+        for (const Value& prize : Items::fitting(row[items], row[counts])) all.push(prize);
+    return all;
+  }
   void appeared() override { Won::enter(*this, true); }
   void leave(bool again) {
     withdraw();

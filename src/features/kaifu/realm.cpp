@@ -52,37 +52,41 @@ void sellAndGive() {
 }
 
 // Companies of chiefs, each of whom counts once.
+constexpr int huntIds[] = {hunt, hunt2};
+std::vector<int> beatenOf(Character& me, const Value& settings) {  // a bit for each of a company
+  std::vector<int> masks;
+  for (const Value& company : settings["monster"]) {
+    int mask = 0;
+    for (size_t i = 0; i < company.size(); ++i) mask |= isBeaten(me, company[i]) << i;
+    masks.push_back(mask);
+  }
+  return masks;
+}
+bool isHunted(const Value& settings, int beast) {
+  return std::ranges::any_of(settings["monster"], [beast](const Value& company) {
+    return std::ranges::any_of(company, [beast](const Value& chief) { return chief.i() == beast; });
+  });
+}
+void killed(Realm& realm, Guest& guest, int beast) {
+  Character me(realm, guest);
+  const bool wanted =
+      std::ranges::any_of(huntIds, [&](int id) { return isHunted(realm.settings(guest, id), beast); });
+  if (!wanted || isBeaten(me, beast)) return;
+  if (!me.data.has("hunted")) me.data.set("hunted", Value::object());
+  Value(me.data["hunted"]).set(std::to_string(beast), true);
+  for (int id : huntIds) tellStates(realm, guest, id);
+}
 void hunts(Realm& realm) {
-  for (int id : {hunt, hunt2})
+  for (int id : huntIds)
     activity({.id = id,
               .reached =
                   [](Character& me, const Value& settings, int row) {
                     return std::ranges::all_of(settings["monster"][row],
                                                [&](const Value& chief) { return isBeaten(me, chief); });
                   },
-              .beyond =
-                  [](Character& me, const Value& settings) {
-                    std::vector<int> masks;
-                    for (const Value& company : settings["monster"]) {
-                      int mask = 0;
-                      for (size_t i = 0; i < company.size(); ++i) mask |= isBeaten(me, company[i]) << i;
-                      masks.push_back(mask);
-                    }
-                    return masks;
-                  }});
+              .beyond = beatenOf});
   realm.count([&realm](Guest& guest, std::string_view deed, int what) {
-    if (deed != "kill") return;
-    for (int id : {hunt, hunt2}) {
-      const Value settings = realm.settings(guest, id);
-      for (const Value& company : settings["monster"])
-        for (const Value& chief : company) {
-          Character me(realm, guest);
-          if (chief.i() != what || isBeaten(me, chief)) continue;
-          if (!me.data.has("hunted")) me.data.set("hunted", Value::object());
-          Value(me.data["hunted"]).set(chief.s(), true);
-          for (int each : {hunt, hunt2}) tellStates(realm, guest, each);
-        }
-    }
+    if (deed == "kill") killed(realm, guest, what);
   });
 }
 

@@ -87,27 +87,30 @@ class LivenessView : public meiribizuo_huoyueUI {
           !leadsSomewhere(activity["npc"].s()))
         continue;
       auto told = now.taskData.find(activity["id"].i());
-      int times = activity["times"].i(), done = told == now.taskData.end() ? 0 : told->second;
-      bool over = done < 0, last = over || done >= times;  // what can be done for ever is not urgent
-      const std::vector<std::string>& kinds = ErrorUtil::getArray("liveness.kinds");
-      const size_t gives = size_t(std::clamp(activity["yeqian"].i(), 1, int(kinds.size())) - 1);
-      rows.push_back(
-          Value::object({{"tips", activity["tips"]},
-                         {"kind", kinds[gives]},
-                         {"reward", rewardOf(activity["vip"])},
-                         {"desc", activity["desc"]},
-                         {"about", Value::object({{"skin", "png.states.round-" + activity["skin"].s()}})},
-                         {"lab_cj", times ? std::to_string(over ? times : done) + "/" + std::to_string(times)
-                                          : ErrorUtil::get("liveness.always")},
-                         {"money_lab", ErrorUtil::get(30130, activity["active"].i())},
-                         {"state", int(over ? Awards::had : Awards::go)},
-                         {"activity", activity},
-                         {"order", activity["sort"].i() + (last ? 1000 : 0)}}));
+      rows.push_back(rowOf(activity, told == now.taskData.end() ? 0 : told->second));
     }
     std::ranges::stable_sort(rows, {}, [](const Value& row) { return row["order"].i(); });
     Value all = Value::list();
     for (const Value& row : rows) all.push(row);
     list_xz->setArray(all);
+  }
+
+  static Value rowOf(const Value& activity, int done) {  // below 0: it is over for today
+    const int times = activity["times"].i();
+    const bool over = done < 0, last = over || done >= times;  // what can be done for ever is not urgent
+    const std::vector<std::string>& kinds = ErrorUtil::getArray("liveness.kinds");
+    const size_t gives = size_t(std::clamp(activity["yeqian"].i(), 1, int(kinds.size())) - 1);
+    const std::string count = std::to_string(over ? times : done) + "/" + std::to_string(times);
+    return Value::object({{"tips", activity["tips"]},
+                          {"kind", kinds[gives]},
+                          {"reward", rewardOf(activity["vip"])},
+                          {"desc", activity["desc"]},
+                          {"about", Value::object({{"skin", "png.states.round-" + activity["skin"].s()}})},
+                          {"lab_cj", times ? count : ErrorUtil::get("liveness.always")},
+                          {"money_lab", ErrorUtil::get(30130, activity["active"].i())},
+                          {"state", int(over ? Awards::had : Awards::go)},
+                          {"activity", activity},
+                          {"order", activity["sort"].i() + (last ? 1000 : 0)}});
   }
 
   void showChest(UIBase3D* cell, int index) {

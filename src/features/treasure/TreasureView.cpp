@@ -79,14 +79,22 @@ class TreasureView : public zhenbao_xinUI {
   }
 
   void refresh() {
-    constexpr int waits = 15'000, inAStage = 5, soon = 600;  // milliseconds; steps
-    constexpr double filling = .5;
+    constexpr int waits = 15'000, soon = 600;  // milliseconds
     const EquipVO* now = worn();
-    const ItemRow& row = Definitions::getItem(id());
-    Growth::Step next = Growth::treasure(tab_);
-    int level = now ? now->reglvl() : 0;
-    bool top = now && !next.level;
+    const Growth::Step next = Growth::treasure(tab_);
+    showThing(now);
+    showGains(now, next);
 
+    // Left alone a treasure chooses whom it belongs to, and what is full rises.
+    App::timer.clearTimer(on<&TreasureView::wake>(this));
+    if (!now && next.ready()) App::timer.doOnce(waits, on<&TreasureView::wake>(this));
+    if (now && next.ready() && !stopped_) App::timer.doOnce(soon, on<&TreasureView::raise>(this));
+  }
+
+  void showThing(const EquipVO* now) {
+    constexpr int inAStage = 5;  // steps
+    const ItemRow& row = Definitions::getItem(id());
+    const int level = now ? now->reglvl() : 0;
     thing->setSkin("png.comp." + row.jid + "-great");
     thing->setGray(!now);
     thing->setAlpha(now ? 1 : .7);
@@ -97,7 +105,13 @@ class TreasureView : public zhenbao_xinUI {
     showStars(*steps, inAStage, level && level % inAStage == 0 ? inAStage : level % inAStage);
     stages->setVisible(tab_ > 0 && now);
     showStars(*stages, 4, level / inAStage);
+  }
 
+  // What it gives, what the next step gives more, and takes.
+  void showGains(const EquipVO* now, const Growth::Step& next) {
+    constexpr double filling = .5;
+    const int level = now ? now->reglvl() : 0;
+    const bool top = now && !next.level;
     std::vector<int> gives = now ? now->property : std::vector<int>();
     stats->setArray(
         TooTipsUtil::gains(gives, top ? gives : MoreUtil::equipproperty(id(), level + bool(now), 0)));
@@ -114,11 +128,6 @@ class TreasureView : public zhenbao_xinUI {
     btn_3->setLabel(ErrorUtil::get(!now           ? "treasure.tame"
                                    : next.ready() ? "treasure.rise"
                                                   : "treasure.feed"));
-
-    // Left alone a treasure chooses whom it belongs to, and what is full rises.
-    App::timer.clearTimer(on<&TreasureView::wake>(this));
-    if (!now && next.ready()) App::timer.doOnce(waits, on<&TreasureView::wake>(this));
-    if (now && next.ready() && !stopped_) App::timer.doOnce(soon, on<&TreasureView::raise>(this));
   }
 
   // Masks are food for whichever is not grown yet.

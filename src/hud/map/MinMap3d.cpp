@@ -142,20 +142,19 @@ class MinMap3d : public UI3D {
   void updateBatteryInfo() {
     view_->txt_time->setText(DateUtil::getNowTimeFormatHour());
     if (std::exchange(asked_, true)) return;
-    ExternalAPI::call(ExternalAPI::battery, Value::object(), on(this, [this](const Value& told) {
-                        asked_ = false;
-                        // Some phones tell a part of one.
-                        const Value& level = told["level"];
-                        int percent = level.none() ? int(told.d() * 100) : level.i();
-                        if (told.none() || percent < 0) return;
-                        for (UIImage* part : {view_->battery.get(), view_->img_battery.get()})
-                          part->setVisible(true);
-                        constexpr int low = 20;
-                        constexpr double full = 26;
-                        view_->txt_battery->setText(std::to_string(std::min(percent, 100)));
-                        view_->img_battery->setWidth(full * std::min(percent, 100) / 100);
-                        view_->img_battery->setColor(percent > low ? good : danger);
-                      }));
+    ExternalAPI::call(ExternalAPI::battery, Value::object(), on<&MinMap3d::showBattery>(this));
+  }
+  void showBattery(const Value& told) {
+    constexpr int low = 20;
+    constexpr double full = 26;
+    asked_ = false;
+    const Value& level = told["level"];
+    const int percent = std::min(level.none() ? int(told.d() * 100) : level.i(), 100);  // or a part of one
+    if (told.none() || percent < 0) return;
+    for (UIImage* part : {view_->battery.get(), view_->img_battery.get()}) part->setVisible(true);
+    view_->txt_battery->setText(std::to_string(percent));
+    view_->img_battery->setWidth(full * percent / 100);
+    view_->img_battery->setColor(percent > low ? good : danger);
   }
 
   void returnGamePing(int milliseconds) {
