@@ -1,5 +1,6 @@
 #include "Person.h"
 #include "data/table/Tables.h"
+#include "data/time/ServerClock.h"
 #include "features/battles/Battlefield.h"
 #include "features/crossing/Crossing.h"
 #include "format/Json.h"
@@ -47,6 +48,30 @@ TEST_F(Person, lampsAreFoughtForOnTwoSides) {
   EXPECT_TRUE(until([&] { return in(city); })) << texts();
   EXPECT_EQ(me["mail"].size(), size_t(1));
   EXPECT_FALSE(me.has("room"));
+}
+
+// A battle does not wait for whoever lost his line. Back in time, he reads how it ended.
+TEST_F(Person, readsTheEndOfABattleThatHeMissed) {
+  constexpr int beach = 30100;
+  born(60, 10300, 27, 35);
+  realm->setClock(202612241401);
+  const Value me = signIn();
+  SendEvent(into_Battlefield, beach);
+  ASSERT_TRUE(until([] { return in(beach); })) << texts();
+  EXPECT_TRUE(sees("正在打"));
+  HookDataControl::current->startHook();  // at the chest
+  auto left = [] { return Battlefield::now().until - ServerClock::now() / 1000; };
+  for (int i = 0; i < 5 && left() > 2; ++i) until([&] { return left() <= 2; });
+  expectWarning("连接错误", true);
+  auto isPaid = [&] {
+    return std::ranges::any_of(me["mail"], [](const Value& one) { return one["from"].s() == "夺宝滩"; });
+  };
+  EXPECT_TRUE(until([&] {
+    realm->closeAll();
+    return isPaid();
+  }));
+  EXPECT_TRUE(sees("秒后离开")) << texts();
+  EXPECT_TRUE(until([] { return in(10300); })) << texts();
 }
 
 namespace {

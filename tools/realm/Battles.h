@@ -13,13 +13,14 @@ struct BattleRules {
   std::vector<Point> doors;  // where each side begins; with one of them everybody is for himself
   int seats = 6;             // on a side
   bool late = true;          // one may still come while it is fought
-  int away = 8;              // seconds until the dead are back; 0: they never are
+  int away = 8;              // seconds until the dead are back; 0: never, and it ends with the last foe
   int waits = 20, lasts = 180;
   bool strangers = false;  // from other servers: their sides are teams
   void (*begins)(Battle& battle) = nullptr;
+  void (*thinned)(Battle& battle) = nullptr;                                   // fewer stand, or it has begun
   void (*fell)(Battle& battle, const Value& dead, const Value& by) = nullptr;  // `by` has scored already
   void (*told)(Battle& battle, Guest& guest) = nullptr;                        // what a newcomer must know
-  void (*over)(Battle& battle) = nullptr;
+  void (*over)(Battle& battle) = nullptr;               // tells players() how it went for them
   void (*enter)(Crowd& crowd, Guest& guest) = nullptr;  // where it is no battle, but has the same door
 };
 void battle(const BattleRules& rules);
@@ -29,7 +30,7 @@ struct Battle : Counted {
     int64_t id = 0;
     std::string name;
     int side = 0, score = 0, beaten = 0;
-    bool out = false;
+    bool out = false, counted = false;
   };
   enum Phase { waiting, fighting, over };
 
@@ -37,6 +38,11 @@ struct Battle : Counted {
   Fighter* find(int64_t id);
   const Value& row() const;              // of the table "battle"
   std::vector<Fighter> ranking() const;  // the best first
+  bool stands(const Fighter& one) const { return !one.out && field->sides.contains(one.id); }
+  int standing(int side = 0) const;  // of all
+  // The records of those who play and have not left. Whoever has lost his line is among them.
+  std::vector<Value> players();
+  void tellAll(const SimpleCmd& end);  // and whoever comes back before all go
   void tellState(Guest& guest);
   void tellSides();
   void end();  // soon: nobody is taken away from under a blow
@@ -48,7 +54,9 @@ struct Battle : Counted {
   const Ref<Rooms::Field> field = make<Rooms::Field>();
   std::vector<Fighter> fighters;
   Phase phase = waiting;
-  int64_t until = 0;   // this phase lasts
-  int64_t winner = 0;  // a side, or a fighter where there are none
-  int64_t holder = 0;  // who has what they fight for
+  int64_t until = 0;                  // this phase lasts
+  int64_t winner = 0;                 // a side, or a fighter where there are none
+  int64_t holder = 0;                 // who has what they fight for
+  std::map<int64_t, SimpleCmd> ends;  // what each player reads then
+  int stood = 0;                      // when they were last counted
 };

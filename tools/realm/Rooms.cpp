@@ -130,6 +130,7 @@ void Rooms::next(int64_t id, Room& room) {
   }
   room.empty = 0;
   if (room.goesBack) {
+    tellEnd(id, room);
     if (Clock::now() < room.goesBack) return;
     for (const Ref<Guest>& guest : playersIn(id)) goBack(*guest);
     return;
@@ -192,11 +193,18 @@ int64_t Rooms::light(Guest& owner, int model, Point cell, int percent) {
 }
 
 void Rooms::end(int64_t id, Room& room, bool won) {
+  room.end = room.plan[won ? "won" : "lost"];
+  tellEnd(id, room);
+}
+
+// Whoever had lost his line has what the others have as soon as he is back.
+void Rooms::tellEnd(int64_t id, Room& room) {
   constexpr int looksAround = 5;
-  room.goesBack = Clock::now() + std::max(room.plan["stays"].i(), looksAround) * 1000;
-  const Value rule = room.plan[won ? "won" : "lost"];
-  for (const Ref<Guest>& guest : playersIn(id))
-    if (!rule.none()) crowd_.realm.follow(rule, *guest);
+  for (const Ref<Guest>& guest : playersIn(id)) {
+    if (!room.told.insert(Character(crowd_.realm, *guest).data["id"].l()).second) continue;
+    room.goesBack = Clock::now() + std::max(room.plan["stays"].i(), looksAround) * 1000;
+    if (!room.end.none()) crowd_.realm.follow(room.end, *guest);
+  }
 }
 
 // Battles

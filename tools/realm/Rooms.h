@@ -66,16 +66,19 @@ class Rooms {
   struct Room {
     Value plan;
     size_t wave = 0;
-    int64_t comes = 0;     // the next wave, though the one before is not beaten; 0: it waits for that
-    int64_t ends = 0;      // when its time is over
-    int64_t goesBack = 0;  // when it is over; until then one may look around
-    int64_t empty = 0;     // since when nobody is there
-    Ref<Field> field;      // of a battle, and then nothing else counts
+    int64_t comes = 0;       // the next wave, though the one before is not beaten; 0: it waits for that
+    int64_t ends = 0;        // when its time is over
+    int64_t goesBack = 0;    // when it is over; until then one may look around
+    Value end;               // the rule for how it ended
+    std::set<int64_t> told;  // who was there then, or has come back since
+    int64_t empty = 0;       // since when nobody is there
+    Ref<Field> field;        // of a battle, and then nothing else counts
   };
   void take(Guest& guest, int64_t room, int scene, Point door);  // into it, until goBack()
   void next(int64_t id, Room& room);
   void bring(int64_t id, const Room& room, const Value& pack);
   void end(int64_t id, Room& room, bool won);
+  void tellEnd(int64_t id, Room& room);
   Point placeAt(const Field& field, int side);
   void comesBack(Somebody& one, const Field& field);
   std::vector<Ref<Guest>> playersIn(int64_t room);

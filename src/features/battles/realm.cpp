@@ -72,9 +72,17 @@ class Battles : public Counted {
     for (const Ref<Battle>& battle : running_) {
       if (!room || battle->field->room != room) continue;
       battle->tellSides();
-      battle->tellState(guest);
+      if (battle->phase != Battle::over) battle->tellState(guest);
       if (battle->rules.told) battle->rules.told(*battle, guest);
+      if (battle->phase == Battle::over) tellEnd(*battle, guest);
     }
+  }
+
+  void tellEnd(Battle& battle, Guest& guest) {
+    Battle::Fighter* me = battle.find(Character(realm_, guest).data["id"].l());
+    if (!me) return;
+    if (auto end = battle.ends.find(me->id); end != battle.ends.end()) guest.send(end->second);
+    if (!std::exchange(me->counted, true)) realm_.did(guest, "battle", battle.rules.id);
   }
 
   void tick() {
@@ -85,7 +93,7 @@ class Battles : public Counted {
 
   void next(Battle& battle) {
     constexpr int patience = 30, looksAround = 25;  // seconds
-    if (crowd_->rooms.playersIn(*battle.field).empty()) {
+    if (battle.players().empty()) {
       if (!battle.field->room || ++alone_[battle.field->room] < patience) return;
       alone_.erase(battle.field->room);
       return crowd_->rooms.close(*battle.field);
@@ -101,6 +109,13 @@ class Battles : public Counted {
         battle.tellSides();
       }
     }
+    if (battle.phase == Battle::fighting) {
+      if (std::exchange(battle.stood, battle.standing()) != battle.stood && battle.rules.thinned)
+        battle.rules.thinned(battle);
+      const bool sides = battle.rules.doors.size() > 1;
+      if (!battle.rules.away && (sides ? !battle.standing(1) || !battle.standing(2) : battle.stood <= 1))
+        battle.end();
+    }
     if (Clock::now() < battle.until) return;
     switch (battle.phase) {
       case Battle::waiting:
@@ -114,9 +129,8 @@ class Battles : public Counted {
         battle.phase = Battle::over;
         battle.until = Clock::now() + looksAround * second;
         battle.field->fights = false;
-        for (const Ref<Guest>& guest : crowd_->rooms.playersIn(*battle.field))
-          realm_.did(*guest, "battle", battle.rules.id);
         if (battle.rules.over) battle.rules.over(battle);
+        for (const Ref<Guest>& guest : crowd_->rooms.playersIn(*battle.field)) tellEnd(battle, *guest);
         break;
       case Battle::over: crowd_->rooms.close(*battle.field);
     }
@@ -142,6 +156,7 @@ Battle::Battle(Realm& realm, Crowd& crowd, const BattleRules& rules)
   field->fell = [this](const Value& dead, const Value& by) {
     if (phase != fighting) return;
     if (Fighter* who = find(by["id"].l()); who && find(dead["id"].l())) who->score += kill, ++who->beaten;
+    if (Fighter* who = find(dead["id"].l())) who->out = !this->rules.away;
     if (this->rules.fell) this->rules.fell(*this, dead, by);
     for (const Ref<Guest>& guest : this->crowd.rooms.playersIn(*field)) tellState(*guest);
   };
@@ -157,6 +172,24 @@ std::vector<Battle::Fighter> Battle::ranking() const {
   std::vector<Fighter> sorted = fighters;
   std::ranges::stable_sort(sorted, std::greater(), &Fighter::score);
   return sorted;
+}
+
+int Battle::standing(int side) const {
+  return int(std::ranges::count_if(
+      fighters, [=, this](const Fighter& one) { return stands(one) && (!side || one.side == side); }));
+}
+
+std::vector<Value> Battle::players() {
+  std::vector<Value> all;
+  for (const Fighter& one : fighters)
+    if (Value role = crowd.person([&](const Value& who) { return who["id"].l() == one.id; });
+        field->sides.contains(one.id) && !role.none() && !role.has("kind"))
+      all.push_back(role);
+  return all;
+}
+
+void Battle::tellAll(const SimpleCmd& end) {
+  for (const Value& one : players()) ends.insert_or_assign(one["id"].l(), end);
 }
 
 const Value& Battle::row() const { return Definitions::getBattle(rules.id); }
@@ -179,7 +212,7 @@ void Battle::tellSides() {
 void Battle::end() { until = Clock::now(); }
 
 void Battle::reward(int64_t player, const Value& things, const char* text) {
-  if (!realm.player(player)) return;
+  if (!crowd.who(player).none()) return;  // the people of the realm need nothing
   const std::string& name = Definitions::getScene(rules.id).name;
   mail(realm, player, Value::object({{"from", name}, {"title", name}, {"text", text}, {"things", things}}));
 }

@@ -45,7 +45,9 @@ struct Lamps {
     tellScores(battle);
   }
   static void told(Battle& battle, Guest& guest) {
-    if (battle.phase == Battle::fighting && isOut(battle)) guest.push(801106, battle.row()["flag_id"][0].i());
+    const Value& lamps = battle.row()["flag_id"];
+    if (battle.phase != Battle::waiting && isOut(battle)) guest.push(801106, lamps[0].i());
+    if (battle.winner) guest.push(801106, lamps[size_t(3 - battle.winner)].i());
     tellScores(battle);
   }
   static int total(const Battle& battle, int side) {
@@ -64,15 +66,15 @@ struct Lamps {
     battle.crowd.rooms.send(*battle.field, scores);
   }
   static void over(Battle& battle) {
-    if (!battle.winner) battle.winner = total(battle, 1) >= total(battle, 2) ? 1 : 2;
+    const int64_t winner = battle.winner ? battle.winner : total(battle, 1) >= total(battle, 2) ? 1 : 2;
     std::vector<Battle::Fighter> all = battle.ranking();
     SimpleCmd told(801104);
     told.write(int(ranking)).write(int(all.size()));
     for (const Battle::Fighter& one : all) told.write(one.score).write(one.name);
-    battle.crowd.rooms.send(*battle.field, told);
+    battle.tellAll(told);
     for (const Battle::Fighter& one : all) {
       if (!battle.field->fought.contains(one.id)) continue;
-      bool won = one.side == battle.winner;
+      bool won = one.side == winner;
       battle.reward(one.id, battle.row()[won ? "award_final" : "award_normal"],
                     won ? "你们那盏灯灭得晚，对面请客。" : "你们那盏灯先灭的，油钱先还你一半。");
     }
@@ -82,22 +84,13 @@ struct Lamps {
 // Nobody returns, and whoever is left needs to say nothing.
 struct LastOne {
   static void fell(Battle& battle, const Value& dead, const Value&) {
-    Battle::Fighter* one = battle.find(dead["id"].l());
-    if (!one) return;
-    one->out = true;
-    const int left = int(std::ranges::count(battle.fighters, false, &Battle::Fighter::out));
-    tellAll(battle, beaten, shownName(one->name), left);
-    if (left <= 1) battle.end();
+    if (const Battle::Fighter* one = battle.find(dead["id"].l()))
+      tellAll(battle, beaten, shownName(one->name), battle.standing());
   }
   static void over(Battle& battle) {
     std::string name;
-    for (const Battle::Fighter& one : battle.ranking()) {
-      bool there = std::ranges::any_of(
-          battle.crowd.rooms.playersIn(*battle.field),
-          [&](const Ref<Guest>& guest) { return Character(battle.realm, *guest).data["id"].l() == one.id; });
-      bool best = !one.out && name.empty() && (there || !battle.realm.player(one.id));
-      if (best) name = one.name, battle.winner = one.id;
-    }
+    for (const Battle::Fighter& one : battle.ranking())
+      if (name.empty() && battle.stands(one)) name = one.name, battle.winner = one.id;
     for (const Battle::Fighter& one : battle.fighters) {
       const bool best = one.id == battle.winner;
       Value prizes = Value::list({Value::list({battle.row()[best ? "award1" : "award2"][0], 1})});
@@ -107,7 +100,7 @@ struct LastOne {
       battle.reward(one.id, prizes, best ? "站到最后的那个不用说话。" : last.c_str());
     }
     passTitle(battle.realm, battle.winner, battle.row()["title"].i());
-    battle.crowd.rooms.send(*battle.field, SimpleCmd(801104).write(int(lastOne)).write(name));
+    battle.tellAll(SimpleCmd(801104).write(int(lastOne)).write(name));
   }
 };
 
@@ -128,8 +121,7 @@ struct Chest {
   }
   static void over(Battle& battle) {
     const Battle::Fighter* holder = battle.find(battle.holder);
-    battle.crowd.rooms.send(*battle.field,
-                            SimpleCmd(801104).write(int(chest)).write(holder ? holder->name : std::string()));
+    battle.tellAll(SimpleCmd(801104).write(int(chest)).write(holder ? holder->name : std::string()));
     for (const Battle::Fighter& one : battle.fighters)
       if (&one == holder || battle.field->fought.contains(one.id))
         battle.reward(one.id, battle.row()[&one == holder ? "award_item1" : "award_item2"],

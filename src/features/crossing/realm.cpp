@@ -36,45 +36,29 @@ Value prizesOf(const Value& items, const Value& counts) {
   return things;
 }
 
-int standing(const Battle& battle, int side) {
-  return int(std::ranges::count_if(
-      battle.fighters, [side](const Battle::Fighter& one) { return one.side == side && !one.out; }));
-}
-
-// How many stand, to all who are there: as it begins, and whenever that changes.
-template <class Rules>
-void tellLeft(Battle& battle) {
-  battle.crowd.rooms.send(*battle.field, SimpleCmd(801115).write(Rules::left(battle)));
-}
-template <class Rules>
-void tellLeftTo(Battle& battle, Guest& guest) {
-  guest.push(801115, Rules::left(battle));
+void tellStrongest(Battle& battle, const Value&, const Value&) {
+  if (auto best = battle.ranking(); battle.rules.id == all && best[0].score)
+    battle.crowd.rooms.send(*battle.field, SimpleCmd(801118).write(best[0].name));
 }
 
 // Whoever falls waits for the end of it.
 struct Teams {
-  static int left(const Battle& battle) { return standing(battle, 1) + standing(battle, 2); }
-  static void fell(Battle& battle, const Value& dead, const Value&) {
-    if (Battle::Fighter* one = battle.find(dead["id"].l())) one->out = true;
-    tellLeft<Teams>(battle);
-    if (!standing(battle, 1) || !standing(battle, 2)) battle.end();
-  }
   static void over(Battle& battle) {
     enum { won = 1, draw, lost };
     constexpr int gains[] = {0, 30, 10, 5};
-    int first = standing(battle, 1), second = standing(battle, 2);
-    for (const Ref<Guest>& guest : battle.crowd.rooms.playersIn(*battle.field)) {
-      Character me(battle.realm, *guest);
-      const Battle::Fighter* fighter = battle.find(me.data["id"].l());
-      if (!fighter) continue;
+    int first = battle.standing(1), second = battle.standing(2);
+    for (const Value& me : battle.players()) {
+      const Battle::Fighter* fighter = battle.find(me["id"].l());
       int own = fighter->side == 1 ? first : second, theirs = first + second - own;
       int how = own > theirs ? won : own == theirs ? draw : lost;
-      Value standing = standingOf(me.data);
+      Value standing = standingOf(me);
       standing.set("points", standing["points"].i() + gains[how]);
       standing.set("fought", weekOf(battle.realm));
       const char* count = how == won ? "wins" : how == draw ? "draws" : "losses";
       standing.set(count, standing[count].i() + 1);
-      guest->push(801114, battle.rules.id, how, gains[how], fighter->side, 0);
+      SimpleCmd end(801114);
+      end.write(battle.rules.id).write(how).write(gains[how]).write(fighter->side).write(0);
+      battle.ends.emplace(fighter->id, end);
       const Value& row = battle.row();
       battle.reward(fighter->id,
                     prizesOf(row["award_item"][size_t(how - 1)], row["award_num"][size_t(how - 1)]),
@@ -85,30 +69,18 @@ struct Teams {
 
 // Nobody gets up again there either.
 struct Everybody {
-  static int left(const Battle& battle) {
-    return int(std::ranges::count(battle.fighters, false, &Battle::Fighter::out));
-  }
-  static void fell(Battle& battle, const Value& dead, const Value&) {
-    if (Battle::Fighter* one = battle.find(dead["id"].l())) one->out = true;
-    tellLeft<Everybody>(battle);
-    if (left(battle) <= 1) battle.end();
-    if (auto best = battle.ranking(); !best.empty() && best[0].score)
-      battle.crowd.rooms.send(*battle.field, SimpleCmd(801118).write(best[0].name));
-  }
   static void over(Battle& battle) {
     enum { won = 1, killedMost, came, both };
     std::vector<Battle::Fighter> sorted = battle.ranking();
-    std::ranges::stable_partition(sorted, std::logical_not(),
-                                  &Battle::Fighter::out);  // who stands comes first
+    std::ranges::stable_partition(sorted, [&](const Battle::Fighter& one) { return battle.stands(one); });
     int most = 0;
     for (const Battle::Fighter& one : sorted) most = std::max(most, one.beaten);
-    for (const Ref<Guest>& guest : battle.crowd.rooms.playersIn(*battle.field)) {
-      int64_t id = Character(battle.realm, *guest).data["id"].l();
+    for (const Value& me : battle.players()) {
+      const int64_t id = me["id"].l();
       const Battle::Fighter* fighter = battle.find(id);
-      if (!fighter) continue;
       bool first = sorted[0].id == id, killer = fighter->beaten && fighter->beaten == most;
       int how = first && killer ? both : first ? won : killer ? killedMost : came;
-      guest->push(801117, battle.rules.id, how);
+      battle.ends.emplace(id, SimpleCmd(801117).write(battle.rules.id).write(how));
       for (auto [items, counts, due] : {std::tuple("win_award", "win_num", first),
                                         {"kill_award", "kill_num", killer},
                                         {"pt_award", "pt_num", how == came}})
@@ -306,7 +278,6 @@ constexpr std::pair<int, int (*)(Crowd& crowd, Character& me, Guest& guest, Simp
     {102267, buyEntry}, {102265, entriesLeft}, {102264, ownStanding}, {102263, ranking}, {102266, look},
 };
 
-template <class Sides>
 BattleRules rulesOf(int ground, std::vector<Point> doors, int seats) {
   return {.id = ground,
           .doors = std::move(doors),
@@ -316,16 +287,19 @@ BattleRules rulesOf(int ground, std::vector<Point> doors, int seats) {
           .waits = ready,
           .lasts = lasts,
           .strangers = true,
-          .begins = tellLeft<Sides>,
-          .fell = Sides::fell,
-          .told = tellLeftTo<Sides>,
-          .over = Sides::over};
+          .thinned =
+              [](Battle& battle) {
+                battle.crowd.rooms.send(*battle.field, SimpleCmd(801115).write(battle.standing()));
+              },
+          .fell = tellStrongest,
+          .told = [](Battle& battle, Guest& guest) { guest.push(801115, battle.standing()); },
+          .over = ground == teams ? Teams::over : Everybody::over};
 }
 
 const Rules crossingRules([](Realm& realm, const Ref<Crowd>& crowd) {
   everyWeek(payPlaces);
-  battle(rulesOf<Teams>(teams, {{8, 20}, {30, 20}}, 3));
-  battle(rulesOf<Everybody>(all, {{30, 30}}, 12));
+  battle(rulesOf(teams, {{8, 20}, {30, 20}}, 3));
+  battle(rulesOf(all, {{30, 30}}, 12));
   answer(realm, waits, make<Matching>(realm, crowd));
   answer(realm, requests, crowd);
 });
