@@ -3,6 +3,7 @@
 #include "net/Setting.h"
 #include "people/Team.h"
 #include "quest/Dungeons.h"
+#include "realm/Crowd.h"
 #include "world/hook/HookDataControl.h"
 
 namespace {
@@ -67,6 +68,27 @@ TEST_F(Mate, aTeamIsAmongTheSameBeastsAndBothArePaid) {
   ASSERT_TRUE(patiently([&] { return in(city); })) << texts();
   EXPECT_GE(me["exp"].i(), 4000);
   EXPECT_TRUE(patiently([&] { return role("xiaoman")["exp"].i() >= 4000; }));
+}
+
+// The last beast falls while his line is broken.
+TEST_F(Mate, whoeverMissedTheEndIsPaidToo) {
+  born(40, city, 29, 27);
+  realm->newcomer.set("blow", Value::list({3000, 3000}));
+  enter("yunhai");
+  Visitor guest(realm->url(), "Mate2.DISABLED_atSchool");
+  team();
+  go(school);
+  const Value me = role("yunhai"), he = role("xiaoman");
+  ASSERT_TRUE(patiently([&] { return in(school + 1) && he["room"].l() == me["room"].l(); })) << texts();
+  ASSERT_TRUE(patiently([] { return HookDataControl::current != nullptr; }));
+  ASSERT_TRUE(patiently([&] {
+    if (!HookDataControl::hooking()) HookDataControl::current->startHook();
+    Guest *mine = realm->player(me["id"].l()), *his = realm->player(he["id"].l());
+    if (mine && his && realm->crowd->rooms.left(*mine) <= 1) his->close();
+    return seen("已完成");
+  })) << texts();
+  EXPECT_LT(he["exp"].i(), 4000);
+  EXPECT_TRUE(patiently([&] { return he["exp"].i() >= 4000; }));
 }
 
 // Two of a guild at its gate, who beat every wave together.
