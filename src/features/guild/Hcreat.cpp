@@ -205,13 +205,14 @@ class Joined : public BaseControl {
  public:
   Joined() {
     pushMeagss(s_familychange, on(this, [this] {
-                 if (!inGuild()) guild_ = {};
+                 if (!inGuild() && !std::exchange(guild_, {}).isZero()) tellLoss();
                }));
     pushMeagss(r_myfamilyinfo, on(this, [this] {
                  constexpr int joined = 180808;
                  const Hhvo& guild = HanghuiControl::hcData();
                  if (guild.id.isZero()) return;
                  const int before = std::exchange(level_, guild.lvl);
+                 name_ = guild.name.shown();
                  if (std::exchange(guild_, guild.id) == guild.id) {
                    if (before && before < guild.lvl && !std::exchange(rises_, true))
                      Asked::whenQuiet(on<&Joined::tellRise>(this));
@@ -225,6 +226,12 @@ class Joined : public BaseControl {
   }
 
  private:
+  // He went, was sent, or there is no such guild any more. What he was just giving it stays his.
+  void tellLoss() {
+    for (const char* open : {"hongbao", "fahongbao", "juanxian", "hanghuixuanze"})
+      if (UIopenManager::isOpen(open)) UIopenManager::closeDialog(open);
+    ErrAlert::Alert(ErrorUtil::get("guild.left", name_));
+  }
   // One gift may lift it by several levels.
   void tellRise() {
     rises_ = false;
@@ -233,6 +240,7 @@ class Joined : public BaseControl {
   }
 
   Int64 guild_ = own().familyId;
+  std::string name_;
   int level_ = 0;       // unknown
   bool rises_ = false;  // which waits for a quiet second
 };
