@@ -40,7 +40,7 @@ struct Other : Mate {
     enter("xiaoman");
     Setting::team = 1;  // he joins whoever asks
     if (ofTeams(dungeon)) patiently(TeamDataManager::isTeam);
-    go(dungeon);
+    dungeon == school ? tap("跟上") : go(dungeon);  // he is asked as soon as the first is in
     fight();
     patiently([] { return false; });
   }

@@ -20,7 +20,7 @@
 namespace {
 
 constexpr int guildLair = 23600, guildGate = 23700;  // their trackers are told more
-const News chief{632}, guard{633};
+const News chief{632}, guard{633}, wentIn{393};
 
 // How long the guilds' evening still lasts there; 0: it is another place, or another time.
 int eveningOf(int id) {
@@ -156,6 +156,9 @@ int enter(Character& me, Guest& guest, SimpleMsg& m) {
   if (guilds && !me.data["guild"].l()) return Refusal::noGuild;
   if (int code = enterDungeon(me.realm(), *me.realm().crowd, guest, id)) return code;
   guest.reply(m);
+  for (const Ref<Guest>& mate : me.realm().crowd->teamOf(guest))
+    if (Character his(me.realm(), *mate); mate.get() != &guest && !mayEnter(his, id))
+      me.realm().notice(his.data["id"].l(), wentIn, me.data["name"].s(), id + 1);
   return 0;
 }
 

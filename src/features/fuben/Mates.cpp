@@ -1,0 +1,34 @@
+// Somebody of the own team has gone into a place: whoever follows finds him there.
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "game/Feature.h"
+#include "game/SystemMagess.h"
+#include "game/UserData.h"
+#include "people/Asked.h"
+#include "people/Team.h"
+#include "quest/Dungeons.h"
+#include "world/map/SceneKind.h"
+
+namespace {
+
+class Mates : public BaseControl {
+ public:
+  Mates() {
+    pushMeagss(EventControl::serverNotice, on([](int notice, const Value& fields) {
+                 constexpr int wentIn = 393;
+                 if (notice == wentIn) ask(fields[0].s(), fields[1].i());
+               }));
+  }
+
+ private:
+  static void ask(const std::string& name, int scene) {
+    Asked::ask({.text = ErrorUtil::get("fuben.follow", escapeMarkup(name), Definitions::getScene(scene).name),
+                .yes = on([scene] { SendEvent(EventControl::s_jinrufuben, scene - 1); }),
+                .yesLabel = ErrorUtil::get("fuben.follows"),
+                .holds = [] { return TeamDataManager::isTeam() && SceneKind::isBaseScene(own().sceneId); }});
+  }
+};
+
+const Feature feature = Feature().data<Mates>();
+
+}  // namespace
