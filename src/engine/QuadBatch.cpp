@@ -54,7 +54,7 @@ void main() {
   vec4 ground = texture(s8, at * fc[0].xy + fc[0].zw);
   float own = flags.z * 510.0 - 64.0, other = ground.a * 255.0;
   float hidden = smoothstep(0.35, 0.65, ground.g) * smoothstep(8.0, 14.0, other - own);
-  color = painted() * (1.0 - 0.65 * hidden * step(0.001, flags.z) * (1.0 - flags.y));
+  color = painted() * (1.0 - 0.45 * hidden * step(0.001, flags.z) * (1.0 - flags.y));
 })";
 
 constexpr const char* outlined = R"(

@@ -163,7 +163,7 @@ TEST(Cover, hidesWhoIsBehind) {
   for (int i = 0; i < 6; ++i) screen.picture();
   Bitmap picture = screen.picture();
   auto at = [&](int x, int y) { return int(picture.rgba[size_t(y * picture.width + x + 50) * 4]); };
-  EXPECT_NEAR(at(100, 220), 40 * .35, 1);
+  EXPECT_NEAR(at(100, 220), 40 * .55, 1);
   EXPECT_EQ(at(200, 240), 40);
   EXPECT_EQ(at(600, 220), 40);
   EXPECT_NEAR(at(800, 220), 200, 2);  // hit right now

@@ -17,6 +17,7 @@
 #include "game/UserData.h"
 #include "people/Sides.h"
 #include "world/actor/Pet.h"
+#include "world/actor/Player.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
 #include "world/fight/StateMap.h"
@@ -247,9 +248,15 @@ void Thing2d::upDatePos() {
       at.x = std::clamp(at.x, screen.x + left, screen.x + screen.width - right - sign->width());
       const double top = at.x < screen.x + tabs ? belowTabs : sign->clickHandler ? buttons : icons;
       at.y = std::clamp(at.y, screen.y + top, screen.y + screen.height - bottom - sign->height());
-      if (name == speech)
+      if (name == speech) {
+        const Rect own = ThingSprite::current->player->sprite->lineArea();
+        const double aside = thing_.x() < own.x + own.width / 2 ? own.x - sign->width() : own.x + own.width;
+        if (at.x < own.x + own.width && own.x < at.x + sign->width() && at.y < own.y + 2 * own.height &&
+            own.y < at.y + sign->height() && std::abs(aside - wanted.x) < hisOwn)
+          at.x = aside;
         sign->setVisible(visible_ && std::abs(at.x - wanted.x) < hisOwn &&
                          std::abs(at.y - wanted.y) < hisOwn);
+      }
     }
     sign->setPosition(at.x, at.y);
   }
