@@ -16,61 +16,62 @@ Value lists(const Value& settings, const char* items, const char* counts) {
   return Value::object({{"award", settings[items]}, {"awardNum", settings[counts]}});
 }
 
+// Whoever asks is there today.
+bool wasHere(Character& me, const Value&, int day) {
+  Value here = kept(me, login);
+  const std::string name = "here" + std::to_string(day);
+  if (day == me.serverDay()) here.set(name, true);
+  return here.has(name);
+}
+
+// One a day, in their order. The second set of rewards is that of all later rounds, too.
+bool maySignIn(Character& me, const Value&, int day) {
+  return day == taken(me, signIn) && kept(me, signIn)["last"].i() != DateUtil::getSevertTime();
+}
+Value signInLists(Character& me, const Value& settings) {
+  return roundOf(me, signIn) ? lists(settings, "awardItemSec", "awardNumSec")
+                             : lists(settings, "awardFirst", "awardNumFirst");
+}
+std::vector<int> signedIn(Character& me, const Value&) {
+  return {roundOf(me, signIn) + 1, taken(me, signIn)};
+}
+
+Value rebateLists(Character& me, const Value& settings) {
+  constexpr const char* sets[][2] = {
+      {"awardFirst", "awardNumFirst"}, {"awardItemSec", "awardNumSec"}, {"awardItemThi", "awardNumThi"}};
+  auto [items, counts] = sets[roundOf(me, rebate) % 3];
+  return lists(settings, items, counts);
+}
+std::vector<int> rebateDays(Character& me, const Value&) {
+  return {roundOf(me, rebate) % 3 + 1, daysNow(me)};
+}
+
+// An investment pays back in ingots: a part at once, the others by level.
+bool paysBack(Character& me, const Value& settings, int row) {
+  return !row ||
+         ItemUtil::CanuseLvl(settings["awardlvl"][row - 1].i(), me.data["lvl"].i(), me.data["rebirth"].i());
+}
+Value partsOf(Character&, const Value& settings) {
+  constexpr int ingots = 1;
+  Value items = Value::list({ingots}), counts = Value::list({settings["awardback"]});
+  for (const Value& part : settings["awardgold"]) items.push(ingots), counts.push(part);
+  return Value::object({{"award", items}, {"awardNum", counts}});
+}
+
 const Rules welfareRules([](Realm&, const Ref<Crowd>&) {
-  // Whoever asks is there today.
-  activity({.id = login, .reached = [](Character& me, const Value&, int day) {
-              Value here = kept(me, login);
-              const std::string name = "here" + std::to_string(day);
-              if (day == me.serverDay()) here.set(name, true);
-              return here.has(name);
-            }});
-  // One a day, in their order. The second set of rewards is that of all later rounds, too.
+  activity({.id = login, .reached = wasHere});
   activity({.id = signIn,
             .rounds = true,
             .brief = true,
-            .reached =
-                [](Character& me, const Value&, int day) {
-                  return day == taken(me, signIn) &&
-                         kept(me, signIn)["last"].i() != DateUtil::getSevertTime();
-                },
-            .lists =
-                [](Character& me, const Value& settings) {
-                  return roundOf(me, signIn) ? lists(settings, "awardItemSec", "awardNumSec")
-                                             : lists(settings, "awardFirst", "awardNumFirst");
-                },
-            .before = [](Character& me, const Value&) -> std::vector<int> {
-              return {roundOf(me, signIn) + 1, taken(me, signIn)};
-            }});
+            .reached = maySignIn,
+            .lists = signInLists,
+            .before = signedIn});
   activity({.id = rebate,
             .rounds = true,
             .reached = [](Character& me, const Value&, int row) { return row < daysNow(me); },
-            .lists =
-                [](Character& me, const Value& settings) {
-                  constexpr const char* sets[][2] = {{"awardFirst", "awardNumFirst"},
-                                                     {"awardItemSec", "awardNumSec"},
-                                                     {"awardItemThi", "awardNumThi"}};
-                  auto [items, counts] = sets[roundOf(me, rebate) % 3];
-                  return lists(settings, items, counts);
-                },
-            .before = [](Character& me, const Value&) -> std::vector<int> {
-              return {roundOf(me, rebate) % 3 + 1, daysNow(me)};
-            }});
-  // It pays back in ingots: a part at once, the others by level.
-  activity({.id = investment,
-            .first = 1,
-            .price = "awardcost",
-            .reached =
-                [](Character& me, const Value& settings, int row) {
-                  return !row || ItemUtil::CanuseLvl(settings["awardlvl"][row - 1].i(), me.data["lvl"].i(),
-                                                     me.data["rebirth"].i());
-                },
-            .lists =
-                [](Character&, const Value& settings) {
-                  constexpr int ingots = 1;
-                  Value items = Value::list({ingots}), counts = Value::list({settings["awardback"]});
-                  for (const Value& part : settings["awardgold"]) items.push(ingots), counts.push(part);
-                  return Value::object({{"award", items}, {"awardNum", counts}});
-                }});
+            .lists = rebateLists,
+            .before = rebateDays});
+  activity({.id = investment, .first = 1, .price = "awardcost", .reached = paysBack, .lists = partsOf});
 });
 
 }  // namespace
