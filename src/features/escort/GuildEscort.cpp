@@ -46,22 +46,11 @@ void join() {
 class NpcHangHuiYaBiaoControl : public BaseControl {
  public:
   NpcHangHuiYaBiaoControl() {
-    // A refusal without a code says where the cart is that is out already.
     pushMeagss(guildCartWanted, on(this, [this] {
                  constexpr int ofGuild = 1;
                  ask(100931, ofGuild);
                }));
-    onMessage(500931, on([](SimpleMsg& m) {
-                if (m.ok()) {
-                  int quest = m.readInt();
-                  if (quest != Load::guild) return;
-                  cart = {.quest = quest, .left = m.readInt()};
-                } else {
-                  if (m.ErrorCode()) return;
-                  cart = {.scene = m.readInt()};
-                }
-                SendEvent(guildCartChanged);
-              }));
+    onMessage(500931, on<&NpcHangHuiYaBiaoControl::cartTold>(this));
     pushMeagss(S_flyHangHuiBiaoChe, on(this, [this](int flies) {
                  ask(100932, flies).then(on([](SimpleMsg& m) {
                    if (m.readInt()) return;
@@ -79,6 +68,18 @@ class NpcHangHuiYaBiaoControl : public BaseControl {
   }
 
  private:
+  // A refusal without a code says where the cart is that is out already.
+  void cartTold(SimpleMsg& m) {
+    if (m.ok()) {
+      int quest = m.readInt();
+      if (quest != Load::guild) return;
+      cart = {.quest = quest, .left = m.readInt()};
+    } else {
+      if (m.ErrorCode()) return;
+      cart = {.scene = m.readInt()};
+    }
+    SendEvent(guildCartChanged);
+  }
   static void invite() {
     invited = true;
     if (!Asked::isQuiet()) SendEvent(zhutishi, invitation, Value());

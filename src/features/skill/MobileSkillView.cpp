@@ -92,22 +92,24 @@ class MobileSkillView : public jinengUI {
     for (auto& skill : all) {
       if (kinds->selectedIndex() == ofClass && !isListed(*skill)) continue;
       if (plainOf(skill->id) == plainOf(selected_)) chosen = int(rows.size());
-      bool known = skill->lvl() > 0;
-      rows.push(
-          Value::object({{"id", skill->id},
-                         {"skill_img", Value::object({{"skin", iconOf(*skill)}, {"gray", !known}})},
-                         {"news", known && NextLevel(*skill).ready()},
-                         {"skill_name", skill->name},
-                         {"skill_lvl", known                           ? levelOf(skill->lvl())
-                                       : ZhenBao::isZhenbao(skill->id) ? ErrorUtil::get("skill.notWorn")
-                                                                       : ErrorUtil::get("skill.notLearnt")},
-                         {"txt_desc", known ? skill->desc : skill->huode}}));
+      rows.push(rowOf(*skill));
     }
     list_xz->setArray(rows);
     if (!rows.size()) return;
     selected_ = rows[chosen]["id"].i();
     list_xz->setSelectedIndex(chosen);
     describe();
+  }
+
+  static Value rowOf(const SkillVO& skill) {
+    const bool known = skill.lvl() > 0;
+    const char* missing = ZhenBao::isZhenbao(skill.id) ? "skill.notWorn" : "skill.notLearnt";
+    return Value::object({{"id", skill.id},
+                          {"skill_img", Value::object({{"skin", iconOf(skill)}, {"gray", !known}})},
+                          {"news", known && NextLevel(skill).ready()},
+                          {"skill_name", skill.name},
+                          {"skill_lvl", known ? levelOf(skill.lvl()) : ErrorUtil::get(missing)},
+                          {"txt_desc", known ? skill.desc : skill.huode}});
   }
 
   void describe() {
