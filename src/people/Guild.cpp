@@ -18,6 +18,7 @@ namespace {
 
 Hhvo& guild = GlobalVar::fresh<Hhvo>();
 std::map<Int64, int>& posts = GlobalVar::fresh<std::map<Int64, int>>();  // of those that a list has told
+Handler<SimpleMsg&>& members = GlobalVar::fresh<Handler<SimpleMsg&>>();  // who asked last for some of them
 
 const Feature feature = Feature().data<HanghuiControl>(Feature::state);
 
@@ -147,8 +148,12 @@ void HanghuiControl::hearOfSides() {
 // Lists
 void HanghuiControl::answerQuestions() {
   pushMeagss(s_huser_list, on(this, [this](int number, bool there, const auto& wanted) {
-               ask(100566, number, int(there), 0).then(page(wanted, 50, readMember));
+               members = page(wanted, 50, readMember);
+               ask(100566, number, int(there), 0).quiet().then(members);
              }));
+  onMessage(500566, on(this, [](SimpleMsg& m) {  // there are people in it, whatever its result says
+              if (!m.ok() && m.hasNext()) members(m);
+            }));
   pushMeagss(s_h_list, on(this, [this](int number, int rows, const auto& wanted) {
                ask(100559, number, 1, 0, rows).quiet().then(page(wanted, 36, readGuild));
              }));

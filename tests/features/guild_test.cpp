@@ -131,6 +131,36 @@ TEST_F(Founders, acceptWhoWantsToJoinAndGiveHimAPost) {
   EXPECT_TRUE(soon([&] { return post(0) == "副会长" || post(1) == "副会长"; }));
 }
 
+// A deputy sends away members, and no elders; and nobody takes less than nothing out of the store.
+TEST_F(Founders, haveOnlyTheRightsOfTheirPost) {
+  Value people = realm->state["guilds"][3]["people"];
+  Value(people[0]).set("post", 1);
+  for (int post : {2, 3})
+    people.push(Value::object({{"id", 950060 + post}, {"name", "阿照"}, {"post", post}}));
+  std::vector<int> codes;
+  auto tried = [&](Request& request) {
+    request.then(on([&] { codes.push_back(0); })).orElse(on([&](int code) { codes.push_back(code); }));
+  };
+  for (uint32_t who : {950062u, 950063u}) tried(ask(100556, Int64{who}));
+  tried(ask(100589, 1, 1, SequenceUtil::shcCangku + 1, -5));
+  ASSERT_TRUE(soon([&] { return codes.size() == 3; }));
+  EXPECT_EQ(codes, (std::vector{-2606, 0, -1403}));
+}
+
+// Some servers leave a number where others say that all is well.
+TEST_F(Founders, seeTheirPeopleWhateverTheResultSays) {
+  realm->on(100566, [](Guest& guest, SimpleMsg& m) {
+    SimpleCmd told = Guest::answerTo(m);
+    told.head[2] = 1;
+    told.write(1).write(Int64{7}).write("s1.小满");
+    for (int field : {3, 1, 40, 0, 0, 0, 1, 0, 1, 0, 1, 0}) told.write(field);
+    guest.send(told);
+  });
+  SendEvent(r_members);
+  List& people = *shown<hanghui_xinxiUI>()->userList->list_chengyuan;
+  EXPECT_TRUE(soon([&] { return people.length() == 1 && people.getItem(0)["lab_lvl"]["text"].s() == "40"; }));
+}
+
 TEST_F(Founders, declareWarsAndMakeAllies) {
   choose(list);
   auto* page = shown<chuanghui_liebiaoUI>();

@@ -38,6 +38,10 @@ TEST_F(Sleeper, doesNotStandForNothing) {
   SendEvent(EventControl::awayTold);
   EXPECT_TRUE(until([] { return !me().hook; }));
   EXPECT_FALSE(UIopenManager::isOpen("offline"));
+  realm->on(102701, [](Guest& guest, SimpleMsg& m) { guest.refuse(m, -1433); });
+  me().hook = 1;
+  SendEvent(EventControl::awayTold);
+  EXPECT_TRUE(until([] { return !me().hook; }));  // nor for what nobody can tell
 }
 
 TEST_F(Sleeper, walksOnWithoutRoomForItAndIsRemindedLater) {

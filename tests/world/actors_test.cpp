@@ -479,6 +479,17 @@ TEST_F(Actors, aRankCountsAtOnceAndOutlivesATrial) {
   trial(0);
   EXPECT_EQ(own.data->vip, 3);
   EXPECT_TRUE(shown.contains(StateUtil::VIP));
+
+  trial(1);
+  auto buys = [this](int level) { hears(SimpleCmd(800004).write(own.userId).write(20).write(level)); };
+  buys(2);  // less than what is lent
+  EXPECT_EQ(own.data->vip, 4);
+  buys(5);
+  trial(1);  // which the server goes on telling
+  EXPECT_EQ(own.data->vip, 5);
+  EXPECT_FALSE(own.data->vipLeftTime);
+  trial(0);
+  EXPECT_EQ(own.data->vip, 5);
 }
 
 TEST_F(Actors, battlesBeginAndEndWhenTheServerSaysSo) {

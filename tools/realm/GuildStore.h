@@ -22,7 +22,7 @@ class GuildStore {
   int give(Character& me, const Things& things, int& merit);
   int take(Character& me, const Things& things, int& merit);
   // Of places all; a number that is none stands for the equipment of that level, `others`: of other callings.
-  void destroy(const Things& things, int others);
+  int destroy(const Things& things, int others);
 
   void add(const Value& item, int count);  // as long as there is room
   void remove(int seq, int count);

@@ -5,6 +5,7 @@
 #include <algorithm>
 
 #include "base/Loop.h"
+#include "data/text/HtmlUtil.h"
 #include "format/Json.h"
 #include "realm/GuildRecords.h"
 #include "realm/Refusal.h"
@@ -28,6 +29,7 @@ class Guilds : public GuildRecords {
   int create(Guest& guest, const std::string& name) {
     Value role = me(guest);
     if (!of(guest).none()) return Refusal::inGuild;
+    if (name.empty() || !HtmlUtil::nameTip(name, "", "").empty()) return Refusal::badName;
     if (role["lvl"].i() < rules(0)[3].i()) return Refusal::tooYoung;
     for (const Value& guild : all())
       if (guild["name"].text() == name) return Refusal::nameTaken;
@@ -86,7 +88,8 @@ class Guilds : public GuildRecords {
   }
   int expel(Guest& guest, int64_t who) {
     Value mine = entry(guest), one = find(of(guest)["people"], who);
-    if (!leads(guest) || one.none() || one["post"].i() <= mine["post"].i()) return Refusal::noRight;
+    const int least = mine["post"].i() == leader ? int(deputy) : int(member);  // who is below him
+    if (!leads(guest) || one.none() || one["post"].i() < least) return Refusal::noRight;
     leave(of(guest), who);
     return 0;
   }

@@ -83,8 +83,7 @@ class Gifts : public GuildRecords {
   int destroy(Guest& guest, SimpleMsg& m) {
     if (!leads(guest)) return Refusal::noRight;
     bool othersOnly = m.readInt();
-    store(of(guest)).destroy(GuildStore::read(m), othersOnly ? me(guest)["faction"].i() : 0);
-    return 0;
+    return store(of(guest)).destroy(GuildStore::read(m), othersOnly ? me(guest)["faction"].i() : 0);
   }
 
   // Buildings

@@ -65,8 +65,11 @@ int GuildStore::take(Character& me, const Things& things, int& merit) {
   return 0;
 }
 
-void GuildStore::destroy(const Things& things, int others) {
+int GuildStore::destroy(const Things& things, int others) {
   constexpr int equipment = 1;
+  for (auto [value, count] : things)
+    if (GetType(value) == shcCangku && (count < 1 || at(value)["count"].i() < sum(things, value)))
+      return Refusal::gone;
   for (auto [value, count] : things) {
     if (GetType(value) == shcCangku) {
       remove(value, count);
@@ -80,6 +83,7 @@ void GuildStore::destroy(const Things& things, int others) {
     }
     for (int seq : old) remove(seq, 1);
   }
+  return 0;
 }
 
 void GuildStore::add(const Value& item, int count) {

@@ -108,10 +108,10 @@ void StateMap::begin(const StateVO& state) {
     own().hook = 1;
     SendEvent(EventControl::awayTold);
   }
-  if (StateUtil::isVip(state.id)) {
-    int level = int(state.value2);
-    if (!std::exchange(own().vipLeftTime, 1)) paid_ = own().vip == level ? 0 : own().vip;
-    changeVIP(level);
+  if (StateUtil::isVip(state.id) && !bought_) {
+    lent_ = int(state.value2);
+    if (!std::exchange(own().vipLeftTime, 1)) paid_ = own().vip == lent_ ? 0 : own().vip;
+    changeVIP(lent_);
   }
   if (state.id != StateUtil::LieHuo && state.id != StateUtil::ZHURI) SendEvent(EventControl::AddState, state);
 }
@@ -122,16 +122,24 @@ void StateMap::end(const StateVO& state) {
   if (state.id == StateUtil::LieHuo || state.id == StateUtil::ZHURI)
     return SendEvent(EventControl::player1attackbuf, 0, state.id, 0);
   SendEvent(EventControl::DelState, state.id);
-  if (!StateUtil::isVip(state.id) || !std::exchange(own().vipLeftTime, 0)) return;
+  if (!StateUtil::isVip(state.id)) return;
+  bought_ = false;
+  if (!std::exchange(own().vipLeftTime, 0)) return;
   changeVIP(paid_);
   constexpr double soon = 5000;
   if (state.leftTime * 1000.0 - (double(Clock::now()) - state.setTime) <= soon)
     Asked::whenQuiet(on([] { UIopenManager::Open({.type = "chengweivip", .action = MenuParams::OPEN}); }));
 }
 
-// Whoever buys a rank while he has one on trial keeps it afterwards.
+// Whoever buys as good a rank as he has on trial has it as his own at once, though the trial is still told.
 void StateMap::ranked(int level) {
-  if (own().vipLeftTime) paid_ = level;
+  const bool tries = own().vipLeftTime;
+  if (tries && level < lent_) {
+    paid_ = level;
+    return changeVIP(lent_);
+  }
+  bought_ = bought_ || tries;
+  own().vipLeftTime = 0;
   changeVIP(level);
 }
 
