@@ -97,12 +97,10 @@ bool QuadBatch::begin(TextureSet& texture, const Style& style) {
     texture_ = &texture;
     sampler_ = uint32_t(found - textures_.begin()) << 24;
   }
-  if (slot_ == slots_.size()) slots_.emplace_back();
-  std::vector<QuadVertex>& vertices = slots_[slot_].vertices;
-  if (4 * size_t(count_) == vertices.size())
-    vertices.resize(std::max<size_t>(4 * least, 2 * vertices.size()));
-  vertices_ = vertices.data();
-  room_ = int(vertices.size() / 4);
+  if (4 * size_t(count_) == waiting_.size())
+    waiting_.resize(std::max<size_t>(4 * least, 2 * waiting_.size()));
+  vertices_ = waiting_.data();
+  room_ = int(waiting_.size() / 4);
   return true;
 }
 
@@ -138,6 +136,7 @@ void QuadBatch::flush() {
           for (int corner : {0, 1, 2, 2, 1, 3}) data.push_back(uint16_t(i + corner));
         indices_ = make<IndexBufferSet>(std::move(data));
       }
+      if (slot_ == slots_.size()) slots_.emplace_back();
       GpuId buffer = upload(slots_[slot_++]);
 
       instance.setProgram(program);
@@ -181,13 +180,12 @@ void QuadBatch::stand(QuadVertex* quad, float foot) {
 GpuId QuadBatch::upload(Slot& slot) {
   Instance3D& instance = *Instance3D::current;
   Gpu& gpu = *instance.gpu;
-  size_t size = 4 * size_t(count_) * sizeof(QuadVertex);
+  const size_t corners = 4 * size_t(count_), size = corners * sizeof(QuadVertex);
   bool alive = gpu.alive(slot.buffer);
-  if (alive && slot.count == count_ && !std::memcmp(slot.drawn.data(), slot.vertices.data(), size))
+  if (alive && slot.drawn.size() == corners && !std::memcmp(slot.drawn.data(), waiting_.data(), size))
     return slot.buffer;
 
-  std::swap(slot.drawn, slot.vertices);
-  slot.count = count_;
+  slot.drawn.assign(waiting_.begin(), waiting_.begin() + ptrdiff_t(corners));
   if (alive) spares_.push_back({slot.buffer, slot.size, instance.frameCounter});
   auto fits = [&](const Spare& spare) {
     return spare.size >= size && spare.size <= 4 * size && instance.frameCounter - spare.frame >= restFrames;
@@ -210,4 +208,6 @@ void QuadBatch::purge() {
   for (const Spare& spare : spares_) instance.destroy(spare.buffer);
   slots_.clear();
   spares_.clear();
+  waiting_ = {};
+  room_ = 0;
 }

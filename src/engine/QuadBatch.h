@@ -94,8 +94,7 @@ class QuadBatch {
 
   // What a draw call of the last frame had, for the same call of this one.
   struct Slot {
-    std::vector<QuadVertex> vertices, drawn;  // of this frame, and what the buffer holds
-    int count = 0;                            // of quads drawn
+    std::vector<QuadVertex> drawn;  // what the buffer holds
     GpuId buffer = 0;
     size_t size = 0;
   };
@@ -117,7 +116,8 @@ class QuadBatch {
   int textureCount_ = 0;
   std::optional<std::array<float, 4>> window_;  // of an outlined quad, which is a batch of its own
   bool covered_ = false;                        // somebody in the batch stands
-  QuadVertex* vertices_ = nullptr;              // of the slot, with room for so many quads
+  std::vector<QuadVertex> waiting_;             // the corners of this batch
+  QuadVertex* vertices_ = nullptr;              // the same, with room for so many quads
   int room_ = 0;
   int count_ = 0;
   size_t slot_ = 0;  // the next draw call of this frame

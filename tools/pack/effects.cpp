@@ -10,6 +10,7 @@
 #include "base/Text.h"
 #include "format/ATFDecoder.h"
 #include "format/Json.h"
+#include "format/Packing.h"
 #include "format/ReadObj.h"
 
 namespace {
@@ -151,7 +152,9 @@ Bytes toTexture(const Drawing& drawing, const std::string& name) {
   for (size_t i = 0; i < picture.rgba.size(); i += 4)
     for (size_t channel = i; channel < i + 3; ++channel)
       picture.rgba[channel] = uint8_t(picture.rgba[channel] * picture.rgba[i + 3] / 255);
-  return ATFDecoder::write({ATFDecoder::Kind::rgba, false, picture.width, picture.height, {picture.rgba}});
+  return pack(
+      ATFDecoder::write({ATFDecoder::Kind::rgba, false, picture.width, picture.height, {picture.rgba}}),
+      Packing::zlib);
 }
 
 const Command command(

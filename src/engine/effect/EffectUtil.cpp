@@ -3,9 +3,42 @@
 #include <algorithm>
 
 #include "engine/Engine3D.h"
+#include "format/Packing.h"
 #include "platform/OS.h"
+#include "platform/Worker.h"
 
 namespace {
+// A texture that lies deflated in the pack, a tenth of its size, until somebody sees it.
+class DeflatedTexture : public TexReLoader {
+ public:
+  explicit DeflatedTexture(const Value& bytes) : bytes_(bytes) {}
+
+  void reload(TextureSet& texture) override {
+    texture_ = &texture;
+    ByteView deflated = bytes_.bytes();
+    auto bytes = std::make_shared<Bytes>(deflated.begin(), deflated.end());
+    auto inflate = [bytes] {
+      auto whole = unpack(*bytes, Packing::zlib);
+      *bytes = whole ? std::move(*whole) : Bytes();
+    };
+    Worker::run(inflate, on(this, [this, bytes] {
+                  if (texture_) texture_->restore(std::move(*bytes));
+                }));
+  }
+
+ private:
+  const Value bytes_;
+  Weak<TextureSet> texture_;
+};
+
+Ref<TextureSet> packedTexture(const Value& bytes, const std::string& name) {
+  if (textOf(bytes.bytes()).starts_with("ATF"))
+    return make<TextureSet>(bytes.bytes(), make<BinTexReLoader>(bytes), name);
+  Ref<TextureSet> texture = TextureSet::unread(name);
+  texture->reloader = make<DeflatedTexture>(bytes);
+  return texture;
+}
+
 std::unordered_map<std::string, Ref<Particle>> particles;
 std::unordered_map<std::string, Ref<ParticleProgram>> programs;
 std::unordered_map<std::string, Ref<TextureSet>> textures;
@@ -61,7 +94,7 @@ void EffectUtil::loadTexture(const std::string& file, Particle& particle) {
     const Value& bytes = packed[file];
     if (bytes.bytes().empty()) return;
     Ref<TextureSet>& texture = textures[file];
-    if (!texture) texture = make<TextureSet>(bytes.bytes(), make<BinTexReLoader>(bytes), file);
+    if (!texture) texture = packedTexture(bytes, file);
     particle.diffuseTex = texture;
     return;
   }
