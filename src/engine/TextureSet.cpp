@@ -5,6 +5,7 @@
 #include "base/Log.h"
 #include "engine/Instance3D.h"
 #include "format/ATFDecoder.h"
+#include "platform/Worker.h"
 
 namespace {
 constexpr int retryFrames = 600;
@@ -156,8 +157,9 @@ void TextureSet::upload(Instance3D& instance) {
     } else if (create(instance)) {
       gpu.uploadTexture(texture_, {0, 0, width_, height_}, file->levels[0]);
     }
-    data_ = Bytes();  // not {}, which would keep the memory
-    return;
+    // Giving back megabytes takes long, too.
+    auto sent = std::make_shared<Bytes>(std::exchange(data_, Bytes()));
+    return Worker::run([sent] { *sent = Bytes(); }, {});
   }
   if (!texture_ && !create(instance)) return;
   for (const Piece& piece : pieces_) gpu.uploadTexture(texture_, piece.part, piece.pixels);

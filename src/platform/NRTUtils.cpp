@@ -86,8 +86,11 @@ std::string NRTUtils::appStoResolvePath(std::string_view path) {
 std::string NRTUtils::appDirResolvePath(std::string_view path) { return within(appFolder, path); }
 
 std::string NRTUtils::appStoOrDirResolvePath(std::string_view path) {
-  if (std::string file = appStoResolvePath(path); exists(file)) return file;
-  if (std::string file = appDirResolvePath(path); exists(file)) return file;
+  if (!isSafePath(path)) return {};
+  // Whether it is there is the quicker question.
+  for (const std::string& folder : {storageFolder + versionName + "/", appFolder})
+    if (exists(folder + std::string(path)))
+      if (std::string file = within(folder, path); !file.empty()) return file;
   return {};
 }
 
