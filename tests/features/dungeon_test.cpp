@@ -101,7 +101,9 @@ TEST_F(Dungeons, payOnceForWhatWasDone) {
   EXPECT_EQ(left, 1);
   EXPECT_GT(experience(), before);
 
-  Value(role()["dungeons"]).set("waits", school);
+  Value dungeons = role()["dungeons"];
+  dungeons.set("waits", school);
+  dungeons.set("day", dungeons["day"].i() - 1);  // it was won before midnight
   SendEvent(funbenOver, school);
   Clock::advance(14'000);
   soon([&, frames = 0]() mutable { return ++frames > 50; });

@@ -35,13 +35,14 @@ Value today(Character& me) {
   const int day = DateUtil::getSevertTime();
   const Value before = me.data["dungeons"];
   if (before["day"].i() == day) return before;
+  const int waits = before["waits"].i();  // midnight takes nothing that was won
   if (before["day"].i())
     for (auto [id, row] : Definitions::getDuplicate().items())
       if (me.data["lvl"].i() >= row["level"].i())
         noteMissed(me, Value(id).i(), row["times"].i() - before["done"][id].i());
-  me.data.set(
-      "dungeons",
-      Value::object({{"day", day}, {"done", Value::object()}, {"bought", Value::object()}, {"waits", 0}}));
+  me.data.set("dungeons",
+              Value::object(
+                  {{"day", day}, {"done", Value::object()}, {"bought", Value::object()}, {"waits", waits}}));
   return me.data["dungeons"];
 }
 
