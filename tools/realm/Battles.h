@@ -30,6 +30,7 @@ struct Battle : Counted {
     int64_t id = 0;
     std::string name;
     int side = 0, score = 0, beaten = 0;
+    int gone = 0;  // seconds without a line
     bool out = false, counted = false;
   };
   enum Phase { waiting, fighting, over };

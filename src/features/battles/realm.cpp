@@ -110,10 +110,14 @@ class Battles : public Counted {
       }
     }
     if (battle.phase == Battle::fighting) {
-      if (std::exchange(battle.stood, battle.standing()) != battle.stood && battle.rules.thinned)
-        battle.rules.thinned(battle);
+      for (Battle::Fighter& one : battle.fighters) {  // nobody is the last one because he is away
+        one.gone = crowd_->find(one.id) ? 0 : one.gone + 1;
+        one.out |= !battle.rules.away && one.gone > patience;
+      }
+      const int stand = battle.standing();
+      if (std::exchange(battle.stood, stand) != stand && battle.rules.thinned) battle.rules.thinned(battle);
       const bool sides = battle.rules.doors.size() > 1;
-      if (!battle.rules.away && (sides ? !battle.standing(1) || !battle.standing(2) : battle.stood <= 1))
+      if (!battle.rules.away && (sides ? !battle.standing(1) || !battle.standing(2) : stand <= 1))
         battle.end();
     }
     if (Clock::now() < battle.until) return;
