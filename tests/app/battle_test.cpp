@@ -119,9 +119,10 @@ TEST_P(Youngest, fightsLikeTheOthers) {
   frames(120);
   EXPECT_FALSE(seen("秒后自动复活")) << texts();
   EXPECT_TRUE(until([] { return in(city); })) << texts();
-  auto isPaid = [&] {
-    return std::ranges::count(me["mail"], Definitions::getScene(scene).name,
-                              [](const Value& letter) { return letter["from"].s(); }) == 1;
+  auto isPaid = [&] {  // the best has two letters
+    return std::ranges::any_of(me["mail"], [&](const Value& letter) {
+      return letter["from"].s() == Definitions::getScene(scene).name;
+    });
   };
   EXPECT_TRUE(until(isPaid)) << writeJson(me["mail"]);
 }
