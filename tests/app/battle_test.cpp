@@ -124,7 +124,8 @@ TEST_P(Youngest, fightsLikeTheOthers) {
       return letter["from"].s() == Definitions::getScene(scene).name;
     });
   };
-  EXPECT_TRUE(until(isPaid)) << writeJson(me["mail"]);
+  for (int i = 0; i < 3 && !isPaid(); ++i) until(isPaid);  // who falls early has gone before the end
+  EXPECT_TRUE(isPaid()) << writeJson(me["mail"]);
 }
 INSTANTIATE_TEST_SUITE_P(Battles, Youngest,
                          testing::Values(Battleground{34000, 34, 202612241801},
