@@ -502,3 +502,25 @@ TEST_F(Actors, battlesBeginAndEndWhenTheServerSaysSo) {
     EXPECT_EQ(fights(), state == 0);
   }
 }
+
+// Under the buttons nobody is read; further away the words would seem to be somebody else's.
+TEST_F(Actors, wordsAreSeenWhereTheirSpeakerIs) {
+  uint32_t id = 20;
+  const struct {
+    const char* about;
+    int across, down;
+    bool seen;
+  } cases[] = {
+      {"beside him", 3, 0, true}, {"below the buttons", 7, 4, false}, {"below the chat", -7, 4, false}};
+  PackMgr::addBMD("png.comp.glass", {2, 2, Bytes(16)});
+  frames(5);
+  for (const auto& it : cases) {
+    Ref<AnData> fox = foxAt(100 + it.across);
+    fox->id = {++id}, fox->py = 100 + it.down;
+    view->thingSprite->add(fox);
+    dynamic_cast<Animal&>(*ThingUtil::getThingById(fox->id)).say("我欠牛一捆草，今天还了。它没说什么。");
+    frames(5);
+    EXPECT_EQ(view->thingSprite->signs->children().back()->visible(), it.seen) << it.about;
+    view->thingSprite->delAnimal(fox->id);
+  }
+}
