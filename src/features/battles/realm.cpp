@@ -91,11 +91,21 @@ class Battles : public Counted {
     std::erase_if(running_, [](const Ref<Battle>& battle) { return !battle->field->room; });
   }
 
+  void end(Battle& battle) {
+    constexpr int looksAround = 25;  // seconds
+    battle.phase = Battle::over;
+    battle.until = Clock::now() + looksAround * second;
+    battle.field->fights = false;
+    if (battle.rules.over) battle.rules.over(battle);
+    for (const Ref<Guest>& guest : crowd_->rooms.playersIn(*battle.field)) tellEnd(battle, *guest);
+  }
+
   void next(Battle& battle) {
-    constexpr int patience = 30, looksAround = 25;  // seconds
+    constexpr int patience = 30;  // seconds
     if (battle.players().empty()) {
       if (!battle.field->room || ++alone_[battle.field->room] < patience) return;
       alone_.erase(battle.field->room);
+      if (battle.phase == Battle::fighting) end(battle);  // who lay there and left has fought, too
       return crowd_->rooms.close(*battle.field);
     }
     alone_.erase(battle.field->room);
@@ -129,13 +139,7 @@ class Battles : public Counted {
         if (battle.rules.begins) battle.rules.begins(battle);
         for (const Ref<Guest>& guest : crowd_->rooms.playersIn(*battle.field)) battle.tellState(*guest);
         break;
-      case Battle::fighting:
-        battle.phase = Battle::over;
-        battle.until = Clock::now() + looksAround * second;
-        battle.field->fights = false;
-        if (battle.rules.over) battle.rules.over(battle);
-        for (const Ref<Guest>& guest : crowd_->rooms.playersIn(*battle.field)) tellEnd(battle, *guest);
-        break;
+      case Battle::fighting: end(battle); break;
       case Battle::over: crowd_->rooms.close(*battle.field);
     }
   }
