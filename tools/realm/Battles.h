@@ -42,7 +42,7 @@ struct Battle : Counted {
   bool stands(const Fighter& one) const { return !one.out && field->sides.contains(one.id); }
   int standing(int side = 0) const;  // of all
   // The records of those who play and have not left. Whoever has lost his line is among them.
-  std::vector<Value> players();
+  std::vector<Value> players(bool orFell = false);  // or fell, and has left since
   void tellAll(const SimpleCmd& end);  // and whoever comes back before all go
   void tellState(Guest& guest);
   void tellSides();

@@ -187,11 +187,11 @@ int Battle::standing(int side) const {
       fighters, [=, this](const Fighter& one) { return stands(one) && (!side || one.side == side); }));
 }
 
-std::vector<Value> Battle::players() {
+std::vector<Value> Battle::players(bool orFell) {
   std::vector<Value> all;
   for (const Fighter& one : fighters)
     if (Value role = crowd.person([&](const Value& who) { return who["id"].l() == one.id; });
-        field->sides.contains(one.id) && !role.none() && !role.has("kind"))
+        (field->sides.contains(one.id) || (orFell && one.out)) && !role.none() && !role.has("kind"))
       all.push_back(role);
   return all;
 }
