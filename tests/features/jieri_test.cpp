@@ -131,6 +131,23 @@ TEST_F(Feast, sellsWhatItShows) {
   EXPECT_EQ(role()["money"]["yb"].i(), 1000);
 }
 
+// Whoever was refused looks in again later, and has not said yes to anything.
+TEST_F(Feast, sellsNothingLongAfterATap) {
+  auto page = open<hefu_5UI>(10006);
+  ASSERT_TRUE(until([&] { return page->list_libao->length() == 6; }));
+  int refused = 0, looked = 0;
+  ConnectionManager::gate().listen(501802, on([&](SimpleMsg& m) { ++(m.ok() ? looked : refused); }));
+  realm->trouble.set("refuse", -1433);
+  tap(*dynamic_cast<hefu_5List_libaoUI*>(page->list_libao->getCell(0))->buy);
+  EXPECT_TRUE(until([&] { return refused; }));
+  realm->trouble.erase("refuse");
+  Clock::advance(60'000);
+  SendEvent(EventControl::sendawarddata, 10006);
+  EXPECT_TRUE(until([&] { return looked; }));
+  until([frames = 100]() mutable { return !--frames; });
+  EXPECT_EQ(role()["money"]["yb"].i(), 1000);
+}
+
 // What is shown goes with the feast, even under the finger, and its hall closes with the last of it.
 TEST_F(Feast, isOverForEverybodyAtOnce) {
   constexpr int town = 10100;

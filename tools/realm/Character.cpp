@@ -244,7 +244,7 @@ void Character::dress(const Value& role) {
     if (best.contains(first)) best[first + 1] = best[first];
   for (auto [part, piece] : best)
     Value(role["items"])
-        .push(Value::object({{"seq", SequenceUtil::getBodySeq(part)}, {"cid", piece.second}}));
+        .push(Value::object({{"seq", SequenceUtil::getBodySeq(part)}, {"cid", piece.second}, {"count", 1}}));
 
   // What its class can do by then, at hand in the frame of play.
   constexpr int passive = 411000004, lastSlot = 8;

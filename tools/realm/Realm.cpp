@@ -168,6 +168,9 @@ void Realm::closeAll(int code) {
 
 void Realm::heard(Guest& guest, SimpleMsg& message) {
   auto rule = rules_.find(message.TypeId());
+  constexpr int deeds = 100018, heartbeat = 999999;  // before them he signs in
+  if (int code = trouble["refuse"].i(); code && message.TypeId() >= deeds && message.TypeId() < heartbeat)
+    return guest.refuse(message, code);
   if (rule != rules_.end()) return rule->second(guest, message);
   Log::warn("no rule for the request", message.TypeId());
   guest.reply(message);

@@ -45,6 +45,7 @@ class Realm : public Counted {
   //   late             milliseconds that what the gate says is under way: the scene is there long before it
   //   cutAfter         bytes of the next message, then the connection ends
   //   wrongLength      of the next message
+  //   refuse           whatever somebody wants who plays, with that error code
   //   refuseLogin, refuseGate, refuseLine, refuseRole, refuseName     error codes
   //   serverState      of the first server in the list: 0 open, 1 opens later
   //   maintenance      text that refuses the first server's players

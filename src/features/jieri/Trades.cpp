@@ -3,6 +3,7 @@
 #include <optional>
 #include <utility>
 
+#include "base/Clock.h"
 #include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
@@ -106,12 +107,14 @@ class JieRi_BuyShopView : public FeastView<hefu_5UI> {
   // What is paid is what was shown: by now the server may have put something else in its place.
   void want(int row) {
     if (!MoneyUtil::haveNeedb(priceOf(row))) return;
-    wanted_ = {row, goodOf(row), priceOf(row), Request::button()};
+    wanted_ = {row, goodOf(row), priceOf(row), Clock::now(), Request::button()};
     SendEvent(EventControl::sendawarddata, id());
   }
   void told(int activity, bool claimed) {
     if (activity != id() || claimed || !wanted_) return;
+    constexpr int patience = 10'000;  // milliseconds; then he has given it up
     const Wanted wanted = *std::exchange(wanted_, {});
+    if (Clock::now() > wanted.since + patience) return;
     if (wanted.good != goodOf(wanted.row) || wanted.price != priceOf(wanted.row))
       return ErrAlert::Alert(ErrorUtil::get("jieri.changed"));
     Request::by(wanted.button.get(), on(this, [this, row = wanted.row] { claim(row); }));
@@ -154,6 +157,7 @@ class JieRi_BuyShopView : public FeastView<hefu_5UI> {
 
   struct Wanted {
     int row, good, price;
+    int64_t since;
     Weak<UIButton> button;
   };
   std::optional<Wanted> wanted_;
