@@ -161,6 +161,33 @@ TEST_F(Founders, seeTheirPeopleWhateverTheResultSays) {
   EXPECT_TRUE(soon([&] { return people.length() == 1 && people.getItem(0)["lab_lvl"]["text"].s() == "40"; }));
 }
 
+// All that only a leader may do, to the end of his guild.
+TEST_F(Founders, leadUntilThereIsNoGuild) {
+  auto* page = shown<hanghui_xinxiUI>();
+  const Value own = realm->state["guilds"][3];
+  List &wanting = *page->sjoin->list_shenqing, &people = *page->userList->list_chengyuan;
+  for (const char* answer : {"btn_jujue", "btn_tongguo"}) {
+    ASSERT_TRUE(soon([&] { return own["wants"].size() == 1; })) << answer;
+    tap(*page->but_ruhui);
+    ASSERT_TRUE(soon([&] { return wanting.length() == 1; })) << answer;
+    tap(*dynamic_cast<View*>(wanting.getCell(0))->getComp(answer));
+    EXPECT_TRUE(soon([&] { return !own["wants"].size(); })) << answer;
+    tap(*page->but_ruhui);
+  }
+  ASSERT_TRUE(soon([&] { return people.length() == 2; }));
+  SendEvent(s_changedesc, "灯灭了就喊", Handler<>());
+  SendEvent(s_zidongfamily, true);
+  EXPECT_TRUE(soon([&] { return own["desc"].text() == "灯灭了就喊" && own["auto"].b(); }));
+  const auto idOf = [](const Value& one) {
+    return Int64{uint32_t(one["id"].l()), uint32_t(one["id"].l() >> 32)};
+  };
+  SendEvent(s_out_user, idOf(own["people"][1]));
+  EXPECT_TRUE(soon([&] { return own["people"].size() == 1; }));
+  SendEvent(s_delfamily);
+  EXPECT_TRUE(soon([&] { return me().familyId.isZero() && realm->state["guilds"].size() == 3; }));
+  EXPECT_TRUE(shown<chuanghui_xinjianUI>());
+}
+
 TEST_F(Founders, declareWarsAndMakeAllies) {
   choose(list);
   auto* page = shown<chuanghui_liebiaoUI>();

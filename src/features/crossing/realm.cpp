@@ -106,7 +106,9 @@ class Matching : public Counted {
     guest.reply(m);
     return 0;
   }
-  int cancel(Character&, Guest& guest, SimpleMsg& m) {
+  int cancel(Character&, Guest& guest, SimpleMsg& m) {  // though all are there
+    m.readInt();
+    if (m.readInt() != key) return Refusal::gone;
     forget(guest);
     guest.reply(m);
     return 0;
@@ -140,7 +142,9 @@ class Matching : public Counted {
     const bool stays = staying_.erase(me.data["id"].l());
     guest.reply(m, 0, int(stays ? together : alone));
     crowd_->rooms.goBack(guest);
-    if (stays) waiting_.push_back({&guest, teams, rowOf(teams)["people"].i() / 2});
+    if (!stays) return 0;
+    waiting_.push_back({&guest, teams, rowOf(teams)["people"].i() / 2});
+    guest.push(801122, key);
     return 0;
   }
 
@@ -166,18 +170,18 @@ class Matching : public Counted {
     std::erase_if(waiting_, [](const Waiting& one) { return !one.guest || !one.guest->here(); });
     for (Waiting& one : waiting_) {
       if (one.told) continue;
-      int most = rowOf(one.ground)["people"].i();
-      if (one.people < (one.ground == teams ? most / 2 : most)) {
+      const int most = rowOf(one.ground)["people"].i(), complete = one.ground == teams ? most / 2 : most;
+      if (one.people < complete) {
         one.guest->push(801112, 0, ++one.people);
+        if (one.people == complete) one.guest->push(801122, key);
       } else {
-        constexpr int key = 7;
         one.told = true;
-        one.guest->push(801122, key);
         one.guest->push(801110, one.ground, 0);
       }
     }
   }
 
+  static constexpr int key = 7;  // of a group that is complete
   Realm& realm_;
   const Ref<Crowd> crowd_;
   std::vector<Waiting> waiting_;
