@@ -133,3 +133,47 @@ INSTANTIATE_TEST_SUITE_P(Battles, Youngest,
                                          Battleground{30100, 48, 202612241401},
                                          Battleground{30600, 40, 202612221905},
                                          Battleground{30601, 40, 202612261901}));
+
+// Nine yards with eight doors each, one of which leads on. Who is at the heart first meets what lives there,
+// once.
+TEST_F(Person, findsTheHeartOfTheMaze) {
+  constexpr int city = 10300, first = 30501, heart = 30510, lair = 30511, doors = 8, ofTheHeart = 355,
+                prize = 210400007;
+  born(70, city, 27, 35);
+  realm->newcomer.set("dressed", true);
+  realm->setClock(202612241001);
+  const Value me = signIn();
+  SendEvent(into_Battlefield, first);
+  ASSERT_TRUE(until([] { return in(first); })) << texts();
+  const Value& cells = Definitions::getBattle(first)["puzzle_entry"];
+  auto takes = [&](int door) {
+    const int yard = me["scene"].i();
+    const int64_t room = me["room"].l();
+    SendEvent(EventControl::player_automove,
+              AutoRouteVO{yard, 0, Point{cells[door][0].d(), cells[door][1].d()}});
+    EXPECT_TRUE(until([&] { return me["room"].l() != room; })) << yard << " " << door << texts();
+    EXPECT_TRUE(until([&] { return in(me["scene"].i()) && !Mloading::showing; })) << texts();
+    return me["scene"].i() - yard;
+  };
+  int wrong = 0;
+  for (int yard = first; yard < heart; ++yard) {
+    int door = 0;
+    while (door < doors && !takes(door)) ++door, ++wrong;
+    ASSERT_EQ(me["scene"].i(), yard + 1);
+  }
+  EXPECT_GT(wrong, 0);
+
+  UIopenManager::Open({.type = "renwu",
+                       .action = MenuParams::OPEN,
+                       .tag = Value::object({{"type", ofTheHeart}, {"npcid", 800500029}})});
+  EXPECT_TRUE(sees("今天第1个")) << texts(App::dialog);
+  tap("btn_chuansong");
+  ASSERT_TRUE(until([] { return in(lair); })) << texts();
+  auto has = [&] { return Character(*realm, *realm->player(me["id"].l())).count(prize); };
+  for (int i = 0; i < 20 && !has(); ++i) {
+    if (!HookDataControl::hooking()) HookDataControl::current->startHook();
+    until([&] { return has() > 0; });
+  }
+  EXPECT_EQ(has(), 1) << texts();
+  ASSERT_TRUE(until([] { return in(city); })) << me["scene"].i() << texts();
+}

@@ -22,10 +22,14 @@ TEST_F(Sleeper, findsWhatHeEarnedAndTakesItByClosing) {
   EXPECT_EQ(window().lab_time->text(), "00:20:00");
   EXPECT_EQ(window().awards->length(), 2);
   EXPECT_EQ(window().awards->getItem(1)["count"].s(), "600");
+  constexpr int rank = 10;  // has half as much again
+  role().set("vip", me().vip = rank);
+  SendEvent(EventControl::grown);
+  EXPECT_EQ(window().awards->getItem(1)["count"].s(), "900");
   int before = me().gift;
   window().close();
   window().close();
-  EXPECT_TRUE(until([&] { return me().gift == before + 600; }));
+  EXPECT_TRUE(until([&] { return me().gift == before + 900; })) << me().gift - before;
   SendEvent(EventControl::sceneready);
   EXPECT_FALSE(UIopenManager::isOpen("offline"));
 }

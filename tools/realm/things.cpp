@@ -126,7 +126,7 @@ bool Character::hasRoom(const Value& items, const Value& counts) const {
 void Character::award(const Value& items, const Value& counts, double times, int strength) {
   constexpr std::string_view purses[] = {"", "yb", "bdyuanbao", "money", "gift"};
   for (size_t i = 0; i < items.size(); ++i) {
-    int item = items[i].i(), count = int(counts[i].d() * times);
+    int item = items[i].i(), count = int(counts[i].d() * times + 1e-9);
     if (count <= 0 || !isFor(data, item)) continue;
     if (item > lastPurse)
       give(item, count, got, strength);

@@ -207,7 +207,7 @@ int payGrade(Character& me, int wanted) {
   const Value& row = Definitions::getPetTran1(wanted);
   if (wanted <= firstGrades) {
     int vip = row["vip"].i(), price = row["gold"].i() - Definitions::getPetTran1(now)["gold"].i();
-    bool free = me.data["days"]["before"].i() >= row["day"].i() || (vip && me.data["vip"].i() >= vip);
+    bool free = me.data["days"]["before"].i() >= row["day"].i() || (vip && me.vip() >= vip);
     return free || me.pay("yb", price) ? 0 : int(Refusal::noIngots);
   }
   if (wanted != now + 1 || hero["level"].i() < int(Definitions::getPetLVL(now).size()))

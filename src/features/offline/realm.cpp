@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/table/Tables.h"
+#include "data/table/VipRank.h"
 #include "realm/Crowd.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
@@ -24,6 +25,7 @@ const Rules offlineRules([](Realm& realm, const Ref<Crowd>& crowd) {
     const Value& table = Definitions::getJson("offline");
     double periods = double(away(guest)) / std::max(1, table["add_time"].i()), level = me.data["lvl"].d();
     if (periods <= 0) return guest.refuse(m, Refusal::gone);
+    periods *= 1 + Definitions::getVipRank(me.vip())["huishou"].d();
     me.data.set("away", 0);
     guest.reply(m);
     for (const Value& row : table["award"]) {

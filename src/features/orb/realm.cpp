@@ -63,7 +63,7 @@ const Rules orbRules([](Realm& realm, const Ref<Crowd>&) {
     if (!ItemUtil::CanuseLvl(row.lvl, me.data["lvl"].i(), me.data["rebirth"].i()))
       return guest.refuse(m, Refusal::lowLevel);
     if (me.usedToday(cid) >= aDay) return guest.refuse(m, Refusal::spentToday);
-    if (times > 1 && Definitions::getVipRank(me.data["vip"].i())["jingyanyu_double"].i() <= 0)
+    if (times > 1 && Definitions::getVipRank(me.vip())["jingyanyu_double"].i() <= 0)
       return guest.refuse(m, Refusal::notDone);
     guest.reply(m);
     me.use(cid, 1);
