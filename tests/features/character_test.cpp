@@ -93,6 +93,24 @@ TEST_F(Myself, canDoWhatTheTowerHasTaughtHim) {
   EXPECT_EQ(Character::healthOf(role()), healthy * 102 / 100);
 }
 
+// The same pieces, but one of them lies where it does not belong to the set.
+TEST_F(Myself, isHealthierWithEightPiecesOfAKind) {
+  constexpr int ring = 102401001, enough = 8, trinket = 10, stage = 3;
+  auto health = [&](int last) {
+    Value items = Value::list();
+    for (int part = 1; part <= enough; ++part)
+      items.push(Value::object({{"seq", SequenceUtil::getBodySeq(part < enough ? part : last)},
+                                {"cid", ring},
+                                {"count", 1},
+                                {"reglvl", stage}}));
+    role().set("items", items);
+    return Character::healthOf(role());
+  };
+  const int more = Definitions::getEqlvlsuit()[stage]["property"][0].i();
+  EXPECT_GT(more, 0);
+  EXPECT_EQ(health(enough), health(trinket) + more);
+}
+
 TEST_F(Myself, putsFashionOnAndTakesItOff) {
   own({{20001, 102501001, 1}});
   open();

@@ -101,11 +101,25 @@ int Character::rechargedToday() {
 
 int Character::serverDay() const { return realm_.age(guest_); }
 
-int Character::vip() const {
-  return std::max(data["vip"].i(), States::valueOf(realm_, data, States::vipOnTrial));
+int Character::vipOf(Realm& realm, const Value& role) {
+  return std::max(role["vip"].i(), States::valueOf(realm, role, States::vipOnTrial));
 }
 
 // What it can do
+
+// What the highest stage gives that enough of what is worn has reached.
+static Value setOf(const Value& role, const Value& table, int (*level)(const Value& item)) {
+  int highest = 0;
+  for (auto [name, row] : table.items()) {
+    const int stage = Value(name).i();
+    const auto reached = std::ranges::count_if(role["items"], [&](const Value& item) {
+      const int part = item["seq"].i() - sBody;
+      return part > 0 && part < EqConst::MEDAL && part != EqConst::TRINKET && level(item) >= stage;
+    });
+    if (reached >= row["count"].i()) highest = std::max(highest, stage);
+  }
+  return table[highest]["property"];
+}
 
 // Half of a blow comes from what is worn, and blows vary by 15%.
 std::vector<int> Character::property(const Value& role) {
@@ -140,6 +154,9 @@ std::vector<int> Character::property(const Value& role) {
   for (size_t i = 0; i < role["built"].size(); ++i)  // by its guild
     gain(Definitions::getLEAGUEBUILD(int(i) + 1)[role["built"][i].i() - 1]["property"]);
   gain(Definitions::getShenLuEX()[std::to_string(lampStage(role))]["property"]);
+  gain(setOf(role, Definitions::getLevelsuit(),
+             [](const Value& item) { return Definitions::getItem(item["cid"]).row["suit_lvl"].i(); }));
+  gain(setOf(role, Definitions::getEqlvlsuit(), [](const Value& item) { return item["reglvl"].i(); }));
   gain(Definitions::getJson("weiwang")["shuxing"][role["peaks"]["fame"].i()]["property"]);
   auto raise = [&](size_t first, size_t last, int percent) {
     for (; first <= last; ++first) all[first] += all[first] * percent / 100;

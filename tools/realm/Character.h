@@ -71,7 +71,8 @@ class Character {
   int online();           // seconds of today; counts those since it was asked last
   int rechargedToday();   // ingots
   int serverDay() const;  // since it was opened or merged, see Realm::age
-  int vip() const;        // whose privileges it has: its own rank, or one on trial
+  int vip() const { return vipOf(realm_, data); }
+  static int vipOf(Realm& realm, const Value& role);  // whose privileges it has: its rank, or one on trial
 
   void setLevel(int level, int experience = 0);
   void learn(int experience);  // from which it rises as the table of levels says

@@ -42,7 +42,8 @@ int Fights::strength(const Somebody& one) {
     return strength(*master) * std::max(one.percent, 30) / 100;
   std::vector<int> all = Character::property(one.role);
   size_t own = size_t(std::clamp(one.role["faction"].i(), 1, 3)) * 2;
-  int rank = one.role["vip"].i(), more = Definitions::getVipRank(rank)["attack_buff"].i();
+  const int rank = Character::vipOf(crowd_.realm, one.role);
+  int more = Definitions::getVipRank(rank)["attack_buff"].i();
   more += States::valueOf(crowd_.realm, one.role, States::braver);
   return crowd_.random(all[own], all[own + 1]) * (100 + more) / 100;
 }
