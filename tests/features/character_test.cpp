@@ -1,3 +1,4 @@
+#include "data/table/EqConst.h"
 #include "data/text/ErrorUtil.h"
 #include "item/Owner.h"
 #include "item/PlayerProControl.h"
@@ -11,6 +12,7 @@
 #include "layout/otherman_itemUI.h"
 #include "layout/otherman_jueseUI.h"
 #include "people/OtherPlayer.h"
+#include "realm/Crowd.h"
 #include "support/Screen.h"
 
 // Somebody who looks at himself.
@@ -109,6 +111,19 @@ TEST_F(Myself, isHealthierWithEightPiecesOfAKind) {
   const int more = Definitions::getEqlvlsuit()[stage]["property"][0].i();
   EXPECT_GT(more, 0);
   EXPECT_EQ(health(enough), health(trinket) + more);
+}
+
+TEST_F(Myself, strikesAsHardAsHeIsLucky) {
+  constexpr size_t weakest = 2, strongest = 3;  // of a warrior's blows
+  constexpr int sword = 102101001, most = 9;
+  for (auto [luck, end] : {std::pair(most, strongest), {-most, weakest}}) {
+    role().set("items", Value::list({Value::object({{"seq", SequenceUtil::getBodySeq(EqConst::WEAPON)},
+                                                    {"cid", sword},
+                                                    {"count", 1},
+                                                    {"lucky", luck}})}));
+    for (int blow = 0; blow < 20; ++blow)
+      EXPECT_EQ(realm->crowd->fights.strength(Somebody{role()}), Character::property(role())[end]) << luck;
+  }
 }
 
 TEST_F(Myself, putsFashionOnAndTakesItOff) {
