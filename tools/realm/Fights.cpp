@@ -46,10 +46,10 @@ int Fights::strength(const Somebody& one) {
   int more = Definitions::getVipRank(rank)["attack_buff"].i();
   more += States::valueOf(crowd_.realm, one.role, States::braver);
   // Of nine blows so many are as strong as can be, or as weak where luck is missing.
-  constexpr size_t luck = 17;
   constexpr int blows = 9;
-  const bool decided = crowd_.random(1, blows) <= std::abs(all[luck]);
-  const int blow = !decided ? crowd_.random(all[own], all[own + 1]) : all[own + (all[luck] > 0)];
+  const int luck = all[17];
+  const bool decided = luck && crowd_.random(1, blows) <= std::abs(luck);
+  const int blow = decided ? all[own + (luck > 0)] : crowd_.random(all[own], all[own + 1]);
   return blow * (100 + more) / 100;
 }
 
@@ -202,19 +202,21 @@ void Fights::hit(Somebody& me, const Blow& blow) {
 }
 
 namespace {
-// What makes a blow land, or more than that. Of whoever wears nothing his level says it.
+// What makes a blow land, or more than that, beyond what everybody of that level can.
 struct Edge {
-  int accuracy, dodge, critical = 0, rate = 1667, toughness = 0;
+  int accuracy = 0, dodge = 0, critical = 0, rate = 0, toughness = 0;
 };
 Edge edgeOf(const Somebody& one) {
-  const int level = one.role["lvl"].i();
-  if (one.master || !one.role.has("items")) return {10 + level, 5 + level / 2};
-  const std::vector<int> all = Character::property(one.role);
-  return {all[12], all[13], all[15], all[16], all[18]};
+  if (one.master || !one.role.has("items")) return {};
+  const std::vector<int> all = Character::property(one.role),
+                         usual = Character::property(
+                             Value::object({{"lvl", one.role["lvl"]}, {"faction", one.role["faction"]}}));
+  auto more = [&](size_t part) { return all[part] - usual[part]; };
+  return {more(12), more(13), more(15), more(16), more(18)};
 }
 }  // namespace
 
-// With luck and defence: among equals one blow in six is double, one in twenty-five misses, and players hurt
+// With luck and defence: one blow in six is double, one in twenty-five misses, and players hurt
 // each other a quarter as much.
 void Fights::attack(Somebody& by, Somebody& one, int percent, bool magic) {
   auto isPerson = [this](const Somebody& who) {
@@ -223,10 +225,11 @@ void Fights::attack(Somebody& by, Somebody& one, int percent, bool magic) {
   };
   if (Rooms::Field* field = crowd_.rooms.fieldOf(by)) field->fought.insert(by.side());
   const Edge mine = edgeOf(by), his = edgeOf(one);
-  const int misses = std::clamp(4 + (his.dodge - mine.accuracy / 2) / 2, 1, 20);  // in a hundred
+  const int misses = std::clamp(4 + (his.dodge - mine.accuracy) / 2, 0, 20);  // in a hundred
   if (crowd_.random(1, 100) <= misses) return wound(one, by, 0, dodged);
   int amount = strength(by) * percent / 100;
-  const bool lucky = crowd_.random(1, 10'000) <= mine.rate - his.toughness;
+  constexpr int oneInSix = 1667;  // ten-thousandths
+  const bool lucky = crowd_.random(1, 10'000) <= oneInSix + mine.rate - his.toughness;
   if (lucky) amount = amount * 2 + mine.critical;
   if (isPerson(by) && isPerson(one)) amount /= 4;
   int resists = defence(one, magic) * (Character::isWhole(by.role, Character::breaks) ? 90 : 100) / 100;

@@ -50,7 +50,7 @@ SimpleCmd plantArrives(const Somebody& one) {
 SimpleCmd dropArrives(const Somebody& one) {
   SimpleCmd told(801706);
   writeCell(told.write(wide(one.id())), one.role).write(one.model()).write(one.role["count"].i());
-  return told.write(wide(one.role["owner"].l())).write(0).write(int(ServerClock::now() / 1000));
+  return told.write(wide(one.role["owner"].l())).write(0).write(one.role["since"].i());
 }
 
 SimpleCmd companionArrives(const Somebody& one, int left) {  // a pet or a hero

@@ -7,6 +7,7 @@
 #include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
 #include "realm/Crowd.h"
 #include "realm/News.h"
 #include "realm/Realm.h"
@@ -124,6 +125,7 @@ void Wilds::drop(const Somebody& beast, int64_t owner) {
                                {role["x"].d() - 1, role["y"].d() - 1, 3, 3});
     one.role.set("count", 1);
     one.role.set("owner", owner);
+    one.role.set("since", ServerClock::now() / 1000);
     one.role.set("from", role["model"]);
     one.rests = Clock::now() + stays;
   }
@@ -135,6 +137,11 @@ int Wilds::pick(Guest& guest, int64_t id) {
   Somebody *thing = crowd_.find(id), *me = crowd_.find(guest);
   if (!thing || !me || thing->kind() != Somebody::drop || !thing->isNear(*me, 3)) return Refusal::gone;
   Character character(crowd_.realm, guest);
+  constexpr int protects = 32;  // seconds in which it belongs to who won it, and to his team
+  const Somebody* owner = crowd_.find(thing->role["owner"].l());
+  const bool mate = owner && me->role["team"].l() && owner->role["team"].l() == me->role["team"].l();
+  if (owner && owner != me && !mate && thing->role["since"].l() + protects > ServerClock::now() / 1000)
+    return Refusal::notDone;
   int item = thing->model(), count = thing->role["count"].i();
   if (!character.hasRoom(item, count)) return Refusal::full;
   character.give(item, count, Character::got);
@@ -154,6 +161,11 @@ int Wilds::gather(Guest& guest, int64_t id, bool has) {
   if (!plant || !me || plant->died || plant->kind() != Somebody::plant || !plant->isNear(*me, 3))
     return Refusal::gone;
   if (int code = digs ? digs(guest, me->scene()) : 0) return code;
+  // It takes its time. Both clocks need not agree to the last moment.
+  constexpr int lasts = 5000, spare = 500;  // milliseconds
+  Pass& pass = passes_[me->id()];
+  if (has && (pass.node != id || Clock::now() < pass.since + lasts - spare)) return Refusal::notDone;
+  pass = {has ? 0 : id, Clock::now()};
   std::string name = has ? "" : me->role["name"].s();
   crowd_.tell(id, SimpleCmd(801191).write(wide(me->id())).write(wide(id)).write(name));
   if (!has) return 0;

@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <map>
 
 #include "realm/Somebody.h"
 
@@ -27,7 +28,11 @@ class Wilds {
   void drop(const Somebody& beast, int64_t owner);
 
  private:
+  struct Pass {  // of gathering
+    int64_t node = 0, since = 0;
+  };
   int64_t backAt(const Somebody& dead);
 
+  std::map<int64_t, Pass> passes_;  // by player
   Crowd& crowd_;
 };

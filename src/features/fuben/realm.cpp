@@ -155,6 +155,7 @@ int enter(Character& me, Guest& guest, SimpleMsg& m) {
   int id = m.readInt();
   bool guilds = id == guildLair || id == guildGate;
   if (guilds && !me.data["guild"].l()) return Refusal::noGuild;
+  if (guilds && !eveningOf(id)) return Refusal::closed;
   if (int code = enterDungeon(me.realm(), *me.realm().crowd, guest, id)) return code;
   guest.reply(m);
   for (const Ref<Guest>& mate : me.realm().crowd->teamOf(guest))
