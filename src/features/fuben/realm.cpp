@@ -158,6 +158,8 @@ int enter(Character& me, Guest& guest, SimpleMsg& m) {
   if (guilds && !eveningOf(id)) return Refusal::closed;
   if (int code = enterDungeon(me.realm(), *me.realm().crowd, guest, id)) return code;
   guest.reply(m);
+  constexpr int atWill = 99;  // those of quests and guilds, where a mate has nothing to do
+  if (Definitions::getDuplicate(id)["times"].i() >= atWill) return 0;
   for (const Ref<Guest>& mate : me.realm().crowd->teamOf(guest))
     if (Character his(me.realm(), *mate); mate.get() != &guest && !mayEnter(his, id))
       me.realm().notice(his.data["id"].l(), wentIn, me.data["name"].s(), id + 1);
