@@ -235,6 +235,20 @@ TEST_F(Founders, wrapIngotsAndOpenThem) {
   EXPECT_EQ(role()["money"]["yb"].i(), 50);
 }
 
+// Others were quicker with the first one.
+TEST_F(Founders, openThePacketThatIsLeft) {
+  realm->on(100634, [](Guest& guest, SimpleMsg& m) { guest.reply(m, 1, 0, 30, "s1.小满", 6, 0, 0); });
+  Ref<Guest> guest = realm->player(role()["id"].l());
+  UIopenManager::closeAll();
+  for (int id : {5, 6}) guest->push(800251, 0, 30, id == 5 ? "s1.老顾" : "s1.小满", id);
+  guest->push(800253, 0, 30, "s1.老顾", "s1.北窗");
+  pass(500);
+  Feature::noticeOf(7)->tapped(5);
+  auto* packet = shown<hanghui_qianghongbaoUI>();
+  ASSERT_TRUE(packet);
+  EXPECT_NE(packet->lab_name->text().find("小满"), std::string::npos);
+}
+
 TEST_F(Founders, buildForWhatTheyHaveGiven) {
   choose(buildings);
   auto* page = shown<hanghui_kejiUI>();

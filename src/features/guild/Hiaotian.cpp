@@ -56,6 +56,11 @@ Packets& packets = GlobalVar::fresh<Packets>();  // those that the player can op
 void open(int id) {
   UIopenManager::Open({.type = "hongbao", .action = MenuParams::OPEN, .tag = id, .isCloseOther = false});
 }
+// The one that the notice came for, or another that is left.
+void openAny(const Value& id) {
+  const bool there = packets.empty() || std::ranges::count(packets, id.i(), &Packet::id);
+  open(there ? id.i() : packets.front().id);
+}
 
 class HongbaoControl : public BaseControl {
  public:
@@ -257,7 +262,7 @@ const Feature feature = Feature()
                             .window<MHanghui_hb>("fahongbao")
                             .notice({.type = notice,
                                      .skin = "png.states.round-note",
-                                     .tapped = [](const Value& id) { open(id.i()); }})
+                                     .tapped = openAny})
                             .page<Hiaotian>(window, {.index = chat, .title = "guild.chat", .open = inGuild});
 
 }  // namespace
