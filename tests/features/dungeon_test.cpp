@@ -1,4 +1,5 @@
 #include "data/table/AnKind.h"
+#include "features/battles/Battlefield.h"
 #include "format/Json.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
@@ -11,6 +12,7 @@
 #include "layout/renwuyindao_fubenUI.h"
 #include "layout/renwuyindao_hanghuishouweiUI.h"
 #include "layout/renwuyindao_liteUI.h"
+#include "layout/renwuyindao_zhenyingUI.h"
 #include "layout/shengliUI.h"
 #include "layout/tishi_cangyanUI.h"
 #include "quest/Dungeons.h"
@@ -206,17 +208,34 @@ TEST_F(Dungeons, ofGuildsTellWhatTheServerCounts) {
 // Whoever leaves the lamps early reads that nothing is lost.
 TEST_F(Dungeons, keepWhatAWatchHasBrought) {
   constexpr int lamps = 20901, town = 10100;
-  in<renwuyindao_fengmodaUI>(lamps);
+  auto& view = in<renwuyindao_fengmodaUI>(lamps);
+  EXPECT_EQ(view.shuliang->text(), "点数 200");  // with which all begin, whether a server says so or not
   Guest* guest = realm->player(int64_t(me().id.value()));
   ASSERT_TRUE(guest);
   guest->push(801017, 5368, 0, 304);
-  EXPECT_TRUE(soon([&] {
-    return dynamic_cast<renwuyindao_fengmodaUI&>(*tracker->rootui).shuliang->text() == "点数 304";
-  }));
+  EXPECT_TRUE(soon([&] { return view.shuliang->text() == "点数 304"; }));
   leave();
   me().sceneId = town;
   SendEvent(minmapChangeid, town);
   EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get("lamps.kept"));
+}
+
+// The server tells of a battle while the way there is still loading; the next one begins with nothing.
+TEST_F(Dungeons, knowTheBattleOnArrival) {
+  constexpr int camps = 34000, town = 10100;
+  auto arrive = [](int scene) {
+    me().sceneId = scene;
+    SendEvent(minmapChangeid, scene);
+  };
+  me().sceneId = camps;
+  realm->player(int64_t(me().id.value()))->push(801105, 3, 30, 0, 120);
+  EXPECT_TRUE(soon([] { return Battlefield::now().fights; }));
+  arrive(camps);
+  EXPECT_EQ(in<renwuyindao_zhenyingUI>(camps).gerenjifen->text(), "30");
+  leave();
+  arrive(town);
+  arrive(camps);
+  EXPECT_EQ(in<renwuyindao_zhenyingUI>(camps).gerenjifen->text(), "0");
 }
 
 // A quest leads there in five seconds, or at once; not whoever opens something else.

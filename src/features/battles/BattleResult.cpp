@@ -124,14 +124,13 @@ class BattleResult : public BaseControl {
     if (!mine) mine = WarVar::myCamp;
     const auto [red, white] = battle.points;  // they decide when no lamp has gone out
     const int winner = battle.winner ? battle.winner : red == white ? 0 : red > white ? 1 : 2;
-    std::string text = battle.winner ? ErrorUtil::getArray("battle.sides")[size_t(battle.winner - 1)]
-                                     : fill(ErrorUtil::getArray("battle.points")[size_t(winner)],
-                                            {std::to_string(red), std::to_string(white)});
-    const Value& prizes = row[winner == mine ? "award_final" : "award_normal"];
-    Value mineToo = Value::list();
-    if (winner)
-      for (const Value& pair : prizes) mineToo.push(Value::object({{"cid", pair[0]}, {"count", pair[1]}}));
-    view_->tell(text, rows, mineToo, true);
+    const bool isKnown = battle.winner || !battle.best.empty();
+    std::string text = !isKnown        ? ErrorUtil::get("battle.over")
+                       : battle.winner ? ErrorUtil::getArray("battle.sides")[size_t(battle.winner - 1)]
+                                       : fill(ErrorUtil::getArray("battle.points")[size_t(winner)],
+                                              {std::to_string(red), std::to_string(white)});
+    const Value& prizes = row[winner && winner == mine ? "award_final" : "award_normal"];
+    view_->tell(text, rows, isKnown ? pairs(prizes) : Value::list(), true);
   }
 
   void told(int kind, const std::string& name, const std::string& leader = {}) {

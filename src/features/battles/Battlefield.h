@@ -7,6 +7,7 @@
 
 // The battle that the own character is in, as its server told it.
 struct Battlefield {
+  int scene = 0;        // where it is fought; 0: nobody has told of one
   bool fights = false;  // else it waits for the beginning
   int64_t until = 0;    // the server's second at which this ends
   int score = 0;

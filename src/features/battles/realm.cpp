@@ -30,6 +30,8 @@ class Battles : public Counted {
     const Value& row = Definitions::getBattle(id);
     Character me(realm_, guest);
     if (rules == all().end() || row.none() || me.data.has("room")) return Refusal::noSuchScene;
+    constexpr int weak = 180181;
+    if (Character::power(me.data) < row["fighting"].i()) return weak;
     if (me.data["lvl"].i() < row["level"].i()) return Refusal::lowLevel;
     const Value& ready = row.has("ready_time") ? row["ready_time"] : row["open"];
     if (Hours::of(row["open_day"], ready, row.has("close_time") ? row["close_time"] : row["close"]).now() < 0)

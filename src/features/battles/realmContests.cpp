@@ -66,7 +66,8 @@ struct Lamps {
     battle.crowd.rooms.send(*battle.field, scores);
   }
   static void over(Battle& battle) {
-    const int64_t winner = battle.winner ? battle.winner : total(battle, 1) >= total(battle, 2) ? 1 : 2;
+    const int red = total(battle, 1), white = total(battle, 2);
+    const int64_t winner = battle.winner ? battle.winner : red == white ? 0 : red > white ? 1 : 2;
     std::vector<Battle::Fighter> all = battle.ranking();
     SimpleCmd told(801104);
     told.write(int(ranking)).write(int(all.size()));
@@ -74,9 +75,11 @@ struct Lamps {
     battle.tellAll(told);
     for (const Battle::Fighter& one : all) {
       if (!battle.field->fought.contains(one.id)) continue;
-      bool won = one.side == winner;
+      bool won = winner && one.side == winner;
       battle.reward(one.id, battle.row()[won ? "award_final" : "award_normal"],
-                    won ? "你们那盏灯灭得晚，对面请客。" : "你们那盏灯先灭的，油钱先还你一半。");
+                    won      ? "你们那盏灯灭得晚，对面请客。"
+                    : winner ? "你们那盏灯先灭的，油钱先还你一半。"
+                             : "两盏灯一样亮，油钱各还一半。");
     }
   }
 };

@@ -133,8 +133,9 @@ class NpcHanghuiYabiao : public npc_yabiaoUI {
  private:
   void show() {
     constexpr int left = 102702, isOut = 102703, begin = 102704, fly = 102705;
-    yabiao_times->setText(cart.scene ? ErrorUtil::get(isOut, Definitions::getScene(cart.scene).name)
-                                     : ErrorUtil::get(left, cart.left));
+    yabiao_times->setText(cart.scene   ? ErrorUtil::get(isOut, Definitions::getScene(cart.scene).name)
+                          : cart.quest ? ErrorUtil::get(left, cart.left)
+                                       : "");
     but_lingqu->setLabel(ErrorUtil::get(cart.scene ? fly : begin));
   }
   void go() {

@@ -1,4 +1,5 @@
 #include <map>
+#include <optional>
 
 #include "data/MoneyUtil.h"
 #include "data/TaskUtil.h"
@@ -41,7 +42,9 @@ constexpr Event<> toTheKeeper{"toTheKeeper"};  // as soon as it is out of here
 
 struct Run {
   int wave = 0;  // 0: it waits for the player
-  int experience = 0, points = 0;
+  int experience = 0;
+  std::optional<int> told = {};  // the points, once there is something to tell of them
+  int points() const { return told.value_or(Lampwatch::table("other")["itemPoint"].i()); }
 };
 Run& run = GlobalVar::fresh(Run());
 
@@ -82,12 +85,12 @@ class FengMobutView : public huodong_fengmotafangUI {
       static Int64 told;
       if (!price_) return;
       if (std::exchange(told, lamp) != lamp) return App::tip->show(gains);
-      if (run.points < price_) return ErrAlert::AlertCode("lamps.few");
+      if (run.points() < price_) return ErrAlert::AlertCode("lamps.few");
       SendEvent(FengMoNPCLvlUp, lamp);
     });
     upDate();
   }
-  void upDate() { btn_shengji->setGray(run.points < price_); }
+  void upDate() { btn_shengji->setGray(run.points() < price_); }
 
  private:
   const int price_;
@@ -108,7 +111,7 @@ class FengMoControl : public BaseControl {
     onReply(801017, on(this, [this](SimpleMsg& m) {
               run.experience = m.readAmount();
               m.readInt();
-              run.points = m.readAmount();
+              run.told = m.readAmount();
               owed_ = run.experience && own().sceneId == Lampwatch::scene;
               changed();
             }));
@@ -193,7 +196,7 @@ class FengMoTask : public SceneTracker {
     view_.jindu_text->setText(began ? ErrorUtil::get("lamps.wave", run.wave, Lampwatch::table("wave").size())
                                     : ErrorUtil::get("lamps.wait"));
     view_.jingyan->setText(ErrorUtil::get("lamps.experience", run.experience));
-    view_.shuliang->setText(ErrorUtil::get("lamps.points", run.points));
+    view_.shuliang->setText(ErrorUtil::get("lamps.points", run.points()));
     view_.but_shengji->setVisible(!began);
     view_.but_jifen->setLabel(ErrorUtil::get("lamps.tokens", tokens()));
     for (UIButton* button : {view_.but_jifen.get(), view_.but_daoju.get()}) button->setDisabled(allAtTop());

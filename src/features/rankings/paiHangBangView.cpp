@@ -104,7 +104,8 @@ class paiHangBangView : public paihangbangUI {
   }
   void showOwn(const PaihangVo& me) {
     constexpr int none = 10138;
-    lab_pm->setText(me.index > 0 ? std::to_string(me.index) : ErrorUtil::get(none));
+    const bool isTold = me.type;
+    lab_pm->setText(!isTold ? "" : me.index > 0 ? std::to_string(me.index) : ErrorUtil::get(none));
     ownName->setText(own().nickname());
     Badge badge(own().hlvl, own().nhlvl, own().bluelvl, own().nbluelvl);
     ownBadge->setVisible(badge.there && me.index > 0);

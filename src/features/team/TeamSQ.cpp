@@ -19,6 +19,9 @@ class TeamSQ : public zudui_yaoqingUI {
  public:
   TeamSQ() : zudui_yaoqingUI(Nested().with<haoyou_shenqing_itemUI, ApplicantRow<answerApplicant>>()) {
     whileShown(r_team_shenqing, on<&TeamSQ::returnData>(this));
+    whileShown(zhutishi, on([](int notice, const Value&) {  // one more
+                 if (notice == TeamDataManager::applicants) SendEvent(s_team_shenqing);
+               }));
   }
 
  private:
