@@ -4,6 +4,7 @@
 #include "game/Request.h"
 #include "game/UserData.h"
 #include "quest/TaskDataManager.h"
+#include "realm/Crowd.h"
 #include "world/actor/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/SceneState.h"
@@ -21,7 +22,16 @@ TEST_F(Person, aCartFullOfOilReachesTheShop) {
   tap("but_lingqu");
   ASSERT_TRUE(until([] { return Escort::cart().has_value(); })) << texts();
   EXPECT_FALSE(UIopenManager::isOpen("yabiao"));
+  ask(100951).quiet();  // nobody changes it for a better one on the way
   ASSERT_TRUE(until([&] { return in(valley); })) << texts();
+  EXPECT_EQ(me["escort"]["looked"].i(), 0);
+  tap("镖车无敌");
+  frames(300);  // robbers are there by now
+  EXPECT_GT(me["escort"]["robbers"].i(), 0);
+  const Value cart = realm->crowd->cartOf(me["id"].l());
+  EXPECT_FALSE(cart.none());
+  EXPECT_TRUE(!cart.has("hp") || cart["hp"].i() == Definitions::getRobot(cart["model"]).maxhp)
+      << writeJson(cart);
 
   expectWarning("连接错误");
   realm->closeAll();

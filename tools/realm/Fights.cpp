@@ -274,6 +274,8 @@ bool Fights::helps(Somebody& one, int ring, int seconds) {
 }
 
 void Fights::wound(Somebody& one, Somebody& by, int amount, int how) {
+  const bool isSafe = crowd_.realm.wall() / 1000 < one.role["unhurt"].l();  // a cart, for its owner's word
+  if (isSafe && amount > 0) amount = 0, how = dodged;
   constexpr int minute = 60, hour = 60 * minute;
   int whole = one.health(), before = one.role.has("hp") ? one.role["hp"].i() : whole;
   int left = std::clamp(before - amount, 0, whole);

@@ -127,6 +127,9 @@ class Carts : public GuildRecords {
   void look(Guest& guest, SimpleMsg& m) {
     constexpr int chances[] = {35, 28, 20, 12, 5};
     Character me(realm_, guest);
+    // That on its way, or still to be paid for, stays what it is.
+    const bool arrived = Quests::state(realm_, guest, ownQuest) == TaskConfig::DELIVER;
+    if (int code = arrived ? int(Refusal::notDone) : barOf(me, ownQuest)) return guest.refuse(m, code);
     Value escort = escortOf(me);
     int looked = escort["looked"].i();
     if (looked >= single()["refresh_free"].i() && !me.pay("bdyuanbao", single()["refresh_gold"].i()))
@@ -251,7 +254,8 @@ class Carts : public GuildRecords {
       crowd_->wilds.ambush(cart["id"].l(), firstRobber + level, 2);
     }
     int health = cart.has("hp") ? cart["hp"].i() : 0;
-    if (health && health != escort["hp"].i() && now() - escort["told"].i() >= rests) {
+    if (health && health != escort["hp"].i() && now() - escort["told"].i() >= rests &&
+        now() >= escort["shield"].i()) {
       escort.set("told", now());
       escort.set("hits", std::min(escort["hits"].i() + 1, holdsOut - 1));
       guest.push(802202, int(attacked), Definitions::getRobot(firstRobber + 3).name, escort["hits"].i());
@@ -314,10 +318,14 @@ const Rules escortRules([](Realm& realm, const Ref<Crowd>& crowd) {
     Character me(realm, guest);
     guest.reply(m, escortOf(me)["grade"].i(), me.data["escort"]["shield"].i(), 0);
   });
-  realm.on(100940, [&realm](Guest& guest, SimpleMsg& m) {
+  realm.on(100940, [&realm, crowd](Guest& guest, SimpleMsg& m) {
     constexpr int lasts = 62;
     Character me(realm, guest);
-    escortOf(me).set("shield", int(realm.wall() / 1000) + lasts);
+    Value cart = crowd->cartOf(me.data["id"].l());
+    if (cart.none()) return guest.refuse(m, Refusal::gone);
+    const int64_t until = realm.wall() / 1000 + lasts;
+    escortOf(me).set("shield", until);
+    cart.set("unhurt", until);
     guest.reply(m);
   });
 });
