@@ -54,6 +54,7 @@ TEST_F(Person, lampsAreFoughtForOnTwoSides) {
 TEST_F(Person, readsTheEndOfABattleThatHeMissed) {
   constexpr int beach = 30100;
   born(60, 10300, 27, 35);
+  realm->newcomer.set("dressed", true);  // the weak are sent back
   realm->setClock(202612241401);
   const Value me = signIn();
   SendEvent(into_Battlefield, beach);
