@@ -209,17 +209,19 @@ TEST_F(Play, isToldThatNoServerAnswers) {
 
 TEST_F(Play, canReturnToTheLoginAHundredTimes) {
   signIn();
-  // Files that are on their way come and go in it; what is never let go stays below them.
-  size_t early = SIZE_MAX, late = SIZE_MAX;
-  for (int i = 0; i < 100; ++i) {
-    size_t& least = i < 50 ? early : late;
+  // Files that are on their way come and go in it; what is never let go stays below them. A file that is kept
+  // from then on makes one step, what is lost grows all the time.
+  constexpr int times = 50;
+  std::array<int64_t, 3> least;
+  least.fill(INT64_MAX);
+  for (int i = 0; i < times * int(least.size()); ++i) {
     Worker::wait();  // however busy the machine is
-    if (i >= 20) least = std::min(least, size_t(mallinfo2().uordblks));
+    if (i >= 20) least[size_t(i / times)] = std::min(least[size_t(i / times)], int64_t(mallinfo2().uordblks));
     tap("clip_game");
     frames(i % 20);  // at whatever moment
     SendEvent(EventControl::restGame);
   }
-  EXPECT_LT(late, early + 100000);
+  EXPECT_LT(std::min(least[1] - least[0], least[2] - least[1]), 100000);
 }
 
 TEST_F(Play, aNewcomerIsGreetedAndLedToTheFirstWhoCares) {
