@@ -78,6 +78,7 @@ std::string pick(int textures) {
 }
 
 constexpr int least = 16;      // quads that there is room for at first
+constexpr int many = 2000;     // quads that are not copied: their room is exchanged
 constexpr int restFrames = 2;  // that a buffer waits until the device is sure to have drawn with it
 }  // namespace
 
@@ -182,10 +183,14 @@ GpuId QuadBatch::upload(Slot& slot) {
   Gpu& gpu = *instance.gpu;
   const size_t corners = 4 * size_t(count_), size = corners * sizeof(QuadVertex);
   bool alive = gpu.alive(slot.buffer);
-  if (alive && slot.drawn.size() == corners && !std::memcmp(slot.drawn.data(), waiting_.data(), size))
+  if (alive && slot.count == count_ && !std::memcmp(slot.drawn.data(), waiting_.data(), size))
     return slot.buffer;
 
-  slot.drawn.assign(waiting_.begin(), waiting_.begin() + ptrdiff_t(corners));
+  slot.count = count_;
+  if (count_ < many)
+    slot.drawn.assign(waiting_.begin(), waiting_.begin() + ptrdiff_t(corners));
+  else
+    std::swap(slot.drawn, waiting_);
   if (alive) spares_.push_back({slot.buffer, slot.size, instance.frameCounter});
   auto fits = [&](const Spare& spare) {
     return spare.size >= size && spare.size <= 4 * size && instance.frameCounter - spare.frame >= restFrames;

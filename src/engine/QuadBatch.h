@@ -94,7 +94,8 @@ class QuadBatch {
 
   // What a draw call of the last frame had, for the same call of this one.
   struct Slot {
-    std::vector<QuadVertex> drawn;  // what the buffer holds
+    std::vector<QuadVertex> drawn;  // what the buffer holds, and perhaps more
+    int count = 0;                  // of quads drawn
     GpuId buffer = 0;
     size_t size = 0;
   };
