@@ -136,7 +136,7 @@ const Mark enter("from the tap on a character to a world that stands still", "ms
   return game.good ? milliseconds : 1e9;
 });
 
-const Mark window("from the tap to a window whose pictures were not there, whole", "ms", 200, [] {
+const Mark window("from the tap to a window whose pictures were not there, whole", "ms", 150, [] {
   Game game;
   UIBase3D* enter = choose(game);
   if (!enter) return 1e9;

@@ -183,9 +183,26 @@ void gather(const Arguments& a) {
         files[drawnIn].set(what["folder"].s() + id + ".png",
                            Value::object({{"id", id}, {"scale", what["scale"]}}));
   for (auto& [family, svg] : sources) {
-    Value all = Value::object({{"pack", options["packs"][family]}, {"files", files[family]}, {"svg", svg}});
+    Value all = Value::object({{"pack", options["packs"][family]},
+                               {"files", files[family]},
+                               {"together", options["together"]},
+                               {"svg", svg}});
     writeFile(a[1] + "/" + family + ".json", bytesOf(writeJson(all)));
   }
+}
+
+// Pictures whose names begin like one of `together` and end in the same word are seen together, so they share
+// pages: by that word, those of all others under "".
+std::map<std::string, std::vector<Skin>> apart(std::vector<Skin> all, const Value& together) {
+  std::map<std::string, std::vector<Skin>> parts;
+  for (Skin& skin : all) {
+    std::string word;
+    for (auto [key, image] : skin.images.items())
+      for (const Value& begin : together)
+        if (key.starts_with(begin.text())) word = key.substr(key.rfind('-'), key.rfind('.') - key.rfind('-'));
+    parts[word].push_back(std::move(skin));
+  }
+  return parts;
 }
 
 void draw(const Arguments& a) {
@@ -202,12 +219,14 @@ void draw(const Arguments& a) {
                                  {"rgba", skin.picture.rgba},
                                  {"images", skin.images}}));
     } else {
-      auto drawn = lay(all, name, {sideFor(all)}, images);
-      for (size_t i = 0; i < drawn.size(); ++i) {
-        std::string page = name + std::to_string(i);
-        pages.set(page, Value::list({drawn[i].width / density, drawn[i].height / density}));
-        writeFile(app + pageFolder + page + ".atf",
-                  pack == "icons" ? compressed(drawn[i]) : texture(drawn[i]));
+      for (const auto& [word, skins] : apart(std::move(all), source["together"])) {
+        auto drawn = lay(skins, name + word, {sideFor(skins)}, images);
+        for (size_t i = 0; i < drawn.size(); ++i) {
+          std::string page = name + word + std::to_string(i);
+          pages.set(page, Value::list({drawn[i].width / density, drawn[i].height / density}));
+          writeFile(app + pageFolder + page + ".atf",
+                    pack == "icons" ? compressed(drawn[i]) : texture(drawn[i]));
+        }
       }
     }
     family = Value::object({{"pack", pack}, {"skins", kept}, {"pages", pages}, {"images", images}});
