@@ -16,6 +16,8 @@ namespace {
 
 using Counts = std::map<int, FubenDataControl::DupInfoVo>;
 Told<Counts>& today = GlobalVar::fresh(Told<Counts>(fubenTold, Telling::today));
+Told<std::map<int, int>>& bought =  // beyond what the day has
+    GlobalVar::fresh(Told<std::map<int, int>>(fubenTold, Telling::today));
 std::map<int, FubenDataControl::Targets>& toBeat =
     GlobalVar::fresh<std::map<int, FubenDataControl::Targets>>();
 FubenDataControl::Guild& ofGuild = GlobalVar::fresh<FubenDataControl::Guild>();
@@ -40,7 +42,9 @@ const Telling& FubenDataControl::counts() { return today; }
 FubenDataControl::DupInfoVo FubenDataControl::info(int dungeon) { return of(*today, dungeon); }
 FubenDataControl::Targets FubenDataControl::targets(int dungeon) { return of(toBeat, dungeon); }
 const FubenDataControl::Guild& FubenDataControl::guild() { return ofGuild; }
-int FubenDataControl::allowed(int dungeon) { return Definitions::getDuplicate(dungeon)["times"].i(); }
+int FubenDataControl::allowed(int dungeon) {
+  return Definitions::getDuplicate(dungeon)["times"].i() + of(*bought, dungeon);
+}
 
 void FubenDataControl::waits(int dungeon, bool reward) {
   if (std::ranges::count(experience, dungeon))
@@ -54,7 +58,10 @@ FubenDataControl::FubenDataControl() {
                if (!Match::free()) return;
                ask(102120, id).then(on(this, [this, id] {
                  bool chief = id >= 22000 && id < 23000;
-                 if (chief) change(id, [](DupInfoVo& now) { ++now.buynum; });
+                 auto now = *bought;
+                 ++now[id];
+                 bought.tell(now);  // it remains, should the door stay closed
+                 change(id, [chief](DupInfoVo& now) { now.buynum += chief; });
                  enter(id);
                }));
              }));

@@ -53,7 +53,7 @@ class FubenDataControl : public BaseControl {
   static DupInfoVo info(int dungeon);
   static Targets targets(int dungeon);
   static const Guild& guild();
-  static int allowed(int dungeon);  // times a day
+  static int allowed(int dungeon);  // times today, with those that were bought
   static void waits(int dungeon, bool reward);
 
  private:

@@ -84,3 +84,18 @@ TEST_F(Letters, keepWhatTheBagHasNoRoomFor) {
   EXPECT_EQ(role()["money"]["yb"].i(), 520);
   EXPECT_FALSE(window.btn_tq->disabled());
 }
+
+// On a slow line the letter that was touched is not there yet, and the one before it still is.
+TEST_F(Letters, areNotThrownAwayUnread) {
+  write(R"({"title": "一", "things": [[210200003, 10]]})");
+  write(R"({"title": "二", "money": {"yb": 20}})");
+  youjianUI& window = open();
+  ASSERT_TRUE(until([&] { return window.lab_bt->text() == "二"; }));
+  tap(*window.list_weizhi1->getCell(1));
+  for (const UIButton* button : {window.btn_close.get(), window.but_lingqu.get()}) tap(*button);
+  EXPECT_FALSE(MessageAlert::Instance().isPopup());
+  ASSERT_TRUE(until([&] { return window.lab_bt->text() == "一"; }));
+  EXPECT_EQ(titles(window), "二 一 ");
+  tap(*window.but_lingqu);
+  EXPECT_TRUE(until([&] { return role()["items"].size() == 2u; }));
+}

@@ -46,7 +46,7 @@ bool Rooms::goOn(Guest& guest, const Value& plan) {
   std::erase_if(crowd_.all, [&](const Somebody& one) {
     return one.room == found->first && one.kind() == Somebody::beast && one.died;
   });
-  found->second = Room{.plan = plan};
+  found->second = Room{.plan = plan, .ends = found->second.ends};
   if (int seconds = plan["seconds"].i()) found->second.ends = Clock::now() + seconds * 1000;
   return true;
 }

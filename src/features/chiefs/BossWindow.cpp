@@ -104,7 +104,8 @@ class fightingBossView : public jizhanbossUI {
                                  {"lab_name", row["name"]},
                                  {"lab_lv", levelOf(row["level"].i(), mayEnter(row)) + "　" +
                                                 std::to_string(FubenDataControl::info(id).completenum) + "/" +
-                                                row["times"].s() + "　" + cardOf(row)["name"].s()}}));
+                                                std::to_string(FubenDataControl::allowed(id)) + "　" +
+                                                cardOf(row)["name"].s()}}));
       }
     } else {
       for (const Chief& chief : Chiefs::all()) {
@@ -163,9 +164,12 @@ class fightingBossView : public jizhanbossUI {
                                 : ErrorUtil::get(tickets, Definitions::getItem(ticket).name, row["item_num"],
                                                  ItemDataManager::getItemCntByItemCid(ticket)));
     std::string label =
-        beyond < 0 ? ErrorUtil::get("chief.enter") : ErrorUtil::get("chief.buy", priceOf(row, beyond));
+        isLeft(chosen_) ? ErrorUtil::get("chief.enter") : ErrorUtil::get("chief.buy", priceOf(row, beyond));
     Value go = Value::object({{"label", label}, {"disabled", !FubenDataControl::counts()}});
     ways->setArray(Value::list({Value::object({{"where", row["name"]}, {"go", go}})}));
+  }
+  static bool isLeft(int dungeon) {
+    return FubenDataControl::info(dungeon).completenum < FubenDataControl::allowed(dungeon);
   }
   static int priceOf(const Value& row, int beyond) {
     return row["buy_gold"].i() + beyond * row["add_gold"].i();
@@ -222,9 +226,8 @@ class fightingBossView : public jizhanbossUI {
       return level > rebirths ? ErrAlert::Alert(ErrorUtil::get(notReborn, level - rebirths))
                               : ErrAlert::Alert(ErrorUtil::get(tooYoung, level));
     if (card["buff_id"].i() && !StateMap::hasCard(card)) return ErrAlert::AlertCode(needsCard);
-    int beyond = FubenDataControl::info(chosen_).completenum - row["times"].i();
-    if (beyond < 0) return SendEvent(s_jinrufuben, chosen_);
-    int price = priceOf(row, beyond);
+    if (isLeft(chosen_)) return SendEvent(s_jinrufuben, chosen_);
+    int price = priceOf(row, FubenDataControl::info(chosen_).completenum - row["times"].i());
     // The whole price, and behind it what the rank takes off.
     const int vip = own().vip, tenths = vip ? row["vipDiscount"][vip - 1].i() : 0;
     std::string question = ErrorUtil::get("chief.pay", price);

@@ -103,7 +103,7 @@ class MobileNpcFubenView : public npc_fubenUI {
       return hasTicket(go) ? go() : void();
     }
     const Value& row = Definitions::getDuplicate(dungeon);
-    int more = FubenDataControl::info(dungeon).completenum - FubenDataControl::allowed(dungeon);
+    int more = FubenDataControl::info(dungeon).completenum - row["times"].i();
     int price = row["buy_gold"].i() + row["add_gold"].i() * std::max(more, 0);
     Purse::spend(MoneyUtil::Yuanbao, price, ErrorUtil::get("fuben.again", price),
                  on([dungeon, day = DateUtil::getSevertTime()] {

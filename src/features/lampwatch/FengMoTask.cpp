@@ -179,6 +179,8 @@ class FengMoTask : public SceneTracker {
     pushMeagss(updatefengmoexp, on<&FengMoTask::upDate>(this));
     pushMeagss(updateproconts, on<&FengMoTask::upDate>(this));
     pushMeagss(fengmoOver, on<&FengMoTask::over>(this));
+    showTime(*view_.daojishi,
+             Definitions::getJson("script")[Lampwatch::dungeon]["scene"][0]["limit"]["use_time"].i());
     upDate();
     for (UIBase3D* sold : {view_.but_jifen.get(), view_.but_daoju.get()}) sold->setVisible(!practises());
     if (!knows()) NewbieControl::point(*view_.but_shengji, hint);
@@ -203,8 +205,6 @@ class FengMoTask : public SceneTracker {
     if (!began || std::exchange(began_, true)) return;
     NewbieControl::removeFormlast(hint);
     if (!knows() && tokens() && !practises()) NewbieControl::point(*view_.but_jifen, hint);
-    showTime(*view_.daojishi,
-             Definitions::getJson("script")[Lampwatch::dungeon]["scene"][0]["limit"]["use_time"].i());
   }
 
   // A hand shows how it goes until somebody on this device has done it once.

@@ -74,7 +74,7 @@ Value planOf(int dungeon, int level, bool waits) {
   return Value::object({{"scene", dungeon + 1},
                         {"x", place["x"]},
                         {"y", place["y"]},
-                        {"seconds", waits ? Value() : place["limit"]["use_time"]},
+                        {"seconds", waits ? place["limit"]["use_time"] : Value()},  // from the door on
                         {"waits", waits},
                         {"every", apart},
                         {"tells", 801002},
@@ -142,9 +142,9 @@ class Lampwatch : public Counted {
     Character me(realm_, guest);
     const Vigil& watch = vigilOf(me);
     int gained = experienceOf(watch), whole = thieves(watch.dungeon);
-    if (watch.dungeon == lampPractice)
-      realm_.did(guest, "dungeon", lampPractice);  // however it went
-    else if (watch.beaten * 2 > whole)
+    if (watch.dungeon == lampPractice) {
+      if (yardOf(me).begun) realm_.did(guest, "dungeon", lampPractice);  // however it went
+    } else if (watch.beaten * 2 > whole)
       realm_.did(guest, "defence");
     guest.push(801016, watch.beaten, gained, table(watch.dungeon, "other")["maxExp"].i() - gained);
   }

@@ -121,8 +121,9 @@ class EmailView : public youjianUI {
     onTap(*list_weizhi1, on(this, [this](int row) {
       if (size_t(row) < mails.size()) selectedEmailData(mails[size_t(row)].id);
     }));
-    but_lingqu->clickHandler =
-        on(this, [this] { SendEvent(toReceive, selected_, on(this, [this] { selected_ = 0; })); });
+    but_lingqu->clickHandler = on(this, [this] {
+      SendEvent(toReceive, selected_, on(this, [this] { selected_ = 0, mayAct(false); }));
+    });
     btn_tq->clickHandler = on([] { SendEvent(EmailYiJianLingQu); });
     btn_close->clickHandler = on(this, [this] { remove({selected_}); });
     btn_sc->clickHandler = on<&EmailView::removePage>(this);
@@ -166,8 +167,13 @@ class EmailView : public youjianUI {
 
   void selectedEmailData(int id) {
     selected_ = id;
+    mayAct(false);
     mark();
     SendEvent(emailData, id, on<&EmailView::EmailInfo>(this, id));
+  }
+  // Nothing is taken or thrown away before the player sees what it is.
+  void mayAct(bool may) {
+    for (UIButton* button : {but_lingqu.get(), btn_close.get()}) button->setDisabled(!may);
   }
   void mark() {
     const Email* one = mailOf(selected_);
@@ -190,6 +196,7 @@ class EmailView : public youjianUI {
     gifts->setArray(told.gifts);
     but_lingqu->setVisible(told.gifts.size());
     letter->setVisible(true);
+    mayAct(true);
     mark();
   }
 

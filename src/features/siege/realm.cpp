@@ -7,6 +7,7 @@
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "data/time/Hours.h"
+#include "features/worship/Worship.h"
 #include "realm/Ground.h"
 #include "realm/GuildRecords.h"
 #include "realm/Mail.h"
@@ -83,8 +84,8 @@ class City : public GuildRecords {
     Value me = today(guest);
     int step = me["step"].i();
     if (step >= top) return guest.refuse(m, Refusal::notDone);
-    if (surely ? !character.pay("yb", worship()["cost_gold"].i())
-               : !character.payGold(worship()["cost_copper"].i()))
+    if (surely ? !character.pay("yb", Worship::table()["cost_gold"].i())
+               : !character.payGold(Worship::table()["cost_copper"].i()))
       return guest.refuse(m, surely ? Refusal::noIngots : Refusal::noGold);
     bool higher = surely || int(chance_() % 100) < luck;
     if (higher) me.set("step", surely ? top : step + 1);
@@ -95,9 +96,11 @@ class City : public GuildRecords {
     constexpr int most = 10;
     bool bows = m.readInt();
     Value me = today(guest), counts = city();
-    if (me["used"].i() >= most || Hours::of({}, worship()["start_time"], worship()["end_time"]).now() < 0)
+    if (me["used"].i() >= most ||
+        Hours::of({}, Worship::table()["start_time"], Worship::table()["end_time"]).now() < 0)
       return guest.refuse(m, Refusal::spentToday);
-    int gained = worship()["award_exp"].i() * worship()["freshen_double"][me["step"].i()].i();
+    const int worldLevel = this->me(guest)["lvl"].i();  // as its players are told
+    int gained = Worship::amount(me["step"].i(), worldLevel);
     me.set("used", me["used"].i() + 1);
     me.set("step", 0);
     const char* side = bows ? "for" : "against";
@@ -121,7 +124,6 @@ class City : public GuildRecords {
   }
 
  private:
-  static const Value& worship() { return Definitions::getJson("activity_worship")[1]; }
   Value today(Guest& guest) {
     Value role = me(guest);
     int day = DateUtil::getSevertTime();

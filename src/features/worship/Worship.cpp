@@ -8,6 +8,7 @@
 #include "data/text/ServerName.h"
 #include "data/time/Hours.h"
 #include "equip/Figure.h"
+#include "features/worship/Worship.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
@@ -38,14 +39,8 @@ constexpr Event<int> moBaiRaise{"moBaiRaise"};            // 0 for gold and luck
 constexpr Event<int> S_moBaiChengZhu{"S_moBaiChengZhu"};  // 1 bows, 0 scoffs
 constexpr Event<bool> moBaiRaised{"moBaiRaised"};
 
-const Value& table() { return Definitions::getJson("activity_worship")[1]; }
-
-// What one act gives at a step. It grows with the level of the whole server.
-int amount(int step) {
-  double level = own().worldLevel, base = table()["award_exp"].d();
-  double grown = std::ceil(base * std::clamp(level * 0.02 - 1, 1.0, 3.0));
-  return int(grown / 100) * 100 * table()["freshen_double"][step].i();
-}
+using Worship::table;
+int amount(int step) { return Worship::amount(step, own().worldLevel); }
 
 class Npc_MoBaiChengZhuControl : public BaseControl {
  public:
