@@ -139,7 +139,10 @@ int putOn(Character& me, Guest& guest, SimpleMsg& m) {
 
 int takeOff(Character& me, Guest& guest, SimpleMsg& m) {
   int seq = m.readInt(), cell = me.room(Character::bag);
+  const int part = getBodyPart(seq);
+  const bool isLook = part == EqConst::SHIZ || part == EqConst::HUANWU;  // a page of its own takes it off
   if (GetType(seq) != sBody || me.at(seq).none()) return Refusal::gone;
+  if (!isLook && !EqConst::comesOff(part)) return Refusal::useless;
   if (!cell) return Refusal::full;
   guest.reply(m);
   me.swap(seq, cell);

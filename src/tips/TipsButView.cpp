@@ -33,11 +33,6 @@ const TipsButView::Store* openStore() {
 }
 
 bool isRing(const PropsVO& item) { return item.part > 50 && item.part <= 90; }
-// Some pieces stay on until another takes their place.
-bool comesOff(int part) {
-  return (part > 0 && part < EqConst::MEDAL) || (part >= 25 && part <= 28) || part == 31 || part == 32 ||
-         ItemDataManager::isTreasure(part);
-}
 
 void open(const char* window, int tab, PropsVO* item = nullptr) {
   UIopenManager::Open({.type = window,
@@ -126,7 +121,7 @@ std::vector<TipsButView::Deed> TipsButView::offered(const PropsVO& item) {
     if (forged && equipment->maxzhul > 0) all.push_back(ZHULING);
     if (EqConst::isLamp(item.part) && UIopenManager::isKnown(furnace)) all.push_back(SHENGJI);
     if (forged && MoreUtil::canXilian(item.cid)) all.push_back(XILIAN);
-    if (!inBag && comesOff(item.part)) all.push_back(XIEXIA);
+    if (!inBag && EqConst::comesOff(item.part)) all.push_back(XIEXIA);
   }
   if (inBag) all.push_back(item.bind ? CUIHUI : DIUQI);
   return all;

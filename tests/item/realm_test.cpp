@@ -24,6 +24,25 @@ TEST_F(Owner, looksIntoItsPlacesAgainAfterALostConnection) {
   becomes("20004:魂石x2 ");
 }
 
+TEST_F(Owner, takesOffWhatNeedNotStayOn) {
+  constexpr int sword = 102101001;
+  own({{10001, sword},
+       {10010, sword},
+       {10012, sword},
+       {10014, sword},
+       {10015, sword},
+       {10018, sword},
+       {10019, sword},
+       {10028, sword},
+       {10029, sword}});
+  std::vector<bool> done;
+  auto& gate = ConnectionManager::gate();
+  gate.listen(500251, on([&](SimpleMsg& m) { done.push_back(m.ok()); }));
+  for (int place : {1, 10, 12, 14, 15, 18, 19, 28, 29}) gate.Send(SimpleCmd(100251).write(10000 + place));
+  EXPECT_TRUE(until([&] { return done.size() == 9; }));
+  EXPECT_EQ(done, (std::vector{true, true, false, false, false, false, true, true, true}));
+}
+
 // Whatever happens in whatever order: what the client followed is what the server has.
 TEST_F(Owner, keepsTheSameBooksAsTheServer) {
   expectWarning("没有被处理", true);  // who wears and stores has a controller elsewhere

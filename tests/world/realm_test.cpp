@@ -35,11 +35,15 @@ struct RealmScenes : InGame {
                   }));
   }
   static MainConnection& gate() { return ConnectionManager::gate(); }
-  void strike(int skill, const AnData& target, int id = 100104) {
-    SimpleCmd hit(id);
-    hit.write(skill).write(0).writeShort(target.px).writeShort(target.py);
+  enum Part { begins = 100103, lands };
+  static void tell(Part part, int skill, const AnData& target, int armed = 0) {
+    SimpleCmd hit(part);
+    hit.write(skill).write(armed).writeShort(target.px).writeShort(target.py);
     for (int i = 0; i < 4; ++i) hit.writeShort(0);
     gate().Send(hit.write(1).write(1).write(target.id));
+  }
+  static void strike(int skill, const AnData& target, int armed = 0) {
+    for (Part part : {begins, lands}) tell(part, skill, target, armed);
   }
   void kill(const AnData& beast) {
     for (int i = 0; i < 40; ++i) strike(411000001, beast);
@@ -164,7 +168,7 @@ TEST_F(RealmScenes, skillsCostManaCoolBurnAndPoison) {
   gate().Send(SimpleCmd(100009));
   EXPECT_TRUE(until([&] { return !beasts.empty(); }, 5));
   const AnData& beast = *beasts[0];
-  for (int skill : {421000004, 421000004, 431000002, 431000002, 421000002}) strike(skill, beast, 100103);
+  for (int skill : {421000004, 421000004, 431000002, 431000002, 421000002}) tell(begins, skill, beast);
   EXPECT_TRUE(until([&] { return answers.size() == 5; }, 5));
   constexpr int cools = -1354, noMana = -1310, notLearned = -1352;
   EXPECT_EQ(answers, (std::vector{0, cools, 0, noMana, notLearned}));
@@ -178,6 +182,44 @@ TEST_F(RealmScenes, skillsCostManaCoolBurnAndPoison) {
   ground->px = 20, ground->py = 21;
   strike(421000004, *ground);  // it comes to bite
   EXPECT_TRUE(hurts(1));
+}
+
+// Who says that he hits without having struck, or with a fire that he never lit, would need neither rest nor
+// mana.
+TEST_F(RealmScenes, aBlowLandsOnceForEachTimeItBegan) {
+  constexpr int fire = 411000006, burning = 108, notDone = -1433, much = 10'000;
+  Definitions::addAll(*readJson(R"({"411000006": {"target": "1", "effect": [108]}})"), "skill");
+  Definitions::addAll(*readJson(R"({"411000006": [{"hurt": 100000}]})"), "skill_prop");
+  Definitions::addAll(*readJson(R"({"500500001": {"lvl": 1, "property": [1000000000]}})"), "robot");
+  Definitions::addAll(*readJson(R"({"10200": {"monster": {"500500001": {"posX": 20, "posY": 20}}}})"),
+                      "scene");
+  Value me = realm->account("player")["roles"][0];
+  me.set("scene", 10200), me.set("x", 20), me.set("y", 21);
+  me.set("skills", Value::object({{"411000006", 1}}));
+  std::vector<int> answers;
+  gate().listen(500104, on([&](SimpleMsg& m) { answers.push_back(m.ok() ? 0 : m.ErrorCode()); }));
+  gate().listen(500113, on([] {}));
+  gate().Send(SimpleCmd(100009));
+  ASSERT_TRUE(until([&] { return !beasts.empty(); }, 5));
+  const AnData& beast = *beasts[0];
+  auto answered = [&](size_t count) { return until([&] { return answers.size() == count; }, 5); };
+  for (Part part : {lands, begins, lands, lands, begins}) tell(part, 411000001, beast);
+  EXPECT_TRUE(answered(3));
+  Clock::advance(60'000);
+  tell(lands, 411000001, beast);
+  EXPECT_TRUE(answered(4));
+  EXPECT_EQ(answers, (std::vector{notDone, 0, notDone, notDone}));
+
+  auto hardest = [&] { return std::ranges::max(wounds[beast.id]); };
+  for (int i = 0; i < 10; ++i) strike(411000001, beast, burning);
+  EXPECT_TRUE(answered(14));
+  EXPECT_LT(hardest(), much);
+  for (int i = 0; i < 10; ++i) {  // some of them miss
+    gate().Send(SimpleCmd(100113).write(fire));
+    strike(411000001, beast, burning);
+  }
+  EXPECT_TRUE(answered(24));
+  EXPECT_GT(hardest(), much);
 }
 
 TEST_F(RealmScenes, aWholeRingStopsOneBlowAndTreasuresBringTheirSkills) {
@@ -200,11 +242,11 @@ TEST_F(RealmScenes, aWholeRingStopsOneBlowAndTreasuresBringTheirSkills) {
   gate().listen(500103, on([&](SimpleMsg& m) { answers.push_back(m.ok() ? 0 : m.ErrorCode()); }));
   gate().Send(SimpleCmd(100009));
   EXPECT_TRUE(until([&] { return !beasts.empty(); }, 5));
-  strike(gong, *beasts[0], 100103);
+  tell(begins, gong, *beasts[0]);
   EXPECT_TRUE(until([&] { return answers.size() == 1; }, 5));
   own(10019, 103500001);
   constexpr int together = 462000011, heroAway = 1900160;
-  for (int skill : {together, gong}) strike(skill, *beasts[0], 100103);
+  for (int skill : {together, gong}) tell(begins, skill, *beasts[0]);
   EXPECT_TRUE(until([&] { return answers.size() == 3; }, 5));
   EXPECT_EQ(answers, (std::vector{notLearned, heroAway, 0}));
 

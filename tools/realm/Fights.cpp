@@ -17,7 +17,9 @@
 
 namespace {
 
-constexpr int second = 1000;  // milliseconds
+constexpr int second = 1000;           // milliseconds
+constexpr int patience = 10 * second;  // with a blow on its way, on a slow line
+constexpr int extra = 1;               // arms a blow, in the place of a state
 constexpr int treasures = 462;
 const News stopped{231}, stoodUp{232};
 enum Push { health = 1, mana, flight, innerPower = 27 };
@@ -85,7 +87,7 @@ SimpleCmd Fights::blow(const Somebody& by, const Blow& blow) {
   told.write(wide(by.id())).write(blow.skill).write(blow.armed);
   told.writeShort(int(blow.cell.x)).writeShort(int(blow.cell.y));
   told.writeShort(by.role["x"].i() * 60 + 30).writeShort(by.role["y"].i() * 40 + 20);
-  told.write(blow.dir).write(int(blow.armed == 1)).write(int(blow.targets.size()));
+  told.write(blow.dir).write(int(blow.armed == extra)).write(int(blow.targets.size()));
   for (int64_t target : blow.targets) told.write(wide(target));
   return told;
 }
@@ -100,11 +102,15 @@ void Fights::strike(Guest& guest, SimpleMsg& m) {
   for (int left = m.readCount(8); left > 0; --left) blow.targets.push_back(readId(m));
   Somebody* me = crowd_.find(guest);
   if (!me || me->died) return guest.refuse(m, Refusal::gone);
+  std::erase_if(me->due, [](const auto& one) { return Clock::now() > one.second; });
   if (m.TypeId() != begins) {
+    if (!lands(*me, blow.skill)) return guest.refuse(m, Refusal::notDone);
+    if (blow.armed && !isArmed(*me, blow.armed)) blow.armed = 0;
     guest.reply(m, Int64());
     return hit(*me, blow);
   }
   if (int code = use(*me, blow.skill)) return guest.send(Guest::answerTo(m, code).write(blow.skill));
+  me->due.emplace(blow.skill, Clock::now() + patience);
   guest.reply(m, Int64());
   for (const Somebody& one : crowd_.all)
     if (one.guest && &one != me && one.sees.contains(me->id())) one.guest->send(Fights::blow(*me, blow));
@@ -114,7 +120,26 @@ void Fights::strike(Guest& guest, SimpleMsg& m) {
 
 int Fights::arm(Guest& guest, int skill) {
   Somebody* me = crowd_.find(guest);
-  return me && !me->died ? use(*me, skill) : int(Refusal::gone);
+  if (!me || me->died) return Refusal::gone;
+  if (!SkillConst::arms(skill)) return Refusal::useless;
+  if (int code = use(*me, skill)) return code;
+  const int state = Definitions::getSkill(skill).effect[0].i();
+  me->due.erase(state);
+  me->due.emplace(state, Clock::now() + Definitions::getState(state).last * second + patience);
+  return 0;
+}
+
+// Once for each time that it began.
+bool Fights::lands(Somebody& me, int what) {
+  const auto begun = me.due.find(what);
+  if (begun == me.due.end()) return false;
+  me.due.erase(begun);
+  return true;
+}
+
+// By a state that he called up, or because he has learned to strike harder now and then.
+bool Fights::isArmed(Somebody& me, int by) {
+  return by == extra ? Character(crowd_.realm, *me.guest).skill(SkillConst::GONGSHA) > 0 : lands(me, by);
 }
 
 // It costs mana, and has to rest.
@@ -167,7 +192,7 @@ void Fights::hit(Somebody& me, const Blow& blow) {
                                                  : blow.skill;
   int percent = powerOf(me, armedBy), lasts = skill.row["lasts"].i();
   bool magic = me.role["faction"].i() != 1;
-  if (blow.armed == 1) percent = percent * 3 / 2;  // the extra strike
+  if (blow.armed == extra) percent = percent * 3 / 2;
   if (int model = skill.row["summon"].i()) return crowd_.fighters.summon(me, model, percent);
   if (SkillConst::plainOf(blow.skill) == SkillConst::HUOQIANG)
     return crowd_.fighters.burn(me, blow.cell, percent, lasts);

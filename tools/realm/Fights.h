@@ -38,6 +38,8 @@ class Fights {
   int defence(const Somebody& one, bool magic);
   int powerOf(const Somebody& one, int skill);
   int use(Somebody& me, int skill);
+  static bool lands(Somebody& me, int what);
+  bool isArmed(Somebody& me, int by);
   void hit(Somebody& me, const Blow& blow);
   void dies(Somebody& one, Somebody& by);
   void share(Somebody& chief);
