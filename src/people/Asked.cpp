@@ -91,12 +91,14 @@ class Asker : public askedUI {
 std::deque<Handler<>>& openers = GlobalVar::fresh<std::deque<Handler<>>>();
 std::set<int>& fingers = GlobalVar::fresh<std::set<int>>();  // on the screen
 int64_t& busy = GlobalVar::fresh<int64_t>(0);                // when he was seen to be so
+constexpr int looksAround = 4000;  // milliseconds in a new place, whose notices he reads meanwhile
+int64_t& arrived = GlobalVar::fresh<int64_t>(-looksAround);
 
 void openNext() {
   constexpr int second = 1000;
   while (!openers.empty()) {
     if (!Asked::isQuiet()) busy = Clock::now();
-    if (Clock::now() - busy < second) return;
+    if (Clock::now() - busy < second || Clock::now() - arrived < looksAround) return;
     Handler<> open = std::move(openers.front());
     openers.pop_front();
     open();
@@ -143,6 +145,8 @@ void Asked::whenQuiet(Handler<> open) {
   openers.push_back(std::move(open));
   App::timer.doLoop(look, on<&openNext>());
 }
+
+void Asked::arrives() { arrived = Clock::now(); }
 
 bool Asked::isQuiet() { return fingers.empty() && !fights() && !inMenu && !App::dialog->upper(); }
 

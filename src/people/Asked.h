@@ -27,6 +27,7 @@ void ask(Question question);
 // One after the other; what shows nothing in the end takes no time from the next.
 //   Asked::whenQuiet(on([] { UIopenManager::Open({.type = "tuijian", .action = MenuParams::OPEN}); }));
 void whenQuiet(Handler<> open);
+void arrives();  // in a place: for some seconds he looks around there, and nothing opens
 
 bool isQuiet();                           // at this moment
 bool reads(const Dialog* but = nullptr);  // a window, a talk or the menu is open, besides that one

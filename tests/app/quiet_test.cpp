@@ -1,6 +1,8 @@
 // What the game opens by itself: never over what somebody does.
 #include "Person.h"
 
+#include "data/text/ErrorUtil.h"
+#include "item/Goals.h"
 #include "people/Asked.h"
 #include "world/Escort.h"
 #include "world/actor/PlayerClick.h"
@@ -32,6 +34,34 @@ struct Busy : Person {
 };
 
 }  // namespace
+
+// The medal lies ready: it is shown, put on and out of the way again, after he has seen where he is.
+TEST_F(Busy, isShownHisMedalAndThenTheGameAgain) {
+  born(30, town, 32, 29);
+  Value(realm->newcomer["goals"]).erase(std::to_string(medal));
+  signIn();
+  const std::string safe = ErrorUtil::get(170011);
+  ASSERT_TRUE(sees(safe));
+  ASSERT_TRUE(until([] { return !open().empty(); }));
+  EXPECT_FALSE(seen(safe)) << "a notice lies over " << open();
+  ASSERT_TRUE(until([] { return open() == "chengjiu"; })) << texts();
+  ASSERT_TRUE(until([] { return Goals::taken(medal); }));
+  frames(60);
+  EXPECT_EQ(open(), "chengjiu") << "long enough to be seen";
+  EXPECT_TRUE(until([] { return open().empty(); })) << texts();
+}
+
+// Whoever touches it stays there as long as he wants.
+TEST_F(Busy, looksAtHisMedalAsLongAsHeWants) {
+  born(30, town, 35, 32);
+  Value(realm->newcomer["goals"]).erase(std::to_string(medal));
+  signIn();
+  ASSERT_TRUE(until([] { return open() == "chengjiu"; })) << texts();
+  tap("but_jihuo");
+  ASSERT_TRUE(until([] { return Goals::taken(medal); }));
+  frames(300);
+  EXPECT_EQ(open(), "chengjiu");
+}
 
 TEST_F(Busy, isLeftInPeaceUntilHeIsFree) {
   const std::set<std::string> all{"shouci",      "phonePanel", "zuoshang",   "tuijian",

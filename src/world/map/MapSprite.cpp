@@ -16,6 +16,7 @@
 #include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "net/SceneLine.h"
+#include "people/Asked.h"
 #include "ui/stage/App.h"
 #include "update/VerLoader.h"
 #include "world/map/MapChange.h"
@@ -122,6 +123,7 @@ void MapSprite::gridLoaded() {
 
 void MapSprite::changeOver() {
   thingSprite->sceneChanged();
+  Asked::arrives();
   SendEvent(EventControl::minmapChangeid, lastid_);
   patience_ = Clock::now() + openTime;
   App::timer.doFrameLoop(1, on<&MapSprite::open>(this));
