@@ -3,6 +3,7 @@
 #include "net/ConnectionManager.h"
 #include "net/WorldMsg.h"
 #include "realm/Crowd.h"
+#include "realm/Ground.h"
 
 #include "support/InGame.h"
 #include "support/support.h"
@@ -182,6 +183,35 @@ TEST_F(RealmScenes, skillsCostManaCoolBurnAndPoison) {
   ground->px = 20, ground->py = 21;
   strike(421000004, *ground);  // it comes to bite
   EXPECT_TRUE(hurts(1));
+}
+
+TEST_F(RealmScenes, nobodyGoesThroughWallsOrLeavesFromAfar) {
+  constexpr int scene10200 = 10200, tooFar = -2102;
+  Point here{1, 20};
+  while (!Ground::free(scene10200, here) || Ground::free(scene10200, {here.x + 1, here.y}))
+    ASSERT_LT(++here.x, 200);
+  const int x = int(here.x), y = int(here.y);
+  Value exit = Value::object({{"id", 10100}, {"posX", x + 20}, {"posY", y}});
+  Definitions::addAll(
+      Value::object(
+          {{"10200", Value::object({{"exits", Value::list({exit})}, {"monster", Value::object({})}})}}),
+      "scene");
+  Value me = realm->account("player")["roles"][0];
+  me.set("scene", scene10200), me.set("x", x), me.set("y", y);
+  int corrected = 0, refused = 0;
+  gate().listen(500101, on([&](SimpleMsg& m) { corrected += !m.ok(); }));
+  gate().listen(500102, on([&](SimpleMsg& m) { refused = m.ok() ? 0 : m.ErrorCode(); }));
+  gate().Send(SimpleCmd(100009));
+  gate().Send(PlayerGoCmd(250, 2, {{here.x + 1, here.y}}));
+  EXPECT_TRUE(until([&] { return corrected == 1; }));
+  gate().Send(PlayerGoCmd(250, 2, {here, {here.x + 20, here.y}}));
+  EXPECT_TRUE(until([&] { return corrected == 2; }));
+  EXPECT_EQ(me["x"].i(), x);
+  gate().Send(SimpleCmd(100102).write(10100));
+  EXPECT_TRUE(until([&] { return refused == tooFar; }));
+  me.set("x", x + 17);
+  gate().Send(SimpleCmd(100102).write(10100));
+  EXPECT_TRUE(until([&] { return me["scene"].i() == 10100; }));
 }
 
 // Who says that he hits without having struck, or with a fire that he never lit, would need neither rest nor

@@ -1,5 +1,6 @@
 // What every character in the game can do.
 #include <algorithm>
+#include <utility>
 
 #include "base/Loop.h"
 #include "data/ItemUtil.h"
@@ -39,7 +40,13 @@ int step(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {  // only a w
   // It has been moved meanwhile, and its client does not know yet, or has still to arrive there.
   constexpr int ahead = 2, tooFar = -1001;
   int scene = me.data["scene"].i(), x = me.data["x"].i(), y = me.data["y"].i();
-  if (std::abs(cells[0].x - x) > ahead || std::abs(cells[0].y - y) > ahead) {
+  Point at{double(x), double(y)};
+  const bool goes = std::ranges::all_of(cells, [&](Point cell) {
+    const Point before = std::exchange(at, cell);
+    return std::abs(cell.x - before.x) <= ahead && std::abs(cell.y - before.y) <= ahead &&
+           Ground::free(scene, cell);
+  });
+  if (!goes) {
     SimpleCmd where = Guest::answerTo(m, tooFar).write(scene).writeShort(x).writeShort(y);
     if (crowd.isThere(guest)) guest.send(where);
     return 0;
@@ -65,8 +72,14 @@ int mayBeIn(Crowd& crowd, const Character& me, Guest& guest, int scene) {
 int throughExit(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
   int from = me.data["scene"].i(), to = m.readInt();
   const Value& exits = Definitions::getScene(from).exits;
-  if (std::ranges::none_of(exits, [=](const Value& exit) { return exit["id"].i() == to; }))
-    return Refusal::noSuchScene;
+  auto leads = [=](const Value& exit) { return exit["id"].i() == to; };
+  if (std::ranges::none_of(exits, leads)) return Refusal::noSuchScene;
+  constexpr int near = 6;  // cells: some steps may still be on their way
+  auto isHere = [&](const Value& exit) {
+    return leads(exit) && std::abs(exit["posX"].i() - me.data["x"].i()) <= near &&
+           std::abs(exit["posY"].i() - me.data["y"].i()) <= near;
+  };
+  if (std::ranges::none_of(exits, isHere)) return Refusal::tooFar;
   if (int code = mayBeIn(crowd, me, guest, to)) return code;
   crowd.send(guest, to, Ground::entry(from, to));
   return 0;
