@@ -33,12 +33,15 @@ TEST_F(Downloads, payWhoeverCameByTheNewClient) {
   weiduandengluUI* window = open();
   EXPECT_TRUE(window->btn_xiazai->visible());
   EXPECT_FALSE(window->btn_lingqu->visible());
+  EXPECT_EQ(window->items->length(), 4);
 
   realm->account("player").set("client", 1);  // he comes back by the other one
   SendEvent(EventControl::sendawarddata, 1011);
   EXPECT_TRUE(until([&] { return window->btn_lingqu->visible(); }));
+  const size_t before = realm->account("player")["roles"][0]["items"].size();
   tap(*window->btn_lingqu);
   EXPECT_TRUE(until([&] { return !window->isPopup(); }));
+  EXPECT_EQ(realm->account("player")["roles"][0]["items"].size(), before + 4);
   open();
   EXPECT_FALSE(window->isPopup());
 }

@@ -23,7 +23,7 @@ bool canLoad() { return !isDownloaded() && !ServerConfig::viduan.empty(); }
 void load() { OS::openAddress(ServerConfig::viduan); }
 Value things() {
   const Value& settings = Awards::getAwardObj(gift);
-  return Items::fitting(settings["award"][0], settings["awardNum"][0]);
+  return Items::fitting(settings["award"], settings["awardNum"]);
 }
 
 class weiduandengluView : public weiduandengluUI {

@@ -6,7 +6,7 @@ namespace {
 
 const Rules downloadRules([](Realm&, const Ref<Crowd>&) {
   constexpr int client = 1011, files = 1013, share = 1014;
-  activity({.id = client, .reached = [](Character& me, const Value&, int) {
+  activity({.id = client, .whole = true, .reached = [](Character& me, const Value&, int) {
               return me.realm().account(me.guest().account)["client"].i() == 1;
             }});
   activity({.id = files, .whole = true});

@@ -22,7 +22,7 @@ void RtmpClient::sendPacket(const RtmpPacket& packet) {
 }
 
 void RtmpClient::received() {
-  bytesIn_ += uint32_t(socket_->input.size());
+  if (connected_) bytesIn_ += uint32_t(socket_->input.size());
   if (!handShake_.over()) {
     socket_->send(handShake_.process(socket_->input));
     if (!handShake_.over()) return;

@@ -33,7 +33,7 @@ class RtmpClient : public RtmpPeer {
   ClientHandShake handShake_;
   RtmpDecoder decoder_;
   RtmpEncoder encoder_;
-  uint32_t bytesIn_ = 0;
+  uint32_t bytesIn_ = 0;  // since it was accepted
   uint32_t objectEncoding_ = 0;
   bool connected_ = false;  // the server wants it
 };
