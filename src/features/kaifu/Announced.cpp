@@ -64,7 +64,7 @@ struct KaifuZhuangbeiView : EventView {
     for (const Value& day : post[merged ? "hefu_zhiqian" : "kaifu_zhiqian"]) days.push_back(day.i());
     if (days.empty()) return;
     std::ranges::sort(days);
-    time->setText(DateUtil::hefuOpen(days.front() - 1) + " -- " + DateUtil::hefuOpen(days.back() - 1));
+    time->setText(DateUtil::hefuOpen(days.front() - 1) + "---" + DateUtil::hefuOpen(days.back() - 1));
     const auto today = std::ranges::find(days, DateUtil::openday() + 1);
     const size_t now = today == days.end() ? 0 : size_t(today - days.begin());
     const size_t evening = now + (merged ? post["kaifu_zhiqian"].size() : 0);
