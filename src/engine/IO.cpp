@@ -37,6 +37,7 @@ class URLTexReLoader : public TexReLoader {
     io_->reload(key_, index_, on(this, [this](Result<Bytes>& bytes) {
                   if (texture_) texture_->restore(bytes ? std::move(*bytes) : Bytes());
                 }));
+    io_->pump();  // somebody looks at the place where it is missing
   }
 
  private:

@@ -83,10 +83,10 @@ class IO : public Counted {
 
   // For textures that were loaded before: the bytes alone, fetched anew.
   void reload(const std::string& key, int index, Fetched done);
+  void pump();  // starts what may start now, without waiting for more
 
  private:
   void enqueue(const Ref<AssetLoader>& loader);
-  void pump();  // starts what may start
   void start(const Ref<AssetLoader>& loader);
   void fetched(const Ref<AssetLoader>& loader, Result<Bytes>& bytes);
   void finish(const Ref<AssetLoader>& loader, const Error& error = {});  // without a text it is loaded
