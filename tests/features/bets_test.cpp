@@ -20,9 +20,7 @@ struct Gambler : Screen, InGame {
     start = int(realm->wall() / 1000);
     UIopenManager::Open({.type = "jiangshi", .action = MenuParams::OPEN});
   }
-  ~Gambler() override {
-    RunningGame::set(nullptr);
-  }
+  ~Gambler() override { RunningGame::set(nullptr); }
   jiangshiUI& window() { return dynamic_cast<jiangshiUI&>(*UIopenManager::getDiaog("jiangshi")); }
   jiangshiList_jiangshiUI& card(int place) {
     return *static_cast<jiangshiList_jiangshiUI*>(window().list_jiangshi->getCell(place));

@@ -20,9 +20,7 @@ struct Welfare : Screen, InGame {
     AnUtil::parsePlayerData(*UserData::getInstance().data, net->getSelectedRole());
     EXPECT_TRUE(until([] { return RedDot::lit("fuli.1003"); }));
   }
-  ~Welfare() override {
-    RunningGame::set(nullptr);
-  }
+  ~Welfare() override { RunningGame::set(nullptr); }
   template <class Page>
   Page* open(int activity) {
     Page* page = nullptr;

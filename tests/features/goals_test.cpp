@@ -28,9 +28,7 @@ struct Goals : Screen, InGame {
     window = dynamic_cast<kaifumubiaoUI*>(UIopenManager::getDiaog("kaifumubiao"));
     until([this] { return window->list_anniu->length() == 7; });
   }
-  ~Goals() override {
-    RunningGame::set(nullptr);
-  }
+  ~Goals() override { RunningGame::set(nullptr); }
 
   Guest& guest() { return *realm->player(realm->account("player")["roles"][0]["id"].l()); }
   Character me() { return Character(*realm, guest()); }

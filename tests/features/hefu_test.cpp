@@ -30,9 +30,7 @@ struct Merged : Screen, InGame {
     pass(1000);  // whether it is a new day is asked each second
     UIopenManager::Open({"hefu"});
   }
-  ~Merged() override {
-    RunningGame::set(nullptr);
-  }
+  ~Merged() override { RunningGame::set(nullptr); }
   void isOn(int date, int time) {
     realm->begin(20261219);
     realm->setClock(date * int64_t(10000) + time);

@@ -50,9 +50,7 @@ struct OnServer : Screen, InGame {
     recharged(*realm, me.data, 1'000'000);
     until([] { return MoneyUtil::haveMoenyNum(MoneyUtil::Yuanbao) > 999'999; });
   }
-  ~OnServer() override {
-    RunningGame::set(nullptr);
-  }
+  ~OnServer() override { RunningGame::set(nullptr); }
   Guest& guest() { return *realm->player(realm->account("player")["roles"][0]["id"].l()); }
 
   void wait() {

@@ -21,9 +21,7 @@ struct Meritorious : Screen, Owner {
     UserData::getInstance().data->gongxunzhi = 180;
     UIopenManager::Open({"huoyuedu"});
   }
-  ~Meritorious() override {
-    scene = nullptr;
-  }
+  ~Meritorious() override { scene = nullptr; }
   static huoyueduUI& page() {
     auto& window = dynamic_cast<jueseUI&>(*UIopenManager::getDiaog("juese"));
     return dynamic_cast<huoyueduUI&>(*window.page->children().front());

@@ -22,9 +22,7 @@ struct RedBags : Screen, Owner {
     SendEvent(EventControl::sendawardgiftdata, int(JionPanel::LUA_TEHUI));
     until([] { return !JionPanel::entry(JionPanel::LUA_TEHUI, 8009).none(); });
   }
-  ~RedBags() override {
-    frame.clear();
-  }
+  ~RedBags() override { frame.clear(); }
   static hongbaoxiaoUI* bag() {
     return dynamic_cast<hongbaoxiaoUI*>(View::shown(hongbaoxiaoUI::path, *UI3D::wrapperMainui));
   }

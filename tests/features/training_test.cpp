@@ -22,9 +22,7 @@ struct Training : Screen, InGame {
     UserData::getInstance().data->lvl = me().data["lvl"].i();  // the button is for some level
     open();
   }
-  ~Training() override {
-    RunningGame::set(nullptr);
-  }
+  ~Training() override { RunningGame::set(nullptr); }
   void open() {
     UIopenManager::Open({"suffer"});
     window = dynamic_cast<lianzhi_2UI*>(UIopenManager::getDiaog("suffer"));

@@ -16,9 +16,7 @@ struct Unlocks : Screen, InGame {
     controls = Feature::enter();
     until([] { return !Goals::current().none() && DateUtil::openday() > 0; });
   }
-  ~Unlocks() override {
-    RunningGame::set(nullptr);
-  }
+  ~Unlocks() override { RunningGame::set(nullptr); }
   void level(int level) {
     Value(realm->account("player")["roles"][0]).set("lvl", level);
     UserData::getInstance().data->lvl = level;

@@ -31,9 +31,7 @@ struct Frame : testing::Test, Screen {
         if (auto found = dynamic_cast<UIBase3D*>(child.get()); found && found->name == name) return found;
     return nullptr;
   }
-  ~Frame() override {
-    EventControl::bus.dispose();
-  }
+  ~Frame() override { EventControl::bus.dispose(); }
   std::vector<Ref<UI3D>> parts;
 };
 }  // namespace

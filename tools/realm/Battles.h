@@ -43,7 +43,7 @@ struct Battle : Counted {
   int standing(int side = 0) const;  // of all
   // The records of those who play and have not left. Whoever has lost his line is among them.
   std::vector<Value> players(bool orFell = false);  // or fell, and has left since
-  void tellAll(const SimpleCmd& end);  // and whoever comes back before all go
+  void tellAll(const SimpleCmd& end);               // and whoever comes back before all go
   void tellState(Guest& guest);
   void tellSides();
   void end();  // soon: nobody is taken away from under a blow
