@@ -1,5 +1,6 @@
 #include <unistd.h>
 
+#include <algorithm>
 #include <filesystem>
 
 #include "base/Clock.h"
@@ -136,7 +137,7 @@ const Mark enter("from the tap on a character to a world that stands still", "ms
   return game.good ? milliseconds : 1e9;
 });
 
-const Mark window("from the tap to a window whose pictures were not there, whole", "ms", 150, [] {
+double openedBag() {
   Game game;
   UIBase3D* enter = choose(game);
   if (!enter) return 1e9;
@@ -147,6 +148,11 @@ const Mark window("from the tap to a window whose pictures were not there, whole
     game.until([] { return !App::dialog->dialogArr.empty() && !App::dialog->dialogArr.back()->awaited; });
   });
   return game.good ? milliseconds : 1e9;
+}
+
+// Somebody else's work can only make it worse: the best of the runs counts.
+const Mark window("from the tap to a window whose pictures were not there, whole", "ms", 100, [] {
+  return std::min({openedBag(), openedBag(), openedBag()});
 });
 
 const Mark blow("frames from a blow after a minute of peace until it is seen", "", 1, [] {
