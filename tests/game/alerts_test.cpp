@@ -8,7 +8,10 @@
 namespace {
 
 struct Alerts : testing::Test, Screen {
-  Alerts() { ErrAlert::lastStr.clear(); }  // the same text again is not shown
+  Alerts() {
+    ErrAlert::lastStr.clear();                  // the same text again is not shown
+    App::dialog->getTopBox().removeAllChild();  // what was told when there was no screen
+  }
   ~Alerts() override { pass(9000); }
 
   // How many notices float.
