@@ -42,8 +42,9 @@ struct Battle : Counted {
   bool stands(const Fighter& one) const { return !one.out && field->sides.contains(one.id); }
   int standing(int side = 0) const;  // of all
   // The records of those who play and have not left. Whoever has lost his line is among them.
-  std::vector<Value> players(bool orFell = false);  // or fell, and has left since
-  void tellAll(const SimpleCmd& end);               // and whoever comes back before all go
+  std::vector<Value> players();
+  std::vector<Value> fought();         // and of those who fell, and have left since
+  void tellAll(const SimpleCmd& end);  // and whoever comes back before all go
   void tellState(Guest& guest);
   void tellSides();
   void end();  // soon: nobody is taken away from under a blow
@@ -60,4 +61,7 @@ struct Battle : Counted {
   int64_t holder = 0;                 // who has what they fight for
   std::map<int64_t, SimpleCmd> ends;  // what each player reads then
   int stood = 0;                      // when they were last counted
+
+ private:
+  std::vector<Value> records(const std::function<bool(const Fighter&)>& fits);
 };

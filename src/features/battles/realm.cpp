@@ -189,13 +189,19 @@ int Battle::standing(int side) const {
       fighters, [=, this](const Fighter& one) { return stands(one) && (!side || one.side == side); }));
 }
 
-std::vector<Value> Battle::players(bool orFell) {
+std::vector<Value> Battle::records(const std::function<bool(const Fighter&)>& fits) {
   std::vector<Value> all;
   for (const Fighter& one : fighters)
     if (Value role = crowd.person([&](const Value& who) { return who["id"].l() == one.id; });
-        (field->sides.contains(one.id) || (orFell && one.out)) && !role.none() && !role.has("kind"))
+        fits(one) && !role.none() && !role.has("kind"))
       all.push_back(role);
   return all;
+}
+std::vector<Value> Battle::players() {
+  return records([this](const Fighter& one) { return field->sides.contains(one.id); });
+}
+std::vector<Value> Battle::fought() {
+  return records([this](const Fighter& one) { return one.out || field->sides.contains(one.id); });
 }
 
 void Battle::tellAll(const SimpleCmd& end) {

@@ -47,7 +47,7 @@ struct Teams {
     enum { won = 1, draw, lost };
     constexpr int gains[] = {0, 30, 10, 5};
     int first = battle.standing(1), second = battle.standing(2);
-    for (const Value& me : battle.players(true)) {
+    for (const Value& me : battle.fought()) {
       const Battle::Fighter* fighter = battle.find(me["id"].l());
       int own = fighter->side == 1 ? first : second, theirs = first + second - own;
       int how = own > theirs ? won : own == theirs ? draw : lost;
@@ -75,7 +75,7 @@ struct Everybody {
     std::ranges::stable_partition(sorted, [&](const Battle::Fighter& one) { return battle.stands(one); });
     int most = 0;
     for (const Battle::Fighter& one : sorted) most = std::max(most, one.beaten);
-    for (const Value& me : battle.players(true)) {
+    for (const Value& me : battle.fought()) {
       const int64_t id = me["id"].l();
       const Battle::Fighter* fighter = battle.find(id);
       bool first = sorted[0].id == id, killer = fighter->beaten && fighter->beaten == most;
