@@ -28,7 +28,10 @@ class OfferView : public Layout {
   }
 
  private:
-  void appeared() override { refresh(); }
+  void appeared() override {
+    refresh();
+    SendEvent(EventControl::s_activitydata);
+  }
   void refresh() {
     const ActivityVO* offer = this->offer();
     if (!offer) return;
