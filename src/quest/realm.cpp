@@ -515,6 +515,7 @@ int board(Ledger& quests, Guest& guest, SimpleMsg& m) {
 
 int dealAnew(Ledger& quests, Guest& guest, SimpleMsg& m) {
   Value board = quests.board();
+  if (board["done"].i() >= Definitions::getToken("comp_cnt").i()) return Refusal::noBounties;
   int paid = board["paid"].i();
   int price = Definitions::getToken("gold").i() + paid * Definitions::getToken("add_gold").i();
   if (board["free"].i() > 0)

@@ -150,6 +150,7 @@ void StateMap::changeVIP(int level) {
               StateVO{.targetId = UserData::getInstance().userId, .id = StateUtil::VIP});
   else
     SendEvent(EventControl::DelState, StateUtil::VIP);
+  SendEvent(EventControl::grown);
 }
 
 void StateMap::show(Int64 target, int state, bool on) {
