@@ -46,6 +46,7 @@ TEST_F(Besiegers, readThatItIsOverWhereTheyComeOut) {
 }
 
 TEST_F(Besiegers, findTheirRewardFromTheResult) {
+  stands(field);
   SendEvent(serverNotice, won, Value::list({"s1.沧澜", "s1.拾灯人"}));
   auto* result = dynamic_cast<hd_jiesuanUI*>(View::shown(hd_jiesuanUI::path, *App::dialog));
   ASSERT_TRUE(result);

@@ -92,7 +92,7 @@ class NpcChargeDart : public yabiaoUI {
         !stable  ? ""
         : unpaid ? ErrorUtil::get(free, unpaid)
                  : ErrorUtil::get(price, Definitions::getEscort("single")["refresh_gold"].i()));
-    auto quest = Load::quest(Load::own);
+    auto quest = Load::quest();
     bool waits = quest && quest->tState >= TaskConfig::DELIVER;
     but_shuaxin->setDisabled(!stable->left);
     but_lingqu->setDisabled(!stable->left && !waits);
@@ -106,7 +106,7 @@ class NpcChargeDart : public yabiaoUI {
   }
   // A cart that has arrived comes first.
   void accept() {
-    auto quest = Load::quest(Load::own);
+    auto quest = Load::quest();
     if (quest && quest->tState >= TaskConfig::DELIVER) {
       if (auto route = quest->autoRoute()) SendEvent(player_automove, *route);
       return close();
