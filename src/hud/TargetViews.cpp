@@ -123,7 +123,6 @@ class TargetViews : public UI3D {
                }));
     pushMeagss(EventControl::Click_Boss, on(this, [this](const Ref<AnData>& boss) {
                  chief_->setdata(boss);
-                 hint(chief_->visible());
                  show(player_->visible() || chief_->visible());
                }));
     pushMeagss(EventControl::MObileHideRightUp, on(this, [this](bool all) {
@@ -143,11 +142,6 @@ class TargetViews : public UI3D {
     if (there) unfolds_ = !folded_;
     if (there || (unfolds_ && folded_)) SendEvent(EventControl::MObileHideRightUp, !there);
     refresh();
-  }
-  void hint(bool chief) {
-    constexpr int towers[] = {20800, 20900};
-    bool young = own().lvl <= Definitions::getZaXiang("zhenbao")["value"].i();
-    if (young && !std::ranges::count(towers, own().sceneId)) SendEvent(EventControl::setzhenbaotishi, chief);
   }
   void refresh() {
     if (shown_ && folded_)

@@ -112,7 +112,7 @@ std::string TooTipsUtil::eqdescArr(int part) {
 
 std::string TooTipsUtil::valueOf(int attribute, int value) {
   const Attribute* found = find(attribute);
-  return found && found->share ? fmt::format("{:g}%", value / 10 / 10.) : std::to_string(value);
+  return found && found->share ? fmt::format("{:g}%", value / 100.) : std::to_string(value);
 }
 
 Value TooTipsUtil::getNeedProArr(const std::vector<int>& property, int faction) {

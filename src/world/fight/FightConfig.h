@@ -7,8 +7,6 @@ namespace EventControl {
 // Who is selected, for the portraits: another player, a boss; null when it is somebody else, or nobody.
 inline constexpr Event<Ref<UsData>> Click_other{"Click_other"};
 inline constexpr Event<Ref<AnData>> Click_Boss{"Click_Boss"};
-// A newcomer stands before a chief: his treasure would help.
-inline constexpr Event<bool> setzhenbaotishi{"setzhenbaotishi"};
 }  // namespace EventControl
 
 struct SkillVO;
