@@ -2,7 +2,6 @@
 
 #include <cmath>
 
-#include "base/Config.h"
 #include "base/Type.h"
 #include "ui/UIButton.h"
 #include "ui/stage/App.h"
@@ -48,5 +47,4 @@ void Dialog::close(const std::string& type) {
   if (isPopup()) App::sound("close");
   App::dialog->close(this);
   closeHandler(type);
-  if (Config::isJunLing) App::tip->closeAll();
 }
