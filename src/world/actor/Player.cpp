@@ -254,12 +254,17 @@ bool Player::leaveMaze() {
 void Player::fly(Point cell, bool charge) {
   cancelAllPath();
   User::fly(cell, charge);
+  resume();
 }
 
 void Player::goPosauto(Point cell) {
-  constexpr int pause = 500;  // milliseconds
   cancelAllPath();
   goPos(cell);
+  resume();
+}
+
+void Player::resume() {
+  constexpr int pause = 500;  // milliseconds
   route->resumeIn(pause);
   fight_->resumeIn(pause);
 }
