@@ -73,6 +73,7 @@ TEST_F(Person, theCartOfAGuildPaysOnceAnEvening) {
     UIopenManager::Open({.type = "renwu",
                          .action = MenuParams::OPEN,
                          .tag = Value::object({{"type", ofGuilds}, {"npcid", keeper}})});
+    frames(60);
     tap("发车");
   };
   asks();

@@ -80,7 +80,7 @@ TEST_F(Visitor, isPaidOnceForAnOldPlace) {
   EXPECT_EQ(stops, 0);
   fillBag();
   tap("other");
-  EXPECT_TRUE(sees("背包"));
+  EXPECT_TRUE(sees("背包已满"));
   EXPECT_TRUE(in(school));
   EXPECT_EQ(character().count(stone), 0);
   emptyBag();
@@ -292,6 +292,7 @@ TEST_F(Reborn, isLetInEverywhere) {
   character().give(tally, 3);
   for (const auto& door : doors) {
     realm->setClock(202612240000 + door.hour);
+    frames(30);
     talk(door.type, 800500019);
     tap("but_jinru");
     ASSERT_TRUE(until([&] { return in(door.scene); })) << door.type << texts();

@@ -345,6 +345,7 @@ TEST_F(Play, aQuestGoesOnAfterALostConnection) {
   tap("clip_game");
   tap("clip_game");
   ASSERT_TRUE(entersTheWorld());
+  frames(60);
   FuzhuDatacontrol::set({{FuzhuDatacontrol::autoHp, 0}});  // he does not drink his reward
   auto me = [this] { return realm->account("yunhai")["roles"][0]; };
   auto beaten = [&] { return me()["quests"][rats]["value"].i(); };

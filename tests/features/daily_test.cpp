@@ -118,6 +118,7 @@ TEST_F(EveryDay, peopleHaveSomethingToDoUntilTheDayIsOver) {
     for (int left = 5; left > 0; --left) doIt(npc, kind);
     EXPECT_TRUE(until([=] { return !now(kind); }));
   }
+  pass(1000);
   UIopenManager::closeDialog("renwu");
   SendEvent(EventControl::reachNpc, foreman);
   EXPECT_FALSE(UIopenManager::isOpen("renwu"));

@@ -22,6 +22,7 @@ TEST_F(Finders, haveTheirNamesOnTheListOfTheirLevel) {
   auto& window = dynamic_cast<GiveRMBUI&>(*UIopenManager::getDiaog("GiveRMB"));
   EXPECT_EQ(window.titleList->length(), 1);
   ASSERT_TRUE(until([&] { return window.titleList->length() == 6; }));
+  pass(500);
   int asked = 0;
   realm->on(100241, [&](Guest& guest, SimpleMsg& m) {
     ++asked;
