@@ -7,7 +7,6 @@
 #include "base/Clock.h"
 #include "base/EventControl.h"
 #include "data/record/DragVO.h"
-#include "data/table/Definitions.h"
 #include "engine/BasicEngine3D.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
