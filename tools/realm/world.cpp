@@ -172,6 +172,8 @@ int revive(Crowd& crowd, Character&, Guest& guest, SimpleMsg& m) { return crowd.
 int chooseFoes(Crowd&, Character& me, Guest& guest, SimpleMsg& m) {
   constexpr int fights = 5;
   int mode = m.readInt();
+  me.data.set("foes", mode);
+  me.realm().changed();
   guest.reply(m);
   guest.push(800004, me.id(), fights, mode);
   return 0;

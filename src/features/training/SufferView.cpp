@@ -4,6 +4,7 @@
 #include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
+#include "data/text/ServerName.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
 #include "game/Feature.h"
@@ -75,7 +76,7 @@ class SufferControl : public BaseControl {
           ask(102612).then(on(this, [](SimpleMsg& m) {
             Value rows = Value::list();
             for (int left = int(m.readCount(6)); left > 0; --left) {
-              std::string name = escapeMarkup(m.readStr());
+              std::string name = escapeMarkup(shownName(m.readStr()));
               constexpr int won = 20047;
               rows.push(Value::object({{"lab_name", ErrorUtil::get(won, name)}, {"lab_yuan", m.readInt()}}));
             }

@@ -14,7 +14,9 @@ class WallowControl : public BaseControl {
  private:
   void reported(SimpleMsg& m);
   void remind(SimpleMsg& m);
+  void show();
 
   int state_ = 0;   // as last reported
   int stage_ = -2;  // of the last reminder
+  std::string hint_;
 };
