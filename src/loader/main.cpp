@@ -32,6 +32,7 @@ struct Arguments {
   std::vector<std::string> windows;  // of the gallery; none: all
   int width = 1280, height = 720;
   double after = 0, film = 0;  // seconds
+  int slow = 0;                // milliseconds that the line takes for each answer
   struct Step {
     bool opens;        // a window
     std::string what;  // its name; of a tap "x,y" in pixels, or the name of a control
@@ -66,6 +67,8 @@ bool read(int count, char** words, Arguments& arguments) {
     } else if (name == "--after" || name == "--film") {
       if (std::sscanf(value.c_str(), "%lf", name == "--film" ? &arguments.film : &arguments.after) != 1)
         return false;
+    } else if (name == "--slow") {
+      if (std::sscanf(value.c_str(), "%d", &arguments.slow) != 1) return false;
     } else if (name == "--user") {
       arguments.parameters.set("userid", value);
     } else if (name == "--server" || name == "--param") {
@@ -129,11 +132,11 @@ int play(Window& window, const GameLoader& loader) {
 int shoot(const Arguments&, const GameLoader&) { return fail("This build takes no pictures"); }
 #else
 
-// Plays until nothing has been loading for half a second. False when a box then asks something, or after a
-// minute.
-bool settle(const GameLoader& loader) {
+// Plays until nothing has been loading for half a second, and an answer would have come. False when a box then
+// asks something, or after a minute.
+bool settle(const GameLoader& loader, int slow) {
   auto starting = [&] { return (!loader.done() || Mloading::showing) && Malert::showing.empty(); };
-  return Gallery::rest(500, 60'000, starting) && Malert::showing.empty();
+  return Gallery::rest(500 + slow, 60'000, starting) && Malert::showing.empty();
 }
 
 // The top-most control of that name that is shown below a node: one of a layout, or one that bears it itself.
@@ -162,14 +165,14 @@ bool tap(const std::string& where) {
 }
 
 int shoot(const Arguments& arguments, const GameLoader& loader) {
-  bool settled = settle(loader);
+  bool settled = settle(loader, arguments.slow);
   int apart = int(arguments.film * 1000);
   for (const auto& [opens, what] : arguments.steps) {
     if (!settled) break;
     if (opens && !Gallery::open(what)) return fail("there is no window " + what);
     if (!opens && !tap(what)) return fail("there is no " + what + " to tap");
     bool isLast = &what == &arguments.steps.back().what;
-    if (!apart || !isLast) settled = settle(loader);
+    if (!apart || !isLast) settled = settle(loader, arguments.slow);
   }
   if (settled && !arguments.gallery.empty())
     return Gallery::shoot(arguments.gallery, arguments.windows) ? 1 : 0;
