@@ -59,7 +59,7 @@ void DoraruUtil::ReqServerData() {
                        on<serversArrived>());
 }
 
-void DoraruUtil::onGetMsList(Handler<> answered, Handler<> failed) {
+void DoraruUtil::onGetMsList(Handler<> answered, Handler<int> failed) {
   marksKnown = false;
   RequestUtil::reqInfo(
       "getMSList",

@@ -56,7 +56,7 @@ void RequestUtil::report(const std::string& page, const Parameters& parameters) 
 }
 
 Ref<HttpCall> RequestUtil::reqInfo(const std::string& page, const Parameters& parameters,
-                                   Handler<const Value&> done, Handler<> failed) {
+                                   Handler<const Value&> done, Handler<int> failed) {
   Log::log("web service", page);  // without the values: tokens and codes are among them
   Parameters all = parameters;
   if (std::ranges::none_of(all, [](auto& one) { return one.first == "appid"; }))
@@ -65,7 +65,7 @@ Ref<HttpCall> RequestUtil::reqInfo(const std::string& page, const Parameters& pa
     auto json = reply.ok() ? readJson(trim(textOf(reply.body))) : Result<Value>(Error{reply.error});
     if (json) return done(*json);
     Log::log("web service failed", page, json.error());
-    failed();
+    failed(reply.status);
   };
   return Http::get(MobileConfig::server() + "phonetool/" + page + ".aspx?" + buildQuery(all), on(answered));
 }

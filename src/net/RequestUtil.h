@@ -10,9 +10,9 @@ namespace RequestUtil {
 using Parameters = std::vector<std::pair<std::string, Value>>;
 
 // "phonetool/" + page + ".aspx". One of the two handlers is called, once; an answer that is no JSON is a
-// failure.
+// failure, which hears its status, 0 when nobody answered.
 Ref<HttpCall> reqInfo(const std::string& page, const Parameters& parameters, Handler<const Value&> done,
-                      Handler<> failed = {});
+                      Handler<int> failed = {});
 
 // Tells the service of something, in the plain encoding of the web. Nobody waits for an answer.
 void report(const std::string& page, const Parameters& parameters);

@@ -75,6 +75,11 @@ void ServerList::setData(const Value& servers, const Value& current) {
   showPage(0);
 }
 
+void ServerList::update(const Value& servers) {
+  dataArr_ = servers;
+  showPage(pages->selectedIndex());
+}
+
 void ServerList::showPage(int tab) {
   int start = (int(pages->items().size()) - 1 - tab) * PAGLEN;
   Value page = Value::list();

@@ -21,6 +21,7 @@ class ServerList : public denglu3UI {
 
   // The servers, oldest first, and the one that is chosen now.
   void setData(const Value& servers, const Value& current);
+  void update(const Value& servers);  // how they are by now, on the page that is open
 
  private:
   void showPage(int tab);
