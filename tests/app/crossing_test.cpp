@@ -44,6 +44,17 @@ TEST_F(Person, findsTheOtherMountain) {
   EXPECT_FALSE(me.has("room"));
 }
 
+TEST_F(Person, waitsForNobodyWhenTheHourIsOver) {
+  born(66, 10300, 27, 35);
+  realm->setClock(202612221905);
+  signIn();
+  Crossing::start(30600);
+  ASSERT_TRUE(until([] { return Crossing::state() == Crossing::asked; })) << texts();
+  realm->setClock(202612221930);
+  EXPECT_TRUE(sees("改天再来")) << texts();
+  EXPECT_EQ(Crossing::state(), Crossing::idle);
+}
+
 // The same people once more; then he thinks better of it, though all are there.
 TEST_F(Person, keepsTheOthersAfterAFight) {
   constexpr int city = 10300, field = 30600;

@@ -4,6 +4,7 @@
 #include "game/UserData.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
+#include "world/fight/StateMap.h"
 #include "world/map/SceneState.h"
 
 // Who has lost pays, and stands up where he lies.
@@ -27,6 +28,8 @@ TEST_F(Person, fightsAnotherPlayerAndStandsUpForIngots) {
   player.clickThing(&foe);
   EXPECT_TRUE(until([&] { return foe.anData().hp < foe.anData().maxhp; })) << texts();
   EXPECT_TRUE(until([&] { return own.hp < own.maxhp; }));  // he does not take it lying down
+  EXPECT_TRUE(StateMap::hasState(own.id, StateUtil::HUI));
+  EXPECT_FALSE(StateMap::hasState(foe.data->id, StateUtil::HUI));  // he has not begun
 
   Value(realm->account("yunhai")["roles"][0]).set("lvl", 1);  // not a fair one
   until([&] { return player.isDied(); });
@@ -39,4 +42,28 @@ TEST_F(Person, fightsAnotherPlayerAndStandsUpForIngots) {
   EXPECT_LT(own.yb, before);
   EXPECT_EQ(player.pathPosition(), lies);
   EXPECT_FALSE(seen("倒下了"));
+}
+
+// Whom he kills without a reason he is known for, also the next time.
+TEST_F(Person, hasANameForWhomHeKills) {
+  constexpr int plain = 10600, ofOne = 100;
+  realm->newcomer.set("quests", Value::object());
+  realm->newcomer.set("lvl", 57);
+  realm->newcomer.set("blow", Value::list({90'000, 90'000}));
+  realm->newcomer.set("scene", plain), realm->newcomer.set("x", 33), realm->newcomer.set("y", 24);
+  signIn("view2");
+  const PlayerData& own = *UserData::getInstance().data;
+  tap("combo_pindao");
+  tap("全体");
+  EXPECT_TRUE(until([&] { return own.fightState == 1; }));
+  std::vector<Ref<Thing>> others;
+  ASSERT_TRUE(until([&] { return !(others = ThingUtil::getThingsByKind(AnKind::USER)).empty(); }));
+  ThingSprite::current->player->clickThing(others[0]);
+  ThingSprite::current->player->clickThing(others[0]);
+  ASSERT_TRUE(until([&] { return own.crime == ofOne; })) << texts();
+  expectWarning("连接错误");
+  realm->closeAll();
+  EXPECT_TRUE(until([] { return !sceneReady(); }));
+  EXPECT_TRUE(until([] { return sceneReady(); }));
+  EXPECT_EQ(own.crime, ofOne);
 }

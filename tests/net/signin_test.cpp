@@ -88,6 +88,18 @@ TEST_F(SignIn, tellsWhyItWasRefused) {
   until("error-1000 ");
 }
 
+TEST_F(SignIn, endsWhereTheSameAccountSignsInElsewhere) {
+  toRoles();
+  enter();
+  auto elsewhere = make<ZRnet>();
+  elsewhere->events.pushMeagss(ConnectEvent::CONNECTTED,
+                               on(elsewhere.get(), [&] { elsewhere->login(); }));
+  expectWarning("连接错误");
+  elsewhere->connect("127.0.0.1", realm->port(Realm::login));
+  until("error-9902 ");
+  elsewhere->dispose();
+}
+
 // A server that is cut off in the middle of the list: nobody is asked to create a character.
 TEST_F(SignIn, halfAListIsNone) {
   realm->on(100001, [](Guest& guest, SimpleMsg& m) {

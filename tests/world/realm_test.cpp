@@ -25,10 +25,13 @@ struct RealmScenes : InGame {
                     if (MonsterMoveMsg beast(m); beast.anData) beasts.push_back(beast.anData);
                   }));
     gate().listen(800309, on([this](SimpleMsg& m) {
-                    constexpr int health = 1;
+                    constexpr int health = 1, dodge = 6;
                     Int64 who = m.readInt64();
-                    if (int type = m.readInt(), lost = m.readInt(); type == health)
-                      wounds[who].push_back(lost), left[who] = (m.readInt(), m.readInt());
+                    const int type = m.readInt();
+                    if (type == dodge) wounds[who].push_back(0);
+                    if (type != health) return;
+                    wounds[who].push_back(m.readInt());
+                    left[who] = (m.readInt(), m.readInt());
                   }));
     gate().listen(500102, on([this](SimpleMsg& m) {
                     scene = SceneChangeMsg(m).sceneId;

@@ -116,10 +116,30 @@ bool Fighters::steps(Somebody& one, const Somebody& foe, std::initializer_list<P
   return true;
 }
 
+// A warrior who sees his foe before him now and then runs him over.
+bool Fighters::charges(Somebody& one, Somebody& foe) {
+  constexpr int warrior = 1, seldom = 20 * second, skill = SkillConst::ChongZhuang;
+  const SkillRow& row = Definitions::getSkill(skill);
+  const int far = distance(one.role, foe.role);
+  if (one.kind() != Somebody::person || one.role["faction"].i() != warrior || far < 2 ||
+      far > row.limit["distance"].i() || one.role["lvl"].i() < row.row["level"].i() ||
+      Clock::now() < one.cools[skill])
+    return false;
+  one.cools[skill] = Clock::now() + seldom;
+  one.rests = Clock::now() + strikesEvery;
+  crowd_.tell(one.id(),
+              Fights::blow(one, {skill, 0, foe.cell(), Fights::direction(one.role, foe.role), {foe.id()}}));
+  fights_.charge(one, foe);
+  fights_.attack(one, foe, 100, false);
+  fights_.throwBack(one, foe, far);
+  return true;
+}
+
 // Goes after its foe and strikes. A pet's is its master's.
 void Fighters::defend(Somebody& one, Somebody& foe) {
   constexpr int bite = 491000001;
   constexpr int ofClass[] = {bite, SkillConst::BASIC_SKILL, SkillConst::LEIDIAN, SkillConst::HUOFU};
+  if (charges(one, foe)) return;
   int skill = ofClass[std::clamp(one.role["faction"].i(), 0, 3)];
   int dx = foe.role["x"].i() - one.role["x"].i(), dy = foe.role["y"].i() - one.role["y"].i();
   int scene = one.scene();

@@ -15,6 +15,7 @@ class Fighters {
   void burn(Somebody& master, Point middle, int percent, int seconds);
 
  private:
+  bool charges(Somebody& one, Somebody& foe);
   int crowded(const Somebody& one, const Somebody& foe, Point cell);
   bool steps(Somebody& one, const Somebody& foe, std::initializer_list<Point> ways, int reach, int least);
 

@@ -33,6 +33,9 @@ class Fights {
   void attack(Somebody& by, Somebody& one, int percent, bool magic);
   void wound(Somebody& one, Somebody& by, int amount, int how);
   void give(Somebody& one, int state, int seconds, int value, int64_t by);
+  void charge(Somebody& me, const Somebody& foe);  // up to him
+  // By a blow or, after so many steps, by who comes running.
+  void throwBack(const Somebody& by, Somebody& one, int steps = 1);
 
  private:
   int defence(const Somebody& one, bool magic);
@@ -47,8 +50,12 @@ class Fights {
   int shielded(Somebody& one, int amount);  // what his inner power leaves of a blow
   void setShield(Somebody& one, int lost);
   bool helps(Somebody& one, int ring, int seconds);  // a whole ring, which then has to rest
-  void charge(Somebody& me, const Somebody& foe);
-  void fly(Somebody& one, Point cell, bool charges);
+  void fly(Somebody& one, Point cell, bool charges, int steps = 1);
+  Somebody& leader(Somebody& one);
+  static bool isPerson(const Somebody& one);
+  static bool isMarked(const Somebody& one);  // for what he did
+  void blame(Somebody& by, const Somebody& one);
+  void setCrime(Somebody& one, int points);
 
   Crowd& crowd_;
 };

@@ -63,6 +63,15 @@ void Guest::send(const SimpleCmd& message) {
   close();
 }
 
+void Guest::close(int code) {
+  if (code) {
+    SimpleCmd last(999999);
+    last.head[5] = code;
+    send(last);
+  }
+  socket_->close();
+}
+
 void Guest::post() {
   for (; !late_.empty() && late_.front().first <= Clock::now(); late_.pop_front())
     if (here()) socket_->send(late_.front().second);

@@ -43,7 +43,7 @@ class Guest : public Counted {
   // For bodies that take a loop.
   static SimpleCmd answerTo(const SimpleMsg& request, int code = 0);
   void send(const SimpleCmd& message);
-  void close() { socket_->close(); }
+  void close(int code = 0);  // why, which it reads first
   bool here() const { return socket_->isConnected(); }
 
  private:

@@ -3,3 +3,4 @@
 #include "realm/Realm.h"
 
 void writeGuild(SimpleCmd& to, const Value& role);  // which one somebody belongs to
+bool atWar(const Realm& realm, const Value& role, const Value& other);  // their guilds are

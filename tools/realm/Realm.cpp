@@ -156,14 +156,7 @@ void Realm::write() {
 }
 
 void Realm::closeAll(int code) {
-  for (auto& guest : std::exchange(guests_, {})) {
-    if (code) {
-      SimpleCmd last(999999);
-      last.head[5] = code;
-      guest->send(last);
-    }
-    guest->close();
-  }
+  for (auto& guest : std::exchange(guests_, {})) guest->close(code);
 }
 
 void Realm::heard(Guest& guest, SimpleMsg& message) {

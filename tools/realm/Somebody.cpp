@@ -93,7 +93,7 @@ SimpleCmd personArrives(const Somebody& one, int left) {  // a player or somebod
   writeCell(told, role).write(down);
   told.write(0);  // no stall
   writeGuild(told, role);
-  for (int value : {0, teamKindOf(role), 0, 0, 0}) told.write(value);  // escort, crime, VIP
+  for (int value : {0, teamKindOf(role), 0, role["crime"].i(), 0}) told.write(value);  // escort, VIP
   Character::writeTitles(told, role);
   for (int i = 0; i < 5; ++i) told.write(0);  // privileges
   return told;

@@ -69,10 +69,8 @@ void Character::writeAll(SimpleCmd& to) const {
   if (data["guild"].l()) to.write(1);  // the guild's level is told with the rest about it
   to.write(data["vip"].i());
   for (int value : {50, 50, 0, 0}) to.write(value);  // when to drink, escort, away from the keys
-  to.write(power(data))
-      .write(0)
-      .write(-usedToday(revivals))
-      .write(level);  // power, crime, revivals, the world's level
+  for (int value : {power(data), data["crime"].i(), -usedToday(revivals), level})  // the world's level
+    to.write(value);
   writeTitles(to, data);
   constexpr int tomb = 11800, mine = 16003;  // where one may stay for a while only
   int scene = data["scene"].i();

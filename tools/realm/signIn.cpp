@@ -30,7 +30,11 @@ void logIn(Realm& realm, Guest& guest, SimpleMsg& m) {
 
 void enterGate(Realm& realm, Guest& guest, SimpleMsg& m) {
   if (int code = realm.trouble["refuseGate"].i()) return guest.refuse(m, code);
-  guest.account = m.readStr();
+  constexpr int elsewhere = -9902;
+  const std::string account = m.readStr();
+  for (const Ref<Guest>& other : realm.players())
+    if (other->account == account) other->close(elsewhere);
+  guest.account = account;
   m.readStr(), m.readStr();  // the key, and when it was made
   guest.place = std::clamp(m.readInt(), 1, int(std::size(Realm::places)));
   realm.account(guest.account).set("client", m.readInt());  // 1: the downloaded one

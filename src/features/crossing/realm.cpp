@@ -155,13 +155,16 @@ class Matching : public Counted {
     int ground, people = 0;
     bool told = false;
   };
+  static bool isOpen(const Value& row) {
+    return Hours::of(row["open_day"], row["open"], row["close"]).now() >= 0;
+  }
   static int mayWait(Character& me, int ground) {  // 0, or why not
     const Value& row = rowOf(ground);
     if ((ground != teams && ground != all) || me.data.has("room")) return Refusal::noSuchScene;
     if (me.data["lvl"].i() < row["level"].i()) return Refusal::lowLevel;
     constexpr int weak = 180181;
     if (Character::power(me.data) < row["fighting"].i()) return weak;
-    if (Hours::of(row["open_day"], row["open"], row["close"]).now() < 0) return Refusal::closed;
+    if (!isOpen(row)) return Refusal::closed;
     const Value own = ground == all ? standingOf(me.data) : Value();
     bool spent = ground == all && own["used"].i() >= row["free"].i() + own["paid"].i();
     return spent ? int(Refusal::spentToday) : 0;
@@ -171,6 +174,11 @@ class Matching : public Counted {
   }
   void tick() {
     std::erase_if(waiting_, [](const Waiting& one) { return !one.guest || !one.guest->here(); });
+    std::erase_if(waiting_, [](const Waiting& one) {
+      const bool over = !one.told && !isOpen(rowOf(one.ground));
+      if (over) one.guest->push(801121);
+      return over;
+    });
     for (Waiting& one : waiting_) {
       if (one.told) continue;
       const int most = rowOf(one.ground)["people"].i(), complete = one.ground == teams ? most / 2 : most;

@@ -2,6 +2,7 @@
 
 #include "base/Loop.h"
 #include "realm/GuildRecords.h"
+#include "realm/Guilds.h"
 #include "realm/News.h"
 #include "realm/Refusal.h"
 
@@ -106,6 +107,12 @@ class Sides : public GuildRecords {
 };
 
 }  // namespace
+
+bool atWar(const Realm& realm, const Value& role, const Value& other) {
+  for (const Value& guild : realm.state["guilds"])
+    if (guild["id"].l() == role["guild"].l()) return guild["wars"].has(std::to_string(other["guild"].l()));
+  return false;
+}
 
 void guildSides(Realm& realm, const Ref<Crowd>& crowd) {
   auto sides = make<Sides>(realm, crowd);
