@@ -264,14 +264,19 @@ void Crowd::follows(Somebody& one, const Somebody& master) {
     one.room = master.room;
     for (const char* field : {"scene", "x", "y"}) one.role.set(field, master.role[field]);
   }
-  auto step = [&](const char* axis) {
+  const int beside = one.kind() == Somebody::hero ? 2 : 1;  // his master may have wings
+  auto step = [&](const char* axis, int near) {
     int way = master.role[axis].i() - one.role[axis].i();
-    return std::abs(way) > 1 ? (way > 0) - (way < 0) : 0;
+    return std::abs(way) > near ? (way > 0) - (way < 0) : 0;
   };
-  int dx = step("x"), dy = step("y");
+  int dx = step("x", beside), dy = step("y", 1);
   // Who stands in his master's place can't be seen, and right before or behind him one covers the other.
-  bool covers = one.role["x"].i() == master.role["x"].i();
-  if (covers && !dy) dx = Ground::free(one.scene(), {one.role["x"].d() - 1, one.role["y"].d()}) ? -1 : 1;
+  const int aside = one.role["x"].i() - master.role["x"].i();
+  if (std::abs(aside) < beside && !dy) {
+    const int away = aside > 0 ? 1 : -1;
+    const bool free = Ground::free(one.scene(), {one.role["x"].d() + away, one.role["y"].d()});
+    dx = free ? away : aside ? 0 : -away;
+  }
   if (!dx && !dy) return;
   one.rests = Clock::now() + Somebody::millisPerStep / one.speed;
   walk(one, {{one.role["x"].d() + dx, one.role["y"].d() + dy}});
