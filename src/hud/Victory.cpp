@@ -7,8 +7,6 @@
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/Won.h"
-#include "world/actor/Player.h"
-#include "world/actor/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
 
 namespace {
@@ -33,13 +31,8 @@ Victory::Victory() {
   });
 }
 
-void Victory::still() {
-  HookDataControl::stophook();
-  if (ThingSprite::current) ThingSprite::current->player->cancelAllPath();
-}
-
 void Victory::tell(const News& news) {
-  still();
+  HookDataControl::still();
   fill(news);
   App::timer.doOnce(news.stillness, on<&Victory::rise>(this));
 }

@@ -25,8 +25,6 @@ class Victory : public shengliUI {
   void tell(const News& news);
   void withdraw();  // also while it is still to come
 
-  static void still();  // nobody fights or walks on by himself
-
  protected:
   void fill(const News& news);
 

@@ -162,8 +162,7 @@ class KuaFuDataControl : public BaseControl {
     ask(102250, ground, starts).then(on([ground, starts](SimpleMsg&) {
       ErrAlert::Alert(starts ? "进入匹配队列" : "取消匹配");
       if (!starts) return become(idle, 0);
-      HookDataControl::stophook();
-      if (ThingSprite::current) ThingSprite::current->player->cancelAllPath();
+      HookDataControl::still();
       become(asked, ground);
     }));
   }

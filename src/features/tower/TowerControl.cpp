@@ -6,7 +6,6 @@
 #include "game/RedDot.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
-#include "hud/Victory.h"
 #include "people/Match.h"
 #include "quest/Tower.h"
 #include "ui/stage/App.h"
@@ -77,7 +76,7 @@ class TowerControl : public BaseControl {
     now.guaiwu = 0;
     changed();
     if (!isThere()) return;
-    Victory::still();
+    HookDataControl::still();
     App::timer.doOnce(stillness, on<&TowerControl::offer>(this));
   }
   void offer() {

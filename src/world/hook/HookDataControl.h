@@ -28,6 +28,7 @@ class HookDataControl : public BaseControl {
 
   void startHook(int mountsCid = 0);  // hunts that kind; 0 any
   static void stophook();             // does nothing while it does not run
+  static void still();  // it neither fights nor walks on by itself, not after a lost line either
   // A tap on the ground may be a mistake: the first one only warns. False: it is over.
   static bool outlivesTap();
 
@@ -50,6 +51,7 @@ class HookDataControl : public BaseControl {
 
   Thing* drop();
   void pickUp(const Ref<Thing>& drop);
+  void take(Int64 drop);
   void pickStep();
 
   Animal* foe() const;
