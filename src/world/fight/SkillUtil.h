@@ -13,6 +13,7 @@ enum {
   notLearned = 0,
   noMana = -1310,
   cools = -1354,
+  crossed = -1403,  // a blow met the own death or the way to another scene: the player knows why
   noTreasure = -1351,
   heroAway = 1900160,  // the first treasure strikes together with him
   heroFell = -1509
