@@ -25,7 +25,7 @@ enum Index {
   SKILLmuit,       // uses what hits many
   pickMoney,       // picks up; the next ones are items by their types
   pickLevel = 15,  // equipment from that level on
-  music,           // and all sounds
+  music,
   PingMuZhenDong,  // the screen shakes
   autoZhenBaoSkill,
   autoBuyDrug,

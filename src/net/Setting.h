@@ -7,7 +7,7 @@ struct Setting {
   inline static int team = 1;  // who invites: 1 accepted, 2 asked about, 0 refused
   inline static bool deal = true;
   inline static bool challenge = true;
-  inline static int volume = 1;                          // above 0: music and sounds are on
+  inline static int volume = 1;                          // above 0: the music is on
   inline static int musicVolume = 50, soundVolume = 50;  // percent
   inline static bool otherHp = true, selfHp = true, effect = true, otherBody = true;
   inline static int soundOpen = 1;
