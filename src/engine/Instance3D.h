@@ -41,9 +41,8 @@ class Instance3D : public Counted {
 
   bool unseen = false;  // frames are lived through, but not drawn
 
-  // What comes now may be on its way: until it is there, for half a second at most, the screen keeps what it
-  // shows.
-  void hold() { keepUntil_ = time + patience; }
+  // What comes now may be on its way: until it is there, but no longer, the screen keeps what it shows.
+  void hold(int milliseconds = 500) { keepUntil_ = time + milliseconds; }
 
   // Of the last frame.
   bool whole = false;  // nothing was left out that is still on its way
@@ -103,7 +102,6 @@ class Instance3D : public Counted {
 
   int width_ = 400, height_ = 400;
   bool known_ = false;                  // this context was announced
-  static constexpr int patience = 500;  // milliseconds
   double keepUntil_ = 0;                // see hold()
   int programFrame_ = -1;               // in which the last program was made
   State state_;

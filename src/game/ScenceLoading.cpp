@@ -6,11 +6,20 @@
 #include "engine/Instance3D.h"
 #include "ui/stage/App.h"
 
+// The last picture is better than the loading words on a black one.
+static void awaitBackdrop() {
+  if (ScenceLoading::isPopup() && !ScenceLoading::screen->isReady()) return;
+  Instance3D::current->hold(0);
+  Loop::timer.clearTimer(on<awaitBackdrop>());
+}
+
 void ScenceLoading::Show() {
   if (isPopup()) return;
   if (!screen) screen = make<Mloading>();
   App::addChild(screen);
-  Instance3D::current->hold();  // its backdrop may have left the memory
+  constexpr int longest = 3000;  // milliseconds: its backdrop may have left the memory
+  Instance3D::current->hold(longest);
+  Loop::timer.doFrameLoop(1, on<awaitBackdrop>());
   showProgress(0);
   static std::minstd_rand random{std::random_device()()};
   std::string tip = Definitions::getJson("xiaotishi")[int(random() % 11)].s();

@@ -12,6 +12,8 @@ class Mloading : public UIBase3D {
   void setpercent(int percent);
   void setMtishi(const std::string& tip) { tip_->setText(tip); }
 
+  bool isReady() const { return background_->ready(); }  // else its words would lie on what is behind it
+
   void setScene(Scene3D* scene) override;
   inline static bool showing = false;  // one is on the screen
 

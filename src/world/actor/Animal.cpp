@@ -146,8 +146,8 @@ std::string Animal::entrance() const {
 
 // Over its names, for as long as one needs to read it.
 void Animal::say(const std::string& words) {
-  constexpr int patience = 5000, size = 22, gold = 0xFFE3A0;
-  constexpr double aboveNames = 46, widest = 340, padding = 8;
+  constexpr int patience = 5000, size = 18, gold = 0xFFE3A0;
+  constexpr double aboveNames = 46, widest = 280, padding = 8;
   auto line = make<UILabel>(breathing("“" + words + "”"));
   line->setSize(size);
   const double width = std::min(std::ceil(line->textWidth()) + 2, widest);
