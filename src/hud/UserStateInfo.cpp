@@ -64,15 +64,14 @@ class UserStateInfo : public UI3D {
     text_->setPosition(padding, padding);
     rootui->addChild(panel_);
     pushMeagss(EventControl::AddState, on(this, [this](const StateVO& state) {
-                 if (state.id != StateUtil::LieHuo && state.id != StateUtil::ZHURI) states_[state.id] = state;
+                 add(state);
                  refresh();
                }));
     pushMeagss(EventControl::DelState, on(this, [this](int id) {
                  states_.erase(id);
                  refresh();
                }));
-    for (const StateVO& state : StateMap::getStates(UserData::getInstance().userId))
-      if (state.id != StateUtil::LieHuo && state.id != StateUtil::ZHURI) states_[state.id] = state;
+    for (const StateVO& state : StateMap::getStates(UserData::getInstance().userId)) add(state);
     if (own().vip) states_[StateUtil::VIP].id = StateUtil::VIP;
     App::stage.pushMeagss(App::RESIZE, on<&UserStateInfo::place>(this));
     App::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN, on(this, [this] { panel_->setVisible(false); }));
@@ -86,6 +85,12 @@ class UserStateInfo : public UI3D {
   static constexpr double icon = 38, padding = 16;
 
   void place() { rootui->setPosition(356 + sideInset(), 98); }
+
+  // What has no name is seen on the body alone, and a skill shows that it is armed.
+  void add(const StateVO& state) {
+    const bool armed = state.id == StateUtil::LieHuo || state.id == StateUtil::ZHURI;
+    if (!armed && !UserStateUtil::getSName(state.id).empty()) states_[state.id] = state;
+  }
 
   void toggle() {
     panel_->setVisible(!panel_->visible());
