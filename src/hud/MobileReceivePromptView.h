@@ -12,6 +12,7 @@ class MobileReceivePromptView : public UI3D {
 
  private:
   void place(bool free);
+  void keep(int lines);  // the last ones
   void push(const std::string& text);
   void show(const std::string& text);
   void next();
