@@ -101,9 +101,9 @@ class Instance3D : public Counted {
   void setScissor(std::optional<PixelRect> rect);
 
   int width_ = 400, height_ = 400;
-  bool known_ = false;                  // this context was announced
-  double keepUntil_ = 0;                // see hold()
-  int programFrame_ = -1;               // in which the last program was made
+  bool known_ = false;     // this context was announced
+  double keepUntil_ = 0;   // see hold()
+  int programFrame_ = -1;  // in which the last program was made
   State state_;
   unsigned usedInputs_ = 0, usedSamplers_ = 0;  // since the last draw, a bit each
   BasicDoTransform3D doTransform_;

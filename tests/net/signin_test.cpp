@@ -92,8 +92,7 @@ TEST_F(SignIn, endsWhereTheSameAccountSignsInElsewhere) {
   toRoles();
   enter();
   auto elsewhere = make<ZRnet>();
-  elsewhere->events.pushMeagss(ConnectEvent::CONNECTTED,
-                               on(elsewhere.get(), [&] { elsewhere->login(); }));
+  elsewhere->events.pushMeagss(ConnectEvent::CONNECTTED, on(elsewhere.get(), [&] { elsewhere->login(); }));
   expectWarning("连接错误");
   elsewhere->connect("127.0.0.1", realm->port(Realm::login));
   until("error-9902 ");

@@ -178,8 +178,7 @@ void MLogin::quickauth(const Value& account) {
 }
 
 void MLogin::answered(const Value& reply) {
-  if (reply["ret"].i() != 0 || !reply["user"].isObject())
-    return failed(whyNot(reply));
+  if (reply["ret"].i() != 0 || !reply["user"].isObject()) return failed(whyNot(reply));
   const Value& user = reply["user"];
   denglu1->mima->setText("");
   LocalValueUtil::setValue(LocalValueUtil::loginType, {});

@@ -33,8 +33,9 @@ ThinginfoControl::ThinginfoControl() {
   onReply(802201, on<&ThinginfoControl::dartMoveHandler>(this));
   onReply(800909, on<&ThinginfoControl::firstsHandler>(this));
   onReply(500100, on<&ThinginfoControl::placeHandler>(this));
-  pushMeagss(EventControl::s_thing_init,
-             on(this, [this](Int64 id) { send(100010, id); }));  // no answer: whoever it is comes like all others
+  pushMeagss(EventControl::s_thing_init, on(this, [this](Int64 id) {
+               send(100010, id);
+             }));  // no answer: whoever it is comes like all others
 }
 
 void ThinginfoControl::userMoveHandler(SimpleMsg& m) {
