@@ -31,4 +31,5 @@ class PlayerControl : public BaseControl {
   void sendAttack(int id, const ThingAttackVO& attack);
 
   int64_t leavesUntil_ = 0;
+  bool rises_ = false;  // it was asked for
 };
