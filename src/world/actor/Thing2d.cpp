@@ -25,7 +25,7 @@
 
 namespace {
 
-constexpr uint32_t white = 0xFFFFFF, red = 0xFF0000, yellow = 0xFFFF00, green = 0x00FF00, gray = 0x666666;
+constexpr uint32_t white = 0xFFFFFF, red = 0xFF0000, yellow = 0xFFFF00, green = 0x00FF00, gray = 0xA0A0A0;
 constexpr uint32_t jade = ColorUtil::good;  // the own character is found by it
 constexpr int outlaw = 200;                 // points of crime
 constexpr double lineHeight = 18, lineGap = 20, underFeet = 17;
