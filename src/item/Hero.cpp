@@ -120,14 +120,16 @@ class ChoseHeroControl : public BaseControl {
   void changed(SimpleMsg& m) {
     enum { health = 1, most = 8 };
     if (m.readInt64() != heroData.isS || heroData.isS.isZero()) return;
-    int type = m.readInt(), first = m.readInt();
+    const int type = m.readInt();
+    if (type != health && type != most) return;
+    const int first = m.readInt();
     if (type == most) heroData.curHp = heroData.maxHp = std::max(first, 0);
     if (type == health) {
       m.readInt();
       heroData.curHp = m.readAmount();
       if (!heroData.curHp) heroData.curTime = int(ServerClock::now() / 1000);
     }
-    if (type == health || type == most) SendEvent(upherohp);
+    SendEvent(upherohp);
   }
 
   void mark() {
