@@ -51,22 +51,28 @@ TEST_F(Person, lampsAreFoughtForOnTwoSides) {
   EXPECT_FALSE(me.has("room"));
 }
 
-// A battle does not wait for whoever lost his line. Back in time, he reads how it ended.
-TEST_F(Person, readsTheEndOfABattleThatHeMissed) {
-  constexpr int beach = 30100;
+namespace {
+struct Bystander : Person, testing::WithParamInterface<std::pair<int, int64_t>> {};
+}  // namespace
+
+// A battle does not wait for whoever lost his line. Back in time, he reads how it ended; and whoever was there
+// to the end is paid for it, though he struck nobody.
+TEST_P(Bystander, readsTheEndOfABattleThatHeMissed) {
+  const auto [field, at] = GetParam();
   born(60, 10300, 27, 35);
   realm->newcomer.set("dressed", true);  // the weak are sent back
-  realm->setClock(202612241401);
+  realm->setClock(at);
   const Value me = signIn();
-  SendEvent(into_Battlefield, beach);
-  ASSERT_TRUE(until([] { return in(beach); })) << texts();
+  SendEvent(into_Battlefield, field);
+  ASSERT_TRUE(until([field = field] { return in(field); })) << texts();
   EXPECT_TRUE(sees("正在打"));
-  HookDataControl::current->startHook();  // at the chest
   auto left = [] { return Battlefield::now().until - ServerClock::now() / 1000; };
   for (int i = 0; i < 5 && left() > 2; ++i) until([&] { return left() <= 2; });
   expectWarning("连接错误", true);
   auto isPaid = [&] {
-    return std::ranges::any_of(me["mail"], [](const Value& one) { return one["from"].s() == "夺宝滩"; });
+    return std::ranges::any_of(me["mail"], [&](const Value& one) {
+      return one["from"].s() == Definitions::getScene(field).name;
+    });
   };
   EXPECT_TRUE(until([&] {
     realm->closeAll();
@@ -75,6 +81,8 @@ TEST_F(Person, readsTheEndOfABattleThatHeMissed) {
   EXPECT_TRUE(sees("秒后离开")) << texts();
   EXPECT_TRUE(until([] { return in(10300); })) << texts();
 }
+INSTANTIATE_TEST_SUITE_P(Battles, Bystander,
+                         testing::Values(std::pair(30100, 202612241401), std::pair(34000, 202612241801)));
 
 namespace {
 

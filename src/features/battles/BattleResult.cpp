@@ -112,13 +112,14 @@ class BattleResult : public BaseControl {
     const Value& row = Definitions::getBattle(camps);
     Value rows = Value::list();
     int mine = 0;
+    bool fought = true;
     for (int left = m.readCount(6); left > 0; --left) {
       int score = m.readInt();
       std::string full = m.readStr(), name = shownName(full);
       auto known = std::ranges::find(battle.best, name, &Battlefield::Fighter::name);
       int side = known == battle.best.end() ? 0 : known->side;
       bool me = full == own().quFuName();
-      if (me) mine = side;
+      if (me) mine = side, fought = score > 0;
       std::string color = me ? ColorUtil::getColorStr1(ColorUtil::good) : "0xf3e9d6";
       rows.push(Value::object({{"paiming", std::to_string(rows.size() + 1)},
                                {"side", side ? "png.comp.sign-camp-" + std::to_string(side) : ""},
@@ -134,7 +135,7 @@ class BattleResult : public BaseControl {
                        : battle.winner ? ErrorUtil::getArray("battle.sides")[size_t(battle.winner - 1)]
                                        : fill(ErrorUtil::getArray("battle.points")[size_t(winner)],
                                               {std::to_string(red), std::to_string(white)});
-    const Value& prizes = row[winner && winner == mine ? "award_final" : "award_normal"];
+    const Value& prizes = row[fought && winner && winner == mine ? "award_final" : "award_normal"];
     view_->tell(text, rows, isKnown ? pairs(prizes) : Value::list(), true);
   }
 

@@ -5,6 +5,8 @@
 #include "data/table/AnKind.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
 #include "features/battles/Battlefield.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
@@ -49,14 +51,21 @@ class NpcZhenYingTaskView : public BattleTracker<renwuyindao_zhenyingUI> {
     const Battlefield& now = Battlefield::now();
     view_.zhuangtai->setText(state());
     view_.gerenjifen->setText(std::to_string(now.score));
-    if (now.until) showUntil(*view_.shijian, now.until);
+    if (int64_t until = now.until ? now.until : opens()) showUntil(*view_.shijian, until);
     Value rows = Value::list();
-    constexpr size_t shown = 4;
+    constexpr size_t shown = 5;
     for (const Battlefield::Fighter& one : std::span(now.best).first(std::min(now.best.size(), shown)))
       rows.push(Value::object({{"name", one.name},
                                {"jifen", one.score},
                                {"side", one.side ? "png.comp.sign-camp-" + std::to_string(one.side) : ""}}));
     view_.best->setArray(rows);
+  }
+  // By its hour, until the server has told the time; 0: that is over.
+  int64_t opens() const {
+    const int hour = Definitions::getBattle(scene_)["open_time"][0].i();
+    const int64_t then =
+        DateUtil::getActTime(DateUtil::getSevertTime()) + DateUtil::getSecByTime(0, hour % 100, hour / 100);
+    return then > ServerClock::now() ? then / 1000 : 0;
   }
 };
 

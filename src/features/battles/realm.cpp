@@ -33,9 +33,12 @@ class Battles : public Counted {
     constexpr int weak = 180181;
     if (Character::power(me.data) < row["fighting"].i()) return weak;
     if (me.data["lvl"].i() < row["level"].i()) return Refusal::lowLevel;
-    const Value& ready = row.has("ready_time") ? row["ready_time"] : row["open"];
-    if (Hours::of(row["open_day"], ready, row.has("close_time") ? row["close_time"] : row["close"]).now() < 0)
-      return Refusal::closed;
+    const bool hasDoor = row.has("ready_time");  // where people wait before it begins
+    const Value &from = row[hasDoor ? "ready_time" : "open"],
+                &until = row[!hasDoor              ? "close"
+                             : rules->second.late ? "close_time"
+                                                  : "open_time"];
+    if (Hours::of(row["open_day"], from, until).now() < 0) return Refusal::closed;
     if (rules->second.enter) return rules->second.enter(*crowd_, guest), 0;
     Ref<Battle> battle;
     for (const Ref<Battle>& one : running_)

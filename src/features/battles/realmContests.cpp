@@ -69,17 +69,20 @@ struct Lamps {
     const int red = total(battle, 1), white = total(battle, 2);
     const int64_t winner = battle.winner ? battle.winner : red == white ? 0 : red > white ? 1 : 2;
     std::vector<Battle::Fighter> all = battle.ranking();
+    for (Battle::Fighter& one : all)  // so that he reads why he gets more than who only looked on
+      if (!one.score && battle.hasFought(one)) one.score = 1;
     SimpleCmd told(801104);
     told.write(int(ranking)).write(int(all.size()));
     for (const Battle::Fighter& one : all) told.write(one.score).write(one.name);
     battle.tellAll(told);
     for (const Battle::Fighter& one : all) {
-      if (!battle.field->fought.contains(one.id)) continue;
-      bool won = winner && one.side == winner;
+      if (!battle.took(one)) continue;
+      const bool won = one.score && winner && one.side == winner;
       battle.reward(one.id, battle.row()[won ? "award_final" : "award_normal"],
-                    won      ? "你们那盏灯灭得晚，对面请客。"
-                    : winner ? "你们那盏灯先灭的，油钱先还你一半。"
-                             : "两盏灯一样亮，油钱各还一半。");
+                    won          ? "你们那盏灯灭得晚，对面请客。"
+                    : !one.score ? "你站着看完了，油钱还你一半。"
+                    : winner     ? "你们那盏灯先灭的，油钱先还你一半。"
+                                 : "两盏灯一样亮，油钱各还一半。");
     }
   }
 };
@@ -126,7 +129,7 @@ struct Chest {
     const Battle::Fighter* holder = battle.find(battle.holder);
     battle.tellAll(SimpleCmd(801104).write(int(chest)).write(holder ? holder->name : std::string()));
     for (const Battle::Fighter& one : battle.fighters)
-      if (&one == holder || battle.field->fought.contains(one.id))
+      if (battle.took(one))
         battle.reward(one.id, battle.row()[&one == holder ? "award_item1" : "award_item2"],
                       &one == holder ? "箱子归你，锁也归你。" : "箱子没抢着，跑得倒挺快。");
   }
