@@ -13,6 +13,7 @@
 #include "game/UserData.h"
 #include "hud/sideInset.h"
 #include "layout/renwuyindao_yabiaoUI.h"
+#include "net/ConnectionManager.h"
 #include "quest/TaskDataManager.h"
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
@@ -103,11 +104,11 @@ class EscortStrip : public UI3D {
   }
 
   void show() {
-    constexpr int grades = 102671;
+    constexpr int grades = 102671, ofGuild = 102701;
     bool taken = Feature::trackerOf(own().sceneId);  // the scene has something to tell there
     rootui->setVisible(Escort::leads() && free_ && !taken);
     if (!Escort::leads()) return left_->stop();
-    view_->lab_2->setText(ErrorUtil::get(grades + load.grade));
+    view_->lab_2->setText(ErrorUtil::get(Load::quest(Load::guild) ? ofGuild : grades + load.grade));
     int from = since();
     if (!from || from == over_) return left_->stop();  // nobody has told yet, or its time is over
     left_->until(int64_t(from) + Definitions::getEscort("single")["failed_time"].i(),
@@ -137,8 +138,9 @@ class EscortStrip : public UI3D {
   }
 
   void callForHelp() {
-    constexpr int noGuild = 101925, text = 102688, pause = 60;
+    constexpr int noGuild = 101925, away = 10188, text = 102688, pause = 60;
     if (own().familyId.isZero()) return ErrAlert::AlertCode(noGuild);
+    if (!ConnectionManager::chat().IsConnect()) return ErrAlert::AlertCode(away);  // nobody would hear him
     Point here = UserData::getInstance().currPoint;
     std::string place = "%%chenhui" + std::to_string(own().sceneId) + "," + std::to_string(int(here.x)) +
                         "," + std::to_string(int(here.y)) + ",";
