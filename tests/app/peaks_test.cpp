@@ -46,6 +46,7 @@ TEST_F(Person, isKnownAmongTheMountains) {
 
   realm->setClock(202612271941);
   EXPECT_TRUE(until([&] { return in(city); })) << texts();
+  EXPECT_TRUE(sees("更鼓响了")) << texts();
 }
 
 // Whoever keeps the way into that war lets one in, in its hours.

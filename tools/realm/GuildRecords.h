@@ -22,6 +22,10 @@ class GuildRecords : public Counted {
 
   void note(const Value& guild, const std::string& text);  // in its records
   void tellAll(const Value& guild, const SimpleCmd& message);
+  template <class... Fields>
+  void noticeAll(const Value& guild, int id, const Fields&... fields) {
+    for (const Value& one : guild["people"]) realm_.notice(one["id"].l(), id, fields...);
+  }
   void tellLeaders(const Value& guild, int id);
   void strengthen(Guest& guest, const Value& guild);  // by what it has built
 

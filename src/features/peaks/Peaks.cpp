@@ -2,9 +2,15 @@
 
 #include <algorithm>
 
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "data/time/Hours.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/MessageAlert.h"
 #include "game/UserData.h"
+#include "people/Asked.h"
+#include "world/map/MapControl.h"
 
 namespace {
 
@@ -26,6 +32,7 @@ class GuoZhanControl : public BaseControl {
     onReply(Peaks::jobs + 400000, on<&GuoZhanControl::told>(this, Peaks::jobs));
     onReply(502269, {});
     onReply(801124, {});
+    pushMeagss(EventControl::sceneready, on<&GuoZhanControl::arrived>(this));
     askWhen();
     onReply(500004, on(this, [this] {  // a connection may be lost before the answer has come
               if (!state.known) askWhen();
@@ -41,6 +48,19 @@ class GuoZhanControl : public BaseControl {
     for (int left = m.readCount(4); left > 0; --left) own().severid_arr.push_back(m.readInt());
     state.known = true;
     SendEvent(Peaks::changed);
+  }
+
+  // The war is over, and he was led out of it.
+  void arrived() {
+    constexpr int castle = 42003;  // and its walls
+    const int scene = own().sceneId;
+    const bool before = std::exchange(there_, isThere(scene) || scene == castle || scene == castle + 1);
+    const Value& war = Definitions::getJson("guojia_activi")["1"];
+    if (!before || there_ || Hours::of(war["refresh"], war["activi_time"][0], war["activi_time"][1]).now() >= 0)
+      return;
+    Asked::whenQuiet(on([] {
+      MessageAlert::Instance().alertText(ErrorUtil::get("peaks.over"), {.isTruse = false});
+    }));
   }
 
   void request(int what) {
@@ -79,6 +99,8 @@ class GuoZhanControl : public BaseControl {
     request(points);
     request(goods);
   }
+
+  bool there_ = false;  // on a mountain
 };
 
 const Feature feature = Feature().data<GuoZhanControl>();

@@ -42,7 +42,7 @@ struct Merits {
 };
 Merits& merits = GlobalVar::fresh<Merits>();
 
-int64_t& until = GlobalVar::fresh<int64_t>();  // the server's second at which the fight ends; 0: none is on
+int64_t& until = GlobalVar::fresh<int64_t>();  // the server's second at which it ends, or begins; 0: unknown
 
 std::string holder() {
   constexpr int nobody = 19001;
@@ -59,7 +59,7 @@ class CangYan : public BaseControl {
               int state = m.readInt(), seconds = m.readInt();
               if (!m.whole()) return;
               for (int scene : {field, hall}) FightRules::setBattle(scene, state == fights);
-              until = state == fights ? ServerClock::now() / 1000 + seconds : 0;
+              until = seconds > 0 ? ServerClock::now() / 1000 + seconds : 0;
               SendEvent(siegeGoesOn);
             }));
     onReply(801123, on([](SimpleMsg& m) {
@@ -131,9 +131,19 @@ class NpcApplyCangyanView : public npc_huodong_cangyanUI {
   }
 };
 
-class RenwuCangyanTaskView : public SceneTracker {
+class SiegeTracker : public SceneTracker {
+ protected:
+  using SceneTracker::SceneTracker;
+  void showLeft(UILabel& label) {
+    if (until) return showUntil(label, until);
+    time_->stop();
+    label.setText("");
+  }
+};
+
+class RenwuCangyanTaskView : public SiegeTracker {
  public:
-  RenwuCangyanTaskView() : SceneTracker(make<renwuyindao_gongchengUI>()) {
+  RenwuCangyanTaskView() : SiegeTracker(make<renwuyindao_gongchengUI>()) {
     pushMeagss(siegeGoesOn, on<&RenwuCangyanTaskView::show>(this));
     pushMeagss(cityTaken, on<&RenwuCangyanTaskView::show>(this));
     show();
@@ -144,18 +154,15 @@ class RenwuCangyanTaskView : public SceneTracker {
     view_.fact_name->setText(holder());
     bool ours = !own().familyId.isZero() && own().familyId == Siege::now().gonghuiID;
     view_.aim->setText(ErrorUtil::get(ours ? "siege.hold" : "siege.take"));
-    if (until)
-      showUntil(*view_.lab_time, until);
-    else
-      time_->stop(), view_.lab_time->setText("");
+    showLeft(*view_.lab_time);
   }
   renwuyindao_gongchengUI& view_ = static_cast<renwuyindao_gongchengUI&>(*rootui);
 };
 
 // The same between servers.
-class CastleTracker : public SceneTracker {
+class CastleTracker : public SiegeTracker {
  public:
-  CastleTracker() : SceneTracker(make<renwuyindao_jiemian2UI>()) {
+  CastleTracker() : SiegeTracker(make<renwuyindao_jiemian2UI>()) {
     exit(*view_.but_tuichu, leavesCastle);
     view_.name4->setText(own().nickname());
     for (auto [link, potion] : {std::pair(view_.link_gj.get(), 210200024),
@@ -172,7 +179,7 @@ class CastleTracker : public SceneTracker {
  private:
   void show() {
     view_.fact_name->setText(holder());
-    until ? showUntil(*view_.lab_time, until) : time_->stop();
+    showLeft(*view_.lab_time);
     Value rows = Value::list();
     for (auto& [name, points] : merits.best)
       rows.push(Value::object({{"rank", int(rows.size()) + 1}, {"name1", name}, {"jifen1", points}}));
