@@ -25,17 +25,12 @@ class BossTiXing : public BaseControl {
                  constexpr int came = 101;
                  if (notice != came) return;
                  const int boss = fields[0].i();
-                 show(Chiefs::reminds(boss) ? boss : firstOf(boss), fields[1].i());
+                 show(Chiefs::rowOf(boss).none() ? Chiefs::firstOf(boss) : boss, fields[1].i());
                }));
   }
   ~BossTiXing() override { close(); }
 
  private:
-  // A chief may come under several numbers, and be listed by the first of them. Others only look like him.
-  static int firstOf(int boss) {
-    const RobotRow &row = Definitions::getRobot(boss), &first = Definitions::getRobot(row.jid);
-    return first && first.name == row.name ? Value(row.jid).i() : boss;
-  }
   void show(int boss, int scene) {
     constexpr int usual = 75, patience = 60;
     const Value& gate = Definitions::getZaXiang("bosstixing")["value"];

@@ -99,7 +99,13 @@ const Chief* find(int boss) {
   return found == chiefs.end() ? nullptr : &*found;
 }
 int serverDay() { return day; }
-bool reminds(int boss) { return std::ranges::count(reminded, boss); }
+bool reminds(int boss) {
+  return std::ranges::count(reminded, boss) || std::ranges::count(reminded, firstOf(boss));
+}
+int firstOf(int boss) {  // others only look like him
+  const RobotRow &row = Definitions::getRobot(boss), &first = Definitions::getRobot(row.jid);
+  return first && first.name == row.name ? Value(row.jid).i() : boss;
+}
 
 const Value& rowOf(int boss) { return Definitions::getscene_elite(boss); }
 

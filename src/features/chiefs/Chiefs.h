@@ -22,6 +22,7 @@ const std::vector<Chief>& all();
 const Chief* find(int boss);  // null: the server has not listed him
 int serverDay();
 bool reminds(int boss);  // the player wants to hear of him
+int firstOf(int boss);   // a chief may come under several numbers, and be listed by the first of them
 
 const Value& rowOf(int boss);
 TaskUtil::Route wayTo(int boss, int scene);  // to his cell, or to whoever leads there
