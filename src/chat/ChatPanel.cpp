@@ -70,6 +70,7 @@ Ref<View> chatText(const Ref<ChatVO>& line) {
   return sayAs<saidUI, spokenUI>(line, [&](auto& view) {
     view.who->setText(line->msgHead);
     followLinks(*view.who, line);
+    view.face->clickHandler = on([line] { ChatUtil::follow("user", *line); });
   });
 }
 

@@ -39,6 +39,7 @@ TEST_F(Lines, whatOthersWroteIsTextWithPlacesAndShownItems) {
       {"<a href=\"event:99999,4,5,&&chuan\">x</a>", "x"},
       {"10200,4,5,&&chenhui,来", "{event:10200,4,5,&&chuan: 雾谷 4,5}来"},
       {"沧澜求助%%chenhui10200,4,5,前往", "沧澜求助{event:10200,4,5,&&chuan: 前往}"},
+      {"沧澜求助%%chenhui10200,4,5,", "沧澜求助{event:10200,4,5,&&chuan: 雾谷 4,5}"},
       {"%%chenhui<a href='http://x'>,1,2,前往", "前往"},
       {"看 [赤霄剑] [x] [赤霄剑", "看 {event:7: [赤霄剑]} [x] [赤霄剑"},
   };

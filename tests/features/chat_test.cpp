@@ -15,6 +15,7 @@
 #include "layout/haoyou_shenqingUI.h"
 #include "layout/liaotianUI.h"
 #include "layout/liaotian_xiaUI.h"
+#include "layout/saidUI.h"
 #include "people/Friends.h"
 #include "people/OtherPlayer.h"
 #include "realm/Crowd.h"
@@ -144,6 +145,13 @@ TEST_F(Chat, severalWhispersWaitUntilEachWasSeen) {
   tap(*chat.but_6);
   ASSERT_TRUE(heard("来了", ChatUtil::PRIVATE));
   EXPECT_EQ(ChatUtil::lines(ChatUtil::PRIVATE).back()->data.otherName, "玄微子");
+
+  std::string tapped;  // what can be done with somebody is offered by his face, too
+  pushMeagss(EventControl::chatPlayer, on([&](const ChatObjVO& said) { tapped = said.sendName.shown(); }));
+  auto* said = dynamic_cast<saidUI*>(View::shown(saidUI::path, *chat.lines));
+  ASSERT_TRUE(said);
+  tap(*said->face);
+  EXPECT_EQ(tapped, "玄微子");
 }
 
 // Two servers have become one, and two people look the same.

@@ -27,6 +27,11 @@ bool closes(char32_t code) {
 bool opens(char32_t code) {
   return std::u32string_view(U"「『（《【〈〔“‘([{").find(code) != std::u32string_view::npos;
 }
+// A number stays whole, and so do two that are one: 38,28.
+bool goesOn(char32_t before, char32_t code) {
+  auto isDigit = [](char32_t one) { return one >= U'0' && one <= U'9'; };
+  return isDigit(code) && (isDigit(before) || before == U',' || before == U'.');
+}
 }  // namespace
 
 TextField::TextField() { material = QuadPainter<TextField>::shared(); }
@@ -174,7 +179,9 @@ bool TextField::placeLetters() {
   auto beginsAt = [&](size_t next) {
     auto isFirst = [&](size_t at) { return !at || spots_[at - 1].line != spots_.back().line; };
     size_t at = next;
-    while (!isFirst(at) && (closes(characters_[at].code) || opens(characters_[at - 1].code))) --at;
+    while (!isFirst(at) && (closes(characters_[at].code) || opens(characters_[at - 1].code) ||
+                            goesOn(characters_[at - 1].code, characters_[at].code)))
+      --at;
     return isFirst(at) ? next : at;
   };
   // Those from there on go down with it, and are placed there.
