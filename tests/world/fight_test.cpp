@@ -255,6 +255,14 @@ TEST_F(Fights, whoeverChoosesAPlayerHuntsNoLonger) {
   EXPECT_FALSE(HookDataControl::hooking());
 }
 
+TEST_F(Fights, whoFightsByHimselfStandsWhereOnlyPeopleAre) {
+  auto hook = make<HookDataControl>();
+  own.data->sceneId = 34000;
+  hook->startHook();
+  frames(120);
+  EXPECT_EQ(player().pathPosition(), (Point{100, 100}));
+}
+
 TEST_F(Fights, whoIsTiredInAMineHasItDug) {
   constexpr int mine = 16003;
   std::vector<uint32_t> dug;

@@ -21,7 +21,7 @@ Crowd::Crowd(Realm& realm) : realm(realm) {
 }
 
 void Crowd::letGo() {
-  settled.clear(), entered.clear(), seconds.clear(), bars.clear(), rooms.thinned.clear();
+  settled.clear(), entered.clear(), seconds.clear(), bars.clear(), fell.clear(), rooms.thinned.clear();
   stays = {}, wilds.digs = {};
 }
 
@@ -166,8 +166,10 @@ void Crowd::walk(Guest& guest, const std::vector<Point>& cells) {
   if (Somebody* one = find(guest)) walk(*one, cells);
 }
 
+// Nothing, once it has gone from there.
 void Crowd::tellOf(Guest& guest, int64_t id) {
-  if (Somebody* one = find(id)) guest.send(one->arrival());
+  const Somebody *me = find(guest), *one = find(id);
+  if (me && one && me->sees.contains(id)) guest.send(one->arrival());
 }
 
 void Crowd::look(Somebody& player) {

@@ -385,7 +385,7 @@ void HookDataControl::gather(const Ref<Thing>& node) {
                         on([id] { ThingUtil::refuseProduce(id); }));
 }
 
-// Where beasts live, one place after the other; then anywhere near.
+// Where beasts live, one place after the other; then anywhere near, but for battles: there he stands.
 bool HookDataControl::search() {
   if (FightRules::ofPeople(own().sceneId) && !std::exchange(saysPeople_, true))
     ErrAlert::alertLanguage("fight.people");
@@ -405,6 +405,7 @@ bool HookDataControl::search() {
       return player().moveTo(spots[spot_ % spots.size()]);
     }
   }
+  if (FightRules::ofPeople(own().sceneId)) return false;
   constexpr int tries = 20;
   auto step = [] { return std::rand() % (2 * strolls + 1) - strolls; };
   for (int i = 0; i < tries; ++i) {
