@@ -55,8 +55,8 @@ namespace {
 struct Bystander : Person, testing::WithParamInterface<std::pair<int, int64_t>> {};
 }  // namespace
 
-// A battle does not wait for whoever lost his line. Back in time, he reads how it ended; and whoever was there
-// to the end is paid for it, though he struck nobody.
+// A battle does not wait for whoever lost his line. Back in time, he reads how it ended; and whoever was
+// there to the end is paid for it, though he struck nobody.
 TEST_P(Bystander, readsTheEndOfABattleThatHeMissed) {
   const auto [field, at] = GetParam();
   born(60, 10300, 27, 35);
@@ -70,9 +70,8 @@ TEST_P(Bystander, readsTheEndOfABattleThatHeMissed) {
   for (int i = 0; i < 5 && left() > 2; ++i) until([&] { return left() <= 2; });
   expectWarning("连接错误", true);
   auto isPaid = [&] {
-    return std::ranges::any_of(me["mail"], [&](const Value& one) {
-      return one["from"].s() == Definitions::getScene(field).name;
-    });
+    return std::ranges::any_of(
+        me["mail"], [&](const Value& one) { return one["from"].s() == Definitions::getScene(field).name; });
   };
   EXPECT_TRUE(until([&] {
     realm->closeAll();

@@ -35,7 +35,7 @@ class Battles : public Counted {
     if (me.data["lvl"].i() < row["level"].i()) return Refusal::lowLevel;
     const bool hasDoor = row.has("ready_time");  // where people wait before it begins
     const Value &from = row[hasDoor ? "ready_time" : "open"],
-                &until = row[!hasDoor              ? "close"
+                &until = row[!hasDoor             ? "close"
                              : rules->second.late ? "close_time"
                                                   : "open_time"];
     if (Hours::of(row["open_day"], from, until).now() < 0) return Refusal::closed;

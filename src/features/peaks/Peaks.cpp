@@ -56,11 +56,11 @@ class GuoZhanControl : public BaseControl {
     const int scene = own().sceneId;
     const bool before = std::exchange(there_, isThere(scene) || scene == castle || scene == castle + 1);
     const Value& war = Definitions::getJson("guojia_activi")["1"];
-    if (!before || there_ || Hours::of(war["refresh"], war["activi_time"][0], war["activi_time"][1]).now() >= 0)
+    if (!before || there_ ||
+        Hours::of(war["refresh"], war["activi_time"][0], war["activi_time"][1]).now() >= 0)
       return;
-    Asked::whenQuiet(on([] {
-      MessageAlert::Instance().alertText(ErrorUtil::get("peaks.over"), {.isTruse = false});
-    }));
+    Asked::whenQuiet(
+        on([] { MessageAlert::Instance().alertText(ErrorUtil::get("peaks.over"), {.isTruse = false}); }));
   }
 
   void request(int what) {
