@@ -25,7 +25,14 @@ class NpcDartWanchengControl : public BaseControl {
  public:
   NpcDartWanchengControl() {
     pushMeagss(s_awarddart, on(this, [this](int more, const Handler<>& paid) {
-                 ask(100952, more).then(on([paid] { paid(); }));
+                 if (std::exchange(pays_, true)) return;  // the window may be open again by then
+                 ask(100952, more)
+                     .then(on(this,
+                              [this, paid] {
+                                pays_ = false;
+                                paid();
+                              }))
+                     .orElse(on(this, [this](int) { pays_ = false; }));
                }));
     pushMeagss(cartRobbed, on([](const std::string& by, bool ofGuild) {
                  Load::now().robber = by;
@@ -34,6 +41,9 @@ class NpcDartWanchengControl : public BaseControl {
                  }));
                }));
   }
+
+ private:
+  bool pays_ = false;
 };
 
 // Of a cart that has arrived, and of one that was robbed.
