@@ -37,7 +37,7 @@ class BuildingControl : public BaseControl {
               built.tell(levels);
             }));
     pushMeagss(s_h_tuteng, on(this, [this] {
-                 if (inGuild()) send(101122);
+                 if (inGuild()) ask(101122).quiet();  // until then nobody pays for the level after
                }));
     pushMeagss(s_h_jianzhu_shengji, on(this, [this](int type) {
                  ask(101105, type).then(on([](SimpleMsg&) { SendEvent(s_h_tuteng); }));

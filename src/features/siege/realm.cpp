@@ -213,7 +213,7 @@ const Rules siegeRules([](Realm& realm, const Ref<Crowd>& crowd) {
     int64_t id = readId(m);
     Value role = crowd->person([id](const Value& one) { return one["id"].l() == id; });
     if (role.none()) return guest.refuse(m, Refusal::nobody);
-    guest.reply(m, role["faction"].i(), role["gender"].i(), Character::power(role), std::string());
+    guest.reply(m, role["faction"].i(), role["gender"].i(), Character::power(role), role["guildName"].s());
   });
   realm.on(100547, [city](Guest& guest, SimpleMsg&) { city->tell(guest); });
   realm.on(102270, [city](Guest& guest, SimpleMsg& m) {  // the same guild stands on top of the peaks

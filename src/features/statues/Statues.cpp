@@ -41,7 +41,7 @@ class DiyiDataControl : public BaseControl {
                  ask(100240, who).then(on([who](SimpleMsg& m) {
                    First first;
                    m.readInts(first.faction, first.sex, first.zhanli);
-                   first.family = m.readStr();
+                   first.family = shownName(m.readStr());
                    if (m.whole()) SendEvent(r_diyinpc, who, first);
                  }));
                }));
