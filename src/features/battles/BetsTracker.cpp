@@ -183,7 +183,8 @@ class JiangShiXiaZhuTaskControl : public BaseControl {
               Jiangshishibai = m.readInt();
               App::sound("jiangshi4");
               if (UIopenManager::isOpen(result)) return SendEvent(r_jiangShi_jieguo);
-              UIopenManager::Open({.type = result, .action = MenuParams::OPEN});
+              // Whoever writes to somebody meanwhile goes on with it.
+              UIopenManager::Open({.type = result, .action = MenuParams::OPEN, .isCloseOther = false});
             }));
   }
 };
