@@ -385,12 +385,7 @@ TEST_F(Visitor, doesWhatASlipWants) {
   EXPECT_EQ(me["scene"].i(), slip().row()["extend"]["clound"].i());
   ASSERT_TRUE(fight([&] { return slip().tState == TaskConfig::DELIVER; })) << texts();
   const int learnt = slip().row()["award"]["goods"]["award_num"][0].i();
-  HookDataControl::stophook();
-  ASSERT_TRUE(until([&] {  // while beasts are at him the way back waits as a small button
-    if (UIBase3D* waits = seen("notice201"); waits && reachable(*waits)) touch(*waits);
-    return seen("传送") != nullptr;
-  })) << texts();
-  tap("传送");
+  tap("btn_feixie");  // he walks to the captain by himself, which takes him long
   ASSERT_TRUE(until([&] { return in(city) && UIopenManager::isOpen("renwu"); })) << texts();
   int before = me["exp"].i();
   tap("3倍");
