@@ -30,6 +30,9 @@ typename Map::mapped_type of(const Map& all, int dungeon) {
   return found == all.end() ? typename Map::mapped_type() : found->second;
 }
 
+// Chiefs that one meets alone. Of them the server tells how many runs were bought.
+bool isAlone(int dungeon) { return dungeon >= 22000 && dungeon < 23000; }
+
 // What the own character did to them before the server tells anew.
 void change(int dungeon, const std::function<void(FubenDataControl::DupInfoVo&)>& how) {
   if (!today->contains(dungeon)) return;
@@ -43,7 +46,8 @@ FubenDataControl::DupInfoVo FubenDataControl::info(int dungeon) { return of(*tod
 FubenDataControl::Targets FubenDataControl::targets(int dungeon) { return of(toBeat, dungeon); }
 const FubenDataControl::Guild& FubenDataControl::guild() { return ofGuild; }
 int FubenDataControl::allowed(int dungeon) {
-  return Definitions::getDuplicate(dungeon)["times"].i() + of(*bought, dungeon);
+  const int more = isAlone(dungeon) ? info(dungeon).buynum : of(*bought, dungeon);
+  return Definitions::getDuplicate(dungeon)["times"].i() + more;
 }
 
 void FubenDataControl::waits(int dungeon, bool reward) {
@@ -57,11 +61,10 @@ FubenDataControl::FubenDataControl() {
   pushMeagss(S_buyAndjinruFuben, on(this, [this](int id) {
                if (!Match::free()) return;
                ask(102120, id).then(on(this, [this, id] {
-                 bool chief = id >= 22000 && id < 23000;
                  auto now = *bought;
                  ++now[id];
                  bought.tell(now);  // it remains, should the door stay closed
-                 change(id, [chief](DupInfoVo& now) { now.buynum += chief; });
+                 change(id, [id](DupInfoVo& now) { now.buynum += isAlone(id); });
                  enter(id);
                }));
              }));
@@ -70,9 +73,12 @@ FubenDataControl::FubenDataControl() {
         ask(102116, id, kind).then(on([id] { change(id, [](DupInfoVo& now) { ++now.completenum; }); }));
       }));
   pushMeagss(s_getfubenawad, on(this, [this](int id, int kind) {
-               ask(102119, id, kind).then(on([](SimpleMsg&) { SendEvent(r_fubenAwad); })).orElse(on([] {
-                 SendEvent(fubenAwadRefused);
-               }));
+               ask(102119, id, kind)
+                   .then(on([id] {
+                     waits(id, false);
+                     SendEvent(r_fubenAwad);
+                   }))
+                   .orElse(on([] { SendEvent(fubenAwadRefused); }));
              }));
   pushMeagss(s_exitfuben, on(this, [this] { ask(102104); }));
   pushMeagss(bigactivity_exit, on(this, [this] { ask(100134); }));
