@@ -124,8 +124,9 @@ class XuanShangView : public xuanshangUI {
   // The character may fight on while its player looks at the board.
   void goesOn(const TaskTrackItemVO& task) {
     auto row = std::ranges::find(tasks_, task.tID, &TaskTrackItemVO::tID);
-    if (row == tasks_.end() || task.exeType != U_UPD) return;
-    *row = task;
+    if (row == tasks_.end()) return;
+    if (task.exeType == U_UPD) *row = task;
+    if (task.exeType == U_DEL && row->tState == DELIVER) row->tState = DELIVERED;
     list_xz->refresh();
   }
 

@@ -126,8 +126,11 @@ class MobileNpcRcView : public npc_richangUI {
     });
     whileShown(s_getrichang, on<&MobileNpcRcView::returnRichang>(this));
     whileShown(taskupdate, on(this, [this](const TaskTrackItemVO& task) {
-                 if (task.typeindex() == T_routine) returnRichang();
+                 if (task.typeindex() != T_routine) return;
+                 if (task.tState == TaskTrackItemVO::deleted) handed_ = false;
+                 returnRichang();
                }));
+    whileShown(r_track_complete, on(this, [this] { handed_ = false; }));
     whileShown(yijianfinish, on(this, [this](bool done) {
                  wish_ = done;
                  returnRichang();
@@ -139,6 +142,7 @@ class MobileNpcRcView : public npc_richangUI {
     usual_ = words->text();
     first_ = true;
     wish_ = false;
+    handed_ = false;
     if (!followed()) SendEvent(s_richang);
     returnRichang();
   }
@@ -224,8 +228,10 @@ class MobileNpcRcView : public npc_richangUI {
 
   void handIn(int rate) {
     auto task = followed();
-    if (!task || task->tState != DELIVER || !MoneyUtil::haveAllMoney(priceOf(rate))) return;
+    if (!task || task->tState != DELIVER || handed_) return;
+    if (!MoneyUtil::haveAllMoney(priceOf(rate))) return;
     App::timer.clearTimer(on<&MobileNpcRcView::handIn>(this, 0));
+    handed_ = true;
     Daily::richangTimes = rate + 1;
     SendEvent(s_task_complete, task->tID, 0);
   }
@@ -273,10 +279,11 @@ class MobileNpcRcView : public npc_richangUI {
   }
 
   const Ref<NpcRcViewXing> stars_ = make<NpcRcViewXing>(*stars);
-  std::string usual_;  // what he says when he wants nothing
-  bool first_ = true;  // nobody has seen this slip yet
-  bool goes_ = false;  // who takes the slip down is led on at once
-  bool wish_ = false;  // it was done by others, and is to give all that it can
+  std::string usual_;    // what he says when he wants nothing
+  bool first_ = true;    // nobody has seen this slip yet
+  bool goes_ = false;    // who takes the slip down is led on at once
+  bool wish_ = false;    // it was done by others, and is to give all that it can
+  bool handed_ = false;  // the server is asked to take the slip, for once its reward or for more
 };
 
 constexpr int captain = 6;

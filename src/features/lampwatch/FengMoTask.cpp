@@ -1,5 +1,7 @@
+#include <algorithm>
 #include <map>
 #include <optional>
+#include <set>
 
 #include "data/MoneyUtil.h"
 #include "data/TaskUtil.h"
@@ -41,7 +43,7 @@ constexpr int top = 5;  // a lamp's highest level
 constexpr Event<> toTheKeeper{"toTheKeeper"};  // as soon as it is out of here
 
 struct Run {
-  int wave = 0;  // 0: it waits for the player
+  int wave = -1;  // below 0: it waits for the player; 0: the first one is still to come
   int experience = 0;
   std::optional<int> told = {};  // the points, once there is something to tell of them
   int points() const { return told.value_or(Lampwatch::table("other")["itemPoint"].i()); }
@@ -100,8 +102,17 @@ class FengMobutView : public huodong_fengmotafangUI {
 class FengMoControl : public BaseControl {
  public:
   FengMoControl() {
-    pushMeagss(s_FengMoStart, on(this, [this] { ask(102002); }));
-    pushMeagss(FengMoNPCLvlUp, on(this, [this](Int64 lamp) { ask(102003, lamp); }));
+    pushMeagss(s_FengMoStart, on(this, [this] {
+                 ask(102002).then(on(this, [this] {
+                   run.wave = std::max(run.wave, 0);
+                   changed();
+                 }));
+               }));
+    pushMeagss(FengMoNPCLvlUp, on(this, [this](Int64 lamp) {
+                 if (!rising_.insert(lamp.value()).second) return;
+                 auto told = [this, lamp] { rising_.erase(lamp.value()); };
+                 ask(102003, lamp).then(on(this, told)).orElse(on(this, told));
+               }));
     pushMeagss(FengMoNpcAllLvl, on(this, [this] { ask(102005); }));
     pushMeagss(S_UseItemFengMo, on(this, [this] { ask(102006); }));
     onReply(801002, on(this, [this](SimpleMsg& m) {
@@ -125,7 +136,9 @@ class FengMoControl : public BaseControl {
     pushMeagss(toTheKeeper, on(this, [this] { goesTo_ = true; }));
     pushMeagss(minmapChangeid, on(this, [this](int scene) {
                  if (Lampwatch::isThere(scene)) return;
-                 if (std::exchange(owed_, false) && !goesTo_) ErrAlert::AlertCode("lamps.kept");
+                 const bool owed = std::exchange(owed_, false);
+                 if (owed) SendEvent(s_getfubennum, Lampwatch::dungeon);  // it was one of today's
+                 if (owed && !goesTo_) ErrAlert::AlertCode("lamps.kept");
                  if (!std::exchange(goesTo_, false)) return;
                  if (auto route = TaskUtil::getAutoVoByid(Lampwatch::city, Lampwatch::keeper))
                    SendEvent(player_automove, *route);
@@ -158,7 +171,8 @@ class FengMoControl : public BaseControl {
   }
 
   bool goesTo_ = false;
-  bool owed_ = false;  // the keeper has something for the player
+  bool owed_ = false;          // the keeper has something for the player
+  std::set<uint64_t> rising_;  // lamps of which the server is asked
   std::map<uint64_t, Ref<FengMobutView>> signs_;
   std::map<int, int> levels_;  // of each lamp, before it was raised
 };
@@ -194,9 +208,10 @@ class FengMoTask : public SceneTracker {
   static int tokens() { return ItemDataManager::getItemCntByItemCid(token()); }
 
   void upDate() {
-    bool began = run.wave > 0;
-    view_.jindu_text->setText(began ? ErrorUtil::get("lamps.wave", run.wave, Lampwatch::table("wave").size())
-                                    : ErrorUtil::get("lamps.wait"));
+    const bool began = run.wave >= 0;
+    view_.jindu_text->setText(run.wave > 0
+                                  ? ErrorUtil::get("lamps.wave", run.wave, Lampwatch::table("wave").size())
+                                  : ErrorUtil::get("lamps.wait"));
     view_.jingyan->setText(ErrorUtil::get("lamps.experience", run.experience));
     view_.shuliang->setText(ErrorUtil::get("lamps.points", run.points()));
     view_.but_shengji->setVisible(!began);

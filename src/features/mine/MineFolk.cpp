@@ -40,7 +40,10 @@ class NpcWakuangRichang : public npc_wakuangUI {
     but_yijian->clickHandler = on<finish>();
     whileShown(updateloop, on<&NpcWakuangRichang::isVo>(this));
     whileShown(taskupdate, on(this, [this](const TaskTrackItemVO& task) {
-                 if (task.tID == id_ && task.tState > ACCEPT) show(task);
+                 if (task.tID != id_) return;
+                 if (task.tState > ACCEPT) show(task);
+                 // It was handed in, and the next one is still to be told.
+                 if (task.tState == TaskTrackItemVO::deleted) but_wancheng->setDisabled(true);
                }));
   }
 
@@ -67,6 +70,7 @@ class NpcWakuangRichang : public npc_wakuangUI {
     but_queding->setDisabled(task.tState != ACCEPT);
     but_jixu->setVisible(task.tState == ACCEPTED);
     but_wancheng->setVisible(task.tState == DELIVER);
+    but_wancheng->setDisabled(false);
     but_yijian->setVisible(task.tState == ACCEPTED);
     const Value& goods = task.row()["award"]["goods"];
     constexpr int experience = 5;
