@@ -9,6 +9,7 @@
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
 #include "realm/Missed.h"
+#include "realm/Prizes.h"
 #include "realm/Quests.h"
 #include "realm/Refusal.h"
 #include "realm/States.h"
@@ -89,6 +90,21 @@ std::vector<std::pair<int, int>> slipsFor(int lvl) {
 // What can be bought back the day after.
 enum Missing { entrusts = 10008, errands, bounties };
 
+// What all deeds of a day are worth.
+int pointsOf(const Value& deeds) {
+  int all = 0;
+  for (const Value& activity : Definitions::getHuoyue("active"))
+    if (deeds[activity["id"].s()].i() >= activity["times"].i()) all += activity["active"].i();
+  return all;
+}
+// What they have earned before midnight comes by letter to whoever did not take it.
+void payDeeds(Character& me, const Value& day) {
+  const Value& awards = Definitions::getHuoyue("award");
+  for (size_t i = 0; i < awards.size(); ++i)
+    if (pointsOf(day["deeds"]) >= awards[i]["active"].i() && !day["taken"].has(std::to_string(i)))
+      mailPrize(me.realm(), me.data["id"].l(), "没领的", awards[i]["award_item"], awards[i]["award_num"]);
+}
+
 // What is counted every day: deeds by activity, rewards that were taken, quests of a kind that were done.
 Value dailyOf(Character& me) {
   const int day = DateUtil::getSevertTime(), lvl = me.data["lvl"].i();
@@ -109,6 +125,7 @@ Value dailyOf(Character& me) {
                                       {"taken", Value::object()},
                                       {"entrust", 0},
                                       {"loop", 0}}));
+  if (before["day"].i()) payDeeds(me, before);
   return me.data["daily"];
 }
 
@@ -254,12 +271,7 @@ class Ledger {
     const Value& awards = Definitions::getHuoyue("award");
     return awards.size() && points() >= awards[awards.size() - 1]["active"].i();
   }
-  int points() {
-    int all = 0;
-    for (const Value& activity : Definitions::getHuoyue("active"))
-      if (today()["deeds"][activity["id"].s()].i() >= activity["times"].i()) all += activity["active"].i();
-    return all;
-  }
+  int points() { return pointsOf(today()["deeds"]); }
   void writeLife(SimpleCmd& to) {
     const Value &activities = Definitions::getHuoyue("active"), &awards = Definitions::getHuoyue("award");
     to.write(points()).write(int(activities.size()));

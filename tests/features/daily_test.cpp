@@ -139,6 +139,23 @@ TEST_F(EveryDay, peopleHaveSomethingToDoUntilTheDayIsOver) {
   EXPECT_TRUE(take.disabled());
 }
 
+// What the deeds of a day have earned, and nobody took before midnight.
+TEST_F(EveryDay, bringsWhatWasForgottenByLetter) {
+  Value deeds = Value::object();
+  for (const Value& activity : Definitions::getHuoyue("active"))
+    deeds.set(activity["id"].s(), activity["times"]);
+  Value(me()["daily"]).set("deeds", deeds);
+  Value(me()["daily"]).set("taken", Value::object({{"0", true}}));
+  Clock::advance(86'400'000);
+  SendEvent(EventControl::zeroClear);
+  const size_t forgotten = Definitions::getHuoyue("award").size() - 1;
+  auto letters = [this] {
+    return size_t(
+        std::ranges::count(me()["mail"], "没领的", [](const Value& one) { return one["title"].s(); }));
+  };
+  EXPECT_TRUE(until([&] { return letters() == forgotten; })) << letters();
+}
+
 TEST_F(EveryDay, aTapBesideTheSheetAcceptsNothing) {
   UIopenManager::Open({.type = "npc_renwu",
                        .action = MenuParams::OPEN,
