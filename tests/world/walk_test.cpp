@@ -2,6 +2,7 @@
 #include "data/table/AnKind.h"
 #include "realm/Character.h"
 #include "world/Actors.h"
+#include "world/actor/ThingUtil.h"
 #include "world/fight/StateMap.h"
 #include "world/map/MapConfig.h"
 #include "world/map/MapUtil.h"
@@ -154,6 +155,26 @@ TEST_F(Actors, aTapOnSomebodyLeadsToHimWhereverHeGoes) {
   frames(2);
   EXPECT_EQ(met.size(), 2);
   EXPECT_EQ(walked.size(), steps);
+}
+
+// Else the name of one of them lies across the other.
+TEST_F(Actors, peopleAreTalkedToFromBeside) {
+  int met = 0;
+  pushMeagss(EventControl::reachNpc, on([&](int npc) { met = npc; }));
+  for (int id = 1; Point where : {Point{100, 106}, {100, 94}, {107, 100}}) {
+    SCOPED_TRACE(id);
+    auto elder = make<NpcData>();
+    elder->kind = AnKind::NPC;
+    elder->id = {uint32_t(800500000 + id++)};
+    elder->px = int(where.x), elder->py = int(where.y);
+    view->thingSprite->add(elder);
+    player().actOn(ThingUtil::getThingById(elder->id));
+    frames(200);
+    EXPECT_EQ(met, int(elder->id.low));
+    const Point here = player().pathPosition();
+    EXPECT_EQ(std::abs(here.x - where.x), 2);
+    EXPECT_LE(std::abs(here.y - where.y), 1);
+  }
 }
 
 TEST_F(Actors, whoeverWantsToTalkWaitsUntilThePlayerHasReadWhatHeOpened) {

@@ -13,6 +13,7 @@
 #include "world/fight/FightConfig.h"
 #include "world/fight/FightControl.h"
 #include "world/fight/FightRules.h"
+#include "world/map/MapUtil.h"
 
 // The first tap on a beast or another player only chooses it.
 void PlayerClick::clickThing(const Ref<Thing>& thing) {
@@ -39,7 +40,13 @@ void PlayerClick::actOn(const Ref<Thing>& thing, const Windows& open) {
       data.kind == AnKind::NPC
           ? Handler<>(on<&PlayerClick::talk>(this, data.id, open))
           : on([kind = data.kind, id = data.id] { SendEvent(EventControl::reachThing, kind, id); });
-  player_.moveToObject(thing, thing->kind().reach, arrived);
+  const int reach = thing->kind().reach;
+  Handler<> goes = on(this, [this, thing, reach, arrived] { player_.moveToObject(thing, reach, arrived); });
+  // People are talked to from beside: the name of whoever stands below would lie across the other's face.
+  const auto beside = data.kind == AnKind::NPC
+                          ? MapUtil::getBeside(thing->pathPosition(), player_.pathPosition(), reach, reach, 1)
+                          : std::nullopt;
+  beside ? player_.moveToCell(*beside, goes, goes) : goes();
 }
 
 // What the player has opened on the way stays open: whoever wants to talk waits until he has read it.
