@@ -6,7 +6,7 @@
 
 namespace {
 
-// Below the map: what the player can join now. After a tap it is gone until something else begins.
+// What the player can join now, below the buttons of the corner. After a tap it is gone until something else begins.
 class ActTips : public UI3D {
  public:
   ActTips() {
@@ -23,7 +23,8 @@ class ActTips : public UI3D {
 
  private:
   void place() {
-    constexpr double edge = 324, top = 200;  // beside the map, below the buttons of the corner
+    // Beside the buttons of the bag and the team.
+    constexpr double edge = 420, top = 200;
     view_->setPosition(StageObj::stageWidth() - edge - sideInset(), top);
   }
 
