@@ -50,6 +50,7 @@ class Asker : public askedUI {
     const Asked::Question& first = waiting.front().question;
     constexpr int yes = 10063, no = 10064;
     wenzi->setText(first.text);
+    face->setSkin(first.face.empty() ? "png.comp.two-lanterns" : first.face);
     but_1->setLabel(first.yesLabel.empty() ? ErrorUtil::get(yes) : first.yesLabel);
     but_2->setLabel(first.noLabel.empty() ? ErrorUtil::get(no) : first.noLabel);
     showPatience();
@@ -125,9 +126,10 @@ const Feature feature =
                                       .stays = true});
 
 const Gallery::Window sample("asked", [] {
-  Asked::ask({.text = "<font color='#f6cf7c'>慕容惊鸿问剑归远</font> 邀请你组队",
+  Asked::ask({.text = "<font color='#f6cf7c'>慕容惊鸿问剑归远</font> 邀请你组队<br>法师  41级",
               .yesLabel = "同意",
-              .noLabel = "拒绝"});
+              .noLabel = "拒绝",
+              .face = "png.zuoshang.2_2"});
 });
 }  // namespace
 

@@ -20,6 +20,7 @@ struct Question {
   std::string yesLabel = {}, noLabel = {};  // "确定" and "取消" unless set
   int seconds = 30;                         // then nobody waits for the answer any more, and `no` is given
   std::function<bool()> holds = {};         // as soon as it is not so, `no` is given, too; none: always
+  std::string face = {};                    // whose question it is; none: two lanterns
 };
 void ask(Question question);
 
