@@ -4,7 +4,6 @@
 #include <map>
 
 #include "base/Clock.h"
-#include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
@@ -154,13 +153,10 @@ class LeanFrame : public UI3D {
       ThingSprite::current->player->cancelAllPath();  // the first finger sent it there
     SendEvent(EventControl::MobileJingJianMoShi, way > 0);
   }
-  // Not on the way to a fight, nor a few steps before a talk.
+  // While he stands about: on his way he has enough to look at.
   static void explain() {
-    const auto way = ThingSprite::current ? ThingSprite::current->player->route->target() : std::nullopt;
-    const bool strolls =
-        way ? way->sceneId != own().sceneId && ItemConst::getItemtype(way->thingId) == ItemConst::npc
-            : !HookDataControl::hooking();
-    if (!strolls) return Asked::whenQuiet(on<&LeanFrame::explain>());
+    const bool stands = ThingSprite::current && !ThingSprite::current->player->isBusy();
+    if (!stands || HookDataControl::hooking()) return Asked::whenQuiet(on<&LeanFrame::explain>());
     UIopenManager::Open({.type = guide, .index = !GlobalVar::isJingJian, .isCloseOther = false});
   }
   static double distance(Point a, Point b) { return std::hypot(a.x - b.x, a.y - b.y); }
