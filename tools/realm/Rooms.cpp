@@ -56,15 +56,16 @@ int Rooms::waveOf(Guest& guest) {
   return found == rooms_.end() ? 0 : int(found->second.wave);
 }
 
-int Rooms::left(Guest& guest) {
+int Rooms::left(Guest& guest, const std::function<bool(int model)>& counts) {
   auto found = rooms_.find(Character(crowd_.realm, guest).data["room"].l());
   if (found == rooms_.end()) return 0;
   auto& [id, room] = *found;
-  auto all = std::ranges::count_if(crowd_.all, [id = id](const Somebody& one) {
-    return one.room == id && one.kind() == Somebody::beast && !one.died;
+  auto all = std::ranges::count_if(crowd_.all, [&, id = id](const Somebody& one) {
+    return one.room == id && one.kind() == Somebody::beast && !one.died && counts(one.model());
   });
   for (size_t wave = room.wave; wave < room.plan["waves"].size(); ++wave)
-    for (const Value& pack : room.plan["waves"][wave]) all += std::max(pack["count"].i(), 1);
+    for (const Value& pack : room.plan["waves"][wave])
+      if (counts(pack["beast"].i())) all += std::max(pack["count"].i(), 1);
   return int(all);
 }
 
