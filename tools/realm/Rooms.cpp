@@ -142,8 +142,12 @@ void Rooms::next(int64_t id, Room& room) {
   if (room.plan["waits"].b() || (alive && (last || !room.comes || Clock::now() < room.comes))) return;
   if (last) return end(id, room, true);
   if (int seconds = room.plan["every"].i()) room.comes = Clock::now() + seconds * 1000;
-  if (int wave = room.plan["tells"].i())  // a message with the number of each
-    for (const Ref<Guest>& guest : playersIn(id)) guest->push(wave, int(room.wave) + 1);
+  if (const Value& wave = room.plan["tells"]; wave.size()) {  // a message with the number of each, and more
+    SimpleCmd message(wave[0].i());
+    message.write(int(room.wave) + 1);
+    for (size_t i = 1; i < wave.size(); ++i) message.write(wave[i].i());
+    for (const Ref<Guest>& guest : playersIn(id)) guest->send(message);
+  }
   for (const Value& pack : waves[room.wave++]) bring(id, room, pack);
 }
 

@@ -77,7 +77,7 @@ Value planOf(int dungeon, int level, bool waits) {
                         {"seconds", waits ? place["limit"]["use_time"] : Value()},  // from the door on
                         {"waits", waits},
                         {"every", apart},
-                        {"tells", 801002},
+                        {"tells", Value::list({801002})},
                         {"bare", true},
                         {"waves", waves},
                         {"won", Value::object({{"watched", true}})},
