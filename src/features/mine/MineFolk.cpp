@@ -39,6 +39,11 @@ class NpcWakuangRichang : public npc_wakuangUI {
     but_wancheng->clickHandler = on(this, [this] { SendEvent(s_task_complete, id_, 0); });
     but_yijian->clickHandler = on<finish>();
     whileShown(updateloop, on<&NpcWakuangRichang::isVo>(this));
+    whileShown(r_track_complete, on(this, [this](int id) {
+                 if (id != id_) return;
+                 wish_ = refused;
+                 but_queding->setDisabled(false);
+               }));
     whileShown(taskupdate, on(this, [this](const TaskTrackItemVO& task) {
                  if (task.tID != id_) return;
                  if (task.tState > ACCEPT) show(task);
@@ -49,7 +54,7 @@ class NpcWakuangRichang : public npc_wakuangUI {
 
   void setDataSource(const Value& talk) override {
     introduce(*this, talk["npcid"]);
-    asked_ = false;
+    wish_ = none;
     for (const TaskTrackItemVO& task : TaskDataManager::getTaskType(T_loop)) show(task);
     SendEvent(S_get_Loop, talk["npcid"].i());
   }
@@ -63,11 +68,11 @@ class NpcWakuangRichang : public npc_wakuangUI {
   }
 
   void show(const TaskTrackItemVO& task) {
-    if (std::exchange(id_, task.tID) != task.tID) asked_ = false;
+    if (std::exchange(id_, task.tID) != task.tID) wish_ = none;
     title->setText(task.taskname());
     lab_renwu->setText(task.row()[task.tState == DELIVER ? "complete" : "accept"]["detail"].s());
     but_queding->setVisible(task.tState < ACCEPTED);
-    but_queding->setDisabled(task.tState != ACCEPT);
+    but_queding->setDisabled(task.tState != ACCEPT || wish_ != refused);
     but_jixu->setVisible(task.tState == ACCEPTED);
     but_wancheng->setVisible(task.tState == DELIVER);
     but_wancheng->setDisabled(false);
@@ -80,8 +85,10 @@ class NpcWakuangRichang : public npc_wakuangUI {
                       ? loopExperience(goods["award_num"][i].i(), own().lvl)
                       : goods["award_num"][i].i());
     prizes->setArray(Items::fitting(goods["award_item"], counts));
-    // Whoever comes here wants the job. Refused, it waits for a tap.
-    if (task.tState == ACCEPT && !std::exchange(asked_, true)) SendEvent(s_accpet, id_);
+    // Whoever comes here wants the job. Only when it was refused it waits for a tap.
+    if (task.tState != ACCEPT || wish_ != none) return;
+    wish_ = asked;
+    SendEvent(s_accpet, id_);
   }
 
   static void finish() {
@@ -94,7 +101,7 @@ class NpcWakuangRichang : public npc_wakuangUI {
   }
 
   int id_ = 0;
-  bool asked_ = false;  // for the job that is shown
+  enum { none, asked, refused } wish_ = none;  // for the job that is shown
 };
 
 // What was exchanged today, by what is given away for it; and that one more was.

@@ -84,16 +84,22 @@ class TowerControl : public BaseControl {
       UIopenManager::Open({.type = "ZiziRuviZiChengGuan", .action = MenuParams::OPEN});
   }
 
+  // The sheet, its patience and the tracker all lead there.
   void next() {
-    ask(103112).then(on(this, [this] {
-      Tower::State& now = Tower::state;
-      ++now.dangguan;
-      now.jointime = int(ServerClock::now() / 1000);
-      now.guaiwu = Tower::beasts(now.dangguan);
-      UIopenManager::closeDialog("ZiziRuviZiChengGuan");
-      changed();
-      fight();
-    }));
+    if (std::exchange(climbs_, true)) return;
+    ask(103112)
+        .then(on(this,
+                 [this] {
+                   climbs_ = false;
+                   Tower::State& now = Tower::state;
+                   ++now.dangguan;
+                   now.jointime = int(ServerClock::now() / 1000);
+                   now.guaiwu = Tower::beasts(now.dangguan);
+                   UIopenManager::closeDialog("ZiziRuviZiChengGuan");
+                   changed();
+                   fight();
+                 }))
+        .orElse(on(this, [this] { climbs_ = false; }));
   }
 
   void sweep(int best) {
@@ -108,6 +114,8 @@ class TowerControl : public BaseControl {
     RedDot::set(std::string(towerWindow) + ".0.sweep", Tower::state.maxGuan > 0 && !Tower::state.saodang);
     SendEvent(s_tongtiangeng);
   }
+
+  bool climbs_ = false;  // the server is asked for the next floor
 };
 
 const Feature feature = Feature().data<TowerControl>();
