@@ -537,6 +537,9 @@ int board(Ledger& quests, Guest& guest, SimpleMsg& m) {
 int dealAnew(Ledger& quests, Guest& guest, SimpleMsg& m) {
   Value board = quests.board();
   if (board["done"].i() >= Definitions::getToken("comp_cnt").i()) return Refusal::noBounties;
+  bool stays = true;  // all of them are done, and hang there until they are paid
+  for (auto [id, over] : board["dealt"].items()) stays = stays && quests.all()[id]["state"].i() == DELIVER;
+  if (stays) return Refusal::notDone;
   int paid = board["paid"].i();
   int price = Definitions::getToken("gold").i() + paid * Definitions::getToken("add_gold").i();
   if (board["free"].i() > 0)
