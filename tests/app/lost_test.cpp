@@ -51,13 +51,16 @@ TEST_F(Hunted, fightsOnInADungeon) {
   SendEvent(EventControl::s_jinrufuben, stage - 1);
   ASSERT_TRUE(until([] { return in(stage); })) << texts();
   HookDataControl::current->startHook();
-  realm->players()[0]->push(800404, int(TaskConfig::U_UPD), ears, int(TaskConfig::DELIVER), 6, 6);
-  ASSERT_TRUE(until([] {
-    auto quest = TaskDataManager::getTaskByID(ears);
-    return quest && quest->tState == TaskConfig::DELIVER;
-  }));
-  frames(60);
-  EXPECT_TRUE(HookDataControl::hooking()) << "the quest is done";
+  constexpr int slip = 310000101;
+  for (int quest : {ears, slip}) {
+    realm->players()[0]->push(800404, int(TaskConfig::U_ADD), quest, int(TaskConfig::DELIVER), 6, 6);
+    ASSERT_TRUE(until([&] {
+      auto done = TaskDataManager::getTaskByID(quest);
+      return done && done->tState == TaskConfig::DELIVER;
+    }));
+    frames(60);
+    EXPECT_TRUE(HookDataControl::hooking()) << quest << " is done";
+  }
   SendEvent(EventControl::exeTruckTask, ears);
   frames(60);
   EXPECT_TRUE(HookDataControl::hooking()) << "its row was tapped";
