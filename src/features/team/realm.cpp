@@ -108,11 +108,12 @@ class Teams : public Counted {
     }
   }
 
-  // Whoever is in a scene, perhaps after a while without a connection, hears who is in his team.
+  // Whoever is in a scene, perhaps after a while without a connection, hears who is in his team, and the
+  // others where he is now.
   void came(int64_t who) {
     Team* team = of(who);
-    if (!team) belongs(who, 0);
-    if (team) tell(*team, who);
+    if (!team) return belongs(who, 0);
+    for (int64_t one : team->all) tell(*team, one);
   }
 
  private:
