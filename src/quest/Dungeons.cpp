@@ -73,12 +73,12 @@ FubenDataControl::FubenDataControl() {
         ask(102116, id, kind).then(on([id] { change(id, [](DupInfoVo& now) { ++now.completenum; }); }));
       }));
   pushMeagss(s_getfubenawad, on(this, [this](int id, int kind) {
-               ask(102119, id, kind)
-                   .then(on([id] {
-                     waits(id, false);
-                     SendEvent(r_fubenAwad);
-                   }))
-                   .orElse(on([] { SendEvent(fubenAwadRefused); }));
+               const int waited = info(id).buynum;
+               waits(id, false);  // it is asked for once
+               ask(102119, id, kind).then(on([](SimpleMsg&) { SendEvent(r_fubenAwad); })).orElse(on([=] {
+                 waits(id, waited);
+                 SendEvent(fubenAwadRefused);
+               }));
              }));
   pushMeagss(s_exitfuben, on(this, [this] { ask(102104); }));
   pushMeagss(bigactivity_exit, on(this, [this] { ask(100134); }));
