@@ -158,6 +158,33 @@ TEST_F(Hall, countsDaysOfRecharging) {
   EXPECT_EQ(had(offer), 1);
 }
 
+// He never comes to take them, not even on the Sunday that is meant for the ranking.
+TEST_F(Hall, writesToWhoForgetsWhatHeHasEarned) {
+  struct Day {
+    int64_t after;
+    int recharged, on;
+    const char* letters;
+  };
+  for (const Day& it :
+       {Day{202612250010, 40'000, 20261224,
+            "累计充值 {\"bdyuanbao\":600} [[210200077,1],[210200012,1],[250300078,6]]\n"
+            "连续充值 {\"bdyuanbao\":3600} [[210200076,5],[250300078,2],[210200012,2]]\n"},
+        Day{202612280010, 900'000, 20261226,
+            "充值榜 {\"bdyuanbao\":10000} [[210200078,1],[210200012,10],[252000202,13]]\n"}}) {
+    role().erase("mail");
+    Value(role()).set("recharged",
+                      Value::object({{"days", Value::object({{std::to_string(it.on), it.recharged}})}}));
+    realm->setClock(it.after);
+    SendEvent(EventControl::s_activitydata);
+    EXPECT_TRUE(until([&] { return role()["mail"].size(); }));
+    std::string letters;
+    for (const Value& letter : role()["mail"])
+      letters +=
+          letter["title"].s() + " " + writeJson(letter["money"]) + " " + writeJson(letter["things"]) + "\n";
+    EXPECT_EQ(letters, it.letters);
+  }
+}
+
 TEST_F(Hall, losesWhatEndsWhileSomebodyBuysIt) {
   auto page = open<hefu_5UI>(7502);
   ASSERT_TRUE(until([&] { return page->list_libao->length() == 7; }));

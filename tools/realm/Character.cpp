@@ -121,6 +121,13 @@ static Value setOf(const Value& role, const Value& table, int (*level)(const Val
   return table[highest]["property"];
 }
 
+int Character::sumOfWorn(const Value& role, const char* levels) {
+  int all = 0;
+  for (const Value& item : role["items"])
+    if (GetType(item["seq"].i()) == sBody) all += item[levels].i();
+  return all;
+}
+
 // Half of a blow comes from what is worn, and blows vary by 15%.
 std::vector<int> Character::property(const Value& role) {
   int level = role["lvl"].i(), faction = std::clamp(role["faction"].i(), 1, 3);

@@ -81,6 +81,7 @@ class Character {
   static std::vector<int> property(const Value& role);
   static std::vector<int> attributes(const Value& role);  // as messages have them
   static int power(const Value& role);
+  static int sumOfWorn(const Value& role, const char* levels);  // "reglvl" of enhancement, "jianding"
   void tellAttributes();
 
   // As it is told: a character or a guild with the server that it comes from.

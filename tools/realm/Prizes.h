@@ -19,8 +19,7 @@ struct Contest {
 void contest(const Contest& contest);
 
 // A ranking whose rows of prizes are for a place each, or as `bands` for the places 1, 2, 3, 4 to 10 and 11
-// to
-// 20. Whoever has less than that gets none.
+// to 20. Whoever has less than that gets none.
 enum Rows { places, bands };
 std::vector<Winner> byPlace(Realm& realm, int ranking, const Value& items, const Value& counts, Rows rows,
                             int least = 0);

@@ -20,13 +20,6 @@ int steps(const Value& role, int part) {
     if (item["seq"].i() == getBodySeq(part)) return Definitions::getItem(item["cid"]).row["equip_lvl"].i();
   return 0;
 }
-int sum(const Value& role, const char* field) {  // over all that is worn
-  int all = 0;
-  for (const Value& item : role["items"])
-    if (GetType(item["seq"].i()) == sBody) all += item[field].i();
-  return all;
-}
-
 // What can be read from a character needs no counting.
 using Read = int (*)(const Value& role);
 Read stateOf(std::string_view deed) {
@@ -36,8 +29,8 @@ Read stateOf(std::string_view deed) {
       {"merit", [](const Value& role) { return role["rank"].i(); }},
       {"friend", [](const Value& role) { return int(role["friends"].size()); }},
       {"guild", [](const Value& role) { return int(role["guild"].l() != 0); }},
-      {"enhance", [](const Value& role) { return sum(role, "reglvl"); }},
-      {"infuse", [](const Value& role) { return sum(role, "jianding"); }},
+      {"enhance", [](const Value& role) { return Character::sumOfWorn(role, "reglvl"); }},
+      {"infuse", [](const Value& role) { return Character::sumOfWorn(role, "jianding"); }},
       {"wings", [](const Value& role) { return steps(role, EqConst::WING); }},
       {"tower", [](const Value& role) { return role["tower"].i(); }},
       {"wear",

@@ -43,7 +43,7 @@ int take(Character& me, Value letter) {
   for (auto [purse, amount] : letter["money"].items()) me.earn(purse, amount.i());
   for (const Value& written : letter["things"]) {
     Value thing = thingOf(written);
-    for (int where : {int(Character::bag), int(SequenceUtil::sLinShiBag)})
+    for (int where : {Character::bagOf(thing["cid"].i()), int(SequenceUtil::sLinShiBag)})
       if (me.add(where, thing, thing["count"].i(), Character::got)) break;
   }
   return 0;

@@ -120,7 +120,10 @@ void mailPrize(Realm& realm, int64_t to, const char* title, const Value& items, 
   Value money = Value::object(), things = Value::list();
   const auto put = [&](const Value& item, const Value& count) {
     const size_t id = size_t(item.i());
-    id < std::size(purses) ? money.set(purses[id], count) : things.push(Value::list({item, count}));
+    if (id < std::size(purses)) return money.set(purses[id], money[purses[id]].i() + count.i());
+    for (Value thing : things)
+      if (thing[0] == item) return thing.set(1, thing[1].i() + count.i());
+    things.push(Value::list({item, count}));
   };
   if (!items.isList()) put(items, counts);
   for (size_t i = 0; i < items.size(); ++i) put(items[i], counts[i]);

@@ -4,6 +4,7 @@
 #include "base/Text.h"
 #include "data/MoneyUtil.h"
 #include "data/text/ColorUtil.h"
+#include "data/text/ServerName.h"
 #include "features/tehui/OfferView.h"
 #include "layout/huodong1UI.h"
 #include "layout/huodongUI.h"
@@ -87,7 +88,7 @@ struct ActivityType3View : ListView {
       constexpr size_t named = 3;
       const size_t place = size_t(row.index);
       rows.push(line(row, place < titles.size() ? titles[place] : "",
-                     place < std::min(named, names.size()) ? std::string(names[place]) : "",
+                     place < std::min(named, names.size()) ? shownName(names[place]) : "",
                      getState(offer, row)));
     }
     if (offer.itemObjArr.empty()) return page(rows);
