@@ -4,6 +4,7 @@
 
 #include "data/MoneyUtil.h"
 #include "data/text/ErrorUtil.h"
+#include "game/JionPanel.h"
 #include "widgets/Purse.h"
 
 AwardsView::AwardsView(Kind kind) : kind_(std::move(kind)) {
@@ -23,8 +24,11 @@ AwardsView::AwardsView(Kind kind) : kind_(std::move(kind)) {
   });
   buy->clickHandler = on(this, [this] { purchase(0, ErrorUtil::get(kind_.texts + ".buy", priceOf(0))); });
   parts->setSelectedIndex(0);
-  parts->selectHandler = on<&AwardsView::refresh>(this);
-  whileShown(EventControl::returnfuliawarddata, on<&AwardsView::refresh>(this));
+  parts->selectHandler = on<&AwardsView::open>(this);
+  whileShown(EventControl::returnfuliawarddata, on(this, [this](int id, bool claimed) {
+               if (id == activity()) claimed || !lines->length() ? open() : refresh();
+             }));
+  whileShown(EventControl::upopentimedata, on<&AwardsView::refresh>(this));
 }
 
 void AwardsView::describe() {
@@ -56,6 +60,10 @@ Value AwardsView::inLine(const Value& items) {
   return all;
 }
 
+void AwardsView::open() {
+  refresh();
+  Awards::showOpen(*lines);
+}
 void AwardsView::refresh() {
   describe();
   buy->setVisible(isForSale());
@@ -81,7 +89,6 @@ void AwardsView::refresh() {
   lines->setArray(all);
   const bool isFree = best().none() || !best().size();
   prize->setDataSource(isFree && !isForSale() && !parts->visible() ? all : Value());
-  Awards::showOpen(*lines);
 }
 
 int AwardsView::priceOf(int row) const {

@@ -42,4 +42,11 @@ TEST_F(Preview, givesWhatWasReachedToWhoHasAGuild) {
   EXPECT_TRUE(until([this] { return window->title->text() == "护灯"; }));
   tap(*window->btn_lingqu1);
   EXPECT_EQ(ErrAlert::lastStr, "34级可领");
+
+  tap(*window->list->getCell(0));  // he looks at another one while an answer comes
+  int answers = 0;
+  pushMeagss(EventControl::returnfuliawarddata, on([&](int, bool) { ++answers; }));
+  SendEvent(EventControl::sendawarddata, 9001);
+  EXPECT_TRUE(until([&] { return answers; }));
+  EXPECT_EQ(window->title->text(), "翅膀");
 }

@@ -139,12 +139,13 @@ class KaiFuMobiaoView : public kaifumubiaoUI {
       SendEvent(sendlvlaward, int(tabs->selectedIndex() == loginTab ? login : recharge), day_, 0);
     });
     tabs->setSelectedIndex(goalsTab);
-    tabs->selectHandler = on<&KaiFuMobiaoView::refresh>(this);
+    tabs->selectHandler = on<&KaiFuMobiaoView::open>(this);
     list_anniu->selectHandler = on(this, [this](int day) {
       day_ = std::max(0, day);
       showDay();
+      Awards::showOpen(*lite_item);
     });
-    whileShown(returnfuliawarddata, on<&KaiFuMobiaoView::refresh>(this));
+    whileShown(returnfuliawarddata, on(this, [this](int, bool claimed) { claimed ? open() : refresh(); }));
     whileShown(upopentimedata, on<&KaiFuMobiaoView::refresh>(this));
     whileShown(zeroClear, on<&KaiFuMobiaoView::appeared>(this));
   }
@@ -160,9 +161,13 @@ class KaiFuMobiaoView : public kaifumubiaoUI {
     tabs->setSelectedIndex(std::clamp(curIndex, int(goalsTab), int(specialTab)));
     for (int activity : {themeOf(day_), int(login), int(offers), int(recharge)})
       SendEvent(sendawarddata, activity);
-    refresh();
+    open();
   }
 
+  void open() {  // with a goal in view that can be taken
+    refresh();
+    Awards::showOpen(*lite_item);
+  }
   void refresh() {
     Value rows = Value::list();
     const int tab = tabs->selectedIndex();
@@ -217,7 +222,6 @@ class KaiFuMobiaoView : public kaifumubiaoUI {
       if (cell == Awards::gone || day_ > today()) row.set("state", none);
     }
     lite_item->setArray(rows);
-    Awards::showOpen(*lite_item);
   }
   void showGift(const char* title, const Value& items, const Value& counts, int state) {
     giftTitle->setText(ErrorUtil::get(title));

@@ -33,7 +33,7 @@ class GongNengTiShiView : public gongnengUI {
     anniu_you->clickHandler = on(this, [this] { turn(first_ + 1); });
     whileShown(EventControl::returnfuliawarddata, on(this, [this](int activity, bool claimed) {
                  if (activity != gifts) return;
-                 if (claimed) Flourish::play(*lma_tu, Flourish::won);
+                 if (claimed) Flourish::play(*lma_tu, Flourish::won), listIndex_ = none;
                  awardState();
                }));
     whileShown(EventControl::upopentimedata, on<&GongNengTiShiView::awardState>(this));
@@ -42,13 +42,16 @@ class GongNengTiShiView : public gongnengUI {
  private:
   void appeared() override {
     SendEvent(EventControl::sendawarddata, gifts);
+    listIndex_ = none;
     awardState();
   }
 
   int size() const { return int(std::min(states().size(), settings()["awardlvl"].size())); }
 
-  // The first gift that is there, else what comes after the last one that was had.
+  // The first gift that is there, else what comes after the last one that was had. From then on the player
+  // turns the pages, until he has taken one.
   void awardState() {
+    if (listIndex_ != none || !size()) return turn(first_);
     const auto begin = states().begin(), end = begin + size();
     auto open = std::find(begin, end, int(Awards::open));
     int next = 0;
@@ -94,6 +97,7 @@ class GongNengTiShiView : public gongnengUI {
   void claim() {
     constexpr int joinFirst = 200780, thenTake = 10140;
     if (own().familyId.isZero()) return ErrAlert::Alert(ErrorUtil::get(joinFirst) + ErrorUtil::get(thenTake));
+    if (listIndex_ == none) return;  // nobody has told yet
     if (listIndex_ >= size() || states()[size_t(listIndex_)] != Awards::open)
       return ErrAlert::Alert(
           ErrorUtil::get("preview.from", ItemUtil::levelText(settings()["awardlvl"][listIndex_].i())));
@@ -101,7 +105,8 @@ class GongNengTiShiView : public gongnengUI {
     SendEvent(EventControl::sendlvlaward, gifts, listIndex_, 0);
   }
 
-  int listIndex_ = 0, first_ = 0;  // the chosen one; the first that is seen
+  static constexpr int none = -1;
+  int listIndex_ = none, first_ = 0;  // the chosen one; the first that is seen
 };
 
 const Feature feature =
