@@ -32,8 +32,9 @@ struct Cells {
       "fuli";  // where its page is, under its id; several with commas; none: no dot by itself
 
   int first = 0;  // the number of the first reward in a claim
-  // What a claim does: the reward is taken; the server knows what has changed; it can be had again.
-  enum { marks, asks, stays } claim = marks;
+  // What a claim does: the reward is taken; the server knows what has changed; so it does, and nobody asked
+  // before something was paid for it; it can be had again.
+  enum { marks, asks, trades, stays } claim = marks;
   const char *items = "award", *counts = "awardNum";  // the lists of what is given
   const char* limits = "awardLimit";                  // that of how many there are for all players
   // Other rewards take the place of those: from 2 on, the first cell says which.

@@ -9,6 +9,7 @@
 #include "layout/hefu_5UI.h"
 #include "layout/huodong1UI.h"
 #include "layout/jierishengdianUI.h"
+#include "layout/jierishengdian_moheUI.h"
 #include "layout/sevenSignUI.h"
 #include "widgets/Awards.h"
 #include "world/map/MapEffectControl.h"
@@ -62,6 +63,25 @@ TEST_F(Feast, paysForMissedDaysInTheirOrder) {
   EXPECT_TRUE(until([] { return !RedDot::lit("fuli.10013"); }));
   page->list_ts->setSelectedIndex(3);
   EXPECT_TRUE(page->btn_lingqu->disabled());
+  int answers = 0;
+  pushMeagss(EventControl::returnfuliawarddata,
+             on([&](int activity, bool) { answers += activity == 10013; }));
+  SendEvent(EventControl::sendawarddata, 10013);
+  EXPECT_TRUE(until([&] { return answers; }));
+  EXPECT_EQ(page->list_ts->selectedIndex(), 3);  // where he looks
+}
+
+// Nobody asks before a box is paid for: the second tap comes right after the answer.
+TEST_F(Feast, sellsOneBoxToWhoTapsTwice) {
+  auto page = open<jierishengdian_moheUI>(10005);
+  const int price = JionPanel::getJieRiById(10005)["costgold"][0].i();
+  tap(*page->but_gm);
+  EXPECT_TRUE(until([&] { return UserData::getInstance().data->yb == 1000 - price; }));
+  const int64_t soon = Clock::now() + 200;
+  until([&] { return tap(*page->but_gm), Clock::now() > soon; });
+  until([frames = 1000]() mutable { return !--frames; });
+  EXPECT_EQ(role()["money"]["yb"].i(), 1000 - price);
+  EXPECT_FALSE(page->but_gm->disabled());
 }
 
 TEST_F(Feast, takesItsTokensForThings) {

@@ -30,7 +30,7 @@ Awards::Activity trade(int id, int beyond, bool (*can)(int id, int row)) {
                            .group = JionPanel::LUA_JIERI,
                            .beyond = beyond,
                            .window = feastHall,
-                           .claim = Awards::Cells::asks,
+                           .claim = Awards::Cells::trades,
                            .can = can}};
 }
 // Of points, what each has had and the points stand behind the rewards.

@@ -11,7 +11,7 @@ constexpr int exchange = 2017;
 const Awards::Activity activity{{.id = exchange,
                                  .group = 2000,
                                  .window = "fuli,fulibaisong",
-                                 .claim = Awards::Cells::asks,
+                                 .claim = Awards::Cells::trades,
                                  .order = Awards::Cells::listed}};
 
 class FulijizhiView : public fuli_jiziUI {

@@ -10,6 +10,7 @@
 #include "game/RedDot.h"
 #include "game/ZeroClear.h"
 #include "widgets/Countdown.h"
+#include "widgets/Rest.h"
 
 using ActivityUtil::State;
 
@@ -90,9 +91,10 @@ class ActivityControl : public BaseControl {
   ActivityControl() {
     pushMeagss(EventControl::s_activitydata, on<&ActivityControl::list>(this));
     pushMeagss(EventControl::zeroClear, on<&ActivityControl::list>(this));
-    pushMeagss(EventControl::getactivity_award, on(this, [this](int id, int row) {
-                 ask(101814, id, row, 0).then(on<&ActivityControl::claimed>(this, id, row));
-               }));
+    pushMeagss(
+        EventControl::getactivity_award, on(this, [this](int id, int row) {
+          ask(101814, id, row, 0).then(on<&ActivityControl::claimed>(this, id, row, Request::button()));
+        }));
     onReply(800213, on<&ActivityControl::progress>(this));
     onReply(500004, on<&ActivityControl::list>(this));  // back after a lost connection
     onReply(800901, on<&ActivityControl::list>(this));  // ingots were bought, which some wait for
@@ -122,13 +124,14 @@ class ActivityControl : public BaseControl {
     next ? end_->until(next + 1, {}, on<&ActivityControl::list>(this)) : end_->stop();
   }
 
-  void claimed(int id, int index, SimpleMsg& m) {
+  void claimed(int id, int index, const Weak<UIButton>& button, SimpleMsg& m) {
     constexpr int bought = 10037;
     ActivityVO* offer = offerOf(id);
     if (!offer) return;
     for (ActivityItemOV& row : offer->itemObjArr) row.myNum += row.index == index;
     if (offer->type == ActivityVO::exchange) ErrAlert::Alert(ErrorUtil::get("tehui.exchanged"));
     if (offer->type == ActivityVO::shop || offer->type == ActivityVO::box) ErrAlert::AlertCode(bought);
+    if (offer->type == ActivityVO::exchange || offer->type == ActivityVO::box) rest(button.get());
     const bool drawn = offer->type == ActivityVO::draw;
     told();
     if (!drawn) return;

@@ -15,10 +15,7 @@ class ActivityView : public tehuiUI {
   }
 
  private:
-  void appeared() override {
-    hall_->show(curIndex);
-    SendEvent(EventControl::s_activitydata);
-  }
+  void appeared() override { hall_->show(curIndex); }
   const Ref<Hall> hall_ = make<Hall>("moneyactivity", *list_anniu, *page);
 };
 
