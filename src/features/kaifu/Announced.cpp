@@ -57,7 +57,9 @@ struct KaifuZhuangbeiView : EventView {
     constexpr int prizes = 2300, door = 378;
     const Value &told = Awards::getAwardObj(prizes), &post = Definitions::getPost(door);
     items->setArray(Items::fitting(told["award"], told["awardNum"]));
-    beast_->setSourcedata(AnCategory::NEIGUAN, told["monster_id"][0].s());
+    const Value& beasts =
+        told.has("monster_id") ? told["monster_id"] : Definitions::getnpc_mainban(door)["BOSSid"];
+    beast_->setSourcedata(AnCategory::NEIGUAN, beasts[0].s());
 
     const bool merged = DateUtil::isHeOrOpen();
     std::vector<int> days;

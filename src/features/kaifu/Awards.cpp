@@ -1,6 +1,7 @@
 // Events whose rewards stand one below the other: gifts for ingots, races, what comes back day by day, and
 // recharging in a row.
 #include "data/MoneyUtil.h"
+#include "data/table/ItemConst.h"
 #include "data/text/ErrorUtil.h"
 #include "features/kaifu/Opening.h"
 
@@ -30,6 +31,10 @@ const Awards::Activity activities[] = {
 struct KaifuTehuiView : OpeningAwards {
   KaifuTehuiView() : OpeningAwards({.texts = "kaifu.gifts", .sold = "OpenSv"}) {}
   void say(Value& row) const override {
+    constexpr int strength = 5;  // of equipment in the first one
+    for (Value item : row["items"])
+      if (!row["id"].i() && ItemConst::getItemtype(item["cid"]) == ItemConst::equipment)
+        item.set("reglvl", strength);
     row.set("title", row["LiBao"]);
     row.set("text", MoneyUtil::getMoneyStr(row["OpenSv"].i(), MoneyUtil::Yuanbao));
   }
