@@ -160,27 +160,25 @@ TEST_F(Hall, countsDaysOfRecharging) {
 
 // He never comes to take them, not even on the Sunday that is meant for the ranking.
 TEST_F(Hall, writesToWhoForgetsWhatHeHasEarned) {
-  struct Day {
+  const struct {
     int64_t after;
-    int recharged, on;
+    int ingots, on, next;  // the offer that is there by then
     const char* letters;
-  };
-  for (const Day& it :
-       {Day{202612250010, 40'000, 20261224,
-            "累计充值 {\"bdyuanbao\":600} [[210200077,1],[210200012,1],[250300078,6]]\n"
-            "连续充值 {\"bdyuanbao\":3600} [[210200076,5],[250300078,2],[210200012,2]]\n"},
-        Day{202612280010, 900'000, 20261226,
-            "充值榜 {\"bdyuanbao\":10000} [[210200078,1],[210200012,10],[252000202,13]]\n"}}) {
+  } cases[] = {{202612250010, 40'000, 20261224, 7201,
+                "累计充值 {\"bdyuanbao\":600} [[210200077,1],[210200012,1],[250300078,6]]\n"
+                "连续充值 {\"bdyuanbao\":3600} [[210200076,5],[250300078,2],[210200012,2]]\n"},
+               {202612280010, 900'000, 20261226, 7101,
+                "充值榜 {\"bdyuanbao\":10000} [[210200078,1],[210200012,10],[252000202,13]]\n"}};
+  for (const auto& it : cases) {
     role().erase("mail");
-    Value(role()).set("recharged",
-                      Value::object({{"days", Value::object({{std::to_string(it.on), it.recharged}})}}));
+    const Value days = Value::object({{std::to_string(it.on), it.ingots}});
+    role().set("recharged", Value::object({{"days", days}}));
     realm->setClock(it.after);
     SendEvent(EventControl::s_activitydata);
-    EXPECT_TRUE(until([&] { return role()["mail"].size(); }));
+    EXPECT_TRUE(until([&] { return ActivityUtil::find(it.next); }));
     std::string letters;
-    for (const Value& letter : role()["mail"])
-      letters +=
-          letter["title"].s() + " " + writeJson(letter["money"]) + " " + writeJson(letter["things"]) + "\n";
+    for (const Value& one : role()["mail"])
+      letters += one["title"].s() + " " + writeJson(one["money"]) + " " + writeJson(one["things"]) + "\n";
     EXPECT_EQ(letters, it.letters);
   }
 }
