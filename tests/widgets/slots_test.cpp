@@ -53,6 +53,8 @@ TEST_F(Slots, tellHowManyAndHowGood) {
     slot->setDataSource(record);
     EXPECT_EQ(shown(*slot), shows) << cid;
   }
+  slot->setDataSource(Value::object({{"cid", 102101001}, {"count", 1}, {"reglvl", 5}}));
+  EXPECT_EQ(shown(*slot), "+5 sword");
   slot->setDataSource({});
   EXPECT_EQ(shown(*slot), "");
 }

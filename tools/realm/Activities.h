@@ -16,7 +16,8 @@ struct Activity {
   bool brief = false;   // states behind the last one that was reached are left out
   bool sold = false;    // each can be bought at any time, so none is told as open
   const char* price = nullptr;  // what the settings call that of all of them, paid once by a claim of 0
-  bool owed = false;            // what was earned and not taken comes by letter when it ends
+  // When it ends, a letter with this title brings what was earned and not taken. None: it is gone.
+  const char* owed = nullptr;
   bool whole = false;  // the settings hold one reward: all of `award`, strengthened as `equip_strong` says
   const char *counts = "awardNum", *limits = "awardLimit";  // what its settings call them
   // Whether it has earned that one. None: by the lists "level" or "awardlvl", "online" (minutes of today) and

@@ -113,8 +113,11 @@ Value Realm::settings(const Guest& guest, int entry) {
     if (!group[entry].none() && runs(guest, group[entry])) return told(group[entry], group[entry]);
   for (const Value& group : blocks)
     for (const Value& holder : group)  // some entries hold those of others
-      if (holder.isObject() && holder[entry].isObject() && runs(guest, holder))
-        return told(holder[entry], holder);
+      if (holder.isObject() && holder[entry].isObject() && runs(guest, holder)) {
+        Value held = told(holder[entry], holder);
+        held.set("during", holder["during"]);
+        return held;
+      }
   return {};
 }
 

@@ -57,7 +57,10 @@ void countDeed(Realm& realm, Guest& guest, std::string_view deed) {
 const Rules goalRules([](Realm& realm, const Ref<Crowd>&) {
   realm.count([&realm](Guest& guest, std::string_view deed, int) { countDeed(realm, guest, deed); });
   for (int theme = firstTheme; theme < firstTheme + days; ++theme)
-    activity({.id = theme, .limits = "limits", .reached = [](Character& me, const Value& settings, int row) {
+    activity({.id = theme,
+              .owed = "开服目标",
+              .limits = "limits",
+              .reached = [](Character& me, const Value& settings, int row) {
                 return me.serverDay() >= settings["day"].i() &&
                        done(me, settings["deed"].s()) >= settings["need"][row].i();
               }});
@@ -66,7 +69,7 @@ const Rules goalRules([](Realm& realm, const Ref<Crowd>&) {
   activity({.id = offers, .before = bought, .claim = buy});
   activity({.id = recharge,
             .daily = true,
-            .owed = true,
+            .owed = "开服目标",
             .reached = [](Character& me, const Value&,
                           int day) { return day == me.serverDay() && me.rechargedToday() > 0; },
             .lists = dayGifts});

@@ -228,7 +228,7 @@ const Rules mergedRules([](Realm& realm, const Ref<Crowd>& crowd) {
         m, runs(realm, guest, table) ? sell(me, table, m.readInt(), MoneyUtil::Yuanbao) : int(Refusal::gone));
   });
   activity({.id = recharge,
-            .owed = true,
+            .owed = "合服充值",
             .limits = "",
             .reached = [](Character& me, const Value& settings,
                           int row) { return ingotsOf(me) >= settings["awardLimit"][row].i(); },

@@ -11,6 +11,7 @@
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
 #include "layout/youjianUI.h"
+#include "widgets/Awards.h"
 #include "widgets/PageUIControl.h"
 #include "widgets/onTap.h"
 
@@ -193,7 +194,7 @@ class EmailView : public youjianUI {
     lab_neirong->setHeight(lab_neirong->textHeight() + 10);
     text->refresh();
     text->scrollTo();
-    gifts->setArray(told.gifts);
+    gifts->setArray(Awards::within(told.gifts, gifts->repeatX()));
     but_lingqu->setVisible(told.gifts.size());
     letter->setVisible(true);
     mayAct(true);
