@@ -1,4 +1,5 @@
 #include "data/MoneyUtil.h"
+#include "format/Json.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
@@ -98,6 +99,22 @@ TEST_F(Welfare, signsInOnceADayAndThenFromTheStart) {
     Clock::advance(aDay);
   }
   EXPECT_EQ(Awards::getAwardData(1003)[0], 2);  // the second month has other things
+}
+
+// The first row can be taken, and he looks at the last ones while an answer comes.
+TEST_F(Welfare, aListStaysWhereHeLooks) {
+  constexpr int days = 1015;
+  role().set("recharged", *readJson(R"({"days": {"20261201": 60}})"));
+  auto page = open<awardsUI>(days);
+  ASSERT_TRUE(page && until([] { return Awards::canTake(days, 0); }));
+  page->lines->scrollTo(6);
+  const int before = page->lines->startIndex();
+  EXPECT_GT(before, 0);
+  int answers = 0;
+  pushMeagss(EventControl::returnfuliawarddata, on([&](int activity, bool) { answers += activity == days; }));
+  SendEvent(EventControl::sendawarddata, days);
+  EXPECT_TRUE(until([&] { return answers; }));
+  EXPECT_EQ(page->lines->startIndex(), before);
 }
 
 TEST_F(Welfare, anInvestmentIsPaidOnceAndComesBackWithTheLevels) {

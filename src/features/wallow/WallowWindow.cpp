@@ -45,6 +45,7 @@ void WallowWindow::submit() {
   std::vector<std::string> who = {RequestUtil::encodeComponent(ServerConfig::userID),
                                   RequestUtil::encodeComponent(name), youxian->text(),
                                   UserData::getInstance().userId.toString()};
+  but_tijiao->setDisabled(true);  // until the answer
   VerLoader::load("assets/config/wallow.conf", on(this, [this, who](Result<Bytes>& file) {
                     Http::get(fill(serviceAddress(file), who), on(this, [this](HttpReply& reply) {
                                 answered(std::string(reply.ok() ? textOf(reply.body) : "-99"));
@@ -53,6 +54,7 @@ void WallowWindow::submit() {
 }
 
 void WallowWindow::answered(const std::string& reply) {
+  but_tijiao->setDisabled(false);
   int code = Value(reply).i();
   if (code == 1 || code == 2) {
     ErrAlert::AlertCode(34004);
