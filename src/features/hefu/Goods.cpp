@@ -167,7 +167,7 @@ class HefuShopView : public GoodsView {
     list_libao->setArray(rows);
     prize->setDataSource(rows);
     if (market.changes <= ServerClock::now() / 1000) return;  // nobody knows when
-    changes_->until(market.changes,
+    changes_->until(market.changes + 1,                       // a second later, whatever the two clocks say
                     on(this,
                        [this](int64_t left) {
                          shuixintime->setText(ErrorUtil::get("hefu.changes", DateUtil::getPeriodTimes(left)));
