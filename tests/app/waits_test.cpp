@@ -26,6 +26,9 @@ struct Keeper : Person {
     for (const char* control : {"close", "clip_game", "clip_game"}) tap(control);
     ASSERT_TRUE(until([] { return in(city) && !Mloading::showing; })) << texts();
   }
+  void sleeps(int seconds) {
+    for (; seconds > 0; --seconds) Clock::advance(1000), frames(1);
+  }
   Value me;
 };
 
@@ -36,11 +39,7 @@ struct Due {
   int64_t evening;
   std::set<std::string> letters;
 };
-struct Forgetful : Keeper, testing::WithParamInterface<Due> {
-  void sleeps(int seconds) {
-    for (; seconds > 0; --seconds) Clock::advance(1000), frames(1);
-  }
-};
+struct Forgetful : Keeper, testing::WithParamInterface<Due> {};
 
 }  // namespace
 

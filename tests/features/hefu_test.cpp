@@ -119,6 +119,14 @@ TEST_F(Merged, theMerchantSellsEachOfHisGoodsOnceAndOnlyWhatWasSeen) {
   EXPECT_EQ(role()["money"].s(), before);
 }
 
+TEST_F(Merged, theMerchantChangesHisGoodsWhileSomebodyLooks) {
+  realm->setClock(202612241159);
+  auto& page = open<hefu_goodsUI>(shop);
+  ASSERT_TRUE(until([&] { return page.shuixintime->text().starts_with("00:00:"); })) << page.shuixintime->text();
+  EXPECT_TRUE(until([&] { return page.shuixintime->text().starts_with("1:59:"); }, 20))
+      << page.shuixintime->text();
+}
+
 // On the first two evenings somebody comes who has no page in the hall.
 TEST_F(Merged, hasAFoeOfBothTownsOnItsFirstEvenings) {
   constexpr int foe = 500502199;
