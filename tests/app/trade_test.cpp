@@ -147,6 +147,6 @@ TEST_F(Trader, twoTradeWhatBothHaveSeenAndSellByAuction) {
   UIopenManager::Open({"youjian"});
   ASSERT_TRUE(patiently([this] { return seen("成交") && seen("but_lingqu"); })) << texts();
   tap("but_lingqu");
-  EXPECT_TRUE(patiently([] { return own().yb == 500 + 120; })) << own().yb;
+  EXPECT_TRUE(patiently([] { return own().yb == 500 + 108; })) << own().yb;
   EXPECT_EQ(his()["money"]["yb"].i(), 500 - 120);
 }

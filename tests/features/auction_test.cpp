@@ -10,10 +10,11 @@ using namespace EventControl;
 
 namespace {
 
-constexpr int stone = 250300078, token = 210201102;  // for 200 and 500 at most
+constexpr int stone = 250300078, token = 210201102;  // for 30 and 60 at most
+constexpr int plate = 210200130;                     // nobody buys that
 
 struct Auction : Screen, Owner {
-  Auction() { own({{20001, stone, 12}, {20002, token, 3}}); }
+  Auction() { own({{20001, stone, 12}, {20002, token, 3}, {20003, plate}}); }
   paimaihangUI& open(int tab) {
     PassWordState::passWordStateData.state = PassWordState::none;
     UIopenManager::Open({.type = "paimaihang", .index = tab, .action = MenuParams::OPEN});
@@ -49,30 +50,32 @@ struct Auction : Screen, Owner {
 
 }  // namespace
 
-// Nobody asks for more than a thing may cost, nor sells more than he has; what nobody took comes back.
+// Nobody asks for more than a thing may cost, nor sells more than he has, or what has no price; what nobody
+// took comes back.
 TEST_F(Auction, onePutsThingsOnOfferAndTakesThemDown) {
   paimaihangUI& window = open(1);
   auto& page = *window.chushou;
   tap(*page.bag->getCell(1));
-  type(*page.text_money, "450");
-  EXPECT_EQ(page.lab_zj->text(), "1350");
+  EXPECT_EQ(page.lab_value->text(), "2");
+  type(*page.text_money, "50");
+  EXPECT_EQ(page.lab_zj->text(), "150");
   tap(*page.bag->getCell(0));
-  EXPECT_EQ(page.text_money->text(), "200");
+  EXPECT_EQ(page.text_money->text(), "30");
   EXPECT_EQ(page.text_number->text(), "12");
   type(*page.text_number, "30");
   EXPECT_EQ(page.text_number->text(), "12");
   type(*page.text_number, "0");
   tap(*page.but_chushou);  // he reads what is missing
   type(*page.text_number, "5");
-  EXPECT_EQ(page.lab_zj->text(), "1000");
+  EXPECT_EQ(page.lab_zj->text(), "150");
   tap(*page.but_chushou);
-  becomes("20001:强化石x7 20002:洗练石x3 ");
+  becomes("20001:强化石x7 20002:洗练石x3 20003:别人的VIP牌x1 ");
 
   page.views->setSelectedIndex(1);
-  ASSERT_TRUE(lists(*page.list_huojia, "强化石200 "));
+  ASSERT_TRUE(lists(*page.list_huojia, "强化石30 "));
   auto& row = dynamic_cast<paimaihang_chushouList_huojiaUI&>(*page.list_huojia->getCell(0));
   tap(*row.btn_xj);
-  becomes("20001:强化石x12 20002:洗练石x3 ");
+  becomes("20001:强化石x12 20002:洗练石x3 20003:别人的VIP牌x1 ");
   EXPECT_TRUE(lists(*page.list_huojia, ""));
 }
 
@@ -101,7 +104,7 @@ TEST_F(Auction, oneFindsAndBuysSomeOfAnOffer) {
   tap(*question.ok);
   ASSERT_TRUE(MessageAlert::Instance().isPopup());
   tap(*MessageAlert::Instance().but_1);
-  becomes("20001:强化石x18 20002:洗练石x3 ");
+  becomes("20001:强化石x18 20002:洗练石x3 20003:别人的VIP牌x1 ");
   EXPECT_EQ(role()["money"]["yb"].i(), 440);
   auto left = [&] { return page.list_goumai->getItem(0)["lab_lvl"].i(); };
   EXPECT_TRUE(until([&] { return left() == 1; })) << left();

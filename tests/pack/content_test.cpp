@@ -149,6 +149,7 @@ TEST(Tables, payBySizeAndGiveBeastsTheirLives) {
   EXPECT_EQ(given(gifts["2"]), "[5,4,2,10][42650,15000,30,10]") << "bound ingots count two thirds";
   EXPECT_EQ(writeJson(gifts["3"]["items"]), "[4,2,250300078]") << "too young for the thing";
   EXPECT_EQ(given(gifts["4"]), "[210200077,210200012,10][1,1,3]");
+  EXPECT_EQ(tables["item"]["10"]["price"].i(), 60) << "three times what the mall asks";
   EXPECT_EQ(tables["robot"]["500500001"]["property"][0].i(), 2700);
   const Value& chief = tables["robot"]["500500002"];
   EXPECT_EQ(chief["property"][0].i(), (900 + 180 * 12) * 40);

@@ -116,7 +116,7 @@ void give(Value& row, const Value& gives, double level) {
   row.set("xilian_value", most);
   auto coins = [&](double amount) { return std::max(10, rounded(amount * worth / 10) * 10); };
   row.set("suit_lvl", row["lvl"]);
-  row.set("price", coins(200 + level * 100));
+  row.set("price", coins(30 + level * 15));
   row.set("item_copper", coins(20 + level * 10));
   row.set("item_exp", coins(20 * std::pow(level, 1.5)));  // as much as two beasts of its level
   row.set("sell_exp", rounded((1 + level / 5) * worth));
@@ -213,7 +213,7 @@ void addSkill(int id, const Value& rule, Value& tables) {
                      {"color", from < 12   ? 1
                                : from < 24 ? 2
                                            : 3},
-                     {"price", from * 300},
+                     {"price", from},
                      {"des", "学会" + name},
                      {"way", from == first ? "主线、商城" : "商城、怪物"}}));
   set("prop", book,
@@ -265,6 +265,11 @@ static Value lent(const Value& source, const Value& tables, int depth = 0) {
 }
 
 void settle(Value tables) {
+  for (auto [id, thing] : tables["item"].items()) {
+    constexpr int dearest = 3;
+    const double asked = thing.has("price") ? 0 : priceOf(int(toNumber(id)), tables["mall"]);
+    if (asked) Value(thing).set("price", int(std::ceil(asked * dearest)));
+  }
   const Value robots = tables["robot"];
   for (Value beast : robots) {
     if (!beast.has("stars")) continue;

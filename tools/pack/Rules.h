@@ -26,9 +26,10 @@
 // Gives the source with the rows in place of the rules, and those of formulas.
 Value byRule(const Value& source, const std::string& file);
 
-// What rows can only say when all tables are there: rewards by their size (see Tiers.h), and what a beast
-// with `stars` has by its level: a chief of one star lives five times as long, of two forty times. Whoever
-// borrows another's drawing, by `jid`, has its voice; his `size` and `tint` are his own. The `music` of a
-// scene is heard in all of it. {"$of": "battle.34000.show_item"} is what stands there, so that a calendar
-// promises what its battle gives.
+// What rows can only say when all tables are there: rewards by their size (see Tiers.h), and the `price` of
+// what the mall sells: players may ask three times as much of each other. What a beast with `stars` has by
+// its level: a chief of one star lives five times as long, of two forty times. Whoever borrows another's
+// drawing, by `jid`, has its voice; his `size` and `tint` are his own. The `music` of a scene is heard in all
+// of it.
+// {"$of": "battle.34000.show_item"} is what stands there, so that a calendar promises what its battle gives.
 void settle(Value tables);

@@ -24,18 +24,6 @@ const std::vector<int> ofDay[] = {
     {strongStone}, {210200108}, {210200019}, {210200092, 210200095, 210200098, 210200101, 210200105},
     {210201102},   {210200121}, {210200062}};
 
-double priceOf(int item, const Value& mall) {
-  constexpr int ingots = 1;
-  constexpr double bound = 1.5;  // as many are worth one
-  double price = 0;
-  for (const Value& shelf : mall)
-    for (const Value& good : shelf)
-      if (good["item_id"].i() == item && good["pay_type"].i() <= boundIngots &&
-          (!price || good["pay_type"].i() == ingots))
-        price = good["price"].d() / (good["pay_type"].i() == ingots ? 1 : bound);
-  return price;
-}
-
 class Reward {
  public:
   Reward(const Value& size, const Value& row, const Value& tables) : tables_(tables) {
@@ -91,6 +79,18 @@ class Reward {
 };
 
 }  // namespace
+
+double priceOf(int item, const Value& mall) {
+  constexpr int ingots = 1;
+  constexpr double bound = 1.5;  // as many are worth one
+  double price = 0;
+  for (const Value& shelf : mall)
+    for (const Value& good : shelf)
+      if (good["item_id"].i() == item && good["pay_type"].i() <= boundIngots &&
+          (!price || good["pay_type"].i() == ingots))
+        price = good["price"].d() / (good["pay_type"].i() == ingots ? 1 : bound);
+  return price;
+}
 
 Value rewarded(const Value& source, const Value& tables) {
   if (source.isList()) {

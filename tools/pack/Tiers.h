@@ -14,3 +14,6 @@
 // Gives the source with the rewards in place of the sizes. `tables` has what they are reckoned by: `item`,
 // `mall` and `title`.
 Value rewarded(const Value& source, const Value& tables);
+
+// In ingots, what the mall asks for one; three bound ones are worth two. 0: it does not sell that.
+double priceOf(int item, const Value& mall);

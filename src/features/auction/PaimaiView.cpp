@@ -194,7 +194,7 @@ class PaimaiChushouView : public paimaihang_chushouUI {
     constexpr size_t seen = 35;
     Value rows = Value::list();
     for (const Ref<PropsVO>& item : ItemDataManager::itemarr())
-      if (item && !item->bind && item->cid != ItemDataManager::Lock) rows.push(Value(item));
+      if (item && !item->bind && item->price > 0) rows.push(Value(item));
     lab_value->setText(std::to_string(rows.size()));
     while (rows.size() < seen || rows.size() % size_t(bag->repeatX())) rows.push(Value());
     bag->setArray(rows);

@@ -21,8 +21,8 @@ constexpr const char* keeper = "冯一槌";
 
 const ItemRow& rowOf(const Value& offer) { return Definitions::getItem(offer["item"]["cid"]); }
 std::string nameOf(const Value& offer) { return rowOf(offer).name + "×" + offer["item"]["count"].s(); }
-// In ingots, what a piece is worth to somebody who strolls.
-int worthOf(const ItemRow& row) { return std::max(1, row.row["price"].i() / 20); }
+// In ingots, what a piece is worth to somebody who strolls: a third of the most that may be asked for it.
+int worthOf(const ItemRow& row) { return std::max(1, row.row["price"].i() / 3); }
 
 class Auction : public Counted {
  public:
@@ -135,14 +135,16 @@ class Auction : public Counted {
     realm_.changed();
   }
   void sold(const Value& offer, int count, const std::string& to) {
+    const int64_t price = offer["price"].l() * count, fee = price / 10;
     Value item = offer["item"];
     int left = item["count"].i() - count;
     item.set("count", count);
     mail(realm_, offer["seller"].l(),
-         Value::object({{"from", keeper},
-                        {"title", "成交"},
-                        {"text", nameOf(offer) + "，" + to + "买走了。两清。"},
-                        {"money", Value::object({{"yb", offer["price"].l() * count}})}}));
+         Value::object(
+             {{"from", keeper},
+              {"title", "成交"},
+              {"text", nameOf(offer) + "，" + to + "买走了。手续费" + std::to_string(fee) + "元宝，两清。"},
+              {"money", Value::object({{"yb", price - fee}})}}));
     if (Guest* seller = realm_.player(offer["seller"].l())) realm_.did(*seller, "auction");
     item.set("count", left);
     left ? realm_.changed() : remove(item["seq"].i());

@@ -265,7 +265,7 @@ class Trades : public Counted {
     int64_t quiet = Clock::now() - trade.changed;
     int64_t worth = 0;
     for (auto& [cell, thing] : his.things)
-      worth += int64_t(Definitions::getItem(thing.item["cid"]).row["price"].i()) * thing.count / 4;
+      worth += int64_t(Definitions::getItem(thing.item["cid"]).row["price"].i()) * thing.count * 2;
     int gold = int(std::min<int64_t>(worth, 100'000));
     if (quiet < looks) return false;
     if (!trade.gift.none()) {
