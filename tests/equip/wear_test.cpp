@@ -40,6 +40,7 @@ TEST_F(Owner, eachWishToWearIsAnswered) {
   EXPECT_EQ(ErrAlert::lastStr, "-1329");
   realm->on(100252, [](Guest&, SimpleMsg&) {});
   SendEvent(s_addequip, ItemAt(*getVobyseq(20002)));
-  Bag::tell(SimpleCmd(500004));
-  EXPECT_EQ(answers, 4);
+  expectWarning("连接错误");
+  realm->closeAll();
+  EXPECT_TRUE(until([&] { return answers == 4; }));
 }
