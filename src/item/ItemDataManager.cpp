@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/Clock.h"
 #include "data/ItemUtil.h"
 #include "data/ZhanDouLi.h"
 #include "data/table/Definitions.h"
@@ -22,6 +23,7 @@ constexpr int fewCells = 35;  // that every bag has
 std::map<int, ItemDataManager::Items>& lists = GlobalVar::fresh<std::map<int, ItemDataManager::Items>>();
 int& open = GlobalVar::fresh(fewCells);
 bool& loaded = GlobalVar::fresh(false);
+std::map<int, int64_t>& sorted = GlobalVar::fresh<std::map<int, int64_t>>();  // when it is, at the latest
 
 // What the server tells of single items there, and who hears it.
 struct Place {
@@ -83,6 +85,7 @@ PropsVO* ItemAt::item() const {
 }
 PropsVO* ItemAt::there() const {
   constexpr int gone = -1403;
+  if (Clock::now() < sorted[SequenceUtil::GetType(seq)]) return ErrAlert::AlertCode("item.sorting"), nullptr;
   PropsVO* lies = item();
   if (!lies) ErrAlert::AlertCode(gone);
   return lies;
@@ -235,7 +238,12 @@ std::vector<EquipVO*> ItemDataManager::getEquipByPart(int part) {
 
 // Changes
 
+void ItemDataManager::sorts(int where) {
+  constexpr int patience = 3000;  // milliseconds
+  sorted[where] = Clock::now() + patience;
+}
 void ItemDataManager::setList(int where, Items all, int cells) {
+  sorted.erase(where);
   const Place* place = std::ranges::find(places, where, &Place::where);
   if (place == std::end(places)) return;
   if (where == sBody) {

@@ -99,6 +99,10 @@ std::vector<EquipVO*> getEquipByPart(int part);  // the best in the bag, the two
 inline bool isPair(int part) { return part == 4 || part == 6; }  // the next part is the other one
 inline bool isTreasure(int part) { return part >= 19 && part <= 23; }
 
+// The server sorts what lies there. Until it has told the new places nothing is done with what seems to lie
+// in one.
+void sorts(int where);
+
 // Changes, as the server tells them.
 void setList(int where, Items all, int cells);
 void put(const Ref<PropsVO>& item,

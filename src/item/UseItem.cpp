@@ -43,8 +43,8 @@ Uses& uses() {
   return kept;
 }
 
-int allowed(const PropsVO& item) {
-  const PropRow& row = Definitions::getProp(item.cid);
+int allowed(const std::string& cid) {
+  const PropRow& row = Definitions::getProp(cid);
   if (row.day_use_time <= 0 || row.effect != "bind_copper") return row.day_use_time;
   return row.day_use_time + Definitions::getVipRank(own().vip)["jinzhuan_num"].i();
 }
@@ -117,7 +117,7 @@ void usePro(const PropsVO& item) {
   if (effect.effect.empty() && Definitions::getGAMEGIFT(item.cid).none()) return alert(useless);
 
   int count = item.batch ? item.counts : 1;
-  if (int most = UseItem::left(item); most >= 0) {
+  if (int most = UseItem::left(item.cid); most >= 0) {
     constexpr int ofMoney = 100517, ofOthers = 100523;
     count = std::min(count, most);
     ErrAlert::Alert(
@@ -169,6 +169,9 @@ void UseItem::useDrug(const PropsVO& potion, bool toTemporaryBag) {
 }
 
 void UseItem::s_useitem(const ItemAt& item, const How& how) {
+  // An impatient second tap: all that he has of it is being used.
+  if (int asked = uses().asked[item.cid]; asked && asked >= ItemDataManager::getItemCntByItemCid(item.cid))
+    return;
   Request* request = item.send(100304, how.count, how.toTemporaryBag, how.choice);
   if (!request) return;
   uses().asked[item.cid] += how.count;
@@ -189,26 +192,27 @@ void UseItem::s_useitem(const ItemAt& item, const How& how) {
 void UseItem::s_diuqi(const ItemAt& item) { item.send(100305); }
 void UseItem::useAll() {
   const bool any = std::ranges::any_of(ItemDataManager::itemarr(), [](const Ref<PropsVO>& item) {
-    return item && item->batch && left(*item) && ItemDataManager::canUserEq(*item);
+    return item && item->batch && left(item->cid) && ItemDataManager::canUserEq(*item);
   });
   if (!any && ItemDataManager::isTold()) ErrAlert::Alert(ErrorUtil::get("item.noneToUse"));
   ask(100313);
 }
 void UseItem::sort(int where) {
   App::sound(Soundconfig::zhengli);
+  ItemDataManager::sorts(where);
   ConnectionManager::gate().Send(SimpleCmd(100302).write(where));
 }
 
-int UseItem::left(const PropsVO& item) {
-  int most = allowed(item);
+int UseItem::left(const std::string& cid) {
+  int most = allowed(cid);
   if (most <= 0) return -1;
-  int used = uses().today[item.cid] + kept.asked[item.cid];
+  int used = uses().today[cid] + kept.asked[cid];
   return std::max(0, most - used);
 }
 bool UseItem::isWaiting(const PropsVO& item) {
   constexpr int firstWing = 103201400;
   constexpr const char* feather = "210200019";
-  if (!item.needTips || !left(item)) return false;
+  if (!item.needTips || !left(item.cid)) return false;
   EquipVO* wing = ItemDataManager::getDataByPart(EqConst::WING);
   const Value& next = Definitions::getWingObj(wing ? wing->cid : std::to_string(firstWing));
   if (next.none()) return item.cid != feather;

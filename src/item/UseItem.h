@@ -28,7 +28,7 @@ void sort(int where);              // SequenceUtil::Where
 void s_diuqi(const ItemAt& item);  // throws it away, all of it
 
 // Many items can be used a few times a day only.
-int left(const PropsVO& item);        // as often still today; -1 any number
+int left(const std::string& cid);     // as often still today; -1 any number
 bool isWaiting(const PropsVO& item);  // something can be done with it now that the player may have missed
 void told(const PropsVO& item);       // the server's count comes with each record
 

@@ -45,7 +45,9 @@ class TradingControl : public BaseControl {
     onReply(800101, on<&TradingControl::started>(this));
 
     pushMeagss(addTradingItem, on<&TradingControl::lay>(this));
-    pushMeagss(deleteTradingItem, on(this, [this](int cell) { ask(100403, sTrading + cell + 1); }));
+    pushMeagss(deleteTradingItem, on(this, [this](int cell) {
+                 ask(100403, sTrading + cell + 1).quiet();  // a second tap finds it gone
+               }));
     pushMeagss(add_Trading_money, on<&TradingControl::pay>(this));
     pushMeagss(tradingMsg, on<&TradingControl::agree>(this));
     pushMeagss(Cancel_Trading, on(this, [this] {

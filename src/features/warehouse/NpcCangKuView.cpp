@@ -1,6 +1,5 @@
 #include <algorithm>
 
-#include "base/Clock.h"
 #include "data/table/Soundconfig.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -67,22 +66,19 @@ class NpcCangKuView : public npc_cangkuUI {
 
   void show() {
     constexpr int cells = 90;
-    sorted_ = 0;
     fill(*store, *lab_value, sCangKu, cells);
     fill(*bag, *carried, sBag, ItemDataManager::baglen());
     lock();
   }
 
-  // What the server has not yet carried across is gray, and nothing is sorted under its hands. While it
-  // sorts, nobody knows what lies where.
+  // What the server has not yet carried across is gray, and nothing is sorted under its hands.
   void sort(int where) {
-    constexpr int stillBusy = 100514, patience = 3000;
+    constexpr int stillBusy = 100514;
     if (!moving_.empty()) return ErrAlert::AlertCode(stillBusy);
-    sorted_ = Clock::now() + patience;
     UseItem::sort(where);
   }
   void across(const ItemAt& item, int count) {
-    if (Clock::now() < sorted_ || std::ranges::count(moving_, item)) return;
+    if (std::ranges::count(moving_, item)) return;
     Request* asked = carry(item, count);
     if (!asked) return;
     moving_.push_back(item);
@@ -120,7 +116,6 @@ class NpcCangKuView : public npc_cangkuUI {
   }
 
   std::vector<ItemAt> moving_;  // on their way
-  int64_t sorted_ = 0;          // until when the server may be sorting
 };
 
 [[maybe_unused]] const bool store =

@@ -91,6 +91,7 @@ class WingView : public chibangUI {
   // Waking
 
   void wake() {
+    App::timer.clearTimer(on<&WingView::wake>(this));
     const Value& goal = Goals::row(Goals::wings);
     if (Goals::taken(Goals::wings)) return;
     if (Goals::reached(goal))
@@ -100,7 +101,6 @@ class WingView : public chibangUI {
   }
   void woken() {
     constexpr double opens = 0.8;
-    App::timer.clearTimer(on<&WingView::wake>(this));
     App::sound(Soundconfig::jihuo);
     Flourish::play(*but_jihuo, Flourish::won);
     asleep->setVisible(false);
