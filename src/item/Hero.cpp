@@ -29,11 +29,14 @@ class ChoseHeroControl : public BaseControl {
   ChoseHeroControl() {
     pushMeagss(S_zhanshenzhaohuan, on(this, [this](int faction) {
                  constexpr int comesAlong = 10262;
-                 ask(100607, faction).then(on(this, [this] {
-                   ErrAlert::AlertCode(comesAlong);
-                   SendEvent(heroJoined);
-                   askAll();
-                 }));
+                 ask(100607, faction)
+                     .then(on(this,
+                              [this] {
+                                ErrAlert::AlertCode(comesAlong);
+                                SendEvent(heroJoined);
+                                askAll();
+                              }))
+                     .orElse(on(this, [this, faction](int code) { lost_ = code ? 0 : faction; }));
                }));
     pushMeagss(sendheroupdata, on(this, [this] { ask(100617).then(on<&ChoseHeroControl::raised>(this)); }));
     pushMeagss(sendheroupadvance, on(this, [this](int grade) {
@@ -67,6 +70,8 @@ class ChoseHeroControl : public BaseControl {
     if (std::exchange(ZhenBao::heroClass, hero.zhiye) != hero.zhiye) SendEvent(skill_change);
     mark();
     SendEvent(upherowing_data);
+    const int wanted = std::exchange(lost_, 0);
+    if (wanted && hero.isS.isZero()) SendEvent(S_zhanshenzhaohuan, wanted);
   }
 
   void raised(SimpleMsg& m) {
@@ -141,6 +146,7 @@ class ChoseHeroControl : public BaseControl {
   }
 
   bool told_ = false;  // whether there is one
+  int lost_ = 0;       // class of the one who was asked along as the connection was lost
 };
 
 const Feature feature = Feature().data<ChoseHeroControl>(Feature::state);

@@ -42,6 +42,14 @@ bool knowsBag() {
   return ItemDataManager::isTold();
 }
 
+// No more of it can be used today, so that it would only lie in the bag.
+bool isSpent(const ShopVo& good, const Shop::Deal& deal) {
+  constexpr int leftToday = 100523;
+  if (!deal.use || UseItem::left(std::to_string(good.cid()))) return false;
+  ErrAlert::Alert(ErrorUtil::get(leftToday, good.name, 0));
+  return true;
+}
+
 // As many as the purse pays for: one at least, which it is then said to be short of.
 int most(const ShopVo& good, int left) {
   constexpr int many = 99;
@@ -229,7 +237,7 @@ int Shop::left(const ShopVo& good) {
 
 void Shop::offer(const ShopVo& good, const Deal& deal) {
   int left = Shop::left(good);
-  if (!knowsBag()) return;
+  if (!knowsBag() || isSpent(good, deal)) return;
   if (!left) return ErrAlert::AlertCode("shop.spent");
   Quantity::ask({.deed = "购买",
                  .item = good.cid(),
@@ -252,5 +260,12 @@ void Shop::offer(const ShopVo& good, const Deal& deal) {
 }
 
 void Shop::buy(const ShopVo& good, const Deal& deal) {
-  if (Ref<ShopControl> control = ShopControl::now.get(); control && knowsBag()) control->buy(good, deal);
+  Ref<ShopControl> control = ShopControl::now.get();
+  if (control && knowsBag() && !isSpent(good, deal)) control->buy(good, deal);
+}
+
+void Shop::supply(const TableKey& cid, const std::string& lacks) {
+  if (PropsVO* carried = ItemDataManager::getVoByCid(cid)) return UseItem::userItem(*carried);
+  if (!lacks.empty()) ErrAlert::Alert(lacks);
+  if (auto good = find(cid)) offer(*good, {.use = true});
 }

@@ -1,11 +1,13 @@
 #include "shop/Shop.h"
 #include "data/MoneyUtil.h"
+#include "data/MoreUtil.h"
 #include "game/Feature.h"
 #include "game/FuzhuDatacontrol.h"
 #include "game/MessageAlert.h"
 #include "game/ZeroClear.h"
 #include "item/CoolManager.h"
 #include "item/Owner.h"
+#include "item/UseItem.h"
 #include "layout/kaijieUI.h"
 #include "layout/yaopintishiUI.h"
 #include "shop/Needed.h"
@@ -121,6 +123,19 @@ TEST_F(Buyer, findsWhatAnotherWindowMissesAndComesBackToThat) {
   Quantity::dismiss();
   shop.close();
   EXPECT_TRUE(UIopenManager::isOpen("suishen"));
+}
+
+TEST_F(Buyer, keepsHisMoneyWhenNoMoreCanBeUsedToday) {
+  constexpr int pill = 210200103;
+  Definitions::addAll(*readJson(R"({"210200103": {"limit": {"day_use_time": 1}}})"), "prop");
+  Ref<PropsVO> used = dynamic_cast<PropsVO*>(MoreUtil::getVobycid(pill).get());
+  used->exp_ci = 1;
+  UseItem::told(*used);
+  Shop::offer(*Shop::find(pill), {.use = true});
+  EXPECT_FALSE(Quantity::isAsking());
+  EXPECT_EQ(ErrAlert::lastStr, "转生丹今日还可用0次");
+  Shop::offer(*Shop::find(pill));
+  EXPECT_TRUE(Quantity::isAsking());
 }
 
 TEST_F(Buyer, usesAtOnceOnlyWhatHeBoughtForThat) {

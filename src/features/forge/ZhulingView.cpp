@@ -8,7 +8,6 @@
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "item/Progress.h"
-#include "item/UseItem.h"
 #include "layout/zb_zhulingUI.h"
 #include "shop/Shop.h"
 
@@ -79,12 +78,7 @@ class ZhulingView : public InfusionView {
     const EquipVO* piece = Forge::piece(piece_);
     if (!piece || middle().rests()) return;
     if (piece->jianding() >= piece->maxzhul) return ErrAlert::AlertCode(top);
-    if (spirit() < price(*piece)) {
-      if (PropsVO* carried = ItemDataManager::getVoByCid(std::to_string(sand)))
-        return UseItem::userItem(*carried);
-      ErrAlert::AlertCode(tooLittle);
-      return buy();
-    }
+    if (spirit() < price(*piece)) return Shop::supply(sand, ErrorUtil::get(tooLittle));
     Forge::ask(100256, piece_).then(on(this, [this, at = piece_, level = piece->jianding() + 1] {
       const Value gave = gains->stats->array();
       becomes(at, level);

@@ -29,7 +29,8 @@ using namespace SkillConst;
 
 namespace {
 
-constexpr int wheel = 4;  // slots that are seen in play
+constexpr int wheel = 4;          // slots that are seen in play
+constexpr int pouch = 210200012;  // full of gold
 
 std::string iconOf(const SkillVO& skill) { return "png.skill." + skill.cid + "_2"; }
 std::string levelOf(int level) { return std::to_string(level) + "级"; }
@@ -151,12 +152,10 @@ class MobileSkillView : public jinengUI {
   }
 
   void raise() {
-    constexpr int pouch = 210200012;  // full of gold
     const SkillVO* skill = Skills::getSkillvo(selected_);
     if (!skill) return;
     NextLevel next(*skill);
-    auto gold = next.item || next.owned() >= next.cost ? std::nullopt : Shop::find(pouch);
-    if (gold) return Shop::offer(*gold, {.use = true});
+    if (!next.item && next.owned() < next.cost) return Shop::supply(pouch);
     SendEvent(EventControl::upgrade_skilllevel, skill->id);
   }
   // It has risen.
