@@ -71,7 +71,7 @@ TEST_F(Others, cannotSellSomethingElseThanWhatOneAgreedTo) {
   const int seen = offered();
   ASSERT_TRUE(seen);
   sends(*rival, 102911, 1, seen, 1, 0, 0, 0);
-  sends(*rival, 102912, soup, 20002, 60, 1);
+  sends(*rival, 102912, soup, 20002, 8, 1);
   ASSERT_TRUE(offered());
   const int before = role()["money"]["yb"].i();
   sends(*net, 102911, 0, seen, 1, 0, 0, 0);
@@ -79,7 +79,7 @@ TEST_F(Others, cannotSellSomethingElseThanWhatOneAgreedTo) {
   EXPECT_EQ(count(soup), 0);
   sends(*net, 102911, 0, offered(), 1, 0, 0, 0);
   EXPECT_EQ(count(soup), 1);
-  EXPECT_EQ(role()["money"]["yb"].i(), before - 60);
+  EXPECT_EQ(role()["money"]["yb"].i(), before - 8);
 }
 
 TEST_F(Others, reachNobodyWhoHasBlockedThem) {

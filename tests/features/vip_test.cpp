@@ -40,6 +40,16 @@ TEST_F(Patron, takesEachGiftOnce) {
   EXPECT_EQ(state(1), wait);
 }
 
+TEST_F(Patron, readsWhyALentRankHasNoGifts) {
+  UserData::getInstance().data->vipLeftTime = 1;
+  SendEvent(EventControl::grown);
+  for (int row : {0, 1}) {
+    ErrAlert::lastStr.clear();
+    tap(*dynamic_cast<vipGiftsUI&>(*page().gifts->getCell(row)).later);
+    EXPECT_EQ(ErrAlert::lastStr, "这是充过值的人才有的");
+  }
+}
+
 TEST_F(Patron, holdsACardForItsDaysAndIsPaidOnceADay) {
   enum { take_, go, had };
   Value money = role()["money"];

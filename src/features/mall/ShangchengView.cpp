@@ -58,7 +58,8 @@ class MysteryControl : public BaseControl {
   void told(int64_t asked, SimpleMsg& m) {
     Mystery all;
     all.looks = m.readInt();
-    if (int left = m.readAmount()) all.until = asked + left;
+    constexpr int aMinute = 60;  // no server is asked more often
+    if (int left = m.readAmount()) all.until = asked + std::max(left, aMinute);
     int count = m.readCount(4) / 4;
     all.entries.resize(size_t(count));
     for (auto& entry : all.entries) entry.id = m.readInt();

@@ -5,6 +5,7 @@
 #include "data/table/Tables.h"
 #include "data/table/VipRank.h"
 #include "data/text/ErrorUtil.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "item/Progress.h"
@@ -43,6 +44,10 @@ class VipView : public vipUI {
       auto* row = static_cast<vipGiftsUI*>(cell);
       row->take->clickHandler = on(row, [this, index] {
         SendEvent(index == ofTheLevel ? s_getVipAward : S_receiveVipBuff, shown_ + 1);
+      });
+      row->later->clickHandler = on([] {
+        constexpr int onlyPaid = 20070;
+        ErrAlert::AlertCode(onlyPaid);
       });
     });
     for (auto& event : {sendVipData, grown}) whileShown(event, on<&VipView::refresh>(this));
@@ -96,12 +101,13 @@ class VipView : public vipUI {
 
     const Value& row = Definitions::getVipRank(level);
     const bool lent = own().vipLeftTime, reached = own().vip >= level && !lent;
-    auto gift = [](const std::string& title, const std::string& text, const Value& award,
-                   Awards::Claim claim) {
+    auto gift = [lent](const std::string& title, const std::string& text, const Value& award,
+                       Awards::Claim claim) {
       return Value::object({{"title", title},
                             {"text", text},
                             {"prizes", Items::fitting(award["award_item"], award["award_num"])},
-                            {"state", int(claim)}});
+                            {"state", int(claim)},
+                            {"later", Value::object({{"disabled", !lent}})}});  // it says why
     };
     gifts->setArray(
         Value::list({gift(ErrorUtil::get("vip.levelGift"), ErrorUtil::get("vip.levelGift.text"), row,
