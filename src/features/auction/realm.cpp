@@ -188,7 +188,8 @@ class Auction : public Counted {
     int cid = goods_[chance_() % goods_.size()];
     bool piece = ItemConst::getItemtype(cid) == ItemConst::equipment;
     int price = std::max(1, int(worthOf(Definitions::getItem(cid)) * (80 + chance_() % 60) / 100));
-    offer(seller, Value::object({{"cid", cid}}), price, piece ? 1 : 1 + int(chance_() % 20),
+    unsigned most = piece ? 1 : unsigned(std::clamp(600 / price, 1, 20));
+    offer(seller, Value::object({{"cid", cid}}), price, 1 + int(chance_() % most),
           3600 + int64_t(chance_() % 80'000));
     return true;
   }
