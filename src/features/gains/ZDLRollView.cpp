@@ -57,9 +57,9 @@ class ZDLRollView : public BaseControl {
     if (!GlobalVar::isOpenModule)
       Overlays::show(view_, Overlays::strip, [](int) { return true; });
     else {
-      constexpr double below = 150;  // the middle of the screen
-      view_->setPosition((StageObj::stageWidth() - view_->width()) / 2,
-                         (StageObj::stageHeight() - view_->height()) / 2 + below);
+      constexpr double aside = 440, above = 345;  // beside the title: all else is read or tapped
+      view_->setPosition((StageObj::stageWidth() - view_->width()) / 2 - aside,
+                         StageObj::stageHeight() / 2 - above);
       App::addChild(view_);
     }
     Tween::number(shown_, power, settles / 1000., on<&ZDLRollView::show>(this));
