@@ -95,7 +95,7 @@ bool tooYoung(const PropsVO& item) {
   return true;
 }
 
-void usePro(const PropsVO& item) {
+void usePro(const PropsVO& item, int most) {
   constexpr int noGuild = 11306, guild = -1404, noStone = -3005, notFull = 101222, useless = 18068;
   constexpr int teleports = 102;
   const ItemRow& row = Definitions::getItem(item.cid);
@@ -116,13 +116,13 @@ void usePro(const PropsVO& item) {
                      AutoRouteVO{.sceneId = place[0].i(), .cell = Point{place[1].d(), place[2].d()}});
   if (effect.effect.empty() && Definitions::getGAMEGIFT(item.cid).none()) return alert(useless);
 
-  int count = item.batch ? item.counts : 1;
-  if (int most = UseItem::left(item.cid); most >= 0) {
+  int count = item.batch ? std::min(item.counts, most) : 1;
+  if (int left = UseItem::left(item.cid); left >= 0) {
     constexpr int ofMoney = 100517, ofOthers = 100523;
-    count = std::min(count, most);
+    count = std::min(count, left);
     ErrAlert::Alert(
-        ErrorUtil::get(effect.effect == "bind_copper" ? ofMoney : ofOthers, item.name, most - count));
-    if (!most) return;
+        ErrorUtil::get(effect.effect == "bind_copper" ? ofMoney : ofOthers, item.name, left - count));
+    if (!left) return;
   }
   constexpr int choice = 2;
   if (item.type == gift && Definitions::getGAMEGIFT(item.cid)["award"][0]["type"].i() == choice)
@@ -149,17 +149,24 @@ class ArrivalControl : public BaseControl {
 const Feature feature = Feature().data<ArrivalControl>();
 }  // namespace
 
-void UseItem::userItem(const PropsVO& item, bool cd) {
+void UseItem::userItem(const PropsVO& item, bool cd, int most) {
   constexpr int cooling = -1492, noTreasure = 1900167;
   if (cd && CoolManager::isCool(item.cid)) return alert(cooling);
   switch (ItemConst::getItemtype(item.cid)) {
     case ItemConst::equipment:
       if (ItemDataManager::canUserEq(item, true)) SendEvent(s_addequip, ItemAt(item));
       return;
-    case ItemConst::props: return usePro(item);
+    case ItemConst::props: return usePro(item, most);
     case ItemConst::gem:
       return ItemDataManager::zhenbaoEQ() ? UIopenManager::Open({"ZhenBaoJiNeng"}) : alert(noTreasure);
   }
+}
+
+bool UseItem::fill(const TableKey& cid, int64_t missing) {
+  const int64_t each = std::max(1, Definitions::getProp(cid).value.i());
+  PropsVO* item = missing > 0 ? ItemDataManager::getVoByCid(cid) : nullptr;
+  if (item) userItem(*item, true, int(std::min<int64_t>((missing + each - 1) / each, item->counts)));
+  return item;
 }
 
 void UseItem::useDrug(const PropsVO& potion, bool toTemporaryBag) {

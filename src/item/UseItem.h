@@ -14,7 +14,10 @@ inline constexpr Event<std::string> item_used{"item_used"};   // the server says
 namespace UseItem {
 
 // Uses it in whatever way it is used: wears it, opens its window, goes where it leads.
-void userItem(const PropsVO& item, bool cd = true);  // false: though it was used a moment ago
+void userItem(const PropsVO& item, bool cd = true,  // false: though it was used a moment ago
+              int most = INT32_MAX);                // of a stack
+// As many of the bag's as give so much, such as gold. False: it holds none.
+bool fill(const TableKey& cid, int64_t missing);
 void useDrug(const PropsVO& potion, bool toTemporaryBag = false);
 
 struct How {

@@ -131,7 +131,7 @@ class ShopControl : public BaseControl {
         ErrAlert::Alert(
             ErrorUtil::get("shop.bought", ErrorUtil::get(bought), good.name, good.conts,
                            MoneyUtil::getMoneyStr(int64_t(good.money) * good.conts, good.MoneyType)));
-      if (deal.use) use(std::to_string(good.cid()));
+      if (deal.use) use(std::to_string(good.cid()), good.conts);
       SendEvent(BangYuanShopReturn, good);
       deal.bought();
     }));
@@ -169,19 +169,20 @@ class ShopControl : public BaseControl {
   }
 
   // What was bought comes right before the word of it, or right after that. While its like cools it waits.
-  void use(const std::string& cid) {
+  void use(const std::string& cid, int count) {
     PropsVO* item = ItemDataManager::getBagItemVoByCid(cid);
-    used_ = item ? "" : cid;
+    used_ = item ? "" : cid, count_ = count;
     if (!item) return;
     if (int left = CoolManager::left(cid))
-      return void(App::timer.doOnce(left + 1, on<&ShopControl::use>(this, cid)));
-    UseItem::userItem(*item);
+      return void(App::timer.doOnce(left + 1, on<&ShopControl::use>(this, cid, count)));
+    UseItem::userItem(*item, true, count);
   }
   void arrived(const ItemAt& item) {
-    if (item.cid == used_) use(item.cid);
+    if (item.cid == used_) use(item.cid, count_);
   }
 
-  std::string used_;
+  std::string used_;  // as soon as it arrives
+  int count_ = 0;
 };
 const Feature feature = Feature().data<ShopControl>();
 }  // namespace
@@ -264,8 +265,8 @@ void Shop::buy(const ShopVo& good, const Deal& deal) {
   if (control && knowsBag() && !isSpent(good, deal)) control->buy(good, deal);
 }
 
-void Shop::supply(const TableKey& cid, const std::string& lacks) {
-  if (PropsVO* carried = ItemDataManager::getVoByCid(cid)) return UseItem::userItem(*carried);
+void Shop::supply(const TableKey& cid, int64_t missing, const std::string& lacks) {
+  if (UseItem::fill(cid, missing)) return;
   if (!lacks.empty()) ErrAlert::Alert(lacks);
   if (auto good = find(cid)) offer(*good, {.use = true});
 }

@@ -57,8 +57,8 @@ struct Deal {
 void offer(const ShopVo& good, const Deal& deal = {});
 // At once: `conts` of it, from the shop of `npcid` if there is one.
 void buy(const ShopVo& good, const Deal& deal = {});
-// More of what that thing gives, such as gold: what the bag holds of it is used. Else the player reads what
-// he lacks, and is offered some.
-void supply(const TableKey& cid, const std::string& lacks = "");
+// So much more of what that thing gives, such as gold: those in the bag are used. Without any the player
+// reads what he lacks, and is offered some.
+void supply(const TableKey& cid, int64_t missing, const std::string& lacks = "");
 
 }  // namespace Shop

@@ -84,7 +84,8 @@ class RefineView : public OnePiece<zb_qianghUI> {
     EquipVO* piece = Forge::piece(piece_);
     if (!piece || waits() || middle().rests()) return;
     const Value& next = Definitions::getEquipOBJ(piece->reglvl() + 1);
-    if (!MoneyUtil::haveAllMoney(next["copper"].i())) return Shop::supply(goldBag);
+    if (!MoneyUtil::haveAllMoney(next["copper"].i()))
+      return Shop::supply(goldBag, next["copper"].i() - MoneyUtil::haveMoenyNum(MoneyUtil::MoneyBind));
     bool safe = xuanze->selected();
     if (safe && !MoneyUtil::haveyb(next["gold"].i())) return;
     if (!xuanze1->selected() && !stones_->enough()) return;

@@ -78,7 +78,8 @@ class ZhulingView : public InfusionView {
     const EquipVO* piece = Forge::piece(piece_);
     if (!piece || middle().rests()) return;
     if (piece->jianding() >= piece->maxzhul) return ErrAlert::AlertCode(top);
-    if (spirit() < price(*piece)) return Shop::supply(sand, ErrorUtil::get(tooLittle));
+    if (const int missing = price(*piece) - spirit(); missing > 0)
+      return Shop::supply(sand, missing, ErrorUtil::get(tooLittle));
     Forge::ask(100256, piece_).then(on(this, [this, at = piece_, level = piece->jianding() + 1] {
       const Value gave = gains->stats->array();
       becomes(at, level);

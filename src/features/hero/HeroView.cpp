@@ -241,7 +241,7 @@ class HeroView : public yingxiongUI {
     if (MoneyUtil::haveAllMoney(cost))
       SendEvent(sendheroupdata);
     else
-      Shop::supply(goldBag);
+      Shop::supply(goldBag, cost - MoneyUtil::haveMoenyNum(MoneyUtil::MoneyBind));
   }
 
   void risen(bool grade) {

@@ -89,7 +89,8 @@ class HuoYueView : public huoyueduUI {
   void rise() {
     const Growth::Step next = Growth::merit();
     if (next.ready()) return SendEvent(s_gongxun);
-    Shop::supply(token, ErrorUtil::get("merit.missing", next.needs - next.has));
+    const int64_t missing = next.needs - next.has;
+    Shop::supply(token, missing, ErrorUtil::get("merit.missing", missing));
   }
   void buy() {
     if (auto good = Shop::find(token)) Shop::offer(*good, {.use = true});

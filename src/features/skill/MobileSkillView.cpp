@@ -165,7 +165,7 @@ class MobileSkillView : public jinengUI {
     const SkillVO* skill = Skills::getSkillvo(selected_);
     if (!skill) return;
     NextLevel next(*skill);
-    if (!next.item && next.owned() < next.cost) return Shop::supply(pouch);
+    if (!next.item && next.owned() < next.cost) return Shop::supply(pouch, next.cost - next.owned());
     SendEvent(EventControl::upgrade_skilllevel, skill->id);
   }
   // It has risen.
