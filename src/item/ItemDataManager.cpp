@@ -238,9 +238,9 @@ std::vector<EquipVO*> ItemDataManager::getEquipByPart(int part) {
 
 // Changes
 
-void ItemDataManager::sorts(int where) {
+bool ItemDataManager::sorts(int where) {
   constexpr int patience = 3000;  // milliseconds
-  sorted[where] = Clock::now() + patience;
+  return std::exchange(sorted[where], Clock::now() + patience) < Clock::now();
 }
 void ItemDataManager::setList(int where, Items all, int cells) {
   sorted.erase(where);

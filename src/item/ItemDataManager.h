@@ -101,7 +101,7 @@ inline bool isTreasure(int part) { return part >= 19 && part <= 23; }
 
 // The server sorts what lies there. Until it has told the new places nothing is done with what seems to lie
 // in one.
-void sorts(int where);
+bool sorts(int where);  // false: it does so already
 
 // Changes, as the server tells them.
 void setList(int where, Items all, int cells);

@@ -206,8 +206,7 @@ void UseItem::useAll() {
 }
 void UseItem::sort(int where) {
   App::sound(Soundconfig::zhengli);
-  ItemDataManager::sorts(where);
-  ConnectionManager::gate().Send(SimpleCmd(100302).write(where));
+  if (ItemDataManager::sorts(where)) ConnectionManager::gate().Send(SimpleCmd(100302).write(where));
 }
 
 int UseItem::left(const std::string& cid) {
