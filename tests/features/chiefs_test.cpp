@@ -28,10 +28,9 @@ TEST_F(ChiefWindow, leadsToLairsThatTheServerDoesNotTellOf) {
 
 // Some servers list whom he waits for by the first number under which a chief comes.
 TEST_F(ChiefWindow, tellsWhomOneWaitsForByEitherNumber) {
-  constexpr int first = 500500997, later = 500500998, double_ = 500500999, world = 1;
-  Definitions::addAll(*readJson(R"({"500500997": {"name": "老大", "lvl": 60},
-    "500500998": {"name": "老大", "lvl": 62, "jid": "500500997"},
-    "500500999": {"name": "别人", "lvl": 64, "jid": "500500997"}})"),
+  constexpr int first = 500500013, later = 500500998, double_ = 500500999, world = 1;
+  Definitions::addAll(*readJson(R"({"500500998": {"name": "当铺虎", "lvl": 62, "jid": "500500013"},
+    "500500999": {"name": "别人", "lvl": 64, "jid": "500500013"}})"),
                       "robot");
   const char* row =
       R"({"500500998": {"sort": 1, "show_type": 1, "scene": [10400], "path": [[10400, 0, 9, 9]]},
