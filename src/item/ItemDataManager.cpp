@@ -85,7 +85,7 @@ PropsVO* ItemAt::item() const {
 }
 PropsVO* ItemAt::there() const {
   constexpr int gone = -1403;
-  if (Clock::now() < sorted[SequenceUtil::GetType(seq)]) return ErrAlert::AlertCode("item.sorting"), nullptr;
+  if (!ItemDataManager::isSettled(SequenceUtil::GetType(seq))) return nullptr;
   PropsVO* lies = item();
   if (!lies) ErrAlert::AlertCode(gone);
   return lies;
@@ -241,6 +241,11 @@ std::vector<EquipVO*> ItemDataManager::getEquipByPart(int part) {
 bool ItemDataManager::sorts(int where) {
   constexpr int patience = 3000;  // milliseconds
   return std::exchange(sorted[where], Clock::now() + patience) < Clock::now();
+}
+bool ItemDataManager::isSettled(int where) {
+  const bool settled = sorted[where] <= Clock::now();
+  if (!settled) ErrAlert::AlertCode("item.sorting");
+  return settled;
 }
 void ItemDataManager::setList(int where, Items all, int cells) {
   sorted.erase(where);

@@ -100,8 +100,9 @@ inline bool isPair(int part) { return part == 4 || part == 6; }  // the next par
 inline bool isTreasure(int part) { return part >= 19 && part <= 23; }
 
 // The server sorts what lies there. Until it has told the new places nothing is done with what seems to lie
-// in one.
-bool sorts(int where);  // false: it does so already
+// in one: ItemAt sees to that, and whoever names places himself asks first.
+bool sorts(int where);      // false: it does so already
+bool isSettled(int where);  // else the player reads that he has to wait
 
 // Changes, as the server tells them.
 void setList(int where, Items all, int cells);

@@ -250,9 +250,9 @@ class PaimaiChushouView : public paimaihang_chushouUI {
     Paimai::Offer offer{item->id, Value(item->cid).i(), price(), number()};
     SendEvent(Paimai::s_sellPro, offer, on(this, [this] {
                 ErrAlert::AlertCode("auction.offered");
-                reset();
                 askOwn();
               }));
+    reset();  // for the next thing
   }
 
   void askOwn() {

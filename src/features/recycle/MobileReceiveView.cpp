@@ -176,6 +176,7 @@ class MobileReveiveView : public huishouUI {
   // What of these is still there.
   void give(const std::vector<ItemAt>& things) {
     constexpr int equipment = 101106, ores = 101104, refused = 102032;
+    if (!ItemDataManager::isSettled(SequenceUtil::sBag)) return;
     for (int id : {equipment, ores}) {
       std::vector<PropsVO*> items;
       for (const ItemAt& thing : things)

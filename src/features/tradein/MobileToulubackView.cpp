@@ -45,6 +45,7 @@ class TouluDataControl : public BaseControl {
     pushMeagss(send_toulu_duihuan,
                on(this, [this](int cid) { ask(100654, cid).then(on<&TouluDataControl::look>(this)); }));
     pushMeagss(send_toulu_back, on(this, [this](const std::vector<ItemAt>& things) {
+                 if (!ItemDataManager::isSettled(SequenceUtil::sBag)) return;
                  SimpleCmd give(100656);
                  give.write(int(things.size()));
                  for (const ItemAt& one : things) give.write(one.seq);

@@ -178,6 +178,7 @@ class TreasureView : public zhenbao_xinUI {
       ErrAlert::AlertCode(none);
       return buy();
     }
+    if (!ItemDataManager::isSettled(SequenceUtil::sBag)) return;
     SimpleCmd cmd(100683);
     cmd.write(worn()->id).write(int(fed.size()));
     for (int seq : fed) cmd.write(seq);
