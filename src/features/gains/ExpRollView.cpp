@@ -1,5 +1,6 @@
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
+#include "game/GlobalVar.h"
 #include "item/PlayerProControl.h"
 #include "layout/jingyanhuodeUI.h"
 #include "ui/Tween.h"
@@ -14,20 +15,29 @@ class Gain : public Counted {
   Gain() { view_->mouseEnabled = view_->mouseChildren = false; }
 
   void show(const std::string& what, int amount, double aside = 0) {
-    constexpr int stays = 3000,
-                  below = 90;  // milliseconds; the middle of the screen, off the buttons at its foot
+    constexpr int stays = 3000;  // milliseconds
     constexpr double fades = 1;
     view_->what->setText(what);
     digits_->roll(amount);
     view_->setAlpha(0);
-    view_->setPosition((StageObj::stageWidth() - view_->width()) / 2 + aside,
-                       (StageObj::stageHeight() - view_->height()) / 2 + below);
+    place(aside);
     App::addChild(view_);
     Tween::to(view_.get(), fades, {.alpha = 1});
     App::timer.doOnce(stays, on<&Gain::fade>(this, fades));
   }
 
  private:
+  // Below the own character; smaller beside the title of a window, where all else is read or tapped.
+  void place(double aside) {
+    constexpr double below = 90, small = .75, left = 448, above = 362;
+    const bool reads = GlobalVar::isOpenModule;
+    const double size = reads ? small : 1;
+    view_->setScale(size);
+    view_->setPosition(
+        (StageObj::stageWidth() - view_->width() * size) / 2 + aside * size - (reads ? left : 0),
+        reads ? StageObj::stageHeight() / 2 - above
+              : (StageObj::stageHeight() - view_->height()) / 2 + below);
+  }
   void fade(double seconds) {
     Tween::to(view_.get(), seconds, {.alpha = 0, .done = on<&UIBase3D::removeSelf>(view_.get())});
   }
