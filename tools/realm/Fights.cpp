@@ -389,8 +389,11 @@ bool Fights::isMarked(const Somebody& one) {
 // Who strikes somebody that has done nothing has a grey name for a while. Whom he kills he is known for: his
 // name is yellow, and red after the second one.
 void Fights::blame(Somebody& by, const Somebody& one) {
-  constexpr int remembered = 60;  // seconds
-  if (crowd_.rooms.fieldOf(by) || isMarked(one) || atWar(crowd_.realm, by.role, one.role)) return;
+  constexpr int remembered = 60;                   // seconds
+  constexpr int oldCity = 10800, country = 20000;  // there, and beyond that, one comes for it
+  if (by.scene() == oldCity || by.scene() >= country || isMarked(one) ||
+      atWar(crowd_.realm, by.role, one.role))
+    return;
   give(by, StateUtil::HUI, remembered, 0, by.id());
 }
 
