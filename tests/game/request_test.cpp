@@ -81,3 +81,17 @@ TEST_F(Asking, theButtonIsOffUntilTheAnswer) {
   EXPECT_TRUE(button->disabled());
   EXPECT_TRUE(until([&] { return !button->disabled(); }));
 }
+
+// A price that is asked for once more after a purchase: until it is there, nobody buys by the old one.
+TEST_F(Asking, theButtonWaitsForWhatTheAnswerAsksForToo) {
+  Ref<Guest> late;
+  realm->on(100778, [&](Guest& guest, SimpleMsg&) { late = &guest; });
+  auto button = make<UIButton>("png.states.button");
+  App::addChild(button);
+  button->clickHandler = on([] { ask(100777, 1).then(on([] { ask(100778); })); });
+  tap(*button);
+  ASSERT_TRUE(until([&] { return bool(late); }));
+  EXPECT_TRUE(button->disabled());
+  late->send(SimpleCmd(500778));
+  EXPECT_TRUE(until([&] { return !button->disabled(); }));
+}
