@@ -11,6 +11,7 @@
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
 #include "people/Sides.h"
+#include "people/askSurely.h"
 
 using namespace EventControl;
 
@@ -147,18 +148,20 @@ void HanghuiControl::hearOfSides() {
 
 // Lists
 void HanghuiControl::answerQuestions() {
-  pushMeagss(s_huser_list, on(this, [this](int number, bool there, const auto& wanted) {
+  pushMeagss(s_huser_list, on(this, [](int number, bool there, const auto& wanted) {
                members = page(wanted, 50, readMember);
-               ask(100566, number, int(there), 0).quiet().then(members);
+               askSurely(SimpleCmd(100566).write(number).write(int(there)).write(0), members).quiet();
              }));
   onMessage(500566, on(this, [](SimpleMsg& m) {  // there are people in it, whatever its result says
               if (!m.ok() && m.hasNext()) members(m);
             }));
-  pushMeagss(s_h_list, on(this, [this](int number, int rows, const auto& wanted) {
-               ask(100559, number, 1, 0, rows).quiet().then(page(wanted, 36, readGuild));
+  pushMeagss(s_h_list, on(this, [](int number, int rows, const auto& wanted) {
+               askSurely(SimpleCmd(100559).write(number).write(1).write(0).write(rows),
+                         page(wanted, 36, readGuild))
+                   .quiet();
              }));
-  pushMeagss(s_hjulu, on(this, [this](int number, const auto& wanted) {
-               ask(100594, number).then(page(wanted, 6, readRecord));
+  pushMeagss(s_hjulu, on(this, [](int number, const auto& wanted) {
+               askSurely(SimpleCmd(100594).write(number), page(wanted, 6, readRecord));
              }));
   pushMeagss(s_h_sqlist, on(this, [this](const auto& wanted) {
                ask(100564).quiet().then(on([wanted](SimpleMsg& m) {

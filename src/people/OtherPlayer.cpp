@@ -4,10 +4,10 @@
 
 #include "data/table/SequenceUtil.h"
 #include "data/text/ErrorUtil.h"
-#include "game/Request.h"
 #include "game/UserData.h"
 #include "net/ConnectionManager.h"
 #include "net/PropsMsg.h"
+#include "people/askSurely.h"
 
 namespace {
 
@@ -67,7 +67,7 @@ void OtherActions::look(Int64 id, Handler<const Ref<UsData>&> shown) {
   if (!canLook()) return;
   SimpleCmd cmd(100241);
   cmd.write(id);
-  ask(cmd).then(on([shown](SimpleMsg& m) {
-    if (Ref<UsData> who = readPlayer(m)) shown(who);
-  }));
+  askSurely(cmd, on([shown](SimpleMsg& m) {
+              if (Ref<UsData> who = readPlayer(m)) shown(who);
+            }));
 }

@@ -2,8 +2,7 @@
 
 #include "data/text/ErrorUtil.h"
 #include "data/text/ServerName.h"
-#include "game/Request.h"
-#include "net/ConnectionManager.h"
+#include "people/askSurely.h"
 
 namespace {
 PaihangVo readPlace(SimpleMsg& m, int type) {
@@ -24,27 +23,26 @@ std::string Rankings::name(int type) {
 void Rankings::list(int type, int faction, int first, int last, Handler<const Page&> told) {
   SimpleCmd cmd(101401);
   cmd.write(type).write(faction).write(first).write(last);
-  ask(cmd).then(on([=](SimpleMsg& m) {
-    constexpr size_t leastRecord = 8 + 2 + 8 * 4;
-    m.readInt();  // how many are on the list
-    Page page;
-    for (int left = m.readCount(leastRecord); left > 0; --left) {
-      page.push_back(readPlace(m, type));
-      PaihangVo& one = page.back();
-      m.readInts(one.hlvl, one.nhlvl, one.blvl, one.nblvl, one.vip);
-    }
-    told(page);
-  }));
+  askSurely(cmd, on([=](SimpleMsg& m) {
+              constexpr size_t leastRecord = 8 + 2 + 8 * 4;
+              m.readInt();  // how many are on the list
+              Page page;
+              for (int left = m.readCount(leastRecord); left > 0; --left) {
+                page.push_back(readPlace(m, type));
+                PaihangVo& one = page.back();
+                m.readInts(one.hlvl, one.nhlvl, one.blvl, one.nblvl, one.vip);
+              }
+              told(page);
+            }));
 }
 
 void Rankings::own(int type, int faction, Handler<const PaihangVo&> told) {
   SimpleCmd cmd(101402);
   cmd.write(type).write(faction);
-  ask(cmd)
-      .then(on([=](SimpleMsg& m) {
-        PaihangVo me = readPlace(m, type);
-        m.readInts(me.vip);
-        told(me);
-      }))
+  askSurely(cmd, on([=](SimpleMsg& m) {
+              PaihangVo me = readPlace(m, type);
+              m.readInts(me.vip);
+              told(me);
+            }))
       .quiet();
 }

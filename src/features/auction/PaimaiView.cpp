@@ -11,6 +11,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/PassWordState.h"
+#include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "layout/paimaihangUI.h"
 #include "ui/stage/App.h"
@@ -283,6 +284,7 @@ class PaimaiView : public paimaihangUI {
                          .with<paimaihang_chushouUI, PaimaiChushouView>()) {
     Purse::follow(*lab_yuanbao, MoneyUtil::Yuanbao);
     tabs->selectHandler = on<&PaimaiView::turn>(this);
+    whileShown(EventControl::back, on(this, [this] { turn(tabs->selectedIndex()); }));
   }
 
  private:

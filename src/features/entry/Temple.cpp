@@ -13,6 +13,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "layout/mayashendianUI.h"
 #include "shop/Needed.h"
 #include "shop/Shop.h"
@@ -107,6 +108,7 @@ class NpcNewMaYaView : public mayashendianUI {
       if (auto good = Shop::find(Definitions::getPost(post())["item_id"])) Shop::offer(*good);
     });
     whileShown(updateMaYaBossData, on(this, [this] { fill(); }));
+    whileShown(EventControl::back, on<&NpcNewMaYaView::ask>(this));
   }
 
  private:
@@ -117,6 +119,9 @@ class NpcNewMaYaView : public mayashendianUI {
       if (int post = int(toNumber(id)); !Definitions::getPost(post).none()) posts_.push_back(post);
     chosen_ = 0;
     fill();
+    ask();
+  }
+  void ask() {
     for (int post : posts_) SendEvent(askChiefs, sceneOf(post));
   }
 

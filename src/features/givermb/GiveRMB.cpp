@@ -12,6 +12,7 @@
 #include "layout/GiveRMBUI.h"
 #include "net/MobileConfig.h"
 #include "people/OtherPlayer.h"
+#include "people/askSurely.h"
 #include "widgets/Basebox.h"
 
 namespace {
@@ -33,7 +34,7 @@ std::map<uint64_t, std::string>& names = GlobalVar::fresh<std::map<uint64_t, std
 class FirstFinders : public BaseControl {
  public:
   FirstFinders() {
-    pushMeagss(s_getRMBaward, on(this, [this] { ask(101815).quiet().then(on<&FirstFinders::told>()); }));
+    pushMeagss(s_getRMBaward, on([] { askSurely(SimpleCmd(101815), on<&FirstFinders::told>()).quiet(); }));
   }
 
  private:

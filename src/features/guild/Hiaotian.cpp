@@ -14,6 +14,7 @@
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "layout/hanghui_fahongbaoUI.h"
 #include "layout/hanghui_liaotianUI.h"
 #include "layout/hanghui_qianghongbaoUI.h"
@@ -211,7 +212,8 @@ class Hiaotian : public hanghui_liaotianUI {
       if (size_t(row) < people_.size()) menu(people_[size_t(row)]);
     }));
     whileShown(r_hongbao, on<&Hiaotian::showPackets>(this));
-    whileShown(r_members, on<&Hiaotian::askMembers>(this));
+    for (auto& event : {r_members, EventControl::back}) whileShown(event, on<&Hiaotian::askMembers>(this));
+    whileShown(zeroClear, on(this, [this] { setDataSource(today()); }));
   }
 
  private:

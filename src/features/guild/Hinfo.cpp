@@ -14,6 +14,7 @@
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "layout/hanghui_cangku_jinbiUI.h"
 #include "layout/hanghui_xinxiUI.h"
 #include "people/OtherPlayer.h"
@@ -64,7 +65,8 @@ class HuserList : public hanghui_chengyuanUI {
     onTap(*list_chengyuan, on(this, [this](int row) {
       if (size_t(row) < people_.size()) menu(people_[size_t(row)]);
     }));
-    whileShown(r_members, on<&HuserList::appeared>(this));
+    for (auto& event : {r_members, zeroClear, EventControl::back})
+      whileShown(event, on<&HuserList::appeared>(this));
   }
 
  private:

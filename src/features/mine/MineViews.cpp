@@ -7,6 +7,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "hud/SceneTracker.h"
 #include "hud/sideInset.h"
 #include "item/ItemDataManager.h"
@@ -79,6 +80,7 @@ class NpcWakuangVipView : public hd_vipwakuangUI {
         [] { UIopenManager::Open({.type = "kuaisu", .action = MenuParams::OPEN, .isCloseOther = false}); });
     whileShown(UPDATE_AFTER_ITEMCHANGE, on<&NpcWakuangVipView::bagNew>(this));
     whileShown(gathering, on<&NpcWakuangVipView::updataReadyTimer>(this));
+    whileShown(back, on<&NpcWakuangVipView::updataReadyTimer>(this));
     pushMeagss(minmapChangeid, on(this, [this](int scene) {  // the next visit begins anew
                  if (scene != Mine::scene) auto_use->setSelected(false);
                }));

@@ -8,6 +8,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "item/PlayerProControl.h"
 #include "widgets/Countdown.h"
 #include "widgets/TabPane.h"
@@ -44,6 +45,10 @@ class GuoZhanView : public rongyaoguozhanUI {
     whileShown(Peaks::changed, on(this, [this] {
                  if (page_) page_->show();
                }));
+    for (auto& event : {zeroClear, back})
+      whileShown(event, on(this, [this] {
+                   if (page_) page_->open();
+                 }));
     whileShown(playerprochange, on(this, [this] {
                  if (pages->selectedIndex() == renown) page_->show();
                }));

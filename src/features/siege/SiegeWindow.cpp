@@ -11,6 +11,7 @@
 #include "game/RedDot.h"
 #include "game/Siege.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "layout/wangchengzhengbaUI.h"
 #include "people/Guild.h"
 #include "widgets/Basebox.h"
@@ -70,6 +71,7 @@ class CityControl : public BaseControl {
                  }));
                }));
     for (auto& event : {cityTaken, s_familychange}) pushMeagss(event, on<&CityControl::tell>());
+    for (auto& event : {zeroClear, back}) pushMeagss(event, on([] { SendEvent(cityAsked); }));
   }
 
  private:

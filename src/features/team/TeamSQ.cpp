@@ -1,4 +1,5 @@
 #include "game/Feature.h"
+#include "game/ZeroClear.h"
 #include "layout/zudui_yaoqingUI.h"
 #include "people/Applicant.h"
 #include "people/Team.h"
@@ -19,6 +20,7 @@ class TeamSQ : public zudui_yaoqingUI {
  public:
   TeamSQ() : zudui_yaoqingUI(Nested().with<haoyou_shenqing_itemUI, ApplicantRow<answerApplicant>>()) {
     whileShown(r_team_shenqing, on<&TeamSQ::returnData>(this));
+    whileShown(back, on<&TeamSQ::appeared>(this));
     whileShown(zhutishi, on([](int notice, const Value&) {  // one more
                  if (notice == TeamDataManager::applicants) SendEvent(s_team_shenqing);
                }));

@@ -12,6 +12,7 @@
 #include "game/JionPanel.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "item/PlayerProControl.h"
 #include "layout/lianzhi_2UI.h"
 #include "widgets/Awards.h"
@@ -113,6 +114,7 @@ class SufferView : public lianzhi_2UI {
     btn_lianzhi->clickHandler = on<&SufferView::take>(this);
     whileShown(sufferaward, on<&SufferView::upSufferData>(this));
     whileShown(playerexpchange, on<&SufferView::showStep>(this));
+    whileShown(back, on([] { SendEvent(sufferrecordother); }));
     whileShown(returnRecordate, on(this, [this](const Value& rows) {
                  list_lz->setArray(rows);
                  nobody->setVisible(!rows.size());

@@ -1,0 +1,34 @@
+#include "people/askSurely.h"
+
+#include <vector>
+
+#include "game/BaseControl.h"
+#include "game/Feature.h"
+#include "game/GlobalVar.h"
+#include "game/ZeroClear.h"
+
+namespace {
+
+struct Question {
+  SimpleCmd cmd;
+  Handler<SimpleMsg&> told;
+};
+std::vector<Question>& lost = GlobalVar::fresh<std::vector<Question>>();
+
+class Lost : public BaseControl {
+ public:
+  Lost() {
+    pushMeagss(EventControl::back, on([] {
+                 for (const Question& one : std::exchange(lost, {})) askSurely(one.cmd, one.told).quiet();
+               }));
+  }
+};
+const Feature feature = Feature().data<Lost>(Feature::state);
+
+}  // namespace
+
+Request& askSurely(const SimpleCmd& cmd, const Handler<SimpleMsg&>& told) {
+  return ask(cmd).then(told).orElse(on([=](int code) {
+    if (!code) lost.push_back({cmd, told});
+  }));
+}
