@@ -153,11 +153,18 @@ class LeanFrame : public UI3D {
       ThingSprite::current->player->cancelAllPath();  // the first finger sent it there
     SendEvent(EventControl::MobileJingJianMoShi, way > 0);
   }
-  // While he stands about: on his way he has enough to look at.
+  // While he stands about: on his way he has enough to look at, and he may be about to set off.
+  static bool stands() {
+    return Asked::isQuiet() && ThingSprite::current && !ThingSprite::current->player->isBusy();
+  }
   static void explain() {
-    const bool stands = ThingSprite::current && !ThingSprite::current->player->isBusy();
-    if (!stands || HookDataControl::hooking()) return Asked::whenQuiet(on<&LeanFrame::explain>());
-    UIopenManager::Open({.type = guide, .index = !GlobalVar::isJingJian, .isCloseOther = false});
+    constexpr int stays = 2000;  // milliseconds
+    if (!stands()) return Asked::whenQuiet(on<&LeanFrame::explain>());
+    App::timer.doOnce(
+        stays, on([] {
+          if (!stands()) return explain();
+          UIopenManager::Open({.type = guide, .index = !GlobalVar::isJingJian, .isCloseOther = false});
+        }));
   }
   static double distance(Point a, Point b) { return std::hypot(a.x - b.x, a.y - b.y); }
   static bool fights() {
