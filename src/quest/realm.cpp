@@ -102,7 +102,7 @@ void payDeeds(Character& me, const Value& day) {
   const Value& awards = Definitions::getHuoyue("award");
   for (size_t i = 0; i < awards.size(); ++i)
     if (pointsOf(day["deeds"]) >= awards[i]["active"].i() && !day["taken"].has(std::to_string(i)))
-      mailPrize(me.realm(), me.data["id"].l(), "没领的", awards[i]["award_item"], awards[i]["award_num"]);
+      mailPrize(me.realm(), me.data["id"].l(), "每日必做", awards[i]["award_item"], awards[i]["award_num"]);
 }
 
 // What is counted every day: deeds by activity, rewards that were taken, quests of a kind that were done.

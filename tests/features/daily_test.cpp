@@ -151,7 +151,7 @@ TEST_F(EveryDay, bringsWhatWasForgottenByLetter) {
   const size_t forgotten = Definitions::getHuoyue("award").size() - 1;
   auto letters = [this] {
     return size_t(
-        std::ranges::count(me()["mail"], "没领的", [](const Value& one) { return one["title"].s(); }));
+        std::ranges::count(me()["mail"], "每日必做", [](const Value& one) { return one["title"].s(); }));
   };
   EXPECT_TRUE(until([&] { return letters() == forgotten; })) << letters();
 }
