@@ -100,9 +100,13 @@ int pointsOf(const Value& deeds) {
 // What they have earned before midnight comes by letter to whoever did not take it.
 void payDeeds(Character& me, const Value& day) {
   const Value& awards = Definitions::getHuoyue("award");
-  for (size_t i = 0; i < awards.size(); ++i)
-    if (pointsOf(day["deeds"]) >= awards[i]["active"].i() && !day["taken"].has(std::to_string(i)))
-      mailPrize(me.realm(), me.data["id"].l(), "每日必做", awards[i]["award_item"], awards[i]["award_num"]);
+  Value items = Value::list(), counts = Value::list();
+  for (size_t i = 0; i < awards.size(); ++i) {
+    if (pointsOf(day["deeds"]) < awards[i]["active"].i() || day["taken"].has(std::to_string(i))) continue;
+    for (const Value& item : awards[i]["award_item"]) items.push(item);
+    for (const Value& count : awards[i]["award_num"]) counts.push(count);
+  }
+  if (items.size()) mailPrize(me.realm(), me.data["id"].l(), "每日必做", items, counts);
 }
 
 // What is counted every day: deeds by activity, rewards that were taken, quests of a kind that were done.

@@ -148,12 +148,14 @@ TEST_F(EveryDay, bringsWhatWasForgottenByLetter) {
   Value(me()["daily"]).set("taken", Value::object({{"0", true}}));
   Clock::advance(86'400'000);
   SendEvent(EventControl::zeroClear);
-  const size_t forgotten = Definitions::getHuoyue("award").size() - 1;
-  auto letters = [this] {
-    return size_t(
-        std::ranges::count(me()["mail"], "每日必做", [](const Value& one) { return one["title"].s(); }));
+  auto letter = [this] {
+    for (const Value& one : me()["mail"])
+      if (one["title"].s() == "每日必做") return one;
+    return Value();
   };
-  EXPECT_TRUE(until([&] { return letters() == forgotten; })) << letters();
+  ASSERT_TRUE(until([&] { return !letter().none(); }));
+  EXPECT_EQ(letter()["money"]["bdyuanbao"].i(), 30 + 40 + 50 + 60);
+  EXPECT_EQ(letter()["things"].size(), 4);
 }
 
 TEST_F(EveryDay, aTapBesideTheSheetAcceptsNothing) {
