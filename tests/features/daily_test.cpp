@@ -191,7 +191,7 @@ TEST_F(EveryDay, aSlipGivesMoreForMoney) {
   EXPECT_TRUE(until([] { return !rate(3).disabled(); }));
   EXPECT_EQ(gold(), price);
   Value(me()["quests"][id]).set("state", int(DELIVER));
-  tap(rate(3));
+  tap(rate(3)), tap(rate(1));  // the first word counts
   const int64_t once = Definitions::getTask(id)["award"]["goods"]["award_num"][1].l();
   EXPECT_TRUE(until([&] { return gold() == 3 * once; })) << gold();
 }

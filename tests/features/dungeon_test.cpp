@@ -221,9 +221,12 @@ TEST_F(Dungeons, keepWhatAWatchHasBrought) {
   guest->push(801017, 5368, 0, 304);
   EXPECT_TRUE(soon([&] { return view.shuliang->text() == "点数 304"; }));
   leave();
+  int asked = 0;  // the quests know at once that something waits there
+  realm->on(102105, [&](Guest&, SimpleMsg& m) { asked = m.readInt(); });
   me().sceneId = town;
   SendEvent(minmapChangeid, town);
   EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get("lamps.kept"));
+  EXPECT_TRUE(soon([&] { return asked == lamps - 1; }));
 }
 
 // The server tells of a battle while the way there is still loading; the next one begins with nothing.
