@@ -46,6 +46,8 @@ Value kept(Character& me, int activity);
 // The same for one that comes again and again: its settings say since when, and each time he begins anew.
 Value kept(Character& me, int activity, const Value& settings);
 
+// What somebody has recharged from that midnight on, which is in milliseconds since 1970.
+int ingotsSince(const Value& role, int64_t midnight);
 // On how many days somebody has recharged so many ingots, since that date.
 int daysRecharged(const Character& me, int least, int since = 0);
 

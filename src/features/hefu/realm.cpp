@@ -144,10 +144,7 @@ constexpr int recharge = 8101, star = 8102, rechargers = 8103;
 int ingotsOf(const Character& me) {  // recharged since the merger
   const int64_t merged =
       DateUtil::getActTime(DateUtil::getSevertTime()) - DateUtil::getSecByTime(0, 0, 0, me.serverDay());
-  int sum = 0;
-  for (auto [date, ingots] : me.data["recharged"]["days"].items())
-    if (DateUtil::getActTime(int(toNumber(date))) >= merged) sum += ingots.i();
-  return sum;
+  return ingotsSince(me.data, merged);
 }
 
 // Ten lights with a prize at each: those that were won are dark, and each costs more than the one before.

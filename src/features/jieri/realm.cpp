@@ -121,10 +121,7 @@ int payGood(Character& me, const Value& settings, int row) {
 // What was recharged, hunted and gathered since the feast began
 
 int sumRecharged(const Character& me, const Value& settings) {
-  int all = 0;
-  for (auto [date, ingots] : me.data["recharged"]["days"].items())
-    if (Value(date).i() >= settings["begun"].i()) all += ingots.i();
-  return all;
+  return ingotsSince(me.data, DateUtil::getActTime(settings["begun"].i()));
 }
 bool hasRecharged(Character& me, const Value& settings, int row) {
   return sumRecharged(me, settings) >= settings["TXT"][row].i();
