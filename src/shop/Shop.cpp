@@ -122,7 +122,7 @@ class ShopControl : public BaseControl {
             ? ask(100307, good.npcid, good.cid(), good.conts, overflows)
             : ask(102902, good.cid(), good.type, good.conts, good.MoneyType, good.npcid, overflows);
     request.then(on(this, [this, good, deal, button = Request::button()] {
-      if (good.npcid) rest(button.get());  // his things are sold without a question
+      if (good.npcid || deal.use) rest(button.get());  // what is sold without a question
       App::sound(Soundconfig::buy);
       if (!good.npcid && good.MoneyType == MoneyUtil::Yuanbao)
         TDUtil::onPurchase(std::to_string(good.cid()), good.conts, good.money);
