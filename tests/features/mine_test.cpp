@@ -15,6 +15,7 @@ constexpr int copper = 250300073, stone = 250300078;
 // Somebody with ores in his bag.
 struct OreMiner : Screen, InGame {
   OreMiner() {
+    AnUtil::parsePlayerData(*UserData::getInstance().data, net->getSelectedRole());
     EXPECT_TRUE(until([] { return ItemDataManager::baglen() > 0; }));
     character().give(copper, 12);
     EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(copper) == 12; }));

@@ -32,7 +32,7 @@ const Feature feature = Feature().page<View>(hall, {.index = 1}).entries(hall, [
   return all;
 });
 
-struct Blocks : InGame {
+struct Blocks : Screen, InGame {
   Blocks() { RunningGame::set(&playing); }
   ~Blocks() override {
     RunningGame::set(nullptr);
@@ -81,7 +81,7 @@ TEST_F(Blocks, bringActivitiesThatEndWhileSomebodyLooks) {
   EXPECT_TRUE(Awards::getAwardData(gift).empty());
 }
 
-struct Things : Screen, Blocks {
+struct Things : Blocks {
   Things() {
     AnUtil::parsePlayerData(*UserData::getInstance().data, net->getSelectedRole());
     until([] { return !ItemDataManager::EQarr().empty(); });
