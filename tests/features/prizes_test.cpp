@@ -46,7 +46,7 @@ TEST_F(Champion, findsWhatHisPlaceHasWonInHisLetters) {
                {1, 20270201, 202706292350, 202707020001, std::string("采集榜") + feastPrize},
                {1, 20270201, 202712312350, 202801010001, std::string("热闹榜") + feastPrize}};
   for (const auto& it : cases) {
-    role().erase("mail");
+    for (const char* before : {"mail", "contests"}) role().erase(before);  // a feast runs as he signs in
     realm->player(role()["id"].l())->place = it.place;
     realm->setClock(it.during);
     realm->begin(int(it.began));
