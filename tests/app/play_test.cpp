@@ -339,7 +339,7 @@ TEST_F(Play, usesTheFrameOfPlay) {
 // Goes there, fights, comes back and is paid, each once, though the connection breaks on the way.
 TEST_F(Play, aQuestGoesOnAfterALostConnection) {
   constexpr int rats = 100000003, lamps = 800500006;
-  realm->newcomer.set("lvl", 3);
+  realm->newcomer.set("lvl", 20);  // no rat kills him, however long he is left standing there
   realm->newcomer.set("quests", *readJson(R"({"100000003": {"state": 3, "value": 0}})"));
   signIn();
   tap("clip_game");

@@ -68,6 +68,7 @@ TEST_F(Speaker, isHeardByOthers) {
   ASSERT_TRUE(voice().press({.channel = 3}));
   EXPECT_FALSE(voice().press({.channel = 1}));
   ASSERT_TRUE(reaches(Voice::recording));
+  until([frames = 0]() mutable { return ++frames > 30; });  // the file begins, however long frames are
   pass(900);
   voice().finish();
   EXPECT_EQ(voice().state(), Voice::uploading);
@@ -83,7 +84,7 @@ TEST_F(Speaker, isHeardByOthers) {
   player->complete = on([&] { ++ends; });
   player->play(line->url, 2);
   EXPECT_TRUE(until([&] { return ends == 1; }, 20));
-  ASSERT_FALSE(heard.sounds().empty());
+  ASSERT_FALSE(heard.sounds(1).empty());
   EXPECT_NEAR(heard.sounds()[0], 12000, 2000);
 
   // Clips that play by themselves are four at a time.

@@ -374,9 +374,6 @@ TEST_F(Chat, twoClientsTalkInAllChannelsAndShowWhatTheyHave) {
 TEST_F(Chat, spokenWordsGoWhereTheWindowStoodWhenTheFingerCameDown) {
   Heard loud;
   CanSpeak speaks(realm->url());
-  // A device of 2 ms hears a minute while a busy machine draws some frames, and nobody plays that much
-  // unasked.
-  setenv("SDL_DISKAUDIODELAY", "10", 1);
   Partner partner(*realm, "Chat2.DISABLED_partner");
   for (int i = 0; i < 30 && !heard("我来了", ChatUtil::PRIVATE); ++i) {
   }

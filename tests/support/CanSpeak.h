@@ -19,6 +19,9 @@ struct CanSpeak {
       tone.write(reinterpret_cast<char*>(&sample), 2);
     }
     setenv("SDL_DISKAUDIOFILEIN", file.c_str(), 1);
+    // A device of 2 ms hears a minute while a busy machine draws some frames, and nobody plays that much
+    // unasked.
+    setenv("SDL_DISKAUDIODELAY", "10", 1);
     MobileConfig::set("voice", Value::object({{"appid", 1},
                                               {"bucket", "vex"},
                                               {"secret_id", "me"},

@@ -1,5 +1,6 @@
 #include "support/support.h"
 
+#include <algorithm>
 #include <vector>
 
 #include "base/Clock.h"
@@ -48,6 +49,9 @@ class EachTest : public testing::EmptyTestEventListener {
 }  // namespace
 
 void expectWarning(std::string part, bool often) { expected.push_back({std::move(part), often}); }
+bool warned(std::string_view part) {
+  return std::ranges::none_of(expected, [&](const Expected& one) { return one.text == part && !one.seen; });
+}
 
 int main(int count, char** arguments) {
   testing::InitGoogleTest(&count, arguments);

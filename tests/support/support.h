@@ -9,3 +9,4 @@
 // Announces a warning: the next one that holds this text is expected, or with `often` all of them. Missing it
 // fails the test.
 void expectWarning(std::string part, bool often = false);
+bool warned(std::string_view part);  // the one that was announced has come

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <set>
 
+#include "base/Loop.h"
 #include "base/Text.h"
 #include "data/table/Definitions.h"
 #include "format/Json.h"
@@ -49,19 +50,26 @@ void enterGate(Realm& realm, Guest& guest, SimpleMsg& m) {
   guest.send(answer);
 }
 
-void tellScenes(Realm& realm, Guest& guest, SimpleMsg& m) {
+void sendScenes(Realm& realm, Guest& guest, SimpleCmd answer) {
+  // A test's realm reads the tables of the client beside it, which may still be loading them.
+  if (!realm.files.empty() && Definitions::getJson("scene").none()) {
+    constexpr int soon = 50;
+    Loop::timer.doOnce(soon, on(&guest, [&realm, &guest, answer] { sendScenes(realm, guest, answer); }));
+    return;
+  }
   constexpr int lines[] = {1, 2};
   std::set<int> scenes{Realm::firstScene, 10200};
   for (auto [key, scene] : Definitions::getJson("scene").items()) {
     int id = int(toNumber(key));
     scenes.insert(id < 20000 ? id / 100 * 100 : id);  // in the open country each speaks for its hundred
   }
-  SimpleCmd answer = Guest::answerTo(m).write(int(scenes.size() * std::size(lines)));
+  answer.write(int(scenes.size() * std::size(lines)));
   for (int scene : scenes)
     for (int number : lines)
       answer.write(number).write(scene).write("localhost").write(realm.port(Realm::line));
   guest.send(answer);
 }
+void tellScenes(Realm& realm, Guest& guest, SimpleMsg& m) { sendScenes(realm, guest, Guest::answerTo(m)); }
 
 // The settings: the quality of pictures, those that the player may change, and whether sounds are on.
 void tellSettings(Realm& realm, Guest& guest, SimpleMsg& m) {
