@@ -183,18 +183,18 @@ class TaskDataControl : public BaseControl {
     TaskDataManager::updateTask(*task);
   }
 
-  // Whoever fights by himself did it for that, and hands it in next. But nobody is led out of a dungeon, and
-  // the main line may want more of the same.
+  // Whoever fights by himself where it sent him did it for that, and hands it in next, unless the main line
+  // wants more of the same.
   void leadBack(const TaskTrackItemVO& task) {
-    auto main = TaskDataManager::getTruckTask();
-    auto route = task.autoRoute();
-    const bool wantsMore = main && main->tState == ACCEPTED && preyOf(*main) && preyOf(*main) == preyOf(task);
-    if (!route || !HookDataControl::hooking() || HookDataControl::staysFor(route->sceneId) || wantsMore)
+    const auto main = TaskDataManager::getTruckTask();
+    const auto hunt = TaskTrackItemVO(task.tID, ACCEPTED).autoRoute();
+    const auto next = main && main->tState == ACCEPTED ? main->autoRoute() : TaskUtil::Route();
+    const bool wantsMore = hunt && next && next->thingId == hunt->thingId;
+    if (!HookDataControl::hooking() || !hunt || hunt->sceneId != own().sceneId || wantsMore)
       return offerWayBack(task);
     HookDataControl::stophook();
     goOn(task.tID);
   }
-  static int preyOf(const TaskTrackItemVO& task) { return task.row()["execute"]["kill"]["id"].i(); }
   // Whoever hunts by hand far away is spared the way back.
   static void offerWayBack(const TaskTrackItemVO& task) {
     constexpr int done = 21083, flies = 21086;
