@@ -14,7 +14,6 @@ TEST_F(Person, hearsOfAChiefAndBeatsHim) {
   const size_t had = me["items"].size();
 
   UIopenManager::Open({.type = "yongzhezhilu", .index = world, .action = MenuParams::OPEN});
-  frames(60);
   tap("remind");
   EXPECT_TRUE(until([&] { return me["reminds"].has(std::to_string(chief)); }));
   tap("go");

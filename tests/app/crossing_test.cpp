@@ -127,7 +127,7 @@ TEST(Stranger2, DISABLED_guest) {
 
 // Two players are found for each other, and stand on opposite sides. Each has his own result.
 TEST_F(Stranger, twoMeetOnOppositeSides) {
-  realm->trouble = Value::object();
+  fastLine(*realm);  // the other one's clock stands in the ring
   born(66, home, 27, 35);
   realm->setClock(202612221905);
   enter("yunhai");

@@ -76,7 +76,6 @@ TEST_F(Person, theCartOfAGuildPaysOnceAnEvening) {
     UIopenManager::Open({.type = "renwu",
                          .action = MenuParams::OPEN,
                          .tag = Value::object({{"type", ofGuilds}, {"npcid", keeper}})});
-    frames(60);
     tap("发车");
   };
   asks();

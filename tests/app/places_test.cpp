@@ -292,7 +292,6 @@ TEST_F(Reborn, isLetInEverywhere) {
   character().give(tally, 3);
   for (const auto& door : doors) {
     realm->setClock(202612240000 + door.hour);
-    frames(30);
     talk(door.type, 800500019);
     tap("but_jinru");
     ASSERT_TRUE(until([&] { return in(door.scene); })) << door.type << texts();

@@ -342,10 +342,11 @@ TEST_F(Play, aQuestGoesOnAfterALostConnection) {
   realm->newcomer.set("lvl", 20);  // no rat kills him, however long he is left standing there
   realm->newcomer.set("quests", *readJson(R"({"100000003": {"state": 3, "value": 0}})"));
   signIn();
+  bool told = false;
+  pushMeagss(EventControl::setfuzhudata, on([&] { told = true; }));
   tap("clip_game");
   tap("clip_game");
-  ASSERT_TRUE(entersTheWorld());
-  frames(60);
+  ASSERT_TRUE(until([&] { return told; }) && entersTheWorld());
   FuzhuDatacontrol::set({{FuzhuDatacontrol::autoHp, 0}});  // he does not drink his reward
   auto me = [this] { return realm->account("yunhai")["roles"][0]; };
   auto beaten = [&] { return me()["quests"][rats]["value"].i(); };

@@ -160,7 +160,7 @@ TEST_F(SignIn, survivesWhateverTheServerDoes) {
 
 // A strict gate drops whom it does not hear from, however much the server of the scene has to say.
 TEST_F(SignIn, eachServerIsAskedInItsOwnTime) {
-  realm->trouble = Value::object();
+  fastLine(*realm);
   toRoles();
   enter();
   std::map<int, std::vector<int64_t>> asked;
