@@ -5,6 +5,7 @@
 #include "quest/TaskDataManager.h"
 #include "world/Actors.h"
 #include "world/Escort.h"
+#include "world/actor/ThingUtil.h"
 #include "world/actor/ThinginfoControl.h"
 #include "world/map/MapUtil.h"
 #include "world/map/SceneKind.h"
@@ -129,6 +130,36 @@ TEST_F(Actors, whoFliesToSomebodyTalksToHim) {
   pushMeagss(EventControl::reachNpc, on([&](int id) { met = id; }));
   SendEvent(EventControl::player_fly, AutoRouteVO{10200, 800500011, Point{8, 6}}, 1);
   EXPECT_TRUE(until([&] { return met == 800500011; }, 5));
+}
+
+// The server refuses a step, or somebody charges into him.
+TEST_F(Actors, whoeverIsMovedOnHisWayToSomebodyGoesOn) {
+  Definitions::addAll(*readJson(R"({"10100": {"npc": {"800500011": {"posX": 115, "posY": 100}}}})"), "scene");
+  Definitions::addAll(*readJson(R"({"800500011": {"name": "柳四娘"}})"), "robot");
+  view->thingSprite->sceneChanged();
+  int met = 0;
+  pushMeagss(EventControl::reachNpc, on([&] { ++met; }));
+  auto walks = [this](size_t steps) {
+    walked.clear();
+    return until([&] { return walked.size() == steps; }, 5);
+  };
+  SendEvent(EventControl::player_automove, AutoRouteVO{.sceneId = 10100, .thingId = 800500011});
+  EXPECT_TRUE(walks(2));
+  player().goPosauto({98, 100});
+  EXPECT_TRUE(walks(2));
+  player().fly({98, 102}, true);
+  EXPECT_TRUE(until([&] { return met == 1; }, 5));
+
+  player().playerGo(MapUtil::getRealPosition({100, 100}));
+  frames(100);
+  player().clickThing(ThingUtil::getThingById({800500011}));
+  EXPECT_TRUE(walks(2));
+  player().goPosauto({98, 100});
+  player().playerGo(MapUtil::getRealPosition({90, 100}));  // he wants something else now
+  EXPECT_TRUE(walks(1));
+  player().goPosauto({98, 100});
+  frames(300);
+  EXPECT_EQ(player().pathPosition(), (Point{98, 100}));
 }
 
 TEST_F(Actors, whoFliesToAnExitGoesThroughIt) {

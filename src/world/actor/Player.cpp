@@ -139,6 +139,7 @@ bool Player::moveTo(Point cell, int limit) {
   std::vector<Point> path = map.findPath(cell, walkEnding(), limit, std::move(others));
   if (path.size() < 2) return false;
   path.erase(path.begin());
+  interrupted_.reset();
   pendingPath_ = path;
   SendEvent(EventControl::playerstartmove, path);
   animalMove.turnTo(path.front());
@@ -166,6 +167,7 @@ void Player::goOn() {
 
 void Player::cancelAllPath() {
   approach_.reset();
+  interrupted_.reset();
   if (pendingPath_.empty()) return;
   pendingPath_.clear();
   animalMove.turnTo(walkEnding());
@@ -252,21 +254,32 @@ bool Player::leaveMaze() {
 }
 
 void Player::fly(Point cell, bool charge) {
-  cancelAllPath();
+  interrupt();
   User::fly(cell, charge);
-  resume();
 }
 
 void Player::goPosauto(Point cell) {
-  cancelAllPath();
+  interrupt();
   goPos(cell);
-  resume();
+}
+
+// Its route and its fight plan their ways themselves; to anybody else it goes on from where it is then.
+void Player::interrupt() {
+  constexpr int pause = 500;  // milliseconds
+  const bool plans = route->running() || fight_->state() != FightControl::idle;
+  const std::optional<Approach> was = plans ? std::nullopt : approach_ ? approach_ : interrupted_;
+  cancelAllPath();
+  interrupted_ = was;
+  route->resumeIn(pause);
+  fight_->resumeIn(pause);
+  App::timer.doOnce(pause, on<&Player::resume>(this));
 }
 
 void Player::resume() {
-  constexpr int pause = 500;  // milliseconds
-  route->resumeIn(pause);
-  fight_->resumeIn(pause);
+  const std::optional<Approach> was = std::exchange(interrupted_, {});
+  if (!was || approach_ || !pendingPath_.empty() || isDied()) return;
+  approach_ = was;
+  approach();
 }
 
 void Player::onAttacking(const ThingAttackVO& attack) {
