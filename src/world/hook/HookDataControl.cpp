@@ -367,6 +367,7 @@ int HookDataControl::aid() const {
     return pet.ownerId == own().id && pet.PetType == summoned && pet.hp > 0;
   };
   constexpr int shield = 10;
+  const FightControl& fight = *FightControl::current;
   return HookRules::aidFor(
       {.faction = own().faction,
        .usable = usable(),
@@ -374,7 +375,7 @@ int HookDataControl::aid() const {
        .second = bool(get(autoSkill)),
        .guarded = StateMap::hasState(own().id, StateUtil::FANGYU),
        .shielded = StateMap::hasState(own().id, shield),
-       .armed = FightControl::current->stateId() != 0,
+       .armed = fight.stateId() || fight.isArming(),
        .accompanied = std::ranges::any_of(ThingUtil::getThingsByKind(AnKind::PET), accompanies)});
 }
 
