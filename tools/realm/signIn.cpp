@@ -38,6 +38,7 @@ void enterGate(Realm& realm, Guest& guest, SimpleMsg& m) {
   guest.account = account;
   m.readStr(), m.readStr();  // the key, and when it was made
   guest.place = std::clamp(m.readInt(), 1, int(std::size(Realm::places)));
+  realm.account(guest.account).set("place", guest.place);
   realm.account(guest.account).set("client", m.readInt());  // 1: the downloaded one
   m.readInt(), m.readStr(), m.readStr();                    // the device's kind and id, the app's
   size_t count = realm.account(guest.account)["roles"].size();
