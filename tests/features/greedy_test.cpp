@@ -63,6 +63,7 @@ const Case cases[] = {
     {"bets from afar", [](Greedy&) {}, request(102210, 500500031, 0)},
     {"flies past a door at which one pays", [](Greedy&) {},
      request(100141, 13400, int16_t(20), int16_t(20), 0)},
+    {"pays for a fight that he may not come to", [](Greedy& he) { he.lies(bag, 210200121); }, request(102267, 30601)},
     {"flies where he is too young", [](Greedy& he) { he.me.data.set("lvl", 5); },
      request(100141, 10500, int16_t(20), int16_t(20), 0)},
     {"flies though he is dead", [](Greedy& he) { he.me.data.set("hp", 0); },

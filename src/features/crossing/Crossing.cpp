@@ -61,8 +61,9 @@ class KuaFuDataControl : public BaseControl {
                  ask(102261, ground, team).then(on([] { ErrAlert::AlertCode(told); }));
                }));
     pushMeagss(useItem, on(this, [this](int ground) {
-                 ask(102267, ground).then(on([ground](SimpleMsg&) {
+                 ask(102267, ground).then(on(this, [this, ground](SimpleMsg&) {
                    ErrAlert::Alert(ErrorUtil::get("crossing.paid"));
+                   askStanding(ground);  // it is his, whether or not he is let in this time
                    start(ground);
                  }));
                }));

@@ -148,16 +148,6 @@ class Matching : public Counted {
     guest.push(801122, key);
     return 0;
   }
-
- private:
-  struct Waiting {
-    Weak<Guest> guest;
-    int ground, people = 0;
-    bool told = false;
-  };
-  static bool isOpen(const Value& row) {
-    return Hours::of(row["open_day"], row["open"], row["close"]).now() >= 0;
-  }
   static int mayWait(Character& me, int ground) {  // 0, or why not
     const Value& row = rowOf(ground);
     if ((ground != teams && ground != all) || me.data.has("room")) return Refusal::noSuchScene;
@@ -168,6 +158,16 @@ class Matching : public Counted {
     const Value own = ground == all ? standingOf(me.data) : Value();
     bool spent = ground == all && own["used"].i() >= row["free"].i() + own["paid"].i();
     return spent ? int(Refusal::spentToday) : 0;
+  }
+
+ private:
+  struct Waiting {
+    Weak<Guest> guest;
+    int ground, people = 0;
+    bool told = false;
+  };
+  static bool isOpen(const Value& row) {
+    return Hours::of(row["open_day"], row["open"], row["close"]).now() >= 0;
   }
   void forget(const Guest& guest) {
     std::erase_if(waiting_, [&](const Waiting& one) { return !one.guest || one.guest == &guest; });
@@ -232,6 +232,7 @@ void payPlaces(Realm& realm) {
 
 int buyEntry(Crowd&, Character& me, Guest& guest, SimpleMsg& m) {
   if (m.readInt() != all) return Refusal::noSuchScene;
+  if (int code = Matching::mayWait(me, all); code && code != Refusal::spentToday) return code;
   if (!me.take(rowOf(all)["item_id"].i())) return Refusal::gone;
   Value own = standingOf(me.data);
   own.set("paid", own["paid"].i() + 1);
