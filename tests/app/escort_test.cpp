@@ -50,14 +50,15 @@ TEST_F(Person, aCartFullOfOilReachesTheShop) {
   }
   ASSERT_TRUE(waits() && in(town)) << UserData::getInstance().data->sceneId << texts();
 
-  int exp = me["exp"].i(), ingots = me["money"]["yb"].i();
+  const int exp = me["exp"].i(), ingots = me["money"]["yb"].i(), grade = me["escort"]["cart"].i();
   tap("sanbei");
 
   tap("确定");
   EXPECT_TRUE(until([&] { return me["exp"].i() > exp; })) << texts();
   EXPECT_EQ(ingots - me["money"]["yb"].i(), 60);
   constexpr int once[] = {20000, 30000, 45000, 65000, 90000};
-  EXPECT_EQ(me["exp"].i() - exp, once[me["escort"]["grade"].i()] * 3);
+  EXPECT_EQ(me["exp"].i() - exp, once[grade] * 3);
+  EXPECT_EQ(me["escort"]["grade"].i(), 0);  // the next one is to be looked for anew
   EXPECT_TRUE(until([] { return TaskDataManager::getTaskType(TaskConfig::T_chargeDart).empty(); }));
 }
 

@@ -28,16 +28,20 @@ class NpcDartWanchengControl : public BaseControl {
                  if (std::exchange(pays_, true)) return;  // the window may be open again by then
                  ask(100952, more)
                      .then(on(this,
-                              [this, paid] {
+                              [this, more, paid] {
                                 pays_ = false;
+                                Load::now().paid = more;
                                 paid();
                               }))
                      .orElse(on(this, [this](int) { pays_ = false; }));
                }));
     pushMeagss(cartRobbed, on([](const std::string& by, bool ofGuild) {
                  Load::now().robber = by;
-                 Asked::whenQuiet(on([window = ofGuild ? "hangdartshibai" : "dartshibai"] {
-                   UIopenManager::Open({.type = window, .action = MenuParams::OPEN});
+                 if (!ofGuild) Load::now().left = true;
+                 Asked::whenQuiet(on([ofGuild] {
+                   if (ofGuild || Load::now().left)
+                     UIopenManager::Open({.type = ofGuild ? "hangdartshibai" : "dartshibai",
+                                          .action = MenuParams::OPEN});
                  }));
                }));
   }
@@ -72,7 +76,9 @@ class Claim : public yabiaochenggongUI {
     int insured = Definitions::getEscort("single")["baoxian_get"].i();
     return robbed ? (Load::now().insured ? 100 : lostPart) : Load::now().insured ? insured : 100;
   }
+  static int paid() { return robbed ? 0 : Load::now().paid; }
   static Value awards(int more) {
+    more = std::max(more, paid());
     return Load::awards(int64_t(part()) * (more + 1) * (Load::isDoubled() ? 2 : 1));
   }
   void preview(int more) { prizes->setArray(awards(more)); }
@@ -87,14 +93,14 @@ class Claim : public yabiaochenggongUI {
   }
   static bool isFree(int more) {
     constexpr int half = 1, whole = 2;
-    return robbed ? more == 1 && hasCard(half) : more == 2 && hasCard(whole);
+    return more <= paid() || (robbed ? more == 1 && hasCard(half) : more == 2 && hasCard(whole));
   }
 
   void take(int more) {
     Handler<> claim = on(this, [this, more] {
       Handler<> award = on([experience = experienceOf(more)] { handOut(experience); });
-      // Nothing is to be paid for what has arrived once.
-      robbed || more ? SendEvent(s_awarddart, more, award) : award();
+      // Nothing is to be paid for what has arrived once, or was paid for before.
+      robbed || more > paid() ? SendEvent(s_awarddart, more, award) : award();
       close();
     });
     if (!more || isFree(more)) return claim();
@@ -110,6 +116,7 @@ class Claim : public yabiaochenggongUI {
   // For a cart that was robbed the server has done so, and its quest is none to hand in.
   static void handOut(int experience) {
     if (robbed) {
+      Load::settled();
       if (experience > 0) SendEvent(gundong, experience, 0);
     } else if (auto quest = Load::quest(Load::own); quest && quest->tState >= TaskConfig::DELIVER) {
       Daily::isYabiaoExp = experience;

@@ -56,6 +56,7 @@ class EscortControl : public BaseControl {
                    if (auto route = change.autoRoute()) SendEvent(player_automove, *route);
                  if (change.exeType != TaskConfig::U_ADD || change.tState >= TaskConfig::DELIVER) return;
                  load = {.accepted = now()};
+                 Load::settled();
                  own().isDart = 1;
                  SendEvent(renwuChargeDartData);
                }));

@@ -47,6 +47,7 @@ class NpcChargeDartControl : public BaseControl {
                    int grade = std::clamp(m.readInt(), 0, 4);
                    ErrAlert::AlertCode(grade > stable->grade ? better : not_);
                    stable.change([grade](Stable& now) { now.grade = grade, ++now.looked; });
+                   Load::settled();
                  }));
                }));
     pushMeagss(taskupdate, on([](const TaskTrackItemVO& task) {

@@ -5,11 +5,17 @@
 #include "data/table/Tables.h"
 #include "data/time/Hours.h"
 #include "game/GlobalVar.h"
+#include "game/UIopenManager.h"
 #include "game/UserData.h"
 
 Load& Load::now() {
   static Load& load = GlobalVar::fresh<Load>();
   return load;
+}
+
+void Load::settled() {
+  now().left = false;
+  UIopenManager::closeDialog("dartshibai");
 }
 
 TaskDataManager::Found Load::quest(int id) {

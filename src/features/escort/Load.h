@@ -11,7 +11,10 @@ struct Load {
   bool insured = false;
   int accepted = 0;    // when the escort began; the server has its own word for that
   std::string robber;  // who took the last one
+  int paid = 0;        // how often more, for one that has arrived, and could not be handed in then
+  bool left = false;   // of one that was robbed: it waits for who claims it
   static Load& now();
+  static void settled();  // nothing is left of the last one: he has it, or went on to the next
 
   static constexpr int own = 710000001, guild = 710000002;  // the quests
   static TaskDataManager::Found quest(int id = 0);          // 0: whichever there is, the finished one first
