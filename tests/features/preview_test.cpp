@@ -49,4 +49,9 @@ TEST_F(Preview, givesWhatWasReachedToWhoHasAGuild) {
   SendEvent(EventControl::sendawarddata, 9001);
   EXPECT_TRUE(until([&] { return answers; }));
   EXPECT_EQ(window->title->text(), "翅膀");
+
+  tap(*window->anniu_you);  // out of view
+  EXPECT_EQ(window->title->text(), "翅膀");
+  tap(*window->list->getCell(0));
+  EXPECT_EQ(window->title->text(), window->list->getItem(0)["name"].s());
 }

@@ -38,6 +38,11 @@ TEST_F(Besiegers, readThatItIsOverWhereTheyComeOut) {
   pass(4000);
   EXPECT_FALSE(box.isPopup());
   stands(city);
+  UIopenManager::Open({"beibao"});
+  pass(2000);
+  EXPECT_FALSE(box.isPopup());  // he reads
+  UIopenManager::closeDialog("beibao");
+  pass(2000);
   EXPECT_TRUE(box.isPopup());
   box.close();
   SendEvent(serverNotice, over, Value::list());  // he has been there no more

@@ -1,3 +1,4 @@
+#include "format/Json.h"
 #include "data/time/DateUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
@@ -85,6 +86,18 @@ TEST_F(Renowned, isCalledByWhatHeDid) {
   EXPECT_TRUE(isCalled(over) && isCalled(first));
   realm->setClock(202801170001);
   EXPECT_FALSE(isCalled(over));  // it was for a week
+}
+
+// Who walks out before he has struck anybody, or fallen, was not in it.
+TEST_F(Renowned, hasNothingFromABattleThatHeLeaves) {
+  role().set("life", 100'000'000);
+  realm->setClock(202801031905);
+  meets("battle", 30400);
+  realm->crowd->enter(guest());
+  pass(21'000);
+  realm->crowd->rooms.goBack(guest());
+  pass(40'000);  // nobody plays there any more, and it is over
+  EXPECT_EQ(role()["mail"].size(), size_t(0));
 }
 
 // On the third evening of a server, and a week later again.

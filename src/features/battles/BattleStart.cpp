@@ -16,7 +16,7 @@ class BattleStart : public BaseControl {
  private:
   void told() {
     const Battlefield& now = Battlefield::now();
-    if (now.fights) return close();
+    if (now.fights || !now.until) return close();  // it may be over, and only its scores are told
     left_->until(now.until,
                  on(this, [this](int64_t left) { view_->time->setText(DateUtil::getPeriodTimes(left)); }),
                  on<&BattleStart::close>(this));

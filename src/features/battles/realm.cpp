@@ -114,6 +114,9 @@ class Battles : public Counted {
       return crowd_->rooms.close(*battle.field);
     }
     alone_.erase(battle.field->room);
+    if (battle.phase == Battle::waiting)  // who goes again before it begins was never there
+      std::erase_if(battle.fighters,
+                    [&](const Battle::Fighter& one) { return !battle.field->sides.contains(one.id); });
     // Seats that nobody wants are taken in the last seconds.
     int missing = seatsOf(battle) - int(battle.fighters.size());
     if (battle.phase == Battle::waiting && missing > 0 &&
@@ -127,7 +130,7 @@ class Battles : public Counted {
     if (battle.phase == Battle::fighting) {
       for (Battle::Fighter& one : battle.fighters) {  // nobody is the last one because he is away
         one.gone = crowd_->find(one.id) ? 0 : one.gone + 1;
-        one.out |= !battle.rules.away && one.gone > patience;
+        one.out |= !battle.rules.away && one.gone > patience && battle.field->sides.contains(one.id);
       }
       const int stand = battle.standing();
       if (std::exchange(battle.stood, stand) != stand && battle.rules.thinned) battle.rules.thinned(battle);

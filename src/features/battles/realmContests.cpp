@@ -98,6 +98,7 @@ struct LastOne {
     for (const Battle::Fighter& one : battle.ranking())
       if (name.empty() && battle.stands(one)) name = one.name, battle.winner = one.id;
     for (const Battle::Fighter& one : battle.fighters) {
+      if (!battle.took(one)) continue;
       const bool best = one.id == battle.winner;
       Value prizes = Value::list({Value::list({battle.row()[best ? "award1" : "award2"][0], 1})});
       for (const Value& thing : battle.row()["award_all"]) prizes.push(thing);

@@ -27,7 +27,11 @@ const Awards::Activity rewards{
 class GongNengTiShiView : public gongnengUI {
  public:
   GongNengTiShiView() {
-    list->selectHandler = on<&GongNengTiShiView::choose>(this);
+    list->selectHandler = on(this, [this](int place) {
+      if (place == none) return;  // it is turned out of view
+      listIndex_ = first_ + place;
+      showChosen();
+    });
     btn_lingqu1->clickHandler = on<&GongNengTiShiView::claim>(this);
     anniu_zuo->clickHandler = on(this, [this] { turn(first_ - 1); });
     anniu_you->clickHandler = on(this, [this] { turn(first_ + 1); });
@@ -76,12 +80,12 @@ class GongNengTiShiView : public gongnengUI {
     list->setArray(rows);
     anniu_zuo->setDisabled(first_ == 0);
     anniu_you->setDisabled(first_ == last);
-    choose(listIndex_ - first_);
+    const int place = listIndex_ - first_;
+    list->setSelectedIndex(place >= 0 && place < seen ? place : none);
+    showChosen();
   }
 
-  void choose(int place) {
-    if (place >= 0 && place < seen) list->setSelectedIndex(place);
-    listIndex_ = first_ + place;
+  void showChosen() {
     if (listIndex_ < 0 || listIndex_ >= size()) return;
     const Value& about = Definitions::getJson("preview")[listIndex_];
     lma_tu->setSkin(about["picture"].s());

@@ -17,6 +17,7 @@
 #include "layout/npc_huodong_cangyanUI.h"
 #include "layout/renwuyindao_gongchengUI.h"
 #include "layout/renwuyindao_jiemian2UI.h"
+#include "people/Asked.h"
 #include "shop/Shop.h"
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
@@ -88,11 +89,13 @@ class CangYan : public BaseControl {
   }
 
  private:
-  // To whoever was there. All are sent out just then, and the way would close the box.
+  // To whoever was there. All are sent out just then, and the way would close the box; who went before may be
+  // about something else.
   void tellEnd() {
     if (!isOver_ || !sceneReady()) return;
     isOver_ = false;
-    MessageAlert::Instance().alertText(ErrorUtil::get("siege.over"), {.isTruse = false});
+    Asked::whenQuiet(
+        on([] { MessageAlert::Instance().alertText(ErrorUtil::get("siege.over"), {.isTruse = false}); }));
   }
 
   bool fought_ = false, isOver_ = false;

@@ -119,6 +119,7 @@ class WingView : public chibangUI {
   // Raising
 
   void raise() {
+    App::timer.clearTimer(on<&WingView::raise>(this));  // he has found the button by himself
     Growth::Step step = Growth::wings();
     if (!step.level || step.closed) {
       ErrAlert::Alert(step.why());
