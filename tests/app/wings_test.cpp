@@ -1,10 +1,13 @@
 #include "Person.h"
 #include "data/table/EqConst.h"
+#include "data/table/Tables.h"
+#include "format/Json.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
 #include "item/Goals.h"
 #include "item/ItemDataManager.h"
 #include "layout/jueseUI.h"
+#include "widgets/NewbieControl.h"
 #include "world/actor/ThingSprite.h"
 #include "world/map/SceneState.h"
 
@@ -39,19 +42,28 @@ struct Grown : Person {
 }  // namespace
 
 TEST_F(Grown, wakesHisWingsAndRaisesThemForAsLongAsHeWants) {
+  constexpr int quest = 1;  // one that shows him the buttons
+  Definitions::addAll(*readJson(R"({"newbie": {"1": [{"type": "chibang", "but": []}]}})"));
+  NewbieControl::upDateTaskid(quest);
   tap("btn_lingqu");  // the goal comes by itself, and leads there
   tap("but_jihuo");
   EXPECT_TRUE(until([] { return Goals::taken(Goals::wings); }));
   frames(60);  // the curtain opens
   EXPECT_TRUE(RedDot::lit("juese.5.better"));
+  int before = feathers();
+  tap("btn_peiyan");
+  EXPECT_TRUE(until([&] { return feathers() < before; }));
+  before = feathers();
+  frames(600);  // who found the button is not helped to it
+  EXPECT_EQ(feathers(), before);
   for (int stage : {1, 2}) {
-    int before = own().zhandou;
+    const int power = own().zhandou;
     tap("btn_zidong");
     EXPECT_TRUE(until([&] { return wings() == noWings + stage; })) << wings();
-    EXPECT_TRUE(until([&] { return own().zhandou > before; }));
+    EXPECT_TRUE(until([&] { return own().zhandou > power; }));
     EXPECT_TRUE(sees("自动培养"));  // a stage is enough for once
   }
-  int before = feathers();
+  before = feathers();
   tap("btn_zidong");
   EXPECT_TRUE(until([&] { return feathers() < before; }));
   tap("取消培养");

@@ -7,6 +7,7 @@
 #include "game/Playing.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
+#include "layout/PKdaojishiUI.h"
 #include "layout/renwuyindao_anniuUI.h"
 #include "layout/renwuyindao_bairimenUI.h"
 #include "layout/renwuyindao_fengmodaUI.h"
@@ -245,6 +246,14 @@ TEST_F(Dungeons, knowTheBattleOnArrival) {
   arrive(town);
   arrive(camps);
   EXPECT_EQ(in<renwuyindao_zhenyingUI>(camps).gerenjifen->text(), "0");
+
+  // Who comes back to one that is over hears of its scores alone, and waits for no beginning.
+  const auto frame = Feature::showFrame();
+  bool told = false;
+  pushMeagss(battlefieldChanged, on([&] { told = true; }));
+  realm->player(int64_t(me().id.value()))->push(801103, 150, 100, 0);
+  EXPECT_TRUE(soon([&] { return told; }));
+  EXPECT_FALSE(View::shown(PKdaojishiUI::path, *UI3D::wrapperRoot));
 }
 
 // A quest leads there in five seconds, or at once; not whoever opens something else.

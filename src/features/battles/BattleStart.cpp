@@ -16,11 +16,11 @@ class BattleStart : public BaseControl {
  private:
   void told() {
     const Battlefield& now = Battlefield::now();
-    if (now.fights || !now.until) return close();  // it may be over, and only its scores are told
+    if (now.fights) return close();
+    Overlays::show(view_, Overlays::banner, SceneKind::isDaojishi);
     left_->until(now.until,
                  on(this, [this](int64_t left) { view_->time->setText(DateUtil::getPeriodTimes(left)); }),
-                 on<&BattleStart::close>(this));
-    Overlays::show(view_, Overlays::banner, SceneKind::isDaojishi);
+                 on<&BattleStart::close>(this));  // perhaps at once: of one that is over only scores are told
   }
   void close() {
     left_->stop();
