@@ -1,3 +1,4 @@
+#include "world/Escort.h"
 #include "game/MessageAlert.h"
 #include "game/UIopenManager.h"
 #include "game/UserData.h"
@@ -8,7 +9,6 @@
 #include "quest/TaskDataManager.h"
 #include "realm/Crowd.h"
 #include "support/Screen.h"
-#include "world/Escort.h"
 
 using namespace EventControl;
 
@@ -72,8 +72,8 @@ TEST_F(Carts, areClaimedAsTheyEnded) {
   }
 }
 
-// Who goes on to another cart has been paid for the one that was robbed: before he has read of it, or while he
-// does.
+// Who goes on to another cart has been paid for the one that was robbed: before he has read of it, or while
+// he does.
 TEST_F(Carts, thatWereRobbedAreClaimedOnce) {
   role().set("escort", Value::object({{"day", 20261224}, {"quest", escort}, {"robbed", true}}));
   UIopenManager::Open({"yabiao"});

@@ -1,3 +1,5 @@
+#include <set>
+
 #include "format/Json.h"
 #include "realm/Crowd.h"
 #include "support/InGame.h"
@@ -23,10 +25,13 @@ struct Champion : Screen, InGame {
             {{"id", 77}, {"people", Value::list({Value::object({{"id", role()["id"]}, {"post", 0}})})}})}));
   }
   Value role() { return realm->account("player")["roles"][0]; }
-  std::string letters() {
+  std::string letters() {  // besides those that bring what he has earned and not taken
     std::string all;
+    std::set<std::string> earned;
+    for (const Value& one : role()["owed"]) earned.insert(one["title"].s());
     for (const Value& letter : role()["mail"])
-      all += letter["title"].s() + writeJson(letter["money"]) + writeJson(letter["things"]);
+      if (!earned.contains(letter["title"].s()))
+        all += letter["title"].s() + writeJson(letter["money"]) + writeJson(letter["things"]);
     return all;
   }
 };

@@ -1,5 +1,5 @@
-#include "format/Json.h"
 #include "data/time/DateUtil.h"
+#include "format/Json.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "item/Owner.h"

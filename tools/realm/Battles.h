@@ -43,9 +43,7 @@ struct Battle : Counted {
   int standing(int side = 0) const;  // of all
   bool hasFought(const Fighter& one) const { return field->fought.contains(one.id); }
   // He has struck somebody, fallen for good, or looked on to the end.
-  bool took(const Fighter& one) const {
-    return hasFought(one) || one.out || field->sides.contains(one.id);
-  }
+  bool took(const Fighter& one) const { return hasFought(one) || one.out || field->sides.contains(one.id); }
   // The records of those who play and have not left. Whoever has lost his line is among them.
   std::vector<Value> players();
   std::vector<Value> fought();         // and of those who fell, and have left since

@@ -84,7 +84,8 @@ Value maintenance(Realm& realm, const Realm::Visit& visit) {
     closed.push(Value::object(
         {{"sid", "1"}, {"endtime", realm.wall() / 1000 + 3600}, {"desc", realm.trouble["maintenance"]}}));
   bool tester = realm.trouble["tester"].b();
-  return Value::object({{"ret", 0}, {"is_test", tester}, {"sid", std::to_string(realm.offered)}, {"list", closed}});
+  return Value::object(
+      {{"ret", 0}, {"is_test", tester}, {"sid", std::to_string(realm.offered)}, {"list", closed}});
 }
 
 Value heard(Realm&, const Realm::Visit&) { return done(); }

@@ -40,8 +40,8 @@ class NpcDartWanchengControl : public BaseControl {
                  if (!ofGuild) Load::now().left = true;
                  Asked::whenQuiet(on([ofGuild] {
                    if (ofGuild || Load::now().left)
-                     UIopenManager::Open({.type = ofGuild ? "hangdartshibai" : "dartshibai",
-                                          .action = MenuParams::OPEN});
+                     UIopenManager::Open(
+                         {.type = ofGuild ? "hangdartshibai" : "dartshibai", .action = MenuParams::OPEN});
                  }));
                }));
   }
