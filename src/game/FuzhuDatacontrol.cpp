@@ -31,9 +31,24 @@ void apply() {
   SendEvent(EventControl::setfuzhudata);
 }
 
+void save() {
+  if (!known) return;
+  SimpleCmd all(101301);
+  all.write(int(arr.size()));
+  for (int value : arr) all.write(value);
+  ConnectionManager::gate().Send(all);
+}
+
 class FuzhuControl : public BaseControl {
  public:
   FuzhuControl() {
+    // Back after a lost connection: what was asked for or changed then may be lost, too.
+    onReply(500004, on(this, [this](SimpleMsg&) { known ? save() : load(); }));
+    load();
+  }
+
+ private:
+  void load() {
     ask(101304).then(on([](SimpleMsg& m) {
       arr.clear();
       for (int left = m.readCount(4); left > 0; --left) arr.push_back(m.readInt());
@@ -58,9 +73,5 @@ void FuzhuDatacontrol::set(std::initializer_list<std::pair<int, int>> values) {
   }
   if (!changed) return;
   apply();
-  if (!known) return;
-  SimpleCmd all(101301);
-  all.write(int(arr.size()));
-  for (int value : arr) all.write(value);
-  ConnectionManager::gate().Send(all);
+  save();
 }

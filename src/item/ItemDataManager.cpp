@@ -242,10 +242,11 @@ bool ItemDataManager::sorts(int where) {
   constexpr int patience = 3000;  // milliseconds
   return std::exchange(sorted[where], Clock::now() + patience) < Clock::now();
 }
+bool ItemDataManager::isSorted(int where) { return sorted[where] <= Clock::now(); }
 bool ItemDataManager::isSettled(int where) {
-  const bool settled = sorted[where] <= Clock::now();
-  if (!settled) ErrAlert::AlertCode("item.sorting");
-  return settled;
+  if (isSorted(where)) return true;
+  ErrAlert::AlertCode("item.sorting");
+  return false;
 }
 void ItemDataManager::setList(int where, Items all, int cells) {
   sorted.erase(where);

@@ -102,7 +102,8 @@ inline bool isTreasure(int part) { return part >= 19 && part <= 23; }
 // The server sorts what lies there. Until it has told the new places nothing is done with what seems to lie
 // in one: ItemAt sees to that, and whoever names places himself asks first.
 bool sorts(int where);      // false: it does so already
-bool isSettled(int where);  // else the player reads that he has to wait
+bool isSorted(int where);   // it does so no longer
+bool isSettled(int where);  // the same, and else the player reads that he has to wait
 
 // Changes, as the server tells them.
 void setList(int where, Items all, int cells);

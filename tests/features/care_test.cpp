@@ -73,8 +73,50 @@ TEST_F(Wounded, saysHowToLookAfterHim) {
   EXPECT_EQ(kept[1][autobackHp], 20);
 }
 
-// On a slow line, too, one drink is asked for at a time; while what heals rests, it is mana's turn.
 struct Thirsty : Screen, Owner {};
+
+// What was asked for on a line that broke is asked for again, and what he chose meanwhile is kept.
+TEST_F(Thirsty, keepsHisSettingsThoughHisLineWasLost) {
+  using namespace FuzhuDatacontrol;
+  int asked = 0, kept = 0;
+  realm->on(101304, [&](Guest& guest, SimpleMsg& m) {
+    if (++asked > 1) guest.reply(m, 2, 0, 55);
+  });
+  realm->on(101301, [&](Guest&, SimpleMsg&) { ++kept; });
+  own({{20001, 210200003}});
+  auto comesBack = [this] {
+    Character me(*realm, *realm->player(role()["id"].l()));
+    SimpleCmd record(500004);
+    me.writeAll(record);
+    realm->player(me.data["id"].l())->send(record);
+  };
+  comesBack();
+  EXPECT_TRUE(until([] { return get(HpValue) == 55; }));
+  set({{autoMp, 1}});
+  EXPECT_TRUE(until([&] { return kept > 0; }));
+  until([from = Clock::now()] { return Clock::now() > from + 1000; }, 20);
+  kept = 0;
+  comesBack();
+  EXPECT_TRUE(until([&] { return kept > 0; }));
+  EXPECT_EQ(asked, 2);
+}
+
+// While the bag is being sorted nothing can be taken out of it. He waits no longer than that.
+TEST_F(Thirsty, drinksAsSoonAsHisBagIsSorted) {
+  constexpr int dew = 210200003, sorting = 3000, soon = 1000;
+  int drunk = 0;
+  realm->on(100304, [&](Guest&, SimpleMsg&) { ++drunk; });
+  own({{20001, dew, 9}});
+  ASSERT_TRUE(ItemDataManager::sorts(SequenceUtil::sBag));  // the server takes its time
+  PlayerData& me = *UserData::getInstance().data;
+  me.sceneId = 10200;
+  me.maxhp = 1000, me.hp = 100;
+  const int64_t from = Clock::now();
+  EXPECT_TRUE(until([&] { return drunk; }, 20));
+  EXPECT_LT(Clock::now(), from + sorting + soon);
+}
+
+// On a slow line, too, one drink is asked for at a time; while what heals rests, it is mana's turn.
 TEST_F(Thirsty, drinksOneAfterTheOther) {
   constexpr int dew = 210200003, tea = 210200006, reply = 500304;
   std::string drunk;

@@ -57,7 +57,7 @@ class Care : public BaseControl {
   }
 
   void look() {
-    if (!ItemDataManager::isTold()) return;
+    if (!ItemDataManager::isTold() || !ItemDataManager::isSorted(SequenceUtil::sBag)) return;
     if (SceneState::away || own().hp <= 0 || Clock::now() < next_ ||
         SceneKind::getScenceType(own().sceneId) == SceneKind::MAP_WAR)
       return;
