@@ -40,6 +40,18 @@ TEST_F(Better, offersWhatIsBetterOneAfterTheOther) {
   EXPECT_EQ(offered(), "戒");
 }
 
+// Just then the bag is being sorted.
+TEST_F(Better, isPutOnAllTheSame) {
+  own({{20030, 210200003}, {10001, 102101001}});
+  arrives(20001, 102101002);
+  pass(2500);
+  ASSERT_TRUE(sorts(SequenceUtil::sBag));
+  pass(1000);
+  EXPECT_EQ(getDataByPart(1)->name, "剑");
+  pass(3000);
+  becomes("20001:剑x1 20030:仙露x1 10001:长剑+0 ");
+}
+
 // There is room for one thing that can be taken up at once.
 TEST_F(Better, aGiftWaitsForItsTurn) {
   constexpr int received = 3;

@@ -63,7 +63,8 @@ class Eqtishi : public Offer {
   void passed() override { putOnEquip(); }
   void putOnEquip() {
     stay();
-    if (!vo_.seq) return;  // it was asked for
+    if (!vo_.seq) return;                                  // it was asked for
+    if (!isSorted(SequenceUtil::sBag)) return appeared();  // nothing can be taken out of it: a little later
     EquipVO* equipment = find(std::exchange(vo_, {}));
     if (!equipment) return gone();
     setDisabled(true);

@@ -166,6 +166,7 @@ class WarehouseSelectView : public hanghui_cangku_xuanzeUI {
 
   void confirm() {
     constexpr int full = -1406, sure = 1016333;
+    if (bulk_->request == giving && !ItemDataManager::isSettled(sBag)) return;
     std::vector<Some> some = chosen();
     if (bulk_->request == destroying) {
       Things things;

@@ -116,7 +116,7 @@ class NpcWakuangVipView : public hd_vipwakuangUI {
     bag->setText(std::to_string(Mine::freeCells()));
     money->setText(std::to_string(Mine::worth()));
     shengyucishu->setText(ErrorUtil::get("mine.digs", Mine::uses()));
-    if (auto_sell->selected() && !Mine::freeCells()) sell();
+    if (auto_sell->selected() && !Mine::freeCells() && ItemDataManager::isSorted(SequenceUtil::sBag)) sell();
     if (auto_use->selected() && !hasTicket()) {
       auto_use->setSelected(false);
       SendEvent(s_wakuangjixu, 0);
@@ -127,7 +127,7 @@ class NpcWakuangVipView : public hd_vipwakuangUI {
   void sell() {
     constexpr int ores = 101104;
     std::vector<PropsVO*> things = Mine::ores();
-    if (things.empty() || selling_) return;
+    if (things.empty() || selling_ || !ItemDataManager::isSettled(SequenceUtil::sBag)) return;
     selling_ = true;
     SimpleCmd cmd(ores);
     cmd.write(int(things.size()));
