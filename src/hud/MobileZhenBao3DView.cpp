@@ -65,14 +65,18 @@ class MobileZhenBao3DView : public UI3D {
                                 on(this, [this](const PointerEvent& finger) { touch_ = finger.touch; }));
     items_->events().pushMeagss(GLTouchEvent::ROLL_OUT, on<&MobileZhenBao3DView::open>(this));
     App::mouse->stage.pushMeagss(GLTouchEvent::TOUCH_END, on<&MobileZhenBao3DView::released>(this));
-    for (auto& event : {EventControl::Hotkeyinit, EventControl::r_bodyListdata, EventControl::eqdata_update})
+    for (auto& event : {EventControl::r_bodyListdata, EventControl::eqdata_update})
       pushMeagss(event, on<&MobileZhenBao3DView::zhenbaoshu>(this));
+    pushMeagss(EventControl::Hotkeyinit, on(this, [this] {
+                 asked_ = -1;  // what was asked for may be lost
+                 zhenbaoshu();
+               }));
     pushMeagss(EventControl::playerlvlup, on<&MobileZhenBao3DView::show>(this));
     pushMeagss(EventControl::add_hotkey, on(this, [this] {
                  asked_ = -1;  // it is answered
                  show();
                }));
-    pushMeagss(EventControl::Start3DCool, on<&MSkillItem3D::setSelect>(items_.get(), false));
+    pushMeagss(EventControl::Start3DCool, on<&MobileZhenBao3DView::look>(this));
     pushMeagss(EventControl::mobileskill_visible, on<&UIBase3D::setVisible>(rootui.get()));
     pushMeagss(EventControl::taskupdate, on(this, [this](const TaskTrackItemVO& quest) {
                  const Value& row = Definitions::getZaXiang("qiehuan");
