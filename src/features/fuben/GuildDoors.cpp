@@ -25,9 +25,13 @@ struct Door {
 };
 constexpr Door doors[] = {{371, 12}, {374, 14}};
 
+// Only the first time of a day gives something; after that one helps the others.
+int timesDone(int dungeon) { return FubenDataControl::info(dungeon).completenum; }
+
 class NpcZongGuanView : public npc_hanghuimijingUI {
  public:
   NpcZongGuanView() {
+    whileShown(FuBenIntoInfo, on<&NpcZongGuanView::showPrizes>(this));
     but_jinru->clickHandler = on(this, [this] {
       if (!Definitions::getScene(scene_)) return;
       if (Hours open = Hours::announced(door_->hours); open.now() < 0)
@@ -43,11 +47,18 @@ class NpcZongGuanView : public npc_hanghuimijingUI {
     place->setText(Definitions::getScene(scene_).name);
     Hours open = Hours::announced(door_->hours);
     hours->setText(open.days() + " " + open.text());
-    const Value& row = Definitions::getDuplicate(FubenDataControl::idOf(scene_));
-    prizes->setArray(Items::fitting(row["award_item"], row["award_num"]));
+    showPrizes();
   }
 
  private:
+  void showPrizes() {
+    const int dungeon = FubenDataControl::idOf(scene_);
+    const Value& row = Definitions::getDuplicate(dungeon);
+    prizes->setArray(Items::fitting(row["award_item"], row["award_num"]));
+    paid->setVisible(timesDone(dungeon) > 0);
+    prizes->setVisible(!paid->visible());
+  }
+
   const Door* door_ = doors;
   int scene_ = 0;
 };
@@ -68,6 +79,8 @@ class GuildResults : public BaseControl {
   }
 };
 
+constexpr int guarded = 23700;
+
 template <bool guards>
 class GuildEnd : public hanghuishouwei_jieshuUI {
  public:
@@ -83,7 +96,8 @@ class GuildEnd : public hanghuishouwei_jieshuUI {
     Won::enter(*this, true);
     label_1->setText(ErrorUtil::get(guards ? "guild.waves" : "guild.chief", result));
     const Value& wave = Definitions::getLEAGUETAFABG()["attack"][std::max(result, 1)];
-    prizes->setArray(guards ? Items::fitting(wave["award_item"], wave["award_num"]) : Value::list());
+    const bool pays = guards && timesDone(guarded) <= 1;
+    prizes->setArray(pays ? Items::fitting(wave["award_item"], wave["award_num"]) : Value::list());
   }
 };
 
