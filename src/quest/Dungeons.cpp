@@ -58,6 +58,13 @@ void FubenDataControl::waits(int dungeon, bool reward) {
 FubenDataControl::FubenDataControl() {
   forward(s_getfubennum, 102105);
   pushMeagss(s_jinrufuben, on<&FubenDataControl::enter>(this));
+  pushMeagss(s_paidfuben, on(this, [this](int id, const Handler<>& none) {
+               if (!Match::free()) return;
+               last_ = id;
+               ask(102101, id).quiet().orElse(on([none](int why) {
+                 if (why) none();
+               }));
+             }));
   pushMeagss(S_buyAndjinruFuben, on(this, [this](int id) {
                if (!Match::free()) return;
                ask(102120, id).then(on(this, [this, id] {

@@ -10,6 +10,7 @@ namespace EventControl {
 // What the player wants with a dungeon, by its id.
 inline constexpr Event<int> s_getfubennum{"s_getfubennum"};  // how often was it done?
 inline constexpr Event<int> s_jinrufuben{"s_jinrufuben"};    // goes in
+inline constexpr Event<int, Handler<>> s_paidfuben{"s_paidfuben"};  // by a run that it paid for; or has none
 inline constexpr Event<int> S_buyAndjinruFuben{
     "S_buyAndjinruFuben"};                                          // once more than the day has, for money
 inline constexpr Event<int, int> s_saodang{"s_saodang"};            // has it done without going there; 1

@@ -1,4 +1,5 @@
 #include "data/table/AnKind.h"
+#include "data/time/DateUtil.h"
 #include "features/battles/Battlefield.h"
 #include "format/Json.h"
 #include "game/Feature.h"
@@ -19,6 +20,7 @@
 #include "layout/tishi_cangyanUI.h"
 #include "quest/Dungeons.h"
 #include "quest/TaskDataManager.h"
+#include "realm/Crowd.h"
 #include "realm/Refusal.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
@@ -306,4 +308,40 @@ TEST_F(Dungeons, letInWhoeverHasPaidAlready) {
   EXPECT_EQ(FubenDataControl::allowed(school), aDay + 1);
   Clock::advance(86'400'000);
   EXPECT_EQ(FubenDataControl::allowed(school), aDay);
+}
+
+// That run is known to the server alone after another sign-in, and he has no ingots left.
+TEST_F(Dungeons, offerNoRunToWhoeverHasOneLeft) {
+  const std::string id = std::to_string(school);
+  role().set("dungeons", Value::object({{"day", DateUtil::getSevertTime()},
+                                        {"done", Value::object({{id, 2}})},
+                                        {"bought", Value::object({{id, 1}})}}));
+  SendEvent(zeroClear);
+  ASSERT_TRUE(soon([] { return FubenDataControl::info(school).completenum == 2; }));
+  int offered = 0;
+  auto tries = [&] { SendEvent(s_paidfuben, school, Handler<>(on([&] { ++offered; }))); };
+  tries();
+  EXPECT_TRUE(soon([&] { return role().has("room"); }));
+  EXPECT_EQ(offered, 0);
+  SendEvent(s_exitfuben);
+  EXPECT_TRUE(soon([&] { return !role().has("room"); }));
+  Value(role()["dungeons"]["bought"]).erase(id);
+  tries();
+  EXPECT_TRUE(soon([&] { return offered == 1; }));
+}
+
+// Nobody asks him for it once he is out of there.
+TEST_F(Dungeons, writeToWhoeverHadNoRoomForAChiefsReward) {
+  const std::string pawnbroker = "22000";
+  role().set("dungeons", Value::object({{"won", Value::object({{pawnbroker, 1}})}}));
+  const auto letters = role()["mail"].size();
+  auto ingots = [this] { return role()["money"]["bdyuanbao"].i(); };
+  const int had = ingots();
+  Guest* guest = nullptr;
+  ASSERT_TRUE(soon([&] { return (guest = realm->player(int64_t(me().id.value()))); }));
+  realm->crowd->enter(*guest);
+  EXPECT_TRUE(soon([&] { return role()["mail"].size() == letters + 1; }));
+  EXPECT_FALSE(role()["dungeons"]["won"].has(pawnbroker));
+  EXPECT_GT(ingots(), had);
+  for (const Value& thing : role()["mail"][letters]["things"]) EXPECT_GT(thing[0].i(), 100'000'000);
 }

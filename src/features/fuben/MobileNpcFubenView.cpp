@@ -99,6 +99,10 @@ class MobileNpcFubenView : public npc_fubenUI {
       Handler<> go = on([dungeon] { SendEvent(s_jinrufuben, dungeon); });
       return hasTicket(go) ? go() : void();
     }
+    // One that he paid for on another day, or before he signed in, only the server knows of.
+    SendEvent(s_paidfuben, dungeon, Handler<>(on<&MobileNpcFubenView::offerRun>(this, dungeon)));
+  }
+  void offerRun(int dungeon) {
     const Value& row = Definitions::getDuplicate(dungeon);
     int more = FubenDataControl::info(dungeon).completenum - row["times"].i();
     int price = row["buy_gold"].i() + row["add_gold"].i() * std::max(more, 0);
