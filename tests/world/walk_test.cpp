@@ -1,5 +1,6 @@
 #include "data/table/AnConst.h"
 #include "data/table/AnKind.h"
+#include "format/Json.h"
 #include "realm/Character.h"
 #include "world/Actors.h"
 #include "world/actor/ThingUtil.h"
@@ -105,6 +106,21 @@ TEST_F(Actors, whoComesBackAfterALostConnectionIsWhereTheServerHasHim) {
   EXPECT_EQ(mode, own.data->fightState);
   EXPECT_EQ(player().action(), AnConst::STAND);
   EXPECT_EQ(MapConst::width, 30000);
+
+  int met = 0;
+  pushMeagss(EventControl::reachNpc, on([&] { ++met; }));
+  Definitions::addAll(*readJson(R"({"10100": {"npc": {"800500011": {"posX": 120, "posY": 90}}}})"), "scene");
+  Definitions::addAll(*readJson(R"({"800500011": {"name": "柳四娘"}})"), "robot");
+  view->thingSprite->sceneChanged();
+  SendEvent(EventControl::player_automove, AutoRouteVO{.sceneId = 10100, .thingId = 800500011});
+  walked.clear();
+  EXPECT_TRUE(until([this] { return walked.size() == 2; }, 4));
+  back(10100, 111, 90);
+  SceneState::set(SceneState::connecting);  // on a slow line
+  frames(100);
+  SceneState::set(SceneState::ready);
+  EXPECT_TRUE(until([&] { return met == 1; }, 4));
+
   back(10200, 5, 6);
   EXPECT_EQ(MapConst::width, 600);
 }

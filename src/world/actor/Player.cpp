@@ -29,7 +29,7 @@
 #include "world/map/SceneState.h"
 
 namespace {
-constexpr int stepTime = 260;  // milliseconds
+constexpr int stepTime = 260, settles = 500;  // milliseconds; the second after the server has moved it
 // How many cells a search may look at: for a tap, for one that cannot be walked on, for one step.
 constexpr int tapLimit = 10'000, blockedLimit = 5000, stepLimit = 25;
 }  // namespace
@@ -265,17 +265,17 @@ void Player::goPosauto(Point cell) {
 
 // Its route and its fight plan their ways themselves; to anybody else it goes on from where it is then.
 void Player::interrupt() {
-  constexpr int pause = 500;  // milliseconds
   const bool plans = route->running() || fight_->state() != FightControl::idle;
   const std::optional<Approach> was = plans ? std::nullopt : approach_ ? approach_ : interrupted_;
   cancelAllPath();
   interrupted_ = was;
-  route->resumeIn(pause);
-  fight_->resumeIn(pause);
-  App::timer.doOnce(pause, on<&Player::resume>(this));
+  route->resumeIn(settles);
+  fight_->resumeIn(settles);
+  App::timer.doOnce(settles, on<&Player::resume>(this));
 }
 
 void Player::resume() {
+  if (!sceneReady()) return void(App::timer.doOnce(settles, on<&Player::resume>(this)));
   const std::optional<Approach> was = std::exchange(interrupted_, {});
   if (!was || approach_ || !pendingPath_.empty() || isDied()) return;
   approach_ = was;
