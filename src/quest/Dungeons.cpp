@@ -61,8 +61,8 @@ FubenDataControl::FubenDataControl() {
   pushMeagss(s_paidfuben, on(this, [this](int id, const Handler<>& none) {
                if (!Match::free()) return;
                last_ = id;
-               ask(102101, id).quiet().orElse(on([none](int why) {
-                 if (why) none();
+               ask(102101, id).quiet().orElse(on([none, button = Request::button()](int why) {
+                 if (why) Request::by(button.get(), none);
                }));
              }));
   pushMeagss(S_buyAndjinruFuben, on(this, [this](int id) {
