@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/Clock.h"
 #include "base/Text.h"
 #include "channel/TDUtil.h"
 #include "data/table/AnKind.h"
@@ -45,10 +46,19 @@ class TaskDataControl : public BaseControl {
                  }));
                }));
     pushMeagss(EventControl::s_task_complete, on(this, [this](int id, int part) {
-                 ask(100909, id, part).then(on([id] { handedIn(id); })).orElse(on([id] {
+                 constexpr int moment = 1000;  // milliseconds; by then the server has told that it is gone
+                 if (id == paid_ && Clock::now() < paidAt_ + moment) return;
+                 auto taken = [this, id] {
+                   paid_ = id, paidAt_ = Clock::now();
+                   handedIn(id);
+                 };
+                 ask(100909, id, part).then(on(this, taken)).orElse(on([id] {
                    Daily::isYabiaoExp = 0;
                    SendEvent(EventControl::r_track_complete, id);
                  }));
+               }));
+    pushMeagss(EventControl::taskupdate, on(this, [this](const TaskTrackItemVO& task) {
+                 if (task.tID == paid_) paid_ = 0;
                }));
     forward(EventControl::S_quitPrestigeTask, 100908);
     onRefusal(500908);
@@ -269,6 +279,8 @@ class TaskDataControl : public BaseControl {
     exeTruckTask(main->tID);
   }
 
+  int paid_ = 0;  // the quest that was handed in last, and when
+  int64_t paidAt_ = 0;
   int next_ = 0;  // the quest that it will go on with
   int idle_ = 0;  // seconds
   int scene_ = 0;
