@@ -199,8 +199,6 @@ UIBase3D* ViewStack::selection() const {
   return size_t(selectedIndex_) < items_.size() ? items_[selectedIndex_].get() : nullptr;
 }
 
-void ViewStack::setSelection(const UIBase3D* view) { setSelectedIndex(indexOf(items_, view)); }
-
 void ViewStack::addItem(const Ref<UIBase3D>& view) {
   view->name = nameOf(items_.size());
   addChild(view);

@@ -89,7 +89,6 @@ class ViewStack : public Box {
   int selectedIndex() const { return selectedIndex_; }  // -1: shows none
   void setSelectedIndex(int index);
   UIBase3D* selection() const;
-  void setSelection(const UIBase3D* view);
   const std::vector<Ref<UIBase3D>>& items() const { return items_; }
   void initItems() override;
   void addItem(const Ref<UIBase3D>& view);

@@ -38,6 +38,7 @@ struct Person : testing::Test {
     std::filesystem::remove_all(storage);
     NRTUtils::setFolders(APP_FOLDER, storage + "/", "1.0.3");
     realm->files = APP_FOLDER;
+    realm->sharesTables = true;
     // Who begins at a high level has long lit what he came to, so that no lamp asks for a touch.
     Value goals = Value::object();
     for (int goal = 10011; goal <= 10030; ++goal) goals.set(std::to_string(goal), true);

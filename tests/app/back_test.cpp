@@ -15,7 +15,6 @@ constexpr int valley = 10200, mine = 16003, city = 10300;
 constexpr int hungUp = -9901;  // the server has not heard of him for too long
 
 struct Returning : Person {
-  static const PlayerData& own() { return *UserData::getInstance().data; }
   // The phone sleeps so long, and the server hangs up meanwhile.
   void sleeps(int seconds) {
     realm->closeAll(hungUp);

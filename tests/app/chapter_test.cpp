@@ -16,7 +16,6 @@ namespace {
 constexpr int line = 100000000;  // its quests are the next ten numbers
 
 struct Chapter : Person {
-  static const PlayerData& own() { return *UserData::getInstance().data; }
   static int quest() {
     auto now = TaskDataManager::getTruckTask();
     return now ? now->tID - line : 0;

@@ -135,7 +135,7 @@ TEST(Stranger2, DISABLED_guest) {
       // From here on his clock stands: it must not run ahead of the server's, or he leaves before the end.
       for (;;) Loop::step(), usleep(1000);
     }
-  } other(Visitor::server());
+  } other(Partner::url());
   other.TestBody();
 }
 
@@ -145,7 +145,7 @@ TEST_F(Stranger, twoMeetOnOppositeSides) {
   born(66, home, 27, 35);
   realm->setClock(202612221905);
   enter("yunhai");
-  Visitor guest(realm->url(), "Stranger2.DISABLED_guest");
+  Partner guest(*realm, "Stranger2.DISABLED_guest");
   auto mine = [this] { return realm->account("yunhai")["roles"][0]; };
   auto his = [this] { return realm->account("xiaoman")["roles"][0]; };
   ASSERT_TRUE(patiently([&] { return his()["scene"].i() == ring; })) << texts();

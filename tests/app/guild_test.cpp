@@ -44,7 +44,6 @@ struct Friend : Company {
     touch(*dynamic_cast<View&>(*from.getCell(std::max(row, 0))).getComp("item"));
     tap(deed);
   }
-  static const PlayerData& own() { return *UserData::getInstance().data; }
   static int swords() { return ItemDataManager::getItemCntByItemCid(sword); }
 };
 
@@ -95,7 +94,7 @@ TEST(Friend2, DISABLED_guest) {
       tap("确定");
       patiently([] { return false; });
     }
-  } other(Visitor::server());
+  } other(Partner::url());
   other.TestBody();
 }
 
@@ -107,7 +106,7 @@ TEST_F(Friend, twoMakeAGuildShareWhatTheyHaveAndFallOut) {
   realm->newcomer.set("items", Value::list({Value::object({{"seq", 20001}, {"cid", sword}, {"count", 1}})}));
   enter("yunhai");
   found("长明");
-  Visitor guest(realm->url(), "Friend2.DISABLED_guest");
+  Partner guest(*realm, "Friend2.DISABLED_guest");
   Value guild = realm->state["guilds"][3];
 
   tap("入会申请");

@@ -47,7 +47,6 @@ struct Busy : Person {
   }
   Guest& guest() { return *realm->player(me["id"].l()); }
   Crowd& crowd() { return *realm->crowd; }
-  static const PlayerData& own() { return *UserData::getInstance().data; }
 
   bool isWhereTheRealmHasHim() {
     const Point here = UserData::getInstance().currPoint;
@@ -147,7 +146,7 @@ const Deed hunts{"hunts", [](Busy&) { HookDataControl::current->startHook(); },
           UIopenManager::Open({.type = "hangdartcanjia", .action = MenuParams::OPEN});
           he.tap("qianwang");
         },
-        [] { return sceneReady() && Busy::own().sceneId < 11000; }},
+        [] { return sceneReady() && own().sceneId < 11000; }},
     dies{"dies",
          [](Busy&he) {
            constexpr int deadly = 100'000'000, lasts = 60'000;
@@ -155,7 +154,7 @@ const Deed hunts{"hunts", [](Busy&) { HookDataControl::current->startHook(); },
            he.until([&] { return sceneReady() && (one = he.crowd().find(he.guest())); });
            if (one) one->states[StateUtil::DU] = {Clock::now() + lasts, Clock::now(), deadly, one->id()};
          },
-         [] { return Busy::own().hp <= 0; }},
+         [] { return own().hp <= 0; }},
     losesTheLine{"loses the line", [](Busy&he) { he.realm->closeAll(); }, [] { return !sceneReady(); }};
 
 struct Case {

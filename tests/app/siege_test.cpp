@@ -34,7 +34,7 @@ TEST(Besieger2, DISABLED_guest) {
       fight();
       patiently([] { return false; });
     }
-  } other(Visitor::server());
+  } other(Partner::url());
   other.TestBody();
 }
 
@@ -46,7 +46,7 @@ TEST(Besieger2, DISABLED_late) {
       goIn();
       patiently([] { return false; });
     }
-  } other(Visitor::server());
+  } other(Partner::url());
   other.TestBody();
 }
 
@@ -66,7 +66,7 @@ TEST_F(Besieger, twoGuildsTakeTheSealFromEachOther) {
   ASSERT_TRUE(patiently([] { return Siege::now().gonghuiID == wide(1); })) << texts();
 
   belong(2);
-  Visitor guest(realm->url(), "Besieger2.DISABLED_guest");
+  Partner guest(*realm, "Besieger2.DISABLED_guest");
   EXPECT_TRUE(patiently([] { return Siege::now().gonghuiID == wide(2); })) << texts();
   EXPECT_EQ(Siege::owner().guild, "g2");
 }
@@ -131,6 +131,6 @@ TEST_F(Besieger, theSecondOneComesInWhereTheLionFell) {
   ASSERT_TRUE(patiently([] { return in(field); })) << texts();
   frames(600);
   belong(2);
-  Visitor guest(realm->url(), "Besieger2.DISABLED_late");
+  Partner guest(*realm, "Besieger2.DISABLED_late");
   EXPECT_TRUE(patiently([this] { return realm->account("xiaoman")["roles"][0]["scene"].i() == field; }));
 }

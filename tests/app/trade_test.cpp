@@ -18,7 +18,6 @@ constexpr int sword = 102101104, dew = 210200022;
 
 struct Trader : Company {
   using Company::Company;
-  static const PlayerData& own() { return *UserData::getInstance().data; }
   static int has(int cid) { return ItemDataManager::getItemCntByItemCid(cid); }
   void lay(jiaoyiUI& trade, int cid) { touch(cell(*trade.bag, cid)); }
   void howMany(const char* count) {
@@ -89,7 +88,7 @@ TEST(Trader2, DISABLED_guest) {
       tap("确定");
       patiently([] { return false; });
     }
-  } other(Visitor::server());
+  } other(Partner::url());
   other.TestBody();
 }
 
@@ -102,7 +101,7 @@ TEST_F(Trader, twoTradeWhatBothHaveSeenAndSellByAuction) {
                                             Value::object({{"seq", 20002}, {"cid", sword}, {"count", 1}})}));
   enter("yunhai");
   realm->newcomer.set("items", Value::list({Value::object({{"seq", 20001}, {"cid", dew}, {"count", 20}})}));
-  Visitor guest(realm->url(), "Trader2.DISABLED_guest");
+  Partner guest(*realm, "Trader2.DISABLED_guest");
   auto mine = [this] { return realm->account("yunhai")["roles"][0]; };
   auto his = [this] { return realm->account("xiaoman")["roles"][0]; };
   auto himself = [&]() -> Thing* { return ThingUtil::getThingById(wide(his()["id"].l())); };

@@ -31,7 +31,6 @@ struct Grown : Person {
       realm->newcomer.set(field, value);
     signIn(nullptr);
   }
-  static const PlayerData& own() { return *UserData::getInstance().data; }
   static int wings() {
     auto& worn = ThingSprite::current->player->usData().equips;
     return worn.contains(EqConst::WING) ? worn.at(EqConst::WING) : 0;

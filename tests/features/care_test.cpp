@@ -15,10 +15,10 @@ struct Wounded : Screen, InGame {
     RunningGame::set(&playing);
     Value role = realm->account("player")["roles"][0];
     role.set("items", Value::list({Value::object({{"seq", 20001}, {"cid", 210200011}, {"count", 9}})}));
-    AnUtil::parsePlayerData(me(), net->getSelectedRole());
+    AnUtil::parsePlayerData(own(), net->getSelectedRole());
     controls = Feature::enter();
     EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(210200011) == 9; }));
-    me().sceneId = 10200;
+    own().sceneId = 10200;
     UserData::getInstance().currPoint = {1, 1};
   }
   ~Wounded() override {
@@ -26,7 +26,6 @@ struct Wounded : Screen, InGame {
     controls.clear();
     EventControl::bus.dispose();
   }
-  static PlayerData& me() { return *UserData::getInstance().data; }
 
   Playing playing;
   std::vector<Ref<BaseControl>> controls;
@@ -40,10 +39,10 @@ TEST_F(Wounded, getsAwayOnceUntilHeIsWell) {
   using namespace FuzhuDatacontrol;
   set({{autoHp, 0}, {autoback, 1}, {autobackHp, 30}});
   for (int times = 1; times <= 2; ++times) {
-    me().maxhp = 1000, me().hp = 200;
+    own().maxhp = 1000, own().hp = 200;
     until([frames = 0]() mutable { return ++frames > 400; }, 50);
     EXPECT_EQ(used, times);
-    me().hp = 1000;
+    own().hp = 1000;
     until([frames = 0]() mutable { return ++frames > 20; }, 50);
   }
 }

@@ -28,7 +28,6 @@ struct Myself : Screen, Owner {
     UIopenManager::Open({.type = "juese", .action = MenuParams::OPEN});
     Loop::step();
   }
-  static PlayerData& me() { return *UserData::getInstance().data; }
   template <class Page>
   static Page& page() {
     return dynamic_cast<Page&>(*View::shown(Page::path, *App::dialog));
@@ -41,14 +40,14 @@ struct Myself : Screen, Owner {
 
 TEST_F(Myself, followsWhatTheServerTellsOfHisAttributes) {
   own({{10001, 102101101, 1}});
-  me().lucky = 0;
+  own().lucky = 0;
   open();
   auto value = [](const Ref<List>& list, int row) { return list->getItem(row)["value"].s(); };
   juese_youUI& shown = page<juese_youUI>();
-  std::string attack = std::to_string(me().attmin) + "–" + std::to_string(me().attmax);
-  EXPECT_TRUE(until([&] { return value(shown.base, 0) == attack && me().attmax > 0; }));
-  me().lucky = -3;
-  me().kangbao = 250;
+  std::string attack = std::to_string(own().attmin) + "–" + std::to_string(own().attmax);
+  EXPECT_TRUE(until([&] { return value(shown.base, 0) == attack && own().attmax > 0; }));
+  own().lucky = -3;
+  own().kangbao = 250;
   SendEvent(EventControl::playerprochange);
   EXPECT_EQ(value(shown.special, 3), "2.5%");
   EXPECT_EQ(value(shown.special, 4), "0");
@@ -71,7 +70,7 @@ TEST_F(Myself, wearsATitleThatHeHasAndNoOther) {
   choose(3);
   tap(*page.info->but_pd);
   EXPECT_TRUE(until([&] { return role()["title"].i() == 3; }));
-  me().tilte = {3};  // as the world hears
+  own().tilte = {3};  // as the world hears
   SendEvent(EventControl::playerprochange);
   EXPECT_EQ(page.list_ch->getItem(0)["id"].i(), 3);
   EXPECT_EQ(page.info->but_pd->label(), "卸下");
@@ -90,7 +89,7 @@ TEST_F(Myself, canDoWhatTheTowerHasTaughtHim) {
     ASSERT_TRUE(until([] { return !page<juese_tianfuUI>().btn_jh->disabled(); })) << learned;
     tap(*page<juese_tianfuUI>().btn_jh);
     EXPECT_TRUE(until([&] { return role()["talents"].size() == learned; })) << learned;
-    EXPECT_TRUE(until([] { return me().spd == faster; })) << learned;
+    EXPECT_TRUE(until([] { return own().spd == faster; })) << learned;
   }
   EXPECT_EQ(Character::healthOf(role()), healthy * 102 / 100);
 }
@@ -169,12 +168,12 @@ TEST_F(Myself, keepsTheNameWindowUntilTheServerAgrees) {
 
 TEST_F(Myself, isWhatOthersSeeOfHim) {
   own({{10001, 102101101, 1, 7}, {10002, 102201101}});
-  SendEvent(EventControl::other_menu, OtherPlayer{me().id, "沧澜"});
+  SendEvent(EventControl::other_menu, OtherPlayer{own().id, "沧澜"});
   auto& menu = Myself::page<otherman_itemUI>();
   EXPECT_EQ(menu.actions->length(), 1);  // nobody befriends himself
   menu.close();
   Ref<UsData> seen;
-  OtherActions::look(me().id, on([&](const Ref<UsData>& who) { seen = who; }));
+  OtherActions::look(own().id, on([&](const Ref<UsData>& who) { seen = who; }));
   until([&] { return bool(seen); });
   ASSERT_TRUE(seen);
   EXPECT_EQ(seen->nickname(), "沧澜");

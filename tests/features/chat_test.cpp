@@ -312,13 +312,12 @@ TEST_F(Chat, comesBackWhenItsServerWasLost) {
 // Answers whoever says something, in the same channel, and shows a sword to the world. Of spoken words it
 // tells how loud they were.
 TEST(Chat2, DISABLED_partner) {
-  auto at = Partner::realm();
   struct Other : Chat {
     using Chat::Chat;
     void TestBody() override {}
-  } other("小满", int(toNumber(at[0])), int(toNumber(at[1])));
+  } other("小满", Partner::login(), Partner::chat());
   Heard loud;
-  CanSpeak store{std::string(at[2])};
+  CanSpeak store{Partner::url()};
   auto player = make<StreamPlayer>();
   pushMeagss(EventControl::MobileZhuKongChat, on([&](const Ref<ChatVO>& line) {
                const ChatObjVO& said = line->data;

@@ -14,9 +14,8 @@ struct Fisher : Screen, Owner {
   Fisher() {
     own({{20001, Draw::key, 3}});
     Value(role()["money"]).set("yb", 1000);
-    me().yb = 1000;
+    own().yb = 1000;
   }
-  static PlayerData& me() { return *UserData::getInstance().data; }
   template <class Page>
   static Page& page(int index) {
     UIopenManager::Open({.type = "baozang", .index = index});
@@ -40,7 +39,7 @@ TEST_F(Fisher, paysForTheKeysThatAreMissingAndOnce) {
   tap(*MessageAlert::Instance().but_1);
   tap(*pond.btn_wuci);  // while the net is still in the mist
   tap(*pond.btn_yici);
-  EXPECT_TRUE(until([] { return me().ChoujiangJifen == 10 && me().yb == 650 && !Draw::casting; }));
+  EXPECT_TRUE(until([] { return own().ChoujiangJifen == 10 && own().yb == 650 && !Draw::casting; }));
   pass(1000);
   EXPECT_EQ(role()["money"]["yb"].i(), 650);
   EXPECT_EQ(role()["draw"]["points"].i(), 10);
@@ -49,7 +48,7 @@ TEST_F(Fisher, paysForTheKeysThatAreMissingAndOnce) {
   EXPECT_EQ(lies, found());
   EXPECT_GE(lies, 10);
 
-  me().yb = 0;  // too few even for one
+  own().yb = 0;  // too few even for one
   tap(*pond.btn_yici);
   pass(1000);
   EXPECT_EQ(role()["draw"]["points"].i(), 10);
@@ -62,7 +61,7 @@ TEST_F(Fisher, exchangesPointsForWhatIsForHisLevel) {
     int level, rebirth, goods;
   } cases[] = {{39, 0, 1}, {59, 0, 2}, {60, 0, 1}, {80, 1, 2}};  // one is for beginners, and for the reborn
   for (auto [level, rebirth, goods] : cases) {
-    me().lvl = level, me().trangeLvl = rebirth;
+    own().lvl = level, own().trangeLvl = rebirth;
     shop.tabs->setSelectedIndex(0);
     shop.tabs->setSelectedIndex(boxes);
     EXPECT_EQ(shop.list->length(), goods) << level;
@@ -72,10 +71,10 @@ TEST_F(Fisher, exchangesPointsForWhatIsForHisLevel) {
   EXPECT_FALSE(MessageAlert::Instance().isPopup());
   Value(role()["draw"]).set("points", 100);
   SendEvent(UPDATE_WISH);
-  ASSERT_TRUE(until([] { return me().ChoujiangJifen == 100; }));
+  ASSERT_TRUE(until([] { return own().ChoujiangJifen == 100; }));
   exchange();
   tap(*MessageAlert::Instance().but_1);
   EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(spring) == 1; }));
-  EXPECT_TRUE(until([] { return me().ChoujiangJifen == 20; }));
+  EXPECT_TRUE(until([] { return own().ChoujiangJifen == 20; }));
   EXPECT_TRUE(until([&] { return shop.var_vrew->length() == 1; }));
 }

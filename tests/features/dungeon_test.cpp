@@ -38,7 +38,7 @@ struct Dungeons : Screen, InGame {
   Dungeons() {
     RunningGame::set(&playing);
     role().set("lvl", 40);
-    AnUtil::parsePlayerData(me(), net->getSelectedRole());
+    AnUtil::parsePlayerData(own(), net->getSelectedRole());
     controls = Feature::enter();
   }
   ~Dungeons() override {
@@ -47,7 +47,6 @@ struct Dungeons : Screen, InGame {
     controls.clear();
     bus.dispose();
   }
-  static PlayerData& me() { return *UserData::getInstance().data; }
   Value role() { return realm->account("player")["roles"][0]; }
   bool soon(const std::function<bool()>& done) { return until(done, 10); }
 
@@ -58,7 +57,7 @@ struct Dungeons : Screen, InGame {
   template <class View>
   View& in(int scene) {
     leave();
-    me().sceneId = scene;
+    own().sceneId = scene;
     tracker = Feature::trackerOf(scene)();
     tracker->addToStage();
     return dynamic_cast<View&>(*tracker->rootui);
@@ -126,7 +125,7 @@ TEST_F(Dungeons, tellTheirAimBesideTheQuests) {
   Ref<MapSprite> scene = make<MapSprite>();
   std::vector<Ref<UI3D>> frame = Feature::showFrame();
   auto shown = [](std::string_view path) { return View::shown(path, *UI3D::wrapperMainui); };
-  me().sceneId = school + 1;
+  own().sceneId = school + 1;
   SendEvent(minmapChangeid, school + 1);
   auto* tabs = dynamic_cast<renwuyindao_anniuUI*>(shown(renwuyindao_anniuUI::path));
   ASSERT_TRUE(tabs && tabs->visible());
@@ -134,7 +133,7 @@ TEST_F(Dungeons, tellTheirAimBesideTheQuests) {
   tap(*tabs->taskTab->items()[0]);
   EXPECT_FALSE(shown(renwuyindao_fubenUI::path));
   EXPECT_TRUE(shown(renwuyindao_liteUI::path));
-  me().sceneId = 10100;
+  own().sceneId = 10100;
   SendEvent(minmapChangeid, 10100);
   EXPECT_FALSE(tabs->taskTab->items()[3]->visible());
 }
@@ -201,7 +200,7 @@ TEST_F(Dungeons, sendWhoeverHasFailedHome) {
 
 TEST_F(Dungeons, ofGuildsTellWhatTheServerCounts) {
   Guest* guest = nullptr;
-  ASSERT_TRUE(soon([&] { return (guest = realm->player(int64_t(me().id.value()))); }));
+  ASSERT_TRUE(soon([&] { return (guest = realm->player(int64_t(own().id.value()))); }));
   auto& view = in<renwuyindao_hanghuishouweiUI>(23701);
   EXPECT_FALSE(view.sb->visible());
   guest->push(801019, 3, 10);
@@ -219,14 +218,14 @@ TEST_F(Dungeons, keepWhatAWatchHasBrought) {
   const std::string whole = view.daojishi->text();
   pass(60'000);
   EXPECT_EQ(whole + " " + view.daojishi->text(), "07:00 06:00");  // the time doesn't wait for the thieves
-  Guest* guest = realm->player(int64_t(me().id.value()));
+  Guest* guest = realm->player(int64_t(own().id.value()));
   ASSERT_TRUE(guest);
   guest->push(801017, 5368, 0, 304);
   EXPECT_TRUE(soon([&] { return view.shuliang->text() == "点数 304"; }));
   leave();
   int asked = 0;  // the quests know at once that something waits there
   realm->on(102105, [&](Guest&, SimpleMsg& m) { asked = m.readInt(); });
-  me().sceneId = town;
+  own().sceneId = town;
   SendEvent(minmapChangeid, town);
   EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get("lamps.kept"));
   EXPECT_TRUE(soon([&] { return asked == lamps - 1; }));
@@ -236,11 +235,11 @@ TEST_F(Dungeons, keepWhatAWatchHasBrought) {
 TEST_F(Dungeons, knowTheBattleOnArrival) {
   constexpr int camps = 34000, town = 10100;
   auto arrive = [](int scene) {
-    me().sceneId = scene;
+    own().sceneId = scene;
     SendEvent(minmapChangeid, scene);
   };
-  me().sceneId = camps;
-  realm->player(int64_t(me().id.value()))->push(801105, 3, 30, 0, 120);
+  own().sceneId = camps;
+  realm->player(int64_t(own().id.value()))->push(801105, 3, 30, 0, 120);
   EXPECT_TRUE(soon([] { return Battlefield::now().fights; }));
   arrive(camps);
   EXPECT_EQ(in<renwuyindao_zhenyingUI>(camps).gerenjifen->text(), "30");

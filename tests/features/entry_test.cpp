@@ -27,10 +27,10 @@ namespace {
 struct Ways : Screen, InGame {
   Ways() {
     RunningGame::set(&playing);
-    AnUtil::parsePlayerData(me(), net->getSelectedRole());
-    me().lvl = 70;
+    AnUtil::parsePlayerData(own(), net->getSelectedRole());
+    own().lvl = 70;
     controls = Feature::enter();
-    EXPECT_TRUE(until([this] { return (guest = realm->player(int64_t(me().id.value()))); }));
+    EXPECT_TRUE(until([this] { return (guest = realm->player(int64_t(own().id.value()))); }));
     EXPECT_TRUE(until([] { return TaskDataManager::getTruckTask().has_value(); }));
   }
   ~Ways() override {
@@ -39,7 +39,6 @@ struct Ways : Screen, InGame {
     controls.clear();
     bus.dispose();
   }
-  static PlayerData& me() { return *UserData::getInstance().data; }
   bool soon(const std::function<bool()>& done) { return until(done, 10); }
   void wait() {
     until([frames = 0]() mutable { return ++frames > 100; });
@@ -63,10 +62,10 @@ TEST_F(Ways, leadOutOfTheDarkHall) {
     quest.exeType = TaskConfig::U_UPD;
     TaskDataManager::updateTask(quest);
   };
-  me().sceneId = 10300;
+  own().sceneId = 10300;
   finish(TaskConfig::DELIVER);
   EXPECT_FALSE(prompt());
-  me().sceneId = 10902;
+  own().sceneId = 10902;
   finish(TaskConfig::ACCEPTED);
   EXPECT_FALSE(prompt());
   finish(TaskConfig::DELIVER);
@@ -103,7 +102,7 @@ TEST_F(Ways, ofACartEndWithItsTime) {
   ASSERT_TRUE(soon([&] { return strip()->visible() && strip()->items->length() == 4; }));
   EXPECT_TRUE(soon([&] { return strip()->items->getItem(0)["count"].i() == 16000; }));
   int since = int(ServerClock::now() / 1000) - 1798;
-  guest->push(802203, Int64{5, 0}, 0, me().sceneId, int16_t(30), int16_t(30), since);
+  guest->push(802203, Int64{5, 0}, 0, own().sceneId, int16_t(30), int16_t(30), since);
   soon([&] { return strip()->time->text() == "00:00:01"; });
   EXPECT_EQ(givenUp, 0);
   Clock::advance(3000);
@@ -150,7 +149,7 @@ TEST_F(Ways, haveAFloorForEverybody) {
                {rings, 80, 0, 0, 16, "1110"},
                {rings, 80, 0, 0, 32, "1111"}};
   for (const auto& one : cases) {
-    me().lvl = one.level, me().trangeLvl = one.rebirths;
+    own().lvl = one.level, own().trangeLvl = one.rebirths;
     wear(one.medal);
     collect(one.rings);
     npc_huodong_andianUI& shown = view(one.type);
@@ -170,7 +169,7 @@ TEST_F(Ways, canBePaidFor) {
   Ref<MapSprite> scene = make<MapSprite>();
   Value role = realm->account("player")["roles"][0];
   Value(role["money"]).set("yb", 100);
-  me().yb = 100;
+  own().yb = 100;
   FlyControl::chuansong(post);
   pass(500);
   ASSERT_TRUE(MessageAlert::Instance().isPopup());

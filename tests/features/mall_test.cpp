@@ -11,10 +11,9 @@ struct Mall : Screen, Owner {
   Mall() {
     own({{20001, 210200003, 1}});
     Value(role()["money"]).set("yb", 1000);
-    me().yb = 1000;
+    own().yb = 1000;
     UIopenManager::Open({"shangcheng"});
   }
-  static PlayerData& me() { return *UserData::getInstance().data; }
   static shangchengUI& window() {
     return dynamic_cast<shangchengUI&>(*UIopenManager::getDiaog("shangcheng"));
   }
@@ -49,5 +48,5 @@ TEST_F(Mall, hasAMerchantWhoseGoodsChange) {
   tap(*window().refresh);
   tap(*MessageAlert::Instance().but_1);
   EXPECT_TRUE(until([&] { return window().lab_cs->text() == "换一批：20元宝"; }));
-  EXPECT_TRUE(until([] { return me().yb == 990; }));
+  EXPECT_TRUE(until([] { return own().yb == 990; }));
 }

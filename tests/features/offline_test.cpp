@@ -10,10 +10,9 @@ struct Sleeper : Screen, Owner {
     Definitions::addAll(*readJson(R"({"4": {"name": "绑定金币"}, "5": {"name": "经验"}})"), "item");
     role().set("away", 1200);
     own({{10001, 102101001}});
-    EXPECT_TRUE(until([] { return me().hook != 0; }));
+    EXPECT_TRUE(until([] { return own().hook != 0; }));
     SendEvent(EventControl::sceneready);
   }
-  static PlayerData& me() { return *UserData::getInstance().data; }
   static lixianUI& window() { return dynamic_cast<lixianUI&>(*UIopenManager::getDiaog("offline")); }
 };
 
@@ -23,13 +22,13 @@ TEST_F(Sleeper, findsWhatHeEarnedAndTakesItByClosing) {
   EXPECT_EQ(window().awards->length(), 2);
   EXPECT_EQ(window().awards->getItem(1)["count"].s(), "600");
   constexpr int rank = 10;  // has half as much again
-  role().set("vip", me().vip = rank);
+  role().set("vip", own().vip = rank);
   SendEvent(EventControl::grown);
   EXPECT_EQ(window().awards->getItem(1)["count"].s(), "900");
-  int before = me().gift;
+  int before = own().gift;
   window().close();
   window().close();
-  EXPECT_TRUE(until([&] { return me().gift == before + 900; })) << me().gift - before;
+  EXPECT_TRUE(until([&] { return own().gift == before + 900; })) << own().gift - before;
   SendEvent(EventControl::sceneready);
   EXPECT_FALSE(UIopenManager::isOpen("offline"));
 }
@@ -37,22 +36,22 @@ TEST_F(Sleeper, findsWhatHeEarnedAndTakesItByClosing) {
 // The word that he has earned something may come in play, too. There is nothing, so he walks on.
 TEST_F(Sleeper, doesNotStandForNothing) {
   window().close();
-  ASSERT_TRUE(until([] { return !me().hook; }));
-  me().hook = 1;
+  ASSERT_TRUE(until([] { return !own().hook; }));
+  own().hook = 1;
   SendEvent(EventControl::awayTold);
-  EXPECT_TRUE(until([] { return !me().hook; }));
+  EXPECT_TRUE(until([] { return !own().hook; }));
   EXPECT_FALSE(UIopenManager::isOpen("offline"));
   realm->on(102701, [](Guest& guest, SimpleMsg& m) { guest.refuse(m, -1433); });
-  me().hook = 1;
+  own().hook = 1;
   SendEvent(EventControl::awayTold);
-  EXPECT_TRUE(until([] { return !me().hook; }));  // nor for what nobody can tell
+  EXPECT_TRUE(until([] { return !own().hook; }));  // nor for what nobody can tell
 }
 
 TEST_F(Sleeper, walksOnWithoutRoomForItAndIsRemindedLater) {
   realm->on(102704, [](Guest& guest, SimpleMsg& m) { guest.refuse(m, -1406); });
   window().close();
   EXPECT_TRUE(until([] { return ErrAlert::lastStr == ErrorUtil::get(-1406); }));
-  EXPECT_FALSE(me().hook);
+  EXPECT_FALSE(own().hook);
   SendEvent(EventControl::sceneready);
   EXPECT_TRUE(UIopenManager::isOpen("offline"));
 }

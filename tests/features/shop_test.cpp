@@ -19,10 +19,9 @@ struct Buyer : Screen, Owner {
   Buyer() {
     own({{20001, 210200003, 1}});
     Value(role()["money"]).set("yb", 1000);
-    me().yb = 1000;
+    own().yb = 1000;
     until([] { return Shop::left(*rename()) == 1; });
   }
-  static PlayerData& me() { return *UserData::getInstance().data; }
   static std::optional<ShopVo> rename() { return Shop::find(210200075); }  // sold once a day
   static Quantity& box() { return dynamic_cast<Quantity&>(*View::shown(quantityUI::path, *App::dialog)); }
   static MessageAlert& question() { return MessageAlert::Instance(); }
@@ -39,14 +38,14 @@ TEST_F(Buyer, paysWhatHeAgreedTo) {
   tap(*question().but_1);
   EXPECT_TRUE(until([&] { return told == 1; }));
   EXPECT_TRUE(until([&] { return has(good.cid()) == 3; }));
-  EXPECT_TRUE(until([&] { return me().yb == 1000 - 3 * good.money; }));
+  EXPECT_TRUE(until([&] { return own().yb == 1000 - 3 * good.money; }));
 
-  me().yb = good.money * 2;
+  own().yb = good.money * 2;
   Shop::offer(good);
   tap(*box().most);
   EXPECT_EQ(box().count->text(), "2");
   tap(*box().ok);
-  me().yb = 0;  // spent on something else meanwhile
+  own().yb = 0;  // spent on something else meanwhile
   tap(*question().but_1);
   EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(-1407));
 }
@@ -143,29 +142,29 @@ TEST_F(Buyer, usesAtOnceOnlyWhatHeBoughtForThat) {
                       "prop");
   ShopVo purse = *Shop::find(210200012);
   purse.conts = 1;
-  int before = me().gift;
+  int before = own().gift;
   Shop::buy(purse);
   EXPECT_TRUE(until([&] { return has(purse.cid()) == 1; }));
   Shop::buy(purse, {.use = true});
-  EXPECT_TRUE(until([&] { return me().gift > before; }));
+  EXPECT_TRUE(until([&] { return own().gift > before; }));
   EXPECT_TRUE(until([&] { return has(purse.cid()) < 2; }));
 
   constexpr int cools = 20'000;
   CoolManager::StartCool(purse.cid(), cools);
-  before = me().gift;
+  before = own().gift;
   const int had = has(purse.cid());
   Shop::buy(purse, {.use = true});
   EXPECT_TRUE(until([&] { return has(purse.cid()) > had; }));
-  EXPECT_EQ(me().gift, before);  // its like was used a moment ago
+  EXPECT_EQ(own().gift, before);  // its like was used a moment ago
   pass(cools + 100);
-  EXPECT_TRUE(until([&] { return me().gift > before; }));
+  EXPECT_TRUE(until([&] { return own().gift > before; }));
 }
 
 TEST_F(Buyer, isOfferedPotionsWhenTheLastIsDrunkAndThenLeftInPeace) {
   std::vector<Ref<UI3D>> frame = Feature::showFrame();
   FuzhuDatacontrol::set({{FuzhuDatacontrol::autoBuyDrug, 0}});
   auto offered = [] {
-    me().hp = 10, me().maxhp = 1000;
+    own().hp = 10, own().maxhp = 1000;
     return View::shown(yaopintishiUI::path, *UI3D::wrapperMainui) != nullptr;
   };
   EXPECT_TRUE(until(offered, 50));

@@ -24,7 +24,7 @@ struct Teams : Screen, InGame {
   Teams(const std::string& name, int login) : InGame(name, login) {
     expectWarning("没有被处理", true);  // nobody shows the scene
     RunningGame::set(&playing);
-    AnUtil::parsePlayerData(me(), net->getSelectedRole());
+    AnUtil::parsePlayerData(own(), net->getSelectedRole());
     controls = Feature::enter();
     tab = Feature::page("renwuyindao", 1)->make();
     UI3D::wrapperRoot->addChild(tab);
@@ -36,7 +36,6 @@ struct Teams : Screen, InGame {
     controls.clear();
     bus.dispose();
   }
-  static PlayerData& me() { return *UserData::getInstance().data; }
   bool soon(const std::function<bool()>& done) { return until(done, 10); }
   bool has(size_t members) {
     return soon([=] { return values().size() == members; });
@@ -61,8 +60,8 @@ TEST_F(Teams, areMadeAndLedFromTheTracker) {
   auto row = [this](int index) { return list().list_zd->getCell(index); };
   tap(*dynamic_cast<View*>(row(0))->getComp("btn_jia"));
   ASSERT_TRUE(has(1));
-  EXPECT_EQ(me().teamKind, TeamLeader);
-  EXPECT_EQ(me().teamname, "沧澜");
+  EXPECT_EQ(own().teamKind, TeamLeader);
+  EXPECT_EQ(own().teamname, "沧澜");
 
   SendEvent(s_addfriend_name, "云浅雪");  // she strolls there
   ASSERT_TRUE(soon([] { return !FriendDataControl::getAllData()[FriendVO::friends].empty(); }));
@@ -81,9 +80,9 @@ TEST_F(Teams, areMadeAndLedFromTheTracker) {
   offers(0);
   tap(*list().anniuzu1->but_1);
   ASSERT_TRUE(has(0));
-  EXPECT_EQ(me().teamKind, TeamNone);
-  EXPECT_EQ(me().teamname, "");
-  EXPECT_TRUE(me().teamId.isZero());
+  EXPECT_EQ(own().teamKind, TeamNone);
+  EXPECT_EQ(own().teamname, "");
+  EXPECT_TRUE(own().teamId.isZero());
 }
 
 // Whoever leaves takes the leader along only if he was it.
@@ -95,9 +94,9 @@ TEST_F(Teams, keepTheirLeaderWhenNoOtherIsNamed) {
   Int64 her = FriendDataControl::getAllData()[FriendVO::friends][0].id;
   SendEvent(s_yaoq_team, her);
   ASSERT_TRUE(has(2));
-  realm->player(int64_t(me().id.value()))->push(800205, 1, her, Int64());
+  realm->player(int64_t(own().id.value()))->push(800205, 1, her, Int64());
   ASSERT_TRUE(has(1));
-  EXPECT_EQ(me().teamKind, TeamLeader);
+  EXPECT_EQ(own().teamKind, TeamLeader);
 }
 
 TEST_F(Teams, aLeaderChoosesInTheWindowWhomItIsAbout) {
@@ -134,7 +133,7 @@ TEST_F(Teams, invitationsAreAnsweredAsThePlayerWants) {
   });
   realm->on(100509, [&](Guest&, SimpleMsg& m) { told += "-" + std::to_string(m.readInt64().low); });
   Guest* guest = nullptr;
-  ASSERT_TRUE(soon([&] { return (guest = realm->player(int64_t(me().id.value()))); }));
+  ASSERT_TRUE(soon([&] { return (guest = realm->player(int64_t(own().id.value()))); }));
   auto box = [] { return dynamic_cast<askedUI*>(View::shown(askedUI::path, *UI3D::wrapperRoot)); };
   auto invite = [&](uint32_t who) { guest->push(800207, Int64{who, 0}, "s1.<b>小满"); };
   Setting::team = 0;
@@ -193,13 +192,13 @@ TEST(Teams2, DISABLED_partner) {
   struct Other : Teams {
     using Teams::Teams;
     void TestBody() override {}
-  } other("小满", int(toNumber(Partner::realm()[0])));
+  } other("小满", Partner::login());
   Setting::team = 1;
   pushMeagss(friendsenddaata, on([](const std::vector<FriendVO>& all) {
                if (!all.empty()) SendEvent(s_friendaddinfo, 0, Int64());
              }));
   pushMeagss(team_userupdate, on([] {
-               if (Other::me().leader) SendEvent(s_destroy_team);
+               if (own().leader) SendEvent(s_destroy_team);
              }));
   for (;;) other.soon([] { return false; });
 }
@@ -220,7 +219,7 @@ TEST_F(Teams, twoPlayersAreFriendsAndOneHandsTheTeamToTheOther) {
     until([] { return values().size() == 2; });
   }
   ASSERT_EQ(values().size(), 2u);
-  EXPECT_EQ(me().teamKind, TeamLeader);
+  EXPECT_EQ(own().teamKind, TeamLeader);
 
   realm->addRules(*readJson(R"({"104001": {"enter": {"team": true, "scene": 10200, "x": 10, "y": 10}}})"));
   auto room = [this](const char* who) { return realm->account(who)["roles"][0]["room"].l(); };
@@ -229,7 +228,7 @@ TEST_F(Teams, twoPlayersAreFriendsAndOneHandsTheTeamToTheOther) {
 
   bool handed = false;  // he may end it within the same frame
   auto heard = make<Counted>();
-  pushMeagss(team_userupdate, on(heard.get(), [&] { handed |= me().teamname == "小满"; }));
+  pushMeagss(team_userupdate, on(heard.get(), [&] { handed |= own().teamname == "小满"; }));
   SendEvent(change_duizhang, other);
   EXPECT_TRUE(soon([&] { return handed; }));
   EXPECT_TRUE(has(0));

@@ -11,11 +11,12 @@ struct Owner : InGame, Carrier {
       "gamegift": {"210400001": {"award": [{"type": 2, "award_item": [102101001, 210200011], "award_num": [1, 2]}]}}})");
     Definitions::addAll(*readJson(R"({"210400001": {"name": "选匣", "type": 5}})"), "item");
     controls.clear();  // those that found no connection
-    AnUtil::parsePlayerData(*UserData::getInstance().data, net->getSelectedRole());
+    AnUtil::parsePlayerData(own(), net->getSelectedRole());
     for (const char* field : {"faction", "gender"}) role().set(field, 1);
-    UserData::getInstance().data->faction = UserData::getInstance().data->gender = 1;
-    UserData::getInstance().data->lvl = 30;
+    own().faction = own().gender = 1;
+    own().lvl = 30;
   }
+  static PlayerData& own() { return ::own(); }  // what the client knows of him
   void own(std::initializer_list<Lies> things) {
     Value items = Value::list();
     for (const Lies& it : things)

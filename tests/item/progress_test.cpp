@@ -11,10 +11,6 @@
 
 using namespace EventControl;
 
-namespace {
-PlayerData& me() { return *UserData::getInstance().data; }
-}  // namespace
-
 TEST_F(Bag, offersVipGiftsOnlyToThoseWhoAreVips) {
   struct Case {
     int level, trial, taken;
@@ -25,7 +21,7 @@ TEST_F(Bag, offersVipGiftsOnlyToThoseWhoAreVips) {
        {Case{5, 0, 0, {1, 1, 1, 1, 0, 0}, "gift daily"}, Case{5, 0, 1, {1, 1, 1, 1, 1, 0}, ""},
         Case{4, 0, 0, {0, 0, 0, 0}, "gift "}, Case{4, 0, 0, {1, 1, 1, 1}, ""},
         Case{5, 1, 0, {0, 0, 0, 0, 0}, "daily"}}) {
-    me().vip = level, me().vipLeftTime = trial;
+    own().vip = level, own().vipLeftTime = trial;
     SimpleCmd told(503202);
     told.write(100).write(taken).write(int(gifts.size()));
     for (int gift : gifts) told.write(gift);
@@ -34,7 +30,7 @@ TEST_F(Bag, offersVipGiftsOnlyToThoseWhoAreVips) {
         std::string(RedDot::lit("vip.0.gift") ? "gift " : "") + (RedDot::lit("vip.0.daily") ? "daily" : "");
     EXPECT_EQ(lit, waits) << level;
   }
-  me().vip = me().vipLeftTime = 0;  // what was lent is over
+  own().vip = own().vipLeftTime = 0;  // what was lent is over
   SendEvent(playerprochange);
   EXPECT_FALSE(RedDot::lit("vip"));
 }
@@ -62,12 +58,12 @@ TEST_F(Bag, saysWhatElseTheCharacterGainsAndLoses) {
     int* kept;
   } cases[] = {{lamp, 10, 2, "a +10", nullptr},
                {lamp, -3, 2, "a -3", nullptr},
-               {innerPower, 5, 45, "b +5", &me().NeiGongExp},
-               {innerPower, -5, 40, "b -5", &me().NeiGongExp},
-               {infusion, 7, 70, "c +7", &me().lingL},
-               {infusion, -7, 63, "c -7", &me().lingL},
-               {merit, 2, 12, "d +2", &me().gongxunzhi},
-               {merit, -2, 10, "d -2", &me().gongxunzhi},
+               {innerPower, 5, 45, "b +5", &own().NeiGongExp},
+               {innerPower, -5, 40, "b -5", &own().NeiGongExp},
+               {infusion, 7, 70, "c +7", &own().lingL},
+               {infusion, -7, 63, "c -7", &own().lingL},
+               {merit, 2, 12, "d +2", &own().gongxunzhi},
+               {merit, -2, 10, "d -2", &own().gongxunzhi},
                {vitality, 1, 1, "", nullptr},
                {orb, 0, 20001, "", nullptr}};
   for (const auto& it : cases) {
@@ -99,7 +95,7 @@ TEST_F(Owner, isRebornWhenTheServerAgrees) {
   own({{10001, 102101001}});
   auto become = [](int cultivation, int level) {
     SimpleCmd told(800309);
-    tell(told.write(me().id).write(30).write(0).write(0).write(cultivation).write(level).write(0));
+    tell(told.write(own().id).write(30).write(0).write(0).write(cultivation).write(level).write(0));
   };
   become(999, 0);
   EXPECT_FALSE(RedDot::lit("juese.3"));
@@ -115,7 +111,7 @@ TEST_F(Owner, isRebornWhenTheServerAgrees) {
 TEST_F(Bag, theGoalAboutTheGuildAsksForNoLevelOnceSomethingWasDoneTogether) {
   add(R"({"goal": {"10019": {"goal_id": 10019, "show": 1, "level": 90}}})");
   const Value& row = Goals::row(Goals::withGuild);
-  me().lvl = 30;
+  own().lvl = 30;
   for (auto [state, acted, reached] :
        {std::tuple(0, false, false), {2, false, true}, {0, false, false}, {0, true, true}}) {
     tell(SimpleCmd(502951).write(1).write(int(Goals::withGuild)).write(state));
@@ -130,17 +126,17 @@ TEST_F(Bag, knowsWhatTheNextStepTakes) {
     "weiwang": {"shuxing": {"1": {"weiwang_value": 500}, "2": {"weiwang_value": 100}, "3": {"weiwang_value": 300}}},
     "title_point": {"1002": {"need_gx": 400}, "1025": {"need_gx": 0}},
     "wing_level": {"103201400": {"item_id": 210200003, "item_num": 3, "copper": 1000, "next_id": 103201401}}})");
-  me().NeiGongLvl = 3, me().chenghao = 1002, me().weiMingLvl = 1;
+  own().NeiGongLvl = 3, own().chenghao = 1002, own().weiMingLvl = 1;
   list(SequenceUtil::sBag, 35, {{20001, 210200003, 2}});
   tell(SimpleCmd(502951).write(1).write(int(Goals::wings)).write(1));
   const struct {
     Growth::Step (*step)();
     std::function<void()> gather;
     int level;
-  } cases[] = {{Growth::rebirth, [] { me().trangeXW = 100; }, 1},
-               {Growth::shield, [] { me().NeiGongExp = 50; }, 4},
-               {Growth::renown, [] { me().weiMing = 300; }, 2},
-               {Growth::merit, [] { me().gongxunzhi = 400; }, 3},
+  } cases[] = {{Growth::rebirth, [] { own().trangeXW = 100; }, 1},
+               {Growth::shield, [] { own().NeiGongExp = 50; }, 4},
+               {Growth::renown, [] { own().weiMing = 300; }, 2},
+               {Growth::merit, [] { own().gongxunzhi = 400; }, 3},
                {Growth::wings,
                 [] {
                   add({20002, 210200003, 1});
@@ -154,7 +150,7 @@ TEST_F(Bag, knowsWhatTheNextStepTakes) {
     EXPECT_EQ(step().why(), "") << level;
     EXPECT_EQ(step().level, level);
   }
-  me().trangeLvl = 1, me().chenghao = 1025, me().weiMingLvl = 3, me().lvl = 19;
+  own().trangeLvl = 1, own().chenghao = 1025, own().weiMingLvl = 3, own().lvl = 19;
   EXPECT_EQ(Growth::rebirth().level + Growth::merit().level + Growth::renown().level, 0);  // at their top
   EXPECT_FALSE(Growth::shield().ready());  // its page is closed
 }

@@ -9,8 +9,8 @@
 #include "base/Text.h"
 #include "realm/Realm.h"
 
-// Somebody else who plays on the same realm, in a process of his own: the disabled test of that name, which
-// never ends by itself.
+// Somebody else who plays on the same realm, in a process of his own: the disabled test of that name. He ends
+// with the first.
 struct Partner {
   Partner(Realm& realm, const char* test) : pid(fork()) {
     if (pid) return;
@@ -31,7 +31,12 @@ struct Partner {
   }
   const pid_t pid;
 
-  // In that test: the realm's port for the login, that for the chat, its address.
+  // In that test, of the realm:
+  static int login() { return int(toNumber(realm()[0])); }  // the ports
+  static int chat() { return int(toNumber(realm()[1])); }
+  static std::string url() { return std::string(realm()[2]); }
+
+ private:
   static constexpr const char* place = "PARTNER";
   static std::vector<std::string_view> realm() { return split(getenv(place), " "); }
 };

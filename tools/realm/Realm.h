@@ -25,6 +25,7 @@ class Realm : public Counted {
   std::string files;          // folder that the resource server hands out under "/res/"
   std::string stateFile;      // the state is read from it, and written when something changed
   bool lively = false;        // the people who stroll talk by themselves
+  bool sharesTables = false;  // with a client in this program: scenes are told when it has loaded them
   std::string rules = "src";  // folder whose realm.json files are read, see addRules()
 
   Realm();

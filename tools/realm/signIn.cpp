@@ -52,8 +52,7 @@ void enterGate(Realm& realm, Guest& guest, SimpleMsg& m) {
 }
 
 void sendScenes(Realm& realm, Guest& guest, SimpleCmd answer) {
-  // A test's realm reads the tables of the client beside it, which may still be loading them.
-  if (!realm.files.empty() && Definitions::getJson("scene").none()) {
+  if (realm.sharesTables && Definitions::getJson("scene").none()) {
     constexpr int soon = 50;
     Loop::timer.doOnce(soon, on(&guest, [&realm, &guest, answer] { sendScenes(realm, guest, answer); }));
     return;
