@@ -252,7 +252,7 @@ TEST_F(Dungeons, knowTheBattleOnArrival) {
   const auto frame = Feature::showFrame();
   bool told = false;
   pushMeagss(battlefieldChanged, on([&] { told = true; }));
-  realm->player(int64_t(me().id.value()))->push(801103, 150, 100, 0);
+  realm->player(int64_t(own().id.value()))->push(801103, 150, 100, 0);
   EXPECT_TRUE(soon([&] { return told; }));
   EXPECT_FALSE(View::shown(PKdaojishiUI::path, *UI3D::wrapperRoot));
 }
@@ -337,7 +337,7 @@ TEST_F(Dungeons, writeToWhoeverHadNoRoomForAChiefsReward) {
   auto ingots = [this] { return role()["money"]["bdyuanbao"].i(); };
   const int had = ingots();
   Guest* guest = nullptr;
-  ASSERT_TRUE(soon([&] { return (guest = realm->player(int64_t(me().id.value()))); }));
+  ASSERT_TRUE(soon([&] { return (guest = realm->player(int64_t(own().id.value()))); }));
   realm->crowd->enter(*guest);
   EXPECT_TRUE(soon([&] { return role()["mail"].size() == letters + 1; }));
   EXPECT_FALSE(role()["dungeons"]["won"].has(pawnbroker));

@@ -30,10 +30,11 @@ struct Pictures : testing::Test {
            "'/></g>";
   }
 
-  std::string pack() {
-    writeFile(
-        content + "art/pictures.json",
-        bytesOf(R"({"packs": {"a": "interface", "far": "windows"}, "names": {"old/name": "states/key"}})"));
+  std::string pack(const std::string& files = "{}") {
+    writeFile(content + "art/pictures.json",
+              bytesOf(R"({"packs": {"a": "interface", "far": "windows"}, "names": {"old/name": "states/key"},
+                  "files": )" +
+                      files + "}"));
     Arguments gather{content, folder}, pack{content, target};
     std::vector<std::string> families;
     for (auto& file : std::filesystem::directory_iterator(content + "art"))
@@ -83,6 +84,14 @@ TEST_F(Pictures, ofOneButtonLieBelowEachOther) {
   // The edge goes on around the picture, so that nothing else shines in when it is drawn between pixels.
   int x = int(all["x"].d() * density + .5), y = int(all["y"].d() * density + .5);
   EXPECT_EQ(colorAt(pixels, x - 1, y - 1), "red");
+}
+
+// Its file only tells which power of two a side is: any other picture would be scrambled.
+TEST_F(Pictures, areCompressedWhereTheirSidesArePowersOfTwo) {
+  add("a.svg", square("key", "red", 0));
+  EXPECT_EQ(pack(R"({"key.atf": {"id": "key", "scale": 2}})"), "");
+  const std::string wrong = pack(R"({"key.atf": {"id": "key", "scale": 3}})");
+  EXPECT_TRUE(wrong.starts_with("key.atf: 24 x 24 pixels")) << wrong;
 }
 
 TEST_F(Pictures, ofWindowsLieOnPagesOfTheirOwn) {

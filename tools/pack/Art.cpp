@@ -1,8 +1,10 @@
 #include "Art.h"
 
+#include <fmt/format.h>
 #include <librsvg/rsvg.h>
 
 #include <algorithm>
+#include <bit>
 #include <cmath>
 #include <filesystem>
 #include <future>
@@ -11,6 +13,13 @@
 #include "Command.h"
 #include "base/Text.h"
 #include "format/XmlNode.h"
+
+void checkSides(const std::string& name, const Bitmap& texture) {
+  for (int side : {texture.width, texture.height})
+    if (!std::has_single_bit(unsigned(side)))
+      throw Failure{fmt::format("{}: {} x {} pixels, but its sides must be powers of two", name,
+                                texture.width, texture.height)};
+}
 
 Bitmap cut(const Bitmap& sheet, int left, int top, int width, int height) {
   Bitmap part{width, height, Bytes(size_t(width) * size_t(height) * 4)};

@@ -53,6 +53,9 @@ class Shapes {
 // A part of a picture; empty where it reaches over the edge.
 Bitmap cut(const Bitmap& sheet, int left, int top, int width, int height);
 
+// The sides of a texture are powers of two; of any other picture this complains by its name.
+void checkSides(const std::string& name, const Bitmap& texture);
+
 // Pictures side by side on pages whose sides are powers of two.
 struct Sheet {
   struct Place {

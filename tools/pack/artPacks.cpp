@@ -146,7 +146,8 @@ Bytes texture(const Bitmap& page) {
 }
 // A quarter of the memory. Small pictures stay as they are to the eye; in large ones smooth colours would
 // show steps.
-Bytes compressed(const Bitmap& page) {
+Bytes compressed(const std::string& name, const Bitmap& page) {
+  checkSides(name, page);
   constexpr ATFDecoder::Kind kind = ATFDecoder::Kind::dxt5;
   return ATFDecoder::write({kind, false, page.width, page.height, {encodeDxt(kind, page)}});
 }
@@ -225,7 +226,7 @@ void draw(const Arguments& a) {
           std::string page = name + word + std::to_string(i);
           pages.set(page, Value::list({drawn[i].width / density, drawn[i].height / density}));
           writeFile(app + pageFolder + page + ".atf",
-                    pack == "icons" ? compressed(drawn[i]) : texture(drawn[i]));
+                    pack == "icons" ? compressed(page, drawn[i]) : texture(drawn[i]));
         }
       }
     }
@@ -238,12 +239,8 @@ void draw(const Arguments& a) {
     Art& art = scaled[scale];
     if (art.empty()) art = drawFamily(name, source["svg"].s(), scale);
     const Bitmap& picture = art[what["id"].s()].picture;
-    constexpr ATFDecoder::Kind kind = ATFDecoder::Kind::dxt5;
-    writeFile(
-        app + std::string(file),
-        file.ends_with(".atf")
-            ? ATFDecoder::write({kind, false, picture.width, picture.height, {encodeDxt(kind, picture)}})
-            : encodePng(picture));
+    const std::string path(file);
+    writeFile(app + path, file.ends_with(".atf") ? compressed(path, picture) : encodePng(picture));
   }
   writeFile(a[1], writeAmf3(family));
 }

@@ -1,4 +1,3 @@
-#include <bit>
 #include <cmath>
 #include <filesystem>
 #include <map>
@@ -147,8 +146,7 @@ Value toRecord(const Value& system, const Program& program, const std::string& a
 
 Bytes toTexture(const Drawing& drawing, const std::string& name) {
   Bitmap picture = drawing.picture;
-  if (std::popcount(unsigned(picture.width)) != 1 || std::popcount(unsigned(picture.height)) != 1)
-    throw Failure{name + ": its sides must be powers of two"};
+  checkSides(name, picture);
   for (size_t i = 0; i < picture.rgba.size(); i += 4)
     for (size_t channel = i; channel < i + 3; ++channel)
       picture.rgba[channel] = uint8_t(picture.rgba[channel] * picture.rgba[i + 3] / 255);
