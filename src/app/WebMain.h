@@ -55,6 +55,7 @@ class WebMain : public Counted {
   Ref<MainSprite> game_;
   Ref<Malert> alert_;
   Ref<Clip> waiting_;
+  Ref<Counted> silence_;  // while the game is in the background
 
   bool isLogined_ = false;    // the characters are in
   bool isEnterGame_ = false;  // from the first time that one of them entered, to the return to the login

@@ -37,7 +37,7 @@ class SiegeControl : public BaseControl {
                  if (notice == asked) told.applyTimer = fields[0].l();
                }));
     onMessage(500102, on(this, [this] { send(100547); }));  // in another scene
-    forward(EventControl::cityAsked, 100547);
+    pushMeagss(EventControl::cityAsked, on(this, [this] { send(100547); }));  // told like all news of it
     send(100547);
   }
 };

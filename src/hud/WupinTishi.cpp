@@ -40,7 +40,7 @@ class WupinTishi : public Offer {
   void appeared() override { item_.item() ? Offer::appeared() : withdraw(); }
   void passed() override { withdraw(); }
   void use() {
-    if (auto* item = item_.item()) UseItem::userItem(*item);
+    if (auto* item = item_.item()) UseItem::soon(item->cid);
     withdraw();
     FuzhuDatacontrol::set({{FuzhuDatacontrol::IsUserItem, view_->check_tishi->selected()}});
   }
@@ -60,7 +60,7 @@ class WupinTishiControl : public BaseControl {
                    return;
                  if (SequenceUtil::GetType(item->id) != SequenceUtil::sBag) return;
                  if (!ItemDataManager::canUserEq(*item)) return;
-                 if (FuzhuDatacontrol::get(FuzhuDatacontrol::IsUserItem)) return UseItem::userItem(*item);
+                 if (FuzhuDatacontrol::get(FuzhuDatacontrol::IsUserItem)) return UseItem::soon(item->cid);
                  if (!prompt_) prompt_ = make<WupinTishi>();
                  prompt_->showItem(*item);
                }));

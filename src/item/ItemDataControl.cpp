@@ -23,19 +23,20 @@ class ItemDataControl : public BaseControl {
     onReply(800226, on(this, [](SimpleMsg& m) {
               if (Ref<PropsVO> item = PropsMsg::readALLprops(m)) ItemDataManager::put(item, moved);
             }));
-    onReply(802205, on(this, [this] { send(100301, int(sTejie)); }));  // a piece of a special ring was put on
+    onReply(802205, on<&ItemDataControl::want>(this, int(sTejie)));  // a piece of a special ring was put on
     onReply(800227, on(this, [](SimpleMsg& m) { ItemDataManager::take(m.readInt(), 0); }));
     onReply(500004,
-            on<&ItemDataControl::ask>(this));  // back after a lost connection: anything may have moved
-    ask();
+            on<&ItemDataControl::wantAll>(this));  // back after a lost connection: anything may have moved
+    wantAll();
   }
 
  private:
   static constexpr int moved = 9;
 
-  void ask() {
-    for (int where : lists) send(100301, where);
-    if (!ItemDataManager::items(sCangKu).empty()) send(100301, int(sCangKu));
+  void want(int where) { ask(100301, where).quiet(); }
+  void wantAll() {
+    for (int where : lists) want(where);
+    if (!ItemDataManager::items(sCangKu).empty()) want(sCangKu);
   }
 
   void listed(SimpleMsg& m) {

@@ -240,7 +240,9 @@ std::vector<EquipVO*> ItemDataManager::getEquipByPart(int part) {
 
 bool ItemDataManager::sorts(int where) {
   constexpr int patience = 3000;  // milliseconds
-  return std::exchange(sorted[where], Clock::now() + patience) < Clock::now();
+  if (!isSorted(where)) return false;
+  sorted[where] = Clock::now() + patience;
+  return true;
 }
 bool ItemDataManager::isSorted(int where) { return sorted[where] <= Clock::now(); }
 bool ItemDataManager::isSettled(int where) {

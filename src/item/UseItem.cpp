@@ -142,7 +142,7 @@ class ArrivalControl : public BaseControl {
                  if (!Definitions::getItem(item->cid).row["auto_use"].b()) return;
                  if (getItemtype(item->cid) != props || !ItemDataManager::canUserEq(*item)) return;
                  ErrAlert::Alert(ErrorUtil::get(usedAtOnce, item->name));
-                 UseItem::userItem(*item);
+                 UseItem::soon(item->cid);
                }));
   }
 };
@@ -160,6 +160,13 @@ void UseItem::userItem(const PropsVO& item, bool cd, int most) {
     case ItemConst::gem:
       return ItemDataManager::zhenbaoEQ() ? UIopenManager::Open({"ZhenBaoJiNeng"}) : alert(noTreasure);
   }
+}
+
+void UseItem::soon(const std::string& cid, int most) {
+  constexpr int look = 200;  // milliseconds
+  const int wait = ItemDataManager::isSorted(SequenceUtil::sBag) ? CoolManager::left(cid) : look;
+  if (wait > 0) return void(App::timer.doOnce(wait + 1, on([=] { soon(cid, most); })));
+  if (PropsVO* item = ItemDataManager::getBagItemVoByCid(cid)) userItem(*item, true, most);
 }
 
 bool UseItem::fill(const TableKey& cid, int64_t missing) {

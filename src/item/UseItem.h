@@ -16,6 +16,8 @@ namespace UseItem {
 // Uses it in whatever way it is used: wears it, opens its window, goes where it leads.
 void userItem(const PropsVO& item, bool cd = true,  // false: though it was used a moment ago
               int most = INT32_MAX);                // of a stack
+// The same without a tap, as soon as the bag is sorted and its like no longer cools.
+void soon(const std::string& cid, int most = INT32_MAX);
 // As many of the bag's as give so much, such as gold. False: it holds none.
 bool fill(const TableKey& cid, int64_t missing);
 void useDrug(const PropsVO& potion, bool toTemporaryBag = false);

@@ -84,7 +84,7 @@ class ZRnet : public Counted {
   int deleting_ = -1;
   int selectedIndex_ = 0;
   int selectedLine_ = 0;
-  bool hasAddresses_ = false;
+  bool hasAddresses_ = false, knowsLines_ = false;  // ever; from this connection
   bool inGame_ = false;
   Bytes selectedRole_;
 };

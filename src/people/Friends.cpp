@@ -55,7 +55,7 @@ FriendDataControl::FriendDataControl() {
   onReply(500703, on<&FriendDataControl::listed>(this, FriendVO::enemies));
   onReply(500705, on<&FriendDataControl::blocked>(this));
   onMessage(500708, on<&FriendDataControl::asked>(this));
-  onReply(801804, on(this, [this] { send(100708); }));
+  onReply(801804, on(this, [this] { ask(100708).quiet(); }));
   onReply(801803, on<&FriendDataControl::news>(this));
   // The server tells the lists again after each change.
   for (int reply : {500706, 500707}) onRefusal(reply);
@@ -76,14 +76,14 @@ FriendDataControl::FriendDataControl() {
   forward(s_delfriend, 100706);
   forward(s_delblack, 100707);
   pushMeagss(s_friendaddinfo, on(this, [this](int how, Int64 id) {
-               auto list = on(this, [this] { send(100708); });
+               auto list = on(this, [this] { ask(100708).quiet(); });
                ask(100717, how, id).then(list).orElse(list);
              }));
   forward(s_friendsend, 100708);
   pushMeagss(s_friendsAll, on<&FriendDataControl::askAll>(this));
   auto begin = [this] {
     askAll();
-    send(100708);
+    ask(100708).quiet();
   };
   onReply(500004, on(this, begin));  // back after a lost connection
   begin();

@@ -63,11 +63,12 @@ bool OtherActions::canLook() {
   return own().sceneId / scenes != battlefields;
 }
 
-void OtherActions::look(Int64 id, Handler<const Ref<UsData>&> shown) {
+void OtherActions::look(Int64 id, Handler<const Ref<UsData>&> shown, bool opens) {
   if (!canLook()) return;
   SimpleCmd cmd(100241);
   cmd.write(id);
-  askSurely(cmd, on([shown](SimpleMsg& m) {
-              if (Ref<UsData> who = readPlayer(m)) shown(who);
-            }));
+  const Handler<SimpleMsg&> told = on([shown](SimpleMsg& m) {
+    if (Ref<UsData> who = readPlayer(m)) shown(who);
+  });
+  opens ? ask(cmd).then(told) : askSurely(cmd, told);
 }

@@ -46,7 +46,7 @@ Elites::Elites() {
 }
 
 void Elites::look() {
-  if (!ThingUtil::getThingsByKind(AnKind::SHIBEI).empty()) send(100131);
+  if (!ThingUtil::getThingsByKind(AnKind::SHIBEI).empty()) ask(100131).quiet();
 }
 
 void Elites::told(SimpleMsg& m) {

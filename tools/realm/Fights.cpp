@@ -221,7 +221,7 @@ void Fights::hit(Somebody& me, const Blow& blow) {
       wound(*target, me, -strength(me) * percent / 100, plain);
     } else if (aim & monsters) {
       me.foe = id;
-      if (!poisons) attack(me, *target, percent, magic);
+      poisons ? begin(me, *target) : attack(me, *target, percent, magic);
       if (SkillConst::plainOf(blow.skill) == SkillConst::ChongZhuang) throwBack(me, *target);
     }
   }
@@ -246,8 +246,7 @@ Edge edgeOf(const Somebody& one) {
 // each other a quarter as much.
 void Fights::attack(Somebody& by, Somebody& one, int percent, bool magic) {
   const bool ofPeople = isPerson(leader(by)) && isPerson(leader(one));
-  if (ofPeople) blame(leader(by), leader(one));
-  if (Rooms::Field* field = crowd_.rooms.fieldOf(by)) field->fought.insert(by.side());
+  begin(by, one);
   const Edge mine = edgeOf(by), his = edgeOf(one);
   const int misses = std::clamp(4 + (his.dodge - mine.accuracy) / 2, 0, 20);  // in a hundred
   if (crowd_.random(1, 100) <= misses) return wound(one, by, 0, dodged);
@@ -333,7 +332,7 @@ void Fights::wound(Somebody& one, Somebody& by, int amount, int how) {
 }
 
 void Fights::dies(Somebody& one, Somebody& by) {
-  const bool innocent = isPerson(one) && !isMarked(one);
+  const bool wrong = isWrong(leader(by), one);
   one.died = Clock::now();
   one.returns = crowd_.wilds.returnOf(one);
   one.foe = 0;
@@ -344,7 +343,7 @@ void Fights::dies(Somebody& one, Somebody& by) {
     return;
   }
   constexpr int ofOne = 100;
-  if (innocent && killer && killer->states.contains(StateUtil::HUI))
+  if (wrong && killer && killer->states.contains(StateUtil::HUI))
     setCrime(*killer, killer->role["crime"].i() + ofOne);
   if (one.room && one.kind() == Somebody::beast) crowd_.rooms.tellThinned(one.room, true);
   if (killer && killer->guest && killer->id() != one.side())
@@ -388,13 +387,17 @@ bool Fights::isMarked(const Somebody& one) {
 
 // Who strikes somebody that has done nothing has a grey name for a while. Whom he kills he is known for: his
 // name is yellow, and red after the second one.
-void Fights::blame(Somebody& by, const Somebody& one) {
-  constexpr int remembered = 60;                   // seconds
+bool Fights::isWrong(const Somebody& by, const Somebody& one) const {
   constexpr int oldCity = 10800, country = 20000;  // there, and beyond that, one comes for it
-  if (by.scene() == oldCity || by.scene() >= country || isMarked(one) ||
-      atWar(crowd_.realm, by.role, one.role))
-    return;
-  give(by, StateUtil::HUI, remembered, 0, by.id());
+  return isPerson(by) && isPerson(one) && by.scene() != oldCity && by.scene() < country && !isMarked(one) &&
+         !atWar(crowd_.realm, by.role, one.role);
+}
+// A blow, or poison
+void Fights::begin(Somebody& by, Somebody& one) {
+  constexpr int remembered = 60;  // seconds
+  if (Somebody& who = leader(by); isWrong(who, leader(one)))
+    give(who, StateUtil::HUI, remembered, 0, who.id());
+  if (Rooms::Field* field = crowd_.rooms.fieldOf(by)) field->fought.insert(by.side());
 }
 
 void Fights::setCrime(Somebody& one, int points) {

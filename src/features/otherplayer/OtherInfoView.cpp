@@ -24,7 +24,7 @@ void show(const Ref<UsData>& who) {
 class LookControl : public BaseControl {
  public:
   LookControl() {
-    pushMeagss(EventControl::s_lookother, on([](Int64 id) { OtherActions::look(id, on<&show>()); }));
+    pushMeagss(EventControl::s_lookother, on([](Int64 id) { OtherActions::look(id, on<&show>(), true); }));
   }
 };
 

@@ -42,7 +42,7 @@ class TowerControl : public BaseControl {
 
  private:
   static bool isThere() { return own().sceneId == Tower::scene; }
-  void askState() { send(103108); }
+  void askState() { ask(103108).quiet(); }
 
   void told(SimpleMsg& m) {
     Tower::State& now = Tower::state;

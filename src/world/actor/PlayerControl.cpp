@@ -43,7 +43,6 @@ PlayerControl::PlayerControl() {
   auto grows = [] { SendEvent(EventControl::grown); };
   for (auto& event : {EventControl::playerlvlup, EventControl::renturnchangetranlvl})
     pushMeagss(event, on(this, grows));
-  pushMeagss(EventControl::player_vip, on(this, grows));
 }
 
 void PlayerControl::playerGO(const std::vector<Point>& path) {

@@ -212,7 +212,7 @@ bool FightControl::stepsAside(Point foe, int near, bool there) {
   if (!decides || done || !(covers || unseen || (!there && near < close))) return false;
   constexpr int wanders = 1, follows = 3;  // cells, times
   const int least = meets ? 1 : std::min(near, close), most = std::min(near, across - wanders);
-  const auto best = MapUtil::getBeside(foe, own, least, most, near < close ? 0 : down - wanders);
+  const auto best = MapUtil::getBeside(foe, own, least, most, 0);
   if (!best) return false;
   done = !unseen || ++followed_ >= follows;
   state_ = approach;
