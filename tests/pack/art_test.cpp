@@ -88,7 +88,7 @@ TEST_F(Pictures, ofOneButtonLieBelowEachOther) {
 
 // Its file only tells which power of two a side is: any other picture would be scrambled.
 TEST_F(Pictures, areCompressedWhereTheirSidesArePowersOfTwo) {
-  add("a.svg", square("key", "red", 0));
+  add("a.svg", square("key", "red", 0) + square("key-off", "red", 10) + square("key-on", "red", 20));
   EXPECT_EQ(pack(R"({"key.atf": {"id": "key", "scale": 2}})"), "");
   const std::string wrong = pack(R"({"key.atf": {"id": "key", "scale": 3}})");
   EXPECT_TRUE(wrong.starts_with("key.atf: 24 x 24 pixels")) << wrong;
