@@ -11,6 +11,7 @@ using namespace TaskConfig;
 namespace {
 
 std::map<int, TaskDataManager::Tasks>& store = GlobalVar::fresh<std::map<int, TaskDataManager::Tasks>>();
+bool& told = GlobalVar::fresh(false);
 
 // Only one quest of most kinds is followed at a time.
 bool many(int kind) { return kind == T_fuben || kind == T_tafang; }
@@ -65,7 +66,7 @@ TaskDataManager::Found TaskDataManager::getTruckTask() {
 int TaskDataManager::getTaskid() {
   constexpr int beyond = 1'000'000'000;
   Found task = getTruckTask();
-  return task ? task->tID : beyond;
+  return task ? task->tID : told ? beyond : 0;
 }
 
 TaskDataManager::Found TaskDataManager::getTaskByNpcID(int npc) {
@@ -85,6 +86,7 @@ int TaskDataManager::getchargeDartMaxNum(int whose) {
 }
 
 void TaskDataManager::setTaskdata(const Tasks& tasks) {
+  told = true;
   store.clear();
   for (const TaskTrackItemVO& task : tasks) store[task.typeindex()].push_back(task);
   note();

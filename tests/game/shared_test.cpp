@@ -13,7 +13,7 @@ TEST(SharedState, theReturnToTheLoginForgetsSomeAndKeepsTheRest) {
   GlobalVar::dispose();
   EXPECT_FALSE(GlobalVar::caiji);
   EXPECT_TRUE(GlobalVar::isShowPets);
-  EXPECT_EQ(GlobalVar::mainTask, 1'000'000'000);
+  EXPECT_EQ(GlobalVar::mainTask, 0);
   EXPECT_FALSE(GlobalVar::isFimely);
   GlobalVar::isFimely = true;
 }

@@ -3,6 +3,7 @@
 #include "game/UserData.h"
 #include "hud/Overlays.h"
 #include "net/ConnectionManager.h"
+#include "quest/TaskDataManager.h"
 #include "support/Screen.h"
 #include "world/fight/StateMap.h"
 
@@ -24,6 +25,7 @@ struct Frame : testing::Test, Screen {
     PlayerData& own = *UserData::getInstance().data;
     own.faction = own.gender = 1;
     parts = Feature::showFrame();
+    TaskDataManager::setTaskdata({});  // the main line is behind him
   }
   static UIBase3D* find(const std::string& name) {
     for (auto& part : UI3D::wrapperMainui->children())
