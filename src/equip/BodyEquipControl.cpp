@@ -1,6 +1,8 @@
 // Wears things and takes them off.
 #include "equip/BodyEquipControl.h"
 
+#include <set>
+
 #include "data/table/Soundconfig.h"
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
@@ -18,7 +20,7 @@ class BodyEquipControl : public BaseControl {
  public:
   BodyEquipControl() {
     pushMeagss(s_addequip, on<&BodyEquipControl::add>(this));
-    pushMeagss(s_deletequip, on(this, [](const ItemAt& worn) { worn.send(100251); }));
+    pushMeagss(s_deletequip, on<&BodyEquipControl::takeOff>(this));
     pushMeagss(S_Tejieaddequip, on(this, [this](int ring) { wear({}, ring, 0, 0); }));
   }
 
@@ -30,7 +32,17 @@ class BodyEquipControl : public BaseControl {
     bool offers = false;  // the old one's enhancement can be handed on
   };
 
+  // Whoever taps once more before the answer wants the same.
+  void takeOff(const ItemAt& worn) {
+    if (asked_.contains(worn.seq)) return;
+    Request* request = worn.send(100251);
+    if (!request) return;
+    asked_.insert(worn.seq);
+    const auto answered = on(this, [this, seq = worn.seq] { asked_.erase(seq); });
+    request->then(answered).orElse(answered);
+  }
   void add(const ItemAt& item, int flag) {
+    if (asked_.contains(item.seq)) return;
     auto* equipment = dynamic_cast<EquipVO*>(item.there());
     bool worn = equipment && ItemDataManager::isTreasure(equipment->part) &&
                 ItemDataManager::getDataByPart(equipment->part);
@@ -44,16 +56,21 @@ class BodyEquipControl : public BaseControl {
     wear(change, Value(item.cid).i(), item.seq, flag);
   }
   void wear(const Change& change, int cid, int seq, int flag) {
+    if (seq) asked_.insert(seq);
     ask(100252, cid, seq, flag)
         .then(on(this,
-                 [change, byItself = flag] {
+                 [this, change, seq, byItself = flag] {
+                   asked_.erase(seq);
                    SendEvent(r_addequip);
                    App::sound(Soundconfig::bodyclick);
                    Skills::S_deleteHotkey(Value(change.cid).i());
                    if (!change.offers) return;
                    byItself ? Asked::whenQuiet(on([change] { offer(change); })) : offer(change);
                  }))
-        .orElse(on([] { SendEvent(r_addequip); }));
+        .orElse(on(this, [this, seq] {
+          asked_.erase(seq);
+          SendEvent(r_addequip);
+        }));
   }
 
   // The forge hands enhancement on, on its second tab. It is told both pieces: by then the old one lies in
@@ -74,6 +91,8 @@ class BodyEquipControl : public BaseControl {
     };
     HuiMangestAlert::Instance().alertText(ErrorUtil::get(question), on(open));
   }
+
+  std::set<int> asked_;  // places whose things are being put on or taken off
 };
 const Feature feature = Feature().data<BodyEquipControl>();
 

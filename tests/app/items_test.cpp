@@ -95,6 +95,22 @@ TEST_F(Owner, doesEverythingWithThingsByTaps) {
   EXPECT_LT(own.gift, purse);
 }
 
+// A second tap before the answer is no second wish.
+TEST_F(Owner, dressesOnceHoweverOftenHeTaps) {
+  realm->trouble.set("slow", 800);
+  UIopenManager::Open({"beibao"});
+  auto& bag = window<beibaoUI>("beibao");
+  int refused = 0;
+  for (int answer : {500251, 500252})
+    ConnectionManager::gate().listen(answer, on([&](SimpleMsg& m) { refused += !m.ok(); }));
+  for (auto [list, button, left] : {std::tuple(bag.cells, "穿戴", 0), {bag.user_eqview->right, "卸下", 1}}) {
+    for (int taps = 0; taps < 2; ++taps) touch(cell(*list, ring)), tap(button);
+    EXPECT_TRUE(has(ring, left));
+    frames(100);
+    EXPECT_EQ(refused, 0) << button;
+  }
+}
+
 TEST_F(Owner, aScrollLeadsHome) {
   constexpr int city = 10300;
   const PlayerData& own = *UserData::getInstance().data;
