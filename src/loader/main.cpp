@@ -132,8 +132,8 @@ int play(Window& window, const GameLoader& loader) {
 int shoot(const Arguments&, const GameLoader&) { return fail("This build takes no pictures"); }
 #else
 
-// Plays until nothing has been loading for half a second, and an answer would have come. False when a box then
-// asks something, or after a minute.
+// Plays until nothing has been loading for half a second, and an answer would have come. False when a box
+// then asks something, or after a minute.
 bool settle(const GameLoader& loader, int slow) {
   auto starting = [&] { return (!loader.done() || Mloading::showing) && Malert::showing.empty(); };
   return Gallery::rest(500 + slow, 60'000, starting) && Malert::showing.empty();

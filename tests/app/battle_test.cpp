@@ -1,5 +1,5 @@
-#include "data/StateUtil.h"
 #include "Person.h"
+#include "data/StateUtil.h"
 #include "data/table/Tables.h"
 #include "data/time/ServerClock.h"
 #include "features/battles/Battlefield.h"

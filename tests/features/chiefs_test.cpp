@@ -1,5 +1,5 @@
-#include "data/table/Tables.h"
 #include "features/chiefs/Chiefs.h"
+#include "data/table/Tables.h"
 #include "format/Json.h"
 #include "game/Feature.h"
 #include "game/UIopenManager.h"

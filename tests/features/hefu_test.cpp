@@ -122,7 +122,8 @@ TEST_F(Merged, theMerchantSellsEachOfHisGoodsOnceAndOnlyWhatWasSeen) {
 TEST_F(Merged, theMerchantChangesHisGoodsWhileSomebodyLooks) {
   realm->setClock(202612241159);
   auto& page = open<hefu_goodsUI>(shop);
-  ASSERT_TRUE(until([&] { return page.shuixintime->text().starts_with("00:00:"); })) << page.shuixintime->text();
+  ASSERT_TRUE(until([&] { return page.shuixintime->text().starts_with("00:00:"); }))
+      << page.shuixintime->text();
   EXPECT_TRUE(until([&] { return page.shuixintime->text().starts_with("1:59:"); }, 20))
       << page.shuixintime->text();
 }

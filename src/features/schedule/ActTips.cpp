@@ -6,7 +6,8 @@
 
 namespace {
 
-// What the player can join now, below the buttons of the corner. After a tap it is gone until something else begins.
+// What the player can join now, below the buttons of the corner. After a tap it is gone until something else
+// begins.
 class ActTips : public UI3D {
  public:
   ActTips() {

@@ -51,7 +51,7 @@ class FightControl : public BaseControl {
   int currSkill() const { return action_ ? action_->skill : baseSkill(); }
   int baseSkill() const;  // what it strikes with as long as the player wants nothing else
   void setBaseID(int skill) { baseSkill_ = skill; }
-  int stateId() const;  // the state that arms a warrior's next blow, or 0
+  int stateId() const;                                // the state that arms a warrior's next blow, or 0
   bool isArming() const { return !arming_.empty(); }  // the server is asked for one
 
   // Whoever lets the character fight by itself decides after each blow on which nothing else follows; true:

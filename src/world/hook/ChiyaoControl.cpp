@@ -111,7 +111,7 @@ class Care : public BaseControl {
 
   int64_t next_ = 0, buys_ = 0;  // not before
   std::string drinks_;
-  bool fled_ = false;            // or could not, and the player knows
+  bool fled_ = false;  // or could not, and the player knows
 };
 const Feature feature = Feature().data<Care>();
 
