@@ -354,10 +354,13 @@ void HookDataControl::fight(const Ref<Animal>& foe) {
   if (skill == SkillConst::HUOQIANG) fire_ = Clock::now();
   if (foe_.id != id) foe_ = {id, Clock::now() + patience, reach * reach, foe->anData().hp};
   FightConfig::select(id);
-  if (skill && !SkillConst::isBaseAttack(skill)) return fight.useSkill(best, foe);
-  if (skill) fight.setBaseID(best);
-  fight.attack(foe);
-  if (fight.state() == FightControl::idle) leaveAlone(id);  // no way leads there
+  if (skill && !SkillConst::isBaseAttack(skill)) {
+    fight.useSkill(best, foe);
+  } else {
+    if (skill) fight.setBaseID(best);
+    fight.attack(foe);
+  }
+  if (fight.state() == FightControl::idle && !fight.isArming()) leaveAlone(id);  // no way leads there
 }
 
 int HookDataControl::aid() const {
