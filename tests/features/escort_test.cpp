@@ -73,9 +73,9 @@ TEST_F(Carts, areClaimedAsTheyEnded) {
 }
 
 // Who goes on to another cart has been paid for the one that was robbed: before he has read of it, or while
-// he does.
+// he does. Those of the day before count for nothing.
 TEST_F(Carts, thatWereRobbedAreClaimedOnce) {
-  role().set("escort", Value::object({{"day", 20261224}, {"quest", escort}, {"robbed", true}}));
+  role().set("escort", Value::object({{"day", 20261223}, {"done", 3}, {"quest", escort}, {"robbed", true}}));
   UIopenManager::Open({"yabiao"});
   auto& stable = dynamic_cast<yabiaoUI&>(*UIopenManager::getDiaog("yabiao"));
   SendEvent(cartRobbed, std::string("兽冢"), false);
@@ -92,6 +92,25 @@ TEST_F(Carts, thatWereRobbedAreClaimedOnce) {
   next.exeType = TaskConfig::U_ADD;
   SendEvent(taskupdate, next);
   EXPECT_FALSE(UIopenManager::isOpen("dartshibai"));
+}
+
+// Whoever led it there has his reward from the buyer, before the news opens by itself.
+TEST_F(Carts, ofTheGuildAreClaimedOnce) {
+  constexpr const char* sheet = "hangdartaward";
+  TaskTrackItemVO quest(710000002, TaskConfig::DELIVER);
+  for (bool claimed : {false, true}) {
+    quest.exeType = TaskConfig::U_ADD;
+    TaskDataManager::updateTask(quest);
+    UIopenManager::Open({"beibao"});
+    realm->player(role()["id"].l())->push(802202, 10);
+    pass(2000);
+    quest.exeType = TaskConfig::U_DEL;
+    if (claimed) TaskDataManager::updateTask(quest);
+    UIopenManager::closeAll();
+    pass(2000);
+    EXPECT_EQ(UIopenManager::isOpen(sheet), !claimed);
+    UIopenManager::closeAll();
+  }
 }
 
 TEST_F(Carts, tellWhatMoreOfItIsWhileAFingerIsThere) {
