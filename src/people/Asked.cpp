@@ -142,7 +142,10 @@ void Asked::ask(Question question) {
 
 void Asked::whenQuiet(Handler<> open) {
   constexpr int look = 200;  // milliseconds
-  if (std::ranges::count(openers, open.id(), &Handler<>::id)) return;
+  if (auto same = std::ranges::find(openers, open.id(), &Handler<>::id); same != openers.end()) {
+    *same = std::move(open);
+    return;
+  }
   busy = Clock::now();
   openers.push_back(std::move(open));
   App::timer.doLoop(look, on<&openNext>());

@@ -64,6 +64,24 @@ TEST_F(Besiegers, findTheirRewardFromTheResult) {
   EXPECT_TRUE(result->isPopup());
 }
 
+// Elsewhere they hear of it when they have time, and only who has the city by now.
+TEST_F(Besiegers, readOnceWhoHasWon) {
+  stands(city);
+  pass(5000);
+  UIopenManager::Open({"beibao"});
+  for (const char* guild : {"s1.拾灯人", "s1.听雨楼", "s2.长明"})
+    SendEvent(serverNotice, won, Value::list({"s1.沧澜", guild}));
+  UIopenManager::closeDialog("beibao");
+  pass(2000);
+  auto* result = dynamic_cast<hd_jiesuanUI*>(View::shown(hd_jiesuanUI::path, *App::dialog));
+  ASSERT_TRUE(result);
+  EXPECT_NE(result->lab_1->text().find("长明"), std::string::npos) << result->lab_1->text();
+  pass(1000);
+  tap(*result->but_que);
+  pass(3000);
+  EXPECT_FALSE(result->isPopup());
+}
+
 // The window promises more to those of a far server, and so it is paid.
 TEST_F(Besiegers, getWhatTheLordInStonePromises) {
   constexpr int level = 120, promised = 2800;
