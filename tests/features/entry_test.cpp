@@ -8,6 +8,7 @@
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
+#include "game/Request.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "layout/cangyanchuansongUI.h"
@@ -177,4 +178,21 @@ TEST_F(Ways, canBePaidFor) {
   tap(*MessageAlert::Instance().but_1);
   EXPECT_TRUE(soon([&] { return role["scene"].i() == 10200; }));
   EXPECT_EQ(role["money"]["yb"].i(), 100 - 3 * 20);
+}
+
+// What was paid for good rest and not had at midnight is for the next day, and no more than that.
+TEST_F(Ways, toRestWellLastAsLongAsWasPaidFor) {
+  constexpr int pavilion = 13700, minute = 60, yesterday = 20200101, left = 90;
+  Value role = realm->account("player")["roles"][0];
+  role.set("lvl", 70);
+  Value(role["money"]).set("yb", 100);
+  ask(100631, 1).then(on([] {}));
+  ASSERT_TRUE(soon([&] { return role["scene"].i() == pavilion; }));
+  EXPECT_EQ(role["money"]["yb"].i(), 80);
+  Value rested = role["rested"];
+  rested.set("paid", left), rested.set("day", yesterday);
+  role.set("exp", 0);
+  Clock::advance((3 * minute + 30) * 1000);
+  Loop::step();
+  EXPECT_EQ(role["exp"].i(), (2 + 1 + 1) * (Definitions::getTitleProperty(70)["exp"].i() / minute));
 }
