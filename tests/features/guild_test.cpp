@@ -248,6 +248,26 @@ TEST_F(Founders, openThePacketThatIsLeft) {
   EXPECT_NE(packet->lab_name->text().find("小满"), std::string::npos);
 }
 
+// The people of the realm leave the last share to players, though not for ever.
+TEST_F(Guilds, openEachPacketInTheEnd) {
+  constexpr int hour = 3600;
+  ASSERT_TRUE(soon([&] { return realm->state.has("guilds"); }));
+  const Value guild = realm->state["guilds"][0];
+  Value(guild["people"]).push(Value::object({{"id", role()["id"]}, {"post", 3}}));
+  auto packet = [&](int id, int age) {
+    return Value::object({{"id", id},
+                          {"name", "s1.小满"},
+                          {"amount", 9},
+                          {"money", 9},
+                          {"left", 1},
+                          {"time", int(realm->wall() / 1000) - age},
+                          {"by", Value::object()}});
+  };
+  Value(guild).set("packets", Value::list({packet(1, hour / 2), packet(2, 2 * hour)}));
+  EXPECT_TRUE(soon([&] { return !guild["packets"][1]["left"].i(); }));
+  EXPECT_EQ(guild["packets"][0]["left"].i(), 1);
+}
+
 TEST_F(Founders, buildForWhatTheyHaveGiven) {
   choose(buildings);
   auto* page = shown<hanghui_kejiUI>();

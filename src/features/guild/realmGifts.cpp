@@ -191,11 +191,14 @@ class Gifts : public GuildRecords {
   }
   // They put up packets now and then, and open those of others.
   void packetsOf(Value guild, const Value& one) {
-    constexpr int first = 15, pause = 180, slow = 4;
-    for (const Value& packet : guild["packets"])
-      if (packet["left"].i() > 1 && now() - packet["time"].i() > slow && now() % slow == 0 &&
+    constexpr int first = 15, pause = 180, slow = 4, hour = 3600;
+    for (const Value& packet : guild["packets"]) {
+      const int age = now() - packet["time"].i();
+      const int kept = age > hour ? 0 : 1;  // the last share waits for a player
+      if (packet["left"].i() > kept && age > slow && now() % slow == 0 &&
           !packet["by"].has(key(one["id"].l())))
         unwrap(guild, packet, one["id"].l(), Character::nameOf(one));
+    }
     if (now() < guild["gives"].i()) return;
     if (guild.has("gives")) wrap(guild, Character::nameOf(one), 20, 5);
     guild.set("gives", now() + (guild.has("gives") ? pause : first));
