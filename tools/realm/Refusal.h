@@ -24,6 +24,7 @@ enum Code {
 
   // Who one is, and what one can do
   lowLevel = -1305,
+  weak = 180181,
   noMana = -1310,
   otherClass = -1329,
   otherSex = -1332,

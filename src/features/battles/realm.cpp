@@ -30,8 +30,7 @@ class Battles : public Counted {
     const Value& row = Definitions::getBattle(id);
     Character me(realm_, guest);
     if (rules == all().end() || row.none() || me.data.has("room")) return Refusal::noSuchScene;
-    constexpr int weak = 180181;
-    if (Character::power(me.data) < row["fighting"].i()) return weak;
+    if (Character::power(me.data) < row["fighting"].i()) return Refusal::weak;
     if (me.data["lvl"].i() < row["level"].i()) return Refusal::lowLevel;
     const bool hasDoor = row.has("ready_time");  // where people wait before it begins
     const Value &from = row[hasDoor ? "ready_time" : "open"],

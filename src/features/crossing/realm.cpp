@@ -152,8 +152,7 @@ class Matching : public Counted {
     const Value& row = rowOf(ground);
     if ((ground != teams && ground != all) || me.data.has("room")) return Refusal::noSuchScene;
     if (me.data["lvl"].i() < row["level"].i()) return Refusal::lowLevel;
-    constexpr int weak = 180181;
-    if (Character::power(me.data) < row["fighting"].i()) return weak;
+    if (Character::power(me.data) < row["fighting"].i()) return Refusal::weak;
     if (!isOpen(row)) return Refusal::closed;
     const Value own = ground == all ? standingOf(me.data) : Value();
     bool spent = ground == all && own["used"].i() >= row["free"].i() + own["paid"].i();
