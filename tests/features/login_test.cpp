@@ -175,6 +175,12 @@ TEST_F(LoginScreen, listsServersInPages) {
   EXPECT_EQ(shown(2), "12 from 1");
   EXPECT_EQ(shown(0), "1 from 25");
   EXPECT_EQ(shown(1), "12 from 13");
+  // Another dozen begins, and he still looks at the same one.
+  for (int i = 25; i < 37; ++i) many.push(Value::object({{"Name", std::to_string(i + 1)}, {"isp", i + 1}}));
+  list->update(many);
+  EXPECT_EQ(list->pages->labels(), "37 - 48服,25 - 36服,13 - 24服,1 - 12服");
+  EXPECT_EQ(list->list_you->getItem(0)["Name"].s(), "13");
+  EXPECT_EQ(list->btn_fu1->dataSource()["Name"].s(), "37");
   tap(*list->list_you->getCell(0));
   EXPECT_EQ(told().substr(0, 7), "将于 ");
   EXPECT_TRUE(list->isPopup());
@@ -215,6 +221,8 @@ TEST_F(LoginScreen, letsInAsSoonAsAServerHasOpened) {
   pick();  // the list is as old as the answer before
   told();
   ASSERT_TRUE(until([&] { return state().ends_with("流畅"); })) << state();
+  for (auto& shortcut : {list->btn_fu, list->btn_fu1})
+    EXPECT_EQ(closedReason(shortcut->dataSource()), "") << shortcut->dataSource()["Name"].s();
   pick();
   EXPECT_FALSE(list->isPopup());
 }

@@ -63,21 +63,30 @@ ServerList::ServerList() : denglu3UI(Nested().with<denglu3_list1UI, ServerListBu
 }
 
 void ServerList::setData(const Value& servers, const Value& current) {
+  list(servers);
+  btn_fu->setDataSource(current);
+  pages->setSelectedIndex(0);
+  showPage(0);
+}
+
+void ServerList::update(const Value& servers) {
+  const int before = int(pages->items().size());
+  list(servers);
+  for (const Value& server : servers)
+    if (server["isp"].i() == btn_fu->dataSource()["isp"].i()) btn_fu->setDataSource(server);
+  const int begun = int(pages->items().size()) - before;  // dozens; they stand above the others
+  pages->setSelectedIndex(std::max(pages->selectedIndex() + begun, 0));
+  showPage(pages->selectedIndex());
+}
+
+void ServerList::list(const Value& servers) {
   dataArr_ = servers;
   std::string labels;
   for (int first = int(servers.size() - 1) / PAGLEN * PAGLEN; first >= 0 && servers.size(); first -= PAGLEN)
     labels += fmt::format("{}{} - {}服", labels.empty() ? "" : ",", first + 1, first + PAGLEN);
   pages->setLabels(labels);
   list_zuo->refresh();
-  btn_fu->setDataSource(current);
   btn_fu1->setDataSource(servers[int(servers.size()) - 1]);
-  pages->setSelectedIndex(0);
-  showPage(0);
-}
-
-void ServerList::update(const Value& servers) {
-  dataArr_ = servers;
-  showPage(pages->selectedIndex());
 }
 
 void ServerList::showPage(int tab) {

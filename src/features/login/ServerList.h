@@ -21,9 +21,10 @@ class ServerList : public denglu3UI {
 
   // The servers, oldest first, and the one that is chosen now.
   void setData(const Value& servers, const Value& current);
-  void update(const Value& servers);  // how they are by now, on the page that is open
+  void update(const Value& servers);  // how they are by now; the same page stays open
 
  private:
+  void list(const Value& servers);
   void showPage(int tab);
   void pick(int cell);
 
