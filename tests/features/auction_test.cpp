@@ -1,9 +1,11 @@
 #include "features/auction/PaiVo.h"
 #include "game/MessageAlert.h"
 #include "game/PassWordState.h"
+#include "game/ZeroClear.h"
 #include "item/Owner.h"
 #include "layout/paimaihangUI.h"
 #include "layout/quantityUI.h"
+#include "realm/Refusal.h"
 #include "support/Screen.h"
 
 using namespace EventControl;
@@ -67,9 +69,11 @@ TEST_F(Auction, onePutsThingsOnOfferAndTakesThemDown) {
   type(*page.text_number, "0");
   tap(*page.but_chushou);  // he reads what is missing
   type(*page.text_number, "5");
+  SendEvent(back);  // a lost line takes nothing of what he has typed
   EXPECT_EQ(page.lab_zj->text(), "150");
   tap(*page.but_chushou);
   becomes("20001:强化石x7 20002:洗练石x3 20003:别人的VIP牌x1 ");
+  EXPECT_TRUE(until([&] { return page.text_number->text().empty(); }));
 
   page.views->setSelectedIndex(1);
   ASSERT_TRUE(lists(*page.list_huojia, "强化石30 "));
@@ -77,6 +81,13 @@ TEST_F(Auction, onePutsThingsOnOfferAndTakesThemDown) {
   tap(*row.btn_xj);
   becomes("20001:强化石x12 20002:洗练石x3 20003:别人的VIP牌x1 ");
   EXPECT_TRUE(lists(*page.list_huojia, ""));
+
+  realm->on(102912, [](Guest& guest, SimpleMsg& m) { guest.refuse(m, Refusal::counterFull); });
+  tap(*page.bag->getCell(0));
+  type(*page.text_money, "7");
+  tap(*page.but_chushou);
+  pass(500);
+  EXPECT_EQ(page.lab_zj->text(), "84");  // he can try again
 }
 
 TEST_F(Auction, oneFindsAndBuysSomeOfAnOffer) {

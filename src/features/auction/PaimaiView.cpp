@@ -189,6 +189,11 @@ class PaimaiChushouView : public paimaihang_chushouUI {
     reset();
     views->selectedIndex() ? views->setSelectedIndex(0) : askOwn();
   }
+  void askOwn() {
+    Paimai::Query query{.page = pager_->index() + 1, .own = true};
+    SendEvent(Paimai::s_paimaiAll, query,
+              on(this, [this](const Paimai::Page& page) { offers_->show(page, *pager_); }));
+  }
 
  private:
   void showBag() {
@@ -249,18 +254,13 @@ class PaimaiChushouView : public paimaihang_chushouUI {
     if (price() <= 0) return ErrAlert::AlertCode(noPrice);
     if (number() <= 0) return ErrAlert::AlertCode(noNumber);
     Paimai::Offer offer{item->id, Value(item->cid).i(), price(), number()};
-    SendEvent(Paimai::s_sellPro, offer, on(this, [this] {
+    SendEvent(Paimai::s_sellPro, offer, on(this, [this, sold = chosen_] {
                 ErrAlert::AlertCode("auction.offered");
                 askOwn();
+                if (chosen_ == sold) reset();  // for the next thing
               }));
-    reset();  // for the next thing
   }
 
-  void askOwn() {
-    Paimai::Query query{.page = pager_->index() + 1, .own = true};
-    SendEvent(Paimai::s_paimaiAll, query,
-              on(this, [this](const Paimai::Page& page) { offers_->show(page, *pager_); }));
-  }
   void takeDown(size_t row) {
     if (row >= offers_->all.size()) return;
     const PaiVo& one = offers_->all[row];
@@ -284,7 +284,9 @@ class PaimaiView : public paimaihangUI {
                          .with<paimaihang_chushouUI, PaimaiChushouView>()) {
     Purse::follow(*lab_yuanbao, MoneyUtil::Yuanbao);
     tabs->selectHandler = on<&PaimaiView::turn>(this);
-    whileShown(EventControl::back, on(this, [this] { turn(tabs->selectedIndex()); }));
+    whileShown(EventControl::back, on(this, [this] {  // what is being typed remains
+                 tabs->selectedIndex() ? selling().askOwn() : buying().refresh();
+               }));
   }
 
  private:
@@ -294,11 +296,10 @@ class PaimaiView : public paimaihangUI {
   }
   void turn(int tab) {
     pages->setSelectedIndex(tab);
-    if (tab)
-      static_cast<PaimaiChushouView&>(*chushou).refresh();
-    else
-      static_cast<PaimaibuyView&>(*buy).refresh();
+    tab ? selling().refresh() : buying().refresh();
   }
+  PaimaibuyView& buying() { return static_cast<PaimaibuyView&>(*buy); }
+  PaimaiChushouView& selling() { return static_cast<PaimaiChushouView&>(*chushou); }
 };
 
 constexpr int keeper = 8;  // his trade
