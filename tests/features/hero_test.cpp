@@ -1,6 +1,7 @@
 #include "item/Hero.h"
 #include "game/MessageAlert.h"
 #include "item/Owner.h"
+#include "layout/jueseUI.h"
 #include "layout/yingxiongUI.h"
 #include "layout/zhuangzhiUI.h"
 #include "support/Screen.h"
@@ -74,6 +75,11 @@ TEST_F(Master, seesTheGradeThatLedHim) {
   UIopenManager::Open({.type = "hero", .index = sixth, .action = MenuParams::OPEN});
   auto& page = dynamic_cast<yingxiongUI&>(*View::shown(yingxiongUI::path, *App::dialog));
   EXPECT_EQ(page.list_touxiang->selectedIndex(), sixth);
+  // Once: when he comes back to the page he sees the one that he has.
+  Tab& tabs = *dynamic_cast<jueseUI&>(*UIopenManager::getDiaog("juese")).tabs;
+  const int here = tabs.selectedIndex();
+  tabs.setSelectedIndex(0), tabs.setSelectedIndex(here);
+  EXPECT_EQ(page.list_touxiang->selectedIndex(), 0);
 }
 
 // Once, whatever is told meanwhile; and again when the connection took the question along.

@@ -83,8 +83,10 @@ class HeroView : public yingxiongUI {
     chosen_ = std::max(heroData.pinj, 1);
     for (int grade = 1; grade <= Hero::grades(); ++grade)
       if (Hero::state(grade) == Hero::ready && !nothing()) chosen_ = grade;
-    if (heroData.pinj >= Hero::lower() && Hero::grownUp()) chosen_ = heroData.pinj + 1;   // what comes next
-    if (int row = UIopenManager::getDiaog("juese")->dataSource().i()) chosen_ = row + 1;  // one was named
+    if (heroData.pinj >= Hero::lower() && Hero::grownUp()) chosen_ = heroData.pinj + 1;  // what comes next
+    Dialog& window = *UIopenManager::getDiaog("juese");
+    if (int row = window.dataSource().i()) chosen_ = row + 1;  // one was named
+    window.setDataSource({});                                  // and is not chosen again when he comes back
     refresh();
     list_touxiang->scrollTo(chosen_ - 1);
   }
