@@ -37,9 +37,10 @@ struct PrestigeVo {
   int currjindu = 0;            // points
   std::map<int, int> taskData;  // by activity, how often; -1: as often as counts
   struct Award {
-    int index = 0, state = 0;  // Daily::Reward
+    int index = 0;  // by which it is claimed
+    int state = 0;  // Daily::Reward
   };
-  std::vector<Award> receiveData;  // as in the table "active_info"
+  std::vector<Award> receiveData;  // in the order of the table "active_info"
 };
 
 namespace EventControl {

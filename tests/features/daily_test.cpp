@@ -139,6 +139,16 @@ TEST_F(EveryDay, peopleHaveSomethingToDoUntilTheDayIsOver) {
   EXPECT_TRUE(take.disabled());
 }
 
+// The chests come in their order, and each has the number by which it is claimed.
+TEST_F(EveryDay, claimsAChestByItsNumber) {
+  ASSERT_TRUE(until([] { return bool(Daily::prestigeVO); }));
+  const auto& told = Daily::prestigeVO->receiveData;
+  realm->player(me()["id"].l())->push(502955, 40, 0, 2, 7, int(Daily::taken), 8, int(Daily::open));
+  ASSERT_TRUE(until([&] { return told.size() > 1 && told[1].state == Daily::open; }));
+  EXPECT_EQ(told[1].index, 8);
+  EXPECT_EQ(told.size(), Definitions::getHuoyue("award").size());
+}
+
 // What the deeds of a day have earned, and nobody took before midnight.
 TEST_F(EveryDay, bringsWhatWasForgottenByLetter) {
   Value deeds = Value::object();
