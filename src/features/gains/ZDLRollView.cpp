@@ -38,8 +38,8 @@ class ZDLRollView : public BaseControl {
 
   void gundong() {
     constexpr int later = 1000;
-    // What a new level brings is no deed of the window that the player looks at.
     if (!more_) return;
+    // What a new level brings is no deed of the window that the player looks at.
     if (ofLevel_ && GlobalVar::isOpenModule)
       return void(App::timer.doOnce(later, on<&ZDLRollView::gundong>(this)));
     ofLevel_ = false;
