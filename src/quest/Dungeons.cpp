@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "data/table/Tables.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
@@ -29,9 +30,6 @@ typename Map::mapped_type of(const Map& all, int dungeon) {
   auto found = all.find(dungeon);
   return found == all.end() ? typename Map::mapped_type() : found->second;
 }
-
-// Chiefs that one meets alone. Of them the server tells how many runs were bought.
-bool isAlone(int dungeon) { return dungeon >= 22000 && dungeon < 23000; }
 
 // What the own character did to them before the server tells anew.
 void change(int dungeon, const std::function<void(FubenDataControl::DupInfoVo&)>& how) {
@@ -62,7 +60,9 @@ FubenDataControl::FubenDataControl() {
                if (!Match::free()) return;
                last_ = id;
                ask(102101, id).quiet().orElse(on([none, button = Request::button()](int why) {
-                 if (why) Request::by(button.get(), none);
+                 constexpr int spent = 10162;
+                 if (why == spent) return Request::by(button.get(), none);
+                 if (why) ErrAlert::AlertCode(why);  // another run would not let him in either
                }));
              }));
   pushMeagss(S_buyAndjinruFuben, on(this, [this](int id) {

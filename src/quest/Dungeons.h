@@ -8,8 +8,8 @@
 
 namespace EventControl {
 // What the player wants with a dungeon, by its id.
-inline constexpr Event<int> s_getfubennum{"s_getfubennum"};  // how often was it done?
-inline constexpr Event<int> s_jinrufuben{"s_jinrufuben"};    // goes in
+inline constexpr Event<int> s_getfubennum{"s_getfubennum"};         // how often was it done?
+inline constexpr Event<int> s_jinrufuben{"s_jinrufuben"};           // goes in
 inline constexpr Event<int, Handler<>> s_paidfuben{"s_paidfuben"};  // by a run that it paid for; or has none
 inline constexpr Event<int> S_buyAndjinruFuben{
     "S_buyAndjinruFuben"};                                          // once more than the day has, for money
@@ -50,6 +50,8 @@ class FubenDataControl : public BaseControl {
 
   static constexpr std::array experience = {21100, 20600, 20200, 20300, 20400, 20500};
   static int idOf(int scene) { return scene / 100 * 100; }
+  // Chiefs that one meets alone. Of them the server tells how many runs were bought.
+  static bool isAlone(int dungeon) { return dungeon >= 22000 && dungeon < 23000; }
   static const Telling& counts();  // of today
   static DupInfoVo info(int dungeon);
   static Targets targets(int dungeon);

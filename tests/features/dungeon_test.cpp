@@ -6,9 +6,11 @@
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
+#include "game/SystemMagess.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "layout/PKdaojishiUI.h"
+#include "layout/hanghuishouwei_jieshuUI.h"
 #include "layout/renwuyindao_anniuUI.h"
 #include "layout/renwuyindao_bairimenUI.h"
 #include "layout/renwuyindao_fengmodaUI.h"
@@ -220,6 +222,9 @@ TEST_F(Dungeons, keepWhatAWatchHasBrought) {
   EXPECT_EQ(whole + " " + view.daojishi->text(), "07:00 06:00");  // the time doesn't wait for the thieves
   Guest* guest = realm->player(int64_t(own().id.value()));
   ASSERT_TRUE(guest);
+  guest->push(801002, 0);
+  EXPECT_TRUE(soon([&] { return !view.but_shengji->visible(); }));
+  EXPECT_EQ(view.jindu_text->text(), ErrorUtil::get("lamps.lit"));
   guest->push(801017, 5368, 0, 304);
   EXPECT_TRUE(soon([&] { return view.shuliang->text() == "点数 304"; }));
   leave();
@@ -327,6 +332,31 @@ TEST_F(Dungeons, offerNoRunToWhoeverHasOneLeft) {
   Value(role()["dungeons"]["bought"]).erase(id);
   tries();
   EXPECT_TRUE(soon([&] { return offered == 1; }));
+  // Whom another run would not let in either reads why.
+  realm->on(102101, [](Guest& guest, SimpleMsg& m) { guest.refuse(m, Refusal::gone); });
+  tries();
+  EXPECT_TRUE(soon([] { return ErrAlert::lastStr == ErrorUtil::get(Refusal::gone); }));
+  EXPECT_EQ(offered, 1);
+}
+
+// Who has had the prizes of today is promised none for another evening, however that goes.
+TEST_F(Dungeons, ofGuildsShowWhatTheyPay) {
+  constexpr int gate = 23700, wave = 3, notice = 633;
+  role().set("dungeons", Value::object({{"day", DateUtil::getSevertTime()},
+                                        {"done", Value::object({{std::to_string(gate), 1}})}}));
+  SendEvent(zeroClear);
+  ASSERT_TRUE(soon([] { return FubenDataControl::info(gate).completenum == 1; }));
+  own().sceneId = gate + 1;
+  auto prizes = [=] {
+    SendEvent(serverNotice, notice, Value::list({wave}));
+    auto& window = dynamic_cast<hanghuishouwei_jieshuUI&>(*UIopenManager::getDiaog("hangshouwei"));
+    const int shown = window.prizes->length();
+    UIopenManager::closeDialog("hangshouwei");
+    return shown;
+  };
+  EXPECT_EQ(prizes(), 0);
+  SendEvent(funbenOver, gate);  // it was this very run
+  EXPECT_GT(prizes(), 0);
 }
 
 // Nobody asks him for it once he is out of there.

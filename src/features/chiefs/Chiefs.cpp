@@ -133,7 +133,6 @@ TaskUtil::Route here(int boss) {
   return {};
 }
 
-bool isAlone(int dungeon) { return dungeon >= 22000 && dungeon < 23000; }
 bool mayEnter(const Value& row) {
   constexpr int rebirths = 1000;
   int level = row["level"].i();
@@ -142,7 +141,7 @@ bool mayEnter(const Value& row) {
 std::vector<int> dungeons() {
   std::vector<int> all;
   for (auto [id, row] : Definitions::getDuplicate().items())
-    if (int dungeon = int(toNumber(id)); isAlone(dungeon)) all.push_back(dungeon);
+    if (int dungeon = int(toNumber(id)); FubenDataControl::isAlone(dungeon)) all.push_back(dungeon);
   std::ranges::sort(all, {}, [](int id) { return Definitions::getDuplicate(id)["level"].i(); });
   return all;
 }

@@ -29,7 +29,6 @@ TaskUtil::Route wayTo(int boss, int scene);  // to his cell, or to whoever leads
 
 TaskUtil::Route here(int boss);  // to where he lives in this scene
 
-bool isAlone(int dungeon);
 std::vector<int> dungeons();          // the easiest first
 bool mayEnter(const Value& dungeon);  // whoever is so far; some ask for a card, too
 

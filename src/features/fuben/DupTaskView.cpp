@@ -44,7 +44,7 @@ class DupTaskView : public SceneTracker {
  private:
   enum State { running, over, lost };
 
-  bool isOnce() const { return dungeon_ >= 22000 && dungeon_ < 23000; }  // chiefs of one's own
+  bool isOnce() const { return FubenDataControl::isAlone(dungeon_); }
 
   void show(State state) {
     bool once = isOnce();

@@ -14,6 +14,7 @@
 #include "widgets/Basebox.h"
 #include "widgets/Won.h"
 #include "widgets/introduce.h"
+#include "world/map/MapSprite.h"
 
 using namespace EventControl;
 
@@ -63,12 +64,17 @@ class NpcZongGuanView : public npc_hanghuimijingUI {
   int scene_ = 0;
 };
 
+constexpr int guarded = 23700;
+
 int& result = GlobalVar::fresh<int>();  // of the guild's last evening: the wave that it reached
+bool& held = GlobalVar::fresh<bool>();  // to the end, so that this run is among those that are done
 
 // The server says how it went.
 class GuildResults : public BaseControl {
  public:
   GuildResults() {
+    pushMeagss(minmapChangeid, on([](int scene) { held &= FubenDataControl::idOf(scene) == guarded; }));
+    pushMeagss(funbenOver, on([](int dungeon) { held |= FubenDataControl::idOf(dungeon) == guarded; }));
     pushMeagss(serverNotice, on([](int notice, const Value& fields) {
                  constexpr int chief = 632, guard = 633;
                  if (notice != chief && notice != guard) return;
@@ -78,8 +84,6 @@ class GuildResults : public BaseControl {
                }));
   }
 };
-
-constexpr int guarded = 23700;
 
 template <bool guards>
 class GuildEnd : public hanghuishouwei_jieshuUI {
@@ -96,7 +100,7 @@ class GuildEnd : public hanghuishouwei_jieshuUI {
     Won::enter(*this, true);
     label_1->setText(ErrorUtil::get(guards ? "guild.waves" : "guild.chief", result));
     const Value& wave = Definitions::getLEAGUETAFABG()["attack"][std::max(result, 1)];
-    const bool pays = guards && timesDone(guarded) <= 1;
+    const bool pays = guards && timesDone(guarded) <= int(held);  // the first run of the day
     prizes->setArray(pays ? Items::fitting(wave["award_item"], wave["award_num"]) : Value::list());
   }
 };

@@ -94,11 +94,11 @@ class MobileNpcFubenView : public npc_fubenUI {
     return false;
   }
   void enter() {
-    int dungeon = chosen_;
-    if (left(dungeon)) {
-      Handler<> go = on([dungeon] { SendEvent(s_jinrufuben, dungeon); });
-      return hasTicket(go) ? go() : void();
-    }
+    const Handler<> go = on<&MobileNpcFubenView::enterBy>(this, chosen_);
+    if (hasTicket(go)) go();
+  }
+  void enterBy(int dungeon) {
+    if (left(dungeon)) return SendEvent(s_jinrufuben, dungeon);
     // One that he paid for on another day, or before he signed in, only the server knows of.
     SendEvent(s_paidfuben, dungeon, Handler<>(on<&MobileNpcFubenView::offerRun>(this, dungeon)));
   }

@@ -209,9 +209,10 @@ class FengMoTask : public SceneTracker {
 
   void upDate() {
     const bool began = run.wave >= 0;
-    view_.jindu_text->setText(run.wave > 0
+    view_.jindu_text->setText(!began ? ErrorUtil::get("lamps.wait")
+                              : run.wave
                                   ? ErrorUtil::get("lamps.wave", run.wave, Lampwatch::table("wave").size())
-                                  : ErrorUtil::get("lamps.wait"));
+                                  : ErrorUtil::get("lamps.lit"));
     view_.jingyan->setText(ErrorUtil::get("lamps.experience", run.experience));
     view_.shuliang->setText(ErrorUtil::get("lamps.points", run.points()));
     view_.but_shengji->setVisible(!began);
