@@ -69,6 +69,18 @@ TEST_F(Hunted, fightsOnInADungeon) {
   EXPECT_TRUE(HookDataControl::hooking()) << "the line broke";
 }
 
+// A skill may also fell the last one that a slip wants. Only whoever is after those sets off with it.
+TEST_F(Hunted, goesOnWithThoseThatHeIsAfter) {
+  constexpr int slip = 310000001, clerk = 500500006, rat = 500500002;
+  hunts(valley);
+  for (int prey : {rat, clerk}) {
+    HookDataControl::current->startHook(prey);
+    realm->players()[0]->push(800404, int(TaskConfig::U_ADD), slip, int(TaskConfig::DELIVER), 10, 10);
+    frames(100);
+    EXPECT_EQ(HookDataControl::hooking(), prey != clerk) << prey;
+  }
+}
+
 // The others are there, that one is not. He is offered the way back, and nobody storms the login server.
 TEST_F(Hunted, isNotShutInWhenTheServerOfASceneIsGone) {
   constexpr int nobodysPort = 1;

@@ -115,17 +115,18 @@ TEST_F(Talk, theServerPaysOnce) {
   EXPECT_EQ(swords(), 1);
 }
 
-// That it is gone is told a little later; the same cart can be led once more.
+// Neither before the answer nor until it is told that it is gone; the same cart can be led once more.
 TEST_F(Talk, whatWasHandedInIsNotHandedInAgain) {
   int asked = 0, answered = 0;
   realm->on(100909, [&](Guest& guest, SimpleMsg& m) { ++asked, guest.reply(m, 0); });
   ConnectionManager::gate().listen(500909, on([&] { ++answered; }));
-  SendEvent(EventControl::s_task_complete, first, 0);
+  for (int taps = 2; taps > 0; --taps) SendEvent(EventControl::s_task_complete, first, 0);
   EXPECT_TRUE(until([&] { return answered == 1; }));
   SendEvent(EventControl::s_task_complete, first, 0);
   wait(500);
   EXPECT_EQ(asked, 1);
-  Clock::advance(1000);
+  realm->player(me()["id"].l())->push(800404, TaskConfig::U_DEL, first);
+  EXPECT_TRUE(until([] { return !TaskDataManager::getTaskByID(first); }));
   SendEvent(EventControl::s_task_complete, first, 0);
   EXPECT_TRUE(until([&] { return answered == 2; }));
 }

@@ -1,6 +1,6 @@
 #include <algorithm>
+#include <set>
 
-#include "base/Clock.h"
 #include "base/Text.h"
 #include "channel/TDUtil.h"
 #include "data/table/AnKind.h"
@@ -46,20 +46,15 @@ class TaskDataControl : public BaseControl {
                  }));
                }));
     pushMeagss(EventControl::s_task_complete, on(this, [this](int id, int part) {
-                 constexpr int moment = 1000;  // milliseconds; by then the server has told that it is gone
-                 if (id == paid_ && Clock::now() < paidAt_ + moment) return;
-                 auto taken = [this, id] {
-                   paid_ = id, paidAt_ = Clock::now();
-                   handedIn(id);
-                 };
-                 ask(100909, id, part).then(on(this, taken)).orElse(on([id] {
+                 if (!handed_.insert(id).second) return;
+                 ask(100909, id, part).then(on([id] { handedIn(id); })).orElse(on(this, [this, id] {
+                   handed_.erase(id);
                    Daily::isYabiaoExp = 0;
                    SendEvent(EventControl::r_track_complete, id);
                  }));
                }));
-    pushMeagss(EventControl::taskupdate, on(this, [this](const TaskTrackItemVO& task) {
-                 if (task.tID == paid_) paid_ = 0;
-               }));
+    pushMeagss(EventControl::taskupdate,
+               on(this, [this](const TaskTrackItemVO& task) { handed_.erase(task.tID); }));
     forward(EventControl::S_quitPrestigeTask, 100908);
     onRefusal(500908);
     pushMeagss(EventControl::exeTruckTask, on<&TaskDataControl::exeTruckTask>(this));
@@ -89,6 +84,7 @@ class TaskDataControl : public BaseControl {
     for (const TaskTrackItemVO& task : all)
       if (task.tState == ACCEPT && acceptsItself(task.tID)) SendEvent(EventControl::s_accpet, task.tID);
     const auto before = step();
+    handed_.clear();
     TaskDataManager::setTaskdata(all);
     countWorn();
     auto main = TaskDataManager::getTruckTask();
@@ -193,14 +189,16 @@ class TaskDataControl : public BaseControl {
     TaskDataManager::updateTask(*task);
   }
 
-  // Whoever fights by himself where it sent him did it for that, and hands it in next, unless the main line
-  // wants more of the same.
+  // Whoever fights by himself where it sent him did it for that, and hands it in next, unless he is after
+  // others or the main line wants more of the same.
   void leadBack(const TaskTrackItemVO& task) {
     const auto main = TaskDataManager::getTruckTask();
     const auto hunt = TaskTrackItemVO(task.tID, ACCEPTED).autoRoute();
     const auto next = main && main->tState == ACCEPTED ? main->autoRoute() : TaskUtil::Route();
+    const int prey = HookDataControl::prey();
+    const bool byTheWay = hunt && prey && prey != hunt->thingId;
     const bool wantsMore = hunt && next && next->thingId == hunt->thingId;
-    if (!HookDataControl::hooking() || !hunt || hunt->sceneId != own().sceneId || wantsMore)
+    if (!HookDataControl::hooking() || !hunt || hunt->sceneId != own().sceneId || byTheWay || wantsMore)
       return offerWayBack(task);
     HookDataControl::stophook();
     goOn(task.tID);
@@ -279,10 +277,9 @@ class TaskDataControl : public BaseControl {
     exeTruckTask(main->tID);
   }
 
-  int paid_ = 0;  // the quest that was handed in last, and when
-  int64_t paidAt_ = 0;
-  int next_ = 0;  // the quest that it will go on with
-  int idle_ = 0;  // seconds
+  std::set<int> handed_;  // in, until the server tells what became of them
+  int next_ = 0;          // the quest that it will go on with
+  int idle_ = 0;          // seconds
   int scene_ = 0;
   bool done_ = false;  // a quest of the main line, in this scene
 };

@@ -23,6 +23,7 @@ class HookDataControl : public BaseControl {
   // Whoever hunts where no way leads out of is not sent to that scene: he hunts on.
   static bool staysFor(int scene);
   static bool hooking() { return current && current->hooking_; }
+  static int prey() { return hooking() ? current->mountsCid_ : 0; }  // the kind that it hunts; 0: any
   // Milliseconds in which such a chief is only looked at, as he comes and when he has fallen.
   static constexpr int moment = 1500, breath = 2000;
 
