@@ -78,7 +78,7 @@ TEST_F(Master, seesTheGradeThatLedHim) {
   // Once: when he comes back to the page he sees the one that he has.
   Tab& tabs = *dynamic_cast<jueseUI&>(*UIopenManager::getDiaog("juese")).tabs;
   const int here = tabs.selectedIndex();
-  tabs.setSelectedIndex(0), tabs.setSelectedIndex(here);
+  tabs.setSelectedIndex(1), tabs.setSelectedIndex(here);
   EXPECT_EQ(page.list_touxiang->selectedIndex(), 0);
 }
 
