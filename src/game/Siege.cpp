@@ -36,7 +36,7 @@ class SiegeControl : public BaseControl {
     pushMeagss(EventControl::serverNotice, on([](int notice, const Value& fields) {
                  if (notice == asked) told.applyTimer = fields[0].l();
                }));
-    onMessage(500102, on(this, [this] { send(100547); }));  // in another scene
+    onMessage(500102, on(this, [this] { send(100547); }));                    // in another scene
     pushMeagss(EventControl::cityAsked, on(this, [this] { send(100547); }));  // told like all news of it
     send(100547);
   }

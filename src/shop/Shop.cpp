@@ -50,8 +50,8 @@ bool isSpent(const ShopVo& good, const Shop::Deal& deal) {
   return true;
 }
 
-// As many as the purse pays for: one at least, which it is then said to be short of. What is used at once must
-// be of use today.
+// As many as the purse pays for: one at least, which it is then said to be short of. What is used at once
+// must be of use today.
 int most(const ShopVo& good, int left, const Shop::Deal& deal) {
   constexpr int many = 99;
   if (int useful = deal.use ? UseItem::left(std::to_string(good.cid())) : -1; useful >= 0)
