@@ -81,7 +81,7 @@ void ZRnet::loginSilent() {
 }
 
 void ZRnet::loginConnected() {
-  ServerClock::reset();
+  ServerClock::dropKey();
   login_->sendHeart();
   events.SendEvent(ConnectEvent::CONNECTTED);
 }

@@ -1,3 +1,4 @@
+#include "data/time/ServerClock.h"
 #include "net/MobileConfig.h"
 #include "net/RequestUtil.h"
 #include "support/InGame.h"
@@ -65,6 +66,19 @@ TEST_F(SignIn, leadsToTheGamesDoor) {
   OnRealm::until([&] { return bound; });
   EXPECT_TRUE(bound);
   EXPECT_FALSE(net->gate().mConnect(scene->host, scene->port));
+}
+
+// The clock of the phone is wrong.
+TEST_F(SignIn, doesNotForgetTheTimeMeanwhile) {
+  realm->setClock(202612251930);
+  toRoles();
+  int64_t off = -1;
+  net->events.pushMeagss(ConnectEvent::CONNECTTED,
+                         on([&] { off = std::abs(ServerClock::now() - realm->wall()); }));
+  net->connect("127.0.0.1", realm->port(Realm::login));
+  OnRealm::until([&] { return off >= 0; });
+  EXPECT_GE(off, 0);
+  EXPECT_LE(off, 2000);
 }
 
 TEST_F(SignIn, tellsWhyItWasRefused) {

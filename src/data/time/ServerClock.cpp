@@ -4,14 +4,17 @@
 
 namespace {
 int64_t told = 0, toldAt = 0;
+int32_t key = 0;
 }  // namespace
 
 void ServerClock::set(int64_t milliseconds) {
   told = milliseconds;
   toldAt = Clock::now();
+  key = int32_t(milliseconds / 1000);
 }
-void ServerClock::reset() { told = 0; }
+void ServerClock::reset() { told = key = 0; }
+void ServerClock::dropKey() { key = 0; }
 
 int64_t ServerClock::now() { return told ? told + Clock::now() - toldAt : Clock::wall(); }
 int64_t ServerClock::calendar() { return now() + zone; }
-int32_t ServerClock::lastSeconds() { return int32_t(told / 1000); }
+int32_t ServerClock::lastSeconds() { return key; }

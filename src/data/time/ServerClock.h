@@ -13,5 +13,9 @@ void reset();                    // the device's clock stands in until the serve
 
 int64_t now();
 int64_t calendar();
-int32_t lastSeconds();  // as last told, without running on; 0 when nothing was. The frame cipher's key
+
+// The frame cipher's key: the time as last told, without running on; 0 when nothing was. Each sign-in begins
+// without one, but the clock runs on: many a phone's own is wrong, and would open and close everything.
+int32_t lastSeconds();
+void dropKey();
 }  // namespace ServerClock
