@@ -11,6 +11,7 @@
 #include "game/ZeroClear.h"
 #include "layout/PKdaojishiUI.h"
 #include "layout/hanghuishouwei_jieshuUI.h"
+#include "layout/hd_jiesuanUI.h"
 #include "layout/renwuyindao_anniuUI.h"
 #include "layout/renwuyindao_bairimenUI.h"
 #include "layout/renwuyindao_fengmodaUI.h"
@@ -260,6 +261,16 @@ TEST_F(Dungeons, knowTheBattleOnArrival) {
   realm->player(int64_t(own().id.value()))->push(801103, 150, 100, 0);
   EXPECT_TRUE(soon([&] { return told; }));
   EXPECT_FALSE(View::shown(PKdaojishiUI::path, *UI3D::wrapperRoot));
+
+  // Two of one name, from two servers, are on different sides.
+  constexpr int ranking = 1, both = 2;
+  Guest& guest = *realm->player(int64_t(me().id.value()));
+  guest.push(801103, 60, 40, both, Int64(1), "s1.云浅雪", 60, 1, Int64(2), "s2.云浅雪", 40, 2);
+  guest.push(801104, ranking, both, 60, "s1.云浅雪", 40, "s2.云浅雪");
+  View* sheet = nullptr;
+  ASSERT_TRUE(soon([&] { return (sheet = View::shown(hd_jiesuanUI::path, *UI3D::wrapperRoot)); }));
+  const List& rows = *dynamic_cast<hd_jiesuanUI&>(*sheet).liebiao;
+  EXPECT_NE(rows.getItem(0)["side"].s(), rows.getItem(1)["side"].s());
 }
 
 // A quest leads there in five seconds, or at once; not whoever opens something else.

@@ -113,8 +113,8 @@ class BattleResult : public BaseControl {
     bool fought = true;
     for (int left = m.readCount(6); left > 0; --left) {
       int score = m.readInt();
-      std::string full = m.readStr(), name = shownName(full);
-      auto known = std::ranges::find(battle.best, name, &Battlefield::Fighter::name);
+      std::string full = m.readStr();
+      auto known = std::ranges::find(battle.best, full, &Battlefield::Fighter::name);
       int side = known == battle.best.end() ? 0 : known->side;
       bool me = full == own().quFuName();
       if (me) mine = side, fought = score > 0;
@@ -122,7 +122,7 @@ class BattleResult : public BaseControl {
       rows.push(Value::object({{"paiming", std::to_string(rows.size() + 1)},
                                {"side", side ? "png.comp.sign-camp-" + std::to_string(side) : ""},
                                {"jifen", std::to_string(score)},
-                               {"namelab", Value::object({{"text", name}, {"color", color}})}}));
+                               {"namelab", Value::object({{"text", shownName(full)}, {"color", color}})}}));
     }
     if (!m.whole()) return;
     if (!mine) mine = WarVar::myCamp;
@@ -182,7 +182,7 @@ const Gallery::Window over("battle-over", [] {
   SimpleCmd told(801104);
   told.write(int(ranking)).write(int(std::size(names)) + 1);
   auto fighter = [&](const std::string& name, int side, int score) {
-    now.best.push_back({shownName(name), score, side});
+    now.best.push_back({name, score, side});
     told.write(score).write(name);
   };
   int score = 1250;

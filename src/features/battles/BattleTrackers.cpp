@@ -5,6 +5,7 @@
 #include "data/table/AnKind.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
+#include "data/text/ServerName.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
 #include "features/battles/Battlefield.h"
@@ -55,7 +56,7 @@ class NpcZhenYingTaskView : public BattleTracker<renwuyindao_zhenyingUI> {
     Value rows = Value::list();
     constexpr size_t shown = 5;
     for (const Battlefield::Fighter& one : std::span(now.best).first(std::min(now.best.size(), shown)))
-      rows.push(Value::object({{"name", one.name},
+      rows.push(Value::object({{"name", shownName(one.name)},
                                {"jifen", one.score},
                                {"side", one.side ? "png.comp.sign-camp-" + std::to_string(one.side) : ""}}));
     view_.best->setArray(rows);

@@ -12,7 +12,7 @@ struct Battlefield {
   int64_t until = 0;    // the server's second at which this ends
   int score = 0;
   struct Fighter {
-    std::string name;
+    std::string name;  // with its server: two may share the rest
     int score = 0, side = 0;
   };
   std::vector<Fighter> best;

@@ -1,6 +1,5 @@
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
-#include "data/text/ServerName.h"
 #include "data/time/ServerClock.h"
 #include "features/battles/Battlefield.h"
 #include "game/ErrAlert.h"
@@ -71,7 +70,7 @@ class BattlefieldControl : public BaseControl {
     std::vector<Battlefield::Fighter> best;
     for (int left = m.readCount(20); left > 0; --left) {
       m.readInt64();
-      std::string name = shownName(m.readStr());
+      std::string name = m.readStr();
       const int score = m.readInt(), side = m.readInt();
       best.push_back({name, score, side});
     }

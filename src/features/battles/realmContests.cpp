@@ -71,6 +71,7 @@ struct Lamps {
     std::vector<Battle::Fighter> all = battle.ranking();
     for (Battle::Fighter& one : all)  // so that he reads why he gets more than who only looked on
       if (!one.score && battle.hasFought(one)) one.score = 1;
+    std::ranges::stable_sort(all, std::greater(), &Battle::Fighter::score);
     SimpleCmd told(801104);
     told.write(int(ranking)).write(int(all.size()));
     for (const Battle::Fighter& one : all) told.write(one.score).write(one.name);
