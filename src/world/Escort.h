@@ -8,6 +8,7 @@ namespace EventControl {
 inline constexpr Event<> dartGenSui{"dartGenSui"};  // the player wants to go on with his cart
 // How the escort stands has changed: it began, the cart was seen, it is over.
 inline constexpr Event<> renwuChargeDartData{"renwuChargeDartData"};
+inline constexpr Event<> guildCartArrived{"guildCartArrived"};
 inline constexpr Event<std::string, bool> cartRobbed{
     "cartRobbed"};  // by whom, and whether it was the guild's
 }  // namespace EventControl

@@ -94,6 +94,8 @@ TEST_F(Person, theCartOfAGuildPaysOnceAnEvening) {
   EXPECT_EQ(has(feather), 5);
   EXPECT_EQ(me["money"]["gift"].i() - before["gift"].i(), 30000);
   EXPECT_EQ(me["exp"].i(), exp);
+  frames(200);
+  EXPECT_FALSE(UIopenManager::isOpen("hangdartaward")) << texts();
 
   SendEvent(EventControl::player_fly, AutoRouteVO{city, 0, Point{33, 6}}, 1);
   ASSERT_TRUE(until([&] { return in(city); })) << texts();
