@@ -66,6 +66,8 @@ class Asker : public askedUI {
     next();
   }
 
+  void comeAgain() { App::timer.doLoop(1000, on<&Asker::next>(this)); }
+
   static constexpr int notice = 201;  // the server's are below
 
  private:
@@ -83,6 +85,7 @@ class Asker : public askedUI {
     wanted_ = false;
     Asked::Question question = std::move(waiting.front().question);
     waiting.pop_front();
+    comeAgain();  // the second tap of two answers nothing that he has not read
     (yes ? question.yes : question.no)();
   }
 
@@ -136,7 +139,7 @@ const Gallery::Window sample("asked", [] {
 void Asked::ask(Question question) {
   int64_t until = Clock::now() + question.seconds * int64_t(1000);
   waiting.push_back({std::move(question), until});
-  App::timer.doLoop(1000, on<&Asker::next>(&Asker::only()));
+  Asker::only().comeAgain();
   Asker::only().next();
 }
 

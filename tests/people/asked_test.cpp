@@ -56,8 +56,11 @@ TEST_F(Invited, answersOneAfterTheOther) {
   pass(1100);
   ASSERT_TRUE(box());
   EXPECT_EQ(box()->wenzi->text(), "a");
+  pass(800);
   tap(*box()->but_1);
   EXPECT_EQ(said, "a+ ");
+  pass(300);
+  EXPECT_FALSE(box()) << "two quick taps answer one";
   pass(1100);
   tap(*box()->but_2);
   EXPECT_EQ(said, "a+ b- ");
