@@ -102,6 +102,7 @@ void MRoleView3D::showModes() {
     if (mode.visible()) y += mode.height() + PKmoshi_->space();
   }
   view_->addChild(PKmoshi_);
+  addToStage();  // over the states and the trackers, which lie there, too
 }
 
 void MRoleView3D::ChangePackState(int mode) {

@@ -2,10 +2,13 @@
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "hud/Overlays.h"
+#include "layout/zuoshangUI.h"
 #include "net/ConnectionManager.h"
 #include "quest/TaskDataManager.h"
 #include "support/Screen.h"
+#include "ui/Group.h"
 #include "world/fight/StateMap.h"
+#include "world/map/MapSprite.h"
 
 namespace {
 std::string opened;
@@ -131,4 +134,15 @@ TEST_F(Frame, aRankStandsAmongTheStatesWithWhatItBringsAndTheNextWould) {
   row->clickHandler({});
   EXPECT_EQ(told(3), "VIP3  攻击 +3%（VIP4 为 +4%）");
   EXPECT_EQ(told(12), "VIP12  攻击 +12%");
+}
+
+TEST_F(Frame, howOneFightsIsChosenOverTheStates) {
+  constexpr int everybody = 1;
+  int chosen = 0;
+  pushMeagss(EventControl::ChangePkState, on([&](int mode) { chosen = mode; }));
+  SendEvent(EventControl::AddState, StateVO{.id = StateUtil::VIP});
+  auto& corner = dynamic_cast<zuoshangUI&>(*View::shown(zuoshangUI::path, *UI3D::wrapperRoot));
+  tap(*corner.combo_pindao);
+  tap(*dynamic_cast<Tab&>(*corner.children().back()).items()[everybody]);
+  EXPECT_EQ(chosen, everybody);
 }
