@@ -264,7 +264,7 @@ TEST_F(Dungeons, knowTheBattleOnArrival) {
 
   // Two of one name, from two servers, are on different sides.
   constexpr int ranking = 1, both = 2;
-  Guest& guest = *realm->player(int64_t(me().id.value()));
+  Guest& guest = *realm->player(int64_t(own().id.value()));
   guest.push(801103, 60, 40, both, Int64(1), "s1.云浅雪", 60, 1, Int64(2), "s2.云浅雪", 40, 2);
   guest.push(801104, ranking, both, 60, "s1.云浅雪", 40, "s2.云浅雪");
   View* sheet = nullptr;

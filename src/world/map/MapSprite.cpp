@@ -73,8 +73,11 @@ void MapSprite::sceneChange(int scene, int line) {
 }
 
 void MapSprite::changePkState(int scene) {
-  if (auto before = std::exchange(pkBefore_, {})) SendEvent(EventControl::ChangePkState, *before);
-  if (scene != royalCity) return;
+  if (scene != royalCity) {
+    if (auto before = std::exchange(pkBefore_, {})) SendEvent(EventControl::ChangePkState, *before);
+    return;
+  }
+  if (pkBefore_) return;  // back there after a lost line
   pkBefore_ = own().fightState;
   SendEvent(EventControl::ChangePkState, everybody);
 }
