@@ -80,6 +80,7 @@ TEST_F(Buyer, isAskedAnewWhenThereIsLessThanHeAgreedTo) {
     return good;
   }());
   EXPECT_TRUE(until([] { return has(210200075) == 1; }));
+  pass(500);  // he reads it
   tap(*question().but_1);
   EXPECT_EQ(ErrAlert::lastStr, "今天的买完了，明天再来");
   Shop::offer(*rename());

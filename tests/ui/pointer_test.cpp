@@ -100,6 +100,10 @@ TEST_F(Pointer, aHandlerMayTakeDownWhatWasTapped) {
   left->clickHandler = on([this] { window->removeSelf(), window = nullptr, left = nullptr; });
   tap(120, 120);
   frame();
+  Clock::advance(200);
+  EXPECT_EQ(after([] { tap(125, 120); }), "") << "the second of two quick taps";
+  EXPECT_EQ(after([] { tap(320, 120); }), "world ");
+  Clock::advance(500);
   EXPECT_EQ(after([] { tap(120, 120); }), "world ");
 }
 

@@ -1,6 +1,7 @@
 #include "ui/stage/UIMouseMgr.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "base/Clock.h"
 #include "ui/Place.h"
@@ -57,6 +58,14 @@ void UIMouseMgr::hover(Touch& touch, PointerEvent event) {
 
 void UIMouseMgr::begin(int touch, double screenX, double screenY) {
   cancel(touch);  // its end got lost
+  // The second of two quick taps is not for what lay below a window that the first one has closed.
+  constexpr int64_t quick = 400;
+  constexpr double near = 48;
+  const int64_t since = Clock::now() - lastTapTime_;
+  const Ref<UIBase3D> before = lastTap_.get();
+  if (since > 0 && since <= quick && (!before || !before->scene()) &&
+      std::hypot(screenX / StageObj::scaleX - last_.x, screenY / StageObj::scaleY - last_.y) < near)
+    return;
   PointerEvent event = at(PointerEvent::down, touch, screenX, screenY);
   touches_.push_back({touch, event.hit, nullptr, nullptr, false, !event.hit});
   Line under = line(event.hit);
@@ -115,7 +124,7 @@ void UIMouseMgr::tap(const Line& tapped, const PointerEvent& event) {
   int64_t now = Clock::now();
   bool again = lastTap_ == tapped.front() && now - lastTapTime_ <= doubleTapTime;
   lastTap_ = again ? nullptr : tapped.front();
-  lastTapTime_ = now;
+  lastTapTime_ = again ? 0 : now;
   send(tapped, event, PointerEvent::tap);
   if (again) send(tapped, event, PointerEvent::doubleTap);
 }
