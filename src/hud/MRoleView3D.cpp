@@ -17,12 +17,19 @@ namespace {
 // Tells the server whom the character fights. Its word comes back as player_fightstate.
 class Role3DControl : public BaseControl {
  public:
-  Role3DControl() {
-    pushMeagss(EventControl::ChangePkState, on(this, [this](int mode) {
-                 if (mode >= 0 && mode != own().fightState) send(100206, mode);
-               }));
-    onRefusal(500206);
+  Role3DControl() { pushMeagss(EventControl::ChangePkState, on<&Role3DControl::choose>(this)); }
+
+ private:
+  void choose(int mode) {
+    if (mode < 0 || mode == (asked_ < 0 ? own().fightState : asked_)) return;
+    asked_ = mode;
+    auto answered = on(this, [this, mode] {
+      if (asked_ == mode) asked_ = -1;
+    });
+    ask(100206, mode).then(answered).orElse(answered);
   }
+
+  int asked_ = -1;  // the mode whose answer is under way; below 0: none
 };
 const Feature feature = Feature().data<Role3DControl>().hud<MRoleView3D>();
 

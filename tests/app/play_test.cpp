@@ -321,6 +321,9 @@ TEST_F(Play, usesTheFrameOfPlay) {
   tap("全体");
   EXPECT_TRUE(until([&] { return own.fightState == 1; }));
   EXPECT_TRUE(sees("全体"));
+  for (int mode : {3, 1}) SendEvent(EventControl::ChangePkState, mode);  // he thinks better of it
+  frames(100);
+  EXPECT_EQ(own.fightState, 1);
 
   tap("menu");
   frames(15);  // they slide out
