@@ -130,7 +130,8 @@ struct Person : testing::Test {
     ASSERT_TRUE(there) << what << (component ? " cannot be touched" : " is not to be seen")
                        << ", but this: " << texts();
     Point place = middle(*component), before = App::mouse->place();
-    if (std::hypot(place.x - before.x, place.y - before.y) < 50) frames(25);  // he sees that it is another one
+    if (std::hypot(place.x - before.x, place.y - before.y) < 50)
+      frames(25);  // he sees that it is another one
     App::mouse->begin(0, place.x * StageObj::scaleX, place.y * StageObj::scaleY);
     frames(3);
     App::mouse->end(0, place.x * StageObj::scaleX, place.y * StageObj::scaleY);

@@ -47,7 +47,8 @@ struct Start : Updates {
     EXPECT_TRUE(until([] { return started || !Malert::showing.empty(); }));
     return started ? "the game runs" : Malert::showing;
   }
-  std::string again() {  // the box's only button
+  std::string again() {   // the box's only button
+    Clock::advance(500);  // he reads it first
     screen.tap(720, 405 + 197 - 60);
     return outcome();
   }
