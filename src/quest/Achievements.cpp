@@ -63,7 +63,7 @@ class AchievementControl : public BaseControl {
     pushMeagss(EventControl::S_receiveAchieventAward, on(this, [this](int group, int one) {
                  ask(102502, group, one).then(on(this, [this, group, one] {
                    one ? update(group, one, -1, taken) : tookReward(group);
-                   ask(102501).quiet();  // something else may be open now
+                   send(102501);  // something else may be open now
                  }));
                }));
     pushMeagss(EventControl::S_receiveMedalAward, on(this, [this] { ask(102503); }));
@@ -82,8 +82,8 @@ class AchievementControl : public BaseControl {
                 known.points = m.readAmount();
                 changed();
               }));
-    onReply(500004, on(this, [this] { ask(102501).quiet(); }));  // back after a lost connection
-    ask(102501).quiet();
+    onReply(500004, on(this, [this] { send(102501); }));  // back after a lost connection
+    send(102501);
   }
 
  private:

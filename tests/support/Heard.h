@@ -1,6 +1,7 @@
 #pragma once
 #include <unistd.h>
 
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <vector>
@@ -22,29 +23,16 @@ struct Heard {
     setenv("SDL_AUDIODRIVER", before.c_str(), 1);
   }
 
-  // How loud each sound was, those with a moment of silence between them.
-  std::vector<int> sounds() const {
-    constexpr int silence = 2000;  // samples
-    std::vector<int> all;
-    int quiet = silence;
-    Bytes heard = NRTUtils::readByte(file).value_or(Bytes());
-    for (size_t i = 0; i + 1 < heard.size(); i += 2) {
-      int level = std::abs(int16_t(heard[i] | heard[i + 1] << 8));
-      if (level < 10) {
-        ++quiet;
-        continue;
-      }
-      if (quiet >= silence) all.push_back(0);
-      quiet = 0;
-      all.back() = std::max(all.back(), level);
-    }
-    return all;
-  }
-  // Waits for that many, and a little longer.
-  std::vector<int> sounds(size_t count) const {
-    for (int i = 0; i < 300 && sounds().size() < count; ++i) usleep(10000);
-    usleep(40000);
-    return sounds();
+  // How loud each sound was, those with a moment of silence between them. Waits for that many, until the last
+  // one has ended, and a little longer.
+  std::vector<int> sounds(size_t count = 0) const {
+    using std::chrono::steady_clock;
+    const auto patience = steady_clock::now() + std::chrono::seconds(10);
+    for (auto now = read(); (now.first.size() < count || !now.second) && steady_clock::now() < patience;
+         now = read())
+      usleep(10'000);
+    usleep(40'000);
+    return read().first;
   }
 
   // A fifth of a second at a steady level of 8000, in one channel of 16 bits.
@@ -59,6 +47,24 @@ struct Heard {
     number(44100, 4), number(88200, 4), number(2, 2), number(16, 2), word("data"), number(samples * 2, 4);
     for (int i = 0; i < samples; ++i) number(8000, 2);
     return file;
+  }
+
+  std::pair<std::vector<int>, bool> read() const {  // and whether it is quiet now
+    constexpr int silence = 2000;                   // samples
+    std::vector<int> all;
+    int quiet = silence;
+    Bytes heard = NRTUtils::readByte(file).value_or(Bytes());
+    for (size_t i = 0; i + 1 < heard.size(); i += 2) {
+      int level = std::abs(int16_t(heard[i] | heard[i + 1] << 8));
+      if (level < 10) {
+        ++quiet;
+        continue;
+      }
+      if (quiet >= silence) all.push_back(0);
+      quiet = 0;
+      all.back() = std::max(all.back(), level);
+    }
+    return {all, quiet >= silence};
   }
 
   const std::string file = std::filesystem::temp_directory_path() / ("sound" + std::to_string(getpid()));
