@@ -1,5 +1,6 @@
 #include <unistd.h>
 
+#include "base/Clock.h"
 #include "base/Loop.h"
 #include "net/P2PLogServer.h"
 #include "support/support.h"
@@ -13,7 +14,8 @@ TEST(PeerLog, reachesViewersAlone) {
   };
   hear(*game, "?"), hear(*other, "?"), hear(*viewer, "+");
   auto until = [](const std::function<bool()>& done) {
-    for (int i = 0; i < 2000 && !done(); ++i, usleep(500)) Loop::step();
+    for (int i = 0; i < 2000 && !done(); ++i, usleep(500))
+      Loop::step(), Clock::advance(4);  // who was not heard repeats it
     return done();
   };
   auto start = [](P2PLogServer& who) { return who.start(20'000 + getpid() % 20'000, true); };

@@ -3,14 +3,16 @@
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "net/MobileConfig.h"
+#include "ui/stage/App.h"
 
 namespace {
-// Who was played, what features remember of it, and the settings go with the test.
+// Who was played, what features remember of it, what was still to come and the settings go with the test.
 class Player : public testing::EmptyTestEventListener {
   void OnTestEnd(const testing::TestInfo&) override {
     GlobalVar::dispose();
     UserData::getInstance().dispose();
     MobileConfig::reload();
+    App::timer.dispose();
   }
 };
 const bool listens = (testing::UnitTest::GetInstance()->listeners().Append(new Player), true);
