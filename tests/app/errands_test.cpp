@@ -62,7 +62,8 @@ TEST_F(Errands, areAllPlayedToTheirEnd) {
   type("zhanghao", "yunhai");
   type("mima", "a secret");
   for (const char* control : {"btn_denglu", "close", "clip_game", "view1", "clip_game"}) tap(control);
-  ASSERT_TRUE(until([] { return sceneReady(); }));
+  ASSERT_TRUE(until([] { return sceneReady() && TaskDataManager::getTaskid(); }));  // and the buttons stay
+  frames(5);
   for (int place : {0, 1, 2}) doIt(place);
   tap("换一批");
   ASSERT_TRUE(until([&] {

@@ -171,6 +171,7 @@ TEST_F(Bag, nothingIsUsedTwiceNorWhileTheServerSorts) {
   EXPECT_FALSE(isSettled(SequenceUtil::sBag));
   list(20000, 5, {{20001, potion, 2}});  // and the count of today
   EXPECT_EQ(use(), 2);
+  tell(SimpleCmd(500304).write(potion));  // else it would be the answer of whoever asks next
 }
 
 TEST_F(Bag, arrivalsAreToldUnlessTheyOnlyMoved) {
