@@ -7,20 +7,28 @@
 #include "world/fight/StateMap.h"
 #include "world/map/SceneState.h"
 
-// Who has lost pays, and stands up where he lies.
-TEST_F(Person, fightsAnotherPlayerAndStandsUpForIngots) {
-  constexpr int plain = 10600;
-  realm->newcomer.set("quests", Value::object());
-  realm->newcomer.set("lvl", 57);
-  realm->newcomer.set("scene", plain), realm->newcomer.set("x", 33), realm->newcomer.set("y", 24);
-  signIn("view2");
-  const PlayerData& own = *UserData::getInstance().data;
-  tap("combo_pindao");
-  tap("全体");
-  EXPECT_TRUE(until([&] { return own.fightState == 1; }));
-
+namespace {
+// In open country, where he may fight everybody.
+struct Duelist : Person {
+  void meetsOthers() {
+    constexpr int plain = 10600;
+    realm->newcomer.set("quests", Value::object());
+    realm->newcomer.set("lvl", 57);
+    realm->newcomer.set("scene", plain), realm->newcomer.set("x", 33), realm->newcomer.set("y", 24);
+    signIn("view2");
+    tap("combo_pindao");
+    tap("全体");
+    EXPECT_TRUE(until([] { return UserData::getInstance().data->fightState == 1; }));
+    ASSERT_TRUE(until([&] { return !(others = ThingUtil::getThingsByKind(AnKind::USER)).empty(); }));
+  }
   std::vector<Ref<Thing>> others;
-  ASSERT_TRUE(until([&] { return !(others = ThingUtil::getThingsByKind(AnKind::USER)).empty(); }));
+};
+}  // namespace
+
+// Who has lost pays, and stands up where he lies.
+TEST_F(Duelist, fightsAnotherPlayerAndStandsUpForIngots) {
+  ASSERT_NO_FATAL_FAILURE(meetsOthers());
+  const PlayerData& own = *UserData::getInstance().data;
   auto& foe = static_cast<Animal&>(*others[0]);
   Player& player = *ThingSprite::current->player;
   player.clickThing(&foe);
@@ -45,19 +53,11 @@ TEST_F(Person, fightsAnotherPlayerAndStandsUpForIngots) {
 }
 
 // Whom he kills without a reason he is known for, also the next time.
-TEST_F(Person, hasANameForWhomHeKills) {
-  constexpr int plain = 10600, ofOne = 100;
-  realm->newcomer.set("quests", Value::object());
-  realm->newcomer.set("lvl", 57);
+TEST_F(Duelist, hasANameForWhomHeKills) {
+  constexpr int ofOne = 100;
   realm->newcomer.set("blow", Value::list({90'000, 90'000}));
-  realm->newcomer.set("scene", plain), realm->newcomer.set("x", 33), realm->newcomer.set("y", 24);
-  signIn("view2");
+  ASSERT_NO_FATAL_FAILURE(meetsOthers());
   const PlayerData& own = *UserData::getInstance().data;
-  tap("combo_pindao");
-  tap("全体");
-  EXPECT_TRUE(until([&] { return own.fightState == 1; }));
-  std::vector<Ref<Thing>> others;
-  ASSERT_TRUE(until([&] { return !(others = ThingUtil::getThingsByKind(AnKind::USER)).empty(); }));
   ThingSprite::current->player->clickThing(others[0]);
   ThingSprite::current->player->clickThing(others[0]);
   ASSERT_TRUE(until([&] { return own.crime == ofOne; })) << texts();
