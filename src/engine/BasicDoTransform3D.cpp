@@ -23,7 +23,7 @@ void BasicDoTransform3D::doTransformNodes(const std::vector<Ref<Node3D>>& nodes,
       doTransformClipped(*node, pass);
       continue;
     }
-    if (node->drawable) lists_[pass].push_back({node, -1});
+    if (node->drawable) lists_[pass].emplace_back(node, -1);
     if (node->children_.empty()) continue;
     node->worldMatrix();  // what is below builds on it
     doTransformNodes(node->children_, pass);
@@ -34,11 +34,11 @@ void BasicDoTransform3D::doTransformClipped(Node3D& node, int pass) {
   int outer = clip_[pass], clip = addClip(node, pass);
   if (clips_[clip].width <= 0 || clips_[clip].height <= 0) return;
   clip_[pass] = clip;
-  lists_[pass].push_back({nullptr, clip});
-  if (node.drawable) lists_[pass].push_back({&node, -1});
+  lists_[pass].emplace_back(nullptr, clip);
+  if (node.drawable) lists_[pass].emplace_back(&node, -1);
   doTransformNodes(node.children_, pass);
   clip_[pass] = outer;
-  lists_[pass].push_back({nullptr, outer});
+  lists_[pass].emplace_back(nullptr, outer);
 }
 
 // The node's rectangle on the target, cut by the one around it.
