@@ -66,8 +66,10 @@ void FightConfig::select(Int64 id) {
   if (ring) ring->removeFromLayer();
   ring = nullptr;
   if (thing) {
-    if (thing->kind().foe == ThingKind::person)
+    if (thing->kind().foe == ThingKind::person) {
       HookDataControl::stophook();  // which would choose a beast again
+      if (FightControl::current) FightControl::current->cancelAttack();
+    }
     ring = EffectUtil::getEffect(peaceful(*thing->data) ? "npcSelect" : "anSelect");
     thing->body->addeffect(ring, true);
     thing->sprite->ShowName(true);
@@ -108,7 +110,8 @@ void FightConfig::autoSelectThing(Kind kind) {
   Int64 next = std::ranges::min(all).id;
   select(next);
   cycle.push_back(next);
-  if (cycle.size() > std::min(all.size(), most)) cycle.clear();
+  // After the last one it is the first one's turn. Who is there alone first hears that nobody else is.
+  if ((all.size() == 1 && cycle.size() > 1) || cycle.size() > most) cycle.clear();
 }
 
 bool FightConfig::isLIne(Point cell, Point other, int dir, int steps) {
