@@ -132,6 +132,7 @@ TEST_P(Youngest, fightsLikeTheOthers) {
   frames(120);
   EXPECT_FALSE(seen("秒后自动复活")) << texts();
   EXPECT_TRUE(until([] { return in(city); })) << texts();
+  EXPECT_EQ(own().resvenum, 0) << "to get up there cost something";
   auto isPaid = [&] {  // the best has two letters
     return std::ranges::any_of(me["mail"], [&](const Value& letter) {
       return letter["from"].s() == Definitions::getScene(scene).name;

@@ -17,6 +17,7 @@
 #include "world/fight/SkillUtil.h"
 #include "world/map/MapControl.h"
 #include "world/map/MapSprite.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 constexpr int patience = 10'000;  // milliseconds
@@ -102,7 +103,8 @@ void PlayerControl::revive(int way) {
     int scene = m.readInt(), x = m.readShort(), y = m.readShort();
     m.readInts(own().hp, own().mp, own().NeiGong);
     if (!m.whole()) return;
-    if (way) --own().resvenum;
+    const bool isBattle = SceneKind::getScenceType(own().sceneId) >= SceneKind::MAP_WAR;
+    if (way && !isBattle) --own().resvenum;  // there it costs nothing
     place(scene, {double(x), double(y)});
     Player& player = *ThingSprite::current->player;
     player.setAction(AnConst::STAND);
