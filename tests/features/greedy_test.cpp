@@ -134,6 +134,14 @@ TEST_F(Greedy, takesHisTimeAndLeavesWhatIsNotHis) {
   ASSERT_TRUE(until([&] { return crowd.find(guest); }));
   const Int64 plant = lies(Somebody::plant);
   EXPECT_NE(ask(request(has, plant)), 0);
+  std::string digs;  // who does there, as the others read it
+  const auto seen = on([&](SimpleMsg& m) { digs = (m.readInt64(), m.readInt64(), m.readStr()); });
+  ConnectionManager::gate().listen(801191, seen);
+  EXPECT_TRUE(until([&] { return crowd.find(guest)->sees.contains(int64_t(plant.value())); }));
+  EXPECT_EQ(ask(request(begins, plant, 0)), 0);
+  EXPECT_TRUE(until([&] { return !digs.empty(); }));
+  EXPECT_EQ(ask(request(begins, plant, 1)), 0);
+  EXPECT_TRUE(until([&] { return digs.empty(); }));
   EXPECT_EQ(ask(request(begins, plant, 0)), 0);
   EXPECT_NE(ask(request(has, plant)), 0);
   Clock::advance(passes);

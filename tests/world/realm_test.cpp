@@ -255,6 +255,52 @@ TEST_F(RealmScenes, aBlowLandsOnceForEachTimeItBegan) {
   EXPECT_GT(hardest(), much);
 }
 
+TEST_F(RealmScenes, peopleAreStruckByWhomTheyMayBe) {
+  enum { nobody, everybody, otherTeams, otherGuilds };
+  constexpr int valley = 10200, safe = 40, open = 20;
+  Definitions::addAll(
+      *readJson(R"({"10200": {"safety": [{"posX": 40, "posY": 20, "rangeX": 2, "rangeY": 2}]}})"), "scene");
+  Value me = realm->account("player")["roles"][0];
+  me.set("scene", valley), me.set("y", open);
+  int answers = 0;
+  gate().listen(500104, on([&] { ++answers; }));
+  gate().Send(SimpleCmd(100009));
+  Crowd& crowd = *realm->crowd;
+  ASSERT_TRUE(until([&] { return !crowd.all.empty(); }, 5));
+  Somebody& him = *crowd.find(crowd.stroller([](const Value&) { return true; })["id"].l());
+  him.role.set("scene", valley), him.role.set("life", 100'000'000);
+  him.rests = INT64_MAX;
+  AnData target;
+  target.id = wide(him.id());
+  const Somebody& mine = *crowd.find(*realm->players().at(0));
+  const struct {
+    const char* who;
+    int mode, level, x;
+    const char* shares;
+    bool isStruck;
+  } cases[] = {{"anybody, in peace", nobody, 60, open, "", false},
+               {"anybody", everybody, 60, open, "", true},
+               {"a young one", everybody, 55, open, "", false},
+               {"one in a safe place", everybody, 60, safe, "", false},
+               {"a mate", otherTeams, 60, open, "team", false},
+               {"another one", otherTeams, 60, open, "guild", true},
+               {"one of the own guild", otherGuilds, 60, open, "guild", false}};
+  for (const auto& one : cases) {
+    for (const char* group : {"team", "guild"}) {
+      me.set(group, 7);
+      him.role.set(group, group == std::string_view(one.shares) ? 7 : 8);
+    }
+    me.set("lvl", 60), me.set("foes", one.mode), me.set("x", one.x);
+    him.role.set("lvl", one.level), him.stand({double(one.x), open});
+    ASSERT_TRUE(until([&] { return mine.sees.contains(him.id()); }, 20)) << one.who;
+    wounds.clear(), answers = 0;
+    strike(411000001, target);
+    tell(lands, 411000001, target);  // its answer comes after the wound
+    ASSERT_TRUE(until([&] { return answers == 2; }, 5)) << one.who;
+    EXPECT_EQ(wounds.contains(target.id), one.isStruck) << one.who;
+  }
+}
+
 TEST_F(RealmScenes, aWholeRingStopsOneBlowAndTreasuresBringTheirSkills) {
   constexpr int gong = 462000001, notLearned = -1352;
   Definitions::addAll(*readJson(R"({"500500001": {"lvl": 70}})"), "robot");

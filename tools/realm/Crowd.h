@@ -70,6 +70,7 @@ class Crowd : public Counted {
   bool lives(Somebody& one);
   bool acts(Somebody& one);
   void look(Somebody& player);
+  void introduce(Guest& guest, const Somebody& one);
   void follows(Somebody& one, const Somebody& master);
 
   int64_t lastId_ = 900000;

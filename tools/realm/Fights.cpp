@@ -22,11 +22,20 @@ constexpr int second = 1000;           // milliseconds
 constexpr int patience = 10 * second;  // with a blow on its way, on a slow line
 constexpr int extra = 1;               // arms a blow, in the place of a state
 constexpr int treasures = 462;
+constexpr int oldCity = 10800;  // everybody there has come to fight
 const News stopped{231}, stoodUp{232};
 enum Push { health = 1, mana, flight, dodge = 6, crime, innerPower = 27 };
 
 int sign(int way) { return (way > 0) - (way < 0); }
 int familyOf(int skill) { return skill / 1'000'000; }
+
+bool isSafe(const Somebody& one) {
+  const Point at = one.cell();
+  return std::ranges::any_of(Definitions::getScene(one.scene()).row["safety"], [at](const Value& area) {
+    return std::abs(area["posX"].i() - at.x) <= area["rangeX"].i() &&
+           std::abs(area["posY"].i() - at.y) <= area["rangeY"].i();
+  });
+}
 
 }  // namespace
 
@@ -211,7 +220,7 @@ void Fights::hit(Somebody& me, const Blow& blow) {
   for (int64_t id : blow.targets) {
     Somebody* target = crowd_.find(id);
     if (!target || target->died || !me.isNear(*target, 10)) continue;
-    if ((aim & monsters) && !crowd_.rooms.mayHurt(me, *target)) continue;
+    if ((aim & monsters) && !mayStrike(me, *target)) continue;
     for (const Value& state : skill.effect)
       if (state.i() != StateUtil::LieHuo && state.i() != StateUtil::ZHURI)
         give(*target, state.i(), lasts, state.i() == StateUtil::DU ? strength(me) * percent / 100 : percent,
@@ -385,10 +394,37 @@ bool Fights::isMarked(const Somebody& one) {
   return one.states.contains(StateUtil::HUI) || one.role["crime"].i() > 0;
 }
 
+// In a battle its sides decide. Elsewhere nobody is struck who is young or in a safe place, and only those
+// whom the other one has chosen to fight. Carts are fair game for the grown-up.
+bool Fights::mayStrike(Somebody& by, Somebody& one) {
+  enum { nobody, everybody, otherTeams, otherGuilds, killers };
+  constexpr int grownUp = 55, battles = 30000;
+  const Somebody &me = leader(by), &him = leader(one);
+  if (crowd_.rooms.fieldOf(one)) return crowd_.rooms.mayHurt(by, one);
+  if (!isPerson(him)) return true;
+  if (&me == &him || one.kind() == Somebody::hero) return false;
+  const bool anyAge = one.scene() == oldCity || one.scene() >= battles;
+  auto isYoung = [](const Somebody& who) { return who.role["lvl"].i() <= grownUp; };
+  if (one.kind() == Somebody::cart) return anyAge || !isYoung(me);
+  if ((!anyAge && (isYoung(me) || isYoung(him))) || isSafe(me) || isSafe(one)) return false;
+  const int mode = me.role["foes"].i();
+  if (mode != nobody && atWar(crowd_.realm, me.role, him.role)) return true;
+  auto shares = [&](const char* group) {
+    return me.role[group].l() && me.role[group].l() == him.role[group].l();
+  };
+  switch (mode) {
+    case everybody: return true;
+    case otherTeams: return !shares("team");
+    case otherGuilds: return !shares("guild");
+    case killers: return isMarked(him);
+    default: return false;
+  }
+}
+
 // Who strikes somebody that has done nothing has a grey name for a while. Whom he kills he is known for: his
 // name is yellow, and red after the second one.
 bool Fights::isWrong(const Somebody& by, const Somebody& one) const {
-  constexpr int oldCity = 10800, country = 20000;  // there, and beyond that, one comes for it
+  constexpr int country = 20000;  // beyond it one comes for it, too
   return isPerson(by) && isPerson(one) && by.scene() != oldCity && by.scene() < country && !isMarked(one) &&
          !atWar(crowd_.realm, by.role, one.role);
 }

@@ -54,6 +54,7 @@ class Fights {
   Somebody& leader(Somebody& one);
   static bool isPerson(const Somebody& one);
   static bool isMarked(const Somebody& one);  // for what he did
+  bool mayStrike(Somebody& by, Somebody& one);
   bool isWrong(const Somebody& by, const Somebody& one) const;
   void begin(Somebody& by, Somebody& one);
   void setCrime(Somebody& one, int points);

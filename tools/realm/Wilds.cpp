@@ -1,6 +1,7 @@
 #include "realm/Wilds.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "base/Clock.h"
 #include "base/Text.h"
@@ -154,6 +155,13 @@ int Wilds::pick(Guest& guest, int64_t id) {
   }
   crowd_.dismiss(id);
   return 0;
+}
+
+// The others see that he has stopped.
+void Wilds::stopGathering(const Guest& guest) {
+  const Somebody* me = crowd_.find(guest);
+  const int64_t node = me ? std::exchange(passes_[me->id()].node, 0) : 0;
+  if (node) crowd_.tell(node, SimpleCmd(801191).write(wide(me->id())).write(wide(node)).write(""));
 }
 
 int Wilds::gather(Guest& guest, int64_t id, bool has) {

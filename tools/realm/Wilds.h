@@ -19,7 +19,8 @@ class Wilds {
 
   int pick(Guest& guest, int64_t drop);               // 0, or why not
   int gather(Guest& guest, int64_t plant, bool has);  // it begins, then it has
-  std::function<int(Guest& guest, int scene)> digs;   // who may gather no more there: 0, or why not
+  void stopGathering(const Guest& guest);
+  std::function<int(Guest& guest, int scene)> digs;  // who may gather no more there: 0, or why not
 
   // For the crowd.
   void fill();

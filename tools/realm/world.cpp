@@ -53,6 +53,7 @@ int step(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {  // only a w
   }
   me.data.set("x", int(cells.back().x));
   me.data.set("y", int(cells.back().y));
+  crowd.wilds.stopGathering(guest);
   crowd.walk(guest, cells);
   me.realm().changed();
   return 0;
@@ -147,7 +148,8 @@ int pick(Crowd& crowd, Character&, Guest& guest, SimpleMsg& m) {
 }
 int beginToGather(Crowd& crowd, Character&, Guest& guest, SimpleMsg& m) {
   int64_t node = readId(m);
-  bool stops = m.readInt();
+  const bool stops = m.readInt();
+  if (stops) crowd.wilds.stopGathering(guest);
   guest.answer(m, stops ? 0 : crowd.wilds.gather(guest, node, false));
   return 0;
 }
