@@ -19,7 +19,10 @@ struct Busy : Person {
     Guest& server = *realm->player(realm->account("yunhai")["roles"][0]["id"].l());
     PlayerData& me = own();
     LocalValueUtil::setValue(LocalValueUtil::loginType, 0);
-    for (int level : {20, 60, 70}) me.lvl = level, SendEvent(EventControl::playerlvlup);
+    for (int level : {20, 60, 70}) {
+      GlobalVar::isLvl = level - 1, me.lvl = level;
+      SendEvent(EventControl::playerlvlup);
+    }
     constexpr int vipOnTrial = 127, lost = 1;
     server.push(800305, vipOnTrial, 1, 0, 5, 60);
     server.push(800305, vipOnTrial, 0, 0, 5, 1);

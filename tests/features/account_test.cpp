@@ -65,15 +65,16 @@ TEST_F(Account, bindsAPhoneNumber) {
 TEST_F(Account, whoHasComeFarIsAskedForAPhoneNumber) {
   auto controls = Feature::enter();
   struct Case {
-    int level;
+    int before, level;
     bool bound;
     int signIn;
     bool asked;
   };
-  for (auto [level, bound, signIn, asked] :
-       {Case{59, false, 0, false}, Case{60, true, 0, false}, Case{60, false, 1, false},
-        Case{60, false, 0, true}, Case{61, false, 0, false}, Case{60, false, 0, true}}) {
+  for (auto [before, level, bound, signIn, asked] :
+       {Case{58, 59, false, 0, false}, Case{59, 60, true, 0, false}, Case{59, 60, false, 1, false},
+        Case{59, 60, false, 0, true}, Case{60, 61, false, 0, false}, Case{59, 61, false, 0, true}}) {
     UserData::getInstance().data->lvl = level;
+    GlobalVar::isLvl = before;
     LocalValueUtil::setValue(LocalValueUtil::own(LocalValueUtil::isBinded), bound);
     LocalValueUtil::setValue(LocalValueUtil::loginType, signIn);
     SendEvent(EventControl::playerlvlup);

@@ -120,7 +120,7 @@ TEST_F(Payer, isShownTheFirstGiftForAMoment) {
 }
 
 TEST_F(Payer, isOfferedTheFirstGiftWhenOthersTakeTheirPill) {
-  UserData::getInstance().data->lvl = 40;
+  GlobalVar::isLvl = 38, UserData::getInstance().data->lvl = 41;  // past that level
   SendEvent(EventControl::playerlvlup);
   auto* offer = dynamic_cast<askedUI*>(View::shown(askedUI::path, *App::dialog));
   ASSERT_TRUE(offer);

@@ -195,7 +195,7 @@ class HanghuituijianControl : public BaseControl {
   HanghuituijianControl() {
     pushMeagss(playerlvlup, on([] {
                  constexpr int level = 70;
-                 if (own().lvl == level) Asked::whenQuiet(on<propose>());
+                 if (roseTo(level)) Asked::whenQuiet(on<propose>());
                }));
   }
 };

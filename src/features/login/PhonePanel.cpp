@@ -108,18 +108,21 @@ namespace {
 class PhoneBinding : public BaseControl {
  public:
   PhoneBinding() {
-    pushMeagss(EventControl::playerlvlup, on<&PhoneBinding::offer>(this));
+    pushMeagss(EventControl::playerlvlup, on(this, [this] {
+                 if (roseTo(level)) offer();
+               }));
     pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
                  bool away = !SceneKind::isBaseScene(scene) && PhonePanel::Instance().isPopup();
                  if (away) PhonePanel::Instance().close();
-                 if (away || !std::exchange(entered_, true)) offer();
+                 if ((away || !std::exchange(entered_, true)) && own().lvl == level) offer();
                }));
   }
 
  private:
+  static constexpr int level = 60;
   void offer() {
-    constexpr int level = 60, byDevice = 0;
-    if (own().lvl == level && LocalValueUtil::getValue(LocalValueUtil::loginType).i() == byDevice)
+    constexpr int byDevice = 0;
+    if (LocalValueUtil::getValue(LocalValueUtil::loginType).i() == byDevice)
       Asked::whenQuiet(on<&PhoneBinding::ask>(this));
   }
   void ask() {

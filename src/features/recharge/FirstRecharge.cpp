@@ -46,9 +46,9 @@ class FirstRechargeControl : public BaseControl {
                    UserData::getInstance().isFirstPayed = FirstGift::state() == Awards::taken;
                }));
     pushMeagss(playerlvlup, on(this, [this] {
-                 if (own().lvl == Definitions::getZaXiang("shouchong")["value"].i())
+                 if (roseTo(Definitions::getZaXiang("shouchong")["value"].i()))
                    Asked::whenQuiet(on<&FirstRechargeControl::open>(this));
-                 if (own().lvl == Definitions::getZaXiang("dengjidan")["value"].i()) offer();
+                 if (roseTo(Definitions::getZaXiang("dengjidan")["value"].i())) offer();
                }));
   }
 

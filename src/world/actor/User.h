@@ -13,6 +13,9 @@ inline constexpr Event<int> player_vip{"player_vip"};                // its new 
 inline constexpr Event<int> player_fightstate{"player_fightstate"};  // whom it fights
 }  // namespace EventControl
 
+// Whether the rise that playerlvlup tells of led to that level, or past it.
+bool roseTo(int level);
+
 // A player's character, somebody else's or the own one.
 class User : public Animal {
  public:
