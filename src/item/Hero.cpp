@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "data/ItemUtil.h"
+#include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
 #include "data/time/ServerClock.h"
 #include "game/ErrAlert.h"
@@ -47,7 +48,7 @@ class ChoseHeroControl : public BaseControl {
     onReply(800309, on<&ChoseHeroControl::changed>(this));
     pushMeagss(zeroClear, on<&ChoseHeroControl::askAll>(this));
     onReply(500004, on<&ChoseHeroControl::askAll>(this));  // back after a lost connection
-    for (auto& event : {playerprochange, renturnchangetranlvl})
+    for (auto& event : {playerprochange, renturnchangetranlvl, player_money_update})
       pushMeagss(event, on<&ChoseHeroControl::mark>(this));
     askAll();
   }
@@ -142,6 +143,9 @@ class ChoseHeroControl : public BaseControl {
     bool waits = false, alone = heroData.isS.isZero();
     for (int grade = 1; grade <= grades(); ++grade) waits |= state(grade) == ready;
     RedDot::set("juese.7.grade", !alone && waits);
+    const int64_t cost = levelRow(heroData.pinj, heroData.level)["cost_money"].l();
+    RedDot::set("juese.7.level",
+                !alone && levels(heroData.pinj) > 1 && !grownUp() && MoneyUtil::haveAllMoney(cost, false));
     RedDot::set("juese.7.pick", told_ && alone && GongnengIsOpen::IssystemOpen("juese", tab));
   }
 

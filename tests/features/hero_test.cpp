@@ -1,5 +1,6 @@
 #include "item/Hero.h"
 #include "game/MessageAlert.h"
+#include "game/RedDot.h"
 #include "item/Owner.h"
 #include "layout/jueseUI.h"
 #include "layout/yingxiongUI.h"
@@ -32,6 +33,7 @@ struct Master : Screen, Owner {
 
 TEST_F(Master, paysForEachLevelOnceAndOnlyWithGold) {
   lead(6, 23);
+  EXPECT_TRUE(RedDot::lit("juese.7"));  // he has enough for it
   yingxiongUI& page = open();
   tap(*page.but_sj);  // the stars
   tap(*page.but_sj);
@@ -47,6 +49,7 @@ TEST_F(Master, paysForEachLevelOnceAndOnlyWithGold) {
   pass(500);
   EXPECT_EQ(heroData.level, 25);
   EXPECT_EQ(role()["money"]["gift"].i(), 2000);
+  EXPECT_FALSE(RedDot::lit("juese.7"));
 }
 
 TEST_F(Master, knowsWhichGradesComeByThemselves) {
