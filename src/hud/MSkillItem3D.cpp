@@ -6,6 +6,7 @@
 #include "item/ItemDataManager.h"
 #include "item/Skills.h"
 #include "item/UseItem.h"
+#include "item/ZhenBao.h"
 #include "shop/Shop.h"
 #include "world/fight/FightControl.h"
 
@@ -55,9 +56,11 @@ void MSkillItem3D::count() {
   icon_->setAlpha(owned ? 1 : 0.5);
 }
 
+// A treasure rests, whether it struck alone or together with a hero.
 void MSkillItem3D::cool() {
   const SkillVO* skill = this->skill();
-  shade_->follow(skill ? skill->cid : id_ ? std::to_string(id_) : "");
+  const int rests = skill ? ZhenBao::isZhenBaoZhuanJin(skill->id) : id_;
+  shade_->follow(rests ? std::to_string(rests) : "");
 }
 
 void MSkillItem3D::setSelect(bool armed) { armed_->setVisible(armed); }

@@ -2,11 +2,17 @@
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "hud/Overlays.h"
+#include "item/CoolManager.h"
+#include "item/Skills.h"
+#include "item/ZhenBao.h"
 #include "layout/zuoshangUI.h"
 #include "net/ConnectionManager.h"
 #include "quest/TaskDataManager.h"
 #include "support/Screen.h"
 #include "ui/Group.h"
+#include "widgets/CoolShade.h"
+#include "world/fight/FightControl.h"
+#include "world/fight/SkillUtil.h"
 #include "world/fight/StateMap.h"
 #include "world/map/MapSprite.h"
 
@@ -134,6 +140,31 @@ TEST_F(Frame, aRankStandsAmongTheStatesWithWhatItBringsAndTheNextWould) {
   row->clickHandler({});
   EXPECT_EQ(told(3), "VIP3  攻击 +3%（VIP4 为 +4%）");
   EXPECT_EQ(told(12), "VIP12  攻击 +12%");
+}
+
+// Also when it struck together with a hero, which is a skill of its own.
+TEST_F(Frame, aTreasureIsSeenToRest) {
+  constexpr int gong = 462000001;
+  for (int hero : {0, 2}) {
+    ZhenBao::heroClass = hero;
+    Skills::Slots slots{};
+    slots[Skills::treasureSlot] = gong;
+    Skills::setSlots(slots);
+    UIBase3D* button = find("treasure");
+    ASSERT_TRUE(button && button->visible());
+    auto isShaded = [&] {
+      return std::ranges::any_of(button->children(), [](const auto& part) {
+        auto shade = dynamic_cast<CoolShade*>(part.get());
+        return shade && shade->visible();
+      });
+    };
+    EXPECT_FALSE(isShaded());
+    const int skill = ZhenBao::isZhenBaoJin(gong);
+    SkillUtil::startCool(skill);
+    SendEvent(EventControl::Start3DCool, skill);
+    EXPECT_TRUE(isShaded()) << skill;
+    CoolManager::clearCool(gong);
+  }
 }
 
 TEST_F(Frame, howOneFightsIsChosenOverTheStates) {
