@@ -183,8 +183,9 @@ void UseItem::useDrug(const PropsVO& potion, bool toTemporaryBag) {
 }
 
 void UseItem::s_useitem(const ItemAt& item, const How& how) {
-  // An impatient second tap: all that he has of it is being used.
-  if (int asked = uses().asked[item.cid]; asked && asked >= ItemDataManager::getItemCntByItemCid(item.cid))
+  // An impatient second tap: it will have to rest, or all that he has of it is being used.
+  const int asked = uses().asked[item.cid];
+  if (asked && (ItemUtil::getItemCool(item.cid) || asked >= ItemDataManager::getItemCntByItemCid(item.cid)))
     return;
   Request* request = item.send(100304, how.count, how.toTemporaryBag, how.choice);
   if (!request) return;
