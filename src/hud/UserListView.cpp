@@ -56,13 +56,13 @@ class UserListView : public UI3D {
     return !ids_.empty();
   }
 
-  // As high as its names, in the world beside the buttons.
+  // As high as its names, in the world beside the buttons and above that of the treasure.
   void fit(size_t names) {
-    constexpr size_t most = 6;
-    constexpr double rim = 14, row = 62, width = 300, beside = 108;
+    constexpr size_t most = 5;
+    constexpr double rim = 14, row = 62, width = 300, beside = 108, above = 44;
     double high = double(std::clamp<size_t>(names, 1, most)) * row;
     view_->list_shenqing->setHeight(high);
-    view_->setPosition(-width - beside, size - high - 2 * rim);
+    view_->setPosition(-width - beside, size - high - 2 * rim - above);
   }
 
   // The button is there while anybody is.
