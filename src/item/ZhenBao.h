@@ -30,8 +30,8 @@ extern std::map<int, Fed>& fed;       // by treasure
 int scoreOf(const TableKey& item);    // points that one is worth; 0: it is no food
 int carriedFor(const EquipVO& worn);  // that its food in the bag is worth
 
-int isZhenbao(int skill);  // the treasure that brings it, 0 none does
-bool isZhenbaoSkillId(int skill);
+int isZhenbao(int skill);          // the treasure that brings it, 0 none does
+bool isZhenbaoSkillId(int skill);  // a treasure's, be it a joint one
 int isZhenBaoJin(int skill);       // what is cast for it now
 int isZhenBaoZhuanJin(int skill);  // and the other way round
 inline bool isHejiSkill(int skill) { return skill / 1'000'000 == 462 && skill % 100 > 10; }

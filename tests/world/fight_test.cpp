@@ -8,6 +8,7 @@
 #include "world/actor/ThingUtil.h"
 #include "world/fight/FightConfig.h"
 #include "world/fight/FightRules.h"
+#include "world/fight/StateMap.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/MapUtil.h"
 
@@ -313,6 +314,28 @@ TEST_F(Fights, whoIsTiredInAMineHasItDug) {
   hook->startHook();
   EXPECT_TRUE(until([&] { return !dug.empty(); }, 5));
   EXPECT_EQ(dug, std::vector<uint32_t>{11});
+}
+
+// A burning edge reaches one cell, and whoever stands in line. What a treasure does with a hero is no blow of
+// it.
+TEST_F(Fights, aTreasureReachesAsFarAsEverWhileTheEdgeBurns) {
+  constexpr int together = 462000012, burning = 108;
+  Definitions::addAll(*readJson(R"({
+      "462000001": {"target": "1100001"},
+      "462000012": {"target": "1100001", "limit": {"distance": 6, "range": 3, "object": 12}}})"),
+                      "skill");
+  Definitions::addAll(*readJson(R"({"shuxing": {"0": [{"skill_id": 462000001}]}})"), "gem_compose");
+  for (int i = 0; i < 4; ++i) {
+    Ref<AnData> fox = foxAt(103 + i % 2, uint32_t(20 + i));
+    fox->py = 99 + i / 2 * 2;
+    view->thingSprite->add(fox);
+  }
+  Skills::changeskill(411000006, 1, 0);
+  SendEvent(EventControl::player1attackbuf, 1, burning, 10);
+  std::vector<Int64> struck;
+  const auto skill = make<SkillVO>(together);
+  FightConfig::getCanattanimal({103, 100}, *skill, struck, skill->num);
+  EXPECT_EQ(struck.size(), 4);
 }
 
 TEST_F(Fights, aSkillThatIsAimedGoesWhereThePlayerTaps) {

@@ -45,8 +45,7 @@ bool SkillUtil::isCisha() {
 void SkillUtil::startCool(int id) {
   const SkillVO* skill = Skills::getSkillvo(id);
   if (!skill) return;
-  if (!ZhenBao::isZhenbaoSkillId(ZhenBao::isZhenBaoZhuanJin(id)))
-    return CoolManager::StartCool(id, skill->cool);
+  if (!ZhenBao::isZhenbaoSkillId(id)) return CoolManager::StartCool(id, skill->cool);
   for (const Value& rows : Definitions::getGemCompose()["shuxing"])
     if (int treasure = rows[0]["skill_id"].i())
       CoolManager::StartCool(treasure, std::max(skill->cool - Rings::spared(), 0));
