@@ -163,11 +163,12 @@ int Fights::use(Somebody& me, int skill) {
   };
   if (Character::isJoint(skill) && std::ranges::none_of(crowd_.all, isHisHero))
     return me.role["hero"]["grade"].i() ? Refusal::heroFell : Refusal::heroAway;
-  if (Clock::now() + spare < me.cools[skill]) return Refusal::cools;
+  int64_t& rested = me.cools[ofTreasure ? treasures : skill];  // of these all rest
+  if (Clock::now() + spare < rested) return Refusal::cools;
   int left = manaOf(me) - limit["magic"].i();
   if (left < 0) return Refusal::noMana;
   int rests = limit["cool"].i() - (ofTreasure ? Character::spared(me.role) : 0);
-  me.cools[skill] = Clock::now() + std::max(rests, 0);
+  rested = Clock::now() + std::max(rests, 0);
   if (limit["magic"].i()) setMana(me, left);
   return 0;
 }
