@@ -44,9 +44,8 @@ void GamePidView::restPos() {
 }
 
 void GamePidView::begin(const PointerEvent& finger) {
-  bool challenge = Definitions::getScene(own().sceneId).change;
-  if (Config::isJingJianBan && !challenge) HookDataControl::stophook();
-  if (touch_ != nobody || challenge) return;
+  if (touch_ != nobody || Definitions::getScene(own().sceneId).change) return;
+  HookDataControl::still();  // from now on the thumb leads
   touch_ = finger.touch;
   rootui->setAlpha(1);
   rootui->setPosition(finger.x, finger.y);

@@ -32,4 +32,7 @@ TEST_F(Scene, theJoystickLeadsUntilTheThumbIsGone) {
   before = player.place();
   frames(40);
   EXPECT_EQ(player.place(), before);
+  ASSERT_TRUE(player.moveTo({108, 100}));
+  App::mouse->begin(1, 100, 500);  // a mere touch ends whatever way it was on
+  EXPECT_TRUE(player.pendingPath().empty());
 }
