@@ -26,8 +26,8 @@ void ask(Question question);
 
 // Windows that nobody has opened wait for a quiet second: no fight, nothing to read, no finger on the screen.
 // One after the other; what shows nothing in the end takes no time from the next. A method or function waits
-// once, with what was bound to it last; a closure is another one each time.
-//   Asked::whenQuiet(on([] { UIopenManager::Open({.type = "tuijian", .action = MenuParams::OPEN}); }));
+// once, with what was bound to it last; a closure that is passed as an argument is another one each time.
+//   Asked::whenQuiet(on<[] { UIopenManager::Open({.type = "tuijian", .action = MenuParams::OPEN}); }>());
 void whenQuiet(Handler<> open);
 void arrives();  // in a place: for some seconds he looks around there, and nothing opens
 

@@ -62,6 +62,8 @@ TEST_F(Trading, whatIsLaidDownGoesWhenBothHaveAgreed) {
   lay(window, 0, "15");
   shows(*window.bag, "长剑x1 ");
   shows(*window.mine, "仙露x5 仙露x15 ");
+  tap(*window.bag->getCell(0));  // a second time, and the sword stays
+  shows(*window.mine, "仙露x5 仙露x15 ");
   tap(*window.mine->getCell(0));
   shows(*window.bag, "仙露x5 长剑x1 ");
   EXPECT_EQ(window.lab_value->text(), "2");

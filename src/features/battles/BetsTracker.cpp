@@ -156,7 +156,7 @@ class JiangShiChenggong : public jiangshi_yazhongUI {
     Bets::bout() = Bets::Bout{{}, ServerClock::now() / 1000 - Bets::row()["count_down"].i()};
     const Value& winning = Bets::fighters()[std::max(Bets::indexOf(Jiangshishibai), 0)]["monster"];
     clip_->setSourcedata(AnCategory::NEIGUAN, winning.s());
-    title->setText(ErrorUtil::get(bets.empty() ? "bets.watched" : won ? "bets.won" : "bets.lost"));
+    title->setText(ErrorUtil::get(bets.empty() ? "battle.over" : won ? "bets.won" : "bets.lost"));
     winner->setText(ErrorUtil::get("bets.winner", Definitions::getRobot(winning).name));
     icon->setVisible(!bets.empty());
     text1->setVisible(!bets.empty());

@@ -43,10 +43,10 @@ PassWordMainControl::PassWordMainControl() {
                constexpr int question = 21078;
                int from = Definitions::getZaXiang("erjisuo")["value"].i();
                if (passWordStateData.state != PassWordState::none || !from || level < from) return;
-               Asked::whenQuiet(on([] {
+               Asked::whenQuiet(on<[] {
                  auto set = on([] { UIopenManager::Open({.type = "password", .action = MenuParams::OPEN}); });
                  MessageAlert::Instance().alertText(ErrorUtil::get(question), {.ok = set});
-               }));
+               }>());
              }));
   send(103413);
 }

@@ -60,7 +60,7 @@ class GuoZhanControl : public BaseControl {
         Hours::of(war["refresh"], war["activi_time"][0], war["activi_time"][1]).now() >= 0)
       return;
     Asked::whenQuiet(
-        on([] { MessageAlert::Instance().alertText(ErrorUtil::get("peaks.over"), {.isTruse = false}); }));
+        on<[] { MessageAlert::Instance().alertText(ErrorUtil::get("peaks.over"), {.isTruse = false}); }>());
   }
 
   void request(int what) {

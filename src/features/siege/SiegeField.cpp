@@ -95,7 +95,7 @@ class CangYan : public BaseControl {
     if (!isOver_ || !sceneReady()) return;
     isOver_ = false;
     Asked::whenQuiet(
-        on([] { MessageAlert::Instance().alertText(ErrorUtil::get("siege.over"), {.isTruse = false}); }));
+        on<[] { MessageAlert::Instance().alertText(ErrorUtil::get("siege.over"), {.isTruse = false}); }>());
   }
 
   bool fought_ = false, isOver_ = false;

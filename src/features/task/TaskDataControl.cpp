@@ -46,10 +46,10 @@ class TaskDataControl : public BaseControl {
                  }));
                }));
     pushMeagss(EventControl::s_task_complete, on(this, [this](int id, int part) {
+                 const int escort = std::exchange(Daily::isYabiaoExp, 0);
                  if (!handed_.insert(id).second) return;
-                 ask(100909, id, part).then(on([id] { handedIn(id); })).orElse(on(this, [this, id] {
+                 ask(100909, id, part).then(on([=] { handedIn(id, escort); })).orElse(on(this, [this, id] {
                    handed_.erase(id);
-                   Daily::isYabiaoExp = 0;
                    SendEvent(EventControl::r_track_complete, id);
                  }));
                }));
@@ -99,17 +99,17 @@ class TaskDataControl : public BaseControl {
     return main ? std::pair(main->tID, int(main->tState)) : std::pair(0, 0);
   }
 
-  static void handedIn(int id) {
+  static void handedIn(int id, int escort) {
     TDUtil::onMessionBegin(std::to_string(id));
     TDUtil::onMissionCompleted(std::to_string(id));
     const Value& row = Definitions::getTask(id);
     comesAlong(row["client_monster"]);
-    if (int gained = std::exchange(Daily::isYabiaoExp, 0)) SendEvent(EventControl::gundong, gained);
+    if (escort) SendEvent(EventControl::gundong, escort);
     if (getTaskType(id) == T_routine && Daily::richangTimes == 1)
       if (int gained = experienceOf(row["award"]["goods"])) SendEvent(EventControl::gundong, gained);
     if (id == Definitions::getZaXiang("zhuxian")["str"].i())
       Asked::whenQuiet(
-          on([] { UIopenManager::Open({.type = "LASTTRCKCOMPLETE", .action = MenuParams::OPEN}); }));
+          on<[] { UIopenManager::Open({.type = "LASTTRCKCOMPLETE", .action = MenuParams::OPEN}); }>());
   }
   static int experienceOf(const Value& award) {
     constexpr int experience = 5;

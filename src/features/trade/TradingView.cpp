@@ -104,13 +104,20 @@ class TradingView : public jiaoyiUI {
   }
   void showGold() { text_jinbi->setText(std::to_string(trade.gold)); }
 
-  // Of a stack what is left of it.
+  // Of a stack what is left of it. What lies on the table leaves its place free: nothing else comes below a
+  // second tap.
   void showBag() {
     constexpr size_t seen = 35;
     Value rows = Value::list();
+    int there = 0;
     for (const Ref<PropsVO>& item : ItemDataManager::itemarr()) {
-      int left = item && !item->bind && item->cid != ItemDataManager::Lock ? trade.left(*item) : 0;
-      if (!left) continue;
+      if (!item || item->bind || item->cid == ItemDataManager::Lock) continue;
+      const int left = trade.left(*item);
+      if (!left) {
+        rows.push(Value());
+        continue;
+      }
+      ++there;
       Ref<PropsVO> shown = item;
       if (left < item->counts) {
         shown = dynamic_cast<PropsVO*>(MoreUtil::getVobycid(item->cid).get());
@@ -118,7 +125,7 @@ class TradingView : public jiaoyiUI {
       }
       rows.push(Value(shown));
     }
-    lab_value->setText(std::to_string(rows.size()));
+    lab_value->setText(std::to_string(there));
     while (rows.size() < seen || rows.size() % size_t(bag->repeatX())) rows.push(Value());
     bag->setArray(rows);
   }

@@ -128,7 +128,7 @@ void StateMap::end(const StateVO& state) {
   changeVIP(paid_);
   constexpr double soon = 5000;
   if (state.leftTime * 1000.0 - (double(Clock::now()) - state.setTime) <= soon)
-    Asked::whenQuiet(on([] { UIopenManager::Open({.type = "chengweivip", .action = MenuParams::OPEN}); }));
+    Asked::whenQuiet(on<[] { UIopenManager::Open({.type = "chengweivip", .action = MenuParams::OPEN}); }>());
 }
 
 // Whoever buys as good a rank as he has on trial has it as his own at once, though the trial is still told.
