@@ -176,6 +176,27 @@ TEST_F(Actors, whoFliesToAnExitGoesThroughIt) {
   EXPECT_TRUE(until([&] { return left == 10200; }, 5));
 }
 
+// Whoever is refused at an exit or falls is on no way any more: he neither waits there nor sets off again
+// later.
+TEST_F(Actors, aRefusalAndADeathEndAWay) {
+  Definitions::addAll(*readJson(R"({"10100": {"exits": [{"id": 10200, "posX": 104, "posY": 100}]}})"),
+                      "scene");
+  view->thingSprite->sceneChanged();
+  int asked = 0;
+  realm->on(100102, [&](Guest& guest, SimpleMsg& m) { ++asked, guest.refuse(m, 1); });
+  auto goes = [&] {
+    SendEvent(EventControl::player_automove, AutoRouteVO{.sceneId = 10200, .thingId = 0});
+    return player().route->running();
+  };
+  EXPECT_TRUE(goes());
+  EXPECT_TRUE(until([&] { return asked == 1; }, 5));
+  EXPECT_TRUE(until([this] { return !player().route->running(); }));
+  EXPECT_TRUE(goes());
+  constexpr int health = 1;
+  player().fightUpdate(health, {900, 0, 0});
+  EXPECT_FALSE(player().route->running());
+}
+
 // Nobody comes back to some places as he went, so he is asked first.
 TEST_F(Actors, flightsOutOfClosedPlacesAreConfirmed) {
   Definitions::addAll(*readJson(R"({"10300": {"name": "a"}, "19102": {"name": "b"}, "19200": {"name": "c"},

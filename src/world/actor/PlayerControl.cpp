@@ -90,7 +90,10 @@ void PlayerControl::placed(SimpleMsg& m) {
 
 void PlayerControl::sceneChanged(SimpleMsg& m) {
   leavesUntil_ = 0;
-  if (!m.ok()) return ErrAlert::AlertCode(m.ErrorCode());
+  if (!m.ok()) {
+    ThingSprite::current->player->route->forget();  // it leads no further
+    return ErrAlert::AlertCode(m.ErrorCode());
+  }
   SceneChangeMsg to(m);
   if (m.whole()) place(to.sceneId, {double(to.posX), double(to.posY)});
 }
