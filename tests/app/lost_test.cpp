@@ -1,7 +1,9 @@
 // The line breaks, or a server is gone, while somebody is about something: he goes on with it, or reads why
 // not.
 #include "Person.h"
+#include "data/table/SkillConst.h"
 #include "format/Json.h"
+#include "item/Skills.h"
 #include "quest/Dungeons.h"
 #include "quest/TaskDataManager.h"
 #include "world/AutoRoute.h"
@@ -43,6 +45,21 @@ TEST_F(Hunted, staysWhereHeHunts) {
   EXPECT_EQ(me["scene"].i(), valley) << texts();
   beaten = 0;
   EXPECT_TRUE(until([&] { return beaten; })) << texts();
+}
+
+// A warrior's own choice counts from then on, whatever suits his foes while he fights by himself.
+TEST_F(Hunted, strikesWithWhatHeHasChosen) {
+  using namespace SkillConst;
+  realm->newcomer.set("skills", Value::object({{std::to_string(CISHA), 1}}));
+  hunts(valley);
+  ASSERT_EQ(FightControl::current->baseSkill(), CISHA);
+  FightControl::current->setAttackSkill(*Skills::getSkillvo(BASIC_SKILL));
+  frames(200);
+  HookDataControl::stophook();
+  EXPECT_EQ(FightControl::current->baseSkill(), BASIC_SKILL);
+  breaks();
+  frames(200);
+  EXPECT_EQ(FightControl::current->baseSkill(), BASIC_SKILL);
 }
 
 // No way leads out of a dungeon: neither a quest that is done nor a tap on it ends the hunt there.

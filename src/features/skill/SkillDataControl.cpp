@@ -52,6 +52,7 @@ class SkillDataControl : public BaseControl {
 
   void listed(SimpleMsg& m) {
     constexpr int treasures = 462, soon = 100;  // milliseconds
+    const int before = base();
     for (int left = m.readCount(16); left > 0; --left) {
       int id, level, experience, cool;
       m.readInts(id, level, experience, cool);
@@ -61,7 +62,7 @@ class SkillDataControl : public BaseControl {
       skill->setLvl(level);
       skill->exp = experience;
     }
-    chooseBase();
+    if (before != base()) chooseBase();  // else a lost line would undo what the player has chosen since
     SendEvent(EventControl::skill_change);
     mark();
   }
@@ -78,12 +79,13 @@ class SkillDataControl : public BaseControl {
   }
 
   // What each class strikes with, once it has learned that.
-  void chooseBase() {
+  static int base() {
     constexpr int ofClass[] = {BASIC_SKILL, CISHA, LEIDIAN, HUOFU};
-    int faction = std::clamp(own().faction, 0, 3);
-    SkillVO* base = Skills::getSkillvo(ofClass[faction]);
-    if (FightControl::current)
-      FightControl::current->setBaseID(base && base->lvl() > 0 ? base->id : BASIC_SKILL);
+    const SkillVO* skill = Skills::getSkillvo(ofClass[std::clamp(own().faction, 0, 3)]);
+    return skill && skill->lvl() > 0 ? skill->id : BASIC_SKILL;
+  }
+  static void chooseBase() {
+    if (FightControl::current) FightControl::current->setBaseID(base());
   }
 
   void learned(SimpleMsg& m) {

@@ -60,6 +60,10 @@ int FightControl::baseSkill() const {
   return BASIC_SKILL;
 }
 
+int FightControl::usualSkill() const {
+  return instead_ && SkillUtil::canuseSkill(instead_) == SkillUtil::usable ? instead_ : baseSkill();
+}
+
 int FightControl::stateId() const { return Clock::now() < armedUntil_ ? armed_ : 0; }
 
 int FightControl::interval() const {
@@ -85,7 +89,7 @@ bool FightControl::canAttack(const Thing& target, const TableKey& skill, bool sa
 // What the player wants
 
 void FightControl::attack(const Ref<Thing>& foe) {
-  int skill = baseSkill();
+  int skill = usualSkill();
   const FightRules::Case all = FightRules::caseOf(*foe, skill, true);
   if (int why = FightRules::refusal(all)) return ErrAlert::Alert(ErrorUtil::get(why, all.opens));
   begin({skill, foe->data->id});
@@ -226,7 +230,7 @@ void FightControl::go() {
   if (player_.isDied()) return cancelAttack();
   Thing* target = ThingUtil::getThingById(action_->target);
   if (!sceneReady() || (!isAlive(target) && !action_->target.isZero())) return cancelAttack();
-  if (SkillUtil::canuseSkill(action_->skill) != SkillUtil::usable) action_->skill = baseSkill();
+  if (SkillUtil::canuseSkill(action_->skill) != SkillUtil::usable) action_->skill = usualSkill();
   const SkillVO& skill = *Skills::getSkillvo(action_->skill);
   Point cell = target ? target->pathPosition() : action_->cell;
   int near = plainOf(skill.id) == CISHA || stateId() == StateUtil::LieHuo ? 1 : skill.attackDis;
@@ -291,8 +295,8 @@ void FightControl::attover() {
   bool aside = action_ && foe.isZero() && foe_ == FightConfig::selectID();
   if (aside || foe == player_.data->id) foe = FightConfig::selectID();
   Thing* target = ThingUtil::getThingById(foe);
-  if (!target || !canAttack(*target, baseSkill(), true)) return cancelAttack();
-  begin({baseSkill(), foe});
+  if (!target || !canAttack(*target, usualSkill(), true)) return cancelAttack();
+  begin({usualSkill(), foe});
 }
 
 void FightControl::resumeIn(int milliseconds) {

@@ -48,10 +48,11 @@ class FightControl : public BaseControl {
   void cancelAttack();  // the one way out: only a blow that began still ends
   void dropBlow();      // and not even that: the server refused it, or the character is dead or elsewhere
 
-  int currSkill() const { return action_ ? action_->skill : baseSkill(); }
+  int currSkill() const { return action_ ? action_->skill : usualSkill(); }
   int baseSkill() const;  // what it strikes with as long as the player wants nothing else
   void setBaseID(int skill) { baseSkill_ = skill; }
-  int stateId() const;                                // the state that arms a warrior's next blow, or 0
+  void strikeWith(int skill) { instead_ = skill; }  // while it fights by itself; 0: as the player has chosen
+  int stateId() const;                              // the state that arms a warrior's next blow, or 0
   bool isArming() const { return !arming_.empty(); }  // the server is asked for one
 
   // Whoever lets the character fight by itself decides after each blow on which nothing else follows; true:
@@ -79,6 +80,7 @@ class FightControl : public BaseControl {
   bool inRange(Point cell, const SkillVO& skill) const;
   bool stepsAside(Point foe, int near, bool there);
   int interval() const;
+  int usualSkill() const;
   void setPointSkill(int skill);
 
   Player& player_;
@@ -89,7 +91,7 @@ class FightControl : public BaseControl {
   bool aside_ = false,
        again_ = false;  // it has looked for a place beside him; once more, when he had come near
   int followed_ = 0;    // how often, for he had gone out of sight
-  int baseSkill_ = 0;
+  int baseSkill_ = 0, instead_ = 0;
   int pointSkill_ = 0;
   std::optional<Point> clickPoint_;
   int armed_ = 0;

@@ -108,7 +108,6 @@ void HookDataControl::startHook(int mountsCid) {
   scene_ = own().sceneId;
   spot_ = 0, tapped_ = 0, saysPeople_ = false;
   foe_ = drop_ = {};
-  baseSkill_ = FightControl::current->baseSkill();
   FightControl::current->decides = [this] { return hooking_ && tick(); };
   App::timer.doLoop(tickTime, on<&HookDataControl::tick>(this));
   SendEvent(EventControl::hooking, true);
@@ -123,7 +122,7 @@ void HookDataControl::stophook() {
   if (FightControl* fight = FightControl::current.get()) {
     fight->decides = {};
     fight->cancelAttack();
-    fight->setBaseID(hook.baseSkill_);
+    fight->strikeWith(0);
   }
   SendEvent(EventControl::hooking, false);
 }
@@ -357,7 +356,7 @@ void HookDataControl::fight(const Ref<Animal>& foe) {
   if (skill && !SkillConst::isBaseAttack(skill)) {
     fight.useSkill(best, foe);
   } else {
-    if (skill) fight.setBaseID(best);
+    fight.strikeWith(skill ? best : 0);
     fight.attack(foe);
   }
   if (fight.state() == FightControl::idle && !fight.isArming()) leaveAlone(id);  // no way leads there

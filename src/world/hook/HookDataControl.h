@@ -66,7 +66,6 @@ class HookDataControl : public BaseControl {
 
   bool hooking_ = false;
   int mountsCid_ = 0, scene_ = 0;
-  int baseSkill_ = 0;  // the player's own choice, for afterwards
   Goal foe_, drop_;
   std::map<uint64_t, int64_t> left_;  // whom it leaves alone, until when
   bool wantsAll_ = false;
