@@ -121,6 +121,29 @@ TEST_F(Fights, endWhereSomebodyFliesFrom) {
   EXPECT_FALSE(HookDataControl::hooking());
 }
 
+// Whoever wanted what lies there and then goes elsewhere is not drawn back, but may want it again.
+TEST_F(Fights, aStepOfOnesOwnEndsThePickingUp) {
+  auto hook = make<HookDataControl>();
+  PackMgr::addBMD("png.comp.1", {1, 1, Bytes(4)});
+  for (uint32_t id : {20, 21}) {
+    auto gold = make<ThingData>();
+    gold->kind = AnKind::TOOL;
+    gold->id = {id};
+    gold->cid = "1";
+    gold->px = 84 + int(id), gold->py = 100;
+    view->thingSprite->add(gold);
+  }
+  auto goesThere = [&] {
+    hook->startPick();
+    return until([this] { return player().pathPosition().x > 101; }, 5);
+  };
+  EXPECT_TRUE(goesThere());
+  player().playerGo(MapUtil::getRealPosition({98, 100}));
+  frames(600);
+  EXPECT_EQ(player().pathPosition(), (Point{98, 100}));
+  EXPECT_TRUE(goesThere());
+}
+
 TEST_F(Fights, lastUntilTheFallenStandsAgain) {
   EXPECT_FALSE(FightControl::fights());
   own.data->hp = 0;

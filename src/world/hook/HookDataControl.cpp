@@ -115,6 +115,7 @@ void HookDataControl::startHook(int mountsCid) {
 }
 
 void HookDataControl::stophook() {
+  if (current) current->leaveDrops();
   if (!hooking()) return;
   HookDataControl& hook = *current;
   hook.hooking_ = false;
@@ -141,7 +142,7 @@ bool HookDataControl::staysFor(int scene) {
 
 bool HookDataControl::outlivesTap() {
   constexpr int window = 3000, once = 100811;
-  if (!hooking()) return false;
+  if (!hooking()) return stophook(), false;
   int64_t before = std::exchange(current->tapped_, Clock::now());
   if (before && Clock::now() < before + window) return stophook(), false;
   ErrAlert::alertLanguage(once);
@@ -268,6 +269,11 @@ void HookDataControl::pickStep() {
   if (lies) return pickUp(lies);
   App::timer.clearTimer(on<&HookDataControl::pickStep>(this));
   if (!hooking_) wantsAll_ = false;
+}
+void HookDataControl::leaveDrops() {
+  App::timer.clearTimer(on<&HookDataControl::pickStep>(this));
+  wantsAll_ = false;
+  drop_ = {};
 }
 
 // Foes

@@ -28,7 +28,7 @@ class HookDataControl : public BaseControl {
   static constexpr int moment = 1500, breath = 2000;
 
   void startHook(int mountsCid = 0);  // hunts that kind; 0 any
-  static void stophook();             // does nothing while it does not run
+  static void stophook();             // and picks up nothing any more
   static void still();  // it neither fights nor walks on by itself, not after a lost line either
   // A tap on the ground may be a mistake: the first one only warns. False: it is over.
   static bool outlivesTap();
@@ -54,6 +54,7 @@ class HookDataControl : public BaseControl {
   void pickUp(const Ref<Thing>& drop);
   void take(Int64 drop);
   void pickStep();
+  void leaveDrops();
 
   Animal* foe() const;
   bool hunts();
