@@ -65,11 +65,12 @@ TEST_F(Wounded, saysHowToLookAfterHim) {
   window.slider_3->setValue(20);
   pass(500);
   EXPECT_EQ(kept.size(), 1);
+  tap(*window.check_heji);
   window.close();
-  ASSERT_TRUE(until([&] { return kept.size() == 2; }));
-  EXPECT_EQ(kept[1][HpValue], 55);
-  EXPECT_EQ(kept[1][autoback], 1);
-  EXPECT_EQ(kept[1][autobackHp], 20);
+  ASSERT_TRUE(until([&] { return kept.size() == 3; }));
+  EXPECT_EQ(kept[2][HpValue], 55);
+  EXPECT_EQ(kept[2][autoback], 1);
+  EXPECT_EQ(kept[2][autobackHp], 20);
 }
 
 struct Thirsty : Screen, Owner {};
@@ -78,8 +79,10 @@ struct Thirsty : Screen, Owner {};
 TEST_F(Thirsty, keepsHisSettingsThoughHisLineWasLost) {
   using namespace FuzhuDatacontrol;
   int asked = 0, kept = 0;
+  bool answers = false;
   realm->on(101304, [&](Guest& guest, SimpleMsg& m) {
-    if (++asked > 1) guest.reply(m, 2, 0, 55);
+    ++asked;
+    if (answers) guest.reply(m, 2, 0, 55);
   });
   realm->on(101301, [&](Guest&, SimpleMsg&) { ++kept; });
   own({{20001, 210200003}});
@@ -89,15 +92,22 @@ TEST_F(Thirsty, keepsHisSettingsThoughHisLineWasLost) {
     me.writeAll(record);
     realm->player(me.data["id"].l())->send(record);
   };
+  UIopenManager::Open({"shiqu"});  // where he looks for them meanwhile
+  pass(500);
+  answers = true;
   comesBack();
   EXPECT_TRUE(until([] { return get(HpValue) == 55; }));
+  UIopenManager::closeAll();
+  pass(500);
+  EXPECT_EQ(get(HpValue), 55);
+  asked = 0;
   set({{autoMp, 1}});
   EXPECT_TRUE(until([&] { return kept > 0; }));
   until([from = Clock::now()] { return Clock::now() > from + 1000; }, 20);
   kept = 0;
   comesBack();
   EXPECT_TRUE(until([&] { return kept > 0; }));
-  EXPECT_EQ(asked, 2);
+  EXPECT_EQ(asked, 0);
 }
 
 // While the bag is being sorted nothing can be taken out of it. He waits no longer than that.

@@ -49,14 +49,15 @@ class MobileFuZhuView : public fuzhuUI {
   MobileFuZhuView() {
     for (auto [box, index] : boxes_)
       box->clickHandler = on(this, [this, box = box, index = index] { change(index, box->selected()); });
-    for (UISlider* slider : sliders_) slider->changeHandler = on<&MobileFuZhuView::showWords>(this);
+    for (UISlider* slider : sliders_) slider->changeHandler = on<&MobileFuZhuView::moved>(this);
     slider_3->changeHandler = on(this, [this] {
       check_hc->setSelected(slider_3->value() > 0);
-      showWords();
+      moved();
     });
     check_hc->clickHandler = on(this, [this] {
       constexpr int usual = 30;
       if (check_hc->selected() && !slider_3->value()) slider_3->setValue(usual);
+      moved();
       saveSliders();
     });
     check_1->clickHandler = on<&MobileFuZhuView::buyDrugs>(this);
@@ -93,7 +94,6 @@ class MobileFuZhuView : public fuzhuUI {
   static constexpr int values[] = {HpValue, MpValue, autobackHp};
 
   void appeared() override {
-    showSliders();  // before the tab saves them
     showAll();
     tabs->setSelectedIndex(0);
   }
@@ -131,7 +131,7 @@ class MobileFuZhuView : public fuzhuUI {
 
   void showAll() {
     for (auto [box, index] : boxes_) box->setSelected(get(index));
-    check_hc->setSelected(get(autoback));
+    if (!moved_) showSliders();
     bool all = true;
     for (int i = XiaoGuoIndex; i < count; ++i) all &= get(i) != 0;
     btn_all->setSelected(all);
@@ -158,6 +158,12 @@ class MobileFuZhuView : public fuzhuUI {
 
   void showSliders() {
     for (size_t i = 0; i < sliders_.size(); ++i) sliders_[i]->setValue(get(values[i]));
+    check_hc->setSelected(get(autoback));
+    showWords();
+    moved_ = false;
+  }
+  void moved() {
+    moved_ = true;
     showWords();
   }
   void showWords() {
@@ -166,10 +172,12 @@ class MobileFuZhuView : public fuzhuUI {
       words[i]->setText(ErrorUtil::get(20080 + i, int(sliders_[size_t(i)]->value())));
   }
   void saveSliders() {
+    if (!std::exchange(moved_, false)) return;
     auto value = [this](size_t i) { return int(sliders_[i]->value()); };
     set({{HpValue, value(0)}, {MpValue, value(1)}, {autobackHp, value(2)}, {autoback, check_hc->selected()}});
   }
 
+  bool moved_ = false;  // by the player, and not kept yet
   const std::array<UISlider*, 3> sliders_{slider_1, slider_2, slider_3};
   const std::vector<std::pair<CheckBox*, int>> boxes_{{check_hp, autoHp},
                                                       {check_mp, autoMp},
