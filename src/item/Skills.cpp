@@ -30,20 +30,20 @@ int slotOf(int id) {
                                                          : int(found - Skills::shortItemIndexarr.begin());
 }
 bool& slotsKnown = GlobalVar::fresh(false);
-Skills::Slots& asked = GlobalVar::fresh<Skills::Slots>();  // what the server has not answered yet
 int freeSlot() {
   for (size_t slot = Skills::firstSlot; slotsKnown && slot <= Skills::lastSkillSlot; ++slot)
-    if (!Skills::shortItemIndexarr[slot] && !asked[slot]) return int(slot);
+    if (!Skills::shortItemIndexarr[slot] && !Skills::wanted[slot]) return int(slot);
   return -1;
 }
 
 }  // namespace
 
 Skills::Slots& Skills::shortItemIndexarr = GlobalVar::fresh<Slots>();
+Skills::Slots& Skills::wanted = GlobalVar::fresh<Slots>();
 
 bool Skills::knowsSlots() { return slotsKnown; }
 void Skills::setSlots(const Slots& saved) {
-  shortItemIndexarr = saved;
+  shortItemIndexarr = wanted = saved;
   slotsKnown = true;
   SendEvent(Hotkeyinit);
 }
@@ -87,12 +87,11 @@ void Skills::s_addhotkey(int slot, int id) {
   if (slot < 0 || slot >= int(shortItemIndexarr.size())) return;
   if (slot < treasureSlot && ZhenBao::isZhenbaoSkillId(ZhenBao::isZhenBaoZhuanJin(id))) return;
   auto answered = [=](bool saved) {
-    asked[size_t(slot)] = 0;
-    if (!saved) return;
+    if (!saved) return void(wanted[size_t(slot)] = shortItemIndexarr[size_t(slot)]);
     shortItemIndexarr[size_t(slot)] = id;
     SendEvent(add_hotkey, slot, id);
   };
-  asked[size_t(slot)] = id;
+  wanted[size_t(slot)] = id;
   ask(100012, slot, id).then(on([answered] { answered(true); })).orElse(on([answered] { answered(false); }));
 }
 

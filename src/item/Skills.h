@@ -30,6 +30,7 @@ void changeskillZhenbao(const TableKey& cid, int lvl, int exp);  // that of a tr
 constexpr int firstSlot = 1, lastSkillSlot = 8, treasureSlot = 11;
 using Slots = std::array<int, 20>;
 extern Slots& shortItemIndexarr;  // as the server has saved them
+extern Slots& wanted;             // as they will be when it has answered all
 bool knowsSlots();
 void setSlots(const Slots& saved);   // it tells; before that no slot counts as free
 void s_addhotkey(int slot, int id);  // asks for it; 0 clears the slot

@@ -59,6 +59,13 @@ TEST_F(Learner, aSkillIsLearnedFromItsBookRaisedForGoldAndBrokenThroughWithPages
   EXPECT_TRUE(until([] { return level() == 2; }));
   EXPECT_TRUE(until([] { return UserData::getInstance().data->gift == 99'700; }));
 
+  tap(*window->but_shengji);
+  pass(100);
+  for (int place : {1, 2}) tap(*window->shezhi->getCell(place));  // he changes his mind before the answer
+  EXPECT_TRUE(until([] { return Skills::shortItemIndexarr[3] == thrust; }));
+  EXPECT_EQ(std::ranges::count(Skills::shortItemIndexarr, thrust), 1);
+  tap(*window->but_shengji);
+
   // The server's word counts: it is asked again after a lost connection.
   Value(own()["skills"]).set(std::to_string(thrust), 7);
   SimpleCmd back(500004);

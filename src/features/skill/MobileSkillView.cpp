@@ -236,7 +236,7 @@ class MobileSkillView : public jinengUI {
     if (plainOf(selected_) == GONGSHA) return ErrAlert::Alert("被动技能无法拖至快捷栏");
     if (!selected_) return;
     for (int slot = Skills::firstSlot; slot <= Skills::lastSkillSlot; ++slot)
-      if (int id = Skills::shortItemIndexarr[size_t(slot)]; id && plainOf(id) == plainOf(selected_))
+      if (int id = Skills::wanted[size_t(slot)]; id && plainOf(id) == plainOf(selected_))
         Skills::s_addhotkey(slot, 0);
     Skills::s_addhotkey(place + Skills::firstSlot, selected_);
   }
