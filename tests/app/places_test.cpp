@@ -312,6 +312,21 @@ TEST_F(Reborn, isLetInEverywhere) {
 }
 
 // Past the man who buys ores into the mine, where one digs until one walks away, and back to sell them.
+TEST_F(Visitor, isWellSoonerByTheFire) {
+  constexpr int tenSeconds = 10'000 / 17;
+  const PlayerData& own = *UserData::getInstance().data;
+  auto regains = [&] {
+    me.set("hp", 1);
+    frames(tenSeconds);
+    return double(own.hp) / own.maxhp;
+  };
+  const double elsewhere = regains();
+  SendEvent(EventControl::player_automove, AutoRouteVO{.sceneId = city, .thingId = 800500048});
+  EXPECT_TRUE(sees("走到火边了")) << texts();
+  EXPECT_TRUE(sees("坐近点")) << texts();
+  EXPECT_GT(regains(), elsewhere + 0.3);
+}
+
 TEST_F(Visitor, digsInTheMine) {
   constexpr int mine = 16003, dealer = 800500434, lode = 509010012, iron = 250300074, dealers = 365;
   talk(dealers, dealer);
