@@ -149,6 +149,8 @@ bool Player::moveTo(Point cell, int limit) {
 void Player::moveBydir(int dir) {
   if (dir == moveDir_) return;
   moveDir_ = dir;
+  // Letting go ends his own steps, and nothing that he has wanted since.
+  if (!dir && (approach_ || fight_->state() != FightControl::idle)) return;
   if (dir) route->forget(), HookDataControl::stophook();
   cancelAttack();
   cancelAllPath();
