@@ -135,6 +135,17 @@ TEST_F(Fights, theStickEndsNoAttackWhenItIsLetGo) {
   player().moveBydir(7);  // but away from there it leads
   frames(100);
   EXPECT_EQ(fight().state(), FightControl::idle);
+
+  // A tap while it leads is one blow on the way.
+  const int before = blows;
+  player().moveBydir(0);
+  frames(60);
+  view->thingSprite->add(foxAt(int(player().pathPosition().x) + 1, 10));
+  player().moveBydir(7);
+  fight().attack(ThingUtil::getThingById({10}));
+  frames(300);
+  EXPECT_EQ(blows, before + 1);
+  EXPECT_LT(player().pathPosition().x, 90);
 }
 
 // Whoever wanted what lies there and then goes elsewhere is not drawn back, but may want it again.

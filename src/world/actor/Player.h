@@ -26,6 +26,7 @@ class Player : public User {
   // `limit` bounds the search for a way, 0 does not. False when there is none.
   bool moveTo(Point cell, int limit = 0);
   void moveBydir(int dir);  // goes on that way until it is told another one; 0 stops
+  bool isSteered() const { return moveDir_; }
 
   // What is still to be walked, without the cell that it walks to.
   const std::vector<Point>& pendingPath() const { return pendingPath_; }

@@ -289,6 +289,7 @@ void FightControl::struck(ThingAttackVO& attack) {
 void FightControl::attover() {
   state_ = idle;
   if (next_) return begin(*std::exchange(next_, {}));
+  if (player_.isSteered()) return HookDataControl::stophook(), cancelAttack();  // it was one blow on the way
   if (decides && decides()) return;
   Int64 foe = action_ ? action_->target : Int64();
   // A skill on oneself or on the ground does not end the fight that one was in.
