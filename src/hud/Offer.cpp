@@ -41,6 +41,10 @@ void Offer::next() {
   if (line_.empty()) return App::timer.clearTimer(on<&Offer::next>());
   App::timer.doLoop(look, on<&Offer::next>());
   const Ref<Offer> first = line_.front();
+  if (othersWait() && first->isPopup() && first->isRefused()) {
+    first->withdraw();
+    return first->offer();
+  }
   const bool reads = Asked::reads(first);
   if (reads == first->isPopup()) reads ? first->close() : first->show(false);
 }

@@ -16,9 +16,10 @@ class Offer : public Dialog {
   static bool othersWait() { return line_.size() > 1; }
 
  protected:
-  void appeared() override;   // its time begins
-  void stay();                // until it is withdrawn
-  virtual void passed() = 0;  // its time is over, or the player has closed it
+  void appeared() override;                         // its time begins
+  void stay();                                      // until it is withdrawn
+  virtual void passed() = 0;                        // its time is over, or the player has closed it
+  virtual bool isRefused() const { return false; }  // he can't have it now: the others go first
 
  private:
   void place() override;

@@ -45,4 +45,10 @@ TEST_F(Grown, getsTheGiftOfEachLevelOnce) {
   EXPECT_TRUE(until([] { return !strip()->btn_one->disabled(); }));
   EXPECT_TRUE(offers("30级了，这些归你"));
   EXPECT_EQ(Awards::getAwardData(gifts), (std::vector<int>{2, 2, 1, 0, 0, 0}));
+
+  // What he can wear all the same has its turn meanwhile.
+  Value(role()["items"]).push(Value::object({{"seq", 20010}, {"cid", 102101002}, {"count", 1}}));
+  add({20010, 102101002});
+  EXPECT_TRUE(until([] { return ItemDataManager::getDataByPart(1)->name == "长剑"; }));
+  EXPECT_TRUE(offers("30级了，这些归你"));
 }

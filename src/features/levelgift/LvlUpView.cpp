@@ -53,13 +53,20 @@ class LvlUpView : public Offer {
     if (gift_ != none && !view_->btn_one->disabled())
       Request::by(view_->btn_one.get(), on<&LvlUpView::claim>(this));
   }
+  void appeared() override {
+    asked_ = false;
+    Offer::appeared();
+  }
+  bool isRefused() const override { return asked_ && !view_->btn_one->disabled(); }  // the bag is full
   void claim() {
     stay();
+    asked_ = true;
     SendEvent(EventControl::sendlvlaward, gifts, gift_, 0);
   }
 
   static constexpr int none = -1;
   int gift_ = none;
+  bool asked_ = false;  // for it, since it is shown
   const Ref<gongxishengjiUI> view_ = make<gongxishengjiUI>();
 };
 
