@@ -3,6 +3,7 @@
 #include "data/table/Tables.h"
 #include "data/table/TaskConfig.h"
 #include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "item/Progress.h"
@@ -61,7 +62,9 @@ class MissedRow : public fuli_ziyuanLite_itemUI {
     Purse::spend(
         purse == 1 ? MoneyUtil::Yuanbao : MoneyUtil::MoneyBind, price,
         ErrorUtil::get(purse == 1 ? "fuli.regain" : "fuli.regainHalf", price, row["clip_lvl1"], row["times"]),
-        on([id = row["id"].i(), purse] { SendEvent(EventControl::S_ZiYuanZhaoHui, id, purse); }));
+        on([id = row["id"].i(), purse, day = DateUtil::getSevertTime()] {
+          if (Purse::isToday(day)) SendEvent(EventControl::S_ZiYuanZhaoHui, id, purse);
+        }));
   }
 };
 
