@@ -139,4 +139,7 @@ TEST_F(Welfare, anInvestmentIsPaidOnceAndComesBackWithTheLevels) {
     EXPECT_TRUE(until([&] { return ingots() == due; }));
   }
   EXPECT_TRUE(until([] { return !RedDot::lit("fuli.2016"); }));
+  role().set("lvl", 40);
+  SendEvent(EventControl::grown);
+  EXPECT_TRUE(until([] { return RedDot::lit("fuli.2016"); }));
 }

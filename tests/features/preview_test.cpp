@@ -1,7 +1,9 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/RedDot.h"
 #include "game/UserData.h"
 #include "layout/gongnengUI.h"
+#include "people/Guild.h"
 #include "realm/Character.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
@@ -32,7 +34,11 @@ TEST_F(Preview, givesWhatWasReachedToWhoHasAGuild) {
   tap(*window->btn_lingqu1);
   EXPECT_EQ(ErrAlert::lastStr, "先进一个行会，再来领取");
 
+  EXPECT_FALSE(RedDot::lit("GongNengTiShi"));
+
   UserData::getInstance().data->familyId = {1, 0};
+  SendEvent(EventControl::s_familychange);
+  EXPECT_TRUE(until([] { return RedDot::lit("GongNengTiShi"); }));
   tap(*window->btn_lingqu1);
   EXPECT_TRUE(until([this] { return window->title->text() == "寻宝"; }));  // the next one that waits
   EXPECT_EQ(me().count(feather), 1);

@@ -8,6 +8,7 @@
 #include "game/JionPanel.h"
 #include "game/UserData.h"
 #include "layout/gongnengUI.h"
+#include "people/Guild.h"
 #include "widgets/Awards.h"
 #include "widgets/Flourish.h"
 
@@ -22,6 +23,13 @@ const std::vector<int>& states() { return Awards::getAwardData(gifts); }
 bool mayHave(int, int) { return !own().familyId.isZero(); }
 const Awards::Activity rewards{
     {.id = gifts, .group = JionPanel::LUA_GONGNENGYUGAO, .window = "GongNengTiShi", .can = mayHave}};
+
+class GongNengTiShiControl : public BaseControl {
+ public:
+  GongNengTiShiControl() {
+    pushMeagss(EventControl::s_familychange, on([] { SendEvent(EventControl::sendawarddata, gifts); }));
+  }
+};
 
 // What opens at coming levels. Each has a gift for whoever gets there.
 class GongNengTiShiView : public gongnengUI {
@@ -115,6 +123,7 @@ class GongNengTiShiView : public gongnengUI {
 
 const Feature feature =
     Feature()
+        .data<GongNengTiShiControl>()
         .window<GongNengTiShiView>("GongNengTiShi")
         .button({.name = "btn_gongneng",
                  .skin = "png.states.round-ahead",
