@@ -144,6 +144,7 @@ TEST_F(FirstDay, bringsSomethingAtEveryTapAndMidnightBringsItBack) {
   ASSERT_TRUE(until([&] { return deeds.state->selectedIndex() == Awards::take; }));
   tap(*deeds.but_lq);
   EXPECT_TRUE(until([] { return Achievements::current() == 10002; }));
+  EXPECT_EQ(deeds.lab_name->text(), Definitions::getAchievementObj(10002)["name"].s());
 
   auto& medal = page<chengjiuxunzhangUI, chengjiuUI>("chengjiu", 1);
   ASSERT_TRUE(medal.cover->visible());

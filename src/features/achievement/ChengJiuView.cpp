@@ -57,7 +57,7 @@ class ChengJiupanelView : public chengjiu_item1UI {
 
   void appeared() override {
     SendEvent(achievement_info);
-    chosen_ = std::exchange(wanted, 0);
+    chosen_ = std::exchange(wanted, 0), current_ = 0;
     upDateChengjiu();
   }
 
@@ -67,7 +67,10 @@ class ChengJiupanelView : public chengjiu_item1UI {
       all.push_back({group["id"].i(), group["name"].s()});
     std::ranges::sort(all);
     if (all.empty() || groups().empty()) return showGroup();  // the server has not told yet
-    if (!chosen_) chosen_ = current() ? current() : all.back().first;
+    // Whoever has taken the reward of a group goes on with the next.
+    const int now = current() ? current() : all.back().first;
+    if (!chosen_ || chosen_ == current_) chosen_ = now;
+    current_ = now;
     Value rows = Value::list();
     int place = 0;
     for (auto& [id, name] : all) {
@@ -139,7 +142,7 @@ class ChengJiupanelView : public chengjiu_item1UI {
     });
   }
 
-  int chosen_ = 0;  // a group
+  int chosen_ = 0, current_ = 0;  // groups
   Ref<Counted> waits_;
 };
 
