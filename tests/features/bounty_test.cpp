@@ -2,6 +2,7 @@
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
+#include "game/RedDot.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "layout/meiribizuoUI.h"
@@ -103,4 +104,9 @@ TEST_F(Bounty, sellsNoDealThatIsOfNoUse) {
     TaskDataManager::updateTask(done);
   }
   EXPECT_TRUE(offered(false));
+
+  EXPECT_TRUE(RedDot::lit("mobileLiveness.1"));
+  Value(me()["board"]).set("done", 5);  // they are paid tomorrow
+  SendEvent(EventControl::zeroClear);
+  EXPECT_TRUE(until([] { return !RedDot::lit("mobileLiveness.1"); }));
 }

@@ -31,6 +31,7 @@ struct Deal {
   int price() const {
     return Definitions::getToken("gold").i() + paid * Definitions::getToken("add_gold").i();
   }
+  int left() const { return std::max(0, Definitions::getToken("comp_cnt").i() - done); }  // for today
 };
 constexpr Event<> s_xuanshang{"s_xuanshang"};                  // asks for the deal
 constexpr Event<> upforgeequiplvlshua{"upforgeequiplvlshua"};  // wants another one
@@ -69,7 +70,7 @@ class XuanshangControl : public BaseControl {
     }
     std::ranges::sort(now.tasks, {}, &TaskTrackItemVO::tID);
     RedDot::set("mobileLiveness.1.done",
-                std::ranges::count(now.tasks, int(DELIVER), &TaskTrackItemVO::tState));
+                now.left() && std::ranges::count(now.tasks, int(DELIVER), &TaskTrackItemVO::tState));
     deal.tell(now);
   }
 };
@@ -107,7 +108,7 @@ class XuanShangView : public xuanshangUI {
     lab_num->setVisible(deal && free);
     shuaxin->setVisible(deal && !free);
     none->setText(deal && tasks_.empty() ? ErrorUtil::get(30124, opensAt()) : "");
-    int left = std::max(0, Definitions::getToken("comp_cnt").i() - deal->done);
+    const int left = deal->left();
     lab_cishu->setText(deal ? ErrorUtil::get(30120, left) : "");
     // What is done hangs there until it is paid, and after the last one of a day nobody would take others.
     const bool stays = std::ranges::all_of(tasks_, [](auto& task) { return task.tState == DELIVER; });
