@@ -261,6 +261,22 @@ TEST_F(Sleepless, seesTheNewDayInEveryWindow) {
                     {"gaiming", "xuanzeyingxiong"});
 }
 
+TEST_F(Sleepless, seesWhatANewLevelBrings) {
+  born(33, 10200, 40, 35);
+  const Value me = signIn();
+  answers();
+  // Two are about where he is, which may change meanwhile.
+  seesInEveryWindow([] {},
+                    [&] {
+                      const int level = me["lvl"].i();
+                      Character(*realm, *realm->player(me["id"].l()))
+                          .learn(Definitions::getTitleProperty(level)["exp"].i());
+                      answers();
+                      EXPECT_GT(me["lvl"].i(), level);
+                    },
+                    {"gaiming", "xuanzeyingxiong", "renwu", "mobileNpcChuanSong"});
+}
+
 // Yesterday's visits are used up; a quarter of a minute after midnight the next one is free again.
 TEST_F(Sleepless, paysNothingForWhatTheNewDayBrings) {
   constexpr int school = 21100;

@@ -37,6 +37,7 @@ class MeirihuoDongView : public meirihuodongUI {
     btn_rili->clickHandler = on([] { UIopenManager::Open({"RILI"}); });
     lab_npc->clickHandler = on<&MeirihuoDongView::walk>(this);
     lab_canjia->clickHandler = on<&MeirihuoDongView::join>(this);
+    whileShown(EventControl::grown, on<&MeirihuoDongView::setDatae>(this));
   }
 
  private:
