@@ -184,6 +184,20 @@ TEST_F(Smith, threeStonesOfAKindBecomeTheNextAndNoWorthIsLost) {
   }
 }
 
+// The number after that of the best one is the first of another kind.
+TEST_F(Smith, theBestStoneOfAKindStaysWhatItIs) {
+  constexpr int slot = 12011, best = 320000019, other = 320000020;
+  enter({{slot, best}, {SequenceUtil::hunshicang + 1, other, 9}}, 4);
+  role().set("lvl", 80), UserData::getInstance().data->lvl = 80;
+  auto& page = this->page<zb_hunshiUI>();
+  tap(*page.stone1);
+  tap(*page.but_2);
+  bool refused = false;
+  ask(100312, slot).quiet().orElse(on([&] { refused = true; }));
+  EXPECT_TRUE(until([&] { return refused; }));
+  EXPECT_EQ(getVobyseq(slot)->cid, std::to_string(best));
+}
+
 TEST_F(Smith, theBestStonesGoIntoTheirPlacesAndWhatTheyReplaceComesBack) {
   constexpr int bag = SequenceUtil::hunshicang + 1;
   enter({{12012, 320000020},

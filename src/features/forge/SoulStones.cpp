@@ -42,7 +42,10 @@ const Feature feature = Feature().data<SoulStoneControl>();
 GemVO* SoulStones::inlaid(int place, int kind) {
   return dynamic_cast<GemVO*>(ItemDataManager::getVobyseq(hunshi + place * 10 + kind));
 }
-int SoulStones::next(const GemVO& stone) { return row(idOf(stone) + 1).none() ? 0 : idOf(stone) + 1; }
+int SoulStones::next(const GemVO& stone) {
+  const int better = idOf(stone) + 1;  // after the last grade another kind begins
+  return better % grades && !row(better).none() ? better : 0;
+}
 int SoulStones::requirement(int stone) { return row(stone)["level"].i(); }
 bool SoulStones::mayUse(int stone) {
   return ItemUtil::CanuseLvl(requirement(stone), own().lvl, own().trangeLvl);

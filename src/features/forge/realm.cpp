@@ -205,7 +205,8 @@ int merge(Character& me, Guest& guest, SimpleMsg& m) {
   Value stone = me.at(slot);
   if (GetType(slot) != hunshi || stone.none()) return Refusal::gone;
   int next = stone["cid"].i() + 1;
-  if (Definitions::getXinShi("comp")[next].none()) return Refusal::useless;
+  const bool isOther = next % grades == 0;  // the first one of another kind
+  if (isOther || Definitions::getXinShi("comp")[next].none()) return Refusal::useless;
   if (!fits(me, next)) return Refusal::lowLevel;
   if (!payStones(me, next)) return Refusal::noMaterial;
   stone.set("cid", next);
