@@ -56,13 +56,13 @@ TEST_F(Smith, aBlowCostsWhatItSaysAndTheResultIsHeldBack) {
   struct Case {
     const char* row;
     bool paid;
-    const char* result;
+    const char *result, *told;
     int ingots;
   };
-  for (const Case& it : {Case{R"("rate": 100)", false, "+1 11 open", 0},
-                         {R"("rate": 0)", false, "+0 12 open", 0},
-                         {R"("rate": 0, "star_down": 1)", false, "+0 11 open", 0},
-                         {R"("rate": 0, "star_down": 1)", true, "+0 12 open", 20}}) {
+  for (const Case& it : {Case{R"("rate": 100)", false, "+1 11 open", "强化成功", 0},
+                         {R"("rate": 0)", false, "+0 12 open", "强化失败", 0},
+                         {R"("rate": 0, "star_down": 1)", false, "+0 11 open", "强化失败，熄了一颗星", 0},
+                         {R"("rate": 0, "star_down": 1)", true, "+0 12 open", "强化失败", 20}}) {
     SCOPED_TRACE(it.row);
     add(fmt::format(R"({{"equip_refine": {{"1": {{"item_num": 2, "copper": 1000, "gold": 20, {}}}}}}})",
                     it.row));
@@ -77,6 +77,7 @@ TEST_F(Smith, aBlowCostsWhatItSaysAndTheResultIsHeldBack) {
     EXPECT_EQ(stored(10001), it.result);
     EXPECT_EQ(role()["money"]["gift"].i(), 999'000);
     EXPECT_EQ(role()["money"]["yb"].i(), 10'000 - it.ingots);
+    EXPECT_TRUE(until([&] { return ErrAlert::lastStr == it.told; })) << ErrAlert::lastStr;
     UIopenManager::closeDialog("zb_zhuzao");
   }
 }
@@ -93,6 +94,24 @@ TEST_F(Smith, aPieceWithoutOpenPlacesGetsOneForStones) {
   EXPECT_TRUE(until([&] { return state(10001) == "+0 1 open"; }));
   EXPECT_TRUE(until([&] { return refine.but_4->visible(); }));
   EXPECT_EQ(getItemCntByItemCid(stone), 1);
+}
+
+// Where the button was that he taps in a hurry, another one stands that takes stones, too.
+TEST_F(Smith, whoStrikesOnceTooOftenBuysNoPlace) {
+  add(R"({"equip_refine": {"0": {"buy_item_num": 4},
+                           "1": {"item_num": 1, "copper": 1, "rate": 0, "star_down": 1}}})");
+  enter({{10001, sword}, {20001, stone, 5}});
+  dynamic_cast<EquipVO&>(*getVobyseq(10001)).regnum = 1;
+  Value(role()["items"][0]).set("regnum", 1);
+  pick(0);
+  auto& refine = page<zb_qianghUI>();
+  tap(*refine.but_4);
+  ASSERT_TRUE(until([&] { return refine.but_5->visible(); }));
+  tap(*refine.but_5);
+  pass(500);
+  EXPECT_EQ(getItemCntByItemCid(stone), 4);
+  tap(*refine.but_5);
+  EXPECT_TRUE(until([] { return state(10001) == "+0 1 open"; }));
 }
 
 TEST_F(Smith, theWeaponWaitsOnTheStageForATap) {

@@ -57,6 +57,7 @@ class RefineView : public OnePiece<zb_qianghUI> {
     step->setText(closed ? ErrorUtil::get("forge.open") : ErrorUtil::get("forge.next", level + 1));
     stones_->show(strongStone,
                   closed ? Definitions::getEquipOBJ(level)["buy_item_num"].i() : next["item_num"].i());
+    showFill();
     Purse::price(*jinbi1, MoneyUtil::MoneyBind, next["copper"].i());
     rate->setText(closed ? "" : ErrorUtil::get("forge.chance", next["rate"]));
     bool sure = closed || next["rate"].i() >= 100;
@@ -69,6 +70,14 @@ class RefineView : public OnePiece<zb_qianghUI> {
   }
 
   ForgeGains& gives() { return dynamic_cast<ForgeGains&>(*gains); }
+
+  // What the missing stones cost, before anybody agrees to that.
+  void showFill() {
+    const auto sold = Shop::find(strongStone);
+    const int64_t price = sold ? int64_t(sold->money) * stones_->missing() : 0;
+    xuanze1->setLabel(price ? ErrorUtil::get("forge.fillFor", MoneyUtil::getMoneyStr(price, sold->MoneyType))
+                            : ErrorUtil::get("forge.fill"));
+  }
 
   // The cards that one holds make it likelier.
   void showBonus() {
@@ -91,18 +100,19 @@ class RefineView : public OnePiece<zb_qianghUI> {
     if (!xuanze1->selected() && !stones_->enough()) return;
     middle().breathe();
     Forge::ask(101101, piece_, int(safe))
-        .then(on(this, [this, at = piece_](SimpleMsg& m) { forgereturn(at, m.readInt()); }))
+        .then(on(this, [this, at = piece_, safe](SimpleMsg& m) { forgereturn(at, m.readInt(), safe); }))
         .orElse(on(this, [this] {
           middle().end();
           follow();
         }));
   }
-  void forgereturn(const ItemAt& at, bool ok) {
+  void forgereturn(const ItemAt& at, bool ok, bool safe) {
     const EquipVO* piece = Forge::piece(at);
     std::string before = piece && piece->reglvl() ? "+" + std::to_string(piece->reglvl()) : "";
     const int places = piece ? piece->regnum : 0;
     if (piece) Forged::regreturn(at.seq, ok);
-    const Outcome told = ok ? won : piece && piece->regnum < places ? closed : failed;
+    const bool closes = !safe && piece && piece->regnum < places;
+    const Outcome told = ok ? won : closes ? closed : failed;
     if (waits())
       middle().then(on<&RefineView::tell>(this, told, before));
     else
@@ -134,12 +144,13 @@ class RefineView : public OnePiece<zb_qianghUI> {
   }
 
   void open() {
-    if (!Forge::piece(piece_) || (!xuanze1->selected() && !stones_->enough())) return;
+    if (!Forge::piece(piece_) || middle().rests() || (!xuanze1->selected() && !stones_->enough())) return;
     Forge::ask(101108, piece_).then(on(this, [this, at = piece_] {
       EquipVO* piece = Forge::piece(at);
       if (!piece) return;
       ++piece->regnum;
       ItemDataManager::refresh(at.seq);
+      if (scene() && piece_.seq == at.seq) middle().flash(Flourish::lit);
       changed();
     }));
   }
