@@ -154,6 +154,7 @@ void UseItem::userItem(const PropsVO& item, bool cd, int most) {
   if (cd && CoolManager::isCool(item.cid)) return alert(cooling);
   switch (ItemConst::getItemtype(item.cid)) {
     case ItemConst::equipment:
+      if (!item.part) return usePro(item, most);  // a box, such as that of a whole ring
       if (ItemDataManager::canUserEq(item, true)) SendEvent(s_addequip, ItemAt(item));
       return;
     case ItemConst::props: return usePro(item, most);

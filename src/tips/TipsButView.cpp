@@ -112,7 +112,7 @@ std::vector<TipsButView::Deed> TipsButView::offered(const PropsVO& item) {
   }
   if (UIopenManager::isOpen(chat)) return {XUANYAO};
   std::vector<Deed> all;
-  auto* equipment = dynamic_cast<const EquipVO*>(&item);
+  auto* equipment = item.part ? dynamic_cast<const EquipVO*>(&item) : nullptr;  // else it is a box
   if (!equipment && inBag) all.push_back(USEPRO);
   if (equipment && (inBag || worn)) {
     if (inBag) all.push_back(ZHUANGBEI);

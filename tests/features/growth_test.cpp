@@ -17,6 +17,7 @@
 #include "layout/wybqviewUI.h"
 #include "layout/zhenbao_xinUI.h"
 #include "support/Screen.h"
+#include "tips/TipsButView.h"
 #include "world/fight/FightControl.h"
 #include "world/fight/SkillUtil.h"
 
@@ -201,6 +202,18 @@ TEST_F(Grows, theLastPieceMakesARingWhole) {
   tap(*rings.btn_jh);
   EXPECT_TRUE(until([] { return Rings::all()[1].whole() && Rings::all()[2].open; }));
   EXPECT_FALSE(getItemCntByItemCid(last));
+}
+
+// It comes from the mist, and its number is like that of a piece.
+TEST_F(Grows, aWholeRingIsOpenedLikeABox) {
+  constexpr int ring = 103600010, pieces = 8;
+  own({{20001, ring}});
+  become(60);
+  ASSERT_EQ(TipsButView::offered(*getVobyseq(20001))[0], TipsButView::USEPRO);
+  TipsButView::click(TipsButView::USEPRO, *getVobyseq(20001));
+  for (int piece = 1; piece <= pieces; ++piece)
+    EXPECT_TRUE(until([=] { return getItemCntByItemCid(ring + piece) == 1; })) << piece;
+  EXPECT_FALSE(getItemCntByItemCid(ring));
 }
 
 TEST_F(Grows, theGuideListsWhatCanRiseNowAndNothingElse) {
