@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <set>
 
 #include "data/MoneyUtil.h"
@@ -41,14 +42,13 @@ constexpr struct {
     {210200092, 102805}, {210200095, 102806}, {210200098, 102807}, {210200101, 102808}, {210200105, 102808}};
 static_assert(std::size(burns) == std::size(Goals::lamps));
 
-// The last star of each stage that this lamp comes to.
-std::vector<int> stagesOf(const Goals::Lamp& lamp) {
+// What this lamp becomes, star by star.
+std::vector<int> starsOf(const Goals::Lamp& lamp) {
   const Value& steps = Definitions::getJson("shenlu");
   std::vector<int> all;
   std::set<int> seen;
   int item = steps[lamp.part]["next_id"][own().faction - 1].i();
-  for (; item && seen.insert(item).second; item = steps[item]["next_id"].i())
-    if (item % inAStage == 0) all.push_back(item);
+  for (; item && seen.insert(item).second; item = steps[item]["next_id"].i()) all.push_back(item);
   return all;
 }
 
@@ -146,7 +146,8 @@ class FurnaceView : public shenluUI {
   void showStages(int level) {
     constexpr int stage = 100712;
     Value rows = Value::list();
-    for (int item : stagesOf(it())) {
+    for (int item : starsOf(it())) {
+      if (item % inAStage) continue;  // the last star of each
       int last = Definitions::getItem(item).row["equip_lvl"].i();
       bool reached = level >= last;
       rows.push(Value::object(
@@ -191,9 +192,20 @@ class FurnaceView : public shenluUI {
     if (!next.level) return ErrAlert::AlertCode(top);
     if (asksFirst()) return;
     if (next.ready()) return raise();
-    if (PropsVO* carried = ItemDataManager::getVoByCid(oilId())) return UseItem::userItem(*carried);
+    if (PropsVO* carried = ItemDataManager::getVoByCid(oilId()))
+      return UseItem::userItem(*carried, true, bottles());
     ErrAlert::Alert(ErrorUtil::get(missing, Definitions::getItem(oilId()).name));
     buy();
+  }
+
+  // No more oil than the lamp will ever burn.
+  int bottles() const {
+    const Value& steps = Definitions::getJson("shenlu");
+    int points = (worn() ? 0 : steps[it().part]["point"].i()) - Progress::furnace[size_t(it().points)];
+    for (int star : starsOf(it()))
+      if (!worn() || star >= Value(worn()->cid).i()) points += steps[star]["point"].i();
+    const int each = std::max(Definitions::getProp(oilId()).value[1].i(), 1);
+    return (points + each - 1) / each;
   }
 
   // Whoever has the first star of the lamp that strikes is told once where oil is to be had for nothing.

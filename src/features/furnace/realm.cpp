@@ -42,6 +42,9 @@ const Rules lampRules([](Realm& realm, const Ref<Crowd>& crowd) {
     Character me(realm, guest);
     auto lamp = std::ranges::find(Goals::lamps, value[0].i(), &Goals::Lamp::part);
     if (lamp == std::end(Goals::lamps)) return int(Refusal::useless);
+    const Value worn = me.at(SequenceUtil::getBodySeq(lamp->part));
+    if (!worn.none() && !Definitions::getJson("shenlu")[worn["cid"].i()]["next_id"].i())
+      return int(Refusal::useless);  // it has all its stars
     pour(guest, me, lamp->points, value[1].i() * count);
     return 0;
   });

@@ -18,10 +18,13 @@ void gain(Guest& guest, Character& me, int change) {
   tell(guest, me, change);
 }
 
+bool isHighest(const Character& me) {
+  return me.data["rebirth"].i() + 1 >= int(Definitions::getTransData("data_base").size());
+}
 int rise(Character& me, Guest& guest, SimpleMsg& m) {
   const Value& steps = Definitions::getTransData("data_base");
   int before = me.data["rebirth"].i(), needs = steps[before]["cultivation"].i();
-  if (before + 1 >= int(steps.size()) || me.data["cultivation"].i() < needs) return Refusal::notDone;
+  if (isHighest(me) || me.data["cultivation"].i() < needs) return Refusal::notDone;
   if (me.data["lvl"].i() < steps[before]["level"].i()) return Refusal::lowLevel;
   me.data.set("rebirth", before + 1);
   guest.reply(m);
@@ -56,6 +59,7 @@ const Rules rebirthRules([](Realm& realm, const Ref<Crowd>& crowd) {
   answer(realm, requests);
   realm.effect("cultivation", [&realm](Guest& guest, const Value& value, int count) {
     Character me(realm, guest);
+    if (isHighest(me)) return int(Refusal::useless);
     gain(guest, me, value.i() * count);
     return 0;
   });

@@ -23,13 +23,17 @@ const Value& rowsOf(int treasure) {
   const Value& tables = Definitions::getGemCompose();
   return tables["shuxing"][tables["zhenbao"][treasure]["type"].i()];
 }
-// What the next level takes.
-const Value& stepOf(const Value& worn) {
-  const Value& rows = rowsOf(worn["cid"].i());
-  return rows[std::clamp(worn["reglvl"].i() - 1, 0, std::max(int(rows.size()) - 1, 0))];
-}
+// What the step from that level to the next takes.
+int costOf(const Value& rows, int level) { return rows[size_t(std::max(level - 1, 0))]["max_point"].i(); }
 bool isGrown(const Value& worn) {
   return !worn.none() && worn["reglvl"].i() >= int(rowsOf(worn["cid"].i()).size());
+}
+// All the points that it will ever need.
+int appetiteOf(const Value& worn) {
+  const Value& rows = rowsOf(worn["cid"].i());
+  int points = 0;
+  for (int level = worn["reglvl"].i(); level < int(rows.size()); ++level) points += costOf(rows, level);
+  return points;
 }
 
 Value fedOf(const Character& me, int treasure) {
@@ -93,17 +97,18 @@ int wake(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
 int feed(Crowd&, Character& me, Guest& guest, SimpleMsg& m) {
   Value worn = wornAt(me, m.readInt());
   if (worn.none() || isGrown(worn)) return Refusal::useless;
+  Value fed = fedOf(me, worn["cid"].i());
+  const int wants = appetiteOf(worn) - fed["points"].i();  // and leaves the rest to the next one
   int mask = 0, count = 0, points = 0;
   for (int left = m.readCount(4); left > 0; --left) {
-    int seq = m.readInt(), some = me.at(seq)["count"].i();
-    mask = me.at(seq)["cid"].i();
-    int score = Definitions::getGemCompose()["headscore"][mask]["score"].i();
-    if (GetType(seq) != sBag || !score) continue;
+    const int seq = m.readInt(), cid = me.at(seq)["cid"].i();
+    const int score = Definitions::getGemCompose()["headscore"][cid]["score"].i();
+    if (GetType(seq) != sBag || !score || points >= wants) continue;
+    const int some = std::min(me.at(seq)["count"].i(), (wants - points + score - 1) / score);
     me.takeAt(seq, some, Character::used);
-    count += some, points += some * score;
+    mask = cid, count += some, points += some * score;
   }
   if (!count) return Refusal::gone;
-  Value fed = fedOf(me, worn["cid"].i());
   fed.set("points", fed["points"].i() + points);
   fed.set("masks", fed["masks"].i() + count);
   me.realm().changed();
@@ -116,7 +121,7 @@ int raise(Crowd&, Character& me, Guest& guest, SimpleMsg& m) {
   Value worn = wornAt(me, seq);
   if (worn.none() || isGrown(worn)) return Refusal::useless;
   Value fed = fedOf(me, worn["cid"].i());
-  int cost = stepOf(worn)["max_point"].i();
+  int cost = costOf(rowsOf(worn["cid"].i()), worn["reglvl"].i());
   if (fed["points"].i() < cost) return Refusal::noMaterial;
   fed.set("points", fed["points"].i() - cost);
   fed.set("masks", 0);
