@@ -42,6 +42,11 @@ const Feature feature = Feature().data<MedalControl>();
 
 }  // namespace
 
+bool Forged::isWorked(const PropsVO& item) {
+  auto* it = dynamic_cast<const StrengthVO*>(&item);
+  return it && (it->reglvl() || it->jianding() || !it->chongzhu.empty() || it->lucky > 0);
+}
+
 void Forged::ccreturn(int from, int to) {
   EquipVO *source = equipment(from), *target = equipment(to);
   if (!source || !target || source == target) return;

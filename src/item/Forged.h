@@ -5,6 +5,9 @@
 // happens.
 namespace Forged {
 
+// Somebody has enhanced, infused, washed or blessed it: nobody takes it from him unasked.
+bool isWorked(const PropsVO& item);
+
 void ccreturn(int from, int to);  // levels, attempts and recast lines go over to another piece
 void czreturn(int seq, const std::vector<StrengthVO::Recast>& lines);  // recast
 void regreturn(int seq, bool ok);                                      // enhanced by one, or not

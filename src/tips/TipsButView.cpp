@@ -12,6 +12,7 @@
 #include "game/MessageAlert.h"
 #include "game/PassWordState.h"
 #include "game/UIopenManager.h"
+#include "item/Forged.h"
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
 #include "widgets/Quantity.h"
@@ -60,11 +61,7 @@ void confirm(TipsButView::Deed deed, const ItemAt& item, const std::string& name
 }
 
 // Nobody will miss it: neither good nor worked on.
-bool isCommon(const PropsVO& item) {
-  auto* piece = dynamic_cast<const StrengthVO*>(&item);
-  return !item.color &&
-         !(piece && (piece->reglvl() > 0 || piece->jianding() > 0 || !piece->chongzhu.empty()));
-}
+bool isCommon(const PropsVO& item) { return !item.color && !Forged::isWorked(item); }
 
 void destroy(TipsButView::Deed deed, const ItemAt& item, const PropsVO& record) {
   if (const TipsButView::Store* store = openStore())

@@ -33,17 +33,23 @@ struct Compose : Screen, Owner {
 
 // What is enhanced stays, and nobody loses what he has washed or infused without a word.
 TEST_F(Compose, threeOldPiecesMakeOneButNotThoseThatWereWorkedOn) {
-  open({{20001, oldSword}, {20002, oldSword}, {20003, oldSword}, {20004, oldSword, 1, 2}}, equipment);
-  Value(role()["items"][0]).set("jianding", 3);
-  dynamic_cast<EquipVO&>(*getVobyseq(20001)).setJianding(3);
-  press(0);
-  MessageAlert& question = MessageAlert::Instance();
-  EXPECT_TRUE(question.scene());
-  EXPECT_EQ(getItemCntByItemCid(oldSword), 4);
-  tap(*question.but_1);
-  EXPECT_TRUE(until([] { return getItemCntByItemCid(newSword) == 1; }));
-  EXPECT_EQ(getItemCntByItemCid(oldSword), 1);
-  EXPECT_EQ(dynamic_cast<EquipVO&>(*getVobyseq(20004)).reglvl(), 2);
+  for (const char* work : {"jianding", "lucky"}) {
+    SCOPED_TRACE(work);
+    open({{20001, oldSword}, {20002, oldSword}, {20003, oldSword}, {20004, oldSword, 1, 2}}, equipment);
+    Value(role()["items"][0]).set(work, 3);
+    auto& worked = dynamic_cast<EquipVO&>(*getVobyseq(20001));
+    work == std::string("lucky") ? void(worked.lucky = 3) : worked.setJianding(3);
+    press(0);
+    MessageAlert& question = MessageAlert::Instance();
+    EXPECT_TRUE(question.scene());
+    EXPECT_EQ(getItemCntByItemCid(oldSword), 4);
+    tap(*question.but_1);
+    EXPECT_TRUE(until([] { return getItemCntByItemCid(newSword) == 1; }));
+    EXPECT_EQ(getItemCntByItemCid(oldSword), 1);
+    EXPECT_EQ(dynamic_cast<EquipVO&>(*getVobyseq(20004)).reglvl(), 2);
+    UIopenManager::closeDialog("mobileHeCheng");
+    pass(1100);  // the hammer rests
+  }
 }
 
 TEST_F(Compose, oneTapLeadsToWhatCanBeMadeNow) {
@@ -83,4 +89,10 @@ TEST_F(Compose, eightPiecesMakeARingAndADoubleTapOnlyOne) {
   pass(100);
   press(0);
   EXPECT_TRUE(until([&] { return bool(getVobyseq(place + 8)); }));
+
+  // What can be made is what is still missing.
+  UIopenManager::closeDialog("mobileHeCheng");
+  UIopenManager::Open({.type = "mobileHeCheng", .action = MenuParams::OPEN});
+  tap(*window->but_ready);
+  EXPECT_TRUE(window->about->text().starts_with("护命戒")) << window->about->text();
 }

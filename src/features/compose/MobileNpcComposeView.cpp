@@ -126,6 +126,7 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
   }
 
   void follow() {
+    if (!pages->selectedIndex()) but_ready->setVisible(ready().category != none);
     list();
     tellAbout();
     recipes->refresh();
@@ -230,7 +231,7 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
     show(Value::list());
   }
 
-  // What can be made at once.
+  // What can be made at once, and is of use: of pieces of rings one is enough.
   struct Ready {
     Category category = none;
     int entry = 0, set = 0;
@@ -244,7 +245,9 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
         for (size_t set = 0; set < sets; ++set) {
           if (category == equipment && today() < lists[set]["openday"].i()) continue;
           for (const Value& row : recipesOf(category, all[i], category == equipment ? set : all[i].at))
-            if (row.native<Recipe>()->ready()) return {category, int(i), int(set)};
+            if (auto* it = row.native<Recipe>();
+                it->ready() && (category != specialRings || !isWorn(it->item)))
+              return {category, int(i), int(set)};
         }
       }
     }

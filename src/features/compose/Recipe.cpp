@@ -3,9 +3,8 @@
 #include <algorithm>
 
 #include "data/table/Tables.h"
+#include "item/Forged.h"
 #include "item/ItemDataManager.h"
-
-static bool isWorked(const EquipVO* piece) { return piece->jianding() || !piece->chongzhu.empty(); }
 
 Recipe::Recipe(int item, const Value& row, std::vector<int> request)
     : item(item), request(std::move(request)) {
@@ -36,8 +35,8 @@ std::vector<const EquipVO*> Recipe::Thing::worked() const {
     if (!it->reglvl() &&
         (cid > 0 ? it->cid == std::to_string(cid) : it->uselvl >= from && it->uselvl < from + 10))
       all.push_back(it);
-  std::ranges::stable_partition(all, [](auto* it) { return !isWorked(it); });
+  std::ranges::stable_partition(all, [](auto* it) { return !Forged::isWorked(*it); });
   all.resize(std::min(all.size(), size_t(count)));
-  std::erase_if(all, [](auto* it) { return !isWorked(it); });
+  std::erase_if(all, [](auto* it) { return !Forged::isWorked(*it); });
   return all;
 }

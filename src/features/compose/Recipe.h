@@ -3,15 +3,15 @@
 
 // What can be made of what, by the tables "foundry_new" and "foundry".
 struct Recipe : Counted {
-  // One thing that it takes. Equipment that was enhanced is never taken; what was infused or washed comes
-  // last.
+  // One thing that it takes. Equipment that was enhanced is never taken; what was infused, washed or
+  // blessed comes last.
   struct Thing {
     int cid = 0, count = 0;  // cid 0: any equipment
     int from = 0;            // of this level up to nine more
     std::string name = {};
 
     int have() const;
-    std::vector<const EquipVO*> worked() const;  // that somebody infused or washed, and that would go
+    std::vector<const EquipVO*> worked() const;  // that somebody has worked on, and that would go
   };
 
   // `request` is what asks the server for it: an id and its fields.

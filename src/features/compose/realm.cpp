@@ -10,10 +10,12 @@
 
 namespace {
 
-bool isWorked(const Value& piece) { return piece["jianding"].i() || piece["recast"].size(); }
+bool isWorked(const Value& piece) {
+  return piece["jianding"].i() || piece["recast"].size() || piece["lucky"].i() > 0;
+}
 
 // Where in the bag the equipment lies that a recipe takes, of one kind or of a level up to nine more. Nobody
-// loses what he has enhanced, and what was infused or washed comes last.
+// loses what he has enhanced, and what was infused, washed or blessed comes last.
 std::vector<int> piecesFor(const Character& me, int cid, int from) {
   std::vector<Value> all;
   for (int seq = Character::bag + 1; seq <= Character::bag + Character::cells(Character::bag); ++seq) {

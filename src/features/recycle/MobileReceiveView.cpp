@@ -15,6 +15,7 @@
 #include "game/Told.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
+#include "item/Forged.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "layout/huishouUI.h"
@@ -35,7 +36,7 @@ bool isOre(const PropsVO& item) {
 bool isWaste(const PropsVO& item) {
   auto* equipment = dynamic_cast<const EquipVO*>(&item);
   if (!equipment) return true;
-  if (equipment->reglvl() || equipment->jianding() || !equipment->chongzhu.empty()) return false;
+  if (Forged::isWorked(item)) return false;
   bool mine = !ItemUtil::isEqupetJop(item);
   return !(mine && ItemDataManager::isEquipZhanli(*equipment)) &&
          ItemUtil::CanuseLvl(item.uselvl, own().lvl, own().trangeLvl);

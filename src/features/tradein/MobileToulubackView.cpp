@@ -11,6 +11,7 @@
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/ZeroClear.h"
+#include "item/Forged.h"
 #include "item/ItemDataManager.h"
 #include "layout/zhenbao_xin_touluUI.h"
 #include "shop/Shop.h"
@@ -95,7 +96,7 @@ std::set<int> outgrown() {
 // Neither worked on nor better than what is worn.
 bool isUseless(const PropsVO& item, const std::set<int>& outgrown) {
   auto* piece = dynamic_cast<const EquipVO*>(&item);
-  if (piece && (piece->reglvl() || piece->jianding() || !piece->chongzhu.empty())) return false;
+  if (Forged::isWorked(item)) return false;
   if (piece && !ItemUtil::isEqupetJop(*piece) && ItemDataManager::isEquipZhanli(*piece)) return false;
   return rowOf(item.cid)["is_fresh"].i() == 1 || outgrown.contains(Value(item.cid).i());
 }
