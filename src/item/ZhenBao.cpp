@@ -48,6 +48,14 @@ bool ZhenBao::isOpen(int place) {
 int ZhenBao::scoreOf(const TableKey& item) {
   return Definitions::getGemCompose()["headscore"][std::string_view(item)]["score"].i();
 }
+int ZhenBao::appetite(const EquipVO& worn) {
+  const int id = Value(worn.cid).i();
+  const Value& rows = levels(id);
+  int points = -fed[id].points;
+  for (int level = worn.reglvl(); level < int(rows.size()); ++level)
+    points += rows[size_t(std::max(level - 1, 0))]["max_point"].i();
+  return std::max(points, 0);
+}
 int ZhenBao::carriedFor(const EquipVO& worn) {
   const Value& step = stepOf(worn);
   int worth = 0;

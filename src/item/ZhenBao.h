@@ -28,6 +28,7 @@ struct Fed {
 };
 extern std::map<int, Fed>& fed;       // by treasure
 int scoreOf(const TableKey& item);    // points that one is worth; 0: it is no food
+int appetite(const EquipVO& worn);    // points that it still needs to be grown
 int carriedFor(const EquipVO& worn);  // that its food in the bag is worth
 
 int isZhenbao(int skill);          // the treasure that brings it, 0 none does

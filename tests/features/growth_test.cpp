@@ -143,7 +143,9 @@ TEST_F(Grows, aTreasureEatsNoMoreThanItNeedsToGrowUp) {
   constexpr int mask = 252000202, bell = 103500001, untilGrown = 22;
   own({{10019, bell}, {20001, mask, 9}, {20002, mask, 40}});
   become(40);
-  tap(*open<zhenbao_xinUI>("ZhenBaoJiNeng").btn_3);
+  auto& treasures = open<zhenbao_xinUI>("ZhenBaoJiNeng");
+  EXPECT_EQ(treasures.chosen->text(), "积分 +220");
+  tap(*treasures.btn_3);
   EXPECT_TRUE(until([] { return getItemCntByItemCid(mask) == 49 - untilGrown; }))
       << getItemCntByItemCid(mask);
   EXPECT_TRUE(until([] { return getBodyEquipByCid(bell)->reglvl() == 5; }));

@@ -141,12 +141,14 @@ class TreasureView : public zhenbao_xinUI {
   bool isChosen(const PropsVO& head) const { return !std::ranges::count(left_, head.id); }
   void showHeads(bool eats) {
     Value all = Value::list();
+    const int wants = eats ? ZhenBao::appetite(*worn()) : 0;  // and eats no more than that
     int worth = 0;
     for (auto& item : ItemDataManager::itemarr()) {
       int score = item && eats ? ZhenBao::scoreOf(item->cid) : 0;
       if (!score) continue;
       all.push(Ref<PropsVO>(item));
-      if (isChosen(*item)) worth += score * item->counts;
+      if (isChosen(*item) && worth < wants)
+        worth += score * std::min(item->counts, (wants - worth + score - 1) / score);
     }
     heads->setArray(all);
     lacks->setVisible(eats && !all.size());
