@@ -32,9 +32,10 @@ class Heroes : public Counted {
   // His master came to a scene, or he is somebody else by now.
   void follow(const Value& role) {
     const Value& hero = role["hero"];
-    if (!hero["grade"].i() || hero["fell"].i()) return;
+    if (!hero["grade"].i()) return;
     int64_t id = role["id"].l();
-    Value& body = bodies_[id];
+    Value& body = bodies_[id];  // also of one who lies somewhere: his time passes, see live()
+    if (hero["fell"].i()) return;
     int hurt = body["hp"].i();
     body = bodyOf(role);
     if (hurt) body.set("hp", std::min(hurt, body["life"].i()));
