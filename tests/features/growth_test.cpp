@@ -151,6 +151,16 @@ TEST_F(Grows, aTreasureEatsNoMoreThanItNeedsToGrowUp) {
   EXPECT_TRUE(until([] { return getBodyEquipByCid(bell)->reglvl() == 5; }));
 }
 
+TEST_F(Grows, aTreasureThatWasTakenOffComesBackAsItWas) {
+  constexpr int bell = 103500001;
+  own({{20001, bell, 1, 5}});
+  become(40);
+  tap(*open<zhenbao_xinUI>("ZhenBaoJiNeng").btn_3);
+  ASSERT_TRUE(until([] { return getBodyEquipByCid(bell); }));
+  EXPECT_EQ(getBodyEquipByCid(bell)->reglvl(), 5);
+  EXPECT_FALSE(getItemCntByItemCid(bell));
+}
+
 // Its button asks for the first skill by itself, once more when the line was lost, and glows while it helps.
 TEST_F(Grows, aTreasuresSkillComesToHand) {
   constexpr int bell = 103500001, strike = 462000001, blow = 411000001;

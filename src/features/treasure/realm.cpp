@@ -85,8 +85,15 @@ int wake(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
                                   me.data["rebirth"].i());
   if (!open) return Refusal::lowLevel;
   if (tab && !isGrown(me.at(getBodySeq(firstPart + tab - 1)))) return Refusal::notDone;
-  me.wear(firstPart + tab, treasure);
-  me.data.set("treasure", tab + 1);
+  // Whoever has taken it off finds it as it was.
+  auto kept = std::ranges::find_if(me.data["items"], [=](const Value& item) {
+    return item["cid"].i() == treasure && GetType(item["seq"].i()) == sBag;
+  });
+  if (kept == me.data["items"].end())
+    me.wear(firstPart + tab, treasure);
+  else
+    me.swap((*kept)["seq"].i(), getBodySeq(firstPart + tab));
+  me.data.set("treasure", std::max(me.data["treasure"].i(), tab + 1));
   guest.reply(m);
   me.tellAttributes();
   crowd.tell(me.data["id"].l(), me.looks());
