@@ -13,6 +13,7 @@
 #include "game/PassWordState.h"
 #include "game/UIopenManager.h"
 #include "item/Forged.h"
+#include "item/Goals.h"
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
 #include "widgets/Quantity.h"
@@ -31,6 +32,12 @@ std::vector<TipsButView::Store>& stores() {
 const TipsButView::Store* openStore() {
   auto found = std::ranges::find_if(stores(), [](auto& store) { return store.open(); });
   return found == stores().end() ? nullptr : &*found;
+}
+
+// Where the furnace raises what is worn there; -1: nowhere.
+int lampTab(int part) {
+  auto lamp = std::ranges::find(Goals::lamps, part, &Goals::Lamp::part);
+  return lamp == std::end(Goals::lamps) ? -1 : int(lamp - Goals::lamps);
 }
 
 bool isRing(const PropsVO& item) { return item.part > 50 && item.part <= 90; }
@@ -116,7 +123,7 @@ std::vector<TipsButView::Deed> TipsButView::offered(const PropsVO& item) {
     bool forged = UIopenManager::isKnown(forge);
     if (forged && equipment->regmaxnum) all.push_back(FORGE);
     if (forged && equipment->maxzhul > 0) all.push_back(ZHULING);
-    if (EqConst::isLamp(item.part) && UIopenManager::isKnown(furnace)) all.push_back(SHENGJI);
+    if (lampTab(item.part) >= 0 && UIopenManager::isKnown(furnace)) all.push_back(SHENGJI);
     if (forged && MoreUtil::canXilian(item.cid)) all.push_back(XILIAN);
     if (!inBag && EqConst::comesOff(item.part)) all.push_back(XIEXIA);
   }
@@ -125,7 +132,6 @@ std::vector<TipsButView::Deed> TipsButView::offered(const PropsVO& item) {
 }
 
 void TipsButView::click(Deed deed, const ItemAt& item) {
-  constexpr int lampTabs[] = {0, 3, 1, 2};
   Ref<PropsVO> record = item.there();
   if (!record) return;
   switch (deed) {
@@ -138,7 +144,7 @@ void TipsButView::click(Deed deed, const ItemAt& item) {
       if (TaskUtil::isOpen(forge, tab, true)) open(forge, tab, record.get());
       return;
     }
-    case SHENGJI: return open(furnace, lampTabs[record->part - EqConst::XIEFU]);
+    case SHENGJI: return open(furnace, lampTab(record->part));
     case XIEXIA: return SendEvent(s_deletequip, item);
     case XUANYAO: return SendEvent(flauntpro, Ref<DragVO>(record));
     case CUIHUI:

@@ -88,6 +88,15 @@ TEST_F(Grows, aLampTakesNoMoreOilThanItsLastStarNeeds) {
   EXPECT_EQ(getItemCntByItemCid(oil), carried - needed);
 }
 
+// Without the old one the furnace would begin a new one.
+TEST_F(Grows, noLampIsTakenOff) {
+  own({{10015, 103401001}, {10016, 103404001}, {10017, 103402001}, {10018, 103403101}, {10010, 103405001}});
+  for (const Goals::Lamp& lamp : Goals::lamps) {
+    ASSERT_TRUE(until([&] { return getDataByPart(lamp.part); })) << lamp.part;
+    EXPECT_EQ(TipsButView::offered(*getDataByPart(lamp.part)), std::vector{TipsButView::SHENGJI});
+  }
+}
+
 // Whoever comes to a lamp's second step for the first time is asked whether he knows where oil is.
 TEST_F(Grows, aLampLeadsToWhereOilIs) {
   constexpr int edge = 2, lamp = 103403101, guide = 800500013;

@@ -26,8 +26,8 @@ enum Part {
 inline bool isLamp(int part) { return part >= XIEFU && part <= BAOSHI; }  // of the furnace
 // The others stay on until another takes their place.
 inline bool comesOff(int part) {
-  return (part > 0 && part < MEDAL) || (part >= 19 && part <= 23) || (part >= 25 && part <= 28) ||
-         part == 31 || part == 32;
+  return (part > 0 && part < MEDAL && part != HUYU) || (part >= 19 && part <= 23) ||
+         (part >= 25 && part <= 28) || part == 31 || part == 32;
 }
 // These have grades in place of a level.
 inline bool isGraded(int part) { return isLamp(part) || part == HUYU || part == MEDAL; }
