@@ -29,7 +29,6 @@ class GrowthControl : public BaseControl {
  public:
   GrowthControl() {
     pushMeagss(changezhuanshenglevel, on<&GrowthControl::beReborn>(this));
-    pushMeagss(conversionlevel, on(this, [this] { ask(100109); }));
     for (auto& event :
          {renturnchangetranlvl, shield_data, r_gongxun, playerprochange, UPDATE_AFTER_ITEMCHANGE, shenluData,
           goalsTold, zhenbaoTold, upDateTejie, player_money_update, updataZhuling})

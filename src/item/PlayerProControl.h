@@ -23,6 +23,5 @@ inline constexpr Event<int, int> gundong{"gundong"};
 inline constexpr Event<> renturnchangetranlvl{"renturnchangetranlvl"};  // rebirth
 inline constexpr Event<> r_gongxun{"r_gongxun"};                        // merit, or its title
 
-// What the player wants: to be reborn, and to give a level for cultivation.
-inline constexpr Event<> changezhuanshenglevel{"changezhuanshenglevel"}, conversionlevel{"conversionlevel"};
+inline constexpr Event<> changezhuanshenglevel{"changezhuanshenglevel"};  // the player wants to be reborn
 }  // namespace EventControl

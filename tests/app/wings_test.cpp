@@ -110,11 +110,14 @@ TEST_F(Grown, givesALevelForCultivationAndIsReborn) {
   tap("but_zhuansheng");  // too early
   EXPECT_TRUE(sees("火候还不够"));
   Point button = seen("but_dhxw")->localToGlobal({20, 20});
-  for (int i = 0; i < 2; ++i) {  // he is impatient
+  auto press = [&] {
     App::mouse->begin(0, button.x * StageObj::scaleX, button.y * StageObj::scaleY);
     App::mouse->end(0, button.x * StageObj::scaleX, button.y * StageObj::scaleY);
-  }
+  };
+  press(), press();  // he is impatient
   EXPECT_TRUE(sees("修为 1040/1000"));
+  press();  // the answer is there, the finger still trembles
+  frames(60);
   EXPECT_EQ(own().lvl, 83);
   EXPECT_EQ(own().gift, gold - 10'000);
   int before = own().zhandou;

@@ -199,6 +199,7 @@ TEST_F(Smith, threeStonesOfAKindBecomeTheNextAndNoWorthIsLost) {
       return all;
     };
     EXPECT_TRUE(until([&] { return lies() == it.after; })) << lies();
+    pass(500);  // the button rests
     UIopenManager::closeDialog("zb_zhuzao");
   }
 }

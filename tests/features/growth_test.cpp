@@ -253,6 +253,21 @@ TEST_F(Grows, theLastPieceMakesARingWhole) {
   EXPECT_FALSE(getItemCntByItemCid(last));
 }
 
+// The button makes the next piece as soon as one is there.
+TEST_F(Grows, oneTapMakesOnePieceOfARing) {
+  own({{20001, 210200122, 40}, {20002, 250300077, 20}});
+  become(60);
+  auto& rings = open<tejie_xinUI>("tejie");
+  auto worn = [] { return Rings::all()[0].worn(); };
+  for (int piece = 1; piece <= 2; ++piece) {
+    tap(*rings.btn_jh);
+    EXPECT_TRUE(until([&] { return worn() == piece; }));
+    tap(*rings.btn_jh);  // the finger still trembles
+    pass(600);
+  }
+  EXPECT_EQ(worn(), 2);
+}
+
 // It comes from the mist, and its number is like that of a piece.
 TEST_F(Grows, aWholeRingIsOpenedLikeABox) {
   constexpr int ring = 103600010, pieces = 8;

@@ -15,6 +15,7 @@
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/PageUIControl.h"
+#include "widgets/Rest.h"
 
 using namespace SequenceUtil;
 using SoulStones::kinds, SoulStones::places;
@@ -194,7 +195,10 @@ class HunShiView : public zb_hunshiUI, public ForgePage {
     raiseOne(stone->id);
   }
   void raiseOne(int seq) {
-    ask(100312, seq).then(on(this, [this](SimpleMsg& m) { put(m, Flourish::risen); }));
+    ask(100312, seq).then(on(this, [this, button = Request::button()](SimpleMsg& m) {
+      put(m, Flourish::risen);
+      rest(button.get());
+    }));
   }
   void raiseAll() {
     constexpr int none = 210094;

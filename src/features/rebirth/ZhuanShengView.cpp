@@ -17,6 +17,7 @@
 #include "ui/stage/App.h"
 #include "widgets/Flourish.h"
 #include "widgets/Purse.h"
+#include "widgets/Rest.h"
 #include "world/actor/User.h"
 
 using namespace EventControl;
@@ -143,7 +144,7 @@ class ZhuanShengView : public juese_zhuanshengUI {
     if (conversion().none())
       ErrAlert::AlertCode(notAtThisLevel);
     else if (MoneyUtil::haveAllMoney(conversion()["bind_copper"].i()))
-      SendEvent(conversionlevel);
+      ask(100109).then(on([button = Request::button()] { rest(button.get()); }));
   }
 
   const Ref<Figure> body_ = make<Figure>();

@@ -20,6 +20,7 @@
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
 #include "widgets/Flourish.h"
+#include "widgets/Rest.h"
 #include "widgets/onTap.h"
 
 using namespace EventControl;
@@ -101,6 +102,7 @@ class TejieView : public tejie_xinUI {
     nextPiece();
     refresh();
     if (now().worn() <= before) return;
+    rest(btn_jh.get());  // it makes the next piece by now
     App::sound(Soundconfig::jihuo);
     List& side = put < half ? *list_mb1 : *list_mb2;
     if (UIBase3D* cell = side.getCell(int(put % half))) Flourish::play(*cell, Flourish::lit);
