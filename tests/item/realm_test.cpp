@@ -40,7 +40,7 @@ TEST_F(Owner, takesOffWhatNeedNotStayOn) {
   gate.listen(500251, on([&](SimpleMsg& m) { done.push_back(m.ok()); }));
   for (int place : {1, 10, 12, 14, 15, 18, 19, 28, 29}) gate.Send(SimpleCmd(100251).write(10000 + place));
   EXPECT_TRUE(until([&] { return done.size() == 9; }));
-  EXPECT_EQ(done, (std::vector{true, true, false, false, false, false, true, true, true}));
+  EXPECT_EQ(done, (std::vector{true, false, false, false, false, false, true, true, true}));
 }
 
 // Whatever happens in whatever order: what the client followed is what the server has.
