@@ -17,6 +17,7 @@
 #include "layout/tejie_xinUI.h"
 #include "layout/wybqviewUI.h"
 #include "layout/zhenbao_xinUI.h"
+#include "realm/Crowd.h"
 #include "support/Screen.h"
 #include "tips/TipsButView.h"
 #include "world/fight/FightControl.h"
@@ -266,6 +267,29 @@ TEST_F(Grows, oneTapMakesOnePieceOfARing) {
     pass(600);
   }
   EXPECT_EQ(worn(), 2);
+}
+
+// Who walks to another place meanwhile is not helped once more.
+TEST_F(Grows, aRingRestsAfterItHasHelped) {
+  constexpr int first = 103600051, hour = 3'600'000;
+  expectWarning("没有被处理", true);  // what goes on around him
+  Value pieces = Value::list();
+  for (int i = 0; i < 8; ++i)
+    pieces.push(Value::object({{"seq", SequenceUtil::sTejie + 33 + i}, {"cid", first + i}, {"count", 1}}));
+  role().set("items", pieces);
+  auto falls = [this] {
+    Crowd& crowd = *realm->crowd;
+    Guest& guest = *realm->player(role()["id"].l());
+    role().erase("hp");
+    crowd.enter(guest);
+    Somebody &me = *crowd.find(guest), &other = crowd.all.front();
+    crowd.fights.wound(me, other, 100'000'000, Fights::plain);
+    return !role()["hp"].i();
+  };
+  EXPECT_FALSE(falls());
+  EXPECT_TRUE(falls());
+  Clock::advance(hour);
+  EXPECT_FALSE(falls());
 }
 
 // It comes from the mist, and its number is like that of a piece.

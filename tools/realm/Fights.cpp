@@ -301,8 +301,11 @@ void Fights::setShield(Somebody& one, int lost) {
 }
 
 bool Fights::helps(Somebody& one, int ring, int seconds) {
-  if (Clock::now() < one.cools[ring] || !Character::isWhole(one.role, ring)) return false;
-  one.cools[ring] = Clock::now() + seconds * second;
+  const int now = int(crowd_.realm.wall() / second);
+  if (!Character::isWhole(one.role, ring) || now < one.role["helped"][ring].i()) return false;
+  if (!one.role.has("helped")) one.role.set("helped", Value::object());
+  Value(one.role["helped"]).set(std::to_string(ring), now + seconds);  // wherever he is by then
+  crowd_.realm.changed();
   return true;
 }
 
