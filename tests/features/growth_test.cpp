@@ -269,6 +269,21 @@ TEST_F(Grows, oneTapMakesOnePieceOfARing) {
   EXPECT_EQ(worn(), 2);
 }
 
+// His client shows him unhurt, and the next blow must not prove it wrong.
+TEST_F(Grows, whoRisesALevelIsHealed) {
+  expectWarning("没有被处理", true);  // what goes on around him
+  Crowd& crowd = *realm->crowd;
+  Guest& guest = *realm->player(role()["id"].l());
+  crowd.enter(guest);
+  Somebody &me = *crowd.find(guest), &other = crowd.all.front();
+  crowd.fights.wound(me, other, me.health() - 1, Fights::plain);
+  me.spent = 50;
+  Character(*realm, guest).setLevel(role()["lvl"].i() + 1);
+  crowd.fights.wound(me, other, 1, Fights::plain);
+  EXPECT_EQ(role()["hp"].i(), me.health() - 1);
+  EXPECT_EQ(Fights::manaOf(me), Character::property(role())[1]);
+}
+
 // Who walks to another place meanwhile is not helped once more.
 TEST_F(Grows, aRingRestsAfterItHasHelped) {
   constexpr int first = 103600051, hour = 3'600'000;

@@ -10,6 +10,7 @@
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
 #include "data/time/ServerClock.h"
+#include "realm/Crowd.h"
 #include "realm/Realm.h"
 #include "realm/Refusal.h"
 #include "realm/States.h"
@@ -235,6 +236,10 @@ void Character::setLevel(int level, int experience) {
   constexpr int levelUp = 20;
   data.set("lvl", level);
   data.set("exp", experience);
+  // Its client shows it unhurt from now on.
+  if (data["hp"].i()) data.erase("hp");
+  if (data.has("inner")) Value(data["inner"]).set("lost", 0);
+  if (Somebody* there = realm_.crowd->find(guest_)) there->spent = 0;
   guest_.push(800309, id(), levelUp, level, Int64{uint32_t(experience)}, property(data)[0], property(data)[1],
               shieldOf(data));
   tellAttributes();
