@@ -5,6 +5,7 @@
 #include "layout/jueseUI.h"
 #include "layout/yingxiongUI.h"
 #include "layout/zhuangzhiUI.h"
+#include "realm/Crowd.h"
 #include "support/Screen.h"
 
 using Hero::heroData;
@@ -139,4 +140,23 @@ TEST_F(Master, getsAHeroOfAnotherClassForALetter) {
   EXPECT_TRUE(until([] { return heroData.zhiye == taoist; }));
   EXPECT_TRUE(until([] { return !ItemDataManager::getItemCntByItemCid(letter); }));
   EXPECT_EQ(heroData.pinj, 3);
+}
+
+TEST_F(Master, hasAHeroWhoIsAsHardToHurtAsThePageSays) {
+  constexpr int blow = 1000, ofPeople = 4;  // who do a quarter to each other
+  expectWarning("没有被处理", true);        // what goes on around him
+  lead(6, 49);
+  Crowd& crowd = *realm->crowd;
+  crowd.enter(*realm->player(role()["id"].l()));
+  auto first = [&](Somebody::Kind kind) -> Somebody& {
+    return *std::ranges::find_if(
+        crowd.all, [=](const Somebody& one) { return one.kind() == kind && !one.guest && !one.died; });
+  };
+  Somebody &foe = first(Somebody::person), &hero = first(Somebody::hero);
+  foe.role.set("blow", Value::list({blow, blow}));
+  for (int i = 0; i < 20; ++i) {
+    hero.role.erase("hp");
+    crowd.fights.attack(foe, hero, 100, false);
+    EXPECT_GT(hero.role["hp"].i(), hero.health() - blow / ofPeople);
+  }
 }

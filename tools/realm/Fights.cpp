@@ -67,6 +67,7 @@ int Fights::strength(const Somebody& one) {
 
 int Fights::defence(const Somebody& one, bool magic) {
   constexpr size_t physical = 8, magical = 10;
+  if (const Value& own = one.role["defence"]; !own.none()) return own[magic].i();
   if (one.kind() == Somebody::beast || one.master) return 0;
   std::vector<int> all = Character::property(one.role);
   size_t from = magic ? magical : physical;
