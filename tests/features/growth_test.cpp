@@ -202,6 +202,13 @@ TEST_F(Grows, aTreasuresSkillComesToHand) {
   EXPECT_TRUE(glows());
 }
 
+TEST_F(Grows, whatATreasureBringsUponSomebodyLasts) {
+  for (int treasure : ZhenBao::isZhenbaoId()) {
+    const SkillRow& skill = Definitions::getSkill(ZhenBao::levels(treasure)[0]["skill_id"]);
+    EXPECT_TRUE(!skill.effect.size() || skill.row["lasts"].i()) << skill.name;
+  }
+}
+
 // With a hero the first treasure strikes together with him, while he is there and well.
 TEST_F(Grows, aJointStrikeTakesTwo) {
   constexpr int bell = 103500001, strike = 462000001;
