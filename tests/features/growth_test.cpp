@@ -209,6 +209,17 @@ TEST_F(Grows, whatATreasureBringsUponSomebodyLasts) {
   }
 }
 
+TEST_F(Grows, aGrownTreasureStrikesHarder) {
+  constexpr int bell = 103500001, strike = 462000001, joint = 462000012, other = 462000002;
+  for (auto [level, expected] : {std::pair(0, 1), {4, 1}, {5, 2}}) {
+    role().set("items", Value::list({Value::object({{"seq", 10019}, {"cid", bell}, {"reglvl", level}})}));
+    const Character me(*realm, *realm->player(role()["id"].l()));
+    EXPECT_EQ(me.treasureSkill(strike), expected) << level;
+    EXPECT_EQ(me.treasureSkill(joint), expected) << level;
+    EXPECT_EQ(me.treasureSkill(other), 0);
+  }
+}
+
 // With a hero the first treasure strikes together with him, while he is there and well.
 TEST_F(Grows, aJointStrikeTakesTwo) {
   constexpr int bell = 103500001, strike = 462000001;

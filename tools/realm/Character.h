@@ -59,8 +59,8 @@ class Character {
   static bool isWhole(const Value& role, int ring) { return piecesOf(role, ring) == 8; }
   static int spared(const Value& role);  // milliseconds that the skills of treasures rest less
   int putRing(int piece, int seq);       // 0, or why not; without a place it is made
-  bool hasTreasureFor(int skill) const;
-  static bool isJoint(int skill);  // together with a hero, in the place of the first treasure's
+  int treasureSkill(int skill) const;    // the level at which one that is worn brings it; 0: none does
+  static bool isJoint(int skill);        // together with a hero, in the place of the first treasure's
   void tell(int seq, int reason = moved, int more = 0);  // that something about it has changed
   void sort(int where);
   static constexpr int revivals = -100107;  // that were paid for, counted like uses of an item

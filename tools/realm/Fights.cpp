@@ -79,8 +79,9 @@ int Fights::defence(const Somebody& one, bool magic) {
 
 // In percent of a blow.
 int Fights::powerOf(const Somebody& one, int skill) {
-  if (familyOf(skill) == treasures) return 200;
-  int level = one.guest ? Character(crowd_.realm, *one.guest).skill(skill) : 1;
+  const Character own(crowd_.realm, *one.guest);
+  if (familyOf(skill) == treasures) return 150 + 50 * own.treasureSkill(skill);
+  int level = own.skill(skill);
   const Value& row = Definitions::getSkillprop(skill)[std::max(level, 1) - 1];
   return row.has("hurt") ? row["hurt"].i() : 100;
 }
@@ -158,7 +159,7 @@ int Fights::use(Somebody& me, int skill) {
   constexpr int spare = 200;  // milliseconds, so that both clocks agree
   Character own(crowd_.realm, *me.guest);
   bool ofTreasure = familyOf(skill) == treasures;
-  if (ofTreasure ? !own.hasTreasureFor(skill) : !own.skill(skill)) return Refusal::notLearned;
+  if (ofTreasure ? !own.treasureSkill(skill) : !own.skill(skill)) return Refusal::notLearned;
   auto isHisHero = [&](const Somebody& one) {
     return one.kind() == Somebody::hero && one.master == me.id() && !one.died;
   };

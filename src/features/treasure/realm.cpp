@@ -53,14 +53,15 @@ Value wornAt(const Character& me, int seq) {
 
 bool Character::isJoint(int skill) { return skill / 1'000'000 == 462 && skill % 100 > 10; }
 
-bool Character::hasTreasureFor(int skill) const {
-  return std::ranges::any_of(treasures(), [&](int treasure) {
-    const Value& own = rowsOf(treasure)[0]["skill_id"];
-    bool brings = own.i() == skill || (isJoint(skill) && treasure == treasures()[0]);
-    return brings && std::ranges::any_of(data["items"], [=](const Value& item) {
-             return GetType(item["seq"].i()) == sBody && item["cid"].i() == treasure;
-           });
-  });
+int Character::treasureSkill(int skill) const {
+  for (int treasure : treasures()) {
+    const Value& rows = rowsOf(treasure);
+    const bool brings = rows[0]["skill_id"].i() == skill || (isJoint(skill) && treasure == treasures()[0]);
+    for (const Value& item : data["items"])
+      if (brings && GetType(item["seq"].i()) == sBody && item["cid"].i() == treasure)
+        return rows[size_t(std::max(item["reglvl"].i() - 1, 0))]["skill_lvl"].i();
+  }
+  return 0;
 }
 
 namespace {
