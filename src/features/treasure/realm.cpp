@@ -116,7 +116,7 @@ int feed(Crowd&, Character& me, Guest& guest, SimpleMsg& m) {
     me.takeAt(seq, some, Character::used);
     mask = cid, count += some, points += some * score;
   }
-  if (!count) return Refusal::gone;
+  if (!count) return wants > 0 ? Refusal::gone : Refusal::useless;
   fed.set("points", fed["points"].i() + points);
   fed.set("masks", fed["masks"].i() + count);
   me.realm().changed();
