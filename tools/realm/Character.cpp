@@ -266,6 +266,7 @@ void Character::dress(const Value& role) {
     int part = item["part"].i(), level = item["lvl"].i();
     bool fits = (!item["job"].i() || item["job"].i() == role["faction"].i()) &&
                 (!item["sex"].i() || item["sex"].i() == role["gender"].i());
+    if (part == EqConst::HUYU) continue;  // a lamp, which he has to raise
     if (item["type"].i() != gear || !part || part > lastPart || level > role["lvl"].i() || !fits) continue;
     best[part] = std::max(best[part], {level, int(toNumber(cid))});
   }
