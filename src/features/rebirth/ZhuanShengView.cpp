@@ -63,7 +63,7 @@ class ZhuanShengLIstView : public juese_zhuanshengList_goumaiUI {
 class ZhuanShengView : public juese_zhuanshengUI {
  public:
   ZhuanShengView() : juese_zhuanshengUI(Nested().with<juese_zhuanshengList_goumaiUI, ZhuanShengLIstView>()) {
-    constexpr double size = 0.92;
+    constexpr double size = 0.8;  // with the largest wings
     figure->addChild(body_);
     body_->setScale(size);
     but_zhuansheng->clickHandler = on<&ZhuanShengView::beReborn>(this);
