@@ -121,6 +121,12 @@ TEST_F(Chat, whispersAndIsAnsweredUntilThePartnerIsBlocked) {
   EXPECT_TRUE(friends.empty());
   whisper("还在吗？");
   EXPECT_EQ(lines.size(), 5u);
+
+  // The player can think better of it.
+  for (const OtherAction& deed : OtherActions::of({her, "云浅雪"}))
+    if (deed.label == "加好友") deed.act({her, "云浅雪"});
+  EXPECT_TRUE(until([&] { return friends.size() == 1; }, 10));
+  EXPECT_TRUE(blocked.empty());
 }
 
 // The notice leads to whoever whispered first; the others are marked until they are chosen.
@@ -307,6 +313,29 @@ TEST_F(Chat, comesBackWhenItsServerWasLost) {
   pass(9000);
   EXPECT_EQ(entered(), 1);
   EXPECT_TRUE(until([&] { return entered() > 1; }, 20));
+
+  // Then the game is lost, too, and comes back first: who is not there is not let in here.
+  expectWarning("连接错误");
+  SendEvent(EventControl::s_familychange);
+  ASSERT_TRUE(until([] { return !ConnectionManager::chat().IsConnect(); }));
+  ServerConfig::serverErr = true;
+  pass(15'000);
+  EXPECT_EQ(entered(), 2);
+  ServerConfig::serverErr = false;
+  SendEvent(EventControl::connectchat);
+  EXPECT_TRUE(until([&] { return entered() > 2; }, 20));
+}
+
+// Whatever the player wants to say at once, and wherever.
+TEST_F(Chat, saysOneLineASecond) {
+  fastLine(*realm);
+  std::vector<int64_t> times;
+  realm->on(401003, [&](Guest&, SimpleMsg&) { times.push_back(Clock::now()); });
+  for (const char* text : {"一", "二"}) say(ChatUtil::FAMILY, text);
+  SendEvent(EventControl::voiceClip, VoiceClip{}, VoiceTarget{.channel = ChatUtil::FAMILY});
+  ASSERT_TRUE(until([&] { return times.size() == 3; }));
+  EXPECT_GE(times[1] - times[0], 1000);
+  EXPECT_GE(times[2] - times[1], 1000);
 }
 
 // Answers whoever says something, in the same channel, and shows a sword to the world. Of spoken words it

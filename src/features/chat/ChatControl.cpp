@@ -97,8 +97,12 @@ ChatControl::ChatControl() : chat_(&ConnectionManager::chat()), guild_(own().fam
   pushMeagss(playerlvlup,
              on(this, [this] { chat_->Send(SimpleCmd(400007).writeInt(1).writeInt(own().lvl)); }));
 
-  pushMeagss(startSendChat, on<&ChatControl::sendChat>(this));
-  pushMeagss(voiceClip, on<&ChatControl::sendClip>(this));
+  pushMeagss(startSendChat, on(this, [this](const ChatObjVO& said) {
+               if (chat_->IsConnect()) say(said);
+             }));
+  pushMeagss(voiceClip, on(this, [this](const VoiceClip& clip, const VoiceTarget& to) {
+               say({.type = to.channel, .cont = clip.content(), .otherName = to.name, .otherId = to.id});
+             }));
   pushMeagss(addchat, on<ChatUtil::add>());
   pushMeagss(addallchat, on([](const std::string& text) { ChatUtil::add({.cont = text}); }));
   pushMeagss(FightMsgUpdate,
@@ -107,11 +111,14 @@ ChatControl::ChatControl() : chat_(&ConnectionManager::chat()), guild_(own().fam
                asked_.push_back(id);
                now(402002, id);
              }));
+  sent = Clock::now() - pause;
   init();
 }
 
+// While the game signs in again nobody is let in. It asks for the chat itself when the character is back.
 void ChatControl::init() {
-  if (!ServerConfig::chatServer.empty()) chat_->connect(ServerConfig::chatServer, ServerConfig::chatPort);
+  if (ServerConfig::serverErr || ServerConfig::chatServer.empty()) return;
+  chat_->connect(ServerConfig::chatServer, ServerConfig::chatPort);
 }
 
 void ChatControl::connected() {
@@ -122,16 +129,16 @@ void ChatControl::connected() {
 void ChatControl::entered(SimpleMsg& m) {
   constexpr int here = 10189;
   if (m.ErrorCode()) return;
+  away_ = false;
   tellTeam();
   tell(ErrorUtil::get(here), good);
-  for (const ChatObjVO& said : std::exchange(clips_, {})) sendChat(said);
+  sayNext();
 }
 
 void ChatControl::lost() {
   constexpr int away = 10188, patience = 10'000;
-  tell(ErrorUtil::get(away), good);
-  // When the game's server is lost, too, it comes back first.
-  if (!ServerConfig::serverErr) App::timer.doOnce(patience, on<&ChatControl::init>(this));
+  if (!std::exchange(away_, true)) tell(ErrorUtil::get(away), good);
+  App::timer.doOnce(patience, on<&ChatControl::init>(this));
 }
 
 void ChatControl::tellTeam() { chat_->Send(SimpleCmd(400005).writeStr(own().teamname)); }
@@ -153,17 +160,20 @@ void ChatControl::sendChat(const ChatObjVO& said) {
   if (!said.Flauntarr.empty()) cmd.writeInt(int(said.Flauntarr.size()));
   for (const FlauntVo& item : said.Flauntarr) cmd.writeInt(item.cid).writeStr(item.cont);
   chat_->Send(cmd);
-  sent_ = Clock::now();
+  sent = Clock::now();
 }
 
-// The server wants a second between two lines.
-void ChatControl::sendClip(const VoiceClip& clip, const VoiceTarget& to) {
-  constexpr int pause = 1000;
-  ChatObjVO said{.type = to.channel, .cont = clip.content(), .otherName = to.name, .otherId = to.id};
-  App::timer.doOnce(int(std::max<int64_t>(0, sent_ + pause - Clock::now())), on(this, [this, said] {
-                      if (!chat_->IsConnect()) return clips_.push_back(said);
-                      sendChat(said);
-                    }));
+void ChatControl::say(const ChatObjVO& said) {
+  waiting_.push_back(said);
+  sayNext();
+}
+void ChatControl::sayNext() {
+  if (waiting_.empty() || !chat_->IsConnect()) return;
+  if (const int64_t left = sent + pause - Clock::now(); left > 0)
+    return void(App::timer.doOnce(int(left), on<&ChatControl::sayNext>(this)));
+  sendChat(waiting_.front());
+  waiting_.pop_front();
+  sayNext();
 }
 
 void ChatControl::line(SimpleMsg& m) {

@@ -9,6 +9,8 @@ class ChatControl : public BaseControl {
   ChatControl();
 
   static constexpr int whispers = 2;  // the notice that somebody wants to talk alone
+  static constexpr int pause = 1000;  // milliseconds that the server wants between two lines
+  inline static int64_t sent = 0;     // when the last one went
 
  private:
   void init();
@@ -16,8 +18,9 @@ class ChatControl : public BaseControl {
   void entered(SimpleMsg& m);
   void lost();
   void tellTeam();
+  void say(const ChatObjVO& said);
+  void sayNext();
   void sendChat(const ChatObjVO& said);
-  void sendClip(const VoiceClip& clip, const VoiceTarget& to);
 
   void line(SimpleMsg& m);
   void refused(SimpleMsg& m);
@@ -25,8 +28,8 @@ class ChatControl : public BaseControl {
   void looked(SimpleMsg& m);
 
   const Ref<Connection> chat_;
-  int64_t sent_ = -10'000;
-  std::vector<ChatObjVO> clips_;  // that were spoken while the server was away
-  Int64 guild_;                   // whose lines are kept
-  std::deque<int> asked_;         // the shown items whose descriptions are on their way
+  bool away_ = false;              // and the player has read it
+  std::deque<ChatObjVO> waiting_;  // for their second, or for the server
+  Int64 guild_;                    // whose lines are kept
+  std::deque<int> asked_;          // the shown items whose descriptions are on their way
 };

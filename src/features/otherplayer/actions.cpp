@@ -15,7 +15,7 @@ namespace {
 bool isFriend(const OtherPlayer& who) { return FriendDataControl::isFriend(who.id); }
 bool isEnemy(const OtherPlayer& who) { return FriendDataControl::isEnemy(who.id); }
 bool isBlocked(const OtherPlayer& who) { return FriendDataControl::isBlocked(who.id); }
-bool isStranger(const OtherPlayer& who) { return !who.isMe() && !isFriend(who) && !isBlocked(who); }
+bool isNoFriend(const OtherPlayer& who) { return !who.isMe() && !isFriend(who); }
 bool isOther(const OtherPlayer& who) { return !who.isMe() && !isBlocked(who); }
 
 void whisper(const OtherPlayer& who) {
@@ -37,7 +37,7 @@ void copyName(const OtherPlayer& who) {
 
 const OtherAction all[] = {
     {"other.whisper", isOther, whisper, 1},
-    {"other.befriend", isStranger,
+    {"other.befriend", isNoFriend,
      [](const OtherPlayer& who) { SendEvent(s_addfriend, std::vector{who.id}); }, 2},
     {"other.unfriend", isFriend, [](const OtherPlayer& who) { SendEvent(s_delfriend, who.id); }, 7},
     {"other.block", isOther, block, 8},
