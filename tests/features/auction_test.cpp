@@ -90,6 +90,19 @@ TEST_F(Auction, onePutsThingsOnOfferAndTakesThemDown) {
   EXPECT_EQ(page.lab_zj->text(), "84");  // he can try again
 }
 
+TEST_F(Auction, whatOneLooksForBeginsOnItsFirstPage) {
+  for (int i = 0; i < 13; ++i) offer("小满", stone, 1, 10);
+  auto& page = *open(0).buy;
+  auto isOn = [&](const char* number) { return until([&] { return page.lab_ys->text() == number; }); };
+  ASSERT_TRUE(isOn("1/3"));
+  tap(*page.next);
+  ASSERT_TRUE(until([&] { return !page.next->disabled(); }));  // it is told what lies there
+  tap(*page.next);
+  EXPECT_TRUE(isOn("3/3"));
+  page.kinds->setSelectedIndex(2);
+  EXPECT_TRUE(isOn("1/3"));
+}
+
 TEST_F(Auction, oneFindsAndBuysSomeOfAnOffer) {
   offer("小满", stone, 7, 10);
   offer("阿照", 102101109, 1, 300);

@@ -84,17 +84,17 @@ class PaimaibuyView : public paimaihang_goumaiUI {
     pager_->buttons(*back, *lab_ys, *next);
     pager_->handler = on<&PaimaibuyView::refresh>(this);
     kinds->setSelectedIndex(0);
-    kinds->selectHandler = on<&PaimaibuyView::refresh>(this);
+    kinds->selectHandler = on<&PaimaibuyView::search>(this);
     btn_dengji->setLabels(ErrorUtil::get(levels));
     btn_dengji->setSelectedIndex(0);
-    btn_dengji->selectHandler = on<&PaimaibuyView::refresh>(this);
+    btn_dengji->selectHandler = on<&PaimaibuyView::search>(this);
     name_input->setText(hint_);
     name_input->events().pushMeagss(TextInput::FOCUS_IN, on(this, [this] { name_input->setText(""); }));
     name_input->events().pushMeagss(TextInput::FOCUS_OUT, on(this, [this] {
                                       if (name_input->text().empty()) name_input->setText(hint_);
                                     }));
-    name_input->events().pushMeagss(TextInput::ENTER, on<&PaimaibuyView::refresh>(this));
-    but_ss->clickHandler = on<&PaimaibuyView::refresh>(this);
+    name_input->events().pushMeagss(TextInput::ENTER, on<&PaimaibuyView::search>(this));
+    but_ss->clickHandler = on<&PaimaibuyView::search>(this);
     but_goumai->clickHandler = on<&PaimaibuyView::choose>(this);
   }
 
@@ -110,6 +110,11 @@ class PaimaibuyView : public paimaihang_goumaiUI {
   }
 
  private:
+  // Something else than before, which begins on its first page.
+  void search() {
+    pager_->setIndex(0);
+    refresh();
+  }
   // How many, and then for that price?
   void choose() {
     constexpr int none = 101253;
