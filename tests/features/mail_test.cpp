@@ -1,5 +1,7 @@
 #include "realm/Mail.h"
+#include "data/text/ErrorUtil.h"
 #include "format/Json.h"
+#include "game/ErrAlert.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "item/Owner.h"
@@ -83,6 +85,7 @@ TEST_F(Letters, keepWhatTheBagHasNoRoomFor) {
   EXPECT_TRUE(until([&] { return titles(window) == "一 二 "; }));
   EXPECT_EQ(role()["money"]["yb"].i(), 520);
   EXPECT_FALSE(window.btn_tq->disabled());
+  EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(-1406));
 }
 
 // On a slow line the letter that was touched is not there yet, and the one before it still is.

@@ -11,6 +11,7 @@
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
 #include "layout/youjianUI.h"
+#include "people/askSurely.h"
 #include "widgets/Awards.h"
 #include "widgets/PageUIControl.h"
 #include "widgets/onTap.h"
@@ -54,14 +55,14 @@ class EmailControl : public BaseControl {
   EmailControl() {
     pushMeagss(email, on<&EmailControl::list>(this));
     pushMeagss(emailData, on(this, [this](int id, const Handler<const Letter&>& told) {
-                 ask(101202, id).then(on(this, [this, id, told](SimpleMsg& m) { opened(id, m, told); }));
+                 askSurely(SimpleCmd(101202).write(id),
+                           on(this, [this, id, told](SimpleMsg& m) { opened(id, m, told); }));
                }));
     pushMeagss(toReceive, on(this, [this](int id, const Handler<>& done) {
                  ask(101206, id).then(on(this, [this, done] { done(), list(); }));
                }));
     pushMeagss(EmailYiJianLingQu, on(this, [this] {
-                 constexpr int all = 10241;
-                 ask(101204).then(on(this, [this] { ErrAlert::AlertCode(all), list(); }));
+                 ask(101204).then(on(this, [this] { ask(101201).then(on<&EmailControl::taken>(this)); }));
                }));
     pushMeagss(deleteEmail, on(this, [this](const std::vector<int>& ids) {
                  SimpleCmd cmd(101209);
@@ -88,6 +89,12 @@ class EmailControl : public BaseControl {
     }
     std::ranges::sort(mails, {}, [](const Email& one) { return std::pair(one.sort(), -int64_t(one.time)); });
     tell();
+  }
+  // What the bag has no room for still lies in its letter.
+  void taken(SimpleMsg& m) {
+    constexpr int all = 10241, full = -1406;
+    listed(m);
+    ErrAlert::AlertCode(std::ranges::any_of(mails, &Email::waits) ? full : all);
   }
   void tell() {
     bool news = std::ranges::count(mails, Email::unread, &Email::isRead);
