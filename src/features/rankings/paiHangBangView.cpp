@@ -43,7 +43,7 @@ class paiHangBangView : public paihangbangUI {
     Value classes = Value::list();
     for (int job = 0; job <= 3; ++job) classes.push(Value::object({{"job", job}}));
     ShaiXuan::offer(*text_level, classes, on(this, [this](const Value& row) {
-      if (std::exchange(faction_, row["job"].i()) != row["job"].i()) askList();
+      if (std::exchange(faction_, row["job"].i()) != row["job"].i()) ask();
     }));
     text_level->setSelectedIndex(0);
   }
@@ -64,13 +64,10 @@ class paiHangBangView : public paihangbangUI {
   }
 
   void ask() {
+    constexpr int most = 100;
     nameType->setText(Rankings::name(type()));
     showOwn({});
-    askList();
     Rankings::own(type(), faction_, on<&paiHangBangView::returnmy>(this));
-  }
-  void askList() {
-    constexpr int most = 100;
     pager_->setIndex(0);
     Rankings::list(type(), faction_, 1, most, on<&paiHangBangView::setData>(this, type(), faction_));
   }
