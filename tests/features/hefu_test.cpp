@@ -4,6 +4,7 @@
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
 #include "game/RedDot.h"
+#include "game/ZeroClear.h"
 #include "layout/hefuUI.h"
 #include "layout/hefu_goodsUI.h"
 #include "layout/hefu_siegeUI.h"
@@ -126,6 +127,11 @@ TEST_F(Merged, theMerchantChangesHisGoodsWhileSomebodyLooks) {
       << page.shuixintime->text();
   EXPECT_TRUE(until([&] { return page.shuixintime->text().starts_with("1:59:"); }, 20))
       << page.shuixintime->text();
+
+  // A broken line has taken what he said of the last deal.
+  Value(role()["merchant"]).set("bought", Value::list({1, 1, 1, 1}));
+  SendEvent(EventControl::back);
+  EXPECT_TRUE(until([&] { return page.list_libao->getItem(0)["buy"]["label"].s() == "已购"; }));
 }
 
 // On the first two evenings somebody comes who has no page in the hall.

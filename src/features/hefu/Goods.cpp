@@ -8,6 +8,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/ZeroClear.h"
 #include "layout/hefu_goodsUI.h"
 #include "widgets/Countdown.h"
 #include "widgets/Purse.h"
@@ -131,6 +132,7 @@ class HefuShopView : public GoodsView {
                    on([] { SendEvent(sendfreshenshop); }));
     });
     whileShown(heshop, on<&HefuShopView::refresh>(this));
+    whileShown(EventControl::back, on([] { SendEvent(sendheshop); }));
   }
 
  private:
