@@ -57,7 +57,7 @@ class FirstFinders : public BaseControl {
     SendEvent(UPDATERMBCYGGINFO, all);
   }
   static void learnName(Int64 id) {
-    if (!names.try_emplace(id.value()).second) return;
+    if (!OtherActions::canLook() || !names.try_emplace(id.value()).second) return;
     OtherActions::look(id, on([id](const Ref<UsData>& who) {
                          names[id.value()] = who->nickname();
                          SendEvent(rmbotherdata);

@@ -67,6 +67,9 @@ class TeamDataControl : public BaseControl {
     onReply(800207, on<&TeamDataControl::invited>(this));
     for (int id : {800208, 800209, 800210, 500509}) onReply(id, {});  // others say the same, or nobody asks
     onReply(800212, on([](SimpleMsg&) { SendEvent(zhutishi, applicants, Value()); }));
+    pushMeagss(team_userupdate, on([] {  // only the leader has anybody at his door
+                 if (own().teamKind != TeamLeader) SendEvent(guanzhutishi, applicants);
+               }));
     // Whoever comes back into the game is told anew whether he has one.
     onReply(500004, on(this, [this](SimpleMsg&) {
               if (isTeam()) ended();
