@@ -393,10 +393,12 @@ TEST_F(Chat, twoClientsTalkInAllChannelsAndShowWhatTheyHave) {
 
   SendEvent(EventControl::s_addblack, who);
   EXPECT_TRUE(until([&] { return FriendDataControl::isBlocked(who); }));
-  size_t before = ChatUtil::lines(ChatUtil::TEAM).size();
-  say(ChatUtil::TEAM, "还在吗？");
-  pass(1000);
-  EXPECT_EQ(ChatUtil::lines(ChatUtil::TEAM).size(), before + 1);
+  for (int channel : {ChatUtil::TEAM, ChatUtil::WORLD}) {  // there he would show his sword
+    const size_t before = ChatUtil::lines(channel).size();
+    say(channel, "还在吗？");
+    until([&] { return ChatUtil::lines(channel).size() > before + 1; });
+    EXPECT_EQ(ChatUtil::lines(channel).size(), before + 1);
+  }
 }
 
 TEST_F(Chat, spokenWordsGoWhereTheWindowStoodWhenTheFingerCameDown) {

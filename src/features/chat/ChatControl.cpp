@@ -208,6 +208,7 @@ void ChatControl::shown(SimpleMsg& m) {
   ChatObjVO said{.type = ChatUtil::channelOf(m.readInt() - toReply)};
   if (said.type < 0) return Log::warn("chat", "shown items of no channel");
   readSender(m, said);
+  if (FriendDataControl::isBlocked(said.id)) return;
   if (said.type == ChatUtil::PRIVATE) {
     m.readInt();
     m.readInt();  // the partner's sex
