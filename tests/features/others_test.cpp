@@ -5,6 +5,7 @@
 #include "layout/askedUI.h"
 #include "layout/hanghuiyabiao_cgUI.h"
 #include "people/Friends.h"
+#include "people/Team.h"
 #include "realm/Crowd.h"
 #include "support/Screen.h"
 #include "world/Escort.h"
@@ -104,6 +105,17 @@ TEST_F(Others, reachNobodyWhoHasBlockedThem) {
   SendEvent(s_friendaddinfo, 0, Int64());  // yes to all
   soon([] { return false; });
   EXPECT_TRUE(FriendDataControl::isBlocked(idOf(his())));
+
+  // Nor does he stand at the door of a team.
+  int wait = 0;
+  pushMeagss(zhutishi, on([&](int notice, const Value&) { wait += notice == TeamDataManager::applicants; }));
+  pushMeagss(r_team_shenqing, on([&](const std::vector<TeamApplicant>& all) { wait += int(all.size()); }));
+  SendEvent(s_create_team);
+  ASSERT_TRUE(soon([] { return TeamDataManager::isTeam(); }));
+  sends(*rival, 100507, me);
+  SendEvent(s_team_shenqing);
+  soon([] { return false; });
+  EXPECT_EQ(wait, 0);
 }
 
 // Each hears at once what he is to the other: a no, who comes and goes, and that it is over.

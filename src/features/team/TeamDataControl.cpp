@@ -65,8 +65,12 @@ class TeamDataControl : public BaseControl {
     onReply(800205, on<&TeamDataControl::left>(this));
     onReply(800206, on<&TeamDataControl::joined>(this));
     onReply(800207, on<&TeamDataControl::invited>(this));
-    for (int id : {800208, 800209, 800210, 500509}) onReply(id, {});  // others say the same, or nobody asks
-    onReply(800212, on([](SimpleMsg&) { SendEvent(zhutishi, applicants, Value()); }));
+    for (int id : {800209, 800210, 500509}) onReply(id, {});  // others say the same, or nobody asks
+    onReply(800208,
+            on(this, [this](SimpleMsg& m) { bothers_ = FriendDataControl::isBlocked(m.readInt64()); }));
+    onReply(800212, on(this, [this](SimpleMsg&) {
+              if (!std::exchange(bothers_, false)) SendEvent(zhutishi, applicants, Value());
+            }));
     pushMeagss(team_userupdate, on([] {  // only the leader has anybody at his door
                  if (own().teamKind != TeamLeader) SendEvent(guanzhutishi, applicants);
                }));
@@ -160,7 +164,7 @@ class TeamDataControl : public BaseControl {
       TeamApplicant one{.id = m.readInt64()};
       one.name = shownName(m.readStr());
       m.readInts(one.lvl, one.faction, one.secen);
-      all.push_back(one);
+      if (!FriendDataControl::isBlocked(one.id)) all.push_back(one);
     }
     SendEvent(r_team_shenqing, all);
   }
@@ -212,6 +216,7 @@ class TeamDataControl : public BaseControl {
 
   int scene_ = 0;
   bool gathered_ = false;
+  bool bothers_ = false;  // who has just asked to join
 };
 
 const Feature feature = Feature().data<TeamDataControl>(Feature::state);
