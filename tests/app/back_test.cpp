@@ -1,5 +1,6 @@
 // Somebody leaves in the middle of something and comes back: he goes on there, or reads what happened.
 #include "Person.h"
+#include "chat/ChatUtil.h"
 #include "data/TaskUtil.h"
 #include "game/GlobalVar.h"
 #include "layout/lixianUI.h"
@@ -137,6 +138,8 @@ TEST_F(Returning, comesThroughATunnel) {
   ASSERT_TRUE(until([] { return in(valley) && !Mloading::showing; })) << texts();
   EXPECT_FALSE(seen("返回登录"));
   EXPECT_EQ(UserData::getInstance().currPoint, stood);
+  SendEvent(EventControl::startSendChat, ChatObjVO{.type = ChatUtil::NEAR, .cont = "出来了"});
+  EXPECT_TRUE(until([] { return !ChatUtil::lines(ChatUtil::NEAR).empty(); }));
 }
 
 // The servers are there, and say nothing any more.
