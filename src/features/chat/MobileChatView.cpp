@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cctype>
 #include <map>
 
 #include "base/Clock.h"
@@ -270,7 +271,8 @@ class MobileChatView : public liaotianUI {
     constexpr int hasty = 300;  // milliseconds
     std::string text(trim(text_input->text()));
     if (FilterText::isBlank(text)) return;
-    if (text[0] == '@') {
+    // Commands are Latin words; "@小满 在吗" only calls somebody.
+    if (text[0] == '@' && text.size() > 1 && std::isalpha(uint8_t(text[1]))) {
       if (GMControl* console = GMControl::instance)
         if (!console->Cheek(text, true)) console->Cheek(text, false);
       return clear();
