@@ -183,6 +183,21 @@ TEST_F(Hall, writesToWhoForgetsWhatHeHasEarned) {
   }
 }
 
+// Nobody stands on the board whose place wins nothing.
+TEST_F(Hall, namesWhoHasRechargedEnough) {
+  realm->setClock(202612251200);
+  for (auto [ingots, listed] : {std::pair(5999, false), {6000, true}}) {
+    role().set("recharged", Value::object({{"days", Value::object({{"20261225", ingots}})}}));
+    SendEvent(EventControl::s_activitydata);
+    auto names = [] {
+      const ActivityVO* ranking = ActivityUtil::find(7201);
+      return ranking ? ranking->info : "";
+    };
+    until([&] { return (names().find("沧澜") != std::string::npos) == listed && ActivityUtil::find(7201); });
+    EXPECT_EQ(names().find("沧澜") != std::string::npos, listed) << ingots << names();
+  }
+}
+
 TEST_F(Hall, losesWhatEndsWhileSomebodyBuysIt) {
   auto page = open<hefu_5UI>(7502);
   ASSERT_TRUE(until([&] { return page->list_libao->length() == 7; }));

@@ -60,8 +60,9 @@ int64_t rechargedSince(const Value& role, const Offer& offer) {
   return sum;
 }
 
-// Who has recharged most while the offer runs: players, and some of the people who stroll.
+// Who has recharged most while the offer runs, and enough: players, and some of the people who stroll.
 std::vector<std::pair<int64_t, Value>> ranked(Crowd& crowd, const Offer& offer) {
+  const int64_t enough = offer.told["rows"][0]["needs"][1].l();
   std::vector<std::pair<int64_t, Value>> all;
   crowd.person([&](const Value& role) {
     constexpr int yuan = 1000, rich = 9;
@@ -69,7 +70,7 @@ std::vector<std::pair<int64_t, Value>> ranked(Crowd& crowd, const Offer& offer) 
     const int64_t sum = !role.has("kind") ? rechargedSince(role, offer)
                         : id % rich       ? 0
                                           : (id % 97 + 6) * yuan;
-    if (sum > 0) all.push_back({sum, role});
+    if (sum >= enough) all.push_back({sum, role});
     return false;
   });
   std::ranges::stable_sort(all, std::greater(), [](auto& one) { return one.first; });
