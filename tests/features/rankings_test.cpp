@@ -41,7 +41,9 @@ TEST_F(Ranked, whoeverAsksGetsHisOwnAnswer) {
   Rankings::list(Rankings::level, 2, 2, 3, on([&](const Rankings::Page& page) { told += names(page); }));
   Rankings::own(Rankings::level, 0, on([&](const PaihangVo& me) { told += std::to_string(me.index); }));
   Rankings::own(Rankings::wings, 0, on([&](const PaihangVo& me) { told += std::to_string(me.index); }));
-  EXPECT_TRUE(until([&] { return told == "1顾长风62 2柳扶摇61 2云浅雪42 90"; })) << told;
+  Value(realm->account("player")["roles"][0]).set("inner", Value::object({{"lvl", 20}}));
+  Rankings::own(Rankings::shield, 0, on([&](const PaihangVo& me) { told += std::to_string(me.index); }));
+  EXPECT_TRUE(until([&] { return told == "1顾长风62 2柳扶摇61 2云浅雪42 901"; })) << told;
 }
 
 TEST_F(Ranked, theChosenOneIsShownAndASecondTapSpeaksToHim) {
