@@ -60,7 +60,9 @@ int payPoints(Character& me, const Value& settings, int row) {
 
 // Who has hunted most, and what is bought with tokens or ingots
 
-bool isOverlord(Character& me, const Value&, int) { return count(me, hunted, "count") >= 1000; }
+bool isOverlord(Character& me, const Value& settings, int) {  // of this feast
+  return kept(me, hunted, settings)["count"].i() >= 1000;
+}
 Value giftOfOverlord(Character&, const Value& settings) {
   return of(Value::list({settings["awarditem"]}), Value::list({settings["awardnum"]}));
 }
@@ -161,9 +163,10 @@ void counts(Realm& realm, Guest& guest, std::string_view deed, int what) {
   kept(me, id, feast);  // it may be another feast than last time
   add(me, id, "count", 1);
   if (!me.data.has("ranked")) me.data.set("ranked", Value::object());
-  Value(me.data["ranked"])
-      .set(std::to_string(hunts ? PaihangVo::festivalSouls : PaihangVo::festivalGems),
-           count(me, id, "count"));
+  if (!realm.settings(guest, hunts ? hunters : gatherers).none())  // else it would count on the next board
+    Value(me.data["ranked"])
+        .set(std::to_string(hunts ? PaihangVo::festivalSouls : PaihangVo::festivalGems),
+             count(me, id, "count"));
   const int nth = count(me, id, "count") % rare;
   if (hunts && nth == 1)
     me.give(tokenOf(feast["costitem"], count(me, id, "count") / rare), 1, Character::got);
