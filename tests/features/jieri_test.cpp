@@ -97,6 +97,8 @@ TEST_F(Feast, takesItsTokensForThings) {
   EXPECT_EQ(count(page1), 5);
   EXPECT_TRUE(until([&] { return page->list_item->getItem(0)["item_num"].s() == "1/10"; }));
   EXPECT_TRUE(until([] { return !RedDot::lit("jierishengdian.10004"); }));
+  realm->did(*realm->player(role()["id"].l()), "lively");  // he has done what the day asks for
+  EXPECT_EQ(count(token), 11);
 }
 
 // In autumn beasts leave cakes of three kinds, in turns, and who has enough of the dull ones gets a good one.

@@ -192,7 +192,8 @@ class JieRi_BossView : public FeastView<huodong1UI> {
            {"items", items},
            {"btn_tisheng", ErrorUtil::get("jieri.exchange")}}));
     }
-    return Value::object({{"list_item", rows}});
+    return Value::object(
+        {{"list_item", rows}, {"time", ErrorUtil::get("jieri.tokens", settings()["Time"][0].s())}});
   }
 };
 

@@ -1,6 +1,7 @@
 // What feasts give, and for what: the settings of the group 9999 say so, and which one it is stands in
 // "feasts".
 #include <algorithm>
+#include <map>
 #include <set>
 
 #include "data/time/DateUtil.h"
@@ -145,16 +146,24 @@ int tokenOf(const Value& costs, int nth) {
   for (const Value& cost : costs) kinds.insert(cost.i());
   return *std::next(kinds.begin(), nth % int(kinds.size()));
 }
+// Whoever has done what a day asks for gets some more.
+void giveOfTheDay(Character& me, const Value& costs) {
+  constexpr int aDay = 10;
+  std::map<int, int> all;
+  for (int nth = 1; nth <= aDay; ++nth) ++all[tokenOf(costs, nth)];
+  for (auto [token, some] : all) me.give(token, some, Character::got);
+}
 
 // Deeds count while a feast is on. One beast in fifty has something that belongs to it, and after fifty its
 // own foe is not far.
 void counts(Realm& realm, Guest& guest, std::string_view deed, int what) {
   constexpr int rare = 50, grown = 30;
   const bool hunts = deed == "kill";
-  if (!hunts && deed != "gather" && deed != "draw") return;
+  if (!hunts && deed != "gather" && deed != "draw" && deed != "lively") return;
   const Value feast = realm.settings(guest, tokens);
   if (feast.none()) return;
   Character me(realm, guest);
+  if (deed == "lively") return giveOfTheDay(me, feast["costitem"]);
   if (deed == "draw") {
     kept(me, blessings, realm.settings(guest, blessings));
     return add(me, blessings, "points", std::max(1, what));
