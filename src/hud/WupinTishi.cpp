@@ -65,7 +65,8 @@ class WupinTishiControl : public BaseControl {
                  prompt_->showItem(*item);
                }));
     pushMeagss(EventControl::playerlvlup, on(this, [this] {
-                 if (own().lvl == helpsFrom()) Asked::whenQuiet(on<&WupinTishiControl::offerPill>(this));
+                 const bool reached = GlobalVar::isLvl < helpsFrom() && own().lvl >= helpsFrom();
+                 if (reached) Asked::whenQuiet(on<&WupinTishiControl::offerPill>(this));
                }));
   }
   ~WupinTishiControl() override {

@@ -44,11 +44,10 @@ struct PrestigeVo {
 };
 
 namespace EventControl {
-inline constexpr Event<> s_richang{"s_richang"};          // wants an entrust
-inline constexpr Event<> s_getrichang{"s_getrichang"};    // its counts have changed
-inline constexpr Event<int> S_get_Loop{"S_get_Loop"};     // wants the next quest of that NPC
-inline constexpr Event<LoopVo> updateloop{"updateloop"};  // he has told
-inline constexpr Event<> loopTold{"loopTold"};            // what is kept of it has changed
+inline constexpr Event<> s_richang{"s_richang"};        // wants an entrust
+inline constexpr Event<> s_getrichang{"s_getrichang"};  // its counts have changed
+inline constexpr Event<int> S_get_Loop{"S_get_Loop"};   // wants the next quest of that NPC
+inline constexpr Event<> loopTold{"loopTold"};          // what is kept of it has changed
 inline constexpr Event<int, int, int, int> shourengumu_date{
     "shourengumu_date"};  // exchanges a book: what is wanted, from whom, which one, and its place
 inline constexpr Event<BookExchange> shourengunum{"shourengunum"};    // the answer

@@ -47,6 +47,8 @@ TEST_F(OreMiner, getsThingsForOres) {
   tap(change());  // two are no five
   EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(copper) == 2; }));
   EXPECT_EQ(character().count(stone), 2);
+  Clock::advance(86'400'000);
+  EXPECT_TRUE(until([&] { return change().label().ends_with("10"); })) << change().label();
 }
 
 // The day's digs are done: a pickaxe is good for some more, and then it is gone.

@@ -30,7 +30,7 @@ class DailyControl : public BaseControl {
   DailyControl() {
     onReply(501601, on<&DailyControl::entrust>(this));
     onReply(500920, on<&DailyControl::loops>(this));
-    onReply(500921, on<&DailyControl::loop>(this));
+    onReply(500921, on(this, [this](SimpleMsg& m) { follow(read(m)); }));
     onReply(502955, on<&DailyControl::lively>(this));
     pushMeagss(s_richang, on(this, [this] { send(101601, 1); }));
     forward(S_get_Loop, 100921);
@@ -48,8 +48,9 @@ class DailyControl : public BaseControl {
                  if (!dungeon) followTomb(tombIsSpent_);
                }));
     pushMeagss(playerlvlup, on(this, [this] {
-                 if (lvl() == entrustLevel()) SendEvent(s_richang);
-                 if (lvl() == loopLevel()) send(100920);
+                 // Some rise by several levels at once.
+                 if (lvl() >= entrustLevel() && !Daily::richangVo) SendEvent(s_richang);
+                 if (lvl() >= loopLevel() && !Daily::loopvo) send(100920);
                  followTomb(tombIsSpent_);
                  followCounts();
                }));
@@ -102,11 +103,6 @@ class DailyControl : public BaseControl {
       if (!chosen || vo.taskid > 0 || vo.num > 0) chosen = vo;
     }
     if (chosen) follow(*chosen);
-  }
-  void loop(SimpleMsg& m) {
-    LoopVo vo = read(m);
-    SendEvent(updateloop, vo);
-    follow(vo);
   }
   void follow(const LoopVo& vo) {
     Daily::loopvo.tell(vo);
