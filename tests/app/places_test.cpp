@@ -1,5 +1,6 @@
 #include "Person.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "layout/xiaoxi_fengmoUI.h"
 #include "quest/TaskDataManager.h"
 #include "quest/Tower.h"
@@ -110,6 +111,8 @@ TEST_F(Visitor, buysTimeInAnOldPlace) {
     tap("but_sd");
     EXPECT_TRUE(until([&] { return character().count(stone) == 5 * done; })) << texts();
   }
+  EXPECT_TRUE(sees("台上演的是昨天")) << texts();  // that one is done, and the next is chosen
+  tap("旧学堂");
   tap("再来一次");
   EXPECT_TRUE(in(city));
   tap("确定");
@@ -246,6 +249,9 @@ TEST_F(Visitor, keepsTheLampsAlight) {
   touch(*dynamic_cast<xiaoxi_fengmoSizesUI&>(*window.sizes->getCell(2)).lab_lingqu);
   EXPECT_TRUE(sees("可得经验 " + std::to_string(most))) << texts();
   EXPECT_EQ(character().count(token), 0);
+  SendEvent(EventControl::zeroClear);  // all is told anew, but for that
+  frames(100);
+  EXPECT_TRUE(sees("可得经验 " + std::to_string(most))) << texts();
   tap("but_1");
   EXPECT_TRUE(sees("今日剩余0次"));
   EXPECT_EQ(me["exp"].i(), before + gained + most);

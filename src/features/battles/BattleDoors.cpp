@@ -12,6 +12,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "layout/npc_hd_zhenyingUI.h"
 #include "layout/npc_huodong_mofangUI.h"
 #include "widgets/Basebox.h"
@@ -106,6 +107,7 @@ class NPCMoFangBossView : public npc_huodong_mofangUI {
                  Maze::place() = place;
                  show();
                }));
+    whileShown(EventControl::back, on([] { SendEvent(mofangBoss_xinxi); }));
   }
 
   void setDataSource(const Value& talk) override {

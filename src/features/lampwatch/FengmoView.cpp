@@ -76,6 +76,7 @@ class FengmoView : public npc_huodong_fengmoUI {
     but_1->clickHandler = on<&FengmoView::claim>(this);
     choices->selectHandler = on<&FengmoView::choose>(this);
     whileShown(FuBenIntoInfo, on(this, [this](int dungeon) {
+                 if (!dungeon) changed();  // the list of all does not say how much waits
                  if (!dungeon || dungeon == Lampwatch::dungeon) refresh();
                }));
   }
@@ -123,9 +124,10 @@ class FengmoView : public npc_huodong_fengmoUI {
     show();
   }
   void show() {
-    get_exp->setText(ErrorUtil::get("lamps.gain", gainOf(chosen_)));
-    int missed = other()["maxExp"].i() - now().ishave;
-    miss_exp->setText(missed > 0 ? ErrorUtil::get("lamps.missing", missed) : "");
+    const int waits = now().ishave, missed = other()["maxExp"].i() - waits;  // 0: it is still to be told
+    but_1->setDisabled(!waits);
+    get_exp->setText(waits ? ErrorUtil::get("lamps.gain", gainOf(chosen_)) : "");
+    miss_exp->setText(waits && missed > 0 ? ErrorUtil::get("lamps.missing", missed) : "");
   }
 
   void claim() {
@@ -161,7 +163,11 @@ class Size : public xiaoxi_fengmoSizesUI {
 };
 class FengmoxiaoxiView : public xiaoxi_fengmoUI {
  public:
-  FengmoxiaoxiView() : xiaoxi_fengmoUI(Nested().with<xiaoxi_fengmoSizesUI, Size>()) {}
+  FengmoxiaoxiView() : xiaoxi_fengmoUI(Nested().with<xiaoxi_fengmoSizesUI, Size>()) {
+    closeHandler = on([](const std::string& how) {  // back to what was covered
+      if (how == CLOSE) SendEvent(reachNpc, Lampwatch::keeper);
+    });
+  }
 
  private:
   void appeared() override {
