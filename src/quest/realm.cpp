@@ -55,8 +55,10 @@ int reached(const Character& me, const Goal& goal) {
     return read;
   }
   if (goal.deed != "wear") return -1;
+  constexpr int lastPart = 11;  // behind it are wings and what else is no gear
   return int(std::ranges::count_if(me.data["items"], [&](const Value& item) {
-    return SequenceUtil::GetType(item["seq"].i()) == SequenceUtil::sBody &&
+    const int seq = item["seq"].i();
+    return SequenceUtil::GetType(seq) == SequenceUtil::sBody && SequenceUtil::getBodyPart(seq) <= lastPart &&
            Definitions::getItem(item["cid"]).lvl >= goal.what;
   }));
 }

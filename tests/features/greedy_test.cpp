@@ -60,6 +60,20 @@ const Case cases[] = {
     {"has an orb that lies elsewhere", [](Greedy& he) { he.lies(store, orb, 1, 100'000'000); },
      request(102255, store, 1)},
     {"empties the tomb without a card", [](Greedy&) {}, request(100457)},
+    {"empties the tomb as a child",
+     [](Greedy& he) {
+       he.me.data.set("lvl", 5);
+       he.me.data.set("states", *readJson(R"({"183": [2000000000, 0]})"));
+     },
+     request(100457)},
+    {"is too weak for a lair", [](Greedy&) {}, request(100132, 211, 0, 0)},
+    {"dreams without a medal", [](Greedy& he) { he.me.dress(he.me.data); }, request(100132, 50, 0, 0)},
+    {"skips a ring",
+     [](Greedy& he) {
+       he.me.dress(he.me.data);
+       he.lies(bag, 210200121, 9);
+     },
+     request(100132, 152, 0, 0)},
     {"bets from afar", [](Greedy&) {}, request(102210, 500500031, 0)},
     {"flies past a door at which one pays", [](Greedy&) {},
      request(100141, 13400, int16_t(20), int16_t(20), 0)},
@@ -88,7 +102,7 @@ TEST_F(Greedy, getsNothingThatIsNotHis) {
     SCOPED_TRACE(one.what);
     const Value fresh = *readJson(before);
     for (auto [name, value] : fresh.items()) me.data.set(name, value);
-    for (const char* added : {"hp", "tower", "talents"}) me.data.erase(added);
+    for (const char* added : {"hp", "tower", "talents", "states"}) me.data.erase(added);
     guest.place = 1;
     one.begins(*this);
     const std::string had = writeJson(me.data["items"]) + writeJson(me.data["money"]) + me.data["exp"].s();

@@ -261,3 +261,18 @@ TEST_F(Talk, whoeverHasReadABookBeforeNeedsNoOther) {
   ASSERT_TRUE(until([] { return TaskDataManager::getTaskid() == first + 3; }));
   EXPECT_EQ(TaskDataManager::getTruckTask()->tState, TaskConfig::DELIVER);
 }
+
+// Wings are no piece of gear, whatever their level.
+TEST_F(Talk, whoeverWearsWingsStillNeedsAllPieces) {
+  constexpr int quest = first + 30, wanted = 4, wings = 103201401, ring = 102401002, wingsAt = 14;
+  Value worn = Value::list({Value::object({{"seq", 10'000 + wingsAt}, {"cid", wings}, {"count", 1}})});
+  for (int place = 1; place < wanted; ++place)
+    worn.push(Value::object({{"seq", 10'000 + place}, {"cid", ring}, {"count", 1}}));
+  me().set("lvl", 36);
+  me().set("items", worn);
+  me().set("quests",
+           Value::object({{std::to_string(quest - 1), Value::object({{"state", 4}, {"value", 0}})}}));
+  SendEvent(EventControl::s_task_complete, quest - 1, 0);
+  ASSERT_TRUE(until([] { return TaskDataManager::getTaskid() == quest; }));
+  EXPECT_EQ(TaskDataManager::getTruckTask()->value, wanted - 1);
+}

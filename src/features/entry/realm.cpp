@@ -41,10 +41,33 @@ bool isBarred(Crowd& crowd, int from, int scene) {
   if (placeOf(from) != prison) return scene != prison;
   return scene != from + 1 || !crowd.wilds.awayFor(Definitions::getscene_elite(from)["id"][0].i(), from);
 }
+bool leadsTo(const Value& post, int scene) { return std::ranges::count(post["scene"], Value(scene)); }
+// What a door asks for beside a level: whole rings, a medal of some rank, power. 0: he has it.
+int lacks(Character& me, int scene) {
+  constexpr int medal = 12, ofRings = 13500, last = 13503, allButOne = 4;
+  const int rings = placeOf(scene) == ofRings ? scene == last ? allButOne : scene - ofRings : 0;
+  for (int ring = 1; ring <= rings; ++ring)
+    if (!Character::isWhole(me.data, ring)) return Refusal::notDone;
+  const int from = me.data["scene"].i(), power = Character::power(me.data);
+  const Value &posts = Definitions::getJson("post"), worn = me.at(SequenceUtil::getBodySeq(medal))["cid"];
+  // Whoever is inside was strong enough.
+  const bool isInside = std::ranges::any_of(
+      posts, [=](const Value& post) { return leadsTo(post, from) && leadsTo(post, scene); });
+  for (const Value& post : posts) {
+    if (!leadsTo(post, scene)) continue;
+    if (!isInside && post["fight"].isNumber() && power < post["fight"].i()) return Refusal::weak;
+    const Value& ranks = post["xunzhang_lv"][scene - post["scene"][0].i()];
+    const int rank = Definitions::getItem(worn).row["equip_lvl"].i();
+    if (!ranks.none() && (rank < ranks[0].i() || (ranks[1].i() && rank > ranks[1].i())))
+      return Refusal::notDone;
+  }
+  return 0;
+}
 int mayEnter(Crowd& crowd, Guest& guest, int scene) {
   Character me(crowd.realm, guest);
   if (isBarred(crowd, me.data["scene"].i(), scene)) return Refusal::notDone;
   if (!isOpen(placeOf(scene))) return Refusal::closed;
+  if (int code = lacks(me, scene)) return code;
   return scene == tomb && left(me, "tomb") <= 0 ? int(Refusal::spentToday) : 0;
 }
 
@@ -112,6 +135,7 @@ int clearTomb(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
   constexpr int best = 2;  // of the cards
   const int card = Definitions::getVIP("vip_month")[best]["buff_id"].i();
   if (States::until(me.data, card) <= crowd.realm.wall() / 1000) return Refusal::noRight;
+  if (me.data["lvl"].i() < Definitions::getScene(tomb).lvl) return Refusal::lowLevel;
   if (left(me, "tomb") <= 0) return Refusal::spentToday;
   if (!me.hasRoom(page, pages)) return Refusal::full;
   today(me, "tomb").set("seconds", stays);
