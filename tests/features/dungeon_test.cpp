@@ -23,6 +23,7 @@
 #include "layout/tishi_cangyanUI.h"
 #include "quest/Dungeons.h"
 #include "quest/TaskDataManager.h"
+#include "quest/Tower.h"
 #include "realm/Crowd.h"
 #include "realm/Refusal.h"
 #include "support/InGame.h"
@@ -181,6 +182,17 @@ TEST_F(Dungeons, showWhatWasWonAfterAMomentOfStillness) {
   leave();  // he is somewhere else
   pass(1600);
   EXPECT_FALSE(sheet());
+}
+
+// In a server's first days the tower gives twice as much, and the sheet tells what one has got.
+TEST_F(Dungeons, ofTheTowerTellWhatTheyGave) {
+  Definitions::addAll(*readJson(R"({"info": {"3": {"double_award": [1, 99],
+                                                   "first_award": {"award_item": [5], "award_num": [700]}}}})"),
+                      "tongguan");
+  Tower::state = {.dangguan = 3, .maxGuan = 3};
+  UIopenManager::Open({.type = "ZiziRuviZiChengGuan", .action = MenuParams::OPEN});
+  ASSERT_TRUE(sheet());
+  EXPECT_EQ(sheet()->prizes->getItem(0)["count"].i(), 1400);
 }
 
 TEST_F(Dungeons, sendWhoeverHasFailedHome) {

@@ -181,6 +181,7 @@ class EntryView : public npc_huodong_andianUI {
     but_jinru->clickHandler = on<&EntryView::enter>(this);
     but_other->clickHandler = on(this, [this] { mayGo() ? doorOf(type_).deed() : refuse(); });
     ceng->selectHandler = on<&EntryView::selectFloor>(this);
+    whileShown(EventControl::grown, on<&EntryView::list>(this));
   }
 
   void setDataSource(const Value& talk) override {
@@ -192,16 +193,10 @@ class EntryView : public npc_huodong_andianUI {
     soon->setText("");
     ways_ = door.ways(type_);
     floor_ = 0;
-    Value rows = Value::list();
-    for (size_t i = 0; i < ways_.size(); ++i) {
-      bool open = door.open(ways_, i);
-      if (open) floor_ = i;
-      rows.push(Value::object({{"title", Value::object({{"label", ways_[i].to().name}, {"gray", !open}})}}));
-    }
-    ceng->setVisible(ways_.size() > 1);
-    ceng->setArray(ways_.size() > 1 ? rows : Value::list());
+    for (size_t i = 0; i < ways_.size(); ++i)
+      if (door.open(ways_, i)) floor_ = i;
+    list();
     ceng->setSelectedIndex(int(floor_));
-    show();
     constexpr int settles = 200;  // milliseconds; who waits behind the door is shown after this
     App::timer.doOnce(settles, on<&EntryView::preview>(this));
   }
@@ -223,6 +218,15 @@ class EntryView : public npc_huodong_andianUI {
   void refuse() {
     const Door& door = doorOf(type_);
     ErrAlert::Alert(ErrorUtil::get(door.closed, door.asks(ways_[floor_])));
+  }
+  void list() {
+    Value rows = Value::list();
+    for (size_t i = 0; i < ways_.size(); ++i)
+      rows.push(Value::object({{"title", Value::object({{"label", ways_[i].to().name},
+                                                        {"gray", !doorOf(type_).open(ways_, i)}})}}));
+    ceng->setVisible(ways_.size() > 1);
+    ceng->setArray(ways_.size() > 1 ? rows : Value::list());
+    show();
   }
   void selectFloor(int floor) {
     if (floor < 0 || size_t(floor) >= ways_.size()) return;

@@ -3,7 +3,6 @@
 #include "data/MoneyUtil.h"
 #include "data/table/AnCategory.h"
 #include "data/text/ErrorUtil.h"
-#include "data/time/DateUtil.h"
 #include "equip/Figure.h"
 #include "features/tower/Climb.h"
 #include "game/ErrAlert.h"
@@ -78,9 +77,8 @@ class MobileZiziRuviZiView : public ziziruviziUI {
     if (!robot.yifu_id) clip_->setSourcedata(AnCategory::NEIGUAN, lodger.s());
     rules->setText(ErrorUtil::get("tower.rules", Tower::beasts(next()), row["time"].i() / 60));
     const bool above = Tower::state.maxGuan < Tower::floors();
-    const Value &first = row["first_award"], &days = row["double_award"];
-    int today = DateUtil::openday() + 1;
-    twice->setVisible(above && days.size() > 1 && today >= days[0].i() && today <= days[1].i());
+    const Value& first = row["first_award"];
+    twice->setVisible(above && countsTwice(next()));
     items->setArray(above ? Items::fitting(first["award_item"], first["award_num"]) : Value::list());
     firstTime->setText(ErrorUtil::get(above ? "tower.firstTime" : "tower.top"));
     but_start->setDisabled(!above);

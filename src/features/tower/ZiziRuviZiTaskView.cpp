@@ -50,9 +50,8 @@ class ZiziRuviZiTaskView : public SceneTracker {
     const Value& row = Tower::floor(now.dangguan);
     if (now.dangguan <= 0 || row.none()) return;
     view_.lab_1->setText(ErrorUtil::get("tower.floor", now.dangguan));
-    const Value& first = row["first_award"];
     Value dearest = Value::list();  // the last ones
-    const Value all = Items::fitting(first["award_item"], first["award_num"]);
+    const Value all = firstPrizes(now.dangguan);
     for (size_t i = all.size(); i > 0; --i) dearest.push(all[i - 1]);
     view_.awards->setArray(dearest);
     view_.but_next->setVisible(now.cleared() && !isLast());
@@ -84,16 +83,16 @@ class ZiziRuviZiChengGongGuan : public Victory {
  public:
   void setDataSource(const Value&) override {
     constexpr int patience = 15;
-    const Value& first = Tower::floor(Tower::state.dangguan)["first_award"];
+    const Value prizes = firstPrizes(Tower::state.dangguan);
     Deed out{ErrorUtil::get("tower.leave"), on([] { SendEvent(s_tongtiantuichu); })},
         up{ErrorUtil::get("tower.goOn"), on([] { SendEvent(s_tongtiannext); })};
     fill({.title = ErrorUtil::get("tower.floor", Tower::state.dangguan),
-          .prizes = Items::fitting(first["award_item"], first["award_num"]),
+          .prizes = prizes,
           .best = isLast() ? out : up,
           .other = isLast() ? Deed() : out});
     constexpr int experience = 5;
-    for (size_t i = 0; i < first["award_item"].size(); ++i)
-      if (first["award_item"][i].i() == experience) gained_ = first["award_num"][i].i();
+    for (const Value& prize : prizes)
+      if (prize["cid"].i() == experience) gained_ = prize["count"].i();
     text->setVisible(true);
     left_->start(patience,
                  on(this,
