@@ -245,6 +245,8 @@ TEST_F(Visitor, keepsTheLampsAlight) {
   me.set("vip", rank);
   UserData::getInstance().data->vip = rank;
   tap("oneFinish");
+  tap("close");
+  tap("oneFinish");  // back before the keeper
   auto& window = this->window<xiaoxi_fengmoUI>("Fengmoxiaoxi");
   touch(*dynamic_cast<xiaoxi_fengmoSizesUI&>(*window.sizes->getCell(2)).lab_lingqu);
   EXPECT_TRUE(sees("可得经验 " + std::to_string(most))) << texts();
