@@ -195,4 +195,8 @@ TEST_F(Ways, toRestWellLastAsLongAsWasPaidFor) {
   Clock::advance((3 * minute + 30) * 1000);
   Loop::step();
   EXPECT_EQ(role["exp"].i(), (2 + 1 + 1) * (Definitions::getTitleProperty(70)["exp"].i() / minute));
+  SimpleCmd record(500004);  // whoever signs in there reads for how long he may stay
+  Character(*realm, *guest).writeAll(record);
+  AnUtil::parsePlayerData(own(), record.body);
+  EXPECT_NEAR(own().wakuangTime, 30 * minute - 3 * minute - 30, 2);
 }

@@ -72,9 +72,10 @@ void Character::writeAll(SimpleCmd& to) const {
   for (int value : {power(data), data["crime"].i(), -usedToday(revivals), level})  // the world's level
     to.write(value);
   writeTitles(to, data);
-  constexpr int tomb = 11800, mine = 16003;  // where one may stay for a while only
-  int scene = data["scene"].i();
-  to.write(scene == tomb ? data["left"].i() : scene == mine ? data["digsSince"].i() : 0);
+  constexpr int tomb = 11800, pavilion = 13700, mine = 16003;  // where one may stay for a while only
+  const int scene = data["scene"].i();
+  const bool counts = scene == tomb || scene == pavilion;
+  to.write(counts ? data["left"].i() : scene == mine ? data["digsSince"].i() : 0);
   to.write(data["born"].i());
 }
 

@@ -86,6 +86,7 @@ bool stayInPavilion(Character& me) {
   const int seconds = rested["seconds"].i() + 1, paid = rested["paid"].i(), level = me.data["lvl"].i();
   rested.set("seconds", seconds);
   rested.set("paid", std::max(paid - 1, 0));
+  me.data.set("left", left(me, "rested"));
   if (seconds % minute == 0)
     me.learn(Definitions::getTitleProperty(level)["exp"].i() / minute * (paid ? 2 : 1));
   return left(me, "rested") <= 0;
