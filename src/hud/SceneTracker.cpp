@@ -71,6 +71,8 @@ Kills::Kills(int dungeon, UILabel& text, int chiefs) : text_(&text), chiefs_(chi
 }
 
 void Kills::begin(int monsters, int bosses) {
+  // After a lost line it goes on where it was.
+  if (all_.monsters - beaten_.monsters == monsters && all_.bosses - beaten_.bosses == bosses) return show();
   all_ = {monsters, bosses};
   beaten_ = {};
   show();

@@ -171,6 +171,20 @@ struct Person : testing::Test {
         << texts();
     return realm->account("yunhai")["roles"][0];
   }
+  // The program has ended, and is started again.
+  void startAnew() {
+    SendEvent(EventControl::restGame);
+    loader = nullptr;
+    App::dispose();
+    frames(2);
+    App::init(*engine->newui2);
+    App::resize(1280, 720);
+    loader = make<GameLoader>(*engine, Value::object());
+    loader->start();
+  }
+  void goOn() {
+    for (const char* control : {"close", "clip_game", "clip_game"}) tap(control);
+  }
   static bool in(int scene) { return sceneReady() && UserData::getInstance().data->sceneId == scene; }
 
   // Where a list shows that item.

@@ -6,7 +6,7 @@
 #include "world/map/SceneState.h"
 
 // Somebody goes in, beats what waits there wave after wave, is paid, and is back where he was. The connection
-// breaks on the way; he still leads his team.
+// breaks on the way, and his phone ends the program; he still leads his team.
 TEST_F(Person, aDungeonIsBeatenAndPays) {
   constexpr int city = 10300, school = 21100;
   born(40, city, 29, 27);
@@ -25,6 +25,10 @@ TEST_F(Person, aDungeonIsBeatenAndPays) {
   ASSERT_TRUE(until([&] { return in(school + 1); })) << texts();
   EXPECT_TRUE(until([] { return TeamDataManager::isTeam(); }));
   EXPECT_EQ(UserData::getInstance().data->teamKind, TeamDataManager::TeamLeader);
+  startAnew();
+  goOn();
+  ASSERT_TRUE(until([&] { return in(school + 1); })) << texts();
+  EXPECT_TRUE(sees("怪物 0/")) << texts();
   for (int i = 0; i < 20 && !seen("已完成"); ++i) {
     if (!HookDataControl::hooking()) HookDataControl::current->startHook();
     until([this] { return seen("已完成"); });

@@ -91,7 +91,10 @@ TEST_F(Dungeons, payOnceForWhatWasDone) {
   ASSERT_TRUE(soon([] { return FubenDataControl::targets(school).monsters == 11; }));
   auto& view = in<renwuyindao_fubenUI>(school + 1);
   EXPECT_EQ(view.lab_text->text(), "首领 0/1<br>怪物 0/11");
-  for (int i = 0; i < 12; ++i) dies(beast);
+  dies(beast);
+  SendEvent(fubenAnimalNum, 10, 1);  // what is left, after a lost line
+  EXPECT_EQ(view.lab_text->text(), "首领 0/1<br>怪物 1/11");
+  for (int i = 0; i < 11; ++i) dies(beast);
   dies(chief);
   EXPECT_EQ(view.lab_text->text(), "首领 1/1<br>怪物 11/11");
   int before = experience();
