@@ -98,14 +98,18 @@ int lastsFor(int id) {  // seconds
   const int evening = eveningOf(id);
   return evening ? evening : planOf(id)["limit"]["use_time"].i();
 }
-// What is left to be beaten there: a mate may have begun, or he himself, before he signed in anew.
-void tellTargets(Crowd& crowd, Guest& guest, int id) {
+// What is left to be done there: a mate may have begun, or he himself, before he signed in anew.
+void tellHowItStands(Crowd& crowd, Guest& guest, int id) {
   const int all = crowd.rooms.left(guest);
   const int chiefs = crowd.rooms.left(guest, [](int model) { return AnKind::isBoss(std::to_string(model)); });
   SimpleCmd told(801014);
   told.write(all - chiefs).write(chiefs);
-  if (id == guildLair) told.write(lastsFor(id)).write(0);
+  if (id == guildLair) told.write(lastsFor(id)).write(int(!chiefs));
   guest.send(told);
+  if (id != guildGate) return;
+  const Value& guarded = Definitions::getLEAGUETAFABG()["pitman"]["pitman_id"][0];
+  guest.push(801019, std::max(crowd.rooms.waveOf(guest), 1), int(planOf(id)["waves"].size()));
+  guest.push(801023, Definitions::getRobot(guarded).maxhp);
 }
 
 }  // namespace
@@ -135,11 +139,7 @@ int enterDungeon(Realm& realm, Crowd& crowd, Guest& guest, int id) {
                                     {"won", Value::object({{"cleared", id}})},
                                     {"lost", Value::object({{"push", Value::list({Value::list({801021})})}})},
                                     {"stays", looksAround}}));
-  tellTargets(crowd, guest, id);
-  if (id != guildGate) return 0;
-  const Value& guarded = Definitions::getLEAGUETAFABG()["pitman"]["pitman_id"][0];
-  guest.push(801019, std::max(crowd.rooms.waveOf(guest), 1), waves);
-  guest.push(801023, Definitions::getRobot(guarded).maxhp);
+  tellHowItStands(crowd, guest, id);
   return 0;
 }
 
@@ -312,7 +312,7 @@ const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
     payChiefs(realm, guest);
     const Value role = Character(realm, guest).data;
     const int id = role["scene"].i() / 100 * 100;
-    if (role.has("room") && planOf(id).has("waves")) tellTargets(*crowd, guest, id);
+    if (role.has("room") && planOf(id).has("waves")) tellHowItStands(*crowd, guest, id);
   });
   realm.deed("dungeon",
              [=, &realm](Guest& guest, const Value& id) { enterDungeon(realm, *crowd, guest, id.i()); });
@@ -328,6 +328,7 @@ const Rules dungeonRules([](Realm& realm, const Ref<Crowd>& crowd) {
       award(me, row);
     realm.changed();
     guest.push(801011, how.i());
+    if (how.i() == guildLair) tellHowItStands(*realm.crowd, guest, guildLair);
     realm.did(guest, "dungeon", how.i());
     int waves = int(planOf(how.i())["waves"].size());
     if (how.i() == guildLair) realm.notice(me.data["id"].l(), chief, waves);
