@@ -65,8 +65,7 @@ class WupinTishiControl : public BaseControl {
                  prompt_->showItem(*item);
                }));
     pushMeagss(EventControl::playerlvlup, on(this, [this] {
-                 const bool reached = GlobalVar::isLvl < helpsFrom() && own().lvl >= helpsFrom();
-                 if (reached) Asked::whenQuiet(on<&WupinTishiControl::offerPill>(this));
+                 if (roseTo(helpsFrom())) Asked::whenQuiet(on<&WupinTishiControl::offerPill>(this));
                }));
   }
   ~WupinTishiControl() override {

@@ -80,12 +80,12 @@ void Skills::changeskillZhenbao(const TableKey& cid, int lvl, int exp) {
   skill->exp = exp;
   if (!known) return skills.push_back(skill);
   SendEvent(skill_change);
-  if (ZhenBao::isZhenbaoSkillId(ZhenBao::isZhenBaoZhuanJin(skill->id))) SendEvent(r_zhenbaoskill);
+  if (ZhenBao::isZhenbaoSkillId(skill->id)) SendEvent(r_zhenbaoskill);
 }
 
 void Skills::s_addhotkey(int slot, int id) {
   if (slot < 0 || slot >= int(shortItemIndexarr.size())) return;
-  if (slot < treasureSlot && ZhenBao::isZhenbaoSkillId(ZhenBao::isZhenBaoZhuanJin(id))) return;
+  if (slot < treasureSlot && ZhenBao::isZhenbaoSkillId(id)) return;
   auto answered = [=](bool saved) {
     if (!saved) return void(wanted[size_t(slot)] = shortItemIndexarr[size_t(slot)]);
     shortItemIndexarr[size_t(slot)] = id;

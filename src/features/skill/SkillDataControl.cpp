@@ -92,8 +92,7 @@ class SkillDataControl : public BaseControl {
     int id = m.readInt(), plain = plainOf(id);
     Skills::changeskill(id, 1, 0);
     if (plain == CISHA || plain == LEIDIAN || plain == HUOFU) chooseBase();
-    if (!ZhenBao::isZhenbaoSkillId(ZhenBao::isZhenBaoZhuanJin(id)))
-      SendEvent(EventControl::skill_learned, id);
+    if (!ZhenBao::isZhenbaoSkillId(id)) SendEvent(EventControl::skill_learned, id);
   }
   void raised(SimpleMsg& m) {
     constexpr int skillLevel = 15;
