@@ -146,6 +146,7 @@ TEST_F(Game, theSiegeFollowsItsOwnDays) {
 
   city.gonghuiID = {7, 0};
   EXPECT_EQ(at(20170106, 2030), "");
+  EXPECT_EQ(at(20170104, 2030), "siege");  // the first one, for which nobody has to ask
   city.applyTimer = getActTime(20170105) / 1000 + 7200;
   EXPECT_EQ(at(20170106, 2030), "siege");
   EXPECT_EQ(at(20170107, 2030), "");

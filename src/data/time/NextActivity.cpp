@@ -17,9 +17,10 @@ int closes(const Value& activity) { return activity["open_time"][1].i(); }
 bool gongchen(int day) {
   Value rules = Definitions::getJson("league_battle")[42002];
   if (rules.none()) return false;
-  if (!RunningGame::get().siege().gonghuiID.isZero()) return DateUtil::applyTiem(day);
-  int first = rules[DateUtil::isHeOrOpen() ? "hefusv_day" : "opensv_day"].i();
-  return DateUtil::openday() + 1 + day >= first;
+  const int first = rules[DateUtil::isHeOrOpen() ? "hefusv_day" : "opensv_day"].i();
+  const int then = DateUtil::openday() + 1 + day;
+  if (RunningGame::get().siege().gonghuiID.isZero()) return then >= first;
+  return then == first || DateUtil::applyTiem(day);
 }
 
 bool jizhanboss(const Value& activity, int day) {

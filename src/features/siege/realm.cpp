@@ -149,11 +149,18 @@ class City : public GuildRecords {
     return his.none() ? std::string() : Character::nameOf(person(his));
   }
 
-  // The day after it was asked for; every day while nobody holds it.
+  // For the first one of a server nobody has to ask.
+  bool isFirst() {
+    return std::ranges::any_of(realm_.players(), [this](const Ref<Guest>& guest) {
+      const bool merged = Realm::places[guest->place - 1].merged >= 0;
+      return realm_.age(*guest) + 1 == war()[merged ? "hefusv_day" : "opensv_day"].i();
+    });
+  }
+  // Else the day after it was asked for; every day while nobody holds it.
   // Once begun it lasts until its hour is over, whoever takes the city meanwhile.
   bool runs() {
     if (Hours::of({}, war()["war_begin"], war()["war_end"]).now() < 0) return false;
-    if (running_ || guild().none()) return true;
+    if (running_ || guild().none() || isFirst()) return true;
     DateUtil::Date due = DateUtil::returndate((city()["applied"].l() + 86400) * 1000),
                    today = DateUtil::SeverDate();
     return city()["applied"].i() && due.month == today.month && due.day == today.day;
