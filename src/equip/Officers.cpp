@@ -21,12 +21,14 @@ Officers::Officers(const std::array<UIBase3D*, all>& places, const std::array<UI
 
 void Officers::show(const Ids& ids, const std::string& leader, bool lord) {
   constexpr int absent = 18061;
-  seats_->ids = ids;
+  const Ids before = std::exchange(seats_->ids, ids);
   seats_->lord = lord;
   for (size_t i = 0; i < all; ++i) {
-    seats_->names[i]->setText(i || leader.empty() ? ErrorUtil::get(absent) : leader);
-    seats_->figures[i]->dress(nullptr);
-    seats_->outlines[i]->setVisible(true);
+    if (ids[i].isZero() || ids[i] != before[i]) {  // else he stays until it is known how he looks now
+      seats_->names[i]->setText(i || leader.empty() ? ErrorUtil::get(absent) : leader);
+      seats_->figures[i]->dress(nullptr);
+      seats_->outlines[i]->setVisible(true);
+    }
     if (!ids[i].isZero()) OtherActions::look(ids[i], on<&Seats::seat>(seats_.get(), ids[i], i));
   }
 }

@@ -1,3 +1,4 @@
+#include "game/Siege.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/SystemMagess.h"
@@ -80,6 +81,19 @@ TEST_F(Besiegers, readOnceWhoHasWon) {
   tap(*result->but_que);
   pass(3000);
   EXPECT_FALSE(result->isPopup());
+}
+
+// Who holds the city is asked for whenever its window opens, and nobody leaves his seat for that.
+TEST_F(Besiegers, seeWhoLeadsTheCityAllTheTime) {
+  const Value deputy = Value::object(
+      {{"id", 902}, {"name", "云浅雪"}, {"post", 1}, {"faction", 1}, {"gender", 2}, {"lvl", 60}});
+  realm->state.set("guilds", Value::list({Value::object({{"id", 1}, {"people", Value::list({deputy})}})}));
+  UIopenManager::Open({"wangchengzhengba"});
+  auto& window = dynamic_cast<wangchengzhengbaUI&>(*UIopenManager::getDiaog("wangchengzhengba"));
+  auto sits = [&] { return window.name2->text() == "云浅雪"; };
+  ASSERT_TRUE(until(sits)) << window.name2->text();
+  SendEvent(cityTaken);
+  EXPECT_TRUE(sits()) << window.name2->text();
 }
 
 // The window promises more to those of a far server, and so it is paid.
