@@ -30,8 +30,11 @@ TEST_F(Person, isKnownAmongTheMountains) {
   EXPECT_EQ(count(plume), before + 3);
   EXPECT_EQ(me["peaks"]["points"].i(), 100);
 
+  realm->trouble.set("late", 500);
   UIopenManager::Open({.type = "guozhan", .index = 4, .action = MenuParams::OPEN});
   auto& shop = window<rongyaoguozhanUI>("guozhan");
+  EXPECT_TRUE(shop.but_shuaxin->disabled());  // nobody has told what other goods cost
+  realm->trouble.erase("late");
   ASSERT_TRUE(until([&] { return shop.list_shenmi->getCell(0) && Peaks::now().points == 100; }));
   touch(*static_cast<rongyaoguozhanList_shenmiUI*>(shop.list_shenmi->getCell(0))->buy);
   EXPECT_TRUE(until([&] { return me["peaks"]["points"].i() == 60 && Peaks::now().points == 60; }));
@@ -65,4 +68,16 @@ TEST_F(Person, isLetIntoTheWarOfTheMountains) {
   frames(100);
   tap("but_jinru");
   EXPECT_TRUE(until([&] { return in(peak); })) << texts();
+}
+
+TEST_F(Person, seesAtMidnightWhatSundayBrings) {
+  constexpr int today = 2;
+  born(60, 10300, 52, 26);
+  realm->setClock(202612262359);
+  signIn();
+  UIopenManager::Open({.type = "guozhan", .index = today, .action = MenuParams::OPEN});
+  auto& page = window<rongyaoguozhanUI>("guozhan");
+  EXPECT_FALSE(page.list_renwu->length());
+  Clock::advance(58'000);
+  EXPECT_TRUE(until([&] { return page.list_renwu->length() == 1; })) << texts();
 }

@@ -47,7 +47,7 @@ class GuoZhanView : public rongyaoguozhanUI {
                }));
     for (auto& event : {zeroClear, back})
       whileShown(event, on(this, [this] {
-                   if (page_) page_->open();
+                   if (page_) page_->open(), page_->show();
                  }));
     whileShown(playerprochange, on(this, [this] {
                  if (pages->selectedIndex() == renown) page_->show();

@@ -65,6 +65,7 @@ class Shop : public GuoZhanPage {
     ui.discount->setText(percent ? ErrorUtil::get("peaks.discount", now.level, percent)
                                  : ErrorUtil::get("peaks.full", now.level));
     ui.but_shuaxin->setLabel(ErrorUtil::get("peaks.refresh", refreshPrice()));
+    ui.but_shuaxin->setDisabled(goods().none());  // nobody has told what it takes
     if (now.changed)
       left_->until(now.changed + lasts,
                    on(this,
