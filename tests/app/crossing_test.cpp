@@ -51,6 +51,9 @@ TEST_F(Person, waitsForNobodyWhenTheHourIsOver) {
   signIn();
   Crossing::start(30600);
   ASSERT_TRUE(until([] { return Crossing::state() == Crossing::asked; })) << texts();
+  UIopenManager::Open({"MobileKuaFu"});  // it stays open while more people are found
+  EXPECT_TRUE(until([] { return Crossing::people() > 1; }));
+  EXPECT_TRUE(seen("不找了")) << texts();
   realm->setClock(202612221930);
   EXPECT_TRUE(sees("改天再来")) << texts();
   EXPECT_EQ(Crossing::state(), Crossing::idle);

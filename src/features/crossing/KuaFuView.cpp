@@ -10,6 +10,7 @@
 #include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "layout/kuafuUI.h"
+#include "people/Match.h"
 #include "shop/Shop.h"
 #include "widgets/Basebox.h"
 #include "world/map/SceneKind.h"
@@ -56,8 +57,10 @@ class KuaFuView : public kuafuUI {
     for (auto& event : {EventControl::zeroClear, EventControl::back})
       whileShown(event, on<&KuaFuView::ask>(this));
     whileShown(Crossing::told, on<&KuaFuView::tell>(this));
-    whileShown(Crossing::changed,
-               on(this, [this] { Crossing::state() == Crossing::asked ? close() : tell(); }));
+    whileShown(Crossing::changed, on(this, [this] {
+                 const bool begins = Crossing::state() == Crossing::asked && !std::exchange(searched_, true);
+                 begins ? close() : tell();
+               }));
   }
 
  private:
@@ -72,6 +75,9 @@ class KuaFuView : public kuafuUI {
   void tell() {
     constexpr int record = 20092, free = 20088;
     const Crossing::Standing& own = Crossing::standing();
+    searched_ = Match::asked;
+    for (const Ref<UIButton>& match : {btn_zhaohuan, btn_zhaohuan2})
+      match->setLabel(ErrorUtil::get(searched_ ? "crossing.stop" : "crossing.find"));
     clip_kuafuchenghao->setText(Crossing::title(own.points, own.rank));
     lab_1->setText(ErrorUtil::get("crossing.points", own.points));
     lab_2->setText(ErrorUtil::get(record, own.wins, own.draws, own.losses));
@@ -94,6 +100,7 @@ class KuaFuView : public kuafuUI {
     SendEvent(Crossing::useItem, ground);
   }
 
+  bool searched_ = false;  // others were, when this last showed it
   const Ref<Figure> own_ = make<Figure>(), alone_ = make<Figure>();
 };
 
