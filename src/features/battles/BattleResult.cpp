@@ -146,15 +146,11 @@ class BattleResult : public BaseControl {
                          Items::fitting(war["award_item"], war["award_num"]), false);
     }
     if (kind == chest) {
-      std::string text = name.empty()               ? "无人夺宝"
-                         : name == own().quFuName() ? ErrorUtil::get("battle.chestIsMine")
-                                                    : ErrorUtil::get("battle.chest", shown);
       const bool mine = name == own().quFuName();
-      return view_->tell(text, {},
-                         name.empty()
-                             ? pairs(Value::list({row["award_item_final"], row["award_item_normal"]}))
-                             : pairs(row[mine ? "award_item1" : "award_item2"]),
-                         true);
+      std::string text = name.empty() ? "无人夺宝"
+                         : mine       ? ErrorUtil::get("battle.chestIsMine")
+                                      : ErrorUtil::get("battle.chest", shown);
+      return view_->tell(text, {}, pairs(row[mine ? "award_item1" : "award_item2"]), true);
     }
     bool won = name == own().quFuName();
     const Value& gift = Definitions::getGAMEGIFT(row[won ? "award1" : "award2"][0])["award"][0];
