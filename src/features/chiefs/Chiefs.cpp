@@ -44,11 +44,15 @@ class YouzheControl : public BaseControl {
 
  private:
   void remind(int boss, bool wanted) {
-    ask(100133, boss, int(wanted)).then(on([](SimpleMsg& m) {
-      std::vector<int> all;
-      for (int left = m.readCount(4); left > 0; --left) all.push_back(m.readInt());
-      if (m.whole()) reminded = all;
-    }));
+    // Either way the box is ticked as it is: another list may have come meanwhile.
+    ask(100133, boss, int(wanted))
+        .then(on([](SimpleMsg& m) {
+          std::vector<int> all;
+          for (int left = m.readCount(4); left > 0; --left) all.push_back(m.readInt());
+          if (m.whole()) reminded = all;
+          SendEvent(told);
+        }))
+        .orElse(on([](int) { SendEvent(told); }));
   }
   void list(SimpleMsg& m) {
     int today = m.readInt();
