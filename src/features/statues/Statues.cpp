@@ -13,6 +13,7 @@
 #include "game/GlobalVar.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "layout/diaoxiangzhengduoUI.h"
 #include "layout/npc_diyiUI.h"
 #include "layout/npc_hd_diaoxiangUI.h"
@@ -61,6 +62,9 @@ class DiaoxiangView : public npc_diyiUI {
     });
     but_paiming->clickHandler = on([] { UIopenManager::Open({"paihangbang"}); });
     whileShown(r_diyinpc, on<&DiaoxiangView::tell>(this));
+    whileShown(back, on(this, [this] {
+                 if (!who_.isZero()) SendEvent(s_diyinpc, who_);
+               }));
   }
 
   void setDataSource(const Value& talk) override {
