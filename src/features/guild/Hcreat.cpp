@@ -168,10 +168,12 @@ class Hanghuituijian : public tishi_hanghuituijianUI {
     constexpr int rows = 10;
     label_1->setVisible(false);
     label_2->setVisible(false);
+    but_1->setDisabled(true);  // until it says what for
     SendEvent(s_h_list, 1, rows, on<&Hanghuituijian::setListData>(this));
   }
   void setListData(const GuildPage<Hhvo>& told) {
     guild_ = {};
+    but_1->setDisabled(false);
     label_2->setVisible(told.rows.empty());
     if (told.rows.empty()) return;
     int fewest = told.rows.front().user_num;
