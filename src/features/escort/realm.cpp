@@ -208,6 +208,8 @@ class Carts : public GuildRecords {
     Value cart = guildCart(guest);
     if (!flies) return guest.reply(m, 0, cart["scene"].i());
     if (cart.none()) return guest.refuse(m, Refusal::gone);
+    if (const Value role = me(guest); role.has("hp") && !role["hp"].i())  // he lies there
+      return guest.refuse(m, Refusal::notDone);
     guest.reply(m, 1);
     crowd_->send(guest, cart["scene"].i(), {cart["x"].d(), cart["y"].d()});
   }
