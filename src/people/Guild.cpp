@@ -32,14 +32,16 @@ const Value& rules(int lvl) {
   return all[size_t(std::clamp(lvl, 0, std::max(int(all.size()) - 1, 0)))];
 }
 
-// Rows of a page; behind them stand the number of pages and one more number.
+// Rows of that page; behind them stand the number of pages and one more number. When the last ones of a page
+// have gone, the one before it is asked for.
 template <class Row>
-Handler<SimpleMsg&> page(const Handler<const GuildPage<Row>&>& wanted, size_t size, Row (*read)(SimpleMsg&)) {
+Handler<SimpleMsg&> page(const Handler<const GuildPage<Row>&>& wanted, size_t size, Row (*read)(SimpleMsg&),
+                         int number, const Handler<int>& askFor) {
   return on([=](SimpleMsg& m) {
     GuildPage<Row> page;
     for (int left = m.readCount(size); left > 0; --left) page.rows.push_back(read(m));
     page.pages = std::max(m.readInt(), 1);
-    wanted(page);
+    page.rows.empty() && number > page.pages ? askFor(page.pages) : wanted(page);
   });
 }
 
@@ -82,14 +84,16 @@ HanghuiControl::HanghuiControl() {
               if (m.ok()) told(m);
             }));
   onReply(500004, on(this, [this](SimpleMsg&) {           // back after a lost connection
+            leads_ = false;                               // somebody may have applied meanwhile
             Loop::timer.doFrameOnce(1, on(this, [this] {  // when the own record knows its guild
                                       guild.id == own().familyId ? askAll() : SendEvent(s_familychange);
                                     }));
           }));
   onReply(800223, on<&HanghuiControl::joined>(this));
   onMessage(800225, on<&HanghuiControl::earned>(this));  // it counts whatever its result says
-  onReply(800236, on(this, [](SimpleMsg& m) {
+  onReply(800236, on(this, [this](SimpleMsg& m) {
             own().familyState = m.readInt();
+            askLeader();
             SendEvent(r_myfamilyinfo);
             SendEvent(r_members);
           }));
@@ -149,7 +153,8 @@ void HanghuiControl::hearOfSides() {
 // Lists
 void HanghuiControl::answerQuestions() {
   pushMeagss(s_huser_list, on(this, [](int number, bool there, const auto& wanted) {
-               members = page(wanted, 50, readMember);
+               members = page(wanted, 50, readMember, number,
+                              on([=](int last) { SendEvent(s_huser_list, last, there, wanted); }));
                askSurely(SimpleCmd(100566).write(number).write(int(there)).write(0), members).quiet();
              }));
   onMessage(500566, on(this, [](SimpleMsg& m) {  // there are people in it, whatever its result says
@@ -157,11 +162,14 @@ void HanghuiControl::answerQuestions() {
             }));
   pushMeagss(s_h_list, on(this, [](int number, int rows, const auto& wanted) {
                askSurely(SimpleCmd(100559).write(number).write(1).write(0).write(rows),
-                         page(wanted, 36, readGuild))
+                         page(wanted, 36, readGuild, number,
+                              on([=](int last) { SendEvent(s_h_list, last, rows, wanted); })))
                    .quiet();
              }));
   pushMeagss(s_hjulu, on(this, [](int number, const auto& wanted) {
-               askSurely(SimpleCmd(100594).write(number), page(wanted, 6, readRecord));
+               askSurely(SimpleCmd(100594).write(number),
+                         page(wanted, 6, readRecord, number,
+                              on([=](int last) { SendEvent(s_hjulu, last, wanted); })));
              }));
   pushMeagss(s_h_sqlist, on(this, [this](const auto& wanted) {
                ask(100564).quiet().then(on([wanted](SimpleMsg& m) {
@@ -199,7 +207,11 @@ void HanghuiControl::letJoin() {
 void HanghuiControl::letChange() {
   auto changes = [this](const auto& event, int id, const Event<>& told) {
     pushMeagss(event, on(this, [this, id, &told](const auto&... fields) {
-                 this->ask(id, fields...).then(on([&told](SimpleMsg&) { SendEvent(told); }));
+                 this->ask(id, fields...)
+                     .then(on([&told](SimpleMsg&) { SendEvent(told); }))
+                     .orElse(on([&told](int code) {  // another leader may have been quicker
+                       if (code) SendEvent(told);
+                     }));
                }));
   };
   changes(s_tongyiadd, 100569, r_h_sqlist);
@@ -221,9 +233,12 @@ void HanghuiControl::letChange() {
                    .orElse(on([refused](int) { refused(); }));
              }));
   pushMeagss(s_zidongfamily, on(this, [this](bool yes) {
-               ask(100430, int(!yes)).then(on([yes](SimpleMsg&) { guild.zidong = yes; })).orElse(on([](int) {
-                 SendEvent(r_myfamilyinfo);
-               }));
+               ask(100430, int(!yes))
+                   .then(on([yes](SimpleMsg&) {
+                     guild.zidong = yes;
+                     SendEvent(r_myfamilyinfo);  // the old word may have come meanwhile
+                   }))
+                   .orElse(on([](int) { SendEvent(r_myfamilyinfo); }));
              }));
   auto left = on([](SimpleMsg&) {
     own().familyId = {};
@@ -237,7 +252,19 @@ void HanghuiControl::letChange() {
 
 void HanghuiControl::askAll() {
   if (!inGuild()) return;
-  for (int id : {100554, 100539, 100536, 100523}) send(id);
+  for (int id : {100554, 100539, 100536}) send(id);
+}
+
+// What waits for an answer, once he is one of those who give it; and nothing any more when he is not.
+void HanghuiControl::askLeader() {
+  const bool knows = std::exchange(leads_, UserData::getInstance().isHuizhang());
+  if (leads_ && !knows) {
+    send(100523);
+    SendEvent(s_h_sqlist, nullptr);
+  }
+  if (leads_) return;
+  RedDot::set("hanghui.0.request", false);
+  for (int icon : {notice, alliance}) SendEvent(guanzhutishi, icon);
 }
 
 void HanghuiControl::familyChanged() {
@@ -248,8 +275,7 @@ void HanghuiControl::familyChanged() {
   own().familyLvl = own().gongxian = 0;
   Sides::allies.clear();
   Sides::enemies.clear();
-  RedDot::set("hanghui.0.request", false);
-  for (int icon : {notice, alliance}) SendEvent(guanzhutishi, icon);
+  askLeader();
   SendEvent(r_relations);
 }
 
@@ -265,6 +291,7 @@ void HanghuiControl::told(SimpleMsg& m) {
   m.readInt();  // a reward that is gone
   guild.zidong = !m.readInt();
   me.familyLvl = guild.lvl;
+  askLeader();
   if (guild.name.full() != me.qufufamilyName()) {
     me.setFamilyName(name);
     SendEvent(s_familychange);

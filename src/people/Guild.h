@@ -107,6 +107,7 @@ class HanghuiControl : public BaseControl {
   void letJoin();
   void letChange();
   void askAll();
+  void askLeader();
   void familyChanged();
   void told(SimpleMsg& m);
   void joined(SimpleMsg& m);
@@ -114,4 +115,6 @@ class HanghuiControl : public BaseControl {
   void war(SimpleMsg& m);
   void relations(std::map<Int64, int>& all, SimpleMsg& m);
   void pending(SimpleMsg& m);
+
+  bool leads_ = false;  // he is the leader or his deputy, and knows what waits for them
 };

@@ -3,6 +3,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/Playing.h"
+#include "game/RedDot.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "layout/chengweihuizhangUI.h"
@@ -142,8 +143,41 @@ TEST_F(Founders, haveOnlyTheRightsOfTheirPost) {
   };
   for (uint32_t who : {950062u, 950063u}) tried(ask(100556, Int64{who}));
   tried(ask(100589, 1, 1, SequenceUtil::shcCangku + 1, -5));
-  ASSERT_TRUE(soon([&] { return codes.size() == 3; }));
-  EXPECT_EQ(codes, (std::vector{-2606, 0, -1403}));
+  tried(ask(100430, 0));  // whoever applies is taken at once: that is for the leader to say
+  ASSERT_TRUE(soon([&] { return codes.size() == 4; }));
+  EXPECT_EQ(codes, (std::vector{-2606, 0, -1403, -2606}));
+}
+
+// Whoever comes to lead hears of those who wait already, and nobody who leads no more is asked.
+TEST_F(Founders, areAskedWhileTheyLead) {
+  const Value guild = realm->state["guilds"][3];
+  Value(guild).set("visited", 2'000'000'000);
+  auto becomes = [&](int post) {
+    Value(guild["people"][0]).set("post", post);
+    realm->player(role()["id"].l())->push(800236, post);
+  };
+  auto isAsked = [] { return RedDot::lit("hanghui.0.request"); };
+  becomes(3);
+  Value(guild["wants"]).push(Value::object({{"id", 950031}, {"name", "阿照"}, {"faction", 3}}));
+  becomes(1);
+  EXPECT_TRUE(soon(isAsked));
+  becomes(3);
+  EXPECT_TRUE(soon([&] { return !isAsked(); }));
+}
+
+// Nine need two pages. When the last one has gone, the others are shown.
+TEST_F(Founders, seeTheirPeopleWhenAPageIsNoMore) {
+  Value people = realm->state["guilds"][3]["people"];
+  for (int i = 0; i < 8; ++i) people.push(Value::object({{"id", 950060 + i}, {"name", "阿照"}, {"post", 3}}));
+  auto& list = *shown<hanghui_xinxiUI>()->userList;
+  SendEvent(r_members);
+  ASSERT_TRUE(soon([&] { return list.page->text() == "1/2"; }));
+  tap(*list.next);
+  ASSERT_TRUE(soon([&] { return list.list_chengyuan->length() == 1; }));
+  people.erase(size_t(8));
+  SendEvent(r_members);
+  EXPECT_TRUE(soon([&] { return list.list_chengyuan->length() == 8; }));
+  EXPECT_EQ(list.page->text(), "1/1");
 }
 
 // Some servers leave a number where others say that all is well.

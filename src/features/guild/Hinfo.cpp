@@ -132,7 +132,7 @@ class HsqItem : public hanghui_sqliebiaoList_shenqingUI {
 class Hsjoin : public hanghui_sqliebiaoUI {
  public:
   Hsjoin() : hanghui_sqliebiaoUI(Nested().with<hanghui_sqliebiaoList_shenqingUI, HsqItem>()) {
-    whileShown(r_h_sqlist, on<&Hsjoin::appeared>(this));
+    for (auto& event : {r_h_sqlist, EventControl::back}) whileShown(event, on<&Hsjoin::appeared>(this));
   }
 
  private:

@@ -104,9 +104,9 @@ class Guilds : public GuildRecords {
     drop(all(), guild["id"].l());
     return 0;
   }
-  // A right of leaders: changes a field of the guild.
-  int set(Guest& guest, const char* field, const Value& value) {
-    if (!leads(guest)) return Refusal::noRight;
+  // A right of leaders, or of the first of them alone: changes a field of the guild.
+  int set(Guest& guest, const char* field, const Value& value, bool alone = false) {
+    if (!leads(guest) || (alone && entry(guest)["post"].i() != leader)) return Refusal::noRight;
     of(guest).set(field, value);
     realm_.changed();
     return 0;
@@ -316,7 +316,8 @@ const Rules guildRules([](Realm& realm, const Ref<Crowd>& crowd) {
   plain(100563, [all](Guest& guest, SimpleMsg& m) { return all->handOver(guest, readId(m)); });
   plain(100556, [all](Guest& guest, SimpleMsg& m) { return all->expel(guest, readId(m)); });
   plain(100560, [all](Guest& guest, SimpleMsg& m) { return all->set(guest, "desc", m.readStr()); });
-  plain(100430, [all](Guest& guest, SimpleMsg& m) { return all->set(guest, "auto", m.readInt() == 0); });
+  plain(100430,
+        [all](Guest& guest, SimpleMsg& m) { return all->set(guest, "auto", m.readInt() == 0, true); });
   plain(100568, [all](Guest& guest, SimpleMsg&) { return all->quit(guest, false); });
   plain(100557, [all](Guest& guest, SimpleMsg& m) {
     m.readStr();
