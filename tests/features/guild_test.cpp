@@ -5,6 +5,7 @@
 #include "game/Playing.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "layout/chengweihuizhangUI.h"
 #include "layout/chuanghui_liebiaoUI.h"
@@ -280,6 +281,12 @@ TEST_F(Founders, openThePacketThatIsLeft) {
   auto* packet = shown<hanghui_qianghongbaoUI>();
   ASSERT_TRUE(packet);
   EXPECT_NE(packet->lab_name->text().find("小满"), std::string::npos);
+}
+
+TEST_F(Founders, findThePacketsThatCameWhileTheLineWasCut) {
+  realm->on(100634, [](Guest& guest, SimpleMsg& m) { guest.reply(m, 1, 0, 30, "s1.小满", 6, 0, 0); });
+  SendEvent(back);
+  EXPECT_TRUE(soon([] { return RedDot::lit("hanghui.1.packets"); }));
 }
 
 // The people of the realm leave the last share to players, though not for ever.

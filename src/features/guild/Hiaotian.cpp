@@ -85,7 +85,8 @@ class HongbaoControl : public BaseControl {
                }));
     pushMeagss(s_gethongbaojie, on([](int id) { open(id); }));  // the link of a line
     pushMeagss(s_getHongbaojilu, on<&HongbaoControl::askAll>(this));
-    pushMeagss(s_familychange, on<&HongbaoControl::askAll>(this));
+    for (auto& event : {s_familychange, EventControl::back})
+      pushMeagss(event, on<&HongbaoControl::askAll>(this));
     askAll();
   }
 
