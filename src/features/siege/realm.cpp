@@ -96,9 +96,9 @@ class City : public GuildRecords {
     constexpr int most = 10;
     bool bows = m.readInt();
     Value me = today(guest), counts = city();
-    if (me["used"].i() >= most ||
-        Hours::of({}, Worship::table()["start_time"], Worship::table()["end_time"]).now() < 0)
-      return guest.refuse(m, Refusal::spentToday);
+    if (Hours::of({}, Worship::table()["start_time"], Worship::table()["end_time"]).now() < 0)
+      return guest.refuse(m, Refusal::closed);
+    if (me["used"].i() >= most) return guest.refuse(m, Refusal::spentToday);
     const int worldLevel = this->me(guest)["lvl"].i();  // as its players are told
     int gained = Worship::amount(me["step"].i(), worldLevel);
     me.set("used", me["used"].i() + 1);
