@@ -149,21 +149,22 @@ class City : public GuildRecords {
     return his.none() ? std::string() : Character::nameOf(person(his));
   }
 
-  // For the first one of a server nobody has to ask.
-  bool isFirst() {
+  bool isFirst() {  // of a server: nobody has to ask for it
     return std::ranges::any_of(realm_.players(), [this](const Ref<Guest>& guest) {
       const bool merged = Realm::places[guest->place - 1].merged >= 0;
       return realm_.age(*guest) + 1 == war()[merged ? "hefusv_day" : "opensv_day"].i();
     });
   }
-  // Else the day after it was asked for; every day while nobody holds it.
-  // Once begun it lasts until its hour is over, whoever takes the city meanwhile.
-  bool runs() {
-    if (Hours::of({}, war()["war_begin"], war()["war_end"]).now() < 0) return false;
-    if (running_ || guild().none() || isFirst()) return true;
+  bool isAskedFor() {  // the day before
     DateUtil::Date due = DateUtil::returndate((city()["applied"].l() + 86400) * 1000),
                    today = DateUtil::SeverDate();
     return city()["applied"].i() && due.month == today.month && due.day == today.day;
+  }
+  // Those days, and every day while nobody holds the city.
+  // Once begun it lasts until its hour is over, whoever takes the city meanwhile.
+  bool runs() {
+    if (Hours::of({}, war()["war_begin"], war()["war_end"]).now() < 0) return false;
+    return running_ || guild().none() || isFirst() || isAskedFor();
   }
   SimpleCmd state() {
     constexpr int fights = 0, waits = 1;
@@ -179,7 +180,7 @@ class City : public GuildRecords {
     if (bool now = runs(); std::exchange(running_, now) != now) {
       realm_.tellAll(state());
       if (now) return;
-      city().set("applied", 0);
+      if (isAskedFor()) city().set("applied", 0);  // else that one is still to come
       realm_.notice(0, over);
     }
   }
