@@ -16,8 +16,8 @@ TEST_F(Person, findsTheOtherMountain) {
   UIopenManager::Open({"MobileKuaFu"});
   tap("btn_zhaohuan");
   EXPECT_TRUE(until([&] { return !seen("btn_zhaohuan"); }));
-  tap("but_1");  // he thinks better of it
-  EXPECT_TRUE(sees("取消匹配"));
+  tap("but_1");  // he thinks better of it, perhaps when all are there
+  EXPECT_TRUE(until([] { return Crossing::state() == Crossing::idle; })) << texts();
   UIopenManager::Open({"MobileKuaFu"});
   tap("btn_zhaohuan");
   EXPECT_TRUE(until([&] { return !seen("btn_zhaohuan"); }));
