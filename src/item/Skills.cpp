@@ -87,7 +87,10 @@ void Skills::s_addhotkey(int slot, int id) {
   if (slot < 0 || slot >= int(shortItemIndexarr.size())) return;
   if (slot < treasureSlot && ZhenBao::isZhenbaoSkillId(id)) return;
   auto answered = [=](bool saved) {
-    if (!saved) return void(wanted[size_t(slot)] = shortItemIndexarr[size_t(slot)]);
+    if (!saved) {
+      if (wanted[size_t(slot)] == id) wanted[size_t(slot)] = shortItemIndexarr[size_t(slot)];
+      return;
+    }
     shortItemIndexarr[size_t(slot)] = id;
     SendEvent(add_hotkey, slot, id);
   };

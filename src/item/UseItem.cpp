@@ -171,7 +171,8 @@ void UseItem::soon(const std::string& cid, int most) {
 }
 
 bool UseItem::fill(const TableKey& cid, int64_t missing) {
-  const int64_t each = std::max(1, Definitions::getProp(cid).value.i());
+  const Value& gives = Definitions::getProp(cid).value;  // of lamp oil behind the lamp
+  const int64_t each = std::max(1, (gives.isList() ? gives[1] : gives).i());
   PropsVO* item = missing > 0 ? ItemDataManager::getVoByCid(cid) : nullptr;
   if (item) userItem(*item, true, int(std::min<int64_t>((missing + each - 1) / each, item->counts)));
   return item;

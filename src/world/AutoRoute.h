@@ -23,6 +23,7 @@ class AutoRoute : public BaseControl {
   void fly(const AutoRouteVO& target, int mode);  // and goes on from there
   void flyOn();                                   // to the end of the way that it follows
   void forget();                                  // the player wants something else
+  void end();                                     // the same, but an escort goes on
   void resumeIn(int milliseconds);                // there is one such timer
   bool running() const { return bool(target_); }
   const std::optional<AutoRouteVO>& target() const { return target_; }
@@ -36,7 +37,6 @@ class AutoRoute : public BaseControl {
   void flown(SimpleMsg& m);
   void leave(int scene);
   void arrive();
-  void end();
   void noWay();
   Thing* find() const;
 

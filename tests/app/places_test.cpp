@@ -319,7 +319,6 @@ TEST_F(Reborn, isLetInEverywhere) {
   EXPECT_TRUE(until([&] { return in(13400); })) << texts();
 }
 
-// Past the man who buys ores into the mine, where one digs until one walks away, and back to sell them.
 TEST_F(Visitor, isWellSoonerByTheFire) {
   constexpr int tenSeconds = 10'000 / 17;
   const PlayerData& own = *UserData::getInstance().data;
@@ -335,6 +334,7 @@ TEST_F(Visitor, isWellSoonerByTheFire) {
   EXPECT_GT(regains(), elsewhere + 0.3);
 }
 
+// Past the man who buys ores into the mine, where one digs until one walks away, and back to sell them.
 TEST_F(Visitor, digsInTheMine) {
   constexpr int mine = 16003, dealer = 800500434, lode = 509010012, iron = 250300074, dealers = 365;
   talk(dealers, dealer);

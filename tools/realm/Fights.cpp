@@ -23,6 +23,7 @@ constexpr int patience = 10 * second;  // with a blow on its way, on a slow line
 constexpr int extra = 1;               // arms a blow, in the place of a state
 constexpr int treasures = 462;
 constexpr int oldCity = 10800;  // everybody there has come to fight
+constexpr int battles = 30000;  // are fought in scenes from here on
 const News stopped{231}, stoodUp{232};
 enum Push { health = 1, mana, flight, dodge = 6, crime, innerPower = 27 };
 
@@ -401,10 +402,11 @@ bool Fights::isMarked(const Somebody& one) {
 }
 
 // In a battle its sides decide. Elsewhere nobody is struck who is young or in a safe place, and only those
-// whom the other one has chosen to fight. Carts are fair game for the grown-up.
+// whom the other one has chosen to fight. Carts are fair game for the grown-up, and guilds besiege each other
+// in any case.
 bool Fights::mayStrike(Somebody& by, Somebody& one) {
   enum { nobody, everybody, otherTeams, otherGuilds, killers };
-  constexpr int grownUp = 55, battles = 30000;
+  constexpr int grownUp = 55, siege = 42002, castle = 42003;
   const Somebody &me = leader(by), &him = leader(one);
   if (crowd_.rooms.fieldOf(one)) return crowd_.rooms.mayHurt(by, one);
   if (!isPerson(him)) return true;
@@ -413,11 +415,12 @@ bool Fights::mayStrike(Somebody& by, Somebody& one) {
   auto isYoung = [](const Somebody& who) { return who.role["lvl"].i() <= grownUp; };
   if (one.kind() == Somebody::cart) return anyAge || !isYoung(me);
   if ((!anyAge && (isYoung(me) || isYoung(him))) || isSafe(me) || isSafe(one)) return false;
-  const int mode = me.role["foes"].i();
-  if (mode != nobody && atWar(crowd_.realm, me.role, him.role)) return true;
   auto shares = [&](const char* group) {
     return me.role[group].l() && me.role[group].l() == him.role[group].l();
   };
+  if ((one.scene() == siege || one.scene() == castle) && !shares("guild")) return true;
+  const int mode = me.role["foes"].i();
+  if (mode != nobody && atWar(crowd_.realm, me.role, him.role)) return true;
   switch (mode) {
     case everybody: return true;
     case otherTeams: return !shares("team");
@@ -491,7 +494,7 @@ void Fights::getUp(Somebody& dead) {
   wound(dead, dead, -dead.health(), quietly);
 }
 
-// Back to the last town, or for ingots on the spot, which costs more each time.
+// Back to the last town, or for ingots on the spot, which costs more each time; in a battle it is free.
 int Fights::revive(Guest& guest, SimpleMsg& m) {
   constexpr int firstTown = 10100, city = 10300, valley = 10200, dungeons = 20000, dearer = 50;
   const bool here = m.readInt();  // and not where the server leads
@@ -506,9 +509,9 @@ int Fights::revive(Guest& guest, SimpleMsg& m) {
     cell = Ground::nearest(scene, field->door(crowd_.rooms.sideOf(*field, *me)));
   } else if (here) {
     const int before = character.usedToday(Character::revivals);
-    if (!character.pay("yb", Definitions::getSundryOBJ(3)["gold"].i() + before * dearer))
-      return Refusal::noIngots;
-    character.use(Character::revivals, 1);
+    const int price = scene < battles ? Definitions::getSundryOBJ(3)["gold"].i() + before * dearer : 0;
+    if (!character.pay("yb", price)) return Refusal::noIngots;
+    if (price) character.use(Character::revivals, 1);
   } else if (me->room) {
     cell = crowd_.rooms.doorOf(*me);
   } else if (scene >= dungeons) {  // a battle that goes on

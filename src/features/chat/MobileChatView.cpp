@@ -271,8 +271,9 @@ class MobileChatView : public liaotianUI {
     constexpr int hasty = 300;  // milliseconds
     std::string text(trim(text_input->text()));
     if (FilterText::isBlank(text)) return;
-    // Commands are Latin words; "@小满 在吗" only calls somebody.
-    if (text[0] == '@' && text.size() > 1 && std::isalpha(uint8_t(text[1]))) {
+    // Commands are Latin words; "@小满 在吗" and "@Lily 在吗" only call somebody.
+    const bool isLatin = std::ranges::none_of(text, [](char letter) { return letter & 0x80; });
+    if (text[0] == '@' && isLatin && text.size() > 1 && std::isalpha(uint8_t(text[1]))) {
       if (GMControl* console = GMControl::instance)
         if (!console->Cheek(text, true)) console->Cheek(text, false);
       return clear();

@@ -192,20 +192,18 @@ class FurnaceView : public shenluUI {
     if (!next.level) return ErrAlert::AlertCode(top);
     if (asksFirst()) return;
     if (next.ready()) return raise();
-    if (PropsVO* carried = ItemDataManager::getVoByCid(oilId()))
-      return UseItem::userItem(*carried, true, bottles());
+    if (UseItem::fill(oilId(), thirst())) return;
     ErrAlert::Alert(ErrorUtil::get(missing, Definitions::getItem(oilId()).name));
     buy();
   }
 
-  // No more oil than the lamp will ever burn.
-  int bottles() const {
+  // The points of oil that the lamp will ever burn.
+  int thirst() const {
     const Value& steps = Definitions::getJson("shenlu");
     int points = (worn() ? 0 : steps[it().part]["point"].i()) - Progress::furnace[size_t(it().points)];
     for (int star : starsOf(it()))
       if (!worn() || star >= Value(worn()->cid).i()) points += steps[star]["point"].i();
-    const int each = std::max(Definitions::getProp(oilId()).value[1].i(), 1);
-    return (points + each - 1) / each;
+    return points;
   }
 
   // Whoever has the first star of the lamp that strikes is told once where oil is to be had for nothing.

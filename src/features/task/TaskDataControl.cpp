@@ -240,8 +240,9 @@ class TaskDataControl : public BaseControl {
     if (App::dialog->isRead()) return goOn(next_);  // nobody is led away meanwhile
     auto task = TaskDataManager::getTaskByID(next_);
     // Nor from what the last beast has left him.
-    if (task && task->tState == DELIVER && HookDataControl::picksUp()) return goOn(next_);
-    next_ = 0;
+    if (task && task->tState == DELIVER && HookDataControl::picksUp(std::exchange(picks_, next_) != next_))
+      return goOn(next_);
+    next_ = picks_ = 0;
     if (!task) return;
     if (auto route = task->autoRoute()) SendEvent(EventControl::player_automove, *route);
   }
@@ -279,6 +280,7 @@ class TaskDataControl : public BaseControl {
 
   std::set<int> handed_;  // in, until the server tells what became of them
   int next_ = 0;          // the quest that it will go on with
+  int picks_ = 0;         // the same, once he has begun to pick up what its last beast left
   int idle_ = 0;          // seconds
   int scene_ = 0;
   bool done_ = false;  // a quest of the main line, in this scene

@@ -55,6 +55,8 @@ class TeamDataControl : public BaseControl {
     onReply(800201, on(this, [this](SimpleMsg& m) {
               GroupAllInfoMsg all(m);
               change(all.list, all.list.empty() ? own().id : all.list[0]->id);
+              if (own().teamKind == TeamLeader)
+                SendEvent(s_team_shenqing);  // somebody may have waited all the time
             }));
     onReply(800202, on(this, [this](SimpleMsg&) { change({}, own().id); }));
     onReply(800203, on<&TeamDataControl::ended>(this));
@@ -65,12 +67,8 @@ class TeamDataControl : public BaseControl {
     onReply(800205, on<&TeamDataControl::left>(this));
     onReply(800206, on<&TeamDataControl::joined>(this));
     onReply(800207, on<&TeamDataControl::invited>(this));
-    for (int id : {800209, 800210, 500509}) onReply(id, {});  // others say the same, or nobody asks
-    onReply(800208,
-            on(this, [this](SimpleMsg& m) { bothers_ = FriendDataControl::isBlocked(m.readInt64()); }));
-    onReply(800212, on(this, [this](SimpleMsg&) {
-              if (!std::exchange(bothers_, false)) SendEvent(zhutishi, applicants, Value());
-            }));
+    for (int id : {800208, 800209, 800210, 500509}) onReply(id, {});  // others say the same, or nobody asks
+    onReply(800212, on([](SimpleMsg&) { SendEvent(s_team_shenqing); }));
     pushMeagss(team_userupdate, on([] {  // only the leader has anybody at his door
                  if (own().teamKind != TeamLeader) SendEvent(guanzhutishi, applicants);
                }));
@@ -166,6 +164,7 @@ class TeamDataControl : public BaseControl {
       m.readInts(one.lvl, one.faction, one.secen);
       if (!FriendDataControl::isBlocked(one.id)) all.push_back(one);
     }
+    all.empty() ? SendEvent(guanzhutishi, applicants) : SendEvent(zhutishi, applicants, Value());
     SendEvent(r_team_shenqing, all);
   }
 
@@ -216,7 +215,6 @@ class TeamDataControl : public BaseControl {
 
   int scene_ = 0;
   bool gathered_ = false;
-  bool bothers_ = false;  // who has just asked to join
 };
 
 const Feature feature = Feature().data<TeamDataControl>(Feature::state);

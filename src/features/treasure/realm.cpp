@@ -88,7 +88,8 @@ int wake(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
   if (tab && !isGrown(me.at(getBodySeq(firstPart + tab - 1)))) return Refusal::notDone;
   // Whoever has taken it off finds it as it was.
   auto kept = std::ranges::find_if(me.data["items"], [=](const Value& item) {
-    return item["cid"].i() == treasure && GetType(item["seq"].i()) == sBag;
+    const int where = GetType(item["seq"].i());
+    return item["cid"].i() == treasure && (where == sBag || where == sCangKu);
   });
   if (kept == me.data["items"].end())
     me.wear(firstPart + tab, treasure);

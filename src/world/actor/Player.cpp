@@ -194,7 +194,7 @@ void Player::needsSteps() {
 
 void Player::Died() {
   HookDataControl::stophook();
-  route->forget();  // else he would set off again as soon as he stands in town
+  route->end();  // else he would set off again as soon as he stands in town
   fight_->dropBlow();
   cancelAllPath();
   User::Died();

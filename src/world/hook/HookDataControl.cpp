@@ -133,6 +133,7 @@ void HookDataControl::still() {
   if (!ThingSprite::current) return;
   Player& player = *ThingSprite::current->player;
   player.route->forget();
+  player.cancelAttack();
   player.cancelAllPath();
 }
 
@@ -259,10 +260,10 @@ void HookDataControl::startPick() {
   App::timer.doLoop(pickTime, on<&HookDataControl::pickStep>(this));
   pickStep();
 }
-bool HookDataControl::picksUp() {
+bool HookDataControl::picksUp(bool begins) {
   if (!current || !ThingSprite::current || !current->drop()) return false;
-  if (!current->wantsAll_) current->startPick();
-  return true;
+  if (begins) current->startPick();
+  return current->wantsAll_;
 }
 void HookDataControl::pickStep() {
   Ref<Thing> lies = hooking_ || player().isDied() ? nullptr : drop();

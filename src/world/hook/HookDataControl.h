@@ -35,8 +35,9 @@ class HookDataControl : public BaseControl {
 
   static int protectedFor(const ThingData& drop);  // seconds until the own character may have it, too
 
-  void startPick();       // picks up whatever lies near, also while it does not fight
-  static bool picksUp();  // the same, where something does: false when nothing is left
+  void startPick();  // picks up whatever lies near, also while it does not fight
+  // The same, where something does. Later: whether it goes on, and the player has not turned away from it.
+  static bool picksUp(bool begins);
 
  private:
   struct Goal {
