@@ -306,7 +306,7 @@ TEST_F(RealmScenes, aWholeRingStopsOneBlowAndTreasuresBringTheirSkills) {
   Definitions::addAll(*readJson(R"({"500500001": {"lvl": 70}})"), "robot");
   Definitions::addAll(*readJson(R"({"462000001": {"target": "1", "limit": {"cool": 30000}}})"), "skill");
   Definitions::addAll(*readJson(R"({"zhenbao": {"103500001": {"type": 0}},
-                                    "shuxing": {"0": [{"skill_id": 462000001}]}})"),
+                                    "shuxing": {"0": [{"skill_id": 462000001, "skill_lvl": 1}]}})"),
                       "gem_compose");
   Definitions::addAll(*readJson(R"({"10200": {"monster": {"500500001": {"posX": 20, "posY": 20}}}})"),
                       "scene");
