@@ -237,5 +237,7 @@ bool UseItem::isWaiting(const PropsVO& item) {
 }
 
 void UseItem::told(const PropsVO& item) {
+  const int where = SequenceUtil::GetType(item.id);  // what others see of a thing counts nobody's uses
+  if (where != SequenceUtil::sBag && where != SequenceUtil::sLinShiBag) return;
   if (Definitions::getProp(item.cid).day_use_time > 0) uses().today[item.cid] = item.exp_ci;
 }

@@ -129,6 +129,7 @@ TEST_F(Buyer, keepsHisMoneyWhenNoMoreCanBeUsedToday) {
   constexpr int pill = 210200103;
   Definitions::addAll(*readJson(R"({"210200103": {"limit": {"day_use_time": 1}}})"), "prop");
   Ref<PropsVO> used = dynamic_cast<PropsVO*>(MoreUtil::getVobycid(pill).get());
+  used->id = 20001;
   used->exp_ci = 1;
   UseItem::told(*used);
   Shop::offer(*Shop::find(pill), {.use = true});

@@ -147,6 +147,9 @@ TEST_F(Bag, somethingsCanBeUsedAFewTimesADayOnly) {
   UseItem::s_useitem(*getVobyseq(20001));
   tell(refused);
   EXPECT_EQ(left(), 1);
+  list(500000, 5, {{500001, 210200003, 1}});  // the guild's, and what another one lays down in a trade
+  add({65001, 210200003, 1});
+  EXPECT_EQ(left(), 1);
   UseItem::userItem(*getVobyseq(20001), false);  // the whole stack, as far as it may be
   EXPECT_EQ(left(), 0);
   Clock::advance(86'400'000);
