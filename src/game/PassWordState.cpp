@@ -10,9 +10,16 @@
 #include "game/ErrAlert.h"
 #include "game/UIopenManager.h"
 
-bool PassWordState::isClearPassWord() {
-  return passWordStateData.isClearPassWord || passWordStateData.state == none;
+int PassWordState::state() {
+  const Data& told = passWordStateData;
+  const bool over = told.time >= 0 && told.time * 1000ll <= ServerClock::now();
+  return !over                    ? told.state
+         : told.state == locked   ? int(isSet)
+         : told.state == removing ? int(none)
+                                  : told.state;
 }
+
+bool PassWordState::isClearPassWord() { return passWordStateData.isClearPassWord || state() == none; }
 
 void PassWordState::ask() {
   UIopenManager::Open({.type = "PassWordTwo", .index = 1, .action = MenuParams::OPEN, .isCloseOther = false});
@@ -20,7 +27,7 @@ void PassWordState::ask() {
 
 bool PassWordState::PassWordYanZheng() {
   if (isClearPassWord()) return true;
-  if (passWordStateData.state == removing)
+  if (state() == removing)
     ErrAlert::AlertCode(21072);
   else
     ask();

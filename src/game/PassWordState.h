@@ -14,6 +14,7 @@ struct Data {
   bool isClearPassWord = false;  // it was entered or removed since the sign-in
 };
 inline Data& passWordStateData = GlobalVar::fresh<Data>();
+int state();  // by now: a lock and a removal end by themselves
 
 bool isClearPassWord();  // guarded actions are free
 bool PassWordYanZheng();

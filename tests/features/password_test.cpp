@@ -5,6 +5,7 @@
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/PassWordState.h"
+#include "game/ZeroClear.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
 
@@ -89,14 +90,17 @@ TEST_F(Password, itsButtonLeadsToWhatCanBeDone) {
   struct Case {
     int state;
     bool entered;
-    int page;  // -1: only a word
+    int page;       // -1: only a word
+    int time = -1;  // when it ends
   } cases[] = {{PassWordState::none, false, PassWordMainView::set},
                {PassWordState::isSet, false, PassWordMainView::input},
                {PassWordState::isSet, true, -1},
-               {PassWordState::removing, true, -1}};
+               {PassWordState::removing, true, -1},
+               {PassWordState::locked, false, PassWordMainView::input, 1000},
+               {PassWordState::removing, false, PassWordMainView::set, 1000}};
   for (const Case& c : cases) {
     SCOPED_TRACE(c.state);
-    passWordStateData = {.state = c.state, .isClearPassWord = c.entered};
+    passWordStateData = {.state = c.state, .time = c.time, .isClearPassWord = c.entered};
     button->tapped();
     EXPECT_EQ(UIopenManager::isOpen("PassWordTwo"), c.page >= 0);
     if (c.page < 0) EXPECT_EQ(told(), "二级密码已经验证过了，这次登录不用再输");
@@ -110,6 +114,22 @@ TEST_F(Password, itsButtonLeadsToWhatCanBeDone) {
   button->tapped();
   tap(*HuiMangestAlert::Instance().but_1);
   EXPECT_EQ(told(), "取消强制解除申请成功");
+}
+
+// Without the server's word everything is guarded, also from whoever has no password.
+TEST_F(Password, isAskedAboutAgainWhenTheAnswerIsLost) {
+  int asked = 0;
+  realm->on(103413, [&](Guest& guest, SimpleMsg& m) {
+    if (++asked == 2) guest.reply(m, 0, int(PassWordState::none));
+  });
+  control = nullptr;
+  passWordStateData = {};
+  const auto controls = Feature::enter();
+  EXPECT_TRUE(until([&] { return asked; }));
+  ConnectionManager::gate().events.SendEvent(ConnectEvent::CONNECTION_ERROR, 0);
+  EXPECT_FALSE(PassWordState::isClearPassWord());
+  SendEvent(EventControl::back);
+  EXPECT_TRUE(until([] { return PassWordState::isClearPassWord(); }));
 }
 
 TEST_F(Password, isRemovedByItselfOrByForce) {

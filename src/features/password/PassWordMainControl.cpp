@@ -8,6 +8,7 @@
 #include "game/PassWordState.h"
 #include "game/UIopenManager.h"
 #include "people/Asked.h"
+#include "people/askSurely.h"
 #include "world/actor/User.h"
 
 using PassWordState::passWordStateData;
@@ -30,6 +31,7 @@ PassWordMainControl::PassWordMainControl() {
   onReply(503410, on<&PassWordMainControl::cleared>(this));
   onReply(503411, on(this, [] {
             passWordStateData.state = PassWordState::removing;
+            passWordStateData.time = -1;  // the server has not said until when
             ErrAlert::AlertCode(21061);
           }));
   onReply(503412, on(this, [] {
@@ -37,19 +39,21 @@ PassWordMainControl::PassWordMainControl() {
             SendEvent(EventControl::closePassWordTwo);
             ErrAlert::Alert(ErrorUtil::get(10064) + ErrorUtil::get(21061));
           }));
-  onReply(503413, on<&PassWordMainControl::state>(this));
   onReply(800254, on<PassWordState::ask>());
   pushMeagss(EventControl::player_vip, on([](int level) {  // there is more to lose by now
                constexpr int question = 21078;
                int from = Definitions::getZaXiang("erjisuo")["value"].i();
-               if (passWordStateData.state != PassWordState::none || !from || level < from) return;
+               if (PassWordState::state() != PassWordState::none || !from || level < from) return;
                Asked::whenQuiet(on<[] {
                  auto set = on([] { UIopenManager::Open({.type = "password", .action = MenuParams::OPEN}); });
                  MessageAlert::Instance().alertText(ErrorUtil::get(question), {.ok = set});
                }>());
              }));
-  send(103413);
+  askState();
 }
+
+// Without the answer everything that is guarded stays closed.
+void PassWordMainControl::askState() { askSurely(SimpleCmd(103413), on<&PassWordMainControl::state>(this)); }
 
 void PassWordMainControl::state(SimpleMsg& m) {
   auto& data = passWordStateData;
@@ -89,5 +93,5 @@ void PassWordMainControl::cleared(SimpleMsg& m) {
 // The answer tells neither how many tries are left nor how long the lock lasts.
 void PassWordMainControl::refused() {
   refused_ = true;
-  send(103413);
+  askState();
 }

@@ -19,6 +19,7 @@ class PassWordMainControl : public BaseControl {
   static void askToKeep();  // while it is being removed
 
  private:
+  void askState();
   void state(SimpleMsg& m);
   void entered(SimpleMsg& m);
   void cleared(SimpleMsg& m);

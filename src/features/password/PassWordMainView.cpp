@@ -1,7 +1,6 @@
 #include "features/password/PassWordMainView.h"
 
 #include "data/text/ErrorUtil.h"
-#include "data/time/ServerClock.h"
 #include "features/password/PassWordMainControl.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -52,13 +51,10 @@ void PassWordMainView::sendSet() {
 }
 
 void PassWordMainView::sendInput() {
-  switch (PassWordState::passWordStateData.state) {
+  switch (PassWordState::state()) {
     case PassWordState::removing: return ErrAlert::AlertCode(21062);
     case PassWordState::none: return ErrAlert::AlertCode(21063);
-    case PassWordState::locked:  // until the server says otherwise, which it does when it is asked after that
-                                 // time
-      if (PassWordState::passWordStateData.time * 1000ll > ServerClock::now())
-        return PassWordState::passWordLockHint();
+    case PassWordState::locked: return PassWordState::passWordLockHint();
   }
   if (input_mima->text().empty()) return ErrAlert::AlertCode(nothingTyped);
   SendEvent(EventControl::S_passWordInput, input_mima->text());
@@ -79,13 +75,13 @@ void PassWordMainView::askReset() {
 // Where it leads depends on what became of it.
 static void open() {
   constexpr int entered = 21074, keepIt = 21077;
-  const PassWordState::Data& now = PassWordState::passWordStateData;
-  const bool none = now.state == PassWordState::none;
-  if (!none && now.isClearPassWord) return ErrAlert::AlertCode(entered);
-  if (now.state == PassWordState::removing)
+  const int now = PassWordState::state();
+  const bool none = now == PassWordState::none;
+  if (!none && PassWordState::isClearPassWord()) return ErrAlert::AlertCode(entered);
+  if (now == PassWordState::removing)
     return HuiMangestAlert::Instance().alertText(ErrorUtil::get(keepIt),
                                                  on([] { SendEvent(EventControl::S_PassWordClearReset); }));
-  if (now.state == PassWordState::locked) return PassWordState::passWordLockHint();
+  if (now == PassWordState::locked) return PassWordState::passWordLockHint();
   UIopenManager::Open(
       {.type = "PassWordTwo", .index = none ? PassWordMainView::set : PassWordMainView::input});
 }
