@@ -65,12 +65,21 @@ bool PlayerControl::leaving() const { return Clock::now() < leavesUntil_; }
 
 // After a lost connection the client has signed in by itself, and the character comes once more.
 void PlayerControl::enteredAgain(SimpleMsg& m) {
-  int before = own().hp;
+  const int before = own().hp, level = own().lvl, rank = own().vip;
   AnUtil::parsePlayerData(own(), m.body);
   constexpr int health = 1;  // it may have died meanwhile, or stand again
   ThingSprite::current->player->fightUpdate(health, {0, 0, std::exchange(own().hp, before)});
   SendEvent(EventControl::player_fightstate, own().fightState);
   SendEvent(EventControl::player_money_update);
+  const bool rose = own().lvl > level;
+  if (rose) {  // meanwhile, which is news for all that waits for a level
+    GlobalVar::isLvl = level;
+    SendEvent(EventControl::playerlvlup);
+    GlobalVar::isLvl = own().lvl;
+  } else if (own().vip != rank) {
+    SendEvent(EventControl::grown);
+  }
+  SendEvent(EventControl::playerexpchange, rose);
   if (!std::exchange(ServerConfig::serverRest, false)) return;
   leavesUntil_ = 0;
   // It may be somewhere else by now.
