@@ -21,7 +21,8 @@ void offerRecharge(const std::string& text) {
   if (!UIopenManager::isKnown("buymoney")) return;
   static constexpr std::pair<int, int> hints[] = {{20070, 2}, {-1407, 0}, {-3603, 1}, {-3601, 1}};
   for (auto [key, mode] : hints)
-    if (text == ErrorUtil::get(key)) return RunningGame::get().Open("ChongZhiTiShi", mode);
+    if (text == ErrorUtil::get(key))
+      return UIopenManager::Open({.type = "ChongZhiTiShi", .index = mode, .action = MenuParams::OPEN});
 }
 
 class AlertTextItem : public UIBase3D {

@@ -47,6 +47,8 @@ TEST_F(Patron, readsWhyALentRankHasNoGifts) {
     ErrAlert::lastStr.clear();
     tap(*dynamic_cast<vipGiftsUI&>(*page().gifts->getCell(row)).later);
     EXPECT_EQ(ErrAlert::lastStr, "这是充过值的人才有的");
+    pass(2100);
+    EXPECT_TRUE(UIopenManager::isOpen("ChongZhiTiShi")) << row;  // the way there, also the second time
   }
 }
 
