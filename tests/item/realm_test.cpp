@@ -17,6 +17,24 @@ TEST_F(Owner, aChosenGiftComesThoughTheBagIsFull) {
   EXPECT_EQ(getVobyseq(20001)->cid, "210200011");
 }
 
+// Only ingots can be bought: who lacks those is led there.
+TEST_F(Owner, readsWhichPurseIsEmpty) {
+  own({{20001, 102101001}});
+  Definitions::addAll(*readJson(R"({"1": [{"item_id": 210200003, "pay_type": 2, "price": 10},
+                                          {"item_id": 210200011, "pay_type": 1, "price": 10}]})"),
+                      "mall");
+  for (const char* purse : {"yb", "bdyuanbao", "money", "gift"}) Value(role()["money"]).set(purse, 0);
+  auto& gate = ConnectionManager::gate();
+  std::vector<int> why;
+  for (int reply : {500307, 502902})
+    gate.listen(reply, on([&](SimpleMsg& m) { why.push_back(m.ErrorCode()); }));
+  gate.Send(SimpleCmd(100307).write(1).write(210200003).write(1).write(0));
+  for (auto [item, kind] : {std::pair(210200003, 2), {210200011, 1}})
+    gate.Send(SimpleCmd(102902).write(item).write(1).write(1).write(kind).write(0).write(0));
+  EXPECT_TRUE(until([&] { return why.size() == 3; }));
+  EXPECT_EQ(why, (std::vector{-1409, -1408, -1407}));
+}
+
 TEST_F(Owner, looksIntoItsPlacesAgainAfterALostConnection) {
   own({{20001, 102101001}, {10001, 102101002}});
   role().set("items", Value::list({Value::object({{"seq", 20004}, {"cid", 320000010}, {"count", 2}})}));

@@ -57,7 +57,8 @@ int Character::spend(int item, int count, int gold, int ingots) {
     (good["pay_type"].i() == MoneyUtil::Yuanbao ? ingots : boundIngots) += missing * good["price"].i();
   }
   const Value& money = data["money"];
-  if (money["yb"].i() < ingots || money["bdyuanbao"].i() < boundIngots) return Refusal::noIngots;
+  if (money["yb"].i() < ingots) return Refusal::noIngots;
+  if (money["bdyuanbao"].i() < boundIngots) return Refusal::noBoundIngots;
   if (!payGold(gold)) return Refusal::noGold;
   if (isLimited) use(-item, missing);
   if (ingots) pay("yb", ingots);

@@ -1,10 +1,12 @@
 #pragma once
+#include <string_view>
 
 // Why the realm refuses something. The player reads the text of that number.
 namespace Refusal {
 enum Code {
   // Money
   noIngots = -1407,
+  noBoundIngots = -1408,
   noGold = -1409,  // neither free nor bound
   noFreeGold = 100513,
   noPoints = 10137,      // of what is fished out of the mist
@@ -75,4 +77,12 @@ enum Code {
   guildTooLow = -2639,
   notWanted = 101351,  // what the guild has no use for
 };
+
+// There is too little in that purse.
+inline Code lacks(std::string_view purse) {
+  return purse == "yb"          ? noIngots
+         : purse == "bdyuanbao" ? noBoundIngots
+         : purse == "money"     ? noFreeGold
+                                : noGold;
 }
+}  // namespace Refusal

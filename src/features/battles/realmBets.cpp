@@ -56,7 +56,7 @@ class Arena : public Counted {
     if (realm_.wall() >= fights()) return late;
     if (placeOf(monster) < 0 || tier < 0 || tier > 2) return Refusal::notDone;
     if (bets.size() >= most || std::ranges::count(bets, monster, &Bet::monster)) return enough;
-    if (!me.pay("bdyuanbao", row()["xiazhu_money"][tier].i())) return Refusal::noIngots;
+    if (!me.pay("bdyuanbao", row()["xiazhu_money"][tier].i())) return Refusal::noBoundIngots;
     bets.push_back({monster, tier});
     return 0;
   }

@@ -174,7 +174,7 @@ class Carts : public GuildRecords {
     Value escort = escortOf(me);
     int looked = escort["looked"].i();
     if (looked >= single()["refresh_free"].i() && !me.pay("bdyuanbao", single()["refresh_gold"].i()))
-      return guest.refuse(m, Refusal::noIngots);
+      return guest.refuse(m, Refusal::noBoundIngots);
     int grade = 0;
     for (int luck = int(chance_() % 100); luck >= chances[grade] && grade < 4; ++grade)
       luck -= chances[grade];

@@ -35,8 +35,8 @@ int sell(Character& me, const Value& table, int good, int kind) {
   const int item = table["item_id"][good].i(), count = table["item_num"][good].i();
   if (!item) return Refusal::gone;
   if (!me.hasRoom(item, count)) return Refusal::full;
-  const bool bound = kind == MoneyUtil::YuanBaoBind;
-  if (!me.pay(bound ? "bdyuanbao" : "yb", table["item_price"][good].i())) return Refusal::noIngots;
+  const char* purse = kind == MoneyUtil::YuanBaoBind ? "bdyuanbao" : "yb";
+  if (!me.pay(purse, table["item_price"][good].i())) return Refusal::lacks(purse);
   me.give(item, count, Character::bought);
   return 0;
 }
