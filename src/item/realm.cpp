@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <random>
 
+#include "base/Clock.h"
 #include "data/ItemUtil.h"
 #include "data/MoneyUtil.h"
 #include "data/MoreUtil.h"
@@ -168,6 +169,9 @@ int use(Character& me, int seq, int count, int choice, bool overflows) {
   if (!cid || count < 1 || me.at(seq)["count"].i() < count) return Refusal::gone;
   if (int code = unfit(me, Definitions::getItem(cid))) return code;
   if (prop.day_use_time > 0 && me.usedToday(cid) + count > prop.day_use_time) return Refusal::spentToday;
+  constexpr int spare = 200;  // milliseconds, so that both clocks agree
+  Somebody* one = me.realm().crowd->find(me.guest());
+  if (one && prop.cool && Clock::now() + spare < one->cools[cid]) return Refusal::rests;
   const Realm::Effect* effect = me.realm().effectOf(prop.effect);
   int code = !Definitions::getGAMEGIFT(cid).none()
                  ? unpack(me, cid, count, choice, overflows, me.at(seq)["count"].i() == count)
@@ -175,6 +179,7 @@ int use(Character& me, int seq, int count, int choice, bool overflows) {
                       : int(Refusal::useless);
   if (code) return code;
   if (prop.day_use_time > 0) me.use(cid, count);
+  if (one && prop.cool) one->cools[cid] = Clock::now() + prop.cool;
   return 0;
 }
 
@@ -238,11 +243,16 @@ int fly(Character& me, int scene) {
                          Ground::nearest(scene, {beside["posX"].d(), beside["posY"].d() + 1}));
   return 0;
 }
+bool holds(int scene) { return scene / 10000 == 2 || (scene >= 11600 && scene <= 11612); }
 int flyToTown(Character& me, const Value&, int) {
+  if (holds(me.data["scene"].i())) return Refusal::noSlips;
   constexpr int firstTown = 10100, city = 10300;
   return fly(me, me.data["lvl"].i() < Definitions::getScene(city).lvl ? firstTown : city);
 }
-int flyAnywhere(Character& me, const Value&, int) { return fly(me, me.data["scene"].i()); }
+int flyAnywhere(Character& me, const Value&, int) {
+  const int scene = me.data["scene"].i();
+  return holds(scene) ? int(Refusal::noSlips) : fly(me, scene);
+}
 
 int blessWeapon(Character& me, const Value& value, int) {  // or it loses some of its luck
   static std::minstd_rand chance{std::random_device()()};

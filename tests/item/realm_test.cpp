@@ -2,6 +2,7 @@
 
 #include "Owner.h"
 #include "item/UseItem.h"
+#include "realm/Crowd.h"
 
 using namespace ItemDataManager;
 
@@ -33,6 +34,20 @@ TEST_F(Owner, readsWhichPurseIsEmpty) {
     gate.Send(SimpleCmd(102902).write(item).write(1).write(1).write(kind).write(0).write(0));
   EXPECT_TRUE(until([&] { return why.size() == 3; }));
   EXPECT_EQ(why, (std::vector{-1409, -1408, -1407}));
+}
+
+TEST_F(Owner, letsThingsRestAndLeavesADungeonByItsDoor) {
+  expectWarning("没有被处理", true);  // what he sees of the scene
+  own({{20001, 210200003, 9}, {20002, 210200011, 2}});
+  std::vector<int> why;
+  auto& gate = ConnectionManager::gate();
+  gate.listen(500304, on([&](SimpleMsg& m) { why.push_back(m.ErrorCode()); }));
+  gate.Send(SimpleCmd(100009));
+  EXPECT_TRUE(until([&] { return realm->crowd->find(role()["id"].l()); }));
+  role().set("scene", 20101);
+  for (int seq : {20001, 20001, 20002}) gate.Send(SimpleCmd(100304).write(seq).write(1).write(0).write(-1));
+  EXPECT_TRUE(until([&] { return why.size() == 3; }));
+  EXPECT_EQ(why, (std::vector{0, -1492, -3005}));
 }
 
 TEST_F(Owner, looksIntoItsPlacesAgainAfterALostConnection) {

@@ -34,6 +34,8 @@ enum Code {
   notLearned = -1352,
   known = -1353,
   cools = -1354,
+  rests = -1492,    // a thing that was just used
+  noSlips = -3005,  // lead out of there
   heroFell = -1509,
   heroAway = 1900160,
   notDone = -1433,
