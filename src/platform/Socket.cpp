@@ -37,6 +37,21 @@ void prepare(int socket) {
   setsockopt(socket, IPPROTO_TCP, TCP_NODELAY, &yes, sizeof yes);
 }
 
+// The networks of phones forget, without a word, connections on which nothing is said for minutes, and those
+// of a phone that goes over to another network. So the system asks after a while whether the other side is
+// there, and gives it up when it takes nothing, not even the connection.
+void keepAlive(int socket) {
+  constexpr int quiet = 30, apart = 5;  // seconds
+  constexpr int patience = 15'000;      // milliseconds
+  auto set = [socket](int level, int option, int value) {
+    setsockopt(socket, level, option, &value, sizeof value);
+  };
+  set(SOL_SOCKET, SO_KEEPALIVE, 1);
+  set(IPPROTO_TCP, TCP_KEEPIDLE, quiet);
+  set(IPPROTO_TCP, TCP_KEEPINTVL, apart);
+  set(IPPROTO_TCP, TCP_USER_TIMEOUT, patience);
+}
+
 int events(int socket, short wanted) {
   pollfd one{socket, wanted, 0};
   return ::poll(&one, 1, 0) > 0 ? one.revents : 0;
@@ -74,6 +89,7 @@ void Socket::open(const Bytes& address) {
   auto* to = reinterpret_cast<const sockaddr*>(address.data());
   socket_ = ::socket(to->sa_family, SOCK_STREAM, 0);
   prepare(socket_);
+  keepAlive(socket_);
   state_ = State::connecting;
   if (::connect(socket_, to, socklen_t(address.size())) != 0 && errno != EINPROGRESS) {
     ::close(socket_);
