@@ -18,6 +18,7 @@ namespace {
 
 constexpr const char *token = "v1.dat", *offered = "v2_new.dat", *present = "v2_cur.dat";
 constexpr int pauseBetweenTries = 300;  // milliseconds, more with each
+constexpr int patience = 10;            // seconds: what does not come is asked for again
 
 Manifest web;
 
@@ -69,10 +70,22 @@ class Check : public Counted {
     if (!Loop::timer.armed(Handler<>(on<&saveLocal>()).id())) localFiles.reset();
     std::string hot = root_;
     if (size_t at = hot.find("static"); at != hot.npos && !fromBuild()) hot.replace(at, 6, "hot");
-    Http::get(hot + token, on<&Check::told>(this));
+    ask(hot + token, &Check::told);
   }
 
  private:
+  // Without the news nothing that is downloaded can be kept, so one moment without a line does not decide it.
+  void ask(const std::string& url, void (Check::*then)(HttpReply&), int tries = 3) {
+    HttpRequest request;
+    request.url = url;
+    if (then == &Check::arrived) request.progress = progress_;
+    request.patience = patience;
+    Http::send(std::move(request), on(this, [=, this](HttpReply& reply) {
+                 if (reply.ok() || reply.status >= 400 || tries == 1) return (this->*then)(reply);
+                 Loop::timer.doOnce(pauseBetweenTries, on(this, [=, this] { ask(url, then, tries - 1); }));
+               }));
+  }
+
   void told(HttpReply& reply) {
     if (!reply.ok()) return end("no version token: " + reply.error);
     token_ = trim(textOf(reply.body));
@@ -81,16 +94,13 @@ class Check : public Counted {
       web = std::move(*copy);
       return end("");
     }
-    HttpRequest request;
-    request.url = root_ + "v2.dat?" + RequestUtil::escape(token_);
-    request.progress = progress_;
-    Http::send(std::move(request), on<&Check::arrived>(this));
+    ask(root_ + "v2.dat?" + RequestUtil::escape(token_), &Check::arrived);
   }
 
   void arrived(HttpReply& reply) {
     if (!reply.ok()) return end("no manifest: " + reply.error);
     file_ = std::move(reply.body);
-    Http::get(root_ + "v2.dat.sig?" + RequestUtil::escape(token_), on<&Check::signedBy>(this));
+    ask(root_ + "v2.dat.sig?" + RequestUtil::escape(token_), &Check::signedBy);
   }
 
   void signedBy(HttpReply& reply) {
@@ -185,19 +195,44 @@ class Load : public Counted {
     HttpRequest request;
     request.url = rootFor(path_) + path_;
     if (hasManifest()) request.url += "?" + (there.empty() ? "null" : there);
-    request.progress = progress_;
-    request.patience = 10;  // it is asked for again
+    request.from = int64_t(part_.size());
+    request.progress = on(this, [this, from = request.from](int64_t received, int64_t expected) {
+      progress_(from + received, expected ? from + expected : 0);
+    });
+    request.patience = patience;
     Http::send(std::move(request), on<&Load::arrived>(this));
   }
+
+  // Over a line that breaks every minute a large file never came in one piece: what is there of it stays,
+  // when the manifest can tell whether the whole is right. True when there is more of it than before.
+  bool keepPart(HttpReply& reply) {
+    constexpr int all = 200, rest = 206, noSuchRest = 416;
+    const size_t before = part_.size();
+    const std::string next = "bytes " + std::to_string(before) + "-";
+    const bool goesOn = reply.status == rest && reply.header("content-range").starts_with(next);
+    if (!goesOn && (reply.status == all || reply.status == rest || reply.status == noSuchRest)) part_.clear();
+    if (goesOn || reply.status == all) part_.insert(part_.end(), reply.body.begin(), reply.body.end());
+    if (web.md5(path_).empty()) part_.clear();
+    return part_.size() > before;
+  }
+
+  void again() { Loop::timer.doOnce(pauseBetweenTries * ++tried_, on<&Load::download>(this)); }
 
   void arrived(HttpReply& reply) {
     if (!reply.ok()) {
       bool gone = reply.status == 404 || reply.status == 410;
-      if (gone || --tries_ <= 0) return useOld({path_ + ": " + reply.error, gone});
-      return void(Loop::timer.doOnce(pauseBetweenTries * ++tried_, on<&Load::download>(this)));
+      if (keepPart(reply))
+        tried_ = 0;  // it comes, though slowly
+      else if (gone || --tries_ <= 0)
+        return useOld({path_ + ": " + reply.error, gone});
+      return again();
     }
+    const bool isJoined = !part_.empty();
+    if (isJoined) keepPart(reply), reply.body = std::exchange(part_, {});
     const std::string& there = web.md5(path_);
-    if (Cache::isOn && VerLoader::promised(path_, reply.body)) {
+    const bool isRight = VerLoader::promised(path_, reply.body);
+    if (isJoined && !isRight && --tries_ > 0) return again();  // from its beginning
+    if (Cache::isOn && isRight) {
       std::string file = NRTUtils::appStoResolvePath(path_);
       auto written = std::make_shared<bool>(false);
       Worker::run([file, bytes = reply.body, written] { *written = NRTUtils::writeByte(file, bytes); },
@@ -231,6 +266,7 @@ class Load : public Counted {
   VerLoader::Done done_;
   VerLoader::Progress progress_;
   int tries_, tried_ = 0;
+  Bytes part_;          // the beginning of the file, from a transfer that broke
   bool fixed_ = false;  // the device's own copy, or none
   bool old_ = false;    // the last resort
   Error why_;           // of the download

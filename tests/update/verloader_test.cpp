@@ -54,12 +54,40 @@ TEST_F(Updates, keepNothingThatNobodyVouchesFor) {
 
 TEST_F(Updates, tryAgainAndThenSaySo) {
   check();
-  realm->web->cutAfter = 2;
+  realm->web->cutAfter = 0;
   int64_t start = Clock::now();
   EXPECT_EQ(asked([&] { EXPECT_EQ(load("assets/a.txt"), "error"); }), 3);
   EXPECT_GT(Clock::now() - start, 600);
   realm->web->cutAfter = -1;
   EXPECT_EQ(load("assets/a.txt"), "first");
+}
+
+// Two letters come each time, then the line breaks. Neither does a moment without one hide the news.
+TEST_F(Updates, goOnWhereTheLineBroke) {
+  auto answer = realm->web->answer;
+  int unheard = 2;
+  realm->web->answer = [&](const WebServer::Request& request) {
+    realm->web->cutAfter = unheard > 0 ? 0 : -1;
+    return --unheard, answer(request);
+  };
+  check();
+  realm->web->answer = answer;
+  realm->web->cutAfter = 2;
+  EXPECT_EQ(asked([&] { EXPECT_EQ(load("assets/a.txt"), "first"); }), 3);
+  EXPECT_EQ(asked([&] { EXPECT_EQ(load("assets/a.txt"), "first"); }), 0);
+
+  realm->web->cutAfter = -1;
+  offer("assets/b.txt", "second");
+  publish(200);
+  check();
+  int times = 0;
+  realm->web->answer = [&](const WebServer::Request& request) {  // the rest is that of another file
+    NRTUtils::writeString(root + "/server/assets/b.txt", request.from ? "seCOND" : "second");
+    realm->web->cutAfter = times++ ? -1 : 2;
+    return answer(request);
+  };
+  EXPECT_EQ(load("assets/b.txt"), "second");
+  EXPECT_EQ(times, 3);
 }
 
 // Yesterday's texts are better than none; a module and layouts of two versions are not.
@@ -75,7 +103,7 @@ TEST_F(Updates, useTheOldCopyWhenTheNewOneCannotBeHad) {
     start();
     check();
     if (gone) std::filesystem::remove(root + "/server/assets/a.txt");
-    realm->web->cutAfter = gone ? -1 : 2;
+    realm->web->cutAfter = gone ? -1 : 0;
     expectWarning("has to do");
     EXPECT_EQ(asked([&] { EXPECT_EQ(load("assets/a.txt"), "first"); }), gone ? 1 : 3);
     if (!gone) EXPECT_EQ(load("assets/ui_xml.dat"), "error");
