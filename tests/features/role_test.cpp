@@ -167,9 +167,11 @@ TEST_F(RoleScreen, deletesAfterThreeDaysOrAtOnce) {
   ASSERT_TRUE(until([&] { return names() == "丁 "; }));
 }
 
-// The line breaks before the server says that he is gone. Both are there as before, and can be played.
+// The line breaks before the server says that he is gone. Both are there as before, and can be played; he is
+// still the chosen one.
 TEST_F(RoleScreen, aDeletionWithoutAnAnswerLocksNobodyOut) {
   signIn({"甲", "乙"});
+  tap(*choice.view2);
   expectWarning("连接错误");
   realm->on(100003, [this](Guest&, SimpleMsg&) { realm->closeAll(); });
   tap(*choice.btn_dele);

@@ -42,7 +42,8 @@ XuanJueOrChuangJueView::XuanJueOrChuangJueView(Ref<ZRnet> net) : net_(std::move(
   net_->events.pushMeagss(ZRnet::ROLE_CREATE_ERROR, on<&XuanJueOrChuangJueView::createError>(this));
   net_->events.pushMeagss(ConnectEvent::CONNECTTED,
                           on(this, [this] { doomed_.clear(); }));  // no answer will come
-  pushMeagss(EventControl::DELE_ROLE_AFTERCD, on<&XuanJueOrChuangJueView::erase>(this));
+  pushMeagss(EventControl::DELE_ROLE_AFTERCD,
+             on(this, [this](int index) { erase(roles_[size_t(index)].id); }));
   pushMeagss(EventControl::DELE_ROLE_BACK, on<&XuanJueOrChuangJueView::erased>(this));
 }
 
@@ -55,9 +56,12 @@ void XuanJueOrChuangJueView::setArray(const std::vector<RoleVO>& roles) {
   DeletionMark::keep(roles);
   // The list comes again after a lost connection: whoever was naming somebody goes on with it.
   if (creating_ && roles.size() == roles_.size()) return choice->clip_game->setDisabled(false);
+  const bool chose = !creating_ && !roles_.empty();
+  const Int64 before = chose ? roles_[size_t(listIndex_)].id : Int64();
   roles_ = roles;
-  auto latest = std::ranges::max_element(roles_, {}, &RoleVO::lastLoginTime);
-  listIndex_ = int(latest - roles_.begin());
+  auto chosen = chose ? std::ranges::find(roles_, before, &RoleVO::id) : roles_.end();
+  if (chosen == roles_.end()) chosen = std::ranges::max_element(roles_, {}, &RoleVO::lastLoginTime);
+  listIndex_ = int(chosen - roles_.begin());
   roles_.empty() ? create() : choose();
 }
 
@@ -109,7 +113,7 @@ void XuanJueOrChuangJueView::askDelete() {
 
 void XuanJueOrChuangJueView::askDeleteNow() {
   ask(ErrorUtil::get("role.deleteNow", choice->getRoleInfo()->nickname),
-      on<&XuanJueOrChuangJueView::erase>(this, choice->roleIndex()));
+      on<&XuanJueOrChuangJueView::erase>(this, choice->getRoleInfo()->id));
 }
 
 void XuanJueOrChuangJueView::askRestore() {
@@ -117,8 +121,8 @@ void XuanJueOrChuangJueView::askRestore() {
       on(this, [this] { choice->isEnterCDState(false); }));
 }
 
-void XuanJueOrChuangJueView::erase(int index) {
-  doomed_.push_back(roles_[size_t(index)].id);
+void XuanJueOrChuangJueView::erase(Int64 role) {
+  doomed_.push_back(role);
   if (doomed_.size() == 1) eraseNext();
 }
 

@@ -24,7 +24,7 @@ class XuanJueOrChuangJueView : public Box {
   void askDelete();
   void askDeleteNow();
   void askRestore();
-  void erase(int index);
+  void erase(Int64 role);
   void eraseNext();
   void erased(int index, int code);
 
