@@ -92,7 +92,8 @@ void MLogin::place() { coverScreen(*ditu); }
 
 void MLogin::busy(bool waiting) {
   clip_dengdai->setVisible(waiting);
-  for (UIButton* button : {denglu1->btn_denglu.get(), denglu2->clip_game.get()}) button->setDisabled(waiting);
+  for (UIButton* button : {denglu1->btn_denglu.get(), denglu2->clip_game.get(), denglu2->but_di.get()})
+    button->setDisabled(waiting);
 }
 
 void MLogin::tell(const std::string& text) { MessageAlert::Instance().alertText(text, {.lable1 = "确定"}); }
