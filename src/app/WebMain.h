@@ -21,6 +21,7 @@ class WebMain : public Counted {
 
   // What a sign-in waits for, in any order: the server's characters, and the data that every screen reads.
   void roleList();
+  void selectAgain();
   void progress(int percent);
   void dataComplete();
   void showRoles();
@@ -29,7 +30,6 @@ class WebMain : public Counted {
   // A lost server
   void connectError(int code);
   void autoLogin();
-  void advanced();
   void enterLine();
   void lineList();
   void lineSelected(int code);

@@ -16,8 +16,9 @@
 
 namespace {
 constexpr int mostAttempts = 10;
-constexpr int nextAttempt = 3000;  // milliseconds: a lift or a short tunnel is survived
-constexpr int patience = 20'000;   // milliseconds for the login server's answer: a full one takes its time
+constexpr int nextAttempt = 3000;   // milliseconds: a lift or a short tunnel is survived
+constexpr int patience = 20'000;    // milliseconds for the login server's answer: a full one takes its time
+constexpr int slowAnswer = 10'000;  // and for any server's, while somebody waits in the game
 }  // namespace
 
 ZRnet::ZRnet() {
@@ -58,7 +59,7 @@ void ZRnet::attempt() {
   Loop::timer.clearTimer(on<&ZRnet::attempt>(this));
   if (connetCount_ >= mostAttempts) return giveUp();  // nobody answered the last one either
   ++connetCount_;
-  attempted_ = Clock::now();
+  expect(nextAttempt);
   Log::log("连接到登录服务器上", loginHost_, loginPort_);
   login_->connect(loginHost_, loginPort_);
   Loop::timer.doOnce(patience, on<&ZRnet::loginSilent>(this));
@@ -73,7 +74,8 @@ void ZRnet::giveUp() {
 bool ZRnet::retries() const {
   return Loop::timer.armed(Handler<>(on<&ZRnet::attempt>(const_cast<ZRnet*>(this))).id());
 }
-bool ZRnet::tries() const { return retries() || (connetCount_ && Clock::now() < attempted_ + nextAttempt); }
+bool ZRnet::tries() const { return retries() || Clock::now() < until_; }
+void ZRnet::expect(int milliseconds) { until_ = Clock::now() + milliseconds; }
 
 void ZRnet::loginSilent() {
   login_->close();
@@ -81,6 +83,7 @@ void ZRnet::loginSilent() {
 }
 
 void ZRnet::loginConnected() {
+  expect(slowAnswer);
   ServerClock::dropKey();
   login_->sendHeart();
   events.SendEvent(ConnectEvent::CONNECTTED);
@@ -111,6 +114,7 @@ void ZRnet::loginAnswer(SimpleMsg& m) {
     return events.SendEvent(ConnectEvent::CONNECTION_ERROR, m.ErrorCode());
   }
   connetCount_ = 0;
+  expect(nextAttempt);
   std::string host = hostOf(m.readStr());
   int port = m.readInt();
   login_->close();
@@ -128,6 +132,7 @@ std::string ZRnet::hostOf(std::string host) const {
 void ZRnet::gateConnected() {
   relays_ = true;
   knowsLines_ = false;
+  expect(slowAnswer);
   gate_->Send(SimpleCmd(100001)
                   .writeStr(ServerConfig::userID)
                   .writeStr(ServerConfig::flag)
@@ -173,6 +178,7 @@ void ZRnet::roleList(SimpleMsg& m) {
     return gateBroke(0);
   }
   roles_ = std::move(roles);
+  expect(slowAnswer);
   gate_->Send(SimpleCmd(100017));
   gate_->sendHeart();
   gate_->Send(SimpleCmd(100008));
@@ -251,6 +257,7 @@ void ZRnet::selectRole(int index) {
 }
 
 void ZRnet::lines(SimpleMsg& m) {
+  expect(slowAnswer);
   auto& all = SceneLine::getInstance().lineData;
   all.clear();
   for (int left = m.readCount(8); left > 0; --left) {
@@ -269,21 +276,22 @@ void ZRnet::lineSelected(SimpleMsg& m) {
   events.SendEvent(LINE_SELECTED, m.ok() ? 0 : m.ErrorCode() ? m.ErrorCode() : m.head[2]);
 }
 
-// From here on the character is in the game. When the client signs in again by itself, the data that comes
-// once more is the game's, and settings and characters do not change under the player's hands.
 void ZRnet::selected(SimpleMsg& m) {
   if (m.ErrorCode()) return events.SendEvent(ROLE_SELECTED_ERROR, m.ErrorCode());
+  if (inGame_) return;
   selectedRole_.assign(m.body.begin(), m.body.end());
-  inGame_ = true;
-  gate_->forget(500002, on<&ZRnet::created>(this));
-  gate_->forget(500003, on<&ZRnet::deleted>(this));
-  gate_->forget(500004, on<&ZRnet::selected>(this));
-  gate_->forget(500005, on<&ZRnet::roleList>(this));
   tellWhenReady();
 }
 
+// From here on the character is in the game. When the client signs in again by itself, the data that comes
+// once more is the game's, and settings and characters do not change under the player's hands.
 void ZRnet::tellWhenReady() {
-  if (hasAddresses_ && !selectedRole_.empty()) events.SendEvent(ROLE_SELECTED);
+  if (!hasAddresses_ || selectedRole_.empty()) return;
+  inGame_ = true;
+  gate_->forget(500002, on<&ZRnet::created>(this));
+  gate_->forget(500003, on<&ZRnet::deleted>(this));
+  gate_->forget(500005, on<&ZRnet::roleList>(this));
+  events.SendEvent(ROLE_SELECTED);
 }
 
 // The end
@@ -295,6 +303,7 @@ void ZRnet::thrownOut(SimpleMsg& m) {
 }
 
 void ZRnet::closeAll() {
+  until_ = 0;
   Loop::timer.clearTimer(on<&ZRnet::loginSilent>(this));
   login_->close();
   gate_->close();

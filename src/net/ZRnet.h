@@ -48,11 +48,12 @@ class ZRnet : public Counted {
   MainConnection& gate() { return *gate_; }
   void closeAll();       // a login server that did not answer is still tried again
   bool retries() const;  // that is about to happen
-  bool tries() const;    // or has just begun
+  bool tries() const;    // or an attempt is under way that may still lead into the game
   void dispose();
 
  private:
   void attempt();
+  void expect(int milliseconds);
   void giveUp();
   void loginConnected();
   void loginBroke();
@@ -76,9 +77,9 @@ class ZRnet : public Counted {
   Ref<MainConnection> gate_ = make<MainConnection>();
   std::string loginHost_;
   int loginPort_ = 0;
-  int connetCount_ = 0;    // attempts since the last good answer
-  int64_t attempted_ = 0;  // when the last one began
-  bool relays_ = true;     // the gate's errors, until the server itself ended the connection
+  int connetCount_ = 0;  // attempts since the last good answer
+  int64_t until_ = 0;    // so long the step of the sign-in that is under way may take
+  bool relays_ = true;   // the gate's errors, until the server itself ended the connection
   std::vector<RoleVO> roles_;
   std::optional<RoleVO> creating_;
   int deleting_ = -1;

@@ -2,6 +2,7 @@
 #include "Person.h"
 #include "chat/ChatUtil.h"
 #include "data/TaskUtil.h"
+#include "format/Json.h"
 #include "game/GlobalVar.h"
 #include "layout/lixianUI.h"
 #include "quest/Dungeons.h"
@@ -140,6 +141,54 @@ TEST_F(Returning, comesThroughATunnel) {
   EXPECT_EQ(UserData::getInstance().currPoint, stood);
   SendEvent(EventControl::startSendChat, ChatObjVO{.type = ChatUtil::NEAR, .cont = "出来了"});
   EXPECT_TRUE(until([] { return !ChatUtil::lines(ChatUtil::NEAR).empty(); }));
+}
+
+// Each of the five answers that lead him back takes two seconds.
+TEST_F(Returning, comesBackOverTheWorstLine) {
+  born(30, valley, 28, 40);
+  signIn();
+  realm->trouble.set("slow", 2000);
+  sleeps(0);
+  EXPECT_EQ(own().sceneId, valley);
+}
+
+// On another device he has deleted the one who stood before this one, or this one.
+TEST_F(Returning, isTheSameCharacterOrNone) {
+  born(30, valley, 28, 40);
+  Value me = signIn(), account = realm->account("yunhai");
+  Value other = *readJson(writeJson(me));
+  other.set("id", 4711);
+  account.set("roles", Value::list({other, me}));
+  sleeps(0);
+  EXPECT_EQ(int64_t(own().id.value()), me["id"].l());
+  account.set("roles", Value::list({other}));
+  realm->closeAll(hungUp);
+  EXPECT_TRUE(sees("进入游戏失败")) << texts();
+}
+
+TEST_F(Returning, readsWhyHisCharacterIsNotLetIn) {
+  born(30, valley, 28, 40);
+  signIn();
+  realm->trouble.set("refuseRole", ZRnet::maintenance);
+  realm->closeAll(hungUp);
+  EXPECT_TRUE(sees("游戏正在维护中")) << texts();
+  EXPECT_EQ(own().lvl, 30);
+}
+
+// Somebody else plays with his account, and the line breaks. He reads why he cannot come back, and is no
+// longer in the other one's way.
+TEST_F(Returning, staysAwayOnceHeIsRefused) {
+  constexpr int elsewhere = -9902;
+  born(30, valley, 28, 40);
+  signIn();
+  int signIns = 0;
+  realm->on(100001, [&](Guest& guest, SimpleMsg&) { ++signIns, guest.close(elsewhere); });
+  realm->closeAll(hungUp);
+  EXPECT_TRUE(sees("其他人登录此账号")) << texts();
+  frames(600);
+  EXPECT_EQ(signIns, 1);
+  tap("确定");
+  EXPECT_TRUE(sees("clip_game")) << texts();
 }
 
 // The servers are there, and say nothing any more.

@@ -26,7 +26,9 @@ constexpr int patience = 10'000;  // milliseconds
 PlayerControl::PlayerControl() {
   constexpr int android = 2, tellsIt = 100687;
   if (Config::platformType == android) send(tellsIt, 1);
-  onReply(500004, on<&PlayerControl::enteredAgain>(this));
+  onMessage(500004, on(this, [this](SimpleMsg& m) {
+              if (!m.ErrorCode()) enteredAgain(m);  // else nobody comes
+            }));
   onMessage(500101, on<&PlayerControl::walked>(this));
   for (int id : {500103, 500104}) onMessage(id, on<&PlayerControl::attacked>(this));
   onMessage(500102, on<&PlayerControl::sceneChanged>(this));
