@@ -298,7 +298,6 @@ void WebMain::autoLogin() {
 }
 
 void WebMain::enterLine() {
-  lineRefused_ = false;
   ServerConfig::serverRest = true;
   net_->clearSelectRole();
   net_->closeAll();
@@ -311,8 +310,7 @@ void WebMain::lineList() {
 
 void WebMain::lineSelected(int code) {
   if (!isEnterGame_) return;
-  if (code && std::exchange(lineRefused_, true)) return connectError(code);
-  if (code) return net_->enterLine(SceneLine::getInstance().getEnterLine());
+  if (code) return connectError(code);
   ServerConfig::serverErr = false;
   SendEvent(EventControl::connectchat);  // the character follows, see PlayerControl
 }

@@ -60,5 +60,4 @@ class WebMain : public Counted {
   bool isLogined_ = false;    // the characters are in
   bool isEnterGame_ = false;  // from the first time that one of them entered, to the return to the login
   int refusal_ = 0;           // told by a server before there were texts
-  bool lineRefused_ = false;  // the one that it was on would not have it back
 };

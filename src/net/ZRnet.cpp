@@ -1,6 +1,7 @@
 #include "net/ZRnet.h"
 
 #include <algorithm>
+#include <climits>
 
 #include "base/Clock.h"
 #include "base/Config.h"
@@ -272,7 +273,16 @@ void ZRnet::enterLine(int line) {
   gate_->Send(SimpleCmd(100014).writeInt(line));
 }
 
+// One that takes nobody counts as full, whatever was said of it; the others are asked first.
 void ZRnet::lineSelected(SimpleMsg& m) {
+  constexpr int refuses = INT_MAX;
+  SceneLine& lines = SceneLine::getInstance();
+  if (!m.ok()) {
+    for (auto& line : lines.lineData)
+      if (line.id == selectedLine_) line.num = refuses;
+    if (std::ranges::any_of(lines.lineData, [](auto& line) { return line.num != refuses; }))
+      return enterLine(lines.getEnterLine());
+  }
   events.SendEvent(LINE_SELECTED, m.ok() ? 0 : m.ErrorCode() ? m.ErrorCode() : m.head[2]);
 }
 

@@ -102,6 +102,18 @@ TEST_F(SignIn, tellsWhyItWasRefused) {
   until("error-1000 ");
 }
 
+// Though fewer are on the first than it could hold.
+TEST_F(SignIn, findsTheLineThatTakesHim) {
+  realm->on(100014, [](Guest& guest, SimpleMsg& m) {
+    if (m.readInt() == 1) return guest.refuse(m, -1200);
+    guest.reply(m);
+    guest.push(500004, 1);
+  });
+  toRoles();
+  enter();
+  EXPECT_EQ(net->getSelectedLine(), 2);
+}
+
 TEST_F(SignIn, endsWhereTheSameAccountSignsInElsewhere) {
   toRoles();
   enter();
