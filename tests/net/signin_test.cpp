@@ -68,6 +68,23 @@ TEST_F(SignIn, leadsToTheGamesDoor) {
   EXPECT_FALSE(net->gate().mConnect(scene->host, scene->port));
 }
 
+// Its hearts tell whole seconds, and each was under way for another while.
+TEST_F(SignIn, noSecondComesTwice) {
+  toRoles();
+  int hearts = 0;
+  int64_t last = 0;
+  net->gate().events.pushMeagss(ConnectEvent::CONNECTPING, on([&] { ++hearts; }));
+  OnRealm::until(
+      [&] {
+        EXPECT_GE(ServerClock::now(), last) << hearts;
+        last = ServerClock::now();
+        realm->trouble.set("slow", hearts % 2 * 700);
+        return hearts == 5;
+      },
+      16);
+  EXPECT_NEAR(double(last), double(realm->wall()), 1000);
+}
+
 // The clock of the phone is wrong.
 TEST_F(SignIn, doesNotForgetTheTimeMeanwhile) {
   realm->setClock(202612251930);
