@@ -213,7 +213,7 @@ class Load : public Counted {
     if (!goesOn && (reply.status == all || reply.status == rest || reply.status == noSuchRest)) part_.clear();
     if (goesOn || reply.status == all) part_.insert(part_.end(), reply.body.begin(), reply.body.end());
     if (web.md5(path_).empty()) part_.clear();
-    return part_.size() > before;
+    return part_.size() > before && (goesOn || !before);
   }
 
   void again() { Loop::timer.doOnce(pauseBetweenTries * ++tried_, on<&Load::download>(this)); }
