@@ -78,6 +78,7 @@ int unpack(Character& me, int box, int count, int choice, bool overflows, bool l
                                          : type == byChance ? rand() % int(items.size())
                                                             : -1;
     if (type == chosen && (choice < 0 || choice >= int(items.size()))) return Refusal::gone;
+    if (int code = type == chosen ? misfit(me, Definitions::getItem(items[choice])) : 0) return code;
     for (size_t i = 0; i < items.size(); ++i)
       if ((only < 0 || only == int(i)) && !misfit(me, Definitions::getItem(items[i])))
         things.push_back({items[i].i(), std::max(1, numbers[i].i()) * count});
@@ -95,9 +96,12 @@ int unpack(Character& me, int box, int count, int choice, bool overflows, bool l
 
 // Where things lie
 
+// Also what the bag had no room for.
+bool isCarried(int seq) { return GetType(seq) == sBag || GetType(seq) == sLinShiBag; }
+
 int throwAway(Character& me, Guest& guest, SimpleMsg& m) {
   int seq = m.readInt(), count = me.at(seq)["count"].i();
-  if (GetType(seq) != sBag || !count) return Refusal::gone;
+  if (!isCarried(seq) || !count) return Refusal::gone;
   guest.reply(m);
   me.takeAt(seq, count, Character::destroyed);
   return 0;
@@ -132,7 +136,7 @@ int putOn(Character& me, Guest& guest, SimpleMsg& m) {
     dressed(me);
     return 0;
   }
-  if (GetType(seq) != sBag || me.at(seq)["cid"].i() != cid || !item.part) return Refusal::gone;
+  if (!isCarried(seq) || me.at(seq)["cid"].i() != cid || !item.part) return Refusal::gone;
   if (int code = unfit(me, item)) return code;
   guest.reply(m);
   me.swap(seq, placeFor(me, item.part));
@@ -206,15 +210,20 @@ int useAll(Character& me, Guest& guest, SimpleMsg& m) {
 
 bool isDead(const Character& me) { return me.data.has("hp") && !me.data["hp"].i(); }
 
+// A potion gives {health, mana}, or health alone.
 int heal(Character& me, const Value& value, int count) {
   if (isDead(me)) return Refusal::notDone;  // no potion wakes them
+  Crowd& crowd = *me.realm().crowd;
+  if (Somebody* one = crowd.find(me.guest()); one && value.isList())
+    crowd.fights.refresh(*one, value[1].i() * count);
+  if (!valueOf(value)) return 0;
   constexpr int health = 1;
   int whole = Character::healthOf(me.data), before = me.data.has("hp") ? me.data["hp"].i() : whole;
   int now = std::min(whole, before + valueOf(value) * count);
   me.data.set("hp", now);
   SimpleCmd change(800309);
   change.write(me.id()).write(health).write(before - now).write(0).write(now).write(0);
-  me.realm().crowd->tell(me.data["id"].l(), change.write(0).write(0));
+  crowd.tell(me.data["id"].l(), change.write(0).write(0));
   return 0;
 }
 

@@ -50,6 +50,23 @@ TEST_F(Owner, letsThingsRestAndLeavesADungeonByItsDoor) {
   EXPECT_EQ(why, (std::vector{0, -1492, -3005}));
 }
 
+TEST_F(Owner, wearsAndThrowsAwayWhatHisBagHadNoRoomFor) {
+  own({{10001, 102101001}});
+  Value items = role()["items"];
+  auto lies = [&](int seq, int cid) {
+    items.push(Value::object({{"seq", seq}, {"cid", cid}, {"count", 1}}));
+  };
+  for (int seq = 20001; seq <= 20035; ++seq) lies(seq, 102101002);
+  lies(22001, 102101002), lies(22002, 210200011);
+  SendEvent(EventControl::s_itemlistbuyseq, int(SequenceUtil::sLinShiBag));
+  ASSERT_TRUE(until([] { return getVobyseq(22002); }));
+  expectWarning("没有被处理", true);  // who wears has a controller elsewhere
+  ConnectionManager::gate().Send(SimpleCmd(100252).write(102101002).write(22001).write(0));
+  EXPECT_TRUE(until([] { return getDataByPart(1)->cid == "102101002"; }));
+  UseItem::s_diuqi(*getVobyseq(22002));
+  EXPECT_TRUE(until([] { return !getVobyseq(22002); }));
+}
+
 TEST_F(Owner, looksIntoItsPlacesAgainAfterALostConnection) {
   own({{20001, 102101001}, {10001, 102101002}});
   role().set("items", Value::list({Value::object({{"seq", 20004}, {"cid", 320000010}, {"count", 2}})}));

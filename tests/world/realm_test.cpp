@@ -167,6 +167,9 @@ TEST_F(RealmScenes, skillsCostManaCoolBurnAndPoison) {
   Value me = realm->account("player")["roles"][0];
   me.set("scene", 10200), me.set("x", 20), me.set("y", 21);
   me.set("skills", Value::object({{"421000004", 1}, {"431000002", 1}}));
+  Definitions::addAll(*readJson(R"({"210200006": {"effect": {"name": "blood_magic", "value": [0, 200]}}})"),
+                      "prop");
+  me.set("items", *readJson(R"([{"seq": 20001, "cid": 210200006, "count": 1}])"));
   std::vector<int> answers;
   gate().listen(500103, on([&](SimpleMsg& m) { answers.push_back(m.ok() ? 0 : m.ErrorCode()); }));
   gate().Send(SimpleCmd(100009));
@@ -176,6 +179,11 @@ TEST_F(RealmScenes, skillsCostManaCoolBurnAndPoison) {
   EXPECT_TRUE(until([&] { return answers.size() == 5; }, 5));
   constexpr int cools = -1354, noMana = -1310, notLearned = -1352;
   EXPECT_EQ(answers, (std::vector{0, cools, 0, noMana, notLearned}));
+  for (int id : {500304, 800122}) gate().listen(id, on([] {}));
+  gate().Send(SimpleCmd(100304).write(20001).write(1).write(0).write(-1));  // a cup of tea
+  tell(begins, 431000002, beast);
+  EXPECT_TRUE(until([&] { return answers.size() == 6; }, 5));
+  EXPECT_EQ(answers.back(), 0);
   auto hurts = [&](size_t times) {
     size_t before = wounds[beast.id].size();
     return until([&] { return wounds[beast.id].size() >= before + times; }, 5);

@@ -183,6 +183,10 @@ void Fights::setMana(Somebody& one, int left) {
   if (one.guest) one.guest->push(800309, wide(one.id()), int(mana), 0, 0, left);
 }
 
+void Fights::refresh(Somebody& one, int mana) {
+  if (mana > 0 && one.spent > 0) setMana(one, manaOf(one) + std::min(one.spent, mana));
+}
+
 // Up to the foe, who is thrown back when it arrives.
 void Fights::charge(Somebody& me, const Somebody& foe) {
   int dx = sign(foe.role["x"].i() - me.role["x"].i()), dy = sign(foe.role["y"].i() - me.role["y"].i());
@@ -483,7 +487,7 @@ void Fights::heal(Somebody& player) {
     setCrime(player, player.role["crime"].i() - 1);
   if (int lost = player.role["inner"]["lost"].i(); lost > 0 && Clock::now() >= player.rests)
     setShield(player, std::max(lost - Character::shieldOf(player.role) / part - 1, 0));
-  if (player.spent > 0) setMana(player, manaOf(player) + std::min(player.spent, manaOf(player) / part + 5));
+  refresh(player, manaOf(player) / part + 5);
   if (!player.role.has("hp") || Clock::now() < player.rests) return;
   wound(player, player, -player.health() / part, quietly);
   if (player.role["hp"].i() == player.health()) player.role.erase("hp");

@@ -18,6 +18,7 @@ class Fights {
   void heal(Somebody& player);
   void getUp(Somebody& dead);  // where he lies
   static int manaOf(const Somebody& one);
+  void refresh(Somebody& one, int mana);  // so much of what he has spent comes back
 
   // For those who fight by themselves.
   struct Blow {

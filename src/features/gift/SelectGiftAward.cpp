@@ -1,3 +1,6 @@
+#include <algorithm>
+
+#include "data/ItemUtil.h"
 #include "data/MoreUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
@@ -36,8 +39,10 @@ class SelectGiftAward : public xiaoxi_renxuanUI {
         things.push(thing);
       }
     list_gezi->setArray(things);
+    auto fits = std::ranges::find_if(
+        things, [](const Value& thing) { return !ItemUtil::isItemJopOrSex(thing.native<DragVO>()->cid); });
     list_gezi->setSelectedIndex(-1);
-    list_gezi->setSelectedIndex(0);
+    list_gezi->setSelectedIndex(fits == things.end() ? 0 : int(fits - things.begin()));
   }
 
  private:
