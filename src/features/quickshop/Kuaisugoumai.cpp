@@ -60,7 +60,7 @@ class Kuaisugoumai : public SmallShop<kuaisugoumaiUI, kuaisugoumaiShop_listyUI> 
   void buy(const ShopVo& good) override { Shop::offer(good); }
 };
 
-// One potion, the best for the level, and what else the apothecary has.
+// The best potions for the level, one that heals and one for mana, and what else the apothecary has.
 class SuishenshangdianView : public SmallShop<suishenshangdianUI, suishenshangdianShop_listyUI> {
  public:
   SuishenshangdianView() {
@@ -78,18 +78,20 @@ class SuishenshangdianView : public SmallShop<suishenshangdianUI, suishenshangdi
     const int level = own().lvl;
     auto levelOf = [](const ShopVo& good) { return Definitions::getItem(good.cid()).lvl; };
     std::vector<ShopVo> goods;
-    int best = -1;  // the potion among them
+    std::optional<ShopVo> potions[2];
     for (ShopVo& good : Shop::carried()) {
       if (good.type <= equipment || good.cid() == given) continue;
-      if (good.type == potion && levelOf(good) > level) continue;
       if (good.cid() == sheaf) good.conts = inASheaf;
-      if (good.type != potion || best < 0) {
-        if (good.type == potion) best = int(goods.size());
+      if (good.type != potion) {
         goods.push_back(good);
-      } else if (levelOf(good) > levelOf(goods[size_t(best)])) {
-        goods[size_t(best)] = good;
+        continue;
       }
+      const Value& gives = Definitions::getProp(good.cid()).value;  // {health, mana}, or health alone
+      std::optional<ShopVo>& best = potions[gives.isList() && !gives[0].i()];
+      if (levelOf(good) <= level && (!best || levelOf(good) > levelOf(*best))) best = good;
     }
+    for (auto& best : potions)
+      if (best) goods.push_back(*best);
     sell(goods);
     showTemporary();
   }
