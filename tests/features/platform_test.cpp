@@ -1,4 +1,5 @@
 #include "game/GlobalVar.h"
+#include "game/ZeroClear.h"
 #include "item/Owner.h"
 #include "layout/huangzuanUI.h"
 #include "net/ServerConfig.h"
@@ -45,4 +46,6 @@ TEST_F(Member, getsWhatHisRankAndLevelBring) {
   take(3);
   EXPECT_TRUE(until([] { return states() == "02220333"; })) << states();
   EXPECT_EQ(role()["platform"]["taken"].size(), 1);
+  SendEvent(EventControl::zeroClear);
+  EXPECT_EQ(states(), "00220333");  // another day's
 }

@@ -7,6 +7,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "layout/huangzuanUI.h"
 #include "layout/tenceUI.h"
 #include "net/ServerConfig.h"
@@ -53,6 +54,10 @@ class HuangZuanControl : public BaseControl {
  public:
   HuangZuanControl() {
     onReply(800315, on<&HuangZuanControl::told>(this));
+    pushMeagss(EventControl::zeroClear, on([] {  // each day has its gifts
+                 huangzuanObj.days = huangzuanObj.landays = huangzuanObj.tgpdays = 0;
+                 SendEvent(stencendata);
+               }));
     pushMeagss(sendhuanzanaward, on(this, [this](int kind, int gift, int level) {
                  ask(100202, kind, gift, level).then(on([=] {
                    huangzuanObj.take(kind, gift, level);
@@ -97,7 +102,8 @@ class TenceView : public Layout {
         SendEvent(sendhuanzanaward, kind, row["gift"].i(), row["level"].i());
       });
     });
-    this->whileShown(stencendata, on<&TenceView::appeared>(this));
+    for (auto& event : {stencendata, EventControl::grown})
+      this->whileShown(event, on<&TenceView::appeared>(this));
   }
 
  private:
