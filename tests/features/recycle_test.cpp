@@ -58,6 +58,12 @@ TEST_F(Recycling, warnsWhoHasHadHisExperienceOfToday) {
   EXPECT_TRUE(until([&] { return window->total_txt->text() == "0"; }));
   tap(*window->but_1);
   EXPECT_TRUE(CommTipsAlert::Instance().isPopup());
+  CommTipsAlert::Instance().close();
+  tap(*window->but_2);
+  tap(*window->goes->getCell(0));
+  EXPECT_EQ(MessageAlert::Instance().wenzi->text(), ErrorUtil::get(21109));
+  MessageAlert::Instance().close();
+  tap(*window->but_2);
   UserData::getInstance().data->vip = 6;
   window->close();
   open();

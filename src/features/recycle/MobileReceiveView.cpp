@@ -111,13 +111,15 @@ class MobileReveiveView : public huishouUI {
   }
   // One piece by itself, whatever else is marked. In a server's first days not of every level.
   void single(const PropsVO& item) {
-    constexpr int tooEarly = 21111, question = 21112;
+    constexpr int tooEarly = 21111, question = 21112, tooMuch = 21109;
     int highest = Definitions::getRecieve(limit->day)["lvl"].i();
     if (highest && item.uselvl > highest) return ErrAlert::AlertCode(tooEarly);
     auto agreed = [this, at = ItemAt(item)] {
       if (at.there()) give({at});
     };
-    MessageAlert::Instance().alertText(ErrorUtil::get(question, item.name, item.item_exp),
+    MessageAlert::Instance().alertText(limit && item.item_exp > left()
+                                           ? ErrorUtil::get(tooMuch)
+                                           : ErrorUtil::get(question, item.name, item.item_exp),
                                        {.ok = on(this, agreed)});
   }
   void oresOnly() {
