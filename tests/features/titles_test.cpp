@@ -100,6 +100,19 @@ TEST_F(Renowned, hasNothingFromABattleThatHeLeaves) {
   EXPECT_EQ(role()["mail"].size(), size_t(0));
 }
 
+TEST_F(Renowned, hearsWhenATitleIsOver) {
+  constexpr int lantern = 3, week = 604'800, soon = 4;
+  size_t told = 0;
+  ConnectionManager::gate().listen(800405, on([&](SimpleMsg& m) { told = size_t(m.readInt()); }));
+  realm->crowd->enter(guest());
+  role().set("titles", Value::object({{std::to_string(lantern), realm->wall() / 1000 - week + soon}}));
+  pass(2000);
+  EXPECT_TRUE(isCalled(lantern));
+  EXPECT_EQ(told, 0);
+  pass(4000);
+  EXPECT_EQ(told, 1);  // the one from the first day
+}
+
 // On the third evening of a server, and a week later again.
 TEST_F(Renowned, lendsHisFaceToTheStoneThatHeStoodBeside) {
   constexpr int city = 10300;
