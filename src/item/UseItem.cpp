@@ -209,7 +209,8 @@ void UseItem::s_useitem(const ItemAt& item, const How& how) {
 void UseItem::s_diuqi(const ItemAt& item) { item.send(100305); }
 void UseItem::useAll() {
   const bool any = std::ranges::any_of(ItemDataManager::itemarr(), [](const Ref<PropsVO>& item) {
-    return item && item->batch && left(item->cid) && ItemDataManager::canUserEq(*item);
+    return item && item->batch && !Definitions::getProp(item->cid).effect.empty() && left(item->cid) &&
+           ItemDataManager::canUserEq(*item);
   });
   if (!any && ItemDataManager::isTold()) ErrAlert::Alert(ErrorUtil::get("item.noneToUse"));
   ask(100313);

@@ -126,12 +126,15 @@ class CangyanDiedAlert : public Died<siwangfuhuoUI> {
  public:
   void open() override {
     if (isPopup()) return;
-    if (std::string name = killer(); !name.empty())
-      lab_name->setText(ErrorUtil::get(180809, escapeMarkup(name)));
+    const std::string name = killer();
+    lab_name->setText(name.empty() ? usual_ : ErrorUtil::get(180809, escapeMarkup(name)));
     popup(0.4, true);
     left_->start(waits, on(this, [this](int64_t seconds) { lab_time->setText(std::to_string(seconds)); }),
                  on([] { SendEvent(EventControl::player_fuhuo, int(here)); }));
   }
+
+ private:
+  const std::string usual_ = lab_name->text();
 };
 
 class Revival : public BaseControl {

@@ -161,6 +161,7 @@ class MobileToulubackView : public zhenbao_xin_touluUI {
     list_shang->setArray(rows);
     lab_jifen->setText(ErrorUtil::get("tradein.have", counter.points));
     lab_sx->setText(ErrorUtil::get("tradein.refresh", refreshCost()));
+    but_cz->setDisabled(counter.goods.empty());  // the points are told before them
     left_->stop();
     lab_time->setText("");
     if (counter.until <= ServerClock::now() / 1000) return;
