@@ -321,7 +321,7 @@ int buyInMall(Character& me, Guest& guest, SimpleMsg& m) {
   return 0;
 }
 
-// Recycling: equipment for experience, ores for gold
+// Recycling: equipment for experience, gold and spirit, ores for gold
 
 constexpr int experience = 101106;  // what that gave today, counted like uses of an item
 
@@ -363,7 +363,15 @@ int recycle(Character& me, Guest& guest, SimpleMsg& m) {
   guest.reply(m, gained, 0, std::min(bonus, gained));
   me.use(experience, gained);
   if (gained) me.learn(gained);
-  for (auto [seq, count] : things) me.takeAt(seq, count, Character::recycled);
+  int gold = 0, spirit = 0;
+  for (auto [seq, count] : things) {
+    const Value& row = Definitions::getItem(me.at(seq)["cid"]).row;
+    gold += row["item_copper"].i() * count;
+    spirit += row["lingli"].i() * count;
+    me.takeAt(seq, count, Character::recycled);
+  }
+  me.earn("gift", gold);
+  if (spirit) (*me.realm().effectOf("spirit"))(guest, 1, spirit);
   return 0;
 }
 

@@ -10,7 +10,9 @@ namespace {
 struct Recycling : Screen, Owner {
   Recycling() {
     Value items = Definitions::getJson("item");
-    for (const char* cid : {"102101001", "102101002", "102401001"}) Value(items[cid]).set("item_exp", 50);
+    for (const char* cid : {"102101001", "102101002", "102401001"})
+      for (auto [gives, amount] : {std::pair("item_exp", 50), {"item_copper", 30}, {"lingli", 10}})
+        Value(items[cid]).set(gives, amount);
     Definitions::addAll(items, "item");
   }
   void open() {
@@ -37,6 +39,7 @@ TEST_F(Recycling, whatIsOpenFollowsTheBag) {
   open();
   EXPECT_EQ(shown(*window->goes), "剑剑");
   EXPECT_EQ(shown(*window->stays), "剑戒");  // worked on, and better than nothing
+  EXPECT_EQ(window->bj_txt->text() + " " + window->xuefu_txt->text(), "60 20");
   tap(*window->goes->getCell(0));
   EXPECT_EQ(shown(*window->stays), "剑剑戒");
   tap(*window->stays->getCell(0));
@@ -76,6 +79,9 @@ TEST_F(Recycling, onePieceGoesByItselfAfterAQuestion) {
   tap(*window->but_2);
   tap(*window->stays->getCell(0));
   EXPECT_EQ(shown(*window->stays), "剑");
+  const int gold = role()["money"]["gift"].i();
   tap(*MessageAlert::Instance().but_1);
   becomes("20001:剑x1 10001:长剑+0 ");
+  EXPECT_EQ(role()["money"]["gift"].i() - gold, 30);
+  EXPECT_EQ(role()["spirit"].i(), 10);
 }

@@ -119,6 +119,7 @@ void give(Value& row, const Value& gives, double level) {
   row.set("price", coins(30 + level * 15));
   row.set("item_copper", coins(20 + level * 10));
   row.set("item_exp", coins(20 * std::pow(level, 1.5)));  // as much as two beasts of its level
+  row.set("lingli", rounded(level));
   row.set("sell_exp", rounded((1 + level / 5) * worth));
   row.set("buy_exp", rounded((2 + level / 2) * worth));
 }

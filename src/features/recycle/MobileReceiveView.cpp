@@ -50,7 +50,7 @@ struct Limit {
 constexpr Event<> limitTold{"limitTold"};
 Told<Limit>& limit = GlobalVar::fresh(Told<Limit>(limitTold, Telling::today));
 
-// Gives equipment back for experience, and ores for gold.
+// Gives equipment back for experience, gold and what infusion takes, and ores for gold.
 class MobileReveiveView : public huishouUI {
  public:
   MobileReveiveView() : huishouUI(Nested().with<slotUI, MovingSlot>()) {
@@ -130,16 +130,17 @@ class MobileReveiveView : public huishouUI {
   void show() {
     constexpr size_t places = 35;
     Value lists[2] = {Value::list(), Value::list()};
-    int64_t money = 0, oil = 0;
+    int64_t money = 0, spirit = 0;
     exp_ = 0;
     for (const Thing& thing : things_) {
       Ref<PropsVO> item = thing.at.item();
       if (!item) continue;
       lists[thing.goes].push(item);
       if (!thing.goes) continue;
-      (isOre(*item) ? money : exp_) +=
-          int64_t(isOre(*item) ? item->item_copper : item->item_exp) * item->counts;
-      oil += int64_t(std::max(item->xuefu, 0)) * item->counts;
+      money += int64_t(item->item_copper) * item->counts;
+      if (isOre(*item)) continue;
+      exp_ += int64_t(item->item_exp) * item->counts;
+      spirit += Definitions::getItem(item->cid).row["lingli"].l() * item->counts;
     }
     but_1->setDisabled(lists[true].size() == 0);
     for (Value& list : lists)  // empty places, as everywhere
@@ -149,8 +150,7 @@ class MobileReveiveView : public huishouUI {
     goes->setArray(lists[true]);
     exp_txt->setText(MoneyUtil::getMoneyShowStr(exp_));
     bj_txt->setText(MoneyUtil::getMoneyShowStr(money));
-    xuefu_txt->setText(MoneyUtil::getMoneyShowStr(oil));
-    for (UILabel* part : {xuefu.get(), xuefu_txt.get()}) part->setVisible(oil > 0);  // few things have any
+    xuefu_txt->setText(MoneyUtil::getMoneyShowStr(spirit));
   }
 
   // Some ranks have no limit; whoever else has used up his may hear 0 or -1.
