@@ -18,7 +18,6 @@ enum Code {
   full = -1406,      // the bag
   mistFull = 21016,  // the store of what was fished
   spentWishes = 21017,
-  noMoreKeys = 21018,  // today
   useless = 18068,
   spentToday = 18045,
   soldOut = 10130,

@@ -140,7 +140,6 @@ class BaoZangView : public baozang_wabaoUI {
     whileShown(jifenchange, on<&BaoZangView::refresh>(this));
     whileShown(EventControl::updateproconts, on<&BaoZangView::refresh>(this));
     whileShown(EventControl::player_money_update, on<&BaoZangView::refresh>(this));
-    whileShown(EventControl::updateBangYuanShangCheng, on<&BaoZangView::refresh>(this));
     whileShown(recordsChange, on(this, [this] {
                  if (!Draw::casting && !reveals_) showRecords();  // the net tells first
                }));

@@ -12,7 +12,6 @@
 #include "game/RedDot.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
-#include "shop/Shop.h"
 #include "ui/stage/App.h"
 
 using namespace EventControl;
@@ -110,7 +109,6 @@ class BaozangControl : public BaseControl {
     own().ChoujiangJifen = m.readAmount();
     if (m.readInt()) HuiMangestAlert::Instance().alertOne(ErrorUtil::get("draw.granted"), {});
     look();
-    SendEvent(s_shenmilist, int(Shop::bound));  // which sold the missing keys
     App::timer.doOnce(soon, on<&BaozangControl::show>(this));
   }
   void show() {

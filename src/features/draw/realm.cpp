@@ -186,8 +186,8 @@ int leave(Shore& shore, Character&, Guest& guest, SimpleMsg&) {
   return 0;
 }
 
-// Keys go first, ingots for those that are missing, as many as the mall sells a day. Nothing is paid when
-// there is no room for what comes.
+// Keys go first, ingots for those that are missing, however many the mall has sold today. Nothing is paid
+// when there is no room for what comes.
 int cast(Shore& shore, Character& me, Guest& guest, SimpleMsg& m) {
   Value account = accountOf(me);
   m.readInt();
