@@ -18,3 +18,19 @@ TEST_F(Unwrapper, isOfferedWhatIsForHisClass) {
   tap(*gift.but_cz);
   EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(staff) == 1; }));
 }
+
+// What is used up elsewhere leads there.
+TEST_F(Unwrapper, findsTheWindowThatAThingIsFor) {
+  own({{20001, 210200019, 9},
+       {20002, 210200113},
+       {20003, 210200122},
+       {20004, 250300060},
+       {20005, 250300078}});
+  UserData::getInstance().data->lvl = 80;
+  for (int seq = 20001; const char* window : {"juese", "baozang", "tejie", "jineng", "zb_zhuzao"}) {
+    UseItem::userItem(*ItemDataManager::getVobyseq(seq++));
+    EXPECT_TRUE(UIopenManager::isOpen(window)) << window;
+    pass(500);
+    UIopenManager::closeAll();
+  }
+}
