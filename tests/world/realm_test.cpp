@@ -156,6 +156,23 @@ TEST_F(RealmScenes, chiefsGiveToWhoeverHitThemAndKeepTheirHours) {
   EXPECT_TRUE(until([&] { return isAway(0, 0); }, 5)) << away;
 }
 
+TEST_F(RealmScenes, whoeverLearnedToFindThingsFindsMore) {
+  Definitions::addAll(*readJson(R"({"500500001": {"show_item": [210200003], "rate": [50]}})"), "drop");
+  Definitions::addAll(*readJson(R"({"property": {"3": {"type": 3, "value": 100}}})"), "tongguan");
+  Definitions::addAll(*readJson(R"({"10200": {"monster": {"500500001": {"posX": 20, "posY": 20}}}})"),
+                      "scene");
+  Value me = realm->account("player")["roles"][0];
+  me.set("scene", 10200), me.set("x", 20), me.set("y", 21), me.set("talents", Value::list({3}));
+  gate().Send(SimpleCmd(100009));
+  ASSERT_TRUE(until([&] { return beasts.size() == 6; }, 5));
+  for (auto& beast : std::vector(beasts)) kill(*beast);
+  auto lying = [&] {
+    return std::ranges::count_if(realm->crowd->all,
+                                 [](const Somebody& one) { return one.kind() == Somebody::drop; });
+  };
+  EXPECT_TRUE(until([&] { return lying() == 6; }, 5)) << lying();
+}
+
 TEST_F(RealmScenes, skillsCostManaCoolBurnAndPoison) {
   Definitions::addAll(*readJson(R"({
       "421000004": {"target": "1", "lasts": 20, "limit": {"magic": 120, "cool": 5000}},

@@ -120,8 +120,10 @@ void Wilds::rises(Somebody& one) {
 void Wilds::drop(const Somebody& beast, int64_t owner) {
   constexpr int stays = 60'000;
   Value role = beast.role, all = Definitions::getDrop(role["model"].i());
+  const Somebody* finder = crowd_.find(owner);
+  const int more = finder ? Character::talentOf(finder->role, Character::fingers) : 0;
   for (size_t i = 0; i < all["show_item"].size(); ++i) {
-    if (crowd_.chance(100) >= all["rate"][i].i()) continue;
+    if (crowd_.chance(100 * 100) >= all["rate"][i].i() * (100 + more)) continue;
     Somebody& one = crowd_.add(Somebody::drop, all["show_item"][i].i(), role["scene"].i(),
                                {role["x"].d() - 1, role["y"].d() - 1, 3, 3});
     one.role.set("count", 1);
