@@ -138,7 +138,7 @@ class BaoZangView : public baozang_wabaoUI {
         Basebox::showTips(item, false);
     }));
     whileShown(jifenchange, on<&BaoZangView::refresh>(this));
-    whileShown(EventControl::updateproconts, on<&BaoZangView::refresh>(this));
+    whileShown(EventControl::UPDATE_AFTER_ITEMCHANGE, on<&BaoZangView::refresh>(this));
     whileShown(EventControl::player_money_update, on<&BaoZangView::refresh>(this));
     whileShown(recordsChange, on(this, [this] {
                  if (!Draw::casting && !reveals_) showRecords();  // the net tells first
