@@ -26,12 +26,12 @@ TEST_F(Person, aCartFullOfOilReachesTheShop) {
   ASSERT_TRUE(until([&] { return in(valley); })) << texts();
   EXPECT_EQ(me["escort"]["looked"].i(), 0);
   tap("镖车无敌");
-  frames(300);  // robbers are there by now
-  EXPECT_GT(me["escort"]["robbers"].i(), 0);
   const Value cart = realm->crowd->cartOf(me["id"].l());
-  EXPECT_FALSE(cart.none());
-  EXPECT_TRUE(!cart.has("hp") || cart["hp"].i() == Definitions::getRobot(cart["model"]).maxhp)
-      << writeJson(cart);
+  ASSERT_TRUE(until([&] { return cart.has("unhurt"); }));
+  const int before = cart["hp"].i();  // 0: nobody has struck it yet
+  frames(300);                        // robbers are there by now
+  EXPECT_GT(me["escort"]["robbers"].i(), 0);
+  EXPECT_EQ(cart["hp"].i(), before) << writeJson(cart);
 
   SendEvent(EventControl::restGame);
   for (const char* control : {"close", "clip_game", "clip_game"}) tap(control);
