@@ -21,7 +21,7 @@ class ProgressControl : public BaseControl {
     forward(shieldData, 101119);
     forward(S_shenluData, 101102);
     forward(s_vipdata, 103202);
-    pushMeagss(playerprochange, on<vipDots>());
+    pushMeagss(grown, on<vipDots>());
     forward(s_shieldState, 100456);
     forward(S_ZiYuanZhaoHuiData, 101805);
     pushMeagss(s_tequandata, on<&ProgressControl::askCards>(this));

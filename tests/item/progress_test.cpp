@@ -31,7 +31,7 @@ TEST_F(Bag, offersVipGiftsOnlyToThoseWhoAreVips) {
     EXPECT_EQ(lit, waits) << level;
   }
   own().vip = own().vipLeftTime = 0;  // what was lent is over
-  SendEvent(playerprochange);
+  SendEvent(grown);
   EXPECT_FALSE(RedDot::lit("vip"));
 }
 
