@@ -111,7 +111,9 @@ TEST_F(Password, itsButtonLeadsToWhatCanBeDone) {
   lock();
   SendEvent(EventControl::S_passWordReset);
   EXPECT_EQ(told(), "强制解除申请成功");
+  ASSERT_TRUE(until([] { return passWordStateData.time > 0; }));
   button->tapped();
+  EXPECT_NE(HuiMangestAlert::Instance().wenzi->text().find("还要等"), std::string::npos);
   tap(*HuiMangestAlert::Instance().but_1);
   EXPECT_EQ(told(), "取消强制解除申请成功");
 }

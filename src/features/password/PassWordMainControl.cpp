@@ -2,6 +2,8 @@
 
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
+#include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
@@ -12,6 +14,13 @@
 #include "world/actor/User.h"
 
 using PassWordState::passWordStateData;
+
+static void learn(SimpleMsg& m) {
+  auto& data = passWordStateData;
+  m.readInts(data.passWordErrorVal, data.state);
+  bool waits = data.state == PassWordState::removing || data.state == PassWordState::locked;
+  data.time = waits ? m.readInt() : -1;
+}
 
 static const Feature password = Feature().data<PassWordMainControl>();
 
@@ -31,7 +40,8 @@ PassWordMainControl::PassWordMainControl() {
   onReply(503410, on<&PassWordMainControl::cleared>(this));
   onReply(503411, on(this, [] {
             passWordStateData.state = PassWordState::removing;
-            passWordStateData.time = -1;  // the server has not said until when
+            passWordStateData.time = -1;  // until the server says when
+            askSurely(SimpleCmd(103413), on<learn>());
             ErrAlert::AlertCode(21061);
           }));
   onReply(503412, on(this, [] {
@@ -56,18 +66,22 @@ PassWordMainControl::PassWordMainControl() {
 void PassWordMainControl::askState() { askSurely(SimpleCmd(103413), on<&PassWordMainControl::state>(this)); }
 
 void PassWordMainControl::state(SimpleMsg& m) {
-  auto& data = passWordStateData;
-  m.readInts(data.passWordErrorVal, data.state);
-  bool waits = data.state == PassWordState::removing || data.state == PassWordState::locked;
-  data.time = waits ? m.readInt() : -1;
+  learn(m);
+  const auto& data = passWordStateData;
   if (std::exchange(refused_, false))
     return data.state == PassWordState::locked ? PassWordState::passWordLockHint()
                                                : PassWordState::PassWordErrorHint();
   if (data.state == PassWordState::removing) Asked::whenQuiet(on<&PassWordMainControl::askToKeep>());
 }
 
+std::string PassWordMainControl::removal(int text) {
+  const int64_t left = passWordStateData.time - ServerClock::now() / 1000;
+  return ErrorUtil::get(text) +
+         (left > 0 ? "\n" + ErrorUtil::get("password.left", DateUtil::getPeriodTimes3(left)) : "");
+}
+
 void PassWordMainControl::askToKeep() {
-  HuiMangestAlert::Instance().alertText(ErrorUtil::get(21069), {},
+  HuiMangestAlert::Instance().alertText(removal(21069), {},
                                         on([] { SendEvent(EventControl::S_PassWordClearReset); }),
                                         ErrorUtil::get(10063), ErrorUtil::get(21070));
 }

@@ -16,7 +16,8 @@ inline constexpr Event<> closePassWordTwo{"closePassWordTwo"};          // its w
 class PassWordMainControl : public BaseControl {
  public:
   PassWordMainControl();
-  static void askToKeep();  // while it is being removed
+  static void askToKeep();               // while it is being removed
+  static std::string removal(int text);  // that text, and for how long one still waits
 
  private:
   void askState();

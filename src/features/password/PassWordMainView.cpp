@@ -74,13 +74,14 @@ void PassWordMainView::askReset() {
 
 // Where it leads depends on what became of it.
 static void open() {
-  constexpr int entered = 21074, keepIt = 21077;
+  constexpr int entered = 21074, keepIt = 21077, keep = 21070;
   const int now = PassWordState::state();
   const bool none = now == PassWordState::none;
   if (!none && PassWordState::isClearPassWord()) return ErrAlert::AlertCode(entered);
   if (now == PassWordState::removing)
-    return HuiMangestAlert::Instance().alertText(ErrorUtil::get(keepIt),
-                                                 on([] { SendEvent(EventControl::S_PassWordClearReset); }));
+    return HuiMangestAlert::Instance().alertText(PassWordMainControl::removal(keepIt),
+                                                 on([] { SendEvent(EventControl::S_PassWordClearReset); }),
+                                                 {}, ErrorUtil::get(keep), ErrorUtil::get("password.wait"));
   if (now == PassWordState::locked) return PassWordState::passWordLockHint();
   UIopenManager::Open(
       {.type = "PassWordTwo", .index = none ? PassWordMainView::set : PassWordMainView::input});
