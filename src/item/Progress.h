@@ -50,6 +50,7 @@ struct Vip {
   std::vector<bool> gifts = {};  // taken, by level - 1
 };
 inline Told<Vip>& vip = GlobalVar::fresh(Told<Vip>(EventControl::sendVipData, Telling::today));
+int paidRank();  // the own VIP rank, without what is lent
 
 // Of what can be done every day, what the character let go by; it can be bought back, see the table "back".
 struct Missed {

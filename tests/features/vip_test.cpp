@@ -40,7 +40,24 @@ TEST_F(Patron, takesEachGiftOnce) {
   EXPECT_EQ(state(1), wait);
 }
 
+TEST_F(Patron, hasTheGiftsOfHisOwnRankAlsoWhileAHigherOneIsLent) {
+  enum { take_, go, had, wait };
+  UserData::getInstance().data->vip = 5;
+  UserData::getInstance().data->vipLeftTime = 1;
+  SendEvent(EventControl::grown);
+  EXPECT_EQ(state(0), wait);
+  page().levels->setSelectedIndex(1);
+  for (int row : {0, 1}) {
+    ASSERT_EQ(state(row), take_);
+    take(row);
+    EXPECT_TRUE(until([&] { return state(row) == had; }));
+  }
+}
+
 TEST_F(Patron, readsWhyALentRankHasNoGifts) {
+  role().set("recharged", Value::object({{"all", 0}}));
+  SendEvent(EventControl::s_vipdata);
+  ASSERT_TRUE(until([] { return !Progress::vip->recharged; }));
   UserData::getInstance().data->vipLeftTime = 1;
   SendEvent(EventControl::grown);
   for (int row : {0, 1}) {
