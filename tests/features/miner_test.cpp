@@ -51,14 +51,14 @@ TEST_F(Hirer, getsWhatWasPromisedForHisGold) {
   EXPECT_TRUE(window.but_gg->disabled());  // somebody may dig already
   EXPECT_TRUE(until([&] { return !window.but_gg->disabled(); }));
   tap(*window.btn_zhongji);
-  EXPECT_EQ(window.kuang_5->text(), "8");
+  EXPECT_EQ(window.kuang_4->text(), "4");
   tap(*window.but_gg);
   EXPECT_TRUE(says("采矿中"));
   EXPECT_EQ(role()["money"]["gift"].i(), 0);
   Clock::advance(14400'000 + 4000);  // he waits for him
   EXPECT_TRUE(says("领取"));
-  EXPECT_EQ(window.kuang_5->text(), "8");
+  EXPECT_EQ(window.kuang_4->text(), "4");
   tap(*window.but_gg);
   EXPECT_TRUE(says("雇佣"));
-  EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(250300077) == 8; }));
+  EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(250300076) == 4; }));
 }
