@@ -66,7 +66,7 @@ Rect ScrollBar::standBy(double width, double height) {
 }
 
 void ScrollBar::follow(UIBase3D* target, const PointerEvent& event) {
-  if (event.kind == PointerEvent::down && Config::touchScrollEnable) {
+  if (event.kind == PointerEvent::down && Config::touchScrollEnable && !dragging_) {
     touch_ = event.touch;
     dragging_ = false;
     from_ = target->globalToLocal({event.x, event.y});

@@ -186,6 +186,8 @@ TEST_F(Components, whatIsDraggedFallsOnTheNextOneThatTakesIt) {
   press(10, 10);
   App::drag->doDrag(from, image, 7);
   move(520, 10);
+  tap(900, 10, 1);
+  move(900, 10, 1);  // another finger, which carries nothing
   EXPECT_EQ(image->x(), 500);
   release(520, 10);
   EXPECT_EQ(heard, "7 over");

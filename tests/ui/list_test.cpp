@@ -160,6 +160,14 @@ TEST_F(Lists, aTapStopsThemAndChoosesOnlyInARestingOne) {
   EXPECT_NE(heard, "");
 }
 
+TEST_F(Lists, stayWithTheFingerThatDragsThem) {
+  scrolling(100);
+  drag(240, 200);
+  tap(250, 120, 1);
+  move(250, 140);
+  EXPECT_EQ(list->scrollBar()->value(), 100);
+}
+
 TEST_F(Lists, aTapChoosesARow) {
   list->mouseHandler = on([this](const PointerEvent& event, int index) {
     if (event.kind == PointerEvent::tap) heard += "m" + std::to_string(index) + " ";

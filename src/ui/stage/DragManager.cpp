@@ -2,9 +2,16 @@
 
 #include "ui/stage/App.h"
 
+static int finger = -1;  // that carries; one at a time
+
 DragManager::DragManager() {
-  UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_MOVE, on<&DragManager::place>(this));
-  UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_END, on<&DragManager::drop>(this));
+  auto follow = [this](void (DragManager::*act)()) {
+    return on(this, [this, act](const PointerEvent& event) {
+      if (event.touch == finger) (this->*act)();
+    });
+  };
+  UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_MOVE, follow(&DragManager::place));
+  UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_END, follow(&DragManager::drop));
 }
 
 void DragManager::doDrag(Ref<UIBase3D> initiator, Ref<UIBase3D> image, const Value& data) {
@@ -12,7 +19,8 @@ void DragManager::doDrag(Ref<UIBase3D> initiator, Ref<UIBase3D> image, const Val
   initiator_ = std::move(initiator);
   image_ = image ? image : initiator_;
   data_ = data;
-  App::mouse->claim(App::mouse->touch(), initiator_);  // no list scrolls meanwhile
+  finger = App::mouse->touch();
+  App::mouse->claim(finger, initiator_);  // no list scrolls meanwhile
   if (image_ == initiator_) return;
   if (!image_->parent()) App::main->addChild(image_);
   place();
