@@ -155,7 +155,7 @@ void UIButton::pointer(const PointerEvent& event) {
   bool down = isDown_;
   switch (event.kind) {
     case PointerEvent::down:
-      if (touch_ < 0) touch_ = event.touch;
+      if (!down) touch_ = event.touch;  // the last one may have been claimed: its end was not told here
       down = true;
       break;
     case PointerEvent::over: down = down || event.touch == touch_; break;

@@ -73,7 +73,8 @@ TEST_F(Pointer, whoClaimsAFingerHasItAlone) {
   EXPECT_FALSE(App::mouse->claim(0, right));
   EXPECT_FALSE(left->isDown());
   EXPECT_EQ(after([] { release(120, 120); }), "");
-  EXPECT_EQ(after([] { tap(120, 120); }), "left window ");
+  EXPECT_EQ(after([] { tap(120, 120, 5); }), "left window ");  // some screens number each touch anew
+  EXPECT_FALSE(left->isDown());
 }
 
 TEST_F(Pointer, hiddenDisabledAndClippedThingsAreNotHit) {
@@ -81,6 +82,10 @@ TEST_F(Pointer, hiddenDisabledAndClippedThingsAreNotHit) {
   EXPECT_EQ(after([] { tap(120, 120); }), "window ");
   right->setDisabled(true);
   EXPECT_EQ(after([] { tap(320, 120); }), "window ");
+  window->uirect.reset();
+  EXPECT_EQ(after([] { tap(320, 120); }), "") << "nobody walks there for a button that is off";
+  EXPECT_EQ(after([] { tap(120, 120); }), "world ");
+  window->uirect = Rect{0, 0, 600, 400};
   right->setDisabled(false);
   window->scrollRect = Rect{0, 0, 310, 400};
   EXPECT_EQ(after([] { tap(305, 120); }), "right window ");

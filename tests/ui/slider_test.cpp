@@ -54,10 +54,17 @@ TEST_F(Sliders, doNotMoveThePanelThatTheyLieIn) {
   up->setHeight(400);
   panel->addChild(up);
   App::addChild(panel);
+  auto beside = make<UIImage>("png.test.plain");
+  beside->setX(500);
+  App::addChild(beside);
   frame();
   press(20, 180);
   move(20, 60);
   release(20, 60);
+  EXPECT_EQ(panel->vScrollBar()->value(), 0);
+  press(510, 10);
+  move(60, 60);  // that finger has another aim
+  release(60, 60);
   EXPECT_EQ(panel->vScrollBar()->value(), 0);
   press(200, 180);
   move(200, 60);

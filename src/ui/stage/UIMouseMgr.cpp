@@ -5,7 +5,7 @@
 
 #include "base/Clock.h"
 #include "ui/Place.h"
-#include "ui/UIImage.h"
+#include "ui/UIButton.h"
 #include "ui/stage/App.h"
 
 namespace {
@@ -29,6 +29,28 @@ Line without(Line all, Node3D* node) {  // those that `node` does not lie in
 void send(const Line& line, PointerEvent event, PointerEvent::Kind kind) {
   event.kind = kind;
   for (const Ref<UIBase3D>& component : line) component->pointer(event);
+}
+
+// Whether the place, in the node's own units, is one where something of it can be.
+bool enter(const Node3D& node, Point& point) {
+  if (!node.visible()) return false;
+  point = Place::into(node, point);
+  return !node.scrollRect || node.scrollRect->contains(point);
+}
+
+// Whether a button is there that is off, perhaps only until the server has answered its last tap. Whoever
+// taps it does not mean the world behind it.
+bool isOff(const Node3D& node, Point point) {
+  if (!enter(node, point)) return false;
+  if (auto button = dynamic_cast<const UIButton*>(&node); button && button->disabled())
+    return button->hits(point);
+  return node.mouseChildren &&
+         std::ranges::any_of(node.children(), [&](const Ref<Node3D>& child) { return isOff(*child, point); });
+}
+bool isOffAt(Point point) {  // the wrapper's own place only fits the interface to the screen
+  const Node3D* root = UI3D::wrapperRoot;
+  return root && std::ranges::any_of(root->children(),
+                                     [&](const Ref<Node3D>& child) { return isOff(*child, point); });
 }
 }  // namespace
 
@@ -67,12 +89,18 @@ void UIMouseMgr::begin(int touch, double screenX, double screenY) {
       std::hypot(screenX / StageObj::scaleX - last_.x, screenY / StageObj::scaleY - last_.y) < near)
     return;
   PointerEvent event = at(PointerEvent::down, touch, screenX, screenY);
-  touches_.push_back({touch, event.hit, nullptr, nullptr, false, !event.hit});
+  const bool inWorld = !event.hit && !isOffAt(place());
+  touches_.push_back({touch, event.hit, nullptr, nullptr, false, inWorld});
   Line under = line(event.hit);
   hover(touches_.back(), event);
   send(under, event, PointerEvent::down);
+  // Who has claimed it at once has it alone, too: the others heard of it later than of the claim.
+  if (Touch* its = find(touch); its && its->claimed) {
+    std::erase(under, Ref<UIBase3D>(its->owner.get()));
+    send(under, event, PointerEvent::out);
+  }
   stage.SendEvent(GLTouchEvent::TOUCH_BEGIN, event);
-  if (under.empty()) App::stage.SendEvent(GLTouchEvent::TOUCH_BEGIN, event);
+  if (inWorld) App::stage.SendEvent(GLTouchEvent::TOUCH_BEGIN, event);
 }
 
 void UIMouseMgr::move(int touch, double screenX, double screenY) {
@@ -161,13 +189,6 @@ bool UIMouseMgr::claim(int touch, UIBase3D* component) {
 }
 
 namespace {
-// Whether the place, in the node's own units, is one where something of it can be.
-bool enter(const Node3D& node, Point& point) {
-  if (!node.visible()) return false;
-  point = Place::into(node, point);
-  return !node.scrollRect || node.scrollRect->contains(point);
-}
-
 bool hit(Node3D& node, Point point, bool near = false) {
   auto component = dynamic_cast<UIBase3D*>(&node);
   return component && component->mouseEnabled &&
