@@ -93,9 +93,10 @@ void TextInput::blur() {
   current = nullptr;
   if (!last) return;
   last->light(false);
-  last->edit_.compose("");
+  // A keyboard may hold back the word that is being written until it ends: it is typed all the same.
+  const bool typed = last->edit_.insert(encodeUtf8(std::u32string(last->edit_.composing())));
   last->edit_.moveTo(last->edit_.caret());
-  last->changed(false);
+  last->changed(typed);
   App::showKeyboard(std::nullopt);
   last->sendEvent(FOCUS_OUT);
 }

@@ -53,6 +53,16 @@ TEST_F(Texts, theInputMethodShowsItsLettersBeforeItTypes) {
   EXPECT_EQ(Window::clipboard().find("赤"), std::string::npos);  // a password never leaves
 }
 
+TEST_F(Texts, aWordThatTheKeyboardStillHoldsIsKeptWhenAnotherButtonIsTapped) {
+  tap(110, 120);
+  input->setMaxChars(5);
+  input->type("to ");
+  input->compose("chilan");
+  tap(700, 700);
+  EXPECT_EQ(input->text(), "to ch");
+  EXPECT_EQ(heard, "to  to ch left");
+}
+
 TEST_F(Texts, theWindowsFingersAndKeysArrive) {
   auto window = make<Window>("", 1440, 810, true);
   ASSERT_TRUE(window->good()) << window->error();
