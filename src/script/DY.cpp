@@ -143,7 +143,7 @@ Value DY::scopeOf(const std::string& name, bool& taken) {
   if (has(name)) return Ref<DY>(this);
   auto side = GenTree::staticBranch.find(tree_->name);
   if (side != GenTree::staticBranch.end() && side->second->has(name)) return side->second;
-  if (tree_->API.has(name)) return tree_->API;
+  if (!tree_->API[name].none()) return tree_->API;  // else its class may have come since it was imported
   if (Script::globalAPI().has(name)) return Script::globalAPI();
   taken = true;
   side = GenTree::staticBranch.find(name);

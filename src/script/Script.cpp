@@ -158,6 +158,7 @@ Value runWith(const std::string& body, const Values& args) {
 
 void Script::init(Value root) {
   api = Value::object({{"_root", root}});
+  parsed.clear();  // what they declare belongs to the class that follows
   for (auto [name, code] : baseAPI)
     addAPI(name, make<Function>([code](const Value&, const Values& arguments) {
              return code(arguments.empty() ? Value() : arguments[0]);

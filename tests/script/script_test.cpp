@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "base/EventControl.h"
 #include "base/Type.h"
 #include "platform/NRTUtils.h"
 #include "script/Members.h"
@@ -19,6 +20,7 @@ struct Lantern : Counted {
 struct Vault : Counted {
   int gold = 5;
 };
+struct LateComer : Counted {};
 const Type& lantern = Type::add<Lantern>("Lantern")
                           .field<&Lantern::colour>("colour")
                           .method<&Lantern::light>("light")
@@ -95,6 +97,34 @@ TEST_F(Scripts, putListsInOrder) {
 TEST_F(Scripts, keepTopLevelVariables) {
   Script::execute("var n = 1; n = n + 1; function twice(x) { return x * 2; }");
   EXPECT_EQ(Script::eval("twice(n) + 1").i(), 5);
+}
+
+TEST_F(Scripts, beginAnewWithTheGame) {
+  for (int game = 0; game < 2; ++game) {
+    Script::init();
+    EXPECT_EQ(Script::execute("var n = 1; function more() { return n + 1; } n = more(); return n;").i(), 2);
+  }
+}
+
+TEST_F(Scripts, takeThePlaceOfWhoListens) {
+  int heard = 0;
+  EventControl::bus.pushMeagss("lamp", on([&](const Values&) { ++heard; }));
+  EXPECT_EQ(Script::execute(R"(var seen; function mine(times) { seen = times; }
+    EventControl.removeEvent("lamp"); EventControl.pushMeagss("lamp", mine); EventControl.SendEvent("lamp", 7);
+    return seen;)")
+                .i(),
+            7);
+  EXPECT_EQ(heard, 0);
+  EventControl::bus.removeEvent("lamp");
+}
+
+TEST_F(Scripts, findClassesThatCameAfterTheirImport) {
+  Script::LoadFromString(
+      "class Early { import x.LateComer; function make() { var made = new LateComer(); return made is "
+      "LateComer; } }");
+  auto early = Script::New("Early");
+  Type::add<LateComer>("LateComer").scripts();
+  EXPECT_TRUE(early->call("make").b());
 }
 
 TEST_F(Scripts, runLoopsAndBranchesAsWritten) {
