@@ -101,6 +101,16 @@ TEST_F(Pointer, aSmallButtonIsLargeEnoughForAFinger) {
   EXPECT_EQ(after([] { tap(296, 130); }), "right window ");
 }
 
+TEST_F(Pointer, twoQuickTapsMeanOneThing) {
+  window->uirect.reset();
+  left->clickHandler = on([this] { left->setVisible(false); });
+  tap(120, 120);
+  Clock::advance(200);
+  EXPECT_EQ(after([] { tap(125, 120); }), "") << "the world behind a button that went with the first one";
+  Clock::advance(500);
+  EXPECT_EQ(after([] { tap(125, 120); }), "world ");
+}
+
 TEST_F(Pointer, aHandlerMayTakeDownWhatWasTapped) {
   left->clickHandler = on([this] { window->removeSelf(), window = nullptr, left = nullptr; });
   tap(120, 120);

@@ -31,6 +31,12 @@ void send(const Line& line, PointerEvent event, PointerEvent::Kind kind) {
   for (const Ref<UIBase3D>& component : line) component->pointer(event);
 }
 
+bool isSeen(const Node3D* node) {
+  if (!node || !node->scene()) return false;
+  while (node && node->visible()) node = node->parent();
+  return !node;
+}
+
 // Whether the place, in the node's own units, is one where something of it can be.
 bool enter(const Node3D& node, Point& point) {
   if (!node.visible()) return false;
@@ -80,12 +86,12 @@ void UIMouseMgr::hover(Touch& touch, PointerEvent event) {
 
 void UIMouseMgr::begin(int touch, double screenX, double screenY) {
   cancel(touch);  // its end got lost
-  // The second of two quick taps is not for what lay below a window that the first one has closed.
+  // The second of two quick taps is not for what lay below a window or a button that the first one took away.
   constexpr int64_t quick = 400;
   constexpr double near = 48;
   const int64_t since = Clock::now() - lastTapTime_;
   const Ref<UIBase3D> before = lastTap_.get();
-  if (since > 0 && since <= quick && (!before || !before->scene()) &&
+  if (since > 0 && since <= quick && !isSeen(before) &&
       std::hypot(screenX / StageObj::scaleX - last_.x, screenY / StageObj::scaleY - last_.y) < near)
     return;
   PointerEvent event = at(PointerEvent::down, touch, screenX, screenY);
