@@ -123,6 +123,20 @@ TEST_F(Packs, aWindowComesWithAllItsPictures) {
   Engine3D::io.fetch = nullptr;
 }
 
+TEST_F(Packs, aRowShowsNobodyElseWhileItsPictureIsOnTheWay) {
+  IO::Fetched arrives;
+  Engine3D::io.fetch = [&](const std::string&, IO::Fetched done) { arrives = done; };
+  auto face = make<UIImage>("png.test.plain");
+  face->loadSkin("faces/late.atf");
+  EXPECT_EQ(face->asset(), nullptr);
+  frame();
+  Result<Bytes> picture = ATFDecoder::write({ATFDecoder::Kind::rgba, false, 4, 4, {Bytes(4 * 4 * 4)}});
+  arrives(picture);
+  frame();
+  EXPECT_NE(face->asset(), nullptr);
+  Engine3D::io.fetch = nullptr;
+}
+
 TEST_F(Packs, aMissingSkinShowsThePlaceholderAndSaysSo) {
   expectWarning("png.ui.nothing");
   auto image = make<UIImage>("png.ui.nothing");
