@@ -156,7 +156,9 @@ TEST_F(Schedules, whatWasTappedStaysAwayUntilSomethingElseBegins) {
 TEST_F(Schedules, whatCanBeDoneAllDayHasItsOwnTab) {
   at(20261222, 1905);
   EXPECT_EQ(window().lab_name->text(), "隔山战");
+  window().list_huodong->scrollTo(5);
   tap(*window().tabs->items()[1]);
+  EXPECT_EQ(window().list_huodong->startIndex(), 0);
   EXPECT_EQ(window().lab_name->text(), "旧地方");
   EXPECT_EQ(running().size(), 9u);  // he is too young for the tenth
 }

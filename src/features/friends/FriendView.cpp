@@ -17,7 +17,10 @@ namespace {
 class FriendView : public haoyouUI {
  public:
   FriendView() {
-    tabs->selectHandler = on<&FriendView::retruenData>(this);
+    tabs->selectHandler = on(this, [this] {
+      retruenData();
+      liebiao->scrollTo(0);
+    });
     onTap(*liebiao, on<&FriendView::choose>(this));
     text_haoyou->events().pushMeagss(TextInput::FOCUS_IN, on(this, [this] { text_haoyou->setText(""); }));
     but_tj->clickHandler = on(this, [this] {

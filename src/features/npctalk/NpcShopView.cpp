@@ -37,6 +37,7 @@ class NpcShopView : public npc_shangdianUI {
                                {"limit", ""},
                                {"price", good["price"].s()}}));
     shop_listy->setArray(rows);
+    shop_listy->scrollTo(0);  // the last merchant had other goods
     showBag();
     showGift();
   }

@@ -32,6 +32,7 @@ class MeirihuoDongView : public meirihuodongUI {
     tabs->selectHandler = on(this, [this](int) {
       chosen_ = 0;  // the other table has numbers of its own
       setDatae();
+      list_huodong->scrollTo(0);
     });
     list_huodong->selectHandler = on<&MeirihuoDongView::choose>(this);
     btn_rili->clickHandler = on([] { UIopenManager::Open({"RILI"}); });

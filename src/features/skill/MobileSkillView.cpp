@@ -58,7 +58,10 @@ class MobileSkillView : public jinengUI {
       describe();
     });
     list_xz->mouseHandler = on<&MobileSkillView::touched>(this);
-    kinds->selectHandler = on<&MobileSkillView::choose>(this);
+    kinds->selectHandler = on(this, [this](int kind) {
+      choose(kind);
+      list_xz->scrollTo(0);
+    });
     onTap(*shezhi, on<&MobileSkillView::put>(this));
     shezhi->events().pushMeagss(DragEvent::DRAG_DROP, on<&MobileSkillView::dropped>(this));
     but_shengji->clickHandler = on(this, [this] { turn(!views->selectedIndex()); });
