@@ -259,6 +259,9 @@ TEST_F(EveryDay, moreSlipsAndNoWork) {
   daily.set("entrust", 5);
   tap(rate(1));
   ASSERT_TRUE(until([&] { return !now(T_routine) && slips.but_goumai->visible(); }));
+  tap(*slips.but_goumai);  // it came under the finger: a second quick tap buys nothing
+  EXPECT_FALSE(Quantity::isAsking());
+  pass(500);
   tap(*slips.but_goumai);
   pass(500);
   ASSERT_TRUE(Quantity::isAsking());
