@@ -19,6 +19,7 @@
 #include "layout/hanghui_xinxiUI.h"
 #include "people/OtherPlayer.h"
 #include "widgets/PageUIControl.h"
+#include "widgets/Rest.h"
 #include "widgets/onTap.h"
 
 using namespace EventControl;
@@ -124,6 +125,7 @@ class HsqItem : public hanghui_sqliebiaoList_shenqingUI {
 
  private:
   void answer(const Event<int>& event) {
+    rest(Acting::now());  // the next one comes up under the finger
     if (who_) SendEvent(event, who_->data.id);
   }
   Ref<Applicant> who_;
