@@ -111,7 +111,7 @@ void Tab::setLabels(std::string labels) {
     if (labels_.empty()) break;
     auto button = make<UIButton>(skin_, std::string(label));
     button->name = nameOf(made++);
-    button->setStateColors("0xC3B3A8,0x3A2028,0x8D7C80");  // dark on the paper of the chosen one
+    button->setStateColors("0xC3B3A8,0x3A2028,0xB0A0A2");  // dark on the paper of the chosen one
     addChild(button);
   }
   initItems();

@@ -142,7 +142,7 @@ void UIButton::updateBtnGraphics() {
 
 void UIButton::updatePos(double scale, double sink) {
   // What is wider than the button is written smaller, as long as it can be read.
-  constexpr double edge = 6, smallest = 20;
+  constexpr double edge = 12, smallest = 20;
   const double room = width() - 2 * edge, wide = uilabel->textWidth();
   const double fit = room > 0 && wide > room ? std::min(1., std::max(room / wide, smallest / labelSize_)) : 1;
   uilabel->setScale(scale * fit);

@@ -63,7 +63,7 @@ void TabPane::close(const Entry& entry, bool closed) {
   constexpr double faint = 0.7;
   const int level = closed ? Definitions::getsystemopen(window_)[entry.place].i() : 0;
   entry.button->setLabel(entry.title + (level > 0 ? " " + ItemUtil::levelText(level) : ""));
-  if (entry.button->uilabel) entry.button->uilabel->setAlpha(closed ? faint : 1);
+  if (entry.button->uilabel) entry.button->uilabel->setAlpha(closed && !entry.button->selected() ? faint : 1);
 }
 
 void TabPane::open(int place) {
@@ -79,6 +79,7 @@ void TabPane::open(int place) {
 
 void TabPane::choose(int button) {
   index_ = button < 0 ? -1 : entries_[size_t(button)].place;
+  refresh();
   if (holder_) {
     const Page* page = Feature::page(window_, index_);
     if (page_) page_->removeSelf();

@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr uint32_t off = 0x8d7c80;
+constexpr uint32_t off = 0xb0a0a2;
 
 Value lit(const std::string& text, bool on) {
   return Value::object({{"text", text}, {"color", on ? ColorUtil::good : off}});

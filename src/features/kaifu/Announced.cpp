@@ -87,6 +87,7 @@ struct KaiFuGongChengView : EventView {
 // A companion who comes so far is worth a gift: he is shown as he will be in the end.
 struct KaiFuYingXion : EventView {
   KaiFuYingXion() : EventView("0,hero,5") {
+    figure_->setScale(0.9);  // the wings stay on the stage
     take->clickHandler = on(this, [this] { SendEvent(EventControl::sendlvlaward, id(), 0, 0); });
     whileShown(EventControl::returnfuliawarddata, on<&KaiFuYingXion::tell>(this));
   }

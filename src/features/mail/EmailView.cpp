@@ -150,7 +150,7 @@ class EmailView : public youjianUI {
 
   void showList() {
     constexpr int titleSize = 22;
-    constexpr const char *gold = "0xf6cf7c", *off = "0x8d7c80";
+    constexpr const char *gold = "0xf6cf7c", *off = "0xb0a0a2";
     Value rows = Value::list();
     for (const Email& one : mails) {
       bool unread = one.isRead == Email::unread, received = one.isRead == Email::received;

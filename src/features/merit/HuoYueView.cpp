@@ -73,7 +73,7 @@ class HuoYueView : public huoyueduUI {
           {{"seal",
             Value::object({{"skin", "png.comp.merit-seal-" + std::to_string(grade)}, {"gray", !had}})},
            {"name", Value::object({{"text", nameOf(firstTitle + (grade - 1) * starsASeal)},
-                                   {"color", had ? "0xf6cf7c" : "0x8d7c80"}})}}));
+                                   {"color", had ? "0xf6cf7c" : "0xb0a0a2"}})}}));
     }
     list_xz->setArray(ladder);
   }

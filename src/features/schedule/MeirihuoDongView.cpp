@@ -19,7 +19,7 @@ namespace {
 
 enum Sort { bossDays = 5, siege = 1000 };
 constexpr int rebirth = 1000;  // levels above it
-constexpr const char *good = "0x9be8c6", *gold = "0xf6cf7c", *off = "0x8d7c80", *danger = "0xffab93";
+constexpr const char *good = "0x9be8c6", *gold = "0xf6cf7c", *off = "0xb0a0a2", *danger = "0xffab93";
 
 Value lit(const std::string& text, const char* color) {
   return Value::object({{"text", text}, {"color", color}});

@@ -44,7 +44,7 @@ class ComponentSheet : public Sheet {
     for (int state = 0; state < 3; ++state) {
       auto button = put(make<UIButton>(skin, label), 40 + state * (width + 14), y, width, height);
       button->setLabelSize(size);
-      button->setStateColors("0xF3E9D6,0xF3E9D6,0x8D7C80");
+      button->setStateColors("0xF3E9D6,0xF3E9D6,0xB0A0A2");
       if (state == 1) button->pointer({PointerEvent::down});
       if (state == 2) button->setDisabled(true);
     }
@@ -63,7 +63,7 @@ class ComponentSheet : public Sheet {
     for (int i = 0; i < 3; ++i) {
       auto tab = put(make<UIButton>("png.states.tab", names[i]), 40 + i * 146, 360, 138, 58);
       tab->setLabelSize(27);
-      tab->setStateColors("0xC3B3A8,0x3A2028,0x8D7C80");
+      tab->setStateColors("0xC3B3A8,0x3A2028,0xB0A0A2");
       tab->setSelected(i == 0);
     }
     put(make<UIImage>("png.comp.red-dot"), 166, 352);
