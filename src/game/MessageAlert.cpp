@@ -127,9 +127,10 @@ FlyPrompt::FlyPrompt() {
 }
 
 static const Gallery::Window message("message", [] {
-  MessageAlert::Instance().alertText("确定花费 <font color='#f6cf7c'>200 元宝</font> 立即完成任务吗？",
-                                     {.isCi = true});
-  MessageAlert::Instance().daojishiText(30);
+  MessageAlert& box = MessageAlert::Instance();
+  box.alertText("确定花费 <font color='#f6cf7c'>200 元宝</font> 立即完成任务吗？", {.isCi = true});
+  box.lab_daojishi->setText("30秒");
+  box.lab_daojishi->setVisible(true);
 });
 static const Gallery::Window choice("message-choice", [] {
   HuiMangestAlert::Instance().alertText("离开后将失去本次副本的奖励，确定离开吗？", {});

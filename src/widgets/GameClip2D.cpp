@@ -26,6 +26,7 @@ void GameClip2D::arrive() {
 
 void GameClip2D::show(const Ref<ActionData>& data) {
   shown_ = data && data->ready() ? data : nullptr;
+  for (auto& clip : clips_) clip->setVisible(shown_);
   if (!shown_) return setSkin("");
   if (!PackMgr::getAsset(shown_->key))
     PackMgr::addTexture(shown_->key, Engine3D::io.pooled(shown_->key)->texture);

@@ -25,9 +25,11 @@ class GameClip2D : public UIImage {
   // Another movement, once, when its pictures are there; see AnConst. What moves with it does the same.
   void act(int action);
 
-  // One that moves with this one, picture by picture: what it holds, or wings on its back.
+  // One that moves with this one, picture by picture: what it holds, or wings on its back. It is not seen
+  // before this one.
   void AddClip(const Ref<GameClip2D>& clip) {
     clip->led_ = true;
+    clip->setVisible(shown_);
     clips_.push_back(clip);
   }
 

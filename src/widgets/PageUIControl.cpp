@@ -15,6 +15,8 @@ void PageUIControl::buttons(UIButton& back, UILabel& page, UIButton& next) {
   back.clickHandler = on<&PageUIControl::turn>(this, -1);
   next.clickHandler = on<&PageUIControl::turn>(this, 1);
   label_ = &page;
+  back_ = &back;
+  next_ = &next;
   refresh();
 }
 
@@ -53,6 +55,8 @@ void PageUIControl::turn(int by) {
 void PageUIControl::refresh() {
   if (Ref<UILabel> label = label_.get())
     label->setText(std::to_string(page_ + 1) + "/" + std::to_string(pages_));
+  if (Ref<UIButton> back = back_.get()) back->setDisabled(page_ == 0);
+  if (Ref<UIButton> next = next_.get()) next->setDisabled(page_ + 1 == pages_);
   if (Ref<List> dots = dots_.get()) {
     Value row = Value::list();
     for (int i = 0; i < pages_; ++i) row.push(i == page_ ? "png.comp.page-dot-chosen" : "png.comp.page-dot");

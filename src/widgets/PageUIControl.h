@@ -29,6 +29,7 @@ class PageUIControl : public Counted {
 
   List* list_;  // its window has both
   Weak<UILabel> label_;
+  Weak<UIButton> back_, next_;  // off where there is no further page
   Weak<List> dots_;
   bool remote_ = false;  // the list holds one page only
   int page_ = 0, pages_ = 1;

@@ -141,7 +141,9 @@ class XuanShangView : public xuanshangUI {
     row->title->setText(task.taskname());
     row->title->setColor(uint32_t(Value(colors[std::clamp(task.tID % 10, 1, gold) - 1]).l()));
     row->head->loadSkin(UrlManager::getBossHead(task.row()["extend"]["open"].s()));
-    row->showinfo->setText(task.row()[task.tState >= DELIVER ? "complete" : "accept"]["detail"].s());
+    std::string words = task.row()[task.tState >= DELIVER ? "complete" : "accept"]["detail"].s();
+    if (size_t signature = words.rfind("——"); signature != std::string::npos) words.insert(signature, "\n");
+    row->showinfo->setText(words);
     row->lab_gj->setText(
         TaskUtil::genTrackHtml(task.row()["track"]["exec"].s(), task.value, task.totalValue));
     const Value& award = task.row()["award"]["goods"];
