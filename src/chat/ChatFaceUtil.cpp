@@ -17,9 +17,9 @@ void prepare() {
   const PackMgr::Picture* moods = PackMgr::getSkin("png.comp.moods");
   if (!moods || !moods->page->texture) return;
   const PackMgr::Page& page = *moods->page;
+  const double side = moods->rect.width / 12;
   Signs::set(page.texture,
-             {moods->rect.x / page.width, moods->rect.y / page.height, moods->rect.width / page.width,
-              moods->rect.height / page.height},
+             {moods->rect.x / page.width, moods->rect.y / page.height, side / page.width, side / page.height},
              ChatFaceUtil::count);
 }
 

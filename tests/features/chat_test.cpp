@@ -1,8 +1,10 @@
+#include "chat/ChatFaceUtil.h"
 #include "chat/ChatUtil.h"
 #include "chat/StreamPlayer.h"
 #include "chat/Voice.h"
 #include "data/MoreUtil.h"
 #include "data/text/ErrorUtil.h"
+#include "engine/text/Signs.h"
 #include "features/news/ServerNotice.h"
 #include "format/Json.h"
 #include "game/ErrAlert.h"
@@ -83,6 +85,15 @@ void say(int channel, const std::string& text, const std::string& to = {}, std::
 }
 
 }  // namespace
+
+TEST(Moods, haveTheirSizeBeforeTheirPictureIsRead) {
+  Screen screen;
+  ChatFaceUtil::face(0);
+  const GlyphAtlas::Letter* mood = Signs::letter(Signs::first);
+  ASSERT_TRUE(mood);
+  EXPECT_GT(mood->uScale, 0);
+  EXPECT_GT(mood->vScale, 0);
+}
 
 TEST_F(Chat, whispersAndIsAnsweredUntilThePartnerIsBlocked) {
   Value about;

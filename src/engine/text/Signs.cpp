@@ -5,21 +5,20 @@ Ref<TextureSet> picture;
 std::vector<GlyphAtlas::Letter> letters;
 }  // namespace
 
-void Signs::set(Ref<TextureSet> texture, const Rect& part, int count) {
+void Signs::set(Ref<TextureSet> texture, const Rect& cell, int count) {
   constexpr int columns = 12;
   constexpr float scale = 1.6f;  // beside letters; they reach out above and below the line
   picture = std::move(texture);
   letters.clear();
-  float across = float(part.width) / columns;
-  float down = across * float(picture->textureWidth()) / float(picture->textureHeight());
+  const float across = float(cell.width), down = float(cell.height);
   float top = 0.5f + (GlyphAtlas::baseLine - 0.5f) / scale;
   for (int i = 0; i < count; ++i)
     letters.push_back({.left = 0,
                        .top = top,
                        .width = 1,
                        .height = 1,
-                       .u = float(part.x) + float(i % columns) * across,
-                       .v = float(part.y) + float(i / columns) * down,
+                       .u = float(cell.x) + float(i % columns) * across,
+                       .v = float(cell.y) + float(i / columns) * down,
                        .uScale = across,
                        .vScale = down,
                        .advance = 1,
