@@ -133,9 +133,10 @@ void UIButton::updateBtnGraphics() {
   image->setY(-height() * (grow - 1) / 2);
   if (!uilabel) return;
   if (!labelColors_.empty())
-    uilabel->setColor(!colorsByState_ ? labelColors_.front()
-                      : gray()        ? labelColors_.back()
-                                      : labelColors_[down && labelColors_.size() > 1 ? 1 : 0]);
+    // The chosen one keeps its picture, and the words that can be read on it.
+    uilabel->setColor(!colorsByState_            ? labelColors_.front()
+                      : off || (gray() && !down) ? labelColors_.back()
+                                                 : labelColors_[down && labelColors_.size() > 1 ? 1 : 0]);
   uilabel->setScale(grow);
   updatePos(grow, isDown_ && stateNum_ > 1 ? 2 : 0);
 }

@@ -78,7 +78,7 @@ class ChengJiupanelView : public chengjiu_item1UI {
                    std::ranges::any_of(groupOf(id).all, [](auto& one) { return one.second.state == done; });
       if (id == chosen_) place = int(rows.size());
       rows.push(Value::object({{"id", id},
-                               {"title", Value::object({{"label", name}, {"alpha", isOpen(id) ? 1 : .55}})},
+                               {"title", Value::object({{"label", name}, {"gray", !isOpen(id)}})},
                                {"dot", isOpen(id) && waits}}));
     }
     list_boss->setArray(rows);

@@ -43,7 +43,7 @@ struct HeroListItem : yingxiongList_touxiangUI {
     yingxiongList_touxiangUI::setDataSource(row);
     bool reached = row["reached"].b();
     face->setGray(!reached);
-    name->setAlpha(reached ? 1 : 0.6);
+    name->setAlpha(reached ? 1 : 0.75);
   }
 };
 
