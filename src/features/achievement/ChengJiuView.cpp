@@ -77,9 +77,11 @@ class ChengJiupanelView : public chengjiu_item1UI {
       bool waits = groupOf(id).reward == done ||
                    std::ranges::any_of(groupOf(id).all, [](auto& one) { return one.second.state == done; });
       if (id == chosen_) place = int(rows.size());
-      rows.push(Value::object({{"id", id},
-                               {"title", Value::object({{"label", name}, {"gray", !isOpen(id)}})},
-                               {"dot", isOpen(id) && waits}}));
+      rows.push(Value::object(
+          {{"id", id},
+           {"title",
+            Value::object({{"label", name}, {"stateColors", isOpen(id) ? openColors : laterColors}})},
+           {"dot", isOpen(id) && waits}}));
     }
     list_boss->setArray(rows);
     list_boss->setSelectedIndex(place);
@@ -142,6 +144,9 @@ class ChengJiupanelView : public chengjiu_item1UI {
     });
   }
 
+  // Of an entry's name: as it lies there, chosen, off.
+  static constexpr const char *openColors = "0xc3b3a8,0x3a2028,0xb0a0a2",
+                              *laterColors = "0xa39396,0x3a2028,0xb0a0a2";
   int chosen_ = 0, current_ = 0;  // groups
   Ref<Counted> waits_;
 };

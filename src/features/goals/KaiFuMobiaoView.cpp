@@ -250,7 +250,7 @@ class KaiFuMobiaoView : public kaifumubiaoUI {
   static constexpr int none = -1;  // neither to take, nor had, nor to wait for
   // Of an entry's text: as it lies there, touched, chosen, off.
   static constexpr const char *sooner = "0xc3b3a8,0x3a2028,0x3a2028,0xb0a0a2",
-                              *later = "0xb0a0a2,0x3a2028,0x3a2028,0xb0a0a2";
+                              *later = "0xa39396,0x3a2028,0x3a2028,0xb0a0a2";
   int day_ = 0;
 };
 
