@@ -108,8 +108,8 @@ void usePro(const PropsVO& item, int most) {
   if (isOne(item, guildItems) && own().familyId.isZero())
     return ErrAlert::Alert(ErrorUtil::get(noGuild) + ErrorUtil::get(guild));
   if (effect.effect == "call_boss") return callBoss(item);
-  bool dungeon = own().sceneId / 10000 == 2 || (own().sceneId >= 11600 && own().sceneId <= 11612);
-  if (dungeon && (effect.effect == "town" || effect.effect == "rand_pos")) return alert(noStone);
+  if (ItemUtil::holdsBack(own().sceneId) && (effect.effect == "town" || effect.effect == "rand_pos"))
+    return alert(noStone);
   if (item.type == orb) return item.qiu_san < 2 ? alert(notFull) : ask("chaojijingyan", item);
   if (const Value& place = Definitions::getStortAward(item.cid)["pos"]; !place.none())
     return SendEvent(player_automove,

@@ -252,15 +252,14 @@ int fly(Character& me, int scene) {
                          Ground::nearest(scene, {beside["posX"].d(), beside["posY"].d() + 1}));
   return 0;
 }
-bool holds(int scene) { return scene / 10000 == 2 || (scene >= 11600 && scene <= 11612); }
 int flyToTown(Character& me, const Value&, int) {
-  if (holds(me.data["scene"].i())) return Refusal::noSlips;
+  if (ItemUtil::holdsBack(me.data["scene"].i())) return Refusal::noSlips;
   constexpr int firstTown = 10100, city = 10300;
   return fly(me, me.data["lvl"].i() < Definitions::getScene(city).lvl ? firstTown : city);
 }
 int flyAnywhere(Character& me, const Value&, int) {
   const int scene = me.data["scene"].i();
-  return holds(scene) ? int(Refusal::noSlips) : fly(me, scene);
+  return ItemUtil::holdsBack(scene) ? int(Refusal::noSlips) : fly(me, scene);
 }
 
 int blessWeapon(Character& me, const Value& value, int) {  // or it loses some of its luck

@@ -16,6 +16,7 @@ Malert::Malert(const std::string& text, const std::string& ok, Handler<> sure, c
   auto panel = make<UIImage>("white");
   panel->setColor(0x241A24);
   panel->setSize(boxWidth, boxHeight);
+  panel->standsIn = true;
   panel->loadSkin("assets/loading_m/xiaoxi.wdp",
                   on(panel.get(), [panel = panel.get()] { panel->setColor(0xFFFFFF); }));
   box_->addChild(panel);
@@ -49,6 +50,7 @@ void Malert::addButton(const std::string& picture, const std::string& label, dou
     button->setHeight(buttonHeight);
   };
   draw("white", 0x7A3B34);  // until the picture is there, and if it never comes
+  button->image->standsIn = true;
   button->image->loadSkin(picture, on(button.get(), [draw, picture, image = button->image.get()] {
                             draw(picture, 0xFFFFFF);
                             image->setSizeGrid({27, 27, 27, 27});

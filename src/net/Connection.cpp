@@ -18,14 +18,6 @@ constexpr int heartEvery = 5, heartPatience = 10;  // seconds
 constexpr int mostWork = 4;                        // milliseconds of a frame for messages
 constexpr int attackRequest = 100103, attackReply = 500103;
 
-// A whole second that has been under way for a while: the clock is never set back for that, or countdowns
-// would show a second twice.
-void setClock(int64_t told) {
-  constexpr int late = 3000;  // milliseconds
-  const int64_t now = ServerClock::now();
-  ServerClock::set(told < now && now < told + late ? now : told);
-}
-
 void trace(const char* label, const std::array<int32_t, 6>& head, ByteView body) {
   if (!NetConfig::outputFun || (head[0] != attackRequest && head[0] != attackReply)) return;
   std::string line = label;
@@ -174,7 +166,7 @@ void Connection::heartAnswered(const SimpleMsg& message) {
   waits_ = false;
   quiet_ = 0;
   seconds_->reset();  // a server takes hurried questions for those of a speed-up tool
-  if (message.head[2] > 0) setClock(int64_t(message.head[2]) * 1000);
+  if (message.head[2] > 0) ServerClock::follow(int64_t(message.head[2]) * 1000);
   events.SendEvent(ConnectEvent::CONNECTPING, int(Clock::now() - sentAt_));
 }
 

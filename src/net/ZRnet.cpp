@@ -19,7 +19,7 @@ namespace {
 constexpr int mostAttempts = 10;
 constexpr int nextAttempt = 3000;   // milliseconds: a lift or a short tunnel is survived
 constexpr int patience = 20'000;    // milliseconds for the login server's answer: a full one takes its time
-constexpr int slowAnswer = 10'000;  // and for any server's, while somebody waits in the game
+constexpr int slowAnswer = 10'000;  // and for the others', while somebody waits in the game
 }  // namespace
 
 ZRnet::ZRnet() {
@@ -84,7 +84,7 @@ void ZRnet::loginSilent() {
 }
 
 void ZRnet::loginConnected() {
-  expect(slowAnswer);
+  expect(patience);
   ServerClock::dropKey();
   login_->sendHeart();
   events.SendEvent(ConnectEvent::CONNECTTED);

@@ -50,6 +50,7 @@ void keepAlive(int socket) {
   set(IPPROTO_TCP, TCP_KEEPIDLE, quiet);
   set(IPPROTO_TCP, TCP_KEEPINTVL, apart);
   set(IPPROTO_TCP, TCP_USER_TIMEOUT, patience);
+  set(IPPROTO_TCP, TCP_SYNCNT, 3);  // about as long; older systems do not count the beginning as part of that
 }
 
 int events(int socket, short wanted) {

@@ -62,8 +62,8 @@ void UIImage::arrived(AssetLoader& loader) {
 }
 
 void UIImage::loadSkin(const std::string& url, Handler<> loaded, Handler<> failed) {
-  if (skin_ != url) setSkin("");  // a row shows no longer the picture of who stood there before
-  skin_ = url;                    // a skin set in the meantime wins
+  if (skin_ != url && !standsIn) setSkin("");  // a row shows no longer whoever stood there before
+  skin_ = url;                                 // a skin set in the meantime wins
   loading_ = true;
   auto told = std::make_shared<bool>(false);
   auto show = [this, url, loaded, told](AssetLoader& loader) {

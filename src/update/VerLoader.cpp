@@ -231,7 +231,8 @@ class Load : public Counted {
     if (isJoined) keepPart(reply), reply.body = std::exchange(part_, {});
     const std::string& there = web.md5(path_);
     const bool isRight = VerLoader::promised(path_, reply.body);
-    if (isJoined && !isRight && --tries_ > 0) return again();  // from its beginning
+    if (isJoined && !isRight)  // parts of two versions: once more from its beginning
+      return --tries_ > 0 ? again() : useOld({path_ + ": its parts do not fit", false});
     if (Cache::isOn && isRight) {
       std::string file = NRTUtils::appStoResolvePath(path_);
       auto written = std::make_shared<bool>(false);

@@ -36,7 +36,7 @@ struct Somebody {
   int64_t next = 0;           // when it burns or heals on, or turns to another foe
   int spent = 0;              // of its mana
   std::map<int, State> states;
-  std::map<int, int64_t> cools;     // skills, until then
+  std::map<int, int64_t> cools;     // skills and things, until then
   std::multimap<int, int64_t> due;  // skills that began, and states that arm: they may land until then
   std::map<int64_t, int64_t> hurt;  // of a beast: by whom, and how much
 

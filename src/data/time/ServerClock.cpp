@@ -12,6 +12,12 @@ void ServerClock::set(int64_t milliseconds) {
   toldAt = Clock::now();
   key = int32_t(milliseconds / 1000);
 }
+void ServerClock::follow(int64_t milliseconds) {
+  constexpr int late = 3000;
+  const int64_t before = now();
+  set(milliseconds);
+  if (milliseconds < before && before < milliseconds + late) told = before;
+}
 void ServerClock::reset() { told = key = 0; }
 void ServerClock::dropKey() { key = 0; }
 

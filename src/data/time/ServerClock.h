@@ -9,7 +9,10 @@ namespace ServerClock {
 inline constexpr int64_t zone = 8 * 3600 * 1000;
 
 void set(int64_t milliseconds);  // since 1970, in UTC
-void reset();                    // the device's clock stands in until the server's next word
+// The same of a whole second that was under way for a while: the clock is never set back for that, or
+// countdowns would show a second twice.
+void follow(int64_t milliseconds);
+void reset();  // the device's clock stands in until the server's next word
 
 int64_t now();
 int64_t calendar();

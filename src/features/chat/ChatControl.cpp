@@ -115,9 +115,10 @@ ChatControl::ChatControl() : chat_(&ConnectionManager::chat()), guild_(own().fam
   init();
 }
 
-// While the game signs in again nobody is let in. It asks for the chat itself when the character is back.
+// Nobody is let in who is not in the game. It asks for the chat itself when the character is back.
 void ChatControl::init() {
-  if (ServerConfig::serverErr || ServerConfig::chatServer.empty()) return;
+  if (ServerConfig::serverErr || !ConnectionManager::gate().IsConnect() || ServerConfig::chatServer.empty())
+    return;
   chat_->connect(ServerConfig::chatServer, ServerConfig::chatPort);
 }
 

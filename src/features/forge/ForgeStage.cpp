@@ -38,6 +38,7 @@ ForgeStage::ForgeStage() {
   level_->setSkin("png.digits.dealt", "0123456789-+", 1, 12);
   level_->setScale(size);
   plus->addChild(level_);
+  thing->standsIn = true;
   rest_ = {thing->x(), thing->y()};
   lands_ = {plus->x(), plus->y()};
 }

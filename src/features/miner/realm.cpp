@@ -14,7 +14,8 @@ int look(Character& me, Guest& guest, SimpleMsg& m) {
   std::vector<std::pair<int, int>> dug;
   if (start + time <= me.realm().wall() / 1000)
     for (size_t i = 0; i < table["pt_cc"][tier].size() && time; ++i)
-      dug.push_back({table["ores"][i].i(), table["pt_cc"][tier][i].i() * (time / 3600)});
+      if (const int anHour = table["pt_cc"][tier][i].i())
+        dug.push_back({table["ores"][i].i(), anHour * (time / 3600)});
   if (m.readInt()) {
     if (dug.empty()) return Refusal::notDone;
     if (int(dug.size()) > me.freeCells()) return Refusal::full;

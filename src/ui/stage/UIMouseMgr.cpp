@@ -60,6 +60,10 @@ bool isOffAt(Point point) {  // the wrapper's own place only fits the interface 
 }
 }  // namespace
 
+bool UIMouseMgr::isDown(int touch) const {
+  return std::ranges::any_of(touches_, [=](const Touch& its) { return its.id == touch; });
+}
+
 UIMouseMgr::Touch* UIMouseMgr::find(int touch) {
   auto found =
       std::find_if(touches_.begin(), touches_.end(), [&](const Touch& its) { return its.id == touch; });

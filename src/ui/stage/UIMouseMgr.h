@@ -24,6 +24,7 @@ class UIMouseMgr : public Counted {
   // From now on the finger is this component's alone: it gets every `move` and the `up`, the others get an
   // `out`, and there is no tap. False when another has it already.
   bool claim(int touch, UIBase3D* component);
+  bool isDown(int touch) const;  // that finger, as far as anybody told
 
   // The component under the finger at the last event; null when there was none.
   UIBase3D* currentTarget() const { return target_; }

@@ -21,7 +21,8 @@ void MapControl::lost() {
 
 void MapControl::sceneLineChange(int scene) {
   // While the client signs in again nobody knows where the character is: it comes by itself, and says so.
-  if (ServerConfig::serverErr || ServerConfig::serverRest) return;
+  // And whoever was sent away stays where he reads why.
+  if (ServerConfig::serverErr || ServerConfig::serverRest || !ConnectionManager::gate().IsConnect()) return;
   change_ = SceneState::change();
   std::string name = Definitions::getScene(scene).name;
   if (name.empty()) name = std::to_string(scene);
