@@ -24,6 +24,7 @@ TEST_F(Person, aCartFullOfOilReachesTheShop) {
   EXPECT_FALSE(UIopenManager::isOpen("yabiao"));
   ask(100951).quiet();  // nobody changes it for a better one on the way
   ASSERT_TRUE(until([&] { return in(valley); })) << texts();
+  EXPECT_TRUE(Escort::runs()) << "went off for a quest, without his cart";
   EXPECT_EQ(me["escort"]["looked"].i(), 0);
   tap("镖车无敌");
   const Value cart = realm->crowd->cartOf(me["id"].l());

@@ -19,6 +19,7 @@
 #include "ui/stage/App.h"
 #include "widgets/NewbieControl.h"
 #include "world/AutoRoute.h"
+#include "world/Escort.h"
 #include "world/Supplies.h"
 #include "world/actor/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
@@ -238,6 +239,7 @@ class TaskDataControl : public BaseControl {
   void go() {
     if (!next_) return;
     if (App::dialog->isRead()) return goOn(next_);  // nobody is led away meanwhile
+    if (Escort::runs()) next_ = 0;                  // nor from a cart that he has taken since then
     auto task = TaskDataManager::getTaskByID(next_);
     // Nor from what the last beast has left him.
     if (task && task->tState == DELIVER && HookDataControl::picksUp(std::exchange(picks_, next_) != next_))
