@@ -48,6 +48,10 @@ void SceneTracker::showTime(UILabel& label, int64_t seconds, Handler<> ended) {
   time_->start(seconds, shownIn(label), std::move(ended));
 }
 void SceneTracker::showUntil(UILabel& label, int64_t serverSecond, Handler<> ended) {
+  if (!serverSecond) {
+    time_->stop();
+    return label.setText("");
+  }
   time_->until(serverSecond, shownIn(label), std::move(ended));
 }
 

@@ -2,10 +2,14 @@
 #include <map>
 #include <string>
 
+#include "data/text/ErrorUtil.h"
 #include "game/GlobalVar.h"
 
 // Who stands with whom in battles, as their servers told it.
 namespace WarVar {
+enum class Phase { waits, fights, over };  // of a battle
+inline const std::string& nameOf(Phase phase) { return ErrorUtil::getArray("battle.phases")[size_t(phase)]; }
+
 enum Camp { WAR_DEFAULT, WAR_XIAN, WAR_MO };
 inline std::map<Int64, int>& dicCamps = GlobalVar::fresh<std::map<Int64, int>>();
 inline int& myCamp = GlobalVar::fresh<int>(WAR_DEFAULT);

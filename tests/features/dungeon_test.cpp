@@ -282,7 +282,7 @@ TEST_F(Dungeons, knowTheBattleOnArrival) {
   };
   own().sceneId = camps;
   realm->player(int64_t(own().id.value()))->push(801105, 3, 30, 0, 120);
-  EXPECT_TRUE(soon([] { return Battlefield::now().fights; }));
+  EXPECT_TRUE(soon([] { return Battlefield::now().phase == WarVar::Phase::fights; }));
   arrive(camps);
   EXPECT_EQ(in<renwuyindao_zhenyingUI>(camps).gerenjifen->text(), "30");
   leave();

@@ -16,7 +16,7 @@ class BattleStart : public BaseControl {
  private:
   void told() {
     const Battlefield& now = Battlefield::now();
-    if (now.fights) return close();
+    if (now.phase != WarVar::Phase::waits) return close();
     Overlays::show(view_, Overlays::banner, SceneKind::isDaojishi);
     left_->until(now.until,
                  on(this, [this](int64_t left) { view_->time->setText(DateUtil::getPeriodTimes(left)); }),

@@ -36,10 +36,7 @@ class BattleTracker : public SceneTracker {
   virtual void changed() = 0;
   virtual void told(int, const Value&) {}  // a notice, which some servers send: who leads
 
-  std::string state() const {
-    constexpr int fights = 110049, waits = 110050;
-    return ErrorUtil::get(Battlefield::now().fights ? fights : waits);
-  }
+  static const std::string& state() { return WarVar::nameOf(Battlefield::now().phase); }
   Layout& view_ = static_cast<Layout&>(*rootui);
 };
 
@@ -52,7 +49,8 @@ class NpcZhenYingTaskView : public BattleTracker<renwuyindao_zhenyingUI> {
     const Battlefield& now = Battlefield::now();
     view_.zhuangtai->setText(state());
     view_.gerenjifen->setText(std::to_string(now.score));
-    if (int64_t until = now.until ? now.until : opens()) showUntil(*view_.shijian, until);
+    const bool isAnnounced = now.phase == WarVar::Phase::waits && !now.until;
+    showUntil(*view_.shijian, isAnnounced ? opens() : now.until);
     Value rows = Value::list();
     constexpr size_t shown = 5;
     for (const Battlefield::Fighter& one : std::span(now.best).first(std::min(now.best.size(), shown)))
@@ -79,7 +77,7 @@ class NpcWuLinTaskView : public BattleTracker<renwuyindao_wulinUI> {
     const Battlefield& now = Battlefield::now();
     view_.zhuangtai->setText(state());
     view_.lab_mannum->setText(std::to_string(now.score));
-    if (now.until) showUntil(*view_.lab_time, now.until);
+    showUntil(*view_.lab_time, now.until);
   }
   void told(int notice, const Value& fields) override {
     constexpr int beaten = 392;
@@ -104,7 +102,7 @@ class NpcDuoBaoTaskView : public BattleTracker<renwuyindao_duobaoUI> {
  private:
   void changed() override {
     view_.zhuangtai->setText(state());
-    if (Battlefield::now().until) showUntil(*view_.shijian, Battlefield::now().until);
+    showUntil(*view_.shijian, Battlefield::now().until);
   }
   void told(int notice, const Value& fields) override {
     constexpr int carried = 390;

@@ -4,12 +4,13 @@
 #include <vector>
 
 #include "base/EventControl.h"
+#include "people/WarVar.h"
 
 // The battle that the own character is in, as its server told it.
 struct Battlefield {
-  int scene = 0;        // where it is fought; 0: nobody has told of one
-  bool fights = false;  // else it waits for the beginning
-  int64_t until = 0;    // the server's second at which this ends
+  int scene = 0;  // where it is fought; 0: nobody has told of one
+  WarVar::Phase phase = WarVar::Phase::waits;
+  int64_t until = 0;  // the server's second at which this ends; 0: unknown
   int score = 0;
   struct Fighter {
     std::string name;  // with its server: two may share the rest

@@ -37,6 +37,11 @@ class BattlefieldControl : public BaseControl {
     onReply(502211, on(this, [this] { yard_ = own().sceneId; }));  // through a door of the maze
     onMessage(801105, on<&BattlefieldControl::standingTold>(this));
     onMessage(801103, on<&BattlefieldControl::bestTold>(this));
+    onReply(801104, on([](SimpleMsg&) {
+              here().phase = WarVar::Phase::over;
+              here().until = 0;
+              SendEvent(battlefieldChanged);
+            }));
   }
 
  private:
@@ -58,7 +63,7 @@ class BattlefieldControl : public BaseControl {
     m.readInts(beaten, score, waits, seconds);
     if (!m.whole()) return;
     Battlefield& now = here();
-    now.fights = !waits;
+    now.phase = waits ? WarVar::Phase::waits : WarVar::Phase::fights;
     now.score = score;
     now.until = ServerClock::now() / 1000 + seconds;
     SendEvent(battlefieldChanged);
