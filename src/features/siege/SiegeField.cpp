@@ -4,6 +4,7 @@
 #include "data/text/ErrorUtil.h"
 #include "data/text/HtmlUtil.h"
 #include "data/text/ServerName.h"
+#include "data/time/Hours.h"
 #include "data/time/ServerClock.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
@@ -83,7 +84,12 @@ class CangYan : public BaseControl {
                  App::timer.doOnce(leaves, on<&CangYan::tellEnd>(this));
                }));
     pushMeagss(sceneready, on(this, [this] {
-                 if (own().sceneId == field) fought_ = true;
+                 const Value& war = Definitions::getJson("league_battle")[field];
+                 const bool runs = Hours::of({}, war["war_begin"], war["war_end"]).now() >= 0;
+                 if (own().sceneId == field)
+                   fought_ = true;
+                 else if (!runs && std::exchange(fought_, false))  // his line was broken when it was told
+                   isOver_ = true;
                  tellEnd();
                }));
   }
@@ -134,19 +140,9 @@ class NpcApplyCangyanView : public npc_huodong_cangyanUI {
   }
 };
 
-class SiegeTracker : public SceneTracker {
- protected:
-  using SceneTracker::SceneTracker;
-  void showLeft(UILabel& label) {
-    if (until) return showUntil(label, until);
-    time_->stop();
-    label.setText("");
-  }
-};
-
-class RenwuCangyanTaskView : public SiegeTracker {
+class RenwuCangyanTaskView : public SceneTracker {
  public:
-  RenwuCangyanTaskView() : SiegeTracker(make<renwuyindao_gongchengUI>()) {
+  RenwuCangyanTaskView() : SceneTracker(make<renwuyindao_gongchengUI>()) {
     pushMeagss(siegeGoesOn, on<&RenwuCangyanTaskView::show>(this));
     pushMeagss(cityTaken, on<&RenwuCangyanTaskView::show>(this));
     show();
@@ -157,15 +153,15 @@ class RenwuCangyanTaskView : public SiegeTracker {
     view_.fact_name->setText(holder());
     bool ours = !own().familyId.isZero() && own().familyId == Siege::now().gonghuiID;
     view_.aim->setText(ErrorUtil::get(ours ? "siege.hold" : "siege.take"));
-    showLeft(*view_.lab_time);
+    showUntil(*view_.lab_time, until);
   }
   renwuyindao_gongchengUI& view_ = static_cast<renwuyindao_gongchengUI&>(*rootui);
 };
 
 // The same between servers.
-class CastleTracker : public SiegeTracker {
+class CastleTracker : public SceneTracker {
  public:
-  CastleTracker() : SiegeTracker(make<renwuyindao_jiemian2UI>()) {
+  CastleTracker() : SceneTracker(make<renwuyindao_jiemian2UI>()) {
     exit(*view_.but_tuichu, leavesCastle);
     view_.name4->setText(own().nickname());
     for (auto [link, potion] : {std::pair(view_.link_gj.get(), 210200024),
@@ -182,7 +178,7 @@ class CastleTracker : public SiegeTracker {
  private:
   void show() {
     view_.fact_name->setText(holder());
-    showLeft(*view_.lab_time);
+    showUntil(*view_.lab_time, until);
     Value rows = Value::list();
     for (auto& [name, points] : merits.best)
       rows.push(Value::object({{"rank", int(rows.size()) + 1}, {"name1", name}, {"jifen1", points}}));
