@@ -105,6 +105,8 @@ TEST_F(Mate, aGuildIsPaidForItsGate) {
     return std::ranges::all_of(std::array{"yunhai", "xiaoman"},
                                [&](const char* one) { return role(one)["dungeons"]["done"][gate].i() == 1; });
   });
+  EXPECT_TRUE(until([] { return UIopenManager::isOpen("hangshouwei"); })) << texts();
+  EXPECT_FALSE(HookDataControl::hooking()) << "runs about behind the results";
 }
 
 // One begins, both keep the same lamps, and each is owed what he saw fall.

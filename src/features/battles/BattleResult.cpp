@@ -19,6 +19,7 @@
 #include "widgets/Countdown.h"
 #include "widgets/Won.h"
 #include "world/actor/ThingSprite.h"
+#include "world/hook/HookDataControl.h"
 #include "world/map/MapSprite.h"
 
 namespace {
@@ -48,6 +49,7 @@ class NpcHDjiesuan : public hd_jiesuanUI {
   void tell(const std::string& text, const Value& rows, const Value& awards, bool leads) {
     constexpr int seconds = 15, leavesIn = 18060;
     leads_ = leads;
+    if (leads) HookDataControl::still();  // nobody is left to fight
     btn_lq->setVisible(!leads);
     but_que->setLabel(ErrorUtil::get(leads ? "battle.leave" : "battle.read"));
     lab_1->setText(text);

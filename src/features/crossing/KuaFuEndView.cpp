@@ -10,6 +10,7 @@
 #include "widgets/Countdown.h"
 #include "widgets/Won.h"
 #include "world/actor/ThingSprite.h"
+#include "world/hook/HookDataControl.h"
 #include "world/map/MapSprite.h"
 
 using namespace EventControl;
@@ -78,6 +79,7 @@ class CrossingEnd : public BaseControl {
   CrossingEnd() {
     pushMeagss(Crossing::over, on(this, [this](int ground, int how, int points, int team) {
                  forget();
+                 HookDataControl::still();
                  view_->tell(ground, how, points, team);
                }));
     pushMeagss(minmapChangeid, on(this, [this] {

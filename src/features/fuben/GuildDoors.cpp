@@ -14,6 +14,7 @@
 #include "widgets/Basebox.h"
 #include "widgets/Won.h"
 #include "widgets/introduce.h"
+#include "world/hook/HookDataControl.h"
 #include "world/map/MapSprite.h"
 
 using namespace EventControl;
@@ -79,6 +80,10 @@ class GuildResults : public BaseControl {
                  constexpr int chief = 632, guard = 633;
                  if (notice != chief && notice != guard) return;
                  result = fields[0].i();
+                 if (HookDataControl::hooking()) {  // nobody is left there, but something may lie about
+                   HookDataControl::still();
+                   HookDataControl::picksUp(true);
+                 }
                  UIopenManager::Open(
                      {.type = notice == chief ? "hangboss" : "hangshouwei", .action = MenuParams::OPEN});
                }));
