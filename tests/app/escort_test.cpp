@@ -29,10 +29,11 @@ TEST_F(Person, aCartFullOfOilReachesTheShop) {
   tap("镖车无敌");
   const Value cart = realm->crowd->cartOf(me["id"].l());
   ASSERT_TRUE(until([&] { return cart.has("unhurt"); }));
-  const int before = cart["hp"].i();  // 0: nobody has struck it yet
-  frames(300);                        // robbers are there by now
+  auto health = [&] { return cart.has("hp") ? cart["hp"].i() : Definitions::getRobot(cart["model"]).maxhp; };
+  const int before = health();
+  frames(300);  // robbers are there by now
   EXPECT_GT(me["escort"]["robbers"].i(), 0);
-  EXPECT_EQ(cart["hp"].i(), before) << writeJson(cart);
+  EXPECT_EQ(health(), before) << writeJson(cart);
 
   SendEvent(EventControl::restGame);
   for (const char* control : {"close", "clip_game", "clip_game"}) tap(control);
