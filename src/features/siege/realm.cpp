@@ -178,7 +178,8 @@ class City : public GuildRecords {
       for (const Ref<Guest>& guest : realm_.players())
         if (me(*guest)["scene"].i() == field) crowd_->send(*guest, outside, Ground::entry(field, outside));
     if (bool now = runs(); std::exchange(running_, now) != now) {
-      realm_.tellAll(state());
+      for (const Ref<Guest>& guest : realm_.players())  // whoever just signs in hears it when he comes there
+        if (crowd_->isThere(*guest)) guest->send(state());
       if (now) return;
       if (isAskedFor()) city().set("applied", 0);  // else that one is still to come
       realm_.notice(0, over);
