@@ -64,6 +64,23 @@ TEST_F(Person, aCartFullOfOilReachesTheShop) {
   EXPECT_TRUE(until([] { return TaskDataManager::getTaskType(TaskConfig::T_chargeDart).empty(); }));
 }
 
+TEST_F(Person, standsStillWhenHisCartIsRobbed) {
+  constexpr int valley = 10200, robbed = 2, far = 20;
+  born(66, 10300, 33, 6);
+  realm->setClock(202612241501);
+  const int64_t me = signIn()["id"].l();
+  UIopenManager::Open({.type = "yabiao", .action = MenuParams::OPEN});
+  tap("but_lingqu");
+  auto walks = [] { return ThingSprite::current->player->pendingPath().size() > far; };
+  ASSERT_TRUE(until([&] { return in(valley) && Escort::runs() && walks(); })) << texts();
+  realm->player(me)->push(802202, robbed, "云浅雪");
+  ASSERT_TRUE(until([] { return !Escort::cart(); }));
+  frames(30);  // the step that he is in
+  const Point there = UserData::getInstance().currPoint;
+  frames(100);
+  EXPECT_EQ(UserData::getInstance().currPoint, there);
+}
+
 // That of a guild gives what its window shows, and there is one an evening.
 TEST_F(Person, theCartOfAGuildPaysOnceAnEvening) {
   constexpr int city = 10300, ofGuilds = 372, keeper = 800500015;
