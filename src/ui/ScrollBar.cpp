@@ -66,7 +66,8 @@ Rect ScrollBar::standBy(double width, double height) {
 }
 
 void ScrollBar::follow(UIBase3D* target, const PointerEvent& event) {
-  const bool held = dragging_ && App::mouse->isDown(touch_);  // another finger has it
+  const bool held =
+      dragging_ && event.touch != touch_ && App::mouse->isDown(touch_);  // another finger has it
   if (event.kind == PointerEvent::down && Config::touchScrollEnable && !held) {
     touch_ = event.touch;
     dragging_ = false;

@@ -49,7 +49,7 @@ class NpcHDjiesuan : public hd_jiesuanUI {
   void tell(const std::string& text, const Value& rows, const Value& awards, bool leads) {
     constexpr int seconds = 15, leavesIn = 18060;
     leads_ = leads;
-    if (leads) HookDataControl::still();  // nobody is left to fight
+    if (leads) HookDataControl::still();  // he fights no more
     btn_lq->setVisible(!leads);
     but_que->setLabel(ErrorUtil::get(leads ? "battle.leave" : "battle.read"));
     lab_1->setText(text);

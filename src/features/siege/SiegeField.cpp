@@ -56,11 +56,13 @@ class CangYan : public BaseControl {
  public:
   CangYan() {
     pushMeagss(applycangyangongcheng, on(this, [this] { ask(100635).then(on([this] { send(100547); })); }));
-    onReply(500530, on([](SimpleMsg& m) {
+    onReply(500530, on(this, [this](SimpleMsg& m) {
               constexpr int fights = 0;
               int state = m.readInt(), seconds = m.readInt();
               if (!m.whole()) return;
               for (int scene : {field, hall}) FightRules::setBattle(scene, state == fights);
+              fights_ = state == fights;
+              fought_ = fought_ || isFought();
               until = seconds > 0 ? ServerClock::now() / 1000 + seconds : 0;
               SendEvent(siegeGoesOn);
             }));
@@ -86,15 +88,16 @@ class CangYan : public BaseControl {
     pushMeagss(sceneready, on(this, [this] {
                  const Value& war = Definitions::getJson("league_battle")[field];
                  const bool runs = Hours::of({}, war["war_begin"], war["war_end"]).now() >= 0;
-                 if (own().sceneId == field)
-                   fought_ = true;
-                 else if (!runs && std::exchange(fought_, false))  // his line was broken when it was told
-                   isOver_ = true;
+                 fought_ = fought_ || isFought();
+                 if (own().sceneId != field && !runs && std::exchange(fought_, false))
+                   isOver_ = true;  // his line was broken when it was told
                  tellEnd();
                }));
   }
 
  private:
+  bool isFought() const { return fights_ && own().sceneId == field; }  // and not who came on another day
+
   // To whoever was there. All are sent out just then, and the way would close the box; who went before may be
   // about something else.
   void tellEnd() {
@@ -104,7 +107,7 @@ class CangYan : public BaseControl {
         on<[] { MessageAlert::Instance().alertText(ErrorUtil::get("siege.over"), {.isTruse = false}); }>());
   }
 
-  bool fought_ = false, isOver_ = false;
+  bool fights_ = false, fought_ = false, isOver_ = false;
 };
 
 class NpcApplyCangyanView : public npc_huodong_cangyanUI {
