@@ -167,7 +167,7 @@ void Socket::close() {
   input.clear();
 }
 
-bool ListeningSocket::listen(int port) {
+bool ListeningSocket::take(int port) {
   close();
   socket_ = ::socket(AF_INET, SOCK_STREAM, 0);
   prepare(socket_);
@@ -179,11 +179,16 @@ bool ListeningSocket::listen(int port) {
   address.sin_port = htons(uint16_t(port));
   socklen_t size = sizeof address;
   auto* as = reinterpret_cast<sockaddr*>(&address);
-  if (bind(socket_, as, size) != 0 || ::listen(socket_, 64) != 0 || getsockname(socket_, as, &size) != 0) {
+  if (bind(socket_, as, size) != 0 || getsockname(socket_, as, &size) != 0) return false;
+  port_ = ntohs(address.sin_port);
+  return true;
+}
+
+bool ListeningSocket::listen(int port) {
+  if (!take(port) || ::listen(socket_, 64) != 0) {
     close();
     return false;
   }
-  port_ = ntohs(address.sin_port);
   Loop::add(Loop::Phase::input, on<&ListeningSocket::poll>(this));
   return true;
 }
@@ -200,6 +205,8 @@ void ListeningSocket::poll() {
     accepted(socket);
   }
 }
+
+void ListeningSocket::rest() { take(port_); }
 
 void ListeningSocket::close() {
   if (socket_ < 0) return;

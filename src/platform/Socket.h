@@ -49,9 +49,11 @@ class ListeningSocket : public Counted {
 
   bool listen(int port);  // 0: any free one; false when it is taken
   int port() const { return port_; }
+  void rest();  // takes nobody until it listens again; the port stays its own
   void close();
 
  private:
+  bool take(int port);
   void poll();
   int socket_ = -1;
   int port_ = 0;

@@ -54,7 +54,7 @@ bool Realm::start(int port) {
 void Realm::stop() {
   if (Loop::timer.armed(Handler<>(::on<&Realm::write>(this)).id())) write();
   web->stop();
-  for (auto& door : doors_) door->close();
+  for (auto& door : doors_) door->rest();  // who tries meanwhile finds no other server there
   closeAll();
 }
 

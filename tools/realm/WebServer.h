@@ -29,7 +29,7 @@ class WebServer : public Counted {
   bool ignoresRange = false;
 
   bool listen(int port);  // 0: any free one, or the same as before
-  void stop() { door_->close(); }
+  void stop() { door_->rest(); }
   int port() const { return door_->port(); }
   int requests = 0;  // so far
 
