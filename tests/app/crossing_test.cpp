@@ -72,7 +72,10 @@ TEST_F(Person, keepsTheOthersAfterAFight) {
   for (int i = 0; i < 5 && !told; ++i) told = until([&] { return seen("putong_01"); });
   tap("putong_01");
   tap("leave");
-  ASSERT_TRUE(until([] { return Crossing::state() == Crossing::full; })) << texts();
+  // The other side may be there at once.
+  ASSERT_TRUE(until([] {
+    return Crossing::state() == Crossing::full || Crossing::state() == Crossing::found;
+  })) << texts();
   Crossing::cancel();
   EXPECT_TRUE(until([] { return Crossing::state() == Crossing::idle; })) << texts();
   ASSERT_TRUE(until([&] { return in(city); })) << texts();

@@ -234,6 +234,7 @@ TEST_F(EveryDay, aSlipGivesMoreForMoney) {
 
 // Who pays has another two. Whoever has a card is spared the best ones, unless the server refuses.
 TEST_F(EveryDay, moreSlipsAndNoWork) {
+  fastLine(*realm);  // else the next button does not come under a quick finger
   auto& own = *UserData::getInstance().data;
   Value(me()["money"]).set("yb", 1000), own.yb = 1000;
   ASSERT_TRUE(until([] { return state(T_routine) == ACCEPT; }));
