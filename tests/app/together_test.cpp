@@ -18,8 +18,9 @@ struct Mate : Company {
   void fight(const std::function<bool()>& beaten) { ASSERT_TRUE(hunts(beaten)) << texts(); }
   bool hunts(const std::function<bool()>& beaten) {
     return patiently([] { return HookDataControl::current != nullptr; }) && patiently([&] {
+             if (beaten()) return true;
              if (!HookDataControl::hooking()) HookDataControl::current->startHook();
-             return beaten();
+             return false;
            });
   }
   // Who has just come into the game goes along.
@@ -101,12 +102,10 @@ TEST_F(Mate, aGuildIsPaidForItsGate) {
   Partner guest(*realm, "Mate2.DISABLED_atTheGate");
   ASSERT_TRUE(patiently([&] { return role("xiaoman")["room"].l() == role("yunhai")["room"].l(); }))
       << texts();
-  fight([&] {
-    return std::ranges::all_of(std::array{"yunhai", "xiaoman"},
-                               [&](const char* one) { return role(one)["dungeons"]["done"][gate].i() == 1; });
-  });
-  EXPECT_TRUE(until([] { return UIopenManager::isOpen("hangshouwei"); })) << texts();
+  fight([] { return UIopenManager::isOpen("hangshouwei"); });
   EXPECT_FALSE(HookDataControl::hooking()) << "runs about behind the results";
+  for (const char* one : {"yunhai", "xiaoman"})
+    EXPECT_TRUE(patiently([&] { return role(one)["dungeons"]["done"][gate].i() == 1; })) << one;
 }
 
 // One begins, both keep the same lamps, and each is owed what he saw fall.
