@@ -174,8 +174,8 @@ int use(Character& me, int seq, int count, int choice, bool overflows) {
   if (int code = unfit(me, Definitions::getItem(cid))) return code;
   if (prop.day_use_time > 0 && me.usedToday(cid) + count > prop.day_use_time) return Refusal::spentToday;
   constexpr int spare = 200;  // milliseconds, so that both clocks agree
-  Somebody* one = me.realm().crowd->find(me.guest());
-  if (one && prop.cool && Clock::now() + spare < one->cools[cid]) return Refusal::rests;
+  auto here = [&] { return prop.cool ? me.realm().crowd->find(me.guest()) : nullptr; };
+  if (Somebody* one = here(); one && Clock::now() + spare < one->cools[cid]) return Refusal::rests;
   const Realm::Effect* effect = me.realm().effectOf(prop.effect);
   int code = !Definitions::getGAMEGIFT(cid).none()
                  ? unpack(me, cid, count, choice, overflows, me.at(seq)["count"].i() == count)
@@ -183,7 +183,7 @@ int use(Character& me, int seq, int count, int choice, bool overflows) {
                       : int(Refusal::useless);
   if (code) return code;
   if (prop.day_use_time > 0) me.use(cid, count);
-  if (one && prop.cool) one->cools[cid] = Clock::now() + prop.cool;
+  if (Somebody* one = here()) one->cools[cid] = Clock::now() + prop.cool;  // it may have led him away
   return 0;
 }
 
