@@ -6,8 +6,9 @@
 // Colours of items by their quality, and colours as texts.
 namespace ColorUtil {
 
-// As the theme names them: enough, gained, safe; and too few, lost, in danger.
-inline constexpr uint32_t good = 0x9be8c6, danger = 0xffab93;
+// As the theme names them: enough, gained, safe; too few, lost, in danger; and what is off, away or still to
+// come.
+inline constexpr uint32_t good = 0x9be8c6, danger = 0xffab93, off = 0xb0a0a2;
 
 // Rims of slots, and names of what lies on the ground.
 inline uint32_t quality(int quality) {

@@ -9,10 +9,8 @@
 
 namespace {
 
-constexpr uint32_t off = 0xb0a0a2;
-
 Value lit(const std::string& text, bool on) {
-  return Value::object({{"text", text}, {"color", on ? ColorUtil::good : off}});
+  return Value::object({{"text", text}, {"color", on ? ColorUtil::good : ColorUtil::off}});
 }
 
 // What the pieces that one wears give together: as a set, by their enhancement, as lamps of the furnace.

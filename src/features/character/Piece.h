@@ -10,5 +10,5 @@ inline Value stateOf(bool has, bool worn) {
                                        : ErrorUtil::get("character.missing")},
                         {"color", worn  ? ColorUtil::good
                                   : has ? 0xf6cf7c
-                                        : 0xb0a0a2}});
+                                        : ColorUtil::off}});
 }

@@ -1,4 +1,5 @@
 #include "data/table/Definitions.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/calling.h"
 #include "game/ErrAlert.h"
@@ -45,7 +46,7 @@ class FriendView : public haoyouUI {
     Value rows = Value::list();
     for (const FriendVO& one : list()) {
       std::string place = one.line ? Definitions::getScene(one.place).name : ErrorUtil::get("friends.away");
-      uint32_t color = one.line ? 0xf3e9d6 : 0xb0a0a2;
+      uint32_t color = one.line ? 0xf3e9d6 : ColorUtil::off;
       rows.push(
           Value::object({{"face", UrlManager::getUserHead(one.faction, one.gender)},
                          {"name", Value::object({{"text", one.name.shown()}, {"color", color}})},
