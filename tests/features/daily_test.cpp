@@ -135,7 +135,7 @@ TEST_F(EveryDay, theForemanCountsAnewAtMidnight) {
   doIt(foreman, T_loop);
   auto left = [] { return panel<npc_wakuangUI>().lab_cishu->text(); };
   EXPECT_TRUE(until([=] { return left() == "今天还有4件"; })) << left();
-  Clock::advance(86'400'000);
+  nextDay();
   EXPECT_TRUE(until([=] { return left() == "今天还有5件"; })) << left();
 }
 
@@ -182,7 +182,7 @@ TEST_F(EveryDay, bringsWhatWasForgottenByLetter) {
     deeds.set(activity["id"].s(), activity["times"]);
   Value(me()["daily"]).set("deeds", deeds);
   Value(me()["daily"]).set("taken", Value::object({{"0", true}}));
-  Clock::advance(86'400'000);
+  nextDay();
   SendEvent(EventControl::zeroClear);
   auto letter = [this] {
     for (const Value& one : me()["mail"])

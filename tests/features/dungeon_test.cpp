@@ -357,7 +357,7 @@ TEST_F(Dungeons, letInWhoeverHasPaidAlready) {
   SendEvent(zeroClear);
   EXPECT_TRUE(soon([&] { return told; }));
   EXPECT_EQ(FubenDataControl::allowed(school), aDay + 1);
-  Clock::advance(86'400'000);
+  nextDay();
   EXPECT_EQ(FubenDataControl::allowed(school), aDay);
 }
 

@@ -157,7 +157,7 @@ TEST_F(FirstDay, bringsSomethingAtEveryTapAndMidnightBringsItBack) {
   auto& today = page<meiribizuo_huoyueUI, meiribizuoUI>("mobileLiveness");
   ASSERT_TRUE(until([&] { return today.jindu_lab->text() != "0/100"; }));
   int day = DateUtil::getSevertTime();
-  Clock::advance(86'400'000);
+  nextDay();
   EXPECT_TRUE(until([&] { return today.jindu_lab->text() == "0/100"; }, 20));
   EXPECT_NE(DateUtil::getSevertTime(), day);
 

@@ -95,8 +95,7 @@ TEST_F(Welfare, signsInOnceADayAndThenFromTheStart) {
     const std::string signedDays = "已签到" + std::to_string(day) + "天";
     EXPECT_TRUE(until([&] { return page->lab_cs->text() == signedDays; })) << day << page->lab_cs->text();
     EXPECT_TRUE(page->btn_qd->disabled());
-    constexpr int aDay = 86'400'000;
-    Clock::advance(aDay);
+    nextDay();
   }
   EXPECT_EQ(Awards::getAwardData(1003)[0], 2);  // the second month has other things
 }

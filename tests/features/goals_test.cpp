@@ -98,7 +98,7 @@ TEST_F(Goals, sellTodaysOffersOnlyToday) {
 
   // The question is still open when the next day has other offers.
   buy();
-  Clock::advance(86'400'000);
+  nextDay();
   tap(*MessageAlert::Instance().but_1);
   until([] { return false; });
   EXPECT_EQ(me().data["money"]["yb"].i(), before - 5);

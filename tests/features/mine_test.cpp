@@ -47,7 +47,7 @@ TEST_F(OreMiner, getsThingsForOres) {
   tap(change());  // two are no five
   EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(copper) == 2; }));
   EXPECT_EQ(character().count(stone), 2);
-  Clock::advance(86'400'000);
+  nextDay();
   EXPECT_TRUE(until([&] { return change().label().ends_with("10"); })) << change().label();
 }
 

@@ -42,7 +42,7 @@ TEST_F(Latecomer, buysBackWhatHeLetGoByOnceForAll) {
 // He thinks about it until the next day, when other things were missed.
 TEST_F(Latecomer, paysNoPriceOfYesterday) {
   wantsThemBack();
-  Clock::advance(86'400'000);
+  nextDay();
   tap(*MessageAlert::Instance().but_1);
   EXPECT_TRUE(until([] { return ErrAlert::lastStr == ErrorUtil::get("purse.yesterday"); }));
   EXPECT_EQ(role()["money"]["gift"].i(), 4000);
