@@ -57,12 +57,12 @@ class CangYan : public BaseControl {
   CangYan() {
     pushMeagss(applycangyangongcheng, on(this, [this] { ask(100635).then(on([this] { send(100547); })); }));
     onReply(500530, on(this, [this](SimpleMsg& m) {
-              constexpr int fights = 0;
+              constexpr int underWay = 0;
               int state = m.readInt(), seconds = m.readInt();
               if (!m.whole()) return;
-              for (int scene : {field, hall}) FightRules::setBattle(scene, state == fights);
-              fights_ = state == fights;
-              fought_ = fought_ || isFought();
+              for (int scene : {field, hall}) FightRules::setBattle(scene, state == underWay);
+              if (phase_ <= runs) phase_ = state == underWay ? runs : none;
+              look();
               until = seconds > 0 ? ServerClock::now() / 1000 + seconds : 0;
               SendEvent(siegeGoesOn);
             }));
@@ -81,33 +81,38 @@ class CangYan : public BaseControl {
     pushMeagss(leavesCastle, on(this, [this] { ask(100529).then(Handler<SimpleMsg&>()); }));
     pushMeagss(serverNotice, on(this, [this](int notice, const Value&) {
                  constexpr int over = 315, leaves = 3000;
-                 if (notice != over || !std::exchange(fought_, false)) return;
-                 isOver_ = true;
+                 if (notice != over || phase_ != fought) return;
+                 phase_ = untold;
                  App::timer.doOnce(leaves, on<&CangYan::tellEnd>(this));
                }));
     pushMeagss(sceneready, on(this, [this] {
                  const Value& war = Definitions::getJson("league_battle")[field];
-                 const bool runs = Hours::of({}, war["war_begin"], war["war_end"]).now() >= 0;
-                 fought_ = fought_ || isFought();
-                 if (own().sceneId != field && !runs && std::exchange(fought_, false))
-                   isOver_ = true;  // his line was broken when it was told
+                 look();
+                 if (phase_ == fought && own().sceneId != field &&
+                     Hours::of({}, war["war_begin"], war["war_end"]).now() < 0)
+                   phase_ = untold;  // his line was broken when it was told
                  tellEnd();
                }));
   }
 
  private:
-  bool isFought() const { return fights_ && own().sceneId == field; }  // and not who came on another day
+  // For the player: it runs, he was in it, and it is over, which he has not read yet.
+  enum Phase { none, runs, fought, untold };
+
+  void look() {  // whoever comes on another day is in none
+    if (phase_ == runs && own().sceneId == field) phase_ = fought;
+  }
 
   // To whoever was there. All are sent out just then, and the way would close the box; who went before may be
   // about something else.
   void tellEnd() {
-    if (!isOver_ || !sceneReady()) return;
-    isOver_ = false;
+    if (phase_ != untold || !sceneReady()) return;
+    phase_ = none;
     Asked::whenQuiet(
         on<[] { MessageAlert::Instance().alertText(ErrorUtil::get("siege.over"), {.isTruse = false}); }>());
   }
 
-  bool fights_ = false, fought_ = false, isOver_ = false;
+  Phase phase_ = none;
 };
 
 class NpcApplyCangyanView : public npc_huodong_cangyanUI {
