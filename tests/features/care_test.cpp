@@ -73,6 +73,23 @@ TEST_F(Wounded, saysHowToLookAfterHim) {
   EXPECT_EQ(kept[2][autobackHp], 20);
 }
 
+// From the first VIP rank on, also when he passes it in one leap, and never again once he has switched it
+// off.
+TEST_F(Wounded, hasPotionsBoughtForHimFromHisFirstVipRankOn) {
+  using namespace FuzhuDatacontrol;
+  set({{autoBuyDrug, 0}});
+  auto buysAt = [](int rank, bool lent = false) {
+    own().vip = rank, own().vipLeftTime = lent;
+    SendEvent(EventControl::grown);
+    return get(autoBuyDrug) != 0;
+  };
+  EXPECT_FALSE(buysAt(5, true));
+  EXPECT_FALSE(buysAt(0));
+  EXPECT_TRUE(buysAt(3));
+  set({{autoBuyDrug, 0}});
+  EXPECT_FALSE(buysAt(4));
+}
+
 struct Thirsty : Screen, Owner {};
 
 // What was asked for on a line that broke is asked for again, and what he chose meanwhile is kept.

@@ -31,8 +31,12 @@ int buysDrugsFrom() {  // that VIP level
 class SettingControl : public BaseControl {
  public:
   SettingControl() {
-    pushMeagss(EventControl::player_vip, on([](int level) {
-                 if (level == buysDrugsFrom()) set({{autoBuyDrug, 1}});
+    // Once, as he comes to that level or past it. One that is lent comes and goes.
+    pushMeagss(EventControl::grown, on(this, [this] {
+                 if (own().vipLeftTime) return;
+                 const int before = std::exchange(level_, std::max(level_, own().vip)),
+                           from = buysDrugsFrom();
+                 if (before < from && level_ >= from) set({{autoBuyDrug, 1}});
                }));
     pushMeagss(EventControl::s_xitong, on(this, [this] {
                  send(100007, int(Setting::commonFight), Setting::team, int(Setting::deal),
@@ -41,6 +45,9 @@ class SettingControl : public BaseControl {
                       int(Setting::otherBody));
                }));
   }
+
+ private:
+  int level_ = own().vip;
 };
 
 // The assist settings. Each tap is kept at once, the sliders when the page or the window is left.
