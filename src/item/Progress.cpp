@@ -117,16 +117,16 @@ class ProgressControl : public BaseControl {
     Progress::vip.tell(vip);
     vipDots();
   }
-  // Each level that was paid for has its gift. A lent one only has that of the day, as privileged ones do.
+  // Each level that was paid for has its gift, and privileged ones have another one each day. Lent ones have
+  // none.
   static void vipDots() {
     const Progress::Vip& vip = *Progress::vip;
     const int paid = Progress::vip ? Progress::paidRank() : 0;
     // The server need not tell of levels whose gift nobody has taken.
     const auto taken =
         std::count(vip.gifts.begin(), vip.gifts.begin() + std::min(paid, int(vip.gifts.size())), true);
-    const bool everyDay = own().vip > GlobalVar::MinVipLvl || own().vipLeftTime;
     RedDot::set("vip.0.gift", taken < paid);
-    RedDot::set("vip.0.daily", everyDay && Progress::vip && !vip.daily);
+    RedDot::set("vip.0.daily", paid > GlobalVar::MinVipLvl && !vip.daily);
   }
 };
 

@@ -20,7 +20,7 @@ TEST_F(Bag, offersVipGiftsOnlyToThoseWhoAreVips) {
   for (const auto& [level, trial, taken, gifts, waits] :
        {Case{5, 0, 0, {1, 1, 1, 1, 0, 0}, "gift daily"}, Case{5, 0, 1, {1, 1, 1, 1, 1, 0}, ""},
         Case{4, 0, 0, {0, 0, 0, 0}, "gift "}, Case{4, 0, 0, {1, 1, 1, 1}, ""},
-        Case{5, 1, 0, {0, 0, 0, 0, 0}, "daily"}}) {
+        Case{5, 1, 0, {0, 0, 0, 0, 0}, ""}}) {
     own().vip = level, own().vipLeftTime = trial;
     SimpleCmd told(503202);
     told.write(100).write(taken).write(int(gifts.size()));
