@@ -13,6 +13,7 @@
 #include "item/ItemDataManager.h"
 #include "layout/cangyanchuansongUI.h"
 #include "layout/npc_huodong_andianUI.h"
+#include "layout/renwuyindao_shenweiyuUI.h"
 #include "layout/renwuyindao_yabiaoUI.h"
 #include "quest/TaskDataManager.h"
 #include "support/InGame.h"
@@ -178,6 +179,23 @@ TEST_F(Ways, canBePaidFor) {
   tap(*MessageAlert::Instance().but_1);
   EXPECT_TRUE(soon([&] { return role["scene"].i() == 10200; }));
   EXPECT_EQ(role["money"]["yb"].i(), 100 - 3 * 20);
+}
+
+// Whoever sits there at midnight has the new day's half hour before him.
+TEST_F(Ways, toRestAreOpenForSomeTimeEachDay) {
+  constexpr int pavilion = 13700;
+  const DateUtil::Date now = DateUtil::SeverDate();
+  Clock::advance(DateUtil::getSecByTime(60 - now.seconds, 58 - now.minutes, 23 - now.hours));
+  wait();
+  own().sceneId = pavilion;
+  own().wakuangTime = 90;
+  const Ref<UI3D> tracker = Feature::trackerOf(pavilion)();
+  UILabel& time = *dynamic_cast<renwuyindao_shenweiyuUI&>(*tracker->rootui).time;
+  EXPECT_EQ(time.text(), "01:30");
+  Clock::advance(63'000);
+  EXPECT_TRUE(soon([&] { return time.text() == "29:57"; })) << time.text();
+  Clock::advance(60'000);  // a new day is told twice
+  EXPECT_TRUE(soon([&] { return time.text() == "28:57"; })) << time.text();
 }
 
 // What was paid for good rest and not had at midnight is for the next day, and no more than that.

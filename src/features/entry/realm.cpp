@@ -15,7 +15,6 @@
 namespace {
 
 constexpr int prison = 11600, tomb = 11800, contest = 11900, market = 19500, pavilion = 13700;
-constexpr int stays = 1800;  // seconds a day in the tomb, and of rest
 const News beaten{655};
 
 int placeOf(int scene) { return scene / 100 * 100; }
@@ -32,7 +31,10 @@ Value today(Character& me, const char* what) {
   me.data.set(what, Value::object({{"day", day}, {"seconds", 0}, {"paid", before["paid"].i()}}));
   return me.data[what];
 }
-int left(Character& me, const char* what) { return stays - today(me, what)["seconds"].i(); }
+int stay(int scene) { return Definitions::getScene(scene).row["minutes"].i() * 60; }  // seconds a day
+int left(Character& me, int scene) {
+  return stay(scene) - today(me, scene == tomb ? "tomb" : "rested")["seconds"].i();
+}
 void tellTombClosed(Guest& guest) { guest.push(800320, 1, tomb, 0); }
 
 // From one cell to the next only past whoever sits there.
@@ -68,15 +70,15 @@ int mayEnter(Crowd& crowd, Guest& guest, int scene) {
   if (isBarred(crowd, me.data["scene"].i(), scene)) return Refusal::notDone;
   if (!isOpen(placeOf(scene))) return Refusal::closed;
   if (int code = lacks(me, scene)) return code;
-  return scene == tomb && left(me, "tomb") <= 0 ? int(Refusal::spentToday) : 0;
+  return scene == tomb && left(me, tomb) <= 0 ? int(Refusal::spentToday) : 0;
 }
 
 // A second there. True: it was the last one.
 bool stayInTomb(Character& me, Guest& guest) {
   Value spent = today(me, "tomb");
   spent.set("seconds", spent["seconds"].i() + 1);
-  me.data.set("left", left(me, "tomb"));
-  if (left(me, "tomb") > 0) return false;
+  me.data.set("left", left(me, tomb));
+  if (left(me, tomb) > 0) return false;
   tellTombClosed(guest);
   return true;
 }
@@ -86,10 +88,10 @@ bool stayInPavilion(Character& me) {
   const int seconds = rested["seconds"].i() + 1, paid = rested["paid"].i(), level = me.data["lvl"].i();
   rested.set("seconds", seconds);
   rested.set("paid", std::max(paid - 1, 0));
-  me.data.set("left", left(me, "rested"));
+  me.data.set("left", left(me, pavilion));
   if (seconds % minute == 0)
     me.learn(Definitions::getTitleProperty(level)["exp"].i() / minute * (paid ? 2 : 1));
-  return left(me, "rested") <= 0;
+  return left(me, pavilion) <= 0;
 }
 // Whoever is there when the time is over is shown the way out.
 void passSecond(Crowd& crowd, Guest& guest) {
@@ -120,12 +122,12 @@ int rest(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
   bool twice = m.readInt();
   Value rested = today(me, "rested");
   if (me.data["lvl"].i() < Definitions::getScene(pavilion).lvl) return Refusal::lowLevel;
-  if (left(me, "rested") <= 0 || me.data.has("room")) return Refusal::spentToday;
-  if (const int paid = rested["paid"].i(); twice && paid < left(me, "rested")) {
+  if (left(me, pavilion) <= 0 || me.data.has("room")) return Refusal::spentToday;
+  if (const int paid = rested["paid"].i(); twice && paid < left(me, pavilion)) {
     if (!me.pay("yb", Definitions::getPaodian(pavilion)["price"].i())) return Refusal::noIngots;
-    rested.set("paid", paid + stays);  // what is left at midnight is for another day
+    rested.set("paid", paid + stay(pavilion));  // what is left at midnight is for another day
   }
-  guest.reply(m, left(me, "rested"));
+  guest.reply(m, left(me, pavilion));
   crowd.send(guest, pavilion, Ground::entry(Definitions::getScene(pavilion).exits[0]["id"].i(), pavilion));
   return 0;
 }
@@ -137,9 +139,9 @@ int clearTomb(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
   const int card = Definitions::getVIP("vip_month")[best]["buff_id"].i();
   if (States::until(me.data, card) <= crowd.realm.wall() / 1000) return Refusal::noRight;
   if (me.data["lvl"].i() < Definitions::getScene(tomb).lvl) return Refusal::lowLevel;
-  if (left(me, "tomb") <= 0) return Refusal::spentToday;
+  if (left(me, tomb) <= 0) return Refusal::spentToday;
   if (!me.hasRoom(page, pages)) return Refusal::full;
-  today(me, "tomb").set("seconds", stays);
+  today(me, "tomb").set("seconds", stay(tomb));
   crowd.realm.changed();
   guest.reply(m);
   me.give(page, pages, Character::got);
@@ -155,11 +157,11 @@ const Rules placeRules([](Realm& realm, const Ref<Crowd>& crowd) {
   crowd->seconds.push_back([crowd](Guest& guest) { passSecond(*crowd, guest); });
   crowd->stays = [&realm](Guest& guest, int scene) {
     Character me(realm, guest);
-    return scene == tomb ? left(me, "tomb") : scene == pavilion ? left(me, "rested") : 0;
+    return scene == tomb || scene == pavilion ? left(me, scene) : 0;
   };
   crowd->entered.push_back([&realm](Guest& guest) {
     Character me(realm, guest);
-    if (left(me, "tomb") <= 0) tellTombClosed(guest);
+    if (left(me, tomb) <= 0) tellTombClosed(guest);
   });
   realm.count([&realm](Guest& guest, std::string_view deed, int what) {
     if (deed == "kill") countChief(realm, guest, what);
