@@ -39,3 +39,13 @@ const Feature feature = Feature()
 
 const Value& JionPanel::getOpenFunction(int group) { return blocks[group]; }
 const Value& JionPanel::entry(int group, int id) { return blocks[group][id]; }
+
+JionPanel::Opening JionPanel::opening(int event) {
+  for (int group : {LUA_KAIFUOPEND, LUA_KAIFUFULI}) {
+    const Value& index = entry(group, group);
+    for (size_t i = 0; i < index["OpenSvID"].size(); ++i)
+      if (index["OpenSvID"][i].i() == event)
+        return {index["OpenSvBiaoqian"][i].s(), index["OpenSvDuration"][i].l()};
+  }
+  return {};
+}

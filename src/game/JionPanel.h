@@ -35,4 +35,11 @@ inline const Value& getAwardObj(int activity) { return entry(LUA_FULIDATING_DATA
 inline const Value& getOpenKaifu(int event) { return entry(LUA_KAIFUOPEND, event); }
 inline const Value& getOpenKaifuFuli(int event) { return entry(LUA_KAIFUFULI, event); }
 inline const Value& getJieRiById(int event) { return entry(LUA_JIERI, event); }
+
+// An event of the opening or of its welfare, as their lists name it.
+struct Opening {
+  std::string title;
+  int64_t lasts = 0;  // seconds from the day of the opening on; 0: it is not listed
+};
+Opening opening(int event);
 }  // namespace JionPanel

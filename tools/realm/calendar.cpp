@@ -81,13 +81,22 @@ Realm::Period Realm::period(const Guest& guest, const Value& entry) {
   return all;
 }
 
-// "$day" counts from 1 since the entry runs, which began at "$since"; "$feast" is the one of now.
+// "$day" counts from 1 since the entry runs, which began at "$since". "$days" are its first day and how many
+// there are, "$lasts" how many seconds each of the events takes that it lists. "$feast" is the one of now.
 Value Realm::known(const Guest& guest, const Value& entry) {
   constexpr int64_t day = 24 * 3600;
   Value all = known(guest);
   const int64_t from = period(guest, entry).from;
   all.set("since", dateOf(from * 1000));
   all.set("day", (wall() / 1000 - from) / day + 1);
+  for (auto [since, days] : entry["during"].items())
+    all.set("days", Value::list({days[0], days[1].i() - days[0].i() + 1}));
+  Value lasts = Value::list();
+  for (const Value& event : entry["OpenSvID"]) {
+    const Period its = period(guest, settings(guest, event.i()));
+    lasts.push(its.until - its.from);
+  }
+  all.set("lasts", lasts);
   for (const Value& feast : blocks["feasts"])
     if (runs(guest, feast)) all.set("feast", feast);
   return all;

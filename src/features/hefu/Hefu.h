@@ -5,23 +5,24 @@
 #include "data/time/DateUtil.h"
 #include "game/JionPanel.h"
 
-// What runs for some days after servers have merged, as the table "activity_hefu" says. Days count from 1.
+// What runs for some days after servers have merged. Days count from 1.
 struct MergedDays {
   int first = 0, last = 0;
 
-  // With the fields `day`, its first, and `next`, how many there are.
+  // Its first day and how many there are: {"day": 2, "next": 3} in the table "activity_hefu", [2, 3] in what
+  // the server lists.
   static MergedDays of(const Value& row) {
-    return {row["day"].i(), row["day"].i() + std::max(row["next"].i(), 1) - 1};
+    const bool list = row.isList();
+    const int first = (list ? row[0] : row["day"]).i(), days = (list ? row[1] : row["next"]).i();
+    return {first, first + std::max(days, 1) - 1};
   }
-  // Of what the server lists, by the kind that it has there.
   static MergedDays told(int kind) {
-    const Value& days =
-        JionPanel::getOpenFunction(JionPanel::LUA_HEFU)["actionTime"]["action" + std::to_string(kind)];
-    return {days[0].i(), days[0].i() + days[1].i() - 1};
+    return of(JionPanel::getOpenFunction(JionPanel::LUA_HEFU)["actionTime"]["action" + std::to_string(kind)]);
   }
   int64_t left() const { return first ? DateUtil::isDaojishi(last) : 0; }  // seconds
   bool now() const { return DateUtil::openday() + 1 >= first && left() > 0; }
   std::string text() const {
+    if (!first) return "";  // not told yet
     const std::string from = DateUtil::hefuOpen(first - 1);
     return first == last ? from : from + " -- " + DateUtil::hefuOpen(last - 1);
   }

@@ -95,16 +95,14 @@ class HeroView : public yingxiongUI {
 
   // A new server celebrates heroes for some days, until one's own has come to the grade that it is about.
   void celebrate() {
-    constexpr int settings = 2100, heroes = 2021, grade = 6;
-    const Value& run = JionPanel::getOpenKaifuFuli(settings);
+    constexpr int heroes = 2021, grade = 6;
+    const int64_t lasts = JionPanel::opening(heroes).lasts;
     leftTimeTxt->setText("");
     left_->stop();
-    for (size_t i = 0; i < run["OpenSvID"].size() && heroData.pinj < grade; ++i)
-      if (run["OpenSvID"][i].i() == heroes)
-        return left_->until(
-            DateUtil::getSeverOpenTime() + run["OpenSvDuration"][i].l(), on(this, [this](int64_t left) {
-              leftTimeTxt->setText(left > 0 ? "活动剩余时间：" + DateUtil::getLeftTime(left) : "");
-            }));
+    if (lasts && heroData.pinj < grade)
+      left_->until(DateUtil::getSeverOpenTime() + lasts, on(this, [this](int64_t left) {
+                     leftTimeTxt->setText(left > 0 ? "活动剩余时间：" + DateUtil::getLeftTime(left) : "");
+                   }));
   }
 
   void refresh() {
