@@ -93,12 +93,12 @@ std::string head(const ChatObjVO& said) {
   std::string channel = "[" + ChatUtil::chatTypestr(said.type) + "]";
   std::string line = HtmlUtil::color(channel, ChatUtil::TypeColor(said.type));
   if (said.id.isZero()) return line;
-  if (said.vip > 0) line += HtmlUtil::color(fmt::format(" VIP{}", said.vip), "#f6cf7c");
+  if (said.vip > 0) line += HtmlUtil::color(fmt::format(" VIP{}", said.vip), ColorUtil::gold);
   std::string who = escape(said.sendName.shown());
   constexpr int toOther = 101921, toMe = 101924;
   std::string post =
       said.type == ChatUtil::FAMILY ? FamilyUtil::getStateName(HanghuiControl::post(said.id)) : "";
-  if (!post.empty()) line += " " + HtmlUtil::color(post, "#c3b3a8");
+  if (!post.empty()) line += " " + HtmlUtil::color(post, ColorUtil::second);
   if (said.type != ChatUtil::PRIVATE) return line + " " + HtmlUtil::href(who, "user", name_);
   if (said.own()) return line + " " + ErrorUtil::get(toOther, escape(shownName(said.otherName)));
   return line + " " + HtmlUtil::href(who, "user", name_) + " " + ErrorUtil::get(toMe);

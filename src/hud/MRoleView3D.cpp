@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/RedDot.h"
@@ -72,7 +73,7 @@ MRoleView3D::MRoleView3D() : PKmoshi_(make<Tab>()) {
   });
   view_->combo_pindao->clickHandler = on<&MRoleView3D::showModes>(this);
   for (UIProgressBar* bar : {view_->hp.get(), view_->mp.get()}) {
-    bar->setLableColor(0xf3e9d6, 20);
+    bar->setLableColor(ColorUtil::text, 20);
     bar->uilabel->setGlow(0.9);
   }
   pushMeagss(EventControl::playerhpmpchange, on<&MRoleView3D::refresh>(this));

@@ -9,7 +9,7 @@
 
 Ref<UIButton> menuButton(const MenuButton& entry, double size) {
   constexpr double captionWidth = 104, dot = 26;
-  constexpr uint32_t paper = 0xf3e9d6;
+  constexpr uint32_t paper = ColorUtil::text;
   auto button = make<UIButton>(entry.skin);
   button->name = entry.name;
   button->setSize(size, size);

@@ -2,6 +2,7 @@
 #include <set>
 
 #include "data/table/Soundconfig.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "game/JionPanel.h"
 #include "hud/MenuButtons.h"
@@ -61,7 +62,7 @@ class OpenFunction : public UI3D {
     icon_->setPosition((StageObj::stageWidth() - size) / 2, below);
     auto text = make<UILabel>(ErrorUtil::get("hud.unlocked", entry.label));
     text->setSize(26);
-    text->setColor(0xf6cf7c);
+    text->setColor(ColorUtil::gold);
     text->setGlow(0.9);
     text->setAlign("center");
     text->setWidth(StageObj::stageWidth());

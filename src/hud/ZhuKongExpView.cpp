@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "data/text/ColorUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "hud/sideInset.h"
@@ -32,7 +33,7 @@ ZhuKongExpView::ZhuKongExpView() : shown_(own().lvl + part()) {
     rootui->addChild(spaces_.back());
   }
   expLabel_->setSize(20);
-  expLabel_->setColor(0xf3e9d6);
+  expLabel_->setColor(ColorUtil::text);
   expLabel_->setGlow(0.7);
   end_->setColor(0x120d13);
   rootui->addChild(end_);

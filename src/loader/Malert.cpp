@@ -1,5 +1,6 @@
 #include "loader/Malert.h"
 
+#include "ui/Colors.h"
 #include "ui/UIButton.h"
 #include "ui/stage/App.h"
 
@@ -24,7 +25,7 @@ Malert::Malert(const std::string& text, const std::string& ok, Handler<> sure, c
   text_->setWordWrap(true);
   text_->setSize(26);
   text_->setLeading(8);
-  text_->setColor(0xF3E9D6);
+  text_->setColor(Colors::text);
   text_->setX(50);
   text_->setWidth(boxWidth - 100);
   setText(text);

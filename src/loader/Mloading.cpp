@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/Instance3D.h"
+#include "ui/Colors.h"
 #include "ui/stage/App.h"
 
 namespace {
@@ -33,10 +34,10 @@ Mloading::Mloading() {
   load(*title_, std::string(folder) + "title.wdp");
   load(*groove_, std::string(folder) + "jd.wdp");
   load(*fill_, std::string(folder) + "lan.wdp");
-  for (auto [label, size, color] : {std::tuple(status_.get(), 20, 0xF3E9D6), {tip_.get(), 22, 0xF3E9D6}}) {
+  for (auto [label, size] : {std::pair(status_.get(), 20), {tip_.get(), 22}}) {
     label->setAlign("center");
     label->setSize(size);
-    label->setColor(uint32_t(color));
+    label->setColor(Colors::text);
     label->setWidth(barWidth);
     label->setHeight(size + 8);
     label->mouseEnabled = false;

@@ -30,8 +30,8 @@
 #include "widgets/onTap.h"
 
 namespace {
-using ColorUtil::danger, ColorUtil::good;
-constexpr uint32_t gold = 0xf6cf7c, blue = 0x8fd0f2;
+using ColorUtil::danger, ColorUtil::gold, ColorUtil::good;
+constexpr uint32_t blue = 0x8fd0f2;
 
 std::string joined(const std::vector<std::string>& parts, const char* between) {
   std::string all;

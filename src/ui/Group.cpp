@@ -4,6 +4,7 @@
 
 #include "base/Text.h"
 #include "base/Type.h"
+#include "ui/Colors.h"
 #include "ui/stage/Acting.h"
 #include "ui/stage/App.h"
 
@@ -111,7 +112,7 @@ void Tab::setLabels(std::string labels) {
     if (labels_.empty()) break;
     auto button = make<UIButton>(skin_, std::string(label));
     button->name = nameOf(made++);
-    button->setStateColors("0xC3B3A8,0x3A2028,0xB0A0A2");  // dark on the paper of the chosen one
+    button->setStateColors(Colors::states({Colors::second, Colors::paper, Colors::off}));
     addChild(button);
   }
   initItems();

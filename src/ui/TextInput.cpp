@@ -5,10 +5,11 @@
 
 #include "base/Text.h"
 #include "base/Type.h"
+#include "ui/Colors.h"
 #include "ui/stage/App.h"
 
 namespace {
-constexpr uint32_t gold = 0xF6CF7C;
+using Colors::gold;
 constexpr int blinkTime = 500;
 
 const Type& input = Type::add<TextInput, UILabel>("TextInput")

@@ -45,6 +45,7 @@ class Basebox : public slotUI {
   std::array<Ref<UIImage>, marks> marks_;  // each made when it is first needed
   Ref<UILabel> infusion_;
   ItemAt held_;
+  int finger_ = 0;  // that holds it
 };
 
 // Where a tap moves things across, holding them tells what they are.

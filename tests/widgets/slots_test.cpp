@@ -59,6 +59,27 @@ TEST_F(Slots, tellHowManyAndHowGood) {
   EXPECT_EQ(shown(*slot), "");
 }
 
+// And with nobody else, though another finger moved just before it was held for long enough.
+TEST_F(Slots, letAnItemComeAlongWithTheFingerThatHoldsIt) {
+  auto slot = make<Basebox>();
+  slot->canDrag = true;
+  slot->setDataSource(MoreUtil::getVobycid(210200003));
+  App::main->addChild(slot);
+  App::mouse->begin(0, 30, 30);
+  App::mouse->begin(1, 900, 500);
+  App::mouse->move(1, 905, 500);
+  pass(250);
+  const Ref<Node3D> item = App::main->getChildAt(App::main->numChildren() - 1);
+  ASSERT_NE(item, slot);
+  EXPECT_EQ(item->x(), 10);
+  App::mouse->move(1, 700, 500);
+  App::mouse->end(1, 700, 500);
+  App::mouse->move(0, 130, 30);
+  EXPECT_EQ(item->x(), 110);
+  App::mouse->end(0, 130, 30);
+  EXPECT_FALSE(item->parent());
+}
+
 TEST_F(Slots, pagesTurnByAQuickSwipe) {
   auto grid = make<List>();
   grid->setItemRender([] { return make<Basebox>(); });

@@ -2,13 +2,12 @@
 #include <fmt/format.h>
 
 #include "data/text/ErrorUtil.h"
+#include "ui/Colors.h"
 
 // Colours of items by their quality, and colours as texts.
 namespace ColorUtil {
 
-// As the theme names them: enough, gained, safe; too few, lost, in danger; and what is off, away or still to
-// come.
-inline constexpr uint32_t good = 0x9be8c6, danger = 0xffab93, off = 0xb0a0a2;
+using namespace Colors;  // of the theme
 
 // Rims of slots, and names of what lies on the ground.
 inline uint32_t quality(int quality) {
@@ -17,7 +16,9 @@ inline uint32_t quality(int quality) {
 }
 inline const std::vector<std::string>& EQCOLORNAME() { return ErrorUtil::getArray(10117); }
 
+// Of the names of entries: those that cannot be opened yet are paler.
+inline std::string entry(bool open) { return states({open ? second : 0xa39396, paper, off}); }
+
 inline std::string getColorStr(uint32_t color) { return fmt::format("#{:x}", color); }
-inline std::string getColorStr1(uint32_t color) { return fmt::format("0x{:x}", color); }
 
 }  // namespace ColorUtil

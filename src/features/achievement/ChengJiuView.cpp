@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/TaskUtil.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "features/achievement/Chengjiu.h"
 #include "game/common.h"
@@ -79,8 +80,7 @@ class ChengJiupanelView : public chengjiu_item1UI {
       if (id == chosen_) place = int(rows.size());
       rows.push(Value::object(
           {{"id", id},
-           {"title",
-            Value::object({{"label", name}, {"stateColors", isOpen(id) ? openColors : laterColors}})},
+           {"title", Value::object({{"label", name}, {"stateColors", ColorUtil::entry(isOpen(id))}})},
            {"dot", isOpen(id) && waits}}));
     }
     list_boss->setArray(rows);
@@ -144,9 +144,6 @@ class ChengJiupanelView : public chengjiu_item1UI {
     });
   }
 
-  // Of an entry's name: as it lies there, chosen, off.
-  static constexpr const char *openColors = "0xc3b3a8,0x3a2028,0xb0a0a2",
-                              *laterColors = "0xa39396,0x3a2028,0xb0a0a2";
   int chosen_ = 0, current_ = 0;  // groups
   Ref<Counted> waits_;
 };

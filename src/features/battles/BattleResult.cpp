@@ -120,7 +120,7 @@ class BattleResult : public BaseControl {
       int side = known == battle.best.end() ? 0 : known->side;
       bool me = full == own().quFuName();
       if (me) mine = side, fought = score > 0;
-      std::string color = me ? ColorUtil::getColorStr1(ColorUtil::good) : "0xf3e9d6";
+      uint32_t color = me ? ColorUtil::good : ColorUtil::text;
       rows.push(Value::object({{"paiming", std::to_string(rows.size() + 1)},
                                {"side", side ? "png.comp.sign-camp-" + std::to_string(side) : ""},
                                {"jifen", std::to_string(score)},

@@ -64,7 +64,7 @@ class UseZhufuyouMobileView : public zhufuyou_shiyongUI {
   }
 
  private:
-  static constexpr uint32_t usual = 0xf3e9d6;
+  static constexpr uint32_t usual = ColorUtil::text;
   static constexpr const char* oils[] = {"210200082", "210200083"};
 
   void appeared() override {

@@ -9,6 +9,6 @@ inline Value stateOf(bool has, bool worn) {
                                  : has ? ErrorUtil::get("character.owned")
                                        : ErrorUtil::get("character.missing")},
                         {"color", worn  ? ColorUtil::good
-                                  : has ? 0xf6cf7c
+                                  : has ? ColorUtil::gold
                                         : ColorUtil::off}});
 }

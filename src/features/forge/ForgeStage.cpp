@@ -202,7 +202,7 @@ void ForgeGains::flash(UIBase3D& row) {
   auto light = make<UIImage>("white");
   light->mouseEnabled = false;
   light->UIBase3D::setSize(row.width(), row.height());
-  light->setColor(0xF6CF7C);
+  light->setColor(ColorUtil::gold);
   light->setAlpha(.45);
   row.addChildAt(light, 0);
   Tween::to(light.get(), fades, {.alpha = 0, .done = on<&UIBase3D::removeSelf>(light.get())});

@@ -40,7 +40,7 @@ class StoneSlot : public Basebox {
     isShowTipsBut = false;
     grade_->mouseEnabled = false;
     grade_->setSize(20);
-    grade_->setColor(0xF6CF7C);
+    grade_->setColor(ColorUtil::gold);
     grade_->setGlow(count->glow());
     grade_->setPosition(8, 4);
     addChild(grade_);

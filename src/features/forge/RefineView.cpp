@@ -81,7 +81,7 @@ class RefineView : public OnePiece<zb_qianghUI> {
 
   // The cards that one holds make it likelier.
   void showBonus() {
-    constexpr uint32_t held = ColorUtil::good, none = 0xc3b3a8;
+    constexpr uint32_t held = ColorUtil::good, none = ColorUtil::second;
     int bonus = 0;
     for (const Value& card : Definitions::getVIP("vip_month"))
       if (StateMap::hasCard(card)) bonus = std::max(bonus, card["qianghua_rate"].i());

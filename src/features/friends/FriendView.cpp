@@ -46,7 +46,7 @@ class FriendView : public haoyouUI {
     Value rows = Value::list();
     for (const FriendVO& one : list()) {
       std::string place = one.line ? Definitions::getScene(one.place).name : ErrorUtil::get("friends.away");
-      uint32_t color = one.line ? 0xf3e9d6 : ColorUtil::off;
+      uint32_t color = one.line ? ColorUtil::text : ColorUtil::off;
       rows.push(
           Value::object({{"face", UrlManager::getUserHead(one.faction, one.gender)},
                          {"name", Value::object({{"text", one.name.shown()}, {"color", color}})},

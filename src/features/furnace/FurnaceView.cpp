@@ -152,9 +152,8 @@ class FurnaceView : public shenluUI {
       rows.push(Value::object(
           {{"item", item},
            {"name", ErrorUtil::get(stage, last / inAStage)},
-           {"state",
-            Value::object({{"text", ErrorUtil::get(reached ? "furnace.reached" : "furnace.dark")},
-                           {"color", reached ? ColorUtil::getColorStr1(ColorUtil::good) : "0xc3b3a8"}})}}));
+           {"state", Value::object({{"text", ErrorUtil::get(reached ? "furnace.reached" : "furnace.dark")},
+                                    {"color", reached ? ColorUtil::good : ColorUtil::second}})}}));
     }
     stages->setArray(rows);
     auto all = TooTipsUtil::getSLobj(ItemDataManager::EQarr(), own().faction);

@@ -2,6 +2,7 @@
 
 #include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 #include "game/ErrAlert.h"
@@ -173,8 +174,8 @@ class KaiFuMobiaoView : public kaifumubiaoUI {
     const int tab = tabs->selectedIndex();
     const bool lit = tab != specialTab && RedDot::lit("kaifumubiao." + std::to_string(tab));
     for (int day = 0; day < JionPanel::entry(block, login)["daylength"].i(); ++day) {
-      Value title = Value::object(
-          {{"label", ErrorUtil::get("goals.day", day + 1)}, {"stateColors", day > today() ? later : sooner}});
+      Value title = Value::object({{"label", ErrorUtil::get("goals.day", day + 1)},
+                                   {"stateColors", ColorUtil::entry(day <= today())}});
       rows.push(Value::object({{"title", title}, {"dot", lit && day == today()}}));
     }
     list_anniu->setArray(rows);
@@ -248,9 +249,6 @@ class KaiFuMobiaoView : public kaifumubiaoUI {
   }
 
   static constexpr int none = -1;  // neither to take, nor had, nor to wait for
-  // Of an entry's text: as it lies there, touched, chosen, off.
-  static constexpr const char *sooner = "0xc3b3a8,0x3a2028,0x3a2028,0xb0a0a2",
-                              *later = "0xa39396,0x3a2028,0x3a2028,0xb0a0a2";
   int day_ = 0;
 };
 

@@ -14,8 +14,8 @@ Value coloured(std::string text, uint32_t color);  // for a label in a row
 Value members(const Hhvo& guild);                  // 12/30, red when it is full
 bool isFull(const Hhvo& guild);
 
-inline constexpr uint32_t gold = 0xf6cf7c, white = 0xf3e9d6;
-using ColorUtil::danger, ColorUtil::good, ColorUtil::off;
+inline constexpr uint32_t white = ColorUtil::text;
+using ColorUtil::danger, ColorUtil::gold, ColorUtil::good, ColorUtil::off;
 
 void menu(const H_uservo& member);  // what the player can do with somebody of the own guild
 Value today();                      // what the guild does together today: lan_name, lan_time; none: nothing

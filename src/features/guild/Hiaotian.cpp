@@ -4,6 +4,7 @@
 #include "data/FamilyUtil.h"
 #include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/FilterText.h"
 #include "data/text/HtmlUtil.h"
@@ -106,8 +107,9 @@ class HongbaoControl : public BaseControl {
     Packet one = readPacket(m);
     if (std::ranges::count(packets, one.id, &Packet::id)) return;
     packets.push_back(one);
-    std::string link = HtmlUtil::href(ErrorUtil::get(text, escapeMarkup(one.name), one.worth),
-                                      "hongbao," + std::to_string(one.id), "#f6cf7c");
+    std::string link =
+        HtmlUtil::href(ErrorUtil::get(text, escapeMarkup(one.name), one.worth),
+                       "hongbao," + std::to_string(one.id), ColorUtil::getColorStr(ColorUtil::gold));
     SendEvent(addchat, ChatObjVO{.type = ChatUtil::FAMILY, .cont = link, .center = true});
     if (!UIopenManager::isOpen(window)) SendEvent(zhutishi, notice, Value(one.id));
     changed();

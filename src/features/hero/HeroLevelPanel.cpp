@@ -1,4 +1,5 @@
 #include "features/hero/HeroLevelPanel.h"
+#include "data/text/ColorUtil.h"
 
 #include <algorithm>
 
@@ -77,7 +78,7 @@ HeroLevelPanel::HeroLevelPanel() {
 }
 
 void HeroLevelPanel::show(int level) {
-  constexpr uint32_t gold = 0xf6cf7c, pale = 0xc3b3a8;
+  constexpr uint32_t gold = ColorUtil::gold, pale = ColorUtil::second;
   int chart = std::clamp(level / count, 0, int(std::size(charts)) - 1);
   lit_ = level - chart * count;
   for (int i = 0; i < count; ++i) {

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/HtmlUtil.h"
 #include "data/text/ServerName.h"
@@ -150,7 +151,6 @@ class EmailView : public youjianUI {
 
   void showList() {
     constexpr int titleSize = 22;
-    constexpr const char *gold = "0xf6cf7c", *off = "0xb0a0a2";
     Value rows = Value::list();
     for (const Email& one : mails) {
       bool unread = one.isRead == Email::unread, received = one.isRead == Email::received;
@@ -158,7 +158,7 @@ class EmailView : public youjianUI {
       rows.push(Value::object(
           {{"seal", unread ? "png.comp.letter" : "png.comp.letter-read"},
            {"lab_bt", Value::object({{"text", HtmlUtil::nameSub(one.EmailTitle, titleSize)},
-                                     {"color", unread ? gold : off}})},
+                                     {"color", unread ? ColorUtil::gold : ColorUtil::off}})},
            {"lab_fajianren", one.senderName},
            {"img_libao", Value::object({{"skin", gift}, {"visible", one.isHaveItem || received}})}}));
     }

@@ -1,4 +1,5 @@
 #include "base/Text.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "game/common.h"
 #include "item/Growth.h"
@@ -73,7 +74,7 @@ class HuoYueView : public huoyueduUI {
           {{"seal",
             Value::object({{"skin", "png.comp.merit-seal-" + std::to_string(grade)}, {"gray", !had}})},
            {"name", Value::object({{"text", nameOf(firstTitle + (grade - 1) * starsASeal)},
-                                   {"color", had ? "0xf6cf7c" : "0xb0a0a2"}})}}));
+                                   {"color", had ? ColorUtil::gold : ColorUtil::off}})}}));
     }
     list_xz->setArray(ladder);
   }

@@ -52,7 +52,7 @@ class MainHistoryMessageView : public UI3D {
     line->setIsHtml(true);
     line->setSize(size);
     line->setWidth(view_->lines->width());
-    line->setText(HtmlUtil::color(time, "#f6cf7c") + " " + HtmlUtil::color(text, ColorUtil::good));
+    line->setText(HtmlUtil::color(time, ColorUtil::gold) + " " + HtmlUtil::color(text, ColorUtil::good));
     view_->lines->addChild(line);
     for (int i = 0; i < all.numChildren(); ++i) static_cast<UIBase3D*>(all.getChildAt(i))->setY(apart * i);
     view_->lines->refresh();

@@ -169,7 +169,7 @@ class SpreadMainView : public SpreadMainViewUI {
   }
   static std::string amountOf(const Value& told) { return told.s().empty() ? "0" : told.s(); }
   static std::string yellow(const Value& amount) {
-    return HtmlUtil::color(escapeMarkup(amount.s()), "#f6cf7c");
+    return HtmlUtil::color(escapeMarkup(amount.s()), ColorUtil::gold);
   }
   static Value rowOf(const Value& one, const std::string& text) {
     return Value::object({{"time", DateUtil::getTimeFormat(one["ltime"].l() * 1000)}, {"text", text}});

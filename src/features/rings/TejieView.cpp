@@ -152,10 +152,10 @@ class TejieView : public tejie_xinUI {
     const Value& row = now().row;
     auto tier = [&](int pieces, const std::string& gives) {
       bool has = now().worn() >= pieces;
-      return Value::object({{"pieces", ErrorUtil::get("rings.pieces", pieces)},
-                            {"gives", Value::object({{"text", gives},
-                                                     {"color", has ? ColorUtil::getColorStr1(ColorUtil::good)
-                                                                   : "0xc3b3a8"}})}});
+      return Value::object(
+          {{"pieces", ErrorUtil::get("rings.pieces", pieces)},
+           {"gives",
+            Value::object({{"text", gives}, {"color", has ? ColorUtil::good : ColorUtil::second}})}});
     };
     tiers->setArray(Value::list({tier(3, row["des1"][faction - 1].s()),
                                  tier(5, fill(row["des2"].s(), {std::to_string(row["skillcd"].i() / 1000)})),

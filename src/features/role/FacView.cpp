@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Text.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 
 void FacView::show(const RoleVO* role) {
@@ -25,6 +26,6 @@ void FacView::show(const RoleVO* role) {
 
 void FacView::setSelect(bool on) {
   btn_role->setSelected(on);
-  view_name->lab_name->setColor(on ? 0x3A2028 : 0xF3E9D6);
-  view_name->lab_lv->setColor(on ? 0x8C2328 : 0xC3B3A8);
+  view_name->lab_name->setColor(on ? ColorUtil::paper : ColorUtil::text);
+  view_name->lab_lv->setColor(on ? 0x8C2328 : ColorUtil::second);
 }

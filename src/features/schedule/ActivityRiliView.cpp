@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "data/text/ColorUtil.h"
 #include "data/time/DateUtil.h"
 #include "features/schedule/Schedule.h"
 #include "game/ZeroClear.h"
@@ -23,7 +24,7 @@ class ActivityRiliView : public huoyuedu_riliUI {
   void appeared() override { setDatae(); }
 
   void setDatae() {
-    constexpr uint32_t lit = 0xf6cf7c, usual = 0xc3b3a8;
+    constexpr uint32_t lit = ColorUtil::gold, usual = ColorUtil::second;
     const int today = column(DateUtil::SeverDate().weekday);
     const Ref<UILabel> heads[] = {btn_1, btn_2, btn_3, btn_4, btn_5, btn_6, btn_7};
     for (int day = 1; day <= week; ++day) heads[day - 1]->setColor(day == today ? lit : usual);

@@ -2,6 +2,7 @@
 
 #include "data/ItemUtil.h"
 #include "data/TaskUtil.h"
+#include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
 #include "data/time/NextActivity.h"
@@ -19,9 +20,9 @@ namespace {
 
 enum Sort { bossDays = 5, siege = 1000 };
 constexpr int rebirth = 1000;  // levels above it
-constexpr const char *good = "0x9be8c6", *gold = "0xf6cf7c", *off = "0xb0a0a2", *danger = "0xffab93";
+using ColorUtil::danger, ColorUtil::gold, ColorUtil::good, ColorUtil::off;
 
-Value lit(const std::string& text, const char* color) {
+Value lit(const std::string& text, uint32_t color) {
   return Value::object({{"text", text}, {"color", color}});
 }
 
@@ -90,10 +91,10 @@ class MeirihuoDongView : public meirihuodongUI {
     const bool old = isOldEnough(activity), runs = state == DateUtil::runs;
     const std::string picture =
         activity.has("icon") ? "act-" + activity["icon"].s() : activity["picture"].s();
-    const char* shade = !old ? danger : runs ? good : state == DateUtil::opensLater ? gold : off;
+    const uint32_t shade = !old ? danger : runs ? good : state == DateUtil::opensLater ? gold : off;
     return Value::object({{"picture", "png.comp.round-" + picture},
                           {"lab_time", activity["show_time"]},
-                          {"lab_mingcheng", lit(nameOf(activity), runs ? good : "0xf3e9d6")},
+                          {"lab_mingcheng", lit(nameOf(activity), runs ? good : ColorUtil::text)},
                           {"lab_lvl", lit(ItemUtil::levelText(activity["level"].i()), old ? off : danger)},
                           {"lab_zhuantai", lit(old ? told(activity) : ErrorUtil::get(tooYoung), shade)}});
   }

@@ -199,10 +199,13 @@ class MobileSkillView : public jinengUI {
   // Held for a moment, a skill comes along with the finger, and its picture is taken to a slot.
   void touched(const PointerEvent& event, int row) {
     constexpr int toDrag = 200;  // milliseconds
-    if (event.kind == PointerEvent::down)
+    if (event.kind == PointerEvent::down) {
+      finger_ = event.touch;
       App::timer.doOnce(toDrag, on<&MobileSkillView::held>(this, row));
-    else if (event.kind == PointerEvent::up || event.kind == PointerEvent::out)
+    } else if (event.touch == finger_ &&
+               (event.kind == PointerEvent::up || event.kind == PointerEvent::out)) {
       App::timer.clearTimer(on<&MobileSkillView::held>(this, row));
+    }
   }
   void held(int row) {
     constexpr double size = 90;
@@ -214,7 +217,7 @@ class MobileSkillView : public jinengUI {
     auto image = make<UIImage>(iconOf(*skill));
     image->mouseEnabled = false;
     image->setSize(size, size);
-    App::drag->doDrag(list_xz, image, skill->id);
+    App::drag->doDrag(list_xz, image, skill->id, finger_);
   }
   void dropped(const Ref<UIBase3D>&, const Value& skill) {
     for (int place = 0; place < shezhi->length(); ++place) {
@@ -246,6 +249,7 @@ class MobileSkillView : public jinengUI {
 
   enum Kind { ofClass, ofTreasures };
   int selected_ = 0;  // a skill
+  int finger_ = 0;    // that holds one
   const double place_ = itm->y();
 };
 

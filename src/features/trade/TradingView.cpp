@@ -189,7 +189,7 @@ class TradingView : public jiaoyiUI {
   }
   void showButton() { but_jiaoyi->setDisabled(trade.agreed || rests_); }
 
-  static constexpr uint32_t calm = 0xc3b3a8;
+  static constexpr uint32_t calm = ColorUtil::second;
   std::pair<int, int> gold_;  // his and the own, as shown
   bool rests_ = false;
 };

@@ -41,13 +41,12 @@ class TreasureTalk : public npc_zhenbaoUI {
     Value rows = Value::list();
     for (int id : ZhenBao::isZhenbaoId()) {
       const EquipVO* it = ItemDataManager::getBodyEquipByCid(id);
-      rows.push(Value::object(
-          {{"item", id},
-           {"title", Definitions::getItem(id).name},
-           {"level", Value::object({{"text", it ? ErrorUtil::get("treasure.level", it->reglvl())
-                                                : ErrorUtil::get(notYet)},
-                                    {"color", it ? ColorUtil::getColorStr1(ColorUtil::good)
-                                                 : ColorUtil::getColorStr1(ColorUtil::danger)}})}}));
+      rows.push(
+          Value::object({{"item", id},
+                         {"title", Definitions::getItem(id).name},
+                         {"level", Value::object({{"text", it ? ErrorUtil::get("treasure.level", it->reglvl())
+                                                              : ErrorUtil::get(notYet)},
+                                                  {"color", it ? ColorUtil::good : ColorUtil::danger}})}}));
     }
     list_xz->setArray(rows);
     list_xz->setSelectedIndex(chosen_);

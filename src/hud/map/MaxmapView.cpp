@@ -27,8 +27,8 @@
 namespace {
 
 constexpr double wide = 830, high = 510;
-using ColorUtil::danger, ColorUtil::good;
-constexpr uint32_t paper = 0xf3e9d6, gold = 0xf6cf7c, away = 0xb1b1b2;
+using ColorUtil::danger, ColorUtil::gold, ColorUtil::good;
+constexpr uint32_t paper = ColorUtil::text, away = 0xb1b1b2;
 
 Ref<UILabel> caption(const std::string& text, uint32_t color, double width, Point middle) {
   auto label = make<UILabel>(text);

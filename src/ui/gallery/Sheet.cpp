@@ -44,7 +44,7 @@ class ComponentSheet : public Sheet {
     for (int state = 0; state < 3; ++state) {
       auto button = put(make<UIButton>(skin, label), 40 + state * (width + 14), y, width, height);
       button->setLabelSize(size);
-      button->setStateColors("0xF3E9D6,0xF3E9D6,0xB0A0A2");
+      button->setStateColors(Colors::states({paper, paper, Colors::off}));
       if (state == 1) button->pointer({PointerEvent::down});
       if (state == 2) button->setDisabled(true);
     }
@@ -63,7 +63,7 @@ class ComponentSheet : public Sheet {
     for (int i = 0; i < 3; ++i) {
       auto tab = put(make<UIButton>("png.states.tab", names[i]), 40 + i * 146, 360, 138, 58);
       tab->setLabelSize(27);
-      tab->setStateColors("0xC3B3A8,0x3A2028,0xB0A0A2");
+      tab->setStateColors(Colors::states({quiet, ink, Colors::off}));
       tab->setSelected(i == 0);
     }
     put(make<UIImage>("png.comp.red-dot"), 166, 352);
@@ -94,7 +94,7 @@ class ComponentSheet : public Sheet {
     text("背包 行会 锻造", 520, 78, 36, gold)->setLetterSpacing(9);
     text("流霞法杖 进入江湖", 520, 126, 29);
     text("采集赤芝 3/5，回到药铺找白芷。", 520, 168, 22);
-    text("青石镇 128,96    99", 520, 200, 20, 0xC3B3A8);
+    text("青石镇 128,96    99", 520, 200, 20, quiet);
     auto html = text("", 520, 232);
     html->setIsHtml(true);
     html->setText(
@@ -114,7 +114,7 @@ class ComponentSheet : public Sheet {
       put(make<UIImage>(i ? "png.comp.input" : "png.comp.input-focus"), 520, 360 + i * 68, 390, 58);
       auto input = put(make<TextInput>(i ? "123456" : "沧澜"), 534, 360 + i * 68, 362, 58);
       static_cast<UILabel&>(*input).setSize(24);
-      input->setColor(0xF3E9D6);
+      input->setColor(paper);
       input->setAsPassword(i == 1);
       if (i == 0) input_ = input;
     }
@@ -132,9 +132,9 @@ class ComponentSheet : public Sheet {
     put(make<UIImage>("png.comp.card"), 960, 360, 380, 108);
     put(make<UIImage>("png.comp.card-chosen"), 960, 478, 380, 108);
     text("云浅雪", 980, 380, 29);
-    text("法师 42级", 980, 420, 20, 0xC3B3A8);
+    text("法师 42级", 980, 420, 20, quiet);
     text("沧澜", 980, 498, 29);
-    text("战士 45级", 980, 538, 20, 0xC3B3A8);
+    text("战士 45级", 980, 538, 20, quiet);
     put(make<UIImage>("png.comp.tip"), 960, 600, 380, 120);
     text("提示：点一下就会消失。", 984, 624, 20);
   }

@@ -1,11 +1,13 @@
 #pragma once
+#include "ui/Colors.h"
 #include "ui/Dialog.h"
 #include "ui/UILabel.h"
 
 // A page of the gallery that shows components.
 class Sheet : public Dialog {
  protected:
-  static constexpr uint32_t gold = 0xF6CF7C, paper = 0xF3E9D6, quiet = 0xC3B3A8, ink = 0x3A2028;
+  static constexpr uint32_t gold = Colors::gold, paper = Colors::text, quiet = Colors::second,
+                            ink = Colors::paper;
 
   Sheet();
 

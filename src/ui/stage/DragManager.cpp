@@ -14,12 +14,12 @@ DragManager::DragManager() {
   UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_END, follow(&DragManager::drop));
 }
 
-void DragManager::doDrag(Ref<UIBase3D> initiator, Ref<UIBase3D> image, const Value& data) {
+void DragManager::doDrag(Ref<UIBase3D> initiator, Ref<UIBase3D> image, const Value& data, int touch) {
   end();  // another finger's
   initiator_ = std::move(initiator);
   image_ = image ? image : initiator_;
   data_ = data;
-  finger = App::mouse->touch();
+  finger = touch == last ? App::mouse->touch() : touch;
   App::mouse->claim(finger, initiator_);  // no list scrolls meanwhile
   if (image_ == initiator_) return;
   if (!image_->parent()) App::main->addChild(image_);
@@ -29,10 +29,10 @@ void DragManager::doDrag(Ref<UIBase3D> initiator, Ref<UIBase3D> image, const Val
 // The finger holds the image near its upper left corner.
 void DragManager::place() {
   if (!image_) return;
-  Point finger = App::mouse->place();
-  if (auto parent = dynamic_cast<UIBase3D*>(image_->parent())) finger = parent->globalToLocal(finger);
-  image_->setX(finger.x - 20);
-  image_->setY(finger.y - 20);
+  Point place = App::mouse->place(finger);
+  if (auto parent = dynamic_cast<UIBase3D*>(image_->parent())) place = parent->globalToLocal(place);
+  image_->setX(place.x - 20);
+  image_->setY(place.y - 20);
 }
 
 void DragManager::drop() {

@@ -12,9 +12,9 @@ class DragManager : public Counted {
  public:
   DragManager();
 
-  // Until the finger that is down now leaves. Without an image the component itself moves, and stays where it
-  // is left.
-  void doDrag(Ref<UIBase3D> initiator, Ref<UIBase3D> image = {}, const Value& data = {});
+  // Until the finger leaves. Without an image the component itself moves, and stays where it is left.
+  static constexpr int last = -1;  // that did anything
+  void doDrag(Ref<UIBase3D> initiator, Ref<UIBase3D> image = {}, const Value& data = {}, int touch = last);
 
  private:
   void place();

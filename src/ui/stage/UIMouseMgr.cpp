@@ -64,6 +64,11 @@ bool UIMouseMgr::isDown(int touch) const {
   return std::ranges::any_of(touches_, [=](const Touch& its) { return its.id == touch; });
 }
 
+Point UIMouseMgr::place(int touch) const {
+  auto found = std::ranges::find(touches_, touch, &Touch::id);
+  return found == touches_.end() ? place() : found->place;
+}
+
 UIMouseMgr::Touch* UIMouseMgr::find(int touch) {
   auto found =
       std::find_if(touches_.begin(), touches_.end(), [&](const Touch& its) { return its.id == touch; });
@@ -100,7 +105,7 @@ void UIMouseMgr::begin(int touch, double screenX, double screenY) {
     return;
   PointerEvent event = at(PointerEvent::down, touch, screenX, screenY);
   const bool inWorld = !event.hit && !isOffAt(place());
-  touches_.push_back({touch, event.hit, nullptr, nullptr, false, inWorld});
+  touches_.push_back({touch, event.hit, nullptr, nullptr, false, inWorld, place()});
   Line under = line(event.hit);
   hover(touches_.back(), event);
   send(under, event, PointerEvent::down);
@@ -117,6 +122,7 @@ void UIMouseMgr::move(int touch, double screenX, double screenY) {
   PointerEvent event = at(PointerEvent::move, touch, screenX, screenY);
   Touch* its = find(touch);
   if (!its) return;  // a mouse that hovers
+  its->place = place();
   bool inWorld = its->world;
   if (its->claimed) {
     if (Ref<UIBase3D> owner = its->owner.get()) owner->pointer(event);

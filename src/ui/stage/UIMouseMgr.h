@@ -30,6 +30,7 @@ class UIMouseMgr : public Counted {
   UIBase3D* currentTarget() const { return target_; }
   int touch() const { return last_.touch; }           // which finger that was
   Point place() const { return {last_.x, last_.y}; }  // where that was, in UI units
+  Point place(int touch) const;                       // where one that is down was last
 
   // The top-most component at a place on the screen, in UI units.
   UIBase3D* hitTest(double x, double y) const;
@@ -44,6 +45,7 @@ class UIMouseMgr : public Counted {
     Weak<UIBase3D> owner;  // who claimed it
     bool claimed = false;
     bool world = false;  // came down beside the interface
+    Point place;
   };
   Touch* find(int touch);
   PointerEvent at(PointerEvent::Kind kind, int touch, double screenX, double screenY);

@@ -3,6 +3,7 @@
 #include <map>
 
 #include "data/table/AnKind.h"
+#include "data/text/ColorUtil.h"
 #include "game/GlobalVar.h"
 
 const ThingKind& ThingKind::of(int kind) {
@@ -12,10 +13,14 @@ const ThingKind& ThingKind::of(int kind) {
       {AnKind::USER, {.player = true, .named = true, .bar = true, .kept = true, .foe = person}},
       {AnKind::C_USER, {.player = true, .named = true, .bar = true}},
       {AnKind::MONSTER,
-       {.beast = true, .bar = true, .foe = creature, .shown = &GlobalVar::isShowMosters, .name = 0xFFAB93}},
+       {.beast = true,
+        .bar = true,
+        .foe = creature,
+        .shown = &GlobalVar::isShowMosters,
+        .name = ColorUtil::danger}},
       {AnKind::PET, {.bar = true, .foe = pet, .shown = &GlobalVar::isShowPets}},
       {AnKind::DART, {.named = true, .bar = true, .adult = true, .foe = creature}},
-      {AnKind::NPC, {.named = true, .friendly = true, .first = true, .stays = true, .name = 0xF6CF7C}},
+      {AnKind::NPC, {.named = true, .friendly = true, .first = true, .stays = true, .name = ColorUtil::gold}},
       {AnKind::SHIBEI, {.named = true, .stays = true}},
       {AnKind::C_MONSTER, {.named = true, .friendly = true, .stays = true, .reach = 1}},
       {AnKind::C_PET, {.friendly = true, .stays = true}},
@@ -23,7 +28,7 @@ const ThingKind& ThingKind::of(int kind) {
       {AnKind::TOOL, {.named = true, .friendly = true, .drop = true, .down = 2, .reach = 0}},
       {AnKind::EXIT, {.named = true, .stays = true, .name = 0x82E895}},
       {AnKind::EFFECT, {.stays = true, .shown = &GlobalVar::isShowScene}},
-      {AnKind::SIGN, {.named = true, .stays = true, .name = 0xF6CF7C}},
+      {AnKind::SIGN, {.named = true, .stays = true, .name = ColorUtil::gold}},
       {AnKind::ANQUAN, {.stays = true, .down = 1}},
   };
   auto found = kinds.find(kind);
