@@ -1,0 +1,39 @@
+#pragma once
+#include "realm/Realm.h"
+
+// The quests of a character by id, each {state, value}. Rules about them are functions, as in Requests.h,
+// with a ledger in place of the character:
+//   int quit(Ledger& quests, Guest& guest, SimpleMsg& m);
+class Ledger {
+ public:
+  Ledger(Realm& realm, Guest& guest);
+
+  Character me;
+
+  const Value& all() const { return me.data["quests"]; }
+  int current(int kind) const;  // which of these he has; 0: none
+
+  void begin(int id, bool told = true);
+  bool accept(int id);  // false: nobody has offered it
+  void finish(int id);  // like a kill of the last beast that it wants
+  void end(int id);
+  void happened(std::string_view deed, int what);
+
+  SimpleCmd& write(SimpleCmd& to, int id) const;
+
+ private:
+  bool judge(int id, int deeds = 0);
+  void tell(int change, int id);
+
+  Realm& realm_;
+  Guest& guest_;
+};
+
+template <size_t n>
+void answer(Realm& realm, const std::pair<int, int (*)(Ledger&, Guest&, SimpleMsg&)> (&requests)[n]) {
+  for (auto [id, rule] : requests)
+    realm.on(id, [&realm, rule = rule](Guest& guest, SimpleMsg& m) {
+      Ledger quests(realm, guest);
+      if (int code = rule(quests, guest, m)) guest.refuse(m, code);
+    });
+}
