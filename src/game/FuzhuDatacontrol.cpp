@@ -5,6 +5,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/NewSoundControl.h"
+#include "game/ZeroClear.h"
 #include "net/ConnectionManager.h"
 #include "net/Setting.h"
 
@@ -43,7 +44,7 @@ class FuzhuControl : public BaseControl {
  public:
   FuzhuControl() {
     // Back after a lost connection: what was asked for or changed then may be lost, too.
-    onReply(500004, on(this, [this](SimpleMsg&) { known ? save() : load(); }));
+    pushMeagss(EventControl::back, on(this, [this] { known ? save() : load(); }));
     load();
   }
 

@@ -10,6 +10,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 
 namespace {
 
@@ -25,7 +26,7 @@ class GoalControl : public BaseControl {
   GoalControl() {
     onReply(502951, on<&GoalControl::list>(this));
     pushMeagss(EventControl::sendzuoshangdata, on<&GoalControl::take>(this));
-    onReply(500004, on(this, [this] { send(102951); }));  // back after a lost connection
+    pushMeagss(EventControl::back, on(this, [this] { send(102951); }));
     send(102951);
   }
 

@@ -46,8 +46,7 @@ class ChoseHeroControl : public BaseControl {
     pushMeagss(s_hero_tran, on<&ChoseHeroControl::change>(this));
     onReply(800002, on<&ChoseHeroControl::came>(this));
     onReply(800309, on<&ChoseHeroControl::changed>(this));
-    pushMeagss(zeroClear, on<&ChoseHeroControl::askAll>(this));
-    onReply(500004, on<&ChoseHeroControl::askAll>(this));  // back after a lost connection
+    for (auto& event : {zeroClear, back}) pushMeagss(event, on<&ChoseHeroControl::askAll>(this));
     for (auto& event : {playerprochange, renturnchangetranlvl, player_money_update})
       pushMeagss(event, on<&ChoseHeroControl::mark>(this));
     askAll();

@@ -2,6 +2,7 @@
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
 #include "game/SystemMagess.h"
+#include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "item/UseItem.h"
 #include "net/PropsMsg.h"
@@ -25,8 +26,7 @@ class ItemDataControl : public BaseControl {
             }));
     onReply(802205, on<&ItemDataControl::want>(this, int(sTejie)));  // a piece of a special ring was put on
     onReply(800227, on(this, [](SimpleMsg& m) { ItemDataManager::take(m.readInt(), 0); }));
-    onReply(500004,
-            on<&ItemDataControl::wantAll>(this));  // back after a lost connection: anything may have moved
+    pushMeagss(EventControl::back, on<&ItemDataControl::wantAll>(this));  // anything may have moved
     wantAll();
   }
 

@@ -7,6 +7,7 @@
 #include "game/Feature.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 
 using namespace EventControl;
 
@@ -27,7 +28,7 @@ class PlayerProControl : public BaseControl {
     onReply(800907, on<&PlayerProControl::power>(this));
     onReply(800309, on<&PlayerProControl::changed>(this));
     onMessage(500201, on<&PlayerProControl::attributesTold>(this));
-    onReply(500004, on(this, [this] { send(100201); }));  // back after a lost connection
+    pushMeagss(back, on(this, [this] { send(100201); }));
     send(100201);
   }
 

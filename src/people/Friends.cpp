@@ -9,6 +9,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/SystemMagess.h"
+#include "game/ZeroClear.h"
 
 using namespace EventControl;
 
@@ -85,7 +86,7 @@ FriendDataControl::FriendDataControl() {
     askAll();
     ask(100708).quiet();
   };
-  onReply(500004, on(this, begin));  // back after a lost connection
+  pushMeagss(back, on(this, begin));
   begin();
 }
 

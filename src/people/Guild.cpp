@@ -10,6 +10,7 @@
 #include "game/RedDot.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "people/Sides.h"
 #include "people/askSurely.h"
 
@@ -83,12 +84,12 @@ HanghuiControl::HanghuiControl() {
   onMessage(500554, on(this, [this](SimpleMsg& m) {
               if (m.ok()) told(m);
             }));
-  onReply(500004, on(this, [this](SimpleMsg&) {           // back after a lost connection
-            leads_ = false;                               // somebody may have applied meanwhile
-            Loop::timer.doFrameOnce(1, on(this, [this] {  // when the own record knows its guild
-                                      guild.id == own().familyId ? askAll() : SendEvent(s_familychange);
-                                    }));
-          }));
+  pushMeagss(back, on(this, [this] {
+               leads_ = false;                               // somebody may have applied meanwhile
+               Loop::timer.doFrameOnce(1, on(this, [this] {  // when the own record knows its guild
+                                         guild.id == own().familyId ? askAll() : SendEvent(s_familychange);
+                                       }));
+             }));
   onReply(800223, on<&HanghuiControl::joined>(this));
   onMessage(800225, on<&HanghuiControl::earned>(this));  // it counts whatever its result says
   onReply(800236, on(this, [this](SimpleMsg& m) {

@@ -8,6 +8,7 @@
 #include "game/GlobalVar.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "quest/TaskDataManager.h"
@@ -82,7 +83,7 @@ class AchievementControl : public BaseControl {
                 known.points = m.readAmount();
                 changed();
               }));
-    onReply(500004, on(this, [this] { send(102501); }));  // back after a lost connection
+    pushMeagss(EventControl::back, on(this, [this] { send(102501); }));
     send(102501);
   }
 

@@ -107,8 +107,7 @@ FubenDataControl::FubenDataControl() {
             ofGuild.xue = m.readAmount();
             SendEvent(r_guildDungeon);
           }));
-  onReply(500004, on(this, [this](SimpleMsg&) { send(102106); }));  // back after a lost connection
-  pushMeagss(zeroClear, on(this, [this] { send(102106); }));
+  for (auto& event : {zeroClear, back}) pushMeagss(event, on(this, [this] { send(102106); }));
   send(102106);
 }
 

@@ -109,8 +109,7 @@ class ShopControl : public BaseControl {
                  ask(102901, shop, 0).quiet().then(on<&ShopControl::listed>(this));
                }));
     pushMeagss(item_arrived, on<&ShopControl::arrived>(this));
-    pushMeagss(zeroClear, on<&ShopControl::askAll>(this));
-    onReply(500004, on<&ShopControl::askAll>(this));  // back after a lost connection
+    for (auto& event : {zeroClear, back}) pushMeagss(event, on<&ShopControl::askAll>(this));
     askAll();
   }
 

@@ -9,6 +9,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 
 std::optional<Bets::Bout>& Bets::bout() {
   static std::optional<Bout>& now = GlobalVar::fresh<std::optional<Bout>>();
@@ -47,9 +48,9 @@ class JiangShiControl : public BaseControl {
     onMessage(801105, on([](SimpleMsg& m) {
                 if (own().sceneId == Bets::scene) read(m);
               }));
-    onReply(500004, on([] {  // back after a lost connection
-              if (own().sceneId == Bets::scene) SendEvent(s_jiangShi_qingqiu);
-            }));
+    pushMeagss(EventControl::back, on(this, [] {
+                 if (own().sceneId == Bets::scene) SendEvent(s_jiangShi_qingqiu);
+               }));
   }
 
  private:

@@ -6,6 +6,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "item/UseItem.h"
@@ -37,7 +38,7 @@ class BlessingControl : public BaseControl {
     onMessage(500304, on(this, [](SimpleMsg& m) {
                 if (!m.ok()) SendEvent(blessing_refused);
               }));
-    onMessage(500004, on(this, [] { SendEvent(blessing_refused); }));  // after a lost connection
+    pushMeagss(EventControl::back, on(this, [] { SendEvent(blessing_refused); }));
   }
 };
 

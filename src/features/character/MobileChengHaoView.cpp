@@ -12,6 +12,7 @@
 #include "game/GlobalVar.h"
 #include "game/UrlManager.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "item/PlayerProControl.h"
 #include "layout/chenghao_chUI.h"
 #include "tips/TooTipsUtil.h"
@@ -29,7 +30,7 @@ class TitleControl : public BaseControl {
     onReply(500203, on<&TitleControl::told>(this));
     onReply(800405, on<&TitleControl::told>(this));
     pushMeagss(s_addtitle, on(this, [this](int wear, int takeOff) { ask(100204, wear, takeOff); }));
-    onReply(500004, on(this, [this] { send(100203); }));  // back after a lost connection
+    pushMeagss(EventControl::back, on(this, [this] { send(100203); }));
     send(100203);
   }
 

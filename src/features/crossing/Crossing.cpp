@@ -9,6 +9,7 @@
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "people/Match.h"
 #include "world/actor/Player.h"
 #include "world/actor/ThingSprite.h"
@@ -74,7 +75,7 @@ class KuaFuDataControl : public BaseControl {
   }
 
   void hearOfTheSearch() {
-    onReply(500004, on<&KuaFuDataControl::searchAgain>(this));
+    pushMeagss(EventControl::back, on<&KuaFuDataControl::searchAgain>(this));
     onReply(801112, on<&KuaFuDataControl::came>(this));
     onReply(801122, on([](SimpleMsg& m) { now.key = m.readInt(); }));
     onReply(801110, on([](SimpleMsg& m) {

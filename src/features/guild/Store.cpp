@@ -9,6 +9,7 @@
 #include "game/Feature.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "layout/hanghui_cangkuUI.h"
 #include "layout/hanghui_cangku_xuanzeUI.h"
@@ -90,9 +91,9 @@ class StoreControl : public BaseControl {
     pushMeagss(s_h_shop, on(this, [this] { send(listing); }));
     onRefusal(listing + 400'000);
     pushMeagss(s_familychange, on([] { ItemDataManager::setList(shcCangku, {}, 0); }));
-    onReply(500004, on(this, [this](SimpleMsg&) {  // back after a lost connection
-              if (onScreen) send(listing);
-            }));
+    pushMeagss(back, on(this, [this] {
+                 if (onScreen) send(listing);
+               }));
   }
 };
 

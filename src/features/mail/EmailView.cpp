@@ -11,6 +11,7 @@
 #include "game/JionPanel.h"
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
+#include "game/ZeroClear.h"
 #include "layout/youjianUI.h"
 #include "people/askSurely.h"
 #include "widgets/Awards.h"
@@ -71,7 +72,8 @@ class EmailControl : public BaseControl {
                  for (int id : ids) cmd.write(id);
                  ask(cmd).then(on<&EmailControl::list>(this));
                }));
-    for (int news : {800501, 500004}) onReply(news, on<&EmailControl::list>(this));
+    onReply(800501, on<&EmailControl::list>(this));
+    pushMeagss(EventControl::back, on<&EmailControl::list>(this));
     list();
   }
 

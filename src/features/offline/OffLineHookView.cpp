@@ -11,6 +11,7 @@
 #include "game/GlobalVar.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "layout/lixianUI.h"
 #include "widgets/Basebox.h"
 #include "world/actor/Away.h"
@@ -41,7 +42,7 @@ class HookViewControl : public BaseControl {
           else if (own().hook)
             look();
         }));
-    onReply(500004, on<&HookViewControl::look>(this));  // back after a lost connection
+    pushMeagss(EventControl::back, on<&HookViewControl::look>(this));
     pushMeagss(hook_asked, on<&HookViewControl::look>(this));
     pushMeagss(EventControl::awayTold, on<&HookViewControl::look>(this));
     look();

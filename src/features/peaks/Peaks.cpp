@@ -9,6 +9,7 @@
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "people/Asked.h"
 #include "world/map/MapControl.h"
 
@@ -34,9 +35,9 @@ class GuoZhanControl : public BaseControl {
     onReply(801124, {});
     pushMeagss(EventControl::sceneready, on<&GuoZhanControl::arrived>(this));
     askWhen();
-    onReply(500004, on(this, [this] {  // a connection may be lost before the answer has come
-              if (!state.known) askWhen();
-            }));
+    pushMeagss(EventControl::back, on(this, [this] {  // a connection may be lost before the answer has come
+                 if (!state.known) askWhen();
+               }));
   }
 
  private:

@@ -67,8 +67,8 @@ class PrayControlData : public BaseControl {
                    heard(kind);
                  }));
                }));
-    pushMeagss(EventControl::zeroClear, on<&PrayControlData::count>(this));
-    onReply(500004, on<&PrayControlData::count>(this));  // back after a lost connection
+    for (auto& event : {EventControl::zeroClear, EventControl::back})
+      pushMeagss(event, on<&PrayControlData::count>(this));
     count();
   }
 

@@ -8,6 +8,7 @@
 #include "game/Feature.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "item/CoolManager.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
@@ -30,7 +31,7 @@ SkillVO* exactly(int id) {
 class SkillDataControl : public BaseControl {
  public:
   SkillDataControl() {
-    onReply(500004, on<&SkillDataControl::load>(this));  // back after a lost connection
+    pushMeagss(EventControl::back, on<&SkillDataControl::load>(this));
     onReply(800311, on<&SkillDataControl::learned>(this));
     onReply(800309, on<&SkillDataControl::raised>(this));
     pushMeagss(EventControl::upgrade_skilllevel, on(this, [this](int skill) {

@@ -11,6 +11,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "people/Asked.h"
@@ -40,7 +41,7 @@ class TaskDataControl : public BaseControl {
   TaskDataControl() {
     onMessage(500905, on<&TaskDataControl::listed>(this));
     onMessage(800404, on<&TaskDataControl::changed>(this));
-    onMessage(500004, on(this, [this] { send(100905); }));  // back after a lost connection
+    pushMeagss(EventControl::back, on(this, [this] { send(100905); }));
     pushMeagss(EventControl::s_accpet, on(this, [this](int id) {
                  ask(100907, id).then(on<&TaskDataControl::goOn>(this, id, soon)).orElse(on([id] {
                    SendEvent(EventControl::r_track_complete, id);

@@ -7,6 +7,7 @@
 #include "game/SystemMagess.h"
 #include "game/UrlManager.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "net/Setting.h"
 #include "net/WorldMsg.h"
 #include "people/Asked.h"
@@ -73,9 +74,9 @@ class TeamDataControl : public BaseControl {
                  if (own().teamKind != TeamLeader) SendEvent(guanzhutishi, applicants);
                }));
     // Whoever comes back into the game is told anew whether he has one.
-    onReply(500004, on(this, [this](SimpleMsg&) {
-              if (isTeam()) ended();
-            }));
+    pushMeagss(back, on(this, [this] {
+                 if (isTeam()) ended();
+               }));
 
     onReply(800309, on<&TeamDataControl::fightUpdate>(this));
     pushMeagss(thingCame, on<&TeamDataControl::came>(this));

@@ -96,7 +96,7 @@ class ActivityControl : public BaseControl {
           ask(101814, id, row, 0).then(on<&ActivityControl::claimed>(this, id, row, Request::button()));
         }));
     onReply(800213, on<&ActivityControl::progress>(this));
-    onReply(500004, on<&ActivityControl::list>(this));  // back after a lost connection
+    pushMeagss(EventControl::back, on<&ActivityControl::list>(this));
     onReply(800901, on<&ActivityControl::list>(this));  // ingots were bought, which some wait for
     list();
   }

@@ -35,8 +35,7 @@ class TowerControl : public BaseControl {
     pushMeagss(minmapChangeid, on(this, [this](int scene) {
                  if (scene == Tower::scene) askState();
                }));
-    pushMeagss(zeroClear, on<&TowerControl::askState>(this));
-    onReply(500004, on<&TowerControl::askState>(this));  // back after a lost connection
+    for (auto& event : {zeroClear, back}) pushMeagss(event, on<&TowerControl::askState>(this));
     askState();
   }
 

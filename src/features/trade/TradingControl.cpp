@@ -9,6 +9,7 @@
 #include "game/GlobalVar.h"
 #include "game/GongnengIsOpen.h"
 #include "game/PassWordState.h"
+#include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "net/Setting.h"
 #include "people/Asked.h"
@@ -74,11 +75,11 @@ class TradingControl : public BaseControl {
     onReply(800106, on(this, [this](SimpleMsg&) { end(cancelled); }));
     onReply(800107, on(this, [this](SimpleMsg&) { end(done); }));
     // Whoever was away for a moment has left the trade, or missed how it went through.
-    onReply(500004, on(this, [this](SimpleMsg&) {
-              if (trade.otherID.isZero()) return;
-              end();
-              ErrAlert::AlertCode("trade.away");
-            }));
+    pushMeagss(back, on(this, [this] {
+                 if (trade.otherID.isZero()) return;
+                 end();
+                 ErrAlert::AlertCode("trade.away");
+               }));
   }
 
  private:

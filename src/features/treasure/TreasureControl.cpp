@@ -1,5 +1,6 @@
 // What the treasures have been fed, as the server counts it.
 #include "game/Feature.h"
+#include "game/ZeroClear.h"
 #include "item/ZhenBao.h"
 
 using namespace EventControl;
@@ -10,7 +11,7 @@ class TreasureControl : public BaseControl {
  public:
   TreasureControl() {
     pushMeagss(s_zhenbaoxinxi, on<&TreasureControl::askPoints>(this));
-    onReply(500004, on<&TreasureControl::askPoints>(this));  // back after a lost connection
+    pushMeagss(back, on<&TreasureControl::askPoints>(this));
     askPoints();
   }
 
