@@ -6,6 +6,7 @@
 #include "Components.h"
 #include "base/Type.h"
 #include "support/support.h"
+#include "ui/Colors.h"
 
 namespace {
 
@@ -133,5 +134,20 @@ TEST(Components, areThoseOfTheInterface) {
     ASSERT_TRUE(type) << component.element;
     for (std::string_view name : component.names())
       EXPECT_TRUE(type->member(name)) << component.element << " " << name;
+  }
+}
+
+// Some are named in the code, too.
+TEST(Theme, hasTheColorsOfTheCode) {
+  const Theme theme("content/theme.xml");
+  for (auto [name, color] : {std::pair("text", Colors::text),
+                             {"second", Colors::second},
+                             {"off", Colors::off},
+                             {"paper", Colors::paper},
+                             {"gold", Colors::gold},
+                             {"good", Colors::good},
+                             {"danger", Colors::danger}}) {
+    const auto label = readXml(fmt::format("<Label color='{}'/>", name));
+    EXPECT_EQ(theme.attributes(*label)["color"], fmt::format("0x{:x}", color)) << name;
   }
 }
