@@ -35,9 +35,10 @@ class YouzheControl : public BaseControl {
                  for (int id : dungeons()) SendEvent(s_getfubennum, id);
                }));
     pushMeagss(wantsToHear, on<&YouzheControl::remind>(this));
-    pushMeagss(zeroClear, on([] { SendEvent(asks); }));
     pushMeagss(FuBenIntoInfo, on([](int) { dots(); }));
-    pushMeagss(EventControl::playerlvlup, on([] { SendEvent(asks); }));
+    for (auto& event : {zeroClear, EventControl::back, EventControl::playerlvlup})
+      pushMeagss(event, on([] { SendEvent(asks); }));
+    pushMeagss(EventControl::back, on<&YouzheControl::remind>(this, 0, false));
     remind(0, false);
     SendEvent(asks);
   }

@@ -11,6 +11,7 @@
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "hud/sideInset.h"
 #include "layout/renwuyindao_yabiaoUI.h"
 #include "net/ConnectionManager.h"
@@ -41,7 +42,8 @@ class EscortControl : public BaseControl {
               load.insured = m.readInt();
               SendEvent(r_renwuChargeDartData);
             }));
-    pushMeagss(renwuChargeDartData, on<&EscortControl::askForLoad>(this));
+    for (auto& event : {renwuChargeDartData, EventControl::back})
+      pushMeagss(event, on<&EscortControl::askForLoad>(this));
     pushMeagss(s_wudidart, on(this, [this] {
                  constexpr int lasts = 62;
                  ask(100940).then(on([](SimpleMsg&) {

@@ -90,13 +90,13 @@ class ActivityControl : public BaseControl {
  public:
   ActivityControl() {
     pushMeagss(EventControl::s_activitydata, on<&ActivityControl::list>(this));
-    pushMeagss(EventControl::zeroClear, on<&ActivityControl::list>(this));
+    for (auto& event : {EventControl::zeroClear, EventControl::back})
+      pushMeagss(event, on<&ActivityControl::list>(this));
     pushMeagss(
         EventControl::getactivity_award, on(this, [this](int id, int row) {
           ask(101814, id, row, 0).then(on<&ActivityControl::claimed>(this, id, row, Request::button()));
         }));
     onReply(800213, on<&ActivityControl::progress>(this));
-    pushMeagss(EventControl::back, on<&ActivityControl::list>(this));
     onReply(800901, on<&ActivityControl::list>(this));  // ingots were bought, which some wait for
     list();
   }
