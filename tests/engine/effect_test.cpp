@@ -120,3 +120,33 @@ TEST_F(Effects, whoseFilesAreMissingLeave) {
   pass();
   EXPECT_TRUE(engine->eff3d->objs.empty());
 }
+
+// A ring's light is worn for hours. Its sparks are born where it is, whatever their program can count to, and
+// none of them waits to be born once more.
+TEST_F(Effects, goOnForHours) {
+  struct Watching : RecordingGpu {
+    float time = 0;  // that the program was told
+    void setVertexConstants(int, const float* values, int count) override {
+      if (count > 8) time = values[32];
+    }
+  };
+  auto gpu = make<Watching>();
+  engine = make<BasicEngine3D>(gpu);
+  install(R"({"spark": {"basedata": {"isPosAdder": true, "lifeTimeMin": 700, "lifeTimeMax": 700},
+                        "followdata": {"followstype": 2}}})");
+  Ref<Effect> effect = EffectUtil::getEffect("all");
+  engine->eff3d->add(effect);
+  for (int i = 0; i < 5; ++i) pass();
+  auto place = [&] {
+    return static_cast<ParticleNode&>(*effect->getChildAt(0)).particlePosModifier->positions->data[0];
+  };
+  pass(1'048'000);
+  for (int i = 0; i < 200; ++i) {
+    const float before = place();
+    const int life = int(gpu->time / 700);
+    effect->setX(effect->x() + 1);
+    pass();
+    EXPECT_GE(gpu->time, 700);
+    EXPECT_EQ(place() != before, int(gpu->time / 700) != life) << gpu->time;
+  }
+}

@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr int longest = (1 << 20) - 1;  // milliseconds that a program counts, then from 0
-
 std::vector<float> numbers(const Value& list) {
   std::vector<float> all;
   for (const Value& number : list) all.push_back(float(number.d()));
@@ -136,9 +134,8 @@ void Particle::draw(Node3D* given, BasicPass3D& pass) {
   Instance3D& i3d = *Instance3D::current;
   if (!program_ || !diffuseTex || !ready_) return;
   if (program_->time) {
-    auto time = std::trunc(std::fmod(i3d.time - node.startTime, longest));
-    if (loop > 0 && time / lifeTimeMin > loop) return;
-    vertex_[size_t(4 * matrices_)] = float(time);
+    if (loop > 0 && std::trunc(i3d.time - node.startTime) / lifeTimeMin > loop) return;
+    vertex_[size_t(4 * matrices_)] = float(std::trunc(node.clock()));
   }
   if (!diffuseTex->update(i3d)) return;
   if (!drawable && !createMesh()) {

@@ -1,5 +1,8 @@
 #include "engine/effect/ParticleNode.h"
 
+#include <algorithm>
+#include <cmath>
+
 #include "engine/Instance3D.h"
 #include "engine/effect/Particle.h"
 
@@ -9,3 +12,11 @@ ParticleNode::ParticleNode(const Ref<Particle>& particle) : startTime(Instance3D
 }
 
 Particle& ParticleNode::particle() const { return static_cast<Particle&>(*material); }
+
+// Programs cannot count for ever. Then all goes on from a moment when every particle has long been born.
+double ParticleNode::clock() const {
+  constexpr double longest = (1 << 20) - 1;
+  const double passed = Instance3D::current->time - startTime;
+  const double born = std::min(particle().lifeTimeMax, longest / 2);
+  return passed < longest ? passed : born + std::fmod(passed - born, longest - born);
+}

@@ -10,7 +10,8 @@ class ParticleNode : public Node3D {
   explicit ParticleNode(const Ref<Particle>& particle);
 
   Particle& particle() const;
-  double startTime;  // when its clock showed 0, in the engine's milliseconds
+  double startTime;      // when its clock showed 0, in the engine's milliseconds
+  double clock() const;  // as its program is told
   // For particles that stay behind; null: they go with the node.
   Ref<ParticlePosModifier> particlePosModifier;
 };

@@ -56,17 +56,17 @@ class FollowParticlePosModifier : public ParticlePosModifier {
     const std::vector<float>& random = particle.drawable->random->data;
     int step = particle.randomStep, count = positions->num() / step;
     lives_.resize(size_t(count));
-    double elapsed = Instance3D::current->time - node.startTime;
+    double elapsed = node.clock();
     for (int i = 0; i < count; ++i) {
       const float* own = &random[size_t(4 * i * step)];
       double life = particle.lifeTimeMin + own[0] * (particle.lifeTimeMax - particle.lifeTimeMin);
       double lived = life > 0 ? elapsed / life - (particle.isAddRandomLifeTime ? own[1] : 0) : 0;
-      if (!first_ && lived >= 0 && int(lived) <= lives_[size_t(i)]) continue;
+      if (!first_ && lived >= 0 && int(lived) == lives_[size_t(i)]) continue;
       lives_[size_t(i)] = int(lived);
       setPlace(i * step, emitter(effect, std::uniform_real_distribution<>()(chance)), step);
     }
   }
-  std::vector<int> lives_;  // that each particle has begun
+  std::vector<int> lives_;  // the one that each particle is in
 };
 
 }  // namespace
