@@ -1,6 +1,7 @@
 #include "engine/IO.h"
 
 #include <algorithm>
+#include <array>
 #include <memory>
 
 #include "base/Clock.h"
@@ -127,6 +128,7 @@ void IO::reload(const std::string& key, int index, Fetched done) {
 
 // Before the first that has a higher index.
 void IO::enqueue(const Ref<AssetLoader>& loader) {
+  loader->near_ = onDevice && onDevice(urlOf(*loader));
   auto later = [](int index, const Ref<AssetLoader>& other) { return index < other->index_; };
   waits_.insert(std::upper_bound(waits_.begin(), waits_.end(), loader->index_, later), loader);
   Loop::timer.doOnce(gatherTime, on<&IO::pump>(this));
@@ -153,7 +155,15 @@ bool IO::loading() const {
 
 void IO::pump() {
   int64_t next = 0;
-  for (size_t i = 0; i < waits_.size() && int(loading_.size()) < maxLoading;) {
+  auto isFull = [this](bool near) {
+    return std::ranges::count(loading_, near, [](auto& loader) { return loader->near_; }) >= maxLoading;
+  };
+  std::array full{isFull(false), isFull(true)};
+  for (size_t i = 0; i < waits_.size() && !(full[0] && full[1]);) {
+    if (full[waits_[i]->near_]) {
+      ++i;
+      continue;
+    }
     Ref<AssetLoader> loader = waits_[i];
     if (int64_t until = loader->reload_ ? 0 : restsUntil(loader->key)) {
       next = next ? std::min(next, until) : until;
@@ -165,7 +175,8 @@ void IO::pump() {
       continue;
     loading_.push_back(loader);
     start(loader);
-    i = 0;  // the list may be another one
+    i = 0;  // the lists may be others
+    full = {isFull(false), isFull(true)};
   }
 
   // A texture that was loaded and is not drawn may wait for long: a large one is fetched again then.
@@ -201,7 +212,7 @@ void IO::start(const Ref<AssetLoader>& loader) {
   Fetched done = on(this, [this, loader, first = true](Result<Bytes>& bytes) mutable {
     if (std::exchange(first, false)) fetched(loader, bytes);
   });
-  std::string url = version ? version(loader->key) : loader->key;
+  const std::string url = urlOf(*loader);
   fetch ? fetch(url, done) : readFile(url, done);
 }
 

@@ -36,6 +36,7 @@ class AssetLoader : public Counted {
   bool isCache_;
   int index_;
   bool missed_ = false;  // the last try failed
+  bool near_ = false;    // it lies on the device
   std::vector<Handler<AssetLoader&>> calbaks_, failed_;
   Handler<Result<Bytes>&> reload_;  // set: brings back the file of a texture that was loaded before
 };
@@ -68,7 +69,7 @@ class IO : public Counted {
   AssetLoader* pooled(const std::string& key) const;  // null unless it is loaded and kept
   void disposeAsset(const std::string& key);          // forgets it, loaded or on its way
 
-  int maxLoading = 8;                            // at once
+  int maxLoading = 8;                            // at once, and as many that lie on the device
   bool loading() const;                          // or about to; what rests after a failure does not count
   void forgetFailures();                         // the network may be another one by now
   std::unordered_map<std::string, Bytes> cache;  // bytes to take in place of a file
@@ -80,12 +81,15 @@ class IO : public Counted {
   using Fetched = Handler<Result<Bytes>&>;
   std::function<void(const std::string& url, Fetched done)> fetch;
   std::function<std::string(const std::string& key)> version;  // the URL to fetch for a key; unset: the key
+  // Whether that file need not be downloaded: then no download that hangs holds it up. Unset: nobody knows.
+  std::function<bool(const std::string& url)> onDevice;
 
   // For textures that were loaded before: the bytes alone, fetched anew.
   void reload(const std::string& key, int index, Fetched done);
   void pump();  // starts what may start now, without waiting for more
 
  private:
+  std::string urlOf(const AssetLoader& loader) const { return version ? version(loader.key) : loader.key; }
   void enqueue(const Ref<AssetLoader>& loader);
   void start(const Ref<AssetLoader>& loader);
   void fetched(const Ref<AssetLoader>& loader, Result<Bytes>& bytes);

@@ -54,6 +54,7 @@ GameLoader::GameLoader(BasicEngine3D& engine, Value parameters)
   Engine3D::io.fetch = [](const std::string& url, IO::Fetched done) {
     VerLoader::load(url, std::move(done));
   };
+  Engine3D::io.onDevice = VerLoader::onDevice;
 }
 
 void GameLoader::start() { splash(0); }

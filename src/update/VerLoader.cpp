@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <filesystem>
 
+#include "base/Clock.h"
 #include "base/Log.h"
 #include "base/Loop.h"
 #include "base/Text.h"
@@ -19,6 +20,12 @@ namespace {
 constexpr const char *token = "v1.dat", *offered = "v2_new.dat", *present = "v2_cur.dat";
 constexpr int pauseBetweenTries = 300;  // milliseconds, more with each
 constexpr int patience = 10;            // seconds: what does not come is asked for again
+constexpr int usualTries = 3;
+
+// In a tunnel every file would fail for itself, after half a minute. When one has, those that have an older
+// copy do with it at once for a while.
+constexpr int deafFor = 30'000;  // milliseconds
+int64_t deafUntil = 0;
 
 Manifest web;
 
@@ -191,6 +198,8 @@ class Load : public Counted {
   }
 
   void download() {
+    if (Clock::now() < deafUntil && tries_ <= usualTries && !oldCopy().empty())
+      return useOld({path_ + ": nobody answers", false});
     std::string there = web.md5(path_);
     HttpRequest request;
     request.url = rootFor(path_) + path_;
@@ -219,12 +228,15 @@ class Load : public Counted {
   void again() { Loop::timer.doOnce(pauseBetweenTries * ++tried_, on<&Load::download>(this)); }
 
   void arrived(HttpReply& reply) {
+    if (reply.status) deafUntil = 0;
     if (!reply.ok()) {
       bool gone = reply.status == 404 || reply.status == 410;
       if (keepPart(reply))
         tried_ = 0;  // it comes, though slowly
-      else if (gone || --tries_ <= 0)
+      else if (gone || --tries_ <= 0) {
+        if (!reply.status) deafUntil = Clock::now() + deafFor;
         return useOld({path_ + ": " + reply.error, gone});
+      }
       return again();
     }
     const bool isJoined = !part_.empty();
@@ -247,10 +259,14 @@ class Load : public Counted {
   }
 
   // Yesterday's texts and tables are better than none. A module and its layouts only fit each other.
+  std::string oldCopy() const {
+    bool alone = path_.find(VerLoader::module) == path_.npos && !path_.ends_with("ui_xml.dat");
+    return alone ? NRTUtils::appStoOrDirResolvePath(path_) : "";
+  }
+
   void useOld(Error why) {
-    std::string file = NRTUtils::appStoOrDirResolvePath(path_);
-    if (file.empty() || path_.find(VerLoader::module) != path_.npos || path_.ends_with("ui_xml.dat"))
-      return end(std::move(why));
+    std::string file = oldCopy();
+    if (file.empty()) return end(std::move(why));
     Log::warn("the copy on the device has to do", why.text);
     old_ = true;
     why_ = std::move(why);
@@ -292,6 +308,10 @@ bool VerLoader::promised(const std::string& path, ByteView bytes) {
 }
 
 bool VerLoader::asked() { return !web.files.empty(); }
+
+bool VerLoader::onDevice(const std::string& address) {
+  return isOf({1}) || (!isOf({7}) && current(pathOf(MobileConfig::checkMixURL(address))));
+}
 
 void Cache::follow(const std::string& folder) {
   if (!VerLoader::asked()) return;

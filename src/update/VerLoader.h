@@ -26,7 +26,8 @@ void LoadVer(Handler<> completeCall, Progress progCall = {});
 
 void load(const std::string& address, Done done, Progress progress = {}, int tries = 3);
 
-bool asked();  // the server has told what it offers
+bool asked();                               // the server has told what it offers
+bool onDevice(const std::string& address);  // load() need not download it
 
 // For whoever brings files in another way, as packs do. Whether the signed manifest has this very file: only
 // then it may be kept; that it was; and whether the device has it already, as the server offers it.

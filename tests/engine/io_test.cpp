@@ -80,6 +80,20 @@ TEST_F(Queue, whatFailsHoldsUpNobody) {
   EXPECT_EQ(asked, (Texts{"tile", "page", "tile 2", "body", "tile"}));
 }
 
+// In a tunnel each tile of a new map takes half a minute to fail. Who stands there is on the device.
+TEST_F(Queue, aDownloadThatHangsHoldsUpNothingOnTheDevice) {
+  io->onDevice = [](const std::string& url) { return url.starts_with("body"); };
+  for (const char* key : {"tile", "tile 2"}) io->loadBin(key, {}, false, -100);
+  for (const char* key : {"body", "body 2"}) io->loadBin(key, note("shown"), false, 5);
+  pass();
+  EXPECT_EQ(asked, (Texts{"tile", "body"}));
+  arrive("body");
+  arrive("body 2");
+  EXPECT_EQ(called, (Texts{"shown body", "shown body 2"}));
+  arrive("tile");
+  EXPECT_EQ(asked.back(), "tile 2");
+}
+
 TEST_F(Queue, whatDoesNotExistIsRefused) {
   AssetLoader* loader = io->loadBin("a", note("done"));
   loader->onError(note("failed"));

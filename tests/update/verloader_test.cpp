@@ -111,6 +111,31 @@ TEST_F(Updates, useTheOldCopyWhenTheNewOneCannotBeHad) {
   }
 }
 
+// In a tunnel a new map would appear tile by tile, each after half a minute.
+TEST_F(Updates, aDeadLineIsNotWaitedForByEachFile) {
+  for (const char* version : {"old", "new"}) {
+    for (const char* path : {"assets/a.txt", "assets/b.txt"}) offer(path, version);
+    publish(version[0] == 'o' ? 110 : 200);
+    start();
+    check();
+    if (version[0] == 'o') load("assets/a.txt"), load("assets/b.txt");
+  }
+  const std::string there = std::exchange(VerLoader::cdnUrl, "http://127.0.0.1:1/");
+  auto took = [&](const char* path) {
+    const int64_t begun = Clock::now();
+    std::string got;
+    expectWarning("has to do");
+    VerLoader::load(path, on([&](Result<Bytes>& bytes) { got = textOf(*bytes); }));
+    EXPECT_TRUE(until([&] { return got == "old"; }));
+    return Clock::now() - begun;
+  };
+  EXPECT_GT(took("assets/a.txt"), 600);
+  EXPECT_LT(took("assets/b.txt"), 300);
+  VerLoader::cdnUrl = there;
+  Clock::advance(30'000);
+  EXPECT_EQ(load("assets/b.txt"), "new");
+}
+
 TEST_F(Updates, aFreshInstallationHasWhatItBrought) {
   NRTUtils::writeString(root + "/app/assets/a.txt", "first");
   NRTUtils::writeByte(root + "/app/v2_cur.dat", writeManifest(manifest));
