@@ -52,7 +52,7 @@ GameLoader::GameLoader(BasicEngine3D& engine, Value parameters)
     : engine_(engine), parameters_(std::move(parameters)) {
   Config::isJingJianBan = false;
   Engine3D::io.fetch = [](const std::string& url, IO::Fetched done) {
-    VerLoader::load(url, std::move(done));
+    VerLoader::load(url, std::move(done), {}, VerLoader::usualTries - 1);  // the queue asks again itself
   };
   Engine3D::io.onDevice = VerLoader::onDevice;
 }

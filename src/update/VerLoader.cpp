@@ -20,10 +20,9 @@ namespace {
 constexpr const char *token = "v1.dat", *offered = "v2_new.dat", *present = "v2_cur.dat";
 constexpr int pauseBetweenTries = 300;  // milliseconds, more with each
 constexpr int patience = 10;            // seconds: what does not come is asked for again
-constexpr int usualTries = 3;
 
-// In a tunnel every file would fail for itself, after half a minute. When one has, those that have an older
-// copy do with it at once for a while.
+// In a tunnel every picture would wait for itself. When one has, those that have an older copy do with it for
+// a while.
 constexpr int deafFor = 30'000;  // milliseconds
 int64_t deafUntil = 0;
 
@@ -146,6 +145,7 @@ class Load : public Counted {
       : path_(VerLoader::pathOf(MobileConfig::checkMixURL(address))),
         done_(std::move(done)),
         progress_(std::move(progress)),
+        insists_(tries >= VerLoader::usualTries),
         tries_(tries) {}
 
   void start() {
@@ -198,8 +198,8 @@ class Load : public Counted {
   }
 
   void download() {
-    if (Clock::now() < deafUntil && tries_ <= usualTries && !oldCopy().empty())
-      return useOld({path_ + ": nobody answers", false});
+    askedAt_ = Clock::now();
+    if (askedAt_ < deafUntil && oldWillDo()) return useOld({path_ + ": nobody answers", false});
     std::string there = web.md5(path_);
     HttpRequest request;
     request.url = rootFor(path_) + path_;
@@ -233,7 +233,7 @@ class Load : public Counted {
       bool gone = reply.status == 404 || reply.status == 410;
       if (keepPart(reply))
         tried_ = 0;  // it comes, though slowly
-      else if (gone || --tries_ <= 0) {
+      else if (gone || --tries_ <= 0 || (isSilent(reply) && oldWillDo())) {
         if (!reply.status) deafUntil = Clock::now() + deafFor;
         return useOld({path_ + ": " + reply.error, gone});
       }
@@ -264,6 +264,11 @@ class Load : public Counted {
     return alone ? NRTUtils::appStoOrDirResolvePath(path_) : "";
   }
 
+  bool oldWillDo() const { return !insists_ && !oldCopy().empty(); }
+  bool isSilent(const HttpReply& reply) const {
+    return !reply.status && Clock::now() - askedAt_ >= patience * 1000;
+  }
+
   void useOld(Error why) {
     std::string file = oldCopy();
     if (file.empty()) return end(std::move(why));
@@ -282,7 +287,9 @@ class Load : public Counted {
   std::string path_;
   VerLoader::Done done_;
   VerLoader::Progress progress_;
+  const bool insists_;
   int tries_, tried_ = 0;
+  int64_t askedAt_ = 0;
   Bytes part_;          // the beginning of the file, from a transfer that broke
   bool fixed_ = false;  // the device's own copy, or none
   bool old_ = false;    // the last resort

@@ -24,7 +24,9 @@ inline std::unique_ptr<Obscure> obscure;  // for scrambled files
 // Learns what the server offers. Ends in any case; without a manifest the copies on the device serve.
 void LoadVer(Handler<> completeCall, Progress progCall = {});
 
-void load(const std::string& address, Done done, Progress progress = {}, int tries = 3);
+// Who wants fewer tries than usual has the older copy as soon as nobody answers.
+constexpr int usualTries = 3;
+void load(const std::string& address, Done done, Progress progress = {}, int tries = usualTries);
 
 bool asked();                               // the server has told what it offers
 bool onDevice(const std::string& address);  // load() need not download it

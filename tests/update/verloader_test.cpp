@@ -125,11 +125,11 @@ TEST_F(Updates, aDeadLineIsNotWaitedForByEachFile) {
     const int64_t begun = Clock::now();
     std::string got;
     expectWarning("has to do");
-    VerLoader::load(path, on([&](Result<Bytes>& bytes) { got = textOf(*bytes); }));
+    VerLoader::load(path, on([&](Result<Bytes>& bytes) { got = textOf(*bytes); }), {}, 2);
     EXPECT_TRUE(until([&] { return got == "old"; }));
     return Clock::now() - begun;
   };
-  EXPECT_GT(took("assets/a.txt"), 600);
+  EXPECT_GE(took("assets/a.txt"), 300);
   EXPECT_LT(took("assets/b.txt"), 300);
   VerLoader::cdnUrl = there;
   Clock::advance(30'000);
