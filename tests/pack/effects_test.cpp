@@ -1,5 +1,7 @@
 #include <SDL.h>
 
+#include <filesystem>
+
 #include "base/Clock.h"
 #include "base/Loop.h"
 #include "engine/BasicEngine3D.h"
@@ -28,6 +30,32 @@ struct Painter : MaterialBase {
 };
 
 }  // namespace
+
+TEST(Effects, mistakesAreTold) {
+  namespace fs = std::filesystem;
+  const std::string home = testing::TempDir() + "/mistakes/", target = home + "effects.dat";
+  fs::create_directories(home + "art");
+  fs::create_directories(home + "effect");
+  for (const char* shader : {"billboard.vert", "common.vert", "flight.vert", "particle.frag"})
+    fs::copy_file(std::string("content/effect/") + shader, home + "effect/" + shader,
+                  fs::copy_options::overwrite_existing);
+  writeFile(home + "effect/drawn.svg",
+            bytesOf(R"(<svg xmlns="http://www.w3.org/2000/svg" width="8" height="8">)"
+                    R"(<g id="dot"><rect width="8" height="8" fill="none"/></g></svg>)"));
+  auto write = [&](const std::string& name, const std::string& more, const std::string& about = "") {
+    std::string system = R"({"program": "billboard", "texture": "dot", "life": [9, 9])" + more + "}";
+    writeFile(home + "effect/" + name + ".json", bytesOf("{\"systems\": [" + system + "]" + about + "}"));
+    return run("effects", {home, target});
+  };
+  ASSERT_EQ(write("a", R"(, "size": 20)"), "");
+  const Value pack = ReadObj::readOBJ(readFile(target));
+  EXPECT_EQ(pack["part"]["a1"]["shader"][1][17].d(), 20);  // the largest, too
+  EXPECT_NE(write("a", R"(, "birth": "#fff")").find("a1: birth: a colour"), std::string::npos);
+  write("a", "");
+  EXPECT_NE(write("b", "", R"(, "names": ["a"])").find("there is another a"), std::string::npos);
+  writeFile(home + "effect/b.json", bytesOf(R"({"system": []})"));
+  EXPECT_NE(run("effects", {home, target}).find("b.json: without systems"), std::string::npos);
+}
 
 // Plays every effect on a piece of ground. What they look like is left in build/effects.
 TEST(Effects, canAllBeSeen) {

@@ -70,10 +70,11 @@ Program readProgram(const std::string& folder, const std::string& name) {
 }
 
 // Numbers, or a colour: "#f6cf7c", with two more figures for its alpha.
-std::vector<double> numbers(const Value& value) {
+std::vector<double> numbers(const Value& value, const std::string& about) {
   std::vector<double> all;
   if (std::string text = value.s(); text.starts_with('#')) {
     if (text.size() == 7) text += "ff";
+    if (text.size() != 9) throw Failure{about + ": a colour has six or eight figures"};
     for (size_t i = 1; i + 1 < text.size(); i += 2) all.push_back(toNumber("0x" + text.substr(i, 2)) / 255);
   } else if (value.isList()) {
     for (const Value& number : value) all.push_back(number.d());
@@ -83,8 +84,8 @@ std::vector<double> numbers(const Value& value) {
   return all;
 }
 
-void put(Value& constants, const Constant& constant, const std::vector<double>& given,
-         const std::string& about) {
+void put(Value& constants, const Constant& constant, std::vector<double> given, const std::string& about) {
+  if (constant.width == 2 && given.size() == 1) given.push_back(given[0]);  // stands for both
   if (given.size() > constant.width) throw Failure{about + ": too many numbers"};
   while (constants.size() < (constant.index / 4 + 1) * 4) constants.push(0.0);
   for (size_t i = 0; i < given.size(); ++i) constants.set(constant.index + i, given[i]);
@@ -119,7 +120,7 @@ Value toRecord(const Value& system, const Program& program, const std::string& a
   for (auto [name, value] : system.items()) {
     std::string where = about + ": " + std::string(name);
     if (auto constant = program.constants.find(std::string(name)); constant != program.constants.end()) {
-      put(constant->second.kind == 'v' ? vertex : fragment, constant->second, numbers(value), where);
+      put(constant->second.kind == 'v' ? vertex : fragment, constant->second, numbers(value, where), where);
     } else if (ofBase.contains(name)) {
       base.set(name, value);
     } else if (ofMove.contains(name)) {
@@ -181,8 +182,13 @@ const Command command(
           parts.set(name, toRecord(system, program->second, about));
           names.push(name);
         }
-        effects.set(path.stem().string(), names);
-        for (const Value& other : effect["names"]) effects.set(other.text(), names);
+        if (names.size() == 0) throw Failure{path.string() + ": without systems there is nothing to see"};
+        auto call = [&](std::string_view name) {
+          if (effects.has(name)) throw Failure{path.string() + ": there is another " + std::string(name)};
+          effects.set(name, names);
+        };
+        call(path.stem().string());
+        for (const Value& other : effect["names"]) call(other.text());
       }
       Value pack = Value::object(
           {{"ver", 2}, {"eff", effects}, {"part", parts}, {"texture", textures}, {"shader", shaders}});
