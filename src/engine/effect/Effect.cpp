@@ -78,6 +78,9 @@ void Effect::update(double time) {
 void Effect::ParticleEffect::updata(double time) {
   ParticleNode& node = *particle;
   if (state == started) state = running;
+  // Who comes into view does not show what was done to him long ago.
+  constexpr double late = 1000;
+  if (state == waiting && liftTime != 0 && time - sTimer > delay + liftTime + late) state = finished;
   if (state == waiting && time - sTimer > delay) {
     state = started;
     sTimer = time;

@@ -37,6 +37,7 @@ bool seenFromBehind(int dir) { return dir == 1 || dir == 7 || dir == 8; }
 
 // `dir` 0: it is not turned.
 void onActor(Animal& animal, const std::string& name, bool behind, int dir = 0) {
+  if (!animal.inView()) return;
   Ref<Effect> effect = EffectUtil::getEffect(name, true);
   if (!effect) return;
   if (dir) effect->setRotationZ(turnOf(dir)), behind = seenFromBehind(dir);
