@@ -28,6 +28,11 @@ void Instance3D::resize(int width, int height) {
   camera->resize(int(width_ * cameraResizeScaleX), int(height_ * cameraResizeScaleY));
 }
 
+// The last frame may be long ago.
+void Instance3D::hold(int milliseconds) {
+  keepUntil_ = milliseconds ? double(Clock::now()) + milliseconds : 0;
+}
+
 void Instance3D::dispose() { gpu->drop(); }
 
 bool Instance3D::begin() {

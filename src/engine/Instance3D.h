@@ -42,7 +42,7 @@ class Instance3D : public Counted {
   bool unseen = false;  // frames are lived through, but not drawn
 
   // What comes now may be on its way: until it is there, but no longer, the screen keeps what it shows.
-  void hold(int milliseconds = 500) { keepUntil_ = time + milliseconds; }
+  void hold(int milliseconds = 500);
 
   // Of the last frame.
   bool whole = false;  // nothing was left out that is still on its way

@@ -158,7 +158,12 @@ GpuId GlGpu::createTexture(int width, int height, TextureFormat format, bool tar
   } else if (dxt_ && format != TextureFormat::rgba) {
     inner = format == TextureFormat::dxt1 ? dxt1Format : dxt5Format;
   }
+  glGetError();  // of something before
   glTexStorage2D(GL_TEXTURE_2D, 1, inner, width, height);
+  if (glGetError() == GL_OUT_OF_MEMORY) {
+    glDeleteTextures(1, &name);
+    return 0;
+  }
   GpuId id = add(Kind::texture, name, format);
   if (target) {
     Target made{};

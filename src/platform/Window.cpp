@@ -113,6 +113,7 @@ void Window::poll() {
       case SDL_TEXTEDITING: compose(event.edit.text); break;
       case SDL_APP_WILLENTERBACKGROUND: active(false); break;
       case SDL_APP_DIDENTERFOREGROUND: active(true); break;
+      case SDL_APP_LOWMEMORY: lowMemory(); break;
       case SDL_WINDOWEVENT:
         if (event.window.event == SDL_WINDOWEVENT_SIZE_CHANGED) resized(width(), height());
         if (event.window.event == SDL_WINDOWEVENT_MINIMIZED) active(false);

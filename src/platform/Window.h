@@ -34,6 +34,7 @@ class Window : public Counted {
   Handler<std::string> compose;  // shown at the caret until it is chosen; "" ends it
   Handler<int, int> resized;
   Handler<bool> active;  // in front, or not
+  Handler<> lowMemory;   // the system wants some back, or it ends the program
   Handler<> quit;
 
   // Shows the phone's keyboard; the place of the caret, in pixels, lets the system keep it in view.

@@ -228,4 +228,21 @@ TEST(Texture, thatTheDeviceRefusesRests) {
   EXPECT_EQ(gpu->refused, 1);
 }
 
+TEST(Texture, takesTheRoomOfOneThatNobodyDraws) {
+  struct Small : RecordingGpu {
+    GpuId createTexture(int width, int height, TextureFormat format, bool target) override {
+      return living() ? 0 : RecordingGpu::createTexture(width, height, format, target);
+    }
+  };
+  auto instance = make<Instance3D>(make<Small>());
+  auto before = make<TextureSet>(Bitmap{1, 1, Bytes(4)}),
+       now = make<TextureSet>(Bitmap{1, 1, Bytes(4)}, "now");
+  EXPECT_TRUE(before->update(*instance));
+  expectWarning("now");
+  EXPECT_FALSE(now->update(*instance));
+  for (int i = 0; i < 601; ++i) instance->updateTime();
+  EXPECT_TRUE(now->update(*instance));
+  EXPECT_FALSE(before->texture());
+}
+
 }  // namespace

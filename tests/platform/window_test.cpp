@@ -21,6 +21,7 @@ TEST(Window, tellsWhatTheSystemReports) {
   window->key = on([&](Key key) { note(key == Key::back ? "back" : key == Key::paste ? "paste" : "key"); });
   window->text = on([&](std::string text) { note(text); });
   window->compose = on([&](std::string text) { note("(" + text + ")"); });
+  window->lowMemory = on([&] { note("low"); });
   window->quit = on([&] { note("quit"); });
 
   auto push = [](uint32_t type, auto fill) {
@@ -47,7 +48,7 @@ TEST(Window, tellsWhatTheSystemReports) {
   push(SDL_KEYDOWN, press(SDLK_v, KMOD_LCTRL));
   push(SDL_TEXTEDITING, [](SDL_Event& e) { SDL_strlcpy(e.edit.text, "lan", sizeof e.edit.text); });
   push(SDL_TEXTINPUT, [](SDL_Event& e) { SDL_strlcpy(e.text.text, "岚", sizeof e.text.text); });
-  push(SDL_QUIT, [](SDL_Event&) {});
+  for (uint32_t type : {SDL_APP_LOWMEMORY, SDL_QUIT}) push(type, [](SDL_Event&) {});
   Loop::step();
-  EXPECT_EQ(heard, "0:0@10,20 0:4@100,50 1:0@15,20 2:0@10,20 back paste (lan) 岚 quit ");
+  EXPECT_EQ(heard, "0:0@10,20 0:4@100,50 1:0@15,20 2:0@10,20 back paste (lan) 岚 low quit ");
 }

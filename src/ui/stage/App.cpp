@@ -73,11 +73,16 @@ void pressed(Key key, bool shift) {
   else if (key == Key::back)
     App::stage.SendEvent(App::BACK);
 }
+// In the background that is all there is.
+void leaveDevice() {
+  constexpr int drawnLately = 5;  // frames
+  Instance3D::clearTexture(drawnLately);
+}
 }  // namespace
 
 void Front::set(bool active) {
   Instance3D::current->unseen = !active;
-  if (active) App::timer.activate();
+  if (active) App::timer.activate(), Instance3D::current->hold();  // pictures may have left the memory
   App::stage.SendEvent(App::ACTIVE, active);
 }
 
@@ -93,6 +98,7 @@ void App::attach(Window& its) {
   its.compose = on<composed>();
   its.key = on<pressed>();
   its.active = on<Front::set>();
+  its.lowMemory = on<leaveDevice>();
   its.resized = on<App::resize>();
   resize(its.width(), its.height());
 }
