@@ -167,7 +167,9 @@ TEST_F(Teams, theLeaderDecidesWhoJoins) {
   };
   realm->on(100508, answered("+"));
   realm->on(100511, answered("-"));
+  int asked = 0;
   realm->on(100510, [&](Guest& guest, SimpleMsg& m) {
+    ++asked;
     SimpleCmd all = Guest::answerTo(m).write(int(wait.size()));
     for (uint32_t id : wait) all.write(Int64{id, 0}).write("s1.小满").write(41).write(2).write(10100);
     guest.send(all);
@@ -178,6 +180,8 @@ TEST_F(Teams, theLeaderDecidesWhoJoins) {
   auto waiting = [&](int count) { return soon([&] { return window.Flist->length() == count; }); };
   ASSERT_TRUE(waiting(2));
   EXPECT_EQ(first()->lab_name->text(), "小满");
+  soon([] { return false; });
+  EXPECT_LE(asked, 2) << "asks and asks while they wait";
   tap(*first()->but_jj);
   EXPECT_TRUE(waiting(1));
   window.close();  // and nobody is sent away by that

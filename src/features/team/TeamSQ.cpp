@@ -23,9 +23,6 @@ class TeamSQ : public zudui_yaoqingUI {
   TeamSQ() : zudui_yaoqingUI(Nested().with<haoyou_shenqing_itemUI, ApplicantRow<answerApplicant>>()) {
     whileShown(r_team_shenqing, on<&TeamSQ::returnData>(this));
     whileShown(back, on<&TeamSQ::appeared>(this));
-    whileShown(zhutishi, on([](int notice, const Value&) {  // one more
-                 if (notice == TeamDataManager::applicants) SendEvent(s_team_shenqing);
-               }));
   }
 
  private:
@@ -35,7 +32,6 @@ class TeamSQ : public zudui_yaoqingUI {
     for (const TeamApplicant& one : all) rows.push(Applicant::row(one.id, one.name, one.lvl, one.faction));
     Flist->setArray(rows);
     pages->setSelectedIndex(all.empty());
-    if (all.empty()) SendEvent(guanzhutishi, TeamDataManager::applicants);
   }
 };
 
