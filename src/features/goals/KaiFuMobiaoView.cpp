@@ -144,6 +144,7 @@ class KaiFuMobiaoView : public kaifumubiaoUI {
     list_anniu->selectHandler = on(this, [this](int day) {
       day_ = std::max(0, day);
       showDay();
+      lite_item->scrollTo(0);
       Awards::showOpen(*lite_item);
     });
     whileShown(returnfuliawarddata, on(this, [this](int, bool claimed) { claimed ? open() : refresh(); }));
