@@ -71,9 +71,8 @@ int buy(Character& me, Guest& guest, SimpleMsg& m) {
   const Value& row = rowOf(good);
   const int count = row["count"].i(), item = row["item_id"].i();
   if (!me.hasRoom(item, count)) return Refusal::full;
-  const bool bound = row["pay_type"].i() == MoneyUtil::YuanBaoBind;
-  if (!me.pay(bound ? "bdyuanbao" : "yb", row["price"].i() * count * good[2].i() / 100))
-    return Refusal::noIngots;
+  const char* purse = row["pay_type"].i() == MoneyUtil::YuanBaoBind ? "bdyuanbao" : "yb";
+  if (!me.pay(purse, row["price"].i() * count * good[2].i() / 100)) return Refusal::lacks(purse);
   good.set(1, 1);
   me.give(item, count, Character::bought);
   me.realm().changed();
