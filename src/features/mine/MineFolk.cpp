@@ -139,9 +139,10 @@ class KuangShiDuiHuan : public npc_kuangshiduihuanUI {
           on<&KuangShiDuiHuan::change>(this, index);
     });
     whileShown(r_jialan, on(this, [this](const std::map<int, int>& used) {
-                 for (size_t i = 0; i < left_.size(); ++i)
-                   if (auto row = used.find(row_["sub_item"][i].i()); row != used.end())
-                     left_[i] = std::max(row_["day_num"][i].i() - row->second, 0);
+                 for (size_t i = 0; i < left_.size(); ++i) {
+                   auto row = used.find(row_["sub_item"][i].i());  // what is not told was not exchanged
+                   left_[i] = std::max(row_["day_num"][i].i() - (row == used.end() ? 0 : row->second), 0);
+                 }
                  show();
                }));
     whileShown(exchanged, on(this, [this](int item) {
