@@ -5,6 +5,9 @@ namespace EventControl {
 // A new day, right after midnight by the server's clock and once more a minute later. Whoever counts or shows
 // something daily asks the server anew.
 inline constexpr Event<> zeroClear{"zeroClear"};
+// Once, before the first of them: what only the client counts begins anew. A minute later somebody may have
+// done it already.
+inline constexpr Event<> midnight{"midnight"};
 // The game goes on after a lost connection, and what was told meanwhile was missed. Pages that ask the server
 // as they appear ask again:
 //   for (auto& event : {zeroClear, back}) whileShown(event, on<&StableView::ask>(this));

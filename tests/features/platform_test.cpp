@@ -46,6 +46,6 @@ TEST_F(Member, getsWhatHisRankAndLevelBring) {
   take(3);
   EXPECT_TRUE(until([] { return states() == "02220333"; })) << states();
   EXPECT_EQ(role()["platform"]["taken"].size(), 1);
-  SendEvent(EventControl::zeroClear);
+  SendEvent(EventControl::midnight);
   EXPECT_EQ(states(), "00220333");  // another day's
 }

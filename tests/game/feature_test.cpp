@@ -66,9 +66,10 @@ struct OnScreen : testing::Test, Screen {};
 
 // At once, and again for servers that begin it a minute late; however the clock gets there.
 TEST_F(OnScreen, hearOfANewDayTwice) {
-  int days = 0;
+  int days = 0, nights = 0;
   auto owner = make<Counted>();
   pushMeagss(EventControl::zeroClear, on(owner.get(), [&] { ++days; }));
+  pushMeagss(EventControl::midnight, on(owner.get(), [&] { ++nights; }));
   constexpr int64_t midnight = 1'700'064'000'000;  // in the server's zone
   ServerClock::set(midnight - 30'000);
   expectWarning("no table");
@@ -79,7 +80,9 @@ TEST_F(OnScreen, hearOfANewDayTwice) {
   EXPECT_EQ(days, 1);
   Screen::pass(60'000);
   EXPECT_EQ(days, 2);
+  EXPECT_EQ(nights, 1);  // what was done in that minute counts
   ServerClock::set(midnight + 86'400'000 + 120'000);  // the phone slept
   Screen::pass(2000);
   EXPECT_EQ(days, 3);
+  EXPECT_EQ(nights, 2);
 }

@@ -38,7 +38,7 @@ class OrbControl : public BaseControl {
     for (auto& event :
          {UPDATE_AFTER_ITEMCHANGE, eqdata_update, playerlvlup})  // the second: one has filled up
       pushMeagss(event, on<&OrbControl::look>(this));
-    pushMeagss(zeroClear, on(this, [this] {
+    pushMeagss(midnight, on(this, [this] {
                  today.taken = 0;
                  look();
                }));

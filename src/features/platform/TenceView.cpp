@@ -54,7 +54,7 @@ class HuangZuanControl : public BaseControl {
  public:
   HuangZuanControl() {
     onReply(800315, on<&HuangZuanControl::told>(this));
-    pushMeagss(EventControl::zeroClear, on([] {  // each day has its gifts
+    pushMeagss(EventControl::midnight, on([] {  // each day has its gifts
                  huangzuanObj.days = huangzuanObj.landays = huangzuanObj.tgpdays = 0;
                  SendEvent(stencendata);
                }));

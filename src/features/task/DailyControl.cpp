@@ -54,10 +54,8 @@ class DailyControl : public BaseControl {
                  followTomb(tombIsSpent_);
                  followCounts();
                }));
-    pushMeagss(zeroClear, on(this, [this] {
-                 followTomb(false);
-                 begin();
-               }));
+    pushMeagss(midnight, on<&DailyControl::followTomb>(this, false));
+    pushMeagss(zeroClear, on<&DailyControl::begin>(this));
   }
 
  private:
