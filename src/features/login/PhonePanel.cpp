@@ -114,7 +114,8 @@ class PhoneBinding : public BaseControl {
     pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
                  bool away = !SceneKind::isBaseScene(scene) && PhonePanel::Instance().isPopup();
                  if (away) PhonePanel::Instance().close();
-                 if ((away || !std::exchange(entered_, true)) && own().lvl == level) offer();
+                 const bool comes = !std::exchange(entered_, true) && own().lvl == level;
+                 if (comes || (away && asked_)) offer();
                }));
   }
 
@@ -122,6 +123,7 @@ class PhoneBinding : public BaseControl {
   static constexpr int level = 60;
   void offer() {
     constexpr int byDevice = 0;
+    asked_ = true;
     if (LocalValueUtil::getValue(LocalValueUtil::loginType).i() == byDevice)
       Asked::whenQuiet(on<&PhoneBinding::ask>(this));
   }
@@ -129,7 +131,7 @@ class PhoneBinding : public BaseControl {
     if (!LocalValueUtil::getValue(LocalValueUtil::own(LocalValueUtil::isBinded)).b())
       PhonePanel::Instance().openPhonePanel(PhonePanel::bind);
   }
-  bool entered_ = false;
+  bool entered_ = false, asked_ = false;
 };
 
 // Whoever plays binds or unbinds his phone by that name.
