@@ -12,3 +12,7 @@ inline void rest(UIButton* button) {
   Acting::await(*button);
   App::timer.doOnce(moment, on(button, [button] { Acting::arrived(*button); }), false);
 }
+// So do those of a row in which somebody else has come up: the finger may still mean the last one.
+inline void restAll(std::initializer_list<UIButton*> buttons) {
+  for (UIButton* button : buttons) rest(button);
+}

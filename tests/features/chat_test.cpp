@@ -194,7 +194,6 @@ TEST_F(Chat, whispersToWhomItMeansThoughAnotherIsCalledSo) {
 
 // Those who want to be friends wait behind a notice, until each has got his answer.
 TEST_F(Chat, askedByOthersThePlayerAnswersOneOrAll) {
-  fastLine(*realm);
   bool waits = false;
   pushMeagss(EventControl::zhutishi, on([&](int type, const Value&) { waits = waits || type == 1; }));
   pushMeagss(EventControl::guanzhutishi, on([&](int type) { waits = waits && type != 1; }));
@@ -214,7 +213,7 @@ TEST_F(Chat, askedByOthersThePlayerAnswersOneOrAll) {
   tap(*first.but_ty);
   const auto& friends = FriendDataControl::getAllData()[FriendVO::friends];
   EXPECT_TRUE(until([&] { return friends.size() == 1 && window.Flist->length() == 1; }, 10));
-  tap(*first.but_ty);  // the second of two quick taps is not for who has come up
+  for (UIButton* button : {first.but_ty.get(), first.but_jj.get()}) tap(*button);  // not for who has come up
   EXPECT_TRUE(waits);
   tap(*window.but_jj);
   EXPECT_TRUE(until([&] { return !waits; }));

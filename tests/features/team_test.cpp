@@ -186,6 +186,7 @@ TEST_F(Teams, theLeaderDecidesWhoJoins) {
   EXPECT_TRUE(waiting(1));
   window.close();  // and nobody is sent away by that
   Feature::noticeOf(5)->tapped({});
+  pass(500);  // a quicker tap would have been for the last one
   tap(*first()->but_ty);
   EXPECT_TRUE(waiting(0));
   EXPECT_EQ(told, "-8+9");

@@ -1,17 +1,13 @@
 #include "game/Feature.h"
 #include "layout/haoyou_shenqingUI.h"
-#include "people/Applicant.h"
 #include "people/Friends.h"
-#include "widgets/Rest.h"
+#include "widgets/Applicant.h"
 
 using namespace EventControl;
 
 namespace {
 
-void answerFriend(Int64 who, bool yes) {
-  rest(Acting::now());  // the next one comes up under the finger
-  SendEvent(s_friendaddinfo, yes ? 0 : 1, who);
-}
+void answerFriend(Int64 who, bool yes) { SendEvent(s_friendaddinfo, yes ? 0 : 1, who); }
 constexpr Int64 everybody{};
 
 // Who wants to be friends with the player.

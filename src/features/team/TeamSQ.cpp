@@ -1,9 +1,8 @@
 #include "game/Feature.h"
 #include "game/ZeroClear.h"
 #include "layout/zudui_yaoqingUI.h"
-#include "people/Applicant.h"
 #include "people/Team.h"
-#include "widgets/Rest.h"
+#include "widgets/Applicant.h"
 
 using namespace EventControl;
 
@@ -11,7 +10,6 @@ namespace {
 
 void answerApplicant(Int64 who, bool yes) {
   constexpr int toJoin = 1;
-  rest(Acting::now());  // the next one comes up under the finger
   if (!yes) return SendEvent(jujue_team, who);
   SendEvent(tong_team, who, toJoin);
   SendEvent(s_team_shenqing);
