@@ -85,8 +85,11 @@ TEST_F(Pointer, hiddenDisabledAndClippedThingsAreNotHit) {
   window->uirect.reset();
   EXPECT_EQ(after([] { tap(320, 120); }), "") << "nobody walks there for a button that is off";
   EXPECT_EQ(after([] { tap(120, 120); }), "world ");
-  window->uirect = Rect{0, 0, 600, 400};
   right->setDisabled(false);
+  window->setDisabled(true);
+  EXPECT_EQ(after([] { tap(320, 120); }), "") << "nor for one in a window that is off as a whole";
+  window->setDisabled(false);
+  window->uirect = Rect{0, 0, 600, 400};
   window->scrollRect = Rect{0, 0, 310, 400};
   EXPECT_EQ(after([] { tap(305, 120); }), "right window ");
   EXPECT_EQ(after([] { tap(320, 120); }), "world ");

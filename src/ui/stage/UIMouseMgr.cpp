@@ -5,7 +5,7 @@
 
 #include "base/Clock.h"
 #include "ui/Place.h"
-#include "ui/UIButton.h"
+#include "ui/UIImage.h"
 #include "ui/stage/App.h"
 
 namespace {
@@ -44,14 +44,16 @@ bool enter(const Node3D& node, Point& point) {
   return !node.scrollRect || node.scrollRect->contains(point);
 }
 
-// Whether a button is there that is off, perhaps only until the server has answered its last tap. Whoever
+// Whether something is there that is off, perhaps only until the server has answered its last tap. Whoever
 // taps it does not mean the world behind it.
-bool isOff(const Node3D& node, Point point) {
+bool isOff(const Node3D& node, Point point, bool within = false) {
   if (!enter(node, point)) return false;
-  if (auto button = dynamic_cast<const UIButton*>(&node); button && button->disabled())
-    return button->hits(point);
-  return node.mouseChildren &&
-         std::ranges::any_of(node.children(), [&](const Ref<Node3D>& child) { return isOff(*child, point); });
+  auto component = dynamic_cast<const UIBase3D*>(&node);
+  const bool off = within || (component && component->disabled());
+  if (off && component && component->hits(point)) return true;
+  return (off || node.mouseChildren) && std::ranges::any_of(node.children(), [&](const Ref<Node3D>& child) {
+           return isOff(*child, point, off);
+         });
 }
 bool isOffAt(Point point) {  // the wrapper's own place only fits the interface to the screen
   const Node3D* root = UI3D::wrapperRoot;
