@@ -490,6 +490,9 @@ TEST_F(Actors, aRankCountsAtOnceAndOutlivesATrial) {
   EXPECT_FALSE(own.data->vipLeftTime);
   trial(0);
   EXPECT_EQ(own.data->vip, 5);
+  states = make<StateMap>();  // he signs in anew
+  trial(1);
+  EXPECT_EQ(own.data->vip, 5);
 }
 
 TEST_F(Actors, battlesBeginAndEndWhenTheServerSaysSo) {

@@ -97,15 +97,18 @@ TEST_F(Actors, whoComesBackAfterALostConnectionIsWhereTheServerHasHim) {
     EXPECT_EQ(player().pathPosition(), (Point{double(x), double(y)}));
   };
   constexpr int health = 1;
-  int revived = 0, mode = -1, rises = 0;
+  int revived = 0, mode = -1, rises = 0, rank = 0;
   std::string told;
   pushMeagss(EventControl::playerlvlup, on([&] { rises += roseTo(own.data->lvl); }));
   pushMeagss(EventControl::playerexpchange, on([&](bool rose) { told += rose ? "level " : "exp "; }));
   pushMeagss(EventControl::player_revived, on([&] { ++revived; }));
   pushMeagss(EventControl::player_fightstate, on([&](int now) { mode = now; }));  // the frame shows it
   player().fightUpdate(health, {900, 0, 0});
+  pushMeagss(EventControl::player_vip, on([&](int level) { rank = level; }));
   me.data.set("lvl", own.data->lvl + 2);  // what he had handed in was paid all the same
+  me.data.set("vip", 3);                  // and so was what he had bought
   back(10100, 110, 90);
+  EXPECT_EQ(rank, 3);
   EXPECT_EQ(rises, 1);
   EXPECT_EQ(told, "level ");
   EXPECT_EQ(revived, 1);

@@ -78,9 +78,11 @@ void PlayerControl::enteredAgain(SimpleMsg& m) {
     GlobalVar::isLvl = level;
     SendEvent(EventControl::playerlvlup);
     GlobalVar::isLvl = own().lvl;
-  } else if (own().vip != rank) {
-    SendEvent(EventControl::grown);
   }
+  if (own().vip > rank)
+    SendEvent(EventControl::player_vip, own().vip);
+  else if (own().vip < rank)  // it was lent; the states, which follow, say whether it still is
+    SendEvent(EventControl::grown);
   SendEvent(EventControl::playerexpchange, rose);
   if (!std::exchange(ServerConfig::serverRest, false)) return;
   leavesUntil_ = 0;

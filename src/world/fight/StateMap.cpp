@@ -108,7 +108,8 @@ void StateMap::begin(const StateVO& state) {
     own().hook = 1;
     SendEvent(EventControl::awayTold);
   }
-  if (StateUtil::isVip(state.id) && !bought_) {
+  const bool hasBetter = !own().vipLeftTime && own().vip > int(state.value2);  // bought before he signed in
+  if (StateUtil::isVip(state.id) && !bought_ && !hasBetter) {
     lent_ = int(state.value2);
     if (!std::exchange(own().vipLeftTime, 1)) paid_ = own().vip == lent_ ? 0 : own().vip;
     changeVIP(lent_);
