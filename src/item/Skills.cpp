@@ -25,9 +25,8 @@ SkillVO* exactly(const TableKey& cid) {
   return found == skills.end() ? nullptr : found->get();
 }
 int slotOf(int id) {
-  auto found = std::ranges::find(Skills::shortItemIndexarr, id);
-  return !id || found == Skills::shortItemIndexarr.end() ? -1
-                                                         : int(found - Skills::shortItemIndexarr.begin());
+  auto found = std::ranges::find(Skills::wanted, id);
+  return !id || found == Skills::wanted.end() ? -1 : int(found - Skills::wanted.begin());
 }
 bool& slotsKnown = GlobalVar::fresh(false);
 int freeSlot() {

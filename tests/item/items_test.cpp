@@ -221,6 +221,10 @@ TEST_F(Bag, skillsAreThoseOfTheClass) {
   tell(SimpleCmd(500012));
   EXPECT_EQ(Skills::shortItemIndexarr[1], 411000003);
   EXPECT_EQ(Skills::AddSkillHotkey(411000004), -1);  // nobody can cast it
+  EXPECT_EQ(Skills::AddSkillHotkey(411000005), 2);
+  Skills::S_deleteHotkey(411000005);  // before the server has answered
+  for (int answers = 0; answers < 2; ++answers) tell(SimpleCmd(500012));
+  EXPECT_EQ(Skills::shortItemIndexarr[2], 0);
 }
 
 TEST_F(Bag, enhancementGoesOverToAnotherPiece) {

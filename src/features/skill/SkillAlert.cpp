@@ -72,7 +72,7 @@ class SkillAlert : public BaseControl {
 
   void accept() {
     // One that broke through has its place already.
-    bool there = std::ranges::any_of(Skills::shortItemIndexarr, [this](int id) {
+    bool there = std::ranges::any_of(Skills::wanted, [this](int id) {
       return id && SkillConst::plainOf(id) == SkillConst::plainOf(shown_);
     });
     if (!there) Skills::AddSkillHotkey(shown_);
