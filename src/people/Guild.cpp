@@ -219,12 +219,8 @@ void HanghuiControl::letChange() {
   changes(s_jujueadd, 100565, r_h_sqlist);
   changes(s_fuhuizhang, 100558, r_members);
   changes(s_zhuangrang, 100563, r_members);
-  pushMeagss(s_out_user, on(this, [this](Int64 id) {
-               ask(100556, id).then(on([id](SimpleMsg&) {
-                 posts.erase(id);
-                 SendEvent(r_members);
-               }));
-             }));
+  changes(s_out_user, 100556, r_members);
+  pushMeagss(s_out_user, on([](Int64 id) { posts.erase(id); }));  // the list tells it anew if he stays
   pushMeagss(s_changedesc, on(this, [this](const std::string& text, const Handler<>& refused) {
                ask(100560, text)
                    .then(on([text](SimpleMsg&) {

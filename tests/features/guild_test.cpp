@@ -176,7 +176,7 @@ TEST_F(Founders, seeTheirPeopleWhenAPageIsNoMore) {
   tap(*list.next);
   ASSERT_TRUE(soon([&] { return list.list_chengyuan->length() == 1; }));
   people.erase(size_t(8));
-  SendEvent(r_members);
+  SendEvent(s_out_user, Int64{950067});  // another leader was quicker
   EXPECT_TRUE(soon([&] { return list.list_chengyuan->length() == 8; }));
   EXPECT_EQ(list.page->text(), "1/1");
 }
