@@ -7,6 +7,7 @@
 #include "quest/Dungeons.h"
 #include "quest/TaskDataManager.h"
 #include "world/AutoRoute.h"
+#include "world/actor/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
 
 namespace {
@@ -96,6 +97,19 @@ TEST_F(Hunted, goesOnWithThoseThatHeIsAfter) {
     frames(100);
     EXPECT_EQ(HookDataControl::hooking(), prey != clerk) << prey;
   }
+}
+
+// Whatever he has finished on the way: his thumb leads until it lets go.
+TEST_F(Hunted, isNotLedOffWhileHeSteers) {
+  constexpr int west = 7;
+  hunts(valley);
+  Player& player = *ThingSprite::current->player;
+  player.moveBydir(west);
+  realm->players()[0]->push(800404, int(TaskConfig::U_ADD), ears, int(TaskConfig::DELIVER), 6, 6);
+  frames(100);
+  EXPECT_FALSE(player.route->running());
+  player.moveBydir(0);
+  EXPECT_TRUE(until([&] { return player.route->running(); }));
 }
 
 // The others are there, that one is not. He is offered the way back, and nobody storms the login server.

@@ -239,8 +239,9 @@ class TaskDataControl : public BaseControl {
   }
   void go() {
     if (!next_) return;
-    if (App::dialog->isRead()) return goOn(next_);  // nobody is led away meanwhile
-    if (Escort::runs()) next_ = 0;                  // nor from a cart that he has taken since then
+    const bool steers = ThingSprite::current && ThingSprite::current->player->isSteered();
+    if (steers || App::dialog->isRead()) return goOn(next_);  // nobody is led away meanwhile
+    if (Escort::runs()) next_ = 0;                            // nor from a cart that he has taken since then
     auto task = TaskDataManager::getTaskByID(next_);
     // Nor from what the last beast has left him.
     if (task && task->tState == DELIVER && HookDataControl::picksUp(std::exchange(picks_, next_) != next_))
