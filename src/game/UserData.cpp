@@ -56,7 +56,7 @@ bool AnUtil::parsePlayerData(PlayerData& data, ByteView record) {
   data.bdyuanbao = m.readAmount();
   data.money = m.readAmount();
   data.gift = m.readAmount();
-  ServerClock::set(m.readInt() * int64_t(1000));
+  ServerClock::follow(m.readInt() * int64_t(1000));
   ServerConfig::lianfu = m.readInt();
   data.equips[EqConst::HUANWU] = m.readInt();
   data.familyId = m.readInt64();
