@@ -221,7 +221,6 @@ void WebMain::enterGame() {
   ServerConfig::serverErr = false;
   if (isEnterGame_) return;
   UserData& own = UserData::getInstance();
-  own.line = net_->getSelectedLine();
   if (!AnUtil::parsePlayerData(*own.data, net_->getSelectedRole())) return refused(notEntered);
   isEnterGame_ = true;
   ScenceLoading::Show();

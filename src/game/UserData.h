@@ -16,7 +16,6 @@ struct UserData {
 
   Ref<PlayerData> data = make<PlayerData>();
   Int64 userId;
-  int line = 0;         // of the scenes, as chosen at the sign-in
   Point currPoint;      // the cell where it entered
   bool wallow = false;  // the rules against addiction apply
   bool isFirstPayed = true;

@@ -43,7 +43,6 @@ class ZRnet : public Counted {
   // The own character's record as the server sent it; empty until ROLE_SELECTED.
   const Bytes& getSelectedRole() const { return selectedRole_; }
   void clearSelectRole() { selectedRole_.clear(); }
-  int getSelectedLine() const { return selectedLine_; }
 
   MainConnection& gate() { return *gate_; }
   void closeAll();       // a login server that did not answer is still tried again

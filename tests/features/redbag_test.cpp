@@ -3,6 +3,7 @@
 #include "game/GlobalVar.h"
 #include "game/JionPanel.h"
 #include "game/UserData.h"
+#include "item/Progress.h"
 #include "layout/hongbaoUI.h"
 #include "layout/hongbaoxiaoUI.h"
 #include "ui/UI3D.h"
@@ -77,4 +78,7 @@ TEST_F(RedBags, areForGuestsOfRank) {
   UserData::getInstance().data->vipLeftTime = 1;
   tap(*bag()->take);
   EXPECT_TRUE(bag());  // a rank on trial only looks
+  Progress::vip.tell({.recharged = 10'000'000});
+  tap(*bag()->take);
+  EXPECT_TRUE(until([] { return !bag(); }));  // unless he has a high one of his own
 }

@@ -1,6 +1,7 @@
 #include "data/time/ServerClock.h"
 #include "net/MobileConfig.h"
 #include "net/RequestUtil.h"
+#include "net/SceneLine.h"
 #include "support/InGame.h"
 #include "support/support.h"
 
@@ -128,7 +129,7 @@ TEST_F(SignIn, findsTheLineThatTakesHim) {
   });
   toRoles();
   enter();
-  EXPECT_EQ(net->getSelectedLine(), 2);
+  EXPECT_EQ(SceneLine::getInstance().lastEnterLine, 2);
 }
 
 TEST_F(SignIn, endsWhereTheSameAccountSignsInElsewhere) {

@@ -9,6 +9,7 @@
 #include "game/JionPanel.h"
 #include "game/UserData.h"
 #include "hud/Overlays.h"
+#include "item/Progress.h"
 #include "layout/hongbaoUI.h"
 #include "layout/hongbaoxiaoUI.h"
 #include "ui/stage/App.h"
@@ -75,7 +76,7 @@ class RedbagRainView : public BaseControl {
   void claim() {
     constexpr int onTrial = 21081;
     if (own().vip <= GlobalVar::MinVipLvl) return UIopenManager::Open({"viptishi"});
-    if (own().vipLeftTime) return ErrAlert::AlertCode(onTrial);
+    if (Progress::paidRank() <= GlobalVar::MinVipLvl) return ErrAlert::AlertCode(onTrial);
     taken.push_back(now_);
     ask(100640, redId, now_.index(), 0).orElse(on(this, [](int code) {
       if (!taken.empty()) taken.pop_back();
