@@ -174,7 +174,8 @@ class MobileZhenBao3DView : public UI3D {
       option->removeSelf();
     }
     const int wanted = std::exchange(passed_, 0);
-    if (wanted && wanted != chosen()) Skills::s_addhotkey(Skills::treasureSlot, wanted);
+    if (wanted && wanted != Skills::wanted[Skills::treasureSlot])
+      Skills::s_addhotkey(Skills::treasureSlot, wanted);
   }
 
   std::string news_;  // what the player reads when its skill is there
