@@ -16,6 +16,10 @@ class Fighters {
 
  private:
   bool charges(Somebody& one, Somebody& foe);
+  bool uses(Somebody& hero, const Somebody& foe);
+  std::vector<int64_t> aims(const Somebody& hero, const Somebody& foe, int skill);
+  bool mayCall(const Somebody& hero);
+  bool isStruck(const Somebody& hero, const Somebody& foe, const Somebody& other, int skill);
   int crowded(const Somebody& one, const Somebody& foe, Point cell);
   bool steps(Somebody& one, const Somebody& foe, std::initializer_list<Point> ways, int reach, int least);
 

@@ -78,11 +78,16 @@ int Fights::defence(const Somebody& one, bool magic) {
   return seal == one.states.end() ? usual : usual * (100 + seal->second.value) / 100;
 }
 
-// In percent of a blow.
-int Fights::powerOf(const Somebody& one, int skill) {
+// Heroes know theirs, and get no better at them.
+int Fights::levelOf(const Somebody& one, int skill) const {
+  if (!one.guest) return int(std::ranges::count(one.role["skills"], Value(skill)));
   const Character own(crowd_.realm, *one.guest);
-  if (familyOf(skill) == treasures) return 150 + 50 * own.treasureSkill(skill);
-  int level = own.skill(skill);
+  return familyOf(skill) == treasures ? own.treasureSkill(skill) : own.skill(skill);
+}
+
+int Fights::powerOf(const Somebody& one, int skill) const {
+  const int level = levelOf(one, skill);
+  if (familyOf(skill) == treasures) return 150 + 50 * level;
   const Value& row = Definitions::getSkillprop(skill)[std::max(level, 1) - 1];
   return row.has("hurt") ? row["hurt"].i() : 100;
 }
@@ -154,13 +159,11 @@ bool Fights::isArmed(Somebody& me, int by) {
   return by == extra ? Character(crowd_.realm, *me.guest).skill(SkillConst::GONGSHA) > 0 : lands(me, by);
 }
 
-// It costs mana, and has to rest.
 int Fights::use(Somebody& me, int skill) {
   const Value& limit = Definitions::getSkill(skill).limit;
   constexpr int spare = 200;  // milliseconds, so that both clocks agree
-  Character own(crowd_.realm, *me.guest);
   bool ofTreasure = familyOf(skill) == treasures;
-  if (ofTreasure ? !own.treasureSkill(skill) : !own.skill(skill)) return Refusal::notLearned;
+  if (!levelOf(me, skill)) return Refusal::notLearned;
   auto isHisHero = [&](const Somebody& one) {
     return one.kind() == Somebody::hero && one.master == me.id() && !one.died;
   };
@@ -188,9 +191,10 @@ void Fights::refresh(Somebody& one, int mana) {
 }
 
 // Up to the foe, who is thrown back when it arrives.
-void Fights::charge(Somebody& me, const Somebody& foe) {
+void Fights::charge(Somebody& me, const Somebody& foe) { fly(me, before(me, foe), true); }
+Point Fights::before(const Somebody& me, const Somebody& foe) {
   int dx = sign(foe.role["x"].i() - me.role["x"].i()), dy = sign(foe.role["y"].i() - me.role["y"].i());
-  fly(me, {foe.role["x"].d() - dx, foe.role["y"].d() - dy}, true);
+  return {foe.role["x"].d() - dx, foe.role["y"].d() - dy};
 }
 
 void Fights::throwBack(const Somebody& by, Somebody& one, int steps) {

@@ -31,20 +31,22 @@ class Fights {
   static int direction(const Value& from, const Value& to);
   static SimpleCmd blow(const Somebody& by, const Blow& blow);  // as others see it
   int strength(const Somebody& one);                            // of a blow, before luck and defence
+  int levelOf(const Somebody& one, int skill) const;            // 0: he has not learned it
+  int powerOf(const Somebody& one, int skill) const;            // in percent of a blow
+  int use(Somebody& me, int skill);  // it costs mana, and has to rest; 0, or why not
+  void hit(Somebody& me, const Blow& blow);
   void attack(Somebody& by, Somebody& one, int percent, bool magic);
   void wound(Somebody& one, Somebody& by, int amount, int how);
   void give(Somebody& one, int state, int seconds, int value, int64_t by);
-  void charge(Somebody& me, const Somebody& foe);  // up to him
+  void charge(Somebody& me, const Somebody& foe);                // up to him
+  static Point before(const Somebody& me, const Somebody& foe);  // and ends there
   // By a blow or, after so many steps, by who comes running.
   void throwBack(const Somebody& by, Somebody& one, int steps = 1);
 
  private:
   int defence(const Somebody& one, bool magic);
-  int powerOf(const Somebody& one, int skill);
-  int use(Somebody& me, int skill);
   static bool lands(Somebody& me, int what);
   bool isArmed(Somebody& me, int by);
-  void hit(Somebody& me, const Blow& blow);
   void dies(Somebody& one, Somebody& by);
   void share(Somebody& chief);
   void setMana(Somebody& one, int left);

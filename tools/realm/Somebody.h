@@ -30,6 +30,7 @@ struct Somebody {
   int64_t returns = 0;        // of a chief with hours of his own: by the realm's clock
   int64_t room = 0;           // the private scene that it is in
   int64_t master = 0;         // whom it follows
+  int64_t caller = 0;         // who has summoned it: its master, or his hero
   bool once = false;          // it came for its foe alone, and never again
   std::vector<Point> way;     // what lies before it: it goes on unless somebody strikes it
   int percent = 100;          // of his blows

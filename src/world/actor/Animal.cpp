@@ -10,6 +10,7 @@
 #include "data/table/AnKind.h"
 #include "data/table/Definitions.h"
 #include "data/table/ItemConst.h"
+#include "data/table/SkillConst.h"
 #include "engine/BasicEngine3D.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/GlobalVar.h"
@@ -199,7 +200,7 @@ void Animal::attack(const ThingAttackVO& attack) {
   skill_ = attack.skillId;
   setDir(attack.dir);
   int type = Definitions::getSkill(skill_).type, warrior = 1;
-  bool hand = type == warrior || anData().faction == warrior ||
+  bool hand = type == warrior || anData().faction == warrior || skill_ == SkillConst::BASIC_SKILL ||
               ItemConst::getItemtype(skill_) == ItemConst::monsterSkill;
   if (!AnKind::isBoss3(data->cid))
     setAction(hand ? AnConst::ATTACK : AnConst::Magic, true);  // lamps only shine
