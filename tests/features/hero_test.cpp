@@ -159,13 +159,14 @@ TEST_F(Companion, doesWhatHisPageSays) {
     std::vector<int> struck;  // his foe, one beside it, one behind it
     int state = 0;            // of those, or of himself
     bool calls = false, comes = false;
+    int deeds = 1;  // what helps him comes first
   } cases[] = {{warrior, 1, 1, "a plain blow", {1, 0, 0}},
                {warrior, 4, 1, "all before him", {1, 1, 0}},
                {warrior, 7, 3, "a charge", {1, 0, 0}, 0, false, true},
                {mage, 4, 3, "mist around him", {0, 0, 0}, mist},
-               {mage, 7, 3, "a line", {1, 0, 1}},
+               {mage, 7, 3, "a line", {1, 0, 1}, 0, false, false, 2},
                {taoist, 4, 3, "a dog", {0, 0, 0}, 0, true},
-               {taoist, 7, 3, "bitter mist", {0, 0, 0}, StateUtil::DU}};
+               {taoist, 7, 3, "bitter mist", {0, 0, 0}, StateUtil::DU, true, false, 2}};
   for (const auto& it : cases) {
     me.set("hero", Value::object({{"faction", it.faction}, {"grade", it.grade}, {"level", 0}}));
     crowd.enter(guest);
@@ -180,15 +181,13 @@ TEST_F(Companion, doesWhatHisPageSays) {
       beasts.back()->role.set("life", 1'000'000);
       beasts.back()->foe = beasts.size() < 4 ? hero.master : 0;
     }
-    crowd.fighters.defend(hero, *beasts[0]);
+    for (int i = 0; i < it.deeds; ++i) crowd.fighters.defend(hero, *beasts[0]);
     for (size_t i = 0; i < 4; ++i)
       EXPECT_EQ(beasts[i]->role.has("hp"), i < 3 && it.struck[i]) << it.what << " " << i;
     const Somebody& marked = it.state == mist ? hero : *beasts[1];
     EXPECT_EQ(marked.states.contains(it.state), it.state > 0) << it.what;
     EXPECT_EQ(std::ranges::count(crowd.all, hero.id(), &Somebody::caller), it.calls) << it.what;
     EXPECT_EQ(hero.cell().x > x, it.comes) << it.what;
-    if (it.grade == 1) continue;
-    for (Somebody* one : beasts) one->role.erase("hp");
     const auto rested = hero.cools;
     crowd.fighters.defend(hero, *beasts[0]);
     for (auto [skill, until] : rested)
