@@ -55,6 +55,16 @@ void SceneTracker::showUntil(UILabel& label, int64_t serverSecond, Handler<> end
   time_->until(serverSecond, shownIn(label), std::move(ended));
 }
 
+void SceneTracker::showLimit(UILabel& label, Handler<> ended) {
+  auto told = [this, &label, ended] {
+    if (const int64_t ends = FubenDataControl::targets(dungeon_).ends) showUntil(label, ends, ended);
+  };
+  pushMeagss(EventControl::fubenAnimalNum, on(this, told));
+  const Value& plan = Definitions::getJson("script")[dungeon_]["scene"][0];
+  if (const int limit = plan["limit"]["use_time"].i()) showTime(label, limit, ended);
+  told();
+}
+
 void SceneTracker::exit(UIButton& button, const Event<>& way, int question) {
   way_ = &way;
   button.clickHandler = on(this, [this, question] {

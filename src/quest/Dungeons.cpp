@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "data/table/Tables.h"
+#include "data/time/ServerClock.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
@@ -142,9 +143,15 @@ void FubenDataControl::told(SimpleMsg& m) {
   if (int scene = own().sceneId; scene / scenes == dungeons) last_ = idOf(scene);
   Targets& now = toBeat[last_];
   m.readAmounts(now.monsters, now.bosses);
-  if (last_ == guilds && m.hasNext()) {
-    m.readAmounts(ofGuild.time, ofGuild.num);
-    SendEvent(r_guildDungeon);
+  now.ends = 0;
+  if (m.hasNext()) {
+    int left = 0, beaten = 0;
+    m.readAmounts(left, beaten);
+    if (left) now.ends = ServerClock::now() / 1000 + left;
+    if (last_ == guilds) {
+      ofGuild.time = left, ofGuild.num = beaten;
+      SendEvent(r_guildDungeon);
+    }
   }
   SendEvent(fubenAnimalNum, now.monsters, now.bosses);
 }

@@ -40,6 +40,7 @@ class FubenDataControl : public BaseControl {
   };
   struct Targets {
     int monsters = 0, bosses = 0;
+    int64_t ends = 0;  // the server's second; 0: it did not say
   };
   // Dungeons that guilds go into tell more.
   struct Guild {

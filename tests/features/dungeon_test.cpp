@@ -1,5 +1,6 @@
 #include "data/table/AnKind.h"
 #include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
 #include "features/battles/Battlefield.h"
 #include "format/Json.h"
 #include "game/Feature.h"
@@ -124,6 +125,24 @@ TEST_F(Dungeons, payOnceForWhatWasDone) {
   EXPECT_EQ(left, 1);
   Clock::advance(1000);
   EXPECT_TRUE(soon([&] { return left == 2; }));
+}
+
+// Whoever signs in anew there has no more time than before.
+TEST_F(Dungeons, goOnWhileNobodyLooks) {
+  constexpr int away = 60;
+  const int all = Definitions::getJson("script")[school]["scene"][0]["limit"]["use_time"].i();
+  SendEvent(s_jinrufuben, school);
+  ASSERT_TRUE(soon([] { return FubenDataControl::targets(school).ends > 0; }));
+  Clock::advance(away * 1000);
+  bool told = false;
+  pushMeagss(fubenAnimalNum, on([&] { told = true; }));
+  own().sceneId = school + 1;
+  realm->crowd->enter(*realm->players().at(0));
+  ASSERT_TRUE(soon([&] { return told; }));
+  const int64_t left = FubenDataControl::targets(school).ends - ServerClock::now() / 1000;
+  EXPECT_NEAR(double(left), all - away, 2);
+  auto& view = in<renwuyindao_fubenUI>(school + 1);
+  EXPECT_EQ(view.lab_sj->text(), DateUtil::getPeriodTimes4(left));
 }
 
 // What is to be done there is shown first, and the quests and the team are a tap away.

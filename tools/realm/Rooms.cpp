@@ -56,6 +56,12 @@ int Rooms::waveOf(Guest& guest) {
   return found == rooms_.end() ? 0 : int(found->second.wave);
 }
 
+int Rooms::secondsLeft(Guest& guest) {
+  auto found = rooms_.find(Character(crowd_.realm, guest).data["room"].l());
+  if (found == rooms_.end() || found->second.goesBack) return 0;
+  return int(std::max<int64_t>(found->second.ends - Clock::now() + 999, 0) / 1000);
+}
+
 int Rooms::left(Guest& guest, const std::function<bool(int model)>& counts) {
   auto found = rooms_.find(Character(crowd_.realm, guest).data["room"].l());
   if (found == rooms_.end()) return 0;

@@ -32,9 +32,7 @@ class DupTaskView : public SceneTracker {
     constexpr int sure = 1016225;
     exit(*view_.but_tuichu, s_exitfuben, sure);
     show(running);
-    if (int limit = Definitions::getJson("script")[dungeon_]["scene"][0]["limit"]["use_time"].i())
-      showTime(*view_.lab_sj, limit, on<&DupTaskView::timeIsOver>(this));
-
+    showLimit(*view_.lab_sj, on<&DupTaskView::timeIsOver>(this));
     pushMeagss(funbenOver, on<&DupTaskView::dupOver>(this));
     pushMeagss(sfubenshibai, on<&DupTaskView::failed>(this));
     pushMeagss(r_fubenAwad, on<&DupTaskView::leave>(this));
