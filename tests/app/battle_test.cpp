@@ -145,6 +145,9 @@ TEST_P(Youngest, fightsLikeTheOthers) {
   };
   for (int i = 0; i < 3 && !isPaid(); ++i) until(isPaid);  // who falls early has gone before the end
   EXPECT_TRUE(isPaid()) << writeJson(me["mail"]);
+  if (Crossing::rowOf(scene).has("people")) return;
+  SendEvent(into_Battlefield, scene);  // which pays once a day
+  EXPECT_TRUE(sees("今天的次数用完了")) << texts();
 }
 INSTANTIATE_TEST_SUITE_P(Battles, Youngest,
                          testing::Values(Battleground{34000, 34, 202612241801},

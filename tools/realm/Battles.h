@@ -16,6 +16,7 @@ struct BattleRules {
   int away = 8;              // seconds until the dead are back; 0: never, and it ends with the last foe
   int waits = 20, lasts = 180;
   bool strangers = false;  // from other servers: their sides are teams
+  bool once = false;       // a day: whoever has his prize is let in no more
   void (*begins)(Battle& battle) = nullptr;
   void (*thinned)(Battle& battle) = nullptr;                                   // fewer stand, or it has begun
   void (*fell)(Battle& battle, const Value& dead, const Value& by) = nullptr;  // `by` has scored already

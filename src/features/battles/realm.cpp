@@ -4,6 +4,7 @@
 
 #include "base/Clock.h"
 #include "data/table/Tables.h"
+#include "data/time/DateUtil.h"
 #include "data/time/Hours.h"
 #include "realm/Mail.h"
 #include "realm/Refusal.h"
@@ -45,6 +46,7 @@ class Battles : public Counted {
     if (battle && battle->phase == Battle::fighting && !rules->second.late) battle = nullptr;  // the next one
     if (battle && rules->second.strangers && int(battle->fighters.size()) >= seatsOf(*battle))
       battle = nullptr;
+    if (rules->second.once && isDone(me.data, id, battle.get())) return Refusal::noMoreToday;
     if (!battle) running_.push_back(battle = make<Battle>(realm_, *crowd_, rules->second));
     add(*battle, me.data);
     crowd_->rooms.join(guest, *battle->field, battle->fighters.back().side);
@@ -52,6 +54,15 @@ class Battles : public Counted {
   }
 
  private:
+  // He has had his prize, or it is on its way from one that he has left.
+  bool isDone(const Value& role, int id, const Battle* joined) {
+    return role["prizes"][id].i() == DateUtil::getSevertTime() ||
+           std::ranges::any_of(running_, [&](const Ref<Battle>& one) {
+             const Battle::Fighter* me = one->rules.id == id ? one->find(role["id"].l()) : nullptr;
+             return me && one.get() != joined && one->took(*me);
+           });
+  }
+
   static void add(Battle& battle, const Value& role) {
     int64_t id = role["id"].l();
     std::erase_if(battle.fighters, [id](const Battle::Fighter& one) { return one.id == id; });
@@ -234,6 +245,10 @@ void Battle::end() { until = Clock::now(); }
 
 void Battle::reward(int64_t player, const Value& things, const char* text) {
   if (!crowd.who(player).none()) return;  // the people of the realm need nothing
+  if (Value role = crowd.person([player](const Value& one) { return one["id"].l() == player; }); rules.once) {
+    if (!role.has("prizes")) role.set("prizes", Value::object());
+    Value(role["prizes"]).set(std::to_string(rules.id), DateUtil::getSevertTime());
+  }
   const std::string& name = Definitions::getScene(rules.id).name;
   mail(realm, player, Value::object({{"from", name}, {"title", name}, {"text", text}, {"things", things}}));
 }

@@ -142,6 +142,7 @@ struct Chest {
 const Rules contestRules([](Realm&, const Ref<Crowd>&) {
   battle({.id = 34000,
           .doors = {{8, 24}, {62, 24}},
+          .once = true,
           .begins = Lamps::begins,
           .fell = Lamps::fell,
           .told = Lamps::told,
@@ -151,11 +152,13 @@ const Rules contestRules([](Realm&, const Ref<Crowd>&) {
           .seats = 10,
           .late = false,
           .away = 0,
+          .once = true,
           .fell = LastOne::fell,
           .over = LastOne::over});
   battle({.id = 30100,
           .doors = {{40, 46}},
           .seats = 10,
+          .once = true,
           .begins = Chest::begins,
           .fell = Chest::fell,
           .over = Chest::over});
