@@ -195,6 +195,22 @@ TEST_F(Companion, doesWhatHisPageSays) {
   }
 }
 
+// And who lies somewhere does not get up for it.
+TEST_F(Master, hasAHeroWhoGrowsWithHim) {
+  expectWarning("没有被处理", true);  // what goes on around him
+  lead(6, 23);
+  Crowd& crowd = *realm->crowd;
+  Guest& guest = *realm->player(role()["id"].l());
+  crowd.enter(guest);
+  Somebody& hero = *std::ranges::find(crowd.all, crowd.find(guest)->id(), &Somebody::master);
+  const int before = hero.health();
+  Character(*realm, guest).setLevel(70);
+  EXPECT_GT(hero.health(), before);
+  hero.role.set("hp", 0);
+  Character(*realm, guest).setLevel(71);
+  EXPECT_EQ(hero.role["hp"].i(), 0);
+}
+
 TEST_F(Master, hasAHeroWhoIsAsHardToHurtAsThePageSays) {
   constexpr int blow = 1000, ofPeople = 4;  // who do a quarter to each other
   expectWarning("没有被处理", true);        // what goes on around him

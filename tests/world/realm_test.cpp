@@ -326,6 +326,30 @@ TEST_F(RealmScenes, peopleAreStruckByWhomTheyMayBe) {
   }
 }
 
+// Nor does anybody who fights for somebody else.
+TEST_F(RealmScenes, aHeroLeavesAloneWhoIsSafe) {
+  constexpr int valley = 10200, safe = 40, open = 30;
+  Definitions::addAll(
+      *readJson(R"({"10200": {"safety": [{"posX": 40, "posY": 20, "rangeX": 2, "rangeY": 2}]}})"), "scene");
+  Value me = realm->account("player")["roles"][0];
+  me.set("scene", valley), me.set("x", open), me.set("y", 20);
+  gate().Send(SimpleCmd(100009));
+  Crowd& crowd = *realm->crowd;
+  ASSERT_TRUE(until([&] { return !crowd.all.empty(); }, 5));
+  Somebody& him = *crowd.find(crowd.stroller([](const Value&) { return true; })["id"].l());
+  him.role.set("scene", valley), him.role.set("life", 100'000'000);
+  him.rests = INT64_MAX;
+  Somebody& mine = *crowd.find(*realm->players().at(0));
+  crowd.accompany(mine.id(), *readJson(R"({"kind": 7, "id": 40000000001, "model": 500500001, "faction": 1,
+                                           "lvl": 60, "life": 1000, "blow": [10, 10]})"));
+  auto isStruck = [&] { return him.role.has("hp"); };
+  for (int x : {safe - 2, open + 2}) {
+    him.stand({double(x), 20}), mine.stand({double(x - 2), 20});
+    mine.foe = him.id();
+    EXPECT_EQ(until(isStruck, 10), x != safe - 2) << x;
+  }
+}
+
 TEST_F(RealmScenes, aWholeRingStopsOneBlowAndTreasuresBringTheirSkills) {
   constexpr int gong = 462000001, notLearned = -1352;
   Definitions::addAll(*readJson(R"({"500500001": {"lvl": 70}})"), "robot");

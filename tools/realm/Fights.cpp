@@ -131,8 +131,20 @@ void Fights::strike(Guest& guest, SimpleMsg& m) {
   me->due.emplace(blow.skill, Clock::now() + patience);
   guest.reply(m, Int64());
   crowd_.tell(me->id(), Fights::blow(*me, blow));
+  if (const Somebody* hero = Character::isJoint(blow.skill) ? heroOf(*me) : nullptr) {
+    const Value there = Value::object({{"x", int(blow.cell.x)}, {"y", int(blow.cell.y)}});
+    const int his = hero->role["skills"][0].i();
+    crowd_.tell(hero->id(), Fights::blow(*hero, {his, 0, blow.cell, direction(hero->role, there), {}}));
+  }
   if (SkillConst::plainOf(blow.skill) == SkillConst::ChongZhuang && !blow.targets.empty())
     if (Somebody* foe = crowd_.find(blow.targets[0])) charge(*me, *foe);
+}
+
+Somebody* Fights::heroOf(const Somebody& one) {
+  auto found = std::ranges::find_if(crowd_.all, [&](const Somebody& other) {
+    return other.kind() == Somebody::hero && other.master == one.id() && !other.died;
+  });
+  return found == crowd_.all.end() ? nullptr : &*found;
 }
 
 int Fights::arm(Guest& guest, int skill) {
@@ -164,10 +176,7 @@ int Fights::use(Somebody& me, int skill) {
   constexpr int spare = 200;  // milliseconds, so that both clocks agree
   bool ofTreasure = familyOf(skill) == treasures;
   if (!levelOf(me, skill)) return Refusal::notLearned;
-  auto isHisHero = [&](const Somebody& one) {
-    return one.kind() == Somebody::hero && one.master == me.id() && !one.died;
-  };
-  if (Character::isJoint(skill) && std::ranges::none_of(crowd_.all, isHisHero))
+  if (Character::isJoint(skill) && !heroOf(me))
     return me.role["hero"]["grade"].i() ? Refusal::heroFell : Refusal::heroAway;
   int64_t& rested = me.cools[ofTreasure ? treasures : skill];  // of these all rest
   if (Clock::now() + spare < rested) return Refusal::cools;
@@ -436,6 +445,11 @@ bool Fights::mayStrike(Somebody& by, Somebody& one) {
     case killers: return isMarked(him);
     default: return false;
   }
+}
+
+// In the open country peace begins where it is safe.
+bool Fights::isOver(const Somebody& master, const Somebody& foe) {
+  return !crowd_.rooms.fieldOf(foe) && foe.role.has("faction") && (isSafe(master) || isSafe(foe));
 }
 
 // Who strikes somebody that has done nothing has a grey name for a while. Whom he kills he is known for: his

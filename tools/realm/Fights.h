@@ -20,6 +20,8 @@ class Fights {
   static int manaOf(const Somebody& one);
   void refresh(Somebody& one, int mana);  // so much of what he has spent comes back
 
+  bool isOver(const Somebody& master, const Somebody& foe);  // whoever fights for him leaves that one alone
+
   // For those who fight by themselves.
   struct Blow {
     int skill = 0, armed = 0;
@@ -45,6 +47,7 @@ class Fights {
 
  private:
   int defence(const Somebody& one, bool magic);
+  Somebody* heroOf(const Somebody& one);  // who can strike with him
   static bool lands(Somebody& me, int what);
   bool isArmed(Somebody& me, int by);
   void dies(Somebody& one, Somebody& by);
