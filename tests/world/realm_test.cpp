@@ -18,8 +18,8 @@ struct RealmScenes : InGame {
                         "scene");
     Definitions::addAll(*readJson(R"({"500500001": {"lvl": 1}})"), "robot");
     Definitions::addAll(*readJson(R"({"411000001": {"target": "1"}})"), "skill");
-    constexpr int others[] = {500103, 500104, 504001, 800907, 800001, 800002, 800005,
-                              800006, 800121, 800307, 800308, 801706, 801709, 802201};
+    constexpr int others[] = {500103, 500104, 504001, 800907, 800001, 800002, 800005, 800006,
+                              800121, 800307, 800308, 801706, 801709, 802201, 802203};
     for (int id : others) gate().listen(id, on([] {}));
     gate().listen(800003, on([this](SimpleMsg& m) {
                     if (MonsterMoveMsg beast(m); beast.anData) beasts.push_back(beast.anData);
@@ -326,8 +326,8 @@ TEST_F(RealmScenes, peopleAreStruckByWhomTheyMayBe) {
   }
 }
 
-// Nor does anybody who fights for somebody else.
-TEST_F(RealmScenes, aHeroLeavesAloneWhoIsSafe) {
+// Nor does anybody who fights for somebody else. A cart is no fighter at all.
+TEST_F(RealmScenes, heroesLeaveAloneWhoIsSafeAndCartsEverybody) {
   constexpr int valley = 10200, safe = 40, open = 30;
   Definitions::addAll(
       *readJson(R"({"10200": {"safety": [{"posX": 40, "posY": 20, "rangeX": 2, "rangeY": 2}]}})"), "scene");
@@ -348,6 +348,10 @@ TEST_F(RealmScenes, aHeroLeavesAloneWhoIsSafe) {
     mine.foe = him.id();
     EXPECT_EQ(until(isStruck, 10), x != safe - 2) << x;
   }
+  crowd.dismiss(40'000'000'001);
+  crowd.giveCart(*realm->players().at(0));
+  him.role.erase("hp");
+  EXPECT_FALSE(until(isStruck, 10));
 }
 
 TEST_F(RealmScenes, aWholeRingStopsOneBlowAndTreasuresBringTheirSkills) {

@@ -233,7 +233,7 @@ bool Crowd::acts(Somebody& one) {
   const Somebody* master = one.master ? find(one.master) : nullptr;
   if (Rooms::Field* field = master ? nullptr : rooms.fieldOf(one)) return rooms.battles(one, *field), true;
   Somebody* foe = find(master ? master->foe : one.foe);
-  if (master && foe && fights.isOver(*master, *foe)) foe = nullptr;
+  if (master && foe && (one.kind() == Somebody::cart || fights.isOver(*master, *foe))) foe = nullptr;
   if (foe && foe != &one && !foe->died && one.isNear(*foe, 8)) return fighters.defend(one, *foe), true;
   if (master) return follows(one, *master), true;
   if (one.kind() != Somebody::person && (one.master || one.once)) return false;

@@ -103,7 +103,8 @@ void tellHowItStands(Crowd& crowd, Guest& guest, int id) {
   const int all = crowd.rooms.left(guest);
   const int chiefs = crowd.rooms.left(guest, [](int model) { return AnKind::isBoss(std::to_string(model)); });
   SimpleCmd told(801014);
-  guest.send(told.write(all - chiefs).write(chiefs).write(crowd.rooms.secondsLeft(guest)).write(int(!chiefs)));
+  guest.send(
+      told.write(all - chiefs).write(chiefs).write(crowd.rooms.secondsLeft(guest)).write(int(!chiefs)));
   if (id != guildGate) return;
   const Value& guarded = Definitions::getLEAGUETAFABG()["pitman"]["pitman_id"][0];
   guest.push(801019, std::max(crowd.rooms.waveOf(guest), 1), int(planOf(id)["waves"].size()));
