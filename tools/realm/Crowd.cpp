@@ -231,6 +231,8 @@ bool Crowd::lives(Somebody& one) {
 // Whoever can walk goes where he has to. False: it has nothing to do here any more.
 bool Crowd::acts(Somebody& one) {
   const Somebody* master = one.master ? find(one.master) : nullptr;
+  const bool ofHisHero = master && one.caller && one.caller != one.master;
+  if (ofHisHero && fighters.callsFirst(*master)) return false;
   if (Rooms::Field* field = master ? nullptr : rooms.fieldOf(one)) return rooms.battles(one, *field), true;
   Somebody* foe = find(master ? master->foe : one.foe);
   if (master && foe && (one.kind() == Somebody::cart || fights.isOver(*master, *foe))) foe = nullptr;
@@ -262,12 +264,20 @@ void Crowd::tell(int64_t about, const SimpleCmd& message) {
 
 // Those who go along with somebody
 
+// Beside him, where both are seen.
+void Crowd::joins(Somebody& one, const Somebody& master) {
+  constexpr int aside = 2;
+  one.room = master.room;
+  one.role.set("scene", master.role["scene"]);
+  one.stand(master.cell());
+  for (int away : {-aside, aside})
+    if (const Point cell{master.cell().x + away, master.cell().y}; Ground::free(master.scene(), cell))
+      return one.stand(cell);
+}
+
 void Crowd::follows(Somebody& one, const Somebody& master) {
   if (one.kind() == Somebody::hero) fights.heal(one);
-  if (!one.isNear(master, goesAt)) {  // he went through a door
-    one.room = master.room;
-    for (const char* field : {"scene", "x", "y"}) one.role.set(field, master.role[field]);
-  }
+  if (!one.isNear(master, goesAt)) joins(one, master);  // he went through a door
   const int beside = one.kind() == Somebody::hero ? 2 : 1;  // his master may have wings
   auto step = [&](const char* axis, int near) {
     int way = master.role[axis].i() - one.role[axis].i();
@@ -312,7 +322,6 @@ void Crowd::accompany(int64_t master, const Value& hero) {
   const Somebody* me = find(master);
   if (!me) return;
   Somebody& one = all.emplace_back(Somebody{hero, 250});
-  one.room = me->room;
   one.master = master;
-  for (const char* field : {"scene", "x", "y"}) one.role.set(field, me->role[field]);
+  joins(one, *me);
 }

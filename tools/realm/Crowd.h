@@ -72,6 +72,7 @@ class Crowd : public Counted {
   void look(Somebody& player);
   void introduce(Guest& guest, const Somebody& one);
   void follows(Somebody& one, const Somebody& master);
+  static void joins(Somebody& one, const Somebody& master);
 
   int64_t lastId_ = 900000;
   std::mt19937 chance_;

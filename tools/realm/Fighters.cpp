@@ -168,7 +168,9 @@ std::vector<int64_t> Fighters::aims(const Somebody& hero, const Somebody& foe, i
   const int state = row.effect[0].i();
   if (Character::isJoint(skill) || skill == SkillConst::ChongZhuang) return {};
   if (isForHimself(skill)) {
-    const bool isDone = row.row.has("summon") ? !mayCall(hero) : hero.states.contains(state);
+    const Somebody* master = crowd_.find(hero.master);
+    const bool isDone = row.row.has("summon") ? hasCalled(hero) || !master || callsFirst(*master)
+                                              : hero.states.contains(state);
     return isDone ? std::vector<int64_t>() : std::vector{hero.id()};
   }
   if (distance(hero.role, foe.role) > reach || (state && foe.states.contains(state))) return {};
@@ -179,16 +181,14 @@ std::vector<int64_t> Fighters::aims(const Somebody& hero, const Somebody& foe, i
   return all.size() > 1 || state || fights_.powerOf(hero, skill) > plain ? all : std::vector<int64_t>();
 }
 
-// His beast is there already; or his master calls some, too, and comes first.
-bool Fighters::mayCall(const Somebody& hero) {
-  auto has = [this](int64_t who) {
-    return std::ranges::any_of(crowd_.all, [who](const Somebody& one) { return one.caller == who; });
-  };
-  const Somebody* master = crowd_.find(hero.master);
-  const bool calls = master && master->guest &&
-                     (fights_.levelOf(*master, SkillConst::ZHAOHUANXIAO) ||
-                      fights_.levelOf(*master, SkillConst::ZHAOHUANSHU));
-  return !has(hero.id()) && (!calls || has(hero.master));
+bool Fighters::hasCalled(const Somebody& one) {
+  return std::ranges::any_of(
+      crowd_.all, [&](const Somebody& other) { return other.caller == one.id() && !other.died; });
+}
+bool Fighters::callsFirst(const Somebody& master) {
+  const bool calls = master.guest && (fights_.levelOf(master, SkillConst::ZHAOHUANXIAO) ||
+                                      fights_.levelOf(master, SkillConst::ZHAOHUANSHU));
+  return calls && !hasCalled(master);
 }
 
 // Along the line to his foe, in the half circle before him, or around the foe; but he leaves in peace whoever
