@@ -11,7 +11,6 @@ using namespace TaskConfig;
 namespace {
 
 std::map<int, TaskDataManager::Tasks>& store = GlobalVar::fresh<std::map<int, TaskDataManager::Tasks>>();
-bool& told = GlobalVar::fresh(false);
 
 // Only one quest of most kinds is followed at a time.
 bool many(int kind) { return kind == T_fuben || kind == T_tafang; }
@@ -42,7 +41,14 @@ void count(TaskTrackItemVO& task) {
   if (task.typeindex() == T_chargeDart) task.maxNum = TaskDataManager::getchargeDartMaxNum(task.tID % 10);
 }
 
-void note() { GlobalVar::mainTask = TaskDataManager::getTaskid(); }
+// How far the main line has come. Between two of its quests that is the former one, whatever else changes.
+void note(bool over) {
+  constexpr int beyond = 1'000'000'000;
+  if (auto task = TaskDataManager::getTruckTask())
+    GlobalVar::mainTask = task->tID;
+  else if (over)
+    GlobalVar::mainTask = beyond;
+}
 
 }  // namespace
 
@@ -63,11 +69,7 @@ TaskDataManager::Found TaskDataManager::getTruckTask() {
   return line.empty() ? Found() : line.front();
 }
 
-int TaskDataManager::getTaskid() {
-  constexpr int beyond = 1'000'000'000;
-  Found task = getTruckTask();
-  return task ? task->tID : told ? beyond : 0;
-}
+int TaskDataManager::getTaskid() { return GlobalVar::mainTask; }
 
 TaskDataManager::Found TaskDataManager::getTaskByNpcID(int npc) {
   for (auto& [kind, tasks] : store)
@@ -86,10 +88,9 @@ int TaskDataManager::getchargeDartMaxNum(int whose) {
 }
 
 void TaskDataManager::setTaskdata(const Tasks& tasks) {
-  told = true;
   store.clear();
   for (const TaskTrackItemVO& task : tasks) store[task.typeindex()].push_back(task);
-  note();
+  note(true);
   SendEvent(EventControl::settasktrckdata);
 }
 
@@ -102,8 +103,7 @@ void TaskDataManager::updateTask(TaskTrackItemVO change) {
     std::erase_if(tasks, [&](const TaskTrackItemVO& task) { return task.tID == change.tID; });
     change.tState = TaskTrackItemVO::deleted;
   }
-  // Between two quests of the main line it is still at the former one.
-  if (change.exeType != U_DEL || change.isLast()) note();
+  note(change.typeindex() == T_truck && change.exeType == U_DEL && change.isLast());
   SendEvent(EventControl::taskupdate, change);
 }
 

@@ -81,7 +81,8 @@ TEST_F(Quests, theMainLineCountsUntilItsEnd) {
   change(U_ADD, 100000001);
   EXPECT_EQ(GlobalVar::mainTask, 100000001);
   change(U_DEL, 100000001);
-  EXPECT_EQ(GlobalVar::mainTask, 100000001);  // the next one is on its way
+  change(U_ADD, 200000002);
+  EXPECT_EQ(GlobalVar::mainTask, 100000001) << "the next one is on its way";
   change(U_ADD, 100000002);
   change(U_DEL, 100000002);
   EXPECT_GT(GlobalVar::mainTask, 100000002);
