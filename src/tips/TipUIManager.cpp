@@ -229,8 +229,14 @@ class Tips : public tipsUI {
     actions->setVisible(!deeds_.empty());
     touched_ = false;
     popup(0.55, true);
-    if (props && !deeds_.empty() && ItemDataManager::getSkill_JN(props->cid))
+    if (props && !deeds_.empty() && !worn && helps(*props, equipment))
       NewbieControl::show(this, "tips", actions->getCell(0));
+  }
+
+  // A book, a box, or a piece that is better than the one it would replace.
+  static bool helps(const PropsVO& item, const EquipVO* equipment) {
+    if (equipment) return ItemDataManager::isEquipZhanli(*equipment);
+    return ItemDataManager::getSkill_JN(item.cid) || !Definitions::getGAMEGIFT(item.cid).none();
   }
 
   // What ends a thing has a smaller one.

@@ -23,7 +23,7 @@ using namespace SequenceUtil;
 
 namespace {
 constexpr const char *forge = "zb_zhuzao", *furnace = "shenlu", *rings = "tejie", *chat = "mobileChat";
-constexpr int infuse = 2, wash = 5;  // tabs of the forge
+constexpr int enhance = 0, infuse = 2, wash = 5;  // tabs of the forge
 
 std::vector<TipsButView::Store>& stores() {
   static std::vector<TipsButView::Store> all;
@@ -120,11 +120,11 @@ std::vector<TipsButView::Deed> TipsButView::offered(const PropsVO& item) {
   if (!equipment && inBag) all.push_back(USEPRO);
   if (equipment && (inBag || worn)) {
     if (inBag) all.push_back(ZHUANGBEI);
-    bool forged = UIopenManager::isKnown(forge);
-    if (forged && equipment->regmaxnum) all.push_back(FORGE);
-    if (forged && equipment->maxzhul > 0) all.push_back(ZHULING);
+    auto forges = [](int tab) { return UIopenManager::isKnown(forge) && TaskUtil::isOpen(forge, tab); };
+    if (equipment->regmaxnum && forges(enhance)) all.push_back(FORGE);
+    if (equipment->maxzhul > 0 && forges(infuse)) all.push_back(ZHULING);
     if (lampTab(item.part) >= 0 && UIopenManager::isKnown(furnace)) all.push_back(SHENGJI);
-    if (forged && MoreUtil::canXilian(item.cid)) all.push_back(XILIAN);
+    if (MoreUtil::canXilian(item.cid) && forges(wash)) all.push_back(XILIAN);
     if (!inBag && EqConst::comesOff(item.part)) all.push_back(XIEXIA);
   }
   if (inBag) all.push_back(item.bind ? CUIHUI : DIUQI);
@@ -137,13 +137,9 @@ void TipsButView::click(Deed deed, const ItemAt& item) {
   switch (deed) {
     case USEPRO:
     case ZHUANGBEI: return use(*record);
-    case FORGE: return open(forge, 0, record.get());
-    case ZHULING:
-    case XILIAN: {
-      int tab = deed == ZHULING ? infuse : wash;
-      if (TaskUtil::isOpen(forge, tab, true)) open(forge, tab, record.get());
-      return;
-    }
+    case FORGE: return open(forge, enhance, record.get());
+    case ZHULING: return open(forge, infuse, record.get());
+    case XILIAN: return open(forge, wash, record.get());
     case SHENGJI: return open(furnace, lampTab(record->part));
     case XIEXIA: return SendEvent(s_deletequip, item);
     case XUANYAO: return SendEvent(flauntpro, Ref<DragVO>(record));

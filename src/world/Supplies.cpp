@@ -62,6 +62,9 @@ TaskUtil::Route best(int bolder, Worth worthOf) {  // levels that a common one m
   return best;
 }
 
+// It is done by reading a book.
+bool isStudy(const TaskTrackItemVO& quest) { return !quest.row()["execute"]["learn"].none(); }
+
 // Who leaves such pieces most often; then the weakest.
 TaskUtil::Route hunted(int level) {
   constexpr int bolder = 5;
@@ -84,20 +87,21 @@ Outfit outfitOf(const TaskTrackItemVO& quest) {
   return {Value(words[1]).i(), Value(words[2]).i()};
 }
 
+bool serves(const PropsVO& item, const TaskTrackItemVO& quest) {
+  if (quest.tState != TaskConfig::ACCEPTED) return false;
+  if (isStudy(quest)) return ItemDataManager::getSkill_JN(item.cid) && ItemDataManager::canUserEq(item);
+  const Outfit wanted = outfitOf(quest);
+  return wanted.pieces && gives(item, wanted.level);
+}
+
 TaskUtil::Route supplierOf(const TaskTrackItemVO& quest) {
-  if (quest.tState != TaskConfig::ACCEPTED) return {};
-  auto carried = [](auto&& fits) {
-    return std::ranges::any_of(ItemDataManager::itemarr(), [&](auto& item) { return item && fits(*item); });
-  };
-  if (!quest.row()["execute"]["learn"].none()) {
-    bool has = carried([](const PropsVO& item) {
-      return ItemDataManager::getSkill_JN(item.cid) && ItemDataManager::canUserEq(item);
-    });
-    return has ? TaskUtil::Route() : TaskUtil::getAutoVobyTaskStr(quest.row()["track"]["lacks"].text());
-  }
-  Outfit wanted = outfitOf(quest);
-  if (!wanted.pieces || carried([&](const PropsVO& item) { return gives(item, wanted.level); })) return {};
-  return hunted(wanted.level);
+  const Outfit wanted = outfitOf(quest);
+  if (quest.tState != TaskConfig::ACCEPTED || (!wanted.pieces && !isStudy(quest))) return {};
+  if (std::ranges::any_of(ItemDataManager::itemarr(),
+                          [&](auto& item) { return item && serves(*item, quest); }))
+    return {};
+  return wanted.pieces ? hunted(wanted.level)
+                       : TaskUtil::getAutoVobyTaskStr(quest.row()["track"]["lacks"].text());
 }
 
 TaskUtil::Route prey() {

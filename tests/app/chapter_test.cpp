@@ -2,12 +2,14 @@
 #include "Person.h"
 #include "data/record/PlayerData.h"
 #include "data/table/Tables.h"
+#include "format/Json.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "layout/beibaoUI.h"
 #include "layout/xiaoxi_renxuanUI.h"
 #include "quest/TaskDataManager.h"
 #include "shop/Shop.h"
+#include "ui/UIClip.h"
 #include "world/Supplies.h"
 #include "world/map/SceneState.h"
 
@@ -164,6 +166,31 @@ TEST_F(Chapter, isPlayedFromTheFirstTapToTheLast) {
     if (number == dog) EXPECT_TRUE(ItemDataManager::getVoByCid(alwaysLeft)) << "he went on without it";
   }
   EXPECT_LT(Clock::now(), 40 * 60 * 1000);
+}
+
+// Who only taps where the hand points opens the bag, puts on what lies there, and closes it.
+TEST_F(Chapter, theHandLeadsToWhatIsToBeWorn) {
+  constexpr int clothes = 2, tip = 45;
+  born(2, 10100, 9, 15);
+  realm->newcomer.set("quests", *readJson(R"({"100000002": {"state": 3, "value": 0}})"));
+  realm->newcomer.set("items", *readJson(R"([{"seq": 20001, "cid": 102301001, "count": 1},
+                                             {"seq": 20002, "cid": 102701001, "count": 1}])"));
+  Person::signIn();
+  auto follows = [&] {
+    frames(20);
+    for (auto& child : App::main->children())
+      if (auto* hand = dynamic_cast<UIClip*>(child.get());
+          hand && hand->visible() && hand->skin() == "png.comp.clip_zhiyin") {
+        const Point at = hand->localToGlobal({tip, tip});
+        App::mouse->begin(0, at.x * StageObj::scaleX, at.y * StageObj::scaleY);
+        frames(3);
+        App::mouse->end(0, at.x * StageObj::scaleX, at.y * StageObj::scaleY);
+        break;
+      }
+    return TaskDataManager::getTruckTask()->tState == TaskConfig::DELIVER && !UIopenManager::isOpen("beibao");
+  };
+  EXPECT_EQ(quest(), clothes);
+  EXPECT_TRUE(until(follows)) << texts();
 }
 
 // Both chapters, with nothing but what the way brings. Where a quest waits for a level the tracker leads him

@@ -14,8 +14,10 @@
 #include "item/PlayerProControl.h"
 #include "item/UseItem.h"
 #include "layout/beibaoUI.h"
+#include "quest/TaskDataManager.h"
 #include "widgets/Basebox.h"
 #include "widgets/NewbieControl.h"
+#include "world/Supplies.h"
 
 namespace {
 
@@ -68,16 +70,17 @@ class MobileBagView : public beibaoUI {
     cells->setArray(all);
     lab_value->setText(std::to_string(ItemDataManager::userItemNum()) + "/" +
                        std::to_string(ItemDataManager::baglen()));
-    showBook();
+    showWanted();
   }
-  // To whoever is to learn something.
-  void showBook() {
+  // To whoever is to learn or to wear something.
+  void showWanted() {
     constexpr const char* step = "beibao";
-    auto book = std::ranges::find_if(ItemDataManager::itemarr(), [](const auto& item) {
-      return item && ItemDataManager::getSkill_JN(item->cid) && ItemDataManager::canUserEq(*item);
-    });
-    if (book == ItemDataManager::itemarr().end()) return NewbieControl::removeFormlast(step);
-    NewbieControl::show(this, step, cells->getCell(int(book - ItemDataManager::itemarr().begin())));
+    const auto quest = TaskDataManager::getTruckTask();
+    const ItemDataManager::Items& bag = ItemDataManager::itemarr();
+    auto wanted =
+        std::ranges::find_if(bag, [&](const auto& item) { return item && quest && serves(*item, *quest); });
+    if (wanted == bag.end()) return NewbieControl::removeFormlast(step);
+    NewbieControl::show(this, step, cells->getCell(int(wanted - bag.begin())));
   }
 
   void showMoney() {
