@@ -121,7 +121,7 @@ class MobileNpcRcView : public npc_richangUI {
     rates->renderHandler = on(this, [this](UIBase3D* cell, int index) {
       auto* row = static_cast<npc_richangRatesUI*>(cell);
       Purse::price(*row->price, MoneyUtil::MoneyBind, priceOf(index));
-      row->take->setSkin(index == 2 ? "png.states.button-main" : "png.states.button");
+      row->take->setSkin(index ? "png.states.button" : "png.states.button-main");  // nobody pays by mistake
       row->take->clickHandler = on<&MobileNpcRcView::handIn>(this, index);
     });
     whileShown(s_getrichang, on<&MobileNpcRcView::returnRichang>(this));
@@ -185,8 +185,9 @@ class MobileNpcRcView : public npc_richangUI {
     stars->setVisible(task.has_value());
     given->setVisible(task.has_value());
     if (!task) {
+      const bool comes = !Daily::richangVo || left();  // the next one is on its way
       words->setText(usual_);
-      return lab_renwu->setText(ErrorUtil::get("entrust.none"));
+      return lab_renwu->setText(comes ? "" : ErrorUtil::get("entrust.none"));
     }
     const Value &row = task->row(), &goods = row["award"]["goods"];
     const Value& kill = row["execute"]["kill"];
