@@ -350,7 +350,9 @@ TEST_F(Play, aQuestGoesOnAfterALostConnection) {
   tap("clip_game");
   tap("clip_game");
   ASSERT_TRUE(until([&] { return told; }) && entersTheWorld());
-  FuzhuDatacontrol::set({{FuzhuDatacontrol::autoHp, 0}});  // he does not drink his reward
+  constexpr int potion = 2;
+  FuzhuDatacontrol::set({{FuzhuDatacontrol::autoHp, 0},  // he does not drink his reward, nor find more
+                         {FuzhuDatacontrol::pickMoney + potion, 0}});
   auto me = [this] { return realm->account("yunhai")["roles"][0]; };
   auto beaten = [&] { return me()["quests"][rats]["value"].i(); };
   EXPECT_TRUE(until([&] { return beaten() == 2; })) << texts();

@@ -96,9 +96,10 @@ int putIntoSlot(Character& me, Guest& guest, SimpleMsg& m) {
   return 0;
 }
 
-// The numbers that say how it drinks, fights and picks up by itself. Nobody comes without any.
+// The numbers that say how it drinks, fights and picks up by itself. Nobody comes without any; whoever is new
+// also takes the potions that beasts leave, before he buys any.
 int tellAssist(Character& me, Guest& guest, SimpleMsg& m) {
-  constexpr int usual[] = {1, 80, 1, 80, 0, 0, 1, 1, 411000009, 1, 0, 1, 0, 1, 1, 0, 1, 1,
+  constexpr int usual[] = {1, 80, 1, 80, 0, 0, 1, 1, 411000009, 1, 0, 1, 1, 1, 1, 0, 1, 1,
                            1, 1,  1, 1,  0, 0, 0, 0, 0,         0, 0, 0, 0, 0, 0, 0, 0};
   Value kept = me.data["assist"];
   if (!kept.size()) {
