@@ -219,8 +219,9 @@ int deliver(Ledger& quests, Guest& guest, SimpleMsg& m) {
   int level = quests.me.data["lvl"].i();
   quests.end(id);
   quests.me.award(goods["award_item"], goods["award_num"]);
-  if (getTaskType(id) == T_loop)
-    quests.me.learn(loopExperience(goods["award_num"][0].i(), level) - goods["award_num"][0].i());
+  const int written = goods["award_num"][0].i();
+  if (int more = getTaskType(id) == T_loop ? loopExperience(written, level) - written : 0)
+    quests.me.learn(more);
   giveTitle(quests.me.realm(), quests.me.data["id"].l(), Definitions::getTask(id)["award"]["title"].i());
   if (int next = Definitions::getTask(id)["postcondition"][0].i()) quests.begin(next);
   quests.me.realm().did(guest, getTaskFileName(id), id);
