@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <cmath>
 #include <cstdlib>
+#include <utility>
 
+#include "base/Clock.h"
 #include "data/table/MapConst.h"
 #include "data/table/Tables.h"
 #include "engine/Engine3D.h"
@@ -15,6 +17,7 @@
 
 namespace {
 constexpr int columns = 24, rows = 14;  // fine enough that nobody sees the quads
+constexpr int dusk = 1500;              // milliseconds
 
 SceneNight::Tone people{1, 1, 1};
 
@@ -43,6 +46,9 @@ SceneNight::SceneNight() : white_(make<TextureSet>(Bitmap{4, 4, Bytes(4 * 4 * 4,
 const SceneNight::Tone& SceneNight::onPeople() { return people; }
 
 void SceneNight::show(int scene) {
+  // A place is as it is for whoever comes. Where he stands already it gets dark before his eyes.
+  const bool stands = std::exchange(scene_, scene) == scene && !shown_;
+  falls_ = stands ? Clock::now() : Clock::now() - dusk;
   const Value &row = SceneLight::of(scene), &sides = row["sides"];
   dark_ = row.has("night"), shown_ = dark_ || sides.size() == 2;
   left_ = toneOf(dark_ ? row["night"] : sides[0]), right_ = toneOf(dark_ ? row["night"] : sides[1]);
@@ -69,11 +75,12 @@ void SceneNight::draw(QuadBatch& quads) {
   const std::array<float, 4> map = lamps ? quads.cover->window : std::array{0.f, 0.f, .5f, .5f};
   const ThingSprite& things = *ThingSprite::current;
   const Point offset = things.offset(), own = things.player->place();
+  const double fallen = smooth(0, dusk, double(Clock::now() - falls_));
   auto corner = [&](int column, int row) {
     constexpr double reach = 230, light = 0.5;
     const double x = double(column) / columns * width, y = double(row) / rows * height;
     const double across = (x - offset.x) / std::max(MapConst::width, 1);
-    const Tone tone = between(left_, right_, smooth(.46, .54, across));
+    const Tone tone = between({1, 1, 1}, between(left_, right_, smooth(.46, .54, across)), fallen);
     const double away = std::hypot(x - own.x - offset.x, 1.5 * (y - own.y - offset.y));
     const double all = dark_ ? 1 - light * (1 - smooth(0, reach, away)) : 1;
     return QuadVertex{float(x),

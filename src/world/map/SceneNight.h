@@ -27,6 +27,8 @@ class SceneNight : public GameObject3D {
  private:
   Tone left_{}, right_{};
   bool shown_ = false, dark_ = false;
+  int scene_ = 0;
+  int64_t falls_ = 0;  // since when, in milliseconds
   std::string file_;
   const Ref<TextureSet> white_;
   Ref<TextureSet> unlit_;  // where no lamp shines; null: nobody knows of any
