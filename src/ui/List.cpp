@@ -102,6 +102,9 @@ void List::changeCells() {
   int count = lines();
   scrollRect.reset();
   if (scrollBar_) {
+    // A hair of the next line would look like a stray stroke below the last one.
+    double rest = std::fmod(extent(), step()), view = extent() - rest;
+    if (view > 0 && rest < step() / 6) vertical_ ? content_->setHeight(view) : content_->setWidth(view);
     // One more for the gap that a line leaves when it is half out of view.
     count = std::max(count, int(std::ceil(extent() / step()))) + 1;
     scrollRect = scrollBar_->standBy(content_->width(), content_->height());
