@@ -128,6 +128,7 @@ class JiangShiChenggong : public jiangshi_yazhongUI {
  public:
   JiangShiChenggong() {
     figure->addChild(clip_);
+    clip_->fit(360, 180);
     but_que->clickHandler = on(this, [this] { close(); });
     whileShown(r_jiangShi_jieguo, on<&JiangShiChenggong::setDate>(this));
     whileShown(S_jiangShi_xiazhu_fanhui, on(this, [this] {

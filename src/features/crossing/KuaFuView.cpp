@@ -28,7 +28,7 @@ class KuaFuView : public kuafuUI {
   KuaFuView() {
     for (auto& [place, one] : {std::pair(figure, own_), {crowd, alone_}}) {
       place->addChild(one);
-      one->setScale(1.2);
+      one->setScale(1.1);
     }
     shuoming->setText(hoursOf(teams).days() + " " + hoursOf(teams).text());
     time_2->setText(hoursOf(all).days() + " " + hoursOf(all).text());

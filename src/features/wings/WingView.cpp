@@ -39,7 +39,7 @@ int worn() {
 class WingView : public chibangUI {
  public:
   WingView() {
-    constexpr double size = 0.74;
+    constexpr double size = 0.7;
     now->addChild(now_);
     next->addChild(next_);
     for (auto& figure : {now_, next_}) figure->setScale(size);
