@@ -25,7 +25,7 @@ class Player : public User {
   void moveToCell(Point cell, Handler<> arrived, Handler<> lost, int range = 0);
   // `limit` bounds the search for a way, 0 does not. False when there is none.
   bool moveTo(Point cell, int limit = 0);
-  void moveBydir(int dir);  // goes on that way until it is told another one; 0 stops
+  void moveBydir(int dir);  // goes on that way until it is told another one; 0 ends that, and nothing else
   bool isSteered() const { return moveDir_; }
 
   // What is still to be walked, without the cell that it walks to.

@@ -48,7 +48,6 @@ class FightControl : public BaseControl {
   void cancelAttack();  // the one way out: only a blow that began still ends
   void dropBlow();      // and not even that: the server refused it, or the character is dead or elsewhere
 
-  int currSkill() const { return action_ ? action_->skill : usualSkill(); }
   int baseSkill() const;  // what it strikes with as long as the player wants nothing else
   void setBaseID(int skill) { baseSkill_ = skill; }
   void strikeWith(int skill) { instead_ = skill; }  // while it fights by itself; 0: as the player has chosen
