@@ -314,6 +314,7 @@ void WebMain::lineSelected(int code) {
   if (!isEnterGame_) return;
   if (code) return connectError(code);
   ServerConfig::serverErr = false;
+  engine_.io.forgetFailures();           // pictures that rest after a tunnel come now
   SendEvent(EventControl::connectchat);  // the character follows, see PlayerControl
 }
 
