@@ -6,6 +6,7 @@
 #include "game/FuzhuDatacontrol.h"
 #include "item/ItemDataManager.h"
 #include "world/actor/ThingSprite.h"
+#include "realm/Crowd.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/SceneState.h"
 
@@ -60,3 +61,19 @@ TEST_P(Hunter, huntsForAnHourWithoutStandingAround) {
 }
 
 INSTANTIATE_TEST_SUITE_P(EachClass, Hunter, testing::Values(1, 2, 3));
+
+// The one that is on its way counts, though nobody sees it yet.
+TEST_F(Person, callsTheStrongestBeastAndKeepsIt) {
+  constexpr int plain = 10600, tiger = 500600002, seconds = 12, slow = 1000;
+  born(59, plain, 33, 24);
+  realm->newcomer.set("dressed", true);
+  realm->trouble.set("slow", slow);
+  const Value me = signIn("view3");
+  std::set<int> called;
+  for (int i = 0; i < 60 * seconds; ++i) {
+    frames(1);
+    for (const Somebody& one : realm->crowd->all)
+      if (one.caller == me["id"].l()) called.insert(one.model());
+  }
+  EXPECT_EQ(called, std::set{tiger});
+}

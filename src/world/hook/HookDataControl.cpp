@@ -175,7 +175,7 @@ bool HookDataControl::tick() {
   switch (HookRules::next(now)) {
     case HookRules::rest: return now.hunts && !now.striking;
     case HookRules::pickUp: return pickUp(lies), true;
-    case HookRules::strengthen: return fight.useSkill(SkillUtil::haveSkillMax(aid)), true;
+    case HookRules::strengthen: return strengthen(aid), true;
     case HookRules::fight: return this->fight(static_cast<Animal*>(foe.get())), true;
     case HookRules::gather: return gather(node), true;
     case HookRules::search: return search();
@@ -200,7 +200,7 @@ void HookDataControl::idle() {
   if (MapUtil::issafety(here()) || (own().faction == warrior && own().fightState == 0)) return;
   // Whoever is only looked at would be attacked afterwards.
   if (FightControl::current->state() == FightControl::idle && !FightConfig::selectID().isZero()) return;
-  if (int skill = aid()) FightControl::current->useSkill(SkillUtil::haveSkillMax(skill));
+  if (int skill = aid()) strengthen(skill);
 }
 
 void HookDataControl::leaveAlone(Int64 id) { left_[id.value()] = Clock::now() + avoided; }
@@ -375,7 +375,8 @@ int HookDataControl::aid() const {
     auto& pet = static_cast<const PetData&>(*thing->data);
     return pet.ownerId == own().id && pet.PetType == summoned && pet.hp > 0;
   };
-  constexpr int shield = 10;
+  constexpr int shield = 10, onItsWay = 5000;  // milliseconds, on a slow line
+  const bool calls = called_ && Clock::now() < called_ + onItsWay;
   const FightControl& fight = *FightControl::current;
   return HookRules::aidFor(
       {.faction = own().faction,
@@ -385,7 +386,11 @@ int HookDataControl::aid() const {
        .guarded = StateMap::hasState(own().id, StateUtil::FANGYU),
        .shielded = StateMap::hasState(own().id, shield),
        .armed = fight.stateId() || fight.isArming(),
-       .accompanied = std::ranges::any_of(ThingUtil::getThingsByKind(AnKind::PET), accompanies)});
+       .accompanied = calls || std::ranges::any_of(ThingUtil::getThingsByKind(AnKind::PET), accompanies)});
+}
+void HookDataControl::strengthen(int skill) {
+  if (skill == SkillConst::ZHAOHUANXIAO || skill == SkillConst::ZHAOHUANSHU) called_ = Clock::now();
+  FightControl::current->useSkill(SkillUtil::haveSkillMax(skill));
 }
 
 void HookDataControl::gather(const Ref<Thing>& node) {

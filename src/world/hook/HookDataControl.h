@@ -64,6 +64,7 @@ class HookDataControl : public BaseControl {
   int around(Point cell) const;
   void gather(const Ref<Thing>& node);
   int aid() const;
+  void strengthen(int skill);
   bool search();
 
   bool hooking_ = false;
@@ -71,10 +72,10 @@ class HookDataControl : public BaseControl {
   Goal foe_, drop_;
   std::map<uint64_t, int64_t> left_;  // whom it leaves alone, until when
   bool wantsAll_ = false;
-  bool saysFull_ = false;          // the player knows that the bag has no room
-  bool saysPeople_ = false;        // and whom one fights there
-  int64_t tapped_ = 0, fire_ = 0;  // when; 0: never
-  size_t spot_ = 0;                // of the scene's table, where it looks next
-  Int64 met_;                      // the last chief of the main line
-  int64_t waits_ = 0;              // until when he is looked at
+  bool saysFull_ = false;                       // the player knows that the bag has no room
+  bool saysPeople_ = false;                     // and whom one fights there
+  int64_t tapped_ = 0, fire_ = 0, called_ = 0;  // when; 0: never
+  size_t spot_ = 0;                             // of the scene's table, where it looks next
+  Int64 met_;                                   // the last chief of the main line
+  int64_t waits_ = 0;                           // until when he is looked at
 };
