@@ -5,8 +5,8 @@
 #include "data/TaskUtil.h"
 #include "game/FuzhuDatacontrol.h"
 #include "item/ItemDataManager.h"
-#include "world/actor/ThingSprite.h"
 #include "realm/Crowd.h"
+#include "world/actor/ThingSprite.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/SceneState.h"
 

@@ -277,7 +277,7 @@ void Crowd::joins(Somebody& one, const Somebody& master) {
 
 void Crowd::follows(Somebody& one, const Somebody& master) {
   if (one.kind() == Somebody::hero) fights.heal(one);
-  if (!one.isNear(master, goesAt)) joins(one, master);  // he went through a door
+  if (!one.isNear(master, goesAt)) joins(one, master);      // he went through a door
   const int beside = one.kind() == Somebody::hero ? 2 : 1;  // his master may have wings
   auto step = [&](const char* axis, int near) {
     int way = master.role[axis].i() - one.role[axis].i();

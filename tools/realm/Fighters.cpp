@@ -182,8 +182,8 @@ std::vector<int64_t> Fighters::aims(const Somebody& hero, const Somebody& foe, i
 }
 
 bool Fighters::hasCalled(const Somebody& one) {
-  return std::ranges::any_of(
-      crowd_.all, [&](const Somebody& other) { return other.caller == one.id() && !other.died; });
+  return std::ranges::any_of(crowd_.all,
+                             [&](const Somebody& other) { return other.caller == one.id() && !other.died; });
 }
 bool Fighters::callsFirst(const Somebody& master) {
   const bool calls = master.guest && (fights_.levelOf(master, SkillConst::ZHAOHUANXIAO) ||
@@ -194,10 +194,9 @@ bool Fighters::callsFirst(const Somebody& master) {
 // Along the line to his foe, in the half circle before him, or around the foe; but he leaves in peace whoever
 // fights neither him nor his master.
 bool Fighters::isStruck(const Somebody& hero, const Somebody& foe, const Somebody& other, int skill) {
-  const Somebody* his = crowd_.find(other.foe);
-  if (&other == &foe || other.died || other.room != hero.room || other.scene() != hero.scene() || !his ||
-      his->side() != hero.side())
+  if (&other == &foe || !other.foe || other.died || other.room != hero.room || other.scene() != hero.scene())
     return false;
+  if (const Somebody* his = crowd_.find(other.foe); !his || his->side() != hero.side()) return false;
   const int range = Definitions::getSkill(skill).limit["range"].i();
   const Point away{other.cell().x - hero.cell().x, other.cell().y - hero.cell().y};
   const int ahead = Fights::direction(hero.role, foe.role), way = Fights::direction(hero.role, other.role);
