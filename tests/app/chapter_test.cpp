@@ -193,6 +193,21 @@ TEST_F(Chapter, theHandLeadsToWhatIsToBeWorn) {
   EXPECT_TRUE(until(follows)) << texts();
 }
 
+// No tap beside the talk would end it.
+TEST_F(Chapter, aFullBagLeadsToTheBag) {
+  constexpr int cells = 35, boots = 102701001;
+  born(12, 10300, 28, 29);
+  realm->newcomer.set("quests", *readJson(R"({"100000012": {"state": 4, "value": 6}})"));
+  Value items = Value::list();
+  for (int i = 1; i <= cells; ++i)
+    items.push(Value::object({{"seq", 20000 + i}, {"cid", boots}, {"count", 1}}));
+  realm->newcomer.set("items", items);
+  Person::signIn();
+  tap("but_send");
+  EXPECT_TRUE(until([] { return UIopenManager::isOpen("beibao"); })) << texts();
+  EXPECT_FALSE(UIopenManager::isOpen("npc_renwu"));
+}
+
 // Both chapters, with nothing but what the way brings. Where a quest waits for a level the tracker leads him
 // to something else, and he gets that level.
 TEST_F(Chapter, goesOnUntilHeHasSignedForHimself) {

@@ -14,6 +14,7 @@
 #include "item/PlayerProControl.h"
 #include "item/UseItem.h"
 #include "layout/beibaoUI.h"
+#include "net/LocalValueUtil.h"
 #include "quest/TaskDataManager.h"
 #include "widgets/Basebox.h"
 #include "widgets/NewbieControl.h"
@@ -21,8 +22,11 @@
 
 namespace {
 
+constexpr const char* recycles = "recycles";  // kept on the device: he has found the way
+
 // Those without the privilege go to somebody who does it for them.
 void recycle() {
+  LocalValueUtil::setValue(LocalValueUtil::own(recycles), true);
   constexpr int privileged = 2, question = 102036;
   if (own().vip >= privileged) return UIopenManager::Open({"mobileReceive"});
   HuiMangestAlert::Instance().alertText(
@@ -72,9 +76,11 @@ class MobileBagView : public beibaoUI {
                        std::to_string(ItemDataManager::baglen()));
     showWanted();
   }
-  // To whoever is to learn or to wear something.
+  // To whoever is to learn or to wear something. Whoever lacks room for the first time sees what makes some.
   void showWanted() {
     constexpr const char* step = "beibao";
+    if (ItemDataManager::IsBagfall() && !LocalValueUtil::getValue(LocalValueUtil::own(recycles)).b())
+      return NewbieControl::point(*btn_huishou, step);
     const auto quest = TaskDataManager::getTruckTask();
     const ItemDataManager::Items& bag = ItemDataManager::itemarr();
     auto wanted =
