@@ -78,7 +78,7 @@ TEST_F(Letters, keepWhatTheBagHasNoRoomFor) {
   for (int cell = 1; cell <= 35; ++cell)
     items.push(Value::object({{"seq", 20000 + cell}, {"cid", 102101001}, {"count", 1}}));
   write(R"({"title": "一", "things": [[210200003, 10]]})");
-  write(R"({"title": "二", "money": {"yb": 20}})");
+  write(R"({"title": "二", "things": [[1, 20]]})");  // ingots, as awards name them
   youjianUI& window = open();
   ASSERT_TRUE(until([&] { return window.lab_bt->text() == "二"; }));
   tap(*window.btn_tq);

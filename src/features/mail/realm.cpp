@@ -100,6 +100,20 @@ static bool reads(const Guest& guest) {
   return std::ranges::any_of(readers(), [&](const Weak<Guest>& one) { return one == &guest; });
 }
 
+// Awards name money like a thing, by the number of its purse.
+static void sortGifts(Value letter) {
+  Value money = Character::copyOf(letter["money"]), things = Value::list();
+  for (const Value& thing : letter["things"]) {
+    const size_t purse = size_t(thing.isList() ? thing[0].i() - 1 : -1);
+    if (purse >= std::size(purses))
+      things.push(thing);
+    else
+      money.set(purses[purse], money[purses[purse]].i() + thing[1].i());
+  }
+  letter.set("money", money);
+  letter.set("things", things);
+}
+
 void mail(Realm& realm, int64_t to, const Value& written) {
   constexpr size_t most = 100;
   for (const Value& account : realm.state["accounts"])
@@ -109,6 +123,7 @@ void mail(Realm& realm, int64_t to, const Value& written) {
       letter.set("id", realm.number("letter", all.size() ? all[all.size() - 1]["id"].i() : 0));
       letter.set("time", realm.wall() / 1000);
       letter.set("state", int(fresh));
+      sortGifts(letter);
       all.push(letter);
       for (size_t i = 0; i < all.size() && all.size() > most;) hasGifts(all[i]) ? ++i : (all.erase(i), i);
       realm.changed();

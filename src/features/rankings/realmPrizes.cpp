@@ -116,20 +116,15 @@ std::vector<Winner> byPlace(Realm& realm, int type, const Value& items, const Va
 }
 
 void mailPrize(Realm& realm, int64_t to, const char* title, const Value& items, const Value& counts) {
-  constexpr std::string_view purses[] = {"", "yb", "bdyuanbao", "money", "gift"};
-  Value money = Value::object(), things = Value::list();
+  Value things = Value::list();
   const auto put = [&](const Value& item, const Value& count) {
-    const size_t id = size_t(item.i());
-    if (id < std::size(purses)) return money.set(purses[id], money[purses[id]].i() + count.i());
     for (Value thing : things)
       if (thing[0] == item) return thing.set(1, thing[1].i() + count.i());
     things.push(Value::list({item, count}));
   };
   if (!items.isList()) put(items, counts);
   for (size_t i = 0; i < items.size(); ++i) put(items[i], counts[i]);
-  mail(realm, to,
-       Value::object(
-           {{"title", title}, {"text", "说好的，一样不少。"}, {"money", money}, {"things", things}}));
+  mail(realm, to, Value::object({{"title", title}, {"text", "说好的，一样不少。"}, {"things", things}}));
 }
 
 const Rules prizeRules([](Realm& realm, const Ref<Crowd>& crowd) {
