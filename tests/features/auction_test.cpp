@@ -103,6 +103,22 @@ TEST_F(Auction, whatOneLooksForBeginsOnItsFirstPage) {
   EXPECT_TRUE(isOn("1/3"));
 }
 
+// What somebody else has bought meanwhile can't be chosen again.
+TEST_F(Auction, whatIsGoneLeavesTheList) {
+  offer("小满", stone, 7, 10);
+  auto& page = *open(0).buy;
+  ASSERT_TRUE(lists(*page.list_goumai, "强化石10 "));
+  realm->state.set("auction", Value::list());
+  tap(*page.list_goumai->getCell(0));
+  tap(*page.but_goumai);
+  pass(500);
+  tap(*dynamic_cast<quantityUI&>(*App::dialog->dialogArr.back()).ok);
+  ASSERT_TRUE(MessageAlert::Instance().isPopup());
+  tap(*MessageAlert::Instance().but_1);
+  EXPECT_TRUE(lists(*page.list_goumai, ""));
+  EXPECT_EQ(role()["money"]["yb"].i(), 500);
+}
+
 TEST_F(Auction, oneFindsAndBuysSomeOfAnOffer) {
   offer("小满", stone, 7, 10);
   offer("阿照", 102101109, 1, 300);
@@ -143,7 +159,7 @@ TEST_F(Auction, oneFindsAndBuysSomeOfAnOffer) {
   page.kinds->setSelectedIndex(1);
   page.btn_dengji->setSelectedIndex(3);
   until([] { return false; });
-  SendEvent(Paimai::S_buyPro, 7, 2, true, Handler<>());
+  SendEvent(Paimai::S_buyPro, 7, 2, true, Handler<bool>());
   until([&] { return !asked.empty(); });
   EXPECT_EQ(asked, (std::vector{1, 7, 2, 1, 0, 3}));
   page.kinds->setSelectedIndex(0);

@@ -36,6 +36,7 @@ struct Offer {
 // Whoever asks is told when it is done. What is refused the player reads, and nothing changes.
 inline constexpr Event<Query, Handler<const Page&>> s_paimaiAll{"s_paimaiAll"};
 inline constexpr Event<Offer, Handler<>> s_sellPro{"s_sellPro"};
-inline constexpr Event<int, int, bool, Handler<>> S_buyPro{"S_buyPro"};  // which, how many, or takes it down
+// Which, how many, or takes it down. False: he can't have it, somebody else was quicker.
+inline constexpr Event<int, int, bool, Handler<bool>> S_buyPro{"S_buyPro"};
 
 }  // namespace Paimai

@@ -13,10 +13,14 @@ class PaimaiControl : public BaseControl {
     pushMeagss(Paimai::s_sellPro, on(this, [this](const Paimai::Offer& offer, const Handler<>& done) {
                  ask(102912, offer.cid, offer.seq, offer.price, offer.count).then(on([done] { done(); }));
                }));
-    pushMeagss(
-        Paimai::S_buyPro, on(this, [this](int id, int count, bool takesDown, const Handler<>& done) {
-          ask(102911, takesDown, id, count, looked_.kind, 0, levelOf(looked_)).then(on([done] { done(); }));
-        }));
+    pushMeagss(Paimai::S_buyPro,
+               on(this, [this](int id, int count, bool takesDown, const Handler<bool>& done) {
+                 ask(102911, takesDown, id, count, looked_.kind, 0, levelOf(looked_))
+                     .then(on([done] { done(true); }))
+                     .orElse(on([done](int code) {
+                       if (code) done(false);
+                     }));
+               }));
   }
 
  private:

@@ -136,9 +136,11 @@ class PaimaibuyView : public paimaihang_goumaiUI {
   void buy(const PaiVo& one, int count) {
     constexpr int question = 10039, bought = 10037;
     int64_t price = int64_t(one.Moeny) * count;
-    Handler<> done = on(this, [this] {
-      App::sound(Soundconfig::buy);
-      ErrAlert::AlertCode(bought);
+    Handler<bool> done = on(this, [this](bool his) {
+      if (his) {
+        App::sound(Soundconfig::buy);
+        ErrAlert::AlertCode(bought);
+      }
       refresh();
     });
     Purse::spend(
@@ -269,8 +271,8 @@ class PaimaiChushouView : public paimaihang_chushouUI {
   void takeDown(size_t row) {
     if (row >= offers_->all.size()) return;
     const PaiVo& one = offers_->all[row];
-    SendEvent(Paimai::S_buyPro, one.id, one.provo->counts, true, on(this, [this] {
-                ErrAlert::AlertCode("auction.back");
+    SendEvent(Paimai::S_buyPro, one.id, one.provo->counts, true, on(this, [this](bool his) {
+                if (his) ErrAlert::AlertCode("auction.back");
                 askOwn();
               }));
   }
