@@ -56,7 +56,8 @@ void pair(Dialog& left, Dialog& right) {
   double wide = StageObj::stageWidth(), x = (wide - left.width() - right.width()) / 2;
   double y = (StageObj::stageHeight() - left.height()) / 2;
   glide(left, {std::max(x, 0.), y}, time);
-  glide(right, {std::min(x + left.width(), wide - right.width()), y}, time);
+  double foot = std::max(StageObj::stageHeight() - right.height(), 0.);  // a taller one begins above it
+  glide(right, {std::min(x + left.width(), wide - right.width()), std::min(y, foot)}, time);
 }
 
 Dialog* firstOpen(const std::vector<std::string>& names) {

@@ -95,6 +95,19 @@ TEST_F(Windows, staysInTheMiddleOfTheScreen) {
   EXPECT_EQ(bag.y(), 305);
 }
 
+// The chat is as high as the screen: what is typed stands at its foot.
+TEST_F(Windows, standBesideEachOtherWithinTheScreen) {
+  for (const char* name : {"bag", "shop"}) UIopenManager::Open({.type = name, .isCloseOther = false});
+  Dialog &bag = *UIopenManager::getDiaog("bag"), &shop = *UIopenManager::getDiaog("shop");
+  bag.setSize(400, 600);
+  shop.setSize(500, 810);
+  App::resize(1440, 810);
+  for (int i = 0; i < 70; ++i) Clock::advance(10), Loop::step();
+  EXPECT_EQ(shop.x(), bag.x() + 400);
+  EXPECT_EQ(bag.y(), 105);
+  EXPECT_EQ(shop.y(), 0);
+}
+
 // What a row of "newdialog" asks for is in its id.
 TEST_F(Windows, openWhenTheCharacterHasUnlockedThem) {
   struct Case {
