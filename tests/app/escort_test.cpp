@@ -101,6 +101,8 @@ TEST_F(Person, theCartOfAGuildPaysOnceAnEvening) {
   asks();
   ASSERT_TRUE(until([] { return Escort::cart().has_value(); })) << texts();
   EXPECT_FALSE(UIopenManager::isOpen("hangdartcanjia")) << "called to his own cart";
+  frames(40);
+  EXPECT_FALSE(UIopenManager::isOpen("renwu")) << "stands over his way";
   const Value before = *readJson(writeJson(me["money"]));
   const int exp = me["exp"].i();
   for (int i = 0; i < 9 && !UIopenManager::isOpen("hangdartaward"); ++i) {

@@ -129,6 +129,10 @@ class NpcHanghuiYabiao : public npc_yabiaoUI {
     whileTold(*but_lingqu, cart, on<&NpcHanghuiYabiao::go>(this));
     whileShown(guildCartChanged, on<&NpcHanghuiYabiao::show>(this));
     for (auto& event : {zeroClear, back}) whileShown(event, on<&NpcHanghuiYabiao::ask>(this));
+    whileShown(taskupdate, on([](const TaskTrackItemVO& task) {  // it is on its way, and he walks beside it
+                 if (task.tID == Load::guild && task.tState == TaskConfig::ACCEPTED)
+                   UIopenManager::closeDialog("renwu");
+               }));
   }
 
   void setDataSource(const Value& talk) override {
