@@ -151,6 +151,9 @@ TEST_F(Schedules, whatWasTappedStaysAwayUntilSomethingElseBegins) {
   EXPECT_FALSE(icon().visible());
   at(20261221, 1605);
   EXPECT_TRUE(icon().visible());
+  UIopenManager::closeAll();
+  tap(*icon().lab_name);
+  EXPECT_TRUE(UIopenManager::isOpen("meirihuodong"));
 }
 
 TEST_F(Schedules, whatCanBeDoneAllDayHasItsOwnTab) {

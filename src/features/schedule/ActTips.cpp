@@ -13,7 +13,7 @@ class ActTips : public UI3D {
   ActTips() {
     rootui = make<UIBase3D>();
     rootui->addChild(view_);
-    view_->btn_act->clickHandler = on<&ActTips::tapped>(this);
+    view_->clickHandler = on<&ActTips::tapped>(this);  // its name is tapped, too
     pushMeagss(EventControl::mobiletask_show, on<&UIBase3D::setVisible>(rootui.get()));
     App::stage.pushMeagss(App::RESIZE, on<&ActTips::place>(this));
     App::timer.doLoop(1000, on<&ActTips::doLoop>(this));
