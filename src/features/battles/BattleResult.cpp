@@ -7,6 +7,7 @@
 #include "features/battles/Battlefield.h"
 #include "game/ErrAlert.h"
 #include "game/Feature.h"
+#include "game/GlobalVar.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
 #include "layout/hd_jiesuanUI.h"
@@ -66,6 +67,7 @@ class NpcHDjiesuan : public hd_jiesuanUI {
                                               : ErrorUtil::get("battle.closes", left));
                     }),
                  on<&NpcHDjiesuan::leave>(this));
+    holdsPage = GlobalVar::isOpenModule;  // a window that is open steps back
     show(false);
   }
   void withdraw() {

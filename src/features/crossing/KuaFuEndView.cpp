@@ -1,6 +1,7 @@
 #include "data/text/ErrorUtil.h"
 #include "features/crossing/Crossing.h"
 #include "game/Feature.h"
+#include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
@@ -45,6 +46,7 @@ class KuaFuEndView : public kuafu_3v3_chenggongUI {
     left_->start(patience,
                  on(this, [this](int64_t left) { time_text->setText(ErrorUtil::get(leavesIn, left)); }),
                  on<&KuaFuEndView::leave>(this, false));
+    holdsPage = GlobalVar::isOpenModule;  // a window that is open steps back
     show(false);
   }
   void withdraw() {
