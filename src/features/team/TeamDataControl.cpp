@@ -60,7 +60,10 @@ class TeamDataControl : public BaseControl {
                 SendEvent(s_team_shenqing);  // somebody may have waited all the time
             }));
     onReply(800202, on(this, [this](SimpleMsg&) { change({}, own().id); }));
-    onReply(800203, on<&TeamDataControl::ended>(this));
+    onReply(800203, on(this, [this](SimpleMsg&) {
+              if (isTeam()) SystemMagess::push(ErrorUtil::get("team.over"));
+              ended();
+            }));
     onReply(800204, on(this, [this](SimpleMsg& m) {
               Int64 leader = m.readInt64();
               if (contains(leader)) change(values(), leader);
@@ -102,7 +105,9 @@ class TeamDataControl : public BaseControl {
       now.push_back(UserData::getInstance().data);
     for (const Ref<UsData>& one : values()) mark(one->id, TeamNone);
     for (const Ref<UsData>& one : now) mark(one->id, one->id == leader ? TeamLeader : TeamUser);
+    const bool takesOver = isTeam() && leader == own().id && own().teamId != leader;
     set(std::move(now), leader);
+    if (takesOver) SystemMagess::push(ErrorUtil::get("team.leads"));
   }
   void ended() {
     for (const Ref<UsData>& one : values()) mark(one->id, TeamNone);
@@ -114,7 +119,10 @@ class TeamDataControl : public BaseControl {
     constexpr int hasLeft = 10180;
     m.readInt();  // whether he wanted to
     Int64 who = m.readInt64(), leader = m.readInt64();
-    if (who == own().id) return ended();
+    if (who == own().id) {
+      SystemMagess::push(ErrorUtil::get("team.left"));
+      return ended();
+    }
     if (!contains(leader)) leader = own().teamId;  // he stays
     Members now = values();
     auto found = std::ranges::find(now, who, [](auto& one) { return one->id; });
