@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/Loop.h"
+#include "data/FamilyUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/ServerClock.h"
@@ -93,7 +94,9 @@ HanghuiControl::HanghuiControl() {
   onReply(800223, on<&HanghuiControl::joined>(this));
   onMessage(800225, on<&HanghuiControl::earned>(this));  // it counts whatever its result says
   onReply(800236, on(this, [this](SimpleMsg& m) {
-            own().familyState = m.readInt();
+            const int post = m.readInt();
+            if (std::exchange(own().familyState, post) != post)
+              SystemMagess::push(ErrorUtil::get("guild.post", FamilyUtil::getStateName(post)));
             askLeader();
             SendEvent(r_myfamilyinfo);
             SendEvent(r_members);

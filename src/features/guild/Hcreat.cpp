@@ -10,6 +10,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "game/SystemMagess.h"
 #include "game/UserData.h"
 #include "layout/chengweihuizhangUI.h"
 #include "layout/chuanghui_chuanghuiUI.h"
@@ -208,6 +209,10 @@ class Joined : public BaseControl {
   Joined() {
     pushMeagss(s_familychange, on(this, [this] {
                  if (!inGuild() && !std::exchange(guild_, {}).isZero()) tellLoss();
+               }));
+    pushMeagss(serverNotice, on([](int notice, const Value&) {
+                 constexpr int another = 396;
+                 if (notice == another) SendEvent(r_members);
                }));
     pushMeagss(r_myfamilyinfo, on(this, [this] {
                  constexpr int joined = 180808;

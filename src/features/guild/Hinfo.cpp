@@ -188,6 +188,7 @@ class Hinfo : public hanghui_xinxiUI {
     constexpr int applications = 101611, members = 101612;
     halves->setSelectedIndex(joining);
     but_ruhui->setLabel(ErrorUtil::get(joining ? members : applications));
+    news->setAlpha(!joining);  // what it burns for is seen
   }
 
   void setInfo() {

@@ -8,9 +8,12 @@
 #include "data/text/HtmlUtil.h"
 #include "format/Json.h"
 #include "realm/GuildRecords.h"
+#include "realm/News.h"
 #include "realm/Refusal.h"
 
 namespace {
+
+const News joined{396};
 
 constexpr const char* wanderers = R"([
   {"id": 950031, "name": "阿照", "faction": 3, "gender": 2, "lvl": 26, "power": 22400},
@@ -218,6 +221,7 @@ class Guilds : public GuildRecords {
     Value one = role.has("items") ? Value::object({{"id", who}}) : role;
     one.set("post", post);
     one.set("gongxian", one["gongxian"].i());
+    noticeAll(guild, joined, Character::nameOf(role));  // to those who were there before him
     Value(guild["people"]).push(one);
     for (const Value& other : all()) drop(other["wants"], who);
     note(guild, role["name"].s() + (post == leader ? " 创建了行会" : " 加入了行会"));
