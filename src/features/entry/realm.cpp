@@ -161,7 +161,7 @@ const Rules placeRules([](Realm& realm, const Ref<Crowd>& crowd) {
   };
   crowd->entered.push_back([&realm](Guest& guest) {
     Character me(realm, guest);
-    if (left(me, tomb) <= 0) tellTombClosed(guest);
+    if (stay(tomb) && left(me, tomb) <= 0) tellTombClosed(guest);
   });
   realm.count([&realm](Guest& guest, std::string_view deed, int what) {
     if (deed == "kill") countChief(realm, guest, what);
