@@ -107,11 +107,14 @@ TEST_F(Pointer, aSmallButtonIsLargeEnoughForAFinger) {
 TEST_F(Pointer, twoQuickTapsMeanOneThing) {
   window->uirect.reset();
   left->clickHandler = on([this] { left->setVisible(false); });
-  tap(120, 120);
-  Clock::advance(200);
-  EXPECT_EQ(after([] { tap(125, 120); }), "") << "the world behind a button that went with the first one";
-  Clock::advance(500);
-  EXPECT_EQ(after([] { tap(125, 120); }), "world ");
+  right->clickHandler = on([this] { right->setY(300); });
+  for (void (*touch)() : {+[] { tap(125, 120); }, +[] { tap(325, 120); }}) {
+    touch();
+    Clock::advance(200);
+    EXPECT_EQ(after(touch), "") << "the world behind a button that went with the first one";
+    Clock::advance(500);
+    EXPECT_EQ(after(touch), "world ");
+  }
 }
 
 TEST_F(Pointer, aHandlerMayTakeDownWhatWasTapped) {

@@ -36,6 +36,11 @@ bool isSeen(const Node3D* node) {
   while (node && node->visible()) node = node->parent();
   return !node;
 }
+bool liesAt(const UIBase3D* component, Point place) {
+  if (!isSeen(component)) return false;
+  place = component->globalToLocal(place);
+  return component->hits(place) || component->reaches(place);
+}
 
 // Whether the place, in the node's own units, is one where something of it can be.
 bool enter(const Node3D& node, Point& point) {
@@ -97,12 +102,13 @@ void UIMouseMgr::hover(Touch& touch, PointerEvent event) {
 
 void UIMouseMgr::begin(int touch, double screenX, double screenY) {
   cancel(touch);  // its end got lost
-  // The second of two quick taps is not for what lay below a window or a button that the first one took away.
+  // The second of two quick taps is not for what lay below a window or a button that the first one took away,
+  // or that slides away.
   constexpr int64_t quick = 400;
   constexpr double near = 48;
   const int64_t since = Clock::now() - lastTapTime_;
   const Ref<UIBase3D> before = lastTap_.get();
-  if (since > 0 && since <= quick && !isSeen(before) &&
+  if (since > 0 && since <= quick && !liesAt(before, this->place()) &&
       std::hypot(screenX / StageObj::scaleX - last_.x, screenY / StageObj::scaleY - last_.y) < near)
     return;
   PointerEvent event = at(PointerEvent::down, touch, screenX, screenY);
