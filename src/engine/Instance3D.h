@@ -52,7 +52,7 @@ class Instance3D : public Counted {
   // Lets go of the context; the next frame asks for a new one.
   void dispose();
   // Frees the device's copies of textures that were not drawn for more than so many frames.
-  static void clearTexture(int clearTime);
+  static void clearTexture(int clearTime = 5);
 
   // For materials. What equals the last setting does not reach the device. A draw uses the vertex inputs and
   // samplers that were set since the last one.

@@ -140,9 +140,8 @@ bool TextureSet::create(Instance3D& instance) {
   auto ask = [&] { return instance.gpu->createTexture(width_, height_, format_, source_ == Source::target); };
   texture_ = ask();
   if (!texture_ && !instance.gpu->lost()) {  // there may be no room, but for what nobody draws just now
-    constexpr int drawnLately = 5;           // frames
     const size_t before = instance.textures_.size();
-    Instance3D::clearTexture(drawnLately);
+    Instance3D::clearTexture();
     if (instance.textures_.size() < before) texture_ = ask();
   }
   if (texture_) {

@@ -20,10 +20,7 @@ void coverScreen(UIImage& picture) {
 }
 
 // What was last seen before the loading was over, this screen among it.
-static void leaveDevice() {
-  constexpr int drawnLately = 5;  // frames
-  Instance3D::clearTexture(drawnLately);
-}
+static void leaveDevice() { Instance3D::clearTexture(); }
 
 Mloading::Mloading() {
   auto load = [this](UIImage& image, const std::string& file) {

@@ -73,11 +73,7 @@ void pressed(Key key, bool shift) {
   else if (key == Key::back)
     App::stage.SendEvent(App::BACK);
 }
-// In the background that is all there is.
-void leaveDevice() {
-  constexpr int drawnLately = 5;  // frames
-  Instance3D::clearTexture(drawnLately);
-}
+void leaveDevice() { Instance3D::clearTexture(); }  // in the background that is all there is
 }  // namespace
 
 void Front::set(bool active) {

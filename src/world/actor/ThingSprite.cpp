@@ -175,9 +175,8 @@ void ThingSprite::dispose() {
   GlobalVar::engine->eff3d0->dispose();
   GlobalVar::engine->eff3d->dispose();
   // What was shown before, the login and the choice of roles among it, leaves the device.
-  constexpr int drawnLately = 5;  // frames
   EffectUtil::clear();
-  Instance3D::clearTexture(drawnLately);
+  Instance3D::clearTexture();
 }
 
 void ThingSprite::sceneChanged() {
