@@ -193,8 +193,7 @@ class FengMoTask : public SceneTracker {
     pushMeagss(updatefengmoexp, on<&FengMoTask::upDate>(this));
     pushMeagss(updateproconts, on<&FengMoTask::upDate>(this));
     pushMeagss(fengmoOver, on<&FengMoTask::over>(this));
-    showTime(*view_.daojishi,
-             Definitions::getJson("script")[Lampwatch::dungeon]["scene"][0]["limit"]["use_time"].i());
+    showLimit(*view_.daojishi);
     upDate();
     for (UIBase3D* sold : {view_.but_jifen.get(), view_.but_daoju.get()}) sold->setVisible(!practises());
     if (!knows()) NewbieControl::point(*view_.but_shengji, hint);

@@ -121,6 +121,7 @@ class Lampwatch : public Counted {
         yard.lamps.emplace_back();
         light(guest, yard.lamps.back(), place["up_monster"][0].i() - 1, place["mon_pos"]);
       }
+    guest.push(801014, crowd_->rooms.left(guest), 0, crowd_->rooms.secondsLeft(guest), 0);
     if (yard.begun) guest.push(801002, crowd_->rooms.waveOf(guest));
     tell(guest, watch);
   }
