@@ -19,7 +19,7 @@ struct RealmScenes : InGame {
     Definitions::addAll(*readJson(R"({"500500001": {"lvl": 1}})"), "robot");
     Definitions::addAll(*readJson(R"({"411000001": {"target": "1"}})"), "skill");
     constexpr int others[] = {500103, 500104, 504001, 800907, 800001, 800002, 800005, 800006,
-                              800121, 800307, 800308, 801706, 801709, 802201, 802203};
+                              800121, 800307, 800308, 801706, 801709, 802201, 802203, 800320};
     for (int id : others) gate().listen(id, on([] {}));
     gate().listen(800003, on([this](SimpleMsg& m) {
                     if (MonsterMoveMsg beast(m); beast.anData) beasts.push_back(beast.anData);
