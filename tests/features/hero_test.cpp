@@ -227,7 +227,7 @@ TEST_F(Companion, callsHisDogAfterHisMasterAndSendsItHomeWithTheOther) {
   EXPECT_TRUE(until([&] { return !calledBy(he); }));
 }
 
-// And who lies somewhere does not get up for it.
+// Who lies somewhere does not get up for it, nor for another place.
 TEST_F(Master, hasAHeroWhoGrowsWithHim) {
   expectWarning("没有被处理", true);  // what goes on around him
   lead(6, 23);
@@ -238,9 +238,12 @@ TEST_F(Master, hasAHeroWhoGrowsWithHim) {
   const int before = hero.health();
   Character(*realm, guest).setLevel(70);
   EXPECT_GT(hero.health(), before);
-  hero.role.set("hp", 0);
+  const Value body = hero.role;
+  Value(body).set("hp", 0);
   Character(*realm, guest).setLevel(71);
-  EXPECT_EQ(hero.role["hp"].i(), 0);
+  crowd.enter(guest);
+  const Somebody* there = crowd.find(body["id"].l());
+  EXPECT_TRUE(!there || (there->role.has("hp") && !there->role["hp"].i()));
 }
 
 TEST_F(Master, hasAHeroWhoIsAsHardToHurtAsThePageSays) {

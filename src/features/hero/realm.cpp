@@ -14,6 +14,8 @@ namespace {
 constexpr int back = 60;        // seconds
 constexpr int firstGrades = 6;  // grades that come with the days
 
+bool hasFallen(const Value& body) { return body.has("hp") && !body["hp"].i(); }
+
 // The days of play before this one.
 void countDay(Value role) {
   int today = DateUtil::getSevertTime();
@@ -35,7 +37,7 @@ class Heroes : public Counted {
     if (!hero["grade"].i()) return;
     int64_t id = role["id"].l();
     Value& body = bodies_[id];  // also of one who lies somewhere: his time passes, see live()
-    if (hero["fell"].i()) return;
+    if (hero["fell"].i() || hasFallen(body)) return;
     int hurt = body["hp"].i();
     body = bodyOf(role);
     if (hurt) body.set("hp", std::min(hurt, body["life"].i()));
@@ -62,7 +64,7 @@ class Heroes : public Counted {
   void grow(Guest& guest) {
     constexpr int most = 8;
     Value me = Character(realm_, guest).data, body = bodies_[me["id"].l()], now = bodyOf(me);
-    if (body.none() || (body.has("hp") && !body["hp"].i())) return;  // he will come back so
+    if (body.none() || hasFallen(body)) return;  // he will come back so
     for (const char* field : {"lvl", "life", "blow", "defence"}) body.set(field, now[field]);
     body.erase("hp");
     SimpleCmd change(800309);
@@ -143,7 +145,7 @@ class Heroes : public Counted {
       }
       Value hero = role["hero"];
       int fell = hero["fell"].i();
-      if (!fell && body.has("hp") && !body["hp"].i()) {
+      if (!fell && hasFallen(body)) {
         hero.set("fell", now);
       } else if (fell && now >= fell + back) {
         hero.erase("fell");
