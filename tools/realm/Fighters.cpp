@@ -236,7 +236,10 @@ void Fighters::defend(Somebody& one, Somebody& foe) {
     one.rests = Clock::now() + one.stepTime();
     return;
   }
-  if (one.kind() == Somebody::hero && uses(one, foe)) return;
+  if (one.kind() == Somebody::hero) {
+    if (uses(one, foe)) return;
+    fights_.use(one, skill);  // the plain blow costs mana, too, while he has any
+  }
   Point cell = foe.cell();
   crowd_.tell(one.id(),
               Fights::blow(one, {skill, 0, cell, Fights::direction(one.role, foe.role), {foe.id()}}));
