@@ -6,11 +6,36 @@
 #include "game/UrlManager.h"
 #include "loader/Mloading.h"
 #include "net/SceneLine.h"
+#include "ui/UIClip.h"
 #include "ui/gallery/Gallery.h"
 #include "ui/stage/App.h"
 
+namespace {
+// Until he is in the game, on a slow line.
+class Entering : public Box {
+ public:
+  Entering() {
+    constexpr double size = 0.6, beside = 72, below = 18;
+    auto lantern = make<Clip>("png.denglu.clip_dengdai", 6, 2);
+    lantern->setScale(size);
+    lantern->setAutoPlay(true);
+    auto words = make<UILabel>(ErrorUtil::get("role.entering"));
+    words->setSize(24);
+    words->setGlow(0.7);
+    words->setPosition(beside, below);
+    addChild(lantern);
+    addChild(words);
+    setSize(beside + words->textWidth(), 0);
+    mouseEnabled = false;
+  }
+};
+}  // namespace
+
 Role::Role(Ref<ZRnet> net)
-    : view(make<XuanJueOrChuangJueView>(net)), net_(std::move(net)), petals_(EffectUtil::getEffect("bj")) {
+    : view(make<XuanJueOrChuangJueView>(net)),
+      net_(std::move(net)),
+      petals_(EffectUtil::getEffect("bj")),
+      waiting_(make<Entering>()) {
   auto arrived = on(this, [this] {
     isReady_ = true;
     place();
@@ -19,6 +44,7 @@ Role::Role(Ref<ZRnet> net)
   background_->loadSkin(UrlManager::getCompPng("beijingxin", true), arrived, arrived);
   addChild(background_);
   if (petals_) addChild(petals_);
+  addChild(waiting_);
   App::stage.pushMeagss(App::RESIZE, on<&Role::place>(this));
   place();
   net_->events.pushMeagss(ZRnet::RET_ROLE_LIST, on<&Role::showRoles>(this));
@@ -30,18 +56,25 @@ Role::Role(Ref<ZRnet> net)
 void Role::place() {
   coverScreen(*background_);
   if (petals_) petals_->setPosition(StageObj::stageWidth() / 2, StageObj::stageHeight() / 2);
+  constexpr double above = 80;
+  waiting_->setPosition((StageObj::stageWidth() - waiting_->width()) / 2, StageObj::stageHeight() - above);
 }
 
 void Role::setScene(Scene3D* scene) {
   Box::setScene(scene);
-  App::timer.clearTimer(on<&Role::blow>(this));
+  App::timer.clearTimer(on<&Role::frame>(this));
   if (!scene) return;
-  if (petals_) App::timer.doFrameLoop(1, on<&Role::blow>(this));
+  App::timer.doFrameLoop(1, on<&Role::frame>(this));
   showRoles();
 }
 
-// Nothing else updates what lies in the interface.
-void Role::blow() { petals_->update(double(Clock::now())); }
+void Role::frame() {
+  constexpr int soon = 800;                            // milliseconds
+  if (petals_) petals_->update(double(Clock::now()));  // nothing else updates what lies in the interface
+  const bool enters = !view->parent() || view->choice->clip_game->disabled();
+  if (!enters) asked_ = Clock::now();
+  waiting_->setVisible(Clock::now() > asked_ + soon);
+}
 
 void Role::showRoles() {
   if (!scene()) return;

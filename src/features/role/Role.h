@@ -16,7 +16,7 @@ class Role : public Box {
 
  private:
   void place();
-  void blow();
+  void frame();
   void showRoles();
   void enterLine();
   void refused(int code);
@@ -25,4 +25,6 @@ class Role : public Box {
   const Ref<ZRnet> net_;
   const Ref<UIImage> background_ = make<UIImage>();
   const Ref<Effect> petals_;  // null when the app has no such effect
+  const Ref<Box> waiting_;
+  int64_t asked_ = 0;  // when he wanted to enter
 };
