@@ -45,6 +45,7 @@ struct RoleScreen : Screen, OnRealm {
     tap(*MessageAlert::Instance().but_1);
     return text;
   }
+  bool waits() const { return screen->getChildByName("entering")->visible(); }
   static void pass(int seconds) {
     for (; seconds > 0; --seconds) {
       Clock::advance(1000);
@@ -82,11 +83,14 @@ TEST_F(RoleScreen, aLostConnectionLeavesTheNameAndTheWayOn) {
   realm->trouble.set("silent", true);
   tap(*choice.clip_game);
   EXPECT_TRUE(choice.clip_game->disabled());
+  EXPECT_FALSE(waits());
+  pass(2);
+  EXPECT_TRUE(waits());
   realm->closeAll();
   realm->trouble = Value::object();
   EXPECT_TRUE(until([this] { return !net->gate().IsConnect(); }));
   net->connect("127.0.0.1", realm->port(Realm::login));
-  EXPECT_TRUE(until([this] { return !choice.clip_game->disabled(); }));
+  EXPECT_TRUE(until([this] { return !choice.clip_game->disabled() && !waits(); }));
   EXPECT_EQ(creation.juesename->text(), "云浅雪");
   tap(*choice.clip_game);
   EXPECT_TRUE(until([&] { return !net->getSelectedRole().empty(); }));

@@ -26,6 +26,7 @@ class Entering : public Box {
     addChild(lantern);
     addChild(words);
     setSize(beside + words->textWidth(), 0);
+    name = "entering";
     mouseEnabled = false;
   }
 };
@@ -66,6 +67,7 @@ void Role::setScene(Scene3D* scene) {
   if (!scene) return;
   App::timer.doFrameLoop(1, on<&Role::frame>(this));
   showRoles();
+  frame();
 }
 
 void Role::frame() {
