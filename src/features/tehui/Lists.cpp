@@ -35,9 +35,11 @@ std::vector<ActivityItemOV> sorted(const ActivityVO& offer) {
 
 Value line(const ActivityItemOV& row, const std::string& title, const Value& text,
            ActivityUtil::State state) {
+  Value note = text.has("text") ? text : Value::object({{"text", text}});
+  note.set("visible", !note["text"].s().empty());  // a title alone stands in the middle
   return Value::object({{"index", row.index},
                         {"item_name", title},
-                        {"item_num", text},
+                        {"item_num", note},
                         {"items", Items::fitting(row.item_arr, row.item_conts)},
                         {"state", int(claimOf(state))},
                         {"later", butStateAr[state]}});
