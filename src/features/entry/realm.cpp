@@ -35,6 +35,7 @@ int stay(int scene) { return Definitions::getScene(scene).row["minutes"].i() * 6
 int left(Character& me, int scene) {
   return stay(scene) - today(me, scene == tomb ? "tomb" : "rested")["seconds"].i();
 }
+bool isSpent(Character& me, int scene) { return stay(scene) && left(me, scene) <= 0; }
 void tellTombClosed(Guest& guest) { guest.push(800320, 1, tomb, 0); }
 
 // From one cell to the next only past whoever sits there.
@@ -70,7 +71,7 @@ int mayEnter(Crowd& crowd, Guest& guest, int scene) {
   if (isBarred(crowd, me.data["scene"].i(), scene)) return Refusal::notDone;
   if (!isOpen(placeOf(scene))) return Refusal::closed;
   if (int code = lacks(me, scene)) return code;
-  return scene == tomb && left(me, tomb) <= 0 ? int(Refusal::spentToday) : 0;
+  return scene == tomb && isSpent(me, tomb) ? int(Refusal::spentToday) : 0;
 }
 
 // A second there. True: it was the last one.
@@ -78,7 +79,7 @@ bool stayInTomb(Character& me, Guest& guest) {
   Value spent = today(me, "tomb");
   spent.set("seconds", spent["seconds"].i() + 1);
   me.data.set("left", left(me, tomb));
-  if (left(me, tomb) > 0) return false;
+  if (!isSpent(me, tomb)) return false;
   tellTombClosed(guest);
   return true;
 }
@@ -91,7 +92,7 @@ bool stayInPavilion(Character& me) {
   me.data.set("left", left(me, pavilion));
   if (seconds % minute == 0)
     me.learn(Definitions::getTitleProperty(level)["exp"].i() / minute * (paid ? 2 : 1));
-  return left(me, pavilion) <= 0;
+  return isSpent(me, pavilion);
 }
 // Whoever is there when the time is over is shown the way out.
 void passSecond(Crowd& crowd, Guest& guest) {
@@ -122,7 +123,7 @@ int rest(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
   bool twice = m.readInt();
   Value rested = today(me, "rested");
   if (me.data["lvl"].i() < Definitions::getScene(pavilion).lvl) return Refusal::lowLevel;
-  if (left(me, pavilion) <= 0 || me.data.has("room")) return Refusal::spentToday;
+  if (isSpent(me, pavilion) || me.data.has("room")) return Refusal::spentToday;
   if (const int paid = rested["paid"].i(); twice && paid < left(me, pavilion)) {
     if (!me.pay("yb", Definitions::getPaodian(pavilion)["price"].i())) return Refusal::noIngots;
     rested.set("paid", paid + stay(pavilion));  // what is left at midnight is for another day
@@ -139,7 +140,7 @@ int clearTomb(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
   const int card = Definitions::getVIP("vip_month")[best]["buff_id"].i();
   if (States::until(me.data, card) <= crowd.realm.wall() / 1000) return Refusal::noRight;
   if (me.data["lvl"].i() < Definitions::getScene(tomb).lvl) return Refusal::lowLevel;
-  if (left(me, tomb) <= 0) return Refusal::spentToday;
+  if (isSpent(me, tomb)) return Refusal::spentToday;
   if (!me.hasRoom(page, pages)) return Refusal::full;
   today(me, "tomb").set("seconds", stay(tomb));
   crowd.realm.changed();
@@ -161,7 +162,7 @@ const Rules placeRules([](Realm& realm, const Ref<Crowd>& crowd) {
   };
   crowd->entered.push_back([&realm](Guest& guest) {
     Character me(realm, guest);
-    if (stay(tomb) && left(me, tomb) <= 0) tellTombClosed(guest);
+    if (isSpent(me, tomb)) tellTombClosed(guest);
   });
   realm.count([&realm](Guest& guest, std::string_view deed, int what) {
     if (deed == "kill") countChief(realm, guest, what);
