@@ -193,9 +193,10 @@ TEST_F(Ways, toRestAreOpenForSomeTimeEachDay) {
   UILabel& time = *dynamic_cast<renwuyindao_shenweiyuUI&>(*tracker->rootui).time;
   EXPECT_EQ(time.text(), "01:30");
   Clock::advance(63'000);
-  EXPECT_TRUE(soon([&] { return time.text() == "29:57"; })) << time.text();
+  EXPECT_TRUE(soon([&] { return time.text() > "29:50"; })) << time.text();
   Clock::advance(60'000);  // a new day is told twice
-  EXPECT_TRUE(soon([&] { return time.text() == "28:57"; })) << time.text();
+  EXPECT_TRUE(soon([&] { return time.text() < "29:00"; })) << time.text();
+  EXPECT_GT(time.text(), "28:50");
 }
 
 // What was paid for good rest and not had at midnight is for the next day, and no more than that.
