@@ -1,7 +1,9 @@
 // What every character in the game can do.
 #include <algorithm>
+#include <set>
 #include <utility>
 
+#include "base/Log.h"
 #include "base/Loop.h"
 #include "data/ItemUtil.h"
 #include "data/table/Tables.h"
@@ -209,5 +211,15 @@ void Realm::worldRules() {
     Character(*this, guest).data.set("welcomed", true);
     Loop::timer.doOnce(soon, ::on(&guest, [this, &guest] { follow(welcome, guest); }));
   });
-  for (Rules::Add add : Rules::all()) add(*this, crowd);
+  // Of two features that answer one request only one would be heard.
+  std::map<int, Rule> all = std::exchange(rules_, {});
+  std::set<int> taken;
+  for (Rules::Add add : Rules::all()) {
+    add(*this, crowd);
+    for (auto& [id, rule] : std::exchange(rules_, {})) {
+      if (!taken.insert(id).second) Log::warn("two features answer the request", id);
+      all[id] = rule;
+    }
+  }
+  rules_ = std::move(all);
 }
