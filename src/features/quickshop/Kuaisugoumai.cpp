@@ -3,6 +3,7 @@
 
 #include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
@@ -106,6 +107,20 @@ class SuishenshangdianView : public SmallShop<suishenshangdianUI, suishenshangdi
   }
 };
 
+// What came to a full bag lies in that window: he reads so once, until the bag takes things again.
+class Overflow : public BaseControl {
+ public:
+  Overflow() {
+    pushMeagss(EventControl::item_arrived, on(this, [this](const ItemAt& at) {
+                 const bool lies = SequenceUtil::GetType(at.seq) == SequenceUtil::sLinShiBag;
+                 if (std::exchange(lies_, lies) < lies) ErrAlert::AlertCode("quickshop.overflow");
+               }));
+  }
+
+ private:
+  bool lies_ = false;
+};
+
 // Whoever opens it says what for: {arr: up to two items, str, typeIndex: the window that opens when this one
 // closes, and its tab, needGongCun: unless that one was closed meanwhile}; or the items alone.
 class KuaiJieGouMaiView : public SmallShop<kaijieUI, kaijieShop_listyUI> {
@@ -151,6 +166,7 @@ const Gallery::Window sample("kaijie", [] {
 
 const Feature feature =
     Feature()
+        .data<Overflow>()
         .window<Kuaisugoumai>("kuaisu")
         .window<KuaiJieGouMaiView>(
             "kaijie", {.module = true, .left = {"chengjiu", "shenlu", "zb_zhuzao", "renwu", "ZiziRuviZi"}})
