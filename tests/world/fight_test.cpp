@@ -3,6 +3,7 @@
 #include "format/Json.h"
 #include "game/ErrAlert.h"
 #include "item/Skills.h"
+#include "people/Sides.h"
 #include "world/FlyControl.h"
 #include "world/Scene.h"
 #include "world/actor/ThingUtil.h"
@@ -323,6 +324,27 @@ TEST_F(Fights, everyFoeAroundCanBeChosen) {
     chosen.push_back(FightConfig::selectID().low);
   }
   EXPECT_EQ(chosen, (std::vector<uint32_t>{21, 22, 23, 24, 25, 21}));
+}
+
+// A guild at war strikes its enemies, and nobody who only stands nearer.
+TEST_F(Fights, enemiesOfTheGuildAreChosenFirst) {
+  constexpr int grownUp = 60, everybody = 1;
+  own.data->lvl = grownUp, own.data->fightState = everybody;
+  Sides::enemies[{7}] = 1;
+  for (uint32_t guild : {6u, 7u}) {
+    auto other = make<UsData>();
+    other->kind = AnKind::USER;
+    other->id = {10 + guild};
+    other->familyId = {guild};
+    other->lvl = grownUp;
+    other->hp = other->maxhp = 100;
+    other->px = 95 + int(guild), other->py = 100;
+    view->thingSprite->add(other);
+  }
+  FightConfig::autoSelectThing(FightConfig::players);
+  EXPECT_EQ(FightConfig::selectID(), Int64(17));
+  FightConfig::autoSelectThing(FightConfig::players);
+  EXPECT_EQ(FightConfig::selectID(), Int64(16));
 }
 
 // While the server is asked for a burning edge, the plain one does.

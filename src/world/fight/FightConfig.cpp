@@ -10,6 +10,7 @@
 #include "game/UserData.h"
 #include "item/Skills.h"
 #include "item/ZhenBao.h"
+#include "people/Sides.h"
 #include "world/actor/ThingKind.h"
 #include "world/actor/ThingSprite.h"
 #include "world/actor/ThingUtil.h"
@@ -87,7 +88,7 @@ void FightConfig::autoSelectThing(Kind kind) {
     Int64 id;
     auto operator<=>(const Candidate&) const = default;
   };
-  constexpr int player = -2, chief = -1, beast = 0, nobodyThere = 200143;
+  constexpr int atWar = -3, player = -2, chief = -1, beast = 0, nobodyThere = 200143;
   constexpr size_t most = 30;
   if (std::exchange(lastKind, int(kind)) != kind) cycle.clear();
   std::vector<Candidate> all;
@@ -98,7 +99,12 @@ void FightConfig::autoSelectThing(Kind kind) {
     if (static_cast<const AnData&>(data).hp <= 0 || std::ranges::count(cycle, data.id)) continue;
     if (isPlayer && !FightControl::canAttack(*thing, SkillConst::BASIC_SKILL)) continue;
     int far = int(MapUtil::getPathDistance(thing->pathPosition(), UserData::getInstance().currPoint));
-    all.push_back({isPlayer ? player : AnKind::isBoss(data.cid) ? chief : beast, far, data.id});
+    auto other = dynamic_cast<const UsData*>(&data);  // enemies of the guild, before others who stand around
+    int rank = other && Sides::enemies.contains(other->familyId) ? atWar
+               : isPlayer                                        ? player
+               : AnKind::isBoss(data.cid)                        ? chief
+                                                                 : beast;
+    all.push_back({rank, far, data.id});
   }
   if (all.empty()) {
     cycle.clear();
