@@ -6,6 +6,7 @@
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
 #include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "world/actor/ThingSprite.h"
@@ -56,12 +57,15 @@ void SceneTracker::showUntil(UILabel& label, int64_t serverSecond, Handler<> end
 }
 
 void SceneTracker::showLimit(UILabel& label, Handler<> ended) {
-  auto told = [this, &label, ended] {
-    if (const int64_t ends = FubenDataControl::targets(dungeon_).ends) showUntil(label, ends, ended);
+  const int limit = Definitions::getJson("script")[dungeon_]["scene"][0]["limit"]["use_time"].i();
+  auto told = [this, limit, &label, ended] {
+    const int64_t ends = FubenDataControl::targets(dungeon_).ends;
+    if (!ends) return;
+    showUntil(label, ends, ended);
+    began_ = Clock::now() - std::max<int64_t>(limit * 1000 - (ends * 1000 - ServerClock::now()), 0);
   };
   pushMeagss(EventControl::fubenAnimalNum, on(this, told));
-  const Value& plan = Definitions::getJson("script")[dungeon_]["scene"][0];
-  if (const int limit = plan["limit"]["use_time"].i()) showTime(label, limit, ended);
+  if (limit) showTime(label, limit, ended);
   told();
 }
 

@@ -35,7 +35,7 @@ class SceneTracker : public UI3D {
   const Ref<Countdown> time_ = make<Countdown>();
 
  private:
-  const int64_t began_ = Clock::now();
+  int64_t began_ = Clock::now();
   const Ref<Victory> victory_ = make<Victory>();
   const Event<>* way_ = &EventControl::s_exitfuben;
 };

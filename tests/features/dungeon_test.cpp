@@ -130,6 +130,7 @@ TEST_F(Dungeons, payOnceForWhatWasDone) {
 // Whoever signs in anew there has no more time than before.
 TEST_F(Dungeons, goOnWhileNobodyLooks) {
   constexpr int away = 60;
+  expectWarning("没有被处理", true);  // who else is there
   const int all = Definitions::getJson("script")[school]["scene"][0]["limit"]["use_time"].i();
   SendEvent(s_jinrufuben, school);
   ASSERT_TRUE(soon([] { return FubenDataControl::targets(school).ends > 0; }));
@@ -143,6 +144,10 @@ TEST_F(Dungeons, goOnWhileNobodyLooks) {
   EXPECT_NEAR(double(left), all - away, 2);
   auto& view = in<renwuyindao_fubenUI>(school + 1);
   EXPECT_EQ(view.lab_sj->text(), DateUtil::getPeriodTimes4(left));
+  SendEvent(funbenOver, school);
+  pass(3000);
+  ASSERT_TRUE(sheet());  // it tells how long all of it took
+  EXPECT_NE(sheet()->text->text().find("01:0"), std::string::npos) << sheet()->text->text();
 }
 
 // What is to be done there is shown first, and the quests and the team are a tap away.
