@@ -210,6 +210,16 @@ TEST_F(Companion, doesWhatHisPageSays) {
   }
 }
 
+// Whoever has struck his master is struck back, though that one keeps the peace.
+TEST_F(Companion, strikesBackWithAllThatHeKnows) {
+  Somebody& he = hero(taoist, 7);
+  Somebody& thief = *crowd.find(crowd.stroller([](const Value&) { return true; })["id"].l());
+  thief.role.set("scene", plain), thief.stand({x + 3, y});
+  crowd.find(guest)->foe = thief.id();
+  for (int i = 0; i < 2; ++i) crowd.fighters.defend(he, thief);
+  EXPECT_TRUE(thief.states.contains(StateUtil::DU));
+}
+
 // Who fights by himself calls no better one while any beast of his is there.
 TEST_F(Companion, callsHisDogAfterHisMasterAndSendsItHomeWithTheOther) {
   constexpr int dog = 500600001;

@@ -241,7 +241,8 @@ void Fights::hit(Somebody& me, const Blow& blow) {
   for (int64_t id : blow.targets) {
     Somebody* target = crowd_.find(id);
     if (!target || target->died || !me.isNear(*target, 10)) continue;
-    if ((aim & monsters) && !mayStrike(me, *target)) continue;
+    const bool strikesBack = !me.guest && leader(me).foe == id;
+    if ((aim & monsters) && !strikesBack && !mayStrike(me, *target)) continue;
     for (const Value& state : skill.effect)
       if (state.i() != StateUtil::LieHuo && state.i() != StateUtil::ZHURI)
         give(*target, state.i(), lasts, state.i() == StateUtil::DU ? strength(me) * percent / 100 : percent,
