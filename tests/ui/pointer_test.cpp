@@ -1,3 +1,4 @@
+#include "ui/Dialog.h"
 #include "ui/UIButton.h"
 #include "ui/ui.h"
 
@@ -115,6 +116,17 @@ TEST_F(Pointer, twoQuickTapsMeanOneThing) {
     Clock::advance(500);
     EXPECT_EQ(after(touch), "world ");
   }
+
+  left->setVisible(true);
+  auto asks = make<Dialog>();
+  asks->uirect = Rect{0, 0, 600, 400};
+  asks->clickHandler = on([this] { heard += "yes "; });
+  left->clickHandler = on([&] { App::addChild(asks); });
+  tap(125, 120);
+  Clock::advance(200);
+  EXPECT_EQ(after([] { tap(125, 120); }), "") << "what he has not read yet";
+  Clock::advance(500);
+  EXPECT_EQ(after([] { tap(125, 120); }), "yes ");
 }
 
 TEST_F(Pointer, aHandlerMayTakeDownWhatWasTapped) {

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "base/Clock.h"
+#include "ui/Dialog.h"
 #include "ui/Place.h"
 #include "ui/UIImage.h"
 #include "ui/stage/App.h"
@@ -40,6 +41,10 @@ bool liesAt(const UIBase3D* component, Point place) {
   if (!isSeen(component)) return false;
   place = component->globalToLocal(place);
   return component->hits(place) || component->reaches(place);
+}
+const Dialog* windowOf(const Node3D* node) {
+  while (node && !dynamic_cast<const Dialog*>(node)) node = node->parent();
+  return static_cast<const Dialog*>(node);
 }
 
 // Whether the place, in the node's own units, is one where something of it can be.
@@ -103,14 +108,16 @@ void UIMouseMgr::hover(Touch& touch, PointerEvent event) {
 void UIMouseMgr::begin(int touch, double screenX, double screenY) {
   cancel(touch);  // its end got lost
   // The second of two quick taps is not for what lay below a window or a button that the first one took away,
-  // or that slides away.
+  // or that slides away, nor for a window that has come over it.
   constexpr int64_t quick = 400;
   constexpr double near = 48;
   const int64_t since = Clock::now() - lastTapTime_;
-  const Ref<UIBase3D> before = lastTap_.get();
-  if (since > 0 && since <= quick && !liesAt(before, this->place()) &&
-      std::hypot(screenX / StageObj::scaleX - last_.x, screenY / StageObj::scaleY - last_.y) < near)
-    return;
+  const Point there = place();
+  const bool again =
+      since > 0 && since <= quick &&
+      std::hypot(screenX / StageObj::scaleX - there.x, screenY / StageObj::scaleY - there.y) < near;
+  const Ref<UIBase3D> before = again ? lastTap_.get() : nullptr;
+  if (again && (!liesAt(before, there) || windowOf(hitTest(there.x, there.y)) != windowOf(before))) return;
   PointerEvent event = at(PointerEvent::down, touch, screenX, screenY);
   const bool inWorld = !event.hit && !isOffAt(place());
   touches_.push_back({touch, event.hit, nullptr, nullptr, false, inWorld, place()});
