@@ -58,7 +58,7 @@ AutoRoute::AutoRoute(Player& player) : player_(player) {
 }
 
 void AutoRoute::go(const AutoRouteVO& target) {
-  if (HookDataControl::staysFor(target.sceneId)) return;
+  if (HookDataControl::staysFor(target)) return;
   Escort::rest();
   lead(target);
 }

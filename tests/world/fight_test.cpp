@@ -361,6 +361,20 @@ TEST_F(Fights, whoFightsByHimselfWaitsForNoAnswer) {
   EXPECT_EQ(asked, 1);
 }
 
+// A tap on the tracker sends him to what he hunts already: that costs him no blow.
+TEST_F(Fights, whoFightsByHimselfIsNotSentToTheSameBeasts) {
+  constexpr int kind = 500500001;
+  auto hook = make<HookDataControl>();
+  auto fox = foxAt(101);
+  fox->cid = std::to_string(kind);
+  view->thingSprite->add(fox);
+  hook->startHook(kind);
+  for (int wanted : {kind, kind + 1}) {
+    SendEvent(EventControl::player_automove, AutoRouteVO{own.data->sceneId, wanted, {}});
+    EXPECT_EQ(HookDataControl::hooking(), wanted == kind);
+  }
+}
+
 TEST_F(Fights, whoFightsByHimselfStandsWhereOnlyPeopleAre) {
   auto hook = make<HookDataControl>();
   own.data->sceneId = 34000;

@@ -84,7 +84,7 @@ HookDataControl::HookDataControl() {
   current = this;
   pushMeagss(EventControl::reachMonster, on(this, [this](int kind) { startHook(std::max(kind, 0)); }));
   pushMeagss(EventControl::player_automove, on([](const AutoRouteVO& to) {
-               if (!staysFor(to.sceneId)) stophook();
+               if (!staysFor(to)) stophook();
              }));
   pushMeagss(EventControl::player_departs, on<&HookDataControl::stophook>());
   // A route that leads to beasts may have begun to hunt in the new scene by now.
@@ -137,8 +137,10 @@ void HookDataControl::still() {
   player.cancelAllPath();
 }
 
-bool HookDataControl::staysFor(int scene) {
-  return hooking() && !SceneKind::findMapPath(own().sceneId, scene);
+bool HookDataControl::staysFor(const AutoRouteVO& to) {
+  if (!hooking()) return false;
+  const bool hunts = to.sceneId == own().sceneId && to.thingId > 0 && to.thingId == prey();
+  return hunts || !SceneKind::findMapPath(own().sceneId, to.sceneId);
 }
 
 bool HookDataControl::outlivesTap() {

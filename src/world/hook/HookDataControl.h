@@ -1,6 +1,7 @@
 #pragma once
 #include <map>
 
+#include "data/record/AutoRouteVO.h"
 #include "game/BaseControl.h"
 #include "world/actor/Animal.h"
 #include "world/fight/FightControl.h"
@@ -20,8 +21,8 @@ class HookDataControl : public BaseControl {
  public:
   HookDataControl();
   inline static Weak<HookDataControl> current;  // while somebody plays
-  // Whoever hunts where no way leads out of is not sent to that scene: he hunts on.
-  static bool staysFor(int scene);
+  // Whoever is sent to what he hunts here, or to where no way leads from here, hunts on.
+  static bool staysFor(const AutoRouteVO& to);
   static bool hooking() { return current && current->hooking_; }
   static int prey() { return hooking() ? current->mountsCid_ : 0; }  // the kind that it hunts; 0: any
   // Milliseconds in which such a chief is only looked at, as he comes and when he has fallen.
