@@ -33,11 +33,14 @@ void Won::enter(View& window, bool guarded) {
     sun->setY(below);
     Tween::to(sun, rises, {.y = 0});
   }
-  // Lists know their rows some frames later, and with them the window its height. Nothing moves under a thumb
-  // that may press already.
+  // What it tells, and with that its height, comes while it appears: before it is drawn it stands in the middle.
+  // Some lists know their rows some frames later still, but nothing moves under a thumb that may press already.
   constexpr int settles = 3;
-  if (auto* dialog = dynamic_cast<Dialog*>(&window); guarded && dialog)
-    App::timer.doFrameOnce(settles, on(dialog, [dialog] { dialog->place(); }));
+  if (auto* dialog = dynamic_cast<Dialog*>(&window); dialog && dialog->popupCenter) {
+    auto place = on(dialog, [dialog] { dialog->place(); });
+    dialog->callLater(place);
+    if (guarded) App::timer.doFrameOnce(settles, place);
+  }
   double delay = 0;
   auto [all, best] = parts(window);
   window.mouseChildren = !guarded || all.empty();
