@@ -6,6 +6,7 @@
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "item/UseItem.h"
+#include "people/Guild.h"
 #include "ui/stage/DragManager.h"
 
 namespace {
@@ -42,7 +43,8 @@ User_eq::User_eq() {
   figure->setScale(1.05);
   scrollRect = Rect{0, 0, width(), height()};  // wings are large
   events().pushMeagss(DragEvent::DRAG_DROP, on<&User_eq::dropped>(this));
-  for (auto& event : {EventControl::eqdata_update, EventControl::playerprochange})
+  for (auto& event :
+       {EventControl::eqdata_update, EventControl::playerprochange, EventControl::s_familychange})
     whileShown(event, on<&User_eq::appeared>(this));
 }
 

@@ -11,6 +11,8 @@
 #include "layout/juese_youUI.h"
 #include "layout/otherman_itemUI.h"
 #include "layout/otherman_jueseUI.h"
+#include "layout/user_eqUI.h"
+#include "people/Guild.h"
 #include "people/OtherPlayer.h"
 #include "realm/Crowd.h"
 #include "support/Screen.h"
@@ -52,6 +54,11 @@ TEST_F(Myself, followsWhatTheServerTellsOfHisAttributes) {
   EXPECT_EQ(value(shown.special, 3), "2.5%");
   EXPECT_EQ(value(shown.special, 4), "0");
   EXPECT_EQ(value(shown.special, 5), "3");
+  own().familyId = {7, 0};
+  own().setFamilyName("听雨楼");
+  SendEvent(EventControl::s_familychange);
+  EXPECT_EQ(shown.hanghui->text(), "听雨楼");
+  EXPECT_EQ(page<user_eqUI>().guild->text(), "听雨楼");
 }
 
 TEST_F(Myself, wearsATitleThatHeHasAndNoOther) {
