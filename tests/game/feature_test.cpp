@@ -80,7 +80,7 @@ TEST_F(OnScreen, hearOfANewDayTwice) {
   EXPECT_EQ(days, 1);
   Screen::pass(60'000);
   EXPECT_EQ(days, 2);
-  EXPECT_EQ(nights, 1);  // what was done in that minute counts
+  EXPECT_EQ(nights, 1);                               // what was done in that minute counts
   ServerClock::set(midnight + 86'400'000 + 120'000);  // the phone slept
   Screen::pass(2000);
   EXPECT_EQ(days, 3);
