@@ -80,8 +80,13 @@ TEST_F(Carts, thatWereRobbedAreClaimedOnce) {
   auto& stable = dynamic_cast<yabiaoUI&>(*UIopenManager::getDiaog("yabiao"));
   SendEvent(cartRobbed, std::string("兽冢"), false);
   ASSERT_TRUE(until([&] { return !stable.but_shuaxin->disabled(); }));
+  const std::string free = stable.lab_shuaxincishu->text();
   tap(*stable.but_shuaxin);
   EXPECT_TRUE(until([this] { return !role()["escort"].has("robbed"); }));
+  EXPECT_TRUE(until([&] { return stable.lab_shuaxincishu->text() != free; }));
+  tap(*stable.but_shuaxin);  // one too many, which would lose the new cart
+  until([frames = 0]() mutable { return ++frames > 100; });
+  EXPECT_EQ(role()["escort"]["looked"].i(), 1);
   stable.close();
   until([&, frames = 0]() mutable { return ++frames > 1500; }, 5);
   EXPECT_FALSE(UIopenManager::isOpen("dartshibai"));

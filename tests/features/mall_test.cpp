@@ -40,12 +40,19 @@ TEST_F(Mall, hasAMerchantWhoseGoodsChange) {
   open(5);
   List& goods = *window().list_shenmi;
   ASSERT_TRUE(until([&] { return goods.length() == 12; }));
+  auto lookAgain = [&] {
+    until([&] { return !window().refresh->disabled(); });
+    tap(*window().refresh);
+  };
   for (int left = 3; left > 0; --left) {
     EXPECT_TRUE(until([&] { return window().lab_cs->text() == fmt::format("今日还可免费换{}批", left); }));
-    tap(*window().refresh);
+    if (left < 3) tap(*window().refresh);  // one too many
+    until([frames = 0]() mutable { return ++frames > 100; });
+    EXPECT_EQ(window().lab_cs->text(), fmt::format("今日还可免费换{}批", left));
+    lookAgain();
   }
   EXPECT_TRUE(until([&] { return window().lab_cs->text() == "换一批：10元宝"; }));
-  tap(*window().refresh);
+  lookAgain();
   tap(*MessageAlert::Instance().but_1);
   EXPECT_TRUE(until([&] { return window().lab_cs->text() == "换一批：20元宝"; }));
   EXPECT_TRUE(until([] { return own().yb == 990; }));

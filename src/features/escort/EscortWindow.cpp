@@ -11,6 +11,7 @@
 #include "game/ZeroClear.h"
 #include "layout/yabiaoUI.h"
 #include "widgets/Purse.h"
+#include "widgets/Rest.h"
 #include "world/AutoRoute.h"
 
 using namespace EventControl;
@@ -42,7 +43,8 @@ class NpcChargeDartControl : public BaseControl {
                  }));
                }));
     pushMeagss(refresh_lvl, on(this, [this] {
-                 ask(100951).then(on([](SimpleMsg& m) {
+                 ask(100951).then(on([button = Request::button()](SimpleMsg& m) {
+                   rest(button.get());  // the next look may lose a better cart
                    constexpr int better = 102690, not_ = 102691;
                    int grade = std::clamp(m.readInt(), 0, 4);
                    ErrAlert::AlertCode(grade > stable->grade ? better : not_);

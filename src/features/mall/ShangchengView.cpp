@@ -14,6 +14,7 @@
 #include "shop/Shop.h"
 #include "widgets/Countdown.h"
 #include "widgets/Purse.h"
+#include "widgets/Rest.h"
 #include "widgets/TabPane.h"
 
 using namespace EventControl;
@@ -48,7 +49,12 @@ class MysteryControl : public BaseControl {
  public:
   MysteryControl() {
     pushMeagss(s_smshopdate, on<&MysteryControl::look>(this));
-    pushMeagss(s_freshsmshopdate, on(this, [this] { ask(100651).then(on<&MysteryControl::look>(this)); }));
+    pushMeagss(s_freshsmshopdate, on(this, [this] {
+                 ask(100651).then(on(this, [this, button = Request::button()] {
+                   rest(button.get());  // nobody has read yet what the next look would lose
+                   look();
+                 }));
+               }));
     pushMeagss(s_buymshopdate,
                on(this, [this](int id) { ask(100652, id).then(on<&MysteryControl::look>(this)); }));
   }

@@ -18,6 +18,7 @@
 #include "item/UseItem.h"
 #include "layout/worldmapUI.h"
 #include "ui/stage/App.h"
+#include "widgets/Rest.h"
 #include "widgets/onTap.h"
 #include "world/Shibei.h"
 #include "world/map/MapSprite.h"
@@ -240,8 +241,9 @@ class MaxmapView : public worldmapUI {
     });
     onTap(*list_xz,
           on(this, [this](int row) { SendEvent(EventControl::player_automove, ways_[size_t(row)].second); }));
-    btn_suiji->clickHandler = on([] {
+    btn_suiji->clickHandler = on(this, [this] {
       constexpr int none = 170018;
+      rest(btn_suiji.get());  // a tap too many would take another one
       if (auto scroll = ItemDataManager::getBagItemVoByCid(std::to_string(ItemConst::RandomCS_CID)))
         return UseItem::userItem(*scroll);
       ErrAlert::alertLanguage(none);
