@@ -79,6 +79,10 @@ TEST_F(Lists, holdWhatIsInViewAndOneMore) {
   list->setHeight(170);  // a part of a fourth row is always seen, and at times of a fifth
   list->setArray(records(10));
   EXPECT_EQ(list->cells().size(), 5);
+  EXPECT_EQ(list->scrollRect->height, 170);
+  list->setHeight(155);  // but no hair of one
+  list->cells();
+  EXPECT_EQ(list->scrollRect->height, 150);
 }
 
 TEST_F(Lists, followTheFingerToTheUnit) {
