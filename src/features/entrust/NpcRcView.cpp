@@ -202,7 +202,10 @@ class MobileNpcRcView : public npc_richangUI {
                                {"gongxun", amount(goods, 1, times)}}));
     rates->setArray(rows);
     if (state == ACCEPT) NewbieControl::show(this, "richang", but_queding.get());
-    if (state == DELIVER) handInLater();
+    if (state != DELIVER) return;
+    if (auto* once = dynamic_cast<npc_richangRatesUI*>(rates->getCell(0)))
+      NewbieControl::show(this, "richang", once->take.get());
+    handInLater();
   }
   static std::string amount(const Value& goods, int which, int times) {
     return Definitions::getItem(goods["award_item"][which]).name + " " +
