@@ -5,6 +5,7 @@
 
 #include "base/Clock.h"
 #include "game/ErrAlert.h"
+#include "net/ServerConfig.h"
 #include "ui/stage/Acting.h"
 #include "ui/stage/App.h"
 
@@ -72,6 +73,8 @@ class Request::Line : public Counted {
 
 Request& Request::send(MainConnection& con, const SimpleCmd& cmd) {
   auto request = make<Request>();
+  // While a lost line comes back the server does not know the player: why it refuses then is wrong.
+  request->quiet_ = ServerConfig::serverErr;
   // A button that went with its window asks no more: a box that is used again must not wait for this answer.
   if (UIButton* button = Acting::now(); button && button->scene()) {
     request->button_ = button;

@@ -3,6 +3,7 @@
 #include "game/BaseControl.h"
 #include "game/ErrAlert.h"
 #include "game/MessageAlert.h"
+#include "net/ServerConfig.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
 
@@ -43,6 +44,16 @@ TEST_F(Asking, aLostConnectionRefuses) {
   EXPECT_TRUE(until([&] { return shop->told == "1!0 "; }));
   shop->buy(2);  // nobody is there
   EXPECT_TRUE(until([&] { return shop->told == "1!0 2!0 "; }));
+}
+
+// The server does not know him yet, and whatever it says of him is wrong.
+TEST_F(Asking, whoTapsWhileTheLineComesBackReadsNoReason) {
+  ErrAlert::lastStr.clear();
+  ServerConfig::serverErr = true;
+  shop->buy(2);
+  ServerConfig::serverErr = false;
+  EXPECT_TRUE(until([&] { return shop->told == "2!-1407 "; }));
+  EXPECT_EQ(ErrAlert::lastStr, "");
 }
 
 // Its answer would be taken for that of the next one.
