@@ -20,12 +20,13 @@ void userItem(const PropsVO& item, bool cd = true,  // false: though it was used
 void soon(const std::string& cid, int most = INT32_MAX);
 // As many of the bag's as give so much, such as gold. False: it holds none.
 bool fill(const TableKey& cid, int64_t missing);
-void useDrug(const PropsVO& potion, bool toTemporaryBag = false);
+void useDrug(const PropsVO& potion);  // by himself: nobody reads why he may not
 
 struct How {
   int count = 1;
   bool toTemporaryBag = false;  // what comes out of it
   int choice = -1;              // of the things in a gift, from 0
+  bool quiet = false;           // nobody has tapped, and nobody reads a refusal
 };
 void s_useitem(const ItemAt& item, const How& how = {});
 void useAll();                     // whatever in the bag can be used at once

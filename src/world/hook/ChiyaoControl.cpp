@@ -75,7 +75,7 @@ class Care : public BaseControl {
     constexpr int patience = 5000;
     next_ = Clock::now() + patience;
     drinks_ = item.cid;
-    UseItem::useDrug(item, true);
+    UseItem::useDrug(item);
   }
   void drink(ChiyaoControl::Kind kind) {
     if (auto potions = ChiyaoControl::getYao(kind); !potions.empty()) return use(*potions.front());
