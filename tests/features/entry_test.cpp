@@ -10,6 +10,7 @@
 #include "game/Playing.h"
 #include "game/Request.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "item/ItemDataManager.h"
 #include "layout/cangyanchuansongUI.h"
 #include "layout/npc_huodong_andianUI.h"
@@ -197,6 +198,16 @@ TEST_F(Ways, toRestAreOpenForSomeTimeEachDay) {
   Clock::advance(60'000);  // a new day is told twice
   EXPECT_TRUE(soon([&] { return time.text() < "29:00"; })) << time.text();
   EXPECT_GT(time.text(), "28:50");
+
+  // While his line is lost he loses no time, also over another midnight.
+  nextDay();
+  wait();
+  Value(Character(*realm, *guest).data).set("scene", pavilion);
+  SimpleCmd record(500004);
+  Character(*realm, *guest).writeAll(record);
+  AnUtil::parsePlayerData(own(), record.body);
+  SendEvent(back);
+  EXPECT_EQ(time.text(), "30:00");
 }
 
 // What was paid for good rest and not had at midnight is for the next day, and no more than that.

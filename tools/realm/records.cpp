@@ -4,6 +4,7 @@
 #include "data/table/EqConst.h"
 #include "data/table/Tables.h"
 #include "realm/Character.h"
+#include "realm/Crowd.h"
 #include "realm/Guilds.h"
 #include "realm/Realm.h"
 
@@ -72,10 +73,10 @@ void Character::writeAll(SimpleCmd& to) const {
   for (int value : {power(data), data["crime"].i(), -usedToday(revivals), level})  // the world's level
     to.write(value);
   writeTitles(to, data);
-  constexpr int tomb = 11800, pavilion = 13700, mine = 16003;  // where one may stay for a while only
-  const int scene = data["scene"].i();
-  const bool counts = scene == tomb || scene == pavilion;
-  to.write(counts ? data["left"].i() : scene == mine ? data["digsSince"].i() : 0);
+  constexpr int mine = 16003;
+  const int scene = data["scene"].i(),  // for how long he may stay there today
+      left = realm_.crowd && realm_.crowd->stays ? realm_.crowd->stays(guest_, scene) : 0;
+  to.write(scene == mine ? data["digsSince"].i() : left);
   to.write(data["born"].i());
 }
 

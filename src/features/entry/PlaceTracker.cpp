@@ -51,8 +51,9 @@ class PlaceTracker : public SceneTracker {
     view_.btn_xiayiceng->clickHandler = on(this, [this] { walk(*next_); });
     pushMeagss(player_jymonster, on<&PlaceTracker::showChief>(this));
     showChief();
-    if (int left = timeLeft()) showTime(*view_.time, left);
+    showLeft();
     pushMeagss(zeroClear, on<&PlaceTracker::anotherDay>(this));
+    pushMeagss(back, on<&PlaceTracker::showLeft>(this));  // while his line was lost no time has passed for him
   }
 
  private:
@@ -63,6 +64,9 @@ class PlaceTracker : public SceneTracker {
     const DateUtil::Date now = DateUtil::SeverDate();
     own().wakuangTime = (minutes - now.hours * 60 - now.minutes) * 60 - now.seconds;
     showTime(*view_.time, own().wakuangTime);
+  }
+  void showLeft() {
+    if (int left = timeLeft()) showTime(*view_.time, left);
   }
   // All cells of the prison close together.
   int timeLeft() const {

@@ -78,7 +78,6 @@ int mayEnter(Crowd& crowd, Guest& guest, int scene) {
 bool stayInTomb(Character& me, Guest& guest) {
   Value spent = today(me, "tomb");
   spent.set("seconds", spent["seconds"].i() + 1);
-  me.data.set("left", left(me, tomb));
   if (!isSpent(me, tomb)) return false;
   tellTombClosed(guest);
   return true;
@@ -89,7 +88,6 @@ bool stayInPavilion(Character& me) {
   const int seconds = rested["seconds"].i() + 1, paid = rested["paid"].i(), level = me.data["lvl"].i();
   rested.set("seconds", seconds);
   rested.set("paid", std::max(paid - 1, 0));
-  me.data.set("left", left(me, pavilion));
   if (seconds % minute == 0)
     me.learn(Definitions::getTitleProperty(level)["exp"].i() / minute * (paid ? 2 : 1));
   return isSpent(me, pavilion);
