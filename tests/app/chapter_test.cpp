@@ -92,6 +92,12 @@ struct Chapter : Person {
     UIopenManager::closeAll();
     return true;
   }
+  static UIClip* shownHand() {
+    for (auto& child : App::main->children())
+      if (auto* clip = dynamic_cast<UIClip*>(child.get()); clip && clip->skin() == "png.comp.clip_zhiyin")
+        return clip;
+    return nullptr;
+  }
   // A beast meets somebody who has hardly any health left.
   void die() {
     ASSERT_TRUE(playsUntil([this] {
@@ -178,22 +184,19 @@ TEST_F(Chapter, theHandLeadsToWhatIsToBeWorn) {
   Person::signIn();
   auto follows = [&] {
     frames(20);
-    for (auto& child : App::main->children())
-      if (auto* hand = dynamic_cast<UIClip*>(child.get());
-          hand && hand->visible() && hand->skin() == "png.comp.clip_zhiyin") {
-        const Point at = hand->localToGlobal({tip, tip});
-        App::mouse->begin(0, at.x * StageObj::scaleX, at.y * StageObj::scaleY);
-        frames(3);
-        App::mouse->end(0, at.x * StageObj::scaleX, at.y * StageObj::scaleY);
-        break;
-      }
+    if (const UIClip* hand = shownHand(); hand && hand->visible()) {
+      const Point at = hand->localToGlobal({tip, tip});
+      App::mouse->begin(0, at.x * StageObj::scaleX, at.y * StageObj::scaleY);
+      frames(3);
+      App::mouse->end(0, at.x * StageObj::scaleX, at.y * StageObj::scaleY);
+    }
     return TaskDataManager::getTruckTask()->tState == TaskConfig::DELIVER && !UIopenManager::isOpen("beibao");
   };
   EXPECT_EQ(quest(), clothes);
   EXPECT_TRUE(until(follows)) << texts();
 }
 
-// No tap beside the talk would end it.
+// No tap beside the talk would end it. What makes room is shown to him once.
 TEST_F(Chapter, aFullBagLeadsToTheBag) {
   constexpr int cells = 35, boots = 102701001;
   born(12, 10300, 28, 29);
@@ -206,6 +209,9 @@ TEST_F(Chapter, aFullBagLeadsToTheBag) {
   tap("but_send");
   EXPECT_TRUE(until([] { return UIopenManager::isOpen("beibao"); })) << texts();
   EXPECT_FALSE(UIopenManager::isOpen("npc_renwu"));
+  EXPECT_TRUE(until([] { return shownHand() && shownHand()->visible(); }));
+  tap("btn_huishou");
+  EXPECT_FALSE(shownHand());
 }
 
 // Both chapters, with nothing but what the way brings. Where a quest waits for a level the tracker leads him

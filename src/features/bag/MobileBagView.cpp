@@ -26,7 +26,6 @@ constexpr const char* recycles = "recycles";  // kept on the device: he has foun
 
 // Those without the privilege go to somebody who does it for them.
 void recycle() {
-  LocalValueUtil::setValue(LocalValueUtil::own(recycles), true);
   constexpr int privileged = 2, question = 102036;
   if (own().vip >= privileged) return UIopenManager::Open({"mobileReceive"});
   HuiMangestAlert::Instance().alertText(
@@ -44,7 +43,11 @@ class MobileBagView : public beibaoUI {
   MobileBagView() : beibaoUI(Nested().with<slotUI, BagSlot>()) {
     but_zl->clickHandler = on([] { UseItem::sort(SequenceUtil::sBag); });
     btn_yjsy->clickHandler = on([] { UseItem::useAll(); });
-    btn_huishou->clickHandler = on<recycle>();
+    btn_huishou->clickHandler = on(this, [this] {
+      LocalValueUtil::setValue(LocalValueUtil::own(recycles), true);
+      showWanted();  // the hand has done its work
+      recycle();
+    });
     btn_hecheng->clickHandler = on([] { UIopenManager::Open({"mobileHeCheng"}); });
     btn_hc->clickHandler = on<&MobileBagView::auction>(this);
     btn_hecheng->setVisible(UIopenManager::isKnown("mobileHeCheng"));
