@@ -36,8 +36,10 @@ TEST_F(Person, isKnownAmongTheMountains) {
   EXPECT_TRUE(shop.but_shuaxin->disabled());  // nobody has told what other goods cost
   realm->trouble.erase("late");
   ASSERT_TRUE(until([&] { return shop.list_shenmi->getCell(0) && Peaks::now().points == 100; }));
-  touch(*static_cast<rongyaoguozhanList_shenmiUI*>(shop.list_shenmi->getCell(0))->buy);
+  UIButton& buy = *static_cast<rongyaoguozhanList_shenmiUI*>(shop.list_shenmi->getCell(0))->buy;
+  touch(buy);
   EXPECT_TRUE(until([&] { return me["peaks"]["points"].i() == 60 && Peaks::now().points == 60; }));
+  EXPECT_TRUE(buy.disabled());  // for a moment: nobody asks him whether he wants another one
   EXPECT_EQ(count(plume), before + 4);
 
   // A second job makes him known.

@@ -71,6 +71,19 @@ TEST_F(Bounty, anotherDealHasItsPrice) {
   }
 }
 
+// Nobody has read yet what the second of two quick taps would throw away.
+TEST_F(Bounty, anotherDealIsLookedAtFirst) {
+  auto free = [this] { return me()["board"]["free"].i(); };
+  const std::string before = board->lab_num->text();
+  const int all = free();
+  tap(*board->but_lingqu);
+  ASSERT_TRUE(until([&] { return board->lab_num->text() != before; }));
+  tap(*board->but_lingqu);
+  until([frames = 0]() mutable { return ++frames > 100; });
+  EXPECT_EQ(free(), all - 1);
+  EXPECT_TRUE(until([&] { return !board->but_lingqu->disabled(); }));
+}
+
 // At the server's six o'clock, wherever the player lives.
 TEST_F(Bounty, anotherDealIsFreeEverySixHours) {
   constexpr int morning = 6 * 3600, day = 24 * 3600;

@@ -1,5 +1,6 @@
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "game/ZeroClear.h"
 #include "item/Owner.h"
 #include "layout/zhenbao_xin_touluUI.h"
 #include "support/Screen.h"
@@ -51,7 +52,7 @@ TEST_F(Collector, partsAtOnceOnlyWithWhatIsOfNoUse) {
 
 TEST_F(Collector, getsForHisPointsWhatLiesThere) {
   Value(role()["tradeIn"]).set("goods", Value::list({Value::list({mask, 0}), Value::list({210200113, 1})}));
-  Value(role()["tradeIn"]).set("points", 25);
+  Value(role()["tradeIn"]).set("points", 45);
   window().close();
   UIopenManager::Open({"touluback"});
   ASSERT_TRUE(until([] { return window().list_shang->length() == 2; }));
@@ -60,10 +61,17 @@ TEST_F(Collector, getsForHisPointsWhatLiesThere) {
   };
   tap(*buy());
   agree();
-  EXPECT_TRUE(until([&] { return points() == 15 && buy()->disabled(); }));  // that was the last one
+  EXPECT_TRUE(until([&] { return points() == 35 && buy()->disabled(); }));  // that was the last one
   EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(210200113) == 1; }));
   tap(*window().but_cz);
-  EXPECT_TRUE(until([&] { return points() == 5 && window().list_shang->length() == 4; }));
+  EXPECT_TRUE(until([&] { return points() == 25 && window().list_shang->length() == 4; }));
+  tap(*window().but_cz);  // one too many: he has not read yet what lies there
+  until([frames = 0]() mutable { return ++frames > 100; });
+  EXPECT_EQ(points(), 25);
+  Value(role()["tradeIn"]).set("points", 15);
+  SendEvent(EventControl::back);
+  EXPECT_TRUE(
+      until([] { return window().lab_jifen->text() == "旧物分 15" && !window().but_cz->disabled(); }));
   tap(*window().but_cz);  // the next time costs more
   EXPECT_EQ(ErrAlert::lastStr, ErrorUtil::get(160142));
 }

@@ -17,6 +17,7 @@
 #include "widgets/Basebox.h"
 #include "widgets/Countdown.h"
 #include "widgets/Purse.h"
+#include "widgets/Rest.h"
 
 using namespace TaskConfig;
 
@@ -46,7 +47,12 @@ class XuanshangControl : public BaseControl {
     onReply(501700, on<&XuanshangControl::told>(this));
     pushMeagss(upforgeequiplvlshua, on(this, [this] {
                  auto look = [] { SendEvent(s_xuanshang); };
-                 ask(101605).then(on(look)).orElse(on(look));
+                 ask(101605)
+                     .then(on([look, button = Request::button()] {
+                       rest(button.get());  // nobody has read yet what the next deal would lose
+                       look();
+                     }))
+                     .orElse(on(look));
                }));
     pushMeagss(EventControl::taskupdate, on(this, [](const TaskTrackItemVO& task) {
                  if (task.typeindex() != T_fuben) return;

@@ -17,6 +17,7 @@
 #include "shop/Shop.h"
 #include "widgets/Basebox.h"
 #include "widgets/Countdown.h"
+#include "widgets/Rest.h"
 #include "widgets/onTap.h"
 
 namespace {
@@ -42,7 +43,12 @@ class TouluDataControl : public BaseControl {
  public:
   TouluDataControl() {
     pushMeagss(send_toulu_shop, on<&TouluDataControl::look>(this));
-    pushMeagss(send_toulu_refresh, on(this, [this] { ask(100657).then(on<&TouluDataControl::look>(this)); }));
+    pushMeagss(send_toulu_refresh, on(this, [this] {
+                 ask(100657).then(on(this, [this, button = Request::button()] {
+                   rest(button.get());  // nobody has read yet what the next look would lose
+                   look();
+                 }));
+               }));
     pushMeagss(send_toulu_duihuan,
                on(this, [this](int cid) { ask(100654, cid).then(on<&TouluDataControl::look>(this)); }));
     pushMeagss(send_toulu_back, on(this, [this](const std::vector<ItemAt>& things) {
