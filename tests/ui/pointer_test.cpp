@@ -52,6 +52,11 @@ TEST_F(Pointer, twoThumbsDoNotDisturbEachOther) {
               release(320, 120, 2);
             }),
             "left window right window ");
+  press(900, 500, 1);
+  tap(120, 120, 2);
+  release(900, 500, 1);
+  Clock::advance(200);
+  EXPECT_EQ(after([] { tap(900, 500, 1); }), "world ") << "he strikes with one, and steers on with the other";
 }
 
 TEST_F(Pointer, aButtonIsDownWhileItsFingerIsOnIt) {
