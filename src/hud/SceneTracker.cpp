@@ -59,10 +59,10 @@ void SceneTracker::showUntil(UILabel& label, int64_t serverSecond, Handler<> end
 void SceneTracker::showLimit(UILabel& label, Handler<> ended) {
   const int limit = Definitions::getJson("script")[dungeon_]["scene"][0]["limit"]["use_time"].i();
   auto told = [this, limit, &label, ended] {
-    const int64_t ends = FubenDataControl::targets(dungeon_).ends;
-    if (!ends) return;
+    const int64_t ends = FubenDataControl::targets(dungeon_).ends, left = ends * 1000 - ServerClock::now();
+    if (left <= 0) return;  // nobody told, or only when he was there before
     showUntil(label, ends, ended);
-    began_ = Clock::now() - std::max<int64_t>(limit * 1000 - (ends * 1000 - ServerClock::now()), 0);
+    began_ = Clock::now() - std::max<int64_t>(limit * 1000 - left, 0);
   };
   pushMeagss(EventControl::fubenAnimalNum, on(this, told));
   if (limit) showTime(label, limit, ended);

@@ -148,6 +148,8 @@ TEST_F(Dungeons, goOnWhileNobodyLooks) {
   pass(3000);
   ASSERT_TRUE(sheet());  // it tells how long all of it took
   EXPECT_NE(sheet()->text->text().find("01:0"), std::string::npos) << sheet()->text->text();
+  Clock::advance(all * 1000);  // and the next time he has all of it again
+  EXPECT_EQ(in<renwuyindao_fubenUI>(school + 1).lab_sj->text(), DateUtil::getPeriodTimes4(all));
 }
 
 // What is to be done there is shown first, and the quests and the team are a tap away.
