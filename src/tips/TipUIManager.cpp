@@ -229,10 +229,16 @@ class Tips : public tipsUI {
     actions->setVisible(!deeds_.empty());
     touched_ = false;
     popup(0.55, true);
-    if (props && !deeds_.empty() && !worn && helps(*props, equipment))
+    if (props && isUsed(deeds_) && helps(*props, equipment))
       NewbieControl::show(this, "tips", actions->getCell(0));
+    else
+      NewbieControl::removeFormlast("tips");  // it was about another thing
   }
 
+  // By the first button, which may also put it away, or show it to others.
+  static bool isUsed(const std::vector<TipsButView::Deed>& deeds) {
+    return !deeds.empty() && (deeds[0] == TipsButView::USEPRO || deeds[0] == TipsButView::ZHUANGBEI);
+  }
   // A book, a box, or a piece that is better than the one it would replace.
   static bool helps(const PropsVO& item, const EquipVO* equipment) {
     if (equipment) return ItemDataManager::isEquipZhanli(*equipment);

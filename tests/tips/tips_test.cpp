@@ -5,7 +5,9 @@
 #include "tips/TipsButView.h"
 #include "tips/TooTipsUtil.h"
 #include "ui/List.h"
+#include "ui/UIClip.h"
 #include "widgets/Basebox.h"
+#include "widgets/NewbieControl.h"
 #include "widgets/Quantity.h"
 
 struct Tips : testing::Test, Screen, Carrier {
@@ -106,6 +108,20 @@ TEST_F(Tips, compareWithWhatIsWorn) {
   App::mouse->begin(0, 5, 5);  // beside it
   App::mouse->end(0, 5, 5);
   EXPECT_FALSE(View::shown("test/tips.xml", *App::dialog));
+}
+
+// The hand that teaches somebody new to read his book does not put it into the storehouse.
+TEST_F(Tips, pointAtWhatUsesTheThing) {
+  add(R"({"newbie": {"100000013": [{"type": "tips"}]}})");
+  NewbieControl::upDateTaskid(100000013);
+  list(20000, 9, {{20001, 210301003}, {20002, 210200003}});
+  for (auto [seq, store, points] :
+       {std::tuple(20001, true, false), {20001, false, true}, {20002, false, false}}) {
+    storeIsOpen = store;
+    Basebox::showTips(ItemDataManager::getVobyseq(seq), true);
+    EXPECT_EQ(bool(dynamic_cast<UIClip*>(App::main->children().back().get())), points) << seq;
+  }
+  NewbieControl::remove();
 }
 
 TEST_F(Tips, tellWhichCommonBonusIsCollected) {
