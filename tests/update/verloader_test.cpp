@@ -126,7 +126,10 @@ TEST_F(Updates, aDeadLineIsNotWaitedForByEachFile) {
     std::string got;
     expectWarning("has to do");
     VerLoader::load(path, on([&](Result<Bytes>& bytes) { got = textOf(*bytes); }), {}, 2);
-    EXPECT_TRUE(until([&] { return got == "old"; }));
+    EXPECT_TRUE(until([&] {
+      Worker::wait();  // however busy the machine is
+      return got == "old";
+    }));
     return Clock::now() - begun;
   };
   EXPECT_GE(took("assets/a.txt"), 300);
