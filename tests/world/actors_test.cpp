@@ -5,6 +5,7 @@
 #include "engine/effect/EffectUtil.h"
 #include "format/Json.h"
 #include "item/ItemDataManager.h"
+#include "item/Progress.h"
 #include "people/WarVar.h"
 #include "world/Escort.h"
 #include "world/Shibei.h"
@@ -493,6 +494,16 @@ TEST_F(Actors, aRankCountsAtOnceAndOutlivesATrial) {
   states = make<StateMap>();  // he signs in anew
   trial(1);
   EXPECT_EQ(own.data->vip, 5);
+
+  Definitions::addAll(*readJson(R"({"vip_item": [{"gold_tote": [6]}, {"gold_tote": [30]}, {"gold_tote": [68]},
+                                                 {"gold_tote": [128]}, {"gold_tote": [198]}]})"),
+                      "VIP");
+  Progress::vip.tell({.recharged = 130});
+  own.data->vip = 4;  // he has bought just what is lent
+  states = make<StateMap>();
+  trial(1);
+  trial(0);
+  EXPECT_EQ(own.data->vip, 4);
 }
 
 TEST_F(Actors, battlesBeginAndEndWhenTheServerSaysSo) {

@@ -1,10 +1,13 @@
 #include "world/fight/StateMap.h"
 
+#include <algorithm>
+
 #include "base/Clock.h"
 #include "data/table/AnConst.h"
 #include "engine/effect/EffectUtil.h"
 #include "game/Feature.h"
 #include "game/UserData.h"
+#include "item/Progress.h"
 #include "people/Asked.h"
 #include "ui/stage/App.h"
 #include "world/actor/Away.h"
@@ -125,8 +128,9 @@ void StateMap::end(const StateVO& state) {
   SendEvent(EventControl::DelState, state.id);
   if (!StateUtil::isVip(state.id)) return;
   bought_ = false;
+  const int paid = std::max(paid_, Progress::paidRank());  // he may have bought just the rank that was lent
   if (!std::exchange(own().vipLeftTime, 0)) return;
-  changeVIP(paid_);
+  changeVIP(paid);
   constexpr double soon = 5000;
   if (state.leftTime * 1000.0 - (double(Clock::now()) - state.setTime) <= soon)
     Asked::whenQuiet(on<[] { UIopenManager::Open({.type = "chengweivip", .action = MenuParams::OPEN}); }>());
