@@ -33,7 +33,8 @@ std::map<int, Tasks> all();   // by kind
 Tasks getTaskType(int kind);  // in their order
 Found getTaskByID(int id);
 Found getTruckTask();  // of the main line
-int getTaskid();       // its id; without one that of a quest behind all others, and 0 until they are told
+// Its id, and between two the former one's; behind all others when the line is over, and 0 until it is told.
+int getTaskid();
 // Whom the NPC gives something to do, or takes it back from; the main line first.
 Found getTaskByNpcID(int npc);
 
