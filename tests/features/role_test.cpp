@@ -42,6 +42,7 @@ struct RoleScreen : Screen, OnRealm {
   static std::string answer() {
     EXPECT_TRUE(MessageAlert::Instance().isPopup());
     std::string text = MessageAlert::Instance().wenzi->text();
+    Clock::advance(500), Loop::step();  // while he reads it
     tap(*MessageAlert::Instance().but_1);
     return text;
   }

@@ -78,6 +78,21 @@ TEST_F(Alerts, aBoxClosesBeforeItsAnswerRuns) {
   EXPECT_EQ(heard, "no ");
 }
 
+// The next question stands where the last one did, and may be about money.
+TEST_F(Alerts, aQuickSecondTapAnswersNoQuestionThatNobodyHasRead) {
+  MessageAlert& box = MessageAlert::Instance();
+  int paid = 0;
+  auto next = on([&] { box.alertText("pay？", {.ok = on([&] { ++paid; })}); });
+  box.alertText("buy？", {.ok = next});
+  tap(*box.but_1);
+  pass(200);
+  tap(*box.but_1);
+  EXPECT_EQ(paid, 0);
+  pass(300);
+  tap(*box.but_1);
+  EXPECT_EQ(paid, 1);
+}
+
 TEST_F(Alerts, aQuestionCanBeRefused) {
   MessageAlert& box = MessageAlert::Instance();
   int refused = 0;
