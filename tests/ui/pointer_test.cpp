@@ -134,6 +134,13 @@ TEST_F(Pointer, twoQuickTapsMeanOneThing) {
   EXPECT_EQ(after([] { tap(125, 120); }), "yes ");
 }
 
+TEST_F(Pointer, aFingerThatSlidOntoTheNextButtonCanTapItAtOnce) {
+  window->uirect.reset();
+  press(120, 120), release(320, 120);
+  Clock::advance(200);
+  EXPECT_EQ(after([] { tap(320, 120); }), "right window ");
+}
+
 TEST_F(Pointer, aHandlerMayTakeDownWhatWasTapped) {
   left->clickHandler = on([this] { window->removeSelf(), window = nullptr, left = nullptr; });
   tap(120, 120);

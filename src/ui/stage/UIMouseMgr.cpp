@@ -117,8 +117,12 @@ void UIMouseMgr::begin(int touch, double screenX, double screenY) {
   const bool again =
       since > 0 && since <= quick &&
       std::hypot(screenX / StageObj::scaleX - there.x, screenY / StageObj::scaleY - there.y) < near;
-  const Ref<UIBase3D> before = again ? lastTap_.get() : nullptr;
-  if (again && (!liesAt(before, there) || windowOf(hitTest(there.x, there.y)) != windowOf(before))) return;
+  if (again) {
+    const Ref<UIBase3D> before = lastTap_.get();
+    const UIBase3D* now = hitTest(there.x, there.y);
+    const bool isThere = before && (Place::within(now, before) || liesAt(before, there));
+    if (!isThere || windowOf(now) != windowOf(before)) return;
+  }
   PointerEvent event = at(PointerEvent::down, touch, screenX, screenY);
   const bool inWorld = !event.hit && !isOffAt(place());
   touches_.push_back({touch, event.hit, nullptr, nullptr, false, inWorld, place()});
