@@ -11,7 +11,6 @@
 
 namespace {
 constexpr int64_t doubleTapTime = 300;
-Point tappedAt;  // where the last tap was; another finger may have moved since
 
 // The component and those that it lies in, from the bottom up. Held, because a handler may take any of them
 // down.
@@ -113,7 +112,7 @@ void UIMouseMgr::begin(int touch, double screenX, double screenY) {
   constexpr int64_t quick = 400;
   constexpr double near = 48;
   const int64_t since = Clock::now() - lastTapTime_;
-  const Point there = tappedAt;
+  const Point there = lastTapPlace_;
   const bool again =
       since > 0 && since <= quick &&
       std::hypot(screenX / StageObj::scaleX - there.x, screenY / StageObj::scaleY - there.y) < near;
@@ -189,7 +188,7 @@ void UIMouseMgr::tap(const Line& tapped, const PointerEvent& event) {
   bool again = lastTap_ == tapped.front() && now - lastTapTime_ <= doubleTapTime;
   lastTap_ = again ? nullptr : tapped.front();
   lastTapTime_ = again ? 0 : now;
-  tappedAt = {event.x, event.y};
+  lastTapPlace_ = {event.x, event.y};
   send(tapped, event, PointerEvent::tap);
   if (again) send(tapped, event, PointerEvent::doubleTap);
 }

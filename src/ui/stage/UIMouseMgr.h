@@ -56,5 +56,6 @@ class UIMouseMgr : public Counted {
   PointerEvent last_;
   Weak<UIBase3D> target_;
   Weak<UIBase3D> lastTap_;
+  Point lastTapPlace_;  // another finger may have moved since
   int64_t lastTapTime_ = 0;
 };
