@@ -13,7 +13,9 @@ struct Company : Person {
     tap("close");
     tap("clip_game");
     tap("clip_game");
-    EXPECT_TRUE(until([] { return sceneReady() && !Mloading::showing; })) << texts();
+    auto isIn = [] { return sceneReady() && !Mloading::showing; };
+    if (!until(isIn) && seen("juesename")) tap("clip_game");  // his line was lost over it
+    EXPECT_TRUE(until(isIn)) << texts();
   }
   // The other one needs his time.
   bool patiently(const std::function<bool()>& so) {

@@ -123,9 +123,8 @@ TEST_F(Visitor, buysTimeInAnOldPlace) {
 // Five floors, one after the other. What has no room in the bag waits until there is some, and comes once.
 TEST_F(Visitor, climbsTheTowerAndIsPaidOnceForEachFloor) {
   constexpr int plume = 210200019;
-  static constexpr int watchman = 800500024;
   fillBag();
-  SendEvent(EventControl::reachNpc, watchman);
+  UIopenManager::Open({"ZiziRuviZi"});
   EXPECT_TRUE(sees("钟腹蛙"));
   tap("but_start");
   ASSERT_TRUE(until([&] { return in(Tower::scene); })) << texts();
@@ -163,20 +162,19 @@ TEST_F(Visitor, climbsTheTowerAndIsPaidOnceForEachFloor) {
 
   // Once a day all of them are swept.
   int gold = me["money"]["gift"].i();
-  SendEvent(EventControl::reachNpc, watchman);
+  UIopenManager::Open({"ZiziRuviZi"});
   tap("btn_saodang");
   EXPECT_TRUE(sees("收好"));
   EXPECT_GT(me["money"]["gift"].i(), gold);
   tap("btn_tiaoguo");
-  SendEvent(EventControl::reachNpc, watchman);
+  UIopenManager::Open({"ZiziRuviZi"});
   EXPECT_TRUE(sees("今日已扫荡"));
 }
 
 // Whoever falls there reads what would help, and gets up where he came from.
 TEST_F(Visitor, fallsInTheTowerAndIsNoneTheWorse) {
-  static constexpr int watchman = 800500024;
   me.set("blow", Value::list({1, 1}));  // or he might win first
-  SendEvent(EventControl::reachNpc, watchman);
+  UIopenManager::Open({"ZiziRuviZi"});
   tap("but_start");
   ASSERT_TRUE(until([&] { return in(Tower::scene); })) << texts();
   ASSERT_TRUE(until([&] {
