@@ -14,7 +14,7 @@ struct Company : Person {
     tap("clip_game");
     tap("clip_game");
     auto isIn = [] { return sceneReady() && !Mloading::showing; };
-    if (!until(isIn) && seen("juesename")) tap("clip_game");  // his line was lost over it
+    if (!until(isIn) && seen("clip_game")) tap("clip_game");  // his line was lost over it
     EXPECT_TRUE(until(isIn)) << texts();
   }
   // The other one needs his time.
