@@ -9,6 +9,7 @@
 #include "people/WarVar.h"
 #include "realm/Crowd.h"
 #include "world/AutoRoute.h"
+#include "world/actor/ThingSprite.h"
 #include "world/fight/FightConfig.h"
 #include "world/hook/HookDataControl.h"
 #include "world/map/SceneState.h"
@@ -120,8 +121,15 @@ TEST_P(Youngest, fightsLikeTheOthers) {
     isStruck |= own().hp < own().maxhp;
     return seen("秒后离开") != nullptr;
   };
+  auto seeksFoes = [&] {  // they may all fight elsewhere
+    const Somebody* he = realm->crowd->find(me["id"].l());
+    for (const Somebody& one : realm->crowd->all)
+      if (he && !he->died && one.kind() == Somebody::person && one.room == he->room && !one.died)
+        return void(ThingSprite::current->player->moveTo(one.cell()));
+  };
   for (int i = 0; i < 100 && !isOver(); ++i) {
     FightConfig::autoSelectThing(FightConfig::players);  // a swipe over the button
+    if (FightConfig::selectID().isZero()) seeksFoes();
     if (UIBase3D* button = seen("skill_but")) touch(*button);
     for (int left = 200; left > 0 && !isOver(); --left) frames(1);
   }
