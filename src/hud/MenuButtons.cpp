@@ -9,7 +9,6 @@
 
 Ref<UIButton> menuButton(const MenuButton& entry, double size) {
   constexpr double captionWidth = 104, dot = 26;
-  constexpr uint32_t paper = ColorUtil::text;
   auto button = make<UIButton>(entry.skin);
   button->name = entry.name;
   button->setSize(size, size);
@@ -23,7 +22,7 @@ Ref<UIButton> menuButton(const MenuButton& entry, double size) {
   button->addChild(glass);
   auto label = make<UILabel>(entry.label);
   label->setSize(20);
-  label->setColor(paper);
+  label->setColor(ColorUtil::text);
   label->setGlow(0.7);
   label->setAlign("center");
   label->setWidth(captionWidth);
@@ -40,7 +39,7 @@ Ref<UIButton> menuButton(const MenuButton& entry, double size) {
     Handler<> tell = on(label, [shown = label.get(), entry, ground] {
       std::string time = entry.time();
       shown->setText(time.empty() ? entry.label : time);
-      shown->setColor(time.empty() ? paper : ColorUtil::good);
+      shown->setColor(time.empty() ? ColorUtil::text : ColorUtil::good);
       ground();
     });
     tell();

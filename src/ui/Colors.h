@@ -6,12 +6,13 @@
 // The colours that code names, too, as content/theme.xml has them.
 namespace Colors {
 
-inline constexpr uint32_t text = 0xf3e9d6, second = 0xc3b3a8,  // what is read first, and the rest
-    off = 0xb0a0a2,                                            // off, away or still to come
-    paper = 0x3a2028,                                          // written on something pale
-    gold = 0xf6cf7c,
-                          good = 0x9be8c6,  // enough, gained, safe
-    danger = 0xffab93;                      // too few, lost, in danger
+inline constexpr uint32_t text = 0xf3e9d6;    // what is read first
+inline constexpr uint32_t second = 0xc3b3a8;  // and the rest
+inline constexpr uint32_t off = 0xb0a0a2;     // off, away or still to come
+inline constexpr uint32_t paper = 0x3a2028;   // written on something pale
+inline constexpr uint32_t gold = 0xf6cf7c;
+inline constexpr uint32_t good = 0x9be8c6;    // enough, gained, safe
+inline constexpr uint32_t danger = 0xffab93;  // too few, lost, in danger
 
 // For the states of a button, see UIButton::setStateColors.
 inline std::string states(std::initializer_list<uint32_t> colors) {

@@ -1,5 +1,6 @@
 #pragma once
 #include "base/Handler.h"
+#include "game/Request.h"
 #include "ui/stage/Acting.h"
 #include "ui/stage/App.h"
 
@@ -11,6 +12,14 @@ inline void rest(UIButton* button) {
   if (!button) return;
   Acting::await(*button);
   App::timer.doOnce(moment, on(button, [button] { Acting::arrived(*button); }), false);
+}
+// The same, and then something else:
+//   ask(100651).then(restThen(on<&MysteryControl::look>(this)));
+inline auto restThen(Handler<> next) {
+  return on([next = std::move(next), button = Request::button()] {
+    rest(button.get());
+    next();
+  });
 }
 // So do those of a row in which somebody else has come up: the finger may still mean the last one.
 inline void restAll(std::initializer_list<UIButton*> buttons) {

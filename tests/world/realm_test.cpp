@@ -56,6 +56,14 @@ struct RealmScenes : InGame {
   std::map<Int64, std::vector<int>> wounds;  // by whom they hurt, those of a heal below 0
   std::map<Int64, int> left;                 // of his health
   int scene = 0;
+
+  // He only stands there, whatever is done to him.
+  Somebody& bystander(int scene) {
+    Somebody& one = *realm->crowd->find(realm->crowd->stroller([](const Value&) { return true; })["id"].l());
+    one.role.set("scene", scene), one.role.set("life", 100'000'000);
+    one.rests = INT64_MAX;
+    return one;
+  }
 };
 
 }  // namespace
@@ -292,9 +300,7 @@ TEST_F(RealmScenes, peopleAreStruckByWhomTheyMayBe) {
   gate().Send(SimpleCmd(100009));
   Crowd& crowd = *realm->crowd;
   ASSERT_TRUE(until([&] { return !crowd.all.empty(); }, 5));
-  Somebody& him = *crowd.find(crowd.stroller([](const Value&) { return true; })["id"].l());
-  him.role.set("scene", valley), him.role.set("life", 100'000'000);
-  him.rests = INT64_MAX;
+  Somebody& him = bystander(valley);
   AnData target;
   target.id = wide(him.id());
   const Somebody& mine = *crowd.find(*realm->players().at(0));
@@ -336,9 +342,7 @@ TEST_F(RealmScenes, heroesLeaveAloneWhoIsSafeAndCartsEverybody) {
   gate().Send(SimpleCmd(100009));
   Crowd& crowd = *realm->crowd;
   ASSERT_TRUE(until([&] { return !crowd.all.empty(); }, 5));
-  Somebody& him = *crowd.find(crowd.stroller([](const Value&) { return true; })["id"].l());
-  him.role.set("scene", valley), him.role.set("life", 100'000'000);
-  him.rests = INT64_MAX;
+  Somebody& him = bystander(valley);
   Somebody& mine = *crowd.find(*realm->players().at(0));
   crowd.accompany(mine.id(), *readJson(R"({"kind": 7, "id": 40000000001, "model": 500500001, "faction": 1,
                                            "lvl": 60, "life": 1000, "blow": [10, 10]})"));

@@ -245,7 +245,8 @@ void Battle::end() { until = Clock::now(); }
 
 void Battle::reward(int64_t player, const Value& things, const char* text) {
   if (!crowd.who(player).none()) return;  // the people of the realm need nothing
-  if (Value role = crowd.person([player](const Value& one) { return one["id"].l() == player; }); rules.once) {
+  if (rules.once) {
+    Value role = crowd.person([player](const Value& one) { return one["id"].l() == player; });
     if (!role.has("prizes")) role.set("prizes", Value::object());
     Value(role["prizes"]).set(std::to_string(rules.id), DateUtil::getSevertTime());
   }

@@ -47,12 +47,7 @@ class XuanshangControl : public BaseControl {
     onReply(501700, on<&XuanshangControl::told>(this));
     pushMeagss(upforgeequiplvlshua, on(this, [this] {
                  auto look = [] { SendEvent(s_xuanshang); };
-                 ask(101605)
-                     .then(on([look, button = Request::button()] {
-                       rest(button.get());  // nobody has read yet what the next deal would lose
-                       look();
-                     }))
-                     .orElse(on(look));
+                 ask(101605).then(restThen(on(look))).orElse(on(look));  // nobody has read the next deal yet
                }));
     pushMeagss(EventControl::taskupdate, on(this, [](const TaskTrackItemVO& task) {
                  if (task.typeindex() != T_fuben) return;

@@ -52,15 +52,16 @@ class PlaceTracker : public SceneTracker {
     pushMeagss(player_jymonster, on<&PlaceTracker::showChief>(this));
     showChief();
     showLeft();
-    pushMeagss(zeroClear, on<&PlaceTracker::anotherDay>(this));
-    pushMeagss(back, on<&PlaceTracker::showLeft>(this));  // while his line was lost no time has passed for him
+    pushMeagss(midnight, on<&PlaceTracker::anotherDay>(this));
+    pushMeagss(back,
+               on<&PlaceTracker::showLeft>(this));  // while his line was lost no time has passed for him
   }
 
  private:
   // Where one may stay for some minutes a day, they begin anew at midnight.
   void anotherDay() {
-    const int minutes = Definitions::getScene(scene_).row["minutes"].i(), today = DateUtil::getSevertTime();
-    if (std::exchange(day_, today) == today || !minutes) return;
+    const int minutes = Definitions::getScene(scene_).row["minutes"].i();
+    if (!minutes) return;
     const DateUtil::Date now = DateUtil::SeverDate();
     own().wakuangTime = (minutes - now.hours * 60 - now.minutes) * 60 - now.seconds;
     showTime(*view_.time, own().wakuangTime);
@@ -113,7 +114,7 @@ class PlaceTracker : public SceneTracker {
   }
 
   renwuyindao_shenweiyuUI& view_ = static_cast<renwuyindao_shenweiyuUI&>(*rootui);
-  int chief_ = 0, day_ = DateUtil::getSevertTime();
+  int chief_ = 0;
   Point cell_;
   TaskUtil::Route next_;
   Value way_;  // there, as a post: what it takes

@@ -1,7 +1,8 @@
 #include "features/hero/HeroLevelPanel.h"
-#include "data/text/ColorUtil.h"
 
 #include <algorithm>
+
+#include "data/text/ColorUtil.h"
 
 namespace {
 constexpr double starSize = 44, pointSize = 5;

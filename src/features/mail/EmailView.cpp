@@ -161,8 +161,7 @@ class EmailView : public youjianUI {
           {{"seal", unread ? "png.comp.letter" : "png.comp.letter-read"},
            {"lab_bt", Value::object({{"text", HtmlUtil::nameSub(one.EmailTitle, titleSize)},
                                      {"color", unread ? ColorUtil::gold : ColorUtil::off}})},
-            {"lab_fajianren",
-             Value::object({{"text", one.senderName}, {"visible", !one.senderName.empty()}})},
+           {"lab_fajianren", Value::object({{"text", one.senderName}, {"visible", !one.senderName.empty()}})},
            {"img_libao", Value::object({{"skin", gift}, {"visible", one.isHaveItem || received}})}}));
     }
     pager_->setData(rows);

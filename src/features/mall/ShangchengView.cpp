@@ -49,11 +49,8 @@ class MysteryControl : public BaseControl {
  public:
   MysteryControl() {
     pushMeagss(s_smshopdate, on<&MysteryControl::look>(this));
-    pushMeagss(s_freshsmshopdate, on(this, [this] {
-                 ask(100651).then(on(this, [this, button = Request::button()] {
-                   rest(button.get());  // nobody has read yet what the next look would lose
-                   look();
-                 }));
+    pushMeagss(s_freshsmshopdate, on(this, [this] {  // nobody has read yet what the next look would lose
+                 ask(100651).then(restThen(on<&MysteryControl::look>(this)));
                }));
     pushMeagss(s_buymshopdate,
                on(this, [this](int id) { ask(100652, id).then(on<&MysteryControl::look>(this)); }));

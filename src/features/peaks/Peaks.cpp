@@ -24,11 +24,13 @@ class GuoZhanControl : public BaseControl {
  public:
   GuoZhanControl() {
     pushMeagss(asks, on<&GuoZhanControl::request>(this));
+    // Whatever the shop does for merit it does unasked: a tap too many is for nothing.
     pushMeagss(buys, on(this, [this](int item, int place) {
                  if (size_t(place) >= state.goods.size() || state.goods[size_t(place)] != item) return;
-                 dealt(ask(100955, place));
+                 ask(100955, place).then(restThen(on<&GuoZhanControl::askOffer>(this)));
                }));
-    pushMeagss(refreshes, on(this, [this] { dealt(ask(100957)); }));
+    pushMeagss(refreshes,
+               on(this, [this] { ask(100957).then(restThen(on<&GuoZhanControl::askOffer>(this))); }));
     pushMeagss(rises, on(this, [this] { ask(100146).then(Handler<SimpleMsg&>()); }));
     // Also unasked, when one of them is further.
     onReply(Peaks::jobs + 400000, on<&GuoZhanControl::told>(this, Peaks::jobs));
@@ -97,13 +99,9 @@ class GuoZhanControl : public BaseControl {
     state = next;
     SendEvent(Peaks::changed);
   }
-  // Whatever the shop does for merit it does unasked: a tap too many is for nothing.
-  void dealt(Request& asked) {
-    asked.then(on(this, [this, button = Request::button()] {
-      rest(button.get());
-      request(points);
-      request(goods);
-    }));
+  void askOffer() {
+    request(points);
+    request(goods);
   }
 
   bool there_ = false;  // on a mountain

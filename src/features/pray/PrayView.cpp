@@ -62,10 +62,7 @@ class PrayControlData : public BaseControl {
  public:
   PrayControlData() {
     pushMeagss(senpraydataup, on(this, [this](int kind) {
-                 ask(101801, kind).then(on(this, [this, kind, button = Request::button()] {
-                   rest(button.get());
-                   heard(kind);
-                 }));
+                 ask(101801, kind).then(restThen(on<&PrayControlData::heard>(this, kind)));
                }));
     for (auto& event : {EventControl::zeroClear, EventControl::back})
       pushMeagss(event, on<&PrayControlData::count>(this));

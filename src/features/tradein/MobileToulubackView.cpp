@@ -43,11 +43,8 @@ class TouluDataControl : public BaseControl {
  public:
   TouluDataControl() {
     pushMeagss(send_toulu_shop, on<&TouluDataControl::look>(this));
-    pushMeagss(send_toulu_refresh, on(this, [this] {
-                 ask(100657).then(on(this, [this, button = Request::button()] {
-                   rest(button.get());  // nobody has read yet what the next look would lose
-                   look();
-                 }));
+    pushMeagss(send_toulu_refresh, on(this, [this] {  // nobody has read yet what the next look would lose
+                 ask(100657).then(restThen(on<&TouluDataControl::look>(this)));
                }));
     pushMeagss(send_toulu_duihuan,
                on(this, [this](int cid) { ask(100654, cid).then(on<&TouluDataControl::look>(this)); }));

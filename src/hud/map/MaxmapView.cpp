@@ -29,7 +29,7 @@ namespace {
 
 constexpr double wide = 830, high = 510;
 using ColorUtil::danger, ColorUtil::gold, ColorUtil::good;
-constexpr uint32_t paper = ColorUtil::text, away = 0xb1b1b2;
+constexpr uint32_t away = 0xb1b1b2;
 
 Ref<UILabel> caption(const std::string& text, uint32_t color, double width, Point middle) {
   auto label = make<UILabel>(text);
@@ -83,7 +83,7 @@ class SceneMap : public UIBase3D {
     for (const Value& exit : scene.exits) {
       if (exit["show"].b()) continue;
       const std::string& name = Definitions::getScene(exit["id"].i()).name;
-      put("png.comp.chukou", name, paper, cellOf(exit));
+      put("png.comp.chukou", name, ColorUtil::text, cellOf(exit));
       if (!name.empty()) out.emplace_back(name, AutoRouteVO{exit["id"].i(), 0, {}});
     }
     for (const Value& npc : scene.npc) {
@@ -196,7 +196,7 @@ class CountryMap : public UIBase3D {
     map->addChild(rim);
     bool open = ItemUtil::CanuseLvl(row.lvl, own().lvl, own().trangeLvl);
     map->addChild(caption(open ? row.name : row.name + " " + ItemUtil::levelText(row.lvl),
-                          open ? paper : danger, width + 40, {width / 2, height + 4}));
+                          open ? ColorUtil::text : danger, width + 40, {width / 2, height + 4}));
     if (scene == own().sceneId) map->addChild(mark("png.comp.myjiantou", {width / 2, height / 2}));
     map->clickHandler = on([scene] {
       if (SceneKind::canEnterScence(scene))
