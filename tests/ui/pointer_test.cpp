@@ -141,6 +141,20 @@ TEST_F(Pointer, aFingerThatSlidOntoTheNextButtonCanTapItAtOnce) {
   EXPECT_EQ(after([] { tap(320, 120); }), "right window ");
 }
 
+TEST_F(Pointer, whatSlidesAwayBelowAFingerIsTapped) {
+  press(120, 120);
+  left->setY(250);  // a line has come above it
+  EXPECT_EQ(after([] { release(122, 120); }), "left window ");
+  Clock::advance(500);
+  press(120, 270);
+  left->setY(100);
+  EXPECT_EQ(after([] { release(140, 270); }), "window ") << "it was let go elsewhere";
+  Clock::advance(500);
+  press(120, 120);
+  left->setVisible(false);
+  EXPECT_EQ(after([] { release(120, 120); }), "window ");
+}
+
 TEST_F(Pointer, aHandlerMayTakeDownWhatWasTapped) {
   left->clickHandler = on([this] { window->removeSelf(), window = nullptr, left = nullptr; });
   tap(120, 120);

@@ -124,7 +124,7 @@ void UIMouseMgr::begin(int touch, double screenX, double screenY) {
   }
   PointerEvent event = at(PointerEvent::down, touch, screenX, screenY);
   const bool inWorld = !event.hit && !isOffAt(place());
-  touches_.push_back({touch, event.hit, nullptr, nullptr, false, inWorld, place()});
+  touches_.push_back({touch, event.hit, nullptr, nullptr, false, inWorld, place(), place()});
   Line under = line(event.hit);
   hover(touches_.back(), event);
   send(under, event, PointerEvent::down);
@@ -166,12 +166,16 @@ void UIMouseMgr::end(int touch, double screenX, double screenY) {
     if (Ref<UIBase3D> owner = its.owner.get()) owner->pointer(event);
   } else if (!its.world) {
     Line pressed = line(its.down), under = line(event.hit), over = line(its.over);
-    // The tap is for the deepest component that was both pressed and released, and for those it lies in.
+    // The tap is for the deepest component that was both pressed and released, and for those it lies in. What
+    // has slid away below a finger that kept still is what it was for, too.
+    const bool slid = std::hypot(event.x - its.from.x, event.y - its.from.y) < dragStart &&
+                      isSeen(its.down.get()) && !liesAt(its.down.get(), place());
     for (const Ref<UIBase3D>& component : pressed)
-      if (Place::within(event.hit, component)) tapped.push_back(component);
+      if (slid || Place::within(event.hit, component)) tapped.push_back(component);
     send(pressed, event, PointerEvent::up);
     send(without(under, its.down), event, PointerEvent::up);
     send(over, event, PointerEvent::out);
+    if (slid) event.hit = tapped.front();
     tap(tapped, event);
   }
   bool missed = its.world && !event.hit;

@@ -45,7 +45,7 @@ class UIMouseMgr : public Counted {
     Weak<UIBase3D> owner;  // who claimed it
     bool claimed = false;
     bool world = false;  // came down beside the interface
-    Point place;
+    Point place, from;   // now, and where it came down
   };
   Touch* find(int touch);
   PointerEvent at(PointerEvent::Kind kind, int touch, double screenX, double screenY);
