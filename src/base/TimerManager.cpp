@@ -47,8 +47,8 @@ TimerManager::Key TimerManager::arm(int delay, Handler<> method, bool repeat, bo
     callGuarded(method);
     return {};
   }
-  if (time_ == 0) time_ = Clock::now();  // no frame yet
-  timers_.insert_or_assign(key, Timer{delay + (frames ? frameCount_ : time_), delay, repeat, frames,
+  // From now on, not from the last frame: after a long one, a finger just come down would have been held.
+  timers_.insert_or_assign(key, Timer{delay + (frames ? frameCount_ : Clock::now()), delay, repeat, frames,
                                       ++serial_, std::move(method)});
   return key;
 }
@@ -62,10 +62,7 @@ void TimerManager::activate() {
     if (timer.repeat) timer.due = timer.frames ? frameCount_ : time_;
 }
 
-void TimerManager::dispose() {
-  timers_.clear();
-  time_ = 0;
-}
+void TimerManager::dispose() { timers_.clear(); }
 
 void TimerManager::frame() {
   time_ = Clock::now();

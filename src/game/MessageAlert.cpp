@@ -6,6 +6,7 @@
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Request.h"
+#include "platform/TouchTime.h"
 #include "ui/Tween.h"
 #include "ui/gallery/Gallery.h"
 #include "ui/stage/App.h"
@@ -26,10 +27,7 @@ struct Answer {
   ~Answer() { answers = before; }
 };
 int64_t asked() { return answers ? Clock::now() : -moment; }
-bool isRead(int64_t asked) {
-  const int64_t since = Clock::now() - asked;
-  return since < 0 || since >= moment;
-}
+bool isRead(int64_t asked) { return TouchTime::now() - asked >= moment; }
 bool isQuestion(std::string_view html) {
   while (html.ends_with('>')) html = html.substr(0, html.rfind('<'));
   return html.ends_with("？");

@@ -3,7 +3,6 @@
 #include <cmath>
 #include <map>
 
-#include "base/Clock.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
@@ -13,6 +12,7 @@
 #include "hud/sideInset.h"
 #include "layout/jingjianUI.h"
 #include "people/Asked.h"
+#include "platform/TouchTime.h"
 #include "quest/TaskDataManager.h"
 #include "ui/Tween.h"
 #include "ui/UIClip.h"
@@ -135,7 +135,7 @@ class LeanFrame : public UI3D {
     double side = std::min(finger.x, StageObj::stageWidth() - finger.x) - sideInset();
     bool thumb = side < thumbs && finger.y > StageObj::stageHeight() - thumbs;
     Point at{finger.x, finger.y};
-    fingers_[finger.touch] = {at, at, Clock::now(), !finger.hit && !thumb};
+    fingers_[finger.touch] = {at, at, TouchTime::now(), !finger.hit && !thumb};
   }
   void move(const PointerEvent& finger) {
     auto moved = fingers_.find(finger.touch);

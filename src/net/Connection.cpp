@@ -15,7 +15,7 @@
 namespace {
 constexpr int heartRequest = 999999, heartReply = 999998;
 constexpr int heartEvery = 5, heartPatience = 10;  // seconds
-constexpr int mostWork = 4;                        // milliseconds of a frame for messages
+constexpr int leastWork = 4, mostWork = 100;       // milliseconds of a frame for messages
 constexpr int attackRequest = 100103, attackReply = 500103;
 
 void trace(const char* label, const std::array<int32_t, 6>& head, ByteView body) {
@@ -96,7 +96,8 @@ void Connection::Send(const SimpleCmd& cmd) {
 
 // Messages
 
-void Connection::frame() { tell(mostWork); }
+// Of long frames a quarter, as of short ones: a slow phone would fall behind in a crowd, and lose its line.
+void Connection::frame() { tell(std::clamp(Loop::timer.timeDelay() / 4, leastWork, mostWork)); }
 
 // The messages that arrived, for so long at most; the rest waits for the next frame. False when the
 // connection ended over it.

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "base/Loop.h"
+#include "platform/TouchTime.h"
 
 namespace {
 bool startVideo() {
@@ -87,10 +88,15 @@ void Window::poll() {
   int units = 1;
   SDL_GetWindowSize(window_, &units, nullptr);
   double scale = double(width()) / std::max(units, 1);  // the mouse is told in window units
-  auto finger = [&](Touch::Kind kind, const SDL_TouchFingerEvent& at) {
-    touch({kind, int(at.fingerId % 1000) + 1, double(at.x) * width(), double(at.y) * height()});
-  };
   SDL_Event event;
+  auto tell = [&](Touch::Kind kind, int id, double x, double y) {
+    TouchTime::ago = int(SDL_GetTicks() - event.common.timestamp);
+    touch({kind, id, x, y});
+    TouchTime::ago = 0;
+  };
+  auto finger = [&](Touch::Kind kind, const SDL_TouchFingerEvent& at) {
+    tell(kind, int(at.fingerId % 1000) + 1, double(at.x) * width(), double(at.y) * height());
+  };
   while (SDL_PollEvent(&event)) switch (event.type) {
       case SDL_QUIT: quit(); break;
       case SDL_FINGERDOWN: finger(Touch::begin, event.tfinger); break;
@@ -100,10 +106,10 @@ void Window::poll() {
       case SDL_MOUSEBUTTONUP:
         if (event.button.button != SDL_BUTTON_LEFT) break;
         mouseDown_ = event.type == SDL_MOUSEBUTTONDOWN;
-        touch({mouseDown_ ? Touch::begin : Touch::end, 0, event.button.x * scale, event.button.y * scale});
+        tell(mouseDown_ ? Touch::begin : Touch::end, 0, event.button.x * scale, event.button.y * scale);
         break;
       case SDL_MOUSEMOTION:
-        if (mouseDown_) touch({Touch::move, 0, event.motion.x * scale, event.motion.y * scale});
+        if (mouseDown_) tell(Touch::move, 0, event.motion.x * scale, event.motion.y * scale);
         break;
       case SDL_MOUSEWHEEL: wheel(event.wheel.preciseY); break;
       case SDL_KEYDOWN:

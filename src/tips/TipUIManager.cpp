@@ -22,6 +22,7 @@
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "layout/tipsUI.h"
+#include "platform/TouchTime.h"
 #include "tips/TipsButView.h"
 #include "tips/TooTipsUtil.h"
 #include "ui/stage/App.h"
@@ -201,7 +202,7 @@ class Tips : public tipsUI {
     for (UIBase3D* tip : {worn.get(), shown.get()}) tip->setHeight(NAN);  // that of what it tells
     onTap(*actions, on<&Tips::act>(this));
     UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_BEGIN,
-                                 on(this, [this] { touched_ = Clock::now() >= settled_; }));
+                                 on(this, [this] { touched_ = TouchTime::now() >= settled_; }));
     UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_END, on(this, [this] {
                                    if (touched_ && isPopup()) close();
                                  }));

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/Clock.h"
 #include "base/Config.h"
 #include "base/Type.h"
+#include "platform/TouchTime.h"
 #include "ui/stage/App.h"
 
 namespace {
@@ -72,7 +72,7 @@ void ScrollBar::follow(UIBase3D* target, const PointerEvent& event) {
     touch_ = event.touch;
     dragging_ = false;
     from_ = target->globalToLocal({event.x, event.y});
-    trail_.assign(1, {Clock::now(), 0});
+    trail_.assign(1, {TouchTime::now(), 0});
     exact_ = value();
     // Who stops a running list does not mean the row that happens to be there.
     if (std::abs(speed_) > 2) dragging_ = App::mouse->claim(touch_, target);
@@ -96,8 +96,8 @@ void ScrollBar::drag(UIBase3D* target, const PointerEvent& event) {
     dragging_ = true;
   }
   scroll(trail_.back().at - along);
-  std::erase_if(trail_, [](const Sample& old) { return old.time < Clock::now() - memory; });
-  trail_.push_back({Clock::now(), along});
+  std::erase_if(trail_, [](const Sample& old) { return old.time < TouchTime::now() - memory; });
+  trail_.push_back({TouchTime::now(), along});
 }
 
 void ScrollBar::scroll(double way) {

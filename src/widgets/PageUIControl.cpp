@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/Clock.h"
+#include "platform/TouchTime.h"
 #include "ui/stage/App.h"
 
 PageUIControl::PageUIControl(List& list) : list_(&list) {
@@ -64,13 +64,13 @@ void PageUIControl::refresh() {
   }
 }
 
-void PageUIControl::touched(const PointerEvent& event) { swipe_ = {event.touch, event.x, Clock::now()}; }
+void PageUIControl::touched(const PointerEvent& event) { swipe_ = {event.touch, event.x, TouchTime::now()}; }
 
 void PageUIControl::moved(const PointerEvent& event) {
   constexpr double far = 80;
   constexpr int64_t quick = 200;  // milliseconds; held for longer, an item is dragged
   double way = event.x - swipe_.x;
-  if (event.touch != swipe_.touch || std::abs(way) <= far || Clock::now() - swipe_.time > quick) return;
+  if (event.touch != swipe_.touch || std::abs(way) <= far || TouchTime::now() - swipe_.time > quick) return;
   swipe_.touch = -1;
   App::mouse->claim(event.touch, list_);  // no tap
   turn(way < 0 ? 1 : -1);

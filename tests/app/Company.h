@@ -17,9 +17,4 @@ struct Company : Person {
     if (!until(isIn) && seen("clip_game")) tap("clip_game");  // his line was lost over it
     EXPECT_TRUE(until(isIn)) << texts();
   }
-  // The other one needs his time.
-  bool patiently(const std::function<bool()>& so) {
-    for (int i = 0; i < 50 && !so(); ++i) until(so);
-    return so();
-  }
 };

@@ -58,7 +58,7 @@ struct Person : testing::Test {
     loader = nullptr;
     App::dispose();
     frames(2);
-    App::timer.dispose();  // forgets the time, too: the next test's clock starts anew
+    App::timer.dispose();
     realm->closeAll();
     Worker::wait();
     std::filesystem::remove_all(storage);
@@ -79,6 +79,11 @@ struct Person : testing::Test {
       frames(1);
       if (i % 100 == 99) Worker::wait();  // on a busy machine the clock runs ahead of the files
     }
+    return so();
+  }
+  // What takes a whole fight, or somebody else his time.
+  bool patiently(const std::function<bool()>& so) {
+    for (int i = 0; i < 50 && !so(); ++i) until(so);
     return so();
   }
 

@@ -33,9 +33,7 @@ TEST_F(Person, findsTheOtherMountain) {
   EXPECT_TRUE(until([] { return !sceneReady(); }));
   ASSERT_TRUE(until([&] { return in(field); })) << texts();
 
-  bool told = false;
-  for (int i = 0; i < 5 && !told; ++i) told = until([&] { return seen("putong_02"); });
-  ASSERT_TRUE(told) << texts();
+  ASSERT_TRUE(patiently([&] { return seen("putong_02"); })) << texts();
   tap("leave");
   ASSERT_TRUE(until([&] { return in(city); })) << texts();
   const Value& own = me["crossing"];
@@ -68,8 +66,7 @@ TEST_F(Person, keepsTheOthersAfterAFight) {
   Crossing::start(field);
   tap("enter");
   ASSERT_TRUE(until([&] { return in(field); })) << texts();
-  bool told = false;
-  for (int i = 0; i < 5 && !told; ++i) told = until([&] { return seen("putong_01"); });
+  ASSERT_TRUE(patiently([&] { return seen("putong_01"); })) << texts();
   tap("putong_01");
   tap("leave");
   // The other side may be there at once.

@@ -56,8 +56,7 @@ TEST_F(Person, takesAHeroAlongWhoFightsFallsAndComesBack) {
     return strikes;
   })) << texts();
   EXPECT_LT(apart(), 8);
-  for (int i = 0; i < 20 && heroData.curHp > 0; ++i) until([] { return heroData.curHp <= 0; });
-  ASSERT_LE(heroData.curHp, 0);
+  ASSERT_TRUE(patiently([] { return heroData.curHp <= 0; }));
   EXPECT_TRUE(sees("00:00:5")) << texts();
   EXPECT_TRUE(until([] { return !hero(); }));
   EXPECT_TRUE(until([] { return hero() && heroData.curHp > 0; }));

@@ -377,8 +377,8 @@ TEST_F(Visitor, betsOnBeasts) {
   loseConnection(ring);
   EXPECT_TRUE(sees("黑马")) << texts();
   EXPECT_FALSE(seen("下注"));
-  for (int i = 0; i < 2 && !seen("正在打"); ++i) until([&] { return seen("正在打"); });
-  for (int i = 0; i < 5 && !seen("站到了最后"); ++i) until([&] { return seen("站到了最后"); });
+  EXPECT_TRUE(patiently([&] { return seen("正在打"); })) << texts();
+  EXPECT_TRUE(patiently([&] { return seen("站到了最后"); })) << texts();
   std::string told = texts();
   bool worst = told.find("常败站") != told.npos, dark = told.find("黑马站") != told.npos;
   int won = (worst ? 900 : 30) + (dark ? 600 : 30);

@@ -46,6 +46,15 @@ TEST_F(Timers, aLoopThatFellBehindCatchesUpAndKeepsItsPhase) {
   EXPECT_EQ(lamp->blinks, 17);  // ten more, and one that ended itself
 }
 
+TEST_F(Timers, waitAfterALongFrameAsLongAsEver) {
+  Clock::advance(600);
+  Loop::timer.doOnce(200, on<&Lamp::blink>(lamp.get()));  // as a finger comes down
+  pass(0);
+  EXPECT_EQ(lamp->blinks, 0);
+  pass(200);
+  EXPECT_EQ(lamp->blinks, 1);
+}
+
 TEST_F(Timers, endWithTheirOwnerAndFailAlone) {
   Loop::timer.doLoop(100, on<&Lamp::blink>(lamp.get()));
   Ref<Lamp> other = make<Lamp>();

@@ -3,6 +3,7 @@
 #include <SDL.h>
 
 #include "base/Loop.h"
+#include "platform/TouchTime.h"
 #include "support/support.h"
 
 TEST(Window, tellsWhatTheSystemReports) {
@@ -14,7 +15,9 @@ TEST(Window, tellsWhatTheSystemReports) {
   EXPECT_EQ(profile, SDL_GL_CONTEXT_PROFILE_ES);
   std::string heard;
   auto note = [&](const std::string& what) { heard += what + " "; };
+  int waited = 0;
   window->touch = on([&](Touch t) {
+    waited = TouchTime::ago;
     note(std::to_string(t.kind) + ":" + std::to_string(t.id) + "@" + std::to_string(int(t.x)) + "," +
          std::to_string(int(t.y)));
   });
@@ -49,6 +52,8 @@ TEST(Window, tellsWhatTheSystemReports) {
   push(SDL_TEXTEDITING, [](SDL_Event& e) { SDL_strlcpy(e.edit.text, "lan", sizeof e.edit.text); });
   push(SDL_TEXTINPUT, [](SDL_Event& e) { SDL_strlcpy(e.text.text, "岚", sizeof e.text.text); });
   for (uint32_t type : {SDL_APP_LOWMEMORY, SDL_QUIT}) push(type, [](SDL_Event&) {});
+  SDL_Delay(20);  // a long frame
   Loop::step();
+  EXPECT_GE(waited, 20);
   EXPECT_EQ(heard, "0:0@10,20 0:4@100,50 1:0@15,20 2:0@10,20 back paste (lan) 岚 low quit ");
 }

@@ -1,3 +1,4 @@
+#include "platform/TouchTime.h"
 #include "ui/Dialog.h"
 #include "ui/UIButton.h"
 #include "ui/ui.h"
@@ -130,8 +131,24 @@ TEST_F(Pointer, twoQuickTapsMeanOneThing) {
   tap(125, 120);
   Clock::advance(200);
   EXPECT_EQ(after([] { tap(125, 120); }), "") << "what he has not read yet";
+  Clock::advance(700);
+  TouchTime::ago = 600;
+  EXPECT_EQ(after([] { tap(125, 120); }), "") << "nor had he when a long frame kept his finger waiting";
+  TouchTime::ago = 0;
   Clock::advance(500);
   EXPECT_EQ(after([] { tap(125, 120); }), "yes ");
+}
+
+TEST_F(Pointer, tapsThatALongFrameTellsOfAtOnceAreAsFarApartAsTheyWere) {
+  left->events().pushMeagss(GLTouchEvent::DOUBLE_CLICK, on([this] { heard += "twice "; }));
+  for (auto [first, second, expected] :
+       {std::tuple(900, 100, "left window left window "), {900, 700, "left window left window twice "}}) {
+    Clock::advance(2000);
+    heard.clear();
+    for (int ago : {first, second}) TouchTime::ago = ago, tap(120, 120);
+    TouchTime::ago = 0;
+    EXPECT_EQ(heard, expected);
+  }
 }
 
 TEST_F(Pointer, aFingerThatSlidOntoTheNextButtonCanTapItAtOnce) {

@@ -12,6 +12,7 @@
 #include "data/text/ErrorUtil.h"
 #include "features/forge/ForgePage.h"
 #include "hud/Turns.h"
+#include "platform/TouchTime.h"
 #include "tips/TooTipsUtil.h"
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
@@ -115,7 +116,7 @@ void ForgeStage::tell() {
 
 bool ForgeStage::rests() const {
   constexpr int reading = 400;  // milliseconds
-  return toldAt_ && Clock::now() - toldAt_ < reading;
+  return toldAt_ && TouchTime::now() - toldAt_ < reading;
 }
 
 void ForgeStage::end() {

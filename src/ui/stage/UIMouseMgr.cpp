@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
-#include "base/Clock.h"
+#include "platform/TouchTime.h"
 #include "ui/Dialog.h"
 #include "ui/Place.h"
 #include "ui/UIImage.h"
@@ -11,6 +11,7 @@
 
 namespace {
 constexpr int64_t doubleTapTime = 300;
+int64_t answered = 0;  // when all that the last tap led to was done
 
 // The component and those that it lies in, from the bottom up. Held, because a handler may take any of them
 // down.
@@ -111,16 +112,16 @@ void UIMouseMgr::begin(int touch, double screenX, double screenY) {
   // or that slides away, nor for a window that has come over it.
   constexpr int64_t quick = 400;
   constexpr double near = 48;
-  const int64_t since = Clock::now() - lastTapTime_;
+  const int64_t now = TouchTime::now();
   const Point there = lastTapPlace_;
   const bool again =
-      since > 0 && since <= quick &&
+      lastTapTime_ && now > lastTapTime_ && now <= answered + quick &&
       std::hypot(screenX / StageObj::scaleX - there.x, screenY / StageObj::scaleY - there.y) < near;
   if (again) {
     const Ref<UIBase3D> before = lastTap_.get();
-    const UIBase3D* now = hitTest(there.x, there.y);
-    const bool isThere = before && (Place::within(now, before) || liesAt(before, there));
-    if (!isThere || windowOf(now) != windowOf(before)) return;
+    const UIBase3D* lies = hitTest(there.x, there.y);
+    const bool isThere = before && (Place::within(lies, before) || liesAt(before, there));
+    if (!isThere || windowOf(lies) != windowOf(before)) return;
   }
   PointerEvent event = at(PointerEvent::down, touch, screenX, screenY);
   const bool inWorld = !event.hit && !isOffAt(place());
@@ -188,13 +189,14 @@ void UIMouseMgr::end(int touch, double screenX, double screenY) {
 
 void UIMouseMgr::tap(const Line& tapped, const PointerEvent& event) {
   if (tapped.empty()) return;
-  int64_t now = Clock::now();
-  bool again = lastTap_ == tapped.front() && now - lastTapTime_ <= doubleTapTime;
+  const int64_t now = TouchTime::now();
+  const bool again = lastTap_ == tapped.front() && now - lastTapTime_ <= doubleTapTime;
   lastTap_ = again ? nullptr : tapped.front();
   lastTapTime_ = again ? 0 : now;
   lastTapPlace_ = {event.x, event.y};
   send(tapped, event, PointerEvent::tap);
   if (again) send(tapped, event, PointerEvent::doubleTap);
+  answered = Clock::now();
 }
 
 void UIMouseMgr::cancel(int touch) {

@@ -17,6 +17,7 @@
 #include "game/UserData.h"
 #include "net/SceneLine.h"
 #include "people/Asked.h"
+#include "platform/TouchTime.h"
 #include "ui/stage/App.h"
 #include "update/VerLoader.h"
 #include "world/map/MapChange.h"
@@ -160,8 +161,8 @@ void MapSprite::touched(const PointerEvent& event) {
   const Thing* there = thingSprite->at(place);
   Point cell = there ? there->pathPosition() : MapUtil::getPosition(place);
   if (FightControl::current && FightControl::current->exeSkillPoint(cell)) return mark(cell);
-  if (Clock::now() - lastTap_ <= tapTime) return;
-  lastTap_ = Clock::now();
+  if (TouchTime::now() - lastTap_ <= tapTime) return;
+  lastTap_ = TouchTime::now();
   mark(MapUtil::getPosition(place));
   thingSprite->player->playerGo(place);
 }
