@@ -21,6 +21,7 @@ struct Waiting {
 };
 std::deque<Waiting>& waiting = GlobalVar::fresh<std::deque<Waiting>>();  // the first one is in the box
 
+int64_t& busy = GlobalVar::fresh<int64_t>(0);  // when he was seen to be so
 bool fights() { return Asked::isFighting && Asked::isFighting(); }
 
 class Asker : public askedUI {
@@ -44,7 +45,9 @@ class Asker : public askedUI {
       SendEvent(EventControl::guanzhutishi, notice);
       return App::timer.clearTimer(on<&Asker::next>(this));
     }
-    if (!wanted_ && (fights() || Asked::reads(this))) return stepBack();
+    constexpr int moment = 600;  // milliseconds; whoever taps about would answer what he has not read
+    const bool taps = !isPopup() && Clock::now() - busy < moment;
+    if (!wanted_ && (taps || fights() || Asked::reads(this))) return stepBack();
     SendEvent(EventControl::guanzhutishi, notice);
     if (isPopup()) return showPatience();
     const Asked::Question& first = waiting.front().question;
@@ -94,7 +97,6 @@ class Asker : public askedUI {
 
 std::deque<Handler<>>& openers = GlobalVar::fresh<std::deque<Handler<>>>();
 std::set<int>& fingers = GlobalVar::fresh<std::set<int>>();  // on the screen
-int64_t& busy = GlobalVar::fresh<int64_t>(0);                // when he was seen to be so
 constexpr int looksAround = 4000;  // milliseconds in a new place, whose notices he reads meanwhile
 int64_t& arrived = GlobalVar::fresh<int64_t>(-looksAround);
 

@@ -75,6 +75,12 @@ TEST_F(Busy, isLeftInPeaceUntilHeIsFree) {
   };
   auto nothing = [] {};
   const Case cases[] = {
+      {"taps on the ground", nothing,
+       [] {
+         for (const auto& event : {GLTouchEvent::TOUCH_BEGIN, GLTouchEvent::TOUCH_END})
+           UIMouseMgr::stage.SendEvent(event, PointerEvent{});
+       },
+       nothing},
       {"a fight", nothing, [] { FightControl::current->hurt(); }, nothing},
       {"a window", [] { UIopenManager::Open({"beibao"}); }, nothing,
        [] { UIopenManager::closeDialog("beibao"); }},
