@@ -121,18 +121,22 @@ TEST_F(Schedules, chiefsComeInTheFirstWeekOfAServer) {
   }
 }
 
+// The next one that he may join.
 TEST_F(Schedules, theButtonSaysWhenTheNextOneBegins) {
   const auto buttons = Feature::buttons(MenuButton::corner);
   const auto button = std::ranges::find(buttons, "btn_huo", &MenuButton::name);
   struct Case {
-    int time;
+    int level, time;
     const char *from, *to;  // the clock goes on
-  } cases[] = {{1700, "18:00开启", "18:00开启"},
-               {1757, "02:50", "03:00"},
-               {1805, "", ""},
-               {2300, "08:00开启", "08:00开启"}};
+  } cases[] = {{80, 1700, "18:00开启", "18:00开启"},
+               {80, 1757, "02:50", "03:00"},
+               {80, 1805, "", ""},
+               {80, 2300, "08:00开启", "08:00开启"},
+               {34, 1405, "18:00开启", "18:00开启"},
+               {21, 1405, "08:00开启", "08:00开启"}};
   for (const Case& c : cases) {
-    SCOPED_TRACE(c.time);
+    SCOPED_TRACE(std::to_string(c.level) + " " + std::to_string(c.time));
+    UserData::getInstance().data->lvl = c.level;
     at(20261221, c.time);
     const std::string told = button->time();
     EXPECT_GE(told, c.from);
