@@ -42,8 +42,9 @@ struct Errands : Person {
       Loop::step();
     }
     ASSERT_TRUE(done()) << texts();
-    HookDataControl::stophook();
-    frames(200);
+    // He hunted for that alone, and the game says where it is paid.
+    EXPECT_TRUE(until([] { return !HookDataControl::hooking(); }));
+    tap("领赏");
     int64_t before = experience();
     for (int taps = 2; taps > 0; --taps) touch(*card()->but_jiangli);
     ASSERT_TRUE(until([&] { return card()->state->selectedIndex() == 2; }));
