@@ -14,20 +14,37 @@ namespace {
 
 constexpr std::string_view hunting = "kill";  // is never over
 
+bool isDone(const Value& row) {
+  constexpr int oldPlaces = 400000001;  // gone when nothing is left for today: two runs are all that counts
+  if (row["deed"].text() == "dungeon") return !TaskDataManager::getTaskByID(oldPlaces);
+  auto told = Daily::prestigeVO->taskData.find(row["id"].i());
+  return told != Daily::prestigeVO->taskData.end() && told->second < 0;
+}
+
 const Value& deed() {
   const Value* next = nullptr;
   for (const Value& row : Definitions::getHuoyue("active")) {
     if (!row.has("until") || own().lvl < row["level"].i() || DateUtil::openday() < row["kaifu"].i() ||
         !leadsSomewhere(row["npc"].s()))
       continue;
-    const bool always = row["deed"].text() == hunting;
-    auto told = Daily::prestigeVO->taskData.find(row["id"].i());
-    if (!always && told != Daily::prestigeVO->taskData.end() && told->second < 0) continue;
+    if (row["deed"].text() != hunting && isDone(row)) continue;
     auto order = [](const Value& one) { return std::pair(one["deed"].text() == hunting, one["sort"].i()); };
     if (!next || order(row) < order(*next)) next = &row;
   }
   static const Value none;
   return next ? *next : none;
+}
+
+// The one that he is about: what is done comes first, then what has begun.
+TaskDataManager::Found begun(std::string_view kind) {
+  TaskDataManager::Found best;
+  auto rank = [](const TaskTrackItemVO& task) { return std::pair(task.tState, task.value > 0); };
+  for (auto& [number, tasks] : TaskDataManager::all())
+    for (const TaskTrackItemVO& task : tasks)
+      if (task.tState >= TaskConfig::ACCEPTED && TaskConfig::getTaskFileName(task.tID) == kind &&
+          (!best || rank(task) > rank(*best)))
+        best = task;
+  return best;
 }
 
 }  // namespace
@@ -36,16 +53,19 @@ bool Meanwhile::waits(const TaskTrackItemVO& quest) {
   return quest.typeindex() == TaskConfig::T_truck && quest.tState == TaskConfig::UNACCEPT && !deed().none();
 }
 
-std::string Meanwhile::words() { return deed()["until"].s(); }
+std::string Meanwhile::words() {
+  // Bounties have no line of their own in the tracker.
+  const Value& next = deed();
+  const auto task = next["deed"].text() == "t_branch" ? begun("t_branch") : TaskDataManager::Found();
+  if (!task || !task->value) return next["until"].s();
+  return TaskUtil::genTrackHtml(task->trackText(), task->value, task->totalValue);
+}
 
 void Meanwhile::go() {
   const Value& next = deed();
   const std::string kind = next["deed"].s();
   if (auto beast = kind == hunting ? prey() : TaskUtil::Route())
     return SendEvent(EventControl::player_automove, *beast);
-  for (auto& [number, tasks] : TaskDataManager::all())
-    for (const TaskTrackItemVO& task : tasks)  // he is about it
-      if (task.tState >= TaskConfig::ACCEPTED && TaskConfig::getTaskFileName(task.tID) == kind)
-        return SendEvent(EventControl::exeTruckTask, task.tID);
+  if (auto task = begun(kind)) return SendEvent(EventControl::exeTruckTask, task->tID);
   TaskUtil::go(next["npc"].s(), false);
 }
