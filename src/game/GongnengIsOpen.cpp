@@ -12,7 +12,7 @@
 namespace {
 
 // The id of a row says what it takes: up to 999 a level, from 1001 a rebirth, from 10000 nothing, and the id
-// of a quest of the main line that one has come to it.
+// of a quest of the main line that it has begun.
 enum class Needs { level, rebirth, nothing, quest, unknown };
 Needs needs(int id) {
   if (id < 1000) return Needs::level;
@@ -26,7 +26,10 @@ bool has(int id) {
     case Needs::level: return own().lvl >= id;
     case Needs::rebirth: return own().trangeLvl >= id % 1000;
     case Needs::nothing: return true;
-    case Needs::quest: return GlobalVar::mainTask >= id;
+    case Needs::quest:  // the next one may still wait for its level
+      return GlobalVar::mainTask > id ||
+             (GlobalVar::mainTask == id &&
+              own().lvl >= Definitions::getLineTask(id)["accept"]["min_level"].i());
     case Needs::unknown: break;
   }
   return false;

@@ -113,11 +113,19 @@ TEST_F(Windows, openWhenTheCharacterHasUnlockedThem) {
   struct Case {
     int id;
     const char* refused;
-  } cases[] = {{39, ""},   {40, "40级开启"}, {1002, ""},        {1003, "3转后开启"},
-               {1000, ""}, {10'000, ""},     {500'000'005, ""}, {500'000'007, "完成主线任务“采药人”后开启"}};
+  } cases[] = {{39, ""},
+               {40, "40级开启"},
+               {1002, ""},
+               {1003, "3转后开启"},
+               {1000, ""},
+               {10'000, ""},
+               {500'000'005, ""},
+               {500'000'006, "完成主线任务“捞人”后开启"},  // it waits for its level
+               {500'000'007, "完成主线任务“采药人”后开启"}};
   UserData::getInstance().data->trangeLvl = 2;
-  GlobalVar::mainTask = 500'000'005;
-  Definitions::addAll(*readJson(R"({"t_truck": {"500000007": {"name": "采药人"}}})"));
+  GlobalVar::mainTask = 500'000'006;
+  Definitions::addAll(*readJson(R"({"t_truck": {"500000006": {"name": "捞人", "accept": {"min_level": 40}},
+                                                "500000007": {"name": "采药人"}}})"));
   for (const Case& c : cases) {
     Definitions::addAll(*readJson(fmt::format(
         R"({{"newdialog": {{"1": {{"id": {}, "mokuai_name": "forge,1", "type": 1, "exe": "btn"}}}}}})",
