@@ -56,14 +56,14 @@ class GrowthControl : public BaseControl {
   void mark() {
     RedDot::set("juese.2.level", Growth::shield().ready());
     RedDot::set("juese.3.rebirth", Growth::rebirth().ready());
-    RedDot::set("juese.6.merit", Growth::merit().ready());
+    RedDot::set("juese.6.merit", Growth::merit().reachable());
     auto paid = [](const Growth::Step& step) {
       return step.ready() && MoneyUtil::haveAllMoney(step.gold, false);
     };
     RedDot::set("juese.5.better", paid(Growth::wings()));
     // The forge can nearly always do something: only the guide tells of it.
     RedDot::set("strong.enhance", paid(Growth::enhancement()));
-    RedDot::set("strong.infuse", Growth::infusion().ready());
+    RedDot::set("strong.infuse", Growth::infusion().reachable());
     for (int tab = 0; tab < int(std::size(Goals::lamps)); ++tab) {
       const Value& goal = Goals::row(Goals::lamps[tab].goal);
       bool waits = !goal.none() && Goals::reached(goal) && !Goals::taken(Goals::lamps[tab].goal);
@@ -108,6 +108,17 @@ std::string Growth::Step::why() const {
   return "";
 }
 
+// The points that things in the bag would give. Lamps have oil of their own.
+static int64_t carried(std::string_view effect, int lamp = 0) {
+  int64_t all = 0;
+  for (auto& item : ItemDataManager::itemarr()) {
+    const PropRow* prop = item ? &Definitions::getProp(item->cid) : nullptr;
+    if (!prop || prop->effect != effect || (lamp && prop->value[0].i() != lamp)) continue;
+    all += int64_t((lamp ? prop->value[1] : prop->value).i()) * item->counts;
+  }
+  return all;
+}
+
 // Of all that is worn, what its next level takes least of.
 template <class Takes>
 static Growth::Step cheapest(Takes takes) {
@@ -138,7 +149,7 @@ Growth::Step Growth::enhancement() {
 }
 Growth::Step Growth::infusion() {
   constexpr int tab = 2;
-  return cheapest([](const EquipVO& piece) {
+  Step next = cheapest([](const EquipVO& piece) {
     const Value& row = Definitions::getEquipZhuOBJ(piece.jianding() + 1);
     bool can = piece.jianding() < piece.maxzhul && !row.none();
     return std::pair(can ? Step{.level = piece.jianding() + 1,
@@ -148,6 +159,8 @@ Growth::Step Growth::infusion() {
                          : Step(),
                      row["lingli"].l());
   });
+  next.carried = carried("spirit");
+  return next;
 }
 
 Growth::Step Growth::rebirth() {
@@ -169,10 +182,14 @@ Growth::Step Growth::shield() {
 }
 
 Growth::Step Growth::merit() {
-  constexpr int firstTitle = 1000;
+  constexpr int firstTitle = 1000, tab = 6;
   int needed = Definitions::getTitlePoint(own().chenghao)["need_gx"].i();
   if (needed <= 0) return {};
-  return {.level = own().chenghao % firstTitle + 1, .has = own().gongxunzhi, .needs = needed};
+  return {.level = own().chenghao % firstTitle + 1,
+          .has = own().gongxunzhi,
+          .needs = needed,
+          .carried = carried("merit"),
+          .closed = !GongnengIsOpen::IssystemOpen("juese", tab)};
 }
 
 Value Growth::renownRow(int level) {
@@ -200,17 +217,6 @@ Growth::Step Growth::wings() {
           .closed = !Goals::taken(Goals::wings)};
 }
 
-// What the oil in the bag gives that lamp.
-static int64_t lampOil(int part) {
-  int64_t all = 0;
-  for (auto& item : ItemDataManager::itemarr()) {
-    const PropRow* prop = item ? &Definitions::getProp(item->cid) : nullptr;
-    if (prop && prop->effect == "lamp" && prop->value[0].i() == part)
-      all += int64_t(prop->value[1].i()) * item->counts;
-  }
-  return all;
-}
-
 Growth::Step Growth::lamp(int tab) {
   const Goals::Lamp& lamp = Goals::lamps[tab];
   const EquipVO* worn = ItemDataManager::getDataByPart(lamp.part);
@@ -221,7 +227,7 @@ Growth::Step Growth::lamp(int tab) {
   return {.level = Definitions::getItem(makes).row["equip_lvl"].i(),
           .has = Progress::furnace[size_t(lamp.points)],
           .needs = row["point"].i(),
-          .carried = lampOil(lamp.part),
+          .carried = carried("lamp", lamp.part),
           .closed = !Goals::taken(lamp.goal),
           .makes = makes};
 }

@@ -122,7 +122,8 @@ TEST_F(Bag, theGoalAboutTheGuildAsksForNoLevelOnceSomethingWasDoneTogether) {
 
 TEST_F(Bag, knowsWhatTheNextStepTakes) {
   add(R"({"transmigration": {"data_base": [{"cultivation": 100}, {"cultivation": 300}]},
-    "shield": {"3": {"max_exp": 50}, "4": {"max_exp": 80}}, "system_open": {"juese": {"open_realm": [0, 0, 20]}},
+    "shield": {"3": {"max_exp": 50}, "4": {"max_exp": 80}}, "system_open": {"juese": {"open_realm": [0, 0, 20, 0, 0, 0, 20]}},
+    "prop": {"210200062": {"effect": {"name": "merit", "value": 100}}},
     "weiwang": {"shuxing": {"1": {"weiwang_value": 500}, "2": {"weiwang_value": 100}, "3": {"weiwang_value": 300}}},
     "title_point": {"1002": {"need_gx": 400}, "1025": {"need_gx": 0}},
     "wing_level": {"103201400": {"item_id": 210200003, "item_num": 3, "copper": 1000, "next_id": 103201401}}})");
@@ -150,6 +151,10 @@ TEST_F(Bag, knowsWhatTheNextStepTakes) {
     EXPECT_EQ(step().why(), "") << level;
     EXPECT_EQ(step().level, level);
   }
+  own().gongxunzhi = 0;
+  add({20003, 210200062, 4});  // gives merit
+  EXPECT_FALSE(Growth::merit().ready());
+  EXPECT_TRUE(Growth::merit().reachable());
   own().trangeLvl = 1, own().chenghao = 1025, own().weiMingLvl = 3, own().lvl = 19;
   EXPECT_EQ(Growth::rebirth().level + Growth::merit().level + Growth::renown().level, 0);  // at their top
   EXPECT_FALSE(Growth::shield().ready());  // its page is closed

@@ -64,7 +64,7 @@ class HuoYueView : public huoyueduUI {
     Tween::number(weiwangtiao->value(), next.level ? next.part() : 1, .4,
                   on<&UIProgressBar::setValue>(weiwangtiao.get()));
     for (auto& button : {but_queding, btn_buy}) button->setVisible(next.level);
-    waits_ = next.ready() ? Flourish::keep(*but_queding) : nullptr;
+    waits_ = next.reachable() ? Flourish::keep(*but_queding) : nullptr;
     stats->setArray(gains(title, next.level ? std::max(title + 1, firstTitle) : title));
 
     Value ladder = Value::list();
