@@ -2,6 +2,7 @@
 #include "features/task/Meanwhile.h"
 #include "game/Feature.h"
 #include "game/Playing.h"
+#include "game/RedDot.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "layout/npc_renwuUI.h"
@@ -233,10 +234,11 @@ TEST_F(Talk, leadsElsewhereWhileTheMainLineWaits) {
                {15, {1, 2, 3}, "先去旧地方", guide},
                {15, {1, 2, 3, 7}, "先去旧地方", guide},  // there is more than what counts for the day
                {15, {1, 2, 3, oldPlaces}, "先去祈福", 0, "pray"},
-               {15, {1, 2, 3, 8, oldPlaces}, "先去打怪", ape},
+               {15, {1, 2, 3, 8, oldPlaces}, "先去强化", 0, "zb_zhuzao"},
+               {15, {1, 2, 3, 8, 9, oldPlaces}, "先去打怪", ape},
                {30, {1, 2, 3, 8, oldPlaces}, "先押趟镖", carter},
-               {30, {1, 2, 3, 4, 8, 16, oldPlaces}, "先去打怪", frog},
-               {35, {1, 2, 3, 4, 8, 16, oldPlaces}, "先去归云塔", climber}};
+               {30, {1, 2, 3, 4, 8, 9, 16, oldPlaces}, "先去打怪", frog},
+               {35, {1, 2, 3, 4, 8, 9, 16, oldPlaces}, "先去归云塔", climber}};
   for (auto& [level, done, words, to, window] : cases) {
     SCOPED_TRACE(std::to_string(level) + words);
     player.lvl = level;
@@ -245,6 +247,7 @@ TEST_F(Talk, leadsElsewhereWhileTheMainLineWaits) {
     Daily::prestigeVO.tell(today);
     TaskDataManager::upDateOtherTask(
         oldPlaces, std::ranges::count(done, oldPlaces) ? TaskConfig::U_DEL : TaskConfig::U_ADD);
+    RedDot::set("strong.enhance", true);  // he has stones
     EXPECT_EQ(Meanwhile::words(), words);
     led = 0;
     SendEvent(EventControl::exeTruckTask, gated);
@@ -252,6 +255,13 @@ TEST_F(Talk, leadsElsewhereWhileTheMainLineWaits) {
     EXPECT_TRUE(to || UIopenManager::isOpen(window));
     UIopenManager::closeAll();
   }
+  // Nobody is sent to the forge without stones.
+  RedDot::set("strong.enhance", false);
+  player.lvl = 15;
+  PrestigeVo today;
+  today.taskData = {{1, -1}, {2, -1}, {3, -1}, {8, -1}};
+  Daily::prestigeVO.tell(today);
+  EXPECT_EQ(Meanwhile::words(), "先去打怪");
   // Who has a slip already goes on with that.
   Daily::prestigeVO.tell({});
   tell(310000001, TaskConfig::ACCEPTED);
@@ -259,7 +269,6 @@ TEST_F(Talk, leadsElsewhereWhileTheMainLineWaits) {
   EXPECT_EQ(led, clerk);
   // So does who has begun a bounty: all of them are his, and he reads how far that one is.
   constexpr int herbs = 200000011, umbrella = 200000022, badger = 500500003;
-  PrestigeVo today;
   today.taskData = {{1, -1}, {2, -1}};
   Daily::prestigeVO.tell(today);
   tell(herbs, TaskConfig::ACCEPTED);

@@ -4,6 +4,7 @@
 
 #include "data/table/Tables.h"
 #include "data/time/DateUtil.h"
+#include "game/RedDot.h"
 #include "game/UserData.h"
 #include "quest/Daily.h"
 #include "quest/TaskDataManager.h"
@@ -17,6 +18,8 @@ constexpr std::string_view hunting = "kill";  // is never over
 bool isDone(const Value& row) {
   constexpr int oldPlaces = 400000001;  // gone when nothing is left for today: two runs are all that counts
   if (row["deed"].text() == "dungeon") return !TaskDataManager::getTaskByID(oldPlaces);
+  if (row["deed"].text() == "enhance" && !RedDot::lit("strong.enhance"))
+    return true;  // he lacks what it takes
   auto told = Daily::prestigeVO->taskData.find(row["id"].i());
   return told != Daily::prestigeVO->taskData.end() && told->second < 0;
 }
