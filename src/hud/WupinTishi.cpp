@@ -54,13 +54,16 @@ class WupinTishiControl : public BaseControl {
  public:
   WupinTishiControl() {
     pushMeagss(EventControl::item_arrived, on(this, [this](const ItemAt& at, int reason) {
-                 constexpr int received = 3;
+                 constexpr int received = 3, choice = 2;
                  PropsVO* item = at.item();
                  if (reason != received || !item || !Definitions::getItem(item->cid).row["use_show"].b())
                    return;
                  if (SequenceUtil::GetType(item->id) != SequenceUtil::sBag) return;
                  if (!ItemDataManager::canUserEq(*item)) return;
-                 if (FuzhuDatacontrol::get(FuzhuDatacontrol::IsUserItem)) return UseItem::soon(item->cid);
+                 // One who chooses what is in it opens the window himself.
+                 const bool isChosen = Definitions::getGAMEGIFT(item->cid)["award"][0]["type"].i() == choice;
+                 if (FuzhuDatacontrol::get(FuzhuDatacontrol::IsUserItem) && !isChosen)
+                   return UseItem::soon(item->cid);
                  if (!prompt_) prompt_ = make<WupinTishi>();
                  prompt_->showItem(*item);
                }));

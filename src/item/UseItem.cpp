@@ -230,7 +230,7 @@ int UseItem::left(const std::string& cid) {
 bool UseItem::isWaiting(const PropsVO& item) {
   constexpr int firstWing = 103201400;
   constexpr const char* feather = "210200019";
-  if (!item.needTips || !left(item.cid)) return false;
+  if (!item.needTips || !left(item.cid) || !ItemDataManager::canUserEq(item)) return false;
   EquipVO* wing = ItemDataManager::getDataByPart(EqConst::WING);
   const Value& next = Definitions::getWingObj(wing ? wing->cid : std::to_string(firstWing));
   if (next.none()) return item.cid != feather;
