@@ -203,7 +203,7 @@ TEST_F(Talk, leadsToWhoHasWhatAQuestNeeds) {
 // today.
 TEST_F(Talk, leadsElsewhereWhileTheMainLineWaits) {
   constexpr int captain = 800500014, mine = 800500021, guide = 800500013, carter = 800500012;
-  constexpr int climber = 800500024;
+  constexpr int climber = 800500024, lord = 800500025;
   constexpr int ape = 500500010, frog = 500500020, clerk = 500500006, gated = first + 15;
   constexpr int oldPlaces = 400000001;  // its line in the tracker
   UIopenManager::closeDialog("npc_renwu");
@@ -236,6 +236,7 @@ TEST_F(Talk, leadsElsewhereWhileTheMainLineWaits) {
                {15, {1, 2, 3, oldPlaces}, "先去祈福", 0, "pray"},
                {15, {1, 2, 3, 8, oldPlaces}, "先去强化", 0, "zb_zhuzao"},
                {15, {1, 2, 3, 8, 9, oldPlaces}, "先去打怪", ape},
+               {26, {1, 2, 3, 8, oldPlaces}, "先去膜拜城主", lord},
                {30, {1, 2, 3, 8, oldPlaces}, "先押趟镖", carter},
                {30, {1, 2, 3, 4, 8, 9, 16, oldPlaces}, "先去打怪", frog},
                {35, {1, 2, 3, 4, 8, 9, 16, oldPlaces}, "先去归云塔", climber}};
@@ -248,6 +249,7 @@ TEST_F(Talk, leadsElsewhereWhileTheMainLineWaits) {
     TaskDataManager::upDateOtherTask(
         oldPlaces, std::ranges::count(done, oldPlaces) ? TaskConfig::U_DEL : TaskConfig::U_ADD);
     RedDot::set("strong.enhance", true);  // he has stones
+    RedDot::set("worship.left", to == lord);
     EXPECT_EQ(Meanwhile::words(), words);
     led = 0;
     SendEvent(EventControl::exeTruckTask, gated);

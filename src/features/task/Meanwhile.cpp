@@ -17,23 +17,22 @@ constexpr std::string_view hunting = "kill";  // is never over
 
 bool isDone(const Value& row) {
   constexpr int oldPlaces = 400000001;  // gone when nothing is left for today: two runs are all that counts
+  if (row["deed"].text() == hunting) return false;
   if (row["deed"].text() == "dungeon") return !TaskDataManager::getTaskByID(oldPlaces);
-  if (row["deed"].text() == "enhance" && !RedDot::lit("strong.enhance"))
-    return true;  // he lacks what it takes
+  if (row.has("dot") && !RedDot::lit(row["dot"].s())) return true;
   auto told = Daily::prestigeVO->taskData.find(row["id"].i());
   return told != Daily::prestigeVO->taskData.end() && told->second < 0;
 }
 
+// Of those that count for the day, and of what other features bring to the table "meanwhile".
 const Value& deed() {
   const Value* next = nullptr;
-  for (const Value& row : Definitions::getHuoyue("active")) {
-    if (!row.has("until") || own().lvl < row["level"].i() || DateUtil::openday() < row["kaifu"].i() ||
-        !leadsSomewhere(row["npc"].s()))
-      continue;
-    if (row["deed"].text() != hunting && isDone(row)) continue;
-    auto order = [](const Value& one) { return std::pair(one["deed"].text() == hunting, one["sort"].i()); };
-    if (!next || order(row) < order(*next)) next = &row;
-  }
+  auto order = [](const Value& one) { return std::pair(one["deed"].text() == hunting, one["sort"].i()); };
+  for (const Value* table : {&Definitions::getHuoyue("active"), &Definitions::getJson("meanwhile")})
+    for (const Value& row : *table)
+      if (row.has("until") && own().lvl >= row["level"].i() && DateUtil::openday() >= row["kaifu"].i() &&
+          leadsSomewhere(row["npc"].s()) && !isDone(row) && (!next || order(row) < order(*next)))
+        next = &row;
   static const Value none;
   return next ? *next : none;
 }

@@ -73,6 +73,7 @@ class TasktrckList : public renwuyindao_liteUI {
     whileShown(EventControl::taskupdate, on<&TasktrckList::appeared>(this));
     whileShown(EventControl::settasktrckdata, on<&TasktrckList::appeared>(this));
     whileShown(EventControl::updateprestigeData, on<&TasktrckList::appeared>(this));
+    whileShown(EventControl::up_reddot, on(this, [this] { list->refresh(); }));  // see Meanwhile
     constexpr int second = 1000;
     App::timer.doLoop(second, on<&TasktrckList::guide>(this));
   }

@@ -13,6 +13,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "game/RedDot.h"
 #include "game/Siege.h"
 #include "game/Told.h"
 #include "game/UserData.h"
@@ -41,21 +42,18 @@ constexpr Event<bool> moBaiRaised{"moBaiRaised"};
 
 using Worship::table;
 int amount(int step) { return Worship::amount(step, own().worldLevel); }
+Hours hours() { return Hours::of({}, table()["start_time"], table()["end_time"]); }
+bool isOpen() { return hours().now() >= 0 && now->left > 0; }
 
 class Npc_MoBaiChengZhuControl : public BaseControl {
  public:
   Npc_MoBaiChengZhuControl() {
-    pushMeagss(S_moBaiChengZhuData, on(this, [this] {
-                 ask(100638).then(on([](SimpleMsg& m) {
-                   constexpr int most = 10;
-                   MoBaiVo told{.lord = m.readInt64(), .name = m.readStr()};
-                   told.step = std::clamp(m.readInt(), 0, 3);
-                   told.left = std::clamp(most - m.readInt(), 0, most);
-                   told.against = std::max(m.readInt(), 0);
-                   told.for_ = std::max(m.readInt(), 0);
-                   if (m.whole()) now.tell(told);
-                 }));
-               }));
+    const Handler<> look = on(this, [this] { told(ask(100638).quiet()); });
+    for (auto& event : {zeroClear, back}) pushMeagss(event, look);
+    pushMeagss(worshipChanged, on<&Npc_MoBaiChengZhuControl::mark>(this));
+    constexpr int minute = 60'000;  // it keeps hours
+    App::timer.doLoop(minute, on<&Npc_MoBaiChengZhuControl::mark>(this));
+    pushMeagss(S_moBaiChengZhuData, on(this, [this] { told(ask(100638)); }));
     pushMeagss(moBaiRaise, on(this, [this](int way) {
                  ask(100637, way).then(on([button = Request::button()](SimpleMsg& m) {
                    rest(button.get());
@@ -75,7 +73,22 @@ class Npc_MoBaiChengZhuControl : public BaseControl {
                    });
                  }));
                }));
+    look();
   }
+
+ private:
+  static void told(Request& request) {
+    request.then(on([](SimpleMsg& m) {
+      constexpr int most = 10;
+      MoBaiVo told{.lord = m.readInt64(), .name = m.readStr()};
+      told.step = std::clamp(m.readInt(), 0, 3);
+      told.left = std::clamp(most - m.readInt(), 0, most);
+      told.against = std::max(m.readInt(), 0);
+      told.for_ = std::max(m.readInt(), 0);
+      if (m.whole()) now.tell(told);
+    }));
+  }
+  void mark() { RedDot::set("worship.left", isOpen()); }  // for whoever looks for something to do
 };
 
 class Npc_MoBaiChengZhu : public mobaichengzhuUI {
@@ -107,13 +120,10 @@ class Npc_MoBaiChengZhu : public mobaichengzhuUI {
     });
     whileShown(worshipChanged, on<&Npc_MoBaiChengZhu::show_>(this));
     whileShown(moBaiRaised, on<&Npc_MoBaiChengZhu::raised>(this));
-    for (auto& event : {zeroClear, back, cityTaken})
-      whileShown(event, on([] { SendEvent(S_moBaiChengZhuData); }));
+    whileShown(cityTaken, on([] { SendEvent(S_moBaiChengZhuData); }));
   }
 
  private:
-  static Hours hours() { return Hours::of({}, table()["start_time"], table()["end_time"]); }
-
   void appeared() override {
     mobaichengzhuUI::appeared();
     show_();
@@ -123,7 +133,7 @@ class Npc_MoBaiChengZhu : public mobaichengzhuUI {
   void show_() {
     constexpr int top = 3;
     constexpr const char* names[] = {"×1", "×3", "×6", "×10"};
-    bool open = hours().now() >= 0 && now->left > 0;
+    const bool open = isOpen();
     Value rows = Value::list();
     for (int i = 0; i <= top; ++i)
       rows.push(Value::object({{"offered", Value::object({{"visible", i == now->step}})},
