@@ -66,6 +66,23 @@ TEST_F(Compose, oneTapLeadsToWhatCanBeMadeNow) {
   EXPECT_FALSE(window->but_ready->visible());
 }
 
+// Whoever folds the list up goes on with what lies beside it.
+TEST_F(Compose, staysWithWhatHeLooksAtWhenTheListIsFolded) {
+  open({{20001, oldSword}}, equipment);
+  auto made = [&](int set) {
+    tap(*dynamic_cast<UIBase3D*>(window->sets->items()[size_t(set)].get()));
+    pass(100);
+    return dynamic_cast<npc_hd_hechenglistUI*>(window->recipes->getCell(0))->name->text();
+  };
+  const std::string first = made(0), second = made(1);
+  ASSERT_NE(first, second);
+  tap(*window->list_btn->getCell(equipment));
+  pass(100);
+  EXPECT_EQ(window->list_btn->length(), 3);
+  EXPECT_EQ(made(0), first);
+  EXPECT_EQ(made(1), second);
+}
+
 TEST_F(Compose, eightPiecesMakeARingAndADoubleTapOnlyOne) {
   open({{20001, blank, 99}, {20002, crystal, 99}}, rings);
   constexpr int place = SequenceUtil::sTejie + 1;

@@ -119,7 +119,7 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
   };
 
   void appeared() override {
-    category_ = none, chosen_ = -1;
+    category_ = none, chosen_ = -1, folded_ = false;
     pages->setSelectedIndex(0);
     list();
     but_ready->setVisible(ready().category != none);
@@ -169,20 +169,20 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
     };
     for (int category = equipment; category < none; ++category) {
       rows.push(row("category", "title", names[category], false, false));
-      for (size_t i = 0; category == category_ && i < entries_.size(); ++i)
+      for (size_t i = 0; category == category_ && !folded_ && i < entries_.size(); ++i)
         rows.push(row("title", "category", entries_[i].title, int(i) == chosen_, !entries_[i].open));
     }
     list_btn->setArray(rows);
   }
   void tapped(int row) {
-    int inside = row - category_ - 1;
-    if (category_ != none && inside >= 0 && inside < int(entries_.size())) return choose(inside);
-    int category = category_ == none || row <= category_ ? row : row - int(entries_.size());
-    if (category == category_) {
-      category_ = none, chosen_ = -1;
+    const int inside = row - category_ - 1, listed = folded_ ? 0 : int(entries_.size());
+    if (inside >= 0 && inside < listed) return choose(inside);
+    const int category = row <= category_ ? row : row - listed;
+    if (category == category_ && !folded_) {
+      folded_ = true;
       return list();
     }
-    category_ = Category(category), chosen_ = -1;
+    category_ = Category(category), chosen_ = -1, folded_ = false;
     list();
     choose(0);
   }
@@ -256,7 +256,7 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
   void showReady() {
     const Ready it = ready();
     if (it.category == none) return;
-    category_ = it.category, chosen_ = -1;
+    category_ = it.category, chosen_ = -1, folded_ = false;
     list();
     choose(it.entry);
     if (it.category == equipment) sets->setSelectedIndex(it.set);
@@ -290,9 +290,10 @@ class MobileNpcComposeView : public npc_hd_hechengUI {
     recipes->scrollTo(0);
   }
 
-  Category category_ = none;
-  std::vector<Entry> entries_;  // of the open category
+  Category category_ = none;    // of what he looks at
+  std::vector<Entry> entries_;  // of that category
   int chosen_ = -1;
+  bool folded_ = false;  // they are not listed, but what he looks at stays
 };
 
 constexpr int smith = 3;
