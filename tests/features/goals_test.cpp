@@ -4,6 +4,7 @@
 #include "game/Playing.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
+#include "game/ZeroClear.h"
 #include "layout/kaifumubiaoUI.h"
 #include "realm/Activities.h"
 #include "realm/Character.h"
@@ -74,6 +75,19 @@ TEST_F(Goals, giveForComingOnceADay) {
   EXPECT_EQ(window->giftState->selectedIndex(), Awards::had);
   choose(1);  // yesterday's is neither had nor to be had
   EXPECT_EQ(window->giftState->selectedIndex(), -1);
+}
+
+// At midnight the next day comes up on the page that he reads, and then he looks where he wants.
+TEST_F(Goals, stayOpenOverMidnight) {
+  choose("item1");
+  const int before = window->list_anniu->selectedIndex();
+  nextDay();
+  EXPECT_TRUE(until([&] { return window->list_anniu->selectedIndex() == before + 1; }));
+  EXPECT_EQ(window->tabs->selectedIndex(), 1);
+  choose(0);
+  SendEvent(EventControl::zeroClear);  // comes once more, a minute later
+  EXPECT_EQ(window->list_anniu->selectedIndex(), 0);
+  EXPECT_EQ(window->tabs->selectedIndex(), 1);
 }
 
 TEST_F(Goals, sellTodaysOffersOnlyToday) {

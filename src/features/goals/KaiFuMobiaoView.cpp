@@ -149,18 +149,22 @@ class KaiFuMobiaoView : public kaifumubiaoUI {
     });
     whileShown(returnfuliawarddata, on(this, [this](int, bool claimed) { claimed ? open() : refresh(); }));
     whileShown(upopentimedata, on<&KaiFuMobiaoView::refresh>(this));
-    whileShown(zeroClear, on<&KaiFuMobiaoView::appeared>(this));
+    whileShown(midnight, on(this, [this] { day_ = today(); }));
+    whileShown(zeroClear, on<&KaiFuMobiaoView::look>(this));
   }
 
  private:
   void appeared() override {
+    day_ = today();
+    tabs->setSelectedIndex(std::clamp(curIndex, int(goalsTab), int(specialTab)));
+    look();
+  }
+  void look() {
     if (!runs()) {
       ErrAlert::Alert(ErrorUtil::get("goals.over"));
       App::timer.doOnce(1, on(this, [this] { close(); }));
       return;
     }
-    day_ = today();
-    tabs->setSelectedIndex(std::clamp(curIndex, int(goalsTab), int(specialTab)));
     for (int activity : {themeOf(day_), int(login), int(offers), int(recharge)})
       SendEvent(sendawarddata, activity);
     open();
