@@ -18,7 +18,11 @@ class GuildRecords : public Counted {
   Value entry(Guest& guest) { return find(of(guest)["people"], me(guest)["id"].l()); }
   bool leads(Guest& guest) { return !entry(guest).none() && entry(guest)["post"].i() <= deputy; }
   Value person(const Value& entry);
-  int awaySince(const Value& entry);  // in seconds; 0: he is there
+  Value city();                            // what is kept about the royal city
+  Value rulers();                          // the guild that holds it
+  static Value lord(const Value& guild);   // who leads it: his entry among its people
+  std::string lordOf(const Value& guild);  // his name
+  int awaySince(const Value& entry);       // in seconds; 0: he is there
 
   void note(const Value& guild, const std::string& text);  // in its records
   void tellAll(const Value& guild, const SimpleCmd& message);

@@ -184,9 +184,8 @@ class Guilds : public GuildRecords {
     return int(guild["people"].size()) >= rules(guild["lvl"].i())[1].i();
   }
   std::string leaderOf(const Value& guild) {
-    for (const Value& one : guild["people"])
-      if (one["post"].i() == leader) return Character::nameOf(person(one));
-    return Character::nameOf(guild["strollers"][0]);  // nobody has seen him yet
+    const std::string name = lordOf(guild);
+    return name.empty() ? Character::nameOf(guild["strollers"][0]) : name;  // nobody has seen him yet
   }
 
   template <class Write>

@@ -99,6 +99,24 @@ void GuildRecords::strengthen(Guest& guest, const Value& guild) {
   Character(realm_, guest).tellAttributes();
 }
 
+Value GuildRecords::city() {
+  if (!realm_.state.has("city")) realm_.state.set("city", Value::object({{"guild", 1}, {"applied", 0}}));
+  return realm_.state["city"];
+}
+
+Value GuildRecords::rulers() { return find(all(), city()["guild"].l()); }
+
+Value GuildRecords::lord(const Value& guild) {
+  for (const Value& one : guild["people"])
+    if (one["post"].i() == leader) return one;
+  return {};
+}
+
+std::string GuildRecords::lordOf(const Value& guild) {
+  const Value his = lord(guild);
+  return his.none() ? std::string() : Character::nameOf(person(his));
+}
+
 Value GuildRecords::find(const Value& list, int64_t id) {
   auto found = std::ranges::find_if(list, [id](const Value& one) { return one["id"].l() == id; });
   return found == list.end() ? Value() : *found;

@@ -9,6 +9,7 @@
 #include "realm/Crowd.h"
 #include "realm/News.h"
 #include "realm/Prizes.h"
+#include "realm/Refusal.h"
 #include "realm/Titles.h"
 
 namespace {
@@ -132,5 +133,11 @@ const Rules statueRules([](Realm& realm, const Ref<Crowd>& crowd) {
   crowd->entered.push_back([&realm, crowd = crowd.get(), all = make<Stones>(realm, crowd)](Guest& guest) {
     tellFirsts(guest, *crowd, Character(realm, guest).data["scene"].i());
     all->tell(guest);
+  });
+  realm.on(100240, [crowd](Guest& guest, SimpleMsg& m) {  // who one of the strongest is
+    int64_t id = readId(m);
+    Value role = crowd->person([id](const Value& one) { return one["id"].l() == id; });
+    if (role.none()) return guest.refuse(m, Refusal::nobody);
+    guest.reply(m, role["faction"].i(), role["gender"].i(), Character::power(role), role["guildName"].s());
   });
 });

@@ -1,0 +1,80 @@
+// The lord of the royal city in stone.
+#include <random>
+
+#include "data/time/DateUtil.h"
+#include "data/time/Hours.h"
+#include "features/worship/Worship.h"
+#include "realm/GuildRecords.h"
+#include "realm/Refusal.h"
+#include "realm/Requests.h"
+
+namespace {
+
+class Lord : public GuildRecords {
+ public:
+  using GuildRecords::GuildRecords;
+
+  int tell(Character& me, Guest& guest, SimpleMsg& m) {
+    const Value holders = rulers();
+    Value mine = today(me.data), counts = city();
+    guest.reply(m, wide(lord(holders)["id"].l()), lordOf(holders), mine["step"].i(), mine["used"].i(),
+                counts["against"].i(), counts["for"].i());
+    return 0;
+  }
+
+  // More gold or ingots, more reward.
+  int raise(Character& me, Guest& guest, SimpleMsg& m) {
+    constexpr int top = 3, luck = 50;
+    const bool surely = m.readInt();
+    Value mine = today(me.data);
+    const int step = mine["step"].i();
+    if (step >= top) return Refusal::notDone;
+    if (surely ? !me.pay("yb", Worship::table()["cost_gold"].i())
+               : !me.payGold(Worship::table()["cost_copper"].i()))
+      return surely ? Refusal::noIngots : Refusal::noGold;
+    const bool higher = surely || int(chance_() % 100) < luck;
+    if (higher) mine.set("step", surely ? top : step + 1);
+    realm_.changed();
+    guest.reply(m, higher ? mine["step"].i() : 0);
+    return 0;
+  }
+
+  int bow(Character& me, Guest& guest, SimpleMsg& m) {
+    constexpr int most = 10;
+    const bool bows = m.readInt();
+    Value mine = today(me.data), counts = city();
+    if (Hours::of({}, Worship::table()["start_time"], Worship::table()["end_time"]).now() < 0)
+      return Refusal::closed;
+    if (mine["used"].i() >= most) return Refusal::spentToday;
+    const int worldLevel = me.data["lvl"].i();  // as its players are told
+    const int gained = Worship::amount(mine["step"].i(), worldLevel);
+    mine.set("used", mine["used"].i() + 1);
+    mine.set("step", 0);
+    const char* side = bows ? "for" : "against";
+    counts.set(side, counts[side].i() + 1);
+    guest.reply(m);
+    me.learn(gained);
+    realm_.did(guest, "worship");
+    return 0;
+  }
+
+ private:
+  static Value today(Value role) {
+    const int day = DateUtil::getSevertTime();
+    const Value before = role["worship"];
+    if (before["day"].i() != day)  // the step is paid for
+      role.set("worship", Value::object({{"day", day}, {"used", 0}, {"step", before["step"].i()}}));
+    return role["worship"];
+  }
+
+  std::mt19937 chance_{std::random_device()()};
+};
+
+constexpr std::pair<int, int (Lord::*)(Character&, Guest&, SimpleMsg&)> requests[] = {
+    {100636, &Lord::bow}, {100637, &Lord::raise}, {100638, &Lord::tell}};
+
+}  // namespace
+
+const Rules worshipRules([](Realm& realm, const Ref<Crowd>& crowd) {
+  answer(realm, requests, make<Lord>(realm, crowd));
+});
