@@ -2,8 +2,8 @@
 #include "base/Bitmap.h"
 #include "format/ATFDecoder.h"
 
-// Block-compressed pixels. The decoder serves devices whose driver cannot read them; the encoder is for
-// tools.
+// Block-compressed pixels. The decoder serves devices whose driver cannot read them (they get Etc.h's), the
+// encoder is for tools.
 
 // What is missing at the end of the pixels stays transparent black.
 Bitmap decodeDxt(ATFDecoder::Kind kind, int width, int height, ByteView pixels);

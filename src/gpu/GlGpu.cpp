@@ -7,6 +7,7 @@
 
 #include "base/Log.h"
 #include "format/Dxt.h"
+#include "format/Etc.h"
 
 namespace {
 
@@ -63,10 +64,6 @@ GLuint compile(GLenum stage, std::initializer_list<std::string_view> parts) {
     Log::error("shader", report);
   }
   return shader;
-}
-
-ATFDecoder::Kind kindOf(TextureFormat format) {
-  return format == TextureFormat::dxt1 ? ATFDecoder::Kind::dxt1 : ATFDecoder::Kind::dxt5;
 }
 
 }  // namespace
@@ -153,10 +150,11 @@ GpuId GlGpu::createTexture(int width, int height, TextureFormat format, bool tar
   glActiveTexture(GL_TEXTURE0 + samplers);  // one that no sampler reads
   glBindTexture(GL_TEXTURE_2D, name);
   GLenum inner = GL_RGBA8;
-  if (format == TextureFormat::glyphs) {
-    inner = GL_RG8;
-  } else if (dxt_ && format != TextureFormat::rgba) {
-    inner = format == TextureFormat::dxt1 ? dxt1Format : dxt5Format;
+  switch (format) {
+    case TextureFormat::rgba: break;
+    case TextureFormat::glyphs: inner = GL_RG8; break;
+    case TextureFormat::dxt1: inner = dxt_ ? dxt1Format : GL_COMPRESSED_RGB8_ETC2; break;
+    case TextureFormat::dxt5: inner = dxt_ ? dxt5Format : GL_COMPRESSED_RGBA8_ETC2_EAC; break;
   }
   glGetError();  // of something before
   glTexStorage2D(GL_TEXTURE_2D, 1, inner, width, height);
@@ -188,14 +186,18 @@ void GlGpu::uploadTexture(GpuId texture, PixelRect part, ByteView pixels) {
   glActiveTexture(GL_TEXTURE0 + samplers);
   glBindTexture(GL_TEXTURE_2D, thing.name);
   auto [x, y, width, height] = part;
-  bool blocks = thing.format == TextureFormat::dxt1 || thing.format == TextureFormat::dxt5;
-  if (blocks && dxt_) {
-    glCompressedTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height,
-                              thing.format == TextureFormat::dxt1 ? dxt1Format : dxt5Format,
-                              GLsizei(pixels.size()), pixels.data());
-  } else if (blocks) {
-    Bitmap plain = decodeDxt(kindOf(thing.format), width, height, pixels);
-    glTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, GL_RGBA, GL_UNSIGNED_BYTE, plain.rgba.data());
+  const bool alpha = thing.format == TextureFormat::dxt5;
+  if (alpha || thing.format == TextureFormat::dxt1) {
+    GLenum inner = alpha ? dxt5Format : dxt1Format;
+    Bytes others;
+    if (!dxt_) {  // as most phones: plain pixels would take four to eight times the memory
+      inner = alpha ? GL_COMPRESSED_RGBA8_ETC2_EAC : GL_COMPRESSED_RGB8_ETC2;
+      const auto kind = alpha ? ATFDecoder::Kind::dxt5 : ATFDecoder::Kind::dxt1;
+      others = encodeEtc(alpha, decodeDxt(kind, width, height, pixels));
+      pixels = others;
+    }
+    glCompressedTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, inner, GLsizei(pixels.size()),
+                              pixels.data());
   } else {
     bool glyphs = thing.format == TextureFormat::glyphs;
     glPixelStorei(GL_UNPACK_ALIGNMENT, glyphs ? 2 : 4);

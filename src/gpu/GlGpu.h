@@ -73,7 +73,7 @@ class GlGpu : public Gpu {
   Ref<Window> window_;
   void* context_ = nullptr;
   bool refused_ = false;       // the last try to get one failed
-  bool dxt_ = false;           // the driver reads block-compressed textures itself
+  bool dxt_ = false;           // the driver reads DXT; any other gets ETC2
   std::vector<Thing> things_;  // by id, from first_ on
   std::unordered_map<GpuId, Program> programs_;
   std::unordered_map<GpuId, Target> targets_;

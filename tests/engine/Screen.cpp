@@ -38,10 +38,10 @@ int differences(const Bitmap& a, const Bitmap& b, int tolerance) {
   return count;
 }
 
-void expectGolden(const std::string& name, const Bitmap& picture) {
+void expectGolden(const std::string& name, const Bitmap& picture, int tolerance) {
   std::string got = "build/" + name + ".new.png";
   auto golden = decodePicture(NRTUtils::readByte("tests/engine/golden/" + name + ".png").value_or(Bytes()));
-  int different = golden ? differences(*golden, picture) : INT_MAX;
+  int different = golden ? differences(*golden, picture, tolerance) : INT_MAX;
   EXPECT_LT(different, 200) << "see " << got;  // another driver may set the edges a little differently
   if (different >= 200) NRTUtils::writeByte(got, encodePng(picture));
 }

@@ -16,7 +16,7 @@ struct Screen {
 };
 
 // Compares with tests/engine/golden/NAME.png. What differs is left as build/NAME.new.png, to be looked at.
-void expectGolden(const std::string& name, const Bitmap& picture);
+void expectGolden(const std::string& name, const Bitmap& picture, int tolerance = 3);
 
 // How many pixels differ by more than `tolerance` in a channel.
 int differences(const Bitmap& a, const Bitmap& b, int tolerance = 3);
