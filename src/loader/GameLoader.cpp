@@ -27,6 +27,7 @@ namespace {
 constexpr int splashTime = 1500;
 
 constexpr int deviceTime = 3000;  // milliseconds for the native side to tell the channel's code
+constexpr int quietTime = 3000;   // that one step may take before the player hears why he waits
 
 // What the service wants to know of every client, and some of what it wants to know besides.
 RequestUtil::Parameters about(RequestUtil::Parameters more) {
@@ -99,6 +100,12 @@ void GameLoader::deviceTold() {
 void GameLoader::show(const std::string& label, int percent) {
   lod_->setLables(label);
   lod_->setpercent(percent);
+  lod_->setMtishi("");
+  App::timer.doOnce(quietTime, on<&GameLoader::stillQuiet>(this));
+}
+
+void GameLoader::stillQuiet() {
+  if (lod_ && Malert::showing.empty()) lod_->setMtishi("网络有点慢，再等几秒");
 }
 
 void GameLoader::progress(int64_t received, int64_t expected) {
@@ -191,6 +198,7 @@ void GameLoader::moduleArrived(Result<Bytes>& bytes) {
 
 void GameLoader::run() {
   if (!GameModule::start) return failed("加载主程序字节出错", on<&GameLoader::module>(this));
+  lod_->setMtishi("");
   game_ = GameModule::start({engine_, lod_, servers_, parameters_});
   lod_ = nullptr;
   // What older versions of the app left behind.

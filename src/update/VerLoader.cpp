@@ -26,6 +26,11 @@ constexpr int patience = 10;            // seconds: what does not come is asked 
 constexpr int deafFor = 30'000;  // milliseconds
 int64_t deafUntil = 0;
 
+// It did not just fail: nobody said a word for as long as one waits.
+bool isSilent(const HttpReply& reply, int64_t askedAt) {
+  return !reply.status && Clock::now() - askedAt >= patience * 1000;
+}
+
 Manifest web;
 
 // Whose files a type takes from the developers' server, whose module is the device's own, and who asks no
@@ -81,13 +86,15 @@ class Check : public Counted {
 
  private:
   // Without the news nothing that is downloaded can be kept, so one moment without a line does not decide it.
+  // Whom nobody answers at all plays with what the device has, and does not wait for that three times.
   void ask(const std::string& url, void (Check::*then)(HttpReply&), int tries = 3) {
     HttpRequest request;
     request.url = url;
     if (then == &Check::arrived) request.progress = progress_;
     request.patience = patience;
-    Http::send(std::move(request), on(this, [=, this](HttpReply& reply) {
-                 if (reply.ok() || reply.status >= 400 || tries == 1) return (this->*then)(reply);
+    Http::send(std::move(request), on(this, [=, this, askedAt = Clock::now()](HttpReply& reply) {
+                 const bool isLast = tries == 1 || isSilent(reply, askedAt);
+                 if (reply.ok() || reply.status >= 400 || isLast) return (this->*then)(reply);
                  Loop::timer.doOnce(pauseBetweenTries, on(this, [=, this] { ask(url, then, tries - 1); }));
                }));
   }
@@ -233,7 +240,7 @@ class Load : public Counted {
       bool gone = reply.status == 404 || reply.status == 410;
       if (keepPart(reply))
         tried_ = 0;  // it comes, though slowly
-      else if (gone || --tries_ <= 0 || (isSilent(reply) && oldWillDo())) {
+      else if (gone || --tries_ <= 0 || (isSilent(reply, askedAt_) && oldWillDo())) {
         if (!reply.status) deafUntil = Clock::now() + deafFor;
         return useOld({path_ + ": " + reply.error, gone});
       }
@@ -265,9 +272,6 @@ class Load : public Counted {
   }
 
   bool oldWillDo() const { return !insists_ && !oldCopy().empty(); }
-  bool isSilent(const HttpReply& reply) const {
-    return !reply.status && Clock::now() - askedAt_ >= patience * 1000;
-  }
 
   void useOld(Error why) {
     std::string file = oldCopy();
