@@ -6,6 +6,7 @@
 #include "layout/jiaoyiUI.h"
 #include "layout/quantityUI.h"
 #include "net/Setting.h"
+#include "support/Neighbour.h"
 #include "support/Screen.h"
 
 using namespace EventControl;
@@ -80,6 +81,36 @@ TEST_F(Trading, whatIsLaidDownGoesWhenBothHaveAgreed) {
   tap(*window.but_jiaoyi);
   becomes("20001:仙露x5 20002:剑x1 20003:长剑x1 ");
   EXPECT_FALSE(UIopenManager::isOpen(Trade::window));
+}
+
+// He has agreed and is gone in the same moment: nothing of his comes, and nothing goes.
+TEST_F(Trading, nobodyTradesWithWhoHasJustLostHisLine) {
+  constexpr int dew = 210200003, sword = 102101001;
+  own({{20001, dew, 20}});
+  expectWarning("没有被处理", true);
+  PassWordState::passWordStateData.state = PassWordState::none;
+  Neighbour he(*this);
+  he.role().set("lvl", 30);
+  he.role().set("items", Value::list({Value::object({{"seq", 20001}, {"cid", sword}, {"count", 1}})}));
+  for (const char* field : {"scene", "x", "y"}) he.role().set(field, role()[field]);
+  he.send(100408, Int64{uint32_t(role()["id"].l()), uint32_t(role()["id"].l() >> 32)});
+  ASSERT_TRUE(soon([] { return View::shown(askedUI::path, *UI3D::wrapperRoot); }));
+  tap(*dynamic_cast<askedUI*>(View::shown(askedUI::path, *UI3D::wrapperRoot))->but_1);
+  ASSERT_TRUE(soon([] { return UIopenManager::isOpen(Trade::window); }));
+  auto& window = dynamic_cast<jiaoyiUI&>(*UIopenManager::getDiaog(Trade::window));
+  he.send(100402, 20001, 1);
+  ASSERT_TRUE(soon([&] { return shown(*window.his) == "剑x1 "; }));
+  pass(500);
+  lay(window, 0, "20");
+  ASSERT_TRUE(soon([&] { return !window.but_jiaoyi->disabled(); }));
+  he.send(100405);
+  ASSERT_TRUE(soon([&] { return window.suoding2->visible(); }));
+  he.net->closeAll();
+  ASSERT_TRUE(soon([&] { return !realm->player(he.role()["id"].l()); }));
+  tap(*window.but_jiaoyi);
+  soon([] { return !UIopenManager::isOpen(Trade::window); });
+  becomes("20001:仙露x20 ");
+  EXPECT_EQ(he.role()["items"][0]["cid"].i(), sword);
 }
 
 // On a slow line one may agree to what is no longer there.

@@ -150,7 +150,16 @@ class Trades : public Counted {
     return crowd_->person([id](const Value& role) { return role["id"].l() == id; });
   }
   std::string nameOf(int64_t id) const { return Character::nameOf(role(id)); }
+  // Whoever has lost his line since has left it.
+  void endBroken() {
+    auto left = [this](const Side& side) {
+      return !role(side.id).has("kind") && (!side.guest || !(side.guest == realm_.player(side.id)));
+    };
+    for (auto at = trades_.begin(); at != trades_.end();)
+      if (Trade& trade = *at++; std::ranges::any_of(trade.sides, left)) end(trade, 800106);
+  }
   Trade* of(int64_t id) {
+    endBroken();
     auto found = std::ranges::find_if(
         trades_, [id](Trade& one) { return one.sides[0].id == id || one.sides[1].id == id; });
     return found == trades_.end() ? nullptr : &*found;
@@ -245,20 +254,16 @@ class Trades : public Counted {
   }
 
   void live() {
-    for (auto at = trades_.begin(); at != trades_.end();) {
-      Trade& trade = *at++;
-      for (Side& side : trade.sides) {
-        bool strolls = role(side.id).has("kind");
-        if (!strolls && (!side.guest || !(side.guest == realm_.player(side.id)))) {
-          end(trade, 800106);
-          break;
-        }
-        if (strolls && thinks(trade, side)) break;
-      }
-    }
+    endBroken();
+    std::vector<int64_t> strollers;
+    for (const Trade& trade : trades_)
+      for (const Side& side : trade.sides)
+        if (!side.guest) strollers.push_back(side.id);
+    for (int64_t id : strollers)
+      if (Trade* trade = of(id)) thinks(*trade, trade->side(id));
   }
-  // Somebody who strolls does one thing at a time. True: it is over.
-  bool thinks(Trade& trade, Side& mine) {
+  // Somebody who strolls does one thing at a time.
+  void thinks(Trade& trade, Side& mine) {
     constexpr int patience = 90'000, second = 1000;
     Side& his = trade.other(mine);
     crowd_->strollers.stay(mine.id, 3 * second);
@@ -267,19 +272,16 @@ class Trades : public Counted {
     for (auto& [cell, thing] : his.things)
       worth += int64_t(Definitions::getItem(thing.item["cid"]).row["price"].i()) * thing.count * 2;
     int gold = int(std::min<int64_t>(worth, 100'000));
-    if (quiet < looks) return false;
+    if (quiet < looks) return;
     if (!trade.gift.none()) {
       lay(trade, mine, 0, {0, trade.gift["count"].i(), std::exchange(trade.gift, {})});
     } else if (mine.gold != gold) {
       setGold(trade, mine, gold);
     } else if ((his.agreed && trade.fickle) || quiet > patience) {
       end(trade, 800106);
-      return true;
     } else if (his.agreed && !agree(mine.id)) {
       settle(mine.id);
-      return true;
     }
-    return false;
   }
   // He asks a player who is near; what he brings is a present, but one in five keeps it after all.
   void come() {

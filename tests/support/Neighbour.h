@@ -1,0 +1,32 @@
+#pragma once
+#include "support/InGame.h"
+
+// Somebody else on the realm of the same test: no client, but a line on which he can send whatever he likes.
+struct Neighbour {
+  explicit Neighbour(OnRealm& test, const char* account = "neighbour")
+      : realm(*test.realm), account(account) {
+    const std::string before = std::exchange(ServerConfig::userID, account);
+    auto& events = net->events;
+    events.pushMeagss(ConnectEvent::CONNECTTED, on([this] { net->login(); }));
+    events.pushMeagss(ZRnet::RET_ROLE_LIST, on([this] { net->createRole({.nickname = "半夏"}); }));
+    events.pushMeagss(ZRnet::ROLE_CREATE_SUCCESS, on([this] { net->selectRole(0); }));
+    events.pushMeagss(ZRnet::LINE_LIST,
+                      on([this] { net->enterLine(SceneLine::getInstance().getEnterLine()); }));
+    net->connect("127.0.0.1", realm.port(Realm::login));
+    EXPECT_TRUE(test.until([this] { return !net->getSelectedRole().empty(); }));
+    ServerConfig::userID = before;
+  }
+  ~Neighbour() { net->dispose(); }
+
+  template <class... Fields>
+  void send(int id, const Fields&... fields) {
+    SimpleCmd cmd(id);
+    (cmd.write(fields), ...);
+    net->gate().Send(cmd);
+  }
+  Value role() const { return realm.account(account)["roles"][0]; }
+
+  Realm& realm;
+  const std::string account;
+  Ref<ZRnet> net = make<ZRnet>();
+};
