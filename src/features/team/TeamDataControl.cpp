@@ -45,8 +45,11 @@ class TeamDataControl : public BaseControl {
     wish(s_exit_team, 100503);
     wish(s_stexit_team, 100504);
     wish(change_duizhang, 100505);
-    wish(s_yaoq_team, 100506);
-    wish(s_shenq_team, 100507);
+    for (auto [event, id] : {std::pair(&s_yaoq_team, 100506), {&s_shenq_team, 100507}})
+      pushMeagss(*event, on(this, [this, id = id](Int64 who) {
+        constexpr int goes = 130353;
+        want(id, who).then(on([] { ErrAlert::AlertCode(goes); }));
+      }));
     wish(tong_team, 100508);
     pushMeagss(jujue_team, on(this, [this](Int64 id) {
                  ask(100511, id).then(on([](SimpleMsg&) { SendEvent(s_team_shenqing); }));

@@ -28,14 +28,15 @@ class Trades : public Counted {
   }
 
   int ask(int64_t me, int64_t who) {
-    constexpr int moment = 2000, patience = 30'000;
+    constexpr int moment = 2000, patience = 32'000,
+                  withPassword = 122'000;  // as his question has, and a bad line
     if (int code = refusal(me, who)) return code;
     if (role(who).has("kind")) {
       Loop::timer.doOnce(
           moment, on(this, [this, me, who] { refusal(me, who) ? toldOf(me, who, false) : begin(me, who); }));
       return 0;
     }
-    asked_[who] = {me, Clock::now() + patience};
+    asked_[who] = {me, Clock::now() + (role(who).has("lock") ? withPassword : patience)};
     realm_.player(who)->push(800108, wide(me), nameOf(me));
     return 0;
   }
@@ -181,6 +182,9 @@ class Trades : public Counted {
     if (Guest* guest = realm_.player(me)) guest->push(800101, int(!begins), wide(who), nameOf(who));
   }
   void begin(int64_t me, int64_t who) {
+    std::erase_if(asked_, [=](auto& one) {  // both may have asked
+      return (one.first == me && one.second.who == who) || (one.first == who && one.second.who == me);
+    });
     Trade& trade = trades_.emplace_back();
     for (Side& side : trade.sides) {
       side.id = &side == trade.sides ? me : who;
@@ -255,6 +259,10 @@ class Trades : public Counted {
 
   void live() {
     endBroken();
+    for (auto at = asked_.begin(); at != asked_.end();) {
+      const auto [who, wish] = *at++;
+      if (wish.until <= Clock::now()) decline(who);
+    }
     std::vector<int64_t> strollers;
     for (const Trade& trade : trades_)
       for (const Side& side : trade.sides)
