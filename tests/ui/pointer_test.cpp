@@ -158,10 +158,22 @@ TEST_F(Pointer, aFingerThatSlidOntoTheNextButtonCanTapItAtOnce) {
   EXPECT_EQ(after([] { tap(320, 120); }), "right window ");
 }
 
-TEST_F(Pointer, whatSlidesAwayBelowAFingerIsTapped) {
+TEST_F(Pointer, whatSlidesAwayBelowAFingerOrIsCoveredIsTapped) {
   press(120, 120);
   left->setY(250);  // a line has come above it
   EXPECT_EQ(after([] { release(122, 120); }), "left window ");
+  Clock::advance(500);
+  press(120, 270);
+  auto news = make<Dialog>();
+  news->uirect = Rect{0, 0, 600, 400};
+  App::addChild(news);
+  EXPECT_EQ(after([] { release(120, 270); }), "left window ");
+  news->removeSelf();
+  Clock::advance(500);
+  press(120, 270);
+  left->setDisabled(true);  // by an answer
+  EXPECT_EQ(after([] { release(120, 270); }), "window ");
+  left->setDisabled(false);
   Clock::advance(500);
   press(120, 270);
   left->setY(100);

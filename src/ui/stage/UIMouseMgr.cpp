@@ -43,6 +43,13 @@ bool liesAt(const UIBase3D* component, Point place) {
   place = component->globalToLocal(place);
   return component->hits(place) || component->reaches(place);
 }
+// Seen, and not off.
+bool answersTaps(const UIBase3D* component) {
+  if (!isSeen(component) || !component->mouseEnabled) return false;
+  const Node3D* above = component->parent();
+  while (above && above->mouseChildren) above = above->parent();
+  return !above;
+}
 const Dialog* windowOf(const Node3D* node) {
   while (node && !dynamic_cast<const Dialog*>(node)) node = node->parent();
   return static_cast<const Dialog*>(node);
@@ -168,15 +175,15 @@ void UIMouseMgr::end(int touch, double screenX, double screenY) {
   } else if (!its.world) {
     Line pressed = line(its.down), under = line(event.hit), over = line(its.over);
     // The tap is for the deepest component that was both pressed and released, and for those it lies in. What
-    // has slid away below a finger that kept still is what it was for, too.
-    const bool slid = std::hypot(event.x - its.from.x, event.y - its.from.y) < dragStart &&
-                      isSeen(its.down.get()) && !liesAt(its.down.get(), place());
+    // has slid away below a finger that kept still, or was covered, is what it was for, too.
+    const bool still = std::hypot(event.x - its.from.x, event.y - its.from.y) < dragStart;
+    const bool meant = still && answersTaps(its.down.get()) && !Place::within(event.hit, its.down.get());
     for (const Ref<UIBase3D>& component : pressed)
-      if (slid || Place::within(event.hit, component)) tapped.push_back(component);
+      if (meant || Place::within(event.hit, component)) tapped.push_back(component);
     send(pressed, event, PointerEvent::up);
     send(without(under, its.down), event, PointerEvent::up);
     send(over, event, PointerEvent::out);
-    if (slid) event.hit = tapped.front();
+    if (meant) event.hit = tapped.front();
     tap(tapped, event);
   }
   bool missed = its.world && !event.hit;
