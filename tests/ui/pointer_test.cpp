@@ -151,6 +151,16 @@ TEST_F(Pointer, tapsThatALongFrameTellsOfAtOnceAreAsFarApartAsTheyWere) {
   }
 }
 
+// The second tap closes it, and a third one was on its way.
+TEST_F(Pointer, threeQuickTapsMeanNothingBehindIt) {
+  window->uirect.reset();
+  left->clickHandler = on([this] { left->setVisible(heard.empty()), heard += "left "; });
+  EXPECT_EQ(after([] {
+              for (int i = 0; i < 3; ++i) tap(120, 120), Clock::advance(150);
+            }),
+            "left window left window ");
+}
+
 TEST_F(Pointer, aFingerThatSlidOntoTheNextButtonCanTapItAtOnce) {
   window->uirect.reset();
   press(120, 120), release(320, 120);

@@ -197,9 +197,10 @@ void UIMouseMgr::end(int touch, double screenX, double screenY) {
 void UIMouseMgr::tap(const Line& tapped, const PointerEvent& event) {
   if (tapped.empty()) return;
   const int64_t now = TouchTime::now();
-  const bool again = lastTap_ == tapped.front() && now - lastTapTime_ <= doubleTapTime;
-  lastTap_ = again ? nullptr : tapped.front();
-  lastTapTime_ = again ? 0 : now;
+  const bool again = !doubled_ && lastTap_ == tapped.front() && now - lastTapTime_ <= doubleTapTime;
+  doubled_ = again;
+  lastTap_ = tapped.front();
+  lastTapTime_ = now;
   lastTapPlace_ = {event.x, event.y};
   send(tapped, event, PointerEvent::tap);
   if (again) send(tapped, event, PointerEvent::doubleTap);

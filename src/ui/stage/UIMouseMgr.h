@@ -56,6 +56,7 @@ class UIMouseMgr : public Counted {
   PointerEvent last_;
   Weak<UIBase3D> target_;
   Weak<UIBase3D> lastTap_;
+  bool doubled_ = false;  // it was the second of two
   Point lastTapPlace_;  // another finger may have moved since
   int64_t lastTapTime_ = 0;
 };
