@@ -109,16 +109,21 @@ class City : public GuildRecords {
     if (!runs())  // nobody stays, or comes too early
       for (const Ref<Guest>& guest : realm_.players())
         if (me(*guest)["scene"].i() == field) crowd_->send(*guest, outside, Ground::entry(field, outside));
-    if (bool now = runs(); std::exchange(running_, now) != now) {
-      for (const Ref<Guest>& guest : realm_.players())  // whoever just signs in hears it when he comes there
-        if (crowd_->isThere(*guest)) guest->send(state());
-      if (now) return;
-      if (isAskedFor()) city().set("applied", 0);  // else that one is still to come
-      realm_.notice(0, over);
-    }
+    ring();
+  }
+
+  void ring() {  // when it begins, and when it is over
+    const bool now = runs();
+    if (std::exchange(running_, now) == now) return;
+    for (const Ref<Guest>& guest : realm_.players())  // whoever just signs in hears it when he comes there
+      if (crowd_->isThere(*guest)) guest->send(state());
+    if (now) return;
+    if (isAskedFor()) city().set("applied", 0);  // else that one is still to come
+    realm_.notice(0, over);
   }
 
   void enters(Guest& guest) {
+    ring();  // the guards wait for him, too, who is there in its first second
     guest.send(state());
     constexpr int guards = 500500040, count = 4, rest = 60'000;
     if (!running_ || of(guest)["id"] == city()["guild"] || Clock::now() < guardsCome_) return;
