@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <array>
 
+#include "format/Dxt.h"
+
 namespace {
 
 using Sixteen = std::array<int, 16>;  // a channel of a block, column by column
@@ -52,7 +54,8 @@ Fit fit(const std::array<Sixteen, 3>& colours, const Half& half, const std::arra
 }
 
 uint64_t encodeColours(std::array<Sixteen, 3> colours) {
-  // Figures that lie in the green, as those of what covers a map, are exact only when red and blue go with it.
+  // Figures that lie in the green, as those of what covers a map, are exact only when red and blue go with
+  // it.
   auto& [red, green, blue] = colours;
   if (red == Sixteen{} && blue == Sixteen{}) red = blue = green;
   uint64_t best = 0;
@@ -131,22 +134,16 @@ uint64_t encodeAlpha(const Sixteen& alpha) {
   return best;
 }
 
-}  // namespace
-
-Bytes encodeEtc(bool alpha, const Bitmap& picture) {
-  const int columns = (picture.width + 3) / 4, rows = (picture.height + 3) / 4;
-  Bytes blocks(size_t(columns) * size_t(rows) * (alpha ? 16 : 8));
-  uint8_t* to = blocks.data();
-  auto write = [&to](uint64_t bits) {
-    for (int shift = 56; shift >= 0; shift -= 8) *to++ = uint8_t(bits >> shift);
+void encode(bool alpha, const Bitmap& row, Bytes& blocks) {
+  auto write = [&blocks](uint64_t bits) {
+    for (int shift = 56; shift >= 0; shift -= 8) blocks.push_back(uint8_t(bits >> shift));
   };
   std::array<Sixteen, 3> colours;
   Sixteen covers;
-  for (int block = 0; block < columns * rows; ++block) {
-    for (int i = 0; i < 16; ++i) {  // those of the edge repeat its last pixels
-      const int x = std::min(block % columns * 4 + i / 4, picture.width - 1);
-      const int y = std::min(block / columns * 4 + i % 4, picture.height - 1);
-      const uint8_t* pixel = &picture.rgba[(size_t(y) * size_t(picture.width) + size_t(x)) * 4];
+  for (int left = 0; left < row.width; left += 4) {
+    for (int i = 0; i < 16; ++i) {
+      const int x = std::min(left + i / 4, row.width - 1), y = i % 4;
+      const uint8_t* pixel = &row.rgba[size_t(y * row.width + x) * 4];
       for (size_t c = 0; c < 3; ++c) colours[c][size_t(i)] = pixel[c];
       covers[size_t(i)] = pixel[3];
     }
@@ -154,5 +151,15 @@ Bytes encodeEtc(bool alpha, const Bitmap& picture) {
     const bool isHidden = alpha && std::ranges::count(covers, 0) == 16;
     write(isHidden ? 0 : encodeColours(colours));
   }
-  return blocks;
+}
+
+}  // namespace
+
+// Row by row: what is small stays near the processor.
+Bytes etcOf(ATFDecoder::Kind kind, int width, ByteView blocks) {
+  Bytes all;
+  all.reserve(blocks.size());
+  for (size_t row = ATFDecoder::levelSize(kind, width, 4); blocks.size() >= row; blocks = blocks.subspan(row))
+    encode(kind == ATFDecoder::Kind::dxt5, decodeDxt(kind, width, 4, blocks.first(row)), all);
+  return all;
 }

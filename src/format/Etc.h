@@ -1,6 +1,5 @@
 #pragma once
-#include "base/Bitmap.h"
+#include "format/ATFDecoder.h"
 
-// A picture in blocks of 4 x 4 pixels that every phone reads, as ETC2: 8 bytes each, and 8 more for the
-// alpha.
-Bytes encodeEtc(bool alpha, const Bitmap& picture);
+// The blocks of a DXT1 or DXT5 picture as ETC2, which every phone reads. They take as many bytes.
+Bytes etcOf(ATFDecoder::Kind kind, int width, ByteView blocks);

@@ -6,7 +6,6 @@
 #include <cstring>
 
 #include "base/Log.h"
-#include "format/Dxt.h"
 #include "format/Etc.h"
 
 namespace {
@@ -192,9 +191,7 @@ void GlGpu::uploadTexture(GpuId texture, PixelRect part, ByteView pixels) {
     Bytes others;
     if (!dxt_) {  // as most phones: plain pixels would take four to eight times the memory
       inner = alpha ? GL_COMPRESSED_RGBA8_ETC2_EAC : GL_COMPRESSED_RGB8_ETC2;
-      const auto kind = alpha ? ATFDecoder::Kind::dxt5 : ATFDecoder::Kind::dxt1;
-      others = encodeEtc(alpha, decodeDxt(kind, width, height, pixels));
-      pixels = others;
+      pixels = others = etcOf(alpha ? ATFDecoder::Kind::dxt5 : ATFDecoder::Kind::dxt1, width, pixels);
     }
     glCompressedTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, inner, GLsizei(pixels.size()),
                               pixels.data());
