@@ -4,6 +4,7 @@
 #include <map>
 #include <memory>
 
+#include "base/ByText.h"
 #include "base/Log.h"
 #include "base/Text.h"
 #include "engine/Engine3D.h"
@@ -12,7 +13,7 @@
 
 namespace {
 std::map<std::string, PackMgr::Page, std::less<>> pages;
-std::map<std::string, PackMgr::Picture, std::less<>> pictures;
+ByText<PackMgr::Picture> pictures;
 
 // "png.comp.vscroll" is comp/vscroll.png
 std::string keyOf(std::string_view skin) {
