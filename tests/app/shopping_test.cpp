@@ -158,3 +158,17 @@ TEST_F(Customer, triesWhatARankIsLike) {
   UIopenManager::closeDialog("vip");  // nothing comes over what he reads
   EXPECT_TRUE(until([] { return UIopenManager::isOpen("chengweivip"); })) << texts();
 }
+
+// What his class can by now is a tap away, also for who has found no book.
+TEST_F(Person, learnsASkillForGold) {
+  constexpr int sweet = 431000004, price = 2400;
+  born(9, 10300, 29, 27);
+  const Value me = signIn("view3");
+  Value(me["money"]).set("gift", price + 100);
+  own().gift = price + 100;
+  UIopenManager::Open({"jineng"});
+  tap("甜药");
+  tap("学会");
+  EXPECT_TRUE(until([&] { return me["skills"][sweet].i() == 1; })) << texts();
+  EXPECT_EQ(me["money"]["gift"].i(), 100);
+}

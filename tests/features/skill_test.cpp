@@ -4,7 +4,6 @@
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 #include "item/Skills.h"
-#include "item/UseItem.h"
 #include "layout/jinengUI.h"
 #include "net/WorldMsg.h"
 #include "support/InGame.h"
@@ -45,16 +44,16 @@ struct Learner : Screen, InGame {
 }  // namespace
 
 TEST_F(Learner, aSkillIsLearnedFromItsBookRaisedForGoldAndBrokenThroughWithPages) {
-  UseItem::s_useitem(*ItemDataManager::getVoByCid(book));
-  EXPECT_TRUE(until([] { return level() == 1; }));
-  EXPECT_TRUE(until([] { return Skills::shortItemIndexarr[1] == thrust; }, 5));  // by itself, after a moment
-  EXPECT_TRUE(RedDot::lit("juese"));
-
+  EXPECT_TRUE(until([] { return RedDot::lit("juese"); }));
   UIopenManager::Open({.type = "juese", .index = 1});
   Ref<jinengUI> window = dynamic_cast<jinengUI*>(View::shown("test/jineng.xml", *App::main));
   ASSERT_TRUE(window);
   for (int i = 0; i < window->list_xz->length(); ++i)
     if (window->list_xz->getItem(i)["id"].i() == thrust) window->list_xz->setSelectedIndex(i);
+  tap(*window->btn_shengji);
+  EXPECT_TRUE(until([] { return level() == 1; }));
+  EXPECT_TRUE(until([] { return Skills::shortItemIndexarr[1] == thrust; }, 5));  // by itself, after a moment
+  EXPECT_TRUE(RedDot::lit("juese"));
   tap(*window->btn_shengji);
   EXPECT_TRUE(until([] { return level() == 2; }));
   EXPECT_TRUE(until([] { return UserData::getInstance().data->gift == 99'700; }));

@@ -202,11 +202,11 @@ void addSkill(int id, const Value& rule, Value& tables) {
   set("skill_prop", id + breakthrough, Value::list({top}));
   if (from == 1) return;
   int book = 210300000 + calling * 1000 + number;
-  constexpr int first = 4;  // a newcomer is offered to read it as soon as he has it
+  constexpr int first = 4;
   set("item", book,
       Value::object({{"name", "《" + name + "》"},
-                     {"use_show", int(from == first)},
-                     {"tishi", int(from == first)},
+                     {"use_show", 1},  // whoever can learn from it is offered to read it as soon as he has it
+                     {"tishi", 1},
                      {"type", 6},
                      {"jid", "book-" + std::to_string(calling)},
                      {"job", calling},

@@ -16,6 +16,7 @@
 #include "item/ItemDataManager.h"
 #include "item/PlayerProControl.h"
 #include "item/Skills.h"
+#include "item/UseItem.h"
 #include "item/ZhenBao.h"
 #include "layout/jinengUI.h"
 #include "layout/jinengWindowUI.h"
@@ -115,11 +116,11 @@ class MobileSkillView : public jinengUI {
   }
 
   static Value rowOf(const SkillVO& skill) {
-    const bool known = skill.lvl() > 0;
+    const bool known = skill.lvl() > 0, news = known ? NextLevel(skill).ready() : Study(skill).ready();
     const char* missing = ZhenBao::isZhenbao(skill.id) ? "skill.notWorn" : "skill.notLearnt";
     return Value::object({{"id", skill.id},
-                          {"skill_img", Value::object({{"skin", iconOf(skill)}, {"gray", !known}})},
-                          {"news", known && NextLevel(skill).ready()},
+                          {"skill_img", Value::object({{"skin", iconOf(skill)}, {"gray", !known && !news}})},
+                          {"news", news},
                           {"skill_name", skill.name},
                           {"skill_lvl", known ? levelOf(skill.lvl()) : ErrorUtil::get(missing)},
                           {"txt_desc", shortly(known ? skill.desc : skill.huode)}});
@@ -146,8 +147,9 @@ class MobileSkillView : public jinengUI {
                    : next.level && next.open     ? next.desc
                    : next.level                  ? ErrorUtil::get("skill.closed")
                                                  : ErrorUtil::get("skill.top"));
-    price->setVisible(known && next.level);
-    if (!known || !next.level) return;
+    if (!known) return offer(Study(*skill));
+    price->setVisible(next.level);
+    if (!next.level) return;
     kind->setSelectedIndex(next.item > 0);
     btn_buy->setVisible(!next.item);
     int owned = next.owned();
@@ -164,9 +166,39 @@ class MobileSkillView : public jinengUI {
     btn_shengji->setDisabled(!next.mature());
   }
 
+  // It is read from its book.
+  void offer(const Study& study) {
+    price->setVisible(study.book || study.good);
+    if (!price->visible()) return;
+    const int owned = own().money + own().gift;
+    kind->setSelectedIndex(study.book != nullptr);
+    btn_buy->setVisible(false);
+    if (study.book) {
+      item->setDataSource(Value(study.book->cid).i());
+      have->setText("1/1");
+    } else {
+      money_text->setText(MoneyUtil::getMoneyShowStr(study.good->money, 1'000'000));
+      my_money->setText(ErrorUtil::get("skill.gold", MoneyUtil::getMoneyShowStr(owned, 1'000'000)));
+    }
+    for (UILabel* label : {money_text.get(), have.get()})
+      label->setColor(study.book || owned >= study.good->money ? ColorUtil::good : ColorUtil::danger);
+    lab_shenyu->setText(ErrorUtil::get("skill.learntFrom", study.needed));
+    lab_shenyu->setColor(own().lvl >= study.needed ? ColorUtil::good : ColorUtil::danger);
+    btn_shengji->setLabel(ErrorUtil::get("skill.learn"));
+    btn_shengji->setDisabled(!study.mature());
+  }
+
+  static void learn(const Study& study) {
+    if (study.book) return UseItem::userItem(*study.book);
+    if (!study.good) return;
+    const int missing = study.good->money - own().money - own().gift;
+    missing > 0 ? Shop::supply(pouch, missing) : Shop::buy(*study.good, {.use = true});
+  }
+
   void raise() {
     const SkillVO* skill = Skills::getSkillvo(selected_);
     if (!skill) return;
+    if (skill->lvl() <= 0) return learn(Study(*skill));
     NextLevel next(*skill);
     if (!next.item && next.owned() < next.cost) return Shop::supply(pouch, next.cost - next.owned());
     SendEvent(EventControl::upgrade_skilllevel, skill->id);

@@ -27,3 +27,15 @@ int NextLevel::owned() const {
 }
 bool NextLevel::mature() const { return level && open && own().lvl >= needed; }
 bool NextLevel::ready() const { return mature() && owned() >= cost; }
+
+Study::Study(const SkillVO& skill) : needed(skill.use_lvl) {
+  constexpr int books = 5;  // of the mall
+  if (skill.lvl() > 0) return;
+  auto teaches = [&](const TableKey& cid) { return ItemDataManager::getSkill_JN(cid) == skill.id; };
+  for (auto& item : ItemDataManager::itemarr())
+    if (item && teaches(item->cid)) book = item.get();
+  for (const ShopVo& one : Shop::goods(books))
+    if (teaches(one.cid())) good = one, good->conts = 1;
+}
+bool Study::mature() const { return (book || good) && own().lvl >= needed; }
+bool Study::ready() const { return mature() && (book || own().money + own().gift >= good->money); }

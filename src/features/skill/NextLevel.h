@@ -1,6 +1,9 @@
 #pragma once
 #include "base/EventControl.h"
 #include "data/record/SkillVO.h"
+#include "shop/Shop.h"
+
+struct PropsVO;
 
 namespace EventControl {
 inline constexpr Event<int> upgrade_skilllevel{
@@ -24,4 +27,16 @@ struct NextLevel {
   int owned() const;    // of what it costs
   bool ready() const;   // all of that is there
   bool mature() const;  // but for the price
+};
+
+// How a skill becomes known: by its book, which lies in the bag, or which the mall sells.
+struct Study {
+  explicit Study(const SkillVO& skill);  // nothing, once it is known
+
+  PropsVO* book = nullptr;
+  std::optional<ShopVo> good;
+  int needed = 0;  // the character's own level
+
+  bool mature() const;  // but for the price
+  bool ready() const;
 };

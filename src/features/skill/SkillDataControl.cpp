@@ -103,7 +103,7 @@ class SkillDataControl : public BaseControl {
     Skills::changeskill(id, level, experience);
   }
 
-  // What has broken through gives its place to the advanced form. Some skill may be raised now.
+  // What has broken through gives its place to the advanced form. Some skill may be raised or learned now.
   void mark() {
     auto replaced = [](const Ref<SkillVO>& skill) {
       SkillVO* better = exactly(Definitions::getSkill(skill->cid).row["pre_skill"].i());
@@ -112,7 +112,9 @@ class SkillDataControl : public BaseControl {
     auto& all = Skills::all();
     for (size_t i = 0; i < all.size();) replaced(all[i]) ? void(all.erase(all.begin() + long(i))) : void(++i);
     RedDot::set("juese.1.skill", std::ranges::any_of(all, [](auto& skill) {
-                  return skill->lvl() > 0 && skill->id / 10'000'000 <= lastClass && NextLevel(*skill).ready();
+                  if (skill->id / 10'000'000 > lastClass) return false;
+                  return skill->lvl() > 0 ? NextLevel(*skill).ready()
+                                          : own().lvl >= skill->use_lvl && Study(*skill).ready();
                 }));
   }
 };
