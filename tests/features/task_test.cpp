@@ -205,7 +205,6 @@ TEST_F(Talk, leadsElsewhereWhileTheMainLineWaits) {
   constexpr int captain = 800500014, mine = 800500021, guide = 800500013, carter = 800500012;
   constexpr int climber = 800500024, lord = 800500025;
   constexpr int ape = 500500010, frog = 500500020, clerk = 500500006, gated = first + 15;
-  constexpr int oldPlaces = 400000001;  // its line in the tracker
   UIopenManager::closeDialog("npc_renwu");
   wait();
   RunningGame::set(&playing);
@@ -224,32 +223,30 @@ TEST_F(Talk, leadsElsewhereWhileTheMainLineWaits) {
   tell(gated, TaskConfig::UNACCEPT);
   const struct {
     int level;
-    std::vector<int> done;
+    std::vector<int> done;              // and counted
+    std::vector<std::string_view> lit;  // something is left, or what it takes is there
     const char* words;
     int to;  // somebody, or a window
     const char* window = "";
-  } cases[] = {{15, {}, "先去揭告示", captain},
-               {15, {1}, "先去矿上干活", mine},
-               {15, {1, 2}, "先揭张悬赏", 0, "mobileLiveness"},
-               {15, {1, 2, 3}, "先去旧地方", guide},
-               {15, {1, 2, 3, 7}, "先去旧地方", guide},  // there is more than what counts for the day
-               {15, {1, 2, 3, oldPlaces}, "先去祈福", 0, "pray"},
-               {15, {1, 2, 3, 8, oldPlaces}, "先去强化", 0, "zb_zhuzao"},
-               {15, {1, 2, 3, 8, 9, oldPlaces}, "先去打怪", ape},
-               {26, {1, 2, 3, 8, oldPlaces}, "先去膜拜城主", lord},
-               {30, {1, 2, 3, 8, oldPlaces}, "先押趟镖", carter},
-               {30, {1, 2, 3, 4, 8, 9, 16, oldPlaces}, "先去打怪", frog},
-               {35, {1, 2, 3, 4, 8, 9, 16, oldPlaces}, "先去归云塔", climber}};
-  for (auto& [level, done, words, to, window] : cases) {
+  } cases[] = {{15, {}, {}, "先去揭告示", captain},
+               {15, {1}, {}, "先去矿上干活", mine},
+               {15, {1, 2, 3}, {"bounty.left"}, "先揭张悬赏", 0, "mobileLiveness"},
+               {15, {1, 2, 7}, {"dungeons.left"}, "先去旧地方", guide},
+               {15, {1, 2}, {}, "先去祈福", 0, "pray"},
+               {15, {1, 2, 8}, {"strong.enhance"}, "先去强化", 0, "zb_zhuzao"},
+               {15, {1, 2, 8}, {}, "先去打怪", ape},
+               {26, {1, 2, 8}, {"worship.left"}, "先去膜拜城主", lord},
+               {30, {1, 2, 8}, {}, "先押趟镖", carter},
+               {30, {1, 2, 4, 8, 16}, {}, "先去打怪", frog},
+               {35, {1, 2, 4, 8, 16}, {}, "先去归云塔", climber}};
+  for (auto& [level, done, lit, words, to, window] : cases) {
     SCOPED_TRACE(std::to_string(level) + words);
     player.lvl = level;
     PrestigeVo today;
     for (int deed : done) today.taskData[deed] = -1;
     Daily::prestigeVO.tell(today);
-    TaskDataManager::upDateOtherTask(
-        oldPlaces, std::ranges::count(done, oldPlaces) ? TaskConfig::U_DEL : TaskConfig::U_ADD);
-    RedDot::set("strong.enhance", true);  // he has stones
-    RedDot::set("worship.left", to == lord);
+    for (std::string_view dot : {"bounty.left", "dungeons.left", "worship.left", "strong.enhance"})
+      RedDot::set(std::string(dot), std::ranges::count(lit, dot));
     EXPECT_EQ(Meanwhile::words(), words);
     led = 0;
     SendEvent(EventControl::exeTruckTask, gated);
@@ -257,13 +254,6 @@ TEST_F(Talk, leadsElsewhereWhileTheMainLineWaits) {
     EXPECT_TRUE(to || UIopenManager::isOpen(window));
     UIopenManager::closeAll();
   }
-  // Nobody is sent to the forge without stones.
-  RedDot::set("strong.enhance", false);
-  player.lvl = 15;
-  PrestigeVo today;
-  today.taskData = {{1, -1}, {2, -1}, {3, -1}, {8, -1}};
-  Daily::prestigeVO.tell(today);
-  EXPECT_EQ(Meanwhile::words(), "先去打怪");
   // Who has a slip already goes on with that.
   Daily::prestigeVO.tell({});
   tell(310000001, TaskConfig::ACCEPTED);
@@ -271,8 +261,10 @@ TEST_F(Talk, leadsElsewhereWhileTheMainLineWaits) {
   EXPECT_EQ(led, clerk);
   // So does who has begun a bounty: all of them are his, and he reads how far that one is.
   constexpr int herbs = 200000011, umbrella = 200000022, badger = 500500003;
+  PrestigeVo today;
   today.taskData = {{1, -1}, {2, -1}};
   Daily::prestigeVO.tell(today);
+  RedDot::set("bounty.left", true);
   tell(herbs, TaskConfig::ACCEPTED);
   guest.push(800404, TaskConfig::U_ADD, umbrella, int(TaskConfig::ACCEPTED), 3, 8);
   EXPECT_TRUE(until([] { return Meanwhile::words().find("3/8") != std::string::npos; }))

@@ -100,6 +100,8 @@ class XuanshangControl : public BaseControl {
     std::ranges::sort(now.tasks, {}, &TaskTrackItemVO::tID);
     RedDot::set("mobileLiveness.1.done",
                 now.left() && std::ranges::count(now.tasks, int(DELIVER), &TaskTrackItemVO::tState));
+    const bool open = std::ranges::any_of(now.tasks, [](auto& task) { return task.tState != DELIVERED; });
+    RedDot::set("bounty.left", now.left() && (open || now.free));
     deal.tell(now);
   }
 };

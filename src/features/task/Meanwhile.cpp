@@ -15,11 +15,12 @@ namespace {
 
 constexpr std::string_view hunting = "kill";  // is never over
 
+// By the red dots that a row names: what it takes is there ("needs"), or there is something left of it today
+// ("left"), which may be more than what counts for the day.
 bool isDone(const Value& row) {
-  constexpr int oldPlaces = 400000001;  // gone when nothing is left for today: two runs are all that counts
   if (row["deed"].text() == hunting) return false;
-  if (row["deed"].text() == "dungeon") return !TaskDataManager::getTaskByID(oldPlaces);
-  if (row.has("dot") && !RedDot::lit(row["dot"].s())) return true;
+  if (row.has("needs") && !RedDot::lit(row["needs"].s())) return true;
+  if (row.has("left")) return !RedDot::lit(row["left"].s());
   auto told = Daily::prestigeVO->taskData.find(row["id"].i());
   return told != Daily::prestigeVO->taskData.end() && told->second < 0;
 }
