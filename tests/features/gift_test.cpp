@@ -7,16 +7,25 @@
 
 struct Unwrapper : Screen, Owner {};
 
-// The first thing that is proposed is one that he can use.
+// Nothing else is in the window, and what is proposed is better than his own.
 TEST_F(Unwrapper, isOfferedWhatIsForHisClass) {
-  constexpr int box = 210400003, staff = 102101202;
-  own({{20001, box}});
-  UserData::getInstance().data->faction = 2;
-  role().set("faction", 2);
-  UseItem::userItem(*ItemDataManager::getVobyseq(20001));
-  auto& gift = dynamic_cast<xiaoxi_renxuanUI&>(*UIopenManager::getDiaog("SelectGiftAward"));
+  constexpr int box = 210400003, staff = 102101202, robe = 102201203, crown = 102301002;
+  role().set("faction", 2), role().set("gender", 1);
+  own({{20001, box}, {20002, box}, {10001, staff}});
+  UserData::getInstance().data->faction = 2, UserData::getInstance().data->gender = 1;
+  auto open = [](int seq) -> xiaoxi_renxuanUI& {
+    UseItem::userItem(*ItemDataManager::getVobyseq(seq));
+    return dynamic_cast<xiaoxi_renxuanUI&>(*UIopenManager::getDiaog("SelectGiftAward"));
+  };
+  tap(*open(20001).but_cz);
+  EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(crown) == 1; }));
+  pass(1000);
+  auto& gift = open(20002);
+  const int last = gift.list_gezi->length() - 1;
+  EXPECT_EQ(last, 7);
+  tap(*gift.list_gezi->getCell(last));
   tap(*gift.but_cz);
-  EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(staff) == 1; }));
+  EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(robe) == 1; }));
 }
 
 // What is used up elsewhere leads there.

@@ -5,6 +5,7 @@
 #include "data/table/Tables.h"
 #include "data/text/ColorUtil.h"
 #include "game/Feature.h"
+#include "item/ItemDataManager.h"
 #include "item/UseItem.h"
 #include "layout/xiaoxi_renxuanUI.h"
 #include "ui/gallery/Gallery.h"
@@ -16,13 +17,15 @@ struct Choice : MovingSlot {
   Choice() { isShowJianTou = true; }
 };
 
-// Shows what lies in a gift, which it is opened with, and opens that for the thing that the player chose.
+// Shows what he can use of all that lies in a gift, first what is better than his own, and opens it for the
+// thing that the player chose.
 class SelectGiftAward : public xiaoxi_renxuanUI {
  public:
   SelectGiftAward() : xiaoxi_renxuanUI(Nested().with<slotUI, Choice>()) {
     list_gezi->selectHandler = on<&SelectGiftAward::select>(this);
     but_cz->clickHandler = on(this, [this] {
-      UseItem::s_useitem(gift_, {.choice = list_gezi->selectedIndex()});
+      const int chosen = list_gezi->selectedIndex();
+      if (chosen >= 0) UseItem::s_useitem(gift_, {.choice = places_[size_t(chosen)]});
       close();
     });
   }
@@ -33,16 +36,20 @@ class SelectGiftAward : public xiaoxi_renxuanUI {
     gift_ = *record;
     const Value& award = Definitions::getGAMEGIFT(gift_.cid)["award"][0];
     Value things = Value::list();
-    for (size_t i = 0; i < award["award_item"].size(); ++i)
-      if (Ref<DragVO> thing = MoreUtil::getVobycid(award["award_item"][i])) {
-        thing->counts = award["award_num"][i].i();
-        things.push(thing);
-      }
+    places_.clear();
+    int best = -1;
+    for (size_t i = 0; i < award["award_item"].size(); ++i) {
+      Ref<DragVO> thing = MoreUtil::getVobycid(award["award_item"][i]);
+      if (!thing || ItemUtil::isItemJopOrSex(thing->cid)) continue;  // others could use that
+      auto* piece = dynamic_cast<const EquipVO*>(thing.get());
+      if (best < 0 && piece && ItemDataManager::isEquipZhanli(*piece)) best = int(places_.size());
+      thing->counts = award["award_num"][i].i();
+      things.push(thing);
+      places_.push_back(int(i));
+    }
     list_gezi->setArray(things);
-    auto fits = std::ranges::find_if(
-        things, [](const Value& thing) { return !ItemUtil::isItemJopOrSex(thing.native<DragVO>()->cid); });
     list_gezi->setSelectedIndex(-1);
-    list_gezi->setSelectedIndex(fits == things.end() ? 0 : int(fits - things.begin()));
+    list_gezi->setSelectedIndex(std::max(best, 0));
   }
 
  private:
@@ -56,6 +63,7 @@ class SelectGiftAward : public xiaoxi_renxuanUI {
   }
 
   ItemAt gift_;
+  std::vector<int> places_;  // in the gift, of what is shown
 };
 const Feature feature = Feature().window<SelectGiftAward>("SelectGiftAward");
 
