@@ -238,14 +238,15 @@ TEST_F(Talk, leadsElsewhereWhileTheMainLineWaits) {
                {26, {1, 2, 8}, {"worship.left"}, "先去膜拜城主", lord},
                {30, {1, 2, 8}, {}, "先押趟镖", carter},
                {30, {1, 2, 4, 8, 16}, {}, "先去打怪", frog},
-               {35, {1, 2, 4, 8, 16}, {}, "先去归云塔", climber}};
+               {35, {1, 2, 4, 8, 10, 16}, {"tower.left"}, "先去归云塔", climber}};
   for (auto& [level, done, lit, words, to, window] : cases) {
     SCOPED_TRACE(std::to_string(level) + words);
     player.lvl = level;
     PrestigeVo today;
     for (int deed : done) today.taskData[deed] = -1;
     Daily::prestigeVO.tell(today);
-    for (std::string_view dot : {"bounty.left", "dungeons.left", "worship.left", "strong.enhance"})
+    for (std::string_view dot :
+         {"bounty.left", "dungeons.left", "worship.left", "tower.left", "strong.enhance"})
       RedDot::set(std::string(dot), std::ranges::count(lit, dot));
     EXPECT_EQ(Meanwhile::words(), words);
     led = 0;

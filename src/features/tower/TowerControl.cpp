@@ -36,6 +36,7 @@ class TowerControl : public BaseControl {
                  if (scene == Tower::scene) askState();
                }));
     for (auto& event : {zeroClear, back}) pushMeagss(event, on<&TowerControl::askState>(this));
+    pushMeagss(grown, on<mark>());
     askState();
   }
 
@@ -111,7 +112,15 @@ class TowerControl : public BaseControl {
 
   static void changed() {
     RedDot::set(std::string(towerWindow) + ".0.sweep", Tower::state.maxGuan > 0 && !Tower::state.saodang);
+    mark();
     SendEvent(s_tongtiangeng);
+  }
+  // The next floor is for him, should he look for something to do.
+  static void mark() {
+    const int next = Tower::state.maxGuan + 1;
+    const Value& beasts = Tower::floor(next)["monster_id"];
+    RedDot::set("tower.left", next <= Tower::floors() && beasts.size() &&
+                                  Definitions::getRobot(beasts[beasts.size() - 1]).lvl <= own().lvl);
   }
 
   bool climbs_ = false;  // the server is asked for the next floor
