@@ -101,7 +101,7 @@ class XuanshangControl : public BaseControl {
     RedDot::set("mobileLiveness.1.done",
                 now.left() && std::ranges::count(now.tasks, int(DELIVER), &TaskTrackItemVO::tState));
     const bool open = std::ranges::any_of(now.tasks, [](auto& task) { return task.tState != DELIVERED; });
-    RedDot::set("bounty.left", now.left() && (open || now.free));
+    RedDot::set("bounty.left", now.left() && open);
     deal.tell(now);
   }
 };
