@@ -100,8 +100,10 @@ class XuanshangControl : public BaseControl {
     std::ranges::sort(now.tasks, {}, &TaskTrackItemVO::tID);
     RedDot::set("mobileLiveness.1.done",
                 now.left() && std::ranges::count(now.tasks, int(DELIVER), &TaskTrackItemVO::tState));
-    const bool open = std::ranges::any_of(now.tasks, [](auto& task) { return task.tState != DELIVERED; });
-    RedDot::set("bounty.left", now.left() && open);
+    // Who looks for something to do finds some there, unless all are paid. He may have been too young so far.
+    const bool paid = !now.tasks.empty() &&
+                      std::ranges::all_of(now.tasks, [](auto& task) { return task.tState == DELIVERED; });
+    RedDot::set("bounty.left", now.left() && !paid);
     deal.tell(now);
   }
 };
