@@ -390,7 +390,7 @@ TEST_F(Chat, twoClientsTalkInAllChannelsAndShowWhatTheyHave) {
   Value horns = Value::list({Value::object({{"seq", 20001}, {"cid", 250300210}, {"count", 1}})});
   Value(realm->state["accounts"][ServerConfig::userID]["roles"][0]).set("items", horns);
   realm->newcomer.set("items", horns);
-  Partner partner(*realm, "Chat2.DISABLED_partner");
+  auto partner = std::make_unique<Partner>(*realm, "Chat2.DISABLED_partner");
   for (int i = 0; i < 30 && !heard("我来了", ChatUtil::PRIVATE); ++i) {
   }
   Int64 who;
@@ -418,6 +418,17 @@ TEST_F(Chat, twoClientsTalkInAllChannelsAndShowWhatTheyHave) {
     until([&] { return ChatUtil::lines(channel).size() > before + 1; });
     EXPECT_EQ(ChatUtil::lines(channel).size(), before + 1);
   }
+
+  // He goes without a word, and does not hear another one. It is there to be said again.
+  partner.reset();
+  ASSERT_TRUE(soon([&] { return !realm->player(int64_t(who.high) << 32 | who.low); }));
+  Screen::pass(1000);
+  const Value him = Value::object({{"name", "小满"}});
+  UIopenManager::Open({.type = "mobileChat", .action = MenuParams::OPEN, .tag = him});
+  window().text_input->setText("等等我");
+  tap(*window().but_6);
+  EXPECT_TRUE(until([] { return ErrAlert::lastStr == "他现在不在，听不见"; }));
+  EXPECT_EQ(window().text_input->text(), "等等我");
 }
 
 TEST_F(Chat, spokenWordsGoWhereTheWindowStoodWhenTheFingerCameDown) {

@@ -198,6 +198,7 @@ void ChatControl::refused(SimpleMsg& m) {
   constexpr int notYet = -104, quietly = -103;
   int code = m.ErrorCode();
   bool ofAll = m.TypeId() == 901000;
+  if (code != quietly) SendEvent(unheard);
   if (code == notYet) {
     if (std::string text = needed(m.head[4]); !text.empty()) ErrAlert::Alert(text);
   } else if (ofAll ? code < 0 : code != quietly) {
@@ -207,7 +208,7 @@ void ChatControl::refused(SimpleMsg& m) {
 }
 
 void ChatControl::shown(SimpleMsg& m) {
-  if (m.ErrorCode()) return;
+  if (m.ErrorCode()) return refused(m);
   ChatObjVO said{.type = ChatUtil::channelOf(m.readInt() - toReply)};
   if (said.type < 0) return Log::warn("chat", "shown items of no channel");
   readSender(m, said);

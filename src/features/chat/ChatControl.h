@@ -8,9 +8,10 @@ class ChatControl : public BaseControl {
  public:
   ChatControl();
 
-  static constexpr int whispers = 2;  // the notice that somebody wants to talk alone
-  static constexpr int pause = 1000;  // milliseconds that the server wants between two lines
-  inline static int64_t sent = 0;     // when the last one went
+  static constexpr int whispers = 2;            // the notice that somebody wants to talk alone
+  static constexpr int pause = 1000;            // milliseconds that the server wants between two lines
+  inline static int64_t sent = 0;               // when the last one went
+  static constexpr Event<> unheard{"unheard"};  // the server refused it
 
  private:
   void init();

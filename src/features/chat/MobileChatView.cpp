@@ -72,6 +72,11 @@ class MobileChatView : public liaotianUI {
     text_input->events().pushMeagss(TextInput::ENTER, on<&MobileChatView::SendChat>(this, false));
     text_input->setHint(*hint);
     whileShown(EventControl::MobileZhuKongChat, on<&MobileChatView::said>(this));
+    whileShown(ChatControl::unheard, on(this, [this] {  // he can say it again
+                 if (!text_input->text().empty()) return;
+                 text_input->setText(sent_.text);
+                 items_ = sent_.items, place_ = sent_.place;
+               }));
   }
 
   // Whom the player wants to talk to alone: {name}.
@@ -289,6 +294,7 @@ class MobileChatView : public liaotianUI {
     said.otherName = to->name;
     said.otherId = to->id;
     SendEvent(EventControl::startSendChat, said);
+    sent_ = {text_input->text(), items_, place_};
     clear();
   }
   void clear() {
@@ -305,6 +311,11 @@ class MobileChatView : public liaotianUI {
                                                    {FuzhuDatacontrol::RecordNearby, check_fj}};
   std::vector<FlauntVo> items_;  // that the typed line shows
   ChatUtil::Place place_;        // that it names
+  struct Sent {
+    std::string text;
+    std::vector<FlauntVo> items;
+    ChatUtil::Place place;
+  } sent_;  // the line before it
   const Ref<ChatPanel> said_ = make<ChatPanel>(*lines);
   int channel_ = ChatUtil::All;
   std::vector<int> shown_;  // by row

@@ -110,7 +110,9 @@ class Talk : public Counted {
  private:
   int refusal(const Talker& by, int channel, const std::string& to) {
     constexpr int horn = 250300210;
-    auto called = [&](const Talker& one) { return one.guest && Character::isCalled(one.role, to); };
+    auto called = [&](const Talker& one) {
+      return one.guest && one.guest->here() && Character::isCalled(one.role, to);
+    };
     if (channel == ::guild && by.guild.empty()) return Refusal::noGuild;
     if (channel == ::team && by.team.empty()) return Refusal::noTeam;
     if (channel == whisper && std::ranges::none_of(all_, called) && stroller(to).none()) return Refusal::away;
