@@ -10,7 +10,7 @@
 #include "layout/zudui_yaoqingUI.h"
 #include "net/Setting.h"
 #include "people/Friends.h"
-#include "support/InGame.h"
+#include "support/Neighbour.h"
 #include "support/Partner.h"
 #include "support/Screen.h"
 
@@ -237,4 +237,17 @@ TEST_F(Teams, twoPlayersAreFriendsAndOneHandsTheTeamToTheOther) {
   SendEvent(change_duizhang, other);
   EXPECT_TRUE(soon([&] { return handed; }));
   EXPECT_TRUE(has(0));
+}
+
+// He had been asked before.
+TEST_F(Teams, whoeverIsBlockedBecomesNoFriend) {
+  Neighbour he(*this);
+  const Int64 him{uint32_t(he.role()["id"].l()), 0};
+  SendEvent(s_addfriend, std::vector{him});
+  ASSERT_TRUE(soon([&] { return he.role()["asked"].size() == 1; }));
+  SendEvent(s_addblack, him);
+  ASSERT_TRUE(soon([&] { return FriendDataControl::isBlocked(him); }));
+  he.send(100717, 0, Int64{});
+  soon([] { return false; });
+  EXPECT_TRUE(FriendDataControl::isBlocked(him));
 }

@@ -77,6 +77,8 @@ class Friends : public Counted {
     if (other.none() || id == me["id"].l()) return guest.refuse(m, Refusal::nobody);
     if (holds(me, friends, id)) part(me, other);
     remove(me, asked, id);
+    remove(other, asked, me["id"].l());  // what he was asked before holds no more
+    if (Guest* there = realm_.player(id)) there->push(801804);
     add(me, blocked, id);
     SimpleCmd told = Guest::answerTo(m);
     writePerson(told, other);

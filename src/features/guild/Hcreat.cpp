@@ -211,8 +211,8 @@ class Joined : public BaseControl {
                  if (!inGuild() && !std::exchange(guild_, {}).isZero()) tellLoss();
                }));
     pushMeagss(serverNotice, on([](int notice, const Value&) {
-                 constexpr int another = 396;
-                 if (notice == another) SendEvent(r_members);
+                 constexpr int came = 396, went = 397;
+                 if (notice == came || notice == went) SendEvent(r_members);
                }));
     pushMeagss(r_myfamilyinfo, on(this, [this] {
                  constexpr int joined = 180808;

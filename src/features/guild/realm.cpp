@@ -13,7 +13,7 @@
 
 namespace {
 
-const News joined{396};
+const News joined{396}, gone{397};
 
 constexpr const char* wanderers = R"([
   {"id": 950031, "name": "阿照", "faction": 3, "gender": 2, "lvl": 26, "power": 22400},
@@ -77,14 +77,15 @@ class Guilds : public GuildRecords {
   int appoint(Guest& guest, int64_t who, int code) {
     constexpr int posts[] = {member, deputy, elder};
     Value one = find(of(guest)["people"], who);
-    if (entry(guest)["post"].i() != leader || one.none() || who == me(guest)["id"].l())
-      return Refusal::noRight;
+    if (entry(guest)["post"].i() != leader || who == me(guest)["id"].l()) return Refusal::noRight;
+    if (one.none()) return Refusal::nobody;  // he has just left
     setPost(one, posts[std::clamp(code, 0, 2)]);
     return 0;
   }
   int handOver(Guest& guest, int64_t who) {
     Value mine = entry(guest), one = find(of(guest)["people"], who);
-    if (mine.none() || mine["post"].i() != leader || one.none() || one == mine) return Refusal::noRight;
+    if (mine.none() || mine["post"].i() != leader || one == mine) return Refusal::noRight;
+    if (one.none()) return Refusal::nobody;
     setPost(one, leader);
     setPost(mine, member);
     return 0;
@@ -92,15 +93,17 @@ class Guilds : public GuildRecords {
   int expel(Guest& guest, int64_t who) {
     Value mine = entry(guest), one = find(of(guest)["people"], who);
     const int least = mine["post"].i() == leader ? int(deputy) : int(member);  // who is below him
-    if (!leads(guest) || one.none() || one["post"].i() < least) return Refusal::noRight;
-    leave(of(guest), who);
+    if (!leads(guest)) return Refusal::noRight;
+    if (one.none()) return Refusal::nobody;
+    if (one["post"].i() < least) return Refusal::noRight;
+    goes(of(guest), who);
     return 0;
   }
   int quit(Guest& guest, bool disband) {
     Value guild = of(guest), mine = entry(guest);
     if (mine.none()) return Refusal::tooLate;
     if (disband != (mine["post"].i() == leader)) return disband ? Refusal::noRight : Refusal::leads;
-    if (!disband) return leave(guild, me(guest)["id"].l()), 0;
+    if (!disband) return goes(guild, me(guest)["id"].l()), 0;
     std::vector<int64_t> people;
     for (const Value& one : guild["people"]) people.push_back(one["id"].l());
     for (int64_t one : people) leave(guild, one);
@@ -225,6 +228,11 @@ class Guilds : public GuildRecords {
     for (const Value& other : all()) drop(other["wants"], who);
     note(guild, role["name"].s() + (post == leader ? " 创建了行会" : " 加入了行会"));
     belong(role, guild);
+  }
+  void goes(const Value& guild, int64_t who) {
+    const std::string name = Character::nameOf(person(find(guild["people"], who)));
+    leave(guild, who);
+    noticeAll(guild, gone, name);
   }
   void leave(const Value& guild, int64_t who) {
     Value role = person(find(guild["people"], who));
