@@ -1,4 +1,6 @@
 // Somebody of the own team has gone into a place: whoever follows finds him there.
+#include <algorithm>
+
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
@@ -21,11 +23,22 @@ class Mates : public BaseControl {
   }
 
  private:
+  // He is on his way there first, and may have come out again before the player answers.
+  static bool isThere(int scene, bool& came) {
+    const bool is = std::ranges::any_of(TeamDataManager::values(), [scene](const Ref<UsData>& one) {
+      return one->id != own().id && one->sceneId == scene;
+    });
+    came |= is;
+    return is || !came;
+  }
   static void ask(const std::string& name, int scene) {
     Asked::ask({.text = ErrorUtil::get("fuben.follow", escapeMarkup(name), Definitions::getScene(scene).name),
                 .yes = on([scene] { SendEvent(EventControl::s_jinrufuben, scene - 1); }),
                 .yesLabel = ErrorUtil::get("fuben.follows"),
-                .holds = [] { return TeamDataManager::isTeam() && SceneKind::isBaseScene(own().sceneId); }});
+                .holds = [scene, came = false]() mutable {
+                  return isThere(scene, came) && TeamDataManager::isTeam() &&
+                         SceneKind::isBaseScene(own().sceneId);
+                }});
   }
 };
 
