@@ -21,7 +21,7 @@
 #include "layout/otherman_itemUI.h"
 #include "layout/xinxitishiUI.h"
 #include "people/Sides.h"
-#include "support/InGame.h"
+#include "support/Neighbour.h"
 #include "support/Screen.h"
 #include "tips/TipsButView.h"
 
@@ -220,6 +220,25 @@ TEST_F(Founders, leadUntilThereIsNoGuild) {
   SendEvent(s_delfamily);
   EXPECT_TRUE(soon([&] { return own().familyId.isZero() && realm->state["guilds"].size() == 3; }));
   EXPECT_TRUE(shown<chuanghui_xinjianUI>());
+}
+
+// Somebody who is no more leads nobody.
+TEST_F(Founders, leadAgainWhenTheirHeirIsDeleted) {
+  expectWarning("没有被处理", true);  // nobody reads what he is told
+  Neighbour he(*this);
+  const int id = he.role()["id"].i();
+  he.send(100552, "s1.长明", 0);
+  ASSERT_TRUE(soon([&] {  // others may want to join, too
+    return std::ranges::any_of(realm->state["guilds"][3]["wants"],
+                               [id](const Value& one) { return one["id"].i() == id; });
+  }));
+  SendEvent(s_tongyiadd, id);
+  ASSERT_TRUE(soon([&] { return he.role()["guild"].l(); }));
+  SendEvent(s_zhuangrang, Int64{uint32_t(id), 0});
+  ASSERT_TRUE(soon([] { return own().familyState == 3; }));
+  he.net->closeAll();
+  realm->account(he.account).set("roles", Value::list());
+  EXPECT_TRUE(soon([] { return own().familyState == 0; }));
 }
 
 TEST_F(Founders, declareWarsAndMakeAllies) {

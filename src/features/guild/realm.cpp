@@ -292,9 +292,30 @@ class Guilds : public GuildRecords {
       }
     }
   }
+  // Whose character was deleted has left, and the next in rank leads on. False: nobody is left who plays.
+  bool goesOn(const Value& guild) {
+    std::vector<int64_t> deleted;
+    Value next;
+    for (const Value& one : guild["people"]) {
+      if (one.has("faction")) continue;
+      if (person(one) == one)
+        deleted.push_back(one["id"].l());
+      else if (next.none() || one["post"].i() < next["post"].i())
+        next = one;
+    }
+    if (deleted.empty()) return true;
+    for (int64_t one : deleted) drop(guild["people"], one);
+    if (!next.none() && next["post"].i() != leader) setPost(next, leader);
+    return !next.none();
+  }
   void live() {
-    for (const Value& guild : all())
-      if (!guild.has("strollers") && now() >= guild["visited"].i()) visit(guild);
+    std::vector<int64_t> over;
+    for (const Value& guild : all()) {
+      if (guild.has("strollers")) continue;
+      if (!goesOn(guild)) over.push_back(guild["id"].l());
+      if (now() >= guild["visited"].i()) visit(guild);
+    }
+    for (int64_t one : over) drop(all(), one);
   }
 };
 
