@@ -26,7 +26,7 @@ class SceneTracker : public UI3D {
 
   // The place is beaten, in such a time: what it gives, and how it is taken.
   void won(const std::string& name, Victory::News news);
-  void tellLost(UILabel& label);  // and leaves after a while
+  void tellLost(UILabel& label, int seconds = 30);  // and leaves then
 
   // What most players came for.
   static void light(UIButton& button, bool on);

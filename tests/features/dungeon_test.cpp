@@ -231,6 +231,9 @@ TEST_F(Dungeons, sendWhoeverHasFailedHome) {
   SendEvent(sfubenshibai);
   EXPECT_FALSE(view.but_tuichu->visible());
   EXPECT_EQ(view.fail->text(), "30秒后离开（挑战失败）");
+  pass(1600);
+  ASSERT_TRUE(sheet());
+  EXPECT_EQ(sheet()->title->text(), "挑战失败");
   Clock::advance(30'000);
   EXPECT_TRUE(soon([&] { return left == 1; }));
   // Who has gone is sent nowhere.

@@ -3,7 +3,6 @@
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
-#include "game/MessageAlert.h"
 #include "game/UserData.h"
 #include "hud/SceneTracker.h"
 #include "layout/renwuyindao_fubenUI.h"
@@ -106,15 +105,9 @@ class DupTaskView : public SceneTracker {
   }
 
   void failed() {
-    constexpr int school = 21100, lostIt = 18069, shorter = 15;
+    constexpr int school = 21100, shorter = 15, usual = 30;
     show(lost);
-    time_->stop();
-    if (dungeon_ == school) {
-      view_.fail->setText(ErrorUtil::get(lostIt));
-      MessageAlert::Instance().alertText(ErrorUtil::get(lostIt), {.ok = on<&DupTaskView::leave>(this)});
-      return MessageAlert::Instance().daojishiText(shorter, on<&DupTaskView::leave>(this));
-    }
-    tellLost(*view_.fail);
+    tellLost(*view_.fail, dungeon_ == school ? shorter : usual);
   }
 
   renwuyindao_fubenUI& view_ = static_cast<renwuyindao_fubenUI&>(*rootui);
