@@ -168,6 +168,9 @@ int shoot(const Arguments& arguments, const GameLoader& loader) {
   bool settled = settle(loader, arguments.slow);
   int apart = int(arguments.film * 1000);
   for (const auto& [opens, what] : arguments.steps) {
+    // Between two answers of a slow sign-in all stands still, too, and there is nobody yet to fill a window.
+    auto enters = [] { return !control("btn_map", *UI3D::wrapperRoot); };
+    if (opens) settled = settled && Gallery::rest(500, 60'000, enters);
     if (!settled) break;
     if (opens && !Gallery::open(what)) return fail("there is no window " + what);
     if (!opens && !tap(what)) return fail("there is no " + what + " to tap");
