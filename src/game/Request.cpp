@@ -5,6 +5,7 @@
 
 #include "base/Clock.h"
 #include "game/ErrAlert.h"
+#include "game/Lantern.h"
 #include "net/ServerConfig.h"
 #include "ui/stage/Acting.h"
 #include "ui/stage/App.h"
@@ -30,7 +31,8 @@ class Request::Line : public Counted {
   void add(int id, Request* request) {
     constexpr int answer = 400'000;  // a reply's id, from that of its request
     con_->listen(id + answer, on<&Line::heard>(this));
-    open_[id + answer].push_back({request, Clock::now()});
+    UIBase3D* comes = Acting::comes();
+    open_[id + answer].push_back({request, Clock::now(), comes ? Lantern::of(*comes) : nullptr});
     if (!con_->IsConnect()) App::timer.doFrameOnce(1, on<&Line::lost>(this));
   }
 
@@ -65,7 +67,8 @@ class Request::Line : public Counted {
   struct Open {
     Ref<Request> request;
     int64_t since;
-    int overtaken = 0;  // by so many questions whether the server is there
+    Ref<Counted> lantern;  // of the window that came with it
+    int overtaken = 0;     // by so many questions whether the server is there
   };
   Weak<MainConnection> con_;
   std::map<int, std::deque<Open>> open_;  // by the id of the reply

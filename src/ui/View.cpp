@@ -83,7 +83,7 @@ void View::setScene(Scene3D* scene) {
   bool there = this->scene();
   Box::setScene(scene);
   if (there == bool(scene)) return;
-  Acting nobody(nullptr);
+  Acting nobody(nullptr, there ? nullptr : this);
   there ? vanished() : appeared();
 }
 

@@ -67,6 +67,32 @@ TEST_F(Asking, whatTheServerForgotIsGivenUp) {
   EXPECT_TRUE(until([&] { return shop->told == "1!0 2=20 "; })) << shop->told;
 }
 
+// So nobody takes its list for one that holds nothing.
+TEST_F(Asking, aWindowThatWaitsLongShowsIt) {
+  struct Market : Dialog {
+    explicit Market(Shop& shop) : shop(shop) {
+      auto cross = make<UIButton>();
+      cross->name = CLOSE;
+      addChild(cross);
+    }
+    void appeared() override { shop.buy(1); }
+    Shop& shop;
+  };
+  auto market = make<Market>(*shop);
+  auto waits = [&] { return market->numChildren() > 1; };
+  market->show();
+  EXPECT_TRUE(until([&] { return !shop->told.empty(); }));
+  EXPECT_FALSE(waits()) << "the answer was there at once";
+  market->close();
+  shop->told.clear();
+  realm->trouble.set("slow", 1500);
+  market->show();
+  EXPECT_TRUE(until(waits));
+  EXPECT_EQ(shop->told, "");
+  EXPECT_TRUE(until([&] { return !shop->told.empty(); }));
+  EXPECT_TRUE(until([&] { return !waits(); }));
+}
+
 TEST_F(Asking, theButtonIsOffUntilTheAnswer) {
   auto button = make<UIButton>("png.states.button");
   App::addChild(button);

@@ -1,0 +1,53 @@
+#include "game/Lantern.h"
+
+#include "ui/Dialog.h"
+#include "ui/UIClip.h"
+#include "ui/stage/App.h"
+
+namespace {
+
+constexpr int patience = 600;  // milliseconds; most answers are there by then
+constexpr int burns = 10'000;  // not everything is answered
+
+class Light : public Counted {
+ public:
+  explicit Light(Dialog& window) : window(&window) {
+    App::timer.doOnce(patience, on<&Light::kindle>(this));
+  }
+  ~Light() override { goOut(); }
+  const Weak<Dialog> window;
+
+ private:
+  void kindle() {
+    constexpr double size = 0.6, apart = 8;
+    auto* cross = window ? dynamic_cast<UIBase3D*>(window->getChildByName(Dialog::CLOSE)) : nullptr;
+    if (!cross) return;
+    clip_ = make<Clip>("png.denglu.clip_dengdai", 6, 2);
+    clip_->setOffsetX(1);
+    clip_->setOffsetY(0.5);
+    clip_->setScale(size);
+    clip_->setAutoPlay(true);
+    clip_->mouseEnabled = false;
+    const Point beside = window->globalToLocal(cross->localToGlobal({-apart, cross->height() / 2}));
+    clip_->setPosition(beside.x, beside.y);
+    window->addChild(clip_);
+    App::timer.doOnce(burns, on<&Light::goOut>(this));
+  }
+  void goOut() {
+    if (clip_) clip_->removeSelf();
+  }
+  Ref<Clip> clip_;
+};
+
+}  // namespace
+
+Ref<Counted> Lantern::of(UIBase3D& comes) {
+  static Weak<Light> last;  // of one window after the other
+  Dialog* window = nullptr;
+  for (Node3D* node = &comes; node && !window; node = node->parent()) window = dynamic_cast<Dialog*>(node);
+  if (!window) return {};
+  if (last && last->window == window) return last.get();
+  Ref<Light> light = make<Light>(*window);
+  last = light;
+  return light;
+}
