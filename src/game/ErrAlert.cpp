@@ -84,7 +84,7 @@ void ErrAlert::add(const std::string& text) {
 // Above what somebody says at the foot of the screen. A window that reaches down there has its buttons at its
 // foot, so they stand below its title.
 void ErrAlert::place() {
-  constexpr double title = 118;
+  constexpr double title = 109;  // to where tabs begin
   double high = StageObj::stageHeight(), foot = std::min(high - edge, App::dialog->sheetTop() - aboveSheet);
   for (const Ref<Dialog>& window : App::dialog->dialogArr)
     if (!window->getComp("ground") && window->y() + window->height() > high - edge - lineHeight)

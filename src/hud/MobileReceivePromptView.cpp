@@ -11,6 +11,7 @@
 #include "hud/MZhuTishi3D.h"
 #include "hud/sideInset.h"
 #include "ui/Tween.h"
+#include "ui/UIImage.h"
 #include "ui/UILabel.h"
 #include "ui/stage/App.h"
 
@@ -20,6 +21,15 @@ constexpr int apart = 15;                     // frames between two lines
 constexpr int stays = 5000, nextGoes = 1000;  // milliseconds, once there is nothing new
 constexpr double rise = 0.3;                  // seconds
 const Feature feature = Feature().hud<MobileReceivePromptView>();
+
+// The frame of a window does not run through the words on it.
+void layBand(UILabel& below) {
+  constexpr double fades = 100, height = 32;
+  auto band = make<UIImage>("png.comp.xiaoxibeijing");
+  band->setSize(below.textWidth() + 2 * fades, height);
+  band->setPosition(-fades, (below.textHeight() - height) / 2);
+  below.addChildAt(band, 0);
+}
 
 // "金币 -2000" and the same again are "金币 -4000".
 bool sum(std::string& line, const std::string& more) {
@@ -73,6 +83,7 @@ void MobileReceivePromptView::show(const std::string& text) {
   label->setColor(ColorUtil::good);
   label->setGlow(0.7);
   label->setY(bottom);
+  if (GlobalVar::isOpenModule) layBand(*label);
   rootui->addChild(label);
   for (int i = 0, count = rootui->numChildren(); i < count; ++i)
     Tween::to(static_cast<UIBase3D*>(rootui->getChildAt(i)), rise, {.y = bottom - line * (count - i)});
