@@ -22,12 +22,12 @@ constexpr int stays = 5000, nextGoes = 1000;  // milliseconds, once there is not
 constexpr double rise = 0.3;                  // seconds
 const Feature feature = Feature().hud<MobileReceivePromptView>();
 
-// The frame of a window does not run through the words on it.
+// It is read on pale stone, too, and no frame of a window runs through it.
 void layBand(UILabel& below) {
-  constexpr double fades = 100, height = 32;
+  constexpr double fades = 100;
   auto band = make<UIImage>("png.comp.xiaoxibeijing");
-  band->setSize(below.textWidth() + 2 * fades, height);
-  band->setPosition(-fades, (below.textHeight() - height) / 2);
+  band->setSize(below.textWidth() + 2 * fades, line);
+  band->setPosition(-fades, (below.textHeight() - line) / 2);
   below.addChildAt(band, 0);
 }
 
@@ -83,7 +83,7 @@ void MobileReceivePromptView::show(const std::string& text) {
   label->setColor(ColorUtil::good);
   label->setGlow(0.7);
   label->setY(bottom);
-  if (GlobalVar::isOpenModule) layBand(*label);
+  layBand(*label);
   rootui->addChild(label);
   for (int i = 0, count = rootui->numChildren(); i < count; ++i)
     Tween::to(static_cast<UIBase3D*>(rootui->getChildAt(i)), rise, {.y = bottom - line * (count - i)});
