@@ -97,7 +97,10 @@ class Battles : public Counted {
     Battle::Fighter* me = battle.find(Character(realm_, guest).data["id"].l());
     if (!me) return;
     if (auto end = battle.ends.find(me->id); end != battle.ends.end()) guest.send(end->second);
-    if (!std::exchange(me->counted, true)) realm_.did(guest, "battle", battle.rules.id);
+    count(battle, *me, guest);
+  }
+  void count(const Battle& battle, Battle::Fighter& one, Guest& guest) {
+    if (!std::exchange(one.counted, true)) realm_.did(guest, "battle", battle.rules.id);
   }
 
   void tick() {
@@ -113,6 +116,8 @@ class Battles : public Counted {
     battle.field->fights = false;
     if (battle.rules.over) battle.rules.over(battle);
     for (const Ref<Guest>& guest : crowd_->rooms.playersIn(*battle.field)) tellEnd(battle, *guest);
+    for (Battle::Fighter& one : battle.fighters)  // and whoever fell, and has left since
+      if (Guest* there = battle.took(one) ? realm_.player(one.id) : nullptr) count(battle, one, *there);
   }
 
   void next(Battle& battle) {
