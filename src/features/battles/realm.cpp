@@ -84,6 +84,7 @@ class Battles : public Counted {
 
   void entered(Guest& guest) {
     int64_t room = Character(realm_, guest).data["room"].l();
+    count(guest);
     for (const Ref<Battle>& battle : running_) {
       if (!room || battle->field->room != room) continue;
       battle->tellSides();
@@ -97,10 +98,13 @@ class Battles : public Counted {
     Battle::Fighter* me = battle.find(Character(realm_, guest).data["id"].l());
     if (!me) return;
     if (auto end = battle.ends.find(me->id); end != battle.ends.end()) guest.send(end->second);
-    count(battle, *me, guest);
   }
-  void count(const Battle& battle, Battle::Fighter& one, Guest& guest) {
-    if (!std::exchange(one.counted, true)) realm_.did(guest, "battle", battle.rules.id);
+  // Somebody may have been away when it was over.
+  void count(Guest& guest) {
+    Value me = Character(realm_, guest).data;
+    const int id = me["fought"].i();
+    me.erase("fought");
+    if (id) realm_.did(guest, "battle", id);
   }
 
   void tick() {
@@ -116,8 +120,10 @@ class Battles : public Counted {
     battle.field->fights = false;
     if (battle.rules.over) battle.rules.over(battle);
     for (const Ref<Guest>& guest : crowd_->rooms.playersIn(*battle.field)) tellEnd(battle, *guest);
-    for (Battle::Fighter& one : battle.fighters)  // and whoever fell, and has left since
-      if (Guest* there = battle.took(one) ? realm_.player(one.id) : nullptr) count(battle, one, *there);
+    for (Value role : battle.records([&](const Battle::Fighter& one) { return battle.took(one); })) {
+      role.set("fought", battle.rules.id);
+      if (Guest* there = realm_.player(role["id"].l())) count(*there);
+    }
   }
 
   void next(Battle& battle) {
