@@ -218,20 +218,6 @@ void noteOwed(Realm& realm, Guest& guest) {
     if (rules.owed) Account(realm, guest, id).noteOwed();
 }
 
-// Who plays that character; while nobody does, one who hears nothing, so that all counts as if he were there.
-Ref<Guest> guestOf(Realm& realm, const Value& role) {
-  if (Guest* here = realm.player(role["id"].l())) return here;
-  auto away = make<Guest>(realm, make<Socket>(), Realm::gate);
-  for (auto [name, account] : realm.state["accounts"].items())
-    for (size_t i = 0; i < account["roles"].size(); ++i)
-      if (account["roles"][i]["id"].l() == role["id"].l()) {
-        away->account = name;
-        away->place = std::max(account["place"].i(), 1);
-        away->role = int(i);
-      }
-  return away;
-}
-
 void tell(Realm& realm, Guest& guest, int id, SimpleCmd message) {
   Account account(realm, guest, id);
   if (account.isLimited()) guest.send(account.used());
@@ -290,7 +276,7 @@ const Rules activityRules([](Realm& realm, const Ref<Crowd>& crowd) {
 
 void recharged(Realm& realm, Value role, int ingots, int extra) {
   constexpr int vip = 20;
-  const Ref<Guest> guest = guestOf(realm, role);
+  const Ref<Guest> guest = realm.crowd->guestOf(role);
   Character me(realm, *guest);
   const Value before = role["recharged"];
   int day = DateUtil::getSevertTime(), all = before["all"].i() + ingots;

@@ -45,8 +45,8 @@ struct Battle : Counted {
   bool hasFought(const Fighter& one) const { return field->fought.contains(one.id); }
   // He has struck somebody, fallen for good, or looked on to the end.
   bool took(const Fighter& one) const { return hasFought(one) || one.out || field->sides.contains(one.id); }
-  std::vector<Value> records(const std::function<bool(const Fighter&)>& fits);  // of those who play
-  std::vector<Value> players();        // who have not left; whoever has lost his line is among them
+  // The records of those who play and have not left. Whoever has lost his line is among them.
+  std::vector<Value> players();
   std::vector<Value> fought();         // and of those who fell, and have left since
   void tellAll(const SimpleCmd& end);  // and whoever comes back before all go
   void tellState(Guest& guest);
@@ -65,4 +65,7 @@ struct Battle : Counted {
   int64_t holder = 0;                 // who has what they fight for
   std::map<int64_t, SimpleCmd> ends;  // what each player reads then
   int stood = 0;                      // when they were last counted
+
+ private:
+  std::vector<Value> records(const std::function<bool(const Fighter&)>& fits);
 };

@@ -98,6 +98,23 @@ Value Crowd::person(const std::function<bool(const Value& role)>& fits) {
   return stroller(fits);
 }
 
+Ref<Guest> Crowd::guestOf(const Value& role) {
+  if (Guest* here = realm.player(role["id"].l())) return here;
+  auto away = make<Guest>(realm, make<Socket>(), Realm::gate);
+  for (auto [name, account] : realm.state["accounts"].items())
+    for (size_t i = 0; i < account["roles"].size(); ++i)
+      if (account["roles"][i]["id"].l() == role["id"].l()) {
+        away->account = name;
+        away->place = std::max(account["place"].i(), 1);
+        away->role = int(i);
+      }
+  return away;
+}
+void Crowd::did(int64_t player, std::string_view deed, int what) {
+  const Value role = person([player](const Value& one) { return one["id"].l() == player; });
+  if (!role.none() && !role.has("kind")) realm.did(*guestOf(role), deed, what);  // others count nothing
+}
+
 std::vector<Ref<Guest>> Crowd::teamOf(Guest& guest) {
   int64_t team = Character(realm, guest).data["team"].l();
   std::vector<Ref<Guest>> mates{&guest};

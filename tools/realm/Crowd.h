@@ -39,8 +39,12 @@ class Crowd : public Counted {
   Value stroller(const std::function<bool(const Value& role)>& fits);
   Value person(const std::function<bool(const Value& role)>& fits);  // or of a player, there or not
   Value who(int64_t id);                                             // of the people, too
-  std::vector<Ref<Guest>> teamOf(Guest& guest);                      // the players of its team, or it alone
-  SimpleCmd& writeMember(SimpleCmd& to, int64_t id);                 // of a team
+  // Who plays that character; while nobody does, one who hears nothing, so that all counts as if he were
+  // there.
+  Ref<Guest> guestOf(const Value& role);
+  void did(int64_t player, std::string_view deed, int what = 0);  // like Realm::did(), also who is away
+  std::vector<Ref<Guest>> teamOf(Guest& guest);                   // the players of its team, or it alone
+  SimpleCmd& writeMember(SimpleCmd& to, int64_t id);              // of a team
 
   static constexpr int usualCart = 500600090;
   void giveCart(Guest& guest, int model = usualCart, int since = 0);  // to lead somewhere

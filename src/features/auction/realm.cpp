@@ -145,7 +145,7 @@ class Auction : public Counted {
               {"title", "成交"},
               {"text", nameOf(offer) + "，" + to + "买走了。手续费" + std::to_string(fee) + "元宝，两清。"},
               {"money", Value::object({{"yb", price - fee}})}}));
-    if (Guest* seller = realm_.player(offer["seller"].l())) realm_.did(*seller, "auction");
+    crowd_->did(offer["seller"].l(), "auction");
     item.set("count", left);
     left ? realm_.changed() : remove(item["seq"].i());
   }

@@ -84,7 +84,6 @@ class Battles : public Counted {
 
   void entered(Guest& guest) {
     int64_t room = Character(realm_, guest).data["room"].l();
-    count(guest);
     for (const Ref<Battle>& battle : running_) {
       if (!room || battle->field->room != room) continue;
       battle->tellSides();
@@ -98,13 +97,6 @@ class Battles : public Counted {
     Battle::Fighter* me = battle.find(Character(realm_, guest).data["id"].l());
     if (!me) return;
     if (auto end = battle.ends.find(me->id); end != battle.ends.end()) guest.send(end->second);
-  }
-  // Somebody may have been away when it was over.
-  void count(Guest& guest) {
-    Value me = Character(realm_, guest).data;
-    const int id = me["fought"].i();
-    me.erase("fought");
-    if (id) realm_.did(guest, "battle", id);
   }
 
   void tick() {
@@ -120,10 +112,8 @@ class Battles : public Counted {
     battle.field->fights = false;
     if (battle.rules.over) battle.rules.over(battle);
     for (const Ref<Guest>& guest : crowd_->rooms.playersIn(*battle.field)) tellEnd(battle, *guest);
-    for (Value role : battle.records([&](const Battle::Fighter& one) { return battle.took(one); })) {
-      role.set("fought", battle.rules.id);
-      if (Guest* there = realm_.player(role["id"].l())) count(*there);
-    }
+    for (const Battle::Fighter& one : battle.fighters)
+      if (battle.took(one)) crowd_->did(one.id, "battle", battle.rules.id);
   }
 
   void next(Battle& battle) {

@@ -135,9 +135,9 @@ class Arena : public Counted {
                                             row()["monster_info"][placeOf(winner_)]["peilv"].d())
                                       : row()["baodi_money"][bet.tier].i();
       if (!sum) continue;
+      crowd_->did(id, "arena");
       if (Guest* guest = realm_.player(id)) {
         Character(realm_, *guest).earn("bdyuanbao", sum);
-        realm_.did(*guest, "arena");
       } else {
         mail(realm_, id,
              Value::object({{"from", "小赢"},
