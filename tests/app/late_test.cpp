@@ -252,10 +252,11 @@ TEST_F(Sleepless, seesTheNewDayInEveryWindow) {
   answers();
   answers();
   Value(realm->state["guilds"][3]).set("visited", 2'000'000'000);
-  // One draws a name at random, the other one chooses a hero after a while.
+  // One draws a name at random, the other one chooses a hero after a while. A treasure chooses its owner
+  // after 15 seconds.
   seesInEveryWindow([this] { nearMidnight(); },
                     [this] {
-                      play(3 * before);
+                      play(4 * before);
                       answers();
                     },
                     {"gaiming", "xuanzeyingxiong"});
