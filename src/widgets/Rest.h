@@ -8,10 +8,7 @@
 // moment after the answer.
 //   ask(101801, kind).then(on([button = Request::button()] { rest(button.get()); }));
 inline void rest(UIButton* button) {
-  constexpr int moment = 400;  // milliseconds
-  if (!button) return;
-  Acting::await(*button);
-  App::timer.doOnce(moment, on(button, [button] { Acting::arrived(*button); }), false);
+  if (button) Acting::rest(*button);
 }
 // The same, and then something else:
 //   ask(100651).then(restThen(on<&MysteryControl::look>(this)));

@@ -109,6 +109,7 @@ TEST_F(Person, theCartOfAGuildPaysOnceAnEvening) {
     SendEvent(EventControl::dartGenSui);
     until([] { return UIopenManager::isOpen("hangdartaward"); });
   }
+  realm->trouble.set("slow", 1500);  // it must not come up again meanwhile
   tap("putong");
   auto has = [&](int item) { return Character(*realm, *realm->player(me["id"].l())).count(item); };
   EXPECT_TRUE(until([&] { return has(badge) == 3; })) << texts();

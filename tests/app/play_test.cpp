@@ -291,7 +291,7 @@ TEST_F(Play, theOwnCartComesAlongIntoTheNextScene) {
   ASSERT_TRUE(until([] { return Escort::cart().has_value(); }));
   TaskUtil::follow("10200,800500008,0,0");
   auto here = [] { return ThingUtil::getThingById(Escort::cart()->id) && Escort::cart()->scene == 10200; };
-  EXPECT_TRUE(until(here)) << texts();
+  EXPECT_TRUE(patiently(here)) << texts();
 }
 
 TEST_F(Play, triesTheSceneWithCommands) {

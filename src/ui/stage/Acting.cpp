@@ -3,11 +3,14 @@
 #include <algorithm>
 #include <vector>
 
+#include "ui/stage/App.h"
+
 namespace {
 struct Waiting {
   Weak<UIButton> button;
   int answers;
-  bool disabled;  // by its window
+  bool disabled;       // by its window
+  bool rests = false;  // a moment longer
 };
 std::vector<Waiting> waiting;  // few
 
@@ -26,9 +29,20 @@ void Acting::await(UIButton& button) {
 void Acting::arrived(UIButton& button) {
   auto found = find(button);
   if (found == waiting.end() || --found->answers) return;
+  if (std::exchange(found->rests, false)) {
+    constexpr int moment = 400;  // milliseconds
+    ++found->answers;
+    return void(App::timer.doOnce(moment, on(&button, [&button] { arrived(button); }), false));
+  }
   bool disabled = found->disabled;
   waiting.erase(found);
   button.setDisabled(disabled);
+}
+
+void Acting::rest(UIButton& button) {
+  await(button);
+  find(button)->rests = true;
+  arrived(button);
 }
 
 bool Acting::keepsOff(const UIBase3D& component, bool disabled) {

@@ -19,6 +19,8 @@ class Acting {
   // its window says of it.
   static void await(UIButton& button);
   static void arrived(UIButton& button);
+  // And then it stays off for a moment: nobody has read yet what the next tap would do.
+  static void rest(UIButton& button);
 
  private:
   friend class UIBase3D;
