@@ -288,10 +288,10 @@ TEST_F(Play, theOwnCartComesAlongIntoTheNextScene) {
   tap("clip_game");
   ASSERT_TRUE(entersTheWorld());
   GMControl::instance->Cheek("@cart", false);
-  ASSERT_TRUE(until([] { return Escort::cart().has_value(); }));
+  ASSERT_TRUE(until([] { return Escort::cart() && ThingUtil::getThingById(Escort::cart()->id); }));
   TaskUtil::follow("10200,800500008,0,0");
   auto here = [] { return ThingUtil::getThingById(Escort::cart()->id) && Escort::cart()->scene == 10200; };
-  EXPECT_TRUE(patiently(here)) << texts();
+  EXPECT_TRUE(until(here)) << texts();
 }
 
 TEST_F(Play, triesTheSceneWithCommands) {
