@@ -148,6 +148,7 @@ struct Person : testing::Test {
   // A finger, for a moment. During a long frame it comes and goes.
   void put(Point place) {
     constexpr int moment = 51;  // milliseconds
+    if (frameTime > moment) Clock::advance(frameTime);
     App::mouse->begin(0, place.x * StageObj::scaleX, place.y * StageObj::scaleY);
     if (frameTime < moment) {
       frames(moment / usual);
