@@ -3,6 +3,7 @@
 #include "ui/Tween.h"
 #include "ui/UIClip.h"
 #include "ui/UIProgressBar.h"
+#include "ui/stage/Front.h"
 #include "ui/stage/UILayout.h"
 
 namespace {
@@ -102,6 +103,19 @@ TEST_F(Components, clipsPlayOnlyOnTheScreen) {
   EXPECT_EQ(light->index(), 12);
   light->setIndex(-1);
   EXPECT_EQ(light->uvRect().width, 0);
+}
+
+// Whoever takes his phone out again does not wait until all that played meanwhile has played.
+TEST_F(Components, goOnAtOnceAfterALongSleep) {
+  int steps = 0;
+  auto step = on([&] { ++steps; });
+  for (TimerManager* timer : {&Loop::timer, &App::timer}) timer->doLoop(100, step);
+  Front::set(false);
+  Clock::advance(8 * 3'600'000);
+  Front::set(true);
+  Loop::step();
+  EXPECT_EQ(steps, 2);
+  Loop::timer.clearTimer(step);
 }
 
 TEST_F(Components, aNumberGoesToItsGoal) {

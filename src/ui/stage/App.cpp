@@ -78,7 +78,10 @@ void leaveDevice() { Instance3D::clearTexture(); }  // in the background that is
 
 void Front::set(bool active) {
   Instance3D::current->unseen = !active;
-  if (active) App::timer.activate(), Instance3D::current->hold();  // pictures may have left the memory
+  if (active) {
+    for (TimerManager* all : {&App::timer, &Loop::timer}) all->activate();
+    Instance3D::current->hold();  // pictures may have left the memory
+  }
   App::stage.SendEvent(App::ACTIVE, active);
 }
 
