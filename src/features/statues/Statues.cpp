@@ -150,6 +150,7 @@ class DiaoXiangZhengDuoView : public diaoxiangzhengduoUI {
       });
     }
     whileShown(s_diaoxiang, on<&DiaoXiangZhengDuoView::show_>(this));
+    whileShown(zeroClear, on<&DiaoXiangZhengDuoView::appeared>(this));
   }
 
  private:
