@@ -297,7 +297,7 @@ class Guilds : public GuildRecords {
     std::vector<int64_t> deleted;
     Value next;
     for (const Value& one : guild["people"]) {
-      if (one.has("faction")) continue;
+      if (one.has("name")) continue;  // of the realm
       if (person(one) == one)
         deleted.push_back(one["id"].l());
       else if (next.none() || one["post"].i() < next["post"].i())
