@@ -103,7 +103,7 @@ class XuanshangControl : public BaseControl {
     // Who looks for something to do finds some there, unless all are paid. He may have been too young so far.
     const bool paid = !now.tasks.empty() &&
                       std::ranges::all_of(now.tasks, [](auto& task) { return task.tState == DELIVERED; });
-    RedDot::set("bounty.left", now.left() && !paid);
+    RedDot::set("meanwhile.bounties", now.left() && !paid);
     deal.tell(now);
   }
 };

@@ -119,8 +119,8 @@ class TowerControl : public BaseControl {
   static void mark() {
     const int next = Tower::state.maxGuan + 1;
     const Value& beasts = Tower::floor(next)["monster_id"];
-    RedDot::set("tower.left", next <= Tower::floors() && beasts.size() &&
-                                  Definitions::getRobot(beasts[beasts.size() - 1]).lvl <= own().lvl);
+    RedDot::set("meanwhile.tower", next <= Tower::floors() && beasts.size() &&
+                                       Definitions::getRobot(beasts[beasts.size() - 1]).lvl <= own().lvl);
   }
 
   bool climbs_ = false;  // the server is asked for the next floor

@@ -88,7 +88,7 @@ class Npc_MoBaiChengZhuControl : public BaseControl {
       if (m.whole()) now.tell(told);
     }));
   }
-  void mark() { RedDot::set("worship.left", isOpen()); }  // for whoever looks for something to do
+  void mark() { RedDot::set("meanwhile.lord", isOpen()); }  // for whoever looks for something to do
 };
 
 class Npc_MoBaiChengZhu : public mobaichengzhuUI {
