@@ -69,6 +69,7 @@ class Overlay : public UI3D {
       bool up = shown.where == Overlays::strip;
       double& y = next[shown.where];
       if (up) y -= what.height();
+      if (what.y() != y) App::mouse->changed(what, true);
       what.setPosition(shown.where == Overlays::prompt ? besideButtons(y, y + what.height()) - what.width()
                                                        : (wide - what.width()) / 2,
                        y);

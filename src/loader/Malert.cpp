@@ -68,6 +68,7 @@ void Malert::addButton(const std::string& picture, const std::string& label, dou
 void Malert::setScene(Scene3D* scene) {
   UIBase3D::setScene(scene);
   showing = scene ? text_->text() : "";
+  if (scene) App::mouse->changed(*this);
 }
 
 void Malert::place() {

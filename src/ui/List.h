@@ -5,7 +5,8 @@
 #include "ui/View.h"
 
 // Shows records in rows, or in lines of several cells. It has cells for what is in view and hands them other
-// records as it scrolls, so ten thousand records cost no more than ten.
+// records as it scrolls, so ten thousand records cost no more than ten. When records come, go or change
+// places, cells go with theirs: a tap is for what the player saw there.
 //
 //   list->setItemRender([] { return make<MailRow>(); });  // or the "render" child of its layout
 //   list->selectHandler = on<&MailView::open>(this);
@@ -15,6 +16,11 @@
 // another frame in every second one.
 class List : public Box, public IRender {
  public:
+  // A record of the program's own that is made anew each time it is told.
+  struct Entry : Counted {
+    virtual bool isSame(const Entry& other) const = 0;  // as the last one: it is about the same
+  };
+
   List();
 
   void setItemRender(ItemRender render) override;
@@ -57,7 +63,7 @@ class List : public Box, public IRender {
   void setPage(int page);
   int totalPage() const { return totalPage_; }
 
-  // -1: none. It stays where it is when other records come.
+  // -1: none. It goes with its record, and stays where it is when that is gone.
   int selectedIndex() const { return selectedIndex_; }
   void setSelectedIndex(int index);
   const Value& selectedItem() const { return array_[selectedIndex_]; }
@@ -83,6 +89,7 @@ class List : public Box, public IRender {
   int gap() const { return vertical_ ? spaceY_ : spaceX_; }
   double extent() const { return vertical_ ? content_->height() : content_->width(); }
   double step() const { return vertical_ ? stepY_ : stepX_; }  // from one line to the next
+  double shift() const { return vertical_ ? content_->y() : content_->x(); }
 
   void addBar(const char* direction, std::string skin);
   void later();
@@ -91,6 +98,8 @@ class List : public Box, public IRender {
   void place(int position);
   void render(int position);
   void mark(int position);
+  int linesAbove() const;
+  void follow(const std::vector<Ref<UIBase3D>>& cells, const std::vector<Value>& shown, double shift);
   void scrolled();
   void showFrom(int index);
   void touched(UIBase3D* cell, const PointerEvent& event);
@@ -99,11 +108,13 @@ class List : public Box, public IRender {
   Ref<ScrollBar> scrollBar_;
   ItemRender render_;
   std::vector<Ref<UIBase3D>> cells_;
+  std::vector<Value> shown_;  // by them
   int repeatX_ = 1, repeatY_ = 0, fitX_ = 1, fitY_ = 1;
   int spaceX_ = 0, spaceY_ = 0;
   double stepX_ = 1, stepY_ = 1;  // from one cell to the next
   bool vertical_ = true;
   Value array_;
   int startIndex_ = 0, selectedIndex_ = -1;
+  Value selected_;  // its record
   int page_ = 0, totalPage_ = 0;
 };

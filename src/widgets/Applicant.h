@@ -1,14 +1,20 @@
 #pragma once
 #include "data/text/calling.h"
 #include "layout/haoyou_shenqing_itemUI.h"
+#include "ui/List.h"
 #include "widgets/Rest.h"
 
 // Somebody who asks to be a friend, or to join, in a list of them. Once he was answered his buttons are off,
 // until the list comes anew.
-struct Applicant : Counted {
+struct Applicant : List::Entry {
   Int64 id;
   std::string name;
   int lvl = 0, faction = 0;
+
+  bool isSame(const List::Entry& other) const override {
+    auto* one = dynamic_cast<const Applicant*>(&other);
+    return one && one->id == id;
+  }
 
   static Value row(Int64 id, const std::string& name, int lvl, int faction) {
     auto one = make<Applicant>();

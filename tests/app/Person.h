@@ -130,6 +130,15 @@ struct Person : testing::Test {
       if (hit == wanted) return true;
     return false;
   }
+  // What has just come there he has to see first.
+  void looksAt(const UIBase3D& component) {
+    const Weak<const UIBase3D> there(&component);
+    auto isNew = [&] {
+      const Point place = middle(component);
+      return App::mouse->isNew(App::mouse->hitTest(place.x, place.y));
+    };
+    while (there && isNew()) frames(1);
+  }
   void tap(const std::string& what) {
     UIBase3D* component = nullptr;
     // Like anybody, waits until it is there and can be touched.
@@ -139,6 +148,7 @@ struct Person : testing::Test {
     });
     ASSERT_TRUE(there) << what << (component ? " cannot be touched" : " is not to be seen")
                        << ", but this: " << texts();
+    looksAt(*component);
     Point place = middle(*component), before = App::mouse->place();
     if (std::hypot(place.x - before.x, place.y - before.y) < 50)
       frames(25);  // he sees that it is another one
@@ -170,6 +180,8 @@ struct Person : testing::Test {
     const Weak<const UIBase3D> there(&component);
     // A window waits for its pictures, or goes before anybody can.
     for (int i = 0; i < 60 && there && !reachable(component); ++i) frames(1);
+    if (!there) return;
+    looksAt(component);
     if (!there) return;
     Point place = component.localToGlobal({component.width() / 2, component.height() / 2});
     put(place);

@@ -107,10 +107,12 @@ struct FirstDay : Screen, InGame {
   void takesAchievements(int rows) {
     auto& deeds = page<chengjiu_item1UI, chengjiuUI>("chengjiu");
     for (int left = rows; left > 0; --left) {
-      auto* first = static_cast<chengjiu_item1List_chengjiuUI*>(deeds.list_chengjiu->getCell(0));
-      ASSERT_TRUE(until([&] { return first->state->selectedIndex() == Awards::take; }));
+      auto first = [&] {
+        return static_cast<chengjiu_item1List_chengjiuUI*>(deeds.list_chengjiu->getCell(0));
+      };
+      ASSERT_TRUE(until([&] { return first()->state->selectedIndex() == Awards::take; }));
       int before = Achievements::points();
-      tap(*first->but_lq);
+      tap(*first()->but_lq);
       ASSERT_TRUE(until([&] { return Achievements::points() > before; }));
       pass(100);
     }

@@ -131,10 +131,10 @@ TEST_F(Welfare, anInvestmentIsPaidOnceAndComesBackWithTheLevels) {
   SendEvent(EventControl::sendlvlaward, 2016, 0, 0);  // somebody tries to pay again
   SendEvent(EventControl::sendlvlaward, 2016, 4, 0);  // or to have what is for level 40
   for (int due : {30001, 32001, 35001}) {
-    auto* first = dynamic_cast<awardsLinesUI*>(page->lines->getCell(0));
+    auto first = [&] { return dynamic_cast<awardsLinesUI*>(page->lines->getCell(0)); };
     ASSERT_TRUE(
-        until([&] { return first->state->selectedIndex() == Awards::take && !first->take->disabled(); }));
-    tap(*first->take);
+        until([&] { return first()->state->selectedIndex() == Awards::take && !first()->take->disabled(); }));
+    tap(*first()->take);
     EXPECT_TRUE(until([&] { return ingots() == due; }));
   }
   EXPECT_TRUE(until([] { return !RedDot::lit("fuli.2016"); }));

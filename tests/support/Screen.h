@@ -32,8 +32,15 @@ struct Screen {
   }
   ~Screen() { App::dispose(); }
 
+  // What has just come there the player has to see first.
   static void tap(const UIBase3D& component) {
-    Point middle = component.localToGlobal({component.width() / 2, component.height() / 2});
+    const Weak<const UIBase3D> there(&component);
+    auto place = [&] { return component.localToGlobal({component.width() / 2, component.height() / 2}); };
+    Point middle = place();
+    for (; App::mouse->isNew(App::mouse->hitTest(middle.x, middle.y)); middle = place()) {
+      pass(50);
+      if (!there) return;
+    }
     App::mouse->begin(0, middle.x, middle.y);
     App::mouse->end(0, middle.x, middle.y);
   }

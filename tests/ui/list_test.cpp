@@ -218,6 +218,76 @@ TEST_F(Lists, theChoiceOutlivesNewRecords) {
   EXPECT_EQ(heard, "");
 }
 
+Value named(std::initializer_list<const char*> names) {
+  Value all = Value::list();
+  for (const char* name : names) all.push(name);
+  return all;
+}
+
+// Somebody sorts, leaves or comes while a finger is down, or on its way.
+TEST_F(Lists, aTapIsForTheRowThatWasThere) {
+  list->mouseHandler = on([this](const PointerEvent& event, int index) {
+    if (event.kind == PointerEvent::tap) heard += list->getItem(index).s() + " ";
+  });
+  list->selectEnable = false;
+  auto tapsWhile = [this](const Value& before, const Value& after, int downFor, int onItsWay) {
+    Clock::advance(1000);
+    list->setArray(before);
+    Clock::advance(1000);
+    heard.clear();
+    if (onItsWay) list->setArray(after), Clock::advance(onItsWay);
+    press(250, 120);
+    Clock::advance(downFor);
+    if (!onItsWay) list->setArray(after), Clock::advance(50);
+    release(252, 121);
+    return heard;
+  };
+  const Value pair = named({"anna", "bert"});
+  EXPECT_EQ(tapsWhile(pair, pair, 50, 0), "anna ");
+  EXPECT_EQ(tapsWhile(pair, named({"carl", "anna", "bert"}), 50, 0), "anna ") << "she only made room";
+  EXPECT_EQ(tapsWhile(pair, named({"bert"}), 50, 0), "") << "she has left";
+  EXPECT_EQ(tapsWhile(pair, named({"carl"}), 50, 0), "");
+  EXPECT_EQ(tapsWhile(pair, named({"bert", "anna"}), 50, 100), "") << "nobody can have seen bert there";
+  EXPECT_EQ(tapsWhile(pair, named({"bert", "anna"}), 500, 100), "") << "however long the finger is down";
+  EXPECT_EQ(tapsWhile(pair, named({"bert", "anna"}), 50, 300), "bert ");
+  EXPECT_EQ(tapsWhile(pair, named({"anna", "carl"}), 50, 100), "anna ") << "it was another row that changed";
+  EXPECT_EQ(tapsWhile(Value::list(), pair, 50, 100), "anna ") << "nothing was there that he could have meant";
+
+  auto skill = [](int level) { return Value::list({Value::object({{"name", "fire"}, {"level", level}})}); };
+  EXPECT_NE(tapsWhile(skill(1), skill(2), 50, 100), "") << "it has only risen, and goes on to";
+}
+
+TEST_F(Lists, theChoiceGoesWithItsRecord) {
+  list->setArray(named({"anna", "bert"}));
+  list->setSelectedIndex(1);
+  list->setArray(named({"carl", "anna", "bert"}));
+  EXPECT_EQ(list->selectedItem().s(), "bert");
+  EXPECT_TRUE(chosen(2));
+  EXPECT_FALSE(chosen(1));
+}
+
+TEST_F(Lists, whatComesAboveDoesNotMoveWhatIsRead) {
+  scrolling(50);
+  list->setArray(records(50));
+  drag(240, 120);
+  ASSERT_EQ(view(), "r2@-20 r3@30 r4@80 r5@130 ");
+  Value more = records(50);
+  for (const char* news : {"new", "newer"}) {
+    Value all = named({news});
+    for (const Value& one : more) all.push(one);
+    more = all;
+  }
+  list->setArray(more);
+  EXPECT_EQ(view(), "r2@-20 r3@30 r4@80 r5@130 ");
+  move(250, 110);
+  EXPECT_EQ(view(), "r2@-30 r3@20 r4@70 r5@120 ") << "the finger goes on";
+  list->setArray(records(50));
+  EXPECT_EQ(view(), "r2@-30 r3@20 r4@70 r5@120 ");
+  list->scrollTo(0);
+  list->setArray(more);
+  EXPECT_EQ(view(), "newer@0 new@50 r0@100 ") << "whoever is at the top sees what is new";
+}
+
 TEST_F(Lists, pagesAndLinesOfSeveralCells) {
   list->setRepeatX(2);
   list->setArray(records(8));

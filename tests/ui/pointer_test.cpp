@@ -194,6 +194,64 @@ TEST_F(Pointer, whatSlidesAwayBelowAFingerOrIsCoveredIsTapped) {
   EXPECT_EQ(after([] { release(120, 120); }), "window ");
 }
 
+// "不等了" becomes "进去".
+TEST_F(Pointer, aTapIsForWhatTheButtonSaid) {
+  auto says = [this](const char* before, const char* then, int later) {
+    left->setLabel(before);
+    frame();
+    Clock::advance(1000);
+    left->setLabel(then);
+    frame();
+    Clock::advance(later);
+    return after([] { tap(120, 120); }) == "left window ";
+  };
+  EXPECT_FALSE(says("wait", "enter", 100));
+  EXPECT_TRUE(says("wait", "enter", 300));
+  EXPECT_TRUE(says("rise (12)", "rise (11)", 100)) << "it only counts";
+  EXPECT_TRUE(says("rise", "rise", 100));
+
+  press(120, 120);
+  left->setLabel("fall");
+  frame();
+  EXPECT_EQ(after([] { release(120, 120); }), "");
+
+  frame(1000);
+  right->setVisible(false), right->setVisible(true);
+  frame();
+  Clock::advance(100);
+  EXPECT_EQ(after([] { tap(320, 120); }), "right window ") << "it was only laid out anew";
+  left->clickHandler = on([this] { right->setLabel("buy"); });
+  Clock::advance(1000);
+  tap(120, 120);
+  Clock::advance(100);
+  EXPECT_EQ(after([] { tap(320, 120); }), "right window ") << "whoever taps knows what comes of it";
+}
+
+TEST_F(Pointer, whoTapsOnAndOnAnswersNoQuestionThatComesUpMeanwhile) {
+  auto asks = make<Dialog>();
+  asks->uirect = Rect{0, 0, 600, 400};
+  asks->popupCenter = false;
+  asks->clickHandler = on([this] { heard += "yes "; });
+  App::addChild(window, true);  // below it
+  auto taps = [this](int times, int apart) {
+    heard.clear();
+    for (; times > 0; --times) Clock::advance(apart), tap(120, 120);
+    return heard;
+  };
+  EXPECT_EQ(taps(3, 200), "left window left window left window ");
+  asks->show();
+  EXPECT_EQ(taps(4, 200), "");
+  EXPECT_EQ(taps(1, 200), "yes ") << "by now he has seen it";
+  asks->close();
+  Clock::advance(1000);
+  asks->show();
+  EXPECT_EQ(taps(1, 200), "") << "on its way to something else";
+  asks->close();
+  Clock::advance(1000);
+  asks->show();
+  EXPECT_EQ(taps(1, 300), "yes ");
+}
+
 TEST_F(Pointer, aHandlerMayTakeDownWhatWasTapped) {
   left->clickHandler = on([this] { window->removeSelf(), window = nullptr, left = nullptr; });
   tap(120, 120);

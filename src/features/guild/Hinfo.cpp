@@ -102,8 +102,12 @@ class HuserList : public hanghui_chengyuanUI {
   std::vector<H_uservo> people_;
 };
 
-struct Applicant : Counted {
+struct Applicant : List::Entry {
   explicit Applicant(HcSqvo data) : data(std::move(data)) {}
+  bool isSame(const List::Entry& other) const override {
+    auto* one = dynamic_cast<const Applicant*>(&other);
+    return one && one->data.id == data.id;
+  }
   const HcSqvo data;
 };
 

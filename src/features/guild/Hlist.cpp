@@ -16,8 +16,12 @@ using namespace Hanghui;
 
 namespace {
 
-struct GuildRow : Counted {
+struct GuildRow : List::Entry {
   explicit GuildRow(Hhvo data) : data(std::move(data)) {}
+  bool isSame(const List::Entry& other) const override {
+    auto* one = dynamic_cast<const GuildRow*>(&other);
+    return one && one->data.id == data.id;
+  }
   Hhvo data;
 };
 

@@ -121,8 +121,9 @@ class NewteamView : public zuduiUI {
   void setData() {
     Value rows = Value::list();
     for (const Ref<UsData>& one : values()) rows.push(rowOf(*one, Definitions::getScene(one->sceneId).name));
-    if (rows.size() != members->array().size()) members->setSelectedIndex(-1);
+    const Int64 chosen = idOf(members->selectedItem());
     members->setArray(rows);
+    if (idOf(members->selectedItem()) != chosen) members->setSelectedIndex(-1);  // he has left
     mine->setSelectedIndex(!isTeam());
     combo_wp->setSelectedIndex(std::clamp(Setting::team, 0, 2));
     MyteamKinChange();

@@ -91,6 +91,7 @@ void DialogManager::open(Box& box, const Ref<Dialog>& dialog) {
   if (dialog->popupCenter || &box == modal_) dialog->place();
   box.addChild(dialog);
   showWhole(*dialog);
+  App::mouse->changed(*dialog);
 }
 
 void DialogManager::fit() {

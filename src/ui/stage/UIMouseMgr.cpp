@@ -5,6 +5,7 @@
 
 #include "platform/TouchTime.h"
 #include "ui/Dialog.h"
+#include "ui/List.h"
 #include "ui/Place.h"
 #include "ui/UIImage.h"
 #include "ui/stage/App.h"
@@ -12,6 +13,11 @@
 namespace {
 constexpr int64_t doubleTapTime = 300;
 int64_t answered = 0;  // when all that the last tap led to was done
+// Touches that follow each other faster than this, and nearer, are for the same thing.
+constexpr int64_t quick = 400;
+constexpr double near = 48;
+// So long nobody has seen what has come, and so long whoever taps on and on needs to stop.
+constexpr int64_t unseen = 200, unread = 800;
 
 // The component and those that it lies in, from the bottom up. Held, because a handler may take any of them
 // down.
@@ -53,6 +59,16 @@ bool answersTaps(const UIBase3D* component) {
 const Dialog* windowOf(const Node3D* node) {
   while (node && !dynamic_cast<const Dialog*>(node)) node = node->parent();
   return static_cast<const Dialog*>(node);
+}
+
+const List* listOf(const Node3D* node) {
+  while (node && !dynamic_cast<const List*>(node)) node = node->parent();
+  return static_cast<const List*>(node);
+}
+
+// It stands over all else: a window, or a box above them.
+bool covers(const UIBase3D* component) {
+  return dynamic_cast<const Dialog*>(component) || component->parent() == App::main.get();
 }
 
 // Whether the place, in the node's own units, is one where something of it can be.
@@ -115,24 +131,26 @@ void UIMouseMgr::hover(Touch& touch, PointerEvent event) {
 
 void UIMouseMgr::begin(int touch, double screenX, double screenY) {
   cancel(touch);  // its end got lost
+  const Point finger{screenX / StageObj::scaleX, screenY / StageObj::scaleY};
+  const auto isNear = [&](Point there) { return std::hypot(finger.x - there.x, finger.y - there.y) < near; };
+  const int64_t now = TouchTime::now();
+  if (now - lastTouchTime_ > quick || !isNear(lastTouchPlace_)) series_ = now;
+  lastTouchTime_ = now, lastTouchPlace_ = finger;
   // The second of two quick taps is not for what lay below a window or a button that the first one took away,
   // or that slides away, nor for a window that has come over it.
-  constexpr int64_t quick = 400;
-  constexpr double near = 48;
-  const int64_t now = TouchTime::now();
   const Point there = lastTapPlace_;
-  const bool again =
-      lastTapTime_ && now > lastTapTime_ && now <= answered + quick &&
-      std::hypot(screenX / StageObj::scaleX - there.x, screenY / StageObj::scaleY - there.y) < near;
+  const bool again = lastTapTime_ && now > lastTapTime_ && now <= answered + quick && isNear(there);
   if (again) {
     const Ref<UIBase3D> before = lastTap_.get();
     const UIBase3D* lies = hitTest(there.x, there.y);
-    const bool isThere = before && (Place::within(lies, before) || liesAt(before, there));
+    const bool isNext = listOf(lies) && listOf(lies) == listOf(before);  // the row after it, see changed()
+    const bool isThere = before && (isNext || Place::within(lies, before) || liesAt(before, there));
     if (!isThere || windowOf(lies) != windowOf(before)) return;
   }
   PointerEvent event = at(PointerEvent::down, touch, screenX, screenY);
   const bool inWorld = !event.hit && !isOffAt(place());
-  touches_.push_back({touch, event.hit, nullptr, nullptr, false, inWorld, place(), place()});
+  touches_.push_back(
+      {touch, event.hit, nullptr, nullptr, false, inWorld, place(), place(), isNew(event.hit)});
   Line under = line(event.hit);
   hover(touches_.back(), event);
   send(under, event, PointerEvent::down);
@@ -177,14 +195,15 @@ void UIMouseMgr::end(int touch, double screenX, double screenY) {
     // The tap is for the deepest component that was both pressed and released, and for those it lies in. What
     // has slid away below a finger that kept still, or was covered, is what it was for, too.
     const bool still = std::hypot(event.x - its.from.x, event.y - its.from.y) < dragStart;
-    const bool meant = still && answersTaps(its.down.get()) && !Place::within(event.hit, its.down.get());
+    const bool meant =
+        !its.strays && still && answersTaps(its.down.get()) && !Place::within(event.hit, its.down.get());
     for (const Ref<UIBase3D>& component : pressed)
       if (meant || Place::within(event.hit, component)) tapped.push_back(component);
     send(pressed, event, PointerEvent::up);
     send(without(under, its.down), event, PointerEvent::up);
     send(over, event, PointerEvent::out);
     if (meant) event.hit = tapped.front();
-    tap(tapped, event);
+    if (!its.strays) tap(tapped, event);
   }
   bool missed = its.world && !event.hit;
   stage.SendEvent(GLTouchEvent::TOUCH_END, event);
@@ -202,9 +221,29 @@ void UIMouseMgr::tap(const Line& tapped, const PointerEvent& event) {
   lastTap_ = tapped.front();
   lastTapTime_ = now;
   lastTapPlace_ = {event.x, event.y};
+  tapping_ = true;
   send(tapped, event, PointerEvent::tap);
   if (again) send(tapped, event, PointerEvent::doubleTap);
   answered = Clock::now();
+  tapping_ = false;
+}
+
+void UIMouseMgr::changed(UIBase3D& what, bool moved) {
+  if (tapping_) return;
+  for (Touch& its : touches_)
+    if (!moved && Place::within(its.down.get(), &what)) its.strays = true;
+  const int64_t now = Clock::now();
+  std::erase_if(news_, [&](const News& one) { return one.what == &what || one.since < now - unread; });
+  news_.push_back({&what, now});
+}
+
+bool UIMouseMgr::isNew(const UIBase3D* component) const {
+  return std::ranges::any_of(news_, [&](const News& one) {
+    const int64_t since = TouchTime::now() - one.since;
+    if (!since || std::abs(since) > unread || !one.what || !Place::within(component, one.what.get()))
+      return false;
+    return since <= unseen || (series_ < one.since && covers(one.what));
+  });
 }
 
 void UIMouseMgr::cancel(int touch) {

@@ -26,6 +26,13 @@ class UIMouseMgr : public Counted {
   bool claim(int touch, UIBase3D* component);
   bool isDown(int touch) const;  // that finger, as far as anybody told
 
+  // Something has come, or has become something else, and no tap has led to it: whoever touches it in the
+  // next moment, or is down on it, still means what was there before. What has only `moved` remains what it
+  // is for a finger that is down on it.
+  void changed(UIBase3D& what, bool moved = false);
+  bool isTapping() const { return tapping_; }   // what a tap leads to at once
+  bool isNew(const UIBase3D* component) const;  // a tap on it would still be for what was there
+
   // The component under the finger at the last event; null when there was none.
   UIBase3D* currentTarget() const { return target_; }
   int touch() const { return last_.touch; }           // which finger that was
@@ -44,8 +51,13 @@ class UIMouseMgr : public Counted {
     Weak<UIBase3D> over;   // what it is over
     Weak<UIBase3D> owner;  // who claimed it
     bool claimed = false;
-    bool world = false;  // came down beside the interface
-    Point place, from;   // now, and where it came down
+    bool world = false;   // came down beside the interface
+    Point place, from;    // now, and where it came down
+    bool strays = false;  // something else has come below it: no tap
+  };
+  struct News {
+    Weak<UIBase3D> what;
+    int64_t since;
   };
   Touch* find(int touch);
   PointerEvent at(PointerEvent::Kind kind, int touch, double screenX, double screenY);
@@ -59,4 +71,8 @@ class UIMouseMgr : public Counted {
   bool doubled_ = false;  // it was the second of two
   Point lastTapPlace_;  // another finger may have moved since
   int64_t lastTapTime_ = 0;
+  bool tapping_ = false;
+  std::vector<News> news_;
+  Point lastTouchPlace_;
+  int64_t lastTouchTime_ = 0, series_ = 0;  // when the first of the quick touches there came
 };
