@@ -13,8 +13,9 @@ void Quantity::ask(const Question& question) {
   only->show(question);
 }
 bool Quantity::isAsking() { return only && only->isPopup(); }
-void Quantity::dismiss() {
+int Quantity::dismiss() {
   if (isAsking()) only->close();
+  return only ? only->num_ : 1;
 }
 
 Quantity::Quantity() {
