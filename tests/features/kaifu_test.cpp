@@ -63,7 +63,7 @@ struct OnServer : Screen, InGame {
     return writeJson(role["items"]) + writeJson(role["money"]) + role["exp"].s();
   }
   // What gives something, else the tab behind which something does.
-  static UIBase3D* offered(const Box& place) {
+  static UIBase3D* offered(Box& place) {
     if (UIBase3D* deed = deedOn(place)) return deed;
     auto* page = dynamic_cast<awardsUI*>(place.getChildAt(0));
     if (!page || !page->parts->visible()) return nullptr;
@@ -71,9 +71,11 @@ struct OnServer : Screen, InGame {
            : page->second->visible() ? page->parts->items()[1].get()
                                      : nullptr;
   }
-  static UIButton* deedOn(const Node3D& node) {
+  static UIButton* deedOn(Node3D& node) {
     constexpr std::string_view deeds[] = {"领取", "签到", "兑换", "购买", "金币找回"};
-    for (const auto& child : node.children()) {
+    std::vector<Ref<Node3D>> parts(node.children().begin(), node.children().end());
+    if (auto* list = dynamic_cast<List*>(&node)) parts = {list->cells().begin(), list->cells().end()};
+    for (const auto& child : parts) {
       auto* component = dynamic_cast<UIBase3D*>(child.get());
       if (component && !component->visible()) continue;
       auto* button = dynamic_cast<UIButton*>(component);
