@@ -105,7 +105,8 @@ void UIButton::changes() {
   seen ? callLater(on<&UIButton::changed>(this)) : void(said_ = says());
 }
 void UIButton::changed() {
-  if (std::exchange(said_, says()) != said_) App::mouse->changed(*this);
+  const std::string before = std::exchange(said_, says());
+  if (before != said_ && before != " ") App::mouse->changed(*this);  // without words it said nothing else
 }
 
 Ref<UILabel> UIButton::makeLabel() {

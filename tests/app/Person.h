@@ -137,6 +137,7 @@ struct Person : testing::Test {
       const Point place = middle(component);
       return App::mouse->isNew(App::mouse->hitTest(place.x, place.y));
     };
+    App::render.renderAll();  // what has changed is told by then
     while (there && isNew()) frames(1);
   }
   void tap(const std::string& what) {

@@ -36,6 +36,7 @@ struct Screen {
   static void tap(const UIBase3D& component) {
     const Weak<const UIBase3D> there(&component);
     auto place = [&] { return component.localToGlobal({component.width() / 2, component.height() / 2}); };
+    App::render.renderAll();  // what has changed is told by then
     Point middle = place();
     for (; App::mouse->isNew(App::mouse->hitTest(middle.x, middle.y)); middle = place()) {
       pass(50);
