@@ -209,6 +209,9 @@ TEST_F(Pointer, aTapIsForWhatTheButtonSaid) {
   EXPECT_TRUE(says("wait", "enter", 300));
   EXPECT_TRUE(says("rise (12)", "rise (11)", 100)) << "it only counts";
   EXPECT_TRUE(says("rise", "rise", 100));
+  TouchTime::ago = 60;
+  EXPECT_FALSE(says("wait", "enter", 20)) << "the finger was there before, and was heard of late";
+  TouchTime::ago = 0;
 
   press(120, 120);
   left->setLabel("fall");
