@@ -256,7 +256,7 @@ TEST_F(Sleepless, seesTheNewDayInEveryWindow) {
   // after 15 seconds.
   seesInEveryWindow([this] { nearMidnight(); },
                     [this] {
-                      play(4 * before);
+                      play(5 * before);
                       answers();
                     },
                     {"gaiming", "xuanzeyingxiong"});
