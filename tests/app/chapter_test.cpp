@@ -184,12 +184,7 @@ TEST_F(Chapter, theHandLeadsToWhatIsToBeWorn) {
   Person::signIn();
   auto follows = [&] {
     frames(20);
-    if (const UIClip* hand = shownHand(); hand && hand->visible()) {
-      const Point at = hand->localToGlobal({tip, tip});
-      App::mouse->begin(0, at.x * StageObj::scaleX, at.y * StageObj::scaleY);
-      frames(3);
-      App::mouse->end(0, at.x * StageObj::scaleX, at.y * StageObj::scaleY);
-    }
+    if (const UIClip* hand = shownHand(); hand && hand->visible()) put(hand->localToGlobal({tip, tip}));
     return TaskDataManager::getTruckTask()->tState == TaskConfig::DELIVER && !UIopenManager::isOpen("beibao");
   };
   EXPECT_EQ(quest(), clothes);
