@@ -48,7 +48,7 @@ TEST_F(Renowned, isCalledByWhatHeDid) {
 
   // He leads the guild that breaks the seal, until another one does.
   const auto guild = [](int id, const Value& leader) {
-    const Value people = Value::list({Value::object({{"id", leader}, {"post", 0}})});
+    const Value people = Value::list({Value::object({{"id", leader}, {"name", "p"}, {"post", 0}})});
     return Value::object({{"id", id}, {"name", "g"}, {"people", people}});
   };
   realm->state.set("guilds", Value::list({guild(1, role()["id"]), guild(2, 7)}));
