@@ -168,7 +168,7 @@ TEST_F(Pointer, aFingerThatSlidOntoTheNextButtonCanTapItAtOnce) {
   EXPECT_EQ(after([] { tap(320, 120); }), "right window ");
 }
 
-TEST_F(Pointer, whatSlidesAwayBelowAFingerOrIsCoveredIsTapped) {
+TEST_F(Pointer, whatSlidesAwayBelowAFingerIsTapped) {
   press(120, 120);
   left->setY(250);  // a line has come above it
   EXPECT_EQ(after([] { release(122, 120); }), "left window ");
@@ -177,7 +177,7 @@ TEST_F(Pointer, whatSlidesAwayBelowAFingerOrIsCoveredIsTapped) {
   auto news = make<Dialog>();
   news->uirect = Rect{0, 0, 600, 400};
   App::addChild(news);
-  EXPECT_EQ(after([] { release(120, 270); }), "left window ");
+  EXPECT_EQ(after([] { release(120, 270); }), "") << "perhaps the world is being left";
   news->removeSelf();
   Clock::advance(500);
   press(120, 270);

@@ -193,10 +193,10 @@ void UIMouseMgr::end(int touch, double screenX, double screenY) {
   } else if (!its.world) {
     Line pressed = line(its.down), under = line(event.hit), over = line(its.over);
     // The tap is for the deepest component that was both pressed and released, and for those it lies in. What
-    // has slid away below a finger that kept still, or was covered, is what it was for, too.
+    // has slid away below a finger that kept still is what it was for, too; what was covered is not.
     const bool still = std::hypot(event.x - its.from.x, event.y - its.from.y) < dragStart;
     const bool meant =
-        !its.strays && still && answersTaps(its.down.get()) && !Place::within(event.hit, its.down.get());
+        !its.strays && still && answersTaps(its.down.get()) && !liesAt(its.down.get(), place());
     for (const Ref<UIBase3D>& component : pressed)
       if (meant || Place::within(event.hit, component)) tapped.push_back(component);
     send(pressed, event, PointerEvent::up);
