@@ -181,11 +181,16 @@ void List::initItems() {
 
 void List::setArray(const Value& records) {
   exeCallLater(on<&List::changeCells>(this));
-  array_ = records.isList() ? records : Value::list();
+  const Value old = std::exchange(array_, records.isList() ? records : Value::list());
   totalPage_ = int(std::ceil(double(length()) / (repeatX() * repeatY())));
   if (selectedIndex_ >= 0 && !mayBeSame(selected_, array_[selectedIndex_])) {
-    auto found = std::ranges::find_if(array_, [&](const Value& record) { return isSame(selected_, record); });
-    if (found != array_.end()) selectedIndex_ = int(found - array_.begin());
+    // One that looked like it before, and lies where it lay, is another one.
+    auto isIt = [&](int i) {
+      return isSame(selected_, array_[i]) && (old == array_ || !isSame(selected_, old[i]));
+    };
+    int index = 0;
+    while (index < length() && !isIt(index)) ++index;
+    if (index < length()) selectedIndex_ = index;
   }
   selectedIndex_ = std::min(selectedIndex_, length() - 1);
   selected_ = array_[selectedIndex_];

@@ -264,6 +264,13 @@ TEST_F(Lists, theChoiceGoesWithItsRecord) {
   EXPECT_EQ(list->selectedItem().s(), "bert");
   EXPECT_TRUE(chosen(2));
   EXPECT_FALSE(chosen(1));
+
+  // Two rings look alike until a stone comes into one.
+  auto ring = [](int stones) { return Value::object({{"title", "ring " + std::to_string(stones)}}); };
+  list->setArray(Value::list({ring(0), ring(0)}));
+  list->setSelectedIndex(0);
+  list->setArray(Value::list({ring(1), ring(0)}));
+  EXPECT_EQ(list->selectedIndex(), 0) << "the other one was there before";
 }
 
 TEST_F(Lists, whatComesAboveDoesNotMoveWhatIsRead) {
