@@ -273,6 +273,15 @@ TEST_F(Lists, theChoiceGoesWithItsRecord) {
   EXPECT_EQ(list->selectedIndex(), 0) << "the other one was there before";
 }
 
+TEST_F(Lists, aChoiceMayScrollAway) {
+  scrolling(50);
+  list->scrollTo(40);
+  list->selectHandler = on([this](int) { list->scrollTo(0); });
+  tap(250, 120);
+  EXPECT_EQ(list->selectedIndex(), 40);
+  EXPECT_EQ(view(), "r0@0 r1@50 r2@100 ");
+}
+
 TEST_F(Lists, whatComesAboveDoesNotMoveWhatIsRead) {
   scrolling(50);
   list->setArray(records(50));
