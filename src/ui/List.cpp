@@ -33,7 +33,8 @@ bool isSameEntry(const Value& one, const Value& other) {
 // Nothing has changed, though it may have been told anew.
 bool isEqual(const Value& one, const Value& other) {
   if (one == other || isSameEntry(one, other)) return true;
-  if (one.kind() != other.kind() || one.size() != other.size() || !one.size()) return false;
+  if (one.kind() != other.kind() || one.size() != other.size()) return false;
+  if (!one.isList() && !one.isObject()) return false;
   for (size_t i = 0; i < one.size(); ++i)
     if (one.key(i) != other.key(i) || !isEqual(one.begin()[i], other.begin()[i])) return false;
   return true;

@@ -255,6 +255,8 @@ TEST_F(Lists, aTapIsForTheRowThatWasThere) {
 
   auto skill = [](int level) { return Value::list({Value::object({{"name", "fire"}, {"level", level}})}); };
   EXPECT_NE(tapsWhile(skill(1), skill(2), 50, 100), "") << "it has only risen, and goes on to";
+  auto alone = [] { return Value::list({Value::object({{"friends", Value::list()}})}); };
+  EXPECT_NE(tapsWhile(alone(), alone(), 50, 100), "") << "it was only told anew";
 }
 
 TEST_F(Lists, theChoiceGoesWithItsRecord) {
