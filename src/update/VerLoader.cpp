@@ -86,14 +86,15 @@ class Check : public Counted {
 
  private:
   // Without the news nothing that is downloaded can be kept, so one moment without a line does not decide it.
-  // Whom nobody answers at all plays with what the device has, and does not wait for that three times.
+  // Whom nobody answers at all plays with what the device has, and does not wait for that three times. After
+  // the token somebody is there.
   void ask(const std::string& url, void (Check::*then)(HttpReply&), int tries = 3) {
     HttpRequest request;
     request.url = url;
     if (then == &Check::arrived) request.progress = progress_;
     request.patience = patience;
     Http::send(std::move(request), on(this, [=, this, askedAt = Clock::now()](HttpReply& reply) {
-                 const bool isLast = tries == 1 || isSilent(reply, askedAt);
+                 const bool isLast = tries == 1 || (then == &Check::told && isSilent(reply, askedAt));
                  if (reply.ok() || reply.status >= 400 || isLast) return (this->*then)(reply);
                  Loop::timer.doOnce(pauseBetweenTries, on(this, [=, this] { ask(url, then, tries - 1); }));
                }));

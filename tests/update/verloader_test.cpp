@@ -104,6 +104,21 @@ TEST_F(Updates, beginWithWhatIsThereWhenNobodyAnswers) {
   }
 }
 
+// Who has heard that there is something new has a line, and one pause of it does not hide the news.
+TEST_F(Updates, askOnAfterTheTokenHasCome) {
+  auto answer = realm->web->answer;
+  bool pause = true;
+  realm->web->answer = [&](const WebServer::Request& request) {
+    if (!request.path.ends_with("v2.dat") || !std::exchange(pause, false)) return answer(request);
+    Clock::advance(10'000);
+    return WebServer::Answer{0, {}};  // no status is no answer
+  };
+  check();
+  EXPECT_FALSE(pause);
+  EXPECT_EQ(asked([&] { EXPECT_EQ(load("assets/a.txt"), "first"); }), 1);
+  EXPECT_EQ(asked([&] { EXPECT_EQ(load("assets/a.txt"), "first"); }), 0);  // it could be kept
+}
+
 // Yesterday's texts are better than none; a module and layouts of two versions are not.
 TEST_F(Updates, useTheOldCopyWhenTheNewOneCannotBeHad) {
   offer("pw7/ui_xml.dat", "layouts");
