@@ -27,7 +27,7 @@ namespace {
 constexpr int splashTime = 1500;
 
 constexpr int deviceTime = 3000;  // milliseconds for the native side to tell the channel's code
-constexpr int quietTime = 3000;   // that one step may take before the player hears why he waits
+constexpr int quietTime = 3000;   // without a step or a byte, before the player hears why he waits
 
 // What the service wants to know of every client, and some of what it wants to know besides.
 RequestUtil::Parameters about(RequestUtil::Parameters more) {
@@ -100,16 +100,20 @@ void GameLoader::deviceTold() {
 void GameLoader::show(const std::string& label, int percent) {
   lod_->setLables(label);
   lod_->setpercent(percent);
+  goesOn();
+}
+
+void GameLoader::goesOn() {
   lod_->setMtishi("");
   App::timer.doOnce(quietTime, on<&GameLoader::stillQuiet>(this));
 }
-
 void GameLoader::stillQuiet() {
   if (lod_ && Malert::showing.empty()) lod_->setMtishi("网络有点慢，再等几秒");
 }
 
 void GameLoader::progress(int64_t received, int64_t expected) {
   lod_->setpercent(expected > 0 ? int(100 * received / expected) : 0);
+  goesOn();
 }
 
 void GameLoader::failed(const std::string& text, Handler<> again) {

@@ -55,6 +55,12 @@ struct Start : Updates {
   Ref<GameLoader> loader;
 };
 
+bool isRead(std::string_view text, const Node3D& within = *App::main) {
+  auto label = dynamic_cast<const UILabel*>(&within);
+  return (label && label->text().find(text) != std::string::npos) ||
+         std::ranges::any_of(within.children(), [&](auto& child) { return isRead(text, *child); });
+}
+
 }  // namespace
 
 TEST_F(Start, endsInARunningGame) {
@@ -116,4 +122,29 @@ TEST_F(Start, runsNoGameThatThePublisherDidNotSign) {
   offer("pw7/WebMain.gmod.sig", std::string(textOf(good)));
   publish(300);
   EXPECT_EQ(run(), "加载主程序字节出错");
+}
+
+// A new version takes its time on any line, and the bar shows that it comes.
+TEST_F(Start, callsNoLineSlowThatBringsSomething) {
+  GameModule::start = nullptr;
+  expectWarning("not signed by the publisher", true);
+  offer("pw7/WebMain.gmod", "refused");
+  offer("pw7/WebMain.gmod.sig", std::string(64, 'x'));
+  publish(200);
+  run();
+  offer("pw7/WebMain.gmod", std::string(28, 'x'));
+  publish(300);
+  int parts = 0, slow = 0;
+  auto answer = realm->web->answer;
+  realm->web->answer = [&](const WebServer::Request& request) {
+    const bool isModule = request.path.ends_with(".gmod");
+    if (isModule) ++parts, slow += isRead("网络有点慢");
+    realm->web->cutAfter = isModule ? 2 : -1;
+    return answer(request);
+  };
+  const int64_t begun = Clock::now();
+  again();
+  EXPECT_GT(Clock::now() - begun, 4000);
+  EXPECT_EQ(parts, 14);
+  EXPECT_EQ(slow, 0);
 }
