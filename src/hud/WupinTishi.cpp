@@ -29,7 +29,7 @@ class WupinTishi : public Offer {
 
   void showItem(const PropsVO& item) {
     item_ = item;
-    view_->check_tishi->setSelected(false);
+    view_->check_tishi->setSelected(FuzhuDatacontrol::get(FuzhuDatacontrol::IsUserItem));
     view_->item_img->setDataSource(Ref<PropsVO>(const_cast<PropsVO*>(&item)));
     view_->wupinmingzi->setText(item.name);
     view_->wupinmingzi->setColor(ColorUtil::quality(item.color));

@@ -1,3 +1,4 @@
+#include "game/FuzhuDatacontrol.h"
 #include "game/RedDot.h"
 #include "item/Owner.h"
 #include "item/UseItem.h"
@@ -71,4 +72,12 @@ TEST_F(Gifts, whatIsReceivedIsOfferedUntilItsPlayerWantsNoMoreQuestions) {
   EXPECT_FALSE(prompt());
   EXPECT_TRUE(until([&] { return !has(); }));
   EXPECT_FALSE(RedDot::lit("beibao"));
+
+  // A box that he has to choose from asks him all the same, and opening it brings no other questions back.
+  Definitions::addAll(*readJson(R"({"210400001": {"name": "木匣", "type": 5, "use_show": 1}})"), "item");
+  Character(*realm, *realm->player(role()["id"].l())).give(210400001, 1, Character::got);
+  ASSERT_TRUE(until([&] { return bool(prompt()); }));
+  tap(*prompt()->shiyong);
+  EXPECT_TRUE(until([] { return bool(View::shown(xiaoxi_renxuanUI::path, *App::dialog)); }));
+  EXPECT_TRUE(FuzhuDatacontrol::get(FuzhuDatacontrol::IsUserItem));
 }
