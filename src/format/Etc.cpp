@@ -138,8 +138,9 @@ void encode(bool alpha, const Bitmap& row, Bytes& blocks) {
   auto write = [&blocks](uint64_t bits) {
     for (int shift = 56; shift >= 0; shift -= 8) blocks.push_back(uint8_t(bits >> shift));
   };
-  std::array<Sixteen, 3> colours;
-  Sixteen covers;
+  std::array<Sixteen, 3> colours, before;
+  Sixteen covers, coversBefore;
+  const size_t size = alpha ? 16 : 8;
   for (int left = 0; left < row.width; left += 4) {
     for (int i = 0; i < 16; ++i) {
       const int x = std::min(left + i / 4, row.width - 1), y = i % 4;
@@ -147,6 +148,11 @@ void encode(bool alpha, const Bitmap& row, Bytes& blocks) {
       for (size_t c = 0; c < 3; ++c) colours[c][size_t(i)] = pixel[c];
       covers[size_t(i)] = pixel[3];
     }
+    if (left && colours == before && covers == coversBefore) {  // much is empty, or the same all over
+      for (size_t i = 0; i < size; ++i) blocks.push_back(blocks[blocks.size() - size]);
+      continue;
+    }
+    before = colours, coversBefore = covers;
     if (alpha) write(encodeAlpha(covers));
     const bool isHidden = alpha && std::ranges::count(covers, 0) == 16;
     write(isHidden ? 0 : encodeColours(colours));
