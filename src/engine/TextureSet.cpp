@@ -5,6 +5,7 @@
 #include "base/Log.h"
 #include "engine/Instance3D.h"
 #include "format/ATFDecoder.h"
+#include "format/Etc.h"
 #include "platform/Worker.h"
 
 namespace {
@@ -93,10 +94,27 @@ bool TextureSet::update(Instance3D& instance) {
 }
 
 bool TextureSet::prepare(const Instance3D& instance) {
-  if (!data_.empty() || source_ == Source::target || instance.gpu->alive(texture_)) return true;
-  if (!reloader || instance.frameCounter < retryTime_) return true;
-  if (!std::exchange(uploading_, true)) reloader->reload(*this);
-  return !uploading_;
+  if (source_ == Source::target || instance.gpu->alive(texture_)) return true;
+  if (data_.empty() && !uploading_) {
+    if (!reloader || instance.frameCounter < retryTime_) return true;
+    uploading_ = true;
+    reloader->reload(*this);
+  }
+  return !uploading_ && !translate(instance);
+}
+
+// That takes a while: no frame waits for it.
+bool TextureSet::translate(const Instance3D& instance) {
+  if (source_ != Source::container || format_ == TextureFormat::rgba || data_.empty()) return false;
+  if (translated_ || instance.gpu->readsDxt()) return false;
+  uploading_ = true;
+  auto file = std::make_shared<Bytes>(std::exchange(data_, Bytes()));
+  Worker::run([file] { becomeEtc(*file); }, on(this, [this, file] {
+                uploading_ = false;
+                translated_ = true;
+                data_ = std::move(*file);
+              }));
+  return true;
 }
 
 void TextureSet::bind(Instance3D& instance, int sampler, Sampling sampling) {
@@ -104,7 +122,7 @@ void TextureSet::bind(Instance3D& instance, int sampler, Sampling sampling) {
 }
 
 void TextureSet::restore(Bytes container) {
-  uploading_ = false;
+  uploading_ = translated_ = false;
   data_ = std::move(container);
   if (source_ != Source::container) {
     if (data_.size() != sizeOf(format_, width_, height_)) data_ = Bytes();

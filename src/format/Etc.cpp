@@ -159,8 +159,6 @@ void encode(bool alpha, const Bitmap& row, Bytes& blocks) {
   }
 }
 
-}  // namespace
-
 // Row by row: what is small stays near the processor.
 Bytes etcOf(ATFDecoder::Kind kind, int width, ByteView blocks) {
   Bytes all;
@@ -168,4 +166,14 @@ Bytes etcOf(ATFDecoder::Kind kind, int width, ByteView blocks) {
   for (size_t row = ATFDecoder::levelSize(kind, width, 4); blocks.size() >= row; blocks = blocks.subspan(row))
     encode(kind == ATFDecoder::Kind::dxt5, decodeDxt(kind, width, 4, blocks.first(row)), all);
   return all;
+}
+
+}  // namespace
+
+void becomeEtc(Bytes& container) {
+  auto file = ATFDecoder::read(container);
+  if (!file || file->kind == ATFDecoder::Kind::rgba) return;
+  const ByteView picture = file->levels[0];
+  std::ranges::copy(etcOf(file->kind, file->width, picture),
+                    container.begin() + (picture.data() - container.data()));
 }

@@ -1,5 +1,6 @@
 #pragma once
 #include "format/ATFDecoder.h"
 
-// The blocks of a DXT1 or DXT5 picture as ETC2, which every phone reads. They take as many bytes.
-Bytes etcOf(ATFDecoder::Kind kind, int width, ByteView blocks);
+// Makes the blocks of the container's DXT picture ETC2, which every phone reads and which takes as many
+// bytes. The header stays; other pictures do, too.
+void becomeEtc(Bytes& container);

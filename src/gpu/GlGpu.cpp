@@ -6,7 +6,6 @@
 #include <cstring>
 
 #include "base/Log.h"
-#include "format/Etc.h"
 
 namespace {
 
@@ -44,6 +43,10 @@ out vec4 color;
 )";
 
 static_assert(Gpu::vertexConstants == 64 && Gpu::fragmentConstants == 32, "as declared above");
+
+bool isCompressed(TextureFormat format) {
+  return format == TextureFormat::dxt1 || format == TextureFormat::dxt5;
+}
 
 GLuint compile(GLenum stage, std::initializer_list<std::string_view> parts) {
   GLuint shader = glCreateShader(stage);
@@ -139,6 +142,11 @@ GpuId GlGpu::add(Kind kind, unsigned name, TextureFormat format) {
   return first_ + GpuId(things_.size() - 1);
 }
 
+unsigned GlGpu::innerOf(TextureFormat compressed) const {
+  if (compressed == TextureFormat::dxt1) return dxt_ ? dxt1Format : GL_COMPRESSED_RGB8_ETC2;
+  return dxt_ ? dxt5Format : GL_COMPRESSED_RGBA8_ETC2_EAC;
+}
+
 GpuId GlGpu::createTexture(int width, int height, TextureFormat format, bool target) {
   if (!context_) return 0;
   GLint largest = 0;
@@ -149,12 +157,8 @@ GpuId GlGpu::createTexture(int width, int height, TextureFormat format, bool tar
   glActiveTexture(GL_TEXTURE0 + samplers);  // one that no sampler reads
   glBindTexture(GL_TEXTURE_2D, name);
   GLenum inner = GL_RGBA8;
-  switch (format) {
-    case TextureFormat::rgba: break;
-    case TextureFormat::glyphs: inner = GL_RG8; break;
-    case TextureFormat::dxt1: inner = dxt_ ? dxt1Format : GL_COMPRESSED_RGB8_ETC2; break;
-    case TextureFormat::dxt5: inner = dxt_ ? dxt5Format : GL_COMPRESSED_RGBA8_ETC2_EAC; break;
-  }
+  if (format == TextureFormat::glyphs) inner = GL_RG8;
+  if (isCompressed(format)) inner = innerOf(format);
   glGetError();  // of something before
   glTexStorage2D(GL_TEXTURE_2D, 1, inner, width, height);
   if (glGetError() == GL_OUT_OF_MEMORY) {
@@ -185,16 +189,9 @@ void GlGpu::uploadTexture(GpuId texture, PixelRect part, ByteView pixels) {
   glActiveTexture(GL_TEXTURE0 + samplers);
   glBindTexture(GL_TEXTURE_2D, thing.name);
   auto [x, y, width, height] = part;
-  const bool alpha = thing.format == TextureFormat::dxt5;
-  if (alpha || thing.format == TextureFormat::dxt1) {
-    GLenum inner = alpha ? dxt5Format : dxt1Format;
-    Bytes others;
-    if (!dxt_) {  // as most phones: plain pixels would take four to eight times the memory
-      inner = alpha ? GL_COMPRESSED_RGBA8_ETC2_EAC : GL_COMPRESSED_RGB8_ETC2;
-      pixels = others = etcOf(alpha ? ATFDecoder::Kind::dxt5 : ATFDecoder::Kind::dxt1, width, pixels);
-    }
-    glCompressedTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, inner, GLsizei(pixels.size()),
-                              pixels.data());
+  if (isCompressed(thing.format)) {
+    glCompressedTexSubImage2D(GL_TEXTURE_2D, 0, x, y, width, height, innerOf(thing.format),
+                              GLsizei(pixels.size()), pixels.data());
   } else {
     bool glyphs = thing.format == TextureFormat::glyphs;
     glPixelStorei(GL_UNPACK_ALIGNMENT, glyphs ? 2 : 4);

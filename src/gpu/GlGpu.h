@@ -21,6 +21,7 @@ class GlGpu : public Gpu {
     return GpuId(id - first_) < things_.size() && things_[id - first_].name;
   }
 
+  bool readsDxt() const override { return dxt_; }
   GpuId createTexture(int width, int height, TextureFormat format, bool target) override;
   GpuId createBuffer(size_t size, bool indices, bool rotating) override;
   GpuId createProgram(std::string_view vertex, std::string_view fragment) override;
@@ -52,6 +53,7 @@ class GlGpu : public Gpu {
     unsigned name = 0;
     bool rotating = false, indices = false;
   };
+  unsigned innerOf(TextureFormat compressed) const;  // what the driver calls it
   // The constants of one stage. They belong to the context, as materials see it, and to the program, as the
   // driver does: each program is told before it draws what changed since its last time.
   using Constants = std::vector<float>;
@@ -73,7 +75,7 @@ class GlGpu : public Gpu {
   Ref<Window> window_;
   void* context_ = nullptr;
   bool refused_ = false;       // the last try to get one failed
-  bool dxt_ = false;           // the driver reads DXT; any other gets ETC2
+  bool dxt_ = false;           // the driver reads it; few phones do
   std::vector<Thing> things_;  // by id, from first_ on
   std::unordered_map<GpuId, Program> programs_;
   std::unordered_map<GpuId, Target> targets_;

@@ -14,8 +14,8 @@ using GpuId = uint32_t;
 enum class TextureFormat : uint8_t {
   rgba,    // 4 bytes a pixel: red, green, blue, alpha
   glyphs,  // 2 bytes a pixel: the ink of a letter, and the soft edge around it
-  dxt1,    // 8 bytes a block of 4 x 4 pixels
-  dxt5,    // 16 bytes a block
+  dxt1,    // 8 bytes a block of 4 x 4 pixels; of ETC2 where the device reads no DXT
+  dxt5,    // 16 bytes a block, with alpha
 };
 
 enum class Sampling : uint8_t { linear, nearest, linearRepeat, nearestRepeat };
@@ -56,6 +56,8 @@ class Gpu : public Counted {
   virtual void drop() = 0;
   virtual bool restore() = 0;  // false when there is no context to be had now
   virtual std::string driver() const = 0;
+  // Else what is compressed has to come as ETC2, see format/Etc.h.
+  virtual bool readsDxt() const { return true; }
   virtual bool alive(GpuId id) const = 0;
   struct Count {
     int textures = 0, vertexBuffers = 0, indexBuffers = 0;

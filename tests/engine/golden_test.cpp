@@ -7,6 +7,7 @@
 #include "Picture.h"
 #include "Screen.h"
 #include "format/Dxt.h"
+#include "platform/Worker.h"
 #include "support/support.h"
 
 namespace {
@@ -71,7 +72,7 @@ void fill(BasicEngine3D& engine) {
 }
 
 Bitmap settled(Screen& screen) {
-  for (int i = 0; i < 6; ++i) screen.engine->update();  // a program a frame
+  for (int i = 0; i < 6; ++i) screen.engine->update(), Worker::wait();  // a program a frame
   return screen.picture();
 }
 
