@@ -220,6 +220,12 @@ TEST_F(Founders, leadUntilThereIsNoGuild) {
   SendEvent(s_delfamily);
   EXPECT_TRUE(soon([&] { return own().familyId.isZero() && realm->state["guilds"].size() == 3; }));
   EXPECT_TRUE(shown<chuanghui_xinjianUI>());
+  // The next one is another guild, and inherits nothing.
+  const int64_t ended = guild["id"].l();
+  Value(role()["money"]).set("yb", 1000);
+  SendEvent(s_creathanghui, "又明", 0);
+  ASSERT_TRUE(soon([] { return own().familyName() == "又明"; }));
+  EXPECT_NE(role()["guild"].l(), ended);
 }
 
 // Somebody who is no more leads nobody.

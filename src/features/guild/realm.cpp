@@ -37,8 +37,10 @@ class Guilds : public GuildRecords {
     for (const Value& guild : all())
       if (guild["name"].text() == name) return Refusal::nameTaken;
     if (!Character(realm_, guest).pay("yb", rules(0)[1].i())) return Refusal::noIngots;
-    int64_t id = 1;
-    for (const Value& guild : all()) id = std::max(id, guild["id"].l() + 1);
+    // Never that of one that has ended: its city and its wars are not inherited.
+    int64_t id = realm_.state["guildsFounded"].l();
+    for (const Value& guild : all()) id = std::max(id, guild["id"].l());
+    realm_.state.set("guildsFounded", ++id);
     Value guild = begun(name, id);
     all().push(guild);
     join(guild, role, leader);
