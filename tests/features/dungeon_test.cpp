@@ -7,6 +7,7 @@
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
 #include "game/Playing.h"
+#include "game/RedDot.h"
 #include "game/SystemMagess.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
@@ -222,6 +223,21 @@ TEST_F(Dungeons, ofTheTowerTellWhatTheyGave) {
   UIopenManager::Open({.type = "ZiziRuviZiChengGuan", .action = MenuParams::OPEN});
   ASSERT_TRUE(sheet());
   EXPECT_EQ(sheet()->prizes->getItem(0)["count"].i(), 1400);
+}
+
+// Nobody is led up to a chief above his level, nor for ever to the floor where he fell.
+TEST_F(Dungeons, ofTheTowerWaitForWhoeverIsTooWeak) {
+  const std::string hint = "meanwhile.tower";
+  Tower::state.maxGuan = 9;
+  for (int level : {36, 37}) {
+    own().lvl = level;
+    SendEvent(grown);
+    EXPECT_EQ(RedDot::lit(hint), level == 37) << level;
+  }
+  realm->player(int64_t(own().id.value()))->push(801704);
+  EXPECT_TRUE(soon([&] { return !RedDot::lit(hint); }));
+  SendEvent(grown);
+  EXPECT_TRUE(RedDot::lit(hint));
 }
 
 TEST_F(Dungeons, sendWhoeverHasFailedHome) {
