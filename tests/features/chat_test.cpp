@@ -343,6 +343,10 @@ TEST_F(Chat, callsSomebodyByHisName) {
   window().text_input->setText("@小满 在吗？");
   tap(*window().but_6);
   EXPECT_TRUE(heard("@小满 在吗？", ChatUtil::WORLD));
+  ErrAlert::lastStr.clear();
+  say(ChatUtil::PRIVATE, "喂", "小满");  // what nobody hears now is not that line
+  EXPECT_TRUE(until([] { return ErrAlert::lastStr == "他现在不在，听不见"; }));
+  EXPECT_EQ(window().text_input->text(), "");
 }
 
 // Whatever the player wants to say at once, and wherever.
@@ -426,6 +430,7 @@ TEST_F(Chat, twoClientsTalkInAllChannelsAndShowWhatTheyHave) {
   const Value him = Value::object({{"name", "小满"}});
   UIopenManager::Open({.type = "mobileChat", .action = MenuParams::OPEN, .tag = him});
   window().text_input->setText("等等我");
+  ErrAlert::lastStr.clear();
   tap(*window().but_6);
   EXPECT_TRUE(until([] { return ErrAlert::lastStr == "他现在不在，听不见"; }));
   EXPECT_EQ(window().text_input->text(), "等等我");

@@ -139,6 +139,7 @@ class MobileChatView : public liaotianUI {
   }
 
   void said(const Ref<ChatVO>& line) {
+    if (line->data.own() && line->data.cont == sent_.cont) sent_ = {};  // others have heard it
     int channel = line->data.type;
     if (channel == channel_)
       read_[size_t(channel)] = line->number;
@@ -294,7 +295,7 @@ class MobileChatView : public liaotianUI {
     said.otherName = to->name;
     said.otherId = to->id;
     SendEvent(EventControl::startSendChat, said);
-    sent_ = {text_input->text(), items_, place_};
+    sent_ = {text_input->text(), said.cont, items_, place_};
     clear();
   }
   void clear() {
@@ -312,7 +313,7 @@ class MobileChatView : public liaotianUI {
   std::vector<FlauntVo> items_;  // that the typed line shows
   ChatUtil::Place place_;        // that it names
   struct Sent {
-    std::string text;
+    std::string text, cont;  // as typed, and as it went
     std::vector<FlauntVo> items;
     ChatUtil::Place place;
   } sent_;  // the line before it
