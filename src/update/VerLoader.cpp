@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <unordered_map>
 
 #include "base/Clock.h"
 #include "base/Log.h"
@@ -20,6 +21,9 @@ namespace {
 constexpr const char *token = "v1.dat", *offered = "v2_new.dat", *present = "v2_cur.dat";
 constexpr int pauseBetweenTries = 300;  // milliseconds, more with each
 constexpr int patience = 10;            // seconds: what does not come is asked for again
+
+// What is on its way: nobody else holds it. Also at the program's end.
+auto& underWay = *new std::unordered_map<Counted*, Ref<Counted>>;
 
 // In a tunnel every picture would wait for itself. When one has, those that have an older copy do with it for
 // a while.
@@ -77,7 +81,7 @@ class Check : public Counted {
       : complete_(std::move(complete)), progress_(std::move(progress)) {}
 
   void start() {
-    self_ = this;
+    underWay[this] = this;
     if (!Loop::timer.armed(Handler<>(on<&saveLocal>()).id())) localFiles.reset();
     std::string hot = root_;
     if (size_t at = hot.find("static"); at != hot.npos && !fromBuild()) hot.replace(at, 6, "hot");
@@ -134,9 +138,9 @@ class Check : public Counted {
   }
 
   void end(const std::string& error) {
+    const auto self = underWay.extract(this);
     if (!error.empty()) Log::warn("resource versions", error);
     complete_();
-    self_ = nullptr;
   }
 
   Handler<> complete_;
@@ -144,7 +148,6 @@ class Check : public Counted {
   const std::string root_ = fromBuild() ? rootFor("") : VerLoader::cdnUrl;
   std::string token_;
   Bytes file_;
-  Ref<Check> self_;  // nobody else holds it
 };
 
 class Load : public Counted {
@@ -157,7 +160,7 @@ class Load : public Counted {
         tries_(tries) {}
 
   void start() {
-    self_ = this;
+    underWay[this] = this;
     if (MobileConfig::verType() == 7) return download();
     fixed_ = isOf({1, 4, 5}) && path_.starts_with(VerLoader::pathOf(VerLoader::module));
     if (MobileConfig::verType() == 1) return readFile(NRTUtils::appStoOrDirResolvePath(path_), "");
@@ -284,7 +287,7 @@ class Load : public Counted {
   }
 
   void end(Result<Bytes> result) {
-    Ref<Load> self = std::move(self_);
+    const auto self = underWay.extract(this);
     if (result && VerLoader::obscure) VerLoader::obscure->decode(*result);
     done_(result);
   }
@@ -299,7 +302,6 @@ class Load : public Counted {
   bool fixed_ = false;  // the device's own copy, or none
   bool old_ = false;    // the last resort
   Error why_;           // of the download
-  Ref<Load> self_;
 };
 
 }  // namespace
