@@ -29,7 +29,10 @@ struct Updates : testing::Test {
     offer("assets/a.txt", "first");
     publish(100);
   }
-  ~Updates() override { std::filesystem::remove_all(root); }
+  ~Updates() override {
+    Worker::wait();  // it may still write there
+    std::filesystem::remove_all(root);
+  }
 
   // As after the app was started anew.
   void start() {
