@@ -230,6 +230,9 @@ int List::linesAbove() const {
 // Who has a finger on a cell, or on its way there, means the record that he has seen.
 void List::follow(const std::vector<Ref<UIBase3D>>& cells, const std::vector<Value>& shown, double before) {
   const int count = int(cells.size());
+  int same = 0;
+  while (same < count && isEqual(shown[same], array_[startIndex_ + same])) ++same;
+  if (same == count && shift() == before) return;
   std::vector<int> from(size_t(count), -1);  // the cell that goes to each position
   std::vector<bool> goes(size_t(count), false);
   auto find = [&](int apart, auto fits) {
@@ -242,7 +245,7 @@ void List::follow(const std::vector<Ref<UIBase3D>>& cells, const std::vector<Val
   find(anywhere, [](const Value& one, const Value& other) { return !one.none() && isEqual(one, other); });
   find(0, mayBeSame);
   find(anywhere, isSame);
-  const std::vector<int> same = from;
+  const std::vector<int> kept = from;
   auto any = [](const Value&, const Value&) { return true; };
   find(0, any);
   find(count, any);
@@ -250,8 +253,8 @@ void List::follow(const std::vector<Ref<UIBase3D>>& cells, const std::vector<Val
     const bool stays = cells_[to] == cells[from[to]];
     cells_[to] = cells[from[to]];
     if (!stays) place(to);
-    const bool moved = same[to] != to || std::abs(shift() - before) > UIMouseMgr::dragStart;
-    if (scene() && moved && !shown[to].none()) App::mouse->changed(*cells_[to], same[to] >= 0);
+    const bool moved = kept[to] != to || std::abs(shift() - before) > UIMouseMgr::dragStart;
+    if (scene() && moved && !shown[to].none()) App::mouse->changed(*cells_[to], kept[to] >= 0);
   }
 }
 

@@ -153,16 +153,23 @@ struct Person : testing::Test {
     Point place = middle(*component), before = App::mouse->place();
     if (std::hypot(place.x - before.x, place.y - before.y) < 50)
       frames(25);  // he sees that it is another one
-    put(place);
+    if (!put(place)) return tap(what);
     frames(1);
   }
-  // A finger, for a moment. During a long frame it comes and goes.
-  void put(Point place) {
+  // A finger, for a moment. During a long frame it comes and goes. False: something else has come below it
+  // meanwhile, and he thinks better of it.
+  bool put(Point place) {
     constexpr int moment = 51;  // milliseconds
     if (frameTime > moment) Clock::advance(frameTime);
     App::mouse->begin(0, place.x * StageObj::scaleX, place.y * StageObj::scaleY);
     if (frameTime < moment) {
       frames(moment / usual);
+      Clock::advance(1);
+      if (App::mouse->isNew(App::mouse->hitTest(place.x, place.y))) {
+        App::mouse->cancel(0);
+        frames(20);
+        return false;
+      }
     } else {
       Loop::step();
       Clock::advance(frameTime);
@@ -170,6 +177,7 @@ struct Person : testing::Test {
     }
     App::mouse->end(0, place.x * StageObj::scaleX, place.y * StageObj::scaleY);
     TouchTime::ago = 0;
+    return true;
   }
   template <class Layout>
   Layout& window(const char* name) {
@@ -185,8 +193,8 @@ struct Person : testing::Test {
     looksAt(component);
     if (!there) return;
     Point place = component.localToGlobal({component.width() / 2, component.height() / 2});
-    put(place);
-    frames(3);
+    if (put(place)) return frames(3);
+    if (there) touch(component);
   }
   // Whoever is new has that level, no quests, and stands there.
   void born(int level, int scene, int x, int y) {

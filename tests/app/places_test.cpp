@@ -300,7 +300,9 @@ TEST_F(Reborn, isLetInEverywhere) {
     realm->setClock(202612240000 + door.hour);
     talk(door.type, 800500019);
     tap("but_jinru");
-    ASSERT_TRUE(until([&] { return in(door.scene); })) << door.type << texts();
+    auto isIn = [&] { return in(door.scene); };
+    if (!until(isIn) && seen("but_jinru")) tap("but_jinru");  // its words had just changed
+    ASSERT_TRUE(until(isIn)) << door.type << texts();
     EXPECT_TRUE(sees(door.tells) && sees(door.also)) << door.type << texts();
     tap("离开");
     ASSERT_TRUE(until([&] { return sceneReady() && UserData::getInstance().data->sceneId < 11000; }))
