@@ -153,23 +153,16 @@ struct Person : testing::Test {
     Point place = middle(*component), before = App::mouse->place();
     if (std::hypot(place.x - before.x, place.y - before.y) < 50)
       frames(25);  // he sees that it is another one
-    if (!put(place)) return tap(what);
+    put(place);
     frames(1);
   }
-  // A finger, for a moment. During a long frame it comes and goes. False: something else has come below it
-  // meanwhile, and he thinks better of it.
-  bool put(Point place) {
+  // A finger, for a moment. During a long frame it comes and goes.
+  void put(Point place) {
     constexpr int moment = 51;  // milliseconds
     if (frameTime > moment) Clock::advance(frameTime);
     App::mouse->begin(0, place.x * StageObj::scaleX, place.y * StageObj::scaleY);
     if (frameTime < moment) {
       frames(moment / usual);
-      Clock::advance(1);
-      if (App::mouse->isNew(App::mouse->hitTest(place.x, place.y))) {
-        App::mouse->cancel(0);
-        frames(20);
-        return false;
-      }
     } else {
       Loop::step();
       Clock::advance(frameTime);
@@ -177,7 +170,6 @@ struct Person : testing::Test {
     }
     App::mouse->end(0, place.x * StageObj::scaleX, place.y * StageObj::scaleY);
     TouchTime::ago = 0;
-    return true;
   }
   template <class Layout>
   Layout& window(const char* name) {
@@ -193,8 +185,8 @@ struct Person : testing::Test {
     looksAt(component);
     if (!there) return;
     Point place = component.localToGlobal({component.width() / 2, component.height() / 2});
-    if (put(place)) return frames(3);
-    if (there) touch(component);
+    put(place);
+    frames(3);
   }
   // Whoever is new has that level, no quests, and stands there.
   void born(int level, int scene, int x, int y) {
