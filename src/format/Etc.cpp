@@ -62,8 +62,8 @@ uint64_t encodeColours(std::array<Sixteen, 3> colours) {
   int least = INT32_MAX;
   for (uint64_t below : {0, 1}) {
     std::array<int, 3> mean[2], base[2];
-    bool near =
-        true;  // the second colour can be told by its difference from the first, and both more exactly
+    // The second colour can be told by its difference from the first, and both more exactly.
+    bool near = true;
     for (size_t c = 0; c < 3; ++c) {
       for (size_t h : {0, 1}) {
         int sum = 0;

@@ -1,6 +1,7 @@
 #include "data/time/NextActivity.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "data/RunningGame.h"
 #include "data/table/Tables.h"
@@ -61,20 +62,23 @@ std::vector<Value> DateUtil::getNoOpenActivityArray(int day) {
   return list;
 }
 
-Value DateUtil::nextActivityOpenData() {
-  std::vector<Value> list = getNoOpenActivityArray(0);
-  if (list.empty()) list = getNoOpenActivityArray(1);
-  // What lasts all day comes behind what begins at an hour.
-  auto next = std::ranges::min_element(list, {}, [](const Value& a) { return opens(a) ? opens(a) : 2400; });
-  return next == list.end() ? Value() : *next;
+Value DateUtil::nextActivityOpenData(Fits fits) {
+  for (int day : {0, 1}) {
+    std::vector<Value> list = getNoOpenActivityArray(day);
+    if (fits) std::erase_if(list, std::not_fn(fits));
+    // What lasts all day comes behind what begins at an hour.
+    auto next = std::ranges::min_element(list, {}, [](const Value& a) { return opens(a) ? opens(a) : 2400; });
+    if (next != list.end()) return *next;
+  }
+  return {};
 }
 
-Value DateUtil::getBeingOpenActivityData() {
+Value DateUtil::getBeingOpenActivityData(Fits fits) {
   Value running;
   for (const Value& activity : Definitions::getActivity())
-    if (stateOf(activity) == runs) running = activity;
+    if (stateOf(activity) == runs && (!fits || fits(activity))) running = activity;
   if (!running.none()) return running;
-  Value next = nextActivityOpenData();
+  Value next = nextActivityOpenData(fits);
   if (next.none()) return next;
   Value copy = Value::object();
   for (auto [name, field] : next.items()) copy.set(name, field);

@@ -13,10 +13,11 @@ ActivityState stateOf(const Value& activity);
 // their own rules.
 bool takesPlace(const Value& activity, int day = 0);
 
-// A record of the table "activity"; one that is still to come has the field `next`. None when nothing is
-// planned until tomorrow night.
-Value getBeingOpenActivityData();
-Value nextActivityOpenData();
+// A record of the table "activity", of those that fit; one that is still to come has the field `next`. None
+// when nothing is planned until tomorrow night.
+using Fits = bool (*)(const Value& activity);
+Value getBeingOpenActivityData(Fits fits = nullptr);
+Value nextActivityOpenData(Fits fits = nullptr);
 
 // What will open later today (0), or at any time tomorrow (1), ordered by `sort`.
 std::vector<Value> getNoOpenActivityArray(int day = 0);

@@ -20,20 +20,6 @@ namespace {
 
 enum Sort { bossDays = 5, siege = 1000 };
 constexpr int rebirth = 1000;  // levels above it
-
-bool runs(const Value& activity) { return DateUtil::stateOf(activity) == DateUtil::runs; }
-// What runs, or comes next until tomorrow night, of all that he has the level for.
-Value nextForHim() {
-  for (const Value& activity : Definitions::getActivity())
-    if (isOldEnough(activity) && runs(activity)) return activity;
-  for (int day : {0, 1}) {
-    std::vector<Value> coming = DateUtil::getNoOpenActivityArray(day);
-    std::erase_if(coming, [](const Value& activity) { return !isOldEnough(activity); });
-    auto first = std::ranges::min_element(coming, {}, [](auto& one) { return one["open_time"][0].i(); });
-    if (first != coming.end()) return *first;
-  }
-  return {};
-}
 using ColorUtil::danger, ColorUtil::gold, ColorUtil::good, ColorUtil::off;
 
 Value lit(const std::string& text, uint32_t color) {
@@ -94,10 +80,10 @@ class MeirihuoDongView : public meirihuodongUI {
     list_huodong->setSelectedIndex(place);
     choose(place);
     chosen_ = wanted;  // until the player chooses, it is always the first
-    const Value next = nextForHim();
-    lab_next->setText(next.none()  ? ""
-                      : runs(next) ? ErrorUtil::get("schedule.now", next["name"])
-                                   : ErrorUtil::get("schedule.next", next["name"], begins(next)));
+    Value next = DateUtil::getBeingOpenActivityData(isOldEnough);
+    lab_next->setText(next.none()        ? ""
+                      : next["next"].b() ? ErrorUtil::get("schedule.next", next["name"], begins(next))
+                                         : ErrorUtil::get("schedule.now", next["name"]));
   }
   static Value rowOf(const Value& activity) {
     constexpr int tooYoung = 190013;
@@ -170,8 +156,8 @@ class MeirihuoDongView : public meirihuodongUI {
 // When the next one begins; the last minutes are counted.
 std::string waits() {
   constexpr int minute = 60, hour = 60 * minute, day = 24 * hour, counted = 5 * minute;
-  const Value next = nextForHim();
-  if (next.none() || runs(next)) return "";
+  const Value next = DateUtil::getBeingOpenActivityData(isOldEnough);
+  if (next.none() || !next["next"].b()) return "";
   const int opens = next["open_time"][0].i();  // 1930
   const DateUtil::Date now = DateUtil::SeverDate();
   int left = (opens / 100 - now.hours) * hour + (opens % 100 - now.minutes) * minute - now.seconds;
@@ -190,8 +176,8 @@ class Running : public BaseControl {
 
  private:
   void look() {
-    const Value now = nextForHim();
-    RedDot::set(window, !now.none() && runs(now));
+    const Value now = DateUtil::getBeingOpenActivityData(isOldEnough);
+    RedDot::set(window, !now.none() && !now["next"].b());
   }
 };
 

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/Log.h"
+#include "base/Loop.h"
 #include "data/table/SkillConst.h"
 #include "data/table/Tables.h"
 #include "features/skill/NextLevel.h"
@@ -103,7 +104,7 @@ class SkillDataControl : public BaseControl {
     Skills::changeskill(id, level, experience);
   }
 
-  // What has broken through gives its place to the advanced form. Some skill may be raised or learned now.
+  // What has broken through gives its place to the advanced form.
   void mark() {
     auto replaced = [](const Ref<SkillVO>& skill) {
       SkillVO* better = exactly(Definitions::getSkill(skill->cid).row["pre_skill"].i());
@@ -111,7 +112,11 @@ class SkillDataControl : public BaseControl {
     };
     auto& all = Skills::all();
     for (size_t i = 0; i < all.size();) replaced(all[i]) ? void(all.erase(all.begin() + long(i))) : void(++i);
-    RedDot::set("juese.1.skill", std::ranges::any_of(all, [](auto& skill) {
+    Loop::timer.doFrameOnce(1, on<&SkillDataControl::light>(this));  // once for many changes
+  }
+  // Some skill may be raised or learned now.
+  void light() {
+    RedDot::set("juese.1.skill", std::ranges::any_of(Skills::all(), [](auto& skill) {
                   if (skill->id / 10'000'000 > lastClass) return false;
                   return skill->lvl() > 0 ? NextLevel(*skill).ready()
                                           : own().lvl >= skill->use_lvl && Study(*skill).ready();
