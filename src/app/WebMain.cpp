@@ -13,6 +13,7 @@
 #include "format/Json.h"
 #include "game/DoraruUtil.h"
 #include "game/GlobalVar.h"
+#include "game/Lantern.h"
 #include "game/MessageAlert.h"
 #include "game/NewSoundControl.h"
 #include "game/Playing.h"
@@ -265,10 +266,9 @@ void WebMain::wait() {
   if (waiting_ && waiting_->parent()) return;
   App::timer.doOnce(patience, on<&WebMain::offerReturn>(this));
   if (!waiting_) {
-    waiting_ = make<Clip>("png.denglu.clip_dengdai", 6, 2);
+    waiting_ = Lantern::lit();
     waiting_->setOffsetX(0.5);
     waiting_->setOffsetY(0.5);
-    waiting_->setAutoPlay(true);
   }
   App::addChild(waiting_);
   UILayout::layout(waiting_, 0.5, 0.5);

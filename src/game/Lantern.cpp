@@ -1,7 +1,6 @@
 #include "game/Lantern.h"
 
 #include "ui/Dialog.h"
-#include "ui/UIClip.h"
 #include "ui/stage/App.h"
 
 namespace {
@@ -19,14 +18,12 @@ class Light : public Counted {
 
  private:
   void kindle() {
-    constexpr double size = 0.6, apart = 8;
+    constexpr double size = 0.6, apart = 8;  // from the cross
     auto* cross = window ? dynamic_cast<UIBase3D*>(window->getChildByName(Dialog::CLOSE)) : nullptr;
     if (!cross) return;
-    clip_ = make<Clip>("png.denglu.clip_dengdai", 6, 2);
+    clip_ = Lantern::lit(size);
     clip_->setOffsetX(1);
     clip_->setOffsetY(0.5);
-    clip_->setScale(size);
-    clip_->setAutoPlay(true);
     clip_->mouseEnabled = false;
     const Point beside = window->globalToLocal(cross->localToGlobal({-apart, cross->height() / 2}));
     clip_->setPosition(beside.x, beside.y);
@@ -40,6 +37,13 @@ class Light : public Counted {
 };
 
 }  // namespace
+
+Ref<Clip> Lantern::lit(double size) {
+  auto clip = make<Clip>("png.denglu.clip_dengdai", 6, 2);
+  clip->setScale(size);
+  clip->setAutoPlay(true);
+  return clip;
+}
 
 Ref<Counted> Lantern::of(UIBase3D& comes) {
   static Weak<Light> last;  // of one window after the other

@@ -3,10 +3,10 @@
 #include "base/Clock.h"
 #include "data/text/ErrorUtil.h"
 #include "engine/effect/EffectUtil.h"
+#include "game/Lantern.h"
 #include "game/UrlManager.h"
 #include "loader/Mloading.h"
 #include "net/SceneLine.h"
-#include "ui/UIClip.h"
 #include "ui/gallery/Gallery.h"
 #include "ui/stage/App.h"
 
@@ -16,9 +16,7 @@ class Entering : public Box {
  public:
   Entering() {
     constexpr double size = 0.6, beside = 72, below = 18;
-    auto lantern = make<Clip>("png.denglu.clip_dengdai", 6, 2);
-    lantern->setScale(size);
-    lantern->setAutoPlay(true);
+    const auto lantern = Lantern::lit(size);
     auto words = make<UILabel>(ErrorUtil::get("role.entering"));
     words->setSize(24);
     words->setGlow(0.7);
