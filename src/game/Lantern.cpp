@@ -10,9 +10,7 @@ constexpr int burns = 10'000;  // not everything is answered
 
 class Light : public Counted {
  public:
-  explicit Light(Dialog& window) : window(&window) {
-    App::timer.doOnce(patience, on<&Light::kindle>(this));
-  }
+  explicit Light(Dialog& window) : window(&window) { App::timer.doOnce(patience, on<&Light::kindle>(this)); }
   ~Light() override { goOut(); }
   const Weak<Dialog> window;
 
