@@ -94,6 +94,7 @@ class List : public Box, public IRender {
   void addBar(const char* direction, std::string skin);
   void later();
   void changeCells();
+  void fill();
   void addCell(const Ref<UIBase3D>& cell);
   void place(int position);
   void render(int position);
@@ -109,6 +110,7 @@ class List : public Box, public IRender {
   ItemRender render_;
   std::vector<Ref<UIBase3D>> cells_;
   std::vector<Value> shown_;  // by them
+  int room_ = 0;              // for so many
   int repeatX_ = 1, repeatY_ = 0, fitX_ = 1, fitY_ = 1;
   int spaceX_ = 0, spaceY_ = 0;
   double stepX_ = 1, stepY_ = 1;  // from one cell to the next
