@@ -4,6 +4,7 @@
 
 #include <algorithm>
 
+#include "base/Clock.h"
 #include "base/Loop.h"
 #include "base/Text.h"
 
@@ -15,6 +16,7 @@ class Call;
 struct Multi {
   CURLM* handle = nullptr;
   std::vector<Ref<Call>> calls;
+  int64_t polled = Clock::now();
 
   Multi() {
     curl_global_init(CURL_GLOBAL_DEFAULT);
@@ -74,6 +76,12 @@ class Call : public HttpCall {
     done_ = nullptr;
     request_.progress = nullptr;
     request_.arrived = nullptr;
+  }
+
+  // Nobody listened, so the server was not silent: patience begins anew, as after any pause.
+  void slept(int64_t milliseconds) {
+    reply_.asleep += milliseconds;
+    for (int state : {CURLPAUSE_ALL, CURLPAUSE_CONT}) curl_easy_pause(curl_, state);
   }
 
   void end(CURLcode code) {
@@ -136,6 +144,10 @@ void Multi::poll() {
       curl_multi_remove_handle(handle, calls[i]->curl());
       calls.erase(calls.begin() + long(i));
     }
+  constexpr int longestFrame = 3000;  // milliseconds
+  const int64_t passed = Clock::now() - std::exchange(polled, Clock::now());
+  if (passed > longestFrame)
+    for (const Ref<Call>& call : calls) call->slept(passed);
   if (calls.empty()) return;
   int running = 0, left = 0;
   curl_multi_perform(handle, &running);

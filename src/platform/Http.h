@@ -11,6 +11,7 @@ struct HttpReply {
   std::string error;  // empty when the server answered with success
   Bytes body;
   std::map<std::string, std::string> headers;  // by lower-case name
+  int64_t asleep = 0;  // milliseconds of that time in which the program stood still, as in a pocket
 
   bool ok() const { return error.empty(); }
   std::string header(const std::string& name) const {

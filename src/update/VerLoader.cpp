@@ -32,8 +32,10 @@ int64_t deafUntil = 0;
 
 // It did not just fail: nobody said a word for as long as one waits.
 bool isSilent(const HttpReply& reply, int64_t askedAt) {
-  return !reply.status && Clock::now() - askedAt >= patience * 1000;
+  return !reply.status && Clock::now() - askedAt - reply.asleep >= patience * 1000;
 }
+// One that the phone has slept through was none.
+int triesLeft(int tries, const HttpReply& reply) { return reply.asleep ? tries : tries - 1; }
 
 Manifest web;
 
@@ -98,9 +100,10 @@ class Check : public Counted {
     if (then == &Check::arrived) request.progress = progress_;
     request.patience = patience;
     Http::send(std::move(request), on(this, [=, this, askedAt = Clock::now()](HttpReply& reply) {
-                 const bool isLast = tries == 1 || (then == &Check::told && isSilent(reply, askedAt));
+                 const int left = triesLeft(tries, reply);
+                 const bool isLast = !left || (then == &Check::told && isSilent(reply, askedAt));
                  if (reply.ok() || reply.status >= 400 || isLast) return (this->*then)(reply);
-                 Loop::timer.doOnce(pauseBetweenTries, on(this, [=, this] { ask(url, then, tries - 1); }));
+                 Loop::timer.doOnce(pauseBetweenTries, on(this, [=, this] { ask(url, then, left); }));
                }));
   }
 
@@ -244,7 +247,8 @@ class Load : public Counted {
       bool gone = reply.status == 404 || reply.status == 410;
       if (keepPart(reply))
         tried_ = 0;  // it comes, though slowly
-      else if (gone || --tries_ <= 0 || (isSilent(reply, askedAt_) && oldWillDo())) {
+      else if (gone || (tries_ = triesLeft(tries_, reply)) <= 0 ||
+               (isSilent(reply, askedAt_) && oldWillDo())) {
         if (!reply.status) deafUntil = Clock::now() + deafFor;
         return useOld({path_ + ": " + reply.error, gone});
       }

@@ -116,6 +116,27 @@ TEST(Http, takesARequestFromWithinAnother) {
   EXPECT_EQ(pieces + "," + std::string(textOf(asker->reply.body)), "hello,hello");
 }
 
+// The phone slept for longer than one waits, and the answer comes as it wakes.
+TEST(Http, waitsForNobodyWhileItSleeps) {
+  constexpr int patience = 1, slept = 60;  // seconds
+  auto server = make<Server>("");
+  auto asker = make<Asker>();
+  HttpRequest request;
+  request.url = server->url();
+  request.patience = patience;
+  Http::send(std::move(request), on<&Asker::answered>(asker.get()));
+  ASSERT_TRUE(until([&] { return !server->request.empty(); }));
+  auto live = [] { until([frames = 0]() mutable { return ++frames > 100; }); };
+  live();
+  usleep(patience * 1'100'000);  // it follows no clock of ours
+  Clock::advance(slept * 1000);
+  live();
+  server->guests[0]->send(bytesOf("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhello"));
+  ASSERT_TRUE(until([&] { return asker->answers > 0; }));
+  EXPECT_EQ(asker->reply.error + std::string(textOf(asker->reply.body)), "hello");
+  EXPECT_EQ(asker->reply.asleep, slept * 1000);
+}
+
 TEST(Socket, carriesMoreThanTheSystemTakesAtOnce) {
   auto door = make<ListeningSocket>();
   ASSERT_TRUE(door->listen(0));

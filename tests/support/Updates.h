@@ -61,6 +61,12 @@ struct Updates : testing::Test {
     }
     return done();
   }
+  // The same for what takes many seconds.
+  template <class F>
+  bool soon(F done) {
+    constexpr int frame = 50;
+    return until([&] { return done() || (Clock::advance(frame), false); });
+  }
   void check() {
     bool over = false;
     VerLoader::LoadVer(on([&] { over = true; }));
