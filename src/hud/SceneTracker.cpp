@@ -28,7 +28,11 @@ void SceneTracker::tellLost(UILabel& label, int seconds) {
   victory_->sun->setVisible(false);  // none rises over this
   victory_->tell({.title = ErrorUtil::get(lostIt),
                   .text = Definitions::getDuplicate(dungeon_)["name"].s(),
-                  .best = {ErrorUtil::get("fuben.leave"), on<&SceneTracker::leave>(this)}});
+                  .best = {ErrorUtil::get("fuben.leave"), on<&SceneTracker::leave>(this)},
+                  .otherwise = on(this, [this] {
+                    exit(*out_, *way_);  // there is nothing left to ask about
+                    out_->setVisible(true);
+                  })});
   time_->start(seconds,
                on(&label,
                   [&label](int64_t left) {
@@ -75,6 +79,7 @@ void SceneTracker::showLimit(UILabel& label, Handler<> ended) {
 
 void SceneTracker::exit(UIButton& button, const Event<>& way, int question) {
   way_ = &way;
+  out_ = &button;
   button.clickHandler = on(this, [this, question] {
     if (!question) return leave();
     MessageAlert::Instance().alertText(ErrorUtil::get(question), {.ok = on<&SceneTracker::leave>(this)});

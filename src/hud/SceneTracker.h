@@ -38,6 +38,7 @@ class SceneTracker : public UI3D {
   int64_t began_ = Clock::now();
   const Ref<Victory> victory_ = make<Victory>();
   const Event<>* way_ = &EventControl::s_exitfuben;
+  Ref<UIButton> out_;
 };
 
 // How many beasts and chiefs of a dungeon have been beaten, and of how many.

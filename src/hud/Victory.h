@@ -19,7 +19,7 @@ class Victory : public shengliUI {
     Value prizes = {};  // as a list of slots shows them, the best one last
     Deed best, other = {};
     Handler<> meanwhile = {};  // as it comes
-    Handler<> otherwise = {};  // the player has put it away without a choice
+    Handler<> otherwise = {};  // it went without a choice: by a tap, or for another window
     int stillness = 1500;      // milliseconds: the last one lies there, and his number is gone
   };
   void tell(const News& news);
@@ -30,6 +30,7 @@ class Victory : public shengliUI {
 
  private:
   void appeared() override;
+  void vanished() override;
   void place() override;
   void rise();
 

@@ -182,8 +182,9 @@ TEST_F(Dungeons, holdNobodyWhoseRewardIsRefused) {
   EXPECT_FALSE(view.but_tuichu->visible());
   pass(3000);
   EXPECT_FALSE(view.but_lingqu->visible());  // the sheet asks for it
-  tap(*sheet());
+  UIopenManager::Open({"beibao"});           // where he makes room
   EXPECT_FALSE(sheet());
+  UIopenManager::closeDialog("beibao");
   tap(*view.but_lingqu);
   EXPECT_TRUE(soon([&] { return view.but_tuichu->visible(); }));
   EXPECT_TRUE(view.but_lingqu->visible());
@@ -250,15 +251,23 @@ TEST_F(Dungeons, sendWhoeverHasFailedHome) {
   pass(1600);
   ASSERT_TRUE(sheet());
   EXPECT_EQ(sheet()->title->text(), "挑战失败");
-  Clock::advance(30'000);
+  pass(1000);
+  tap(*sheet());  // he looks around, and goes when he likes
+  EXPECT_FALSE(sheet());
+  ASSERT_TRUE(view.but_tuichu->visible());
+  tap(*view.but_tuichu);
   EXPECT_TRUE(soon([&] { return left == 1; }));
+  in<renwuyindao_fubenUI>(20601);
+  SendEvent(sfubenshibai);
+  Clock::advance(30'000);
+  EXPECT_TRUE(soon([&] { return left == 2; }));
   // Who has gone is sent nowhere.
   in<renwuyindao_fubenUI>(20601);
   SendEvent(sfubenshibai);
   leave();
   Clock::advance(30'000);
   soon([&, frames = 0]() mutable { return ++frames > 100; });
-  EXPECT_EQ(left, 1);
+  EXPECT_EQ(left, 2);
 }
 
 TEST_F(Dungeons, ofGuildsTellWhatTheServerCounts) {

@@ -83,12 +83,12 @@ class HookViewControl : public BaseControl {
   bool claiming_ = false;
 };
 
-// Shows what was earned. Closing it takes that, too: nothing is lost, and nothing stands in the way.
+// Shows what was earned. Whoever closes it, or opens another window, takes that, too: nothing is lost, and
+// nothing stands in the way.
 class OffLineHookView : public lixianUI {
  public:
   OffLineHookView() {
     btn_jb->clickHandler = on(this, [this] { close(); });
-    closeHandler = on(this, [] { SendEvent(hook_claim); });
     for (auto& event : {hook_time, EventControl::grown}) whileShown(event, on<&OffLineHookView::fill>(this));
   }
 
@@ -97,6 +97,7 @@ class OffLineHookView : public lixianUI {
     SendEvent(hook_asked);
     fill();
   }
+  void vanished() override { SendEvent(hook_claim); }
   // With nothing earned it shows what a period would give.
   void fill() {
     const Value& table = Definitions::getJson("offline");
