@@ -323,6 +323,8 @@ void WebMain::activated(bool active) {
   silence_ = active ? nullptr : NewSoundControl::getInstance().silence();
   if (active) {
     TDUtil::onActive();
+    const Handler<> offer = on<&WebMain::offerReturn>(this);  // not for the time in which nobody waited
+    if (App::timer.armed(offer.id())) App::timer.doOnce(patience, offer);
     if (!net_) return;
     if (ServerConfig::serverErr)
       enterLine();

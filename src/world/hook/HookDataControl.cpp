@@ -87,6 +87,8 @@ HookDataControl::HookDataControl() {
                if (!staysFor(to)) stophook();
              }));
   pushMeagss(EventControl::player_departs, on<&HookDataControl::stophook>());
+  // Whom it was after when another app came to the front has not got away meanwhile.
+  App::stage.pushMeagss(App::ACTIVE, on(this, [this] { foe_ = {}, drop_ = {}; }));
   // A route that leads to beasts may have begun to hunt in the new scene by now.
   pushMeagss(EventControl::minmapChangeid, on(this, [this](int scene) {
                if (scene != scene_ && !Config::isJingJianBan) stophook();
