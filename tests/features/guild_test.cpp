@@ -21,6 +21,7 @@
 #include "layout/otherman_itemUI.h"
 #include "layout/xinxitishiUI.h"
 #include "people/Sides.h"
+#include "realm/Crowd.h"
 #include "support/Neighbour.h"
 #include "support/Screen.h"
 #include "tips/TipsButView.h"
@@ -217,8 +218,14 @@ TEST_F(Founders, leadUntilThereIsNoGuild) {
   };
   SendEvent(s_out_user, idOf(guild["people"][1]));
   EXPECT_TRUE(soon([&] { return guild["people"].size() == 1; }));
+  constexpr int wrapped = 50;
+  Value(role()["money"]).set("yb", wrapped);
+  ask(100629, 0, wrapped, 2);
+  ASSERT_TRUE(soon([&] { return guild["packets"].size(); }));
+  EXPECT_EQ(role()["money"]["yb"].i(), 0);
   SendEvent(s_delfamily);
   EXPECT_TRUE(soon([&] { return own().familyId.isZero() && realm->state["guilds"].size() == 3; }));
+  EXPECT_EQ(role()["mail"][0]["money"]["yb"].i(), wrapped);  // nobody has opened it
   EXPECT_TRUE(shown<chuanghui_xinjianUI>());
   // The next one is another guild, and inherits nothing.
   const int64_t ended = guild["id"].l();
@@ -245,6 +252,19 @@ TEST_F(Founders, leadAgainWhenTheirHeirIsDeleted) {
   he.net->closeAll();
   realm->account(he.account).set("roles", Value::list());
   EXPECT_TRUE(soon([] { return own().familyState == 0; }));
+}
+
+// The old ones, too, keep no rows without a name, and their leader.
+TEST_F(Guilds, forgetWhoeverIsDeleted) {
+  constexpr int nobody = 4711;
+  expectWarning("没有被处理", true);  // who else is there
+  realm->crowd->enter(*realm->players().at(0));
+  const Value guild = realm->state["guilds"][0];
+  const size_t before = guild["people"].size();
+  for (const char* list : {"people", "wants"})
+    Value(guild[list]).push(Value::object({{"id", nobody}, {"post", 1}}));
+  EXPECT_TRUE(soon([&] { return guild["people"].size() == before && !guild["wants"].size(); }));
+  EXPECT_EQ(std::ranges::count(guild["people"], 0, [](const Value& one) { return one["post"].i(); }), 1);
 }
 
 TEST_F(Founders, declareWarsAndMakeAllies) {

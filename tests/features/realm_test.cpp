@@ -158,11 +158,12 @@ TEST(Characters, outliveTheRealm) {
   for (int step = 0; step < 10; ++step) first->changed(), Screen::pass(100);
   EXPECT_TRUE(NRTUtils::exists(file));
   first->account("Bob");
-  first->changed();
+  const int64_t deleted = first->newId();
   first->stop();
 
   auto second = wake();
   EXPECT_EQ(second->state["accounts"].size(), 2u);
+  EXPECT_GT(second->newId(), deleted);
   second->stop();
 
   std::string whole = *NRTUtils::readString(file), half = whole.substr(0, whole.size() / 2);

@@ -127,6 +127,9 @@ int Realm::number(const std::string& kind, int newest) {
   return numbers[kind].i();
 }
 
+// He would inherit friends, offers and letters.
+int64_t Realm::newId() { return lastId_ = number("character", int(lastId_)); }
+
 int Realm::refusesName(const std::string& name) {
   constexpr int width = 16;  // of plain letters
   if (int code = trouble["refuseName"].i()) return code;

@@ -137,7 +137,7 @@ class Realm : public Counted {
   // {"accounts": {NAME: {"password": ..., "roles": [...]}}}
   Value state = Value::object({{"accounts", Value::object()}});
   Value account(const std::string& name);  // made when it is new
-  int64_t newId() { return ++lastId_; }    // of a character
+  int64_t newId();                         // of a character, and never that of one who was deleted
   void changed();                          // the state is written soon
   // The next number of a kind, behind that of the newest there is. None comes twice: somebody may still look
   // at what had it.

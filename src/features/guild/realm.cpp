@@ -8,6 +8,7 @@
 #include "data/text/HtmlUtil.h"
 #include "format/Json.h"
 #include "realm/GuildRecords.h"
+#include "realm/Mail.h"
 #include "realm/News.h"
 #include "realm/Refusal.h"
 
@@ -109,7 +110,7 @@ class Guilds : public GuildRecords {
     std::vector<int64_t> people;
     for (const Value& one : guild["people"]) people.push_back(one["id"].l());
     for (int64_t one : people) leave(guild, one);
-    drop(all(), guild["id"].l());
+    end(guild);
     return 0;
   }
   // A right of leaders, or of the first of them alone: changes a field of the guild.
@@ -294,30 +295,42 @@ class Guilds : public GuildRecords {
       }
     }
   }
+  // What somebody has paid for and nobody has opened is his.
+  void end(const Value& guild) {
+    for (const Value& packet : guild["packets"])
+      if (packet["left"].i())
+        mail(realm_, packet["from"].l(),
+             Value::object({{"title", "红包退回"},
+                            {"text", "行会散了。没人拆的，还是你的。"},
+                            {"money", Value::object({{"yb", packet["money"]}})}}));
+    drop(all(), guild["id"].l());
+    realm_.changed();
+  }
   // Whose character was deleted has left, and the next in rank leads on. False: nobody is left who plays.
   bool goesOn(const Value& guild) {
     std::vector<int64_t> deleted;
-    Value next;
-    for (const Value& one : guild["people"]) {
-      if (one.has("name")) continue;  // of the realm
-      if (person(one) == one)
-        deleted.push_back(one["id"].l());
-      else if (next.none() || one["post"].i() < next["post"].i())
-        next = one;
-    }
+    for (const char* list : {"people", "wants"})
+      for (const Value& one : guild[list])
+        if (!one.has("name") && person(one) == one) deleted.push_back(one["id"].l());
     if (deleted.empty()) return true;
-    for (int64_t one : deleted) drop(guild["people"], one);
+    for (int64_t one : deleted) drop(guild["people"], one), drop(guild["wants"], one);
+    realm_.changed();
+    if (guild.has("strollers")) return true;  // one of the realm leads it
+    Value next;
+    for (const Value& one : guild["people"])
+      if (!one.has("name") && (next.none() || one["post"].i() < next["post"].i())) next = one;
     if (!next.none() && next["post"].i() != leader) setPost(next, leader);
     return !next.none();
   }
   void live() {
-    std::vector<int64_t> over;
+    std::vector<Value> over;
     for (const Value& guild : all()) {
-      if (guild.has("strollers")) continue;
-      if (!goesOn(guild)) over.push_back(guild["id"].l());
-      if (now() >= guild["visited"].i()) visit(guild);
+      const bool isOld = guild.has("strollers");
+      if (isOld && crowd_->all.empty()) continue;  // its people are there as soon as somebody plays
+      if (!goesOn(guild)) over.push_back(guild);
+      if (!isOld && now() >= guild["visited"].i()) visit(guild);
     }
-    for (int64_t one : over) drop(all(), one);
+    for (const Value& one : over) end(one);
   }
 };
 

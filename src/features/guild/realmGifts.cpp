@@ -31,7 +31,7 @@ class Gifts : public GuildRecords {
     int most = Definitions::getLeague(100001)[2]["list"][0]["max_gift"].i();
     if (amount < 1 || shares < 1 || shares > std::min(most, amount)) return Refusal::noRight;
     if (!Character(realm_, guest).pay("yb", amount)) return Refusal::noIngots;
-    wrap(guild, Character::nameOf(me(guest)), amount, shares);
+    wrap(guild, me(guest), amount, shares);
     return 0;
   }
   int unwrap(Guest& guest, int id) {
@@ -142,13 +142,15 @@ class Gifts : public GuildRecords {
   }
 
  private:
-  void wrap(Value guild, const std::string& name, int amount, int shares) {
+  void wrap(Value guild, const Value& from, int amount, int shares) {
     if (!guild.has("packets")) guild.set("packets", Value::list());
     Value all = guild["packets"];
     constexpr size_t most = 20;
     int id = realm_.number("packet", all.size() ? all[all.size() - 1]["id"].i() : 0);
+    const std::string name = Character::nameOf(from);
     all.push(Value::object({{"id", id},
                             {"name", name},
+                            {"from", from["id"]},
                             {"amount", amount},
                             {"money", amount},
                             {"left", shares},
@@ -200,7 +202,7 @@ class Gifts : public GuildRecords {
         unwrap(guild, packet, one["id"].l(), Character::nameOf(one));
     }
     if (now() < guild["gives"].i()) return;
-    if (guild.has("gives")) wrap(guild, Character::nameOf(one), 20, 5);
+    if (guild.has("gives")) wrap(guild, one, 20, 5);
     guild.set("gives", now() + (guild.has("gives") ? pause : first));
   }
   // They bring something to the store, or find something there.
