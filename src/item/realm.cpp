@@ -87,7 +87,7 @@ int unpack(Character& me, int box, int count, int choice, bool overflows, bool l
   int cells = -int(last);
   for (auto [item, number] : things) {
     if (overflows && !me.hasRoom(item, number) && !me.room(sLinShiBag)) return Refusal::full;
-    cells += !me.count(item);
+    cells += me.cellsFor(item, number);
   }
   if (!overflows && cells > me.freeCells()) return Refusal::full;
   for (auto [item, number] : things) me.give(item, number, Character::got);
@@ -399,7 +399,7 @@ constexpr std::pair<const char*, int (*)(Character& me, const Value& value, int 
 constexpr std::pair<const char*, const char*> purses[] = {
     {"bind_copper", "gift"}, {"copper", "money"}, {"bind_gold", "bdyuanbao"}};
 
-const Rules itemRules([](Realm& realm, const Ref<Crowd>&) {
+const Rules itemRules([](Realm& realm, const Ref<Crowd>& crowd) {
   realm.on(100301,
            [&realm](Guest& guest, SimpleMsg& m) { Character(realm, guest).sendContainer(m.readInt()); });
   realm.on(100302, [&realm](Guest& guest, SimpleMsg& m) {
@@ -412,6 +412,8 @@ const Rules itemRules([](Realm& realm, const Ref<Crowd>&) {
       if (int code = act(me, guest, m)) return guest.refuse(m, code);
       me.unloadOverflow();  // what had no room comes into the bag as soon as there is some
     });
+  // There is also when something was made of it, handed in, sold or sorted.
+  crowd->seconds.push_back([&realm](Guest& guest) { Character(realm, guest).unloadOverflow(); });
   for (auto [name, act] : effects)
     realm.effect(name, [&realm, act](Guest& guest, const Value& value, int count) {
       Character me(realm, guest);

@@ -35,6 +35,7 @@ class Character {
   int room(int where) const;                // the first free place; 0: it is full
   int freeCells() const;                    // of the bag
   bool hasRoom(int item, int count) const;  // in the bag
+  int cellsFor(int item, int count) const;  // free ones of the bag that they would take
   // What the bag has no room for comes into the temporary one, and from there as soon as it fits.
   void unloadOverflow();
   void give(int item, int count = 1, int reason = unsaid, int strength = 0);

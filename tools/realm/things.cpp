@@ -1,5 +1,6 @@
 // What a character has, and where it lies.
 #include <algorithm>
+#include <set>
 
 #include "data/table/Tables.h"
 #include "realm/Character.h"
@@ -98,9 +99,20 @@ bool Character::hasRoom(int item, int count) const {
   return !places(bagOf(item), Value::object({{"cid", item}}), count).empty();
 }
 
+int Character::cellsFor(int item, int count) const {
+  const Value like = Value::object({{"cid", item}});
+  const int most = isEquipment(like) ? 1 : mostInAStack;
+  if (bagOf(item) != bag) return 0;
+  for (const Value& there : data["items"])  // what is begun is filled first
+    if (GetType(there["seq"].i()) == bag && alike(there, like)) count -= most - there["count"].i();
+  return std::max(0, (count + most - 1) / most);
+}
+
 void Character::unloadOverflow() {
-  for (int seq = sLinShiBag + 1; seq <= sLinShiBag + cells(sLinShiBag); ++seq)
-    if (int all = at(seq)["count"].i()) move(seq, all, bagOf(at(seq)["cid"].i()));
+  std::set<int> waits;
+  for (const Value& item : data["items"])
+    if (GetType(item["seq"].i()) == sLinShiBag) waits.insert(item["seq"].i());
+  for (int seq : waits) move(seq, at(seq)["count"].i(), bagOf(at(seq)["cid"].i()));
 }
 
 void Character::give(int item, int count, int reason, int strength) {
@@ -118,7 +130,7 @@ bool Character::hasRoom(const Value& items, const Value& counts) const {
   for (size_t i = 0; i < items.size(); ++i) {
     if (items[i].i() <= lastPurse || !isFor(data, items[i].i())) continue;
     if (!hasRoom(items[i].i(), counts[i].i())) return false;
-    cells += bagOf(items[i].i()) == bag && !count(items[i].i());
+    cells += cellsFor(items[i].i(), counts[i].i());
   }
   return cells <= freeCells();
 }

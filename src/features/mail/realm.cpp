@@ -37,8 +37,13 @@ Value thingOf(const Value& written) {
 // While there is no room the letter keeps them.
 int take(Character& me, Value letter) {
   if (!hasGifts(letter)) return Refusal::gone;
-  for (const Value& thing : letter["things"])
-    if (!me.hasRoom(thingOf(thing)["cid"].i(), thingOf(thing)["count"].i())) return Refusal::full;
+  int cells = 0;
+  for (const Value& written : letter["things"]) {
+    const Value thing = thingOf(written);
+    if (!me.hasRoom(thing["cid"].i(), thing["count"].i())) return Refusal::full;
+    cells += me.cellsFor(thing["cid"].i(), thing["count"].i());
+  }
+  if (cells > me.freeCells()) return Refusal::full;
   letter.set("state", int(taken));
   for (auto [purse, amount] : letter["money"].items()) me.earn(purse, amount.i());
   for (const Value& written : letter["things"]) {

@@ -12,6 +12,7 @@
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/MessageAlert.h"
+#include "game/RedDot.h"
 #include "game/Told.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
@@ -23,6 +24,7 @@
 #include "widgets/Basebox.h"
 #include "widgets/NewbieControl.h"
 #include "widgets/onTap.h"
+#include "world/Supplies.h"
 
 namespace {
 
@@ -32,11 +34,15 @@ bool isOre(const PropsVO& item) {
   return cid >= 250300073 && cid <= 250300077 && item.item_copper;
 }
 
-// What nobody will miss: neither worked on, nor better than what is worn, nor waiting for a level.
+bool isListed(const PropsVO& item) { return isEquipment(item) ? item.item_exp > 0 : isOre(item); }
+
+// What nobody will miss: neither worked on, nor better than what is worn, nor waiting for a level or wanted
+// by a quest. The best ore is for the smith, too.
 bool isWaste(const PropsVO& item) {
+  constexpr const char* crystal = "250300077";
   auto* equipment = dynamic_cast<const EquipVO*>(&item);
-  if (!equipment) return true;
-  if (Forged::isWorked(item)) return false;
+  if (!equipment) return item.cid != crystal;
+  if (Forged::isWorked(item) || isWanted(item)) return false;
   bool mine = !ItemUtil::isEqupetJop(item);
   return !(mine && ItemDataManager::isEquipZhanli(*equipment)) &&
          ItemUtil::CanuseLvl(item.uselvl, own().lvl, own().trangeLvl);
@@ -93,7 +99,7 @@ class MobileReveiveView : public huishouUI {
     bool first = things_.empty();
     std::vector<Thing> before = std::exchange(things_, {});
     for (auto& item : ItemDataManager::itemarr()) {
-      if (!item || !(isEquipment(*item) ? item->item_exp > 0 : isOre(*item))) continue;
+      if (!item || !isListed(*item)) continue;
       auto known = std::ranges::find(before, ItemAt(*item), &Thing::at);
       things_.push_back({*item, known == before.end() ? first && isWaste(*item) : known->goes});
     }
@@ -210,7 +216,26 @@ class MobileReveiveView : public huishouUI {
   int64_t exp_ = 0;  // what goes is worth, with the bonus
 };
 
+// A full bag with something in it that nobody will miss: the bag shows it, and the tracker where nothing is
+// more urgent.
+class WasteControl : public BaseControl {
+ public:
+  WasteControl() {
+    for (auto& event : {EventControl::UPDATE_AFTER_ITEMCHANGE, EventControl::bagitemlenchange,
+                        EventControl::eqdata_update, EventControl::grown})
+      pushMeagss(event, on<&WasteControl::mark>());
+  }
+
+ private:
+  static void mark() {
+    auto goes = [](const Ref<PropsVO>& item) { return item && isListed(*item) && isWaste(*item); };
+    RedDot::set("meanwhile.waste",
+                ItemDataManager::IsBagfall() && std::ranges::any_of(ItemDataManager::itemarr(), goes));
+  }
+};
+
 constexpr int returner = 30;  // his trade
-const Feature feature = Feature().window<MobileReveiveView>("mobileReceive").npc(returner, "mobileReceive");
+const Feature feature =
+    Feature().data<WasteControl>().window<MobileReveiveView>("mobileReceive").npc(returner, "mobileReceive");
 
 }  // namespace
