@@ -140,7 +140,12 @@ const Gallery::Window sample("asked", [] {
 
 void Asked::ask(Question question) {
   int64_t until = Clock::now() + question.seconds * int64_t(1000);
-  waiting.push_back({std::move(question), until});
+  auto same = std::ranges::find_if(waiting, [&](const Waiting& one) {
+    return !question.from.isZero() && one.question.from == question.from &&
+           one.question.text == question.text;
+  });
+  if (same == waiting.end()) same = waiting.insert(same, Waiting());
+  *same = {std::move(question), until};
   Asker::only().comeAgain();
   Asker::only().next();
 }

@@ -3,6 +3,7 @@
 #include <string>
 
 #include "base/Handler.h"
+#include "base/Int64.h"
 #include "game/GlobalVar.h"
 
 class Dialog;
@@ -21,6 +22,7 @@ struct Question {
   int seconds = 30;                         // then nobody waits for the answer any more, and `no` is given
   std::function<bool()> holds = {};         // as soon as it is not so, `no` is given, too; none: always
   std::string face = {};                    // whose question it is; none: two lanterns
+  Int64 from = {};  // who asks; the same again takes the place of what still waits for an answer
 };
 void ask(Question question);
 

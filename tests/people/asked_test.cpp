@@ -47,6 +47,21 @@ TEST_F(Invited, waitsWhileHeFights) {
   EventControl::bus.dispose();
 }
 
+// However often he asks meanwhile.
+TEST_F(Invited, answersEveryoneOnce) {
+  for (uint32_t times = 0; times < 50; ++times)
+    for (uint32_t who : {1, 2}) {
+      auto answered = on([this, who] { said += std::to_string(who) + " "; });
+      Asked::ask({.text = "组队？", .yes = answered, .no = answered, .from = {who, 0}});
+    }
+  for (int i = 0; i < 3; ++i) {
+    pass(1100);
+    if (box()) tap(*box()->but_2);
+  }
+  EXPECT_EQ(said, "1 2 ");
+  EXPECT_FALSE(box());
+}
+
 // By one after the other, and never over another question.
 TEST_F(Invited, answersOneAfterTheOther) {
   MessageAlert::Instance().alertText("买？", {});

@@ -165,7 +165,8 @@ class TeamDataControl : public BaseControl {
                 .yesLabel = ErrorUtil::get(yes),
                 .noLabel = ErrorUtil::get(no),
                 .holds = [] { return !isTeam(); },
-                .face = face});
+                .face = face,
+                .from = who});
   }
 
   void applied(SimpleMsg& m) {

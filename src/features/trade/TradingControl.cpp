@@ -109,7 +109,8 @@ class TradingControl : public BaseControl {
                 .yesLabel = ErrorUtil::get("trade.agree"),
                 .noLabel = ErrorUtil::get("trade.refuse"),
                 .seconds = int((until - Clock::now()) / 1000),
-                .holds = [=] { return !trades(); }});
+                .holds = [=] { return !trades(); },
+                .from = who});
   }
   void decline() { send(100406, 1); }
 
