@@ -6,6 +6,7 @@
 #include "channel/QuickMgr.h"
 #include "game/ErrAlert.h"
 #include "game/GlobalVar.h"
+#include "loader/GameLoader.h"
 #include "net/LocalValueUtil.h"
 #include "net/MobileConfig.h"
 #include "net/RequestUtil.h"
@@ -15,8 +16,9 @@
 namespace {
 std::map<int, Value> closed;  // by server
 
-void serversArrived(const Value& list) {
-  if (!list.isList() || list.size() == 0) return;
+void serversArrived(const Value& answer) {
+  const Value list = serversIn(answer);
+  if (!list.size()) return;
   DoraruUtil::gameServerData = list;
   DoraruUtil::init();
 }

@@ -49,6 +49,13 @@ VersionOffer compareVersions(std::string_view own, std::string_view offered) {
   return {b > a, b > a && int(b * 10 - a * 10) >= 2};
 }
 
+Value serversIn(const Value& answer) {
+  Value servers = Value::list();
+  for (const Value& entry : answer)
+    if (answer.isList() && entry.isObject()) servers.push(entry);
+  return servers;
+}
+
 GameLoader::GameLoader(BasicEngine3D& engine, Value parameters)
     : engine_(engine), parameters_(std::move(parameters)) {
   Config::isJingJianBan = false;
@@ -152,9 +159,9 @@ void GameLoader::serverList() {
                        on<&GameLoader::serversArrived>(this), missing);
 }
 
-void GameLoader::serversArrived(const Value& list) {
-  if (!list.isList() || list.size() == 0)
-    return failed("请求服务器数据失败", on<&GameLoader::serverList>(this));
+void GameLoader::serversArrived(const Value& answer) {
+  const Value list = serversIn(answer);
+  if (!list.size()) return failed("请求服务器数据失败", on<&GameLoader::serverList>(this));
   servers_ = list;
   Value chosen = list[list.size() - 1];
   for (const Value& entry : list)

@@ -20,7 +20,7 @@ class GameLoader : public Counted {
   void checkVersion();
   void versionArrived(const Value& reply);
   void serverList();
-  void serversArrived(const Value& list);
+  void serversArrived(const Value& answer);
   void resourceVersions();
   void module();
   void moduleArrived(Result<Bytes>& bytes);
@@ -37,6 +37,9 @@ class GameLoader : public Counted {
   Ref<UIImage> splash_;
   Ref<Counted> game_;
 };
+
+// The servers in the service's answer. Whatever else it says has none, and those known before stay.
+Value serversIn(const Value& answer);
 
 // Whether the service offers a newer app than this one: its first two numbers count, read as one with a
 // point, so 1.10 is older than 1.9. `forced`: two tenths or more behind.

@@ -1,5 +1,6 @@
 #include "loader/GameLoader.h"
 
+#include "format/Json.h"
 #include "loader/Malert.h"
 #include "platform/Picture.h"
 #include "support/Updates.h"
@@ -78,6 +79,14 @@ TEST_F(Start, orInABoxThatOffersToTryAgain) {
   EXPECT_EQ(again(), "请求服务器数据失败");
   realm->start();
   EXPECT_EQ(again(), "the game runs");
+}
+
+// A list of nothing is none: nobody could enter there.
+TEST_F(Start, asksAgainWhenNoServerIsListed) {
+  for (Value answer : {Value::list(), Value::list({Value()}), Value::object({{"ret", Value::object()}})}) {
+    realm->page("GetServerList", "", [answer](const Realm::Visit&) { return answer; });
+    EXPECT_EQ(run(), "请求服务器数据失败") << writeJson(answer);
+  }
 }
 
 TEST_F(Start, worksOnAFullDevice) {
