@@ -81,8 +81,8 @@ void SceneNight::draw(QuadBatch& quads) {
     const double x = double(column) / columns * width, y = double(row) / rows * height;
     const double across = (x - offset.x) / std::max(MapConst::width, 1);
     const Tone tone = between({1, 1, 1}, between(left_, right_, smooth(.46, .54, across)), fallen);
-    const double away = std::hypot(x - own.x - offset.x, 1.5 * (y - own.y - offset.y));
-    const double all = dark_ ? 1 - light * (1 - smooth(0, reach, away)) : 1;
+    auto away = [&] { return std::hypot(x - own.x - offset.x, 1.5 * (y - own.y - offset.y)); };
+    const double all = dark_ ? 1 - light * (1 - smooth(0, reach, away())) : 1;
     return QuadVertex{float(x),
                       float(-y),
                       float(x) * map[0] + map[2],
@@ -90,11 +90,17 @@ void SceneNight::draw(QuadBatch& quads) {
                       QuadBatch::color(float(tone[0]), float(tone[1]), float(tone[2]), float(all)),
                       0};
   };
+  std::array<QuadVertex, size_t(columns + 1) * (rows + 1)> corners;  // most belong to four quads
+  for (int i = 0; i < int(corners.size()); ++i)
+    corners[size_t(i)] = corner(i % (columns + 1), i / (columns + 1));
   for (int row = 0; row < rows; ++row)
     for (int column = 0; column < columns; ++column) {
       QuadVertex* quad = quads.add(lamps ? *unlit_ : *white_, {.blend = Blend::multiply});
       if (!quad) return;
       const uint32_t texture = quad->flags;
-      for (int i = 0; i < 4; ++i) quad[i] = corner(column + i % 2, row + i / 2), quad[i].flags = texture;
+      for (int i = 0; i < 4; ++i) {
+        quad[i] = corners[size_t((row + i / 2) * (columns + 1) + column + i % 2)];
+        quad[i].flags = texture;
+      }
     }
 }
