@@ -72,6 +72,17 @@ void NewSoundControl::setOpen(bool on) {
   if (std::exchange(openMusic_, on) != on) changeMusic();
 }
 
+void NewSoundControl::setSoundOpen(bool open) {
+  openSound_ = open;
+  restSoon();
+}
+
+// A device that plays nothing but silence keeps the phone awake all the same. The music fades first.
+void NewSoundControl::restSoon() { App::timer.doOnce(rest, on<&NewSoundControl::closeDevice>(this)); }
+void NewSoundControl::closeDevice() {
+  if (!openMusic_ && !openSound_ && !silences_) Sound::close();
+}
+
 Ref<Counted> NewSoundControl::silence() {
   struct Silence : Counted {
     NewSoundControl& sound = getInstance();
@@ -79,7 +90,9 @@ Ref<Counted> NewSoundControl::silence() {
       if (!sound.silences_++) sound.changeMusic();
     }
     ~Silence() override {
-      if (!--sound.silences_) sound.changeMusic();
+      if (--sound.silences_) return;
+      sound.changeMusic();
+      sound.restSoon();  // whoever spoke was heard though all is off
     }
   };
   return make<Silence>();

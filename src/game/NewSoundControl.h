@@ -14,8 +14,8 @@ class NewSoundControl : public Counted {
   void playMusic(const std::string& url);  // the one that plays already goes on
   void closeMousic();
 
-  void setOpen(bool on);  // music and effects; the music begins anew
-  void setSoundOpen(bool on) { openSound_ = on; }
+  void setOpen(bool on);         // music and effects; the music begins anew
+  void setSoundOpen(bool open);  // effects alone
 
   // Nothing is heard as long as somebody keeps this, whatever the switches say: who speaks, or listens.
   Ref<Counted> silence();
@@ -28,6 +28,8 @@ class NewSoundControl : public Counted {
   void startMusic();
   bool hasMusic() const { return openMusic_ && !silences_; }
   void changeMusic();
+  void restSoon();
+  void closeDevice();
   void effectLoaded(int64_t asked, AssetLoader& file);
 
   bool openMusic_, openSound_;

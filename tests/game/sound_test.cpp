@@ -1,3 +1,5 @@
+#include <SDL.h>
+
 #include "base/Clock.h"
 #include "game/NewSoundControl.h"
 #include "support/Heard.h"
@@ -56,6 +58,21 @@ TEST_F(Sounds, musicComesAgainAfterAMomentOfSilence) {
   control.closeMousic();
   pass(5000);
   EXPECT_EQ(heard.sounds(3).size(), 3);
+}
+
+TEST_F(Sounds, noDeviceStaysAwakeWhenAllIsSwitchedOff) {
+  auto set = [&](bool music, bool effects) {
+    control.setOpen(music);
+    control.setSoundOpen(effects);
+    pass(2000);
+    return SDL_WasInit(SDL_INIT_AUDIO) != 0;
+  };
+  control.playMusic("a");
+  pass(100);
+  EXPECT_TRUE(set(false, true));
+  EXPECT_FALSE(set(false, false));
+  EXPECT_TRUE(set(true, true));
+  EXPECT_FALSE(heard.sounds(1).empty());
 }
 
 TEST_F(Sounds, nothingIsHeardWhileAnybodySpeaks) {
