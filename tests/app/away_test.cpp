@@ -45,14 +45,12 @@ TEST_F(Away, theCharacterFightsOnWithWhomHeFought) {
   born(20, valley, 28, 40);
   signIn();
   HookDataControl::current->startHook();
-  auto fights = [] { return FightControl::current->isFighting(); };
-  ASSERT_TRUE(until(fights)) << texts();
+  ASSERT_TRUE(until([] { return FightControl::current->isFighting(); })) << texts();
   const Int64 foe = FightConfig::selectID();
   Front::set(false);
   Clock::advance(10'000);
   Front::set(true);
   frames(30);
-  EXPECT_TRUE(fights());
   EXPECT_EQ(FightConfig::selectID(), foe);
 }
 

@@ -35,7 +35,7 @@ TEST_F(Sleeper, findsWhatHeEarnedAndTakesItByClosing) {
 
 // The word that he has earned something may come in play, too. There is nothing, so he walks on.
 TEST_F(Sleeper, doesNotStandForNothing) {
-  UIopenManager::Open({"beibao"});  // in the place of what he has earned
+  UIopenManager::Open({"youjian"});  // in the place of what he has earned
   EXPECT_FALSE(UIopenManager::isOpen("offline"));
   ASSERT_TRUE(until([] { return !own().hook; }));
   own().hook = 1;
