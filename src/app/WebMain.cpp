@@ -307,7 +307,7 @@ void WebMain::enterLine() {
 }
 
 void WebMain::lineList() {
-  if (isEnterGame_) net_->enterLine(SceneLine::getInstance().lastEnterLine);
+  if (isEnterGame_) net_->enterLine(SceneLine::getInstance().getSameLine());
 }
 
 void WebMain::lineSelected(int code) {

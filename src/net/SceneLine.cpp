@@ -29,3 +29,7 @@ int SceneLine::getEnterLine() {
   if (chosen == lineData.end()) chosen = std::ranges::min_element(lineData, {}, &Population::num);
   return lastEnterLine = chosen == lineData.end() ? 1 : chosen->id;
 }
+
+int SceneLine::getSameLine() {
+  return std::ranges::count(lineData, lastEnterLine, &Population::id) ? lastEnterLine : getEnterLine();
+}

@@ -27,6 +27,8 @@ class SceneLine {
 
   // The first line with room; when all are full the emptiest.
   int getEnterLine();
+  // After a lost connection: the one entered last, as long as there is one of that number.
+  int getSameLine();
 
  private:
   static std::string key(int scene, int line);

@@ -5,6 +5,7 @@
 #include "format/Json.h"
 #include "game/GlobalVar.h"
 #include "layout/lixianUI.h"
+#include "net/SceneLine.h"
 #include "quest/Dungeons.h"
 #include "widgets/GameClip2D.h"
 #include "world/actor/ThingSprite.h"
@@ -141,6 +142,15 @@ TEST_F(Returning, comesThroughATunnel) {
   EXPECT_EQ(UserData::getInstance().currPoint, stood);
   SendEvent(EventControl::startSendChat, ChatObjVO{.type = ChatUtil::NEAR, .cont = "出来了"});
   EXPECT_TRUE(until([] { return !ChatUtil::lines(ChatUtil::NEAR).empty(); }));
+}
+
+// The server runs fewer of them than before.
+TEST_F(Returning, comesToAnotherLineWhenHisIsNoMore) {
+  born(30, valley, 28, 40);
+  signIn();
+  SceneLine::getInstance().lastEnterLine = 7;
+  sleeps(0);
+  EXPECT_EQ(SceneLine::getInstance().lastEnterLine, 1);
 }
 
 // Each of the five answers that lead him back takes two seconds.
