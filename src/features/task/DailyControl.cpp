@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "features/task/Ahead.h"
 #include "game/Feature.h"
 #include "game/RedDot.h"
 #include "game/UserData.h"
@@ -70,6 +71,7 @@ class DailyControl : public BaseControl {
   // One is over: the next, please.
   void changed(const TaskTrackItemVO& task) {
     if (task.tState != TaskTrackItemVO::deleted) return;
+    if (task.typeindex() == T_truck) Ahead::follow();
     if (task.typeindex() == T_routine) SendEvent(s_richang);
     if (task.typeindex() == T_loop && Daily::loopvo && !Daily::loopvo->over())
       SendEvent(S_get_Loop, task.acceptid());
@@ -156,6 +158,7 @@ class DailyControl : public BaseControl {
   // As quests: the points up to the next reward, and the escorts.
   void followCounts() {
     countDungeons();
+    Ahead::follow();
     if (!Daily::prestigeVO) return;
     const PrestigeVo& now = *Daily::prestigeVO;
     const Value& awards = Definitions::getHuoyue("award");

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "data/text/ErrorUtil.h"
+#include "features/task/Ahead.h"
 #include "features/task/Meanwhile.h"
 #include "features/task/TaskTishiView.h"
 #include "game/Feature.h"
@@ -41,6 +42,12 @@ class MobileTaskItem : public renwuyindao_shijianUI {
     int kind = task->typeindex();
     std::string tag = task->row()["type"].s();
     lab_3->setText(tag.empty() ? TaskUtil::TasktypeName(kind) : tag);
+    if (task->tID == Ahead::quest) {
+      lab_1->setText(Ahead::title());
+      lab_2->setText(Ahead::words());
+      ready->setVisible(false);
+      return more->setVisible(false);
+    }
     // What it counts says more than its state.
     lab_1->setText(task->maxNum > 1 ? task->taskname() + " " + std::to_string(task->num) + "/" +
                                           std::to_string(task->maxNum)
@@ -82,7 +89,8 @@ class TasktrckList : public renwuyindao_liteUI {
   static int rank(const TaskTrackItemVO& task) {
     int kind = task.typeindex();
     bool over = kind == T_routine && task.tState <= ACCEPT && task.num == task.maxNum;
-    return kind == T_truck ? 0 : kind == T_huoyue ? 1 : over ? 9 : kind == T_routine ? 2 : 3;
+    const bool first = kind == T_truck || task.tID == Ahead::quest;
+    return first ? 0 : kind == T_huoyue ? 1 : over ? 9 : kind == T_routine ? 2 : 3;
   }
   void appeared() override {
     std::vector<TaskTrackItemVO> all;

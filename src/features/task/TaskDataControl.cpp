@@ -7,6 +7,7 @@
 #include "data/table/ItemConst.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
+#include "features/task/Ahead.h"
 #include "features/task/Meanwhile.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
@@ -261,6 +262,7 @@ class TaskDataControl : public BaseControl {
   void exeTruckTask(int id) {
     auto task = TaskDataManager::getTaskByID(id);
     if (!task || handsIn(*task)) return;
+    if (id == Ahead::quest) return Ahead::go();
     if (Meanwhile::waits(*task)) return Meanwhile::go();
     auto route = task->autoRoute();
     if (!route) route = supplierOf(*task);

@@ -1,0 +1,70 @@
+#include "features/task/Ahead.h"
+
+#include "data/ItemUtil.h"
+#include "data/TaskUtil.h"
+#include "data/table/Tables.h"
+#include "data/text/ErrorUtil.h"
+#include "features/task/Meanwhile.h"
+#include "game/GlobalVar.h"
+#include "game/UserData.h"
+#include "net/LocalValueUtil.h"
+#include "quest/TaskDataManager.h"
+
+namespace {
+
+// Levels as items have them: from 1001 on a rebirth.
+int reached() { return own().trangeLvl ? 1000 + own().trangeLvl : own().lvl; }
+
+// Up to which one this character has been shown what there is. Whoever is new here knows what he has.
+std::string key() { return LocalValueUtil::own("ahead") + UserData::getInstance().userId.toString(); }
+int shown() {
+  if (const Value told = LocalValueUtil::getValue(key()); told.i()) return told.i();
+  LocalValueUtil::setValue(key(), reached());
+  return reached();
+}
+
+struct Step {
+  int level = 0;
+  Value row;
+};
+Step next() {
+  const int after = shown();
+  Step next;
+  for (auto [id, row] : Definitions::getJson("ahead").items())
+    if (const int level = Value(id).i(); level > after && (!next.level || level < next.level))
+      next = {level, row};
+  return next;
+}
+bool isThere(const Step& step) { return step.level && step.level <= reached(); }
+
+}  // namespace
+
+void Ahead::follow() {
+  constexpr int line = 1'000'000'000;  // above its quests
+  if (!TaskDataManager::getTruckTask() && TaskDataManager::getTaskid() >= line)
+    TaskDataManager::upDateOtherTask(quest, TaskConfig::U_ADD);
+}
+
+std::string Ahead::title() {
+  const Step step = next();
+  if (!step.level) return Definitions::getTask(quest)["name"].s();
+  const std::string name = step.row["name"].s();
+  return isThere(step) ? ErrorUtil::get("task.opened", name) : ItemUtil::levelText(step.level) + " " + name;
+}
+
+std::string Ahead::words() {
+  const Step step = next();
+  return isThere(step) ? TaskUtil::genTrackHtml(step.row["way"].s()) : Meanwhile::words();
+}
+
+void Ahead::go() {
+  const Step step = next();
+  if (!isThere(step)) return Meanwhile::go();
+  LocalValueUtil::setValue(key(), step.level);
+  const std::string way = step.row["way"].s();
+  if (auto route = TaskUtil::getAutoVobyTaskStr(way))
+    SendEvent(EventControl::player_automove, *route);
+  else
+    TaskUtil::exeOpenParams(way);
+  follow();  // the tracker tells of the next one
+}
