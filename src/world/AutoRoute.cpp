@@ -27,7 +27,7 @@
 
 namespace {
 constexpr int anyMonster = -1, anyHero = 100;
-constexpr int soon = 50, afterFight = 1000;  // milliseconds
+constexpr int soon = 50, looksAgain = 300, afterFight = 1000;  // milliseconds
 
 // Those who wait to be taken along: by chance the first time, then one after the other.
 Thing* nextHero() {
@@ -177,6 +177,8 @@ Thing* AutoRoute::find() const {
 
 void AutoRoute::arrive() {
   int thing = target_ ? target_->thingId : 0;
+  // The server tells of plants a moment after the scene, and those that others have picked grow again.
+  if (ItemConst::getItemtype(thing) == ItemConst::gathering) return resumeIn(looksAgain);
   end();
   if (lives(thing)) SendEvent(EventControl::reachMonster, thing);
 }

@@ -132,6 +132,24 @@ TEST_F(Actors, whoFliesToSomebodyTalksToHim) {
   EXPECT_TRUE(until([&] { return met == 800500011; }, 5));
 }
 
+// The server tells of plants a moment after the scene, and others may have picked them all.
+TEST_F(Actors, whoFliesToAPlantGathersIt) {
+  constexpr int herb = 509010001;
+  auto control = make<ThinginfoControl>();
+  Definitions::addAll(*readJson(R"({"509010001": {"name": "赤芝"}})"), "robot");
+  realm->on(100141, [&](Guest& guest, SimpleMsg& m) {
+    guest.reply(m);
+    guest.push(500102, m.readInt(), int16_t(4), int16_t(6));
+  });
+  Int64 reached;
+  pushMeagss(EventControl::reachThing, on([&](int, Int64 id) { reached = id; }));
+  SendEvent(EventControl::player_fly, AutoRouteVO{10200, herb, Point{4, 6}}, 1);
+  EXPECT_TRUE(until([&] { return own.data->sceneId == 10200; }, 5));
+  frames(100);
+  hears(SimpleCmd(801199).write(Int64{77}).write(herb).write("赤芝").writeShort(6).writeShort(6));
+  EXPECT_TRUE(until([&] { return reached == Int64{77}; }, 5));
+}
+
 // The server refuses a step, or somebody charges into him.
 TEST_F(Actors, whoeverIsMovedOnHisWayToSomebodyGoesOn) {
   Definitions::addAll(*readJson(R"({"10100": {"npc": {"800500011": {"posX": 115, "posY": 100}}}})"), "scene");
