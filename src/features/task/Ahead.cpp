@@ -54,7 +54,8 @@ std::string Ahead::title() {
 
 std::string Ahead::words() {
   const Step step = next();
-  return isThere(step) ? TaskUtil::genTrackHtml(step.row["way"].s()) : Meanwhile::words();
+  return isThere(step) ? TaskUtil::genTrackHtml(step.row["way"].s())
+                       : ErrorUtil::get("task.today", Meanwhile::words());
 }
 
 void Ahead::go() {
