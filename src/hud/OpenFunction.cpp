@@ -5,6 +5,7 @@
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "game/JionPanel.h"
+#include "game/ZeroClear.h"
 #include "hud/MenuButtons.h"
 #include "hud/Turns.h"
 #include "item/PlayerProControl.h"
@@ -25,8 +26,10 @@ class OpenFunction : public UI3D {
     for (auto& event : {EventControl::playerlvlup, EventControl::renturnchangetranlvl})
       pushMeagss(event, on<&OpenFunction::check>(this));
     pushMeagss(EventControl::taskupdate, on<&OpenFunction::check>(this));
-    // What begins with the server's settings was not unlocked by the player.
+    // What comes by itself, with a word of the server or a new day, was not unlocked by the player.
     pushMeagss(EventControl::upopentimedata, on(this, [this] { unlocked(); }));
+    for (auto& event : {EventControl::upDateActivitybtn, EventControl::zeroClear})
+      pushMeagss(event, on(this, [this] { unlocked(); }));
     // Who enters the game has had all this before.
     pushMeagss(EventControl::settasktrckdata, on(this, [this] { known_.clear(), unlocked(); }));
     addToStage();

@@ -64,6 +64,18 @@ TEST_F(Returning, walksAgainAfterALongTime) {
   }
 }
 
+// What he has had for weeks is no news, though the server tells of it only when he is there.
+TEST_F(Returning, readsOfNothingNewThatIsNone) {
+  born(70, city, 29, 27);
+  signIn();
+  std::string news;
+  for (int tenths = 0; tenths < 50 && news.empty(); ++tenths) {
+    frames(6);
+    if (auto* label = dynamic_cast<UILabel*>(seen("新开启"))) news = label->text();
+  }
+  EXPECT_EQ(news, "");
+}
+
 // On the field and in the mine.
 TEST_F(Returning, goesOnDiggingWhereHeWas) {
   born(70, valley, 28, 40);

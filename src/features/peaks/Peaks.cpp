@@ -52,6 +52,7 @@ class GuoZhanControl : public BaseControl {
     for (int left = m.readCount(4); left > 0; --left) own().severid_arr.push_back(m.readInt());
     state.known = true;
     SendEvent(Peaks::changed);
+    SendEvent(EventControl::upDateActivitybtn);  // its own is there now
   }
 
   // The war is over, and he was led out of it.
