@@ -28,8 +28,8 @@ struct LoginScreen : OnRealm, Screen {
   }
   ~LoginScreen() override { MessageAlert::Instance().close(); }
 
-  void signIn(const std::string& password = "secret") {
-    login->denglu1->zhanghao->setText("shen");
+  void signIn(const std::string& password = "secret", const std::string& name = "shen") {
+    login->denglu1->zhanghao->setText(name);
     login->denglu1->mima->setText(password);
     tap(*login->denglu1->btn_denglu);
   }
@@ -77,6 +77,20 @@ TEST_F(LoginScreen, signsInAndEntersTheServerOfTheLastTime) {
 
   login->init();  // back from the game: still signed in
   EXPECT_TRUE(login->denglu2->visible());
+}
+
+// Two share a phone.
+TEST_F(LoginScreen, leadsEachAccountToItsOwnServer) {
+  constexpr int last = 3;
+  realm->account("lu").set("place", last);
+  choose();
+  enter();
+  ASSERT_TRUE(until([this] { return !entered.empty(); }));
+  tap(*login->btn_zx);
+  signIn("secret", "lu");
+  ASSERT_TRUE(choosing());
+  const std::string own = servers[last - 1]["Name"].s();
+  EXPECT_TRUE(until([&] { return login->denglu2->lab_fu->text() == own; })) << login->denglu2->lab_fu->text();
 }
 
 TEST_F(LoginScreen, refusesAWrongPasswordAndTakesTheRightOne) {

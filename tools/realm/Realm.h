@@ -61,7 +61,7 @@ class Realm : public Counted {
     int opened, merged;  // so many days before the realm began; -1: never
   };
   static constexpr Place places[] = {{"雾起青石", 22, -1}, {"云深不知处", 0, -1}, {"赤水渡", 61, 0}};
-  int offered = 1;  // the one that the client suggests, from 1
+  int offered = 0;  // the one that the client suggests, from 1; 0: where he played last
   // The midnight of the realm's first day. It stays in the state, so the servers grow older with the clock.
   int64_t began();              // in milliseconds since 1970
   int age(const Guest& guest);  // days since that guest's server was opened or merged, 0 on that day

@@ -1,4 +1,6 @@
 // Web service and resource server.
+#include <algorithm>
+
 #include "base/Log.h"
 #include "base/Text.h"
 #include "format/Json.h"
@@ -44,7 +46,7 @@ Value servers(Realm& realm, const Realm::Visit&) {
                              {"open_time", first - day * place.opened},
                              {"server_statue", list.size() == 0 ? realm.trouble["serverState"].i() : 0},
                              {"login_type", "true"},
-                             {"my_service", int(list.size()) + 1 == realm.offered},
+                             {"my_service", int(list.size()) + 1 == std::max(realm.offered, 1)},
                              {"server", "127.0.0.1"},
                              {"port", realm.port(Realm::login)},
                              {"chatserver", "127.0.0.1"},
@@ -83,9 +85,11 @@ Value maintenance(Realm& realm, const Realm::Visit& visit) {
   if (realm.trouble.has("maintenance"))
     closed.push(Value::object(
         {{"sid", "1"}, {"endtime", realm.wall() / 1000 + 3600}, {"desc", realm.trouble["maintenance"]}}));
-  bool tester = realm.trouble["tester"].b();
-  return Value::object(
-      {{"ret", 0}, {"is_test", tester}, {"sid", std::to_string(realm.offered)}, {"list", closed}});
+  const int last = std::max(realm.account(visit.account)["place"].i(), 1);
+  return Value::object({{"ret", 0},
+                        {"is_test", realm.trouble["tester"].b()},
+                        {"sid", std::to_string(realm.offered ? realm.offered : last)},
+                        {"list", closed}});
 }
 
 Value heard(Realm&, const Realm::Visit&) { return done(); }
