@@ -33,6 +33,13 @@ TEST_F(Sleeper, findsWhatHeEarnedAndTakesItByClosing) {
   EXPECT_FALSE(UIopenManager::isOpen("offline"));
 }
 
+TEST_F(Sleeper, readsThatNoMoreThanADayCounts) {
+  role().set("away", 21 * 86'400);
+  SendEvent(EventControl::awayTold);
+  ASSERT_TRUE(until([] { return window().lab_time->text() == "24:00:00"; }));
+  EXPECT_EQ(window().time->text(), "离线时间，最多算24小时");
+}
+
 // The word that he has earned something may come in play, too. There is nothing, so he walks on.
 TEST_F(Sleeper, doesNotStandForNothing) {
   UIopenManager::Open({"youjian"});  // in the place of what he has earned

@@ -103,7 +103,10 @@ class OffLineHookView : public lixianUI {
     const Value& table = Definitions::getJson("offline");
     int period = std::max(1, table["add_time"].i());
     bool earned = hooked > 0;
-    time->setText(ErrorUtil::get(earned ? "away.time" : "away.later"));
+    const int most = table["most"].i();  // whoever was away for weeks reads why it is no more
+    time->setText(!earned                  ? ErrorUtil::get("away.later")
+                  : most && hooked >= most ? ErrorUtil::get("away.most", most / 3600)
+                                           : ErrorUtil::get("away.time"));
     lab_time->setText(earned ? DateUtil::getPeriodTimes(hooked) : ErrorUtil::get("away.each", period / 60));
     awards->setArray(gains(table["award"], earned ? double(hooked) / period : 1));
     btn_jb->setLabel(ErrorUtil::get(earned ? "away.take" : "away.read"));

@@ -15,9 +15,9 @@ const Rules offlineRules([](Realm& realm, const Ref<Crowd>& crowd) {
 
   // What it did while nobody played it: full periods count, for a day at most.
   auto away = [&realm](Guest& guest) {
-    constexpr int64_t most = 24 * 3600;
-    int seconds = int(std::min(most, Character(realm, guest).data["away"].l()));
-    return seconds < Definitions::getJson("offline")["add_time"].i() ? 0 : seconds;
+    const Value& table = Definitions::getJson("offline");
+    int seconds = int(std::min(table["most"].l(), Character(realm, guest).data["away"].l()));
+    return seconds < table["add_time"].i() ? 0 : seconds;
   };
   realm.on(102701, [away](Guest& guest, SimpleMsg& m) { guest.reply(m, away(guest), 0); });
   realm.on(102704, [&realm, away](Guest& guest, SimpleMsg& m) {
