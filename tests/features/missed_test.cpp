@@ -1,6 +1,7 @@
 #include <map>
 
-#include "format/Json.h"
+#include "data/time/DateUtil.h"
+#include "data/time/ServerClock.h"
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
 #include "item/Owner.h"
@@ -9,11 +10,15 @@
 #include "layout/fuli_ziyuanUI.h"
 #include "support/Screen.h"
 
-// Somebody who did three of five bounties, some days ago.
+// Somebody who did three of five bounties yesterday.
 struct Latecomer : Screen, Owner {
+  static int yesterday() {
+    const DateUtil::Date day = DateUtil::returndate(ServerClock::now() - DateUtil::getSecByTime(0, 0, 0, 1));
+    return day.year * 10000 + day.month * 100 + day.day;
+  }
   // He has just enough for them, and is asked.
   void wantsThemBack() {
-    role().set("board", Value::object({{"day", 20200101}, {"done", 3}}));
+    role().set("board", Value::object({{"day", yesterday()}, {"done", 3}}));
     role().set("money", Value::object({{"gift", 4000}}));
     own({{10001, 102101001}});
     UserData::getInstance().data->gift = 4000;
@@ -22,6 +27,18 @@ struct Latecomer : Screen, Owner {
     Loop::step();
     tap(*bounties().but_ty);
     ASSERT_TRUE(MessageAlert::Instance().isPopup());
+  }
+  // What he can buy back when he did some things on that day, and none since then.
+  std::map<int, int> toldAfter(int day) {
+    role().set("daily", Value::object({{"day", day}, {"entrust", 4}, {"loop", 5}}));
+    role().set("escort", Value::object({{"day", day}, {"done", 1}}));
+    role().set("dungeons", Value::object({{"day", day}, {"done", Value::object({{"20600", 1}})}}));
+    role().set("money", Value::object({{"gift", 100'000}, {"yb", 100}}));
+    own({{10001, 102101001}});
+    EXPECT_TRUE(until([] { return !Progress::missed.empty(); }));
+    std::map<int, int> told;
+    for (const Progress::Missed& one : Progress::missed) told[one.id] = one.times;
+    return told;
   }
   static fuli_ziyuanLite_itemUI& bounties() {
     auto& page = dynamic_cast<fuli_ziyuanUI&>(*View::shown(fuli_ziyuanUI::path, *App::dialog));
@@ -58,22 +75,21 @@ TEST_F(Latecomer, isShownFirstWhatHeCanHaveForNothing) {
   EXPECT_TRUE(View::shown(fuli_qiandao_newUI::path, *App::dialog));
 }
 
-// Of the last day on which he was there, and only what he was old enough for. For coins there is half of it.
+// Only what he was old enough for.
 TEST_F(Latecomer, isToldOfEachThingThatHeHadTimesLeftFor) {
-  for (const char* record :
-       {R"("daily": {"day": 20200101, "entrust": 4, "loop": 5})", R"("escort": {"day": 20200101, "done": 1})",
-        R"("dungeons": {"day": 20200101, "done": {"20600": 1}})"})
-    for (auto [name, value] : readJson("{" + std::string(record) + "}")->items()) role().set(name, value);
-  role().set("money", Value::object({{"gift", 100'000}, {"yb", 100}}));
-  own({{10001, 102101001}});
-  std::map<int, int> told;
-  ASSERT_TRUE(until([] { return !Progress::missed.empty(); }));
-  for (const Progress::Missed& one : Progress::missed) told[one.id] = one.times;
   const std::map<int, int> expected{{10007, 2}, {10008, 1}, {10009, 0}, {20200, 2}, {20600, 1}, {21100, 2}};
-  EXPECT_EQ(told, expected);
+  EXPECT_EQ(toldAfter(yesterday()), expected);
+
+  // For coins there is half of it.
 
   constexpr int carts = 10007, coins = 2, feathers = 250300078;
   const int before = count(feathers);
   SendEvent(EventControl::S_ZiYuanZhaoHui, carts, coins);
   EXPECT_TRUE(until([&] { return count(feathers) == before + 12; }));  // half of what two carts bring
+}
+
+// The last day on which he was there is long ago: yesterday he let go by all of it.
+TEST_F(Latecomer, isOfferedAWholeDayAfterWeeks) {
+  const std::map<int, int> expected{{10007, 3}, {10008, 5}, {10009, 5}, {20200, 2}, {20600, 2}, {21100, 2}};
+  EXPECT_EQ(toldAfter(20200101), expected);
 }

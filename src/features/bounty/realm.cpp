@@ -18,13 +18,14 @@ namespace {
 
 constexpr int missed = 10010;  // can be bought back the day after
 
-// Those of the last day on which he looked at the board.
+// Once a day, until he looks at the board.
 void noteBounties(Character& me) {
-  const int last = me.data["board"]["day"].i();
-  if (!last || last == DateUtil::getSevertTime() || me.data["missedOn"].i() == last) return;
+  const Value& board = me.data["board"];
+  const int last = board["day"].i(), today = DateUtil::getSevertTime();
+  if (!last || last == today || me.data["missedOn"].i() == today) return;
   constexpr int aBounty = 200000011;
-  me.data.set("missedOn", last);
-  noteMissed(me, missed, Definitions::getToken("comp_cnt").i() - me.data["board"]["done"].i(), aBounty);
+  me.data.set("missedOn", today);
+  noteMissed(me, missed, Definitions::getToken("comp_cnt").i(), {last, board["done"].i()}, aBounty);
 }
 
 void deal(Ledger& quests) {

@@ -1,11 +1,11 @@
-// What a character let go by on the last day on which it was there, and buys back: half of it for coins, all
-// for ingots.
+// What a character let go by yesterday, and buys back: half of it for coins, all for ingots.
 #include "realm/Missed.h"
 
 #include <algorithm>
 #include <map>
 
 #include "data/table/Tables.h"
+#include "data/time/DateUtil.h"
 #include "realm/Refusal.h"
 
 static std::map<int, Missable>& known() {
@@ -20,8 +20,11 @@ static const Missable& of(int id) {
 
 void missable(const Missable& missable) { known()[missable.id] = missable; }
 
-void noteMissed(Character& me, int id, int times, int quest) {
+void noteMissed(Character& me, int id, int aDay, const Count& last, int quest) {
   if (Definitions::getBack(id).none()) return;
+  const int64_t yesterday =
+      DateUtil::getActTime(DateUtil::getSevertTime()) - DateUtil::getSecByTime(0, 0, 0, 1);
+  const int times = aDay - (DateUtil::getActTime(last.day) == yesterday ? last.done : 0);
   if (!me.data["missed"].isObject()) me.data.set("missed", Value::object());
   Value(me.data["missed"])
       .set(std::to_string(id), Value::object({{"times", std::max(times, 0)}, {"quest", quest}}));
