@@ -150,6 +150,19 @@ TEST_F(Founders, haveOnlyTheRightsOfTheirPost) {
   EXPECT_EQ(codes, (std::vector{-2606, 0, -1403, -2606}));
 }
 
+// He does not come for weeks, and reads afterwards why he has no guild.
+TEST_F(Founders, writeToWhomTheyPutOutWhileHeIsAway) {
+  constexpr int64_t id = 4711;
+  Value away = *readJson(writeJson(role()));
+  away.set("id", id);
+  realm->account("lu").set("roles", Value::list({away}));
+  Value(realm->state["guilds"][3]["people"]).push(Value::object({{"id", id}, {"post", 3}}));
+  ask(100556, Int64{uint32_t(id)});
+  ASSERT_TRUE(soon([&] { return away["mail"].size() == 1; }));
+  EXPECT_NE(away["mail"][0]["text"].s().find("长明"), std::string::npos);
+  EXPECT_EQ(away["guild"].l(), 0);
+}
+
 // Whoever comes to lead hears of those who wait already, and nobody who leads no more is asked.
 TEST_F(Founders, areAskedWhileTheyLead) {
   const Value guild = realm->state["guilds"][3];
