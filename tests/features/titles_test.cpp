@@ -86,6 +86,13 @@ TEST_F(Renowned, isCalledByWhatHeDid) {
   EXPECT_TRUE(isCalled(over) && isCalled(first));
   realm->setClock(202801170001);
   EXPECT_FALSE(isCalled(over));  // it was for a week
+
+  // Nobody plays for three weeks, and the realm sleeps meanwhile.
+  role().set("crossing", Value::object({{"points", 999'999}, {"fought", weekOf(*realm)}}));
+  pass(2000);
+  realm->setClock(202802071900);
+  pass(2000);
+  EXPECT_TRUE(isCalled(over));
 }
 
 // Who walks out before he has struck anybody, or fallen, was not in it.

@@ -24,10 +24,10 @@ enum Rows { places, bands };
 std::vector<Winner> byPlace(Realm& realm, int ranking, const Value& items, const Value& counts, Rows rows,
                             int least = 0);
 
-// Rankings without an end pay on Mondays at midnight. `week` counts them: the one that is over then is the
-// one before.
+// Rankings without an end pay on Mondays at midnight. `week` is the one that is over: a realm on which nobody
+// plays sleeps, and may wake up some weeks later.
 int weekOf(const Realm& realm);
-void everyWeek(void (*ends)(Realm& realm));
+void everyWeek(void (*ends)(Realm& realm, int week));
 
 // Money goes into the letter's purse, things lie in it.
 void mailPrize(Realm& realm, int64_t to, const char* title, const Value& items, const Value& counts);

@@ -216,12 +216,12 @@ int placeOf(const Ranking& sorted, const Value& id) {  // 0: he is not among the
 }
 
 // Whoever has been over there in a week is paid for his place, and the first has a name for it.
-void payPlaces(Realm& realm) {
+void payPlaces(Realm& realm, int week) {
   const Value& row = rowOf(teams);
   int place = 0;
   for (const auto& [points, role] : ranked(*realm.crowd)) {
     ++place;
-    if (role["crossing"]["fought"].i() != weekOf(realm) - 1) continue;
+    if (role["crossing"]["fought"].i() != week) continue;
     for (size_t i = 0; i < row["rank"].size(); ++i)
       if (row["rank"][i][0].i() <= place && place <= row["rank"][i][1].i())
         mailPrize(realm, role["id"].l(), "隔山战", row["rank_item"][i], row["rank_num"][i]);

@@ -243,13 +243,13 @@ class Peaks : public Counted {
 };
 
 // Who has done most for the mountain is paid for each week in which he did something.
-void payBest(Realm& realm) {
+void payBest(Realm& realm, int week) {
   const Value& prizes = Definitions::getJson("guojia")["top"];
   int place = 0;
   for (const auto& [merit, role] : ranking(*realm.crowd, PaihangVo::warLevel, 0)) {
     const Value& prize = prizes[++place];
     if (prize.none()) return;
-    if (role["peaks"]["served"].i() == weekOf(realm) - 1)
+    if (role["peaks"]["served"].i() == week)
       mailPrize(realm, role["id"].l(), "群山会战", prize["rewardID"], prize["rewardNUM"]);
   }
 }

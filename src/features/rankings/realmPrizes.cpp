@@ -16,8 +16,8 @@ std::vector<Contest>& contests() {
   return all;
 }
 
-std::vector<void (*)(Realm& realm)>& weekly() {
-  static std::vector<void (*)(Realm & realm)> all;
+std::vector<void (*)(Realm& realm, int week)>& weekly() {
+  static std::vector<void (*)(Realm & realm, int week)> all;
   return all;
 }
 
@@ -58,7 +58,7 @@ class Ends : public Counted {
       realm_.state.set("week", week);
       realm_.changed();
       if (before && week > before)  // nobody has set the clock back
-        for (auto ends : weekly()) ends(realm_);
+        for (auto ends : weekly()) ends(realm_, before);
     }
     for (const Ref<Guest>& guest : realm_.players()) isThere(*guest);
   }
@@ -96,7 +96,7 @@ int weekOf(const Realm& realm) {
   constexpr int days = 7, fromMonday = 3;  // 1970 began on a Thursday
   return int(((realm.wall() + ServerClock::zone) / aDay + fromMonday) / days);
 }
-void everyWeek(void (*ends)(Realm& realm)) {
+void everyWeek(void (*ends)(Realm& realm, int week)) {
   if (!std::ranges::count(weekly(), ends)) weekly().push_back(ends);
 }
 

@@ -33,7 +33,7 @@ void tellFirsts(Guest& guest, Crowd& crowd, int scene) {
 }
 
 // And what each of them is called, until the next week.
-void entitleFirsts(Realm& realm) {
+void entitleFirsts(Realm& realm, int) {
   for (auto [id, npc] : Definitions::getJson("robot").items())
     if (const int title = npc["title"].i(), calling = npc["type"].i() - statue + 1; title)
       if (const auto all = ranking(*realm.crowd, PaihangVo::power, calling); !all.empty())
