@@ -1,11 +1,13 @@
 #include "data/time/DateUtil.h"
 #include "format/Json.h"
 #include "game/Feature.h"
+#include "game/SystemMagess.h"
 #include "game/UserData.h"
 #include "item/Owner.h"
 #include "layout/diaoxiangzhengduoUI.h"
 #include "realm/Crowd.h"
 #include "realm/Prizes.h"
+#include "realm/Titles.h"
 #include "support/Screen.h"
 
 namespace {
@@ -107,7 +109,7 @@ TEST_F(Renowned, hasNothingFromABattleThatHeLeaves) {
   EXPECT_EQ(role()["mail"].size(), size_t(0));
 }
 
-TEST_F(Renowned, hearsWhenATitleIsOver) {
+TEST_F(Renowned, hearsWhenATitleComesOrIsOver) {
   constexpr int lantern = 3, week = 604'800, soon = 4;
   size_t told = 0;
   ConnectionManager::gate().listen(800405, on([&](SimpleMsg& m) { told = size_t(m.readInt()); }));
@@ -118,6 +120,16 @@ TEST_F(Renowned, hearsWhenATitleIsOver) {
   EXPECT_EQ(told, 0);
   pass(4000);
   EXPECT_EQ(told, 1);  // the one from the first day
+
+  std::string read;
+  pushMeagss(EventControl::receivePrompt, on([&](const std::string& text) { read += text + "\n"; }));
+  const std::string name = Definitions::getTitletitle(lantern)["name"].s();
+  for (int64_t who : {role()["id"].l(), int64_t(0)}) {
+    passTitle(*realm, who, lantern);
+    pass(100);
+  }
+  EXPECT_NE(read.find("得到称号 " + name), std::string::npos) << read;
+  EXPECT_NE(read.find("称号 " + name + " 不再归你"), std::string::npos) << read;
 }
 
 // On the third evening of a server, and a week later again.

@@ -10,6 +10,7 @@
 #include "features/character/TryOn.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
+#include "game/SystemMagess.h"
 #include "game/UrlManager.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
@@ -28,13 +29,26 @@ class TitleControl : public BaseControl {
  public:
   TitleControl() {
     onReply(500203, on<&TitleControl::told>(this));
-    onReply(800405, on<&TitleControl::told>(this));
+    onReply(800405, on<&TitleControl::changed>(this));
     pushMeagss(s_addtitle, on(this, [this](int wear, int takeOff) { ask(100204, wear, takeOff); }));
     pushMeagss(EventControl::back, on(this, [this] { send(100203); }));
     send(100203);
   }
 
  private:
+  // What he is called now, or no longer, he reads as it happens.
+  void changed(SimpleMsg& m) {
+    const std::map<int, int> before = owned;
+    told(m);
+    if (before.empty()) return;  // they are only being told
+    auto tell = [](const char* text, int title) {
+      SystemMagess::push(ErrorUtil::get(text, Definitions::getTitletitle(title)["name"]));
+    };
+    for (auto [title, since] : owned)
+      if (!before.contains(title)) tell("character.titleWon", title);
+    for (auto [title, since] : before)
+      if (!owned.contains(title)) tell("character.titleLost", title);
+  }
   void told(SimpleMsg& m) {
     owned.clear();
     for (int left = m.readCount(8); left > 0; --left) {
