@@ -1,3 +1,4 @@
+#include "features/skill/NextLevel.h"
 #include "format/Json.h"
 #include "game/Feature.h"
 #include "game/RedDot.h"
@@ -52,6 +53,10 @@ TEST_F(Learner, aSkillIsLearnedFromItsBookRaisedForGoldAndBrokenThroughWithPages
     if (window->list_xz->getItem(i)["id"].i() == thrust) window->list_xz->setSelectedIndex(i);
   tap(*window->btn_shengji);
   EXPECT_TRUE(until([] { return level() == 1; }));
+  int& gold = UserData::getInstance().data->money;
+  const int few = std::exchange(gold, INT32_MAX);  // with the bound gold it is more than fits into an int
+  EXPECT_TRUE(NextLevel(*Skills::getSkillvo(thrust)).ready());
+  gold = few;
   EXPECT_TRUE(until([] { return Skills::shortItemIndexarr[1] == thrust; }, 5));  // by itself, after a moment
   EXPECT_TRUE(RedDot::lit("juese"));
   tap(*window->btn_shengji);

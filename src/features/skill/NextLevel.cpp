@@ -4,6 +4,8 @@
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
 
+int64_t ownGold() { return int64_t(own().money) + own().gift; }
+
 NextLevel::NextLevel(const SkillVO& now) {
   const Value* row = &Definitions::getSkill(now.cid).row;
   int better = (*row)["pre_skill"].i();
@@ -22,9 +24,7 @@ NextLevel::NextLevel(const SkillVO& now) {
       (!breaksThrough || (*row)["canlvlto"].i() <= 0) && (!props.has("up_id") || props["up_id"][0].i() > 0);
 }
 
-int NextLevel::owned() const {
-  return item ? ItemDataManager::getItemCntByItemCid(item) : own().money + own().gift;
-}
+int64_t NextLevel::owned() const { return item ? ItemDataManager::getItemCntByItemCid(item) : ownGold(); }
 bool NextLevel::mature() const { return level && open && own().lvl >= needed; }
 bool NextLevel::ready() const { return mature() && owned() >= cost; }
 
@@ -38,4 +38,4 @@ Study::Study(const SkillVO& skill) : needed(skill.use_lvl) {
     if (teaches(one.cid())) good = one, good->conts = 1;
 }
 bool Study::mature() const { return (book || good) && own().lvl >= needed; }
-bool Study::ready() const { return mature() && (book || own().money + own().gift >= good->money); }
+bool Study::ready() const { return mature() && (book || ownGold() >= good->money); }

@@ -12,6 +12,8 @@ inline constexpr Event<> skill_raised{"skill_raised"};       // the server did i
 inline constexpr Event<int> skill_learned{"skill_learned"};  // that one is new
 }  // namespace EventControl
 
+int64_t ownGold();  // bound or not: both together are more than an int holds
+
 // What the next level of a skill takes. From the last one it breaks through to its advanced form.
 struct NextLevel {
   static constexpr int last = 7;
@@ -24,9 +26,9 @@ struct NextLevel {
   int needed = 0;          // the character's own level
   bool open = true;        // it can be had by now
 
-  int owned() const;    // of what it costs
-  bool ready() const;   // all of that is there
-  bool mature() const;  // but for the price
+  int64_t owned() const;  // of what it costs
+  bool ready() const;     // all of that is there
+  bool mature() const;    // but for the price
 };
 
 // How a skill becomes known: by its book, which lies in the bag, or which the mall sells.
