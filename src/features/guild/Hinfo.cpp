@@ -20,6 +20,7 @@
 #include "people/OtherPlayer.h"
 #include "widgets/PageUIControl.h"
 #include "widgets/Rest.h"
+#include "widgets/fit.h"
 #include "widgets/onTap.h"
 
 using namespace EventControl;
@@ -220,7 +221,7 @@ class Hinfo : public hanghui_xinxiUI {
     lab_zijin->setToolTip(needed > guild.money
                               ? ErrorUtil::get(missing, MoneyUtil::getMoneyShowStr(needed - guild.money))
                               : "");
-    lab_gongxiangdu->setText(std::to_string(own().gongxian));
+    fit(*lab_gongxiangdu, MoneyUtil::getMoneyShowStr(own().gongxian, 1'000'000));
     if (TextInput::focused() != dest_text) dest_text->setText(guild.desc);
   }
 
