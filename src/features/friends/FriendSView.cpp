@@ -17,6 +17,7 @@ class FriendSView : public haoyou_shenqingUI {
     but_ty->clickHandler = on([] { answerFriend(everybody, true); });
     but_jj->clickHandler = on([] { answerFriend(everybody, false); });
     whileShown(friendsenddaata, on<&FriendSView::returnData>(this));
+    for (UIButton* button : {but_ty.get(), but_jj.get()}) button->setDisabled(true);  // nobody is seen yet
   }
 
  private:
