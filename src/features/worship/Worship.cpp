@@ -6,7 +6,6 @@
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
 #include "data/text/ServerName.h"
-#include "data/time/Hours.h"
 #include "equip/Figure.h"
 #include "features/worship/Worship.h"
 #include "game/ErrAlert.h"
@@ -40,9 +39,8 @@ constexpr Event<int> moBaiRaise{"moBaiRaise"};            // 0 for gold and luck
 constexpr Event<int> S_moBaiChengZhu{"S_moBaiChengZhu"};  // 1 bows, 0 scoffs
 constexpr Event<bool> moBaiRaised{"moBaiRaised"};
 
-using Worship::table;
+using Worship::table, Worship::hours, Worship::times, Worship::top;
 int amount(int step) { return Worship::amount(step, own().worldLevel); }
-Hours hours() { return Hours::of({}, table()["start_time"], table()["end_time"]); }
 bool isOpen() { return hours().now() >= 0 && now->left > 0; }
 
 class Npc_MoBaiChengZhuControl : public BaseControl {
@@ -57,7 +55,7 @@ class Npc_MoBaiChengZhuControl : public BaseControl {
     pushMeagss(moBaiRaise, on(this, [this](int way) {
                  ask(100637, way).then(on([button = Request::button()](SimpleMsg& m) {
                    rest(button.get());
-                   int step = std::clamp(m.readInt(), 0, 3);
+                   int step = std::clamp(m.readInt(), 0, top);
                    if (step) now.change([step](MoBaiVo& now) { now.step = step; });
                    SendEvent(moBaiRaised, step > 0);
                  }));
@@ -79,10 +77,9 @@ class Npc_MoBaiChengZhuControl : public BaseControl {
  private:
   static void told(Request& request) {
     request.then(on([](SimpleMsg& m) {
-      constexpr int most = 10;
       MoBaiVo told{.lord = m.readInt64(), .name = m.readStr()};
-      told.step = std::clamp(m.readInt(), 0, 3);
-      told.left = std::clamp(most - m.readInt(), 0, most);
+      told.step = std::clamp(m.readInt(), 0, top);
+      told.left = std::clamp(Worship::aDay - m.readInt(), 0, Worship::aDay);
       told.against = std::max(m.readInt(), 0);
       told.for_ = std::max(m.readInt(), 0);
       if (m.whole()) now.tell(told);
@@ -131,13 +128,11 @@ class Npc_MoBaiChengZhu : public mobaichengzhuUI {
   }
 
   void show_() {
-    constexpr int top = 3;
-    constexpr const char* names[] = {"×1", "×3", "×6", "×10"};
     const bool open = isOpen();
     Value rows = Value::list();
     for (int i = 0; i <= top; ++i)
       rows.push(Value::object({{"offered", Value::object({{"visible", i == now->step}})},
-                               {"times", names[i]},
+                               {"times", "×" + std::to_string(times(i))},
                                {"exp", std::to_string(amount(i))}}));
     steps->setArray(rows);
     for (UIButton* button : {but_mobai.get(), but_bishi.get()}) button->setDisabled(!open);
@@ -158,12 +153,11 @@ class Npc_MoBaiChengZhu : public mobaichengzhuUI {
   }
 
   void raised(bool higher) {
-    constexpr int times = 18015;
-    constexpr int factors[] = {1, 3, 6, 10};
+    constexpr int gives = 18015;
     show_();
     if (higher) {
       if (UIBase3D* cell = steps->getCell(now->step)) Flourish::play(*cell, Flourish::risen);
-      return ErrAlert::Alert(ErrorUtil::get(times, factors[now->step]));
+      return ErrAlert::Alert(ErrorUtil::get(gives, times(now->step)));
     }
     static std::minstd_rand chance{std::random_device()()};
     ErrAlert::Alert(table()["error_info" + std::to_string(1 + chance() % 5)].s());

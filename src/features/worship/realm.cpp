@@ -2,7 +2,6 @@
 #include <random>
 
 #include "data/time/DateUtil.h"
-#include "data/time/Hours.h"
 #include "features/worship/Worship.h"
 #include "realm/GuildRecords.h"
 #include "realm/Refusal.h"
@@ -24,28 +23,26 @@ class Lord : public GuildRecords {
 
   // More gold or ingots, more reward.
   int raise(Character& me, Guest& guest, SimpleMsg& m) {
-    constexpr int top = 3, luck = 50;
+    constexpr int luck = 50;  // of a hundred
     const bool surely = m.readInt();
     Value mine = today(me.data);
     const int step = mine["step"].i();
-    if (step >= top) return Refusal::notDone;
+    if (step >= Worship::top) return Refusal::notDone;
     if (surely ? !me.pay("yb", Worship::table()["cost_gold"].i())
                : !me.payGold(Worship::table()["cost_copper"].i()))
       return surely ? Refusal::noIngots : Refusal::noGold;
     const bool higher = surely || int(chance_() % 100) < luck;
-    if (higher) mine.set("step", surely ? top : step + 1);
+    if (higher) mine.set("step", surely ? Worship::top : step + 1);
     realm_.changed();
     guest.reply(m, higher ? mine["step"].i() : 0);
     return 0;
   }
 
   int bow(Character& me, Guest& guest, SimpleMsg& m) {
-    constexpr int most = 10;
     const bool bows = m.readInt();
     Value mine = today(me.data), counts = city();
-    if (Hours::of({}, Worship::table()["start_time"], Worship::table()["end_time"]).now() < 0)
-      return Refusal::closed;
-    if (mine["used"].i() >= most) return Refusal::spentToday;
+    if (Worship::hours().now() < 0) return Refusal::closed;
+    if (mine["used"].i() >= Worship::aDay) return Refusal::spentToday;
     const int worldLevel = me.data["lvl"].i();  // as its players are told
     const int gained = Worship::amount(mine["step"].i(), worldLevel);
     mine.set("used", mine["used"].i() + 1);
