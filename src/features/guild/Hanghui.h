@@ -2,6 +2,7 @@
 #include "base/Value.h"
 #include "data/text/ColorUtil.h"
 #include "people/Guild.h"
+#include "ui/List.h"
 
 // What the pages of the guild's window share.
 namespace Hanghui {
@@ -13,6 +14,17 @@ bool inGuild();
 Value coloured(std::string text, uint32_t color);  // for a label in a row
 Value members(const Hhvo& guild);                  // 12/30, red when it is full
 bool isFull(const Hhvo& guild);
+
+// The record of a row: a guild or somebody, by his `id`.
+template <class Data>
+struct Row : List::Entry {
+  explicit Row(Data data) : data(std::move(data)) {}
+  bool isSame(const List::Entry& other) const override {
+    auto* one = dynamic_cast<const Row*>(&other);
+    return one && one->data.id == data.id;
+  }
+  const Data data;
+};
 
 inline constexpr uint32_t white = ColorUtil::text;
 using ColorUtil::danger, ColorUtil::gold, ColorUtil::good, ColorUtil::off;

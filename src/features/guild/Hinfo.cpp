@@ -103,14 +103,7 @@ class HuserList : public hanghui_chengyuanUI {
   std::vector<H_uservo> people_;
 };
 
-struct Applicant : List::Entry {
-  explicit Applicant(HcSqvo data) : data(std::move(data)) {}
-  bool isSame(const List::Entry& other) const override {
-    auto* one = dynamic_cast<const Applicant*>(&other);
-    return one && one->data.id == data.id;
-  }
-  const HcSqvo data;
-};
+using Applicant = Row<HcSqvo>;
 
 class HsqItem : public hanghui_sqliebiaoList_shenqingUI {
  public:
