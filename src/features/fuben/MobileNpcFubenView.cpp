@@ -43,12 +43,11 @@ class MobileNpcFubenView : public npc_fubenUI {
     return std::max(FubenDataControl::allowed(id) - FubenDataControl::info(id).completenum, 0);
   }
   static bool isClosed(int id) { return own().lvl < Definitions::getDuplicate(id)["level"].i(); }
-  // Of those that he can go to today the last one, which gives most; -1: none.
+  // The first one that he can go to today; -1: none.
   static int next() {
     const auto& all = FubenDataControl::experience;
-    const auto open =
-        std::find_if(all.rbegin(), all.rend(), [](int id) { return left(id) > 0 && !isClosed(id); });
-    return int(all.rend() - open) - 1;
+    const auto open = std::ranges::find_if(all, [](int id) { return left(id) > 0 && !isClosed(id); });
+    return open == all.end() ? -1 : int(open - all.begin());
   }
 
   void refresh() {
