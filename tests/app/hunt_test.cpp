@@ -62,25 +62,6 @@ TEST_P(Hunter, huntsForAnHourWithoutStandingAround) {
 
 INSTANTIATE_TEST_SUITE_P(EachClass, Hunter, testing::Values(1, 2, 3));
 
-// A full bag still takes what joins its like.
-TEST_F(Person, leavesNothingThatFitsIntoAFullBag) {
-  constexpr int yard = 10201, stone = 250300078, boots = 102701001, cells = 35;
-  born(34, yard, 18, 12);
-  Value items = Value::list();
-  for (int i = 1; i <= cells; ++i)
-    items.push(Value::object({{"seq", 20000 + i}, {"cid", i == cells ? stone : boots}, {"count", 1}}));
-  realm->newcomer.set("items", items);
-  signIn();
-  for (int cid : {boots, stone}) {
-    Somebody& drop = realm->crowd->add(Somebody::drop, cid, yard, {18, 14, 1, 1});
-    drop.role.set("count", 1);
-    drop.rests = Clock::now() + 60'000;
-  }
-  HookDataControl::current->startHook();
-  EXPECT_TRUE(until([] { return ItemDataManager::getItemCntByItemCid(stone) == 2; }));
-  EXPECT_TRUE(sees("背包已满"));
-}
-
 // The one that is on its way counts, though nobody sees it yet.
 TEST_F(Person, callsTheStrongestBeastAndKeepsIt) {
   constexpr int plain = 10600, tiger = 500600002, seconds = 12, slow = 1000;

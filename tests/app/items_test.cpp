@@ -137,7 +137,7 @@ TEST_F(Owner, hasThePowerOfANewLevelAlsoAfterTheNextSignIn) {
   EXPECT_TRUE(sees("战力 " + std::to_string(grown)));
 }
 
-// Whatever he tries in a full bag leads to what makes room, and what had none comes as soon as there is some.
+// Whatever he tries in a full bag leads on to what makes room; and what had none comes as soon as there is some.
 TEST_F(Person, isLedToWhatMakesRoom) {
   constexpr int city = 10300, cells = 35, boots = 102701001, waits = 210200011;
   born(34, city, 28, 29);

@@ -56,13 +56,6 @@ bool isWanted(const ThingData& drop) {
   return get(pickMoney + item.type) && (item.type != equipment || item.lvl >= get(pickLevel));
 }
 
-// Also into a full bag, where more of its kind lies.
-bool joins(const ThingData& drop) {
-  auto alike = [&](const Ref<PropsVO>& item) { return item && item->cid == drop.cid && !item->bind; };
-  return Value(drop.cid).i() < money || (ItemConst::getItemtype(drop.cid) != ItemConst::equipment &&
-                                         std::ranges::any_of(ItemDataManager::itemarr(), alike));
-}
-
 std::function<bool(int)> usable() {
   return
       [](int skill) { return SkillUtil::canuseSkill(SkillUtil::haveSkillMax(skill)) == SkillUtil::usable; };
@@ -234,7 +227,7 @@ Thing* HookDataControl::drop() {
     if (far >= least || !MapData::getInstance().isWalk(thing->pathPosition()) || protectedFor(data) ||
         !isWanted(data))
       continue;
-    if (full && !joins(data))
+    if (full && Value(data.cid).i() >= money)
       lacksRoom = true;
     else
       best = thing, least = far;
