@@ -8,7 +8,6 @@
 #include "data/table/Tables.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
-#include "quest/TaskDataManager.h"
 #include "world/map/SceneKind.h"
 
 namespace {
@@ -93,11 +92,6 @@ bool serves(const PropsVO& item, const TaskTrackItemVO& quest) {
   if (isStudy(quest)) return ItemDataManager::getSkill_JN(item.cid) && ItemDataManager::canUserEq(item);
   const Outfit wanted = outfitOf(quest);
   return wanted.pieces && gives(item, wanted.level);
-}
-
-bool isWanted(const PropsVO& item) {
-  const auto quest = TaskDataManager::getTruckTask();
-  return quest && serves(item, *quest);
 }
 
 TaskUtil::Route supplierOf(const TaskTrackItemVO& quest) {

@@ -12,7 +12,6 @@ Outfit outfitOf(const TaskTrackItemVO& quest);  // "equip_60_2" in its row
 
 // Reading or wearing it, or what is in it, brings that quest on.
 bool serves(const PropsVO& item, const TaskTrackItemVO& quest);
-bool isWanted(const PropsVO& item);  // the main line's quest, that is
 
 // To whom has what such a quest needs. None while the bag holds something for it, or if it is no such quest.
 TaskUtil::Route supplierOf(const TaskTrackItemVO& quest);

@@ -15,6 +15,7 @@
 #include "item/UseItem.h"
 #include "layout/beibaoUI.h"
 #include "net/LocalValueUtil.h"
+#include "quest/TaskDataManager.h"
 #include "widgets/Basebox.h"
 #include "widgets/NewbieControl.h"
 #include "widgets/fit.h"
@@ -105,8 +106,10 @@ class MobileBagView : public beibaoUI {
     constexpr const char* step = "beibao";
     if (ItemDataManager::IsBagfall() && !LocalValueUtil::getValue(LocalValueUtil::own(recycles)).b())
       return NewbieControl::point(*btn_huishou, step);
+    const auto quest = TaskDataManager::getTruckTask();
     const ItemDataManager::Items& bag = ItemDataManager::itemarr();
-    auto wanted = std::ranges::find_if(bag, [](const auto& item) { return item && isWanted(*item); });
+    auto wanted =
+        std::ranges::find_if(bag, [&](const auto& item) { return item && quest && serves(*item, *quest); });
     if (wanted == bag.end()) return NewbieControl::removeFormlast(step);
     NewbieControl::show(this, step, cells->getCell(int(wanted - bag.begin())));
   }

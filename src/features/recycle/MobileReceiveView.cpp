@@ -24,7 +24,6 @@
 #include "widgets/Basebox.h"
 #include "widgets/NewbieControl.h"
 #include "widgets/onTap.h"
-#include "world/Supplies.h"
 
 namespace {
 
@@ -36,13 +35,11 @@ bool isOre(const PropsVO& item) {
 
 bool isListed(const PropsVO& item) { return isEquipment(item) ? item.item_exp > 0 : isOre(item); }
 
-// What nobody will miss: neither worked on, nor better than what is worn, nor waiting for a level or wanted
-// by a quest. The best ore is for the smith, too.
+// What nobody will miss: neither worked on, nor better than what is worn, nor waiting for a level.
 bool isWaste(const PropsVO& item) {
-  constexpr const char* crystal = "250300077";
   auto* equipment = dynamic_cast<const EquipVO*>(&item);
-  if (!equipment) return item.cid != crystal;
-  if (Forged::isWorked(item) || isWanted(item)) return false;
+  if (!equipment) return true;
+  if (Forged::isWorked(item)) return false;
   bool mine = !ItemUtil::isEqupetJop(item);
   return !(mine && ItemDataManager::isEquipZhanli(*equipment)) &&
          ItemUtil::CanuseLvl(item.uselvl, own().lvl, own().trangeLvl);
