@@ -34,7 +34,9 @@ void StreamPlayer::loaded(HttpReply& reply) {
   auto sound = reply.ok() ? Flv::sound(reply.body) : Error{reply.error};
   if (!sound) Log::warn("a clip cannot be heard", sound.error());
   if (!sound) return end();
-  Sound::prepare(key_, std::move(*sound), on<&StreamPlayer::start>(this, key_));
+  // With all else switched off the device would close while it is decoded.
+  auto silence = NewSoundControl::getInstance().silence();
+  Sound::prepare(key_, std::move(*sound), on(this, [this, key = key_, silence] { start(key); }));
 }
 
 void StreamPlayer::start(const std::string& key) {

@@ -29,8 +29,8 @@ void SceneTracker::tellLost(UILabel& label, int seconds) {
   victory_->tell({.title = ErrorUtil::get(lostIt),
                   .text = Definitions::getDuplicate(dungeon_)["name"].s(),
                   .best = {ErrorUtil::get("fuben.leave"), on<&SceneTracker::leave>(this)},
-                  .otherwise = on(this, [this] {
-                    exit(*out_, *way_);  // there is nothing left to ask about
+                  .meanwhile = on(this, [this] {  // a lost line may swallow what the sheet asks for
+                    exit(*out_, *way_);           // there is nothing left to ask about
                     out_->setVisible(true);
                   })});
   time_->start(seconds,

@@ -66,6 +66,7 @@ void AutoRoute::go(const AutoRouteVO& target) {
 void AutoRoute::lead(const AutoRouteVO& target) {
   target_ = target;
   tapped_ = false;
+  looks_ = 0;
   if (!target.cell && target.thingId > 0)
     if (auto place = TaskUtil::getAutoVoByid(target.sceneId, target.thingId)) target_->cell = place->cell;
   resumeIn(soon);
@@ -134,6 +135,7 @@ void AutoRoute::resumeIn(int milliseconds) {
 void AutoRoute::resume() {
   if (SceneState::away) return resumeIn(afterFight);
   if (!target_ || !sceneReady() || player_.isDied()) return;  // each of them ends in a scene that is ready
+  if (looks_ && HookDataControl::hooking()) return end();  // he does something else meanwhile
   if (player_.isAttack()) return resumeIn(afterFight);
   int here = own().sceneId;
   auto scenes = SceneKind::findMapPath(here, target_->sceneId);
@@ -177,8 +179,9 @@ Thing* AutoRoute::find() const {
 
 void AutoRoute::arrive() {
   int thing = target_ ? target_->thingId : 0;
-  // The server tells of plants a moment after the scene, and those that others have picked grow again.
-  if (ItemConst::getItemtype(thing) == ItemConst::gathering) return resumeIn(looksAgain);
+  // The server tells of plants a moment after the scene.
+  constexpr int most = 15;
+  if (ItemConst::getItemtype(thing) == ItemConst::gathering && ++looks_ <= most) return resumeIn(looksAgain);
   end();
   if (lives(thing)) SendEvent(EventControl::reachMonster, thing);
 }

@@ -43,4 +43,5 @@ class AutoRoute : public BaseControl {
   Player& player_;
   std::optional<AutoRouteVO> target_, flight_;
   bool tapped_ = false;
+  int looks_ = 0;  // for a plant, since he is there
 };

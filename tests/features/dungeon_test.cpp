@@ -251,6 +251,7 @@ TEST_F(Dungeons, sendWhoeverHasFailedHome) {
   pass(1600);
   ASSERT_TRUE(sheet());
   EXPECT_EQ(sheet()->title->text(), "挑战失败");
+  EXPECT_TRUE(view.but_tuichu->visible());  // whatever becomes of the sheet
   pass(1000);
   tap(*sheet());  // he looks around, and goes when he likes
   EXPECT_FALSE(sheet());

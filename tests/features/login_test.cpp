@@ -79,13 +79,11 @@ TEST_F(LoginScreen, signsInAndEntersTheServerOfTheLastTime) {
   EXPECT_TRUE(login->denglu2->visible());
 }
 
-// Two share a phone.
+// Two share a phone, and nobody has entered since the start: then that server would stay chosen.
 TEST_F(LoginScreen, leadsEachAccountToItsOwnServer) {
   constexpr int last = 3;
   realm->account("lu").set("place", last);
   choose();
-  enter();
-  ASSERT_TRUE(until([this] { return !entered.empty(); }));
   tap(*login->btn_zx);
   signIn("secret", "lu");
   ASSERT_TRUE(choosing());

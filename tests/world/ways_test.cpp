@@ -132,7 +132,7 @@ TEST_F(Actors, whoFliesToSomebodyTalksToHim) {
   EXPECT_TRUE(until([&] { return met == 800500011; }, 5));
 }
 
-// The server tells of plants a moment after the scene, and others may have picked them all.
+// The server tells of plants a moment after the scene.
 TEST_F(Actors, whoFliesToAPlantGathersIt) {
   constexpr int herb = 509010001;
   auto control = make<ThinginfoControl>();

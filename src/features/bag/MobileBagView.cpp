@@ -34,13 +34,6 @@ void recycle() {
       on<MoneyUtil::chongzhi>(), ErrorUtil::get("bag.go"), ErrorUtil::get("bag.recharge"));
 }
 
-// Nobody sells more places, but there are some in town.
-void store() {
-  HuiMangestAlert::Instance().alertText(ErrorUtil::get("bag.store"),
-                                        on([] { TaskUtil::exeStr("(10300,800500011,0,0)"); }), {},
-                                        ErrorUtil::get("bag.go"));
-}
-
 struct BagSlot : Basebox {
   BagSlot() { isShowJianTou = isShowRed = canDrag = true; }
 };
@@ -57,9 +50,6 @@ class MobileBagView : public beibaoUI {
                  if (std::exchange(sorts_, false) && ItemDataManager::IsBagfall())
                    ErrAlert::AlertCode("bag.stillFull");
                }));
-    cells->mouseHandler = on([](const PointerEvent& event, int index) {
-      if (event.kind == PointerEvent::tap && index >= ItemDataManager::baglen()) store();
-    });
     btn_yjsy->clickHandler = on([] { UseItem::useAll(); });
     btn_huishou->clickHandler = on(this, [this] {
       LocalValueUtil::setValue(LocalValueUtil::own(recycles), true);

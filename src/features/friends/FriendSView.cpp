@@ -17,18 +17,21 @@ class FriendSView : public haoyou_shenqingUI {
     but_ty->clickHandler = on([] { answerFriend(everybody, true); });
     but_jj->clickHandler = on([] { answerFriend(everybody, false); });
     whileShown(friendsenddaata, on<&FriendSView::returnData>(this));
-    for (UIButton* button : {but_ty.get(), but_jj.get()}) button->setDisabled(true);  // nobody is seen yet
   }
 
  private:
-  void appeared() override { SendEvent(s_friendsend); }
+  void appeared() override {
+    enable(false);  // who has asked since the last time is not seen yet
+    SendEvent(s_friendsend);
+  }
   void returnData(const std::vector<FriendVO>& all) {
     Value rows = Value::list();
     for (const FriendVO& one : all) rows.push(Applicant::row(one.id, one.name.shown(), one.lvl, one.faction));
     Flist->setArray(rows);
     pages->setSelectedIndex(all.empty());
-    for (UIButton* button : {but_ty.get(), but_jj.get()}) button->setDisabled(all.empty());
+    enable(!all.empty());
   }
+  void enable(bool on) { but_ty->setDisabled(!on), but_jj->setDisabled(!on); }
 };
 
 const Feature feature =

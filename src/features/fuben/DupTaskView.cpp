@@ -53,10 +53,10 @@ class DupTaskView : public SceneTracker {
     view_.fail->setVisible(state == lost);
   }
 
-  // He has put the sheet away that asks for it.
+  // He has put the sheet away that asks for it. After a refusal the way out lies in the place of the second.
   void choose(bool here) {
     view_.but_lingqu->setVisible(here);
-    view_.but_shuangbei->setVisible(here && !isOnce());
+    view_.but_shuangbei->setVisible(here && !isOnce() && !view_.but_tuichu->visible());
   }
 
   void dupOver(int id) {
@@ -90,6 +90,7 @@ class DupTaskView : public SceneTracker {
     constexpr int question = 101225;
     const int price = priceOfTwo();
     if (!price) return take(twice);
+    choose(true);  // he may say no, or have too little
     Purse::spend(MoneyUtil::Yuanbao, price, ErrorUtil::get(question, price),
                  on<&DupTaskView::take>(this, twice));
   }

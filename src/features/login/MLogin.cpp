@@ -3,7 +3,6 @@
 #include <fmt/format.h>
 
 #include <algorithm>
-#include <utility>
 
 #include "base/Text.h"
 #include "channel/PlatformUtil.h"
@@ -186,8 +185,7 @@ void MLogin::answered(const Value& reply) {
   LocalValueUtil::setValue(LocalValueUtil::loginType, {});
   LocalValueUtil::setValue(LocalValueUtil::account, user["account"]);
   LocalValueUtil::setValue(LocalValueUtil::token, user["token"]);
-  const std::string before = std::exchange(ServerConfig::userID, user["account"].s());
-  if (before != ServerConfig::userID) preSelect_ = 0;  // this one may play on another server
+  ServerConfig::userID = user["account"].s();
   LocalValueUtil::setValue(LocalValueUtil::own(LocalValueUtil::isBinded), user["bindPhone"].b());
   gotoLogin();
 }

@@ -9,6 +9,7 @@
 #include "game/UserData.h"
 #include "net/LocalValueUtil.h"
 #include "quest/TaskDataManager.h"
+#include "world/map/SceneKind.h"
 
 namespace {
 
@@ -61,9 +62,12 @@ std::string Ahead::words() {
 void Ahead::go() {
   const Step step = next();
   if (!isThere(step)) return Meanwhile::go();
-  LocalValueUtil::setValue(key(), step.level);
   const std::string way = step.row["way"].s();
-  if (auto route = TaskUtil::getAutoVobyTaskStr(way))
+  const auto route = TaskUtil::getAutoVobyTaskStr(way);
+  // No way leads there out of a dungeon: he is told until he can go.
+  if (!route || SceneKind::findMapPath(own().sceneId, route->sceneId))
+    LocalValueUtil::setValue(key(), step.level);
+  if (route)
     SendEvent(EventControl::player_automove, *route);
   else
     TaskUtil::exeOpenParams(way);

@@ -2,7 +2,7 @@
 #include <string>
 
 // After the story: what comes at the next levels, and who waits for the player as soon as he has one of them.
-// It stands in the tracker in the place of the main line.
+// In the tracker it comes after what every day brings.
 namespace Ahead {
 
 inline constexpr int quest = 400000007;

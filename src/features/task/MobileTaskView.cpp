@@ -89,8 +89,12 @@ class TasktrckList : public renwuyindao_liteUI {
   static int rank(const TaskTrackItemVO& task) {
     int kind = task.typeindex();
     bool over = kind == T_routine && task.tState <= ACCEPT && task.num == task.maxNum;
-    const bool first = kind == T_truck || task.tID == Ahead::quest;
-    return first ? 0 : kind == T_huoyue ? 1 : over ? 9 : kind == T_routine ? 2 : 3;
+    return kind == T_truck            ? 0
+           : kind == T_huoyue         ? 1
+           : over                     ? 9
+           : kind == T_routine        ? 2
+           : task.tID == Ahead::quest ? 3
+                                      : 4;
   }
   void appeared() override {
     std::vector<TaskTrackItemVO> all;
