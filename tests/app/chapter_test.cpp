@@ -78,10 +78,11 @@ struct Chapter : Person {
     }
     touch(*gift.but_cz);
   }
-  // No quest pays into a full bag: what he does not wear goes to whoever recycles things, in the city.
+  // No quest pays into a full bag, and a box may need more room than there is: what he does not wear goes to
+  // whoever recycles things, in the city.
   bool tidiesUp() {
     constexpr int needed = 2;  // cells
-    if (!sceneReady() || !ItemDataManager::IsBagfall(needed)) return false;
+    if (!sceneReady() || !(ItemDataManager::IsBagfall(needed) || seen("背包已满"))) return false;
     UIopenManager::closeAll();
     UIopenManager::Open({"beibao"});
     tap("btn_huishou");
