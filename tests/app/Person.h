@@ -239,7 +239,11 @@ struct Person : testing::Test {
     TextInput::focused()->type(text);
   }
 
-  std::string storage = std::filesystem::temp_directory_path() / ("player" + std::to_string(getpid()));
+  static std::string newPhone() {  // nobody finds there what another test has left
+    static int phones = 0;
+    return "player" + std::to_string(getpid()) + "." + std::to_string(++phones);
+  }
+  std::string storage = std::filesystem::temp_directory_path() / newPhone();
   static constexpr int usual = 17;  // milliseconds
   const int frameTime = getenv("FRAME") ? atoi(getenv("FRAME")) : usual;
   unsigned pause = 100;  // microseconds between two frames, for others to do something
