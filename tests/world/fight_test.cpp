@@ -122,6 +122,19 @@ TEST_F(Fights, endWhereSomebodyFliesFrom) {
   EXPECT_FALSE(HookDataControl::hooking());
 }
 
+// A chief appears in the very cell where the last of his people fell: who fights by himself steps back.
+TEST_F(Fights, goOnWithABeastOnTheOwnCell) {
+  Definitions::addAll(*readJson(R"({"10100": {"monster": {"500500011": {"posX": 100, "posY": 100},
+                                                          "500500102": {"posX": 100, "posY": 100}}}})"),
+                      "scene");
+  int blows = 0;
+  realm->on(100103, [&](Guest& guest, SimpleMsg& m) { ++blows, guest.reply(m, Int64()); });
+  view->thingSprite->add(foxAt(100));
+  auto hook = make<HookDataControl>();
+  hook->startHook();
+  EXPECT_TRUE(until([&] { return blows > 0; }, 5));
+}
+
 // One thumb taps, the other one lets go a moment later.
 TEST_F(Fights, theStickEndsNoAttackWhenItIsLetGo) {
   int blows = 0;

@@ -419,9 +419,8 @@ bool HookDataControl::search() {
     if (!MapUtil::canReach(here(), spot, strolls - 1)) {
       if (player().moveTo(spot)) return true;
       ++spot_;
-    } else if (spots.size() > 1) {
-      ++spot_;
-      return player().moveTo(spots[spot_ % spots.size()]);
+    } else if (Point next = spots[++spot_ % spots.size()]; next != spot) {
+      return player().moveTo(next);
     }
   }
   if (FightRules::ofPeople(own().sceneId)) return false;
