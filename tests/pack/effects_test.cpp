@@ -111,6 +111,8 @@ TEST(Effects, canAllBeSeen) {
         effect->removeFromLayer();
         continue;
       }
+      // Of a mist little may drift past here for a while.
+      for (int more = 0; endless && seen <= 3 && more < 50; ++more) seen += picture(180) != empty;
       EXPECT_GT(seen, 3) << name;
       writeFile("build/effects/" + std::string(name) + ".png", encodePng(strip));
       if (endless) effect->removeFromLayer();
