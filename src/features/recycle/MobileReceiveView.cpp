@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/Loop.h"
 #include "data/ItemUtil.h"
 #include "data/MoneyUtil.h"
 #include "data/TaskUtil.h"
@@ -220,11 +221,13 @@ class WasteControl : public BaseControl {
   WasteControl() {
     for (auto& event : {EventControl::UPDATE_AFTER_ITEMCHANGE, EventControl::bagitemlenchange,
                         EventControl::eqdata_update, EventControl::grown})
-      pushMeagss(event, on<&WasteControl::mark>());
+      pushMeagss(event, on(this, [this] {  // once for many changes
+                   Loop::timer.doFrameOnce(1, on<&WasteControl::mark>(this));
+                 }));
   }
 
  private:
-  static void mark() {
+  void mark() {
     auto goes = [](const Ref<PropsVO>& item) { return item && isListed(*item) && isWaste(*item); };
     RedDot::set("meanwhile.waste",
                 ItemDataManager::IsBagfall() && std::ranges::any_of(ItemDataManager::itemarr(), goes));
