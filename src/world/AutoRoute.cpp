@@ -59,6 +59,8 @@ AutoRoute::AutoRoute(Player& player) : player_(player) {
 
 void AutoRoute::go(const AutoRouteVO& target) {
   if (HookDataControl::staysFor(target)) return;
+  HookDataControl::stophook();
+  player_.cancelAttack();
   Escort::rest();
   lead(target);
 }
@@ -85,10 +87,8 @@ void AutoRoute::depart(const AutoRouteVO& target, int mode) {
   if (Escort::runs()) return ErrAlert::AlertCode(withCart);
   if (!sceneReady() || player_.isDied() || !SceneKind::canEnterScence(target.sceneId)) return;
   if (here == target.sceneId && (here == 16002 || here == 16003)) return ErrAlert::AlertCode(thereAlready);
+  HookDataControl::still();
   SendEvent(EventControl::player_departs);
-  player_.cancelAttack();
-  player_.cancelAllPath();
-  forget();
   flight_ = target;
   Point cell = target.cell.value_or(Point());
   if (target.thingId == anyMonster) mode = cell.x && cell.y;

@@ -17,6 +17,7 @@
 #include "ui/stage/App.h"
 #include "widgets/Purse.h"
 #include "world/actor/ThingSprite.h"
+#include "world/hook/HookDataControl.h"
 #include "world/map/SceneKind.h"
 
 namespace {
@@ -56,11 +57,8 @@ int today(const Value& value) {
 }
 
 void go(int id, int index, int item) {
-  Player& own = *ThingSprite::current->player;
+  HookDataControl::still();
   SendEvent(EventControl::player_departs);
-  own.route->forget();
-  own.cancelAttack();
-  own.cancelAllPath();
   SendEvent(throughPost, id, index, item);
 }
 
