@@ -22,6 +22,7 @@ class PlayerControl : public BaseControl {
 
  private:
   void enteredAgain(SimpleMsg& m);
+  void comeAnew();
   void walked(SimpleMsg& m);
   void placed(SimpleMsg& m);
   void attacked(SimpleMsg& m);

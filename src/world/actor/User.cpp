@@ -197,7 +197,7 @@ void User::infoUpdate(int type, SimpleMsg& m) {
       return;
     case prestige: return prestigeTold(m);
     case vip:
-      own.vip = m.readInt();
+      own.vip = m.readAmount();
       if (isOwn()) SendEvent(EventControl::player_vip, own.vip), SendEvent(EventControl::playerprochange);
       return;
     case lamps: return lampsTold(m);
