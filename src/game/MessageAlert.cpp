@@ -6,7 +6,6 @@
 #include "data/text/ErrorUtil.h"
 #include "game/ErrAlert.h"
 #include "game/Request.h"
-#include "platform/TouchTime.h"
 #include "ui/Tween.h"
 #include "ui/gallery/Gallery.h"
 #include "ui/stage/App.h"
@@ -19,15 +18,6 @@ Box& only() {
 }
 std::string orOk(const std::string& label) { return label.empty() ? ErrorUtil::get(10063) : label; }
 std::string orCancel(const std::string& label) { return label.empty() ? ErrorUtil::get(10064) : label; }
-// The next question stands where the last one did: the second of two quick taps is no answer to it.
-constexpr int moment = 400;  // milliseconds
-bool answers = false;        // what is asked now follows an answer
-struct Answer {
-  const bool before = std::exchange(answers, true);
-  ~Answer() { answers = before; }
-};
-int64_t asked() { return answers ? Clock::now() : -moment; }
-bool isRead(int64_t asked) { return TouchTime::now() - asked >= moment; }
 bool isQuestion(std::string_view html) {
   while (html.ends_with('>')) html = html.substr(0, html.rfind('<'));
   return html.ends_with("？");
@@ -40,9 +30,7 @@ void AlertBox::ask(const std::string& text, const std::string& first, Handler<> 
   if (denglu->visible()) room = denglu->y() - top_;
   wenzi->setY(top_ + std::max(0., (room - wenzi->textHeight()) / 2 - 9));
   but_1->setLabel(first);
-  but_1->clickHandler = on(this, [this, ok, button = Request::button(), at = asked()] {
-    if (!isRead(at)) return;
-    Answer answer;
+  but_1->clickHandler = on(this, [this, ok, button = Request::button()] {
     close(OK);
     Request::by(button, ok);
   });
@@ -61,9 +49,7 @@ void AlertBox::offer(const std::string& second, Handler<> no) {
   but_1->setX(right_);
   but_2->setVisible(true);
   but_2->setLabel(second);
-  but_2->clickHandler = on(this, [this, no, at = asked()] {
-    if (!isRead(at)) return;
-    Answer answer;
+  but_2->clickHandler = on(this, [this, no] {
     close(NO);
     no();
   });

@@ -9,7 +9,4 @@ class BesideTracker : public UI3D {
 
  private:
   void place();
-  void tapped();
-
-  int64_t listens_ = 0;  // from then on a tap is one
 };
