@@ -1,3 +1,4 @@
+#include "realm/Titles.h"
 #include "data/time/DateUtil.h"
 #include "format/Json.h"
 #include "game/Feature.h"
@@ -7,7 +8,6 @@
 #include "layout/diaoxiangzhengduoUI.h"
 #include "realm/Crowd.h"
 #include "realm/Prizes.h"
-#include "realm/Titles.h"
 #include "support/Screen.h"
 
 namespace {

@@ -80,8 +80,7 @@ class NpcWakuangVipView : public hd_vipwakuangUI {
         [] { UIopenManager::Open({.type = "kuaisu", .action = MenuParams::OPEN, .isCloseOther = false}); });
     whileShown(UPDATE_AFTER_ITEMCHANGE, on<&NpcWakuangVipView::bagNew>(this));
     whileShown(gathering, on<&NpcWakuangVipView::updataReadyTimer>(this));
-    for (auto& event : {zeroClear, back})
-      whileShown(event, on<&NpcWakuangVipView::updataReadyTimer>(this));
+    for (auto& event : {zeroClear, back}) whileShown(event, on<&NpcWakuangVipView::updataReadyTimer>(this));
     pushMeagss(minmapChangeid, on(this, [this](int scene) {  // the next visit begins anew
                  if (scene != Mine::scene) auto_use->setSelected(false);
                }));
