@@ -57,7 +57,10 @@ void ZhuKongExpView::place() {
 }
 
 void ZhuKongExpView::playerexpchange() {
-  expLabel_->setText(fmt::format("{}/{:.0f}({:.2f}%)", own().exp.value(), own().maxexp, part() * 100));
+  // At the highest level it only grows.
+  const double has = own().exp.value(), most = own().maxexp;
+  expLabel_->setText(has < most ? fmt::format("{}/{:.0f}({:.2f}%)", has, most, part() * 100)
+                                : fmt::format("{}", has));
   // It stands in the end of the bar, which is higher there.
   constexpr double high = 26, around = 12;
   const double wide = expLabel_->textWidth() + 2 * around, left = StageObj::stageWidth() - wide - sideInset();

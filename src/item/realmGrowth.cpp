@@ -22,6 +22,8 @@ void wearMedal(Guest& guest, Character& me, int medal) {
 void gather(Realm& realm, const char* name, int kind) {
   realm.effect(name, [&realm, name, kind](Guest& guest, const Value& value, int count) {
     Character me(realm, guest);
+    const bool hasLastTitle = Definitions::getTitlePoint(me.data["rank"].i())["need_gx"].i() <= 0;
+    if (kind == merit && hasLastTitle) return int(Refusal::useless);
     int more = value.i() * count, all = me.data[name].i() + more;
     me.data.set(name, all);
     guest.push(800309, me.id(), kind, more, 0, all);

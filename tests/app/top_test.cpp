@@ -77,10 +77,14 @@ TEST_F(AtTheTop, isSoldNothingThatIsOfNoUse) {
   for (auto& [window, page, gone] :
        {Case{"juese", 3, {"list_goumai", "but_zhuansheng"}}, Case{"juese", 5, {"btn_peiyan", "btn_zidong"}},
         Case{"juese", 6, {"btn_buy", "but_queding"}}, Case{"ZhenBaoJiNeng", 0, {"btn_sc", "btn_3"}},
-        Case{"ZhenBaoJiNeng", 4, {"btn_sc", "btn_3"}}, Case{"ZiziRuviZi", 0, {"but_start"}}}) {
+        Case{"ZhenBaoJiNeng", 4, {"btn_sc", "btn_3"}}, Case{"ZiziRuviZi", 0, {"but_start"}},
+        Case{"shenlu", 0, {"rise", "where"}}}) {
     open(window, page);
     for (const char* control : gone) EXPECT_FALSE(offers(control)) << window << page << " " << control;
   }
+  UIopenManager::closeAll();
+  UIopenManager::Open({"suffer"});  // levels for ingots
+  EXPECT_FALSE(UIopenManager::isOpen("suffer"));
   open("zb_zhuzao", 2);
   touch(*this->window<zb_zhuzaoUI>("zb_zhuzao").pack_panel->items->getCell(0));
   EXPECT_TRUE(sees("10/10"));

@@ -86,6 +86,24 @@ const Case cases[] = {
     {"starts a cart for no guild",
      [](Greedy& he) { he.me.data.set("quests", *readJson(R"({"710000002": {"state": 1, "value": 0}})")); },
      request(100907, 710000002)},
+    {"is worth more than the last title",
+     [](Greedy& he) {
+       he.me.data.set("rank", 1025);
+       he.lies(bag, 210200062);
+     },
+     request(100304, bag, 1, 0, -1)},
+    {"is called the same twice",
+     [](Greedy& he) {
+       he.me.data.set("titles", *readJson(R"({"2": 1})"));
+       he.lies(bag, 210200201);
+     },
+     request(100304, bag, 1, 0, -1)},
+    {"gives experience for a rebirth that there is not",
+     [](Greedy& he) {
+       for (auto [name, value] : {std::pair("lvl", 100), {"exp", 9'000'000}, {"rebirth", 12}})
+         he.me.data.set(name, value);
+     },
+     request(100109)},
     {"learns the same twice",
      [](Greedy& he) {
        he.me.data.set("tower", 99);
@@ -102,7 +120,8 @@ TEST_F(Greedy, getsNothingThatIsNotHis) {
     SCOPED_TRACE(one.what);
     const Value fresh = *readJson(before);
     for (auto [name, value] : fresh.items()) me.data.set(name, value);
-    for (const char* added : {"hp", "tower", "talents", "states"}) me.data.erase(added);
+    for (const char* added : {"hp", "tower", "talents", "states", "rank", "titles", "rebirth"})
+      me.data.erase(added);
     guest.place = 1;
     one.begins(*this);
     const std::string had = writeJson(me.data["items"]) + writeJson(me.data["money"]) + me.data["exp"].s();

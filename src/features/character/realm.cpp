@@ -53,7 +53,11 @@ const Rules characterRules([](Realm& realm, const Ref<Crowd>& crowd) {
     guest.send(owned(Guest::answerTo(m), Character(realm, guest)));
   });
   realm.effect("title", [&realm](Guest& guest, const Value& value, int) {
-    giveTitle(realm, Character(realm, guest).data["id"].l(), (value.isList() ? value[0] : value).i());
+    const Value me = Character(realm, guest).data;
+    const int title = (value.isList() ? value[0] : value).i();
+    if (me["titles"].has(std::to_string(title)) && !Definitions::getTitletitle(title)["last"].i())
+      return int(Refusal::useless);  // it is his for good
+    giveTitle(realm, me["id"].l(), title);
     return 0;
   });
   realm.on(100204, [&realm, crowd](Guest& guest, SimpleMsg& m) {  // one is worn, one is taken off

@@ -134,7 +134,8 @@ class FurnaceView : public shenluUI {
     oil->setDataSource(oilId());
     oilName->setText(fuel.name);
     oilHave->setText(ErrorUtil::get("furnace.carried", carried));
-    rise->setVisible(!top);
+    for (auto& button : {rise, where}) button->setVisible(!top);
+    if (top) showSide(false);
     rise->setLabel(!burning
                        ? about["button_name"].s()
                        : ErrorUtil::get(next.has < next.needs && carried ? "furnace.fill" : "furnace.rise"));

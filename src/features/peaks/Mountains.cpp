@@ -28,7 +28,7 @@ class Mountains : public GuoZhanPage {
           {{"name", rows.size() ? ErrorUtil::get("peaks.other", one.id) : ErrorUtil::get("peaks.own")},
            {"level", ErrorUtil::get("peaks.level", one.level)},
            {"bar", std::min(one.merit / needed, 1.)},
-           {"merit", std::to_string(one.merit) + "/" + step["jifen"].s()}}));
+           {"merit", std::to_string(std::min(one.merit, step["jifen"].i())) + "/" + step["jifen"].s()}}));
     }
     ui.mountains->setArray(rows);
   }

@@ -135,7 +135,8 @@ class ZhuanShengView : public juese_zhuanshengUI {
                                                                  : ""),
                      line(ErrorUtil::get("rebirth.gain"), open ? "+" + row["cultivation"].s() : "")}));
     Purse::price(*lab_xh, MoneyUtil::MoneyBind, row["bind_copper"].i());
-    lab_cishu->setText(open ? ErrorUtil::get("rebirth.left", std::max(0, aDay - own().tranNum)) : "");
+    lab_cishu->setText(ErrorUtil::get("rebirth.left", std::max(0, aDay - own().tranNum)));
+    deal->setVisible(open);
     but_dhxw->setDisabled(own().trangeLvl >= highest);
   }
 

@@ -41,6 +41,7 @@ int convert(Character& me, Guest& guest, SimpleMsg& m) {
   int level = me.data["lvl"].i(), left = me.data["exp"].i();
   const Value& row = Definitions::getTransData("data_down")[level];
   if (row.none()) return Refusal::lowLevel;
+  if (isHighest(me)) return Refusal::useless;
   if (me.usedToday(cultivation) >= aDay) return Refusal::noMoreToday;
   if (!me.payGold(row["bind_copper"].i())) return Refusal::noGold;
   left -= row["cost_exp"].i();

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "base/Text.h"
+#include "data/ItemUtil.h"
 #include "data/MoneyUtil.h"
 #include "data/table/Tables.h"
 #include "data/text/ErrorUtil.h"
@@ -24,7 +25,7 @@ using namespace EventControl;
 
 namespace {
 
-constexpr int training = 1012, topLevel = 150;
+constexpr int training = 1012;
 // Behind the steps: the seconds until it ends, and the pool.
 const Awards::Activity steps{{.id = training, .beyond = 2, .window = "", .order = Awards::Cells::listed}};
 
@@ -58,13 +59,13 @@ bool IsShowSuffer() {
     if (listed[i].text() == "btn_lianzhi") from = levels[i].i();
   const int level = own().lvl;
   return !server.none() && !Awards::getAwardObj(training).none() && stepCount() && level >= from &&
-         level != topLevel && claimedSteps() < stepCount() && now.end > ServerClock::now() / 1000;
+         !ItemUtil::isHighest(level) && claimedSteps() < stepCount() && now.end > ServerClock::now() / 1000;
 }
 
 // The level that somebody comes to with so much experience within the present one.
 int predicted(int level, int64_t experience) {
   auto needed = [&] { return Definitions::getTitleProperty(level)["exp"].l(); };
-  for (; level < topLevel && needed() > 0 && experience >= needed(); ++level) experience -= needed();
+  for (; !ItemUtil::isHighest(level) && experience >= needed(); ++level) experience -= needed();
   return level;
 }
 

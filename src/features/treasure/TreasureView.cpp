@@ -123,18 +123,11 @@ class TreasureView : public zhenbao_xinUI {
     double part = top ? 1 : now ? next.part() : 0;
     Tween::number(bar->value(), part, filling, on<&UIProgressBar::setValue>(bar.get()));
     btn_3->setVisible(!top);
-    btn_sc->setVisible(Progress::isOpen("toulu") && eatsAny());
+    btn_sc->setVisible(Progress::isOpen("toulu") && !top);
     showHeads(now && !top);
     btn_3->setLabel(ErrorUtil::get(!now           ? "treasure.tame"
                                    : next.ready() ? "treasure.rise"
                                                   : "treasure.feed"));
-  }
-
-  // Masks are food for whichever is not grown yet.
-  static bool eatsAny() {
-    for (int place = 0; size_t(place) < ZhenBao::isZhenbaoId().size(); ++place)
-      if (Growth::treasure(place).level) return true;
-    return false;
   }
 
   // The masks. All are meant, but for those that the player took out.
@@ -152,7 +145,8 @@ class TreasureView : public zhenbao_xinUI {
     }
     heads->setArray(all);
     lacks->setVisible(eats && !all.size());
-    wild->setVisible(!worn());
+    wild->setVisible(!eats);
+    wild->setText(ErrorUtil::get(worn() ? "treasure.fed" : "treasure.wild"));
     lacking->setDataSource(mask);
     chosen->setText(worth  ? ErrorUtil::get("treasure.worth", worth)
                     : eats ? ErrorUtil::get("treasure.sources")
