@@ -97,6 +97,14 @@ TEST_F(AtTheTop, isSoldNothingThatIsOfNoUse) {
     EXPECT_EQ(next.level, 0);
 }
 
+// Above the last floor there is none that could count for the day: to sweep them all does.
+TEST_F(AtTheTop, stillHasItsDayInTheTower) {
+  constexpr const char* climbs = "10";
+  open("ZiziRuviZi", 0);
+  tap("btn_saodang");
+  EXPECT_TRUE(until([this] { return me["daily"]["deeds"][climbs].i() == 1; }));
+}
+
 // All windows: nobody reads "10/0" or "10/8", and no purse loses its first digit.
 TEST_F(AtTheTop, readsOnlyWhatCanBe) {
   const std::regex parts(R"((^|[^\d:/.])(\d+)/(\d+)($|[^\d/]))");

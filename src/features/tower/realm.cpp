@@ -116,12 +116,14 @@ int sweep(Crowd&, Character& me, Guest& guest, SimpleMsg& m) {
   if (!best || me.data["swept"].i() == today) return Refusal::spentToday;
   const auto [items, counts] = swept(best);
   if (!me.hasRoom(items, counts)) return Refusal::full;
-  const Value& next = floorOf(floorOf(best + 1).none() ? best : best + 1);
+  const bool top = floorOf(best + 1).none();
+  const Value& next = floorOf(top ? best : best + 1);
   if (!me.pay("yb", next["saodang"].i())) return Refusal::noIngots;
   me.data.set("swept", today);
   me.award(items, counts);
   me.realm().changed();
   guest.reply(m);
+  if (top) me.realm().did(guest, "tower");  // no floor is left that could count for the day
   return 0;
 }
 
