@@ -54,7 +54,7 @@ const Rules characterRules([](Realm& realm, const Ref<Crowd>& crowd) {
   });
   realm.effect("title", [&realm](Guest& guest, const Value& value, int) {
     const Value me = Character(realm, guest).data;
-    const int title = (value.isList() ? value[0] : value).i();
+    const int title = value.i();
     if (me["titles"].has(std::to_string(title)) && !Definitions::getTitletitle(title)["last"].i())
       return int(Refusal::useless);  // it is his for good
     giveTitle(realm, me["id"].l(), title);

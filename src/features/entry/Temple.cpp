@@ -1,6 +1,4 @@
 // The hall that sinks into the lake: all its floors side by side, and who waits on each.
-#include <map>
-
 #include "base/Clock.h"
 #include "base/Text.h"
 #include "data/ItemUtil.h"
@@ -10,8 +8,8 @@
 #include "data/text/ErrorUtil.h"
 #include "data/text/HtmlUtil.h"
 #include "data/time/DateUtil.h"
+#include "features/entry/Away.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "layout/mayashendianUI.h"
@@ -26,15 +24,7 @@ namespace {
 constexpr const char* temple = "NewMaYaShenDian";
 constexpr int guide = 35;  // the type of whoever knows all its floors
 
-constexpr Event<int> askChiefs{"askChiefs"};                    // who of that scene is away?
-constexpr Event<int> updateMaYaBossData{"updateMaYaBossData"};  // that is known now
-
-struct Chief {
-  int mid;
-  int64_t back;  // by the clock; not later than now: he is there
-};
-using Chiefs = std::vector<Chief>;
-std::map<int, Chiefs>& chiefs = GlobalVar::fresh<std::map<int, Chiefs>>();  // by scene
+using namespace Away;
 
 class TempleControl : public BaseControl {
  public:
@@ -43,7 +33,7 @@ class TempleControl : public BaseControl {
     onReply(500131, on(this, [](SimpleMsg& m) {
               int scene = m.readInt();
               if (!scene) return;  // the own one
-              Chiefs& all = chiefs[scene];
+              std::vector<Chief>& all = chiefs[scene];
               all.clear();
               for (int left = m.readCount(8); left > 0; --left) {
                 int mid = m.readInt();
