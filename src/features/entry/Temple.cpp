@@ -33,7 +33,7 @@ class TempleControl : public BaseControl {
     onReply(500131, on(this, [](SimpleMsg& m) {
               int scene = m.readInt();
               if (!scene) return;  // the own one
-              std::vector<Chief>& all = chiefs[scene];
+              std::vector<Elites::Chief>& all = chiefs[scene];
               all.clear();
               for (int left = m.readCount(8); left > 0; --left) {
                 int mid = m.readInt();
@@ -59,7 +59,7 @@ class Floor : public mayashendianList_itemUI {
     const Value& first = Definitions::getscene_elite(scene_)["id"][0];
     clip_->setSourcedata(AnCategory::NEIGUAN, first.s());
     int64_t last = 0;
-    for (const Chief& chief : chiefs[scene_]) last = std::max(last, chief.back);
+    for (const Elites::Chief& chief : chiefs[scene_]) last = std::max(last, chief.back);
     left_->stop();
     show();
     if (last > Clock::now())
@@ -71,7 +71,7 @@ class Floor : public mayashendianList_itemUI {
     constexpr int alive = 130074, most = 4;
     std::string text;
     int lines = 0;
-    for (const Chief& chief : chiefs[scene_]) {
+    for (const Elites::Chief& chief : chiefs[scene_]) {
       if (++lines > most) break;
       int64_t wait = (chief.back - Clock::now() + 999) / 1000;
       std::string state = wait > 0 ? DateUtil::getPeriodTimes(wait) : ErrorUtil::get(alive);

@@ -110,7 +110,11 @@ class MobileZiziRuviZiView : public ziziruviziUI {
     goals->setArray(first);
   }
 
-  void start() { SendEvent(s_tongtianjoin, Tower::state.maxGuan + 1); }
+  void start() {
+    constexpr int noneAbove = 210097;
+    if (Tower::state.maxGuan >= Tower::floors()) return ErrAlert::AlertCode(noneAbove);
+    SendEvent(s_tongtianjoin, Tower::state.maxGuan + 1);
+  }
 
   // Free where the table asks for nothing, and for owners of some cards.
   static bool isFree(int price) {
