@@ -16,7 +16,7 @@ bool ItemUtil::CanuseLvl(int itemlvl, int lvl, int tranLvl) {
 std::string ItemUtil::levelText(int level) {
   return level > 1000 ? std::to_string(level % 1000) + "转" : std::to_string(level) + "级";
 }
-bool ItemUtil::isHighest(int level) { return Definitions::getTitleProperty(level + 1).none(); }
+int ItemUtil::highestLevel() { return int(Definitions::getTitleProperty().size()); }
 
 bool ItemUtil::isEquJob(const PropsVO& item) { return item.job && item.job != own().faction; }
 bool ItemUtil::isEqupetSex(const PropsVO& item) { return item.sex && item.sex != own().gender; }

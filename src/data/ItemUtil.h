@@ -7,7 +7,7 @@ namespace ItemUtil {
 bool canUse(const TableKey& cid);  // its level is high enough
 bool CanuseLvl(int itemlvl, int lvl, int tranLvl);
 std::string levelText(int level);  // 40级, or 3转 for 1003
-bool isHighest(int level);         // nobody comes further
+int highestLevel();                // nobody comes further
 
 // True when it does NOT fit.
 bool isEquJob(const PropsVO& item);

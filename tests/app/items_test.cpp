@@ -24,6 +24,7 @@ struct Owner : Person {
     };
     realm->newcomer.set("lvl", 42);
     realm->newcomer.set("vip", 2);
+    realm->newcomer.set("exp", 1200);
     realm->newcomer.set(
         "items",
         Value::list({item(20001, ring, 1), item(20002, potion, 5), item(20003, choice, 1),
@@ -125,8 +126,10 @@ TEST_F(Owner, aScrollLeadsHome) {
 TEST_F(Owner, hasThePowerOfANewLevelAlsoAfterTheNextSignIn) {
   const PlayerData& own = *UserData::getInstance().data;
   int before = own.zhandou;
+  const double learnt = own.exp.value();
   UseItem::userItem(*getVoByCid(level));
   EXPECT_TRUE(until([&] { return own.lvl == 43 && own.zhandou > before; }));
+  EXPECT_EQ(own.exp.value(), learnt);  // towards the next one
   int grown = own.zhandou;
   SendEvent(EventControl::restGame);
   tap("close");

@@ -260,7 +260,7 @@ void Character::learn(int experience) {
   int level = data["lvl"].i();
   int rest = int(std::min<int64_t>(data["exp"].l() + experience, INT32_MAX));  // at the top it only grows
   auto needed = [&] { return Definitions::getTitleProperty(level)["exp"].i(); };
-  for (; !ItemUtil::isHighest(level) && rest >= needed(); ++level) rest -= needed();
+  for (; level < ItemUtil::highestLevel() && rest >= needed(); ++level) rest -= needed();
   if (level != data["lvl"].i()) setLevel(level, rest);
   data.set("exp", rest);
   guest_.push(800309, id(), type, experience, 0, data["exp"].i(), 0, ofAFight);

@@ -59,13 +59,14 @@ bool IsShowSuffer() {
     if (listed[i].text() == "btn_lianzhi") from = levels[i].i();
   const int level = own().lvl;
   return !server.none() && !Awards::getAwardObj(training).none() && stepCount() && level >= from &&
-         !ItemUtil::isHighest(level) && claimedSteps() < stepCount() && now.end > ServerClock::now() / 1000;
+         level != ItemUtil::highestLevel() && claimedSteps() < stepCount() &&
+         now.end > ServerClock::now() / 1000;
 }
 
 // The level that somebody comes to with so much experience within the present one.
 int predicted(int level, int64_t experience) {
   auto needed = [&] { return Definitions::getTitleProperty(level)["exp"].l(); };
-  for (; !ItemUtil::isHighest(level) && experience >= needed(); ++level) experience -= needed();
+  for (; level < ItemUtil::highestLevel() && experience >= needed(); ++level) experience -= needed();
   return level;
 }
 
