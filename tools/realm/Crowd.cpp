@@ -252,7 +252,7 @@ bool Crowd::acts(Somebody& one) {
   if (ofHisHero && fighters.callsFirst(*master)) return false;
   if (Rooms::Field* field = master ? nullptr : rooms.fieldOf(one)) return rooms.battles(one, *field), true;
   Somebody* foe = find(master ? master->foe : one.foe);
-  if (master && foe && (one.kind() == Somebody::cart || fights.isOver(*master, *foe))) foe = nullptr;
+  if (foe && (one.kind() == Somebody::cart || (master && law.isOver(*master, *foe)))) foe = nullptr;
   if (foe && foe != &one && !foe->died && one.isNear(*foe, 8)) return fighters.defend(one, *foe), true;
   if (master) return follows(one, *master), true;
   if (one.kind() != Somebody::person && (one.master || one.once)) return false;
@@ -329,7 +329,7 @@ void Crowd::giveCart(Guest& guest, int model, int since) {
 
 Value Crowd::cartOf(int64_t master) {
   auto cart = std::ranges::find_if(all, [master](const Somebody& one) {
-    return one.master == master && one.kind() == Somebody::cart && !one.died;
+    return one.side() == master && one.kind() == Somebody::cart && !one.died;
   });
   return cart == all.end() ? Value() : cart->role;
 }

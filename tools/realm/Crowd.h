@@ -3,6 +3,7 @@
 #include <random>
 
 #include "realm/Fighters.h"
+#include "realm/Law.h"
 #include "realm/Rooms.h"
 #include "realm/Strollers.h"
 #include "realm/Wilds.h"
@@ -19,6 +20,7 @@ class Crowd : public Counted {
   Wilds wilds{*this};
   Rooms rooms{*this};
   Fights fights{*this};
+  Law law{*this};
   Fighters fighters{*this};
 
   std::vector<Handler<>> settled;  // the people are there, and nobody has seen them yet
@@ -48,7 +50,7 @@ class Crowd : public Counted {
 
   static constexpr int usualCart = 500600090;
   void giveCart(Guest& guest, int model = usualCart, int since = 0);  // to lead somewhere
-  Value cartOf(int64_t master);                                       // none: it is gone
+  Value cartOf(int64_t master);  // or the one that goes by itself; none: it is gone
   // A hero is at somebody's side from now on, until one of them goes: {id, model, faction, lvl, gender,
   // wings, ownerName}, with his `life` and the least and the most of his `blow`.
   void accompany(int64_t master, const Value& hero);
