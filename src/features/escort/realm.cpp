@@ -203,6 +203,7 @@ class Carts : public GuildRecords {
 
   void flyToGuildCart(Guest& guest, SimpleMsg& m) {
     int flies = m.readInt();
+    lead(of(guest));  // whoever has just signed in may ask before he hears what is told to all
     Value cart = cartOf(of(guest));
     if (!flies) return guest.reply(m, 0, cart["scene"].i());
     if (cart.none()) return guest.refuse(m, Refusal::gone);
@@ -242,6 +243,7 @@ class Carts : public GuildRecords {
     constexpr int onTime = 55 * 60, slow = 25, robbers = 4;  // seconds before the end
     const Value &road = Definitions::getEscort("league")["road"], &way = road["way"];
     const Hours evening = GuildCart::evening();
+    if (!guild.has("strollers") || crowd_->all.empty()) return;
     if (const int64_t id = guild["cart"]["whose"].l()) {
       const Somebody* cart = crowd_->find(id);
       const size_t corners = cart && !cart->died ? cart->way.size() : 0;
@@ -319,8 +321,7 @@ class Carts : public GuildRecords {
       Value cart = crowd_->cartOf(id);
       cart.none() ? lose(*guest, run, quest) : goOn(*guest, run, quest, cart);
     }
-    for (const Value& guild : all())
-      if (guild.has("strollers") && !crowd_->all.empty()) lead(guild);
+    for (const Value& guild : all()) lead(guild);
   }
 
   void goOn(Guest& guest, Value run, int quest, const Value& cart) {
