@@ -385,14 +385,16 @@ void Fights::dies(Somebody& one, Somebody& by) {
   share(one);
 }
 
-// Chiefs have something for everybody who hit them, and more for whoever hit hardest.
+// Chiefs have something for everybody who hit them, though his line has broken since, and more for whoever
+// hit hardest.
 void Fights::share(Somebody& chief) {
   std::map<int64_t, int64_t> hurt = std::exchange(chief.hurt, {});
   const Value& all = Definitions::getDrop(chief.model());
   auto hardest = std::ranges::max_element(hurt, {}, [](const auto& one) { return one.second; });
   for (auto one = hurt.begin(); one != hurt.end(); ++one) {
-    Guest* guest = crowd_.realm.player(one->first);
-    if (!guest) continue;
+    const Value role = crowd_.person([&](const Value& who) { return who["id"].l() == one->first; });
+    if (role.none() || role.has("kind")) continue;
+    const Ref<Guest> guest = crowd_.guestOf(role);
     Character me(crowd_.realm, *guest);
     me.award(all["award_item"], all["award_num"]);
     me.award(all["all_item"], all["all_num"]);
