@@ -327,6 +327,27 @@ void Crowd::giveCart(Guest& guest, int model, int since) {
   guest.send(where.write(since ? since : int(realm.wall() / 1000)));
 }
 
+int64_t Crowd::sendCart(const Value& road, const Value& guild, const std::string& owner) {
+  constexpr int slow = 25;
+  const Value& way = road["way"];
+  Somebody& cart =
+      add(Somebody::cart, usualCart + 1, road["scene"].i(), {way[0][0].d(), way[0][1].d(), 1, 1});
+  cart.speed = slow;
+  for (const Value& corner : way) cart.way.push_back({corner[0].d(), corner[1].d()});
+  cart.role.set("ownerName", owner);
+  cart.role.set("guildName", Character::nameOf(guild));
+  cart.role.set("guild", guild["id"]);
+  return cart.id();
+}
+
+size_t Crowd::cornersBefore(int64_t id) {
+  const Somebody* cart = find(id);
+  if (!cart || cart->kind() != Somebody::cart) return 0;
+  const size_t left = cart->died ? 0 : cart->way.size();
+  if (left <= 1) dismiss(id);
+  return left;
+}
+
 Value Crowd::cartOf(int64_t master) {
   auto cart = std::ranges::find_if(all, [master](const Somebody& one) {
     return one.side() == master && one.kind() == Somebody::cart && !one.died;

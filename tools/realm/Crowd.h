@@ -50,6 +50,10 @@ class Crowd : public Counted {
 
   static constexpr int usualCart = 500600090;
   void giveCart(Guest& guest, int model = usualCart, int since = 0);  // to lead somewhere
+  // One of a guild, which goes along a road, {scene, way}, by itself. How many corners lie before it: whoever
+  // is at the last one has arrived, and is gone as soon as that is told; 0: it was robbed.
+  int64_t sendCart(const Value& road, const Value& guild, const std::string& owner);
+  size_t cornersBefore(int64_t cart);
   Value cartOf(int64_t master);  // or the one that goes by itself; none: it is gone
   // A hero is at somebody's side from now on, until one of them goes: {id, model, faction, lvl, gender,
   // wings, ownerName}, with his `life` and the least and the most of his `blow`.

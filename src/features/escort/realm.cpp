@@ -240,31 +240,20 @@ class Carts : public GuildRecords {
   // Where nobody plays who leads a guild its cart starts some minutes late, as soon as somebody is there to
   // go along, and finds the way by itself.
   void lead(const Value& guild) {
-    constexpr int onTime = 55 * 60, slow = 25, robbers = 4;  // seconds before the end
-    const Value &road = Definitions::getEscort("league")["road"], &way = road["way"];
+    constexpr int onTime = 55 * 60, robbers = 4;  // seconds before the end
+    const Value& road = Definitions::getEscort("league")["road"];
     const Hours evening = GuildCart::evening();
     if (!guild.has("strollers") || crowd_->all.empty()) return;
     if (const int64_t id = guild["cart"]["whose"].l()) {
-      const Somebody* cart = crowd_->find(id);
-      const size_t corners = cart && !cart->died ? cart->way.size() : 0;
-      if (corners <= 1) {
-        crowd_->dismiss(id);
-        corners ? arrived(guild) : lost(guild);
-      } else if (corners <= way.size() / 2 && !guild["cart"].has("robbers")) {
-        Value(guild["cart"]).set("robbers", now());
-        crowd_->wilds.ambush(id, firstRobber + robbers, 2);
-      }
+      const size_t corners = crowd_->cornersBefore(id);
+      if (corners <= 1) return corners ? arrived(guild) : lost(guild);
+      if (corners > road["way"].size() / 2 || guild["cart"].has("robbers")) return;
+      Value(guild["cart"]).set("robbers", now());
+      crowd_->wilds.ambush(id, firstRobber + robbers, 2);
     } else if (evening.now() >= 0 && evening.left() <= onTime && GuildCart::left(guild) &&
                std::ranges::any_of(guild["people"],
                                    [this](const Value& one) { return realm_.player(one["id"].l()); })) {
-      Somebody& cart = crowd_->add(Somebody::cart, Crowd::usualCart + 1, road["scene"].i(),
-                                   {way[0][0].d(), way[0][1].d(), 1, 1});
-      cart.speed = slow;
-      for (const Value& corner : way) cart.way.push_back({corner[0].d(), corner[1].d()});
-      cart.role.set("ownerName", lordOf(guild));
-      cart.role.set("guildName", Character::nameOf(guild));
-      cart.role.set("guild", guild["id"]);
-      sends(guild, cart.id());
+      sends(guild, crowd_->sendCart(road, guild, lordOf(guild)));
     }
   }
 
@@ -394,7 +383,7 @@ class Carts : public GuildRecords {
     lost(of(guest));
   }
 
-  // Everybody of the guild who was there meanwhile gets his share.
+  // Everybody of the guild who was there meanwhile gets his share, once a day in whatever guild he is.
   void lost(const Value& guild) { share(guild, "油少了", "半路让人劫了些，剩下的分一分。", lostPart, 0); }
   void arrived(const Value& guild, int64_t leader = 0) {
     share(guild, "油到了", "一路上你也喊了几嗓子，算你一份。", 100, leader);
@@ -406,10 +395,17 @@ class Carts : public GuildRecords {
     Value things = Value::list();
     for (size_t i = 0; i < car[1].size(); ++i)
       things.push(Value::list({car[1][i], car[2][i].i() * hundredths / 100}));
-    for (const Value& one : guild["people"])
-      if (int64_t id = one["id"].l(); id != but && wasThere(one, guild["cart"]["since"].i()))
-        mail(realm_, id,
+    for (const Value& one : guild["people"]) {
+      const Value role = person(one);
+      if (role == one || role.has("kind") || !wasThere(one, guild["cart"]["since"].i())) continue;
+      const Ref<Guest> guest = crowd_->guestOf(role);
+      Character his(realm_, *guest);
+      if (his.usedToday(guildQuest)) continue;
+      his.use(guildQuest, 1);
+      if (his.data["id"].l() != but)
+        mail(realm_, his.data["id"].l(),
              Value::object({{"from", "余掌柜"}, {"title", title}, {"text", text}, {"things", things}}));
+    }
   }
 
   static constexpr int firstRobber = 500500380;
