@@ -98,6 +98,10 @@ Value Crowd::person(const std::function<bool(const Value& role)>& fits) {
   return stroller(fits);
 }
 
+Value Crowd::person(int64_t id) {
+  return person([id](const Value& role) { return role["id"].l() == id; });
+}
+
 Ref<Guest> Crowd::guestOf(const Value& role) {
   if (Guest* here = realm.player(role["id"].l())) return here;
   auto away = make<Guest>(realm, make<Socket>(), Realm::gate);
@@ -111,7 +115,7 @@ Ref<Guest> Crowd::guestOf(const Value& role) {
   return away;
 }
 void Crowd::did(int64_t player, std::string_view deed, int what) {
-  const Value role = person([player](const Value& one) { return one["id"].l() == player; });
+  const Value role = person(player);
   if (!role.none() && !role.has("kind")) realm.did(*guestOf(role), deed, what);  // others count nothing
 }
 
@@ -126,7 +130,7 @@ std::vector<Ref<Guest>> Crowd::teamOf(Guest& guest) {
 
 SimpleCmd& Crowd::writeMember(SimpleCmd& to, int64_t id) {
   const Somebody* there = find(id);
-  const Somebody away{there ? Value() : person([id](const Value& one) { return one["id"].l() == id; })};
+  const Somebody away{there ? Value() : person(id)};
   const Somebody& one = there ? *there : away;
   const Value& role = one.role;
   int health = one.health(), mana = there ? Fights::manaOf(*there) : 0;

@@ -40,7 +40,8 @@ class Crowd : public Counted {
   // The record of one of the people; none: there is no such.
   Value stroller(const std::function<bool(const Value& role)>& fits);
   Value person(const std::function<bool(const Value& role)>& fits);  // or of a player, there or not
-  Value who(int64_t id);                                             // of the people, too
+  Value person(int64_t id);
+  Value who(int64_t id);  // of the people, too
   // Who plays that character; while nobody does, one who hears nothing, so that all counts as if he were
   // there.
   Ref<Guest> guestOf(const Value& role);

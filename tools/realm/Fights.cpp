@@ -392,7 +392,7 @@ void Fights::share(Somebody& chief) {
   const Value& all = Definitions::getDrop(chief.model());
   auto hardest = std::ranges::max_element(hurt, {}, [](const auto& one) { return one.second; });
   for (auto one = hurt.begin(); one != hurt.end(); ++one) {
-    const Value role = crowd_.person([&](const Value& who) { return who["id"].l() == one->first; });
+    const Value role = crowd_.person(one->first);
     if (role.none() || role.has("kind")) continue;
     const Ref<Guest> guest = crowd_.guestOf(role);
     Character me(crowd_.realm, *guest);

@@ -211,8 +211,7 @@ int Battle::standing(int side) const {
 std::vector<Value> Battle::records(const std::function<bool(const Fighter&)>& fits) {
   std::vector<Value> all;
   for (const Fighter& one : fighters)
-    if (Value role = crowd.person([&](const Value& who) { return who["id"].l() == one.id; });
-        fits(one) && !role.none() && !role.has("kind"))
+    if (Value role = crowd.person(one.id); fits(one) && !role.none() && !role.has("kind"))
       all.push_back(role);
   return all;
 }
@@ -249,7 +248,7 @@ void Battle::end() { until = Clock::now(); }
 void Battle::reward(int64_t player, const Value& things, const char* text) {
   if (!crowd.who(player).none()) return;  // the people of the realm need nothing
   if (rules.once) {
-    Value role = crowd.person([player](const Value& one) { return one["id"].l() == player; });
+    Value role = crowd.person(player);
     if (!role.has("prizes")) role.set("prizes", Value::object());
     Value(role["prizes"]).set(std::to_string(rules.id), DateUtil::getSevertTime());
   }

@@ -274,7 +274,7 @@ int ranking(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
 int look(Crowd& crowd, Character&, Guest& guest, SimpleMsg& m) {  // at somebody of whichever server
   m.readInt();
   const int64_t id = readId(m);
-  const Value who = crowd.person([id](const Value& one) { return one["id"].l() == id; });
+  const Value who = crowd.person(id);
   if (who.none()) return Refusal::nobody;
   SimpleCmd answer = Guest::answerTo(m);
   answer.write(0).write(wide(id)).write(Character::nameOf(who)).write(who["faction"].i());
