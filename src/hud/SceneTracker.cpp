@@ -19,7 +19,8 @@ SceneTracker::SceneTracker(const Ref<UIBase3D>& view)
 SceneTracker::~SceneTracker() { victory_->withdraw(); }
 
 void SceneTracker::won(const std::string& name, Victory::News news) {
-  news.text = ErrorUtil::get("victory.time", name, DateUtil::getPeriodTimes4((Clock::now() - began_) / 1000));
+  const int64_t took = (Clock::now() - began_) / 1000;  // nothing for who comes back when it is over
+  news.text = took ? ErrorUtil::get("victory.time", name, DateUtil::getPeriodTimes4(took)) : name;
   victory_->tell(news);
 }
 

@@ -235,9 +235,9 @@ int loopOf(Ledger& quests, Guest& guest, SimpleMsg& m) {
 }
 
 int finishLoop(Ledger& quests, Guest& guest, SimpleMsg& m) {
-  int id = quests.current(T_loop), card = Definitions::getVIP("vip_month")[0]["buff_id"].i();
-  bool may = States::until(quests.me.data, card) > quests.me.realm().wall() / 1000;
-  if (!id || !may || quests.all()[id]["state"].i() > ACCEPTED) return Refusal::notDone;
+  int id = quests.current(T_loop);
+  if (!id || !States::hasCard(quests.me, 0) || quests.all()[id]["state"].i() > ACCEPTED)
+    return Refusal::notDone;
   guest.reply(m);
   quests.finish(id);
   return 0;

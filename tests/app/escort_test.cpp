@@ -32,7 +32,7 @@ TEST_F(Person, aCartFullOfOilReachesTheShop) {
   auto health = [&] { return cart.has("hp") ? cart["hp"].i() : Definitions::getRobot(cart["model"]).maxhp; };
   const int before = health();
   frames(300);  // robbers are there by now
-  EXPECT_GT(me["escort"]["robbers"].i(), 0);
+  EXPECT_GT(me["escort"]["run"]["robbers"].i(), 0);
   EXPECT_EQ(health(), before) << writeJson(cart);
 
   SendEvent(EventControl::restGame);
@@ -52,7 +52,7 @@ TEST_F(Person, aCartFullOfOilReachesTheShop) {
   }
   ASSERT_TRUE(waits() && in(town)) << UserData::getInstance().data->sceneId << texts();
 
-  const int exp = me["exp"].i(), ingots = me["money"]["yb"].i(), grade = me["escort"]["cart"].i();
+  const int exp = me["exp"].i(), ingots = me["money"]["yb"].i(), grade = me["escort"]["run"]["cart"].i();
   tap("sanbei");
 
   tap("确定");
@@ -124,4 +124,24 @@ TEST_F(Person, theCartOfAGuildPaysOnceAnEvening) {
   asks();
   EXPECT_TRUE(sees("今日已用完")) << texts();
   EXPECT_FALSE(Escort::cart());
+}
+
+// Whoever has joined an old guild is called to its cart, and taken there.
+TEST_F(Person, isCalledToTheCartOfAnOldGuild) {
+  constexpr int valley = 10200;
+  born(66, 10300, 33, 6);
+  realm->setClock(202612242004);
+  signIn();
+  ask(100552, std::string("s1.对面客栈"), 0);
+  ASSERT_TRUE(sees("收下了你的名字")) << texts();
+  tap("确定");
+  realm->setClock(202612242006);
+  tap("qianwang");
+  ASSERT_TRUE(until([&] { return in(valley); })) << texts();
+  EXPECT_TRUE(until([] {
+    return std::ranges::any_of(ThingSprite::current->thingList(), [](const Ref<Thing>& one) {
+      const auto* cart = dynamic_cast<const DartData*>(one->data.get());
+      return cart && cart->ownerName == "晚来风急" && cart->familyName == "对面客栈";
+    });
+  }));
 }

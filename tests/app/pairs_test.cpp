@@ -141,7 +141,9 @@ const Deed hunts{"hunts", [](Busy&) { HookDataControl::current->startHook(); },
           int64_t leader = 0;
           for (const Somebody& one : he.crowd().all)
             if (one.kind() == Somebody::cart) leader = one.master;
-          he.realm->state.set("guilds", Value::list({Value::object({{"id", guild}, {"cart", leader}})}));
+          he.realm->state.set(
+              "guilds",
+              Value::list({Value::object({{"id", guild}, {"cart", Value::object({{"whose", leader}})}})}));
           he.me.set("guild", guild);
           UIopenManager::Open({.type = "hangdartcanjia", .action = MenuParams::OPEN});
           he.tap("qianwang");

@@ -304,6 +304,58 @@ TEST_F(Dungeons, ofGuildsTellThatTheirChiefIsBeaten) {
   EXPECT_TRUE(soon([=] { return chief().num > 0; }));
 }
 
+// What was begun before midnight is none of the new day's runs, though its end is told after that.
+TEST_F(Dungeons, countForTheDayOnWhichTheyBegan) {
+  constexpr int store = 20600;
+  Guest& guest = *realm->player(role()["id"].l());
+  for (bool overnight : {false, true}) {
+    realm->setClock(202612232350);
+    role().erase("dungeons");
+    realm->follow(Value::object({{"dungeon", store}}), guest);
+    if (overnight) realm->setClock(202612240005);
+    realm->follow(Value::object({{"cleared", store}}), guest);
+    const int runs = overnight ? 0 : 1;
+    EXPECT_EQ(role()["dungeons"]["done"][store].i(), runs);
+    EXPECT_TRUE(soon([=] { return FubenDataControl::info(store).completenum == runs; })) << overnight;
+    realm->crowd->rooms.goBack(guest);
+  }
+}
+
+// Nobody wants the free seats of a battle: people take them who can stand up to whoever came.
+TEST_F(Dungeons, ofBattlesAreSharedWithEquals) {
+  constexpr int ring = 30600, level = 62, others = 5;
+  expectWarning("没有被处理", true);  // what goes on around him
+  realm->setClock(202612221905);
+  role().set("lvl", level);
+  Character::dress(role());
+  Guest& guest = *realm->player(role()["id"].l());
+  realm->crowd->enter(guest);
+  realm->follow(Value::object({{"battle", ring}}), guest);
+  pass(11'000);
+  std::multiset<int> levels;
+  for (const Somebody& one : realm->crowd->all)
+    if (one.scene() == ring && one.kind() == Somebody::person) levels.insert(one.role["lvl"].i());
+  ASSERT_EQ(levels.size(), others);
+  EXPECT_GE(*levels.begin(), level - 5);
+}
+
+// Some cards make the daily sweep of the tower free.
+TEST_F(Dungeons, ofTheTowerAreSweptForNothingByRightOfACard) {
+  constexpr int half = 182, price = 30;
+  expectWarning("没有被处理", true);  // its window isn't open
+  Definitions::addAll(*readJson(R"({"info": {"2": {"saodang": 30}}})"), "tongguan");
+  Definitions::addAll(
+      *readJson(R"({"vip_month": [{"buff_id": 181}, {"buff_id": 182, "tongtiansaodang": 1}]})"), "VIP");
+  for (bool holds : {false, true}) {
+    role().set("tower", 1), role().set("swept", 0);
+    Value(role()["money"]).set("yb", 100);
+    if (holds) role().set("states", Value::object({{std::to_string(half), Value::list({2'000'000'000, 0})}}));
+    ConnectionManager::gate().Send(SimpleCmd(103111).write(1));
+    EXPECT_TRUE(soon([this] { return role()["swept"].i(); }));
+    EXPECT_EQ(role()["money"]["yb"].i(), holds ? 100 : 100 - price);
+  }
+}
+
 // Whoever leaves the lamps early reads that nothing is lost.
 TEST_F(Dungeons, keepWhatAWatchHasBrought) {
   constexpr int lamps = 20901, town = 10100;

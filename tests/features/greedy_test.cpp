@@ -137,10 +137,13 @@ TEST_F(Greedy, findsEachDayWhatIsLeft) {
   constexpr int ground = 30601;
   const int free = Definitions::getBattle(ground)["free"].i();
   struct Day {
-    int paid, used, left;
+    int date, paid, used, left;  // what is paid for and not used
   };
-  for (auto [paid, used, left] : {Day{2, free + 2, free}, Day{2, free + 1, free + 1}, Day{1, 0, free + 1}}) {
-    me.data.set("crossing", Value::object({{"day", 20261223}, {"paid", paid}, {"used", used}}));
+  for (auto [date, paid, used, left] :
+       {Day{20261224, 0, free, 0}, Day{20261224, 1, free, 1}, Day{20261224, 1, 1, free},
+        Day{20261223, 0, free, free}, Day{20261223, 1, free, free + 1}}) {
+    me.data.set("crossing", Value::object({{"paid", paid}}));
+    me.data.set("today", Value::object({{"day", date}, {"uses", Value::object({{"30601", used}})}}));
     int told = -1;
     const auto heard = on([&](SimpleMsg& m) { told = (m.readInt(), m.readInt()); });
     ConnectionManager::gate().listen(502265, heard);

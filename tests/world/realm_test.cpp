@@ -157,9 +157,15 @@ TEST_F(RealmScenes, chiefsGiveToWhoeverHitThemAndKeepTheirHours) {
   gate().Send(SimpleCmd(100009));
   ASSERT_TRUE(until([&] { return !beasts.empty(); }, 5));
   EXPECT_TRUE(isAway(0, 0));
+  constexpr int64_t other = 77;  // whose line has broken since he hit it
+  const Value gone =
+      *readJson(R"({"id": 77, "faction": 1, "gender": 1, "lvl": 1, "items": [], "money": {}})");
+  realm->account("gone").set("roles", Value::list({gone}));
+  realm->crowd->find(int64_t(beasts[0]->id.value()))->hurt[other] = 1;
   kill(*beasts[0]);
   EXPECT_TRUE(until([&] { return isAway(7100, 7201); }, 5)) << away;
   EXPECT_EQ(me["money"]["gift"].i() - gold, 127);  // for everybody, and for whoever hit hardest
+  EXPECT_EQ(gone["money"]["gift"].i(), 27);
   realm->setClock(202612240501);
   EXPECT_TRUE(until([&] { return isAway(0, 0); }, 5)) << away;
 }

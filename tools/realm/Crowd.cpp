@@ -98,6 +98,10 @@ Value Crowd::person(const std::function<bool(const Value& role)>& fits) {
   return stroller(fits);
 }
 
+Value Crowd::person(int64_t id) {
+  return person([id](const Value& role) { return role["id"].l() == id; });
+}
+
 Ref<Guest> Crowd::guestOf(const Value& role) {
   if (Guest* here = realm.player(role["id"].l())) return here;
   auto away = make<Guest>(realm, make<Socket>(), Realm::gate);
@@ -111,7 +115,7 @@ Ref<Guest> Crowd::guestOf(const Value& role) {
   return away;
 }
 void Crowd::did(int64_t player, std::string_view deed, int what) {
-  const Value role = person([player](const Value& one) { return one["id"].l() == player; });
+  const Value role = person(player);
   if (!role.none() && !role.has("kind")) realm.did(*guestOf(role), deed, what);  // others count nothing
 }
 
@@ -126,7 +130,7 @@ std::vector<Ref<Guest>> Crowd::teamOf(Guest& guest) {
 
 SimpleCmd& Crowd::writeMember(SimpleCmd& to, int64_t id) {
   const Somebody* there = find(id);
-  const Somebody away{there ? Value() : person([id](const Value& one) { return one["id"].l() == id; })};
+  const Somebody away{there ? Value() : person(id)};
   const Somebody& one = there ? *there : away;
   const Value& role = one.role;
   int health = one.health(), mana = there ? Fights::manaOf(*there) : 0;
@@ -252,7 +256,7 @@ bool Crowd::acts(Somebody& one) {
   if (ofHisHero && fighters.callsFirst(*master)) return false;
   if (Rooms::Field* field = master ? nullptr : rooms.fieldOf(one)) return rooms.battles(one, *field), true;
   Somebody* foe = find(master ? master->foe : one.foe);
-  if (master && foe && (one.kind() == Somebody::cart || fights.isOver(*master, *foe))) foe = nullptr;
+  if (foe && (one.kind() == Somebody::cart || (master && law.isOver(*master, *foe)))) foe = nullptr;
   if (foe && foe != &one && !foe->died && one.isNear(*foe, 8)) return fighters.defend(one, *foe), true;
   if (master) return follows(one, *master), true;
   if (one.kind() != Somebody::person && (one.master || one.once)) return false;
@@ -327,9 +331,30 @@ void Crowd::giveCart(Guest& guest, int model, int since) {
   guest.send(where.write(since ? since : int(realm.wall() / 1000)));
 }
 
+int64_t Crowd::sendCart(const Value& road, const Value& guild, const std::string& owner) {
+  constexpr int slow = 25;
+  const Value& way = road["way"];
+  Somebody& cart =
+      add(Somebody::cart, usualCart + 1, road["scene"].i(), {way[0][0].d(), way[0][1].d(), 1, 1});
+  cart.speed = slow;
+  for (const Value& corner : way) cart.way.push_back({corner[0].d(), corner[1].d()});
+  cart.role.set("ownerName", owner);
+  cart.role.set("guildName", Character::nameOf(guild));
+  cart.role.set("guild", guild["id"]);
+  return cart.id();
+}
+
+size_t Crowd::cornersBefore(int64_t id) {
+  const Somebody* cart = find(id);
+  if (!cart || cart->kind() != Somebody::cart) return 0;
+  const size_t left = cart->died ? 0 : cart->way.size();
+  if (left <= 1) dismiss(id);
+  return left;
+}
+
 Value Crowd::cartOf(int64_t master) {
   auto cart = std::ranges::find_if(all, [master](const Somebody& one) {
-    return one.master == master && one.kind() == Somebody::cart && !one.died;
+    return one.side() == master && one.kind() == Somebody::cart && !one.died;
   });
   return cart == all.end() ? Value() : cart->role;
 }

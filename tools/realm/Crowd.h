@@ -3,6 +3,7 @@
 #include <random>
 
 #include "realm/Fighters.h"
+#include "realm/Law.h"
 #include "realm/Rooms.h"
 #include "realm/Strollers.h"
 #include "realm/Wilds.h"
@@ -19,6 +20,7 @@ class Crowd : public Counted {
   Wilds wilds{*this};
   Rooms rooms{*this};
   Fights fights{*this};
+  Law law{*this};
   Fighters fighters{*this};
 
   std::vector<Handler<>> settled;  // the people are there, and nobody has seen them yet
@@ -38,7 +40,8 @@ class Crowd : public Counted {
   // The record of one of the people; none: there is no such.
   Value stroller(const std::function<bool(const Value& role)>& fits);
   Value person(const std::function<bool(const Value& role)>& fits);  // or of a player, there or not
-  Value who(int64_t id);                                             // of the people, too
+  Value person(int64_t id);
+  Value who(int64_t id);  // of the people, too
   // Who plays that character; while nobody does, one who hears nothing, so that all counts as if he were
   // there.
   Ref<Guest> guestOf(const Value& role);
@@ -48,7 +51,11 @@ class Crowd : public Counted {
 
   static constexpr int usualCart = 500600090;
   void giveCart(Guest& guest, int model = usualCart, int since = 0);  // to lead somewhere
-  Value cartOf(int64_t master);                                       // none: it is gone
+  // One of a guild, which goes along a road, {scene, way}, by itself. How many corners lie before it: whoever
+  // is at the last one has arrived, and is gone as soon as that is told; 0: it was robbed.
+  int64_t sendCart(const Value& road, const Value& guild, const std::string& owner);
+  size_t cornersBefore(int64_t cart);
+  Value cartOf(int64_t master);  // or the one that goes by itself; none: it is gone
   // A hero is at somebody's side from now on, until one of them goes: {id, model, faction, lvl, gender,
   // wings, ownerName}, with his `life` and the least and the most of his `blow`.
   void accompany(int64_t master, const Value& hero);

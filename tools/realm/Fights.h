@@ -20,8 +20,6 @@ class Fights {
   static int manaOf(const Somebody& one);
   void refresh(Somebody& one, int mana);  // so much of what he has spent comes back
 
-  bool isOver(const Somebody& master, const Somebody& foe);  // whoever fights for him leaves that one alone
-
   // For those who fight by themselves.
   struct Blow {
     int skill = 0, armed = 0;
@@ -57,13 +55,7 @@ class Fights {
   void setShield(Somebody& one, int lost);
   bool helps(Somebody& one, int ring, int seconds);  // a whole ring, which then has to rest
   void fly(Somebody& one, Point cell, bool charges, int steps = 1);
-  Somebody& leader(Somebody& one);
-  static bool isPerson(const Somebody& one);
-  static bool isMarked(const Somebody& one);  // for what he did
-  bool mayStrike(Somebody& by, Somebody& one);
-  bool isWrong(const Somebody& by, const Somebody& one) const;
   void begin(Somebody& by, Somebody& one);
-  void setCrime(Somebody& one, int points);
 
   Crowd& crowd_;
 };

@@ -23,6 +23,7 @@ class GuildRecords : public Counted {
   static Value lord(const Value& guild);   // who leads it: his entry among its people
   std::string lordOf(const Value& guild);  // his name
   int awaySince(const Value& entry);       // in seconds; 0: he is there
+  bool wasThere(const Value& entry, int since);
 
   void note(const Value& guild, const std::string& text);  // in its records
   void tellAll(const Value& guild, const SimpleCmd& message);

@@ -64,11 +64,13 @@ SimpleCmd companionArrives(const Somebody& one, int left) {  // a pet or a hero
 }
 
 SimpleCmd cartArrives(const Somebody& one, int left) {
-  constexpr int ofOne = 0;  // not of a guild
+  const bool ofGuild = one.role.has("guild");
+  const std::string owner = one.role["ownerName"].s();
   SimpleCmd told(802201);
   writeCell(told.write(wide(one.id())).write(one.model()).write(left).write(one.health()), one.role);
-  told.write(down).write(ofOne).write(one.role["ownerName"].s()).write(wide(one.master)).write(Int64());
-  return told.write("").write(one.role["lvl"].i());
+  told.write(down).write(int(ofGuild)).write(ofGuild ? one.role["guildName"].s() : owner);
+  told.write(wide(one.master)).write(wide(one.role["guild"].l()));
+  return told.write(ofGuild ? owner : "").write(one.role["lvl"].i());
 }
 
 SimpleCmd beastArrives(const Somebody& one, int left) {  // or a lamp

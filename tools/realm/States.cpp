@@ -47,6 +47,9 @@ int64_t States::until(const Value& role, int state) { return role["states"][stat
 int States::valueOf(Realm& realm, const Value& role, int state) {
   return until(role, state) > realm.wall() / 1000 ? role["states"][state][1].i() : 0;
 }
+bool States::hasCard(const Character& me, int card) {
+  return until(me.data, Definitions::getVIP("vip_month")[card]["buff_id"].i()) > me.realm().wall() / 1000;
+}
 int States::ofCards(Realm& realm, const Value& role, std::string_view privilege) {
   int most = 0;
   for (const Value& card : Definitions::getVIP("vip_month"))

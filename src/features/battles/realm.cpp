@@ -118,7 +118,8 @@ class Battles : public Counted {
 
   void next(Battle& battle) {
     constexpr int patience = 30;  // seconds
-    if (battle.players().empty()) {
+    const std::vector<Value> players = battle.players();
+    if (players.empty()) {
       if (!battle.field->room || ++alone_[battle.field->room] < patience) return;
       alone_.erase(battle.field->room);
       if (battle.phase == Battle::fighting) end(battle);  // who lay there and left has fought, too
@@ -128,12 +129,13 @@ class Battles : public Counted {
     if (battle.phase == Battle::waiting)  // who goes again before it begins was never there
       std::erase_if(battle.fighters,
                     [&](const Battle::Fighter& one) { return !battle.field->sides.contains(one.id); });
-    // Seats that nobody wants are taken in the last seconds.
+    // Seats that nobody wants are taken in the last seconds, by people who can stand up to those who came.
     int missing = seatsOf(battle) - int(battle.fighters.size());
     if (battle.phase == Battle::waiting && missing > 0 &&
         battle.until - Clock::now() <= (missing + 1) * second) {
-      int side = smallest(battle), level = Definitions::getBattle(battle.rules.id)["level"].i();
-      if (Value role = crowd_->rooms.hire(*battle.field, side, level); !role.none()) {
+      int side = smallest(battle), levels = 0;
+      for (const Value& one : players) levels += one["lvl"].i();
+      if (Value role = crowd_->rooms.hire(*battle.field, side, levels / int(players.size())); !role.none()) {
         add(battle, role);
         battle.tellSides();
       }
@@ -209,8 +211,7 @@ int Battle::standing(int side) const {
 std::vector<Value> Battle::records(const std::function<bool(const Fighter&)>& fits) {
   std::vector<Value> all;
   for (const Fighter& one : fighters)
-    if (Value role = crowd.person([&](const Value& who) { return who["id"].l() == one.id; });
-        fits(one) && !role.none() && !role.has("kind"))
+    if (Value role = crowd.person(one.id); fits(one) && !role.none() && !role.has("kind"))
       all.push_back(role);
   return all;
 }
@@ -247,7 +248,7 @@ void Battle::end() { until = Clock::now(); }
 void Battle::reward(int64_t player, const Value& things, const char* text) {
   if (!crowd.who(player).none()) return;  // the people of the realm need nothing
   if (rules.once) {
-    Value role = crowd.person([player](const Value& one) { return one["id"].l() == player; });
+    Value role = crowd.person(player);
     if (!role.has("prizes")) role.set("prizes", Value::object());
     Value(role["prizes"]).set(std::to_string(rules.id), DateUtil::getSevertTime());
   }

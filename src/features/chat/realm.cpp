@@ -183,7 +183,7 @@ class Talk : public Counted {
   static int flagOf(const Value& role) { return role["lvl"].i() * 1000 + 1; }
 
   Value companion(int64_t player) {
-    Value team = crowd_->person([=](const Value& role) { return role["id"].l() == player; })["team"];
+    Value team = crowd_->person(player)["team"];
     return crowd_->stroller([&](const Value& role) { return !team.none() && role["team"] == team; });
   }
 

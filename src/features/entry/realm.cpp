@@ -135,8 +135,7 @@ int rest(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
 int clearTomb(Crowd& crowd, Character& me, Guest& guest, SimpleMsg& m) {
   constexpr int page = 250300060, pages = 7;
   constexpr int best = 2;  // of the cards
-  const int card = Definitions::getVIP("vip_month")[best]["buff_id"].i();
-  if (States::until(me.data, card) <= crowd.realm.wall() / 1000) return Refusal::noRight;
+  if (!States::hasCard(me, best)) return Refusal::noRight;
   if (me.data["lvl"].i() < Definitions::getScene(tomb).lvl) return Refusal::lowLevel;
   if (isSpent(me, tomb)) return Refusal::spentToday;
   if (!me.hasRoom(page, pages)) return Refusal::full;

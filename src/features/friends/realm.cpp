@@ -90,9 +90,7 @@ class Friends : public Counted {
     tellAll(guest);
   }
 
-  Value person(int64_t id) {
-    return crowd_->person([id](const Value& role) { return role["id"].l() == id; });
-  }
+  Value person(int64_t id) { return crowd_->person(id); }
   // Who types a name sees no servers: it is somebody of his own, or else whoever has that name.
   Value person(const std::string& name) {
     Value called = crowd_->person([&](const Value& role) { return Character::isCalled(role, name); });

@@ -138,7 +138,7 @@ class Heroes : public Counted {
     int now = int(realm_.wall() / 1000);
     for (auto at = bodies_.begin(); at != bodies_.end();) {
       auto [master, body] = *at++;
-      Value role = crowd_->person([master](const Value& one) { return one["id"].l() == master; });
+      Value role = crowd_->person(master);
       if (!role.has("kind") && !realm_.player(master)) {
         bodies_.erase(master);
         continue;

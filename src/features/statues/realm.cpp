@@ -106,7 +106,7 @@ class Stones : public Counted {
       const auto [place, scene] = where;
       const int64_t id =
           std::ranges::max_element(seconds, {}, [](const auto& one) { return one.second; })->first;
-      const Value who = crowd_->person([id = id](const Value& one) { return one["id"].l() == id; });
+      const Value who = crowd_->person(id);
       of(place).set(std::to_string(scene), Value::object({{"id", id},
                                                           {"name", who["name"]},
                                                           {"server", who["server"]},
@@ -136,7 +136,7 @@ const Rules statueRules([](Realm& realm, const Ref<Crowd>& crowd) {
   });
   realm.on(100240, [crowd](Guest& guest, SimpleMsg& m) {  // who one of the strongest is
     int64_t id = readId(m);
-    Value role = crowd->person([id](const Value& one) { return one["id"].l() == id; });
+    Value role = crowd->person(id);
     if (role.none()) return guest.refuse(m, Refusal::nobody);
     guest.reply(m, role["faction"].i(), role["gender"].i(), Character::power(role), role["guildName"].s());
   });

@@ -130,9 +130,7 @@ class Teams : public Counted {
     Team* team = of(who);
     return team && team->all[0] == who ? team : nullptr;
   }
-  Value role(int64_t id) const {
-    return crowd_->person([id](const Value& role) { return role["id"].l() == id; });
-  }
+  Value role(int64_t id) const { return crowd_->person(id); }
   bool strolls(int64_t id) const { return role(id).has("kind"); }
   bool here(int64_t id) const { return strolls(id) || realm_.player(id); }
 

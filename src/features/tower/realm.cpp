@@ -8,6 +8,7 @@
 #include "realm/Crowd.h"
 #include "realm/Refusal.h"
 #include "realm/Requests.h"
+#include "realm/States.h"
 #include "realm/Titles.h"
 
 namespace {
@@ -118,7 +119,8 @@ int sweep(Crowd&, Character& me, Guest& guest, SimpleMsg& m) {
   if (!me.hasRoom(items, counts)) return Refusal::full;
   const bool top = floorOf(best + 1).none();
   const Value& next = floorOf(top ? best : best + 1);
-  if (!me.pay("yb", next["saodang"].i())) return Refusal::noIngots;
+  const bool isFree = States::ofCards(me.realm(), me.data, "tongtiansaodang");
+  if (!isFree && !me.pay("yb", next["saodang"].i())) return Refusal::noIngots;
   me.data.set("swept", today);
   me.award(items, counts);
   me.realm().changed();

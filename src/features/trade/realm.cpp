@@ -147,9 +147,7 @@ class Trades : public Counted {
     int64_t who, until;
   };
 
-  Value role(int64_t id) const {
-    return crowd_->person([id](const Value& role) { return role["id"].l() == id; });
-  }
+  Value role(int64_t id) const { return crowd_->person(id); }
   std::string nameOf(int64_t id) const { return Character::nameOf(role(id)); }
   // Whoever has lost his line since has left it.
   void endBroken() {

@@ -50,9 +50,7 @@ int takeDailyGift(Character& me, Guest& guest, SimpleMsg& m) {  // that of the o
 
 // Cards
 
-bool holds(const Character& me, int card) {
-  return States::until(me.data, stateOf(card)) > me.realm().wall() / 1000;
-}
+bool holds(const Character& me, int card) { return States::hasCard(me, card - 1); }
 int tellCards(Character& me, Guest& guest, SimpleMsg& m) {
   constexpr int over = -1;
   std::vector<std::pair<int, int>> all;

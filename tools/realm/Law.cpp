@@ -1,0 +1,100 @@
+#include "realm/Law.h"
+
+#include <algorithm>
+
+#include "data/StateUtil.h"
+#include "data/table/Tables.h"
+#include "realm/Crowd.h"
+#include "realm/Guilds.h"
+#include "realm/Realm.h"
+
+namespace {
+
+constexpr int oldCity = 10800;  // everybody there has come to fight
+
+bool isSafe(const Somebody& one) {
+  const Point at = one.cell();
+  return std::ranges::any_of(Definitions::getScene(one.scene()).row["safety"], [at](const Value& area) {
+    return std::abs(area["posX"].i() - at.x) <= area["rangeX"].i() &&
+           std::abs(area["posY"].i() - at.y) <= area["rangeY"].i();
+  });
+}
+
+}  // namespace
+
+Somebody& Law::leader(Somebody& one) {
+  Somebody* master = one.master ? crowd_.find(one.master) : nullptr;
+  return master ? *master : one;
+}
+bool Law::isPerson(const Somebody& one) { return one.role.has("faction") && !one.master; }
+bool Law::isMarked(const Somebody& one) {  // for what he did
+  return one.states.contains(StateUtil::HUI) || one.role["crime"].i() > 0;
+}
+
+// In a battle its sides decide. Elsewhere nobody is struck who is young or in a safe place, and only those
+// whom the other one has chosen to fight. Carts are fair game for the grown-up, but for that of the own
+// guild, and guilds besiege each other in any case.
+bool Law::mayStrike(Somebody& by, Somebody& one) {
+  enum { nobody, everybody, otherTeams, otherGuilds, killers };
+  constexpr int grownUp = 55, siege = 42002, castle = 42003, battles = 30000;
+  const Somebody &me = leader(by), &him = leader(one);
+  if (crowd_.rooms.fieldOf(one)) return crowd_.rooms.mayHurt(by, one);
+  const bool anyAge = one.scene() == oldCity || one.scene() >= battles, isCart = one.kind() == Somebody::cart;
+  if (!isCart && !isPerson(him)) return true;
+  if (&me == &him || one.kind() == Somebody::hero) return false;
+  auto isYoung = [](const Somebody& who) { return who.role["lvl"].i() <= grownUp; };
+  auto shares = [&](const char* group, const Somebody& with) {
+    return me.role[group].l() && me.role[group].l() == with.role[group].l();
+  };
+  if (isCart) return (anyAge || !isYoung(me)) && !shares("guild", one);
+  if ((!anyAge && (isYoung(me) || isYoung(him))) || isSafe(me) || isSafe(one)) return false;
+  if ((one.scene() == siege || one.scene() == castle) && !shares("guild", him)) return true;
+  const int mode = me.role["foes"].i();
+  if (mode != nobody && atWar(crowd_.realm, me.role, him.role)) return true;
+  switch (mode) {
+    case everybody: return true;
+    case otherTeams: return !shares("team", him);
+    case otherGuilds: return !shares("guild", him);
+    case killers: return isMarked(him);
+    default: return false;
+  }
+}
+
+// In the open country peace begins where it is safe.
+bool Law::isOver(const Somebody& master, const Somebody& foe) {
+  return !crowd_.rooms.fieldOf(foe) && foe.role.has("faction") && (isSafe(master) || isSafe(foe));
+}
+
+// Crimes
+
+// Who strikes somebody that has done nothing has a grey name for a while. Whom he kills he is known for: his
+// name is yellow, and red after the second one.
+bool Law::isWrong(const Somebody& by, const Somebody& one) const {
+  constexpr int country = 20000;  // beyond it one comes for it, too
+  return isPerson(by) && isPerson(one) && by.scene() != oldCity && by.scene() < country && !isMarked(one) &&
+         !atWar(crowd_.realm, by.role, one.role);
+}
+
+void Law::struck(Somebody& by, Somebody& one) {
+  constexpr int remembered = 60;  // seconds
+  if (Somebody& who = leader(by); isWrong(who, leader(one)))
+    crowd_.fights.give(who, StateUtil::HUI, remembered, 0, who.id());
+}
+
+void Law::killed(Somebody& by, Somebody& one) {
+  constexpr int ofOne = 100;
+  if (Somebody& who = leader(by); isWrong(who, one) && who.states.contains(StateUtil::HUI))
+    setCrime(who, who.role["crime"].i() + ofOne);
+}
+
+void Law::atone(Somebody& player) {
+  if (player.role["crime"].i() > 0 && crowd_.realm.wall() / 1000 >= player.role["atones"].l())
+    setCrime(player, player.role["crime"].i() - 1);
+}
+
+void Law::setCrime(Somebody& one, int points) {
+  constexpr int minute = 60, crime = 7;
+  one.role.set("crime", points);
+  one.role.set("atones", crowd_.realm.wall() / 1000 + minute);
+  crowd_.tell(one.id(), SimpleCmd(800309).write(wide(one.id())).write(crime).write(points));
+}
