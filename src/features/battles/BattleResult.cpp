@@ -161,7 +161,9 @@ class BattleResult : public BaseControl {
     std::string text = name.empty() ? ErrorUtil::get("battle.fell")
                        : won        ? ErrorUtil::get("battle.won")
                                     : ErrorUtil::get("battle.other", shown);
-    view_->tell(text, {}, Items::fitting(gift["award_item"], gift["award_num"]), true);
+    Value prizes = Items::fitting(gift["award_item"], gift["award_num"]);
+    for (const Value& more : pairs(row["award_all"])) prizes.push(more);
+    view_->tell(text, {}, prizes, true);
   }
 
   const Ref<NpcHDjiesuan> view_ = make<NpcHDjiesuan>();

@@ -96,12 +96,7 @@ class XuanshangControl : public BaseControl {
   }
 };
 
-int opensAt() {
-  int lowest = INT32_MAX;
-  for (const Value& row : Definitions::getJson("t_branch"))
-    lowest = std::min(lowest, row["accept"]["min_level"].i());
-  return lowest;
-}
+int opensAt() { return Definitions::getToken("level").i(); }  // three of his level can hang there
 
 // The board with the bounties of today.
 class XuanShangView : public xuanshangUI {

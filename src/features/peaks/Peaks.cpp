@@ -44,12 +44,19 @@ class GuoZhanControl : public BaseControl {
   }
 
  private:
-  void askWhen() { ask(102271).then(on<&GuoZhanControl::begins>(this)).orElse(Handler<int>()); }
+  void askWhen() {
+    ask(102271).quiet().then(on<&GuoZhanControl::begins>(this)).orElse(on([](int refused) {
+      if (refused) open();  // it names no day to wait for
+    }));
+  }
   void begins(SimpleMsg& m) {
     state.opens = m.readInt();
     own().hefuIsp = m.readInt();
     own().severid_arr.clear();
     for (int left = m.readCount(4); left > 0; --left) own().severid_arr.push_back(m.readInt());
+    open();
+  }
+  static void open() {
     state.known = true;
     SendEvent(Peaks::changed);
     SendEvent(EventControl::upDateActivitybtn);  // its own is there now
