@@ -5,6 +5,7 @@
 
 #include "data/table/Tables.h"
 #include "data/time/ServerClock.h"
+#include "game/ErrAlert.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
@@ -59,8 +60,10 @@ FubenDataControl::FubenDataControl() {
   pushMeagss(s_paidfuben, on(this, [this](int id, const Handler<>& none) {
                if (!Match::free()) return;
                last_ = id;
-               ask(102101, id).orElse(on([none, button = Request::button()](int why) {
-                 if (why) Request::by(button.get(), none);  // he has read why, and decides
+               ask(102101, id).quiet().orElse(on([none, button = Request::button()](int why) {
+                 constexpr int spent = 10162;
+                 if (why == spent) return Request::by(button.get(), none);
+                 if (why) ErrAlert::AlertCode(why);  // another run would not let him in either
                }));
              }));
   pushMeagss(S_buyAndjinruFuben, on(this, [this](int id) {

@@ -14,6 +14,7 @@
 #include "net/ConnectionManager.h"
 #include "people/Asked.h"
 #include "people/WarVar.h"
+#include "quest/Daily.h"
 #include "ui/gallery/Gallery.h"
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
@@ -60,6 +61,7 @@ class NpcHDjiesuan : public hd_jiesuanUI {
     prizes->setVisible(awards.size());
     mail->setText(leads && awards.size() ? ErrorUtil::get("battle.mail") : "");
     mail->setVisible(!mail->text().empty());
+    if (mail->visible()) Daily::hasPaid(own().sceneId);
     left_->start(seconds,
                  on(this,
                     [this, leads](int64_t left) {

@@ -10,6 +10,7 @@
 #include "data/text/ErrorUtil.h"
 #include "data/text/HtmlUtil.h"
 #include "data/time/DateUtil.h"
+#include "features/entry/Absent.h"
 #include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/UserData.h"
@@ -26,30 +27,23 @@ namespace {
 constexpr const char* temple = "NewMaYaShenDian";
 constexpr int guide = 35;  // the type of whoever knows all its floors
 
-constexpr Event<int> askChiefs{"askChiefs"};                    // who of that scene is away?
-constexpr Event<int> updateMaYaBossData{"updateMaYaBossData"};  // that is known now
-
-struct Chief {
-  int mid;
-  int64_t back;  // by the clock; not later than now: he is there
-};
-using Chiefs = std::vector<Chief>;
-std::map<int, Chiefs>& chiefs = GlobalVar::fresh<std::map<int, Chiefs>>();  // by scene
+std::map<int, std::vector<Absent::Chief>>& chiefs =
+    GlobalVar::fresh<std::map<int, std::vector<Absent::Chief>>>();  // by scene
 
 class TempleControl : public BaseControl {
  public:
   TempleControl() {
-    forward(askChiefs, 100131);
+    forward(Absent::ask, 100131);
     onReply(500131, on(this, [](SimpleMsg& m) {
               int scene = m.readInt();
               if (!scene) return;  // the own one
-              Chiefs& all = chiefs[scene];
+              std::vector<Absent::Chief>& all = chiefs[scene];
               all.clear();
               for (int left = m.readCount(8); left > 0; --left) {
                 int mid = m.readInt();
                 all.push_back({mid, Clock::now() + m.readInt() * 1000LL});
               }
-              SendEvent(updateMaYaBossData, scene);
+              SendEvent(Absent::told, scene);
             }));
   }
 };
@@ -69,7 +63,7 @@ class Floor : public mayashendianList_itemUI {
     const Value& first = Definitions::getscene_elite(scene_)["id"][0];
     clip_->setSourcedata(AnCategory::NEIGUAN, first.s());
     int64_t last = 0;
-    for (const Chief& chief : chiefs[scene_]) last = std::max(last, chief.back);
+    for (const Absent::Chief& chief : Absent::of(scene_)) last = std::max(last, chief.back);
     left_->stop();
     show();
     if (last > Clock::now())
@@ -81,7 +75,7 @@ class Floor : public mayashendianList_itemUI {
     constexpr int alive = 130074, most = 4;
     std::string text;
     int lines = 0;
-    for (const Chief& chief : chiefs[scene_]) {
+    for (const Absent::Chief& chief : Absent::of(scene_)) {
       if (++lines > most) break;
       int64_t wait = (chief.back - Clock::now() + 999) / 1000;
       std::string state = wait > 0 ? DateUtil::getPeriodTimes(wait) : ErrorUtil::get(alive);
@@ -107,7 +101,7 @@ class NpcNewMaYaView : public mayashendianUI {
     btn_buy->clickHandler = on(this, [this] {
       if (auto good = Shop::find(Definitions::getPost(post())["item_id"])) Shop::offer(*good);
     });
-    whileShown(updateMaYaBossData, on(this, [this] { fill(); }));
+    whileShown(Absent::told, on(this, [this] { fill(); }));
     whileShown(EventControl::back, on<&NpcNewMaYaView::ask>(this));
   }
 
@@ -122,7 +116,7 @@ class NpcNewMaYaView : public mayashendianUI {
     ask();
   }
   void ask() {
-    for (int post : posts_) SendEvent(askChiefs, sceneOf(post));
+    for (int post : posts_) SendEvent(Absent::ask, sceneOf(post));
   }
 
   static int sceneOf(int post) { return Definitions::getPost(post)["scene"][0].i(); }
@@ -158,3 +152,5 @@ const Feature feature =
     Feature().data<TempleControl>().window<NpcNewMaYaView>(temple, {.inScene = true}).npc(guide, temple);
 
 }  // namespace
+
+const std::vector<Absent::Chief>& Absent::of(int scene) { return chiefs[scene]; }
