@@ -87,7 +87,6 @@ class MeirihuoDongView : public meirihuodongUI {
                                          : ErrorUtil::get("schedule.now", next["name"]));
   }
   static Value rowOf(const Value& activity) {
-    constexpr int tooYoung = 190013;
     const DateUtil::ActivityState state = stateOf(activity);
     const bool old = isOldEnough(activity), runs = state == DateUtil::runs;
     const std::string picture =
@@ -97,7 +96,7 @@ class MeirihuoDongView : public meirihuodongUI {
                           {"lab_time", activity["show_time"]},
                           {"lab_mingcheng", lit(nameOf(activity), runs ? good : ColorUtil::text)},
                           {"lab_lvl", lit(ItemUtil::levelText(activity["level"].i()), old ? off : danger)},
-                          {"lab_zhuantai", lit(old ? told(activity) : ErrorUtil::get(tooYoung), shade)}});
+                          {"lab_zhuantai", lit(told(activity), shade)}});
   }
   static std::string nameOf(const Value& activity) {
     constexpr int hunt = 14, ofMerged = 20064;
@@ -105,6 +104,8 @@ class MeirihuoDongView : public meirihuodongUI {
                                                                   : activity["name"].s();
   }
   static std::string told(const Value& activity) {
+    constexpr int tooYoung = 190013;
+    if (!isOldEnough(activity)) return ErrorUtil::get(tooYoung);
     switch (stateOf(activity)) {
       case DateUtil::runs: return ErrorUtil::get("schedule.runs");
       case DateUtil::opensLater: return ErrorUtil::get("schedule.later", begins(activity));
@@ -125,10 +126,11 @@ class MeirihuoDongView : public meirihuodongUI {
     auto way = TaskUtil::getAutoVobyTaskStr(activity["open"].s());
     lab_npc->setVisible(way && way->thingId);
     if (way) lab_npc->setLabel(ErrorUtil::get("schedule.find", Definitions::getRobot(way->thingId).name));
-    bool runs = stateOf(activity) == DateUtil::runs;
+    const bool runs = stateOf(activity) == DateUtil::runs, old = isOldEnough(activity);
     constexpr int goThere = 21093;
-    lab_canjia->setLabel(runs ? ErrorUtil::get(goThere) : told(activity));
+    lab_canjia->setLabel(runs && old ? ErrorUtil::get(goThere) : told(activity));
     lab_canjia->setDisabled(!runs);
+    lab_canjia->setGray(!runs || !old);  // whoever is too young reads from when on
   }
 
   void walk() {
