@@ -15,8 +15,7 @@ class TimerManager {
   using Key = HandlerId;
 
   // What is armed without cover never replaces another timer and is cleared by the key that arming returned.
-  // A delay counts from the clock as it is now, not from the beginning of the frame. One below 1 calls at once
-  // and arms nothing.
+  // A delay below 1 calls at once and arms nothing.
   Key doOnce(int delay, Handler<> method, bool cover = true);  // milliseconds
   Key doLoop(int delay, Handler<> method, bool cover = true);
   Key doFrameOnce(int delay, Handler<> method, bool cover = true);  // frames
