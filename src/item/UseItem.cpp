@@ -174,8 +174,9 @@ bool UseItem::fill(const TableKey& cid, int64_t missing) {
   const Value& gives = Definitions::getProp(cid).value;  // of lamp oil behind the lamp
   const int64_t each = std::max(1, (gives.isList() ? gives[1] : gives).i());
   PropsVO* item = missing > 0 ? ItemDataManager::getVoByCid(cid) : nullptr;
-  if (item) userItem(*item, true, int(std::min<int64_t>((missing + each - 1) / each, item->counts)));
-  return item;
+  if (!item || !left(item->cid)) return false;  // what waits for tomorrow leaves it to another kind
+  userItem(*item, true, int(std::min<int64_t>((missing + each - 1) / each, item->counts)));
+  return true;
 }
 
 void UseItem::useDrug(const PropsVO& potion) {

@@ -18,7 +18,7 @@ void userItem(const PropsVO& item, bool cd = true,  // false: though it was used
               int most = INT32_MAX);                // of a stack
 // The same without a tap, as soon as the bag is sorted and its like no longer cools.
 void soon(const std::string& cid, int most = INT32_MAX);
-// As many of the bag's as give so much, such as gold. False: it holds none.
+// As many of the bag's as give so much, such as gold. False: none that may be used today.
 bool fill(const TableKey& cid, int64_t missing);
 void useDrug(const PropsVO& potion);  // by himself: nobody reads why he may not
 

@@ -1,11 +1,13 @@
 #pragma once
 #include <algorithm>
 #include <map>
+#include <set>
 #include <vector>
 
 #include "base/EventControl.h"
 #include "data/table/Tables.h"
 #include "data/table/TaskConfig.h"
+#include "game/Feature.h"
 #include "game/GlobalVar.h"
 #include "game/Told.h"
 
@@ -64,6 +66,14 @@ inline Told<RichangVo>& richangVo =
 inline Told<LoopVo>& loopvo = GlobalVar::fresh(Told<LoopVo>(EventControl::loopTold, Telling::today));
 inline Told<PrestigeVo>& prestigeVO =
     GlobalVar::fresh(Told<PrestigeVo>(EventControl::updateprestigeData, Telling::today));
+// Battles that have given the own character the prize of the evening.
+inline Told<std::set<int>>& paid =
+    GlobalVar::fresh(Told<std::set<int>>(EventControl::upDateActivitybtn, Telling::today));
+inline void hasPaid(int battle) {
+  std::set<int> all = *paid;
+  all.insert(battle);
+  paid.tell(all);
+}
 inline int& richangTimes = GlobalVar::fresh(1);  // how much of its reward the entrust is handed in for
 inline int& isYabiaoExp = GlobalVar::fresh(0);   // what the escort that is handed in brings
 inline bool& isJiebiao =

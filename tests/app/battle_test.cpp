@@ -7,6 +7,7 @@
 #include "format/Json.h"
 #include "game/UserData.h"
 #include "people/WarVar.h"
+#include "quest/Daily.h"
 #include "realm/Crowd.h"
 #include "world/AutoRoute.h"
 #include "world/actor/ThingSprite.h"
@@ -50,6 +51,7 @@ TEST_F(Person, lampsAreFoughtForOnTwoSides) {
   if (UIBase3D* out = seen("but_que")) touch(*out);  // who looks on is led out, too
   EXPECT_TRUE(until([&] { return in(city); })) << texts();
   EXPECT_EQ(me["mail"].size(), size_t(1));
+  EXPECT_TRUE(Daily::paid->contains(field));  // nobody calls him there again today
   EXPECT_FALSE(me.has("room"));
 }
 

@@ -193,14 +193,18 @@ TEST_F(EveryDay, peopleHaveSomethingToDoUntilTheDayIsOver) {
   EXPECT_TRUE(take.disabled());
 }
 
-// The chests come in their order, and each has the number by which it is claimed.
+// Each chest has the number by which it is claimed: its place, or any other one, and then they come in their
+// order.
 TEST_F(EveryDay, claimsAChestByItsNumber) {
   ASSERT_TRUE(until([] { return bool(Daily::prestigeVO); }));
   const auto& told = Daily::prestigeVO->receiveData;
-  realm->player(me()["id"].l())->push(502955, 40, 0, 2, 7, int(Daily::taken), 8, int(Daily::open));
-  ASSERT_TRUE(until([&] { return told.size() > 1 && told[1].state == Daily::open; }));
-  EXPECT_EQ(told[1].index, 8);
-  EXPECT_EQ(told.size(), Definitions::getHuoyue("award").size());
+  for (auto [taken, open, place] : {std::array{7, 8, 1}, {0, 2, 2}}) {
+    realm->player(me()["id"].l())->push(502955, 40, 0, 2, taken, int(Daily::taken), open, int(Daily::open));
+    ASSERT_TRUE(until([&] { return told.size() > 2 && told[size_t(place)].index == open; }));
+    EXPECT_EQ(told[size_t(place)].state, Daily::open);
+    EXPECT_EQ(told[0].state, Daily::taken);
+    EXPECT_EQ(told.size(), Definitions::getHuoyue("award").size());
+  }
 }
 
 // What the deeds of a day have earned, and nobody took before midnight.

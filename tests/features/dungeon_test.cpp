@@ -495,22 +495,26 @@ TEST_F(Dungeons, offerNoRunToWhoeverHasOneLeft) {
 
 // Who has had the prizes of today is promised none for another evening, however that goes.
 TEST_F(Dungeons, ofGuildsShowWhatTheyPay) {
-  constexpr int gate = 23700, wave = 3, notice = 633;
-  role().set("dungeons", Value::object({{"day", DateUtil::getSevertTime()},
-                                        {"done", Value::object({{std::to_string(gate), 1}})}}));
+  constexpr int gate = 23700, lair = 23600, wave = 3;
+  role().set(
+      "dungeons",
+      Value::object({{"day", DateUtil::getSevertTime()},
+                     {"done", Value::object({{std::to_string(gate), 1}, {std::to_string(lair), 1}})}}));
   SendEvent(zeroClear);
   ASSERT_TRUE(soon([] { return FubenDataControl::info(gate).completenum == 1; }));
-  own().sceneId = gate + 1;
-  auto prizes = [=] {
-    SendEvent(serverNotice, notice, Value::list({wave}));
-    auto& window = dynamic_cast<hanghuishouwei_jieshuUI&>(*UIopenManager::getDiaog("hangshouwei"));
-    const int shown = window.prizes->length();
-    UIopenManager::closeDialog("hangshouwei");
-    return shown;
-  };
-  EXPECT_EQ(prizes(), 0);
-  SendEvent(funbenOver, gate);  // it was this very run
-  EXPECT_GT(prizes(), 0);
+  for (auto [dungeon, notice, name] : {std::tuple(gate, 633, "hangshouwei"), {lair, 632, "hangboss"}}) {
+    own().sceneId = dungeon + 1;
+    auto prizes = [notice = notice, name = name] {
+      SendEvent(serverNotice, notice, Value::list({wave}));
+      auto& window = dynamic_cast<hanghuishouwei_jieshuUI&>(*UIopenManager::getDiaog(name));
+      const int shown = window.prizes->length();
+      UIopenManager::closeDialog(name);
+      return shown;
+    };
+    EXPECT_EQ(prizes(), 0);
+    SendEvent(funbenOver, dungeon);  // it was this very run
+    EXPECT_GT(prizes(), 0);
+  }
 }
 
 // Nobody asks him for it once he is out of there.

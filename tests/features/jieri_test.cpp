@@ -44,8 +44,8 @@ struct Feast : Screen, Owner {
 
 TEST_F(Feast, paysForMissedDaysInTheirOrder) {
   auto page = open<sevenSignUI>(10013);
-  EXPECT_EQ(page->btn_lingqu->label(), "补签");
-  EXPECT_EQ(page->list_ts->selectedIndex(), 0);
+  EXPECT_EQ(page->btn_lingqu->label(), "签到");  // today's, though two are missing
+  EXPECT_EQ(page->list_ts->selectedIndex(), 2);
   page->list_ts->setSelectedIndex(1);
   tap(*page->btn_lingqu);  // the first is missing
   EXPECT_FALSE(MessageAlert::Instance().isPopup());
@@ -53,9 +53,8 @@ TEST_F(Feast, paysForMissedDaysInTheirOrder) {
   tap(*page->btn_lingqu);
   tap(*MessageAlert::Instance().but_1);
   ASSERT_TRUE(until([&] { return Awards::getAwardData(10013)[0] == Awards::taken; }));
-  EXPECT_EQ(page->list_ts->selectedIndex(), 1);
+  EXPECT_EQ(page->list_ts->selectedIndex(), 2);
   EXPECT_TRUE(until([] { return UserData::getInstance().data->yb == 980; }));
-  page->list_ts->setSelectedIndex(2);
   EXPECT_EQ(page->btn_lingqu->label(), "签到");
   EXPECT_TRUE(RedDot::lit("fuli.10013"));
   tap(*page->btn_lingqu);

@@ -8,6 +8,7 @@
 #include "layout/ActTipsUI.h"
 #include "layout/huoyuedu_riliUI.h"
 #include "layout/meirihuodongUI.h"
+#include "quest/Daily.h"
 #include "support/InGame.h"
 #include "support/Screen.h"
 
@@ -158,6 +159,21 @@ TEST_F(Schedules, whatWasTappedStaysAwayUntilSomethingElseBegins) {
   UIopenManager::closeAll();
   tap(*icon().lab_name);
   EXPECT_TRUE(UIopenManager::isOpen("meirihuodong"));
+}
+
+// Whoever has had his prize is called no more, until the next day.
+TEST_F(Schedules, whatHasPaidIsOverForHim) {
+  constexpr int lamps = 34000;
+  at(20261221, 1805);
+  EXPECT_TRUE(RedDot::lit("meirihuodong"));
+  Daily::hasPaid(lamps);
+  at(20261221, 1806);
+  EXPECT_EQ(running().size(), 0u);
+  EXPECT_FALSE(RedDot::lit("meirihuodong"));
+  EXPECT_FALSE(icon().visible());
+  at(20261222, 1805);
+  EXPECT_EQ(running().size(), 1u);
+  EXPECT_TRUE(icon().visible());
 }
 
 TEST_F(Schedules, whatCanBeDoneAllDayHasItsOwnTab) {

@@ -152,6 +152,7 @@ TEST_F(Bag, somethingsCanBeUsedAFewTimesADayOnly) {
   EXPECT_EQ(left(), 1);
   UseItem::userItem(*getVobyseq(20001), false);  // the whole stack, as far as it may be
   EXPECT_EQ(left(), 0);
+  EXPECT_FALSE(UseItem::fill(210200003, 1));  // another kind may do
   Clock::advance(86'400'000);
   tell(refused);
   EXPECT_EQ(left(), 3);

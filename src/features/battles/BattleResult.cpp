@@ -14,6 +14,7 @@
 #include "net/ConnectionManager.h"
 #include "people/Asked.h"
 #include "people/WarVar.h"
+#include "quest/Daily.h"
 #include "ui/gallery/Gallery.h"
 #include "ui/stage/App.h"
 #include "widgets/Basebox.h"
@@ -60,6 +61,7 @@ class NpcHDjiesuan : public hd_jiesuanUI {
     prizes->setVisible(awards.size());
     mail->setText(leads && awards.size() ? ErrorUtil::get("battle.mail") : "");
     mail->setVisible(!mail->text().empty());
+    if (mail->visible()) Daily::hasPaid(own().sceneId);
     left_->start(seconds,
                  on(this,
                     [this, leads](int64_t left) {
@@ -161,7 +163,9 @@ class BattleResult : public BaseControl {
     std::string text = name.empty() ? ErrorUtil::get("battle.fell")
                        : won        ? ErrorUtil::get("battle.won")
                                     : ErrorUtil::get("battle.other", shown);
-    view_->tell(text, {}, Items::fitting(gift["award_item"], gift["award_num"]), true);
+    Value prizes = Items::fitting(gift["award_item"], gift["award_num"]);
+    for (const Value& more : pairs(row["award_all"])) prizes.push(more);
+    view_->tell(text, {}, prizes, true);
   }
 
   const Ref<NpcHDjiesuan> view_ = make<NpcHDjiesuan>();

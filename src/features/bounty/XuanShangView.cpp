@@ -96,12 +96,7 @@ class XuanshangControl : public BaseControl {
   }
 };
 
-int opensAt() {
-  int lowest = INT32_MAX;
-  for (const Value& row : Definitions::getJson("t_branch"))
-    lowest = std::min(lowest, row["accept"]["min_level"].i());
-  return lowest;
-}
+int opensAt() { return Definitions::getToken("level").i(); }  // three of his level can hang there
 
 // The board with the bounties of today.
 class XuanShangView : public xuanshangUI {
@@ -123,14 +118,14 @@ class XuanShangView : public xuanshangUI {
 
   void show() {
     tasks_ = deal->tasks;
-    bool free = deal->free > 0;
+    const bool hangs = !tasks_.empty(), free = deal->free > 0;
     lab_num->setText(ErrorUtil::get(30121, deal->free));
     shuaxinmoney->setText(std::to_string(deal->price()));
-    lab_num->setVisible(deal && free);
-    shuaxin->setVisible(deal && !free);
-    none->setText(deal && tasks_.empty() ? ErrorUtil::get(30124, opensAt()) : "");
+    lab_num->setVisible(hangs && free);
+    shuaxin->setVisible(hangs && !free);
+    none->setText(deal && !hangs ? ErrorUtil::get(30124, opensAt()) : "");
     const int left = deal->left();
-    lab_cishu->setText(deal ? ErrorUtil::get(30120, left) : "");
+    lab_cishu->setText(hangs ? ErrorUtil::get(30120, left) : "");
     // What is done hangs there until it is paid, and after the last one of a day nobody would take others.
     const bool stays = std::ranges::all_of(tasks_, [](auto& task) { return task.tState == DELIVER; });
     but_lingqu->setDisabled(deal && (stays || !left));

@@ -31,6 +31,7 @@ void noteBounties(Character& me) {
 void deal(Ledger& quests) {
   constexpr size_t places = 3;
   Character& me = quests.me;
+  if (me.data["lvl"].i() < Definitions::getToken("level").i()) return;
   Value dealt = Value::object();
   std::vector<int> ids;
   for (auto [id, quest] : quests.all().items()) {

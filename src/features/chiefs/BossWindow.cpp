@@ -168,7 +168,8 @@ class fightingBossView : public jizhanbossUI {
                                                  ItemDataManager::getItemCntByItemCid(ticket)));
     std::string label =
         isLeft(chosen_) ? ErrorUtil::get("chief.enter") : ErrorUtil::get("chief.buy", priceOf(row, beyond));
-    Value go = Value::object({{"label", label}, {"disabled", !FubenDataControl::counts()}});
+    Value go = Value::object(
+        {{"label", label}, {"disabled", !FubenDataControl::counts()}, {"gray", !mayEnter(row)}});
     ways->setArray(Value::list({Value::object({{"where", row["name"]}, {"go", go}})}));
   }
   static bool isLeft(int dungeon) {

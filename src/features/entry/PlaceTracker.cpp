@@ -41,10 +41,8 @@ class PlaceTracker : public SceneTracker {
       next_ = TaskUtil::getAutoVoByid(scene_, npc["srcId"].i());
       way_ = Definitions::getPost(Definitions::getRobot(npc["srcId"]).type);
     }
-    if (scene_ / 100 * 100 == prison) {  // what the next cell is worth
-      const Value& prize = Definitions::getSWY(way_["scene"][0]);
+    if (const Value& prize = Definitions::getSWY(scene_); !prize.none())  // what his cell is worth
       view_.awards->setArray(Items::fitting(prize["award_item"], prize["award_num"]));
-    }
     pushMeagss(UPDATE_AFTER_ITEMCHANGE, on<&PlaceTracker::showTickets>(this));
     showTickets();
     view_.btn_xiayiceng->setVisible(bool(next_));

@@ -82,14 +82,15 @@ class NpcHangHuiYaBiaoControl : public BaseControl {
   }
 
  private:
-  // A refusal without a code says where the cart is that is out already.
+  // A refusal without a code says where the cart is that is out already. After another one he may try, and
+  // reads what stands against it.
   void cartTold(SimpleMsg& m) {
     if (m.ok()) {
       int quest = m.readInt();
       if (quest != Load::guild) return;
       cart.tell({.quest = quest, .left = m.readInt()});
-    } else if (!m.ErrorCode()) {
-      cart.tell({.scene = m.readInt()});
+    } else {
+      cart.tell({.scene = m.ErrorCode() ? 0 : m.readInt()});
     }
   }
   static void invite() {
@@ -170,6 +171,8 @@ class NpcHanghuiYabiao : public npc_yabiaoUI {
     } else if (cart->quest) {
       Goals::actedWithGuild = true;
       SendEvent(s_accpet, cart->quest);
+    } else {
+      ask();
     }
   }
 };

@@ -111,16 +111,18 @@ class FurnaceView : public shenluUI {
     const Value& about = Goals::row(it().goal);
     const EquipVO* now = worn();
     Growth::Step next = Growth::lamp(int(tab_));
-    bool burning = Goals::taken(it().goal), top = burning && !next.level;
+    const bool burning = Goals::taken(it().goal), top = burning && !next.level;
+    const bool far = !burning && !Goals::reached(about);
     int level = now ? now->equip_lvl : 0;
 
     lamp->setSkin("png.comp." + about["jid"].s() + "-great");
     lamp->setGray(!burning);
     lamp->setAlpha(burning ? 1 : .7);
     title->setText(about["name"].s());
-    grade->setText(!burning ? about["desc"].s()
-                   : now    ? TooTipsUtil::gradeName(*now, level)
-                            : ErrorUtil::get("furnace.lit"));
+    grade->setText(far        ? ErrorUtil::get(burns[tab_].dark)
+                   : !burning ? about["desc"].s()
+                   : now      ? TooTipsUtil::gradeName(*now, level)
+                              : ErrorUtil::get("furnace.lit"));
     showStars(*stars, inAStage, level ? (level - 1) % inAStage + 1 : 0);
 
     std::vector<int> gives = now ? now->property : std::vector<int>();
@@ -136,6 +138,7 @@ class FurnaceView : public shenluUI {
     oilHave->setText(ErrorUtil::get("furnace.carried", carried));
     for (auto& button : {rise, where}) button->setVisible(!top);
     if (top) showSide(false);
+    rise->setGray(far || rise->disabled());
     rise->setLabel(!burning
                        ? about["button_name"].s()
                        : ErrorUtil::get(next.has < next.needs && carried ? "furnace.fill" : "furnace.rise"));

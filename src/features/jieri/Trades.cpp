@@ -183,10 +183,12 @@ class JieRi_BossView : public FeastView<huodong1UI> {
     Value rows = Value::list();
     for (int row = 0; row < int(settings()["award"].size()); ++row) {
       const Value items = Items::fitting(settings()["award"][row], settings()["awardnum"][row]);
-      const Value dearest = items.size() ? items[items.size() - 1]["cid"] : Value();  // stands last
+      std::string names;
+      for (const Value& item : items)
+        names += (names.empty() ? "" : "、") + Definitions::getItem(item["cid"]).name;
       rows.push(Value::object(
           {{"index", row},
-           {"title", Definitions::getItem(dearest).name},
+           {"title", names},
            {"materials", Value::list({thing(settings()["costitem"][row], settings()["costnum"][row])})},
            {"item_num", std::to_string(have(row)) + "/" + settings()["costnum"][row].s()},
            {"items", items},

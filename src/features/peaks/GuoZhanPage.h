@@ -14,7 +14,8 @@ class GuoZhanPage : public Counted {
   virtual void close() {}
 
  protected:
-  // There from outside, and along the way if one is on a peak already.
+  // There from outside, or if one is on a peak already, to one of the places on it. Each is a scene, who
+  // stands there, and a cell unless it is his.
   static void lead(const Value& outside, const Value& inside);
 
   rongyaoguozhanUI& ui;

@@ -1,4 +1,6 @@
+#include <algorithm>
 #include <array>
+#include <cstdlib>
 
 #include "data/TaskUtil.h"
 #include "data/time/DateUtil.h"
@@ -113,8 +115,10 @@ const Feature feature = Feature()
 
 void GuoZhanPage::lead(const Value& outside, const Value& inside) {
   constexpr int there = 21087;
-  if (!Peaks::isThere(own().sceneId))
-    return TaskUtil::flyByauto(TaskUtil::getAutoVoByid(outside[0].i(), outside[1].i()));
-  if (!inside.size()) return ErrAlert::AlertCode(there);
-  SendEvent(player_automove, AutoRouteVO{inside[0].i(), inside[1].i(), Point{inside[2].d(), inside[3].d()}});
+  const bool isThere = Peaks::isThere(own().sceneId);
+  const Value& to = isThere ? inside[std::rand() % std::max(int(inside.size()), 1)] : outside;
+  TaskUtil::Route way = TaskUtil::getAutoVoByid(to[0].i(), to[1].i());
+  if (to.size() > 3) way = AutoRouteVO{to[0].i(), to[1].i(), Point{to[2].d(), to[3].d()}};
+  if (!isThere) return TaskUtil::flyByauto(way);
+  way ? SendEvent(player_automove, *way) : ErrAlert::AlertCode(there);
 }

@@ -20,6 +20,13 @@ using namespace Peaks;
 
 Now& state = GlobalVar::fresh<Now>();
 
+// A server that refuses to say when names no day to wait for.
+void open() {
+  state.known = true;
+  SendEvent(Peaks::changed);
+  SendEvent(EventControl::upDateActivitybtn);  // its own button is there now
+}
+
 class GuoZhanControl : public BaseControl {
  public:
   GuoZhanControl() {
@@ -38,21 +45,17 @@ class GuoZhanControl : public BaseControl {
     onReply(801124, {});
     pushMeagss(EventControl::sceneready, on<&GuoZhanControl::arrived>(this));
     askWhen();
-    pushMeagss(EventControl::back, on(this, [this] {  // a connection may be lost before the answer has come
-                 if (!state.known) askWhen();
-               }));
+    pushMeagss(EventControl::back, on<&GuoZhanControl::askWhen>(this));
   }
 
  private:
-  void askWhen() { ask(102271).then(on<&GuoZhanControl::begins>(this)).orElse(Handler<int>()); }
+  void askWhen() { ask(102271).quiet().then(on<&GuoZhanControl::begins>(this)).orElse(on<open>()); }
   void begins(SimpleMsg& m) {
     state.opens = m.readInt();
     own().hefuIsp = m.readInt();
     own().severid_arr.clear();
     for (int left = m.readCount(4); left > 0; --left) own().severid_arr.push_back(m.readInt());
-    state.known = true;
-    SendEvent(Peaks::changed);
-    SendEvent(EventControl::upDateActivitybtn);  // its own is there now
+    open();
   }
 
   // The war is over, and he was led out of it.

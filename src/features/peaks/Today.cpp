@@ -32,7 +32,7 @@ class Today : public GuoZhanPage {
 
   void join(int row) {
     const Value& war = Definitions::getJson("guojia_activi")[ui.list_renwu->getItem(row)["id"].s()];
-    lead(war["jump_space"], war["out_server_space"][0]);
+    lead(war["jump_space"], war["out_server_space"]);
   }
 };
 

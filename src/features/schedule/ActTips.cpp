@@ -32,7 +32,7 @@ class ActTips : public UI3D {
   void doLoop() {
     now_ = {};
     for (const Value& activity : Definitions::getActivity())
-      if (now_.none() && Schedule::isOldEnough(activity) && DateUtil::stateOf(activity) == DateUtil::runs)
+      if (now_.none() && Schedule::calls(activity) && DateUtil::stateOf(activity) == DateUtil::runs)
         now_ = activity;
     std::string icon = now_["icon"].s();
     view_->setVisible(!now_.none() && icon != tapped_);

@@ -5,12 +5,13 @@
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "data/time/DateUtil.h"
-#include "data/time/NextActivity.h"
 #include "data/time/ServerClock.h"
 #include "features/schedule/Schedule.h"
 #include "game/RedDot.h"
 #include "game/common.h"
 #include "layout/meirihuodongUI.h"
+#include "quest/Daily.h"
+#include "quest/Dungeons.h"
 #include "quest/Ways.h"
 #include "widgets/Basebox.h"
 
@@ -67,7 +68,7 @@ class MeirihuoDongView : public meirihuodongUI {
     for (const Value& activity : table())
       if (isListed(activity)) rows_.push_back(activity);
     std::ranges::stable_sort(rows_, {}, [](const Value& activity) {
-      return std::tuple(DateUtil::stateOf(activity), activity["open_time"][0].i(), activity["level"].i());
+      return std::tuple(stateOf(activity), activity["open_time"][0].i(), activity["level"].i());
     });
     Value shown = Value::list();
     int place = 0;
@@ -80,14 +81,13 @@ class MeirihuoDongView : public meirihuodongUI {
     list_huodong->setSelectedIndex(place);
     choose(place);
     chosen_ = wanted;  // until the player chooses, it is always the first
-    Value next = DateUtil::getBeingOpenActivityData(isOldEnough);
+    Value next = DateUtil::getBeingOpenActivityData(calls);
     lab_next->setText(next.none()        ? ""
                       : next["next"].b() ? ErrorUtil::get("schedule.next", next["name"], begins(next))
                                          : ErrorUtil::get("schedule.now", next["name"]));
   }
   static Value rowOf(const Value& activity) {
-    constexpr int tooYoung = 190013;
-    const DateUtil::ActivityState state = DateUtil::stateOf(activity);
+    const DateUtil::ActivityState state = stateOf(activity);
     const bool old = isOldEnough(activity), runs = state == DateUtil::runs;
     const std::string picture =
         activity.has("icon") ? "act-" + activity["icon"].s() : activity["picture"].s();
@@ -96,7 +96,7 @@ class MeirihuoDongView : public meirihuodongUI {
                           {"lab_time", activity["show_time"]},
                           {"lab_mingcheng", lit(nameOf(activity), runs ? good : ColorUtil::text)},
                           {"lab_lvl", lit(ItemUtil::levelText(activity["level"].i()), old ? off : danger)},
-                          {"lab_zhuantai", lit(old ? told(activity) : ErrorUtil::get(tooYoung), shade)}});
+                          {"lab_zhuantai", lit(told(activity), shade)}});
   }
   static std::string nameOf(const Value& activity) {
     constexpr int hunt = 14, ofMerged = 20064;
@@ -104,10 +104,12 @@ class MeirihuoDongView : public meirihuodongUI {
                                                                   : activity["name"].s();
   }
   static std::string told(const Value& activity) {
-    switch (DateUtil::stateOf(activity)) {
+    constexpr int tooYoung = 190013;
+    if (!isOldEnough(activity)) return ErrorUtil::get(tooYoung);
+    switch (stateOf(activity)) {
       case DateUtil::runs: return ErrorUtil::get("schedule.runs");
       case DateUtil::opensLater: return ErrorUtil::get("schedule.later", begins(activity));
-      case DateUtil::isOver: return ErrorUtil::get("schedule.over");
+      case DateUtil::isOver: return ErrorUtil::get(isPaid(activity) ? "schedule.paid" : "schedule.over");
       case DateUtil::notToday: break;
     }
     return days(activity);
@@ -124,10 +126,11 @@ class MeirihuoDongView : public meirihuodongUI {
     auto way = TaskUtil::getAutoVobyTaskStr(activity["open"].s());
     lab_npc->setVisible(way && way->thingId);
     if (way) lab_npc->setLabel(ErrorUtil::get("schedule.find", Definitions::getRobot(way->thingId).name));
-    bool runs = DateUtil::stateOf(activity) == DateUtil::runs;
+    const bool runs = stateOf(activity) == DateUtil::runs, old = isOldEnough(activity);
     constexpr int goThere = 21093;
-    lab_canjia->setLabel(runs ? ErrorUtil::get(goThere) : told(activity));
+    lab_canjia->setLabel(runs && old ? ErrorUtil::get(goThere) : told(activity));
     lab_canjia->setDisabled(!runs);
+    lab_canjia->setGray(!runs || !old);  // whoever is too young reads from when on
   }
 
   void walk() {
@@ -156,7 +159,7 @@ class MeirihuoDongView : public meirihuodongUI {
 // When the next one begins; the last minutes are counted.
 std::string waits() {
   constexpr int minute = 60, hour = 60 * minute, day = 24 * hour, counted = 5 * minute;
-  const Value next = DateUtil::getBeingOpenActivityData(isOldEnough);
+  const Value next = DateUtil::getBeingOpenActivityData(calls);
   if (next.none() || !next["next"].b()) return "";
   const int opens = next["open_time"][0].i();  // 1930
   const DateUtil::Date now = DateUtil::SeverDate();
@@ -176,7 +179,7 @@ class Running : public BaseControl {
 
  private:
   void look() {
-    const Value now = DateUtil::getBeingOpenActivityData(isOldEnough);
+    const Value now = DateUtil::getBeingOpenActivityData(calls);
     RedDot::set(window, !now.none() && !now["next"].b());
   }
 };
@@ -198,6 +201,17 @@ bool Schedule::isListed(const Value& activity) {
 
 bool Schedule::isOldEnough(const Value& activity) {
   return ItemUtil::CanuseLvl(activity["level"].i(), own().lvl, own().trangeLvl);
+}
+
+// What may be done again for others still gives its prize once.
+bool Schedule::isPaid(const Value& activity) {
+  const int once = activity["once"].i();
+  return DateUtil::stateOf(activity) == DateUtil::runs &&
+         (Daily::paid->contains(once) || FubenDataControl::info(once).completenum > 0);
+}
+bool Schedule::calls(const Value& activity) { return isOldEnough(activity) && !isPaid(activity); }
+DateUtil::ActivityState Schedule::stateOf(const Value& activity) {
+  return isPaid(activity) ? DateUtil::isOver : DateUtil::stateOf(activity);
 }
 
 std::string Schedule::begins(const Value& activity) {
