@@ -1,8 +1,6 @@
 // Wears things and takes them off.
 #include "equip/BodyEquipControl.h"
 
-#include <set>
-
 #include "data/table/Soundconfig.h"
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
@@ -34,15 +32,10 @@ class BodyEquipControl : public BaseControl {
 
   // Whoever taps once more before the answer wants the same.
   void takeOff(const ItemAt& worn) {
-    if (asked_.contains(worn.seq)) return;
-    Request* request = worn.send(100251);
-    if (!request) return;
-    asked_.insert(worn.seq);
-    const auto answered = on(this, [this, seq = worn.seq] { asked_.erase(seq); });
-    request->then(answered).orElse(answered);
+    if (!asks(100251, worn.seq)) worn.send(100251);
   }
   void add(const ItemAt& item, int flag) {
-    if (asked_.contains(item.seq)) return;
+    if (asks(100252, Value(item.cid).i(), item.seq)) return;
     auto* equipment = dynamic_cast<EquipVO*>(item.there());
     bool worn = equipment && ItemDataManager::isTreasure(equipment->part) &&
                 ItemDataManager::getDataByPart(equipment->part);
@@ -56,21 +49,15 @@ class BodyEquipControl : public BaseControl {
     wear(change, Value(item.cid).i(), item.seq, flag);
   }
   void wear(const Change& change, int cid, int seq, int flag) {
-    if (seq) asked_.insert(seq);
     ask(100252, cid, seq, flag)
-        .then(on(this,
-                 [this, change, seq, byItself = flag] {
-                   asked_.erase(seq);
-                   SendEvent(r_addequip);
-                   App::sound(Soundconfig::bodyclick);
-                   Skills::S_deleteHotkey(Value(change.cid).i());
-                   if (!change.offers) return;
-                   byItself ? Asked::whenQuiet(on([change] { offer(change); })) : offer(change);
-                 }))
-        .orElse(on(this, [this, seq] {
-          asked_.erase(seq);
+        .then(on([change, byItself = flag] {
           SendEvent(r_addequip);
-        }));
+          App::sound(Soundconfig::bodyclick);
+          Skills::S_deleteHotkey(Value(change.cid).i());
+          if (!change.offers) return;
+          byItself ? Asked::whenQuiet(on([change] { offer(change); })) : offer(change);
+        }))
+        .orElse(on([] { SendEvent(r_addequip); }));
   }
 
   // The forge hands enhancement on, on its second tab. It is told both pieces: by then the old one lies in
@@ -91,8 +78,6 @@ class BodyEquipControl : public BaseControl {
     };
     HuiMangestAlert::Instance().alertText(ErrorUtil::get(question), on(open));
   }
-
-  std::set<int> asked_;  // places whose things are being put on or taken off
 };
 const Feature feature = Feature().data<BodyEquipControl>();
 

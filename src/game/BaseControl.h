@@ -24,18 +24,14 @@ class BaseControl : public Counted {
 
   template <class... Fields>
   void send(int id, const Fields&... fields) {
-    SimpleCmd cmd(id);
-    (cmd.write(fields), ...);
-    con->Send(cmd);
+    con->Send(SimpleCmd(id, fields...));
   }
 
   // The reply finds the one who asked, with what he asked for; see Request.
   Request& ask(const SimpleCmd& cmd) { return Request::send(*con, cmd); }
   template <class... Fields>
   Request& ask(int id, const Fields&... fields) {
-    SimpleCmd cmd(id);
-    (cmd.write(fields), ...);
-    return ask(cmd);
+    return ask(SimpleCmd(id, fields...));
   }
 
   // Each time the event is sent, the request is, with the event's arguments for its fields.

@@ -1,5 +1,6 @@
 #include "game/Request.h"
 
+#include <algorithm>
 #include <deque>
 #include <map>
 
@@ -28,15 +29,23 @@ class Request::Line : public Counted {
     con.events.pushMeagss(ConnectEvent::CONNECTTED, on<&Line::lost>(this));  // one that was closed before
   }
 
-  void add(int id, Request* request) {
-    constexpr int answer = 400'000;  // a reply's id, from that of its request
-    con_->listen(id + answer, on<&Line::heard>(this));
+  void add(const SimpleCmd& cmd, Request* request) {
+    const int id = cmd.TypeId() + answer;
+    con_->listen(id, on<&Line::heard>(this));
     UIBase3D* comes = Acting::comes();
-    open_[id + answer].push_back({request, Clock::now(), comes ? Lantern::of(*comes) : nullptr});
+    open_[id].push_back({request, cmd.body, Clock::now(), comes ? Lantern::of(*comes) : nullptr});
     if (!con_->IsConnect()) App::timer.doFrameOnce(1, on<&Line::lost>(this));
   }
 
+  bool has(const SimpleCmd& begins) {
+    return std::ranges::any_of(open_[begins.TypeId() + answer], [&](const Open& one) {
+      return std::ranges::mismatch(begins.body, one.fields).in1 == begins.body.end();
+    });
+  }
+
  private:
+  static constexpr int answer = 400'000;  // a reply's id, from that of its request
+
   void heard(SimpleMsg& m) {
     auto& open = open_[m.TypeId()];
     if (open.empty()) return;
@@ -66,6 +75,7 @@ class Request::Line : public Counted {
 
   struct Open {
     Ref<Request> request;
+    Bytes fields;
     int64_t since;
     Ref<Counted> lantern;  // of the window that came with it
     int overtaken = 0;     // by so many questions whether the server is there
@@ -85,9 +95,11 @@ Request& Request::send(MainConnection& con, const SimpleCmd& cmd) {
     App::timer.doOnce(patience, on<&Request::giveBack>(request.get()));
   }
   con.Send(cmd);
-  Line::of(con).add(cmd.TypeId(), request);
+  Line::of(con).add(cmd, request);
   return *request;
 }
+
+bool Request::isUnderWay(MainConnection& con, const SimpleCmd& begins) { return Line::of(con).has(begins); }
 
 void Request::giveBack() {
   App::timer.clearTimer(on<&Request::giveBack>(this));

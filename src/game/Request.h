@@ -11,7 +11,8 @@
 // A lost connection refuses all that are open. The button that was tapped for it is off until the answer.
 class Request : public Counted {
  public:
-  static Request& send(MainConnection& con, const SimpleCmd& cmd);  // see ask()
+  static Request& send(MainConnection& con, const SimpleCmd& cmd);       // see ask()
+  static bool isUnderWay(MainConnection& con, const SimpleCmd& begins);  // see asks()
 
   Request& then(Handler<SimpleMsg&> reply) { return reply_ = std::move(reply), *this; }
   Request& orElse(Handler<int> refused) { return refused_ = std::move(refused), *this; }  // 0: it was lost
@@ -36,7 +37,10 @@ class Request : public Counted {
 inline Request& ask(const SimpleCmd& cmd) { return Request::send(ConnectionManager::gate(), cmd); }
 template <class... Fields>
 Request& ask(int id, const Fields&... fields) {
-  SimpleCmd cmd(id);
-  (cmd.write(fields), ...);
-  return ask(cmd);
+  return ask(SimpleCmd(id, fields...));
+}
+// Whether the answer to such a request, of anybody, is under way. Of those that begin with the given fields.
+template <class... Fields>
+bool asks(int id, const Fields&... fields) {
+  return Request::isUnderWay(ConnectionManager::gate(), SimpleCmd(id, fields...));
 }

@@ -23,11 +23,7 @@ class ItemAt {
   // A request that begins with the place. Null, and the player reads why, when the item is gone.
   template <class... Fields>
   Request* send(int request, const Fields&... fields) const {
-    if (!there()) return nullptr;
-    SimpleCmd cmd(request);
-    cmd.write(seq);
-    (cmd.write(fields), ...);
-    return &ask(cmd);
+    return there() ? &ask(request, seq, fields...) : nullptr;
   }
   // For requests that name it in another way: item(), and the player reads it when that is null.
   PropsVO* there() const;

@@ -7,10 +7,13 @@
 #include "base/Int64.h"
 
 // A request: its id, five more head words that are rarely used, and its fields in the order of the wire.
-//   connection->Send(SimpleCmd(100002).writeStr(name).writeInt(gender).writeInt(faction));
+//   connection->Send(SimpleCmd(100002, name, gender, faction));
 class SimpleCmd {
  public:
-  explicit SimpleCmd(int32_t typeId) : head{typeId} {}
+  template <class... Fields>
+  explicit SimpleCmd(int32_t typeId, const Fields&... fields) : head{typeId} {
+    (write(fields), ...);
+  }
 
   std::array<int32_t, 6> head;
   Bytes body;

@@ -20,6 +20,7 @@ const Type& type = Type::add<List, Box>("List")
                        .property<&List::startIndex, &List::setStartIndex>("startIndex")
                        .property<&List::selectedIndex, &List::setSelectedIndex>("selectedIndex")
                        .property<&List::page, &List::setPage>("page")
+                       .field<&List::key>("key")
                        .field<&List::selectEnable>("selectEnable")
                        .field<&List::clickRest>("clickRest")
                        .method<&List::refresh>("refresh")
@@ -38,27 +39,6 @@ bool isEqual(const Value& one, const Value& other) {
   for (size_t i = 0; i < one.size(); ++i)
     if (one.key(i) != other.key(i) || !isEqual(one.begin()[i], other.begin()[i])) return false;
   return true;
-}
-
-// It is about the same thing, of which something may have changed.
-bool isSame(const Value& one, const Value& other) {
-  if (isEqual(one, other)) return true;
-  auto names = [](std::string_view key) {
-    return key == "id" || key == "cid" || key == "item" || key.find("name") != key.npos ||
-           key.find("title") != key.npos;
-  };
-  auto text = [](const Value& of) { return of.has("text") ? of["text"] : of.has("cid") ? of["cid"] : of; };
-  bool named = false;
-  for (auto [key, value] : one.items()) {
-    if (!names(key)) continue;
-    if (!isEqual(text(value), text(other[key]))) return false;
-    named = true;
-  }
-  return named;
-}
-// Objects of the program do not tell, but for entries.
-bool mayBeSame(const Value& one, const Value& other) {
-  return isSame(one, other) || (one.native() && other.native() && !one.native<List::Entry>());
 }
 }  // namespace
 
@@ -188,11 +168,21 @@ void List::initItems() {
     addCell(cell);
 }
 
+const Value& List::about(const Value& record) const {
+  const size_t dot = std::min(key.find('.'), key.size());
+  const Value& field = record[key.substr(0, dot)];
+  return dot < key.size() ? field[key.substr(dot + 1)] : field;
+}
+// It is about the same thing, of which something may have changed.
+bool List::isSame(const Value& one, const Value& other) const {
+  return isEqual(one, other) || (!about(one).none() && isEqual(about(one), about(other)));
+}
+
 void List::setArray(const Value& records) {
   exeCallLater(on<&List::changeCells>(this));
   const Value old = std::exchange(array_, records.isList() ? records : Value::list());
   totalPage_ = int(std::ceil(double(length()) / (repeatX() * repeatY())));
-  if (selectedIndex_ >= 0 && !mayBeSame(selected_, array_[selectedIndex_])) {
+  if (selectedIndex_ >= 0 && !isSame(selected_, array_[selectedIndex_])) {
     // One that looked like it before, and lies where it lay, is another one.
     auto isIt = [&](int i) {
       return isSame(selected_, array_[i]) && (old == array_ || !isSame(selected_, old[i]));
@@ -252,8 +242,15 @@ void List::follow(const std::vector<Ref<UIBase3D>>& cells, const std::vector<Val
   const int anywhere = render_ ? count : 0;  // those of a layout stay where it has put them
   find(0, isEqual);
   find(anywhere, [](const Value& one, const Value& other) { return !one.none() && isEqual(one, other); });
-  find(0, mayBeSame);
-  find(anywhere, isSame);
+  const auto isIt = [this](const Value& one, const Value& other) { return isSame(one, other); };
+  find(0, isIt);
+  find(anywhere, isIt);
+  // Plain values and entries say themselves what they are about; of others the place tells, unless a key
+  // does.
+  find(0, [this](const Value& one, const Value& other) {
+    const bool tells = !about(one).none() || one.native<Entry>() || !(one.isObject() || one.native());
+    return !tells && one.kind() == other.kind();
+  });
   const std::vector<int> kept = from;
   auto any = [](const Value&, const Value&) { return true; };
   find(0, any);

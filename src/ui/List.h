@@ -44,6 +44,9 @@ class List : public Box, public IRender {
   void setHScrollBarSkin(std::string skin) { addBar(VScrollBar::HORIZONTAL, std::move(skin)); }
   ScrollBar* scrollBar();  // null without one
 
+  // The field that names what a record is about, whatever else of it changes: "id", or "name.text" where a
+  // label has more than its text. Without one the record in its place is still the same.
+  std::string key;
   // The records. The list shares them with the caller, who calls refresh() after a change of his own.
   const Value& array() const { return array_; }
   void setArray(const Value& records);
@@ -100,6 +103,8 @@ class List : public Box, public IRender {
   void render(int position);
   void mark(int position);
   int linesAbove() const;
+  const Value& about(const Value& record) const;
+  bool isSame(const Value& one, const Value& other) const;
   void follow(const std::vector<Ref<UIBase3D>>& cells, const std::vector<Value>& shown, double shift);
   void scrolled();
   void showFrom(int index);

@@ -1,6 +1,5 @@
 // What the own character does with what grows and lies in the scenes, once it stands there.
 #include <algorithm>
-#include <set>
 
 #include "base/Clock.h"
 #include "data/table/AnConst.h"
@@ -78,10 +77,7 @@ class Gathering : public BaseControl {
     ask();
   }
   void pick(Int64 drop) {
-    if (!picks_.insert(drop).second) return;  // the answer is under way
-    BaseControl::ask(100191, drop)
-        .then(on(this, [this, drop] { picks_.erase(drop), App::sound(Soundconfig::shiqu); }))
-        .orElse(on(this, [this, drop](int) { picks_.erase(drop); }));
+    if (!asks(100191, drop)) BaseControl::ask(100191, drop).then(on([] { App::sound(Soundconfig::shiqu); }));
   }
 
   void ask() {
@@ -137,7 +133,6 @@ class Gathering : public BaseControl {
 
   static Player& player() { return *ThingSprite::current->player; }
 
-  std::set<Int64> picks_;
   Int64 node_;  // zero: none
   Int64 resumes_;
   int64_t since_ = 0;

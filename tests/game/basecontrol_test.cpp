@@ -87,3 +87,21 @@ TEST_F(Control, playsByTheRulesBesideAFeature) {
   control->send(101899);
   hears("raw0 ");
 }
+
+TEST_F(Control, knowsWhatIsUnderWay) {
+  realm->on(101802, [](Guest&, SimpleMsg&) {});  // nobody answers
+  realm->on(101803, [](Guest& guest, SimpleMsg& m) { guest.reply(m, 0); });
+  bool asked = true;
+  ask(101803, 7, 1).then(on([&] { asked = asks(101803); }));
+  ask(101802, 8);
+  EXPECT_TRUE(asks(101803) && asks(101803, 7) && asks(101803, 7, 1));
+  EXPECT_FALSE(asks(101803, 8) || asks(101803, 7, 1, 0) || asks(101804));
+  EXPECT_TRUE(until([&] { return !asked; }));  // nor while the answer is heard
+  EXPECT_TRUE(asks(101802, 8));
+  constexpr int heart = 30'000;
+  for (int i = 0; i < 10 && asks(101802); ++i) {
+    Clock::advance(heart);
+    until([] { return !asks(101802); });
+  }
+  EXPECT_FALSE(asks(101802));  // it was lost: the server has answered others since
+}

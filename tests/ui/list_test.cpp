@@ -275,6 +275,39 @@ TEST_F(Lists, theChoiceGoesWithItsRecord) {
   EXPECT_EQ(list->selectedIndex(), 0) << "the other one was there before";
 }
 
+// Sold and at once replaced by another, or sorted by what has changed about it.
+TEST_F(Lists, theKeyTellsWhatARowIsAbout) {
+  auto thing = [](const char* name, int price) {
+    return Value::object({{"title", Value::object({{"text", name}, {"color", price}})}, {"price", price}});
+  };
+  auto chosenAfter = [&](const char* key, const Value& after) {
+    list->key = key;
+    list->setArray(Value::list({thing("robe", 5), thing("sword", 8)}));
+    list->setSelectedIndex(1);
+    list->setArray(after);
+    return list->selectedIndex();
+  };
+  const Value sorted = Value::list({thing("sword", 4), thing("robe", 5)});
+  EXPECT_EQ(chosenAfter("title.text", sorted), 0);
+  EXPECT_EQ(chosenAfter("", sorted), 1) << "the place tells";
+
+  for (const auto& [key, expected] : {std::pair("title.text", ""), {"", "0"}}) {
+    chosenAfter(key, sorted);
+    list->selectEnable = false;
+    heard.clear();
+    list->mouseHandler = on([this](const PointerEvent& event, int index) {
+      if (event.kind == PointerEvent::tap) heard += std::to_string(index);
+    });
+    Clock::advance(1000);
+    press(250, 120);
+    list->setArray(Value::list({thing("ring", 4), thing("robe", 5)}));
+    release(250, 120);
+    EXPECT_EQ(heard, expected);
+    list->selectEnable = true;
+    list->mouseHandler = {};
+  }
+}
+
 TEST_F(Lists, aChoiceMayScrollAway) {
   scrolling(50);
   list->scrollTo(40);

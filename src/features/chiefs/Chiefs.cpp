@@ -27,7 +27,7 @@ int& day = GlobalVar::fresh<int>();
 class YouzheControl : public BaseControl {
  public:
   YouzheControl() {
-    pushMeagss(asks, on(this, [this] {
+    pushMeagss(Chiefs::asks, on(this, [this] {
                  constexpr int all = 1;
                  ask(100194, all).then(on<&YouzheControl::list>(this));
                }));
@@ -37,10 +37,10 @@ class YouzheControl : public BaseControl {
     pushMeagss(wantsToHear, on<&YouzheControl::remind>(this));
     pushMeagss(FuBenIntoInfo, on([](int) { dots(); }));
     for (auto& event : {zeroClear, EventControl::back, EventControl::playerlvlup})
-      pushMeagss(event, on([] { SendEvent(asks); }));
+      pushMeagss(event, on([] { SendEvent(Chiefs::asks); }));
     pushMeagss(EventControl::back, on<&YouzheControl::remind>(this, 0, false));
     remind(0, false);
-    SendEvent(asks);
+    SendEvent(Chiefs::asks);
   }
 
  private:

@@ -25,15 +25,11 @@ class NpcDartWanchengControl : public BaseControl {
  public:
   NpcDartWanchengControl() {
     pushMeagss(s_awarddart, on(this, [this](int more, const Handler<>& paid) {
-                 if (std::exchange(pays_, true)) return;  // the window may be open again by then
-                 ask(100952, more)
-                     .then(on(this,
-                              [this, more, paid] {
-                                pays_ = false;
-                                Load::now().paid = more;
-                                paid();
-                              }))
-                     .orElse(on(this, [this](int) { pays_ = false; }));
+                 if (asks(100952)) return;  // the window may be open again by then
+                 ask(100952, more).then(on([more, paid] {
+                   Load::now().paid = more;
+                   paid();
+                 }));
                }));
     pushMeagss(cartRobbed, on([](const std::string& by, bool ofGuild) {
                  Load::now().robber = by;
@@ -45,9 +41,6 @@ class NpcDartWanchengControl : public BaseControl {
                  }));
                }));
   }
-
- private:
-  bool pays_ = false;
 };
 
 // Of a cart that has arrived, and of one that was robbed.

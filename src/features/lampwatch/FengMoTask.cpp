@@ -1,7 +1,6 @@
 #include <algorithm>
 #include <map>
 #include <optional>
-#include <set>
 
 #include "data/MoneyUtil.h"
 #include "data/TaskUtil.h"
@@ -109,9 +108,7 @@ class FengMoControl : public BaseControl {
                  }));
                }));
     pushMeagss(FengMoNPCLvlUp, on(this, [this](Int64 lamp) {
-                 if (!rising_.insert(lamp.value()).second) return;
-                 auto told = [this, lamp] { rising_.erase(lamp.value()); };
-                 ask(102003, lamp).then(on(this, told)).orElse(on(this, told));
+                 if (!asks(102003, lamp)) ask(102003, lamp);
                }));
     pushMeagss(FengMoNpcAllLvl, on(this, [this] { ask(102005); }));
     pushMeagss(S_UseItemFengMo, on(this, [this] { ask(102006); }));
@@ -171,8 +168,7 @@ class FengMoControl : public BaseControl {
   }
 
   bool goesTo_ = false;
-  bool owed_ = false;          // the keeper has something for the player
-  std::set<uint64_t> rising_;  // lamps of which the server is asked
+  bool owed_ = false;  // the keeper has something for the player
   std::map<uint64_t, Ref<FengMobutView>> signs_;
   std::map<int, int> levels_;  // of each lamp, before it was raised
 };

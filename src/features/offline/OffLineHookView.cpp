@@ -52,7 +52,7 @@ class HookViewControl : public BaseControl {
   void look() { send(102701); }
   // A server that can't say how long it was has nothing to give: nobody stands for that.
   void told(SimpleMsg& m) {
-    if (claiming_) return;  // that was before
+    if (asks(102704)) return;  // that was before
     hooked = m.ok() ? std::max(0, m.readInt()) : 0;
     own().hook = hooked > 0;
     if (hooked && ThingSprite::current) {
@@ -64,23 +64,17 @@ class HookViewControl : public BaseControl {
   }
   // Whoever has no room for it walks on, and can have it later.
   void claim() {
-    if (!hooked || std::exchange(claiming_, true)) return;
+    if (!hooked || asks(102704)) return;
     own().hook = 0;
-    ask(102704)
-        .then(on(this,
-                 [this] {
-                   claiming_ = false;
-                   hooked = 0;
-                   changed();
-                 }))
-        .orElse(on(this, [this](int) { claiming_ = false; }));
+    ask(102704).then(on([] {
+      hooked = 0;
+      changed();
+    }));
   }
   static void changed() {
     RedDot::set("offline.reward", hooked > 0);
     SendEvent(hook_time);
   }
-
-  bool claiming_ = false;
 };
 
 // Shows what was earned. Whoever closes it, or opens another window, takes that, too: nothing is lost, and

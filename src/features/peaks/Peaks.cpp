@@ -30,7 +30,7 @@ void open() {
 class GuoZhanControl : public BaseControl {
  public:
   GuoZhanControl() {
-    pushMeagss(asks, on<&GuoZhanControl::request>(this));
+    pushMeagss(Peaks::asks, on<&GuoZhanControl::request>(this));
     // Whatever the shop does for merit it does unasked: a tap too many is for nothing.
     pushMeagss(buys, on(this, [this](int item, int place) {
                  if (size_t(place) >= state.goods.size() || state.goods[size_t(place)] != item) return;

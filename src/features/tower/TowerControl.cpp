@@ -96,20 +96,16 @@ class TowerControl : public BaseControl {
 
   // The sheet, its patience and the tracker all lead there.
   void next() {
-    if (std::exchange(climbs_, true)) return;
-    ask(103112)
-        .then(on(this,
-                 [this] {
-                   climbs_ = false;
-                   Tower::State& now = Tower::state;
-                   ++now.dangguan;
-                   now.jointime = int(ServerClock::now() / 1000);
-                   now.guaiwu = Tower::beasts(now.dangguan);
-                   UIopenManager::closeDialog("ZiziRuviZiChengGuan");
-                   changed();
-                   fight();
-                 }))
-        .orElse(on(this, [this] { climbs_ = false; }));
+    if (asks(103112)) return;
+    ask(103112).then(on(this, [this] {
+      Tower::State& now = Tower::state;
+      ++now.dangguan;
+      now.jointime = int(ServerClock::now() / 1000);
+      now.guaiwu = Tower::beasts(now.dangguan);
+      UIopenManager::closeDialog("ZiziRuviZiChengGuan");
+      changed();
+      fight();
+    }));
   }
 
   void sweep(int best) {
@@ -133,8 +129,6 @@ class TowerControl : public BaseControl {
     RedDot::set("meanwhile.tower",
                 !fell && next <= Tower::floors() && beasts.size() && std::ranges::all_of(beasts, isLower));
   }
-
-  bool climbs_ = false;  // the server is asked for the next floor
 };
 
 const Feature feature = Feature().data<TowerControl>();

@@ -17,9 +17,9 @@ using namespace SequenceUtil;
 
 namespace {
 
-Request* carry(const ItemAt& item, int count) {
-  return item.send(GetType(item.seq) == sCangKu ? 100317 : 100318, count);
-}
+constexpr int fetches = 100317, stores = 100318;
+int carries(int seq) { return GetType(seq) == sCangKu ? fetches : stores; }  // what lies there
+Request* carry(const ItemAt& item, int count) { return item.send(carries(item.seq), count); }
 
 void toldBy(const ItemAt& item, int count) { carry(item, count); }  // by what is told of it
 
@@ -59,7 +59,6 @@ class NpcCangKuView : public npc_cangkuUI {
  private:
   void appeared() override {
     for (CheckBox* quick : {but_fr.get(), but_qc.get()}) quick->setSelected(false);
-    moving_.clear();
     SendEvent(EventControl::s_itemlistbuyseq, int(sCangKu));
     show();
   }
@@ -74,27 +73,20 @@ class NpcCangKuView : public npc_cangkuUI {
   // What the server has not yet carried across is gray, and nothing is sorted under its hands.
   void sort(int where) {
     constexpr int stillBusy = 100514;
-    if (!moving_.empty()) return ErrAlert::AlertCode(stillBusy);
+    if (asks(fetches) || asks(stores)) return ErrAlert::AlertCode(stillBusy);
     UseItem::sort(where);
   }
   void across(const ItemAt& item, int count) {
-    if (std::ranges::count(moving_, item)) return;
-    Request* asked = carry(item, count);
-    if (!asked) return;
-    moving_.push_back(item);
-    auto over = [this, item] {
-      std::erase(moving_, item);
-      lock();
-    };
-    asked->then(on(this, over)).orElse(on(this, over));
+    if (asks(carries(item.seq), item.seq)) return;
+    const auto over = on<&NpcCangKuView::lock>(this);
+    if (Request* asked = carry(item, count)) asked->then(over).orElse(over);
     lock();
   }
   void lock() {
     for (List* list : {store.get(), bag.get()})
       for (int i = 0; i < list->length(); ++i) {
         auto* item = list->getItem(i).native<PropsVO>();
-        if (UIBase3D* cell = list->getCell(i))
-          cell->setDisabled(item && std::ranges::count(moving_, ItemAt(*item)));
+        if (UIBase3D* cell = list->getCell(i)) cell->setDisabled(item && asks(carries(item->id), item->id));
       }
   }
 
@@ -114,8 +106,6 @@ class NpcCangKuView : public npc_cangkuUI {
                    .count = item.counts,
                    .ok = on(this, [this, at = ItemAt(item)](int count) { across(at, count); })});
   }
-
-  std::vector<ItemAt> moving_;  // on their way
 };
 
 [[maybe_unused]] const bool store =

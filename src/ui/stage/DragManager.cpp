@@ -2,12 +2,10 @@
 
 #include "ui/stage/App.h"
 
-static int finger = -1;  // that carries; one at a time
-
 DragManager::DragManager() {
   auto follow = [this](void (DragManager::*act)()) {
     return on(this, [this, act](const PointerEvent& event) {
-      if (event.touch == finger) (this->*act)();
+      if (event.touch == finger_) (this->*act)();
     });
   };
   UIMouseMgr::stage.pushMeagss(GLTouchEvent::TOUCH_MOVE, follow(&DragManager::place));
@@ -19,8 +17,8 @@ void DragManager::doDrag(Ref<UIBase3D> initiator, Ref<UIBase3D> image, const Val
   initiator_ = std::move(initiator);
   image_ = image ? image : initiator_;
   data_ = data;
-  finger = touch == last ? App::mouse->touch() : touch;
-  App::mouse->claim(finger, initiator_);  // no list scrolls meanwhile
+  finger_ = touch == last ? App::mouse->touch() : touch;
+  App::mouse->claim(finger_, initiator_);  // no list scrolls meanwhile
   if (image_ == initiator_) return;
   if (!image_->parent()) App::main->addChild(image_);
   place();
@@ -29,7 +27,7 @@ void DragManager::doDrag(Ref<UIBase3D> initiator, Ref<UIBase3D> image, const Val
 // The finger holds the image near its upper left corner.
 void DragManager::place() {
   if (!image_) return;
-  Point place = App::mouse->place(finger);
+  Point place = App::mouse->place(finger_);
   if (auto parent = dynamic_cast<UIBase3D*>(image_->parent())) place = parent->globalToLocal(place);
   image_->setX(place.x - 20);
   image_->setY(place.y - 20);

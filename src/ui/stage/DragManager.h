@@ -23,4 +23,5 @@ class DragManager : public Counted {
 
   Ref<UIBase3D> initiator_, image_;  // null while nothing is carried
   Value data_;
+  int finger_ = -1;  // that carries; one at a time
 };

@@ -113,10 +113,8 @@ void PlayerControl::sceneChanged(SimpleMsg& m) {
 }
 
 void PlayerControl::revive(int way) {
-  if (std::exchange(rises_, true)) return;  // the answer is under way, whichever way he chose
-  auto lies = on(this, [this](int) { rises_ = false; });
-  ask(100107, way).orElse(lies).then(on(this, [this, way](SimpleMsg& m) {
-    rises_ = false;
+  if (asks(100107)) return;  // whichever way he chose
+  ask(100107, way).then(on(this, [this, way](SimpleMsg& m) {
     int scene = m.readInt(), x = m.readShort(), y = m.readShort();
     m.readInts(own().hp, own().mp, own().NeiGong);
     if (!m.whole()) return;

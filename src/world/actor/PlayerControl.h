@@ -32,5 +32,4 @@ class PlayerControl : public BaseControl {
   void sendAttack(int id, const ThingAttackVO& attack);
 
   int64_t leavesUntil_ = 0;
-  bool rises_ = false;  // it was asked for
 };

@@ -145,9 +145,8 @@ void FightControl::useSkill(int id, const Ref<Thing>& target) {
 
 // It strikes with the next blow.
 void FightControl::arm(int id) {
-  if (!arming_.insert(id).second) return;  // the answer is under way
-  auto armed = [this, id] {
-    arming_.erase(id);
+  if (asks(100113, id)) return;
+  auto armed = [id] {
     const SkillVO* skill = Skills::getSkillvo(id);
     if (!skill || !skill->bufid.size()) return;
     int state = skill->bufid[0].i();
@@ -155,11 +154,10 @@ void FightControl::arm(int id) {
     SendEvent(EventControl::Start3DCool, id);
     SendEvent(EventControl::player1attackbuf, 1, state, Definitions::getState(state).last);
   };
-  auto refused = [this, id](int why) {
-    arming_.erase(id);
+  auto refused = [](int why) {
     if (why && why != SkillUtil::crossed) ErrAlert::AlertCode(why);
   };
-  ask(100113, id).then(on(this, armed)).orElse(on(this, refused)).quiet();
+  ask(100113, id).then(on(this, armed)).orElse(on(refused)).quiet();
 }
 
 std::optional<FightControl::Action> FightControl::aim(const SkillVO& skill, Thing* target) const {

@@ -1,7 +1,6 @@
 #pragma once
 #include <functional>
 #include <optional>
-#include <set>
 
 #include "data/record/SkillVO.h"
 #include "game/BaseControl.h"
@@ -52,7 +51,7 @@ class FightControl : public BaseControl {
   void setBaseID(int skill) { baseSkill_ = skill; }
   void strikeWith(int skill) { instead_ = skill; }  // while it fights by itself; 0: as the player has chosen
   int stateId() const;                              // the state that arms a warrior's next blow, or 0
-  bool isArming() const { return !arming_.empty(); }  // the server is asked for one
+  bool isArming() const { return asks(100113); }    // the server is asked for one
 
   // Whoever lets the character fight by itself decides after each blow on which nothing else follows; true:
   // it has something to do.
@@ -95,7 +94,6 @@ class FightControl : public BaseControl {
   std::optional<Point> clickPoint_;
   int armed_ = 0;
   int64_t armedUntil_ = 0;
-  std::set<int> arming_;            // skills that were asked for
   int64_t lastAtttimer_ = -10'000;  // when the last blow began
   int64_t hurt_ = -10'000;          // when it was struck
 };
