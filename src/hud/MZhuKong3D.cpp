@@ -54,7 +54,7 @@ MZhuKong3D::MZhuKong3D() {
   btn_hpmp_->addChild(news_);
   news_->setX(size - 26);
   rootui->addChild(btn_hpmp_);
-  for (auto& event : {EventControl::up_reddot, EventControl::playerlvlup})
+  for (auto& event : {EventControl::up_reddot, EventControl::grown})
     pushMeagss(event, on<&MZhuKong3D::mark>(this));
   pushMeagss(EventControl::taskupdate, on<&MZhuKong3D::mark>(this));
   pushMeagss(EventControl::team_userupdate, on<&MZhuKong3D::mark>(this));

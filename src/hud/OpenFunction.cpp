@@ -23,8 +23,7 @@ class OpenFunction : public UI3D {
     rootui = make<UIBase3D>();
     rootui->mouseEnabled = false;
     unlocked();
-    for (auto& event : {EventControl::playerlvlup, EventControl::renturnchangetranlvl})
-      pushMeagss(event, on<&OpenFunction::check>(this));
+    pushMeagss(EventControl::grown, on<&OpenFunction::check>(this));
     pushMeagss(EventControl::taskupdate, on<&OpenFunction::check>(this));
     // What comes by itself, with a word of the server or a new day, was not unlocked by the player.
     pushMeagss(EventControl::upopentimedata, on(this, [this] { unlocked(); }));

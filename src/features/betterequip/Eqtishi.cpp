@@ -84,8 +84,7 @@ class EqtishiControl : public BaseControl {
   EqtishiControl() {
     pushMeagss(EventControl::item_arrived, on<&EqtishiControl::arrived>(this));
     pushMeagss(EventControl::r_addequip, on<&EqtishiControl::next>(this));
-    for (auto& event : {EventControl::playerlvlup, EventControl::renturnchangetranlvl})
-      pushMeagss(event, on<&EqtishiControl::offerAll>(this));
+    pushMeagss(EventControl::grown, on<&EqtishiControl::offerAll>(this));
   }
   ~EqtishiControl() override {
     if (shown_) shown_->hide();

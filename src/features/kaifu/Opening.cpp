@@ -56,8 +56,7 @@ std::vector<Entry> listed(int group, int part) {
 class Races : public BaseControl {
  public:
   Races() {
-    for (auto& event :
-         {EventControl::playerlvlup, EventControl::renturnchangetranlvl, EventControl::eqdata_update})
+    for (auto& event : {EventControl::grown, EventControl::eqdata_update})
       pushMeagss(event, on<&Races::check>(this));
   }
 

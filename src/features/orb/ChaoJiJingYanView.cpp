@@ -35,8 +35,7 @@ const PropsVO* nextFull() {
 class OrbControl : public BaseControl {
  public:
   OrbControl() {
-    for (auto& event :
-         {UPDATE_AFTER_ITEMCHANGE, eqdata_update, playerlvlup})  // the second: one has filled up
+    for (auto& event : {UPDATE_AFTER_ITEMCHANGE, eqdata_update, grown})  // the second: one has filled up
       pushMeagss(event, on<&OrbControl::look>(this));
     pushMeagss(midnight, on(this, [this] {
                  today.taken = 0;
