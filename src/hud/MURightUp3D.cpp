@@ -4,15 +4,14 @@
 #include "data/time/DateUtil.h"
 #include "game/JionPanel.h"
 #include "game/RedDot.h"
+#include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "hud/MURightUp3D.h"
 #include "hud/MenuButtons.h"
 #include "hud/sideInset.h"
-#include "item/PlayerProControl.h"
 #include "quest/TaskDataManager.h"
 #include "ui/stage/App.h"
 #include "widgets/Awards.h"
-#include "world/actor/User.h"
 
 namespace {
 constexpr double size = 64, apart = 88, rowHeight = 94, top = 10, edge = 216;  // the map lies in the corner

@@ -5,13 +5,13 @@
 #include "data/text/ErrorUtil.h"
 #include "game/MessageAlert.h"
 #include "game/RedDot.h"
+#include "game/UserData.h"
 #include "hud/sideInset.h"
 #include "people/Asked.h"
 #include "people/Team.h"
 #include "quest/TaskDataManager.h"
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
-#include "world/actor/User.h"
 
 namespace {
 

@@ -5,14 +5,13 @@
 #include "data/text/ColorUtil.h"
 #include "data/text/ErrorUtil.h"
 #include "game/JionPanel.h"
+#include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "hud/MenuButtons.h"
 #include "hud/Turns.h"
-#include "item/PlayerProControl.h"
 #include "quest/TaskDataManager.h"
 #include "ui/Tween.h"
 #include "ui/stage/App.h"
-#include "world/actor/User.h"
 
 namespace {
 

@@ -8,12 +8,10 @@
 #include "game/UserData.h"
 #include "hud/Offer.h"
 #include "item/ItemDataManager.h"
-#include "item/PlayerProControl.h"
 #include "item/UseItem.h"
 #include "layout/shengjiUI.h"
 #include "tips/TooTipsUtil.h"
 #include "ui/stage/App.h"
-#include "world/actor/User.h"
 
 using namespace ItemDataManager;
 

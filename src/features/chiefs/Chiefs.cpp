@@ -13,7 +13,6 @@
 #include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "quest/Dungeons.h"
-#include "world/actor/User.h"
 #include "world/map/MapData.h"
 
 using namespace EventControl;

@@ -1,6 +1,5 @@
 #include "data/text/ErrorUtil.h"
 #include "game/Feature.h"
-#include "game/GlobalVar.h"
 #include "game/UserData.h"
 #include "hud/Overlays.h"
 #include "hud/Turns.h"

@@ -7,10 +7,8 @@
 #include "game/JionPanel.h"
 #include "game/UserData.h"
 #include "item/ItemDataManager.h"
-#include "item/PlayerProControl.h"
 #include "layout/kaifubaisongUI.h"
 #include "widgets/Hall.h"
-#include "world/actor/User.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 #include "data/table/VipRank.h"
 #include "game/GlobalVar.h"
+#include "game/UserData.h"
 #include "game/ZeroClear.h"
 #include "game/common.h"
 #include "item/ItemDataManager.h"
@@ -7,7 +8,6 @@
 #include "layout/chaojijingyanqiuUI.h"
 #include "ui/Tween.h"
 #include "widgets/Flourish.h"
-#include "world/actor/User.h"
 
 using namespace EventControl;
 

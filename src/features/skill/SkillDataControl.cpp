@@ -15,7 +15,6 @@
 #include "item/PlayerProControl.h"
 #include "item/Skills.h"
 #include "item/ZhenBao.h"
-#include "world/actor/User.h"
 #include "world/fight/FightControl.h"
 
 using namespace SkillConst;

@@ -59,7 +59,6 @@ class HookDataControl : public BaseControl {
   void pickUp(const Ref<Thing>& drop);
   void take(Int64 drop);
   void pickStep();
-  void leaveDrops();
 
   Animal* foe() const;
   bool hunts();
